@@ -1,0 +1,26 @@
+# Everything a newcomer needs: "make run" and "make test" install, build and start.
+.PHONY: run test build bench packages check-memory clean
+
+run: build
+	@scripts/run Zeltlite
+
+test: build
+	@ctest --preset default
+
+build: packages
+	@cmake --preset default >build.log 2>&1 || { cat build.log; exit 1; }
+	@cmake --build --preset default
+
+bench: build
+	@build/bin/bench
+
+check-memory: packages
+	@cmake --preset sanitize >build.log 2>&1 || { cat build.log; exit 1; }
+	@cmake --build --preset sanitize
+	@ctest --preset sanitize
+
+packages:
+	@scripts/install-packages
+
+clean:
+	@rm -rf build build-sanitize build.log

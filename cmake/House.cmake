@@ -1,0 +1,40 @@
+# Every folder of the house is one library or program made of all its sources, so that a new file needs no entry.
+
+# house_library(NAME USES libraries...): the library of this folder; others include its headers as "folder/File.h".
+function(house_library name)
+  cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h *.qrc)
+  add_library(${name} STATIC ${sources})
+  set_target_properties(${name} PROPERTIES AUTORCC ON)
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
+  target_link_libraries(${name} PUBLIC ${ARG_USES})
+endfunction()
+
+# house_program(NAME USES libraries...): the program of this folder, under the name that it is delivered with.
+function(house_program name)
+  cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h *.qrc)
+  add_executable(${name} ${sources})
+  set_target_properties(${name} PROPERTIES AUTORCC ON)
+  target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR}/src)
+  target_link_libraries(${name} PRIVATE ${ARG_USES})
+endfunction()
+
+# house_test(NAME [DISPLAY] USES libraries...): the tests of this folder. With DISPLAY they run as one, on a virtual
+# display with a window manager; without it each test is an entry of its own.
+function(house_test name)
+  cmake_parse_arguments(ARG "DISPLAY" "" "USES" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h *.qrc)
+  add_executable(test_${name} ${sources})
+  set_target_properties(test_${name} PROPERTIES AUTORCC ON)
+  target_include_directories(test_${name} PRIVATE ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR}/tests)
+  target_link_libraries(test_${name} PRIVATE support ${ARG_USES} GTest::gtest GTest::gmock)
+  if(ARG_DISPLAY)
+    add_test(NAME ${name} COMMAND ${PROJECT_SOURCE_DIR}/scripts/with-display $<TARGET_FILE:test_${name}>)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+  else()
+    gtest_discover_tests(test_${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+  endif()
+endfunction()
+
+include(GoogleTest)

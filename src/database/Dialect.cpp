@@ -1,0 +1,41 @@
+#include "database/Dialect.h"
+
+#include <QDateTime>
+#include <limits>
+
+#include "database/SqliteDialect.h"
+
+std::unique_ptr<const Dialect> Dialect::of(DatabaseAlias::Engine engine) {
+  if (engine == DatabaseAlias::Engine::SQLite) return std::make_unique<SqliteDialect>();
+  throw DatabaseError(DatabaseError::Kind::Other, "This build has no access to a database server");
+}
+
+QVariant Dialect::fitted(const FieldSchema& field, const QVariant& value) {
+  if (value.isNull()) return {};
+  switch (field.type) {
+    case FieldType::Integer: {
+      bool isNumber = false;
+      const qint64 number = value.toLongLong(&isNumber);
+      if (!isNumber || number < std::numeric_limits<int>::min() || number > std::numeric_limits<int>::max())
+        throw DatabaseError(DatabaseError::Kind::Other, field.name + " cannot hold " + value.toString());
+      return int(number);
+    }
+    case FieldType::Boolean:
+      // A text comes from stored data: only "T" is true.
+      return value.typeId() == QMetaType::QString ? value.toString().compare("T", Qt::CaseInsensitive) == 0
+                                                  : value.toBool();
+    case FieldType::Text:
+      return field.width > 0 ? value.toString().left(field.width) : value.toString();
+    case FieldType::Memo:
+      return value.toString();
+    case FieldType::Date:
+      return value.toDate();
+    case FieldType::Time:
+      return value.toTime();
+    case FieldType::DateTime:
+      return value.toDateTime();
+    case FieldType::Blob:
+      return value.toByteArray();
+  }
+  return value;
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QSqlError>
+#include <memory>
+
+#include "database/DatabaseError.h"
+#include "database/Schema.h"
+#include "machine/DatabaseAlias.h"
+
+class QSqlDatabase;
+
+// What differs between the engines: how a connection is made, how values are stored, a few statements, error codes.
+class Dialect {
+ public:
+  static std::unique_ptr<const Dialect> of(DatabaseAlias::Engine engine);
+  virtual ~Dialect() = default;
+
+  virtual QString driver() const = 0;
+  virtual void open(QSqlDatabase& connection, const DatabaseAlias& alias) const = 0;
+
+  virtual QVariant toStored(const FieldSchema& field, const QVariant& value) const = 0;
+  virtual QVariant toStored(const QVariant& value) const = 0;  // a parameter that belongs to no field
+  virtual QVariant fromStored(const FieldSchema& field, const QVariant& stored) const = 0;
+
+  virtual QStringList createTable(const TableSchema& table) const = 0;  // with its indexes
+  virtual QString upsert(const TableSchema& table, const QStringList& fields) const = 0;
+  virtual QString limited(const QString& select, int count) const = 0;
+  virtual QString begin() const = 0;
+  virtual QString dataVersion() const = 0;  // a SELECT whose answer changes when others write; empty when there is none
+
+  virtual DatabaseError::Kind kind(const QSqlError& error) const = 0;
+
+  // Refuses numbers that don't fit and cuts texts to their width: the same on every engine.
+  static QVariant fitted(const FieldSchema& field, const QVariant& value);
+  static QString quoted(const QString& name) { return '"' + name + '"'; }
+  static QString quoted(const QStringList& names) { return '"' + names.join("\", \"") + '"'; }
+};

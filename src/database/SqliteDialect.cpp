@@ -1,0 +1,113 @@
+#include "database/SqliteDialect.h"
+
+#include <QDateTime>
+#include <QSqlDatabase>
+#include <QSqlQuery>
+
+namespace {
+
+constexpr auto kDateTime = "yyyy-MM-dd HH:mm:ss.zzz";
+constexpr auto kTime = "HH:mm:ss";
+
+QString columnType(FieldType type) {
+  return type == FieldType::Integer ? "INTEGER" : type == FieldType::Blob ? "BLOB" : "TEXT";
+}
+
+}  // namespace
+
+void SqliteDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) const {
+  connection.setDatabaseName(alias.database);
+  connection.setConnectOptions("QSQLITE_BUSY_TIMEOUT=500");
+  if (!connection.open()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
+  // An acknowledged alarm must survive a power cut: every commit waits for the disk.
+  for (const char* setting : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = FULL", "PRAGMA foreign_keys = OFF"}) {
+    QSqlQuery query(connection);
+    if (!query.exec(setting)) throw DatabaseError(kind(query.lastError()), query.lastError().text());
+  }
+}
+
+QVariant SqliteDialect::toStored(const FieldSchema& field, const QVariant& value) const {
+  return toStored(fitted(field, value));
+}
+
+// Dates and times are ISO texts, so that they sort as they should.
+QVariant SqliteDialect::toStored(const QVariant& value) const {
+  if (value.isNull()) return {};
+  switch (value.typeId()) {
+    case QMetaType::Bool:
+      return value.toBool() ? "T" : "F";
+    case QMetaType::QDate:
+      return value.toDate().toString(Qt::ISODate);
+    case QMetaType::QTime:
+      return value.toTime().toString(kTime);
+    case QMetaType::QDateTime:
+      return value.toDateTime().toString(kDateTime);
+    default:
+      return value;
+  }
+}
+
+QVariant SqliteDialect::fromStored(const FieldSchema& field, const QVariant& stored) const {
+  if (stored.isNull()) return {};
+  switch (field.type) {
+    case FieldType::Integer:
+      return stored.toInt();
+    case FieldType::Boolean:
+      return stored.toString() == "T";
+    case FieldType::Date:
+      return QDate::fromString(stored.toString(), Qt::ISODate);
+    case FieldType::Time:
+      return QTime::fromString(stored.toString(), kTime);
+    case FieldType::DateTime:
+      return QDateTime::fromString(stored.toString(), kDateTime);
+    default:
+      return stored;
+  }
+}
+
+QStringList SqliteDialect::createTable(const TableSchema& table) const {
+  QStringList columns;
+  for (const FieldSchema& field : table.fields) {
+    QString column = quoted(field.name) + ' ' + columnType(field.type);
+    if (table.isKey(field.name)) column += " NOT NULL";
+    if (field.type == FieldType::Boolean) column += " CHECK (" + quoted(field.name) + " IN ('T', 'F'))";
+    columns += column;
+  }
+  columns += "PRIMARY KEY (" + quoted(table.key) + ")";
+  QStringList statements{"CREATE TABLE " + quoted(table.name) + " (" + columns.join(", ") + ") STRICT"};
+  for (const IndexSchema& index : table.indexes)
+    statements += "CREATE INDEX " + quoted(table.name + '_' + index.name) + " ON " + quoted(table.name) + " (" +
+                  quoted(index.fields) + ")";
+  return statements;
+}
+
+QString SqliteDialect::upsert(const TableSchema& table, const QStringList& fields) const {
+  QStringList changes;
+  for (const QString& field : fields)
+    if (!table.isKey(field)) changes += quoted(field) + " = excluded." + quoted(field);
+  return "INSERT INTO " + quoted(table.name) + " (" + quoted(fields) + ") VALUES (" +
+         QStringList(fields.size(), "?").join(", ") + ") ON CONFLICT (" + quoted(table.key) + ") DO " +
+         (changes.isEmpty() ? "NOTHING" : "UPDATE SET " + changes.join(", "));
+}
+
+QString SqliteDialect::limited(const QString& select, int count) const {
+  return select + " LIMIT " + QString::number(count);
+}
+
+DatabaseError::Kind SqliteDialect::kind(const QSqlError& error) const {
+  using Kind = DatabaseError::Kind;
+  const int code = error.nativeErrorCode().toInt();
+  if (code == 1555 || code == 2067 || code == 2579) return Kind::KeyViolation;  // primary key, unique, row id
+  switch (code & 0xFF) {
+    case 5:  // busy
+    case 6:  // locked
+      return Kind::Busy;
+    case 13:
+      return Kind::DiskFull;
+    case 11:  // corrupt
+    case 26:  // not a database
+      return Kind::Damaged;
+    default:
+      return Kind::Other;
+  }
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "database/Dialect.h"
+
+// The embedded database: one file, many programs at once.
+class SqliteDialect : public Dialect {
+ public:
+  QString driver() const override { return "QSQLITE"; }
+  void open(QSqlDatabase& connection, const DatabaseAlias& alias) const override;
+  QVariant toStored(const FieldSchema& field, const QVariant& value) const override;
+  QVariant toStored(const QVariant& value) const override;
+  QVariant fromStored(const FieldSchema& field, const QVariant& stored) const override;
+  QStringList createTable(const TableSchema& table) const override;
+  QString upsert(const TableSchema& table, const QStringList& fields) const override;
+  QString limited(const QString& select, int count) const override;
+  // A transaction that reads first and writes later would fail at once when another program wrote in between.
+  QString begin() const override { return "BEGIN IMMEDIATE"; }
+  QString dataVersion() const override { return "PRAGMA data_version"; }
+  DatabaseError::Kind kind(const QSqlError& error) const override;
+};

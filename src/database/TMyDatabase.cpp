@@ -1,0 +1,241 @@
+#include "database/TMyDatabase.h"
+
+#include <QSqlRecord>
+#include <QTimer>
+#include <QUuid>
+
+#include "database/Dialect.h"
+
+struct TMyDatabase::Statement {
+  QSqlQuery query;
+  const TableSchema* table = nullptr;            // whose types the columns below have
+  std::vector<const FieldSchema*> columns;       // nullptr: a column of no field, passed on as it comes
+  QStringList names;
+};
+
+namespace {
+
+constexpr int kKeptStatements = 300;
+constexpr int kLookForOtherWriters = 1000;  // milliseconds
+
+QString equal(const QStringList& fields) {
+  QStringList parts;
+  for (const QString& field : fields) parts += Dialect::quoted(field) + " = ?";
+  return parts.join(" AND ");
+}
+
+QString where(const TableSchema& table, qsizetype keys) {
+  return keys == 0 ? QString() : " WHERE " + equal(table.key.first(keys));
+}
+
+QString columns(const TableSchema& table) {
+  QStringList names;
+  for (const FieldSchema& field : table.fields) names += field.name;
+  return Dialect::quoted(names);
+}
+
+}  // namespace
+
+TMyDatabase::TMyDatabase(const DatabaseAlias& alias, QObject* parent)
+    : QObject(parent), alias_(alias), dialect_(Dialect::of(alias.engine)) {
+  connection_ = QSqlDatabase::addDatabase(dialect_->driver(), QUuid::createUuid().toString());
+  try {
+    dialect_->open(connection_, alias_);
+  } catch (...) {
+    const QString name = connection_.connectionName();
+    connection_ = {};
+    QSqlDatabase::removeDatabase(name);
+    throw;
+  }
+  auto* timer = new QTimer(this);
+  connect(timer, &QTimer::timeout, this, &TMyDatabase::lookForOtherWriters);
+  timer->start(kLookForOtherWriters);
+}
+
+TMyDatabase::~TMyDatabase() {
+  while (depth_ > 0) RollbackTrans();
+  statements_.clear();
+  const QString name = connection_.connectionName();
+  connection_.close();
+  connection_ = {};
+  QSqlDatabase::removeDatabase(name);
+}
+
+TMyDatabase::Statement& TMyDatabase::prepared(const QString& sql) {
+  if (const auto found = statements_.constFind(sql); found != statements_.constEnd()) return **found;
+  if (statements_.size() >= kKeptStatements) statements_.clear();
+  auto statement = std::make_shared<Statement>(Statement{.query = QSqlQuery(connection_)});
+  statement->query.setForwardOnly(true);
+  if (!statement->query.prepare(sql))
+    throw DatabaseError(dialect_->kind(statement->query.lastError()), statement->query.lastError().text());
+  return **statements_.insert(sql, statement);
+}
+
+TMyDatabase::Statement& TMyDatabase::run(const QString& sql, const QVariantList& stored) {
+  Statement& statement = prepared(sql);
+  for (qsizetype i = 0; i < stored.size(); ++i) statement.query.bindValue(int(i), stored[i]);
+  if (!statement.query.exec()) {
+    const QSqlError error = statement.query.lastError();
+    statement.query.finish();
+    throw DatabaseError(dialect_->kind(error), error.text());
+  }
+  return statement;
+}
+
+Rows TMyDatabase::read(Statement& statement, const TableSchema& table) {
+  if (statement.table != &table) {
+    const QSqlRecord record = statement.query.record();
+    statement.table = &table;
+    statement.columns.clear();
+    statement.names.clear();
+    for (int i = 0; i < record.count(); ++i) {
+      statement.names += record.fieldName(i);
+      statement.columns.push_back(table.field(record.fieldName(i)));
+    }
+  }
+  Rows rows;
+  while (statement.query.next()) {
+    Row row;
+    row.reserve(statement.columns.size());
+    for (int i = 0; i < int(statement.columns.size()); ++i) {
+      const QVariant stored = statement.query.value(i);
+      row.append(statement.names[i],
+                 statement.columns[i] ? dialect_->fromStored(*statement.columns[i], stored) : stored);
+    }
+    rows.push_back(std::move(row));
+  }
+  const QSqlError error = statement.query.lastError();
+  statement.query.finish();
+  if (error.isValid()) throw DatabaseError(dialect_->kind(error), error.text());
+  return rows;
+}
+
+QVariantList TMyDatabase::storedKey(const TableSchema& table, const QVariantList& key) const {
+  if (key.size() > table.key.size())
+    throw DatabaseError(DatabaseError::Kind::Other, table.name + " has no key of so many fields");
+  QVariantList stored;
+  for (qsizetype i = 0; i < key.size(); ++i) stored += dialect_->toStored(*table.field(table.key[i]), key[i]);
+  return stored;
+}
+
+std::optional<Row> TMyDatabase::find(const QString& name, const QVariantList& key) {
+  const TableSchema& table = Schema::instance().table(name);
+  if (key.size() != table.key.size())
+    throw DatabaseError(DatabaseError::Kind::Other, table.name + ": the key is not complete");
+  Rows found = rows(table.name, key);
+  if (found.empty()) return std::nullopt;
+  return std::move(found.front());
+}
+
+Rows TMyDatabase::rows(const QString& name, const QVariantList& prefix) {
+  const TableSchema& table = Schema::instance().table(name);
+  const QString sql = "SELECT " + columns(table) + " FROM " + Dialect::quoted(table.name) + where(table, prefix.size()) +
+                      " ORDER BY " + Dialect::quoted(table.key);
+  return read(run(sql, storedKey(table, prefix)), table);
+}
+
+bool TMyDatabase::exists(const QString& name, const QVariantList& prefix) {
+  const TableSchema& table = Schema::instance().table(name);
+  const QString sql = limited("SELECT 1 FROM " + Dialect::quoted(table.name) + where(table, prefix.size()), 1);
+  return !read(run(sql, storedKey(table, prefix)), table).empty();
+}
+
+int TMyDatabase::change(const TableSchema& table, const QString& sql, const QVariantList& stored) {
+  Statement& statement = run(sql, stored);
+  const int count = statement.query.numRowsAffected();
+  statement.query.finish();
+  emit written(table.name);
+  if (depth_ == 0) emit committed();
+  return count;
+}
+
+static QPair<QStringList, QVariantList> storedFields(const Dialect& dialect, const TableSchema& table, const Row& row) {
+  QStringList names;
+  QVariantList values;
+  for (const auto& [name, value] : row) {
+    const FieldSchema* field = table.field(name);
+    if (!field) throw DatabaseError(DatabaseError::Kind::Other, table.name + " has no field " + name);
+    names += name;
+    values += dialect.toStored(*field, value);
+  }
+  return {names, values};
+}
+
+void TMyDatabase::insert(const QString& name, const Row& row) {
+  const TableSchema& table = Schema::instance().table(name);
+  const auto [fields, values] = storedFields(*dialect_, table, row);
+  change(table,
+         "INSERT INTO " + Dialect::quoted(table.name) + " (" + Dialect::quoted(fields) + ") VALUES (" +
+             QStringList(fields.size(), "?").join(", ") + ")",
+         values);
+}
+
+void TMyDatabase::upsert(const QString& name, const Row& row) {
+  const TableSchema& table = Schema::instance().table(name);
+  const auto [fields, values] = storedFields(*dialect_, table, row);
+  change(table, dialect_->upsert(table, fields), values);
+}
+
+bool TMyDatabase::update(const QString& name, const QVariantList& key, const Row& changes) {
+  const TableSchema& table = Schema::instance().table(name);
+  if (changes.isEmpty()) return exists(table.name, key);
+  const auto [fields, values] = storedFields(*dialect_, table, changes);
+  QStringList parts;
+  for (const QString& field : fields) parts += Dialect::quoted(field) + " = ?";
+  return change(table, "UPDATE " + Dialect::quoted(table.name) + " SET " + parts.join(", ") + where(table, key.size()),
+                values + storedKey(table, key)) > 0;
+}
+
+int TMyDatabase::remove(const QString& name, const QVariantList& prefix) {
+  const TableSchema& table = Schema::instance().table(name);
+  return change(table, "DELETE FROM " + Dialect::quoted(table.name) + where(table, prefix.size()),
+                storedKey(table, prefix));
+}
+
+Rows TMyDatabase::select(const QString& table, const QString& sql, const QVariantList& values) {
+  QVariantList stored;
+  for (const QVariant& value : values) stored += dialect_->toStored(value);
+  return read(run(sql, stored), Schema::instance().table(table));
+}
+
+int TMyDatabase::execute(const QString& table, const QString& sql, const QVariantList& values) {
+  QVariantList stored;
+  for (const QVariant& value : values) stored += dialect_->toStored(value);
+  return change(Schema::instance().table(table), sql, stored);
+}
+
+QString TMyDatabase::limited(const QString& select, int count) const { return dialect_->limited(select, count); }
+
+void TMyDatabase::StartTrans() {
+  run(depth_ == 0 ? dialect_->begin() : "SAVEPOINT step" + QString::number(depth_), {}).query.finish();
+  ++depth_;
+}
+
+void TMyDatabase::CommitTrans() {
+  if (depth_ == 0) return;
+  if (depth_ > 1) {
+    --depth_;
+    return;  // the step belongs to the outer transaction, which commits or undoes it
+  }
+  run("COMMIT", {}).query.finish();
+  depth_ = 0;
+  emit committed();
+}
+
+void TMyDatabase::RollbackTrans() {
+  if (depth_ == 0) return;
+  --depth_;
+  // The engine may have undone everything by itself already, as it does on a full disk.
+  QSqlQuery query(connection_);
+  query.exec(depth_ == 0 ? "ROLLBACK" : "ROLLBACK TO SAVEPOINT step" + QString::number(depth_));
+  emit rolledBack();
+}
+
+void TMyDatabase::lookForOtherWriters() {
+  if (depth_ > 0 || dialect_->dataVersion().isEmpty()) return;
+  QSqlQuery query(connection_);
+  if (!query.exec(dialect_->dataVersion()) || !query.next()) return;
+  const QVariant version = query.value(0);
+  if (!version_.isNull() && version != version_) emit changedElsewhere();
+  version_ = version;
+}

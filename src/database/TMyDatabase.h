@@ -1,0 +1,101 @@
+#pragma once
+
+#include <QHash>
+#include <QObject>
+#include <QSqlDatabase>
+#include <QSqlQuery>
+#include <memory>
+#include <optional>
+
+#include "database/DatabaseError.h"
+#include "database/Row.h"
+#include "database/Schema.h"
+#include "machine/DatabaseAlias.h"
+
+class Dialect;
+
+// One connection to the suite's database, the same on SQLite and on Firebird. It converts between rows and what the
+// engine stores by the schema, and it reads every answer to its end before it returns. A connection belongs to the
+// thread that made it.
+//
+// Statements that these operations don't cover are written in plain SQL with every name in double quotes and every value
+// as a parameter. Failures are DatabaseErrors.
+class TMyDatabase : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit TMyDatabase(const DatabaseAlias& alias, QObject* parent = nullptr);
+  ~TMyDatabase() override;
+
+  const DatabaseAlias& alias() const { return alias_; }
+
+  // Rows by key. A key is given by the values of the table's key fields in their order; a shorter list is a prefix.
+  std::optional<Row> find(const QString& table, const QVariantList& key);
+  Rows rows(const QString& table, const QVariantList& prefix = {});  // in key order; for sets known to be small
+  bool exists(const QString& table, const QVariantList& prefix);
+
+  void insert(const QString& table, const Row& row);
+  void upsert(const QString& table, const Row& row);  // changes only the fields that the row holds
+  bool update(const QString& table, const QVariantList& key, const Row& fields);  // false when there is no such row
+  int remove(const QString& table, const QVariantList& prefix);                   // how many there were
+
+  // Plain SQL. The table tells the types of the columns that bear its field names, and whom a change concerns.
+  Rows select(const QString& table, const QString& sql, const QVariantList& values = {});
+  int execute(const QString& table, const QString& sql, const QVariantList& values = {});
+
+  // The SQL text that returns at most so many rows of a SELECT.
+  QString limited(const QString& select, int count) const;
+
+  // Prefer the guard Transaction. Nested starts are steps of the outer transaction that can be undone alone.
+  void StartTrans();
+  void CommitTrans();
+  void RollbackTrans();
+  bool InTransaction() const { return depth_ > 0; }
+
+  // The connection below, for what only one engine has: verifying, repairing, creating.
+  QSqlDatabase& connection() { return connection_; }
+  const Dialect& dialect() const { return *dialect_; }
+
+ signals:
+  void written(const QString& table);  // by this connection, at once; a rollback may still follow
+  void committed();                    // the outermost transaction, or a change outside of any
+  void rolledBack();
+  void changedElsewhere();  // another connection or program has changed something; looked for once a second
+
+ private:
+  struct Statement;
+
+  Statement& prepared(const QString& sql);
+  Statement& run(const QString& sql, const QVariantList& stored);
+  Rows read(Statement& statement, const TableSchema& table);
+  int change(const TableSchema& table, const QString& sql, const QVariantList& stored);
+  QVariantList storedKey(const TableSchema& table, const QVariantList& key) const;
+  void lookForOtherWriters();
+
+  DatabaseAlias alias_;
+  std::unique_ptr<const Dialect> dialect_;
+  QSqlDatabase connection_;
+  QHash<QString, std::shared_ptr<Statement>> statements_;
+  int depth_ = 0;
+  QVariant version_;
+};
+
+// Undoes its own work when it goes out of scope without commit(). Keep it short: no question, no event loop inside.
+class Transaction {
+ public:
+  explicit Transaction(TMyDatabase& database) : database_(database) { database_.StartTrans(); }
+  ~Transaction() {
+    if (open_) database_.RollbackTrans();
+  }
+  Transaction(const Transaction&) = delete;
+  Transaction& operator=(const Transaction&) = delete;
+
+  void commit() {
+    database_.CommitTrans();
+    open_ = false;
+  }
+
+ private:
+  TMyDatabase& database_;
+  bool open_ = true;
+};

@@ -1,0 +1,9 @@
+#include "support/TestDatabase.h"
+
+#include "database/CreateDatabase.h"
+
+TestDatabase::TestDatabase() {
+  alias_.database = folder_.filePath("site.db");
+  createDatabase(alias_);
+  database_ = std::make_unique<TMyDatabase>(alias_);
+}

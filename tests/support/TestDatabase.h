@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QTemporaryDir>
+
+#include "database/TMyDatabase.h"
+
+// A new database of its own for one test, with the shipped rows; gone with the test.
+class TestDatabase {
+ public:
+  TestDatabase();
+
+  TMyDatabase& operator*() { return *database_; }
+  TMyDatabase* operator->() { return database_.get(); }
+  const DatabaseAlias& alias() const { return alias_; }
+
+ private:
+  QTemporaryDir folder_;
+  DatabaseAlias alias_;
+  std::unique_ptr<TMyDatabase> database_;
+};

@@ -29,11 +29,21 @@ bool Row::boolean(QAnyStringView name, bool whenNothing) const {
   return found.isNull() ? whenNothing : found.toBool();
 }
 
-QString Row::text(QAnyStringView name) const { return value(name).toString(); }
-QByteArray Row::bytes(QAnyStringView name) const { return value(name).toByteArray(); }
-QDate Row::date(QAnyStringView name) const { return value(name).toDate(); }
-QTime Row::time(QAnyStringView name) const { return value(name).toTime(); }
-QDateTime Row::dateTime(QAnyStringView name) const { return value(name).toDateTime(); }
+QString Row::text(QAnyStringView name) const {
+  return value(name).toString();
+}
+QByteArray Row::bytes(QAnyStringView name) const {
+  return value(name).toByteArray();
+}
+QDate Row::date(QAnyStringView name) const {
+  return value(name).toDate();
+}
+QTime Row::time(QAnyStringView name) const {
+  return value(name).toTime();
+}
+QDateTime Row::dateTime(QAnyStringView name) const {
+  return value(name).toDateTime();
+}
 
 Row& Row::set(const QString& name, const QVariant& value) {
   for (auto& [field, old] : fields_)

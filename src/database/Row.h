@@ -7,8 +7,8 @@
 #include <vector>
 
 // One record as a value: fields by name, each with a value or with nothing. Nothing is not 0. Names are those of the
-// schema, in capitals. A field that the row doesn't hold reads as nothing too; has() tells them apart, so that a row can
-// also say which fields are to change.
+// schema, in capitals. A field that the row doesn't hold reads as nothing too; has() tells them apart, so that a row
+// can also say which fields are to change.
 //
 // Values: integer and Boolean fields are int and bool, dates and times their Qt types, texts and memos QString, blobs
 // QByteArray.
@@ -36,7 +36,9 @@ class Row {
   Row& setNothing(const QString& name) { return set(name, QVariant()); }
   void remove(QAnyStringView name);
   void reserve(size_t fields) { fields_.reserve(fields); }
-  void append(const QString& name, const QVariant& value) { fields_.emplace_back(name, value); }  // a field not yet held
+  void append(const QString& name, const QVariant& value) {
+    fields_.emplace_back(name, value);
+  }                              // a field not yet held
   void merge(const Row& other);  // takes over every field that the other row holds
 
   auto begin() const { return fields_.begin(); }

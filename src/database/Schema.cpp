@@ -7,19 +7,23 @@
 
 #include "database/DatabaseError.h"
 
-static void initialiseResources() { Q_INIT_RESOURCE(database); }
+static void initialiseResources() {
+  Q_INIT_RESOURCE(database);
+}
 
 namespace {
 
 FieldType fieldType(const QString& name) {
-  static const QHash<QString, FieldType> types{
-      {"integer", FieldType::Integer}, {"string", FieldType::Text}, {"memo", FieldType::Memo},
-      {"bool", FieldType::Boolean},    {"date", FieldType::Date},   {"time", FieldType::Time},
-      {"datetime", FieldType::DateTime}, {"blob", FieldType::Blob}};
+  static const QHash<QString, FieldType> types{{"integer", FieldType::Integer},   {"string", FieldType::Text},
+                                               {"memo", FieldType::Memo},         {"bool", FieldType::Boolean},
+                                               {"date", FieldType::Date},         {"time", FieldType::Time},
+                                               {"datetime", FieldType::DateTime}, {"blob", FieldType::Blob}};
   return types.value(name, FieldType::Text);
 }
 
-QStringList texts(const QJsonValue& list) { return list.toVariant().toStringList(); }
+QStringList texts(const QJsonValue& list) {
+  return list.toVariant().toStringList();
+}
 
 TableSchema readTable(const QString& name, const QJsonObject& json) {
   TableSchema table{.name = name, .about = json["about"].toString(), .key = texts(json["key"])};

@@ -8,8 +8,8 @@
 
 struct TMyDatabase::Statement {
   QSqlQuery query;
-  const TableSchema* table = nullptr;            // whose types the columns below have
-  std::vector<const FieldSchema*> columns;       // nullptr: a column of no field, passed on as it comes
+  const TableSchema* table = nullptr;       // whose types the columns below have
+  std::vector<const FieldSchema*> columns;  // nullptr: a column of no field, passed on as it comes
   QStringList names;
 };
 
@@ -129,8 +129,8 @@ std::optional<Row> TMyDatabase::find(const QString& name, const QVariantList& ke
 
 Rows TMyDatabase::rows(const QString& name, const QVariantList& prefix) {
   const TableSchema& table = Schema::instance().table(name);
-  const QString sql = "SELECT " + columns(table) + " FROM " + Dialect::quoted(table.name) + where(table, prefix.size()) +
-                      " ORDER BY " + Dialect::quoted(table.key);
+  const QString sql = "SELECT " + columns(table) + " FROM " + Dialect::quoted(table.name) +
+                      where(table, prefix.size()) + " ORDER BY " + Dialect::quoted(table.key);
   return read(run(sql, storedKey(table, prefix)), table);
 }
 
@@ -204,7 +204,9 @@ int TMyDatabase::execute(const QString& table, const QString& sql, const QVarian
   return change(Schema::instance().table(table), sql, stored);
 }
 
-QString TMyDatabase::limited(const QString& select, int count) const { return dialect_->limited(select, count); }
+QString TMyDatabase::limited(const QString& select, int count) const {
+  return dialect_->limited(select, count);
+}
 
 void TMyDatabase::StartTrans() {
   run(depth_ == 0 ? dialect_->begin() : "SAVEPOINT step" + QString::number(depth_), {}).query.finish();

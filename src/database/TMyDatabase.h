@@ -18,8 +18,8 @@ class Dialect;
 // engine stores by the schema, and it reads every answer to its end before it returns. A connection belongs to the
 // thread that made it.
 //
-// Statements that these operations don't cover are written in plain SQL with every name in double quotes and every value
-// as a parameter. Failures are DatabaseErrors.
+// Statements that these operations don't cover are written in plain SQL with every name in double quotes and every
+// value as a parameter. Failures are DatabaseErrors.
 class TMyDatabase : public QObject {
   Q_OBJECT
 

@@ -8,7 +8,11 @@ namespace {
 
 TEST(TMyDatabase, KeepsNothingApartFromZeroAndCutsTexts) {
   TestDatabase database;
-  database->insert("Area.db", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 2}, {"DEVICENO", 3}, {"TAG", false}, {"EXITTIME", 0},
+  database->insert("Area.db", {{"SYSTEMNO", 1},
+                               {"DROVANTEERNO", 2},
+                               {"DEVICENO", 3},
+                               {"TAG", false},
+                               {"EXITTIME", 0},
                                {"DESCRIPTION", QString(50, 'x')}});
   const Row area = *database->find("AREA", {1, 2, 3});
   EXPECT_EQ(area.value("EXITTIME"), 0);

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <QDateTime>
+#include <QHash>
+#include <QObject>
+#include <optional>
+#include <vector>
+
+#include "core/RecordTypes.h"
+#include "database/Row.h"
+
+class TMyDatabase;
+class ShellServices;
+struct Session;
+
+// A request for a panel.
+struct Command {
+  RequestType request = RequestType::Upload;
+  RecordType record = RecordType::Input;
+  int panel = 0;
+  int master = 0;  // the device that a sub-device belongs to, such as the expander of a controller macro
+  int first = 0;   // device numbers
+  int last = 0;
+  QString data;         // DATASTR: parameters of a control command
+  QString extra;        // ends the standard description
+  QString description;  // empty: the standard one, such as "Upload Input "
+
+  QString describe() const;
+};
+
+// A command as it stands in the queue.
+struct QueuedCommand : Command {
+  int system = 0;
+  int id = 0;
+  int sends = 0;  // TRANSCOUNT
+  QDateTime due;  // of a timed command; empty otherwise
+};
+
+// The only writer of CMDQUE. Lower ids are sent first; the kind of a command decides the range that its id comes from.
+// Counts and lowest ids are known without asking the database.
+class CommandQueue : public QObject {
+  Q_OBJECT
+
+ public:
+  CommandQueue(TMyDatabase& database, ShellServices& shell, const Session& session);
+
+  // Queues for the current system. All of them or none: one transaction, one notice. False, with one line in the list
+  // of failed commands, when the ids of a range don't suffice.
+  bool AddCommand(const Command& command) { return AddCommands({command}); }
+  bool AddCommands(const std::vector<Command>& commands);
+
+  // Exists at most once for each panel, devices, record and request type: queuing it again moves its due time. Returns
+  // the id that holds it now.
+  int AddTimedCommand(const Command& command, const QDateTime& due);
+
+  // For the engine, which serves one system. The next command of any of these panels: the lowest id, and when there is
+  // no ordinary one, the first timed one that is due.
+  std::optional<QueuedCommand> next(int system, const std::vector<int>& panels, const QDateTime& now);
+  std::optional<QueuedCommand> find(int system, int id);
+  int countSend(const QueuedCommand& command);  // the new number of sends
+  void advance(const QueuedCommand& command, int first);
+  void remove(int system, int id);  // also takes a timed command's id out of USERCMDS
+  void removeAll(int system, int panel = 0);
+
+  // Whether an upload, or description upload, of this type still waits for the panel (0: any).
+  bool isUploadWaiting(int system, RecordType type, int panel);
+
+  int count(int system) const;  // ordinary commands
+  int count(int system, int panel) const;
+  int timedCount(int system) const;
+
+  // The id that the next command of this kind gets; nothing when its range can't take so many more.
+  std::optional<int> NextCommandId(const Command& command, int howMany = 1);
+
+ signals:
+  void changed();  // once for a burst, also when another program changed the queue
+
+ private:
+  // What is known of one panel's commands, so that a poll tick with nothing to do asks no database.
+  struct Waiting {
+    int count = 0;
+    int lowest = 0;  // id; 0: none
+    int timed = 0;
+    QDateTime due;  // of the earliest timed one
+  };
+  using Panels = QHash<int, Waiting>;
+
+  Panels& panels(int system) const;
+  void look(int system, int panel);  // learns one panel's commands anew
+  void tellChange();
+  void forget();
+
+  TMyDatabase& database_;
+  ShellServices& shell_;
+  const Session& session_;
+  mutable QHash<int, Panels> systems_;
+  bool telling_ = false;
+};

@@ -1,0 +1,103 @@
+#include "core/EventLog.h"
+
+#include <QDateTime>
+
+#include "core/Session.h"
+#include "core/ShellServices.h"
+#include "database/TMyDatabase.h"
+
+namespace {
+
+constexpr int kTries = 5;            // on a server another program may take the number that was free a moment ago
+constexpr int kConnectionType = 27;  // DEVTYPE of what is told about modems and connections
+
+// The fields that an event and its pending alarm have in common.
+Row pendingAlarm(const Row& event) {
+  Row pending;
+  for (const FieldSchema& field : Schema::instance().table("ALARMAC").fields)
+    if (event.has(field.name)) pending.set(field.name, event.value(field.name));
+  return pending;
+}
+
+Row computerEvent(const QString& text) {
+  return {{"ALARMDETAILS", text}, {"DATA1", 255}, {"DATA2", 255}, {"DATA3", 0}, {"DATA4", 0},
+          {"DATA5", 0},           {"DATA6", 0},   {"DATA7", 0},   {"DATA8", 0}, {"COLOR", 0}};
+}
+
+}  // namespace
+
+EventLog::EventLog(TMyDatabase& database, ShellServices& shell, const Session& session)
+    : database_(database), shell_(shell), session_(session) {}
+
+int EventLog::nextNumber(int system) {
+  const Rows newest = database_.select(
+      "ALARM",
+      database_.limited(R"(SELECT "ALARMNUMBER" FROM "ALARM" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "ALARMNUMBER")",
+                        1),
+      {system});
+  return newest.empty() ? -1 : newest.front().integer("ALARMNUMBER") - 1;
+}
+
+int EventLog::append(Row event, bool isAlarm) {
+  const int system = event.integer("SYSTEMNO", session_.GlobalSystemNo);
+  event.set("SYSTEMNO", system);
+  if (event.isNothing("ALARMDATE")) event.set("ALARMDATE", QDateTime::currentDateTime());
+  int number = 0;
+  for (int attempt = 1;; ++attempt) {
+    try {
+      Transaction transaction(database_);
+      number = nextNumber(system);
+      event.set("ALARMNUMBER", number);
+      database_.insert("ALARM", event);
+      if (isAlarm) database_.insert("ALARMAC", pendingAlarm(event));
+      transaction.commit();
+      break;
+    } catch (const DatabaseError& error) {
+      if (error.kind() != DatabaseError::Kind::KeyViolation || attempt == kTries) throw;
+    }
+  }
+  emit stored(system, number);
+  if (isAlarm) {
+    emit alarmStored(system, number);
+    shell_.ResetAlarmNotify();
+  }
+  return number;
+}
+
+int EventLog::AddInternalEvent(RecordType type, int device, const QString& text, int panel) {
+  Row event = computerEvent(text);
+  event.merge({{"DROVANTEERNO", panel},
+               {"DEVTYPE", int(type)},
+               {"DEVNO", device},
+               {"INTERNAL", 1},
+               {"USERNAME", session_.OperatorName.toUpper()}});
+  if (type == RecordType::User) event.merge({{"DATA5", device & 0xFF}, {"DATA6", device >> 8 & 0xFF}});
+  return append(event);
+}
+
+int EventLog::AddInternalAlarm(const QString& text) {
+  Row event = computerEvent(text);
+  event.merge({{"DROVANTEERNO", 0},
+               {"DEVTYPE", int(RecordType::System)},
+               {"DEVNO", 0},
+               {"INTERNAL", 1},
+               {"USERNAME", session_.OperatorName.toUpper()}});
+  return append(event, true);
+}
+
+int EventLog::AddOperatorEvent(int panel, const QString& text) {
+  QString details = text;
+  if (panel != 0) {
+    const auto row = database_.find("DROVA", {session_.GlobalSystemNo, panel});
+    const QString name = row ? row->text("DESCRIPTION") : QString();
+    details = name.isEmpty() ? QString("DrovaNo %1 - %2").arg(panel).arg(text)
+                             : QString("DrovaNo %1 (%2) - %3").arg(panel).arg(name, text);
+  }
+  Row event = computerEvent(details);
+  event.merge({{"DROVANTEERNO", 0},
+               {"DEVTYPE", kConnectionType},
+               {"USERNAME", session_.OperatorName},
+               {"DATA5", session_.OperatorUserId & 0xFF},
+               {"DATA6", session_.OperatorUserId >> 8 & 0xFF}});
+  return append(event);
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QObject>
+
+#include "core/RecordTypes.h"
+#include "database/Row.h"
+
+class TMyDatabase;
+class ShellServices;
+struct Session;
+
+// The only writer of ALARM, the event log, and of its numbers: the newest event has the lowest. An event that is an
+// alarm also gets its row in ALARMAC until an operator has dealt with it. What append() returns from is on disk, unless
+// a transaction of the caller's is open.
+class EventLog : public QObject {
+  Q_OBJECT
+
+ public:
+  EventLog(TMyDatabase& database, ShellServices& shell, const Session& session);
+
+  // Stores an event of the row's SYSTEMNO, or of the current system, and returns its ALARMNUMBER. Date, operator and
+  // numbers that the row doesn't hold are filled in.
+  int append(Row event, bool isAlarm = false);
+
+  // What the suite itself has to say.
+  int AddInternalEvent(RecordType type, int device, const QString& text, int panel = 0);
+  int AddSystemEvent(const QString& text) { return AddInternalEvent(RecordType::System, 0, text); }
+  int AddInternalAlarm(const QString& text);
+  int AddOperatorEvent(int panel, const QString& text);  // of modems, connections and cards
+
+ signals:
+  void stored(int system, int number);       // after the commit
+  void alarmStored(int system, int number);  // likewise
+
+ private:
+  int nextNumber(int system);
+
+  TMyDatabase& database_;
+  ShellServices& shell_;
+  const Session& session_;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QString>
+
+// Who works with which system. The shell sets it at login and when the system changes; everybody else reads it, at the
+// moment of use.
+struct Session {
+  int GlobalSystemNo = 1;
+  bool GlobalSystemLive = false;
+  QString OperatorName;
+  int OperatorUserId = 0;
+
+  // Command ids below are for commands to be sent at once, those above for timed ones.
+  int NonTimedCommandThreshold = 500'000;
+  int TimedCommandBase() const { return NonTimedCommandThreshold + 1; }
+};

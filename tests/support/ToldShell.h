@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QStringList>
+#include <QTimer>
+
+#include "core/ShellServices.h"
+
+// The shell of a test: a list of what was said, and answers prepared beforehand.
+class ToldShell : public ShellServices {
+ public:
+  QStringList said;  // "error: ...", "failed: ...", "asked: ..."
+  QList<QByteArray> replies;
+  bool answer = true;
+  std::map<int, RunningPanel> running;
+
+  void DebugLog(int, int, const QString&) override {}
+  void AddLine(const QString&) override {}
+  void ShowMessageWindow(const QString& text) override { said += "window: " + text; }
+  void LogToMessageWindow(const QString& text) override { said += "log: " + text; }
+  void showError(const QString& text) override { said += "error: " + text; }
+  void ask(const QString& question, std::function<void(bool)> answered) override {
+    said += "asked: " + question;
+    QTimer::singleShot(0, [answered, yes = answer] { answered(yes); });
+  }
+  void AddFailedCommand(const QString& line) override { said += "failed: " + line; }
+  void SetStatusText(const QString& text) override { said += "status: " + text; }
+  void showQueue(int, const QString&) override {}
+  void setPortLamp(int, PortLamp) override {}
+  void CommsResponse(const QByteArray& statusReply) override { replies += statusReply; }
+  void UpdateAlarmNotify() override {}
+  void ResetAlarmNotify() override {}
+  void SetModemStatus(const QString& text) override { said += "modem: " + text; }
+  void SetModemStatusDial(bool, const QString& text) override { said += "modem: " + text; }
+  void SetModemHangingUp(bool) override {}
+  std::optional<RunningPanel> FindDrova(int panel) const override {
+    const auto found = running.find(panel);
+    return found == running.end() ? std::nullopt : std::optional(found->second);
+  }
+  bool PortExists(int) const override { return !running.empty(); }
+  void WaitForResponses(std::function<void()> then) override { then(); }
+  void HangupModem() override { said += "hang up"; }
+  bool isTeaching() const override { return false; }
+  void AssignTeachCardData(const QString& card, int, int, bool, const QString&, const QString&) override {
+    said += "taught: " + card;
+  }
+};

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <QDateTime>
+#include <QObject>
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "core/ShellServices.h"
+
+// How a panel does, for the panel state window and the status strip.
+struct PanelState {
+  int port = 0;
+  int panel = 0;
+  QString description;
+  bool onLine = false;
+  int polls = 0;
+  int timeOuts = 0;
+  int errors = 0;
+  QDateTime lastReply;
+  QDateTime nextDial;  // of a panel reached by modem; empty when no call is planned
+};
+
+// The panel engine as the windows see it: the communications of one live system. Nothing here waits; what takes time
+// says so through a callback or a signal.
+class PanelCommunications : public QObject {
+  Q_OBJECT
+
+ public:
+  using QObject::QObject;
+
+  // Opens the ports of a live system and polls its panels. Stops first what still runs.
+  virtual void start(int system) = 0;
+  // Ends calls and closes all ports; then() runs when the last one is closed, at once when nothing runs.
+  virtual void stop(std::function<void()> then) = 0;
+  virtual bool isRunning() const = 0;
+
+  // Calls back when no reply is outstanding, or after the limit. Polling pauses until then and always comes back on.
+  virtual void whenIdle(std::function<void()> then, int limitMilliseconds = 5000) = 0;
+
+  virtual std::optional<RunningPanel> FindDrova(int panel) const = 0;
+  virtual bool PortExists(int port) const = 0;
+  virtual bool PortUsesCom(int port, int com) const = 0;
+  virtual int DrovaCount() const = 0;
+  virtual std::vector<PanelState> SaveState() const = 0;
+
+  // Stores a computer event as if the panel had reported it: the 12 bytes of a panel event.
+  virtual void StoreEvent(int panel, const QByteArray& record) = 0;
+
+  // Modem calls, by the system editor's buttons.
+  virtual void Dial(int panel) = 0;
+  virtual void HangupModem() = 0;
+  virtual void setAutoAnswer(int port, bool on, int rings) = 0;
+
+  // The panel's USB serial link came or went.
+  virtual void usbArrived(int com) = 0;
+  virtual void usbRemoved(int com) = 0;
+
+ signals:
+  void started(int system);
+  void panelChanged(int panel);  // came on line, went off line
+};

@@ -12,13 +12,25 @@
 struct PanelState {
   int port = 0;
   int panel = 0;
-  QString description;
-  bool onLine = false;
+  int mode = 0;             // 0 not in use, 1 direct connect, 2 multi-ring, 3 call-back, 4 IP, 5 USB
+  bool active = false;      // its port polls it, or would if it were its turn
+  bool onLine = false;      // logged in
+  bool responding = false;  // answered the last exchange
+  QDateTime lastPoll;
+  QDateTime dialTime;  // of a panel reached by modem: the next planned call; empty when there is none
+
+  // What the panel reported of itself at login.
+  int nodeType = 0;    // key of NODETYPES
+  int memoryKind = 0;  // of its memory expansion, 0 to 5
+  int memorySize = 0;  // 0 small, 1 large
+  bool fullCommunications = false;
+  bool entityNames = false;
+  bool automationZones = false;
+
+  // Counted since the start.
   int polls = 0;
   int timeOuts = 0;
   int errors = 0;
-  QDateTime lastReply;
-  QDateTime nextDial;  // of a panel reached by modem; empty when no call is planned
 };
 
 // The panel engine as the windows see it: the communications of one live system. Nothing here waits; what takes time

@@ -1,0 +1,131 @@
+#include "core/SearchLists.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "support/TestDatabase.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+QStringList descriptions(const SearchRows& rows) {
+  QStringList texts;
+  for (const SearchRow& row : rows) texts += row.description;
+  return texts;
+}
+
+struct SearchListsTest : testing::Test {
+  TestDatabase database;
+
+  SearchListsTest() {
+    for (int panel : {1, 2, 3})
+      for (int number : {1, 2, 3})
+        database->insert("INPUTS", {{"SYSTEMNO", 1},
+                                    {"DROVANTEERNO", panel},
+                                    {"DEVICENO", number},
+                                    {"DESCRIPTION", number == 2 ? "front door" : "Window"}});
+    database->insert("INPUTS", {{"SYSTEMNO", 2}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", "Frost"}});
+  }
+};
+
+TEST_F(SearchListsTest, PagesRunThroughEveryPanelInBothDirections) {
+  TSearchList inputs(*database, TInputSrchlst);
+  inputs.SetSystemNo(1);
+  SearchRows rows = inputs.first(4);
+  EXPECT_THAT(descriptions(rows),
+              ElementsAre("1.1.1    - Window", "1.1.2    - front door", "1.1.3    - Window", "1.2.1    - Window"));
+  rows = inputs.after(rows.back(), 10);
+  EXPECT_THAT(descriptions(rows), ElementsAre("1.2.2    - front door", "1.2.3    - Window", "1.3.1    - Window",
+                                              "1.3.2    - front door", "1.3.3    - Window"));
+  EXPECT_EQ(inputs.before(rows.front(), 10).size(), 4u);
+  EXPECT_EQ(inputs.before(rows.front(), 2).front().device, 3);
+  inputs.SetSystemNo(0);
+  EXPECT_EQ(inputs.after(rows.back(), 10).front().system, 2);
+}
+
+TEST_F(SearchListsTest, FilterNarrowsByPanelThenDevice) {
+  TSearchList inputs(*database, TInputSrchlst);
+  inputs.SetSystemNo(1);
+  inputs.SetDeviceNo(2);
+  EXPECT_EQ(inputs.first(20).size(), 9u);
+  inputs.SetPanelNo(3);
+  EXPECT_THAT(descriptions(inputs.first(20)), ElementsAre("1.3.2    - front door"));
+}
+
+TEST_F(SearchListsTest, FindsByTheStartOfTheTextInAnyCase) {
+  TSearchList inputs(*database, TInputSrchlst);
+  const auto found = inputs.find("FRO");
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->device, 2);
+  const auto next = inputs.findNext(*found, "fr");
+  ASSERT_TRUE(next);
+  EXPECT_EQ(next->panel, 2);
+  EXPECT_EQ(inputs.findPrior(*next, "fr")->panel, 1);
+  EXPECT_FALSE(inputs.findPrior(*found, "fr"));
+  EXPECT_FALSE(inputs.find("%door"));
+}
+
+TEST_F(SearchListsTest, ListsWithRulesOfTheirOwn) {
+  const auto add = [&](const char* table, int number, const Row& more) {
+    Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}};
+    if (QString(table) == "USERS") row.remove("DROVANTEERNO");
+    row.merge(more);
+    database->insert(table, row);
+  };
+  for (int number : {1, 2, 11, 12}) add("ALRMGRP", number, {{"ALRMGRPFLAGS", number == 11 ? 0x20 : 0x40}});
+  for (int number : {1, 2, 4}) add("COMMDEVICE", number, {});
+  for (int number : {1, 2}) add("AREALK", number, {});
+  add("AREA", 1, {{"DESCRIPTION", "Office"}});
+  add("RASLEDS", 1, {});
+  add("REGION", 7, {{"DESCRIPTION", "Yard"}});
+  add("TXTWRD", 900, {{"DESCRIPTION", "CRYPT"}});
+  add("USERS", 1, {{"LAST_NAME", "Zander"}, {"FIRST_NAME", "Ann"}});
+  add("USERS", 2, {{"LAST_NAME", "Abel"}});
+
+  const auto all = [&](const SearchListInfo& info) {
+    TSearchList list(*database, info);
+    list.SetSystemNo(1);
+    return descriptions(list.first(50));
+  };
+  EXPECT_THAT(all(TUserAlarmGrpSrchlst), ElementsAre("1.1.1    - ", "1.1.11   - "));
+  EXPECT_EQ(all(TCommDeviceSrchlst).size(), 2);
+  EXPECT_THAT(all(TAreaLinkSrchlst), ElementsAre("1.1.1    - Office", "1.1.2    - Not Programmed "));
+  EXPECT_THAT(all(TRASLEDSSrchlst), ElementsAre("1.1.1   "));
+  EXPECT_THAT(all(TRegionSrchlst), ElementsAre("1. 7     - Yard"));
+  EXPECT_THAT(all(TUsersSrchlst), ElementsAre("1. .1    - Zander Ann", "1. .2    - Abel"));
+
+  TSearchList users(*database, TUsersSrchlst);
+  users.SetIndexFields({"SYSTEMNO", "LAST_NAME"});
+  EXPECT_EQ(users.after(users.first(1).front(), 5).front().name, "Zander Ann");
+  users.SetSystemNo(1);
+  users.SetPanelNo(2);
+  EXPECT_THAT(descriptions(users.first(9)), ElementsAre("1. .2    - Abel"));
+
+  TSearchList words(*database, TTxtWordsSrchlst);
+  words.SetSystemNo(1);
+  words.SetPanelNo(1);
+  EXPECT_EQ(words.find("crypt")->description, "1.1.900  - CRYPT");
+  words.SetPanelNo(2);
+  EXPECT_FALSE(words.find("crypt"));
+  EXPECT_FALSE(words.first(5).empty());
+}
+
+TEST_F(SearchListsTest, EveryListCanBeRead) {
+  for (const SearchListInfo* info :
+       {&TInputSrchlst,      &TAreaSrchlst,     &TAreasSrchlst,        &TAreaGroupSrchlst,     &TAutomationZoneSrchlst,
+        &TCommDeviceSrchlst, &TCommPathSrchlst, &TAreaLinkSrchlst,     &TDrovaSrchlst,         &TSysSrchlst,
+        &TDGPSrchlst,        &TRASSrchlst,      &TDoorSrchlst,         &TRelaySrchlst,         &TDepartmentSrchlst,
+        &TAutoAccSecSrchlst, &THolidaySrchlst,  &TMcrDrCtrlrSrchlst,   &TDrCtrlrSrchlst,       &TDoorGrpSrchlst,
+        &TFloorGrpSrchlst,   &TFloorSrchlst,    &TPortSrchlst,         &TInputShuntSrchLst,    &TLiftsSrchLst,
+        &TMacroLogicSrchlst, &TAlarmGrpSrchlst, &TUserAlarmGrpSrchlst, &TRegionSrchlst,        &TSoftTzSrchlst,
+        &TTimeZoneSrchlst,   &TTxtWordsSrchlst, &TUsrTxtWordsSrchlst,  &TUserCatSrchlst,       &TUsersSrchlst,
+        &TEventSrchlst,      &TEventMapSrchlst, &TRASLEDSSrchlst,      &TPanelLinkRelaySrchlst}) {
+    SCOPED_TRACE(info->table);
+    TSearchList list(*database, *info);
+    EXPECT_NO_THROW(list.first(1));
+    EXPECT_NO_THROW(list.find("x"));
+  }
+}
+
+}  // namespace

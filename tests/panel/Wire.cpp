@@ -1,5 +1,6 @@
 #include "panel/Wire.h"
 
+namespace sim {
 namespace {
 
 constexpr char kSync = 0x5E;
@@ -9,14 +10,18 @@ constexpr char kRouteToComputer = 0x10;
 constexpr int kRouteBytes = 3;
 constexpr int kCheckSumBytes = 2;
 
-bool isRouted(const QByteArray& body) { return body.startsWith(kRouteToPanel); }
+bool isRouted(const QByteArray& body) {
+  return body.startsWith(kRouteToPanel);
+}
 
 int headSize(const QByteArray& body, Wire wire) {
   if (isRouted(body)) return 1 + kRouteBytes + 1;
   return wire == Wire::Udp ? 4 : 2;
 }
 
-quint8 firstHeaderByte(const QByteArray& body) { return quint8(body[isRouted(body) ? 1 + kRouteBytes : 0]); }
+quint8 firstHeaderByte(const QByteArray& body) {
+  return quint8(body[isRouted(body) ? 1 + kRouteBytes : 0]);
+}
 
 // How long the frame will be; 0 while that can't be told yet.
 qsizetype wholeSize(const QByteArray& body, Wire wire) {
@@ -117,3 +122,5 @@ void HostFrameReader::take(quint8 byte, std::vector<HostFrame>& frames) {
   frames.push_back(decoded(body_, wire_));
   frames.back().raw = raw_;
 }
+
+}  // namespace sim

@@ -5,6 +5,8 @@
 
 // The wire as the panel's end sees it. Written from the protocol alone and sharing no code with the engine, so that a
 // mistake in either end shows.
+namespace sim {
+
 enum class Wire { Serial, Udp };
 
 // What the computer sends.
@@ -14,9 +16,9 @@ struct HostFrame {
   quint8 kind = Poll;
   bool acknowledges = false;  // the computer has stored the last event
   int address = 0;
-  QByteArray route;      // three packed bytes; empty: the panel is addressed by its number
-  quint8 sequence = 0;   // UDP only
-  quint8 command = 0;    // of a Command, as is the data
+  QByteArray route;     // three packed bytes; empty: the panel is addressed by its number
+  quint8 sequence = 0;  // UDP only
+  quint8 command = 0;   // of a Command, as is the data
   QByteArray data;
   QByteArray raw;  // as it came, from the sync byte on
 };
@@ -64,3 +66,5 @@ class HostFrameReader {
   bool syncHeld_ = false;  // the byte that comes next tells a sync byte from a stuffed data byte
   int broken_ = 0;
 };
+
+}  // namespace sim

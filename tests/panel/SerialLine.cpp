@@ -1,0 +1,165 @@
+#include "panel/SerialLine.h"
+
+#include <fcntl.h>
+#include <stdlib.h>
+#include <termios.h>
+#include <unistd.h>
+
+#include <system_error>
+
+namespace sim {
+
+SerialLine::SerialLine() : PanelLine(Wire::Serial) {
+  end_ = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
+  if (end_ < 0 || grantpt(end_) != 0 || unlockpt(end_) != 0)
+    throw std::system_error(errno, std::generic_category(), "No pseudo-terminal");
+  path_ = QString::fromLocal8Bit(ptsname(end_));
+  held_ = open(ptsname(end_), O_RDWR | O_NOCTTY | O_CLOEXEC);
+  termios raw{};
+  tcgetattr(held_, &raw);
+  cfmakeraw(&raw);
+  tcsetattr(held_, TCSANOW, &raw);
+
+  readable_ = std::make_unique<QSocketNotifier>(end_, QSocketNotifier::Read);
+  connect(readable_.get(), &QSocketNotifier::activated, this, [this] {
+    char buffer[4096];
+    const ssize_t count = ::read(end_, buffer, sizeof buffer);
+    if (count > 0) arrived(QByteArray(buffer, count));
+  });
+}
+
+SerialLine::~SerialLine() {
+  unplug();
+}
+
+void SerialLine::unplug() {
+  readable_.reset();
+  for (int* end : {&end_, &held_}) {
+    if (*end >= 0) ::close(*end);
+    *end = -1;
+  }
+}
+
+void SerialLine::write(const QByteArray& bytes) {
+  // What a full line doesn't take is lost, as on a cable.
+  if (end_ >= 0 && ::write(end_, bytes.constData(), size_t(bytes.size())) < 0) return;
+}
+
+ModemLine::ModemLine() : ModemLine(Timings()) {}
+
+ModemLine::ModemLine(const Timings& timings) : timings_(timings) {
+  dialling_.setSingleShot(true);
+  connect(&dialling_, &QTimer::timeout, this, [this] {
+    state_ = State::Connected;
+    say("CONNECT 9600");
+  });
+  ringing_.setInterval(timings_.ring);
+  connect(&ringing_, &QTimer::timeout, this, [this] { say("RING"); });
+  escaping_.setSingleShot(true);
+  connect(&escaping_, &QTimer::timeout, this, [this] {
+    state_ = State::Escaped;
+    say("OK");
+  });
+  lastByte_.start();
+}
+
+void ModemLine::joined(SimulatedPanel& panel) {
+  // The panel's answer to the hang-up goes out first.
+  connect(&panel, &SimulatedPanel::hungUp, this, &ModemLine::loseCarrier, Qt::QueuedConnection);
+}
+
+void ModemLine::ring() {
+  if (state_ != State::Idle) return;
+  state_ = State::Ringing;
+  say("RING");
+  ringing_.start();
+}
+
+void ModemLine::loseCarrier() {
+  if (!isConnected()) return;
+  state_ = State::Idle;
+  escaping_.stop();
+  say("NO CARRIER");
+}
+
+void ModemLine::write(const QByteArray& bytes) {
+  if (state_ == State::Connected) SerialLine::write(bytes);
+}
+
+void ModemLine::say(const QByteArray& result) {
+  SerialLine::write("\r\n" + result + "\r\n");
+}
+
+void ModemLine::arrived(const QByteArray& bytes) {
+  if (state_ == State::Connected) {
+    listenForEscape(bytes);
+    receive(bytes);
+  } else {
+    for (const char character : bytes) type(character);
+  }
+}
+
+// "+++" with silence around it brings the modem back to its commands.
+void ModemLine::listenForEscape(const QByteArray& bytes) {
+  burst_ = lastByte_.hasExpired(timings_.guard.count()) ? bytes : (burst_ + bytes).right(4);
+  lastByte_.restart();
+  escaping_.stop();
+  if (burst_ == "+++") escaping_.start(timings_.guard);
+}
+
+void ModemLine::type(char character) {
+  if (state_ == State::Dialling) {  // any key ends a call that isn't through
+    dialling_.stop();
+    state_ = State::Idle;
+    say("NO CARRIER");
+  }
+  if (echo_) SerialLine::write(QByteArray(1, character));
+  if (character != '\r') {
+    typed_ += character;
+    return;
+  }
+  const QByteArray command = std::exchange(typed_, {}).trimmed().toUpper();
+  if (!command.isEmpty()) obey(command);
+}
+
+void ModemLine::obey(const QByteArray& command) {
+  commands_ += command;
+  if (!command.startsWith("AT")) return say("ERROR");
+  if (command.startsWith("ATD")) return dial();
+  if (command == "ATA") {
+    if (state_ != State::Ringing) return say("NO CARRIER");
+    ringing_.stop();
+    dialling_.start(timings_.connect);
+    return;
+  }
+  if (command.startsWith("ATH")) {
+    state_ = State::Idle;
+    ringing_.stop();
+  }
+  if (command.contains("E0") || command.contains("E1")) echo_ = command.contains("E1");
+  say("OK");
+}
+
+void ModemLine::dial() {
+  const Call call = calls_.empty() ? Call::Connects : calls_.front();
+  if (!calls_.empty()) calls_.erase(calls_.begin());
+  state_ = State::Idle;
+  switch (call) {
+    case Call::Connects:
+      state_ = State::Dialling;
+      return dialling_.start(timings_.connect);
+    case Call::RingsOnly:
+      state_ = State::Dialling;
+      return;
+    case Call::Busy:
+      return say("BUSY");
+    case Call::Voice:
+      return say("VOICE");
+    case Call::NoCarrier:
+      return say("NO CARRIER");
+    case Call::NoDialTone:
+      return say("NO DIALTONE");
+  }
+}
+
+}  // namespace sim

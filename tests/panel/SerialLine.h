@@ -1,0 +1,76 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QSocketNotifier>
+
+#include "panel/PanelLine.h"
+
+namespace sim {
+
+// A serial line: a pseudo-terminal whose other end the computer opens by its path.
+class SerialLine : public PanelLine {
+ public:
+  SerialLine();
+  ~SerialLine() override;
+
+  QString path() const { return path_; }
+  void unplug();  // as a USB plug that is pulled: the computer's end reports errors from then on
+
+ protected:
+  void write(const QByteArray& bytes) override;
+  virtual void arrived(const QByteArray& bytes) { receive(bytes); }
+
+ private:
+  int end_ = -1;
+  int held_ = -1;  // the computer's end, kept open so that the line outlives each opening of the port
+  QString path_;
+  std::unique_ptr<QSocketNotifier> readable_;
+};
+
+// A modem on the serial line, and panels behind the telephone.
+class ModemLine : public SerialLine {
+ public:
+  enum class Call { Connects, Busy, Voice, NoCarrier, NoDialTone, RingsOnly };
+  struct Timings {
+    std::chrono::milliseconds connect{1500};
+    std::chrono::milliseconds guard{1000};  // silence before and after +++
+    std::chrono::milliseconds ring{3000};
+  };
+
+  ModemLine();
+  explicit ModemLine(const Timings& timings);
+
+  void nextCalls(std::vector<Call> calls) { calls_ = std::move(calls); }  // then every call connects
+  void ring();                                                            // a panel calls
+  void loseCarrier();
+  bool isConnected() const { return state_ == State::Connected || state_ == State::Escaped; }
+  const QList<QByteArray>& commands() const { return commands_; }  // since the beginning, such as "ATDT5551234"
+
+ protected:
+  void arrived(const QByteArray& bytes) override;
+  void write(const QByteArray& bytes) override;
+  void joined(SimulatedPanel& panel) override;
+
+ private:
+  enum class State { Idle, Dialling, Ringing, Connected, Escaped };
+
+  void type(char character);
+  void obey(const QByteArray& command);
+  void dial();
+  void say(const QByteArray& result);
+  void listenForEscape(const QByteArray& bytes);
+
+  const Timings timings_;
+  State state_ = State::Idle;
+  bool echo_ = true;
+  QByteArray typed_;
+  QList<QByteArray> commands_;
+  std::vector<Call> calls_;
+  QTimer dialling_;
+  QTimer ringing_;
+  QTimer escaping_;
+  QElapsedTimer lastByte_;
+  QByteArray burst_;
+};
+
+}  // namespace sim

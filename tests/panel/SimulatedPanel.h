@@ -1,0 +1,98 @@
+#pragma once
+
+#include <QObject>
+#include <deque>
+#include <optional>
+#include <vector>
+
+#include "core/PanelModel.h"
+#include "panel/Wire.h"
+
+namespace sim {
+
+struct PanelSettings {
+  int address = 1;
+  QByteArray route;  // one to five digits when it is reached through other panels
+  PanelModel model = PanelModel::Drovanteer10;
+  QByteArray code = "5819273642";  // of the security login
+  QByteArray user;                 // of the login by name; empty: it isn't offered
+  QByteArray password;
+  QByteArray version;  // 12 characters; empty: a usual one of the model
+};
+
+// What a panel, or the line to it, does wrong.
+enum class Fault {
+  Deaf,          // the request is lost
+  Mute,          // the request is carried out, the answer is lost
+  Twice,         // the answer comes twice
+  BadCheckSum,   //
+  WrongAddress,  // the answer names the next panel
+  OldSequence,   // UDP: the answer belongs to the request before
+  InPieces,      // the answer comes in several pieces
+  Noise,         // some bytes that mean nothing come before the answer
+  Echo,          // the request comes back, then the answer
+  Refusal,       // the answer is the code, and nothing is carried out
+  EventInstead,  // serial: the oldest event is the answer, and nothing is carried out
+};
+
+struct Trouble {
+  Fault fault = Fault::Deaf;
+  int times = 1;                  // below 0: from now on
+  std::optional<quint8> command;  // only requests with this command byte
+  quint8 code = PanelFrame::BufferFull;
+};
+
+// A panel: its login, its events, its records and its devices. It knows bytes, not how they travel.
+class SimulatedPanel : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit SimulatedPanel(PanelSettings settings = {});
+
+  const PanelSettings& settings() const { return settings_; }
+  bool isLoggedIn() const { return loggedIn_; }
+  bool isCalled(const HostFrame& request) const;
+
+  // What it puts on the wire for a request, in the pieces that travel by themselves.
+  std::vector<QByteArray> answer(const HostFrame& request, Wire wire);
+
+  // An event: type and up to 7 bytes of data, stamped with the present time; or the 12 bytes as they are.
+  void report(quint8 type, const QByteArray& data);
+  void report(const QByteArray& record);
+  int waitingEvents() const { return int(events_.size()); }
+  int confirmedEvents() const { return confirmed_; }
+
+  // On UDP a panel speaks by itself: its oldest event, until the computer has confirmed it.
+  std::optional<QByteArray> eventFrame();
+
+  void misbehave(const Trouble& trouble) { troubles_.push_back(trouble); }
+  void behave() { troubles_.clear(); }
+  // Without power it answers nothing; then it wants a new login. Records and events outlast that.
+  void vanish();
+  void comeBack() { powered_ = true; }
+
+ signals:
+  void heard(const sim::HostFrame& request);
+  void reported();  // an event waits to be fetched
+  void hungUp();
+
+ private:
+  std::optional<Trouble> troubleWith(const HostFrame& request);
+  std::optional<PanelFrame> reply(const HostFrame& request, Wire wire);
+  PanelFrame oldestEvent();
+  void confirm();
+  PanelFrame login(const QByteArray& data);
+  PanelFrame carryOut(quint8 command, const QByteArray& data);
+  QByteArray nodeType() const;
+
+  const PanelSettings settings_;
+  bool powered_ = true;
+  bool loggedIn_ = false;
+  std::deque<QByteArray> events_;
+  bool eventSent_ = false;
+  quint8 eventSequence_ = 1;  // UDP
+  int confirmed_ = 0;
+  std::vector<Trouble> troubles_;
+};
+
+}  // namespace sim

@@ -5,4 +5,5 @@ TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
       shell(shell),
       models(database),
       queue(database, shell, session),
-      events(database, shell, session) {}
+      events(database, shell, session),
+      alarms(*this) {}

@@ -3,6 +3,7 @@
 #include "core/CommandQueue.h"
 #include "core/EventLog.h"
 #include "core/PanelModels.h"
+#include "core/PendingAlarms.h"
 #include "core/Session.h"
 #include "core/ShellServices.h"
 #include "core/TStdRefreshMsgSender.h"
@@ -25,5 +26,6 @@ struct TDataModule1 {
   PanelModels models;
   CommandQueue queue;
   EventLog events;
+  PendingAlarms alarms;
   TStdRefreshMsgSender refresh;
 };

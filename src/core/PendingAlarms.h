@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QObject>
+#include <optional>
+#include <vector>
+
+#include "core/RecordTypes.h"
+#include "database/Row.h"
+
+struct TDataModule1;
+
+// The alarms of the current system that no operator has dealt with yet. The alarm list, the acknowledgement window, the
+// site maps and the main window all know this service and not each other.
+class PendingAlarms : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit PendingAlarms(TDataModule1& site) : site_(site) {}
+
+  bool isEmpty() const { return newest() == 0; }
+  int newest() const;  // event number; 0: there is none
+  int count() const;
+  std::optional<Row> find(int number) const;
+  bool isPending(int panel, int device, RecordType type) const;
+
+  // The alarm that the operator looks at, in whichever window; 0: none. It need not be pending any more.
+  int current() const { return current_; }
+  void setCurrent(int number);
+
+  // Looks for alarms that came, or that another station has dealt with, and tells everybody.
+  void refresh();
+
+  // The operator's words, kept with the alarm's event.
+  QString response(int number) const;
+  void storeResponse(int number, const QString& text);
+
+  // Deals with these alarms, all or none: each leaves the list, a response event stands in the log, and an input gets
+  // its reset acknowledged at the panel if resetInputs says so. Alarms that are no longer pending are passed over.
+  void acknowledge(const std::vector<int>& numbers, bool resetInputs);
+  std::vector<int> numbers() const;  // of all that are pending now, the newest first
+
+ signals:
+  void changed();
+  void added();                     // along with changed(), when there are new ones
+  void currentChanged(int number);  // another alarm is the current one
+
+ private:
+  void logResponse(const Row& alarm);
+
+  TDataModule1& site_;
+  int current_ = 0;
+  int seenSystem_ = 0;
+  int seenNewest_ = 0;
+};

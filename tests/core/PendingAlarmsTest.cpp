@@ -1,0 +1,86 @@
+#include "core/PendingAlarms.h"
+
+#include <gtest/gtest.h>
+
+#include "core/TDataModule1.h"
+#include "support/TestDatabase.h"
+#include "support/ToldShell.h"
+
+namespace {
+
+struct PendingAlarmsTest : testing::Test {
+  TestDatabase database;
+  ToldShell shell;
+  TDataModule1 site{*database, shell};
+  PendingAlarms& alarms = site.alarms;
+
+  int alarm(int panel, int device, RecordType type = RecordType::Input) {
+    return site.events.append({{"DROVANTEERNO", panel},
+                               {"DEVNO", device},
+                               {"DEVTYPE", int(type)},
+                               {"ALARMDATE", QDateTime(QDate(2026, 3, 9), QTime(7, 5))},
+                               {"ALARMDETAILS", "Window broken"},
+                               {"DATA1", 5}},
+                              true);
+  }
+  Rows queue() { return database->rows("CMDQUE", {1}); }
+};
+
+TEST_F(PendingAlarmsTest, AcknowledgingLogsTheResponseAndAsksThePanelToResetTheInput) {
+  const int number = alarm(3, 12);
+  alarms.storeResponse(number, "Guard sent");
+  alarms.acknowledge({number, 4711}, true);
+
+  EXPECT_TRUE(alarms.isEmpty());
+  const Rows log = database->rows("ALARM", {1});
+  ASSERT_EQ(log.size(), 2u);
+  EXPECT_EQ(log[0].text("ALARMDETAILS"), "Alarm Response (09/03/2026 07:05:00) : Window broken");
+  EXPECT_EQ(log[0].text("ACTION"), "Guard sent");
+  EXPECT_EQ(log[0].integer("DATA1"), 5);
+  EXPECT_GT(log[0].dateTime("ALARMDATE"), log[1].dateTime("ALARMDATE"));
+  EXPECT_EQ(log[1].text("ACTION"), "Guard sent");
+
+  ASSERT_EQ(queue().size(), 1u);
+  EXPECT_EQ(queue()[0].integer("REQTYPE"), int(RequestType::ResetAcknowledge));
+  EXPECT_EQ(queue()[0].integer("DEVSTRTNO"), 12);
+}
+
+TEST_F(PendingAlarmsTest, OnlyInputsThatTheModelHasAreReset) {
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"NODETYPE", 1}});
+  const std::vector<int> all{alarm(1, 256),  alarm(1, 257), alarm(2, 257),
+                             alarm(2, 1009), alarm(2, 0),   alarm(2, 4, RecordType::Door)};
+  alarms.acknowledge(all, true);
+  std::vector<std::pair<int, int>> reset;
+  for (const Row& row : queue()) reset.emplace_back(row.integer("DROVANO"), row.integer("DEVSTRTNO"));
+  EXPECT_EQ(reset, (std::vector<std::pair<int, int>>{{1, 256}, {2, 257}}));
+}
+
+TEST_F(PendingAlarmsTest, DeviceStaysPendingWhileItHasAnotherAlarm) {
+  const int first = alarm(3, 12);
+  const int second = alarm(3, 12);
+  alarms.acknowledge({first}, false);
+  EXPECT_TRUE(alarms.isPending(3, 12, RecordType::Input));
+  EXPECT_FALSE(alarms.isPending(3, 12, RecordType::Door));
+  alarms.acknowledge({second}, false);
+  EXPECT_FALSE(alarms.isPending(3, 12, RecordType::Input));
+}
+
+TEST_F(PendingAlarmsTest, TellsNewAlarmsFromOnesThatWentAway) {
+  int added = 0;
+  QObject::connect(&alarms, &PendingAlarms::added, [&] { ++added; });
+  alarms.refresh();
+  EXPECT_EQ(added, 0);
+  const int first = alarm(3, 12);
+  const int second = alarm(3, 13);
+  alarms.refresh();
+  EXPECT_EQ(added, 1);
+  alarms.acknowledge({second}, false);
+  EXPECT_EQ(added, 1);
+  alarm(3, 14);
+  alarms.refresh();
+  EXPECT_EQ(added, 2);
+  EXPECT_EQ(alarms.count(), 2);
+  EXPECT_EQ(alarms.numbers().back(), first);
+}
+
+}  // namespace

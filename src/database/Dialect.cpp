@@ -10,6 +10,18 @@ std::unique_ptr<const Dialect> Dialect::of(DatabaseAlias::Engine engine) {
   throw DatabaseError(DatabaseError::Kind::Other, "This build has no access to a database server");
 }
 
+namespace {
+
+// An invalid date and an empty text are nothing, so that nothing is stored in one way only.
+QVariant unlessEmpty(const auto& value) {
+  if constexpr (requires { value.isValid(); })
+    return value.isValid() ? QVariant(value) : QVariant();
+  else
+    return value.isEmpty() ? QVariant() : QVariant(value);
+}
+
+}  // namespace
+
 QVariant Dialect::fitted(const FieldSchema& field, const QVariant& value) {
   if (value.isNull()) return {};
   switch (field.type) {
@@ -25,17 +37,17 @@ QVariant Dialect::fitted(const FieldSchema& field, const QVariant& value) {
       return value.typeId() == QMetaType::QString ? value.toString().compare("T", Qt::CaseInsensitive) == 0
                                                   : value.toBool();
     case FieldType::Text:
-      return field.width > 0 ? value.toString().left(field.width) : value.toString();
+      return unlessEmpty(field.width > 0 ? value.toString().left(field.width) : value.toString());
     case FieldType::Memo:
-      return value.toString();
+      return unlessEmpty(value.toString());
     case FieldType::Date:
-      return value.toDate();
+      return unlessEmpty(value.toDate());
     case FieldType::Time:
-      return value.toTime();
+      return unlessEmpty(value.toTime());
     case FieldType::DateTime:
-      return value.toDateTime();
+      return unlessEmpty(value.toDateTime());
     case FieldType::Blob:
-      return value.toByteArray();
+      return unlessEmpty(value.toByteArray());
   }
   return value;
 }

@@ -27,13 +27,26 @@ QStringList texts(const QJsonValue& list) {
 
 TableSchema readTable(const QString& name, const QJsonObject& json) {
   TableSchema table{.name = name, .about = json["about"].toString(), .key = texts(json["key"])};
+  QStringList sortedBy;
   const QJsonObject indexes = json["indexes"].toObject();
-  for (auto it = indexes.begin(); it != indexes.end(); ++it) table.indexes.push_back({it.key(), texts(it.value())});
+  for (auto it = indexes.begin(); it != indexes.end(); ++it) {
+    QStringList order = texts(it.value());
+    sortedBy += order;
+    for (const QString& field : table.key)
+      if (!order.contains(field)) order += field;
+    table.indexes.push_back({it.key(), order});
+  }
   const QStringList serverOnly = texts(json["serverOnly"]);
   const QJsonObject fields = json["fields"].toObject();
   for (auto it = fields.begin(); it != fields.end(); ++it) {
     const QStringList words = it.value().toString().split(' ');
-    table.fields.push_back({it.key(), fieldType(words.first()), words.value(1).toInt(), serverOnly.contains(it.key())});
+    const FieldType type = fieldType(words.first());
+    table.fields.push_back(
+        {.name = it.key(),
+         .type = type,
+         .width = words.value(1).toInt(),
+         .serverOnly = serverOnly.contains(it.key()),
+         .anyCase = type == FieldType::Text && sortedBy.contains(it.key()) && !table.isKey(it.key())});
   }
   return table;
 }

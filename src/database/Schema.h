@@ -12,11 +12,12 @@ struct FieldSchema {
   FieldType type = FieldType::Text;
   int width = 0;  // of a text, in characters
   bool serverOnly = false;
+  bool anyCase = false;  // compared and sorted without regard to case: texts that an index sorts by
 };
 
 struct IndexSchema {
   QString name;
-  QStringList fields;
+  QStringList fields;  // completed by the key's, so that the order is unique
 };
 
 struct TableSchema {

@@ -69,6 +69,7 @@ QStringList SqliteDialect::createTable(const TableSchema& table) const {
   QStringList columns;
   for (const FieldSchema& field : table.fields) {
     QString column = quoted(field.name) + ' ' + columnType(field.type);
+    if (field.anyCase) column += " COLLATE NOCASE";
     if (table.isKey(field.name)) column += " NOT NULL";
     if (field.type == FieldType::Boolean) column += " CHECK (" + quoted(field.name) + " IN ('T', 'F'))";
     columns += column;

@@ -144,6 +144,7 @@ int TMyDatabase::change(const TableSchema& table, const QString& sql, const QVar
   Statement& statement = run(sql, stored);
   const int count = statement.query.numRowsAffected();
   statement.query.finish();
+  ++changes_;
   emit written(table.name);
   if (depth_ == 0) emit committed();
   return count;
@@ -230,6 +231,7 @@ void TMyDatabase::RollbackTrans() {
   // The engine may have undone everything by itself already, as it does on a full disk.
   QSqlQuery query(connection_);
   query.exec(depth_ == 0 ? "ROLLBACK" : "ROLLBACK TO SAVEPOINT step" + QString::number(depth_));
+  ++changes_;
   emit rolledBack();
 }
 
@@ -238,6 +240,9 @@ void TMyDatabase::lookForOtherWriters() {
   QSqlQuery query(connection_);
   if (!query.exec(dialect_->dataVersion()) || !query.next()) return;
   const QVariant version = query.value(0);
-  if (!version_.isNull() && version != version_) emit changedElsewhere();
+  const bool isChanged = !version_.isNull() && version != version_;
   version_ = version;
+  if (!isChanged) return;
+  ++changes_;
+  emit changedElsewhere();
 }

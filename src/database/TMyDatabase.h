@@ -52,6 +52,9 @@ class TMyDatabase : public QObject {
   void RollbackTrans();
   bool InTransaction() const { return depth_ > 0; }
 
+  // Another number whenever something may have changed, by this connection or by others as far as they are known.
+  quint64 version() const { return changes_; }
+
   // The connection below, for what only one engine has: verifying, repairing, creating.
   QSqlDatabase& connection() { return connection_; }
   const Dialect& dialect() const { return *dialect_; }
@@ -77,7 +80,8 @@ class TMyDatabase : public QObject {
   QSqlDatabase connection_;
   QHash<QString, std::shared_ptr<Statement>> statements_;
   int depth_ = 0;
-  QVariant version_;
+  quint64 changes_ = 0;
+  QVariant version_;  // the engine's own, of what others wrote
 };
 
 // Undoes its own work when it goes out of scope without commit(). Keep it short: no question, no event loop inside.

@@ -2,8 +2,11 @@
 
 #include <QCoreApplication>
 
+#include "support/OwnHome.h"
+
 // Test programs with windows bring a main function of their own.
 int main(int argc, char** argv) {
+  const OwnHome home;
   testing::InitGoogleTest(&argc, argv);
   QCoreApplication application(argc, argv);
   return RUN_ALL_TESTS();

@@ -2,8 +2,11 @@
 
 #include <QApplication>
 
+#include "support/OwnHome.h"
+
 // Every test program with windows starts here.
 int main(int argc, char** argv) {
+  const OwnHome home;
   testing::InitGoogleTest(&argc, argv);
   QApplication application(argc, argv);
   application.setQuitOnLastWindowClosed(false);

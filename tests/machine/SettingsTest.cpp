@@ -1,0 +1,136 @@
+#include "machine/Settings.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "machine/ComPorts.h"
+#include "machine/DatabaseAliases.h"
+#include "machine/MasterPwd.h"
+#include "machine/TRegistryKey.h"
+
+namespace {
+
+// Each test has a settings file of its own.
+class SettingsTest : public testing::Test {
+ protected:
+  SettingsTest() { qputenv("MORVA_SETTINGS", path_.toUtf8()); }
+  ~SettingsTest() override { qputenv("MORVA_SETTINGS", before_); }
+
+  void write(const QByteArray& text) {
+    QFile file(path_);
+    QDir().mkpath(QFileInfo(path_).path());
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(text);
+  }
+  QByteArray text() {
+    QFile file(path_);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+  }
+
+  QByteArray before_ = qgetenv("MORVA_SETTINGS");
+  QTemporaryDir folder_;
+  QString path_ = folder_.filePath("new/settings.json");
+};
+
+TEST_F(SettingsTest, FirstUseMakesAFileForOwnerAndGroupAlone) {
+  EXPECT_FALSE(TRegistryKey().Value("DatabasePath").isEmpty());
+  EXPECT_EQ(QFile::permissions(path_) & (QFile::ReadOther | QFile::WriteOther | QFile::WriteGroup), 0);
+  EXPECT_TRUE(QFile::permissions(path_).testFlags(QFile::ReadOwner | QFile::ReadGroup));
+}
+
+TEST_F(SettingsTest, KeysAreFoundAsPathsInAnyCase) {
+  const TRegistryKey key("\\Software\\Pelar\\Quaystrand\\");
+  EXPECT_FALSE(key.Exists());
+  key.Write("localdb", "badges");
+  EXPECT_TRUE(TRegistryKey("software/PELAR/quaystrand").Exists());
+  EXPECT_EQ(TRegistryKey("software/PELAR/quaystrand").Value("LocalDb"), "badges");
+  EXPECT_EQ(key.Value("other"), "");
+}
+
+TEST_F(SettingsTest, AValueHasAtMost200Characters) {
+  const TRegistryKey key;
+  key.Write("Longest", QString(200, 'x'));
+  key.Write("TooLong", QString(201, 'x'));
+  EXPECT_EQ(key.Value("Longest").size(), 200);
+  EXPECT_EQ(key.Value("TooLong"), "");
+}
+
+TEST_F(SettingsTest, ADamagedFileIsReportedAndKept) {
+  Settings().setText("Ports", "COM 1", "/dev/ttyUSB0");
+  write("{ \"Aliases\": { \"zeltlite_lku\" ");
+  EXPECT_THROW(siteDatabase(), SettingsError);
+  EXPECT_EQ(text(), "{ \"Aliases\": { \"zeltlite_lku\" ");
+}
+
+TEST_F(SettingsTest, AliasesNameFilesAndServers) {
+  write(R"({ "Aliases": {
+    "Zeltlite_LKU": "/srv/my site.db", "local": "/srv/a.FDB",
+    "server": "db.example:/srv/m.fdb", "port": "db.example/3051:C:\\morva.fdb" } })");
+  struct {
+    QString name;
+    DatabaseAlias::Engine engine;
+    QString host;
+    int port;
+    QString file;
+  } const cases[] = {
+      {"zeltlite_lku", DatabaseAlias::Engine::SQLite, "", 3050, "/srv/my site.db"},
+      {"DIVEVIZORE", DatabaseAlias::Engine::SQLite, "", 3050, "/srv/my site.db"},
+      {"local", DatabaseAlias::Engine::Firebird, "", 3050, "/srv/a.FDB"},
+      {"server", DatabaseAlias::Engine::Firebird, "db.example", 3050, "/srv/m.fdb"},
+      {"port", DatabaseAlias::Engine::Firebird, "db.example", 3051, "C:\\morva.fdb"},
+  };
+  for (const auto& expected : cases) {
+    const auto alias = findAlias(expected.name);
+    ASSERT_TRUE(alias) << expected.name.toStdString();
+    EXPECT_EQ(alias->engine, expected.engine);
+    EXPECT_EQ(alias->host, expected.host);
+    EXPECT_EQ(alias->port, expected.port);
+    EXPECT_EQ(alias->database, expected.file);
+    storeAlias("copy", *alias);
+    EXPECT_EQ(findAlias("copy")->database, expected.file);
+    EXPECT_EQ(findAlias("copy")->port, expected.port);
+  }
+  EXPECT_FALSE(findAlias("other"));
+}
+
+TEST_F(SettingsTest, TheSiteMovesToTheServerWithItsAlias) {
+  TRegistryKey().Write("DatabasePath", "/srv/morva");
+  EXPECT_EQ(siteDatabase().database, "/srv/morva/morva.db");
+  WriteMasterPassword("a new one");
+  storeAlias("mu_morvadb", {.engine = DatabaseAlias::Engine::Firebird, .database = "/srv/m.fdb", .host = "server"});
+  EXPECT_EQ(siteDatabase().host, "server");
+  EXPECT_EQ(siteDatabase().password, "a new one");
+  EXPECT_FALSE(findAlias("zeltlite_lku"));
+  TRegistryKey().Write("DbAlias", "gone");
+  EXPECT_THROW(siteDatabase(), SettingsError);
+}
+
+TEST_F(SettingsTest, ComPorts) {
+  EXPECT_EQ(comPortDevice(4), "/dev/ttyS3");
+  Settings().setText("Ports", "COM 4", "/dev/ttyUSB7");
+  EXPECT_EQ(comPortDevice(4), "/dev/ttyUSB7");
+  EXPECT_EQ(comPortOf("/dev/ttyUSB7"), 4);
+
+  const int added = comPortOf("/dev/ttyACM9");
+  EXPECT_NE(added, 4);
+  EXPECT_EQ(comPortDevice(added), "/dev/ttyACM9");
+  EXPECT_EQ(comPortOf("/dev/ttyACM9"), added);
+}
+
+TEST_F(SettingsTest, TheMasterPasswordIsKeptScrambled) {
+  EXPECT_EQ(ReadMasterPassword(), "quillbeam");
+  TRegistryKey().Write("SYSPASSWORD", "quillbeam");
+  EXPECT_EQ(ReadMasterPassword(), "quillbeam");
+  for (const QString& password :
+       QStringList{"x", QString::fromLatin1("s\xE9same\x01 \x7f"), "12345678901234567890", ""}) {
+    WriteMasterPassword(password);
+    EXPECT_EQ(ReadMasterPassword(), password);
+    EXPECT_TRUE(password.isEmpty() || !text().contains(password.toUtf8()));
+  }
+  WriteMasterPassword("1234567890123456789012345");
+  EXPECT_EQ(ReadMasterPassword(), "12345678901234567890");
+}
+
+}  // namespace

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QTemporaryDir>
+
+// Settings and data of a test program go to a folder of its own, never to those of the person who runs it.
+struct OwnHome {
+  OwnHome() {
+    qunsetenv("MORVA_SETTINGS");
+    qputenv("XDG_CONFIG_HOME", folder.filePath("settings").toUtf8());
+    qputenv("XDG_DATA_HOME", folder.filePath("data").toUtf8());
+  }
+  QTemporaryDir folder;
+};

@@ -25,18 +25,29 @@ struct PanelFacts {
   int reportedType = 0;                         // what the panel calls itself: 6, 7, 8, 10, 16, 17; 0: not yet known
   QString version;                              // of its firmware, such as "V10-06"; empty: not yet known
   int build = 0;
+  bool running = false;       // the engine talks to it; without that nothing above but the model is known
+  bool hasUserMemory = true;  // the KVZ module is fitted, or not known not to be
 };
 
-// One step that a reply takes on the stored records.
+// One step that a command or a reply takes on the stored records. The row's key fields say which record is meant; when
+// some of the last ones are missing, all records below.
 struct RecordChange {
-  enum Kind { Store, Delete };  // Store changes only the fields that the row holds, and makes the record if need be
+  enum Kind {
+    Store,   // changes only the fields that the row holds, and makes the record if need be
+    Add,     // makes the record; one that exists stays as it is
+    Update,  // as Store, but makes none
+    Delete
+  };
   Kind kind = Store;
   QString table;
-  Row row;  // for Delete the key fields alone, or the first of them: all records below
+  Row row;
+  bool unconfirmed = false;  // Update and Delete: only records whose TAG says that an upload has not confirmed them
+
+  friend bool operator==(const RecordChange&, const RecordChange&) = default;
 };
 
-// What follows from a command or a reply. The engine carries all of it out in one transaction; remarks and status
-// replies go to the operator afterwards.
+// What follows from a reply. The engine carries all of it out in one transaction; remarks and status replies go to the
+// operator afterwards.
 struct CodecOutcome {
   bool understood = true;  // false: the reply is not one that this command waits for
   int lastDevice = 0;      // the last device that the reply covered; the engine asks for the rest
@@ -44,17 +55,24 @@ struct CodecOutcome {
   std::vector<Command> followUps;
   QList<QByteArray> statusReplies;  // for the control windows: record type, panel word, then the codec's own
   QStringList remarks;              // for the message window
+  QString error;  // the command counts as failed, for this reason; the changes are stored all the same
 };
 
 struct CodecRequest {
   QByteArray payload;  // command byte and data, without frame; empty: there is nothing to send and the command is done
-  std::vector<Command> followUps;  // queued with the first send
+  std::vector<RecordChange> changes;  // stored with the first send
+  std::vector<Command> followUps;     // queued with the first send
   QStringList remarks;
 };
 
 // Turns one queued command into the bytes of a request, and the panel's answer into changes of the stored records. Made
-// for each execution of a command. It sees rows and bytes, never a table, a window or the engine. Values that don't fit
-// the wire are a RangeError from build().
+// for each execution of a command. It sees rows and bytes, never a table, a window or the engine.
+//
+// Values that don't fit the wire are a RangeError from build(). A reply that can't be read is a std::runtime_error from
+// reply(); nothing of it is stored.
+//
+// RequestType::UploadComplete sends nothing: its changes remove what the panel no longer holds. Run it when no upload
+// or description upload of its record type waits for the panel any more, and never after one of them has failed.
 class Codec {
  public:
   Codec(const QueuedCommand& command, const PanelFacts& panel, const RowSource& rows)

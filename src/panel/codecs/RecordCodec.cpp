@@ -1,0 +1,330 @@
+#include "panel/codecs/RecordCodec.h"
+
+#include <stdexcept>
+
+namespace {
+
+constexpr int kDescriptionCharacters = 30;
+
+}  // namespace
+
+// What we send.
+
+CodecRequest RecordCodec::build() {
+  if (command_.request == RequestType::UploadComplete) return complete();
+  if (!spec_.models.testFlag(panel_.model) || !isSent()) return {};
+  switch (command_.request) {
+    case RequestType::Upload:
+      return upload();
+    case RequestType::Download:
+      return download();
+    case RequestType::Delete:
+      return deleteRecord();
+    case RequestType::Status:
+      return requestStatus();
+    case RequestType::UploadDescription:
+    case RequestType::DownloadDescription:
+    case RequestType::DeleteDescription:
+      return description();
+    case RequestType::UploadDoorTrigger:
+    case RequestType::DownloadDoorTrigger:
+    case RequestType::DeleteDoorTrigger:
+      return doorTrigger();
+    default:
+      return control();
+  }
+}
+
+CodecRequest RecordCodec::upload() {
+  if (!spec_.code) return {};
+  ByteWriter out;
+  out.byte(kRequestRecords).byte(spec_.code).bytes(numberBytes(command_.first)).bytes(numberBytes(command_.last));
+  return {.payload = toExpander(out.data())};
+}
+
+CodecRequest RecordCodec::download() {
+  const auto record = spec_.code ? stored(deviceKey(command_.first)) : std::nullopt;
+  if (!record) return {};
+  CodecRequest request{.payload = toExpander(ByteWriter().byte(spec_.code).bytes(encode(*record)).data())};
+  if (spec_.descriptions) follow(request.followUps, RequestType::DownloadDescription, command_.first, command_.last);
+  if (spec_.doorTriggers) follow(request.followUps, RequestType::DownloadDoorTrigger, command_.first, command_.last);
+  return request;
+}
+
+CodecRequest RecordCodec::deleteRecord() {
+  if (!spec_.code || !spec_.hasDelete) return {};
+  ByteWriter out;
+  out.byte(spec_.code);
+  if (spec_.deletedAs)
+    out.bytes(encode(*spec_.deletedAs));
+  else if (command_.first == 0)  // all of them
+    out.zeros(spec_.layout.only(numberField()).size(panel_.model));
+  else
+    out.bytes(numberBytes(command_.first));
+
+  CodecRequest request{.payload = toExpander(out.data())};
+  if (spec_.descriptions) follow(request.followUps, RequestType::DeleteDescription, command_.first, command_.last);
+  if (spec_.doorTriggers) follow(request.followUps, RequestType::DeleteDoorTrigger, command_.first, command_.last);
+  return request;
+}
+
+CodecRequest RecordCodec::requestStatus() {
+  const StatusBytes& status = spec_.status;
+  if (!status.request) return {};
+  ByteWriter out;
+  out.byte(status.request).number(command_.first, status.numberBytes);
+  if (status.withLast) out.number(command_.last, status.numberBytes);
+  return {.payload = toExpander(out.data())};
+}
+
+CodecRequest RecordCodec::control() {
+  for (const ControlBytes& control : spec_.controls) {
+    if (control.request != command_.request) continue;
+    ByteWriter out;
+    out.byte(control.command).byte(control.code).bytes(numberBytes(command_.first));
+    if (control.withLast) out.byte(command_.last);
+    return {.payload = out.data()};
+  }
+  return {};
+}
+
+CodecRequest RecordCodec::complete() {
+  if (spec_.table.isEmpty()) return {};
+  return {.changes = {{.kind = RecordChange::Delete, .table = spec_.table, .row = panelKey(), .unconfirmed = true}}};
+}
+
+CodecRequest RecordCodec::description() const {
+  if (!spec_.descriptions) return {};
+  ByteWriter out;
+  if (command_.request == RequestType::UploadDescription) {
+    out.byte(kRequestRecords).byte(kDescription).byte(spec_.descriptions).word(command_.first).word(command_.last);
+    return {.payload = out.data()};
+  }
+  out.byte(kDescription).byte(spec_.descriptions).word(command_.first);
+  if (command_.request == RequestType::DownloadDescription) {
+    const auto record = stored(deviceKey(command_.first));
+    if (!record) return {};
+    const QByteArray text = panelText(record->text("DESCRIPTION"), kDescriptionCharacters);
+    out.byte(text.size()).bytes(text);
+  }
+  return {.payload = out.data()};
+}
+
+CodecRequest RecordCodec::doorTrigger() const {
+  if (!spec_.doorTriggers) return {};
+  ByteWriter out;
+  if (command_.request == RequestType::UploadDoorTrigger) {
+    out.byte(kRequestRecords).byte(kDoorTrigger).byte(command_.first).byte(command_.last);
+    return {.payload = out.data()};
+  }
+  out.byte(kDoorTrigger).byte(command_.first);
+  if (command_.request == RequestType::DownloadDoorTrigger) {
+    const auto record = stored(deviceKey(command_.first));
+    if (!record) return {};
+    out.byte(record->integer("DOOREVENTFLAG2")).word(record->integer("ACTIVETIME"));
+  }
+  return {.payload = out.data()};
+}
+
+// What panels answer.
+
+CodecOutcome RecordCodec::reply(quint8 command, QByteArrayView data) {
+  if (spec_.status.reply && command == spec_.status.reply) return statusReply(data);
+  if (spec_.descriptions && command == kDescription) return descriptionReply(data);
+  const bool isOurs = command == kBlock ? spec_.blocks && spec_.key != RecordKey::Panel
+                                        : command == spec_.code || command == kDoorTrigger;
+  if (!isOurs) return {.understood = false};
+
+  const Records records = split(command, data);
+  if (spec_.doorTriggers && records.code == kDoorTrigger) return doorTriggerReply(records.each);
+  if (spec_.code && records.code == spec_.code) return recordReply(records.each);
+  return {.understood = false};
+}
+
+// A reply is one record, or a block of them: record code, length of each, records.
+RecordCodec::Records RecordCodec::split(quint8 command, QByteArrayView data) const {
+  if (command != kBlock) return {command, {data}};
+  ByteReader in(data);
+  const auto code = in.byte();
+  const int length = in.byte().value_or(0);
+  if (length == 0) throw std::runtime_error("The panel sent a block of records without their length.");
+
+  const bool asLayout = code == spec_.code && !spec_.replyHasLength;
+  const int step = asLayout ? std::min(length, spec_.layout.size(panel_.model)) : length;
+  Records records{*code, {}};
+  for (qsizetype count = in.left() / length; count > 0; --count) records.each.push_back(*in.bytes(step));
+  return records;
+}
+
+CodecOutcome RecordCodec::recordReply(const std::vector<QByteArrayView>& records) {
+  CodecOutcome outcome{.understood = false};
+  int first = 0, last = 0;
+  for (const QByteArrayView bytes : records) {
+    if (spec_.wholeOnly && bytes.size() != spec_.layout.size(panel_.model)) continue;
+    Row record = panelKey();
+    if (spec_.key == RecordKey::SubDevice) record.set("DEVICENO", command_.master);
+    record.set("TAG", false);
+    record = spec_.layout.decode(bytes, panel_.model, std::move(record));
+    if (spec_.key != RecordKey::Panel) {
+      if (!record.has(numberField())) continue;
+      last = record.integer(numberField());
+      if (!outcome.understood) first = last;
+    }
+    outcome.understood = true;
+
+    if (spec_.layout.hasTexts())
+      if (const auto old = stored(record)) spec_.layout.keepLongerTexts(record, *old, panel_.model);
+    if (!spec_.textWord.isEmpty()) describeByTextWord(record);
+    received(record, outcome);
+    nameEvents(record, eventFields(record), outcome);
+    outcome.changes.push_back({.table = spec_.table, .row = std::move(record)});
+  }
+  outcome.lastDevice = spec_.key == RecordKey::Panel ? command_.last : spec_.oneByOne ? command_.first : last;
+  if (!outcome.understood) return outcome;
+  if (spec_.descriptions) follow(outcome.followUps, RequestType::UploadDescription, first, last);
+  if (spec_.doorTriggers) follow(outcome.followUps, RequestType::UploadDoorTrigger, first, last);
+  return outcome;
+}
+
+// Device, length, text; and the next.
+CodecOutcome RecordCodec::descriptionReply(QByteArrayView data) {
+  ByteReader in(data);
+  CodecOutcome outcome{.understood = in.byte() == spec_.descriptions};
+  while (outcome.understood) {
+    const auto device = in.word();
+    const auto length = in.byte();
+    const auto text = length ? in.bytes(*length) : std::nullopt;
+    if (!text) break;
+    outcome.lastDevice = *device;
+    if (!text->isEmpty()) receivedDescription(*device, QString::fromLatin1(*text), outcome);
+  }
+  return outcome;
+}
+
+void RecordCodec::receivedDescription(int device, const QString& text, CodecOutcome& outcome) {
+  Row record = deviceKey(device).set("TAG", false);
+  const auto old = stored(record);
+  if (!old || panelText(old->text("DESCRIPTION"), kDescriptionCharacters) != text.toLatin1())
+    record.set("DESCRIPTION", text);
+  outcome.changes.push_back({.table = spec_.table, .row = record});
+}
+
+// A reply may hold arming stations and doors, whichever of them were asked for.
+CodecOutcome RecordCodec::doorTriggerReply(const std::vector<QByteArrayView>& records) {
+  static const RecordLayout layout = {number("DEVICENO"), number("DOOREVENTFLAG2"), number("ACTIVETIME").bytes(2)};
+  CodecOutcome outcome{.understood = false};
+  for (const QByteArrayView bytes : records) {
+    const Row record = layout.decode(bytes, panel_.model, panelKey());
+    if (!record.has("DEVICENO")) continue;
+    outcome.understood = true;
+    outcome.lastDevice = record.integer("DEVICENO");
+    nameEvents(record, {"DOOREVENTFLAG2"}, outcome);
+    outcome.changes.push_back({.table = isArmingStation(outcome.lastDevice) ? "RAS" : "DOOR", .row = record});
+  }
+  return outcome;
+}
+
+CodecOutcome RecordCodec::statusReply(QByteArrayView data) {
+  ByteReader in(data);
+  const auto first = in.number(spec_.status.numberBytes);
+  if (!first) throw std::runtime_error("The panel sent a status without a device number.");
+  CodecOutcome outcome;
+  int device = int(*first);
+  while (const auto state = in.bytes(spec_.status.stateBytes)) outcome.statusReplies << statusOf(device++, *state);
+  outcome.understood = !outcome.statusReplies.isEmpty();
+  outcome.lastDevice = device - 1;
+  return outcome;
+}
+
+// A download brings its event flags to the panel: they get their names then.
+CodecOutcome RecordCodec::acknowledged() {
+  CodecOutcome outcome;
+  if (command_.request == RequestType::Download && !spec_.table.isEmpty())
+    if (const auto record = stored(deviceKey(command_.first))) nameEvents(*record, eventFields(*record), outcome);
+  return outcome;
+}
+
+// Tools.
+
+Row RecordCodec::deviceKey(int device) const {
+  Row key = panelKey();
+  if (spec_.key == RecordKey::SubDevice) key.set("DEVICENO", command_.master);
+  if (spec_.key != RecordKey::Panel) key.set(numberField(), device);
+  return key;
+}
+
+std::optional<Row> RecordCodec::stored(const Row& key) const {
+  QVariantList values{panel_.system, panel_.number};
+  if (spec_.key != RecordKey::Panel) values << key.value("DEVICENO");
+  if (spec_.key == RecordKey::SubDevice) values << key.value("SUBDEVICENO");
+  return rows_.find(spec_.table, values);
+}
+
+Row RecordCodec::afterChange(const Row& record) const {
+  Row after = stored(record).value_or(Row());
+  after.merge(record);
+  return after;
+}
+
+QByteArray RecordCodec::numberBytes(int device) const {
+  return spec_.layout.only(numberField()).encode({{numberField(), device}}, panel_.model);
+}
+
+void RecordCodec::follow(std::vector<Command>& followUps, RequestType request, int first, int last) const {
+  if (!holdsDescriptions()) return;
+  followUps.push_back(
+      {.request = request, .record = spec_.record, .panel = panel_.number, .first = first, .last = last});
+}
+
+void RecordCodec::nameEvent(int event, const QString& name, CodecOutcome& outcome) {
+  if (namedEvents_.contains(event)) return;
+  namedEvents_.insert(event);
+  outcome.changes.push_back({.kind = RecordChange::Add,
+                             .table = "EVNTDSC",
+                             .row = panelKey().set("DEVICENO", event).set("DESCRIPTION", name)});
+}
+
+void RecordCodec::nameEvents(const Row& record, const QStringList& fields, CodecOutcome& outcome) {
+  for (const QString& field : fields) {
+    if (!record.has(field)) continue;
+    const int event = record.integer(field);
+    nameEvent(event, QString("Event %1").arg(event), outcome);
+  }
+}
+
+QByteArray RecordCodec::statusOf(int device, QByteArrayView state) const {
+  return ByteWriter().byte(quint8(spec_.record)).word(panel_.number).word(device).bytes(state).data();
+}
+
+QByteArray RecordCodec::toExpander(const QByteArray& payload) const {
+  const int expander = spec_.expander ? spec_.expander(command_) : 0;
+  if (!expander) return payload;
+  return ByteWriter()
+      .byte(kToExpander)
+      .byte(expander + (panel_.model == PanelModel::V8 ? 0x20 : 0x7F))
+      .byte(kToExpanderBus)
+      .byte(payload.size() + 2)
+      .byte(0)
+      .byte(payload[0])
+      .byte(payload.size() - 1)
+      .bytes(payload.sliced(1))
+      .data();
+}
+
+void RecordCodec::describeByTextWord(Row& record) const {
+  const bool came = record.has(spec_.textWord);
+  if (holdsDescriptions())
+    record.setNothing(spec_.textWord);
+  else
+    record.set("DESCRIPTION",
+               GetTextWordText(rows_, panel_, (came ? record : afterChange(record)).value(spec_.textWord)).trimmed());
+}
+
+QString GetTextWordText(const RowSource& rows, const PanelFacts& panel, const QVariant& number) {
+  if (number.isNull()) return {};
+  QString word;
+  if (const auto base = rows.find("BASEWRD", {number})) word = base->text("DESCRIPTION");
+  if (word.isEmpty())
+    if (const auto own = rows.find("TXTWRD", {panel.system, panel.number, number})) word = own->text("DESCRIPTION");
+  return word.contains(' ') ? '\'' + word + '\'' : word;
+}

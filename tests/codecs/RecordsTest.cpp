@@ -1,0 +1,124 @@
+#include "CodecTest.h"
+
+namespace {
+
+using enum RequestType;
+
+TEST(Records, BothWays) {
+  expectBothWays({
+      {k10,
+       RecordType::RelayMap,
+       "3B 04 2C 01 04 47",
+       {{"DEVICENO", 300},
+        {"MAPTOEVENTFLAGNO", 5},
+        {"TIMEZONE", 7},
+        {"RELAYINVERTED", true},
+        {"INACTIVEDURINGTZ", false}}},
+      {kV8,
+       RecordType::RelayMap,
+       "3B 03 0C FF 81",
+       {{"DEVICENO", 12}, {"MAPTOEVENTFLAGNO", 0}, {"TIMEZONE", 65}, {"INACTIVEDURINGTZ", true}},
+       {{"TIMEZONE", 1}}},
+      {k10, RecordType::Vault, "41 02 00 04", {{"AREAV10", 4}, {"AREAGROUPTYPE", 1}, {"AREAS", 9}}, {{"AREAS", 0}}},
+      {kV8, RecordType::Vault, "41 02 01 80", {{"AREAS", 0x8001}}},
+      {kOld10, RecordType::AreaLink, "3D 03 05 03 00", {{"DEVICENO", 5}, {"AREAV10", 3}, {"AREAGROUPTYPE", 0}}},
+  });
+}
+
+TEST(Records, Requests) {
+  struct Case {
+    Request request;
+    const char* wire;
+  };
+  const Case cases[] = {
+      {{k10, RecordType::Area, Upload, 1, 99}, "25 03 31 01 63"},
+      {{k10, RecordType::Area, Upload, 1, 300}, "range"},
+      {{k10, RecordType::Area, Status, 1, 16}, "60 02 01 10"},
+      {{k10, RecordType::Area, Delete, 4}, "31 01 04 +45:4-4"},
+      {{kOld10, RecordType::Area, Delete, 4}, "31 01 04"},
+      {{k10, RecordType::Area, Arm, 5}, "02 02 06 05"},
+      {{k10, RecordType::Area, Disarm, 5}, "02 02 05 05"},
+      {{k10, RecordType::Area, Download, 5}, ""},
+      {{k10, RecordType::Area, UploadDescription, 1, 99}, "25 06 98 31 01 00 63 00"},
+      {{k10, RecordType::Area, DeleteDescription, 2}, "98 03 31 02 00"},
+      {{k10, RecordType::Area, Open, 2}, ""},
+      {{k10, RecordType::Vault, Upload}, "25 01 41"},
+      {{k10, RecordType::Vault, Delete}, "41 00"},
+      {{kV8, RecordType::RelayMap, Upload, 1, 300}, "range"},
+      {{k10, RecordType::RelayMap, Upload, 1, 300}, "25 05 3B 01 00 2C 01"},
+      {{kV8, RecordType::RelayMap, Status, 1, 16}, "66 04 01 00 10 00"},
+      {{kV8, RecordType::RelayMap, Set, 12}, "03 02 02 0C"},
+      {{k10, RecordType::RelayMap, Reset, 12}, "03 03 01 0C 00"},
+      {{k10, RecordType::RelayMap, Timed, 12, 30}, "03 04 03 0C 00 1E"},
+      {{kV8, RecordType::RelayMap, Delete, 256}, "range"},
+  };
+  for (const Case& wanted : cases) EXPECT_EQ(sent(wanted.request), wanted.wire);
+}
+
+// Shared by all types with these replies: relays and areas stand for them.
+TEST(Records, Replies) {
+  StoredRows rows;
+  const Request relays{k10, RecordType::RelayMap, Upload, 1, 300};
+
+  auto outcome = answer(relays, "7D 3B 04 01 00 04 07 02 00 FF 00 55", rows);
+  EXPECT_TRUE(outcome.understood);
+  EXPECT_EQ(outcome.lastDevice, 2);
+  ASSERT_EQ(outcome.followUps.size(), 1u);
+  EXPECT_EQ(outcome.followUps[0].first, 1);
+  EXPECT_EQ(outcome.followUps[0].last, 2);
+  EXPECT_EQ(rows.show("RELAYMAP", {1, 3, 2}, {"MAPTOEVENTFLAGNO", "TAG"}), "MAPTOEVENTFLAGNO=0 TAG=false");
+  EXPECT_EQ(rows.show("EVNTDSC", {1, 3, 5}, {"DESCRIPTION"}), "DESCRIPTION=Event 5");
+
+  outcome = answer(relays, "67 10 00 01 00 01", rows);
+  EXPECT_EQ(outcome.lastDevice, 18);
+  EXPECT_EQ(outcome.statusReplies,
+            QList<QByteArray>({QByteArray::fromHex("160300100001"), QByteArray::fromHex("160300110000"),
+                               QByteArray::fromHex("160300120001")}));
+
+  // A longer stored text, of which the panel holds the beginning, stays.
+  const QString longer = "The relay beside the north gate, lower row";
+  rows.store("RELAYMAP",
+             {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 2}, {"DESCRIPTION", longer}, {"TAG", true}});
+  const QByteArray first30 = longer.left(30).toLatin1().toHex();
+  outcome = answer(relays, "98 3B 01 00 02 4F 6B 05 00 00 02 00 1E" + first30 + "07 00 09 41", rows);
+  EXPECT_EQ(outcome.lastDevice, 2);
+  EXPECT_EQ(rows.show("RELAYMAP", {1, 3, 1}, {"DESCRIPTION"}), "DESCRIPTION=Ok");
+  EXPECT_EQ(rows.show("RELAYMAP", {1, 3, 2}, {"DESCRIPTION", "TAG"}), "DESCRIPTION=" + longer + " TAG=false");
+  EXPECT_EQ(rows.rows("RELAYMAP", {1, 3}).size(), 2u);
+
+  for (const char* other : {"31 01", "98 31 01 00 02 4F 6B", "67 10 00", "7D 3B 04", "7D 31 04 01 00 04 07"})
+    EXPECT_FALSE(answer(relays, other, rows).understood) << other;
+  for (const char* damaged : {"7D 3B 00 01 00 04 07", "7D 3B", "67 10"})
+    EXPECT_THROW(answer(relays, damaged, rows), std::runtime_error) << damaged;
+}
+
+// What an upload didn't confirm goes, of this panel alone.
+TEST(Records, UploadComplete) {
+  StoredRows rows;
+  for (const int panel : {3, 4})
+    for (const bool tagged : {false, true})
+      rows.store("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1 + tagged}, {"TAG", tagged}});
+  const CodecRequest complete = codecFor({k10, RecordType::Area, UploadComplete}, rows)->build();
+  EXPECT_TRUE(complete.payload.isEmpty());
+  rows.apply(complete.changes);
+  EXPECT_EQ(rows.rows("AREA", {1, 3}).size(), 1u);
+  EXPECT_EQ(rows.rows("AREA", {1, 4}).size(), 2u);
+}
+
+// Older panels have no descriptions: text words make them up.
+TEST(Records, TextWords) {
+  StoredRows rows;
+  rows.store("BASEWRD", {{"DEVICENO", 12}, {"DESCRIPTION", "Lobby"}});
+  rows.store("TXTWRD", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 600}, {"DESCRIPTION", "Main Door"}});
+  const QStringList fields = {"TEXTWORD", "DESCRIPTION"};
+  const auto reply = [&](PanelModel model, const char* record) {
+    answer({model, RecordType::Area}, record, rows);
+    return rows.show("AREA", {1, 3, 1}, fields);
+  };
+  EXPECT_EQ(reply(kOld10, "31 01 0C 00"), "TEXTWORD=12 DESCRIPTION=Lobby");
+  EXPECT_EQ(reply(kV8, "31 01 00 00"), "TEXTWORD=12 DESCRIPTION=Lobby");
+  EXPECT_EQ(reply(kOld10, "31 01 58 02"), "TEXTWORD=600 DESCRIPTION='Main Door'");
+  EXPECT_EQ(reply(k10, "31 01 0C 00"), "TEXTWORD=- DESCRIPTION='Main Door'");
+}
+
+}  // namespace

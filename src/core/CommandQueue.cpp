@@ -5,6 +5,7 @@
 
 #include "core/Session.h"
 #include "core/ShellServices.h"
+#include "core/UploadMarks.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -35,6 +36,12 @@ IdRange idRange(const Command& command, int threshold) {
 const QString kInsert =
     R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DESCRIPTION", "DEVTYPE", "REQTYPE", "DROVANO",
     "MASTERDEVNO", "DEVSTRTNO", "DEVFNSHNO", "DATASTR") VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?))";
+
+// Given up, these leave open what the panel has.
+bool belongsToUpload(RequestType request) {
+  return request == RequestType::Upload || request == RequestType::UploadDescription ||
+         request == RequestType::UploadCommPathUser || request == RequestType::UploadComplete;
+}
 
 QueuedCommand queued(const Row& row) {
   QueuedCommand command;
@@ -71,12 +78,32 @@ void CommandQueue::forget() {
 }
 
 void CommandQueue::tellChange() {
+  ++changes_;
   if (telling_) return;
   telling_ = true;
   QTimer::singleShot(0, this, [this] {
     telling_ = false;
+    showProgress();
     emit changed();
   });
+}
+
+void CommandQueue::showProgress() {
+  try {
+    const Rows first = database_.select("CMDQUE",
+                                        database_.limited(R"(SELECT "DESCRIPTION", "DROVANO" FROM "CMDQUE"
+                                                             WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
+                                                             ORDER BY "SYSTEMNO", "COMMANDID")",
+                                                          1),
+                                        {session_.GlobalSystemNo, session_.NonTimedCommandThreshold});
+    if (first.empty()) return shell_.showQueue(0, {});
+    const QString description = first.front().text("DESCRIPTION");
+    shell_.showQueue(count(session_.GlobalSystemNo), "Sending : " + description +
+                                                         (description.contains("Download") ? " to " : " from ") +
+                                                         "Drova (" + first.front().text("DROVANO") + ") ");
+  } catch (const DatabaseError&) {
+    // The strip shows the state after the next change.
+  }
 }
 
 CommandQueue::Panels& CommandQueue::panels(int system) const {
@@ -103,25 +130,40 @@ CommandQueue::Panels& CommandQueue::panels(int system) const {
   return *systems_.insert(system, waiting);
 }
 
-void CommandQueue::look(int system, int panel) {
+const CommandQueue::Waiting& CommandQueue::current(int system, int panel) {
+  static const Waiting kNothing;
+  Panels& known = panels(system);
+  const auto found = known.find(panel);
+  if (found == known.end()) return kNothing;
+  Waiting& waiting = *found;
+  if (waiting.isCurrent) return waiting;
   const int threshold = session_.NonTimedCommandThreshold;
-  Waiting& waiting = panels(system)[panel];
-  const Rows lowest = database_.select(
-      "CMDQUE", R"(SELECT MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?)",
-      {system, panel});
-  const int id = lowest.front().integer("COMMANDID");
-  waiting.lowest = id <= threshold ? id : 0;
-  if (waiting.timed == 0) {
-    waiting.due = {};
-    return;
+  const auto first = [&](const QString& field, const QString& range) {
+    return database_
+        .select("CMDQUE",
+                QString(R"(SELECT MIN("%1") AS "%1" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                           AND "COMMANDID" %2 ?)")
+                    .arg(field, range),
+                {system, panel, threshold})
+        .front();
+  };
+  waiting.lowest = waiting.count == 0 ? 0 : first("COMMANDID", "<=").integer("COMMANDID");
+  waiting.due = waiting.timed == 0 ? QDateTime() : first("SENDDATETIME", ">").dateTime("SENDDATETIME");
+  waiting.isCurrent = true;
+  return waiting;
+}
+
+void CommandQueue::added(const QueuedCommand& command) {
+  const auto known = systems_.find(command.system);
+  if (known == systems_.end()) return;
+  Waiting& waiting = (*known)[command.panel];
+  if (command.due.isValid()) {
+    ++waiting.timed;
+    if (!waiting.due.isValid() || command.due < waiting.due) waiting.due = command.due;
+  } else {
+    ++waiting.count;
+    if (waiting.lowest == 0 || command.id < waiting.lowest) waiting.lowest = command.id;
   }
-  waiting.due = database_
-                    .select("CMDQUE",
-                            R"(SELECT MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE"
-                               WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "COMMANDID" > ?)",
-                            {system, panel, threshold})
-                    .front()
-                    .dateTime("SENDDATETIME");
 }
 
 std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMany) {
@@ -137,6 +179,16 @@ std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMa
 
 bool CommandQueue::AddCommands(const std::vector<Command>& commands) {
   if (commands.empty()) return true;
+  if (database_.InTransaction()) return insert(commands);
+  try {
+    return insert(commands);
+  } catch (const DatabaseError& error) {
+    shell_.showError(error.message());
+    return false;
+  }
+}
+
+bool CommandQueue::insert(const std::vector<Command>& commands) {
   const int system = session_.GlobalSystemNo;
   const int threshold = session_.NonTimedCommandThreshold;
   std::map<IdRange, int> howMany;
@@ -144,6 +196,8 @@ bool CommandQueue::AddCommands(const std::vector<Command>& commands) {
 
   Transaction transaction(database_);
   std::map<IdRange, int> next;
+  std::vector<QueuedCommand> queued;
+  queued.reserve(commands.size());
   for (const Command& command : commands) {
     const IdRange range = idRange(command, threshold);
     if (!next.contains(range)) {
@@ -161,25 +215,28 @@ bool CommandQueue::AddCommands(const std::vector<Command>& commands) {
       }
       next[range] = *id;
     }
+    const int id = next[range]++;
     database_.execute("CMDQUE", kInsert,
-                      {system, next[range]++, command.describe().left(60), int(command.record), int(command.request),
+                      {system, id, command.describe().left(60), int(command.record), int(command.request),
                        command.panel, command.master, command.first, command.last, command.data.left(20)});
+    queued.push_back({{.panel = command.panel}, system, id});
   }
   transaction.commit();
-  systems_.remove(system);
+  for (const QueuedCommand& command : queued) added(command);
   tellChange();
   return true;
 }
 
 int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) {
   const int system = session_.GlobalSystemNo;
+  const int threshold = session_.NonTimedCommandThreshold;
   Transaction transaction(database_);
-  const Rows same = database_.select("CMDQUE",
-                                     R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+  const Rows same = database_.select(
+      "CMDQUE",
+      R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
                                         AND "DEVSTRTNO" = ? AND "DEVFNSHNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" = ?
                                         AND "COMMANDID" > ?)",
-                                     {system, command.panel, command.first, command.last, int(command.record),
-                                      int(command.request), session_.NonTimedCommandThreshold});
+      {system, command.panel, command.first, command.last, int(command.record), int(command.request), threshold});
   int id = 0;
   if (!same.empty()) {
     id = same.front().integer("COMMANDID");
@@ -187,7 +244,7 @@ int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) 
   } else {
     const Rows highest = database_.select(
         "CMDQUE", R"(SELECT MAX("COMMANDID") AS "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" > ?)",
-        {system, session_.NonTimedCommandThreshold});
+        {system, threshold});
     id = std::max(session_.TimedCommandBase(), highest.front().integer("COMMANDID") + 1);
     database_.insert("CMDQUE", {{"SYSTEMNO", system},
                                 {"COMMANDID", id},
@@ -202,20 +259,55 @@ int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) 
                                 {"SENDDATETIME", due}});
   }
   transaction.commit();
-  systems_.remove(system);
+  if (same.empty())
+    added({{.panel = command.panel}, system, id, 0, due});
+  else
+    panels(system)[command.panel].isCurrent = false;
   tellChange();
   return id;
 }
 
 std::optional<QueuedCommand> CommandQueue::next(int system, const std::vector<int>& wanted, const QDateTime& now) {
-  const Panels& waiting = panels(system);
-  int lowest = 0;
-  for (int panel : wanted)
-    if (const int id = waiting.value(panel).lowest; id != 0 && (lowest == 0 || id < lowest)) lowest = id;
-  if (lowest != 0) return find(system, lowest);
+  const auto ordinary = nextOrdinary(system, wanted);
+  return ordinary ? ordinary : nextTimed(system, wanted, now);
+}
 
+std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::vector<int>& wanted) {
+  int lowest = 0;
+  int its = 0;
+  for (int panel : wanted)
+    if (const Waiting& waiting = current(system, panel);
+        waiting.lowest != 0 && waiting.heldBackAt != changes_ && (lowest == 0 || waiting.lowest < lowest)) {
+      lowest = waiting.lowest;
+      its = panel;
+    }
+  if (lowest == 0) return std::nullopt;
+  const auto command = find(system, lowest);
+  if (!command) {  // another program was faster
+    systems_.remove(system);
+    return std::nullopt;
+  }
+  if (command->request != RequestType::UploadComplete || !isUploadWaiting(system, command->record, its)) return command;
+  if (const auto other = firstThatNeedNotWait(system, its)) return other;
+  panels(system)[its].heldBackAt = changes_;
+  return nextOrdinary(system, wanted);
+}
+
+// Past a completion that has to wait: what is to be sent comes first, then other completions.
+std::optional<QueuedCommand> CommandQueue::firstThatNeedNotWait(int system, int panel) {
+  const QString select = R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "COMMANDID" <= ?
+                            AND "REQTYPE" %1 ? ORDER BY "COMMANDID")";
+  const QVariantList values{system, panel, session_.NonTimedCommandThreshold, int(RequestType::UploadComplete)};
+  const Rows toSend = database_.select("CMDQUE", database_.limited(select.arg("<>"), 1), values);
+  if (!toSend.empty()) return queued(toSend.front());
+  for (const Row& row : database_.select("CMDQUE", select.arg("="), values))
+    if (const QueuedCommand command = queued(row); !isUploadWaiting(system, command.record, panel)) return command;
+  return std::nullopt;
+}
+
+std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vector<int>& wanted, const QDateTime& now) {
   for (int panel : wanted) {
-    const QDateTime due = waiting.value(panel).due;
+    const QDateTime due = current(system, panel).due;
     if (!due.isValid() || due > now) continue;
     const Rows found = database_.select(
         "CMDQUE",
@@ -236,11 +328,13 @@ std::optional<QueuedCommand> CommandQueue::find(int system, int id) {
 int CommandQueue::countSend(const QueuedCommand& command) {
   const int sends = command.sends + 1;
   database_.update("CMDQUE", {command.system, command.id}, {{"TRANSCOUNT", sends}});
+  tellChange();
   return sends;
 }
 
 void CommandQueue::advance(const QueuedCommand& command, int first) {
   database_.update("CMDQUE", {command.system, command.id}, {{"DEVSTRTNO", first}, {"TRANSCOUNT", 0}});
+  tellChange();
 }
 
 void CommandQueue::remove(int system, int id) {
@@ -250,48 +344,64 @@ void CommandQueue::remove(int system, int id) {
   const bool isTimed = id > session_.NonTimedCommandThreshold;
   database_.remove("CMDQUE", {system, id});
   if (isTimed) {
+    const QVariantList user{system, command->panel, command->first};
     for (const char* field : {"START_CMD_ID", "END_CMD_ID"})
       database_.execute("USERCMDS",
-                        QString(R"(UPDATE "USERCMDS" SET "%1" = NULL WHERE "SYSTEMNO" = ? AND "%1" = ?)").arg(field),
-                        {system, id});
-    database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "START_CMD_ID" IS NULL
-                                     AND "END_CMD_ID" IS NULL)",
-                      {system});
+                        QString(R"(UPDATE "USERCMDS" SET "%1" = NULL WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                                   AND "DEVICENO" = ? AND "%1" = ?)")
+                            .arg(field),
+                        user + QVariantList{id});
+    database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVICENO" = ?
+                                     AND "START_CMD_ID" IS NULL AND "END_CMD_ID" IS NULL)",
+                      user);
   }
   transaction.commit();
-  Waiting& waiting = panels(system)[command->panel];
-  --(isTimed ? waiting.timed : waiting.count);
-  look(system, command->panel);
+  if (const auto known = systems_.find(system); known != systems_.end()) {
+    Waiting& waiting = (*known)[command->panel];
+    --(isTimed ? waiting.timed : waiting.count);
+    waiting.isCurrent = false;
+  }
   tellChange();
 }
 
-void CommandQueue::removeAll(int system, int panel) {
+void CommandQueue::giveUp(int system, int id) {
   Transaction transaction(database_);
-  if (panel == 0)
-    database_.remove("CMDQUE", {system});
-  else
-    database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?)", {system, panel});
-  if (panel == 0)
-    database_.remove("USERCMDS", {system});
-  else
-    database_.remove("USERCMDS", {system, panel});
+  if (const auto command = find(system, id); command && belongsToUpload(command->request))
+    ClearPendingChanges(database_, system, command->record, command->panel);
+  remove(system, id);
+  transaction.commit();
+}
+
+void CommandQueue::removeAll(int system, int panel) {
+  const QString where = panel == 0 ? R"( WHERE "SYSTEMNO" = ?)" : R"( WHERE "SYSTEMNO" = ? AND "DROVANO" = ?)";
+  const QVariantList values = panel == 0 ? QVariantList{system} : QVariantList{system, panel};
+  Transaction transaction(database_);
+  for (const Row& row :
+       database_.select("CMDQUE", R"(SELECT DISTINCT "DROVANO", "DEVTYPE", "REQTYPE" FROM "CMDQUE")" + where, values))
+    if (belongsToUpload(RequestType(row.integer("REQTYPE"))))
+      ClearPendingChanges(database_, system, RecordType(row.integer("DEVTYPE")), row.integer("DROVANO"));
+  database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE")" + where, values);
+  database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS")" + where, values);
   transaction.commit();
   systems_.remove(system);
   tellChange();
 }
 
 bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) {
-  const QString ofPanel = panel == 0 ? "" : R"( AND "DROVANO" = ?)";
-  QVariantList values{system, int(type), int(RequestType::Upload), int(RequestType::UploadDescription)};
-  if (panel != 0) values += panel;
-  return !database_
-              .select("CMDQUE",
-                      database_.limited(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DEVTYPE" = ?
-                                           AND "REQTYPE" IN (?, ?))" +
-                                            ofPanel,
-                                        1),
-                      values)
-              .empty();
+  QStringList types;
+  for (RecordType each : uploadedWith(type)) types += QString::number(int(each));
+  QString select = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DEVTYPE" IN (%1)
+                              AND "REQTYPE" IN (%2, %3, %4))")
+                       .arg(types.join(", "))
+                       .arg(int(RequestType::Upload))
+                       .arg(int(RequestType::UploadDescription))
+                       .arg(int(RequestType::UploadCommPathUser));
+  QVariantList values{system};
+  if (panel != 0 && type != RecordType::User) {
+    select += R"( AND "DROVANO" = ?)";
+    values += panel;
+  }
+  return !database_.select("CMDQUE", database_.limited(select, 1), values).empty();
 }
 
 int CommandQueue::count(int system) const {

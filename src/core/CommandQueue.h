@@ -44,8 +44,9 @@ class CommandQueue : public QObject {
  public:
   CommandQueue(TMyDatabase& database, ShellServices& shell, const Session& session);
 
-  // Queues for the current system. All of them or none: one transaction, one notice. False, with one line in the list
-  // of failed commands, when the ids of a range don't suffice.
+  // Queues for the current system. All of them or none: one transaction, one notice. False when they weren't queued,
+  // which the operator has then been told: in the list of failed commands when the ids of a range don't suffice, else
+  // in a box. Inside a transaction of the caller's a database error is the caller's.
   bool AddCommand(const Command& command) { return AddCommands({command}); }
   bool AddCommands(const std::vector<Command>& commands);
 
@@ -54,15 +55,16 @@ class CommandQueue : public QObject {
   int AddTimedCommand(const Command& command, const QDateTime& due);
 
   // For the engine, which serves one system. The next command of any of these panels: the lowest id, and when there is
-  // no ordinary one, the first timed one that is due.
+  // no ordinary one, the first timed one that is due. "ULComplete" is passed over while its uploads wait.
   std::optional<QueuedCommand> next(int system, const std::vector<int>& panels, const QDateTime& now);
   std::optional<QueuedCommand> find(int system, int id);
   int countSend(const QueuedCommand& command);  // the new number of sends
   void advance(const QueuedCommand& command, int first);
-  void remove(int system, int id);  // also takes a timed command's id out of USERCMDS
+  void remove(int system, int id);  // it is done; also takes a timed command's id out of USERCMDS
+  void giveUp(int system, int id);  // it failed or isn't wanted any more: what its upload didn't confirm stays stored
   void removeAll(int system, int panel = 0);
 
-  // Whether an upload, or description upload, of this type still waits for the panel (0: any).
+  // Whether an upload, or description upload, of this type still waits for the panel (0: any). Users are the system's.
   bool isUploadWaiting(int system, RecordType type, int panel);
 
   int count(int system) const;  // ordinary commands
@@ -81,12 +83,20 @@ class CommandQueue : public QObject {
     int count = 0;
     int lowest = 0;  // id; 0: none
     int timed = 0;
-    QDateTime due;  // of the earliest timed one
+    QDateTime due;           // of the earliest timed one
+    bool isCurrent = true;   // lowest and due are; else they are looked up when next asked for
+    quint64 heldBackAt = 0;  // the change after which there were only commands that wait for others
   };
   using Panels = QHash<int, Waiting>;
 
   Panels& panels(int system) const;
-  void look(int system, int panel);  // learns one panel's commands anew
+  const Waiting& current(int system, int panel);
+  std::optional<QueuedCommand> nextOrdinary(int system, const std::vector<int>& panels);
+  std::optional<QueuedCommand> firstThatNeedNotWait(int system, int panel);
+  std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now);
+  bool insert(const std::vector<Command>& commands);
+  void added(const QueuedCommand& command);
+  void showProgress();
   void tellChange();
   void forget();
 
@@ -94,5 +104,6 @@ class CommandQueue : public QObject {
   ShellServices& shell_;
   const Session& session_;
   mutable QHash<int, Panels> systems_;
+  quint64 changes_ = 1;
   bool telling_ = false;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <vector>
 
 #include "core/CommandQueue.h"
@@ -29,7 +30,38 @@ class TCommand {
   void SetDeleteFirst(bool value) { deleteFirst_ = value; }
 
  private:
+  struct Mark {
+    int panel;
+    int from;
+    int master = 0;
+  };
+  struct Expander {
+    int panel;
+    int number;
+    int type;  // 1 door controller, 2 lift controller
+  };
+
+  // Each adds to the batch; queue() ends it.
+  void add(RequestType request, int panel, int master, int first, int last, const QString& extra = {},
+           const QString& data = {});
+  void upload(int panel, int master, int first, int last);
+  void download(int panel, int master, int first, int last);
+  void downloadDescription(int panel, int master, int first, int last);
+  void transferCommPaths(RequestType request, int panel, int first, int last);
+  void uploadByExpanders(int panel);
+  void transferAllMacros(int panel, bool isUpload);
+  void deleteBeforeDownload(int panel);
+  void queue();
+
+  bool accepts(int panel);
+  std::vector<int> panelsInUse(int panel) const;
+  std::vector<int> existing(int panel, int first, int last) const;
+  std::vector<Expander> controllers(int panel) const;
+
   TDataModule1& site_;
   const RecordTypeInfo& info_;
   bool deleteFirst_ = info_.deleteFirst;
+  std::vector<Command> commands_;
+  std::vector<Mark> marks_;
+  QHash<int, bool> accepts_;
 };

@@ -1,0 +1,204 @@
+#include "core/Requests.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "core/TDataModule1.h"
+#include "core/UploadMarks.h"
+#include "support/TestDatabase.h"
+#include "support/ToldShell.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// Panel 1 is current, 2 a V8, 3 has older firmware, 4 isn't in use.
+struct RequestsTest : testing::Test {
+  TestDatabase database;
+  ToldShell shell;
+  TDataModule1 site{*database, shell};
+
+  RequestsTest() {
+    const int nodeTypes[] = {2, 1, 0, 2};
+    for (int panel = 1; panel <= 4; ++panel)
+      database->insert(
+          "DROVA",
+          {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", nodeTypes[panel - 1]}, {"MODE", panel == 4 ? 0 : 1}});
+  }
+
+  void store(const QString& table, int panel, std::initializer_list<int> numbers, const Row& more = {}) {
+    for (int number : numbers) {
+      Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", number}};
+      row.merge(more);
+      database->insert(table, row);
+    }
+  }
+
+  // What waits, as "panel/master first-last description", and empties the queue.
+  std::vector<std::string> queued() {
+    std::vector<std::string> lines;
+    for (const Row& row : database->rows("CMDQUE", {1}))
+      lines.push_back(QString("%1/%2 %3-%4 %5")
+                          .arg(row.integer("DROVANO"))
+                          .arg(row.integer("MASTERDEVNO"))
+                          .arg(row.integer("DEVSTRTNO"))
+                          .arg(row.integer("DEVFNSHNO"))
+                          .arg(row.text("DESCRIPTION").trimmed())
+                          .toStdString());
+    site.queue.removeAll(1);
+    return lines;
+  }
+
+  std::vector<int> numbers(const QString& table, int panel) {
+    std::vector<int> found;
+    for (const Row& row : database->rows(table, {1, panel})) found.push_back(row.integer("DEVICENO"));
+    return found;
+  }
+
+  void runFirst() {
+    const auto command = site.queue.next(1, {1, 2, 3, 4}, QDateTime::currentDateTime());
+    ASSERT_TRUE(command);
+    if (command->request == RequestType::UploadComplete) DoComplete(*database, 1, command->record, command->panel);
+    site.queue.remove(1, command->id);
+  }
+};
+
+TEST_F(RequestsTest, EachRecordTypeQueuesWhatItsRulesSay) {
+  store("INPUTS", 1, {2, 5, 9});
+  store("ALRMGRP", 1, {3, 12, 20});
+  store("TIMEZONE", 1, {0, 4});
+  store("COMMPATH", 1, {2});
+  store("CONTRLR", 1, {3});
+  store("DGP", 1, {3}, {{"DGPTYP", 2}, {"POLLDGP", true}});
+  store("DGP", 1, {4}, {{"DGPTYP", 1}, {"POLLDGP", false}});
+  store("CONTRLRM", 1, {3}, {{"SUBDEVICENO", 7}});
+
+  struct Case {
+    std::function<void()> wish;
+    std::vector<std::string> commands;
+  };
+  const auto command = [this](RecordType type) { return TCommand(site, type); };
+  const Case cases[] = {
+      {[&] { command(RecordType::Input).Upload(1, 0, 1, 16); }, {"1/0 1-16 Upload Input"}},
+      {[&] { command(RecordType::Input).Download(1, 0, 1, 6); }, {"1/0 2-2 DownLoad Input", "1/0 5-5 DownLoad Input"}},
+      {[&] { command(RecordType::Input).Delete(1, 0, 1, 6); }, {"1/0 1-6 Delete Input"}},
+      {[&] { command(RecordType::Vault).Download(1, 0, 1, 1); }, {"1/0 1-1 DownLoad Vault"}},
+      // what a panel's model doesn't have
+      {[&] { command(RecordType::CommDevice).Upload(2, 0, 1, 4); }, {}},
+      {[&] { command(RecordType::Comms).Upload(1, 0, 1, 1); }, {}},
+      {[&] { command(RecordType::TextWord).Upload(1, 0, 900, 901); }, {}},
+      {[&] { command(RecordType::EventFlagName).Upload(3, 0, 1, 2); }, {}},
+      // alarm groups 1 to 10 and time zone 0 are never sent
+      {[&] { command(RecordType::AlarmGroup).Upload(1, 0, 1, 10); }, {}},
+      {[&] { command(RecordType::AlarmGroup).Upload(1, 0, 5, 20); }, {"1/0 11-20 Upload AlarmGroup"}},
+      {[&] { command(RecordType::AlarmGroup).Download(1, 0, 1, 15); }, {"1/0 12-12 DownLoad AlarmGroup"}},
+      {[&] { command(RecordType::TimeZone).Download(1, 0, 0, 0); }, {}},
+      {[&] { command(RecordType::TimeZone).DownloadAll(1); }, {"1/0 0-0 Delete TimeZone", "1/0 4-4 DownLoad TimeZone"}},
+      // doors and lifts come with the expander that controls them
+      {[&] { command(RecordType::Door).UploadAll(0); }, {"1/0 25-28 Upload Door"}},
+      {[&] { command(RecordType::Lift).UploadAll(1); }, {"1/0 25-28 Upload Lift"}},
+      {[&] { command(RecordType::Door).UploadAll(2); }, {}},
+      {[&] { command(RecordType::Lift).DownloadAll(1); }, {"1/3 0-0 Delete Lift Delete lifts"}},
+      {[&] { command(RecordType::ControllerMacro).UploadAll(1); },
+       {"1/3 1-48 Upload CTRLMACRO", "1/0 0-0 ULComplete CTRLMACRO"}},
+      {[&] { command(RecordType::ControllerMacro).Download(1, 3, 1, 48); }, {"1/3 7-7 DownLoad CTRLMACRO"}},
+      // descriptions exist on current panels only
+      {[&] { command(RecordType::Vault).DownloadDescription(1, 0, 5, 3); }, {}},
+      {[&] { command(RecordType::Dgp).DownloadAllDescriptions(0); },
+       {"1/0 3-3 Download Description DGP", "1/0 4-4 Download Description DGP",
+        "1/0 16-16 Download Panel Descript DGP"}},
+      {[&] { command(RecordType::Area).UploadAllDescriptions(0); }, {"1/0 1-99 Upload Description Areas"}},
+      // of a communication path the last part's turn depends on the panel's firmware
+      {[&] { command(RecordType::CommPath).Download(1, 0, 2, 2); },
+       {"1/0 2-0 DownLoad Comm Path Sub-header 0", "1/0 2-1 DownLoad Comm Path Sub-header 1",
+        "1/0 2-2 DownLoad Comm Path Sub-header 2", "1/0 2-3 DownLoad Comm Path Sub-header 3",
+        "1/0 2-5 DownLoad Comm Path Sub-header 5"}},
+      {[&] { command(RecordType::CommPath).Upload(2, 0, 1, 1); }, {}},
+  };
+  for (const Case& each : cases) {
+    each.wish();
+    EXPECT_EQ(queued(), each.commands);
+  }
+  shell.running[1] = {.onLine = true, .version = "V10-06", .build = 19250};
+  command(RecordType::CommPath).Upload(1, 0, 1, 2);
+  EXPECT_EQ(queued().size(), 8);
+  EXPECT_THAT(shell.said, IsEmpty());
+  command(RecordType::Input).Upload(9, 0, 1, 16);
+  EXPECT_THAT(shell.said, ElementsAre("error: Drovanteer 9 does not exist"));
+  EXPECT_THAT(queued(), IsEmpty());
+}
+
+TEST_F(RequestsTest, AllMeansThePanelsInUseEachWithItsOwnNumbers) {
+  TCommand(site, RecordType::Area).UploadAll(0);
+  EXPECT_THAT(queued(), ElementsAre("1/0 1-99 Upload Areas", "1/0 0-0 ULComplete Areas", "2/0 1-16 Upload Areas",
+                                    "2/0 0-0 ULComplete Areas", "3/0 1-99 Upload Areas", "3/0 0-0 ULComplete Areas"));
+}
+
+TEST_F(RequestsTest, AnUploadDeletesOnlyWhatItsPanelNoLongerHas) {
+  store("AREA", 1, {1, 2});
+  store("AREA", 2, {1, 2});
+  TCommand(site, RecordType::Area).UploadAll(1);
+  database->update("AREA", {1, 1, 1}, {{"TAG", false}});  // the panel reports area 1
+  // The reply to the upload asks for the descriptions; the end waits for these too.
+  site.queue.AddCommand({.request = RequestType::UploadDescription, .record = RecordType::Area, .panel = 1});
+  runFirst();
+  EXPECT_EQ(site.queue.next(1, {1}, QDateTime::currentDateTime())->request, RequestType::UploadDescription);
+  runFirst();
+  EXPECT_THAT(numbers("AREA", 1), ElementsAre(1, 2));
+  runFirst();
+  EXPECT_THAT(numbers("AREA", 1), ElementsAre(1));
+  EXPECT_THAT(numbers("AREA", 2), ElementsAre(1, 2));
+}
+
+TEST_F(RequestsTest, AFailedUploadDeletesNothing) {
+  store("AREA", 1, {1, 2});
+  TCommand(site, RecordType::Area).UploadAll(0);
+  const auto upload = site.queue.next(1, {1}, QDateTime::currentDateTime());
+  site.queue.giveUp(1, upload->id);
+  while (site.queue.count(1) > 0) runFirst();
+  EXPECT_THAT(numbers("AREA", 1), ElementsAre(1, 2));
+}
+
+TEST_F(RequestsTest, UsersGoToEveryPanelInUseAndGetTheirTimedCommands) {
+  const QDateTime now = QDateTime::currentDateTime();
+  database->update("DROVA", {1, 2}, {{"KVZINSTALLED", true}});
+  database->update("DROVA", {1, 3}, {{"MODE", 0}});
+  const auto storeUser = [&](int number, const QDateTime& start, const QDateTime& end, bool hasGroups = true) {
+    database->upsert("USERS", {{"SYSTEMNO", 1},
+                               {"DEVICENO", number},
+                               {"GROUPS", hasGroups ? QByteArray(3072, 1) : QByteArray("")},
+                               {"START_DATE", start.date()},
+                               {"START_TIME", start.time()},
+                               {"END_DATE", end.date()},
+                               {"END_TIME", end.time()}});
+  };
+  storeUser(0, {}, {});
+  storeUser(5, now.addDays(1), now.addDays(9));
+  storeUser(6, {}, {}, false);
+  storeUser(7, now.addDays(-1), {});
+
+  TCommand users(site, RecordType::User);
+  users.DownloadAll(0);
+  EXPECT_EQ(database->find("USERCMDS", {1, 1, 5})->integer("START_CMD_ID"), site.session.TimedCommandBase());
+  EXPECT_THAT(queued(), ElementsAre("1/0 0-0 Delete Users", "2/0 0-0 Delete Users", "1/0 5-5 DownLoad Users",
+                                    "2/0 5-5 DownLoad Users", "1/0 7-7 DownLoad Users", "2/0 7-7 DownLoad Users",
+                                    "2/0 0-0 DLComplete Users", "1/0 5-5 Activate User", "1/0 5-5 Cancel Expired User",
+                                    "2/0 5-5 Activate User (KVZ)", "2/0 5-5 Cancel Expired User (KVZ)"));
+
+  // New dates move the commands that still serve and take the others away.
+  users.Download(1, 0, 5, 5);
+  const int expiry = database->find("USERCMDS", {1, 1, 5})->integer("END_CMD_ID");
+  storeUser(5, {}, now.addDays(20));
+  users.Download(1, 0, 5, 5);
+  EXPECT_EQ(database->find("USERCMDS", {1, 1, 5})->integer("END_CMD_ID"), expiry);
+  EXPECT_TRUE(database->find("USERCMDS", {1, 1, 5})->isNothing("START_CMD_ID"));
+  EXPECT_EQ(site.queue.find(1, expiry)->due.date(), now.addDays(20).date());
+  EXPECT_EQ(site.queue.timedCount(1), 1);
+  storeUser(5, {}, {});
+  users.Download(1, 0, 5, 5);
+  EXPECT_EQ(site.queue.timedCount(1), 0);
+  EXPECT_FALSE(database->find("USERCMDS", {1, 1, 5}));
+}
+
+}  // namespace

@@ -1,7 +1,9 @@
 #include "panel/SimulatedPanel.h"
 
 #include <QDateTime>
+#include <QTimer>
 
+#include "base/ByteReader.h"
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 
@@ -11,9 +13,13 @@ namespace {
 enum Command : quint8 {
   Connection = 0x01,
   Event = 0x0F,
+  Clock = 0x18,
   Version = 0x23,
-  VersionReply = 0x24,
+  Upload = 0x25,
+  SecurityCode = 0x4A,
+  Firmware = 0x51,
   NodeType = 0x7A,
+  ToNode = 0x7E,
 };
 
 enum ConnectionControl : char { SecurityLogin = 0x01, HangUp = 0x04, UserLogin = 0x0A };
@@ -43,7 +49,17 @@ PanelSettings complete(PanelSettings settings) {
 
 }  // namespace
 
-SimulatedPanel::SimulatedPanel(PanelSettings settings) : settings_(complete(std::move(settings))) {}
+SimulatedPanel::SimulatedPanel(PanelSettings settings)
+    : settings_(complete(std::move(settings))),
+      records_(settings_.model),
+      devices_(settings_.model),
+      code_(packedCode(settings_.code)) {
+  connect(&devices_, &Devices::reported, this, [this](quint8 type, const QByteArray& data) { report(type, data); });
+}
+
+FirmwareSlots& SimulatedPanel::firmware(quint8 node) {
+  return firmware_.try_emplace(node, settings_.version).first->second;
+}
 
 bool SimulatedPanel::isCalled(const HostFrame& request) const {
   if (settings_.route.isEmpty()) return request.route.isEmpty() && request.address == settings_.address;
@@ -107,7 +123,7 @@ PanelFrame SimulatedPanel::login(const QByteArray& data) {
     emit hungUp();
     return {};
   }
-  const bool byCode = data == SecurityLogin + packedCode(settings_.code);
+  const bool byCode = data == SecurityLogin + code_;
   const bool byName =
       !settings_.user.isEmpty() && data == UserLogin + counted(settings_.user) + counted(settings_.password);
   loggedIn_ = byCode || byName;
@@ -116,14 +132,50 @@ PanelFrame SimulatedPanel::login(const QByteArray& data) {
   return {};
 }
 
-PanelFrame SimulatedPanel::carryOut(quint8 command, const QByteArray& /*data*/) {
+PanelFrame SimulatedPanel::carryOut(quint8 command, const QByteArray& data, quint8 node) {
   switch (command) {
     case NodeType:
       return {.code = PanelFrame::Data, .command = NodeType, .data = nodeType()};
     case Version:
-      return {.code = PanelFrame::Data, .command = VersionReply, .data = '\0' + settings_.version};
+      return firmware(node).version();
+    case Firmware:
+      return firmware(node).answer(data);
+    case ToNode:
+      return passOn(data);
+    case Upload:
+      return upload(data, node);
+    case Clock:
+      clockAheadBy_ = QDateTime::currentDateTime().secsTo(DecodePanelTime1990(ByteReader(data).number(4).value_or(0)));
+      return {};
+    case SecurityCode:
+      code_ = data.leftJustified(5, '\0', true);
+      return {};
   }
+  if (const auto answer = devices_.answer(command, data)) return *answer;
+  if (Records::isRecordCode(command)) return records_.write(command, data, node);
   return {.code = PanelFrame::NotSupported};
+}
+
+// Node address, then 7C, a length and 0, then the node's own command with its length and data.
+PanelFrame SimulatedPanel::passOn(const QByteArray& data) {
+  if (data.size() < 6 || quint8(data[1]) != 0x7C || quint8(data[2]) != data.size() - 3)
+    return {.code = PanelFrame::CommandFailed};
+  return carryOut(quint8(data[4]), data.sliced(6), quint8(data[0]));
+}
+
+PanelFrame SimulatedPanel::upload(const QByteArray& data, quint8 node) {
+  switch (data.isEmpty() ? 0 : data[0]) {
+    case Clock:
+      return {
+          .code = PanelFrame::Data, .command = Clock, .data = ByteWriter().low(EncodePanelTime1990(now()), 4).data()};
+    case SecurityCode:
+      return {.code = PanelFrame::Data, .command = SecurityCode, .data = code_ + char(2 * code_.size())};
+  }
+  return records_.upload(data, node);
+}
+
+QDateTime SimulatedPanel::now() const {
+  return QDateTime::currentDateTime().addSecs(clockAheadBy_);
 }
 
 // What it is, its memory expansion, and whether it keeps descriptions.
@@ -140,11 +192,12 @@ QByteArray SimulatedPanel::nodeType() const {
 }
 
 void SimulatedPanel::report(quint8 type, const QByteArray& data) {
-  report(ByteWriter().low(EncodePanelTime1990(QDateTime::currentDateTime()), 4).byte(type).bytes(data).data());
+  report(ByteWriter().low(EncodePanelTime1990(now()), 4).byte(type).bytes(data).data());
 }
 
 void SimulatedPanel::report(const QByteArray& record) {
   events_.push_back(record.leftJustified(kEventBytes, '\0', true));
+  records_.remember(events_.back());
   emit reported();
 }
 
@@ -173,6 +226,11 @@ void SimulatedPanel::confirm() {
 void SimulatedPanel::vanish() {
   powered_ = false;
   loggedIn_ = false;
+}
+
+void SimulatedPanel::restart(std::chrono::milliseconds duration) {
+  vanish();
+  QTimer::singleShot(duration, this, &SimulatedPanel::comeBack);
 }
 
 }  // namespace sim

@@ -1,12 +1,15 @@
 #pragma once
 
+#include <QDateTime>
 #include <QObject>
+#include <chrono>
 #include <deque>
 #include <optional>
 #include <vector>
 
-#include "core/PanelModel.h"
-#include "panel/Wire.h"
+#include "panel/Devices.h"
+#include "panel/FirmwareSlots.h"
+#include "panel/Records.h"
 
 namespace sim {
 
@@ -53,6 +56,10 @@ class SimulatedPanel : public QObject {
   bool isLoggedIn() const { return loggedIn_; }
   bool isCalled(const HostFrame& request) const;
 
+  Records& records() { return records_; }
+  Devices& devices() { return devices_; }
+  FirmwareSlots& firmware(quint8 node = 0);  // of the panel, or of the device with this node address
+
   // What it puts on the wire for a request, in the pieces that travel by themselves.
   std::vector<QByteArray> answer(const HostFrame& request, Wire wire);
 
@@ -70,6 +77,7 @@ class SimulatedPanel : public QObject {
   // Without power it answers nothing; then it wants a new login. Records and events outlast that.
   void vanish();
   void comeBack() { powered_ = true; }
+  void restart(std::chrono::milliseconds duration);
 
  signals:
   void heard(const sim::HostFrame& request);
@@ -82,10 +90,18 @@ class SimulatedPanel : public QObject {
   PanelFrame oldestEvent();
   void confirm();
   PanelFrame login(const QByteArray& data);
-  PanelFrame carryOut(quint8 command, const QByteArray& data);
+  PanelFrame carryOut(quint8 command, const QByteArray& data, quint8 node = 0);
+  PanelFrame passOn(const QByteArray& data);
+  PanelFrame upload(const QByteArray& data, quint8 node);
   QByteArray nodeType() const;
+  QDateTime now() const;
 
   const PanelSettings settings_;
+  Records records_;
+  Devices devices_;
+  std::map<quint8, FirmwareSlots> firmware_;
+  QByteArray code_;          // of the login: five bytes
+  qint64 clockAheadBy_ = 0;  // seconds
   bool powered_ = true;
   bool loggedIn_ = false;
   std::deque<QByteArray> events_;

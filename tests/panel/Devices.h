@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QObject>
+#include <map>
+#include <optional>
+
+#include "core/PanelModel.h"
+#include "panel/Wire.h"
+
+namespace sim {
+
+enum class Device { Input, Area, Station, Door, Relay, Expander, Lift, Zone };
+
+// Something that happens to a device: bits of its state change, and if they do, the panel reports it.
+struct Change {
+  Device device = Device::Input;
+  int byte = 0;  // of the device's state
+  quint8 clear = 0;
+  quint8 set = 0;
+  int event = -1;  // type of event; -1: isn't reported
+};
+
+// The devices of a panel as they are now. They obey control requests and tell their state.
+class Devices : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit Devices(PanelModel model) : isV8_(model == PanelModel::V8) {}
+
+  // Nothing when the command isn't one of theirs.
+  std::optional<PanelFrame> answer(quint8 command, const QByteArray& data);
+
+  void happen(const Change& change, int number, int user = 0);
+  QByteArray state(Device device, int number) const;
+
+ signals:
+  void reported(quint8 type, const QByteArray& data);
+
+ private:
+  PanelFrame tell(quint8 reply, Device device, int numberBytes, const QByteArray& range) const;
+  PanelFrame control(quint8 command, const QByteArray& data);
+  PanelFrame controlZone(const QByteArray& data);
+  QByteArray eventData(Device device, int number, int part, int user) const;
+
+  const bool isV8_;
+  std::map<std::pair<Device, int>, QByteArray> states_;  // of those that have changed
+};
+
+}  // namespace sim

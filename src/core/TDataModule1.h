@@ -6,6 +6,7 @@
 #include "core/PendingAlarms.h"
 #include "core/Session.h"
 #include "core/ShellServices.h"
+#include "core/TMorvaPreferences.h"
 #include "core/TStdRefreshMsgSender.h"
 #include "database/TMyDatabase.h"
 
@@ -23,6 +24,7 @@ struct TDataModule1 {
   TMyDatabase& database;
   ShellServices& shell;
   Session session;
+  TMorvaPreferences preferences;
   PanelModels models;
   CommandQueue queue;
   EventLog events;

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+#include <functional>
+#include <vector>
+
+class QWidget;
+class Workspace;
+
+// Where a monitoring window stands in the main window, so that all of them can be seen at once.
+enum class MonitorPlace { Anywhere = -1, Whole, TopLeft, TopRight, Middle, Bottom };
+
+// A kind of window. The menu opens it by its key, which is the name of its class or declaration; the menu item that
+// does so also permits it, and the pop-up menu's item shows whether it is open. A QDialog opens above the main window,
+// every other widget within it. Windows are deleted when they close.
+struct WindowSpec {
+  QString key;
+  std::function<QWidget*(Workspace&)> create;
+  bool single = false;  // opening it again brings the open one forward
+  MonitorPlace place = MonitorPlace::Anywhere;
+  bool staysOnTop = false;
+  QString permittedBy = {};  // a menu item, for a window that no menu opens; empty: no right is needed
+  std::function<QString(Workspace&)> refusal = {};  // tells the operator why it can't open now; empty text: it can
+};
+
+// Every window that the program can open. The folders of the main program add theirs to the list in AllWindows.cpp.
+class WindowRegistry {
+ public:
+  void add(const WindowSpec& window) { windows_.insert(window.key, window); }
+  void add(const std::vector<WindowSpec>& windows) {
+    for (const WindowSpec& window : windows) add(window);
+  }
+  const WindowSpec* find(const QString& key) const {
+    const auto found = windows_.constFind(key);
+    return found == windows_.cend() ? nullptr : &*found;
+  }
+
+ private:
+  QHash<QString, WindowSpec> windows_;
+};

@@ -1,0 +1,167 @@
+#include "zeltlite/shell/ChildWindows.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QMdiSubWindow>
+#include <algorithm>
+#include <optional>
+
+#include "windows/WindowRegistry.h"
+
+namespace {
+
+constexpr int kMargin = 5;  // around monitoring windows
+constexpr int kCascadeStep = 24;
+constexpr int kCascadeLength = 8;
+
+QWidget* frameOf(QWidget* window) {
+  auto* frame = qobject_cast<QMdiSubWindow*>(window->parentWidget());
+  return frame ? frame : window;
+}
+
+// Gives the keyboard back to whoever had it when this was made.
+class KeyboardStays {
+ public:
+  explicit KeyboardStays(QMdiArea& area) : area_(area), active_(area.activeSubWindow()), focus_(qApp->focusWidget()) {}
+  ~KeyboardStays() {
+    if (active_) area_.setActiveSubWindow(active_);
+    if (focus_) focus_->setFocus(Qt::OtherFocusReason);
+  }
+
+ private:
+  QMdiArea& area_;
+  QPointer<QMdiSubWindow> active_;
+  QPointer<QWidget> focus_;
+};
+
+// An open question is closed as if nobody had answered it.
+void closeQuestions() {
+  while (QWidget* question = QApplication::activeModalWidget()) {
+    question->close();
+    if (question == QApplication::activeModalWidget()) return;  // refuses, such as the login
+  }
+}
+
+}  // namespace
+
+ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(parent), workspace_(workspace) {
+  setOption(DontMaximizeSubWindowOnActivation);
+  setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+  setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+}
+
+QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
+  if (QWidget* window = spec.single ? find(spec.key) : nullptr) {
+    BringFormForward(window, opening);
+    return window;
+  }
+  std::optional<KeyboardStays> stays;
+  if (opening == Opening::WithoutKeyboard) stays.emplace(*this);
+
+  QWidget* window = spec.create(workspace_);
+  window->setAttribute(Qt::WA_DeleteOnClose);
+  open_.push_back({spec.key, window});
+  connect(window, &QObject::destroyed, this, [this, key = spec.key] { emit openChanged(key, find(key)); });
+  if (auto* dialog = qobject_cast<QDialog*>(window)) {
+    dialog->setParent(this->window(), dialog->windowFlags());
+    dialog->open();
+  } else {
+    QMdiSubWindow* frame = addSubWindow(window);
+    connect(window, &QObject::destroyed, frame, &QObject::deleteLater);
+    if (spec.staysOnTop) frame->setWindowFlag(Qt::WindowStaysOnTopHint);
+    place(frame, spec.place);
+    frame->show();
+  }
+  emit openChanged(spec.key, true);
+  return window;
+}
+
+QWidget* ChildWindows::find(const QString& key) const {
+  const auto found =
+      std::find_if(open_.rbegin(), open_.rend(), [&](const Open& open) { return open.key == key && open.window; });
+  return found == open_.rend() ? nullptr : found->window.data();
+}
+
+void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
+  std::optional<KeyboardStays> stays;
+  if (opening == Opening::WithoutKeyboard) stays.emplace(*this);
+  QWidget* frame = frameOf(window);
+  if (frame->isMinimized()) frame->showNormal();
+  frame->show();
+  frame->raise();
+  if (auto* child = qobject_cast<QMdiSubWindow*>(frame))
+    setActiveSubWindow(child);
+  else
+    frame->activateWindow();
+}
+
+bool ChildWindows::closeAll(QWidget* keep) {
+  closeQuestions();
+  std::vector<QPointer<QWidget>> closing;
+  for (const Open& open : open_)
+    if (open.window && open.window != keep) closing.push_back(open.window);
+  for (const QPointer<QWidget>& window : closing) {
+    auto* work = dynamic_cast<UnsavedWork*>(window.data());
+    if (work && !work->mayClose()) return false;
+  }
+  for (const QPointer<QWidget>& window : closing) {
+    if (!window) continue;
+    std::erase_if(open_, [&](const Open& open) { return open.window == window; });
+    frameOf(window)->hide();
+    frameOf(window)->deleteLater();
+  }
+  return true;
+}
+
+void ChildWindows::place(QWidget* frame, MonitorPlace place) {
+  if (place != MonitorPlace::Anywhere) {
+    frame->setGeometry(GetMonitorWindowBounds(place));
+    return;
+  }
+  // Below the band of the alarm list, when there is room, each a little further than the one before.
+  const QRect area = viewport()->rect();
+  const QSize size = frame->sizeHint().boundedTo(area.size());
+  const int step = kCascadeStep * (int(subWindowList().size() - 1) % kCascadeLength);
+  const int below = GetMonitorWindowBounds(MonitorPlace::TopLeft).bottom() + kMargin + step;
+  frame->setGeometry(QRect(
+      {std::min(kMargin + step, area.width() - size.width()), std::clamp(below, 0, area.height() - size.height())},
+      size));
+}
+
+QRect ChildWindows::GetMonitorWindowBounds(MonitorPlace place) const {
+  const int m = kMargin;
+  const double w = viewport()->width();
+  const double h = viewport()->height();
+  QRectF bounds;
+  switch (place) {
+    case MonitorPlace::TopLeft:
+      bounds = {double(m), double(m), w / 2 - 2 * m, h / 5 - 2 * m};
+      break;
+    case MonitorPlace::TopRight:
+      bounds = {w / 2 + m, double(m), w / 2 - 2 * m, h / 5 - 2 * m};
+      break;
+    case MonitorPlace::Middle:
+      bounds = {double(m), h / 5 - m + 10, w - 2 * m, 2 * h / 5 - 2 * m};
+      break;
+    case MonitorPlace::Bottom:
+      bounds = {double(m), 3 * h / 5 - m + 10, w - 2 * m, 2 * h / 5 - 2 * m};
+      break;
+    default:
+      bounds = {double(m), double(m), w - 2 * m, h - 2 * m};
+  }
+  return {qRound(bounds.x()), qRound(bounds.y()), qRound(bounds.width()), qRound(bounds.height())};
+}
+
+void ChildWindows::cascade() {
+  for (QMdiSubWindow* frame : subWindowList()) frame->showNormal();
+  cascadeSubWindows();
+}
+
+void ChildWindows::tile() {
+  for (QMdiSubWindow* frame : subWindowList()) frame->showNormal();
+  tileSubWindows();
+}
+
+void ChildWindows::minimizeAll() {
+  for (QMdiSubWindow* frame : subWindowList()) frame->showMinimized();
+}

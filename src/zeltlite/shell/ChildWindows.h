@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QMdiArea>
+#include <QPointer>
+#include <vector>
+
+#include "windows/Workspace.h"
+
+struct WindowSpec;
+
+// The windows inside the main window: opens them by their key, finds them again, places and closes them.
+class ChildWindows : public QMdiArea {
+  Q_OBJECT
+
+ public:
+  ChildWindows(Workspace& workspace, QWidget* parent);
+
+  QWidget* open(const WindowSpec& window, Opening opening);
+  QWidget* find(const QString& key) const;
+  void BringFormForward(QWidget* window, Opening opening = Opening::WithKeyboard);
+
+  // Asks every window with unsaved work first; when the operator wants to stay in one, all stay.
+  bool closeAll(QWidget* keep);
+
+  QRect GetMonitorWindowBounds(MonitorPlace place) const;
+
+  void cascade();
+  void tile();
+  void minimizeAll();
+
+ signals:
+  void openChanged(const QString& key, bool open);
+
+ private:
+  struct Open {
+    QString key;
+    QPointer<QWidget> window;
+  };
+
+  void place(QWidget* frame, MonitorPlace place);
+
+  Workspace& workspace_;
+  std::vector<Open> open_;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QDialog>
+
+class QListWidget;
+
+// A list of one-line notices above all other windows. It shows itself with every new line, without taking the keyboard,
+// and "Ok" empties and hides it.
+class TFailDialog : public QDialog {
+  Q_OBJECT
+
+ public:
+  TFailDialog(const QString& caption, const QString& label, QWidget* parent);
+
+  void add(const QString& line);
+  void remove(const QString& line);
+  bool contains(const QString& line) const;
+
+  void reject() override;  // also by "Ok" and Escape
+
+ private:
+  QListWidget* ListBox1;
+};

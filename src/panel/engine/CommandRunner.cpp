@@ -1,0 +1,284 @@
+#include "panel/engine/CommandRunner.h"
+
+#include "base/ByteWriter.h"
+#include "core/UploadMarks.h"
+#include "panel/engine/DeviceTexts.h"
+#include "panel/engine/Engine.h"
+
+namespace {
+
+constexpr int kSends = 4;
+constexpr int kSendsAtOnce = 2;  // then a refused command waits before it is sent again
+constexpr int kDoneInOneStep = 16;
+constexpr int kFailedLineLength = 255;
+
+constexpr quint8 kNodeReply = 0x7A;
+constexpr quint8 kVersionReply = 0x24;
+
+bool isOneOf(RequestType request, std::initializer_list<RequestType> types) {
+  return std::ranges::find(types, request) != types.end();
+}
+
+// A reader or a path of a device that may be missing is asked for once.
+bool isSentOnce(const Command& command) {
+  return isOneOf(command.request, {RequestType::UploadReader, RequestType::DownloadReader,
+                                   RequestType::UploadReaderFollowup, RequestType::UploadCommPathUser});
+}
+
+bool isUpload(const Command& command) {
+  return isOneOf(command.request, {RequestType::Upload, RequestType::UploadDescription});
+}
+
+// Changes of a user's rights that were planned for a certain time.
+bool isTimedUserChange(const Command& command) {
+  return isOneOf(command.request,
+                 {RequestType::DownloadUserExpiry, RequestType::ActivateUser, RequestType::VoidUser,
+                  RequestType::DownloadUserExpiryKvz, RequestType::ActivateUserKvz, RequestType::VoidUserKvz});
+}
+
+QString named(const Command& command) {
+  return QString("%1 : %2 : %3 - %4").arg(command.describe()).arg(command.panel).arg(command.first).arg(command.last);
+}
+
+// What a refusal says to the operator; nothing when the command isn't a failure.
+QString refusalText(quint8 code, bool isUdp) {
+  switch (code) {
+    case RC_CommandFailed:
+      return "Command Failed";
+    case RC_Undefined:
+      return "Undefined";
+    case RC_NoData:
+      return isUdp ? "" : "No Data";
+    case RC_CommandNotSupported:
+      return "Command Not Supported";
+    default:
+      return {};
+  }
+}
+
+}  // namespace
+
+CommandRunner::CommandRunner(Engine& engine) : engine_(engine), records_(engine.site.database) {}
+
+std::optional<Exchange> CommandRunner::next(std::vector<int> panels, const QDateTime& now) {
+  CommandQueue& queue = engine_.site.queue;
+  if (engine_.site.system() != engine_.system) return std::nullopt;  // it is being changed; the engine stops soon
+  for (int done = 0; done < kDoneInOneStep && !panels.empty(); ++done) {
+    const auto command = queue.next(engine_.system, panels, now);
+    if (!command) return std::nullopt;
+    Panel& panel = *engine_.panel(command->panel);
+    const bool isHeld = panel.sending.command == command->id && !panel.sending.notBefore.hasExpired();
+    if (isHeld || completesLater(*command)) {
+      std::erase(panels, command->panel);
+    } else if (!isExhausted(*command, panel)) {
+      if (auto exchange = build(*command, panel)) return exchange;
+    }
+  }
+  return std::nullopt;
+}
+
+bool CommandRunner::isExhausted(const QueuedCommand& command, const Panel& panel) {
+  const bool isFree = panel.sending.command == command.id && panel.sending.isFree;
+  if (isFree || command.sends < (isSentOnce(command) ? 1 : kSends)) return false;
+  giveUp(command, isSentOnce(command) ? "Note that failed without retries" : "Max Retries all failed");
+  return true;
+}
+
+// An upload is complete when nothing of its type is left to be read. Until then the row steps behind the others.
+bool CommandRunner::completesLater(const QueuedCommand& command) {
+  if (command.request != RequestType::UploadComplete) return false;
+  CommandQueue& queue = engine_.site.queue;
+  const auto isWaiting = [&](RecordType type) {
+    return queue.isUploadWaiting(command.system, type, type == RecordType::User ? 0 : command.panel);
+  };
+  if (std::ranges::none_of(uploadedWith(command.record), isWaiting)) return false;
+  if (queue.count(command.system, command.panel) > 1) {
+    Transaction transaction(engine_.site.database);
+    queue.remove(command.system, command.id);
+    queue.AddCommand(command);
+    transaction.commit();
+  }
+  return true;
+}
+
+PanelFacts CommandRunner::facts(const Panel& panel) const {
+  return {
+      .system = engine_.system,
+      .number = panel.number,
+      .model = engine_.site.models.model(engine_.system, panel.number),
+      .reportedType = panel.node.nodeType,
+      .version = panel.version,
+      .build = std::max(0, panel.build),
+      .running = true,
+      .hasUserMemory = panel.hasUserMemory,
+  };
+}
+
+std::optional<Exchange> CommandRunner::build(const QueuedCommand& command, Panel& panel) {
+  Exchange exchange{.kind = Exchange::Kind::Command, .panel = &panel, .command = command};
+  exchange.codec = makeCodec(command, facts(panel), records_);
+  if (!exchange.codec) {
+    engine_.site.queue.remove(command.system, command.id);
+    engine_.site.shell.showError("Unknown command type: TDrovaCmd.DoCommand");
+    return std::nullopt;
+  }
+  CodecRequest request;
+  try {
+    request = exchange.codec->build();
+  } catch (const RangeError& error) {
+    drop(command);
+    engine_.site.shell.ShowMessageWindow("ERROR : " + QString::fromUtf8(error.what()) + "\r\n" + named(command) +
+                                         "\r\nMorva was unable to perform the above command.");
+    return std::nullopt;
+  }
+
+  const bool isFree = panel.sending.command == command.id && panel.sending.isFree;
+  Transaction transaction(engine_.site.database);
+  if (command.sends == 0) {
+    records_.change(request.changes);
+    engine_.site.queue.AddCommands(request.followUps);
+  }
+  if (request.payload.isEmpty())
+    engine_.site.queue.remove(command.system, command.id);
+  else if (!isFree)
+    exchange.command->sends = engine_.site.queue.countSend(command);
+  transaction.commit();
+
+  panel.sending = {.command = command.id};
+  for (const QString& remark : request.remarks) engine_.site.shell.LogToMessageWindow(remark);
+  if (!request.changes.empty()) engine_.site.refresh.Send();
+  if (request.payload.isEmpty()) return std::nullopt;
+  exchange.frame = {.type = MessageType::Data, .panel = panel.address, .payload = request.payload};
+  return exchange;
+}
+
+void CommandRunner::acknowledged(const Exchange& exchange) {
+  const QueuedCommand& command = *exchange.command;
+  const CodecOutcome outcome = exchange.codec->acknowledged();
+  const bool hasMore = command.record == RecordType::CommDevice && command.request == RequestType::Upload &&
+                       command.last > command.first;
+  if (isTimedUserChange(command)) {
+    const QString request = QString("Download Timed Command(" + ReqTypeNames(command.request)).left(46) + "): ";
+    const auto row = engine_.site.database.find("DROVA", {command.system, command.panel});
+    const QString panel = row ? QString("Drova %1 (%2)").arg(command.panel).arg(row->text("DESCRIPTION")) : QString();
+    engine_.site.events.AddInternalEvent(
+        command.record, command.first, request.left(49) + QString::number(command.first) + ", " + panel, command.panel);
+  }
+  carryOut(command, outcome, hasMore ? std::max(outcome.lastDevice, command.first) + 1 : 0);
+  exchange.panel->lastAcknowledged = command;
+}
+
+void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
+  const QueuedCommand& command = *exchange.command;
+  CodecOutcome outcome;
+  try {
+    outcome = exchange.codec->reply(frame.command, frame.data);
+  } catch (const DatabaseError&) {
+    throw;
+  } catch (const std::runtime_error& error) {
+    drop(command);
+    engine_.site.shell.ShowMessageWindow(
+        "ERROR : " + QString::fromUtf8(error.what()) +
+        "\r\nThere was an error processing the response to the following command:\r\n" + named(command) +
+        "\r\nYou should assume the command was unable to be performed.");
+    return;
+  }
+  if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
+  if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);
+  if (!outcome.understood && isUpload(command)) return giveUp(command, "Command Failed");
+
+  // A reply that covers no further device would be asked for without end.
+  const int covered = std::max(outcome.lastDevice, command.first);
+  const bool hasMore =
+      outcome.understood && outcome.error.isEmpty() && covered < command.last && command.record != RecordType::CommPath;
+  carryOut(command, outcome, hasMore ? covered + 1 : 0);
+  if (!outcome.error.isEmpty()) addFailedCommand(command, outcome.error);
+}
+
+void CommandRunner::refused(const Exchange& exchange, quint8 code) {
+  const QueuedCommand& command = *exchange.command;
+  Panel& panel = *exchange.panel;
+  if (code == RC_BufferFull) {
+    panel.sending = {.command = command.id, .isFree = true};
+    panel.isBufferFull = true;
+  } else if (code == RC_ImmediateRetry || code == RC_Reconnect) {
+    const bool waits = command.sends >= kSendsAtOnce && !engine_.site.isV8(panel.number);
+    panel.sending = {.command = command.id};
+    if (waits) panel.sending.notBefore.setRemainingTime(engine_.settings.commandTimeOut);
+  } else {
+    const CodecOutcome outcome = exchange.codec->refused(code);
+    const QString text = refusalText(code, engine_.portOf(panel).isUdp());
+    if (code != RC_NoData && isUpload(command))
+      ClearPendingChanges(engine_.site.database, command.system, command.record, command.panel);
+    carryOut(command, outcome);
+    if (!text.isEmpty()) addFailedCommand(command, text);
+  }
+}
+
+void CommandRunner::answeredByEvent(const Exchange& exchange) {
+  exchange.panel->sending = {.command = exchange.command->id, .isFree = true};
+}
+
+bool CommandRunner::loginUnanswered(Panel& panel) {
+  const auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
+  if (!command) return false;
+  if (panel.sending.command != command->id) panel.sending = {.command = command->id};
+  if (command->sends + ++panel.sending.logins >= kSends) giveUp(*command, "Max Retries all failed");
+  return true;
+}
+
+// What the panel acknowledged last may not have found room any more.
+void CommandRunner::pollAcknowledged(Panel& panel) {
+  if (!std::exchange(panel.isBufferFull, false)) return;
+  const auto last = std::exchange(panel.lastAcknowledged, std::nullopt);
+  if (last && last->record == RecordType::User && last->request == RequestType::Download)
+    engine_.site.queue.AddCommand(*last);
+}
+
+// One transaction for all that an answer brings; then others are told.
+void CommandRunner::carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next) {
+  Transaction transaction(engine_.site.database);
+  records_.change(outcome.changes);
+  engine_.site.queue.AddCommands(outcome.followUps);
+  if (next == 0)
+    engine_.site.queue.remove(command.system, command.id);
+  else
+    engine_.site.queue.advance(command, next);
+  transaction.commit();
+
+  for (const QByteArray& reply : outcome.statusReplies) engine_.site.shell.CommsResponse(reply);
+  for (const QString& remark : outcome.remarks) engine_.site.shell.LogToMessageWindow(remark);
+  if (!outcome.changes.empty()) engine_.site.refresh.Send();
+}
+
+// Nobody knows what the panel has of a failed upload, so nothing may be taken for gone.
+void CommandRunner::drop(const QueuedCommand& command) {
+  Transaction transaction(engine_.site.database);
+  if (isUpload(command)) ClearPendingChanges(engine_.site.database, command.system, command.record, command.panel);
+  engine_.site.queue.remove(command.system, command.id);
+  transaction.commit();
+}
+
+void CommandRunner::giveUp(const QueuedCommand& command, const QString& why) {
+  drop(command);
+  addFailedCommand(command, why);
+}
+
+void CommandRunner::addFailedCommand(const QueuedCommand& command, const QString& why) {
+  const QString line = QString("%1 :- %2 : %3:%4-%5")
+                           .arg(command.describe(), why)
+                           .arg(command.panel)
+                           .arg(command.first)
+                           .arg(command.last);
+  engine_.site.shell.AddFailedCommand(line.left(kFailedLineLength));
+
+  // A list of the readers that don't answer is what remains of a lamp update.
+  const bool isReader =
+      command.request == RequestType::UploadReaderFollowup ||
+      (command.request == RequestType::UploadReader && !engine_.portOf(*engine_.panel(command.panel)).isUdp());
+  if (!isReader) return;
+  const QString station = DeviceTexts(engine_.site).text(DeviceText::Ras, command.panel, command.first);
+  if (toldStations_.contains(station)) return;
+  toldStations_ += station;
+  engine_.site.shell.AddFailedCommand(station);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QSet>
+#include <optional>
+#include <vector>
+
+#include "panel/engine/Exchange.h"
+#include "panel/engine/StoredRecords.h"
+
+class Engine;
+
+// Carries out the command queue: takes the next row, lets its codec build the request, and deals with the panel's
+// answer. A row leaves the queue when the panel has done it, when it refuses, or after too many sends.
+class CommandRunner {
+ public:
+  explicit CommandRunner(Engine& engine);
+
+  // The next command for one of these panels. What needs no sending is done on the way, what can't be sent is given up.
+  std::optional<Exchange> next(std::vector<int> panels, const QDateTime& now);
+
+  // How a send ended. A DatabaseError leaves the row as it is, to be sent again.
+  void acknowledged(const Exchange& exchange);
+  void replied(const Exchange& exchange, const PanelFrame& frame);
+  void refused(const Exchange& exchange, quint8 code);
+  void answeredByEvent(const Exchange& exchange);  // the panel had something more urgent to say
+
+  bool loginUnanswered(Panel& panel);   // counts as a send of its next command; false: nothing waits for the panel
+  void pollAcknowledged(Panel& panel);  // a panel whose buffer was full has room again
+
+ private:
+  bool isExhausted(const QueuedCommand& command, const Panel& panel);
+  void drop(const QueuedCommand& command);
+  bool completesLater(const QueuedCommand& command);
+  std::optional<Exchange> build(const QueuedCommand& command, Panel& panel);
+  PanelFacts facts(const Panel& panel) const;
+
+  void carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next = 0);
+  void giveUp(const QueuedCommand& command, const QString& why);
+  void addFailedCommand(const QueuedCommand& command, const QString& why);
+
+  Engine& engine_;
+  StoredRecords records_;
+  QSet<QString> toldStations_;
+};

@@ -1,0 +1,110 @@
+#include "panel/engine/Engine.h"
+
+#include "core/Panels.h"
+
+Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std::shared_ptr<OperatorAnswers> answers)
+    : site(site),
+      options(options),
+      system(system),
+      settings(loadSystemSettings(site.database, system, options.timings)),
+      sockets(options.ownAddress),
+      events(site, options.eventLogLimit),
+      commands(*this),
+      contact(*this, std::move(answers)) {
+  events.RepairEventTables();
+  addPorts();
+  addPanels();
+  connect(&site.database, &TMyDatabase::written, this, [this](const QString& table) {
+    if (table == "ALRMSYS") areSettingsOld_ = true;
+  });
+  connect(&site.database, &TMyDatabase::changedElsewhere, this, [this] { areSettingsOld_ = true; });
+  connect(&clock_, &QTimer::timeout, this, [this] { attempt([this] { tick(); }); });
+  clock_.start(settings.pollRate);
+  for (const auto& port : ports_) port->open();
+}
+
+void Engine::addPorts() {
+  const Rows panels = ::panels(site.database, system);
+  const bool isZero = panels.size() < 2 && settings.zeroAddress;
+  const int only = panels.empty() ? 0 : panels.front().integer("DROVANTEERNO");
+  for (const Row& row : site.database.rows("PORTS", {system})) {
+    const auto mode = CommsMode(row.integer("COMMSMODE"));
+    if (mode == CommsMode::None || mode == CommsMode::CardProgrammer) continue;
+    ports_.push_back(std::make_unique<Port>(*this, row, isZero ? std::optional(only) : std::nullopt));
+    connect(ports_.back().get(), &Port::answered, this, &Engine::lookForIdle);
+    connect(ports_.back().get(), &Port::stopped, this, [this] {
+      const auto isStopped = [](const auto& port) { return port->state() == Port::State::Stopped; };
+      if (std::ranges::all_of(ports_, isStopped)) emit stopped();
+    });
+  }
+}
+
+void Engine::addPanels() {
+  for (const Row& row : ::panels(site.database, system, 0, PanelUse::InUse)) {
+    Port* port = this->port(row.integer("PORT"));
+    if (!port) continue;
+    auto panel = std::make_unique<Panel>(row, options.defaultSecurityCode);
+    if (panel->address < 0 || panel->address > kHighestPanelAddress) {
+      site.shell.LogToMessageWindow(QString("Drovanteer %1 can't be reached: the highest address is %2")
+                                        .arg(panel->number)
+                                        .arg(kHighestPanelAddress));
+      continue;
+    }
+    panels_.insert(panel->number, {port, panel.get()});
+    if (!panel->route.isEmpty()) routes_.insert(panel->route, panel->number);
+    port->add(std::move(panel));
+  }
+}
+
+Port* Engine::port(int number) const {
+  const auto found = std::ranges::find(ports_, number, [](const auto& port) { return port->number; });
+  return found == ports_.end() ? nullptr : found->get();
+}
+
+Panel* Engine::panel(int number) const {
+  return panels_.value(number).second;
+}
+
+int Engine::GetComputerAddress(const QString& route) const {
+  return routes_.value(route, -1);
+}
+
+QString Engine::GetRouteAddress(int panel) const {
+  const Panel* found = this->panel(panel);
+  return found ? found->route : QString();
+}
+
+void Engine::tick() {
+  if (std::exchange(areSettingsOld_, false)) {
+    settings = loadSystemSettings(site.database, system, options.timings);
+    clock_.setInterval(settings.pollRate);
+  }
+  if (!waiting_.empty()) return lookForIdle();
+  const QDateTime now = QDateTime::currentDateTime();
+  for (const auto& port : ports_) attempt([&] { port->step(now); });
+}
+
+void Engine::whenIdle(std::function<void()> then, std::chrono::milliseconds limit) {
+  waiting_.push_back({std::move(then), QDeadlineTimer(limit)});
+  QTimer::singleShot(0, this, &Engine::lookForIdle);
+}
+
+// Polling pauses while somebody waits, so that no new frame leaves before the last one is answered.
+void Engine::lookForIdle() {
+  if (waiting_.empty()) return;
+  const bool isIdle = std::ranges::none_of(ports_, [](const auto& port) { return port->isWaiting(); });
+  std::vector<Waiting> ready;
+  for (Waiting& waiting : std::exchange(waiting_, {}))
+    (isIdle || waiting.limit.hasExpired() ? ready : waiting_).push_back(std::move(waiting));
+  for (const Waiting& waiting : ready) waiting.then();
+}
+
+void Engine::stop() {
+  clock_.stop();
+  if (ports_.empty()) QTimer::singleShot(0, this, &Engine::stopped);
+  for (const auto& port : ports_) port->stop();
+}
+
+void Engine::failed(const DatabaseError& error) {
+  site.shell.AddLine("Communications: " + error.message());
+}

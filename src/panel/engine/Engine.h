@@ -1,0 +1,78 @@
+#pragma once
+
+#include <QHash>
+#include <QTimer>
+#include <memory>
+#include <vector>
+
+#include "core/TDataModule1.h"
+#include "panel/engine/CommandRunner.h"
+#include "panel/engine/EventStore.h"
+#include "panel/engine/PanelContact.h"
+#include "panel/engine/PanelEngine.h"
+#include "panel/engine/Port.h"
+#include "panel/engine/SystemSettings.h"
+#include "panel/engine/UdpTransport.h"
+
+// The communications of one live system, from start to stop: its ports, their panels, and the clock that lets each port
+// take its next step.
+class Engine : public QObject, public TCommsInfo {
+  Q_OBJECT
+
+ public:
+  Engine(TDataModule1& site, const EngineOptions& options, int system, std::shared_ptr<OperatorAnswers> answers);
+
+  Port* port(int number) const;
+  Panel* panel(int number) const;
+  Port& portOf(const Panel& panel) const { return *panels_.value(panel.number).first; }
+  const std::vector<std::unique_ptr<Port>>& ports() const { return ports_; }
+
+  void stop();  // ends with stopped()
+  void whenIdle(std::function<void()> then, std::chrono::milliseconds limit);
+
+  // Work that the database may refuse for now. It is tried again, or the panel sends again.
+  template <typename Work>
+  void attempt(Work work) {
+    try {
+      work();
+    } catch (const DatabaseError& error) {
+      failed(error);
+    }
+  }
+
+  // TCommsInfo
+  int GetComputerAddress(const QString& route) const override;
+  QString GetRouteAddress(int panel) const override;
+
+  TDataModule1& site;
+  const EngineOptions& options;
+  const int system;
+  SystemSettings settings;
+  UdpSockets sockets;
+  EventStore events;
+  CommandRunner commands;
+  PanelContact contact;
+
+ signals:
+  void stopped();
+  void panelChanged(int panel);
+
+ private:
+  struct Waiting {
+    std::function<void()> then;
+    QDeadlineTimer limit;
+  };
+
+  void addPorts();
+  void addPanels();
+  void tick();
+  void lookForIdle();
+  void failed(const DatabaseError& error);
+
+  std::vector<std::unique_ptr<Port>> ports_;
+  QHash<int, std::pair<Port*, Panel*>> panels_;
+  QHash<QString, int> routes_;
+  QTimer clock_;
+  std::vector<Waiting> waiting_;
+  bool areSettingsOld_ = false;
+};

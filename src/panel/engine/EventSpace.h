@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QDeadlineTimer>
+
+struct TDataModule1;
+
+// Keeps the event log within its size, and the disk from filling up: near a limit each new event takes the place of the
+// oldest one.
+class EventSpace {
+ public:
+  EventSpace(TDataModule1& site, qint64 limit) : site_(site), mostEvents_(limit / kEventBytes) {}
+
+  void makeRoom();  // for one more; part of the transaction that stores it
+
+ private:
+  static constexpr int kEventBytes = 340;
+
+  bool isLogFull();
+  bool isDiskFull();
+  void DeleteOldestEvent();
+
+  TDataModule1& site_;
+  const qint64 mostEvents_;
+  qint64 events_ = 0;
+  int untilCounted_ = 0;
+  QDeadlineTimer nextLookAtDisk_{0};
+  bool isDiskFull_ = false;
+  bool hasToldDisk_ = false;
+};

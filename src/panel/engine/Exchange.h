@@ -1,0 +1,24 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "core/CommandQueue.h"
+#include "panel/codecs/Codec.h"
+#include "panel/codecs/PanelFrame.h"
+
+class Panel;
+
+// A frame to a panel and the answer that it waits for. A port has one at a time.
+struct Exchange {
+  enum class Kind { Login, Poll, Command, HangUp };
+
+  Kind kind = Kind::Poll;
+  Panel* panel = nullptr;
+  HostFrame frame;
+  quint8 sequence = 0;  // UDP
+
+  // Of a command from the queue.
+  std::optional<QueuedCommand> command;
+  std::unique_ptr<Codec> codec;
+};

@@ -1,0 +1,86 @@
+#include "panel/engine/Panel.h"
+
+#include "base/ByteReader.h"
+#include "base/ByteWriter.h"
+#include "base/PanelDigits.h"
+
+namespace {
+
+constexpr quint8 kConnectionControl = 0x01;
+constexpr quint8 kByCode = 0x01;
+constexpr quint8 kByName = 0x0A;
+constexpr int kCodeDigits = 10;
+
+QByteArray loginRequest(const Row& row, const QString& defaultSecurityCode) {
+  ByteWriter login;
+  login.byte(kConnectionControl);
+  if (row.integer("AUTHENTICATIONMETHOD") == 1) {
+    const QByteArray user = row.text("USERNAME").toLatin1();
+    const QByteArray password = row.text("PASSWORD").toLatin1();
+    login.byte(kByName).byte(user.size()).bytes(user).byte(password.size()).bytes(password);
+  } else {
+    const QString own = row.text("SECPASSWD");
+    const QString code = (own.isEmpty() ? defaultSecurityCode : own).leftJustified(kCodeDigits, '0', true);
+    login.byte(kByCode);
+    for (int i = 0; i < kCodeDigits; i += 2) login.byte(DigitsToBcd(code[i + 1], code[i]));
+  }
+  return login.data();
+}
+
+}  // namespace
+
+void NodeReport::read(QByteArrayView data) {
+  ByteReader reader(data);
+  nodeType = reader.byte().value_or(nodeType);
+  reader.skip(1);
+  if (const int kind = reader.byte().value_or(memoryKind); kind <= 4) memoryKind = kind;
+  memorySize = std::min<int>(reader.byte().value_or(memorySize), 2);
+  reader.skip(1);
+  const bool saysOptions = data.size() == 6 && (nodeType == 16 || nodeType == 17);
+  options = saysOptions ? reader.byte().value_or(0) : 1;
+}
+
+Panel::Panel(const Row& row, const QString& defaultSecurityCode)
+    : number(row.integer("DROVANTEERNO")),
+      address(row.integer("ADDRESS", number)),
+      name(row.text("DESCRIPTION")),
+      phone(row.text("PHONENO").left(20)),
+      route(row.text("ROUTE")),
+      login(loginRequest(row, defaultSecurityCode)),
+      hasUserMemory(row.boolean("KVZINSTALLED")),
+      style(DialStyle(row.integer("MODE") & 0xFF)),
+      dialTime(row.dateTime("DIALTIME")) {}
+
+void Panel::forgetReports() {
+  node = {};
+  build = -1;
+  isChecked = false;
+}
+
+// The version's text follows a byte without meaning: "V10-06.19251", whose build is 19251.
+void Panel::readVersion(QByteArrayView data) {
+  version = QString::fromLatin1(data.sliced(std::min<qsizetype>(1, data.size()))).remove(QChar(0)).trimmed();
+  if (const auto point = version.indexOf('.'); point >= 0) build = version.mid(point + 1).toInt();
+}
+
+PanelState Panel::state(int port) const {
+  return {
+      .port = port,
+      .panel = number,
+      .mode = int(style),
+      .active = style != DialStyle::None,
+      .onLine = isLoggedIn,
+      .responding = !isSilent && unanswered == 0,
+      .lastPoll = lastSent,
+      .dialTime = dialTime,
+      .nodeType = node.nodeType,
+      .memoryKind = node.memoryKind,
+      .memorySize = node.memorySize,
+      .fullCommunications = (node.options & NodeReport::kFullCommunications) != 0,
+      .entityNames = (node.options & NodeReport::kEntityNames) != 0,
+      .automationZones = (node.options & NodeReport::kAutomationZones) != 0,
+      .polls = polls,
+      .timeOuts = timeOuts,
+      .errors = errors,
+  };
+}

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <QDateTime>
+#include <QDeadlineTimer>
+#include <optional>
+
+#include "core/CommandQueue.h"
+#include "core/PanelCommunications.h"
+#include "database/Row.h"
+#include "panel/codecs/PanelFrame.h"
+
+// How a panel is reached: the MODE of its record.
+enum class DialStyle { None, Direct, MultiRing, CallBack, Udp, Usb };
+
+// What a panel says about itself when it is asked for its node type. Until then it is unknown.
+struct NodeReport {
+  int nodeType = 0;  // 16 and 17 say their options; 17 is the DrovanteerLE
+  int memoryKind = 5;
+  int memorySize = 2;
+  int options = 0;
+
+  static constexpr int kFullCommunications = 1;
+  static constexpr int kEntityNames = 2;
+  static constexpr int kAutomationZones = 4;
+
+  void read(QByteArrayView data);
+  bool isKnown() const { return memoryKind != 5 && memorySize != 2; }
+};
+
+// A panel as the running engine sees it: how it is reached, whether it answers, and what it said about itself.
+class Panel {
+ public:
+  Panel(const Row& row, const QString& defaultSecurityCode);
+
+  const int number;
+  const int address;  // in its frames; as a rule the number
+  const QString name;
+  const QString phone;
+  const QString route;
+  const QByteArray login;  // the request that logs in. A secret
+  const bool hasUserMemory;
+  DialStyle style;  // None: the panel doesn't fit its record and isn't used any more
+
+  bool isOnModem() const { return style == DialStyle::MultiRing || style == DialStyle::CallBack; }
+
+  // Contact. A panel begins silent: its first answer is a return.
+  bool isSilent = true;
+  bool isLoggedIn = false;
+  int refusedLogins = 0;
+  int unanswered = 0;           // frames in a row
+  QDeadlineTimer nextLogin{0};  // not before
+  QDateTime dialTime;
+
+  // The next header to it confirms its last event, or data.
+  bool acknowledge = false;
+  // An answer got lost, and it may have been an event. Until the panel has answered a poll, only the storing of an
+  // event is confirmed: any other confirmation would make the panel drop the event that nobody has seen.
+  bool mayHoldEvent = false;
+
+  // UDP: the event stored last. When its confirmation gets lost it comes again.
+  std::optional<quint8> eventSequence;
+  QByteArray eventRecord;
+
+  // Commands. What is said about the sending of a row ends with the row.
+  struct Sending {
+    int command = 0;
+    bool isFree = false;  // the next send of it doesn't count
+    int logins = 0;       // unanswered ones, that it waited for
+    QDeadlineTimer notBefore{0};
+  };
+  Sending sending;
+  bool isBufferFull = false;
+  std::optional<Command> lastAcknowledged;
+
+  // What it reported.
+  NodeReport node;
+  QString version;
+  int build = -1;
+  bool isChecked = false;  // against its record
+
+  QDateTime lastSent;
+  int polls = 0;
+  int timeOuts = 0;
+  int errors = 0;
+
+  void forgetReports();
+  void readVersion(QByteArrayView data);
+  PanelState state(int port) const;
+};

@@ -1,0 +1,174 @@
+#include "panel/engine/PanelContact.h"
+
+#include <QPointer>
+
+#include "base/ByteWriter.h"
+#include "base/PanelTime.h"
+#include "core/Requests.h"
+#include "panel/engine/Engine.h"
+
+namespace {
+
+constexpr quint8 kComputerEvent = 255;
+constexpr quint8 kLost = 200;
+constexpr quint8 kReturned = 201;
+
+// Read from the panel, then written to it, in this order.
+const char* const kUploaded[] = {"TCommDevice_Cmd", "TCommPath_Cmd"};
+const char* const kDownloaded[] = {"TTXTWRDS_Cmd",
+                                   "TSYSOPT_Cmd",
+                                   "TInput_Cmd",
+                                   "TArea_Cmd",
+                                   "TArmStn_Cmd",
+                                   "TDGP_Cmd",
+                                   "TALMGRP_Cmd",
+                                   "TTimers_Cmd",
+                                   "TTIMEZ_Cmd",
+                                   "TRLAYMAP_Cmd",
+                                   "TAUTOSEC_Cmd",
+                                   "TAREALK_Cmd",
+                                   "TINSHUNT_Cmd",
+                                   "TSOFTTZ_Cmd",
+                                   "TMCRLOG_Cmd",
+                                   "TDOORGRP_Cmd",
+                                   "TFLGRP_Cmd",
+                                   "TVAULT_Cmd",
+                                   "THOLIDAY_Cmd",
+                                   "TEVNTFLG_Cmd",
+                                   "TBATTST_Cmd",
+                                   "TClkCorrect_Cmd",
+                                   "TSecPasswordAttempts_Cmd",
+                                   "TALRMPRN_Cmd",
+                                   "TUSRCAT_Cmd",
+                                   "TAutoRs_Cmd",
+                                   "TNxtSrv_Cmd",
+                                   "TCUSTRAS_Cmd",
+                                   "TDOORCTRL_Cmd",
+                                   "TCONTMCR_Cmd",
+                                   "TPanelLinkEvent_Cmd",
+                                   "TPLRelayMap_Cmd",
+                                   "TProgRasLeds_Cmd",
+                                   "TProgPanelLink_Cmd",
+                                   "TIpConfig_Cmd",
+                                   "TAreaGroup_Cmd",
+                                   "TEventFlagName_Cmd",
+                                   "TAutomationZone_Cmd"};
+const char* const kNamed[] = {"TEventFlagName_Cmd",  "TInput_Cmd",   "TArea_Cmd",    "TArmStn_Cmd", "TDGP_Cmd",
+                              "TALMGRP_Cmd",         "TTIMEZ_Cmd",   "TRLAYMAP_Cmd", "TMCRLOG_Cmd", "TDOORGRP_Cmd",
+                              "TFLGRP_Cmd",          "THOLIDAY_Cmd", "TEVNTFLG_Cmd", "TUSRCAT_Cmd", "TAreaGroup_Cmd",
+                              "TAutomationZone_Cmd", "TDOORS_Cmd"};
+
+TCommand request(TDataModule1& site, const char* name) {
+  return {site, recordTypeByRequest(name)->type};
+}
+
+}  // namespace
+
+void PanelContact::storeEvent(const Panel& panel, quint8 kind) {
+  ByteWriter record;
+  record.number(EncodePanelTime1990(QDateTime::currentDateTime()), 4).byte(kComputerEvent).byte(kind);
+  engine_.events.StoreEvent(panel.number, record.data(), true);
+}
+
+void PanelContact::lost(Panel& panel) {
+  panel.isLoggedIn = false;
+  if (std::exchange(panel.isSilent, true)) return;
+  storeEvent(panel, kLost);
+  emit engine_.panelChanged(panel.number);
+}
+
+// It may be another panel now, or the same one with other firmware.
+void PanelContact::returned(Panel& panel) {
+  if (!std::exchange(panel.isSilent, false)) return;
+  panel.forgetReports();
+  engine_.site.queue.AddCommands({{.request = RequestType::GetNodeType,
+                                   .record = RecordType::Node,
+                                   .panel = panel.number,
+                                   .description = "Get Node Type"},
+                                  {.request = RequestType::DrovanteerVersion,
+                                   .record = RecordType::DrovanteerVersion,
+                                   .panel = panel.number,
+                                   .description = "Get Drovanteer Version"}});
+  storeEvent(panel, kReturned);
+  emit engine_.panelChanged(panel.number);
+}
+
+void PanelContact::check(Panel& panel) {
+  if (panel.isChecked || panel.isSilent) return;
+  const bool isV8 = engine_.site.isV8(panel.number);
+  const int recorded = engine_.site.GetNodeType(panel.number);
+  const bool typeFits = isV8 || panel.node.nodeType == 16 || panel.node.nodeType == 17;
+  const bool optionsFit = (recorded == 2) == ((panel.node.options & NodeReport::kEntityNames) != 0);
+  if (!isV8)
+    engine_.site.database.update("DROVA", {engine_.system, panel.number}, {{"FIRMWARETYPE", panel.node.nodeType}});
+  if (!panel.node.isKnown()) return;
+  panel.isChecked = true;
+  if (!typeFits || !optionsFit)
+    deactivate(panel);
+  else if (!isV8)
+    offerSynchronisation(panel.number);
+}
+
+void PanelContact::deactivate(Panel& panel) {
+  panel.style = DialStyle::None;
+  engine_.site.shell.setPortLamp(engine_.portOf(panel).number, PortLamp::Fault);
+  emit engine_.panelChanged(panel.number);
+  if (answers_->hasUpgradedFirmware) {
+    engine_.site.shell.showError(
+        QString("System %1 Drovanteer %2 has just been upgraded. Please update the panel type via Main Menu Admin > "
+                "Drovanteer.\r\n\r\nNote that The Drovanteer has been deactivated.")
+            .arg(engine_.system)
+            .arg(panel.number));
+    return;
+  }
+  const QString text =
+      QString("System %1 Drovanteer %2: Drovanteer type / feature mismatch").arg(engine_.system).arg(panel.number);
+  engine_.site.events.AddInternalAlarm(text);
+  engine_.site.shell.showError(text + ". The Drovanteer has been deactivated.");
+}
+
+// Records that came from an older system may not be what the panels hold.
+void PanelContact::offerSynchronisation(int panel) {
+  const auto record = engine_.site.database.find("DROVA", {engine_.system, panel});
+  const bool isWanted = record && !record->boolean("SYNCHRONISED", true);
+  if (!isWanted || answers_->synchronise == OperatorAnswers::No) return offerNames(panel);
+  if (answers_->synchronise == OperatorAnswers::Yes) return Synchronise(panel);
+  unsynchronised_.push_back(panel);
+  if (std::exchange(answers_->synchronise, OperatorAnswers::Asked) == OperatorAnswers::Asked) return;
+  engine_.site.shell.ask(
+      "Morva has detected that one or more Drovanteer10 panels has not been synchronised after migration.\r\n\r\nIt is "
+      "strongly recommended that the panels are synchronised to ensure that the programming in Morva matches the "
+      "programming in the panel.\r\n\r\nDo you wish to proceed with panel synchronisation?",
+      [engine = QPointer(&engine_), answers = answers_](bool yes) {
+        answers->synchronise = yes ? OperatorAnswers::Yes : OperatorAnswers::No;
+        if (!engine) return;
+        engine->attempt([&contact = engine->contact] {
+          for (const int panel : std::exchange(contact.unsynchronised_, {})) contact.offerSynchronisation(panel);
+        });
+      });
+}
+
+void PanelContact::Synchronise(int panel) {
+  Transaction transaction(engine_.site.database);
+  for (const char* name : kUploaded) request(engine_.site, name).UploadAll(panel);
+  for (const char* name : kDownloaded) request(engine_.site, name).DownloadAll(panel);
+  engine_.site.database.update("DROVA", {engine_.system, panel}, {{"SYNCHRONISED", true}});
+  transaction.commit();
+  offerNames(panel);
+}
+
+void PanelContact::offerNames(int panel) {
+  const auto record = engine_.site.database.find("DROVA", {engine_.system, panel});
+  const bool isWanted = record && !record->boolean("DOWNLOADEDNAMES", true) && engine_.site.GetNodeType(panel) == 2;
+  if (!isWanted || std::exchange(answers_->wasAskedForNames, true)) return;
+  engine_.site.shell.ask("Do you wish to download descriptions (entity names) to Drovanteer10 (post V10-06) panels?",
+                         [engine = QPointer(&engine_), panel](bool yes) {
+                           if (!engine || !yes) return;
+                           engine->attempt([&site = engine->site, panel] {
+                             Transaction transaction(site.database);
+                             for (const char* name : kNamed) request(site, name).DownloadAllDescriptions(0);
+                             site.database.update("DROVA", {site.system(), panel}, {{"DOWNLOADEDNAMES", true}});
+                             transaction.commit();
+                           });
+                         });
+}

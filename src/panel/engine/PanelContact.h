@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QtGlobal>
+#include <memory>
+#include <vector>
+
+class Engine;
+class Panel;
+
+// What the operator has answered once and isn't asked again until the program ends.
+struct OperatorAnswers {
+  enum Answer { NotAsked, Asked, Yes, No };
+  Answer synchronise = NotAsked;
+  bool wasAskedForNames = false;
+  bool hasUpgradedFirmware = false;  // a panel may now be of another type than its record says
+};
+
+// What follows when a panel falls silent, answers again, and has told what it is.
+class PanelContact {
+ public:
+  PanelContact(Engine& engine, std::shared_ptr<OperatorAnswers> answers)
+      : engine_(engine), answers_(std::move(answers)) {}
+
+  void lost(Panel& panel);
+  void returned(Panel& panel);
+  void check(Panel& panel);  // whether it is what its record says
+
+ private:
+  void storeEvent(const Panel& panel, quint8 kind);
+  void offerSynchronisation(int panel);
+  void offerNames(int panel);
+  void Synchronise(int panel);
+  void deactivate(Panel& panel);
+
+  Engine& engine_;
+  const std::shared_ptr<OperatorAnswers> answers_;
+  std::vector<int> unsynchronised_;  // wait for the operator's answer
+};

@@ -1,0 +1,334 @@
+#include "panel/engine/Port.h"
+
+#include "panel/engine/Engine.h"
+#include "panel/engine/FrameLog.h"
+#include "panel/engine/SerialTransport.h"
+#include "panel/engine/UdpTransport.h"
+
+namespace {
+
+constexpr quint8 kEvent = 0x0F;
+constexpr int kHeartbeatEvery = 501;  // steps; on the network panels report by themselves
+constexpr int kSilentAfter = 4;       // unanswered frames
+constexpr int kLoginsAtOnce = 3;      // refused ones; then the panel has a rest
+constexpr int kLateAnswers = 4;
+constexpr int kBaudRates[] = {300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200};
+
+int baudRate(const Row& row) {
+  const int index = row.integer("BAUDRATE");
+  return kBaudRates[std::clamp<int>(index, 0, std::size(kBaudRates) - 1)];
+}
+
+bool isEvent(const PanelFrame& frame) {
+  return frame.code == RC_Data && frame.command == kEvent;
+}
+
+}  // namespace
+
+Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
+    : number(row.integer("DEVICENO")),
+      com(row.integer("COMMSPORT") + 1),
+      mode(CommsMode(row.integer("COMMSMODE"))),
+      engine_(engine),
+      format_{.udp = isUdp(), .zeroPanel = zeroPanel, .routes = &engine} {
+  if (isUdp())
+    transport_ = std::make_unique<UdpTransport>(format_, engine.sockets, row.text("IP_ADDRESS"), row.text("IP_PORT"));
+  else
+    transport_ = std::make_unique<SerialTransport>(format_, engine.options.comDevice(com), baudRate(row));
+  connect(transport_.get(), &Transport::received, this,
+          [this](const PanelFrame& frame) { engine_.attempt([&] { received(frame); }); });
+  connect(transport_.get(), &Transport::broken, this, &Port::reopen);
+  deadline_.setSingleShot(true);
+  deadline_.setTimerType(Qt::PreciseTimer);
+  connect(&deadline_, &QTimer::timeout, this, [this] { engine_.attempt([this] { deadlinePassed(); }); });
+}
+
+// The port's life: what it waits for, and what follows when the wait is over.
+
+void Port::enter(State state, Wait deadline) {
+  state_ = state;
+  deadline_.start(deadline);
+}
+
+void Port::enter(State state) {
+  state_ = state;
+  deadline_.stop();
+}
+
+void Port::deadlinePassed() {
+  switch (state_) {
+    case State::Closed:
+      if (transport_->open()) {
+        setLamp(PortLamp::Open);
+        return enter(State::Ready);
+      }
+      log("can't be opened: " + transport_->error());
+      if (!isUdp() && !std::exchange(hasToldError_, true))
+        engine_.site.shell.LogToMessageWindow(
+            "Morva was unable to open the required serial or USB port. Please check your hardware settings if you wish "
+            "to connect using the serial or USB port.");
+      return enter(State::Closed, engine_.options.timings.beforeReopening);
+    case State::Gap:
+      return write();
+    case State::Awaiting:
+      return unanswered();
+    case State::Hold:
+    case State::ReSync:
+      return enter(State::Ready);
+    case State::Stopping:
+      enter(State::Stopped);
+      emit stopped();
+      return;
+    case State::Ready:
+    case State::Stopped:
+      return;
+  }
+}
+
+void Port::open() {
+  enter(State::Closed, isUdp() ? Wait(0) : engine_.options.timings.beforeOpening);
+}
+
+void Port::reopen() {
+  if (!transport_->isOpen() || state_ == State::Stopping) return;
+  log("failed: " + transport_->error());
+  transport_->close();
+  setLamp(PortLamp::Fault);
+  exchange_.reset();
+  enter(State::Closed, engine_.options.timings.beforeReopening);
+  emit answered();
+}
+
+void Port::stop() {
+  const bool wasOpen = transport_->isOpen();
+  transport_->close();
+  exchange_.reset();
+  setLamp(PortLamp::Off);
+  enter(State::Stopping, isUdp() || !wasOpen ? Wait(0) : engine_.options.timings.afterClosing);
+}
+
+void Port::pauseForReSync() {
+  engine_.site.shell.SetStatusText("Starting Pause For Re-Sync");
+  enter(State::ReSync, isUdp() ? engine_.settings.networkPause : engine_.settings.panelTimeOut);
+}
+
+// Whose turn it is.
+
+void Port::step(const QDateTime& now) {
+  if (state_ != State::Ready) return;
+  if (auto exchange = nextExchange(now)) send(std::move(*exchange));
+}
+
+// Turns for polls and for commands alternate; on the network only a rare heartbeat is needed.
+std::optional<Exchange> Port::nextExchange(const QDateTime& now) {
+  steps_ = (steps_ + 1) % kHeartbeatEvery;
+  isPollTurn_ = isUdp() ? steps_ == 0 : !isPollTurn_;
+  if (isPollTurn_)
+    if (auto poll = nextPoll()) return poll;
+  if (auto login = nextLogin()) return login;
+  if (isPollTurn_) return std::nullopt;
+
+  std::vector<int> panels;
+  for (const auto& panel : panels_)
+    if (panel->isLoggedIn) panels.push_back(panel->number);
+  return panels.empty() ? std::nullopt : engine_.commands.next(std::move(panels), now);
+}
+
+// Nobody may answer, and that takes a while. So all panels in contact have their turn before the next one is tried.
+std::optional<Exchange> Port::nextLogin() {
+  const auto inContact = std::ranges::count_if(panels_, [](const auto& panel) { return panel->isLoggedIn; });
+  if (!isUdp() && pollsSinceSilence_ < inContact) return std::nullopt;
+  for (size_t i = 1; i <= panels_.size(); ++i) {
+    const size_t place = (lastLogin_ + i) % panels_.size();
+    Panel& panel = *panels_[place];
+    if (panel.isLoggedIn || panel.style == DialStyle::None || !panel.nextLogin.hasExpired()) continue;
+    lastLogin_ = place;
+    return Exchange{.kind = Exchange::Kind::Login,
+                    .panel = &panel,
+                    .frame = {.type = MessageType::Data, .panel = panel.address, .payload = panel.login}};
+  }
+  return std::nullopt;
+}
+
+std::optional<Exchange> Port::nextPoll() {
+  for (size_t i = 1; i <= panels_.size(); ++i) {
+    const size_t place = (lastPolled_ + i) % panels_.size();
+    Panel& panel = *panels_[place];
+    if (!panel.isLoggedIn || panel.style == DialStyle::None) continue;
+    lastPolled_ = place;
+    ++pollsSinceSilence_;
+    ++panel.polls;
+    const bool fetchesEvents = !isUdp() && !engine_.settings.ignoreEvents;
+    return Exchange{
+        .kind = Exchange::Kind::Poll,
+        .panel = &panel,
+        .frame = {.type = fetchesEvents ? MessageType::Poll : MessageType::Heartbeat, .panel = panel.address}};
+  }
+  return std::nullopt;
+}
+
+// Sending.
+
+void Port::send(Exchange exchange) {
+  exchange_ = std::move(exchange);
+  if (engine_.site.isV8(exchange_->panel->number) && !gap_.hasExpired())
+    enter(State::Gap, Wait(gap_.remainingTime()));
+  else
+    write();
+}
+
+void Port::write() {
+  constexpr char kResync[] = "\x5E\x5E\x5E\x5E\x5E\x5E";
+  Panel& panel = *exchange_->panel;
+  // Said once. If the frame gets lost, the event comes again; if the answer gets lost, saying it again would make the
+  // panel drop an event that never arrived.
+  const bool acknowledge = std::exchange(panel.acknowledge, false);
+  exchange_->frame.acknowledge = acknowledge && exchange_->frame.type != MessageType::Heartbeat;
+  exchange_->sequence = sequence_++;
+  if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
+  transport_->write(exchange_->frame.toWire(format_, exchange_->sequence));
+  log(loggable(exchange_->frame));
+  panel.lastSent = QDateTime::currentDateTime();
+  gap_.setRemainingTime(engine_.options.timings.v8Gap);
+  setLamp(PortLamp::Sending);
+  enter(State::Awaiting, answerTime());
+}
+
+Port::Wait Port::answerTime() const {
+  const bool isShort = isUdp() || exchange_->kind == Exchange::Kind::Login;
+  return isShort ? engine_.settings.commandTimeOut : engine_.settings.panelTimeOut;
+}
+
+// Receiving.
+
+Panel* Port::panelAt(int address) const {
+  const auto found = std::ranges::find(panels_, address, [](const auto& panel) { return panel->address; });
+  return found == panels_.end() ? nullptr : found->get();
+}
+
+void Port::received(const PanelFrame& frame) {
+  log(loggable(frame));
+  if (frame.fromComputer) return;  // an echo of our own
+  Panel* panel = panelAt(format_.zeroPanel ? panels_.front()->address : frame.panel);
+  if (!frame.intact) {
+    if (panel) ++panel->errors;
+    if (state_ == State::Awaiting && !isUdp())
+      deadline_.start(std::min(Wait(deadline_.remainingTime()), engine_.options.timings.brokenFrame));
+    return;
+  }
+  const bool isExpected = state_ == State::Awaiting && panel == exchange_->panel;
+  if (panel && isEvent(frame)) takeEvent(*panel, frame);
+  if (isUdp() && (!isExpected || isEvent(frame) || isLate(frame))) return;
+  if (!isExpected) {
+    if (state_ != State::Awaiting) return;
+    log("out of step");
+    exchange_.reset();
+    pauseForReSync();
+    emit answered();
+    return;
+  }
+  const Exchange exchange = std::move(*exchange_);
+  exchange_.reset();
+  enter(State::Ready);
+  setLamp(PortLamp::Receiving);
+  panel->unanswered = 0;
+  takeAnswer(exchange, frame);
+  emit answered();
+}
+
+// An acknowledgement bears the sequence byte of its request. Of other answers that isn't sure, but one with the byte of
+// an earlier request is late.
+bool Port::isLate(const PanelFrame& frame) const {
+  const quint8 age = quint8(exchange_->sequence - frame.sequence.value_or(0));
+  return frame.code == RC_Ack ? age != 0 : age >= 1 && age <= kLateAnswers;
+}
+
+// Only what is on disk is confirmed. The panel keeps the event until then and sends it again.
+void Port::takeEvent(Panel& panel, const PanelFrame& frame) {
+  if (engine_.settings.ignoreEvents) return;
+  const bool isRepeated = isUdp() && panel.eventSequence == frame.sequence && panel.eventRecord == frame.data;
+  if (!isRepeated && !engine_.events.StoreEvent(panel.number, frame.data)) {
+    panel.mayHoldEvent = true;
+    return;
+  }
+  panel.mayHoldEvent = false;
+  if (!isUdp()) {
+    panel.acknowledge = true;
+    return;
+  }
+  panel.eventSequence = frame.sequence;
+  panel.eventRecord = frame.data;
+  const HostFrame confirmation{.type = MessageType::Poll, .panel = panel.address, .acknowledge = true};
+  transport_->write(confirmation.toWire(format_, *frame.sequence));
+  setLamp(PortLamp::Receiving);
+}
+
+void Port::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {
+  Panel& panel = *exchange.panel;
+  if (exchange.kind == Exchange::Kind::Login) return takeLoginAnswer(panel, frame);
+  if (frame.code == RC_Reconnect) {
+    panel.isLoggedIn = false;
+    panel.nextLogin = QDeadlineTimer(0);
+  }
+  if (exchange.kind == Exchange::Kind::Command) return takeCommandAnswer(exchange, frame);
+  takePollAnswer(panel, frame);
+}
+
+void Port::takeLoginAnswer(Panel& panel, const PanelFrame& frame) {
+  if (frame.code == RC_ImmediateRetry || frame.code == RC_Reconnect) {
+    log(QString("Drovanteer %1 refuses the login").arg(panel.number));
+    if (++panel.refusedLogins % kLoginsAtOnce == 0) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
+    return;
+  }
+  panel.refusedLogins = 0;
+  panel.isLoggedIn = true;
+  engine_.contact.returned(panel);
+}
+
+void Port::takePollAnswer(Panel& panel, const PanelFrame& frame) {
+  if (frame.code == RC_BufferFull) return enter(State::Hold, engine_.options.timings.bufferFull);
+  if (frame.code == RC_Ack) {
+    panel.mayHoldEvent = false;
+    engine_.commands.pollAcknowledged(panel);
+  }
+}
+
+void Port::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame) {
+  Panel& panel = *exchange.panel;
+  if (isEvent(frame)) return engine_.commands.answeredByEvent(exchange);
+  if (frame.code == RC_Ack) return engine_.commands.acknowledged(exchange);
+  if (frame.code == RC_Data) {
+    engine_.commands.replied(exchange, frame);
+    panel.acknowledge = !isUdp() && !panel.mayHoldEvent;
+    return engine_.contact.check(panel);
+  }
+  if (frame.code == RC_BufferFull) enter(State::Hold, engine_.options.timings.bufferFull);
+  const bool isUpload = exchange.command->request == RequestType::Upload;
+  if (frame.code == RC_NoData && !isUdp() && !isUpload) pauseForReSync();
+  engine_.commands.refused(exchange, frame.code);
+}
+
+void Port::unanswered() {
+  const Exchange exchange = std::move(*exchange_);
+  exchange_.reset();
+  enter(State::Ready);
+  Panel& panel = *exchange.panel;
+  ++panel.timeOuts;
+  panel.mayHoldEvent = true;
+  if (panel.isSilent || ++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
+  if (exchange.kind == Exchange::Kind::Login) {
+    pollsSinceSilence_ = 0;
+    const bool isWanted = engine_.commands.loginUnanswered(panel);
+    // A silent panel with a line of its own is tried at once while the operator wants something of it.
+    if (panel.isSilent && !(isWanted && isUdp())) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
+  }
+  emit answered();
+}
+
+void Port::log(const QString& text) const {
+  engine_.site.shell.DebugLog(number, 1, QString("Port %1: ").arg(number) + text);
+}
+
+void Port::setLamp(PortLamp lamp) const {
+  engine_.site.shell.setPortLamp(number, lamp);
+}

@@ -1,0 +1,105 @@
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "core/ShellServices.h"
+#include "panel/engine/Exchange.h"
+#include "panel/engine/Panel.h"
+#include "panel/engine/Transport.h"
+
+class Engine;
+
+// How a port reaches its panels: the COMMSMODE of its record.
+enum class CommsMode { None, Direct, Modem, CardProgrammer, Udp, Usb };
+
+// One way out of the computer and the panels on it. It sends one frame at a time and waits for its answer; whatever
+// else takes time is a state with a deadline.
+class Port : public QObject {
+  Q_OBJECT
+
+ public:
+  enum class State {
+    Closed,    // waits before it is opened, again
+    Ready,     // the next step sends a frame
+    Gap,       // the frame waits until the panel can take it
+    Awaiting,  // an answer
+    Hold,      // the panel's buffer is full
+    ReSync,    // silence, so that both ends find the step again
+    Stopping,
+    Stopped
+  };
+
+  Port(Engine& engine, const Row& row, std::optional<int> zeroPanel);
+
+  void add(std::unique_ptr<Panel> panel) { panels_.push_back(std::move(panel)); }
+  const std::vector<std::unique_ptr<Panel>>& panels() const { return panels_; }
+
+  void open();
+  void step(const QDateTime& now);  // sends the next frame, if it is time for one
+  void stop();                      // ends with stopped()
+
+  State state() const { return state_; }
+  bool isWaiting() const { return state_ == State::Gap || state_ == State::Awaiting; }
+  bool isUdp() const { return mode == CommsMode::Udp; }
+
+  const int number;
+  const int com;
+  const CommsMode mode;
+
+ signals:
+  void stopped();
+  void answered();  // or given up
+
+ private:
+  using Wait = std::chrono::milliseconds;
+
+  void enter(State state, Wait deadline);
+  void enter(State state);  // until something happens
+  void deadlinePassed();
+  void reopen();
+
+  std::optional<Exchange> nextExchange(const QDateTime& now);
+  std::optional<Exchange> nextLogin();
+  std::optional<Exchange> nextPoll();
+  void send(Exchange exchange);
+  void write();
+  Wait answerTime() const;
+
+  void received(const PanelFrame& frame);
+  void takeEvent(Panel& panel, const PanelFrame& frame);
+  void confirm(Panel& panel, const PanelFrame& event);
+  bool isLate(const PanelFrame& frame) const;
+  void takeAnswer(const Exchange& exchange, const PanelFrame& frame);
+  void takeLoginAnswer(Panel& panel, const PanelFrame& frame);
+  void takePollAnswer(Panel& panel, const PanelFrame& frame);
+  void takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame);
+  void unanswered();
+  void pauseForReSync();
+
+  Panel* panelAt(int address) const;
+  void log(const QString& text) const;
+  void setLamp(PortLamp lamp) const;
+
+  Engine& engine_;
+  std::unique_ptr<Transport> transport_;
+  const FrameFormat format_;
+  std::vector<std::unique_ptr<Panel>> panels_;
+
+  State state_ = State::Closed;
+  QTimer deadline_;
+  std::optional<Exchange> exchange_;
+  quint8 sequence_ = 1;
+  QDeadlineTimer gap_{0};  // until a V8 panel can take the next frame
+  bool hasToldError_ = false;
+
+  // Whose turn it is.
+  bool isPollTurn_ = true;
+  int steps_ = 0;
+  size_t lastPolled_ = 0;
+  size_t lastLogin_ = 0;
+  int pollsSinceSilence_ = 0;
+};

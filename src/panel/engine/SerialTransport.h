@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QSerialPort>
+
+#include "panel/engine/Transport.h"
+
+// A serial port: a cable, a modem's port, or the USB link of a panel.
+class SerialTransport : public Transport {
+ public:
+  SerialTransport(const FrameFormat& format, const QString& device, int baudRate);
+
+  bool open() override;
+  void close() override { port_.close(); }
+  bool isOpen() const override { return port_.isOpen(); }
+  QString error() const override { return port_.errorString(); }
+  void write(const QByteArray& bytes) override { port_.write(bytes); }
+
+ private:
+  QSerialPort port_;
+};

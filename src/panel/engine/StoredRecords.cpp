@@ -1,0 +1,43 @@
+#include "panel/engine/StoredRecords.h"
+
+#include "database/TMyDatabase.h"
+
+std::optional<Row> StoredRecords::find(const QString& table, const QVariantList& key) const {
+  return database_.find(table, key);
+}
+
+Rows StoredRecords::rows(const QString& table, const QVariantList& prefix) const {
+  return database_.rows(table, prefix);
+}
+
+void StoredRecords::change(const std::vector<RecordChange>& changes) {
+  for (const RecordChange& change : changes) {
+    const TableSchema& table = Schema::instance().table(change.table);
+    QVariantList key;
+    for (const QString& field : table.key)
+      if (change.row.has(field)) key += change.row.value(field);
+
+    if (change.kind == RecordChange::Store ||
+        (change.kind == RecordChange::Add && !database_.exists(table.name, key))) {
+      database_.upsert(table.name, change.row);
+      continue;
+    }
+    if (change.kind == RecordChange::Add) continue;
+
+    QStringList settings;
+    QVariantList values;
+    if (change.kind == RecordChange::Update)
+      for (const auto& [field, value] : change.row) {
+        if (table.isKey(field)) continue;
+        settings += '"' + field + "\" = ?";
+        values += value;
+      }
+    QStringList conditions;
+    for (qsizetype i = 0; i < key.size(); ++i) conditions += '"' + table.key[i] + "\" = ?";
+    if (change.unconfirmed) conditions += R"("TAG" = 'T')";
+    const QString name = '"' + table.name + '"';
+    const QString what =
+        change.kind == RecordChange::Delete ? "DELETE FROM " + name : "UPDATE " + name + " SET " + settings.join(", ");
+    database_.execute(table.name, what + " WHERE " + conditions.join(" AND "), values + key);
+  }
+}

@@ -1,0 +1,67 @@
+#include "panel/engine/TCommunications.h"
+
+std::unique_ptr<PanelCommunications> makePanelCommunications(TDataModule1& site, const EngineOptions& options) {
+  return std::make_unique<TCommunications>(site, options);
+}
+
+TCommunications::TCommunications(TDataModule1& site, const EngineOptions& options) : site_(site), options_(options) {}
+
+void TCommunications::start(int system) {
+  if (engine_) return stop([this, system] { start(system); });
+  engine_ = std::make_unique<Engine>(site_, options_, system, answers_);
+  connect(engine_.get(), &Engine::panelChanged, this, &TCommunications::panelChanged);
+  connect(engine_.get(), &Engine::stopped, this, [this] {
+    engine_.release()->deleteLater();
+    isStopping_ = false;
+    for (const auto& then : std::exchange(whenStopped_, {})) then();
+  });
+  emit started(system);
+}
+
+void TCommunications::stop(std::function<void()> then) {
+  if (!engine_) return then();
+  whenStopped_.push_back(std::move(then));
+  if (!std::exchange(isStopping_, true)) engine_->stop();
+}
+
+void TCommunications::whenIdle(std::function<void()> then, int limitMilliseconds) {
+  if (!isRunning()) return then();
+  engine_->whenIdle(std::move(then), std::chrono::milliseconds(limitMilliseconds));
+}
+
+std::optional<RunningPanel> TCommunications::FindDrova(int panel) const {
+  const Panel* found = isRunning() ? engine_->panel(panel) : nullptr;
+  if (!found) return std::nullopt;
+  return RunningPanel{.onLine = found->isLoggedIn, .version = found->version, .build = std::max(0, found->build)};
+}
+
+bool TCommunications::PortExists(int port) const {
+  return isRunning() && engine_->port(port);
+}
+
+bool TCommunications::PortUsesCom(int port, int com) const {
+  const Port* found = isRunning() ? engine_->port(port) : nullptr;
+  return found && !found->isUdp() && found->com == com;
+}
+
+int TCommunications::DrovaCount() const {
+  return int(SaveState().size());
+}
+
+std::vector<PanelState> TCommunications::SaveState() const {
+  std::vector<PanelState> states;
+  if (!isRunning()) return states;
+  for (const auto& port : engine_->ports())
+    for (const auto& panel : port->panels()) states.push_back(panel->state(port->number));
+  return states;
+}
+
+void TCommunications::StoreEvent(int panel, const QByteArray& record) {
+  if (isRunning()) engine_->events.StoreEvent(panel, record, true);
+}
+
+void TCommunications::Dial(int) {}
+void TCommunications::HangupModem() {}
+void TCommunications::setAutoAnswer(int, bool, int) {}
+void TCommunications::usbArrived(int) {}
+void TCommunications::usbRemoved(int) {}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QPointer>
+
+#include "core/PanelCommunications.h"
+#include "panel/engine/Engine.h"
+
+// The engine as the rest of the suite sees it. It outlives the engines of the systems that go live one after the other.
+class TCommunications : public PanelCommunications {
+  Q_OBJECT
+
+ public:
+  TCommunications(TDataModule1& site, const EngineOptions& options);
+
+  void start(int system) override;
+  void stop(std::function<void()> then) override;
+  bool isRunning() const override { return engine_ && !isStopping_; }
+  void whenIdle(std::function<void()> then, int limitMilliseconds) override;
+
+  std::optional<RunningPanel> FindDrova(int panel) const override;
+  bool PortExists(int port) const override;
+  bool PortUsesCom(int port, int com) const override;
+  int DrovaCount() const override;
+  std::vector<PanelState> SaveState() const override;
+  void StoreEvent(int panel, const QByteArray& record) override;
+
+  void Dial(int panel) override;
+  void HangupModem() override;
+  void setAutoAnswer(int port, bool on, int rings) override;
+  void usbArrived(int com) override;
+  void usbRemoved(int com) override;
+
+  Engine* engine() const { return engine_.get(); }  // nullptr while nothing runs
+  void SetFirmwareUpgraded(bool value) { answers_->hasUpgradedFirmware = value; }
+
+ private:
+  TDataModule1& site_;
+  const EngineOptions options_;
+  const std::shared_ptr<OperatorAnswers> answers_ = std::make_shared<OperatorAnswers>();
+  std::unique_ptr<Engine> engine_;
+  bool isStopping_ = false;
+  std::vector<std::function<void()>> whenStopped_;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QObject>
+
+#include "panel/codecs/PanelFrame.h"
+
+// The way to the panels of one port. It carries frames; what they mean is the port's business.
+class Transport : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit Transport(const FrameFormat& format) : parser_(format) {}
+
+  virtual bool open() = 0;  // false: not now; error() tells why
+  virtual void close() = 0;
+  virtual bool isOpen() const = 0;
+  virtual QString error() const = 0;
+  virtual void write(const QByteArray& bytes) = 0;
+
+ signals:
+  void received(const PanelFrame& frame);
+  void broken();  // the port can't be used any more until it is opened anew
+
+ protected:
+  void parse(QByteArrayView bytes) {
+    for (const char byte : bytes)
+      if (const auto frame = parser_.ReceiveByte(quint8(byte))) emit received(*frame);
+  }
+
+  PanelFrameParser parser_;
+};

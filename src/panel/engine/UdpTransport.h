@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QHash>
+#include <QHostAddress>
+#include <QNetworkDatagram>
+#include <QUdpSocket>
+#include <deque>
+#include <map>
+#include <memory>
+
+#include "panel/engine/Transport.h"
+
+class UdpTransport;
+
+// The engine's sockets: one for each local port, open as long as a panel is reached through it, and never shared with
+// another program. A datagram belongs to the ports whose panels have its sender's address.
+class UdpSockets : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit UdpSockets(const QHostAddress& own) : own_(own) {}
+
+  QString join(UdpTransport& transport);  // why the socket can't be opened; empty: it is open
+  void leave(UdpTransport& transport);
+  void send(const UdpTransport& transport, const QByteArray& datagram);
+
+ private:
+  struct Socket {
+    std::unique_ptr<QUdpSocket> socket;
+    int users = 0;
+  };
+  struct Arrived {
+    quint16 port;
+    QNetworkDatagram datagram;
+  };
+
+  void read(quint16 port);
+  void deliver();
+
+  const QHostAddress own_;
+  std::map<quint16, Socket> sockets_;
+  QMultiHash<std::pair<quint16, QHostAddress>, UdpTransport*> transports_;
+  std::deque<Arrived> arrived_;
+};
+
+// One panel, or several behind one address, on the network.
+class UdpTransport : public Transport {
+ public:
+  UdpTransport(const FrameFormat& format, UdpSockets& sockets, const QString& address, const QString& port)
+      : Transport(format), sockets_(sockets), address(address), port(port.toUShort()) {}
+  ~UdpTransport() override { close(); }
+
+  bool open() override;
+  void close() override;
+  bool isOpen() const override { return isOpen_; }
+  QString error() const override { return error_; }
+  void write(const QByteArray& bytes) override {
+    if (isOpen_) sockets_.send(*this, bytes);
+  }
+  void arrived(QByteArrayView datagram);
+
+ private:
+  UdpSockets& sockets_;
+  bool isOpen_ = false;
+  QString error_;
+
+ public:
+  const QHostAddress address;
+  const quint16 port;  // of both ends
+};

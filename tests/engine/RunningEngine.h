@@ -1,0 +1,72 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "panel/PanelLine.h"
+#include "panel/engine/TCommunications.h"
+#include "support/TestDatabase.h"
+#include "support/ToldShell.h"
+
+using namespace std::chrono_literals;
+
+// Addresses of this machine that no other test program uses: the engine has the first, panels the others.
+inline QString loopback(int number) {
+  const qint64 process = QCoreApplication::applicationPid();
+  return QString("127.%1.%2.%3").arg(process >> 8 & 255).arg(process & 255).arg(number);
+}
+
+// A site whose engine is in a hurry: a second of its settings lasts 20 milliseconds.
+struct RunningEngine {
+  RunningEngine() {
+    database->insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 5}});
+    site.session.GlobalSystemLive = true;
+    site.session.OperatorName = "Ann";
+  }
+  ~RunningEngine() {
+    bool isStopped = false;
+    communications.stop([&] { isStopped = true; });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isStopped; }));
+  }
+
+  void addUdpPort(int number) {
+    database->insert("PORTS", {{"SYSTEMNO", 1},
+                               {"DEVICENO", number},
+                               {"COMMSMODE", int(CommsMode::Udp)},
+                               {"IP_ADDRESS", loopback(1 + number)},
+                               {"IP_PORT", "3001"}});
+  }
+  void addPanel(int number, int port, DialStyle style, Row fields = {}) {
+    Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", number}, {"PORT", port}, {"MODE", int(style)}, {"NODETYPE", 2}};
+    row.merge(fields);
+    database->insert("DROVA", row);
+  }
+
+  // Event types in the order of their arrival, those of the suite itself as minus their kind.
+  QList<int> events() {
+    QList<int> types;
+    for (const Row& event : database->rows("ALARM", {1}))
+      types.prepend(event.integer("INTERNAL") ? -event.integer("DATA2") : event.integer("DATA1"));
+    return types;
+  }
+
+  template <typename Condition>
+  static bool comesTrue(Condition condition) {
+    return QTest::qWaitFor(condition, 10'000);
+  }
+
+  TestDatabase database;
+  ToldShell shell;
+  TDataModule1 site{*database, shell};
+  EngineOptions options{
+      .ownAddress = QHostAddress(loopback(1)),
+      .timings = {.second = 20ms,
+                  .v8Gap = 2ms,
+                  .bufferFull = 5ms,
+                  .beforeOpening = 1ms,
+                  .afterClosing = 1ms,
+                  .beforeReopening = 20ms},
+  };
+  TCommunications communications{site, options};
+};

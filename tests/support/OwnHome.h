@@ -8,6 +8,7 @@ struct OwnHome {
     qunsetenv("MORVA_SETTINGS");
     qputenv("XDG_CONFIG_HOME", folder.filePath("settings").toUtf8());
     qputenv("XDG_DATA_HOME", folder.filePath("data").toUtf8());
+    qputenv("XDG_CACHE_HOME", folder.filePath("cache").toUtf8());
   }
   QTemporaryDir folder;
 };

@@ -6,7 +6,7 @@
 
 // Test programs with windows bring a main function of their own.
 int main(int argc, char** argv) {
-  const OwnHome home;
+  static const OwnHome home;
   testing::InitGoogleTest(&argc, argv);
   QCoreApplication application(argc, argv);
   return RUN_ALL_TESTS();

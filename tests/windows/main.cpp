@@ -6,7 +6,7 @@
 
 // Every test program with windows starts here.
 int main(int argc, char** argv) {
-  const OwnHome home;
+  static const OwnHome home;
   testing::InitGoogleTest(&argc, argv);
   QApplication application(argc, argv);
   application.setQuitOnLastWindowClosed(false);

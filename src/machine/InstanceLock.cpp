@@ -1,0 +1,43 @@
+#include "machine/InstanceLock.h"
+
+#include <QCryptographicHash>
+#include <QLocalSocket>
+
+#include "machine/TRegistryKey.h"
+
+namespace {
+
+// A socket without a file: the system gives a name to one program at a time and takes it back by itself.
+constexpr auto kSocketKind = QLocalSocket::AbstractNamespaceOption;
+
+QString onThisSite(const QString& name) {
+  const QByteArray folder = TRegistryKey().Value("DatabasePath").toUtf8();
+  return name + '-' + QCryptographicHash::hash(folder, QCryptographicHash::Sha256).toHex().left(16);
+}
+
+bool call(const QString& name, const QByteArray& message) {
+  QLocalSocket socket;
+  socket.setSocketOptions(kSocketKind);
+  socket.connectToServer(onThisSite(name));
+  if (socket.state() != QLocalSocket::ConnectedState) return false;
+  socket.write(message);
+  socket.flush();
+  return true;
+}
+
+}  // namespace
+
+InstanceLock::InstanceLock(const QString& name, QObject* parent) : QObject(parent) {
+  server_.setSocketOptions(QLocalServer::AbstractNamespaceOption);
+  connect(&server_, &QLocalServer::newConnection, this, [this] {
+    QLocalSocket* caller = server_.nextPendingConnection();
+    connect(caller, &QLocalSocket::disconnected, caller, &QObject::deleteLater);
+    connect(caller, &QLocalSocket::readyRead, this, &InstanceLock::startedAgain);
+  });
+  held_ = server_.listen(onThisSite(name));
+  if (!held_) call(name, "again");
+}
+
+bool InstanceLock::isTaken(const QString& name) {
+  return call(name, {});
+}

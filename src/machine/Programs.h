@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QStringList>
+#include <optional>
+
+// The suite's other programs, which lie beside this one, and outside tools.
+
+// Starts a program and lets it run on its own. Nothing when it has started, else why it hasn't.
+std::optional<QString> startProgram(const QString& name, const QStringList& arguments);
+
+// Whether a program of this file name or path runs, in any letter case.
+bool IsProcessRunning(const QString& program);
+
+// The suite's version, for which all its programs are built together.
+QString FormatProgramVersion();  // "R10.06.00 Build 00"

@@ -1,0 +1,75 @@
+#include "machine/Programs.h"
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QSignalSpy>
+#include <csignal>
+
+#include "machine/Folders.h"
+#include "machine/InstanceLock.h"
+#include "machine/SessionEnd.h"
+#include "machine/TFileHandling.h"
+
+TEST(Programs, AreFoundWhileTheyRun) {
+  EXPECT_TRUE(IsProcessRunning("TEST_MACHINE"));
+  EXPECT_TRUE(IsProcessRunning(QCoreApplication::applicationFilePath()));
+  EXPECT_FALSE(IsProcessRunning("test_machin"));
+  EXPECT_FALSE(startProgram("true", {}));
+  EXPECT_TRUE(startProgram("no such program", {}));
+  EXPECT_EQ(FormatProgramVersion(), "R10.06.00 Build 00");
+}
+
+TEST(InstanceLock, IsHeldByOneUntilItGoes) {
+  auto first = std::make_unique<InstanceLock>("MorvaMainApp");
+  QSignalSpy again(first.get(), &InstanceLock::startedAgain);
+  EXPECT_TRUE(first->isHeld());
+  EXPECT_TRUE(InstanceLock::isTaken("MorvaMainApp"));
+  EXPECT_FALSE(InstanceLock::isTaken("backupkeeperApp"));
+  EXPECT_FALSE(again.wait(50));
+
+  EXPECT_FALSE(InstanceLock("MorvaMainApp").isHeld());
+  EXPECT_TRUE(again.wait());
+
+  first.reset();
+  EXPECT_FALSE(InstanceLock::isTaken("MorvaMainApp"));
+  EXPECT_TRUE(InstanceLock("MorvaMainApp").isHeld());
+}
+
+TEST(SessionEnd, IsAskedBySignals) {
+  SessionEnd end;
+  QSignalSpy asked(&end, &SessionEnd::asked);
+  raise(SIGTERM);
+  EXPECT_TRUE(asked.wait());
+}
+
+TEST(Folders, TemporaryOnesGoWhenNobodyUsesThem) {
+  const QString first = GetFreeTempDir(), second = GetFreeTempDir();
+  EXPECT_NE(first, second);
+  QDir others(first + "/../..");
+  ASSERT_TRUE(others.mkpath("tmp-left/1"));
+  RemoveLockFiles();
+  EXPECT_FALSE(others.exists("tmp-left"));
+  EXPECT_TRUE(QDir(first).exists());
+}
+
+TEST(Folders, DiskSizes) {
+  QDir().mkpath(GetAliasPath("zeltlite_lku"));
+  EXPECT_GT(GetDiskFreeBytes(), 0);
+  EXPECT_DOUBLE_EQ(DiskPercentToBytes(50), GetDiskSizeBytes() / 2);
+}
+
+TEST(TFileHandling, ReadsHeaderAndBlocks) {
+  const QByteArray bytes = "xxver=V10-06.12250;pcb=BRD7301;" + QByteArray(100, 'z') + "ver=no";
+  TFileHandling image("a.bin", bytes);
+  EXPECT_EQ(image.VersionText, "V10-06.12250");
+  EXPECT_EQ(image.BoardCode, "BRD7301");
+  EXPECT_EQ(image.GetByte(2), 'v');
+  EXPECT_EQ(image.GetByte(bytes.size()), 0);
+  EXPECT_EQ(image.Next(bytes.size() - 1).size(), bytes.size() - 1);
+  EXPECT_TRUE(image.HasMore());
+  EXPECT_EQ(image.Next(10), QByteArrayView("o"));
+  EXPECT_FALSE(image.HasMore());
+  EXPECT_EQ(TFileHandling("b.bin", QByteArray(100, ' ') + "pcb=BRD7301").BoardCode, "");
+}

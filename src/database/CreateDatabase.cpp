@@ -1,53 +1,106 @@
 #include "database/CreateDatabase.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <filesystem>
 
 #include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/TableCopy.h"
 
 namespace {
 
-void insertShippedRows(TMyDatabase& database) {
-  QFile file(":/data/rows.json");
-  if (!file.open(QFile::ReadOnly)) qFatal("The shipped rows are missing from the program");
-  const QJsonObject tables = QJsonDocument::fromJson(file.readAll()).object();
-  for (auto table = tables.begin(); table != tables.end(); ++table) {
-    const QJsonObject shipped = table.value().toObject();
-    const QStringList columns = shipped["columns"].toVariant().toStringList();
-    for (const QJsonValue& values : shipped["rows"].toArray()) {
-      Row row;
-      for (qsizetype i = 0; i < columns.size(); ++i) row.set(columns[i], values[i].toVariant());
-      database.insert(table.key(), row);
-    }
-  }
+const QJsonObject& shippedRows() {
+  static const QJsonObject shipped = [] {
+    Schema::instance();  // brings the resources with it
+    QFile file(":/data/rows.json");
+    if (!file.open(QFile::ReadOnly)) qFatal("The shipped rows are missing from the program");
+    return QJsonDocument::fromJson(file.readAll()).object();
+  }();
+  return shipped;
+}
+
+// A file under another name until it is complete, so that an interruption leaves no half database.
+DatabaseAlias unfinished(DatabaseAlias alias) {
+  alias.database += ".new";
+  QFile::remove(alias.database);
+  QDir().mkpath(QFileInfo(alias.database).path());
+  return alias;
+}
+
+// The new file takes the name in one step: at no moment is there no database. A left write-ahead log would be replayed
+// into the new file, so it goes with the old one.
+void replaceFile(const QString& name, const QString& fresh, const QString& old) {
+  const auto path = [](const QString& file) { return std::filesystem::path(file.toStdU16String()); };
+  std::error_code failed;
+  std::filesystem::create_hard_link(path(name), path(old), failed);
+  if (failed) std::filesystem::copy_file(path(name), path(old));
+  for (const char* part : {"-wal", "-shm"})
+    if (QFile::exists(name + part)) std::filesystem::rename(path(name + part), path(old + part));
+  std::filesystem::rename(path(fresh), path(name));
 }
 
 }  // namespace
 
+void createTable(TMyDatabase& database, const TableSchema& table) {
+  for (const QString& statement : database.dialect().createTable(table)) database.execute(table.name, statement);
+}
+
+void insertShippedRows(TMyDatabase& database, const TableSchema& table) {
+  const QJsonObject shipped = shippedRows()[table.name].toObject();
+  const QStringList columns = shipped["columns"].toVariant().toStringList();
+  const bool isEmpty = !database.exists(table.name, {});
+  for (const QJsonValue& values : shipped["rows"].toArray()) {
+    Row row;
+    for (qsizetype i = 0; i < columns.size(); ++i) row.set(columns[i], values[i].toVariant());
+    QVariantList key;
+    for (const QString& field : table.key) key += row.value(field);
+    if (isEmpty || !database.exists(table.name, key)) database.insert(table.name, row);
+  }
+}
+
 void createTables(TMyDatabase& database) {
   Transaction transaction(database);
-  for (const TableSchema& table : Schema::instance().tables())
-    for (const QString& statement : database.dialect().createTable(table)) database.execute(table.name, statement);
-  insertShippedRows(database);
+  for (const TableSchema& table : Schema::instance().tables()) {
+    createTable(database, table);
+    insertShippedRows(database, table);
+  }
   transaction.commit();
 }
 
 void createDatabase(const DatabaseAlias& alias) {
   if (QFile::exists(alias.database)) return;
-  // A creation that is interrupted leaves no half database under the name that the suite opens.
-  DatabaseAlias unfinished = alias;
-  unfinished.database += ".new";
-  QFile::remove(unfinished.database);
-  QDir().mkpath(QFileInfo(alias.database).path());
+  const DatabaseAlias fresh = unfinished(alias);
   {
-    TMyDatabase database(unfinished);
+    TMyDatabase database(fresh);
     createTables(database);
   }
-  if (!QFile::rename(unfinished.database, alias.database))
+  if (!QFile::rename(fresh.database, alias.database))
     throw DatabaseError(DatabaseError::Kind::Other, "Cannot create " + alias.database);
+}
+
+QString renewDatabase(const DatabaseAlias& alias) {
+  const DatabaseAlias fresh = unfinished(alias);
+  const QString old = alias.database + QDateTime::currentDateTime().toString("'.'yyyy-MM-dd-HHmmss");
+  {
+    TMyDatabase source(alias);
+    // Busy while any other program has it open; the lock outlasts the transaction.
+    for (const char* statement : {"PRAGMA locking_mode = EXCLUSIVE", "BEGIN EXCLUSIVE", "COMMIT"})
+      source.execute("TABLES", statement);
+    TMyDatabase target(fresh);
+    for (const TableSchema& table : Schema::instance().tables()) {
+      Transaction transaction(target);
+      createTable(target, table);
+      const TableCopy copy = copyReadable(source, target, table);
+      if (copy.isMissing || copy.lost > 0) insertShippedRows(target, table);
+      transaction.commit();
+    }
+  }
+  replaceFile(alias.database, fresh.database, old);
+  return old;
 }

@@ -3,9 +3,21 @@
 #include "machine/DatabaseAlias.h"
 
 class TMyDatabase;
+struct TableSchema;
 
 // Makes a new database with every table of the schema and the rows that it ships with. An existing one is left alone.
 void createDatabase(const DatabaseAlias& alias);
 
 // The same in an open, empty database.
 void createTables(TMyDatabase& database);
+
+// One table, empty, with its indexes.
+void createTable(TMyDatabase& database, const TableSchema& table);
+
+// The rows that the table ships with, as far as it has none under their keys.
+void insertShippedRows(TMyDatabase& database, const TableSchema& table);
+
+// Copies everything readable into a new file, which takes the place of the old one: the last step of a repair, and the
+// way to give back the space of deleted rows. No program may have the database open, else it fails as busy. The old
+// file stays beside the new one; the answer is its name.
+QString renewDatabase(const DatabaseAlias& alias);

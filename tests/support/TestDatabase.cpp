@@ -7,3 +7,8 @@ TestDatabase::TestDatabase() {
   createDatabase(alias_);
   database_ = std::make_unique<TMyDatabase>(alias_);
 }
+
+void TestDatabase::reopen() {
+  close();
+  database_ = std::make_unique<TMyDatabase>(alias_);
+}

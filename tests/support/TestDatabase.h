@@ -12,6 +12,8 @@ class TestDatabase {
   TMyDatabase& operator*() { return *database_; }
   TMyDatabase* operator->() { return database_.get(); }
   const DatabaseAlias& alias() const { return alias_; }
+  void close() { database_.reset(); }
+  void reopen();
 
  private:
   QTemporaryDir folder_;

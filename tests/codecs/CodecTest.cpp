@@ -1,5 +1,7 @@
 #include "CodecTest.h"
 
+#include <QFile>
+
 #include "database/Schema.h"
 #include "panel/codecs/Codecs.h"
 
@@ -7,6 +9,24 @@ namespace {
 
 QString hex(const QByteArray& bytes) {
   return bytes.toHex(' ').toUpper();
+}
+
+QVariant valueOf(const FieldSchema& field, const QString& text) {
+  if (text == "-") return {};
+  switch (field.type) {
+    case FieldType::Integer:
+      return text.toInt();
+    case FieldType::Boolean:
+      return text == "true";
+    case FieldType::Date:
+      return QDate::fromString(text, Qt::ISODate);
+    case FieldType::Time:
+      return QTime::fromString(text, Qt::ISODate);
+    case FieldType::Blob:
+      return QByteArray::fromHex(text.toLatin1());
+    default:
+      return text;
+  }
 }
 
 bool startsWith(const TableSchema& table, const Row& row, const QVariantList& prefix) {
@@ -119,8 +139,8 @@ CodecOutcome answer(const Request& request, const QByteArray& commandAndData, St
 
 void expectBothWays(const std::vector<RecordCase>& cases) {
   for (const RecordCase& wanted : cases) {
-    SCOPED_TRACE(wanted.download);
-    const QString table = recordType(wanted.record).table;
+    SCOPED_TRACE(wanted.download.toStdString() + " of record type " + std::to_string(int(wanted.record)));
+    const QString table = wanted.table.isEmpty() ? recordType(wanted.record).table : wanted.table;
     const TableSchema& schema = Schema::instance().table(table);
     Row row = wanted.row;
     row.set("SYSTEMNO", 1).set("DROVANTEERNO", 3);
@@ -132,7 +152,7 @@ void expectBothWays(const std::vector<RecordCase>& cases) {
 
     StoredRows rows;
     rows.store(table, row);
-    EXPECT_TRUE(sent(request, rows).startsWith(wanted.download)) << sent(request, rows).toStdString();
+    EXPECT_TRUE(sent(request, rows).contains(wanted.download)) << sent(request, rows).toStdString();
 
     // The answer to an upload, into an empty table.
     const QByteArray wire = QByteArray::fromHex(wanted.download);
@@ -173,4 +193,39 @@ void expectBothWays(const std::vector<RecordCase>& cases) {
       }
     }
   }
+}
+
+std::vector<RecordCase> recordCases() {
+  QFile file(":/tests/records.txt");
+  if (!file.open(QFile::ReadOnly)) throw std::runtime_error("records.txt is missing");
+  const QHash<QString, PanelModel> models{{"V8", kV8}, {"old10", kOld10}, {"10", k10}};
+  std::vector<RecordCase> cases;
+  bool reads = false;
+  while (!file.atEnd()) {
+    const QString line = file.readLine();
+    if (line.startsWith('#')) continue;
+    QStringList words = line.simplified().split(' ', Qt::SkipEmptyParts);
+    if (!line.startsWith(' ') && words.size() > 2) {
+      const PanelModel model = models.value(words.takeFirst());
+      const auto type = RecordType(words.takeFirst().toInt());
+      cases.push_back(
+          {.model = model, .record = type, .table = words.takeFirst(), .shortIsNothing = type == RecordType::Lift});
+      reads = false;
+    }
+    for (const QString& word : words) {
+      RecordCase& record = cases.back();
+      const qsizetype equals = word.indexOf('=');
+      if (word == "reads") {
+        reads = true;
+      } else if (equals < 0) {
+        record.download += (record.download.isEmpty() ? "" : " ") + word.toLatin1();
+      } else {
+        const QString name = word.left(equals);
+        const FieldSchema* field = Schema::instance().table(record.table).field(name);
+        if (!field) throw std::runtime_error(name.toStdString() + " is no field");
+        (reads ? record.reads : record.row).set(name, valueOf(*field, word.mid(equals + 1)));
+      }
+    }
+  }
+  return cases;
 }

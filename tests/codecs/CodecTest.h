@@ -50,11 +50,15 @@ CodecOutcome answer(const Request& request, const QByteArray& commandAndData, St
 struct RecordCase {
   PanelModel model;
   RecordType record;
-  const char* download;  // command, length, data
+  QByteArray download;  // command, length, data
   Row row;
   Row reads = {};               // what the panel's answer with the same bytes stores differently
+  QString table = {};           // when the record type has none of its own
   bool shortIsNothing = false;  // fields missing from a short record become empty instead of staying
 };
+
+// The records of records.txt.
+std::vector<RecordCase> recordCases();
 
 // Downloads the row, uploads its bytes, alone and in a block, and whatever a damaged line could make of them.
 void expectBothWays(const std::vector<RecordCase>& cases);

@@ -25,6 +25,14 @@ TEST(Records, BothWays) {
   });
 }
 
+TEST(Records, EveryFieldBothWays) {
+  std::vector<RecordCase> cases = recordCases();
+  EXPECT_GT(cases.size(), 80u);
+  const StoredRows rows;
+  std::erase_if(cases, [&](const RecordCase& one) { return !makeCodec({{.record = one.record}}, {}, rows); });
+  expectBothWays(cases);
+}
+
 TEST(Records, Requests) {
   struct Case {
     Request request;

@@ -27,6 +27,7 @@ struct PanelFacts {
   int build = 0;
   bool running = false;       // the engine talks to it; without that nothing above but the model is known
   bool hasUserMemory = true;  // the KVZ module is fitted, or not known not to be
+  QByteArray reader;          // the last status reply of type Reader; forgotten when a DownloadReader has been built
 };
 
 // One step that a command or a reply takes on the stored records. The row's key fields say which record is meant; when
@@ -60,8 +61,8 @@ struct CodecOutcome {
 
 struct CodecRequest {
   QByteArray payload;  // command byte and data, without frame; empty: there is nothing to send and the command is done
-  std::vector<RecordChange> changes;  // stored with the first send
-  std::vector<Command> followUps;     // queued with the first send
+  std::vector<RecordChange> changes;  // stored with the first send, or at once when there is nothing to send
+  std::vector<Command> followUps;     // queued likewise
   QStringList remarks;
 };
 

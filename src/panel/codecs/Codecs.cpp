@@ -3,10 +3,11 @@
 namespace {
 
 const CodecSpec* const kCodecs[] = {
-    &TCmdAreaLink,
-    &TCmdAreas,
-    &TCmdRelayMap,
-    &TCmdVault,
+    &TCmdAlarmPrn,    &TCmdAlmGrp,     &TCmdAreaLink, &TCmdAreas,       &TCmdArmStn,    &TCmdAutoAccSec,
+    &TCmdBatteryTest, &TCmdConnection, &TCmdDGP,      &TCmdDoor,        &TCmdDoorGrp,   &TCmdDoorGrpHigh,
+    &TCmdDoorGrpLow,  &TCmdDrovanteer, &TCmdFloorGrp, &TCmdInputShunts, &TCmdInputs,    &TCmdLifts,
+    &TCmdRelayMap,    &TCmdSecPasswd,  &TCmdSoftTZ,   &TCmdTime,        &TCmdTimeZones, &TCmdTimer,
+    &TCmdTxtWords,    &TCmdUserCat,    &TCmdVault,
 };
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 // All record types that are exchanged with panels. To add one:
 //
-//   1. Declare it in a file of its own, or of its family, such as AreaLinks.cpp:
+//   1. Declare it in a file of its own in the folder records, or in that of its family:
 //        const CodecSpec TCmdAreaLink{.record = RecordType::AreaLink, .code = 0x3D, .table = "AREALK", .layout =
 //        {...}};
 //   2. Name it here and in the list in Codecs.cpp.
@@ -13,7 +13,30 @@
 // RecordLayout.h has the kinds of entry, RecordCodec.h what else a declaration can say. If that doesn't suffice, derive
 // a class from RecordCodec that overrides one step, and name it in the declaration: .codec = makeA<MyCodec>.
 
+extern const CodecSpec TCmdAlarmPrn;
+extern const CodecSpec TCmdAlmGrp;
 extern const CodecSpec TCmdAreaLink;
 extern const CodecSpec TCmdAreas;
+extern const CodecSpec TCmdArmStn;
+extern const CodecSpec TCmdAutoAccSec;
+extern const CodecSpec TCmdBatteryTest;
+extern const CodecSpec TCmdConnection;
+extern const CodecSpec TCmdDGP;
+extern const CodecSpec TCmdDoor;
+extern const CodecSpec TCmdDoorGrp;
+extern const CodecSpec TCmdDoorGrpHigh;
+extern const CodecSpec TCmdDoorGrpLow;
+extern const CodecSpec TCmdDrovanteer;
+extern const CodecSpec TCmdFloorGrp;
+extern const CodecSpec TCmdInputShunts;
+extern const CodecSpec TCmdInputs;
+extern const CodecSpec TCmdLifts;
 extern const CodecSpec TCmdRelayMap;
+extern const CodecSpec TCmdSecPasswd;
+extern const CodecSpec TCmdSoftTZ;
+extern const CodecSpec TCmdTime;
+extern const CodecSpec TCmdTimeZones;
+extern const CodecSpec TCmdTimer;
+extern const CodecSpec TCmdTxtWords;
+extern const CodecSpec TCmdUserCat;
 extern const CodecSpec TCmdVault;

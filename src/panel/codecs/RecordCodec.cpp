@@ -6,6 +6,20 @@ namespace {
 
 constexpr int kDescriptionCharacters = 30;
 
+// The request that does with a description what this one does with the record.
+std::optional<RequestType> descriptionRequest(RequestType request) {
+  switch (request) {
+    case RequestType::Upload:
+      return RequestType::UploadDescription;
+    case RequestType::Download:
+      return RequestType::DownloadDescription;
+    case RequestType::Delete:
+      return RequestType::DeleteDescription;
+    default:
+      return std::nullopt;
+  }
+}
+
 }  // namespace
 
 // What we send.
@@ -13,6 +27,13 @@ constexpr int kDescriptionCharacters = 30;
 CodecRequest RecordCodec::build() {
   if (command_.request == RequestType::UploadComplete) return complete();
   if (!spec_.models.testFlag(panel_.model) || !isSent()) return {};
+  if (spec_.onlyDescriptions.testFlag(panel_.model)) {
+    const auto instead = descriptionRequest(command_.request);
+    if (!instead) return description();
+    CodecRequest request;
+    follow(request.followUps, *instead, command_.first, command_.last);
+    return request;
+  }
   switch (command_.request) {
     case RequestType::Upload:
       return upload();
@@ -100,13 +121,11 @@ CodecRequest RecordCodec::description() const {
     out.byte(kRequestRecords).byte(kDescription).byte(spec_.descriptions).word(command_.first).word(command_.last);
     return {.payload = out.data()};
   }
-  out.byte(kDescription).byte(spec_.descriptions).word(command_.first);
   if (command_.request == RequestType::DownloadDescription) {
     const auto record = stored(deviceKey(command_.first));
-    if (!record) return {};
-    const QByteArray text = panelText(record->text("DESCRIPTION"), kDescriptionCharacters);
-    out.byte(text.size()).bytes(text);
+    return {.payload = record ? describe(command_.first, record->text("DESCRIPTION")) : QByteArray()};
   }
+  out.byte(kDescription).byte(spec_.descriptions).word(command_.first);
   return {.payload = out.data()};
 }
 
@@ -158,6 +177,7 @@ RecordCodec::Records RecordCodec::split(quint8 command, QByteArrayView data) con
 
 CodecOutcome RecordCodec::recordReply(const std::vector<QByteArrayView>& records) {
   CodecOutcome outcome{.understood = false};
+  QList<int> events;
   int first = 0, last = 0;
   for (const QByteArrayView bytes : records) {
     if (spec_.wholeOnly && bytes.size() != spec_.layout.size(panel_.model)) continue;
@@ -176,11 +196,12 @@ CodecOutcome RecordCodec::recordReply(const std::vector<QByteArrayView>& records
       if (const auto old = stored(record)) spec_.layout.keepLongerTexts(record, *old, panel_.model);
     if (!spec_.textWord.isEmpty()) describeByTextWord(record);
     received(record, outcome);
-    nameEvents(record, eventFields(record), outcome);
+    events += eventsOf(record);
     outcome.changes.push_back({.table = spec_.table, .row = std::move(record)});
   }
   outcome.lastDevice = spec_.key == RecordKey::Panel ? command_.last : spec_.oneByOne ? command_.first : last;
   if (!outcome.understood) return outcome;
+  nameEvents(events, outcome);
   if (spec_.descriptions) follow(outcome.followUps, RequestType::UploadDescription, first, last);
   if (spec_.doorTriggers) follow(outcome.followUps, RequestType::UploadDoorTrigger, first, last);
   return outcome;
@@ -204,8 +225,7 @@ CodecOutcome RecordCodec::descriptionReply(QByteArrayView data) {
 void RecordCodec::receivedDescription(int device, const QString& text, CodecOutcome& outcome) {
   Row record = deviceKey(device).set("TAG", false);
   const auto old = stored(record);
-  if (!old || panelText(old->text("DESCRIPTION"), kDescriptionCharacters) != text.toLatin1())
-    record.set("DESCRIPTION", text);
+  if (!old || !isLonger(old->text("DESCRIPTION"), text)) record.set("DESCRIPTION", text);
   outcome.changes.push_back({.table = spec_.table, .row = record});
 }
 
@@ -218,7 +238,7 @@ CodecOutcome RecordCodec::doorTriggerReply(const std::vector<QByteArrayView>& re
     if (!record.has("DEVICENO")) continue;
     outcome.understood = true;
     outcome.lastDevice = record.integer("DEVICENO");
-    nameEvents(record, {"DOOREVENTFLAG2"}, outcome);
+    nameEvents({record.integer("DOOREVENTFLAG2")}, outcome);
     outcome.changes.push_back({.table = isArmingStation(outcome.lastDevice) ? "RAS" : "DOOR", .row = record});
   }
   return outcome;
@@ -230,7 +250,10 @@ CodecOutcome RecordCodec::statusReply(QByteArrayView data) {
   if (!first) throw std::runtime_error("The panel sent a status without a device number.");
   CodecOutcome outcome;
   int device = int(*first);
-  while (const auto state = in.bytes(spec_.status.stateBytes)) outcome.statusReplies << statusOf(device++, *state);
+  while (const auto state = in.bytes(spec_.status.stateBytes)) {
+    outcome.statusReplies << statusOf(device++, *state);
+    if (!spec_.status.withLast) break;
+  }
   outcome.understood = !outcome.statusReplies.isEmpty();
   outcome.lastDevice = device - 1;
   return outcome;
@@ -240,7 +263,7 @@ CodecOutcome RecordCodec::statusReply(QByteArrayView data) {
 CodecOutcome RecordCodec::acknowledged() {
   CodecOutcome outcome;
   if (command_.request == RequestType::Download && !spec_.table.isEmpty())
-    if (const auto record = stored(deviceKey(command_.first))) nameEvents(*record, eventFields(*record), outcome);
+    if (const auto record = stored(deviceKey(command_.first))) nameEvents(eventsOf(*record), outcome);
   return outcome;
 }
 
@@ -284,12 +307,15 @@ void RecordCodec::nameEvent(int event, const QString& name, CodecOutcome& outcom
                              .row = panelKey().set("DEVICENO", event).set("DESCRIPTION", name)});
 }
 
-void RecordCodec::nameEvents(const Row& record, const QStringList& fields, CodecOutcome& outcome) {
-  for (const QString& field : fields) {
-    if (!record.has(field)) continue;
-    const int event = record.integer(field);
-    nameEvent(event, QString("Event %1").arg(event), outcome);
-  }
+QList<int> RecordCodec::eventsOf(const Row& record) const {
+  QList<int> events;
+  for (const QString& field : eventFields(record))
+    if (record.has(field)) events << record.integer(field);
+  return events;
+}
+
+void RecordCodec::nameEvents(const QList<int>& events, CodecOutcome& outcome) {
+  for (const int event : events) nameEvent(event, QString("Event %1").arg(event), outcome);
 }
 
 QByteArray RecordCodec::statusOf(int device, QByteArrayView state) const {
@@ -298,17 +324,25 @@ QByteArray RecordCodec::statusOf(int device, QByteArrayView state) const {
 
 QByteArray RecordCodec::toExpander(const QByteArray& payload) const {
   const int expander = spec_.expander ? spec_.expander(command_) : 0;
-  if (!expander) return payload;
-  return ByteWriter()
-      .byte(kToExpander)
-      .byte(expander + (panel_.model == PanelModel::V8 ? 0x20 : 0x7F))
-      .byte(kToExpanderBus)
-      .byte(payload.size() + 2)
-      .byte(0)
-      .byte(payload[0])
-      .byte(payload.size() - 1)
-      .bytes(payload.sliced(1))
-      .data();
+  return expander ? routed(expander + (panel_.model == PanelModel::V8 ? 0x20 : 0x7F), payload) : payload;
+}
+
+QByteArray RecordCodec::routed(int address, const QByteArray& payload) {
+  ByteWriter out;
+  out.byte(kToExpander).byte(address).byte(kToExpanderBus).byte(payload.size() + 2).byte(0);
+  out.byte(quint8(payload[0])).byte(payload.size() - 1).bytes(payload.sliced(1));
+  return out.data();
+}
+
+QByteArray RecordCodec::describe(int device, const QString& text) const {
+  const QByteArray characters = panelText(text, kDescriptionCharacters);
+  ByteWriter out;
+  out.byte(kDescription).byte(spec_.descriptions).word(device).byte(characters.size()).bytes(characters);
+  return out.data();
+}
+
+bool RecordCodec::isLonger(const QString& stored, const QString& received) {
+  return panelText(stored, kDescriptionCharacters) == received.toLatin1();
 }
 
 void RecordCodec::describeByTextWord(Row& record) const {

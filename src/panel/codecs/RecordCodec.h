@@ -37,7 +37,7 @@ struct StatusBytes {
   quint8 reply = 0;
   int numberBytes = 1;
   int stateBytes = 1;
-  bool withLast = true;
+  bool withLast = true;  // false: one device at a time
 };
 
 struct CodecSpec;
@@ -59,7 +59,8 @@ struct CodecSpec {
   RecordKey key = RecordKey::Device;
   RecordLayout layout = {};
 
-  PanelModelSet models = Models::All;  // others are sent nothing
+  PanelModelSet models = Models::All;   // others are sent nothing
+  PanelModelSet onlyDescriptions = {};  // these hold nothing of it but its descriptions
   bool hasDelete = true;
   std::optional<Row> deletedAs = {};  // a delete sends this record in place of a number
   bool blocks = true;                 // the panel may answer with several records at once, if it has several
@@ -122,9 +123,11 @@ class RecordCodec : public Codec {
   QByteArray numberBytes(int device) const;  // a device in requests is numbered as in its record
   void follow(std::vector<Command>& followUps, RequestType request, int first, int last) const;
   void nameEvent(int event, const QString& name, CodecOutcome& outcome);  // unless it has one
-  void nameEvents(const Row& record, const QStringList& fields, CodecOutcome& outcome);
-  QByteArray statusOf(int device, QByteArrayView state) const;  // a status reply for the control windows
-  QByteArray toExpander(const QByteArray& payload) const;       // unchanged when the panel itself is meant
+  QByteArray statusOf(int device, QByteArrayView state) const;            // a status reply for the control windows
+  QByteArray toExpander(const QByteArray& payload) const;                 // unchanged when the panel itself is meant
+  static QByteArray routed(int address, const QByteArray& payload);      // by the panel, to what has this address there
+  QByteArray describe(int device, const QString& text) const;            // a description on its way to the panel
+  static bool isLonger(const QString& stored, const QString& received);  // the panel has no more than its beginning
 
   const CodecSpec& spec_;
 
@@ -141,6 +144,8 @@ class RecordCodec : public Codec {
   CodecOutcome descriptionReply(QByteArrayView data);
   CodecOutcome doorTriggerReply(const std::vector<QByteArrayView>& records);
   void describeByTextWord(Row& record) const;
+  QList<int> eventsOf(const Row& record) const;
+  void nameEvents(const QList<int>& events, CodecOutcome& outcome);
 
   QString numberField() const { return spec_.key == RecordKey::SubDevice ? "SUBDEVICENO" : "DEVICENO"; }
   QSet<int> namedEvents_;

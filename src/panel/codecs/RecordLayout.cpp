@@ -94,7 +94,8 @@ void readText(const Entry& entry, ByteReader in, Row& row) {
 }
 
 void writeBlob(const Entry& entry, const Row& row, ByteWriter& out) {
-  out.bytes(row.bytes(entry.field).left(entry.width).leftJustified(entry.width, '\0'));
+  const QByteArray bytes = row.bytes(entry.field);
+  out.bytes(entry.width ? bytes.left(entry.width).leftJustified(entry.width, '\0') : bytes);
 }
 void readBlob(const Entry& entry, ByteReader in, Row& row) {
   row.set(entry.field, in.rest().toByteArray());

@@ -130,7 +130,7 @@ RecordLayout percent(const QString& field);            // 100 travels as 255
 
 RecordLayout text(const QString& field, int bytes);        // filled up with zeros
 RecordLayout textToEnd(const QString& field, int atMost);  // only as long as it is; the record ends with it
-RecordLayout blob(const QString& field, int bytes);
+RecordLayout blob(const QString& field, int bytes);        // 0: all that follows
 
 // Two digits a byte, ten in all, and then their count; without the count in a width of 5 bytes.
 RecordLayout packedCode(const QString& field);

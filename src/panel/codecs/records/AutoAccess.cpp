@@ -1,0 +1,14 @@
+#include "panel/codecs/Codecs.h"
+
+const CodecSpec TCmdAutoAccSec{
+    .record = RecordType::AutoAccessSecure,
+    .code = 0x3C,
+    .table = "AUTACC",
+    .layout =
+        {
+            number("DEVICENO"),
+            number("TIMEZONENO").cut(),
+            number("ALARMGRPNO").offset(-1).zeroAs(255),
+        },
+    .oneByOne = true,
+};

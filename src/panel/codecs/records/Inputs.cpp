@@ -1,0 +1,137 @@
+#include "panel/codecs/Codecs.h"
+#include "panel/codecs/PanelFrame.h"
+
+namespace {
+
+// Inputs of these types act on an alarm group, the others on areas.
+bool hasAlarmGroup(const Row& input) {
+  constexpr int kTypes[] = {6, 9, 31, 34, 35};
+  return std::ranges::find(kTypes, input.integer("TYPEDESC")) != std::end(kTypes);
+}
+
+RecordLayout areaOrAlarmGroup(const RecordLayout& area, PanelModel model) {
+  const RecordLayout group = {number("ALARMGROUP").offset(-1), padding(1)};
+  return custom(
+      2, [=](const Row& row, ByteWriter& out) { out.bytes((hasAlarmGroup(row) ? group : area).encode(row, model)); },
+      [=](ByteReader in, Row& row) {
+        row = (hasAlarmGroup(row) ? group : area).decode(in.rest(), model, std::move(row));
+      });
+}
+
+// Four pairs of words describe an input: one of ten bits, whose high ones follow later, and one of a byte.
+RecordLayout words(int n) {
+  return {bits({{QString("TEXTWORDSA%1").arg(n), 0, 8}}), number(QString("TEXTWORDSB%1").arg(n))};
+}
+
+// The bits of EVENTS are event flags, which have names of their own.
+constexpr struct {
+  int event;
+  const char* name;
+} kEventFlags[] = {
+    {2, "Event Flag 2 Secure Alarm"},   {3, "Event Flag 3 Secure Alarm"},   {4, "Event Flag 4 Secure Alarm"},
+    {5, "Event Flag 5 Secure Alarm"},   {6, "Event Flag 6 Access Alarm"},   {7, "Event Flag 7 Access Alarm"},
+    {8, "Event Flag 8 24 Hr Alarm"},    {9, "Event Flag 9 Secure Alarm"},   {10, "Event Flag 10 Secure Alarm"},
+    {11, "Event Flag 11 Secure Alarm"}, {13, "Event Flag 13 Access Alarm"},
+};
+
+class InputCodec : public RecordCodec {
+ public:
+  using RecordCodec::RecordCodec;
+
+  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+    CodecOutcome outcome = RecordCodec::reply(command, data);
+    if (!reported_.isEmpty()) typeMissing(outcome.lastDevice, outcome);
+    return outcome;
+  }
+  CodecOutcome acknowledged() override {
+    CodecOutcome outcome = RecordCodec::acknowledged();
+    typeMissing(highest(), outcome);
+    return outcome;
+  }
+  CodecOutcome refused(quint8 code) override {
+    CodecOutcome outcome;
+    if (code == RC_NoData) typeMissing(highest(), outcome);
+    return outcome;
+  }
+
+ private:
+  int highest() const { return recordType(RecordType::Input).numbers(panel_.model).last; }
+
+  // Inputs that the panel passes over in an upload don't exist there: they get type 0.
+  void typeMissing(int last, CodecOutcome& outcome) const {
+    if (command_.request != RequestType::Upload) return;
+    for (int input = command_.first; input <= std::min({last, command_.last, highest()}); ++input)
+      if (!reported_.contains(input))
+        outcome.changes.push_back(
+            {.kind = RecordChange::Update, .table = spec_.table, .row = deviceKey(input).set("TYPEDESC", 0)});
+  }
+
+  void received(Row& input, CodecOutcome& outcome) override {
+    const int number = input.integer("DEVICENO");
+    if (number > recordType(RecordType::Input).drovanteer10.last)
+      throw std::runtime_error("There is no input " + std::to_string(number));
+    reported_.insert(number);
+
+    const int events = input.integer("EVENTS");
+    for (const auto& [event, name] : kEventFlags)
+      if (events >> (event - 1) & 1) nameEvent(event, name, outcome);
+
+    const Row words = input.has("TEXTWORDSA4") || holdsDescriptions() ? input : afterChange(input);
+    QStringList description;
+    for (int n = 1; n <= 4; ++n) {
+      const QString first = QString("TEXTWORDSA%1").arg(n), second = QString("TEXTWORDSB%1").arg(n);
+      if (holdsDescriptions()) {
+        input.setNothing(first).setNothing(second);
+        continue;
+      }
+      description << GetTextWordText(rows_, panel_, words.value(first));
+      if (words.integer(second) != 0) description << words.text(second);
+    }
+    description.removeAll(QString());
+    if (!holdsDescriptions()) input.set("DESCRIPTION", description.join(' '));
+  }
+
+  QSet<int> reported_;
+};
+
+}  // namespace
+
+const CodecSpec TCmdInputs{
+    .record = RecordType::Input,
+    .code = 0x30,
+    .table = "INPUTS",
+    .layout =
+        {
+            number("DEVICENO").bytes(2),
+            number("TYPEDESC"),
+            areaOrAlarmGroup(
+                number("AREA").bytes(2).andSets("AREAGROUPTYPE", 0).andSets("AREAV10", 0).andSets("ALARMGROUP", 0),
+                PanelModel::V8)
+                .on(Models::V8),
+            areaOrAlarmGroup(areaPair().andSets("AREA", 0).andSets("ALARMGROUP", 0), PanelModel::Drovanteer10)
+                .on(Models::Drovanteer10),
+            bits({{"TESTTYPE", 0, 4}, {"PRINTINPUTWHENUNSEALED", 7}}),
+            words(1),
+            words(2),
+            words(3),
+            words(4),
+            bits({{"TEXTWORDSA1", 0, 2, 8},
+                  {"TEXTWORDSA2", 2, 2, 8},
+                  {"TEXTWORDSA3", 4, 2, 8},
+                  {"TEXTWORDSA4", 6, 2, 8}}),
+            number("EVENTS").bytes(2),
+            numbers("PROGEVENT", "CONTACTID"),
+            numbers("TESTEDWITHINDAYS", "SECONDPROGEVENT", "SECONDEVENTFLAGS").on(Models::Drovanteer10),
+        },
+    .descriptions = 0x30,
+    .events = {"PROGEVENT", "SECONDPROGEVENT"},
+    .controls =
+        {
+            {RequestType::Reset, 0x02, 0x01},
+            {RequestType::ResetAcknowledge, 0x02, 0x02},
+            {RequestType::Isolate, 0x02, 0x03},
+            {RequestType::Deisolate, 0x02, 0x04},
+        },
+    .status = {.request = 0x09, .reply = 0x0A, .numberBytes = 2},
+    .codec = makeA<InputCodec>,
+};

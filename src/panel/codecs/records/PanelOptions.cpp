@@ -1,0 +1,43 @@
+#include "panel/codecs/Codecs.h"
+
+// Small records of which each panel has one.
+
+const CodecSpec TCmdTimer{
+    .record = RecordType::Timers,
+    .code = 0x35,
+    .table = "TIMERS",
+    .key = RecordKey::Panel,
+    .layout =
+        {
+            number("AUTOARMTIME"),
+            series("USERCATEGORY%1TIME", 2, 8),
+            numbers("ACCESSTESTTIME", "SECURETESTTIME", "WARNINGTIME", "DELAYHOLDUP", "SUSPICIONTIME", "SERVICETIME",
+                    "LOCALALARMREMINDER", "INDIVIDUALTESTTIME", "DOOROPENTIME", "TESTEREVENTTIME", "SIRENTIME",
+                    "MAINFAILTIME", "CARDANDCODETIME"),
+            numbers("MINDEADMANTIME", "MAXDEADMANTIME").cut().on(Models::Drovanteer10),
+            number("MINARMBEFOREDEADMAN").cut().writeOnly().on(Models::Drovanteer10),
+        },
+};
+
+const CodecSpec TCmdAlarmPrn{
+    .record = RecordType::AlarmPrinter,
+    .code = 0x40,
+    .table = "ALRMPRN",
+    .key = RecordKey::Panel,
+    .layout = numbers("FLAGS", "PRINTERTYPE", "PRINTDURINGTZ"),
+    .hasDelete = false,
+};
+
+const CodecSpec TCmdBatteryTest{
+    .record = RecordType::BatteryTest,
+    .code = 0x48,
+    .table = "BATTST",
+    .key = RecordKey::Panel,
+    .layout =
+        {
+            number("FREQUENCY").cut(),
+            timeOfDay("STARTTIME").mustBeValid(),
+            number("RUNTIME").cut(),
+        },
+    .hasDelete = false,
+};

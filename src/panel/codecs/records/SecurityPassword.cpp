@@ -1,0 +1,43 @@
+#include "panel/codecs/Codecs.h"
+
+namespace {
+
+// The code with which we log in. It is kept in the panel's own row.
+class SecurityPasswordCodec : public RecordCodec {
+ public:
+  using RecordCodec::RecordCodec;
+
+  // The operator who changes it waits for this.
+  CodecOutcome acknowledged() override { return {.statusReplies = {accepted(true)}}; }
+  CodecOutcome refused(quint8 /*code*/) override { return {.statusReplies = {accepted(false)}}; }
+
+  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+    CodecOutcome outcome = RecordCodec::reply(command, data);
+    for (RecordChange& change : outcome.changes) change.kind = RecordChange::Update;
+    return outcome;
+  }
+
+ private:
+  // A new one comes with the command.
+  QByteArray encode(const Row& panel) override {
+    static const RecordLayout sent = packedCode("SECPASSWD").bytes(5);
+    return sent.encode(command_.data.isEmpty() ? panel : Row{{"SECPASSWD", command_.data}}, panel_.model);
+  }
+
+  CodecRequest complete() override { return {}; }  // panels are never deleted
+
+  QByteArray accepted(bool yes) const {
+    return ByteWriter().byte(quint8(spec_.record)).word(panel_.number).byte(yes).data();
+  }
+};
+
+}  // namespace
+
+const CodecSpec TCmdSecPasswd{
+    .record = RecordType::SecurityPassword,
+    .code = 0x4A,
+    .table = "DROVA",
+    .key = RecordKey::Panel,
+    .layout = dialDigits("SECPASSWD"),
+    .codec = makeA<SecurityPasswordCodec>,
+};

@@ -1,0 +1,68 @@
+#include "panel/codecs/Codecs.h"
+
+namespace {
+
+// When it begins and ends, and on which days: bits 0 to 6 Sunday to Saturday, then the holiday types. Panels of the
+// older model take the first eight bits alone, others leave the eighth bit of the first byte out.
+RecordLayout period(int n) {
+  const QString days = QString("DAYS%1").arg(n);
+  return {
+      timeOfDay(QString("STARTTIME%1").arg(n)).endOfDay(),
+      timeOfDay(QString("ENDTIME%1").arg(n)).endOfDay(),
+      number(days).on(Models::V8),
+      bits({{days, 0, 7}, {.field = days, .bit = 8, .width = 8, .from = 7, .mustFit = true}}, 2)
+          .on(Models::Drovanteer10),
+  };
+}
+
+class TimeZoneCodec : public RecordCodec {
+ public:
+  using RecordCodec::RecordCodec;
+
+ private:
+  // Firmware differs in how many it holds; 25 to 41 are the soft time zones.
+  bool isSent() const override {
+    if (command_.request != RequestType::Download || !panel_.running) return true;
+    switch (panel_.reportedType) {
+      case 10:
+        return command_.first < 25 || command_.first > 41;
+      case 0:
+      case 6:
+      case 7:
+      case 8:
+        return command_.first <= 24;
+      default:
+        return true;
+    }
+  }
+
+  CodecRequest deleteRecord() override {
+    CodecRequest request = RecordCodec::deleteRecord();
+    const bool all = command_.first == 0 && command_.last == 0;
+    const std::vector<NumberRange> ranges =
+        all ? std::vector<NumberRange>{{1, 24}, {42, 63}} : std::vector<NumberRange>{{command_.first, command_.last}};
+    for (const NumberRange& range : ranges)
+      follow(request.followUps, RequestType::DeleteDescription, range.first, range.last);
+    return request;
+  }
+};
+
+}  // namespace
+
+const CodecSpec TCmdTimeZones{
+    .record = RecordType::TimeZone,
+    .code = 0x11,
+    .table = "TIMEZONE",
+    .layout =
+        {
+            number("DEVICENO"),
+            period(1),
+            period(2),
+            period(3),
+            period(4),
+            RecordLayout{period(5), period(6), period(7), period(8)}.on(Models::Drovanteer10),
+        },
+    .replyHasLength = true,
+    .descriptions = 0x11,
+    .codec = makeA<TimeZoneCodec>,
+};

@@ -17,7 +17,7 @@
 #include "zeltlite/shell/MainMenu.h"
 #include "zeltlite/shell/StatusStrip.h"
 #include "zeltlite/shell/TFailDialog.h"
-#include "zeltlite/shell/TMessageForm.h"
+#include "windows/TMessageForm.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "zeltlite/shell/TMessageForm.h"
+#include "windows/TMessageForm.h"
 
 #include <QDialogButtonBox>
 #include <QPlainTextEdit>
@@ -28,4 +28,11 @@ void TMessageForm::AddLine(const QString& text) {
 
 int TMessageForm::lines() const {
   return MessageMemo->document()->isEmpty() ? 0 : MessageMemo->blockCount();
+}
+
+void ShowMessageModal(QWidget* owner, const QString& text) {
+  TMessageForm window(owner);
+  window.setAttribute(Qt::WA_DeleteOnClose, false);
+  window.SetText(text);
+  window.exec();
 }

@@ -18,3 +18,6 @@ class TMessageForm : public QDialog {
  private:
   QPlainTextEdit* MessageMemo;
 };
+
+// The same for a caller that can't go on before the operator has read it.
+void ShowMessageModal(QWidget* owner, const QString& text);

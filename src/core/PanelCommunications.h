@@ -63,6 +63,8 @@ class PanelCommunications : public QObject {
   virtual void Dial(int panel) = 0;
   virtual void HangupModem() = 0;
   virtual void setAutoAnswer(int port, bool on, int rings) = 0;
+  // While a modem dials or is connected, or hasn't answered yet, the program doesn't end.
+  virtual bool isModemBusy() const { return false; }
 
   // The panel's USB serial link came or went.
   virtual void usbArrived(int com) = 0;

@@ -9,6 +9,7 @@ struct Session {
   bool GlobalSystemLive = false;
   QString OperatorName;
   int OperatorUserId = 0;
+  int OperatorOptions = 0;  // bit 0: may see the PINs of users
 
   // Command ids below are for commands to be sent at once, those above for timed ones.
   int NonTimedCommandThreshold = 500'000;

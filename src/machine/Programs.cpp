@@ -15,6 +15,10 @@ std::optional<QString> startProgram(const QString& name, const QStringList& argu
   return process.startDetached() ? std::nullopt : std::optional(process.errorString());
 }
 
+bool hasProgram(const QString& name) {
+  return QFileInfo(QDir(QCoreApplication::applicationDirPath()).filePath(name)).isExecutable();
+}
+
 bool IsProcessRunning(const QString& program) {
   const QDir processes("/proc");
   for (const QString& id : processes.entryList({"[0-9]*"}, QDir::Dirs)) {

@@ -8,6 +8,9 @@
 // Starts a program and lets it run on its own. Nothing when it has started, else why it hasn't.
 std::optional<QString> startProgram(const QString& name, const QStringList& arguments);
 
+// Whether the suite has this program here.
+bool hasProgram(const QString& name);
+
 // Whether a program of this file name or path runs, in any letter case.
 bool IsProcessRunning(const QString& program);
 

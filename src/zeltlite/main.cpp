@@ -1,21 +1,11 @@
-#include <QApplication>
-#include <QDir>
-#include <QStandardPaths>
+#include <QTimer>
 
-#include "core/StoppedCommunications.h"
-#include "database/CreateDatabase.h"
-#include "zeltlite/AllWindows.h"
-#include "zeltlite/shell/TMainForm.h"
+#include "zeltlite/shell/MorvaApplication.h"
+#include "zeltlite/shell/Program.h"
 
 int main(int argc, char** argv) {
-  QApplication application(argc, argv);
-  application.setApplicationName("Morva");
-  const QDir folder(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
-  folder.mkpath(".");
-  const DatabaseAlias alias{.database = folder.filePath("morva.db")};
-  createDatabase(alias);
-  TMyDatabase database(alias);
-  TMainForm window(database, allWindows(), [](TDataModule1&) { return std::make_unique<StoppedCommunications>(); });
-  window.showMaximized();
+  MorvaApplication application(argc, argv);
+  Program program(application);
+  QTimer::singleShot(0, &program, &Program::start);
   return application.exec();
 }

@@ -6,7 +6,9 @@
 #include <QTest>
 
 #include "core/StoppedCommunications.h"
+#include "machine/OperatorPassword.h"
 #include "support/TestDatabase.h"
+#include "windows/TPasswordDlg.h"
 #include "zeltlite/shell/MainMenu.h"
 #include "zeltlite/shell/TMainForm.h"
 
@@ -20,18 +22,38 @@ struct ShellTest : testing::Test {
   std::unique_ptr<TMainForm> form;
 
   ShellTest() {
-    database->insert("ALUSER", {{"USERID", kOperator}, {"NAME", "GUARD"}});
+    static const QString password = HashOperatorPassword("SESAME");
+    database->insert("ALUSER", {{"USERID", kOperator}, {"NAME", "GUARD"}, {"PASSWD", password}, {"OPTIONS", 0}});
     for (const char* key : {"TE_AreaFrm", "TE_UserFrm"})
       windows.add(
           {.key = key, .create = [](Workspace&) { return new QLineEdit; }, .single = key == QString("TE_UserFrm")});
   }
 
-  void logOn() {
+  void start() {
     form = std::make_unique<TMainForm>(*database, windows,
                                        [](TDataModule1&) { return std::make_unique<StoppedCommunications>(); });
-    form->site().session.OperatorUserId = kOperator;
-    form->ApplyMenuRights();
-    form->show();
+    form->start();
+  }
+
+  // Types into whatever has the keyboard, as an operator does.
+  void type(const QString& keys) {
+    QTest::qWait(0);
+    QTest::keyClicks(qApp->focusWidget(), keys);
+  }
+  void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+    QTest::keyClick(qApp->focusWidget(), key, modifiers);
+  }
+  void logOn(const QString& name = "guard", const QString& password = "sesame") {
+    ASSERT_TRUE(QTest::qWaitFor([] { return qobject_cast<TPasswordDlg*>(qApp->activeWindow()); }));
+    type(name);
+    press(Qt::Key_Tab);
+    type(password);
+    press(Qt::Key_Return);
+  }
+  void openForm() {
+    if (!database->exists("ALUMENU", {kOperator})) Rights(*database).RebuildMenuRights();
+    start();
+    logOn();
     ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
   }
 
@@ -39,14 +61,16 @@ struct ShellTest : testing::Test {
 };
 
 TEST_F(ShellTest, StoredRightsEnableTheMenuAndKeepTheirPlace) {
-  logOn();
+  openForm();
   EXPECT_EQ(database->find("ALUMENU", {kOperator, 3})->text("NAME"), "    System Maintenance");
   EXPECT_EQ(database->rows("ALUMENU", {kOperator}).size(), 174u);
   EXPECT_TRUE(item("Areas1").isEnabled());
   EXPECT_FALSE(item("Inputs1").isEnabled()) << "nothing to open yet";
 
   database->update("ALUMENU", {kOperator, MainMenu::instance().find("Areas1")->cmd}, {{"ENABLED", false}});
-  form->ApplyMenuRights();
+  press(Qt::Key_L, Qt::ControlModifier);
+  EXPECT_FALSE(form->isVisible());
+  logOn();
   EXPECT_FALSE(item("Areas1").isEnabled());
   EXPECT_FALSE(form->open("TE_AreaFrm"));
   EXPECT_TRUE(form->allowed("Users2"));
@@ -63,7 +87,7 @@ TEST_F(ShellTest, RowsOfAnotherMenuAreRebuiltAndProhibitionsStay) {
     if (row.text("NAME") == "    &Areas" && number < 100) row.set("ENABLED", false);
     database->insert("ALUMENU", row);
   }
-  logOn();
+  openForm();
   EXPECT_FALSE(form->allowed("Areas1"));
   EXPECT_TRUE(form->allowed("AreasRptMenuItem")) << "same caption, another parent";
   EXPECT_TRUE(form->allowed("UserPreferences1"));
@@ -71,7 +95,7 @@ TEST_F(ShellTest, RowsOfAnotherMenuAreRebuiltAndProhibitionsStay) {
 }
 
 TEST_F(ShellTest, SingleWindowsComeForwardOthersOpenAgain) {
-  logOn();
+  openForm();
   item("Areas1").trigger();
   QWidget* first = form->find("TE_AreaFrm");
   ASSERT_TRUE(first);
@@ -85,7 +109,7 @@ TEST_F(ShellTest, SingleWindowsComeForwardOthersOpenAgain) {
 }
 
 TEST_F(ShellTest, WindowThatOpensByItselfLeavesTheKeyboard) {
-  logOn();
+  openForm();
   auto* typing = qobject_cast<QLineEdit*>(form->open("TE_AreaFrm"));
   QTest::keyClicks(qApp->focusWidget(), "al");
   form->open("TE_UserFrm", Opening::WithoutKeyboard);
@@ -94,7 +118,7 @@ TEST_F(ShellTest, WindowThatOpensByItselfLeavesTheKeyboard) {
 }
 
 TEST_F(ShellTest, RepliesReachEveryOpenWindowOfTheirType) {
-  logOn();
+  openForm();
   QByteArrayList received;
   for (int i = 0; i < 2; ++i) {
     QWidget* window = form->open("TE_AreaFrm");

@@ -3,8 +3,10 @@
 #include <QApplication>
 #include <QDialog>
 #include <QMdiSubWindow>
+#include <QPainter>
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "windows/WindowRegistry.h"
 
@@ -48,6 +50,15 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   setOption(DontMaximizeSubWindowOnActivation);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+  wallpaper_.load(QCoreApplication::applicationDirPath() + "/images/largelogo.bmp");
+}
+
+void ChildWindows::paintEvent(QPaintEvent* event) {
+  QMdiArea::paintEvent(event);
+  if (wallpaper_.isNull()) return;
+  QRect place = wallpaper_.rect();
+  place.moveCenter(viewport()->rect().center());
+  QPainter(viewport()).drawPixmap(place, wallpaper_);
 }
 
 QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
@@ -97,20 +108,26 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
 
 bool ChildWindows::closeAll(QWidget* keep) {
   closeQuestions();
-  std::vector<QPointer<QWidget>> closing;
-  for (const Open& open : open_)
-    if (open.window && open.window != keep) closing.push_back(open.window);
-  for (const QPointer<QWidget>& window : closing) {
-    auto* work = dynamic_cast<UnsavedWork*>(window.data());
+  const std::vector<Open> asked = open_;
+  for (const Open& open : asked) {
+    auto* work = open.window == keep ? nullptr : dynamic_cast<UnsavedWork*>(open.window.data());
     if (work && !work->mayClose()) return false;
   }
-  for (const QPointer<QWidget>& window : closing) {
-    if (!window) continue;
-    std::erase_if(open_, [&](const Open& open) { return open.window == window; });
-    frameOf(window)->hide();
-    frameOf(window)->deleteLater();
-  }
+  discardAll(keep);
   return true;
+}
+
+void ChildWindows::discardAll(QWidget* keep) {
+  closeQuestions();
+  for (const Open& open : std::exchange(open_, {})) {
+    if (open.window == keep && keep) {
+      open_.push_back(open);
+    } else if (open.window) {
+      frameOf(open.window)->hide();
+      frameOf(open.window)->deleteLater();
+      emit openChanged(open.key, false);
+    }
+  }
 }
 
 void ChildWindows::place(QWidget* frame, MonitorPlace place) {

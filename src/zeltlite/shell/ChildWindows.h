@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QMdiArea>
+#include <QPixmap>
 #include <QPointer>
 #include <vector>
 
@@ -21,6 +22,7 @@ class ChildWindows : public QMdiArea {
 
   // Asks every window with unsaved work first; when the operator wants to stay in one, all stay.
   bool closeAll(QWidget* keep);
+  void discardAll(QWidget* keep = nullptr);  // without asking
 
   QRect GetMonitorWindowBounds(MonitorPlace place) const;
 
@@ -32,6 +34,8 @@ class ChildWindows : public QMdiArea {
   void openChanged(const QString& key, bool open);
 
  private:
+  void paintEvent(QPaintEvent* event) override;
+
   struct Open {
     QString key;
     QPointer<QWidget> window;
@@ -41,4 +45,5 @@ class ChildWindows : public QMdiArea {
 
   Workspace& workspace_;
   std::vector<Open> open_;
+  QPixmap wallpaper_;
 };

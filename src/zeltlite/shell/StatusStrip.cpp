@@ -44,7 +44,6 @@ StatusStrip::StatusStrip(QWidget* parent) : QFrame(parent) {
 
   gCmdQueStatus = new QProgressBar(this);
   gCmdQueStatus->setObjectName("gCmdQueStatus");
-  gCmdQueStatus->setFormat("%v");
   gCmdQueStatus->setMinimumWidth(80);
   layout->addWidget(gCmdQueStatus, 1);
 
@@ -79,6 +78,7 @@ void StatusStrip::showQueue(int waiting, const QString& sending) {
   // The gauge fills with what came in since the queue was last empty.
   gCmdQueStatus->setMaximum(waiting ? std::max(gCmdQueStatus->maximum(), waiting) : 1);
   gCmdQueStatus->setValue(waiting);
+  gCmdQueStatus->setFormat(waiting ? "%v waiting" : "");
   lCommand->setText(sending);
 }
 

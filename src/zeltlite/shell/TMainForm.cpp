@@ -1,30 +1,46 @@
 #include "zeltlite/shell/TMainForm.h"
 
-#include <QAction>
+#include <QCloseEvent>
 #include <QLabel>
+#include <QMdiSubWindow>
 #include <QMenuBar>
-#include <QMessageBox>
+#include <QShortcut>
 #include <QStatusBar>
 #include <QStatusTipEvent>
-#include <QTime>
 #include <QVBoxLayout>
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
+#include "core/Operators.h"
+#include "machine/Programs.h"
 #include "windows/Listeners.h"
-#include "zeltlite/shell/AlarmNotice.h"
-#include "zeltlite/shell/ChildWindows.h"
-#include "zeltlite/shell/MainMenu.h"
-#include "zeltlite/shell/StatusStrip.h"
-#include "zeltlite/shell/TFailDialog.h"
 #include "windows/TMessageForm.h"
+#include "zeltlite/shell/AlarmNotice.h"
+#include "zeltlite/shell/Beeper.h"
+#include "zeltlite/shell/Box.h"
+#include "zeltlite/shell/ChildWindows.h"
+#include "zeltlite/shell/Menus.h"
+#include "zeltlite/shell/PanelTransfers.h"
+#include "zeltlite/shell/ReaderUpdates.h"
+#include "zeltlite/shell/StatusStrip.h"
+#include "zeltlite/shell/TDebugForm.h"
+#include "zeltlite/shell/TDebugFrm.h"
+#include "zeltlite/shell/TFailDialog.h"
 
 namespace {
 
 enum StatusPanel { Hint, Connection, Operator, Clock };
-constexpr int kLogLines = 200;
-constexpr int kRecordChanged = 255;               // event type
 constexpr int kPanelWidths[] = {40, 30, 15, 15};  // per cent
+constexpr int kLogLines = 200;
+constexpr int kRecordChanged = 255;  // event type
+constexpr int kMainHelp = 11;
+const QString kFreeQuery = "1756";  // mode of the history query program: its window opens without filters
+constexpr int kFirstPassingTextWord = 1000;
+constexpr int kLeastThreshold = 500'000;
+
+QString atPC(const QString& name, bool on) {
+  return QString("OPERATOR: %1, Logged %2 PC").arg(name, on ? "onto" : "off");
+}
 
 }  // namespace
 
@@ -32,7 +48,9 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
     : site_(database, *this),
       registry_(std::move(windows)),
       rights_(database),
-      communications_(makeCommunications(site_)) {
+      communications_(makeCommunications(site_)),
+      login_(database) {
+  setWindowTitle("Morva");
   auto* centre = new QWidget(this);
   auto* layout = new QVBoxLayout(centre);
   layout->setContentsMargins({});
@@ -41,19 +59,27 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   layout->addWidget(strip_ = new StatusStrip(centre));
   setCentralWidget(centre);
   createStatusBar();
-  createMenu(menuBar(), MainMenu::instance().items());
-  createMenu(MainPopupMenu = new QMenu(this), MainMenu::instance().popup());
-  for (QWidget* area : {static_cast<QWidget*>(windows_->viewport()), static_cast<QWidget*>(strip_)}) {
-    area->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(area, &QWidget::customContextMenuRequested, this,
-            [this, area](QPoint place) { MainPopupMenu->popup(area->mapToGlobal(place)); });
-  }
+  createMenus();
+
   alarms_ = new AlarmNotice(site_, this);
   connect(alarms_, &AlarmNotice::blink, strip_, &StatusStrip::showAlarm);
-  connect(strip_, &StatusStrip::alarmDoubleClicked, this, [this] { open("TAlarmDlg"); });
-  connect(strip_, &StatusStrip::queueDoubleClicked, this, [this] { open("TCmdQueFrm"); });
+  connect(alarms_, &AlarmNotice::beep, new Beeper(this), &Beeper::beep);
+  Timer2.setSingleShot(true);
+  Timer2.setInterval(2000);
+  connect(&Timer2, &QTimer::timeout, this, &TMainForm::showNewEvents);
+  const auto noteEvents = [this] {
+    if (!Timer2.isActive()) Timer2.start();
+  };
+  connect(&site_.events, &EventLog::stored, this, noteEvents);
+  connect(&site_.database, &TMyDatabase::changedElsewhere, this, noteEvents);
+
   failedCommands_ = new TFailDialog("Failed Commands List", "Command/s Failed", this);
-  enableMenus();
+  readerUpdates_ = std::make_unique<ReaderUpdates>(site_, this);
+  replies_.subscribe(this, RecordType::Reader,
+                     [this](const QByteArray& reply) { readerUpdates_->RasLedUpdateReply(reply); });
+
+  connect(&login_, &OperatorLogin::loggedOn, this, &TMainForm::loggedOn);
+  connect(&login_, &OperatorLogin::cancelled, this, &TMainForm::closed);
 }
 
 TMainForm::~TMainForm() = default;
@@ -65,60 +91,48 @@ void TMainForm::createStatusBar() {
     statusBar()->addWidget(panel, width);
     statusPanels_.push_back(panel);
   }
+  auto* DesktopTimeKeeper = new QTimer(this);
+  DesktopTimeKeeper->start(1000);
+  connect(DesktopTimeKeeper, &QTimer::timeout, this, [this] {
+    statusPanels_[Clock]->setText(QLocale::c().toString(QDateTime::currentDateTime(), "ddd dd-MM-yyyy hh:mm:ss"));
+  });
 }
 
-void TMainForm::createMenu(QWidget* root, const MenuItems& items) {
-  QList<QWidget*> path{root};  // the open sub-menus, by level
-  for (size_t i = 0; i < items.size(); ++i) {
-    const MenuItem& item = items[i];
-    path.resize(item.level + 1);
-    auto* action = new QAction(item.isSeparator() ? QString() : item.caption, this);
-    action->setObjectName(item.name);
-    action->setSeparator(item.isSeparator());
-    action->setStatusTip(item.hint);
-    action->setVisible(!item.hidden);
-    path.last()->addAction(action);
-    if (i + 1 < items.size() && items[i + 1].level > item.level) {
-      auto* menu = new QMenu(path.last());
-      action->setMenu(menu);
-      path += menu;
-    } else {
-      connect(action, &QAction::triggered, this, [this, &item] { run(item); });
-    }
-    if (!item.isSeparator()) actions_.insert(item.name, action);
+void TMainForm::createMenus() {
+  menus_ = new Menus(menuBar());
+  if (hasProgram("backupkeeper"))
+    menus_->on("SystemCopy1",
+               [this] { startOther("backupkeeper", {}, "Unable to launch System Maintenance Utility - "); });
+  for (const PanelTransfer& transfer : panelTransfers())
+    menus_->on(transfer.menuItem, [this, &transfer] {
+      showBox(this, QMessageBox::Question, transfer.question, QMessageBox::Ok | QMessageBox::Cancel,
+              [this, &transfer](auto answer) {
+                if (answer == QMessageBox::Ok) transfer.queue(site_);
+              });
+    });
+  menus_->on("Logout1", [this] { LogOff(); });
+  menus_->on("FileExitItem", [this] { close(); });
+  menus_->on("WindowCascadeItem", [this] { windows_->cascade(); });
+  menus_->on("WindowTileItem", [this] { windows_->tile(); });
+  menus_->on("WindowMinimizeItem", [this] { windows_->minimizeAll(); });
+  if (hasProgram("histview")) menus_->on("Custom1", [this] { Custom1Click(); });
+  menus_->on("Contents1", [this] { showHelp(kMainHelp); });
+  menus_->on("ViewAll", [this] { ViewAllClick(); });
+  menus_->on("ViewNone", [this] { ViewNoneClick(); });
+  connect(menus_, &Menus::chosen, this, &TMainForm::run);
+  connect(windows_, &ChildWindows::openChanged, menus_, &Menus::CheckWindowMenuItem);
+
+  for (QWidget* area : {static_cast<QWidget*>(windows_->viewport()), static_cast<QWidget*>(strip_)}) {
+    area->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(area, &QWidget::customContextMenuRequested, this,
+            [this, area](QPoint place) { menus_->popup().popup(area->mapToGlobal(place)); });
   }
-}
-
-// An item is there for those who may use it, as soon as there is something behind it.
-void TMainForm::enableMenus() {
-  const MainMenu& menu = MainMenu::instance();
-  const auto leads = [this](const MenuItem& item) {
-    return actions_[item.name]->menu() || handlers().contains(item.name) || registry_.find(item.opens);
-  };
-  for (const MenuItem& item : menu.items())
-    if (item.cmd) actions_[item.name]->setEnabled(allowed(item.name) && leads(item));
-  for (const MenuItem& item : menu.popup()) {
-    if (item.isSeparator()) continue;
-    const MenuItem* permitting = item.right.isEmpty() ? menu.permitting(item.opens) : menu.find(item.right);
-    actions_[item.name]->setEnabled(leads(item) && (!permitting || allowed(permitting->name)));
-  }
-}
-
-const QHash<QString, void (TMainForm::*)()>& TMainForm::handlers() {
-  static const QHash<QString, void (TMainForm::*)()> handlers{
-      {"FileExitItem", &TMainForm::FileExitItemClick},
-      {"WindowCascadeItem", &TMainForm::WindowCascadeItemClick},
-      {"WindowTileItem", &TMainForm::WindowTileItemClick},
-      {"WindowMinimizeItem", &TMainForm::WindowMinimizeItemClick},
-  };
-  return handlers;
-}
-
-void TMainForm::run(const MenuItem& item) {
-  if (const auto handler = handlers().value(item.name))
-    (this->*handler)();
-  else
-    open(item.opens);
+  connect(strip_, &StatusStrip::queueDoubleClicked, &(*menus_)["CmdQue"], &QAction::trigger);
+  connect(strip_, &StatusStrip::alarmDoubleClicked, this, [this] { open("TAlarmDlg"); });
+  // Works for everybody: the menu item has a right, the key has none.
+  auto* logOff = new QShortcut(QKeySequence("Ctrl+L"), this);
+  logOff->setContext(Qt::ApplicationShortcut);
+  connect(logOff, &QShortcut::activated, this, &TMainForm::LogOff);
 }
 
 bool TMainForm::event(QEvent* event) {
@@ -127,31 +141,93 @@ bool TMainForm::event(QEvent* event) {
   return true;
 }
 
-QWidget* TMainForm::open(const QString& key, Opening opening) {
-  const WindowSpec* window = registry_.find(key);
-  if (!window) return nullptr;
-  const MenuItem* item = MainMenu::instance().permitting(key);
-  const QString right = item ? item->name : window->permittedBy;
-  if (!right.isEmpty() && !allowed(right)) return nullptr;
-  if (const QString refusal = window->refusal ? window->refusal(*this) : QString(); !refusal.isEmpty()) {
-    showError(refusal);
-    return nullptr;
+void TMainForm::run(const MenuItem& item) {
+  // The pop-up menu switches the monitoring windows on and off.
+  const WindowSpec* window = registry_.find(item.opens);
+  QWidget* monitoring = item.cmd == 0 && window->place != MonitorPlace::Anywhere ? find(item.opens) : nullptr;
+  if (monitoring)
+    monitoring->close();
+  else
+    open(item.opens);
+}
+
+void TMainForm::startOther(const QString& program, const QStringList& arguments, const QString& onFailure) {
+  if (const auto why = startProgram(program, arguments)) showError(onFailure + *why);
+}
+
+void TMainForm::Custom1Click() {
+  const QStringList arguments{site_.database.alias().database,
+                              QString::number(site_.system()),
+                              kFreeQuery,
+                              site_.preferences.PrintPreviewOn ? "true" : "false",
+                              QString::number(winId()),
+                              QString::number(historyQueries_)};
+  if (const auto why = startProgram("histview", arguments))
+    showError("Unable to launch Custom Report Process - " + *why);
+  else
+    ++historyQueries_;
+}
+
+void TMainForm::ViewAllClick() {
+  for (const char* window : {"TCmdQueFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
+    if (!find(window)) open(window);
+}
+
+void TMainForm::ViewNoneClick() {
+  for (const char* window : {"TCmdQueFrm", "TCmdQueIdleFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
+    if (QWidget* open = find(window)) open->close();
+}
+
+// ---- the course of the program
+
+void TMainForm::start() {
+  try {
+    site_.preferences.Load(site_.database);
+  } catch (const DatabaseError& error) {
+    if (error.kind() == DatabaseError::Kind::Damaged) throw;
+    showError("Unable to load data from table. " + error.message());
   }
-  return windows_->open(*window, opening);
+  site_.session.NonTimedCommandThreshold = std::max(kLeastThreshold, site_.preferences.CmdThreshold);
+  chooseSystem();
+  login_.start(!site_.preferences.LogoutAtStartup);
+}
+
+void TMainForm::chooseSystem() {
+  Session& session = site_.session;
+  session.GlobalSystemNo = site_.preferences.DefaultSystem;
+  if (session.GlobalSystemNo) return;
+  const Rows systems = site_.database.rows("ALRMSYS");
+  for (const char* mark : {"LIVESYSTEM", "DEFAULTSYSTEM"})
+    for (const Row& system : systems)
+      if (!session.GlobalSystemNo && system.boolean(mark)) session.GlobalSystemNo = system.integer("SYSTEMNO");
+  if (!session.GlobalSystemNo && !systems.empty()) session.GlobalSystemNo = systems.front().integer("SYSTEMNO");
+}
+
+void TMainForm::loggedOn(const Row& user) {
+  const bool isFirst = state_ == State::Starting;
+  state_ = State::LoggedOn;
+  site_.session.OperatorName = user.text("NAME");
+  site_.session.OperatorUserId = user.integer("USERID");
+  site_.session.OperatorOptions = user.integer("OPTIONS");
+  statusPanels_[Operator]->setText(user.text("NAME"));
+  site_.events.AddSystemEvent(atPC(user.text("NAME"), true));
+  ApplyMenuRights();
+  setEnabled(true);
+  if (isFirst) {
+    showMaximized();
+    site_.database.execute("TXTWRD", R"(DELETE FROM "TXTWRD" WHERE "DEVICENO" >= ?)", {kFirstPassingTextWord});
+    StartComms();
+    if (const int waiting = site_.queue.count(site_.system())) showQueue(waiting, "ATTENTION :Pending Commands!  ");
+  } else {
+    show();
+  }
+  activateWindow();
+  OpenStartupWindows();
 }
 
 void TMainForm::ApplyMenuRights() {
-  rights_.load(site_.session.OperatorUserId);
-  enableMenus();
-}
-
-void TMainForm::ChangeSystem(int system) {
-  communications_->whenIdle([this, system] {
-    communications_->stop([this, system] {
-      site_.session.GlobalSystemNo = system;
-      StartComms();
-    });
-  });
+  if (!rights_.load(site_.session.OperatorUserId)) showBox(this, QMessageBox::Information, "Error in Menu permissions");
+  menus_->enable(rights_, registry_);
 }
 
 void TMainForm::StartComms() {
@@ -164,12 +240,102 @@ void TMainForm::StartComms() {
   if (session.GlobalSystemLive) communications_->start(session.GlobalSystemNo);
 }
 
-void TMainForm::LogRecordChange(int panel, int device, RecordType type) {
-  if (!communications_->isRunning()) return;
-  ByteWriter notice;
-  notice.number(EncodePanelTime1990(QDateTime::currentDateTime()), 4);
-  notice.byte(kRecordChanged).byte(int(type)).low(device, 2);
-  communications_->StoreEvent(panel, notice.data());
+void TMainForm::OpenStartupWindows() {
+  site_.alarms.refresh();
+  UpdateAlarmNotify();
+  if (site_.preferences.ViewAllWindows) ViewAllClick();
+  if (site_.preferences.ShowMap) open("TMapsFrm");
+}
+
+void TMainForm::ChangeSystem(int system) {
+  if (QWidget* states = find("TDrovaState")) states->close();
+  communications_->whenIdle([this, system] {
+    communications_->stop([this, system] {
+      site_.session.GlobalSystemNo = system;
+      site_.preferences.DefaultSystem = system;
+      site_.preferences.Save(site_.database);
+      site_.alarms.refresh();
+      ResetAlarmNotify();
+      StartComms();
+      site_.refresh.Send();
+    });
+  });
+}
+
+void TMainForm::showNewEvents() {
+  site_.alarms.refresh();
+  if (!site_.alarms.isEmpty() && state_ == State::LoggedOn && !find("TAlarmDlg"))
+    open("TAlarmDlg", Opening::WithoutKeyboard);
+}
+
+void TMainForm::LogOff() {
+  if (state_ != State::LoggedOn || !CloseAllChildWindows(nullptr)) return;
+  state_ = State::LoggedOff;
+  setEnabled(false);
+  communications_->whenIdle([this] {
+    if (state_ != State::LoggedOff) return;
+    site_.events.AddSystemEvent(atPC(site_.session.OperatorName, false));
+    site_.session.OperatorName.clear();
+    statusPanels_[Operator]->clear();
+    hide();
+    login_.start(false);
+  });
+}
+
+void TMainForm::closeEvent(QCloseEvent* event) {
+  event->ignore();
+  if (state_ != State::LoggedOn) return;
+  if (IsProcessRunning("histview")) return showBox(this, QMessageBox::Warning, "History query still in progress");
+  if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
+  showBox(this, QMessageBox::Question, "Are you sure you want to quit?", QMessageBox::Yes | QMessageBox::No,
+          [this](auto answer) {
+            if (answer != QMessageBox::Yes) return;
+            if (communications_->isModemBusy())
+              return showBox(this, QMessageBox::Warning, "Please hang up the modem first");
+            if (CloseAllChildWindows(nullptr)) shutDown();
+          });
+}
+
+void TMainForm::endSession() {
+  if (state_ == State::Closing) return;
+  windows_->discardAll();
+  shutDown();
+}
+
+void TMainForm::shutDown() {
+  login_.stop();
+  Timer2.stop();
+  try {
+    if (state_ == State::LoggedOn) site_.events.AddSystemEvent(atPC(site_.session.OperatorName, false));
+  } catch (const DatabaseError&) {
+    // It may be a damaged database that ends the program.
+  }
+  state_ = State::Closing;
+  hide();
+  communications_->whenIdle([this] { communications_->stop([this] { emit closed(); }); });
+}
+
+void TMainForm::ShowAndRestore() {
+  if (state_ != State::LoggedOn) return;
+  setWindowState(windowState() & ~Qt::WindowMinimized);
+  show();
+  raise();
+  activateWindow();
+}
+
+// ---- for windows
+
+QWidget* TMainForm::open(const QString& key, Opening opening) {
+  const WindowSpec* window = registry_.find(key);
+  if (!window) return nullptr;
+  const MenuItem* item = MainMenu::instance().permitting(key);
+  const QString right = item ? item->name : window->permittedBy;
+  if (!right.isEmpty() && !allowed(right)) return nullptr;
+  if (const QString refusal = window->refusal ? window->refusal(*this) : QString(); !refusal.isEmpty()) {
+    showBox(this, QMessageBox::Information, refusal);
+    return nullptr;
+  }
+  return windows_->open(*window, opening);
 }
 
 QWidget* TMainForm::find(const QString& key) const {
@@ -184,16 +350,23 @@ bool TMainForm::CloseAllChildWindows(QWidget* keep) {
   return windows_->closeAll(keep);
 }
 
-void TMainForm::WindowCascadeItemClick() {
-  windows_->cascade();
+void TMainForm::LogRecordChange(int panel, int device, RecordType type) {
+  if (!communications_->isRunning()) return;
+  ByteWriter notice;
+  notice.number(EncodePanelTime1990(QDateTime::currentDateTime()), 4);
+  notice.byte(kRecordChanged).byte(int(type)).low(device, 2);
+  communications_->StoreEvent(panel, notice.data());
 }
 
-void TMainForm::WindowTileItemClick() {
-  windows_->tile();
+// ---- for the panel engine and the core
+
+void TMainForm::showError(const QString& text) {
+  showBox(this, QMessageBox::Critical, text);
 }
 
-void TMainForm::WindowMinimizeItemClick() {
-  windows_->minimizeAll();
+void TMainForm::ask(const QString& question, std::function<void(bool)> answered) {
+  showBox(this, QMessageBox::Question, question, QMessageBox::Yes | QMessageBox::No,
+          [answered](auto answer) { answered(answer == QMessageBox::Yes); });
 }
 
 void TMainForm::ShowMessageWindow(const QString& text) {
@@ -207,19 +380,6 @@ void TMainForm::LogToMessageWindow(const QString& text) {
   if (LogMessageForm->lines() > kLogLines) LogMessageForm->SetText({});
   LogMessageForm->AddLine(QTime::currentTime().toString("hh:mm:ss") + " - " + text);
   LogMessageForm->show();
-}
-
-void TMainForm::showError(const QString& text) {
-  auto* box = new QMessageBox(QMessageBox::Critical, "Morva", text, QMessageBox::Ok, this);
-  box->setAttribute(Qt::WA_DeleteOnClose);
-  box->open();
-}
-
-void TMainForm::ask(const QString& question, std::function<void(bool)> answered) {
-  auto* box = new QMessageBox(QMessageBox::Question, "Morva", question, QMessageBox::Yes | QMessageBox::No, this);
-  box->setAttribute(Qt::WA_DeleteOnClose);
-  connect(box, &QDialog::finished, this, [answered](int answer) { answered(answer == QMessageBox::Yes); });
-  box->open();
 }
 
 void TMainForm::AddFailedCommand(const QString& line) {
@@ -236,6 +396,27 @@ void TMainForm::showQueue(int waiting, const QString& sending) {
 
 void TMainForm::setPortLamp(int port, PortLamp lamp) {
   strip_->setPortLamp(port, lamp);
+}
+
+void TMainForm::showDebugWindows() {
+  trace_ = new TDebugForm;
+  debug_ = new TDebugFrm;
+  for (QWidget* window : {static_cast<QWidget*>(trace_), static_cast<QWidget*>(debug_)})
+    windows_->addSubWindow(window)->showMinimized();
+}
+
+void TMainForm::DebugLog(int channel, int level, const QString& text) {
+  if (debug_) debug_->WriteLine(channel, level, text);
+}
+
+void TMainForm::AddLine(const QString& text) {
+  if (trace_) trace_->AddLine(text);
+}
+
+void TMainForm::CommsResponse(const QByteArray& statusReply) {
+  const int code = statusReply.isEmpty() ? -1 : uchar(statusReply[0]);
+  DebugLog(1, 3, QString::asprintf("Response Received: %d(%02x)", code, code));
+  replies_.deliver(statusReply);
 }
 
 void TMainForm::UpdateAlarmNotify() {

@@ -2,6 +2,7 @@
 
 #include <QMainWindow>
 #include <QPointer>
+#include <QTimer>
 #include <memory>
 
 #include "core/PanelCommunications.h"
@@ -9,12 +10,17 @@
 #include "windows/StatusReplies.h"
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
+#include "zeltlite/shell/OperatorLogin.h"
 #include "zeltlite/shell/Rights.h"
 
 class AlarmNotice;
 class ChildWindows;
+class Menus;
 class QLabel;
 class StatusStrip;
+class ReaderUpdates;
+class TDebugForm;
+class TDebugFrm;
 class TFailDialog;
 class TMessageForm;
 struct MenuItem;
@@ -30,7 +36,13 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCommunications& makeCommunications);
   ~TMainForm() override;
 
-  void ApplyMenuRights();
+  // Asks who is there; the window appears when somebody has logged in.
+  void start();
+  void showDebugWindows();
+  // Another start of the program: the window comes to the front.
+  void ShowAndRestore();
+  // Without a question: the desktop session ends, or the database is damaged.
+  void endSession();
 
   // Workspace
   TDataModule1& site() override { return site_; }
@@ -46,8 +58,8 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void LogRecordChange(int panel, int device, RecordType type) override;
 
   // ShellServices
-  void DebugLog(int, int, const QString&) override {}
-  void AddLine(const QString&) override {}
+  void DebugLog(int channel, int level, const QString& text) override;
+  void AddLine(const QString& text) override;
   void ShowMessageWindow(const QString& text) override;
   void LogToMessageWindow(const QString& text) override;
   void showError(const QString& text) override;
@@ -56,7 +68,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void SetStatusText(const QString& text) override;
   void showQueue(int waiting, const QString& sending) override;
   void setPortLamp(int port, PortLamp lamp) override;
-  void CommsResponse(const QByteArray& statusReply) override { replies_.deliver(statusReply); }
+  void CommsResponse(const QByteArray& statusReply) override;
   void UpdateAlarmNotify() override;
   void ResetAlarmNotify() override;
   void SetModemStatus(const QString& text) override;
@@ -70,35 +82,51 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void AssignTeachCardData(const QString& card, int user, int panel, bool fromAccessEvent, const QString& panelName,
                            const QString& userText) override;
 
+ signals:
+  void closed();  // everything is stored and stopped: the program may end
+
  protected:
   bool event(QEvent* event) override;
+  void closeEvent(QCloseEvent* event) override;
 
  private:
-  void createMenu(QWidget* root, const std::vector<MenuItem>& items);
   void createStatusBar();
-  void StartComms();
-  void enableMenus();
+  void createMenus();
   void run(const MenuItem& item);
+  void ViewAllClick();
+  void ViewNoneClick();
+  void Custom1Click();
+  void startOther(const QString& program, const QStringList& arguments, const QString& onFailure);
 
-  // Menu items that do more than open a window, by their names.
-  static const QHash<QString, void (TMainForm::*)()>& handlers();
-  void FileExitItemClick() { close(); }
-  void WindowCascadeItemClick();
-  void WindowTileItemClick();
-  void WindowMinimizeItemClick();
+  void chooseSystem();
+  void loggedOn(const Row& user);
+  void ApplyMenuRights();
+  void StartComms();
+  void OpenStartupWindows();
+  void showNewEvents();
+  void LogOff();
+  bool mayClose();
+  void shutDown();
 
   TDataModule1 site_;
   StatusReplies replies_;
   WindowRegistry registry_;
   Rights rights_;
   std::unique_ptr<PanelCommunications> communications_;
+  OperatorLogin login_;
+
+  enum class State { Starting, LoggedOn, LoggedOff, Closing } state_ = State::Starting;
+  QTimer Timer2;  // the events of two seconds are shown at once
 
   ChildWindows* windows_;
   StatusStrip* strip_;
-  QMenu* MainPopupMenu;
-  std::vector<QLabel*> statusPanels_;
+  Menus* menus_;
   AlarmNotice* alarms_;
+  std::vector<QLabel*> statusPanels_;
   TFailDialog* failedCommands_;
+  std::unique_ptr<ReaderUpdates> readerUpdates_;
   QPointer<TMessageForm> LogMessageForm;
-  QHash<QString, QAction*> actions_;  // of both menus, by the names of their items
+  QPointer<TDebugForm> trace_;  // in debug mode only, like the next
+  QPointer<TDebugFrm> debug_;
+  int historyQueries_ = 0;  // started so far
 };

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QDialog>
+
+class QLineEdit;
+
+// Asks who is there. It stays above all windows and closes by its buttons only.
+class TPasswordDlg : public QDialog {
+  Q_OBJECT
+
+ public:
+  explicit TPasswordDlg(const QString& caption = "Morva", const QString& banner = "Morva Security System",
+                        QWidget* parent = nullptr);
+
+  void hideCancel();
+  void setName(const QString& name);
+  QString name() const;
+  QString password() const;
+
+  void reject() override;
+
+ private:
+  QLineEdit* Name;
+  QLineEdit* Password;
+  QPushButton* Cancel;
+};

@@ -1,0 +1,16 @@
+#include "zeltlite/shell/Beeper.h"
+
+#include <QApplication>
+#include <QAudioDevice>
+#include <QMediaDevices>
+#include <QUrl>
+
+void Beeper::beep() {
+  if (!sound_) {
+    sound_ = std::make_unique<QSoundEffect>();
+    sound_->setSource(QUrl("qrc:/data/beep.wav"));
+  }
+  if (QMediaDevices::defaultAudioOutput().isNull() || sound_->status() == QSoundEffect::Error)
+    return QApplication::beep();
+  sound_->play();
+}

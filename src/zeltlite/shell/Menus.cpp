@@ -1,0 +1,61 @@
+#include "zeltlite/shell/Menus.h"
+
+#include <QMenuBar>
+
+#include "windows/WindowRegistry.h"
+#include "zeltlite/shell/Rights.h"
+
+Menus::Menus(QMenuBar* bar) : QObject(bar) {
+  create(bar, MainMenu::instance().items());
+  create(&MainPopupMenu, MainMenu::instance().popup());
+}
+
+void Menus::create(QWidget* root, const MenuItems& items) {
+  QList<QWidget*> path{root};  // the open sub-menus, by level
+  for (size_t i = 0; i < items.size(); ++i) {
+    const MenuItem& item = items[i];
+    path.resize(item.level + 1);
+    auto* action = new QAction(item.isSeparator() ? QString() : item.caption, this);
+    action->setObjectName(item.name);
+    action->setSeparator(item.isSeparator());
+    action->setStatusTip(item.hint);
+    action->setVisible(!item.hidden);
+    path.last()->addAction(action);
+    if (i + 1 < items.size() && items[i + 1].level > item.level) {
+      auto* menu = new QMenu(path.last());
+      action->setMenu(menu);
+      path += menu;
+    } else {
+      connect(action, &QAction::triggered, this, [this, &item] {
+        if (const auto command = commands_.constFind(item.name); command != commands_.cend())
+          (*command)();
+        else
+          emit chosen(item);
+      });
+    }
+    if (!item.isSeparator()) actions_.insert(item.name, action);
+  }
+}
+
+bool Menus::leadsSomewhere(const MenuItem& item, const WindowRegistry& windows) const {
+  return actions_[item.name]->menu() || commands_.contains(item.name) || windows.find(item.opens);
+}
+
+void Menus::enable(const Rights& rights, const WindowRegistry& windows) {
+  const MainMenu& menu = MainMenu::instance();
+  for (const MenuItem& item : menu.items())
+    if (item.cmd) actions_[item.name]->setEnabled(rights.allowed(item.name) && leadsSomewhere(item, windows));
+  for (const MenuItem& item : menu.popup()) {
+    if (item.isSeparator()) continue;
+    const MenuItem* permitting = item.right.isEmpty() ? menu.permitting(item.opens) : menu.find(item.right);
+    actions_[item.name]->setEnabled(leadsSomewhere(item, windows) && (!permitting || rights.allowed(permitting->name)));
+  }
+}
+
+void Menus::CheckWindowMenuItem(const QString& window, bool open) {
+  for (const MenuItem& item : MainMenu::instance().popup()) {
+    if (item.opens != window) continue;
+    actions_[item.name]->setCheckable(true);
+    actions_[item.name]->setChecked(open);
+  }
+}

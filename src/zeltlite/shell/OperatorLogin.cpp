@@ -1,0 +1,61 @@
+#include "zeltlite/shell/OperatorLogin.h"
+
+#include "core/Operators.h"
+#include "database/TMyDatabase.h"
+#include "machine/OperatorPassword.h"
+#include "windows/TPasswordDlg.h"
+#include "zeltlite/shell/Rights.h"
+#include "zeltlite/shell/TMasterPasswordDlg.h"
+
+void OperatorLogin::start(bool mayCancel) {
+  mayCancel_ = mayCancel;
+  if (database_.exists("ALUSER", {}))
+    ask();
+  else
+    askForMaster();
+}
+
+void OperatorLogin::stop() {
+  if (dialog_) dialog_->deleteLater();
+  dialog_.clear();
+}
+
+void OperatorLogin::show(QDialog* dialog, std::function<void()> accepted) {
+  dialog_ = dialog;
+  connect(dialog, &QDialog::finished, this, [this, dialog, accepted](int result) {
+    dialog->deleteLater();
+    dialog_.clear();
+    if (result == QDialog::Accepted)
+      accepted();
+    else
+      emit cancelled();
+  });
+  dialog->show();
+  dialog->activateWindow();
+}
+
+void OperatorLogin::askForMaster() {
+  auto* dialog = new TMasterPasswordDlg;
+  show(dialog, [this, dialog] {
+    Transaction transaction(database_);
+    database_.insert("ALUSER", {{"USERID", kMasterOperator},
+                                {"NAME", kMasterName},
+                                {"PASSWD", HashOperatorPassword(operatorPassword(dialog->password()))},
+                                {"OPTIONS", 1}});
+    Rights(database_).RebuildMenuRights();
+    transaction.commit();
+    ask(kMasterName);
+  });
+}
+
+void OperatorLogin::ask(const QString& name) {
+  auto* dialog = new TPasswordDlg;
+  dialog->setName(name);
+  if (!mayCancel_) dialog->hideCancel();
+  show(dialog, [this, dialog] {
+    if (const auto user = FindOperator(database_, dialog->name(), dialog->password()))
+      emit loggedOn(*user);
+    else
+      ask();
+  });
+}

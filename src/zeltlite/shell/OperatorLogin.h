@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QDialog>
+#include <QPointer>
+#include <functional>
+
+#include "database/Row.h"
+
+class TMyDatabase;
+
+// Asks until somebody has logged in. In a new database, which has no operator, it first makes the master operator.
+class OperatorLogin : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit OperatorLogin(TMyDatabase& database) : database_(database) {}
+
+  void start(bool mayCancel);
+  void stop();  // the program ends: asks no more
+  bool isAsking() const { return dialog_; }
+
+ signals:
+  void loggedOn(const Row& user);
+  void cancelled();
+
+ private:
+  void askForMaster();
+  void ask(const QString& name = {});
+  void show(QDialog* dialog, std::function<void()> accepted);
+
+  TMyDatabase& database_;
+  QPointer<QDialog> dialog_;
+  bool mayCancel_ = true;
+};

@@ -1,0 +1,125 @@
+#include "zeltlite/shell/PanelTransfers.h"
+
+#include <algorithm>
+
+#include "core/Requests.h"
+#include "core/TDataModule1.h"
+
+namespace {
+
+using Types = std::vector<RecordType>;
+using enum RecordType;
+
+const Types kInstallerUpload{EventFlagName,
+                             TextWord,
+                             Input,
+                             Area,
+                             ArmingStation,
+                             Dgp,
+                             AlarmGroup,
+                             Timers,
+                             TimeZone,
+                             RelayMap,
+                             AutoAccessSecure,
+                             AreaLink,
+                             InputShunt,
+                             SoftTimeZone,
+                             MacroLogic,
+                             DoorGroup,
+                             FloorGroup,
+                             Vault,
+                             Holiday,
+                             EventFlags,
+                             BatteryTest,
+                             ClockCorrection,
+                             SecurityPasswordAttempts,
+                             AlarmPrinter,
+                             SystemOptions,
+                             Comms,
+                             UserCategory,
+                             AutoReset,
+                             NextService,
+                             CustomRas,
+                             DoorController,
+                             ControllerMacro,
+                             PanelLinkEventMap,
+                             PanelLinkRelayMap,
+                             RasLeds,
+                             PanelLink,
+                             IpConfiguration,
+                             AreaGroup,
+                             CommDevice,
+                             CommPath,
+                             AutomationZone};
+
+// The system options come before the inputs, and the V8 communications last.
+const Types kInstallerDownload = [] {
+  Types types = kInstallerUpload;
+  std::erase(types, SystemOptions);
+  std::erase(types, Comms);
+  types.insert(std::ranges::find(types, Input), SystemOptions);
+  return types;
+}();
+
+const Types kUsers{TimeZone, Holiday, DoorGroup, FloorGroup, User};
+
+const Types kDescriptions{EventFlagName, Input,        Area,       ArmingStation,  Dgp,        AlarmGroup,
+                          TimeZone,      RelayMap,     MacroLogic, DoorGroup,      FloorGroup, Holiday,
+                          EventFlags,    UserCategory, AreaGroup,  AutomationZone, Door};
+
+Types operator+(Types types, const Types& more) {
+  types.insert(types.end(), more.begin(), more.end());
+  return types;
+}
+
+const std::vector<PanelTransfer> kTransfers{
+    {"Installer2", PanelTransfer::Upload,
+     "Are you sure you want to \nupload all Installer data from the Drovanteer(s)\ninto the Morva DB.",
+     kInstallerUpload},
+    {"Users3", PanelTransfer::Upload,
+     "Are you sure you want to \nUpload all User Data from the Drovanteer(s)\ninto the Morva DB.", kUsers},
+    {"InstallerUses1", PanelTransfer::Upload,
+     "Are you sure you want to \nupload all data from the Drovanteer(s)\ninto the Morva DB.",
+     kInstallerUpload + Types{User}},
+    {"UploadDescriptions", PanelTransfer::UploadDescriptions,
+     "Are you sure you want to upload all descriptions\nfrom the Drovanteer(s) into Morva?", kDescriptions},
+    {"Installer3", PanelTransfer::Download,
+     "Are you sure you want to \nDownload all Installer data from the Morva DB\ninto the Drovanteer(s)",
+     kInstallerDownload + Types{Comms}},
+    {"Users4", PanelTransfer::Download,
+     "Are you sure you want to \nDownload all User data from the Morva DB\ninto the Drovanteer(s)", kUsers},
+    {"InstallerUsers1", PanelTransfer::Download,
+     "Are you sure you want to \nDownload all data from the Morva DB\ninto the Drovanteer(s)",
+     kInstallerDownload + Types{User, Comms}},
+    {"DownloadDescriptions", PanelTransfer::DownloadDescriptions,
+     "Are you sure you want to download all descriptions\nfrom Morva into the Drovanteer(s)?", kDescriptions},
+};
+
+}  // namespace
+
+void PanelTransfer::queue(TDataModule1& site) const {
+  Transaction transaction(site.database);
+  for (RecordType type : types) {
+    TCommand command(site, type);
+    if (type == Comms) command.SetDeleteFirst(false);  // overwritten: a panel without it can't be reached
+    switch (direction) {
+      case Upload:
+        command.UploadAll(0);
+        break;
+      case Download:
+        command.DownloadAll(0);
+        break;
+      case UploadDescriptions:
+        command.UploadAllDescriptions(0);
+        break;
+      case DownloadDescriptions:
+        command.DownloadAllDescriptions(0);
+        break;
+    }
+  }
+  transaction.commit();
+}
+
+const std::vector<PanelTransfer>& panelTransfers() {
+  return kTransfers;
+}

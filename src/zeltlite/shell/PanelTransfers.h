@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+#include <vector>
+
+#include "core/RecordTypes.h"
+
+struct TDataModule1;
+
+// A transfer of the whole configuration between the database and every panel of the current system.
+struct PanelTransfer {
+  enum Direction { Upload, Download, UploadDescriptions, DownloadDescriptions };
+
+  const char* menuItem;
+  Direction direction;
+  const char* question;
+  std::vector<RecordType> types;  // in the order in which each panel gets them
+
+  void queue(TDataModule1& site) const;
+};
+
+const std::vector<PanelTransfer>& panelTransfers();

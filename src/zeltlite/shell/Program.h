@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QObject>
+#include <memory>
+#include <optional>
+
+#include "database/TMyDatabase.h"
+#include "zeltlite/shell/TMainForm.h"
+
+class InstanceLock;
+class MorvaApplication;
+
+// The course of the main program, from the first check to the last window. Every step starts the next one when it is
+// done; none waits.
+class Program : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit Program(MorvaApplication& application);
+  ~Program() override;
+
+  void start();
+
+ private:
+  void checkDatabase();
+  void openSite();
+  void DatabaseCorrupt(const QString& reason);
+  void endSession();
+  void end();
+
+  MorvaApplication& application_;
+  std::unique_ptr<InstanceLock> MorvaMainApp;
+  DatabaseAlias alias_;
+  std::optional<TMyDatabase> database_;
+  std::unique_ptr<TMainForm> form_;
+  bool isDamaged_ = false;
+  std::function<void()> afterClosing_;  // when the database is free
+};

@@ -127,7 +127,8 @@ TEST_F(SettingsTest, TheMasterPasswordIsKeptScrambled) {
        QStringList{"x", QString::fromLatin1("s\xE9same\x01 \x7f"), "12345678901234567890", ""}) {
     WriteMasterPassword(password);
     EXPECT_EQ(ReadMasterPassword(), password);
-    EXPECT_TRUE(password.isEmpty() || !text().contains(password.toUtf8()));
+    EXPECT_TRUE(password.size() < 2 || !text().contains(password.toUtf8()))
+        << "a letter may stand in the folder's name";
   }
   WriteMasterPassword("1234567890123456789012345");
   EXPECT_EQ(ReadMasterPassword(), "12345678901234567890");

@@ -3,7 +3,7 @@
 #include <QCryptographicHash>
 #include <QLocalSocket>
 
-#include "machine/TRegistryKey.h"
+#include "machine/Settings.h"
 
 namespace {
 
@@ -11,8 +11,8 @@ namespace {
 constexpr auto kSocketKind = QLocalSocket::AbstractNamespaceOption;
 
 QString onThisSite(const QString& name) {
-  const QByteArray folder = TRegistryKey().Value("DatabasePath").toUtf8();
-  return name + '-' + QCryptographicHash::hash(folder, QCryptographicHash::Sha256).toHex().left(16);
+  const QByteArray site = QCryptographicHash::hash(Settings::file().toUtf8(), QCryptographicHash::Sha256);
+  return name + '-' + site.toHex().left(16);
 }
 
 bool call(const QString& name, const QByteArray& message) {

@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QObject>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -31,6 +32,24 @@ struct PanelState {
   int polls = 0;
   int timeOuts = 0;
   int errors = 0;
+};
+
+// The line to one panel, lent to a firmware transfer. As long as this exists, the panel's port polls nobody and sends
+// no commands; events that arrive are stored all the same.
+class BorrowedLine {
+ public:
+  enum class Kind { Steady, Modem, Usb };
+
+  virtual ~BorrowedLine() = default;
+  virtual Kind kind() const = 0;
+  virtual bool isOpen() const = 0;  // false: the port is gone; borrow anew
+  virtual void logIn() = 0;
+  virtual void send(
+      const QByteArray& payload) = 0;  // command byte and data; an earlier request isn't waited for any more
+  virtual void firmwareChanged() = 0;  // the panel may be of another type now, and is asked
+  virtual void sendAgain() = 0;        // the last request, as a repetition that the panel knows as such
+
+  std::function<void(quint8 code, quint8 command, const QByteArray& data)> answered;
 };
 
 // The panel engine as the windows see it: the communications of one live system. Nothing here waits; what takes time
@@ -65,6 +84,9 @@ class PanelCommunications : public QObject {
   virtual void setAutoAnswer(int port, bool on, int rings) = 0;
   // While a modem dials or is connected, or hasn't answered yet, the program doesn't end.
   virtual bool isModemBusy() const { return false; }
+
+  // For a firmware transfer; nothing while the panel's port isn't open or is lent already.
+  virtual std::unique_ptr<BorrowedLine> borrowLine(int /*panel*/) { return nullptr; }
 
   // The panel's USB serial link came or went.
   virtual void usbArrived(int com) = 0;

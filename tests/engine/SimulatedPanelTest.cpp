@@ -17,6 +17,10 @@ struct Case {
   QByteArray route;
 };
 
+void PrintTo(const Case& test, std::ostream* out) {
+  *out << test.name;
+}
+
 struct Routes : TCommsInfo {
   int GetComputerAddress(const QString& route) const override { return route == "1234" ? 7 : -1; }
   QString GetRouteAddress(int panel) const override { return panel == 7 ? "1234" : ""; }
@@ -75,6 +79,10 @@ struct Talk {
   PanelModel model;
   std::vector<std::pair<QByteArray, QByteArray>> exchanges;
 };
+
+void PrintTo(const Talk& test, std::ostream* out) {
+  *out << test.name;
+}
 
 class Conversation : public testing::TestWithParam<Talk> {};
 

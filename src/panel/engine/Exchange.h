@@ -11,12 +11,13 @@ class Panel;
 
 // A frame to a panel and the answer that it waits for. A port has one at a time.
 struct Exchange {
-  enum class Kind { Login, Poll, Command, HangUp };
+  enum class Kind { Login, Poll, Command, HangUp, Firmware };
 
   Kind kind = Kind::Poll;
   Panel* panel = nullptr;
   HostFrame frame;
-  quint8 sequence = 0;  // UDP
+  quint8 sequence = 0;        // UDP
+  bool isRepetition = false;  // goes with the sequence byte of the frame before
 
   // Of a command from the queue.
   std::optional<QueuedCommand> command;

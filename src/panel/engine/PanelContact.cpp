@@ -80,6 +80,17 @@ void PanelContact::lost(Panel& panel) {
 // It may be another panel now, or the same one with other firmware.
 void PanelContact::returned(Panel& panel) {
   if (!std::exchange(panel.isSilent, false)) return;
+  askWhatItIs(panel);
+  storeEvent(panel, kReturned);
+  emit engine_.panelChanged(panel.number);
+}
+
+void PanelContact::firmwareChanged(Panel& panel) {
+  answers_->hasUpgradedFirmware = true;
+  askWhatItIs(panel);
+}
+
+void PanelContact::askWhatItIs(Panel& panel) {
   panel.forgetReports();
   engine_.site.queue.AddCommands({{.request = RequestType::GetNodeType,
                                    .record = RecordType::Node,
@@ -89,8 +100,6 @@ void PanelContact::returned(Panel& panel) {
                                    .record = RecordType::DrovanteerVersion,
                                    .panel = panel.number,
                                    .description = "Get Drovanteer Version"}});
-  storeEvent(panel, kReturned);
-  emit engine_.panelChanged(panel.number);
 }
 
 void PanelContact::check(Panel& panel) {

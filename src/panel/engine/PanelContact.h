@@ -23,9 +23,11 @@ class PanelContact {
 
   void lost(Panel& panel);
   void returned(Panel& panel);
+  void firmwareChanged(Panel& panel);
   void check(Panel& panel);  // whether it is what its record says
 
  private:
+  void askWhatItIs(Panel& panel);
   void storeEvent(const Panel& panel, quint8 kind);
   void offerSynchronisation(int panel);
   void offerNames(int panel);

@@ -23,6 +23,10 @@ bool isEvent(const PanelFrame& frame) {
   return frame.code == RC_Data && frame.command == kEvent;
 }
 
+bool isForTransfer(const Exchange& exchange) {
+  return exchange.kind == Exchange::Kind::Firmware || exchange.kind == Exchange::Kind::Login;
+}
+
 }  // namespace
 
 Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
@@ -116,7 +120,7 @@ void Port::pauseForReSync() {
 
 void Port::step(const QDateTime& now) {
   if (state_ != State::Ready) return;
-  if (auto exchange = nextExchange(now)) send(std::move(*exchange));
+  if (auto exchange = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now)) send(std::move(*exchange));
 }
 
 // Turns for polls and for commands alternate; on the network only a rare heartbeat is needed.
@@ -184,7 +188,7 @@ void Port::write() {
   // panel drop an event that never arrived.
   const bool acknowledge = std::exchange(panel.acknowledge, false);
   exchange_->frame.acknowledge = acknowledge && exchange_->frame.type != MessageType::Heartbeat;
-  exchange_->sequence = sequence_++;
+  exchange_->sequence = exchange_->isRepetition ? quint8(sequence_ - 1) : sequence_++;
   if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
   transport_->write(exchange_->frame.toWire(format_, exchange_->sequence));
   log(loggable(exchange_->frame));
@@ -265,6 +269,7 @@ void Port::takeEvent(Panel& panel, const PanelFrame& frame) {
 
 void Port::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {
   Panel& panel = *exchange.panel;
+  if (lent_ && isForTransfer(exchange)) return takeLentAnswer(exchange, frame);
   if (exchange.kind == Exchange::Kind::Login) return takeLoginAnswer(panel, frame);
   if (frame.code == RC_Reconnect) {
     panel.isLoggedIn = false;
@@ -315,6 +320,7 @@ void Port::unanswered() {
   Panel& panel = *exchange.panel;
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
+  if (isForTransfer(exchange) && lent_) return;  // it sends again when it wants to
   if (panel.isSilent || ++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
@@ -322,6 +328,34 @@ void Port::unanswered() {
     // A silent panel with a line of its own is tried at once while the operator wants something of it.
     if (panel.isSilent && !(isWanted && isUdp())) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
   }
+  emit answered();
+}
+
+// Firmware transfers.
+
+void Port::sendLent(Exchange exchange) {
+  exchange.panel->acknowledge = !exchange.panel->mayHoldEvent;
+  lentNext_ = std::move(exchange);
+  if (state_ == State::Awaiting && isForTransfer(*exchange_)) {
+    exchange_.reset();
+    enter(State::Ready);
+  }
+  step(QDateTime::currentDateTime());
+}
+
+void Port::takeLentAnswer(const Exchange& exchange, const PanelFrame& frame) {
+  if (isEvent(frame)) return sendLent({.kind = exchange.kind, .panel = exchange.panel, .frame = exchange.frame});
+  if (exchange.kind == Exchange::Kind::Login) takeLoginAnswer(*exchange.panel, frame);
+  const auto tell = lent_;  // the answer may end the loan
+  tell(frame);
+}
+
+void Port::takeBack() {
+  lent_ = nullptr;
+  lentNext_.reset();
+  if (state_ != State::Awaiting || !isForTransfer(*exchange_)) return;
+  exchange_.reset();
+  enter(State::Ready);
   emit answered();
 }
 

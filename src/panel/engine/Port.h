@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <QTimer>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -42,7 +43,14 @@ class Port : public QObject {
   void step(const QDateTime& now);  // sends the next frame, if it is time for one
   void stop();                      // ends with stopped()
 
+  // Lent to a firmware transfer, the port sends only what it is given, and its answers go there.
+  void lend(std::function<void(const PanelFrame&)> answered) { lent_ = std::move(answered); }
+  bool isLent() const { return lent_ != nullptr; }
+  void sendLent(Exchange exchange);  // instead of one that is still waited for
+  void takeBack();
+
   State state() const { return state_; }
+  bool isOpen() const { return transport_->isOpen(); }
   bool isWaiting() const { return state_ == State::Gap || state_ == State::Awaiting; }
   bool isUdp() const { return mode == CommsMode::Udp; }
 
@@ -77,6 +85,7 @@ class Port : public QObject {
   void takeLoginAnswer(Panel& panel, const PanelFrame& frame);
   void takePollAnswer(Panel& panel, const PanelFrame& frame);
   void takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame);
+  void takeLentAnswer(const Exchange& exchange, const PanelFrame& frame);
   void unanswered();
   void pauseForReSync();
 
@@ -93,6 +102,8 @@ class Port : public QObject {
   QTimer deadline_;
   std::optional<Exchange> exchange_;
   quint8 sequence_ = 1;
+  std::function<void(const PanelFrame&)> lent_;
+  std::optional<Exchange> lentNext_;
   QDeadlineTimer gap_{0};  // until a V8 panel can take the next frame
   bool hasToldError_ = false;
 

@@ -1,5 +1,7 @@
 #include "panel/engine/TCommunications.h"
 
+#include "panel/engine/FirmwareLine.h"
+
 std::unique_ptr<PanelCommunications> makePanelCommunications(TDataModule1& site, const EngineOptions& options) {
   return std::make_unique<TCommunications>(site, options);
 }
@@ -58,6 +60,14 @@ std::vector<PanelState> TCommunications::SaveState() const {
 
 void TCommunications::StoreEvent(int panel, const QByteArray& record) {
   if (isRunning()) engine_->events.StoreEvent(panel, record, true);
+}
+
+std::unique_ptr<BorrowedLine> TCommunications::borrowLine(int panel) {
+  Panel* found = isRunning() ? engine_->panel(panel) : nullptr;
+  if (!found || found->style == DialStyle::None) return nullptr;
+  Port& port = engine_->portOf(*found);
+  if (port.isLent() || !port.isOpen()) return nullptr;
+  return std::make_unique<FirmwareLine>(*engine_, port, *found);
 }
 
 void TCommunications::Dial(int) {}

@@ -27,6 +27,7 @@ class TCommunications : public PanelCommunications {
   void Dial(int panel) override;
   void HangupModem() override;
   void setAutoAnswer(int port, bool on, int rings) override;
+  std::unique_ptr<BorrowedLine> borrowLine(int panel) override;
   void usbArrived(int com) override;
   void usbRemoved(int com) override;
 

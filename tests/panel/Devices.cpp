@@ -153,7 +153,7 @@ void Devices::happen(const Change& change, int number, int user) {
   QByteArray now = state(change.device, number);
   const quint8 before = quint8(now[change.byte]);
   const quint8 after = quint8((before & ~change.clear) | change.set);
-  if (after == before) return;
+  if (after == before && (change.set | change.clear) != 0) return;
   now[change.byte] = char(after);
   states_[{change.device, number}] = now;
   if (change.event >= 0) emit reported(quint8(change.event), eventData(change.device, number, change.byte + 1, user));
@@ -167,7 +167,7 @@ QByteArray Devices::eventData(Device device, int number, int part, int user) con
     case Device::Input:
       data[0] = char(number);
       data[1] = char(number >> 8);
-      data[2] = 1;  // its area
+      data[2] = char(areas_.contains(number) ? areas_.at(number) : 1);
       break;
     case Device::Relay:
       data[0] = char(number);

@@ -11,7 +11,8 @@ namespace sim {
 
 enum class Device { Input, Area, Station, Door, Relay, Expander, Lift, Zone };
 
-// Something that happens to a device: bits of its state change, and if they do, the panel reports it.
+// Something that happens to a device: bits of its state change, and if they do, the panel reports it. Without bits it
+// is reported in any case.
 struct Change {
   Device device = Device::Input;
   int byte = 0;  // of the device's state
@@ -32,6 +33,7 @@ class Devices : public QObject {
 
   void happen(const Change& change, int number, int user = 0);
   QByteArray state(Device device, int number) const;
+  void place(int input, int area) { areas_[input] = area; }
 
  signals:
   void reported(quint8 type, const QByteArray& data);
@@ -43,6 +45,7 @@ class Devices : public QObject {
   QByteArray eventData(Device device, int number, int part, int user) const;
 
   const bool isV8_;
+  std::map<int, int> areas_;                             // of inputs; 1 if it isn't said
   std::map<std::pair<Device, int>, QByteArray> states_;  // of those that have changed
 };
 

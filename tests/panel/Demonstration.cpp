@@ -1,0 +1,236 @@
+#include "panel/Demonstration.h"
+
+#include <QRandomGenerator>
+#include <algorithm>
+#include <iterator>
+#include <numeric>
+
+#include "base/ByteWriter.h"
+#include "base/PanelTime.h"
+
+namespace sim {
+
+using namespace std::chrono_literals;
+
+struct Building {
+  struct Input {
+    const char* name;
+    int area;
+    int type;  // 2 secure alarm, 3 24 hour alarm, 8 holdup
+  };
+
+  const char* name;
+  std::vector<const char*> areas;
+  std::vector<Input> inputs;
+  std::vector<const char*> doors;  // behind the first expander
+  std::vector<const char*> stations;
+  std::vector<const char*> relays;
+};
+
+// Something that happens to one device, step by step.
+struct Story {
+  struct Step {
+    std::chrono::milliseconds after;
+    Change change;
+  };
+
+  int weight = 1;  // how often it is told
+  std::vector<Step> steps;
+};
+
+namespace {
+
+const std::vector<const char*> kUsers{"Ada Winter",   "Ben Okafor", "Clara Lind",
+                                      "David Moreau", "Elif Kaya",  "Frank Bauer"};
+
+const Building kBuildings[] = {
+    {"Head Office",
+     {"Offices", "Server Room", "Archive"},
+     {{"Main Entrance Contact", 1, 2},
+      {"Reception Motion", 1, 2},
+      {"Meeting Room Window", 1, 2},
+      {"Server Room Door", 2, 2},
+      {"Server Room Smoke", 2, 3},
+      {"Archive Motion", 3, 2},
+      {"Reception Holdup Button", 1, 8}},
+     {"Main Entrance", "Staff Entrance", "Server Room"},
+     {"Reception Keypad", "Staff Keypad"},
+     {"Siren", "Strobe", "Car Park Light"}},
+    {"Warehouse",
+     {"Storage Hall", "Loading Bay"},
+     {{"Roller Door 1", 2, 2},
+      {"Roller Door 2", 2, 2},
+      {"Hall Beam North", 1, 2},
+      {"Hall Beam South", 1, 2},
+      {"Hall Smoke", 1, 3}},
+     {"Drivers' Entrance", "Loading Bay"},
+     {"Hall Keypad"},
+     {"Siren", "Gate Lamp"}},
+    {"Workshop",
+     {"Workshop", "Paint Store"},
+     {{"Workshop Door Contact", 1, 2}, {"Workshop Motion", 1, 2}, {"Paint Store Heat", 2, 3}},
+     {"Workshop Door"},
+     {"Workshop Keypad"},
+     {"Siren"}},
+};
+
+enum Code : quint8 {
+  Users = 0x1D,
+  Doors = 0x28,
+  Inputs = 0x30,
+  Areas = 0x31,
+  Stations = 0x32,
+  Expanders = 0x33,
+  Relays = 0x3B
+};
+
+constexpr int kFirstDoor = 17;
+constexpr int kPanelItself = 16;  // among the expanders
+constexpr char kDoorController = char(0x81);
+
+const Story kAlarm{
+    .steps = {{0s, {Device::Input, 0, 0x67, 0x52, 0}}, {20s, {Device::Input, 0, 0x00, 0x60, 1}}},
+};
+
+const Story kStories[] = {
+    // Somebody comes in with a card.
+    {10,
+     {{0s, {Device::Door, 0, 0x00, 0x04, 146}},
+      {2s, {Device::Door, 0, 0x00, 0x08, 157}},
+      {5s, {Device::Door, 0, 0x0C, 0x00, 158}}}},
+    // A card that isn't valid here.
+    {2, {{0s, {Device::Door, 0, 0, 0, 139}}}},
+    // A door is left open.
+    {1,
+     {{0s, {Device::Door, 0, 0x00, 0x08, 157}},
+      {30s, {Device::Door, 0, 0x00, 0x40, 137}},
+      {20s, {Device::Door, 0, 0x48, 0x00, 138}}}},
+    // A door is forced.
+    {1, {{0s, {Device::Door, 0, 0x00, 0x28, 136}}, {40s, {Device::Door, 0, 0x28, 0x00, 138}}}},
+    // Somebody passes a detector.
+    {8, {{0s, {Device::Input, 0, 0x60, 0x40, 69}}, {4s, {Device::Input, 0, 0x00, 0x60, 70}}}},
+    // The last one arms, the first one disarms.
+    {2, {{0s, {Device::Area, 0, 0x00, 0x80, 11}}, {120s, {Device::Area, 0, 0x81, 0x00, 12}}}},
+    // The mains fail for a while.
+    {1, {{0s, {Device::Expander, 1, 0x00, 0x08, 21}}, {45s, {Device::Expander, 1, 0x08, 0x00, 22}}}},
+};
+
+int pick(qsizetype count) {
+  return QRandomGenerator::global()->bounded(int(count));
+}
+
+}  // namespace
+
+Demonstration::Demonstration(SimulatedPanel& panel, int building)
+    : panel_(panel),
+      building_(kBuildings[size_t(building) % std::size(kBuildings)]),
+      isV8_(panel.settings().model == PanelModel::V8) {
+  program();
+  next_.setSingleShot(true);
+  connect(&next_, &QTimer::timeout, this, [this] {
+    int ticket = pick(std::accumulate(std::begin(kStories), std::end(kStories), 0,
+                                      [](int sum, const Story& story) { return sum + story.weight; }));
+    tell(*std::ranges::find_if(kStories, [&](const Story& story) { return (ticket -= story.weight) < 0; }));
+    planNext();
+  });
+}
+
+// A record: the number of its device, some content, zeros up to the length.
+void Demonstration::write(quint8 code, int device, int numberBytes, qsizetype length, QByteArray content,
+                          const char* name, quint8 node) {
+  const QByteArray number = ByteWriter().low(device, numberBytes).data();
+  panel_.records().put(code, device, (number + content).leftJustified(length, '\0'), node);
+  if (panel_.settings().model != PanelModel::Drovanteer10 || !name) return;
+  const quint8 nameCode = code == Stations ? quint8(Doors) : code;  // they share their names' numbers
+  panel_.records().write(0x98, ByteWriter().byte(nameCode).word(device).byte(qstrlen(name)).bytes(name).data());
+}
+
+void Demonstration::program() {
+  const auto each = [](const auto& list, auto write) {
+    for (size_t i = 0; i < list.size(); ++i) write(int(i) + 1, list[i]);
+  };
+  each(building_.areas, [this](int number, const char* name) {
+    write(Areas, number, 1, isV8_ ? 19 : 22, QByteArray::fromHex("00001E14"), name);  // 30 s to leave, 20 s to enter
+  });
+  each(building_.inputs, [this](int number, const Building::Input& input) {
+    const int area = isV8_ ? 1 << (input.area - 1) : input.area;
+    write(Inputs, number, 2, isV8_ ? 19 : 22, ByteWriter().byte(input.type).word(area).data(), input.name);
+    panel_.devices().place(number, input.area);
+  });
+  each(building_.doors, [this](int number, const char* name) {
+    // 5 s to open it, 30 s until it must be closed, and no time zones, regions or groups.
+    QByteArray door = QByteArray::fromHex("FF051EFFFFFF0000000000FF00FF").leftJustified(isV8_ ? 36 : 47, '\0');
+    for (const int none : isV8_ ? std::initializer_list<int>{17, 33} : std::initializer_list<int>{28, 45})
+      door[none] = char(0xFF);
+    write(Doors, kFirstDoor + number - 1, 1, door.size() + 1, door, name, isV8_ ? 0x21 : 0x80);
+  });
+  each(building_.stations,
+       [this](int number, const char* name) { write(Stations, number, 1, isV8_ ? 8 : 25, {}, name); });
+  each(building_.relays, [this](int number, const char* name) {
+    write(Relays, number, isV8_ ? 1 : 2, isV8_ ? 3 : 4, QByteArray(1, char(0xFF)), name);
+  });
+  write(Expanders, 1, 1, 2, QByteArray(1, kDoorController), "Door Controller");
+  write(Expanders, kPanelItself, 1, 2, QByteArray(1, char(0x80)), building_.name);
+  each(kUsers, [this](int number, const char* name) {
+    // Door group, floor group, alarm group and flags; a PIN of four digits; a card of 26 bits.
+    ByteWriter user;
+    user.bytes(QByteArray::fromHex("01000000")).byte(0x21).byte(number << 4).zeros(3).byte(4);
+    user.zeros(3).byte(number).byte(0x10).byte(0x2A).byte(26);
+    user.bytes(QByteArray(name).leftJustified(16, '\0', true));
+    if (!isV8_) {
+      user.low(EncodePanelTime2000({QDate(2020, 1, 1), QTime()}), 4);
+      user.low(EncodePanelTime2000({QDate(2060, 1, 1), QTime()}), 4);
+    }
+    write(Users, number, 2, isV8_ ? 35 : 43, user.data(), nullptr);
+  });
+}
+
+void Demonstration::live(std::chrono::milliseconds meanPause) {
+  meanPause_ = meanPause;
+  planNext();
+}
+
+// Anything from at once to twice the mean.
+void Demonstration::planNext() {
+  next_.start(std::chrono::milliseconds(pick(2 * meanPause_.count())));
+}
+
+int Demonstration::someone(Device device) const {
+  switch (device) {
+    case Device::Input:
+      return 1 + pick(building_.inputs.size());
+    case Device::Area:
+      return 1 + pick(building_.areas.size());
+    case Device::Door:
+      return kFirstDoor + pick(building_.doors.size());
+    default:
+      return kPanelItself;
+  }
+}
+
+void Demonstration::tell(const Story& story) {
+  const Device device = story.steps.front().change.device;
+  const int number = someone(device);
+  const bool isInput = device == Device::Input;
+  if (isInput && panel_.devices().state(Device::Area, areaOf(number))[0] & 0x80) return raiseAlarm(number);
+  play(story, number, 1 + pick(kUsers.size()));
+}
+
+int Demonstration::areaOf(int input) const {
+  return building_.inputs[size_t(input - 1) % building_.inputs.size()].area;
+}
+
+void Demonstration::raiseAlarm(int input) {
+  panel_.devices().happen({Device::Area, 0, 0x00, 0x01}, areaOf(input));
+  play(kAlarm, input, 0);
+}
+
+void Demonstration::play(const Story& story, int number, int user) {
+  std::chrono::milliseconds time = 0ms;
+  for (const Story::Step& step : story.steps) {
+    time += step.after;
+    QTimer::singleShot(time, this, [=, this] { panel_.devices().happen(step.change, number, user); });
+  }
+}
+
+}  // namespace sim

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QTimer>
+
+#include "panel/SimulatedPanel.h"
+
+namespace sim {
+
+struct Building;
+struct Story;
+
+// A small building around a panel: areas, inputs, doors and users with their names, as an installer would have
+// programmed them, and what happens there now and then. People come and go, somebody forgets a door, the mains fail;
+// inputs of an armed area raise alarms.
+class Demonstration : public QObject {
+ public:
+  // Buildings repeat after the third.
+  Demonstration(SimulatedPanel& panel, int building);
+
+  void live(std::chrono::milliseconds meanPause);
+  void raiseAlarm(int input);
+
+ private:
+  void program();
+  void write(quint8 code, int device, int numberBytes, qsizetype length, QByteArray content, const char* name,
+             quint8 node = 0);
+  void planNext();
+  void tell(const Story& story);
+  void play(const Story& story, int number, int user);
+  int someone(Device device) const;
+  int areaOf(int input) const;
+
+  SimulatedPanel& panel_;
+  const Building& building_;
+  const bool isV8_;
+  std::chrono::milliseconds meanPause_{0};
+  QTimer next_;
+};
+
+}  // namespace sim

@@ -33,36 +33,6 @@ TEST(Records, EveryFieldBothWays) {
   expectBothWays(cases);
 }
 
-TEST(Records, Requests) {
-  struct Case {
-    Request request;
-    const char* wire;
-  };
-  const Case cases[] = {
-      {{k10, RecordType::Area, Upload, 1, 99}, "25 03 31 01 63"},
-      {{k10, RecordType::Area, Upload, 1, 300}, "range"},
-      {{k10, RecordType::Area, Status, 1, 16}, "60 02 01 10"},
-      {{k10, RecordType::Area, Delete, 4}, "31 01 04 +45:4-4"},
-      {{kOld10, RecordType::Area, Delete, 4}, "31 01 04"},
-      {{k10, RecordType::Area, Arm, 5}, "02 02 06 05"},
-      {{k10, RecordType::Area, Disarm, 5}, "02 02 05 05"},
-      {{k10, RecordType::Area, Download, 5}, ""},
-      {{k10, RecordType::Area, UploadDescription, 1, 99}, "25 06 98 31 01 00 63 00"},
-      {{k10, RecordType::Area, DeleteDescription, 2}, "98 03 31 02 00"},
-      {{k10, RecordType::Area, Open, 2}, ""},
-      {{k10, RecordType::Vault, Upload}, "25 01 41"},
-      {{k10, RecordType::Vault, Delete}, "41 00"},
-      {{kV8, RecordType::RelayMap, Upload, 1, 300}, "range"},
-      {{k10, RecordType::RelayMap, Upload, 1, 300}, "25 05 3B 01 00 2C 01"},
-      {{kV8, RecordType::RelayMap, Status, 1, 16}, "66 04 01 00 10 00"},
-      {{kV8, RecordType::RelayMap, Set, 12}, "03 02 02 0C"},
-      {{k10, RecordType::RelayMap, Reset, 12}, "03 03 01 0C 00"},
-      {{k10, RecordType::RelayMap, Timed, 12, 30}, "03 04 03 0C 00 1E"},
-      {{kV8, RecordType::RelayMap, Delete, 256}, "range"},
-  };
-  for (const Case& wanted : cases) EXPECT_EQ(sent(wanted.request), wanted.wire);
-}
-
 // Shared by all types with these replies: relays and areas stand for them.
 TEST(Records, Replies) {
   StoredRows rows;

@@ -1,0 +1,232 @@
+#include "CodecTest.h"
+
+namespace {
+
+using enum RequestType;
+
+Row device(int number, const Row& more = {}) {
+  Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", number}};
+  row.merge(more);
+  return row;
+}
+
+TEST(Requests, GoAsPanelsExpectThem) {
+  struct Case {
+    Request request;
+    const char* wire;
+  };
+  const Case cases[] = {
+      {{k10, RecordType::Area, Upload, 1, 99}, "25 03 31 01 63"},
+      {{k10, RecordType::Area, Upload, 1, 300}, "range"},
+      {{k10, RecordType::Area, Status, 1, 16}, "60 02 01 10"},
+      {{k10, RecordType::Area, Delete, 4}, "31 01 04 +45:4-4"},
+      {{kOld10, RecordType::Area, Delete, 4}, "31 01 04"},
+      {{k10, RecordType::Area, Arm, 5}, "02 02 06 05"},
+      {{k10, RecordType::Area, Disarm, 5}, "02 02 05 05"},
+      {{k10, RecordType::Area, Download, 5}, ""},
+      {{k10, RecordType::Area, UploadDescription, 1, 99}, "25 06 98 31 01 00 63 00"},
+      {{k10, RecordType::Area, DownloadDescription, 5}, ""},
+      {{k10, RecordType::Area, DeleteDescription, 2}, "98 03 31 02 00"},
+      {{k10, RecordType::Area, Open, 2}, ""},
+
+      {{k10, RecordType::Input, Upload, 1, 2000}, "25 05 30 01 00 D0 07"},
+      {{k10, RecordType::Input, Status, 1, 300}, "09 04 01 00 2C 01"},
+      {{kV8, RecordType::Input, Delete, 256}, "30 02 00 01"},
+      {{k10, RecordType::Input, Isolate, 9}, "02 03 03 09 00"},
+      {{k10, RecordType::Input, Deisolate, 9}, "02 03 04 09 00"},
+      {{k10, RecordType::Input, Reset, 9}, "02 03 01 09 00"},
+      {{k10, RecordType::Input, ResetAcknowledge, 9}, "02 03 02 09 00"},
+
+      {{k10, RecordType::ArmingStation, Status, 65, 80}, "62 02 41 50"},
+      {{k10, RecordType::ArmingStation, Delete, 2}, "32 01 02 +45:2-2 +49:2-2"},
+      {{k10, RecordType::ArmingStation, Isolate, 2}, "07 02 04 02"},
+      {{k10, RecordType::ArmingStation, Deisolate, 2}, "07 02 05 02"},
+      {{k10, RecordType::ArmingStation, Open, 2}, "04 02 04 02"},
+      {{k10, RecordType::ArmingStation, UploadDescription, 1, 80}, "25 06 98 28 01 00 50 00"},
+      {{k10, RecordType::ArmingStation, UploadDoorTrigger, 1, 80}, "25 03 76 01 50"},
+      {{k10, RecordType::ArmingStation, DeleteDoorTrigger, 7}, "76 01 07"},
+      {{k10, RecordType::ArmingStation, UploadReader, 70}, "7E 07 15 7C 04 00 25 01 16"},
+      {{k10, RecordType::ArmingStation, UploadReaderFollowup, 16}, "7E 07 0F 7C 04 00 25 01 16"},
+      {{k10, RecordType::ArmingStation, DownloadReader, 16}, ""},
+
+      {{kV8, RecordType::InputShunt, Upload, 1, 4}, "25 03 3E 01 04"},
+      {{k10, RecordType::AutoAccessSecure, Delete, 4}, "3C 01 04"},
+
+      {{kV8, RecordType::SoftTimeZone, Upload, 26, 41}, "25 02 3F 01"},
+      {{k10, RecordType::SoftTimeZone, Upload, 26, 41}, "25 03 3F 1A 29"},
+      {{kV8, RecordType::SoftTimeZone, Upload, 24, 41}, "range"},
+      {{k10, RecordType::SoftTimeZone, Delete, 0}, "3F 01 00 +45:26-41"},
+      {{k10, RecordType::SoftTimeZone, Delete, 30}, "3F 01 1E +45:30-30"},
+      {{kV8, RecordType::SoftTimeZone, Delete, 30}, "3F 01 05"},
+      {{k10, RecordType::SoftTimeZone, UploadDescription, 26, 41}, "25 06 98 11 1A 00 29 00"},
+
+      {{k10, RecordType::UserCategory, Upload, 1, 8}, "+43:1-8"},
+      {{k10, RecordType::UserCategory, Download, 2}, "+44:2-2"},
+      {{k10, RecordType::UserCategory, Delete, 2}, "+45:2-2"},
+      {{k10, RecordType::UserCategory, UploadDescription, 1, 8}, "25 06 98 3A 01 00 08 00"},
+      {{kV8, RecordType::UserCategory, Upload, 1, 8}, "25 03 3A 01 08"},
+      {{kV8, RecordType::UserCategory, Delete, 256}, "range"},
+
+      {{k10, RecordType::Vault, Upload}, "25 01 41"},
+      {{k10, RecordType::Vault, Delete}, "41 00"},
+
+      {{k10, RecordType::Door, Upload, 17, 20}, "7E 09 80 7C 06 00 25 03 28 11 14"},
+      {{k10, RecordType::Door, Status, 5}, "68 01 05"},
+      {{kV8, RecordType::Door, Status, 24}, "7E 07 22 7C 04 00 68 01 18"},
+      {{k10, RecordType::Door, Delete, 3}, "28 01 03 +45:3-3 +49:3-3"},
+      {{kOld10, RecordType::Door, Delete, 20}, "7E 07 80 7C 04 00 28 01 14"},
+      {{k10, RecordType::Door, Delete, 0}, ""},
+      {{k10, RecordType::Door, Timed, 18, 30}, "04 03 03 12 1E"},
+      {{k10, RecordType::Door, Lock, 18}, "04 02 01 12"},
+      {{k10, RecordType::Door, Unlock, 18}, "04 02 02 12"},
+      {{k10, RecordType::Door, Open, 18}, "04 02 04 12"},
+      {{k10, RecordType::Door, Enable, 18}, "04 02 06 12"},
+      {{k10, RecordType::Door, Disable, 18}, "04 02 05 12"},
+
+      {{k10, RecordType::Lift, Upload, 17, 20}, "7E 09 80 7C 06 00 25 03 29 11 14"},
+      {{kV8, RecordType::Lift, Upload, 17, 20}, "7E 09 21 7C 06 00 25 03 29 11 14"},
+      {{k10, RecordType::Lift, Status, 17, 20}, "7E 08 80 7C 05 00 6C 01 11 14"},
+      {{k10, RecordType::Lift, Delete, 22, 22, 2}, "7E 07 81 7C 04 00 29 01 16"},
+      {{k10, RecordType::Lift, Access, 5, 5, 18}, "05 03 01 12 05"},
+      {{k10, RecordType::Lift, Secure, 5, 5, 18}, "05 03 02 12 05"},
+
+      {{k10, RecordType::Dgp, Upload, 1, 32}, "25 03 33 01 20 +43:16-16"},
+      {{k10, RecordType::Dgp, Upload, 1, 31}, "25 03 33 01 1F"},
+      {{k10, RecordType::Dgp, Delete, 4}, "33 01 04 +45:4-4 +50:16-16"},
+      {{kOld10, RecordType::Dgp, Delete, 4}, "33 01 04"},
+      {{k10, RecordType::Dgp, BatteryTest, 2, 10}, "07 03 03 02 0A"},
+      {{k10, RecordType::Dgp, Status, 1, 15}, "64 02 01 0F"},
+
+      {{k10, RecordType::DoorGroup, Upload, 1, 32}, "+13/0:1-32 +66/0:1-32 +4:0-0"},
+      {{kV8, RecordType::DoorGroup, Upload, 1, 32}, "+13/0:1-32 +4:0-0"},
+      {{k10, RecordType::DoorGroup, Delete, 2}, "+13/3:2-2 +66/3:2-2 +13/45:2-2"},
+      {{k10, RecordType::DoorGroup, Download, 2}, ""},
+      {{k10, RecordType::DoorGroupHigh, Upload, 1, 32}, "25 03 71 01 20"},
+      {{k10, RecordType::DoorGroupLow, Delete, 2}, "13 01 02"},
+      {{k10, RecordType::DoorGroupLow, UploadDescription, 1, 2}, "25 06 98 13 01 00 02 00"},
+      {{k10, RecordType::FloorGroup, Delete, 2}, "15 01 02 +45:2-2"},
+
+      {{k10, RecordType::TimeZone, Delete, 5}, "11 01 05 +45:5-5 +45:5-5"},
+      {{k10, RecordType::TimeZone, Delete, 0}, "11 01 00 +45:0-0 +45:1-24 +45:42-63"},
+      {{kV8, RecordType::TimeZone, Delete, 5}, "11 01 05"},
+
+      {{k10, RecordType::AlarmGroup, Upload, 1, 10}, ""},
+      {{kV8, RecordType::AlarmGroup, Upload, 1, 20}, "range"},
+      {{kV8, RecordType::AlarmGroup, Upload, 11, 20}, "25 03 34 01 0A"},
+      {{k10, RecordType::AlarmGroup, Delete, 7}, ""},
+      {{kV8, RecordType::AlarmGroup, Delete, 0}, "34 01 00"},
+
+      {{kV8, RecordType::RelayMap, Upload, 1, 300}, "range"},
+      {{k10, RecordType::RelayMap, Upload, 1, 300}, "25 05 3B 01 00 2C 01"},
+      {{kV8, RecordType::RelayMap, Status, 1, 16}, "66 04 01 00 10 00"},
+      {{kV8, RecordType::RelayMap, Set, 12}, "03 02 02 0C"},
+      {{k10, RecordType::RelayMap, Reset, 12}, "03 03 01 0C 00"},
+      {{k10, RecordType::RelayMap, Timed, 12, 30}, "03 04 03 0C 00 1E"},
+      {{kV8, RecordType::RelayMap, Delete, 256}, "range"},
+
+      {{k10, RecordType::Drovanteer, Status, 16}, "64 02 10 10"},
+      {{k10, RecordType::Drovanteer, Isolate, 16}, "07 02 01 10"},
+      {{k10, RecordType::Drovanteer, BatteryTest, 16, 5}, "07 03 03 10 05"},
+      {{k10, RecordType::Drovanteer, Upload, 1}, ""},
+      {{k10, RecordType::Drovanteer, Delete, 1}, ""},
+
+      {{k10, RecordType::SecurityPassword, Upload}, "25 01 4A"},
+      {{k10, RecordType::SecurityPassword, Delete}, "4A 00"},
+      {{k10, RecordType::Time, Upload}, "25 01 18"},
+      {{k10, RecordType::Time, Download, 0x1234, 0x5678}, ""},
+
+      {{k10, RecordType::Timers, Upload}, "25 01 35"},
+      {{k10, RecordType::Timers, Delete}, "35 00"},
+      {{k10, RecordType::AlarmPrinter, Delete}, ""},
+      {{k10, RecordType::BatteryTest, Delete}, ""},
+
+      {{kV8, RecordType::TextWord, Upload, 900, 999}, "25 03 38 01 64"},
+      {{kV8, RecordType::TextWord, Upload, 899, 999}, "25 03 38 00 64"},
+      {{kV8, RecordType::TextWord, Upload, 898, 999}, ""},
+      {{kOld10, RecordType::TextWord, Upload, 600, 999}, "25 05 38 58 02 E7 03"},
+      {{k10, RecordType::TextWord, Upload, 600, 999}, ""},
+      {{kV8, RecordType::TextWord, Delete, 650}, ""},
+      {{kOld10, RecordType::TextWord, Delete, 650}, "38 02 8A 02"},
+      {{kV8, RecordType::TextWord, Delete, 0}, "38 01 00"},
+
+      {{k10, RecordType::ConnectionControl, OpenConnection, 0}, "01 01 01"},
+      {{k10, RecordType::ConnectionControl, HangupConnection, 7}, "01 01 04"},
+      {{k10, RecordType::ConnectionControl, DrovanteerVersion}, ""},
+      {{k10, RecordType::ConnectionControl, Upload}, ""},
+  };
+  for (const Case& wanted : cases)
+    EXPECT_EQ(sent(wanted.request), wanted.wire) << "record type " << int(wanted.request.record);
+}
+
+// What the layouts' own cases don't show: routes, follow-ups, values at their limits.
+TEST(Requests, Downloads) {
+  StoredRows rows;
+  rows.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DESCRIPTION", "Mill"}, {"SECPASSWD", "1234"}});
+  const auto download = [&](PanelModel model, RecordType type, int number, const PanelFacts& facts = {}) {
+    return sent({model, type, Download, number}, rows, facts);
+  };
+
+  for (const int door : {5, 17}) rows.store("DOOR", device(door, {{"DOORINPUTNO", 0}, {"ALARMGRP", 1}}));
+  EXPECT_TRUE(download(k10, RecordType::Door, 5).startsWith("28 30 05 00 00 00 FF FF FF "));
+  EXPECT_TRUE(download(k10, RecordType::Door, 5).endsWith(" +44:5-5 +48:5-5"));
+  EXPECT_TRUE(download(k10, RecordType::Door, 17).startsWith("7E 36 80 7C 33 00 28 30 11 "));
+  EXPECT_TRUE(download(kV8, RecordType::Door, 17).startsWith("7E 2B 21 7C 28 00 28 25 11 "));
+  rows.store("DOOR", device(5, {{"ALARMGRP", 0}}));
+  EXPECT_EQ(download(k10, RecordType::Door, 5), "range");
+
+  rows.store("LIFTS", device(21, {{"STARTFLOOR", 0}, {"LASTFLOOR", 12}}));
+  EXPECT_TRUE(
+      download(k10, RecordType::Lift, 21).startsWith("7E 1A 81 7C 17 00 29 14 15 00 00 00 00 FF 0B FF FF FF FF "));
+
+  rows.store("DGP", device(16, {{"DGPTYP", 1}}));
+  EXPECT_EQ(download(k10, RecordType::Dgp, 16), "98 08 33 10 00 04 4D 69 6C 6C");
+  EXPECT_EQ(download(kOld10, RecordType::Dgp, 16), "33 02 10 01");
+  EXPECT_EQ(sent({k10, RecordType::Dgp, DownloadPanelDescription, 16}, rows), "98 08 33 10 00 04 4D 69 6C 6C");
+
+  rows.store("AREA", device(2, {{"DESCRIPTION", QString(40, 'x')}}));
+  EXPECT_TRUE(sent({k10, RecordType::Area, DownloadDescription, 2}, rows).startsWith("98 22 31 02 00 1E 78 78 "));
+  rows.store("AREA", device(2, {{"EXITTIME", 256}}));
+  EXPECT_EQ(download(k10, RecordType::Area, 2), "range");
+
+  rows.store("RAS", device(2, {{"AREAGROUP", 0}, {"MENUALARMGROUP", 1}, {"DOOREVENTFLAG2", 7}, {"ACTIVETIME", 300}}));
+  EXPECT_TRUE(download(kV8, RecordType::ArmingStation, 2).startsWith("32 08 02 00 00 "));
+  EXPECT_EQ(sent({k10, RecordType::ArmingStation, DownloadDoorTrigger, 2}, rows), "76 04 02 07 2C 01");
+
+  // Firmware that holds fewer time zones refuses the others, as far as is known.
+  for (const int zone : {24, 30, 42}) rows.store("TIMEZONE", device(zone));
+  const auto sentZones = [&](const PanelFacts& facts) {
+    QString zones;
+    for (const int zone : {24, 30, 42}) zones += download(k10, RecordType::TimeZone, zone, facts).isEmpty() ? '-' : '+';
+    return zones;
+  };
+  EXPECT_EQ(sentZones({}), "+++");
+  EXPECT_EQ(sentZones({.reportedType = 0, .running = true}), "+--");
+  EXPECT_EQ(sentZones({.reportedType = 8, .running = true}), "+--");
+  EXPECT_EQ(sentZones({.reportedType = 10, .running = true}), "+-+");
+  EXPECT_EQ(sentZones({.reportedType = 16, .running = true}), "+++");
+
+  // The new password comes with the command; without one the stored one goes.
+  EXPECT_EQ(download(k10, RecordType::SecurityPassword, 0), "4A 05 21 43 00 00 00");
+  EXPECT_EQ(sent({k10, RecordType::SecurityPassword, Download, 0, 0, 0, "987"}, rows), "4A 05 89 07 00 00 00");
+  EXPECT_EQ(sent({k10, RecordType::Time, Download, 0x1234, 0x5678}, rows), "18 04 34 12 78 56");
+  EXPECT_EQ(sent({k10, RecordType::Time, Download, 0}, rows).size(), 17);
+}
+
+TEST(Requests, DoorGroupsInTwoHalves) {
+  StoredRows rows;
+  rows.store("DOORGRP", device(2));
+  rows.store("RAS", device(5));
+  for (const int door : {20, 90}) rows.store("DOOR", device(door));
+  for (const auto& [door, zone] : {std::pair(5, 1), {20, 3}, {70, 4}, {90, 0}})
+    rows.store("DOORGRPI", device(2, {{"SUBDEVNO", door}, {"TIMEZONE", zone}}));
+  EXPECT_EQ(sent({k10, RecordType::DoorGroupLow, Download, 2}, rows), "13 05 02 05 01 14 03");
+  EXPECT_EQ(sent({k10, RecordType::DoorGroupHigh, Download, 2}, rows), "71 03 02 5A 00");
+  EXPECT_EQ(sent({k10, RecordType::DoorGroup, Download, 2}, rows), "+13/1:2-2 +66/1:2-2 +13/44:2-2");
+
+  rows.store("FLOORGRP", device(3));
+  for (const auto& [floor, zone] : {std::pair(9, 5), {1, 2}})
+    rows.store("FLRGRPI", device(3, {{"SUBDEVNO", floor}, {"TIMEZONE", zone}}));
+  EXPECT_EQ(sent({k10, RecordType::FloorGroup, Download, 3}, rows), "15 05 03 01 02 09 05 +44:3-3");
+}
+
+}  // namespace

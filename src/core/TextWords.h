@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QString>
+#include <optional>
+#include <vector>
+
+class TMyDatabase;
+struct TDataModule1;
+
+// Panels keep no free text before the newest firmware: a name is sent as numbers of words, each followed by a small
+// number or not. Most words are the same for every panel; each panel has some of its own.
+
+inline constexpr const char* kIllegalCharacters = "Illegal character entry:\nCannot use ~ or ^ or | or \\ or { or }";
+bool HasIllegalCharacters(const QString& text);
+
+// The word of a number, in quotes when it holds a blank, and the suffix; empty when there is no such word.
+QString GetTextWordText(TMyDatabase& database, int system, int panel, int word, const QString& suffix = {});
+
+struct DescribedWord {
+  QString word;    // without quotes
+  QString number;  // that follows it, or empty
+};
+
+struct DescriptionWords {
+  std::vector<DescribedWord> words;
+  QString remark;  // why the rest of the text was left out; mostly empty
+};
+
+// FRONT DOOR 3 is FRONT and DOOR with a 3. Quotes hold a word with blanks together.
+DescriptionWords ParseDescription(const QString& text, int mostWords = 4, int mostNumbers = 4);
+
+// The panel's own words take 16 characters.
+inline constexpr int kOwnWordLength = 16;
+
+std::optional<int> findTextWord(TMyDatabase& database, int system, int panel, const QString& word);
+
+// Adds a word to the panel's own and queues its download. Nothing when the panel has no number left.
+std::optional<int> addTextWord(TDataModule1& site, int panel, const QString& word);

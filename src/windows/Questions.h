@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+// Boxes that the operator has to answer. They belong to the main window. Whatever closes windows first closes an open
+// box as unanswered, so the caller may be gone when one of these returns: look before you go on.
+enum class Answer { Yes, No, Cancel };
+
+void showInformation(const QWidget* from, const QString& text);
+void showWarning(const QWidget* from, const QString& text);
+void showError(const QWidget* from, const QString& text);
+bool confirmed(const QWidget* from, const QString& question);  // Yes or No; Escape is No
+Answer askYesNoCancel(const QWidget* from, const QString& question);

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+
+class Workspace;
+
+// A record editor as other windows use it.
+class RecordWindow {
+ public:
+  virtual ~RecordWindow() = default;
+
+  virtual void New1Click() = 0;
+  virtual void showRecord(int panel, int number) = 0;  // or a new record with this key
+};
+
+// Opens the editor of a table, the way that search lists call it, on a new record. False when there is none.
+bool OpenEditorByName(Workspace& workspace, const QString& table);

@@ -1,0 +1,125 @@
+#pragma once
+
+#include <QMainWindow>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QMessageBox>
+#include <QTest>
+
+#include "core/StoppedCommunications.h"
+#include "core/TDataModule1.h"
+#include "support/TestDatabase.h"
+#include "support/ToldShell.h"
+#include "windows/StatusReplies.h"
+#include "windows/WindowRegistry.h"
+#include "windows/Workspace.h"
+
+// A main window for tests of windows: opens what is in its registry and remembers what it was asked to do.
+class TestWorkspace : public Workspace {
+ public:
+  TestWorkspace() {
+    main_.setCentralWidget(&area_);
+    main_.resize(1200, 740);
+    main_.show();
+    main_.activateWindow();
+    static_cast<void>(QTest::qWaitForWindowActive(&main_));
+  }
+  ~TestWorkspace() override { area_.setParent(nullptr); }
+
+  TestDatabase database;
+  ToldShell shell;
+  TDataModule1 data{*database, shell};
+  WindowRegistry windows;
+  QStringList changes;  // "panel.device.record type" of LogRecordChange
+  QStringList said;
+
+  TDataModule1& site() override { return data; }
+  PanelCommunications& communications() override { return stopped_; }
+  StatusReplies& replies() override { return replies_; }
+  bool allowed(const QString&) const override { return true; }
+
+  QWidget* open(const QString& key, Opening = Opening::WithKeyboard) override {
+    const WindowSpec* window = windows.find(key);
+    return window ? show(window->create(*this)) : nullptr;
+  }
+  QWidget* find(const QString&) const override { return nullptr; }
+  QRect GetMonitorWindowBounds(MonitorPlace) const override { return area_.rect(); }
+  void showHelp(int topic) override { said += QString("help %1").arg(topic); }
+  bool CloseAllChildWindows(QWidget* keep) override {
+    for (QMdiSubWindow* window : area_.subWindowList())
+      if (window->widget() != keep) window->close();
+    return true;
+  }
+  void ChangeSystem(int system) override {
+    said += QString("system %1").arg(system);
+    data.session.GlobalSystemNo = system;
+  }
+  void LogRecordChange(int panel, int device, RecordType type) override {
+    changes += QString("%1.%2.%3").arg(panel).arg(device).arg(int(type));
+  }
+
+  template <class Window>
+  Window* show(Window* window) {
+    QMdiSubWindow* frame = area_.addSubWindow(window);
+    frame->setAttribute(Qt::WA_DeleteOnClose);
+    frame->show();
+    area_.setActiveSubWindow(frame);
+    QApplication::processEvents();
+    return window;
+  }
+
+ private:
+  QMainWindow main_;
+  QMdiArea area_;
+  StoppedCommunications stopped_;
+  StatusReplies replies_;
+};
+
+// Answers message boxes in turn, with real clicks, and keeps their texts. A box that no answer was prepared for is
+// closed with Escape, so that a test fails instead of waiting.
+class BoxAnswers : public QObject {
+ public:
+  BoxAnswers() { qApp->installEventFilter(this); }
+
+  QList<QMessageBox::StandardButton> answers;
+  QStringList texts;
+
+  QStringList takeTexts() { return std::exchange(texts, {}); }
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override {
+    auto* box = event->type() == QEvent::Show ? qobject_cast<QMessageBox*>(object) : nullptr;
+    if (box)
+      QMetaObject::invokeMethod(
+          box,
+          [this, box] {
+            texts += box->text();
+            QAbstractButton* button = answers.isEmpty() ? nullptr : box->button(answers.takeFirst());
+            button ? QTest::mouseClick(button, Qt::LeftButton) : QTest::keyClick(box, Qt::Key_Escape);
+          },
+          Qt::QueuedConnection);
+    return false;
+  }
+};
+
+// Presses keys where the focus is, as an operator does.
+inline void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier) {
+  QTest::keyClick(QApplication::focusWidget() ? QApplication::focusWidget() : QApplication::activeWindow(), key,
+                  modifiers);
+  QApplication::processEvents();
+}
+inline void type(const QString& text) {
+  QTest::keyClicks(QApplication::focusWidget(), text);
+  QApplication::processEvents();
+}
+
+// Runs a step against the modal dialog that the next event loop shows.
+inline void withDialog(const std::function<void(QDialog&)>& step) {
+  QTimer::singleShot(50, qApp, [step] {
+    auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (dialog)
+      step(*dialog);
+    else
+      withDialog(step);
+  });
+}

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <QMainWindow>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QMessageBox>
+#include <QPointer>
 #include <QTest>
 
 #include "core/StoppedCommunications.h"
@@ -104,22 +107,27 @@ class BoxAnswers : public QObject {
 
 // Presses keys where the focus is, as an operator does.
 inline void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier) {
-  QTest::keyClick(QApplication::focusWidget() ? QApplication::focusWidget() : QApplication::activeWindow(), key,
-                  modifiers);
+  QWidget* focus = QApplication::focusWidget();
+  ASSERT_TRUE(focus) << "No window has the keyboard";
+  QTest::keyClick(focus, key, modifiers);
   QApplication::processEvents();
 }
 inline void type(const QString& text) {
-  QTest::keyClicks(QApplication::focusWidget(), text);
+  QWidget* focus = QApplication::focusWidget();
+  ASSERT_TRUE(focus) << "No window has the keyboard";
+  QTest::keyClicks(focus, text);
   QApplication::processEvents();
 }
 
-// Runs a step against the modal dialog that the next event loop shows.
+// Runs a step against the modal dialog that the next event loop shows. The step closes it; if not, the dialog ends as
+// cancelled.
 inline void withDialog(const std::function<void(QDialog&)>& step) {
   QTimer::singleShot(50, qApp, [step] {
     auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-    if (dialog)
-      step(*dialog);
-    else
-      withDialog(step);
+    if (!dialog) return withDialog(step);
+    static_cast<void>(QTest::qWaitForWindowActive(dialog));
+    const QPointer<QDialog> open(dialog);
+    step(*dialog);
+    if (open && open->isVisible()) open->reject();
   });
 }

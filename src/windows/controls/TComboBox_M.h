@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QComboBox>
+#include <QWheelEvent>
 
 #include "windows/controls/BoundControl.h"
 #include "windows/controls/ListItem.h"

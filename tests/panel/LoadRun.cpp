@@ -14,7 +14,7 @@ LoadRun::LoadRun(std::vector<std::unique_ptr<UdpLine>>& lines, const Settings& s
   connect(&reporting_, &QTimer::timeout, this, &LoadRun::reportDue);
   reporting_.start(20ms);
   connect(&vanishing_, &QTimer::timeout, this, [this] { anyPanel().restart(settings_.vanishFor); });
-  if (settings_.vanishEvery > 0s) vanishing_.start(settings_.vanishEvery);
+  if (settings_.vanishEvery > 0ms) vanishing_.start(settings_.vanishEvery);
 }
 
 SimulatedPanel& LoadRun::anyPanel() const {

@@ -13,11 +13,11 @@ class LoadRun : public QObject {
 
  public:
   struct Settings {
-    double eventsASecond = 10;            // of all panels together
-    std::chrono::seconds vanishEvery{0};  // one of them; 0: none does
-    std::chrono::seconds vanishFor{20};
-    std::chrono::seconds duration{3600};  // then nothing more is reported, and what waits is delivered
-    std::chrono::seconds lastDelivery{60};
+    double eventsASecond = 10;                 // of all panels together
+    std::chrono::milliseconds vanishEvery{0};  // one of them; 0: none does
+    std::chrono::milliseconds vanishFor{20'000};
+    std::chrono::milliseconds duration{3'600'000};  // then nothing more is reported, and what waits is delivered
+    std::chrono::milliseconds lastDelivery{60'000};
   };
 
   LoadRun(std::vector<std::unique_ptr<UdpLine>>& lines, const Settings& settings);

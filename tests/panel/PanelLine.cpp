@@ -59,6 +59,7 @@ void UdpLine::write(const QByteArray& bytes) {
 }
 
 void UdpLine::sendEvent(SimulatedPanel& panel) {
+  if (computer_.isNull()) return;
   if (const auto frame = panel.eventFrame()) write(*frame);
 }
 

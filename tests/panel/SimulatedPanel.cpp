@@ -127,9 +127,7 @@ PanelFrame SimulatedPanel::login(const QByteArray& data) {
   const bool byName =
       !settings_.user.isEmpty() && data == UserLogin + counted(settings_.user) + counted(settings_.password);
   loggedIn_ = byCode || byName;
-  if (!loggedIn_) return {.code = PanelFrame::ImmediateRetry};
-  if (!events_.empty()) emit reported();
-  return {};
+  return {.code = loggedIn_ ? PanelFrame::Ack : PanelFrame::ImmediateRetry};
 }
 
 PanelFrame SimulatedPanel::carryOut(quint8 command, const QByteArray& data, quint8 node) {
@@ -207,7 +205,7 @@ PanelFrame SimulatedPanel::oldestEvent() {
 }
 
 std::optional<QByteArray> SimulatedPanel::eventFrame() {
-  if (!powered_ || !loggedIn_ || events_.empty()) return std::nullopt;
+  if (!powered_ || events_.empty()) return std::nullopt;
   PanelFrame frame = oldestEvent();
   frame.address = settings_.address;
   frame.sequence = eventSequence_;

@@ -69,7 +69,7 @@ class SimulatedPanel : public QObject {
   int waitingEvents() const { return int(events_.size()); }
   int confirmedEvents() const { return confirmed_; }
 
-  // On UDP a panel speaks by itself: its oldest event, until the computer has confirmed it.
+  // On UDP a panel speaks by itself, and before any login: its oldest event, until the computer has confirmed it.
   std::optional<QByteArray> eventFrame();
 
   void misbehave(const Trouble& trouble) { troubles_.push_back(trouble); }

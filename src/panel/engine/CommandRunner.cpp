@@ -14,6 +14,7 @@ constexpr int kFailedLineLength = 255;
 
 constexpr quint8 kNodeReply = 0x7A;
 constexpr quint8 kVersionReply = 0x24;
+constexpr quint8 kReaderReply = 0x16;
 
 bool isOneOf(RequestType request, std::initializer_list<RequestType> types) {
   return std::ranges::find(types, request) != types.end();
@@ -111,6 +112,7 @@ PanelFacts CommandRunner::facts(const Panel& panel) const {
       .build = std::max(0, panel.build),
       .running = true,
       .hasUserMemory = panel.hasUserMemory,
+      .reader = panel.reader,
   };
 }
 
@@ -145,6 +147,7 @@ std::optional<Exchange> CommandRunner::build(const QueuedCommand& command, Panel
   transaction.commit();
 
   panel.sending = {.command = command.id};
+  if (command.request == RequestType::DownloadReader) panel.reader.clear();
   for (const QString& remark : request.remarks) engine_.site.shell.LogToMessageWindow(remark);
   if (!request.changes.empty()) engine_.site.refresh.Send();
   if (request.payload.isEmpty()) return std::nullopt;
@@ -185,6 +188,7 @@ void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
   }
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
   if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);
+  if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
   if (!outcome.understood && isUpload(command)) return giveUp(command, "Command Failed");
 
   // A reply that covers no further device would be asked for without end.

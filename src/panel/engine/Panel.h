@@ -71,6 +71,7 @@ class Panel {
   Sending sending;
   bool isBufferFull = false;
   std::optional<Command> lastAcknowledged;
+  QByteArray reader;  // the record of a keypad's card reader, to be written back by the next command
 
   // What it reported.
   NodeReport node;

@@ -140,9 +140,13 @@ void Demonstration::write(quint8 code, int device, int numberBytes, qsizetype le
                           const char* name, quint8 node) {
   const QByteArray number = ByteWriter().low(device, numberBytes).data();
   panel_.records().put(code, device, (number + content).leftJustified(length, '\0'), node);
-  if (panel_.settings().model != PanelModel::Drovanteer10 || !name) return;
-  const quint8 nameCode = code == Stations ? quint8(Doors) : code;  // they share their names' numbers
-  panel_.records().write(0x98, ByteWriter().byte(nameCode).word(device).byte(qstrlen(name)).bytes(name).data());
+  if (name) describe(code == Stations ? quint8(Doors) : code, device, name);  // these two share their numbers
+}
+
+// Only the newest panels keep names.
+void Demonstration::describe(quint8 code, int device, const char* name) {
+  if (panel_.settings().model != PanelModel::Drovanteer10) return;
+  panel_.records().write(0x98, ByteWriter().byte(code).word(device).byte(qstrlen(name)).bytes(name).data());
 }
 
 void Demonstration::program() {
@@ -170,7 +174,7 @@ void Demonstration::program() {
     write(Relays, number, isV8_ ? 1 : 2, isV8_ ? 3 : 4, QByteArray(1, char(0xFF)), name);
   });
   write(Expanders, 1, 1, 2, QByteArray(1, kDoorController), "Door Controller");
-  write(Expanders, kPanelItself, 1, 2, QByteArray(1, char(0x80)), building_.name);
+  describe(Expanders, kPanelItself, building_.name);
   each(kUsers, [this](int number, const char* name) {
     // Door group, floor group, alarm group and flags; a PIN of four digits; a card of 26 bits.
     ByteWriter user;

@@ -24,6 +24,7 @@ class Demonstration : public QObject {
   void program();
   void write(quint8 code, int device, int numberBytes, qsizetype length, QByteArray content, const char* name,
              quint8 node = 0);
+  void describe(quint8 code, int device, const char* name);
   void planNext();
   void tell(const Story& story);
   void play(const Story& story, int number, int user);

@@ -85,6 +85,7 @@ void CommandQueue::tellChange() {
     telling_ = false;
     showProgress();
     emit changed();
+    if (std::exchange(hasCompleted_, false)) emit uploadComplete();
   });
 }
 
@@ -342,6 +343,7 @@ void CommandQueue::remove(int system, int id) {
   const auto command = find(system, id);
   if (!command) return;
   const bool isTimed = id > session_.NonTimedCommandThreshold;
+  hasCompleted_ |= command->request == RequestType::UploadComplete;
   database_.remove("CMDQUE", {system, id});
   if (isTimed) {
     const QVariantList user{system, command->panel, command->first};

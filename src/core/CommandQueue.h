@@ -75,7 +75,8 @@ class CommandQueue : public QObject {
   std::optional<int> NextCommandId(const Command& command, int howMany = 1);
 
  signals:
-  void changed();  // once for a burst, also when another program changed the queue
+  void changed();         // once for a burst, also when another program changed the queue
+  void uploadComplete();  // a panel's records of one type have been read
 
  private:
   // What is known of one panel's commands, so that a poll tick with nothing to do asks no database.
@@ -106,4 +107,5 @@ class CommandQueue : public QObject {
   mutable QHash<int, Panels> systems_;
   quint64 changes_ = 1;
   bool telling_ = false;
+  bool hasCompleted_ = false;
 };

@@ -27,7 +27,24 @@ Row computerEvent(const QString& text) {
 }  // namespace
 
 EventLog::EventLog(TMyDatabase& database, ShellServices& shell, const Session& session)
-    : database_(database), shell_(shell), session_(session) {}
+    : database_(database), shell_(shell), session_(session) {
+  connect(&database, &TMyDatabase::committed, this, &EventLog::tell);
+  connect(&database, &TMyDatabase::rolledBack, this, [this] {
+    if (!database_.InTransaction()) untold_.clear();
+  });
+}
+
+// An event that is part of a greater transaction is news only when all of it is on disk.
+void EventLog::tell() {
+  if (database_.InTransaction()) return;
+  bool isAlarm = false;
+  for (const Stored& event : std::exchange(untold_, {})) {
+    emit stored(event.system, event.number);
+    if (event.isAlarm) emit alarmStored(event.system, event.number);
+    isAlarm |= event.isAlarm;
+  }
+  if (isAlarm) shell_.ResetAlarmNotify();
+}
 
 int EventLog::nextNumber(int system) {
   const Rows newest = database_.select(
@@ -56,15 +73,12 @@ int EventLog::append(Row event, bool isAlarm) {
       if (error.kind() != DatabaseError::Kind::KeyViolation || attempt == kTries) throw;
     }
   }
-  emit stored(system, number);
-  if (isAlarm) {
-    emit alarmStored(system, number);
-    shell_.ResetAlarmNotify();
-  }
+  untold_.push_back({system, number, isAlarm});
+  tell();
   return number;
 }
 
-int EventLog::AddInternalEvent(RecordType type, int device, const QString& text, int panel) {
+Row EventLog::internalEvent(RecordType type, int device, const QString& text, int panel) const {
   Row event = computerEvent(text);
   event.merge({{"DROVANTEERNO", panel},
                {"DEVTYPE", int(type)},
@@ -72,17 +86,20 @@ int EventLog::AddInternalEvent(RecordType type, int device, const QString& text,
                {"INTERNAL", 1},
                {"USERNAME", session_.OperatorName.toUpper()}});
   if (type == RecordType::User) event.merge({{"DATA5", device & 0xFF}, {"DATA6", device >> 8 & 0xFF}});
-  return append(event);
+  return event;
+}
+
+int EventLog::AddInternalEvent(RecordType type, int device, const QString& text, int panel) {
+  return append(internalEvent(type, device, text, panel));
 }
 
 int EventLog::AddInternalAlarm(const QString& text) {
-  Row event = computerEvent(text);
-  event.merge({{"DROVANTEERNO", 0},
-               {"DEVTYPE", int(RecordType::System)},
-               {"DEVNO", 0},
-               {"INTERNAL", 1},
-               {"USERNAME", session_.OperatorName.toUpper()}});
-  return append(event, true);
+  Transaction transaction(database_);
+  const int number = append(internalEvent(RecordType::System, 0, text, 0), true);
+  // The pending alarm is about no device that could be looked for.
+  database_.update("ALARMAC", {session_.GlobalSystemNo, number}, {{"DEVTYPE", -1}, {"DATA1", 0}, {"DATA2", 0}});
+  transaction.commit();
+  return number;
 }
 
 int EventLog::AddOperatorEvent(int panel, const QString& text) {

@@ -33,9 +33,18 @@ class EventLog : public QObject {
   void alarmStored(int system, int number);  // likewise
 
  private:
+  struct Stored {
+    int system;
+    int number;
+    bool isAlarm;
+  };
+
   int nextNumber(int system);
+  Row internalEvent(RecordType type, int device, const QString& text, int panel) const;
+  void tell();
 
   TMyDatabase& database_;
   ShellServices& shell_;
   const Session& session_;
+  std::vector<Stored> untold_;
 };

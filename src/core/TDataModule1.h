@@ -8,6 +8,7 @@
 #include "core/ShellServices.h"
 #include "core/TMorvaPreferences.h"
 #include "core/TStdRefreshMsgSender.h"
+#include "core/TStdSubject.h"
 #include "database/TMyDatabase.h"
 
 // The site as the program knows it: its database and the services that keep it. Made once, handed to all who work on
@@ -21,6 +22,18 @@ struct TDataModule1 {
   PanelModel model(int panel) const { return models.model(system(), panel); }
   bool isV8(int panel) const { return model(panel) == PanelModel::V8; }
 
+  // After another system has become the current one, and before its panels are polled. Tells the pass-through interface
+  // of a live system where the panels are; then() runs when the serial port is free again, at once when there is none.
+  void SetSystemRange(std::function<void()> then);
+
+  // An operator's right to a command of the main menu.
+  bool IsMenuEnabled(int userId, int command);
+  void RefreshAlarmActions();
+
+  // Tells the operator when it isn't so. The panel is what was typed for one.
+  bool CheckDrovanteerExists(int system, const QString& panel);
+  bool HasActiveModemPort(int system);  // some panel of the system is reached by a modem that is in use now
+
   TMyDatabase& database;
   ShellServices& shell;
   Session session;
@@ -30,4 +43,5 @@ struct TDataModule1 {
   EventLog events;
   PendingAlarms alarms;
   TStdRefreshMsgSender refresh;
+  TStdSubject commandComplete;
 };

@@ -4,12 +4,6 @@
 
 namespace {
 
-struct Details {
-  RecordType type;
-  QString table;
-};
-const Details kDetails[] = {{RecordType::DoorGroup, "DOORGRPI"}, {RecordType::FloorGroup, "FLRGRPI"}};
-
 RecordType completedAs(RecordType type) {
   return type == RecordType::DoorGroupLow || type == RecordType::DoorGroupHigh ? RecordType::DoorGroup : type;
 }
@@ -35,8 +29,6 @@ struct Marked {
   bool hasNumbers = false;
 };
 
-const QString kIsMarked = R"( AND "TAG" = 'T')";
-
 }  // namespace
 
 QList<RecordType> uploadedWith(RecordType type) {
@@ -58,28 +50,7 @@ void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int 
 void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel) {
   const Marked records(system, type, panel);
   if (!records.canBeMarked) return;
-  database.execute(records.table, "UPDATE \"" + records.table + R"(" SET "TAG" = 'F')" + records.where + kIsMarked,
+  database.execute(records.table,
+                   "UPDATE \"" + records.table + R"(" SET "TAG" = 'F')" + records.where + R"( AND "TAG" = 'T')",
                    records.values);
-}
-
-void DoComplete(TMyDatabase& database, int system, RecordType type, int panel) {
-  const Marked records(system, type, panel);
-  if (!records.canBeMarked) return;
-  const QString quoted = '"' + records.table + '"';
-  const QString marked = records.where + kIsMarked;
-  if (type == RecordType::CommDevice) {
-    database.execute(records.table, "UPDATE " + quoted + R"( SET "EXPANDERTYPE" = 0)" + marked, records.values);
-  } else if (type == RecordType::User) {
-    database.execute(records.table, "UPDATE " + quoted + R"( SET "STATUS" = '2')" + marked, records.values);
-  } else {
-    Transaction transaction(database);
-    for (const Details& details : kDetails)
-      if (details.type == type)
-        database.execute(details.table,
-                         "DELETE FROM \"" + details.table + '"' + records.where +
-                             R"( AND "DEVICENO" IN (SELECT "DEVICENO" FROM )" + quoted + marked + ')',
-                         records.values + records.values);
-    database.execute(records.table, "DELETE FROM " + quoted + marked, records.values);
-    transaction.commit();
-  }
 }

@@ -15,9 +15,5 @@ void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int 
 // An upload failed or was given up: nobody knows what the panel has, so nothing may be taken for gone.
 void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel);
 
-// The upload is complete. What is still marked is deleted, details included; an unconfirmed communication device stays
-// without an expander, an unconfirmed user becomes void.
-void DoComplete(TMyDatabase& database, int system, RecordType type, int panel);
-
 // The types whose uploads the completion of this one waits for: both halves of the door groups are read separately.
 QList<RecordType> uploadedWith(RecordType type);

@@ -50,6 +50,7 @@ TMyDatabase::TMyDatabase(const DatabaseAlias& alias, QObject* parent)
   auto* timer = new QTimer(this);
   connect(timer, &QTimer::timeout, this, &TMyDatabase::lookForOtherWriters);
   timer->start(kLookForOtherWriters);
+  lookForOtherWriters();  // what others write from now on counts
 }
 
 TMyDatabase::~TMyDatabase() {

@@ -118,6 +118,7 @@ void TTUtility::Rebuild() {
     const TableCopy copy =
         copyReadable(before, database, table, [this](int percent) { emit OnInfoRebuild({.percent = percent}); });
     lost_ = copy.lost;
+    emit OnInfoRebuild({.message = QString("%1 records, %2 lost").arg(copy.copied).arg(copy.lost)});
     if (copy.isWhole && isReadable(before, table, "sqlite_autoindex_" + table_ + "_1"))
       database.execute(table_, "DROP TABLE " + Dialect::quoted(backup));
   }

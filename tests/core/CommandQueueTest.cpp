@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QSignalSpy>
+#include <QTest>
+
 #include "core/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
@@ -32,6 +35,72 @@ TEST_F(CommandQueueTest, KindOfCommandDecidesTheIdAndLowIdsComeFirst) {
   queue.remove(1, next->id);
   EXPECT_EQ(queue.next(1, {3}, QDateTime::currentDateTime())->request, RequestType::Upload);
   EXPECT_FALSE(queue.next(1, {4}, QDateTime::currentDateTime()));
+}
+
+TEST_F(CommandQueueTest, ANewCommandGoesBehindThoseOfItsKind) {
+  queue.AddCommands({{.panel = 1}, {.panel = 2}, {.panel = 1}});
+  queue.remove(1, 140'000);
+  EXPECT_EQ(queue.NextCommandId({}), 140'003);
+  EXPECT_EQ(queue.count(1, 1), 1);
+  EXPECT_EQ(queue.count(1), 2);
+}
+
+TEST_F(CommandQueueTest, ABatchThatDoesNotFitIsRefusedWholeWithOneLine) {
+  site.session.NonTimedCommandThreshold = 140'003;
+  queue.AddCommand({.panel = 1});
+  EXPECT_FALSE(
+      queue.AddCommands({{.request = RequestType::Arm, .panel = 1}, {.panel = 1}, {.panel = 1}, {.panel = 1}}));
+  EXPECT_EQ(database->rows("CMDQUE").size(), 1);
+  ASSERT_EQ(shell.said.size(), 1);
+  EXPECT_TRUE(shell.said[0].startsWith("failed: Non-Timed command threshold exceeded 1.1.0->0 :"));
+  EXPECT_TRUE(shell.said[0].contains("CmdThreshold"));
+  EXPECT_TRUE(queue.AddCommands({{.panel = 1}, {.panel = 1}}));
+}
+
+TEST_F(CommandQueueTest, ATimedCommandExistsOnceAndWaitsForItsTimeAndForTheOthers) {
+  const QDateTime now = QDateTime::currentDateTime();
+  const Command command{.request = RequestType::ActivateUser, .record = RecordType::User, .panel = 3, .first = 5};
+  const int id = queue.AddTimedCommand(command, now.addDays(1));
+  EXPECT_EQ(id, 500'001);
+  EXPECT_EQ(queue.AddTimedCommand(command, now.addSecs(-60)), id);
+  EXPECT_EQ(queue.timedCount(1), 1);
+  queue.AddCommand({.panel = 3});
+  EXPECT_EQ(queue.next(1, {3}, now)->id, 140'000);
+  queue.remove(1, 140'000);
+  EXPECT_FALSE(queue.next(1, {3}, now.addSecs(-120)));
+  EXPECT_EQ(queue.next(1, {3}, now)->id, id);
+}
+
+TEST_F(CommandQueueTest, KnowsItsStateWithoutAskingAlsoAfterARollbackAndAnotherProgramsWork) {
+  queue.AddCommand({.panel = 3});
+  EXPECT_EQ(queue.count(1), 1);
+  {
+    Transaction transaction(*database);
+    queue.AddCommands({{.request = RequestType::Arm, .panel = 3}, {.panel = 4}});
+    EXPECT_EQ(queue.count(1), 3);
+  }
+  EXPECT_EQ(queue.count(1), 1);
+  EXPECT_EQ(queue.next(1, {3, 4}, QDateTime::currentDateTime())->id, 140'000);
+
+  TMyDatabase other(database.alias());
+  TDataModule1 otherSite(other, shell);
+  otherSite.queue.removeAll(1);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return queue.count(1) == 0; }));
+}
+
+TEST_F(CommandQueueTest, ABurstIsOneNoticeAndTheStripSaysWhatIsSentFirst) {
+  QSignalSpy changed(&queue, &CommandQueue::changed);
+  queue.AddCommand({.request = RequestType::Download, .panel = 3});
+  queue.AddCommand({.request = RequestType::DownloadDescription, .panel = 3});
+  EXPECT_TRUE(changed.wait());
+  EXPECT_EQ(shell.queueShown, "2 Sending : DownLoad Input  from Drova (3) ");
+  queue.remove(1, 140'000);
+  EXPECT_TRUE(changed.wait());
+  EXPECT_EQ(shell.queueShown, "1 Sending : Download Description Input  to Drova (3) ");
+  queue.remove(1, 140'001);
+  EXPECT_TRUE(changed.wait());
+  EXPECT_EQ(shell.queueShown, "0 ");
+  EXPECT_EQ(changed.size(), 3);
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include "core/TDataModule1.h"
-#include "core/UploadMarks.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 
@@ -50,17 +49,18 @@ struct RequestsTest : testing::Test {
     return lines;
   }
 
-  std::vector<int> numbers(const QString& table, int panel) {
+  // Records that a panel has yet to confirm.
+  std::vector<int> marked(const QString& table, int panel) {
     std::vector<int> found;
-    for (const Row& row : database->rows(table, {1, panel})) found.push_back(row.integer("DEVICENO"));
+    for (const Row& row : database->rows(table, {1, panel}))
+      if (row.boolean("TAG")) found.push_back(row.integer("DEVICENO"));
     return found;
   }
 
-  void runFirst() {
-    const auto command = site.queue.next(1, {1, 2, 3, 4}, QDateTime::currentDateTime());
-    ASSERT_TRUE(command);
-    if (command->request == RequestType::UploadComplete) DoComplete(*database, 1, command->record, command->panel);
-    site.queue.remove(1, command->id);
+  RequestType runNext(int panel) {
+    const auto command = site.queue.next(1, {panel}, QDateTime::currentDateTime());
+    site.queue.remove(1, command.value().id);
+    return command->request;
   }
 };
 
@@ -135,29 +135,38 @@ TEST_F(RequestsTest, AllMeansThePanelsInUseEachWithItsOwnNumbers) {
                                     "2/0 0-0 ULComplete Areas", "3/0 1-99 Upload Areas", "3/0 0-0 ULComplete Areas"));
 }
 
-TEST_F(RequestsTest, AnUploadDeletesOnlyWhatItsPanelNoLongerHas) {
-  store("AREA", 1, {1, 2});
-  store("AREA", 2, {1, 2});
-  TCommand(site, RecordType::Area).UploadAll(1);
-  database->update("AREA", {1, 1, 1}, {{"TAG", false}});  // the panel reports area 1
-  // The reply to the upload asks for the descriptions; the end waits for these too.
-  site.queue.AddCommand({.request = RequestType::UploadDescription, .record = RecordType::Area, .panel = 1});
-  runFirst();
-  EXPECT_EQ(site.queue.next(1, {1}, QDateTime::currentDateTime())->request, RequestType::UploadDescription);
-  runFirst();
-  EXPECT_THAT(numbers("AREA", 1), ElementsAre(1, 2));
-  runFirst();
-  EXPECT_THAT(numbers("AREA", 1), ElementsAre(1));
-  EXPECT_THAT(numbers("AREA", 2), ElementsAre(1, 2));
+TEST_F(RequestsTest, AnUploadMarksItsOwnPanelsRecordsAndEndsAfterTheLastOfItsUploads) {
+  store("ALRMGRP", 1, {2, 11, 12});
+  store("ALRMGRP", 2, {11});
+  TCommand(site, RecordType::AlarmGroup).UploadAll(1);
+  EXPECT_THAT(marked("ALRMGRP", 1), ElementsAre(11, 12));
+  EXPECT_THAT(marked("ALRMGRP", 2), IsEmpty());
+  EXPECT_EQ(runNext(1), RequestType::Upload);
+  // What an upload brings makes the engine ask for descriptions; the end waits for these too.
+  site.queue.AddCommand({.request = RequestType::UploadDescription, .record = RecordType::AlarmGroup, .panel = 1});
+  EXPECT_EQ(runNext(1), RequestType::UploadDescription);
+  EXPECT_EQ(runNext(1), RequestType::UploadComplete);
 }
 
-TEST_F(RequestsTest, AFailedUploadDeletesNothing) {
+TEST_F(RequestsTest, UsersAreReadFromAllPanelsBeforeAnyoneIsMissed) {
+  const QDateTime now = QDateTime::currentDateTime();
+  TCommand(site, RecordType::User).UploadAll(0);
+  EXPECT_EQ(runNext(1), RequestType::Upload);
+  EXPECT_FALSE(site.queue.next(1, {1}, now));
+  EXPECT_EQ(runNext(2), RequestType::Upload);
+  EXPECT_EQ(runNext(3), RequestType::Upload);
+  EXPECT_EQ(runNext(1), RequestType::UploadComplete);
+}
+
+TEST_F(RequestsTest, AfterAFailedUploadNothingCountsAsGone) {
   store("AREA", 1, {1, 2});
+  store("AREA", 3, {1, 2});
   TCommand(site, RecordType::Area).UploadAll(0);
-  const auto upload = site.queue.next(1, {1}, QDateTime::currentDateTime());
-  site.queue.giveUp(1, upload->id);
-  while (site.queue.count(1) > 0) runFirst();
-  EXPECT_THAT(numbers("AREA", 1), ElementsAre(1, 2));
+  site.queue.giveUp(1, site.queue.next(1, {1}, QDateTime::currentDateTime())->id);
+  EXPECT_THAT(marked("AREA", 1), IsEmpty());
+  EXPECT_THAT(marked("AREA", 3), ElementsAre(1, 2));
+  site.queue.removeAll(1);
+  EXPECT_THAT(marked("AREA", 3), IsEmpty());
 }
 
 TEST_F(RequestsTest, UsersGoToEveryPanelInUseAndGetTheirTimedCommands) {

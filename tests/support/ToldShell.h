@@ -9,6 +9,7 @@
 class ToldShell : public ShellServices {
  public:
   QStringList said;  // "error: ...", "failed: ...", "asked: ..."
+  QString queueShown;
   QList<QByteArray> replies;
   bool answer = true;
   std::map<int, RunningPanel> running;
@@ -24,7 +25,9 @@ class ToldShell : public ShellServices {
   }
   void AddFailedCommand(const QString& line) override { said += "failed: " + line; }
   void SetStatusText(const QString& text) override { said += "status: " + text; }
-  void showQueue(int, const QString&) override {}
+  void showQueue(int waiting, const QString& sending) override {
+    queueShown = QString("%1 %2").arg(waiting).arg(sending);
+  }
   void setPortLamp(int, PortLamp) override {}
   void CommsResponse(const QByteArray& statusReply) override { replies += statusReply; }
   void UpdateAlarmNotify() override {}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QString>
+#include <vector>
+
+class TMyDatabase;
+struct TDataModule1;
+
+// The records that a panel starts with, for every panel of the current system. Each call is one transaction; a
+// DatabaseError leaves everything as it was.
+
+void CreateDefaultAlarmGroups(TDataModule1& site);  // 1 to 10; existing ones are set anew
+
+// These fill in only what is missing.
+void CreateDefaultCommDevices(TDataModule1& site);
+void CreateDefaultCommPaths(TDataModule1& site);  // for panels that have none at all
+void CreateDefaultAreaGroups(TDataModule1& site);
+void CreateDefaultAreaGroupAreas(TDataModule1& site, int panel, int group, int firstArea, int lastArea);
+void CreateDefaultServiceTimeZone(TDataModule1& site);
+void SetDefaultSysOptFilm(TDataModule1& site);  // the system options, with their film counters
+
+struct EventDescription {
+  int number;
+  QString text;
+};
+void AddEventDescriptions(TDataModule1& site, int panel, const std::vector<EventDescription>& descriptions);
+void AddDoorEventFlagNames(TDataModule1& site, int flags, int panel);  // of the set flags that have a fixed meaning
+
+// The number of the next card. Take it and store the card in one transaction. Errors are thrown: a made-up number would
+// give a card to two people.
+int NextCardId(TMyDatabase& database);

@@ -1,0 +1,61 @@
+#include "core/IpMapping.h"
+
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "core/TDataModule1.h"
+#include "machine/Settings.h"
+#include "panel/SerialLine.h"
+#include "support/TestDatabase.h"
+#include "support/ToldShell.h"
+
+namespace {
+
+class ListeningLine : public sim::SerialLine {
+ public:
+  QByteArray heard;
+
+ protected:
+  void arrived(const QByteArray& bytes) override { heard += bytes; }
+};
+
+TEST(IpMappingTest, ThePassThroughInterfaceLearnsWhereItsPanelsAre) {
+  const QTemporaryDir folder;
+  qputenv("MORVA_SETTINGS", folder.filePath("settings.json").toUtf8());
+  ListeningLine line;
+  Settings().setText("Ports", "COM 3", line.path());
+  TestDatabase database;
+  ToldShell shell;
+  TDataModule1 site(*database, shell);
+
+  database->insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"COMMSPORT", 2}, {"BAUDRATE", 9}});
+  for (int system = 1; system <= 2; ++system)
+    for (int panel : {3, 5, 7}) {
+      database->insert("DROVA", {{"SYSTEMNO", system},
+                                 {"DROVANTEERNO", panel},
+                                 {"PORT", 2},
+                                 {"QUORVAFLO", panel != 5 && (system == 1 || panel == 3)}});
+      database->insert("IPCFG", {{"SYSTEMNO", system},
+                                 {"DROVANTEERNO", panel},
+                                 {"DROVANTEER_IP3", 10},
+                                 {"DROVANTEER_IP2", 0},
+                                 {"DROVANTEER_IP1", system - 1},
+                                 {"DROVANTEER_IP0", panel}});
+    }
+
+  std::optional<QString> outcome;
+  SendIpMapping(site, 0, [&](const QString& error) { outcome = error; });
+  EXPECT_TRUE(QTest::qWaitFor([&] { return outcome.has_value(); }));
+  EXPECT_EQ(outcome->toStdString(), "");
+  EXPECT_EQ(line.heard, "\nSTART IPMAPPING\r\nAAA=3,IP=10.0.0.3\r\nAAA=7,IP=10.0.0.7\r\nEND IPMAPPING\r");
+
+  // Another system: its own panels, and none of them has a serial port.
+  site.session.GlobalSystemNo = 2;
+  SendIpMapping(site, 0, [&](const QString& error) { outcome = error; });
+  EXPECT_FALSE(outcome->isEmpty());
+  EXPECT_EQ(ipMapping(site), "\nSTART IPMAPPING\r\nAAA=3,IP=10.0.1.3\r\nEND IPMAPPING\r");
+  qunsetenv("MORVA_SETTINGS");
+}
+
+}  // namespace

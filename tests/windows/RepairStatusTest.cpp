@@ -1,0 +1,33 @@
+#include <gtest/gtest.h>
+
+#include <QProgressBar>
+#include <QTest>
+#include <QThread>
+
+#include "windows/TFormRebuildStatus.h"
+#include "windows/TFormVerifyStatus.h"
+
+namespace {
+
+TEST(RepairStatus, ShowsTheWorkOfAnotherThreadWhileItRuns) {
+  TTUtility utility({});
+  TFormVerifyStatus verify(utility);
+  TFormRebuildStatus rebuild(utility);
+  const std::unique_ptr<QThread> work(QThread::create([&] {
+    emit utility.OnInfoVerify({.phase = TVerifyCBData::Status, .message = "ALARM"});
+    emit utility.OnInfoVerify({TVerifyCBData::Integrity, 60, {}, 1, 2});
+    emit utility.OnInfoRebuild({.percent = 40});
+  }));
+  work->start();
+  work->wait();
+  EXPECT_FALSE(verify.isVisible()) << "short work passes unseen";
+  EXPECT_TRUE(QTest::qWaitFor([&] { return verify.isVisible() && rebuild.isVisible(); }));
+  EXPECT_EQ(verify.findChildren<QProgressBar*>().last()->value(), 60);
+  EXPECT_EQ(rebuild.findChild<QProgressBar*>()->value(), 40);
+  emit utility.verified();
+  emit utility.rebuilt();
+  EXPECT_FALSE(verify.isVisible());
+  EXPECT_FALSE(rebuild.isVisible());
+}
+
+}  // namespace

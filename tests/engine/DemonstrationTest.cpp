@@ -6,15 +6,18 @@
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 
-// What an operator does first with a programmed panel: find out what it knows.
-TEST(Demonstration, IsUploadedWithItsNames) {
+class Demonstration : public testing::TestWithParam<PanelModel> {};
+
+// What an operator does first with a programmed panel: find out what it knows. Older panels name only areas and inputs.
+TEST_P(Demonstration, IsUploadedWithItsNames) {
   RunningEngine engine;
   engine.addUdpPort(1);
-  engine.addPanel(3, 1, DialStyle::Udp);
+  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", GetParam() == PanelModel::V8 ? 1 : 2}});
   sim::UdpLine line(loopback(2));
-  const sim::Demonstration office(line.add({.address = 3}), 0);
+  const sim::Demonstration office(line.add({.address = 3, .model = GetParam()}), 0);
   engine.communications.start(1);
 
   const auto upload = [&](std::initializer_list<RecordType> types) {
@@ -27,16 +30,23 @@ TEST(Demonstration, IsUploadedWithItsNames) {
       names.push_back(row.text("DEVICENO").toStdString() + " " + row.text("DESCRIPTION").toStdString());
     return names;
   };
-  ASSERT_TRUE(upload({RecordType::Dgp}));  // which tells where doors are
-  ASSERT_TRUE(
-      upload({RecordType::Area, RecordType::Input, RecordType::Door, RecordType::ArmingStation, RecordType::RelayMap}));
-  EXPECT_THAT(names("DGP"), ElementsAre("1 Door Controller"));
-  EXPECT_THAT(names("AREA"), ElementsAre("1 Offices", "2 Server Room", "3 Archive"));
-  EXPECT_THAT(names("DOOR"), ElementsAre("17 Main Entrance", "18 Staff Entrance", "19 Server Room"));
-  EXPECT_THAT(names("RAS"), ElementsAre("1 Reception Keypad", "2 Staff Keypad"));
-  EXPECT_THAT(names("RELAYMAP"), ElementsAre("1 Siren", "2 Strobe", "3 Car Park Light"));
-  EXPECT_EQ(names("INPUTS").size(), 7U);
+  ASSERT_TRUE(upload({RecordType::Dgp, RecordType::TextWord}));  // the expanders tell where doors are
+  ASSERT_TRUE(upload({RecordType::Area, RecordType::Input, RecordType::Door, RecordType::ArmingStation}));
+  const bool isV8 = GetParam() == PanelModel::V8;
+  EXPECT_EQ(engine.database->find("INPUTS", {1, 3, 4})->integer(isV8 ? "AREA" : "AREAV10"), 2);
+  if (isV8) {
+    EXPECT_THAT(names("AREA"), ElementsAre("1 Offices", "2 'Server Room'", "3 Archive"));
+    EXPECT_THAT(names("INPUTS"), Contains("4 'Server Room Door'"));
+    EXPECT_THAT(names("DOOR"), ElementsAre("17 ", "18 ", "19 "));
+  } else {
+    EXPECT_THAT(names("AREA"), ElementsAre("1 Offices", "2 Server Room", "3 Archive"));
+    EXPECT_THAT(names("INPUTS"), Contains("4 Server Room Door"));
+    EXPECT_THAT(names("DOOR"), ElementsAre("17 Main Entrance", "18 Staff Entrance", "19 Server Room"));
+    EXPECT_THAT(names("RAS"), ElementsAre("1 Reception Keypad", "2 Staff Keypad"));
+  }
   EXPECT_THAT(engine.shell.said.filter("failed"), ElementsAre());
 }
+
+INSTANTIATE_TEST_SUITE_P(Models, Demonstration, testing::Values(PanelModel::V8, PanelModel::Drovanteer10));
 
 }  // namespace

@@ -81,10 +81,12 @@ enum Code : quint8 {
   Areas = 0x31,
   Stations = 0x32,
   Expanders = 0x33,
+  Words = 0x38,
   Relays = 0x3B
 };
 
 constexpr int kFirstDoor = 17;
+constexpr int kFirstOwnWord = 900;
 constexpr int kPanelItself = 16;  // among the expanders
 constexpr char kDoorController = char(0x81);
 
@@ -149,16 +151,28 @@ void Demonstration::describe(quint8 code, int device, const char* name) {
   panel_.records().write(0x98, ByteWriter().byte(code).word(device).byte(qstrlen(name)).bytes(name).data());
 }
 
+// Older panels put their texts together from numbered words; here each is a word of the panel's own.
+int Demonstration::word(const char* text) {
+  if (panel_.settings().model == PanelModel::Drovanteer10) return 0;
+  const int number = kFirstOwnWord + words_++;
+  write(Words, isV8_ ? number - kFirstOwnWord + 1 : number, isV8_ ? 1 : 2, isV8_ ? 17 : 18, QByteArray(text).left(16),
+        nullptr);
+  return number;
+}
+
 void Demonstration::program() {
   const auto each = [](const auto& list, auto write) {
     for (size_t i = 0; i < list.size(); ++i) write(int(i) + 1, list[i]);
   };
   each(building_.areas, [this](int number, const char* name) {
-    write(Areas, number, 1, isV8_ ? 19 : 22, QByteArray::fromHex("00001E14"), name);  // 30 s to leave, 20 s to enter
+    write(Areas, number, 1, isV8_ ? 19 : 22, ByteWriter().word(word(name)).byte(30).byte(20).data(), name);
   });
   each(building_.inputs, [this](int number, const Building::Input& input) {
     const int area = isV8_ ? 1 << (input.area - 1) : input.area;
-    write(Inputs, number, 2, isV8_ ? 19 : 22, ByteWriter().byte(input.type).word(area).data(), input.name);
+    const int text = word(input.name);
+    ByteWriter content;
+    content.byte(input.type).word(area).byte(0).low(text, 1).zeros(7).byte(text >> 8);
+    write(Inputs, number, 2, isV8_ ? 19 : 22, content.data(), input.name);
     panel_.devices().place(number, input.area);
   });
   each(building_.doors, [this](int number, const char* name) {

@@ -25,6 +25,7 @@ class Demonstration : public QObject {
   void write(quint8 code, int device, int numberBytes, qsizetype length, QByteArray content, const char* name,
              quint8 node = 0);
   void describe(quint8 code, int device, const char* name);
+  int word(const char* text);
   void planNext();
   void tell(const Story& story);
   void play(const Story& story, int number, int user);
@@ -34,6 +35,7 @@ class Demonstration : public QObject {
   SimulatedPanel& panel_;
   const Building& building_;
   const bool isV8_;
+  int words_ = 0;
   std::chrono::milliseconds meanPause_{0};
   QTimer next_;
 };

@@ -270,20 +270,21 @@ int TCmdFirmwareUpload::blocks() const {
 
 void TCmdFirmwareUpload::answered(quint8 code, quint8 command, const QByteArray& data) {
   if (code == RC_Reconnect && state_ != AwaitLogin) return logInAgain(asking(state_));
+  const bool asksVersion = state_ == AwaitVersion || state_ == AwaitVersions;
+  const bool asksStatus = state_ == AwaitDownload || state_ == AwaitUpgradeStatus || state_ == AwaitRollbackStatus;
   const bool isReply = code == RC_Data && (command == kFirmware || command == kVersionReply ||
                                            (command == kDeviceAnswered && data.size() > 2 && data[2] == 1));
   if (code != RC_Ack && !isReply) {
-    const bool asksVersion = state_ == AwaitVersion || state_ == AwaitVersions;
     if (asksVersion && code == RC_CommandNotSupported) {
       supported_ = false;
       return rest();
     }
     return deadline_.start(timings_.nextQuery);  // refused: the request is repeated soon
   }
+  if (asksVersion && !isReply) return;  // to an earlier request
   silence_ = QDeadlineTimer(QDeadlineTimer::Forever);
   if (isReply) HandleReply(command, data);
   const bool tellsStatus = isReply && command == kFirmware && data.startsWith(char(TellStatus));
-  const bool asksStatus = state_ == AwaitDownload || state_ == AwaitUpgradeStatus || state_ == AwaitRollbackStatus;
   if (asksStatus && tellsStatus)
     statusTold();
   else if (!asksStatus)

@@ -13,6 +13,7 @@
 #include "base/PanelTime.h"
 #include "core/Operators.h"
 #include "machine/Programs.h"
+#include "windows/HelpWindow.h"
 #include "windows/Listeners.h"
 #include "windows/TMessageForm.h"
 #include "zeltlite/shell/AlarmNotice.h"
@@ -367,6 +368,11 @@ void TMainForm::showError(const QString& text) {
 void TMainForm::ask(const QString& question, std::function<void(bool)> answered) {
   showBox(this, QMessageBox::Question, question, QMessageBox::Yes | QMessageBox::No,
           [answered](auto answer) { answered(answer == QMessageBox::Yes); });
+}
+
+void TMainForm::showHelp(int topic) {
+  if (!help_) help_ = new HelpWindow(this);
+  help_->showTopic(topic);
 }
 
 void TMainForm::ShowMessageWindow(const QString& text) {

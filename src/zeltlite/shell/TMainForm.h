@@ -22,6 +22,7 @@ class ReaderUpdates;
 class TDebugForm;
 class TDebugFrm;
 class TFailDialog;
+class HelpWindow;
 class TMessageForm;
 struct MenuItem;
 
@@ -52,7 +53,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) override;
   QWidget* find(const QString& key) const override;
   QRect GetMonitorWindowBounds(MonitorPlace place) const override;
-  void showHelp(int) override {}
+  void showHelp(int topic) override;
   bool CloseAllChildWindows(QWidget* keep) override;
   void ChangeSystem(int system) override;
   void LogRecordChange(int panel, int device, RecordType type) override;
@@ -126,6 +127,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   TFailDialog* failedCommands_;
   std::unique_ptr<ReaderUpdates> readerUpdates_;
   QPointer<TMessageForm> LogMessageForm;
+  HelpWindow* help_ = nullptr;  // once asked for
   QPointer<TDebugForm> trace_;  // in debug mode only, like the next
   QPointer<TDebugFrm> debug_;
   int historyQueries_ = 0;  // started so far

@@ -5,6 +5,7 @@
 #include <QTest>
 
 #include "panel/PanelLine.h"
+#include "panel/SerialLine.h"
 #include "panel/engine/TCommunications.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
@@ -37,6 +38,13 @@ struct RunningEngine {
                                {"IP_ADDRESS", loopback(1 + number)},
                                {"IP_PORT", "3001"}});
   }
+  // The COM number is the port's, its device the line's.
+  void addSerialPort(int number, const sim::SerialLine& line, CommsMode mode = CommsMode::Direct) {
+    devices[number] = line.path();
+    database->insert(
+        "PORTS",
+        {{"SYSTEMNO", 1}, {"DEVICENO", number}, {"COMMSMODE", int(mode)}, {"COMMSPORT", number - 1}, {"BAUDRATE", 9}});
+  }
   void addPanel(int number, int port, DialStyle style, Row fields = {}) {
     Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", number}, {"PORT", port}, {"MODE", int(style)}, {"NODETYPE", 2}};
     row.merge(fields);
@@ -51,17 +59,31 @@ struct RunningEngine {
     return types;
   }
 
+  // Logged in, told what it is, and nothing left to do.
+  bool isSettled(int panel) {
+    return comesTrue([=, this] {
+      const auto found = communications.FindDrova(panel);
+      return found && found->onLine && site.queue.count(1) == 0;
+    });
+  }
+
+  // The lines of the failed commands list.
+  QStringList failed() const { return shell.said.filter(QRegularExpression("^failed: ")); }
+
   template <typename Condition>
   static bool comesTrue(Condition condition) {
     return QTest::qWaitFor(condition, 10'000);
   }
 
+  std::map<int, QString> devices;  // of COM numbers
   TestDatabase database;
   ToldShell shell;
   TDataModule1 site{*database, shell};
   EngineOptions options{
       .ownAddress = QHostAddress(loopback(1)),
+      .comDevice = [this](int com) { return devices[com]; },
       .timings = {.second = 20ms,
+                  .heartbeatEvery = 20,
                   .v8Gap = 2ms,
                   .bufferFull = 5ms,
                   .beforeOpening = 1ms,

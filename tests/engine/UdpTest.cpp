@@ -4,6 +4,7 @@
 
 namespace {
 
+using sim::Fault;
 using testing::ElementsAre;
 
 class Udp : public testing::Test {
@@ -11,6 +12,7 @@ class Udp : public testing::Test {
   Udp() {
     engine_.addUdpPort(1);
     engine_.addPanel(3, 1, DialStyle::Udp);
+    line_.repeatEventsEvery(30ms);
     engine_.communications.start(1);
   }
 
@@ -19,13 +21,61 @@ class Udp : public testing::Test {
   sim::SimulatedPanel& panel_ = line_.add({.address = 3});
 };
 
-TEST_F(Udp, LogsInAndStoresEvents) {
-  ASSERT_TRUE(engine_.comesTrue([&] { return panel_.isLoggedIn(); }));
+TEST_F(Udp, StoresEachEventOnceAndConfirmsIt) {
+  ASSERT_TRUE(engine_.isSettled(3));
+  panel_.misbehave({.fault = Fault::Deaf});  // the confirmation gets lost, so the event comes again
   panel_.report(0, QByteArray::fromHex("0C000100"));
   ASSERT_TRUE(engine_.comesTrue([&] { return panel_.confirmedEvents() == 1; }));
   EXPECT_THAT(engine_.events(), ElementsAre(-201, 0));
   const Row event = engine_.database->rows("ALARM", {1}).front();
   EXPECT_EQ(event.text("ALARMDETAILS"), "Drova 3 Input Alarm: Input 12 Area 1");
 }
+
+TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
+  ASSERT_TRUE(engine_.isSettled(3));
+  panel_.vanish();
+  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.communications.FindDrova(3)->onLine; }));
+  panel_.comeBack();
+  ASSERT_TRUE(engine_.isSettled(3));
+  EXPECT_THAT(engine_.events(), ElementsAre(-201, -200, -201));
+}
+
+struct AnswerCase {
+  std::string name;
+  std::optional<sim::Trouble> trouble;
+  bool isDone;  // in the end the panel carried it out
+  std::string failure;
+};
+
+class UdpCommand : public Udp, public testing::WithParamInterface<AnswerCase> {};
+
+TEST_P(UdpCommand, EndsAsThePanelAnswers) {
+  ASSERT_TRUE(engine_.isSettled(3));
+  if (GetParam().trouble) panel_.misbehave(*GetParam().trouble);
+  ASSERT_TRUE(engine_.site.queue.AddCommand(
+      {.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = 2, .last = 2}));
+  ASSERT_TRUE(engine_.comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+  const auto area = [&](int number) { return panel_.devices().state(sim::Device::Area, number); };
+  EXPECT_EQ(area(2) != area(1), GetParam().isDone);
+  if (GetParam().failure.empty())
+    EXPECT_THAT(engine_.failed(), ElementsAre());
+  else
+    EXPECT_EQ(engine_.failed().join("").toStdString(), "failed: Arm Areas  :- " + GetParam().failure + " : 3:2-2");
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Answers, UdpCommand,
+    testing::Values(
+        AnswerCase{"Acknowledged", {}, true}, AnswerCase{"LostOnce", sim::Trouble{.fault = Fault::Deaf}, true},
+        AnswerCase{"AnswerLost", sim::Trouble{.fault = Fault::Mute}, true},
+        AnswerCase{"NeverHeard", sim::Trouble{.fault = Fault::Deaf, .times = -1}, false, "Max Retries all failed"},
+        AnswerCase{"BufferFull", sim::Trouble{.fault = Fault::Refusal, .times = 6, .code = 2}, true},
+        AnswerCase{"Refused", sim::Trouble{.fault = Fault::Refusal, .code = 3}, false, "Command Failed"},
+        AnswerCase{"Unknown", sim::Trouble{.fault = Fault::Refusal, .code = 7}, false, "Command Not Supported"},
+        AnswerCase{"SendAgain", sim::Trouble{.fault = Fault::Refusal, .times = 3, .code = 8}, true},
+        AnswerCase{"LogInAgain", sim::Trouble{.fault = Fault::Refusal, .code = 9}, true},
+        AnswerCase{"OldAnswer", sim::Trouble{.fault = Fault::OldSequence}, true},
+        AnswerCase{"BadCheckSum", sim::Trouble{.fault = Fault::BadCheckSum}, true}),
+    [](const auto& test) { return test.param.name; });
 
 }  // namespace

@@ -8,9 +8,8 @@
 namespace {
 
 constexpr quint8 kEvent = 0x0F;
-constexpr int kHeartbeatEvery = 501;  // steps; on the network panels report by themselves
-constexpr int kSilentAfter = 4;       // unanswered frames
-constexpr int kLoginsAtOnce = 3;      // refused ones; then the panel has a rest
+constexpr int kSilentAfter = 4;   // unanswered frames
+constexpr int kLoginsAtOnce = 3;  // refused ones; then the panel has a rest
 constexpr int kLateAnswers = 4;
 constexpr int kBaudRates[] = {300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200};
 
@@ -123,10 +122,12 @@ void Port::step(const QDateTime& now) {
   if (auto exchange = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now)) send(std::move(*exchange));
 }
 
-// Turns for polls and for commands alternate; on the network only a rare heartbeat is needed.
+// Turns for polls and for commands alternate. On the network only a rare heartbeat is needed, unless a panel has left
+// something unanswered.
 std::optional<Exchange> Port::nextExchange(const QDateTime& now) {
-  steps_ = (steps_ + 1) % kHeartbeatEvery;
-  isPollTurn_ = isUdp() ? steps_ == 0 : !isPollTurn_;
+  steps_ = (steps_ + 1) % engine_.options.timings.heartbeatEvery;
+  const auto isInDoubt = [](const auto& panel) { return panel->isLoggedIn && panel->unanswered > 0; };
+  isPollTurn_ = isUdp() ? steps_ == 0 || std::ranges::any_of(panels_, isInDoubt) : !isPollTurn_;
   if (isPollTurn_)
     if (auto poll = nextPoll()) return poll;
   if (auto login = nextLogin()) return login;

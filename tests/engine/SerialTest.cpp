@@ -1,0 +1,47 @@
+#include <gmock/gmock.h>
+
+#include "RunningEngine.h"
+
+namespace {
+
+using sim::Fault;
+using testing::ElementsAre;
+
+class Serial : public testing::Test {
+ protected:
+  Serial() {
+    engine_.addSerialPort(1, line_);
+    engine_.addPanel(1, 1, DialStyle::Direct);
+    engine_.addPanel(2, 1, DialStyle::Direct);
+    engine_.communications.start(1);
+  }
+
+  RunningEngine engine_;
+  sim::SerialLine line_;
+  sim::SimulatedPanel& panel_ = line_.add({.address = 2});
+};
+
+TEST_F(Serial, ASilentPanelDoesNotHoldUpTheOthers) {
+  ASSERT_TRUE(engine_.isSettled(2));
+  engine_.site.queue.AddCommand(
+      {.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
+  for (int i = 0; i < 20; ++i) panel_.report(0, QByteArray::fromHex("0C000100"));
+  ASSERT_TRUE(engine_.comesTrue([&] { return panel_.confirmedEvents() == 20; }));
+  EXPECT_EQ(engine_.events().count(0), 20);
+  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.failed().isEmpty(); }));
+  EXPECT_THAT(engine_.failed(), ElementsAre("failed: Arm Areas  :- Max Retries all failed : 1:1-1"));
+}
+
+// On a line an event is the answer to whatever was sent.
+TEST_F(Serial, AnEventInTheMiddleOfACommand) {
+  ASSERT_TRUE(engine_.isSettled(2));
+  panel_.misbehave({.fault = Fault::EventInstead, .times = 6, .command = 0x2D});
+  for (int i = 0; i < 6; ++i) panel_.report(0, QByteArray::fromHex("0C000100"));
+  engine_.site.queue.AddCommand(
+      {.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 1, .last = 1});
+  ASSERT_TRUE(engine_.comesTrue([&] { return panel_.waitingEvents() == 0 && engine_.site.queue.count(1) == 0; }));
+  EXPECT_EQ(engine_.events().count(0), 6);
+  EXPECT_THAT(engine_.failed(), ElementsAre());
+}
+
+}  // namespace

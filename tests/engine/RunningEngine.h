@@ -88,7 +88,20 @@ struct RunningEngine {
                   .bufferFull = 5ms,
                   .beforeOpening = 1ms,
                   .afterClosing = 1ms,
-                  .beforeReopening = 20ms},
+                  .beforeReopening = 20ms,
+                  .beforeModem = 1ms,
+                  .modemAnswer = 200ms,
+                  .modemRest = 300ms,
+                  .modemConnect = 1s,
+                  .settling = 10ms,
+                  .modemPause = 1ms,
+                  .modemSilence = 40ms,
+                  .afterHangUp = 10ms,
+                  .betweenCalls = 10ms,
+                  .ring = 20ms,
+                  .beforeRinging = 10ms,
+                  .multiRingCall = 3s,
+                  .callBackCall = 3s},
   };
   TCommunications communications{site, options};
 };

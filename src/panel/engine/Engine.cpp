@@ -30,7 +30,11 @@ void Engine::addPorts() {
   for (const Row& row : site.database.rows("PORTS", {system})) {
     const auto mode = CommsMode(row.integer("COMMSMODE"));
     if (mode == CommsMode::None || mode == CommsMode::CardProgrammer) continue;
-    ports_.push_back(std::make_unique<Port>(*this, row, isZero ? std::optional(only) : std::nullopt));
+    const auto zeroPanel = isZero ? std::optional(only) : std::nullopt;
+    if (mode == CommsMode::Modem)
+      ports_.push_back(std::make_unique<ModemPort>(*this, row, zeroPanel));
+    else
+      ports_.push_back(std::make_unique<Port>(*this, row, zeroPanel));
     connect(ports_.back().get(), &Port::answered, this, &Engine::lookForIdle);
     connect(ports_.back().get(), &Port::stopped, this, [this] {
       const auto isStopped = [](const auto& port) { return port->state() == Port::State::Stopped; };
@@ -59,6 +63,10 @@ void Engine::addPanels() {
 Port* Engine::port(int number) const {
   const auto found = std::ranges::find(ports_, number, [](const auto& port) { return port->number; });
   return found == ports_.end() ? nullptr : found->get();
+}
+
+ModemPort* Engine::modem(int port) const {
+  return qobject_cast<ModemPort*>(this->port(port));
 }
 
 Panel* Engine::panel(int number) const {
@@ -101,6 +109,7 @@ void Engine::lookForIdle() {
 
 void Engine::stop() {
   clock_.stop();
+  call.reset();
   if (ports_.empty()) QTimer::singleShot(0, this, &Engine::stopped);
   for (const auto& port : ports_) port->stop();
 }

@@ -8,6 +8,7 @@
 #include "core/TDataModule1.h"
 #include "panel/engine/CommandRunner.h"
 #include "panel/engine/EventStore.h"
+#include "panel/engine/ModemConnection.h"
 #include "panel/engine/PanelContact.h"
 #include "panel/engine/PanelEngine.h"
 #include "panel/engine/Port.h"
@@ -26,6 +27,8 @@ class Engine : public QObject, public TCommsInfo {
   Panel* panel(int number) const;
   Port& portOf(const Panel& panel) const { return *panels_.value(panel.number).first; }
   const std::vector<std::unique_ptr<Port>>& ports() const { return ports_; }
+
+  ModemPort* modem(int port) const;  // nullptr: there is none
 
   void stop();  // ends with stopped()
   void whenIdle(std::function<void()> then, std::chrono::milliseconds limit);
@@ -52,6 +55,7 @@ class Engine : public QObject, public TCommsInfo {
   EventStore events;
   CommandRunner commands;
   PanelContact contact;
+  std::unique_ptr<TModemConnection> call;  // what the operator wants of a modem
 
  signals:
   void stopped();

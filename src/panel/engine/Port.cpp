@@ -2,7 +2,7 @@
 
 #include "panel/engine/Engine.h"
 #include "panel/engine/FrameLog.h"
-#include "panel/engine/SerialTransport.h"
+#include "panel/engine/ModemTransport.h"
 #include "panel/engine/UdpTransport.h"
 
 namespace {
@@ -18,6 +18,15 @@ int baudRate(const Row& row) {
   return kBaudRates[std::clamp<int>(index, 0, std::size(kBaudRates) - 1)];
 }
 
+std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const FrameFormat& format) {
+  const auto mode = CommsMode(row.integer("COMMSMODE"));
+  if (mode == CommsMode::Udp)
+    return std::make_unique<UdpTransport>(format, engine.sockets, row.text("IP_ADDRESS"), row.text("IP_PORT"));
+  const QString device = engine.options.comDevice(row.integer("COMMSPORT") + 1);
+  if (mode == CommsMode::Modem) return std::make_unique<ModemTransport>(format, device, baudRate(row));
+  return std::make_unique<SerialTransport>(format, device, baudRate(row));
+}
+
 bool isEvent(const PanelFrame& frame) {
   return frame.code == RC_Data && frame.command == kEvent;
 }
@@ -30,14 +39,11 @@ bool isForTransfer(const Exchange& exchange) {
 
 Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
     : number(row.integer("DEVICENO")),
-      com(row.integer("COMMSPORT") + 1),
       mode(CommsMode(row.integer("COMMSMODE"))),
       engine_(engine),
-      format_{.udp = isUdp(), .zeroPanel = zeroPanel, .routes = &engine} {
-  if (isUdp())
-    transport_ = std::make_unique<UdpTransport>(format_, engine.sockets, row.text("IP_ADDRESS"), row.text("IP_PORT"));
-  else
-    transport_ = std::make_unique<SerialTransport>(format_, engine.options.comDevice(com), baudRate(row));
+      format_{.udp = isUdp(), .zeroPanel = zeroPanel, .routes = &engine},
+      transport_(makeTransport(engine, row, format_)),
+      com_(row.integer("COMMSPORT") + 1) {
   connect(transport_.get(), &Transport::received, this,
           [this](const PanelFrame& frame) { engine_.attempt([&] { received(frame); }); });
   connect(transport_.get(), &Transport::broken, this, &Port::reopen);
@@ -63,7 +69,7 @@ void Port::deadlinePassed() {
     case State::Closed:
       if (transport_->open()) {
         setLamp(PortLamp::Open);
-        return enter(State::Ready);
+        return opened();
       }
       log("can't be opened: " + transport_->error());
       if (!isUdp() && !std::exchange(hasToldError_, true))
@@ -82,8 +88,7 @@ void Port::deadlinePassed() {
       enter(State::Stopped);
       emit stopped();
       return;
-    case State::Ready:
-    case State::Stopped:
+    default:
       return;
   }
 }
@@ -93,13 +98,34 @@ void Port::open() {
 }
 
 void Port::reopen() {
-  if (!transport_->isOpen() || state_ == State::Stopping) return;
+  if (!transport_->isOpen()) return;
   log("failed: " + transport_->error());
+  disconnected();
+  enter(State::Closed, engine_.options.timings.beforeReopening);
+  emit answered();
+}
+
+void Port::disconnected() {
   transport_->close();
   setLamp(PortLamp::Fault);
   exchange_.reset();
-  enter(State::Closed, engine_.options.timings.beforeReopening);
-  emit answered();
+  engine_.attempt([this] {
+    for (const auto& panel : panels_)
+      if (panel->isLoggedIn) engine_.contact.lost(*panel);
+  });
+}
+
+void Port::plugIn(int com) {
+  if (transport_->isOpen() && com == com_) return;
+  unplug();
+  com_ = com;
+  static_cast<SerialTransport&>(*transport_).setDevice(engine_.options.comDevice(com));
+  open();
+}
+
+void Port::unplug() {
+  disconnected();
+  enter(State::Closed);
 }
 
 void Port::stop() {
@@ -146,7 +172,8 @@ std::optional<Exchange> Port::nextLogin() {
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (lastLogin_ + i) % panels_.size();
     Panel& panel = *panels_[place];
-    if (panel.isLoggedIn || panel.style == DialStyle::None || !panel.nextLogin.hasExpired()) continue;
+    if (panel.isLoggedIn || panel.style == DialStyle::None || !isReachable(panel)) continue;
+    if (!panel.nextLogin.hasExpired()) continue;
     lastLogin_ = place;
     return Exchange{.kind = Exchange::Kind::Login,
                     .panel = &panel,
@@ -191,12 +218,16 @@ void Port::write() {
   exchange_->frame.acknowledge = acknowledge && exchange_->frame.type != MessageType::Heartbeat;
   exchange_->sequence = exchange_->isRepetition ? quint8(sequence_ - 1) : sequence_++;
   if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
-  transport_->write(exchange_->frame.toWire(format_, exchange_->sequence));
-  log(loggable(exchange_->frame));
+  transmit(exchange_->frame, exchange_->sequence);
   panel.lastSent = QDateTime::currentDateTime();
   gap_.setRemainingTime(engine_.options.timings.v8Gap);
   setLamp(PortLamp::Sending);
   enter(State::Awaiting, answerTime());
+}
+
+void Port::transmit(const HostFrame& frame, quint8 sequence) {
+  transport_->write(frame.toWire(format_, sequence));
+  log(loggable(frame));
 }
 
 Port::Wait Port::answerTime() const {
@@ -213,7 +244,7 @@ Panel* Port::panelAt(int address) const {
 
 void Port::received(const PanelFrame& frame) {
   log(loggable(frame));
-  if (frame.fromComputer) return;  // an echo of our own
+  if (frame.fromComputer) return echoCame(frame);
   Panel* panel = panelAt(format_.zeroPanel ? panels_.front()->address : frame.panel);
   if (!frame.intact) {
     if (panel) ++panel->errors;
@@ -237,6 +268,7 @@ void Port::received(const PanelFrame& frame) {
   enter(State::Ready);
   setLamp(PortLamp::Receiving);
   panel->unanswered = 0;
+  answerCame(*panel);
   takeAnswer(exchange, frame);
   emit answered();
 }
@@ -263,8 +295,7 @@ void Port::takeEvent(Panel& panel, const PanelFrame& frame) {
   }
   panel.eventSequence = frame.sequence;
   panel.eventRecord = frame.data;
-  const HostFrame confirmation{.type = MessageType::Poll, .panel = panel.address, .acknowledge = true};
-  transport_->write(confirmation.toWire(format_, *frame.sequence));
+  transmit({.type = MessageType::Poll, .panel = panel.address, .acknowledge = true}, *frame.sequence);
   setLamp(PortLamp::Receiving);
 }
 
@@ -325,7 +356,8 @@ void Port::unanswered() {
   if (panel.isSilent || ++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
-    const bool isWanted = engine_.commands.loginUnanswered(panel);
+    // Commands for a panel behind a modem wait until a call reaches it.
+    const bool isWanted = mode != CommsMode::Modem && engine_.commands.loginUnanswered(panel);
     // A silent panel with a line of its own is tried at once while the operator wants something of it.
     if (panel.isSilent && !(isWanted && isUdp())) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
   }

@@ -30,6 +30,14 @@ class Port : public QObject {
     Awaiting,  // an answer
     Hold,      // the panel's buffer is full
     ReSync,    // silence, so that both ends find the step again
+
+    // Of modems.
+    Initialising,
+    Listening,  // between calls
+    Dialling,   // or answering
+    Settling,   // connected, but not ready for frames
+    HangingUp,
+
     Stopping,
     Stopped
   };
@@ -41,7 +49,11 @@ class Port : public QObject {
 
   void open();
   void step(const QDateTime& now);  // sends the next frame, if it is time for one
-  void stop();                      // ends with stopped()
+  virtual void stop();              // ends with stopped()
+
+  // A USB panel gets a new COM number with every arrival.
+  void plugIn(int com);
+  void unplug();
 
   // Lent to a firmware transfer, the port sends only what it is given, and its answers go there.
   void lend(std::function<void(const PanelFrame&)> answered) { lent_ = std::move(answered); }
@@ -50,25 +62,41 @@ class Port : public QObject {
   void takeBack();
 
   State state() const { return state_; }
-  bool isOpen() const { return transport_->isOpen(); }
+  virtual bool isOpen() const { return transport_->isOpen(); }  // the way to the panels
   bool isWaiting() const { return state_ == State::Gap || state_ == State::Awaiting; }
   bool isUdp() const { return mode == CommsMode::Udp; }
 
+  int com() const { return com_; }
+
   const int number;
-  const int com;
   const CommsMode mode;
 
  signals:
   void stopped();
   void answered();  // or given up
 
- private:
+ protected:
   using Wait = std::chrono::milliseconds;
 
   void enter(State state, Wait deadline);
   void enter(State state);  // until something happens
-  void deadlinePassed();
+  virtual void opened() { enter(State::Ready); }
+  virtual void deadlinePassed();
+  virtual bool isReachable(const Panel& /*panel*/) const { return true; }
+  virtual void answerCame(const Panel& /*panel*/) {}
+  virtual void echoCame(const PanelFrame& /*frame*/) {}
+
+  void transmit(const HostFrame& frame, quint8 sequence = 0);  // and wait for nothing
+  void log(const QString& text) const;
+  void setLamp(PortLamp lamp) const;
+
+  Engine& engine_;
+  const FrameFormat format_;
+  const std::unique_ptr<Transport> transport_;
+
+ private:
   void reopen();
+  void disconnected();
 
   std::optional<Exchange> nextExchange(const QDateTime& now);
   std::optional<Exchange> nextLogin();
@@ -90,14 +118,10 @@ class Port : public QObject {
   void pauseForReSync();
 
   Panel* panelAt(int address) const;
-  void log(const QString& text) const;
-  void setLamp(PortLamp lamp) const;
 
-  Engine& engine_;
-  std::unique_ptr<Transport> transport_;
-  const FrameFormat format_;
   std::vector<std::unique_ptr<Panel>> panels_;
 
+  int com_;
   State state_ = State::Closed;
   QTimer deadline_;
   std::optional<Exchange> exchange_;

@@ -3,7 +3,7 @@
 SerialTransport::SerialTransport(const FrameFormat& format, const QString& device, int baudRate) : Transport(format) {
   port_.setPortName(device);
   port_.setBaudRate(baudRate);
-  connect(&port_, &QSerialPort::readyRead, this, [this] { parse(port_.readAll()); });
+  connect(&port_, &QSerialPort::readyRead, this, [this] { arrived(port_.readAll()); });
   // A port that was unplugged reports errors without end until it is closed; closing it here, inside its own signal,
   // would pull the ground from under it.
   connect(

@@ -43,7 +43,7 @@ bool TCommunications::PortExists(int port) const {
 
 bool TCommunications::PortUsesCom(int port, int com) const {
   const Port* found = isRunning() ? engine_->port(port) : nullptr;
-  return found && !found->isUdp() && found->com == com;
+  return found && !found->isUdp() && found->com() == com;
 }
 
 int TCommunications::DrovaCount() const {
@@ -70,8 +70,53 @@ std::unique_ptr<BorrowedLine> TCommunications::borrowLine(int panel) {
   return std::make_unique<FirmwareLine>(*engine_, port, *found);
 }
 
-void TCommunications::Dial(int) {}
-void TCommunications::HangupModem() {}
-void TCommunications::setAutoAnswer(int, bool, int) {}
-void TCommunications::usbArrived(int) {}
-void TCommunications::usbRemoved(int) {}
+// Modems and USB.
+
+void TCommunications::Dial(int panel) {
+  if (!isRunning()) return site_.shell.SetModemStatus("MODEM not Initialised !!!");
+  const Panel* called = engine_->panel(panel);
+  ModemPort* port = called ? engine_->modem(engine_->portOf(*called).number) : nullptr;
+  if (!port || !called->isOnModem()) {
+    const auto record = site_.database.find("DROVA", {site_.system(), panel});
+    return site_.shell.showError(QString("Port %1 does not exist\n-- Use Ports form to set up communications settings.")
+                                     .arg(record ? record->integer("PORT") : 0));
+  }
+  const CallStyle& style = called->style == DialStyle::CallBack ? TCallBackConn : TVariableRingConn;
+  engine_->call = std::make_unique<TModemConnection>(*engine_, *port, panel, style);
+  engine_->attempt([this] { engine_->call->Dial(); });
+}
+
+void TCommunications::HangupModem() {
+  if (!isRunning()) return;
+  if (engine_->call) return engine_->attempt([this] { engine_->call->Hangup(); });
+  for (const auto& port : engine_->ports())
+    if (ModemPort* modem = engine_->modem(port->number); modem && modem->isInCall()) return modem->hangUp();
+}
+
+void TCommunications::setAutoAnswer(int port, bool on, int rings) {
+  ModemPort* modem = isRunning() ? engine_->modem(port) : nullptr;
+  if (!modem) return;
+  engine_->call.reset();
+  if (modem->isInCall()) modem->hangUp();
+  modem->answerAfter(on ? std::max(1, rings) : 0);
+}
+
+bool TCommunications::isModemBusy() const {
+  if (!engine_) return false;
+  return std::ranges::any_of(engine_->ports(), [this](const auto& port) {
+    const ModemPort* modem = engine_->modem(port->number);
+    return modem && modem->isBusy();
+  });
+}
+
+void TCommunications::usbArrived(int com) {
+  if (!isRunning()) return;
+  for (const auto& port : engine_->ports())
+    if (port->mode == CommsMode::Usb) port->plugIn(com);
+}
+
+void TCommunications::usbRemoved(int com) {
+  if (!isRunning()) return;
+  for (const auto& port : engine_->ports())
+    if (port->mode == CommsMode::Usb && port->com() == com) port->unplug();
+}

@@ -28,6 +28,7 @@ class TCommunications : public PanelCommunications {
   void HangupModem() override;
   void setAutoAnswer(int port, bool on, int rings) override;
   std::unique_ptr<BorrowedLine> borrowLine(int panel) override;
+  bool isModemBusy() const override;
   void usbArrived(int com) override;
   void usbRemoved(int com) override;
 

@@ -17,4 +17,19 @@ struct Timings {
   Wait beforeOpening{1200};  // drivers of serial ports need a while between two openings
   Wait afterClosing{1400};
   Wait beforeReopening{3000};  // after a port failed
+
+  // Modems.
+  Wait beforeModem{3000};     // after its port was opened
+  Wait modemAnswer{10'000};   // to a command
+  Wait modemRest{60'000};     // after three commands without an answer
+  Wait modemConnect{60'000};  // from the dialling to the connection
+  Wait settling{3000};        // from the connection to the first frame
+  Wait modemPause{500};       // between two commands that it doesn't answer
+  Wait modemSilence{1100};    // around the sign that brings it back from a call
+  Wait afterHangUp{3000};
+  Wait betweenCalls{4000};
+  Wait ring{2900};              // from one ringing to the next
+  Wait beforeRinging{2000};     // after the dialling
+  Wait multiRingCall{110'000};  // all calls together, until the panel has answered
+  Wait callBackCall{140'000};
 };

@@ -1,0 +1,93 @@
+#include <gmock/gmock.h>
+
+#include "RunningEngine.h"
+
+namespace {
+
+using Call = sim::ModemLine::Call;
+using testing::Contains;
+using testing::ElementsAre;
+
+class Modem : public testing::Test {
+ protected:
+  void start(DialStyle style, int calls, int rings = 2) {
+    engine_.database->update("ALRMSYS", {1}, {{"NUMCALLS", calls}, {"NUMRINGS", rings}, {"REDIALATTEMPTSLIMIT", 5}});
+    engine_.addSerialPort(1, line_, CommsMode::Modem);
+    engine_.addPanel(1, 1, style, {{"PHONENO", "5551234"}});
+    engine_.communications.start(1);
+    ASSERT_TRUE(engine_.comesTrue([this] { return engine_.shell.said.contains("modem: MODEM OK"); }));
+  }
+  int dials() const { return int(line_.commands().count("ATDT5551234")); }
+  QStringList modemEvents() {
+    QStringList texts;
+    for (const Row& event : engine_.database->rows("ALARM", {1}))
+      if (event.text("ALARMDETAILS").contains("MODEM")) texts.prepend(event.text("ALARMDETAILS").section(": ", 1));
+    return texts;
+  }
+
+  RunningEngine engine_;
+  sim::ModemLine line_{{.connect = 20ms, .guard = 20ms, .ring = 20ms}};
+  sim::SimulatedPanel& panel_ = line_.add();
+};
+
+TEST_F(Modem, CallsAPanelAndHangsUp) {
+  start(DialStyle::MultiRing, 1);
+  panel_.report(0, QByteArray::fromHex("0C000100"));
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.isSettled(1));
+  ASSERT_TRUE(engine_.comesTrue([this] { return panel_.waitingEvents() == 0; }));
+  EXPECT_TRUE(engine_.communications.isModemBusy());
+
+  bool hasHungUp = false;
+  QObject::connect(&panel_, &sim::SimulatedPanel::hungUp, [&] { hasHungUp = true; });
+  engine_.communications.HangupModem();
+  ASSERT_TRUE(engine_.comesTrue([this] { return !line_.isConnected() && !engine_.communications.isModemBusy(); }));
+  EXPECT_TRUE(hasHungUp);
+  EXPECT_FALSE(engine_.communications.FindDrova(1)->onLine);
+  EXPECT_EQ(dials(), 1);
+  EXPECT_THAT(modemEvents(), ElementsAre("MODEM dial attempt 1", "MODEM Connected OK", "MODEM HANGUP"));
+}
+
+// Two calls only ring; the panel answers the third.
+TEST_F(Modem, RingsSeveralTimes) {
+  start(DialStyle::MultiRing, 3);
+  line_.nextCalls({Call::RingsOnly, Call::RingsOnly});
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_EQ(dials(), 3);
+  EXPECT_EQ(modemEvents().last(), "MODEM Connected OK");
+}
+
+TEST_F(Modem, WaitsForThePanelToCallBack) {
+  start(DialStyle::CallBack, 1);
+  line_.nextCalls({Call::RingsOnly});
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.comesTrue([this] { return engine_.shell.said.contains("modem: Waiting for ring..."); }));
+  ASSERT_TRUE(engine_.comesTrue([this] {
+    line_.ring();
+    return line_.isConnected();
+  }));
+  ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_EQ(modemEvents().last(), "MODEM Connected OK");
+}
+
+TEST_F(Modem, GivesUpOnABusyLine) {
+  start(DialStyle::MultiRing, 1);
+  line_.nextCalls({Call::Busy});
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.comesTrue([this] { return modemEvents().contains("MODEM BUSY"); }));
+  EXPECT_FALSE(engine_.communications.isModemBusy());
+  EXPECT_THAT(engine_.shell.said, Contains(QString("modem: Dialled number is busy")));
+}
+
+TEST_F(Modem, NoticesTheLostCarrier) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.isSettled(1));
+  line_.loseCarrier();
+  ASSERT_TRUE(engine_.comesTrue([this] { return !engine_.communications.FindDrova(1)->onLine; }));
+  engine_.communications.Dial(1);
+  EXPECT_TRUE(engine_.isSettled(1));
+}
+
+}  // namespace

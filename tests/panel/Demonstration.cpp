@@ -16,7 +16,7 @@ struct Building {
   struct Input {
     const char* name;
     int area;
-    int type;  // 2 secure alarm, 3 24 hour alarm, 8 holdup
+    int type;  // kSecureAlarm, or one that is always armed: 3 24 hour alarm, 8 holdup
   };
 
   const char* name;
@@ -85,6 +85,7 @@ enum Code : quint8 {
   Relays = 0x3B
 };
 
+constexpr int kSecureAlarm = 2;
 constexpr int kFirstDoor = 17;
 constexpr int kFirstOwnWord = 900;
 constexpr int kPanelItself = 16;  // among the expanders
@@ -215,8 +216,12 @@ void Demonstration::planNext() {
 
 int Demonstration::someone(Device device) const {
   switch (device) {
-    case Device::Input:
-      return 1 + pick(building_.inputs.size());
+    case Device::Input: {
+      std::vector<int> detectors;
+      for (size_t i = 0; i < building_.inputs.size(); ++i)
+        if (building_.inputs[i].type == kSecureAlarm) detectors.push_back(int(i) + 1);
+      return detectors[size_t(pick(detectors.size()))];
+    }
     case Device::Area:
       return 1 + pick(building_.areas.size());
     case Device::Door:

@@ -9,7 +9,7 @@
 #include <QJsonObject>
 #include <filesystem>
 
-#include "database/Dialect.h"
+#include "database/FirebirdDialect.h"
 #include "database/TMyDatabase.h"
 #include "database/TableCopy.h"
 
@@ -45,6 +45,16 @@ void replaceFile(const QString& name, const QString& fresh, const QString& old) 
   std::filesystem::rename(path(fresh), path(name));
 }
 
+// Whoever was interrupted before the rows were in left them all to the next one.
+void createServerDatabase(const DatabaseAlias& alias) {
+  if (!FirebirdDialect::exists(alias)) FirebirdDialect::create(alias);
+  TMyDatabase database(alias);
+  if (database.exists("TABLES", {})) return;
+  Transaction transaction(database);
+  for (const TableSchema& table : Schema::instance().tables()) insertShippedRows(database, table);
+  transaction.commit();
+}
+
 }  // namespace
 
 void createTable(TMyDatabase& database, const TableSchema& table) {
@@ -74,6 +84,7 @@ void createTables(TMyDatabase& database) {
 }
 
 void createDatabase(const DatabaseAlias& alias) {
+  if (alias.engine == DatabaseAlias::Engine::Firebird) return createServerDatabase(alias);
   if (QFile::exists(alias.database)) return;
   const DatabaseAlias fresh = unfinished(alias);
   {

@@ -1,13 +1,20 @@
 #include "database/Dialect.h"
 
 #include <QDateTime>
+#include <QSqlQuery>
 #include <limits>
 
+#include "database/FirebirdDialect.h"
 #include "database/SqliteDialect.h"
 
 std::unique_ptr<const Dialect> Dialect::of(DatabaseAlias::Engine engine) {
   if (engine == DatabaseAlias::Engine::SQLite) return std::make_unique<SqliteDialect>();
-  throw DatabaseError(DatabaseError::Kind::Other, "This build has no access to a database server");
+  return std::make_unique<FirebirdDialect>();
+}
+
+void Dialect::run(QSqlDatabase& connection, const QString& statement) const {
+  QSqlQuery query(connection);
+  if (!query.exec(statement)) throw DatabaseError(kind(query.lastError()), query.lastError().text());
 }
 
 namespace {

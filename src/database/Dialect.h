@@ -25,13 +25,29 @@ class Dialect {
   virtual QStringList createTable(const TableSchema& table) const = 0;  // with its indexes
   virtual QString upsert(const TableSchema& table, const QStringList& fields) const = 0;
   virtual QString limited(const QString& select, int count) const = 0;
-  virtual QString begin() const = 0;
-  virtual QString dataVersion() const = 0;  // a SELECT whose answer changes when others write; empty when there is none
+
+  // Transactions. Beginning one is the only moment that waits for other writers, for half a second; then it fails as
+  // busy.
+  virtual void begin(QSqlDatabase& connection) const = 0;
+  virtual void commit(QSqlDatabase& connection) const = 0;
+  virtual void rollback(QSqlDatabase& connection) const = 0;
+
+  // A SELECT whose answer changes when others write. On a server it counts the transactions of all, ours too.
+  virtual QString dataVersion() const = 0;
+  virtual bool countsOwnWrites() const { return false; }
+
+  // Whether a prepared statement outlives the transaction that it ran in.
+  virtual bool keepsStatements() const { return true; }
 
   virtual DatabaseError::Kind kind(const QSqlError& error) const = 0;
 
   // Refuses numbers that don't fit and cuts texts to their width: the same on every engine.
   static QVariant fitted(const FieldSchema& field, const QVariant& value);
+  static constexpr int kBusyTimeout = 500;  // milliseconds
+
   static QString quoted(const QString& name) { return '"' + name + '"'; }
   static QString quoted(const QStringList& names) { return '"' + names.join("\", \"") + '"'; }
+
+ protected:
+  void run(QSqlDatabase& connection, const QString& statement) const;
 };

@@ -2,7 +2,6 @@
 
 #include <QDateTime>
 #include <QSqlDatabase>
-#include <QSqlQuery>
 
 namespace {
 
@@ -17,13 +16,11 @@ QString columnType(FieldType type) {
 
 void SqliteDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) const {
   connection.setDatabaseName(alias.database);
-  connection.setConnectOptions("QSQLITE_BUSY_TIMEOUT=500");
+  connection.setConnectOptions("QSQLITE_BUSY_TIMEOUT=" + QString::number(kBusyTimeout));
   if (!connection.open()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
   // An acknowledged alarm must survive a power cut: every commit waits for the disk.
-  for (const char* setting : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = FULL", "PRAGMA foreign_keys = OFF"}) {
-    QSqlQuery query(connection);
-    if (!query.exec(setting)) throw DatabaseError(kind(query.lastError()), query.lastError().text());
-  }
+  for (const char* setting : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = FULL", "PRAGMA foreign_keys = OFF"})
+    run(connection, setting);
 }
 
 QVariant SqliteDialect::toStored(const FieldSchema& field, const QVariant& value) const {

@@ -62,25 +62,36 @@ TMyDatabase::~TMyDatabase() {
   QSqlDatabase::removeDatabase(name);
 }
 
+void TMyDatabase::fail(const QSqlError& error) {
+  const DatabaseError::Kind kind = dialect_->kind(error);
+  isSpoiled_ |= depth_ > 0 && (kind == DatabaseError::Kind::DiskFull || kind == DatabaseError::Kind::Damaged);
+  throw DatabaseError(kind, error.text());
+}
+
 TMyDatabase::Statement& TMyDatabase::prepared(const QString& sql) {
   if (const auto found = statements_.constFind(sql); found != statements_.constEnd()) return **found;
   if (statements_.size() >= kKeptStatements) statements_.clear();
   auto statement = std::make_shared<Statement>(Statement{.query = QSqlQuery(connection_)});
   statement->query.setForwardOnly(true);
-  if (!statement->query.prepare(sql))
-    throw DatabaseError(dialect_->kind(statement->query.lastError()), statement->query.lastError().text());
+  if (!statement->query.prepare(sql)) fail(statement->query.lastError());
   return **statements_.insert(sql, statement);
 }
 
 TMyDatabase::Statement& TMyDatabase::run(const QString& sql, const QVariantList& stored) {
+  if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
   Statement& statement = prepared(sql);
   for (qsizetype i = 0; i < stored.size(); ++i) statement.query.bindValue(int(i), stored[i]);
   if (!statement.query.exec()) {
     const QSqlError error = statement.query.lastError();
-    statement.query.finish();
-    throw DatabaseError(dialect_->kind(error), error.text());
+    finish(statement);
+    fail(error);
   }
   return statement;
+}
+
+void TMyDatabase::finish(Statement& statement) {
+  statement.query.finish();
+  if (depth_ == 0 && !dialect_->keepsStatements()) statements_.clear();
 }
 
 Rows TMyDatabase::read(Statement& statement, const TableSchema& table) {
@@ -106,8 +117,8 @@ Rows TMyDatabase::read(Statement& statement, const TableSchema& table) {
     rows.push_back(std::move(row));
   }
   const QSqlError error = statement.query.lastError();
-  statement.query.finish();
-  if (error.isValid()) throw DatabaseError(dialect_->kind(error), error.text());
+  finish(statement);
+  if (error.isValid()) fail(error);
   return rows;
 }
 
@@ -142,9 +153,15 @@ bool TMyDatabase::exists(const QString& name, const QVariantList& prefix) {
 }
 
 int TMyDatabase::change(const TableSchema& table, const QString& sql, const QVariantList& stored) {
+  if (depth_ == 0 && dialect_->countsOwnWrites()) {
+    Transaction transaction(*this);
+    const int count = change(table, sql, stored);
+    transaction.commit();
+    return count;
+  }
   Statement& statement = run(sql, stored);
   const int count = statement.query.numRowsAffected();
-  statement.query.finish();
+  finish(statement);
   ++changes_;
   emit written(table.name);
   if (depth_ == 0) emit committed();
@@ -211,7 +228,10 @@ QString TMyDatabase::limited(const QString& select, int count) const {
 }
 
 void TMyDatabase::StartTrans() {
-  run(depth_ == 0 ? dialect_->begin() : "SAVEPOINT step" + QString::number(depth_), {}).query.finish();
+  if (depth_ == 0)
+    dialect_->begin(connection_);
+  else
+    finish(run("SAVEPOINT step" + QString::number(depth_), {}));
   ++depth_;
 }
 
@@ -221,8 +241,11 @@ void TMyDatabase::CommitTrans() {
     --depth_;
     return;  // the step belongs to the outer transaction, which commits or undoes it
   }
-  run("COMMIT", {}).query.finish();
+  if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
+  dialect_->commit(connection_);
   depth_ = 0;
+  if (!dialect_->keepsStatements()) statements_.clear();
+  if (dialect_->countsOwnWrites()) version_ = version_.toLongLong() + 1;
   emit committed();
 }
 
@@ -230,8 +253,17 @@ void TMyDatabase::RollbackTrans() {
   if (depth_ == 0) return;
   --depth_;
   // The engine may have undone everything by itself already, as it does on a full disk.
-  QSqlQuery query(connection_);
-  query.exec(depth_ == 0 ? "ROLLBACK" : "ROLLBACK TO SAVEPOINT step" + QString::number(depth_));
+  try {
+    if (depth_ == 0)
+      dialect_->rollback(connection_);
+    else
+      finish(run("ROLLBACK TO SAVEPOINT step" + QString::number(depth_), {}));
+  } catch (const DatabaseError&) {
+  }
+  if (depth_ == 0) {
+    isSpoiled_ = false;
+    if (!dialect_->keepsStatements()) statements_.clear();
+  }
   ++changes_;
   emit rolledBack();
 }

@@ -68,8 +68,10 @@ class TMyDatabase : public QObject {
  private:
   struct Statement;
 
+  [[noreturn]] void fail(const QSqlError& error);
   Statement& prepared(const QString& sql);
   Statement& run(const QString& sql, const QVariantList& stored);
+  void finish(Statement& statement);
   Rows read(Statement& statement, const TableSchema& table);
   int change(const TableSchema& table, const QString& sql, const QVariantList& stored);
   QVariantList storedKey(const TableSchema& table, const QVariantList& key) const;
@@ -80,6 +82,7 @@ class TMyDatabase : public QObject {
   QSqlDatabase connection_;
   QHash<QString, std::shared_ptr<Statement>> statements_;
   int depth_ = 0;
+  bool isSpoiled_ = false;  // by a full disk or a damaged page: the engine may have undone everything by itself
   quint64 changes_ = 0;
   QVariant version_;  // the engine's own, of what others wrote
 };

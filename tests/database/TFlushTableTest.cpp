@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "support/TestDatabase.h"
+#include "support/Engines.h"
 
 namespace {
+
+class TFlushTableTest : public testing::TestWithParam<DatabaseAlias::Engine> {};
+INSTANTIATE_TEST_SUITE_P(Engines, TFlushTableTest, kEngines, engineName);
 
 const QDateTime kNoon(QDate(2026, 5, 1), QTime(12, 0));
 
@@ -23,8 +26,8 @@ std::vector<int> walk(TFlushTable& table, bool (TFlushTable::*step)(), const QSt
   return found;
 }
 
-TEST(TFlushTable, WalksAnOrderWithEmptyFieldsBothWays) {
-  TestDatabase database;
+TEST_P(TFlushTableTest, WalksAnOrderWithEmptyFieldsBothWays) {
+  TestDatabase database(GetParam());
   queue(*database);
   TFlushTable table(*database, "cmdque.db", {"SYSTEMNO", "SENDDATETIME"});
   table.setRange({1});
@@ -38,8 +41,8 @@ TEST(TFlushTable, WalksAnOrderWithEmptyFieldsBothWays) {
   EXPECT_EQ(walk(table, &TFlushTable::prior), (std::vector{4, 2}));
 }
 
-TEST(TFlushTable, WalksFarByPages) {
-  TestDatabase database;
+TEST_P(TFlushTableTest, WalksFarByPages) {
+  TestDatabase database(GetParam());
   std::vector<int> all;
   {
     Transaction transaction(*database);
@@ -55,8 +58,8 @@ TEST(TFlushTable, WalksFarByPages) {
   EXPECT_TRUE(table.following(3).empty());
 }
 
-TEST(TFlushTable, FindsExactlyAndNearest) {
-  TestDatabase database;
+TEST_P(TFlushTableTest, FindsExactlyAndNearest) {
+  TestDatabase database(GetParam());
   queue(*database);
   TFlushTable table(*database, "CMDQUE");
   table.setRange({1});
@@ -71,8 +74,8 @@ TEST(TFlushTable, FindsExactlyAndNearest) {
   EXPECT_FALSE(table.find({2, 9})) << "outside of the range";
 }
 
-TEST(TFlushTable, KeepsItsPlaceWhenRowsGo) {
-  TestDatabase database;
+TEST_P(TFlushTableTest, KeepsItsPlaceWhenRowsGo) {
+  TestDatabase database(GetParam());
   queue(*database);
   TFlushTable table(*database, "CMDQUE");
   table.setRange({1});
@@ -89,8 +92,8 @@ TEST(TFlushTable, KeepsItsPlaceWhenRowsGo) {
   EXPECT_TRUE(table.isEmpty());
 }
 
-TEST(TFlushTable, WritesOnlyWhatWasChanged) {
-  TestDatabase database;
+TEST_P(TFlushTableTest, WritesOnlyWhatWasChanged) {
+  TestDatabase database(GetParam());
   TFlushTable table(*database, "AREA");
   table.insert({{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", QString(50, 'x')}});
   table.post();

@@ -1,13 +1,19 @@
 #include "database/TMyDatabase.h"
 
+#include <QEventLoop>
+#include <QTimer>
+
 #include <gtest/gtest.h>
 
-#include "support/TestDatabase.h"
+#include "support/Engines.h"
 
 namespace {
 
-TEST(TMyDatabase, KeepsNothingApartFromZeroAndCutsTexts) {
-  TestDatabase database;
+class TMyDatabaseTest : public testing::TestWithParam<DatabaseAlias::Engine> {};
+INSTANTIATE_TEST_SUITE_P(Engines, TMyDatabaseTest, kEngines, engineName);
+
+TEST_P(TMyDatabaseTest, KeepsNothingApartFromZeroAndCutsTexts) {
+  TestDatabase database(GetParam());
   database->insert("Area.db", {{"SYSTEMNO", 1},
                                {"DROVANTEERNO", 2},
                                {"DEVICENO", 3},
@@ -22,8 +28,8 @@ TEST(TMyDatabase, KeepsNothingApartFromZeroAndCutsTexts) {
   EXPECT_THROW(database->update("AREA", {1, 2, 3}, {{"EXITTIME", 3'000'000'000LL}}), DatabaseError);
 }
 
-TEST(TMyDatabase, RollsBackOnlyItsOwnWork) {
-  TestDatabase database;
+TEST_P(TMyDatabaseTest, RollsBackOnlyItsOwnWork) {
+  TestDatabase database(GetParam());
   Transaction outer(*database);
   database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}});
   {
@@ -32,6 +38,86 @@ TEST(TMyDatabase, RollsBackOnlyItsOwnWork) {
   }
   outer.commit();
   EXPECT_EQ(database->rows("REGION", {1}).size(), 1u);
+}
+
+const Row kRegion{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}};
+
+DatabaseError::Kind kindOf(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (const DatabaseError& error) {
+    return error.kind();
+  }
+  ADD_FAILURE() << "no error";
+  return {};
+}
+
+TEST_P(TMyDatabaseTest, StoresEveryTypeAsItIs) {
+  TestDatabase database(GetParam());
+  const Row user{{"SYSTEMNO", 1},
+                 {"DEVICENO", 65535},
+                 {"LAST_NAME", "Grün-Œuvre"},
+                 {"LONGACCESS", true},
+                 {"PICTURE", QByteArray("\0\xFF\1", 3)},
+                 {"COMMENTS", QString(5000, QChar(0x20AC))},
+                 {"START_DATE", QDate(2026, 2, 28)},
+                 {"START_TIME", QTime(23, 59, 59)},
+                 {"LSTDR_TIME", QDateTime(QDate(2026, 3, 1), QTime(0, 0, 1))},
+                 {"END_DATE", QVariant()}};
+  database->insert("USERS", user);
+  const Row stored = *database->find("USERS", {1, 65535});
+  for (const auto& [field, value] : user) EXPECT_EQ(stored.value(field), value) << field.toStdString();
+}
+
+TEST_P(TMyDatabaseTest, TellsWhyItFailed) {
+  TestDatabase database(GetParam());
+  database->insert("REGION", kRegion);
+  EXPECT_EQ(kindOf([&] { database->insert("REGION", kRegion); }), DatabaseError::Kind::KeyViolation);
+
+  TMyDatabase other(database.alias());
+  Transaction writing(*database);
+  database->update("REGION", {1, 1, 1}, {{"DESCRIPTION", "Hall"}});
+  EXPECT_EQ(kindOf([&] { other.update("REGION", {1, 1, 1}, {{"DESCRIPTION", "Yard"}}); }), DatabaseError::Kind::Busy);
+  EXPECT_TRUE(other.find("REGION", {1, 1, 1})->isNothing("DESCRIPTION")) << "readers never wait";
+  writing.commit();
+  other.upsert("REGION", kRegion);
+  EXPECT_EQ(database->find("REGION", {1, 1, 1})->text("DESCRIPTION"), "Hall");
+}
+
+TEST_P(TMyDatabaseTest, NoticesWhatOthersWrite) {
+  TestDatabase database(GetParam());
+  TMyDatabase other(database.alias());
+  int own = 0, foreign = 0;
+  QObject::connect(&*database, &TMyDatabase::changedElsewhere, [&] { ++own; });
+  QEventLoop loop;
+  QObject::connect(&other, &TMyDatabase::changedElsewhere, &loop, [&] {
+    ++foreign;
+    QTimer::singleShot(1500, &loop, &QEventLoop::quit);
+  });
+  database->insert("REGION", kRegion);
+  QTimer::singleShot(20000, &loop, &QEventLoop::quit);
+  loop.exec();
+  EXPECT_EQ(foreign, 1);
+  EXPECT_EQ(own, 0);
+}
+
+TEST(TMyDatabase, NothingIsStoredOfATransactionThatMetAFullDisk) {
+  TestDatabase database;
+  const int pages = database->select("TABLES", "PRAGMA page_count").front().begin()->second.toInt();
+  database->select("TABLES", "PRAGMA max_page_count = " + QString::number(pages + 20));
+  {
+    Transaction transaction(*database);
+    database->insert("REGION", kRegion);
+    EXPECT_EQ(kindOf([&] {
+                for (int user = 1; user < 1000; ++user)
+                  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"PICTURE", QByteArray(4000, 'x')}});
+              }),
+              DatabaseError::Kind::DiskFull);
+    EXPECT_THROW(database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 2}}), DatabaseError);
+    EXPECT_THROW(transaction.commit(), DatabaseError);
+  }
+  database.reopen();
+  EXPECT_FALSE(database->exists("REGION", {1}));
 }
 
 }  // namespace

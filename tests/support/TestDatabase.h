@@ -7,7 +7,10 @@
 // A new database of its own for one test, with the shipped rows; gone with the test.
 class TestDatabase {
  public:
-  TestDatabase();
+  explicit TestDatabase(DatabaseAlias::Engine engine = usualEngine());
+
+  // SQLite. With MORVA_TEST_ENGINE=Firebird every test runs on the other engine.
+  static DatabaseAlias::Engine usualEngine();
 
   TMyDatabase& operator*() { return *database_; }
   TMyDatabase* operator->() { return database_.get(); }

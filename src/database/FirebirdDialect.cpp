@@ -1,0 +1,215 @@
+#include "database/FirebirdDialect.h"
+
+#include <QDateTime>
+#include <QDeadlineTimer>
+#include <QFile>
+#include <QLibrary>
+#include <QProcess>
+#include <QSqlDriver>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include "database/TMyDatabase.h"
+
+namespace {
+
+QString columnType(const FieldSchema& field) {
+  switch (field.type) {
+    case FieldType::Integer:
+      return "INTEGER";
+    case FieldType::Text:
+      return "VARCHAR(" + QString::number(field.width) + ')' + (field.anyCase ? " COLLATE UNICODE_CI" : "");
+    case FieldType::Memo:
+      return "BLOB SUB_TYPE TEXT";
+    case FieldType::Boolean:
+      return "CHAR(1) CHECK (" + Dialect::quoted(field.name) + " IN ('T', 'F'))";
+    case FieldType::Date:
+      return "DATE";
+    case FieldType::Time:
+      return "TIME";
+    case FieldType::DateTime:
+      return "TIMESTAMP";
+    case FieldType::Blob:
+      return "BLOB";
+  }
+  return {};
+}
+
+QString literal(const QString& text) {
+  return '\'' + QString(text).replace('\'', "''") + '\'';
+}
+
+// "server/3050:/srv/morva/morva.fdb", or the file alone.
+QString place(const DatabaseAlias& alias) {
+  return alias.isEmbedded() ? alias.database : QString("%1/%2:%3").arg(alias.host).arg(alias.port).arg(alias.database);
+}
+
+// Ends a call to the engine when its time is over: by itself it would wait for another's lock for ever.
+class CallLimit {
+ public:
+  CallLimit(QSqlDatabase& connection, const QDeadlineTimer& deadline)
+      : watch_([this, handle = connection.driver()->handle().toUInt(), deadline]() mutable {
+          std::unique_lock lock(mutex_);
+          const auto end = std::chrono::steady_clock::now() + deadline.remainingTimeAsDuration();
+          if (!ended_.wait_until(lock, end, [this] { return isOver_; })) cancel(handle);
+        }) {}
+  ~CallLimit() {
+    {
+      const std::scoped_lock lock(mutex_);
+      isOver_ = true;
+    }
+    ended_.notify_one();
+    watch_.join();
+  }
+  CallLimit(const CallLimit&) = delete;
+  CallLimit& operator=(const CallLimit&) = delete;
+
+ private:
+  static void cancel(unsigned handle) {
+    using Cancel = intptr_t (*)(intptr_t * status, unsigned* handle, unsigned short option);
+    constexpr unsigned short kRaise = 3;
+    static const auto cancelOperation = Cancel(QLibrary::resolve("fbclient", 2, "fb_cancel_operation"));
+    intptr_t status[20] = {};
+    if (cancelOperation) cancelOperation(status, &handle, kRaise);
+  }
+
+  std::mutex mutex_;
+  std::condition_variable ended_;
+  bool isOver_ = false;
+  std::thread watch_;
+};
+
+}  // namespace
+
+bool FirebirdDialect::exists(const DatabaseAlias& alias) {
+  if (alias.isEmbedded()) return QFile::exists(alias.database);
+  try {
+    TMyDatabase database(alias);
+    return true;
+  } catch (const DatabaseError& error) {
+    if (error.message().contains("No such file")) return false;
+    throw;
+  }
+}
+
+// The client library can't create a database, the engine's own tool can. The password goes to it unseen by others.
+void FirebirdDialect::create(const DatabaseAlias& alias) {
+  const FirebirdDialect dialect;
+  QString script = "CREATE DATABASE " + literal(place(alias)) + " USER " + literal(alias.user);
+  if (!alias.password.isEmpty()) script += " PASSWORD " + literal(alias.password);
+  script += " PAGE_SIZE 16384 DEFAULT CHARACTER SET UTF8;\n";
+  script += "SET AUTODDL OFF;\n";  // one transaction for all of it
+  for (const TableSchema& table : Schema::instance().tables())
+    for (const QString& statement : dialect.createTable(table)) script += statement + ";\n";
+  script += R"(CREATE TABLE "WRITERS" ("TURN" BIGINT NOT NULL);
+               COMMIT;
+               INSERT INTO "WRITERS" VALUES (0);
+               COMMIT;)";
+  QProcess tool;
+  tool.start("isql-fb", {"-quiet", "-bail", "-charset", "UTF8"});
+  tool.write(script.toUtf8());
+  tool.closeWriteChannel();
+  if (!tool.waitForFinished(-1) || tool.exitCode() != 0)
+    throw DatabaseError(DatabaseError::Kind::Other,
+                        "Cannot create " + place(alias) + ": " + tool.errorString() + tool.readAllStandardError());
+}
+
+void FirebirdDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) const {
+  connection.setHostName(alias.host);
+  if (!alias.isEmbedded()) connection.setPort(alias.port);
+  connection.setDatabaseName(alias.database);
+  connection.setUserName(alias.user);
+  connection.setPassword(alias.password);
+  if (!connection.open()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
+}
+
+QVariant FirebirdDialect::toStored(const QVariant& value) const {
+  return value.typeId() == QMetaType::Bool ? QVariant(value.toBool() ? "T" : "F") : value;
+}
+
+QVariant FirebirdDialect::fromStored(const FieldSchema& field, const QVariant& stored) const {
+  if (stored.isNull()) return {};
+  switch (field.type) {
+    case FieldType::Integer:
+      return stored.toInt();
+    case FieldType::Boolean:
+      return stored.toString().startsWith('T');
+    case FieldType::Memo:
+      return QString::fromUtf8(stored.toByteArray());
+    default:
+      return stored;
+  }
+}
+
+// An index is walked in its own direction only, so each order has a descending twin.
+QStringList FirebirdDialect::createTable(const TableSchema& table) const {
+  QStringList columns;
+  for (const FieldSchema& field : table.fields)
+    columns += quoted(field.name) + ' ' + columnType(field) + (table.isKey(field.name) ? " NOT NULL" : "");
+  columns += "PRIMARY KEY (" + quoted(table.key) + ")";
+  QStringList statements{"CREATE TABLE " + quoted(table.name) + " (" + columns.join(", ") + ")",
+                         "CREATE DESCENDING INDEX " + quoted(table.name + "_Down") + " ON " + quoted(table.name) +
+                             " (" + quoted(table.key) + ")"};
+  for (const IndexSchema& index : table.indexes) {
+    const QString on = " ON " + quoted(table.name) + " (" + quoted(index.fields) + ")";
+    const QString name = table.name + '_' + index.name;
+    statements += "CREATE INDEX " + quoted(name) + on;
+    statements += "CREATE DESCENDING INDEX " + quoted(name + "_Down") + on;
+  }
+  return statements;
+}
+
+QString FirebirdDialect::upsert(const TableSchema& table, const QStringList& fields) const {
+  return "UPDATE OR INSERT INTO " + quoted(table.name) + " (" + quoted(fields) + ") VALUES (" +
+         QStringList(fields.size(), "?").join(", ") + ") MATCHING (" + quoted(table.key) + ")";
+}
+
+QString FirebirdDialect::limited(const QString& select, int count) const {
+  return select + " ROWS " + QString::number(count);
+}
+
+// Two writers that meet in the middle of their work would wait for each other without end. So everybody changes the one
+// row of WRITERS first, and whoever finds it taken waits there. When the other is done, the row is newer than our view
+// of the database: we start again.
+void FirebirdDialect::begin(QSqlDatabase& connection) const {
+  const QDeadlineTimer deadline(kBusyTimeout);
+  for (;;) {
+    if (!connection.transaction()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
+    try {
+      const CallLimit limit(connection, deadline);
+      run(connection, R"(UPDATE "WRITERS" SET "TURN" = "TURN" + 1)");
+      return;
+    } catch (const DatabaseError& error) {
+      connection.rollback();
+      if (error.kind() != DatabaseError::Kind::Busy || deadline.hasExpired()) throw;
+    }
+  }
+}
+
+void FirebirdDialect::commit(QSqlDatabase& connection) const {
+  if (!connection.commit()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
+}
+
+// The driver gives a coarse number; -902 alone means a damaged file, a lost connection and more.
+DatabaseError::Kind FirebirdDialect::kind(const QSqlError& error) const {
+  using Kind = DatabaseError::Kind;
+  static const std::pair<const char*, Kind> texts[] = {
+      {"violation of PRIMARY or UNIQUE KEY", Kind::KeyViolation},
+      {"attempt to store duplicate value", Kind::KeyViolation},
+      {"deadlock", Kind::Busy},
+      {"lock conflict", Kind::Busy},
+      {"lock time-out", Kind::Busy},
+      {"update conflicts with concurrent update", Kind::Busy},
+      {"operation was cancelled", Kind::Busy},
+      {"No space left on device", Kind::DiskFull},
+      {"database file appears corrupt", Kind::Damaged},
+      {"checksum error on database page", Kind::Damaged},
+      {"is of wrong type", Kind::Damaged},
+      {"is not a valid database", Kind::Damaged},
+  };
+  const QString text = error.text();
+  for (const auto& [part, kind] : texts)
+    if (text.contains(part, Qt::CaseInsensitive)) return kind;
+  return Kind::Other;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QSqlDatabase>
+#include <QVariant>
+
+#include "database/Dialect.h"
+
+// The multi-user database on a server. Without a host the same engine runs inside the program.
+class FirebirdDialect : public Dialect {
+ public:
+  static bool exists(const DatabaseAlias& alias);
+  // Makes the database with its tables, empty.
+  static void create(const DatabaseAlias& alias);
+
+  QString driver() const override { return "QIBASE"; }
+  void open(QSqlDatabase& connection, const DatabaseAlias& alias) const override;
+  QVariant toStored(const FieldSchema& field, const QVariant& value) const override {
+    return toStored(fitted(field, value));
+  }
+  QVariant toStored(const QVariant& value) const override;
+  QVariant fromStored(const FieldSchema& field, const QVariant& stored) const override;
+  QStringList createTable(const TableSchema& table) const override;
+  QString upsert(const TableSchema& table, const QStringList& fields) const override;
+  QString limited(const QString& select, int count) const override;
+  void begin(QSqlDatabase& connection) const override;
+  void commit(QSqlDatabase& connection) const override;
+  void rollback(QSqlDatabase& connection) const override { connection.rollback(); }
+  QString dataVersion() const override { return R"(SELECT "TURN" FROM "WRITERS")"; }
+  bool countsOwnWrites() const override { return true; }
+  bool keepsStatements() const override { return false; }
+  DatabaseError::Kind kind(const QSqlError& error) const override;
+};

@@ -3,8 +3,8 @@
 #include <QDir>
 #include <QLockFile>
 #include <QStandardPaths>
-#include <QStorageInfo>
 #include <QTemporaryDir>
+#include <filesystem>
 
 #include "machine/DatabaseAliases.h"
 #include "machine/TRegistryKey.h"
@@ -29,8 +29,14 @@ struct OwnFolder {
   ~OwnFolder() { lock.unlock(); }
 };
 
-QStorageInfo databaseDisk() {
-  return QStorageInfo(TRegistryKey().Value("DatabasePath"));
+std::filesystem::space_info databaseDisk() {
+  std::error_code unknown;
+  return std::filesystem::space(TRegistryKey().Value("DatabasePath").toStdString(), unknown);
+}
+
+// The library tells an unknown size as the largest number.
+double size(std::uintmax_t bytes) {
+  return bytes == std::uintmax_t(-1) ? -1 : double(bytes);
 }
 
 }  // namespace
@@ -58,11 +64,11 @@ QString GetAliasPath(const QString& alias) {
 }
 
 double GetDiskFreeBytes() {
-  return databaseDisk().bytesAvailable();
+  return size(databaseDisk().available);
 }
 
 double GetDiskSizeBytes() {
-  return databaseDisk().bytesTotal();
+  return size(databaseDisk().capacity);
 }
 
 double DiskPercentToBytes(double percent) {

@@ -163,11 +163,15 @@ void AddEventDescriptions(TDataModule1& site, int panel, const std::vector<Event
   transaction.commit();
 }
 
-void AddDoorEventFlagNames(TDataModule1& site, int flags, int panel) {
+std::vector<EventDescription> doorEventFlagNames(int flags) {
   std::vector<EventDescription> names;
   for (const auto& [number, meaning] : kDoorEventFlags)
     if (flags >> (number - 1) & 1) names.push_back({number, QString("Event Flag %1 %2").arg(number).arg(meaning)});
-  AddEventDescriptions(site, panel, names);
+  return names;
+}
+
+void AddDoorEventFlagNames(TDataModule1& site, int flags, int panel) {
+  AddEventDescriptions(site, panel, doorEventFlagNames(flags));
 }
 
 int NextCardId(TMyDatabase& database) {

@@ -98,6 +98,12 @@ QString StoredRows::show(const QString& table, const QVariantList& key, const QS
   return shown.join(' ');
 }
 
+Row device(int number, const Row& more) {
+  Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", number}};
+  row.merge(more);
+  return row;
+}
+
 std::unique_ptr<Codec> codecFor(const Request& request, const RowSource& rows, PanelFacts facts) {
   QueuedCommand command;
   command.request = request.request;

@@ -26,6 +26,9 @@ inline constexpr PanelModel kV8 = PanelModel::V8;
 inline constexpr PanelModel kOld10 = PanelModel::Drovanteer10Before06;
 inline constexpr PanelModel k10 = PanelModel::Drovanteer10;
 
+// A record of panel 3 in system 1.
+Row device(int number, const Row& more = {});
+
 // Commands for panel 3 of system 1.
 struct Request {
   PanelModel model;

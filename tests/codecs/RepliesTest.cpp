@@ -9,12 +9,6 @@ namespace {
 
 using enum RequestType;
 
-Row device(int number, const Row& more = {}) {
-  Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", number}};
-  row.merge(more);
-  return row;
-}
-
 // What the control windows are told, and the last device.
 TEST(Replies, Status) {
   struct Case {

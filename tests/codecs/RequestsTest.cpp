@@ -4,12 +4,6 @@ namespace {
 
 using enum RequestType;
 
-Row device(int number, const Row& more = {}) {
-  Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", number}};
-  row.merge(more);
-  return row;
-}
-
 TEST(Requests, GoAsPanelsExpectThem) {
   struct Case {
     Request request;

@@ -5,8 +5,7 @@
 // All record types that are exchanged with panels. To add one:
 //
 //   1. Declare it in a file of its own in the folder records, or in that of its family:
-//        const CodecSpec TCmdAreaLink{.record = RecordType::AreaLink, .code = 0x3D, .table = "AREALK", .layout =
-//        {...}};
+//        const CodecSpec TCmdVault{.record = RecordType::Vault, .code = 0x41, .table = "VAULT", .layout = {...}};
 //   2. Name it here and in the list in Codecs.cpp.
 //   3. Add a line to the cases in tests/codecs: a row, its bytes, and what differs.
 //

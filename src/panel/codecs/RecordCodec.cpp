@@ -238,7 +238,7 @@ CodecOutcome RecordCodec::doorTriggerReply(const std::vector<QByteArrayView>& re
     if (!record.has("DEVICENO")) continue;
     outcome.understood = true;
     outcome.lastDevice = record.integer("DEVICENO");
-    nameEvents({record.integer("DOOREVENTFLAG2")}, outcome);
+    if (record.has("DOOREVENTFLAG2")) nameEvents({record.integer("DOOREVENTFLAG2")}, outcome);
     outcome.changes.push_back({.table = isArmingStation(outcome.lastDevice) ? "RAS" : "DOOR", .row = record});
   }
   return outcome;

@@ -1,3 +1,4 @@
+#include "core/DefaultRecords.h"
 #include "panel/codecs/Codecs.h"
 #include "panel/codecs/PanelFrame.h"
 
@@ -22,17 +23,6 @@ RecordLayout areaOrAlarmGroup(const RecordLayout& area, PanelModel model) {
 RecordLayout words(int n) {
   return {bits({{QString("TEXTWORDSA%1").arg(n), 0, 8}}), number(QString("TEXTWORDSB%1").arg(n))};
 }
-
-// The bits of EVENTS are event flags, which have names of their own.
-constexpr struct {
-  int event;
-  const char* name;
-} kEventFlags[] = {
-    {2, "Event Flag 2 Secure Alarm"},   {3, "Event Flag 3 Secure Alarm"},   {4, "Event Flag 4 Secure Alarm"},
-    {5, "Event Flag 5 Secure Alarm"},   {6, "Event Flag 6 Access Alarm"},   {7, "Event Flag 7 Access Alarm"},
-    {8, "Event Flag 8 24 Hr Alarm"},    {9, "Event Flag 9 Secure Alarm"},   {10, "Event Flag 10 Secure Alarm"},
-    {11, "Event Flag 11 Secure Alarm"}, {13, "Event Flag 13 Access Alarm"},
-};
 
 class InputCodec : public RecordCodec {
  public:
@@ -72,9 +62,7 @@ class InputCodec : public RecordCodec {
       throw std::runtime_error("There is no input " + std::to_string(number));
     reported_.insert(number);
 
-    const int events = input.integer("EVENTS");
-    for (const auto& [event, name] : kEventFlags)
-      if (events >> (event - 1) & 1) nameEvent(event, name, outcome);
+    for (const auto& [event, name] : doorEventFlagNames(input.integer("EVENTS"))) nameEvent(event, name, outcome);
 
     const Row words = input.has("TEXTWORDSA4") || holdsDescriptions() ? input : afterChange(input);
     QStringList description;

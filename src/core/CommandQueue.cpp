@@ -1,7 +1,7 @@
 #include "core/CommandQueue.h"
 
 #include <QTimer>
-#include <map>
+#include <algorithm>
 
 #include "core/Session.h"
 #include "core/ShellServices.h"
@@ -37,10 +37,14 @@ const QString kInsert =
     R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DESCRIPTION", "DEVTYPE", "REQTYPE", "DROVANO",
     "MASTERDEVNO", "DEVSTRTNO", "DEVFNSHNO", "DATASTR") VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?))";
 
+bool isUpload(RequestType request) {
+  return request == RequestType::Upload || request == RequestType::UploadDescription ||
+         request == RequestType::UploadCommPathUser;
+}
+
 // Given up, these leave open what the panel has.
 bool belongsToUpload(RequestType request) {
-  return request == RequestType::Upload || request == RequestType::UploadDescription ||
-         request == RequestType::UploadCommPathUser || request == RequestType::UploadComplete;
+  return isUpload(request) || request == RequestType::UploadComplete;
 }
 
 QueuedCommand queued(const Row& row) {
@@ -74,11 +78,15 @@ CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Se
 
 void CommandQueue::forget() {
   systems_.clear();
+  rowsChanged();
+}
+
+void CommandQueue::rowsChanged() {
+  ++changes_;
   tellChange();
 }
 
 void CommandQueue::tellChange() {
-  ++changes_;
   if (telling_) return;
   telling_ = true;
   QTimer::singleShot(0, this, [this] {
@@ -128,6 +136,12 @@ CommandQueue::Panels& CommandQueue::panels(int system) const {
     panel.timed = row.integer("HOWMANY");
     panel.due = row.dateTime("SENDDATETIME");
   }
+  for (const Row& row : database_.select("CMDQUE",
+                                         R"(SELECT "DROVANO", "DEVTYPE", "REQTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
+                                            WHERE "SYSTEMNO" = ? GROUP BY "DROVANO", "DEVTYPE", "REQTYPE")",
+                                         {system}))
+    if (isUpload(RequestType(row.integer("REQTYPE"))))
+      waiting[row.integer("DROVANO")].uploads[RecordType(row.integer("DEVTYPE"))] += row.integer("HOWMANY");
   return *systems_.insert(system, waiting);
 }
 
@@ -155,15 +169,14 @@ const CommandQueue::Waiting& CommandQueue::current(int system, int panel) {
 }
 
 void CommandQueue::added(const QueuedCommand& command) {
-  const auto known = systems_.find(command.system);
-  if (known == systems_.end()) return;
-  Waiting& waiting = (*known)[command.panel];
+  Waiting& waiting = panels(command.system)[command.panel];
   if (command.due.isValid()) {
     ++waiting.timed;
     if (!waiting.due.isValid() || command.due < waiting.due) waiting.due = command.due;
   } else {
     ++waiting.count;
     if (waiting.lowest == 0 || command.id < waiting.lowest) waiting.lowest = command.id;
+    if (isUpload(command.request)) ++waiting.uploads[command.record];
   }
 }
 
@@ -196,6 +209,7 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   for (const Command& command : commands) ++howMany[idRange(command, threshold)];
 
   Transaction transaction(database_);
+  panels(system);  // what was there before, so that the new ones count once
   std::map<IdRange, int> next;
   std::vector<QueuedCommand> queued;
   queued.reserve(commands.size());
@@ -220,11 +234,11 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
     database_.execute("CMDQUE", kInsert,
                       {system, id, command.describe().left(60), int(command.record), int(command.request),
                        command.panel, command.master, command.first, command.last, command.data.left(20)});
-    queued.push_back({{.panel = command.panel}, system, id});
+    queued.push_back({{.request = command.request, .record = command.record, .panel = command.panel}, system, id});
   }
   transaction.commit();
   for (const QueuedCommand& command : queued) added(command);
-  tellChange();
+  rowsChanged();
   return true;
 }
 
@@ -232,6 +246,7 @@ int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) 
   const int system = session_.GlobalSystemNo;
   const int threshold = session_.NonTimedCommandThreshold;
   Transaction transaction(database_);
+  panels(system);
   const Rows same = database_.select(
       "CMDQUE",
       R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
@@ -264,7 +279,7 @@ int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) 
     added({{.panel = command.panel}, system, id, 0, due});
   else
     panels(system)[command.panel].isCurrent = false;
-  tellChange();
+  rowsChanged();
   return id;
 }
 
@@ -342,6 +357,7 @@ void CommandQueue::remove(int system, int id) {
   Transaction transaction(database_);
   const auto command = find(system, id);
   if (!command) return;
+  panels(system);
   const bool isTimed = id > session_.NonTimedCommandThreshold;
   hasCompleted_ |= command->request == RequestType::UploadComplete;
   database_.remove("CMDQUE", {system, id});
@@ -358,12 +374,11 @@ void CommandQueue::remove(int system, int id) {
                       user);
   }
   transaction.commit();
-  if (const auto known = systems_.find(system); known != systems_.end()) {
-    Waiting& waiting = (*known)[command->panel];
-    --(isTimed ? waiting.timed : waiting.count);
-    waiting.isCurrent = false;
-  }
-  tellChange();
+  Waiting& waiting = panels(system)[command->panel];
+  --(isTimed ? waiting.timed : waiting.count);
+  if (isUpload(command->request)) --waiting.uploads[command->record];
+  waiting.isCurrent = false;
+  rowsChanged();
 }
 
 void CommandQueue::giveUp(int system, int id) {
@@ -386,24 +401,20 @@ void CommandQueue::removeAll(int system, int panel) {
   database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS")" + where, values);
   transaction.commit();
   systems_.remove(system);
-  tellChange();
+  rowsChanged();
 }
 
-bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) {
-  QStringList types;
-  for (RecordType each : uploadedWith(type)) types += QString::number(int(each));
-  QString select = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DEVTYPE" IN (%1)
-                              AND "REQTYPE" IN (%2, %3, %4))")
-                       .arg(types.join(", "))
-                       .arg(int(RequestType::Upload))
-                       .arg(int(RequestType::UploadDescription))
-                       .arg(int(RequestType::UploadCommPathUser));
-  QVariantList values{system};
-  if (panel != 0 && type != RecordType::User) {
-    select += R"( AND "DROVANO" = ?)";
-    values += panel;
-  }
-  return !database_.select("CMDQUE", database_.limited(select, 1), values).empty();
+bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const {
+  const auto hasUpload = [types = uploadedWith(type)](const Waiting& waiting) {
+    return std::ranges::any_of(types, [&](RecordType each) {
+      const auto found = waiting.uploads.find(each);
+      return found != waiting.uploads.end() && found->second > 0;
+    });
+  };
+  const Panels& known = panels(system);
+  if (panel == 0 || type == RecordType::User) return std::ranges::any_of(known, hasUpload);
+  const auto found = known.find(panel);
+  return found != known.end() && hasUpload(*found);
 }
 
 int CommandQueue::count(int system) const {

@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QHash>
 #include <QObject>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -65,7 +66,7 @@ class CommandQueue : public QObject {
   void removeAll(int system, int panel = 0);
 
   // Whether an upload, or description upload, of this type still waits for the panel (0: any). Users are the system's.
-  bool isUploadWaiting(int system, RecordType type, int panel);
+  bool isUploadWaiting(int system, RecordType type, int panel) const;
 
   int count(int system) const;  // ordinary commands
   int count(int system, int panel) const;
@@ -87,6 +88,7 @@ class CommandQueue : public QObject {
     QDateTime due;           // of the earliest timed one
     bool isCurrent = true;   // lowest and due are; else they are looked up when next asked for
     quint64 heldBackAt = 0;  // the change after which there were only commands that wait for others
+    std::map<RecordType, int> uploads;
   };
   using Panels = QHash<int, Waiting>;
 
@@ -98,6 +100,7 @@ class CommandQueue : public QObject {
   bool insert(const std::vector<Command>& commands);
   void added(const QueuedCommand& command);
   void showProgress();
+  void rowsChanged();
   void tellChange();
   void forget();
 

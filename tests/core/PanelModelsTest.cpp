@@ -1,0 +1,49 @@
+#include "core/PanelModels.h"
+
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "support/TestDatabase.h"
+
+namespace {
+
+TEST(PanelModelsTest, TheStoredModelCountsAtOnceWhoeverChangesIt) {
+  TestDatabase database;
+  const PanelModels models(*database);
+  const auto store = [](TMyDatabase& by, int panel, const QVariant& nodeType) {
+    by.upsert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", nodeType}});
+  };
+
+  struct Case {
+    QVariant stored;
+    int nodeType;
+    int v8;
+    PanelModel model;
+  };
+  const Case cases[] = {{2, 2, 0, PanelModel::Drovanteer10},
+                        {0, 0, 0, PanelModel::Drovanteer10Before06},
+                        {1, 1, 1, PanelModel::V8},
+                        {5, 5, 5, PanelModel::V8},
+                        {QVariant(), 2, 0, PanelModel::Drovanteer10}};
+  EXPECT_EQ(models.GetNodeType(1, 7), 2);
+  for (const Case& each : cases) {
+    store(*database, 7, each.stored);
+    EXPECT_EQ(models.GetNodeType(1, 7), each.nodeType);
+    EXPECT_EQ(models.IsDrovanteerV8(1, 7), each.v8);
+    EXPECT_EQ(models.model(1, 7), each.model);
+  }
+
+  {
+    Transaction transaction(*database);
+    store(*database, 7, 1);
+    EXPECT_EQ(models.GetNodeType(1, 7), 1);
+  }
+  EXPECT_EQ(models.GetNodeType(1, 7), 2);
+
+  TMyDatabase other(database.alias());
+  store(other, 7, 0);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return models.GetNodeType(1, 7) == 0; }));
+}
+
+}  // namespace

@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QSqlError>
 
+#include "core/Requests.h"
 #include "core/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
@@ -98,6 +99,28 @@ void StoreAnEventBare(benchmark::State& state) {
   }
 }
 
+// Each of them expires one day, so each panel gets a timed command for each.
+void DownloadAllUsers(benchmark::State& state) {
+  Site at;
+  {
+    Transaction transaction(*at.database);
+    for (int panel = 1; panel <= 10; ++panel)
+      at.database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"MODE", 1}});
+    for (int user = 1; user <= 2000; ++user)
+      at.database->insert("USERS", {{"SYSTEMNO", 1},
+                                    {"DEVICENO", user},
+                                    {"GROUPS", QByteArray(3072, 1)},
+                                    {"END_DATE", QDate::currentDate().addDays(99)}});
+    transaction.commit();
+  }
+  for (auto _ : state) {
+    TCommand(at.site, RecordType::User).DownloadAll(0);
+    state.PauseTiming();
+    at.site.queue.removeAll(1);
+    state.ResumeTiming();
+  }
+}
+
 // No SQL at all.
 void AskForAPanelModel(benchmark::State& state) {
   Site at;
@@ -116,6 +139,7 @@ BENCHMARK(QueueACommandBatch)->Unit(benchmark::kMillisecond);
 BENCHMARK(QueueACommandBatchBare)->Unit(benchmark::kMillisecond);
 BENCHMARK(StoreAnEvent)->Unit(benchmark::kMicrosecond);
 BENCHMARK(StoreAnEventBare)->Unit(benchmark::kMicrosecond);
+BENCHMARK(DownloadAllUsers)->Unit(benchmark::kMillisecond);
 BENCHMARK(AskForAPanelModel);
 BENCHMARK(LookForWorkInAnEmptyQueue);
 

@@ -238,8 +238,9 @@ void TMyDatabase::StartTrans() {
 void TMyDatabase::CommitTrans() {
   if (depth_ == 0) return;
   if (depth_ > 1) {
-    --depth_;
-    return;  // the step belongs to the outer transaction, which commits or undoes it
+    --depth_;  // the step belongs to the outer transaction now, which commits or undoes it
+    run("RELEASE SAVEPOINT step" + QString::number(depth_), {}).query.finish();
+    return;
   }
   if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
   dialect_->commit(connection_);

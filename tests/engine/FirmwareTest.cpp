@@ -20,16 +20,19 @@ QByteArray image() {
   return bytes + "\x5E\x5E end\x5E";
 }
 
+const std::string kDone = "window: Upgrade successfully completed.";
+
 struct Case {
   std::string name;
   std::vector<sim::Trouble> troubles;
-  std::string message;  // the last one
+  std::string message = kDone;
   Slots::Status verdict = Slots::Verified;
   Slots::Status outcome = Slots::Upgraded;
   std::chrono::milliseconds restart = 0ms;
   std::optional<quint8> node;
   std::chrono::milliseconds limit = 30s;
   void (TCmdFirmwareUpload::*begin)() = &TCmdFirmwareUpload::StartDownload;
+  DialStyle style = DialStyle::Udp;
 };
 
 void PrintTo(const Case& test, std::ostream* out) {
@@ -39,23 +42,28 @@ void PrintTo(const Case& test, std::ostream* out) {
 class FirmwareTransfer : public testing::TestWithParam<Case> {
  protected:
   FirmwareTransfer() {
-    engine_.addUdpPort(1);
-    engine_.addPanel(3, 1, DialStyle::Udp);
-    line_.repeatEventsEvery(30ms);
+    const DialStyle style = GetParam().style;
+    if (style == DialStyle::Udp) {
+      engine_.addUdpPort(1);
+      line_ = std::make_unique<sim::UdpLine>(loopback(2));
+    } else {
+      auto line = std::make_unique<sim::SerialLine>();
+      engine_.addSerialPort(1, *line, style == DialStyle::Usb ? CommsMode::Usb : CommsMode::Direct);
+      line_ = std::move(line);
+    }
+    engine_.addPanel(3, 1, style);
+    panel_ = &line_->add({.address = 3});
     engine_.communications.start(1);
     upload_.SetImage(kNewVersion, image());
   }
 
-  bool isSettled() {
-    return engine_.comesTrue([&] { return panel_.isLoggedIn() && engine_.site.queue.count(1) == 0; });
-  }
   bool isAtRest() {
     return engine_.comesTrue([&] { return upload_.state() == TCmdFirmwareUpload::Idle; });
   }
 
   RunningEngine engine_;
-  sim::UdpLine line_{loopback(2)};
-  sim::SimulatedPanel& panel_ = line_.add({.address = 3});
+  std::unique_ptr<sim::PanelLine> line_;
+  sim::SimulatedPanel* panel_ = nullptr;
   TCmdFirmwareUpload upload_{engine_.communications,
                              engine_.shell,
                              3,
@@ -64,67 +72,60 @@ class FirmwareTransfer : public testing::TestWithParam<Case> {
 
 TEST_P(FirmwareTransfer, EndsAsItShould) {
   const Case& test = GetParam();
-  ASSERT_TRUE(isSettled());
-  Slots& device = panel_.firmware(test.node.value_or(0));
+  ASSERT_TRUE(engine_.isSettled(3));
+  Slots& device = panel_->firmware(test.node.value_or(0));
   device.verdict = test.verdict;
   device.outcome = test.outcome;
-  if (test.restart > 0ms) device.restart = [&] { panel_.restart(test.restart); };
-  for (const sim::Trouble& trouble : test.troubles) panel_.misbehave(trouble);
+  if (test.restart > 0ms) device.restart = [&] { panel_->restart(test.restart); };
+  for (const sim::Trouble& trouble : test.troubles) panel_->misbehave(trouble);
 
   upload_.SetTarget(test.node);
   upload_.UpgradeAfterDownload = true;
   (upload_.*test.begin)();
-  panel_.report(0, QByteArray::fromHex("0C000100"));
+  panel_->report(0, QByteArray::fromHex("0C000100"));
   ASSERT_TRUE(isAtRest());
 
   EXPECT_EQ(engine_.shell.said.filter(QRegularExpression("^window: ")).join("; ").toStdString(), test.message);
-  panel_.comeBack();
-  EXPECT_TRUE(engine_.comesTrue([&] { return panel_.confirmedEvents() == 1; }));
-  if (test.message != "window: Upgrade successfully completed.") return;
+  panel_->comeBack();
+  EXPECT_TRUE(engine_.comesTrue([&] { return panel_->confirmedEvents() == 1; }));
+  EXPECT_EQ(engine_.events().count(0), 1);
+  if (test.message != kDone) return;
   EXPECT_EQ(device.image(), image());
   EXPECT_EQ(device.blocks(), upload_.blocks());
   EXPECT_EQ(upload_.ActiveVersion(), QString(kNewVersion) + "*");
 }
 
-const std::string kDone = "window: Upgrade successfully completed.";
-
 INSTANTIATE_TEST_SUITE_P(
     Panel, FirmwareTransfer,
     testing::Values(
-        Case{"Smoothly", {}, kDone},
-        Case{"ToADeviceBehindThePanel",
-             {{.fault = Fault::Mute, .command = kToNode}},
-             kDone,
-             Slots::Verified,
-             Slots::Upgraded,
-             0ms,
-             0x80},
-        Case{"WithAnswersLost", {{.fault = Fault::Mute, .times = 3, .command = kFirmware}}, kDone},
-        Case{"WithRequestsLost", {{.fault = Fault::Deaf, .times = 4, .command = kFirmware}}, kDone},
-        Case{"WithAnswersDoubled", {{.fault = Fault::Twice, .times = -1, .command = kFirmware}}, kDone},
-        Case{"AfterARestart", {}, kDone, Slots::Verified, Slots::Upgraded, 300ms},
-        Case{"NeverBack",
-             {},
-             "window: The installation was started. The Drovanteer has not answered yet.",
-             Slots::Verified,
-             Slots::Upgraded,
-             1h,
-             {},
-             1s},
-        Case{"Rollback",
-             {{.fault = Fault::Mute, .command = kFirmware}},
-             "window: Rollback successfully completed.",
-             Slots::Verified,
-             Slots::Upgraded,
-             200ms,
-             {},
-             30s,
-             &TCmdFirmwareUpload::StartRollback},
-        Case{"NeverHeard",
-             {{.fault = Fault::Deaf, .times = -1, .command = kFirmware}},
-             "window: Maximum retries 5 exceeded. The upgrade is aborted."},
-        Case{"Damaged", {}, "window: Upgrade aborted because of image CRC mismatch.", Slots::Damaged},
-        Case{"Refused", {}, "window: Failed to upgrade. The operation is aborted.", Slots::Verified, Slots::Failed}),
+        Case{.name = "Smoothly"},
+        Case{.name = "ToADeviceBehindThePanel", .troubles = {{.fault = Fault::Mute, .command = kToNode}}, .node = 0x80},
+        Case{.name = "WithAnswersLost", .troubles = {{.fault = Fault::Mute, .times = 3, .command = kFirmware}}},
+        Case{.name = "WithRequestsLost", .troubles = {{.fault = Fault::Deaf, .times = 4, .command = kFirmware}}},
+        Case{.name = "WithAnswersDoubled", .troubles = {{.fault = Fault::Twice, .times = -1, .command = kFirmware}}},
+        Case{.name = "OverALineWithAnEventAsAnswer",
+             .troubles = {{.fault = Fault::EventInstead, .command = kFirmware}},
+             .style = DialStyle::Direct},
+        Case{.name = "AfterARestart", .restart = 300ms},
+        Case{.name = "AfterARestartByUsb", .restart = 300ms, .style = DialStyle::Usb},
+        Case{.name = "NeverBack",
+             .message = "window: The installation was started. The Drovanteer has not answered yet.",
+             .restart = 1h,
+             .limit = 1s},
+        Case{.name = "Rollback",
+             .troubles = {{.fault = Fault::Mute, .command = kFirmware}},
+             .message = "window: Rollback successfully completed.",
+             .restart = 200ms,
+             .begin = &TCmdFirmwareUpload::StartRollback},
+        Case{.name = "NeverHeard",
+             .troubles = {{.fault = Fault::Deaf, .times = -1, .command = kFirmware}},
+             .message = "window: Maximum retries 5 exceeded. The upgrade is aborted."},
+        Case{.name = "Damaged",
+             .message = "window: Upgrade aborted because of image CRC mismatch.",
+             .verdict = Slots::Damaged},
+        Case{.name = "Refused",
+             .message = "window: Failed to upgrade. The operation is aborted.",
+             .outcome = Slots::Failed}),
     [](const auto& test) { return test.param.name; });
 
 }  // namespace

@@ -35,7 +35,7 @@ TEST_F(Serial, ASilentPanelDoesNotHoldUpTheOthers) {
 // On a line an event is the answer to whatever was sent.
 TEST_F(Serial, AnEventInTheMiddleOfACommand) {
   ASSERT_TRUE(engine_.isSettled(2));
-  panel_.misbehave({.fault = Fault::EventInstead, .times = 6, .command = 0x2D});
+  panel_.misbehave({.fault = Fault::EventInstead, .times = 6, .command = 0x02});
   for (int i = 0; i < 6; ++i) panel_.report(0, QByteArray::fromHex("0C000100"));
   engine_.site.queue.AddCommand(
       {.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 1, .last = 1});

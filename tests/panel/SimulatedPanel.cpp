@@ -72,6 +72,7 @@ std::vector<QByteArray> SimulatedPanel::answer(const HostFrame& request, Wire wi
   const auto trouble = troubleWith(request);
   const auto has = [&](Fault fault) { return trouble && trouble->fault == fault; };
   if (has(Fault::Deaf)) return {};
+  if (wire == Wire::Serial && request.acknowledges) confirm();
 
   std::optional<PanelFrame> frame;
   if (has(Fault::Refusal))
@@ -109,7 +110,6 @@ std::optional<PanelFrame> SimulatedPanel::reply(const HostFrame& request, Wire w
     if (request.sequence == eventSequence_) confirm();
     return std::nullopt;
   }
-  if (wire == Wire::Serial && request.acknowledges) confirm();
   if (request.kind == HostFrame::Command && request.command == Connection) return login(request.data);
   if (!loggedIn_) return PanelFrame{.code = PanelFrame::Reconnect};
   if (request.kind == HostFrame::Command) return carryOut(request.command, request.data);

@@ -47,7 +47,7 @@ void Engine::addPanels() {
   for (const Row& row : ::panels(site.database, system, 0, PanelUse::InUse)) {
     Port* port = this->port(row.integer("PORT"));
     if (!port) continue;
-    auto panel = std::make_unique<Panel>(row, options.defaultSecurityCode);
+    auto panel = std::make_unique<Panel>(row, options.defaultSecurityPassword);
     if (panel->address < 0 || panel->address > kHighestPanelAddress) {
       site.shell.LogToMessageWindow(QString("Drovanteer %1 can't be reached: the highest address is %2")
                                         .arg(panel->number)

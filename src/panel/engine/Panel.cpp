@@ -11,7 +11,7 @@ constexpr quint8 kByCode = 0x01;
 constexpr quint8 kByName = 0x0A;
 constexpr int kCodeDigits = 10;
 
-QByteArray loginRequest(const Row& row, const QString& defaultSecurityCode) {
+QByteArray loginRequest(const Row& row, const QString& defaultSecurityPassword) {
   ByteWriter login;
   login.byte(kConnectionControl);
   if (row.integer("AUTHENTICATIONMETHOD") == 1) {
@@ -20,7 +20,7 @@ QByteArray loginRequest(const Row& row, const QString& defaultSecurityCode) {
     login.byte(kByName).byte(user.size()).bytes(user).byte(password.size()).bytes(password);
   } else {
     const QString own = row.text("SECPASSWD");
-    const QString code = (own.isEmpty() ? defaultSecurityCode : own).leftJustified(kCodeDigits, '0', true);
+    const QString code = (own.isEmpty() ? defaultSecurityPassword : own).leftJustified(kCodeDigits, '0', true);
     login.byte(kByCode);
     for (int i = 0; i < kCodeDigits; i += 2) login.byte(DigitsToBcd(code[i + 1], code[i]));
   }
@@ -40,13 +40,13 @@ void NodeReport::read(QByteArrayView data) {
   options = saysOptions ? reader.byte().value_or(0) : 1;
 }
 
-Panel::Panel(const Row& row, const QString& defaultSecurityCode)
+Panel::Panel(const Row& row, const QString& defaultSecurityPassword)
     : number(row.integer("DROVANTEERNO")),
       address(row.integer("ADDRESS", number)),
       name(row.text("DESCRIPTION")),
       phone(row.text("PHONENO").left(20)),
       route(row.text("ROUTE")),
-      login(loginRequest(row, defaultSecurityCode)),
+      login(loginRequest(row, defaultSecurityPassword)),
       hasUserMemory(row.boolean("KVZINSTALLED")),
       style(DialStyle(row.integer("MODE") & 0xFF)),
       dialTime(row.dateTime("DIALTIME")) {}

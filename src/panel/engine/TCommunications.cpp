@@ -1,6 +1,18 @@
 #include "panel/engine/TCommunications.h"
 
+#include "machine/Settings.h"
 #include "panel/engine/FirmwareLine.h"
+
+EngineOptions EngineOptions::fromSettings() {
+  const QString kGroup = "Communications";
+  Settings settings;
+  EngineOptions options;
+  const QHostAddress address(settings.text(kGroup, "OwnAddress"));
+  const qint64 limit = settings.text(kGroup, "EventLogLimit").toLongLong();
+  if (!address.isNull()) options.ownAddress = address;
+  if (limit > 0) options.eventLogLimit = limit;
+  return options;
+}
 
 std::unique_ptr<PanelCommunications> makePanelCommunications(TDataModule1& site, const EngineOptions& options) {
   return std::make_unique<TCommunications>(site, options);

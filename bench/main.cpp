@@ -1,12 +1,47 @@
 #include <benchmark/benchmark.h>
 
 #include <QCoreApplication>
+#include <cstdio>
+#include <map>
 
 #include "support/OwnHome.h"
+
+namespace {
+
+// What is compared, and how many times as long it may take.
+const struct {
+  const char* work;
+  const char* bare;
+  double allowed;
+} kRatios[] = {
+    {"QueueCommands", "QueueCommandsBare", 2},        {"RowByKey", "RowByKeyBare", 2},
+    {"AppendEvent", "AppendEventBare", 1.5},          {"FirstPageOfAMillion", "FirstPageOfAThousand", 2},
+    {"NextPageOfAMillion", "NextPageOfAThousand", 2}, {"LastPageOfAMillion", "LastPageOfAThousand", 2},
+};
+
+class Ratios : public benchmark::ConsoleReporter {
+ public:
+  void ReportRuns(const std::vector<Run>& runs) override {
+    ConsoleReporter::ReportRuns(runs);
+    for (const Run& run : runs) times_[run.run_name.function_name] = run.GetAdjustedRealTime();
+  }
+
+  void Finalize() override {
+    for (const auto& [work, bare, allowed] : kRatios)
+      if (times_.contains(work) && times_.contains(bare))
+        std::printf("%-24s %5.2f times %s (at most %.1f)\n", work, times_[work] / times_[bare], bare, allowed);
+  }
+
+ private:
+  std::map<std::string, double> times_;
+};
+
+}  // namespace
 
 int main(int argc, char** argv) {
   static const OwnHome home;
   const QCoreApplication application(argc, argv);
   benchmark::Initialize(&argc, argv);
-  benchmark::RunSpecifiedBenchmarks();
+  Ratios ratios;
+  benchmark::RunSpecifiedBenchmarks(&ratios);
 }

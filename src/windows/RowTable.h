@@ -1,0 +1,92 @@
+#pragma once
+
+#include <QAbstractTableModel>
+#include <QTableView>
+#include <deque>
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "database/TFlushTable.h"
+
+struct RowColumn {
+  QString title;
+  QString field;
+  int width = 0;  // pixels; 0: takes what is left
+  std::function<QString(const Row&)> text = {};  // instead of the field's value
+};
+
+// Rows of one table, read a page at a time from either end of what is shown: a list of five million events opens as
+// fast as one of fifty. Rows with a COLOR are written in it.
+class RowPages : public QAbstractTableModel {
+  Q_OBJECT
+
+ public:
+  RowPages(const TFlushTable& rows, std::vector<RowColumn> columns, QObject* parent);
+
+  void setRows(const TFlushTable& rows);  // another range or order, from its first row
+  void loadFirst();
+  void loadLast();
+  void reload();     // the same place, as it is now
+  int fetchAbove();  // how many came in above the first row
+
+  bool isAtFirst() const { return atFirst_; }
+  void markNewAbove() { atFirst_ = false; }  // rows came in before the first one shown
+  const Row& row(int index) const { return rows_[size_t(index)]; }
+  QVariantList key(int index) const;
+
+  int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(rows_.size()); }
+  int columnCount(const QModelIndex& = {}) const override { return int(columns_.size()); }
+  QVariant data(const QModelIndex& index, int role) const override;
+  QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+  bool canFetchMore(const QModelIndex& parent) const override { return !parent.isValid() && !atLast_; }
+  void fetchMore(const QModelIndex& parent) override;
+
+ private:
+  void load(size_t atLeast);
+  Rows below(size_t count);
+
+  std::optional<TFlushTable> source_;
+  std::optional<TFlushTable> top_;     // stands on the first row shown
+  std::optional<TFlushTable> bottom_;  // on the last
+  std::vector<RowColumn> columns_;
+  std::deque<Row> rows_;
+  bool atFirst_ = true;
+  bool atLast_ = true;
+};
+
+// A read-only list of such rows. Double click, Enter and Space choose one. When it is empty it says what to do.
+class RowTable : public QTableView {
+  Q_OBJECT
+
+ public:
+  RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWidget* parent = nullptr);
+
+  void setRows(const TFlushTable& rows) { pages_->setRows(rows); }
+  void setEmptyText(const QString& text) { emptyText_ = text; }
+  void refresh();    // keeps the place and the current row
+  void followNew();  // rows were added at the top: goes there, unless the operator is looking at others
+
+  void goToFirst();
+  void goToPrevious() { step(-1); }
+  void goToNext() { step(1); }
+  void goToLast();
+  std::optional<Row> currentRow() const;
+
+ signals:
+  void chosen(const Row& row);
+  void currentRowChanged();
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+  void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+
+ private:
+  void step(int rows);
+  void scrolled(int value);
+
+  RowPages* pages_;
+  QString emptyText_;
+  bool fetching_ = false;
+};

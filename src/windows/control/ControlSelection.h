@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QAbstractListModel>
+#include <functional>
+#include <vector>
+
+#include "windows/control/ControlKind.h"
+
+// The devices that the next command is for, in the order of their numbers. Texts are made for what is on the screen.
+class ControlSelection : public QAbstractListModel {
+  Q_OBJECT
+
+ public:
+  struct Entry {
+    ControlTarget target;
+    bool hadRecord = true;  // when it was selected
+  };
+
+  ControlSelection(std::function<QString(const Entry&)> text, QObject* parent)
+      : QAbstractListModel(parent), text_(std::move(text)) {}
+
+  const std::vector<Entry>& entries() const { return entries_; }
+  bool contains(const ControlTarget& target) const;
+
+  void add(const Entry& entry);  // once
+  void remove(const ControlTarget& target);
+  void toggle(const ControlTarget& target);
+  void assign(std::vector<Entry> sorted);
+  void merge(const std::vector<Entry>& more);  // those that it doesn't hold yet
+  void clear() { assign({}); }
+
+  int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(entries_.size()); }
+  QVariant data(const QModelIndex& index, int role) const override;
+
+ private:
+  std::vector<Entry>::const_iterator place(const ControlTarget& target) const;
+
+  std::function<QString(const Entry&)> text_;
+  std::vector<Entry> entries_;
+};

@@ -1,0 +1,43 @@
+#include "windows/control/StatusLines.h"
+
+void StatusLines::append(size_t reply) {
+  for (int state = 0; state < replies_[reply].states.size(); ++state) lines_.push_back({reply, state});
+}
+
+void StatusLines::add(const Reply& reply) {
+  beginInsertRows({}, rowCount(), rowCount() + int(reply.states.size()) - 1);
+  replies_.push_back(reply);
+  append(replies_.size() - 1);
+  endInsertRows();
+}
+
+void StatusLines::clear() {
+  beginResetModel();
+  replies_.clear();
+  lines_.clear();
+  endResetModel();
+}
+
+void StatusLines::filter(const std::function<bool(const TStatusRespType&)>& passes) {
+  beginResetModel();
+  lines_.clear();
+  for (size_t reply = 0; reply < replies_.size(); ++reply)
+    if (!passes || passes(replies_[reply].status)) append(reply);
+  endResetModel();
+}
+
+QVariant StatusLines::data(const QModelIndex& index, int role) const {
+  if (role != Qt::DisplayRole) return {};
+  const Line& line = lines_[size_t(index.row())];
+  const Reply& reply = replies_[line.reply];
+  if (index.column() == 2) return reply.states[line.state];
+  if (line.state > 0) return {};
+  return index.column() == 0 ? reply.key : reply.description;
+}
+
+QVariant StatusLines::headerData(int section, Qt::Orientation orientation, int role) const {
+  if (orientation != Qt::Horizontal) return {};
+  if (role == Qt::TextAlignmentRole) return int(Qt::AlignLeft | Qt::AlignVCenter);
+  if (role != Qt::DisplayRole) return {};
+  return section == 0 ? deviceTitle_ : section == 1 ? "Description" : "State";
+}

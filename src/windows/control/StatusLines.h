@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QAbstractTableModel>
+#include <functional>
+#include <vector>
+
+#include "windows/control/ControlKind.h"
+
+// The panels' answers since the last status request. Each takes a line for every state; the first one names the device.
+class StatusLines : public QAbstractTableModel {
+  Q_OBJECT
+
+ public:
+  struct Reply {
+    TStatusRespType status;
+    QString key;
+    QString description;
+    QStringList states;
+  };
+
+  StatusLines(const QString& deviceTitle, QObject* parent) : QAbstractTableModel(parent), deviceTitle_(deviceTitle) {}
+
+  void add(const Reply& reply);  // shown whatever the filter says, so that no answer goes unseen
+  void clear();
+  void filter(const std::function<bool(const TStatusRespType&)>& passes);
+
+  const Reply& reply(int line) const { return replies_[lines_[size_t(line)].reply]; }
+
+  int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(lines_.size()); }
+  int columnCount(const QModelIndex& = {}) const override { return 3; }
+  QVariant data(const QModelIndex& index, int role) const override;
+  QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+
+ private:
+  struct Line {
+    size_t reply;
+    int state;
+  };
+  void append(size_t reply);
+
+  QString deviceTitle_;
+  std::vector<Reply> replies_;
+  std::vector<Line> lines_;
+};

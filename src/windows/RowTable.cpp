@@ -13,14 +13,19 @@ constexpr size_t kPage = 200;
 
 QString display(const QVariant& value) {
   switch (value.typeId()) {
-    case QMetaType::QDateTime: return value.toDateTime().toString("dd/MM/yyyy HH:mm:ss");
-    case QMetaType::QDate: return value.toDate().toString("dd/MM/yyyy");
-    default: return value.toString();
+    case QMetaType::QDateTime:
+      return value.toDateTime().toString("dd/MM/yyyy HH:mm:ss");
+    case QMetaType::QDate:
+      return value.toDate().toString("dd/MM/yyyy");
+    default:
+      return value.toString();
   }
 }
 
 // Colours are stored with blue in the highest byte.
-QColor colorOf(int stored) { return {stored & 0xFF, stored >> 8 & 0xFF, stored >> 16 & 0xFF}; }
+QColor colorOf(int stored) {
+  return {stored & 0xFF, stored >> 8 & 0xFF, stored >> 16 & 0xFF};
+}
 
 }  // namespace
 
@@ -158,7 +163,8 @@ RowTable::RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWid
   }
   horizontalHeader()->setVisible(titles);
 
-  connect(this, &QTableView::doubleClicked, this, [this](const QModelIndex& index) { emit chosen(pages_->row(index.row())); });
+  connect(this, &QTableView::doubleClicked, this,
+          [this](const QModelIndex& index) { emit chosen(pages_->row(index.row())); });
   connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &RowTable::scrolled);
   goToFirst();
 }
@@ -186,7 +192,8 @@ void RowTable::refresh() {
 }
 
 void RowTable::followNew() {
-  if (pages_->rowCount() == 0 || (pages_->isAtFirst() && verticalScrollBar()->value() == verticalScrollBar()->minimum())) {
+  if (pages_->rowCount() == 0 ||
+      (pages_->isAtFirst() && verticalScrollBar()->value() == verticalScrollBar()->minimum())) {
     goToFirst();
     return;
   }

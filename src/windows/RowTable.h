@@ -12,7 +12,7 @@
 struct RowColumn {
   QString title;
   QString field;
-  int width = 0;  // pixels; 0: takes what is left
+  int width = 0;                                 // pixels; 0: takes what is left
   std::function<QString(const Row&)> text = {};  // instead of the field's value
 };
 

@@ -29,7 +29,7 @@ struct TStatusRespType {
 };
 
 struct ReplyField {
-  int TStatusRespType::* field = &TStatusRespType::Status1;
+  int TStatusRespType::*field = &TStatusRespType::Status1;
   int bytes = 1;
 };
 

@@ -76,15 +76,16 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
 QWidget* TControlWindow::commandPage() {
   auto* page = new QWidget;
   list_ = new RowTable(devices(), {{.text = [this](const Row& record) {
-    const ControlTarget target = targetOf(record);
-    QString key = QString("%1.%2").arg(site_.system()).arg(target.panel);
-    if (kind_.digits > 0) key += QString(".%1").arg(target.device);
-    return QString("%1 - %2").arg(key, kind_.digits > 0 ? -8 : -6).arg(record.text("DESCRIPTION"));
-  }}});
+                         const ControlTarget target = targetOf(record);
+                         QString key = QString("%1.%2").arg(site_.system()).arg(target.panel);
+                         if (kind_.digits > 0) key += QString(".%1").arg(target.device);
+                         return QString("%1 - %2").arg(key, kind_.digits > 0 ? -8 : -6).arg(record.text("DESCRIPTION"));
+                       }}});
   list_->setToolTip("Double Click to Select");
-  list_->setEmptyText("Nothing to choose from here. Devices appear when they are stored in their editor or uploaded "
-                      "from a panel; \"Add\" also takes numbers without a record.");
-  byPanel_ = new QCheckBox("&Drovanteer");
+  list_->setEmptyText(
+      "Nothing to choose from here. Devices appear when they are stored in their editor or uploaded "
+      "from a panel; \"Add\" also takes numbers without a record.");
+  byPanel_ = new QCheckBox("Drovanteer");
   panel_ = new TVEdit(VFT_DROVANTEER);
   auto* filter = new QGroupBox("Filter");
   auto* filterLayout = new QHBoxLayout(filter);
@@ -96,7 +97,7 @@ QWidget* TControlWindow::commandPage() {
   selected->setModel(selection_);
   selected->setUniformItemSizes(true);
   selected->setToolTip("Double Click to Remove");
-  auto* all = button("A&ll", page);
+  auto* all = button("All", page);
   auto* add = button("Add...", page);
   auto* clear = button("Clear All", page);
 
@@ -347,10 +348,7 @@ void TControlWindow::QueueSelection(const ControlCommand& command, std::optional
 
 void TControlWindow::run(const ControlCommand& command) {
   ResetFilter();
-  if (selection_->entries().empty()) {
-    showInformation(this, "Select what the command is for first: double click it in the list.");
-    return;
-  }
+  if (!isSomethingSelected()) return;
   std::optional<int> argument;
   if (command.argument) {
     const QPointer<TControlWindow> self(this);
@@ -358,6 +356,12 @@ void TControlWindow::run(const ControlCommand& command) {
     if (!self || !argument) return;
   }
   QueueSelection(command, argument);
+}
+
+bool TControlWindow::isSomethingSelected() {
+  if (!selection_->entries().empty()) return true;
+  showInformation(this, "Select what the command is for first: double click it in the list.");
+  return false;
 }
 
 void TControlWindow::runForLine(const ControlCommand& command) {
@@ -371,28 +375,32 @@ void TControlWindow::runForLine(const ControlCommand& command) {
   }
   site_.queue.AddCommand(commandFor(command, target, argument));
   if (!command.thenStatus) return;
-  // The answer may have been asked for by another window.
-  if (selection_->entries().empty()) selection_->add({target});
-  requestStatus();
+  if (!selection_->entries().empty()) {
+    requestStatus();
+    return;
+  }
+  // The line answers another window's request.
+  lines_->clear();
+  site_.queue.AddCommand(commandFor(kind_.status, target, std::nullopt));
 }
 
 void TControlWindow::requestStatus() {
+  ResetFilter();
+  if (!isSomethingSelected()) return;
   pages_->setCurrentIndex(1);
   lines_->clear();
   filter_->setText("All");
-  run(kind_.status);
+  QueueSelection(kind_.status, std::nullopt);
 }
 
 void TControlWindow::ParseResponse(const QByteArray& reply) {
-  TStatusRespType status;
-  try {
-    ByteReader reader(reply);
-    status.Value = reader.byte();
-    status.DrovaNo = reader.word();
-    status.DeviceNo = reader.word();
-    for (const ReplyField& field : kind_.reply) status.*field.field = field.bytes == 2 ? reader.word() : reader.byte();
-  } catch (const RangeError&) {
-    return;  // cut short on its way
+  ByteReader reader(reply);
+  TStatusRespType status{
+      .Value = reader.byte().value_or(0), .DrovaNo = reader.word().value_or(0), .DeviceNo = reader.word().value_or(0)};
+  for (const ReplyField& field : kind_.reply) {
+    const auto value = reader.number(field.bytes);
+    if (!value) return;  // cut short on its way
+    status.*field.field = int(*value);
   }
   const ControlTarget target{status.DrovaNo, kind_.digits > 0 ? status.DeviceNo : 0};
   QVariantList key{site_.system(), target.panel};
@@ -400,5 +408,6 @@ void TControlWindow::ParseResponse(const QByteArray& reply) {
   const auto record = site_.database.find(kind_.table, key);
   QString description = ".... Not In Database";
   if (record) description = record->text("DESCRIPTION").isEmpty() ? ".... Unnamed" : record->text("DESCRIPTION");
-  lines_->add({status, FormatDeviceKey(site_.system(), target, kind_.digits), description, kind_.states(status, record)});
+  lines_->add(
+      {status, FormatDeviceKey(site_.system(), target, kind_.digits), description, kind_.states(status, record)});
 }

@@ -45,6 +45,7 @@ class TControlWindow : public QWidget {
   void run(const ControlCommand& command);
   void runForLine(const ControlCommand& command);
   void requestStatus();
+  bool isSomethingSelected();
   void QueueSelection(const ControlCommand& command, std::optional<int> argument);
   Command commandFor(const ControlCommand& command, const ControlTarget& target, std::optional<int> argument) const;
   std::vector<ControlSelection::Entry> takeVanished();

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+#include "windows/WindowRegistry.h"
+#include "windows/control/ControlKind.h"
+
+extern const ControlKind TCommand_Area;
+extern const ControlKind TCommand_DGP;
+extern const ControlKind TCommand_Door;
+extern const ControlKind TCommand_Input;
+extern const ControlKind TCmd_Drovanteer;
+
+// A control window for each of these.
+std::vector<WindowSpec> controlWindows();

@@ -2,13 +2,6 @@
 
 #include "core/TDataModule1.h"
 
-namespace {
-
-constexpr int kInputsOfV8 = 256;
-constexpr int kInputs = 1008;
-
-}  // namespace
-
 int PendingAlarms::newest() const {
   const Rows rows = site_.database.select(
       "ALARMAC", R"(SELECT MIN("ALARMNUMBER") AS "ALARMNUMBER" FROM "ALARMAC" WHERE "SYSTEMNO" = ?)", {site_.system()});
@@ -32,6 +25,22 @@ bool PendingAlarms::isPending(int panel, int device, RecordType type) const {
                                                 AND "DROVANTEERNO" = ? AND "DEVNO" = ? AND "DEVTYPE" = ?)",
                                              1),
                       {site_.system(), panel, device, int(type)})
+              .empty();
+}
+
+bool PendingAlarms::hasMap(int number) const {
+  constexpr int kDoorsOfStations = 16;  // these have the icon of the arming station beside them
+  const auto alarm = find(number);
+  if (!alarm) return false;
+  const int device = alarm->integer("DEVNO");
+  int type = alarm->integer("DEVTYPE", -1);
+  if (type == int(RecordType::Door) && device <= kDoorsOfStations) type = int(RecordType::ArmingStation);
+  return !site_.database
+              .select("MAPLIST",
+                      site_.database.limited(R"(SELECT "MAPID" FROM "MAPLIST" WHERE "SYSTEMNO" = ?
+                                                AND "DROVANTEERNO" = ? AND "DEVICENO" = ? AND "DEVTYPE" = ?)",
+                                             1),
+                      {site_.system(), alarm->integer("DROVANTEERNO"), device, type})
               .empty();
 }
 
@@ -89,8 +98,8 @@ void PendingAlarms::acknowledge(const std::vector<int>& numbers, bool resetInput
     logResponse(*alarm);
     const int panel = alarm->integer("DROVANTEERNO");
     const int device = alarm->integer("DEVNO");
-    if (resetInputs && alarm->integer("DEVTYPE", -1) == int(RecordType::Input) && device >= 1 &&
-        device <= (site_.isV8(panel) ? kInputsOfV8 : kInputs))
+    if (resetInputs && alarm->integer("DEVTYPE", -1) == int(RecordType::Input) &&
+        recordType(RecordType::Input).numbers(site_.model(panel)).contains(device))
       resets.push_back({.request = RequestType::ResetAcknowledge,
                         .record = RecordType::Input,
                         .panel = panel,

@@ -23,6 +23,8 @@ class PendingAlarms : public QObject {
   std::optional<Row> find(int number) const;
   bool isPending(int panel, int device, RecordType type) const;
 
+  bool hasMap(int number) const;  // whether the alarm's device has an icon on a site map
+
   // The alarm that the operator looks at, in whichever window; 0: none. It need not be pending any more.
   int current() const { return current_; }
   void setCurrent(int number);

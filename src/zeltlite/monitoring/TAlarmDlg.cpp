@@ -1,0 +1,55 @@
+#include "zeltlite/monitoring/TAlarmDlg.h"
+
+#include "core/TDataModule1.h"
+#include "windows/Workspace.h"
+
+namespace {
+
+TFlushTable pendingRows(TDataModule1& site) {
+  TFlushTable rows(site.database, "ALARMAC");
+  rows.setRange({site.system()});
+  rows.setFields({"ALARMDATE", "ALARMDETAILS", "COLOR", "DROVANTEERNO", "DEVNO", "DEVTYPE"});
+  return rows;
+}
+
+}  // namespace
+
+TAlarmDlg::TAlarmDlg(Workspace& workspace)
+    : RowTable(pendingRows(workspace.site()), {{"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS"}}),
+      workspace_(workspace),
+      hadAlarms_(!workspace.site().alarms.isEmpty()) {
+  setWindowTitle("Alarms");
+  resize(614, 253);
+  setEmptyText("No alarm is pending.");
+  PendingAlarms& alarms = workspace.site().alarms;
+  connect(&alarms, &PendingAlarms::changed, this, &TAlarmDlg::alarmsChanged);
+  connect(&alarms, &PendingAlarms::added, this, &TAlarmDlg::alarmAdded);
+  connect(this, &RowTable::chosen, this, [this](const Row& alarm) {
+    workspace_.site().alarms.setCurrent(alarm.integer("ALARMNUMBER"));
+    workspace_.open("TAlarmRespFrm");
+  });
+}
+
+void TAlarmDlg::alarmsChanged() {
+  refresh();
+  const bool hasAlarms = currentRow().has_value();
+  if (hadAlarms_ && !hasAlarms) close();  // the last one has been dealt with
+  hadAlarms_ = hasAlarms;
+}
+
+void TAlarmDlg::alarmAdded() {
+  const TMorvaPreferences& preferences = workspace_.site().preferences;
+  PendingAlarms& alarms = workspace_.site().alarms;
+  followNew();
+  workspace_.open("TAlarmDlg", Opening::WithoutKeyboard);
+  if (preferences.MaximizeCheck) {
+    window()->setWindowState(window()->windowState() & ~Qt::WindowMinimized);
+    window()->raise();
+    window()->activateWindow();
+  }
+  // Who is dealing with an alarm goes on with it.
+  if (workspace_.find("TAlarmRespFrm")) return;
+  alarms.setCurrent(alarms.newest());
+  if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current())) workspace_.open("TMapsFrm");
+  if (preferences.AlarmRespCheck) workspace_.open("TAlarmRespFrm", Opening::WithoutKeyboard);
+}

@@ -1,0 +1,183 @@
+#include "zeltlite/monitoring/TAlarmRespFrm.h"
+
+#include <QBoxLayout>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QShortcut>
+
+#include "core/TDataModule1.h"
+#include "database/TFlushTable.h"
+#include "windows/Pictures.h"
+#include "windows/Questions.h"
+#include "windows/Workspace.h"
+#include "zeltlite/monitoring/InputHelp.h"
+
+namespace {
+
+// Types of events that name a user, in the bytes DATA5 and DATA6.
+constexpr std::pair<int, int> kUserEvents[] = {{6, 12},    {39, 42},   {53, 56},   {130, 131}, {134, 135}, {139, 149},
+                                               {152, 156}, {162, 164}, {192, 193}, {201, 201}, {203, 208}};
+
+bool namesUser(int eventType) {
+  return std::ranges::any_of(kUserEvents,
+                             [=](auto range) { return eventType >= range.first && eventType <= range.second; });
+}
+
+constexpr int kPhotoWidth = 150;
+constexpr int kPhotoHeight = 180;
+
+}  // namespace
+
+TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
+    : workspace_(workspace),
+      site_(workspace.site()),
+      date_(new QLabel),
+      details_(new QLabel),
+      photo_(new QLabel),
+      help_(new QPlainTextEdit),
+      response_(new QPlainTextEdit),
+      ack_(new QPushButton("&Ack")),
+      ackAll_(new QPushButton("Ack A&ll")),
+      map_(new QPushButton("&Map")) {
+  setWindowTitle("Alarm Acknowledgements");
+  resize(620, 460);
+  QFont large = font();
+  large.setPointSizeF(large.pointSizeF() * 1.3);
+  large.setBold(true);
+  details_->setFont(large);
+  details_->setWordWrap(true);
+  details_->setTextFormat(Qt::PlainText);
+  photo_->setFixedSize(kPhotoWidth, kPhotoHeight);
+  photo_->setAlignment(Qt::AlignCenter);
+  photo_->setFrameShape(QFrame::StyledPanel);
+  photo_->setWordWrap(true);
+  help_->setReadOnly(true);
+  help_->setPlaceholderText("There are no instructions for this alarm.");
+  response_->setTabChangesFocus(true);
+  response_->setPlaceholderText("What has been done about it");
+
+  auto* top = new QHBoxLayout;
+  top->addWidget(new QLabel("Date : "));
+  top->addWidget(date_, 1);
+  for (const auto& [picture, hint, place] : {std::tuple{Picture::First, "First Alarm", Place::First},
+                                             std::tuple{Picture::Prior, "Previous Alarm", Place::Previous},
+                                             std::tuple{Picture::Next, "Next Alarm", Place::Next},
+                                             std::tuple{Picture::Last, "Last Alarm", Place::Last}}) {
+    auto* button = new QPushButton(icon(picture), {});
+    button->setToolTip(hint);
+    button->setAccessibleName(hint);
+    button->setAutoDefault(false);
+    button->setFocusPolicy(Qt::TabFocus);
+    connect(button, &QPushButton::clicked, this, [this, place] { go(place); });
+    top->addWidget(button);
+  }
+  auto* texts = new QVBoxLayout;
+  texts->addWidget(details_);
+  texts->addWidget(help_, 1);
+  auto* middle = new QHBoxLayout;
+  middle->addLayout(texts, 1);
+  middle->addWidget(photo_, 0, Qt::AlignTop);
+  auto* responseLabel = new QLabel("&Response");
+  responseLabel->setBuddy(response_);
+  auto* cancel = new QPushButton("&Cancel");
+  auto* buttons = new QHBoxLayout;
+  for (QPushButton* button : {ack_, map_, cancel, ackAll_}) {
+    button->setAutoDefault(false);
+    buttons->addWidget(button);
+  }
+  auto* layout = new QVBoxLayout(this);
+  layout->addLayout(top);
+  layout->addLayout(middle, 3);
+  layout->addWidget(responseLabel);
+  layout->addWidget(response_, 2);
+  layout->addLayout(buttons);
+
+  connect(ack_, &QPushButton::clicked, this, [this] {
+    if (alarm_) acknowledge({alarm_->integer("ALARMNUMBER")});
+  });
+  connect(ackAll_, &QPushButton::clicked, this, [this] { acknowledge(site_.alarms.numbers()); });
+  connect(map_, &QPushButton::clicked, this, [this] {
+    if (!alarm_) return;
+    if (site_.alarms.hasMap(alarm_->integer("ALARMNUMBER")))
+      workspace_.open("TMapsFrm");
+    else
+      showInformation(this, "No Map Exists for this Device!");
+  });
+  connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+  connect(&site_.alarms, &PendingAlarms::changed, this, &TAlarmRespFrm::alarmsChanged);
+  connect(&site_.alarms, &PendingAlarms::currentChanged, this, &TAlarmRespFrm::showAlarm);
+
+  const int current = site_.alarms.current();
+  showAlarm(site_.alarms.find(current) ? current : site_.alarms.newest());
+  response_->setFocus();
+}
+
+TAlarmRespFrm::~TAlarmRespFrm() { keepResponse(); }
+
+void TAlarmRespFrm::keepResponse() {
+  if (alarm_ && response_->document()->isModified())
+    site_.alarms.storeResponse(alarm_->integer("ALARMNUMBER"), response_->toPlainText());
+  response_->document()->setModified(false);
+}
+
+void TAlarmRespFrm::showAlarm(int number) {
+  if (alarm_ && alarm_->integer("ALARMNUMBER") == number) return;
+  keepResponse();
+  alarm_ = site_.alarms.find(number);
+  for (QWidget* button : {ack_, ackAll_, map_}) button->setEnabled(alarm_.has_value());
+  response_->setEnabled(alarm_.has_value());
+  const Row alarm = alarm_.value_or(Row());
+  date_->setText(alarm.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss"));
+  details_->setText(alarm_ ? alarm.text("ALARMDETAILS") : "No alarm is pending.");
+  help_->setPlainText(inputHelp(site_, alarm));
+  response_->setPlainText(alarm_ ? site_.alarms.response(number) : QString());
+  response_->document()->setModified(false);
+  showUser(alarm);
+  if (alarm_) site_.alarms.setCurrent(number);
+}
+
+void TAlarmRespFrm::showUser(const Row& alarm) {
+  photo_->clear();
+  photo_->setText("<no image available>");
+  if (alarm.isNothing("DATA5") || alarm.isNothing("DATA6") || !namesUser(alarm.integer("DATA1"))) return;
+  const int user = alarm.integer("DATA5") + 256 * alarm.integer("DATA6");
+  const auto record = site_.database.find("USERS", {site_.system(), user});
+  QPixmap photo;
+  if (record && photo.loadFromData(record->bytes("PICTURE")))
+    photo_->setPixmap(photo.scaled(kPhotoWidth, kPhotoHeight, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+}
+
+void TAlarmRespFrm::go(Place place) {
+  TFlushTable pending(site_.database, "ALARMAC");
+  pending.setRange({site_.system()});
+  pending.setFields({});
+  bool found = false;
+  if (place == Place::First) found = pending.first();
+  if (place == Place::Last) found = pending.last();
+  if (place == Place::Previous || place == Place::Next) {
+    if (!alarm_) return;
+    pending.findNearest({site_.system(), alarm_->integer("ALARMNUMBER")});
+    found = place == Place::Next ? pending.next() : pending.prior();
+  }
+  if (found) showAlarm(pending.row().integer("ALARMNUMBER"));
+}
+
+void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
+  keepResponse();
+  try {
+    site_.alarms.acknowledge(numbers, site_.preferences.AllowAlarmAck);
+  } catch (const DatabaseError& error) {
+    site_.shell.ShowMessageWindow(QString("Database error in logging alarm response.\n%1").arg(error.what()));
+  }
+}
+
+// The alarm shown stays until it is dealt with, here or elsewhere; then comes the oldest one.
+void TAlarmRespFrm::alarmsChanged() {
+  if (alarm_ && site_.alarms.find(alarm_->integer("ALARMNUMBER"))) return;
+  go(Place::Last);
+  if (site_.alarms.isEmpty())
+    close();
+  else
+    response_->setFocus();
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QDialog>
+#include <optional>
+
+#include "database/Row.h"
+
+class QLabel;
+class QPlainTextEdit;
+class QPushButton;
+class Workspace;
+struct TDataModule1;
+
+// Deals with pending alarms one by one. It shows the current alarm with all that helps to decide, and takes the
+// operator's response. What was typed is kept with the alarm's event whatever happens next.
+class TAlarmRespFrm : public QDialog {
+  Q_OBJECT
+
+ public:
+  explicit TAlarmRespFrm(Workspace& workspace);
+  ~TAlarmRespFrm() override;
+
+ private:
+  enum class Place { First, Previous, Next, Last };
+
+  void go(Place place);
+  void showAlarm(int number);
+  void showUser(const Row& alarm);
+  void keepResponse();
+  void acknowledge(const std::vector<int>& numbers);
+  void alarmsChanged();
+
+  Workspace& workspace_;
+  TDataModule1& site_;
+  std::optional<Row> alarm_;
+
+  QLabel* date_;
+  QLabel* details_;
+  QLabel* photo_;
+  QPlainTextEdit* help_;
+  QPlainTextEdit* response_;
+  QPushButton* ack_;
+  QPushButton* ackAll_;
+  QPushButton* map_;
+};

@@ -1,0 +1,76 @@
+#include "zeltlite/monitoring/TEventLogDlg.h"
+
+#include <QClipboard>
+#include <QContextMenuEvent>
+#include <QGuiApplication>
+#include <QHeaderView>
+#include <QMenu>
+
+#include "core/TDataModule1.h"
+#include "windows/Workspace.h"
+#include "zeltlite/monitoring/TActionFrm.h"
+#include "zeltlite/monitoring/Talarmdump.h"
+
+namespace {
+
+constexpr int kCardEvent = 75;
+
+TFlushTable events(TDataModule1& site) {
+  TFlushTable events(site.database, "ALARM");
+  events.setRange({site.system()});
+  events.setFields({"ALARMDATE", "ALARMDETAILS", "USERNAME", "COLOR", "DATA1", "DATA2", "DATA3", "DATA4", "DATA5",
+                    "DATA6", "DATA7", "DATA8"});
+  return events;
+}
+
+std::vector<RowColumn> columns() {
+  std::vector<RowColumn> columns{
+      {"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 430}, {"USERNAME", "USERNAME", 110}};
+  for (int i = 1; i <= 8; ++i) {
+    const QString field = QString("DATA%1").arg(i);
+    columns.push_back({field, field, 55});
+  }
+  return columns;
+}
+
+}  // namespace
+
+TEventLogDlg::TEventLogDlg(Workspace& workspace)
+    : RowTable(events(workspace.site()), columns()), workspace_(workspace) {
+  setWindowTitle("Event Log");
+  resize(614, 253);
+  setEmptyText("Nothing has happened yet.");
+  TDataModule1& site = workspace.site();
+  connect(&site.events, &EventLog::shown, this, &RowTable::followNew);
+  connect(&site.refresh, &TStdRefreshMsgSender::refresh, this, &RowTable::refresh);
+  connect(this, &RowTable::chosen, this, [this](const Row& event) {
+    auto* action = new TActionFrm(workspace_.site(), event.integer("ALARMNUMBER"), this);
+    action->setAttribute(Qt::WA_DeleteOnClose);
+    action->open();
+  });
+  connect(this, &RowTable::currentRowChanged, this,
+          [this] { setToolTip(isCardEvent() ? "Right Click to copy Card Data to Clipboard" : ""); });
+}
+
+bool TEventLogDlg::isCardEvent() const {
+  const auto event = currentRow();
+  return event && event->integer("DATA1") == kCardEvent;
+}
+
+void TEventLogDlg::contextMenuEvent(QContextMenuEvent* event) {
+  if (!isCardEvent()) return;
+  QMenu menu(this);
+  connect(menu.addAction("Copy Card Data"), &QAction::triggered, this, [row = *currentRow()] {
+    QStringList data;
+    for (int i = 8; i >= 2; --i) data += QString::number(row.integer(QString("DATA%1").arg(i)));
+    QGuiApplication::clipboard()->setText(data.join('.'));
+  });
+  menu.exec(event->globalPos());
+}
+
+void TEventLogDlg::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_D && event->modifiers() == Qt::ControlModifier && workspace_.DebugEnabled())
+    workspace_.open("Talarmdump");
+  else
+    RowTable::keyPressEvent(event);
+}

@@ -59,6 +59,15 @@ void RowPages::loadLast() {
   endResetModel();
 }
 
+void RowPages::loadFrom(const QVariantList& place) {
+  beginResetModel();
+  top_.emplace(*source_);
+  const bool any = top_->findNearest(place);
+  atFirst_ = false;
+  load(any ? kPage : 0);
+  endResetModel();
+}
+
 void RowPages::reload() {
   const size_t count = std::max(kPage, rows_.size());
   beginResetModel();
@@ -119,9 +128,24 @@ QVariantList RowPages::key(int index) const {
 QVariant RowPages::data(const QModelIndex& index, int role) const {
   const Row& row = this->row(index.row());
   const RowColumn& column = columns_[size_t(index.column())];
+  if (role == Qt::EditRole) return row.value(column.field);
   if (role == Qt::DisplayRole) return column.text ? column.text(row) : display(row.value(column.field));
   if (role == Qt::ForegroundRole && row.integer("COLOR") != 0) return colorOf(row.integer("COLOR"));
   return {};
+}
+
+Qt::ItemFlags RowPages::flags(const QModelIndex& index) const {
+  return QAbstractTableModel::flags(index) | (store_ ? Qt::ItemIsEditable : Qt::NoItemFlags);
+}
+
+bool RowPages::setData(const QModelIndex& index, const QVariant& value, int role) {
+  if (role != Qt::EditRole || !store_) return false;
+  Row& row = rows_[size_t(index.row())];
+  const QString field = columns_[size_t(index.column())].field;
+  store_(row, field, value);
+  row.set(field, value);
+  emit dataChanged(index, index);
+  return true;
 }
 
 QVariant RowPages::headerData(int section, Qt::Orientation orientation, int role) const {
@@ -210,6 +234,16 @@ void RowTable::goToLast() {
   pages_->loadLast();
   if (pages_->rowCount() > 0) setCurrentIndex(pages_->index(pages_->rowCount() - 1, 0));
   fetching_ = false;
+}
+
+void RowTable::goTo(const QVariantList& place) {
+  pages_->loadFrom(place);
+  if (pages_->rowCount() > 0) setCurrentIndex(pages_->index(0, 0));
+}
+
+void RowTable::setStore(RowPages::Store store) {
+  pages_->setStore(std::move(store));
+  setEditTriggers(EditKeyPressed | AnyKeyPressed | DoubleClicked);
 }
 
 void RowTable::step(int rows) {

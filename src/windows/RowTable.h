@@ -27,6 +27,7 @@ class RowPages : public QAbstractTableModel {
   void setRows(const TFlushTable& rows);  // another range or order, from its first row
   void loadFirst();
   void loadLast();
+  void loadFrom(const QVariantList& place);  // from the first row at or after these values
   void reload();     // the same place, as it is now
   int fetchAbove();  // how many came in above the first row
 
@@ -39,6 +40,12 @@ class RowPages : public QAbstractTableModel {
   int columnCount(const QModelIndex& = {}) const override { return int(columns_.size()); }
   QVariant data(const QModelIndex& index, int role) const override;
   QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+  // With a function that stores one changed field, the rows can be edited.
+  using Store = std::function<void(const Row& row, const QString& field, const QVariant& value)>;
+  void setStore(Store store) { store_ = std::move(store); }
+  Qt::ItemFlags flags(const QModelIndex& index) const override;
+  bool setData(const QModelIndex& index, const QVariant& value, int role) override;
+
   bool canFetchMore(const QModelIndex& parent) const override { return !parent.isValid() && !atLast_; }
   void fetchMore(const QModelIndex& parent) override;
 
@@ -51,6 +58,7 @@ class RowPages : public QAbstractTableModel {
   std::optional<TFlushTable> bottom_;  // on the last
   std::vector<RowColumn> columns_;
   std::deque<Row> rows_;
+  Store store_;
   bool atFirst_ = true;
   bool atLast_ = true;
 };
@@ -71,6 +79,8 @@ class RowTable : public QTableView {
   void goToPrevious() { step(-1); }
   void goToNext() { step(1); }
   void goToLast();
+  void goTo(const QVariantList& place);
+  void setStore(RowPages::Store store);
   std::optional<Row> currentRow() const;
 
  signals:

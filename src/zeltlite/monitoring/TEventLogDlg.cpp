@@ -41,7 +41,16 @@ TEventLogDlg::TEventLogDlg(Workspace& workspace)
   resize(614, 253);
   setEmptyText("Nothing has happened yet.");
   TDataModule1& site = workspace.site();
-  connect(&site.events, &EventLog::shown, this, &RowTable::followNew);
+  // Events come in bursts; one look every two seconds shows them all.
+  constexpr int kBurst = 2000;
+  newEvents_.setSingleShot(true);
+  newEvents_.setInterval(kBurst);
+  const auto lookSoon = [this] {
+    if (!newEvents_.isActive()) newEvents_.start();
+  };
+  connect(&site.events, &EventLog::stored, this, lookSoon);
+  connect(&site.database, &TMyDatabase::changedElsewhere, this, lookSoon);
+  connect(&newEvents_, &QTimer::timeout, this, &RowTable::followNew);
   connect(&site.refresh, &TStdRefreshMsgSender::refresh, this, &RowTable::refresh);
   connect(this, &RowTable::chosen, this, [this](const Row& event) {
     auto* action = new TActionFrm(workspace_.site(), event.integer("ALARMNUMBER"), this);
@@ -69,8 +78,8 @@ void TEventLogDlg::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void TEventLogDlg::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_D && event->modifiers() == Qt::ControlModifier && workspace_.DebugEnabled())
-    workspace_.open("Talarmdump");
+  if (event->key() == Qt::Key_D && event->modifiers() == Qt::ControlModifier && workspace_.DebugEnabled() && currentRow())
+    (new Talarmdump(workspace_.site(), currentRow()->integer("ALARMNUMBER"), this))->show();
   else
     RowTable::keyPressEvent(event);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QTimer>
+
 #include "windows/RowTable.h"
 
 class Workspace;
@@ -19,4 +21,5 @@ class TEventLogDlg : public RowTable {
   bool isCardEvent() const;
 
   Workspace& workspace_;
+  QTimer newEvents_;
 };

@@ -1,0 +1,89 @@
+#include "zeltlite/monitoring/CommandQueueWindow.h"
+
+#include <QShortcut>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+#include "core/TDataModule1.h"
+#include "windows/Pictures.h"
+#include "windows/Workspace.h"
+
+const CommandQueueView TCmdQueFrm{
+    .caption = "Command Queue",
+    .helpTopic = 69,
+    .columns = {{"Command", "DESCRIPTION", 232},
+                {"Drovanteer", "DROVANO", 80},
+                {"Start", "DEVSTRTNO", 66},
+                {"Finish", "DEVFNSHNO", 66},
+                {"Master Device", "MASTERDEVNO", 100},
+                {"Trans. Count", "TRANSCOUNT", 90},
+                {"Dev. Type", "DEVTYPE", 75},
+                {"Req. Type", "REQTYPE", 75},
+                {"CommandId", "COMMANDID", 80}},
+    .emptyText = "No command is waiting.",
+};
+
+const CommandQueueView TCmdQueIdleFrm{
+    .caption = "Command Queue Timed",
+    .helpTopic = 1001,
+    .timed = true,
+    .columns = {{"Send Date/Time", "SENDDATETIME", 140},
+                {"Command", "DESCRIPTION", 232},
+                {"Drovanteer", "DROVANO", 80},
+                {"Start", "DEVSTRTNO", 66},
+                {"Finish", "DEVFNSHNO", 66},
+                {"Master Device", "MASTERDEVNO", 100},
+                {"Trans. Count", "TRANSCOUNT", 90},
+                {"Dev. Type", "DEVTYPE", 75},
+                {"Req. Type", "REQTYPE", 75},
+                {"CommandId", "COMMANDID", 80}},
+    .emptyText = "No command is waiting for its time.",
+};
+
+namespace {
+
+TFlushTable commands(TDataModule1& site, bool timed) {
+  TFlushTable commands(site.database, "CMDQUE", timed ? QStringList{"SYSTEMNO", "SENDDATETIME"} : QStringList());
+  commands.setRange({site.system()});
+  commands.setFilter(timed ? R"("COMMANDID" > ?)" : R"("COMMANDID" <= ?)", {site.session.NonTimedCommandThreshold});
+  return commands;
+}
+
+}  // namespace
+
+CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueView& view)
+    : workspace_(workspace), view_(view), list_(new RowTable(commands(workspace.site(), view.timed), view.columns)) {
+  setWindowTitle(view.caption);
+  list_->setEmptyText(view.emptyText);
+
+  auto* tools = new QToolBar;
+  const auto tool = [&](Picture picture, const char* hint, auto does) {
+    connect(tools->addAction(icon(picture), hint), &QAction::triggered, this, does);
+  };
+  tool(Picture::First, "First Record", [this] { list_->goToFirst(); });
+  tool(Picture::Prior, "Previous Record", [this] { list_->goToPrevious(); });
+  tool(Picture::Next, "Next Record", [this] { list_->goToNext(); });
+  tool(Picture::Last, "Last Record", [this] { list_->goToLast(); });
+  tools->addSeparator();
+  tool(Picture::Delete, "Delete", [this] { remove(); });
+  tool(Picture::Cancel, "Clear All Commands", [this] {
+    TDataModule1& site = workspace_.site();
+    site.queue.clear(site.system(), view_.timed);
+  });
+  tools->addSeparator();
+  tool(Picture::Help, "Help", [this] { workspace_.showHelp(view_.helpTopic); });
+
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins({});
+  layout->setSpacing(0);
+  layout->addWidget(tools);
+  layout->addWidget(list_);
+  auto* removeKey = new QShortcut(QKeySequence::Delete, list_);
+  connect(removeKey, &QShortcut::activated, this, &CommandQueueWindow::remove);
+  connect(&workspace.site().queue, &CommandQueue::changed, list_, &RowTable::refresh);
+}
+
+void CommandQueueWindow::remove() {
+  TDataModule1& site = workspace_.site();
+  if (const auto command = list_->currentRow()) site.queue.giveUp(site.system(), command->integer("COMMANDID"));
+}

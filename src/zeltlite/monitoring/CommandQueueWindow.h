@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QWidget>
+#include <vector>
+
+#include "windows/RowTable.h"
+
+class Workspace;
+
+// The commands that wait for the panels, either those to be sent at once or the timed ones.
+struct CommandQueueView {
+  QString caption;
+  int helpTopic = 0;
+  bool timed = false;
+  std::vector<RowColumn> columns;
+  QString emptyText;
+};
+
+extern const CommandQueueView TCmdQueFrm;
+extern const CommandQueueView TCmdQueIdleFrm;
+
+class CommandQueueWindow : public QWidget {
+  Q_OBJECT
+
+ public:
+  CommandQueueWindow(Workspace& workspace, const CommandQueueView& view);
+
+ private:
+  void remove();
+
+  Workspace& workspace_;
+  const CommandQueueView& view_;
+  RowTable* list_;
+};

@@ -1,0 +1,95 @@
+#include "zeltlite/monitoring/TDrovaState.h"
+
+#include <QFontDatabase>
+
+#include "core/TDataModule1.h"
+#include "windows/Workspace.h"
+
+namespace {
+
+QString stamp(const QDateTime& time) { return time.toString("dd/MM/yyyy HH:mm:ss "); }
+
+QString modeText(const PanelState& panel) {
+  const QString dialTime = panel.dialTime.isNull() ? QString() : " " + stamp(panel.dialTime);
+  switch (panel.mode) {
+    case 0: return "Not In Use";
+    case 1: return "Direct Connect";
+    case 2: return dialTime.isEmpty() ? QString("Multi-Ring") : "Multi-Ring DialTime" + dialTime;
+    case 3:
+      return (panel.active ? QString("Call-Back: Auto Answer") : QString("Call-Back: Waiting For a Call")) +
+             (dialTime.isEmpty() ? QString() : " DialTime" + dialTime);
+    case 4: return "IP";
+    case 5: return "USB";
+    default: return {};
+  }
+}
+
+QString optionsOfDrovanteer10(const PanelState& panel) {
+  QString text;
+  if (panel.memoryKind == 2) text += ", LKVZ";
+  if (panel.memoryKind == 3) text += ", TKVZ";
+  if (panel.memoryKind == 4) text += ", MKVZ";
+  if (panel.automationZones) text += ", Automation Zones";
+  if (panel.entityNames) text += ", Entity Names";
+  return text + (panel.fullCommunications ? ", Full Comms" : ", 60min Comms");
+}
+
+QString optionsOfOthers(const PanelState& panel) {
+  QString text;
+  switch (panel.memoryKind) {
+    case 1: text = ", KVZ (Small)"; break;
+    case 2: text = ", KVZ (Large)"; break;
+    case 3: text = ", KVZ (Soft-50)"; break;
+    case 4: text = ", KVZ (Soft-2000)"; break;
+    case 5:
+      if (panel.responding && panel.onLine) text = ", Cannot display node type - firmware too old or still detecting";
+      break;
+    default: break;
+  }
+  if (panel.memorySize == 0) text += ", Small Memory";
+  if (panel.memorySize == 1) text += ", Large Memory";
+  return text;
+}
+
+}  // namespace
+
+QString panelStateLine(const PanelState& panel, const QString& model) {
+  const QString state = !panel.active ? "Not Active" : panel.responding ? "Active" : "No Resp";
+  QString line = QString("Port %1 Drova %2 %3%4, ")
+                     .arg(panel.port)
+                     .arg(panel.panel)
+                     .arg(panel.onLine ? "Online, " : "Offline, ", state) +
+                 modeText(panel);
+  if (!panel.active || !panel.responding) line += " Last Poll " + stamp(panel.lastPoll);
+  if (panel.onLine && !model.isEmpty()) line += ", " + model;
+  const bool isNewer = line.contains("Drovanteer10") || line.contains("DrovanteerLE");
+  return line + (isNewer ? optionsOfDrovanteer10(panel) : optionsOfOthers(panel));
+}
+
+TDrovaState::TDrovaState(Workspace& workspace) : workspace_(workspace) {
+  constexpr int kTick = 2000;
+  setWindowTitle("Active Drovanteers");
+  setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+  setUniformItemSizes(true);
+  resize(800, 150);
+  connect(&Timer1, &QTimer::timeout, this, &TDrovaState::Refresh);
+  Timer1.start(kTick);
+  Refresh();
+}
+
+// Lines are changed in place, so that the list keeps its place and its selection.
+void TDrovaState::Refresh() {
+  const std::vector<PanelState> panels = workspace_.communications().SaveState();
+  TDataModule1& site = workspace_.site();
+  while (count() > int(panels.size())) delete takeItem(count() - 1);
+  QHash<int, QString> models;
+  for (int i = 0; i < int(panels.size()); ++i) {
+    const PanelState& panel = panels[size_t(i)];
+    if (!models.contains(panel.nodeType)) {
+      const auto type = site.database.find("NODETYPES", {panel.nodeType});
+      models[panel.nodeType] = type ? type->text("DESCRIPTION") : QString();
+    }
+    if (i == count()) addItem(QString());
+    item(i)->setText(panelStateLine(panel, models[panel.nodeType]));
+  }
+}

@@ -1,0 +1,39 @@
+#include "zeltlite/monitoring/Talarmdump.h"
+
+#include <QDialogButtonBox>
+#include <QShortcut>
+#include <QVBoxLayout>
+
+#include "core/TDataModule1.h"
+#include "windows/Questions.h"
+#include "windows/RowTable.h"
+
+Talarmdump::Talarmdump(TDataModule1& site, int event, QWidget* parent) : QDialog(parent) {
+  setWindowTitle("Dialog");
+  setAttribute(Qt::WA_DeleteOnClose);
+  resize(900, 400);
+
+  TFlushTable events(site.database, "ALARM");
+  events.setRange({site.system()});
+  std::vector<RowColumn> columns;
+  for (const FieldSchema& field : events.table().fields)
+    columns.push_back({field.name, field.name, field.width > 40 ? 300 : 110});
+  auto* grid = new RowTable(events, columns);
+  grid->setStore([&site](const Row& row, const QString& field, const QVariant& value) {
+    site.database.update("ALARM", {row.value("SYSTEMNO"), row.value("ALARMNUMBER")}, {{field, value}});
+  });
+  grid->goTo({site.system(), event});
+  connect(new QShortcut(QKeySequence("Ctrl+Del"), grid), &QShortcut::activated, this, [&site, grid] {
+    const auto row = grid->currentRow();
+    if (!row || !confirmed(grid, "Delete record?")) return;
+    site.database.remove("ALARM", {row->value("SYSTEMNO"), row->value("ALARMNUMBER")});
+    grid->refresh();
+  });
+
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(grid);
+  layout->addWidget(buttons);
+}

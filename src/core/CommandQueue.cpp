@@ -389,16 +389,22 @@ void CommandQueue::giveUp(int system, int id) {
   transaction.commit();
 }
 
-void CommandQueue::removeAll(int system, int panel) {
-  const QString where = panel == 0 ? R"( WHERE "SYSTEMNO" = ?)" : R"( WHERE "SYSTEMNO" = ? AND "DROVANO" = ?)";
-  const QVariantList values = panel == 0 ? QVariantList{system} : QVariantList{system, panel};
+void CommandQueue::removeAll(int system, int panel, Which which) {
+  const QString place = panel == 0 ? R"( WHERE "SYSTEMNO" = ?)" : R"( WHERE "SYSTEMNO" = ? AND "DROVANO" = ?)";
+  const QVariantList placeValues = panel == 0 ? QVariantList{system} : QVariantList{system, panel};
+  QString where = place;
+  QVariantList values = placeValues;
+  if (which != Which::All) {
+    where += which == Which::Timed ? R"( AND "COMMANDID" > ?)" : R"( AND "COMMANDID" <= ?)";
+    values += session_.NonTimedCommandThreshold;
+  }
   Transaction transaction(database_);
   for (const Row& row :
        database_.select("CMDQUE", R"(SELECT DISTINCT "DROVANO", "DEVTYPE", "REQTYPE" FROM "CMDQUE")" + where, values))
     if (belongsToUpload(RequestType(row.integer("REQTYPE"))))
       ClearPendingChanges(database_, system, RecordType(row.integer("DEVTYPE")), row.integer("DROVANO"));
   database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE")" + where, values);
-  database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS")" + where, values);
+  if (which != Which::Ordinary) database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS")" + place, placeValues);
   transaction.commit();
   systems_.remove(system);
   rowsChanged();

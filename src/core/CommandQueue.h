@@ -63,7 +63,8 @@ class CommandQueue : public QObject {
   void advance(const QueuedCommand& command, int first);
   void remove(int system, int id);  // it is done; also takes a timed command's id out of USERCMDS
   void giveUp(int system, int id);  // it failed or isn't wanted any more: what its upload didn't confirm stays stored
-  void removeAll(int system, int panel = 0);
+  enum class Which { All, Ordinary, Timed };
+  void removeAll(int system, int panel = 0, Which which = Which::All);
 
   // Whether an upload, or description upload, of this type still waits for the panel (0: any). Users are the system's.
   bool isUploadWaiting(int system, RecordType type, int panel) const;

@@ -1,7 +1,11 @@
 #include "zeltlite/AllWindows.h"
 
+#include "zeltlite/control/ControlKinds.h"
+#include "zeltlite/monitoring/MonitoringWindows.h"
+
 WindowRegistry allWindows() {
   WindowRegistry windows;
-  // Each folder adds its list here, such as windows.add(controlWindows()).
+  windows.add(controlWindows());
+  windows.add(monitoringWindows());
   return windows;
 }

@@ -68,7 +68,7 @@ CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueV
   tool(Picture::Delete, "Delete", [this] { remove(); });
   tool(Picture::Cancel, "Clear All Commands", [this] {
     TDataModule1& site = workspace_.site();
-    site.queue.clear(site.system(), view_.timed);
+    site.queue.removeAll(site.system(), 0, view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
   });
   tools->addSeparator();
   tool(Picture::Help, "Help", [this] { workspace_.showHelp(view_.helpTopic); });

@@ -78,7 +78,7 @@ void TEventLogDlg::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void TEventLogDlg::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_D && event->modifiers() == Qt::ControlModifier && workspace_.DebugEnabled() && currentRow())
+  if (event->key() == Qt::Key_D && event->modifiers() == Qt::ControlModifier && workspace_.site().session.DebugMode && currentRow())
     (new Talarmdump(workspace_.site(), currentRow()->integer("ALARMNUMBER"), this))->show();
   else
     RowTable::keyPressEvent(event);

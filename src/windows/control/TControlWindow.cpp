@@ -232,7 +232,8 @@ QString TControlWindow::describe(const ControlSelection::Entry& entry) const {
   QVariantList record{site_.system(), entry.target.panel};
   if (kind_.digits > 0) record.append(entry.target.device);
   const auto found = site_.database.find(kind_.table, record);
-  const QString text = key + " - " + (found ? found->text("DESCRIPTION") : QString());
+  if (!found) return key;  // deleted since
+  const QString text = key + " - " + found->text("DESCRIPTION");
   descriptions_.insert(place, new QString(text));
   return text;
 }
@@ -270,6 +271,7 @@ void TControlWindow::selectAll() {
 
 void TControlWindow::addRange() {
   const bool panels = kind_.digits == 0;
+  const int shownPanel = list_->currentRow().value_or(Row()).integer("DROVANTEERNO");
   const QPointer<TControlWindow> self(this);
   const auto range = askRange(site_,
                               {.caption = "Control",
@@ -277,7 +279,7 @@ void TControlWindow::addRange() {
                                .v8 = panels ? VFT_DROVANTEER : kind_.v8Numbers,
                                .drovanteer10 = panels ? VFT_DROVANTEER : kind_.numbers,
                                .panel = !panels},
-                              {.panel = panel_->number().value_or(0)}, this);
+                              {.panel = panel_->number().value_or(shownPanel)}, this);
   if (!self || !range) return;
   std::vector<ControlSelection::Entry> more;
   for (int number = range->first; number <= range->last; ++number) {

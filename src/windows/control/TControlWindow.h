@@ -60,8 +60,8 @@ class TControlWindow : public QWidget {
 
   QTabWidget* pages_;
   RowTable* list_;
-  QCheckBox* byPanel_;
-  TVEdit* panel_;
+  QCheckBox* byPanel_ = nullptr;
+  TVEdit* panel_ = nullptr;
   QTreeView* answers_;
   QPushButton* filter_;
 };

@@ -59,7 +59,7 @@ RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, cons
     last_->setEnabled(isRangeWanted());
   });
   panelChanged();
-  (question.devices ? first_ : panel_)->setFocus();
+  (question.devices && (start.panel > 0 || !question.panel) ? first_ : panel_)->setFocus();
 }
 
 void RangeDialog::panelChanged() {

@@ -193,6 +193,11 @@ RowTable::RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWid
   goToFirst();
 }
 
+void RowTable::setRows(const TFlushTable& rows) {
+  pages_->setRows(rows);
+  goToFirst();
+}
+
 void RowTable::scrolled(int value) {
   if (value > verticalScrollBar()->minimum() || fetching_ || pages_->isAtFirst()) return;
   fetching_ = true;

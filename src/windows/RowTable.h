@@ -70,7 +70,7 @@ class RowTable : public QTableView {
  public:
   RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWidget* parent = nullptr);
 
-  void setRows(const TFlushTable& rows) { pages_->setRows(rows); }
+  void setRows(const TFlushTable& rows);
   void setEmptyText(const QString& text) { emptyText_ = text; }
   void refresh();    // keeps the place and the current row
   void followNew();  // rows were added at the top: goes there, unless the operator is looking at others

@@ -125,7 +125,8 @@ inline void withDialog(const std::function<void(QDialog&)>& step) {
   QTimer::singleShot(50, qApp, [step] {
     auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
     if (!dialog) return withDialog(step);
-    static_cast<void>(QTest::qWaitForWindowActive(dialog));
+    // A dialog counts as active along with its parent, so look where the keys go.
+    static_cast<void>(QTest::qWaitFor([dialog] { return dialog->isAncestorOf(QApplication::focusWidget()); }));
     const QPointer<QDialog> open(dialog);
     step(*dialog);
     if (open && open->isVisible()) open->reject();

@@ -1,0 +1,182 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QClipboard>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QScrollBar>
+
+#include "windows/RowTable.h"
+#include "windows/TestWorkspace.h"
+#include "zeltlite/monitoring/MonitoringWindows.h"
+#include "zeltlite/monitoring/TAlarmRespFrm.h"
+#include "zeltlite/monitoring/TDrovaState.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct MonitoringTest : testing::Test {
+  TestWorkspace workspace;
+  TDataModule1& site = workspace.data;
+  BoxAnswers boxes;
+
+  MonitoringTest() { workspace.windows.add(monitoringWindows()); }
+
+  int alarm(const QString& text, int color = 0) {
+    return site.events.append({{"DROVANTEERNO", 2},
+                               {"DEVNO", 5},
+                               {"DEVTYPE", int(RecordType::Input)},
+                               {"ALARMDETAILS", text},
+                               {"COLOR", color}},
+                              true);
+  }
+  void addEvents(int count) {
+    Transaction transaction(site.database);
+    for (int i = 1; i <= count; ++i) site.events.AddSystemEvent(QString("Event %1").arg(i));
+    transaction.commit();
+  }
+  static QString cell(QWidget* list, int row, int column) {
+    return static_cast<RowTable*>(list)->model()->index(row, column).data().toString();
+  }
+};
+
+TEST_F(MonitoringTest, LogOpensAtTheNewestEventAndReadsPagesFromBothEnds) {
+  addEvents(500);
+  auto* log = static_cast<RowTable*>(workspace.open("TEventLogDlg"));
+  EXPECT_EQ(cell(log, 0, 1), "Event 500");
+  EXPECT_LT(log->model()->rowCount(), 300);
+
+  log->setFocus();
+  press(Qt::Key_End);
+  EXPECT_EQ(log->currentRow()->text("ALARMDETAILS"), "Event 1");
+  EXPECT_LT(log->model()->rowCount(), 300);
+  int presses = 0;
+  while (log->currentRow()->text("ALARMDETAILS") != "Event 500" && ++presses < 500) press(Qt::Key_Up);
+  EXPECT_EQ(presses, 499);
+}
+
+TEST_F(MonitoringTest, LogFollowsNewEventsOnlyFromTheNewest) {
+  addEvents(300);
+  auto* log = static_cast<RowTable*>(workspace.open("TEventLogDlg"));
+  site.events.AddSystemEvent("Newer");
+  log->followNew();
+  EXPECT_EQ(cell(log, 0, 1), "Newer");
+
+  log->verticalScrollBar()->setValue(50);
+  site.events.AddSystemEvent("Newest");
+  log->followNew();
+  EXPECT_EQ(log->verticalScrollBar()->value(), 50);
+  EXPECT_EQ(cell(log, 0, 1), "Newer");
+  log->verticalScrollBar()->setValue(0);
+  EXPECT_EQ(cell(log, 0, 1), "Newest");
+}
+
+TEST_F(MonitoringTest, CardDataGoToTheClipboardTheWayReadersCountIt) {
+  site.events.append({{"ALARMDETAILS", "Unknown card"},
+                      {"DATA1", 75},
+                      {"DATA2", 0},
+                      {"DATA3", 0},
+                      {"DATA4", 4},
+                      {"DATA5", 3},
+                      {"DATA6", 2},
+                      {"DATA7", 1},
+                      {"DATA8", 26}});
+  QWidget* log = workspace.open("TEventLogDlg");
+  QTimer::singleShot(100, log, [] {
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Down);
+    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
+  });
+  QContextMenuEvent menu(QContextMenuEvent::Mouse, QPoint(5, 5), log->mapToGlobal(QPoint(5, 5)));
+  QApplication::sendEvent(static_cast<RowTable*>(log)->viewport(), &menu);
+  EXPECT_EQ(QGuiApplication::clipboard()->text(), "26.1.2.3.4.0.0");
+}
+
+TEST_F(MonitoringTest, ResponsesAreKeptWhateverTheOperatorDoesNext) {
+  const int oldest = alarm("Gate forced");
+  const int newest = alarm("Window broken");
+  site.alarms.setCurrent(newest);
+  auto* window = static_cast<QDialog*>(workspace.open("TAlarmRespFrm"));
+  window->findChildren<QPlainTextEdit*>()[1]->setFocus();
+  type("Guard sent");
+  const auto button = [window](const QString& caption) {
+    for (auto* each : window->findChildren<QPushButton*>())
+      if (each->text() == caption || each->toolTip() == caption) return each;
+    return static_cast<QPushButton*>(nullptr);
+  };
+  QTest::mouseClick(button("Next Alarm"), Qt::LeftButton);
+  EXPECT_EQ(site.alarms.current(), oldest);
+  EXPECT_EQ(site.alarms.response(newest), "Guard sent");
+
+  window->findChildren<QPlainTextEdit*>()[1]->setFocus();
+  type("Closed");
+  QTest::mouseClick(button("&Ack"), Qt::LeftButton);
+  EXPECT_EQ(site.alarms.numbers(), std::vector{newest});
+  EXPECT_EQ(site.alarms.current(), newest);
+  EXPECT_EQ(site.alarms.response(oldest), "Closed");
+  EXPECT_TRUE(window->isVisible());
+  QTest::mouseClick(button("Ack A&ll"), Qt::LeftButton);
+  EXPECT_TRUE(site.alarms.isEmpty());
+  EXPECT_FALSE(window->isVisible());
+}
+
+TEST_F(MonitoringTest, AlarmListTakesTheStoredColourAndClosesWithTheLastAlarm) {
+  const int first = alarm("Gate forced", 0x0000FF);  // red
+  QWidget* list = workspace.open("TAlarmDlg");
+  EXPECT_EQ(static_cast<RowTable*>(list)->model()->index(0, 1).data(Qt::ForegroundRole).value<QColor>(),
+            QColor(Qt::red));
+  const int second = alarm("Window broken");
+  site.alarms.refresh();
+  EXPECT_EQ(cell(list, 0, 1), "Window broken");
+  site.alarms.acknowledge({first}, false);
+  EXPECT_TRUE(list->isVisible());
+  site.alarms.acknowledge({second}, false);
+  EXPECT_FALSE(list->isVisible());
+}
+
+TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
+  site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
+  site.queue.AddTimedCommand({.request = RequestType::Upload, .panel = 1, .first = 1, .last = 1},
+                             QDateTime::currentDateTime().addDays(1));
+  auto* window = workspace.open("TCmdQueFrm");
+  EXPECT_EQ(window->findChild<RowTable*>()->model()->rowCount(), 1);
+  window->findChild<RowTable*>()->setFocus();
+  press(Qt::Key_Delete);
+  EXPECT_EQ(window->findChild<RowTable*>()->model()->rowCount(), 0);
+  EXPECT_EQ(site.queue.count(1), 0);
+  EXPECT_EQ(site.queue.timedCount(1), 1);
+}
+
+TEST(PanelStateLine, SaysHowEveryPanelIsDoing) {
+  const QDateTime time(QDate(2026, 3, 9), QTime(7, 5));
+  struct Case {
+    PanelState panel;
+    QString model;
+    QString line;
+  };
+  const Case cases[] = {
+      {{.port = 1, .panel = 2, .mode = 4, .active = true, .onLine = true, .responding = true, .entityNames = true},
+       "Drovanteer10",
+       "Port 1 Drova 2 Online, Active, IP, Drovanteer10, Entity Names, 60min Comms"},
+      {{.port = 1, .panel = 2, .mode = 1, .active = true, .lastPoll = time, .memoryKind = 5},
+       "Drovanteer10",
+       "Port 1 Drova 2 Offline, No Resp, Direct Connect Last Poll 09/03/2026 07:05:00 , Small Memory"},
+      {{.port = 3, .panel = 9, .mode = 3, .lastPoll = time, .dialTime = time, .memorySize = 2},
+       "",
+       "Port 3 Drova 9 Offline, Not Active, Call-Back: Waiting For a Call DialTime 09/03/2026 07:05:00  Last Poll "
+       "09/03/2026 07:05:00 "},
+      {{.port = 3,
+        .panel = 9,
+        .mode = 2,
+        .active = true,
+        .onLine = true,
+        .responding = true,
+        .memoryKind = 1,
+        .memorySize = 1},
+       "V8",
+       "Port 3 Drova 9 Online, Active, Multi-Ring, V8, KVZ (Small), Large Memory"},
+  };
+  for (const Case& each : cases) EXPECT_EQ(panelStateLine(each.panel, each.model), each.line);
+}
+
+}  // namespace

@@ -2,7 +2,6 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
-#include <QPainter>
 #include <QScrollBar>
 
 #include "database/Schema.h"
@@ -276,12 +275,4 @@ void RowTable::keyPressEvent(QKeyEvent* event) {
     goToLast();
   else
     QTableView::keyPressEvent(event);
-}
-
-void RowTable::paintEvent(QPaintEvent* event) {
-  QTableView::paintEvent(event);
-  if (pages_->rowCount() > 0 || emptyText_.isEmpty()) return;
-  QPainter painter(viewport());
-  painter.setPen(palette().color(QPalette::PlaceholderText));
-  painter.drawText(viewport()->rect().adjusted(12, 12, -12, -12), Qt::AlignCenter | Qt::TextWordWrap, emptyText_);
 }

@@ -63,7 +63,7 @@ class RowPages : public QAbstractTableModel {
   bool atLast_ = true;
 };
 
-// A read-only list of such rows. Double click, Enter and Space choose one. When it is empty it says what to do.
+// A read-only list of such rows. Double click, Enter and Space choose one.
 class RowTable : public QTableView {
   Q_OBJECT
 
@@ -71,7 +71,6 @@ class RowTable : public QTableView {
   RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWidget* parent = nullptr);
 
   void setRows(const TFlushTable& rows);
-  void setEmptyText(const QString& text) { emptyText_ = text; }
   void refresh();    // keeps the place and the current row
   void followNew();  // rows were added at the top: goes there, unless the operator is looking at others
 
@@ -89,7 +88,6 @@ class RowTable : public QTableView {
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;
-  void paintEvent(QPaintEvent* event) override;
   void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
 
  private:
@@ -97,6 +95,5 @@ class RowTable : public QTableView {
   void scrolled(int value);
 
   RowPages* pages_;
-  QString emptyText_;
   bool fetching_ = false;
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
 #include <QMainWindow>
 #include <QMdiArea>
 #include <QMdiSubWindow>

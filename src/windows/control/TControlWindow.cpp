@@ -19,6 +19,7 @@
 #include "base/ByteReader.h"
 #include "core/TDataModule1.h"
 #include "database/TFlushTable.h"
+#include "windows/EmptyHint.h"
 #include "windows/Questions.h"
 #include "windows/RangeDialog.h"
 #include "windows/RowTable.h"
@@ -75,16 +76,17 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
 
 QWidget* TControlWindow::commandPage() {
   auto* page = new QWidget;
-  list_ = new RowTable(devices(), {{.text = [this](const Row& record) {
-                         const ControlTarget target = targetOf(record);
-                         QString key = QString("%1.%2").arg(site_.system()).arg(target.panel);
-                         if (kind_.digits > 0) key += QString(".%1").arg(target.device);
-                         return QString("%1 - %2").arg(key, kind_.digits > 0 ? -8 : -6).arg(record.text("DESCRIPTION"));
-                       }}});
+  const auto key = [this](const Row& record) {
+    const ControlTarget target = targetOf(record);
+    const QString panel = QString("%1.%2").arg(site_.system()).arg(target.panel);
+    return kind_.digits > 0 ? panel + QString(".%1").arg(target.device) : panel;
+  };
+  list_ = new RowTable(devices(), {{.width = 80, .text = key}, {.field = "DESCRIPTION"}});
   list_->setToolTip("Double Click to Select");
-  list_->setEmptyText(
+  new EmptyHint(
       "Nothing to choose from here. Devices appear when they are stored in their editor or uploaded "
-      "from a panel; \"Add\" also takes numbers without a record.");
+      "from a panel; \"Add\" also takes numbers without a record.",
+      list_);
   byPanel_ = new QCheckBox("Drovanteer");
   panel_ = new TVEdit(VFT_DROVANTEER);
   auto* filter = new QGroupBox("Filter");
@@ -162,6 +164,7 @@ QWidget* TControlWindow::statusPage() {
   answers_->header()->setSectionsMovable(false);
   answers_->setColumnWidth(0, 140);
   answers_->setColumnWidth(1, 300);
+  new EmptyHint("The panels' answers appear here.", answers_);
 
   filter_ = button("All", page);
   filter_->setMenu(filterMenu());

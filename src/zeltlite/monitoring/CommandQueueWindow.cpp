@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "core/TDataModule1.h"
+#include "windows/EmptyHint.h"
 #include "windows/Pictures.h"
 #include "windows/Workspace.h"
 
@@ -54,7 +55,7 @@ TFlushTable commands(TDataModule1& site, bool timed) {
 CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueView& view)
     : workspace_(workspace), view_(view), list_(new RowTable(commands(workspace.site(), view.timed), view.columns)) {
   setWindowTitle(view.caption);
-  list_->setEmptyText(view.emptyText);
+  new EmptyHint(view.emptyText, list_);
 
   auto* tools = new QToolBar;
   const auto tool = [&](Picture picture, const char* hint, auto does) {
@@ -66,7 +67,7 @@ CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueV
   tool(Picture::Last, "Last Record", [this] { list_->goToLast(); });
   tools->addSeparator();
   tool(Picture::Delete, "Delete", [this] { remove(); });
-  tool(Picture::Cancel, "Clear All Commands", [this] {
+  connect(tools->addAction("Clear All Commands"), &QAction::triggered, this, [this] {
     TDataModule1& site = workspace_.site();
     site.queue.removeAll(site.system(), 0, view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
   });

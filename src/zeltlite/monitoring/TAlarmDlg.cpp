@@ -1,6 +1,7 @@
 #include "zeltlite/monitoring/TAlarmDlg.h"
 
 #include "core/TDataModule1.h"
+#include "windows/EmptyHint.h"
 #include "windows/Workspace.h"
 
 namespace {
@@ -20,7 +21,7 @@ TAlarmDlg::TAlarmDlg(Workspace& workspace)
       hadAlarms_(!workspace.site().alarms.isEmpty()) {
   setWindowTitle("Alarms");
   resize(614, 253);
-  setEmptyText("No alarm is pending.");
+  new EmptyHint("No alarm is pending.", this);
   PendingAlarms& alarms = workspace.site().alarms;
   connect(&alarms, &PendingAlarms::changed, this, &TAlarmDlg::alarmsChanged);
   connect(&alarms, &PendingAlarms::added, this, &TAlarmDlg::alarmAdded);

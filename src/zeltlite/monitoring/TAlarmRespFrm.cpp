@@ -60,10 +60,10 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   auto* top = new QHBoxLayout;
   top->addWidget(new QLabel("Date : "));
   top->addWidget(date_, 1);
-  for (const auto& [picture, hint, place] : {std::tuple{Picture::First, "First Alarm", Place::First},
-                                             std::tuple{Picture::Prior, "Previous Alarm", Place::Previous},
-                                             std::tuple{Picture::Next, "Next Alarm", Place::Next},
-                                             std::tuple{Picture::Last, "Last Alarm", Place::Last}}) {
+  for (const auto& [picture, hint, place] :
+       {std::tuple{Picture::First, "First Alarm", Place::First},
+        std::tuple{Picture::Prior, "Previous Alarm", Place::Previous},
+        std::tuple{Picture::Next, "Next Alarm", Place::Next}, std::tuple{Picture::Last, "Last Alarm", Place::Last}}) {
     auto* button = new QPushButton(icon(picture), {});
     button->setToolTip(hint);
     button->setAccessibleName(hint);
@@ -113,7 +113,9 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   response_->setFocus();
 }
 
-TAlarmRespFrm::~TAlarmRespFrm() { keepResponse(); }
+TAlarmRespFrm::~TAlarmRespFrm() {
+  keepResponse();
+}
 
 void TAlarmRespFrm::keepResponse() {
   if (alarm_ && response_->document()->isModified())

@@ -7,20 +7,28 @@
 
 namespace {
 
-QString stamp(const QDateTime& time) { return time.toString("dd/MM/yyyy HH:mm:ss "); }
+QString stamp(const QDateTime& time) {
+  return time.toString("dd/MM/yyyy HH:mm:ss ");
+}
 
 QString modeText(const PanelState& panel) {
   const QString dialTime = panel.dialTime.isNull() ? QString() : " " + stamp(panel.dialTime);
   switch (panel.mode) {
-    case 0: return "Not In Use";
-    case 1: return "Direct Connect";
-    case 2: return dialTime.isEmpty() ? QString("Multi-Ring") : "Multi-Ring DialTime" + dialTime;
+    case 0:
+      return "Not In Use";
+    case 1:
+      return "Direct Connect";
+    case 2:
+      return dialTime.isEmpty() ? QString("Multi-Ring") : "Multi-Ring DialTime" + dialTime;
     case 3:
       return (panel.active ? QString("Call-Back: Auto Answer") : QString("Call-Back: Waiting For a Call")) +
              (dialTime.isEmpty() ? QString() : " DialTime" + dialTime);
-    case 4: return "IP";
-    case 5: return "USB";
-    default: return {};
+    case 4:
+      return "IP";
+    case 5:
+      return "USB";
+    default:
+      return {};
   }
 }
 
@@ -37,14 +45,23 @@ QString optionsOfDrovanteer10(const PanelState& panel) {
 QString optionsOfOthers(const PanelState& panel) {
   QString text;
   switch (panel.memoryKind) {
-    case 1: text = ", KVZ (Small)"; break;
-    case 2: text = ", KVZ (Large)"; break;
-    case 3: text = ", KVZ (Soft-50)"; break;
-    case 4: text = ", KVZ (Soft-2000)"; break;
+    case 1:
+      text = ", KVZ (Small)";
+      break;
+    case 2:
+      text = ", KVZ (Large)";
+      break;
+    case 3:
+      text = ", KVZ (Soft-50)";
+      break;
+    case 4:
+      text = ", KVZ (Soft-2000)";
+      break;
     case 5:
       if (panel.responding && panel.onLine) text = ", Cannot display node type - firmware too old or still detecting";
       break;
-    default: break;
+    default:
+      break;
   }
   if (panel.memorySize == 0) text += ", Small Memory";
   if (panel.memorySize == 1) text += ", Large Memory";

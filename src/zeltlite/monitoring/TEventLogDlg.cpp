@@ -7,6 +7,7 @@
 #include <QMenu>
 
 #include "core/TDataModule1.h"
+#include "windows/EmptyHint.h"
 #include "windows/Workspace.h"
 #include "zeltlite/monitoring/TActionFrm.h"
 #include "zeltlite/monitoring/Talarmdump.h"
@@ -39,7 +40,7 @@ TEventLogDlg::TEventLogDlg(Workspace& workspace)
     : RowTable(events(workspace.site()), columns()), workspace_(workspace) {
   setWindowTitle("Event Log");
   resize(614, 253);
-  setEmptyText("Nothing has happened yet.");
+  new EmptyHint("Nothing has happened yet.", this);
   TDataModule1& site = workspace.site();
   // Events come in bursts; one look every two seconds shows them all.
   constexpr int kBurst = 2000;
@@ -78,7 +79,8 @@ void TEventLogDlg::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void TEventLogDlg::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_D && event->modifiers() == Qt::ControlModifier && workspace_.site().session.DebugMode && currentRow())
+  if (event->key() == Qt::Key_D && event->modifiers() == Qt::ControlModifier && workspace_.site().session.DebugMode &&
+      currentRow())
     (new Talarmdump(workspace_.site(), currentRow()->integer("ALARMNUMBER"), this))->show();
   else
     RowTable::keyPressEvent(event);

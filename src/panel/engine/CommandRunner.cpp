@@ -27,7 +27,8 @@ bool isSentOnce(const Command& command) {
 }
 
 bool isUpload(const Command& command) {
-  return isOneOf(command.request, {RequestType::Upload, RequestType::UploadDescription});
+  return isOneOf(command.request,
+                 {RequestType::Upload, RequestType::UploadDescription, RequestType::UploadCommPathUser});
 }
 
 // Changes of a user's rights that were planned for a certain time.
@@ -69,7 +70,7 @@ std::optional<Exchange> CommandRunner::next(std::vector<int> panels, const QDate
     if (!command) return std::nullopt;
     Panel& panel = *engine_.panel(command->panel);
     const bool isHeld = panel.sending.command == command->id && !panel.sending.notBefore.hasExpired();
-    if (isHeld || completesLater(*command)) {
+    if (isHeld) {
       std::erase(panels, command->panel);
     } else if (!isExhausted(*command, panel)) {
       if (auto exchange = build(*command, panel)) return exchange;
@@ -82,23 +83,6 @@ bool CommandRunner::isExhausted(const QueuedCommand& command, const Panel& panel
   const bool isFree = panel.sending.command == command.id && panel.sending.isFree;
   if (isFree || command.sends < (isSentOnce(command) ? 1 : kSends)) return false;
   giveUp(command, isSentOnce(command) ? "Note that failed without retries" : "Max Retries all failed");
-  return true;
-}
-
-// An upload is complete when nothing of its type is left to be read. Until then the row steps behind the others.
-bool CommandRunner::completesLater(const QueuedCommand& command) {
-  if (command.request != RequestType::UploadComplete) return false;
-  CommandQueue& queue = engine_.site.queue;
-  const auto isWaiting = [&](RecordType type) {
-    return queue.isUploadWaiting(command.system, type, type == RecordType::User ? 0 : command.panel);
-  };
-  if (std::ranges::none_of(uploadedWith(command.record), isWaiting)) return false;
-  if (queue.count(command.system, command.panel) > 1) {
-    Transaction transaction(engine_.site.database);
-    queue.remove(command.system, command.id);
-    queue.AddCommand(command);
-    transaction.commit();
-  }
   return true;
 }
 
@@ -128,7 +112,7 @@ std::optional<Exchange> CommandRunner::build(const QueuedCommand& command, Panel
   try {
     request = exchange.codec->build();
   } catch (const RangeError& error) {
-    drop(command);
+    engine_.site.queue.giveUp(command.system, command.id);
     engine_.site.shell.ShowMessageWindow("ERROR : " + QString::fromUtf8(error.what()) + "\r\n" + named(command) +
                                          "\r\nMorva was unable to perform the above command.");
     return std::nullopt;
@@ -179,7 +163,7 @@ void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
   } catch (const DatabaseError&) {
     throw;
   } catch (const std::runtime_error& error) {
-    drop(command);
+    engine_.site.queue.giveUp(command.system, command.id);
     engine_.site.shell.ShowMessageWindow(
         "ERROR : " + QString::fromUtf8(error.what()) +
         "\r\nThere was an error processing the response to the following command:\r\n" + named(command) +
@@ -255,16 +239,8 @@ void CommandRunner::carryOut(const QueuedCommand& command, const CodecOutcome& o
   if (!outcome.changes.empty()) engine_.site.refresh.Send();
 }
 
-// Nobody knows what the panel has of a failed upload, so nothing may be taken for gone.
-void CommandRunner::drop(const QueuedCommand& command) {
-  Transaction transaction(engine_.site.database);
-  if (isUpload(command)) ClearPendingChanges(engine_.site.database, command.system, command.record, command.panel);
-  engine_.site.queue.remove(command.system, command.id);
-  transaction.commit();
-}
-
 void CommandRunner::giveUp(const QueuedCommand& command, const QString& why) {
-  drop(command);
+  engine_.site.queue.giveUp(command.system, command.id);
   addFailedCommand(command, why);
 }
 

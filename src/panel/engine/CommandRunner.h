@@ -29,8 +29,6 @@ class CommandRunner {
 
  private:
   bool isExhausted(const QueuedCommand& command, const Panel& panel);
-  void drop(const QueuedCommand& command);
-  bool completesLater(const QueuedCommand& command);
   std::optional<Exchange> build(const QueuedCommand& command, Panel& panel);
   PanelFacts facts(const Panel& panel) const;
 

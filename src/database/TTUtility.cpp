@@ -1,5 +1,6 @@
 #include "database/TTUtility.h"
 
+#include <QFileInfo>
 #include <QScopeGuard>
 
 #include "database/CreateDatabase.h"
@@ -64,6 +65,10 @@ void TTUtility::SetTableName(const QString& name) {
   level_ = 0;
 }
 
+bool TTUtility::wasClosedInOrder(const DatabaseAlias& alias) {
+  return QFileInfo(alias.database + "-wal").size() == 0;
+}
+
 int TTUtility::Verify() {
   if (table_.isEmpty()) throw ETUtilityError("Invalid TUVerify parameters");
   const auto ended = qScopeGuard([this] { emit verified(); });
@@ -88,7 +93,7 @@ int TTUtility::examine() {
   tell(TVerifyCBData::kInWork);
   try {
     TMyDatabase database(alias_);
-    const TableCheck check = checkTable(database, table);
+    const TableCheck check = checkTable(database, table, HeaderOnly);
     tell(100);
     if (check.isMissing) return found(3, {"The table is missing"});
     if (!check.isAsDeclared) return found(3, QStringList{"The table has another structure"} + check.messages);

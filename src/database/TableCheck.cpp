@@ -23,7 +23,7 @@ QHash<QString, QString> storedStatements(TMyDatabase& database, const TableSchem
 
 }  // namespace
 
-TableCheck checkTable(TMyDatabase& database, const TableSchema& table) {
+TableCheck checkTable(TMyDatabase& database, const TableSchema& table, bool headerOnly) {
   TableCheck check;
   const auto stored = storedStatements(database, table);
   const QStringList declared = database.dialect().createTable(table);
@@ -35,8 +35,11 @@ TableCheck checkTable(TMyDatabase& database, const TableSchema& table) {
       check.indexes += table.indexes[i].name;
 
   try {
-    for (const Row& row : database.select(table.name, "PRAGMA integrity_check(" + Dialect::quoted(table.name) + ')'))
-      if (const QString message = row.begin()->second.toString(); message != "ok") check.messages += message;
+    if (headerOnly)
+      database.exists(table.name, {});
+    else
+      for (const Row& row : database.select(table.name, "PRAGMA integrity_check(" + Dialect::quoted(table.name) + ')'))
+        if (const QString message = row.begin()->second.toString(); message != "ok") check.messages += message;
   } catch (const DatabaseError& error) {
     if (error.kind() != DatabaseError::Kind::Damaged) throw;
     check.messages += error.message();

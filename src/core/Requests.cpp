@@ -22,8 +22,6 @@ bool hasCommPathUser(const RunningPanel& panel) {
 
 }  // namespace
 
-// --- the operations
-
 void TCommand::Upload(int panel, int master, int first, int last) {
   upload(panel, master, first, last);
   queue();
@@ -106,8 +104,6 @@ void TCommand::DownloadAllDescriptions(int wanted) {
       downloadDescription(panel, 0, info_.drovanteer10.first, info_.drovanteer10.last);
   queue();
 }
-
-// --- the rules of the record types
 
 void TCommand::upload(int panel, int master, int first, int last) {
   if (info_.requests == RequestKind::CommPaths) return transferCommPaths(RequestType::Upload, panel, first, last);
@@ -220,8 +216,6 @@ void TCommand::deleteBeforeDownload(int panel) {
   }
 }
 
-// --- the batch
-
 void TCommand::add(RequestType request, int panel, int master, int first, int last, const QString& extra,
                    const QString& data) {
   if (!accepts(panel)) return;
@@ -262,8 +256,6 @@ void TCommand::queue() {
     site_.shell.showError(error.message());
   }
 }
-
-// --- what the site has
 
 std::vector<int> TCommand::panelsInUse(int panel) const {
   std::vector<int> numbers;

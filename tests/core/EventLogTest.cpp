@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QSignalSpy>
+#include <QThread>
 
 #include "core/TDataModule1.h"
 #include "support/TestDatabase.h"
@@ -49,6 +50,26 @@ TEST_F(EventLogTest, AnAlarmIsNewsOnlyWhenItIsOnDisk) {
   ASSERT_EQ(alarms.size(), 1);
   EXPECT_EQ(alarms[0][1], number);
   EXPECT_EQ(database->find("ALARMAC", {1, number})->integer("DEVTYPE"), -1);
+}
+
+TEST_F(EventLogTest, TwoProgramsAtOnceLoseNoEventAndShareNoNumber) {
+  constexpr int kEvents = 40;
+  const auto store = [this] {
+    TMyDatabase connection(database.alias());
+    ToldShell told;
+    TDataModule1 program(connection, told);
+    for (int i = 0; i < kEvents; ++i) {
+      Transaction transaction(connection);  // as the engine does it, with what else belongs to the event
+      program.events.AddSystemEvent("Event");
+      transaction.commit();
+    }
+  };
+  const std::unique_ptr<QThread> other(QThread::create(store));
+  other->start();
+  store();
+  other->wait();
+  EXPECT_EQ(database->rows("ALARM", {1}).size(), 2 * kEvents);
+  EXPECT_EQ(database->rows("ALARM", {1}).front().integer("ALARMNUMBER"), -2 * kEvents);
 }
 
 }  // namespace

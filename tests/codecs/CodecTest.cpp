@@ -150,13 +150,18 @@ void expectBothWays(const std::vector<RecordCase>& cases) {
     const TableSchema& schema = Schema::instance().table(table);
     Row row = wanted.row;
     row.set("SYSTEMNO", 1).set("DROVANTEERNO", 3);
+    StoredRows fresh;
+    if (table.startsWith("CONTRLR")) {  // numbered by the command, and polled as expanders
+      row.set("DEVICENO", 2);
+      fresh.store("DGP", device(2, {{"DGPTYP", 1}, {"POLLDGP", true}}));
+    }
     const QVariantList key = keyOf(schema, row);
     const bool isSub = key.size() == 4;
     Request request{wanted.model, wanted.record, RequestType::Download};
     if (key.size() > 2) request.first = request.last = key.last().toInt();
     if (isSub) request.master = key[2].toInt();
 
-    StoredRows rows;
+    StoredRows rows = fresh;
     rows.store(table, row);
     EXPECT_TRUE(sent(request, rows).contains(wanted.download)) << sent(request, rows).toStdString();
 
@@ -170,7 +175,6 @@ void expectBothWays(const std::vector<RecordCase>& cases) {
       into.apply(outcome.changes);
       return outcome;
     };
-    StoredRows fresh;
     const CodecOutcome outcome = reply(code, data, fresh);
     EXPECT_TRUE(outcome.understood);
     EXPECT_EQ(outcome.lastDevice, request.last < 0 ? 1 : request.last);
@@ -178,7 +182,8 @@ void expectBothWays(const std::vector<RecordCase>& cases) {
     expected.merge(wanted.reads);
     const auto stored = fresh.find(table, key);
     ASSERT_TRUE(stored);
-    EXPECT_FALSE(stored->boolean("TAG", true));
+    EXPECT_EQ(stored->isNothing("TAG"), !schema.field("TAG"));
+    EXPECT_FALSE(stored->boolean("TAG"));
     for (const auto& [field, value] : expected)
       EXPECT_TRUE(stored->value(field) == value || (value.isNull() && stored->isNothing(field)))
           << field.toStdString() << " is " << stored->text(field).toStdString();

@@ -40,6 +40,31 @@ TEST(Replies, Status) {
   }
 }
 
+// Reports go on as they come.
+TEST(Replies, PassedOn) {
+  StoredRows rows;
+  const auto told = [&](RecordType type, RequestType request, const QByteArray& reply) {
+    QByteArrayList told;
+    for (const QByteArray& one : answer({k10, type, request, 0}, reply, rows).statusReplies) told << one.toHex();
+    return told.join(' ');
+  };
+  const QByteArray event = "65C4D673000C000100000000";
+  EXPECT_EQ(told(RecordType::DrovanteerVersion, RequestType::DrovanteerVersion, "24 00 56 31"), "3a030003005631");
+  EXPECT_EQ(told(RecordType::DrovanteerVersion, RequestType::DrovanteerVersion, "24"), "3a030000");
+  EXPECT_EQ(told(RecordType::DrovanteerVersion, RequestType::DrovanteerVersion, "25 00"), "");
+  EXPECT_EQ(told(RecordType::Node, GetNodeType, "7A 10 00 03 01 00 07"), "");
+  EXPECT_EQ(told(RecordType::AlarmBuffer, RequestType::AlarmBuffer, "44 01 02"), "3d0300020102");
+  EXPECT_EQ(told(RecordType::AccessBufferRecord, RequestType::AccessBufferRecord, "47 05 01" + event),
+            "4003000501" + event.toLower());
+
+  // The records of a block are counted from its first.
+  const Request records{k10, RecordType::AlarmBufferRecord, RequestType::AlarmBufferRecord, 0x105, 0x200};
+  const auto block = answer(records, "7D 45 0E 05 01" + event + "09 01" + event + "0A 01" + event + "07", rows);
+  EXPECT_EQ(block.statusReplies.size(), 3);
+  EXPECT_EQ(block.lastDevice, 0x107);
+  EXPECT_THROW(answer(records, "7D 45 0E 05 01 07", rows), std::runtime_error);
+}
+
 // The panel's clock is told as days since 30 December 1899.
 TEST(Replies, Clock) {
   StoredRows rows;
@@ -282,6 +307,111 @@ TEST(Replies, WhatTheyCover) {
   EXPECT_FALSE(answer({k10, RecordType::Vault}, "7D 41 02 01 00", rows).understood);
   EXPECT_THROW(answer({k10, RecordType::BatteryTest}, "48 07 18 00 3C", rows), std::runtime_error);
   EXPECT_TRUE(rows.rows("BATTST", {}).empty());
+}
+
+TEST(Replies, ControllersAreCountedFromTheFirst) {
+  StoredRows rows;
+  const QByteArray record = "07" + QByteArray(78, '0') + "09";
+  const auto outcome = answer({k10, RecordType::DoorController, Upload, 5}, "7D 27 29" + record + record, rows);
+  EXPECT_EQ(outcome.lastDevice, 5);
+  for (const int controller : {5, 6})
+    EXPECT_EQ(rows.show("CONTRLR", {1, 3, controller}, {"RELAYCONTROLLER", "STARTINGAREANO"}),
+              "RELAYCONTROLLER=7 STARTINGAREANO=9");
+  EXPECT_TRUE(codecFor({k10, RecordType::DoorController, UploadComplete}, rows)->build().changes.empty());
+}
+
+// Operands of a controller's macros are told as a kind and a number within it.
+TEST(Replies, MacroOperands) {
+  StoredRows rows;
+  rows.store("DRMCLSTI", {{"ID", 1}, {"MINVALUE", 1}, {"MAXVALUE", 16}, {"RANGEUSESCTRL", true}});
+  rows.store("DRMCLSTI", {{"ID", 5}, {"MINVALUE", 200}, {"MAXVALUE", 299}, {"RANGEUSESCTRL", false}});
+  rows.store("DRMCLSTI", {{"ID", 9}, {"MINVALUE", 1}, {"MAXVALUE", 1}});
+  rows.store("CONTRLRM", device(3, {{"SUBDEVICENO", 2}, {"RULE3_EVNTRLY", 7}, {"RULE4_EVNTRLY", 8}}));
+  const auto outcome = answer({k10, RecordType::ControllerMacro, Upload, 1, 48, 3},
+                              "4C 02 89 00 00 00 08 00 02 00 06 00 09 00 00 00", rows);
+  EXPECT_EQ(outcome.lastDevice, 2);
+  EXPECT_EQ(rows.show("CONTRLRM", {1, 3, 3, 2},
+                      {"FUNCTIONTYP", "RULE5_NOT", "RULE1_EVNTRLY", "RULE1_NUMBER", "RULE2_EVNTRLY", "RULE2_NUMBER",
+                       "RULE3_EVNTRLY", "RULE4_EVNTRLY"}),
+            "FUNCTIONTYP=9 RULE5_NOT=true RULE1_EVNTRLY=0 RULE1_NUMBER=10 RULE2_EVNTRLY=1 RULE2_NUMBER=201 "
+            "RULE3_EVNTRLY=7 RULE4_EVNTRLY=8");
+}
+
+// Only operands that are event flags get names.
+TEST(Replies, MacroEvents) {
+  StoredRows rows;
+  answer({kV8, RecordType::MacroLogic, Upload, 7}, "4B 07 5B 0A 0C 00 0D 28 29 2A 2B", rows);
+  EXPECT_EQ(rows.show("MCRLOGIC", {1, 3, 7}, {"FUNCTIONTYP", "RULE5_EVNTRLY", "RULE5_NOT"}),
+            "FUNCTIONTYP=11 RULE5_EVNTRLY=1 RULE5_NOT=false");
+  ASSERT_EQ(rows.rows("EVNTDSC", {}).size(), 1u);
+  EXPECT_EQ(rows.show("EVNTDSC", {1, 3, 0x29}, {"DESCRIPTION"}), "DESCRIPTION=Event 41");
+
+  answer({k10, RecordType::EventFlags}, "50 00 00 2D", rows);
+  EXPECT_EQ(rows.rows("EVNTDSC", {}).size(), 2u);
+  EXPECT_EQ(rows.show("EVNTDSC", {1, 3, 45}, {"DESCRIPTION"}), "DESCRIPTION=Event 45");
+
+  const auto names = answer({k10, RecordType::EventFlagName, UploadDescription, 3, 50},
+                            "98 99 03 00 01 41 2D 00 04 46 69 72 65", rows);
+  EXPECT_EQ(names.lastDevice, 45);
+  EXPECT_EQ(rows.show("EVNTDSC", {1, 3, 45}, {"DESCRIPTION", "TAG"}), "DESCRIPTION=Fire TAG=false");
+}
+
+TEST(Replies, ImpossibleDates) {
+  StoredRows rows;
+  const Request holidays{k10, RecordType::Holiday, Upload, 1, 24};
+  const auto outcome = answer(holidays, "7D 12 09 03 1F 02 18 00 00 00 01 00 04 05 06 5F 07 06 5A 02 01", rows);
+  EXPECT_EQ(outcome.error, "invalid start date in 1.3.3; invalid end date in 1.3.3; ");
+  EXPECT_EQ(rows.show("HOLIDAY", {1, 3, 3}, {"HOLIDAYDATE"}), "HOLIDAYDATE=1900-01-01");
+  EXPECT_EQ(rows.show("HOLIDAY", {1, 3, 4}, {"HOLIDAYDATE", "DATEEND", "RECURRING"}),
+            "HOLIDAYDATE=1995-06-05 DATEEND=2090-06-07 RECURRING=true");
+
+  const Request service{k10, RecordType::NextService};
+  const auto shown = [&] { return rows.show("SYSOPT", {1, 3}, {"SERVICEDATE", "DESCRIPTION"}); };
+  answer(service, "49 05 06 1F 4F 6B", rows);
+  EXPECT_EQ(shown(), "SERVICEDATE=2031-06-05 DESCRIPTION=Ok");
+  EXPECT_EQ(answer(service, "49 1F 02 1F 41", rows).remarks, QStringList("'31/2' is not a valid date"));
+  EXPECT_EQ(shown(), "SERVICEDATE=2031-06-05 DESCRIPTION=A");
+  answer(service, "49 00 06 1F 42", rows);
+  answer(service, "49 01 01", rows);
+  EXPECT_EQ(shown(), "SERVICEDATE=2031-06-05 DESCRIPTION=A");
+}
+
+TEST(Replies, PanelLink) {
+  StoredRows rows;
+  const Request relays{kV8, RecordType::PanelLinkRelayMap, Upload, 5, 16};
+  EXPECT_EQ(answer(relays, "1C 05 0A 0B 0C", rows).lastDevice, 7);
+  EXPECT_EQ(answer(relays, "7D 1C 03 08 0D 0E 0A 0F 10", rows).lastDevice, 11);
+  QStringList events;
+  for (const Row& relay : rows.rows("PLRLYMAP", {})) events << relay.text("DEVICENO") + ':' + relay.text("EVENTNO");
+  EXPECT_EQ(events.join(' '), "5:10 6:11 7:12 8:13 9:14 10:15 11:16");
+  EXPECT_THROW(answer(relays, "7D 1C 00 08", rows), std::runtime_error);
+
+  // A lamp without an area, and a priority of 0, leave their fields as they are.
+  rows.store("RASLEDS", device(2, {{"PANEL1", 3}, {"AREA1", 4}}));
+  answer({kV8, RecordType::RasLeds, Upload, 2}, "4E 02 07 00 08 09", rows);
+  EXPECT_EQ(rows.show("RASLEDS", {1, 3, 2}, {"PANEL1", "AREA1", "PANEL2", "AREA2"}),
+            "PANEL1=3 AREA1=4 PANEL2=8 AREA2=9");
+  rows.store("PANELLNK", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"RPTPRIORITY3", 9}, {"COMMONAREA", 5}});
+  const QByteArray link = "1A 00 00 00 00 00 00 00 01" + QByteArray(94, '0');
+  EXPECT_TRUE(answer({kV8, RecordType::PanelLink}, link, rows).understood);
+  EXPECT_FALSE(answer({kV8, RecordType::PanelLink}, link.chopped(2), rows).understood);
+  EXPECT_EQ(rows.show("PANELLNK", {1, 3}, {"RPTPRIORITY3", "RPTPRIORITY4", "COMMONAREA"}),
+            "RPTPRIORITY3=9 RPTPRIORITY4=0 COMMONAREA=-");
+}
+
+// A stored key stays; a panel without a record gets an empty one.
+TEST(Replies, IpConfiguration) {
+  StoredRows rows;
+  const QByteArray reply = "80" + QByteArray(64, '0') + "00 80" + QByteArray(42, '7');
+  const auto shown = [&] { return rows.show("IPCFG", {1, 3}, {"ETHERNET_TIMEOUT", "MINS"}); };
+  const auto key = [&] { return rows.find("IPCFG", {1, 3})->bytes("ENCRYPTION_KEY"); };
+  answer({kV8, RecordType::IpConfiguration}, reply, rows);
+  EXPECT_EQ(shown(), "ETHERNET_TIMEOUT=32768 MINS=false");
+  EXPECT_EQ(key(), QByteArray(16, '\0'));
+  rows.store("IPCFG", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"ENCRYPTION_KEY", QByteArray("sixteen bytes ..")}});
+  answer({kV8, RecordType::IpConfiguration}, QByteArray(reply).replace("00 80", "1E 80"), rows);
+  EXPECT_EQ(shown(), "ETHERNET_TIMEOUT=30 MINS=true");
+  EXPECT_EQ(key(), "sixteen bytes ..");
 }
 
 }  // namespace

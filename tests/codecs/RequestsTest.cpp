@@ -143,6 +143,51 @@ TEST(Requests, GoAsPanelsExpectThem) {
       {{kOld10, RecordType::TextWord, Delete, 650}, "38 02 8A 02"},
       {{kV8, RecordType::TextWord, Delete, 0}, "38 01 00"},
 
+      {{kV8, RecordType::PanelLink, Upload, 1}, "25 02 1A 01"},
+      {{kV8, RecordType::PanelLinkEventMap, Upload, 1, 16}, "25 03 1B 01 10"},
+      {{kV8, RecordType::PanelLinkEventMap, Upload, 1, 256}, "range"},
+      {{kV8, RecordType::PanelLinkEventMap, Delete, 4}, "1B 01 04"},
+      {{kV8, RecordType::RasLeds, Delete, 256}, "range"},
+      {{kV8, RecordType::PanelLinkRelayMap, Upload, 5, 8}, "25 03 1C 05 08"},
+      {{kV8, RecordType::PanelLinkRelayMap, Delete, 5}, "1C 01 05"},
+
+      {{kV8, RecordType::ClockCorrection, Upload, 1}, "25 03 19 01 01"},
+      {{kV8, RecordType::ClockCorrection, Delete}, "19 06 00 00 00 00 00 00"},
+      {{kV8, RecordType::SecurityPasswordAttempts, Upload}, "25 01 4F"},
+      {{kV8, RecordType::SecurityPasswordAttempts, Delete}, "4F 01 FF"},
+      {{kV8, RecordType::IpConfiguration, Upload}, "25 01 80"},
+
+      {{k10, RecordType::SystemOptions, Upload}, "25 01 36"},
+      {{k10, RecordType::SystemOptions, Delete}, "36 00"},
+      {{k10, RecordType::SystemOptions, Download}, ""},
+      {{k10, RecordType::AutoReset, Upload}, "25 01 39"},
+      {{k10, RecordType::AutoReset, Delete}, ""},
+      {{k10, RecordType::CustomRas, Upload}, "25 01 43"},
+      {{k10, RecordType::NextService, Upload}, "25 01 49"},
+      {{kV8, RecordType::Comms, Upload}, "25 01 37"},
+      {{kV8, RecordType::Comms, Delete}, "37 00"},
+
+      {{k10, RecordType::Holiday, Upload, 1, 24}, "25 03 12 01 18"},
+      {{k10, RecordType::Holiday, Delete, 3}, "12 01 03 +45:3-3"},
+      {{kV8, RecordType::Holiday, Delete, 3}, "12 01 03"},
+      {{k10, RecordType::MacroLogic, Upload, 1, 48}, "25 03 4B 01 30"},
+      {{kOld10, RecordType::MacroLogic, Delete, 3}, "4B 01 03"},
+      {{k10, RecordType::MacroLogic, UploadDescription, 1, 48}, "25 06 98 4B 01 00 30 00"},
+
+      {{k10, RecordType::EventFlags, Upload}, "25 01 50"},
+      {{k10, RecordType::EventFlagName, Upload, 1, 50}, "+43:1-50"},
+      {{kOld10, RecordType::EventFlagName, Upload, 1, 50}, ""},
+      {{k10, RecordType::EventFlagName, UploadDescription, 1, 50}, "25 06 98 99 01 00 32 00"},
+      {{k10, RecordType::EventFlagName, Delete, 3}, "+45:3-3"},
+
+      {{k10, RecordType::Node, GetNodeType, 0}, "7A 00"},
+      {{k10, RecordType::Node, Upload}, ""},
+      {{k10, RecordType::DrovanteerVersion, DrovanteerVersion, 0}, "23 00"},
+      {{k10, RecordType::AlarmBuffer, RequestType::AlarmBuffer}, "25 01 44"},
+      {{k10, RecordType::AccessBuffer, RequestType::AccessBuffer}, "25 01 46"},
+      {{k10, RecordType::AlarmBufferRecord, RequestType::AlarmBufferRecord, 1, 300}, "25 05 45 01 00 2C 01"},
+      {{k10, RecordType::AccessBufferRecord, RequestType::AccessBufferRecord, 1, 300}, "25 05 47 01 00 2C 01"},
+
       {{k10, RecordType::ConnectionControl, OpenConnection, 0}, "01 01 01"},
       {{k10, RecordType::ConnectionControl, HangupConnection, 7}, "01 01 04"},
       {{k10, RecordType::ConnectionControl, DrovanteerVersion}, ""},
@@ -204,6 +249,77 @@ TEST(Requests, Downloads) {
   EXPECT_EQ(sent({k10, RecordType::SecurityPassword, Download, 0, 0, 0, "987"}, rows), "4A 05 89 07 00 00 00");
   EXPECT_EQ(sent({k10, RecordType::Time, Download, 0x1234, 0x5678}, rows), "18 04 34 12 78 56");
   EXPECT_EQ(sent({k10, RecordType::Time, Download, 0}, rows).size(), 17);
+}
+
+// With a controller goes all that belongs to it; one that isn't polled is left alone.
+TEST(Requests, Controllers) {
+  StoredRows rows;
+  rows.store("DGP", device(5, {{"DGPTYP", 0x12}, {"POLLDGP", true}}));
+  rows.store("DGP", device(6, {{"DGPTYP", 1}, {"POLLDGP", false}}));
+  rows.store("DGP", device(7, {{"DGPTYP", 3}, {"POLLDGP", true}}));
+  rows.store("DGP", device(129, {{"DGPTYP", 1}, {"POLLDGP", true}}));
+  const auto controller = [&](PanelModel model, RequestType request, int number) {
+    return sent({model, RecordType::DoorController, request, number}, rows);
+  };
+  EXPECT_EQ(controller(k10, Upload, 5), "7E 08 84 7C 05 00 25 02 27 84 +34/0:1-48 +2/0:5-5 +7/0:33-36 +17/0:33-36");
+  EXPECT_EQ(controller(kV8, Upload, 129), "7E 08 A1 7C 05 00 25 02 27 A1 +34/0:1-48 +2/0:129-129 +7/0:529-532");
+  EXPECT_EQ(controller(k10, Upload, 129), "range");
+  EXPECT_EQ(controller(k10, Delete, 5), "7E 06 84 7C 03 00 27 00");
+  for (const int number : {0, 6, 7, 8}) EXPECT_EQ(controller(k10, Delete, number), "") << number;
+
+  rows.store("CONTRLR", device(5, {{"SITENUMBERONEOFFSET", -5}}));
+  rows.store("DOOR", device(34));
+  rows.store("LIFTS", device(36));
+  rows.store("CONTRLRM", device(5, {{"SUBDEVICENO", 3}, {"FUNCTIONTYP", 9}, {"RULE5_NOT", true}, {"RULE2_ANDOR", 2}}));
+  const QString download = controller(k10, Download, 5);
+  EXPECT_TRUE(download.startsWith("7E 2F 84 7C 2C 00 27 29 00 00 00 00 00 00 00 05 80 "));
+  EXPECT_TRUE(download.endsWith(" +34/1:3-3 +2/44:5-5 +7/1:34-34 +17/1:36-36"));
+
+  const auto macro = [&](RequestType request, int first, int last, int master = 5) {
+    return sent({k10, RecordType::ControllerMacro, request, first, last, master}, rows);
+  };
+  EXPECT_EQ(macro(Download, 3, 3), "7E 15 84 7C 12 00 4C 0F 03 89 00 00 00 00 00 00 00 00 00 00 00 00 00");
+  EXPECT_EQ(macro(Upload, 1, 48), "7E 09 84 7C 06 00 25 03 4C 01 30");
+  EXPECT_EQ(macro(Delete, 3, 3), "7E 07 84 7C 04 00 4C 01 03");
+  EXPECT_EQ(macro(Status, 3, 3), "");
+  EXPECT_EQ(macro(Upload, 1, 48, 8), "");
+}
+
+// Records of which each panel has one, at their limits.
+TEST(Requests, PanelOptions) {
+  StoredRows rows;
+  const auto download = [&](RecordType type, const char* table, const Row& fields) {
+    Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}};
+    row.merge(fields);
+    rows.store(table, row);
+    return sent({kV8, type, Download}, rows);
+  };
+  const auto options = [&](RecordType type, const Row& fields) { return download(type, "SYSOPT", fields); };
+  EXPECT_EQ(options(RecordType::AutoReset, {{"ALARMGROUPRESET", 1}}), "39 02 00 00");
+  EXPECT_EQ(options(RecordType::AutoReset, {{"ALARMGROUPRESET", 0}}), "39 02 00 00");
+  EXPECT_EQ(options(RecordType::CustomRas, {{"CUSTOMRASTEXT", "Hi"}}), "43 02 48 69");
+  EXPECT_EQ(options(RecordType::CustomRas, {{"CUSTOMRASTEXT", QString(40, 'x')}}).size(), 3 * 34 - 1);
+  EXPECT_EQ(options(RecordType::NextService, {{"DESCRIPTION", "Ok"}}), "49 05 00 00 00 4F 6B");
+  EXPECT_EQ(options(RecordType::NextService, {{"SERVICEDATE", QDate(2031, 6, 5)}}), "49 05 05 06 1F 4F 6B");
+  EXPECT_EQ(options(RecordType::NextService, {{"SERVICEDATE", QDate(1880, 6, 5)}}), "49 05 01 01 00 4F 6B");
+  EXPECT_TRUE(
+      options(RecordType::SystemOptions, {{"ROTATESPEED", 3}, {"TIMEBEFOREROTATE", 18}}).endsWith(" 00 00 32 00 00"));
+  EXPECT_EQ(options(RecordType::SystemOptions, {{"ROTATESPEED", 16}}), "range");
+
+  const QString link = download(RecordType::PanelLink, "PANELLNK", {{"RPTPRIORITY4", 0}});
+  EXPECT_TRUE(link.startsWith("1A 37 00 00 00 00 00 00 00 01 00 "));
+  EXPECT_EQ(sent({kV8, RecordType::PanelLink, Delete}), "1A 37" + QString(" 00").repeated(55));
+  EXPECT_EQ(sent({kV8, RecordType::IpConfiguration, Delete}), "80 37 00 00 00 00 01" + QString(" 00").repeated(50));
+  EXPECT_EQ(download(RecordType::ClockCorrection, "CLOCK",
+                     {{"SDAY", 1}, {"SMONTH", 4}, {"EDAY", 30}, {"EMONTH", 9}, {"CLKCORRECTION", -12}}),
+            "19 06 01 04 1E 09 0C 80");
+
+  rows.store("PLRLYMAP", device(6, {{"EVENTNO", 11}}));
+  EXPECT_EQ(sent({kV8, RecordType::PanelLinkRelayMap, Download, 5, 8}, rows), "1C 05 05 00 0B 00 00");
+  rows.store("HOLIDAY", device(3, {{"HOLIDAYDATE", QDate(2024, 12, 24)}, {"HOLIDAYTYPE", 2}}));
+  EXPECT_EQ(sent({k10, RecordType::Holiday, Download, 3}, rows), "12 09 03 18 0C 18 18 0C 18 02 00 +44:3-3");
+  rows.store("HOLIDAY", device(3, {{"HOLIDAYDATE", QDate(1899, 1, 1)}}));
+  EXPECT_EQ(sent({k10, RecordType::Holiday, Download, 3}, rows), "range");
 }
 
 TEST(Requests, DoorGroupsInTwoHalves) {

@@ -60,6 +60,8 @@ CodecRequest RecordCodec::upload() {
   if (!spec_.code) return {};
   ByteWriter out;
   out.byte(kRequestRecords).byte(spec_.code).bytes(numberBytes(command_.first)).bytes(numberBytes(command_.last));
+  if (spec_.uploadNumbers > 0) out.byte(command_.first);
+  if (spec_.uploadNumbers > 1) out.byte(command_.last);
   return {.payload = toExpander(out.data())};
 }
 
@@ -102,7 +104,9 @@ CodecRequest RecordCodec::control() {
   for (const ControlBytes& control : spec_.controls) {
     if (control.request != command_.request) continue;
     ByteWriter out;
-    out.byte(control.command).byte(control.code).bytes(numberBytes(command_.first));
+    out.byte(control.command);
+    if (control.code) out.byte(*control.code);
+    out.bytes(numberBytes(command_.first));
     if (control.withLast) out.byte(command_.last);
     return {.payload = out.data()};
   }
@@ -110,7 +114,7 @@ CodecRequest RecordCodec::control() {
 }
 
 CodecRequest RecordCodec::complete() {
-  if (spec_.table.isEmpty()) return {};
+  if (spec_.table.isEmpty() || spec_.staysAfterUpload) return {};
   return {.changes = {{.kind = RecordChange::Delete, .table = spec_.table, .row = panelKey(), .unconfirmed = true}}};
 }
 
@@ -179,12 +183,14 @@ CodecOutcome RecordCodec::recordReply(const std::vector<QByteArrayView>& records
   CodecOutcome outcome{.understood = false};
   QList<int> events;
   int first = 0, last = 0;
+  int count = 0;
   for (const QByteArrayView bytes : records) {
-    if (spec_.wholeOnly && bytes.size() != spec_.layout.size(panel_.model)) continue;
+    if (bytes.isEmpty() || (spec_.wholeOnly && bytes.size() != spec_.layout.size(panel_.model))) continue;
     Row record = panelKey();
     if (spec_.key == RecordKey::SubDevice) record.set("DEVICENO", command_.master);
+    if (spec_.key == RecordKey::Counted) record.set("DEVICENO", command_.first + count++);
     record.set("TAG", false);
-    record = spec_.layout.decode(bytes, panel_.model, std::move(record));
+    record = decode(bytes, std::move(record));
     if (spec_.key != RecordKey::Panel) {
       if (!record.has(numberField())) continue;
       last = record.integer(numberField());
@@ -322,9 +328,12 @@ QByteArray RecordCodec::statusOf(int device, QByteArrayView state) const {
   return ByteWriter().byte(quint8(spec_.record)).word(panel_.number).word(device).bytes(state).data();
 }
 
+int RecordCodec::expanderAddress() const {
+  return spec_.expander(command_) + (panel_.model == PanelModel::V8 ? 0x20 : 0x7F);
+}
+
 QByteArray RecordCodec::toExpander(const QByteArray& payload) const {
-  const int expander = spec_.expander ? spec_.expander(command_) : 0;
-  return expander ? routed(expander + (panel_.model == PanelModel::V8 ? 0x20 : 0x7F), payload) : payload;
+  return spec_.expander && spec_.expander(command_) ? routed(expanderAddress(), payload) : payload;
 }
 
 QByteArray RecordCodec::routed(int address, const QByteArray& payload) {

@@ -19,6 +19,7 @@ enum PanelCommand : quint8 {
 enum class RecordKey {
   Panel,     // each panel has one
   Device,    // DEVICENO, which stands in the record
+  Counted,   // DEVICENO, counted from the command's first device: the record doesn't name it
   SubDevice  // DEVICENO is the command's master, SUBDEVICENO stands in the record
 };
 
@@ -26,7 +27,7 @@ enum class RecordKey {
 struct ControlBytes {
   RequestType request;
   quint8 command;
-  quint8 code;
+  std::optional<quint8> code = {};
   bool withLast = false;  // then a byte from the command's last device: a time
 };
 
@@ -61,8 +62,10 @@ struct CodecSpec {
 
   PanelModelSet models = Models::All;   // others are sent nothing
   PanelModelSet onlyDescriptions = {};  // these hold nothing of it but its descriptions
+  int uploadNumbers = 0;  // a panel's only record is asked for with the first device's number, or the last one's too
   bool hasDelete = true;
   std::optional<Row> deletedAs = {};  // a delete sends this record in place of a number
+  bool staysAfterUpload = false;      // otherwise what an upload doesn't confirm goes
   bool blocks = true;                 // the panel may answer with several records at once, if it has several
   bool replyHasLength = false;        // in a block records are as long as it says, otherwise as the layout
   bool wholeOnly = false;             // a record that is shorter or longer than the layout is refused
@@ -106,6 +109,10 @@ class RecordCodec : public Codec {
 
   // The bytes of a stored record.
   virtual QByteArray encode(const Row& record) { return spec_.layout.encode(record, panel_.model); }
+  // And back: adds to the row. Without the record's number nothing is stored.
+  virtual Row decode(QByteArrayView bytes, Row record) {
+    return spec_.layout.decode(bytes, panel_.model, std::move(record));
+  }
 
   // What replies say. The record holds its key and what the layout read: add to it, and to the outcome what follows.
   virtual void received(Row& /*record*/, CodecOutcome& /*outcome*/) {}
@@ -124,6 +131,7 @@ class RecordCodec : public Codec {
   void follow(std::vector<Command>& followUps, RequestType request, int first, int last) const;
   void nameEvent(int event, const QString& name, CodecOutcome& outcome);  // unless it has one
   QByteArray statusOf(int device, QByteArrayView state) const;            // a status reply for the control windows
+  int expanderAddress() const;                                            // of the expander that the command is for
   QByteArray toExpander(const QByteArray& payload) const;                 // unchanged when the panel itself is meant
   static QByteArray routed(int address, const QByteArray& payload);      // by the panel, to what has this address there
   QByteArray describe(int device, const QString& text) const;            // a description on its way to the panel

@@ -161,8 +161,8 @@ void readDate(const Entry& entry, ByteReader in, Row& row) {
     row.set(entry.field, row.value(entry.otherwise));
   } else if (const QDate date((year > 90 ? 1900 : 2000) + year, month, day); date.isValid()) {
     row.set(entry.field, date);
-  } else if (entry.mustBeValid) {
-    throw std::runtime_error(QString("'%1/%2' is not a valid date").arg(day).arg(month).toStdString());
+  } else if (entry.impossible.isValid()) {
+    row.set(entry.field, entry.impossible);
   }
 }
 
@@ -203,9 +203,11 @@ QByteArray RecordLayout::encode(const Row& row, PanelModel model) const {
 Row RecordLayout::decode(QByteArrayView bytes, PanelModel model, Row row) const {
   row.reserve(size_t(row.size()) + entries_.size());
   ByteReader in(bytes);
+  bool isCut = false;
   for (const Entry& entry : entries_) {
     if (!entry.models.testFlag(model)) continue;
-    const auto part = entry.width ? in.bytes(entry.width) : in.rest();
+    const auto part = entry.width ? in.bytes(entry.width) : isCut ? std::nullopt : std::optional(in.rest());
+    isCut |= !part;
     if (entry.writeOnly) continue;
     if (part) {
       entry.read(entry, ByteReader(*part), row);
@@ -290,6 +292,9 @@ RecordLayout& RecordLayout::mustBeValid() {
 }
 RecordLayout& RecordLayout::otherwise(const QString& field) {
   return each([&](Entry& entry) { entry.otherwise = field; });
+}
+RecordLayout& RecordLayout::impossibleAs(QDate date) {
+  return each([=](Entry& entry) { entry.impossible = date; });
 }
 RecordLayout& RecordLayout::readAsDialDigits() {
   return each([](Entry& entry) { entry.read = readDialDigits; });

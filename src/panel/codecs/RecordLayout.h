@@ -61,6 +61,7 @@ class RecordLayout {
     bool mustBeValid = false;
     bool firstDecides = false;
     QString otherwise;
+    QDate impossible;
     Row sets;
   };
 
@@ -100,6 +101,7 @@ class RecordLayout {
   RecordLayout& endOfDay();                       // 24:00 stands for 23:59:59
   RecordLayout& mustBeValid();                    // an impossible time spoils the reply; otherwise it is passed over
   RecordLayout& otherwise(const QString& field);  // an empty date is this field's
+  RecordLayout& impossibleAs(QDate date);         // an impossible date reads as this one
   RecordLayout& readAsDialDigits();
   RecordLayout& firstDecides();  // an area group is known by an empty first byte
 

@@ -41,3 +41,24 @@ const CodecSpec TCmdBatteryTest{
         },
     .hasDelete = false,
 };
+
+// How much the clock is put right between two days of the year.
+const CodecSpec TCmdClkCorrect{
+    .record = RecordType::ClockCorrection,
+    .code = 0x19,
+    .table = "CLOCK",
+    .key = RecordKey::Panel,
+    .layout = {numbers("SDAY", "SMONTH", "EDAY", "EMONTH").cut(), magnitudeThenSign("CLKCORRECTION")},
+    .uploadNumbers = 2,
+    .deletedAs = Row(),
+};
+
+// How many wrong security passwords are accepted.
+const CodecSpec TCmdSecPwdAttempts{
+    .record = RecordType::SecurityPasswordAttempts,
+    .code = 0x4F,
+    .table = "SECPASAT",
+    .key = RecordKey::Panel,
+    .layout = number("ATTEMPTS").cut(),
+    .deletedAs = Row{{"ATTEMPTS", 255}},
+};

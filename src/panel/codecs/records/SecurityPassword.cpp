@@ -24,8 +24,6 @@ class SecurityPasswordCodec : public RecordCodec {
     return sent.encode(command_.data.isEmpty() ? panel : Row{{"SECPASSWD", command_.data}}, panel_.model);
   }
 
-  CodecRequest complete() override { return {}; }  // panels are never deleted
-
   QByteArray accepted(bool yes) const {
     return ByteWriter().byte(quint8(spec_.record)).word(panel_.number).byte(yes).data();
   }
@@ -39,5 +37,6 @@ const CodecSpec TCmdSecPasswd{
     .table = "DROVA",
     .key = RecordKey::Panel,
     .layout = dialDigits("SECPASSWD"),
+    .staysAfterUpload = true,
     .codec = makeA<SecurityPasswordCodec>,
 };

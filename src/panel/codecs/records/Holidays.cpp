@@ -1,0 +1,44 @@
+#include "panel/codecs/Codecs.h"
+
+namespace {
+
+const QDate kImpossible(1900, 1, 1);  // stands for a date that doesn't exist; panels can't mean it
+
+class HolidayCodec : public RecordCodec {
+ public:
+  using RecordCodec::RecordCodec;
+
+ private:
+  void received(Row& holiday, CodecOutcome& outcome) override {
+    for (const auto& [field, name] : {std::pair("HOLIDAYDATE", "start"), {"DATEEND", "end"}})
+      if (holiday.date(field) == kImpossible)
+        outcome.error += QString("invalid %1 date in %2.%3.%4; ")
+                             .arg(name)
+                             .arg(panel_.system)
+                             .arg(panel_.number)
+                             .arg(holiday.integer("DEVICENO"));
+  }
+};
+
+}  // namespace
+
+// Panels of the older model know single days.
+const CodecSpec TCmdHolidays{
+    .record = RecordType::Holiday,
+    .code = 0x12,
+    .table = "HOLIDAY",
+    .layout =
+        {
+            number("DEVICENO"),
+            date("HOLIDAYDATE").impossibleAs(kImpossible),
+            RecordLayout{
+                date("DATEEND").otherwise("HOLIDAYDATE").impossibleAs(kImpossible),
+                number("HOLIDAYTYPE"),
+                bits({{"RECURRING", 0}}),
+            }
+                .on(Models::Drovanteer10),
+        },
+    .replyHasLength = true,
+    .descriptions = 0x12,
+    .codec = makeA<HolidayCodec>,
+};

@@ -1,0 +1,134 @@
+#include "panel/codecs/Codecs.h"
+
+// Up to four conditions act on a target. Panels have macros of their own, and so has each door controller.
+
+namespace {
+
+BitPart isOne(const QString& field, int bit) {
+  return {.field = field, .bit = bit, .onlyOne = true};
+}
+
+// How the conditions are connected.
+RecordLayout logic() {
+  return bits({{"RULE1_NOT", 0},
+               isOne("RULE1_ANDOR", 1),
+               {"RULE2_NOT", 2},
+               isOne("RULE2_ANDOR", 3),
+               {"RULE3_NOT", 4},
+               isOne("RULE3_ANDOR", 5),
+               {"RULE4_NOT", 6}});
+}
+
+class MacroLogicCodec : public RecordCodec {
+ public:
+  using RecordCodec::RecordCodec;
+
+ private:
+  QStringList eventFields(const Row& macro) const override {
+    QStringList fields;
+    for (int rule = 1; rule <= 5; ++rule)
+      if (macro.integer(QString("RULE%1_EVNTRLY").arg(rule)) == 0) fields << QString("RULE%1_NUMBER").arg(rule);
+    return fields;
+  }
+};
+
+// One kind of operand of a controller's macros: the values from ID to MaxID stand for the numbers from the low to the
+// high value. Some kinds have four numbers for each controller.
+struct TMacroData {
+  int Ctrl, ID, MaxID, MinValue, MaxValue;
+  bool RangeUsesCtrl;
+
+  int GetLowValue() const { return RangeUsesCtrl ? MinValue + 4 * (Ctrl - 1) : MinValue; }
+  int GetHighValue() const { return RangeUsesCtrl ? MinValue + 4 * Ctrl - 1 : MaxValue; }
+  int MapValue(int value) const { return value != 0 && ID <= value && value <= MaxID ? value - ID + GetLowValue() : 0; }
+};
+
+class ControllerMacroCodec : public RecordCodec {
+ public:
+  using RecordCodec::RecordCodec;
+
+ private:
+  bool isSent() const override {
+    return rows_.find("DGP", {panel_.system, panel_.number, command_.master}).has_value();
+  }
+
+  // The editors know an operand by its kind and its number.
+  void received(Row& macro, CodecOutcome& /*outcome*/) override {
+    if (inputs_.empty()) {
+      inputs_ = kinds("DRMCLSTI");
+      outputs_ = kinds("DRMCLSTO");
+    }
+    for (int rule = 1; rule <= 5; ++rule) mapRule(macro, QString("RULE%1_").arg(rule), rule < 5 ? inputs_ : outputs_);
+  }
+
+  static void mapRule(Row& macro, const QString& rule, const std::vector<TMacroData>& kinds) {
+    for (size_t kind = 0; kind < kinds.size(); ++kind) {
+      const int number = kinds[kind].MapValue(macro.integer(rule + "CALCVAL"));
+      if (number == 0) continue;
+      if (number >= kinds[kind].GetLowValue() && number <= kinds[kind].GetHighValue())
+        macro.set(rule + "EVNTRLY", int(kind)).set(rule + "NUMBER", number);
+      return;
+    }
+  }
+
+  // A kind ends where the next one begins; the last row only says where.
+  std::vector<TMacroData> kinds(const QString& table) const {
+    std::vector<TMacroData> kinds;
+    for (const Row& row : rows_.rows(table, {})) {
+      if (!kinds.empty()) kinds.back().MaxID = std::max(0, row.integer("ID") - 1);
+      kinds.push_back({.Ctrl = command_.master,
+                       .ID = row.integer("ID"),
+                       .MaxID = 0,
+                       .MinValue = row.integer("MINVALUE"),
+                       .MaxValue = row.integer("MAXVALUE"),
+                       .RangeUsesCtrl = row.boolean("RANGEUSESCTRL")});
+    }
+    return kinds;
+  }
+
+  std::vector<TMacroData> inputs_, outputs_;
+};
+
+}  // namespace
+
+const CodecSpec TCmdMacroLogic{
+    .record = RecordType::MacroLogic,
+    .code = 0x4B,
+    .table = "MCRLOGIC",
+    .layout =
+        {
+            number("DEVICENO"),
+            bits({{.field = "FUNCTIONTYP", .bit = 0, .width = 6, .readWidth = 4, .mustFit = true},
+                  isOne("RULE5_EVNTRLY", 6),
+                  {"RULE5_NOT", 7}}),
+            number("DURATION"),
+            number("RULE5_NUMBER").on(Models::V8),
+            number("RULE5_NUMBER").bytes(2).on(Models::Drovanteer10),
+            logic(),
+            bits({isOne("RULE1_EVNTRLY", 0), isOne("RULE2_EVNTRLY", 1), isOne("RULE3_EVNTRLY", 2),
+                  isOne("RULE4_EVNTRLY", 3)}),
+            series("RULE%1_NUMBER", 1, 4).on(Models::V8),
+            series("RULE%1_NUMBER", 1, 4).bytes(2).on(Models::Drovanteer10),
+        },
+    .descriptions = 0x4B,
+    .codec = makeA<MacroLogicCodec>,
+};
+
+const CodecSpec TCmdDoorCtrlMcr{
+    .record = RecordType::ControllerMacro,
+    .code = 0x4C,
+    .table = "CONTRLRM",
+    .key = RecordKey::SubDevice,
+    .layout =
+        {
+            number("SUBDEVICENO"),
+            bits({{.field = "FUNCTIONTYP", .bit = 0, .width = 7, .mustFit = true}, {"RULE5_NOT", 7}}),
+            number("DURATION"),
+            number("RULE5_CALCVAL").bytes(2),
+            logic(),
+            padding(1),
+            series("RULE%1_CALCVAL", 1, 4).bytes(2),
+        },
+    .expander = [](const QueuedCommand& command) { return command.master; },
+    .codec = makeA<ControllerMacroCodec>,
+};

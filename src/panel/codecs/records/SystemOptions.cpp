@@ -1,0 +1,95 @@
+#include "panel/codecs/Codecs.h"
+
+// Each panel has one row of system options; four records share it. Only the main one can make it go.
+
+const CodecSpec TCmdSysOpt{
+    .record = RecordType::SystemOptions,
+    .code = 0x36,
+    .table = "SYSOPT",
+    .key = RecordKey::Panel,
+    .layout =
+        {
+            numbers("FILMLOW", "FILMOUT").bytes(2),
+            numbers("TESTMODE", "RELAYCONTROLLER"),
+            number("EVENTTEXT").bytes(2),
+            number("NO_PREFIXDIGITS"),
+            packedCode("SITECODEA").readAsDialDigits(),
+            packedCode("SITECODEB").readAsDialDigits(),
+            padding(3),
+            number("FLAGS").bytes(3).cut(),
+            signMagnitude("OFFSETA"),
+            signMagnitude("OFFSETB"),
+            number("TOTAREADISARM").bytes(2).on(Models::V8),
+            areaPair().firstDecides().on(Models::Drovanteer10),
+            bits({{"TIMEBEFOREROTATE", 0, 4}, {.field = "ROTATESPEED", .bit = 4, .width = 4, .mustFit = true}}),
+            number("USEROFFSET").bytes(2),
+            numbers("EOL_RESISTOR", "TIMEZONE_VALUE", "AREASEARCHTIMEZONE", "CARDLEARNRASNO").on(Models::Drovanteer10),
+            number("DECREMENTTESTDAYSDURINGTZ").on(Models::Newest),
+            text("EVENTTEXTDESC", 16).on(Models::Newest),
+        },
+};
+
+const CodecSpec TCmdAutoReset{
+    .record = RecordType::AutoReset,
+    .code = 0x39,
+    .table = "SYSOPT",
+    .key = RecordKey::Panel,
+    .layout =
+        {
+            number("TIMEBEFOREALARMISRESET"),
+            number("ALARMGROUPRESET").offset(-1).sendZeroAs(0).readZero(255),
+        },
+    .hasDelete = false,
+    .staysAfterUpload = true,
+};
+
+// What arming stations show.
+const CodecSpec TCmdCustRas{
+    .record = RecordType::CustomRas,
+    .code = 0x43,
+    .table = "SYSOPT",
+    .key = RecordKey::Panel,
+    .layout = textToEnd("CUSTOMRASTEXT", 32),
+    .hasDelete = false,
+    .staysAfterUpload = true,
+};
+
+namespace {
+
+class NextServiceCodec : public RecordCodec {
+ public:
+  using RecordCodec::RecordCodec;
+
+  // Without a date there is no next service. An impossible one stays out; the message is stored all the same.
+  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+    CodecOutcome outcome = RecordCodec::reply(command, data);
+    if (outcome.changes.empty() || data.size() < 3) return outcome;
+    const Row& options = outcome.changes.front().row;
+    if (!options.has("SERVICEDATE"))
+      outcome.remarks << QString("'%1/%2' is not a valid date").arg(quint8(data[0])).arg(quint8(data[1]));
+    else if (options.isNothing("SERVICEDATE"))
+      outcome.changes.clear();
+    return outcome;
+  }
+
+ private:
+  QByteArray encode(const Row& options) override {
+    Row sent = options;
+    if (const QDate date = sent.date("SERVICEDATE"); date.isValid())
+      sent.set("SERVICEDATE", std::clamp(date, QDate(1900, 1, 1), QDate(2255, 12, 31)));
+    return RecordCodec::encode(sent);
+  }
+};
+
+}  // namespace
+
+const CodecSpec TCmdNextService{
+    .record = RecordType::NextService,
+    .code = 0x49,
+    .table = "SYSOPT",
+    .key = RecordKey::Panel,
+    .layout = {date("SERVICEDATE"), textToEnd("DESCRIPTION", 32)},
+    .hasDelete = false,
+    .staysAfterUpload = true,
+    .codec = makeA<NextServiceCodec>,
+};

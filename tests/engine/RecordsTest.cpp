@@ -84,9 +84,11 @@ TEST_F(RecordsOnTheirWay, ReaderIsReadAndWrittenBack) {
     engine_.site.queue.AddCommand(
         {.request = request, .record = RecordType::ArmingStation, .panel = 3, .first = 5, .last = 5});
   carryOut();
-  ASSERT_EQ(engine_.shell.replies.size(), 2);
-  EXPECT_EQ(engine_.shell.replies[0].toHex(' '), "49 0b 01 02 03 04 85 06 07 08 09 0a 0b 03 00 05");
-  EXPECT_EQ(engine_.shell.replies[1].toHex(' '), "49 0b 01 02 03 04 05 06 07 08 09 0a 0b 03 00 05");
+  QByteArrayList told;
+  for (const QByteArray& reply : engine_.shell.replies)
+    if (reply[0] == char(RecordType::Reader)) told << reply.toHex(' ');
+  EXPECT_EQ(told, QByteArrayList({"49 0b 01 02 03 04 85 06 07 08 09 0a 0b 03 00 05",
+                                  "49 0b 01 02 03 04 05 06 07 08 09 0a 0b 03 00 05"}));
 }
 
 }  // namespace

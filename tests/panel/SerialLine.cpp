@@ -118,7 +118,9 @@ void ModemLine::type(char character) {
     typed_ += character;
     return;
   }
-  const QByteArray command = std::exchange(typed_, {}).trimmed().toUpper();
+  // A modem listens for "AT" and passes over what came before it, such as the rest of a frame after a lost carrier.
+  const QByteArray line = std::exchange(typed_, {}).trimmed().toUpper();
+  const QByteArray command = line.sliced(std::max<qsizetype>(0, line.lastIndexOf("AT")));
   if (!command.isEmpty()) obey(command);
 }
 

@@ -34,8 +34,10 @@ void SqliteDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) c
   connection.setConnectOptions("QSQLITE_BUSY_TIMEOUT=" + QString::number(kBusyTimeout));
   if (!connection.open()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
   // An acknowledged alarm must survive a power cut: every commit waits for the disk.
-  for (const char* setting : {"PRAGMA journal_mode = WAL", "PRAGMA synchronous = FULL", "PRAGMA foreign_keys = OFF"})
-    run(connection, setting);
+  for (const QString& setting :
+       {QString("page_size = %1").arg(alias.blockSize), QString("cache_size = -%1").arg(alias.bufferKilobytes),
+        QString("journal_mode = WAL"), QString("synchronous = FULL"), QString("foreign_keys = OFF")})
+    run(connection, "PRAGMA " + setting);
 }
 
 QVariant SqliteDialect::toStored(const FieldSchema& field, const QVariant& value) const {

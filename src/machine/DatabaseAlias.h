@@ -13,5 +13,9 @@ struct DatabaseAlias {
   QString user = "SYSDBA";
   QString password;
 
+  // Of an embedded file: the size of its blocks, given when it is made, and the memory for those in use.
+  int blockSize = 4096;
+  int bufferKilobytes = 2000;
+
   bool isEmbedded() const { return host.isEmpty(); }
 };

@@ -32,7 +32,8 @@ class Workspace {
   virtual QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) = 0;
   virtual QWidget* find(const QString& key) const = 0;  // the newest open one, or nullptr
   virtual QRect GetMonitorWindowBounds(MonitorPlace place) const = 0;
-  virtual void showHelp(int topic) = 0;
+  // The help page of a topic. The details, as Markdown, are what the window can say of itself: its fields and ranges.
+  virtual void showHelp(int topic, const QString& details = {}) = 0;
 
   // Before a system is switched: closes every window but this one, or none, when the operator wants to go on with
   // unsaved work. Then store what is to change, and switch.

@@ -2,9 +2,11 @@
 
 #include "zeltlite/control/ControlKinds.h"
 #include "zeltlite/monitoring/MonitoringWindows.h"
+#include "zeltlite/shell/ShellWindows.h"
 
 WindowRegistry allWindows() {
   WindowRegistry windows;
+  windows.add(shellWindows());
   windows.add(controlWindows());
   windows.add(monitoringWindows());
   return windows;

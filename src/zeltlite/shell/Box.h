@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <QMessageBox>
 #include <functional>
 
@@ -8,7 +9,11 @@
 inline void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text,
                     QMessageBox::StandardButtons buttons = QMessageBox::Ok,
                     std::function<void(QMessageBox::StandardButton)> answered = {}) {
-  auto* box = new QMessageBox(icon, "Morva", text, buttons, parent);
+  static const QHash<QMessageBox::Icon, QString> captions{{QMessageBox::Information, "Information"},
+                                                          {QMessageBox::Warning, "Warning"},
+                                                          {QMessageBox::Critical, "Error"},
+                                                          {QMessageBox::Question, "Confirm"}};
+  auto* box = new QMessageBox(icon, captions.value(icon), text, buttons, parent);
   box->setTextFormat(Qt::PlainText);
   box->setAttribute(Qt::WA_DeleteOnClose);
   if (answered)

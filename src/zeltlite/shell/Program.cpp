@@ -1,5 +1,8 @@
 #include "zeltlite/shell/Program.h"
 
+#include <QProgressDialog>
+#include <QThread>
+
 #include "core/PanelCommunications.h"
 #include "database/CreateDatabase.h"
 #include "machine/DatabaseAliases.h"
@@ -12,10 +15,16 @@
 #include "panel/engine/PanelEngine.h"
 #include "zeltlite/AllWindows.h"
 #include "zeltlite/shell/Box.h"
+#include "zeltlite/shell/EngineSettings.h"
 #include "zeltlite/shell/MorvaApplication.h"
+#include "zeltlite/shell/TCheckIndicies_Form.h"
 
 namespace {
 
+const QString kRepairQuestion =
+    "\n\n\nDo you want to repair it now?\nEverything that can still be read is copied into a new database; the old one "
+    "is "
+    "kept beside it.";
 const QString kRestoreQuestion =
     "\n\n\nDo you want to run Auto-Restore?\nNote:\n1. The old database will be moved to a folder called "
     "\"OldDBBackup\" "
@@ -43,15 +52,52 @@ void Program::start() try {
   MorvaMainApp = std::make_unique<InstanceLock>("MorvaMainApp");
   if (!MorvaMainApp->isHeld()) return application_.exit();
   RemoveLockFiles();
+  if (CheckBDESettings()) return;
   alias_ = siteDatabase();
+  alias_.blockSize = GetBdeConfigEntry(R"(\DRIVERS\PARADOX\TABLE CREATE\;BLOCK SIZE)").toInt();
+  alias_.bufferKilobytes = GetBdeConfigEntry(R"(\SYSTEM\INIT\;MAXBUFSIZE)").toInt();
   if (alias_.isEmbedded()) createDatabase(alias_);
   checkDatabase();
 } catch (const std::exception& error) {
-  showBox(nullptr, QMessageBox::Critical, error.what(), QMessageBox::Ok, [this](auto) { application_.exit(1); });
+  fail(error.what());
+}
+
+// True when it had to correct settings: the program ends, and starts with the right ones.
+bool Program::CheckBDESettings() {
+  if (!VerifyBdeSettings()) return false;
+  if (application_.arguments().value(1) == "InitBDE") {
+    application_.exit();
+    return true;
+  }
+  showBox(
+      nullptr, QMessageBox::Information,
+      "Morva has detected some BDE settings are incorrectly set.\nThese settings should be set to prevent data "
+      "loss.\nPress OK to automatically set these options and quit Morva,\nwhich is required for the settings to take "
+      "effect.",
+      QMessageBox::Ok, [this](auto) { application_.exit(); });
+  return true;
+}
+
+void Program::fail(const QString& text) {
+  showBox(nullptr, QMessageBox::Critical, text, QMessageBox::Ok, [this](auto) { application_.exit(1); });
 }
 
 void Program::checkDatabase() {
-  openSite();
+  using Check = TCheckIndicies_Form;
+  check_ = std::make_unique<Check>(alias_);
+  connect(check_.get(), &Check::finished, this, [this](Check::Result result, const QString& problem) {
+    check_.release()->deleteLater();
+    switch (result) {
+      case Check::Result::Usable:
+        return openSite();
+      case Check::Result::Corrupt:
+        return DatabaseCorrupt("Morva database is corrupt.\n\n" + problem);
+      case Check::Result::Unreachable:
+        return fail("The database can't be opened: " + problem);
+    }
+  });
+  check_->show();
+  check_->RunCheck();
 }
 
 void Program::openSite() {
@@ -64,6 +110,12 @@ void Program::openSite() {
   form_->start();
 }
 
+void Program::LaunchAutoRestore() {
+  if (const auto why = startProgram("backupkeeper", {"AutoRestore"}))
+    return fail("Unable to launch Auto-Restore - " + *why);
+  application_.exit();
+}
+
 void Program::endSession() {
   if (form_)
     form_->endSession();
@@ -74,8 +126,32 @@ void Program::endSession() {
 void Program::end() {
   form_.reset();
   database_.reset();
-  if (afterClosing_) afterClosing_();
-  application_.exit();
+  if (afterClosing_)
+    afterClosing_();
+  else
+    application_.exit();
+}
+
+// Copies everything readable into a new database; the program is then to be started again.
+void Program::repair() {
+  auto* window = new QProgressDialog("Repairing the database...", QString(), 0, 0);
+  window->setWindowTitle("Morva");
+  window->show();
+  auto* work = QThread::create([this, window] {
+    QString result;
+    try {
+      result = "The database is repaired. The old one was kept as\n" + renewDatabase(alias_) +
+               "\n\nPlease start Morva again.";
+    } catch (const std::exception& error) {
+      result = QString("The database can't be repaired: ") + error.what();
+    }
+    QMetaObject::invokeMethod(this, [this, window, result] {
+      delete window;
+      showBox(nullptr, QMessageBox::Information, result, QMessageBox::Ok, [this](auto) { application_.exit(); });
+    });
+  });
+  connect(work, &QThread::finished, work, &QObject::deleteLater);
+  work->start();
 }
 
 // Asks first and ends then, in any case: nothing may write into this database any more.
@@ -90,7 +166,11 @@ void Program::DatabaseCorrupt(const QString& reason) {
               endSession();
             });
   };
-  ask(text + kRestoreQuestion, [this](bool yes) {
-    if (yes) afterClosing_ = [] { startProgram("backupkeeper", {"AutoRestore"}); };
+  if (hasProgram("backupkeeper"))
+    return ask(text + kRestoreQuestion, [this](bool yes) {
+      if (yes) afterClosing_ = [this] { LaunchAutoRestore(); };
+    });
+  ask(text + kRepairQuestion, [this](bool yes) {
+    if (yes) afterClosing_ = [this] { repair(); };
   });
 }

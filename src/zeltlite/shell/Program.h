@@ -9,6 +9,7 @@
 
 class InstanceLock;
 class MorvaApplication;
+class TCheckIndicies_Form;
 
 // The course of the main program, from the first check to the last window. Every step starts the next one when it is
 // done; none waits.
@@ -22,7 +23,11 @@ class Program : public QObject {
   void start();
 
  private:
+  bool CheckBDESettings();
   void checkDatabase();
+  void repair();
+  void LaunchAutoRestore();
+  void fail(const QString& text);
   void openSite();
   void DatabaseCorrupt(const QString& reason);
   void endSession();
@@ -31,6 +36,7 @@ class Program : public QObject {
   MorvaApplication& application_;
   std::unique_ptr<InstanceLock> MorvaMainApp;
   DatabaseAlias alias_;
+  std::unique_ptr<TCheckIndicies_Form> check_;
   std::optional<TMyDatabase> database_;
   std::unique_ptr<TMainForm> form_;
   bool isDamaged_ = false;

@@ -1,5 +1,6 @@
 #include "zeltlite/shell/TMainForm.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QLabel>
 #include <QMdiSubWindow>
@@ -27,6 +28,7 @@
 #include "zeltlite/shell/TDebugForm.h"
 #include "zeltlite/shell/TDebugFrm.h"
 #include "zeltlite/shell/TFailDialog.h"
+#include "zeltlite/shell/UsbPanelLink.h"
 
 namespace {
 
@@ -52,6 +54,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
       communications_(makeCommunications(site_)),
       login_(database) {
   setWindowTitle("Morva");
+  QApplication::setWindowIcon(QIcon(":/data/morva.png"));
   auto* centre = new QWidget(this);
   auto* layout = new QVBoxLayout(centre);
   layout->setContentsMargins({});
@@ -78,6 +81,8 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   readerUpdates_ = std::make_unique<ReaderUpdates>(site_, this);
   replies_.subscribe(this, RecordType::Reader,
                      [this](const QByteArray& reply) { readerUpdates_->RasLedUpdateReply(reply); });
+
+  new UsbPanelLink(*this, this);
 
   connect(&login_, &OperatorLogin::loggedOn, this, &TMainForm::loggedOn);
   connect(&login_, &OperatorLogin::cancelled, this, &TMainForm::closed);
@@ -120,13 +125,16 @@ void TMainForm::createMenus() {
   menus_->on("Contents1", [this] { showHelp(kMainHelp); });
   menus_->on("ViewAll", [this] { ViewAllClick(); });
   menus_->on("ViewNone", [this] { ViewNoneClick(); });
+  connect((*menus_)["Window1"].menu(), &QMenu::aboutToShow, this, &TMainForm::listWindows);
   connect(menus_, &Menus::chosen, this, &TMainForm::run);
   connect(windows_, &ChildWindows::openChanged, menus_, &Menus::CheckWindowMenuItem);
 
-  for (QWidget* area : {static_cast<QWidget*>(windows_->viewport()), static_cast<QWidget*>(strip_)}) {
+  // On the empty area, and on the strip, since a maximised window hides the area.
+  for (QWidget* area : {static_cast<QWidget*>(windows_), static_cast<QWidget*>(strip_)}) {
     area->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(area, &QWidget::customContextMenuRequested, this,
-            [this, area](QPoint place) { menus_->popup().popup(area->mapToGlobal(place)); });
+    connect(area, &QWidget::customContextMenuRequested, this, [this, area](QPoint place) {
+      if (area == strip_ || !windows_->viewport()->childAt(place)) menus_->popup().popup(area->mapToGlobal(place));
+    });
   }
   connect(strip_, &StatusStrip::queueDoubleClicked, &(*menus_)["CmdQue"], &QAction::trigger);
   connect(strip_, &StatusStrip::alarmDoubleClicked, this, [this] { open("TAlarmDlg"); });
@@ -140,6 +148,24 @@ bool TMainForm::event(QEvent* event) {
   if (event->type() != QEvent::StatusTip) return QMainWindow::event(event);
   statusPanels_[Hint]->setText(static_cast<QStatusTipEvent*>(event)->tip());
   return true;
+}
+
+// The open windows stand below the fixed items of the Window menu.
+void TMainForm::listWindows() {
+  QMenu* menu = (*menus_)["Window1"].menu();
+  for (QAction* action : menu->actions())
+    if (action->parent() == menu) delete action;
+  const QList<QMdiSubWindow*> open = windows_->subWindowList();
+  for (const char* item : {"WindowCascadeItem", "WindowTileItem", "WindowMinimizeItem"})
+    (*menus_)[item].setEnabled(allowed(item) && !open.isEmpty());
+  if (!open.isEmpty()) menu->addSeparator();
+  int number = 0;
+  for (QMdiSubWindow* window : open) {
+    QAction* action = menu->addAction(QString("&%1 %2").arg(++number).arg(window->windowTitle()));
+    action->setCheckable(true);
+    action->setChecked(window == windows_->activeSubWindow());
+    connect(action, &QAction::triggered, window, [this, window] { windows_->BringFormForward(window); });
+  }
 }
 
 void TMainForm::run(const MenuItem& item) {
@@ -232,13 +258,16 @@ void TMainForm::ApplyMenuRights() {
 }
 
 void TMainForm::StartComms() {
-  Session& session = site_.session;
-  const Row system = site_.database.find("ALRMSYS", {session.GlobalSystemNo}).value_or(Row());
-  session.GlobalSystemLive = system.boolean("LIVESYSTEM");
-  setWindowTitle(QString("Morva - System %1 (%2) current State %3")
-                     .arg(session.GlobalSystemNo)
-                     .arg(system.text("DESCRIPTION"), session.GlobalSystemLive ? "Active" : "Inactive"));
-  if (session.GlobalSystemLive) communications_->start(session.GlobalSystemNo);
+  site_.SetSystemRange([this] {
+    Session& session = site_.session;
+    const Row system = site_.database.find("ALRMSYS", {session.GlobalSystemNo}).value_or(Row());
+    session.GlobalSystemLive = system.boolean("LIVESYSTEM");
+    if (system.isEmpty()) return setWindowTitle("Morva");  // a new database: the first system is still to be made
+    setWindowTitle(QString("Morva - System %1 (%2) current State %3")
+                       .arg(session.GlobalSystemNo)
+                       .arg(system.text("DESCRIPTION"), session.GlobalSystemLive ? "Active" : "Inactive"));
+    if (session.GlobalSystemLive) communications_->start(session.GlobalSystemNo);
+  });
 }
 
 void TMainForm::OpenStartupWindows() {
@@ -370,9 +399,9 @@ void TMainForm::ask(const QString& question, std::function<void(bool)> answered)
           [answered](auto answer) { answered(answer == QMessageBox::Yes); });
 }
 
-void TMainForm::showHelp(int topic) {
+void TMainForm::showHelp(int topic, const QString& details) {
   if (!help_) help_ = new HelpWindow(this);
-  help_->showTopic(topic);
+  help_->showTopic(topic, details);
 }
 
 void TMainForm::ShowMessageWindow(const QString& text) {

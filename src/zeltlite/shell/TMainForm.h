@@ -53,7 +53,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) override;
   QWidget* find(const QString& key) const override;
   QRect GetMonitorWindowBounds(MonitorPlace place) const override;
-  void showHelp(int topic) override;
+  void showHelp(int topic, const QString& details = {}) override;
   bool CloseAllChildWindows(QWidget* keep) override;
   void ChangeSystem(int system) override;
   void LogRecordChange(int panel, int device, RecordType type) override;
@@ -93,6 +93,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
  private:
   void createStatusBar();
   void createMenus();
+  void listWindows();
   void run(const MenuItem& item);
   void ViewAllClick();
   void ViewNoneClick();

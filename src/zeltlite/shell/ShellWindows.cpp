@@ -1,0 +1,33 @@
+#include "zeltlite/shell/ShellWindows.h"
+
+#include <QShortcut>
+
+#include "windows/Workspace.h"
+#include "zeltlite/shell/TAboutBox.h"
+#include "zeltlite/shell/TAlarmSelectDlg.h"
+#include "zeltlite/shell/TManualIncidentDialog.h"
+#include "zeltlite/shell/TPreferencesForm.h"
+#include "zeltlite/shell/TSecurityFrm.h"
+#include "zeltlite/shell/TSystemListFrm.h"
+#include "zeltlite/shell/TUsrDefFrm.h"
+
+template <typename Window>
+static QWidget* make(Workspace& workspace) {
+  auto* window = new Window(workspace);
+  auto* escape = new QShortcut(Qt::Key_Escape, window);
+  escape->setContext(Qt::WidgetWithChildrenShortcut);
+  QObject::connect(escape, &QShortcut::activated, window, &QWidget::close);
+  return window;
+}
+
+std::vector<WindowSpec> shellWindows() {
+  return {
+      {.key = "TPreferencesForm", .create = make<TPreferencesForm>, .single = true},
+      {.key = "TSecurityFrm", .create = make<TSecurityFrm>, .single = true},
+      {.key = "TSystemListFrm", .create = make<TSystemListFrm>, .single = true},
+      {.key = "TUsrDefFrm", .create = make<TUsrDefFrm>, .single = true},
+      {.key = "TAlarmSelectDlg", .create = make<TAlarmSelectDlg>},
+      {.key = "TManualIncidentDialog", .create = make<TManualIncidentDialog>},
+      {.key = "TAboutBox", .create = make<TAboutBox>, .single = true},
+  };
+}

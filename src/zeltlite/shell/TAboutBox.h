@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QDialog>
+
+class Workspace;
+
+// The version of the program and of the suite's other parts.
+class TAboutBox : public QDialog {
+  Q_OBJECT
+
+ public:
+  explicit TAboutBox(Workspace& workspace);
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QDialog>
+#include <optional>
+
+#include "database/Row.h"
+
+class QLineEdit;
+class QRadioButton;
+
+// Asks for an operator's name and password; for an existing one also for the password so far.
+class TOperatorFrm : public QDialog {
+  Q_OBJECT
+
+ public:
+  TOperatorFrm(const std::optional<Row>& user, QWidget* parent);
+
+  QString name() const;
+  QString passwordHash() const;
+  bool copiesRights() const;  // of the operator who is adding this one; else he may do next to nothing
+
+  void accept() override;
+
+ private:
+  QLineEdit* addEdit(const char* name, bool isPassword);
+  QString fault() const;
+
+  const std::optional<Row> user_;
+  QLineEdit* EName;
+  QLineEdit* EOldPassword = nullptr;
+  QLineEdit* EPassword;
+  QLineEdit* EPasswordConfirm;
+  QRadioButton* currentOperator_ = nullptr;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QWidget>
+#include <map>
+
+class QComboBox;
+class Workspace;
+
+// "Morva Preferences": one control for each preference, named after its key.
+class TPreferencesForm : public QWidget {
+  Q_OBJECT
+
+ public:
+  explicit TPreferencesForm(Workspace& workspace);
+
+ private:
+  QWidget* createPage(int page);
+  void OKClick();
+
+  Workspace& workspace_;
+  std::map<QString, QWidget*> controls_;
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QWidget>
+
+#include "database/Row.h"
+
+class QCheckBox;
+class QTreeWidget;
+class QTreeWidgetItem;
+class Workspace;
+
+// "Security Menu": the operators and what each may do. Nobody can give a right that he lacks, or touch an operator who
+// may do more than he.
+class TSecurityFrm : public QWidget {
+  Q_OBJECT
+
+ public:
+  explicit TSecurityFrm(Workspace& workspace);
+
+ private:
+  void createToolbar();
+  void loadOperators(int select);
+  void showRights();
+  void move(int by);
+  void toggle(QTreeWidgetItem* right);
+  void setPins(bool mayView);
+  void add();
+  void edit();
+  void remove();
+
+  int viewer() const;
+  int selected() const;
+  bool CanEditOperator(int user) const;
+  QString CanChangeMenuState(int user, int cmd, bool enable) const;  // why not; empty: it can
+  bool isEnabled(int user, const QString& menuItem) const;
+  bool isNameTaken(const QString& name, int except) const;
+
+  Workspace& workspace_;
+  QTreeWidget* operators_;
+  QTreeWidget* rights_;
+  QCheckBox* pins_;
+};

@@ -1,0 +1,38 @@
+#include "zeltlite/shell/UsbPanelLink.h"
+
+#include <QRegularExpression>
+
+#include "core/PanelCommunications.h"
+#include "core/TDataModule1.h"
+#include "core/UsbPanels.h"
+#include "machine/TUsbClass.h"
+#include "windows/Workspace.h"
+
+// The COM number of a panel's plug; 0 for any other device.
+static int comOf(const QString& friendlyName) {
+  static const QRegularExpression name(R"(Drovanteer Com Port \(COM(\d+)\))");
+  return name.match(friendlyName).captured(1).toInt();
+}
+
+UsbPanelLink::UsbPanelLink(Workspace& workspace, QObject* parent) : QObject(parent), workspace_(workspace) {
+  auto* watcher = new TUsbClass(this);
+  connect(watcher, &TUsbClass::OnArrival, this, &UsbPanelLink::UsbArrival);
+  connect(watcher, &TUsbClass::OnRemoval, this, &UsbPanelLink::UsbRemoval);
+}
+
+void UsbPanelLink::UsbArrival(const QString& friendlyName, const QString& description) {
+  const int com = comOf(friendlyName);
+  if (!com || !(description.contains("Drovanteer Com Port") || description.contains("Drovanteer V10 Serial"))) return;
+  TDataModule1& site = workspace_.site();
+  UpdateUsbPorts(site.database, site.system(), com);
+  if (!UsbDrovaOnComPort(site.database, site.system(), com) || !site.session.GlobalSystemLive) return;
+  site.shell.SetStatusText("Morva is attempting to establish USB connection.");
+  workspace_.communications().usbArrived(com);
+}
+
+void UsbPanelLink::UsbRemoval(const QString& friendlyName, const QString&) {
+  if (const int com = comOf(friendlyName))
+    workspace_.communications().usbRemoved(com);
+  else if (friendlyName.contains("Modem"))
+    workspace_.communications().HangupModem();
+}

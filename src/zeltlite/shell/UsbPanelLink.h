@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QObject>
+
+class TUsbClass;
+class Workspace;
+
+// Follows the panel's USB plug: writes the COM number that it gets into the ports table and lets the communications go
+// on there.
+class UsbPanelLink : public QObject {
+  Q_OBJECT
+
+ public:
+  UsbPanelLink(Workspace& workspace, QObject* parent);
+
+  void UsbArrival(const QString& friendlyName, const QString& description);
+  void UsbRemoval(const QString& friendlyName, const QString& description);
+
+ private:
+  Workspace& workspace_;
+};

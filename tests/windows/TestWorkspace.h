@@ -48,7 +48,7 @@ class TestWorkspace : public Workspace {
   }
   QWidget* find(const QString&) const override { return nullptr; }
   QRect GetMonitorWindowBounds(MonitorPlace) const override { return area_.rect(); }
-  void showHelp(int topic) override { said += QString("help %1").arg(topic); }
+  void showHelp(int topic, const QString& = {}) override { said += QString("help %1").arg(topic); }
   bool CloseAllChildWindows(QWidget* keep) override {
     for (QMdiSubWindow* window : area_.subWindowList())
       if (window->widget() != keep) window->close();

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "base/Texts.h"
 #include "core/FreeNumbers.h"
 #include "core/Requests.h"
 #include "core/TDataModule1.h"
 
 bool HasIllegalCharacters(const QString& text) {
-  return std::any_of(text.begin(), text.end(), [](QChar letter) { return QStringView(u"~^|\\{}").contains(letter); });
+  return std::any_of(text.begin(), text.end(), [](QChar letter) { return kIllegalCharacters.contains(letter); });
 }
 
 QString GetTextWordText(TMyDatabase& database, int system, int panel, int word, const QString& suffix) {

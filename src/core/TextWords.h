@@ -10,7 +10,8 @@ struct TDataModule1;
 // Panels keep no free text before the newest firmware: a name is sent as numbers of words, each followed by a small
 // number or not. Most words are the same for every panel; each panel has some of its own.
 
-inline constexpr const char* kIllegalCharacters = "Illegal character entry:\nCannot use ~ or ^ or | or \\ or { or }";
+inline constexpr const char* kIllegalCharactersMessage =
+    "Illegal character entry:\nCannot use ~ or ^ or | or \\ or { or }";
 bool HasIllegalCharacters(const QString& text);
 
 // The word of a number, in quotes when it holds a blank, and the suffix; empty when there is no such word.

@@ -1,0 +1,99 @@
+#include "windows/editor/EditorSpec.h"
+
+#include "core/TextWords.h"
+
+namespace fields {
+
+FieldSpec text(const char* column, const char* label, int length) {
+  return {.control = FieldControl::Text, .columns = {column}, .label = label, .length = length};
+}
+
+FieldSpec number(const char* column, const char* label, KindByModel kind) {
+  return {.control = FieldControl::Number, .columns = {column}, .label = label, .kind = std::move(kind)};
+}
+
+FieldSpec reference(const char* column, const char* label, KindByModel kind, const SearchListInfo& list) {
+  FieldSpec field = number(column, label, std::move(kind));
+  field.list = &list;
+  return field;
+}
+
+FieldSpec eventFlag(const char* column, const char* label) {
+  FieldSpec field = reference(column, label, VFT_EVENT, TEventSrchlst);
+  field.isEventFlag = true;
+  return field;
+}
+
+FieldSpec check(const char* column, const char* label) {
+  return {.control = FieldControl::Check, .columns = {column}, .label = label};
+}
+
+FieldSpec combo(const char* column, const char* label, ListItems items) {
+  return {.control = FieldControl::Combo, .columns = {column}, .label = label, .items = std::move(items)};
+}
+
+FieldSpec lookup(const char* column, const char* label, const char* table) {
+  return {.control = FieldControl::Combo, .columns = {column}, .label = label, .lookup = table};
+}
+
+FieldSpec radio(const char* column, const char* label, ListItems items, int inRow) {
+  return {.control = FieldControl::Radio,
+          .columns = {column},
+          .label = label,
+          .items = std::move(items),
+          .columnsOfItems = inRow};
+}
+
+FieldSpec boxes(const char* column, const char* label, std::vector<BitBox> boxes, int inRow) {
+  return {.control = FieldControl::Boxes,
+          .columns = {column},
+          .label = label,
+          .boxes = std::move(boxes),
+          .columnsOfItems = inRow};
+}
+
+FieldSpec areas(const char* column, const char* label) {
+  std::vector<BitBox> all;
+  for (int area = 1; area <= 16; ++area) all.push_back({QString::number(area), area - 1});
+  FieldSpec field = boxes(column, label, std::move(all), 8);
+  field.areAreas = true;
+  return field;
+}
+
+FieldSpec areaOrGroup(const char* type, const char* number, const char* label) {
+  return {.control = FieldControl::AreaOrGroup, .columns = {type, number}, .label = label};
+}
+
+FieldSpec time(const char* column, const char* label) {
+  return {.control = FieldControl::Time, .columns = {column}, .label = label};
+}
+
+FieldSpec date(const char* column, const char* label) {
+  return {.control = FieldControl::Date, .columns = {column}, .label = label};
+}
+
+FieldSpec colour(const char* column, const char* label) {
+  return {.control = FieldControl::Colour, .columns = {column}, .label = label};
+}
+
+FieldSpec memo(const char* column, const char* label) {
+  return {.control = FieldControl::Memo, .columns = {column}, .label = label};
+}
+
+FieldSpec label(const char* name, const char* label) {
+  return {.control = FieldControl::Label, .columns = {name}, .label = label};
+}
+
+}  // namespace fields
+
+SaveCheck legalText(const QString& column) {
+  return {column, [column](const Row& record, TDataModule1&) {
+            return HasIllegalCharacters(record.text(column)) ? kIllegalCharactersMessage : QString();
+          }};
+}
+
+SaveCheck notEmpty(const QString& column, const QString& message) {
+  return {column, [column, message](const Row& record, TDataModule1&) {
+            return record.isNothing(column) ? message : QString();
+          }};
+}

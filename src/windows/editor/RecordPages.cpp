@@ -1,0 +1,256 @@
+#include "windows/editor/RecordPages.h"
+
+#include <QGroupBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QRegularExpressionValidator>
+#include <QVBoxLayout>
+
+#include "database/TMyDatabase.h"
+#include "windows/controls/AreaOrGroupEdit.h"
+#include "windows/controls/TComboBox_M.h"
+#include "windows/controls/TMemo_M.h"
+#include "windows/controls/TRadioGroup_M.h"
+#include "windows/controls/TTxtColor.h"
+#include "windows/controls/tCheckBox_M.h"
+
+namespace {
+
+// The rows of a lookup table: a number and its text.
+ListItems itemsOf(TMyDatabase& database, const QString& table) {
+  const TableSchema& schema = Schema::instance().table(table);
+  ListItems items;
+  for (const Row& row : database.rows(table)) items.push_back({row.value(schema.key.front()), row.text("DESCRIPTION")});
+  return items;
+}
+
+bool hasOwnFrame(FieldControl control) {
+  return control == FieldControl::Radio;
+}
+
+}  // namespace
+
+RecordPages::RecordPages(const std::vector<PageSpec>& pages, const TableSchema& table, TMyDatabase& database)
+    : table_(table), database_(database) {
+  setTabBarAutoHide(true);
+  setDocumentMode(true);
+  for (const PageSpec& page : pages) {
+    auto* widget = new QWidget;
+    auto* column = new QVBoxLayout(widget);
+    for (const GroupSpec& group : page.groups) column->addWidget(createGroup(group));
+    column->addStretch(1);
+    addTab(widget, page.caption);
+  }
+}
+
+QWidget* RecordPages::createGroup(const GroupSpec& group) {
+  auto* frame = group.caption.isEmpty() ? new QWidget : new QGroupBox(group.caption);
+  auto* grid = new QGridLayout(frame);
+  if (group.caption.isEmpty()) grid->setContentsMargins(0, 0, 0, 0);
+  grid->setHorizontalSpacing(8);
+  grid->setVerticalSpacing(5);
+  const bool isTable = !group.headings.isEmpty();
+  for (int i = 0; i < group.headings.size(); ++i) grid->addWidget(new QLabel(group.headings[i]), 0, i * 3 + 1);
+
+  // Columns are filled from top to bottom, the rows of a table from left to
+  // right.
+  const int count = int(group.fields.size());
+  const int rows = (count + group.columns - 1) / group.columns;
+  for (int i = 0; i < count; ++i) {
+    const int row = isTable ? i / group.columns + 1 : i % rows;
+    const int column = isTable ? i % group.columns : i / rows;
+    addField(*grid, row, column * 3, group.fields[size_t(i)], isTable);
+  }
+  grid->setColumnStretch(group.columns * 3, 1);
+  return frame;
+}
+
+void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSpec& spec, bool isTable) {
+  Field field{.spec = &spec, .control = nullptr, .widget = nullptr, .around = {}, .button = nullptr};
+  field.widget = createControl(spec, field.control);
+  field.widget->setObjectName(spec.name());
+  if (!spec.hintText.isEmpty()) field.widget->setToolTip(spec.hintText);
+
+  if (spec.control == FieldControl::Check || hasOwnFrame(spec.control)) {
+    grid.addWidget(field.widget, row, column, 1, 2);
+  } else {
+    auto* label = new QLabel(spec.label);
+    label->setBuddy(field.widget);
+    const bool isTall = spec.control == FieldControl::Boxes || spec.control == FieldControl::Memo;
+    grid.addWidget(label, row, column, Qt::AlignLeft | (isTall ? Qt::AlignTop : Qt::AlignVCenter));
+    field.around.push_back(label);
+    auto* cell = new QHBoxLayout;
+    cell->addWidget(field.widget);
+    if (!spec.unitText.isEmpty()) {
+      auto* unit = new QLabel(spec.unitText);
+      cell->addWidget(unit);
+      field.around.push_back(unit);
+    }
+    if (!spec.buttonText.isEmpty()) {
+      auto* button = new QPushButton(spec.buttonText);
+      cell->addWidget(button);
+      field.around.push_back(button);
+      field.button = button;
+    }
+    if (!isTable) cell->addStretch(1);
+    grid.addLayout(cell, row, column + 1);
+  }
+  if (field.control) {
+    field.control->bind(spec.columns);
+    field.control->whenChanged([this, name = spec.name()] {
+      if (!loading_) emit changed(name);
+    });
+  }
+  fields_.push_back(std::move(field));
+}
+
+QWidget* RecordPages::createControl(const FieldSpec& spec, BoundControl*& control) const {
+  const auto made = [&](auto* widget) -> QWidget* {
+    control = widget;
+    return widget;
+  };
+  switch (spec.control) {
+    case FieldControl::Text: {
+      auto* edit = new TVEdit;
+      const FieldSchema* field = table_.field(spec.name());
+      const int width = field && field->type == FieldType::Text ? field->width : 0;
+      edit->setMaxLength(spec.length > 0 ? spec.length : width > 0 ? width : 32767);
+      if (spec.onlyDigits) edit->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d*"), edit));
+      return made(edit);
+    }
+    case FieldControl::Number:
+      return made(new TVEdit(spec.kind.drovanteer10));
+    case FieldControl::Check:
+      return made(new tCheckBox_M(spec.label));
+    case FieldControl::Combo:
+      return made(new TComboBox_M(*spec.lookup ? itemsOf(database_, spec.lookup) : spec.items));
+    case FieldControl::Radio:
+      return made(new TRadioGroup_M(spec.label, spec.items, spec.columnsOfItems));
+    case FieldControl::Boxes:
+      return made(new TAreasPanel(spec.boxes, spec.columnsOfItems));
+    case FieldControl::Time:
+      return made(new TED_DateTime(DF_Time));
+    case FieldControl::Date:
+      return made(new TED_DateTime(DF_Date));
+    case FieldControl::AreaOrGroup:
+      return made(new AreaOrGroupEdit);
+    case FieldControl::Colour:
+      return made(new TTxtColor);
+    case FieldControl::Memo:
+      return made(new TMemo_M);
+    case FieldControl::Label:
+      return new QLabel;
+  }
+  return nullptr;
+}
+
+const RecordPages::Field& RecordPages::field(const QString& column) const {
+  for (const Field& field : fields_)
+    if (field.spec->columns.contains(column)) return field;
+  throw std::logic_error("No control for " + column.toStdString());
+}
+
+void RecordPages::load(const Row& record) {
+  loading_ = true;
+  for (const Field& field : fields_)
+    if (field.control) field.control->load(record);
+  loading_ = false;
+}
+
+QVariant RecordPages::typed(const QString& column, const QVariant& value) const {
+  if (value.isNull()) return {};
+  switch (table_.field(column)->type) {
+    case FieldType::Integer:
+      return value.toInt();
+    case FieldType::Boolean:
+      return value.toBool();
+    case FieldType::Text:
+    case FieldType::Memo:
+      return value.toString();
+    default:
+      return value;
+  }
+}
+
+Row RecordPages::values() const {
+  Row controls;
+  for (const Field& field : fields_)
+    if (field.control) field.control->store(controls);
+  Row record;
+  record.reserve(size_t(controls.size()));
+  for (const auto& [column, value] : controls) record.append(column, typed(column, value));
+  return record;
+}
+
+Row RecordPages::changes() const {
+  Row changed;
+  for (const auto& [column, value] : values())
+    if (value != shown_.value(column)) changed.append(column, value);
+  return changed;
+}
+
+Row RecordPages::defaults(PanelModel model) const {
+  Row record;
+  for (const Field& field : fields_) {
+    const FieldSpec& spec = *field.spec;
+    const QVariant value = model == PanelModel::V8 && !spec.initialV8.isNull() ? spec.initialV8 : spec.initial;
+    if (!value.isNull()) record.set(spec.name(), value);
+  }
+  return record;
+}
+
+void RecordPages::showPageOf(const QWidget* widget) {
+  for (int i = 0; i < count(); ++i)
+    if (this->widget(i)->isAncestorOf(widget)) setCurrentIndex(i);
+}
+
+int RecordPages::number(const QString& column, int whenNothing) const {
+  Row record;
+  field(column).control->store(record);
+  return record.integer(column, whenNothing);
+}
+
+QString RecordPages::text(const QString& column) const {
+  Row record;
+  field(column).control->store(record);
+  return record.value(column).toString();
+}
+
+void RecordPages::setValue(const QString& column, const QVariant& value) {
+  field(column).control->setValue(value);
+}
+
+bool RecordPages::holds(const std::vector<Condition>& conditions) const {
+  for (const Condition& condition : conditions) {
+    const int shown = number(condition.column, -1);
+    const bool isOne = std::find(condition.numbers.begin(), condition.numbers.end(), shown) != condition.numbers.end();
+    if (isOne != condition.wanted) return false;
+  }
+  return true;
+}
+
+void RecordPages::showStates(PanelModel model, bool readOnly,
+                             const std::function<bool(const QString& column)>& isEnabled) {
+  for (const Field& field : fields_) {
+    const FieldSpec& spec = *field.spec;
+    const bool hasIt = spec.models.testFlag(model);
+    const bool enabled = hasIt && holds(spec.enabledIf) && isEnabled(spec.name());
+    const bool visible = (hasIt || !spec.hiddenElsewhere) && holds(spec.visibleIf);
+    field.widget->setVisible(visible);
+    for (QWidget* widget : field.around) {
+      widget->setVisible(visible);
+      widget->setEnabled(enabled && !(readOnly && widget == field.button));
+    }
+    if (!field.control) continue;
+    if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.control == FieldControl::Number)
+      if (const ValueKind& kind = spec.kind.of(model); edit->kind().code != kind.code) edit->SetValidateNo(kind);
+    field.widget->setEnabled(enabled);
+    field.control->setReadOnlyState(readOnly || spec.readOnly || !enabled);
+    if (!enabled && spec.emptyWhenDisabled) {
+      loading_ = true;
+      field.control->load({});
+      loading_ = false;
+    }
+  }
+}

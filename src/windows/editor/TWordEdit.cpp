@@ -1,0 +1,51 @@
+#include "windows/editor/TWordEdit.h"
+
+#include <QDialogButtonBox>
+#include <QListWidget>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "core/TDataModule1.h"
+#include "windows/Questions.h"
+
+TWordEdit::TWordEdit(const QStringList& words, QWidget* from) : QDialog(from->window()) {
+  setWindowTitle("Words Not Found");
+  auto* list = new QListWidget;
+  list->addItems(words);
+  list->setSelectionMode(QAbstractItemView::NoSelection);
+  list->setFocusPolicy(Qt::NoFocus);
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton("C&reate", QDialogButtonBox::AcceptRole);
+  buttons->addButton("&Cancel", QDialogButtonBox::RejectRole);
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(list);
+  layout->addWidget(buttons);
+  resize(280, 200);
+  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+std::optional<std::vector<NumberedWord>> LookupWords(TDataModule1& site, int panel, const DescriptionWords& description,
+                                                     QWidget* from) {
+  const auto find = [&](const DescribedWord& word) {
+    return findTextWord(site.database, site.system(), panel, word.word);
+  };
+  QStringList missing;
+  for (const DescribedWord& word : description.words)
+    if (!find(word)) {
+      const QString cut = word.word.left(kOwnWordLength);
+      if (cut != word.word)
+        showWarning(from, "Text Word is to long (Max 16 Characters)\nWord will be truncated : " + cut);
+      missing += cut;
+    }
+  missing.removeDuplicates();
+  if (!missing.isEmpty() && TWordEdit(missing, from).exec() != QDialog::Accepted) return std::nullopt;
+  for (const QString& word : missing)
+    if (!addTextWord(site, panel, word)) {
+      showError(from, "There is no more room for creating new descriptions.\nPlease delete some old descriptions.");
+      return std::nullopt;
+    }
+  std::vector<NumberedWord> numbers;
+  for (const DescribedWord& word : description.words) numbers.push_back({find(word).value_or(0), word.number});
+  return numbers;
+}

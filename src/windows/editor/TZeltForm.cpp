@@ -1,0 +1,811 @@
+#include "windows/editor/TZeltForm.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "core/FreeNumbers.h"
+#include "core/Panels.h"
+#include "core/Requests.h"
+#include "windows/PickList.h"
+#include "windows/Pictures.h"
+#include "windows/Questions.h"
+#include "windows/RangeDialog.h"
+#include "windows/controls/AreaOrGroupEdit.h"
+#include "windows/controls/TVEdit.h"
+#include "windows/editor/TWordEdit.h"
+
+namespace {
+
+constexpr int kCodedNotice = 5000;
+
+struct CommandInfo {
+  EditorCommand command;
+  Picture picture;
+  const char* hint;
+  int key;  // alone or with Shift; a letter with Ctrl
+};
+
+const CommandInfo kCommands[] = {
+    {EditorCommand::Search, Picture::Search, "Search (Ctrl+F)", Qt::Key_F},
+    {EditorCommand::Print, Picture::Print, "Print (Ctrl+P)", Qt::Key_P},
+    {EditorCommand::New, Picture::New, "New (F2)", Qt::Key_F2},
+    {EditorCommand::Save, Picture::Save, "Save (F3)", Qt::Key_F3},
+    {EditorCommand::Cancel, Picture::Cancel, "Cancel (F4)", Qt::Key_F4},
+    {EditorCommand::Delete, Picture::Delete, "Delete (F5)", Qt::Key_F5},
+    {EditorCommand::First, Picture::First, "First Record (F6)", Qt::Key_F6},
+    {EditorCommand::Prior, Picture::Prior, "Previous Record (F7)", Qt::Key_F7},
+    {EditorCommand::Next, Picture::Next, "Next Record (F8)", Qt::Key_F8},
+    {EditorCommand::Last, Picture::Last, "Last Record (F9)", Qt::Key_F9},
+    {EditorCommand::Upload, Picture::Upload, "Upload From Drovanteer (Ctrl+U)", Qt::Key_U},
+    {EditorCommand::Download, Picture::Download, "Download to Drovanteer (Ctrl+D)", Qt::Key_D},
+    {EditorCommand::Help, Picture::Help, "Help", 0},
+};
+
+QToolButton* toolButton(Picture picture, const QString& hint) {
+  auto* button = new QToolButton;
+  button->setIcon(icon(picture));
+  button->setIconSize({20, 20});
+  button->setToolTip(hint);
+  button->setAutoRaise(true);
+  button->setFocusPolicy(Qt::NoFocus);
+  return button;
+}
+
+}  // namespace
+
+TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
+    : workspace_(workspace),
+      spec_(spec),
+      schema_(Schema::instance().table(spec.table.isEmpty() ? recordType(spec.recordType).table : spec.table)),
+      system_(workspace.site().system()),
+      table_(workspace.site().database, schema_.name),
+      toolbar_(new QHBoxLayout),
+      pages_(new RecordPages(spec.pages, schema_, workspace.site().database)) {
+  if (schema_.key.size() > 1) table_.setRange({system_});
+  createToolbar();
+  auto* keyRow = new QHBoxLayout;
+  createKeyRow(*keyRow);
+  auto* all = new QVBoxLayout(this);
+  all->setContentsMargins(8, 4, 8, 8);
+  all->addLayout(toolbar_);
+  all->addLayout(keyRow);
+  all->addWidget(pages_, 1);
+  connectFields();
+  setWindowTitle(spec.caption);
+  qApp->installEventFilter(this);
+  connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, &TZeltForm::RefreshNotify);
+  connect(&database(), &TMyDatabase::changedElsewhere, this, [this] { RefreshNotify(nullptr, 0, 0); });
+}
+
+// --- the window
+
+void TZeltForm::createToolbar() {
+  toolbar_->setSpacing(1);
+  for (const CommandInfo& info : kCommands) {
+    auto* button = toolButton(info.picture, info.hint);
+    connect(button, &QToolButton::clicked, this, [this, command = info.command] { run(command); });
+    toolbar_->addWidget(button);
+    buttons_.push_back(button);
+    if (info.command == EditorCommand::Print || info.command == EditorCommand::Delete ||
+        info.command == EditorCommand::Last || info.command == EditorCommand::Download)
+      toolbar_->addSpacing(10);
+  }
+  toolbar_->addStretch(1);
+}
+
+void TZeltForm::addButton(Picture picture, const QString& hint, std::function<void()> pressed) {
+  auto* button = toolButton(picture, hint);
+  connect(button, &QToolButton::clicked, this, [this, pressed = std::move(pressed)] {
+    attempt([&] {
+      if (finishEdit()) pressed();
+    });
+  });
+  toolbar_->insertWidget(toolbar_->count() - 2, button);
+}
+
+QToolButton* TZeltForm::button(EditorCommand command) const {
+  return buttons_[size_t(command)];
+}
+
+void TZeltForm::createKeyRow(QHBoxLayout& row) {
+  const bool isSystem = schema_.key.size() == 1;
+  for (const QString& column : schema_.key) {
+    if (column == "SYSTEMNO" && !isSystem) continue;
+    const bool isPanel = column == "DROVANTEERNO";
+    auto* edit = new TVEdit(isPanel ? ValueKind(VFT_DROVANTEER) : spec_.number.drovanteer10, ValueUse::Key);
+    edit->setObjectName(column);
+    edit->setMandatory(true);
+    edit->setPick([this, isPanel, alone = schema_.key.size() == 2] {
+      attempt([&] { isPanel && !alone ? searchPanel() : searchRecord(); });
+    });
+    auto* label = new QLabel(isPanel ? "Drovanteer No" : spec_.numberLabel);
+    label->setBuddy(edit);
+    row.addWidget(label);
+    row.addWidget(edit);
+    row.addSpacing(16);
+    const KeyEdit key{column, edit};
+    keys_.push_back(key);
+    connect(edit, &TVEdit::left, this, [this, key] { keyLeft(key); });
+  }
+  row.addStretch(1);
+}
+
+TVEdit* TZeltForm::keyEdit(const QString& column) const {
+  for (const KeyEdit& key : keys_)
+    if (key.column == column) return key.edit;
+  return nullptr;
+}
+
+void TZeltForm::connectFields() {
+  connect(pages_, &RecordPages::changed, this, [this](const QString& column) {
+    fieldChanged(column);
+    refreshStates();
+  });
+  for (const RecordPages::Field& field : pages_->fields()) {
+    const FieldSpec& spec = *field.spec;
+    if (field.button)
+      connect(field.button, &QAbstractButton::clicked, this,
+              [this, name = spec.name()] { attempt([&] { buttonPressed(name); }); });
+    if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.list) {
+      edit->setPick([this, edit, list = spec.list] { attempt([&] { pickReference(*edit, *list); }); });
+      if (spec.isEventFlag)
+        connect(edit, &TVEdit::left, this,
+                [this, edit] { attempt([&] { describeEventFlag(edit->number().value_or(0)); }); });
+    }
+    if (auto* areas = dynamic_cast<AreaOrGroupEdit*>(field.widget))
+      areas->numberEdit()->setPick([this, areas] {
+        attempt([&] { pickReference(*areas->numberEdit(), areas->isGroup() ? TAreaGroupSrchlst : TAreaSrchlst); });
+      });
+    if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && spec.areAreas)
+      connect(boxes, &TAreasPanel::rightClicked, this, [this](int bit) {
+        if (auto* areas = dynamic_cast<RecordWindow*>(workspace_.open("TE_AreaFrm")))
+          areas->showRecord(panel(), bit + 1);
+      });
+  }
+  if (!spec_.words) return;
+  for (const QString& column : spec_.words->words + spec_.words->numbers)
+    connect(pages_->control<TVEdit>(column), &TVEdit::left, this, [this] { attempt([&] { nameFromWords(); }); });
+  connect(pages_->control<TVEdit>(spec_.words->text), &TVEdit::left, this,
+          [this] { attempt([&] { wordsFromName(); }); });
+}
+
+// "Areas : Drova 3 (Workshop) , No. 2 (Store)"
+QString TZeltForm::BuildCaption() const {
+  QString text = spec_.caption + (isChangeLocked() ? " - READ ONLY : " : " : ");
+  if (keyEdit("DROVANTEERNO")) {
+    text += QString("Drova %1").arg(panel());
+    if (const auto row = database().find("DROVA", {system_, panel()}); row && !row->text("DESCRIPTION").isEmpty())
+      text += " (" + row->text("DESCRIPTION") + ')';
+    if (keyEdit("DEVICENO")) text += " ,";
+  }
+  if (keyEdit("DEVICENO")) text += QString(" No. %1").arg(recordNumber());
+  const QString description = isNew_ ? QString() : table_.row().text("DESCRIPTION");
+  if (spec_.describedInCaption && !description.isEmpty()) text += " (" + description + ')';
+  return text;
+}
+
+void TZeltForm::refreshStates() {
+  if (refreshing_) return;
+  refreshing_ = true;
+  const bool locked = isChangeLocked();
+  const bool fixed = isFixed();
+  for (const KeyEdit& key : keys_)
+    if (key.column != "DROVANTEERNO")
+      if (const ValueKind& kind = spec_.number.of(model()); kind.code != key.edit->kind().code)
+        key.edit->SetValidateNo(kind);
+  pages_->showStates(model(), locked || fixed, [this](const QString& column) { return isFieldEnabled(column); });
+  for (const CommandInfo& info : kCommands) button(info.command)->setEnabled(isAllowed(info.command));
+  refreshing_ = false;
+}
+
+// --- steps of the operator
+
+bool TZeltForm::attempt(const std::function<void()>& step) {
+  const QPointer<TZeltForm> self(this);
+  try {
+    step();
+    return true;
+  } catch (const Stopped&) {
+    if (self) ++interruptions_;
+  } catch (const Refusal& refusal) {
+    if (!self) return false;
+    ++interruptions_;
+    showError(this, refusal.text);
+    if (self && !refusal.column.isEmpty()) {
+      QWidget* widget = keyEdit(refusal.column);
+      if (!widget) widget = pages_->field(refusal.column).widget;
+      pages_->showPageOf(widget);
+      widget->setFocus();
+    }
+  } catch (const DatabaseError& error) {
+    // What is to be done about a damaged database is for the whole program to say.
+    if (error.kind() == DatabaseError::Kind::Damaged) throw;
+    if (!self) return false;
+    ++interruptions_;
+    showError(this, error.kind() == DatabaseError::Kind::KeyViolation
+                        ? QString("Another window or program has created this record meanwhile.")
+                        : error.message());
+  }
+  return false;
+}
+
+bool TZeltForm::confirm(const QString& question) {
+  const QPointer<TZeltForm> self(this);
+  const bool yes = confirmed(this, question);
+  if (!self) throw Stopped();
+  ++interruptions_;
+  return yes;
+}
+
+void TZeltForm::inform(const QString& text) {
+  const QPointer<TZeltForm> self(this);
+  showInformation(this, text);
+  if (!self) throw Stopped();
+  ++interruptions_;
+}
+
+void TZeltForm::run(EditorCommand command) {
+  attempt([&] {
+    if (command == EditorCommand::Delete && isFixed()) throw Refusal{spec_.fixed->deleteRefused};
+    // Cancel drops what was typed, so there is nothing to finish.
+    const bool mayRun = command == EditorCommand::Cancel || command == EditorCommand::Help || finishEdit();
+    if (mayRun && isAllowed(command)) carryOut(command);
+  });
+}
+
+// A command first finishes the edit that has the focus. When that shows a message or another record, the command was
+// meant for something else than what is there now.
+bool TZeltForm::finishEdit() {
+  auto* edit = dynamic_cast<TVEdit*>(focusWidget());
+  const int before = interruptions_;
+  return !edit || (edit->finish() && interruptions_ == before);
+}
+
+bool TZeltForm::isAllowed(EditorCommand command) const {
+  switch (command) {
+    case EditorCommand::Print:
+      return false;  // there are no reports yet
+    case EditorCommand::Save:
+    case EditorCommand::Delete:
+      return !isFixed();
+    case EditorCommand::Upload:
+    case EditorCommand::Download:
+      return spec_.transfers && !isFixed();
+    default:
+      return true;
+  }
+}
+
+void TZeltForm::carryOut(EditorCommand command) {
+  switch (command) {
+    case EditorCommand::Search:
+      return search();
+    case EditorCommand::New:
+      mayChange();
+      settle();
+      return startNew(key_.size() > 1 ? key_.first(key_.size() - 1) : QVariantList());
+    case EditorCommand::Save:
+      return save();
+    case EditorCommand::Cancel:
+      reload();
+      return notifyOthers();
+    case EditorCommand::Delete:
+      return deleteRecord();
+    case EditorCommand::First:
+    case EditorCommand::Prior:
+    case EditorCommand::Next:
+    case EditorCommand::Last:
+      return move(command);
+    case EditorCommand::Upload:
+    case EditorCommand::Download:
+      return transfer(command);
+    case EditorCommand::Help:
+      return workspace_.showHelp(spec_.help);
+    case EditorCommand::Print:
+      return;
+  }
+}
+
+std::optional<EditorCommand> TZeltForm::commandOf(const QKeyEvent& event) const {
+  const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
+  for (const CommandInfo& info : kCommands) {
+    const bool isLetter = info.key < Qt::Key_Escape;
+    if (info.key != 0 && event.key() == info.key &&
+        (isLetter ? modifiers == Qt::ControlModifier : (modifiers & ~Qt::ShiftModifier) == Qt::NoModifier))
+      return info.command;
+  }
+  return std::nullopt;
+}
+
+// The form sees keys before its controls and the main menu do.
+bool TZeltForm::eventFilter(QObject* object, QEvent* event) {
+  const auto type = event->type();
+  if (type != QEvent::ShortcutOverride && type != QEvent::KeyPress && type != QEvent::FocusIn) return false;
+  auto* widget = qobject_cast<QWidget*>(object);
+  if (!widget || (widget != this && !isAncestorOf(widget))) return false;
+  if (type == QEvent::FocusIn) {
+    if (auto* edit = dynamic_cast<TVEdit*>(widget)) lastEntered_ = edit;
+    return false;
+  }
+  const auto& key = static_cast<const QKeyEvent&>(*event);
+  const auto command = commandOf(key);
+  const bool closes = key.key() == Qt::Key_Escape && key.modifiers() == Qt::NoModifier;
+  if (!command && !closes) return false;
+  event->accept();
+  if (type == QEvent::KeyPress) {
+    if (closes)
+      (parentWidget() && parentWidget()->inherits("QMdiSubWindow") ? parentWidget() : this)->close();
+    else
+      run(*command);
+  }
+  return true;
+}
+
+bool TZeltForm::mayClose() {
+  return attempt([&] {
+    if (auto* edit = dynamic_cast<TVEdit*>(focusWidget())) {
+      if (std::any_of(keys_.begin(), keys_.end(), [&](const KeyEdit& key) { return key.edit == edit; }))
+        showKey();
+      else if (!finishEdit())
+        throw Stopped();
+    }
+    settle();
+  });
+}
+
+void TZeltForm::closeEvent(QCloseEvent* event) {
+  event->setAccepted(mayClose());
+}
+
+// --- the record
+
+bool TZeltForm::isModified() const {
+  return !pages_->changes().isEmpty();
+}
+
+int TZeltForm::keyValue(const QString& column) const {
+  const qsizetype place = schema_.key.indexOf(column);
+  return place < 0 || place >= key_.size() ? 0 : key_[place].toInt();
+}
+
+bool TZeltForm::isFixed() const {
+  return spec_.fixed && spec_.fixed->numbers.contains(recordNumber());
+}
+
+void TZeltForm::start() {
+  attempt([&] {
+    table_.first();
+    showCurrent();
+  });
+  keys_.back().edit->setFocus();
+}
+
+void TZeltForm::showRecord(int panel, int number) {
+  attempt([&] {
+    QVariantList key;
+    for (const QString& column : schema_.key)
+      key += column == "SYSTEMNO" && schema_.key.size() > 1 ? system_ : column == "DROVANTEERNO" ? panel : number;
+    settle();
+    if (table_.find(key))
+      showCurrent();
+    else
+      startNewAt(key);
+  });
+}
+
+void TZeltForm::show(const Row& record) {
+  ++interruptions_;
+  showKey();
+  pages_->load(record);
+  refreshStates();
+  showAreaNames();
+  loaded();
+  if (spec_.words) nameOfWords_ = pages_->text(spec_.words->text);
+  pages_->keepAsShown();
+  setWindowTitle(BuildCaption());
+}
+
+void TZeltForm::showCurrent() {
+  if (table_.isEmpty()) {
+    const QVariantList first{system_, firstPanel()};
+    return startNew(schema_.key.size() == 1 ? QVariantList()
+                                            : first.first(std::min<qsizetype>(2, schema_.key.size() - 1)));
+  }
+  isNew_ = false;
+  key_.clear();
+  for (const QString& column : schema_.key) key_ += table_.row().value(column);
+  show(table_.row());
+}
+
+void TZeltForm::showKey() {
+  for (const KeyEdit& key : keys_) key.edit->setValue(keyValue(key.column));
+}
+
+void TZeltForm::reload() {
+  if (!isNew_) table_.refresh();
+  showCurrent();
+}
+
+void TZeltForm::goTo(const QVariantList& key) {
+  if (table_.find(key)) showCurrent();
+}
+
+int TZeltForm::firstPanel() const {
+  const Rows rows = database().select(
+      "DROVA",
+      database().limited(
+          R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "DROVANTEERNO")", 1),
+      {system_});
+  return rows.empty() ? 1 : rows.front().integer("DROVANTEERNO");
+}
+
+int TZeltForm::freeNumber(const QVariantList& prefix) const {
+  const qsizetype panelPlace = schema_.key.indexOf("DROVANTEERNO");
+  const int panel = panelPlace >= 0 && panelPlace < prefix.size() ? prefix[panelPlace].toInt() : 0;
+  const ValueKind& kind = schema_.key.back() == "DROVANTEERNO" ? ValueKind(VFT_DROVANTEER)
+                                                               : spec_.number.of(site().models.model(system_, panel));
+  const auto number = firstFreeNumber(database(), table(), prefix, {std::max(1, kind.minimum), kind.maximum}, kind.gap);
+  if (!number) throw Refusal{spec_.allUsed};
+  return *number;
+}
+
+// New on a panel-keyed form keeps the panel, since the panel is the record's own number.
+void TZeltForm::startNew(const QVariantList& prefix) {
+  startNewAt(prefix + QVariantList{freeNumber(prefix)});
+}
+
+void TZeltForm::startNewAt(const QVariantList& key) {
+  isNew_ = true;
+  key_ = key;
+  show(pages_->defaults(model()));
+}
+
+// --- typed keys
+
+void TZeltForm::keyLeft(const KeyEdit& key) {
+  const QPointer<TZeltForm> self(this);
+  const bool done = attempt([&] {
+    const auto typed = key.edit->number();
+    if (!typed) {
+      if (!spec_.numberMissing.isEmpty()) inform(spec_.numberMissing);
+      throw Stopped();
+    }
+    const qsizetype place = schema_.key.indexOf(key.column);
+    if (key_[place].toInt() == *typed) return;
+    QVariantList wanted = key_.first(place + 1);
+    wanted[place] = *typed;
+    place + 1 < schema_.key.size() ? partOfKeyTyped(wanted) : wholeKeyTyped(wanted);
+  });
+  if (done || !self) return;
+  showKey();
+  if (!pages_->isAncestorOf(focusWidget())) key.edit->setFocus();
+}
+
+// Goes to the first record below this part of the key. A new record moves along with what was typed into it.
+void TZeltForm::partOfKeyTyped(const QVariantList& prefix) {
+  if (prefix.size() == 2 && schema_.key[1] == "DROVANTEERNO") requirePanel(prefix[1].toInt());
+  if (isNew_) {
+    QVariantList key = prefix;
+    while (key.size() + 1 < schema_.key.size()) key += key_[key.size()];
+    key_ = key + QVariantList{freeNumber(key)};
+    showKey();
+    refreshStates();
+    showAreaNames();
+    setWindowTitle(BuildCaption());
+    return;
+  }
+  settle();
+  if (table_.find(prefix)) return showCurrent();
+  QVariantList key = prefix;
+  while (key.size() + 1 < schema_.key.size()) key += 1;
+  startNew(key);
+}
+
+void TZeltForm::wholeKeyTyped(const QVariantList& key) {
+  const bool isPanelRecord = schema_.key.back() == "DROVANTEERNO";
+  const bool exists = database().exists(table(), key);
+  if (!exists && isPanelRecord && table() != "DROVA") requirePanel(key.back().toInt());
+  if (!exists && isNew_) {
+    key_ = key;
+    refreshStates();
+    setWindowTitle(BuildCaption());
+    return;
+  }
+  if (!exists && !isPanelRecord && !confirm("Record not found\nDo you want to create a new record")) throw Stopped();
+  if (!exists) mayChange();
+  settle();
+  if (exists)
+    goTo(key);
+  else
+    startNewAt(key);
+}
+
+void TZeltForm::requirePanel(int panel) {
+  if (!database().exists("DROVA", {system_, panel})) {
+    if (confirm("Drovanteer does not exist\nWould you like to create it?"))
+      if (auto* panels = dynamic_cast<RecordWindow*>(workspace_.open("TE_DrovaFrm"))) panels->showRecord(panel, panel);
+    throw Stopped();
+  }
+  if (!spec_.models.testFlag(site().models.model(system_, panel)))
+    throw Refusal{spec_.models.testFlag(PanelModel::V8) ? "A Drovanteer V8 panel number must be entered."
+                                                        : "A Drovanteer10 panel number must be entered."};
+}
+
+// --- leaving, saving, deleting
+
+void TZeltForm::settle() {
+  if (!isModified()) return;
+  const QPointer<TZeltForm> self(this);
+  const Answer answer = askYesNoCancel(this, "Record has Changed\nDo you want to Save");
+  if (!self || answer == Answer::Cancel) throw Stopped();
+  ++interruptions_;
+  if (answer == Answer::Yes) save();
+}
+
+void TZeltForm::mayChange() {
+  if (isChangeLocked())
+    throw Refusal{
+        "It is illegal to edit this dialog while a system is active\r\nTo edit this record, first deactivate the "
+        "current system by deselecting the \"active system\"\r\ncheck on the File - Open / System dialog."};
+}
+
+bool TZeltForm::isChangeLocked() const {
+  return spec_.lockedWhileLive && isAnySystemLive();
+}
+
+bool TZeltForm::isAnySystemLive() const {
+  return !database().select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS" WHERE "LIVESYSTEM" = 'T')").empty();
+}
+
+void TZeltForm::checkFields() {
+  const QPointer<TZeltForm> self(this);
+  const auto check = [&](TVEdit* edit) {
+    if (edit->ValidateValue()) return;
+    if (self) pages_->showPageOf(edit);
+    throw Stopped();
+  };
+  for (const KeyEdit& key : keys_) check(key.edit);
+  for (TVEdit* edit : pages_->findChildren<TVEdit*>())
+    if (edit->isEnabled()) check(edit);
+}
+
+void TZeltForm::save() {
+  mayChange();
+  checkFields();
+  if (spec_.words) wordsFromName();
+  Row record = pages_->values();
+  for (qsizetype i = 0; i < key_.size(); ++i) record.set(schema_.key[i], key_[i]);
+  for (const SaveCheck& check : spec_.checks)
+    if (const QString fault = check.fault(record, site()); !fault.isEmpty()) throw Refusal{fault, check.column};
+  if (keyEdit("DROVANTEERNO") && table() != "DROVA") requirePanel(panel());
+  validate(record);
+
+  Row changes = isNew_ ? pages_->values() : pages_->changes();
+  complete(changes);
+  {
+    Transaction transaction(database());
+    store(changes);
+    transaction.commit();
+  }
+  table_.find(key_);
+  showCurrent();
+  saved(changes);
+  const bool hasNumber = schema_.key.size() > 2 || (schema_.key.size() == 2 && !keyEdit("DROVANTEERNO"));
+  workspace_.LogRecordChange(panel(), hasNumber ? recordNumber() : 0, spec_.recordType);
+  notifyOthers();
+}
+
+// Writes only what the operator changed, so that an upload or another window's change in the same record stays.
+void TZeltForm::store(const Row& changes) {
+  Row row = changes;
+  if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
+  const bool exists = !isNew_ && database().exists(table(), key_);
+  if (!exists) row.merge(pages_->values());
+  for (qsizetype i = 0; i < key_.size(); ++i) row.set(schema_.key[i], key_[i]);
+  exists ? database().upsert(table(), row) : database().insert(table(), row);
+  transferRecord(RequestType::Download);
+}
+
+void TZeltForm::transferRecord(RequestType request) {
+  if (!spec_.transfers || isFixed()) return;
+  const bool isPanelRecord = schema_.key.back() == "DROVANTEERNO";
+  const int number = isPanelRecord ? 1 : recordNumber();
+  const int master = schema_.key.size() > 3 ? key_[2].toInt() : 0;
+  TCommand command(site(), spec_.recordType);
+  request == RequestType::Delete ? command.Delete(panel(), master, number, number)
+                                 : command.Download(panel(), master, number, number);
+}
+
+void TZeltForm::confirmDelete() {
+  if (!confirm("Confirm Delete")) throw Stopped();
+}
+
+// A record that only the panel has is deleted there too.
+void TZeltForm::remove() {
+  database().remove(table(), key_);
+  for (const QString& dependent : spec_.dependents) database().remove(dependent, key_);
+  transferRecord(RequestType::Delete);
+}
+
+void TZeltForm::deleteRecord() {
+  mayChange();
+  confirmDelete();
+  {
+    Transaction transaction(database());
+    remove();
+    transaction.commit();
+  }
+  removed();
+  if (!table_.isEmpty()) table_.refresh();
+  showCurrent();
+  notifyOthers();
+}
+
+void TZeltForm::notifyOthers() {
+  site().refresh.SendExcept(this, spec_.notice.first, spec_.notice.second);
+}
+
+// What was typed is never lost to a change elsewhere.
+void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
+  if (sender == this || key_.isEmpty()) return;
+  attempt([&] {
+    if (kind == kCodedNotice) noticeCode(code);
+    const bool mustReload = kind == kCodedNotice && code == 0;
+    if (isModified() || isNew_ || table_.isEmpty()) return;
+    if (mustReload || table_.isChangedElsewhere()) reload();
+  });
+}
+
+// --- moving and searching
+
+void TZeltForm::move(EditorCommand command) {
+  settle();
+  switch (command) {
+    case EditorCommand::First:
+      table_.first();
+      break;
+    case EditorCommand::Prior:
+      table_.prior();
+      break;
+    case EditorCommand::Next:
+      table_.next();
+      break;
+    default:
+      table_.last();
+  }
+  if (table_.isEmpty()) return;
+  showCurrent();
+}
+
+// Searches for what the edit entered last refers to, else for records of the editor's own kind.
+void TZeltForm::search() {
+  if (lastEntered_ && lastEntered_->isEnabled() && lastEntered_->canPick())
+    lastEntered_->pick();
+  else
+    searchRecord();
+}
+
+void TZeltForm::searchPanel() {
+  const QPointer<TZeltForm> self(this);
+  const auto row = pickRecord(workspace_, TDrovaSrchlst, 0, this);
+  if (!self || !row) throw Stopped();
+  if (row->panel != panel()) partOfKeyTyped({system_, row->panel});
+}
+
+void TZeltForm::searchRecord() {
+  if (!spec_.list) return;
+  settle();
+  const QPointer<TZeltForm> self(this);
+  const auto row = pickRecord(workspace_, *spec_.list, schema_.key.size() > 2 ? panel() : 0, this);
+  if (!self || !row) throw Stopped();
+  QVariantList key{row->system};
+  if (schema_.isKey("DROVANTEERNO")) key += row->panel;
+  if (row->device > 0) key += row->device;
+  if (row->subDevice > 0) key += row->subDevice;
+  goTo(key);
+}
+
+void TZeltForm::pickReference(TVEdit& edit, const SearchListInfo& list) {
+  const QPointer<TVEdit> field(&edit);
+  const auto row = pickRecord(workspace_, list, &list == &TRegionSrchlst ? 0 : panel(), this);
+  if (!field || !row) throw Stopped();
+  field->setNumber(row->device > 0 ? row->device : row->panel);
+  field->setFocus();
+  field->finish();
+}
+
+// --- what fields of certain kinds do
+
+void TZeltForm::describeEventFlag(int number) {
+  if (number == 0 || database().exists("EVNTDSC", {system_, panel(), number})) return;
+  if (auto* events = dynamic_cast<RecordWindow*>(workspace_.open("TInstaller_Events")))
+    events->showRecord(panel(), number);
+}
+
+// Boxes of areas tell the area's name; an area that the panel doesn't have can't be chosen.
+void TZeltForm::showAreaNames() {
+  for (const RecordPages::Field& field : pages_->fields()) {
+    if (!field.spec->areAreas) continue;
+    QHash<int, QString> names;
+    quint32 existing = 0;
+    for (const Row& area : database().rows("AREA", {system_, panel()})) {
+      const int bit = area.integer("DEVICENO") - 1;
+      if (bit >= 32) break;
+      names[bit] = area.text("DESCRIPTION");
+      existing |= 1u << bit;
+    }
+    auto* boxes = static_cast<TAreasPanel*>(field.widget);
+    boxes->SetHints(names);
+    boxes->setEnabledBits(existing);
+  }
+}
+
+// The name of a record whose words the operator changed.
+void TZeltForm::nameFromWords() {
+  const WordsSpec& spec = *spec_.words;
+  QStringList parts;
+  for (qsizetype i = 0; i < spec.words.size(); ++i) {
+    parts += GetTextWordText(database(), system_, panel(), pages_->number(spec.words[i]));
+    if (i < spec.numbers.size()) parts += pages_->text(spec.numbers[i]);
+  }
+  parts.removeAll({});
+  nameOfWords_ = parts.join(' ');
+  pages_->setValue(spec.text, nameOfWords_);
+}
+
+// The words of a name that the operator typed. The newest panels take the name as it is.
+void TZeltForm::wordsFromName() {
+  const WordsSpec& spec = *spec_.words;
+  const QString name = pages_->text(spec.text);
+  if (model() == PanelModel::Drovanteer10 || name == nameOfWords_ || HasIllegalCharacters(name)) return;
+  const QPointer<TZeltForm> self(this);
+  const DescriptionWords description = ParseDescription(name, int(spec.words.size()), int(spec.numbers.size()));
+  if (!description.remark.isEmpty()) throw Refusal{description.remark, spec.text};
+  const auto words = LookupWords(site(), panel(), description, this);
+  if (!self) throw Stopped();
+  if (!words) {
+    auto* edit = pages_->control<TVEdit>(spec.text);
+    edit->setFocus();
+    edit->selectAll();
+    throw Stopped();
+  }
+  for (qsizetype i = 0; i < spec.words.size(); ++i) {
+    const NumberedWord word = i < qsizetype(words->size()) ? (*words)[size_t(i)] : NumberedWord();
+    pages_->setValue(spec.words[i], word.word > 0 ? QVariant(word.word) : QVariant());
+    if (i < spec.numbers.size()) pages_->setValue(spec.numbers[i], word.number);
+  }
+  nameFromWords();
+}
+
+void TZeltForm::transfer(EditorCommand command) {
+  settle();
+  const bool isUpload = command == EditorCommand::Upload;
+  const bool isPanelRecord = schema_.key.back() == "DROVANTEERNO";
+  const RangeQuestion question{.caption = "Down/Up Load",
+                               .title = isUpload ? "Upload From Drovanteer" : "Download To Drovanteer",
+                               .v8 = spec_.number.v8,
+                               .drovanteer10 = spec_.number.drovanteer10,
+                               .controller = schema_.key.size() > 3,
+                               .devices = !isPanelRecord,
+                               .all = true,
+                               .wrongOrder = "Do not allow download From No > To No"};
+  const QPointer<TZeltForm> self(this);
+  const auto range = askRange(site(), question,
+                              {.panel = panel(),
+                               .controller = schema_.key.size() > 3 ? key_[2].toInt() : 0,
+                               .first = recordNumber(),
+                               .last = recordNumber()},
+                              this);
+  if (!self || !range) throw Stopped();
+  TCommand request(site(), spec_.recordType);
+  if (range->all)
+    isUpload ? request.UploadAll(range->panel) : request.DownloadAll(range->panel);
+  else if (isUpload)
+    request.Upload(range->panel, range->controller, range->first, range->last);
+  else
+    request.Download(range->panel, range->controller, range->first, range->last);
+}

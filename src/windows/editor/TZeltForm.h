@@ -1,0 +1,164 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+#include "core/TDataModule1.h"
+#include "database/TFlushTable.h"
+#include "windows/Workspace.h"
+#include "windows/editor/EditorSpec.h"
+#include "windows/editor/RecordPages.h"
+#include "windows/editor/RecordWindow.h"
+
+class QHBoxLayout;
+class QKeyEvent;
+class QToolButton;
+class TVEdit;
+enum class Picture;
+
+// The commands of a record editor, in the order of its toolbar.
+enum class EditorCommand { Search, Print, New, Save, Cancel, Delete, First, Prior, Next, Last, Upload, Download, Help };
+
+// Ends a step of the operator with a message.
+struct Refusal {
+  QString text;
+  QString column = {};  // gets the focus
+};
+
+// Ends a step without a word: the operator has had the answer, or the window is gone.
+struct Stopped {};
+
+// The editor of one kind of records, one at a time. An EditorSpec says what it shows and how it behaves; editors with
+// rules of their own derive from it and override some of the functions marked below.
+//
+// Every step of the operator runs in attempt(). A function that can't go on throws a Refusal, or Stopped; the form then
+// stays as it was typed, and nothing has been stored.
+class TZeltForm : public QWidget, public RecordWindow, public UnsavedWork {
+  Q_OBJECT
+
+ public:
+  TZeltForm(Workspace& workspace, const EditorSpec& spec);
+
+  // Shows the first record; to be called once, after construction.
+  void start();
+
+  void run(EditorCommand command);
+  void New1Click() override { run(EditorCommand::New); }
+  void showRecord(int panel, int number) override;
+  bool mayClose() override;
+
+  const EditorSpec& spec() const { return spec_; }
+  RecordPages& pages() const { return *pages_; }
+  TVEdit* keyEdit(const QString& column) const;  // nullptr when the records have no such key
+  QToolButton* button(EditorCommand command) const;
+  bool isNew() const { return isNew_; }
+  virtual bool isModified() const;
+
+ protected:
+  // The rules of single editors.
+  virtual void loaded() {}  // a record, or a new one, is in the controls
+  virtual void fieldChanged(const QString& /*column*/) {}
+  virtual bool isFieldEnabled(const QString& /*column*/) const { return true; }
+  virtual void buttonPressed(const QString& /*column*/) {}
+  virtual void validate(const Row& /*record*/) {}  // after the declared checks; may still change controls
+  virtual void complete(Row& /*changes*/) {}       // adds columns that no control shows
+  virtual void store(const Row& changes);          // in the transaction: the record, and its transfer to the panel
+  virtual void saved(const Row& /*changes*/) {}    // after it
+  virtual void confirmDelete();
+  virtual void remove();  // in the transaction, as store()
+  virtual void removed() {}
+  virtual void noticeCode(int /*code*/) {}
+  virtual QString BuildCaption() const;
+
+  // A step of the operator. False when it ended early; the operator knows why.
+  bool attempt(const std::function<void()>& step);
+  bool confirm(const QString& question);  // throws Stopped when the window is gone afterwards, as the next one
+  void inform(const QString& text);
+
+  Workspace& workspace() const { return workspace_; }
+  TDataModule1& site() const { return workspace_.site(); }
+  TMyDatabase& database() const { return workspace_.site().database; }
+  const QString& table() const { return schema_.name; }
+  int system() const { return system_; }
+  const QVariantList& key() const { return key_; }                                // of the shown record, stored or not
+  int panel() const { return keyValue("DROVANTEERNO"); }                          // 0: the records have none
+  int recordNumber() const { return key_.size() > 1 ? key_.back().toInt() : 0; }  // the last part of the key
+  PanelModel model() const { return site().models.model(system_, panel()); }
+  const Row& stored() const { return table_.row(); }  // the row as loaded; not for a new record
+
+  virtual void mayChange();             // before New, Save and Delete; throws a Refusal
+  virtual bool isChangeLocked() const;  // shows records without letting them be changed
+  bool isAnySystemLive() const;
+
+  void settle();  // asks what is to become of changes, before the record is replaced
+  void save();
+  void reload();  // the shown record as it is stored now
+  void goTo(const QVariantList& key);
+  void refreshStates();
+  void notifyOthers();
+  void addButton(Picture picture, const QString& hint, std::function<void()> pressed);
+
+  void closeEvent(QCloseEvent* event) override;
+  bool eventFilter(QObject* object, QEvent* event) override;
+
+ private:
+  struct KeyEdit {
+    QString column;
+    TVEdit* edit;
+  };
+
+  void createToolbar();
+  void createKeyRow(QHBoxLayout& row);
+  void connectFields();
+  int keyValue(const QString& column) const;
+  bool isFixed() const;
+  std::optional<EditorCommand> commandOf(const QKeyEvent& event) const;
+  bool isAllowed(EditorCommand command) const;
+  void carryOut(EditorCommand command);
+
+  void show(const Row& record);
+  void showCurrent();
+  void showKey();
+  void startNew(const QVariantList& prefix);
+  void startNewAt(const QVariantList& key);
+  int freeNumber(const QVariantList& prefix) const;
+  int firstPanel() const;
+
+  bool finishEdit();
+  void keyLeft(const KeyEdit& key);
+  void partOfKeyTyped(const QVariantList& prefix);
+  void wholeKeyTyped(const QVariantList& key);
+  void requirePanel(int panel);
+
+  void move(EditorCommand command);
+  void search();
+  void searchPanel();
+  void searchRecord();
+  void pickReference(TVEdit& edit, const SearchListInfo& list);
+  void describeEventFlag(int number);
+  void showAreaNames();
+  void nameFromWords();
+  void wordsFromName();
+  void checkFields();
+  void transfer(EditorCommand command);
+  void transferRecord(RequestType request);
+  void deleteRecord();
+  void RefreshNotify(const QObject* sender, int kind, int code);
+
+  Workspace& workspace_;
+  const EditorSpec& spec_;
+  const TableSchema& schema_;
+  const int system_;
+  TFlushTable table_;
+  QHBoxLayout* toolbar_;
+  RecordPages* pages_;
+  std::vector<KeyEdit> keys_;
+  std::vector<QToolButton*> buttons_;
+  QPointer<TVEdit> lastEntered_;
+
+  QVariantList key_;
+  bool isNew_ = false;
+  bool refreshing_ = false;
+  QString nameOfWords_;    // the description that the shown word numbers stand for
+  int interruptions_ = 0;  // messages shown and records loaded
+};

@@ -1,0 +1,20 @@
+#include "zeltlite/editors/Declarations.h"
+
+using namespace fields;
+
+const EditorSpec TE_MapRelaysFrm{
+    .caption = "Map Relays",
+    .help = 30,
+    .recordType = RecordType::RelayMap,
+    .list = &TRelaySrchlst,
+    .numberLabel = "Relay No",
+    .number = {VFT_RELAY, VFT_RELAY_V10},
+    .allUsed = "All relays are currently used!\nPlease delete one or more entries if required.",
+    .pages = {{"",
+               {{"",
+                 {text("DESCRIPTION", "Description"), eventFlag("MAPTOEVENTFLAGNO", "Mapped to Event Flag No."),
+                  reference("TIMEZONE", "Timezone", VFT_TIMEZONE_V10, TTimeZoneSrchlst),
+                  check("INACTIVEDURINGTZ", "Inactive During TimeZone"), check("RELAYINVERTED", "Relay Inverted"),
+                  text("SETRELAYTEXT", "Set Relay Text"), text("RESETRELAYTEXT", "Reset Relay Text")}}}}},
+    .checks = {legalText("DESCRIPTION")},
+};

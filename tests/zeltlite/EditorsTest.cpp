@@ -30,7 +30,7 @@ struct EditorsTest : testing::Test {
 
   void picture(QWidget* window, const QString& name) {
     const QString folder = qEnvironmentVariable("MORVA_PICTURES");
-    if (!folder.isEmpty()) window->window()->grab().save(folder + '/' + name + ".png");
+    if (!folder.isEmpty()) window->parentWidget()->grab().save(folder + '/' + name + ".png");
   }
 };
 

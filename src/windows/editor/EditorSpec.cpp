@@ -4,39 +4,39 @@
 
 namespace fields {
 
-FieldSpec text(const char* column, const char* label, int length) {
+FieldSpec text(const QString& column, const QString& label, int length) {
   return {.control = FieldControl::Text, .columns = {column}, .label = label, .length = length};
 }
 
-FieldSpec number(const char* column, const char* label, KindByModel kind) {
+FieldSpec number(const QString& column, const QString& label, KindByModel kind) {
   return {.control = FieldControl::Number, .columns = {column}, .label = label, .kind = std::move(kind)};
 }
 
-FieldSpec reference(const char* column, const char* label, KindByModel kind, const SearchListInfo& list) {
+FieldSpec reference(const QString& column, const QString& label, KindByModel kind, const SearchListInfo& list) {
   FieldSpec field = number(column, label, std::move(kind));
   field.list = &list;
   return field;
 }
 
-FieldSpec eventFlag(const char* column, const char* label) {
+FieldSpec eventFlag(const QString& column, const QString& label) {
   FieldSpec field = reference(column, label, VFT_EVENT, TEventSrchlst);
   field.isEventFlag = true;
   return field;
 }
 
-FieldSpec check(const char* column, const char* label) {
+FieldSpec check(const QString& column, const QString& label) {
   return {.control = FieldControl::Check, .columns = {column}, .label = label};
 }
 
-FieldSpec combo(const char* column, const char* label, ListItems items) {
+FieldSpec combo(const QString& column, const QString& label, ListItems items) {
   return {.control = FieldControl::Combo, .columns = {column}, .label = label, .items = std::move(items)};
 }
 
-FieldSpec lookup(const char* column, const char* label, const char* table) {
+FieldSpec lookup(const QString& column, const QString& label, const char* table) {
   return {.control = FieldControl::Combo, .columns = {column}, .label = label, .lookup = table};
 }
 
-FieldSpec radio(const char* column, const char* label, ListItems items, int inRow) {
+FieldSpec radio(const QString& column, const QString& label, ListItems items, int inRow) {
   return {.control = FieldControl::Radio,
           .columns = {column},
           .label = label,
@@ -44,7 +44,7 @@ FieldSpec radio(const char* column, const char* label, ListItems items, int inRo
           .columnsOfItems = inRow};
 }
 
-FieldSpec boxes(const char* column, const char* label, std::vector<BitBox> boxes, int inRow) {
+FieldSpec boxes(const QString& column, const QString& label, std::vector<BitBox> boxes, int inRow) {
   return {.control = FieldControl::Boxes,
           .columns = {column},
           .label = label,
@@ -52,7 +52,7 @@ FieldSpec boxes(const char* column, const char* label, std::vector<BitBox> boxes
           .columnsOfItems = inRow};
 }
 
-FieldSpec areas(const char* column, const char* label) {
+FieldSpec areas(const QString& column, const QString& label) {
   std::vector<BitBox> all;
   for (int area = 1; area <= 16; ++area) all.push_back({QString::number(area), area - 1});
   FieldSpec field = boxes(column, label, std::move(all), 8);
@@ -60,27 +60,27 @@ FieldSpec areas(const char* column, const char* label) {
   return field;
 }
 
-FieldSpec areaOrGroup(const char* type, const char* number, const char* label) {
+FieldSpec areaOrGroup(const QString& type, const QString& number, const QString& label) {
   return {.control = FieldControl::AreaOrGroup, .columns = {type, number}, .label = label};
 }
 
-FieldSpec time(const char* column, const char* label) {
+FieldSpec time(const QString& column, const QString& label) {
   return {.control = FieldControl::Time, .columns = {column}, .label = label};
 }
 
-FieldSpec date(const char* column, const char* label) {
+FieldSpec date(const QString& column, const QString& label) {
   return {.control = FieldControl::Date, .columns = {column}, .label = label};
 }
 
-FieldSpec colour(const char* column, const char* label) {
+FieldSpec colour(const QString& column, const QString& label) {
   return {.control = FieldControl::Colour, .columns = {column}, .label = label};
 }
 
-FieldSpec memo(const char* column, const char* label) {
+FieldSpec memo(const QString& column, const QString& label) {
   return {.control = FieldControl::Memo, .columns = {column}, .label = label};
 }
 
-FieldSpec label(const char* name, const char* label) {
+FieldSpec label(const QString& name, const QString& label) {
   return {.control = FieldControl::Label, .columns = {name}, .label = label};
 }
 

@@ -16,6 +16,9 @@ struct TDataModule1;
 // controls, toolbar, keys, checks, new numbers, search and transfers follow
 // from it. An editor with rules of its own derives from TZeltForm.
 
+// Panels that take names as numbers of text words.
+inline constexpr PanelModelSet kPanelsWithWords{PanelModel::V8, PanelModel::Drovanteer10Before06};
+
 // A value kind that depends on the panel's model.
 struct KindByModel {
   KindByModel(TVEditCodes all = VFT_NONE) : v8(all), drovanteer10(all) {}
@@ -102,25 +105,25 @@ struct FieldSpec {
 // The fields of editors, by what they hold.
 namespace fields {
 
-FieldSpec text(const char* column, const char* label, int length = 0);
-FieldSpec number(const char* column, const char* label, KindByModel kind);
-FieldSpec reference(const char* column, const char* label, KindByModel kind, const SearchListInfo& list);
-FieldSpec eventFlag(const char* column,
-                    const char* label);  // offers to describe a flag that has no description yet
-FieldSpec check(const char* column, const char* label);
-FieldSpec combo(const char* column, const char* label, ListItems items);
-FieldSpec lookup(const char* column, const char* label, const char* table);
-FieldSpec radio(const char* column, const char* label, ListItems items, int inRow);
-FieldSpec boxes(const char* column, const char* label, std::vector<BitBox> boxes, int inRow);
-FieldSpec areas(const char* column,
-                const char* label);  // areas 1 to 16 of the panel, as bits
-FieldSpec areaOrGroup(const char* type, const char* number, const char* label);
-FieldSpec time(const char* column, const char* label);
-FieldSpec date(const char* column, const char* label);
-FieldSpec colour(const char* column, const char* label);
-FieldSpec memo(const char* column, const char* label);
-FieldSpec label(const char* name,
-                const char* label);  // no field: the editor's code says what it shows
+FieldSpec text(const QString& column, const QString& label, int length = 0);
+FieldSpec number(const QString& column, const QString& label, KindByModel kind);
+FieldSpec reference(const QString& column, const QString& label, KindByModel kind, const SearchListInfo& list);
+FieldSpec eventFlag(const QString& column,
+                    const QString& label);  // offers to describe a flag that has no description yet
+FieldSpec check(const QString& column, const QString& label);
+FieldSpec combo(const QString& column, const QString& label, ListItems items);
+FieldSpec lookup(const QString& column, const QString& label, const char* table);
+FieldSpec radio(const QString& column, const QString& label, ListItems items, int inRow);
+FieldSpec boxes(const QString& column, const QString& label, std::vector<BitBox> boxes, int inRow);
+FieldSpec areas(const QString& column,
+                const QString& label);  // areas 1 to 16 of the panel, as bits
+FieldSpec areaOrGroup(const QString& type, const QString& number, const QString& label);
+FieldSpec time(const QString& column, const QString& label);
+FieldSpec date(const QString& column, const QString& label);
+FieldSpec colour(const QString& column, const QString& label);
+FieldSpec memo(const QString& column, const QString& label);
+FieldSpec label(const QString& name,
+                const QString& label);  // no field: the editor's code says what it shows
 
 }  // namespace fields
 

@@ -38,6 +38,7 @@ RecordPages::RecordPages(const std::vector<PageSpec>& pages, const TableSchema& 
   for (const PageSpec& page : pages) {
     auto* widget = new QWidget;
     auto* column = new QVBoxLayout(widget);
+    column->setContentsMargins(0, 8, 0, 0);
     for (const GroupSpec& group : page.groups) column->addWidget(createGroup(group));
     column->addStretch(1);
     addTab(widget, page.caption);
@@ -52,6 +53,7 @@ QWidget* RecordPages::createGroup(const GroupSpec& group) {
   grid->setVerticalSpacing(5);
   const bool isTable = !group.headings.isEmpty();
   for (int i = 0; i < group.headings.size(); ++i) grid->addWidget(new QLabel(group.headings[i]), 0, i * 3 + 1);
+  for (int i = 1; i < group.columns; ++i) grid->setColumnMinimumWidth(i * 3 - 1, isTable ? 0 : 12);
 
   // Columns are filled from top to bottom, the rows of a table from left to
   // right.
@@ -81,6 +83,7 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
     grid.addWidget(label, row, column, Qt::AlignLeft | (isTall ? Qt::AlignTop : Qt::AlignVCenter));
     field.around.push_back(label);
     auto* cell = new QHBoxLayout;
+    cell->setSpacing(6);
     cell->addWidget(field.widget);
     if (!spec.unitText.isEmpty()) {
       auto* unit = new QLabel(spec.unitText);
@@ -160,6 +163,7 @@ void RecordPages::load(const Row& record) {
 
 QVariant RecordPages::typed(const QString& column, const QVariant& value) const {
   if (value.isNull()) return {};
+  if (column.startsWith('_')) return value;
   switch (table_.field(column)->type) {
     case FieldType::Integer:
       return value.toInt();

@@ -1,19 +1,16 @@
 #include "windows/editor/TZeltForm.h"
 
-#include <QApplication>
 #include <QCloseEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QToolButton>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "core/FreeNumbers.h"
 #include "core/Panels.h"
 #include "core/Requests.h"
 #include "windows/PickList.h"
-#include "windows/Pictures.h"
-#include "windows/Questions.h"
-#include "windows/RangeDialog.h"
 #include "windows/controls/AreaOrGroupEdit.h"
 #include "windows/controls/TVEdit.h"
 #include "windows/editor/TWordEdit.h"
@@ -22,94 +19,30 @@ namespace {
 
 constexpr int kCodedNotice = 5000;
 
-struct CommandInfo {
-  EditorCommand command;
-  Picture picture;
-  const char* hint;
-  int key;  // alone or with Shift; a letter with Ctrl
-};
-
-const CommandInfo kCommands[] = {
-    {EditorCommand::Search, Picture::Search, "Search (Ctrl+F)", Qt::Key_F},
-    {EditorCommand::Print, Picture::Print, "Print (Ctrl+P)", Qt::Key_P},
-    {EditorCommand::New, Picture::New, "New (F2)", Qt::Key_F2},
-    {EditorCommand::Save, Picture::Save, "Save (F3)", Qt::Key_F3},
-    {EditorCommand::Cancel, Picture::Cancel, "Cancel (F4)", Qt::Key_F4},
-    {EditorCommand::Delete, Picture::Delete, "Delete (F5)", Qt::Key_F5},
-    {EditorCommand::First, Picture::First, "First Record (F6)", Qt::Key_F6},
-    {EditorCommand::Prior, Picture::Prior, "Previous Record (F7)", Qt::Key_F7},
-    {EditorCommand::Next, Picture::Next, "Next Record (F8)", Qt::Key_F8},
-    {EditorCommand::Last, Picture::Last, "Last Record (F9)", Qt::Key_F9},
-    {EditorCommand::Upload, Picture::Upload, "Upload From Drovanteer (Ctrl+U)", Qt::Key_U},
-    {EditorCommand::Download, Picture::Download, "Download to Drovanteer (Ctrl+D)", Qt::Key_D},
-    {EditorCommand::Help, Picture::Help, "Help", 0},
-};
-
-QToolButton* toolButton(Picture picture, const QString& hint) {
-  auto* button = new QToolButton;
-  button->setIcon(icon(picture));
-  button->setIconSize({20, 20});
-  button->setToolTip(hint);
-  button->setAutoRaise(true);
-  button->setFocusPolicy(Qt::NoFocus);
-  return button;
-}
-
 }  // namespace
 
 TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
-    : workspace_(workspace),
+    : EditorWindow(workspace),
       spec_(spec),
       schema_(Schema::instance().table(spec.table.isEmpty() ? recordType(spec.recordType).table : spec.table)),
       system_(workspace.site().system()),
       table_(workspace.site().database, schema_.name),
-      toolbar_(new QHBoxLayout),
       pages_(new RecordPages(spec.pages, schema_, workspace.site().database)) {
   if (schema_.key.size() > 1) table_.setRange({system_});
-  createToolbar();
   auto* keyRow = new QHBoxLayout;
   createKeyRow(*keyRow);
   auto* all = new QVBoxLayout(this);
   all->setContentsMargins(8, 4, 8, 8);
-  all->addLayout(toolbar_);
+  all->addLayout(toolbar());
   all->addLayout(keyRow);
   all->addWidget(pages_, 1);
   connectFields();
   setWindowTitle(spec.caption);
-  qApp->installEventFilter(this);
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, &TZeltForm::RefreshNotify);
   connect(&database(), &TMyDatabase::changedElsewhere, this, [this] { RefreshNotify(nullptr, 0, 0); });
 }
 
 // --- the window
-
-void TZeltForm::createToolbar() {
-  toolbar_->setSpacing(1);
-  for (const CommandInfo& info : kCommands) {
-    auto* button = toolButton(info.picture, info.hint);
-    connect(button, &QToolButton::clicked, this, [this, command = info.command] { run(command); });
-    toolbar_->addWidget(button);
-    buttons_.push_back(button);
-    if (info.command == EditorCommand::Print || info.command == EditorCommand::Delete ||
-        info.command == EditorCommand::Last || info.command == EditorCommand::Download)
-      toolbar_->addSpacing(10);
-  }
-  toolbar_->addStretch(1);
-}
-
-void TZeltForm::addButton(Picture picture, const QString& hint, std::function<void()> pressed) {
-  auto* button = toolButton(picture, hint);
-  connect(button, &QToolButton::clicked, this, [this, pressed = std::move(pressed)] {
-    attempt([&] {
-      if (finishEdit()) pressed();
-    });
-  });
-  toolbar_->insertWidget(toolbar_->count() - 2, button);
-}
-
-QToolButton* TZeltForm::button(EditorCommand command) const {
-  return buttons_[size_t(command)];
-}
 
 void TZeltForm::createKeyRow(QHBoxLayout& row) {
   const bool isSystem = schema_.key.size() == 1;
@@ -162,7 +95,7 @@ void TZeltForm::connectFields() {
       });
     if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && spec.areAreas)
       connect(boxes, &TAreasPanel::rightClicked, this, [this](int bit) {
-        if (auto* areas = dynamic_cast<RecordWindow*>(workspace_.open("TE_AreaFrm")))
+        if (auto* areas = dynamic_cast<RecordWindow*>(workspace().open("TE_AreaFrm")))
           areas->showRecord(panel(), bit + 1);
       });
   }
@@ -198,71 +131,23 @@ void TZeltForm::refreshStates() {
       if (const ValueKind& kind = spec_.number.of(model()); kind.code != key.edit->kind().code)
         key.edit->SetValidateNo(kind);
   pages_->showStates(model(), locked || fixed, [this](const QString& column) { return isFieldEnabled(column); });
-  for (const CommandInfo& info : kCommands) button(info.command)->setEnabled(isAllowed(info.command));
+  enableButtons();
   refreshing_ = false;
 }
 
 // --- steps of the operator
 
-bool TZeltForm::attempt(const std::function<void()>& step) {
-  const QPointer<TZeltForm> self(this);
-  try {
-    step();
-    return true;
-  } catch (const Stopped&) {
-    if (self) ++interruptions_;
-  } catch (const Refusal& refusal) {
-    if (!self) return false;
-    ++interruptions_;
-    showError(this, refusal.text);
-    if (self && !refusal.column.isEmpty()) {
-      QWidget* widget = keyEdit(refusal.column);
-      if (!widget) widget = pages_->field(refusal.column).widget;
-      pages_->showPageOf(widget);
-      widget->setFocus();
-    }
-  } catch (const DatabaseError& error) {
-    // What is to be done about a damaged database is for the whole program to say.
-    if (error.kind() == DatabaseError::Kind::Damaged) throw;
-    if (!self) return false;
-    ++interruptions_;
-    showError(this, error.kind() == DatabaseError::Kind::KeyViolation
-                        ? QString("Another window or program has created this record meanwhile.")
-                        : error.message());
-  }
-  return false;
+void TZeltForm::focusColumn(const QString& column) {
+  QWidget* widget = keyEdit(column);
+  if (!widget) widget = pages_->field(column).widget;
+  pages_->showPageOf(widget);
+  widget->setFocus();
 }
 
-bool TZeltForm::confirm(const QString& question) {
-  const QPointer<TZeltForm> self(this);
-  const bool yes = confirmed(this, question);
-  if (!self) throw Stopped();
-  ++interruptions_;
-  return yes;
-}
-
-void TZeltForm::inform(const QString& text) {
-  const QPointer<TZeltForm> self(this);
-  showInformation(this, text);
-  if (!self) throw Stopped();
-  ++interruptions_;
-}
-
-void TZeltForm::run(EditorCommand command) {
-  attempt([&] {
-    if (command == EditorCommand::Delete && isFixed()) throw Refusal{spec_.fixed->deleteRefused};
-    // Cancel drops what was typed, so there is nothing to finish.
-    const bool mayRun = command == EditorCommand::Cancel || command == EditorCommand::Help || finishEdit();
-    if (mayRun && isAllowed(command)) carryOut(command);
-  });
-}
-
-// A command first finishes the edit that has the focus. When that shows a message or another record, the command was
-// meant for something else than what is there now.
 bool TZeltForm::finishEdit() {
   auto* edit = dynamic_cast<TVEdit*>(focusWidget());
-  const int before = interruptions_;
-  return !edit || (edit->finish() && interruptions_ == before);
+  const int before = interruptions();
+  return !edit || (edit->finish() && interruptions() == before);
 }
 
 bool TZeltForm::isAllowed(EditorCommand command) const {
@@ -278,6 +163,10 @@ bool TZeltForm::isAllowed(EditorCommand command) const {
     default:
       return true;
   }
+}
+
+void TZeltForm::refuse(EditorCommand command) {
+  if (command == EditorCommand::Delete && isFixed()) throw Refusal{spec_.fixed->deleteRefused};
 }
 
 void TZeltForm::carryOut(EditorCommand command) {
@@ -304,45 +193,16 @@ void TZeltForm::carryOut(EditorCommand command) {
     case EditorCommand::Download:
       return transfer(command);
     case EditorCommand::Help:
-      return workspace_.showHelp(spec_.help);
+      return workspace().showHelp(spec_.help);
     case EditorCommand::Print:
       return;
   }
 }
 
-std::optional<EditorCommand> TZeltForm::commandOf(const QKeyEvent& event) const {
-  const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
-  for (const CommandInfo& info : kCommands) {
-    const bool isLetter = info.key < Qt::Key_Escape;
-    if (info.key != 0 && event.key() == info.key &&
-        (isLetter ? modifiers == Qt::ControlModifier : (modifiers & ~Qt::ShiftModifier) == Qt::NoModifier))
-      return info.command;
-  }
-  return std::nullopt;
-}
-
-// The form sees keys before its controls and the main menu do.
 bool TZeltForm::eventFilter(QObject* object, QEvent* event) {
-  const auto type = event->type();
-  if (type != QEvent::ShortcutOverride && type != QEvent::KeyPress && type != QEvent::FocusIn) return false;
-  auto* widget = qobject_cast<QWidget*>(object);
-  if (!widget || (widget != this && !isAncestorOf(widget))) return false;
-  if (type == QEvent::FocusIn) {
-    if (auto* edit = dynamic_cast<TVEdit*>(widget)) lastEntered_ = edit;
-    return false;
-  }
-  const auto& key = static_cast<const QKeyEvent&>(*event);
-  const auto command = commandOf(key);
-  const bool closes = key.key() == Qt::Key_Escape && key.modifiers() == Qt::NoModifier;
-  if (!command && !closes) return false;
-  event->accept();
-  if (type == QEvent::KeyPress) {
-    if (closes)
-      (parentWidget() && parentWidget()->inherits("QMdiSubWindow") ? parentWidget() : this)->close();
-    else
-      run(*command);
-  }
-  return true;
+  if (event->type() == QEvent::FocusIn)
+    if (auto* edit = dynamic_cast<TVEdit*>(object); edit && isAncestorOf(edit)) lastEntered_ = edit;
+  return EditorWindow::eventFilter(object, event);
 }
 
 bool TZeltForm::mayClose() {
@@ -355,10 +215,6 @@ bool TZeltForm::mayClose() {
     }
     settle();
   });
-}
-
-void TZeltForm::closeEvent(QCloseEvent* event) {
-  event->setAccepted(mayClose());
 }
 
 // --- the record
@@ -398,15 +254,21 @@ void TZeltForm::showRecord(int panel, int number) {
 }
 
 void TZeltForm::show(const Row& record) {
-  ++interruptions_;
+  interrupt();
   showKey();
   pages_->load(record);
-  refreshStates();
-  showAreaNames();
+  showPanel();
   loaded();
   if (spec_.words) nameOfWords_ = pages_->text(spec_.words->text);
   pages_->keepAsShown();
   setWindowTitle(BuildCaption());
+}
+
+// What depends on the panel that the record belongs to.
+void TZeltForm::showPanel() {
+  refreshStates();
+  showAreaNames();
+  panelShown();
 }
 
 void TZeltForm::showCurrent() {
@@ -493,8 +355,7 @@ void TZeltForm::partOfKeyTyped(const QVariantList& prefix) {
     while (key.size() + 1 < schema_.key.size()) key += key_[key.size()];
     key_ = key + QVariantList{freeNumber(key)};
     showKey();
-    refreshStates();
-    showAreaNames();
+    showPanel();
     setWindowTitle(BuildCaption());
     return;
   }
@@ -527,7 +388,7 @@ void TZeltForm::wholeKeyTyped(const QVariantList& key) {
 void TZeltForm::requirePanel(int panel) {
   if (!database().exists("DROVA", {system_, panel})) {
     if (confirm("Drovanteer does not exist\nWould you like to create it?"))
-      if (auto* panels = dynamic_cast<RecordWindow*>(workspace_.open("TE_DrovaFrm"))) panels->showRecord(panel, panel);
+      if (auto* panels = dynamic_cast<RecordWindow*>(workspace().open("TE_DrovaFrm"))) panels->showRecord(panel, panel);
     throw Stopped();
   }
   if (!spec_.models.testFlag(site().models.model(system_, panel)))
@@ -538,12 +399,7 @@ void TZeltForm::requirePanel(int panel) {
 // --- leaving, saving, deleting
 
 void TZeltForm::settle() {
-  if (!isModified()) return;
-  const QPointer<TZeltForm> self(this);
-  const Answer answer = askYesNoCancel(this, "Record has Changed\nDo you want to Save");
-  if (!self || answer == Answer::Cancel) throw Stopped();
-  ++interruptions_;
-  if (answer == Answer::Yes) save();
+  EditorWindow::settle(isModified(), "Record has Changed\nDo you want to Save", [this] { save(); });
 }
 
 void TZeltForm::mayChange() {
@@ -595,7 +451,7 @@ void TZeltForm::save() {
   showCurrent();
   saved(changes);
   const bool hasNumber = schema_.key.size() > 2 || (schema_.key.size() == 2 && !keyEdit("DROVANTEERNO"));
-  workspace_.LogRecordChange(panel(), hasNumber ? recordNumber() : 0, spec_.recordType);
+  workspace().LogRecordChange(panel(), hasNumber ? recordNumber() : 0, spec_.recordType);
   notifyOthers();
 }
 
@@ -691,7 +547,7 @@ void TZeltForm::search() {
 
 void TZeltForm::searchPanel() {
   const QPointer<TZeltForm> self(this);
-  const auto row = pickRecord(workspace_, TDrovaSrchlst, 0, this);
+  const auto row = pickRecord(workspace(), TDrovaSrchlst, 0, this);
   if (!self || !row) throw Stopped();
   if (row->panel != panel()) partOfKeyTyped({system_, row->panel});
 }
@@ -700,18 +556,18 @@ void TZeltForm::searchRecord() {
   if (!spec_.list) return;
   settle();
   const QPointer<TZeltForm> self(this);
-  const auto row = pickRecord(workspace_, *spec_.list, schema_.key.size() > 2 ? panel() : 0, this);
+  const auto row = pickRecord(workspace(), *spec_.list, schema_.key.size() > 2 ? panel() : 0, this);
   if (!self || !row) throw Stopped();
   QVariantList key{row->system};
   if (schema_.isKey("DROVANTEERNO")) key += row->panel;
   if (row->device > 0) key += row->device;
   if (row->subDevice > 0) key += row->subDevice;
-  goTo(key);
+  if (key != key_ || isNew_) wholeKeyTyped(key);
 }
 
 void TZeltForm::pickReference(TVEdit& edit, const SearchListInfo& list) {
   const QPointer<TVEdit> field(&edit);
-  const auto row = pickRecord(workspace_, list, &list == &TRegionSrchlst ? 0 : panel(), this);
+  const auto row = pickRecord(workspace(), list, &list == &TRegionSrchlst ? 0 : panel(), this);
   if (!field || !row) throw Stopped();
   field->setNumber(row->device > 0 ? row->device : row->panel);
   field->setFocus();
@@ -722,7 +578,7 @@ void TZeltForm::pickReference(TVEdit& edit, const SearchListInfo& list) {
 
 void TZeltForm::describeEventFlag(int number) {
   if (number == 0 || database().exists("EVNTDSC", {system_, panel(), number})) return;
-  if (auto* events = dynamic_cast<RecordWindow*>(workspace_.open("TInstaller_Events")))
+  if (auto* events = dynamic_cast<RecordWindow*>(workspace().open("TInstaller_Events")))
     events->showRecord(panel(), number);
 }
 
@@ -783,29 +639,14 @@ void TZeltForm::wordsFromName() {
 
 void TZeltForm::transfer(EditorCommand command) {
   settle();
-  const bool isUpload = command == EditorCommand::Upload;
-  const bool isPanelRecord = schema_.key.back() == "DROVANTEERNO";
-  const RangeQuestion question{.caption = "Down/Up Load",
-                               .title = isUpload ? "Upload From Drovanteer" : "Download To Drovanteer",
-                               .v8 = spec_.number.v8,
+  const bool hasController = schema_.key.size() > 3;
+  const RangeQuestion question{.v8 = spec_.number.v8,
                                .drovanteer10 = spec_.number.drovanteer10,
-                               .controller = schema_.key.size() > 3,
-                               .devices = !isPanelRecord,
-                               .all = true,
-                               .wrongOrder = "Do not allow download From No > To No"};
-  const QPointer<TZeltForm> self(this);
-  const auto range = askRange(site(), question,
-                              {.panel = panel(),
-                               .controller = schema_.key.size() > 3 ? key_[2].toInt() : 0,
-                               .first = recordNumber(),
-                               .last = recordNumber()},
-                              this);
-  if (!self || !range) throw Stopped();
-  TCommand request(site(), spec_.recordType);
-  if (range->all)
-    isUpload ? request.UploadAll(range->panel) : request.DownloadAll(range->panel);
-  else if (isUpload)
-    request.Upload(range->panel, range->controller, range->first, range->last);
-  else
-    request.Download(range->panel, range->controller, range->first, range->last);
+                               .controller = hasController,
+                               .devices = schema_.key.back() != "DROVANTEERNO"};
+  EditorWindow::transfer(command, spec_.recordType, question,
+                         {.panel = panel(),
+                          .controller = hasController ? key_[2].toInt() : 0,
+                          .first = recordNumber(),
+                          .last = recordNumber()});
 }

@@ -1,39 +1,17 @@
 #pragma once
 
 #include <QPointer>
-#include <QWidget>
 
-#include "core/TDataModule1.h"
 #include "database/TFlushTable.h"
-#include "windows/Workspace.h"
 #include "windows/editor/EditorSpec.h"
+#include "windows/editor/EditorWindow.h"
 #include "windows/editor/RecordPages.h"
-#include "windows/editor/RecordWindow.h"
 
-class QHBoxLayout;
-class QKeyEvent;
-class QToolButton;
 class TVEdit;
-enum class Picture;
-
-// The commands of a record editor, in the order of its toolbar.
-enum class EditorCommand { Search, Print, New, Save, Cancel, Delete, First, Prior, Next, Last, Upload, Download, Help };
-
-// Ends a step of the operator with a message.
-struct Refusal {
-  QString text;
-  QString column = {};  // gets the focus
-};
-
-// Ends a step without a word: the operator has had the answer, or the window is gone.
-struct Stopped {};
 
 // The editor of one kind of records, one at a time. An EditorSpec says what it shows and how it behaves; editors with
 // rules of their own derive from it and override some of the functions marked below.
-//
-// Every step of the operator runs in attempt(). A function that can't go on throws a Refusal, or Stopped; the form then
-// stays as it was typed, and nothing has been stored.
-class TZeltForm : public QWidget, public RecordWindow, public UnsavedWork {
+class TZeltForm : public EditorWindow {
   Q_OBJECT
 
  public:
@@ -42,21 +20,19 @@ class TZeltForm : public QWidget, public RecordWindow, public UnsavedWork {
   // Shows the first record; to be called once, after construction.
   void start();
 
-  void run(EditorCommand command);
-  void New1Click() override { run(EditorCommand::New); }
   void showRecord(int panel, int number) override;
   bool mayClose() override;
 
   const EditorSpec& spec() const { return spec_; }
   RecordPages& pages() const { return *pages_; }
   TVEdit* keyEdit(const QString& column) const;  // nullptr when the records have no such key
-  QToolButton* button(EditorCommand command) const;
   bool isNew() const { return isNew_; }
   virtual bool isModified() const;
 
  protected:
   // The rules of single editors.
-  virtual void loaded() {}  // a record, or a new one, is in the controls
+  virtual void loaded() {}      // a record, or a new one, is in the controls
+  virtual void panelShown() {}  // maybe another one than before
   virtual void fieldChanged(const QString& /*column*/) {}
   virtual bool isFieldEnabled(const QString& /*column*/) const { return true; }
   virtual void buttonPressed(const QString& /*column*/) {}
@@ -70,14 +46,6 @@ class TZeltForm : public QWidget, public RecordWindow, public UnsavedWork {
   virtual void noticeCode(int /*code*/) {}
   virtual QString BuildCaption() const;
 
-  // A step of the operator. False when it ended early; the operator knows why.
-  bool attempt(const std::function<void()>& step);
-  bool confirm(const QString& question);  // throws Stopped when the window is gone afterwards, as the next one
-  void inform(const QString& text);
-
-  Workspace& workspace() const { return workspace_; }
-  TDataModule1& site() const { return workspace_.site(); }
-  TMyDatabase& database() const { return workspace_.site().database; }
   const QString& table() const { return schema_.name; }
   int system() const { return system_; }
   const QVariantList& key() const { return key_; }                                // of the shown record, stored or not
@@ -96,9 +64,12 @@ class TZeltForm : public QWidget, public RecordWindow, public UnsavedWork {
   void goTo(const QVariantList& key);
   void refreshStates();
   void notifyOthers();
-  void addButton(Picture picture, const QString& hint, std::function<void()> pressed);
 
-  void closeEvent(QCloseEvent* event) override;
+  bool finishEdit() override;
+  bool isAllowed(EditorCommand command) const override;
+  void carryOut(EditorCommand command) override;
+  void refuse(EditorCommand command) override;
+  void focusColumn(const QString& column) override;
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
@@ -107,14 +78,10 @@ class TZeltForm : public QWidget, public RecordWindow, public UnsavedWork {
     TVEdit* edit;
   };
 
-  void createToolbar();
   void createKeyRow(QHBoxLayout& row);
   void connectFields();
   int keyValue(const QString& column) const;
   bool isFixed() const;
-  std::optional<EditorCommand> commandOf(const QKeyEvent& event) const;
-  bool isAllowed(EditorCommand command) const;
-  void carryOut(EditorCommand command);
 
   void show(const Row& record);
   void showCurrent();
@@ -124,7 +91,6 @@ class TZeltForm : public QWidget, public RecordWindow, public UnsavedWork {
   int freeNumber(const QVariantList& prefix) const;
   int firstPanel() const;
 
-  bool finishEdit();
   void keyLeft(const KeyEdit& key);
   void partOfKeyTyped(const QVariantList& prefix);
   void wholeKeyTyped(const QVariantList& key);
@@ -136,6 +102,7 @@ class TZeltForm : public QWidget, public RecordWindow, public UnsavedWork {
   void searchRecord();
   void pickReference(TVEdit& edit, const SearchListInfo& list);
   void describeEventFlag(int number);
+  void showPanel();
   void showAreaNames();
   void nameFromWords();
   void wordsFromName();
@@ -145,20 +112,16 @@ class TZeltForm : public QWidget, public RecordWindow, public UnsavedWork {
   void deleteRecord();
   void RefreshNotify(const QObject* sender, int kind, int code);
 
-  Workspace& workspace_;
   const EditorSpec& spec_;
   const TableSchema& schema_;
   const int system_;
   TFlushTable table_;
-  QHBoxLayout* toolbar_;
   RecordPages* pages_;
   std::vector<KeyEdit> keys_;
-  std::vector<QToolButton*> buttons_;
   QPointer<TVEdit> lastEntered_;
 
   QVariantList key_;
   bool isNew_ = false;
   bool refreshing_ = false;
-  QString nameOfWords_;    // the description that the shown word numbers stand for
-  int interruptions_ = 0;  // messages shown and records loaded
+  QString nameOfWords_;  // the description that the shown word numbers stand for
 };

@@ -4,3 +4,4 @@
 
 // Editors that need no code of their own.
 extern const EditorSpec TE_MapRelaysFrm;
+extern const EditorSpec TE_TimersFrm;

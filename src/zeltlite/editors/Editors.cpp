@@ -1,20 +1,39 @@
 #include "zeltlite/editors/Editors.h"
 
-#include "windows/editor/TZeltForm.h"
 #include "zeltlite/editors/Declarations.h"
+#include "zeltlite/editors/TE_AreaFrm.h"
+#include "zeltlite/editors/TE_InputFrm.h"
+#include "zeltlite/editors/TE_PortFrm.h"
+#include "zeltlite/editors/TE_TimeZonesFrm.h"
+#include "zeltlite/editors/TInstaller_Events.h"
 
 namespace {
 
+QWidget* started(TZeltForm* form) {
+  form->start();
+  return form;
+}
+
 WindowSpec editor(const char* key, const EditorSpec& spec) {
-  return {.key = key, .create = [&spec](Workspace& workspace) -> QWidget* {
-            auto* form = new TZeltForm(workspace, spec);
-            form->start();
-            return form;
-          }};
+  return {.key = key, .create = [&spec](Workspace& workspace) { return started(new TZeltForm(workspace, spec)); }};
+}
+
+// An editor with rules of its own.
+template <class Editor>
+WindowSpec editor(const char* key) {
+  return {.key = key, .create = [](Workspace& workspace) { return started(new Editor(workspace)); }};
 }
 
 }  // namespace
 
 std::vector<WindowSpec> editorWindows() {
-  return {editor("TE_MapRelaysFrm", TE_MapRelaysFrm)};
+  return {
+      editor<TE_AreaFrm>("TE_AreaFrm"),
+      editor<TEd_InputFrm>("TEd_InputFrm"),
+      editor<TE_PortFrm>("TE_PortFrm"),
+      editor("TE_MapRelaysFrm", TE_MapRelaysFrm),
+      editor<TE_TimeZonesFrm>("TE_TimeZonesFrm"),
+      editor("TE_TimersFrm", TE_TimersFrm),
+      {.key = "TInstaller_Events", .create = [](Workspace& workspace) { return new TInstaller_Events(workspace); }},
+  };
 }

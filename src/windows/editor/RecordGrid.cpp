@@ -1,0 +1,228 @@
+#include "windows/editor/RecordGrid.h"
+
+#include <QAbstractTableModel>
+#include <QHeaderView>
+#include <QScrollBar>
+#include <algorithm>
+
+#include "database/TFlushTable.h"
+#include "database/TMyDatabase.h"
+
+namespace {
+constexpr int kPage = 100;
+}
+
+class RecordGrid::Page : public QAbstractTableModel {
+ public:
+  Page(TMyDatabase& database, const QString& table, std::vector<GridColumn> columns, const QVariantList& range,
+       RecordGrid* grid)
+      : QAbstractTableModel(grid), columns(std::move(columns)), grid_(*grid), table_(database, table) {
+    table_.setRange(range);
+  }
+
+  int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(rows.size()); }
+  int columnCount(const QModelIndex& = {}) const override { return int(columns.size()); }
+  Qt::ItemFlags flags(const QModelIndex& index) const override {
+    return QAbstractTableModel::flags(index) | Qt::ItemIsEditable;
+  }
+  QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
+    if (role != Qt::DisplayRole) return {};
+    if (orientation == Qt::Horizontal) return columns[size_t(section)].label;
+    return section == pending ? "*" : " ";
+  }
+  QVariant data(const QModelIndex& index, int role) const override {
+    if (role != Qt::DisplayRole && role != Qt::EditRole) return {};
+    return rows[size_t(index.row())].value(columns[size_t(index.column())].name).toString();
+  }
+  bool setData(const QModelIndex& index, const QVariant& value, int) override {
+    const GridColumn& column = columns[size_t(index.column())];
+    const QString text = value.toString().left(
+        table_.table().field(column.name)->width > 0 ? table_.table().field(column.name)->width : INT_MAX);
+    if (text == data(index, Qt::EditRole).toString()) return true;
+    const QString fault = check(column.kind, text, ValueUse::Key);
+    if (!fault.isEmpty()) {
+      emit grid_.refused(column.outOfRange.isEmpty() ? fault : column.outOfRange);
+      return false;
+    }
+    if (pending < 0) {
+      pending = index.row();
+      stored = rows[size_t(pending)];
+    }
+    const QVariant typed = column.kind.hasRange() ? QVariant(text.toInt()) : QVariant(text);
+    rows[size_t(index.row())].set(column.name, text.isEmpty() ? QVariant() : typed);
+    emit dataChanged(index, index);
+    emit headerDataChanged(Qt::Vertical, pending, pending);
+    return true;
+  }
+
+  bool canFetchMore(const QModelIndex&) const override { return !atEnd_ && pending < 0; }
+  void fetchMore(const QModelIndex&) override {
+    const Rows more = beside(rows.back(), true);
+    atEnd_ = int(more.size()) < kPage;
+    if (more.empty()) return;
+    beginInsertRows({}, rowCount(), rowCount() + int(more.size()) - 1);
+    rows.insert(rows.end(), more.begin(), more.end());
+    endInsertRows();
+  }
+
+  // The rows around a key, or around the first one at or after it. Gives the place of that row.
+  int show(const QVariantList& key) {
+    beginResetModel();
+    rows.clear();
+    pending = -1;
+    int place = 0;
+    const bool found = key.isEmpty() ? table_.first() : table_.findNearest(key);
+    if (found) {
+      rows = table_.preceding(kPage);
+      std::reverse(rows.begin(), rows.end());
+      place = int(rows.size());
+      rows.push_back(table_.row());
+      const Rows after = table_.following(kPage);
+      rows.insert(rows.end(), after.begin(), after.end());
+      atEnd_ = int(after.size()) < kPage;
+    }
+    endResetModel();
+    return place;
+  }
+  int showLast() {
+    if (!table_.last()) return 0;
+    return show(keyOf(table_.row()));
+  }
+
+  QVariantList keyOf(const Row& row) const {
+    QVariantList key;
+    for (const QString& column : table_.table().key) key += row.value(column);
+    return key;
+  }
+
+  void insert(const Row& row) {
+    beginInsertRows({}, 0, 0);
+    rows.insert(rows.begin(), row);
+    pending = 0;
+    stored = {};
+    endInsertRows();
+  }
+  void remove(int row) {
+    beginRemoveRows({}, row, row);
+    rows.erase(rows.begin() + row);
+    pending = -1;
+    endRemoveRows();
+  }
+  void settle(const Row& row) {
+    rows[size_t(pending)] = row;
+    const int settled = std::exchange(pending, -1);
+    emit dataChanged(index(settled, 0), index(settled, columnCount() - 1));
+    emit headerDataChanged(Qt::Vertical, settled, settled);
+  }
+
+  const std::vector<GridColumn> columns;
+  Rows rows;
+  int pending = -1;
+  Row stored;
+
+ private:
+  Rows beside(const Row& row, bool after) {
+    table_.findNearest(keyOf(row));
+    return after ? table_.following(kPage) : table_.preceding(kPage);
+  }
+
+  RecordGrid& grid_;
+  TFlushTable table_;
+  bool atEnd_ = true;
+};
+
+RecordGrid::RecordGrid(TMyDatabase& database, const QString& table, std::vector<GridColumn> columns,
+                       const QVariantList& range)
+    : page_(new Page(database, table, std::move(columns), range, this)) {
+  setModel(page_);
+  setSelectionMode(SingleSelection);
+  setTabKeyNavigation(true);
+  setEditTriggers(DoubleClicked | AnyKeyPressed | SelectedClicked);
+  verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
+  verticalHeader()->setFixedWidth(18);
+  for (int i = 0; i < page_->columnCount(); ++i) setColumnWidth(i, page_->columns[size_t(i)].width);
+  horizontalHeader()->setStretchLastSection(true);
+}
+
+RecordGrid::~RecordGrid() = default;
+
+void RecordGrid::reload() {
+  showRow(page_->show(isEmpty() ? QVariantList() : page_->keyOf(current())));
+}
+
+bool RecordGrid::isEmpty() const {
+  return page_->rows.empty() || !currentIndex().isValid();
+}
+
+bool RecordGrid::isPending() const {
+  return page_->pending >= 0;
+}
+
+Row RecordGrid::current() const {
+  const int row = isPending() ? page_->pending : currentIndex().row();
+  return row < 0 ? Row() : page_->rows[size_t(row)];
+}
+
+// A cell's editor stores its text when it loses the focus.
+void RecordGrid::finishCell() {
+  if (state() == EditingState) setFocus();
+}
+
+void RecordGrid::insert(const Row& values, const QString& editColumn) {
+  page_->insert(values);
+  for (int i = 0; i < page_->columnCount(); ++i)
+    if (page_->columns[size_t(i)].name == editColumn) setCurrentIndex(page_->index(0, i));
+  setFocus();
+  edit(currentIndex());
+}
+
+void RecordGrid::post() {
+  if (!isPending()) return;
+  Row row = page_->rows[size_t(page_->pending)];
+  store(page_->stored, row);
+  page_->settle(row);
+}
+
+void RecordGrid::cancel() {
+  if (!isPending()) return;
+  if (page_->stored.isEmpty())
+    page_->remove(page_->pending);
+  else
+    page_->settle(Row(page_->stored));
+}
+
+void RecordGrid::removeCurrent() {
+  page_->remove(isPending() ? page_->pending : currentIndex().row());
+}
+
+void RecordGrid::showRow(int row) {
+  const int column = std::max(0, currentIndex().column());
+  if (row < page_->rowCount()) setCurrentIndex(page_->index(row, column));
+}
+
+void RecordGrid::goTo(const QVariantList& key) {
+  showRow(page_->show(key));
+}
+void RecordGrid::first() {
+  showRow(page_->show({}));
+}
+void RecordGrid::last() {
+  showRow(page_->showLast());
+}
+
+void RecordGrid::prior() {
+  if (currentIndex().row() > 0)
+    showRow(currentIndex().row() - 1);
+  else if (!isEmpty())
+    showRow(std::max(0, page_->show(page_->keyOf(current())) - 1));
+}
+
+void RecordGrid::next() {
+  if (currentIndex().row() + 1 >= page_->rowCount() && page_->canFetchMore({})) page_->fetchMore({});
+  showRow(currentIndex().row() + 1);
+}
+
+void RecordGrid::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
+  QTableView::currentChanged(current, previous);
+  if (isPending() && current.isValid() && current.row() != page_->pending) emit rowLeft();
+}

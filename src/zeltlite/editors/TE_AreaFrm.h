@@ -1,0 +1,23 @@
+#pragma once
+
+#include "windows/editor/TZeltForm.h"
+
+// Areas. Whether an area is global to linked panels is a bit of the panel's link record.
+class TE_AreaFrm : public TZeltForm {
+ public:
+  explicit TE_AreaFrm(Workspace& workspace);
+
+ protected:
+  void loaded() override;
+  bool isFieldEnabled(const QString& column) const override;
+  void store(const Row& changes) override;
+  void saved(const Row& changes) override;
+  void remove() override;
+  void removed() override;
+
+ private:
+  std::optional<Row> panelLink() const;
+  bool hasGlobalBit() const;
+  void setGlobal(bool global, bool download);
+  void warnOfMissingLink();
+};

@@ -1,6 +1,7 @@
 #include "zeltlite/AllWindows.h"
 
 #include "zeltlite/control/ControlKinds.h"
+#include "zeltlite/editors/Editors.h"
 #include "zeltlite/monitoring/MonitoringWindows.h"
 #include "zeltlite/shell/ShellWindows.h"
 
@@ -9,5 +10,6 @@ WindowRegistry allWindows() {
   windows.add(shellWindows());
   windows.add(controlWindows());
   windows.add(monitoringWindows());
+  windows.add(editorWindows());
   return windows;
 }

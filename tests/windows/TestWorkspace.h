@@ -106,16 +106,21 @@ class BoxAnswers : public QObject {
   }
 };
 
+// Waits for what queued calls bring about.
+inline bool soon(const std::function<bool()>& holds) {
+  return QTest::qWaitFor(holds, 3000);
+}
+
 // Presses keys where the focus is, as an operator does.
 inline void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier) {
+  ASSERT_TRUE(soon([] { return QApplication::focusWidget() != nullptr; })) << "No window has the keyboard";
   QWidget* focus = QApplication::focusWidget();
-  ASSERT_TRUE(focus) << "No window has the keyboard";
   QTest::keyClick(focus, key, modifiers);
   QApplication::processEvents();
 }
 inline void type(const QString& text) {
+  ASSERT_TRUE(soon([] { return QApplication::focusWidget() != nullptr; })) << "No window has the keyboard";
   QWidget* focus = QApplication::focusWidget();
-  ASSERT_TRUE(focus) << "No window has the keyboard";
   QTest::keyClicks(focus, text);
   QApplication::processEvents();
 }

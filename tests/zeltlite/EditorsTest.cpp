@@ -3,12 +3,18 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QComboBox>
+#include <QTime>
+#include <QToolButton>
+
 #include "windows/TestWorkspace.h"
+#include "windows/controls/TVEdit.h"
 #include "windows/editor/TZeltForm.h"
 
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 constexpr int kV8 = 1;
 constexpr int kNewest = 2;
@@ -26,7 +32,43 @@ struct EditorsTest : testing::Test {
     database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"NODETYPE", 2}, {"DESCRIPTION", "Offices"}});
   }
 
-  TZeltForm* open(const QString& key) { return dynamic_cast<TZeltForm*>(workspace.open(key)); }
+  TZeltForm* open(const QString& key) {
+    auto* form = dynamic_cast<TZeltForm*>(workspace.open(key));
+    EXPECT_TRUE(form || key == "TInstaller_Events") << key.toStdString();
+    return form;
+  }
+
+  void add(const QString& table, int panel, int number, const Row& more = {}) {
+    Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", number}};
+    row.merge(more);
+    database.insert(table, row);
+  }
+
+  Row stored(const QString& table, int panel, int number) {
+    return database.find(table, {1, panel, number}).value_or(Row());
+  }
+
+  // "Request record panel.first-last" of every waiting command, which are then taken away.
+  QStringList takeQueue() {
+    QStringList commands;
+    for (const Row& row : database.rows("CMDQUE", {1}))
+      commands += QString("%1 %2 %3.%4-%5")
+                      .arg(row.integer("REQTYPE"))
+                      .arg(row.integer("DEVTYPE"))
+                      .arg(row.integer("DROVANO"))
+                      .arg(row.integer("DEVSTRTNO"))
+                      .arg(row.integer("DEVFNSHNO"));
+    workspace.data.queue.removeAll(1);
+    return commands;
+  }
+
+  void typeInto(TZeltForm* form, const QString& column, const QString& text) {
+    QWidget* key = form->keyEdit(column);
+    auto* edit = dynamic_cast<QLineEdit*>(key ? key : form->pages().field(column).widget);
+    edit->setFocus();
+    edit->selectAll();
+    text.isEmpty() ? press(Qt::Key_Delete) : type(text);
+  }
 
   void picture(QWidget* window, const QString& name) {
     const QString folder = qEnvironmentVariable("MORVA_PICTURES");
@@ -34,19 +76,326 @@ struct EditorsTest : testing::Test {
   }
 };
 
-// Each editor can show, create, store and load a record of both models, with every column that it declares.
+// A value that the field's control can show.
+Row sample(const RecordPages::Field& field, PanelModel model, int panel) {
+  const FieldSpec& spec = *field.spec;
+  switch (spec.control) {
+    case FieldControl::Number:
+      return {{spec.name(), std::max(1, spec.kind.of(model).minimum)}};
+    case FieldControl::Check:
+      return {{spec.name(), true}};
+    case FieldControl::Combo:
+      return {{spec.name(), static_cast<QComboBox*>(field.widget)->itemData(panel)}};
+    case FieldControl::Radio:
+      return {{spec.name(), 1}};
+    case FieldControl::Boxes:
+      return {{spec.name(), 1 << spec.boxes.front().bit}};
+    case FieldControl::Time:
+      return {{spec.name(), QTime(8, 30)}};
+    case FieldControl::Colour:
+      return {{spec.name(), 255}};
+    case FieldControl::AreaOrGroup:
+      return {{spec.columns[0], 1}, {spec.columns[1], 5}};
+    case FieldControl::Label:
+      return {};
+    default:
+      return {{spec.name(), "12"}};
+  }
+}
+
+// Every editor creates a record of both models with its defaults, stores what each control shows, and shows it again.
 TEST_F(EditorsTest, EveryDeclarationStoresWhatItShows) {
+  add("AREA", kV8, 1);
+  for (int panel : {kV8, kNewest}) database.insert("PANELLNK", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}});
   for (const WindowSpec& window : editorWindows()) {
     SCOPED_TRACE(window.key.toStdString());
     TZeltForm* form = open(window.key);
     if (!form) continue;
     for (int panel : {kV8, kNewest}) {
       SCOPED_TRACE(panel);
-      form->showRecord(panel, 3);
+      form->showRecord(panel, 2 + panel);
+      boxes.answers = {QMessageBox::Yes};  // ports: the device isn't there
+      ASSERT_TRUE(form->isNew());
+      for (const RecordPages::Field& field : form->pages().fields())
+        if (field.control && field.widget->isEnabled() && !field.widget->isHidden())
+          field.control->load(sample(field, workspace.data.model(panel), panel));
+      if (form->spec().words) form->pages().setValue("DESCRIPTION", "");
+      const Row typed = form->pages().values();
+      press(Qt::Key_F3);
+      EXPECT_FALSE(form->isNew()) << boxes.texts.join('|').toStdString();
       picture(form, window.key + '-' + QString::number(panel));
+      for (const auto& [column, value] : form->pages().values())
+        EXPECT_EQ(value.toString(), typed.value(column).toString()) << column.toStdString();
+      press(Qt::Key_F2);
+      EXPECT_TRUE(form->isNew());
+      press(Qt::Key_F6);
+      EXPECT_FALSE(form->isNew());
     }
-    EXPECT_THAT(boxes.takeTexts(), ElementsAre());
-    form->close();
+    form->parentWidget()->close();
+  }
+}
+
+TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
+  add("RELAYMAP", kV8, 4, {{"DESCRIPTION", "Siren"}, {"TIMEZONE", 2}, {"SETRELAYTEXT", "On"}});
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  EXPECT_EQ(form->windowTitle(), "Map Relays : Drova 1 (Vaults) , No. 4 (Siren)");
+  typeInto(form, "DESCRIPTION", "Horn");
+  database.upsert("RELAYMAP", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 4}, {"TIMEZONE", 7}});
+  workspace.data.refresh.Send();
+  QTest::qWait(20);
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Horn");
+
+  press(Qt::Key_F3);
+  const Row row = stored("RELAYMAP", kV8, 4);
+  EXPECT_EQ(row.text("DESCRIPTION"), "Horn");
+  EXPECT_EQ(row.integer("TIMEZONE"), 7);
+  EXPECT_EQ(row.text("SETRELAYTEXT"), "On");
+  EXPECT_THAT(takeQueue(), ElementsAre("1 22 1.4-4"));
+  EXPECT_THAT(workspace.changes, ElementsAre("1.4.22"));
+
+  // An unmodified record follows what others do.
+  database.upsert("RELAYMAP", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 4}, {"TIMEZONE", 9}});
+  workspace.data.refresh.Send();
+  QTest::qWait(20);
+  EXPECT_EQ(form->pages().number("TIMEZONE"), 9);
+  EXPECT_THAT(boxes.texts, IsEmpty());
+}
+
+TEST_F(EditorsTest, ATypedNumberSaysWhereToGoAndNeverWhereToSave) {
+  add("RELAYMAP", kV8, 1, {{"DESCRIPTION", "One"}});
+  add("RELAYMAP", kV8, 2, {{"DESCRIPTION", "Two"}});
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  typeInto(form, "DESCRIPTION", "First");
+  typeInto(form, "DEVICENO", "2");
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F3);  // shows the other record, so the command has nothing to do there
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Record has Changed\nDo you want to Save"));
+  EXPECT_EQ(stored("RELAYMAP", kV8, 1).text("DESCRIPTION"), "First");
+  EXPECT_EQ(stored("RELAYMAP", kV8, 2).text("DESCRIPTION"), "Two");
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Two");
+  EXPECT_THAT(takeQueue(), ElementsAre("1 22 1.1-1"));
+
+  typeInto(form, "DEVICENO", "9");
+  boxes.answers = {QMessageBox::No};
+  press(Qt::Key_Tab);
+  EXPECT_TRUE(soon([&] { return boxes.texts.size() == 1; }));
+  EXPECT_EQ(boxes.takeTexts().front(), "Record not found\nDo you want to create a new record");
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "2");
+
+  // Leaving with Cancel keeps the record, and what was typed into it.
+  typeInto(form, "DESCRIPTION", "Second");
+  for (Qt::Key key : {Qt::Key_F2, Qt::Key_F6, Qt::Key_Escape}) {
+    press(key);
+    EXPECT_THAT(boxes.takeTexts(), ElementsAre("Record has Changed\nDo you want to Save"));
+    EXPECT_EQ(form->pages().text("DESCRIPTION"), "Second");
+  }
+  boxes.answers = {QMessageBox::No};
+  press(Qt::Key_F6);
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "First");
+  EXPECT_EQ(stored("RELAYMAP", kV8, 2).text("DESCRIPTION"), "Two");
+}
+
+TEST_F(EditorsTest, NewRecordsTakeTheFirstFreeNumberOfTheirPanel) {
+  {
+    Transaction transaction(database);
+    for (int area : {1, 2, 4}) add("AREA", kV8, area);
+    for (int area = 1; area <= 16; ++area) add("AREA", kNewest, area);
+    transaction.commit();
+  }
+  TZeltForm* form = open("TE_AreaFrm");
+  press(Qt::Key_F2);
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "3");
+  typeInto(form, "ENTRYTIME", "45");
+  typeInto(form, "DROVANTEERNO", "2");
+  press(Qt::Key_Tab);
+  EXPECT_TRUE(soon([&] { return form->keyEdit("DEVICENO")->text() == "17"; }));
+  EXPECT_EQ(form->pages().text("ENTRYTIME"), "45");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("AREA", kNewest, 17).integer("ENTRYTIME"), 45);
+
+  {
+    Transaction transaction(database);
+    for (int area : {3, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16}) add("AREA", kV8, area);
+    transaction.commit();
+  }
+  form->showRecord(kV8, 2);
+  press(Qt::Key_F2);
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("All areas are currently used!\nPlease delete one or more entries if required."));
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "2");
+  EXPECT_FALSE(form->isNew());
+
+  typeInto(form, "DEVICENO", "40");
+  press(Qt::Key_Tab);
+  EXPECT_TRUE(soon([&] { return boxes.texts.size() == 1; }));
+  EXPECT_EQ(boxes.takeTexts().front(), "Area No. out of Range.\nAllowed Range 1 to 16 : 40");
+}
+
+TEST_F(EditorsTest, ARefusedSaveKeepsTheRecordAsTyped) {
+  add("AREA", kNewest, 1, {{"DESCRIPTION", "Hall"}});
+  TZeltForm* form = open("TE_AreaFrm");
+  typeInto(form, "DESCRIPTION", "Hall | Stairs");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Illegal character entry:\nCannot use ~ or ^ or | or \\ or { or }"));
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Hall | Stairs");
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+  press(Qt::Key_F9);
+  EXPECT_EQ(boxes.takeTexts().size(), 2);
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Hall | Stairs");
+  EXPECT_TRUE(form->isModified());
+  EXPECT_EQ(stored("AREA", kNewest, 1).text("DESCRIPTION"), "Hall");
+  EXPECT_THAT(takeQueue(), IsEmpty());
+}
+
+TEST_F(EditorsTest, DeletingAsksAndTellsThePanel) {
+  add("AREA", kV8, 1);
+  add("AREA", kV8, 2);
+  TZeltForm* form = open("TE_AreaFrm");
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_TRUE(database.exists("AREA", {1, kV8, 1}));
+  press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Confirm Delete", "Confirm Delete"));
+  EXPECT_FALSE(database.exists("AREA", {1, kV8, 1}));
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "2");
+  EXPECT_THAT(takeQueue(), ElementsAre("3 1 1.1-1"));
+
+  TZeltForm* zones = open("TE_TimeZonesFrm");
+  EXPECT_EQ(zones->keyEdit("DEVICENO")->text(), "0");
+  EXPECT_FALSE(zones->button(EditorCommand::Delete)->isEnabled());
+  press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Time Zone 0 can not be deleted."));
+  press(Qt::Key_F3);
+  EXPECT_THAT(takeQueue(), IsEmpty());
+}
+
+TEST_F(EditorsTest, KeysOfTheEditorComeBeforeThoseOfItsEdits) {
+  add("RELAYMAP", kV8, 5, {{"DESCRIPTION", "Gate"}});
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  typeInto(form, "SETRELAYTEXT", "Open");
+  boxes.answers = {QMessageBox::No};
+  withDialog([](QDialog& dialog) {
+    EXPECT_EQ(dialog.windowTitle(), "Down/Up Load");
+    dialog.findChildren<TVEdit*>()[3]->setText("8");
+    press(Qt::Key_Return);
+  });
+  press(Qt::Key_U, Qt::ControlModifier);
+  EXPECT_THAT(boxes.texts, ElementsAre("Record has Changed\nDo you want to Save"));
+  EXPECT_THAT(workspace.shell.said, IsEmpty());
+  EXPECT_THAT(takeQueue(), ElementsAre("0 22 1.5-8"));
+  EXPECT_EQ(form->pages().text("SETRELAYTEXT"), "Open");
+}
+
+TEST_F(EditorsTest, SearchFollowsTheReferenceEditEnteredLast) {
+  add("RELAYMAP", kV8, 5);
+  add("TIMEZONE", kV8, 3, {{"DESCRIPTION", "Night"}});
+  add("RELAYMAP", kNewest, 6);
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  typeInto(form, "TIMEZONE", "1");
+  withDialog([](QDialog& dialog) {
+    EXPECT_EQ(dialog.windowTitle(), "Time Zone List");
+    type("ni");
+    press(Qt::Key_Return);
+  });
+  press(Qt::Key_F, Qt::ControlModifier);
+  EXPECT_EQ(form->pages().number("TIMEZONE"), 3);
+
+  form->keyEdit("DROVANTEERNO")->setFocus();
+  boxes.answers = {QMessageBox::No};
+  withDialog([](QDialog& dialog) {
+    EXPECT_EQ(dialog.windowTitle(), "Drovanteer List");
+    type("off");
+    press(Qt::Key_Return);
+  });
+  press(Qt::Key_F, Qt::ControlModifier);
+  EXPECT_EQ(form->windowTitle(), "Map Relays : Drova 2 (Offices) , No. 6");
+}
+
+TEST_F(EditorsTest, AnEventFlagWithoutDescriptionIsOffered) {
+  add("RELAYMAP", kNewest, 5);
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  typeInto(form, "MAPTOEVENTFLAGNO", "33");
+  press(Qt::Key_Tab);
+  EXPECT_TRUE(soon([&] { return QApplication::activeModalWidget() == nullptr; }));
+  EXPECT_TRUE(soon([&] { return QApplication::focusWidget() && !form->isAncestorOf(QApplication::focusWidget()); }));
+  type("Siren");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("EVNTDSC", kNewest, 33).text("DESCRIPTION"), "Siren");
+  EXPECT_THAT(takeQueue(), ElementsAre("1 70 2.33-33"));
+}
+
+// --- areas
+
+TEST_F(EditorsTest, TheGlobalAreaIsABitOfThePanelLink) {
+  database.insert("PANELLNK", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"GLOBALAREAS", 1}});
+  add("AREA", kV8, 3);
+  add("AREA", kNewest, 40);
+  TZeltForm* form = open("TE_AreaFrm");
+  const auto areas = [&] { return database.find("PANELLNK", {1, kV8})->integer("GLOBALAREAS"); };
+  QWidget* box = form->pages().field("_GLOBALAREA").widget;
+  QTest::mouseClick(box, Qt::LeftButton, {}, {8, box->height() / 2});
+  press(Qt::Key_F3);
+  EXPECT_EQ(areas(), 5);
+  EXPECT_THAT(takeQueue(), ElementsAre("1 1 1.3-3", "1 52 1.3-3"));
+  press(Qt::Key_F3);
+  EXPECT_THAT(takeQueue(), ElementsAre("1 1 1.3-3"));
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_EQ(areas(), 1);
+  form->showRecord(kNewest, 40);
+  EXPECT_FALSE(box->isEnabled());
+}
+
+TEST_F(EditorsTest, ANameIsTurnedIntoTheWordsOfOlderPanels) {
+  add("INPUTS", kV8, 1, {{"TYPEDESC", 2}});
+  const int door = database.select("BASEWRD", R"(SELECT "DEVICENO" FROM "BASEWRD" WHERE "DESCRIPTION" = 'Door')")
+                       .front()
+                       .integer("DEVICENO");
+  TZeltForm* form = open("TEd_InputFrm");
+  typeInto(form, "DESCRIPTION", "xyzzy door 3");
+  withDialog([](QDialog& dialog) {
+    EXPECT_EQ(dialog.windowTitle(), "Words Not Found");
+    dialog.accept();
+  });
+  press(Qt::Key_F3);
+  const Row row = stored("INPUTS", kV8, 1);
+  EXPECT_EQ(row.integer("TEXTWORDSA1"), 900);
+  EXPECT_EQ(row.integer("TEXTWORDSA2"), door);
+  EXPECT_EQ(row.integer("TEXTWORDSB2"), 3);
+  EXPECT_EQ(row.text("DESCRIPTION"), "xyzzy Door 3");
+  EXPECT_EQ(stored("TXTWRD", kV8, 900).text("DESCRIPTION"), "xyzzy");
+}
+
+// --- ports
+
+TEST_F(EditorsTest, PortsAreLockedWhileASystemIsLive) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 1}, {"COMMSPORT", 2}, {"BAUDRATE", 5}});
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"COMMSMODE", 4}, {"IP_PORT", "5000"}, {"BAUDRATE", 8}});
+  TZeltForm* form = open("TE_PortFrm");
+  press(Qt::Key_F8);
+  typeInto(form, "IP_ADDRESS", "010.001.002.300");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Invalid IP address"));
+  typeInto(form, "IP_ADDRESS", "010.001.002.003");
+  press(Qt::Key_F3);
+  EXPECT_EQ(database.find("PORTS", {1, 2})->text("IP_ADDRESS"), "10.1.2.3");
+
+  form->pages().setValue("COMMSMODE", 1);
+  form->pages().setValue("COMMSPORT", 2);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Comm Port 3 used by Port 1"));
+  press(Qt::Key_F4);
+
+  database.upsert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}});
+  TZeltForm* locked = open("TE_PortFrm");
+  EXPECT_EQ(locked->windowTitle(), "Ports - READ ONLY : No. 1");
+  typeInto(locked, "DESCRIPTION", "x");
+  EXPECT_FALSE(locked->isModified());
+  for (Qt::Key key : {Qt::Key_F2, Qt::Key_F3, Qt::Key_F5}) {
+    press(key);
+    EXPECT_THAT(boxes.takeTexts(), ElementsAre(testing::Truly([](const QString& text) {
+                  return text.startsWith("It is illegal to edit this dialog while a system is active");
+                })));
   }
 }
 

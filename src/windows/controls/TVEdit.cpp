@@ -99,6 +99,6 @@ void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
 // As wide as what may be typed.
 QSize TVEdit::sizeHint() const {
   const int longest = kind_.hasRange() ? std::max(3, int(QString::number(kind_.maximum).size())) : maxLength();
-  const int width = fontMetrics().horizontalAdvance('0') * std::clamp(longest, 4, 40) + 16 + (pick_ ? 28 : 0);
+  const int width = fontMetrics().horizontalAdvance('0') * std::clamp(longest, 4, 40) + 16 + (pick_ ? 36 : 0);
   return {width, QLineEdit::sizeHint().height()};
 }

@@ -29,29 +29,45 @@ bool hasOwnFrame(FieldControl control) {
   return control == FieldControl::Radio;
 }
 
+// So that the controls of all groups without a frame stand below each other.
+int widestLabel(const PageSpec& page) {
+  int width = 0;
+  for (const GroupSpec& group : page.groups) {
+    if (!group.caption.isEmpty() || !group.headings.isEmpty()) continue;
+    const size_t rows = (group.fields.size() + size_t(group.columns) - 1) / size_t(group.columns);
+    for (size_t i = 0; i < rows; ++i)
+      if (group.fields[i].control != FieldControl::Check && !hasOwnFrame(group.fields[i].control))
+        width = std::max(width, QLabel(group.fields[i].label).sizeHint().width());
+  }
+  return width;
+}
+
 }  // namespace
 
 RecordPages::RecordPages(const std::vector<PageSpec>& pages, const TableSchema& table, TMyDatabase& database)
     : table_(table), database_(database) {
   setTabBarAutoHide(true);
+  setFocusPolicy(Qt::NoFocus);  // else Tab would end here while the tab bar is hidden
   setDocumentMode(true);
   for (const PageSpec& page : pages) {
     auto* widget = new QWidget;
     auto* column = new QVBoxLayout(widget);
     column->setContentsMargins(0, 8, 0, 0);
-    for (const GroupSpec& group : page.groups) column->addWidget(createGroup(group));
+    const int labelWidth = widestLabel(page);
+    for (const GroupSpec& group : page.groups) column->addWidget(createGroup(group, labelWidth));
     column->addStretch(1);
     addTab(widget, page.caption);
   }
 }
 
-QWidget* RecordPages::createGroup(const GroupSpec& group) {
+QWidget* RecordPages::createGroup(const GroupSpec& group, int labelWidth) {
   auto* frame = group.caption.isEmpty() ? new QWidget : new QGroupBox(group.caption);
   auto* grid = new QGridLayout(frame);
   if (group.caption.isEmpty()) grid->setContentsMargins(0, 0, 0, 0);
   grid->setHorizontalSpacing(8);
   grid->setVerticalSpacing(5);
   const bool isTable = !group.headings.isEmpty();
+  if (group.caption.isEmpty() && !isTable) grid->setColumnMinimumWidth(0, labelWidth);
   for (int i = 0; i < group.headings.size(); ++i) grid->addWidget(new QLabel(group.headings[i]), 0, i * 3 + 1);
   for (int i = 1; i < group.columns; ++i) grid->setColumnMinimumWidth(i * 3 - 1, isTable ? 0 : 12);
 

@@ -54,7 +54,7 @@ class RecordPages : public QTabWidget {
   void changed(const QString& column);
 
  private:
-  QWidget* createGroup(const GroupSpec& group);
+  QWidget* createGroup(const GroupSpec& group, int labelWidth);
   void addField(QGridLayout& grid, int row, int column, const FieldSpec& spec, bool isTable);
   QWidget* createControl(const FieldSpec& spec, BoundControl*& control) const;
   bool holds(const std::vector<Condition>& conditions) const;

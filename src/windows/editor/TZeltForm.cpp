@@ -26,11 +26,11 @@ TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
       spec_(spec),
       schema_(Schema::instance().table(spec.table.isEmpty() ? recordType(spec.recordType).table : spec.table)),
       system_(workspace.site().system()),
-      table_(workspace.site().database, schema_.name),
-      pages_(new RecordPages(spec.pages, schema_, workspace.site().database)) {
+      table_(workspace.site().database, schema_.name) {
   if (schema_.key.size() > 1) table_.setRange({system_});
   auto* keyRow = new QHBoxLayout;
   createKeyRow(*keyRow);
+  pages_ = new RecordPages(spec.pages, schema_, database());  // after the key, as Tab goes
   auto* all = new QVBoxLayout(this);
   all->setContentsMargins(8, 4, 8, 8);
   all->addLayout(toolbar());
@@ -113,9 +113,9 @@ QString TZeltForm::BuildCaption() const {
     text += QString("Drova %1").arg(panel());
     if (const auto row = database().find("DROVA", {system_, panel()}); row && !row->text("DESCRIPTION").isEmpty())
       text += " (" + row->text("DESCRIPTION") + ')';
-    if (keyEdit("DEVICENO")) text += " ,";
+    if (keyEdit("DEVICENO")) text += " , ";
   }
-  if (keyEdit("DEVICENO")) text += QString(" No. %1").arg(recordNumber());
+  if (keyEdit("DEVICENO")) text += QString("No. %1").arg(recordNumber());
   const QString description = isNew_ ? QString() : table_.row().text("DESCRIPTION");
   if (spec_.describedInCaption && !description.isEmpty()) text += " (" + description + ')';
   return text;
@@ -457,10 +457,12 @@ void TZeltForm::save() {
 
 // Writes only what the operator changed, so that an upload or another window's change in the same record stays.
 void TZeltForm::store(const Row& changes) {
-  Row row = changes;
-  if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   const bool exists = !isNew_ && database().exists(table(), key_);
-  if (!exists) row.merge(pages_->values());
+  Row row;
+  for (const Row& part : {exists ? Row() : pages_->values(), changes})
+    for (const auto& [column, value] : part)
+      if (!column.startsWith('_')) row.set(column, value);
+  if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   for (qsizetype i = 0; i < key_.size(); ++i) row.set(schema_.key[i], key_[i]);
   exists ? database().upsert(table(), row) : database().insert(table(), row);
   transferRecord(RequestType::Download);

@@ -66,11 +66,12 @@ bool TE_AreaFrm::isFieldEnabled(const QString& column) const {
 
 void TE_AreaFrm::store(const Row& changes) {
   TZeltForm::store(changes);
-  if (panelLink()) setGlobal(pages().number(kGlobalArea) != 0, changes.has(kGlobalArea));
+  globalChanged_ = pages().changes().has(kGlobalArea);
+  if (panelLink()) setGlobal(pages().number(kGlobalArea) != 0, globalChanged_);
 }
 
-void TE_AreaFrm::saved(const Row& changes) {
-  if (changes.has(kGlobalArea) && !panelLink()) warnOfMissingLink();
+void TE_AreaFrm::saved(const Row&) {
+  if (globalChanged_ && !panelLink()) warnOfMissingLink();
 }
 
 void TE_AreaFrm::remove() {

@@ -20,4 +20,6 @@ class TE_AreaFrm : public TZeltForm {
   bool hasGlobalBit() const;
   void setGlobal(bool global, bool download);
   void warnOfMissingLink();
+
+  bool globalChanged_ = false;  // by the save in hand
 };

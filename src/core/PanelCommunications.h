@@ -82,6 +82,7 @@ class PanelCommunications : public QObject {
   virtual void Dial(int panel) = 0;
   virtual void HangupModem() = 0;
   virtual void setAutoAnswer(int port, bool on, int rings) = 0;
+  virtual bool answersCalls(int /*port*/) const { return false; }
   // While a modem dials or is connected, or hasn't answered yet, the program doesn't end.
   virtual bool isModemBusy() const { return false; }
 

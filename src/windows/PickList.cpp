@@ -142,9 +142,20 @@ void TGenSrchLstobjFrm::keyPressEvent(QKeyEvent* event) {
     QDialog::keyPressEvent(event);
 }
 
-std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from) {
-  TGenSrchLstobjFrm dialog(workspace, list, panel, from);
+static std::optional<SearchRow> choice(TGenSrchLstobjFrm& dialog) {
   if (dialog.exec() != QDialog::Accepted) return std::nullopt;
   const auto chosen = dialog.chosen();
   return chosen.empty() ? std::nullopt : std::optional(chosen.front());
+}
+
+std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from) {
+  TGenSrchLstobjFrm dialog(workspace, list, panel, from);
+  return choice(dialog);
+}
+
+std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from) {
+  TGenSrchLstobjFrm dialog(workspace, list, panel, from);
+  dialog.hideFilters();
+  dialog.EnableNew(false);
+  return choice(dialog);
 }

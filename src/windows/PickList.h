@@ -45,3 +45,6 @@ class TGenSrchLstobjFrm : public QDialog {
 
 // The usual way to use it. Nothing when the operator cancelled; the caller may be gone then.
 std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);
+
+// The same where only records of the current system, or of the panel, make sense: the filters stay hidden.
+std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);

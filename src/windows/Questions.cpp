@@ -29,8 +29,11 @@ void showError(const QWidget* from, const QString& text) {
   show(from, QMessageBox::Critical, "Error", text);
 }
 
-bool confirmed(const QWidget* from, const QString& question) {
-  return show(from, QMessageBox::Question, "Confirm", question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+bool confirmed(const QWidget* from, const QString& question, Buttons buttons) {
+  const bool yesNo = buttons == Buttons::YesNo;
+  const int answer = show(from, QMessageBox::Question, "Confirm", question,
+                          yesNo ? QMessageBox::Yes | QMessageBox::No : QMessageBox::Ok | QMessageBox::Cancel);
+  return answer == (yesNo ? QMessageBox::Yes : QMessageBox::Ok);
 }
 
 Answer askYesNoCancel(const QWidget* from, const QString& question) {

@@ -11,5 +11,6 @@ enum class Answer { Yes, No, Cancel };
 void showInformation(const QWidget* from, const QString& text);
 void showWarning(const QWidget* from, const QString& text);
 void showError(const QWidget* from, const QString& text);
-bool confirmed(const QWidget* from, const QString& question);  // Yes or No; Escape is No
+enum class Buttons { YesNo, OkCancel };
+bool confirmed(const QWidget* from, const QString& question, Buttons buttons = Buttons::YesNo);  // Escape is no
 Answer askYesNoCancel(const QWidget* from, const QString& question);

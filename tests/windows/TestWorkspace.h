@@ -111,28 +111,35 @@ inline bool soon(const std::function<bool()>& holds) {
   return QTest::qWaitFor(holds, 3000);
 }
 
-// Presses keys where the focus is, as an operator does.
+// The control that has the keyboard; while a dialog is open, one of the dialog's.
+inline QWidget* keyboard() {
+  const auto find = [] {
+    QWidget* focus = QApplication::focusWidget();
+    const QWidget* dialog = QApplication::activeModalWidget();
+    const bool isThere = focus && focus->isVisible() && focus->window()->isActiveWindow();
+    return isThere && (!dialog || focus->window() == dialog) ? focus : nullptr;
+  };
+  EXPECT_TRUE(soon([&] { return find() != nullptr; })) << "No window has the keyboard";
+  return find();
+}
+
+// Keys, as an operator presses them.
 inline void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::NoModifier) {
-  ASSERT_TRUE(soon([] { return QApplication::focusWidget() != nullptr; })) << "No window has the keyboard";
-  QWidget* focus = QApplication::focusWidget();
-  QTest::keyClick(focus, key, modifiers);
+  if (QWidget* focus = keyboard()) QTest::keyClick(focus, key, modifiers);
   QApplication::processEvents();
 }
 inline void type(const QString& text) {
-  ASSERT_TRUE(soon([] { return QApplication::focusWidget() != nullptr; })) << "No window has the keyboard";
-  QWidget* focus = QApplication::focusWidget();
-  QTest::keyClicks(focus, text);
+  if (QWidget* focus = keyboard()) QTest::keyClicks(focus, text);
   QApplication::processEvents();
 }
 
-// Runs a step against the modal dialog that the next event loop shows. The step closes it; if not, the dialog ends as
+// Runs a step in the dialog that opens next; message boxes don't count. The step closes it; if not, the dialog ends as
 // cancelled.
 inline void withDialog(const std::function<void(QDialog&)>& step) {
-  QTimer::singleShot(50, qApp, [step] {
+  QTimer::singleShot(20, qApp, [step] {
     auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-    if (!dialog) return withDialog(step);
-    // A dialog counts as active along with its parent, so look where the keys go.
-    static_cast<void>(QTest::qWaitFor([dialog] { return dialog->isAncestorOf(QApplication::focusWidget()); }));
+    if (!dialog || qobject_cast<QMessageBox*>(dialog)) return withDialog(step);
+    keyboard();
     const QPointer<QDialog> open(dialog);
     step(*dialog);
     if (open && open->isVisible()) open->reject();

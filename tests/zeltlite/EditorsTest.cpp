@@ -3,12 +3,15 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QCheckBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QTime>
 #include <QToolButton>
 
 #include "windows/TestWorkspace.h"
 #include "windows/controls/TVEdit.h"
+#include "windows/editor/RecordGrid.h"
 #include "windows/editor/TZeltForm.h"
 
 namespace {
@@ -108,6 +111,7 @@ TEST_F(EditorsTest, EveryDeclarationStoresWhatItShows) {
   add("AREA", kV8, 1);
   for (int panel : {kV8, kNewest}) database.insert("PANELLNK", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}});
   for (const WindowSpec& window : editorWindows()) {
+    if (window.key == "TE_SystemFrm" || window.key == "TE_DrovaFrm") continue;  // change the site itself, see below
     SCOPED_TRACE(window.key.toStdString());
     TZeltForm* form = open(window.key);
     if (!form) continue;
@@ -397,6 +401,153 @@ TEST_F(EditorsTest, PortsAreLockedWhileASystemIsLive) {
                   return text.startsWith("It is illegal to edit this dialog while a system is active");
                 })));
   }
+}
+
+// --- systems and panels
+
+TEST_F(EditorsTest, SavingASystemMakesItTheCurrentOneAndAtMostOneIsLive) {
+  database.upsert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 750}});
+  database.insert("ALRMSYS", {{"SYSTEMNO", 2}, {"DESCRIPTION", "Shop"}, {"LIVESYSTEM", false}});
+  TZeltForm* form = open("TE_SystemFrm");
+  EXPECT_EQ(form->windowTitle(), "System 1 - Bank");
+  EXPECT_EQ(dynamic_cast<QLabel*>(form->pages().field("_HEARTBEATTIMEOUT").widget)->text(), "375");
+  EXPECT_FALSE(form->pages().field("ZEROADDRESS").widget->isEnabled());
+  picture(form, "TE_SystemFrm");
+
+  press(Qt::Key_F8);
+  form->pages().setValue("LIVESYSTEM", true);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("You must deactivate system 1.\nbefore you can save this as the active system."));
+  EXPECT_THAT(workspace.said, IsEmpty());
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("Saving changes will deactivate system. Are you sure you wish to continue."));
+  EXPECT_THAT(workspace.said, ElementsAre("system 2"));
+  EXPECT_FALSE(database.find("ALRMSYS", {1})->boolean("LIVESYSTEM"));
+  EXPECT_EQ(database.find("ALRMSYS", {2})->integer("REDIALTIMEOUT"), 14);
+
+  press(Qt::Key_F2);
+  EXPECT_EQ(form->keyEdit("SYSTEMNO")->text(), "3");
+  typeInto(form, "DIRECTPOLLTIMEOUT", "19");
+  press(Qt::Key_Tab);
+  EXPECT_TRUE(soon([&] { return !boxes.texts.isEmpty(); }));
+  EXPECT_EQ(boxes.takeTexts().front(), "Enter a Poll Timeout value 20 or above");
+  typeInto(form, "DESCRIPTION", "Depot");
+  form->pages().setValue("LIVESYSTEM", true);
+  press(Qt::Key_F3);
+  const Row depot = *database.find("ALRMSYS", {3});
+  EXPECT_EQ(depot.integer("DIRECTPOLLTIMEOUT"), 30);
+  EXPECT_EQ(depot.integer("COMMANDTIMEOUT"), 15);
+  EXPECT_TRUE(depot.boolean("LIVESYSTEM"));
+}
+
+TEST_F(EditorsTest, SystemsAreCopiedAndDeletedWhole) {
+  add("AREA", kV8, 5, {{"DESCRIPTION", "Yard"}});
+  TZeltForm* form = open("TE_SystemFrm");
+  press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("Cannot DELETE Current System!\r\nPlease change to different system first."));
+  withDialog([](QDialog& dialog) {
+    ASSERT_EQ(dialog.findChildren<TVEdit*>().size(), 2) << dialog.windowTitle().toStdString();
+    dialog.findChild<QCheckBox*>()->click();
+    dialog.findChildren<TVEdit*>()[1]->setText("Copy");
+    const QString folder = qEnvironmentVariable("MORVA_PICTURES");
+    if (!folder.isEmpty()) dialog.grab().save(folder + "/TCloneSysFrm.png");
+    press(Qt::Key_Return);
+  });
+  for (auto* button : form->findChildren<QToolButton*>())
+    if (button->toolTip() == "Clone") button->click();
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  ASSERT_EQ(form->windowTitle(), "System 2 - Copy");
+  EXPECT_EQ(database.find("AREA", {2, kV8, 5})->text("DESCRIPTION"), "Yard");
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_FALSE(database.exists("ALRMSYS", {2}));
+  EXPECT_FALSE(database.exists("AREA", {2}));
+  EXPECT_TRUE(database.exists("AREA", {1}));
+  EXPECT_EQ(form->windowTitle(), "System 1 - Bank");
+}
+
+TEST_F(EditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 4}});
+  database.upsert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"ROUTE", "12"}});
+  TZeltForm* form = open("TE_DrovaFrm");
+  press(Qt::Key_F2);
+  EXPECT_EQ(form->keyEdit("DROVANTEERNO")->text(), "3");
+  const auto refused = [&] {
+    press(Qt::Key_F3);
+    EXPECT_TRUE(form->isNew());
+    return boxes.takeTexts().join('|');
+  };
+  typeInto(form, "DESCRIPTION", "Gate");
+  EXPECT_EQ(refused(), "Drovanteer type cannot be blank");
+  form->pages().setValue("NODETYPE", 2);
+  typeInto(form, "SECPASSWD", "123");
+  EXPECT_EQ(refused(), "Password must be 10 digits long");
+  typeInto(form, "SECPASSWD", "1234567890");
+  EXPECT_EQ(refused(), "Mode must be selected");
+  form->pages().setValue("MODE", 1);
+  typeInto(form, "ROUTE", "12");
+  EXPECT_EQ(refused(), "Route Address 12 used by Drovanteer 2");
+  typeInto(form, "ROUTE", "13");
+  typeInto(form, "PORT", "1");
+  EXPECT_EQ(refused(), "Cannot have Direct Mode\n-- Must set the Port \"Comms Mode\" to \"Direct\"");
+  form->pages().setValue("MODE", 4);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_FALSE(form->isNew());
+  const Row panel = *database.find("DROVA", {1, 3});
+  EXPECT_EQ(panel.integer("ADDRESS"), 3);
+  EXPECT_EQ(panel.text("KVZFORMAT"), "27PELAR");
+  EXPECT_EQ(stored("TIMEZONE", 3, 0).time("ENDTIME8"), QTime(23, 59, 59));
+  EXPECT_THAT(takeQueue(), ElementsAre("1 2 3.16-16"));
+  picture(form, "TE_DrovaFrm");
+
+  // Its model stays; a V8 panel can't become another one yet, and none goes back.
+  EXPECT_FALSE(form->pages().field("NODETYPE").widget->isEnabled());
+  press(Qt::Key_F6);
+  form->pages().setValue("NODETYPE", 0);
+  press(Qt::Key_F4);
+  EXPECT_EQ(form->pages().number("NODETYPE"), 1);
+
+  add("AREA", kV8, 1);
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_FALSE(database.exists("DROVA", {1, kV8}));
+  EXPECT_FALSE(database.exists("AREA", {1, kV8}));
+  EXPECT_EQ(form->keyEdit("DROVANTEERNO")->text(), "2");
+}
+
+// --- event flag descriptions
+
+TEST_F(EditorsTest, EventFlagsAreDescribedInAGrid) {
+  add("EVNTDSC", kNewest, 4, {{"DESCRIPTION", "Bell"}});
+  QWidget* window = workspace.open("TInstaller_Events");
+  auto* grid = window->findChild<RecordGrid*>();
+  press(Qt::Key_F2);
+  type("256\t");
+  EXPECT_TRUE(soon([&] { return !boxes.texts.isEmpty(); }));
+  EXPECT_EQ(boxes.takeTexts().front(), "Event No. Out of Range.\nAllowed Range 1 to 255!");
+  EXPECT_EQ(grid->current().integer("DROVANTEERNO"), kNewest);
+  EXPECT_TRUE(grid->current().isNothing("DEVICENO"));
+
+  type("4");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Ensure the pair of Drovanteer number and event number is unique."));
+  EXPECT_TRUE(grid->isPending());
+  grid->editCell(grid->currentIndex());
+  type("5");
+  press(Qt::Key_Tab);
+  type("Siren");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("EVNTDSC", kNewest, 5).text("DESCRIPTION"), "Siren");
+  EXPECT_THAT(takeQueue(), ElementsAre("1 70 2.5-5"));
+  picture(window, "TInstaller_Events");
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_FALSE(database.exists("EVNTDSC", {1, kNewest, 5}));
 }
 
 }  // namespace

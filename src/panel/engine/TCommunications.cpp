@@ -113,6 +113,11 @@ void TCommunications::setAutoAnswer(int port, bool on, int rings) {
   modem->answerAfter(on ? std::max(1, rings) : 0);
 }
 
+bool TCommunications::answersCalls(int port) const {
+  const ModemPort* modem = isRunning() ? engine_->modem(port) : nullptr;
+  return modem && modem->answersCalls();
+}
+
 bool TCommunications::isModemBusy() const {
   if (!engine_) return false;
   return std::ranges::any_of(engine_->ports(), [this](const auto& port) {

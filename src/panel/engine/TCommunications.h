@@ -27,6 +27,7 @@ class TCommunications : public PanelCommunications {
   void Dial(int panel) override;
   void HangupModem() override;
   void setAutoAnswer(int port, bool on, int rings) override;
+  bool answersCalls(int port) const override;
   std::unique_ptr<BorrowedLine> borrowLine(int panel) override;
   bool isModemBusy() const override;
   void usbArrived(int com) override;

@@ -27,6 +27,7 @@ void TVEdit::setPick(std::function<void()> pick) {
     connect(button, &QAction::triggered, this, [this] { pick_(); });
   }
   pick_ = std::move(pick);
+  updateGeometry();
 }
 
 std::optional<int> TVEdit::number() const {

@@ -8,6 +8,12 @@ FieldSpec text(const QString& column, const QString& label, int length) {
   return {.control = FieldControl::Text, .columns = {column}, .label = label, .length = length};
 }
 
+FieldSpec secret(const QString& column, const QString& label, int length) {
+  FieldSpec field = text(column, label, length);
+  field.isSecret = true;
+  return field;
+}
+
 FieldSpec number(const QString& column, const QString& label, KindByModel kind) {
   return {.control = FieldControl::Number, .columns = {column}, .label = label, .kind = std::move(kind)};
 }
@@ -82,6 +88,10 @@ FieldSpec memo(const QString& column, const QString& label) {
 
 FieldSpec label(const QString& name, const QString& label) {
   return {.control = FieldControl::Label, .columns = {name}, .label = label};
+}
+
+FieldSpec note(const QString& text) {
+  return {.control = FieldControl::Note, .columns = {"_NOTE"}, .label = text};
 }
 
 }  // namespace fields

@@ -23,6 +23,7 @@ inline constexpr PanelModelSet kPanelsWithWords{PanelModel::V8, PanelModel::Drov
 struct KindByModel {
   KindByModel(TVEditCodes all = VFT_NONE) : v8(all), drovanteer10(all) {}
   KindByModel(TVEditCodes v8, TVEditCodes drovanteer10) : v8(v8), drovanteer10(drovanteer10) {}
+  KindByModel(const ValueKind& all) : v8(all), drovanteer10(all) {}
 
   const ValueKind& of(PanelModel model) const { return model == PanelModel::V8 ? v8 : drovanteer10; }
 
@@ -44,7 +45,21 @@ inline Condition isNot(const QString& column, std::vector<int> numbers) {
   return {column, std::move(numbers), false};
 }
 
-enum class FieldControl { Text, Number, Check, Combo, Radio, Boxes, Time, Date, AreaOrGroup, Colour, Memo, Label };
+enum class FieldControl {
+  Text,
+  Number,
+  Check,
+  Combo,
+  Radio,
+  Boxes,
+  Time,
+  Date,
+  AreaOrGroup,
+  Colour,
+  Memo,
+  Label,
+  Note
+};
 
 // A field, or a few that one control shows, with its label.
 struct FieldSpec {
@@ -72,6 +87,7 @@ struct FieldSpec {
   QVariant initialV8 = {};
   bool onlyDigits = false;
   bool readOnly = false;
+  bool isSecret = false;
   bool isEventFlag = false;
   bool areAreas = false;
 
@@ -106,6 +122,7 @@ struct FieldSpec {
 namespace fields {
 
 FieldSpec text(const QString& column, const QString& label, int length = 0);
+FieldSpec secret(const QString& column, const QString& label, int length);  // readable only while it is typed
 FieldSpec number(const QString& column, const QString& label, KindByModel kind);
 FieldSpec reference(const QString& column, const QString& label, KindByModel kind, const SearchListInfo& list);
 FieldSpec eventFlag(const QString& column,
@@ -124,6 +141,8 @@ FieldSpec colour(const QString& column, const QString& label);
 FieldSpec memo(const QString& column, const QString& label);
 FieldSpec label(const QString& name,
                 const QString& label);  // no field: the editor's code says what it shows
+
+FieldSpec note(const QString& text);  // explains the fields above it
 
 }  // namespace fields
 

@@ -8,7 +8,6 @@
 
 #include "core/Requests.h"
 #include "windows/Pictures.h"
-#include "windows/Questions.h"
 
 namespace {
 
@@ -121,9 +120,9 @@ bool EditorWindow::attempt(const std::function<void()>& step) {
   return false;
 }
 
-bool EditorWindow::confirm(const QString& question) {
+bool EditorWindow::confirm(const QString& question, Buttons buttons) {
   const QPointer<EditorWindow> self(this);
-  const bool yes = confirmed(this, question);
+  const bool yes = confirmed(this, question, buttons);
   if (!self) throw Stopped();
   interrupt();
   return yes;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "core/TDataModule1.h"
+#include "windows/Questions.h"
 #include "windows/RangeDialog.h"
 #include "windows/Workspace.h"
 #include "windows/editor/RecordWindow.h"
@@ -51,7 +52,9 @@ class EditorWindow : public QWidget, public RecordWindow, public UnsavedWork {
 
   // A step of the operator. False when it ended early; the operator knows why.
   bool attempt(const std::function<void()>& step);
-  bool confirm(const QString& question);  // throws Stopped when the window is gone afterwards, as the next three
+  bool confirm(
+      const QString& question,
+      Buttons buttons = Buttons::YesNo);  // throws Stopped when the window is gone afterwards, as the next three
   void inform(const QString& text);
   void complain(const QString& text);
   void settle(bool modified, const QString& question, const std::function<void()>& save);

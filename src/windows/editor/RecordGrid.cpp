@@ -41,7 +41,7 @@ class RecordGrid::Page : public QAbstractTableModel {
     if (text == data(index, Qt::EditRole).toString()) return true;
     const QString fault = check(column.kind, text, ValueUse::Key);
     if (!fault.isEmpty()) {
-      emit grid_.refused(column.outOfRange.isEmpty() ? fault : column.outOfRange);
+      emit grid_.refused(column.outOfRange.isEmpty() ? fault : column.outOfRange, index);
       return false;
     }
     if (pending < 0) {
@@ -163,6 +163,13 @@ Row RecordGrid::current() const {
   return row < 0 ? Row() : page_->rows[size_t(row)];
 }
 
+void RecordGrid::editCell(const QModelIndex& cell) {
+  finishCell();
+  setFocus();
+  setCurrentIndex(cell);
+  edit(cell);
+}
+
 // A cell's editor stores its text when it loses the focus.
 void RecordGrid::finishCell() {
   if (state() == EditingState) setFocus();
@@ -171,9 +178,7 @@ void RecordGrid::finishCell() {
 void RecordGrid::insert(const Row& values, const QString& editColumn) {
   page_->insert(values);
   for (int i = 0; i < page_->columnCount(); ++i)
-    if (page_->columns[size_t(i)].name == editColumn) setCurrentIndex(page_->index(0, i));
-  setFocus();
-  edit(currentIndex());
+    if (page_->columns[size_t(i)].name == editColumn) editCell(page_->index(0, i));
 }
 
 void RecordGrid::post() {

@@ -34,6 +34,7 @@ class RecordGrid : public QTableView {
   bool isEmpty() const;
   bool isPending() const;
   Row current() const;  // with what was typed
+  void editCell(const QModelIndex& cell);
   void finishCell();
   void insert(const Row& values, const QString& editColumn);
   void post();
@@ -46,8 +47,8 @@ class RecordGrid : public QTableView {
   void last();
 
  signals:
-  void refused(const QString& text);  // a typed number; the old one is back
-  void rowLeft();                     // with a pending row behind
+  void refused(const QString& text, const QModelIndex& cell);  // a typed number; the old one is back
+  void rowLeft();                                              // with a pending row behind
 
  protected:
   void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;

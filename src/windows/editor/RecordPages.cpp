@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr int kNoteWidth = 480;
+
 // The rows of a lookup table: a number and its text.
 ListItems itemsOf(TMyDatabase& database, const QString& table) {
   const TableSchema& schema = Schema::instance().table(table);
@@ -90,29 +92,31 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
   field.widget->setObjectName(spec.name());
   if (!spec.hintText.isEmpty()) field.widget->setToolTip(spec.hintText);
 
-  if (spec.control == FieldControl::Check || hasOwnFrame(spec.control)) {
-    grid.addWidget(field.widget, row, column, 1, 2);
+  const bool hasOwnLabel = spec.control == FieldControl::Check || hasOwnFrame(spec.control);
+  auto* cell = new QHBoxLayout;
+  cell->setSpacing(6);
+  cell->addWidget(field.widget);
+  if (!spec.unitText.isEmpty()) {
+    auto* unit = new QLabel(spec.unitText);
+    cell->addWidget(unit);
+    field.around.push_back(unit);
+  }
+  if (!spec.buttonText.isEmpty()) {
+    field.button = new QPushButton(spec.buttonText);
+    cell->addWidget(field.button);
+    field.around.push_back(field.button);
+  }
+  if (!isTable && spec.control != FieldControl::Note) cell->addStretch(1);
+  if (spec.control == FieldControl::Note) {
+    grid.addLayout(cell, row, column, 1, 3);
+  } else if (hasOwnLabel) {
+    grid.addLayout(cell, row, column, 1, 2);
   } else {
     auto* label = new QLabel(spec.label);
     label->setBuddy(field.widget);
     const bool isTall = spec.control == FieldControl::Boxes || spec.control == FieldControl::Memo;
     grid.addWidget(label, row, column, Qt::AlignLeft | (isTall ? Qt::AlignTop : Qt::AlignVCenter));
     field.around.push_back(label);
-    auto* cell = new QHBoxLayout;
-    cell->setSpacing(6);
-    cell->addWidget(field.widget);
-    if (!spec.unitText.isEmpty()) {
-      auto* unit = new QLabel(spec.unitText);
-      cell->addWidget(unit);
-      field.around.push_back(unit);
-    }
-    if (!spec.buttonText.isEmpty()) {
-      auto* button = new QPushButton(spec.buttonText);
-      cell->addWidget(button);
-      field.around.push_back(button);
-      field.button = button;
-    }
-    if (!isTable) cell->addStretch(1);
     grid.addLayout(cell, row, column + 1);
   }
   if (field.control) {
@@ -135,6 +139,7 @@ QWidget* RecordPages::createControl(const FieldSpec& spec, BoundControl*& contro
       const FieldSchema* field = table_.field(spec.name());
       const int width = field && field->type == FieldType::Text ? field->width : 0;
       edit->setMaxLength(spec.length > 0 ? spec.length : width > 0 ? width : 32767);
+      if (spec.isSecret) edit->setEchoMode(QLineEdit::PasswordEchoOnEdit);
       if (spec.onlyDigits) edit->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d*"), edit));
       return made(edit);
     }
@@ -160,6 +165,12 @@ QWidget* RecordPages::createControl(const FieldSpec& spec, BoundControl*& contro
       return made(new TMemo_M);
     case FieldControl::Label:
       return new QLabel;
+    case FieldControl::Note: {
+      auto* note = new QLabel(spec.label);
+      note->setWordWrap(true);
+      note->setMaximumWidth(kNoteWidth);
+      return note;
+    }
   }
   return nullptr;
 }

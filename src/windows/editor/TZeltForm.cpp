@@ -234,7 +234,8 @@ bool TZeltForm::isFixed() const {
 
 void TZeltForm::start() {
   attempt([&] {
-    table_.first();
+    const QVariantList key = openingKey();
+    if (key.isEmpty() || !table_.find(key)) table_.first();
     showCurrent();
   });
   keys_.back().edit->setFocus();
@@ -498,6 +499,10 @@ void TZeltForm::deleteRecord() {
     transaction.commit();
   }
   removed();
+  showAfterDelete();
+}
+
+void TZeltForm::showAfterDelete() {
   if (!table_.isEmpty()) table_.refresh();
   showCurrent();
   notifyOthers();

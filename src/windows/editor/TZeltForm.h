@@ -43,14 +43,16 @@ class TZeltForm : public EditorWindow {
   virtual void confirmDelete();
   virtual void remove();  // in the transaction, as store()
   virtual void removed() {}
+  virtual void deleteRecord();
+  virtual QVariantList openingKey() const { return {}; }  // empty: the first record
   virtual void noticeCode(int /*code*/) {}
   virtual QString BuildCaption() const;
 
   const QString& table() const { return schema_.name; }
   int system() const { return system_; }
-  const QVariantList& key() const { return key_; }                                // of the shown record, stored or not
-  int panel() const { return keyValue("DROVANTEERNO"); }                          // 0: the records have none
-  int recordNumber() const { return key_.size() > 1 ? key_.back().toInt() : 0; }  // the last part of the key
+  const QVariantList& key() const { return key_; }                               // of the shown record, stored or not
+  int panel() const { return keyValue("DROVANTEERNO"); }                         // 0: the records have none
+  int recordNumber() const { return key_.isEmpty() ? 0 : key_.back().toInt(); }  // the last part of the key
   PanelModel model() const { return site().models.model(system_, panel()); }
   const Row& stored() const { return table_.row(); }  // the row as loaded; not for a new record
 
@@ -64,6 +66,7 @@ class TZeltForm : public EditorWindow {
   void goTo(const QVariantList& key);
   void refreshStates();
   void notifyOthers();
+  void showAfterDelete();
 
   bool finishEdit() override;
   bool isAllowed(EditorCommand command) const override;
@@ -109,7 +112,6 @@ class TZeltForm : public EditorWindow {
   void checkFields();
   void transfer(EditorCommand command);
   void transferRecord(RequestType request);
-  void deleteRecord();
   void RefreshNotify(const QObject* sender, int kind, int code);
 
   const EditorSpec& spec_;

@@ -2,8 +2,10 @@
 
 #include "zeltlite/editors/Declarations.h"
 #include "zeltlite/editors/TE_AreaFrm.h"
+#include "zeltlite/editors/TE_DrovaFrm.h"
 #include "zeltlite/editors/TE_InputFrm.h"
 #include "zeltlite/editors/TE_PortFrm.h"
+#include "zeltlite/editors/TE_SystemFrm.h"
 #include "zeltlite/editors/TE_TimeZonesFrm.h"
 #include "zeltlite/editors/TInstaller_Events.h"
 
@@ -24,10 +26,17 @@ WindowSpec editor(const char* key) {
   return {.key = key, .create = [](Workspace& workspace) { return started(new Editor(workspace)); }};
 }
 
+WindowSpec single(WindowSpec window) {
+  window.single = true;
+  return window;
+}
+
 }  // namespace
 
 std::vector<WindowSpec> editorWindows() {
   return {
+      single(editor<TE_SystemFrm>("TE_SystemFrm")),
+      editor<TE_DrovaFrm>("TE_DrovaFrm"),
       editor<TE_AreaFrm>("TE_AreaFrm"),
       editor<TEd_InputFrm>("TEd_InputFrm"),
       editor<TE_PortFrm>("TE_PortFrm"),

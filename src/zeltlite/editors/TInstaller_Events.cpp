@@ -35,9 +35,13 @@ TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(worksp
   resize(605, 336);
   enableButtons();
 
-  connect(
-      grid_, &RecordGrid::refused, this, [this](const QString& text) { attempt([&] { throw Refusal{text}; }); },
-      Qt::QueuedConnection);
+  const auto typeAgain = [this](const QString& text, const QModelIndex& cell) {
+    attempt([&, stays = QPersistentModelIndex(cell)] {
+      complain(text);
+      if (stays.isValid()) grid_->editCell(stays);
+    });
+  };
+  connect(grid_, &RecordGrid::refused, this, typeAgain, Qt::QueuedConnection);
   connect(
       grid_, &RecordGrid::rowLeft, this, [this] { attempt([&] { post(); }); }, Qt::QueuedConnection);
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, [this](const QObject* sender) {

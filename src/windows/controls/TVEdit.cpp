@@ -16,7 +16,10 @@ TVEdit::TVEdit(const ValueKind& kind, ValueUse use, QWidget* parent) : QLineEdit
 
 void TVEdit::SetValidateNo(const ValueKind& kind) {
   kind_ = kind;
-  if (kind.hasRange()) setToolTip(hint(kind, use_));
+  if (kind.hasRange()) {
+    setToolTip(hint(kind, use_));
+    digits_ = std::max(digits_, int(QString::number(kind.maximum).size()));
+  }
   updateGeometry();
 }
 
@@ -99,7 +102,7 @@ void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
 
 // As wide as what may be typed.
 QSize TVEdit::sizeHint() const {
-  const int longest = kind_.hasRange() ? std::max(3, int(QString::number(kind_.maximum).size())) : maxLength();
+  const int longest = kind_.hasRange() ? digits_ : maxLength();
   const int width = fontMetrics().horizontalAdvance('0') * std::clamp(longest, 4, 40) + 16 + (pick_ ? 36 : 0);
   return {width, QLineEdit::sizeHint().height()};
 }

@@ -18,7 +18,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   explicit TVEdit(const ValueKind& kind = VFT_NONE, ValueUse use = ValueUse::Plain, QWidget* parent = nullptr);
 
   const ValueKind& kind() const { return kind_; }
-  void SetValidateNo(const ValueKind& kind);
+  void SetValidateNo(const ValueKind& kind);  // keeps the width that an earlier kind needed
   void setMandatory(bool mandatory) { mandatory_ = mandatory; }
   void setPick(std::function<void()> pick);
   bool canPick() const { return bool(pick_); }
@@ -56,6 +56,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   bool accept(Blank blank);
 
   ValueKind kind_;
+  int digits_ = 4;
   ValueUse use_;
   bool mandatory_ = false;
   QString remembered_;

@@ -142,6 +142,13 @@ RecordGrid::RecordGrid(TMyDatabase& database, const QString& table, std::vector<
   verticalHeader()->setFixedWidth(18);
   for (int i = 0; i < page_->columnCount(); ++i) setColumnWidth(i, page_->columns[size_t(i)].width);
   horizontalHeader()->setStretchLastSection(true);
+  horizontalHeader()->setHighlightSections(false);
+}
+
+QSize RecordGrid::sizeHint() const {
+  int width = verticalHeader()->width() + verticalScrollBar()->sizeHint().width() + 8;
+  for (const GridColumn& column : page_->columns) width += column.width;
+  return {width, 260};
 }
 
 RecordGrid::~RecordGrid() = default;

@@ -40,6 +40,7 @@ class RecordGrid : public QTableView {
   void post();
   void cancel();
   void removeCurrent();  // from the grid; the record is the caller's
+  QSize sizeHint() const override;
   void goTo(const QVariantList& key);
   void first();
   void prior();

@@ -27,8 +27,8 @@ ListItems itemsOf(TMyDatabase& database, const QString& table) {
   return items;
 }
 
-bool hasOwnFrame(FieldControl control) {
-  return control == FieldControl::Radio;
+bool hasLabelBeside(FieldControl control) {
+  return control != FieldControl::Check && control != FieldControl::Radio && control != FieldControl::Note;
 }
 
 // So that the controls of all groups without a frame stand below each other.
@@ -38,7 +38,7 @@ int widestLabel(const PageSpec& page) {
     if (!group.caption.isEmpty() || !group.headings.isEmpty()) continue;
     const size_t rows = (group.fields.size() + size_t(group.columns) - 1) / size_t(group.columns);
     for (size_t i = 0; i < rows; ++i)
-      if (group.fields[i].control != FieldControl::Check && !hasOwnFrame(group.fields[i].control))
+      if (hasLabelBeside(group.fields[i].control))
         width = std::max(width, QLabel(group.fields[i].label).sizeHint().width());
   }
   return width;
@@ -92,7 +92,6 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
   field.widget->setObjectName(spec.name());
   if (!spec.hintText.isEmpty()) field.widget->setToolTip(spec.hintText);
 
-  const bool hasOwnLabel = spec.control == FieldControl::Check || hasOwnFrame(spec.control);
   auto* cell = new QHBoxLayout;
   cell->setSpacing(6);
   cell->addWidget(field.widget);
@@ -107,10 +106,8 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
     field.around.push_back(field.button);
   }
   if (!isTable && spec.control != FieldControl::Note) cell->addStretch(1);
-  if (spec.control == FieldControl::Note) {
-    grid.addLayout(cell, row, column, 1, 3);
-  } else if (hasOwnLabel) {
-    grid.addLayout(cell, row, column, 1, 2);
+  if (!hasLabelBeside(spec.control)) {
+    grid.addLayout(cell, row, column, 1, spec.control == FieldControl::Note ? 3 : 2);
   } else {
     auto* label = new QLabel(spec.label);
     label->setBuddy(field.widget);
@@ -128,7 +125,7 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
   fields_.push_back(std::move(field));
 }
 
-QWidget* RecordPages::createControl(const FieldSpec& spec, BoundControl*& control) const {
+QWidget* RecordPages::createControl(const FieldSpec& spec, BoundControl*& control) {
   const auto made = [&](auto* widget) -> QWidget* {
     control = widget;
     return widget;
@@ -143,8 +140,12 @@ QWidget* RecordPages::createControl(const FieldSpec& spec, BoundControl*& contro
       if (spec.onlyDigits) edit->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d*"), edit));
       return made(edit);
     }
-    case FieldControl::Number:
-      return made(new TVEdit(spec.kind.drovanteer10));
+    case FieldControl::Number: {
+      auto* edit = new TVEdit(spec.kind.v8);
+      edit->SetValidateNo(spec.kind.drovanteer10);
+      if (spec.list) edit->setPick([this, edit, list = spec.list] { emit pickWanted(*edit, *list); });
+      return made(edit);
+    }
     case FieldControl::Check:
       return made(new tCheckBox_M(spec.label));
     case FieldControl::Combo:
@@ -157,8 +158,13 @@ QWidget* RecordPages::createControl(const FieldSpec& spec, BoundControl*& contro
       return made(new TED_DateTime(DF_Time));
     case FieldControl::Date:
       return made(new TED_DateTime(DF_Date));
-    case FieldControl::AreaOrGroup:
-      return made(new AreaOrGroupEdit);
+    case FieldControl::AreaOrGroup: {
+      auto* areas = new AreaOrGroupEdit;
+      areas->numberEdit()->setPick([this, areas] {
+        emit pickWanted(*areas->numberEdit(), areas->isGroup() ? TAreaGroupSrchlst : TAreaSrchlst);
+      });
+      return made(areas);
+    }
     case FieldControl::Colour:
       return made(new TTxtColor);
     case FieldControl::Memo:

@@ -52,11 +52,12 @@ class RecordPages : public QTabWidget {
 
  signals:
   void changed(const QString& column);
+  void pickWanted(TVEdit& edit, const SearchListInfo& list);
 
  private:
   QWidget* createGroup(const GroupSpec& group, int labelWidth);
   void addField(QGridLayout& grid, int row, int column, const FieldSpec& spec, bool isTable);
-  QWidget* createControl(const FieldSpec& spec, BoundControl*& control) const;
+  QWidget* createControl(const FieldSpec& spec, BoundControl*& control);
   bool holds(const std::vector<Condition>& conditions) const;
   QVariant typed(const QString& column, const QVariant& value) const;
 

@@ -11,7 +11,6 @@
 #include "core/Panels.h"
 #include "core/Requests.h"
 #include "windows/PickList.h"
-#include "windows/controls/AreaOrGroupEdit.h"
 #include "windows/controls/TVEdit.h"
 #include "windows/editor/TWordEdit.h"
 
@@ -49,7 +48,8 @@ void TZeltForm::createKeyRow(QHBoxLayout& row) {
   for (const QString& column : schema_.key) {
     if (column == "SYSTEMNO" && !isSystem) continue;
     const bool isPanel = column == "DROVANTEERNO";
-    auto* edit = new TVEdit(isPanel ? ValueKind(VFT_DROVANTEER) : spec_.number.drovanteer10, ValueUse::Key);
+    auto* edit = new TVEdit(isPanel ? ValueKind(VFT_DROVANTEER) : spec_.number.v8, ValueUse::Key);
+    if (!isPanel) edit->SetValidateNo(spec_.number.drovanteer10);
     edit->setObjectName(column);
     edit->setMandatory(true);
     edit->setPick([this, isPanel, alone = schema_.key.size() == 2] {
@@ -78,21 +78,16 @@ void TZeltForm::connectFields() {
     fieldChanged(column);
     refreshStates();
   });
+  connect(pages_, &RecordPages::pickWanted, this,
+          [this](TVEdit& edit, const SearchListInfo& list) { attempt([&] { pickReference(edit, list); }); });
   for (const RecordPages::Field& field : pages_->fields()) {
     const FieldSpec& spec = *field.spec;
     if (field.button)
       connect(field.button, &QAbstractButton::clicked, this,
               [this, name = spec.name()] { attempt([&] { buttonPressed(name); }); });
-    if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.list) {
-      edit->setPick([this, edit, list = spec.list] { attempt([&] { pickReference(*edit, *list); }); });
-      if (spec.isEventFlag)
-        connect(edit, &TVEdit::left, this,
-                [this, edit] { attempt([&] { describeEventFlag(edit->number().value_or(0)); }); });
-    }
-    if (auto* areas = dynamic_cast<AreaOrGroupEdit*>(field.widget))
-      areas->numberEdit()->setPick([this, areas] {
-        attempt([&] { pickReference(*areas->numberEdit(), areas->isGroup() ? TAreaGroupSrchlst : TAreaSrchlst); });
-      });
+    if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.isEventFlag)
+      connect(edit, &TVEdit::left, this,
+              [this, edit] { attempt([&] { describeEventFlag(edit->number().value_or(0)); }); });
     if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && spec.areAreas)
       connect(boxes, &TAreasPanel::rightClicked, this, [this](int bit) {
         if (auto* areas = dynamic_cast<RecordWindow*>(workspace().open("TE_AreaFrm")))
@@ -238,6 +233,7 @@ void TZeltForm::start() {
     if (key.isEmpty() || !table_.find(key)) table_.first();
     showCurrent();
   });
+  layout()->activate();  // the main window asks for the size next
   keys_.back().edit->setFocus();
 }
 

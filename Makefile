@@ -1,7 +1,7 @@
 # Everything a newcomer needs: "make run" and "make test" install, build and start.
 .PHONY: run test build bench packages check-memory clean
 
-run: build
+run: packages
 	@scripts/run Zeltlite
 
 test: build

@@ -1,8 +1,12 @@
 # Everything a newcomer needs: "make run" and "make test" install, build and start.
-.PHONY: run test build bench packages check-memory clean
+.PHONY: run demo test build bench packages check-memory clean
 
 run: packages
 	@scripts/run Zeltlite
+
+# The program on a site of simulated panels, with settings and a database of its own.
+demo: build
+	@scripts/run demonstration build/demonstration
 
 test: build
 	@ctest --preset default

@@ -293,9 +293,10 @@ void TMainForm::ChangeSystem(int system) {
 }
 
 void TMainForm::showNewEvents() {
-  site_.alarms.refresh();
+  // The list comes first, since it acts on what is new.
   if (!site_.alarms.isEmpty() && state_ == State::LoggedOn && !find("TAlarmDlg"))
     open("TAlarmDlg", Opening::WithoutKeyboard);
+  site_.alarms.refresh();
 }
 
 void TMainForm::LogOff() {

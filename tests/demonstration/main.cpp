@@ -1,0 +1,92 @@
+#include <QCoreApplication>
+#include <QDir>
+#include <QProcess>
+#include <QTextStream>
+
+#include "core/Requests.h"
+#include "core/TDataModule1.h"
+#include "database/CreateDatabase.h"
+#include "machine/DatabaseAliases.h"
+#include "machine/OperatorPassword.h"
+#include "machine/Settings.h"
+#include "panel/Demonstration.h"
+#include "panel/PanelLine.h"
+#include "panel/engine/Panel.h"
+#include "panel/engine/Port.h"
+#include "support/ToldShell.h"
+#include "zeltlite/shell/Rights.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int kPanels = 3;
+constexpr char kOperator[] = "GUARD";
+const QString kPanelNames[kPanels] = {"Head Office", "Warehouse", "Workshop"};
+
+QString addressOf(int panel) {
+  return QString("127.0.0.%1").arg(panel + 1);
+}
+
+// A live system with a port for each panel and one operator who may do everything.
+void createSite(TMyDatabase& database) {
+  Transaction transaction(database);
+  database.upsert("ALRMSYS", {{"SYSTEMNO", 1}, {"DESCRIPTION", "Demonstration"}, {"LIVESYSTEM", true}});
+  for (int panel = 1; panel <= kPanels; ++panel) {
+    database.insert("PORTS", {{"SYSTEMNO", 1},
+                              {"DEVICENO", panel},
+                              {"DESCRIPTION", kPanelNames[panel - 1]},
+                              {"COMMSMODE", int(CommsMode::Udp)},
+                              {"IP_ADDRESS", addressOf(panel)},
+                              {"IP_PORT", "3001"}});
+    database.insert("DROVA", {{"SYSTEMNO", 1},
+                              {"DROVANTEERNO", panel},
+                              {"DESCRIPTION", kPanelNames[panel - 1]},
+                              {"PORT", panel},
+                              {"MODE", int(DialStyle::Udp)},
+                              {"NODETYPE", 2}});
+  }
+  database.insert("ALUSER",
+                  {{"USERID", 1}, {"NAME", kOperator}, {"PASSWD", HashOperatorPassword(kOperator)}, {"OPTIONS", 1}});
+  Rights(database).RebuildMenuRights();
+
+  ToldShell nobody;
+  TDataModule1 site(database, nobody);
+  for (const RecordType type : {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input,
+                                RecordType::ArmingStation, RecordType::Door, RecordType::RelayMap})
+    TCommand(site, type).UploadAll(0);
+  transaction.commit();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  QCoreApplication application(argc, argv);
+  const QDir folder(application.arguments().value(1, "demonstration"));
+  folder.mkpath(".");
+  qputenv("MORVA_SETTINGS", folder.absoluteFilePath("settings.json").toUtf8());
+
+  const DatabaseAlias alias{.database = folder.absoluteFilePath("morva.db")};
+  if (!QFile::exists(alias.database)) {
+    storeAlias(kSingleUserAlias, alias);
+    Settings().setText("Communications", "OwnAddress", "127.0.0.1");
+    createDatabase(alias);
+    TMyDatabase database(alias);
+    createSite(database);
+  }
+
+  std::vector<std::unique_ptr<sim::UdpLine>> lines;
+  std::vector<std::unique_ptr<sim::Demonstration>> buildings;
+  for (int panel = 1; panel <= kPanels; ++panel) {
+    lines.push_back(std::make_unique<sim::UdpLine>(addressOf(panel)));
+    buildings.push_back(std::make_unique<sim::Demonstration>(lines.back()->add({.address = panel}), panel - 1));
+    buildings.back()->live(20s);
+  }
+
+  QTextStream(stdout) << "\nLog in as " << kOperator << " with the password " << kOperator << ".\n" << Qt::endl;
+  QProcess program;
+  program.setProcessChannelMode(QProcess::ForwardedChannels);
+  QObject::connect(&program, &QProcess::finished, &application, &QCoreApplication::exit);
+  program.start(QDir(QCoreApplication::applicationDirPath()).filePath("Zeltlite"), {});
+  return application.exec();
+}

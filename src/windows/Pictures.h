@@ -21,7 +21,8 @@ enum class Picture {
   Clone,
   Pick,
   Edit,
-  Folder
+  Folder,
+  Program  // the suite's own
 };
 
 QIcon icon(Picture picture);

@@ -179,10 +179,10 @@ RowTable::RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWid
   for (int i = 0; i < int(columns.size()); ++i) {
     const RowColumn& column = columns[size_t(i)];
     titles = titles || !column.title.isEmpty();
-    if (column.width > 0)
-      setColumnWidth(i, column.width);
-    else
-      horizontalHeader()->setSectionResizeMode(i, QHeaderView::Stretch);
+    setColumnWidth(i, column.width);
+    if (!column.grows) continue;
+    growing_ = i;
+    growingWidth_ = column.width;
   }
   horizontalHeader()->setVisible(titles);
 
@@ -263,6 +263,13 @@ std::optional<Row> RowTable::currentRow() const {
 void RowTable::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
   QTableView::currentChanged(current, previous);
   emit currentRowChanged();
+}
+
+void RowTable::resizeEvent(QResizeEvent* event) {
+  QTableView::resizeEvent(event);
+  if (growing_ < 0) return;
+  const int others = horizontalHeader()->length() - columnWidth(growing_);
+  setColumnWidth(growing_, std::max(growingWidth_, viewport()->width() - others));
 }
 
 void RowTable::keyPressEvent(QKeyEvent* event) {

@@ -12,7 +12,8 @@
 struct RowColumn {
   QString title;
   QString field;
-  int width = 0;                                 // pixels; 0: takes what is left
+  int width = 0;       // pixels
+  bool grows = false;  // takes what the others leave
   std::function<QString(const Row&)> text = {};  // instead of the field's value
 };
 
@@ -88,6 +89,7 @@ class RowTable : public QTableView {
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
   void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
 
  private:
@@ -95,5 +97,7 @@ class RowTable : public QTableView {
   void scrolled(int value);
 
   RowPages* pages_;
+  int growing_ = -1;  // column
+  int growingWidth_ = 0;
   bool fetching_ = false;
 };

@@ -45,6 +45,9 @@ void createSite(TMyDatabase& database) {
                               {"PORT", panel},
                               {"MODE", int(DialStyle::Udp)},
                               {"NODETYPE", 2}});
+    // Doors are uploaded by their controller.
+    database.insert("DGP",
+                    {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}, {"POLLDGP", true}, {"DGPTYP", 1}});
   }
   database.insert("ALUSER",
                   {{"USERID", 1}, {"NAME", kOperator}, {"PASSWD", HashOperatorPassword(kOperator)}, {"OPTIONS", 1}});

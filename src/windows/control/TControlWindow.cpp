@@ -81,7 +81,7 @@ QWidget* TControlWindow::commandPage() {
     const QString panel = QString("%1.%2").arg(site_.system()).arg(target.panel);
     return kind_.digits > 0 ? panel + QString(".%1").arg(target.device) : panel;
   };
-  list_ = new RowTable(devices(), {{.width = 80, .text = key}, {.field = "DESCRIPTION"}});
+  list_ = new RowTable(devices(), {{.width = 80, .text = key}, {.field = "DESCRIPTION", .width = 120, .grows = true}});
   list_->setToolTip("Double Click to Select");
   new EmptyHint(
       "Nothing to choose from here. Devices appear when they are stored in their editor or uploaded "

@@ -12,7 +12,7 @@
 const CommandQueueView TCmdQueFrm{
     .caption = "Command Queue",
     .helpTopic = 69,
-    .columns = {{"Command", "DESCRIPTION", 232},
+    .columns = {{"Command", "DESCRIPTION", 232, true},
                 {"Drovanteer", "DROVANO", 80},
                 {"Start", "DEVSTRTNO", 66},
                 {"Finish", "DEVFNSHNO", 66},
@@ -29,7 +29,7 @@ const CommandQueueView TCmdQueIdleFrm{
     .helpTopic = 1001,
     .timed = true,
     .columns = {{"Send Date/Time", "SENDDATETIME", 140},
-                {"Command", "DESCRIPTION", 232},
+                {"Command", "DESCRIPTION", 232, true},
                 {"Drovanteer", "DROVANO", 80},
                 {"Start", "DEVSTRTNO", 66},
                 {"Finish", "DEVFNSHNO", 66},

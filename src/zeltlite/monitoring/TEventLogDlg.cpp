@@ -26,7 +26,7 @@ TFlushTable events(TDataModule1& site) {
 
 std::vector<RowColumn> columns() {
   std::vector<RowColumn> columns{
-      {"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 430}, {"USERNAME", "USERNAME", 110}};
+      {"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 430, true}, {"USERNAME", "USERNAME", 110}};
   for (int i = 1; i <= 8; ++i) {
     const QString field = QString("DATA%1").arg(i);
     columns.push_back({field, field, 55});

@@ -7,20 +7,12 @@
 #include "core/TDataModule1.h"
 #include "windows/EmptyHint.h"
 #include "windows/Pictures.h"
+#include "windows/RowTable.h"
 #include "windows/Workspace.h"
 
 const CommandQueueView TCmdQueFrm{
     .caption = "Command Queue",
     .helpTopic = 69,
-    .columns = {{"Command", "DESCRIPTION", 232, true},
-                {"Drovanteer", "DROVANO", 80},
-                {"Start", "DEVSTRTNO", 66},
-                {"Finish", "DEVFNSHNO", 66},
-                {"Master Device", "MASTERDEVNO", 100},
-                {"Trans. Count", "TRANSCOUNT", 90},
-                {"Dev. Type", "DEVTYPE", 75},
-                {"Req. Type", "REQTYPE", 75},
-                {"CommandId", "COMMANDID", 80}},
     .emptyText = "No command is waiting.",
 };
 
@@ -28,20 +20,19 @@ const CommandQueueView TCmdQueIdleFrm{
     .caption = "Command Queue Timed",
     .helpTopic = 1001,
     .timed = true,
-    .columns = {{"Send Date/Time", "SENDDATETIME", 140},
-                {"Command", "DESCRIPTION", 232, true},
-                {"Drovanteer", "DROVANO", 80},
-                {"Start", "DEVSTRTNO", 66},
-                {"Finish", "DEVFNSHNO", 66},
-                {"Master Device", "MASTERDEVNO", 100},
-                {"Trans. Count", "TRANSCOUNT", 90},
-                {"Dev. Type", "DEVTYPE", 75},
-                {"Req. Type", "REQTYPE", 75},
-                {"CommandId", "COMMANDID", 80}},
     .emptyText = "No command is waiting for its time.",
 };
 
 namespace {
+
+std::vector<RowColumn> columns(bool timed) {
+  std::vector<RowColumn> columns{
+      {"Command", "DESCRIPTION", 232, true}, {"Drovanteer", "DROVANO", 80},         {"Start", "DEVSTRTNO", 66},
+      {"Finish", "DEVFNSHNO", 66},           {"Master Device", "MASTERDEVNO", 100}, {"Trans. Count", "TRANSCOUNT", 90},
+      {"Dev. Type", "DEVTYPE", 75},          {"Req. Type", "REQTYPE", 75},          {"CommandId", "COMMANDID", 80}};
+  if (timed) columns.insert(columns.begin(), {"Send Date/Time", "SENDDATETIME", 140});
+  return columns;
+}
 
 TFlushTable commands(TDataModule1& site, bool timed) {
   TFlushTable commands(site.database, "CMDQUE", timed ? QStringList{"SYSTEMNO", "SENDDATETIME"} : QStringList());
@@ -53,7 +44,9 @@ TFlushTable commands(TDataModule1& site, bool timed) {
 }  // namespace
 
 CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueView& view)
-    : workspace_(workspace), view_(view), list_(new RowTable(commands(workspace.site(), view.timed), view.columns)) {
+    : workspace_(workspace),
+      view_(view),
+      list_(new RowTable(commands(workspace.site(), view.timed), columns(view.timed))) {
   setWindowTitle(view.caption);
   new EmptyHint(view.emptyText, list_);
 

@@ -1,10 +1,8 @@
 #pragma once
 
 #include <QWidget>
-#include <vector>
 
-#include "windows/RowTable.h"
-
+class RowTable;
 class Workspace;
 
 // The commands that wait for the panels, either those to be sent at once or the timed ones.
@@ -12,7 +10,6 @@ struct CommandQueueView {
   QString caption;
   int helpTopic = 0;
   bool timed = false;
-  std::vector<RowColumn> columns;
   QString emptyText;
 };
 

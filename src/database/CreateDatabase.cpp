@@ -28,7 +28,7 @@ const QJsonObject& shippedRows() {
 // A file under another name until it is complete, so that an interruption leaves no half database.
 DatabaseAlias unfinished(DatabaseAlias alias) {
   alias.database += ".new";
-  QFile::remove(alias.database);
+  for (const char* part : {"", "-wal", "-shm"}) QFile::remove(alias.database + part);
   QDir().mkpath(QFileInfo(alias.database).path());
   return alias;
 }

@@ -12,9 +12,21 @@ std::unique_ptr<const Dialect> Dialect::of(DatabaseAlias::Engine engine) {
   return std::make_unique<FirebirdDialect>();
 }
 
+DatabaseError Dialect::error(const QSqlError& error) const {
+  using Kind = DatabaseError::Kind;
+  static const QHash<Kind, QString> words{
+      {Kind::KeyViolation, "There is a record with this key already."},
+      {Kind::DiskFull, "The disk is full. Nothing was stored."},
+      {Kind::Busy, "Another program is writing to the database. Please try again."},
+      {Kind::Damaged, "The database is damaged."},
+  };
+  const QString text = error.text().trimmed();
+  return {kind(error), words.contains(kind(error)) ? words[kind(error)] + " (" + text + ')' : text};
+}
+
 void Dialect::run(QSqlDatabase& connection, const QString& statement) const {
   QSqlQuery query(connection);
-  if (!query.exec(statement)) throw DatabaseError(kind(query.lastError()), query.lastError().text());
+  if (!query.exec(statement)) throw error(query.lastError());
 }
 
 namespace {

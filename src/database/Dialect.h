@@ -36,10 +36,13 @@ class Dialect {
   virtual QString dataVersion() const = 0;
   virtual bool countsOwnWrites() const { return false; }
 
-  // Whether a prepared statement outlives the transaction that it ran in.
+  // Whether a prepared statement outlives the transaction that it ran in, and reading alone needs none.
   virtual bool keepsStatements() const { return true; }
 
+  virtual bool isConnectionLost(const QSqlError&) const { return false; }
+
   virtual DatabaseError::Kind kind(const QSqlError& error) const = 0;
+  DatabaseError error(const QSqlError& error) const;  // in words for the operator
 
   // Refuses numbers that don't fit and cuts texts to their width: the same on every engine.
   static QVariant fitted(const FieldSchema& field, const QVariant& value);

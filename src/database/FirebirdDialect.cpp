@@ -5,7 +5,9 @@
 #include <QFile>
 #include <QLibrary>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QSqlDriver>
+#include <QTcpSocket>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -116,12 +118,20 @@ void FirebirdDialect::create(const DatabaseAlias& alias) {
 }
 
 void FirebirdDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) const {
-  connection.setHostName(alias.host);
-  if (!alias.isEmbedded()) connection.setPort(alias.port);
+  if (!alias.isEmbedded()) {
+    // The client would wait minutes for a server that is switched off.
+    QTcpSocket server;
+    server.connectToHost(alias.host, quint16(alias.port));
+    if (!server.waitForConnected(kBusyTimeout))
+      throw DatabaseError(DatabaseError::Kind::Other,
+                          QString("The database server %1 does not answer").arg(alias.host));
+    connection.setHostName(alias.host);
+    connection.setPort(alias.port);
+  }
   connection.setDatabaseName(alias.database);
   connection.setUserName(alias.user);
   connection.setPassword(alias.password);
-  if (!connection.open()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
+  if (!connection.open()) throw error(connection.lastError());
 }
 
 QVariant FirebirdDialect::toStored(const QVariant& value) const {
@@ -175,7 +185,7 @@ QString FirebirdDialect::limited(const QString& select, int count) const {
 void FirebirdDialect::begin(QSqlDatabase& connection) const {
   const QDeadlineTimer deadline(kBusyTimeout);
   for (;;) {
-    if (!connection.transaction()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
+    if (!connection.transaction()) throw error(connection.lastError());
     try {
       const CallLimit limit(connection, deadline);
       run(connection, R"(UPDATE "WRITERS" SET "TURN" = "TURN" + 1)");
@@ -188,7 +198,14 @@ void FirebirdDialect::begin(QSqlDatabase& connection) const {
 }
 
 void FirebirdDialect::commit(QSqlDatabase& connection) const {
-  if (!connection.commit()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
+  if (!connection.commit()) throw error(connection.lastError());
+}
+
+bool FirebirdDialect::isConnectionLost(const QSqlError& error) const {
+  static const QRegularExpression lost(
+      "connection (shutdown|lost)|(reading data from|writing data to) the connection|complete network request",
+      QRegularExpression::CaseInsensitiveOption);
+  return lost.match(error.text()).hasMatch();
 }
 
 // The driver gives a coarse number; -902 alone means a damaged file, a lost connection and more.

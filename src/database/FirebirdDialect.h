@@ -28,5 +28,6 @@ class FirebirdDialect : public Dialect {
   QString dataVersion() const override { return R"(SELECT "TURN" FROM "WRITERS")"; }
   bool countsOwnWrites() const override { return true; }
   bool keepsStatements() const override { return false; }
+  bool isConnectionLost(const QSqlError& error) const override;
   DatabaseError::Kind kind(const QSqlError& error) const override;
 };

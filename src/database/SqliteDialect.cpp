@@ -32,7 +32,7 @@ QString columnType(FieldType type) {
 void SqliteDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) const {
   connection.setDatabaseName(alias.database);
   connection.setConnectOptions("QSQLITE_BUSY_TIMEOUT=" + QString::number(kBusyTimeout));
-  if (!connection.open()) throw DatabaseError(kind(connection.lastError()), connection.lastError().text());
+  if (!connection.open()) throw error(connection.lastError());
   // An acknowledged alarm must survive a power cut: every commit waits for the disk.
   for (const QString& setting :
        {QString("page_size = %1").arg(alias.blockSize), QString("cache_size = -%1").arg(alias.bufferKilobytes),

@@ -3,6 +3,7 @@
 #include <QSqlRecord>
 #include <QTimer>
 #include <QUuid>
+#include <atomic>
 
 #include "database/Dialect.h"
 
@@ -17,6 +18,10 @@ namespace {
 
 constexpr int kKeptStatements = 300;
 constexpr int kLookForOtherWriters = 1000;  // milliseconds
+constexpr int kSharedReading = 100;         // milliseconds
+constexpr int kReconnectEvery = 5000;       // milliseconds
+
+std::atomic<quint64> writtenByProgram = 0;  // transactions of all connections
 
 QString equal(const QStringList& fields) {
   QStringList parts;
@@ -55,6 +60,7 @@ TMyDatabase::TMyDatabase(const DatabaseAlias& alias, QObject* parent)
 
 TMyDatabase::~TMyDatabase() {
   while (depth_ > 0) RollbackTrans();
+  endReading();
   statements_.clear();
   const QString name = connection_.connectionName();
   connection_.close();
@@ -63,9 +69,44 @@ TMyDatabase::~TMyDatabase() {
 }
 
 void TMyDatabase::fail(const QSqlError& error) {
-  const DatabaseError::Kind kind = dialect_->kind(error);
-  isSpoiled_ |= depth_ > 0 && (kind == DatabaseError::Kind::DiskFull || kind == DatabaseError::Kind::Damaged);
-  throw DatabaseError(kind, error.text());
+  const DatabaseError failure = dialect_->error(error);
+  isLost_ |= dialect_->isConnectionLost(error);
+  isSpoiled_ |=
+      depth_ > 0 && (failure.kind() == DatabaseError::Kind::DiskFull || failure.kind() == DatabaseError::Kind::Damaged);
+  throw failure;
+}
+
+// After a server or the network was away. Who asks in between is refused at once.
+void TMyDatabase::reconnect() {
+  if (!nextTry_.hasExpired()) throw DatabaseError(DatabaseError::Kind::Other, "The database server does not answer");
+  nextTry_.setRemainingTime(kReconnectEvery);
+  isReading_ = isLost_ = false;
+  statements_.clear();
+  connection_.close();
+  try {
+    dialect_->open(connection_, alias_);
+  } catch (const DatabaseError&) {
+    isLost_ = true;
+    throw;
+  }
+}
+
+// On a server even reading needs a transaction, and beginning one costs more than most questions. So questions share
+// one for a moment, unless somebody in this program has written since.
+void TMyDatabase::beginReading() {
+  if (isReading_ && (reading_.hasExpired(kSharedReading) || readingSince_ != writtenByProgram)) endReading();
+  if (isReading_) return;
+  if (!connection_.transaction()) fail(connection_.lastError());
+  isReading_ = true;
+  reading_.start();
+  readingSince_ = writtenByProgram;
+}
+
+void TMyDatabase::endReading() {
+  if (!isReading_) return;
+  isReading_ = false;
+  connection_.commit();
+  statements_.clear();
 }
 
 TMyDatabase::Statement& TMyDatabase::prepared(const QString& sql) {
@@ -79,19 +120,18 @@ TMyDatabase::Statement& TMyDatabase::prepared(const QString& sql) {
 
 TMyDatabase::Statement& TMyDatabase::run(const QString& sql, const QVariantList& stored) {
   if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
+  if (depth_ == 0) {
+    if (isLost_) reconnect();
+    if (!dialect_->keepsStatements()) beginReading();
+  }
   Statement& statement = prepared(sql);
   for (qsizetype i = 0; i < stored.size(); ++i) statement.query.bindValue(int(i), stored[i]);
   if (!statement.query.exec()) {
     const QSqlError error = statement.query.lastError();
-    finish(statement);
+    statement.query.finish();
     fail(error);
   }
   return statement;
-}
-
-void TMyDatabase::finish(Statement& statement) {
-  statement.query.finish();
-  if (depth_ == 0 && !dialect_->keepsStatements()) statements_.clear();
 }
 
 Rows TMyDatabase::read(Statement& statement, const TableSchema& table) {
@@ -117,7 +157,7 @@ Rows TMyDatabase::read(Statement& statement, const TableSchema& table) {
     rows.push_back(std::move(row));
   }
   const QSqlError error = statement.query.lastError();
-  finish(statement);
+  statement.query.finish();
   if (error.isValid()) fail(error);
   return rows;
 }
@@ -161,7 +201,7 @@ int TMyDatabase::change(const TableSchema& table, const QString& sql, const QVar
   }
   Statement& statement = run(sql, stored);
   const int count = statement.query.numRowsAffected();
-  finish(statement);
+  statement.query.finish();
   ++changes_;
   emit written(table.name);
   if (depth_ == 0) emit committed();
@@ -228,10 +268,12 @@ QString TMyDatabase::limited(const QString& select, int count) const {
 }
 
 void TMyDatabase::StartTrans() {
-  if (depth_ == 0)
+  if (depth_ == 0) {
+    if (isLost_) reconnect();
+    endReading();
     dialect_->begin(connection_);
-  else
-    finish(run("SAVEPOINT step" + QString::number(depth_), {}));
+  } else
+    run("SAVEPOINT step" + QString::number(depth_), {}).query.finish();
   ++depth_;
 }
 
@@ -245,6 +287,7 @@ void TMyDatabase::CommitTrans() {
   if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
   dialect_->commit(connection_);
   depth_ = 0;
+  ++writtenByProgram;
   if (!dialect_->keepsStatements()) statements_.clear();
   if (dialect_->countsOwnWrites()) version_ = version_.toLongLong() + 1;
   emit committed();
@@ -258,7 +301,7 @@ void TMyDatabase::RollbackTrans() {
     if (depth_ == 0)
       dialect_->rollback(connection_);
     else
-      finish(run("ROLLBACK TO SAVEPOINT step" + QString::number(depth_), {}));
+      run("ROLLBACK TO SAVEPOINT step" + QString::number(depth_), {}).query.finish();
   } catch (const DatabaseError&) {
   }
   if (depth_ == 0) {
@@ -270,7 +313,8 @@ void TMyDatabase::RollbackTrans() {
 }
 
 void TMyDatabase::lookForOtherWriters() {
-  if (depth_ > 0 || dialect_->dataVersion().isEmpty()) return;
+  if (depth_ > 0) return;
+  endReading();
   QSqlQuery query(connection_);
   if (!query.exec(dialect_->dataVersion()) || !query.next()) return;
   const QVariant version = query.value(0);

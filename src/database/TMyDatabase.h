@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QHash>
 #include <QObject>
 #include <QSqlDatabase>
@@ -69,9 +71,11 @@ class TMyDatabase : public QObject {
   struct Statement;
 
   [[noreturn]] void fail(const QSqlError& error);
+  void reconnect();
+  void beginReading();
+  void endReading();
   Statement& prepared(const QString& sql);
   Statement& run(const QString& sql, const QVariantList& stored);
-  void finish(Statement& statement);
   Rows read(Statement& statement, const TableSchema& table);
   int change(const TableSchema& table, const QString& sql, const QVariantList& stored);
   QVariantList storedKey(const TableSchema& table, const QVariantList& key) const;
@@ -83,6 +87,11 @@ class TMyDatabase : public QObject {
   QHash<QString, std::shared_ptr<Statement>> statements_;
   int depth_ = 0;
   bool isSpoiled_ = false;  // by a full disk or a damaged page: the engine may have undone everything by itself
+  bool isLost_ = false;     // the server or the way to it
+  QDeadlineTimer nextTry_;
+  bool isReading_ = false;  // in a transaction that questions share
+  QElapsedTimer reading_;
+  quint64 readingSince_ = 0;
   quint64 changes_ = 0;
   QVariant version_;  // the engine's own, of what others wrote
 };

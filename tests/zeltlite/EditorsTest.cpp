@@ -6,6 +6,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
+#include <QRadioButton>
 #include <QTime>
 #include <QToolButton>
 
@@ -368,6 +369,39 @@ TEST_F(EditorsTest, ANameIsTurnedIntoTheWordsOfOlderPanels) {
   EXPECT_EQ(row.integer("TEXTWORDSB2"), 3);
   EXPECT_EQ(row.text("DESCRIPTION"), "xyzzy Door 3");
   EXPECT_EQ(stored("TXTWRD", kV8, 900).text("DESCRIPTION"), "xyzzy");
+}
+
+TEST_F(EditorsTest, BulkSaveGivesChangedFieldsToARangeOfRecords) {
+  add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"TESTTYPE", 1}});
+  add("INPUTS", kV8, 5, {{"TYPEDESC", 2}, {"TESTTYPE", 2}});
+  add("INPUTS", kV8, 7, {{"TYPEDESC", 6}, {"TESTTYPE", 3}});  // reports to an alarm group, and has none
+  TZeltForm* form = open("TEd_InputFrm");
+  form->pages().setValue("CONTACTID", 11);
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+  withDialog([](QDialog& dialog) {
+    EXPECT_EQ(dialog.windowTitle(), "Bulk Input Save");
+    dialog.findChildren<QRadioButton*>()[1]->click();
+    dialog.findChild<QCheckBox*>()->click();
+    const auto edits = dialog.findChildren<TVEdit*>();
+    edits[1]->setText("5");
+    edits[2]->setText("8");
+    const QString folder = qEnvironmentVariable("MORVA_PICTURES");
+    if (!folder.isEmpty()) dialog.grab().save(folder + "/TBulkSaveOptionsForm.png");
+    press(Qt::Key_Return);
+    EXPECT_TRUE(soon([&] { return !dialog.isVisible(); }));
+  });
+  for (auto* button : form->findChildren<QToolButton*>())
+    if (button->toolTip() == "Bulk Save") button->click();
+  EXPECT_THAT(
+      boxes.takeTexts(),
+      ElementsAre("Are you sure you would like to overwrite existing data?\r\n4 records are affected.\r\n1 fields "
+                  "have been modified.",
+                  "3 records were changed.\n1 were left as they are: Alarm Group cannot be blank"));
+  EXPECT_EQ(stored("INPUTS", kV8, 5).integer("CONTACTID"), 11);
+  EXPECT_EQ(stored("INPUTS", kV8, 5).integer("TESTTYPE"), 2);
+  EXPECT_EQ(stored("INPUTS", kV8, 8).integer("CONTACTID"), 11);
+  EXPECT_TRUE(stored("INPUTS", kV8, 7).isNothing("CONTACTID"));
+  EXPECT_THAT(takeQueue(), ElementsAre("1 0 1.1-1", "1 0 1.5-5", "1 0 1.6-6", "1 0 1.8-8"));
 }
 
 // --- ports

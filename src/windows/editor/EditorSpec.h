@@ -200,6 +200,7 @@ struct EditorSpec {
   bool lockedWhileLive = false;        // what a running engine uses can't be changed
   bool describedInCaption = true;
   std::pair<int, int> notice = {0, 0};  // sent to other windows after a change
+  QString bulkSave = {};  // caption of the dialog that copies fields to many records; empty: there is none
   std::optional<FixedRecords> fixed = {};
   QStringList dependents = {};  // tables whose rows of the same key are deleted along
   std::optional<WordsSpec> words = {};

@@ -11,7 +11,10 @@
 #include "core/Panels.h"
 #include "core/Requests.h"
 #include "windows/PickList.h"
+#include "windows/Pictures.h"
 #include "windows/controls/TVEdit.h"
+#include "windows/editor/BulkSave.h"
+#include "windows/editor/EditorHelp.h"
 #include "windows/editor/TWordEdit.h"
 
 namespace {
@@ -36,6 +39,7 @@ TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
   all->addLayout(keyRow);
   all->addWidget(pages_, 1);
   connectFields();
+  if (!spec.bulkSave.isEmpty()) addButton(Picture::BulkSave, "Bulk Save", [this] { bulkSave(); });
   setWindowTitle(spec.caption);
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, &TZeltForm::RefreshNotify);
   connect(&database(), &TMyDatabase::changedElsewhere, this, [this] { RefreshNotify(nullptr, 0, 0); });
@@ -188,7 +192,7 @@ void TZeltForm::carryOut(EditorCommand command) {
     case EditorCommand::Download:
       return transfer(command);
     case EditorCommand::Help:
-      return workspace().showHelp(spec_.help);
+      return workspace().showHelp(spec_.help, editorHelp(spec_));
     case EditorCommand::Print:
       return;
   }
@@ -462,17 +466,18 @@ void TZeltForm::store(const Row& changes) {
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   for (qsizetype i = 0; i < key_.size(); ++i) row.set(schema_.key[i], key_[i]);
   exists ? database().upsert(table(), row) : database().insert(table(), row);
-  transferRecord(RequestType::Download);
+  transferRecord(RequestType::Download, key_);
 }
 
-void TZeltForm::transferRecord(RequestType request) {
+void TZeltForm::transferRecord(RequestType request, const QVariantList& key) {
   if (!spec_.transfers || isFixed()) return;
-  const bool isPanelRecord = schema_.key.back() == "DROVANTEERNO";
-  const int number = isPanelRecord ? 1 : recordNumber();
-  const int master = schema_.key.size() > 3 ? key_[2].toInt() : 0;
+  const qsizetype panelPlace = schema_.key.indexOf("DROVANTEERNO");
+  const int panel = panelPlace < 0 ? 0 : key[panelPlace].toInt();
+  const int number = schema_.key.back() == "DROVANTEERNO" ? 1 : key.back().toInt();
+  const int master = key.size() > 3 ? key[2].toInt() : 0;
   TCommand command(site(), spec_.recordType);
-  request == RequestType::Delete ? command.Delete(panel(), master, number, number)
-                                 : command.Download(panel(), master, number, number);
+  request == RequestType::Delete ? command.Delete(panel, master, number, number)
+                                 : command.Download(panel, master, number, number);
 }
 
 void TZeltForm::confirmDelete() {
@@ -483,7 +488,7 @@ void TZeltForm::confirmDelete() {
 void TZeltForm::remove() {
   database().remove(table(), key_);
   for (const QString& dependent : spec_.dependents) database().remove(dependent, key_);
-  transferRecord(RequestType::Delete);
+  transferRecord(RequestType::Delete, key_);
 }
 
 void TZeltForm::deleteRecord() {
@@ -652,4 +657,56 @@ void TZeltForm::transfer(EditorCommand command) {
                           .controller = hasController ? key_[2].toInt() : 0,
                           .first = recordNumber(),
                           .last = recordNumber()});
+}
+
+// The shown record is saved first; then its fields go to the others.
+void TZeltForm::bulkSave() {
+  mayChange();
+  std::unique_ptr<BulkSave> run;
+  const auto start = [&](const BulkSaveOptions& options) -> std::optional<int> {
+    int count = 0;
+    const bool started = attempt([&] {
+      Row fields;
+      for (const auto& [column, value] : options.OnlyModified ? pages_->changes() : pages_->values())
+        if (!column.startsWith('_')) fields.set(column, value);
+      save();
+      if (fields.isEmpty()) {
+        inform("No modifications were detected.");
+        throw Stopped();
+      }
+      run = std::make_unique<BulkSave>(site(), spec_, table(), system_, options, fields,
+                                       [this](const QVariantList& key, const Row& fields) {
+                                         Row row = fields;
+                                         for (qsizetype i = 0; i < key.size(); ++i) row.set(schema_.key[i], key[i]);
+                                         database().upsert(table(), row);
+                                         transferRecord(RequestType::Download, key);
+                                       });
+      count = run->count();
+      if (!confirm(QString("Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
+                           "fields have been modified.")
+                       .arg(count)
+                       .arg(fields.size()))) {
+        run.reset();
+        throw Stopped();
+      }
+    });
+    return started ? std::optional(count) : std::nullopt;
+  };
+  // A step that fails ends the run; what was stored before stays, and is told.
+  const auto step = [&] {
+    int done = INT_MAX;
+    attempt([&] {
+      done = run->step();
+      for (const QVariantList& key : run->lastChanged())
+        workspace().LogRecordChange(schema_.isKey("DROVANTEERNO") ? key[1].toInt() : 0, key.back().toInt(),
+                                    spec_.recordType);
+    });
+    return done;
+  };
+  const QPointer<TZeltForm> self(this);
+  TBulkSaveOptionsForm(site(), spec_, panel(), {start, step}, this).exec();
+  if (!self || !run) throw Stopped();
+  reload();
+  notifyOthers();
+  inform(run->report());
 }

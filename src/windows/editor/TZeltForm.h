@@ -111,7 +111,8 @@ class TZeltForm : public EditorWindow {
   void wordsFromName();
   void checkFields();
   void transfer(EditorCommand command);
-  void transferRecord(RequestType request);
+  void transferRecord(RequestType request, const QVariantList& key);
+  void bulkSave();
   void RefreshNotify(const QObject* sender, int kind, int code);
 
   const EditorSpec& spec_;

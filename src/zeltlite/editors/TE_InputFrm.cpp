@@ -38,6 +38,7 @@ const EditorSpec kInputs{
     .number = {VFT_INPUT, VFT_INPUT_V10},
     .numberMissing = "Input Number must be entered",
     .allUsed = "All inputs are currently used!\nPlease delete one or more entries if required.",
+    .bulkSave = "Bulk Input Save",
     .words = WordsSpec{"DESCRIPTION",
                        {"TEXTWORDSA1", "TEXTWORDSA2", "TEXTWORDSA3", "TEXTWORDSA4"},
                        {"TEXTWORDSB1", "TEXTWORDSB2", "TEXTWORDSB3", "TEXTWORDSB4"}},

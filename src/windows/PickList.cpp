@@ -81,7 +81,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(list_, &QAbstractItemView::doubleClicked, this, &QDialog::accept);
   connect(new_, &QPushButton::clicked, this, [this, &workspace, table = QString(list.table)] {
-    if (OpenEditorByName(workspace, table)) reject();
+    if (OpenEditorByName(workspace, table, byPanel_->isChecked() ? panel_->number().value_or(0) : 0)) reject();
   });
   for (QCheckBox* box : {bySystem_, byPanel_})
     connect(box, &QCheckBox::clicked, this, &TGenSrchLstobjFrm::applyFilters);

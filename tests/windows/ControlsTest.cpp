@@ -7,7 +7,9 @@
 #include "windows/PickList.h"
 #include "windows/RangeDialog.h"
 #include "windows/TestWorkspace.h"
+#include "windows/controls/OctetsEdit.h"
 #include "windows/controls/TVEdit.h"
+#include "windows/editor/RecordPages.h"
 
 namespace {
 
@@ -120,6 +122,46 @@ TEST_F(ControlsTest, RangeDialogChecksWhenAccepted) {
   EXPECT_EQ(range->last, 20);
   EXPECT_THAT(boxes.texts, ElementsAre(QString("Please specify Range where From No > To No"),
                                        QString("Area No. out of Range.\nAllowed Range 1 to 16 : 20")));
+}
+
+// What each control shows is what it stores.
+TEST_F(ControlsTest, FieldsOfSeveralColumnsAndOddTypesComeBackAsTheyWere) {
+  const std::vector<PageSpec> pages{
+      {"", {{"", {fields::ipAddress("GATEWAY_IP", "Gateway"), fields::keyBytes("ENCRYPTION_KEY", "Key")}}}}};
+  const Row stored{{"GATEWAY_IP3", 10},
+                   {"GATEWAY_IP2", 0},
+                   {"GATEWAY_IP1", 200},
+                   {"GATEWAY_IP0", 7},
+                   {"ENCRYPTION_KEY", QByteArray("\x01\xff\x00 0123456789ab", 16)}};
+  RecordPages shown(pages, Schema::instance().table("IPCFG"), *workspace.database);
+  shown.load(stored);
+  EXPECT_EQ(shown.values(), stored);
+  shown.keepAsShown();
+  shown.control<OctetsEdit>("GATEWAY_IP3")->setValue("10.0.200.8");
+  EXPECT_EQ(shown.changes(), Row({{"GATEWAY_IP0", 8}}));
+
+  TAreasPanel boxes({{"A", 0}, {"B", 31}, {"C", 2, "MORE"}}, 3);
+  boxes.bind({"FLAGS", "MORE"});
+  boxes.load({{"FLAGS", 0x10}, {"MORE", 4}});
+  boxes.box(31)->click();
+  boxes.box(2)->click();
+  Row record;
+  boxes.store(record);
+  EXPECT_EQ(record, Row({{"FLAGS", int(0x80000010)}, {"MORE", 0}}));
+
+  const struct {
+    const char* typed;
+    QTime time;
+    const char* shown;
+  } times[] = {
+      {"8:30", {8, 30}, "08:30:00"}, {"24:00", {23, 59, 59}, "24:00:00"}, {"25:00", {}, "25:00"}, {"", {}, ""}};
+  for (const auto& [typed, time, text] : times) {
+    TED_DateTime edit(DF_Time);
+    edit.setText(typed);
+    edit.finish();
+    EXPECT_EQ(edit.text(), text);
+    EXPECT_EQ(edit.value().toTime(), time);
+  }
 }
 
 }  // namespace

@@ -38,6 +38,13 @@ QString values(const FieldSpec& field) {
       return "day/month/year";
     case FieldControl::AreaOrGroup:
       return "one area, or one area group";
+    case FieldControl::Address:
+    case FieldControl::SubnetMask:
+      return "four numbers, 0 to 255";
+    case FieldControl::KeyBytes:
+      return "16 numbers, 0 to 255";
+    case FieldControl::Picture:
+      return "a picture from a file";
     case FieldControl::Colour:
       return "a colour";
     default:

@@ -27,7 +27,7 @@ FieldSpec reference(const QString& column, const QString& label, KindByModel kin
 FieldSpec eventFlag(const QString& column, const QString& label) {
   FieldSpec field = reference(column, label, VFT_EVENT, TEventSrchlst);
   field.isEventFlag = true;
-  return field;
+  return field.hint("Click Right Mouse Button or Double Click to Select an Event : Range 0 to 255");
 }
 
 FieldSpec check(const QString& column, const QString& label) {
@@ -51,8 +51,11 @@ FieldSpec radio(const QString& column, const QString& label, ListItems items, in
 }
 
 FieldSpec boxes(const QString& column, const QString& label, std::vector<BitBox> boxes, int inRow) {
+  QStringList columns{column};
+  for (const BitBox& box : boxes)
+    if (!box.column.isEmpty() && !columns.contains(box.column)) columns += box.column;
   return {.control = FieldControl::Boxes,
-          .columns = {column},
+          .columns = columns,
           .label = label,
           .boxes = std::move(boxes),
           .columnsOfItems = inRow};
@@ -76,6 +79,26 @@ FieldSpec time(const QString& column, const QString& label) {
 
 FieldSpec date(const QString& column, const QString& label) {
   return {.control = FieldControl::Date, .columns = {column}, .label = label};
+}
+
+static QStringList octets(const QString& prefix) {
+  return {prefix + '3', prefix + '2', prefix + '1', prefix + '0'};
+}
+
+FieldSpec ipAddress(const QString& prefix, const QString& label) {
+  return {.control = FieldControl::Address, .columns = octets(prefix), .label = label};
+}
+
+FieldSpec subnetMask(const QString& prefix, const QString& label) {
+  return {.control = FieldControl::SubnetMask, .columns = octets(prefix), .label = label};
+}
+
+FieldSpec keyBytes(const QString& column, const QString& label) {
+  return {.control = FieldControl::KeyBytes, .columns = {column}, .label = label};
+}
+
+FieldSpec picture(const QString& column, const QString& label) {
+  return {.control = FieldControl::Picture, .columns = {column}, .label = label};
 }
 
 FieldSpec colour(const QString& column, const QString& label) {

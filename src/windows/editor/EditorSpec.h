@@ -55,8 +55,12 @@ enum class FieldControl {
   Time,
   Date,
   AreaOrGroup,
+  Address,
+  SubnetMask,
+  KeyBytes,
   Colour,
   Memo,
+  Picture,
   Label,
   Note
 };
@@ -137,6 +141,10 @@ FieldSpec areas(const QString& column,
 FieldSpec areaOrGroup(const QString& type, const QString& number, const QString& label);
 FieldSpec time(const QString& column, const QString& label);
 FieldSpec date(const QString& column, const QString& label);
+FieldSpec ipAddress(const QString& prefix, const QString& label);   // columns PREFIX3 to PREFIX0
+FieldSpec subnetMask(const QString& prefix, const QString& label);  // likewise
+FieldSpec keyBytes(const QString& column, const QString& label);
+FieldSpec picture(const QString& column, const QString& label);
 FieldSpec colour(const QString& column, const QString& label);
 FieldSpec memo(const QString& column, const QString& label);
 FieldSpec label(const QString& name,

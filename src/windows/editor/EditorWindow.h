@@ -36,7 +36,6 @@ class EditorWindow : public QWidget, public RecordWindow, public UnsavedWork {
 
  public:
   void run(EditorCommand command);
-  void New1Click() override { run(EditorCommand::New); }
   QToolButton* button(EditorCommand command) const { return buttons_[size_t(command)]; }
 
  protected:

@@ -9,10 +9,12 @@
 
 #include "database/TMyDatabase.h"
 #include "windows/controls/AreaOrGroupEdit.h"
+#include "windows/controls/OctetsEdit.h"
 #include "windows/controls/TComboBox_M.h"
 #include "windows/controls/TMemo_M.h"
 #include "windows/controls/TRadioGroup_M.h"
 #include "windows/controls/TTxtColor.h"
+#include "windows/controls/Timage_m.h"
 #include "windows/controls/tCheckBox_M.h"
 
 namespace {
@@ -111,7 +113,8 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
   } else {
     auto* label = new QLabel(spec.label);
     label->setBuddy(field.widget);
-    const bool isTall = spec.control == FieldControl::Boxes || spec.control == FieldControl::Memo;
+    const bool isTall = spec.control == FieldControl::Boxes || spec.control == FieldControl::Memo ||
+                        spec.control == FieldControl::Picture || spec.control == FieldControl::KeyBytes;
     grid.addWidget(label, row, column, Qt::AlignLeft | (isTall ? Qt::AlignTop : Qt::AlignVCenter));
     field.around.push_back(label);
     grid.addLayout(cell, row, column + 1);
@@ -165,6 +168,14 @@ QWidget* RecordPages::createControl(const FieldSpec& spec, BoundControl*& contro
       });
       return made(areas);
     }
+    case FieldControl::Address:
+      return made(new OctetsEdit(OctetsEdit::Address));
+    case FieldControl::SubnetMask:
+      return made(new OctetsEdit(OctetsEdit::SubnetMask));
+    case FieldControl::KeyBytes:
+      return made(new OctetsEdit(OctetsEdit::Key));
+    case FieldControl::Picture:
+      return made(new Timage_m({160, 200}));
     case FieldControl::Colour:
       return made(new TTxtColor);
     case FieldControl::Memo:

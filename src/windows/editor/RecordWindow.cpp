@@ -6,7 +6,7 @@
 #include "windows/Questions.h"
 #include "windows/Workspace.h"
 
-bool OpenEditorByName(Workspace& workspace, const QString& table) {
+bool OpenEditorByName(Workspace& workspace, const QString& table, int panel) {
   static const QHash<QString, QString> kEditors{
       {"Inputs", "TEd_InputFrm"},        {"TxtWrd", "TE_UTextWordFrm"},
       {"", "TE_UTextWordFrm"},           {"ALRMGRP", "TE_AlarmGrpFrm"},
@@ -27,6 +27,6 @@ bool OpenEditorByName(Workspace& workspace, const QString& table) {
   };
   if (!kEditors.contains(table)) showInformation(nullptr, "Unknown Database Table Name: " + table);
   auto* editor = dynamic_cast<RecordWindow*>(workspace.open(kEditors.value(table)));
-  if (editor) editor->New1Click();
+  if (editor) editor->New1Click(panel);
   return editor != nullptr;
 }

@@ -9,9 +9,10 @@ class RecordWindow {
  public:
   virtual ~RecordWindow() = default;
 
-  virtual void New1Click() = 0;
+  virtual void New1Click(int panel = 0) = 0;           // 0: on the panel that is shown
   virtual void showRecord(int panel, int number) = 0;  // or a new record with this key
 };
 
-// Opens the editor of a table, the way that search lists call it, on a new record. False when there is none.
-bool OpenEditorByName(Workspace& workspace, const QString& table);
+// Opens the editor of a table, the way that search lists call it, on a new record of the panel. False when there is
+// none.
+bool OpenEditorByName(Workspace& workspace, const QString& table, int panel = 0);

@@ -56,6 +56,7 @@ void TZeltForm::createKeyRow(QHBoxLayout& row) {
     if (!isPanel) edit->SetValidateNo(spec_.number.drovanteer10);
     edit->setObjectName(column);
     edit->setMandatory(true);
+    if (isPanel) edit->setToolTip("Click Right Mouse Button or Double Click to Select a Drovanteer : Range 1 to 1024");
     edit->setPick([this, isPanel, alone = schema_.key.size() == 2] {
       attempt([&] { isPanel && !alone ? searchPanel() : searchRecord(); });
     });
@@ -175,7 +176,7 @@ void TZeltForm::carryOut(EditorCommand command) {
     case EditorCommand::New:
       mayChange();
       settle();
-      return startNew(key_.size() > 1 ? key_.first(key_.size() - 1) : QVariantList());
+      return startNew(key_.first(key_.size() - 1));
     case EditorCommand::Save:
       return save();
     case EditorCommand::Cancel:
@@ -239,6 +240,16 @@ void TZeltForm::start() {
   });
   layout()->activate();  // the main window asks for the size next
   keys_.back().edit->setFocus();
+}
+
+void TZeltForm::New1Click(int panel) {
+  if (panel == 0 || schema_.key.size() < 3) return run(EditorCommand::New);
+  attempt([&] {
+    mayChange();
+    settle();
+    partOfKeyTyped({system_, panel});
+    if (!isNew_) startNew(key_.first(key_.size() - 1));
+  });
 }
 
 void TZeltForm::showRecord(int panel, int number) {

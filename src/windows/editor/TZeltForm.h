@@ -20,6 +20,7 @@ class TZeltForm : public EditorWindow {
   // Shows the first record; to be called once, after construction.
   void start();
 
+  void New1Click(int panel = 0) override;
   void showRecord(int panel, int number) override;
   bool mayClose() override;
 

@@ -50,6 +50,15 @@ TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(worksp
   attempt([&] { grid_->first(); });
 }
 
+void TInstaller_Events::New1Click(int panel) {
+  panel == 0 ? run(EditorCommand::New) : static_cast<void>(attempt([&] { insert(panel); }));
+}
+
+void TInstaller_Events::insert(int panel) {
+  settlePending();
+  grid_->insert({{"SYSTEMNO", site().system()}, {"DROVANTEERNO", panel}}, "DEVICENO");
+}
+
 void TInstaller_Events::showRecord(int panel, int number) {
   attempt([&] {
     settlePending();
@@ -80,12 +89,8 @@ bool TInstaller_Events::isAllowed(EditorCommand command) const {
 
 void TInstaller_Events::carryOut(EditorCommand command) {
   switch (command) {
-    case EditorCommand::New: {
-      const Row shown = grid_->current();
-      settlePending();
-      const QVariant panel = shown.isNothing("DROVANTEERNO") ? QVariant(1) : shown.value("DROVANTEERNO");
-      return grid_->insert({{"SYSTEMNO", site().system()}, {"DROVANTEERNO", panel}}, "DEVICENO");
-    }
+    case EditorCommand::New:
+      return insert(grid_->current().integer("DROVANTEERNO", 1));
     case EditorCommand::Save:
       return save();
     case EditorCommand::Cancel:

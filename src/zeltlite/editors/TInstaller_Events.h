@@ -9,6 +9,7 @@ class TInstaller_Events : public EditorWindow {
  public:
   explicit TInstaller_Events(Workspace& workspace);
 
+  void New1Click(int panel = 0) override;
   void showRecord(int panel, int number) override;
   bool mayClose() override;
 
@@ -18,6 +19,7 @@ class TInstaller_Events : public EditorWindow {
   void carryOut(EditorCommand command) override;
 
  private:
+  void insert(int panel);
   void settlePending();
   void post();
   void store(const Row& stored, Row& row);

@@ -31,7 +31,7 @@ const CommandInfo kCommands[] = {
     {EditorCommand::Last, Picture::Last, "Last Record (F9)", Qt::Key_F9},
     {EditorCommand::Upload, Picture::Upload, "Upload From Drovanteer (Ctrl+U)", Qt::Key_U},
     {EditorCommand::Download, Picture::Download, "Download to Drovanteer (Ctrl+D)", Qt::Key_D},
-    {EditorCommand::Help, Picture::Help, "Help", 0},
+    {EditorCommand::Help, Picture::Help, "Help (F1)", Qt::Key_F1},
 };
 
 bool endsGroup(EditorCommand command) {
@@ -44,7 +44,7 @@ std::optional<EditorCommand> commandOf(const QKeyEvent& event) {
   for (const CommandInfo& info : kCommands) {
     const bool isLetter = info.key < Qt::Key_Escape;
     const bool fits = isLetter ? modifiers == Qt::ControlModifier : (modifiers & ~Qt::ShiftModifier) == Qt::NoModifier;
-    if (info.key != 0 && event.key() == info.key && fits) return info.command;
+    if (event.key() == info.key && fits) return info.command;
   }
   return std::nullopt;
 }

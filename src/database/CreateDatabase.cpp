@@ -25,11 +25,14 @@ const QJsonObject& shippedRows() {
   return shipped;
 }
 
-// A file under another name until it is complete, so that an interruption leaves no half database.
+// A file under another name until it is complete, so that an interruption leaves no half database. It will hold the
+// panels' passwords and people's PINs, so it is for its owner and group alone, and so are the files beside it.
 DatabaseAlias unfinished(DatabaseAlias alias) {
   alias.database += ".new";
   for (const char* part : {"", "-wal", "-shm"}) QFile::remove(alias.database + part);
   QDir().mkpath(QFileInfo(alias.database).path());
+  QFile file(alias.database);
+  file.open(QFile::NewOnly, QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup);
   return alias;
 }
 

@@ -15,12 +15,11 @@ constexpr int kCommPaths = 10;
 constexpr int kCommPathUser = 5;       // the last part of a path; 4 was never used
 constexpr int kPanelDescription = 16;  // the expander number under which a panel's own description travels
 
-// Panels from this firmware on know users of communication paths.
-bool hasCommPathUser(const RunningPanel& panel) {
-  return panel.version.contains("V10-06") && panel.build >= 19251;
-}
-
 }  // namespace
+
+bool hasCommPathUser(const QString& version, int build) {
+  return version.contains("V10-06") && build >= 19251;
+}
 
 void TCommand::Upload(int panel, int master, int first, int last) {
   upload(panel, master, first, last);
@@ -163,7 +162,7 @@ void TCommand::transferCommPaths(RequestType request, int panel, int first, int 
     for (int part = 0; part < 4; ++part) addPart(request, path, part);
     if (!running)
       addPart(isUpload ? RequestType::UploadCommPathUser : RequestType::DownloadCommPathUser, path, kCommPathUser);
-    else if (hasCommPathUser(*running))
+    else if (hasCommPathUser(running->version, running->build))
       addPart(request, path, kCommPathUser);
   }
 }

@@ -7,6 +7,9 @@
 
 struct TDataModule1;
 
+// Panels from this firmware on know users of communication paths.
+bool hasCommPathUser(const QString& version, int build);
+
 // Turns an operator's wish about one record type into commands: upload areas 1 to 16 of panel 3, download every door.
 // It knows which panels and numbers are meant and passes over what a panel's model doesn't have. One call is one batch.
 // Editors and menus make one for their record type where they need it: TCommand(site, RecordType::Area).Upload(...).

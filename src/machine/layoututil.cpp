@@ -6,6 +6,7 @@
 namespace {
 
 const QString kMarker = "+sp";
+const QString kOldMarker = "+s";  // in databases from earlier versions
 
 // Each character shifts by a key that follows from all scrambled characters before it.
 class RunningKey {
@@ -32,7 +33,7 @@ class RunningKey {
 };
 
 bool needsMarker(const QString& scrambled) {
-  return scrambled.endsWith(' ') || scrambled.endsWith(' ' + kMarker);
+  return scrambled.endsWith(' ') || scrambled.endsWith(' ' + kMarker) || scrambled.endsWith(' ' + kOldMarker);
 }
 
 }  // namespace
@@ -69,6 +70,7 @@ QString EncodeOperatorPassword(const QString& text) {
 }
 
 QString DecodeOperatorPassword(const QString& stored) {
+  if (stored.endsWith(' ' + kOldMarker)) return layoututil::D(stored.chopped(kOldMarker.size()));
   const QString scrambled = stored.endsWith(kMarker) ? stored.chopped(kMarker.size()) : stored;
   return layoututil::D(needsMarker(scrambled) ? scrambled : stored);
 }

@@ -74,6 +74,9 @@ void StoredRows::apply(const std::vector<RecordChange>& changes) {
       continue;
     }
     bool exists = false;
+    int highest = 0;
+    for (const Row& row : all)
+      highest = std::max(highest, change.numbered.isEmpty() ? 0 : row.integer(change.numbered));
     for (Row& row : all)
       if (isMeant(row)) {
         exists = true;
@@ -82,6 +85,7 @@ void StoredRows::apply(const std::vector<RecordChange>& changes) {
     if (exists || change.kind == RecordChange::Update) continue;
     EXPECT_EQ(key.size(), table.key.size()) << change.table.toStdString();
     all.push_back(change.row);
+    if (!change.numbered.isEmpty()) all.back().set(change.numbered, highest + 1);
     std::sort(all.begin(), all.end(), [&](const Row& a, const Row& b) {
       const QVariantList left = keyOf(table, a), right = keyOf(table, b);
       return std::lexicographical_compare(left.begin(), left.end(), right.begin(), right.end(),

@@ -26,10 +26,8 @@ TEST(Records, BothWays) {
 }
 
 TEST(Records, EveryFieldBothWays) {
-  std::vector<RecordCase> cases = recordCases();
+  const std::vector<RecordCase> cases = recordCases();
   EXPECT_GT(cases.size(), 80u);
-  const StoredRows rows;
-  std::erase_if(cases, [&](const RecordCase& one) { return !makeCodec({{.record = one.record}}, {}, rows); });
   expectBothWays(cases);
 }
 

@@ -414,4 +414,83 @@ TEST(Replies, IpConfiguration) {
   EXPECT_EQ(key(), "sixteen bytes ..");
 }
 
+TEST(Replies, AreaGroups) {
+  StoredRows rows;
+  for (const int area : {2, 9, 100}) rows.store("AREAGROUPAREAS", device(3, {{"AREANO", area}, {"ARM", true}}));
+  const QByteArray members = "01 01" + QByteArray(20, '0') + "FC", none(26, '0');
+  const auto shown = [&] {
+    QStringList areas;
+    for (const Row& area : rows.rows("AREAGROUPAREAS", {1, 3, 3}))
+      areas << area.text("AREANO") + (area.boolean("ARM") ? "+" : "-");
+    return areas.join(' ');
+  };
+  const Request groups{k10, RecordType::AreaGroup, Upload, 1, 255};
+  EXPECT_EQ(answer(groups, "70 03" + members + "01" + none, rows).lastDevice, 3);
+  EXPECT_EQ(shown(), "1+ 9- 99- 100+") << "higher areas are the suite's alone";
+  EXPECT_EQ(answer(groups, "70 03" + none + none + none + none + none, rows).lastDevice, 3);
+  EXPECT_EQ(shown(), "100+");
+  EXPECT_EQ(rows.show("AREAGROUP", {1, 3, 3}, {"TAG"}), "TAG=false");
+}
+
+TEST(Replies, AutomationZones) {
+  StoredRows rows;
+  const Request status{k10, RecordType::AutomationZone, Status, 1, 100};
+  for (const char* reply : {"0C 05 1E 00 FF 00 03", "7D 0C 06 05 1E 00 FF 00 03 06 00 00 00 00 00"}) {
+    const auto outcome = answer(status, reply, rows);
+    ASSERT_EQ(outcome.statusReplies.size(), 1);
+    EXPECT_EQ(outcome.statusReplies[0].toHex(), "47030005001e00ff0003");
+    EXPECT_EQ(outcome.lastDevice, 5);
+  }
+  EXPECT_THROW(answer(status, "7D 0C 06", rows), std::runtime_error);
+}
+
+TEST(Replies, CommDevices) {
+  StoredRows rows;
+  const Request upload{k10, RecordType::CommDevice, Upload, 2, 4};
+  const auto type = [&](int device) { return rows.show("COMMDEVICE", {1, 3, device}, {"EXPANDERTYPE", "TAG"}); };
+
+  const QByteArray sim = "05 21 43 05 03 6E 65 74 00 02 61 62 01";
+  const auto first = answer(upload, "37 02 06 01" + sim, rows);
+  ASSERT_EQ(first.followUps.size(), 1u);
+  EXPECT_EQ(std::pair(first.followUps[0].first, first.followUps[0].last), std::pair(2, 1));
+  EXPECT_TRUE(answer({k10, RecordType::CommDevice, Upload, 2, 1}, "37 02 06 02" + sim, rows).followUps.empty());
+  EXPECT_EQ(type(2), "EXPANDERTYPE=4 TAG=false");
+  for (const char* card : {"", "2"}) {
+    QStringList fields;
+    for (const char* field : {"SIM_PIN", "SIM_APN", "SIM_APN_USERNAME", "SIM_APN_PASSWORD", "SIM_APN_AUTHENTICATION"})
+      fields << QString(field) + card;
+    QStringList values;
+    for (const QString& field : fields) values << rows.find("COMMDEVICE", {1, 3, 2})->text(field);
+    EXPECT_EQ(values.join(' '), "12345 net  ab 1") << card;
+  }
+
+  // The last slot takes no mobile module; device 0 is none.
+  EXPECT_EQ(answer(upload, "37 04 06 01" + sim, rows).remarks.size(), 1);
+  EXPECT_EQ(type(4), "EXPANDERTYPE=0 TAG=true");
+  EXPECT_TRUE(answer(upload, "37 00 03", rows).changes.empty());
+
+  // What is no longer reported is empty, and keeps its settings.
+  rows.store("COMMDEVICE", device(3, {{"EXPANDERTYPE", 2}, {"BAUDRATE", 5}, {"TAG", true}}));
+  rows.apply(codecFor({k10, RecordType::CommDevice, UploadComplete}, rows)->build().changes);
+  EXPECT_EQ(rows.show("COMMDEVICE", {1, 3, 3}, {"EXPANDERTYPE", "BAUDRATE"}), "EXPANDERTYPE=0 BAUDRATE=5");
+  EXPECT_EQ(type(2), "EXPANDERTYPE=4 TAG=false");
+}
+
+TEST(Replies, KeysOfCommPaths) {
+  StoredRows rows;
+  const Request upload{k10, RecordType::CommPath, Upload, 3, 3};
+  const auto shown = [&] {
+    const Row path = rows.find("COMMPATH", {1, 3, 3}).value();
+    return QString("%1 %2 %3")
+        .arg(path.bytes("ENCRYPTION_KEY").size())
+        .arg(path.text("KEYLENGTH"), path.text("ENCRYPTIONTYPE"));
+  };
+  answer(upload, "40 03 03" + QByteArray(32, '1') + "07", rows);
+  EXPECT_EQ(shown(), "16 0 7");
+  answer(upload, "40 03 03" + QByteArray(64, '1') + "08", rows);
+  EXPECT_EQ(shown(), "32 1 8");
+  answer(upload, "40 03 03" + QByteArray(50, '2'), rows);
+  EXPECT_EQ(shown(), "32 1 8");
+}
+
 }  // namespace

@@ -180,6 +180,34 @@ TEST(Requests, GoAsPanelsExpectThem) {
       {{k10, RecordType::EventFlagName, UploadDescription, 1, 50}, "25 06 98 99 01 00 32 00"},
       {{k10, RecordType::EventFlagName, Delete, 3}, "+45:3-3"},
 
+      {{k10, RecordType::AreaGroup, Upload, 1, 255}, "25 03 70 01 FF"},
+      {{k10, RecordType::AreaGroup, Delete, 3}, "70 01 03 +45:3-3"},
+      {{kV8, RecordType::AreaGroup, Upload, 1, 255}, ""},
+      {{k10, RecordType::AutomationZone, Upload, 1, 100}, "25 03 75 01 64"},
+      {{k10, RecordType::AutomationZone, Status, 1, 100}, "0B 02 01 64"},
+      {{k10, RecordType::AutomationZone, Delete, 256}, "range"},
+      {{k10, RecordType::AutomationZone, UploadDescription, 1, 9}, "25 06 98 75 01 00 09 00"},
+      {{k10, RecordType::AutomationZone, AutomationZoneControl, 4, 4, 0, "3,50,10"}, "0D 06 04 03 7F 00 0A 00"},
+      {{k10, RecordType::AutomationZone, AutomationZoneControl, 4, 4, 0, "1,100,"}, "0D 06 04 01 FF 00 00 00"},
+      {{k10, RecordType::AutomationZone, AutomationZoneControl, 4, 4, 0, "1,100,70000"}, "0D 06 04 01 FF 00 00 00"},
+      {{k10, RecordType::AutomationZone, AutomationZoneControl, 4}, "0D 06 04 00 00 00 00 00"},
+      {{k10, RecordType::AutomationZone, AutomationZoneControl, 4, 4, 0, "1,101,"}, "range"},
+      {{k10, RecordType::AutomationZone, AutomationZoneControl, 4, 4, 0, "1,100"}, "range"},
+
+      {{k10, RecordType::CommDevice, Upload, 2, 4}, "25 02 37 02"},
+      {{k10, RecordType::CommDevice, Upload, 2, 1}, "25 03 37 02 02"},
+      {{k10, RecordType::CommDevice, Delete, 3}, "37 01 03"},
+      {{k10, RecordType::CommPath, Upload, 3, 2}, "25 04 40 02 03 03"},
+      {{k10, RecordType::CommPath, Delete, 3, 3}, "40 02 00 03"},
+      {{k10, RecordType::CommPath, UploadCommPathUser, 3, 5}, ""},
+
+      {{k10, RecordType::User, Upload, 1, 1000}, "25 05 1D 01 00 E8 03"},
+      {{k10, RecordType::User, Upload, 1, 65536}, "range"},
+      {{k10, RecordType::User, Delete, 300}, "1D 02 2C 01"},
+      {{k10, RecordType::User, DownloadComplete}, "1D 01 01"},
+      {{k10, RecordType::User, Download, 1}, ""},
+      {{k10, RecordType::User, VoidUser, 1}, ""},
+
       {{k10, RecordType::Node, GetNodeType, 0}, "7A 00"},
       {{k10, RecordType::Node, Upload}, ""},
       {{k10, RecordType::DrovanteerVersion, DrovanteerVersion, 0}, "23 00"},
@@ -320,6 +348,69 @@ TEST(Requests, PanelOptions) {
   EXPECT_EQ(sent({k10, RecordType::Holiday, Download, 3}, rows), "12 09 03 18 0C 18 18 0C 18 02 00 +44:3-3");
   rows.store("HOLIDAY", device(3, {{"HOLIDAYDATE", QDate(1899, 1, 1)}}));
   EXPECT_EQ(sent({k10, RecordType::Holiday, Download, 3}, rows), "range");
+}
+
+TEST(Requests, AreaGroupsAsBits) {
+  StoredRows rows;
+  rows.store("AREAGROUP", device(3));
+  rows.store("AREAGROUPAREAS", device(3, {{"AREANO", 1}, {"ARM", true}}));
+  rows.store("AREAGROUPAREAS", device(3, {{"AREANO", 9}, {"DISARM", true}, {"TIME", true}}));
+  rows.store("AREAGROUPAREAS", device(3, {{"AREANO", 99}, {"RESET", true}}));
+  rows.store("AREAGROUPAREAS", device(3, {{"AREANO", 105}, {"RESET", true}}));
+  const auto zeros = [](int count) { return QString(" 00").repeated(count); };
+  const QString area9 = " 00 01" + zeros(11);
+  EXPECT_EQ(sent({k10, RecordType::AreaGroup, Download, 3}, rows),
+            "70 42 03 01 01" + zeros(10) + " 04 01" + zeros(12) + area9 + zeros(12) + " 04" + area9 + " +44:3-3");
+  rows.store("AREAGROUPAREAS", device(3, {{"AREANO", 106}}));
+  EXPECT_EQ(sent({k10, RecordType::AreaGroup, Download, 3}, rows), "range");
+}
+
+TEST(Requests, CommDevices) {
+  StoredRows rows;
+  const auto download = [&](PanelModel model, int number, int last, const Row& fields) {
+    rows.store("COMMDEVICE", device(number, fields));
+    return sent({model, RecordType::CommDevice, Download, number, last}, rows);
+  };
+  EXPECT_TRUE(download(k10, 1, 1, {{"ETHERNETFLAGS", 1}, {"PARITY", 2}, {"STOPBITS", 1}})
+                  .startsWith("37 23 01 02 00 00 07 00 01 "));
+  EXPECT_TRUE(download(k10, 1, 1, {{"ETHERNETFLAGS", 0}}).startsWith("37 23 01 01 "));
+  EXPECT_TRUE(
+      download(k10, 3, 3, {{"EXPANDERTYPE", 3}, {"PARITY", 1}, {"STOPBITS", 0}}).startsWith("37 7E 03 05 00 01 00 "));
+
+  const Row module{{"EXPANDERTYPE", 4},         {"SIM_PIN", "12345"},           {"SIM_PIN_LENGTH", 5},
+                   {"SIM_APN", "net"},          {"SIM_APN_LENGTH", 3},          {"SIM_APN_AUTHENTICATION", 2},
+                   {"SIM_APN_PASSWORD2", "ab"}, {"SIM_APN_PASSWORD_LENGTH2", 2}};
+  EXPECT_EQ(download(k10, 2, 2, module), "37 0E 02 06 01 05 21 43 05 03 6E 65 74 00 00 02 +1:2-1");
+  EXPECT_EQ(download(k10, 2, 1, module), "37 0A 02 06 02 00 00 00 02 61 62 00");
+  EXPECT_TRUE(download(kOld10, 2, 2, module).startsWith("37 7E 02 00 "));
+}
+
+TEST(Requests, CommPaths) {
+  StoredRows rows;
+  rows.store("COMMPATH", device(3, {{"AREAGROUPTYPE", 1}, {"AREAV10", 7}, {"ACCOUNTNO", 300}, {"IPFLAGS", -1}}));
+  const auto download = [&](int part, RequestType request = Download, const PanelFacts& facts = {}) {
+    return sent({k10, RecordType::CommPath, request, 3, part}, rows, facts);
+  };
+  EXPECT_TRUE(download(0).startsWith("40 38 00 03 00 00 00 00 00 00 00 00 00 00 00 07 00 00 00 2C 01 00 "));
+  EXPECT_EQ(download(2), "40 0B 02 03 00 00 00 00 00 00 00 00 00");
+  EXPECT_EQ(download(3), "40 13 03 03" + QString(" 00").repeated(17));
+  EXPECT_EQ(download(4), "");
+  EXPECT_EQ(download(5), "") << "without a name there is no user";
+  rows.store("COMMPATH", device(3, {{"KEYLENGTH", 1},
+                                    {"IPFLAGS", 1},
+                                    {"DYNAMICIP", true},
+                                    {"CLIENT", 1},
+                                    {"USERNAME", "Ann"},
+                                    {"PASSWORD2", "secret"}}));
+  EXPECT_EQ(download(2), "40 0B 02 03 0D 00 00 00 00 00 00 00 00");
+  EXPECT_EQ(download(3), "40 23 03 03" + QString(" 00").repeated(33));
+  EXPECT_TRUE(download(5).startsWith("40 30 05 03 41 6E 6E 00 "));
+
+  // Whether a panel knows users of paths is decided when it has said its version.
+  const PanelFacts knows{.version = "V10-06.19251", .build = 19251}, older{.version = "V10-06.19250", .build = 19250};
+  EXPECT_EQ(download(5, DownloadCommPathUser, knows), download(5));
+  EXPECT_EQ(download(5, DownloadCommPathUser, older), "");
+  EXPECT_EQ(download(5, UploadCommPathUser, knows), "25 04 40 05 03 03");
 }
 
 TEST(Requests, DoorGroupsInTwoHalves) {

@@ -43,6 +43,7 @@ struct RecordChange {
   QString table;
   Row row;
   bool unconfirmed = false;  // Update and Delete: only records whose TAG says that an upload has not confirmed them
+  QString numbered = {};     // Store: a record that this makes gets the next number of all in this field
 
   friend bool operator==(const RecordChange&, const RecordChange&) = default;
 };

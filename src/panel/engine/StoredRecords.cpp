@@ -10,6 +10,11 @@ Rows StoredRecords::rows(const QString& table, const QVariantList& prefix) const
   return database_.rows(table, prefix);
 }
 
+int StoredRecords::next(const RecordChange& change) const {
+  const QString sql = QString(R"(SELECT MAX("%1") AS "%1" FROM "%2")").arg(change.numbered, change.table);
+  return database_.select(change.table, sql, {}).front().integer(change.numbered) + 1;
+}
+
 void StoredRecords::change(const std::vector<RecordChange>& changes) {
   for (const RecordChange& change : changes) {
     const TableSchema& table = Schema::instance().table(change.table);
@@ -19,7 +24,9 @@ void StoredRecords::change(const std::vector<RecordChange>& changes) {
 
     if (change.kind == RecordChange::Store ||
         (change.kind == RecordChange::Add && !database_.exists(table.name, key))) {
-      database_.upsert(table.name, change.row);
+      Row row = change.row;
+      if (!change.numbered.isEmpty() && !database_.exists(table.name, key)) row.set(change.numbered, next(change));
+      database_.upsert(table.name, row);
       continue;
     }
     if (change.kind == RecordChange::Add) continue;

@@ -16,5 +16,7 @@ class StoredRecords : public RowSource {
   void change(const std::vector<RecordChange>& changes);
 
  private:
+  int next(const RecordChange& change) const;
+
   TMyDatabase& database_;
 };

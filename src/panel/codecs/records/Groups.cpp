@@ -1,16 +1,34 @@
 #include "panel/codecs/Codecs.h"
 
-// Doors or floors that users may pass, each in its time zone. A group is one record of any length: its number, then
-// pairs of door and time zone. ITEMS are these pairs; they are stored in a table of their own.
-
 namespace {
 
+// What belongs to a group is stored in a table of its own.
 class GroupCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
  protected:
   virtual QString itemTable() const = 0;
+
+  Rows storedItems(int group) const { return rows_.rows(itemTable(), {panel_.system, panel_.number, group}); }
+
+  CodecRequest complete() override {
+    CodecRequest request = RecordCodec::complete();
+    for (const Row& group : rows_.rows(spec_.table, {panel_.system, panel_.number}))
+      if (group.boolean("TAG"))
+        request.changes.push_back(
+            {.kind = RecordChange::Delete, .table = itemTable(), .row = deviceKey(group.integer("DEVICENO"))});
+    return request;
+  }
+};
+
+// Doors or floors that users may pass, each in its time zone. A group is one record of any length: its number, then
+// pairs of door and time zone, which are the ITEMS.
+class AccessGroupCodec : public GroupCodec {
+ public:
+  using GroupCodec::GroupCodec;
+
+ protected:
   virtual bool isInRecord(int /*item*/) const { return true; }  // may stand in records of this code
   virtual bool exists(int /*item*/) const { return true; }
 
@@ -40,25 +58,15 @@ class GroupCodec : public RecordCodec {
         outcome.changes.push_back({.kind = RecordChange::Delete, .table = itemTable(), .row = itemKey(number, item)});
   }
 
-  CodecRequest complete() override {
-    CodecRequest request = RecordCodec::complete();
-    for (const Row& group : rows_.rows(spec_.table, {panel_.system, panel_.number}))
-      if (group.boolean("TAG"))
-        request.changes.push_back(
-            {.kind = RecordChange::Delete, .table = itemTable(), .row = deviceKey(group.integer("DEVICENO"))});
-    return request;
-  }
-
  private:
-  Rows storedItems(int group) const { return rows_.rows(itemTable(), {panel_.system, panel_.number, group}); }
   Row itemKey(int group, int item) const { return deviceKey(group).set("SUBDEVNO", item); }
 };
 
 // Doors up to 64 and those above are separate records of one group, each a record type. A third type stands for the
 // whole group.
-class DoorGroupCodec : public GroupCodec {
+class DoorGroupCodec : public AccessGroupCodec {
  public:
-  using GroupCodec::GroupCodec;
+  using AccessGroupCodec::AccessGroupCodec;
 
   CodecOutcome reply(quint8 command, QByteArrayView data) override {
     CodecOutcome outcome = GroupCodec::reply(command, data);
@@ -123,9 +131,9 @@ CodecSpec doorGroups(RecordType type, quint8 code) {
   };
 }
 
-class FloorGroupCodec : public GroupCodec {
+class FloorGroupCodec : public AccessGroupCodec {
  public:
-  using GroupCodec::GroupCodec;
+  using AccessGroupCodec::AccessGroupCodec;
 
  private:
   QString itemTable() const override { return "FLRGRPI"; }
@@ -133,7 +141,7 @@ class FloorGroupCodec : public GroupCodec {
   // The floors of a group must exist.
   void received(Row& group, CodecOutcome& outcome) override {
     const size_t before = outcome.changes.size();
-    GroupCodec::received(group, outcome);
+    AccessGroupCodec::received(group, outcome);
     for (size_t i = before, end = outcome.changes.size(); i < end; ++i) {
       if (outcome.changes[i].kind != RecordChange::Store) continue;
       const int floor = outcome.changes[i].row.integer("SUBDEVNO");
@@ -143,6 +151,69 @@ class FloorGroupCodec : public GroupCodec {
     }
   }
 };
+
+// Areas of a panel and what may be done with each of them. They travel as bits: who belongs to the group, then who has
+// which right.
+class AreaGroupCodec : public GroupCodec {
+ public:
+  using GroupCodec::GroupCodec;
+
+  static constexpr int kBytes = 13;
+  static constexpr const char* kMembers = "MEMBERS";
+  static constexpr const char* kRights[] = {"ARM", "DISARM", "RESET", "TIME"};
+
+ private:
+  static constexpr int kAreas = 99;
+  static constexpr int kHighestArea = 105;  // that may be stored
+
+  QString itemTable() const override { return "AREAGROUPAREAS"; }
+
+  static bool isSet(const QByteArray& bits, int area) { return bits[(area - 1) / 8] >> (area - 1) % 8 & 1; }
+
+  QByteArray encode(const Row& group) override {
+    Row sent = group;
+    const auto add = [&](const char* field, int area) {
+      QByteArray bits = sent.bytes(field).leftJustified(kBytes, '\0');
+      bits[(area - 1) / 8] = char(bits[(area - 1) / 8] | 1 << (area - 1) % 8);
+      sent.set(field, bits);
+    };
+    for (const Row& item : storedItems(group.integer("DEVICENO"))) {
+      const int area = item.integer("AREANO");
+      if (area < 1 || area > kHighestArea) throw RangeError("There is no area " + std::to_string(area));
+      if (area > kAreas) continue;
+      add(kMembers, area);
+      for (const char* right : kRights)
+        if (item.boolean(right)) add(right, area);
+    }
+    return RecordCodec::encode(sent);
+  }
+
+  void received(Row& group, CodecOutcome& outcome) override {
+    const Row bits = group;
+    group.remove(kMembers);
+    for (const char* right : kRights) group.remove(right);
+    if (!bits.has(kMembers)) return;
+
+    const int number = group.integer("DEVICENO");
+    for (int area = 1; area <= kAreas; ++area) {
+      if (!isSet(bits.bytes(kMembers), area)) continue;
+      Row item = deviceKey(number).set("AREANO", area);
+      for (const char* right : kRights)
+        if (bits.has(right)) item.set(right, isSet(bits.bytes(right), area));
+      outcome.changes.push_back({.table = itemTable(), .row = std::move(item)});
+    }
+    for (const Row& old : storedItems(number))
+      if (const int area = old.integer("AREANO"); area <= kAreas && !isSet(bits.bytes(kMembers), area))
+        outcome.changes.push_back(
+            {.kind = RecordChange::Delete, .table = itemTable(), .row = deviceKey(number).set("AREANO", area)});
+  }
+};
+
+RecordLayout areaBits() {
+  RecordLayout layout = blob(AreaGroupCodec::kMembers, AreaGroupCodec::kBytes);
+  for (const char* right : AreaGroupCodec::kRights) layout = {layout, blob(right, AreaGroupCodec::kBytes)};
+  return layout;
+}
 
 }  // namespace
 
@@ -158,4 +229,15 @@ const CodecSpec TCmdFloorGrp{
     .replyHasLength = true,
     .descriptions = 0x15,
     .codec = makeA<FloorGroupCodec>,
+};
+
+const CodecSpec TCmdAreaGroups{
+    .record = RecordType::AreaGroup,
+    .code = 0x70,
+    .table = "AREAGROUP",
+    .layout = {number("DEVICENO"), areaBits()},
+    .models = Models::Drovanteer10,
+    .replyHasLength = true,
+    .descriptions = 0x70,
+    .codec = makeA<AreaGroupCodec>,
 };

@@ -1,0 +1,304 @@
+#include "base/CardFormats.h"
+#include "base/PanelTime.h"
+#include "machine/layoututil.h"
+#include "panel/codecs/Codecs.h"
+
+// Users belong to the whole system. Beside them lies what differs from panel to panel: the groups, three bytes for each
+// panel in GROUPS, and the cards. A panel with a memory module keeps a longer record of a user.
+
+namespace {
+
+constexpr quint8 kPlain = 0x17, kWithCard = 0x1D;
+constexpr int kPanels = 1024;
+constexpr int kLastWithCode = 1000, kLastWithName = 200;  // of those in plain records
+constexpr int kNameLength = 16;
+constexpr int kActiveCard = 0;  // RECTYPE
+constexpr int kHighestNumber = 65535;
+
+// What a user or a card is allowed: STATUS.
+constexpr int kActive = 1, kVoid = 2, kExpired = 4;
+
+// The pieces of a record. Groups and code have no fields of their own.
+const RecordLayout kRights = {
+    number("DEVICENO").bytes(2),
+    numbers("DOORGROUP", "FLOORGROUP"),
+    number("ALARMGROUP").offset(-1).sendZeroAs(0).readZero(255),
+    bits({{"USERTYPE", 0, 3}, {"USERTRACE", 3}, {"CARDONLY", 4}, {"PRIVILEGED", 5}, {"LONGACCESS", 6}}),
+};
+const RecordLayout kCode = packedCode("CODE");
+const RecordLayout kName = text("NAME", kNameLength);
+constexpr int kRightsBytes = 6, kCodeBytes = 6, kCardBytes = 7, kPeriodBytes = 8;
+
+// GROUPS holds alarm, floor and door group.
+constexpr const char* kGroups[] = {"ALARMGROUP", "FLOORGROUP", "DOORGROUP"};
+
+QString nameOf(const Row& user) {
+  const QString first = user.text("FIRST_NAME"), last = user.text("LAST_NAME");
+  return first.isEmpty() ? last : first + ' ' + last;
+}
+
+QString undefinedAbove(quint32 number) {
+  return number > kHighestNumber ? QString("<undefined>") : QString::number(number);
+}
+
+// Raw card data goes backwards: the bytes, then the number of bits.
+QByteArray cardBytes(const QString& rawCardData) {
+  QByteArray bytes(kCardBytes, '\0');
+  const QStringList numbers = rawCardData.split('.', Qt::SkipEmptyParts).mid(0, kCardBytes);
+  for (qsizetype i = 0; i < numbers.size(); ++i) {
+    bool isNumber = false;
+    bytes[kCardBytes - 1 - i] = char(numbers[i].toUInt(&isNumber));
+    if (!isNumber) throw RangeError("'" + rawCardData.toStdString() + "' is no raw card data.");
+  }
+  return bytes;
+}
+QString rawCardData(QByteArrayView bytes) {
+  QStringList numbers;
+  for (const char byte : bytes) numbers.prepend(QString::number(quint8(byte)));
+  return numbers.join('.');
+}
+
+class UserCodec : public RecordCodec {
+ public:
+  using RecordCodec::RecordCodec;
+
+  CodecRequest build() override;
+  CodecOutcome reply(quint8 command, QByteArrayView data) override;
+  CodecOutcome acknowledged() override { return {}; }
+
+ private:
+  bool isV8() const { return panel_.model == PanelModel::V8; }
+  quint8 code() const { return panel_.running && !panel_.hasUserMemory ? kPlain : kWithCard; }
+
+  // The panel keeps the times from when until when a user is valid. Otherwise the suite sends changes in time.
+  bool panelKeepsPeriod() const {
+    const auto system = rows_.find("ALRMSYS", {panel_.system});
+    return system && system->text("SENDSTARTENDTIMETOPANEL") == "T";
+  }
+  Row userKey(int number) const { return {{"SYSTEMNO", panel_.system}, {"DEVICENO", number}}; }
+  std::optional<Row> user(int number) const { return rows_.find("USERS", {panel_.system, number}); }
+  std::optional<Row> card(int number) const {
+    return rows_.find("USERSCARDS", {panel_.system, number, kActiveCard, panel_.number});
+  }
+  std::optional<Row> ofPanel(const char* table) const { return rows_.find(table, {panel_.system, panel_.number}); }
+
+  qsizetype placeInGroups() const {
+    if (panel_.number < 1 || panel_.number > kPanels) throw RangeError("Users know panels 1 to 1024.");
+    return 3 * (panel_.number - 1);
+  }
+
+  CodecRequest sendUser(quint8 code, int newStatus = 0) const;
+  QByteArray record(const Row& user, quint8 code) const;
+  QByteArray period(const Row& user, const char* date, const char* time) const;
+
+  qsizetype recordLength(quint8 code, int said, qsizetype all) const;
+  void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome) const;
+  static void setName(Row& user, const Row& old, const QString& name);
+  void setPeriod(Row& user, ByteReader in, CodecOutcome& outcome) const;
+  void storeCard(int number, const QString& code, QByteArrayView card, bool staysAsItIs, CodecOutcome& outcome) const;
+};
+
+CodecRequest UserCodec::build() {
+  switch (command_.request) {
+    case RequestType::Upload:
+      return {.payload =
+                  ByteWriter().byte(kRequestRecords).byte(code()).word(command_.first).word(command_.last).data()};
+    case RequestType::Download:
+      return sendUser(code());
+    case RequestType::Delete:
+      return {.payload = ByteWriter().byte(code()).word(command_.first).data()};
+    case RequestType::DownloadComplete:
+      return {.payload =
+                  code() == kPlain ? ByteWriter().byte(kPlain).data() : ByteWriter().byte(kWithCard).byte(1).data()};
+    case RequestType::UploadComplete:  // no user goes, for other panels may have him
+      return {.changes = {{.kind = RecordChange::Update,
+                           .table = "USERS",
+                           .row = {{"SYSTEMNO", panel_.system}, {"STATUS", QString::number(kVoid)}},
+                           .unconfirmed = true}}};
+    case RequestType::ActivateUser:
+      return sendUser(kPlain, kActive);
+    case RequestType::ActivateUserKvz:
+      return sendUser(code(), kActive);
+    case RequestType::VoidUser:
+      return sendUser(kPlain, kVoid);
+    case RequestType::VoidUserKvz:
+      return sendUser(code(), kVoid);
+    case RequestType::DownloadUserExpiry:
+      return sendUser(kPlain, kExpired);
+    case RequestType::DownloadUserExpiryKvz:
+      return sendUser(code(), kExpired);
+    default:
+      return {};
+  }
+}
+
+CodecRequest UserCodec::sendUser(quint8 code, int newStatus) const {
+  auto sent = user(command_.first);
+  if (!sent) return {};
+  CodecRequest request;
+  if (newStatus) {
+    const QString status = QString::number(newStatus);
+    sent->set("STATUS", status);
+    request.changes = {
+        {.kind = RecordChange::Update, .table = "USERS", .row = userKey(command_.first).set("STATUS", status)}};
+  }
+  request.payload = char(code) + record(*sent, code);
+  return request;
+}
+
+QByteArray UserCodec::record(const Row& user, quint8 code) const {
+  const int number = user.integer("DEVICENO");
+  const bool hasCard = code == kWithCard, keepsPeriod = panelKeepsPeriod();
+  const auto card = this->card(number);
+
+  // Whoever is not active gets no groups, unless the panel itself knows from when until when he is.
+  int status = user.integer("STATUS");
+  if (card && (status == kActive || keepsPeriod)) status = card->integer("STATUS");
+  Row sent = user;
+  if (status == kActive || keepsPeriod) {
+    const QByteArray groups = user.bytes("GROUPS").mid(placeInGroups(), 3).leftJustified(3, '\0');
+    for (int i = 0; i < 3; ++i) sent.set(kGroups[i], int(quint8(groups[i])));
+  }
+
+  ByteWriter out;
+  out.bytes(kRights.encode(sent, panel_.model));
+  if (hasCard || number <= kLastWithCode)
+    out.bytes(
+        kCode.encode({{"CODE", card ? DecodeOperatorPassword(card->text("PINCARDNO")) : QString()}}, panel_.model));
+  if (hasCard) out.bytes(cardBytes(card ? card->text("RAWCARDDATA") : QString()));
+  if (number <= kLastWithName || (hasCard && !isV8())) out.bytes(kName.encode({{"NAME", nameOf(user)}}, panel_.model));
+  if (hasCard && !isV8()) {
+    const Row& kept = keepsPeriod ? user : Row();
+    out.bytes(period(kept, "START_DATE", "START_TIME")).bytes(period(kept, "END_DATE", "END_TIME"));
+  }
+  return out.data();
+}
+
+QByteArray UserCodec::period(const Row& user, const char* date, const char* time) const {
+  if (!user.date(date).isValid()) return QByteArray(4, '\0');
+  const QTime when = user.time(time);
+  const QDateTime moment(user.date(date), when.isValid() ? when : QTime(0, 0));
+  static const QDateTime first(QDate(2000, 1, 1), QTime(0, 0)), last(QDate(2063, 12, 31), QTime(0, 0));
+  return ByteWriter().number(EncodePanelTime2000(std::clamp(moment, first, last)), 4).data();
+}
+
+CodecOutcome UserCodec::reply(quint8 command, QByteArrayView data) {
+  ByteReader in(data);
+  const quint8 code = command == kBlock ? in.byte().value_or(0) : command;
+  if (code != kPlain && code != kWithCard) return {.understood = false};
+  const int said = command == kBlock ? in.byte().value_or(0) : 0;
+  const qsizetype length = command == kBlock ? recordLength(code, said, in.left()) : data.size();
+  if (length == 0) throw std::runtime_error("The panel sent users without their length.");
+  CodecOutcome outcome;
+  while (const auto bytes = in.bytes(length)) receive(code, *bytes, outcome);
+  outcome.understood = !outcome.changes.empty();
+  return outcome;
+}
+
+// In blocks from newer panels the length is that of the panel's memory module: right for plain records when it goes
+// into the data, otherwise found by trying.
+qsizetype UserCodec::recordLength(quint8 code, int said, qsizetype all) const {
+  if (isV8() || (code == kPlain && said != 0 && all % said == 0)) return said;
+  for (const int length : {19, 35, 43, 27})
+    if (all % length == 0) return all ? length : 0;
+  throw std::runtime_error("The panel sent users in records of no known length.");
+}
+
+void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome) const {
+  const Row rights = kRights.decode(bytes, panel_.model);
+  if (!rights.has("DEVICENO")) return;
+  const int number = outcome.lastDevice = rights.integer("DEVICENO");
+  const auto old = user(number), oldCard = card(number);
+  Row user = userKey(number).set("TAG", false);
+  for (const char* field : {"USERTYPE", "USERTRACE", "CARDONLY", "PRIVILEGED", "LONGACCESS"})
+    if (rights.has(field)) user.set(field, rights.value(field));
+  QString status = old && !old->isNothing("STATUS") ? old->text("STATUS") : QString::number(kActive);
+
+  // Users and cards that aren't active were sent without groups. Coming back so, they are what they were.
+  const bool isInactive = status.toInt() != kActive || (oldCard && oldCard->integer("STATUS", kActive) != kActive);
+  const bool hasGroups =
+      rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") != 1;
+  const bool staysAsItIs = isInactive && !hasGroups;
+  if (rights.has("ALARMGROUP") && !staysAsItIs) {
+    QByteArray groups = (old ? old->bytes("GROUPS") : QByteArray()).leftJustified(3 * kPanels, '\0');
+    for (int i = 0; i < 3; ++i) groups[placeInGroups() + i] = char(rights.integer(kGroups[i]));
+    user.set("GROUPS", groups);
+    const bool isAllowed =
+        rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") > 1;
+    if (isAllowed && status.toInt() == kVoid) status = QString::number(kActive);
+  }
+  user.set("STATUS", status);
+  if (!old || old->isNothing("LAYOUTCODE")) user.set("LAYOUTCODE", "1");
+
+  ByteReader in(bytes);
+  in.skip(kRightsBytes);
+  const bool hasCard = code == kWithCard;
+  const auto pin = hasCard || number <= kLastWithCode ? in.bytes(kCodeBytes) : std::nullopt;
+  const auto cardData = hasCard ? in.bytes(kCardBytes) : std::nullopt;
+  if (pin && (cardData || !hasCard)) {
+    const QString stored = EncodeOperatorPassword(kCode.decode(*pin, panel_.model).text("CODE"));
+    user.set("PINCARDNO", stored);
+    const bool mayHaveName = !isV8() || number <= kLastWithName;
+    const qsizetype left = in.left();
+    if (mayHaveName && (left == kNameLength || left == kNameLength + kPeriodBytes))
+      setName(user, old.value_or(Row()), kName.decode(*in.bytes(kNameLength), panel_.model).text("NAME"));
+    if (in.left() == kPeriodBytes) setPeriod(user, in, outcome);
+    storeCard(number, stored, cardData.value_or(QByteArrayView()), staysAsItIs, outcome);
+  }
+  outcome.changes.push_back({.table = "USERS", .row = std::move(user)});
+}
+
+// Panels hold one name: its last word is the last name. One that they have only in part stays.
+void UserCodec::setName(Row& user, const Row& old, const QString& name) {
+  if (panelText(nameOf(old), kNameLength) == name.toLatin1()) return;
+  user.set("DESCRIPTION", name.leftJustified(kNameLength));
+  QStringList words = name.split(' ', Qt::SkipEmptyParts);
+  if (words.size() == 1 && words[0] != old.text("LAST_NAME")) words << "";
+  if (words.size() < 2) return;
+  user.set("LAST_NAME", words.takeLast()).set("FIRST_NAME", words.join(' '));
+}
+
+void UserCodec::setPeriod(Row& user, ByteReader in, CodecOutcome& outcome) const {
+  bool isLimited = false;
+  for (const auto& [date, time] : {std::pair("START_DATE", "START_TIME"), {"END_DATE", "END_TIME"}}) {
+    const quint32 stamp = *in.number(4);
+    if (stamp == 0) continue;
+    const QDateTime moment = DecodePanelTime2000(stamp);
+    user.set(date, moment.date()).set(time, moment.time());
+    isLimited = true;
+  }
+  if (isLimited && !panelKeepsPeriod())
+    outcome.changes.push_back({.kind = RecordChange::Update,
+                               .table = "ALRMSYS",
+                               .row = {{"SYSTEMNO", panel_.system}, {"SENDSTARTENDTIMETOPANEL", "T"}}});
+}
+
+// Without card data the card is the user's number, with the panel's site code.
+void UserCodec::storeCard(int number, const QString& code, QByteArrayView card, bool staysAsItIs,
+                          CodecOutcome& outcome) const {
+  Row row = userKey(number).set("RECTYPE", kActiveCard).set("DROVANTEERNO", panel_.number).set("PINCARDNO", code);
+  if (!staysAsItIs || !this->card(number)) row.set("STATUS", kActive);
+  if (card.isEmpty()) {
+    const auto options = ofPanel("SYSOPT");
+    row.set("SITECODE", undefinedAbove(options ? options->text("SITECODEA").toUInt() : 0));
+    row.set("CARDNO", undefinedAbove(quint32(number)));
+  } else {
+    const QString raw = rawCardData(card);
+    const auto panel = ofPanel("DROVA");
+    const auto shown = GetKVZFormat(panel ? panel->text("KVZFORMAT") : QString(), raw);
+    const CardNumber unknown{kHighestNumber + 1, kHighestNumber + 1};
+    row.set("RAWCARDDATA", raw);
+    row.set("SITECODE", undefinedAbove(shown.value_or(unknown).site));
+    row.set("CARDNO", undefinedAbove(shown.value_or(unknown).card));
+  }
+  outcome.changes.push_back({.table = "USERSCARDS", .row = std::move(row), .numbered = "CARDID"});
+}
+
+}  // namespace
+
+const CodecSpec TCmdUsers{
+    .record = RecordType::User,
+    .code = kPlain,
+    .table = "USERS",
+    .codec = makeA<UserCodec>,
+};

@@ -12,8 +12,13 @@ bool HasIllegalCharacters(const QString& text) {
 }
 
 QString GetTextWordText(TMyDatabase& database, int system, int panel, int word, const QString& suffix) {
-  auto row = database.find("BASEWRD", {word});
-  if (!row || row->isNothing("DESCRIPTION")) row = database.find("TXTWRD", {system, panel, word});
+  const FindRow find = [&](const QString& table, const QVariantList& key) { return database.find(table, key); };
+  return GetTextWordText(find, system, panel, word, suffix);
+}
+
+QString GetTextWordText(const FindRow& find, int system, int panel, int word, const QString& suffix) {
+  auto row = find("BASEWRD", {word});
+  if (!row || row->text("DESCRIPTION").isEmpty()) row = find("TXTWRD", {system, panel, word});
   const QString text = row ? row->text("DESCRIPTION") : QString();
   if (text.isEmpty()) return {};
   return (text.contains(' ') ? '\'' + text + '\'' : text) + suffix;

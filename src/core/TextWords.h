@@ -1,8 +1,11 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 #include <optional>
 #include <vector>
+
+#include "database/Row.h"
 
 class TMyDatabase;
 struct TDataModule1;
@@ -16,6 +19,10 @@ bool HasIllegalCharacters(const QString& text);
 
 // The word of a number, in quotes when it holds a blank, and the suffix; empty when there is no such word.
 QString GetTextWordText(TMyDatabase& database, int system, int panel, int word, const QString& suffix = {});
+
+// The same for those who see rows and no database.
+using FindRow = std::function<std::optional<Row>(const QString& table, const QVariantList& key)>;
+QString GetTextWordText(const FindRow& find, int system, int panel, int word, const QString& suffix = {});
 
 struct DescribedWord {
   QString word;    // without quotes

@@ -307,6 +307,7 @@ TEST(Requests, Controllers) {
     return sent({k10, RecordType::ControllerMacro, request, first, last, master}, rows);
   };
   EXPECT_EQ(macro(Download, 3, 3), "7E 15 84 7C 12 00 4C 0F 03 89 00 00 00 00 00 00 00 00 00 00 00 00 00");
+  EXPECT_EQ(macro(Download, 1, 48), "+1:3-3");
   EXPECT_EQ(macro(Upload, 1, 48), "7E 09 84 7C 06 00 25 03 4C 01 30");
   EXPECT_EQ(macro(Delete, 3, 3), "7E 07 84 7C 04 00 4C 01 03");
   EXPECT_EQ(macro(Status, 3, 3), "");

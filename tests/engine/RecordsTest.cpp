@@ -1,83 +1,196 @@
 #include "RunningEngine.h"
 #include "base/ByteWriter.h"
 #include "core/Requests.h"
+#include "machine/layoututil.h"
 
 namespace {
+
+struct Stored {
+  QString table;
+  int number = 0;  // 0: the panel has one
+  Row fields = {};
+};
 
 // Records on their whole way: from the database into a panel and back.
 class RecordsOnTheirWay : public testing::Test {
  protected:
-  RecordsOnTheirWay() {
+  explicit RecordsOnTheirWay(PanelModel model = PanelModel::Drovanteer10)
+      : panel_(line_.add({.address = 3, .model = model})) {
     engine_.addUdpPort(1);
-    engine_.addPanel(3, 1, DialStyle::Udp);
+    engine_.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", model == PanelModel::V8 ? 1 : 2}});
     engine_.communications.start(1);
   }
 
-  void store(const QString& table, int number, const Row& fields) {
-    Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", number}};
-    row.merge(fields);
-    engine_.database->insert(table, row);
+  void store(const Stored& record) {
+    Row row{{"SYSTEMNO", 1}};
+    if (Schema::instance().table(record.table).field("DROVANTEERNO")) row.set("DROVANTEERNO", 3);
+    if (record.number) row.set("DEVICENO", record.number);
+    row.merge(record.fields);
+    engine_.database->upsert(record.table, row);
   }
   void carryOut() {
     ASSERT_TRUE(engine_.comesTrue([&] { return panel_.isLoggedIn() && engine_.site.queue.count(1) == 0; }))
         << engine_.site.queue.count(1) << " commands wait";
-    EXPECT_TRUE(engine_.shell.said.filter("failed").isEmpty()) << engine_.shell.said.join('\n').toStdString();
+    EXPECT_TRUE(engine_.shell.said.filter(QRegularExpression("failed|ERROR|WARNING")).isEmpty())
+        << engine_.shell.said.join('\n').toStdString();
   }
   // Sends all records of a type, takes them out of the database and reads them back.
-  void sendAndReadBack(RecordType type, const QStringList& tables) {
-    std::vector<Rows> before;
-    for (const QString& table : tables) before.push_back(engine_.database->rows(table, {1, 3}));
+  void sendAndReadBack(RecordType type, const std::vector<Stored>& records) {
+    SCOPED_TRACE(DevTypeNames(type).toStdString());
+    std::map<QString, Rows> before;
+    for (const Stored& record : records) store(record);
+    for (const Stored& record : records) before[record.table] = engine_.database->rows(record.table, {1});
     TCommand(engine_.site, type).DownloadAll(3);
     carryOut();
-    for (const QString& table : tables) engine_.database->execute(table, "DELETE FROM \"" + table + '"', {});
+    for (const auto& [table, rows] : before) engine_.database->execute(table, "DELETE FROM \"" + table + '"', {});
     TCommand(engine_.site, type).UploadAll(3);
     carryOut();
-    for (qsizetype i = 0; i < tables.size(); ++i) {
-      const Rows after = engine_.database->rows(tables[i], {1, 3});
-      ASSERT_EQ(after.size(), before[i].size()) << tables[i].toStdString();
+    for (const auto& [table, rows] : before) {
+      const Rows after = engine_.database->rows(table, {1});
+      ASSERT_EQ(after.size(), rows.size()) << table.toStdString();
       for (size_t row = 0; row < after.size(); ++row)
-        for (const auto& [field, value] : before[i][row])
+        for (const auto& [field, value] : rows[row])
           if (field != "TAG" && !value.isNull() && after[row].value(field) != value)
-            ADD_FAILURE() << tables[i].toStdString() << "." << field.toStdString() << " is "
+            ADD_FAILURE() << table.toStdString() << "." << field.toStdString() << " is "
                           << after[row].text(field).toStdString();
     }
   }
 
   RunningEngine engine_;
   sim::UdpLine line_{loopback(2)};
-  sim::SimulatedPanel& panel_ = line_.add({.address = 3});
+  sim::SimulatedPanel& panel_;
 };
 
-TEST_F(RecordsOnTheirWay, ComeBackAsTheyWere) {
+class RecordsOfV8Panels : public RecordsOnTheirWay {
+ protected:
+  RecordsOfV8Panels() : RecordsOnTheirWay(PanelModel::V8) {}
+};
+
+TEST_F(RecordsOnTheirWay, DevicesComeBackAsTheyWere) {
+  std::vector<Stored> inputs;
   for (int input = 1; input <= 1008; input += input < 14 ? 1 : 199)
-    store("INPUTS", input,
-          {{"TYPEDESC", 3}, {"AREAV10", input % 99 + 1}, {"DESCRIPTION", QString("Door %1").arg(input)}});
-  sendAndReadBack(RecordType::Input, {"INPUTS"});
+    inputs.push_back({"INPUTS",
+                      input,
+                      {{"TYPEDESC", 3}, {"AREAV10", input % 99 + 1}, {"DESCRIPTION", QString("Door %1").arg(input)}}});
+  sendAndReadBack(RecordType::Input, inputs);
+  sendAndReadBack(RecordType::Area, {{"AREA", 99, {{"EXITTIME", 30}, {"DESCRIPTION", "Vault"}}}});
 
+  std::vector<Stored> stations;
   for (const int station : {1, 16, 65, 80})
-    store("RAS", station, {{"AREAGROUP", 2}, {"DOOREVENTFLAG2", 7}, {"ACTIVETIME", 300}, {"DESCRIPTION", "Hall"}});
-  sendAndReadBack(RecordType::ArmingStation, {"RAS"});
+    stations.push_back(
+        {"RAS", station, {{"AREAGROUP", 2}, {"DOOREVENTFLAG2", 7}, {"ACTIVETIME", 300}, {"DESCRIPTION", "Hall"}}});
+  sendAndReadBack(RecordType::ArmingStation, stations);
 
-  for (const int expander : {1, 2}) store("DGP", expander, {{"DGPTYP", 1}, {"POLLDGP", true}});
+  std::vector<Stored> expanders;
+  for (const int expander : {1, 2})
+    expanders.push_back({"DGP", expander, {{"DGPTYP", expander}, {"POLLDGP", true}, {"DESCRIPTION", "Stairs"}}});
+  sendAndReadBack(RecordType::Dgp, expanders);
+  std::vector<Stored> doors;
   for (const int door : {17, 19, 20, 21, 24})
-    store("DOOR", door, {{"ACCESSTIME", door}, {"REGIONIN", 5}, {"DESCRIPTION", "Gate"}});
-  sendAndReadBack(RecordType::Door, {"DOOR"});
+    doors.push_back({"DOOR", door, {{"ACCESSTIME", door}, {"REGIONIN", 5}, {"DESCRIPTION", "Gate"}}});
+  sendAndReadBack(RecordType::Door, doors);
+  sendAndReadBack(RecordType::Lift, {{"LIFTS", 22, {{"STARTFLOOR", 2}, {"LASTFLOOR", 9}, {"TOTALFLOORS", 8}}}});
+  sendAndReadBack(RecordType::ControllerMacro,
+                  {{"CONTRLRM", 2, {{"SUBDEVICENO", 7}, {"FUNCTIONTYP", 3}, {"RULE1_CALCVAL", 40}}}});
+  sendAndReadBack(RecordType::DoorController,
+                  {{"CONTRLR", 1, {{"SITENUMBERONE", "1234"}, {"SITENUMBERONEOFFSET", -5}, {"STARTINGAREANO", 9}}},
+                   {"CONTRLR", 2, {{"MODETIME", 20}}}});
 
+  sendAndReadBack(RecordType::RelayMap,
+                  {{"RELAYMAP", 1, {{"MAPTOEVENTFLAGNO", 9}, {"TIMEZONE", 4}, {"DESCRIPTION", "Horn"}}},
+                   {"RELAYMAP", 300, {{"MAPTOEVENTFLAGNO", 9}}}});
+  sendAndReadBack(RecordType::AutomationZone,
+                  {{"AUTOMATIONZONE", 100, {{"RAMPUPTOLEVEL", 80}, {"STAYONFOR", 600}, {"DESCRIPTION", "Lamps"}}}});
+  sendAndReadBack(
+      RecordType::CommDevice,
+      {{"COMMDEVICE", 1, {{"ETHERNETFLAGS", 1}, {"IP3", 10}, {"ETHERNETNAME", "mill"}}},
+       {"COMMDEVICE",
+        2,
+        {{"EXPANDERTYPE", 4}, {"SIM_PIN", "1234"}, {"SIM_PIN_LENGTH", 4}, {"SIM_APN2", "net"}, {"SIM_APN_LENGTH2", 3}}},
+       {"COMMDEVICE", 3, {{"EXPANDERTYPE", 3}, {"PARITY", 2}, {"WIFINETWORKNAME", "yard"}}}});
+  sendAndReadBack(RecordType::CommPath, {{"COMMPATH",
+                                          10,
+                                          {{"DESCRIPTION", "Centre"},
+                                           {"ACCOUNTNO", 70000},
+                                           {"FIRSTPHONE", "0P555#"},
+                                           {"SEND_TO_IP3", 10},
+                                           {"ENCRYPTION_KEY", QByteArray(16, 'k')},
+                                           {"ENCRYPTIONTYPE", 2},
+                                           {"USERNAME", "mill"},
+                                           {"PASSWORD2", "secret"}}}});
+}
+
+TEST_F(RecordsOnTheirWay, GroupsAndOptionsComeBackAsTheyWere) {
+  sendAndReadBack(RecordType::EventFlagName, {{"EVNTDSC", 255, {{"DESCRIPTION", "Fire"}}}});
+  store({"RAS", 1});
+  for (const int door : {20, 100}) store({"DOOR", door});
+  std::vector<Stored> groups;
   for (const int group : {1, 7}) {
-    store("DOORGRP", group, {{"DESCRIPTION", QString("Group %1").arg(group)}});
-    for (const int door : {1, 20, 80}) store("DOORGRPI", group, {{"SUBDEVNO", door}, {"TIMEZONE", group}});
+    groups.push_back({"DOORGRP", group, {{"DESCRIPTION", QString("Group %1").arg(group)}}});
+    for (const int door : {1, 20, 100})
+      groups.push_back({"DOORGRPI", group, {{"SUBDEVNO", door}, {"TIMEZONE", group}}});
   }
-  sendAndReadBack(RecordType::DoorGroup, {"DOORGRP", "DOORGRPI"});
+  sendAndReadBack(RecordType::DoorGroup, groups);
+  sendAndReadBack(RecordType::FloorGroup, {{"FLOORGRP", 128, {{"DESCRIPTION", "Offices"}}},
+                                           {"FLRGRPI", 128, {{"SUBDEVNO", 4}, {"TIMEZONE", 2}}}});
+  sendAndReadBack(RecordType::AreaGroup, {{"AREAGROUP", 255, {{"DESCRIPTION", "Halls"}}},
+                                          {"AREAGROUPAREAS", 255, {{"AREANO", 99}, {"ARM", true}}}});
+  sendAndReadBack(RecordType::AlarmGroup, {{"ALRMGRP", 11, {{"AREAV10", 5}, {"ALTALARMGRP", 1}, {"TIMEZONE", 3}}}});
 
-  for (const int relay : {1, 300})
-    store("RELAYMAP", relay, {{"MAPTOEVENTFLAGNO", 9}, {"TIMEZONE", 4}, {"DESCRIPTION", "Horn"}});
-  sendAndReadBack(RecordType::RelayMap, {"RELAYMAP"});
+  sendAndReadBack(RecordType::TimeZone, {{"TIMEZONE", 5, {{"STARTTIME1", QTime(8, 0)}, {"DAYS1", 62}}}});
+  sendAndReadBack(RecordType::SoftTimeZone, {{"SOFTTZ", 25, {}}, {"SOFTTZ", 41, {{"RELAYTOEFFECTTZ", 300}}}});
+  sendAndReadBack(RecordType::Holiday,
+                  {{"HOLIDAY", 24, {{"HOLIDAYDATE", QDate(2026, 12, 25)}, {"DESCRIPTION", "Yule"}}}});
+  sendAndReadBack(RecordType::MacroLogic,
+                  {{"MCRLOGIC", 48, {{"FUNCTIONTYP", 2}, {"RULE1_NUMBER", 300}, {"DESCRIPTION", "Night"}}}});
+  sendAndReadBack(RecordType::EventFlags, {{"EVNTFLGS", 0, {{"SIRENEVENTFLAG", 12}, {"AREASEARCHENDEVENT", 9}}}});
+  sendAndReadBack(RecordType::UserCategory, {{"USRCAT", 8, {{"DESCRIPTION", "Guards"}}}});
+  sendAndReadBack(RecordType::InputShunt, {{"INPTSHNT", 1, {{"SHUNTTIME", 5}}}, {"INPTSHNT", 32, {{"SHUNTTIME", 6}}}});
+  sendAndReadBack(RecordType::AutoAccessSecure, {{"AUTACC", 16, {{"TIMEZONENO", 5}}}});
+  sendAndReadBack(RecordType::AreaLink, {{"AREALK", 99, {{"AREAV10", 5}}}});
+
+  sendAndReadBack(RecordType::SystemOptions, {{"SYSOPT", 0, {{"OFFSETA", -300}, {"EVENTTEXTDESC", "Mill"}}}});
+  sendAndReadBack(RecordType::Timers, {{"TIMERS", 0, {{"SIRENTIME", 9}}}});
+  sendAndReadBack(RecordType::Vault, {{"VAULT", 0, {{"AREAV10", 9}}}});
+  sendAndReadBack(RecordType::BatteryTest, {{"BATTST", 0, {{"STARTTIME", QTime(2, 30)}}}});
+}
+
+TEST_F(RecordsOnTheirWay, UsersComeBackAsTheyWere) {
+  QByteArray groups(3072, '\0');
+  groups.replace(6, 3, "\x03\x04\x05");
+  std::vector<Stored> users;
+  for (const int number : {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 200, 201, 1000, 1001, 65535}) {
+    Row user{{"STATUS", "1"}, {"GROUPS", groups}, {"USERTYPE", 2}};
+    if (number <= 200) user.set("LAST_NAME", "Miller").set("FIRST_NAME", QString("Ann %1").arg(number));
+    users.push_back({"USERS", number, user});
+    if (number <= 1000)
+      users.push_back(
+          {"USERSCARDS", number, {{"RECTYPE", 0}, {"STATUS", 1}, {"PINCARDNO", EncodeOperatorPassword("4711")}}});
+  }
+  sendAndReadBack(RecordType::User, users);
+}
+
+TEST_F(RecordsOfV8Panels, ComeBackAsTheyWere) {
+  sendAndReadBack(RecordType::PanelLink,
+                  {{"PANELLNK", 0, {{"RPTPRIORITY4", 0}, {"COMMONAREA", 5}, {"GLOBALAREAS", 7}}}});
+  sendAndReadBack(RecordType::PanelLinkEventMap, {{"EVENTMAP", 16, {{"EM_AREA", 3}, {"EM_EVENTFLAG", 9}}}});
+  sendAndReadBack(RecordType::RasLeds,
+                  {{"RASLEDS", 1, {{"PANEL3", 2}, {"AREA3", 4}}}, {"RASLEDS", 16, {{"AREA1", 4}}}});
+  sendAndReadBack(RecordType::PanelLinkRelayMap,
+                  {{"PLRLYMAP", 5, {{"EVENTNO", 9}}}, {"PLRLYMAP", 16, {{"EVENTNO", 8}}}});
+  sendAndReadBack(RecordType::ClockCorrection, {{"CLOCK", 0, {{"EMONTH", 9}, {"CLKCORRECTION", -12}}}});
+  sendAndReadBack(RecordType::SecurityPasswordAttempts, {{"SECPASAT", 0, {{"ATTEMPTS", 3}}}});
+  sendAndReadBack(RecordType::IpConfiguration, {{"IPCFG", 0, {{"ETHERNET_TIMEOUT", 30}, {"MINS", true}}}});
+  sendAndReadBack(RecordType::Comms, {{"COMMS", 0, {{"DIALACC1", 121234}, {"TESTCALLTIME", QTime(7, 5)}}}});
+  sendAndReadBack(RecordType::AlarmPrinter, {{"ALRMPRN", 0, {{"PRINTERTYPE", 2}}}});
+  sendAndReadBack(RecordType::TextWord, {{"TXTWRD", 905, {{"DESCRIPTION", "Main Gate"}}}});
+  sendAndReadBack(RecordType::RelayMap, {{"RELAYMAP", 255, {{"TIMEZONE", 4}}}});
 }
 
 // Three commands set the night light of a reader: read its record, write it back, see whether it took it.
 TEST_F(RecordsOnTheirWay, ReaderIsReadAndWrittenBack) {
   constexpr quint8 kReader = 0x16, kKeypad = 4;
-  store("RAS", 5, {});
+  store({"RAS", 5});
   panel_.records().put(kReader, 0, QByteArray::fromHex("010203048506070809 0A0B"), kKeypad);
   for (const RequestType request :
        {RequestType::UploadReader, RequestType::DownloadReader, RequestType::UploadReaderFollowup})

@@ -2,6 +2,8 @@
 
 #include <stdexcept>
 
+#include "core/TextWords.h"
+
 namespace {
 
 constexpr int kDescriptionCharacters = 30;
@@ -359,15 +361,10 @@ void RecordCodec::describeByTextWord(Row& record) const {
   if (holdsDescriptions())
     record.setNothing(spec_.textWord);
   else
-    record.set("DESCRIPTION",
-               GetTextWordText(rows_, panel_, (came ? record : afterChange(record)).value(spec_.textWord)).trimmed());
+    record.set("DESCRIPTION", textWord((came ? record : afterChange(record)).value(spec_.textWord)).trimmed());
 }
 
-QString GetTextWordText(const RowSource& rows, const PanelFacts& panel, const QVariant& number) {
-  if (number.isNull()) return {};
-  QString word;
-  if (const auto base = rows.find("BASEWRD", {number})) word = base->text("DESCRIPTION");
-  if (word.isEmpty())
-    if (const auto own = rows.find("TXTWRD", {panel.system, panel.number, number})) word = own->text("DESCRIPTION");
-  return word.contains(' ') ? '\'' + word + '\'' : word;
+QString RecordCodec::textWord(const QVariant& number) const {
+  const FindRow find = [this](const QString& table, const QVariantList& key) { return rows_.find(table, key); };
+  return number.isNull() ? QString() : GetTextWordText(find, panel_.system, panel_.number, number.toInt());
 }

@@ -135,6 +135,7 @@ class RecordCodec : public Codec {
   QByteArray toExpander(const QByteArray& payload) const;                 // unchanged when the panel itself is meant
   static QByteArray routed(int address, const QByteArray& payload);      // by the panel, to what has this address there
   QByteArray describe(int device, const QString& text) const;            // a description on its way to the panel
+  QString textWord(const QVariant& number) const;                        // what a word's number stands for
   static bool isLonger(const QString& stored, const QString& received);  // the panel has no more than its beginning
 
   const CodecSpec& spec_;
@@ -163,6 +164,3 @@ class RecordCodec : public Codec {
 constexpr bool isArmingStation(int number) {
   return number <= 16 || (number >= 65 && number <= 80);
 }
-
-// The word that a text word's number stands for, in quotes when it holds a blank. Empty when there is none.
-QString GetTextWordText(const RowSource& rows, const PanelFacts& panel, const QVariant& number);

@@ -180,7 +180,9 @@ void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
   const bool hasMore =
       outcome.understood && outcome.error.isEmpty() && covered < command.last && command.record != RecordType::CommPath;
   carryOut(command, outcome, hasMore ? covered + 1 : 0);
-  if (!outcome.error.isEmpty()) addFailedCommand(command, outcome.error);
+  if (outcome.error.isEmpty()) return;
+  if (isUpload(command)) ClearPendingChanges(engine_.site.database, command.system, command.record, command.panel);
+  addFailedCommand(command, outcome.error);
 }
 
 void CommandRunner::refused(const Exchange& exchange, quint8 code) {

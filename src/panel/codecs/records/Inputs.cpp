@@ -72,7 +72,7 @@ class InputCodec : public RecordCodec {
         input.setNothing(first).setNothing(second);
         continue;
       }
-      description << GetTextWordText(rows_, panel_, words.value(first));
+      description << textWord(words.value(first));
       if (words.integer(second) != 0) description << words.text(second);
     }
     description.removeAll(QString());

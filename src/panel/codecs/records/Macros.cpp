@@ -52,6 +52,18 @@ class ControllerMacroCodec : public RecordCodec {
     return rows_.find("DGP", {panel_.system, panel_.number, command_.master}).has_value();
   }
 
+  // One command may ask for all macros of a controller, but each travels alone.
+  CodecRequest download() override {
+    if (command_.first == command_.last) return RecordCodec::download();
+    CodecRequest request;
+    for (const Row& macro : rows_.rows(spec_.table, {panel_.system, panel_.number, command_.master}))
+      if (const int number = macro.integer("SUBDEVICENO"); number >= command_.first && number <= command_.last) {
+        request.followUps.push_back(command_);
+        request.followUps.back().first = request.followUps.back().last = number;
+      }
+    return request;
+  }
+
   // The editors know an operand by its kind and its number.
   void received(Row& macro, CodecOutcome& /*outcome*/) override {
     if (inputs_.empty()) {

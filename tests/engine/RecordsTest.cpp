@@ -187,6 +187,30 @@ TEST_F(RecordsOfV8Panels, ComeBackAsTheyWere) {
   sendAndReadBack(RecordType::RelayMap, {{"RELAYMAP", 255, {{"TIMEZONE", 4}}}});
 }
 
+// Doors come with their controllers, and door groups hold only doors that are known.
+TEST_F(RecordsOnTheirWay, DoorGroupsFindTheirDoors) {
+  const std::vector<Stored> records{{"DOOR", 17}, {"DOORGRP", 1}, {"DOORGRPI", 1, {{"SUBDEVNO", 17}}}};
+  store({"DGP", 1, {{"DGPTYP", 1}, {"POLLDGP", true}}});
+  for (const Stored& record : records) store(record);
+  for (const RecordType type : {RecordType::Door, RecordType::DoorGroup}) TCommand(engine_.site, type).DownloadAll(3);
+  carryOut();
+  for (const Stored& record : records) engine_.database->execute(record.table, "DELETE FROM " + record.table, {});
+  for (const RecordType type : {RecordType::DoorController, RecordType::DoorGroup})
+    TCommand(engine_.site, type).UploadAll(3);
+  carryOut();
+  for (const Stored& record : records) EXPECT_EQ(engine_.database->rows(record.table, {1, 3}).size(), 1u);
+}
+
+// A holiday that doesn't exist is told. What else the upload would have said isn't known, so nothing goes.
+TEST_F(RecordsOnTheirWay, AnImpossibleDateDeletesNothing) {
+  for (const int holiday : {3, 9}) store({"HOLIDAY", holiday});
+  panel_.records().put(0x12, 3, QByteArray::fromHex("031F02181F02180100"));
+  TCommand(engine_.site, RecordType::Holiday).UploadAll(3);
+  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.failed().isEmpty() && engine_.site.queue.count(1) == 0; }));
+  EXPECT_TRUE(engine_.failed()[0].contains("invalid start date in 1.3.3; ")) << engine_.failed()[0].toStdString();
+  EXPECT_EQ(engine_.database->rows("HOLIDAY", {1, 3}).size(), 2u);
+}
+
 // Three commands set the night light of a reader: read its record, write it back, see whether it took it.
 TEST_F(RecordsOnTheirWay, ReaderIsReadAndWrittenBack) {
   constexpr quint8 kReader = 0x16, kKeypad = 4;

@@ -45,8 +45,6 @@ const char* strokes(Picture picture) {
       return "4,20 5,15 16,4 20,8 9,19 4,20|13,7 17,11";
     case Picture::Folder:
       return "3,19 3,5 9,5 11,8 21,8 21,19 3,19";
-    case Picture::Program:
-      return "#12,2 20,5 20,12 17,18 12,22 7,18 4,12 4,5";
   }
   return "";
 }

@@ -21,8 +21,7 @@ enum class Picture {
   Clone,
   Pick,
   Edit,
-  Folder,
-  Program  // the suite's own
+  Folder
 };
 
 QIcon icon(Picture picture);

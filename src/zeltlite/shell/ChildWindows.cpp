@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "windows/WindowRegistry.h"
+#include "zeltlite/shell/Box.h"
 
 namespace {
 
@@ -38,6 +39,7 @@ class KeyboardStays {
 
 // An open question is closed as if nobody had answered it.
 void closeQuestions() {
+  closeBoxes();
   while (QWidget* question = QApplication::activeModalWidget()) {
     question->close();
     if (question == QApplication::activeModalWidget()) return;  // refuses, such as the login

@@ -1,11 +1,9 @@
 #include "zeltlite/shell/MorvaApplication.h"
 
-#include "windows/Pictures.h"
 #include "zeltlite/shell/Box.h"
 
 MorvaApplication::MorvaApplication(int& argc, char** argv) : QApplication(argc, argv) {
   setApplicationName("Morva");
-  setWindowIcon(icon(Picture::Program));
   setQuitOnLastWindowClosed(false);  // between a log-off and the next login no window is open
 }
 

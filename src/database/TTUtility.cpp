@@ -1,6 +1,5 @@
 #include "database/TTUtility.h"
 
-#include <QFileInfo>
 #include <QScopeGuard>
 
 #include "database/CreateDatabase.h"
@@ -65,10 +64,6 @@ void TTUtility::SetTableName(const QString& name) {
   level_ = 0;
 }
 
-bool TTUtility::wasClosedInOrder(const DatabaseAlias& alias) {
-  return QFileInfo(alias.database + "-wal").size() == 0;
-}
-
 int TTUtility::Verify() {
   if (table_.isEmpty()) throw ETUtilityError("Invalid TUVerify parameters");
   const auto ended = qScopeGuard([this] { emit verified(); });
@@ -93,7 +88,7 @@ int TTUtility::examine() {
   tell(TVerifyCBData::kInWork);
   try {
     TMyDatabase database(alias_);
-    const TableCheck check = checkTable(database, table, HeaderOnly);
+    const TableCheck check = checkTable(database, table);
     tell(100);
     if (check.isMissing) return found(3, {"The table is missing"});
     if (!check.isAsDeclared) return found(3, QStringList{"The table has another structure"} + check.messages);

@@ -57,10 +57,6 @@ class TTUtility : public QObject {
   void SetTableName(const QString& name);  // throws ETUtilityError for a table that the suite doesn't have
   const QString& TableName() const { return table_; }
   bool AlwaysRebuild = false;  // also when the verification finds nothing
-  bool HeaderOnly = false;     // verify how the table is made and that it answers, without reading it to the end
-
-  // The last program that used the database left nothing to recover. Ask before opening it.
-  static bool wasClosedInOrder(const DatabaseAlias& alias);
 
   int Verify();
   void

@@ -23,7 +23,7 @@ QHash<QString, QString> storedStatements(TMyDatabase& database, const TableSchem
 
 }  // namespace
 
-TableCheck checkTable(TMyDatabase& database, const TableSchema& table, bool headerOnly) {
+TableCheck checkTable(TMyDatabase& database, const TableSchema& table) {
   TableCheck check;
   const auto stored = storedStatements(database, table);
   const QStringList declared = database.dialect().createTable(table);
@@ -35,11 +35,8 @@ TableCheck checkTable(TMyDatabase& database, const TableSchema& table, bool head
       check.indexes += table.indexes[i].name;
 
   try {
-    if (headerOnly)
-      database.exists(table.name, {});
-    else
-      for (const Row& row : database.select(table.name, "PRAGMA integrity_check(" + Dialect::quoted(table.name) + ')'))
-        if (const QString message = row.begin()->second.toString(); message != "ok") check.messages += message;
+    for (const Row& row : database.select(table.name, "PRAGMA integrity_check(" + Dialect::quoted(table.name) + ')'))
+      if (const QString message = row.begin()->second.toString(); message != "ok") check.messages += message;
   } catch (const DatabaseError& error) {
     if (error.kind() != DatabaseError::Kind::Damaged) throw;
     check.messages += error.message();

@@ -14,8 +14,8 @@ struct TableCheck {
   QStringList messages;      // the engine's own, of everything found
 };
 
-// Reads the whole table, or only enough to know that it answers. Throws when the database can't be read at all.
-TableCheck checkTable(TMyDatabase& database, const TableSchema& table, bool headerOnly = false);
+// Reads the whole table. Throws when the database can't be read at all.
+TableCheck checkTable(TMyDatabase& database, const TableSchema& table);
 
 // Makes one index anew. The key's index is "Primary".
 void remakeIndex(TMyDatabase& database, const TableSchema& table, const QString& index);

@@ -78,9 +78,6 @@ TEST_F(Damaged, IndexThatDisagreesIsMadeAnew) {
 
 TEST_F(Damaged, DamagedPageCostsOnlyItsOwnRecords) {
   smash("ALARM");
-  utility.HeaderOnly = true;
-  EXPECT_EQ(utility.Verify(), 0) << "a page in the middle isn't read";
-  utility.HeaderOnly = false;
   EXPECT_EQ(utility.Verify(), 2);
   utility.VerifyAndRebuild();
   EXPECT_GT(utility.lostRecords(), 0);

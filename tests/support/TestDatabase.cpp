@@ -4,6 +4,7 @@
 #include <QCryptographicHash>
 #include <QFile>
 #include <QLockFile>
+#include <QProcess>
 
 #include "database/CreateDatabase.h"
 #include "database/Dialect.h"
@@ -25,6 +26,9 @@ QString newDatabase(DatabaseAlias::Engine engine) {
   if (!QFile::exists(name)) {
     QFile::remove(name + ".unfinished");
     createDatabase({.engine = engine, .database = name + ".unfinished"});
+    // No test outlives a power cut; without its waits for the disk Firebird is ten times as fast.
+    if (engine == DatabaseAlias::Engine::Firebird)
+      QProcess::execute("gfix", {"-user", "SYSDBA", "-write", "async", name + ".unfinished"});
     QFile::rename(name + ".unfinished", name);
   }
   return name;

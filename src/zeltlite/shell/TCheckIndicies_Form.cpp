@@ -62,7 +62,7 @@ TCheckIndicies_Form::Result TCheckIndicies_Form::check(QString& problem) try {
 
 // A table whose index alone is damaged is mended here.
 bool TCheckIndicies_Form::checkTable(const QString& table) {
-  if (!alias_.isEmbedded()) {
+  if (alias_.engine == DatabaseAlias::Engine::Firebird) {
     TMyDatabase(alias_).exists(table, {});
     return true;
   }

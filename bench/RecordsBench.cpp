@@ -1,87 +1,121 @@
 #include <benchmark/benchmark.h>
 
+#include "database/Schema.h"
 #include "panel/codecs/Codec.h"
 
-// All inputs of a full panel as bytes and back, beside the same bytes merely copied into rows of numbers.
+// All records of a full panel as bytes and back, beside the same bytes merely copied into rows of numbers.
 
 namespace {
 
-constexpr int kInputs = 1008;
-constexpr int kInReply = 11;  // as many as a frame holds
+constexpr int kInReply = 253;  // bytes
+constexpr quint8 kBlock = 0x7D, kToExpander = 0x7E;
+constexpr int kToExpanderBytes = 5;
 
-// The same input under every number.
-struct OneInput : RowSource {
+constexpr NumberRange kUsers{1, 10'000};
+constexpr RecordType kTypes[] = {RecordType::Input,          RecordType::Area,       RecordType::ArmingStation,
+                                 RecordType::Door,           RecordType::AlarmGroup, RecordType::TimeZone,
+                                 RecordType::RelayMap,       RecordType::Holiday,    RecordType::MacroLogic,
+                                 RecordType::InputShunt,     RecordType::AreaLink,   RecordType::AreaGroup,
+                                 RecordType::AutomationZone, RecordType::User};
+
+NumberRange numbers(RecordType type) {
+  return type == RecordType::User ? kUsers : recordType(type).drovanteer10;
+}
+
+// Under every number a record with the same fields.
+struct FullPanel : RowSource {
   std::optional<Row> find(const QString& table, const QVariantList& key) const override {
-    if (table != "INPUTS") return std::nullopt;
-    Row row = input;
-    return row.set("DEVICENO", key.last());
+    if (table == "BASEWRD" || table == "TXTWRD") return std::nullopt;
+    Row row = record;
+    const QStringList& fields = Schema::instance().table(table).key;
+    for (qsizetype i = 0; i < fields.size(); ++i) row.set(fields[i], key[i]);
+    return row;
   }
   Rows rows(const QString&, const QVariantList&) const override { return {}; }
 
-  Row input{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1},   {"TYPEDESC", 3}, {"AREAV10", 7},
-            {"TESTTYPE", 2}, {"TEXTWORDSA1", 5},  {"PROGEVENT", 12}, {"EVENTS", 2}};
+  Row record{{"TYPEDESC", 3},   {"AREAV10", 7},    {"ALTALARMGRP", 1},      {"PROGEVENT", 12},
+             {"STATUS", 1},     {"ALARMGRP", 3},   {"LAST_NAME", "Miller"}, {"GROUPS", QByteArray(3072, '\1')},
+             {"TIMEZONENO", 2}, {"STAYONFOR", 90}, {"DESCRIPTION", "Hall"}};
 };
 
-QueuedCommand command(RequestType request, int first, int last) {
+QueuedCommand command(RecordType type, RequestType request, int first, int last) {
   QueuedCommand command;
   command.request = request;
-  command.record = RecordType::Input;
+  command.record = type;
   command.panel = command.system = 1;
   command.first = first;
   command.last = last;
   return command;
 }
 
-QByteArray download(const RowSource& rows, int input) {
-  return makeCodec(command(RequestType::Download, input, input), {}, rows)->build().payload;
+QByteArray download(const RowSource& rows, RecordType type, int number) {
+  return makeCodec(command(type, RequestType::Download, number, number), {}, rows)->build().payload;
 }
 
-void InputsToBytes(benchmark::State& state) {
-  const OneInput rows;
+void RecordsToBytes(benchmark::State& state) {
+  const FullPanel rows;
+  qint64 records = 0;
   for (auto _ : state)
-    for (int input = 1; input <= kInputs; ++input) benchmark::DoNotOptimize(download(rows, input));
-  state.SetItemsProcessed(state.iterations() * kInputs);
+    for (const RecordType type : kTypes)
+      for (int number = numbers(type).first; number <= numbers(type).last; ++number, ++records)
+        benchmark::DoNotOptimize(download(rows, type, number));
+  state.SetItemsProcessed(records);
 }
-BENCHMARK(InputsToBytes);
+BENCHMARK(RecordsToBytes)->Unit(benchmark::kMillisecond);
 
-std::vector<QByteArray> replies() {
-  const OneInput rows;
-  std::vector<QByteArray> replies;
-  for (int input = 1; input <= kInputs; ++input) {
-    if (input % kInReply == 1) replies.push_back(QByteArray::fromHex("3016"));
-    replies.back() += download(rows, input).mid(1);
-  }
+struct Reply {
+  RecordType type;
+  int first;
+  QByteArray block;
+};
+
+// What the panel answers when it is asked for all of them.
+std::vector<Reply> replies() {
+  const FullPanel rows;
+  std::vector<Reply> replies;
+  for (const RecordType type : kTypes)
+    for (int number = numbers(type).first; number <= numbers(type).last; ++number) {
+      QByteArray record = download(rows, type, number);
+      if (quint8(record[0]) == kToExpander) record.remove(0, kToExpanderBytes).remove(1, 1);
+      if (replies.empty() || replies.back().type != type || replies.back().block.size() + record.size() > kInReply)
+        replies.push_back({type, number, record.first(1) + char(record.size() - 1)});
+      replies.back().block += record.sliced(1);
+    }
   return replies;
 }
 
-void BytesToInputs(benchmark::State& state) {
-  const OneInput rows;
-  const auto blocks = replies();
+void BytesToRecords(benchmark::State& state) {
+  const FullPanel rows;
+  const auto all = replies();
+  qint64 records = 0;
   for (auto _ : state)
-    for (size_t i = 0; i < blocks.size(); ++i)
-      benchmark::DoNotOptimize(
-          makeCodec(command(RequestType::Upload, 1 + int(i) * kInReply, kInputs), {}, rows)->reply(0x7D, blocks[i]));
-  state.SetItemsProcessed(state.iterations() * kInputs);
+    for (const auto& [type, first, block] : all) {
+      const CodecOutcome outcome =
+          makeCodec(command(type, RequestType::Upload, first, numbers(type).last), {}, rows)->reply(kBlock, block);
+      records += outcome.lastDevice - first + 1;
+    }
+  state.SetItemsProcessed(records);
 }
-BENCHMARK(BytesToInputs);
+BENCHMARK(BytesToRecords)->Unit(benchmark::kMillisecond);
 
-void BytesToInputsBare(benchmark::State& state) {
-  const auto blocks = replies();
+void BytesToRecordsBare(benchmark::State& state) {
+  const auto all = replies();
   const QStringList fields = [] {
     QStringList fields;
-    for (int i = 0; i < 22; ++i) fields << QString("FIELD%1").arg(i);
+    for (int i = 0; i < 255; ++i) fields << QString("FIELD%1").arg(i);
     return fields;
   }();
+  qint64 records = 0;
   for (auto _ : state)
-    for (const QByteArray& block : blocks)
-      for (qsizetype at = 2; at < block.size(); at += fields.size()) {
+    for (const auto& [type, first, block] : all)
+      for (qsizetype at = 2, length = quint8(block[1]); at < block.size(); at += length, ++records) {
         Row row;
-        row.reserve(fields.size());
-        for (qsizetype i = 0; i < fields.size(); ++i) row.append(fields[i], int(quint8(block[at + i])));
+        row.reserve(size_t(length));
+        for (qsizetype i = 0; i < length; ++i) row.append(fields[i], int(quint8(block[at + i])));
         benchmark::DoNotOptimize(row);
       }
-  state.SetItemsProcessed(state.iterations() * kInputs);
+  state.SetItemsProcessed(records);
 }
-BENCHMARK(BytesToInputsBare);
+BENCHMARK(BytesToRecordsBare)->Unit(benchmark::kMillisecond);
 
 }  // namespace

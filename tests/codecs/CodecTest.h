@@ -15,6 +15,8 @@ class StoredRows : public RowSource {
   void store(const QString& table, Row row) { apply({{.table = table, .row = std::move(row)}}); }
   void apply(const std::vector<RecordChange>& changes);  // a field that the table doesn't have fails the test
 
+  friend bool operator==(const StoredRows& a, const StoredRows& b) { return a.tables_ == b.tables_; }
+
   // The fields of a record as text, such as "AREA=0 AREAV10=3"; nothing is "-". Without fields, whether it exists.
   QString show(const QString& table, const QVariantList& key, const QStringList& fields = {}) const;
 

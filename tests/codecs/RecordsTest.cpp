@@ -31,6 +31,48 @@ TEST(Records, EveryFieldBothWays) {
   expectBothWays(cases);
 }
 
+// Of the types whose records no layout describes as a whole: what is cut off or too long adds nothing to what the whole
+// reply has said, and takes nothing away.
+TEST(Records, DamagedReplies) {
+  const QByteArray sim = "05 21 43 05 03 6E 65 74 02 61 62 02 63 64 01", bits = "FF 01" + QByteArray(22, '0');
+  const struct {
+    Request request;
+    QByteArray reply;
+  } replies[] = {
+      {{k10, RecordType::DoorGroupLow}, "7D 13 05 02 14 01 15 03"},
+      {{k10, RecordType::FloorGroup}, "7D 15 05 02 14 01 15 03"},
+      {{k10, RecordType::AreaGroup}, "70 03" + bits + bits + bits + bits + bits},
+      {{kV8, RecordType::PanelLinkRelayMap}, "7D 1C 04 05 0A 0B 0C"},
+      {{k10, RecordType::AutomationZone}, "7D 75 12 05" + QByteArray(34, '1')},
+      {{k10, RecordType::CommDevice}, "37 01 02" + QByteArray(66, '4')},
+      {{k10, RecordType::CommDevice}, "37 03 05" + QByteArray(248, '4')},
+      {{k10, RecordType::CommDevice}, "37 02 06 01" + sim},
+      {{k10, RecordType::CommDevice}, "37 02 06 02" + sim},
+      {{k10, RecordType::CommPath}, "40 00 07" + QByteArray(108, '1')},
+      {{k10, RecordType::CommPath}, "40 01 07" + QByteArray(68, '1')},
+      {{k10, RecordType::CommPath}, "40 02 07" + QByteArray(18, '1')},
+      {{k10, RecordType::CommPath}, "40 03 07" + QByteArray(34, '1')},
+      {{k10, RecordType::CommPath}, "40 05 07" + QByteArray(92, '4')},
+      {{k10, RecordType::User}, "7D 17 0C C9 00 05 00 02 03 21 43 00 00 00 04"},
+      {{kV8, RecordType::User}, "7D 1D 13 C9 00 05 00 02 03 21 43 00 00 00 04 01 02 03 04 05 06 1A"},
+  };
+  for (const auto& [request, reply] : replies) {
+    StoredRows rows;
+    for (const int door : {20, 21}) rows.store("DOOR", device(door));
+    EXPECT_TRUE(answer(request, reply, rows).understood) << reply.data();
+    const StoredRows before = rows;
+    const QByteArray bytes = QByteArray::fromHex(reply);
+    for (qsizetype length = 1; length <= bytes.size(); ++length) {
+      try {
+        answer(request, (length < bytes.size() ? bytes.first(length) : bytes + '\x7F').toHex(), rows);
+      } catch (const std::runtime_error&) {
+      }
+      EXPECT_TRUE(rows == before) << reply.data() << " cut to " << length;
+      rows = before;
+    }
+  }
+}
+
 // Shared by all types with these replies: relays and areas stand for them.
 TEST(Records, Replies) {
   StoredRows rows;

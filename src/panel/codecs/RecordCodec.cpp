@@ -199,6 +199,7 @@ CodecOutcome RecordCodec::recordReply(const std::vector<QByteArrayView>& records
       if (!outcome.understood) first = last;
     }
     outcome.understood = true;
+    if (spec_.zeroIsNone && last == 0) continue;
 
     if (spec_.layout.hasTexts())
       if (const auto old = stored(record)) spec_.layout.keepLongerTexts(record, *old, panel_.model);

@@ -69,6 +69,7 @@ struct CodecSpec {
   bool blocks = true;                 // the panel may answer with several records at once, if it has several
   bool replyHasLength = false;        // in a block records are as long as it says, otherwise as the layout
   bool wholeOnly = false;             // a record that is shorter or longer than the layout is refused
+  bool zeroIsNone = false;            // a record with number 0 says that there is none
   bool oneByOne = false;              // a reply counts for the first requested device only
 
   quint8 descriptions = 0;  // the code by which its descriptions go; 0: it has none

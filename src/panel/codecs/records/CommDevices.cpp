@@ -89,12 +89,6 @@ class CommDeviceCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
-    CodecOutcome outcome = RecordCodec::reply(command, data);
-    std::erase_if(outcome.changes, [](const RecordChange& change) { return change.row.integer("DEVICENO") == 0; });
-    return outcome;
-  }
-
  private:
   bool isSecondSim() const { return command_.last < command_.first; }
 
@@ -182,5 +176,6 @@ const CodecSpec TCmdCommDevices{
     .table = "COMMDEVICE",
     .layout = number("DEVICENO"),
     .replyHasLength = true,
+    .zeroIsNone = true,
     .codec = makeA<CommDeviceCodec>,
 };

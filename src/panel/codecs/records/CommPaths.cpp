@@ -63,12 +63,6 @@ class CommPathCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
-    CodecOutcome outcome = RecordCodec::reply(command, data);
-    std::erase_if(outcome.changes, [](const RecordChange& change) { return change.row.integer("DEVICENO") == 0; });
-    return outcome;
-  }
-
  private:
   CodecRequest upload() override {
     ByteWriter out;
@@ -123,5 +117,6 @@ const CodecSpec TCmdCommPath{
     .table = "COMMPATH",
     .layout = number("DEVICENO"),
     .replyHasLength = true,
+    .zeroIsNone = true,
     .codec = makeA<CommPathCodec>,
 };

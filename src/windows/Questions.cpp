@@ -1,12 +1,15 @@
 #include "windows/Questions.h"
 
+#include <QApplication>
 #include <QMessageBox>
 
 namespace {
 
 int show(const QWidget* from, QMessageBox::Icon icon, const QString& title, const QString& text,
          QMessageBox::StandardButtons buttons = QMessageBox::Ok) {
-  QMessageBox box(icon, title, text, buttons, from ? from->window() : nullptr);
+  // Above an open dialog, or it would be hidden below.
+  QWidget* dialog = QApplication::activeModalWidget();
+  QMessageBox box(icon, title, text, buttons, dialog ? dialog : from ? from->window() : nullptr);
   box.setTextFormat(Qt::PlainText);
   if (buttons.testFlag(QMessageBox::Cancel))
     box.setEscapeButton(QMessageBox::Cancel);

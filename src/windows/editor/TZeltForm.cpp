@@ -15,7 +15,6 @@
 #include "windows/controls/TVEdit.h"
 #include "windows/editor/BulkSave.h"
 #include "windows/editor/EditorHelp.h"
-#include "windows/editor/TWordEdit.h"
 
 namespace {
 
@@ -100,10 +99,12 @@ void TZeltForm::connectFields() {
       });
   }
   if (!spec_.words) return;
+  name_.emplace(*spec_.words, *pages_, site());
   for (const QString& column : spec_.words->words + spec_.words->numbers)
-    connect(pages_->control<TVEdit>(column), &TVEdit::left, this, [this] { attempt([&] { nameFromWords(); }); });
+    connect(pages_->control<TVEdit>(column), &TVEdit::left, this,
+            [this] { attempt([&] { name_->wordsChanged(panel()); }); });
   connect(pages_->control<TVEdit>(spec_.words->text), &TVEdit::left, this,
-          [this] { attempt([&] { wordsFromName(); }); });
+          [this] { attempt([&] { name_->nameChanged(panel(), this); }); });
 }
 
 // "Areas : Drova 3 (Workshop) , No. 2 (Store)"
@@ -271,7 +272,7 @@ void TZeltForm::show(const Row& record) {
   pages_->load(record);
   showPanel();
   loaded();
-  if (spec_.words) nameOfWords_ = pages_->text(spec_.words->text);
+  if (name_) name_->shown();
   pages_->keepAsShown();
   setWindowTitle(BuildCaption());
 }
@@ -327,7 +328,6 @@ int TZeltForm::freeNumber(const QVariantList& prefix) const {
   return *number;
 }
 
-// New on a panel-keyed form keeps the panel, since the panel is the record's own number.
 void TZeltForm::startNew(const QVariantList& prefix) {
   startNewAt(prefix + QVariantList{freeNumber(prefix)});
 }
@@ -384,7 +384,7 @@ void TZeltForm::wholeKeyTyped(const QVariantList& key) {
   if (!exists && isPanelRecord && table() != "DROVA") requirePanel(key.back().toInt());
   if (!exists && isNew_) {
     key_ = key;
-    refreshStates();
+    showPanel();
     setWindowTitle(BuildCaption());
     return;
   }
@@ -444,7 +444,7 @@ void TZeltForm::checkFields() {
 void TZeltForm::save() {
   mayChange();
   checkFields();
-  if (spec_.words) wordsFromName();
+  if (name_) name_->nameChanged(panel(), this);
   Row record = pages_->values();
   for (qsizetype i = 0; i < key_.size(); ++i) record.set(schema_.key[i], key_[i]);
   for (const SaveCheck& check : spec_.checks)
@@ -617,43 +617,6 @@ void TZeltForm::showAreaNames() {
     boxes->SetHints(names);
     boxes->setEnabledBits(existing);
   }
-}
-
-// The name of a record whose words the operator changed.
-void TZeltForm::nameFromWords() {
-  const WordsSpec& spec = *spec_.words;
-  QStringList parts;
-  for (qsizetype i = 0; i < spec.words.size(); ++i) {
-    parts += GetTextWordText(database(), system_, panel(), pages_->number(spec.words[i]));
-    if (i < spec.numbers.size()) parts += pages_->text(spec.numbers[i]);
-  }
-  parts.removeAll({});
-  nameOfWords_ = parts.join(' ');
-  pages_->setValue(spec.text, nameOfWords_);
-}
-
-// The words of a name that the operator typed. The newest panels take the name as it is.
-void TZeltForm::wordsFromName() {
-  const WordsSpec& spec = *spec_.words;
-  const QString name = pages_->text(spec.text);
-  if (model() == PanelModel::Drovanteer10 || name == nameOfWords_ || HasIllegalCharacters(name)) return;
-  const QPointer<TZeltForm> self(this);
-  const DescriptionWords description = ParseDescription(name, int(spec.words.size()), int(spec.numbers.size()));
-  if (!description.remark.isEmpty()) throw Refusal{description.remark, spec.text};
-  const auto words = LookupWords(site(), panel(), description, this);
-  if (!self) throw Stopped();
-  if (!words) {
-    auto* edit = pages_->control<TVEdit>(spec.text);
-    edit->setFocus();
-    edit->selectAll();
-    throw Stopped();
-  }
-  for (qsizetype i = 0; i < spec.words.size(); ++i) {
-    const NumberedWord word = i < qsizetype(words->size()) ? (*words)[size_t(i)] : NumberedWord();
-    pages_->setValue(spec.words[i], word.word > 0 ? QVariant(word.word) : QVariant());
-    if (i < spec.numbers.size()) pages_->setValue(spec.numbers[i], word.number);
-  }
-  nameFromWords();
 }
 
 void TZeltForm::transfer(EditorCommand command) {

@@ -5,6 +5,7 @@
 #include "database/TFlushTable.h"
 #include "windows/editor/EditorSpec.h"
 #include "windows/editor/EditorWindow.h"
+#include "windows/editor/RecordName.h"
 #include "windows/editor/RecordPages.h"
 
 class TVEdit;
@@ -108,8 +109,6 @@ class TZeltForm : public EditorWindow {
   void describeEventFlag(int number);
   void showPanel();
   void showAreaNames();
-  void nameFromWords();
-  void wordsFromName();
   void checkFields();
   void transfer(EditorCommand command);
   void transferRecord(RequestType request, const QVariantList& key);
@@ -127,5 +126,5 @@ class TZeltForm : public EditorWindow {
   QVariantList key_;
   bool isNew_ = false;
   bool refreshing_ = false;
-  QString nameOfWords_;  // the description that the shown word numbers stand for
+  std::optional<RecordName> name_;  // where names are made of text words
 };

@@ -1,0 +1,45 @@
+#include "windows/editor/RecordName.h"
+
+#include <QPointer>
+
+#include "windows/controls/TVEdit.h"
+#include "windows/editor/EditorWindow.h"
+#include "windows/editor/RecordPages.h"
+#include "windows/editor/TWordEdit.h"
+
+void RecordName::shown() {
+  ofWords_ = pages_.text(spec_.text);
+}
+
+void RecordName::wordsChanged(int panel) {
+  QStringList parts;
+  for (qsizetype i = 0; i < spec_.words.size(); ++i) {
+    parts += GetTextWordText(site_.database, site_.system(), panel, pages_.number(spec_.words[i]));
+    if (i < spec_.numbers.size()) parts += pages_.text(spec_.numbers[i]);
+  }
+  parts.removeAll({});
+  pages_.setValue(spec_.text, parts.join(' '));
+  shown();
+}
+
+// The newest panels take the name as it is.
+void RecordName::nameChanged(int panel, QWidget* from) {
+  const QString name = pages_.text(spec_.text);
+  if (site_.model(panel) == PanelModel::Drovanteer10 || name == ofWords_ || HasIllegalCharacters(name)) return;
+  const DescriptionWords description = ParseDescription(name, int(spec_.words.size()), int(spec_.numbers.size()));
+  if (!description.remark.isEmpty()) throw Refusal{description.remark, spec_.text};
+  const QPointer<TVEdit> edit(pages_.control<TVEdit>(spec_.text));
+  const auto words = LookupWords(site_, panel, description, from);
+  if (!edit) throw Stopped();
+  if (!words) {
+    edit->setFocus();
+    edit->selectAll();
+    throw Stopped();
+  }
+  for (qsizetype i = 0; i < spec_.words.size(); ++i) {
+    const NumberedWord word = i < qsizetype(words->size()) ? (*words)[size_t(i)] : NumberedWord();
+    pages_.setValue(spec_.words[i], word.word > 0 ? QVariant(word.word) : QVariant());
+    if (i < spec_.numbers.size()) pages_.setValue(spec_.numbers[i], word.number);
+  }
+  wordsChanged(panel);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+class RecordPages;
+struct TDataModule1;
+struct WordsSpec;
+
+// A record's name and the numbers of its words, as older panels want them: whichever of the two the operator changes,
+// the other follows.
+class RecordName {
+ public:
+  RecordName(const WordsSpec& spec, RecordPages& pages, TDataModule1& site) : spec_(spec), pages_(pages), site_(site) {}
+
+  void shown();  // as stored: words and name belong together
+  void wordsChanged(int panel);
+  void nameChanged(int panel, QWidget* from);  // may ask for new words; ends the step when they aren't wanted
+
+ private:
+  const WordsSpec& spec_;
+  RecordPages& pages_;
+  TDataModule1& site_;
+  QString ofWords_;
+};

@@ -4,13 +4,11 @@
 #include <QDeadlineTimer>
 #include <optional>
 
+#include "core/CommsModes.h"
 #include "core/CommandQueue.h"
 #include "core/PanelCommunications.h"
 #include "database/Row.h"
 #include "panel/codecs/PanelFrame.h"
-
-// How a panel is reached: the MODE of its record.
-enum class DialStyle { None, Direct, MultiRing, CallBack, Udp, Usb };
 
 // What a panel says about itself when it is asked for its node type. Until then it is unknown.
 struct NodeReport {

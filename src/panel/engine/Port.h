@@ -7,15 +7,13 @@
 #include <optional>
 #include <vector>
 
+#include "core/CommsModes.h"
 #include "core/ShellServices.h"
 #include "panel/engine/Exchange.h"
 #include "panel/engine/Panel.h"
 #include "panel/engine/Transport.h"
 
 class Engine;
-
-// How a port reaches its panels: the COMMSMODE of its record.
-enum class CommsMode { None, Direct, Modem, CardProgrammer, Udp, Usb };
 
 // One way out of the computer and the panels on it. It sends one frame at a time and waits for its answer; whatever
 // else takes time is a state with a deadline.

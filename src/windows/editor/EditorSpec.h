@@ -41,6 +41,18 @@ struct Condition {
 inline Condition is(const QString& column, std::vector<int> numbers) {
   return {column, std::move(numbers)};
 }
+template <class Enum>
+requires std::is_enum_v<Enum> Condition is(const QString& column, std::initializer_list<Enum> values) {
+  Condition condition{column, {}};
+  for (Enum value : values) condition.numbers.push_back(int(value));
+  return condition;
+}
+template <class Enum>
+requires std::is_enum_v<Enum> Condition isNot(const QString& column, std::initializer_list<Enum> values) {
+  Condition condition = is(column, values);
+  condition.wanted = false;
+  return condition;
+}
 inline Condition isNot(const QString& column, std::vector<int> numbers) {
   return {column, std::move(numbers), false};
 }

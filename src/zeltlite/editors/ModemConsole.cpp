@@ -5,11 +5,11 @@
 #include <QLabel>
 #include <QPushButton>
 
+#include "core/CommsModes.h"
 #include "core/PanelCommunications.h"
 #include "core/Panels.h"
 #include "core/TDataModule1.h"
 #include "windows/Workspace.h"
-#include "zeltlite/editors/PortModes.h"
 
 ModemConsole::ModemConsole(Workspace& workspace)
     : QGroupBox("Modem"),
@@ -45,8 +45,8 @@ void ModemConsole::showSystem(int system, bool live) {
   PanelCommunications& communications = workspace_.communications();
   if (live)
     for (const Row& panel : panels(workspace_.site().database, system)) {
-      const int mode = panel.integer("MODE");
-      if (panel_ != 0 || (mode != PanelMode::MultiRing && mode != PanelMode::CallBack)) continue;
+      const auto mode = DialStyle(panel.integer("MODE"));
+      if (panel_ != 0 || (mode != DialStyle::MultiRing && mode != DialStyle::CallBack)) continue;
       if (!communications.PortExists(panel.integer("PORT"))) continue;
       panel_ = panel.integer("DROVANTEERNO");
       port_ = panel.integer("PORT");

@@ -7,14 +7,15 @@
 #include <QRegularExpression>
 
 #include "base/CardFormats.h"
+#include "core/CommsModes.h"
 #include "core/DefaultTimeZone.h"
 #include "core/Panels.h"
+#include "core/UsbPanels.h"
+#include "machine/DefaultSecurityPassword.h"
 #include "windows/PickList.h"
 #include "windows/controls/TComboBox_M.h"
 #include "windows/controls/TRadioGroup_M.h"
 #include "windows/controls/TVEdit.h"
-#include "zeltlite/editors/DefaultSecurityPassword.h"
-#include "zeltlite/editors/PortModes.h"
 #include "zeltlite/editors/TSysOp.h"
 
 using namespace fields;
@@ -144,9 +145,10 @@ void TE_DrovaFrm::authenticationChosen() {
 
 void TE_DrovaFrm::showModeHints() {
   auto* mode = pages().control<TRadioGroup_M>("MODE");
-  mode->setItemEnabled(PanelMode::Usb, shownModel() && shownModel() != PanelModel::V8);
-  mode->setToolTip(
-      pages().number("MODE") == PanelMode::CallBack ? "Set MODEM initialisation string to disable Auto-Answer." : "");
+  mode->setItemEnabled(int(DialStyle::Usb), shownModel() && shownModel() != PanelModel::V8);
+  mode->setToolTip(DialStyle(pages().number("MODE")) == DialStyle::CallBack
+                       ? "Set MODEM initialisation string to disable Auto-Answer."
+                       : "");
 }
 
 bool TE_DrovaFrm::isFieldEnabled(const QString& column) const {
@@ -182,37 +184,35 @@ void TE_DrovaFrm::checkPort(const Row& record) {
       pages().control<TVEdit>("PORT")->setFocus();
       throw Stopped();
     }
-    pages().setValue("MODE", PanelMode::None);
+    pages().setValue("MODE", int(DialStyle::None));
     return;
   }
-  const int mode = record.integer("MODE");
+  const auto mode = DialStyle(record.integer("MODE"));
   const auto port = database().find("PORTS", {system(), record.integer("PORT")});
   if (!port) throw Refusal{QString("Port %1 does not exist").arg(record.integer("PORT")), "PORT"};
 
   const struct {
-    int mode;
-    int portMode;
+    DialStyle mode;
+    CommsMode portMode;
     const char* text;
   } pairs[] = {
-      {PanelMode::MultiRing, CommsMode::Modem,
+      {DialStyle::MultiRing, CommsMode::Modem,
        "Cannot have Multi-Ring or Call Back Mode\n-- Must set the Port \"Comms Mode\" to \"Via Modem\""},
-      {PanelMode::CallBack, CommsMode::Modem,
+      {DialStyle::CallBack, CommsMode::Modem,
        "Cannot have Multi-Ring or Call Back Mode\n-- Must set the Port \"Comms Mode\" to \"Via Modem\""},
-      {PanelMode::Direct, CommsMode::Direct,
+      {DialStyle::Direct, CommsMode::Direct,
        "Cannot have Direct Mode\n-- Must set the Port \"Comms Mode\" to \"Direct\""},
-      {PanelMode::Usb, CommsMode::Usb, "Cannot have USB Mode\n-- Must set the Port \"Comms Mode\" to \"USB\""},
-      {PanelMode::Udp, CommsMode::Udp,
+      {DialStyle::Usb, CommsMode::Usb, "Cannot have USB Mode\n-- Must set the Port \"Comms Mode\" to \"USB\""},
+      {DialStyle::Udp, CommsMode::Udp,
        "Cannot have UDP/IP Mode\n-- Must set the Port \"Comms Mode\" to \"UDP/IP Port\""},
   };
   for (const auto& pair : pairs)
-    if (mode == pair.mode && port->integer("COMMSMODE") != pair.portMode) throw Refusal{pair.text, "MODE"};
-  if (mode != PanelMode::Usb) return;
-  for (const Row& other : panels(database(), system()))
-    if (other.integer("DROVANTEERNO") != panel() && other.integer("MODE") == PanelMode::Usb)
-      throw Refusal{
-          "USB mode has already been set for another panel.\r\n\r\nPlease change Comms Mode of the other USB-connected "
-          "panel.",
-          "MODE"};
+    if (mode == pair.mode && CommsMode(port->integer("COMMSMODE")) != pair.portMode) throw Refusal{pair.text, "MODE"};
+  if (mode == DialStyle::Usb && OtherUsbDrovaExists(database(), system(), panel()))
+    throw Refusal{
+        "USB mode has already been set for another panel.\r\n\r\nPlease change Comms Mode of the other USB-connected "
+        "panel.",
+        "MODE"};
 }
 
 void TE_DrovaFrm::complete(Row& changes) {
@@ -222,21 +222,21 @@ void TE_DrovaFrm::complete(Row& changes) {
 // All panels on a port are reached in the same way.
 void TE_DrovaFrm::store(const Row& changes) {
   TZeltForm::store(changes);
-  const int mode = pages().number("MODE");
+  const auto mode = DialStyle(pages().number("MODE"));
   const int port = pages().number("PORT");
-  if (mode != PanelMode::None && port > 0)
+  if (mode != DialStyle::None && port > 0)
     database().execute("DROVA",
                        R"(UPDATE "DROVA" SET "MODE" = ? WHERE "SYSTEMNO" = ? AND "PORT" = ? AND "MODE" > 0
                           AND "MODE" <> ?)",
-                       {mode, system(), port, mode});
+                       {int(mode), system(), port, int(mode)});
   CreateDefaultTimeZone(database(), system());
-  if (shownModel() == PanelModel::Drovanteer10 && mode != PanelMode::None) transferDescriptions(RequestType::Download);
+  if (shownModel() == PanelModel::Drovanteer10 && mode != DialStyle::None) transferDescriptions(RequestType::Download);
 }
 
 // Of a panel only its description travels, and only the newest ones have it.
 bool TE_DrovaFrm::isAllowed(EditorCommand command) const {
   if (command == EditorCommand::Upload || command == EditorCommand::Download)
-    return isStoredAs(PanelModel::Drovanteer10) && stored().integer("MODE") != PanelMode::None;
+    return isStoredAs(PanelModel::Drovanteer10) && DialStyle(stored().integer("MODE")) != DialStyle::None;
   return TZeltForm::isAllowed(command);
 }
 

@@ -4,10 +4,10 @@
 #include <QSerialPortInfo>
 
 #include "base/Texts.h"
+#include "core/CommsModes.h"
 #include "machine/ComPorts.h"
 #include "machine/TUsbClass.h"
 #include "windows/controls/TComboBox_M.h"
-#include "zeltlite/editors/PortModes.h"
 #include "zeltlite/editors/TModemInitForm.h"
 
 using namespace fields;
@@ -33,7 +33,7 @@ const EditorSpec kPorts{
                 {"",
                  {radio("COMMSMODE", "Comms Mode",
                         numbered({"None", "Direct", "Via Modem", "Card Programmer", "UDP/IP", "USB"}), 3)
-                      .initially(CommsMode::None),
+                      .initially(int(CommsMode::None)),
                   radio("BAUDRATE", "Baud Rate",
                         numbered({"300", "600", "1200", "2400", "4800", "9600", "19200", "38400", "57600"}), 5)
                       .initially(kBaud57600)
@@ -75,7 +75,7 @@ TE_PortFrm::TE_PortFrm(Workspace& workspace) : TZeltForm(workspace, kPorts) {
 }
 
 void TE_PortFrm::fieldChanged(const QString& column) {
-  const int mode = pages().number("COMMSMODE");
+  const auto mode = CommsMode(pages().number("COMMSMODE"));
   if (column == "COMMSMODE" && (mode == CommsMode::CardProgrammer || mode == CommsMode::Udp || mode == CommsMode::Usb))
     pages().setValue("BAUDRATE", kBaud57600);
 }
@@ -88,7 +88,7 @@ void TE_PortFrm::buttonPressed(const QString&) {
 }
 
 void TE_PortFrm::validate(const Row& record) {
-  const int mode = record.integer("COMMSMODE");
+  const auto mode = CommsMode(record.integer("COMMSMODE"));
   const bool isSerial = mode == CommsMode::Direct || mode == CommsMode::Modem || mode == CommsMode::CardProgrammer;
   if (mode == CommsMode::Udp) {
     if (record.isNothing("IP_ADDRESS")) throw Refusal{"IP Address cannot be blank", "IP_ADDRESS"};
@@ -102,7 +102,7 @@ void TE_PortFrm::validate(const Row& record) {
   if (record.isNothing("BAUDRATE")) throw Refusal{"Baud Rate must be selected", "BAUDRATE"};
   const int com = record.integer("COMMSPORT") + 1;
   for (const Row& port : database().rows("PORTS", {system()})) {
-    const int other = port.integer("COMMSMODE");
+    const auto other = CommsMode(port.integer("COMMSMODE"));
     if (other != CommsMode::None && other != CommsMode::Udp && !port.isNothing("COMMSPORT") &&
         port.integer("COMMSPORT") + 1 == com && port.integer("DEVICENO") != recordNumber())
       throw Refusal{QString("Comm Port %1 used by Port %2").arg(com).arg(port.integer("DEVICENO")), "COMMSPORT"};
@@ -114,7 +114,7 @@ void TE_PortFrm::validate(const Row& record) {
 
 // The port of a USB panel is the one that it is plugged into; modes without a serial port have none.
 void TE_PortFrm::complete(Row& changes) {
-  const int mode = pages().number("COMMSMODE");
+  const auto mode = CommsMode(pages().number("COMMSMODE"));
   const int usb = mode == CommsMode::Usb ? GetUsbDrovanteerComPort() : -1;
   if (mode == CommsMode::Usb || mode == CommsMode::None || mode == CommsMode::Udp)
     changes.set("COMMSPORT", usb < 0 ? QVariant() : QVariant(usb - 1));

@@ -5,14 +5,15 @@
 #include <QVBoxLayout>
 #include <cmath>
 
+#include "core/CommsModes.h"
 #include "core/IpMapping.h"
 #include "core/PanelCommunications.h"
 #include "core/Panels.h"
+#include "core/UsbPanels.h"
 #include "machine/TUsbClass.h"
 #include "windows/Pictures.h"
 #include "windows/controls/TVEdit.h"
 #include "zeltlite/editors/ModemConsole.h"
-#include "zeltlite/editors/PortModes.h"
 #include "zeltlite/editors/SystemNumber.h"
 #include "zeltlite/editors/TCloneSysFrm.h"
 #include "zeltlite/editors/TSysOp.h"
@@ -151,7 +152,7 @@ void TE_SystemFrm::validate(const Row& record) {
 // A port that another program holds would leave its panels unpolled.
 void TE_SystemFrm::checkPorts() {
   for (const Row& port : database().rows("PORTS", {recordNumber()})) {
-    const int mode = port.integer("COMMSMODE");
+    const auto mode = CommsMode(port.integer("COMMSMODE"));
     const int com = port.integer("COMMSPORT") + 1;
     if ((mode != CommsMode::Direct && mode != CommsMode::Modem) ||
         workspace().communications().PortUsesCom(port.integer("DEVICENO"), com) || IsPortPresent(com))
@@ -163,10 +164,7 @@ void TE_SystemFrm::checkPorts() {
 
 // Without its panel the system stays inactive.
 void TE_SystemFrm::checkUsbPanel() {
-  const Rows all = panels(database(), recordNumber());
-  const bool hasUsbPanel =
-      std::any_of(all.begin(), all.end(), [](const Row& row) { return row.integer("MODE") == PanelMode::Usb; });
-  if (!hasUsbPanel || GetUsbDrovanteerComPort() > 0) return;
+  if (!HasUsbDrova(database(), recordNumber()) || GetUsbDrovanteerComPort() > 0) return;
   pages().setValue("LIVESYSTEM", false);
   site().shell.ShowMessageWindow(
       "No USB panel detected. Please connect panel.\r\n\r\nIf the panel is already connected, please disconnect and "

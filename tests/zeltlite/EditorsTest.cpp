@@ -247,7 +247,7 @@ TEST_F(EditorsTest, ARefusedSaveKeepsTheRecordAsTyped) {
   press(Qt::Key_F9);
   EXPECT_EQ(boxes.takeTexts().size(), 2);
   EXPECT_EQ(form->pages().text("DESCRIPTION"), "Hall | Stairs");
-  EXPECT_TRUE(form->isModified());
+  EXPECT_TRUE(form->IsModified());
   EXPECT_EQ(stored("AREA", kNewest, 1).text("DESCRIPTION"), "Hall");
   EXPECT_THAT(takeQueue(), IsEmpty());
 }
@@ -428,7 +428,7 @@ TEST_F(EditorsTest, PortsAreLockedWhileASystemIsLive) {
   TZeltForm* locked = open("TE_PortFrm");
   EXPECT_EQ(locked->windowTitle(), "Ports - READ ONLY : No. 1");
   typeInto(locked, "DESCRIPTION", "x");
-  EXPECT_FALSE(locked->isModified());
+  EXPECT_FALSE(locked->IsModified());
   for (Qt::Key key : {Qt::Key_F2, Qt::Key_F3, Qt::Key_F5}) {
     press(key);
     EXPECT_THAT(boxes.takeTexts(), ElementsAre(testing::Truly([](const QString& text) {

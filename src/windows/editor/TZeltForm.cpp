@@ -38,7 +38,7 @@ TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
   all->addLayout(keyRow);
   all->addWidget(pages_, 1);
   connectFields();
-  if (!spec.bulkSave.isEmpty()) addButton(Picture::BulkSave, "Bulk Save", [this] { bulkSave(); });
+  if (!spec.bulkSave.isEmpty()) addButton(Picture::BulkSave, "Bulk Save", [this] { BulkSave1Click(); });
   setWindowTitle(spec.caption);
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, &TZeltForm::RefreshNotify);
   connect(&database(), &TMyDatabase::changedElsewhere, this, [this] { RefreshNotify(nullptr, 0, 0); });
@@ -91,7 +91,7 @@ void TZeltForm::connectFields() {
               [this, name = spec.name()] { attempt([&] { buttonPressed(name); }); });
     if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.isEventFlag)
       connect(edit, &TVEdit::left, this,
-              [this, edit] { attempt([&] { describeEventFlag(edit->number().value_or(0)); }); });
+              [this, edit] { attempt([&] { CheckEventFlagDescribed(edit->number().value_or(0)); }); });
     if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && spec.areAreas)
       connect(boxes, &TAreasPanel::rightClicked, this, [this](int bit) {
         if (auto* areas = dynamic_cast<RecordWindow*>(workspace().open("TE_AreaFrm")))
@@ -173,18 +173,18 @@ void TZeltForm::refuse(EditorCommand command) {
 void TZeltForm::carryOut(EditorCommand command) {
   switch (command) {
     case EditorCommand::Search:
-      return search();
+      return Search1Click();
     case EditorCommand::New:
       mayChange();
-      settle();
-      return startNew(key_.first(key_.size() - 1));
+      ConfirmSaveChanges();
+      return ClearForNew(key_.first(key_.size() - 1));
     case EditorCommand::Save:
-      return save();
+      return SaveRecord();
     case EditorCommand::Cancel:
-      reload();
-      return notifyOthers();
+      LoadRecord();
+      return NotifyOtherForms();
     case EditorCommand::Delete:
-      return deleteRecord();
+      return Delete1Click();
     case EditorCommand::First:
     case EditorCommand::Prior:
     case EditorCommand::Next:
@@ -214,13 +214,13 @@ bool TZeltForm::mayClose() {
       else if (!finishEdit())
         throw Stopped();
     }
-    settle();
+    ConfirmSaveChanges();
   });
 }
 
 // --- the record
 
-bool TZeltForm::isModified() const {
+bool TZeltForm::IsModified() const {
   return !pages_->changes().isEmpty();
 }
 
@@ -247,9 +247,9 @@ void TZeltForm::New1Click(int panel) {
   if (panel == 0 || schema_.key.size() < 3) return run(EditorCommand::New);
   attempt([&] {
     mayChange();
-    settle();
-    partOfKeyTyped({system_, panel});
-    if (!isNew_) startNew(key_.first(key_.size() - 1));
+    ConfirmSaveChanges();
+    PanelKeyExit({system_, panel});
+    if (!isNew_) ClearForNew(key_.first(key_.size() - 1));
   });
 }
 
@@ -258,7 +258,7 @@ void TZeltForm::showRecord(int panel, int number) {
     QVariantList key;
     for (const QString& column : schema_.key)
       key += column == "SYSTEMNO" && schema_.key.size() > 1 ? system_ : column == "DROVANTEERNO" ? panel : number;
-    settle();
+    ConfirmSaveChanges();
     if (table_.find(key))
       showCurrent();
     else
@@ -280,15 +280,15 @@ void TZeltForm::show(const Row& record) {
 // What depends on the panel that the record belongs to.
 void TZeltForm::showPanel() {
   refreshStates();
-  showAreaNames();
+  ShowAreaNames();
   panelShown();
 }
 
 void TZeltForm::showCurrent() {
   if (table_.isEmpty()) {
     const QVariantList first{system_, firstPanel()};
-    return startNew(schema_.key.size() == 1 ? QVariantList()
-                                            : first.first(std::min<qsizetype>(2, schema_.key.size() - 1)));
+    return ClearForNew(schema_.key.size() == 1 ? QVariantList()
+                                               : first.first(std::min<qsizetype>(2, schema_.key.size() - 1)));
   }
   isNew_ = false;
   key_.clear();
@@ -300,12 +300,12 @@ void TZeltForm::showKey() {
   for (const KeyEdit& key : keys_) key.edit->setValue(keyValue(key.column));
 }
 
-void TZeltForm::reload() {
+void TZeltForm::LoadRecord() {
   if (!isNew_) table_.refresh();
   showCurrent();
 }
 
-void TZeltForm::goTo(const QVariantList& key) {
+void TZeltForm::GotoRecord(const QVariantList& key) {
   if (table_.find(key)) showCurrent();
 }
 
@@ -328,7 +328,7 @@ int TZeltForm::freeNumber(const QVariantList& prefix) const {
   return *number;
 }
 
-void TZeltForm::startNew(const QVariantList& prefix) {
+void TZeltForm::ClearForNew(const QVariantList& prefix) {
   startNewAt(prefix + QVariantList{freeNumber(prefix)});
 }
 
@@ -352,7 +352,7 @@ void TZeltForm::keyLeft(const KeyEdit& key) {
     if (key_[place].toInt() == *typed) return;
     QVariantList wanted = key_.first(place + 1);
     wanted[place] = *typed;
-    place + 1 < schema_.key.size() ? partOfKeyTyped(wanted) : wholeKeyTyped(wanted);
+    place + 1 < schema_.key.size() ? PanelKeyExit(wanted) : DeviceKeyExit(wanted);
   });
   if (done || !self) return;
   showKey();
@@ -360,8 +360,8 @@ void TZeltForm::keyLeft(const KeyEdit& key) {
 }
 
 // Goes to the first record below this part of the key. A new record moves along with what was typed into it.
-void TZeltForm::partOfKeyTyped(const QVariantList& prefix) {
-  if (prefix.size() == 2 && schema_.key[1] == "DROVANTEERNO") requirePanel(prefix[1].toInt());
+void TZeltForm::PanelKeyExit(const QVariantList& prefix) {
+  if (prefix.size() == 2 && schema_.key[1] == "DROVANTEERNO") CheckPanelExists(prefix[1].toInt());
   if (isNew_) {
     QVariantList key = prefix;
     while (key.size() + 1 < schema_.key.size()) key += key_[key.size()];
@@ -371,17 +371,17 @@ void TZeltForm::partOfKeyTyped(const QVariantList& prefix) {
     setWindowTitle(BuildCaption());
     return;
   }
-  settle();
+  ConfirmSaveChanges();
   if (table_.find(prefix)) return showCurrent();
   QVariantList key = prefix;
   while (key.size() + 1 < schema_.key.size()) key += 1;
-  startNew(key);
+  ClearForNew(key);
 }
 
-void TZeltForm::wholeKeyTyped(const QVariantList& key) {
+void TZeltForm::DeviceKeyExit(const QVariantList& key) {
   const bool isPanelRecord = schema_.key.back() == "DROVANTEERNO";
   const bool exists = database().exists(table(), key);
-  if (!exists && isPanelRecord && table() != "DROVA") requirePanel(key.back().toInt());
+  if (!exists && isPanelRecord && table() != "DROVA") CheckPanelExists(key.back().toInt());
   if (!exists && isNew_) {
     key_ = key;
     showPanel();
@@ -390,14 +390,14 @@ void TZeltForm::wholeKeyTyped(const QVariantList& key) {
   }
   if (!exists && !isPanelRecord && !confirm("Record not found\nDo you want to create a new record")) throw Stopped();
   if (!exists) mayChange();
-  settle();
+  ConfirmSaveChanges();
   if (exists)
-    goTo(key);
+    GotoRecord(key);
   else
     startNewAt(key);
 }
 
-void TZeltForm::requirePanel(int panel) {
+void TZeltForm::CheckPanelExists(int panel) {
   if (!database().exists("DROVA", {system_, panel})) {
     if (confirm("Drovanteer does not exist\nWould you like to create it?"))
       if (auto* panels = dynamic_cast<RecordWindow*>(workspace().open("TE_DrovaFrm"))) panels->showRecord(panel, panel);
@@ -410,8 +410,8 @@ void TZeltForm::requirePanel(int panel) {
 
 // --- leaving, saving, deleting
 
-void TZeltForm::settle() {
-  EditorWindow::settle(isModified(), "Record has Changed\nDo you want to Save", [this] { save(); });
+void TZeltForm::ConfirmSaveChanges() {
+  EditorWindow::settle(IsModified(), "Record has Changed\nDo you want to Save", [this] { SaveRecord(); });
 }
 
 void TZeltForm::mayChange() {
@@ -429,7 +429,7 @@ bool TZeltForm::isAnySystemLive() const {
   return !database().select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS" WHERE "LIVESYSTEM" = 'T')").empty();
 }
 
-void TZeltForm::checkFields() {
+void TZeltForm::ValidateEdits() {
   const QPointer<TZeltForm> self(this);
   const auto check = [&](TVEdit* edit) {
     if (edit->ValidateValue()) return;
@@ -441,22 +441,22 @@ void TZeltForm::checkFields() {
     if (edit->isEnabled()) check(edit);
 }
 
-void TZeltForm::save() {
+void TZeltForm::SaveRecord() {
   mayChange();
-  checkFields();
+  ValidateEdits();
   if (name_) name_->nameChanged(panel(), this);
   Row record = pages_->values();
   for (qsizetype i = 0; i < key_.size(); ++i) record.set(schema_.key[i], key_[i]);
   for (const SaveCheck& check : spec_.checks)
     if (const QString fault = check.fault(record, site()); !fault.isEmpty()) throw Refusal{fault, check.column};
-  if (keyEdit("DROVANTEERNO") && table() != "DROVA") requirePanel(panel());
-  validate(record);
+  if (keyEdit("DROVANTEERNO") && table() != "DROVA") CheckPanelExists(panel());
+  ValidateRecord(record);
 
   Row changes = isNew_ ? pages_->values() : pages_->changes();
   complete(changes);
   {
     Transaction transaction(database());
-    store(changes);
+    WriteRecord(changes);
     transaction.commit();
   }
   table_.find(key_);
@@ -464,11 +464,11 @@ void TZeltForm::save() {
   saved(changes);
   const bool hasNumber = schema_.key.size() > 2 || (schema_.key.size() == 2 && !keyEdit("DROVANTEERNO"));
   workspace().LogRecordChange(panel(), hasNumber ? recordNumber() : 0, spec_.recordType);
-  notifyOthers();
+  NotifyOtherForms();
 }
 
 // Writes only what the operator changed, so that an upload or another window's change in the same record stays.
-void TZeltForm::store(const Row& changes) {
+void TZeltForm::WriteRecord(const Row& changes) {
   const bool exists = !isNew_ && database().exists(table(), key_);
   Row row;
   for (const Row& part : {exists ? Row() : pages_->values(), changes})
@@ -496,31 +496,31 @@ void TZeltForm::confirmDelete() {
 }
 
 // A record that only the panel has is deleted there too.
-void TZeltForm::remove() {
+void TZeltForm::DeleteShownRecord() {
   database().remove(table(), key_);
   for (const QString& dependent : spec_.dependents) database().remove(dependent, key_);
   transferRecord(RequestType::Delete, key_);
 }
 
-void TZeltForm::deleteRecord() {
+void TZeltForm::Delete1Click() {
   mayChange();
   confirmDelete();
   {
     Transaction transaction(database());
-    remove();
+    DeleteShownRecord();
     transaction.commit();
   }
-  removed();
-  showAfterDelete();
+  deleted();
+  AfterDelete();
 }
 
-void TZeltForm::showAfterDelete() {
+void TZeltForm::AfterDelete() {
   if (!table_.isEmpty()) table_.refresh();
   showCurrent();
-  notifyOthers();
+  NotifyOtherForms();
 }
 
-void TZeltForm::notifyOthers() {
+void TZeltForm::NotifyOtherForms() {
   site().refresh.SendExcept(this, spec_.notice.first, spec_.notice.second);
 }
 
@@ -528,17 +528,17 @@ void TZeltForm::notifyOthers() {
 void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
   if (sender == this || key_.isEmpty()) return;
   attempt([&] {
-    if (kind == kCodedNotice) noticeCode(code);
+    if (kind == kCodedNotice) HandleRefreshCode(code);
     const bool mustReload = kind == kCodedNotice && code == 0;
-    if (isModified() || isNew_ || table_.isEmpty()) return;
-    if (mustReload || table_.isChangedElsewhere()) reload();
+    if (IsModified() || isNew_ || table_.isEmpty()) return;
+    if (mustReload || table_.isChangedElsewhere()) LoadRecord();
   });
 }
 
 // --- moving and searching
 
 void TZeltForm::move(EditorCommand command) {
-  settle();
+  ConfirmSaveChanges();
   switch (command) {
     case EditorCommand::First:
       table_.first();
@@ -557,7 +557,7 @@ void TZeltForm::move(EditorCommand command) {
 }
 
 // Searches for what the edit entered last refers to, else for records of the editor's own kind.
-void TZeltForm::search() {
+void TZeltForm::Search1Click() {
   if (lastEntered_ && lastEntered_->isEnabled() && lastEntered_->canPick())
     lastEntered_->pick();
   else
@@ -568,12 +568,12 @@ void TZeltForm::searchPanel() {
   const QPointer<TZeltForm> self(this);
   const auto row = pickRecord(workspace(), TDrovaSrchlst, 0, this);
   if (!self || !row) throw Stopped();
-  if (row->panel != panel()) partOfKeyTyped({system_, row->panel});
+  if (row->panel != panel()) PanelKeyExit({system_, row->panel});
 }
 
 void TZeltForm::searchRecord() {
   if (!spec_.list) return;
-  settle();
+  ConfirmSaveChanges();
   const QPointer<TZeltForm> self(this);
   const auto row = pickRecord(workspace(), *spec_.list, schema_.key.size() > 2 ? panel() : 0, this);
   if (!self || !row) throw Stopped();
@@ -581,7 +581,7 @@ void TZeltForm::searchRecord() {
   if (schema_.isKey("DROVANTEERNO")) key += row->panel;
   if (row->device > 0) key += row->device;
   if (row->subDevice > 0) key += row->subDevice;
-  if (key != key_ || isNew_) wholeKeyTyped(key);
+  if (key != key_ || isNew_) DeviceKeyExit(key);
 }
 
 void TZeltForm::pickReference(TVEdit& edit, const SearchListInfo& list) {
@@ -595,14 +595,14 @@ void TZeltForm::pickReference(TVEdit& edit, const SearchListInfo& list) {
 
 // --- what fields of certain kinds do
 
-void TZeltForm::describeEventFlag(int number) {
+void TZeltForm::CheckEventFlagDescribed(int number) {
   if (number == 0 || database().exists("EVNTDSC", {system_, panel(), number})) return;
   if (auto* events = dynamic_cast<RecordWindow*>(workspace().open("TInstaller_Events")))
     events->showRecord(panel(), number);
 }
 
 // Boxes of areas tell the area's name; an area that the panel doesn't have can't be chosen.
-void TZeltForm::showAreaNames() {
+void TZeltForm::ShowAreaNames() {
   for (const RecordPages::Field& field : pages_->fields()) {
     if (!field.spec->areAreas) continue;
     QHash<int, QString> names;
@@ -620,7 +620,7 @@ void TZeltForm::showAreaNames() {
 }
 
 void TZeltForm::transfer(EditorCommand command) {
-  settle();
+  ConfirmSaveChanges();
   const bool hasController = schema_.key.size() > 3;
   const RangeQuestion question{.v8 = spec_.number.v8,
                                .drovanteer10 = spec_.number.drovanteer10,
@@ -634,7 +634,7 @@ void TZeltForm::transfer(EditorCommand command) {
 }
 
 // The shown record is saved first; then its fields go to the others.
-void TZeltForm::bulkSave() {
+void TZeltForm::BulkSave1Click() {
   mayChange();
   std::unique_ptr<BulkSave> run;
   const auto start = [&](const BulkSaveOptions& options) -> std::optional<int> {
@@ -643,7 +643,7 @@ void TZeltForm::bulkSave() {
       Row fields;
       for (const auto& [column, value] : options.OnlyModified ? pages_->changes() : pages_->values())
         if (!column.startsWith('_')) fields.set(column, value);
-      save();
+      SaveRecord();
       if (fields.isEmpty()) {
         inform("No modifications were detected.");
         throw Stopped();
@@ -680,7 +680,7 @@ void TZeltForm::bulkSave() {
   const QPointer<TZeltForm> self(this);
   TBulkSaveOptionsForm(site(), spec_, panel(), {start, step}, this).exec();
   if (!self || !run) throw Stopped();
-  reload();
-  notifyOthers();
+  LoadRecord();
+  NotifyOtherForms();
   inform(run->report());
 }

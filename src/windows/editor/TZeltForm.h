@@ -29,7 +29,7 @@ class TZeltForm : public EditorWindow {
   RecordPages& pages() const { return *pages_; }
   TVEdit* keyEdit(const QString& column) const;  // nullptr when the records have no such key
   bool isNew() const { return isNew_; }
-  virtual bool isModified() const;
+  virtual bool IsModified() const;
 
  protected:
   // The rules of single editors.
@@ -38,16 +38,16 @@ class TZeltForm : public EditorWindow {
   virtual void fieldChanged(const QString& /*column*/) {}
   virtual bool isFieldEnabled(const QString& /*column*/) const { return true; }
   virtual void buttonPressed(const QString& /*column*/) {}
-  virtual void validate(const Row& /*record*/) {}  // after the declared checks; may still change controls
-  virtual void complete(Row& /*changes*/) {}       // adds columns that no control shows
-  virtual void store(const Row& changes);          // in the transaction: the record, and its transfer to the panel
-  virtual void saved(const Row& /*changes*/) {}    // after it
+  virtual void ValidateRecord(const Row& /*record*/) {}  // after the declared checks; may still change controls
+  virtual void complete(Row& /*changes*/) {}             // adds columns that no control shows
+  virtual void WriteRecord(const Row& changes);  // in the transaction: the record, and its transfer to the panel
+  virtual void saved(const Row& /*changes*/) {}  // after it
   virtual void confirmDelete();
-  virtual void remove();  // in the transaction, as store()
-  virtual void removed() {}
-  virtual void deleteRecord();
+  virtual void DeleteShownRecord();  // in the transaction, as WriteRecord()
+  virtual void deleted() {}
+  virtual void Delete1Click();
   virtual QVariantList openingKey() const { return {}; }  // empty: the first record
-  virtual void noticeCode(int /*code*/) {}
+  virtual void HandleRefreshCode(int /*code*/) {}
   virtual QString BuildCaption() const;
 
   const QString& table() const { return schema_.name; }
@@ -62,13 +62,13 @@ class TZeltForm : public EditorWindow {
   virtual bool isChangeLocked() const;  // shows records without letting them be changed
   bool isAnySystemLive() const;
 
-  void settle();  // asks what is to become of changes, before the record is replaced
-  void save();
-  void reload();  // the shown record as it is stored now
-  void goTo(const QVariantList& key);
+  void ConfirmSaveChanges();  // asks what is to become of changes, before the record is replaced
+  void SaveRecord();
+  void LoadRecord();  // the shown record as it is stored now
+  void GotoRecord(const QVariantList& key);
   void refreshStates();
-  void notifyOthers();
-  void showAfterDelete();
+  void NotifyOtherForms();
+  void AfterDelete();
 
   bool finishEdit() override;
   bool isAllowed(EditorCommand command) const override;
@@ -91,28 +91,28 @@ class TZeltForm : public EditorWindow {
   void show(const Row& record);
   void showCurrent();
   void showKey();
-  void startNew(const QVariantList& prefix);
+  void ClearForNew(const QVariantList& prefix);
   void startNewAt(const QVariantList& key);
   int freeNumber(const QVariantList& prefix) const;
   int firstPanel() const;
 
   void keyLeft(const KeyEdit& key);
-  void partOfKeyTyped(const QVariantList& prefix);
-  void wholeKeyTyped(const QVariantList& key);
-  void requirePanel(int panel);
+  void PanelKeyExit(const QVariantList& prefix);
+  void DeviceKeyExit(const QVariantList& key);
+  void CheckPanelExists(int panel);
 
   void move(EditorCommand command);
-  void search();
+  void Search1Click();
   void searchPanel();
   void searchRecord();
   void pickReference(TVEdit& edit, const SearchListInfo& list);
-  void describeEventFlag(int number);
+  void CheckEventFlagDescribed(int number);
   void showPanel();
-  void showAreaNames();
-  void checkFields();
+  void ShowAreaNames();
+  void ValidateEdits();
   void transfer(EditorCommand command);
   void transferRecord(RequestType request, const QVariantList& key);
-  void bulkSave();
+  void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);
 
   const EditorSpec& spec_;

@@ -64,8 +64,8 @@ bool TE_AreaFrm::isFieldEnabled(const QString& column) const {
   return column != kGlobalArea || hasGlobalBit();
 }
 
-void TE_AreaFrm::store(const Row& changes) {
-  TZeltForm::store(changes);
+void TE_AreaFrm::WriteRecord(const Row& changes) {
+  TZeltForm::WriteRecord(changes);
   globalChanged_ = pages().changes().has(kGlobalArea);
   if (panelLink()) setGlobal(pages().number(kGlobalArea) != 0, globalChanged_);
 }
@@ -74,12 +74,12 @@ void TE_AreaFrm::saved(const Row&) {
   if (globalChanged_ && !panelLink()) warnOfMissingLink();
 }
 
-void TE_AreaFrm::remove() {
-  TZeltForm::remove();
+void TE_AreaFrm::DeleteShownRecord() {
+  TZeltForm::DeleteShownRecord();
   if (pages().number(kGlobalArea) != 0 && panelLink()) setGlobal(false, true);
 }
 
-void TE_AreaFrm::removed() {
+void TE_AreaFrm::deleted() {
   if (pages().number(kGlobalArea) != 0 && !panelLink()) warnOfMissingLink();
 }
 

@@ -10,10 +10,10 @@ class TE_AreaFrm : public TZeltForm {
  protected:
   void loaded() override;
   bool isFieldEnabled(const QString& column) const override;
-  void store(const Row& changes) override;
+  void WriteRecord(const Row& changes) override;
   void saved(const Row& changes) override;
-  void remove() override;
-  void removed() override;
+  void DeleteShownRecord() override;
+  void deleted() override;
 
  private:
   std::optional<Row> panelLink() const;

@@ -157,7 +157,7 @@ bool TE_DrovaFrm::isFieldEnabled(const QString& column) const {
   return true;
 }
 
-void TE_DrovaFrm::validate(const Row& record) {
+void TE_DrovaFrm::ValidateRecord(const Row& record) {
   if (!isNew() && shownModel() && !isStoredAs(*shownModel()))
     throw Refusal{"A stored Drovanteer can't be converted to another type yet.", "NODETYPE"};
   if (std::exchange(asksAboutKvz_, false)) pages().setValue("KVZINSTALLED", confirm("Is KVZ installed?"));
@@ -220,8 +220,8 @@ void TE_DrovaFrm::complete(Row& changes) {
 }
 
 // All panels on a port are reached in the same way.
-void TE_DrovaFrm::store(const Row& changes) {
-  TZeltForm::store(changes);
+void TE_DrovaFrm::WriteRecord(const Row& changes) {
+  TZeltForm::WriteRecord(changes);
   const auto mode = DialStyle(pages().number("MODE"));
   const int port = pages().number("PORT");
   if (mode != DialStyle::None && port > 0)
@@ -243,7 +243,7 @@ bool TE_DrovaFrm::isAllowed(EditorCommand command) const {
 void TE_DrovaFrm::carryOut(EditorCommand command) {
   if (command == EditorCommand::Upload) return transferDescriptions(RequestType::UploadDescription);
   if (command == EditorCommand::Download) {
-    settle();
+    ConfirmSaveChanges();
     return transferDescriptions(RequestType::Download);
   }
   TZeltForm::carryOut(command);
@@ -259,13 +259,13 @@ void TE_DrovaFrm::transferDescriptions(RequestType request) {
        .description = request == RequestType::Download ? "Download Descriptions Panel" : "Upload Descriptions Panel"});
 }
 
-void TE_DrovaFrm::deleteRecord() {
+void TE_DrovaFrm::Delete1Click() {
   mayChange();
   if (!confirm("WARNING! ALL DROVANTEER DATA WILL BE LOST!\r\nAre you Sure?")) throw Stopped();
   const QPointer<TE_DrovaFrm> self(this);
   TSysOp::DeletePanel(site(), system(), panel(), this);
   if (!self) throw Stopped();
-  showAfterDelete();
+  AfterDelete();
 }
 
 // --- the device that reads cards for the user editor

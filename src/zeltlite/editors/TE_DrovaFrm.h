@@ -12,12 +12,12 @@ class TE_DrovaFrm : public TZeltForm {
   void panelShown() override;
   void fieldChanged(const QString& column) override;
   bool isFieldEnabled(const QString& column) const override;
-  void validate(const Row& record) override;
+  void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
-  void store(const Row& changes) override;
+  void WriteRecord(const Row& changes) override;
   bool isAllowed(EditorCommand command) const override;
   void carryOut(EditorCommand command) override;
-  void deleteRecord() override;
+  void Delete1Click() override;
 
  private:
   std::optional<PanelModel> shownModel() const;

@@ -87,7 +87,7 @@ void TE_PortFrm::buttonPressed(const QString&) {
   if (self && chosen && !dialog.GetInitString().isEmpty()) pages().setValue("MODEMINIT", dialog.GetInitString());
 }
 
-void TE_PortFrm::validate(const Row& record) {
+void TE_PortFrm::ValidateRecord(const Row& record) {
   const auto mode = CommsMode(record.integer("COMMSMODE"));
   const bool isSerial = mode == CommsMode::Direct || mode == CommsMode::Modem || mode == CommsMode::CardProgrammer;
   if (mode == CommsMode::Udp) {

@@ -10,6 +10,6 @@ class TE_PortFrm : public TZeltForm {
  protected:
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
-  void validate(const Row& record) override;
+  void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
 };

@@ -131,7 +131,7 @@ void TE_SystemFrm::mayChange() {
 }
 
 // Everything is asked before anything changes. The other windows belong to the system that is left.
-void TE_SystemFrm::validate(const Row& record) {
+void TE_SystemFrm::ValidateRecord(const Row& record) {
   const bool active = record.boolean("LIVESYSTEM");
   if (active) checkPorts();
   for (const Row& other : database().rows("ALRMSYS")) {
@@ -178,8 +178,8 @@ void TE_SystemFrm::complete(Row& changes) {
 }
 
 // At most one system is live.
-void TE_SystemFrm::store(const Row& changes) {
-  TZeltForm::store(changes);
+void TE_SystemFrm::WriteRecord(const Row& changes) {
+  TZeltForm::WriteRecord(changes);
   database().execute("ALRMSYS", R"(UPDATE "ALRMSYS" SET "LIVESYSTEM" = 'F' WHERE "SYSTEMNO" <> ?)", {recordNumber()});
 }
 
@@ -188,26 +188,26 @@ void TE_SystemFrm::saved(const Row&) {
 }
 
 // Ports or panels have changed, and with them what the modem can do.
-void TE_SystemFrm::noticeCode(int code) {
+void TE_SystemFrm::HandleRefreshCode(int code) {
   if (code == 6000) modem_->showSystem(recordNumber(), !isNew() && stored().boolean("LIVESYSTEM"));
 }
 
-void TE_SystemFrm::deleteRecord() {
+void TE_SystemFrm::Delete1Click() {
   if (recordNumber() == site().system())
     throw Refusal{"Cannot DELETE Current System!\r\nPlease change to different system first."};
   if (!confirm("WARNING! ALL SYSTEM DATA WILL BE LOST!\r\nAre you Sure?")) throw Stopped();
   const QPointer<TE_SystemFrm> self(this);
   TSysOp::DeleteSystem(site(), recordNumber(), this);
   if (!self) throw Stopped();
-  showAfterDelete();
+  AfterDelete();
 }
 
 void TE_SystemFrm::clone() {
-  settle();
+  ConfirmSaveChanges();
   const QPointer<TE_SystemFrm> self(this);
   TCloneSysFrm dialog(site(), this);
   dialog.exec();
   if (!self || dialog.newSystem() == 0) throw Stopped();
   window()->activateWindow();  // two dialogs closing at once can leave the keyboard to nobody
-  goTo({dialog.newSystem()});
+  GotoRecord({dialog.newSystem()});
 }

@@ -21,12 +21,12 @@ class TE_SystemFrm : public TZeltForm, public ModemDisplay {
   bool isFieldEnabled(const QString& column) const override;
   void buttonPressed(const QString& column) override;
   void mayChange() override;
-  void validate(const Row& record) override;
+  void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
-  void store(const Row& changes) override;
+  void WriteRecord(const Row& changes) override;
   void saved(const Row& changes) override;
-  void noticeCode(int code) override;
-  void deleteRecord() override;
+  void HandleRefreshCode(int code) override;
+  void Delete1Click() override;
   QString BuildCaption() const override;
 
  private:

@@ -18,9 +18,33 @@ inline QString loopback(int number) {
   return QString("127.%1.%2.%3").arg(process >> 8 & 255).arg(process & 255).arg(number);
 }
 
-// A site whose engine is in a hurry: a second of its settings lasts 20 milliseconds.
+// A second of the system's settings lasts 20 milliseconds.
+inline Timings inAHurry() {
+  return {.second = 20ms,
+          .heartbeatEvery = 20,
+          .v8Gap = 2ms,
+          .bufferFull = 5ms,
+          .beforeOpening = 1ms,
+          .afterClosing = 1ms,
+          .beforeReopening = 20ms,
+          .beforeModem = 1ms,
+          .modemAnswer = 200ms,
+          .modemRest = 300ms,
+          .modemConnect = 1s,
+          .settling = 10ms,
+          .modemPause = 1ms,
+          .modemSilence = 40ms,
+          .afterHangUp = 10ms,
+          .betweenCalls = 10ms,
+          .ring = 20ms,
+          .beforeRinging = 10ms,
+          .multiRingCall = 3s,
+          .callBackCall = 3s};
+}
+
+// A site with an engine that talks to simulated panels.
 struct RunningEngine {
-  RunningEngine() {
+  explicit RunningEngine(const Timings& timings = inAHurry()) : timings(timings) {
     database->insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 5}});
     site.session.GlobalSystemLive = true;
     site.session.OperatorName = "Ann";
@@ -75,6 +99,7 @@ struct RunningEngine {
     return QTest::qWaitFor(condition, 10'000);
   }
 
+  const Timings timings;
   std::map<int, QString> devices;  // of COM numbers
   TestDatabase database;
   ToldShell shell;
@@ -82,26 +107,7 @@ struct RunningEngine {
   EngineOptions options{
       .ownAddress = QHostAddress(loopback(1)),
       .comDevice = [this](int com) { return devices[com]; },
-      .timings = {.second = 20ms,
-                  .heartbeatEvery = 20,
-                  .v8Gap = 2ms,
-                  .bufferFull = 5ms,
-                  .beforeOpening = 1ms,
-                  .afterClosing = 1ms,
-                  .beforeReopening = 20ms,
-                  .beforeModem = 1ms,
-                  .modemAnswer = 200ms,
-                  .modemRest = 300ms,
-                  .modemConnect = 1s,
-                  .settling = 10ms,
-                  .modemPause = 1ms,
-                  .modemSilence = 40ms,
-                  .afterHangUp = 10ms,
-                  .betweenCalls = 10ms,
-                  .ring = 20ms,
-                  .beforeRinging = 10ms,
-                  .multiRingCall = 3s,
-                  .callBackCall = 3s},
+      .timings = timings,
   };
   TCommunications communications{site, options};
 };

@@ -2,6 +2,13 @@
 
 #include "core/Panels.h"
 
+namespace {
+
+constexpr int kSentAtOnce = 100;  // frames
+constexpr std::chrono::milliseconds kPause{5};
+
+}  // namespace
+
 Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std::shared_ptr<OperatorAnswers> answers)
     : site(site),
       options(options),
@@ -88,8 +95,20 @@ void Engine::tick() {
     clock_.setInterval(settings.pollRate);
   }
   if (!waiting_.empty()) return lookForIdle();
+  if (next_ == 0) stepPorts();
+}
+
+// Many panels that answer all at once would send more than the socket holds.
+void Engine::stepPorts() {
   const QDateTime now = QDateTime::currentDateTime();
-  for (const auto& port : ports_) attempt([&] { port->step(now); });
+  for (int sent = 0; next_ < ports_.size() && sent < kSentAtOnce; ++next_) {
+    Port& port = *ports_[next_];
+    const bool wasWaiting = port.isWaiting();
+    attempt([&] { port.step(now); });
+    sent += !wasWaiting && port.isWaiting();
+  }
+  if (next_ < ports_.size()) return QTimer::singleShot(kPause, this, &Engine::stepPorts);
+  next_ = 0;
 }
 
 void Engine::whenIdle(std::function<void()> then, std::chrono::milliseconds limit) {
@@ -109,6 +128,7 @@ void Engine::lookForIdle() {
 
 void Engine::stop() {
   clock_.stop();
+  next_ = ports_.size();
   call.reset();
   if (ports_.empty()) QTimer::singleShot(0, this, &Engine::stopped);
   for (const auto& port : ports_) port->stop();

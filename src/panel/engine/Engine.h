@@ -70,6 +70,7 @@ class Engine : public QObject, public TCommsInfo {
   void addPorts();
   void addPanels();
   void tick();
+  void stepPorts();
   void lookForIdle();
   void failed(const DatabaseError& error);
 
@@ -77,6 +78,7 @@ class Engine : public QObject, public TCommsInfo {
   QHash<int, std::pair<Port*, Panel*>> panels_;
   QHash<QString, int> routes_;
   QTimer clock_;
+  size_t next_ = 0;  // port to take its step
   std::vector<Waiting> waiting_;
   bool areSettingsOld_ = false;
 };

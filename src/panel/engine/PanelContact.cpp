@@ -78,10 +78,17 @@ void PanelContact::lost(Panel& panel) {
 }
 
 // It may be another panel now, or the same one with other firmware.
-void PanelContact::returned(Panel& panel) {
-  if (!std::exchange(panel.isSilent, false)) return;
+void PanelContact::loggedIn(Panel& panel) {
+  if (!panel.isSilent) {
+    panel.isLoggedIn = true;
+    return;
+  }
+  Transaction transaction(engine_.site.database);
   askWhatItIs(panel);
   storeEvent(panel, kReturned);
+  transaction.commit();
+  panel.isSilent = false;
+  panel.isLoggedIn = true;
   emit engine_.panelChanged(panel.number);
 }
 

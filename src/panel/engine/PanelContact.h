@@ -22,7 +22,7 @@ class PanelContact {
       : engine_(engine), answers_(std::move(answers)) {}
 
   void lost(Panel& panel);
-  void returned(Panel& panel);
+  void loggedIn(Panel& panel);  // after a silence it is asked what it is
   void firmwareChanged(Panel& panel);
   void check(Panel& panel);  // whether it is what its record says
 

@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr quint8 kEvent = 0x0F;
 constexpr int kSilentAfter = 4;   // unanswered frames
 constexpr int kLoginsAtOnce = 3;  // refused ones; then the panel has a rest
 constexpr int kLateAnswers = 4;
+constexpr std::chrono::milliseconds kLookAgain{100};
 constexpr int kBaudRates[] = {300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200};
 
 int baudRate(const Row& row) {
@@ -25,10 +25,6 @@ std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const F
   const QString device = engine.options.comDevice(row.integer("COMMSPORT") + 1);
   if (mode == CommsMode::Modem) return std::make_unique<ModemTransport>(format, device, baudRate(row));
   return std::make_unique<SerialTransport>(format, device, baudRate(row));
-}
-
-bool isEvent(const PanelFrame& frame) {
-  return frame.code == RC_Data && frame.command == kEvent;
 }
 
 bool isForTransfer(const Exchange& exchange) {
@@ -80,6 +76,7 @@ void Port::deadlinePassed() {
     case State::Gap:
       return write();
     case State::Awaiting:
+      if (isUdp() && engine_.sockets.hasAnswers()) return deadline_.start(kLookAgain);  // its own may be among them
       return unanswered();
     case State::Hold:
     case State::ReSync:
@@ -317,9 +314,8 @@ void Port::takeLoginAnswer(Panel& panel, const PanelFrame& frame) {
     if (++panel.refusedLogins % kLoginsAtOnce == 0) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
     return;
   }
+  engine_.contact.loggedIn(panel);
   panel.refusedLogins = 0;
-  panel.isLoggedIn = true;
-  engine_.contact.returned(panel);
 }
 
 void Port::takePollAnswer(Panel& panel, const PanelFrame& frame) {

@@ -4,6 +4,12 @@
 
 #include "panel/codecs/PanelFrame.h"
 
+// Panels report in frames of their own; all others are answers.
+inline bool isEvent(const PanelFrame& frame) {
+  constexpr quint8 kEvent = 0x0F;
+  return frame.code == RC_Data && frame.command == kEvent;
+}
+
 // The way to the panels of one port. It carries frames; what they mean is the port's business.
 class Transport : public QObject {
   Q_OBJECT

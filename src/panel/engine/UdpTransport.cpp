@@ -1,11 +1,12 @@
 #include "panel/engine/UdpTransport.h"
 
 #include <QElapsedTimer>
+#include <QNetworkDatagram>
 #include <QTimer>
 
 namespace {
 
-constexpr int kDeliverAtOnce = 50;  // milliseconds; then the rest of the program has its turn
+constexpr int kDeliverAtOnce = 10;  // milliseconds; then the sockets and the rest of the program have their turn
 
 }  // namespace
 
@@ -32,24 +33,33 @@ void UdpSockets::send(const UdpTransport& transport, const QByteArray& datagram)
 }
 
 // Storing an event takes longer than receiving it. So all that waits is taken before any of it is stored: the socket
-// holds little, and what doesn't fit is gone until the panel repeats it.
+// holds little, and what doesn't fit is gone until the panel repeats it. Answers go first, since somebody counts the
+// seconds until they come.
 void UdpSockets::read(quint16 port) {
-  const bool isFirst = arrived_.empty();
   QUdpSocket& socket = *sockets_.at(port).socket;
-  while (socket.hasPendingDatagrams()) arrived_.push_back({port, socket.receiveDatagram()});
-  if (isFirst && !arrived_.empty()) QTimer::singleShot(0, this, &UdpSockets::deliver);
+  while (socket.hasPendingDatagrams()) {
+    const QNetworkDatagram datagram = socket.receiveDatagram();
+    for (UdpTransport* transport : transports_.values({port, datagram.senderAddress()}))
+      if (const auto frame = transport->frameIn(datagram.data()))
+        (isEvent(*frame) ? events_ : answers_).push_back({transport, *frame});
+  }
+  if (!std::exchange(isDelivering_, true)) QTimer::singleShot(0, this, &UdpSockets::deliver);
 }
 
 void UdpSockets::deliver() {
   QElapsedTimer elapsed;
   elapsed.start();
-  while (!arrived_.empty() && elapsed.elapsed() < kDeliverAtOnce) {
-    const Arrived next = std::move(arrived_.front());
-    arrived_.pop_front();
-    for (UdpTransport* transport : transports_.values({next.port, next.datagram.senderAddress()}))
-      transport->arrived(next.datagram.data());
+  while (elapsed.elapsed() < kDeliverAtOnce) {
+    auto& waiting = answers_.empty() ? events_ : answers_;
+    if (waiting.empty()) {
+      isDelivering_ = false;
+      return;
+    }
+    const Arrived next = std::move(waiting.front());
+    waiting.pop_front();
+    if (next.transport) emit next.transport->received(next.frame);
   }
-  if (!arrived_.empty()) QTimer::singleShot(0, this, &UdpSockets::deliver);
+  QTimer::singleShot(0, this, &UdpSockets::deliver);
 }
 
 bool UdpTransport::open() {
@@ -65,8 +75,9 @@ void UdpTransport::close() {
   if (std::exchange(isOpen_, false)) sockets_.leave(*this);
 }
 
-// Each datagram is one frame.
-void UdpTransport::arrived(QByteArrayView datagram) {
+std::optional<PanelFrame> UdpTransport::frameIn(QByteArrayView datagram) {
   parser_.reset();
-  parse(datagram);
+  for (const char byte : datagram)
+    if (auto frame = parser_.ReceiveByte(quint8(byte))) return frame;
+  return std::nullopt;
 }

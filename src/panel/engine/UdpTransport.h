@@ -2,7 +2,7 @@
 
 #include <QHash>
 #include <QHostAddress>
-#include <QNetworkDatagram>
+#include <QPointer>
 #include <QUdpSocket>
 #include <deque>
 #include <map>
@@ -23,6 +23,7 @@ class UdpSockets : public QObject {
   QString join(UdpTransport& transport);  // why the socket can't be opened; empty: it is open
   void leave(UdpTransport& transport);
   void send(const UdpTransport& transport, const QByteArray& datagram);
+  bool hasAnswers() const { return !answers_.empty(); }  // that their ports don't know of yet
 
  private:
   struct Socket {
@@ -30,8 +31,8 @@ class UdpSockets : public QObject {
     int users = 0;
   };
   struct Arrived {
-    quint16 port;
-    QNetworkDatagram datagram;
+    QPointer<UdpTransport> transport;
+    PanelFrame frame;
   };
 
   void read(quint16 port);
@@ -40,7 +41,9 @@ class UdpSockets : public QObject {
   const QHostAddress own_;
   std::map<quint16, Socket> sockets_;
   QMultiHash<std::pair<quint16, QHostAddress>, UdpTransport*> transports_;
-  std::deque<Arrived> arrived_;
+  std::deque<Arrived> answers_;
+  std::deque<Arrived> events_;
+  bool isDelivering_ = false;
 };
 
 // One panel, or several behind one address, on the network.
@@ -57,7 +60,7 @@ class UdpTransport : public Transport {
   void write(const QByteArray& bytes) override {
     if (isOpen_) sockets_.send(*this, bytes);
   }
-  void arrived(QByteArrayView datagram);
+  std::optional<PanelFrame> frameIn(QByteArrayView datagram);  // each datagram is one
 
  private:
   UdpSockets& sockets_;

@@ -1,0 +1,93 @@
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include "engine/RunningEngine.h"
+
+// A site of as many panels as there are addresses, each on the network with a port of its own.
+
+namespace {
+
+constexpr int kPanels = 1023;
+
+QString address(int panel) {
+  return loopback(2).section('.', 0, 1) + QString(".%1.%2").arg(100 + panel / 250).arg(1 + panel % 250);
+}
+
+struct FullSite {
+  FullSite() {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
+    engine.database->update("ALRMSYS", {1}, {{"POLLRATE", 50}});
+    Transaction transaction(*engine.database);
+    for (int panel = 1; panel <= kPanels; ++panel) {
+      engine.database->insert("PORTS", {{"SYSTEMNO", 1},
+                                        {"DEVICENO", panel},
+                                        {"COMMSMODE", int(CommsMode::Udp)},
+                                        {"IP_ADDRESS", address(panel)},
+                                        {"IP_PORT", "3001"}});
+      engine.addPanel(panel, panel, DialStyle::Udp);
+      lines.push_back(std::make_unique<sim::UdpLine>(address(panel)));
+      lines.back()->add({.address = panel});
+    }
+    transaction.commit();
+    engine.communications.start(1);
+    const auto isKnown = [](const PanelState& panel) { return panel.onLine; };
+    while (!std::ranges::all_of(engine.communications.SaveState(), isKnown) || engine.site.queue.count(1) != 0)
+      QTest::qWait(20);
+  }
+
+  RunningEngine engine{Timings()};
+  std::vector<std::unique_ptr<sim::UdpLine>> lines;
+};
+
+// One tick of the clock with nothing to do, for all ports together.
+void TickOfAFullSite(benchmark::State& state) {
+  FullSite site;
+  const auto& ports = site.engine.communications.engine()->ports();
+  for (auto _ : state) {
+    const QDateTime now = QDateTime::currentDateTime();
+    for (const auto& port : ports) port->step(now);
+  }
+}
+BENCHMARK(TickOfAFullSite)->Unit(benchmark::kMillisecond)->Iterations(200);
+
+// An event from every panel at once, until the last one is stored and confirmed.
+void EventsFromAFullSite(benchmark::State& state) {
+  FullSite site;
+  int confirmed = 0;
+  for (auto _ : state) {
+    for (size_t i = 0; i < site.lines.size(); ++i) {
+      site.lines[i]->panels().front()->report(0, QByteArray::fromHex("0C000100"));
+      if (i % 100 == 0) QCoreApplication::processEvents();  // more at once than a socket holds would come again later
+    }
+    confirmed += kPanels;
+    const auto areConfirmed = [&] {
+      int sum = 0;
+      for (const auto& line : site.lines) sum += line->panels().front()->confirmedEvents();
+      return sum >= confirmed;
+    };
+    while (!areConfirmed()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+  }
+  state.SetItemsProcessed(state.iterations() * kPanels);
+}
+BENCHMARK(EventsFromAFullSite)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+// As many rows, each in a transaction of its own.
+void EventsBare(benchmark::State& state) {
+  TestDatabase database;
+  QSqlQuery insert(database->connection());
+  insert.prepare(R"(INSERT INTO "ALARM" ("SYSTEMNO", "ALARMNUMBER", "ALARMDETAILS") VALUES (1, ?, ?))");
+  int number = 0;
+  for (auto _ : state)
+    for (int event = 0; event < kPanels; ++event) {
+      insert.bindValue(0, --number);
+      insert.bindValue(1, "Drova 3 (Depot) Input Alarm: Input 12 (Gate) Area 6");
+      insert.exec();
+    }
+  state.SetItemsProcessed(state.iterations() * kPanels);
+}
+BENCHMARK(EventsBare)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+}  // namespace

@@ -1,74 +1,26 @@
-#include <gtest/gtest.h>
-
-#include <QAction>
-#include <QLineEdit>
 #include <QMdiSubWindow>
-#include <QTest>
 
-#include "core/StoppedCommunications.h"
-#include "machine/OperatorPassword.h"
-#include "support/TestDatabase.h"
-#include "windows/TPasswordDlg.h"
-#include "zeltlite/shell/MainMenu.h"
-#include "zeltlite/shell/TMainForm.h"
+#include "zeltlite/ShellFixture.h"
 
 namespace {
 
-constexpr int kOperator = 3;
-
-struct ShellTest : testing::Test {
-  TestDatabase database;
-  WindowRegistry windows;
-  std::unique_ptr<TMainForm> form;
-
+struct ShellTest : ShellFixture {
   ShellTest() {
-    static const QString password = HashOperatorPassword("SESAME");
-    database->insert("ALUSER", {{"USERID", kOperator}, {"NAME", "GUARD"}, {"PASSWD", password}, {"OPTIONS", 0}});
-    for (const char* key : {"TE_AreaFrm", "TE_UserFrm"})
-      windows.add(
-          {.key = key, .create = [](Workspace&) { return new QLineEdit; }, .single = key == QString("TE_UserFrm")});
+    windows = {};
+    windows.add({.key = "TE_AreaFrm", .create = [](Workspace&) { return new QLineEdit; }});
+    windows.add({.key = "TE_UserFrm", .create = [](Workspace&) { return new Unsaved; }, .single = true});
   }
-
-  void start() {
-    form = std::make_unique<TMainForm>(*database, windows,
-                                       [](TDataModule1&) { return std::make_unique<StoppedCommunications>(); });
-    form->start();
-  }
-
-  // Types into whatever has the keyboard, as an operator does.
-  void type(const QString& keys) {
-    QTest::qWait(0);
-    QTest::keyClicks(qApp->focusWidget(), keys);
-  }
-  void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
-    QTest::keyClick(qApp->focusWidget(), key, modifiers);
-  }
-  void logOn(const QString& name = "guard", const QString& password = "sesame") {
-    ASSERT_TRUE(QTest::qWaitFor([] { return qobject_cast<TPasswordDlg*>(qApp->activeWindow()); }));
-    type(name);
-    press(Qt::Key_Tab);
-    type(password);
-    press(Qt::Key_Return);
-  }
-  void openForm() {
-    if (!database->exists("ALUMENU", {kOperator})) Rights(*database).RebuildMenuRights();
-    start();
-    logOn();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
-  }
-
-  QAction& item(const QString& name) { return *form->findChild<QAction*>(name); }
 };
 
 TEST_F(ShellTest, StoredRightsEnableTheMenuAndKeepTheirPlace) {
-  openForm();
-  EXPECT_EQ(database->find("ALUMENU", {kOperator, 3})->text("NAME"), "    System Maintenance");
-  EXPECT_EQ(database->rows("ALUMENU", {kOperator}).size(), 174u);
+  open();
+  EXPECT_EQ(database->find("ALUMENU", {kGuard, 3})->text("NAME"), "    System Maintenance");
+  EXPECT_EQ(database->rows("ALUMENU", {kGuard}).size(), 174u);
   EXPECT_TRUE(item("Areas1").isEnabled());
   EXPECT_FALSE(item("Inputs1").isEnabled()) << "nothing to open yet";
 
-  database->update("ALUMENU", {kOperator, MainMenu::instance().find("Areas1")->cmd}, {{"ENABLED", false}});
-  press(Qt::Key_L, Qt::ControlModifier);
+  forbid("Areas1");
+  QTest::keyClick(form.get(), Qt::Key_L, Qt::ControlModifier);
   EXPECT_FALSE(form->isVisible());
   logOn();
   EXPECT_FALSE(item("Areas1").isEnabled());
@@ -78,16 +30,18 @@ TEST_F(ShellTest, StoredRightsEnableTheMenuAndKeepTheirPlace) {
 
 // An older program's menu had "&Areas" elsewhere, and an item that is gone.
 TEST_F(ShellTest, RowsOfAnotherMenuAreRebuiltAndProhibitionsStay) {
-  Rows old = Rights::allRights(kOperator);
+  addGuard();
+  database->remove("ALUMENU", {kGuard});
+  Rows old = Rights::allRights(kGuard);
   std::erase_if(old, [](const Row& row) { return row.text("NAME") == "    Us&er Preferences"; });
-  old.insert(old.begin() + 4, Row{{"USERID", kOperator}, {"NAME", "    Gone"}, {"ENABLED", false}});
+  old.insert(old.begin() + 4, Row{{"USERID", kGuard}, {"NAME", "    Gone"}, {"ENABLED", false}});
   int number = 0;
   for (Row& row : old) {
     row.set("CMD", ++number);
     if (row.text("NAME") == "    &Areas" && number < 100) row.set("ENABLED", false);
     database->insert("ALUMENU", row);
   }
-  openForm();
+  open();
   EXPECT_FALSE(form->allowed("Areas1"));
   EXPECT_TRUE(form->allowed("AreasRptMenuItem")) << "same caption, another parent";
   EXPECT_TRUE(form->allowed("UserPreferences1"));
@@ -95,7 +49,7 @@ TEST_F(ShellTest, RowsOfAnotherMenuAreRebuiltAndProhibitionsStay) {
 }
 
 TEST_F(ShellTest, SingleWindowsComeForwardOthersOpenAgain) {
-  openForm();
+  open();
   item("Areas1").trigger();
   QWidget* first = form->find("TE_AreaFrm");
   ASSERT_TRUE(first);
@@ -109,16 +63,16 @@ TEST_F(ShellTest, SingleWindowsComeForwardOthersOpenAgain) {
 }
 
 TEST_F(ShellTest, WindowThatOpensByItselfLeavesTheKeyboard) {
-  openForm();
+  open();
   auto* typing = qobject_cast<QLineEdit*>(form->open("TE_AreaFrm"));
-  QTest::keyClicks(qApp->focusWidget(), "al");
+  type("al");
   form->open("TE_UserFrm", Opening::WithoutKeyboard);
-  QTest::keyClicks(qApp->focusWidget(), "so");
+  type("so");
   EXPECT_EQ(typing->text(), "also");
 }
 
 TEST_F(ShellTest, RepliesReachEveryOpenWindowOfTheirType) {
-  openForm();
+  open();
   QByteArrayList received;
   for (int i = 0; i < 2; ++i) {
     QWidget* window = form->open("TE_AreaFrm");

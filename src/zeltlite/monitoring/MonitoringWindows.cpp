@@ -1,5 +1,6 @@
 #include "zeltlite/monitoring/MonitoringWindows.h"
 
+#include "core/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "zeltlite/monitoring/CommandQueueWindow.h"
 #include "zeltlite/monitoring/TAlarmDlg.h"
@@ -22,7 +23,10 @@ std::vector<WindowSpec> monitoringWindows() {
       {.key = "TDrovaState",
        .create = [](Workspace& workspace) { return new TDrovaState(workspace); },
        .single = true,
-       .place = MonitorPlace::TopRight},
+       .place = MonitorPlace::TopRight,
+       .refusal = [](Workspace& workspace) -> QString {
+         return workspace.site().session.GlobalSystemLive ? "" : "Please activate the system first.";
+       }},
       {.key = "TEventLogDlg",
        .create = [](Workspace& workspace) { return new TEventLogDlg(workspace); },
        .single = true,

@@ -55,6 +55,11 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   wallpaper_.load(QCoreApplication::applicationDirPath() + "/images/largelogo.bmp");
 }
 
+ChildWindows::~ChildWindows() {
+  for (const Open& open : std::exchange(open_, {}))
+    if (open.window) delete frameOf(open.window);
+}
+
 void ChildWindows::paintEvent(QPaintEvent* event) {
   QMdiArea::paintEvent(event);
   if (wallpaper_.isNull()) return;
@@ -74,7 +79,10 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
   QWidget* window = spec.create(workspace_);
   window->setAttribute(Qt::WA_DeleteOnClose);
   open_.push_back({spec.key, window});
-  connect(window, &QObject::destroyed, this, [this, key = spec.key] { emit openChanged(key, find(key)); });
+  connect(window, &QObject::destroyed, this, [this, key = spec.key](const QObject* closed) {
+    std::erase_if(open_, [closed](const Open& open) { return !open.window || open.window == closed; });
+    emit openChanged(key, find(key));
+  });
   if (auto* dialog = qobject_cast<QDialog*>(window)) {
     dialog->setParent(this->window(), dialog->windowFlags());
     dialog->open();

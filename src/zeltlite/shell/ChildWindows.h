@@ -15,6 +15,7 @@ class ChildWindows : public QMdiArea {
 
  public:
   ChildWindows(Workspace& workspace, QWidget* parent);
+  ~ChildWindows() override;
 
   QWidget* open(const WindowSpec& window, Opening opening);
   QWidget* find(const QString& key) const;

@@ -86,7 +86,7 @@ void Program::checkDatabase() {
   using Check = TCheckIndicies_Form;
   check_ = std::make_unique<Check>(alias_);
   connect(check_.get(), &Check::finished, this, [this](Check::Result result, const QString& problem) {
-    check_.release()->deleteLater();
+    check_->hide();  // a skipped check may still read its last table
     switch (result) {
       case Check::Result::Usable:
         return openSite();

@@ -9,15 +9,19 @@
 #include "database/TMyDatabase.h"
 #include "database/TTUtility.h"
 
+constexpr int kBuffer = 256 * 1024;  // an index is compared with its table in any order: fast while both are in memory
+
 TCheckIndicies_Form::TCheckIndicies_Form(const DatabaseAlias& alias)
     : QDialog(nullptr, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint), alias_(alias) {
+  alias_.bufferKilobytes = kBuffer;
   setWindowTitle("Checking Database Integrity");
   Log_Lbl = new QLabel(this);
   Log_Lbl->setMinimumWidth(420);
   ProgressBar1 = new QProgressBar(this);
   ProgressBar1->setMaximum(int(Schema::instance().tables().size()));
+  ProgressBar1->setTextVisible(false);
   auto* Skip_btn = new QPushButton("Skip", this);
-  connect(Skip_btn, &QPushButton::clicked, this, [this] { skip_ = true; });
+  connect(Skip_btn, &QPushButton::clicked, this, &TCheckIndicies_Form::skip);
   auto* layout = new QVBoxLayout(this);
   layout->setSpacing(12);
   layout->addWidget(Log_Lbl);
@@ -34,9 +38,15 @@ void TCheckIndicies_Form::RunCheck() {
   thread_.reset(QThread::create([this] {
     QString problem;
     const Result result = check(problem);
-    QMetaObject::invokeMethod(this, [this, result, problem] { emit finished(result, problem); });
+    QMetaObject::invokeMethod(this, [this, result, problem] {
+      if (!skip_) emit finished(result, problem);
+    });
   }));
   thread_->start();
+}
+
+void TCheckIndicies_Form::skip() {
+  if (!skip_.exchange(true)) emit finished(Result::Usable, {});
 }
 
 void TCheckIndicies_Form::tell(const QString& status) {

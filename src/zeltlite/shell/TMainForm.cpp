@@ -88,7 +88,10 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   connect(&login_, &OperatorLogin::cancelled, this, &TMainForm::closed);
 }
 
-TMainForm::~TMainForm() = default;
+// The windows go first: they use everything else.
+TMainForm::~TMainForm() {
+  delete windows_;
+}
 
 void TMainForm::createStatusBar() {
   for (int width : kPanelWidths) {
@@ -196,8 +199,8 @@ void TMainForm::Custom1Click() {
 }
 
 void TMainForm::ViewAllClick() {
-  for (const char* window : {"TCmdQueFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
-    if (!find(window)) open(window);
+  for (const QString window : {"TCmdQueFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
+    if (!find(window) && (window != "TDrovaState" || site_.session.GlobalSystemLive)) open(window);
 }
 
 void TMainForm::ViewNoneClick() {
@@ -435,6 +438,9 @@ void TMainForm::setPortLamp(int port, PortLamp lamp) {
 }
 
 void TMainForm::showDebugWindows() {
+  menus_->on("ViewDebug", [] {});  // only shows its own check mark
+  (*menus_)["ViewDebug"].setCheckable(true);
+  (*menus_)["TestDebug1"].setVisible(true);
   trace_ = new TDebugForm;
   debug_ = new TDebugFrm;
   for (QWidget* window : {static_cast<QWidget*>(trace_), static_cast<QWidget*>(debug_)})

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <QAction>
+#include <QLineEdit>
+
+#include "core/Operators.h"
+#include "core/StoppedCommunications.h"
+#include "machine/OperatorPassword.h"
+#include "windows/Questions.h"
+#include "windows/TPasswordDlg.h"
+#include "windows/TestWorkspace.h"
+#include "zeltlite/AllWindows.h"
+#include "zeltlite/shell/MainMenu.h"
+#include "zeltlite/shell/Rights.h"
+#include "zeltlite/shell/TMainForm.h"
+
+// Communications that only remember what they were told.
+struct ToldCommunications : StoppedCommunications {
+  QStringList& told;
+  int system = 0;
+
+  explicit ToldCommunications(QStringList& told) : told(told) {}
+  void start(int number) override { told += QString("start %1").arg(system = number); }
+  void stop(std::function<void()> then) override {
+    if (std::exchange(system, 0)) told += "stop";
+    then();
+  }
+  bool isRunning() const override { return system; }
+  void usbArrived(int com) override { told += QString("usb %1").arg(com); }
+};
+
+// An editor that asks before it closes.
+class Unsaved : public QLineEdit, public UnsavedWork {
+ public:
+  bool mayClose() override { return text().isEmpty() || confirmed(this, "Discard?"); }
+};
+
+// The main window as an operator starts it. One is there already: GUARD with the password SESAME.
+struct ShellFixture : testing::Test {
+  static constexpr int kGuard = 3;
+
+  TestDatabase database;
+  WindowRegistry windows = allWindows();
+  QStringList told;  // to the communications
+  BoxAnswers boxes;
+  std::unique_ptr<TMainForm> form;
+  bool hasClosed = false;
+
+  void addGuard() {
+    static const QString password = HashOperatorPassword("SESAME");
+    database->insert("ALUSER", {{"USERID", kGuard}, {"NAME", "GUARD"}, {"PASSWD", password}, {"OPTIONS", 0}});
+    Rights(*database).RebuildMenuRights();
+  }
+  void addSystem(int number, bool isLive) {
+    database->insert("ALRMSYS",
+                     {{"SYSTEMNO", number}, {"DESCRIPTION", QString("Site %1").arg(number)}, {"LIVESYSTEM", isLive}});
+  }
+  void start() {
+    form = std::make_unique<TMainForm>(*database, windows,
+                                       [this](TDataModule1&) { return std::make_unique<ToldCommunications>(told); });
+    QObject::connect(form.get(), &TMainForm::closed, form.get(), [this] { hasClosed = true; });
+    form->start();
+  }
+  static TPasswordDlg* loginDialog() {
+    TPasswordDlg* dialog = nullptr;
+    static_cast<void>(QTest::qWaitFor([&] {
+      dialog = qobject_cast<TPasswordDlg*>(qApp->activeModalWidget());
+      return dialog && dialog->isAncestorOf(qApp->focusWidget());
+    }));
+    return dialog;
+  }
+  void logOn(const QString& name = "guard", const QString& password = "sesame") {
+    ASSERT_TRUE(loginDialog());
+    type(name);
+    press(Qt::Key_Tab);
+    type(password);
+    press(Qt::Key_Return);
+  }
+  void open() {
+    if (!database->exists("ALUSER", {})) addGuard();
+    start();
+    logOn();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  }
+  void forbid(const QString& menuItem) {
+    database->update("ALUMENU", {kGuard, MainMenu::instance().find(menuItem)->cmd}, {{"ENABLED", false}});
+  }
+  QAction& item(const QString& name) { return *form->findChild<QAction*>(name); }
+  QString newestEvent() {
+    return database->select("ALARM", R"(SELECT * FROM "ALARM" ORDER BY "ALARMNUMBER")").front().text("ALARMDETAILS");
+  }
+};

@@ -1,0 +1,197 @@
+#include <gmock/gmock.h>
+
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QTreeWidget>
+
+#include "zeltlite/ShellFixture.h"
+#include "zeltlite/shell/AlarmNotice.h"
+#include "zeltlite/shell/UsbPanelLink.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct ShellLifeTest : ShellFixture {
+  ShellLifeTest() {
+    windows.add({.key = "TE_UserFrm", .create = [](Workspace&) { return new Unsaved; }});
+  }
+};
+
+TEST_F(ShellLifeTest, FirstStartMakesTheMasterOperatorAndFillsInHisName) {
+  start();
+  ASSERT_TRUE(QTest::qWaitFor([] { return qApp->focusWidget() && qApp->focusWidget()->objectName() == "EPassword"; }));
+  type("hill");
+  press(Qt::Key_Tab);
+  type("mill");
+  press(Qt::Key_Return);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Operator Password confirmation is incorrect"));
+  press(Qt::Key_Tab);
+  type("hill");
+  press(Qt::Key_Return);
+
+  ASSERT_TRUE(loginDialog());
+  EXPECT_EQ(loginDialog()->name(), "PELAR MASTER");
+  type("hill");
+  press(Qt::Key_Return);
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  EXPECT_TRUE(form->allowed("Securitypasswords1"));
+  EXPECT_EQ(database->rows("ALUMENU1", {}).size(), 174u);
+  EXPECT_EQ(newestEvent(), "OPERATOR: PELAR MASTER, Logged onto PC");
+}
+
+TEST_F(ShellLifeTest, WrongPasswordAsksAgainAndCancelEnds) {
+  addGuard();
+  start();
+  logOn("guard", "wrong");
+  ASSERT_TRUE(loginDialog());
+  EXPECT_EQ(loginDialog()->name(), "");
+  EXPECT_FALSE(form->isVisible());
+  EXPECT_FALSE(hasClosed);
+  press(Qt::Key_Escape);
+  EXPECT_TRUE(hasClosed);
+}
+
+TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {
+  open();
+  form->open("TE_UserFrm");
+  type("new");
+  boxes.answers = {QMessageBox::No};
+  press(Qt::Key_L, Qt::ControlModifier);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Discard?"));
+  EXPECT_TRUE(form->isVisible());
+  EXPECT_TRUE(form->find("TE_UserFrm"));
+  EXPECT_EQ(newestEvent(), "OPERATOR: GUARD, Logged onto PC");
+
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_L, Qt::ControlModifier);
+  EXPECT_FALSE(form->isVisible());
+  EXPECT_EQ(newestEvent(), "OPERATOR: GUARD, Logged off PC");
+  ASSERT_TRUE(loginDialog());
+  press(Qt::Key_Escape);
+  EXPECT_TRUE(loginDialog()) << "after a log-off nobody gets past the login";
+  logOn();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  EXPECT_FALSE(form->find("TE_UserFrm"));
+}
+
+TEST_F(ShellLifeTest, ClosingNeedsTheRightAndAYes) {
+  addSystem(1, true);
+  addGuard();
+  forbid("FileExitItem");
+  open();
+  boxes.answers = {QMessageBox::Ok};
+  form->close();
+  EXPECT_TRUE(QTest::qWaitFor([] { return !qApp->activeModalWidget(); }));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Permission to exit Morva denied!"));
+
+  database->update("ALUMENU", {kGuard, MainMenu::instance().find("FileExitItem")->cmd}, {{"ENABLED", true}});
+  item("Logout1").trigger();
+  logOn();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  item("FileExitItem").trigger();
+  EXPECT_TRUE(QTest::qWaitFor([] { return !qApp->activeModalWidget(); }));
+  EXPECT_FALSE(hasClosed);
+  item("FileExitItem").trigger();
+  EXPECT_TRUE(QTest::qWaitFor([this] { return hasClosed; }));
+  EXPECT_EQ(newestEvent(), "OPERATOR: GUARD, Logged off PC");
+  EXPECT_THAT(told, ElementsAre("start 1", "stop"));
+}
+
+TEST_F(ShellLifeTest, EndOfTheSessionAsksNothing) {
+  open();
+  form->open("TE_UserFrm");
+  type("new");
+  form->endSession();
+  EXPECT_TRUE(hasClosed);
+  EXPECT_TRUE(boxes.texts.isEmpty());
+  EXPECT_EQ(newestEvent(), "OPERATOR: GUARD, Logged off PC");
+}
+
+TEST_F(ShellLifeTest, SystemListSwitchesTheLiveSystem) {
+  addSystem(1, true);
+  addSystem(2, false);
+  open();
+  EXPECT_EQ(form->windowTitle(), "Morva - System 1 (Site 1) current State Active");
+  auto* list = form->open("TSystemListFrm")->findChild<QTreeWidget*>();
+  const auto activate = [list](int row) {
+    list->setFocus();
+    list->setCurrentItem(list->topLevelItem(row));
+    press(Qt::Key_Return);
+  };
+  boxes.answers = {QMessageBox::Ok};
+  activate(1);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("You must deactivate system 1 first."));
+
+  form->open("TE_UserFrm");
+  type("new");
+  boxes.answers = {QMessageBox::No};
+  activate(0);
+  EXPECT_TRUE(database->find("ALRMSYS", {1})->boolean("LIVESYSTEM")) << "the operator wanted to go on working";
+  boxes.answers = {QMessageBox::Yes};
+  activate(0);
+  activate(1);
+  EXPECT_EQ(form->windowTitle(), "Morva - System 2 (Site 2) current State Active");
+  EXPECT_THAT(told, ElementsAre("start 1", "stop", "start 2"));
+  EXPECT_TRUE(form->find("TSystemListFrm"));
+  EXPECT_FALSE(form->find("TE_UserFrm"));
+  TMorvaPreferences preferences;
+  preferences.Load(*database);
+  EXPECT_EQ(preferences.DefaultSystem, 2);
+}
+
+TEST_F(ShellLifeTest, AlarmIsSeenAndHeard) {
+  open();
+  form->site().preferences.BeepCheck = true;
+  int beeps = 0;
+  QObject::connect(form->findChild<AlarmNotice*>(), &AlarmNotice::beep, form.get(), [&] { ++beeps; });
+  form->open("TE_UserFrm");
+  form->site().events.AddInternalAlarm("Smoke");
+  EXPECT_TRUE(QTest::qWaitFor([this] { return form->find("TAlarmDlg"); }));
+  type("still typing");
+  EXPECT_EQ(static_cast<QLineEdit*>(form->find("TE_UserFrm"))->text(), "still typing");
+  auto* lamp = form->findChild<QLabel*>("Panel2");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return lamp->text() == "ALARM"; }));
+  EXPECT_GT(beeps, 0);
+
+  form->site().alarms.acknowledge(form->site().alarms.numbers(), false);
+  EXPECT_EQ(lamp->text(), "");
+  const int before = beeps;
+  QTest::qWait(1100);
+  EXPECT_EQ(beeps, before);
+}
+
+TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
+  addSystem(1, true);
+  open();
+  item("ViewAll").trigger();
+  QRegion covered;
+  for (const char* view : {"TAlarmDlg", "TDrovaState", "TEventLogDlg", "TCmdQueFrm"}) {
+    ASSERT_TRUE(form->find(view)) << view;
+    const QRect place = form->find(view)->parentWidget()->geometry();
+    EXPECT_FALSE(covered.intersects(place)) << view;
+    covered += place;
+  }
+  EXPECT_TRUE(item("EventLog").isChecked());
+  item("EventLog").trigger();
+  EXPECT_TRUE(QTest::qWaitFor([this] { return !form->find("TEventLogDlg"); }));
+  EXPECT_FALSE(item("EventLog").isChecked());
+  item("ViewNone").trigger();
+  EXPECT_TRUE(QTest::qWaitFor([this] { return !form->find("TAlarmDlg") && !form->find("TCmdQueFrm"); }));
+}
+
+TEST_F(ShellLifeTest, UsbPanelIsFoundOnItsNewPort) {
+  addSystem(1, true);
+  database->insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 4}, {"COMMSMODE", 5}, {"COMMSPORT", 2}});
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 5}, {"PORT", 4}});
+  open();
+  auto* link = form->findChild<UsbPanelLink*>();
+  link->UsbArrival("Drovanteer Com Port (COM7)", "Drovanteer Com Port");
+  EXPECT_EQ(database->find("PORTS", {1, 4})->integer("COMMSPORT"), 6);
+  link->UsbArrival("Mouse (COM9)", "Mouse");
+  EXPECT_THAT(told, ElementsAre("start 1", "usb 7"));
+}
+
+}  // namespace

@@ -1,0 +1,62 @@
+#include <QProcess>
+
+#include "machine/InstanceLock.h"
+#include "machine/Settings.h"
+#include "zeltlite/ShellFixture.h"
+#include "zeltlite/shell/EngineSettings.h"
+#include "zeltlite/shell/TCheckIndicies_Form.h"
+
+namespace {
+
+using Check = TCheckIndicies_Form;
+
+Check::Result check(const DatabaseAlias& alias) {
+  Check form(alias);
+  std::optional<Check::Result> result;
+  QObject::connect(&form, &Check::finished, [&](Check::Result found) { result = found; });
+  form.show();
+  form.RunCheck();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }, 60'000));
+  return result.value_or(Check::Result::Usable);
+}
+
+TEST(ShellProgramTest, DamagedDatabaseIsFoundBeforeItIsUsed) {
+  TestDatabase database;
+  EXPECT_EQ(check(database.alias()), Check::Result::Usable);
+  database->execute("AREA", R"(DROP TABLE "AREA")");
+  EXPECT_EQ(check(database.alias()), Check::Result::Corrupt);
+
+  DatabaseAlias missing = database.alias();
+  missing.database = "/no/such/folder/site.db";
+  EXPECT_EQ(check(missing), Check::Result::Unreachable);
+}
+
+TEST(ShellProgramTest, EngineSettingsAreCorrectedButNotTheFirstTime) {
+  EXPECT_FALSE(VerifyBdeSettings()) << "new settings get the right values";
+  EXPECT_EQ(GetBdeConfigEntry(R"(\SYSTEM\INIT\;MAXBUFSIZE)"), "4096");
+  SetBdeConfigEntry(R"(\SYSTEM\INIT\;LOCAL SHARE)", "False");
+  EXPECT_TRUE(VerifyBdeSettings());
+  EXPECT_EQ(GetBdeConfigEntry(R"(\SYSTEM\INIT\;LOCAL SHARE)"), "TRUE");
+  EXPECT_FALSE(VerifyBdeSettings());
+  EXPECT_THROW(SetBdeConfigEntry(R"(\SYSTEM\INIT\;OTHER)", "1"), DatabaseError);
+  EXPECT_THROW(SetBdeConfigEntry("MAXBUFSIZE", "1"), DatabaseError);
+}
+
+// The program itself, with settings and a database of its own.
+TEST(ShellProgramTest, SecondStartLeavesTheFirstRunning) {
+  const QString program = QCoreApplication::applicationDirPath() + "/Zeltlite";
+  QProcess first;
+  first.start(program, QStringList());
+  ASSERT_TRUE(QTest::qWaitFor([] { return InstanceLock::isTaken("MorvaMainApp"); }, 30'000));
+  QProcess second;
+  second.start(program, QStringList());
+  EXPECT_TRUE(second.waitForFinished());
+  EXPECT_EQ(second.exitCode(), 0);
+  EXPECT_EQ(first.state(), QProcess::Running);
+  first.terminate();
+  EXPECT_TRUE(first.waitForFinished());
+  EXPECT_EQ(first.exitStatus(), QProcess::NormalExit);
+  EXPECT_EQ(first.exitCode(), 0);
+}
+
+}  // namespace

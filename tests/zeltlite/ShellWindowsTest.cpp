@@ -1,0 +1,156 @@
+#include <gmock/gmock.h>
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QPushButton>
+#include <QTreeWidget>
+
+#include "core/Requests.h"
+#include "zeltlite/ShellFixture.h"
+#include "zeltlite/shell/PanelTransfers.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct ShellWindowsTest : ShellFixture {
+  static void activate(QTreeWidget* list, const QString& text) {
+    const auto items = list->findItems(text, Qt::MatchExactly);
+    ASSERT_FALSE(items.isEmpty()) << text.toStdString();
+    list->setFocus();
+    list->setCurrentItem(items.first());
+    press(Qt::Key_Return);
+  }
+  static void click(QWidget* window, const QString& caption) {
+    for (QPushButton* button : window->findChildren<QPushButton*>())
+      if (button->text().remove('&') == caption) return QTest::mouseClick(button, Qt::LeftButton);
+    ADD_FAILURE() << "no button " << caption.toStdString();
+  }
+  bool isEnabled(int user, const QString& menuItem) {
+    return database->find("ALUMENU", {user, MainMenu::instance().find(menuItem)->cmd})->boolean("ENABLED");
+  }
+};
+
+TEST_F(ShellWindowsTest, OperatorGivesOnlyRightsThatHeHas) {
+  addGuard();
+  forbid("Department1");
+  open();
+  QWidget* editor = form->open("TSecurityFrm");
+  auto* rights = editor->findChild<QTreeWidget*>("rights");
+  withDialog([](QDialog&) {
+    type("relief");
+    press(Qt::Key_Tab);
+    type("open");
+    press(Qt::Key_Tab);
+    type("open");
+    press(Qt::Key_Return);
+  });
+  press(Qt::Key_F2);
+  const auto relief = FindOperator(*database, "Relief", "open");
+  ASSERT_TRUE(relief);
+  const int id = relief->integer("USERID");
+  EXPECT_EQ(id, 1);
+  EXPECT_FALSE(isEnabled(id, "Department1"));
+  EXPECT_TRUE(isEnabled(id, "Ports1"));
+
+  activate(rights, "    Ports");
+  EXPECT_FALSE(isEnabled(id, "Ports1"));
+  activate(rights, "    Exit");
+  EXPECT_FALSE(isEnabled(id, "FileExitItem"));
+  boxes.answers = {QMessageBox::Ok, QMessageBox::Ok, QMessageBox::Ok};
+  activate(rights, "    Log off");
+  activate(rights, "File");
+  activate(rights, "    Department");
+  ASSERT_EQ(boxes.texts.size(), 3);
+  EXPECT_TRUE(boxes.texts[0].startsWith("Cannot disable both"));
+  EXPECT_TRUE(boxes.texts[1].startsWith("Cannot disable \"File\""));
+  boxes.takeTexts();
+
+  // An operator who may do more than the one at the keyboard can't be touched.
+  database->update("ALUMENU", {id, MainMenu::instance().find("Department1")->cmd}, {{"ENABLED", true}});
+  boxes.answers = {QMessageBox::Ok, QMessageBox::Ok};
+  activate(rights, "    Ports");
+  press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("You do not have permission to edit this operator",
+                                             "You do not have permission to delete this operator"));
+}
+
+TEST_F(ShellWindowsTest, ClosingAllWindowsClosesAnOpenQuestionUnanswered) {
+  open();
+  form->open("TSecurityFrm");
+  withDialog([this](QDialog&) { EXPECT_TRUE(form->CloseAllChildWindows(nullptr)); });
+  press(Qt::Key_F2);
+  EXPECT_FALSE(form->find("TSecurityFrm"));
+  EXPECT_EQ(database->rows("ALUSER").size(), 1u);
+}
+
+TEST_F(ShellWindowsTest, PreferencesKeepAThresholdThatIsNotInTheList) {
+  database->execute("CONFIG", R"(UPDATE "CONFIG" SET "DATA" = '600000' WHERE "DESCRIPTION" = 'CmdThreshold')");
+  database->execute("CONFIG", R"(DELETE FROM "CONFIG" WHERE "DESCRIPTION" = 'ShowMap')");
+  open();
+  EXPECT_EQ(form->site().session.NonTimedCommandThreshold, 600'000);
+  QWidget* dialog = form->open("TPreferencesForm");
+  EXPECT_EQ(dialog->findChild<QComboBox*>("CmdThreshold")->currentText(), "600000");
+  QTest::mouseClick(dialog->findChild<QCheckBox*>("BeepContinuousCheck"), Qt::LeftButton, {}, {8, 8});
+  QTest::mouseClick(dialog->findChild<QCheckBox*>("BeepCheck"), Qt::LeftButton, {}, {8, 8});
+  dialog->findChild<QCheckBox*>("ShowMap")->setChecked(true);
+  click(dialog, "OK");
+
+  TMorvaPreferences stored;
+  stored.Load(*database);
+  EXPECT_EQ(stored.CmdThreshold, 600'000);
+  EXPECT_TRUE(stored.ShowMap);
+  EXPECT_TRUE(stored.BeepCheck);
+  EXPECT_FALSE(stored.BeepContinuousCheck);
+  EXPECT_TRUE(form->site().preferences.BeepCheck);
+}
+
+TEST_F(ShellWindowsTest, EventKindBecomesAnAlarmAndBack) {
+  open();
+  QWidget* dialog = form->open("TAlarmSelectDlg");
+  const auto isAlarm = [this] {
+    return database->select("ALARMCD", R"(SELECT * FROM "ALARMCD" WHERE "DESCRIPTION" = 'Access Denied, Wrong PIN')")
+        .front()
+        .text("ISALARM");
+  };
+  dialog->findChild<QLineEdit*>()->setFocus();
+  type("access denied, wrong p");
+  dialog->findChild<QTreeWidget*>()->setFocus();
+  press(Qt::Key_Return);
+  EXPECT_EQ(isAlarm(), "T");
+  press(Qt::Key_Return);
+  EXPECT_EQ(isAlarm(), "F");
+}
+
+TEST_F(ShellWindowsTest, IncidentIsNumberedLikeEveryEvent) {
+  open();
+  QWidget* dialog = form->open("TManualIncidentDialog");
+  type("Gate found open");
+  click(dialog, "Add");
+  const Rows events = database->rows("ALARM", {form->site().system()});
+  ASSERT_EQ(events.size(), 2u);
+  EXPECT_EQ(events[0].integer("ALARMNUMBER"), -2);
+  EXPECT_EQ(events[0].text("ALARMDETAILS"), "GUARD: Gate found open");
+  EXPECT_EQ(events[0].integer("DATA5"), kGuard);
+}
+
+TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
+  addSystem(1, false);
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 1}});
+  database->insert("COMMS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
+  open();
+  boxes.answers = {QMessageBox::Cancel, QMessageBox::Ok};
+  item("InstallerUsers1").trigger();
+  EXPECT_TRUE(QTest::qWaitFor([] { return !qApp->activeModalWidget(); }));
+  EXPECT_EQ(form->site().queue.count(1), 0);
+  item("InstallerUsers1").trigger();
+  EXPECT_TRUE(QTest::qWaitFor([this] { return form->site().queue.count(1) > 0; }));
+  const Rows commands = database->rows("CMDQUE", {1});
+  EXPECT_EQ(commands.back().integer("DEVTYPE"), int(RecordType::Comms));
+  for (const Row& command : commands)
+    EXPECT_FALSE(command.integer("DEVTYPE") == int(RecordType::Comms) &&
+                 command.integer("REQTYPE") == int(RequestType::Delete))
+        << "a panel without communications can't be reached";
+}
+
+}  // namespace

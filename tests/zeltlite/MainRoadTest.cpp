@@ -1,0 +1,184 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QTreeView>
+
+#include "engine/RunningEngine.h"
+#include "panel/Demonstration.h"
+#include "windows/RowTable.h"
+#include "windows/TestWorkspace.h"
+#include "windows/editor/TZeltForm.h"
+#include "zeltlite/AllWindows.h"
+#include "zeltlite/shell/TMainForm.h"
+
+namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr quint8 kAreaRecord = 0x31;
+
+// An operator's first day, from the empty database to the log-off, with a programmed panel on the network.
+struct MainRoad : testing::Test {
+  TestDatabase database;
+  BoxAnswers boxes;
+  sim::UdpLine line{loopback(2)};
+  sim::SimulatedPanel& panel = line.add({.address = 1});
+  sim::Demonstration office{panel, 0};
+  TMainForm form{*database, allWindows(), [](TDataModule1& site) {
+                   return makePanelCommunications(site, {.ownAddress = QHostAddress(loopback(1)),
+                                                         .timings = {.second = 100ms, .beforeReopening = 100ms}});
+                 }};
+
+  void choose(const QString& menuItem) {
+    auto* item = form.findChild<QAction*>(menuItem);
+    ASSERT_TRUE(item && item->isEnabled()) << menuItem.toStdString();
+    item->trigger();
+    QApplication::processEvents();
+  }
+  TZeltForm* edit(const QString& menuItem, const QString& window) {
+    choose(menuItem);
+    return dynamic_cast<TZeltForm*>(form.find(window));
+  }
+
+  static void fill(TZeltForm* editor, const QString& column, const QString& text) {
+    auto* edit = dynamic_cast<QLineEdit*>(editor->pages().field(column).widget);
+    QTest::mouseClick(edit, Qt::LeftButton);
+    edit->selectAll();
+    type(text);
+  }
+  // A button of the window, or one choice of its controls.
+  static void click(QWidget* window, const QString& caption) {
+    for (auto* button : window->findChildren<QAbstractButton*>())
+      if (button->text() == caption && button->isVisible()) {
+        QTest::mouseClick(button, Qt::LeftButton, {}, QPoint(8, button->height() / 2));
+        QApplication::processEvents();
+        return;
+      }
+    ADD_FAILURE() << "no button " << caption.toStdString();
+  }
+
+  template <typename Condition>
+  static testing::AssertionResult comesTrue(Condition condition) {
+    return QTest::qWaitFor(condition, 20'000) ? testing::AssertionSuccess() : testing::AssertionFailure();
+  }
+  static testing::AssertionResult asksForLogin() {
+    return comesTrue([] {
+      auto* window = QApplication::activeWindow();
+      return window && window->isAncestorOf(QApplication::focusWidget()) && qobject_cast<QDialog*>(window);
+    });
+  }
+  std::vector<std::string> log() {
+    std::vector<std::string> texts;
+    for (const Row& event : database->rows("ALARM", {1})) texts.push_back(event.text("ALARMDETAILS").toStdString());
+    return texts;
+  }
+};
+
+TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
+  form.start();
+  ASSERT_TRUE(asksForLogin());
+  type("sesame12");
+  press(Qt::Key_Tab);
+  type("sesame12");
+  press(Qt::Key_Return);
+  ASSERT_TRUE(asksForLogin());
+  type("sesame12");
+  press(Qt::Key_Return);
+  ASSERT_TRUE(comesTrue([&] { return form.isActiveWindow(); }));
+
+  // A site, the way to its panel, the panel.
+  TZeltForm* system = edit("System1", "TE_SystemFrm");
+  fill(system, "DESCRIPTION", "Harbour");
+  press(Qt::Key_F3);
+  TZeltForm* port = edit("Ports1", "TE_PortFrm");
+  fill(port, "DESCRIPTION", "Network");
+  click(port, "UDP/IP");
+  fill(port, "IP_ADDRESS", loopback(2));
+  fill(port, "IP_PORT", "3001");
+  press(Qt::Key_F3);
+  press(Qt::Key_Escape);
+  TZeltForm* drova = edit("Drovanteer1", "TE_DrovaFrm");
+  fill(drova, "DESCRIPTION", "Quay");
+  auto* model = dynamic_cast<QComboBox*>(drova->pages().field("NODETYPE").widget);
+  model->setFocus();
+  while (model->currentText() != "Drovanteer10" && model->currentIndex() < model->count() - 1) press(Qt::Key_Down);
+  click(drova, "UDP/IP");
+  fill(drova, "PORT", "1");
+  press(Qt::Key_F3);
+  press(Qt::Key_Escape);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+
+  // It goes live, and everything that the panel knows is fetched.
+  system = edit("System1", "TE_SystemFrm");
+  click(system, "Active System");
+  press(Qt::Key_F3);
+  press(Qt::Key_Escape);
+  ASSERT_TRUE(comesTrue([&] { return panel.isLoggedIn(); }));
+  boxes.answers = {QMessageBox::Ok};
+  choose("Installer2");
+  ASSERT_TRUE(comesTrue([&] { return form.site().queue.count(1) > 0; }));
+  ASSERT_TRUE(comesTrue([&] { return form.site().queue.count(1) == 0; }));
+  EXPECT_EQ(database->find("AREA", {1, 1, 2})->text("DESCRIPTION"), "Server Room");
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+
+  // A changed area arrives.
+  const auto before = panel.records().find(kAreaRecord, 1);
+  TZeltForm* area = edit("Areas1", "TE_AreaFrm");
+  fill(area, "ENTRYTIME", "45");
+  press(Qt::Key_F3);
+  press(Qt::Key_Escape);
+  EXPECT_TRUE(comesTrue([&] { return panel.records().find(kAreaRecord, 1) != before; }));
+
+  // A door opens, and says so.
+  choose("Door3");
+  QWidget* doors = form.find("TCommand_Door");
+  withDialog([](QDialog&) {
+    for (const char* number : {"1", "17", "17"}) {
+      type(number);
+      press(Qt::Key_Tab);
+    }
+    press(Qt::Key_Return);
+  });
+  click(doors, "Add...");
+  click(doors, "&Unlock");
+  click(doors, "&Status");
+  auto* answers = doors->findChild<QTreeView*>()->model();
+  ASSERT_TRUE(comesTrue([&] { return answers->rowCount() > 0; }));
+  EXPECT_EQ(answers->index(0, 2).data(), "Door Unlocked");
+  doors->close();
+
+  // An alarm comes, is seen and dealt with.
+  office.raiseAlarm(1);
+  ASSERT_TRUE(comesTrue([&] { return form.find("TAlarmDlg"); }));
+  auto* alarms = static_cast<RowTable*>(form.find("TAlarmDlg"));
+  ASSERT_TRUE(alarms->currentRow());
+  alarms->setFocus();
+  press(Qt::Key_Return);
+  ASSERT_TRUE(asksForLogin());
+  type("Guard sent");
+  click(form.find("TAlarmRespFrm"), "&Ack");
+  EXPECT_TRUE(form.site().alarms.isEmpty());
+  EXPECT_THAT(log(), Contains(HasSubstr("Alarm Response (")));
+
+  // Off, and on again.
+  press(Qt::Key_L, Qt::ControlModifier);
+  ASSERT_TRUE(asksForLogin());
+  EXPECT_FALSE(form.isVisible());
+  type("pelar master");
+  press(Qt::Key_Tab);
+  type("sesame12");
+  press(Qt::Key_Return);
+  ASSERT_TRUE(comesTrue([&] { return form.isActiveWindow(); }));
+  EXPECT_THAT(log(), Contains("OPERATOR: PELAR MASTER, Logged off PC"));
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+}
+
+}  // namespace

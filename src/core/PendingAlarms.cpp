@@ -2,6 +2,11 @@
 
 #include "core/TDataModule1.h"
 
+// Records that are deleted take their alarms along.
+PendingAlarms::PendingAlarms(TDataModule1& site) : site_(site) {
+  connect(&site.refresh, &TStdRefreshMsgSender::refresh, this, &PendingAlarms::refresh);
+}
+
 int PendingAlarms::newest() const {
   const Rows rows = site_.database.select(
       "ALARMAC", R"(SELECT MIN("ALARMNUMBER") AS "ALARMNUMBER" FROM "ALARMAC" WHERE "SYSTEMNO" = ?)", {site_.system()});

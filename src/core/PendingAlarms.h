@@ -15,7 +15,7 @@ class PendingAlarms : public QObject {
   Q_OBJECT
 
  public:
-  explicit PendingAlarms(TDataModule1& site) : site_(site) {}
+  explicit PendingAlarms(TDataModule1& site);
 
   bool isEmpty() const { return newest() == 0; }
   int newest() const;  // event number; 0: there is none

@@ -41,7 +41,7 @@ struct TDataModule1 {
   PanelModels models;
   CommandQueue queue;
   EventLog events;
-  PendingAlarms alarms;
   TStdRefreshMsgSender refresh;
+  PendingAlarms alarms;
   TStdSubject commandComplete;
 };

@@ -34,7 +34,7 @@ struct MainRoad : testing::Test {
   sim::Demonstration office{panel, 0};
   TMainForm form{*database, allWindows(), [](TDataModule1& site) {
                    return makePanelCommunications(site, {.ownAddress = QHostAddress(loopback(1)),
-                                                         .timings = {.second = 100ms, .beforeReopening = 100ms}});
+                                                         .timings = {.second = 20ms, .beforeReopening = 20ms}});
                  }};
 
   void choose(const QString& menuItem) {
@@ -97,6 +97,7 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   // A site, the way to its panel, the panel.
   TZeltForm* system = edit("System1", "TE_SystemFrm");
   fill(system, "DESCRIPTION", "Harbour");
+  fill(system, "POLLRATE", "50");
   press(Qt::Key_F3);
   TZeltForm* port = edit("Ports1", "TE_PortFrm");
   fill(port, "DESCRIPTION", "Network");
@@ -140,14 +141,8 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   // A door opens, and says so.
   choose("Door3");
   QWidget* doors = form.find("TCommand_Door");
-  withDialog([](QDialog&) {
-    for (const char* number : {"1", "17", "17"}) {
-      type(number);
-      press(Qt::Key_Tab);
-    }
-    press(Qt::Key_Return);
-  });
-  click(doors, "Add...");
+  doors->findChild<RowTable*>()->setFocus();
+  press(Qt::Key_Return);
   click(doors, "&Unlock");
   click(doors, "&Status");
   auto* answers = doors->findChild<QTreeView*>()->model();

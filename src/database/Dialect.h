@@ -39,7 +39,7 @@ class Dialect {
   // Whether a prepared statement outlives the transaction that it ran in, and reading alone needs none.
   virtual bool keepsStatements() const { return true; }
 
-  virtual bool isConnectionLost(const QSqlError&) const { return false; }
+  virtual bool isConnectionLost(const DatabaseError&) const { return false; }
 
   virtual DatabaseError::Kind kind(const QSqlError& error) const = 0;
   DatabaseError error(const QSqlError& error) const;  // in words for the operator

@@ -201,11 +201,15 @@ void FirebirdDialect::commit(QSqlDatabase& connection) const {
   if (!connection.commit()) throw error(connection.lastError());
 }
 
-bool FirebirdDialect::isConnectionLost(const QSqlError& error) const {
+void FirebirdDialect::rollback(QSqlDatabase& connection) const {
+  if (!connection.rollback()) throw error(connection.lastError());
+}
+
+bool FirebirdDialect::isConnectionLost(const DatabaseError& error) const {
   static const QRegularExpression lost(
       "connection (shutdown|lost)|(reading data from|writing data to) the connection|complete network request",
       QRegularExpression::CaseInsensitiveOption);
-  return lost.match(error.text()).hasMatch();
+  return lost.match(error.message()).hasMatch();
 }
 
 // The driver gives a coarse number; -902 alone means a damaged file, a lost connection and more.

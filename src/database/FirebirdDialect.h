@@ -24,10 +24,10 @@ class FirebirdDialect : public Dialect {
   QString limited(const QString& select, int count) const override;
   void begin(QSqlDatabase& connection) const override;
   void commit(QSqlDatabase& connection) const override;
-  void rollback(QSqlDatabase& connection) const override { connection.rollback(); }
+  void rollback(QSqlDatabase& connection) const override;
   QString dataVersion() const override { return R"(SELECT "TURN" FROM "WRITERS")"; }
   bool countsOwnWrites() const override { return true; }
   bool keepsStatements() const override { return false; }
-  bool isConnectionLost(const QSqlError& error) const override;
+  bool isConnectionLost(const DatabaseError& error) const override;
   DatabaseError::Kind kind(const QSqlError& error) const override;
 };

@@ -69,11 +69,20 @@ TMyDatabase::~TMyDatabase() {
 }
 
 void TMyDatabase::fail(const QSqlError& error) {
-  const DatabaseError failure = dialect_->error(error);
+  fail(dialect_->error(error));
+}
+
+void TMyDatabase::fail(const DatabaseError& error) {
   isLost_ |= dialect_->isConnectionLost(error);
   isSpoiled_ |=
-      depth_ > 0 && (failure.kind() == DatabaseError::Kind::DiskFull || failure.kind() == DatabaseError::Kind::Damaged);
-  throw failure;
+      depth_ > 0 && (error.kind() == DatabaseError::Kind::DiskFull || error.kind() == DatabaseError::Kind::Damaged);
+  throw error;
+}
+
+void TMyDatabase::take(void (Dialect::*step)(QSqlDatabase&) const) try {
+  ((*dialect_).*step)(connection_);
+} catch (const DatabaseError& error) {
+  fail(error);
 }
 
 // After a server or the network was away. Who asks in between is refused at once.
@@ -271,21 +280,22 @@ void TMyDatabase::StartTrans() {
   if (depth_ == 0) {
     if (isLost_) reconnect();
     endReading();
-    dialect_->begin(connection_);
-  } else
+    take(&Dialect::begin);
+  } else {
     run("SAVEPOINT step" + QString::number(depth_), {}).query.finish();
+  }
   ++depth_;
 }
 
 void TMyDatabase::CommitTrans() {
   if (depth_ == 0) return;
   if (depth_ > 1) {
+    run("RELEASE SAVEPOINT step" + QString::number(depth_ - 1), {}).query.finish();
     --depth_;  // the step belongs to the outer transaction now, which commits or undoes it
-    run("RELEASE SAVEPOINT step" + QString::number(depth_), {}).query.finish();
     return;
   }
   if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
-  dialect_->commit(connection_);
+  take(&Dialect::commit);
   depth_ = 0;
   ++writtenByProgram;
   if (!dialect_->keepsStatements()) statements_.clear();
@@ -299,7 +309,7 @@ void TMyDatabase::RollbackTrans() {
   // The engine may have undone everything by itself already, as it does on a full disk.
   try {
     if (depth_ == 0)
-      dialect_->rollback(connection_);
+      take(&Dialect::rollback);
     else
       run("ROLLBACK TO SAVEPOINT step" + QString::number(depth_), {}).query.finish();
   } catch (const DatabaseError&) {

@@ -71,6 +71,8 @@ class TMyDatabase : public QObject {
   struct Statement;
 
   [[noreturn]] void fail(const QSqlError& error);
+  [[noreturn]] void fail(const DatabaseError& error);
+  void take(void (Dialect::*step)(QSqlDatabase&) const);  // a transaction's beginning or end
   void reconnect();
   void beginReading();
   void endReading();

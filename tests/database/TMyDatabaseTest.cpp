@@ -114,6 +114,8 @@ TEST(TMyDatabase, NothingIsStoredOfATransactionThatMetAFullDisk) {
               }),
               DatabaseError::Kind::DiskFull);
     EXPECT_THROW(database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 2}}), DatabaseError);
+    EXPECT_THROW(Transaction(*database).commit(), DatabaseError);
+    EXPECT_TRUE(database->InTransaction()) << "what follows would be stored by itself";
     EXPECT_THROW(transaction.commit(), DatabaseError);
   }
   database.reopen();

@@ -166,6 +166,18 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
   EXPECT_THAT(boxes.texts, IsEmpty());
 }
 
+TEST_F(EditorsTest, AnEditorThatOpenedWithoutRecordsShowsThemWhenTheyCome) {
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  EXPECT_TRUE(form->isNew());
+  add("RELAYMAP", kV8, 6, {{"DESCRIPTION", "Pump"}});
+  workspace.data.refresh.Send();
+  EXPECT_TRUE(soon([&] { return form->pages().text("DESCRIPTION") == "Pump"; }));
+  press(Qt::Key_F2);
+  workspace.data.refresh.Send();
+  QTest::qWait(20);
+  EXPECT_TRUE(form->isNew());
+}
+
 TEST_F(EditorsTest, ATypedNumberSaysWhereToGoAndNeverWhereToSave) {
   add("RELAYMAP", kV8, 1, {{"DESCRIPTION", "One"}});
   add("RELAYMAP", kV8, 2, {{"DESCRIPTION", "Two"}});

@@ -530,8 +530,10 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
   attempt([&] {
     if (kind == kCodedNotice) HandleRefreshCode(code);
     const bool mustReload = kind == kCodedNotice && code == 0;
-    if (IsModified() || isNew_ || table_.isEmpty()) return;
-    if (mustReload || table_.isChangedElsewhere()) LoadRecord();
+    if (IsModified()) return;
+    // There was no record at all; an upload may have brought some.
+    if (table_.isEmpty() && table_.first()) return showCurrent();
+    if (!isNew_ && !table_.isEmpty() && (mustReload || table_.isChangedElsewhere())) LoadRecord();
   });
 }
 

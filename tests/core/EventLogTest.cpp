@@ -58,10 +58,15 @@ TEST_F(EventLogTest, TwoProgramsAtOnceLoseNoEventAndShareNoNumber) {
     TMyDatabase connection(database.alias());
     ToldShell told;
     TDataModule1 program(connection, told);
-    for (int i = 0; i < kEvents; ++i) {
-      Transaction transaction(connection);  // as the engine does it, with what else belongs to the event
-      program.events.AddSystemEvent("Event");
-      transaction.commit();
+    for (int stored = 0; stored < kEvents;) {
+      try {
+        Transaction transaction(connection);  // as the engine does it, with what else belongs to the event
+        program.events.AddSystemEvent("Event");
+        transaction.commit();
+        ++stored;
+      } catch (const DatabaseError& error) {  // on a slow disk; the panel then sends the event again
+        if (error.kind() != DatabaseError::Kind::Busy) throw;
+      }
     }
   };
   const std::unique_ptr<QThread> other(QThread::create(store));

@@ -5,6 +5,7 @@
 #include <QPushButton>
 #include <QThread>
 #include <QVBoxLayout>
+#include <optional>
 
 #include "database/TMyDatabase.h"
 #include "database/TTUtility.h"
@@ -54,11 +55,15 @@ void TCheckIndicies_Form::tell(const QString& status) {
 }
 
 TCheckIndicies_Form::Result TCheckIndicies_Form::check(QString& problem) try {
+  std::optional<TMyDatabase> server;
+  if (alias_.engine == DatabaseAlias::Engine::Firebird) server.emplace(alias_);
   int checked = 0;
   for (const TableSchema& table : Schema::instance().tables()) {
     if (skip_) break;
     tell("Checking Indices on " + table.name);
-    if (!checkTable(table.name)) {
+    if (server) {
+      server->exists(table.name, {});
+    } else if (!checkTable(table.name)) {
       problem = "Problem Table: " + table.name;
       return Result::Corrupt;
     }
@@ -72,10 +77,6 @@ TCheckIndicies_Form::Result TCheckIndicies_Form::check(QString& problem) try {
 
 // A table whose index alone is damaged is mended here.
 bool TCheckIndicies_Form::checkTable(const QString& table) {
-  if (alias_.engine == DatabaseAlias::Engine::Firebird) {
-    TMyDatabase(alias_).exists(table, {});
-    return true;
-  }
   TTUtility utility(alias_);
   utility.SetTableName(table);
   if (utility.Verify() == 1) {

@@ -14,9 +14,13 @@
 template <typename Window>
 static QWidget* make(Workspace& workspace) {
   auto* window = new Window(workspace);
-  auto* escape = new QShortcut(Qt::Key_Escape, window);
-  escape->setContext(Qt::WidgetWithChildrenShortcut);
-  QObject::connect(escape, &QShortcut::activated, window, &QWidget::close);
+  const auto key = [window](Qt::Key key, auto pressed) {
+    auto* shortcut = new QShortcut(key, window);
+    shortcut->setContext(Qt::WidgetWithChildrenShortcut);
+    QObject::connect(shortcut, &QShortcut::activated, window, pressed);
+  };
+  key(Qt::Key_Escape, [window] { window->close(); });
+  key(Qt::Key_F1, [&workspace] { workspace.showHelp(Window::kHelp); });
   return window;
 }
 

@@ -9,5 +9,7 @@ class TAboutBox : public QDialog {
   Q_OBJECT
 
  public:
+  static constexpr int kHelp = 11;
+
   explicit TAboutBox(Workspace& workspace);
 };

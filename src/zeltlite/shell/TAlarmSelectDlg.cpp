@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int kHelp = 71;
-
 QString action(bool isAlarm) {
   return isAlarm ? "Yes" : "No";
 }

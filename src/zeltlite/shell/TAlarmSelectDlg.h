@@ -14,6 +14,8 @@ class TAlarmSelectDlg : public QWidget {
   Q_OBJECT
 
  public:
+  static constexpr int kHelp = 71;
+
   explicit TAlarmSelectDlg(Workspace& workspace);
 
  private:

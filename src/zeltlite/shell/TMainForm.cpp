@@ -250,6 +250,8 @@ void TMainForm::loggedOn(const Row& user) {
     if (const int waiting = site_.queue.count(site_.system())) showQueue(waiting, "ATTENTION :Pending Commands!  ");
   } else {
     show();
+    for (const QPointer<QWidget>& window : std::exchange(hiddenWindows_, {}))
+      if (window) window->show();
   }
   activateWindow();
   OpenStartupWindows();
@@ -265,7 +267,10 @@ void TMainForm::StartComms() {
     Session& session = site_.session;
     const Row system = site_.database.find("ALRMSYS", {session.GlobalSystemNo}).value_or(Row());
     session.GlobalSystemLive = system.boolean("LIVESYSTEM");
-    if (system.isEmpty()) return setWindowTitle("Morva");  // a new database: the first system is still to be made
+    if (system.isEmpty()) {
+      setWindowTitle("Morva");
+      return SetStatusText("There is no system yet: File, Open / System makes one.");
+    }
     setWindowTitle(QString("Morva - System %1 (%2) current State %3")
                        .arg(session.GlobalSystemNo)
                        .arg(system.text("DESCRIPTION"), session.GlobalSystemLive ? "Active" : "Inactive"));
@@ -312,6 +317,11 @@ void TMainForm::LogOff() {
     site_.session.OperatorName.clear();
     statusPanels_[Operator]->clear();
     hide();
+    for (QWidget* window : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+      if (window->isWindow() && window->isVisible()) {
+        window->hide();
+        hiddenWindows_ += window;
+      }
     login_.start(false);
   });
 }

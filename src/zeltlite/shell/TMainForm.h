@@ -128,8 +128,9 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   TFailDialog* failedCommands_;
   std::unique_ptr<ReaderUpdates> readerUpdates_;
   QPointer<TMessageForm> LogMessageForm;
-  HelpWindow* help_ = nullptr;  // once asked for
-  QPointer<TDebugForm> trace_;  // in debug mode only, like the next
+  QList<QPointer<QWidget>> hiddenWindows_;  // beside the main window, while nobody is logged in
+  HelpWindow* help_ = nullptr;              // once asked for
+  QPointer<TDebugForm> trace_;              // in debug mode only, like the next
   QPointer<TDebugFrm> debug_;
   int historyQueries_ = 0;  // started so far
 };

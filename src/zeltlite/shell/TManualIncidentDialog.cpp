@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int kHelp = 258;
 constexpr int kLength = 150;
 constexpr int kDetails = 255;
 

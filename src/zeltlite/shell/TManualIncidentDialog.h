@@ -9,6 +9,8 @@ class TManualIncidentDialog : public QWidget {
   Q_OBJECT
 
  public:
+  static constexpr int kHelp = 258;
+
   explicit TManualIncidentDialog(Workspace& workspace);
 
  private:

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr int kHelp = 66;
 const QStringList kThresholds{"500000", "750000", "1000000", "2500000", "5000000", "10000000"};
 
 QString textOf(const QWidget* control) {

@@ -11,6 +11,8 @@ class TPreferencesForm : public QWidget {
   Q_OBJECT
 
  public:
+  static constexpr int kHelp = 66;
+
   explicit TPreferencesForm(Workspace& workspace);
 
  private:

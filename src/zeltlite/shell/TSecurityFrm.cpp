@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr int kHelp = 70;
 constexpr int kMayViewPins = 1;  // bit of OPTIONS
 constexpr int kNumber = Qt::UserRole;
 const QStringList kAlwaysAllowed{"File1", "Logout1", "FileExitItem"};
@@ -88,7 +87,7 @@ void TSecurityFrm::createToolbar() {
   button(Picture::Next, "Next Record", Qt::Key_F8, [this] { move(1); });
   button(Picture::Last, "Last Record", Qt::Key_F9, [this] { move(operators_->topLevelItemCount()); });
   bar->addSeparator();
-  button(Picture::Help, "Help", Qt::Key_F1, [this] { workspace_.showHelp(kHelp); });
+  button(Picture::Help, "Help", {}, [this] { workspace_.showHelp(kHelp); });
 }
 
 int TSecurityFrm::viewer() const {

@@ -15,6 +15,8 @@ class TSecurityFrm : public QWidget {
   Q_OBJECT
 
  public:
+  static constexpr int kHelp = 70;
+
   explicit TSecurityFrm(Workspace& workspace);
 
  private:

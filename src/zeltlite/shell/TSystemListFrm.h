@@ -10,6 +10,8 @@ class TSystemListFrm : public QWidget {
   Q_OBJECT
 
  public:
+  static constexpr int kHelp = 35;
+
   explicit TSystemListFrm(Workspace& workspace);
 
  private:

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int kHelp = 72;
 constexpr int kTitles = 20;
 constexpr int kColumn = kTitles / 2;
 constexpr int kLength = 30;

@@ -11,6 +11,8 @@ class TUsrDefFrm : public QWidget {
   Q_OBJECT
 
  public:
+  static constexpr int kHelp = 72;
+
   explicit TUsrDefFrm(Workspace& workspace);
 
  private:

@@ -31,6 +31,14 @@ TEST(Records, EveryFieldBothWays) {
   expectBothWays(cases);
 }
 
+TEST(Records, EveryTypeThatIsAskedFor) {
+  const StoredRows rows;
+  for (int type = 0; type < kRecordTypes; ++type) {
+    const RecordTypeInfo& info = recordType(RecordType(type));
+    EXPECT_TRUE(info.requests == RequestKind::None || makeCodec({{.record = info.type}}, {}, rows)) << info.name;
+  }
+}
+
 // Of the types whose records no layout describes as a whole: what is cut off or too long adds nothing to what the whole
 // reply has said, and takes nothing away.
 TEST(Records, DamagedReplies) {

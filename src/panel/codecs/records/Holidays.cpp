@@ -9,15 +9,22 @@ class HolidayCodec : public RecordCodec {
   using RecordCodec::RecordCodec;
 
  private:
+  Row decode(QByteArrayView bytes, Row holiday) override {
+    hasEnd_ = bytes.size() > 5 && bytes[4] != 0 && bytes[5] != 0;
+    return RecordCodec::decode(bytes, std::move(holiday));
+  }
+
   void received(Row& holiday, CodecOutcome& outcome) override {
-    for (const auto& [field, name] : {std::pair("HOLIDAYDATE", "start"), {"DATEEND", "end"}})
-      if (holiday.date(field) == kImpossible)
+    for (const auto& [field, name, isGiven] : {std::tuple("HOLIDAYDATE", "start", true), {"DATEEND", "end", hasEnd_}})
+      if (isGiven && holiday.date(field) == kImpossible)
         outcome.error += QString("invalid %1 date in %2.%3.%4; ")
                              .arg(name)
                              .arg(panel_.system)
                              .arg(panel_.number)
                              .arg(holiday.integer("DEVICENO"));
   }
+
+  bool hasEnd_ = false;  // otherwise the holiday ends on its first day
 };
 
 }  // namespace

@@ -95,7 +95,7 @@ class UserCodec : public RecordCodec {
   void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome) const;
   static void setName(Row& user, const Row& old, const QString& name);
   void setPeriod(Row& user, ByteReader in, CodecOutcome& outcome) const;
-  void storeCard(int number, const QString& code, QByteArrayView card, bool staysAsItIs, CodecOutcome& outcome) const;
+  void storeCard(int number, const QString& code, QByteArrayView card, bool keepsStatus, CodecOutcome& outcome) const;
 };
 
 CodecRequest UserCodec::build() {
@@ -243,7 +243,7 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     if (mayHaveName && (left == kNameLength || left == kNameLength + kPeriodBytes))
       setName(user, old.value_or(Row()), kName.decode(*in.bytes(kNameLength), panel_.model).text("NAME"));
     if (in.left() == kPeriodBytes) setPeriod(user, in, outcome);
-    storeCard(number, stored, cardData.value_or(QByteArrayView()), staysAsItIs, outcome);
+    storeCard(number, stored, cardData.value_or(QByteArrayView()), staysAsItIs && oldCard, outcome);
   }
   outcome.changes.push_back({.table = "USERS", .row = std::move(user)});
 }
@@ -274,10 +274,10 @@ void UserCodec::setPeriod(Row& user, ByteReader in, CodecOutcome& outcome) const
 }
 
 // Without card data the card is the user's number, with the panel's site code.
-void UserCodec::storeCard(int number, const QString& code, QByteArrayView card, bool staysAsItIs,
+void UserCodec::storeCard(int number, const QString& code, QByteArrayView card, bool keepsStatus,
                           CodecOutcome& outcome) const {
   Row row = userKey(number).set("RECTYPE", kActiveCard).set("DROVANTEERNO", panel_.number).set("PINCARDNO", code);
-  if (!staysAsItIs || !this->card(number)) row.set("STATUS", kActive);
+  if (!keepsStatus) row.set("STATUS", kActive);
   if (card.isEmpty()) {
     const auto options = ofPanel("SYSOPT");
     row.set("SITECODE", undefinedAbove(options ? options->text("SITECODEA").toUInt() : 0));

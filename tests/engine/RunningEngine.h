@@ -87,7 +87,7 @@ struct RunningEngine {
   bool isSettled(int panel) {
     return comesTrue([=, this] {
       const auto found = communications.FindDrova(panel);
-      return found && found->onLine && site.queue.count(1) == 0;
+      return found && found->onLine && found->build > 0 && site.queue.count(1) == 0;
     });
   }
 

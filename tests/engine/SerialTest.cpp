@@ -44,4 +44,26 @@ TEST_F(Serial, AnEventInTheMiddleOfACommand) {
   EXPECT_THAT(engine_.failed(), ElementsAre());
 }
 
+TEST_F(Serial, ADamagedAnswerOrAnEchoIsNone) {
+  ASSERT_TRUE(engine_.isSettled(2));
+  for (const Fault fault : {Fault::BadCheckSum, Fault::Echo, Fault::Noise, Fault::InPieces, Fault::Mute}) {
+    panel_.misbehave({.fault = fault, .times = 2});
+    panel_.report(0, QByteArray::fromHex("0C000100"));
+    ASSERT_TRUE(engine_.comesTrue([&] { return panel_.waitingEvents() == 0; })) << int(fault);
+  }
+  EXPECT_EQ(engine_.events().count(0), 5);
+}
+
+TEST_F(Serial, AnUnpluggedLineComesBack) {
+  ASSERT_TRUE(engine_.isSettled(2));
+  line_.unplug();
+  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.communications.FindDrova(2)->onLine; }));
+  sim::SerialLine other;
+  other.add({.address = 2});
+  engine_.devices[1] = other.path();
+  engine_.communications.engine()->port(1)->plugIn(1);
+  EXPECT_TRUE(engine_.isSettled(2));
+  EXPECT_THAT(engine_.events(), ElementsAre(-201, -200, -201));
+}
+
 }  // namespace

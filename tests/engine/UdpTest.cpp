@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <QSignalSpy>
+
 #include "RunningEngine.h"
 
 namespace {
@@ -38,6 +40,42 @@ TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
   panel_.comeBack();
   ASSERT_TRUE(engine_.isSettled(3));
   EXPECT_THAT(engine_.events(), ElementsAre(-201, -200, -201));
+}
+
+TEST_F(Udp, ConfirmsNothingThatIsNotOnDisk) {
+  ASSERT_TRUE(engine_.isSettled(3));
+  TMyDatabase other(engine_.database.alias());
+  other.StartTrans();  // another program writes, and takes its time
+  panel_.report(0, QByteArray::fromHex("0C000100"));
+  ASSERT_TRUE(engine_.comesTrue([&] { return engine_.shell.said.join(' ').contains("MORVA SAVE ERROR"); }));
+  EXPECT_EQ(panel_.confirmedEvents(), 0);
+  other.RollbackTrans();
+  ASSERT_TRUE(engine_.comesTrue([&] { return panel_.confirmedEvents() == 1; }));
+  EXPECT_EQ(engine_.events().count(0), 1);
+}
+
+// What a panel says of itself is held against its record.
+TEST_F(Udp, UsesNoPanelOfAnotherType) {
+  engine_.database->update("DROVA", {1, 3}, {{"NODETYPE", 0}});  // has no names; this one has
+  ASSERT_TRUE(engine_.comesTrue([&] {
+    return engine_.shell.said.contains(
+        "error: System 1 Drovanteer 3: Drovanteer type / feature mismatch. The "
+        "Drovanteer has been deactivated.");
+  }));
+  engine_.site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 3});
+  const QSignalSpy heard(&panel_, &sim::SimulatedPanel::heard);
+  QTest::qWait(100);
+  EXPECT_EQ(heard.count(), 0);
+}
+
+TEST_F(Udp, OffersToSynchronise) {
+  engine_.database->update("DROVA", {1, 3}, {{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
+  const auto wasAsked = [&](const QString& about) { return !engine_.shell.said.filter(about).isEmpty(); };
+  ASSERT_TRUE(engine_.comesTrue([&] { return wasAsked("panel synchronisation") && wasAsked("entity names"); }));
+  ASSERT_TRUE(engine_.isSettled(3));
+  const Row panel = *engine_.database->find("DROVA", {1, 3});
+  EXPECT_TRUE(panel.boolean("SYNCHRONISED"));
+  EXPECT_TRUE(panel.boolean("DOWNLOADEDNAMES"));
 }
 
 struct AnswerCase {

@@ -33,11 +33,11 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
 void Engine::addPorts() {
   const Rows panels = ::panels(site.database, system);
   const bool isZero = panels.size() < 2 && settings.zeroAddress;
-  const int only = panels.empty() ? 0 : panels.front().integer("DROVANTEERNO");
+  const Row only = panels.empty() ? Row() : panels.front();
   for (const Row& row : site.database.rows("PORTS", {system})) {
     const auto mode = CommsMode(row.integer("COMMSMODE"));
     if (mode == CommsMode::None || mode == CommsMode::CardProgrammer) continue;
-    const auto zeroPanel = isZero ? std::optional(only) : std::nullopt;
+    const auto zeroPanel = isZero ? std::optional(only.integer("ADDRESS", only.integer("DROVANTEERNO"))) : std::nullopt;
     if (mode == CommsMode::Modem)
       ports_.push_back(std::make_unique<ModemPort>(*this, row, zeroPanel));
     else
@@ -62,7 +62,6 @@ void Engine::addPanels() {
       continue;
     }
     panels_.insert(panel->number, {port, panel.get()});
-    if (!panel->route.isEmpty()) routes_.insert(panel->route, panel->number);
     port->add(std::move(panel));
   }
 }
@@ -80,13 +79,10 @@ Panel* Engine::panel(int number) const {
   return panels_.value(number).second;
 }
 
-int Engine::GetComputerAddress(const QString& route) const {
-  return routes_.value(route, -1);
-}
-
-QString Engine::GetRouteAddress(int panel) const {
-  const Panel* found = this->panel(panel);
-  return found ? found->route : QString();
+void Engine::tellOnce(const QString& text) {
+  if (told_.contains(text)) return;
+  told_ += text;
+  site.shell.LogToMessageWindow(text);
 }
 
 void Engine::tick() {
@@ -132,6 +128,7 @@ void Engine::stop() {
   call.reset();
   if (ports_.empty()) QTimer::singleShot(0, this, &Engine::stopped);
   for (const auto& port : ports_) port->stop();
+  for (const Waiting& waiting : std::exchange(waiting_, {})) waiting.then();
 }
 
 void Engine::failed(const DatabaseError& error) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QHash>
+#include <QSet>
 #include <QTimer>
 #include <memory>
 #include <vector>
@@ -17,7 +18,7 @@
 
 // The communications of one live system, from start to stop: its ports, their panels, and the clock that lets each port
 // take its next step.
-class Engine : public QObject, public TCommsInfo {
+class Engine : public QObject {
   Q_OBJECT
 
  public:
@@ -30,7 +31,8 @@ class Engine : public QObject, public TCommsInfo {
 
   ModemPort* modem(int port) const;  // nullptr: there is none
 
-  void stop();  // ends with stopped()
+  void stop();                         // ends with stopped()
+  void tellOnce(const QString& text);  // however many ports say so
   void whenIdle(std::function<void()> then, std::chrono::milliseconds limit);
 
   // Work that the database may refuse for now. It is tried again, or the panel sends again.
@@ -43,12 +45,8 @@ class Engine : public QObject, public TCommsInfo {
     }
   }
 
-  // TCommsInfo
-  int GetComputerAddress(const QString& route) const override;
-  QString GetRouteAddress(int panel) const override;
-
   TDataModule1& site;
-  const EngineOptions& options;
+  const EngineOptions options;
   const int system;
   SystemSettings settings;
   UdpSockets sockets;
@@ -76,7 +74,7 @@ class Engine : public QObject, public TCommsInfo {
 
   std::vector<std::unique_ptr<Port>> ports_;
   QHash<int, std::pair<Port*, Panel*>> panels_;
-  QHash<QString, int> routes_;
+  QSet<QString> told_;
   QTimer clock_;
   size_t next_ = 0;  // port to take its step
   std::vector<Waiting> waiting_;

@@ -11,7 +11,7 @@ class Panel;
 
 // A frame to a panel and the answer that it waits for. A port has one at a time.
 struct Exchange {
-  enum class Kind { Login, Poll, Command, HangUp, Firmware };
+  enum class Kind { Login, Poll, Command, Firmware };
 
   Kind kind = Kind::Poll;
   Panel* panel = nullptr;

@@ -4,8 +4,8 @@
 #include <QDeadlineTimer>
 #include <optional>
 
-#include "core/CommsModes.h"
 #include "core/CommandQueue.h"
+#include "core/CommsModes.h"
 #include "core/PanelCommunications.h"
 #include "database/Row.h"
 #include "panel/codecs/PanelFrame.h"
@@ -39,6 +39,7 @@ class Panel {
   const bool hasUserMemory;
   DialStyle style;  // None: the panel doesn't fit its record and isn't used any more
 
+  bool isInContact() const { return isLoggedIn && style != DialStyle::None; }
   bool isOnModem() const { return style == DialStyle::MultiRing || style == DialStyle::CallBack; }
 
   // Contact. A panel begins silent: its first answer is a return.

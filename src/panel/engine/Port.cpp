@@ -37,7 +37,7 @@ Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
     : number(row.integer("DEVICENO")),
       mode(CommsMode(row.integer("COMMSMODE"))),
       engine_(engine),
-      format_{.udp = isUdp(), .zeroPanel = zeroPanel, .routes = &engine},
+      format_{.udp = isUdp(), .zeroPanel = zeroPanel, .routes = this},
       transport_(makeTransport(engine, row, format_)),
       com_(row.integer("COMMSPORT") + 1) {
   connect(transport_.get(), &Transport::received, this,
@@ -68,18 +68,19 @@ void Port::deadlinePassed() {
         return opened();
       }
       log("can't be opened: " + transport_->error());
-      if (!isUdp() && !std::exchange(hasToldError_, true))
-        engine_.site.shell.LogToMessageWindow(
-            "Morva was unable to open the required serial or USB port. Please check your hardware settings if you wish "
-            "to connect using the serial or USB port.");
+      engine_.tellOnce(isUdp() ? "Morva was unable to reach the network panels: " + transport_->error()
+                               : "Morva was unable to open the required serial or USB port. Please check your hardware "
+                                 "settings if you wish to connect using the serial or USB port.");
       return enter(State::Closed, engine_.options.timings.beforeReopening);
     case State::Gap:
       return write();
     case State::Awaiting:
       if (isUdp() && engine_.sockets.hasAnswers()) return deadline_.start(kLookAgain);  // its own may be among them
       return unanswered();
-    case State::Hold:
     case State::ReSync:
+      engine_.site.shell.SetStatusText("Ending Pause For Re-Sync");
+      return enter(State::Ready);
+    case State::Hold:
       return enter(State::Ready);
     case State::Stopping:
       enter(State::Stopped);
@@ -149,7 +150,7 @@ void Port::step(const QDateTime& now) {
 // something unanswered.
 std::optional<Exchange> Port::nextExchange(const QDateTime& now) {
   steps_ = (steps_ + 1) % engine_.options.timings.heartbeatEvery;
-  const auto isInDoubt = [](const auto& panel) { return panel->isLoggedIn && panel->unanswered > 0; };
+  const auto isInDoubt = [](const auto& panel) { return panel->isInContact() && panel->unanswered > 0; };
   isPollTurn_ = isUdp() ? steps_ == 0 || std::ranges::any_of(panels_, isInDoubt) : !isPollTurn_;
   if (isPollTurn_)
     if (auto poll = nextPoll()) return poll;
@@ -158,13 +159,13 @@ std::optional<Exchange> Port::nextExchange(const QDateTime& now) {
 
   std::vector<int> panels;
   for (const auto& panel : panels_)
-    if (panel->isLoggedIn) panels.push_back(panel->number);
+    if (panel->isInContact()) panels.push_back(panel->number);
   return panels.empty() ? std::nullopt : engine_.commands.next(std::move(panels), now);
 }
 
 // Nobody may answer, and that takes a while. So all panels in contact have their turn before the next one is tried.
 std::optional<Exchange> Port::nextLogin() {
-  const auto inContact = std::ranges::count_if(panels_, [](const auto& panel) { return panel->isLoggedIn; });
+  const auto inContact = std::ranges::count_if(panels_, [](const auto& panel) { return panel->isInContact(); });
   if (!isUdp() && pollsSinceSilence_ < inContact) return std::nullopt;
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (lastLogin_ + i) % panels_.size();
@@ -183,7 +184,7 @@ std::optional<Exchange> Port::nextPoll() {
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (lastPolled_ + i) % panels_.size();
     Panel& panel = *panels_[place];
-    if (!panel.isLoggedIn || panel.style == DialStyle::None) continue;
+    if (!panel.isInContact()) continue;
     lastPolled_ = place;
     ++pollsSinceSilence_;
     ++panel.polls;
@@ -239,10 +240,20 @@ Panel* Port::panelAt(int address) const {
   return found == panels_.end() ? nullptr : found->get();
 }
 
+int Port::GetComputerAddress(const QString& route) const {
+  const auto found = std::ranges::find(panels_, route, [](const auto& panel) { return panel->route; });
+  return found == panels_.end() ? -1 : (*found)->address;
+}
+
+QString Port::GetRouteAddress(int address) const {
+  const Panel* panel = panelAt(address);
+  return panel ? panel->route : QString();
+}
+
 void Port::received(const PanelFrame& frame) {
   log(loggable(frame));
   if (frame.fromComputer) return echoCame(frame);
-  Panel* panel = panelAt(format_.zeroPanel ? panels_.front()->address : frame.panel);
+  Panel* panel = panelAt(frame.panel);
   if (!frame.intact) {
     if (panel) ++panel->errors;
     if (state_ == State::Awaiting && !isUdp())
@@ -250,16 +261,10 @@ void Port::received(const PanelFrame& frame) {
     return;
   }
   const bool isExpected = state_ == State::Awaiting && panel == exchange_->panel;
-  if (panel && isEvent(frame)) takeEvent(*panel, frame);
+  if (isEvent(frame) && panel && (isUdp() || isExpected)) takeEvent(*panel, frame);
   if (isUdp() && (!isExpected || isEvent(frame) || isLate(frame))) return;
-  if (!isExpected) {
-    if (state_ != State::Awaiting) return;
-    log("out of step");
-    exchange_.reset();
-    pauseForReSync();
-    emit answered();
-    return;
-  }
+  if (!isExpected) return surprised(panel, frame);
+
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();
   enter(State::Ready);
@@ -267,6 +272,16 @@ void Port::received(const PanelFrame& frame) {
   panel->unanswered = 0;
   answerCame(*panel);
   takeAnswer(exchange, frame);
+  emit answered();
+}
+
+// On a line nobody speaks unasked. What wasn't asked for any more comes again, if it is an event.
+void Port::surprised(Panel* panel, const PanelFrame& frame) {
+  if (panel && !panel->isLoggedIn && frame.code == RC_Ack) return takeLoginAnswer(*panel, frame);  // a slow one
+  if (state_ != State::Awaiting) return;
+  log("out of step");
+  exchange_.reset();
+  pauseForReSync();
   emit answered();
 }
 
@@ -279,7 +294,7 @@ bool Port::isLate(const PanelFrame& frame) const {
 
 // Only what is on disk is confirmed. The panel keeps the event until then and sends it again.
 void Port::takeEvent(Panel& panel, const PanelFrame& frame) {
-  if (engine_.settings.ignoreEvents) return;
+  if (isUdp() && engine_.settings.ignoreEvents) return;
   const bool isRepeated = isUdp() && panel.eventSequence == frame.sequence && panel.eventRecord == frame.data;
   if (!isRepeated && !engine_.events.StoreEvent(panel.number, frame.data)) {
     panel.mayHoldEvent = true;

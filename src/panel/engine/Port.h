@@ -17,7 +17,7 @@ class Engine;
 
 // One way out of the computer and the panels on it. It sends one frame at a time and waits for its answer; whatever
 // else takes time is a state with a deadline.
-class Port : public QObject {
+class Port : public QObject, public TCommsInfo {
   Q_OBJECT
 
  public:
@@ -58,6 +58,10 @@ class Port : public QObject {
   bool isLent() const { return lent_ != nullptr; }
   void sendLent(Exchange exchange);  // instead of one that is still waited for
   void takeBack();
+
+  // TCommsInfo: panels behind other panels
+  int GetComputerAddress(const QString& route) const override;
+  QString GetRouteAddress(int address) const override;
 
   State state() const { return state_; }
   virtual bool isOpen() const { return transport_->isOpen(); }  // the way to the panels
@@ -105,8 +109,8 @@ class Port : public QObject {
 
   void received(const PanelFrame& frame);
   void takeEvent(Panel& panel, const PanelFrame& frame);
-  void confirm(Panel& panel, const PanelFrame& event);
   bool isLate(const PanelFrame& frame) const;
+  void surprised(Panel* panel, const PanelFrame& frame);
   void takeAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeLoginAnswer(Panel& panel, const PanelFrame& frame);
   void takePollAnswer(Panel& panel, const PanelFrame& frame);
@@ -127,7 +131,6 @@ class Port : public QObject {
   std::function<void(const PanelFrame&)> lent_;
   std::optional<Exchange> lentNext_;
   QDeadlineTimer gap_{0};  // until a V8 panel can take the next frame
-  bool hasToldError_ = false;
 
   // Whose turn it is.
   bool isPollTurn_ = true;

@@ -1,7 +1,6 @@
 #include "panel/engine/CommandRunner.h"
 
 #include "base/ByteWriter.h"
-#include "core/UploadMarks.h"
 #include "panel/engine/DeviceTexts.h"
 #include "panel/engine/Engine.h"
 
@@ -144,15 +143,19 @@ void CommandRunner::acknowledged(const Exchange& exchange) {
   const CodecOutcome outcome = exchange.codec->acknowledged();
   const bool hasMore = command.record == RecordType::CommDevice && command.request == RequestType::Upload &&
                        command.last > command.first;
-  if (isTimedUserChange(command)) {
-    const QString request = QString("Download Timed Command(" + ReqTypeNames(command.request)).left(46) + "): ";
-    const auto row = engine_.site.database.find("DROVA", {command.system, command.panel});
-    const QString panel = row ? QString("Drova %1 (%2)").arg(command.panel).arg(row->text("DESCRIPTION")) : QString();
-    engine_.site.events.AddInternalEvent(
-        command.record, command.first, request.left(49) + QString::number(command.first) + ", " + panel, command.panel);
-  }
-  carryOut(command, outcome, hasMore ? std::max(outcome.lastDevice, command.first) + 1 : 0);
+  Transaction transaction(engine_.site.database);
+  if (isTimedUserChange(command)) LogTimedDownload(command);
+  carryOut(command, outcome, hasMore ? std::max(outcome.lastDevice, command.first) + 1 : kDone);
+  transaction.commit();
   exchange.panel->lastAcknowledged = command;
+}
+
+void CommandRunner::LogTimedDownload(const QueuedCommand& command) {
+  const QString request = QString("Download Timed Command(" + ReqTypeNames(command.request)).left(46) + "): ";
+  const auto row = engine_.site.database.find("DROVA", {command.system, command.panel});
+  const QString panel = row ? QString("Drova %1 (%2)").arg(command.panel).arg(row->text("DESCRIPTION")) : QString();
+  engine_.site.events.AddInternalEvent(command.record, command.first,
+                                       request.left(49) + QString::number(command.first) + ", " + panel, command.panel);
 }
 
 void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
@@ -177,12 +180,10 @@ void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
 
   // A reply that covers no further device would be asked for without end.
   const int covered = std::max(outcome.lastDevice, command.first);
-  const bool hasMore =
-      outcome.understood && outcome.error.isEmpty() && covered < command.last && command.record != RecordType::CommPath;
-  carryOut(command, outcome, hasMore ? covered + 1 : 0);
-  if (outcome.error.isEmpty()) return;
-  if (isUpload(command)) ClearPendingChanges(engine_.site.database, command.system, command.record, command.panel);
-  addFailedCommand(command, outcome.error);
+  const bool hasFailed = !outcome.error.isEmpty();
+  const bool hasMore = outcome.understood && covered < command.last && command.record != RecordType::CommPath;
+  carryOut(command, outcome, hasFailed ? kGivenUp : hasMore ? covered + 1 : kDone);
+  if (hasFailed) addFailedCommand(command, outcome.error);
 }
 
 void CommandRunner::refused(const Exchange& exchange, quint8 code) {
@@ -198,9 +199,7 @@ void CommandRunner::refused(const Exchange& exchange, quint8 code) {
   } else {
     const CodecOutcome outcome = exchange.codec->refused(code);
     const QString text = refusalText(code, engine_.portOf(panel).isUdp());
-    if (code != RC_NoData && isUpload(command))
-      ClearPendingChanges(engine_.site.database, command.system, command.record, command.panel);
-    carryOut(command, outcome);
+    carryOut(command, outcome, code == RC_NoData ? kDone : kGivenUp);
     if (!text.isEmpty()) addFailedCommand(command, text);
   }
 }
@@ -230,8 +229,10 @@ void CommandRunner::carryOut(const QueuedCommand& command, const CodecOutcome& o
   Transaction transaction(engine_.site.database);
   records_.change(outcome.changes);
   engine_.site.queue.AddCommands(outcome.followUps);
-  if (next == 0)
+  if (next == kDone)
     engine_.site.queue.remove(command.system, command.id);
+  else if (next == kGivenUp)
+    engine_.site.queue.giveUp(command.system, command.id);
   else
     engine_.site.queue.advance(command, next);
   transaction.commit();

@@ -32,7 +32,11 @@ class CommandRunner {
   std::optional<Exchange> build(const QueuedCommand& command, Panel& panel);
   PanelFacts facts(const Panel& panel) const;
 
-  void carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next = 0);
+  // What becomes of the row: it goes on with the next device, or leaves the queue.
+  static constexpr int kDone = 0;
+  static constexpr int kGivenUp = -1;
+  void carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next);
+  void LogTimedDownload(const QueuedCommand& command);
   void giveUp(const QueuedCommand& command, const QString& why);
   void addFailedCommand(const QueuedCommand& command, const QString& why);
 

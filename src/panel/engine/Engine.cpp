@@ -18,7 +18,7 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
       events(site, options.eventLogLimit),
       commands(*this),
       contact(*this, std::move(answers)) {
-  events.RepairEventTables();
+  attempt([this] { events.RepairEventTables(); });
   addPorts();
   addPanels();
   connect(&site.database, &TMyDatabase::written, this, [this](const QString& table) {

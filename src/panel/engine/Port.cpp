@@ -348,7 +348,8 @@ void Port::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame) 
   if (frame.code == RC_Data) {
     engine_.commands.replied(exchange, frame);
     panel.acknowledge = !isUdp() && !panel.mayHoldEvent;
-    return engine_.contact.check(panel);
+    if (exchange.command->record == RecordType::Node) engine_.contact.check(panel);
+    return;
   }
   if (frame.code == RC_BufferFull) enter(State::Hold, engine_.options.timings.bufferFull);
   const bool isUpload = exchange.command->request == RequestType::Upload;

@@ -29,9 +29,9 @@ struct OwnFolder {
   ~OwnFolder() { lock.unlock(); }
 };
 
-std::filesystem::space_info databaseDisk() {
+std::filesystem::space_info disk(const QString& folder) {
   std::error_code unknown;
-  return std::filesystem::space(TRegistryKey().Value("DatabasePath").toStdString(), unknown);
+  return std::filesystem::space(folder.toStdString(), unknown);
 }
 
 // The library tells an unknown size as the largest number.
@@ -63,14 +63,14 @@ QString GetAliasPath(const QString& alias) {
   return database && database->isEmbedded() ? QFileInfo(database->database).absolutePath() : QString();
 }
 
-double GetDiskFreeBytes() {
-  return size(databaseDisk().available);
+double GetDiskFreeBytes(const QString& folder) {
+  return size(disk(folder).available);
 }
 
-double GetDiskSizeBytes() {
-  return size(databaseDisk().capacity);
+double GetDiskSizeBytes(const QString& folder) {
+  return size(disk(folder).capacity);
 }
 
-double DiskPercentToBytes(double percent) {
-  return GetDiskSizeBytes() * percent / 100;
+double DiskPercentToBytes(const QString& folder, double percent) {
+  return GetDiskSizeBytes(folder) * percent / 100;
 }

@@ -11,7 +11,7 @@ void RemoveLockFiles();
 // The folder of an alias's database; empty when it lies on a server or the alias is unknown.
 QString GetAliasPath(const QString& alias);
 
-// Room on the disk of the database folder, in bytes; -1 when it can't be told.
-double GetDiskFreeBytes();
-double GetDiskSizeBytes();
-double DiskPercentToBytes(double percent);
+// Room on the disk that a folder is on, in bytes; negative when it can't be told.
+double GetDiskFreeBytes(const QString& folder);
+double GetDiskSizeBytes(const QString& folder);
+double DiskPercentToBytes(const QString& folder, double percent);

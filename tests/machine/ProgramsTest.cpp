@@ -55,9 +55,9 @@ TEST(Folders, TemporaryOnesGoWhenNobodyUsesThem) {
 }
 
 TEST(Folders, DiskSizes) {
-  QDir().mkpath(GetAliasPath("zeltlite_lku"));
-  EXPECT_GT(GetDiskFreeBytes(), 0);
-  EXPECT_DOUBLE_EQ(DiskPercentToBytes(50), GetDiskSizeBytes() / 2);
+  EXPECT_GT(GetDiskFreeBytes("/"), 0);
+  EXPECT_DOUBLE_EQ(DiskPercentToBytes("/", 50), GetDiskSizeBytes("/") / 2);
+  EXPECT_LT(GetDiskFreeBytes("/no such folder"), 0);
 }
 
 TEST(TFileHandling, ReadsHeaderAndBlocks) {

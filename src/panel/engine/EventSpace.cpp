@@ -1,9 +1,9 @@
 #include "panel/engine/EventSpace.h"
 
 #include <QFileInfo>
-#include <QStorageInfo>
 
 #include "core/TDataModule1.h"
+#include "machine/Folders.h"
 
 namespace {
 
@@ -50,9 +50,9 @@ bool EventSpace::isDiskFull() {
   if (!nextLookAtDisk_.hasExpired()) return isDiskFull_;
   nextLookAtDisk_.setRemainingTime(kLookAtDiskEvery);
   const double needed = neededFree(site_.database);
-  const QStorageInfo disk(QFileInfo(site_.database.alias().database).absolutePath());
-  const bool isKnown = disk.isValid() && disk.isReady() && disk.bytesTotal() > 0;
-  isDiskFull_ = needed > 0 && isKnown && disk.bytesAvailable() < double(disk.bytesTotal()) * needed / 100;
+  const QString folder = QFileInfo(site_.database.alias().database).absolutePath();
+  const double free = GetDiskFreeBytes(folder);
+  isDiskFull_ = needed > 0 && free >= 0 && free < DiskPercentToBytes(folder, needed);
   if (isDiskFull_ && !std::exchange(hasToldDisk_, true))
     site_.events.AddInternalAlarm(
         "Disk full to user specified amount. Now deleting oldest event from log for each event added");

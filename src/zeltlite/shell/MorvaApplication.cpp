@@ -1,8 +1,23 @@
 #include "zeltlite/shell/MorvaApplication.h"
 
+#include <QProxyStyle>
+
 #include "zeltlite/shell/Box.h"
 
+namespace {
+
+// Buttons say what they do in words.
+struct PlainButtons : QProxyStyle {
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* more) const override {
+    return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, more);
+  }
+};
+
+}  // namespace
+
 MorvaApplication::MorvaApplication(int& argc, char** argv) : QApplication(argc, argv) {
+  setStyle(new PlainButtons);
   setApplicationName("Morva");
   setQuitOnLastWindowClosed(false);  // between a log-off and the next login no window is open
 }

@@ -19,16 +19,19 @@ constexpr int memoOf(int channel, int level) {
 
 TDebugFrm::TDebugFrm(QWidget* parent) : QWidget(parent) {
   setWindowTitle("DebugFrm");
-  resize(438, 498);
+  setMinimumSize(500, 500);
   auto* layout = new QGridLayout(this);
   for (size_t i = 0; i < memos_.size(); ++i) {
     memos_[i] = new QPlainTextEdit(this);
     memos_[i]->setObjectName(QString("Memo%1").arg(i + 1));
     memos_[i]->setReadOnly(true);
+    memos_[i]->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     layout->addWidget(memos_[i], int(i) / 2, int(i) % 2, 1, i == 4 ? 2 : 1);
   }
   layout->addWidget(Label1 = new QLabel(this), 3, 0, 1, 2);
+  Label1->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
   layout->addWidget(DBGrid1 = new QTableWidget(this), 4, 0, 1, 2);
+  DBGrid1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
 }
 
 void TDebugFrm::WriteLine(int channel, int level, const QString& text) {

@@ -208,8 +208,6 @@ void TMainForm::ViewNoneClick() {
     if (QWidget* open = find(window)) open->close();
 }
 
-// ---- the course of the program
-
 void TMainForm::start() {
   try {
     site_.preferences.Load(site_.database);
@@ -271,6 +269,7 @@ void TMainForm::StartComms() {
       setWindowTitle("Morva");
       return SetStatusText("There is no system yet: File, Open / System makes one.");
     }
+    SetStatusText({});
     setWindowTitle(QString("Morva - System %1 (%2) current State %3")
                        .arg(session.GlobalSystemNo)
                        .arg(system.text("DESCRIPTION"), session.GlobalSystemLive ? "Active" : "Inactive"));
@@ -367,8 +366,6 @@ void TMainForm::ShowAndRestore() {
   activateWindow();
 }
 
-// ---- for windows
-
 QWidget* TMainForm::open(const QString& key, Opening opening) {
   const WindowSpec* window = registry_.find(key);
   if (!window) return nullptr;
@@ -401,8 +398,6 @@ void TMainForm::LogRecordChange(int panel, int device, RecordType type) {
   notice.byte(kRecordChanged).byte(int(type)).low(device, 2);
   communications_->StoreEvent(panel, notice.data());
 }
-
-// ---- for the panel engine and the core
 
 void TMainForm::showError(const QString& text) {
   showBox(this, QMessageBox::Critical, text);

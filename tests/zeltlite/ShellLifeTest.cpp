@@ -100,6 +100,21 @@ TEST_F(ShellLifeTest, ClosingNeedsTheRightAndAYes) {
   EXPECT_THAT(told, ElementsAre("start 1", "stop"));
 }
 
+TEST_F(ShellLifeTest, AnswerCountsOnceAlsoWhenItClosesAllWindows) {
+  open();
+  QList<bool> answered;
+  const auto close = [&](bool yes) {
+    answered += yes;
+    form->CloseAllChildWindows(nullptr);
+    if (yes) form->showError("next");
+  };
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+  form->ask("All?", close);
+  EXPECT_TRUE(QTest::qWaitFor([this] { return boxes.texts.size() == 2; }));
+  EXPECT_THAT(boxes.texts, ElementsAre("All?", "next"));
+  EXPECT_THAT(answered, ElementsAre(true));
+}
+
 TEST_F(ShellLifeTest, EndOfTheSessionAsksNothing) {
   open();
   form->open("TE_UserFrm");

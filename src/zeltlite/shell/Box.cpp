@@ -29,9 +29,12 @@ void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMess
   auto* box = new QMessageBox(icon, captions.value(icon), text, buttons, parent);
   box->setTextFormat(Qt::PlainText);
   box->setAttribute(Qt::WA_DeleteOnClose);
-  if (answered)
-    QObject::connect(box, &QDialog::finished, box,
-                     [answered](int button) { answered(QMessageBox::StandardButton(button)); });
+  // Once: what follows from the answer may close all boxes, also this one.
+  const auto finished = [box, answered](int button) {
+    boxes.removeAll(box);
+    if (answered) answered(QMessageBox::StandardButton(button));
+  };
+  QObject::connect(box, &QDialog::finished, box, finished, Qt::SingleShotConnection);
   QObject::connect(box, &QObject::destroyed, qApp, openNext, Qt::QueuedConnection);
   boxes += box;
   openNext();

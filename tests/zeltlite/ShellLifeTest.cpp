@@ -2,11 +2,13 @@
 
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QListWidget>
 #include <QPushButton>
 #include <QTreeWidget>
 
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/AlarmNotice.h"
+#include "zeltlite/shell/TFailDialog.h"
 #include "zeltlite/shell/UsbPanelLink.h"
 
 namespace {
@@ -195,6 +197,28 @@ TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
   EXPECT_FALSE(item("EventLog").isChecked());
   item("ViewNone").trigger();
   EXPECT_TRUE(QTest::qWaitFor([this] { return !form->find("TAlarmDlg") && !form->find("TCmdQueFrm"); }));
+}
+
+TEST_F(ShellLifeTest, ReaderMovesToTheUpdatedOnes) {
+  database->insert("RAS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 2}, {"DEVICENO", 5}, {"DESCRIPTION", "Gate"}});
+  addSystem(1, true);
+  open();
+  const auto lines = [this](const QString& caption) {
+    for (TFailDialog* list : form->findChildren<TFailDialog*>())
+      if (list->windowTitle() == caption && list->isVisible()) return list->findChild<QListWidget*>();
+    return static_cast<QListWidget*>(nullptr);
+  };
+  const auto reply = [this](const char* flags) {
+    form->CommsResponse(QByteArray::fromHex(QByteArray("49 0b 00000000 ") + flags + " 000000000000 0200 05"));
+  };
+  reply("80");
+  ASSERT_TRUE(lines("Failed RAS LED Update"));
+  EXPECT_EQ(lines("Failed RAS LED Update")->item(0)->text(), "Ras 5 (Gate)");
+  reply("00");
+  EXPECT_EQ(lines("Failed RAS LED Update")->count(), 0);
+  EXPECT_EQ(lines("Successful RAS LED Update")->count(), 1);
+  form->CommsResponse(QByteArray::fromHex("490b0000"));
+  EXPECT_EQ(lines("Successful RAS LED Update")->count(), 1) << "a short reply is dropped";
 }
 
 TEST_F(ShellLifeTest, UsbPanelIsFoundOnItsNewPort) {

@@ -3,6 +3,12 @@
 #include "base/ByteReader.h"
 #include "core/TDataModule1.h"
 
+static QString GetRasText(TDataModule1& site, int panel, int station) {
+  const auto row = site.database.find("RAS", {site.system(), panel, station});
+  const QString text = QString("Ras %1").arg(station);
+  return row && !row->isNothing("DESCRIPTION") ? text + " (" + row->text("DESCRIPTION") + ")" : text;
+}
+
 ReaderUpdates::ReaderUpdates(TDataModule1& site, QWidget* parent)
     : site_(site),
       successful_(new TFailDialog("Successful RAS LED Update", "Readers OK - Night light update successful:", parent)),
@@ -18,9 +24,7 @@ void ReaderUpdates::RasLedUpdateReply(const QByteArray& reply) {
   const auto station = reader.byte();
   if (!station || record->size() <= kFlags) return;
 
-  QString text = QString("Ras %1").arg(*station);
-  const auto row = site_.database.find("RAS", {site_.system(), *panel, *station});
-  if (row && !row->isNothing("DESCRIPTION")) text += " (" + row->text("DESCRIPTION") + ")";
+  const QString text = GetRasText(site_, *panel, *station);
   const bool isStillToBeWritten = (*record)[kFlags] & 0x80;
   if (isStillToBeWritten) {
     if (!failed_->contains(text)) failed_->add(text);

@@ -41,10 +41,6 @@ const QString kFreeQuery = "1756";  // mode of the history query program: its wi
 constexpr int kFirstPassingTextWord = 1000;
 constexpr int kLeastThreshold = 500'000;
 
-QString atPC(const QString& name, bool on) {
-  return QString("OPERATOR: %1, Logged %2 PC").arg(name, on ? "onto" : "off");
-}
-
 }  // namespace
 
 TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCommunications& makeCommunications)
@@ -238,7 +234,7 @@ void TMainForm::loggedOn(const Row& user) {
   site_.session.OperatorUserId = user.integer("USERID");
   site_.session.OperatorOptions = user.integer("OPTIONS");
   statusPanels_[Operator]->setText(user.text("NAME"));
-  site_.events.AddSystemEvent(atPC(user.text("NAME"), true));
+  LogOperatorOn();
   ApplyMenuRights();
   setEnabled(true);
   if (isFirst) {
@@ -253,6 +249,14 @@ void TMainForm::loggedOn(const Row& user) {
   }
   activateWindow();
   OpenStartupWindows();
+}
+
+void TMainForm::LogOperatorOn() {
+  site_.events.AddSystemEvent("OPERATOR: " + site_.session.OperatorName + ", Logged onto PC");
+}
+
+void TMainForm::LogOperatorOff() {
+  site_.events.AddSystemEvent("OPERATOR: " + site_.session.OperatorName + ", Logged off PC");
 }
 
 void TMainForm::ApplyMenuRights() {
@@ -312,7 +316,7 @@ void TMainForm::LogOff() {
   setEnabled(false);
   communications_->whenIdle([this] {
     if (state_ != State::LoggedOff) return;
-    site_.events.AddSystemEvent(atPC(site_.session.OperatorName, false));
+    LogOperatorOff();
     site_.session.OperatorName.clear();
     statusPanels_[Operator]->clear();
     hide();
@@ -349,7 +353,7 @@ void TMainForm::shutDown() {
   login_.stop();
   Timer2.stop();
   try {
-    if (state_ == State::LoggedOn) site_.events.AddSystemEvent(atPC(site_.session.OperatorName, false));
+    if (state_ == State::LoggedOn) LogOperatorOff();
   } catch (const DatabaseError&) {
     // It may be a damaged database that ends the program.
   }

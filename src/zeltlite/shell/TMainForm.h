@@ -102,6 +102,8 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
 
   void chooseSystem();
   void loggedOn(const Row& user);
+  void LogOperatorOn();
+  void LogOperatorOff();
   void ApplyMenuRights();
   void StartComms();
   void OpenStartupWindows();

@@ -41,7 +41,10 @@ void TSearchList::SetIndexFields(const QStringList& fields) {
 TSearchList::Conditions TSearchList::filter() const {
   Conditions conditions;
   if (*info_->condition) conditions.add(info_->condition);
-  if (*info_->source) return conditions;
+  if (*info_->source) {
+    if (device_ > 0) conditions.addEqual("DEVICENO", device_);
+    return conditions;
+  }
   const QVariantList numbers{system_, panel_, info_->severalAtOnce ? 0 : device_};
   for (qsizetype i = 0; i < std::min(numbers.size(), keys_.size()) && numbers[i].toInt() > 0; ++i)
     conditions.addEqual(keys_[i], numbers[i]);

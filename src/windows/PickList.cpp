@@ -159,3 +159,10 @@ std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& l
   dialog.EnableNew(false);
   return choice(dialog);
 }
+
+std::vector<SearchRow> pickSeveral(Workspace& workspace, SearchListInfo list, int panel, QWidget* from) {
+  list.severalAtOnce = true;
+  TGenSrchLstobjFrm dialog(workspace, list, panel, from);
+  dialog.hideFilters();
+  return dialog.exec() == QDialog::Accepted ? dialog.chosen() : std::vector<SearchRow>();
+}

@@ -46,5 +46,8 @@ class TGenSrchLstobjFrm : public QDialog {
 // The usual way to use it. Nothing when the operator cancelled; the caller may be gone then.
 std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);
 
-// The same where only records of the current system, or of the panel, make sense: the filters stay hidden.
+// Any number of the panel's records at once; none when the operator cancelled.
+std::vector<SearchRow> pickSeveral(Workspace& workspace, SearchListInfo list, int panel, QWidget* from);
+
+// One record, where only those of the current system, or of the panel, make sense: the filters stay hidden.
 std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);

@@ -6,6 +6,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QTime>
 #include <QToolButton>
@@ -564,6 +565,124 @@ TEST_F(EditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   EXPECT_FALSE(database.exists("DROVA", {1, kV8}));
   EXPECT_FALSE(database.exists("AREA", {1, kV8}));
   EXPECT_EQ(form->keyEdit("DROVANTEERNO")->text(), "2");
+}
+
+// --- records with rows of their own
+
+// Doors 1 to 16 and 65 to 80 are arming stations.
+constexpr SearchListInfo kDoorsAndStations{
+    .table = "Door",
+    .caption = "Door List",
+    .source = R"((SELECT "DEVICENO", "DESCRIPTION" FROM (SELECT "SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION"
+                  FROM "DOOR" UNION ALL SELECT "SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION" FROM "RAS") "D"
+                  WHERE ("SYSTEMNO" = ? OR CAST(? AS INTEGER) = 0) AND ("DROVANTEERNO" = ? OR CAST(? AS INTEGER) = 0)))"};
+
+const EditorSpec kDoorGroups{
+    .caption = "Door Groups",
+    .recordType = RecordType::DoorGroup,
+    .list = &TDoorGrpSrchlst,
+    .numberLabel = "Door Group No",
+    .number = VFT_DOORGROUP_PROG,
+    .keyInCaption = false,
+    .f12TurnsPages = true,
+    .cancelStaysNew = true,
+    .pages = {{"Group",
+               {{"", {fields::text("DESCRIPTION", "Description")}},
+                {"",
+                 {fields::detail(
+                     "DOORGRPI", "Doors",
+                     {fields::reference("SUBDEVNO", "Door",
+                                        {ValueKind(VFT_DOORNO, "Door No.", 1, 64, ValueKind::kNone),
+                                         ValueKind(VFT_DOOR_V10, "Door No.", 1, 128, ValueKind::kNone)},
+                                        kDoorsAndStations),
+                      fields::reference("TIMEZONE", "Time Zone", {VFT_TIMEZONE, VFT_TIMEZONE_V10}, TTimeZoneSrchlst)
+                          .initially(0)})}}}},
+              {"Notes", {{"", {fields::note("Users of the group may pass its doors in their time zones.")}}}}},
+};
+
+TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
+  add("RAS", kNewest, 5, {{"DESCRIPTION", "Lobby"}});
+  add("DOOR", kNewest, 20, {{"DESCRIPTION", "Back entrance"}});
+  add("DOOR", kNewest, 90, {{"DESCRIPTION", "Garage"}});
+  add("TIMEZONE", kNewest, 3, {{"DESCRIPTION", "Night"}});
+  add("DOORGRP", kNewest, 2, {{"DESCRIPTION", "Cleaners"}});
+  const auto row = [&](int door, int zone) {
+    return Row{{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", 2}, {"SUBDEVNO", door}, {"TIMEZONE", zone}};
+  };
+  database.insert("DOORGRPI", row(5, 1));
+  database.insert("DOORGRPI", row(20, 0));
+  const auto stored = [&] {
+    QStringList rows;
+    for (const Row& item : database.rows("DOORGRPI", {1, kNewest}))
+      rows +=
+          QString("%1:%2 %3").arg(item.integer("DEVICENO")).arg(item.integer("SUBDEVNO")).arg(item.text("TIMEZONE"));
+    return rows;
+  };
+
+  auto* form = new TZeltForm(workspace, kDoorGroups);
+  form->start();
+  workspace.show(form);
+  EXPECT_EQ(form->windowTitle(), "Door Groups");
+  // Tab goes from the description through the doors; the last row is for the next one.
+  const auto goTo = [&](int tabs) {
+    form->pages().field("DESCRIPTION").widget->setFocus();
+    for (int i = 0; i < tabs; ++i) press(Qt::Key_Tab);
+  };
+  goTo(4);
+  type("3");
+  press(Qt::Key_Tab);
+  type("90");
+  press(Qt::Key_Tab);
+  type("3");
+  // Meanwhile an upload changes a row that the operator didn't touch.
+  database.upsert("DOORGRPI", row(5, 7));
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_THAT(stored(), ElementsAre("2:5 7", "2:20 3", "2:90 3"));
+  EXPECT_THAT(takeQueue(), ElementsAre("1 69 2.2-2"));
+  EXPECT_FALSE(form->IsModified());
+  picture(form, "Detail");
+
+  goTo(3);
+  type("5");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("There is already a row with this number."));
+  EXPECT_THAT(takeQueue(), IsEmpty());
+  press(Qt::Key_Delete);
+  press(Qt::Key_F3);
+  EXPECT_THAT(stored(), ElementsAre("2:5 7", "2:90 3"));
+
+  database.upsert("DOORGRPI", row(17, 0));
+  workspace.data.refresh.Send();
+  EXPECT_TRUE(soon([&] { return form->pages().values().value("_DOORGRPI").toList().size() == 3; }));
+
+  goTo(1);
+  press(Qt::Key_F12);
+  EXPECT_EQ(form->pages().currentIndex(), 1);
+  form->keyEdit("DEVICENO")->setFocus();
+  press(Qt::Key_F12);
+  EXPECT_EQ(form->pages().currentIndex(), 0);
+
+  press(Qt::Key_F2);
+  EXPECT_TRUE(form->pages().values().value("_DOORGRPI").toList().isEmpty());
+  press(Qt::Key_F4);
+  typeInto(form, "DEVICENO", "7");
+  press(Qt::Key_Tab);
+  EXPECT_TRUE(soon([&] { return form->isNew(); }));
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  withDialog([](QDialog& dialog) {
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    press(Qt::Key_Return);
+    EXPECT_FALSE(dialog.isVisible());
+  });
+  for (auto* button : form->findChildren<QPushButton*>())
+    if (button->text() == "Assign") button->click();
+  press(Qt::Key_F3);
+  EXPECT_THAT(stored(), ElementsAre("2:5 7", "2:17 0", "2:90 3", "7:5 0", "7:20 0"));
+
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_THAT(stored(), ElementsAre("2:5 7", "2:17 0", "2:90 3"));
 }
 
 // --- event flag descriptions

@@ -59,12 +59,17 @@ QString editorHelp(const EditorSpec& spec) {
   const auto add = [&](const QString& label, const QString& takes, const QString& panels) {
     text += "| " + label + " | " + takes + " | " + panels + " |\n";
   };
+  const auto addField = [&](const QString& label, const FieldSpec& field) {
+    add(label, values(field), panelsOf(field.models));
+  };
   if (!spec.numberLabel.isEmpty()) add(spec.numberLabel, range(spec.number), panelsOf(spec.models));
   for (const PageSpec& page : spec.pages)
     for (const GroupSpec& group : page.groups)
       for (const FieldSpec& field : group.fields)
-        if (field.control != FieldControl::Label && field.control != FieldControl::Note && field.label.size() > 2)
-          add(field.label, values(field), panelsOf(field.models));
+        if (field.control == FieldControl::Detail)
+          for (const FieldSpec& ofRow : field.detail) addField(field.label + ": " + ofRow.label, ofRow);
+        else if (field.control != FieldControl::Label && field.control != FieldControl::Note && field.label.size() > 2)
+          addField(field.label, field);
   text +=
       "\n**Keys:** F2 new, F3 save, F4 cancel, F5 delete, F6 first, F7 previous, F8 next, F9 last record; Ctrl+F "
       "search, "

@@ -109,6 +109,14 @@ FieldSpec memo(const QString& column, const QString& label) {
   return {.control = FieldControl::Memo, .columns = {column}, .label = label};
 }
 
+FieldSpec detail(const QString& table, const QString& label, std::vector<FieldSpec> fields) {
+  return {.control = FieldControl::Detail,
+          .columns = {'_' + table},
+          .label = label,
+          .detailTable = table,
+          .detail = std::move(fields)};
+}
+
 FieldSpec label(const QString& name, const QString& label) {
   return {.control = FieldControl::Label, .columns = {name}, .label = label};
 }

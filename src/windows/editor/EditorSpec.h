@@ -22,7 +22,7 @@ inline constexpr PanelModelSet kPanelsWithWords{PanelModel::V8, PanelModel::Drov
 // A value kind that depends on the panel's model.
 struct KindByModel {
   KindByModel(TVEditCodes all = VFT_NONE) : v8(all), drovanteer10(all) {}
-  KindByModel(TVEditCodes v8, TVEditCodes drovanteer10) : v8(v8), drovanteer10(drovanteer10) {}
+  KindByModel(const ValueKind& v8, const ValueKind& drovanteer10) : v8(v8), drovanteer10(drovanteer10) {}
   KindByModel(const ValueKind& all) : v8(all), drovanteer10(all) {}
 
   const ValueKind& of(PanelModel model) const { return model == PanelModel::V8 ? v8 : drovanteer10; }
@@ -73,6 +73,7 @@ enum class FieldControl {
   Colour,
   Memo,
   Picture,
+  Detail,
   Label,
   Note
 };
@@ -89,6 +90,9 @@ struct FieldSpec {
   std::vector<BitBox> boxes = {};        // of a bit panel
   int columnsOfItems = 1;                // of a radio group or bit panel
   const SearchListInfo* list = nullptr;  // records to choose the number from
+
+  QString detailTable = {};            // rows that belong to the record
+  std::vector<FieldSpec> detail = {};  // their fields, first their number
 
   // The rest is set by the functions below, which return the changed field.
   QString unitText = {};
@@ -159,6 +163,9 @@ FieldSpec keyBytes(const QString& column, const QString& label);
 FieldSpec picture(const QString& column, const QString& label);
 FieldSpec colour(const QString& column, const QString& label);
 FieldSpec memo(const QString& column, const QString& label);
+// Rows that belong to the record, in a table whose key is the record's and a number of their own. They are loaded,
+// saved and deleted with it.
+FieldSpec detail(const QString& table, const QString& label, std::vector<FieldSpec> fields);
 FieldSpec label(const QString& name,
                 const QString& label);  // no field: the editor's code says what it shows
 
@@ -219,6 +226,9 @@ struct EditorSpec {
   PanelModelSet models = Models::All;  // others are refused
   bool lockedWhileLive = false;        // what a running engine uses can't be changed
   bool describedInCaption = true;
+  bool keyInCaption = true;  // false: the caption stays as it is
+  bool f12TurnsPages = false;
+  bool cancelStaysNew = false;          // after a cancelled new record, an unknown number starts the next one unasked
   std::pair<int, int> notice = {0, 0};  // sent to other windows after a change
   QString bulkSave = {};  // caption of the dialog that copies fields to many records; empty: there is none
   std::optional<FixedRecords> fixed = {};

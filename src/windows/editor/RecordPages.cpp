@@ -2,35 +2,20 @@
 
 #include <QGroupBox>
 #include <QLabel>
-#include <QPlainTextEdit>
 #include <QPushButton>
-#include <QRegularExpressionValidator>
 #include <QVBoxLayout>
 
 #include "database/TMyDatabase.h"
-#include "windows/controls/AreaOrGroupEdit.h"
-#include "windows/controls/OctetsEdit.h"
-#include "windows/controls/TComboBox_M.h"
-#include "windows/controls/TMemo_M.h"
-#include "windows/controls/TRadioGroup_M.h"
-#include "windows/controls/TTxtColor.h"
-#include "windows/controls/Timage_m.h"
-#include "windows/controls/tCheckBox_M.h"
+#include "windows/controls/TAreasPanel.h"
+#include "windows/controls/TVEdit.h"
+#include "windows/editor/DetailRows.h"
+#include "windows/editor/FieldControls.h"
 
 namespace {
 
-constexpr int kNoteWidth = 480;
-
-// The rows of a lookup table: a number and its text.
-ListItems itemsOf(TMyDatabase& database, const QString& table) {
-  const TableSchema& schema = Schema::instance().table(table);
-  ListItems items;
-  for (const Row& row : database.rows(table)) items.push_back({row.value(schema.key.front()), row.text("DESCRIPTION")});
-  return items;
-}
-
 bool hasLabelBeside(FieldControl control) {
-  return control != FieldControl::Check && control != FieldControl::Radio && control != FieldControl::Note;
+  return control != FieldControl::Check && control != FieldControl::Radio && control != FieldControl::Note &&
+         control != FieldControl::Detail;
 }
 
 // So that the controls of all groups without a frame stand below each other.
@@ -58,8 +43,14 @@ RecordPages::RecordPages(const std::vector<PageSpec>& pages, const TableSchema& 
     auto* column = new QVBoxLayout(widget);
     column->setContentsMargins(0, 8, 0, 0);
     const int labelWidth = widestLabel(page);
-    for (const GroupSpec& group : page.groups) column->addWidget(createGroup(group, labelWidth));
-    column->addStretch(1);
+    bool isTall = false;
+    for (const GroupSpec& group : page.groups) {
+      const bool hasRows = std::any_of(group.fields.begin(), group.fields.end(),
+                                       [](const FieldSpec& field) { return field.control == FieldControl::Detail; });
+      column->addWidget(createGroup(group, labelWidth), hasRows ? 1 : 0);
+      isTall |= hasRows;
+    }
+    if (!isTall) column->addStretch(1);
     addTab(widget, page.caption);
   }
 }
@@ -89,8 +80,9 @@ QWidget* RecordPages::createGroup(const GroupSpec& group, int labelWidth) {
 }
 
 void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSpec& spec, bool isTable) {
-  Field field{.spec = &spec, .control = nullptr, .widget = nullptr, .around = {}, .button = nullptr};
-  field.widget = createControl(spec, field.control);
+  const auto [widget, control] = createControl(
+      spec, table_, database_, [this](TVEdit& edit, const SearchListInfo& list) { emit pickWanted(edit, list); });
+  Field field{.spec = &spec, .control = control, .widget = widget, .around = {}, .button = nullptr};
   field.widget->setObjectName(spec.name());
   if (!spec.hintText.isEmpty()) field.widget->setToolTip(spec.hintText);
 
@@ -128,70 +120,6 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
   fields_.push_back(std::move(field));
 }
 
-QWidget* RecordPages::createControl(const FieldSpec& spec, BoundControl*& control) {
-  const auto made = [&](auto* widget) -> QWidget* {
-    control = widget;
-    return widget;
-  };
-  switch (spec.control) {
-    case FieldControl::Text: {
-      auto* edit = new TVEdit;
-      const FieldSchema* field = table_.field(spec.name());
-      const int width = field && field->type == FieldType::Text ? field->width : 0;
-      edit->setMaxLength(spec.length > 0 ? spec.length : width > 0 ? width : 32767);
-      if (spec.isSecret) edit->setEchoMode(QLineEdit::PasswordEchoOnEdit);
-      if (spec.onlyDigits) edit->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d*"), edit));
-      return made(edit);
-    }
-    case FieldControl::Number: {
-      auto* edit = new TVEdit(spec.kind.v8);
-      edit->SetValidateNo(spec.kind.drovanteer10);
-      if (spec.list) edit->setPick([this, edit, list = spec.list] { emit pickWanted(*edit, *list); });
-      return made(edit);
-    }
-    case FieldControl::Check:
-      return made(new tCheckBox_M(spec.label));
-    case FieldControl::Combo:
-      return made(new TComboBox_M(*spec.lookup ? itemsOf(database_, spec.lookup) : spec.items));
-    case FieldControl::Radio:
-      return made(new TRadioGroup_M(spec.label, spec.items, spec.columnsOfItems));
-    case FieldControl::Boxes:
-      return made(new TAreasPanel(spec.boxes, spec.columnsOfItems));
-    case FieldControl::Time:
-      return made(new TED_DateTime(DF_Time));
-    case FieldControl::Date:
-      return made(new TED_DateTime(DF_Date));
-    case FieldControl::AreaOrGroup: {
-      auto* areas = new AreaOrGroupEdit;
-      areas->numberEdit()->setPick([this, areas] {
-        emit pickWanted(*areas->numberEdit(), areas->isGroup() ? TAreaGroupSrchlst : TAreaSrchlst);
-      });
-      return made(areas);
-    }
-    case FieldControl::Address:
-      return made(new OctetsEdit(OctetsEdit::Address));
-    case FieldControl::SubnetMask:
-      return made(new OctetsEdit(OctetsEdit::SubnetMask));
-    case FieldControl::KeyBytes:
-      return made(new OctetsEdit(OctetsEdit::Key));
-    case FieldControl::Picture:
-      return made(new Timage_m({160, 200}));
-    case FieldControl::Colour:
-      return made(new TTxtColor);
-    case FieldControl::Memo:
-      return made(new TMemo_M);
-    case FieldControl::Label:
-      return new QLabel;
-    case FieldControl::Note: {
-      auto* note = new QLabel(spec.label);
-      note->setWordWrap(true);
-      note->setMaximumWidth(kNoteWidth);
-      return note;
-    }
-  }
-  return nullptr;
-}
-
 const RecordPages::Field& RecordPages::field(const QString& column) const {
   for (const Field& field : fields_)
     if (field.spec->columns.contains(column)) return field;
@@ -205,29 +133,13 @@ void RecordPages::load(const Row& record) {
   loading_ = false;
 }
 
-QVariant RecordPages::typed(const QString& column, const QVariant& value) const {
-  if (value.isNull()) return {};
-  if (column.startsWith('_')) return value;
-  switch (table_.field(column)->type) {
-    case FieldType::Integer:
-      return value.toInt();
-    case FieldType::Boolean:
-      return value.toBool();
-    case FieldType::Text:
-    case FieldType::Memo:
-      return value.toString();
-    default:
-      return value;
-  }
-}
-
 Row RecordPages::values() const {
   Row controls;
   for (const Field& field : fields_)
     if (field.control) field.control->store(controls);
   Row record;
   record.reserve(size_t(controls.size()));
-  for (const auto& [column, value] : controls) record.append(column, typed(column, value));
+  for (const auto& [column, value] : controls) record.append(column, typed(table_, column, value));
   return record;
 }
 
@@ -293,6 +205,7 @@ void RecordPages::showStates(PanelModel model, bool readOnly,
     if (!field.control) continue;
     if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.control == FieldControl::Number)
       if (const ValueKind& kind = spec.kind.of(model); edit->kind().code != kind.code) edit->SetValidateNo(kind);
+    if (auto* detail = dynamic_cast<DetailRows*>(field.widget)) detail->setModel(model);
     field.widget->setEnabled(enabled);
     field.control->setReadOnlyState(readOnly || spec.readOnly || !enabled);
     if (!enabled && spec.emptyWhenDisabled) {

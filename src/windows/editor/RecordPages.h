@@ -31,6 +31,7 @@ class RecordPages : public QTabWidget {
 
   void load(const Row& record);
   void keepAsShown() { shown_ = values(); }
+  const Row& shown() const { return shown_; }
   Row values() const;   // every field, typed as the table has it
   Row changes() const;  // those that differ from the record as shown
   Row defaults(PanelModel model) const;
@@ -57,9 +58,7 @@ class RecordPages : public QTabWidget {
  private:
   QWidget* createGroup(const GroupSpec& group, int labelWidth);
   void addField(QGridLayout& grid, int row, int column, const FieldSpec& spec, bool isTable);
-  QWidget* createControl(const FieldSpec& spec, BoundControl*& control);
   bool holds(const std::vector<Condition>& conditions) const;
-  QVariant typed(const QString& column, const QVariant& value) const;
 
   const TableSchema& table_;
   TMyDatabase& database_;

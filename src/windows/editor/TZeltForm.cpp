@@ -14,11 +14,14 @@
 #include "windows/Pictures.h"
 #include "windows/controls/TVEdit.h"
 #include "windows/editor/BulkSave.h"
+#include "windows/editor/DetailRecords.h"
+#include "windows/editor/DetailRows.h"
 #include "windows/editor/EditorHelp.h"
 
 namespace {
 
 constexpr int kCodedNotice = 5000;
+constexpr const char* kNumberTaken = "There is already a row with this number.";
 
 }  // namespace
 
@@ -92,6 +95,11 @@ void TZeltForm::connectFields() {
     if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.isEventFlag)
       connect(edit, &TVEdit::left, this,
               [this, edit] { attempt([&] { CheckEventFlagDescribed(edit->number().value_or(0)); }); });
+    if (auto* rows = dynamic_cast<DetailRows*>(field.widget)) {
+      rows->nameOf = [this](const SearchListInfo& list, int number) { return nameOf(list, number); };
+      connect(rows, &DetailRows::assignWanted, this, [this, rows] { attempt([&] { assignDetail(*rows); }); });
+      connect(rows, &DetailRows::numberTaken, this, [this] { attempt([] { throw Refusal{kNumberTaken}; }); });
+    }
     if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && spec.areAreas)
       connect(boxes, &TAreasPanel::rightClicked, this, [this](int bit) {
         if (auto* areas = dynamic_cast<RecordWindow*>(workspace().open("TE_AreaFrm")))
@@ -109,6 +117,7 @@ void TZeltForm::connectFields() {
 
 // "Areas : Drova 3 (Workshop) , No. 2 (Store)"
 QString TZeltForm::BuildCaption() const {
+  if (!spec_.keyInCaption) return spec_.caption;
   QString text = spec_.caption + (isChangeLocked() ? " - READ ONLY : " : " : ");
   if (keyEdit("DROVANTEERNO")) {
     text += QString("Drova %1").arg(panel());
@@ -181,6 +190,7 @@ void TZeltForm::carryOut(EditorCommand command) {
     case EditorCommand::Save:
       return SaveRecord();
     case EditorCommand::Cancel:
+      staysNew_ = spec_.cancelStaysNew && isNew_;
       LoadRecord();
       return NotifyOtherForms();
     case EditorCommand::Delete:
@@ -203,7 +213,16 @@ void TZeltForm::carryOut(EditorCommand command) {
 bool TZeltForm::eventFilter(QObject* object, QEvent* event) {
   if (event->type() == QEvent::FocusIn)
     if (auto* edit = dynamic_cast<TVEdit*>(object); edit && isAncestorOf(edit)) lastEntered_ = edit;
+  if (spec_.f12TurnsPages && turnsPage(object, event)) return true;
   return EditorWindow::eventFilter(object, event);
+}
+
+bool TZeltForm::turnsPage(QObject* object, QEvent* event) {
+  if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_F12) return false;
+  auto* widget = qobject_cast<QWidget*>(object);
+  if (!widget || !isAncestorOf(widget)) return false;
+  pages_->setCurrentIndex((pages_->currentIndex() + 1) % pages_->count());
+  return true;
 }
 
 bool TZeltForm::mayClose() {
@@ -269,7 +288,10 @@ void TZeltForm::showRecord(int panel, int number) {
 void TZeltForm::show(const Row& record) {
   interrupt();
   showKey();
-  pages_->load(record);
+  Row shown = record;
+  detail_ = detail();
+  shown.merge(detail_);
+  pages_->load(shown);
   showPanel();
   loaded();
   if (name_) name_->shown();
@@ -281,6 +303,8 @@ void TZeltForm::show(const Row& record) {
 void TZeltForm::showPanel() {
   refreshStates();
   ShowAreaNames();
+  for (const RecordPages::Field& field : pages_->fields())
+    if (auto* rows = dynamic_cast<DetailRows*>(field.widget)) rows->showNames();
   panelShown();
 }
 
@@ -294,6 +318,14 @@ void TZeltForm::showCurrent() {
   key_.clear();
   for (const QString& column : schema_.key) key_ += table_.row().value(column);
   show(table_.row());
+}
+
+Row TZeltForm::detail() const {
+  Row all;
+  for (const RecordPages::Field& field : pages_->fields())
+    if (field.spec->control == FieldControl::Detail && !isNew_)
+      all.append(field.spec->name(), loadDetail(database(), *field.spec, key_));
+  return all;
 }
 
 void TZeltForm::showKey() {
@@ -388,7 +420,8 @@ void TZeltForm::DeviceKeyExit(const QVariantList& key) {
     setWindowTitle(BuildCaption());
     return;
   }
-  if (!exists && !isPanelRecord && !confirm("Record not found\nDo you want to create a new record")) throw Stopped();
+  if (!exists && !isPanelRecord && !staysNew_ && !confirm("Record not found\nDo you want to create a new record"))
+    throw Stopped();
   if (!exists) mayChange();
   ConfirmSaveChanges();
   if (exists)
@@ -459,6 +492,7 @@ void TZeltForm::SaveRecord() {
     WriteRecord(changes);
     transaction.commit();
   }
+  staysNew_ = false;
   table_.find(key_);
   showCurrent();
   saved(changes);
@@ -477,6 +511,10 @@ void TZeltForm::WriteRecord(const Row& changes) {
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   for (qsizetype i = 0; i < key_.size(); ++i) row.set(schema_.key[i], key_[i]);
   exists ? database().upsert(table(), row) : database().insert(table(), row);
+  for (const RecordPages::Field& field : pages_->fields())
+    if (field.spec->control == FieldControl::Detail)
+      storeDetail(database(), *field.spec, key_, exists ? pages_->shown().value(field.spec->name()) : QVariant(),
+                  field.control->value());
   transferRecord(RequestType::Download, key_);
 }
 
@@ -499,6 +537,8 @@ void TZeltForm::confirmDelete() {
 void TZeltForm::DeleteShownRecord() {
   database().remove(table(), key_);
   for (const QString& dependent : spec_.dependents) database().remove(dependent, key_);
+  for (const RecordPages::Field& field : pages_->fields())
+    if (field.spec->control == FieldControl::Detail) database().remove(field.spec->detailTable, key_);
   transferRecord(RequestType::Delete, key_);
 }
 
@@ -533,7 +573,8 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
     if (IsModified()) return;
     // There was no record at all; an upload may have brought some.
     if (table_.isEmpty() && table_.first()) return showCurrent();
-    if (!isNew_ && !table_.isEmpty() && (mustReload || table_.isChangedElsewhere())) LoadRecord();
+    if (!isNew_ && !table_.isEmpty() && (mustReload || table_.isChangedElsewhere() || detail() != detail_))
+      LoadRecord();
   });
 }
 
@@ -584,6 +625,22 @@ void TZeltForm::searchRecord() {
   if (row->device > 0) key += row->device;
   if (row->subDevice > 0) key += row->subDevice;
   if (key != key_ || isNew_) DeviceKeyExit(key);
+}
+
+void TZeltForm::assignDetail(DetailRows& rows) {
+  const QPointer<DetailRows> open(&rows);
+  for (const SearchRow& row :
+       pickSeveral(workspace(), *pages_->field(rows.columns().front()).spec->detail.front().list, panel(), this))
+    if (open) open->add(row.device);
+}
+
+QString TZeltForm::nameOf(const SearchListInfo& info, int number) const {
+  TSearchList list(database(), info);
+  list.SetSystemNo(system_);
+  list.SetPanelNo(panel());
+  list.SetDeviceNo(number);
+  const SearchRows found = list.first(1);
+  return found.empty() || found.front().device != number ? QString() : found.front().name;
 }
 
 void TZeltForm::pickReference(TVEdit& edit, const SearchListInfo& list) {

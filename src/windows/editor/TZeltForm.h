@@ -8,6 +8,7 @@
 #include "windows/editor/RecordName.h"
 #include "windows/editor/RecordPages.h"
 
+class DetailRows;
 class TVEdit;
 
 // The editor of one kind of records, one at a time. An EditorSpec says what it shows and how it behaves; editors with
@@ -90,6 +91,7 @@ class TZeltForm : public EditorWindow {
 
   void show(const Row& record);
   void showCurrent();
+  Row detail() const;  // the rows that belong to the record, each table of them as one value
   void showKey();
   void ClearForNew(const QVariantList& prefix);
   void startNewAt(const QVariantList& key);
@@ -101,10 +103,13 @@ class TZeltForm : public EditorWindow {
   void DeviceKeyExit(const QVariantList& key);
   void CheckPanelExists(int panel);
 
+  bool turnsPage(QObject* object, QEvent* event);
   void move(EditorCommand command);
   void Search1Click();
   void searchPanel();
   void searchRecord();
+  void assignDetail(DetailRows& rows);
+  QString nameOf(const SearchListInfo& list, int number) const;
   void pickReference(TVEdit& edit, const SearchListInfo& list);
   void CheckEventFlagDescribed(int number);
   void showPanel();
@@ -124,7 +129,9 @@ class TZeltForm : public EditorWindow {
   QPointer<TVEdit> lastEntered_;
 
   QVariantList key_;
+  Row detail_;  // as loaded
   bool isNew_ = false;
+  bool staysNew_ = false;
   bool refreshing_ = false;
   std::optional<RecordName> name_;  // where names are made of text words
 };

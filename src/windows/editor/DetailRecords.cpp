@@ -1,0 +1,33 @@
+#include "windows/editor/DetailRecords.h"
+
+#include "database/TMyDatabase.h"
+
+QVariant loadDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key) {
+  QVariantList rows;
+  for (const Row& row : database.rows(detail.detailTable, key)) {
+    QVariantList fields;
+    for (const FieldSpec& field : detail.detail) fields += row.value(field.name());
+    rows += QVariant(fields);
+  }
+  return rows;
+}
+
+void storeDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key, const QVariant& before,
+                 const QVariant& after) {
+  const QStringList& columns = Schema::instance().table(detail.detailTable).key;
+  QHash<int, QVariantList> left;
+  for (const QVariant& row : before.toList()) left.insert(row.toList().front().toInt(), row.toList());
+  for (const QVariant& value : after.toList()) {
+    const QVariantList fields = value.toList();
+    const QVariantList old = left.take(fields.front().toInt());
+    if (fields == old) continue;
+    Row row;
+    for (qsizetype i = 0; i < key.size(); ++i) row.set(columns[i], key[i]);
+    row.set(columns.back(), fields.front());
+    for (qsizetype i = 1; i < fields.size(); ++i)
+      if (old.isEmpty() || fields[i] != old[i]) row.set(detail.detail[size_t(i)].name(), fields[i]);
+    database.upsert(detail.detailTable, row);
+  }
+  for (auto gone = left.cbegin(); gone != left.cend(); ++gone)
+    database.remove(detail.detailTable, key + QVariantList{gone.key()});
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "windows/editor/EditorSpec.h"
+
+class TMyDatabase;
+
+// The rows that belong to a record, as the value that DetailRows shows.
+QVariant loadDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key);
+
+// Writes what differs between two such values, so that a change elsewhere in other rows or fields stays.
+void storeDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key, const QVariant& before,
+                 const QVariant& after);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <functional>
+
+#include "windows/controls/BoundControl.h"
+#include "windows/editor/EditorSpec.h"
+
+class TMyDatabase;
+class TVEdit;
+struct TableSchema;
+
+// Opens the list that the edit's number is chosen from.
+using PickWanted = std::function<void(TVEdit& edit, const SearchListInfo& list)>;
+
+// The control that a field's declaration asks for.
+struct MadeControl {
+  QWidget* widget = nullptr;
+  BoundControl* control = nullptr;  // none for a label
+};
+MadeControl createControl(const FieldSpec& spec, const TableSchema& table, TMyDatabase& database,
+                          const PickWanted& pick);
+
+// A control's value, as the table has it.
+QVariant typed(const TableSchema& table, const QString& column, const QVariant& value);

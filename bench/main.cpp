@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <cstdio>
 #include <map>
 
@@ -14,9 +14,14 @@ const struct {
   const char* bare;
   double allowed;
 } kRatios[] = {
-    {"QueueCommands", "QueueCommandsBare", 2},        {"RowByKey", "RowByKeyBare", 2},
-    {"AppendEvent", "AppendEventBare", 1.5},          {"FirstPageOfAMillion", "FirstPageOfAThousand", 2},
-    {"NextPageOfAMillion", "NextPageOfAThousand", 2}, {"LastPageOfAMillion", "LastPageOfAThousand", 2},
+    {"QueueCommands", "QueueCommandsBare", 2},
+    {"RowByKey", "RowByKeyBare", 2},
+    {"AppendEvent", "AppendEventBare", 1.5},
+    {"FirstPageOfAMillion", "FirstPageOfAThousand", 2},
+    {"NextPageOfAMillion", "NextPageOfAThousand", 2},
+    {"LastPageOfAMillion", "LastPageOfAThousand", 2},
+    {"LogOfFiveMillion", "LogOfFifty", 2},
+    {"ThousandNewAlarms", "OneNewAlarm", 2},
 };
 
 class Ratios : public benchmark::ConsoleReporter {
@@ -40,7 +45,8 @@ class Ratios : public benchmark::ConsoleReporter {
 
 int main(int argc, char** argv) {
   static const OwnHome home;
-  const QCoreApplication application(argc, argv);
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  const QApplication application(argc, argv);
   benchmark::Initialize(&argc, argv);
   Ratios ratios;
   benchmark::RunSpecifiedBenchmarks(&ratios);

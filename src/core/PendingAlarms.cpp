@@ -64,10 +64,14 @@ void PendingAlarms::setCurrent(int number) {
   emit currentChanged(number);
 }
 
-void PendingAlarms::refresh() {
+bool PendingAlarms::isNew(int newest) const {
   // Event numbers fall, so a new alarm is the lowest.
+  return newest < seenNewest_ || (newest != 0 && seenSystem_ != site_.system());
+}
+
+void PendingAlarms::refresh() {
   const int newest = this->newest();
-  const bool isNew = newest < seenNewest_ || (newest != 0 && seenSystem_ != site_.system());
+  const bool isNew = this->isNew(newest);
   seenNewest_ = newest;
   seenSystem_ = site_.system();
   emit changed();
@@ -116,5 +120,4 @@ void PendingAlarms::acknowledge(const std::vector<int>& numbers, bool resetInput
   site_.queue.AddCommands(resets);
   transaction.commit();
   refresh();
-  site_.shell.UpdateAlarmNotify();
 }

@@ -29,6 +29,8 @@ class PendingAlarms : public QObject {
   int current() const { return current_; }
   void setCurrent(int number);
 
+  bool hasNew() const { return isNew(newest()); }  // since the last refresh()
+
   // Looks for alarms that came, or that another station has dealt with, and tells everybody.
   void refresh();
 
@@ -47,6 +49,7 @@ class PendingAlarms : public QObject {
   void currentChanged(int number);  // another alarm is the current one
 
  private:
+  bool isNew(int newest) const;
   void logResponse(const Row& alarm);
 
   TDataModule1& site_;

@@ -39,8 +39,7 @@ class ShellServices {
 
   // Replies and alarms. The bytes of a status reply: record type, panel number as a word, then what the codec adds.
   virtual void CommsResponse(const QByteArray& statusReply) = 0;
-  virtual void UpdateAlarmNotify() = 0;  // the pending alarms have changed
-  virtual void ResetAlarmNotify() = 0;   // one has been added: beep anew
+  virtual void ResetAlarmNotify() = 0;  // an alarm has been added: beep anew
 
   // The modem, as the system editor shows it.
   virtual void SetModemStatus(const QString& text) = 0;

@@ -34,7 +34,6 @@ bool TDataModule1::IsMenuEnabled(int userId, int command) {
 
 void TDataModule1::RefreshAlarmActions() {
   alarms.refresh();
-  shell.UpdateAlarmNotify();
 }
 
 bool TDataModule1::CheckDrovanteerExists(int system, const QString& panel) {

@@ -19,7 +19,7 @@ struct WindowSpec {
   std::function<QWidget*(Workspace&)> create;
   bool single = false;  // opening it again brings the open one forward
   MonitorPlace place = MonitorPlace::Anywhere;
-  bool staysOnTop = false;
+  bool staysOnTop = false;   // above the others, which can be used meanwhile, also when it is a QDialog
   QString permittedBy = {};  // a menu item, for a window that no menu opens; empty: no right is needed
   std::function<QString(Workspace&)> refusal = {};  // tells the operator why it can't open now; empty text: it can
 };

@@ -24,6 +24,11 @@ constexpr int kPanels = 3;
 constexpr char kOperator[] = "GUARD";
 const QString kPanelNames[kPanels] = {"Head Office", "Warehouse", "Workshop"};
 
+// The workshop still has an older panel.
+PanelModel modelOf(int panel) {
+  return panel == 3 ? PanelModel::V8 : PanelModel::Drovanteer10;
+}
+
 QString addressOf(int panel) {
   return QString("127.0.0.%1").arg(panel + 1);
 }
@@ -44,7 +49,7 @@ void createSite(TMyDatabase& database) {
                               {"DESCRIPTION", kPanelNames[panel - 1]},
                               {"PORT", panel},
                               {"MODE", int(DialStyle::Udp)},
-                              {"NODETYPE", 2}});
+                              {"NODETYPE", modelOf(panel) == PanelModel::V8 ? 1 : 2}});
     // Doors are uploaded by their controller.
     database.insert("DGP",
                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}, {"POLLDGP", true}, {"DGPTYP", 1}});
@@ -82,7 +87,8 @@ int main(int argc, char** argv) {
   std::vector<std::unique_ptr<sim::Demonstration>> buildings;
   for (int panel = 1; panel <= kPanels; ++panel) {
     lines.push_back(std::make_unique<sim::UdpLine>(addressOf(panel)));
-    buildings.push_back(std::make_unique<sim::Demonstration>(lines.back()->add({.address = panel}), panel - 1));
+    buildings.push_back(std::make_unique<sim::Demonstration>(
+        lines.back()->add({.address = panel, .model = modelOf(panel)}), panel - 1));
     buildings.back()->live(20s);
   }
 

@@ -30,7 +30,6 @@ class ToldShell : public ShellServices {
   }
   void setPortLamp(int, PortLamp) override {}
   void CommsResponse(const QByteArray& statusReply) override { replies += statusReply; }
-  void UpdateAlarmNotify() override {}
   void ResetAlarmNotify() override {}
   void SetModemStatus(const QString& text) override { said += "modem: " + text; }
   void SetModemStatusDial(bool, const QString& text) override { said += "modem: " + text; }

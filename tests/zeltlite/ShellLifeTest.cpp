@@ -180,6 +180,24 @@ TEST_F(ShellLifeTest, AlarmIsSeenAndHeard) {
   EXPECT_EQ(beeps, before);
 }
 
+TEST_F(ShellLifeTest, AlarmLeavesAllWindowsUsable) {
+  open();
+  form->site().preferences.AlarmRespCheck = true;
+  form->open("TE_UserFrm");
+  form->site().events.AddInternalAlarm("Smoke");
+  ASSERT_TRUE(QTest::qWaitFor([this] { return form->find("TAlarmRespFrm"); }));
+  type("still typing");
+  EXPECT_EQ(static_cast<QLineEdit*>(form->find("TE_UserFrm"))->text(), "still typing");
+  EXPECT_FALSE(QApplication::activeModalWidget());
+
+  form->find("TAlarmDlg")->close();
+  form->site().events.AddSystemEvent("Nothing to worry about");
+  QTest::qWait(2500);
+  EXPECT_FALSE(form->find("TAlarmDlg")) << "it comes back for another alarm only";
+  form->site().events.AddInternalAlarm("Fire");
+  EXPECT_TRUE(QTest::qWaitFor([this] { return form->find("TAlarmDlg"); }));
+}
+
 TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
   addSystem(1, true);
   open();

@@ -63,6 +63,7 @@ struct ControlKind {
   QString caption;
   QString noun;         // one of them: "Door"
   QString deletedNoun;  // as in "has been deleted elsewhere"; empty: the noun
+  QString statusPage = "Status";
   int helpTopic = 0;
   QString table;
   int digits = 2;  // of the device number in keys; 0: the panel itself is controlled

@@ -60,7 +60,7 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
   selection_ = new ControlSelection([this](const auto& entry) { return describe(entry); }, this);
   lines_ = new StatusLines(kind.noun, this);
   pages_->addTab(commandPage(), "Command");
-  pages_->addTab(statusPage(), "Status");
+  pages_->addTab(statusPage(), kind.statusPage);
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(pages_);
 

@@ -120,6 +120,7 @@ const ControlKind TCommand_Area{
     .recordType = RecordType::Area,
     .caption = "Area",
     .noun = "Area",
+    .statusPage = "Status Results",
     .helpTopic = 77,
     .table = "AREA",
     .digits = 2,

@@ -1,5 +1,7 @@
 #include "zeltlite/monitoring/MonitoringWindows.h"
 
+#include <QShortcut>
+
 #include "core/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "zeltlite/monitoring/CommandQueueWindow.h"
@@ -8,35 +10,50 @@
 #include "zeltlite/monitoring/TDrovaState.h"
 #include "zeltlite/monitoring/TEventLogDlg.h"
 
+// F1 shows the window's help page.
+static QWidget* withHelp(Workspace& workspace, int topic, QWidget* window) {
+  auto* help = new QShortcut(QKeySequence::HelpContents, window);
+  help->setContext(Qt::WidgetWithChildrenShortcut);
+  QObject::connect(help, &QShortcut::activated, window, [&workspace, topic] { workspace.showHelp(topic); });
+  return window;
+}
+
+static QWidget* queueWindow(Workspace& workspace, const CommandQueueView& view) {
+  return withHelp(workspace, view.helpTopic, new CommandQueueWindow(workspace, view));
+}
+
 std::vector<WindowSpec> monitoringWindows() {
+  constexpr int kAlarmsHelp = 61;
+  constexpr int kPanelStatesHelp = 35;
+  constexpr int kEventLogHelp = 89;
   return {
       {.key = "TAlarmDlg",
-       .create = [](Workspace& workspace) { return new TAlarmDlg(workspace); },
+       .create = [](Workspace& workspace) { return withHelp(workspace, kAlarmsHelp, new TAlarmDlg(workspace)); },
        .single = true,
        .place = MonitorPlace::TopLeft,
        .staysOnTop = true},
       {.key = "TAlarmRespFrm",
-       .create = [](Workspace& workspace) { return new TAlarmRespFrm(workspace); },
+       .create = [](Workspace& workspace) { return withHelp(workspace, kAlarmsHelp, new TAlarmRespFrm(workspace)); },
        .single = true,
        .staysOnTop = true,
        .permittedBy = "AlarmScreen1"},
       {.key = "TDrovaState",
-       .create = [](Workspace& workspace) { return new TDrovaState(workspace); },
+       .create = [](Workspace& workspace) { return withHelp(workspace, kPanelStatesHelp, new TDrovaState(workspace)); },
        .single = true,
        .place = MonitorPlace::TopRight,
        .refusal = [](Workspace& workspace) -> QString {
          return workspace.site().session.GlobalSystemLive ? "" : "Please activate the system first.";
        }},
       {.key = "TEventLogDlg",
-       .create = [](Workspace& workspace) { return new TEventLogDlg(workspace); },
+       .create = [](Workspace& workspace) { return withHelp(workspace, kEventLogHelp, new TEventLogDlg(workspace)); },
        .single = true,
        .place = MonitorPlace::Middle},
       {.key = "TCmdQueFrm",
-       .create = [](Workspace& workspace) { return new CommandQueueWindow(workspace, TCmdQueFrm); },
+       .create = [](Workspace& workspace) { return queueWindow(workspace, TCmdQueFrm); },
        .single = true,
        .place = MonitorPlace::Bottom},
       {.key = "TCmdQueIdleFrm",
-       .create = [](Workspace& workspace) { return new CommandQueueWindow(workspace, TCmdQueIdleFrm); },
+       .create = [](Workspace& workspace) { return queueWindow(workspace, TCmdQueIdleFrm); },
        .single = true,
        .place = MonitorPlace::Bottom},
   };

@@ -114,7 +114,11 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
 }
 
 TAlarmRespFrm::~TAlarmRespFrm() {
-  keepResponse();
+  try {
+    keepResponse();
+  } catch (const DatabaseError& error) {
+    site_.shell.showError("The response could not be stored. " + error.message());
+  }
 }
 
 void TAlarmRespFrm::keepResponse() {

@@ -86,7 +86,9 @@ QString panelStateLine(const PanelState& panel, const QString& model) {
 TDrovaState::TDrovaState(Workspace& workspace) : workspace_(workspace) {
   constexpr int kTick = 2000;
   setWindowTitle("Active Drovanteers");
-  setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+  QFont font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
+  font.setPixelSize(11);
+  setFont(font);
   setUniformItemSizes(true);
   resize(800, 150);
   connect(&Timer1, &QTimer::timeout, this, &TDrovaState::Refresh);
@@ -107,6 +109,8 @@ void TDrovaState::Refresh() {
       models[panel.nodeType] = type ? type->text("DESCRIPTION") : QString();
     }
     if (i == count()) addItem(QString());
-    item(i)->setText(panelStateLine(panel, models[panel.nodeType]));
+    const QString line = panelStateLine(panel, models[panel.nodeType]);
+    item(i)->setText(line);
+    item(i)->setToolTip(line);
   }
 }

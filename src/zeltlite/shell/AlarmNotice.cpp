@@ -7,6 +7,7 @@ constexpr int kBeeps = 6;
 AlarmNotice::AlarmNotice(TDataModule1& site, QObject* parent) : QObject(parent), site_(site) {
   AlarmNotifyTimer.setInterval(1000);
   connect(&AlarmNotifyTimer, &QTimer::timeout, this, &AlarmNotice::tick);
+  connect(&site.alarms, &PendingAlarms::changed, this, &AlarmNotice::UpdateAlarmNotify);
 }
 
 void AlarmNotice::UpdateAlarmNotify() {

@@ -85,7 +85,8 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
   });
   if (auto* dialog = qobject_cast<QDialog*>(window)) {
     dialog->setParent(this->window(), dialog->windowFlags());
-    dialog->open();
+    dialog->setAttribute(Qt::WA_ShowWithoutActivating, opening == Opening::WithoutKeyboard);
+    spec.staysOnTop ? dialog->show() : dialog->open();
   } else {
     QMdiSubWindow* frame = addSubWindow(window);
     connect(window, &QObject::destroyed, frame, &QObject::deleteLater);
@@ -112,7 +113,7 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   frame->raise();
   if (auto* child = qobject_cast<QMdiSubWindow*>(frame))
     setActiveSubWindow(child);
-  else
+  else if (opening == Opening::WithKeyboard)
     frame->activateWindow();
 }
 

@@ -282,8 +282,7 @@ void TMainForm::StartComms() {
 }
 
 void TMainForm::OpenStartupWindows() {
-  site_.alarms.refresh();
-  UpdateAlarmNotify();
+  showPendingAlarms();
   if (site_.preferences.ViewAllWindows) ViewAllClick();
   if (site_.preferences.ShowMap) open("TMapsFrm");
 }
@@ -295,7 +294,7 @@ void TMainForm::ChangeSystem(int system) {
       site_.session.GlobalSystemNo = system;
       site_.preferences.DefaultSystem = system;
       site_.preferences.Save(site_.database);
-      site_.alarms.refresh();
+      showPendingAlarms();
       ResetAlarmNotify();
       StartComms();
       site_.refresh.Send();
@@ -303,9 +302,15 @@ void TMainForm::ChangeSystem(int system) {
   });
 }
 
+// Those that came while nobody was there to see them.
+void TMainForm::showPendingAlarms() {
+  site_.alarms.refresh();
+  if (!site_.alarms.isEmpty()) open("TAlarmDlg", Opening::WithoutKeyboard);
+}
+
 void TMainForm::showNewEvents() {
   // The list comes first, since it acts on what is new.
-  if (!site_.alarms.isEmpty() && state_ == State::LoggedOn && !find("TAlarmDlg"))
+  if (site_.alarms.hasNew() && state_ == State::LoggedOn && !find("TAlarmDlg"))
     open("TAlarmDlg", Opening::WithoutKeyboard);
   site_.alarms.refresh();
 }
@@ -468,10 +473,6 @@ void TMainForm::CommsResponse(const QByteArray& statusReply) {
   const int code = statusReply.isEmpty() ? -1 : uchar(statusReply[0]);
   DebugLog(1, 3, QString::asprintf("Response Received: %d(%02x)", code, code));
   replies_.deliver(statusReply);
-}
-
-void TMainForm::UpdateAlarmNotify() {
-  alarms_->UpdateAlarmNotify();
 }
 
 void TMainForm::ResetAlarmNotify() {

@@ -70,7 +70,6 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void showQueue(int waiting, const QString& sending) override;
   void setPortLamp(int port, PortLamp lamp) override;
   void CommsResponse(const QByteArray& statusReply) override;
-  void UpdateAlarmNotify() override;
   void ResetAlarmNotify() override;
   void SetModemStatus(const QString& text) override;
   void SetModemStatusDial(bool enableDial, const QString& text) override;
@@ -108,6 +107,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void StartComms();
   void OpenStartupWindows();
   void showNewEvents();
+  void showPendingAlarms();
   void LogOff();
   bool mayClose();
   void shutDown();

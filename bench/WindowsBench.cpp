@@ -1,0 +1,120 @@
+#include <benchmark/benchmark.h>
+
+#include <QPushButton>
+
+#include "windows/RowTable.h"
+#include "windows/TestWorkspace.h"
+#include "zeltlite/control/ControlKinds.h"
+#include "zeltlite/monitoring/MonitoringWindows.h"
+
+// What operators wait for.
+
+namespace {
+
+struct Desk : TestWorkspace {
+  QHash<QString, QPointer<QWidget>> windowOf;
+
+  Desk() {
+    windows.add(controlWindows());
+    windows.add(monitoringWindows());
+  }
+
+  QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) override {
+    QPointer<QWidget>& window = windowOf[key];
+    if (!window) window = TestWorkspace::open(key, opening);
+    return window;
+  }
+
+  void addRows(const QString& table, const QString& fields, const QString& values, int count) {
+    database->execute(table,
+                      QString(R"(INSERT INTO "%1" (%2) WITH RECURSIVE "N"("I") AS
+                                 (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?) SELECT %3 FROM "N")")
+                          .arg(table, fields, values),
+                      {count});
+  }
+  void addEvents(int count) {
+    addRows("ALARM", R"("SYSTEMNO", "ALARMNUMBER", "ALARMDATE", "ALARMDETAILS", "COLOR")",
+            R"(1, -"I", '2026-03-09 07:05:00.000', 'Door Opened: Door 17', 0)", count);
+  }
+};
+
+void openLog(benchmark::State& state, int events) {
+  Desk desk;
+  desk.addEvents(events);
+  for (auto _ : state) {
+    QWidget* log = desk.open("TEventLogDlg");
+    state.PauseTiming();
+    delete log->parentWidget();
+    state.ResumeTiming();
+  }
+}
+void LogOfFiveMillion(benchmark::State& state) {
+  openLog(state, 5'000'000);
+}
+void LogOfFifty(benchmark::State& state) {
+  openLog(state, 50);
+}
+BENCHMARK(LogOfFiveMillion)->Unit(benchmark::kMillisecond)->Iterations(100);
+BENCHMARK(LogOfFifty)->Unit(benchmark::kMillisecond)->Iterations(100);
+
+// From stored alarms to lists that show them.
+void showAlarms(benchmark::State& state, int alarms) {
+  Desk desk;
+  desk.addEvents(10'000);
+  auto* log = static_cast<RowTable*>(desk.open("TEventLogDlg"));
+  desk.open("TAlarmDlg");
+  for (auto _ : state) {
+    state.PauseTiming();
+    Transaction transaction(*desk.database);
+    for (int i = 0; i < alarms; ++i) desk.data.events.append({{"ALARMDETAILS", "Gate forced"}}, true);
+    transaction.commit();
+    state.ResumeTiming();
+    desk.data.alarms.refresh();
+    log->followNew();
+    QApplication::processEvents();
+  }
+}
+void ThousandNewAlarms(benchmark::State& state) {
+  showAlarms(state, 1000);
+}
+void OneNewAlarm(benchmark::State& state) {
+  showAlarms(state, 1);
+}
+BENCHMARK(ThousandNewAlarms)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(OneNewAlarm)->Unit(benchmark::kMillisecond)->Iterations(500);
+
+struct ManyInputs : Desk {
+  QWidget* window;
+
+  ManyInputs() {
+    addRows("INPUTS", R"("SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION")",
+            R"(1, 1 + "I" / 1000, 1 + "I" % 1000, 'Back door, ground floor')", 100'000);
+    window = open("TCommand_Input");
+  }
+  void click(const QString& caption) {
+    for (auto* button : window->findChildren<QPushButton*>())
+      if (button->text() == caption) button->click();
+    QApplication::processEvents();
+  }
+};
+
+void SelectHundredThousandInputs(benchmark::State& state) {
+  ManyInputs desk;
+  for (auto _ : state) desk.click("All");
+}
+BENCHMARK(SelectHundredThousandInputs)->Unit(benchmark::kMillisecond)->Iterations(10);
+
+void IsolateNinetyThousandInputs(benchmark::State& state) {
+  ManyInputs desk;
+  desk.database->execute("INPUTS", R"(DELETE FROM "INPUTS" WHERE "DROVANTEERNO" > 90)", {});
+  desk.click("All");
+  for (auto _ : state) {
+    desk.click("&Isolate");
+    state.PauseTiming();
+    desk.data.queue.removeAll(1);
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(IsolateNinetyThousandInputs)->Unit(benchmark::kMillisecond)->Iterations(5);
+
+}  // namespace

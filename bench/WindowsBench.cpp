@@ -93,7 +93,7 @@ struct ManyInputs : Desk {
   }
   void click(const QString& caption) {
     for (auto* button : window->findChildren<QPushButton*>())
-      if (button->text() == caption) button->click();
+      if (button->text() == caption && button->isVisible()) button->click();
     QApplication::processEvents();
   }
 };

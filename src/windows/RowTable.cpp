@@ -208,12 +208,13 @@ void RowTable::scrolled(int value) {
 void RowTable::refresh() {
   const int current = currentIndex().row();
   const QVariantList key = current >= 0 ? pages_->key(current) : QVariantList();
-  const int place = verticalScrollBar()->value();
+  int place = verticalScrollBar()->value();
   fetching_ = true;
   pages_->reload();
   int found = std::min(current, pages_->rowCount() - 1);
   for (int i = 0; i < pages_->rowCount() && !key.isEmpty(); ++i)
     if (pages_->key(i) == key) found = i;
+  if (place > 0) place += found - current;
   if (found >= 0) setCurrentIndex(pages_->index(found, 0));
   verticalScrollBar()->setValue(place);
   fetching_ = false;

@@ -333,7 +333,13 @@ void TControlWindow::QueueSelection(const ControlCommand& command, std::optional
   const auto vanished = takeVanished();
   std::vector<Command> commands;
   commands.reserve(selection_->entries().size());
-  for (const auto& entry : selection_->entries()) commands.push_back(commandFor(command, entry.target, argument));
+  for (const auto& entry : selection_->entries()) {
+    commands.push_back(commandFor(command, entry.target, argument));
+    if (site_.session.DebugMode && entry.hadRecord)
+      site_.shell.AddLine(
+          describe(entry) +
+          QString("%1, %2, %3 ").arg(entry.target.panel).arg(commands.back().master).arg(commands.back().first));
+  }
   site_.queue.AddCommands(commands);
   if (vanished.empty()) return;
 

@@ -4,6 +4,7 @@
 #include <QDialog>
 #include <QMdiSubWindow>
 #include <QPainter>
+#include <QResizeEvent>
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -68,6 +69,17 @@ void ChildWindows::paintEvent(QPaintEvent* event) {
   QPainter(viewport()).drawPixmap(place, wallpaper_);
 }
 
+// Monitoring windows keep their part of the area, unless the operator has moved them.
+void ChildWindows::resizeEvent(QResizeEvent* event) {
+  for (const Open& open : open_) {
+    if (!open.window || open.place == MonitorPlace::Anywhere) continue;
+    QWidget* frame = frameOf(open.window);
+    if (frame->geometry() == GetMonitorWindowBounds(open.place, event->oldSize()))
+      frame->setGeometry(GetMonitorWindowBounds(open.place, event->size()));
+  }
+  QMdiArea::resizeEvent(event);
+}
+
 QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
   if (QWidget* window = spec.single ? find(spec.key) : nullptr) {
     BringFormForward(window, opening);
@@ -78,7 +90,7 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
 
   QWidget* window = spec.create(workspace_);
   window->setAttribute(Qt::WA_DeleteOnClose);
-  open_.push_back({spec.key, window});
+  open_.push_back({spec.key, window, spec.place});
   connect(window, &QObject::destroyed, this, [this, key = spec.key](const QObject* closed) {
     std::erase_if(open_, [closed](const Open& open) { return !open.window || open.window == closed; });
     emit openChanged(key, find(key));
@@ -157,9 +169,13 @@ void ChildWindows::place(QWidget* frame, MonitorPlace place) {
 }
 
 QRect ChildWindows::GetMonitorWindowBounds(MonitorPlace place) const {
+  return GetMonitorWindowBounds(place, viewport()->size());
+}
+
+QRect ChildWindows::GetMonitorWindowBounds(MonitorPlace place, const QSize& area) {
   const int m = kMargin;
-  const double w = viewport()->width();
-  const double h = viewport()->height();
+  const double w = area.width();
+  const double h = area.height();
   QRectF bounds;
   switch (place) {
     case MonitorPlace::TopLeft:

@@ -36,13 +36,16 @@ class ChildWindows : public QMdiArea {
 
  private:
   void paintEvent(QPaintEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
 
   struct Open {
     QString key;
     QPointer<QWidget> window;
+    MonitorPlace place;
   };
 
   void place(QWidget* frame, MonitorPlace place);
+  static QRect GetMonitorWindowBounds(MonitorPlace place, const QSize& area);
 
   Workspace& workspace_;
   std::vector<Open> open_;

@@ -401,3 +401,11 @@ const RecordTypeInfo* recordTypeByRequest(const QString& requestName) {
     if (!requestName.isEmpty() && requestName == info.requestName) return &info;
   return nullptr;
 }
+
+const std::vector<RecordType>& typesWithDescriptions() {
+  using enum RecordType;
+  static const std::vector<RecordType> types{
+      EventFlagName, Input,      Area,    ArmingStation, Dgp,          AlarmGroup, TimeZone,       RelayMap, MacroLogic,
+      DoorGroup,     FloorGroup, Holiday, EventFlags,    UserCategory, AreaGroup,  AutomationZone, Door};
+  return types;
+}

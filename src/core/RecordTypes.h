@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <vector>
 
 #include "core/PanelModel.h"
 
@@ -189,3 +190,6 @@ struct RecordTypeInfo {
 
 const RecordTypeInfo& recordType(RecordType type);
 const RecordTypeInfo* recordTypeByRequest(const QString& requestName);  // "TArea_Cmd"; nullptr when unknown
+
+// Whose descriptions newer panels keep, in the order in which they are transferred.
+const std::vector<RecordType>& typesWithDescriptions();

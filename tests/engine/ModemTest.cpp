@@ -71,6 +71,17 @@ TEST_F(Modem, WaitsForThePanelToCallBack) {
   EXPECT_EQ(modemEvents().last(), "MODEM Connected OK");
 }
 
+TEST_F(Modem, AnswersAPanelThatCalls) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(1, true, 2);
+  ASSERT_TRUE(engine_.comesTrue([this] {
+    line_.ring();
+    return line_.isConnected();
+  }));
+  ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_THAT(modemEvents(), ElementsAre("MODEM Connected OK"));
+}
+
 TEST_F(Modem, GivesUpOnABusyLine) {
   start(DialStyle::MultiRing, 1);
   line_.nextCalls({Call::Busy});

@@ -68,7 +68,7 @@ void TModemConnection::Redial() {
 }
 
 void TModemConnection::Connected() {
-  const bool isExpected = callsLeft_ == 1 || (style_.callsBack && callsLeft_ == 0);
+  const bool isExpected = !style_.giveUpAfter || callsLeft_ == 1 || (style_.callsBack && callsLeft_ == 0);
   stopTimers();
   Log(isExpected ? "MODEM Connected OK" : "Unexpected MODEM Connection");
 }

@@ -13,9 +13,11 @@ struct CallStyle {
   bool callsBack;
 };
 inline constexpr CallStyle TVariableRingConn{.giveUpAfter = &Timings::multiRingCall, .callsBack = false};
+inline constexpr CallStyle kAutoAnswer{.giveUpAfter = nullptr, .callsBack = false};  // any panel may call at any time
 inline constexpr CallStyle TCallBackConn{.giveUpAfter = &Timings::callBackCall, .callsBack = true};
 
-// The calls to one panel, from the operator's wish to the connection, and again when it turns out to be a bad one.
+// The calls to one panel, from the operator's wish to the connection, and again when it turns out to be a bad one; or
+// the calls that come in.
 class TModemConnection : public QObject {
   Q_OBJECT
 

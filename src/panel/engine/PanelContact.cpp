@@ -13,54 +13,48 @@ constexpr quint8 kComputerEvent = 255;
 constexpr quint8 kLost = 200;
 constexpr quint8 kReturned = 201;
 
-// Read from the panel, then written to it, in this order.
-const char* const kUploaded[] = {"TCommDevice_Cmd", "TCommPath_Cmd"};
-const char* const kDownloaded[] = {"TTXTWRDS_Cmd",
-                                   "TSYSOPT_Cmd",
-                                   "TInput_Cmd",
-                                   "TArea_Cmd",
-                                   "TArmStn_Cmd",
-                                   "TDGP_Cmd",
-                                   "TALMGRP_Cmd",
-                                   "TTimers_Cmd",
-                                   "TTIMEZ_Cmd",
-                                   "TRLAYMAP_Cmd",
-                                   "TAUTOSEC_Cmd",
-                                   "TAREALK_Cmd",
-                                   "TINSHUNT_Cmd",
-                                   "TSOFTTZ_Cmd",
-                                   "TMCRLOG_Cmd",
-                                   "TDOORGRP_Cmd",
-                                   "TFLGRP_Cmd",
-                                   "TVAULT_Cmd",
-                                   "THOLIDAY_Cmd",
-                                   "TEVNTFLG_Cmd",
-                                   "TBATTST_Cmd",
-                                   "TClkCorrect_Cmd",
-                                   "TSecPasswordAttempts_Cmd",
-                                   "TALRMPRN_Cmd",
-                                   "TUSRCAT_Cmd",
-                                   "TAutoRs_Cmd",
-                                   "TNxtSrv_Cmd",
-                                   "TCUSTRAS_Cmd",
-                                   "TDOORCTRL_Cmd",
-                                   "TCONTMCR_Cmd",
-                                   "TPanelLinkEvent_Cmd",
-                                   "TPLRelayMap_Cmd",
-                                   "TProgRasLeds_Cmd",
-                                   "TProgPanelLink_Cmd",
-                                   "TIpConfig_Cmd",
-                                   "TAreaGroup_Cmd",
-                                   "TEventFlagName_Cmd",
-                                   "TAutomationZone_Cmd"};
-const char* const kNamed[] = {"TEventFlagName_Cmd",  "TInput_Cmd",   "TArea_Cmd",    "TArmStn_Cmd", "TDGP_Cmd",
-                              "TALMGRP_Cmd",         "TTIMEZ_Cmd",   "TRLAYMAP_Cmd", "TMCRLOG_Cmd", "TDOORGRP_Cmd",
-                              "TFLGRP_Cmd",          "THOLIDAY_Cmd", "TEVNTFLG_Cmd", "TUSRCAT_Cmd", "TAreaGroup_Cmd",
-                              "TAutomationZone_Cmd", "TDOORS_Cmd"};
+using enum RecordType;
 
-TCommand request(TDataModule1& site, const char* name) {
-  return {site, recordTypeByRequest(name)->type};
-}
+// Read from the panel, then written to it, in this order.
+constexpr RecordType kUploaded[] = {CommDevice, CommPath};
+constexpr RecordType kDownloaded[] = {TextWord,
+                                      SystemOptions,
+                                      Input,
+                                      Area,
+                                      ArmingStation,
+                                      Dgp,
+                                      AlarmGroup,
+                                      Timers,
+                                      TimeZone,
+                                      RelayMap,
+                                      AutoAccessSecure,
+                                      AreaLink,
+                                      InputShunt,
+                                      SoftTimeZone,
+                                      MacroLogic,
+                                      DoorGroup,
+                                      FloorGroup,
+                                      Vault,
+                                      Holiday,
+                                      EventFlags,
+                                      BatteryTest,
+                                      ClockCorrection,
+                                      SecurityPasswordAttempts,
+                                      AlarmPrinter,
+                                      UserCategory,
+                                      AutoReset,
+                                      NextService,
+                                      CustomRas,
+                                      DoorController,
+                                      ControllerMacro,
+                                      PanelLinkEventMap,
+                                      PanelLinkRelayMap,
+                                      RasLeds,
+                                      PanelLink,
+                                      IpConfiguration,
+                                      AreaGroup,
+                                      EventFlagName,
+                                      AutomationZone};
 
 }  // namespace
 
@@ -166,8 +160,8 @@ void PanelContact::offerSynchronisation(int panel) {
 
 void PanelContact::Synchronise(int panel) {
   Transaction transaction(engine_.site.database);
-  for (const char* name : kUploaded) request(engine_.site, name).UploadAll(panel);
-  for (const char* name : kDownloaded) request(engine_.site, name).DownloadAll(panel);
+  for (const RecordType type : kUploaded) TCommand(engine_.site, type).UploadAll(panel);
+  for (const RecordType type : kDownloaded) TCommand(engine_.site, type).DownloadAll(panel);
   engine_.site.database.update("DROVA", {engine_.system, panel}, {{"SYNCHRONISED", true}});
   transaction.commit();
   offerNames(panel);
@@ -182,7 +176,8 @@ void PanelContact::offerNames(int panel) {
                            if (!engine || !yes) return;
                            engine->attempt([&site = engine->site, panel] {
                              Transaction transaction(site.database);
-                             for (const char* name : kNamed) request(site, name).DownloadAllDescriptions(0);
+                             for (const RecordType type : typesWithDescriptions())
+                               TCommand(site, type).DownloadAllDescriptions(0);
                              site.database.update("DROVA", {site.system(), panel}, {{"DOWNLOADEDNAMES", true}});
                              transaction.commit();
                            });

@@ -111,6 +111,7 @@ void TCommunications::setAutoAnswer(int port, bool on, int rings) {
   engine_->call.reset();
   if (modem->isInCall()) modem->hangUp();
   modem->answerAfter(on ? std::max(1, rings) : 0);
+  if (on) engine_->call = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
 }
 
 bool TCommunications::answersCalls(int port) const {

@@ -63,9 +63,7 @@ const Types kInstallerDownload = [] {
 
 const Types kUsers{TimeZone, Holiday, DoorGroup, FloorGroup, User};
 
-const Types kDescriptions{EventFlagName, Input,        Area,       ArmingStation,  Dgp,        AlarmGroup,
-                          TimeZone,      RelayMap,     MacroLogic, DoorGroup,      FloorGroup, Holiday,
-                          EventFlags,    UserCategory, AreaGroup,  AutomationZone, Door};
+const Types& kDescriptions = typesWithDescriptions();
 
 Types operator+(Types types, const Types& more) {
   types.insert(types.end(), more.begin(), more.end());

@@ -50,7 +50,7 @@ void replaceFile(const QString& name, const QString& fresh, const QString& old) 
 
 // Whoever was interrupted before the rows were in left them all to the next one.
 void createServerDatabase(const DatabaseAlias& alias) {
-  if (!FirebirdDialect::exists(alias)) FirebirdDialect::create(alias);
+  if (!databaseExists(alias)) FirebirdDialect::create(alias);
   TMyDatabase database(alias);
   if (database.exists("TABLES", {})) return;
   Transaction transaction(database);
@@ -86,9 +86,13 @@ void createTables(TMyDatabase& database) {
   transaction.commit();
 }
 
+bool databaseExists(const DatabaseAlias& alias) {
+  return alias.isEmbedded() ? QFile::exists(alias.database) : FirebirdDialect::exists(alias);
+}
+
 void createDatabase(const DatabaseAlias& alias) {
   if (alias.engine == DatabaseAlias::Engine::Firebird) return createServerDatabase(alias);
-  if (QFile::exists(alias.database)) return;
+  if (databaseExists(alias)) return;
   const DatabaseAlias fresh = unfinished(alias);
   {
     TMyDatabase database(fresh);

@@ -5,6 +5,8 @@
 class TMyDatabase;
 struct TableSchema;
 
+bool databaseExists(const DatabaseAlias& alias);
+
 // Makes a new database with every table of the schema and the rows that it ships with. An existing one is left alone.
 void createDatabase(const DatabaseAlias& alias);
 

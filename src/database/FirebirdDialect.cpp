@@ -2,7 +2,6 @@
 
 #include <QDateTime>
 #include <QDeadlineTimer>
-#include <QFile>
 #include <QLibrary>
 #include <QProcess>
 #include <QRegularExpression>
@@ -84,15 +83,12 @@ class CallLimit {
 
 }  // namespace
 
-bool FirebirdDialect::exists(const DatabaseAlias& alias) {
-  if (alias.isEmbedded()) return QFile::exists(alias.database);
-  try {
-    TMyDatabase database(alias);
-    return true;
-  } catch (const DatabaseError& error) {
-    if (error.message().contains("No such file")) return false;
-    throw;
-  }
+bool FirebirdDialect::exists(const DatabaseAlias& alias) try {
+  TMyDatabase database(alias);
+  return true;
+} catch (const DatabaseError& error) {
+  if (error.message().contains("No such file")) return false;
+  throw;
 }
 
 // The client library can't create a database, the engine's own tool can. The password goes to it unseen by others.

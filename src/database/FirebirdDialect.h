@@ -8,7 +8,7 @@
 // The multi-user database on a server. Without a host the same engine runs inside the program.
 class FirebirdDialect : public Dialect {
  public:
-  static bool exists(const DatabaseAlias& alias);
+  static bool exists(const DatabaseAlias& alias);  // on its server
   // Makes the database with its tables, empty.
   static void create(const DatabaseAlias& alias);
 

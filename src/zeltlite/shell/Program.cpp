@@ -56,7 +56,19 @@ void Program::start() try {
   alias_ = siteDatabase();
   alias_.blockSize = GetBdeConfigEntry(R"(\DRIVERS\PARADOX\TABLE CREATE\;BLOCK SIZE)").toInt();
   alias_.bufferKilobytes = GetBdeConfigEntry(R"(\SYSTEM\INIT\;MAXBUFSIZE)").toInt();
-  if (alias_.isEmbedded()) createDatabase(alias_);
+  if (alias_.isEmbedded() || databaseExists(alias_)) return create();
+  // On a server it may only be away, or its place mistyped.
+  showBox(nullptr, QMessageBox::Question,
+          QString("There is no database %1 on the server %2.\n\nDo you want to create a new, empty one?")
+              .arg(alias_.database, alias_.host),
+          QMessageBox::Yes | QMessageBox::No,
+          [this](QMessageBox::StandardButton answer) { answer == QMessageBox::Yes ? create() : application_.exit(); });
+} catch (const std::exception& error) {
+  fail(error.what());
+}
+
+void Program::create() try {
+  createDatabase(alias_);
   checkDatabase();
 } catch (const std::exception& error) {
   fail(error.what());

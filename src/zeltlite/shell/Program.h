@@ -24,6 +24,7 @@ class Program : public QObject {
 
  private:
   bool CheckBDESettings();
+  void create();  // the database, unless there is one
   void checkDatabase();
   void repair();
   void LaunchAutoRestore();

@@ -423,6 +423,22 @@ bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const
   return found != known.end() && hasUpload(*found);
 }
 
+bool CommandQueue::isChangeWaiting(int system, RecordType type, int panel, int device) const {
+  const QString sql = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                                 AND "DEVSTRTNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" IN (%1, %2, %3, %4)
+                                 AND "COMMANDID" <= ?)")
+                          .arg(int(RequestType::Download))
+                          .arg(int(RequestType::DownloadDescription))
+                          .arg(int(RequestType::Delete))
+                          .arg(int(RequestType::DeleteDescription));
+  return std::ranges::any_of(uploadedWith(type), [&](RecordType each) {
+    return !database_
+                .select("CMDQUE", database_.limited(sql, 1),
+                        {system, panel, device, int(each), session_.NonTimedCommandThreshold})
+                .empty();
+  });
+}
+
 int CommandQueue::count(int system) const {
   int sum = 0;
   for (const Waiting& panel : panels(system)) sum += panel.count;

@@ -201,6 +201,30 @@ TEST_F(RecordsOnTheirWay, DoorGroupsFindTheirDoors) {
   for (const Stored& record : records) EXPECT_EQ(engine_.database->rows(record.table, {1, 3}).size(), 1u);
 }
 
+// What is saved or deleted while the panel's records are being read goes to the panel, not the other way round.
+TEST_F(RecordsOnTheirWay, AChangeDuringAnUploadStays) {
+  for (const int relay : {1, 2, 3}) store({"RELAYMAP", relay, {{"DESCRIPTION", "Old"}, {"TIMEZONE", 1}}});
+  TCommand relays(engine_.site, RecordType::RelayMap);
+  relays.DownloadAll(3);
+  carryOut();
+  relays.UploadAll(3);
+  store({"RELAYMAP", 2, {{"DESCRIPTION", "New"}, {"TIMEZONE", 5}}});
+  relays.Download(3, 0, 2, 2);
+  engine_.database->remove("RELAYMAP", {1, 3, 3});
+  relays.Delete(3, 0, 3, 3);
+  carryOut();
+  const auto timeZones = [&] {
+    QString all;
+    for (const Row& relay : engine_.database->rows("RELAYMAP", {1, 3}))
+      all += relay.text("DEVICENO") + relay.text("DESCRIPTION") + relay.text("TIMEZONE") + ' ';
+    return all;
+  };
+  EXPECT_EQ(timeZones(), "1Old1 2New5 ");
+  relays.UploadAll(3);
+  carryOut();
+  EXPECT_EQ(timeZones(), "1Old1 2New5 ");
+}
+
 // A holiday that doesn't exist is told. What else the upload would have said isn't known, so nothing goes.
 TEST_F(RecordsOnTheirWay, AnImpossibleDateDeletesNothing) {
   for (const int holiday : {3, 9}) store({"HOLIDAY", holiday});

@@ -44,9 +44,9 @@ class TestWorkspace : public Workspace {
 
   QWidget* open(const QString& key, Opening = Opening::WithKeyboard) override {
     const WindowSpec* window = windows.find(key);
-    return window ? show(window->create(*this)) : nullptr;
+    return window ? open_[key] = show(window->create(*this)) : nullptr;
   }
-  QWidget* find(const QString&) const override { return nullptr; }
+  QWidget* find(const QString& key) const override { return open_.value(key); }
   QRect GetMonitorWindowBounds(MonitorPlace) const override { return area_.rect(); }
   void showHelp(int topic, const QString& = {}) override { said += QString("help %1").arg(topic); }
   bool CloseAllChildWindows(QWidget* keep) override {
@@ -75,6 +75,7 @@ class TestWorkspace : public Workspace {
  private:
   QMainWindow main_;
   QMdiArea area_;
+  QHash<QString, QPointer<QWidget>> open_;  // the last one of each kind
   StoppedCommunications stopped_;
   StatusReplies replies_;
 };

@@ -430,6 +430,11 @@ TEST_F(EditorsTest, PortsAreLockedWhileASystemIsLive) {
   typeInto(form, "IP_ADDRESS", "010.001.002.003");
   press(Qt::Key_F3);
   EXPECT_EQ(database.find("PORTS", {1, 2})->text("IP_ADDRESS"), "10.1.2.3");
+  press(Qt::Key_F2);
+  form->pages().setValue("COMMSMODE", 4);
+  EXPECT_EQ(form->pages().text("IP_PORT"), "3001");
+  press(Qt::Key_F4);
+  press(Qt::Key_F9);
 
   form->pages().setValue("COMMSMODE", 1);
   form->pages().setValue("COMMSPORT", 2);
@@ -460,6 +465,14 @@ TEST_F(EditorsTest, SavingASystemMakesItTheCurrentOneAndAtMostOneIsLive) {
   EXPECT_EQ(dynamic_cast<QLabel*>(form->pages().field("_HEARTBEATTIMEOUT").widget)->text(), "375");
   EXPECT_FALSE(form->pages().field("ZEROADDRESS").widget->isEnabled());
   picture(form, "TE_SystemFrm");
+
+  // A system that is saved starts its communications anew, which would end a firmware transfer.
+  workspace.windows.add({.key = "TE_FirmwareUpgradeFrm", .create = [](Workspace&) { return new QWidget; }});
+  QWidget* transfer = workspace.open("TE_FirmwareUpgradeFrm");
+  form->run(EditorCommand::Save);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Firmware Upgrade form is open"));
+  transfer->parentWidget()->close();
+  EXPECT_TRUE(soon([&] { return !workspace.find("TE_FirmwareUpgradeFrm"); }));
 
   press(Qt::Key_F8);
   form->pages().setValue("LIVESYSTEM", true);

@@ -1,6 +1,7 @@
 #include "panel/engine/CommandRunner.h"
 
 #include "base/ByteWriter.h"
+#include "core/UploadMarks.h"
 #include "panel/engine/DeviceTexts.h"
 #include "panel/engine/Engine.h"
 
@@ -178,6 +179,8 @@ void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
   if (!outcome.understood && isUpload(command)) return giveUp(command, "Command Failed");
 
+  if (isUpload(command)) keepWhatIsNewer(command, outcome.changes);
+
   // A reply that covers no further device would be asked for without end.
   const int covered = std::max(outcome.lastDevice, command.first);
   const bool hasFailed = !outcome.error.isEmpty();
@@ -222,6 +225,31 @@ void CommandRunner::pollAcknowledged(Panel& panel) {
   const auto last = std::exchange(panel.lastAcknowledged, std::nullopt);
   if (last && last->record == RecordType::User && last->request == RequestType::Download)
     engine_.site.queue.AddCommand(*last);
+}
+
+// A record that was changed here during its upload is still to be sent, and the panel answered with the value before.
+// Of that answer only the confirmation counts.
+void CommandRunner::keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const {
+  const CommandQueue& queue = engine_.site.queue;
+  const QString table = recordType(uploadedWith(command.record).front()).table;
+  if (table.isEmpty() || queue.count(command.system, command.panel) < 2) return;  // only the upload itself waits
+  const QStringList& key = Schema::instance().table(table).key;
+  if (key.size() > 3) return;
+  QHash<int, bool> isNewer;
+  std::erase_if(changes, [&](RecordChange& change) {
+    const QStringList& changedKey = Schema::instance().table(change.table).key;
+    const bool isPart = changedKey.size() > key.size() && changedKey.first(key.size()) == key;
+    if ((change.table != table && !isPart) || !change.row.has(key.back())) return false;
+    const int device = key.back() == "DROVANTEERNO" ? 1 : change.row.integer(key.back());
+    if (!isNewer.contains(device))
+      isNewer[device] = queue.isChangeWaiting(command.system, command.record, command.panel, device);
+    if (!isNewer[device]) return false;
+    if (change.kind != RecordChange::Store || !change.row.has("TAG")) return true;
+    Row confirmed{{"TAG", change.row.value("TAG")}};
+    for (const QString& field : changedKey) confirmed.set(field, change.row.value(field));
+    change = {.kind = RecordChange::Update, .table = change.table, .row = confirmed};
+    return false;
+  });
 }
 
 // One transaction for all that an answer brings; then others are told.

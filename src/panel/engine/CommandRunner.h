@@ -32,6 +32,8 @@ class CommandRunner {
   std::optional<Exchange> build(const QueuedCommand& command, Panel& panel);
   PanelFacts facts(const Panel& panel) const;
 
+  void keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const;
+
   // What becomes of the row: it goes on with the next device, or leaves the queue.
   static constexpr int kDone = 0;
   static constexpr int kGivenUp = -1;

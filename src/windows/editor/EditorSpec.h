@@ -98,6 +98,7 @@ struct FieldSpec {
   QString unitText = {};
   QString hintText = {};
   QString buttonText = {};
+  std::vector<Condition> buttonIf = {};
   PanelModelSet models = Models::All;
   bool hiddenElsewhere = false;
   bool emptyWhenDisabled = false;
@@ -115,7 +116,9 @@ struct FieldSpec {
 
   FieldSpec unit(const char* text) const { return with(&FieldSpec::unitText, QString(text)); }
   FieldSpec hint(const char* text) const { return with(&FieldSpec::hintText, QString(text)); }
-  FieldSpec button(const char* text) const { return with(&FieldSpec::buttonText, QString(text)); }
+  FieldSpec button(const char* text, std::vector<Condition> enabledIf = {}) const {
+    return with(&FieldSpec::buttonText, QString(text)).with(&FieldSpec::buttonIf, std::move(enabledIf));
+  }
   // On other panels the control is disabled, or with onlyOn() not shown.
   FieldSpec on(PanelModelSet set) const { return with(&FieldSpec::models, set); }
   FieldSpec onlyOn(PanelModelSet set) const { return on(set).with(&FieldSpec::hiddenElsewhere, true); }
@@ -222,6 +225,7 @@ struct EditorSpec {
   KindByModel number = {};
   QString numberMissing = {};  // the message when it is left empty
   QString allUsed = {};
+  QString notFound = "Record not found\nDo you want to create a new record";  // after a number without a record
 
   PanelModelSet models = Models::All;  // others are refused
   bool lockedWhileLive = false;        // what a running engine uses can't be changed

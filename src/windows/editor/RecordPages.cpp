@@ -200,7 +200,7 @@ void RecordPages::showStates(PanelModel model, bool readOnly,
     field.widget->setVisible(visible);
     for (QWidget* widget : field.around) {
       widget->setVisible(visible);
-      widget->setEnabled(enabled && !(readOnly && widget == field.button));
+      widget->setEnabled(enabled && (widget != field.button || (!readOnly && holds(spec.buttonIf))));
     }
     if (!field.control) continue;
     if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.control == FieldControl::Number)

@@ -420,8 +420,7 @@ void TZeltForm::DeviceKeyExit(const QVariantList& key) {
     setWindowTitle(BuildCaption());
     return;
   }
-  if (!exists && !isPanelRecord && !staysNew_ && !confirm("Record not found\nDo you want to create a new record"))
-    throw Stopped();
+  if (!exists && !isPanelRecord && !staysNew_ && !confirm(spec_.notFound)) throw Stopped();
   if (!exists) mayChange();
   ConfirmSaveChanges();
   if (exists)

@@ -159,7 +159,10 @@ bool TE_DrovaFrm::isFieldEnabled(const QString& column) const {
 
 void TE_DrovaFrm::ValidateRecord(const Row& record) {
   if (!isNew() && shownModel() && !isStoredAs(*shownModel()))
-    throw Refusal{"A stored Drovanteer can't be converted to another type yet.", "NODETYPE"};
+    throw Refusal{
+        "A stored Drovanteer can't be converted to another type yet.\nTo change the type, delete the "
+        "Drovanteer with all its data and add it again.",
+        "NODETYPE"};
   if (std::exchange(asksAboutKvz_, false)) pages().setValue("KVZINSTALLED", confirm("Is KVZ installed?"));
   checkRoute(record);
   checkPort(record);

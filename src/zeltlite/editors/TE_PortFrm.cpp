@@ -16,6 +16,7 @@ namespace {
 
 constexpr int kComPorts = 16;
 constexpr int kBaud57600 = 8;
+constexpr int kPanelPort = 3001;  // that panels are shipped with
 
 const EditorSpec kPorts{
     .caption = "Ports",
@@ -78,6 +79,8 @@ void TE_PortFrm::fieldChanged(const QString& column) {
   const auto mode = CommsMode(pages().number("COMMSMODE"));
   if (column == "COMMSMODE" && (mode == CommsMode::CardProgrammer || mode == CommsMode::Udp || mode == CommsMode::Usb))
     pages().setValue("BAUDRATE", kBaud57600);
+  if (column == "COMMSMODE" && mode == CommsMode::Udp && pages().text("IP_PORT").isEmpty())
+    pages().setValue("IP_PORT", kPanelPort);
 }
 
 void TE_PortFrm::buttonPressed(const QString&) {

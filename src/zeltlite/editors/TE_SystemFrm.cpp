@@ -39,6 +39,7 @@ const EditorSpec kSystems{
     .numberLabel = "System No",
     .number = kSystemNumber,
     .numberMissing = "System number must be entered",
+    .notFound = "System does not exist\nWould you like to create it?",
     .pages = {{"",
                {{"",
                  {text("DESCRIPTION", "Description", 40), check("LIVESYSTEM", "Active System"),
@@ -50,7 +51,8 @@ const EditorSpec kSystems{
                   label("_HEARTBEATTIMEOUT", "Heartbeat Timeout").unit("Seconds"),
                   check("IGNOREEVENTS", "Ignore Drovanteer events"),
                   check("ZEROADDRESS", "Zero Drova Address").emptied(),
-                  check("QUORVAFLO", "Quorvalink Pass-through").button("Send")},
+                  check("QUORVAFLO", "Quorvalink Pass-through")
+                      .button("Send", {is("QUORVAFLO", {1}), is("LIVESYSTEM", {0})})},
                  2},
                 {"Dial Options",
                  {text("NUMRINGS", "Number of Rings", 2).digits().initially(3),
@@ -128,6 +130,8 @@ void TE_SystemFrm::buttonPressed(const QString&) {
 
 void TE_SystemFrm::mayChange() {
   if (workspace().communications().isModemBusy()) throw Refusal{"Please hang up the modem first"};
+  // Saving starts the communications anew, which would break off a transfer.
+  if (workspace().find("TE_FirmwareUpgradeFrm")) throw Refusal{"Firmware Upgrade form is open"};
 }
 
 // Everything is asked before anything changes. The other windows belong to the system that is left.

@@ -1,0 +1,55 @@
+#include "panel/engine/EventStore.h"
+
+#include <gmock/gmock.h>
+
+#include "core/TDataModule1.h"
+#include "support/TestDatabase.h"
+#include "support/ToldShell.h"
+
+namespace {
+
+constexpr int kEventBytes = 340;
+
+class EventStoreTest : public testing::Test {
+ protected:
+  EventStoreTest() {
+    database_->execute("CONFIG", R"(UPDATE "CONFIG" SET "DATA" = '0' WHERE "DESCRIPTION" = 'DiskFree')");
+  }
+
+  bool store(EventStore& store, int input) {
+    return store.StoreEvent(1, QByteArray::fromHex("65C4D67300") + char(input));
+  }
+  QList<int> numbers(const QString& table) {
+    QList<int> numbers;
+    for (const Row& row : database_->rows(table, {1})) numbers += row.integer("ALARMNUMBER");
+    return numbers;
+  }
+
+  TestDatabase database_;
+  ToldShell shell_;
+  TDataModule1 site_{*database_, shell_};
+};
+
+// But for the one that an operator is dealing with.
+TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
+  EventStore events(site_, 5 * kEventBytes);
+  for (int input = 1; input <= 8; ++input) ASSERT_TRUE(store(events, input));
+  EXPECT_EQ(numbers("ALARM"), (QList<int>{-8, -7, -6, -5, -4}));
+  EXPECT_EQ(numbers("ALARMAC"), numbers("ALARM"));
+  site_.alarms.setCurrent(-4);
+  ASSERT_TRUE(store(events, 9));
+  EXPECT_EQ(numbers("ALARM"), (QList<int>{-9, -8, -7, -6, -5, -4}));
+}
+
+TEST_F(EventStoreTest, AnAlarmThatTheLogLostGoesBackIntoIt) {
+  EventStore events(site_, 1'000'000);
+  ASSERT_TRUE(store(events, 1));
+  database_->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -2}, {"ALARMDETAILS", "Holdup"}});
+  ASSERT_TRUE(store(events, 2));
+  EXPECT_EQ(numbers("ALARM"), (QList<int>{-3, -2, -1}));
+  EXPECT_EQ(database_->find("ALARM", {1, -2})->text("ALARMDETAILS"),
+            "Alarm retrieved in fixing db corruption : Holdup");
+  EXPECT_EQ(numbers("ALARMAC"), (QList<int>{-3, -1}));
+}
+
+}  // namespace

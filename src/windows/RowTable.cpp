@@ -1,5 +1,6 @@
 #include "windows/RowTable.h"
 
+#include <QApplication>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -27,6 +28,10 @@ QColor colorOf(int stored) {
 }
 
 }  // namespace
+
+int lineHeight() {
+  return QFontMetrics(QApplication::font()).height() + 6;
+}
 
 RowPages::RowPages(const TFlushTable& rows, std::vector<RowColumn> columns, QObject* parent)
     : QAbstractTableModel(parent), columns_(std::move(columns)) {
@@ -166,7 +171,7 @@ RowTable::RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWid
   setVerticalScrollMode(ScrollPerItem);
   verticalHeader()->hide();
   verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-  verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
+  verticalHeader()->setDefaultSectionSize(lineHeight());
   horizontalHeader()->setHighlightSections(false);
 
   // The selected row stands on silver, so that its own colour stays readable.

@@ -9,11 +9,13 @@
 
 #include "database/TFlushTable.h"
 
+int lineHeight();  // of a row in any list
+
 struct RowColumn {
   QString title;
   QString field;
-  int width = 0;       // pixels
-  bool grows = false;  // takes what the others leave
+  int width = 0;                                 // pixels
+  bool grows = false;                            // takes what the others leave
   std::function<QString(const Row&)> text = {};  // instead of the field's value
 };
 
@@ -29,8 +31,8 @@ class RowPages : public QAbstractTableModel {
   void loadFirst();
   void loadLast();
   void loadFrom(const QVariantList& place);  // from the first row at or after these values
-  void reload();     // the same place, as it is now
-  int fetchAbove();  // how many came in above the first row
+  void reload();                             // the same place, as it is now
+  int fetchAbove();                          // how many came in above the first row
 
   bool isAtFirst() const { return atFirst_; }
   void markNewAbove() { atFirst_ = false; }  // rows came in before the first one shown

@@ -1,6 +1,9 @@
 #include "windows/control/ControlSelection.h"
 
+#include <QSize>
 #include <algorithm>
+
+#include "windows/RowTable.h"
 
 std::vector<ControlSelection::Entry>::const_iterator ControlSelection::place(const ControlTarget& target) const {
   return std::ranges::lower_bound(entries_, target, {}, &Entry::target);
@@ -51,5 +54,6 @@ void ControlSelection::merge(const std::vector<Entry>& more) {
 }
 
 QVariant ControlSelection::data(const QModelIndex& index, int role) const {
+  if (role == Qt::SizeHintRole) return QSize(0, lineHeight());
   return role == Qt::DisplayRole ? text_(entries_[size_t(index.row())]) : QVariant();
 }

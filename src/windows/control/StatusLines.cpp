@@ -1,7 +1,8 @@
 #include "windows/control/StatusLines.h"
 
-#include <QFontMetrics>
-#include <QGuiApplication>
+#include <QSize>
+
+#include "windows/RowTable.h"
 
 void StatusLines::append(size_t reply) {
   for (int state = 0; state < replies_[reply].states.size(); ++state) lines_.push_back({reply, state});
@@ -30,7 +31,7 @@ void StatusLines::filter(const std::function<bool(const TStatusRespType&)>& pass
 }
 
 QVariant StatusLines::data(const QModelIndex& index, int role) const {
-  if (role == Qt::SizeHintRole) return QSize(0, QFontMetrics(QGuiApplication::font()).height() + 6);
+  if (role == Qt::SizeHintRole) return QSize(0, lineHeight());
   if (role != Qt::DisplayRole) return {};
   const Line& line = lines_[size_t(index.row())];
   const Reply& reply = replies_[line.reply];

@@ -38,18 +38,23 @@ QPushButton* button(const QString& caption, QWidget* parent) {
 
 // Asks until the operator gives a number in the range, or gives up.
 std::optional<int> ask(const ControlArgument& argument, QWidget* from) {
-  const QPointer<QWidget> window(from);
-  QString text = QString::number(argument.proposed);
-  while (true) {
-    bool accepted = false;
-    text = QInputDialog::getText(from, argument.caption, argument.prompt, QLineEdit::Normal, text, &accepted);
-    if (!window || !accepted || text.isEmpty()) return std::nullopt;
+  constexpr int kWidth = 300;  // the caption fits
+  const QPointer<QInputDialog> question(new QInputDialog(from));
+  question->setWindowTitle(argument.caption);
+  question->setLabelText(argument.prompt);
+  question->setTextValue(QString::number(argument.proposed));
+  question->setMinimumWidth(kWidth);
+  std::optional<int> answer;
+  while (question && !answer && question->exec() == QDialog::Accepted && !question->textValue().isEmpty()) {
     bool isNumber = false;
-    const int number = text.toInt(&isNumber);
-    if (isNumber && number >= argument.minimum && number <= argument.maximum) return number;
-    showInformation(from, argument.refusal);
-    if (!window) return std::nullopt;
+    const int number = question->textValue().toInt(&isNumber);
+    if (isNumber && number >= argument.minimum && number <= argument.maximum)
+      answer = number;
+    else
+      showInformation(from, argument.refusal);
   }
+  delete question;
+  return answer;
 }
 
 }  // namespace
@@ -281,7 +286,9 @@ void TControlWindow::addRange() {
                                .title = panels ? "Drovanteer Range" : "Control",
                                .v8 = panels ? VFT_DROVANTEER : kind_.v8Numbers,
                                .drovanteer10 = panels ? VFT_DROVANTEER : kind_.numbers,
-                               .panel = !panels},
+                               .panel = !panels,
+                               .wrongOrder = panels ? "Please specify Range where \"From No\" > \"To No\""
+                                                    : "Please specify Range where From No > To No"},
                               {.panel = panel_->number().value_or(shownPanel)}, this);
   if (!self || !range) return;
   std::vector<ControlSelection::Entry> more;

@@ -14,8 +14,9 @@ TActionFrm::TActionFrm(TDataModule1& site, int event, QWidget* parent) : QDialog
   resize(520, 400);
   const Row row = site.database.find("ALARM", {site.system(), event}).value_or(Row());
 
-  const auto memo = [](const QString& text) {
+  const auto memo = [](const QString& text, const QString& whenEmpty) {
     auto* memo = new QPlainTextEdit(text);
+    memo->setPlaceholderText(whenEmpty);
     memo->setReadOnly(true);
     return memo;
   };
@@ -30,9 +31,9 @@ TActionFrm::TActionFrm(TDataModule1& site, int event, QWidget* parent) : QDialog
   layout->addWidget(new QLabel("Date : " + row.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss")));
   layout->addWidget(details);
   layout->addWidget(new QLabel("Help Action"));
-  layout->addWidget(memo(inputHelp(site, row)));
+  layout->addWidget(memo(inputHelp(site, row), "There are no instructions for this event."));
   layout->addWidget(new QLabel("Response"));
-  layout->addWidget(memo(row.text("ACTION")));
+  layout->addWidget(memo(row.text("ACTION"), "Nobody has answered it."));
   layout->addWidget(close, 0, Qt::AlignRight);
   close->setFocus();
 }

@@ -7,6 +7,7 @@
 #include <QHeaderView>
 #include <QInputDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListView>
 #include <QMenu>
 #include <QPointer>
@@ -43,7 +44,8 @@ std::optional<int> ask(const ControlArgument& argument, QWidget* from) {
   question->setWindowTitle(argument.caption);
   question->setLabelText(argument.prompt);
   question->setTextValue(QString::number(argument.proposed));
-  question->setMinimumWidth(kWidth);
+  question->adjustSize();  // makes the edit, which alone decides the width
+  question->findChild<QLineEdit*>()->setMinimumWidth(kWidth);
   std::optional<int> answer;
   while (question && !answer && question->exec() == QDialog::Accepted && !question->textValue().isEmpty()) {
     bool isNumber = false;

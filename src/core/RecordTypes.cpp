@@ -4,7 +4,8 @@
 
 namespace {
 
-constexpr std::array<RecordTypeInfo, kRecordTypes> kTypes{{
+// In the order of the enumeration.
+constexpr auto kTypes = std::to_array<RecordTypeInfo>({
     {.type = RecordType::Input,
      .name = "Input",
      .requestName = "TInput_Cmd",
@@ -322,9 +323,14 @@ constexpr std::array<RecordTypeInfo, kRecordTypes> kTypes{{
      .models = Models::Newest},
     {.type = RecordType::HolidayType, .name = "Holiday Type"},
     {.type = RecordType::Reader, .name = "Reader"},
-}};
+});
+static_assert([] {
+  for (size_t i = 0; i < kTypes.size(); ++i)
+    if (size_t(kTypes[i].type) != i) return false;
+  return true;
+}());
 
-constexpr std::array<const char*, kRequestTypes> kRequestNames{
+constexpr auto kRequestNames = std::to_array<const char*>({
     "Upload",
     "DownLoad",
     "Status",
@@ -381,7 +387,7 @@ constexpr std::array<const char*, kRequestTypes> kRequestNames{
     "Upload Reader Followup",
     "Upload Comm Path User A",
     "Download Comm Path User",
-};
+});
 
 }  // namespace
 
@@ -394,6 +400,10 @@ QString ReqTypeNames(RequestType type) {
 
 const RecordTypeInfo& recordType(RecordType type) {
   return kTypes.at(size_t(type));
+}
+
+std::span<const RecordTypeInfo> recordTypes() {
+  return kTypes;
 }
 
 const RecordTypeInfo* recordTypeByRequest(const QString& requestName) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <span>
 #include <vector>
 
 #include "core/PanelModel.h"
@@ -83,7 +84,6 @@ enum class RecordType : quint8 {
   HolidayType,
   Reader
 };
-inline constexpr int kRecordTypes = 74;
 
 // What to do with it: the REQTYPE of a queue row.
 enum class RequestType : quint8 {
@@ -144,7 +144,6 @@ enum class RequestType : quint8 {
   UploadCommPathUser,
   DownloadCommPathUser
 };
-inline constexpr int kRequestTypes = 56;
 
 // The names that stand in queue descriptions, letter for letter; some are cut or end in a blank.
 QString DevTypeNames(RecordType type);
@@ -189,6 +188,7 @@ struct RecordTypeInfo {
 };
 
 const RecordTypeInfo& recordType(RecordType type);
+std::span<const RecordTypeInfo> recordTypes();
 const RecordTypeInfo* recordTypeByRequest(const QString& requestName);  // "TArea_Cmd"; nullptr when unknown
 
 // Whose descriptions newer panels keep, in the order in which they are transferred.

@@ -1,6 +1,6 @@
 #include "core/ValueKinds.h"
 
-#include <array>
+#include <vector>
 
 namespace {
 
@@ -8,9 +8,9 @@ constexpr int None = ValueKind::kNone;
 constexpr int All = ValueKind::kAll;
 constexpr NumberRange NoGap{0, -1};
 
-const std::array<ValueKind, 117>& kinds() {
+const std::vector<ValueKind>& kinds() {
   // clang-format off
-  static const std::array<ValueKind, 117> kKinds{{
+  static const std::vector<ValueKind> kKinds{
     // code                    label                       minimum maximum disabled, gap, range in the hint
     {VFT_NONE,                  "None",                          0,      0,    0},
     {VFT_DROVANTEER,            "Drovanteer No.",                1,   1024, None},
@@ -129,7 +129,7 @@ const std::array<ValueKind, 117>& kinds() {
     {VFT_COMMAND_TIMEOUT,       "Command Timeout",               1,    255, None},
     {VFT_AUTOMATION_ZONE,       "Automation Zone No.",           1,    100,    0},
     {VFT_RAS_AUTOMATION,        "RAS No.",                       0,     80,  All, {17, 64}, "1 - 16 and 65 - 80"},
-  }};
+  };
   // clang-format on
   return kKinds;
 }

@@ -33,10 +33,8 @@ TEST(Records, EveryFieldBothWays) {
 
 TEST(Records, EveryTypeThatIsAskedFor) {
   const StoredRows rows;
-  for (int type = 0; type < kRecordTypes; ++type) {
-    const RecordTypeInfo& info = recordType(RecordType(type));
+  for (const RecordTypeInfo& info : recordTypes())
     EXPECT_TRUE(info.requests == RequestKind::None || makeCodec({{.record = info.type}}, {}, rows)) << info.name;
-  }
 }
 
 // Of the types whose records no layout describes as a whole: what is cut off or too long adds nothing to what the whole

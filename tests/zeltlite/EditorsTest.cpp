@@ -97,6 +97,8 @@ Row sample(const RecordPages::Field& field, PanelModel model, int panel) {
       return {{spec.name(), 1 << spec.boxes.front().bit}};
     case FieldControl::Time:
       return {{spec.name(), QTime(8, 30)}};
+    case FieldControl::Date:
+      return {{spec.name(), QDate(2027, 12, 24)}};
     case FieldControl::Colour:
       return {{spec.name(), 255}};
     case FieldControl::AreaOrGroup:

@@ -74,8 +74,7 @@ struct CodecSpec {
 
   quint8 descriptions = 0;  // the code by which its descriptions go; 0: it has none
   bool doorTriggers = false;
-  QString textWord = {};    // the field that makes up the description on panels that hold no descriptions
-  QStringList events = {};  // fields with event flag numbers, each of which is to have a name
+  QString textWord = {};  // the field that makes up the description on panels that hold no descriptions
 
   std::vector<ControlBytes> controls = {};
   StatusBytes status = {};
@@ -120,7 +119,7 @@ class RecordCodec : public Codec {
   virtual void receivedDescription(int device, const QString& text, CodecOutcome& outcome);
   virtual CodecOutcome statusReply(QByteArrayView data);
 
-  virtual QStringList eventFields(const Row& /*record*/) const { return spec_.events; }
+  virtual QStringList eventFields(const Row& /*record*/) const { return spec_.layout.eventFlags(); }
 
   // Tools for these steps.
   bool holdsDescriptions() const { return panel_.model == PanelModel::Drovanteer10; }

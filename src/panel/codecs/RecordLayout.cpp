@@ -240,6 +240,13 @@ bool RecordLayout::hasTexts() const {
   return std::any_of(entries_.begin(), entries_.end(), [](const Entry& entry) { return entry.characters > 0; });
 }
 
+QStringList RecordLayout::eventFlags() const {
+  QStringList fields;
+  for (const Entry& entry : entries_)
+    if (entry.isEventFlag) fields += entry.field;
+  return fields;
+}
+
 RecordLayout& RecordLayout::on(PanelModelSet models) {
   return each([&](Entry& entry) { entry.models &= models; });
 }
@@ -305,6 +312,10 @@ RecordLayout& RecordLayout::firstDecides() {
 
 RecordLayout number(const QString& field) {
   return Entry{.field = field, .write = writeNumber, .read = readNumber};
+}
+
+RecordLayout eventFlag(const QString& field) {
+  return Entry{.field = field, .write = writeNumber, .read = readNumber, .isEventFlag = true};
 }
 
 RecordLayout series(const QString& pattern, int first, int last) {

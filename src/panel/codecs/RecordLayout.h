@@ -55,6 +55,7 @@ class RecordLayout {
     std::optional<int> zero;     // what is sent for 0
     std::vector<std::pair<quint32, Reading>> readings;
 
+    bool isEventFlag = false;
     std::vector<BitPart> parts;
     int characters = 0;  // of a text
     bool endOfDay = false;
@@ -78,6 +79,7 @@ class RecordLayout {
   // The stored text of which the panel holds no more than the beginning stays: takes it out of a decoded row.
   void keepLongerTexts(Row& received, const Row& stored, PanelModel model) const;
   bool hasTexts() const;
+  QStringList eventFlags() const;
 
   // Options. Each counts for all entries of the layout.
   RecordLayout& on(PanelModelSet models);  // only these models have it
@@ -120,6 +122,12 @@ RecordLayout number(const QString& field);
 template <class... More>
 RecordLayout numbers(const More&... fields) {
   return {number(fields)...};
+}
+// Numbers of event flags: those without a name are given one.
+RecordLayout eventFlag(const QString& field);
+template <class... More>
+RecordLayout eventFlags(const More&... fields) {
+  return {eventFlag(fields)...};
 }
 RecordLayout series(const QString& pattern, int first, int last);  // numbers: "LED%1AREA", 1, 16
 RecordLayout ipAddress(const QString& prefix);                     // "GATEWAY_": GATEWAY_IP3 to GATEWAY_IP0

@@ -23,6 +23,11 @@ namespace {
 constexpr int kCodedNotice = 5000;
 constexpr const char* kNumberTaken = "There is already a row with this number.";
 
+Row withKey(Row row, const TableSchema& table, const QVariantList& key) {
+  for (qsizetype i = 0; i < key.size(); ++i) row.set(table.key[i], key[i]);
+  return row;
+}
+
 }  // namespace
 
 TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
@@ -477,8 +482,7 @@ void TZeltForm::SaveRecord() {
   mayChange();
   ValidateEdits();
   if (name_) name_->nameChanged(panel(), this);
-  Row record = pages_->values();
-  for (qsizetype i = 0; i < key_.size(); ++i) record.set(schema_.key[i], key_[i]);
+  const Row record = withKey(pages_->values(), schema_, key_);
   for (const SaveCheck& check : spec_.checks)
     if (const QString fault = check.fault(record, site()); !fault.isEmpty()) throw Refusal{fault, check.column};
   if (keyEdit("DROVANTEERNO") && table() != "DROVA") CheckPanelExists(panel());
@@ -508,7 +512,7 @@ void TZeltForm::WriteRecord(const Row& changes) {
     for (const auto& [column, value] : part)
       if (!column.startsWith('_')) row.set(column, value);
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
-  for (qsizetype i = 0; i < key_.size(); ++i) row.set(schema_.key[i], key_[i]);
+  row = withKey(row, schema_, key_);
   exists ? database().upsert(table(), row) : database().insert(table(), row);
   for (const RecordPages::Field& field : pages_->fields())
     if (field.spec->control == FieldControl::Detail)
@@ -708,9 +712,7 @@ void TZeltForm::BulkSave1Click() {
       }
       run = std::make_unique<BulkSave>(site(), spec_, table(), system_, options, fields,
                                        [this](const QVariantList& key, const Row& fields) {
-                                         Row row = fields;
-                                         for (qsizetype i = 0; i < key.size(); ++i) row.set(schema_.key[i], key[i]);
-                                         database().upsert(table(), row);
+                                         database().upsert(table(), withKey(fields, schema_, key));
                                          transferRecord(RequestType::Download, key);
                                        });
       count = run->count();

@@ -81,7 +81,7 @@ const CodecSpec TCmdArmStn{
         {
             number("DEVICENO"),
             numbers("AREAGROUP", "MENUALARMGROUP").offset(-1).sendZeroAs(0),
-            number("DOOREVENTFLAG"),
+            eventFlag("DOOREVENTFLAG"),
             number("RELAYCONTROLGROUP").on(Models::V8),
             number("RELAYCONTROLGROUP").bytes(2).on(Models::Drovanteer10),
             number("RASFLAGS").bytes(2),
@@ -91,7 +91,6 @@ const CodecSpec TCmdArmStn{
     .replyHasLength = true,
     .descriptions = 0x28,
     .doorTriggers = true,
-    .events = {"DOOREVENTFLAG"},
     .controls =
         {
             {RequestType::Isolate, 0x07, 0x04},

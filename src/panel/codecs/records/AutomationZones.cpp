@@ -40,18 +40,19 @@ const CodecSpec TCmdAutomationZone{
     .layout =
         {
             number("DEVICENO"),
-            numbers("TRIGGEREVENTFLAG", "CONTROLFLAGS", "RAMPRATE").cut(),
+            eventFlag("TRIGGEREVENTFLAG").cut(),
+            numbers("CONTROLFLAGS", "RAMPRATE").cut(),
             percent("RAMPDOWNTOLEVEL"),
             percent("RAMPUPTOLEVEL"),
             number("STAYONFOR").bytes(2).cut(),
-            numbers("TZTODISABLETRIGGER", "TZTOACTIVATEZONE", "OUTPUTEVENTFLAG").cut(),
+            numbers("TZTODISABLETRIGGER", "TZTOACTIVATEZONE").cut(),
+            eventFlag("OUTPUTEVENTFLAG").cut(),
             percent("RESETEVENTFLAGATLEVEL"),
             percent("SETEVENTFLAGATLEVEL"),
             numbers("PROTOCOLTYPE", "BUSNO", "GROUPNO", "APPNO", "RASNO").cut(),
         },
     .models = Models::Drovanteer10,
     .descriptions = 0x75,
-    .events = {"TRIGGEREVENTFLAG", "OUTPUTEVENTFLAG"},
     .status = {.request = 0x0B, .reply = 0x0C, .stateBytes = 5},
     .codec = makeA<AutomationZoneCodec>,
 };

@@ -9,23 +9,11 @@ class EventFlagsCodec : public RecordCodec {
 
  private:
   QStringList eventFields(const Row& flags) const override {
-    QStringList used = spec_.events;
+    QStringList used = spec_.layout.eventFlags();
     used.removeIf([&](const QString& field) { return flags.integer(field) == 0; });
     return used;
   }
 };
-
-const QStringList kConditions = {"MAINFAILEVENTFLAG", "LOWBATTERYEVENT",    "FUSEFAILEVENT",   "TAMPEREVENTFLAG",
-                                 "SIRENEVENTFLAG",    "DGPISOLATEEVENT",    "DGPOFFLINEEVENT", "RASOFFLINEEVENT",
-                                 "DURESSEVENT",       "FILMOUTEVENT",       "REPORTFAILEVENT", "TESTMODEEVENT",
-                                 "ALLSECUREDEVENT",   "CONSOLETRIGGEREVENT"};
-const QStringList kOfOneModel = {"PANELLINKFAILEVENT", "AREASEARCHSTARTEVENT", "AREASEARCHENDEVENT"};
-
-RecordLayout conditions() {
-  RecordLayout layout;
-  for (const QString& condition : kConditions) layout = {layout, number(condition)};
-  return layout;
-}
 
 }  // namespace
 
@@ -37,11 +25,12 @@ const CodecSpec TCmdEventFlags{
     .key = RecordKey::Panel,
     .layout =
         {
-            conditions(),
-            number("PANELLINKFAILEVENT").on(Models::V8),
-            numbers("AREASEARCHSTARTEVENT", "AREASEARCHENDEVENT").on(Models::Drovanteer10),
+            eventFlags("MAINFAILEVENTFLAG", "LOWBATTERYEVENT", "FUSEFAILEVENT", "TAMPEREVENTFLAG", "SIRENEVENTFLAG",
+                       "DGPISOLATEEVENT", "DGPOFFLINEEVENT", "RASOFFLINEEVENT", "DURESSEVENT", "FILMOUTEVENT",
+                       "REPORTFAILEVENT", "TESTMODEEVENT", "ALLSECUREDEVENT", "CONSOLETRIGGEREVENT"),
+            eventFlag("PANELLINKFAILEVENT").on(Models::V8),
+            eventFlags("AREASEARCHSTARTEVENT", "AREASEARCHENDEVENT").on(Models::Drovanteer10),
         },
-    .events = kConditions + kOfOneModel,
     .codec = makeA<EventFlagsCodec>,
 };
 

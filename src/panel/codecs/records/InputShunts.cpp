@@ -13,8 +13,8 @@ const CodecSpec TCmdInputShunts{
             number("RELAYNO").cut().on(Models::V8),
             number("RELAYNO").bytes(2).cut().on(Models::Drovanteer10),
             number("RASDOORNO").cut().on(Models::Drovanteer10),
-            numbers("SHUNTWARNINGTIME", "SHUNTEVENTNO", "SHUNTWARNINGNO"),
+            number("SHUNTWARNINGTIME"),
+            eventFlags("SHUNTEVENTNO", "SHUNTWARNINGNO"),
         },
     .oneByOne = true,
-    .events = {"SHUNTEVENTNO", "SHUNTWARNINGNO"},
 };

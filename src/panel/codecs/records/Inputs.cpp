@@ -108,11 +108,13 @@ const CodecSpec TCmdInputs{
                   {"TEXTWORDSA3", 4, 2, 8},
                   {"TEXTWORDSA4", 6, 2, 8}}),
             number("EVENTS").bytes(2),
-            numbers("PROGEVENT", "CONTACTID"),
-            numbers("TESTEDWITHINDAYS", "SECONDPROGEVENT", "SECONDEVENTFLAGS").on(Models::Drovanteer10),
+            eventFlag("PROGEVENT"),
+            number("CONTACTID"),
+            number("TESTEDWITHINDAYS").on(Models::Drovanteer10),
+            eventFlag("SECONDPROGEVENT").on(Models::Drovanteer10),
+            number("SECONDEVENTFLAGS").on(Models::Drovanteer10),
         },
     .descriptions = 0x30,
-    .events = {"PROGEVENT", "SECONDPROGEVENT"},
     .controls =
         {
             {RequestType::Reset, 0x02, 0x01},

@@ -27,9 +27,8 @@ const CodecSpec TCmdPanelLinkEvent{
     .record = RecordType::PanelLinkEventMap,
     .code = 0x1B,
     .table = "EVENTMAP",
-    .layout = {number("DEVICENO"), numbers("EM_ADDRESS", "EM_TYPE", "EM_AREA", "EM_EVENTFLAG").cut()},
+    .layout = {number("DEVICENO"), numbers("EM_ADDRESS", "EM_TYPE", "EM_AREA").cut(), eventFlag("EM_EVENTFLAG").cut()},
     .replyHasLength = true,
-    .events = {"EM_EVENTFLAG"},
 };
 
 namespace {

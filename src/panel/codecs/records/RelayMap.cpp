@@ -8,11 +8,10 @@ const CodecSpec TCmdRelayMap{
         {
             number("DEVICENO").on(Models::V8),
             number("DEVICENO").bytes(2).on(Models::Drovanteer10),
-            number("MAPTOEVENTFLAGNO").offset(-1).zeroAs(255),
+            eventFlag("MAPTOEVENTFLAGNO").offset(-1).zeroAs(255),
             bits({{"TIMEZONE", 0, 6}, {"RELAYINVERTED", 6}, {"INACTIVEDURINGTZ", 7}}),
         },
     .descriptions = 0x3B,
-    .events = {"MAPTOEVENTFLAGNO"},
     .controls = {{RequestType::Timed, 0x03, 0x03, true},
                  {RequestType::Set, 0x03, 0x02},
                  {RequestType::Reset, 0x03, 0x01}},

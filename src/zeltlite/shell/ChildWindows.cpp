@@ -5,6 +5,7 @@
 #include <QMdiSubWindow>
 #include <QPainter>
 #include <QResizeEvent>
+#include <QShortcut>
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -54,6 +55,7 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   wallpaper_.load(QCoreApplication::applicationDirPath() + "/images/largelogo.bmp");
+  connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);
 }
 
 ChildWindows::~ChildWindows() {
@@ -63,10 +65,20 @@ ChildWindows::~ChildWindows() {
 
 void ChildWindows::paintEvent(QPaintEvent* event) {
   QMdiArea::paintEvent(event);
-  if (wallpaper_.isNull()) return;
+  QPainter painter(viewport());
   QRect place = wallpaper_.rect();
   place.moveCenter(viewport()->rect().center());
-  QPainter(viewport()).drawPixmap(place, wallpaper_);
+  painter.drawPixmap(place, wallpaper_);
+  QFont large = font();
+  large.setPointSizeF(large.pointSizeF() * 1.5);
+  painter.setFont(large);
+  painter.setPen(Qt::white);
+  painter.drawText(viewport()->rect(), Qt::AlignCenter, hint_);
+}
+
+void ChildWindows::setHint(const QString& text) {
+  hint_ = text;
+  viewport()->update();
 }
 
 // Monitoring windows keep their part of the area, unless the operator has moved them.
@@ -158,14 +170,15 @@ void ChildWindows::place(QWidget* frame, MonitorPlace place) {
     frame->setGeometry(GetMonitorWindowBounds(place));
     return;
   }
-  // Below the band of the alarm list, when there is room, each a little further than the one before.
+  // Below the alarm list, which always stays in sight, or beside it; each a little further than the one before.
   const QRect area = viewport()->rect();
   const QSize size = frame->sizeHint().boundedTo(area.size());
   const int step = kCascadeStep * (int(subWindowList().size() - 1) % kCascadeLength);
   const int below = GetMonitorWindowBounds(MonitorPlace::TopLeft).bottom() + kMargin + step;
+  const bool isTall = size.height() > area.height() - below + step && size.width() < area.width() / 2;
+  const int left = isTall ? area.width() / 2 + kMargin : kMargin;
   frame->setGeometry(QRect(
-      {std::min(kMargin + step, area.width() - size.width()), std::clamp(below, 0, area.height() - size.height())},
-      size));
+      {std::min(left + step, area.width() - size.width()), std::clamp(below, 0, area.height() - size.height())}, size));
 }
 
 QRect ChildWindows::GetMonitorWindowBounds(MonitorPlace place) const {

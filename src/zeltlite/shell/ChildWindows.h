@@ -27,6 +27,8 @@ class ChildWindows : public QMdiArea {
 
   QRect GetMonitorWindowBounds(MonitorPlace place) const;
 
+  void setHint(const QString& text);  // stands on the empty area
+
   void cascade();
   void tile();
   void minimizeAll();
@@ -50,4 +52,5 @@ class ChildWindows : public QMdiArea {
   Workspace& workspace_;
   std::vector<Open> open_;
   QPixmap wallpaper_;
+  QString hint_;
 };

@@ -72,6 +72,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   };
   connect(&site_.events, &EventLog::stored, this, noteEvents);
   connect(&site_.database, &TMyDatabase::changedElsewhere, this, noteEvents);
+  connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this] { windows_->setHint(nextStep()); });
 
   failedCommands_ = new TFailDialog("Failed Commands List", "Command/s Failed", this);
   readerUpdates_ = std::make_unique<ReaderUpdates>(site_, this);
@@ -269,16 +270,25 @@ void TMainForm::StartComms() {
     Session& session = site_.session;
     const Row system = site_.database.find("ALRMSYS", {session.GlobalSystemNo}).value_or(Row());
     session.GlobalSystemLive = system.boolean("LIVESYSTEM");
-    if (system.isEmpty()) {
-      setWindowTitle("Morva");
-      return SetStatusText("There is no system yet: File, Open / System makes one.");
-    }
-    SetStatusText({});
+    windows_->setHint(nextStep());
+    if (system.isEmpty()) return setWindowTitle("Morva");
     setWindowTitle(QString("Morva - System %1 (%2) current State %3")
                        .arg(session.GlobalSystemNo)
                        .arg(system.text("DESCRIPTION"), session.GlobalSystemLive ? "Active" : "Inactive"));
     if (session.GlobalSystemLive) communications_->start(session.GlobalSystemNo);
   });
+}
+
+// What a new site lacks until its panels answer.
+QString TMainForm::nextStep() const {
+  const int system = site_.system();
+  if (!site_.database.exists("ALRMSYS", {system})) return "There is no system yet: File, Open / System makes one.";
+  if (!site_.database.exists("PORTS", {system})) return "No way leads to a Drovanteer yet: Admin, Ports adds one.";
+  if (!site_.database.exists("DROVA", {system})) return "There is no Drovanteer yet: Admin, Drovanteer adds one.";
+  if (!site_.session.GlobalSystemLive) return "The system is not active: File, Open / System activates it.";
+  if (!site_.database.exists("AREA", {system}))
+    return "What the Drovanteers hold isn't here yet: File, Upload from Drovanteer(s) fetches it.";
+  return {};
 }
 
 void TMainForm::OpenStartupWindows() {

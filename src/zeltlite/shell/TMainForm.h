@@ -105,6 +105,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void LogOperatorOff();
   void ApplyMenuRights();
   void StartComms();
+  QString nextStep() const;
   void OpenStartupWindows();
   void showNewEvents();
   void showPendingAlarms();

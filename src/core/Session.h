@@ -11,6 +11,8 @@ struct Session {
   int OperatorUserId = 0;
   int OperatorOptions = 0;  // bit 0: may see the PINs of users
 
+  int historyReports = 0;  // history query programs started so far
+
   bool DebugMode = false;  // the program was started with the debug access code
 
   // Command ids below are for commands to be sent at once, those above for timed ones.

@@ -40,6 +40,7 @@ bool TIdxUtl::CheckIndexes() {
 
 void TIdxUtl::RegenIndexes() {
   if (table_.isEmpty()) throw ETUtilityError("Either the TableName or Table must be specified");
+  if (alias_.engine == DatabaseAlias::Engine::Firebird) return;
   TMyDatabase database(alias_);
   const TableSchema& table = Schema::instance().table(table_);
   const TableCheck found = check(database, table);

@@ -59,8 +59,8 @@ class TTUtility : public QObject {
   bool AlwaysRebuild = false;  // also when the verification finds nothing
 
   int Verify();
-  void
-  Rebuild();  // without asking for the level; the old table stays under a name with "_" unless all of it was copied
+  // Without asking for the level. The old table stays under a name with "_" unless all of it was copied.
+  void Rebuild();
   void VerifyAndRebuild();
   void abort() { aborted_ = true; }  // from any thread: VerifyAndRebuild() ends before its next step
 

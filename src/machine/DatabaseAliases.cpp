@@ -37,12 +37,16 @@ std::optional<DatabaseAlias> findAlias(const QString& name) {
   return DatabaseAlias{.database = TRegistryKey().Value("DatabasePath") + "/morva.db"};
 }
 
-DatabaseAlias siteDatabase() {
+QString siteAlias() {
   const QString chosen = TRegistryKey().Value("DbAlias");
-  const auto alias = !chosen.isEmpty()            ? findAlias(chosen)
-                     : findAlias(kMultiUserAlias) ? findAlias(kMultiUserAlias)
-                                                  : findAlias(kSingleUserAlias);
-  if (!alias) throw SettingsError("The settings name the database " + chosen.toStdString() + " but not where it is.");
+  if (!chosen.isEmpty()) return chosen;
+  return findAlias(kMultiUserAlias) ? kMultiUserAlias : kSingleUserAlias;
+}
+
+DatabaseAlias siteDatabase() {
+  const QString name = siteAlias();
+  const auto alias = findAlias(name);
+  if (!alias) throw SettingsError("The settings name the database " + name.toStdString() + " but not where it is.");
   return *alias;
 }
 

@@ -17,6 +17,7 @@ inline const QString kMultiUserAlias = "mu_morvadb";
 
 // The database that all programs work on: the one that the setting DbAlias names, else the multi-user one, else the
 // embedded file morva.db in the database folder.
+QString siteAlias();
 DatabaseAlias siteDatabase();
 
 std::optional<DatabaseAlias> findAlias(const QString& name);

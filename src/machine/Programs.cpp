@@ -30,8 +30,14 @@ bool IsProcessRunning(const QString& program) {
   return false;
 }
 
-QString FormatProgramVersion() {
+QStringList ReadProgramVersion() {
   const auto version = QVersionNumber::fromString(MORVA_VERSION);
-  const auto part = [&](int index) { return QString("%1").arg(version.segmentAt(index), 2, 10, QChar('0')); };
-  return QString("R%1.%2.%3 Build %4").arg(part(0), part(1), part(2), part(3));
+  QStringList parts;
+  for (int i = 0; i < 4; ++i) parts += QString("%1").arg(version.segmentAt(i), 2, 10, QChar('0'));
+  return parts;
+}
+
+QString FormatProgramVersion() {
+  const QStringList version = ReadProgramVersion();
+  return QString("R%1 Build %2").arg(version.first(3).join('.'), version.last());
 }

@@ -14,5 +14,6 @@ bool hasProgram(const QString& name);
 // Whether a program of this file name or path runs, in any letter case.
 bool IsProcessRunning(const QString& program);
 
-// The suite's version, for which all its programs are built together.
-QString FormatProgramVersion();  // "R10.06.00 Build 00"
+// The suite's version, for which all its programs are built together: major, minor, release and build.
+QStringList ReadProgramVersion();  // with two digits each
+QString FormatProgramVersion();    // "R10.06.00 Build 00"

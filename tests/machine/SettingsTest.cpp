@@ -7,6 +7,7 @@
 
 #include "machine/ComPorts.h"
 #include "machine/DatabaseAliases.h"
+#include "machine/IsDefaultProgrammerPwd.h"
 #include "machine/MasterPwd.h"
 #include "machine/TRegistryKey.h"
 
@@ -100,6 +101,7 @@ TEST_F(SettingsTest, TheSiteMovesToTheServerWithItsAlias) {
   EXPECT_EQ(siteDatabase().database, "/srv/morva/morva.db");
   WriteMasterPassword("a new one");
   storeAlias("mu_morvadb", {.engine = DatabaseAlias::Engine::Firebird, .database = "/srv/m.fdb", .host = "server"});
+  EXPECT_EQ(siteAlias(), "mu_morvadb");
   EXPECT_EQ(siteDatabase().host, "server");
   EXPECT_EQ(siteDatabase().password, "a new one");
   EXPECT_FALSE(findAlias("zeltlite_lku"));
@@ -117,6 +119,15 @@ TEST_F(SettingsTest, ComPorts) {
   EXPECT_NE(added, 4);
   EXPECT_EQ(comPortDevice(added), "/dev/ttyACM9");
   EXPECT_EQ(comPortOf("/dev/ttyACM9"), added);
+}
+
+TEST_F(SettingsTest, TheFactoryPasswordOfCardProgrammersIsAskedFor) {
+  EXPECT_FALSE(IsDefaultProgrammerPwd(""));
+  EXPECT_FALSE(IsDefaultProgrammerPwd("0.0.0.0"));
+  Settings().setText("Communications", "DefaultProgrammerPassword", "9.8.7.6");
+  EXPECT_TRUE(IsDefaultProgrammerPwd("009.8.7.6"));
+  EXPECT_FALSE(IsDefaultProgrammerPwd("9.8.7.5"));
+  EXPECT_FALSE(IsDefaultProgrammerPwd("9.8.7"));
 }
 
 TEST_F(SettingsTest, TheMasterPasswordIsKeptScrambled) {

@@ -59,6 +59,12 @@ std::optional<int> ask(const ControlArgument& argument, QWidget* from) {
   return answer;
 }
 
+QString GetDeviceFieldText(const std::optional<Row>& device, const QString& field) {
+  if (!device) return ".... Not In Database";
+  const QString text = device->text(field);
+  return text.isEmpty() ? ".... Unnamed" : text;
+}
+
 }  // namespace
 
 TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
@@ -426,8 +432,6 @@ void TControlWindow::ParseResponse(const QByteArray& reply) {
   QVariantList key{site_.system(), target.panel};
   if (kind_.digits > 0) key.append(target.device);
   const auto record = site_.database.find(kind_.table, key);
-  QString description = ".... Not In Database";
-  if (record) description = record->text("DESCRIPTION").isEmpty() ? ".... Unnamed" : record->text("DESCRIPTION");
-  lines_->add(
-      {status, FormatDeviceKey(site_.system(), target, kind_.digits), description, kind_.states(status, record)});
+  lines_->add({status, FormatDeviceKey(site_.system(), target, kind_.digits), GetDeviceFieldText(record, "DESCRIPTION"),
+               kind_.states(status, record)});
 }

@@ -8,7 +8,6 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QTreeWidget>
-#include <QVersionNumber>
 
 #include "machine/Programs.h"
 #include "machine/layoututil.h"
@@ -43,8 +42,7 @@ QTreeWidgetItem* line(const QString& description, const QString& program, const 
 
 TAboutBox::TAboutBox(Workspace&) {
   setWindowTitle("About");
-  const auto version = QVersionNumber::fromString(MORVA_VERSION);
-  const auto part = [&](int index) { return QString("%1").arg(version.segmentAt(index), 2, 10, QChar('0')); };
+  const QStringList version = ReadProgramVersion();
   auto* product = new QLabel("Morva", this);
   QFont font = product->font();
   font.setPointSizeF(font.pointSizeF() * 1.8);
@@ -66,8 +64,8 @@ TAboutBox::TAboutBox(Workspace&) {
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   auto* layout = new QFormLayout(this);
   layout->addRow(product);
-  layout->addRow("Version:", new QLabel(QString("QM7702-R%1.%2.%3").arg(part(0), part(1), part(2)), this));
-  layout->addRow("Build No:", new QLabel(part(3), this));
+  layout->addRow("Version:", new QLabel("QM7702-R" + version.first(3).join('.'), this));
+  layout->addRow("Build No:", new QLabel(version.last(), this));
   layout->addRow(modules);
   layout->addRow(buttons);
 }

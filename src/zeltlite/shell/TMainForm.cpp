@@ -13,6 +13,7 @@
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 #include "core/Operators.h"
+#include "core/launchhistoryreport.h"
 #include "machine/Programs.h"
 #include "windows/HelpWindow.h"
 #include "windows/Listeners.h"
@@ -37,7 +38,6 @@ constexpr int kPanelWidths[] = {40, 30, 15, 15};  // per cent
 constexpr int kLogLines = 200;
 constexpr int kRecordChanged = 255;  // event type
 constexpr int kMainHelp = 11;
-const QString kFreeQuery = "1756";  // mode of the history query program: its window opens without filters
 constexpr int kFirstPassingTextWord = 1000;
 constexpr int kLeastThreshold = 500'000;
 
@@ -121,7 +121,7 @@ void TMainForm::createMenus() {
   menus_->on("WindowCascadeItem", [this] { windows_->cascade(); });
   menus_->on("WindowTileItem", [this] { windows_->tile(); });
   menus_->on("WindowMinimizeItem", [this] { windows_->minimizeAll(); });
-  if (hasProgram("histview")) menus_->on("Custom1", [this] { Custom1Click(); });
+  if (hasProgram("histview")) menus_->on("Custom1", [this] { launchhistoryreport(site_, winId()); });
   menus_->on("Contents1", [this] { showHelp(kMainHelp); });
   menus_->on("ViewAll", [this] { ViewAllClick(); });
   menus_->on("ViewNone", [this] { ViewNoneClick(); });
@@ -180,19 +180,6 @@ void TMainForm::run(const MenuItem& item) {
 
 void TMainForm::startOther(const QString& program, const QStringList& arguments, const QString& onFailure) {
   if (const auto why = startProgram(program, arguments)) showError(onFailure + *why);
-}
-
-void TMainForm::Custom1Click() {
-  const QStringList arguments{site_.database.alias().database,
-                              QString::number(site_.system()),
-                              kFreeQuery,
-                              site_.preferences.PrintPreviewOn ? "true" : "false",
-                              QString::number(winId()),
-                              QString::number(historyQueries_)};
-  if (const auto why = startProgram("histview", arguments))
-    showError("Unable to launch Custom Report Process - " + *why);
-  else
-    ++historyQueries_;
 }
 
 void TMainForm::ViewAllClick() {

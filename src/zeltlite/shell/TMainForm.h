@@ -96,7 +96,6 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void run(const MenuItem& item);
   void ViewAllClick();
   void ViewNoneClick();
-  void Custom1Click();
   void startOther(const QString& program, const QStringList& arguments, const QString& onFailure);
 
   void chooseSystem();
@@ -135,5 +134,4 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   HelpWindow* help_ = nullptr;              // once asked for
   QPointer<TDebugForm> trace_;              // in debug mode only, like the next
   QPointer<TDebugFrm> debug_;
-  int historyQueries_ = 0;  // started so far
 };

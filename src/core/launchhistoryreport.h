@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QList>
+
+struct TDataModule1;
+
+// What the history query program shows: the events that the operator asks it for, those of a device, or of a user.
+enum class HistoryOf { Anything = 1756, Device = 1757, User = 1758 };
+
+// Starts it for the current system, or tells the operator why it can't. The numbers are those of the device (record
+// type, panel and device) or of the user. The program tells its progress to the window.
+void launchhistoryreport(TDataModule1& site, quintptr window, HistoryOf what = HistoryOf::Anything,
+                         const QList<int>& numbers = {});

@@ -329,6 +329,19 @@ TEST_F(EditorsTest, SearchFollowsTheReferenceEditEnteredLast) {
   });
   press(Qt::Key_F, Qt::ControlModifier);
   EXPECT_EQ(form->windowTitle(), "Map Relays : Drova 2 (Offices) , No. 6");
+
+  // An event flag of another panel is for a record there.
+  add("EVNTDSC", kV8, 9, {{"DESCRIPTION", "Fan"}});
+  typeInto(form, "MAPTOEVENTFLAGNO", "");
+  withDialog([](QDialog& dialog) {
+    dialog.findChildren<QCheckBox*>()[1]->click();
+    dialog.findChildren<QLineEdit*>()[0]->setFocus();
+    type("fan");
+    press(Qt::Key_Return);
+  });
+  press(Qt::Key_F, Qt::ControlModifier);
+  EXPECT_EQ(form->windowTitle(), "Map Relays : Drova 1 (Vaults) , No. 5");
+  EXPECT_EQ(form->pages().number("MAPTOEVENTFLAGNO"), 9);
 }
 
 TEST_F(EditorsTest, AnEventFlagWithoutDescriptionIsOffered) {

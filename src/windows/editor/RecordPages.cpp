@@ -101,7 +101,7 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
   }
   if (!isTable && spec.control != FieldControl::Note) cell->addStretch(1);
   if (!hasLabelBeside(spec.control)) {
-    grid.addLayout(cell, row, column, 1, spec.control == FieldControl::Note ? 3 : 2);
+    grid.addLayout(cell, row, column, 1, spec.control == FieldControl::Note ? -1 : 2);  // a note runs to the edge
   } else {
     auto* label = new QLabel(spec.label);
     label->setBuddy(field.widget);

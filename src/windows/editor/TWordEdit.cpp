@@ -1,6 +1,7 @@
 #include "windows/editor/TWordEdit.h"
 
 #include <QDialogButtonBox>
+#include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -18,9 +19,10 @@ TWordEdit::TWordEdit(const QStringList& words, QWidget* from) : QDialog(from->wi
   buttons->addButton("C&reate", QDialogButtonBox::AcceptRole);
   buttons->addButton("&Cancel", QDialogButtonBox::RejectRole);
   auto* layout = new QVBoxLayout(this);
+  layout->addWidget(new QLabel("The Drovanteer has no text words for these yet:"));
   layout->addWidget(list);
   layout->addWidget(buttons);
-  resize(280, 200);
+  resize(320, 220);
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }

@@ -650,6 +650,9 @@ void TZeltForm::pickReference(TVEdit& edit, const SearchListInfo& list) {
   const QPointer<TVEdit> field(&edit);
   const auto row = pickRecord(workspace(), list, &list == &TRegionSrchlst ? 0 : panel(), this);
   if (!field || !row) throw Stopped();
+  // Event flags and relays of another panel are for a record there.
+  const bool belongsToPanel = &list == &TEventSrchlst || &list == &TRelaySrchlst;
+  if (belongsToPanel && row->panel != panel()) PanelKeyExit({system_, row->panel});
   field->setNumber(row->device > 0 ? row->device : row->panel);
   field->setFocus();
   field->finish();

@@ -41,6 +41,9 @@ TModemInitForm::TModemInitForm(TMyDatabase& database, QWidget* from)
     database_.insert(kTable, row);
     transaction.commit();
   };
+  grid_->setEditTriggers(QAbstractItemView::AnyKeyPressed | QAbstractItemView::EditKeyPressed |
+                         QAbstractItemView::SelectedClicked);
+  connect(grid_, &QAbstractItemView::doubleClicked, this, [this] { attempt([&] { choose(); }); });
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(
       grid_, &RecordGrid::rowLeft, this, [this] { attempt([&] { grid_->post(); }); }, Qt::QueuedConnection);

@@ -713,6 +713,45 @@ TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
   EXPECT_THAT(stored(), ElementsAre("2:5 7", "2:17 0", "2:90 3"));
 }
 
+// --- records of a panel's device
+
+const EditorSpec kControllerMacros{
+    .caption = "Controller Macro Logic",
+    .recordType = RecordType::ControllerMacro,
+    .list = &TMcrDrCtrlrSrchlst,
+    .masterLabel = "Controller No",
+    .master = {VFT_DOORCONTROLLER, VFT_DOORCONTROLLER_V10},
+    .numberLabel = "Macro No",
+    .number = VFT_DOORCTRL_MACRONO,
+    .pages = {{"", {{"", {fields::number("DURATION", "Duration", VFT_MACROLOGIC_DURATION)}}}}},
+};
+
+TEST_F(EditorsTest, RecordsOfADeviceHaveFourPartsToTheirKey) {
+  auto* form = new TZeltForm(workspace, kControllerMacros);
+  form->start();
+  workspace.show(form);
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "1");
+  typeInto(form, "DURATION", "30");
+  press(Qt::Key_F3);
+  press(Qt::Key_F2);
+  EXPECT_EQ(form->keyEdit("SUBDEVICENO")->text(), "2");
+  typeInto(form, "DEVICENO", "13");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Door Controller No. out of Range.\nAllowed Range 1 to 12 : 13"));
+  typeInto(form, "DEVICENO", "4");
+  press(Qt::Key_Tab);
+  EXPECT_TRUE(soon([&] { return form->keyEdit("SUBDEVICENO")->text() == "1"; }));
+  press(Qt::Key_F3);
+  EXPECT_TRUE(database.exists("CONTRLRM", {1, kV8, 4, 1}));
+  EXPECT_EQ(form->windowTitle(), "Controller Macro Logic : Drova 1 (Vaults) , No. 4");
+  EXPECT_THAT(workspace.changes, ElementsAre("1.1.34", "1.4.34"));
+  const Rows queue = database.rows("CMDQUE", {1});
+  EXPECT_EQ(queue.back().integer("MASTERDEVNO"), 4);
+  EXPECT_EQ(queue.back().integer("DEVSTRTNO"), 1);
+  press(Qt::Key_F6);
+  EXPECT_EQ(form->pages().number("DURATION"), 30);
+}
+
 // --- event flag descriptions
 
 TEST_F(EditorsTest, EventFlagsAreDescribedInAGrid) {

@@ -220,6 +220,10 @@ struct EditorSpec {
   const SearchListInfo* list = nullptr;
   QString report = {};
 
+  // Of records that belong to a device of the panel, such as a door controller: the device's number.
+  QString masterLabel = {};
+  KindByModel master = {};
+
   // The record's own number.
   QString numberLabel = {};
   KindByModel number = {};

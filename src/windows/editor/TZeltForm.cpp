@@ -59,15 +59,16 @@ void TZeltForm::createKeyRow(QHBoxLayout& row) {
   for (const QString& column : schema_.key) {
     if (column == "SYSTEMNO" && !isSystem) continue;
     const bool isPanel = column == "DROVANTEERNO";
-    auto* edit = new TVEdit(isPanel ? ValueKind(VFT_DROVANTEER) : spec_.number.v8, ValueUse::Key);
-    if (!isPanel) edit->SetValidateNo(spec_.number.drovanteer10);
+    const KindByModel& kind = isMaster(column) ? spec_.master : spec_.number;
+    auto* edit = new TVEdit(isPanel ? ValueKind(VFT_DROVANTEER) : kind.v8, ValueUse::Key);
+    if (!isPanel) edit->SetValidateNo(kind.drovanteer10);
     edit->setObjectName(column);
     edit->setMandatory(true);
     if (isPanel) edit->setToolTip("Click Right Mouse Button or Double Click to Select a Drovanteer : Range 1 to 1024");
     edit->setPick([this, isPanel, alone = schema_.key.size() == 2] {
       attempt([&] { isPanel && !alone ? searchPanel() : searchRecord(); });
     });
-    auto* label = new QLabel(isPanel ? "Drovanteer No" : spec_.numberLabel);
+    auto* label = new QLabel(isPanel ? "Drovanteer No" : isMaster(column) ? spec_.masterLabel : spec_.numberLabel);
     label->setBuddy(edit);
     row.addWidget(label);
     row.addWidget(edit);
@@ -77,6 +78,10 @@ void TZeltForm::createKeyRow(QHBoxLayout& row) {
     connect(edit, &TVEdit::left, this, [this, key] { keyLeft(key); });
   }
   row.addStretch(1);
+}
+
+bool TZeltForm::isMaster(const QString& keyColumn) const {
+  return schema_.key.size() > 3 && keyColumn == schema_.key[2];
 }
 
 TVEdit* TZeltForm::keyEdit(const QString& column) const {
@@ -130,7 +135,7 @@ QString TZeltForm::BuildCaption() const {
       text += " (" + row->text("DESCRIPTION") + ')';
     if (keyEdit("DEVICENO")) text += " , ";
   }
-  if (keyEdit("DEVICENO")) text += QString("No. %1").arg(recordNumber());
+  if (keyEdit("DEVICENO")) text += QString("No. %1").arg(keyValue("DEVICENO"));
   const QString description = isNew_ ? QString() : table_.row().text("DESCRIPTION");
   if (spec_.describedInCaption && !description.isEmpty()) text += " (" + description + ')';
   return text;
@@ -143,7 +148,8 @@ void TZeltForm::refreshStates() {
   const bool fixed = isFixed();
   for (const KeyEdit& key : keys_)
     if (key.column != "DROVANTEERNO")
-      if (const ValueKind& kind = spec_.number.of(model()); kind.code != key.edit->kind().code)
+      if (const ValueKind& kind = (isMaster(key.column) ? spec_.master : spec_.number).of(model());
+          kind.code != key.edit->kind().code)
         key.edit->SetValidateNo(kind);
   pages_->showStates(model(), locked || fixed, [this](const QString& column) { return isFieldEnabled(column); });
   enableButtons();
@@ -315,9 +321,8 @@ void TZeltForm::showPanel() {
 
 void TZeltForm::showCurrent() {
   if (table_.isEmpty()) {
-    const QVariantList first{system_, firstPanel()};
-    return ClearForNew(schema_.key.size() == 1 ? QVariantList()
-                                               : first.first(std::min<qsizetype>(2, schema_.key.size() - 1)));
+    const QVariantList first{system_, firstPanel(), std::max(1, spec_.master.of(model()).minimum)};
+    return ClearForNew(schema_.key.size() == 1 ? QVariantList() : first.first(schema_.key.size() - 1));
   }
   isNew_ = false;
   key_.clear();
@@ -499,8 +504,7 @@ void TZeltForm::SaveRecord() {
   table_.find(key_);
   showCurrent();
   saved(changes);
-  const bool hasNumber = schema_.key.size() > 2 || (schema_.key.size() == 2 && !keyEdit("DROVANTEERNO"));
-  workspace().LogRecordChange(panel(), hasNumber ? recordNumber() : 0, spec_.recordType);
+  workspace().LogRecordChange(panel(), keyValue("DEVICENO"), spec_.recordType);
   NotifyOtherForms();
 }
 

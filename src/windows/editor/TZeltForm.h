@@ -85,6 +85,7 @@ class TZeltForm : public EditorWindow {
   };
 
   void createKeyRow(QHBoxLayout& row);
+  bool isMaster(const QString& keyColumn) const;  // the device that the record belongs to
   void connectFields();
   int keyValue(const QString& column) const;
   bool isFixed() const;

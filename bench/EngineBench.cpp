@@ -1,5 +1,8 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
+#include <unistd.h>
+
+#include <QProcess>
 
 #include "engine/RunningEngine.h"
 
@@ -10,11 +13,14 @@ namespace {
 constexpr int kPanels = 1023;
 
 QString address(int panel) {
-  return loopback(2).section('.', 0, 1) + QString(".%1.%2").arg(100 + panel / 250).arg(1 + panel % 250);
+  const QHostAddress first(loopback(2).section('.', 0, 1) + ".100.1");
+  return QHostAddress(first.toIPv4Address() + quint32(panel) - 1).toString();
 }
 
 struct FullSite {
-  FullSite() {
+  enum class Panels { Here, InAnotherProgram };
+
+  explicit FullSite(Panels place = Panels::Here) {
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
     files.rlim_cur = files.rlim_max;
@@ -28,6 +34,7 @@ struct FullSite {
                                         {"IP_ADDRESS", address(panel)},
                                         {"IP_PORT", "3001"}});
       engine.addPanel(panel, panel, DialStyle::Udp);
+      if (place != Panels::Here) continue;
       lines.push_back(std::make_unique<sim::UdpLine>(address(panel)));
       lines.back()->add({.address = panel});
     }
@@ -73,6 +80,34 @@ void EventsFromAFullSite(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * kPanels);
 }
 BENCHMARK(EventsFromAFullSite)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+double residentMegabytes() {
+  QFile pages("/proc/self/statm");
+  if (!pages.open(QFile::ReadOnly)) return 0;
+  return pages.readAll().split(' ').value(1).toDouble() * double(sysconf(_SC_PAGESIZE)) / 1e6;
+}
+
+// What the program occupies after the first hundred thousand events, and after a million.
+void MemoryOverAMillionEvents(benchmark::State& state) {
+  QProcess panels;
+  panels.setStandardOutputFile(QProcess::nullDevice());
+  panels.start(QCoreApplication::applicationDirPath() + "/panelsimulator",
+               {"--panels", QString::number(kPanels), "--address", address(1), "--load", "5000"});
+  FullSite site(FullSite::Panels::InAnotherProgram);
+  int events = 0;
+  QObject::connect(&site.engine.site.events, &EventLog::stored, [&] { ++events; });
+  const auto waitFor = [&](int count) {
+    while (events < count) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    return residentMegabytes();
+  };
+  for (auto _ : state) {
+    state.counters["MB_100k"] = waitFor(100'000);
+    state.counters["MB_1M"] = waitFor(1'000'000);
+  }
+  panels.kill();
+  panels.waitForFinished();
+}
+BENCHMARK(MemoryOverAMillionEvents)->Unit(benchmark::kSecond)->Iterations(1);
 
 // As many rows, each in a transaction of its own.
 void EventsBare(benchmark::State& state) {

@@ -46,6 +46,7 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   EXPECT_FALSE(engine_.communications.FindDrova(1)->onLine);
   EXPECT_EQ(dials(), 1);
   EXPECT_THAT(modemEvents(), ElementsAre("MODEM dial attempt 1", "MODEM Connected OK", "MODEM HANGUP"));
+  EXPECT_TRUE(engine_.database->find("DROVA", {1, 1})->dateTime("DIALTIME").isValid());
 }
 
 // Two calls only ring; the panel answers the third.

@@ -21,7 +21,6 @@ inline QString loopback(int number) {
 // A second of the system's settings lasts 20 milliseconds.
 inline Timings inAHurry() {
   return {.second = 20ms,
-          .heartbeatEvery = 20,
           .v8Gap = 2ms,
           .bufferFull = 5ms,
           .beforeOpening = 1ms,

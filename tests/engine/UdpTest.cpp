@@ -42,6 +42,26 @@ TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
   EXPECT_THAT(engine_.events(), ElementsAre(-201, -200, -201));
 }
 
+// It has nothing to report and no command waits for it.
+TEST_F(Udp, LogsInAPanelThatHasStartedAnew) {
+  ASSERT_TRUE(engine_.isSettled(3));
+  panel_.vanish();
+  panel_.comeBack();
+  EXPECT_TRUE(engine_.comesTrue([&] { return panel_.isLoggedIn(); }));
+}
+
+TEST_F(Udp, LeavesEventsToThePanelWhileTheyAreIgnored) {
+  ASSERT_TRUE(engine_.isSettled(3));
+  engine_.database->update("ALRMSYS", {1}, {{"IGNOREEVENTS", true}});
+  QTest::qWait(50);
+  panel_.report(0, QByteArray::fromHex("0C000100"));
+  QTest::qWait(100);
+  EXPECT_EQ(panel_.confirmedEvents(), 0);
+  EXPECT_THAT(engine_.events(), ElementsAre(-201));
+  engine_.database->update("ALRMSYS", {1}, {{"IGNOREEVENTS", false}});
+  EXPECT_TRUE(engine_.comesTrue([&] { return panel_.confirmedEvents() == 1; }));
+}
+
 TEST_F(Udp, ConfirmsNothingThatIsNotOnDisk) {
   ASSERT_TRUE(engine_.isSettled(3));
   TMyDatabase other(engine_.database.alias());

@@ -174,6 +174,11 @@ void ModemPort::dial(int panel) {
   modem_.write("ATDT" + phone_.toLatin1() + '\r');
   enter(State::Dialling, engine_.options.timings.modemConnect);
   emit dialled();
+  UpdateNextPollTime(called);
+}
+
+void ModemPort::UpdateNextPollTime(const Panel& panel) {
+  engine_.site.database.update("DROVA", {engine_.system, panel.number}, {{"DIALTIME", panel.dialTime}});
 }
 
 void ModemPort::callFailed(Failure failure) {

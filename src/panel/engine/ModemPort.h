@@ -54,6 +54,7 @@ class ModemPort : public Port {
   void beginHangUp();
   void nextLine();
   void endCall();
+  void UpdateNextPollTime(const Panel& panel);  // in its record
   void tell(const QString& text, bool canDial);
   void tell(const QString& text);
 

@@ -48,6 +48,7 @@ class Panel {
   int refusedLogins = 0;
   int unanswered = 0;           // frames in a row
   QDeadlineTimer nextLogin{0};  // not before
+  QDeadlineTimer heartbeat{0};  // UDP: due when nothing was sent to the panel for so long
   QDateTime dialTime;
 
   // The next header to it confirms its last event, or data.

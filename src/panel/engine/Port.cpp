@@ -146,12 +146,11 @@ void Port::step(const QDateTime& now) {
   if (auto exchange = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now)) send(std::move(*exchange));
 }
 
-// Turns for polls and for commands alternate. On the network only a rare heartbeat is needed, unless a panel has left
-// something unanswered.
+// Turns for polls and for commands alternate. On the network, where panels report by themselves, only those are polled
+// that are due.
 std::optional<Exchange> Port::nextExchange(const QDateTime& now) {
-  steps_ = (steps_ + 1) % engine_.options.timings.heartbeatEvery;
-  const auto isInDoubt = [](const auto& panel) { return panel->isInContact() && panel->unanswered > 0; };
-  isPollTurn_ = isUdp() ? steps_ == 0 || std::ranges::any_of(panels_, isInDoubt) : !isPollTurn_;
+  isPollTurn_ =
+      isUdp() ? std::ranges::any_of(panels_, [this](const auto& panel) { return isDue(*panel); }) : !isPollTurn_;
   if (isPollTurn_)
     if (auto poll = nextPoll()) return poll;
   if (auto login = nextLogin()) return login;
@@ -180,11 +179,16 @@ std::optional<Exchange> Port::nextLogin() {
   return std::nullopt;
 }
 
+// A panel that has started anew tells nothing until it is logged in again, and only its next answer shows that.
+bool Port::isDue(const Panel& panel) const {
+  return panel.isInContact() && (!isUdp() || panel.unanswered > 0 || panel.heartbeat.hasExpired());
+}
+
 std::optional<Exchange> Port::nextPoll() {
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (lastPolled_ + i) % panels_.size();
     Panel& panel = *panels_[place];
-    if (!panel.isInContact()) continue;
+    if (!isDue(panel)) continue;
     lastPolled_ = place;
     ++pollsSinceSilence_;
     ++panel.polls;
@@ -218,6 +222,7 @@ void Port::write() {
   if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
   transmit(exchange_->frame, exchange_->sequence);
   panel.lastSent = QDateTime::currentDateTime();
+  panel.heartbeat.setRemainingTime(engine_.settings.panelTimeOut);
   gap_.setRemainingTime(engine_.options.timings.v8Gap);
   setLamp(PortLamp::Sending);
   enter(State::Awaiting, answerTime());
@@ -294,7 +299,11 @@ bool Port::isLate(const PanelFrame& frame) const {
 
 // Only what is on disk is confirmed. The panel keeps the event until then and sends it again.
 void Port::takeEvent(Panel& panel, const PanelFrame& frame) {
-  if (isUdp() && engine_.settings.ignoreEvents) return;
+  if (isUdp() && !panel.isLoggedIn && panel.refusedLogins == 0) panel.nextLogin = QDeadlineTimer(0);  // it is back
+  if (isUdp() && engine_.settings.ignoreEvents) {
+    log("Send NACK ");  // the panel hears nothing and keeps the event
+    return setLamp(PortLamp::Receiving);
+  }
   const bool isRepeated = isUdp() && panel.eventSequence == frame.sequence && panel.eventRecord == frame.data;
   if (!isRepeated && !engine_.events.StoreEvent(panel.number, frame.data)) {
     panel.mayHoldEvent = true;

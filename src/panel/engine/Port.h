@@ -103,6 +103,7 @@ class Port : public QObject, public TCommsInfo {
   std::optional<Exchange> nextExchange(const QDateTime& now);
   std::optional<Exchange> nextLogin();
   std::optional<Exchange> nextPoll();
+  bool isDue(const Panel& panel) const;
   void send(Exchange exchange);
   void write();
   Wait answerTime() const;
@@ -134,7 +135,6 @@ class Port : public QObject, public TCommsInfo {
 
   // Whose turn it is.
   bool isPollTurn_ = true;
-  int steps_ = 0;
   size_t lastPolled_ = 0;
   size_t lastLogin_ = 0;
   int pollsSinceSilence_ = 0;

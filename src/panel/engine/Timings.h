@@ -8,8 +8,6 @@ struct Timings {
 
   Wait second{1000};  // how long a second of the system's settings lasts
 
-  int heartbeatEvery = 501;  // steps; on the network, where panels report by themselves
-
   Wait v8Gap{80};  // a V8 panel needs this pause between two frames
   Wait bufferFull{500};
   Wait brokenFrame{500};  // after a damaged answer: the panel won't send it again by itself

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int kDeliverAtOnce = 10;  // milliseconds; then the sockets and the rest of the program have their turn
+constexpr size_t kMostWaiting = 10'000;
 
 }  // namespace
 
@@ -40,8 +41,10 @@ void UdpSockets::read(quint16 port) {
   while (socket.hasPendingDatagrams()) {
     const QNetworkDatagram datagram = socket.receiveDatagram();
     for (UdpTransport* transport : transports_.values({port, datagram.senderAddress()}))
-      if (const auto frame = transport->frameIn(datagram.data()))
-        (isEvent(*frame) ? events_ : answers_).push_back({transport, *frame});
+      if (const auto frame = transport->frameIn(datagram.data())) {
+        auto& waiting = isEvent(*frame) ? events_ : answers_;
+        if (waiting.size() < kMostWaiting) waiting.push_back({transport, *frame});  // what doesn't fit comes again
+      }
   }
   if (!std::exchange(isDelivering_, true)) QTimer::singleShot(0, this, &UdpSockets::deliver);
 }

@@ -117,6 +117,45 @@ TEST_F(ShellLifeTest, AnswerCountsOnceAlsoWhenItClosesAllWindows) {
   EXPECT_THAT(answered, ElementsAre(true));
 }
 
+TEST_F(ShellLifeTest, NewsWaitsForAnOperator) {
+  open();
+  item("Logout1").trigger();
+  ASSERT_TRUE(loginDialog());
+  QStringList answers;
+  form->ask("Synchronise?", [&](bool yes) { answers += yes ? "yes" : "no"; });
+  form->AddFailedCommand("Unlock the vault");
+  form->ShowMessageWindow("Disk full");
+  QTest::qWait(100);
+  for (const QWidget* window : qApp->topLevelWidgets())
+    EXPECT_TRUE(!window->isVisible() || window == loginDialog()) << window->windowTitle().toStdString();
+
+  boxes.answers = {QMessageBox::Yes};
+  logOn();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return answers.size() == 1; }));
+  EXPECT_THAT(answers, ElementsAre("yes"));
+  EXPECT_TRUE(form->findChild<TFailDialog*>()->isVisible());
+}
+
+// A busy or full database, here one that refuses to write, or misses a table.
+TEST_F(ShellLifeTest, DatabaseErrorsKeepNobodyOut) {
+  addGuard();
+  database->execute("ALUMENU", R"(ALTER TABLE "ALUMENU" RENAME TO "AWAY")");
+  boxes.answers = {QMessageBox::Ok};
+  start();
+  logOn();
+  EXPECT_TRUE(QTest::qWaitFor([this] { return boxes.texts.size() == 1; }));
+  ASSERT_TRUE(loginDialog());
+
+  database->execute("ALUMENU", R"(ALTER TABLE "AWAY" RENAME TO "ALUMENU")");
+  database->execute("ALARM",
+                    R"(CREATE TRIGGER "FULL" BEFORE INSERT ON "ALARM" BEGIN SELECT RAISE(ABORT, 'full'); END)");
+  boxes.answers = {QMessageBox::Ok};
+  logOn();
+  EXPECT_TRUE(QTest::qWaitFor([this] { return form->isVisible() && boxes.texts.size() == 2; }));
+  item("Logout1").trigger();
+  EXPECT_TRUE(loginDialog());
+}
+
 TEST_F(ShellLifeTest, EndOfTheSessionAsksNothing) {
   open();
   form->open("TE_UserFrm");

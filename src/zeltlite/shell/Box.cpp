@@ -6,11 +6,10 @@
 
 namespace {
 
-QList<QPointer<QMessageBox>> boxes;  // the first one is open
+QList<QPointer<QMessageBox>> boxes;  // one of them is open
 
-void openNext() {
-  boxes.removeAll(nullptr);
-  if (!boxes.isEmpty() && !boxes.first()->isVisible()) boxes.first()->open();
+bool mayOpen(const QPointer<QMessageBox>& box) {
+  return !box->parentWidget() || box->parentWidget()->isEnabled();
 }
 
 bool isTold(const QString& text) {
@@ -19,6 +18,12 @@ bool isTold(const QString& text) {
 
 }  // namespace
 
+void openNextBox() {
+  boxes.removeAll(nullptr);
+  if (std::ranges::any_of(boxes, &QMessageBox::isVisible, &QPointer<QMessageBox>::get)) return;
+  if (const auto next = std::ranges::find_if(boxes, mayOpen); next != boxes.end()) (*next)->open();
+}
+
 void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMessageBox::StandardButtons buttons,
              std::function<void(QMessageBox::StandardButton)> answered) {
   static const QHash<QMessageBox::Icon, QString> captions{{QMessageBox::Information, "Information"},
@@ -26,6 +31,7 @@ void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMess
                                                           {QMessageBox::Critical, "Error"},
                                                           {QMessageBox::Question, "Confirm"}};
   if (!answered && isTold(text)) return;
+  if (!parent) parent = QApplication::activeModalWidget();  // such as the login, which stays on top
   auto* box = new QMessageBox(icon, captions.value(icon), text, buttons, parent);
   box->setTextFormat(Qt::PlainText);
   box->setAttribute(Qt::WA_DeleteOnClose);
@@ -35,9 +41,9 @@ void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMess
     if (answered) answered(QMessageBox::StandardButton(button));
   };
   QObject::connect(box, &QDialog::finished, box, finished, Qt::SingleShotConnection);
-  QObject::connect(box, &QObject::destroyed, qApp, openNext, Qt::QueuedConnection);
+  QObject::connect(box, &QObject::destroyed, qApp, openNextBox, Qt::QueuedConnection);
   boxes += box;
-  openNext();
+  openNextBox();
 }
 
 void closeBoxes() {

@@ -4,6 +4,7 @@
 #include "database/TMyDatabase.h"
 #include "machine/OperatorPassword.h"
 #include "windows/TPasswordDlg.h"
+#include "zeltlite/shell/Box.h"
 #include "zeltlite/shell/Rights.h"
 #include "zeltlite/shell/TMasterPasswordDlg.h"
 
@@ -20,15 +21,20 @@ void OperatorLogin::stop() {
   dialog_.clear();
 }
 
-void OperatorLogin::show(QDialog* dialog, std::function<void()> accepted) {
+// A database that is busy or full must not leave the screen without a way in.
+void OperatorLogin::show(QDialog* dialog, std::function<void()> accepted, std::function<void()> again) {
   dialog_ = dialog;
-  connect(dialog, &QDialog::finished, this, [this, dialog, accepted](int result) {
+  connect(dialog, &QDialog::finished, this, [this, dialog, accepted, again](int result) {
     dialog->deleteLater();
     dialog_.clear();
-    if (result == QDialog::Accepted)
+    if (result != QDialog::Accepted) return emit cancelled();
+    try {
       accepted();
-    else
-      emit cancelled();
+    } catch (const DatabaseError& error) {
+      if (error.kind() == DatabaseError::Kind::Damaged) throw;
+      again();
+      showBox(dialog_, QMessageBox::Critical, error.message());
+    }
   });
   dialog->show();
   dialog->activateWindow();
@@ -36,7 +42,7 @@ void OperatorLogin::show(QDialog* dialog, std::function<void()> accepted) {
 
 void OperatorLogin::askForMaster() {
   auto* dialog = new TMasterPasswordDlg;
-  show(dialog, [this, dialog] {
+  const auto accepted = [this, dialog] {
     Transaction transaction(database_);
     database_.insert("ALUSER", {{"USERID", kMasterOperator},
                                 {"NAME", kMasterName},
@@ -45,17 +51,19 @@ void OperatorLogin::askForMaster() {
     Rights(database_).RebuildMenuRights();
     transaction.commit();
     ask(kMasterName);
-  });
+  };
+  show(dialog, accepted, [this] { askForMaster(); });
 }
 
 void OperatorLogin::ask(const QString& name) {
   auto* dialog = new TPasswordDlg;
   dialog->setName(name);
   if (!mayCancel_) dialog->hideCancel();
-  show(dialog, [this, dialog] {
+  const auto accepted = [this, dialog] {
     if (const auto user = FindOperator(database_, dialog->name(), dialog->password()))
       emit loggedOn(*user);
     else
       ask();
-  });
+  };
+  show(dialog, accepted, [this] { ask(); });
 }

@@ -14,6 +14,7 @@ class OperatorLogin : public QObject {
 
  public:
   explicit OperatorLogin(TMyDatabase& database) : database_(database) {}
+  ~OperatorLogin() override { delete dialog_; }
 
   void start(bool mayCancel);
   void stop();  // the program ends: asks no more
@@ -26,7 +27,7 @@ class OperatorLogin : public QObject {
  private:
   void askForMaster();
   void ask(const QString& name = {});
-  void show(QDialog* dialog, std::function<void()> accepted);
+  void show(QDialog* dialog, std::function<void()> accepted, std::function<void()> again);
 
   TMyDatabase& database_;
   QPointer<QDialog> dialog_;

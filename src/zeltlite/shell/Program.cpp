@@ -112,7 +112,7 @@ void Program::checkDatabase() {
   check_->RunCheck();
 }
 
-void Program::openSite() {
+void Program::openSite() try {
   database_.emplace(alias_);
   form_ = std::make_unique<TMainForm>(*database_, allWindows(),
                                       [](TDataModule1& site) { return makePanelCommunications(site); });
@@ -120,6 +120,9 @@ void Program::openSite() {
   connect(MorvaMainApp.get(), &InstanceLock::startedAgain, form_.get(), &TMainForm::ShowAndRestore);
   if (isDebugCode(application_.arguments().value(1))) form_->showDebugWindows();
   form_->start();
+} catch (const DatabaseError& error) {
+  if (error.kind() == DatabaseError::Kind::Damaged) throw;
+  fail("The database can't be opened: " + error.message());
 }
 
 void Program::LaunchAutoRestore() {
@@ -172,8 +175,8 @@ void Program::DatabaseCorrupt(const QString& reason) {
   if (form_) form_->communications().stop([] {});
   const QString text = reason + "\n\n\nThe comms have been disabled.";
   const auto ask = [this](const QString& question, std::function<void(bool)> answered) {
-    showBox(form_.get(), QMessageBox::Warning, question, QMessageBox::Yes | QMessageBox::No,
-            [this, answered](auto answer) {
+    showBox(form_ && form_->isEnabled() ? form_.get() : nullptr, QMessageBox::Warning, question,
+            QMessageBox::Yes | QMessageBox::No, [this, answered](auto answer) {
               answered(answer == QMessageBox::Yes);
               endSession();
             });

@@ -27,8 +27,7 @@ TFailDialog::TFailDialog(const QString& caption, const QString& label, QWidget* 
 void TFailDialog::add(const QString& line) {
   ListBox1->addItem(line);
   ListBox1->scrollToBottom();
-  show();
-  raise();
+  emit added();
 }
 
 void TFailDialog::remove(const QString& line) {

@@ -4,8 +4,8 @@
 
 class QListWidget;
 
-// A list of one-line notices above all other windows. It shows itself with every new line, without taking the keyboard,
-// and "Ok" empties and hides it.
+// A list of one-line notices above all other windows. The main window shows it with every new line, which leaves the
+// keyboard where it is, and "Ok" empties and hides it.
 class TFailDialog : public QDialog {
   Q_OBJECT
 
@@ -17,6 +17,9 @@ class TFailDialog : public QDialog {
   bool contains(const QString& line) const;
 
   void reject() override;  // also by "Ok" and Escape
+
+ signals:
+  void added();
 
  private:
   QListWidget* ListBox1;

@@ -79,10 +79,14 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   replies_.subscribe(this, RecordType::Reader,
                      [this](const QByteArray& reply) { readerUpdates_->RasLedUpdateReply(reply); });
 
+  for (TFailDialog* list : findChildren<TFailDialog*>())
+    connect(list, &TFailDialog::added, this, [this, list] { present(list); });
+
   new UsbPanelLink(*this, this);
 
   connect(&login_, &OperatorLogin::loggedOn, this, &TMainForm::loggedOn);
   connect(&login_, &OperatorLogin::cancelled, this, &TMainForm::closed);
+  setEnabled(false);  // until somebody has logged in
 }
 
 // The windows go first: they use everything else.
@@ -216,27 +220,37 @@ void TMainForm::chooseSystem() {
 }
 
 void TMainForm::loggedOn(const Row& user) {
-  const bool isFirst = state_ == State::Starting;
-  state_ = State::LoggedOn;
-  site_.session.OperatorName = user.text("NAME");
   site_.session.OperatorUserId = user.integer("USERID");
   site_.session.OperatorOptions = user.integer("OPTIONS");
-  statusPanels_[Operator]->setText(user.text("NAME"));
-  LogOperatorOn();
   ApplyMenuRights();
+  const bool isFirst = std::exchange(state_, State::LoggedOn) == State::Starting;
+  site_.session.OperatorName = user.text("NAME");
+  statusPanels_[Operator]->setText(user.text("NAME"));
+  attempt(&TMainForm::LogOperatorOn);
   setEnabled(true);
-  if (isFirst) {
-    showMaximized();
-    site_.database.execute("TXTWRD", R"(DELETE FROM "TXTWRD" WHERE "DEVICENO" >= ?)", {kFirstPassingTextWord});
-    StartComms();
-    if (const int waiting = site_.queue.count(site_.system())) showQueue(waiting, "ATTENTION :Pending Commands!  ");
-  } else {
-    show();
-    for (const QPointer<QWidget>& window : std::exchange(hiddenWindows_, {}))
-      if (window) window->show();
-  }
+  isFirst ? showMaximized() : show();
+  for (const QPointer<QWidget>& window : std::exchange(hiddenWindows_, {}))
+    if (window) window->show();
   activateWindow();
-  OpenStartupWindows();
+  if (isFirst)
+    for (const auto step : {&TMainForm::RemoveHighTextWords, &TMainForm::StartComms, &TMainForm::UpdateQueueGauge})
+      attempt(step);
+  attempt(&TMainForm::OpenStartupWindows);
+  openNextBox();
+}
+
+// A database that is busy or full keeps nobody from the other steps: the operator gets to the alarms, and can leave.
+void TMainForm::attempt(void (TMainForm::*step)()) try { (this->*step)(); } catch (const DatabaseError& error) {
+  if (error.kind() == DatabaseError::Kind::Damaged) throw;
+  showError(error.message());
+}
+
+void TMainForm::RemoveHighTextWords() {
+  site_.database.execute("TXTWRD", R"(DELETE FROM "TXTWRD" WHERE "DEVICENO" >= ?)", {kFirstPassingTextWord});
+}
+
+void TMainForm::UpdateQueueGauge() {
+  if (const int waiting = site_.queue.count(site_.system())) showQueue(waiting, "ATTENTION :Pending Commands!  ");
 }
 
 void TMainForm::LogOperatorOn() {
@@ -318,7 +332,7 @@ void TMainForm::LogOff() {
   setEnabled(false);
   communications_->whenIdle([this] {
     if (state_ != State::LoggedOff) return;
-    LogOperatorOff();
+    attempt(&TMainForm::LogOperatorOff);
     site_.session.OperatorName.clear();
     statusPanels_[Operator]->clear();
     hide();
@@ -419,17 +433,27 @@ void TMainForm::showHelp(int topic, const QString& details) {
   help_->showTopic(topic, details);
 }
 
+// News that comes while nobody is logged in waits for the next operator.
+void TMainForm::present(QWidget* window) {
+  if (!isEnabled()) {
+    if (!hiddenWindows_.contains(window)) hiddenWindows_ += window;
+    return;
+  }
+  window->show();
+  window->raise();
+}
+
 void TMainForm::ShowMessageWindow(const QString& text) {
   auto* window = new TMessageForm(this);
   window->SetText(text);
-  window->show();
+  present(window);
 }
 
 void TMainForm::LogToMessageWindow(const QString& text) {
   if (!LogMessageForm) LogMessageForm = new TMessageForm(this);
   if (LogMessageForm->lines() > kLogLines) LogMessageForm->SetText({});
   LogMessageForm->AddLine(QTime::currentTime().toString("hh:mm:ss") + " - " + text);
-  LogMessageForm->show();
+  present(LogMessageForm);
 }
 
 void TMainForm::AddFailedCommand(const QString& line) {

@@ -94,17 +94,21 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void createMenus();
   void listWindows();
   void run(const MenuItem& item);
+  void present(QWidget* window);
   void ViewAllClick();
   void ViewNoneClick();
   void startOther(const QString& program, const QStringList& arguments, const QString& onFailure);
 
   void chooseSystem();
+  void attempt(void (TMainForm::*step)());
   void loggedOn(const Row& user);
   void LogOperatorOn();
   void LogOperatorOff();
   void ApplyMenuRights();
   void StartComms();
   QString nextStep() const;
+  void RemoveHighTextWords();
+  void UpdateQueueGauge();
   void OpenStartupWindows();
   void showNewEvents();
   void showPendingAlarms();
@@ -130,7 +134,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   TFailDialog* failedCommands_;
   std::unique_ptr<ReaderUpdates> readerUpdates_;
   QPointer<TMessageForm> LogMessageForm;
-  QList<QPointer<QWidget>> hiddenWindows_;  // beside the main window, while nobody is logged in
+  QList<QPointer<QWidget>> hiddenWindows_;  // beside the main window; they wait for the next operator
   HelpWindow* help_ = nullptr;              // once asked for
   QPointer<TDebugForm> trace_;              // in debug mode only, like the next
   QPointer<TDebugFrm> debug_;

@@ -240,6 +240,12 @@ TEST_F(ShellLifeTest, AlarmLeavesAllWindowsUsable) {
 TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
   addSystem(1, true);
   open();
+  form->site().session.GlobalSystemLive = false;
+  boxes.answers = {QMessageBox::Ok};
+  item("DrovanteerState").trigger();
+  EXPECT_FALSE(item("DrovanteerState").isChecked()) << "no system is active";
+  EXPECT_TRUE(QTest::qWaitFor([this] { return boxes.texts.size() == 1; }));
+  form->site().session.GlobalSystemLive = true;
   item("ViewAll").trigger();
   QRegion covered;
   for (const char* view : {"TAlarmDlg", "TDrovaState", "TEventLogDlg", "TCmdQueFrm"}) {

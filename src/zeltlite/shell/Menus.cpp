@@ -49,13 +49,12 @@ void Menus::enable(const Rights& rights, const WindowRegistry& windows) {
     if (item.isSeparator()) continue;
     const MenuItem* permitting = item.right.isEmpty() ? menu.permitting(item.opens) : menu.find(item.right);
     actions_[item.name]->setEnabled(leadsSomewhere(item, windows) && (!permitting || rights.allowed(permitting->name)));
+    if (const WindowSpec* window = windows.find(item.opens))
+      actions_[item.name]->setCheckable(window->place != MonitorPlace::Anywhere);
   }
 }
 
 void Menus::CheckWindowMenuItem(const QString& window, bool open) {
-  for (const MenuItem& item : MainMenu::instance().popup()) {
-    if (item.opens != window) continue;
-    actions_[item.name]->setCheckable(true);
-    actions_[item.name]->setChecked(open);
-  }
+  for (const MenuItem& item : MainMenu::instance().popup())
+    if (item.opens == window) actions_[item.name]->setChecked(open);
 }

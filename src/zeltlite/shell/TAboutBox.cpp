@@ -54,9 +54,9 @@ TAboutBox::TAboutBox(Workspace&) {
   modules->setRootIsDecorated(false);
   modules->setSelectionMode(QAbstractItemView::NoSelection);
   const QString own = QFileInfo(QCoreApplication::applicationFilePath()).fileName();
-  modules->addTopLevelItem(line("LAYOUTUTIL DLL", own, layoututil::Ver()));
   for (const auto& [description, program] : kModules)
     modules->addTopLevelItem(line(description, program, FormatProgramVersion()));
+  modules->insertTopLevelItem(4, line("LAYOUTUTIL DLL", own, layoututil::Ver()));
   modules->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
   modules->setMinimumSize(560, 190);
 

@@ -165,7 +165,8 @@ void TMainForm::listWindows() {
   if (!open.isEmpty()) menu->addSeparator();
   int number = 0;
   for (QMdiSubWindow* window : open) {
-    QAction* action = menu->addAction(QString("&%1 %2").arg(++number).arg(window->windowTitle()));
+    const QString title = window->windowTitle().replace('&', "&&");
+    QAction* action = menu->addAction(QString("&%1 %2").arg(++number).arg(title));
     action->setCheckable(true);
     action->setChecked(window == windows_->activeSubWindow());
     connect(action, &QAction::triggered, window, [this, window] { windows_->BringFormForward(window); });
@@ -179,7 +180,7 @@ void TMainForm::run(const MenuItem& item) {
   if (monitoring)
     monitoring->close();
   else
-    open(item.opens);
+    menus_->CheckWindowMenuItem(item.opens, open(item.opens));  // it may refuse to open
 }
 
 void TMainForm::startOther(const QString& program, const QStringList& arguments, const QString& onFailure) {

@@ -703,10 +703,17 @@ TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
     press(Qt::Key_Return);
     EXPECT_FALSE(dialog.isVisible());
   });
-  for (auto* button : form->findChildren<QPushButton*>())
-    if (button->text() == "Assign") button->click();
+  const auto click = [&](const QString& text) {
+    for (auto* button : form->findChildren<QPushButton*>())
+      if (button->text() == text) button->click();
+  };
+  click("Assign");
   press(Qt::Key_F3);
   EXPECT_THAT(stored(), ElementsAre("2:5 7", "2:17 0", "2:90 3", "7:5 0", "7:20 0"));
+  goTo(1);
+  click("Remove");
+  press(Qt::Key_F3);
+  EXPECT_THAT(stored(), ElementsAre("2:5 7", "2:17 0", "2:90 3", "7:20 0"));
 
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);

@@ -30,7 +30,7 @@ DetailRows::DetailRows(const FieldSpec& spec, TMyDatabase& database, const PickW
   table_->setColumnCount(int(headings.size()));
   table_->setHorizontalHeaderLabels(headings);
   table_->horizontalHeader()->setSectionsClickable(false);
-  table_->horizontalHeader()->setStretchLastSection(true);
+  table_->horizontalHeader()->setSectionResizeMode(spec.detail.front().list ? 1 : 0, QHeaderView::Stretch);
   table_->verticalHeader()->hide();
   table_->setSelectionMode(QAbstractItemView::NoSelection);
   table_->setFocusPolicy(Qt::NoFocus);  // its controls take it
@@ -82,7 +82,10 @@ void DetailRows::createLine() {
     field.label.clear();  // it stands above
     const auto [widget, control] = createControl(field, Schema::instance().table(spec_.detailTable), database_, pick_);
     control->whenChanged([this, line] {
-      if (line + 1 == shown_ && !numberEdit(line)->text().isEmpty()) showLines(shown_ + 1);
+      if (line + 1 == shown_ && !numberEdit(line)->text().isEmpty()) {
+        showLines(shown_ + 1);
+        showNames(line + 1);
+      }
       tellChange();
     });
     control->setReadOnlyState(readOnly_);
@@ -107,10 +110,7 @@ void DetailRows::showLines(size_t count) {
   for (size_t line = 0; line < lines_.size(); ++line) table_->setRowHidden(int(line), line >= count);
   for (size_t line = shown_; line < count; ++line) {
     lines_[line].number = {};
-    for (size_t i = 0; i < spec_.detail.size(); ++i) {
-      lines_[line].controls[i]->setValue(spec_.detail[i].initial);
-      showName(line, i);
-    }
+    for (size_t i = 0; i < spec_.detail.size(); ++i) lines_[line].controls[i]->setValue(spec_.detail[i].initial);
   }
   shown_ = count;
 }
@@ -124,7 +124,6 @@ void DetailRows::setValue(const QVariant& value) {
     lines_[line].number = fields.front();
     for (size_t i = 0; i < spec_.detail.size(); ++i) lines_[line].controls[i]->setValue(fields[qsizetype(i)]);
   }
-  showNames();
   tellChange();
 }
 
@@ -179,6 +178,7 @@ void DetailRows::removeCurrent() {
     if (int(line) != current) rows += QVariant(fields);
   }
   setValue(rows);
+  showNames();
 }
 
 void DetailRows::showName(size_t line, size_t field) {
@@ -189,8 +189,8 @@ void DetailRows::showName(size_t line, size_t field) {
       ->setText(nameOf && !number.isNull() ? nameOf(*list, number.toInt()) : QString());
 }
 
-void DetailRows::showNames() {
-  for (size_t line = 0; line < shown_; ++line)
+void DetailRows::showNames(size_t from) {
+  for (size_t line = from; line < shown_; ++line)
     for (size_t i = 0; i < spec_.detail.size(); ++i) showName(line, i);
 }
 

@@ -21,7 +21,7 @@ class DetailRows : public QWidget, public BoundControl {
   std::function<QString(const SearchListInfo& list, int number)> nameOf;
 
   void add(int number);  // unless it is there
-  void showNames();
+  void showNames(size_t from = 0);
   void setModel(PanelModel model);
 
   void setValue(const QVariant& rows) override;

@@ -58,6 +58,8 @@ TEST_F(Serial, AnUnpluggedLineComesBack) {
   ASSERT_TRUE(engine_.isSettled(2));
   line_.unplug();
   ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.communications.FindDrova(2)->onLine; }));
+  const QString told = "log: Comm Port \"com1\" could not be initialised. Port may be used by mouse or other device.";
+  ASSERT_TRUE(engine_.comesTrue([&] { return engine_.shell.said.contains(told); }));
   sim::SerialLine other;
   other.add({.address = 2});
   engine_.devices[1] = other.path();

@@ -152,6 +152,13 @@ TEST_F(ShellLifeTest, DatabaseErrorsKeepNobodyOut) {
   boxes.answers = {QMessageBox::Ok};
   logOn();
   EXPECT_TRUE(QTest::qWaitFor([this] { return form->isVisible() && boxes.texts.size() == 2; }));
+
+  addSystem(2, true);
+  database->execute("CONFIG",
+                    R"(CREATE TRIGGER "FULL2" BEFORE INSERT ON "CONFIG" BEGIN SELECT RAISE(ABORT, 'full'); END)");
+  EXPECT_THROW(form->ChangeSystem(2), DatabaseError);
+  EXPECT_THAT(told, ElementsAre("start 2"));
+
   item("Logout1").trigger();
   EXPECT_TRUE(loginDialog());
 }

@@ -60,6 +60,16 @@ void Port::enter(State state) {
   deadline_.stop();
 }
 
+// Once, however often it is tried; every COM port has its line.
+void Port::tellUnopened() {
+  if (isUdp()) return engine_.tellOnce("Morva was unable to reach the network panels: " + transport_->error());
+  engine_.tellOnce(
+      "Morva was unable to open the required serial or USB port. Please check your hardware settings if you wish to "
+      "connect using the serial or USB port.");
+  engine_.tellOnce(
+      QString("Comm Port \"com%1\" could not be initialised. Port may be used by mouse or other device.").arg(com_));
+}
+
 void Port::deadlinePassed() {
   switch (state_) {
     case State::Closed:
@@ -68,9 +78,7 @@ void Port::deadlinePassed() {
         return opened();
       }
       log("can't be opened: " + transport_->error());
-      engine_.tellOnce(isUdp() ? "Morva was unable to reach the network panels: " + transport_->error()
-                               : "Morva was unable to open the required serial or USB port. Please check your hardware "
-                                 "settings if you wish to connect using the serial or USB port.");
+      tellUnopened();
       return enter(State::Closed, engine_.options.timings.beforeReopening);
     case State::Gap:
       return write();

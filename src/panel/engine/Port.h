@@ -84,6 +84,7 @@ class Port : public QObject, public TCommsInfo {
   void enter(State state);  // until something happens
   virtual void opened() { enter(State::Ready); }
   virtual void deadlinePassed();
+  void tellUnopened();
   virtual bool isReachable(const Panel& /*panel*/) const { return true; }
   virtual void answerCame(const Panel& /*panel*/) {}
   virtual void echoCame(const PanelFrame& /*frame*/) {}

@@ -305,11 +305,11 @@ void TMainForm::ChangeSystem(int system) {
     communications_->stop([this, system] {
       site_.session.GlobalSystemNo = system;
       site_.preferences.DefaultSystem = system;
-      site_.preferences.Save(site_.database);
+      attempt(&TMainForm::StartComms);  // whatever else fails, alarms are fetched again
       showPendingAlarms();
       ResetAlarmNotify();
-      StartComms();
       site_.refresh.Send();
+      site_.preferences.Save(site_.database);
     });
   });
 }

@@ -105,6 +105,18 @@ TEST_F(Damaged, DamagedIndexCostsNothing) {
   EXPECT_EQ(utility.Verify(), 0);
 }
 
+TEST(OnAServer, TablesAreLeftToIt) {
+  const DatabaseAlias alias{.engine = DatabaseAlias::Engine::Firebird, .database = "/srv/m.fdb", .host = "127.0.0.1"};
+  TTUtility utility(alias);
+  utility.SetTableName("ALARM");
+  EXPECT_EQ(utility.Verify(), 4);
+  EXPECT_THROW(utility.Rebuild(), ETUtilityError);
+  TIdxUtl indexes(alias);
+  indexes.SetTableName("ALARM");
+  EXPECT_TRUE(indexes.CheckIndexes());
+  indexes.RegenIndexes();
+}
+
 TEST_F(Damaged, MissingAndOutdatedTablesAreMadeFromTheSchema) {
   const int codes = count("ALARMCD");
   database->execute("ALARMCD", R"(DROP TABLE "ALARMCD")");

@@ -46,9 +46,9 @@ class Panel {
   bool isSilent = true;
   bool isLoggedIn = false;
   int refusedLogins = 0;
-  int unanswered = 0;           // frames in a row
-  QDeadlineTimer nextLogin{0};  // not before
-  QDeadlineTimer heartbeat{0};  // UDP: due when nothing was sent to the panel for so long
+  int unanswered = 0;               // frames in a row
+  QDeadlineTimer nextLogin{0};      // not before
+  QDeadlineTimer nextHeartbeat{0};  // UDP
   QDateTime dialTime;
 
   // The next header to it confirms its last event, or data.

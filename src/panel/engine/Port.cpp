@@ -189,7 +189,7 @@ std::optional<Exchange> Port::nextLogin() {
 
 // A panel that has started anew tells nothing until it is logged in again, and only its next answer shows that.
 bool Port::isDue(const Panel& panel) const {
-  return panel.isInContact() && (!isUdp() || panel.unanswered > 0 || panel.heartbeat.hasExpired());
+  return panel.isInContact() && (!isUdp() || panel.unanswered > 0 || panel.nextHeartbeat.hasExpired());
 }
 
 std::optional<Exchange> Port::nextPoll() {
@@ -200,6 +200,7 @@ std::optional<Exchange> Port::nextPoll() {
     lastPolled_ = place;
     ++pollsSinceSilence_;
     ++panel.polls;
+    panel.nextHeartbeat.setRemainingTime(engine_.settings.heartbeat);
     const bool fetchesEvents = !isUdp() && !engine_.settings.ignoreEvents;
     return Exchange{
         .kind = Exchange::Kind::Poll,
@@ -230,7 +231,6 @@ void Port::write() {
   if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
   transmit(exchange_->frame, exchange_->sequence);
   panel.lastSent = QDateTime::currentDateTime();
-  panel.heartbeat.setRemainingTime(engine_.settings.panelTimeOut);
   gap_.setRemainingTime(engine_.options.timings.v8Gap);
   setLamp(PortLamp::Sending);
   enter(State::Awaiting, answerTime());

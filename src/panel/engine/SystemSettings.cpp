@@ -3,15 +3,19 @@
 #include "database/TMyDatabase.h"
 
 SystemSettings loadSystemSettings(TMyDatabase& database, int system, const Timings& timings) {
+  constexpr int kPollsOfHeartbeat = 500;  // panels are set up to expect one in that time
   const Row row = database.find("ALRMSYS", {system}).value_or(Row());
   const auto seconds = [&](const char* field, int whenNothing) {
-    return timings.second * row.integer(field, whenNothing);
+    return timings.second * std::max(1, row.integer(field, whenNothing));
   };
+  const std::chrono::milliseconds pollRate(std::max(1, row.integer("POLLRATE", 750)));
+  const std::chrono::milliseconds panelTimeOut = seconds("DIRECTPOLLTIMEOUT", 20);
   return {
-      .pollRate = std::chrono::milliseconds(std::max(1, row.integer("POLLRATE", 750))),
+      .pollRate = pollRate,
       .commandTimeOut = seconds("COMMANDTIMEOUT", 5),
       .networkPause = seconds("TCPTIMEOUT", 5),
-      .panelTimeOut = seconds("DIRECTPOLLTIMEOUT", 20),
+      .panelTimeOut = panelTimeOut,
+      .heartbeat = std::min(panelTimeOut, pollRate * kPollsOfHeartbeat),
       .ignoreEvents = row.boolean("IGNOREEVENTS"),
       .zeroAddress = row.boolean("ZEROADDRESS"),
       .rings = row.integer("NUMRINGS"),

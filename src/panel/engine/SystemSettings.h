@@ -12,6 +12,7 @@ struct SystemSettings {
   std::chrono::milliseconds commandTimeOut{5'000};
   std::chrono::milliseconds networkPause{5'000};   // to find the step again, on the network
   std::chrono::milliseconds panelTimeOut{20'000};  // on serial and modem lines
+  std::chrono::milliseconds heartbeat{20'000};     // how often panels on the network hear from this computer
   bool ignoreEvents = false;
   bool zeroAddress = false;
 

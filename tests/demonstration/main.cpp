@@ -49,7 +49,8 @@ void createSite(TMyDatabase& database) {
                               {"DESCRIPTION", kPanelNames[panel - 1]},
                               {"PORT", panel},
                               {"MODE", int(DialStyle::Udp)},
-                              {"NODETYPE", modelOf(panel) == PanelModel::V8 ? 1 : 2}});
+                              {"NODETYPE", modelOf(panel) == PanelModel::V8 ? 1 : 2},
+                              {"KVZINSTALLED", true}});
     // Doors are uploaded by their controller.
     database.insert("DGP",
                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}, {"POLLDGP", true}, {"DGPTYP", 1}});
@@ -61,7 +62,7 @@ void createSite(TMyDatabase& database) {
   ToldShell nobody;
   TDataModule1 site(database, nobody);
   for (const RecordType type : {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input,
-                                RecordType::ArmingStation, RecordType::Door, RecordType::RelayMap})
+                                RecordType::ArmingStation, RecordType::Door, RecordType::RelayMap, RecordType::User})
     TCommand(site, type).UploadAll(0);
   transaction.commit();
 }
@@ -85,11 +86,16 @@ int main(int argc, char** argv) {
 
   std::vector<std::unique_ptr<sim::UdpLine>> lines;
   std::vector<std::unique_ptr<sim::Demonstration>> buildings;
-  for (int panel = 1; panel <= kPanels; ++panel) {
-    lines.push_back(std::make_unique<sim::UdpLine>(addressOf(panel)));
-    buildings.push_back(std::make_unique<sim::Demonstration>(
-        lines.back()->add({.address = panel, .model = modelOf(panel)}), panel - 1));
-    buildings.back()->live(20s);
+  try {
+    for (int panel = 1; panel <= kPanels; ++panel) {
+      lines.push_back(std::make_unique<sim::UdpLine>(addressOf(panel)));
+      buildings.push_back(std::make_unique<sim::Demonstration>(
+          lines.back()->add({.address = panel, .model = modelOf(panel)}), panel - 1));
+      buildings.back()->live(20s);
+    }
+  } catch (const std::runtime_error& error) {
+    QTextStream(stderr) << "Simulated panels already run on this machine: " << error.what() << Qt::endl;
+    return 1;
   }
 
   QTextStream(stdout) << "\nLog in as " << kOperator << " with the password " << kOperator << ".\n" << Qt::endl;

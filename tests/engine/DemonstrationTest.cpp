@@ -15,7 +15,7 @@ class Demonstration : public testing::TestWithParam<PanelModel> {};
 TEST_P(Demonstration, IsUploadedWithItsNames) {
   RunningEngine engine;
   engine.addUdpPort(1);
-  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", GetParam() == PanelModel::V8 ? 1 : 2}});
+  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", GetParam() == PanelModel::V8 ? 1 : 2}, {"KVZINSTALLED", true}});
   sim::UdpLine line(loopback(2));
   const sim::Demonstration office(line.add({.address = 3, .model = GetParam()}), 0);
   engine.communications.start(1);
@@ -32,6 +32,9 @@ TEST_P(Demonstration, IsUploadedWithItsNames) {
   };
   ASSERT_TRUE(upload({RecordType::Dgp, RecordType::TextWord}));  // the expanders tell where doors are
   ASSERT_TRUE(upload({RecordType::Area, RecordType::Input, RecordType::Door, RecordType::ArmingStation}));
+  ASSERT_TRUE(upload({RecordType::User}));
+  ASSERT_TRUE(engine.database->exists("USERS", {1, 2}));
+  EXPECT_EQ(engine.database->find("USERS", {1, 2})->text("LAST_NAME"), "Okafor");
   const bool isV8 = GetParam() == PanelModel::V8;
   EXPECT_EQ(engine.database->find("INPUTS", {1, 3, 4})->integer(isV8 ? "AREA" : "AREAV10"), 2);
   if (isV8) {

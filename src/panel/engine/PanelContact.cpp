@@ -67,6 +67,7 @@ void PanelContact::storeEvent(const Panel& panel, quint8 kind) {
 void PanelContact::lost(Panel& panel) {
   panel.isLoggedIn = false;
   if (std::exchange(panel.isSilent, true)) return;
+  engine_.portOf(panel).LogStatus(panel, "Drovanteer Not Responding");
   storeEvent(panel, kLost);
   emit engine_.panelChanged(panel.number);
 }
@@ -83,6 +84,7 @@ void PanelContact::loggedIn(Panel& panel) {
   transaction.commit();
   panel.isSilent = false;
   panel.isLoggedIn = true;
+  engine_.portOf(panel).LogStatus(panel, "Drovanteer Back On Line");
   emit engine_.panelChanged(panel.number);
 }
 

@@ -425,6 +425,10 @@ void Port::log(const QString& text) const {
   engine_.site.shell.DebugLog(number, 1, QString("Port %1: ").arg(number) + text);
 }
 
+void Port::LogStatus(const Panel& panel, const QString& text) const {
+  engine_.site.shell.DebugLog(number, 3, QString("DrovaNo %1 ").arg(panel.number) + text);
+}
+
 void Port::setLamp(PortLamp lamp) const {
   engine_.site.shell.setPortLamp(number, lamp);
 }

@@ -63,6 +63,8 @@ class Port : public QObject, public TCommsInfo {
   int GetComputerAddress(const QString& route) const override;
   QString GetRouteAddress(int address) const override;
 
+  void LogStatus(const Panel& panel, const QString& text) const;
+
   State state() const { return state_; }
   virtual bool isOpen() const { return transport_->isOpen(); }  // the way to the panels
   bool isWaiting() const { return state_ == State::Gap || state_ == State::Awaiting; }

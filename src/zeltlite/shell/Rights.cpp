@@ -49,6 +49,7 @@ Rows Rights::allRights(int operatorId) {
 
 bool Rights::load(int operatorId) {
   if (fits(database_.rows("ALUMENU", {operatorId}))) return true;
+  trace_("Need to rebuild menu.");
   RebuildMenuRights();
   return fits(database_.rows("ALUMENU", {operatorId}));
 }
@@ -60,7 +61,9 @@ bool Rights::fits(const Rows& rows) {
   for (const MenuItem& item : MainMenu::instance().items()) {
     if (!item.cmd) continue;
     const Row* row = byNumber.value(item.cmd);
-    if (row && row->text("NAME").contains(item.caption)) allowed_.insert(item.name, row->boolean("ENABLED", true));
+    if (!row || !row->text("NAME").contains(item.caption)) continue;
+    trace_("Got menu item " + row->text("NAME"));
+    allowed_.insert(item.name, row->boolean("ENABLED", true));
   }
   return allowed_.size() == qsizetype(allRights(0).size());
 }

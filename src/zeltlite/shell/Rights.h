@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QString>
+#include <functional>
 
 #include "database/Row.h"
 
@@ -12,7 +13,10 @@ struct MenuItem;
 // by the name of a menu item: rights.allowed("AlarmScreen1").
 class Rights {
  public:
-  explicit Rights(TMyDatabase& database) : database_(database) {}
+  using Trace = std::function<void(const QString& line)>;
+  explicit Rights(
+      TMyDatabase& database, Trace trace = [](const QString&) {})
+      : database_(database), trace_(std::move(trace)) {}
 
   // When the stored rows no longer fit the menu, those of every operator are rebuilt first. False: some item still has
   // no row, and stays forbidden.
@@ -32,5 +36,6 @@ class Rights {
   bool fits(const Rows& rows);
 
   TMyDatabase& database_;
+  Trace trace_;
   QHash<QString, bool> allowed_;
 };

@@ -46,7 +46,7 @@ constexpr int kLeastThreshold = 500'000;
 TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCommunications& makeCommunications)
     : site_(database, *this),
       registry_(std::move(windows)),
-      rights_(database),
+      rights_(database, [this](const QString& line) { AddLine(line); }),
       communications_(makeCommunications(site_)),
       login_(database) {
   setWindowTitle("Morva");

@@ -231,13 +231,13 @@ void Port::write() {
   if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
   transmit(exchange_->frame, exchange_->sequence);
   panel.lastSent = QDateTime::currentDateTime();
-  gap_.setRemainingTime(engine_.options.timings.v8Gap);
   setLamp(PortLamp::Sending);
   enter(State::Awaiting, answerTime());
 }
 
 void Port::transmit(const HostFrame& frame, quint8 sequence) {
   transport_->write(frame.toWire(format_, sequence));
+  gap_.setRemainingTime(engine_.options.timings.v8Gap);
   log(loggable(frame));
 }
 

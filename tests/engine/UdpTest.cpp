@@ -109,7 +109,10 @@ class UdpCommand : public Udp, public testing::WithParamInterface<AnswerCase> {}
 
 TEST_P(UdpCommand, EndsAsThePanelAnswers) {
   ASSERT_TRUE(engine_.isSettled(3));
-  if (GetParam().trouble) panel_.misbehave(*GetParam().trouble);
+  if (auto trouble = GetParam().trouble) {
+    trouble->command = 0x02;  // not with a heartbeat that comes first
+    panel_.misbehave(*trouble);
+  }
   ASSERT_TRUE(engine_.site.queue.AddCommand(
       {.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = 2, .last = 2}));
   ASSERT_TRUE(engine_.comesTrue([&] { return engine_.site.queue.count(1) == 0; }));

@@ -175,7 +175,7 @@ void ChildWindows::place(QWidget* frame, MonitorPlace place) {
   const QSize size = frame->sizeHint().boundedTo(area.size());
   const int step = kCascadeStep * (int(subWindowList().size() - 1) % kCascadeLength);
   const int below = GetMonitorWindowBounds(MonitorPlace::TopLeft).bottom() + kMargin + step;
-  const bool isTall = size.height() > area.height() - below + step && size.width() < area.width() / 2;
+  const bool isTall = size.height() > area.height() - below + step;
   const int left = isTall ? area.width() / 2 + kMargin : kMargin;
   frame->setGeometry(QRect(
       {std::min(left + step, area.width() - size.width()), std::clamp(below, 0, area.height() - size.height())}, size));

@@ -2,7 +2,7 @@
 
 #include <QObject>
 
-#include "core/RecordTypes.h"
+#include "core/records/RecordTypes.h"
 #include "database/Row.h"
 
 class TMyDatabase;

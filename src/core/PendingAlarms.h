@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "core/RecordTypes.h"
+#include "core/records/RecordTypes.h"
 #include "database/Row.h"
 
 struct TDataModule1;

@@ -5,7 +5,7 @@
 #include <functional>
 #include <optional>
 
-#include "core/RecordTypes.h"
+#include "core/records/RecordTypes.h"
 
 enum class PortLamp { Off, Open, Sending, Receiving, Fault };
 

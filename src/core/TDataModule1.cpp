@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/IpMapping.h"
-#include "core/Panels.h"
+#include "core/commands/IpMapping.h"
+#include "core/records/Panels.h"
 
 TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
     : database(database),

@@ -1,14 +1,14 @@
 #pragma once
 
-#include "core/CommandQueue.h"
 #include "core/EventLog.h"
-#include "core/PanelModels.h"
 #include "core/PendingAlarms.h"
 #include "core/Session.h"
 #include "core/ShellServices.h"
 #include "core/TMorvaPreferences.h"
 #include "core/TStdRefreshMsgSender.h"
 #include "core/TStdSubject.h"
+#include "core/commands/CommandQueue.h"
+#include "core/records/PanelModels.h"
 #include "database/TMyDatabase.h"
 
 // The site as the program knows it: its database and the services that keep it. Made once, handed to all who work on

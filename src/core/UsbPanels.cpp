@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/Panels.h"
+#include "core/records/Panels.h"
 #include "database/TMyDatabase.h"
 
 constexpr int kUsb = 5;  // MODE of a panel, COMMSMODE of a port

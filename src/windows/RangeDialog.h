@@ -3,7 +3,7 @@
 #include <QDialog>
 #include <optional>
 
-#include "core/ValueKinds.h"
+#include "core/records/ValueKinds.h"
 
 class QCheckBox;
 class TVEdit;

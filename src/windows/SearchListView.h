@@ -3,7 +3,7 @@
 #include <QListView>
 #include <optional>
 
-#include "core/SearchLists.h"
+#include "core/records/SearchLists.h"
 
 // Shows a search list of any length: it reads the rows around those in sight, a page at a time, in both directions.
 class SearchListView : public QListView {

@@ -4,7 +4,7 @@
 #include <QObject>
 #include <functional>
 
-#include "core/RecordTypes.h"
+#include "core/records/RecordTypes.h"
 
 // Hands the panels' status replies to the open windows. The first byte of a reply is its record type; every window that
 // subscribed to it gets the reply, whole, until it closes. Read it with a ByteReader: its length is the panel's word.

@@ -1,4 +1,4 @@
-#include "core/CommandQueue.h"
+#include "core/commands/CommandQueue.h"
 
 #include <gtest/gtest.h>
 

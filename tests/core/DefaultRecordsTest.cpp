@@ -1,4 +1,4 @@
-#include "core/DefaultRecords.h"
+#include "core/records/DefaultRecords.h"
 
 #include <gtest/gtest.h>
 

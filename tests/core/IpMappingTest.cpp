@@ -1,4 +1,4 @@
-#include "core/IpMapping.h"
+#include "core/commands/IpMapping.h"
 
 #include <gtest/gtest.h>
 

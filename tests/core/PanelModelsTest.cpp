@@ -1,4 +1,4 @@
-#include "core/PanelModels.h"
+#include "core/records/PanelModels.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "core/Requests.h"
+#include "core/commands/Requests.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "core/SearchLists.h"
+#include "core/records/SearchLists.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "core/SystemWork.h"
+#include "core/records/SystemWork.h"
 
 #include <gtest/gtest.h>
 

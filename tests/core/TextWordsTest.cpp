@@ -1,10 +1,10 @@
-#include "core/TextWords.h"
+#include "core/records/TextWords.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/FreeNumbers.h"
 #include "core/TDataModule1.h"
+#include "core/records/FreeNumbers.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

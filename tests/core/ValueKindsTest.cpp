@@ -1,4 +1,4 @@
-#include "core/ValueKinds.h"
+#include "core/records/ValueKinds.h"
 
 #include <gtest/gtest.h>
 

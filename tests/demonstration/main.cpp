@@ -3,8 +3,8 @@
 #include <QProcess>
 #include <QTextStream>
 
-#include "core/Requests.h"
 #include "core/TDataModule1.h"
+#include "core/commands/Requests.h"
 #include "database/CreateDatabase.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/OperatorPassword.h"

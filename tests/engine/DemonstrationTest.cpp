@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "RunningEngine.h"
-#include "core/Requests.h"
+#include "core/commands/Requests.h"
 #include "panel/Demonstration.h"
 
 namespace {

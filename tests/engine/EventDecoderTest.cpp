@@ -1,11 +1,11 @@
-#include "panel/engine/EventDecoder.h"
+#include "panel/engine/events/EventDecoder.h"
 
 #include <gtest/gtest.h>
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 #include "core/TDataModule1.h"
-#include "panel/engine/EventRules.h"
+#include "panel/engine/events/EventRules.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

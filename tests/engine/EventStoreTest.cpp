@@ -1,4 +1,4 @@
-#include "panel/engine/EventStore.h"
+#include "panel/engine/events/EventStore.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
 #include "RunningEngine.h"
 #include "base/ByteWriter.h"
-#include "core/Requests.h"
+#include "core/commands/Requests.h"
 #include "machine/layoututil.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <map>
 #include <optional>
 
-#include "core/PanelModel.h"
+#include "core/records/PanelModel.h"
 #include "panel/Wire.h"
 
 namespace sim {

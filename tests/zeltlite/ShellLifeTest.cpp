@@ -8,8 +8,8 @@
 
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/AlarmNotice.h"
-#include "zeltlite/shell/TFailDialog.h"
 #include "zeltlite/shell/UsbPanelLink.h"
+#include "zeltlite/shell/dialogs/TFailDialog.h"
 
 namespace {
 

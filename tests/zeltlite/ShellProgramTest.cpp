@@ -4,7 +4,7 @@
 #include "machine/Settings.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/EngineSettings.h"
-#include "zeltlite/shell/TCheckIndicies_Form.h"
+#include "zeltlite/shell/dialogs/TCheckIndicies_Form.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
-#include "core/Requests.h"
+#include "core/commands/Requests.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/PanelTransfers.h"
 

@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "core/TextWords.h"
+#include "core/records/TextWords.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "base/ByteReader.h"
 #include "base/ByteWriter.h"
-#include "core/PanelModel.h"
+#include "core/records/PanelModel.h"
 #include "database/Row.h"
 
 // A part of a group of bits. {"POLLDGP", 7} is a Boolean field, {"DGPTYP", 0, 7} a number of 7 bits. Several parts may

@@ -1,9 +1,9 @@
 #include "panel/engine/CommandRunner.h"
 
 #include "base/ByteWriter.h"
-#include "core/UploadMarks.h"
-#include "panel/engine/DeviceTexts.h"
+#include "core/commands/UploadMarks.h"
 #include "panel/engine/Engine.h"
+#include "panel/engine/events/DeviceTexts.h"
 
 namespace {
 

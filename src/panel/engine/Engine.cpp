@@ -1,6 +1,6 @@
 #include "panel/engine/Engine.h"
 
-#include "core/Panels.h"
+#include "core/records/Panels.h"
 
 namespace {
 

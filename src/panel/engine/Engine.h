@@ -8,13 +8,13 @@
 
 #include "core/TDataModule1.h"
 #include "panel/engine/CommandRunner.h"
-#include "panel/engine/EventStore.h"
-#include "panel/engine/ModemConnection.h"
 #include "panel/engine/PanelContact.h"
 #include "panel/engine/PanelEngine.h"
 #include "panel/engine/Port.h"
 #include "panel/engine/SystemSettings.h"
-#include "panel/engine/UdpTransport.h"
+#include "panel/engine/events/EventStore.h"
+#include "panel/engine/links/ModemConnection.h"
+#include "panel/engine/links/UdpTransport.h"
 
 // The communications of one live system, from start to stop: its ports, their panels, and the clock that lets each port
 // take its next step.

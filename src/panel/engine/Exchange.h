@@ -3,7 +3,7 @@
 #include <memory>
 #include <optional>
 
-#include "core/CommandQueue.h"
+#include "core/commands/CommandQueue.h"
 #include "panel/codecs/Codec.h"
 #include "panel/codecs/PanelFrame.h"
 

@@ -4,9 +4,9 @@
 #include <QDeadlineTimer>
 #include <optional>
 
-#include "core/CommandQueue.h"
 #include "core/CommsModes.h"
 #include "core/PanelCommunications.h"
+#include "core/commands/CommandQueue.h"
 #include "database/Row.h"
 #include "panel/codecs/PanelFrame.h"
 

@@ -1,9 +1,9 @@
 #include "panel/engine/Port.h"
 
 #include "panel/engine/Engine.h"
-#include "panel/engine/FrameLog.h"
-#include "panel/engine/ModemTransport.h"
-#include "panel/engine/UdpTransport.h"
+#include "panel/engine/links/FrameLog.h"
+#include "panel/engine/links/ModemTransport.h"
+#include "panel/engine/links/UdpTransport.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "core/ShellServices.h"
 #include "panel/engine/Exchange.h"
 #include "panel/engine/Panel.h"
-#include "panel/engine/Transport.h"
+#include "panel/engine/links/Transport.h"
 
 class Engine;
 

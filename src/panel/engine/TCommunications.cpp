@@ -1,7 +1,7 @@
 #include "panel/engine/TCommunications.h"
 
 #include "machine/Settings.h"
-#include "panel/engine/FirmwareLine.h"
+#include "panel/engine/links/FirmwareLine.h"
 
 EngineOptions EngineOptions::fromSettings() {
   const QString kGroup = "Communications";

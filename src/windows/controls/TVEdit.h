@@ -3,7 +3,7 @@
 #include <QLineEdit>
 #include <optional>
 
-#include "core/ValueKinds.h"
+#include "core/records/ValueKinds.h"
 #include "windows/controls/BoundControl.h"
 
 // A single-line edit. With a value kind it takes a whole number, tells its range as a hint, and refuses what is no such

@@ -1,6 +1,6 @@
 #include "windows/editor/EditorSpec.h"
 
-#include "core/TextWords.h"
+#include "core/records/TextWords.h"
 
 namespace fields {
 

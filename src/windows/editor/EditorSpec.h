@@ -3,9 +3,9 @@
 #include <functional>
 #include <optional>
 
-#include "core/PanelModel.h"
-#include "core/SearchLists.h"
-#include "core/ValueKinds.h"
+#include "core/records/PanelModel.h"
+#include "core/records/SearchLists.h"
+#include "core/records/ValueKinds.h"
 #include "windows/controls/ListItem.h"
 #include "windows/controls/TAreasPanel.h"
 #include "windows/controls/TED_DateTime.h"

@@ -6,7 +6,7 @@
 #include <QPointer>
 #include <QToolButton>
 
-#include "core/Requests.h"
+#include "core/commands/Requests.h"
 #include "windows/Pictures.h"
 
 namespace {

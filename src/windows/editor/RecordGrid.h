@@ -4,7 +4,7 @@
 #include <functional>
 #include <vector>
 
-#include "core/ValueKinds.h"
+#include "core/records/ValueKinds.h"
 #include "database/Row.h"
 
 class TMyDatabase;

@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "core/TextWords.h"
+#include "core/records/TextWords.h"
 
 struct TDataModule1;
 

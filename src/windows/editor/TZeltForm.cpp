@@ -7,9 +7,9 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "core/FreeNumbers.h"
-#include "core/Panels.h"
-#include "core/Requests.h"
+#include "core/commands/Requests.h"
+#include "core/records/FreeNumbers.h"
+#include "core/records/Panels.h"
 #include "windows/PickList.h"
 #include "windows/Pictures.h"
 #include "windows/controls/TVEdit.h"

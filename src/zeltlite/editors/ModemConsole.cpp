@@ -7,8 +7,8 @@
 
 #include "core/CommsModes.h"
 #include "core/PanelCommunications.h"
-#include "core/Panels.h"
 #include "core/TDataModule1.h"
+#include "core/records/Panels.h"
 #include "windows/Workspace.h"
 
 ModemConsole::ModemConsole(Workspace& workspace)

@@ -7,8 +7,8 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
-#include "core/FreeNumbers.h"
 #include "core/TDataModule1.h"
+#include "core/records/FreeNumbers.h"
 #include "windows/Questions.h"
 #include "windows/controls/TVEdit.h"
 #include "zeltlite/editors/SystemNumber.h"

@@ -1,6 +1,6 @@
 #include "zeltlite/editors/TE_AreaFrm.h"
 
-#include "core/Requests.h"
+#include "core/commands/Requests.h"
 
 using namespace fields;
 

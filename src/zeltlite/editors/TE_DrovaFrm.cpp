@@ -8,9 +8,9 @@
 
 #include "base/CardFormats.h"
 #include "core/CommsModes.h"
-#include "core/DefaultTimeZone.h"
-#include "core/Panels.h"
 #include "core/UsbPanels.h"
+#include "core/records/DefaultTimeZone.h"
+#include "core/records/Panels.h"
 #include "machine/DefaultSecurityPassword.h"
 #include "windows/PickList.h"
 #include "windows/controls/TComboBox_M.h"

@@ -6,10 +6,10 @@
 #include <cmath>
 
 #include "core/CommsModes.h"
-#include "core/IpMapping.h"
 #include "core/PanelCommunications.h"
-#include "core/Panels.h"
 #include "core/UsbPanels.h"
+#include "core/commands/IpMapping.h"
+#include "core/records/Panels.h"
 #include "machine/TUsbClass.h"
 #include "windows/Pictures.h"
 #include "windows/controls/TVEdit.h"

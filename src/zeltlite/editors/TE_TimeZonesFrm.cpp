@@ -1,6 +1,6 @@
 #include "zeltlite/editors/TE_TimeZonesFrm.h"
 
-#include "core/DefaultTimeZone.h"
+#include "core/records/DefaultTimeZone.h"
 
 using namespace fields;
 

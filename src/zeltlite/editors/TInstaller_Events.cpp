@@ -3,8 +3,8 @@
 #include <QHBoxLayout>
 #include <QPointer>
 
-#include "core/Requests.h"
-#include "core/TextWords.h"
+#include "core/commands/Requests.h"
+#include "core/records/TextWords.h"
 #include "windows/Questions.h"
 #include "windows/editor/RecordGrid.h"
 

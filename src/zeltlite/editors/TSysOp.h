@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "core/SystemWork.h"
+#include "core/records/SystemWork.h"
 
 class QLabel;
 class QProgressBar;

@@ -6,7 +6,7 @@
 #include "windows/TPasswordDlg.h"
 #include "zeltlite/shell/Box.h"
 #include "zeltlite/shell/Rights.h"
-#include "zeltlite/shell/TMasterPasswordDlg.h"
+#include "zeltlite/shell/dialogs/TMasterPasswordDlg.h"
 
 void OperatorLogin::start(bool mayCancel) {
   mayCancel_ = mayCancel;

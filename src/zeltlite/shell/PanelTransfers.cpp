@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/Requests.h"
 #include "core/TDataModule1.h"
+#include "core/commands/Requests.h"
 
 namespace {
 

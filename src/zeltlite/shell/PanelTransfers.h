@@ -3,7 +3,7 @@
 #include <QString>
 #include <vector>
 
-#include "core/RecordTypes.h"
+#include "core/records/RecordTypes.h"
 
 struct TDataModule1;
 

@@ -17,7 +17,7 @@
 #include "zeltlite/shell/Box.h"
 #include "zeltlite/shell/EngineSettings.h"
 #include "zeltlite/shell/MorvaApplication.h"
-#include "zeltlite/shell/TCheckIndicies_Form.h"
+#include "zeltlite/shell/dialogs/TCheckIndicies_Form.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zeltlite/shell/TFailDialog.h"
+#include "zeltlite/shell/dialogs/TFailDialog.h"
 
 struct TDataModule1;
 

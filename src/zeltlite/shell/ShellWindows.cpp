@@ -3,13 +3,13 @@
 #include <QShortcut>
 
 #include "windows/Workspace.h"
-#include "zeltlite/shell/TAboutBox.h"
-#include "zeltlite/shell/TAlarmSelectDlg.h"
-#include "zeltlite/shell/TManualIncidentDialog.h"
-#include "zeltlite/shell/TPreferencesForm.h"
-#include "zeltlite/shell/TSecurityFrm.h"
-#include "zeltlite/shell/TSystemListFrm.h"
-#include "zeltlite/shell/TUsrDefFrm.h"
+#include "zeltlite/shell/dialogs/TAboutBox.h"
+#include "zeltlite/shell/dialogs/TAlarmSelectDlg.h"
+#include "zeltlite/shell/dialogs/TManualIncidentDialog.h"
+#include "zeltlite/shell/dialogs/TPreferencesForm.h"
+#include "zeltlite/shell/dialogs/TSecurityFrm.h"
+#include "zeltlite/shell/dialogs/TSystemListFrm.h"
+#include "zeltlite/shell/dialogs/TUsrDefFrm.h"
 
 template <typename Window>
 static QWidget* make(Workspace& workspace) {

@@ -26,10 +26,10 @@
 #include "zeltlite/shell/PanelTransfers.h"
 #include "zeltlite/shell/ReaderUpdates.h"
 #include "zeltlite/shell/StatusStrip.h"
-#include "zeltlite/shell/TDebugForm.h"
-#include "zeltlite/shell/TDebugFrm.h"
-#include "zeltlite/shell/TFailDialog.h"
 #include "zeltlite/shell/UsbPanelLink.h"
+#include "zeltlite/shell/dialogs/TDebugForm.h"
+#include "zeltlite/shell/dialogs/TDebugFrm.h"
+#include "zeltlite/shell/dialogs/TFailDialog.h"
 
 namespace {
 

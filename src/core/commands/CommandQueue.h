@@ -1,0 +1,118 @@
+#pragma once
+
+#include <QDateTime>
+#include <QHash>
+#include <QObject>
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "core/records/RecordTypes.h"
+#include "database/Row.h"
+
+class TMyDatabase;
+class ShellServices;
+struct Session;
+
+// A request for a panel.
+struct Command {
+  RequestType request = RequestType::Upload;
+  RecordType record = RecordType::Input;
+  int panel = 0;
+  int master = 0;  // the device that a sub-device belongs to, such as the expander of a controller macro
+  int first = 0;   // device numbers
+  int last = 0;
+  QString data;         // DATASTR: parameters of a control command
+  QString extra;        // ends the standard description
+  QString description;  // empty: the standard one, such as "Upload Input "
+
+  QString describe() const;
+};
+
+// A command as it stands in the queue.
+struct QueuedCommand : Command {
+  int system = 0;
+  int id = 0;
+  int sends = 0;  // TRANSCOUNT
+  QDateTime due;  // of a timed command; empty otherwise
+};
+
+// The only writer of CMDQUE. Lower ids are sent first; the kind of a command decides the range that its id comes from.
+// Counts and lowest ids are known without asking the database.
+class CommandQueue : public QObject {
+  Q_OBJECT
+
+ public:
+  CommandQueue(TMyDatabase& database, ShellServices& shell, const Session& session);
+
+  // Queues for the current system. All of them or none: one transaction, one notice. False when they weren't queued,
+  // which the operator has then been told: in the list of failed commands when the ids of a range don't suffice, else
+  // in a box. Inside a transaction of the caller's a database error is the caller's.
+  bool AddCommand(const Command& command) { return AddCommands({command}); }
+  bool AddCommands(const std::vector<Command>& commands);
+
+  // Exists at most once for each panel, devices, record and request type: queuing it again moves its due time. Returns
+  // the id that holds it now.
+  int AddTimedCommand(const Command& command, const QDateTime& due);
+
+  // For the engine, which serves one system. The next command of any of these panels: the lowest id, and when there is
+  // no ordinary one, the first timed one that is due. "ULComplete" is passed over while its uploads wait.
+  std::optional<QueuedCommand> next(int system, const std::vector<int>& panels, const QDateTime& now);
+  std::optional<QueuedCommand> find(int system, int id);
+  int countSend(const QueuedCommand& command);  // the new number of sends
+  void advance(const QueuedCommand& command, int first);
+  void remove(int system, int id);  // it is done; also takes a timed command's id out of USERCMDS
+  void giveUp(int system, int id);  // it failed or isn't wanted any more: what its upload didn't confirm stays stored
+  enum class Which { All, Ordinary, Timed };
+  void removeAll(int system, int panel = 0, Which which = Which::All);
+
+  // Whether an upload, or description upload, of this type still waits for the panel (0: any). Users are the system's.
+  bool isUploadWaiting(int system, RecordType type, int panel) const;
+
+  // Whether a change of this record, by name or otherwise, still has to reach the panel.
+  bool isChangeWaiting(int system, RecordType type, int panel, int device) const;
+
+  int count(int system) const;  // ordinary commands
+  int count(int system, int panel) const;
+  int timedCount(int system) const;
+
+  // The id that the next command of this kind gets; nothing when its range can't take so many more.
+  std::optional<int> NextCommandId(const Command& command, int howMany = 1);
+
+ signals:
+  void changed();         // once for a burst, also when another program changed the queue
+  void uploadComplete();  // a panel's records of one type have been read
+
+ private:
+  // What is known of one panel's commands, so that a poll tick with nothing to do asks no database.
+  struct Waiting {
+    int count = 0;
+    int lowest = 0;  // id; 0: none
+    int timed = 0;
+    QDateTime due;           // of the earliest timed one
+    bool isCurrent = true;   // lowest and due are; else they are looked up when next asked for
+    quint64 heldBackAt = 0;  // the change after which there were only commands that wait for others
+    std::map<RecordType, int> uploads;
+  };
+  using Panels = QHash<int, Waiting>;
+
+  Panels& panels(int system) const;
+  const Waiting& current(int system, int panel);
+  std::optional<QueuedCommand> nextOrdinary(int system, const std::vector<int>& panels);
+  std::optional<QueuedCommand> firstThatNeedNotWait(int system, int panel);
+  std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now);
+  bool insert(const std::vector<Command>& commands);
+  void added(const QueuedCommand& command);
+  void showProgress();
+  void rowsChanged();
+  void tellChange();
+  void forget();
+
+  TMyDatabase& database_;
+  ShellServices& shell_;
+  const Session& session_;
+  mutable QHash<int, Panels> systems_;
+  quint64 changes_ = 1;
+  bool telling_ = false;
+  bool hasCompleted_ = false;
+};

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <functional>
+
+#include "core/records/RecordTypes.h"
+
+struct TDataModule1;
+
+// The pass-through interface forwards serial traffic to panels by their IP addresses. This text tells it which panels
+// of the current system are where.
+QByteArray ipMapping(TDataModule1& site);
+
+// Sends it over the serial port of these panels. Nothing waits for it: done() follows when the port is closed and has
+// rested for so many milliseconds, two seconds at most, so that others may open it; with a text when it failed.
+void SendIpMapping(TDataModule1& site, int rest, std::function<void(const QString& error)> done);

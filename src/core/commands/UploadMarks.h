@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/records/RecordTypes.h"
+
+class TMyDatabase;
+
+// An upload of all records has to find out which stored ones the panel no longer has. So they are marked first, in
+// their field TAG; every record that a reply stores loses its mark; and the command "ULComplete", which waits until no
+// upload of the type is left, ends with what is still marked. Users have no panel number: theirs is one upload of all
+// panels.
+
+// Marks the records from this number on; with a master only its sub-records.
+void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int panel, int from, int master = 0);
+
+// An upload failed or was given up: nobody knows what the panel has, so nothing may be taken for gone.
+void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel);
+
+// The types whose uploads the completion of this one waits for: both halves of the door groups are read separately.
+QList<RecordType> uploadedWith(RecordType type);

@@ -1,0 +1,127 @@
+#include "core/records/SearchLists.h"
+
+#include <algorithm>
+
+#include "database/Dialect.h"
+#include "database/TMyDatabase.h"
+
+namespace {
+constexpr int kDescriptionWidth = 50;
+}
+
+// Parts of a WHERE clause with their values.
+struct TSearchList::Conditions {
+  QStringList parts;
+  QVariantList values;
+
+  void add(const QString& part, const QVariantList& with = {}) {
+    parts += part;
+    values += with;
+  }
+  void add(const Conditions& other) { add(other.parts.join(" AND "), other.values); }
+  void addEqual(const QString& field, const QVariant& value) {
+    if (value.isNull())
+      add(Dialect::quoted(field) + " IS NULL");
+    else
+      add(Dialect::quoted(field) + " = ?", {value});
+  }
+};
+
+TSearchList::TSearchList(TMyDatabase& database, const SearchListInfo& info) : database_(database), info_(&info) {
+  keys_ = *info.source ? QStringList{"DEVICENO", "DESCRIPTION"} : Schema::instance().table(info.table).key;
+  order_ = keys_;
+}
+
+void TSearchList::SetIndexFields(const QStringList& fields) {
+  order_ = fields;
+  for (const QString& key : keys_)
+    if (!order_.contains(key)) order_ += key;
+}
+
+TSearchList::Conditions TSearchList::filter() const {
+  Conditions conditions;
+  if (*info_->condition) conditions.add(info_->condition);
+  if (*info_->source) {
+    if (device_ > 0) conditions.addEqual("DEVICENO", device_);
+    return conditions;
+  }
+  const QVariantList numbers{system_, panel_, info_->severalAtOnce ? 0 : device_};
+  for (qsizetype i = 0; i < std::min(numbers.size(), keys_.size()) && numbers[i].toInt() > 0; ++i)
+    conditions.addEqual(keys_[i], numbers[i]);
+  return conditions;
+}
+
+// The rows that equal a place in their first fields and lie beyond it in the next one. Nothing sorts before all values.
+TSearchList::Conditions TSearchList::beyond(Direction direction, const QVariantList& from, qsizetype level) const {
+  Conditions conditions;
+  for (qsizetype i = 0; i < level; ++i) conditions.addEqual(order_[i], from[i]);
+  const QString field = Dialect::quoted(order_[level]);
+  const QVariant& value = from[level];
+  if (direction == Direction::Forward)
+    value.isNull() ? conditions.add(field + " IS NOT NULL") : conditions.add(field + " > ?", {value});
+  else
+    value.isNull() ? conditions.add("1 = 0") : conditions.add('(' + field + " < ? OR " + field + " IS NULL)", {value});
+  return conditions;
+}
+
+Rows TSearchList::select(Direction direction, const Conditions& conditions, int count) const {
+  const QString text = *info_->text ? info_->text : "''";
+  QStringList columns;
+  for (const QString& field : order_) columns += Dialect::quoted(field);
+  QString sql = "SELECT " + columns.join(", ") + ", " + text + R"( AS "NAME" FROM )" +
+                (*info_->source ? info_->source : Dialect::quoted(Schema::tableName(info_->table))) + R"( "L")";
+  if (!conditions.parts.isEmpty()) sql += " WHERE " + conditions.parts.join(" AND ");
+  const QString descending = direction == Direction::Back ? " DESC" : "";
+  sql += " ORDER BY " + columns.join(descending + ", ") + descending;
+  QVariantList values;
+  if (*info_->source) values = {system_, system_, panel_, panel_};
+  return database_.select(info_->table, database_.limited(sql, count), values + conditions.values);
+}
+
+SearchRows TSearchList::read(Direction direction, const QVariantList& from, int count, const QString& start) const {
+  Conditions wanted = filter();
+  if (!start.isEmpty()) {
+    QString pattern = start;
+    pattern.replace('!', "!!").replace('%', "!%").replace('_', "!_");
+    const QString text = *info_->text ? info_->text : "''";
+    wanted.add("UPPER(" + text + ") LIKE UPPER(CAST(? AS VARCHAR(120))) ESCAPE '!'", {pattern + '%'});
+  }
+  SearchRows found;
+  const auto append = [&](const Conditions& conditions) {
+    for (const Row& row : select(direction, conditions, count - int(found.size()))) found.push_back(searchRow(row));
+  };
+  if (from.isEmpty()) append(wanted);
+  // One range of the index after the other: first the rest of the same panel, then the panels after it.
+  for (qsizetype level = from.size(); level-- > 0 && int(found.size()) < count;) {
+    Conditions conditions = wanted;
+    conditions.add(beyond(direction, from, level));
+    append(conditions);
+  }
+  if (direction == Direction::Back) std::reverse(found.begin(), found.end());
+  return found;
+}
+
+std::optional<SearchRow> TSearchList::one(Direction direction, const QVariantList& from, const QString& start) const {
+  SearchRows found = read(direction, from, 1, start);
+  if (found.empty()) return std::nullopt;
+  return std::move(found.front());
+}
+
+SearchRow TSearchList::searchRow(const Row& row) const {
+  SearchRow found{.system = row.integer("SYSTEMNO", system_),
+                  .panel = row.integer("DROVANTEERNO", *info_->source ? panel_ : 0),
+                  .device = row.integer("DEVICENO"),
+                  .subDevice = row.integer("SUBDEVICENO"),
+                  .name = row.text("NAME")};
+  for (const QString& field : order_) found.position += row.value(field);
+
+  const bool hasPanel = *info_->source || keys_.contains("DROVANTEERNO");
+  QString key = QString::number(found.system);
+  if (hasPanel && info_->panelInText) key += '.' + QString::number(found.panel);
+  if (!hasPanel && keys_.contains("DEVICENO")) key += ". ";
+  if (keys_.contains("DEVICENO")) key += (info_->panelInText ? "." : ". ") + QString::number(found.device);
+  if (keys_.contains("SUBDEVICENO")) key += '.' + QString::number(found.subDevice);
+  key = key.leftJustified(keys_.contains("SUBDEVICENO") ? 10 : 8);
+  found.description = (*info_->text ? key + " - " + found.name : key).left(kDescriptionWidth);
+  return found;
+}

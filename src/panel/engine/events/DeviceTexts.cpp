@@ -1,0 +1,67 @@
+#include "panel/engine/events/DeviceTexts.h"
+
+#include "core/TDataModule1.h"
+
+namespace {
+
+constexpr int kDescriptionLength = 40;
+
+struct Kind {
+  DeviceText what;
+  const char* word;
+  const char* table = nullptr;
+};
+
+constexpr Kind kKinds[] = {
+    {DeviceText::Panel, "Drova ", "DROVA"},
+    {DeviceText::Input, "Input ", "INPUTS"},
+    {DeviceText::Ras, "Ras ", "RAS"},
+    {DeviceText::Zone, "Zone ", "AUTOMATIONZONE"},
+    {DeviceText::CommPath, "Comm Path ", "COMMPATH"},
+    {DeviceText::Area, "Area ", "AREA"},
+    {DeviceText::Dgp, "Dgp ", "DGP"},
+    {DeviceText::Floor, "Floor ", "FLOOR"},
+    {DeviceText::FloorNumber, "", "FLOOR"},
+    {DeviceText::Lift, "Lift ", "LIFTS"},
+    {DeviceText::Relay, "Relay ", "RELAYMAP"},
+    {DeviceText::Door, "Door "},
+    {DeviceText::Misc, "Misc "},
+    {DeviceText::Job, "Job "},
+    {DeviceText::Cam, "Cam "},
+};
+
+bool isAtArmingStation(int door) {
+  return door < 17 || (door >= 65 && door <= 80);
+}
+
+}  // namespace
+
+QString DeviceTexts::inBrackets(const QString& description) {
+  return description.isEmpty() ? QString() : " (" + description + ')';
+}
+
+QString DeviceTexts::description(const char* table, int panel, int number) const {
+  const bool isPanel = Schema::instance().table(table).key.size() == 2;
+  const Rows found = site_.database.select(
+      table,
+      QString(R"(SELECT "DESCRIPTION" FROM "%1" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?)").arg(table) +
+          (isPanel ? "" : R"( AND "DEVICENO" = ?)"),
+      isPanel ? QVariantList{site_.system(), panel} : QVariantList{site_.system(), panel, number});
+  return found.empty() ? QString() : found.front().text("DESCRIPTION").left(kDescriptionLength);
+}
+
+QString DeviceTexts::text(DeviceText what, int panel, int number) const {
+  const Kind& kind = *std::ranges::find(kKinds, what, &Kind::what);
+  const QString text = kind.word + QString::number(number);
+  if (what == DeviceText::Door)
+    return site_.database.exists("DOOR", {site_.system(), panel, number}) ? door(panel, number) : text;
+  return kind.table ? text + inBrackets(description(kind.table, panel, number)) : text;
+}
+
+QString DeviceTexts::doorDescription(int panel, int door) const {
+  return description(isAtArmingStation(door) ? "RAS" : "DOOR", panel, door);
+}
+
+QString DeviceTexts::door(int panel, int door) const {
+  return QString("Door %1").arg(door) + inBrackets(doorDescription(panel, door));
+}

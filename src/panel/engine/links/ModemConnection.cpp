@@ -1,0 +1,109 @@
+#include "panel/engine/links/ModemConnection.h"
+
+#include "panel/engine/Engine.h"
+
+namespace {
+
+constexpr int kAnswerAfter = 3;  // rings of a panel that calls back
+
+}  // namespace
+
+TModemConnection::TModemConnection(Engine& engine, ModemPort& port, int panel, const CallStyle& style)
+    : engine_(engine), port_(port), panel_(panel), style_(style) {
+  const auto when = [this](QTimer& timer, void (TModemConnection::*then)()) {
+    timer.setSingleShot(true);
+    connect(&timer, &QTimer::timeout, this, [this, then] { engine_.attempt([&] { (this->*then)(); }); });
+  };
+  when(endOfRing_, &TModemConnection::EndOfRing);
+  when(redial_, &TModemConnection::Redial);
+  when(giveUp_, &TModemConnection::AbsoluteTimeout);
+  connect(&port, &ModemPort::dialled, this, &TModemConnection::Dialled);
+  connect(&port, &ModemPort::connected, this, &TModemConnection::Connected);
+  connect(&port, &ModemPort::failed, this, &TModemConnection::failed);
+  connect(&port, &ModemPort::garbled, this, &TModemConnection::Reconnect);
+  LoadSettings();
+}
+
+// An answering machine takes the first call.
+void TModemConnection::LoadSettings() {
+  callsLeft_ = engine_.settings.calls + engine_.settings.defeatAnsweringMachine;
+  redials_ = 0;
+}
+
+void TModemConnection::Log(const QString& text) {
+  engine_.site.events.AddOperatorEvent(panel_, QString("Port No %1: %2").arg(port_.number).arg(text));
+}
+
+void TModemConnection::Dial() {
+  if (port_.canDial()) {
+    giveUp_.start(engine_.options.timings.*style_.giveUpAfter);
+    Log(QString("MODEM dial attempt %1").arg(++attempts_));
+  }
+  port_.dial(panel_);
+}
+
+// The call that the panel answers rings as long as it takes.
+void TModemConnection::Dialled() {
+  if (callsLeft_ != 1 || style_.callsBack) ScheduleRedial();
+}
+
+void TModemConnection::ScheduleRedial() {
+  const Timings& timings = engine_.options.timings;
+  redial_.stop();
+  endOfRing_.start(timings.ring * engine_.settings.rings + timings.beforeRinging);
+}
+
+void TModemConnection::EndOfRing() {
+  --callsLeft_;
+  engine_.site.shell.SetModemStatus(QString("End Of Ring: Hangup -- NumCalls = %1").arg(callsLeft_));
+  port_.hangUp();
+  if (callsLeft_ != 0 || !style_.callsBack) return redial_.start(engine_.options.timings.betweenCalls);
+  port_.answerAfter(kAnswerAfter);
+  engine_.site.shell.SetModemStatus("Waiting for ring...");
+}
+
+void TModemConnection::Redial() {
+  if (port_.state() == Port::State::HangingUp) return redial_.start(engine_.options.timings.modemPause);
+  if (redials_++ < engine_.settings.redialAttempts) Dial();
+}
+
+void TModemConnection::Connected() {
+  const bool isExpected = !style_.giveUpAfter || callsLeft_ == 1 || (style_.callsBack && callsLeft_ == 0);
+  stopTimers();
+  Log(isExpected ? "MODEM Connected OK" : "Unexpected MODEM Connection");
+}
+
+void TModemConnection::failed(ModemPort::Failure failure) {
+  if (failure == ModemPort::Failure::Busy) {
+    Log("MODEM BUSY");
+    Hangup();
+  } else if (failure == ModemPort::Failure::TimedOut) {
+    Log("MODEM DIAL TIMED OUT");
+    ScheduleRedial();
+  }
+}
+
+void TModemConnection::stopTimers() {
+  for (QTimer* timer : {&endOfRing_, &redial_, &giveUp_}) timer->stop();
+  attempts_ = 0;
+  if (style_.callsBack) port_.answerAfter(0);
+}
+
+void TModemConnection::AbsoluteTimeout() {
+  engine_.site.shell.SetModemStatus("ABSOLUTE TIMEOUT - Failed To Connect");
+  Log("MODEM failed to connect");
+  Hangup();
+}
+
+void TModemConnection::Hangup() {
+  stopTimers();
+  if (port_.isInCall()) Log("MODEM HANGUP");
+  port_.hangUp();
+}
+
+void TModemConnection::Reconnect() {
+  Log("Invalid MODEM Data (RX = TX). Hangup MODEM");
+  LoadSettings();
+  redials_ = -1;  // this one doesn't count
+  redial_.start(engine_.options.timings.betweenCalls);
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <deque>
+
+#include "panel/engine/Port.h"
+#include "panel/engine/links/ModemTransport.h"
+
+// A port whose panels are reached by telephone. Between calls it listens; during a call it works like any other port.
+class ModemPort : public Port {
+  Q_OBJECT
+
+ public:
+  ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPanel);
+
+  enum class Failure { Busy, Voice, NoCarrier, NoDialTone, TimedOut, Error };
+
+  void dial(int panel);
+  void hangUp();                                         // at the end of the exchange under way; ends with hungUp()
+  void answerAfter(int rings) { answerAfter_ = rings; }  // 0: calls aren't answered
+
+  bool canDial() const { return state() == State::Listening; }
+  bool isInCall() const { return isInCall_; }
+  bool isBusy() const { return isInCall_ || state() == State::Initialising || state() == State::Dialling; }
+  bool answersCalls() const { return answerAfter_ > 0; }
+
+  bool isOpen() const override { return isInCall_ && state() != State::Settling; }
+  void stop() override;
+
+ signals:
+  void dialled();
+  void connected();
+  void failed(ModemPort::Failure failure);
+  void hungUp();
+  void garbled();  // the modem sends back what it gets
+
+ protected:
+  void opened() override;
+  void deadlinePassed() override;
+  bool isReachable(const Panel& panel) const override;
+  void answerCame(const Panel& panel) override;
+  void echoCame(const PanelFrame& frame) override;
+
+ private:
+  // What is written one after the other, each with the pause that it needs.
+  struct Line {
+    QByteArray bytes;
+    Wait pause;
+  };
+
+  void initialise(Wait pause);
+  void said(const QString& line);
+  void rang();
+  void callFailed(Failure failure);
+  void beginHangUp();
+  void nextLine();
+  void endCall();
+  void UpdateNextPollTime(const Panel& panel);  // in its record
+  void tell(const QString& text, bool canDial);
+  void tell(const QString& text);
+
+  ModemTransport& modem_;
+  const QByteArray initialisation_;
+  std::deque<Line> script_;
+  bool isAsked_ = false;
+  int unanswered_ = 0;  // initialisations
+  int rings_ = 0;
+  int answerAfter_ = 0;
+  bool isInCall_ = false;
+  bool isHangUpWanted_ = false;
+  bool isStopWanted_ = false;
+  int dialledPanel_ = 0;
+  QString phone_;  // of the panels that the call reaches; empty: not known yet
+  int echoes_ = 0;
+};

@@ -1,0 +1,21 @@
+#include "panel/engine/links/SerialTransport.h"
+
+SerialTransport::SerialTransport(const FrameFormat& format, const QString& device, int baudRate) : Transport(format) {
+  port_.setPortName(device);
+  port_.setBaudRate(baudRate);
+  connect(&port_, &QSerialPort::readyRead, this, [this] { arrived(port_.readAll()); });
+  // A port that was unplugged reports errors without end until it is closed; closing it here, inside its own signal,
+  // would pull the ground from under it.
+  connect(
+      &port_, &QSerialPort::errorOccurred, this,
+      [this](QSerialPort::SerialPortError error) {
+        if (error == QSerialPort::ResourceError && port_.isOpen()) emit broken();
+      },
+      Qt::QueuedConnection);
+}
+
+bool SerialTransport::open() {
+  if (!port_.isOpen() && !port_.open(QIODevice::ReadWrite)) return false;
+  parser_.reset();
+  return true;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QSerialPort>
+
+#include "panel/engine/links/Transport.h"
+
+// A serial port: a cable, a modem's port, or the USB link of a panel.
+class SerialTransport : public Transport {
+  Q_OBJECT
+
+ public:
+  SerialTransport(const FrameFormat& format, const QString& device, int baudRate);
+
+  void setDevice(const QString& device) { port_.setPortName(device); }
+  bool open() override;
+  void close() override { port_.close(); }
+  bool isOpen() const override { return port_.isOpen(); }
+  QString error() const override { return port_.errorString(); }
+  void write(const QByteArray& bytes) override { port_.write(bytes); }
+
+ protected:
+  virtual void arrived(const QByteArray& bytes) { parse(bytes); }
+
+ private:
+  QSerialPort port_;
+};

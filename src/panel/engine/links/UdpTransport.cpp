@@ -1,0 +1,86 @@
+#include "panel/engine/links/UdpTransport.h"
+
+#include <QElapsedTimer>
+#include <QNetworkDatagram>
+#include <QTimer>
+
+namespace {
+
+constexpr int kDeliverAtOnce = 10;  // milliseconds; then the sockets and the rest of the program have their turn
+constexpr size_t kMostWaiting = 10'000;
+
+}  // namespace
+
+QString UdpSockets::join(UdpTransport& transport) {
+  Socket& shared = sockets_[transport.port];
+  if (!shared.socket) {
+    auto socket = std::make_unique<QUdpSocket>();
+    if (!socket->bind(own_, transport.port, QUdpSocket::DontShareAddress)) return socket->errorString();
+    connect(socket.get(), &QUdpSocket::readyRead, this, [this, port = transport.port] { read(port); });
+    shared.socket = std::move(socket);
+  }
+  ++shared.users;
+  transports_.insert({transport.port, transport.address}, &transport);
+  return {};
+}
+
+void UdpSockets::leave(UdpTransport& transport) {
+  transports_.remove({transport.port, transport.address}, &transport);
+  if (--sockets_.at(transport.port).users == 0) sockets_.erase(transport.port);
+}
+
+void UdpSockets::send(const UdpTransport& transport, const QByteArray& datagram) {
+  sockets_.at(transport.port).socket->writeDatagram(datagram, transport.address, transport.port);
+}
+
+// Storing an event takes longer than receiving it. So all that waits is taken before any of it is stored: the socket
+// holds little, and what doesn't fit is gone until the panel repeats it. Answers go first, since somebody counts the
+// seconds until they come.
+void UdpSockets::read(quint16 port) {
+  QUdpSocket& socket = *sockets_.at(port).socket;
+  while (socket.hasPendingDatagrams()) {
+    const QNetworkDatagram datagram = socket.receiveDatagram();
+    for (UdpTransport* transport : transports_.values({port, datagram.senderAddress()}))
+      if (const auto frame = transport->frameIn(datagram.data())) {
+        auto& waiting = isEvent(*frame) ? events_ : answers_;
+        if (waiting.size() < kMostWaiting) waiting.push_back({transport, *frame});  // what doesn't fit comes again
+      }
+  }
+  if (!std::exchange(isDelivering_, true)) QTimer::singleShot(0, this, &UdpSockets::deliver);
+}
+
+void UdpSockets::deliver() {
+  QElapsedTimer elapsed;
+  elapsed.start();
+  while (elapsed.elapsed() < kDeliverAtOnce) {
+    auto& waiting = answers_.empty() ? events_ : answers_;
+    if (waiting.empty()) {
+      isDelivering_ = false;
+      return;
+    }
+    const Arrived next = std::move(waiting.front());
+    waiting.pop_front();
+    if (next.transport) emit next.transport->received(next.frame);
+  }
+  QTimer::singleShot(0, this, &UdpSockets::deliver);
+}
+
+bool UdpTransport::open() {
+  if (address.isNull() || port == 0)
+    error_ = "no network address";
+  else if (!isOpen_)
+    error_ = sockets_.join(*this);
+  isOpen_ = error_.isEmpty();
+  return isOpen_;
+}
+
+void UdpTransport::close() {
+  if (std::exchange(isOpen_, false)) sockets_.leave(*this);
+}
+
+std::optional<PanelFrame> UdpTransport::frameIn(QByteArrayView datagram) {
+  parser_.reset();
+  for (const char byte : datagram)
+    if (auto frame = parser_.ReceiveByte(quint8(byte))) return frame;
+  return std::nullopt;
+}

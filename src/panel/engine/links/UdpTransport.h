@@ -1,0 +1,73 @@
+#pragma once
+
+#include <QHash>
+#include <QHostAddress>
+#include <QPointer>
+#include <QUdpSocket>
+#include <deque>
+#include <map>
+#include <memory>
+
+#include "panel/engine/links/Transport.h"
+
+class UdpTransport;
+
+// The engine's sockets: one for each local port, open as long as a panel is reached through it, and never shared with
+// another program. A datagram belongs to the ports whose panels have its sender's address.
+class UdpSockets : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit UdpSockets(const QHostAddress& own) : own_(own) {}
+
+  QString join(UdpTransport& transport);  // why the socket can't be opened; empty: it is open
+  void leave(UdpTransport& transport);
+  void send(const UdpTransport& transport, const QByteArray& datagram);
+  bool hasAnswers() const { return !answers_.empty(); }  // that their ports don't know of yet
+
+ private:
+  struct Socket {
+    std::unique_ptr<QUdpSocket> socket;
+    int users = 0;
+  };
+  struct Arrived {
+    QPointer<UdpTransport> transport;
+    PanelFrame frame;
+  };
+
+  void read(quint16 port);
+  void deliver();
+
+  const QHostAddress own_;
+  std::map<quint16, Socket> sockets_;
+  QMultiHash<std::pair<quint16, QHostAddress>, UdpTransport*> transports_;
+  std::deque<Arrived> answers_;
+  std::deque<Arrived> events_;
+  bool isDelivering_ = false;
+};
+
+// One panel, or several behind one address, on the network.
+class UdpTransport : public Transport {
+ public:
+  UdpTransport(const FrameFormat& format, UdpSockets& sockets, const QString& address, const QString& port)
+      : Transport(format), sockets_(sockets), address(address), port(port.toUShort()) {}
+  ~UdpTransport() override { close(); }
+
+  bool open() override;
+  void close() override;
+  bool isOpen() const override { return isOpen_; }
+  QString error() const override { return error_; }
+  void write(const QByteArray& bytes) override {
+    if (isOpen_) sockets_.send(*this, bytes);
+  }
+  std::optional<PanelFrame> frameIn(QByteArrayView datagram);  // each datagram is one
+
+ private:
+  UdpSockets& sockets_;
+  bool isOpen_ = false;
+  QString error_;
+
+ public:
+  const QHostAddress address;
+  const quint16 port;  // of both ends
+};

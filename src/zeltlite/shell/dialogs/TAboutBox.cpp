@@ -1,0 +1,71 @@
+#include "zeltlite/shell/dialogs/TAboutBox.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QFormLayout>
+#include <QHeaderView>
+#include <QLabel>
+#include <QTreeWidget>
+
+#include "machine/Programs.h"
+#include "machine/layoututil.h"
+
+namespace {
+
+struct Module {
+  const char* description;
+  const char* program;  // beside this one
+};
+
+constexpr Module kModules[] = {
+    {"Report DLL", "reportlib"},
+    {"QM5512P DLL", "cardprogcom"},
+    {"Video Capture DLL", "photograb"},
+    {"Card Layout DLL", "badgelib"},
+    {"CARDFMTLIB DLL", "cardfmtlib"},
+    {"Verify and Rebuild Utility", "tablerepair"},
+    {"System Maintenance Utility", "backupkeeper"},
+    {"Database Update Utility", "dbupgrader"},
+    {"History Report", "histview"},
+};
+
+QTreeWidgetItem* line(const QString& description, const QString& program, const QString& version) {
+  const QFileInfo file(QCoreApplication::applicationDirPath() + '/' + program);
+  if (!file.exists()) return new QTreeWidgetItem({description, "None."});
+  return new QTreeWidgetItem(
+      {description, version, QLocale::c().toString(file.lastModified(), "dd/MM/yyyy hh:mm:ss AP")});
+}
+
+}  // namespace
+
+TAboutBox::TAboutBox(Workspace&) {
+  setWindowTitle("About");
+  const QStringList version = ReadProgramVersion();
+  auto* product = new QLabel("Morva", this);
+  QFont font = product->font();
+  font.setPointSizeF(font.pointSizeF() * 1.8);
+  font.setBold(true);
+  product->setFont(font);
+
+  auto* modules = new QTreeWidget(this);
+  modules->setHeaderLabels({"Module Description", "Version No.", "Date/Time"});
+  modules->setRootIsDecorated(false);
+  modules->setSelectionMode(QAbstractItemView::NoSelection);
+  const QString own = QFileInfo(QCoreApplication::applicationFilePath()).fileName();
+  for (const auto& [description, program] : kModules)
+    modules->addTopLevelItem(line(description, program, FormatProgramVersion()));
+  modules->insertTopLevelItem(4, line("LAYOUTUTIL DLL", own, layoututil::Ver()));
+  modules->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+  modules->setMinimumSize(560, 190);
+
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok, this);
+  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+  auto* layout = new QFormLayout(this);
+  layout->addRow(product);
+  layout->addRow("Version:", new QLabel("QM7702-R" + version.first(3).join('.'), this));
+  layout->addRow("Build No:", new QLabel(version.last(), this));
+  layout->addRow(modules);
+  layout->addRow(buttons);
+}

@@ -1,0 +1,107 @@
+#include "zeltlite/shell/dialogs/TPreferencesForm.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+#include "core/TDataModule1.h"
+#include "windows/Workspace.h"
+
+namespace {
+
+const QStringList kThresholds{"500000", "750000", "1000000", "2500000", "5000000", "10000000"};
+
+QString textOf(const QWidget* control) {
+  if (const auto* box = qobject_cast<const QCheckBox*>(control)) return box->isChecked() ? "T" : "F";
+  if (const auto* list = qobject_cast<const QComboBox*>(control)) return list->currentText();
+  return static_cast<const QLineEdit*>(control)->text();
+}
+
+QWidget* thresholdGroup(QComboBox* CmdThreshold) {
+  auto* group = new QGroupBox("Non-Timed Command Threshold");
+  auto* layout = new QVBoxLayout(group);
+  auto* line = new QHBoxLayout;
+  line->addWidget(CmdThreshold);
+  line->addWidget(new QLabel("(Commands)"));
+  line->addStretch();
+  layout->addLayout(line);
+  layout->addWidget(new QLabel(
+      "Changing the non-timed command threshold will \nonly take effect the next time morva is started. "
+      "Please \nensure both the timed and non-timed command \nqueue's are empty before changing this value."));
+  return group;
+}
+
+}  // namespace
+
+TPreferencesForm::TPreferencesForm(Workspace& workspace) : workspace_(workspace) {
+  setWindowTitle("Morva Preferences");
+  auto* pages = new QTabWidget(this);
+  pages->addTab(createPage(Preference::OnAlarm), "On Alarm");
+  pages->addTab(createPage(Preference::AtStartUp), "At StartUp");
+  pages->addTab(createPage(Preference::Miscellaneous), "Miscellaneous");
+
+  // One kind of beep excludes the other.
+  auto* BeepCheck = static_cast<QCheckBox*>(controls_["BeepCheck"]);
+  auto* BeepContinuousCheck = static_cast<QCheckBox*>(controls_["BeepContinuousCheck"]);
+  const auto exclude = [](QCheckBox* one, QCheckBox* other) {
+    connect(one, &QCheckBox::toggled, other, [other](bool on) {
+      if (on) other->setChecked(false);
+    });
+  };
+  exclude(BeepCheck, BeepContinuousCheck);
+  exclude(BeepContinuousCheck, BeepCheck);
+
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
+  connect(buttons, &QDialogButtonBox::accepted, this, &TPreferencesForm::OKClick);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
+  connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { workspace_.showHelp(kHelp); });
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(pages);
+  layout->addWidget(buttons);
+}
+
+QWidget* TPreferencesForm::createPage(int page) {
+  auto* widget = new QWidget(this);
+  auto* layout = new QFormLayout(widget);
+  for (const Preference& preference : preferenceList()) {
+    if (preference.page != page) continue;
+    const QString value = preference.text(workspace_.site().preferences);
+    QWidget* control = nullptr;
+    if (std::holds_alternative<bool TMorvaPreferences::*>(preference.value)) {
+      auto* box = new QCheckBox(preference.caption);
+      box->setChecked(value == "T");
+      layout->addRow(control = box);
+    } else if (preference.key == QString("CmdThreshold")) {
+      auto* list = new QComboBox;
+      list->addItems(kThresholds);
+      if (list->findText(value) < 0 && value != "0") list->addItem(value);
+      list->setCurrentText(value);
+      control = list;
+      layout->addRow(thresholdGroup(list));
+    } else {
+      auto* edit = new QLineEdit(value);
+      edit->setMaximumWidth(80);
+      layout->addRow(preference.caption, control = edit);
+    }
+    control->setObjectName(preference.key);
+    controls_[preference.key] = control;
+  }
+  return widget;
+}
+
+void TPreferencesForm::OKClick() {
+  TMorvaPreferences preferences = workspace_.site().preferences;
+  for (const Preference& preference : preferenceList())
+    if (const auto control = controls_.find(preference.key); control != controls_.end())
+      preference.setText(preferences, textOf(control->second));
+  preferences.Save(workspace_.site().database);
+  workspace_.site().preferences.Load(workspace_.site().database);
+  close();
+}

@@ -1,0 +1,48 @@
+#include "zeltlite/shell/dialogs/TSystemListFrm.h"
+
+#include <QPushButton>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+#include "core/TDataModule1.h"
+#include "windows/Questions.h"
+#include "windows/Workspace.h"
+
+TSystemListFrm::TSystemListFrm(Workspace& workspace) : workspace_(workspace) {
+  setWindowTitle("System List");
+  list_ = new QTreeWidget(this);
+  list_->setHeaderLabels({"System", "Description", "Active"});
+  list_->setRootIsDecorated(false);
+  list_->setToolTip("Double Click To Change State");
+  list_->setMinimumSize(420, 220);
+  connect(list_, &QTreeWidget::itemActivated, this,
+          [this](QTreeWidgetItem* item) { changeState(item->text(0).toInt()); });
+  connect(&workspace.site().refresh, &TStdRefreshMsgSender::refresh, this, &TSystemListFrm::load);
+  auto* button = new QPushButton("&Close", this);
+  connect(button, &QPushButton::clicked, this, &QWidget::close);
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(list_);
+  layout->addWidget(button, 0, Qt::AlignRight);
+  load();
+}
+
+void TSystemListFrm::load() {
+  list_->clear();
+  for (const Row& system : workspace_.site().database.rows("ALRMSYS"))
+    list_->addTopLevelItem(new QTreeWidgetItem(
+        {system.text("SYSTEMNO"), system.text("DESCRIPTION"), system.boolean("LIVESYSTEM") ? "Yes" : "No"}));
+}
+
+void TSystemListFrm::changeState(int system) {
+  TMyDatabase& database = workspace_.site().database;
+  bool becomesLive = true;
+  for (const Row& row : database.rows("ALRMSYS")) {
+    if (!row.boolean("LIVESYSTEM")) continue;
+    if (row.integer("SYSTEMNO") != system)
+      return showInformation(this, QString("You must deactivate system %1 first.").arg(row.integer("SYSTEMNO")));
+    becomesLive = false;
+  }
+  if (!workspace_.CloseAllChildWindows(this)) return;
+  database.update("ALRMSYS", {system}, {{"LIVESYSTEM", becomesLive}});
+  workspace_.ChangeSystem(system);
+}

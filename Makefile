@@ -21,7 +21,7 @@ bench: build
 check-memory: packages
 	@cmake --preset sanitize >build.log 2>&1 || { cat build.log; exit 1; }
 	@cmake --build --preset sanitize
-	@ctest --preset sanitize
+	@LSAN_OPTIONS=suppressions=$(CURDIR)/scripts/leaks-of-libraries ctest --preset sanitize
 
 packages:
 	@scripts/install-packages

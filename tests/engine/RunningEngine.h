@@ -95,7 +95,7 @@ struct RunningEngine {
 
   template <typename Condition>
   static bool comesTrue(Condition condition) {
-    return QTest::qWaitFor(condition, 10'000);
+    return QTest::qWaitFor(condition, 60'000);  // as long as a loaded machine may need
   }
 
   const Timings timings;

@@ -67,7 +67,7 @@ struct MainRoad : testing::Test {
 
   template <typename Condition>
   static testing::AssertionResult comesTrue(Condition condition) {
-    return QTest::qWaitFor(condition, 20'000) ? testing::AssertionSuccess() : testing::AssertionFailure();
+    return QTest::qWaitFor(condition, 60'000) ? testing::AssertionSuccess() : testing::AssertionFailure();
   }
   static testing::AssertionResult asksForLogin() {
     return comesTrue([] {

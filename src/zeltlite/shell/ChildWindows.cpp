@@ -61,6 +61,7 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
 ChildWindows::~ChildWindows() {
   for (const Open& open : std::exchange(open_, {}))
     if (open.window) delete frameOf(open.window);
+  qDeleteAll(subWindowList());  // those that were closing
 }
 
 void ChildWindows::paintEvent(QPaintEvent* event) {

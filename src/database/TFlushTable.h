@@ -48,7 +48,6 @@ class TFlushTable {
   void edit();
   void insert(const Row& values = {});
   void set(const QString& field, const QVariant& value);
-  bool isEditing() const { return mode_ != Mode::Browse; }
   void post();
   void cancel();
   void remove();  // then stands on the row that followed, else on the last one

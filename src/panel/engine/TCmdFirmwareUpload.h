@@ -85,7 +85,6 @@ class TCmdFirmwareUpload : public QObject {
   QString ActiveVersion() const { return activeVersion_; }
   QString OtherVersion() const { return otherVersion_; }
   int blocks() const;  // of the image, for this target
-  int blocksSent() const { return block_; }
 
  signals:
   void changed();

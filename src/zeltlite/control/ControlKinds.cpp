@@ -57,6 +57,20 @@ const ControlArgument kBatteryTestPeriod{.caption = "Battery Test Period",
                                          .maximum = 255,
                                          .refusal = "Valid Time Range : 0 to 255"};
 
+ControlCommand andStatus(const QString& caption, const QString& description, RequestType request) {
+  return {.caption = caption, .description = description, .request = request, .thenStatus = true};
+}
+
+std::vector<ControlCommand> expanderCommands(const QString& noun) {
+  return {{"&Isolate", noun + " Isolate", RequestType::Isolate},
+          {"&Deisolate", noun + " Deisolate", RequestType::Deisolate},
+          {"&Battery Test", noun + " Battery Test", RequestType::BatteryTest, kBatteryTestPeriod}};
+}
+std::vector<ControlCommand> expanderMenuCommands(const QString& noun) {
+  return {andStatus("Isolate", noun + " Isolate", RequestType::Isolate),
+          andStatus("Deisolate", noun + " Deisolate", RequestType::Deisolate)};
+}
+
 const ControlArgument kDoorOpenTime{.caption = "Timed Open",
                                     .prompt = "Enter Time (secs) : ",
                                     .proposed = 5,
@@ -104,15 +118,8 @@ const ControlKind TCommand_DGP{
     .reply = kThreeBytes,
     .states = expanderStates,
     .filters = kExpanderFilters,
-    .commands = {{"&Isolate", "DGP Isolate", RequestType::Isolate},
-                 {"&Deisolate", "DGP Deisolate", RequestType::Deisolate},
-                 {"&Battery Test", "DGP Battery Test", RequestType::BatteryTest, kBatteryTestPeriod}},
-    .menuCommands =
-        {{.caption = "Isolate", .description = "DGP Isolate", .request = RequestType::Isolate, .thenStatus = true},
-         {.caption = "Deisolate",
-          .description = "DGP Deisolate",
-          .request = RequestType::Deisolate,
-          .thenStatus = true}},
+    .commands = expanderCommands("DGP"),
+    .menuCommands = expanderMenuCommands("DGP"),
     .status = {.description = "DGP Status"},
 };
 
@@ -137,9 +144,8 @@ const ControlKind TCommand_Area{
                 bit("Console Warning Active", &Status::Status1, 6), noBit("Area Accessed", &Status::Status1, 7),
                 bit("Area Secure", &Status::Status1, 7)},
     .commands = {{"&Arm", "Area Arm", RequestType::Arm}, {"&Disarm", "Area Disarm", RequestType::Disarm}},
-    .menuCommands =
-        {{.caption = "Arm", .description = "Area Arm", .request = RequestType::Arm, .thenStatus = true},
-         {.caption = "Disarm", .description = "Area Disarm", .request = RequestType::Disarm, .thenStatus = true}},
+    .menuCommands = {andStatus("Arm", "Area Arm", RequestType::Arm),
+                     andStatus("Disarm", "Area Disarm", RequestType::Disarm)},
     .status = {.description = "Area Status"},
 };
 
@@ -163,14 +169,12 @@ const ControlKind TCommand_Input{
                  {"&DeIsolate", "Input Deisolate", RequestType::Deisolate},
                  {"&Reset", "Input Reset", RequestType::Reset},
                  {"Reset &Ack", "Input Reset Ack", RequestType::ResetAcknowledge}},
-    .menuCommands =
-        {{.caption = "Isolate", .description = "Input Isolate", .request = RequestType::Isolate, .thenStatus = true},
-         {.caption = "DeIsolate",
-          .description = "Input DeIsolate",
-          .request = RequestType::Deisolate,
-          .thenStatus = true},
-         {.caption = "Reset", .description = "Input Reset", .request = RequestType::Reset, .thenStatus = true},
-         {.caption = "Reset Ack", .description = "Input ResetAck", .request = RequestType::ResetAcknowledge}},
+    .menuCommands = {andStatus("Isolate", "Input Isolate", RequestType::Isolate),
+                     andStatus("DeIsolate", "Input DeIsolate", RequestType::Deisolate),
+                     andStatus("Reset", "Input Reset", RequestType::Reset),
+                     {.caption = "Reset Ack",
+                      .description = "Input ResetAck",
+                      .request = RequestType::ResetAcknowledge}},
     .status = {.description = "Input Status"},
 };
 
@@ -197,16 +201,12 @@ const ControlKind TCommand_Door{
                  {"&Unlock", "Door Unlock", RequestType::Unlock},
                  {"&Enable", "Door Enable", RequestType::Enable},
                  {"&Disable", "Door Disable", RequestType::Disable}},
-    .menuCommands =
-        {{.caption = "Open", .description = "DEVICENO Open", .request = RequestType::Open, .thenStatus = true},
-         {"Timed Open", "Door Time Open", RequestType::Timed, kDoorOpenTime},
-         {.caption = "Unlock", .description = "DEVICENO Unlock", .request = RequestType::Unlock, .thenStatus = true},
-         {.caption = "Lock", .description = "DEVICENO Lock", .request = RequestType::Lock, .thenStatus = true},
-         {.caption = "Enable", .description = "DEVICENO Enable", .request = RequestType::Enable, .thenStatus = true},
-         {.caption = "Disable",
-          .description = "DEVICENO Disable",
-          .request = RequestType::Disable,
-          .thenStatus = true}},
+    .menuCommands = {andStatus("Open", "DEVICENO Open", RequestType::Open),
+                     {"Timed Open", "Door Time Open", RequestType::Timed, kDoorOpenTime},
+                     andStatus("Unlock", "DEVICENO Unlock", RequestType::Unlock),
+                     andStatus("Lock", "DEVICENO Lock", RequestType::Lock),
+                     andStatus("Enable", "DEVICENO Enable", RequestType::Enable),
+                     andStatus("Disable", "DEVICENO Disable", RequestType::Disable)},
     .status = {.description = "Door Status"},
 };
 
@@ -220,17 +220,8 @@ const ControlKind TCmd_Drovanteer{
     .reply = kThreeBytes,
     .states = expanderStates,
     .filters = kExpanderFilters,
-    .commands = {{"&Isolate", "Drovanteer Isolate", RequestType::Isolate},
-                 {"&Deisolate", "Drovanteer Deisolate", RequestType::Deisolate},
-                 {"&Battery Test", "Drovanteer Battery Test", RequestType::BatteryTest, kBatteryTestPeriod}},
-    .menuCommands = {{.caption = "Isolate",
-                      .description = "Drovanteer Isolate",
-                      .request = RequestType::Isolate,
-                      .thenStatus = true},
-                     {.caption = "Deisolate",
-                      .description = "Drovanteer Deisolate",
-                      .request = RequestType::Deisolate,
-                      .thenStatus = true}},
+    .commands = expanderCommands("Drovanteer"),
+    .menuCommands = expanderMenuCommands("Drovanteer"),
     .status = {.description = "Drovanteer Status "},
     .address =
         [](Command& command, PanelModel model, const ControlTarget&, std::optional<int> argument) {

@@ -17,7 +17,7 @@ Talarmdump::Talarmdump(TDataModule1& site, int event, QWidget* parent) : QDialog
   events.setRange({site.system()});
   std::vector<RowColumn> columns;
   for (const FieldSchema& field : events.table().fields)
-    columns.push_back({field.name, field.name, field.width > 40 ? 300 : 110});
+    columns.push_back({field.name, field.name, field.width > 40 ? 300 : 150});
   auto* grid = new RowTable(events, columns);
   grid->setStore([&site](const Row& row, const QString& field, const QVariant& value) {
     site.database.update("ALARM", {row.value("SYSTEMNO"), row.value("ALARMNUMBER")}, {{field, value}});

@@ -18,7 +18,6 @@ class OperatorLogin : public QObject {
 
   void start(bool mayCancel);
   void stop();  // the program ends: asks no more
-  bool isAsking() const { return dialog_; }
 
  signals:
   void loggedOn(const Row& user);

@@ -4,7 +4,7 @@
 
 // Records that are deleted take their alarms along.
 PendingAlarms::PendingAlarms(TDataModule1& site) : site_(site) {
-  connect(&site.refresh, &TStdRefreshMsgSender::refresh, this, &PendingAlarms::refresh);
+  connect(&site.refresh, &TStdRefreshMsgSender::refresh, this, &PendingAlarms::tellChange);
 }
 
 int PendingAlarms::newest() const {
@@ -69,6 +69,12 @@ bool PendingAlarms::isNew(int newest) const {
   return newest < seenNewest_ || (newest != 0 && seenSystem_ != site_.system());
 }
 
+// A new alarm stays new until refresh() tells of it.
+void PendingAlarms::tellChange() {
+  seenNewest_ = std::max(seenNewest_, newest());
+  emit changed();
+}
+
 void PendingAlarms::refresh() {
   const int newest = this->newest();
   const bool isNew = this->isNew(newest);
@@ -119,5 +125,5 @@ void PendingAlarms::acknowledge(const std::vector<int>& numbers, bool resetInput
   }
   site_.queue.AddCommands(resets);
   transaction.commit();
-  refresh();
+  tellChange();
 }

@@ -50,6 +50,7 @@ class PendingAlarms : public QObject {
 
  private:
   bool isNew(int newest) const;
+  void tellChange();
   void logResponse(const Row& alarm);
 
   TDataModule1& site_;

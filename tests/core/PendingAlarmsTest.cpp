@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
+
 #include "core/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
@@ -81,6 +83,20 @@ TEST_F(PendingAlarmsTest, TellsNewAlarmsFromOnesThatWentAway) {
   EXPECT_EQ(added, 2);
   EXPECT_EQ(alarms.count(), 2);
   EXPECT_EQ(alarms.numbers().back(), first);
+}
+
+TEST_F(PendingAlarmsTest, ChangesOfOtherRecordsHideNoNewAlarm) {
+  int added = 0;
+  QObject::connect(&alarms, &PendingAlarms::added, [&] { ++added; });
+  const int dealtWith = alarm(3, 12);
+  alarms.refresh();
+  alarm(3, 13);
+  site.refresh.Send();
+  QCoreApplication::processEvents();
+  alarms.acknowledge({dealtWith}, false);
+  EXPECT_EQ(added, 1);
+  alarms.refresh();
+  EXPECT_EQ(added, 2);
 }
 
 }  // namespace

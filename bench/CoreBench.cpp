@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
-#include "core/TDataModule1.h"
-#include "core/commands/Requests.h"
+#include "core/site/TDataModule1.h"
+#include "core/work/Requests.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

@@ -2,7 +2,7 @@
 
 #include <QSqlQuery>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"

@@ -2,8 +2,8 @@
 
 #include <QPushButton>
 
-#include "windows/RowTable.h"
 #include "windows/TestWorkspace.h"
+#include "windows/lists/RowTable.h"
 #include "zeltlite/control/ControlKinds.h"
 #include "zeltlite/monitoring/MonitoringWindows.h"
 

@@ -2,9 +2,9 @@
 
 #include <QRegularExpression>
 
-#include "machine/MasterPwd.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
+#include "machine/secrets/MasterPwd.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "CodecTest.h"
 #include "base/CardFormats.h"
-#include "machine/layoututil.h"
+#include "machine/secrets/layoututil.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "core/commands/CommandQueue.h"
+#include "core/site/CommandQueue.h"
 
 #include <gtest/gtest.h>
 
 #include <QSignalSpy>
 #include <QTest>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

@@ -1,11 +1,11 @@
-#include "core/EventLog.h"
+#include "core/site/EventLog.h"
 
 #include <gtest/gtest.h>
 
 #include <QSignalSpy>
 #include <QThread>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

@@ -1,10 +1,10 @@
-#include "core/commands/IpMapping.h"
+#include "core/work/IpMapping.h"
 
 #include <gtest/gtest.h>
 
 #include <QTest>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "machine/Settings.h"
 #include "panel/SerialLine.h"
 #include "support/TestDatabase.h"

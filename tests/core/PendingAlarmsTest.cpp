@@ -1,10 +1,10 @@
-#include "core/PendingAlarms.h"
+#include "core/site/PendingAlarms.h"
 
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

@@ -1,9 +1,9 @@
-#include "core/commands/Requests.h"
+#include "core/work/Requests.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

@@ -1,8 +1,8 @@
-#include "core/records/SystemWork.h"
+#include "core/work/SystemWork.h"
 
 #include <gtest/gtest.h>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

@@ -1,4 +1,4 @@
-#include "core/TStdRefreshMsgSender.h"
+#include "core/site/TStdRefreshMsgSender.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "core/records/TextWords.h"
+#include "core/work/TextWords.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "core/TDataModule1.h"
 #include "core/records/FreeNumbers.h"
+#include "core/site/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

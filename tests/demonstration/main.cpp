@@ -3,12 +3,12 @@
 #include <QProcess>
 #include <QTextStream>
 
-#include "core/TDataModule1.h"
-#include "core/commands/Requests.h"
+#include "core/site/TDataModule1.h"
+#include "core/work/Requests.h"
 #include "database/CreateDatabase.h"
 #include "machine/DatabaseAliases.h"
-#include "machine/OperatorPassword.h"
 #include "machine/Settings.h"
+#include "machine/secrets/OperatorPassword.h"
 #include "panel/Demonstration.h"
 #include "panel/PanelLine.h"
 #include "panel/engine/Panel.h"

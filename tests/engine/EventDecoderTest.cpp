@@ -4,7 +4,7 @@
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "panel/engine/events/EventRules.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"

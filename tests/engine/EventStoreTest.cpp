@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

@@ -1,7 +1,7 @@
 #include "RunningEngine.h"
 #include "base/ByteWriter.h"
-#include "core/commands/Requests.h"
-#include "machine/layoututil.h"
+#include "core/work/Requests.h"
+#include "machine/secrets/layoututil.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "machine/OperatorPassword.h"
-#include "machine/layoututil.h"
+#include "machine/secrets/OperatorPassword.h"
+#include "machine/secrets/layoututil.h"
 
 TEST(Scramble, UndoesItself) {
   int marked = 0;

@@ -7,9 +7,9 @@
 
 #include "machine/ComPorts.h"
 #include "machine/DatabaseAliases.h"
-#include "machine/IsDefaultProgrammerPwd.h"
-#include "machine/MasterPwd.h"
 #include "machine/TRegistryKey.h"
+#include "machine/secrets/IsDefaultProgrammerPwd.h"
+#include "machine/secrets/MasterPwd.h"
 
 namespace {
 

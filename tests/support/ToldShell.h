@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <QTimer>
 
-#include "core/ShellServices.h"
+#include "core/site/ShellServices.h"
 
 // The shell of a test: a list of what was said, and answers prepared beforehand.
 class ToldShell : public ShellServices {

@@ -4,12 +4,12 @@
 #include <QCheckBox>
 #include <QVBoxLayout>
 
-#include "windows/PickList.h"
-#include "windows/RangeDialog.h"
 #include "windows/TestWorkspace.h"
-#include "windows/controls/OctetsEdit.h"
-#include "windows/controls/TVEdit.h"
+#include "windows/dialogs/RangeDialog.h"
 #include "windows/editor/RecordPages.h"
+#include "windows/lists/PickList.h"
+#include "windows/widgets/OctetsEdit.h"
+#include "windows/widgets/TVEdit.h"
 
 namespace {
 

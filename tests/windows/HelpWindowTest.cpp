@@ -1,4 +1,4 @@
-#include "windows/HelpWindow.h"
+#include "windows/dialogs/HelpWindow.h"
 
 #include <gtest/gtest.h>
 

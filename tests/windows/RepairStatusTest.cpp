@@ -4,8 +4,8 @@
 #include <QTest>
 #include <QThread>
 
-#include "windows/TFormRebuildStatus.h"
-#include "windows/TFormVerifyStatus.h"
+#include "windows/dialogs/TFormRebuildStatus.h"
+#include "windows/dialogs/TFormVerifyStatus.h"
 
 namespace {
 

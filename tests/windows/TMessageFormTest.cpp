@@ -1,4 +1,4 @@
-#include "windows/TMessageForm.h"
+#include "windows/dialogs/TMessageForm.h"
 
 #include <gtest/gtest.h>
 

@@ -10,8 +10,8 @@
 #include <QTreeView>
 
 #include "base/ByteWriter.h"
-#include "windows/RowTable.h"
 #include "windows/TestWorkspace.h"
+#include "windows/lists/RowTable.h"
 #include "zeltlite/control/ControlKinds.h"
 
 namespace {

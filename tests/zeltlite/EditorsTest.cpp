@@ -12,9 +12,9 @@
 #include <QToolButton>
 
 #include "windows/TestWorkspace.h"
-#include "windows/controls/TVEdit.h"
 #include "windows/editor/RecordGrid.h"
 #include "windows/editor/TZeltForm.h"
+#include "windows/widgets/TVEdit.h"
 
 namespace {
 

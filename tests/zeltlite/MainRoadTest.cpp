@@ -11,9 +11,9 @@
 
 #include "engine/RunningEngine.h"
 #include "panel/Demonstration.h"
-#include "windows/RowTable.h"
 #include "windows/TestWorkspace.h"
 #include "windows/editor/TZeltForm.h"
+#include "windows/lists/RowTable.h"
 #include "zeltlite/AllWindows.h"
 #include "zeltlite/shell/TMainForm.h"
 

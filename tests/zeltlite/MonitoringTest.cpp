@@ -6,8 +6,8 @@
 #include <QPushButton>
 #include <QScrollBar>
 
-#include "windows/RowTable.h"
 #include "windows/TestWorkspace.h"
+#include "windows/lists/RowTable.h"
 #include "zeltlite/monitoring/MonitoringWindows.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 #include "zeltlite/monitoring/TDrovaState.h"

@@ -3,12 +3,12 @@
 #include <QAction>
 #include <QLineEdit>
 
-#include "core/Operators.h"
-#include "core/StoppedCommunications.h"
-#include "machine/OperatorPassword.h"
-#include "windows/Questions.h"
-#include "windows/TPasswordDlg.h"
+#include "core/site/Operators.h"
+#include "core/site/StoppedCommunications.h"
+#include "machine/secrets/OperatorPassword.h"
 #include "windows/TestWorkspace.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/dialogs/TPasswordDlg.h"
 #include "zeltlite/AllWindows.h"
 #include "zeltlite/shell/MainMenu.h"
 #include "zeltlite/shell/Rights.h"

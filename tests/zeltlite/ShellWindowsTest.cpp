@@ -5,7 +5,7 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
-#include "core/commands/Requests.h"
+#include "core/work/Requests.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/PanelTransfers.h"
 

@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
-#include "core/commands/CommandQueue.h"
 #include "core/records/PanelModel.h"
+#include "core/site/CommandQueue.h"
 #include "database/Row.h"
 
 // Stored records as a codec sees them: to look up, never to change. In a test a small map.

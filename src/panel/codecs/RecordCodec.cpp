@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "core/records/TextWords.h"
+#include "core/work/TextWords.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "panel/engine/CommandRunner.h"
 
 #include "base/ByteWriter.h"
-#include "core/commands/UploadMarks.h"
+#include "core/site/UploadMarks.h"
 #include "panel/engine/Engine.h"
 #include "panel/engine/events/DeviceTexts.h"
 

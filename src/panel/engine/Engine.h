@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "panel/engine/CommandRunner.h"
 #include "panel/engine/PanelContact.h"
 #include "panel/engine/PanelEngine.h"

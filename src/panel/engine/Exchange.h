@@ -3,7 +3,7 @@
 #include <memory>
 #include <optional>
 
-#include "core/commands/CommandQueue.h"
+#include "core/site/CommandQueue.h"
 #include "panel/codecs/Codec.h"
 #include "panel/codecs/PanelFrame.h"
 

@@ -4,9 +4,9 @@
 #include <QDeadlineTimer>
 #include <optional>
 
-#include "core/CommsModes.h"
-#include "core/PanelCommunications.h"
-#include "core/commands/CommandQueue.h"
+#include "core/records/CommsModes.h"
+#include "core/site/CommandQueue.h"
+#include "core/site/PanelCommunications.h"
 #include "database/Row.h"
 #include "panel/codecs/PanelFrame.h"
 

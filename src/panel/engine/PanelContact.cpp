@@ -4,7 +4,7 @@
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
-#include "core/commands/Requests.h"
+#include "core/work/Requests.h"
 #include "panel/engine/Engine.h"
 
 namespace {

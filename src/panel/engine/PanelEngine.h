@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "machine/ComPorts.h"
-#include "machine/DefaultSecurityPassword.h"
+#include "machine/secrets/DefaultSecurityPassword.h"
 #include "panel/engine/Timings.h"
 
 class PanelCommunications;

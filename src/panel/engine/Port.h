@@ -7,8 +7,8 @@
 #include <optional>
 #include <vector>
 
-#include "core/CommsModes.h"
-#include "core/ShellServices.h"
+#include "core/records/CommsModes.h"
+#include "core/site/ShellServices.h"
 #include "panel/engine/Exchange.h"
 #include "panel/engine/Panel.h"
 #include "panel/engine/links/Transport.h"

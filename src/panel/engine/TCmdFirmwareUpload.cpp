@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/ByteWriter.h"
-#include "core/ShellServices.h"
+#include "core/site/ShellServices.h"
 #include "panel/codecs/PanelFrame.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <memory>
 #include <optional>
 
-#include "core/PanelCommunications.h"
+#include "core/site/PanelCommunications.h"
 
 struct FirmwareTimings {
   using Wait = std::chrono::milliseconds;

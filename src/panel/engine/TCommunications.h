@@ -2,7 +2,7 @@
 
 #include <QPointer>
 
-#include "core/PanelCommunications.h"
+#include "core/site/PanelCommunications.h"
 #include "panel/engine/Engine.h"
 
 // The engine as the rest of the suite sees it. It outlives the engines of the systems that go live one after the other.

@@ -5,9 +5,9 @@
 #include <optional>
 #include <vector>
 
-#include "core/commands/CommandQueue.h"
 #include "core/records/PanelModel.h"
 #include "core/records/ValueKinds.h"
+#include "core/site/CommandQueue.h"
 #include "database/Row.h"
 
 // What a command is for: a device of a panel, or the panel itself.

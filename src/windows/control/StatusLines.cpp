@@ -2,7 +2,7 @@
 
 #include <QSize>
 
-#include "windows/RowTable.h"
+#include "windows/lists/RowTable.h"
 
 void StatusLines::append(size_t reply) {
   for (int state = 0; state < replies_[reply].states.size(); ++state) lines_.push_back({reply, state});

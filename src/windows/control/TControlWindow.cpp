@@ -18,16 +18,16 @@
 #include <set>
 
 #include "base/ByteReader.h"
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
-#include "windows/EmptyHint.h"
-#include "windows/Questions.h"
-#include "windows/RangeDialog.h"
-#include "windows/RowTable.h"
 #include "windows/StatusReplies.h"
 #include "windows/Workspace.h"
 #include "windows/control/StatusLines.h"
-#include "windows/controls/TVEdit.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/dialogs/RangeDialog.h"
+#include "windows/lists/RowTable.h"
+#include "windows/widgets/EmptyHint.h"
+#include "windows/widgets/TVEdit.h"
 
 namespace {
 

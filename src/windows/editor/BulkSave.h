@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
 #include "windows/editor/TBulkSaveOptionsForm.h"
 

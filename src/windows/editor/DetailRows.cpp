@@ -8,7 +8,7 @@
 #include <algorithm>
 
 #include "database/TMyDatabase.h"
-#include "windows/controls/TVEdit.h"
+#include "windows/widgets/TVEdit.h"
 
 namespace {
 constexpr int kNameWidth = 190;

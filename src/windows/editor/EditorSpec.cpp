@@ -1,6 +1,6 @@
 #include "windows/editor/EditorSpec.h"
 
-#include "core/records/TextWords.h"
+#include "core/work/TextWords.h"
 
 namespace fields {
 

@@ -6,9 +6,9 @@
 #include "core/records/PanelModel.h"
 #include "core/records/SearchLists.h"
 #include "core/records/ValueKinds.h"
-#include "windows/controls/ListItem.h"
-#include "windows/controls/TAreasPanel.h"
-#include "windows/controls/TED_DateTime.h"
+#include "windows/widgets/ListItem.h"
+#include "windows/widgets/TAreasPanel.h"
+#include "windows/widgets/TED_DateTime.h"
 
 struct TDataModule1;
 

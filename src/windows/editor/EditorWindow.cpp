@@ -6,8 +6,8 @@
 #include <QPointer>
 #include <QToolButton>
 
-#include "core/commands/Requests.h"
-#include "windows/Pictures.h"
+#include "core/work/Requests.h"
+#include "windows/widgets/Pictures.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include <functional>
 #include <optional>
 
-#include "core/TDataModule1.h"
-#include "windows/Questions.h"
-#include "windows/RangeDialog.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/dialogs/RangeDialog.h"
 #include "windows/editor/RecordWindow.h"
 
 class QHBoxLayout;

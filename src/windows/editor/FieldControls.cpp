@@ -4,16 +4,16 @@
 #include <QRegularExpressionValidator>
 
 #include "database/TMyDatabase.h"
-#include "windows/controls/AreaOrGroupEdit.h"
-#include "windows/controls/OctetsEdit.h"
-#include "windows/controls/TComboBox_M.h"
-#include "windows/controls/TMemo_M.h"
-#include "windows/controls/TRadioGroup_M.h"
-#include "windows/controls/TTxtColor.h"
-#include "windows/controls/TVEdit.h"
-#include "windows/controls/Timage_m.h"
-#include "windows/controls/tCheckBox_M.h"
 #include "windows/editor/DetailRows.h"
+#include "windows/widgets/AreaOrGroupEdit.h"
+#include "windows/widgets/OctetsEdit.h"
+#include "windows/widgets/TComboBox_M.h"
+#include "windows/widgets/TMemo_M.h"
+#include "windows/widgets/TRadioGroup_M.h"
+#include "windows/widgets/TTxtColor.h"
+#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/Timage_m.h"
+#include "windows/widgets/tCheckBox_M.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <functional>
 
-#include "windows/controls/BoundControl.h"
 #include "windows/editor/EditorSpec.h"
+#include "windows/widgets/BoundControl.h"
 
 class TMyDatabase;
 class TVEdit;

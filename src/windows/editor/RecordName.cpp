@@ -2,10 +2,10 @@
 
 #include <QPointer>
 
-#include "windows/controls/TVEdit.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/RecordPages.h"
 #include "windows/editor/TWordEdit.h"
+#include "windows/widgets/TVEdit.h"
 
 void RecordName::shown() {
   ofWords_ = pages_.text(spec_.text);

@@ -6,10 +6,10 @@
 #include <QVBoxLayout>
 
 #include "database/TMyDatabase.h"
-#include "windows/controls/TAreasPanel.h"
-#include "windows/controls/TVEdit.h"
 #include "windows/editor/DetailRows.h"
 #include "windows/editor/FieldControls.h"
+#include "windows/widgets/TAreasPanel.h"
+#include "windows/widgets/TVEdit.h"
 
 namespace {
 

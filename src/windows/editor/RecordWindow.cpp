@@ -3,8 +3,8 @@
 #include <QHash>
 #include <QWidget>
 
-#include "windows/Questions.h"
 #include "windows/Workspace.h"
+#include "windows/dialogs/Questions.h"
 
 bool OpenEditorByName(Workspace& workspace, const QString& table, int panel) {
   static const QHash<QString, QString> kEditors{

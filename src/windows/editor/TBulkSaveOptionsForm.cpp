@@ -10,9 +10,9 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
-#include "core/TDataModule1.h"
-#include "windows/Questions.h"
-#include "windows/controls/TVEdit.h"
+#include "core/site/TDataModule1.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/widgets/TVEdit.h"
 
 TBulkSaveOptionsForm::TBulkSaveOptionsForm(TDataModule1& site, const EditorSpec& spec, int panel, Work work,
                                            QWidget* from)

@@ -6,8 +6,8 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "core/TDataModule1.h"
-#include "windows/Questions.h"
+#include "core/site/TDataModule1.h"
+#include "windows/dialogs/Questions.h"
 
 TWordEdit::TWordEdit(const QStringList& words, QWidget* from) : QDialog(from->window()) {
   setWindowTitle("Words Not Found");

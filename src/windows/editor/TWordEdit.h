@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "core/records/TextWords.h"
+#include "core/work/TextWords.h"
 
 struct TDataModule1;
 

@@ -7,16 +7,16 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "core/commands/Requests.h"
 #include "core/records/FreeNumbers.h"
 #include "core/records/Panels.h"
-#include "windows/PickList.h"
-#include "windows/Pictures.h"
-#include "windows/controls/TVEdit.h"
+#include "core/work/Requests.h"
 #include "windows/editor/BulkSave.h"
 #include "windows/editor/DetailRecords.h"
 #include "windows/editor/DetailRows.h"
 #include "windows/editor/EditorHelp.h"
+#include "windows/lists/PickList.h"
+#include "windows/widgets/Pictures.h"
+#include "windows/widgets/TVEdit.h"
 
 namespace {
 

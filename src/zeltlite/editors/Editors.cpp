@@ -1,13 +1,13 @@
 #include "zeltlite/editors/Editors.h"
 
 #include "zeltlite/editors/Declarations.h"
-#include "zeltlite/editors/TE_AreaFrm.h"
-#include "zeltlite/editors/TE_DrovaFrm.h"
-#include "zeltlite/editors/TE_InputFrm.h"
-#include "zeltlite/editors/TE_PortFrm.h"
-#include "zeltlite/editors/TE_SystemFrm.h"
-#include "zeltlite/editors/TE_TimeZonesFrm.h"
-#include "zeltlite/editors/TInstaller_Events.h"
+#include "zeltlite/editors/alarms/TE_AreaFrm.h"
+#include "zeltlite/editors/alarms/TE_InputFrm.h"
+#include "zeltlite/editors/devices/TInstaller_Events.h"
+#include "zeltlite/editors/schedules/TE_TimeZonesFrm.h"
+#include "zeltlite/editors/site/TE_DrovaFrm.h"
+#include "zeltlite/editors/site/TE_PortFrm.h"
+#include "zeltlite/editors/site/TE_SystemFrm.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include <QToolBar>
 #include <QVBoxLayout>
 
-#include "core/TDataModule1.h"
-#include "windows/EmptyHint.h"
-#include "windows/Pictures.h"
-#include "windows/RowTable.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/lists/RowTable.h"
+#include "windows/widgets/EmptyHint.h"
+#include "windows/widgets/Pictures.h"
 
 const CommandQueueView TCmdQueFrm{
     .caption = "Command Queue",

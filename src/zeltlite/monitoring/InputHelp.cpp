@@ -4,7 +4,7 @@
 #include <QDir>
 #include <QFile>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 
 QString inputHelp(TDataModule1& site, const Row& event) {
   constexpr qint64 kLongest = 64 * 1024;

@@ -2,7 +2,7 @@
 
 #include <QShortcut>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "zeltlite/monitoring/CommandQueueWindow.h"
 #include "zeltlite/monitoring/TAlarmDlg.h"

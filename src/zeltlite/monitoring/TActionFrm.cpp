@@ -6,7 +6,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "zeltlite/monitoring/InputHelp.h"
 
 TActionFrm::TActionFrm(TDataModule1& site, int event, QWidget* parent) : QDialog(parent) {

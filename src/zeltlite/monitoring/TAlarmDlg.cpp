@@ -1,8 +1,8 @@
 #include "zeltlite/monitoring/TAlarmDlg.h"
 
-#include "core/TDataModule1.h"
-#include "windows/EmptyHint.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/widgets/EmptyHint.h"
 
 namespace {
 

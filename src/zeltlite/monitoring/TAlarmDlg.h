@@ -1,6 +1,6 @@
 #pragma once
 
-#include "windows/RowTable.h"
+#include "windows/lists/RowTable.h"
 
 class Workspace;
 

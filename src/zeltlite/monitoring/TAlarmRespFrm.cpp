@@ -6,11 +6,11 @@
 #include <QPushButton>
 #include <QShortcut>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
-#include "windows/Pictures.h"
-#include "windows/Questions.h"
 #include "windows/Workspace.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/widgets/Pictures.h"
 #include "zeltlite/monitoring/InputHelp.h"
 
 namespace {

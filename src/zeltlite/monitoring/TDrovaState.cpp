@@ -2,7 +2,7 @@
 
 #include <QFontDatabase>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 
 namespace {

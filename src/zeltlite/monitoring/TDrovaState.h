@@ -3,7 +3,7 @@
 #include <QListWidget>
 #include <QTimer>
 
-#include "core/PanelCommunications.h"
+#include "core/site/PanelCommunications.h"
 
 class Workspace;
 struct TDataModule1;

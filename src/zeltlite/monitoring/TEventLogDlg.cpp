@@ -6,9 +6,9 @@
 #include <QHeaderView>
 #include <QMenu>
 
-#include "core/TDataModule1.h"
-#include "windows/EmptyHint.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/widgets/EmptyHint.h"
 #include "zeltlite/monitoring/TActionFrm.h"
 #include "zeltlite/monitoring/Talarmdump.h"
 

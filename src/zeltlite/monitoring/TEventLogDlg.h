@@ -2,7 +2,7 @@
 
 #include <QTimer>
 
-#include "windows/RowTable.h"
+#include "windows/lists/RowTable.h"
 
 class Workspace;
 

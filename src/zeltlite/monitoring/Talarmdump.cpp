@@ -4,9 +4,9 @@
 #include <QShortcut>
 #include <QVBoxLayout>
 
-#include "core/TDataModule1.h"
-#include "windows/Questions.h"
-#include "windows/RowTable.h"
+#include "core/site/TDataModule1.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/lists/RowTable.h"
 
 Talarmdump::Talarmdump(TDataModule1& site, int event, QWidget* parent) : QDialog(parent) {
   setWindowTitle("Dialog");

@@ -1,6 +1,6 @@
 #include "zeltlite/shell/AlarmNotice.h"
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 
 constexpr int kBeeps = 6;
 

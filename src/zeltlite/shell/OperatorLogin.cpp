@@ -1,9 +1,9 @@
 #include "zeltlite/shell/OperatorLogin.h"
 
-#include "core/Operators.h"
+#include "core/site/Operators.h"
 #include "database/TMyDatabase.h"
-#include "machine/OperatorPassword.h"
-#include "windows/TPasswordDlg.h"
+#include "machine/secrets/OperatorPassword.h"
+#include "windows/dialogs/TPasswordDlg.h"
 #include "zeltlite/shell/Box.h"
 #include "zeltlite/shell/Rights.h"
 #include "zeltlite/shell/dialogs/TMasterPasswordDlg.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/TDataModule1.h"
-#include "core/commands/Requests.h"
+#include "core/site/TDataModule1.h"
+#include "core/work/Requests.h"
 
 namespace {
 

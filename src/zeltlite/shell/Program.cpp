@@ -3,7 +3,7 @@
 #include <QProgressDialog>
 #include <QThread>
 
-#include "core/PanelCommunications.h"
+#include "core/site/PanelCommunications.h"
 #include "database/CreateDatabase.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/Folders.h"

@@ -1,7 +1,7 @@
 #include "zeltlite/shell/ReaderUpdates.h"
 
 #include "base/ByteReader.h"
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 
 static QString GetRasText(TDataModule1& site, int panel, int station) {
   const auto row = site.database.find("RAS", {site.system(), panel, station});

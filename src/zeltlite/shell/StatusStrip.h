@@ -2,7 +2,7 @@
 
 #include <QFrame>
 
-#include "core/ShellServices.h"
+#include "core/site/ShellServices.h"
 
 class QLabel;
 class QProgressBar;

@@ -5,8 +5,8 @@
 #include <QTimer>
 #include <memory>
 
-#include "core/PanelCommunications.h"
-#include "core/TDataModule1.h"
+#include "core/site/PanelCommunications.h"
+#include "core/site/TDataModule1.h"
 #include "windows/StatusReplies.h"
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"

@@ -2,9 +2,9 @@
 
 #include <QRegularExpression>
 
-#include "core/PanelCommunications.h"
-#include "core/TDataModule1.h"
-#include "core/UsbPanels.h"
+#include "core/site/PanelCommunications.h"
+#include "core/site/TDataModule1.h"
+#include "core/work/UsbPanels.h"
 #include "machine/TUsbClass.h"
 #include "windows/Workspace.h"
 

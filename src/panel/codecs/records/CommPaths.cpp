@@ -1,4 +1,4 @@
-#include "core/commands/Requests.h"
+#include "core/work/Requests.h"
 #include "panel/codecs/Codecs.h"
 
 // A reporting path is too large for one message. It travels in parts; a command's last number says which.

@@ -1,4 +1,4 @@
-#include "core/records/DefaultRecords.h"
+#include "core/work/DefaultRecords.h"
 #include "panel/codecs/Codecs.h"
 #include "panel/codecs/PanelFrame.h"
 

@@ -1,6 +1,6 @@
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
-#include "machine/layoututil.h"
+#include "machine/secrets/layoututil.h"
 #include "panel/codecs/Codecs.h"
 
 // Users belong to the whole system. Beside them lies what differs from panel to panel: the groups, three bytes for each

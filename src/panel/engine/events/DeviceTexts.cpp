@@ -1,6 +1,6 @@
 #include "panel/engine/events/DeviceTexts.h"
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 
 namespace {
 

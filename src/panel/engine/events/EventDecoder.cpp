@@ -2,7 +2,7 @@
 
 #include "base/PanelDigits.h"
 #include "base/PanelTime.h"
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "panel/engine/events/DeviceTexts.h"
 #include "panel/engine/events/EventRules.h"
 

@@ -2,7 +2,7 @@
 
 #include <QFileInfo>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "machine/Folders.h"
 
 namespace {

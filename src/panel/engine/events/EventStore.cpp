@@ -1,6 +1,6 @@
 #include "panel/engine/events/EventStore.h"
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 
 EventStore::EventStore(TDataModule1& site, qint64 limit) : site_(site), decoder_(site), space_(site, limit) {}
 

@@ -2,7 +2,7 @@
 
 #include <QPointer>
 
-#include "core/PanelCommunications.h"
+#include "core/site/PanelCommunications.h"
 #include "panel/engine/Engine.h"
 
 // A port that is lent to a firmware transfer for one of its panels. The port may go before this does.

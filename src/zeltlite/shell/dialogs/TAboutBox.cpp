@@ -10,7 +10,7 @@
 #include <QTreeWidget>
 
 #include "machine/Programs.h"
-#include "machine/layoututil.h"
+#include "machine/secrets/layoututil.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 
 namespace {

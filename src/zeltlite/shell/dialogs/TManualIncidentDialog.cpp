@@ -5,7 +5,7 @@
 #include <QLabel>
 #include <QPushButton>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <QMessageBox>
 #include <QVBoxLayout>
 
-#include "core/Operators.h"
-#include "windows/Capitals.h"
+#include "core/site/Operators.h"
+#include "windows/widgets/Capitals.h"
 
 TMasterPasswordDlg::TMasterPasswordDlg() {
   setWindowTitle("Morva");

@@ -6,10 +6,10 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
-#include "core/Operators.h"
-#include "machine/OperatorPassword.h"
-#include "windows/Capitals.h"
-#include "windows/Questions.h"
+#include "core/site/Operators.h"
+#include "machine/secrets/OperatorPassword.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/widgets/Capitals.h"
 
 constexpr int kNameLength = 30;
 

@@ -11,7 +11,7 @@
 #include <QTabWidget>
 #include <QVBoxLayout>
 
-#include "core/TDataModule1.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 
 namespace {

@@ -9,11 +9,11 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "core/Operators.h"
-#include "core/TDataModule1.h"
-#include "windows/Pictures.h"
-#include "windows/Questions.h"
+#include "core/site/Operators.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/widgets/Pictures.h"
 #include "zeltlite/shell/MainMenu.h"
 #include "zeltlite/shell/Rights.h"
 #include "zeltlite/shell/dialogs/TOperatorFrm.h"

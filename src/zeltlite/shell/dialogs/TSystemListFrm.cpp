@@ -4,9 +4,9 @@
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
-#include "core/TDataModule1.h"
-#include "windows/Questions.h"
+#include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/dialogs/Questions.h"
 
 TSystemListFrm::TSystemListFrm(Workspace& workspace) : workspace_(workspace) {
   setWindowTitle("System List");

@@ -1,0 +1,456 @@
+#include "core/site/CommandQueue.h"
+
+#include <QTimer>
+#include <algorithm>
+
+#include "core/site/Session.h"
+#include "core/site/ShellServices.h"
+#include "core/site/UploadMarks.h"
+#include "database/TMyDatabase.h"
+
+namespace {
+
+struct IdRange {
+  int first;
+  int last;
+  auto operator<=>(const IdRange&) const = default;
+};
+
+constexpr IdRange kUrgent{1, 1'999};
+constexpr IdRange kControl{2'000, 99'999};
+constexpr IdRange kStatus{100'000, 139'999};
+constexpr int kFirstOther = 140'000;
+
+IdRange idRange(const Command& command, int threshold) {
+  const auto request = command.request;
+  const bool isControl = (request >= RequestType::Arm && request <= RequestType::Deisolate) ||
+                         (request >= RequestType::Open && request <= RequestType::Secure) ||
+                         request == RequestType::DrovanteerVersion || command.record == RecordType::Time ||
+                         command.record == RecordType::SecurityPassword;
+  if (isControl) return kControl;
+  if (request == RequestType::HangupConnection || request == RequestType::GetNodeType) return kUrgent;
+  if (request == RequestType::Status) return kStatus;
+  return {kFirstOther, threshold - 1};
+}
+
+const QString kInsert =
+    R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DESCRIPTION", "DEVTYPE", "REQTYPE", "DROVANO",
+    "MASTERDEVNO", "DEVSTRTNO", "DEVFNSHNO", "DATASTR") VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?))";
+
+bool isUpload(RequestType request) {
+  return request == RequestType::Upload || request == RequestType::UploadDescription ||
+         request == RequestType::UploadCommPathUser;
+}
+
+// Given up, these leave open what the panel has.
+bool belongsToUpload(RequestType request) {
+  return isUpload(request) || request == RequestType::UploadComplete;
+}
+
+QueuedCommand queued(const Row& row) {
+  QueuedCommand command;
+  command.request = RequestType(row.integer("REQTYPE"));
+  command.record = RecordType(row.integer("DEVTYPE"));
+  command.panel = row.integer("DROVANO");
+  command.master = row.integer("MASTERDEVNO");
+  command.first = row.integer("DEVSTRTNO");
+  command.last = row.integer("DEVFNSHNO");
+  command.data = row.text("DATASTR");
+  command.description = row.text("DESCRIPTION");
+  command.system = row.integer("SYSTEMNO");
+  command.id = row.integer("COMMANDID");
+  command.sends = row.integer("TRANSCOUNT");
+  command.due = row.dateTime("SENDDATETIME");
+  return command;
+}
+
+}  // namespace
+
+QString Command::describe() const {
+  return description.isEmpty() ? ReqTypeNames(request) + ' ' + DevTypeNames(record) + ' ' + extra : description;
+}
+
+CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Session& session)
+    : database_(database), shell_(shell), session_(session) {
+  connect(&database, &TMyDatabase::rolledBack, this, &CommandQueue::forget);
+  connect(&database, &TMyDatabase::changedElsewhere, this, &CommandQueue::forget);
+}
+
+void CommandQueue::forget() {
+  systems_.clear();
+  rowsChanged();
+}
+
+void CommandQueue::rowsChanged() {
+  ++changes_;
+  tellChange();
+}
+
+void CommandQueue::tellChange() {
+  if (telling_) return;
+  telling_ = true;
+  QTimer::singleShot(0, this, [this] {
+    telling_ = false;
+    showProgress();
+    emit changed();
+    if (std::exchange(hasCompleted_, false)) emit uploadComplete();
+  });
+}
+
+void CommandQueue::showProgress() {
+  try {
+    const Rows first = database_.select("CMDQUE",
+                                        database_.limited(R"(SELECT "DESCRIPTION", "DROVANO" FROM "CMDQUE"
+                                                             WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
+                                                             ORDER BY "SYSTEMNO", "COMMANDID")",
+                                                          1),
+                                        {session_.GlobalSystemNo, session_.NonTimedCommandThreshold});
+    if (first.empty()) return shell_.showQueue(0, {});
+    const QString description = first.front().text("DESCRIPTION");
+    shell_.showQueue(count(session_.GlobalSystemNo), "Sending : " + description +
+                                                         (description.contains("Download") ? " to " : " from ") +
+                                                         "Drova (" + first.front().text("DROVANO") + ") ");
+  } catch (const DatabaseError&) {
+    // The strip shows the state after the next change.
+  }
+}
+
+CommandQueue::Panels& CommandQueue::panels(int system) const {
+  if (const auto known = systems_.find(system); known != systems_.end()) return *known;
+  Panels waiting;
+  for (const Row& row :
+       database_.select("CMDQUE",
+                        R"(SELECT "DROVANO", COUNT(*) AS "HOWMANY", MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
+              WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ? GROUP BY "DROVANO")",
+                        {system, session_.NonTimedCommandThreshold})) {
+    Waiting& panel = waiting[row.integer("DROVANO")];
+    panel.count = row.integer("HOWMANY");
+    panel.lowest = row.integer("COMMANDID");
+  }
+  for (const Row& row :
+       database_.select("CMDQUE",
+                        R"(SELECT "DROVANO", COUNT(*) AS "HOWMANY", MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE"
+              WHERE "SYSTEMNO" = ? AND "COMMANDID" > ? GROUP BY "DROVANO")",
+                        {system, session_.NonTimedCommandThreshold})) {
+    Waiting& panel = waiting[row.integer("DROVANO")];
+    panel.timed = row.integer("HOWMANY");
+    panel.due = row.dateTime("SENDDATETIME");
+  }
+  for (const Row& row : database_.select("CMDQUE",
+                                         R"(SELECT "DROVANO", "DEVTYPE", "REQTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
+                                            WHERE "SYSTEMNO" = ? GROUP BY "DROVANO", "DEVTYPE", "REQTYPE")",
+                                         {system}))
+    if (isUpload(RequestType(row.integer("REQTYPE"))))
+      waiting[row.integer("DROVANO")].uploads[RecordType(row.integer("DEVTYPE"))] += row.integer("HOWMANY");
+  return *systems_.insert(system, waiting);
+}
+
+const CommandQueue::Waiting& CommandQueue::current(int system, int panel) {
+  static const Waiting kNothing;
+  Panels& known = panels(system);
+  const auto found = known.find(panel);
+  if (found == known.end()) return kNothing;
+  Waiting& waiting = *found;
+  if (waiting.isCurrent) return waiting;
+  const int threshold = session_.NonTimedCommandThreshold;
+  const auto first = [&](const QString& field, const QString& range) {
+    return database_
+        .select("CMDQUE",
+                QString(R"(SELECT MIN("%1") AS "%1" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                           AND "COMMANDID" %2 ?)")
+                    .arg(field, range),
+                {system, panel, threshold})
+        .front();
+  };
+  waiting.lowest = waiting.count == 0 ? 0 : first("COMMANDID", "<=").integer("COMMANDID");
+  waiting.due = waiting.timed == 0 ? QDateTime() : first("SENDDATETIME", ">").dateTime("SENDDATETIME");
+  waiting.isCurrent = true;
+  return waiting;
+}
+
+void CommandQueue::added(const QueuedCommand& command) {
+  Waiting& waiting = panels(command.system)[command.panel];
+  if (command.due.isValid()) {
+    ++waiting.timed;
+    if (!waiting.due.isValid() || command.due < waiting.due) waiting.due = command.due;
+  } else {
+    ++waiting.count;
+    if (waiting.lowest == 0 || command.id < waiting.lowest) waiting.lowest = command.id;
+    if (isUpload(command.request)) ++waiting.uploads[command.record];
+  }
+}
+
+std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMany) {
+  const IdRange range = idRange(command, session_.NonTimedCommandThreshold);
+  const Rows highest = database_.select("CMDQUE",
+                                        R"(SELECT MAX("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
+                                           WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)",
+                                        {session_.GlobalSystemNo, range.first, range.last});
+  const int next = highest.front().isNothing("COMMANDID") ? range.first : highest.front().integer("COMMANDID") + 1;
+  if (next + howMany - 1 > range.last) return std::nullopt;
+  return next;
+}
+
+bool CommandQueue::AddCommands(const std::vector<Command>& commands) {
+  if (commands.empty()) return true;
+  if (database_.InTransaction()) return insert(commands);
+  try {
+    return insert(commands);
+  } catch (const DatabaseError& error) {
+    shell_.showError(error.message());
+    return false;
+  }
+}
+
+bool CommandQueue::insert(const std::vector<Command>& commands) {
+  const int system = session_.GlobalSystemNo;
+  const int threshold = session_.NonTimedCommandThreshold;
+  std::map<IdRange, int> howMany;
+  for (const Command& command : commands) ++howMany[idRange(command, threshold)];
+
+  Transaction transaction(database_);
+  panels(system);  // what was there before, so that the new ones count once
+  std::map<IdRange, int> next;
+  std::vector<QueuedCommand> queued;
+  queued.reserve(commands.size());
+  for (const Command& command : commands) {
+    const IdRange range = idRange(command, threshold);
+    if (!next.contains(range)) {
+      const auto id = NextCommandId(command, howMany[range]);
+      if (!id) {
+        shell_.AddFailedCommand(
+            QString("Non-Timed command threshold exceeded %1.%2.%3->%4 :%5")
+                .arg(system)
+                .arg(command.panel)
+                .arg(command.first)
+                .arg(command.last)
+                .arg(command.describe()) +
+            QString(" (%1 commands refused; the preference CmdThreshold sets how many fit)").arg(commands.size()));
+        return false;
+      }
+      next[range] = *id;
+    }
+    const int id = next[range]++;
+    database_.execute("CMDQUE", kInsert,
+                      {system, id, command.describe().left(60), int(command.record), int(command.request),
+                       command.panel, command.master, command.first, command.last, command.data.left(20)});
+    queued.push_back({{.request = command.request, .record = command.record, .panel = command.panel}, system, id});
+  }
+  transaction.commit();
+  for (const QueuedCommand& command : queued) added(command);
+  rowsChanged();
+  return true;
+}
+
+int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) {
+  const int system = session_.GlobalSystemNo;
+  const int threshold = session_.NonTimedCommandThreshold;
+  Transaction transaction(database_);
+  panels(system);
+  const Rows same = database_.select(
+      "CMDQUE",
+      R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                                        AND "DEVSTRTNO" = ? AND "DEVFNSHNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" = ?
+                                        AND "COMMANDID" > ?)",
+      {system, command.panel, command.first, command.last, int(command.record), int(command.request), threshold});
+  int id = 0;
+  if (!same.empty()) {
+    id = same.front().integer("COMMANDID");
+    database_.update("CMDQUE", {system, id}, {{"SENDDATETIME", due}});
+  } else {
+    const Rows highest = database_.select(
+        "CMDQUE", R"(SELECT MAX("COMMANDID") AS "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" > ?)",
+        {system, threshold});
+    id = std::max(session_.TimedCommandBase(), highest.front().integer("COMMANDID") + 1);
+    database_.insert("CMDQUE", {{"SYSTEMNO", system},
+                                {"COMMANDID", id},
+                                {"DESCRIPTION", command.describe()},
+                                {"DEVTYPE", int(command.record)},
+                                {"REQTYPE", int(command.request)},
+                                {"DROVANO", command.panel},
+                                {"MASTERDEVNO", command.master},
+                                {"DEVSTRTNO", command.first},
+                                {"DEVFNSHNO", command.last},
+                                {"DATASTR", command.data},
+                                {"SENDDATETIME", due}});
+  }
+  transaction.commit();
+  if (same.empty())
+    added({{.panel = command.panel}, system, id, 0, due});
+  else
+    panels(system)[command.panel].isCurrent = false;
+  rowsChanged();
+  return id;
+}
+
+std::optional<QueuedCommand> CommandQueue::next(int system, const std::vector<int>& wanted, const QDateTime& now) {
+  const auto ordinary = nextOrdinary(system, wanted);
+  return ordinary ? ordinary : nextTimed(system, wanted, now);
+}
+
+std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::vector<int>& wanted) {
+  int lowest = 0;
+  int its = 0;
+  for (int panel : wanted)
+    if (const Waiting& waiting = current(system, panel);
+        waiting.lowest != 0 && waiting.heldBackAt != changes_ && (lowest == 0 || waiting.lowest < lowest)) {
+      lowest = waiting.lowest;
+      its = panel;
+    }
+  if (lowest == 0) return std::nullopt;
+  const auto command = find(system, lowest);
+  if (!command) {  // another program was faster
+    systems_.remove(system);
+    return std::nullopt;
+  }
+  if (command->request != RequestType::UploadComplete || !isUploadWaiting(system, command->record, its)) return command;
+  if (const auto other = firstThatNeedNotWait(system, its)) return other;
+  panels(system)[its].heldBackAt = changes_;
+  return nextOrdinary(system, wanted);
+}
+
+// Past a completion that has to wait: what is to be sent comes first, then other completions.
+std::optional<QueuedCommand> CommandQueue::firstThatNeedNotWait(int system, int panel) {
+  const QString select = R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "COMMANDID" <= ?
+                            AND "REQTYPE" %1 ? ORDER BY "COMMANDID")";
+  const QVariantList values{system, panel, session_.NonTimedCommandThreshold, int(RequestType::UploadComplete)};
+  const Rows toSend = database_.select("CMDQUE", database_.limited(select.arg("<>"), 1), values);
+  if (!toSend.empty()) return queued(toSend.front());
+  for (const Row& row : database_.select("CMDQUE", select.arg("="), values))
+    if (const QueuedCommand command = queued(row); !isUploadWaiting(system, command.record, panel)) return command;
+  return std::nullopt;
+}
+
+std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vector<int>& wanted, const QDateTime& now) {
+  for (int panel : wanted) {
+    const QDateTime due = current(system, panel).due;
+    if (!due.isValid() || due > now) continue;
+    const Rows found = database_.select(
+        "CMDQUE",
+        database_.limited(R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "COMMANDID" > ?
+                             AND "SENDDATETIME" <= ? ORDER BY "SENDDATETIME", "COMMANDID")",
+                          1),
+        {system, panel, session_.NonTimedCommandThreshold, now});
+    if (!found.empty()) return queued(found.front());
+  }
+  return std::nullopt;
+}
+
+std::optional<QueuedCommand> CommandQueue::find(int system, int id) {
+  const auto row = database_.find("CMDQUE", {system, id});
+  return row ? std::optional(queued(*row)) : std::nullopt;
+}
+
+int CommandQueue::countSend(const QueuedCommand& command) {
+  const int sends = command.sends + 1;
+  database_.update("CMDQUE", {command.system, command.id}, {{"TRANSCOUNT", sends}});
+  tellChange();
+  return sends;
+}
+
+void CommandQueue::advance(const QueuedCommand& command, int first) {
+  database_.update("CMDQUE", {command.system, command.id}, {{"DEVSTRTNO", first}, {"TRANSCOUNT", 0}});
+  tellChange();
+}
+
+void CommandQueue::remove(int system, int id) {
+  Transaction transaction(database_);
+  const auto command = find(system, id);
+  if (!command) return;
+  panels(system);
+  const bool isTimed = id > session_.NonTimedCommandThreshold;
+  hasCompleted_ |= command->request == RequestType::UploadComplete;
+  database_.remove("CMDQUE", {system, id});
+  if (isTimed) {
+    const QVariantList user{system, command->panel, command->first};
+    for (const char* field : {"START_CMD_ID", "END_CMD_ID"})
+      database_.execute("USERCMDS",
+                        QString(R"(UPDATE "USERCMDS" SET "%1" = NULL WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                                   AND "DEVICENO" = ? AND "%1" = ?)")
+                            .arg(field),
+                        user + QVariantList{id});
+    database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVICENO" = ?
+                                     AND "START_CMD_ID" IS NULL AND "END_CMD_ID" IS NULL)",
+                      user);
+  }
+  transaction.commit();
+  Waiting& waiting = panels(system)[command->panel];
+  --(isTimed ? waiting.timed : waiting.count);
+  if (isUpload(command->request)) --waiting.uploads[command->record];
+  waiting.isCurrent = false;
+  rowsChanged();
+}
+
+void CommandQueue::giveUp(int system, int id) {
+  Transaction transaction(database_);
+  if (const auto command = find(system, id); command && belongsToUpload(command->request))
+    ClearPendingChanges(database_, system, command->record, command->panel);
+  remove(system, id);
+  transaction.commit();
+}
+
+void CommandQueue::removeAll(int system, int panel, Which which) {
+  const QString place = panel == 0 ? R"( WHERE "SYSTEMNO" = ?)" : R"( WHERE "SYSTEMNO" = ? AND "DROVANO" = ?)";
+  const QVariantList placeValues = panel == 0 ? QVariantList{system} : QVariantList{system, panel};
+  QString where = place;
+  QVariantList values = placeValues;
+  if (which != Which::All) {
+    where += which == Which::Timed ? R"( AND "COMMANDID" > ?)" : R"( AND "COMMANDID" <= ?)";
+    values += session_.NonTimedCommandThreshold;
+  }
+  Transaction transaction(database_);
+  for (const Row& row :
+       database_.select("CMDQUE", R"(SELECT DISTINCT "DROVANO", "DEVTYPE", "REQTYPE" FROM "CMDQUE")" + where, values))
+    if (belongsToUpload(RequestType(row.integer("REQTYPE"))))
+      ClearPendingChanges(database_, system, RecordType(row.integer("DEVTYPE")), row.integer("DROVANO"));
+  database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE")" + where, values);
+  if (which != Which::Ordinary) database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS")" + place, placeValues);
+  transaction.commit();
+  systems_.remove(system);
+  rowsChanged();
+}
+
+bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const {
+  const auto hasUpload = [types = uploadedWith(type)](const Waiting& waiting) {
+    return std::ranges::any_of(types, [&](RecordType each) {
+      const auto found = waiting.uploads.find(each);
+      return found != waiting.uploads.end() && found->second > 0;
+    });
+  };
+  const Panels& known = panels(system);
+  if (panel == 0 || type == RecordType::User) return std::ranges::any_of(known, hasUpload);
+  const auto found = known.find(panel);
+  return found != known.end() && hasUpload(*found);
+}
+
+bool CommandQueue::isChangeWaiting(int system, RecordType type, int panel, int device) const {
+  const QString sql = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                                 AND "DEVSTRTNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" IN (%1, %2, %3, %4)
+                                 AND "COMMANDID" <= ?)")
+                          .arg(int(RequestType::Download))
+                          .arg(int(RequestType::DownloadDescription))
+                          .arg(int(RequestType::Delete))
+                          .arg(int(RequestType::DeleteDescription));
+  return std::ranges::any_of(uploadedWith(type), [&](RecordType each) {
+    return !database_
+                .select("CMDQUE", database_.limited(sql, 1),
+                        {system, panel, device, int(each), session_.NonTimedCommandThreshold})
+                .empty();
+  });
+}
+
+int CommandQueue::count(int system) const {
+  int sum = 0;
+  for (const Waiting& panel : panels(system)) sum += panel.count;
+  return sum;
+}
+
+int CommandQueue::count(int system, int panel) const {
+  return panels(system).value(panel).count;
+}
+
+int CommandQueue::timedCount(int system) const {
+  int sum = 0;
+  for (const Waiting& panel : panels(system)) sum += panel.timed;
+  return sum;
+}

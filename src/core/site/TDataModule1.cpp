@@ -1,0 +1,54 @@
+#include "core/site/TDataModule1.h"
+
+#include <algorithm>
+
+#include "core/records/Panels.h"
+#include "core/work/IpMapping.h"
+
+TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
+    : database(database),
+      shell(shell),
+      models(database),
+      queue(database, shell, session),
+      events(database, shell, session),
+      alarms(*this) {
+  QObject::connect(&queue, &CommandQueue::uploadComplete, &commandComplete, &TStdSubject::Notify);
+}
+
+void TDataModule1::SetSystemRange(std::function<void()> then) {
+  const auto current = database.find("ALRMSYS", {system()});
+  // The session still tells of the system before; while that one was live, the interface knows its panels.
+  if (session.GlobalSystemLive || !current || !current->boolean("LIVESYSTEM") || !current->boolean("QUORVAFLO"))
+    return then();
+  SendIpMapping(*this, current->integer("POLLRATE"), [this, then = std::move(then)](const QString& error) {
+    if (!error.isEmpty()) shell.LogToMessageWindow("IP mapping not sent: " + error);
+    then();
+  });
+}
+
+bool TDataModule1::IsMenuEnabled(int userId, int command) {
+  const Rows rights = database.select(
+      "ALUMENU", R"(SELECT "ENABLED" FROM "ALUMENU" WHERE "USERID" = ? AND "COMMAND" = ?)", {userId, command});
+  return !rights.empty() && rights.front().boolean("ENABLED");
+}
+
+void TDataModule1::RefreshAlarmActions() {
+  alarms.refresh();
+}
+
+bool TDataModule1::CheckDrovanteerExists(int system, const QString& panel) {
+  if (panel.isEmpty()) {
+    shell.showError("Drovanteer must be selected");
+    return false;
+  }
+  if (database.exists("DROVA", {system, panel.toInt()})) return true;
+  shell.showError(QString("System %1: Drovanteer %2 does not exist").arg(system).arg(panel));
+  return false;
+}
+
+bool TDataModule1::HasActiveModemPort(int system) {
+  return std::ranges::any_of(panels(database, system), [this](const Row& panel) {
+    const int mode = panel.integer("MODE");
+    return (mode == 2 || mode == 3) && shell.PortExists(panel.integer("PORT"));
+  });
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/records/PanelModels.h"
+#include "core/site/CommandQueue.h"
+#include "core/site/EventLog.h"
+#include "core/site/PendingAlarms.h"
+#include "core/site/Session.h"
+#include "core/site/ShellServices.h"
+#include "core/site/TMorvaPreferences.h"
+#include "core/site/TStdRefreshMsgSender.h"
+#include "core/site/TStdSubject.h"
+#include "database/TMyDatabase.h"
+
+// The site as the program knows it: its database and the services that keep it. Made once, handed to all who work on
+// it.
+struct TDataModule1 {
+  TDataModule1(TMyDatabase& database, ShellServices& shell);
+
+  // The current system's shorthand, asked everywhere.
+  int system() const { return session.GlobalSystemNo; }
+  int GetNodeType(int panel) const { return models.GetNodeType(system(), panel); }
+  PanelModel model(int panel) const { return models.model(system(), panel); }
+  bool isV8(int panel) const { return model(panel) == PanelModel::V8; }
+
+  // After another system has become the current one, and before its panels are polled. Tells the pass-through interface
+  // of a live system where the panels are; then() runs when the serial port is free again, at once when there is none.
+  void SetSystemRange(std::function<void()> then);
+
+  // An operator's right to a command of the main menu.
+  bool IsMenuEnabled(int userId, int command);
+  void RefreshAlarmActions();
+
+  // Tells the operator when it isn't so. The panel is what was typed for one.
+  bool CheckDrovanteerExists(int system, const QString& panel);
+  bool HasActiveModemPort(int system);  // some panel of the system is reached by a modem that is in use now
+
+  TMyDatabase& database;
+  ShellServices& shell;
+  Session session;
+  TMorvaPreferences preferences;
+  PanelModels models;
+  CommandQueue queue;
+  EventLog events;
+  TStdRefreshMsgSender refresh;
+  PendingAlarms alarms;
+  TStdSubject commandComplete;
+};

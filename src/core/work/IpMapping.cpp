@@ -1,0 +1,91 @@
+#include "core/work/IpMapping.h"
+
+#include <QSerialPort>
+#include <QTimer>
+#include <iterator>
+
+#include "core/records/Panels.h"
+#include "core/site/TDataModule1.h"
+#include "machine/ComPorts.h"
+
+namespace {
+
+constexpr int kBeforeClosing = 250;  // milliseconds
+constexpr int kLongestRest = 2000;
+constexpr int kGrace = 2000;  // on top of the time that the line needs for the text
+constexpr int kBaudRates[] = {300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200};
+
+int baudRate(int code) {
+  return code >= 0 && code < int(std::size(kBaudRates)) ? kBaudRates[code] : code;
+}
+
+Rows passThroughPanels(TDataModule1& site) {
+  Rows found = panels(site.database, site.system());
+  std::erase_if(found, [&](const Row& panel) {
+    return !panel.boolean("QUORVAFLO") || !site.database.exists("IPCFG", {site.system(), panel.value("DROVANTEERNO")});
+  });
+  return found;
+}
+
+// Lives until it has told how it went.
+class Transfer : public QObject {
+ public:
+  Transfer(const Row& port, const QByteArray& text, int rest, std::function<void(const QString&)> done)
+      : rest_(std::clamp(rest, 0, kLongestRest)), done_(std::move(done)) {
+    port_.setPortName(comPortDevice(port.integer("COMMSPORT") + 1));
+    port_.setBaudRate(baudRate(port.integer("BAUDRATE")));
+    if (!port_.open(QIODevice::ReadWrite)) {
+      finish(port_.errorString());
+      return;
+    }
+    connect(&port_, &QSerialPort::bytesWritten, this, [this] {
+      if (port_.bytesToWrite() == 0) finish();
+    });
+    connect(&port_, &QSerialPort::errorOccurred, this, [this] { finish(port_.errorString()); });
+    QTimer::singleShot(kGrace + text.size() * 10'000 / port_.baudRate(), this,
+                       [this] { finish("The serial port takes no data"); });
+    port_.write(text);
+  }
+
+ private:
+  void finish(const QString& error = {}) {
+    if (std::exchange(isFinished_, true)) return;
+    port_.disconnect(this);
+    QTimer::singleShot(kBeforeClosing, this, [this, error] {
+      port_.close();
+      QTimer::singleShot(rest_, this, [this, error] {
+        deleteLater();
+        done_(error);
+      });
+    });
+  }
+
+  QSerialPort port_;
+  const int rest_;
+  const std::function<void(const QString&)> done_;
+  bool isFinished_ = false;
+};
+
+}  // namespace
+
+QByteArray ipMapping(TDataModule1& site) {
+  QString text = "\nSTART IPMAPPING\r";
+  for (const Row& panel : passThroughPanels(site)) {
+    const int number = panel.integer("DROVANTEERNO");
+    const Row address = site.database.find("IPCFG", {site.system(), number}).value();
+    QStringList parts;
+    for (const char* part : {"DROVANTEER_IP3", "DROVANTEER_IP2", "DROVANTEER_IP1", "DROVANTEER_IP0"})
+      parts += address.text(part);
+    text += QString("\nAAA=%1,IP=%2\r").arg(number).arg(parts.join('.'));
+  }
+  return (text + "\nEND IPMAPPING\r").toLatin1();
+}
+
+void SendIpMapping(TDataModule1& site, int rest, std::function<void(const QString& error)> done) {
+  for (const Row& panel : passThroughPanels(site))
+    if (const auto port = site.database.find("PORTS", {site.system(), panel.value("PORT")})) {
+      new Transfer(*port, ipMapping(site), rest, std::move(done));
+      return;
+    }
+  done("No panel behind the pass-through interface has a serial port");
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QHash>
+#include <vector>
+
+#include "core/site/CommandQueue.h"
+
+struct TDataModule1;
+
+// Panels from this firmware on know users of communication paths.
+bool hasCommPathUser(const QString& version, int build);
+
+// Turns an operator's wish about one record type into commands: upload areas 1 to 16 of panel 3, download every door.
+// It knows which panels and numbers are meant and passes over what a panel's model doesn't have. One call is one batch.
+// Editors and menus make one for their record type where they need it: TCommand(site, RecordType::Area).Upload(...).
+class TCommand {
+ public:
+  TCommand(TDataModule1& site, RecordType type) : site_(site), info_(recordType(type)) {}
+
+  // Panel 0 in an "all" operation means every panel in use.
+  void Upload(int panel, int master, int first, int last);
+  void Download(int panel, int master, int first, int last);
+  void Delete(int panel, int master, int first, int last);
+  void UploadAll(int panel);
+  void DownloadAll(int panel);
+
+  void UploadDescription(int panel, int master, int first, int last);
+  void DownloadDescription(int panel, int master, int first, int last);
+  void DeleteDescription(int panel, int master, int first, int last);
+  void UploadAllDescriptions(int panel);
+  void DownloadAllDescriptions(int panel);
+
+  void SetDeleteFirst(bool value) { deleteFirst_ = value; }
+
+ private:
+  struct Mark {
+    int panel;
+    int from;
+    int master = 0;
+  };
+  struct Expander {
+    int panel;
+    int number;
+    int type;  // 1 door controller, 2 lift controller
+  };
+
+  // Each adds to the batch; queue() ends it.
+  void add(RequestType request, int panel, int master, int first, int last, const QString& extra = {},
+           const QString& data = {});
+  void upload(int panel, int master, int first, int last);
+  void download(int panel, int master, int first, int last);
+  void downloadDescription(int panel, int master, int first, int last);
+  void transferCommPaths(RequestType request, int panel, int first, int last);
+  void uploadByExpanders(int panel);
+  void transferAllMacros(int panel, bool isUpload);
+  void deleteBeforeDownload(int panel);
+  void queue();
+
+  bool accepts(int panel);
+  std::vector<int> panelsInUse(int panel) const;
+  std::vector<int> existing(int panel, int first, int last) const;
+  std::vector<Expander> controllers(int panel) const;
+
+  TDataModule1& site_;
+  const RecordTypeInfo& info_;
+  bool deleteFirst_ = info_.deleteFirst;
+  std::vector<Command> commands_;
+  std::vector<Mark> marks_;
+  QHash<int, bool> accepts_;
+};

@@ -1,0 +1,83 @@
+#include "core/work/TextWords.h"
+
+#include <algorithm>
+
+#include "base/Texts.h"
+#include "core/records/FreeNumbers.h"
+#include "core/site/TDataModule1.h"
+#include "core/work/Requests.h"
+
+bool HasIllegalCharacters(const QString& text) {
+  return std::any_of(text.begin(), text.end(), [](QChar letter) { return kIllegalCharacters.contains(letter); });
+}
+
+QString GetTextWordText(TMyDatabase& database, int system, int panel, int word, const QString& suffix) {
+  const FindRow find = [&](const QString& table, const QVariantList& key) { return database.find(table, key); };
+  return GetTextWordText(find, system, panel, word, suffix);
+}
+
+QString GetTextWordText(const FindRow& find, int system, int panel, int word, const QString& suffix) {
+  auto row = find("BASEWRD", {word});
+  if (!row || row->text("DESCRIPTION").isEmpty()) row = find("TXTWRD", {system, panel, word});
+  const QString text = row ? row->text("DESCRIPTION") : QString();
+  if (text.isEmpty()) return {};
+  return (text.contains(' ') ? '\'' + text + '\'' : text) + suffix;
+}
+
+DescriptionWords ParseDescription(const QString& text, int mostWords, int mostNumbers) {
+  DescriptionWords found;
+  int numbers = 0;
+  const auto take = [&](QString token) {
+    bool isNumber = false;
+    const int number = token.toInt(&isNumber);
+    if (token.size() <= 3 && token[0].isDigit() && isNumber && number < 256 && !found.words.empty() &&
+        found.words.back().number.isEmpty()) {
+      if (++numbers > mostNumbers) return found.remark = "No more numbers allowed", false;
+      found.words.back().number = token;
+      return true;
+    }
+    if (int(found.words.size()) == mostWords) return found.remark = "No more words allowed", false;
+    found.words.push_back({token.remove('\''), {}});
+    return true;
+  };
+
+  QString token;
+  bool quoted = false;
+  for (const QChar letter : text + ' ') {
+    if (letter == '\'') quoted = !quoted;
+    if (letter != ' ' || quoted)
+      token += letter;
+    else if (!token.isEmpty() && !take(std::exchange(token, {})))
+      return found;
+  }
+  if (!token.trimmed().isEmpty()) take(token.trimmed());
+  return found;
+}
+
+std::optional<int> findTextWord(TMyDatabase& database, int system, int panel, const QString& word) {
+  const auto first = [](const Rows& rows) {
+    return rows.empty() ? std::nullopt : std::optional(rows.front().integer("DEVICENO"));
+  };
+  const QString shown = word.toUpper();
+  const auto base =
+      first(database.select("BASEWRD", R"(SELECT "DEVICENO" FROM "BASEWRD" WHERE UPPER("DESCRIPTION") = ?)", {shown}));
+  if (base) return base;
+  return first(database.select(
+      "TXTWRD",
+      R"(SELECT "DEVICENO" FROM "TXTWRD" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND UPPER("DESCRIPTION") = ?)",
+      {system, panel, shown.left(kOwnWordLength)}));
+}
+
+std::optional<int> addTextWord(TDataModule1& site, int panel, const QString& word) {
+  const NumberRange range = recordType(RecordType::TextWord).numbers(site.model(panel));
+  Transaction transaction(site.database);
+  const auto number = firstFreeNumber(site.database, "TXTWRD", {site.system(), panel}, range);
+  if (!number) return std::nullopt;
+  site.database.insert("TXTWRD", {{"SYSTEMNO", site.system()},
+                                  {"DROVANTEERNO", panel},
+                                  {"DEVICENO", *number},
+                                  {"DESCRIPTION", word.left(kOwnWordLength)}});
+  TCommand(site, RecordType::TextWord).Download(panel, 0, *number, *number);
+  transaction.commit();
+  return number;
+}

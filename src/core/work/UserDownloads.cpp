@@ -1,0 +1,162 @@
+#include "core/work/UserDownloads.h"
+
+#include <array>
+#include <set>
+
+#include "core/records/Panels.h"
+#include "core/site/TDataModule1.h"
+
+namespace {
+
+// Whether the panels are told when a user is valid. Else, also when nobody has decided yet, the suite sends it in time.
+bool GetSendStartEndOption(TDataModule1& site) {
+  const auto system = site.database.find("ALRMSYS", {site.system()});
+  return system && system->text("SENDSTARTENDTIMETOPANEL") == "T";
+}
+
+struct UserPanel {
+  int number;
+  bool hasMemoryModule;  // KVZ
+};
+
+// A user's timed command on a panel, and the field of USERCMDS that remembers it.
+struct TimedCommand {
+  QString idField;
+  QString date;
+  QString time;
+  QString text;
+  RequestType request;
+  RequestType requestKvz;
+};
+const std::array kTimedCommands{TimedCommand{"START_CMD_ID", "START_DATE", "START_TIME", "Activate User",
+                                             RequestType::ActivateUser, RequestType::ActivateUserKvz},
+                                TimedCommand{"END_CMD_ID", "END_DATE", "END_TIME", "Cancel Expired User",
+                                             RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz}};
+
+QDateTime moment(const Row& user, const TimedCommand& timed) {
+  const QTime time = user.time(timed.time);
+  return {user.date(timed.date), time.isValid() ? time : QTime(0, 0)};
+}
+
+class Download {
+ public:
+  explicit Download(TDataModule1& site) : site_(site), system_(site.system()) {}
+
+  void run(int panel, int first, int last);
+
+ private:
+  std::vector<UserPanel> panelsInUse(int panel) const;
+  Rows users(int first, int last) const;
+  void rememberTimedUsers(int first, int last);
+  void updateTimedCommands(const UserPanel& panel, const Row& user);
+  void removeTimed(int id, int panel, int user);
+
+  TDataModule1& site_;
+  const int system_;
+  const QDateTime now_ = QDateTime::currentDateTime();
+  std::set<std::pair<int, int>> timedUsers_;  // panel and user that have a row in USERCMDS
+};
+
+std::vector<UserPanel> Download::panelsInUse(int panel) const {
+  std::vector<UserPanel> found;
+  for (const Row& row : panels(site_.database, system_, panel, PanelUse::InUse))
+    found.push_back({row.integer("DROVANTEERNO"), row.boolean("KVZINSTALLED")});
+  return found;
+}
+
+Rows Download::users(int first, int last) const {
+  return site_.database.select("USERS",
+                               R"(SELECT "DEVICENO", "START_DATE", "START_TIME", "END_DATE", "END_TIME" FROM "USERS"
+                                  WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ? AND "GROUPS" IS NOT NULL
+                                  ORDER BY "DEVICENO")",
+                               {system_, first, last});
+}
+
+void Download::rememberTimedUsers(int first, int last) {
+  for (const Row& row : site_.database.select("USERCMDS",
+                                              R"(SELECT "DROVANO", "DEVICENO" FROM "USERCMDS"
+                                                 WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ?)",
+                                              {system_, first, last}))
+    timedUsers_.insert({row.integer("DROVANO"), row.integer("DEVICENO")});
+}
+
+// Ids are used again, so a remembered one counts only while its command is about this user.
+void Download::removeTimed(int id, int panel, int user) {
+  const auto command = site_.queue.find(system_, id);
+  if (command && command->record == RecordType::User && command->panel == panel && command->first == user)
+    site_.queue.remove(system_, id);
+}
+
+// Commands that the user's new dates no longer need go first: else they would later change whoever has the number then.
+void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
+  const int number = user.integer("DEVICENO");
+  const QVariantList key{system_, panel.number, number};
+  const bool hadCommands = timedUsers_.contains({panel.number, number});
+  const Row before = hadCommands ? site_.database.find("USERCMDS", key).value_or(Row()) : Row();
+  Row after{{"SYSTEMNO", system_}, {"DROVANO", panel.number}, {"DEVICENO", number}};
+  bool hasCommands = false;
+  for (const TimedCommand& timed : kTimedCommands) {
+    const QDateTime due = moment(user, timed);
+    const int idBefore = before.integer(timed.idField);
+    int id = 0;
+    if (due.isValid() && now_ < due)
+      id = site_.queue.AddTimedCommand({.request = panel.hasMemoryModule ? timed.requestKvz : timed.request,
+                                        .record = RecordType::User,
+                                        .panel = panel.number,
+                                        .first = number,
+                                        .last = number,
+                                        .description = timed.text + (panel.hasMemoryModule ? " (KVZ)" : "")},
+                                       due);
+    if (idBefore != 0 && idBefore != id) removeTimed(idBefore, panel.number, number);
+    after.set(timed.idField, id == 0 ? QVariant() : id);
+    hasCommands |= id != 0;
+  }
+  if (hasCommands)
+    site_.database.upsert("USERCMDS", after);
+  else if (hadCommands)
+    site_.database.remove("USERCMDS", key);
+}
+
+void Download::run(int panel, int first, int last) {
+  const bool all = first == 0 || last == 0;
+  if (all) std::tie(first, last) = std::pair(1, 65535);
+  const auto targets = panelsInUse(panel);
+  const Rows found = users(std::max(first, 1), last);
+  if (targets.empty() || found.empty()) return;
+
+  std::vector<Command> commands;
+  if (all)
+    for (const UserPanel& target : targets)
+      commands.push_back({.request = RequestType::Delete, .record = RecordType::User, .panel = target.number});
+  for (const Row& user : found)
+    for (const UserPanel& target : targets)
+      commands.push_back({.request = RequestType::Download,
+                          .record = RecordType::User,
+                          .panel = target.number,
+                          .first = user.integer("DEVICENO"),
+                          .last = user.integer("DEVICENO")});
+  if (all)
+    for (const UserPanel& target : targets)
+      if (target.hasMemoryModule)
+        commands.push_back(
+            {.request = RequestType::DownloadComplete, .record = RecordType::User, .panel = target.number});
+
+  Transaction transaction(site_.database);
+  if (!site_.queue.AddCommands(commands)) return;
+  rememberTimedUsers(first, last);
+  const bool panelsKeepTimes = GetSendStartEndOption(site_);
+  for (const Row& user : found)
+    for (const UserPanel& target : targets)
+      updateTimedCommands(target, panelsKeepTimes ? Row{{"DEVICENO", user.value("DEVICENO")}} : user);
+  transaction.commit();
+}
+
+}  // namespace
+
+void DownloadUsers(TDataModule1& site, int panel, int first, int last) {
+  try {
+    Download(site).run(panel, first, last);
+  } catch (const DatabaseError& error) {
+    site.shell.showError(error.message());
+  }
+}

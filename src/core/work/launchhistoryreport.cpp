@@ -1,0 +1,19 @@
+#include "core/work/launchhistoryreport.h"
+
+#include "core/site/TDataModule1.h"
+#include "machine/DatabaseAliases.h"
+#include "machine/Programs.h"
+
+void launchhistoryreport(TDataModule1& site, quintptr window, HistoryOf what, const QList<int>& numbers) {
+  QStringList arguments{siteAlias(),
+                        QString::number(site.system()),
+                        QString::number(int(what)),
+                        site.preferences.PrintPreviewOn ? "true" : "false",
+                        QString::number(window),
+                        QString::number(site.session.historyReports)};
+  for (int number : numbers) arguments += QString::number(number);
+  if (const auto why = startProgram("histview", arguments))
+    site.shell.showError("Unable to launch Custom Report Process - " + *why);
+  else
+    ++site.session.historyReports;
+}

@@ -1,0 +1,52 @@
+#include "windows/dialogs/Questions.h"
+
+#include <QApplication>
+#include <QMessageBox>
+
+namespace {
+
+int show(const QWidget* from, QMessageBox::Icon icon, const QString& title, const QString& text,
+         QMessageBox::StandardButtons buttons = QMessageBox::Ok) {
+  // Above an open dialog, or it would be hidden below.
+  QWidget* dialog = QApplication::activeModalWidget();
+  QMessageBox box(icon, title, text, buttons, dialog ? dialog : from ? from->window() : nullptr);
+  box.setTextFormat(Qt::PlainText);
+  if (buttons.testFlag(QMessageBox::Cancel))
+    box.setEscapeButton(QMessageBox::Cancel);
+  else if (buttons.testFlag(QMessageBox::No))
+    box.setEscapeButton(QMessageBox::No);
+  return box.exec();
+}
+
+}  // namespace
+
+void showInformation(const QWidget* from, const QString& text) {
+  show(from, QMessageBox::Information, "Information", text);
+}
+
+void showWarning(const QWidget* from, const QString& text) {
+  show(from, QMessageBox::Warning, "Warning", text);
+}
+
+void showError(const QWidget* from, const QString& text) {
+  show(from, QMessageBox::Critical, "Error", text);
+}
+
+bool confirmed(const QWidget* from, const QString& question, Buttons buttons) {
+  const bool yesNo = buttons == Buttons::YesNo;
+  const int answer = show(from, QMessageBox::Question, "Confirm", question,
+                          yesNo ? QMessageBox::Yes | QMessageBox::No : QMessageBox::Ok | QMessageBox::Cancel);
+  return answer == (yesNo ? QMessageBox::Yes : QMessageBox::Ok);
+}
+
+Answer askYesNoCancel(const QWidget* from, const QString& question) {
+  switch (show(from, QMessageBox::Question, "Confirm", question,
+               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel)) {
+    case QMessageBox::Yes:
+      return Answer::Yes;
+    case QMessageBox::No:
+      return Answer::No;
+    default:
+      return Answer::Cancel;
+  }
+}

@@ -1,0 +1,168 @@
+#include "windows/lists/PickList.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QSignalBlocker>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "core/site/TDataModule1.h"
+#include "windows/Workspace.h"
+#include "windows/editor/RecordWindow.h"
+#include "windows/widgets/Pictures.h"
+#include "windows/widgets/TVEdit.h"
+
+namespace {
+
+QToolButton* findButton(Picture picture, const QString& hint) {
+  auto* button = new QToolButton;
+  button->setIcon(icon(picture));
+  button->setToolTip(hint);
+  button->setFocusPolicy(Qt::NoFocus);
+  return button;
+}
+
+}  // namespace
+
+TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from)
+    : QDialog(from ? from->window() : nullptr),
+      list_(new SearchListView(TSearchList(workspace.site().database, list))),
+      find_(new QLineEdit),
+      prior_(findButton(Picture::Prior, "Find Prior Match (F7)")),
+      next_(findButton(Picture::Next, "Find Next Match (F8)")),
+      bySystem_(new QCheckBox("Filter By System")),
+      system_(new TVEdit(VFT_GENERAL_0TO65535)),
+      byPanel_(new QCheckBox("Filter By Drovanteer")),
+      panel_(new TVEdit(VFT_REPORT_DROVANTEERNO)) {
+  setWindowTitle(list.caption);
+  list_->setSelectionMode(list.severalAtOnce ? QAbstractItemView::ExtendedSelection
+                                             : QAbstractItemView::SingleSelection);
+
+  auto* findRow = new QHBoxLayout;
+  auto* findLabel = new QLabel("&Find");
+  findLabel->setBuddy(find_);
+  findRow->addWidget(findLabel);
+  findRow->addWidget(find_, 1);
+  findRow->addWidget(prior_);
+  findRow->addWidget(next_);
+  auto* filterRow = new QHBoxLayout;
+  for (QWidget* widget : {static_cast<QWidget*>(bySystem_), static_cast<QWidget*>(system_),
+                          static_cast<QWidget*>(byPanel_), static_cast<QWidget*>(panel_)})
+    filterRow->addWidget(widget);
+  filterRow->insertSpacing(2, 16);
+  filterRow->addStretch();
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  new_ = buttons->addButton("&New", QDialogButtonBox::ActionRole);
+  new_->setAutoDefault(false);
+  auto* all = new QVBoxLayout(this);
+  all->addWidget(list_, 1);
+  all->addLayout(findRow);
+  all->addLayout(filterRow);
+  all->addWidget(buttons);
+  resize(520, 440);
+
+  const bool hasPanels = Schema::instance().table(list.table).isKey("DROVANTEERNO");
+  const bool isUsers = QString(list.table) == "Users";
+  if (isUsers) byPanel_->setText("Filter by User No.");
+  byPanel_->setVisible(hasPanels || isUsers);
+  panel_->setVisible(hasPanels || isUsers);
+  if (*list.source) hideFilters();
+  bySystem_->setChecked(list.filterBySystem);
+  system_->setNumber(workspace.site().system());
+  byPanel_->setChecked(panel > 0);
+  if (panel > 0) panel_->setNumber(panel);
+  applyFilters();
+
+  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  connect(list_, &QAbstractItemView::doubleClicked, this, &QDialog::accept);
+  connect(new_, &QPushButton::clicked, this, [this, &workspace, table = QString(list.table)] {
+    if (OpenEditorByName(workspace, table, byPanel_->isChecked() ? panel_->number().value_or(0) : 0)) reject();
+  });
+  for (QCheckBox* box : {bySystem_, byPanel_})
+    connect(box, &QCheckBox::clicked, this, &TGenSrchLstobjFrm::applyFilters);
+  for (TVEdit* edit : {system_, panel_}) connect(edit, &TVEdit::left, this, &TGenSrchLstobjFrm::applyFilters);
+  connect(find_, &QLineEdit::textEdited, this, &TGenSrchLstobjFrm::find);
+  connect(prior_, &QToolButton::clicked, this, [this] { findNeighbour(false); });
+  connect(next_, &QToolButton::clicked, this, [this] { findNeighbour(true); });
+  if (list.severalAtOnce)
+    list_->setFocus();
+  else
+    find_->setFocus();
+}
+
+void TGenSrchLstobjFrm::hideFilters() {
+  for (QWidget* widget : {static_cast<QWidget*>(bySystem_), static_cast<QWidget*>(system_),
+                          static_cast<QWidget*>(byPanel_), static_cast<QWidget*>(panel_)})
+    widget->hide();
+}
+
+void TGenSrchLstobjFrm::EnableNew(bool enable) {
+  new_->setEnabled(enable);
+}
+
+void TGenSrchLstobjFrm::applyFilters() {
+  if (!system_->number()) bySystem_->setChecked(false);
+  if (!panel_->number()) byPanel_->setChecked(false);
+  list_->list().SetSystemNo(bySystem_->isChecked() ? *system_->number() : 0);
+  list_->list().SetPanelNo(byPanel_->isChecked() ? *panel_->number() : 0);
+  list_->reload();
+}
+
+// Taking letters away doesn't move the list.
+void TGenSrchLstobjFrm::find(const QString& text) {
+  const bool shorter = text.size() < found_.size();
+  found_ = text;
+  if (shorter || text.isEmpty()) return;
+  if (const auto row = list_->list().find(text))
+    list_->goTo(*row);
+  else
+    list_->goToLast();
+}
+
+void TGenSrchLstobjFrm::findNeighbour(bool next) {
+  const auto from = list_->current();
+  if (!from) return;
+  const auto row = next ? list_->list().findNext(*from, find_->text()) : list_->list().findPrior(*from, find_->text());
+  if (row) list_->goTo(*row);
+  (next ? prior_ : next_)->setEnabled(true);
+  (next ? next_ : prior_)->setEnabled(row.has_value());
+}
+
+void TGenSrchLstobjFrm::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_F7)
+    findNeighbour(false);
+  else if (event->key() == Qt::Key_F8)
+    findNeighbour(true);
+  else
+    QDialog::keyPressEvent(event);
+}
+
+static std::optional<SearchRow> choice(TGenSrchLstobjFrm& dialog) {
+  if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+  const auto chosen = dialog.chosen();
+  return chosen.empty() ? std::nullopt : std::optional(chosen.front());
+}
+
+std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from) {
+  TGenSrchLstobjFrm dialog(workspace, list, panel, from);
+  return choice(dialog);
+}
+
+std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from) {
+  TGenSrchLstobjFrm dialog(workspace, list, panel, from);
+  dialog.hideFilters();
+  dialog.EnableNew(false);
+  return choice(dialog);
+}
+
+std::vector<SearchRow> pickSeveral(Workspace& workspace, SearchListInfo list, int panel, QWidget* from) {
+  list.severalAtOnce = true;
+  TGenSrchLstobjFrm dialog(workspace, list, panel, from);
+  dialog.hideFilters();
+  return dialog.exec() == QDialog::Accepted ? dialog.chosen() : std::vector<SearchRow>();
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <QDialog>
+
+#include "windows/lists/SearchListView.h"
+
+class QCheckBox;
+class QLineEdit;
+class QToolButton;
+class TVEdit;
+class Workspace;
+
+// Lets the operator choose a record, or several areas at once, from a search list.
+class TGenSrchLstobjFrm : public QDialog {
+  Q_OBJECT
+
+ public:
+  // Opens on the current system. With a panel, its records alone are shown until the operator widens the filter.
+  TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);
+
+  void hideFilters();
+  void EnableNew(bool enable);
+
+  std::vector<SearchRow> chosen() const { return list_->selected(); }
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  void applyFilters();
+  void find(const QString& text);
+  void findNeighbour(bool next);
+
+  SearchListView* list_;
+  QLineEdit* find_;
+  QToolButton* prior_;
+  QToolButton* next_;
+  QCheckBox* bySystem_;
+  TVEdit* system_;
+  QCheckBox* byPanel_;
+  TVEdit* panel_;
+  QPushButton* new_;
+  QString found_;
+};
+
+// The usual way to use it. Nothing when the operator cancelled; the caller may be gone then.
+std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);
+
+// Any number of the panel's records at once; none when the operator cancelled.
+std::vector<SearchRow> pickSeveral(Workspace& workspace, SearchListInfo list, int panel, QWidget* from);
+
+// One record, where only those of the current system, or of the panel, make sense: the filters stay hidden.
+std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);

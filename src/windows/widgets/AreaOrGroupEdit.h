@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QWidget>
+
+#include "windows/widgets/BoundControl.h"
+
+class TComboBox_M;
+class TVEdit;
+
+// One area or one area group of a Drovanteer10 panel: a list that says which of the two, and its number. Its columns
+// are those of the list and the number.
+class AreaOrGroupEdit : public QWidget, public BoundControl {
+ public:
+  AreaOrGroupEdit();
+
+  TVEdit* numberEdit() const { return number_; }
+  bool isGroup() const;
+
+  void load(const Row& record) override;
+  void store(Row& record) const override;
+  void setValue(const QVariant& value) override;
+  QVariant value() const override;
+  void setReadOnlyState(bool readOnly) override { setEnabled(!readOnly); }
+
+ private:
+  TComboBox_M* type_;
+  TVEdit* number_;
+};

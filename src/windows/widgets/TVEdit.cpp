@@ -1,0 +1,108 @@
+#include "windows/widgets/TVEdit.h"
+
+#include <QAction>
+#include <QFocusEvent>
+#include <QPointer>
+#include <QStyle>
+#include <QStyleOptionFrame>
+
+#include "windows/dialogs/Questions.h"
+#include "windows/widgets/Pictures.h"
+
+TVEdit::TVEdit(const ValueKind& kind, ValueUse use, QWidget* parent) : QLineEdit(parent), use_(use) {
+  SetValidateNo(kind);
+  connect(this, &QLineEdit::textChanged, this, [this] { tellChange(); });
+}
+
+void TVEdit::SetValidateNo(const ValueKind& kind) {
+  kind_ = kind;
+  if (kind.hasRange()) {
+    setToolTip(hint(kind, use_));
+    digits_ = std::max(digits_, int(QString::number(kind.maximum).size()));
+  }
+  updateGeometry();
+}
+
+void TVEdit::setPick(std::function<void()> pick) {
+  if (!pick_) {
+    QAction* button = addAction(icon(Picture::Pick), TrailingPosition);
+    button->setToolTip("Choose from a list");
+    connect(button, &QAction::triggered, this, [this] { pick_(); });
+  }
+  pick_ = std::move(pick);
+  updateGeometry();
+}
+
+std::optional<int> TVEdit::number() const {
+  bool isNumber = false;
+  const int number = text().toInt(&isNumber);
+  return isNumber ? std::optional(number) : std::nullopt;
+}
+
+bool TVEdit::finish() {
+  if (text() == remembered_) return true;
+  if (!accept(Blank::Allowed)) return false;
+  emit left();
+  return true;
+}
+
+bool TVEdit::ValidateValue() {
+  return accept(mandatory_ ? Blank::Refused : Blank::Allowed);
+}
+
+bool TVEdit::accept(Blank blank) {
+  const QString fault = check(kind_, text(), use_, blank);
+  if (fault.isEmpty()) {
+    RememberText();
+    return true;
+  }
+  RestoreText();
+  const QPointer<TVEdit> self(this);
+  showError(this, fault);
+  if (self) setFocus();
+  return false;
+}
+
+void TVEdit::setValue(const QVariant& value) {
+  setText(value.toString());
+  RememberText();
+  setCursorPosition(0);
+}
+
+void TVEdit::focusInEvent(QFocusEvent* event) {
+  QLineEdit::focusInEvent(event);
+  if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) RememberText();
+}
+
+// The answer waits until the focus has arrived elsewhere, since it can be a box or another record.
+void TVEdit::focusOutEvent(QFocusEvent* event) {
+  QLineEdit::focusOutEvent(event);
+  if (event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason) return;
+  QMetaObject::invokeMethod(
+      this,
+      [this] {
+        if (!hasFocus() && isVisible()) finish();
+      },
+      Qt::QueuedConnection);
+}
+
+void TVEdit::contextMenuEvent(QContextMenuEvent* event) {
+  if (pick_ && !isReadOnly())
+    pick_();
+  else
+    QLineEdit::contextMenuEvent(event);
+}
+
+void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
+  if (pick_ && !isReadOnly())
+    pick_();
+  else
+    QLineEdit::mouseDoubleClickEvent(event);
+}
+
+// As wide as what may be typed.
+QSize TVEdit::sizeHint() const {
+  const int longest = kind_.hasRange() ? digits_ : maxLength();
+  const int width = fontMetrics().horizontalAdvance('0') * std::clamp(longest, 4, 40) + 16 + (pick_ ? 36 : 0);
+  return {width, QLineEdit::sizeHint().height()};
+}

@@ -1,0 +1,106 @@
+#include "zeltlite/editors/alarms/TE_AreaFrm.h"
+
+#include "core/work/Requests.h"
+
+using namespace fields;
+
+namespace {
+
+constexpr int kGlobalAreas = 32;  // as many as the panel link has bits for
+constexpr const char* kGlobalArea = "_GLOBALAREA";
+
+const EditorSpec kAreas{
+    .caption = "Areas",
+    .help = 20,
+    .recordType = RecordType::Area,
+    .list = &TAreaSrchlst,
+    .numberLabel = "Area No",
+    .number = {VFT_AREA, VFT_AREA_V10},
+    .numberMissing = "Area Number must be entered",
+    .allUsed = "All areas are currently used!\nPlease delete one or more entries if required.",
+    .words = WordsSpec{"DESCRIPTION", {"TEXTWORD"}},
+    .pages =
+        {{"",
+          {{"",
+            {text("DESCRIPTION", "Description"),
+             reference("TEXTWORD", "Area Name as per", VFT_TEXTWORDS, TTxtWordsSrchlst)
+                 .unit("Text Word")
+                 .on(kPanelsWithWords)
+                 .emptied()}},
+           {"",
+            {number("ENTRYTIME", "Entry Time (sec)", VFT_TIMESEC), number("EXITTIME", "Exit Time (sec)", VFT_TIMESEC),
+             number("TIMERACCESSTIME", "Area Disarm Time (min)", VFT_TIMESEC),
+             reference("OUTOFHOURSTZ", "Out of Hours Timezone", {VFT_TIMEZONE, VFT_TIMEZONE_V10}, TTimeZoneSrchlst),
+             number("ACCOUNTCODE", "Account Code", VFT_GENERAL_0TO9999).on(Models::Drovanteer10).emptied(),
+             reference("HANDOVERAREA", "Perimeter Area", VFT_AREA_V10, TAreaSrchlst).on(Models::Drovanteer10).emptied(),
+             check(kGlobalArea, "Global Area")},
+            2},
+           {"Event Flags",
+            {eventFlag("SIRENEVENTFLAG", "Siren Event Flag"), eventFlag("ACCESSEVENTFLAG", "Accessed Event Flag"),
+             eventFlag("UNSEALEDEVENTFLAG", "Unsealed Event Flag"), eventFlag("ISOLATEEVENTNO", "Isolate Event Flag"),
+             eventFlag("SECUREALARMEVENTFLAG", "Secure Alarm Event Flag"),
+             eventFlag("ACCESSALARMEVENTFLAG", "Access Alarm Event Flag"),
+             eventFlag("EXITTIMEREVENFLAG", "Exit Timer Event Flag"),
+             eventFlag("ENTRYTIMEREVENTFLAG", "Entry Timer Event Flag"),
+             eventFlag("LOCALALARMEVENTFLAG", "Local Alarm Event Flag"),
+             eventFlag("WARNINGTIMEREVENTFLAG", "Warning Timer Event Flag"),
+             eventFlag("CAMERAEVENTFLAG", "Camera Event Flag"),
+             eventFlag("PREALARMTIMEREVENTFLAG", "Pre-Alarm Timer Event Flag")},
+            2}}}},
+    .checks = {legalText("DESCRIPTION")},
+};
+
+}  // namespace
+
+TE_AreaFrm::TE_AreaFrm(Workspace& workspace) : TZeltForm(workspace, kAreas) {}
+
+void TE_AreaFrm::loaded() {
+  const auto link = panelLink();
+  const bool isGlobal = link && hasGlobalBit() && quint32(link->integer("GLOBALAREAS")) >> (recordNumber() - 1) & 1;
+  pages().setValue(kGlobalArea, isGlobal);
+}
+
+bool TE_AreaFrm::isFieldEnabled(const QString& column) const {
+  return column != kGlobalArea || hasGlobalBit();
+}
+
+void TE_AreaFrm::WriteRecord(const Row& changes) {
+  TZeltForm::WriteRecord(changes);
+  globalChanged_ = pages().changes().has(kGlobalArea);
+  if (panelLink()) setGlobal(pages().number(kGlobalArea) != 0, globalChanged_);
+}
+
+void TE_AreaFrm::saved(const Row&) {
+  if (globalChanged_ && !panelLink()) warnOfMissingLink();
+}
+
+void TE_AreaFrm::DeleteShownRecord() {
+  TZeltForm::DeleteShownRecord();
+  if (pages().number(kGlobalArea) != 0 && panelLink()) setGlobal(false, true);
+}
+
+void TE_AreaFrm::deleted() {
+  if (pages().number(kGlobalArea) != 0 && !panelLink()) warnOfMissingLink();
+}
+
+std::optional<Row> TE_AreaFrm::panelLink() const {
+  return database().find("PANELLNK", {system(), panel()});
+}
+
+bool TE_AreaFrm::hasGlobalBit() const {
+  return recordNumber() <= kGlobalAreas;
+}
+
+void TE_AreaFrm::setGlobal(bool global, bool download) {
+  if (!hasGlobalBit()) return;
+  const quint32 bit = 1u << (recordNumber() - 1);
+  const quint32 areas = quint32(panelLink()->integer("GLOBALAREAS"));
+  database().update("PANELLNK", {system(), panel()}, {{"GLOBALAREAS", int(global ? areas | bit : areas & ~bit)}});
+  if (download) TCommand(site(), RecordType::PanelLink).Download(panel(), 0, recordNumber(), recordNumber());
+}
+
+void TE_AreaFrm::warnOfMissingLink() {
+  inform(
+      "WARNING: You have altered the Global Areas flag,\r\nbut there is no Panel Link Record.\r\n"
+      "If you are using Panel Link, upload the Panel Link Record.");
+}

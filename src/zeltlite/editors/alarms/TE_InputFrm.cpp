@@ -1,0 +1,148 @@
+#include "zeltlite/editors/alarms/TE_InputFrm.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QPointer>
+#include <QUrl>
+
+#include "windows/widgets/TVEdit.h"
+
+using namespace fields;
+
+namespace {
+
+// Inputs of these types report to an alarm group, all others to areas.
+const std::vector<int> kAlarmGroupTypes{6, 9, 31, 34, 35};
+
+constexpr int kSecureAlarmWithSiren = 1 << 1 | 1 << 14;
+
+std::vector<FieldSpec> textWords() {
+  std::vector<FieldSpec> all;
+  for (int i = 1; i <= 4; ++i) {
+    all.push_back(reference("TEXTWORDSA" + QString::number(i), "", VFT_TEXTWORDS, TTxtWordsSrchlst)
+                      .on(kPanelsWithWords)
+                      .emptied());
+    all.push_back(number("TEXTWORDSB" + QString::number(i), "", VFT_TEXTNUMBERS).on(kPanelsWithWords).emptied());
+  }
+  return all;
+}
+
+const EditorSpec kInputs{
+    .caption = "Input",
+    .help = 19,
+    .recordType = RecordType::Input,
+    .list = &TInputSrchlst,
+    .numberLabel = "Input No",
+    .number = {VFT_INPUT, VFT_INPUT_V10},
+    .numberMissing = "Input Number must be entered",
+    .allUsed = "All inputs are currently used!\nPlease delete one or more entries if required.",
+    .bulkSave = "Bulk Input Save",
+    .words = WordsSpec{"DESCRIPTION",
+                       {"TEXTWORDSA1", "TEXTWORDSA2", "TEXTWORDSA3", "TEXTWORDSA4"},
+                       {"TEXTWORDSB1", "TEXTWORDSB2", "TEXTWORDSB3", "TEXTWORDSB4"}},
+    .pages = {{"Input &Details",
+               {{"", {text("DESCRIPTION", "Input Name")}},
+                {"Text Words", textWords(), 8, {"Word", "No.", "Word", "No.", "Word", "No.", "Word", "No."}},
+                {"",
+                 {lookup("TYPEDESC", "Input Type", "INTYPDES").initially(2),
+                  lookup("CONTACTID", "Contact ID", "CONTACT").initially(24),
+                  lookup("TESTTYPE", "Test Type", "TESTTYP").initially(0),
+                  number("TESTEDWITHINDAYS", "Test Input Within No. of Days", VFT_TIMESEC).on(Models::Drovanteer10)}},
+                {"Areas Assigned",
+                 {areas("AREA", "Areas")
+                      .onlyOn(Models::V8)
+                      .enabledWhen({isNot("TYPEDESC", kAlarmGroupTypes)})
+                      .initially(1, {}),
+                  areaOrGroup("AREAGROUPTYPE", "AREAV10", "Area or Group")
+                      .onlyOn(Models::Drovanteer10)
+                      .enabledWhen({isNot("TYPEDESC", kAlarmGroupTypes)}),
+                  reference("ALARMGROUP", "Alarm Group", VFT_ALARMGROUP, TAlarmGrpSrchlst)
+                      .enabledWhen({is("TYPEDESC", kAlarmGroupTypes)})
+                      .emptied()}},
+                {"",
+                 {text("HELPFNAME", "Help FileName", 255).button("Edit"), colour("TEXTCOLOR", "Event Color"),
+                  check("PRINTINPUTWHENUNSEALED", "Print Input When Unsealed")}}}},
+              {"&Events",
+               {{"",
+                 {eventFlag("PROGEVENT", "Prog. Event"),
+                  eventFlag("SECONDPROGEVENT", "Second Event").on(Models::Newest),
+                  boxes("SECONDEVENTFLAGS", "",
+                        {{"Second Event Flag for Unseal", 4},
+                         {"Second Event Flag for Isolate", 5},
+                         {"Second Event Flag for Alarm", 6}},
+                        1)
+                      .on(Models::Newest)}},
+                {"",
+                 {boxes("EVENTS", "",
+                        {{"Siren Event", 14},
+                         {"Console Warning", 13},
+                         {"Make All Events 24 Hours", 15},
+                         {"Event Flag 2 Secure Alarm", 1},
+                         {"Event Flag 3 Secure Alarm", 2},
+                         {"Event Flag 4 Secure Alarm", 3},
+                         {"Event Flag 5 Secure Alarm", 4},
+                         {"Event Flag 6 Access Alarm", 5},
+                         {"Event Flag 7 Access Alarm", 6},
+                         {"Event Flag 8 24 Hr Alarm", 7},
+                         {"Event Flag 9 Secure Alarm", 8},
+                         {"Event Flag 10 Secure Alarm", 9},
+                         {"Event Flag 11 Secure Alarm", 10},
+                         {"Event Flag 13 Access Alarm", 12},
+                         {"Select Event Active on Unsealed", 11},
+                         {"Camera Event", 0}},
+                        2)
+                      .initially(kSecureAlarmWithSiren)}}}}},
+    .checks = {{"ALARMGROUP",
+                [](const Row& record, TDataModule1&) -> QString {
+                  const bool needsGroup = std::find(kAlarmGroupTypes.begin(), kAlarmGroupTypes.end(),
+                                                    record.integer("TYPEDESC", -1)) != kAlarmGroupTypes.end();
+                  return needsGroup && record.isNothing("ALARMGROUP") ? "Alarm Group cannot be blank" : "";
+                }},
+               legalText("DESCRIPTION")},
+};
+
+}  // namespace
+
+TEd_InputFrm::TEd_InputFrm(Workspace& workspace) : TZeltForm(workspace, kInputs) {
+  pages().control<TVEdit>("HELPFNAME")->setPick([this] { attempt([&] { chooseHelpFile(); }); });
+}
+
+// An input that begins to report to an alarm group takes the one it had, else the first.
+void TEd_InputFrm::fieldChanged(const QString& column) {
+  if (column != "TYPEDESC") return;
+  refreshStates();
+  auto* group = pages().control<TVEdit>("ALARMGROUP");
+  if (group->isEnabled() && group->text().isEmpty()) group->setValue(isNew() ? 1 : stored().integer("ALARMGROUP", 1));
+}
+
+// Operators write down here what to do when this input alarms.
+QDir TEd_InputFrm::helpFolder() const {
+  QDir folder(QFileInfo(database().alias().database).absolutePath() + "/InputHelp");
+  folder.mkpath(".");
+  return folder;
+}
+
+void TEd_InputFrm::chooseHelpFile() {
+  const QFileInfo current(pages().text("HELPFNAME"));
+  const QString start = current.isAbsolute() ? current.path() : helpFolder().path();
+  const QPointer<TEd_InputFrm> self(this);
+  const QString file = QFileDialog::getOpenFileName(window(), "Open", start, "Text File (*.txt)");
+  if (self && !file.isEmpty()) pages().setValue("HELPFNAME", file);
+}
+
+void TEd_InputFrm::buttonPressed(const QString&) {
+  QString name = pages().text("HELPFNAME");
+  if (name.isEmpty())
+    return inform(
+        "To create and edit an input help file,\r\ntype a filename in the \"Help Filename\" field first.\r\n"
+        "Alternatively, select an already existing file\r\nusing the file select button.");
+  if (QFileInfo(name).suffix().isEmpty()) name += ".txt";
+  const QString path = helpFolder().absoluteFilePath(name);
+  QFile file(path);
+  if (!file.exists() && !file.open(QIODevice::WriteOnly)) throw Refusal{path + "\n" + file.errorString(), "HELPFNAME"};
+  file.close();
+  if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+    throw Refusal{"No program is set up to edit text files.\n" + path, "HELPFNAME"};
+}

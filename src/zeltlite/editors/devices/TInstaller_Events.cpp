@@ -1,0 +1,189 @@
+#include "zeltlite/editors/devices/TInstaller_Events.h"
+
+#include <QHBoxLayout>
+#include <QPointer>
+
+#include "core/work/Requests.h"
+#include "core/work/TextWords.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/editor/RecordGrid.h"
+
+namespace {
+
+constexpr int kHelp = 74;
+constexpr const char* kTable = "EVNTDSC";
+const ValueKind kEvent(VFT_EVENT, "Event No.", 1, 255, ValueKind::kNone);
+
+QVariantList keyOf(const Row& row) {
+  return {row.value("SYSTEMNO"), row.value("DROVANTEERNO"), row.value("DEVICENO")};
+}
+
+}  // namespace
+
+TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(workspace) {
+  setWindowTitle("Event Flag Descriptions");
+  grid_ = new RecordGrid(database(), kTable,
+                         {{"DROVANTEERNO", "Drova No", 90, VFT_DROVANTEER},
+                          {"DEVICENO", "Event No", 90, kEvent, "Event No. Out of Range.\nAllowed Range 1 to 255!"},
+                          {"DESCRIPTION", "Description", 340}},
+                         {site().system()});
+  grid_->store = [this](const Row& stored, Row& row) { store(stored, row); };
+  auto* all = new QVBoxLayout(this);
+  all->setContentsMargins(8, 4, 8, 8);
+  all->addLayout(toolbar());
+  all->addWidget(grid_, 1);
+  resize(605, 336);
+  enableButtons();
+
+  const auto typeAgain = [this](const QString& text, const QModelIndex& cell) {
+    attempt([&, stays = QPersistentModelIndex(cell)] {
+      complain(text);
+      if (stays.isValid()) grid_->editCell(stays);
+    });
+  };
+  connect(grid_, &RecordGrid::refused, this, typeAgain, Qt::QueuedConnection);
+  connect(
+      grid_, &RecordGrid::rowLeft, this, [this] { attempt([&] { post(); }); }, Qt::QueuedConnection);
+  connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, [this](const QObject* sender) {
+    if (sender != this && !grid_->isPending()) attempt([&] { grid_->reload(); });
+  });
+  attempt([&] { grid_->first(); });
+}
+
+void TInstaller_Events::New1Click(int panel) {
+  panel == 0 ? run(EditorCommand::New) : static_cast<void>(attempt([&] { insert(panel); }));
+}
+
+void TInstaller_Events::insert(int panel) {
+  settlePending();
+  grid_->insert({{"SYSTEMNO", site().system()}, {"DROVANTEERNO", panel}}, "DEVICENO");
+}
+
+void TInstaller_Events::showRecord(int panel, int number) {
+  attempt([&] {
+    settlePending();
+    const QVariantList key{site().system(), panel, number};
+    if (database().exists(kTable, key))
+      grid_->goTo(key);
+    else
+      grid_->insert({{"SYSTEMNO", site().system()}, {"DROVANTEERNO", panel}, {"DEVICENO", number}}, "DESCRIPTION");
+  });
+}
+
+bool TInstaller_Events::mayClose() {
+  return attempt([&] {
+    finishEdit();
+    settlePending();
+  });
+}
+
+bool TInstaller_Events::finishEdit() {
+  const int before = interruptions();
+  grid_->finishCell();
+  return interruptions() == before;
+}
+
+bool TInstaller_Events::isAllowed(EditorCommand command) const {
+  return command != EditorCommand::Search && command != EditorCommand::Print;
+}
+
+void TInstaller_Events::carryOut(EditorCommand command) {
+  switch (command) {
+    case EditorCommand::New:
+      return insert(grid_->current().integer("DROVANTEERNO", 1));
+    case EditorCommand::Save:
+      return save();
+    case EditorCommand::Cancel:
+      if (grid_->isPending() && confirm("Confirm Cancel")) grid_->cancel();
+      return;
+    case EditorCommand::Delete:
+      return remove();
+    case EditorCommand::First:
+      settlePending();
+      return grid_->first();
+    case EditorCommand::Prior:
+      settlePending();
+      return grid_->prior();
+    case EditorCommand::Next:
+      settlePending();
+      return grid_->next();
+    case EditorCommand::Last:
+      settlePending();
+      return grid_->last();
+    case EditorCommand::Upload:
+    case EditorCommand::Download:
+      return transferShown(command);
+    case EditorCommand::Help:
+      return workspace().showHelp(kHelp);
+    default:
+      return;
+  }
+}
+
+void TInstaller_Events::settlePending() {
+  if (!grid_->isPending()) return;
+  const QPointer<TInstaller_Events> self(this);
+  const Answer answer = askYesNoCancel(this, "Do you want to save your changes ?");
+  if (!self || answer == Answer::Cancel) throw Stopped();
+  answer == Answer::Yes ? post() : grid_->cancel();
+}
+
+void TInstaller_Events::post() {
+  try {
+    grid_->post();
+  } catch (const DatabaseError& error) {
+    if (error.kind() != DatabaseError::Kind::KeyViolation) throw;
+    inform("Ensure the pair of Drovanteer number and event number is unique.");
+    throw Stopped();
+  }
+}
+
+void TInstaller_Events::store(const Row& stored, Row& row) {
+  if (row.isNothing("DROVANTEERNO") || row.isNothing("DEVICENO"))
+    throw Refusal{"Ensure both Drovanteer and event number are entered."};
+  if (HasIllegalCharacters(row.text("DESCRIPTION"))) {
+    complain(kIllegalCharactersMessage);
+    row.setNothing("DESCRIPTION");
+  }
+  Transaction transaction(database());
+  if (!stored.isEmpty() && keyOf(stored) != keyOf(row)) database().remove(kTable, keyOf(stored));
+  if (stored.isEmpty() || keyOf(stored) != keyOf(row))
+    database().insert(kTable, row);
+  else
+    database().upsert(kTable, row);
+  transaction.commit();
+  workspace().LogRecordChange(row.integer("DROVANTEERNO"), row.integer("DEVICENO"), RecordType::EventDescription);
+  site().refresh.SendExcept(this, 0, 0);
+}
+
+void TInstaller_Events::save() {
+  post();
+  if (grid_->isEmpty()) return;
+  const Row row = grid_->current();
+  const int event = row.integer("DEVICENO");
+  TCommand(site(), RecordType::EventFlagName).Download(row.integer("DROVANTEERNO"), 0, event, event);
+}
+
+void TInstaller_Events::remove() {
+  if (grid_->isEmpty() || !confirm("Confirm Delete")) return;
+  const Row row = grid_->current();
+  const int event = row.integer("DEVICENO");
+  {
+    Transaction transaction(database());
+    if (event > 0) {
+      database().remove(kTable, keyOf(row));
+      TCommand(site(), RecordType::EventFlagName).Delete(row.integer("DROVANTEERNO"), 0, event, event);
+    }
+    transaction.commit();
+  }
+  grid_->removeCurrent();
+  site().refresh.SendExcept(this, 0, 0);
+}
+
+void TInstaller_Events::transferShown(EditorCommand command) {
+  settlePending();
+  const Row row = grid_->current();
+  const int event = row.integer("DEVICENO", 1);
+  transfer(command, RecordType::EventFlagName, {.v8 = kEvent, .drovanteer10 = kEvent},
+           {.panel = row.integer("DROVANTEERNO", 1), .first = event, .last = event});
+}

@@ -1,0 +1,93 @@
+#include "zeltlite/editors/site/ModemConsole.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+
+#include "core/records/CommsModes.h"
+#include "core/records/Panels.h"
+#include "core/site/PanelCommunications.h"
+#include "core/site/TDataModule1.h"
+#include "windows/Workspace.h"
+
+ModemConsole::ModemConsole(Workspace& workspace)
+    : QGroupBox("Modem"),
+      workspace_(workspace),
+      dial_(new QPushButton("D&ial")),
+      hangUp_(new QPushButton("&Hang-Up")),
+      enableAutoAnswer_(new QCheckBox("Enable Auto Answer")),
+      autoAnswer_(new QPushButton("Auto Ans&wer")),
+      status_(new QLabel) {
+  autoAnswer_->setCheckable(true);
+  status_->setFrameShape(QFrame::StyledPanel);
+  status_->setWordWrap(true);
+  status_->setMinimumWidth(180);
+  auto* grid = new QGridLayout(this);
+  grid->addWidget(dial_, 0, 0);
+  grid->addWidget(hangUp_, 0, 1);
+  grid->addWidget(status_, 0, 2);
+  grid->addWidget(enableAutoAnswer_, 1, 0, 1, 2);
+  grid->addWidget(autoAnswer_, 1, 2, Qt::AlignLeft);
+  grid->setColumnStretch(2, 1);
+
+  connect(dial_, &QPushButton::clicked, this, [this] { workspace_.communications().Dial(panel_); });
+  connect(hangUp_, &QPushButton::clicked, this, &ModemConsole::HangUpClick);
+  connect(enableAutoAnswer_, &QCheckBox::clicked, this, [this](bool on) {
+    if (!on) ArmAutoAnswer(false);
+    enableButtons();
+  });
+  connect(autoAnswer_, &QPushButton::clicked, this, &ModemConsole::ArmAutoAnswer);
+}
+
+void ModemConsole::showSystem(int system, bool live) {
+  panel_ = port_ = 0;
+  PanelCommunications& communications = workspace_.communications();
+  if (live)
+    for (const Row& panel : panels(workspace_.site().database, system)) {
+      const auto mode = DialStyle(panel.integer("MODE"));
+      if (panel_ != 0 || (mode != DialStyle::MultiRing && mode != DialStyle::CallBack)) continue;
+      if (!communications.PortExists(panel.integer("PORT"))) continue;
+      panel_ = panel.integer("DROVANTEERNO");
+      port_ = panel.integer("PORT");
+    }
+  const bool answers = port_ > 0 && communications.answersCalls(port_);
+  enableAutoAnswer_->setChecked(answers);
+  autoAnswer_->setChecked(answers);
+  setEnabled(panel_ > 0);
+  if (panel_ == 0) status_->clear();
+  enableButtons();
+}
+
+void ModemConsole::enableButtons() {
+  const bool answering = enableAutoAnswer_->isChecked();
+  dial_->setEnabled(canDial_ && !answering && !hangingUp_);
+  hangUp_->setEnabled(!hangingUp_);
+  autoAnswer_->setEnabled(answering && !hangingUp_);
+  autoAnswer_->setText(autoAnswer_->isChecked() ? "Auto Answer ON" : "Auto Ans&wer");
+}
+
+void ModemConsole::ArmAutoAnswer(bool on) {
+  workspace_.communications().setAutoAnswer(port_, on, rings_);
+  autoAnswer_->setChecked(on);
+  enableButtons();
+}
+
+void ModemConsole::HangUpClick() {
+  workspace_.communications().HangupModem();
+}
+
+void ModemConsole::ShowModemStatus(const QString& text) {
+  status_->setText(text);
+}
+
+void ModemConsole::SetModemState(bool enableDial, const QString& text) {
+  canDial_ = enableDial;
+  ShowModemStatus(text);
+  enableButtons();
+}
+
+void ModemConsole::SetHangingUp(bool hangingUp) {
+  hangingUp_ = hangingUp;
+  enableButtons();
+}

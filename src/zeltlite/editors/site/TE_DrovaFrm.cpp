@@ -1,0 +1,296 @@
+#include "zeltlite/editors/site/TE_DrovaFrm.h"
+
+#include <QCursor>
+#include <QLabel>
+#include <QMenu>
+#include <QPointer>
+#include <QRegularExpression>
+
+#include "base/CardFormats.h"
+#include "core/records/CommsModes.h"
+#include "core/records/Panels.h"
+#include "core/work/DefaultTimeZone.h"
+#include "core/work/UsbPanels.h"
+#include "machine/secrets/DefaultSecurityPassword.h"
+#include "windows/lists/PickList.h"
+#include "windows/widgets/TComboBox_M.h"
+#include "windows/widgets/TRadioGroup_M.h"
+#include "windows/widgets/TVEdit.h"
+#include "zeltlite/editors/site/TSysOp.h"
+
+using namespace fields;
+
+namespace {
+
+constexpr int kPathAuthentication = 1;
+constexpr int kStations = 16;          // teach devices up to this number are arming stations, the others doors
+constexpr int kPanelDescription = 16;  // the expander number under which a panel's own description travels
+
+const EditorSpec kPanels{
+    .caption = "Drovanteer",
+    .help = 50,
+    .recordType = RecordType::Drovanteer,
+    .table = "DROVA",
+    .transfers = false,
+    .list = &TDrovaSrchlst,
+    .allUsed = "All Drovanteers are currently used.\nPlease delete one or more entries if required.",
+    .lockedWhileLive = true,
+    .describedInCaption = false,
+    .notice = {5000, 6000},
+    .pages =
+        {{"&Drovanteer",
+          {{"",
+            {text("DESCRIPTION", "Description", 40), text("LOCATION", "Location"), text("PHONENO", "Phone No"),
+             combo("NODETYPE", "Drovanteer Type",
+                   {{2, "Drovanteer10"}, {0, "Drovanteer10 (pre V10-06)"}, {1, "Drovanteer V8"}})}},
+           {"", {radio("MODE", "Mode", numbered({"None", "Direct", "Multi-Ring", "Call Back", "UDP/IP", "USB"}), 3)}},
+           {"",
+            {text("PORT", "Port", 3).digits(),
+             text("ADDRESS", "Address", 4).locked().hint("Computer Address = Drovanteer Number (Read Only Field)"),
+             text("ROUTE", "Route Address", 5),
+             combo("AUTHENTICATIONMETHOD", "Authentication", numbered({"Security Password", "Path Authentication"}))
+                 .initially(0),
+             secret("SECPASSWD", "Security Password", 10)
+                 .enabledWhen({isNot("AUTHENTICATIONMETHOD", {kPathAuthentication})}),
+             text("USERNAME", "User Name", 30).enabledWhen({is("AUTHENTICATIONMETHOD", {kPathAuthentication})}),
+             secret("PASSWORD", "Password", 16).enabledWhen({is("AUTHENTICATIONMETHOD", {kPathAuthentication})}),
+             check("KVZINSTALLED", "KVZ installed"), check("QUORVAFLO", "Quorvalink Pass-through")}}}},
+         {"&Options",
+          {{"",
+            {text("KVZTEACHDEVICE", "KVZ Teach Device", 4).digits(), label("_TEACHDEVICE", ""),
+             note("KVZ Teach Device identifies the number given to a RAS or Door which will be used to read the card "
+                  "data for direct input into selected Raw Card Data fields of a currently displayed user.")}},
+           {"",
+            {combo("KVZFORMAT", "KVZ Format", {}).initially("27PELAR"),
+             note("KVZ Format describes how the card data for this Drovanteer is organised into its Sitecode and Card "
+                  "No. constituent parts.")}}}}},
+    .checks = {legalText("DESCRIPTION"),
+               legalText("USERNAME"),
+               legalText("PASSWORD"),
+               notEmpty("NODETYPE", "Drovanteer type cannot be blank"),
+               notEmpty("SECPASSWD", "Password cannot be blank"),
+               {"SECPASSWD",
+                [](const Row& record, TDataModule1&) -> QString {
+                  const QString code = record.text("SECPASSWD");
+                  if (code.size() != 10) return "Password must be 10 digits long";
+                  return QRegularExpression("^[0-9]+$").match(code).hasMatch() ? "" : "Invalid password entered";
+                }},
+               notEmpty("MODE", "Mode must be selected")},
+};
+
+}  // namespace
+
+TE_DrovaFrm::TE_DrovaFrm(Workspace& workspace) : TZeltForm(workspace, kPanels) {
+  ListItems formats;
+  for (const TKVZType& format : KVZFormats()) formats.push_back({format.Code, format.Name});
+  pages().control<TComboBox_M>("KVZFORMAT")->setItems(formats);
+  auto* port = pages().control<TVEdit>("PORT");
+  port->setPick([this, port] {
+    attempt([&] {
+      const QPointer<TVEdit> edit(port);
+      const auto row = pickFixed(this->workspace(), TPortSrchlst, 0, this);
+      if (edit && row) edit->setNumber(row->device);
+    });
+  });
+  pages().control<TVEdit>("KVZTEACHDEVICE")->setPick([this] { attempt([&] { pickTeachDevice(); }); });
+  connect(pages().control<TVEdit>("KVZTEACHDEVICE"), &TVEdit::left, this, &TE_DrovaFrm::showTeachDevice);
+}
+
+std::optional<PanelModel> TE_DrovaFrm::shownModel() const {
+  const int type = pages().number("NODETYPE", -1);
+  return type < 0 ? std::nullopt : std::optional(modelOfNodeType(type));
+}
+
+bool TE_DrovaFrm::isStoredAs(PanelModel model) const {
+  return !isNew() && modelOfNodeType(stored().integer("NODETYPE", 2)) == model;
+}
+
+void TE_DrovaFrm::loaded() {
+  asksAboutKvz_ = false;
+  if (isNew()) pages().setValue("SECPASSWD", defaultSecurityPassword());
+  if (shownModel() && shownModel() != PanelModel::V8) pages().setValue("KVZINSTALLED", true);
+  showModeHints();
+  showTeachDevice();
+}
+
+// The address that the panel listens to is its number.
+void TE_DrovaFrm::panelShown() {
+  pages().setValue("ADDRESS", panel());
+}
+
+void TE_DrovaFrm::fieldChanged(const QString& column) {
+  attempt([&] {
+    if (column == "KVZINSTALLED") asksAboutKvz_ = false;
+    if (column == "NODETYPE") modelChosen();
+    if (column == "NODETYPE" || column == "AUTHENTICATIONMETHOD") authenticationChosen();
+    if (column == "NODETYPE" || column == "MODE") showModeHints();
+  });
+}
+
+void TE_DrovaFrm::modelChosen() {
+  if (!shownModel()) return;
+  if (shownModel() == PanelModel::V8 && !isNew() && !isStoredAs(PanelModel::V8)) {
+    pages().setValue("NODETYPE", stored().value("NODETYPE"));
+    return inform("Downgrade is not supported.");
+  }
+  if (shownModel() != PanelModel::V8) pages().setValue("KVZINSTALLED", true);
+  asksAboutKvz_ = shownModel() == PanelModel::V8;
+}
+
+void TE_DrovaFrm::authenticationChosen() {
+  if (pages().number("AUTHENTICATIONMETHOD") != kPathAuthentication || shownModel() == PanelModel::Drovanteer10) return;
+  pages().setValue("AUTHENTICATIONMETHOD", 0);
+  inform("Path user authentication is not applicable to Drovanteer type.");
+}
+
+void TE_DrovaFrm::showModeHints() {
+  auto* mode = pages().control<TRadioGroup_M>("MODE");
+  mode->setItemEnabled(int(DialStyle::Usb), shownModel() && shownModel() != PanelModel::V8);
+  mode->setToolTip(DialStyle(pages().number("MODE")) == DialStyle::CallBack
+                       ? "Set MODEM initialisation string to disable Auto-Answer."
+                       : "");
+}
+
+bool TE_DrovaFrm::isFieldEnabled(const QString& column) const {
+  if (column == "KVZINSTALLED") return shownModel() == PanelModel::V8;
+  if (column == "NODETYPE") return !isStoredAs(PanelModel::Drovanteer10);
+  return true;
+}
+
+void TE_DrovaFrm::ValidateRecord(const Row& record) {
+  if (!isNew() && shownModel() && !isStoredAs(*shownModel()))
+    throw Refusal{
+        "A stored Drovanteer can't be converted to another type yet.\nTo change the type, delete the "
+        "Drovanteer with all its data and add it again.",
+        "NODETYPE"};
+  if (std::exchange(asksAboutKvz_, false)) pages().setValue("KVZINSTALLED", confirm("Is KVZ installed?"));
+  checkRoute(record);
+  checkPort(record);
+}
+
+void TE_DrovaFrm::checkRoute(const Row& record) {
+  const QString route = record.text("ROUTE");
+  if (route.isEmpty()) return;
+  if (isNew() || stored().text("ROUTE") != route)
+    for (const Row& other : panels(database(), system()))
+      if (other.integer("DROVANTEERNO") != panel() && other.text("ROUTE") == route)
+        throw Refusal{QString("Route Address %1 used by Drovanteer %2").arg(route).arg(other.integer("DROVANTEERNO")),
+                      "ROUTE"};
+  if (!QRegularExpression("^[0-9]+$").match(route).hasMatch()) throw Refusal{"Invalid route address entered", "ROUTE"};
+}
+
+void TE_DrovaFrm::checkPort(const Row& record) {
+  if (record.isNothing("PORT")) {
+    if (!confirm("The port number is blank. Saving a drovanteer without a port\r\nis not recommended. Do you want to "
+                 "set a port (Cancel) or\r\ndo you still want to save (ok)\r\nSaving will set the Mode to \"None\".",
+                 Buttons::OkCancel)) {
+      pages().control<TVEdit>("PORT")->setFocus();
+      throw Stopped();
+    }
+    pages().setValue("MODE", int(DialStyle::None));
+    return;
+  }
+  const auto mode = DialStyle(record.integer("MODE"));
+  const auto port = database().find("PORTS", {system(), record.integer("PORT")});
+  if (!port) throw Refusal{QString("Port %1 does not exist").arg(record.integer("PORT")), "PORT"};
+
+  const struct {
+    DialStyle mode;
+    CommsMode portMode;
+    const char* text;
+  } pairs[] = {
+      {DialStyle::MultiRing, CommsMode::Modem,
+       "Cannot have Multi-Ring or Call Back Mode\n-- Must set the Port \"Comms Mode\" to \"Via Modem\""},
+      {DialStyle::CallBack, CommsMode::Modem,
+       "Cannot have Multi-Ring or Call Back Mode\n-- Must set the Port \"Comms Mode\" to \"Via Modem\""},
+      {DialStyle::Direct, CommsMode::Direct,
+       "Cannot have Direct Mode\n-- Must set the Port \"Comms Mode\" to \"Direct\""},
+      {DialStyle::Usb, CommsMode::Usb, "Cannot have USB Mode\n-- Must set the Port \"Comms Mode\" to \"USB\""},
+      {DialStyle::Udp, CommsMode::Udp,
+       "Cannot have UDP/IP Mode\n-- Must set the Port \"Comms Mode\" to \"UDP/IP Port\""},
+  };
+  for (const auto& pair : pairs)
+    if (mode == pair.mode && CommsMode(port->integer("COMMSMODE")) != pair.portMode) throw Refusal{pair.text, "MODE"};
+  if (mode == DialStyle::Usb && OtherUsbDrovaExists(database(), system(), panel()))
+    throw Refusal{
+        "USB mode has already been set for another panel.\r\n\r\nPlease change Comms Mode of the other USB-connected "
+        "panel.",
+        "MODE"};
+}
+
+void TE_DrovaFrm::complete(Row& changes) {
+  changes.set("ADDRESS", panel());
+}
+
+// All panels on a port are reached in the same way.
+void TE_DrovaFrm::WriteRecord(const Row& changes) {
+  TZeltForm::WriteRecord(changes);
+  const auto mode = DialStyle(pages().number("MODE"));
+  const int port = pages().number("PORT");
+  if (mode != DialStyle::None && port > 0)
+    database().execute("DROVA",
+                       R"(UPDATE "DROVA" SET "MODE" = ? WHERE "SYSTEMNO" = ? AND "PORT" = ? AND "MODE" > 0
+                          AND "MODE" <> ?)",
+                       {int(mode), system(), port, int(mode)});
+  CreateDefaultTimeZone(database(), system());
+  if (shownModel() == PanelModel::Drovanteer10 && mode != DialStyle::None) transferDescriptions(RequestType::Download);
+}
+
+// Of a panel only its description travels, and only the newest ones have it.
+bool TE_DrovaFrm::isAllowed(EditorCommand command) const {
+  if (command == EditorCommand::Upload || command == EditorCommand::Download)
+    return isStoredAs(PanelModel::Drovanteer10) && DialStyle(stored().integer("MODE")) != DialStyle::None;
+  return TZeltForm::isAllowed(command);
+}
+
+void TE_DrovaFrm::carryOut(EditorCommand command) {
+  if (command == EditorCommand::Upload) return transferDescriptions(RequestType::UploadDescription);
+  if (command == EditorCommand::Download) {
+    ConfirmSaveChanges();
+    return transferDescriptions(RequestType::Download);
+  }
+  TZeltForm::carryOut(command);
+}
+
+void TE_DrovaFrm::transferDescriptions(RequestType request) {
+  site().queue.AddCommand(
+      {.request = request,
+       .record = RecordType::Dgp,
+       .panel = panel(),
+       .first = kPanelDescription,
+       .last = kPanelDescription,
+       .description = request == RequestType::Download ? "Download Descriptions Panel" : "Upload Descriptions Panel"});
+}
+
+void TE_DrovaFrm::Delete1Click() {
+  mayChange();
+  if (!confirm("WARNING! ALL DROVANTEER DATA WILL BE LOST!\r\nAre you Sure?")) throw Stopped();
+  const QPointer<TE_DrovaFrm> self(this);
+  TSysOp::DeletePanel(site(), system(), panel(), this);
+  if (!self) throw Stopped();
+  AfterDelete();
+}
+
+// --- the device that reads cards for the user editor
+
+void TE_DrovaFrm::showTeachDevice() {
+  const int number = pages().number("KVZTEACHDEVICE");
+  const auto row = database().find(number <= kStations ? "RAS" : "DOOR", {system(), panel(), number});
+  static_cast<QLabel*>(pages().field("_TEACHDEVICE").widget)
+      ->setText(number == 0 ? QString()
+                : !row      ? QString("<not programmed>")
+                       : QString("%1.%2.%3 - %4").arg(system()).arg(panel()).arg(number).arg(row->text("DESCRIPTION")));
+}
+
+void TE_DrovaFrm::pickTeachDevice() {
+  QMenu menu;
+  QAction* station = menu.addAction("RAS");
+  QAction* door = menu.addAction("Door");
+  const QPointer<TE_DrovaFrm> self(this);
+  const QAction* chosen = menu.exec(QCursor::pos());
+  if (!self || (chosen != station && chosen != door)) throw Stopped();
+  const auto row = pickFixed(workspace(), chosen == station ? TRASSrchlst : TDoorSrchlst, panel(), this);
+  if (!self || !row) throw Stopped();
+  pages().setValue("KVZTEACHDEVICE", row->device);
+  showTeachDevice();
+}

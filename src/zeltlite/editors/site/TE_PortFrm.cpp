@@ -1,0 +1,124 @@
+#include "zeltlite/editors/site/TE_PortFrm.h"
+
+#include <QPointer>
+#include <QSerialPortInfo>
+
+#include "base/Texts.h"
+#include "core/records/CommsModes.h"
+#include "machine/ComPorts.h"
+#include "machine/TUsbClass.h"
+#include "windows/widgets/TComboBox_M.h"
+#include "zeltlite/editors/site/TModemInitForm.h"
+
+using namespace fields;
+
+namespace {
+
+constexpr int kComPorts = 16;
+constexpr int kBaud57600 = 8;
+constexpr int kPanelPort = 3001;  // that panels are shipped with
+
+const EditorSpec kPorts{
+    .caption = "Ports",
+    .help = 51,
+    .recordType = RecordType::Port,
+    .table = "PORTS",
+    .transfers = false,
+    .list = &TPortSrchlst,
+    .numberLabel = "Port",
+    .number = VFT_GENERAL_0TO65535,
+    .numberMissing = "Port number cannot be blank",
+    .lockedWhileLive = true,
+    .pages = {{"",
+               {{"", {text("DESCRIPTION", "Description")}},
+                {"",
+                 {radio("COMMSMODE", "Comms Mode",
+                        numbered({"None", "Direct", "Via Modem", "Card Programmer", "UDP/IP", "USB"}), 3)
+                      .initially(int(CommsMode::None)),
+                  radio("BAUDRATE", "Baud Rate",
+                        numbered({"300", "600", "1200", "2400", "4800", "9600", "19200", "38400", "57600"}), 5)
+                      .initially(kBaud57600)
+                      .shownWhen({isNot("COMMSMODE", {CommsMode::Udp})})
+                      .enabledWhen({is("COMMSMODE", {CommsMode::Direct, CommsMode::Modem})})}},
+                {"",
+                 {combo("COMMSPORT", "Comms Port", {})
+                      .shownWhen({isNot("COMMSMODE", {CommsMode::Udp, CommsMode::Usb})})
+                      .enabledWhen({isNot("COMMSMODE", {CommsMode::None})})
+                      .emptied(),
+                  text("MODEMINIT", "Modem Init String")
+                      .button("Select")
+                      .shownWhen({isNot("COMMSMODE", {CommsMode::Udp})})
+                      .enabledWhen({is("COMMSMODE", {CommsMode::Modem})}),
+                  text("IP_ADDRESS", "Drovanteer IP", 20).shownWhen({is("COMMSMODE", {CommsMode::Udp})}),
+                  number("IP_PORT", "IP Port", VFT_PORT_IP).shownWhen({is("COMMSMODE", {CommsMode::Udp})})}}}}},
+    .checks = {legalText("DESCRIPTION")},
+};
+
+// "COM 3 /dev/ttyUSB0". Devices that are plugged in and have no number yet get one.
+ListItems comPorts() {
+  QStringList present;
+  for (const QSerialPortInfo& port : QSerialPortInfo::availablePorts()) {
+    comPortOf(port.systemLocation());
+    present += port.systemLocation();
+  }
+  ListItems items;
+  for (int com = 1; com <= kComPorts; ++com) {
+    const QString device = comPortDevice(com);
+    items.push_back({com - 1, QString("COM %1 ").arg(com) + (present.contains(device) ? device : QString())});
+  }
+  return items;
+}
+
+}  // namespace
+
+TE_PortFrm::TE_PortFrm(Workspace& workspace) : TZeltForm(workspace, kPorts) {
+  pages().control<TComboBox_M>("COMMSPORT")->setItems(comPorts());
+}
+
+void TE_PortFrm::fieldChanged(const QString& column) {
+  const auto mode = CommsMode(pages().number("COMMSMODE"));
+  if (column == "COMMSMODE" && (mode == CommsMode::CardProgrammer || mode == CommsMode::Udp || mode == CommsMode::Usb))
+    pages().setValue("BAUDRATE", kBaud57600);
+  if (column == "COMMSMODE" && mode == CommsMode::Udp && pages().text("IP_PORT").isEmpty())
+    pages().setValue("IP_PORT", kPanelPort);
+}
+
+void TE_PortFrm::buttonPressed(const QString&) {
+  TModemInitForm dialog(database(), this);
+  const QPointer<TE_PortFrm> self(this);
+  const bool chosen = dialog.exec() == QDialog::Accepted;
+  if (self && chosen && !dialog.GetInitString().isEmpty()) pages().setValue("MODEMINIT", dialog.GetInitString());
+}
+
+void TE_PortFrm::ValidateRecord(const Row& record) {
+  const auto mode = CommsMode(record.integer("COMMSMODE"));
+  const bool isSerial = mode == CommsMode::Direct || mode == CommsMode::Modem || mode == CommsMode::CardProgrammer;
+  if (mode == CommsMode::Udp) {
+    if (record.isNothing("IP_ADDRESS")) throw Refusal{"IP Address cannot be blank", "IP_ADDRESS"};
+    if (record.isNothing("IP_PORT")) throw Refusal{"IP Port cannot be blank", "IP_PORT"};
+    const auto address = NormaliseIpAddress(record.text("IP_ADDRESS"));
+    if (!address) throw Refusal{"Invalid IP address", "IP_ADDRESS"};
+    pages().setValue("IP_ADDRESS", *address);
+  }
+  if (!isSerial) return;
+  if (record.isNothing("COMMSPORT")) throw Refusal{"Comms Port must be selected", "COMMSPORT"};
+  if (record.isNothing("BAUDRATE")) throw Refusal{"Baud Rate must be selected", "BAUDRATE"};
+  const int com = record.integer("COMMSPORT") + 1;
+  for (const Row& port : database().rows("PORTS", {system()})) {
+    const auto other = CommsMode(port.integer("COMMSMODE"));
+    if (other != CommsMode::None && other != CommsMode::Udp && !port.isNothing("COMMSPORT") &&
+        port.integer("COMMSPORT") + 1 == com && port.integer("DEVICENO") != recordNumber())
+      throw Refusal{QString("Comm Port %1 used by Port %2").arg(com).arg(port.integer("DEVICENO")), "COMMSPORT"};
+  }
+  if (!IsPortPresent(com) &&
+      !confirm("Com Port currently in use (e.g. mouse or USB port) or does not exist.\nSave current settings anyway?"))
+    throw Stopped();
+}
+
+// The port of a USB panel is the one that it is plugged into; modes without a serial port have none.
+void TE_PortFrm::complete(Row& changes) {
+  const auto mode = CommsMode(pages().number("COMMSMODE"));
+  const int usb = mode == CommsMode::Usb ? GetUsbDrovanteerComPort() : -1;
+  if (mode == CommsMode::Usb || mode == CommsMode::None || mode == CommsMode::Udp)
+    changes.set("COMMSPORT", usb < 0 ? QVariant() : QVariant(usb - 1));
+}

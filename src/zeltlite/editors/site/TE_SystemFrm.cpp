@@ -1,0 +1,217 @@
+#include "zeltlite/editors/site/TE_SystemFrm.h"
+
+#include <QLabel>
+#include <QPointer>
+#include <QVBoxLayout>
+#include <cmath>
+
+#include "core/records/CommsModes.h"
+#include "core/records/Panels.h"
+#include "core/site/PanelCommunications.h"
+#include "core/work/IpMapping.h"
+#include "core/work/UsbPanels.h"
+#include "machine/TUsbClass.h"
+#include "windows/widgets/Pictures.h"
+#include "windows/widgets/TVEdit.h"
+#include "zeltlite/editors/site/ModemConsole.h"
+#include "zeltlite/editors/site/SystemNumber.h"
+#include "zeltlite/editors/site/TCloneSysFrm.h"
+#include "zeltlite/editors/site/TSysOp.h"
+
+using namespace fields;
+
+namespace {
+
+constexpr int kLeastPollTimeout = 20;
+constexpr int kPollsOfHeartbeat = 500;
+
+// What a system works with that doesn't say otherwise; saved with its next change.
+const Row kWhenEmpty{{"POLLRATE", 200}, {"DIRECTPOLLTIMEOUT", 30}, {"REDIALTIMEOUT", 14},
+                     {"NUMCALLS", 1},   {"NUMRINGS", 3},           {"REDIALATTEMPTSLIMIT", 3}};
+
+const EditorSpec kSystems{
+    .caption = "System",
+    .help = 35,
+    .recordType = RecordType::System,
+    .table = "ALRMSYS",
+    .transfers = false,
+    .list = &TSysSrchlst,
+    .numberLabel = "System No",
+    .number = kSystemNumber,
+    .numberMissing = "System number must be entered",
+    .notFound = "System does not exist\nWould you like to create it?",
+    .pages = {{"",
+               {{"",
+                 {text("DESCRIPTION", "Description", 40), check("LIVESYSTEM", "Active System"),
+                  check("DEFAULTSYSTEM", "Default System")}},
+                {"Polling",
+                 {number("POLLRATE", "Poll Rate", VFT_POLL_RATE).unit("ms").initially(200),
+                  text("DIRECTPOLLTIMEOUT", "Poll Timeout", 3).digits().hint("Enter a value 20 or above").initially(30),
+                  number("COMMANDTIMEOUT", "Command Timeout", VFT_COMMAND_TIMEOUT).unit("Seconds").initially(15),
+                  label("_HEARTBEATTIMEOUT", "Heartbeat Timeout").unit("Seconds"),
+                  check("IGNOREEVENTS", "Ignore Drovanteer events"),
+                  check("ZEROADDRESS", "Zero Drova Address").emptied(),
+                  check("QUORVAFLO", "Quorvalink Pass-through")
+                      .button("Send", {is("QUORVAFLO", {1}), is("LIVESYSTEM", {0})})},
+                 2},
+                {"Dial Options",
+                 {text("NUMRINGS", "Number of Rings", 2).digits().initially(3),
+                  text("NUMCALLS", "Number Of Calls", 2).digits().initially(1),
+                  text("REDIALATTEMPTSLIMIT", "Maximum Redial Attempts", 2).digits().initially(5),
+                  text("REDIALTIMEOUT", "Redial Timeout Between Calls", 2).digits().initially(14),
+                  check("ANSMACDEFEAT", "Answering Machine Defeat")},
+                 2}}}},
+    .checks = {legalText("DESCRIPTION")},
+};
+
+}  // namespace
+
+TE_SystemFrm::TE_SystemFrm(Workspace& workspace) : TZeltForm(workspace, kSystems), modem_(new ModemConsole(workspace)) {
+  layout()->addWidget(modem_);
+  addButton(Picture::Clone, "Clone", [this] { clone(); });
+  connect(pages().control<TVEdit>("DIRECTPOLLTIMEOUT"), &TVEdit::left, this,
+          [this] { attempt([&] { checkPollTimeout(); }); });
+}
+
+void TE_SystemFrm::ShowModemStatus(const QString& text) {
+  modem_->ShowModemStatus(text);
+}
+void TE_SystemFrm::SetModemState(bool enableDial, const QString& text) {
+  modem_->SetModemState(enableDial, text);
+}
+void TE_SystemFrm::SetHangingUp(bool hangingUp) {
+  modem_->SetHangingUp(hangingUp);
+}
+
+QString TE_SystemFrm::BuildCaption() const {
+  return QString("System %1 - %2").arg(recordNumber()).arg(pages().text("DESCRIPTION"));
+}
+
+int TE_SystemFrm::panelCount() const {
+  return int(panels(database(), recordNumber()).size());
+}
+
+void TE_SystemFrm::loaded() {
+  if (!isNew()) {
+    for (const auto& [column, value] : kWhenEmpty)
+      if (stored().isNothing(column)) pages().setValue(column, value);
+    // Only a panel that is alone can have the address 0.
+    if (stored().boolean("ZEROADDRESS") && panelCount() > 1)
+      database().update("ALRMSYS", key(), {{"ZEROADDRESS", false}});
+  }
+  fieldChanged("POLLRATE");
+  modem_->showSystem(recordNumber(), !isNew() && stored().boolean("LIVESYSTEM"));
+}
+
+void TE_SystemFrm::fieldChanged(const QString& column) {
+  if (column == "NUMRINGS" || column == "POLLRATE") modem_->setRings(std::max(1, pages().number("NUMRINGS")));
+  if (column != "POLLRATE") return;
+  const int rate = pages().number("POLLRATE");
+  static_cast<QLabel*>(pages().field("_HEARTBEATTIMEOUT").widget)
+      ->setText(rate == 0 ? QString() : QString::number(std::nearbyint(rate * kPollsOfHeartbeat / 1000.0)));
+}
+
+bool TE_SystemFrm::isFieldEnabled(const QString& column) const {
+  return column != "ZEROADDRESS" || panelCount() < 2;
+}
+
+void TE_SystemFrm::checkPollTimeout() {
+  const auto typed = pages().control<TVEdit>("DIRECTPOLLTIMEOUT")->number();
+  if (!typed || *typed >= kLeastPollTimeout) return;
+  pages().setValue("DIRECTPOLLTIMEOUT", 30);
+  complain("Enter a Poll Timeout value 20 or above");
+}
+
+void TE_SystemFrm::buttonPressed(const QString&) {
+  SendIpMapping(site(), pages().number("POLLRATE"), [self = QPointer<TE_SystemFrm>(this)](const QString& error) {
+    if (self && !error.isEmpty()) self->attempt([&] { throw Refusal{error}; });
+  });
+}
+
+void TE_SystemFrm::mayChange() {
+  if (workspace().communications().isModemBusy()) throw Refusal{"Please hang up the modem first"};
+  // Saving starts the communications anew, which would break off a transfer.
+  if (workspace().find("TE_FirmwareUpgradeFrm")) throw Refusal{"Firmware Upgrade form is open"};
+}
+
+// Everything is asked before anything changes. The other windows belong to the system that is left.
+void TE_SystemFrm::ValidateRecord(const Row& record) {
+  const bool active = record.boolean("LIVESYSTEM");
+  if (active) checkPorts();
+  for (const Row& other : database().rows("ALRMSYS")) {
+    if (!other.boolean("LIVESYSTEM") || other.integer("SYSTEMNO") == recordNumber()) continue;
+    if (active) {
+      pages().setValue("LIVESYSTEM", false);
+      inform(QString("You must deactivate system %1.\nbefore you can save this as the active system.")
+                 .arg(other.integer("SYSTEMNO")));
+      throw Stopped();
+    }
+    if (!confirm("Saving changes will deactivate system. Are you sure you wish to continue.")) throw Stopped();
+  }
+  if (active) checkUsbPanel();
+  const QPointer<TE_SystemFrm> self(this);
+  if (!workspace().CloseAllChildWindows(this) || !self) throw Stopped();
+}
+
+// A port that another program holds would leave its panels unpolled.
+void TE_SystemFrm::checkPorts() {
+  for (const Row& port : database().rows("PORTS", {recordNumber()})) {
+    const auto mode = CommsMode(port.integer("COMMSMODE"));
+    const int com = port.integer("COMMSPORT") + 1;
+    if ((mode != CommsMode::Direct && mode != CommsMode::Modem) ||
+        workspace().communications().PortUsesCom(port.integer("DEVICENO"), com) || IsPortPresent(com))
+      continue;
+    throw Refusal{
+        QString("Comm Port \"com%1\" could not be initialised.\nPort may be used by mouse or other device.").arg(com)};
+  }
+}
+
+// Without its panel the system stays inactive.
+void TE_SystemFrm::checkUsbPanel() {
+  if (!HasUsbDrova(database(), recordNumber()) || GetUsbDrovanteerComPort() > 0) return;
+  pages().setValue("LIVESYSTEM", false);
+  site().shell.ShowMessageWindow(
+      "No USB panel detected. Please connect panel.\r\n\r\nIf the panel is already connected, please disconnect and "
+      "reconnect USB cable.");
+}
+
+void TE_SystemFrm::complete(Row& changes) {
+  if (isNew()) return;
+  for (const auto& [column, value] : kWhenEmpty)
+    if (stored().isNothing(column) && !changes.has(column)) changes.set(column, value);
+}
+
+// At most one system is live.
+void TE_SystemFrm::WriteRecord(const Row& changes) {
+  TZeltForm::WriteRecord(changes);
+  database().execute("ALRMSYS", R"(UPDATE "ALRMSYS" SET "LIVESYSTEM" = 'F' WHERE "SYSTEMNO" <> ?)", {recordNumber()});
+}
+
+void TE_SystemFrm::saved(const Row&) {
+  workspace().ChangeSystem(recordNumber());
+}
+
+// Ports or panels have changed, and with them what the modem can do.
+void TE_SystemFrm::HandleRefreshCode(int code) {
+  if (code == 6000) modem_->showSystem(recordNumber(), !isNew() && stored().boolean("LIVESYSTEM"));
+}
+
+void TE_SystemFrm::Delete1Click() {
+  if (recordNumber() == site().system())
+    throw Refusal{"Cannot DELETE Current System!\r\nPlease change to different system first."};
+  if (!confirm("WARNING! ALL SYSTEM DATA WILL BE LOST!\r\nAre you Sure?")) throw Stopped();
+  const QPointer<TE_SystemFrm> self(this);
+  TSysOp::DeleteSystem(site(), recordNumber(), this);
+  if (!self) throw Stopped();
+  AfterDelete();
+}
+
+void TE_SystemFrm::clone() {
+  ConfirmSaveChanges();
+  const QPointer<TE_SystemFrm> self(this);
+  TCloneSysFrm dialog(site(), this);
+  dialog.exec();
+  if (!self || dialog.newSystem() == 0) throw Stopped();
+  window()->activateWindow();  // two dialogs closing at once can leave the keyboard to nobody
+  GotoRecord({dialog.newSystem()});
+}

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/records/Panels.h"
-#include "core/work/IpMapping.h"
 
 TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
     : database(database),
@@ -13,17 +12,6 @@ TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
       events(database, shell, session),
       alarms(*this) {
   QObject::connect(&queue, &CommandQueue::uploadComplete, &commandComplete, &TStdSubject::Notify);
-}
-
-void TDataModule1::SetSystemRange(std::function<void()> then) {
-  const auto current = database.find("ALRMSYS", {system()});
-  // The session still tells of the system before; while that one was live, the interface knows its panels.
-  if (session.GlobalSystemLive || !current || !current->boolean("LIVESYSTEM") || !current->boolean("QUORVAFLO"))
-    return then();
-  SendIpMapping(*this, current->integer("POLLRATE"), [this, then = std::move(then)](const QString& error) {
-    if (!error.isEmpty()) shell.LogToMessageWindow("IP mapping not sent: " + error);
-    then();
-  });
 }
 
 bool TDataModule1::IsMenuEnabled(int userId, int command) {

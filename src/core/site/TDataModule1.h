@@ -22,10 +22,6 @@ struct TDataModule1 {
   PanelModel model(int panel) const { return models.model(system(), panel); }
   bool isV8(int panel) const { return model(panel) == PanelModel::V8; }
 
-  // After another system has become the current one, and before its panels are polled. Tells the pass-through interface
-  // of a live system where the panels are; then() runs when the serial port is free again, at once when there is none.
-  void SetSystemRange(std::function<void()> then);
-
   // An operator's right to a command of the main menu.
   bool IsMenuEnabled(int userId, int command);
   void RefreshAlarmActions();

@@ -13,6 +13,7 @@
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 #include "core/site/Operators.h"
+#include "core/work/IpMapping.h"
 #include "core/work/launchhistoryreport.h"
 #include "machine/Programs.h"
 #include "windows/Listeners.h"
@@ -268,7 +269,7 @@ void TMainForm::ApplyMenuRights() {
 }
 
 void TMainForm::StartComms() {
-  site_.SetSystemRange([this] {
+  SetSystemRange(site_, [this] {
     Session& session = site_.session;
     const Row system = site_.database.find("ALRMSYS", {session.GlobalSystemNo}).value_or(Row());
     session.GlobalSystemLive = system.boolean("LIVESYSTEM");

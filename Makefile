@@ -1,11 +1,12 @@
 # Everything a newcomer needs: "make run" and "make test" install, build and start.
 .PHONY: run demo test build bench packages check-memory clean
+TARGETS = all
 
 run: packages
 	@scripts/run Zeltlite
 
 # The program on a site of simulated panels, with settings and a database of its own.
-demo: build
+demo: packages
 	@scripts/run demonstration build/demonstration
 
 test: build
@@ -13,7 +14,7 @@ test: build
 
 build: packages
 	@cmake --preset default >build.log 2>&1 || { cat build.log; exit 1; }
-	@cmake --build --preset default
+	@cmake --build --preset default --target $(TARGETS)
 
 bench: build
 	@build/bin/bench

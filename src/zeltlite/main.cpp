@@ -1,6 +1,6 @@
 #include <QTimer>
 
-#include "zeltlite/shell/MorvaApplication.h"
+#include "windows/program/MorvaApplication.h"
 #include "zeltlite/shell/Program.h"
 
 int main(int argc, char** argv) {

@@ -11,7 +11,7 @@
 #include <utility>
 
 #include "windows/WindowRegistry.h"
-#include "zeltlite/shell/Box.h"
+#include "windows/program/Box.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "database/TMyDatabase.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "windows/dialogs/TPasswordDlg.h"
-#include "zeltlite/shell/Box.h"
+#include "windows/program/Box.h"
 #include "zeltlite/shell/Rights.h"
 #include "zeltlite/shell/dialogs/TMasterPasswordDlg.h"
 

@@ -13,10 +13,10 @@
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
 #include "panel/engine/PanelEngine.h"
+#include "windows/program/Box.h"
+#include "windows/program/MorvaApplication.h"
 #include "zeltlite/AllWindows.h"
-#include "zeltlite/shell/Box.h"
 #include "zeltlite/shell/EngineSettings.h"
-#include "zeltlite/shell/MorvaApplication.h"
 #include "zeltlite/shell/dialogs/TCheckIndicies_Form.h"
 
 namespace {

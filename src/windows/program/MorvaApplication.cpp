@@ -1,8 +1,8 @@
-#include "zeltlite/shell/MorvaApplication.h"
+#include "windows/program/MorvaApplication.h"
 
 #include <QProxyStyle>
 
-#include "zeltlite/shell/Box.h"
+#include "windows/program/Box.h"
 
 namespace {
 

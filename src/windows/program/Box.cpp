@@ -1,4 +1,4 @@
-#include "zeltlite/shell/Box.h"
+#include "windows/program/Box.h"
 
 #include <QApplication>
 #include <QHash>

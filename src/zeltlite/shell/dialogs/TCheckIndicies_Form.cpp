@@ -3,14 +3,43 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QThread>
 #include <QVBoxLayout>
-#include <optional>
 
 #include "database/TMyDatabase.h"
 #include "database/TTUtility.h"
 
+namespace {
+
 constexpr int kBuffer = 256 * 1024;  // an index is compared with its table in any order: fast while both are in memory
+
+// A table whose index alone is damaged is mended here.
+bool checkTable(LongJob::Worker& worker, const DatabaseAlias& alias, const QString& table) {
+  TTUtility utility(alias);
+  utility.SetTableName(table);
+  if (utility.Verify() == 1) {
+    worker.report("Re-Building Primary Index on " + table);
+    utility.VerifyAndRebuild();
+    utility.Verify();
+    worker.report("Re-Build of Primary Index on " + table + " Complete");
+  }
+  return utility.ErrorLevel() == 0;
+}
+
+void check(LongJob::Worker& worker, const DatabaseAlias& alias) {
+  const auto& tables = Schema::instance().tables();
+  int checked = 0;
+  for (const TableSchema& table : tables) {
+    worker.stopIfCancelled();
+    worker.report("Checking Indices on " + table.name);
+    if (alias.engine == DatabaseAlias::Engine::Firebird)
+      worker.database().exists(table.name, {});
+    else if (!checkTable(worker, alias, table.name))
+      throw DatabaseError(DatabaseError::Kind::Damaged, "Problem Table: " + table.name);
+    worker.report(++checked, qint64(tables.size()));
+  }
+}
+
+}  // namespace
 
 TCheckIndicies_Form::TCheckIndicies_Form(const DatabaseAlias& alias)
     : QDialog(nullptr, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint), alias_(alias) {
@@ -28,62 +57,27 @@ TCheckIndicies_Form::TCheckIndicies_Form(const DatabaseAlias& alias)
   layout->addWidget(Log_Lbl);
   layout->addWidget(ProgressBar1);
   layout->addWidget(Skip_btn, 0, Qt::AlignRight);
-}
-
-TCheckIndicies_Form::~TCheckIndicies_Form() {
-  skip_ = true;
-  if (thread_) thread_->wait();
+  connect(&job_, &LongJob::progressed, this, &TCheckIndicies_Form::showProgress);
+  connect(&job_, &LongJob::finished, this, &TCheckIndicies_Form::end);
 }
 
 void TCheckIndicies_Form::RunCheck() {
-  thread_.reset(QThread::create([this] {
-    QString problem;
-    const Result result = check(problem);
-    QMetaObject::invokeMethod(this, [this, result, problem] {
-      if (!skip_) emit finished(result, problem);
-    });
-  }));
-  thread_->start();
+  if (!isOver_) job_.start(alias_, [alias = alias_](LongJob::Worker& worker) { check(worker, alias); });
+}
+
+void TCheckIndicies_Form::showProgress(const LongJob::Progress& progress) {
+  Log_Lbl->setText(progress.text);
+  ProgressBar1->setValue(int(progress.done));
 }
 
 void TCheckIndicies_Form::skip() {
-  if (!skip_.exchange(true)) emit finished(Result::Usable, {});
+  job_.cancel();
+  if (!std::exchange(isOver_, true)) emit finished(Result::Usable, {});
 }
 
-void TCheckIndicies_Form::tell(const QString& status) {
-  QMetaObject::invokeMethod(this, [this, status] { Log_Lbl->setText(status); });
-}
-
-TCheckIndicies_Form::Result TCheckIndicies_Form::check(QString& problem) try {
-  std::optional<TMyDatabase> server;
-  if (alias_.engine == DatabaseAlias::Engine::Firebird) server.emplace(alias_);
-  int checked = 0;
-  for (const TableSchema& table : Schema::instance().tables()) {
-    if (skip_) break;
-    tell("Checking Indices on " + table.name);
-    if (server) {
-      server->exists(table.name, {});
-    } else if (!checkTable(table.name)) {
-      problem = "Problem Table: " + table.name;
-      return Result::Corrupt;
-    }
-    QMetaObject::invokeMethod(this, [this, place = ++checked] { ProgressBar1->setValue(place); });
-  }
-  return Result::Usable;
-} catch (const DatabaseError& error) {
-  problem = error.message();
-  return error.kind() == DatabaseError::Kind::Damaged ? Result::Corrupt : Result::Unreachable;
-}
-
-// A table whose index alone is damaged is mended here.
-bool TCheckIndicies_Form::checkTable(const QString& table) {
-  TTUtility utility(alias_);
-  utility.SetTableName(table);
-  if (utility.Verify() == 1) {
-    tell("Re-Building Primary Index on " + table);
-    utility.VerifyAndRebuild();
-    utility.Verify();
-    tell("Re-Build of Primary Index on " + table + " Complete");
-  }
-  return utility.ErrorLevel() == 0;
+void TCheckIndicies_Form::end(const LongJob::Outcome& outcome) {
+  if (std::exchange(isOver_, true) || outcome.cancelled) return;
+  if (!outcome.error) return emit finished(Result::Usable, {});
+  const bool damaged = outcome.error->kind() == DatabaseError::Kind::Damaged;
+  emit finished(damaged ? Result::Corrupt : Result::Unreachable, outcome.error->message());
 }

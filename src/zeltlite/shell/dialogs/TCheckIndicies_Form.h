@@ -1,17 +1,14 @@
 #pragma once
 
 #include <QDialog>
-#include <atomic>
-#include <memory>
 
-#include "machine/DatabaseAlias.h"
+#include "database/LongJob.h"
 
 class QLabel;
 class QProgressBar;
-class QThread;
 
 // "Checking Database Integrity": reads every table before the program uses the database, and makes damaged indexes
-// anew. Of a database on a server it only finds out that the tables answer. The work runs in a thread of its own;
+// anew. Of a database on a server it only finds out that the tables answer. The work is a long job;
 // skipped, it ends after the table in hand.
 class TCheckIndicies_Form : public QDialog {
   Q_OBJECT
@@ -20,7 +17,6 @@ class TCheckIndicies_Form : public QDialog {
   enum class Result { Usable, Corrupt, Unreachable };
 
   explicit TCheckIndicies_Form(const DatabaseAlias& alias);
-  ~TCheckIndicies_Form() override;
 
   void RunCheck();
   void reject() override { skip(); }
@@ -29,14 +25,13 @@ class TCheckIndicies_Form : public QDialog {
   void finished(TCheckIndicies_Form::Result result, const QString& problem);  // once
 
  private:
-  Result check(QString& problem);  // in the thread
-  bool checkTable(const QString& table);
-  void tell(const QString& status);
+  void showProgress(const LongJob::Progress& progress);
+  void end(const LongJob::Outcome& outcome);
   void skip();
 
   DatabaseAlias alias_;
   QLabel* Log_Lbl;
   QProgressBar* ProgressBar1;
-  std::atomic<bool> skip_ = false;
-  std::unique_ptr<QThread> thread_;
+  bool isOver_ = false;
+  LongJob job_;
 };

@@ -1,7 +1,13 @@
 #include "windows/program/MorvaApplication.h"
 
+#include <QMetaMethod>
+#include <QPointer>
 #include <QProxyStyle>
+#include <QTimer>
 
+#include "database/LongJob.h"
+#include "machine/SessionEnd.h"
+#include "machine/Settings.h"
 #include "windows/program/Box.h"
 
 namespace {
@@ -16,10 +22,53 @@ struct PlainButtons : QProxyStyle {
 
 }  // namespace
 
-MorvaApplication::MorvaApplication(int& argc, char** argv) : QApplication(argc, argv) {
+MorvaApplication::MorvaApplication(int& argc, char** argv, const QString& name) : QApplication(argc, argv) {
   setStyle(new PlainButtons);
-  setApplicationName("Morva");
-  setQuitOnLastWindowClosed(false);  // between a log-off and the next login no window is open
+  setApplicationName(name);
+  setApplicationVersion(MORVA_VERSION);
+  setWindowIcon(QIcon(":/data/morva.png"));
+  setQuitOnLastWindowClosed(false);  // between two steps, such as a log-off and the next login, no window is open
+  connect(new SessionEnd(this), &SessionEnd::asked, this, &MorvaApplication::endSession);
+}
+
+int MorvaApplication::run(const std::function<void()>& start) {
+  QTimer::singleShot(0, this, [this, start] {
+    try {
+      Settings();  // throws when they can't be read
+      start();
+    } catch (const std::exception& error) {
+      fail(QString::fromUtf8(error.what()));
+    }
+  });
+  return exec();
+}
+
+int MorvaApplication::runWindow(const std::function<QWidget*()>& make) {
+  QPointer<QWidget> window;
+  const int code = run([&] {
+    window = make();
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    connect(
+        window, &QObject::destroyed, this, [this] { end(); }, Qt::QueuedConnection);
+    window->show();
+  });
+  delete window;
+  return code;
+}
+
+void MorvaApplication::end(int code) {
+  if (!std::exchange(isEnding_, true)) LongJob::stopAll(this, [code] { exit(code); });
+}
+
+void MorvaApplication::fail(const QString& text) {
+  showBox(nullptr, QMessageBox::Critical, text, QMessageBox::Ok, [this](auto) { end(1); });
+}
+
+void MorvaApplication::endSession() {
+  if (isSignalConnected(QMetaMethod::fromSignal(&MorvaApplication::sessionEnds)))
+    emit sessionEnds();
+  else
+    end();
 }
 
 bool MorvaApplication::notify(QObject* receiver, QEvent* event) {
@@ -36,7 +85,8 @@ bool MorvaApplication::notify(QObject* receiver, QEvent* event) {
 void MorvaApplication::AppException(const std::exception& exception) {
   const QString text = QString::fromUtf8(exception.what());
   const auto* error = dynamic_cast<const DatabaseError*>(&exception);
-  if (error && error->kind() == DatabaseError::Kind::Damaged) {
+  if (error && error->kind() == DatabaseError::Kind::Damaged &&
+      isSignalConnected(QMetaMethod::fromSignal(&MorvaApplication::DatabaseCorrupt))) {
     emit DatabaseCorrupt("A database exception occured. The exception message is:\n\n" + text);
     return;
   }
@@ -44,9 +94,9 @@ void MorvaApplication::AppException(const std::exception& exception) {
           "An exception occured while running the program. The exception message is:\n\n" + text);
 }
 
-// The session manager sends it when the desktop session really ends. The program itself leaves by exit().
+// The session manager sends it when the desktop session really ends. The program itself leaves by end().
 bool MorvaApplication::event(QEvent* event) {
   if (event->type() != QEvent::Quit) return QApplication::event(event);
-  emit sessionEnds();
+  endSession();
   return true;
 }

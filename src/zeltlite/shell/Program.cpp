@@ -1,7 +1,6 @@
 #include "zeltlite/shell/Program.h"
 
 #include <QProgressDialog>
-#include <QThread>
 
 #include "core/site/PanelCommunications.h"
 #include "database/CreateDatabase.h"
@@ -9,7 +8,6 @@
 #include "machine/Folders.h"
 #include "machine/InstanceLock.h"
 #include "machine/Programs.h"
-#include "machine/SessionEnd.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
 #include "panel/engine/PanelEngine.h"
@@ -43,14 +41,13 @@ bool isDebugCode(const QString& word) {
 Program::Program(MorvaApplication& application) : application_(application) {
   connect(&application, &MorvaApplication::DatabaseCorrupt, this, &Program::DatabaseCorrupt);
   connect(&application, &MorvaApplication::sessionEnds, this, &Program::endSession);
-  connect(new SessionEnd(this), &SessionEnd::asked, this, &Program::endSession);
 }
 
 Program::~Program() = default;
 
-void Program::start() try {
+void Program::start() {
   MorvaMainApp = std::make_unique<InstanceLock>("MorvaMainApp");
-  if (!MorvaMainApp->isHeld()) return application_.exit();
+  if (!MorvaMainApp->isHeld()) return application_.end();
   RemoveLockFiles();
   if (CheckBDESettings()) return;
   alias_ = siteDatabase();
@@ -62,9 +59,7 @@ void Program::start() try {
           QString("There is no database %1 on the server %2.\n\nDo you want to create a new, empty one?")
               .arg(alias_.database, alias_.host),
           QMessageBox::Yes | QMessageBox::No,
-          [this](QMessageBox::StandardButton answer) { answer == QMessageBox::Yes ? create() : application_.exit(); });
-} catch (const std::exception& error) {
-  fail(error.what());
+          [this](QMessageBox::StandardButton answer) { answer == QMessageBox::Yes ? create() : application_.end(); });
 }
 
 void Program::create() try {
@@ -78,7 +73,7 @@ void Program::create() try {
 bool Program::CheckBDESettings() {
   if (!VerifyBdeSettings()) return false;
   if (application_.arguments().value(1) == "InitBDE") {
-    application_.exit();
+    application_.end();
     return true;
   }
   showBox(
@@ -86,12 +81,12 @@ bool Program::CheckBDESettings() {
       "Morva has detected some BDE settings are incorrectly set.\nThese settings should be set to prevent data "
       "loss.\nPress OK to automatically set these options and quit Morva,\nwhich is required for the settings to take "
       "effect.",
-      QMessageBox::Ok, [this](auto) { application_.exit(); });
+      QMessageBox::Ok, [this](auto) { application_.end(); });
   return true;
 }
 
 void Program::fail(const QString& text) {
-  showBox(nullptr, QMessageBox::Critical, text, QMessageBox::Ok, [this](auto) { application_.exit(1); });
+  application_.fail(text);
 }
 
 void Program::checkDatabase() {
@@ -128,7 +123,7 @@ void Program::openSite() try {
 void Program::LaunchAutoRestore() {
   if (const auto why = startProgram("backupkeeper", {"AutoRestore"}))
     return fail("Unable to launch Auto-Restore - " + *why);
-  application_.exit();
+  application_.end();
 }
 
 void Program::endSession() {
@@ -139,12 +134,13 @@ void Program::endSession() {
 }
 
 void Program::end() {
+  check_.reset();
   form_.reset();
   database_.reset();
   if (afterClosing_)
-    afterClosing_();
+    LongJob::stopAll(this, std::exchange(afterClosing_, {}));
   else
-    application_.exit();
+    application_.end();
 }
 
 // Copies everything readable into a new database; the program is then to be started again.
@@ -152,21 +148,15 @@ void Program::repair() {
   auto* window = new QProgressDialog("Repairing the database...", QString(), 0, 0);
   window->setWindowTitle("Morva");
   window->show();
-  auto* work = QThread::create([this, window] {
-    QString result;
-    try {
-      result = "The database is repaired. The old one was kept as\n" + renewDatabase(alias_) +
-               "\n\nPlease start Morva again.";
-    } catch (const std::exception& error) {
-      result = QString("The database can't be repaired: ") + error.what();
-    }
-    QMetaObject::invokeMethod(this, [this, window, result] {
-      delete window;
-      showBox(nullptr, QMessageBox::Information, result, QMessageBox::Ok, [this](auto) { application_.exit(); });
-    });
+  const auto oldFile = std::make_shared<QString>();
+  connect(&repair_, &LongJob::finished, this, [this, window, oldFile](const LongJob::Outcome& outcome) {
+    delete window;
+    const QString result = outcome.error ? "The database can't be repaired: " + outcome.error->message()
+                                         : "The database is repaired. The old one was kept as\n" + *oldFile +
+                                               "\n\nPlease start Morva again.";
+    showBox(nullptr, QMessageBox::Information, result, QMessageBox::Ok, [this](auto) { application_.end(); });
   });
-  connect(work, &QThread::finished, work, &QObject::deleteLater);
-  work->start();
+  repair_.start([alias = alias_, oldFile](LongJob::Worker&) { *oldFile = renewDatabase(alias); });
 }
 
 // Asks first and ends then, in any case: nothing may write into this database any more.

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "database/LongJob.h"
 #include "database/TMyDatabase.h"
 #include "zeltlite/shell/TMainForm.h"
 
@@ -40,6 +41,7 @@ class Program : public QObject {
   std::unique_ptr<TCheckIndicies_Form> check_;
   std::optional<TMyDatabase> database_;
   std::unique_ptr<TMainForm> form_;
+  LongJob repair_;
   bool isDamaged_ = false;
   std::function<void()> afterClosing_;  // when the database is free
 };

@@ -17,9 +17,9 @@
 #include "core/work/launchhistoryreport.h"
 #include "machine/Programs.h"
 #include "windows/Listeners.h"
-#include "windows/dialogs/HelpWindow.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "windows/program/Box.h"
+#include "windows/program/Help.h"
 #include "zeltlite/shell/AlarmNotice.h"
 #include "zeltlite/shell/Beeper.h"
 #include "zeltlite/shell/ChildWindows.h"
@@ -51,7 +51,6 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
       communications_(makeCommunications(site_)),
       login_(database) {
   setWindowTitle("Morva");
-  QApplication::setWindowIcon(QIcon(":/data/morva.png"));
   auto* centre = new QWidget(this);
   auto* layout = new QVBoxLayout(centre);
   layout->setContentsMargins({});
@@ -431,8 +430,7 @@ void TMainForm::ask(const QString& question, std::function<void(bool)> answered)
 }
 
 void TMainForm::showHelp(int topic, const QString& details) {
-  if (!help_) help_ = new HelpWindow(this);
-  help_->showTopic(topic, details);
+  ::showHelp(this, topic, details);
 }
 
 // News that comes while nobody is logged in waits for the next operator.

@@ -22,7 +22,6 @@ class ReaderUpdates;
 class TDebugForm;
 class TDebugFrm;
 class TFailDialog;
-class HelpWindow;
 class TMessageForm;
 struct MenuItem;
 
@@ -135,7 +134,6 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   std::unique_ptr<ReaderUpdates> readerUpdates_;
   QPointer<TMessageForm> LogMessageForm;
   QList<QPointer<QWidget>> hiddenWindows_;  // beside the main window; they wait for the next operator
-  HelpWindow* help_ = nullptr;              // once asked for
   QPointer<TDebugForm> trace_;              // in debug mode only, like the next
   QPointer<TDebugFrm> debug_;
 };

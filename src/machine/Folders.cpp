@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QLockFile>
+#include <QMap>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <filesystem>
@@ -39,7 +40,39 @@ double size(std::uintmax_t bytes) {
   return bytes == std::uintmax_t(-1) ? -1 : double(bytes);
 }
 
+// Files come from computers that don't tell letter cases apart. The very name goes first.
+QString inAnyCase(const QDir& folder, const QString& name) {
+  if (!folder.exists("./" + name))
+    for (const QString& entry : folder.entryList(QDir::AllEntries | QDir::Hidden, QDir::Name))
+      if (entry.compare(name, Qt::CaseInsensitive) == 0) return folder.absolutePath() + '/' + entry;
+  return folder.absolutePath() + '/' + name;
+}
+
 }  // namespace
+
+QString dataFolder(DataFolder folder) {
+  static const QMap<DataFolder, QString> names{{DataFolder::Images, "Images"},
+                                               {DataFolder::InputHelp, "InputHelp"},
+                                               {DataFolder::CardFormat, "CardFormat"},
+                                               {DataFolder::Cards, "Cards"}};
+  const QDir data(TRegistryKey().Value("DatabasePath"));
+  const QString path = folder == DataFolder::Itself ? data.absolutePath() : inAnyCase(data, names[folder]);
+  QDir().mkpath(path);
+  return path;
+}
+
+QString dataFile(DataFolder folder, const QString& name) {
+  const QString last = QString(name).replace('\\', '/').section('/', -1);
+  if (last.isEmpty() || last == "." || last == "..") return {};
+  return inAnyCase(dataFolder(folder), last);
+}
+
+QString inputHelpFile(const QString& name) {
+  if (name.startsWith('/') && QFileInfo(name).isFile()) return name;
+  const QFileInfo file(dataFile(DataFolder::InputHelp, name));
+  if (file.filePath().isEmpty() || file.isFile() || !file.suffix().isEmpty()) return file.filePath();
+  return inputHelpFile(name + ".txt");
+}
 
 QString GetFreeTempDir() {
   static OwnFolder own;

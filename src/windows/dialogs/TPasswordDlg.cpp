@@ -1,6 +1,5 @@
 #include "windows/dialogs/TPasswordDlg.h"
 
-#include <QCoreApplication>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
@@ -8,6 +7,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "machine/Folders.h"
 #include "windows/widgets/Capitals.h"
 
 TPasswordDlg::TPasswordDlg(const QString& caption, const QString& banner, QWidget* parent)
@@ -40,7 +40,7 @@ TPasswordDlg::TPasswordDlg(const QString& caption, const QString& banner, QWidge
   auto* layout = new QVBoxLayout(this);
   layout->setSizeConstraint(QLayout::SetFixedSize);
   layout->setSpacing(14);
-  if (const QPixmap logo(QCoreApplication::applicationDirPath() + "/Images/Smalllogo.bmp"); !logo.isNull()) {
+  if (const QPixmap logo(dataFile(DataFolder::Images, "Smalllogo.bmp")); !logo.isNull()) {
     auto* picture = new QLabel(this);
     picture->setPixmap(logo);
     picture->setAlignment(Qt::AlignCenter);

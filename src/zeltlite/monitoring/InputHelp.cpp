@@ -1,10 +1,9 @@
 #include "zeltlite/monitoring/InputHelp.h"
 
-#include <QCoreApplication>
-#include <QDir>
 #include <QFile>
 
 #include "core/site/TDataModule1.h"
+#include "machine/Folders.h"
 
 QString inputHelp(TDataModule1& site, const Row& event) {
   constexpr qint64 kLongest = 64 * 1024;
@@ -14,10 +13,8 @@ QString inputHelp(TDataModule1& site, const Row& event) {
       !recordType(RecordType::Input).numbers(site.model(panel)).contains(input))
     return {};
   const auto record = site.database.find("INPUTS", {site.system(), panel, input});
-  QString name = record ? record->text("HELPFNAME") : QString();
+  const QString name = record ? record->text("HELPFNAME") : QString();
   if (name.isEmpty()) return {};
-  name.replace('\\', '/');
-  if (!name.contains('/')) name = QDir(QCoreApplication::applicationDirPath()).filePath("InputHelp/" + name);
-  QFile file(name);
+  QFile file(inputHelpFile(name));
   return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.read(kLongest)) : QString();
 }

@@ -6,5 +6,5 @@ struct TDataModule1;
 class Row;
 
 // What to do when this event's input reports an alarm: the text file that the input's record names, in the folder
-// InputHelp beside the program unless it says otherwise. Empty for other events and where there is no such file.
+// InputHelp unless it says otherwise. Empty for other events and where there is no such file.
 QString inputHelp(TDataModule1& site, const Row& event);

@@ -10,6 +10,7 @@
 #include <optional>
 #include <utility>
 
+#include "machine/Folders.h"
 #include "windows/WindowRegistry.h"
 #include "windows/program/Box.h"
 
@@ -54,7 +55,7 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   setOption(DontMaximizeSubWindowOnActivation);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
-  wallpaper_.load(QCoreApplication::applicationDirPath() + "/images/largelogo.bmp");
+  wallpaper_.load(dataFile(DataFolder::Images, "largelogo.bmp"));
   connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);
 }
 

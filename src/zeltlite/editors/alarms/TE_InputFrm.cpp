@@ -1,12 +1,12 @@
 #include "zeltlite/editors/alarms/TE_InputFrm.h"
 
 #include <QDesktopServices>
-#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QPointer>
 #include <QUrl>
 
+#include "machine/Folders.h"
 #include "windows/widgets/TVEdit.h"
 
 using namespace fields;
@@ -118,28 +118,20 @@ void TEd_InputFrm::fieldChanged(const QString& column) {
 }
 
 // Operators write down here what to do when this input alarms.
-QDir TEd_InputFrm::helpFolder() const {
-  QDir folder(QFileInfo(database().alias().database).absolutePath() + "/InputHelp");
-  folder.mkpath(".");
-  return folder;
-}
-
 void TEd_InputFrm::chooseHelpFile() {
   const QFileInfo current(pages().text("HELPFNAME"));
-  const QString start = current.isAbsolute() ? current.path() : helpFolder().path();
+  const QString start = current.isAbsolute() ? current.path() : dataFolder(DataFolder::InputHelp);
   const QPointer<TEd_InputFrm> self(this);
   const QString file = QFileDialog::getOpenFileName(window(), "Open", start, "Text File (*.txt)");
   if (self && !file.isEmpty()) pages().setValue("HELPFNAME", file);
 }
 
 void TEd_InputFrm::buttonPressed(const QString&) {
-  QString name = pages().text("HELPFNAME");
-  if (name.isEmpty())
+  const QString path = inputHelpFile(pages().text("HELPFNAME"));
+  if (path.isEmpty())
     return inform(
         "To create and edit an input help file,\r\ntype a filename in the \"Help Filename\" field first.\r\n"
         "Alternatively, select an already existing file\r\nusing the file select button.");
-  if (QFileInfo(name).suffix().isEmpty()) name += ".txt";
-  const QString path = helpFolder().absoluteFilePath(name);
   QFile file(path);
   if (!file.exists() && !file.open(QIODevice::WriteOnly)) throw Refusal{path + "\n" + file.errorString(), "HELPFNAME"};
   file.close();

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QDir>
-
 #include "windows/editor/TZeltForm.h"
 
 // Inputs: what they report to depends on their type and on the panel's model.
@@ -14,6 +12,5 @@ class TEd_InputFrm : public TZeltForm {
   void buttonPressed(const QString& column) override;
 
  private:
-  QDir helpFolder() const;
   void chooseHelpFile();
 };

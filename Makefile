@@ -1,5 +1,5 @@
 # Everything a newcomer needs: "make run" and "make test" install, build and start.
-.PHONY: run demo test build bench packages check-memory clean
+.PHONY: run demo test build bench packages test-server check-memory clean
 TARGETS = all
 
 run: packages
@@ -9,23 +9,27 @@ run: packages
 demo: packages
 	@scripts/run demonstration build/demonstration
 
-test: build
+test: build test-server
 	@ctest --preset default
 
 build: packages
 	@cmake --preset default >build.log 2>&1 || { cat build.log; exit 1; }
 	@cmake --build --preset default --target $(TARGETS)
 
-bench: build
+bench: build test-server
 	@build/bin/bench
 
-check-memory: packages
+check-memory: test-server
 	@cmake --preset sanitize >build.log 2>&1 || { cat build.log; exit 1; }
 	@cmake --build --preset sanitize
 	@LSAN_OPTIONS=suppressions=$(CURDIR)/scripts/leaks-of-libraries ctest --preset sanitize
 
 packages:
 	@scripts/install-packages
+
+# Without it the tests that need a server fail, and the others still run.
+test-server: packages
+	-@scripts/fetch-test-server >/dev/null
 
 clean:
 	@rm -rf build build-sanitize build.log

@@ -15,7 +15,7 @@
 
 namespace {
 
-const QJsonObject& shippedRows() {
+const QJsonObject& shippedTables() {
   static const QJsonObject shipped = [] {
     Schema::instance();  // brings the resources with it
     QFile file(":/data/rows.json");
@@ -64,13 +64,20 @@ void createTable(TMyDatabase& database, const TableSchema& table) {
   for (const QString& statement : database.dialect().createTable(table)) database.execute(table.name, statement);
 }
 
-void insertShippedRows(TMyDatabase& database, const TableSchema& table) {
-  const QJsonObject shipped = shippedRows()[table.name].toObject();
+Rows shippedRows(const QString& table) {
+  const QJsonObject shipped = shippedTables()[table].toObject();
   const QStringList columns = shipped["columns"].toVariant().toStringList();
-  const bool isEmpty = !database.exists(table.name, {});
+  Rows rows;
   for (const QJsonValue& values : shipped["rows"].toArray()) {
-    Row row;
+    Row& row = rows.emplace_back();
     for (qsizetype i = 0; i < columns.size(); ++i) row.set(columns[i], values[i].toVariant());
+  }
+  return rows;
+}
+
+void insertShippedRows(TMyDatabase& database, const TableSchema& table) {
+  const bool isEmpty = !database.exists(table.name, {});
+  for (const Row& row : shippedRows(table.name)) {
     QVariantList key;
     for (const QString& field : table.key) key += row.value(field);
     if (isEmpty || !database.exists(table.name, key)) database.insert(table.name, row);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "database/Row.h"
 #include "machine/DatabaseAlias.h"
 
 class TMyDatabase;
@@ -16,7 +17,10 @@ void createTables(TMyDatabase& database);
 // One table, empty, with its indexes.
 void createTable(TMyDatabase& database, const TableSchema& table);
 
-// The rows that the table ships with, as far as it has none under their keys.
+// The rows that a table ships with.
+Rows shippedRows(const QString& table);
+
+// Stores them, as far as the table has none under their keys.
 void insertShippedRows(TMyDatabase& database, const TableSchema& table);
 
 // Copies everything readable into a new file, which takes the place of the old one: the last step of a repair, and the

@@ -6,8 +6,10 @@
 #include "core/site/TDataModule1.h"
 #include "core/work/Requests.h"
 #include "database/CreateDatabase.h"
+#include "database/DatabaseVersion.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/Settings.h"
+#include "machine/TRegistryKey.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "panel/Demonstration.h"
 #include "panel/PanelLine.h"
@@ -76,6 +78,11 @@ int main(int argc, char** argv) {
   qputenv("MORVA_SETTINGS", folder.absoluteFilePath("settings.json").toUtf8());
 
   const DatabaseAlias alias{.database = folder.absoluteFilePath("morva.db")};
+  TRegistryKey().Write("DatabasePath", folder.absolutePath());
+  if (checkDatabaseVersion(alias).age == DatabaseVersion::Age::Older) {
+    QTextStream(stdout) << "The demonstration's site is of an older version, and is made anew." << Qt::endl;
+    for (const char* part : {"-wal", "-shm", ""}) QFile::remove(alias.database + part);
+  }
   if (!QFile::exists(alias.database)) {
     storeAlias(kSingleUserAlias, alias);
     Settings().setText("Communications", "OwnAddress", "127.0.0.1");

@@ -4,6 +4,7 @@
 
 #include "core/site/PanelCommunications.h"
 #include "database/CreateDatabase.h"
+#include "database/DatabaseVersion.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/Folders.h"
 #include "machine/InstanceLock.h"
@@ -64,7 +65,7 @@ void Program::start() {
 
 void Program::create() try {
   createDatabase(alias_);
-  checkDatabase();
+  checkVersion();
 } catch (const std::exception& error) {
   fail(error.what());
 }
@@ -87,6 +88,25 @@ bool Program::CheckBDESettings() {
 
 void Program::fail(const QString& text) {
   application_.fail(text);
+}
+
+// Before the integrity check, which would take the tables of another version for damaged ones.
+void Program::checkVersion() {
+  const DatabaseVersion version = checkDatabaseVersion(alias_);
+  if (!version.isRefused()) return checkDatabase();
+  if (version.age == DatabaseVersion::Age::Newer || !hasProgram("dbupgrader")) return fail(version.refusal());
+  showBox(nullptr, QMessageBox::Question, version.refusal() + "\n\nDo you want to update it now?",
+          QMessageBox::Yes | QMessageBox::No,
+          [this](auto answer) { answer == QMessageBox::Yes ? launchUpdate() : application_.exit(1); });
+}
+
+// The database is closed, and the update is not to find this program still running.
+void Program::launchUpdate() {
+  MorvaMainApp.reset();
+  const bool isMultiUser = siteAlias().compare(kMultiUserAlias, Qt::CaseInsensitive) == 0;
+  if (const auto why = startProgram("dbupgrader", {isMultiUser ? "MULTI_USER" : "SINGLE_USER"}))
+    return fail("Unable to launch the database update - " + *why);
+  application_.exit();
 }
 
 void Program::checkDatabase() {

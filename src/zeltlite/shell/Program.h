@@ -26,6 +26,8 @@ class Program : public QObject {
  private:
   bool CheckBDESettings();
   void create();  // the database, unless there is one
+  void checkVersion();
+  void launchUpdate();
   void checkDatabase();
   void repair();
   void LaunchAutoRestore();

@@ -4,12 +4,13 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <algorithm>
 
 #include "database/Schema.h"
 
 namespace {
 
-constexpr size_t kPage = 200;
+constexpr int kPage = 200;
 
 QString display(const QVariant& value) {
   switch (value.typeId()) {
@@ -34,7 +35,7 @@ int lineHeight() {
 }
 
 RowPages::RowPages(const TFlushTable& rows, std::vector<RowColumn> columns, QObject* parent)
-    : QAbstractTableModel(parent), columns_(std::move(columns)) {
+    : PagedRows(kPage, parent), columns_(std::move(columns)) {
   setRows(rows);
 }
 
@@ -44,83 +45,57 @@ void RowPages::setRows(const TFlushTable& rows) {
 }
 
 void RowPages::loadFirst() {
-  beginResetModel();
   top_.emplace(*source_);
-  atFirst_ = true;
-  const bool any = top_->next();
-  load(any ? kPage : 0);
-  endResetModel();
+  top_->next();
+  load(kPage, true);
 }
 
 void RowPages::loadLast() {
-  beginResetModel();
   top_.emplace(*source_);
-  const bool any = top_->last();
-  size_t above = 1;
-  while (any && above < kPage && top_->prior()) ++above;
-  atFirst_ = above < kPage;
-  load(any ? kPage : 0);
-  endResetModel();
+  int count = 0;
+  while (count < kPage && top_->prior()) ++count;
+  load(kPage, count < kPage);
 }
 
 void RowPages::loadFrom(const QVariantList& place) {
-  beginResetModel();
   top_.emplace(*source_);
-  const bool any = top_->findNearest(place);
-  atFirst_ = false;
-  load(any ? kPage : 0);
-  endResetModel();
+  top_->findNearest(place);
+  load(kPage, false);
 }
 
 void RowPages::reload() {
-  const size_t count = std::max(kPage, rows_.size());
-  beginResetModel();
-  if (atFirst_) {
+  if (isAtFirst()) {
     top_.emplace(*source_);
     top_->next();
   } else {
     top_->refresh();
   }
-  load(top_->isEmpty() ? 0 : count);
-  endResetModel();
+  load(std::max(kPage, rowCount()), isAtFirst());
 }
 
 // Fills the list from the row that top_ stands on.
-void RowPages::load(size_t atLeast) {
-  rows_.clear();
-  atLast_ = true;
+void RowPages::load(int count, bool atFirst) {
   bottom_.emplace(*top_);
-  if (atLeast == 0) return;
-  rows_.push_back(bottom_->row());
-  for (Row& row : below(atLeast - 1)) rows_.push_back(std::move(row));
+  Rows rows;
+  if (!top_->isEmpty()) {
+    rows = readBelow(count - 1);
+    rows.insert(rows.begin(), top_->row());
+  }
+  const bool atLast = int(rows.size()) < count;
+  replace(std::move(rows), atFirst, atLast);
 }
 
-Rows RowPages::below(size_t count) {
+Rows RowPages::readAbove(int count) {
   Rows more;
-  while (more.size() < count && bottom_->next()) more.push_back(bottom_->row());
-  atLast_ = more.size() < count;
+  while (int(more.size()) < count && top_->prior()) more.push_back(top_->row());
+  std::reverse(more.begin(), more.end());
   return more;
 }
 
-void RowPages::fetchMore(const QModelIndex& parent) {
-  if (!canFetchMore(parent)) return;
-  const Rows more = below(kPage);
-  if (more.empty()) return;
-  beginInsertRows({}, rowCount(), rowCount() + int(more.size()) - 1);
-  rows_.insert(rows_.end(), more.begin(), more.end());
-  endInsertRows();
-}
-
-int RowPages::fetchAbove() {
-  if (rows_.empty()) return 0;
+Rows RowPages::readBelow(int count) {
   Rows more;
-  while (more.size() < kPage && top_->prior()) more.push_back(top_->row());
-  atFirst_ = more.size() < kPage;
-  if (more.empty()) return 0;
-  beginInsertRows({}, 0, int(more.size()) - 1);
-  for (Row& row : more) rows_.push_front(std::move(row));
-  endInsertRows();
-  return int(more.size());
+  while (int(more.size()) < count && bottom_->next()) more.push_back(bottom_->row());
+  return more;
 }
 
 QVariantList RowPages::key(int index) const {
@@ -144,7 +119,7 @@ Qt::ItemFlags RowPages::flags(const QModelIndex& index) const {
 
 bool RowPages::setData(const QModelIndex& index, const QVariant& value, int role) {
   if (role != Qt::EditRole || !store_) return false;
-  Row& row = rows_[size_t(index.row())];
+  Row& row = rowToChange(index.row());
   const QString field = columns_[size_t(index.column())].field;
   store_(row, field, value);
   row.set(field, value);
@@ -193,7 +168,7 @@ RowTable::RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWid
 
   connect(this, &QTableView::doubleClicked, this,
           [this](const QModelIndex& index) { emit chosen(pages_->row(index.row())); });
-  connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &RowTable::scrolled);
+  pages_->fetchAboveAtTopOf(verticalScrollBar());
   goToFirst();
 }
 
@@ -202,19 +177,11 @@ void RowTable::setRows(const TFlushTable& rows) {
   goToFirst();
 }
 
-void RowTable::scrolled(int value) {
-  if (value > verticalScrollBar()->minimum() || fetching_ || pages_->isAtFirst()) return;
-  fetching_ = true;
-  const int above = pages_->fetchAbove();
-  verticalScrollBar()->setValue(value + above);
-  fetching_ = false;
-}
-
 void RowTable::refresh() {
   const int current = currentIndex().row();
   const QVariantList key = current >= 0 ? pages_->key(current) : QVariantList();
   int place = verticalScrollBar()->value();
-  fetching_ = true;
+  const auto held = pages_->holdTop();
   pages_->reload();
   int found = std::min(current, pages_->rowCount() - 1);
   for (int i = 0; i < pages_->rowCount() && !key.isEmpty(); ++i)
@@ -222,7 +189,6 @@ void RowTable::refresh() {
   if (place > 0) place += found - current;
   if (found >= 0) setCurrentIndex(pages_->index(found, 0));
   verticalScrollBar()->setValue(place);
-  fetching_ = false;
 }
 
 void RowTable::followNew() {
@@ -240,10 +206,9 @@ void RowTable::goToFirst() {
 }
 
 void RowTable::goToLast() {
-  fetching_ = true;
+  const auto held = pages_->holdTop();
   pages_->loadLast();
   if (pages_->rowCount() > 0) setCurrentIndex(pages_->index(pages_->rowCount() - 1, 0));
-  fetching_ = false;
 }
 
 void RowTable::goTo(const QVariantList& place) {

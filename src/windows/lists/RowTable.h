@@ -1,13 +1,12 @@
 #pragma once
 
-#include <QAbstractTableModel>
 #include <QTableView>
-#include <deque>
 #include <functional>
 #include <optional>
 #include <vector>
 
 #include "database/TFlushTable.h"
+#include "windows/lists/PagedRows.h"
 
 int lineHeight();  // of a row in any list
 
@@ -19,11 +18,8 @@ struct RowColumn {
   std::function<QString(const Row&)> text = {};  // instead of the field's value
 };
 
-// Rows of one table, read a page at a time from either end of what is shown: a list of five million events opens as
-// fast as one of fifty. Rows with a COLOR are written in it.
-class RowPages : public QAbstractTableModel {
-  Q_OBJECT
-
+// The rows of one table, by pages. Rows with a COLOR are written in it.
+class RowPages : public PagedRows<Row> {
  public:
   RowPages(const TFlushTable& rows, std::vector<RowColumn> columns, QObject* parent);
 
@@ -32,14 +28,9 @@ class RowPages : public QAbstractTableModel {
   void loadLast();
   void loadFrom(const QVariantList& place);  // from the first row at or after these values
   void reload();                             // the same place, as it is now
-  int fetchAbove();                          // how many came in above the first row
 
-  bool isAtFirst() const { return atFirst_; }
-  void markNewAbove() { atFirst_ = false; }  // rows came in before the first one shown
-  const Row& row(int index) const { return rows_[size_t(index)]; }
   QVariantList key(int index) const;
 
-  int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(rows_.size()); }
   int columnCount(const QModelIndex& = {}) const override { return int(columns_.size()); }
   QVariant data(const QModelIndex& index, int role) const override;
   QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
@@ -49,21 +40,16 @@ class RowPages : public QAbstractTableModel {
   Qt::ItemFlags flags(const QModelIndex& index) const override;
   bool setData(const QModelIndex& index, const QVariant& value, int role) override;
 
-  bool canFetchMore(const QModelIndex& parent) const override { return !parent.isValid() && !atLast_; }
-  void fetchMore(const QModelIndex& parent) override;
-
  private:
-  void load(size_t atLeast);
-  Rows below(size_t count);
+  Rows readAbove(int count) override;
+  Rows readBelow(int count) override;
+  void load(int count, bool atFirst);
 
   std::optional<TFlushTable> source_;
   std::optional<TFlushTable> top_;     // stands on the first row shown
   std::optional<TFlushTable> bottom_;  // on the last
   std::vector<RowColumn> columns_;
-  std::deque<Row> rows_;
   Store store_;
-  bool atFirst_ = true;
-  bool atLast_ = true;
 };
 
 // A read-only list of such rows. Double click, Enter and Space choose one.
@@ -96,10 +82,8 @@ class RowTable : public QTableView {
 
  private:
   void step(int rows);
-  void scrolled(int value);
 
   RowPages* pages_;
   int growing_ = -1;  // column
   int growingWidth_ = 0;
-  bool fetching_ = false;
 };

@@ -1,61 +1,45 @@
 #include "windows/lists/SearchListView.h"
 
-#include <QAbstractListModel>
-#include <QScrollBar>
 #include <algorithm>
+
+#include "windows/lists/PagedRows.h"
 
 namespace {
 constexpr int kPage = 100;
 }
 
-class SearchListView::Page : public QAbstractListModel {
+class SearchListView::Page : public PagedRows<SearchRow> {
  public:
-  Page(const TSearchList& list, QObject* parent) : QAbstractListModel(parent), list_(list) {}
+  Page(const TSearchList& list, QObject* parent) : PagedRows(kPage, parent), list_(list) {}
 
-  int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(rows.size()); }
+  int columnCount(const QModelIndex& = {}) const override { return 1; }
   QVariant data(const QModelIndex& index, int role) const override {
-    return role == Qt::DisplayRole ? rows[size_t(index.row())].description : QVariant();
+    return role == Qt::DisplayRole ? row(index.row()).description : QVariant();
   }
 
-  bool canFetchMore(const QModelIndex&) const override { return !atEnd_; }
-  void fetchMore(const QModelIndex&) override {
-    const SearchRows more = list_.after(rows.back(), kPage);
-    atEnd_ = int(more.size()) < kPage;
-    if (more.empty()) return;
-    beginInsertRows({}, rowCount(), rowCount() + int(more.size()) - 1);
-    rows.insert(rows.end(), more.begin(), more.end());
-    endInsertRows();
+  void loadFirst() {
+    SearchRows rows = list_.first(kPage);
+    const bool atLast = int(rows.size()) < kPage;
+    replace(std::move(rows), true, atLast);
   }
-  int fetchBefore() {
-    if (atStart_ || rows.empty()) return 0;
-    const SearchRows more = list_.before(rows.front(), kPage);
-    atStart_ = int(more.size()) < kPage;
-    if (more.empty()) return 0;
-    beginInsertRows({}, 0, int(more.size()) - 1);
-    rows.insert(rows.begin(), more.begin(), more.end());
-    endInsertRows();
-    return int(more.size());
+  // The row's index; where it isn't held, the pages around it are read.
+  int reach(const SearchRow& wanted) {
+    for (int i = 0; i < rowCount(); ++i)
+      if (row(i).position == wanted.position) return i;
+    SearchRows rows = list_.before(wanted, kPage);
+    const SearchRows after = list_.after(wanted, kPage);
+    const int place = int(rows.size());
+    rows.push_back(wanted);
+    rows.insert(rows.end(), after.begin(), after.end());
+    replace(std::move(rows), place < kPage, int(after.size()) < kPage);
+    return place;
   }
-
-  void replace(SearchRows with, bool atStart, bool atEnd) {
-    beginResetModel();
-    rows = std::move(with);
-    atStart_ = atStart;
-    atEnd_ = atEnd || rows.empty();
-    endResetModel();
-  }
-  int find(const SearchRow& row) const {
-    const auto same = [&](const SearchRow& other) { return other.position == row.position; };
-    const auto found = std::find_if(rows.begin(), rows.end(), same);
-    return found == rows.end() ? -1 : int(found - rows.begin());
-  }
-
-  SearchRows rows;
 
  private:
+  SearchRows readAbove(int count) override { return list_.before(row(0), count); }
+  SearchRows readBelow(int count) override { return list_.after(row(rowCount() - 1), count); }
+
   const TSearchList& list_;
-  bool atStart_ = true;
-  bool atEnd_ = true;
 };
 
 SearchListView::SearchListView(TSearchList list, QWidget* parent)
@@ -69,18 +53,16 @@ SearchListView::SearchListView(TSearchList list, QWidget* parent)
   digits.setFamily("DejaVu Sans Mono");
   digits.setStyleHint(QFont::Monospace);
   setFont(digits);
-  connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &SearchListView::readBackAtTheTop);
+  page_->fetchAboveAtTopOf(verticalScrollBar());
 }
 
 void SearchListView::reload() {
-  SearchRows rows = list_.first(kPage);
-  const bool atEnd = int(rows.size()) < kPage;
-  page_->replace(std::move(rows), true, atEnd);
-  if (page_->rowCount() > 0) setCurrentIndex(page_->index(0));
+  page_->loadFirst();
+  if (page_->rowCount() > 0) setCurrentIndex(page_->index(0, 0));
 }
 
 const SearchRow& SearchListView::row(const QModelIndex& index) const {
-  return page_->rows[size_t(index.row())];
+  return page_->row(index.row());
 }
 
 std::optional<SearchRow> SearchListView::current() const {
@@ -97,26 +79,12 @@ std::vector<SearchRow> SearchListView::selected() const {
 }
 
 void SearchListView::goTo(const SearchRow& row) {
-  int place = page_->find(row);
-  if (place < 0) {
-    SearchRows rows = list_.before(row, kPage);
-    const SearchRows after = list_.after(row, kPage);
-    const bool atStart = int(rows.size()) < kPage;
-    place = int(rows.size());
-    rows.push_back(row);
-    rows.insert(rows.end(), after.begin(), after.end());
-    page_->replace(std::move(rows), atStart, int(after.size()) < kPage);
-  }
-  setCurrentIndex(page_->index(place));
-  scrollTo(page_->index(place), PositionAtCenter);
+  const int place = page_->reach(row);
+  setCurrentIndex(page_->index(place, 0));
+  scrollTo(page_->index(place, 0), PositionAtCenter);
 }
 
 void SearchListView::goToLast() {
   const SearchRows last = list_.last(1);
   if (!last.empty()) goTo(last.front());
-}
-
-void SearchListView::readBackAtTheTop() {
-  if (verticalScrollBar()->value() > 0) return;
-  if (const int added = page_->fetchBefore()) verticalScrollBar()->setValue(added);
 }

@@ -23,7 +23,6 @@ class SearchListView : public QListView {
 
  private:
   class Page;
-  void readBackAtTheTop();
 
   TSearchList list_;
   Page* page_;

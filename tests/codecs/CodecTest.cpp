@@ -3,7 +3,7 @@
 #include <QFile>
 
 #include "database/Schema.h"
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 

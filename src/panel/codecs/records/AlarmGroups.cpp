@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -45,7 +45,7 @@ class AlarmGroupCodec : public RecordCodec {
 }  // namespace
 
 // Panels of the older model number their own groups from 1.
-const CodecSpec TCmdAlmGrp{
+extern const CodecSpec TCmdAlmGrp{
     .record = RecordType::AlarmGroup,
     .code = 0x34,
     .table = "ALRMGRP",

@@ -1,8 +1,8 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 // Both name areas: older panels by a mask, the others by one area or area group.
 
-const CodecSpec TCmdVault{
+extern const CodecSpec TCmdVault{
     .record = RecordType::Vault,
     .code = 0x41,
     .table = "VAULT",
@@ -14,7 +14,7 @@ const CodecSpec TCmdVault{
         },
 };
 
-const CodecSpec TCmdAreaLink{
+extern const CodecSpec TCmdAreaLink{
     .record = RecordType::AreaLink,
     .code = 0x3D,
     .table = "AREALK",

@@ -1,6 +1,6 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
-const CodecSpec TCmdAreas{
+extern const CodecSpec TCmdAreas{
     .record = RecordType::Area,
     .code = 0x31,
     .table = "AREA",

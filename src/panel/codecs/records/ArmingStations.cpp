@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -73,7 +73,7 @@ class ArmingStationCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdArmStn{
+extern const CodecSpec TCmdArmStn{
     .record = RecordType::ArmingStation,
     .code = 0x32,
     .table = "RAS",

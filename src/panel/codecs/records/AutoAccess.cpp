@@ -1,6 +1,6 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
-const CodecSpec TCmdAutoAccSec{
+extern const CodecSpec TCmdAutoAccSec{
     .record = RecordType::AutoAccessSecure,
     .code = 0x3C,
     .table = "AUTACC",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ class AutomationZoneCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdAutomationZone{
+extern const CodecSpec TCmdAutomationZone{
     .record = RecordType::AutomationZone,
     .code = 0x75,
     .table = "AUTOMATIONZONE",

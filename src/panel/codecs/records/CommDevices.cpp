@@ -1,5 +1,5 @@
 #include "base/PanelDigits.h"
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 // The communication hardware of a panel: its own ports, and what is in the three slots for expanders.
 
@@ -170,7 +170,7 @@ class CommDeviceCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdCommDevices{
+extern const CodecSpec TCmdCommDevices{
     .record = RecordType::CommDevice,
     .code = 0x37,
     .table = "COMMDEVICE",

@@ -1,5 +1,5 @@
 #include "core/work/Requests.h"
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 // A reporting path is too large for one message. It travels in parts; a command's last number says which.
 
@@ -111,7 +111,7 @@ class CommPathCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdCommPath{
+extern const CodecSpec TCmdCommPath{
     .record = RecordType::CommPath,
     .code = 0x40,
     .table = "COMMPATH",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -16,7 +16,7 @@ void readFirstAccount(ByteReader in, Row& row) {
 
 }  // namespace
 
-const CodecSpec TCmdCommunication{
+extern const CodecSpec TCmdCommunication{
     .record = RecordType::Comms,
     .code = 0x37,
     .table = "COMMS",

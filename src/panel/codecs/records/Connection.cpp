@@ -1,6 +1,6 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
-const CodecSpec TCmdConnection{
+extern const CodecSpec TCmdConnection{
     .record = RecordType::ConnectionControl,
     .controls =
         {

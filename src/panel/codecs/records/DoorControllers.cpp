@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -57,7 +57,7 @@ class DoorControllerCodec : public RecordCodec {
 }  // namespace
 
 // Those that aren't polled aren't asked, and so stay when an upload is complete.
-const CodecSpec TCmdDoorCtrl{
+extern const CodecSpec TCmdDoorCtrl{
     .record = RecordType::DoorController,
     .code = 0x27,
     .table = "CONTRLR",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -49,7 +49,7 @@ class DoorCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdDoor{
+extern const CodecSpec TCmdDoor{
     .record = RecordType::Door,
     .code = 0x28,
     .table = "DOOR",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -18,7 +18,7 @@ class EventFlagsCodec : public RecordCodec {
 }  // namespace
 
 // The event flag of each of the panel's own conditions.
-const CodecSpec TCmdEventFlags{
+extern const CodecSpec TCmdEventFlags{
     .record = RecordType::EventFlags,
     .code = 0x50,
     .table = "EVNTFLGS",
@@ -34,7 +34,7 @@ const CodecSpec TCmdEventFlags{
     .codec = makeA<EventFlagsCodec>,
 };
 
-const CodecSpec TCmdEventFlagNames{
+extern const CodecSpec TCmdEventFlagNames{
     .record = RecordType::EventFlagName,
     .table = "EVNTDSC",
     .models = Models::Newest,

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -65,7 +65,7 @@ class ExpanderCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdDGP{
+extern const CodecSpec TCmdDGP{
     .record = RecordType::Dgp,
     .code = 0x33,
     .table = "DGP",
@@ -77,7 +77,7 @@ const CodecSpec TCmdDGP{
 };
 
 // The panel as a whole: isolated, tested and asked as expander 16.
-const CodecSpec TCmdDrovanteer{
+extern const CodecSpec TCmdDrovanteer{
     .record = RecordType::Drovanteer,
     .layout = number("DEVICENO"),
     .controls = kControls,

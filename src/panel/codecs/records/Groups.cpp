@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -217,11 +217,11 @@ RecordLayout areaBits() {
 
 }  // namespace
 
-const CodecSpec TCmdDoorGrp = doorGroups(RecordType::DoorGroup, 0);
-const CodecSpec TCmdDoorGrpLow = doorGroups(RecordType::DoorGroupLow, 0x13);
-const CodecSpec TCmdDoorGrpHigh = doorGroups(RecordType::DoorGroupHigh, 0x71);
+extern const CodecSpec TCmdDoorGrp = doorGroups(RecordType::DoorGroup, 0);
+extern const CodecSpec TCmdDoorGrpLow = doorGroups(RecordType::DoorGroupLow, 0x13);
+extern const CodecSpec TCmdDoorGrpHigh = doorGroups(RecordType::DoorGroupHigh, 0x71);
 
-const CodecSpec TCmdFloorGrp{
+extern const CodecSpec TCmdFloorGrp{
     .record = RecordType::FloorGroup,
     .code = 0x15,
     .table = "FLOORGRP",
@@ -231,7 +231,7 @@ const CodecSpec TCmdFloorGrp{
     .codec = makeA<FloorGroupCodec>,
 };
 
-const CodecSpec TCmdAreaGroups{
+extern const CodecSpec TCmdAreaGroups{
     .record = RecordType::AreaGroup,
     .code = 0x70,
     .table = "AREAGROUP",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -30,7 +30,7 @@ class HolidayCodec : public RecordCodec {
 }  // namespace
 
 // Panels of the older model know single days.
-const CodecSpec TCmdHolidays{
+extern const CodecSpec TCmdHolidays{
     .record = RecordType::Holiday,
     .code = 0x12,
     .table = "HOLIDAY",

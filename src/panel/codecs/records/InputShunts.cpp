@@ -1,6 +1,6 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
-const CodecSpec TCmdInputShunts{
+extern const CodecSpec TCmdInputShunts{
     .record = RecordType::InputShunt,
     .code = 0x3E,
     .table = "INPTSHNT",

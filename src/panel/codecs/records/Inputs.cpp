@@ -1,6 +1,6 @@
 #include "core/work/DefaultRecords.h"
-#include "panel/codecs/Codecs.h"
 #include "panel/codecs/PanelFrame.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -84,7 +84,7 @@ class InputCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdInputs{
+extern const CodecSpec TCmdInputs{
     .record = RecordType::Input,
     .code = 0x30,
     .table = "INPUTS",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -30,7 +30,7 @@ class IpConfigurationCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TIpConfigCmd{
+extern const CodecSpec TIpConfigCmd{
     .record = RecordType::IpConfiguration,
     .code = 0x80,
     .table = "IPCFG",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -40,7 +40,7 @@ class LiftCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdLifts{
+extern const CodecSpec TCmdLifts{
     .record = RecordType::Lift,
     .code = 0x29,
     .table = "LIFTS",

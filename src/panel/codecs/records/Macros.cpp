@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 // Up to four conditions act on a target. Panels have macros of their own, and so has each door controller.
 
@@ -103,7 +103,7 @@ class ControllerMacroCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdMacroLogic{
+extern const CodecSpec TCmdMacroLogic{
     .record = RecordType::MacroLogic,
     .code = 0x4B,
     .table = "MCRLOGIC",
@@ -126,7 +126,7 @@ const CodecSpec TCmdMacroLogic{
     .codec = makeA<MacroLogicCodec>,
 };
 
-const CodecSpec TCmdDoorCtrlMcr{
+extern const CodecSpec TCmdDoorCtrlMcr{
     .record = RecordType::ControllerMacro,
     .code = 0x4C,
     .table = "CONTRLRM",

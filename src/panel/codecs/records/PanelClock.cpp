@@ -1,7 +1,7 @@
 #include <bit>
 
 #include "base/PanelTime.h"
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -38,7 +38,7 @@ class PanelClockCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdTime{
+extern const CodecSpec TCmdTime{
     .record = RecordType::Time,
     .code = 0x18,
     .key = RecordKey::Panel,

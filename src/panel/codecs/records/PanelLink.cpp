@@ -1,9 +1,9 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 // Panels of the older model can be joined: they report to each other, share areas, and drive each other's relays and
 // lamps.
 
-const CodecSpec TCmdPanelLinkProg{
+extern const CodecSpec TCmdPanelLinkProg{
     .record = RecordType::PanelLink,
     .code = 0x1A,
     .table = "PANELLNK",
@@ -23,7 +23,7 @@ const CodecSpec TCmdPanelLinkProg{
     .wholeOnly = true,
 };
 
-const CodecSpec TCmdPanelLinkEvent{
+extern const CodecSpec TCmdPanelLinkEvent{
     .record = RecordType::PanelLinkEventMap,
     .code = 0x1B,
     .table = "EVENTMAP",
@@ -79,7 +79,7 @@ class RelayRunCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdProgramRasLeds{
+extern const CodecSpec TCmdProgramRasLeds{
     .record = RecordType::RasLeds,
     .code = 0x4E,
     .table = "RASLEDS",
@@ -87,7 +87,7 @@ const CodecSpec TCmdProgramRasLeds{
     .blocks = false,
 };
 
-const CodecSpec TCmdPanelLinkRelayMap{
+extern const CodecSpec TCmdPanelLinkRelayMap{
     .record = RecordType::PanelLinkRelayMap,
     .code = 0x1C,
     .table = "PLRLYMAP",

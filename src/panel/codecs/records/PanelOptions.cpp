@@ -1,8 +1,8 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 // Small records of which each panel has one.
 
-const CodecSpec TCmdTimer{
+extern const CodecSpec TCmdTimer{
     .record = RecordType::Timers,
     .code = 0x35,
     .table = "TIMERS",
@@ -19,7 +19,7 @@ const CodecSpec TCmdTimer{
         },
 };
 
-const CodecSpec TCmdAlarmPrn{
+extern const CodecSpec TCmdAlarmPrn{
     .record = RecordType::AlarmPrinter,
     .code = 0x40,
     .table = "ALRMPRN",
@@ -28,7 +28,7 @@ const CodecSpec TCmdAlarmPrn{
     .hasDelete = false,
 };
 
-const CodecSpec TCmdBatteryTest{
+extern const CodecSpec TCmdBatteryTest{
     .record = RecordType::BatteryTest,
     .code = 0x48,
     .table = "BATTST",
@@ -43,7 +43,7 @@ const CodecSpec TCmdBatteryTest{
 };
 
 // How much the clock is put right between two days of the year.
-const CodecSpec TCmdClkCorrect{
+extern const CodecSpec TCmdClkCorrect{
     .record = RecordType::ClockCorrection,
     .code = 0x19,
     .table = "CLOCK",
@@ -54,7 +54,7 @@ const CodecSpec TCmdClkCorrect{
 };
 
 // How many wrong security passwords are accepted.
-const CodecSpec TCmdSecPwdAttempts{
+extern const CodecSpec TCmdSecPwdAttempts{
     .record = RecordType::SecurityPasswordAttempts,
     .code = 0x4F,
     .table = "SECPASAT",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 // What panels tell of themselves and of their history. Nothing of it is stored: it goes on as it comes, to the engine
 // or to the window that asked.
@@ -68,22 +68,22 @@ CodecSpec bufferRecords(RecordType type, RequestType request, quint8 code) {
 
 }  // namespace
 
-const CodecSpec TNodeType{
+extern const CodecSpec TNodeType{
     .record = RecordType::Node,
     .controls = {{RequestType::GetNodeType, 0x7A}},
     .status = {.reply = 0x7A},
     .codec = makeA<NodeTypeCodec>,
 };
-const CodecSpec TCmdDrovaVersion{
+extern const CodecSpec TCmdDrovaVersion{
     .record = RecordType::DrovanteerVersion,
     .controls = {{RequestType::DrovanteerVersion, 0x23}},
     .status = {.reply = 0x24},
     .codec = makeA<ReportCodec>,
 };
 
-const CodecSpec TCmdAlarmBuffer = buffer(RecordType::AlarmBuffer, RequestType::AlarmBuffer, 0x44);
-const CodecSpec TCmdAccessBuffer = buffer(RecordType::AccessBuffer, RequestType::AccessBuffer, 0x46);
-const CodecSpec TCmdAlarmBuffRecord =
+extern const CodecSpec TCmdAlarmBuffer = buffer(RecordType::AlarmBuffer, RequestType::AlarmBuffer, 0x44);
+extern const CodecSpec TCmdAccessBuffer = buffer(RecordType::AccessBuffer, RequestType::AccessBuffer, 0x46);
+extern const CodecSpec TCmdAlarmBuffRecord =
     bufferRecords(RecordType::AlarmBufferRecord, RequestType::AlarmBufferRecord, 0x45);
-const CodecSpec TCmdAccessBuffRecord =
+extern const CodecSpec TCmdAccessBuffRecord =
     bufferRecords(RecordType::AccessBufferRecord, RequestType::AccessBufferRecord, 0x47);

@@ -1,6 +1,6 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
-const CodecSpec TCmdRelayMap{
+extern const CodecSpec TCmdRelayMap{
     .record = RecordType::RelayMap,
     .code = 0x3B,
     .table = "RELAYMAP",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ class SecurityPasswordCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdSecPasswd{
+extern const CodecSpec TCmdSecPasswd{
     .record = RecordType::SecurityPassword,
     .code = 0x4A,
     .table = "DROVA",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -40,7 +40,7 @@ class SoftTimeZoneCodec : public RecordCodec {
 }  // namespace
 
 // Numbered 26 to 41; panels of the older model begin with 1.
-const CodecSpec TCmdSoftTZ{
+extern const CodecSpec TCmdSoftTZ{
     .record = RecordType::SoftTimeZone,
     .code = 0x3F,
     .table = "SOFTTZ",

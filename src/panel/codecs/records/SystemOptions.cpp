@@ -1,8 +1,8 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 // Each panel has one row of system options; four records share it. Only the main one can make it go.
 
-const CodecSpec TCmdSysOpt{
+extern const CodecSpec TCmdSysOpt{
     .record = RecordType::SystemOptions,
     .code = 0x36,
     .table = "SYSOPT",
@@ -29,7 +29,7 @@ const CodecSpec TCmdSysOpt{
         },
 };
 
-const CodecSpec TCmdAutoReset{
+extern const CodecSpec TCmdAutoReset{
     .record = RecordType::AutoReset,
     .code = 0x39,
     .table = "SYSOPT",
@@ -44,7 +44,7 @@ const CodecSpec TCmdAutoReset{
 };
 
 // What arming stations show.
-const CodecSpec TCmdCustRas{
+extern const CodecSpec TCmdCustRas{
     .record = RecordType::CustomRas,
     .code = 0x43,
     .table = "SYSOPT",
@@ -83,7 +83,7 @@ class NextServiceCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdNextService{
+extern const CodecSpec TCmdNextService{
     .record = RecordType::NextService,
     .code = 0x49,
     .table = "SYSOPT",

@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ class TextWordCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdTxtWords{
+extern const CodecSpec TCmdTxtWords{
     .record = RecordType::TextWord,
     .code = 0x38,
     .table = "TXTWRD",

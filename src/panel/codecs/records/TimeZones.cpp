@@ -1,4 +1,4 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 namespace {
 
@@ -49,7 +49,7 @@ class TimeZoneCodec : public RecordCodec {
 
 }  // namespace
 
-const CodecSpec TCmdTimeZones{
+extern const CodecSpec TCmdTimeZones{
     .record = RecordType::TimeZone,
     .code = 0x11,
     .table = "TIMEZONE",

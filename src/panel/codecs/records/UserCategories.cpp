@@ -1,6 +1,6 @@
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
-const CodecSpec TCmdUserCat{
+extern const CodecSpec TCmdUserCat{
     .record = RecordType::UserCategory,
     .code = 0x3A,
     .table = "USRCAT",

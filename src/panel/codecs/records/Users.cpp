@@ -1,7 +1,7 @@
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
 #include "machine/secrets/layoututil.h"
-#include "panel/codecs/Codecs.h"
+#include "panel/codecs/RecordCodec.h"
 
 // Users belong to the whole system. Beside them lies what differs from panel to panel: the groups, three bytes for each
 // panel in GROUPS, and the cards. A panel with a memory module keeps a longer record of a user.
@@ -296,7 +296,7 @@ void UserCodec::storeCard(int number, const QString& code, QByteArrayView card, 
 
 }  // namespace
 
-const CodecSpec TCmdUsers{
+extern const CodecSpec TCmdUsers{
     .record = RecordType::User,
     .code = kPlain,
     .table = "USERS",

@@ -7,6 +7,7 @@
 
 class QWidget;
 class Workspace;
+struct EditorSpec;
 
 // Where a monitoring window stands in the main window, so that all of them can be seen at once.
 enum class MonitorPlace { Anywhere = -1, Whole, TopLeft, TopRight, Middle, Bottom };
@@ -22,12 +23,14 @@ struct WindowSpec {
   bool staysOnTop = false;   // above the others, which can be used meanwhile, also when it is a QDialog
   QString permittedBy = {};  // a menu item, for a window that no menu opens; empty: no right is needed
   std::function<QString(Workspace&)> refusal = {};  // tells the operator why it can't open now; empty text: it can
+  const EditorSpec* editor = nullptr;               // of a record editor: its declaration, which tells its table
+  QString table = {};                               // of an editor without such a declaration
 };
 
 // Every window that the program can open. The folders of the main program add theirs to the list in AllWindows.cpp.
 class WindowRegistry {
  public:
-  void add(const WindowSpec& window) { windows_.insert(window.key, window); }
+  void add(const WindowSpec& window);
   void add(const std::vector<WindowSpec>& windows) {
     for (const WindowSpec& window : windows) add(window);
   }
@@ -36,6 +39,11 @@ class WindowRegistry {
     return found == windows_.cend() ? nullptr : &*found;
   }
 
+  // The key of the window that edits a table, whose name may be in any case of letters; empty when there is none.
+  // Where several do, the one that was added first.
+  QString editorOf(const QString& table) const { return editors_.value(table.toUpper()); }
+
  private:
   QHash<QString, WindowSpec> windows_;
+  QHash<QString, QString> editors_;  // by table
 };

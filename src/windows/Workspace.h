@@ -30,7 +30,8 @@ class Workspace {
   // Windows by their key in the registry. open() brings a single window forward when it is open already; it gives
   // nullptr when the operator may not see it, or when there is no such window.
   virtual QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) = 0;
-  virtual QWidget* find(const QString& key) const = 0;  // the newest open one, or nullptr
+  virtual QWidget* find(const QString& key) const = 0;       // the newest open one, or nullptr
+  virtual QString editorOf(const QString& table) const = 0;  // its key, without opening it; empty: there is none
   virtual QRect GetMonitorWindowBounds(MonitorPlace place) const = 0;
   // The help page of a topic. The details, as Markdown, are what the window can say of itself: its fields and ranges.
   virtual void showHelp(int topic, const QString& details = {}) = 0;

@@ -47,6 +47,7 @@ class TestWorkspace : public Workspace {
     return window ? open_[key] = show(window->create(*this)) : nullptr;
   }
   QWidget* find(const QString& key) const override { return open_.value(key); }
+  QString editorOf(const QString& table) const override { return windows.editorOf(table); }
   QRect GetMonitorWindowBounds(MonitorPlace) const override { return area_.rect(); }
   void showHelp(int topic, const QString& = {}) override { said += QString("help %1").arg(topic); }
   bool CloseAllChildWindows(QWidget* keep) override {

@@ -39,7 +39,7 @@ struct EditorsTest : testing::Test {
 
   TZeltForm* open(const QString& key) {
     auto* form = dynamic_cast<TZeltForm*>(workspace.open(key));
-    EXPECT_TRUE(form || key == "TInstaller_Events") << key.toStdString();
+    EXPECT_TRUE(form) << key.toStdString();
     return form;
   }
 
@@ -117,8 +117,9 @@ TEST_F(EditorsTest, EveryDeclarationStoresWhatItShows) {
   for (const WindowSpec& window : editorWindows()) {
     if (window.key == "TE_SystemFrm" || window.key == "TE_DrovaFrm") continue;  // change the site itself, see below
     SCOPED_TRACE(window.key.toStdString());
+    if (!window.editor) continue;
     TZeltForm* form = open(window.key);
-    if (!form) continue;
+    ASSERT_TRUE(form);
     for (int panel : {kV8, kNewest}) {
       SCOPED_TRACE(panel);
       form->showRecord(panel, 2 + panel);
@@ -141,6 +142,24 @@ TEST_F(EditorsTest, EveryDeclarationStoresWhatItShows) {
     }
     form->parentWidget()->close();
   }
+}
+
+TEST_F(EditorsTest, AListFindsTheEditorOfItsTable) {
+  const std::pair<SearchListInfo, QString> cases[] = {
+      {TSysSrchlst, "TE_SystemFrm"},         {TDrovaSrchlst, "TE_DrovaFrm"},      {TPortSrchlst, "TE_PortFrm"},
+      {TAreaSrchlst, "TE_AreaFrm"},          {TInputSrchlst, "TEd_InputFrm"},     {TRelaySrchlst, "TE_MapRelaysFrm"},
+      {TTimeZoneSrchlst, "TE_TimeZonesFrm"}, {TEventSrchlst, "TInstaller_Events"}};
+  for (const auto& [list, key] : cases) EXPECT_EQ(workspace.editorOf(list.table), key);
+  EXPECT_FALSE(workspace.find("TE_MapRelaysFrm"));
+
+  ASSERT_TRUE(OpenEditorByName(workspace, TRelaySrchlst.table, kNewest));
+  auto* form = dynamic_cast<TZeltForm*>(workspace.find("TE_MapRelaysFrm"));
+  ASSERT_TRUE(form);
+  EXPECT_TRUE(form->isNew());
+  EXPECT_EQ(form->keyEdit("DROVANTEERNO")->number(), kNewest);
+
+  EXPECT_FALSE(OpenEditorByName(workspace, "CmdQue"));
+  EXPECT_THAT(boxes.texts, ElementsAre("Unknown Database Table Name: CmdQue"));
 }
 
 TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {

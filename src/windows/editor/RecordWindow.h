@@ -14,5 +14,5 @@ class RecordWindow {
 };
 
 // Opens the editor of a table, the way that search lists call it, on a new record of the panel. False when there is
-// none.
+// none. A list without a table is one of text words.
 bool OpenEditorByName(Workspace& workspace, const QString& table, int panel = 0);

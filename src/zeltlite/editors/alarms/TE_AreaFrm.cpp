@@ -1,6 +1,5 @@
-#include "zeltlite/editors/alarms/TE_AreaFrm.h"
-
 #include "core/work/Requests.h"
+#include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;
 
@@ -50,9 +49,31 @@ const EditorSpec kAreas{
     .checks = {legalText("DESCRIPTION")},
 };
 
+// Areas. Whether an area is global to linked panels is a bit of the panel's link record.
+class TE_AreaFrm : public TZeltForm {
+ public:
+  using TZeltForm::TZeltForm;
+
+ protected:
+  void loaded() override;
+  bool isFieldEnabled(const QString& column) const override;
+  void WriteRecord(const Row& changes) override;
+  void saved(const Row& changes) override;
+  void DeleteShownRecord() override;
+  void deleted() override;
+
+ private:
+  std::optional<Row> panelLink() const;
+  bool hasGlobalBit() const;
+  void setGlobal(bool global, bool download);
+  void warnOfMissingLink();
+
+  bool globalChanged_ = false;  // by the save in hand
+};
+
 }  // namespace
 
-TE_AreaFrm::TE_AreaFrm(Workspace& workspace) : TZeltForm(workspace, kAreas) {}
+extern const WindowSpec kAreaEditor = editor<TE_AreaFrm>("TE_AreaFrm", kAreas);
 
 void TE_AreaFrm::loaded() {
   const auto link = panelLink();

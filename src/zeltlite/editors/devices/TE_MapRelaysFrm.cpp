@@ -1,4 +1,4 @@
-#include "zeltlite/editors/Declarations.h"
+#include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;
 
@@ -18,3 +18,5 @@ const EditorSpec TE_MapRelaysFrm{
                   text("SETRELAYTEXT", "Set Relay Text"), text("RESETRELAYTEXT", "Reset Relay Text")}}}}},
     .checks = {legalText("DESCRIPTION")},
 };
+
+extern const WindowSpec kRelayEditor = editor("TE_MapRelaysFrm", TE_MapRelaysFrm);

@@ -1,11 +1,11 @@
-#include "zeltlite/editors/devices/TInstaller_Events.h"
-
 #include <QHBoxLayout>
 #include <QPointer>
 
 #include "core/work/Requests.h"
 #include "core/work/TextWords.h"
+#include "windows/WindowRegistry.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/editor/EditorWindow.h"
 #include "windows/editor/RecordGrid.h"
 
 namespace {
@@ -18,7 +18,39 @@ QVariantList keyOf(const Row& row) {
   return {row.value("SYSTEMNO"), row.value("DROVANTEERNO"), row.value("DEVICENO")};
 }
 
+// Descriptions of the panels' event flags, typed into a grid.
+class TInstaller_Events : public EditorWindow {
+ public:
+  explicit TInstaller_Events(Workspace& workspace);
+
+  void New1Click(int panel = 0) override;
+  void showRecord(int panel, int number) override;
+  bool mayClose() override;
+
+ protected:
+  bool finishEdit() override;
+  bool isAllowed(EditorCommand command) const override;
+  void carryOut(EditorCommand command) override;
+
+ private:
+  void insert(int panel);
+  void settlePending();
+  void post();
+  void store(const Row& stored, Row& row);
+  void save();
+  void remove();
+  void transferShown(EditorCommand command);
+
+  RecordGrid* grid_;
+};
+
 }  // namespace
+
+extern const WindowSpec kEventDescriptionEditor{
+    .key = "TInstaller_Events",
+    .create = [](Workspace& workspace) { return new TInstaller_Events(workspace); },
+    .table = kTable,
+};
 
 TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(workspace) {
   setWindowTitle("Event Flag Descriptions");

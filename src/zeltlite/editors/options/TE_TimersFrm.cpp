@@ -1,4 +1,4 @@
-#include "zeltlite/editors/Declarations.h"
+#include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;
 
@@ -45,3 +45,5 @@ const EditorSpec TE_TimersFrm{
                   minutes("MAXDEADMANTIME", "Max Area Search Time").on(Models::Drovanteer10)},
                  2}}}},
 };
+
+extern const WindowSpec kTimerEditor = editor("TE_TimersFrm", TE_TimersFrm);

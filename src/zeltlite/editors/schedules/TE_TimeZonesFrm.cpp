@@ -1,6 +1,5 @@
-#include "zeltlite/editors/schedules/TE_TimeZonesFrm.h"
-
 #include "core/work/DefaultTimeZone.h"
+#include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;
 
@@ -42,9 +41,20 @@ const EditorSpec kTimeZones{
     .checks = {legalText("DESCRIPTION")},
 };
 
+// Time zones: up to eight periods, each with its days of the week and holiday types.
+class TE_TimeZonesFrm : public TZeltForm {
+ public:
+  TE_TimeZonesFrm(Workspace& workspace, const EditorSpec& spec);
+
+ protected:
+  void panelShown() override;
+};
+
 }  // namespace
 
-TE_TimeZonesFrm::TE_TimeZonesFrm(Workspace& workspace) : TZeltForm(workspace, kTimeZones) {
+extern const WindowSpec kTimeZoneEditor = editor<TE_TimeZonesFrm>("TE_TimeZonesFrm", kTimeZones);
+
+TE_TimeZonesFrm::TE_TimeZonesFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   attempt([&] { CreateDefaultTimeZone(database(), system()); });
 }
 

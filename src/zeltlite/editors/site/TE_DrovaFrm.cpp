@@ -1,5 +1,3 @@
-#include "zeltlite/editors/site/TE_DrovaFrm.h"
-
 #include <QCursor>
 #include <QLabel>
 #include <QMenu>
@@ -16,6 +14,7 @@
 #include "windows/widgets/TComboBox_M.h"
 #include "windows/widgets/TRadioGroup_M.h"
 #include "windows/widgets/TVEdit.h"
+#include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/site/TSysOp.h"
 
 using namespace fields;
@@ -78,9 +77,43 @@ const EditorSpec kPanels{
                notEmpty("MODE", "Mode must be selected")},
 };
 
+// Panels: how each is reached, and of what model it is.
+class TE_DrovaFrm : public TZeltForm {
+ public:
+  TE_DrovaFrm(Workspace& workspace, const EditorSpec& spec);
+
+ protected:
+  void loaded() override;
+  void panelShown() override;
+  void fieldChanged(const QString& column) override;
+  bool isFieldEnabled(const QString& column) const override;
+  void ValidateRecord(const Row& record) override;
+  void complete(Row& changes) override;
+  void WriteRecord(const Row& changes) override;
+  bool isAllowed(EditorCommand command) const override;
+  void carryOut(EditorCommand command) override;
+  void Delete1Click() override;
+
+ private:
+  std::optional<PanelModel> shownModel() const;
+  bool isStoredAs(PanelModel model) const;
+  void modelChosen();
+  void authenticationChosen();
+  void showModeHints();
+  void showTeachDevice();
+  void pickTeachDevice();
+  void checkRoute(const Row& record);
+  void checkPort(const Row& record);
+  void transferDescriptions(RequestType request);
+
+  bool asksAboutKvz_ = false;  // a V8 panel has been chosen, and nobody has said whether its KVZ module is there
+};
+
 }  // namespace
 
-TE_DrovaFrm::TE_DrovaFrm(Workspace& workspace) : TZeltForm(workspace, kPanels) {
+extern const WindowSpec kPanelEditor = editor<TE_DrovaFrm>("TE_DrovaFrm", kPanels);
+
+TE_DrovaFrm::TE_DrovaFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   ListItems formats;
   for (const TKVZType& format : KVZFormats()) formats.push_back({format.Code, format.Name});
   pages().control<TComboBox_M>("KVZFORMAT")->setItems(formats);

@@ -1,5 +1,3 @@
-#include "zeltlite/editors/site/TE_PortFrm.h"
-
 #include <QPointer>
 #include <QSerialPortInfo>
 
@@ -8,6 +6,7 @@
 #include "machine/ComPorts.h"
 #include "machine/TUsbClass.h"
 #include "windows/widgets/TComboBox_M.h"
+#include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/site/TModemInitForm.h"
 
 using namespace fields;
@@ -69,9 +68,23 @@ ListItems comPorts() {
   return items;
 }
 
+// Communication ports of this computer.
+class TE_PortFrm : public TZeltForm {
+ public:
+  TE_PortFrm(Workspace& workspace, const EditorSpec& spec);
+
+ protected:
+  void fieldChanged(const QString& column) override;
+  void buttonPressed(const QString& column) override;
+  void ValidateRecord(const Row& record) override;
+  void complete(Row& changes) override;
+};
+
 }  // namespace
 
-TE_PortFrm::TE_PortFrm(Workspace& workspace) : TZeltForm(workspace, kPorts) {
+extern const WindowSpec kPortEditor = editor<TE_PortFrm>("TE_PortFrm", kPorts);
+
+TE_PortFrm::TE_PortFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   pages().control<TComboBox_M>("COMMSPORT")->setItems(comPorts());
 }
 

@@ -1,5 +1,3 @@
-#include "zeltlite/editors/site/TE_SystemFrm.h"
-
 #include <QLabel>
 #include <QPointer>
 #include <QVBoxLayout>
@@ -11,8 +9,10 @@
 #include "core/work/IpMapping.h"
 #include "core/work/UsbPanels.h"
 #include "machine/TUsbClass.h"
+#include "windows/Listeners.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/TVEdit.h"
+#include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/site/ModemConsole.h"
 #include "zeltlite/editors/site/SystemNumber.h"
 #include "zeltlite/editors/site/TCloneSysFrm.h"
@@ -64,9 +64,46 @@ const EditorSpec kSystems{
     .checks = {legalText("DESCRIPTION")},
 };
 
+// Systems, that is sites. Saving one makes it the current system, and when it is active its panels are polled.
+class TE_SystemFrm : public TZeltForm, public ModemDisplay {
+ public:
+  TE_SystemFrm(Workspace& workspace, const EditorSpec& spec);
+
+  void ShowModemStatus(const QString& text) override;
+  void SetModemState(bool enableDial, const QString& text) override;
+  void SetHangingUp(bool hangingUp) override;
+
+ protected:
+  QVariantList openingKey() const override { return {site().system()}; }
+  void loaded() override;
+  void fieldChanged(const QString& column) override;
+  bool isFieldEnabled(const QString& column) const override;
+  void buttonPressed(const QString& column) override;
+  void mayChange() override;
+  void ValidateRecord(const Row& record) override;
+  void complete(Row& changes) override;
+  void WriteRecord(const Row& changes) override;
+  void saved(const Row& changes) override;
+  void HandleRefreshCode(int code) override;
+  void Delete1Click() override;
+  QString BuildCaption() const override;
+
+ private:
+  int panelCount() const;
+  void checkPorts();
+  void checkUsbPanel();
+  void checkPollTimeout();
+  void clone();
+
+  ModemConsole* modem_;
+};
+
 }  // namespace
 
-TE_SystemFrm::TE_SystemFrm(Workspace& workspace) : TZeltForm(workspace, kSystems), modem_(new ModemConsole(workspace)) {
+extern const WindowSpec kSystemEditor = single(editor<TE_SystemFrm>("TE_SystemFrm", kSystems));
+
+TE_SystemFrm::TE_SystemFrm(Workspace& workspace, const EditorSpec& spec)
+    : TZeltForm(workspace, spec), modem_(new ModemConsole(workspace)) {
   layout()->addWidget(modem_);
   addButton(Picture::Clone, "Clone", [this] { clone(); });
   connect(pages().control<TVEdit>("DIRECTPOLLTIMEOUT"), &TVEdit::left, this,

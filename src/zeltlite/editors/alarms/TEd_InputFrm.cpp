@@ -1,5 +1,3 @@
-#include "zeltlite/editors/alarms/TE_InputFrm.h"
-
 #include <QDesktopServices>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -8,6 +6,7 @@
 
 #include "machine/Folders.h"
 #include "windows/widgets/TVEdit.h"
+#include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;
 
@@ -103,9 +102,24 @@ const EditorSpec kInputs{
                legalText("DESCRIPTION")},
 };
 
+// Inputs: what they report to depends on their type and on the panel's model.
+class TEd_InputFrm : public TZeltForm {
+ public:
+  TEd_InputFrm(Workspace& workspace, const EditorSpec& spec);
+
+ protected:
+  void fieldChanged(const QString& column) override;
+  void buttonPressed(const QString& column) override;
+
+ private:
+  void chooseHelpFile();
+};
+
 }  // namespace
 
-TEd_InputFrm::TEd_InputFrm(Workspace& workspace) : TZeltForm(workspace, kInputs) {
+extern const WindowSpec kInputEditor = editor<TEd_InputFrm>("TEd_InputFrm", kInputs);
+
+TEd_InputFrm::TEd_InputFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   pages().control<TVEdit>("HELPFNAME")->setPick([this] { attempt([&] { chooseHelpFile(); }); });
 }
 

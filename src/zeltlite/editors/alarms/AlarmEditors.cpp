@@ -1,0 +1,12 @@
+#include "base/Declared.h"
+#include "zeltlite/editors/Editors.h"
+
+// Areas with their groups and links, the vault, inputs, shunts, alarm groups, user categories and auto access.
+std::vector<WindowSpec> alarmEditors() {
+  // clang-format off
+  return {
+      DECLARED(WindowSpec, kAreaEditor),
+      DECLARED(WindowSpec, kInputEditor),
+  };
+  // clang-format on
+}

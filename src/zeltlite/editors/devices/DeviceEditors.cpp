@@ -1,0 +1,12 @@
+#include "base/Declared.h"
+#include "zeltlite/editors/Editors.h"
+
+// Arming stations, expanders, relays, macros, automation zones, text words and event descriptions.
+std::vector<WindowSpec> deviceEditors() {
+  // clang-format off
+  return {
+      DECLARED(WindowSpec, kEventDescriptionEditor),
+      DECLARED(WindowSpec, kRelayEditor),
+  };
+  // clang-format on
+}

@@ -38,16 +38,7 @@ class EditorWindow : public QWidget, public RecordWindow, public UnsavedWork {
   void run(EditorCommand command);
   QToolButton* button(EditorCommand command) const { return buttons_[size_t(command)]; }
 
- protected:
-  explicit EditorWindow(Workspace& workspace);
-
-  // A command first finishes the edit that has the focus. False when that showed a message or another record: then the
-  // command was meant for something else than what is there now.
-  virtual bool finishEdit() = 0;
-  virtual bool isAllowed(EditorCommand command) const = 0;
-  virtual void carryOut(EditorCommand command) = 0;
-  virtual void refuse(EditorCommand /*command*/) {}  // a key of a disabled button: mostly nothing happens
-  virtual void focusColumn(const QString& /*column*/) {}
+  // The rest is for the editor itself and the classes that it is made of.
 
   // A step of the operator. False when it ended early; the operator knows why.
   bool attempt(const std::function<void()>& step);
@@ -64,6 +55,17 @@ class EditorWindow : public QWidget, public RecordWindow, public UnsavedWork {
   Workspace& workspace() const { return workspace_; }
   TDataModule1& site() const { return workspace_.site(); }
   TMyDatabase& database() const { return workspace_.site().database; }
+
+ protected:
+  explicit EditorWindow(Workspace& workspace);
+
+  // A command first finishes the edit that has the focus. False when that showed a message or another record: then the
+  // command was meant for something else than what is there now.
+  virtual bool finishEdit() = 0;
+  virtual bool isAllowed(EditorCommand command) const = 0;
+  virtual void carryOut(EditorCommand command) = 0;
+  virtual void refuse(EditorCommand /*command*/) {}  // a key of a disabled button: mostly nothing happens
+  virtual void focusColumn(const QString& /*column*/) {}
 
   QHBoxLayout* toolbar() const { return toolbar_; }
   void addButton(Picture picture, const QString& hint, std::function<void()> pressed);

@@ -5,15 +5,18 @@
 #include "database/TFlushTable.h"
 #include "windows/editor/EditorSpec.h"
 #include "windows/editor/EditorWindow.h"
+#include "windows/editor/KeyRow.h"
 #include "windows/editor/RecordName.h"
 #include "windows/editor/RecordPages.h"
-
-class DetailRows;
-class TVEdit;
+#include "windows/editor/RecordReferences.h"
+#include "windows/editor/RecordTransfers.h"
 
 // The editor of one kind of records, one at a time. An EditorSpec says what it shows and how it behaves; editors with
 // rules of their own derive from it and override some of the functions marked below.
-class TZeltForm : public EditorWindow {
+//
+// It loads, saves and deletes the record. Which record is shown is the matter of KeyRow, fields that refer to others
+// that of RecordReferences, and what goes to the panel that of RecordTransfers.
+class TZeltForm : public EditorWindow, private KeyedRecord {
   Q_OBJECT
 
  public:
@@ -28,8 +31,8 @@ class TZeltForm : public EditorWindow {
 
   const EditorSpec& spec() const { return spec_; }
   RecordPages& pages() const { return *pages_; }
-  TVEdit* keyEdit(const QString& column) const;  // nullptr when the records have no such key
-  bool isNew() const { return isNew_; }
+  TVEdit* keyEdit(const QString& column) const { return keys_.edit(column); }  // nullptr: no part of the key
+  bool isNew() const final { return isNew_; }
   virtual bool IsModified() const;
 
  protected:
@@ -52,21 +55,21 @@ class TZeltForm : public EditorWindow {
   virtual QString BuildCaption() const;
 
   const QString& table() const { return schema_.name; }
-  int system() const { return system_; }
-  const QVariantList& key() const { return key_; }                               // of the shown record, stored or not
-  int panel() const { return keyValue("DROVANTEERNO"); }                         // 0: the records have none
-  int recordNumber() const { return key_.isEmpty() ? 0 : key_.back().toInt(); }  // the last part of the key
-  PanelModel model() const { return site().models.model(system_, panel()); }
+  int system() const { return keys_.system(); }
+  const QVariantList& key() const { return keys_.key(); }  // of the shown record, stored or not
+  int panel() const { return keys_.panel(); }              // 0: the records have none
+  int recordNumber() const { return keys_.number(); }      // the last part of the key
+  PanelModel model() const { return keys_.model(); }
   const Row& stored() const { return table_.row(); }  // the row as loaded; not for a new record
 
-  virtual void mayChange();             // before New, Save and Delete; throws a Refusal
+  void mayChange() override;            // before New, Save and Delete; throws a Refusal
   virtual bool isChangeLocked() const;  // shows records without letting them be changed
   bool isAnySystemLive() const;
 
-  void ConfirmSaveChanges();  // asks what is to become of changes, before the record is replaced
+  void ConfirmSaveChanges() final;  // asks what is to become of changes, before the record is replaced
   void SaveRecord();
   void LoadRecord();  // the shown record as it is stored now
-  void GotoRecord(const QVariantList& key);
+  bool GotoRecord(const QVariantList& key) final;
   void refreshStates();
   void NotifyOtherForms();
   void AfterDelete();
@@ -79,60 +82,34 @@ class TZeltForm : public EditorWindow {
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
-  struct KeyEdit {
-    QString column;
-    TVEdit* edit;
-  };
-
-  void createKeyRow(QHBoxLayout& row);
-  bool isMaster(const QString& keyColumn) const;  // the device that the record belongs to
   void connectFields();
-  int keyValue(const QString& column) const;
-  bool isFixed() const;
+  bool hasFocusInFields() const final { return pages_->isAncestorOf(focusWidget()); }
+  bool turnsPage(QObject* object, QEvent* event);
 
   void show(const Row& record);
   void showCurrent();
+  void showPanel();
   Row detail() const;  // the rows that belong to the record, each table of them as one value
-  void showKey();
-  void ClearForNew(const QVariantList& prefix);
-  void startNewAt(const QVariantList& key);
-  int freeNumber(const QVariantList& prefix) const;
-  int firstPanel() const;
+  void ClearForNew();
+  void startNewAt(const QVariantList& key) final;
+  void newRecordMoved() final;
 
-  void keyLeft(const KeyEdit& key);
-  void PanelKeyExit(const QVariantList& prefix);
-  void DeviceKeyExit(const QVariantList& key);
-  void CheckPanelExists(int panel);
-
-  bool turnsPage(QObject* object, QEvent* event);
   void move(EditorCommand command);
   void Search1Click();
-  void searchPanel();
-  void searchRecord();
-  void assignDetail(DetailRows& rows);
-  QString nameOf(const SearchListInfo& list, int number) const;
-  void pickReference(TVEdit& edit, const SearchListInfo& list);
-  void CheckEventFlagDescribed(int number);
-  void showPanel();
-  void ShowAreaNames();
   void ValidateEdits();
-  void transfer(EditorCommand command);
-  void transferRecord(RequestType request, const QVariantList& key);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);
 
   const EditorSpec& spec_;
   const TableSchema& schema_;
-  const int system_;
   TFlushTable table_;
+  KeyRow keys_;
   RecordPages* pages_;
-  std::vector<KeyEdit> keys_;
-  QPointer<TVEdit> lastEntered_;
+  RecordReferences references_;
+  RecordTransfers transfers_;
 
-  QVariantList key_;
   Row detail_;  // as loaded
   bool isNew_ = false;
-  bool staysNew_ = false;
   bool refreshing_ = false;
   std::optional<RecordName> name_;  // where names are made of text words
 };

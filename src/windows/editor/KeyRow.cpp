@@ -1,0 +1,216 @@
+#include "windows/editor/KeyRow.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPointer>
+#include <algorithm>
+
+#include "core/records/FreeNumbers.h"
+#include "windows/editor/EditorSpec.h"
+#include "windows/editor/EditorWindow.h"
+#include "windows/lists/PickList.h"
+#include "windows/widgets/TVEdit.h"
+
+KeyRow::KeyRow(EditorWindow& window, KeyedRecord& record, const EditorSpec& spec, const TableSchema& schema)
+    : window_(window),
+      record_(record),
+      spec_(spec),
+      schema_(schema),
+      system_(window.site().system()),
+      layout_(new QHBoxLayout) {
+  for (const QString& column : schema_.key)
+    if (column != "SYSTEMNO" || schema_.key.size() == 1) addEdit(column);
+  layout_->addStretch(1);
+}
+
+// --- the key
+
+int KeyRow::value(const QString& column) const {
+  const qsizetype place = schema_.key.indexOf(column);
+  return place < 0 || place >= key_.size() ? 0 : key_[place].toInt();
+}
+
+PanelModel KeyRow::model() const {
+  return window_.site().models.model(system_, panel());
+}
+
+bool KeyRow::isFixed() const {
+  return spec_.fixed && spec_.fixed->numbers.contains(number());
+}
+
+QVariantList KeyRow::keyOf(int panel, int number) const {
+  QVariantList key;
+  for (const QString& column : schema_.key)
+    key += column == "SYSTEMNO" && schema_.key.size() > 1 ? system_ : column == "DROVANTEERNO" ? panel : number;
+  return key;
+}
+
+bool KeyRow::isMaster(const QString& column) const {
+  return schema_.key.size() > 3 && column == schema_.key[2];
+}
+
+// --- the edits
+
+void KeyRow::addEdit(const QString& column) {
+  const bool isPanel = column == "DROVANTEERNO";
+  const KindByModel& kind = isMaster(column) ? spec_.master : spec_.number;
+  auto* edit = new TVEdit(isPanel ? ValueKind(VFT_DROVANTEER) : kind.v8, ValueUse::Key);
+  if (!isPanel) edit->SetValidateNo(kind.drovanteer10);
+  edit->setObjectName(column);
+  edit->setMandatory(true);
+  if (isPanel) edit->setToolTip("Click Right Mouse Button or Double Click to Select a Drovanteer : Range 1 to 1024");
+  edit->setPick([this, isPanel, alone = schema_.key.size() == 2] {
+    window_.attempt([&] { isPanel && !alone ? searchPanel() : searchRecord(); });
+  });
+  auto* label = new QLabel(isPanel ? "Drovanteer No" : isMaster(column) ? spec_.masterLabel : spec_.numberLabel);
+  label->setBuddy(edit);
+  layout_->addWidget(label);
+  layout_->addWidget(edit);
+  layout_->addSpacing(16);
+  edits_.push_back(edit);
+  QObject::connect(edit, &TVEdit::left, &window_, [this, edit, column] { editLeft(*edit, column); });
+}
+
+TVEdit* KeyRow::edit(const QString& column) const {
+  for (TVEdit* edit : edits_)
+    if (edit->objectName() == column) return edit;
+  return nullptr;
+}
+
+void KeyRow::showKey() {
+  for (TVEdit* edit : edits_) edit->setValue(value(edit->objectName()));
+}
+
+void KeyRow::showRanges() {
+  for (TVEdit* edit : edits_) {
+    const QString column = edit->objectName();
+    if (column == "DROVANTEERNO") continue;
+    const ValueKind& kind = (isMaster(column) ? spec_.master : spec_.number).of(model());
+    if (kind.code != edit->kind().code) edit->SetValidateNo(kind);
+  }
+}
+
+// --- keys of new records
+
+QVariantList KeyRow::firstNewKey() const {
+  const QVariantList first{system_, firstPanel(), std::max(1, spec_.master.of(model()).minimum)};
+  return withFreeNumber(first.first(schema_.key.size() - 1));
+}
+
+QVariantList KeyRow::nextNewKey() const {
+  return withFreeNumber(key_.first(key_.size() - 1));
+}
+
+int KeyRow::firstPanel() const {
+  TMyDatabase& database = window_.database();
+  const Rows rows = database.select(
+      "DROVA",
+      database.limited(R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "DROVANTEERNO")",
+                       1),
+      {system_});
+  return rows.empty() ? 1 : rows.front().integer("DROVANTEERNO");
+}
+
+QVariantList KeyRow::withFreeNumber(const QVariantList& prefix) const {
+  const qsizetype panelPlace = schema_.key.indexOf("DROVANTEERNO");
+  const int panel = panelPlace >= 0 && panelPlace < prefix.size() ? prefix[panelPlace].toInt() : 0;
+  const ValueKind& kind = schema_.key.back() == "DROVANTEERNO"
+                              ? ValueKind(VFT_DROVANTEER)
+                              : spec_.number.of(window_.site().models.model(system_, panel));
+  const auto number =
+      firstFreeNumber(window_.database(), schema_.name, prefix, {std::max(1, kind.minimum), kind.maximum}, kind.gap);
+  if (!number) throw Refusal{spec_.allUsed};
+  return prefix + QVariantList{*number};
+}
+
+// --- typed keys
+
+void KeyRow::editLeft(TVEdit& edit, const QString& column) {
+  const QPointer<EditorWindow> open(&window_);
+  const bool done = window_.attempt([&] {
+    const auto typed = edit.number();
+    if (!typed) {
+      if (!spec_.numberMissing.isEmpty()) window_.inform(spec_.numberMissing);
+      throw Stopped();
+    }
+    const qsizetype place = schema_.key.indexOf(column);
+    if (key_[place].toInt() == *typed) return;
+    QVariantList wanted = key_.first(place + 1);
+    wanted[place] = *typed;
+    place + 1 < schema_.key.size() ? PanelKeyExit(wanted) : DeviceKeyExit(wanted);
+  });
+  if (done || !open) return;
+  showKey();
+  if (!record_.hasFocusInFields()) edit.setFocus();
+}
+
+void KeyRow::gotoPanel(int panel) {
+  PanelKeyExit({system_, panel});
+}
+
+// Goes to the first record below this part of the key. A new record moves along with what was typed into it.
+void KeyRow::PanelKeyExit(const QVariantList& prefix) {
+  if (prefix.size() == 2 && schema_.key[1] == "DROVANTEERNO") CheckPanelExists(prefix[1].toInt());
+  QVariantList key = prefix;
+  if (record_.isNew()) {
+    while (key.size() + 1 < schema_.key.size()) key += key_[key.size()];
+    key_ = withFreeNumber(key);
+    showKey();
+    return record_.newRecordMoved();
+  }
+  record_.ConfirmSaveChanges();
+  if (record_.GotoRecord(prefix)) return;
+  while (key.size() + 1 < schema_.key.size()) key += 1;
+  record_.startNewAt(withFreeNumber(key));
+}
+
+void KeyRow::DeviceKeyExit(const QVariantList& key) {
+  const bool isPanelRecord = schema_.key.back() == "DROVANTEERNO";
+  const bool exists = window_.database().exists(schema_.name, key);
+  if (!exists && isPanelRecord && schema_.name != "DROVA") CheckPanelExists(key.back().toInt());
+  if (!exists && record_.isNew()) {
+    key_ = key;
+    return record_.newRecordMoved();
+  }
+  if (!exists && !isPanelRecord && !staysNew_ && !window_.confirm(spec_.notFound)) throw Stopped();
+  if (!exists) record_.mayChange();
+  record_.ConfirmSaveChanges();
+  if (exists)
+    record_.GotoRecord(key);
+  else
+    record_.startNewAt(key);
+}
+
+void KeyRow::CheckPanelExists(int panel) {
+  if (!window_.database().exists("DROVA", {system_, panel})) {
+    if (window_.confirm("Drovanteer does not exist\nWould you like to create it?"))
+      if (auto* panels = dynamic_cast<RecordWindow*>(window_.workspace().open("TE_DrovaFrm")))
+        panels->showRecord(panel, panel);
+    throw Stopped();
+  }
+  if (!spec_.models.testFlag(window_.site().models.model(system_, panel)))
+    throw Refusal{spec_.models.testFlag(PanelModel::V8) ? "A Drovanteer V8 panel number must be entered."
+                                                        : "A Drovanteer10 panel number must be entered."};
+}
+
+// --- picked keys
+
+void KeyRow::searchPanel() {
+  const QPointer<EditorWindow> open(&window_);
+  const auto row = pickRecord(window_.workspace(), TDrovaSrchlst, 0, &window_);
+  if (!open || !row) throw Stopped();
+  if (row->panel != panel()) gotoPanel(row->panel);
+}
+
+void KeyRow::searchRecord() {
+  if (!spec_.list) return;
+  record_.ConfirmSaveChanges();
+  const QPointer<EditorWindow> open(&window_);
+  const auto row = pickRecord(window_.workspace(), *spec_.list, schema_.key.size() > 2 ? panel() : 0, &window_);
+  if (!open || !row) throw Stopped();
+  QVariantList key{row->system};
+  if (schema_.isKey("DROVANTEERNO")) key += row->panel;
+  if (row->device > 0) key += row->device;
+  if (row->subDevice > 0) key += row->subDevice;
+  if (key != key_ || record_.isNew()) DeviceKeyExit(key);
+}

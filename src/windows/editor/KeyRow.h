@@ -1,0 +1,82 @@
+#pragma once
+
+#include <QVariantList>
+#include <vector>
+
+#include "core/records/PanelModel.h"
+
+class EditorWindow;
+class QHBoxLayout;
+class TVEdit;
+struct EditorSpec;
+struct TableSchema;
+
+// What the rules of the key ask of the editor that shows the record.
+class KeyedRecord {
+ public:
+  virtual bool isNew() const = 0;
+  virtual bool hasFocusInFields() const = 0;
+  virtual void mayChange() = 0;
+  virtual void ConfirmSaveChanges() = 0;
+  virtual bool GotoRecord(const QVariantList& key) = 0;  // the first that begins so; false when there is none
+  virtual void startNewAt(const QVariantList& key) = 0;
+  virtual void newRecordMoved() = 0;  // it has another key now, and keeps what was typed into it
+
+ protected:
+  ~KeyedRecord() = default;
+};
+
+// The key of an editor's record, the row of edits that shows it, and what follows when the operator types or picks
+// another. A typed key says where to go, never where to save: it becomes the key only when its record is shown.
+class KeyRow {
+ public:
+  KeyRow(EditorWindow& window, KeyedRecord& record, const EditorSpec& spec, const TableSchema& schema);
+
+  // The key of the shown record, stored or not. A part that the records don't have is 0.
+  const QVariantList& key() const { return key_; }
+  int system() const { return system_; }
+  int value(const QString& column) const;
+  int panel() const { return value("DROVANTEERNO"); }
+  int number() const { return key_.isEmpty() ? 0 : key_.back().toInt(); }  // the last part
+  PanelModel model() const;
+  bool isFixed() const;  // one of the records that the system itself keeps
+  void setKey(const QVariantList& key) { key_ = key; }
+  QVariantList keyOf(int panel, int number) const;
+
+  QHBoxLayout* layout() const { return layout_; }  // for the window to take
+  const std::vector<TVEdit*>& edits() const { return edits_; }
+  TVEdit* edit(const QString& column) const;  // nullptr when the records have no such key
+  void showKey();
+  void showRanges();  // of the panel's model
+
+  // The keys of new records; a Refusal when no number is free.
+  QVariantList firstNewKey() const;                          // when there is no record at all
+  QVariantList nextNewKey() const;                           // beside the shown one
+  void setStaysNew(bool staysNew) { staysNew_ = staysNew; }  // an unknown number starts a new record unasked
+
+  // These may ask the operator, and end the step.
+  void gotoPanel(int panel);
+  void searchRecord();
+  void CheckPanelExists(int panel);
+
+ private:
+  void addEdit(const QString& column);
+  bool isMaster(const QString& column) const;  // the device that the record belongs to
+  int firstPanel() const;
+  QVariantList withFreeNumber(const QVariantList& prefix) const;
+
+  void editLeft(TVEdit& edit, const QString& column);
+  void PanelKeyExit(const QVariantList& prefix);
+  void DeviceKeyExit(const QVariantList& key);
+  void searchPanel();
+
+  EditorWindow& window_;
+  KeyedRecord& record_;
+  const EditorSpec& spec_;
+  const TableSchema& schema_;
+  const int system_;
+  QHBoxLayout* layout_;
+  std::vector<TVEdit*> edits_;  // each named as its column
+  QVariantList key_;
+  bool staysNew_ = false;
+};

@@ -1,0 +1,99 @@
+#include "windows/editor/RecordReferences.h"
+
+#include "windows/editor/DetailRows.h"
+#include "windows/editor/EditorWindow.h"
+#include "windows/editor/KeyRow.h"
+#include "windows/lists/PickList.h"
+
+RecordReferences::RecordReferences(EditorWindow& window, KeyRow& keys, RecordPages& pages)
+    : window_(window), keys_(keys), pages_(pages) {
+  QObject::connect(&pages_, &RecordPages::pickWanted, &window_, [this](TVEdit& edit, const SearchListInfo& list) {
+    window_.attempt([&] { pickReference(edit, list); });
+  });
+  for (const RecordPages::Field& field : pages_.fields()) connectField(field);
+}
+
+void RecordReferences::connectField(const RecordPages::Field& field) {
+  if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && field.spec->isEventFlag)
+    QObject::connect(edit, &TVEdit::left, &window_,
+                     [this, edit] { window_.attempt([&] { CheckEventFlagDescribed(edit->number().value_or(0)); }); });
+  if (auto* rows = dynamic_cast<DetailRows*>(field.widget)) {
+    rows->nameOf = [this](const SearchListInfo& list, int number) { return nameOf(list, number); };
+    QObject::connect(rows, &DetailRows::assignWanted, &window_,
+                     [this, rows] { window_.attempt([&] { assignDetail(*rows); }); });
+  }
+  if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && field.spec->areAreas)
+    QObject::connect(boxes, &TAreasPanel::rightClicked, &window_,
+                     [this](int bit) { openRecord("TE_AreaFrm", bit + 1); });
+}
+
+// --- picking
+
+bool RecordReferences::pickForLastEntered() {
+  if (!lastEntered_ || !lastEntered_->isEnabled() || !lastEntered_->canPick()) return false;
+  lastEntered_->pick();
+  return true;
+}
+
+void RecordReferences::pickReference(TVEdit& edit, const SearchListInfo& list) {
+  const QPointer<TVEdit> field(&edit);
+  const auto row = pickRecord(window_.workspace(), list, &list == &TRegionSrchlst ? 0 : keys_.panel(), &window_);
+  if (!field || !row) throw Stopped();
+  // Event flags and relays of another panel are for a record there.
+  const bool belongsToPanel = &list == &TEventSrchlst || &list == &TRelaySrchlst;
+  if (belongsToPanel && row->panel != keys_.panel()) keys_.gotoPanel(row->panel);
+  field->setNumber(row->device > 0 ? row->device : row->panel);
+  field->setFocus();
+  field->finish();
+}
+
+void RecordReferences::assignDetail(DetailRows& rows) {
+  const QPointer<DetailRows> open(&rows);
+  const SearchListInfo& list = *pages_.field(rows.columns().front()).spec->detail.front().list;
+  for (const SearchRow& row : pickSeveral(window_.workspace(), list, keys_.panel(), &window_))
+    if (open) open->add(row.device);
+}
+
+// --- names
+
+void RecordReferences::showNames() {
+  for (const RecordPages::Field& field : pages_.fields()) {
+    if (field.spec->areAreas) ShowAreaNames(*static_cast<TAreasPanel*>(field.widget));
+    if (auto* rows = dynamic_cast<DetailRows*>(field.widget)) rows->showNames();
+  }
+}
+
+QString RecordReferences::nameOf(const SearchListInfo& info, int number) const {
+  TSearchList list(window_.database(), info);
+  list.SetSystemNo(keys_.system());
+  list.SetPanelNo(keys_.panel());
+  list.SetDeviceNo(number);
+  const SearchRows found = list.first(1);
+  return found.empty() || found.front().device != number ? QString() : found.front().name;
+}
+
+// Boxes of areas tell the area's name; an area that the panel doesn't have can't be chosen.
+void RecordReferences::ShowAreaNames(TAreasPanel& boxes) {
+  QHash<int, QString> names;
+  quint32 existing = 0;
+  for (const Row& area : window_.database().rows("AREA", {keys_.system(), keys_.panel()})) {
+    const int bit = area.integer("DEVICENO") - 1;
+    if (bit >= 32) break;
+    names[bit] = area.text("DESCRIPTION");
+    existing |= 1u << bit;
+  }
+  boxes.SetHints(names);
+  boxes.setEnabledBits(existing);
+}
+
+// --- their editors
+
+void RecordReferences::CheckEventFlagDescribed(int number) {
+  if (number != 0 && !window_.database().exists("EVNTDSC", {keys_.system(), keys_.panel(), number}))
+    openRecord("TInstaller_Events", number);
+}
+
+void RecordReferences::openRecord(const QString& editor, int number) {
+  if (auto* other = dynamic_cast<RecordWindow*>(window_.workspace().open(editor)))
+    other->showRecord(keys_.panel(), number);
+}

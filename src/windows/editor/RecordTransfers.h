@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QVariantList>
+
+class EditorWindow;
+class KeyRow;
+enum class EditorCommand;
+struct EditorSpec;
+struct TableSchema;
+
+// What an editor sends to the panel and fetches from it.
+class RecordTransfers {
+ public:
+  RecordTransfers(EditorWindow& window, const KeyRow& keys, const EditorSpec& spec, const TableSchema& schema)
+      : window_(window), keys_(keys), spec_(spec), schema_(schema) {}
+
+  bool areAllowed() const;  // while this record is shown
+
+  // The panel learns of a change; queued in the change's own transaction.
+  void recordStored(const QVariantList& key);
+  void recordDeleted(const QVariantList& key);
+
+  void transferRange(EditorCommand command);  // Upload or Download; the operator is asked, starting at the shown record
+
+ private:
+  // A key as requests name it.
+  struct Address {
+    int panel;
+    int master;
+    int number;
+  };
+  Address addressOf(const QVariantList& key) const;
+  bool hasMaster() const;
+  bool isOnePerPanel() const;
+
+  EditorWindow& window_;
+  const KeyRow& keys_;
+  const EditorSpec& spec_;
+  const TableSchema& schema_;
+};

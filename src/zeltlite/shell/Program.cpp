@@ -97,7 +97,7 @@ void Program::checkVersion() {
   if (version.age == DatabaseVersion::Age::Newer || !hasProgram("dbupgrader")) return fail(version.refusal());
   showBox(nullptr, QMessageBox::Question, version.refusal() + "\n\nDo you want to update it now?",
           QMessageBox::Yes | QMessageBox::No,
-          [this](auto answer) { answer == QMessageBox::Yes ? launchUpdate() : application_.exit(1); });
+          [this](auto answer) { answer == QMessageBox::Yes ? launchUpdate() : application_.end(1); });
 }
 
 // The database is closed, and the update is not to find this program still running.
@@ -106,7 +106,7 @@ void Program::launchUpdate() {
   const bool isMultiUser = siteAlias().compare(kMultiUserAlias, Qt::CaseInsensitive) == 0;
   if (const auto why = startProgram("dbupgrader", {isMultiUser ? "MULTI_USER" : "SINGLE_USER"}))
     return fail("Unable to launch the database update - " + *why);
-  application_.exit();
+  application_.end();
 }
 
 void Program::checkDatabase() {

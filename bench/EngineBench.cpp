@@ -2,6 +2,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <QElapsedTimer>
 #include <QProcess>
 
 #include "engine/RunningEngine.h"
@@ -80,6 +81,53 @@ void EventsFromAFullSite(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * kPanels);
 }
 BENCHMARK(EventsFromAFullSite)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+// From a panel's alarm until it is stored, while every panel is busy with the request. At most a second.
+void AlarmUntilStored(benchmark::State& state, std::optional<RequestType> request) {
+  constexpr int kInputs = 4;
+  FullSite site;
+  TDataModule1& data = site.engine.site;
+  const auto queueForAll = [&](RequestType what) {
+    std::vector<Command> commands;
+    for (int input = 1; input <= kInputs; ++input)
+      for (int panel = 1; panel <= kPanels; ++panel)
+        commands.push_back(
+            {.request = what, .record = RecordType::Input, .panel = panel, .first = input, .last = input});
+    data.queue.AddCommands(commands);
+  };
+  Transaction transaction(data.database);
+  for (int panel = 1; panel <= kPanels; ++panel)
+    for (int input = 1; input <= kInputs; ++input)
+      data.database.insert("INPUTS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", input}, {"TYPEDESC", 1}});
+  transaction.commit();
+  if (request == RequestType::Upload) queueForAll(RequestType::Download);  // so that there is something to fetch
+  while (data.queue.count(1) != 0) QTest::qWait(20);
+
+  int stored = 0;
+  QObject::connect(&data.events, &EventLog::alarmStored, [&] { ++stored; });
+  double longest = 0;
+  for (auto _ : state) {
+    while (request && data.queue.count(1) < 2 * kInputs * kPanels) queueForAll(*request);
+    QTest::qWait(150);
+    const int before = stored;
+    QElapsedTimer waited;
+    waited.start();
+    site.lines[size_t(before) * 97 % kPanels]->panels().front()->report(0, QByteArray::fromHex("01000100"));
+    while (stored == before) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    const double seconds = double(waited.nsecsElapsed()) / 1e9;
+    state.SetIterationTime(seconds);
+    longest = std::max(longest, seconds);
+  }
+  state.counters["longest_ms"] = longest * 1000;
+  state.counters["failed_commands"] = double(site.engine.failed().size());
+  if (longest > 1) state.SkipWithError("an alarm took more than a second");
+}
+void alarmRuns(benchmark::internal::Benchmark* runs) {
+  runs->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(30);
+}
+BENCHMARK_CAPTURE(AlarmUntilStored, Idle, std::nullopt)->Apply(alarmRuns);
+BENCHMARK_CAPTURE(AlarmUntilStored, DuringADownload, RequestType::Download)->Apply(alarmRuns);
+BENCHMARK_CAPTURE(AlarmUntilStored, DuringAnUpload, RequestType::Upload)->Apply(alarmRuns);
 
 double residentMegabytes() {
   QFile pages("/proc/self/statm");

@@ -52,6 +52,10 @@ quint32 EncodePanelTime1990(const QDateTime& time) {
   return encode(kStamp1990, time);
 }
 
+quint32 stampOfOwnEvent(const QDateTime& time) try { return encode(kStamp1990, time); } catch (const RangeError&) {
+  return 0;
+}
+
 QDateTime DecodePanelTime2000(quint32 stamp) {
   return decode(kStamp2000, stamp);
 }

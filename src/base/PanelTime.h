@@ -12,6 +12,9 @@
 QDateTime DecodePanelTime1990(quint32 stamp);
 quint32 EncodePanelTime1990(const QDateTime& time);
 
+// The suite's own events happen in any year: one that doesn't fit gives 0, which stands for the time of storing.
+quint32 stampOfOwnEvent(const QDateTime& time);
+
 // Years 2000 to 2063: from when until when a user is valid.
 QDateTime DecodePanelTime2000(quint32 stamp);
 quint32 EncodePanelTime2000(const QDateTime& time);

@@ -65,7 +65,11 @@ TEST_F(Serial, AnUnpluggedLineComesBack) {
   engine_.devices[1] = other.path();
   engine_.communications.engine()->port(1)->plugIn(1);
   EXPECT_TRUE(engine_.isSettled(2));
-  EXPECT_THAT(engine_.events(), ElementsAre(-201, -200, -201));
+  QMap<int, QList<int>> kinds;  // of each panel
+  for (const Row& event : engine_.database->rows("ALARM", {1}))
+    kinds[event.integer("DROVANTEERNO")].prepend(event.integer("DATA2"));
+  EXPECT_THAT(kinds[2], ElementsAre(201, 200, 201));
+  EXPECT_THAT(kinds[1], ElementsAre(200)) << "it never answered";
 }
 
 }  // namespace

@@ -10,6 +10,8 @@ class ToldShell : public ShellServices {
  public:
   QStringList said;  // "error: ...", "failed: ...", "asked: ..."
   QString queueShown;
+  QString saveError;
+  std::map<int, PortLamp> lamps;
   QList<QByteArray> replies;
   bool answer = true;
   std::map<int, RunningPanel> running;
@@ -28,7 +30,12 @@ class ToldShell : public ShellServices {
   void showQueue(int waiting, const QString& sending) override {
     queueShown = QString("%1 %2").arg(waiting).arg(sending);
   }
-  void setPortLamp(int, PortLamp) override {}
+  void setPortLamp(int port, PortLamp lamp) override { lamps[port] = lamp; }
+  void showSaveError(const QString& text) override {
+    saveError = text;
+    if (!text.isEmpty()) said += "log: " + text;
+  }
+  void DatabaseCorrupt(const QString& message) override { said += "corrupt: " + message; }
   void CommsResponse(const QByteArray& statusReply) override { replies += statusReply; }
   void ResetAlarmNotify() override {}
   void SetModemStatus(const QString& text) override { said += "modem: " + text; }

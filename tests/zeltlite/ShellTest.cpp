@@ -1,6 +1,8 @@
 #include <QMdiSubWindow>
 
+#include "windows/dialogs/TMessageForm.h"
 #include "zeltlite/ShellFixture.h"
+#include "zeltlite/shell/FaultBar.h"
 
 namespace {
 
@@ -69,6 +71,21 @@ TEST_F(ShellTest, WindowThatOpensByItselfLeavesTheKeyboard) {
   form->open("TE_UserFrm", Opening::WithoutKeyboard);
   type("so");
   EXPECT_EQ(typing->text(), "also");
+}
+
+TEST_F(ShellTest, TheSaveErrorComesBackAsLongAsItLasts) {
+  open();
+  auto* bar = form->findChild<FaultBar*>();
+  auto* reminder = bar->findChild<QTimer*>();
+  reminder->setInterval(10);
+  form->showSaveError("MORVA SAVE ERROR");
+  for (int time = 0; time < 2; ++time) {
+    ASSERT_TRUE(QTest::qWaitFor([&] { return form->findChild<TMessageForm*>() != nullptr; }, 60'000));
+    delete form->findChild<TMessageForm*>();
+    EXPECT_TRUE(bar->isVisible());
+  }
+  form->showSaveError({});
+  EXPECT_FALSE(bar->isVisible() || reminder->isActive());
 }
 
 TEST_F(ShellTest, RepliesReachEveryOpenWindowOfTheirType) {

@@ -36,6 +36,8 @@ class ShellServices {
   virtual void SetStatusText(const QString& text) = 0;
   virtual void showQueue(int waiting, const QString& sending) = 0;  // gauge and label of the status strip
   virtual void setPortLamp(int port, PortLamp lamp) = 0;
+  virtual void showSaveError(const QString& text) = 0;       // events can't be stored; in sight until the text is empty
+  virtual void DatabaseCorrupt(const QString& message) = 0;  // after the work in hand, the communications stop
 
   // Replies and alarms. The bytes of a status reply: record type, panel number as a word, then what the codec adds.
   virtual void CommsResponse(const QByteArray& statusReply) = 0;

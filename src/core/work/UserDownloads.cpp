@@ -99,7 +99,9 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
     const QDateTime due = moment(user, timed);
     const int idBefore = before.integer(timed.idField);
     int id = 0;
-    if (due.isValid() && now_ < due)
+    // An expiry that still waits for its panel stays: this download fails while the panel is away.
+    const bool stillWaits = idBefore != 0 && timed.request == RequestType::DownloadUserExpiry;
+    if (due.isValid() && (now_ < due || stillWaits))
       id = site_.queue.AddTimedCommand({.request = panel.hasMemoryModule ? timed.requestKvz : timed.request,
                                         .record = RecordType::User,
                                         .panel = panel.number,

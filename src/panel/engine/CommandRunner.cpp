@@ -11,6 +11,7 @@ constexpr int kSends = 4;
 constexpr int kSendsAtOnce = 2;  // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr int kFailedLineLength = 255;
+constexpr int kLongestData = 255;  // after the command byte: a frame has one byte for the length
 
 constexpr quint8 kNodeReply = 0x7A;
 constexpr quint8 kVersionReply = 0x24;
@@ -31,11 +32,9 @@ bool isUpload(const Command& command) {
                  {RequestType::Upload, RequestType::UploadDescription, RequestType::UploadCommPathUser});
 }
 
-// Changes of a user's rights that were planned for a certain time.
-bool isTimedUserChange(const Command& command) {
-  return isOneOf(command.request,
-                 {RequestType::DownloadUserExpiry, RequestType::ActivateUser, RequestType::VoidUser,
-                  RequestType::DownloadUserExpiryKvz, RequestType::ActivateUserKvz, RequestType::VoidUserKvz});
+// Ids are used again. What the panel remembers of a sending is about no row that was never sent.
+bool wasSentLast(const QueuedCommand& command, const Panel& panel) {
+  return panel.sending.command == command.id && command.sends > 0;
 }
 
 QString named(const Command& command) {
@@ -69,9 +68,11 @@ std::optional<Exchange> CommandRunner::next(std::vector<int> panels, const QDate
     const auto command = queue.next(engine_.system, panels, now);
     if (!command) return std::nullopt;
     Panel& panel = *engine_.panel(command->panel);
-    const bool isHeld = panel.sending.command == command->id && !panel.sending.notBefore.hasExpired();
+    const bool isHeld = wasSentLast(*command, panel) && !panel.sending.notBefore.hasExpired();
     if (isHeld) {
       std::erase(panels, command->panel);
+    } else if (engine_.timedUsers.isOverdue(*command, now)) {
+      queue.remove(command->system, command->id);
     } else if (!isExhausted(*command, panel)) {
       if (auto exchange = build(*command, panel)) return exchange;
     }
@@ -80,7 +81,7 @@ std::optional<Exchange> CommandRunner::next(std::vector<int> panels, const QDate
 }
 
 bool CommandRunner::isExhausted(const QueuedCommand& command, const Panel& panel) {
-  const bool isFree = panel.sending.command == command.id && panel.sending.isFree;
+  const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
   if (isFree || command.sends < (isSentOnce(command) ? 1 : kSends)) return false;
   giveUp(command, isSentOnce(command) ? "Note that failed without retries" : "Max Retries all failed");
   return true;
@@ -111,14 +112,17 @@ std::optional<Exchange> CommandRunner::build(const QueuedCommand& command, Panel
   CodecRequest request;
   try {
     request = exchange.codec->build();
-  } catch (const RangeError& error) {
-    engine_.site.queue.giveUp(command.system, command.id);
+    if (request.payload.size() - 1 > kLongestData) throw RangeError("The record is too long for a frame.");
+  } catch (const DatabaseError&) {
+    throw;
+  } catch (const std::exception& error) {
+    giveUp(command, "Command Failed");
     engine_.site.shell.ShowMessageWindow("ERROR : " + QString::fromUtf8(error.what()) + "\r\n" + named(command) +
                                          "\r\nMorva was unable to perform the above command.");
     return std::nullopt;
   }
 
-  const bool isFree = panel.sending.command == command.id && panel.sending.isFree;
+  const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
   Transaction transaction(engine_.site.database);
   if (command.sends == 0) {
     records_.change(request.changes);
@@ -145,7 +149,7 @@ void CommandRunner::acknowledged(const Exchange& exchange) {
   const bool hasMore = command.record == RecordType::CommDevice && command.request == RequestType::Upload &&
                        command.last > command.first;
   Transaction transaction(engine_.site.database);
-  if (isTimedUserChange(command)) LogTimedDownload(command);
+  if (TimedUsers::isChange(command)) LogTimedDownload(command);
   carryOut(command, outcome, hasMore ? std::max(outcome.lastDevice, command.first) + 1 : kDone);
   transaction.commit();
   exchange.panel->lastAcknowledged = command;
@@ -166,8 +170,8 @@ void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
     outcome = exchange.codec->reply(frame.command, frame.data);
   } catch (const DatabaseError&) {
     throw;
-  } catch (const std::runtime_error& error) {
-    engine_.site.queue.giveUp(command.system, command.id);
+  } catch (const std::exception& error) {
+    if (isStillQueued(command)) engine_.site.queue.giveUp(command.system, command.id);
     engine_.site.shell.ShowMessageWindow(
         "ERROR : " + QString::fromUtf8(error.what()) +
         "\r\nThere was an error processing the response to the following command:\r\n" + named(command) +
@@ -214,8 +218,15 @@ void CommandRunner::answeredByEvent(const Exchange& exchange) {
 bool CommandRunner::loginUnanswered(Panel& panel) {
   const auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
   if (!command) return false;
+  if (command->due.isValid() &&
+      TimedUsers::isChange(*command)) {  // waits, and has all its sends when the panel is back
+    if (command->sends > 0) engine_.site.queue.advance(*command, command->first);
+    return false;
+  }
   if (panel.sending.command != command->id) panel.sending = {.command = command->id};
-  if (command->sends + ++panel.sending.logins >= kSends) giveUp(*command, "Max Retries all failed");
+  if (command->sends + ++panel.sending.logins < kSends) return true;
+  giveUp(*command, "Max Retries all failed");
+  panel.sending = {};
   return true;
 }
 
@@ -252,17 +263,29 @@ void CommandRunner::keepWhatIsNewer(const QueuedCommand& command, std::vector<Re
   });
 }
 
+// The operator may have cleared the queue while the command was on the line, and another may have its id by now.
+bool CommandRunner::isStillQueued(const QueuedCommand& command) const {
+  const auto identity = [](const QueuedCommand& row) {
+    return std::tie(row.request, row.record, row.panel, row.master, row.first, row.last, row.data, row.sends, row.due);
+  };
+  const auto queued = engine_.site.queue.find(command.system, command.id);
+  return queued && identity(*queued) == identity(command);
+}
+
 // One transaction for all that an answer brings; then others are told.
 void CommandRunner::carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next) {
   Transaction transaction(engine_.site.database);
-  records_.change(outcome.changes);
-  engine_.site.queue.AddCommands(outcome.followUps);
-  if (next == kDone)
-    engine_.site.queue.remove(command.system, command.id);
-  else if (next == kGivenUp)
-    engine_.site.queue.giveUp(command.system, command.id);
-  else
-    engine_.site.queue.advance(command, next);
+  const bool isQueued = isStillQueued(command);
+  if (isQueued || !isUpload(command)) records_.change(outcome.changes);
+  if (isQueued) {
+    engine_.site.queue.AddCommands(outcome.followUps);
+    if (next == kDone)
+      engine_.site.queue.remove(command.system, command.id);
+    else if (next == kGivenUp)
+      engine_.site.queue.giveUp(command.system, command.id);
+    else
+      engine_.site.queue.advance(command, next);
+  }
   transaction.commit();
 
   for (const QByteArray& reply : outcome.statusReplies) engine_.site.shell.CommsResponse(reply);
@@ -271,7 +294,7 @@ void CommandRunner::carryOut(const QueuedCommand& command, const CodecOutcome& o
 }
 
 void CommandRunner::giveUp(const QueuedCommand& command, const QString& why) {
-  engine_.site.queue.giveUp(command.system, command.id);
+  if (isStillQueued(command)) engine_.site.queue.giveUp(command.system, command.id);
   addFailedCommand(command, why);
 }
 

@@ -24,7 +24,7 @@ class CommandRunner {
   void refused(const Exchange& exchange, quint8 code);
   void answeredByEvent(const Exchange& exchange);  // the panel had something more urgent to say
 
-  bool loginUnanswered(Panel& panel);   // counts as a send of its next command; false: nothing waits for the panel
+  bool loginUnanswered(Panel& panel);   // or refused: counts as a send of its next command; false: nothing presses
   void pollAcknowledged(Panel& panel);  // a panel whose buffer was full has room again
 
  private:
@@ -37,6 +37,7 @@ class CommandRunner {
   // What becomes of the row: it goes on with the next device, or leaves the queue.
   static constexpr int kDone = 0;
   static constexpr int kGivenUp = -1;
+  bool isStillQueued(const QueuedCommand& command) const;
   void carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next);
   void LogTimedDownload(const QueuedCommand& command);
   void giveUp(const QueuedCommand& command, const QString& why);

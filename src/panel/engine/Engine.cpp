@@ -6,6 +6,8 @@ namespace {
 
 constexpr int kSentAtOnce = 100;  // frames
 constexpr std::chrono::milliseconds kPause{5};
+constexpr std::chrono::milliseconds kTurn{10};  // then alarms and the rest of the program have theirs
+constexpr std::chrono::seconds kTellAgain{30};
 
 }  // namespace
 
@@ -17,7 +19,8 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
       sockets(options.ownAddress),
       events(site, options.eventLogLimit),
       commands(*this),
-      contact(*this, std::move(answers)) {
+      contact(*this, std::move(answers)),
+      timedUsers(site, system) {
   attempt([this] { events.RepairEventTables(); });
   addPorts();
   addPanels();
@@ -25,7 +28,7 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
     if (table == "ALRMSYS") areSettingsOld_ = true;
   });
   connect(&site.database, &TMyDatabase::changedElsewhere, this, [this] { areSettingsOld_ = true; });
-  connect(&clock_, &QTimer::timeout, this, [this] { attempt([this] { tick(); }); });
+  connect(&clock_, &QTimer::timeout, this, &Engine::tick);
   clock_.start(settings.pollRate);
   for (const auto& port : ports_) port->open();
 }
@@ -53,7 +56,10 @@ void Engine::addPorts() {
 void Engine::addPanels() {
   for (const Row& row : ::panels(site.database, system, 0, PanelUse::InUse)) {
     Port* port = this->port(row.integer("PORT"));
-    if (!port) continue;
+    if (!port) {
+      tellOnce(QString("Port %1 is not set up: its Drovanteers are not watched.").arg(row.integer("PORT")));
+      continue;
+    }
     auto panel = std::make_unique<Panel>(row, options.defaultSecurityPassword);
     if (panel->address < 0 || panel->address > kHighestPanelAddress) {
       site.shell.LogToMessageWindow(QString("Drovanteer %1 can't be reached: the highest address is %2")
@@ -85,25 +91,34 @@ void Engine::tellOnce(const QString& text) {
   site.shell.LogToMessageWindow(text);
 }
 
+void Engine::readSettings() {
+  settings = loadSystemSettings(site.database, system, options.timings);
+  areSettingsOld_ = false;
+  clock_.setInterval(settings.pollRate);
+}
+
 void Engine::tick() {
-  if (std::exchange(areSettingsOld_, false)) {
-    settings = loadSystemSettings(site.database, system, options.timings);
-    clock_.setInterval(settings.pollRate);
-  }
+  if (areSettingsOld_) attempt([this] { readSettings(); });
+  events.catchUp();
+  attempt([this] { contact.catchUp(); });
+  attempt([this] { timedUsers.changeStatus(QDateTime::currentDateTime()); });
   if (!waiting_.empty()) return lookForIdle();
   if (next_ == 0) stepPorts();
 }
 
-// Many panels that answer all at once would send more than the socket holds.
+// Many panels that answer all at once would send more than the socket holds, and each command writes to the disk.
 void Engine::stepPorts() {
   const QDateTime now = QDateTime::currentDateTime();
-  for (int sent = 0; next_ < ports_.size() && sent < kSentAtOnce; ++next_) {
-    Port& port = *ports_[next_];
+  const QDeadlineTimer turn(kTurn);
+  int sent = 0;
+  while (next_ < ports_.size() && sent < kSentAtOnce && !turn.hasExpired()) {
+    Port& port = *ports_[next_++];
     const bool wasWaiting = port.isWaiting();
     attempt([&] { port.step(now); });
     sent += !wasWaiting && port.isWaiting();
   }
-  if (next_ < ports_.size()) return QTimer::singleShot(kPause, this, &Engine::stepPorts);
+  if (next_ < ports_.size())
+    return QTimer::singleShot(sent < kSentAtOnce ? kPause.zero() : kPause, this, &Engine::stepPorts);
   next_ = 0;
 }
 
@@ -119,18 +134,29 @@ void Engine::lookForIdle() {
   std::vector<Waiting> ready;
   for (Waiting& waiting : std::exchange(waiting_, {}))
     (isIdle || waiting.limit.hasExpired() ? ready : waiting_).push_back(std::move(waiting));
-  for (const Waiting& waiting : ready) waiting.then();
+  for (const Waiting& waiting : ready) attempt(waiting.then);
 }
 
 void Engine::stop() {
   clock_.stop();
   next_ = ports_.size();
   call.reset();
+  events.stop();
   if (ports_.empty()) QTimer::singleShot(0, this, &Engine::stopped);
   for (const auto& port : ports_) port->stop();
   for (const Waiting& waiting : std::exchange(waiting_, {})) waiting.then();
 }
 
-void Engine::failed(const DatabaseError& error) {
-  site.shell.AddLine("Communications: " + error.message());
+// What goes on failing is told again from time to time.
+void Engine::failed(const std::exception& error) {
+  const QString message = QString::fromUtf8(error.what());
+  site.shell.AddLine("Communications: " + message);
+  if (const auto* refusal = dynamic_cast<const DatabaseError*>(&error)) {
+    if (refusal->kind() == DatabaseError::Kind::Busy) return;
+    if (refusal->kind() == DatabaseError::Kind::Damaged) return site.shell.DatabaseCorrupt(message);
+  }
+  toldFailures_.removeIf([](const auto& told) { return told.value().hasExpired(); });
+  if (toldFailures_.contains(message)) return;
+  toldFailures_.insert(message, QDeadlineTimer(kTellAgain));
+  site.shell.LogToMessageWindow("ERROR in the communications : " + message);
 }

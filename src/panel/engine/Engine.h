@@ -12,6 +12,7 @@
 #include "panel/engine/PanelEngine.h"
 #include "panel/engine/Port.h"
 #include "panel/engine/SystemSettings.h"
+#include "panel/engine/TimedUsers.h"
 #include "panel/engine/events/EventStore.h"
 #include "panel/engine/links/ModemConnection.h"
 #include "panel/engine/links/UdpTransport.h"
@@ -35,12 +36,13 @@ class Engine : public QObject {
   void tellOnce(const QString& text);  // however many ports say so
   void whenIdle(std::function<void()> then, std::chrono::milliseconds limit);
 
-  // Work that the database may refuse for now. It is tried again, or the panel sends again.
+  // Whatever one frame, command or port throws is told, and the others go on. It is tried again, or the panel sends
+  // again.
   template <typename Work>
   void attempt(Work work) {
     try {
       work();
-    } catch (const DatabaseError& error) {
+    } catch (const std::exception& error) {
       failed(error);
     }
   }
@@ -53,6 +55,7 @@ class Engine : public QObject {
   EventStore events;
   CommandRunner commands;
   PanelContact contact;
+  TimedUsers timedUsers;
   std::unique_ptr<TModemConnection> call;  // what the operator wants of a modem
 
  signals:
@@ -68,13 +71,15 @@ class Engine : public QObject {
   void addPorts();
   void addPanels();
   void tick();
+  void readSettings();
   void stepPorts();
   void lookForIdle();
-  void failed(const DatabaseError& error);
+  void failed(const std::exception& error);
 
   std::vector<std::unique_ptr<Port>> ports_;
   QHash<int, std::pair<Port*, Panel*>> panels_;
   QSet<QString> told_;
+  QHash<QString, QDeadlineTimer> toldFailures_;  // not again before
   QTimer clock_;
   size_t next_ = 0;  // port to take its step
   std::vector<Waiting> waiting_;

@@ -51,6 +51,10 @@ Panel::Panel(const Row& row, const QString& defaultSecurityPassword)
       style(DialStyle(row.integer("MODE") & 0xFF)),
       dialTime(row.dateTime("DIALTIME")) {}
 
+void Panel::readLogin(const Row& row, const QString& defaultSecurityPassword) {
+  login = loginRequest(row, defaultSecurityPassword);
+}
+
 void Panel::forgetReports() {
   node = {};
   build = -1;

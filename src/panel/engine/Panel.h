@@ -35,7 +35,7 @@ class Panel {
   const QString name;
   const QString phone;
   const QString route;
-  const QByteArray login;  // the request that logs in. A secret
+  QByteArray login;  // the request that logs in, as the record was last read. A secret
   const bool hasUserMemory;
   DialStyle style;  // None: the panel doesn't fit its record and isn't used any more
 
@@ -44,6 +44,7 @@ class Panel {
 
   // Contact. A panel begins silent: its first answer is a return.
   bool isSilent = true;
+  bool isMissed = false;  // the operator has been told that it doesn't respond
   bool isLoggedIn = false;
   int refusedLogins = 0;
   int unanswered = 0;               // frames in a row
@@ -53,9 +54,10 @@ class Panel {
 
   // The next header to it confirms its last event, or data.
   bool acknowledge = false;
-  // An answer got lost, and it may have been an event. Until the panel has answered a poll, only the storing of an
-  // event is confirmed: any other confirmation would make the panel drop the event that nobody has seen.
-  bool mayHoldEvent = false;
+  // It may have sent an event that never arrived: before the start, before a login, or as an answer that got lost.
+  // Until the panel has answered a poll, only the storing of an event is confirmed: any other confirmation would make
+  // the panel drop the event that nobody has seen.
+  bool mayHoldEvent = true;
 
   // UDP: the event stored last. When its confirmation gets lost it comes again.
   std::optional<quint8> eventSequence;
@@ -84,6 +86,7 @@ class Panel {
   int timeOuts = 0;
   int errors = 0;
 
+  void readLogin(const Row& row, const QString& defaultSecurityPassword);
   void forgetReports();
   void readVersion(QByteArrayView data);
   PanelState state(int port) const;

@@ -60,32 +60,58 @@ constexpr RecordType kDownloaded[] = {TextWord,
 
 void PanelContact::storeEvent(const Panel& panel, quint8 kind) {
   ByteWriter record;
-  record.number(EncodePanelTime1990(QDateTime::currentDateTime()), 4).byte(kComputerEvent).byte(kind);
-  engine_.events.StoreEvent(panel.number, record.data(), true);
+  record.number(stampOfOwnEvent(QDateTime::currentDateTime()), 4).byte(kComputerEvent).byte(kind);
+  engine_.events.storeOwnEvent(panel.number, record.data());
 }
 
+// While the database is away, the password that was read last serves.
+const QByteArray& PanelContact::login(Panel& panel) {
+  engine_.attempt([&] {
+    if (const auto row = engine_.site.database.find("DROVA", {engine_.system, panel.number}))
+      panel.readLogin(*row, engine_.options.defaultSecurityPassword);
+  });
+  return panel.login;
+}
+
+// One that was never heard is missed only on a steady line: the others wait to be called or plugged in.
 void PanelContact::lost(Panel& panel) {
+  const auto& port = engine_.portOf(panel);
   panel.isLoggedIn = false;
-  if (std::exchange(panel.isSilent, true)) return;
-  engine_.portOf(panel).LogStatus(panel, "Drovanteer Not Responding");
+  const bool wasHeard = !std::exchange(panel.isSilent, true);
+  if (!(wasHeard || port.isSteady()) || std::exchange(panel.isMissed, true)) return;
+  port.LogStatus(panel, "Drovanteer Not Responding");
+  if (port.isSteady()) engine_.site.shell.setPortLamp(port.number, PortLamp::Fault);
   storeEvent(panel, kLost);
   emit engine_.panelChanged(panel.number);
 }
 
-// It may be another panel now, or the same one with other firmware.
+void PanelContact::refusesLogin(Panel& panel) {
+  lost(panel);
+  engine_.site.shell.LogToMessageWindow(
+      QString("Drovanteer %1 refuses the login and is not watched: check its password under Admin, Drovanteer.")
+          .arg(panel.number));
+}
+
+// It may be another panel now, or the same one with other firmware. It is polled whatever the database says: only so
+// does an alarm that can't be stored come to light.
 void PanelContact::loggedIn(Panel& panel) {
-  if (!panel.isSilent) {
-    panel.isLoggedIn = true;
-    return;
-  }
-  Transaction transaction(engine_.site.database);
-  askWhatItIs(panel);
-  storeEvent(panel, kReturned);
-  transaction.commit();
-  panel.isSilent = false;
   panel.isLoggedIn = true;
+  if (!std::exchange(panel.isSilent, false)) return;
+  panel.isMissed = false;
+  panel.unanswered = 0;
+  unasked_.insert(panel.number);
+  storeEvent(panel, kReturned);
+  engine_.attempt([this] { catchUp(); });
   engine_.portOf(panel).LogStatus(panel, "Drovanteer Back On Line");
   emit engine_.panelChanged(panel.number);
+}
+
+void PanelContact::catchUp() {
+  if (unasked_.empty()) return;
+  Transaction transaction(engine_.site.database);
+  for (const int panel : unasked_) askWhatItIs(*engine_.panel(panel));
+  transaction.commit();
+  unasked_.clear();
 }
 
 void PanelContact::firmwareChanged(Panel& panel) {

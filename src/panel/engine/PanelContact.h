@@ -1,7 +1,8 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QByteArray>
 #include <memory>
+#include <set>
 #include <vector>
 
 class Engine;
@@ -21,9 +22,12 @@ class PanelContact {
   PanelContact(Engine& engine, std::shared_ptr<OperatorAnswers> answers)
       : engine_(engine), answers_(std::move(answers)) {}
 
+  const QByteArray& login(Panel& panel);  // with the password that its record has now
   void lost(Panel& panel);
+  void refusesLogin(Panel& panel);
   void loggedIn(Panel& panel);  // after a silence it is asked what it is
   void firmwareChanged(Panel& panel);
+  void catchUp();            // with what the database refused
   void check(Panel& panel);  // whether it is what its record says
 
  private:
@@ -36,5 +40,6 @@ class PanelContact {
 
   Engine& engine_;
   const std::shared_ptr<OperatorAnswers> answers_;
+  std::set<int> unasked_;            // what they are
   std::vector<int> unsynchronised_;  // wait for the operator's answer
 };

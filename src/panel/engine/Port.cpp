@@ -31,6 +31,13 @@ bool isForTransfer(const Exchange& exchange) {
   return exchange.kind == Exchange::Kind::Firmware || exchange.kind == Exchange::Kind::Login;
 }
 
+// To these "No Data" is an answer like any other.
+bool reads(const Command& command) {
+  using enum RequestType;
+  return command.request == Upload || command.request == UploadDescription || command.request == UploadDoorTrigger ||
+         command.request == UploadCommPathUser;
+}
+
 }  // namespace
 
 Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
@@ -78,12 +85,13 @@ void Port::deadlinePassed() {
         return opened();
       }
       log("can't be opened: " + transport_->error());
-      tellUnopened();
-      return enter(State::Closed, engine_.options.timings.beforeReopening);
+      enter(State::Closed, engine_.options.timings.beforeReopening);
+      for (const auto& panel : panels_) engine_.contact.lost(*panel);
+      return tellUnopened();
     case State::Gap:
       return write();
     case State::Awaiting:
-      if (isUdp() && engine_.sockets.hasAnswers()) return deadline_.start(kLookAgain);  // its own may be among them
+      if (transport_->hasUnreadAnswer()) return deadline_.start(kLookAgain);
       return unanswered();
     case State::ReSync:
       engine_.site.shell.SetStatusText("Ending Pause For Re-Sync");
@@ -114,7 +122,7 @@ void Port::reopen() {
 void Port::disconnected() {
   transport_->close();
   setLamp(PortLamp::Fault);
-  exchange_.reset();
+  abandonExchange();
   engine_.attempt([this] {
     for (const auto& panel : panels_)
       if (panel->isLoggedIn) engine_.contact.lost(*panel);
@@ -180,9 +188,10 @@ std::optional<Exchange> Port::nextLogin() {
     if (panel.isLoggedIn || panel.style == DialStyle::None || !isReachable(panel)) continue;
     if (!panel.nextLogin.hasExpired()) continue;
     lastLogin_ = place;
-    return Exchange{.kind = Exchange::Kind::Login,
-                    .panel = &panel,
-                    .frame = {.type = MessageType::Data, .panel = panel.address, .payload = panel.login}};
+    return Exchange{
+        .kind = Exchange::Kind::Login,
+        .panel = &panel,
+        .frame = {.type = MessageType::Data, .panel = panel.address, .payload = engine_.contact.login(panel)}};
   }
   return std::nullopt;
 }
@@ -225,14 +234,16 @@ void Port::write() {
   Panel& panel = *exchange_->panel;
   // Said once. If the frame gets lost, the event comes again; if the answer gets lost, saying it again would make the
   // panel drop an event that never arrived.
-  const bool acknowledge = std::exchange(panel.acknowledge, false);
+  bool acknowledge = std::exchange(panel.acknowledge, false);
+  if (exchange_->kind == Exchange::Kind::Login) panel.mayHoldEvent = true;
+  if (lent_ && isForTransfer(*exchange_)) acknowledge |= isUdp() || !panel.mayHoldEvent;
+  enter(State::Awaiting, answerTime());  // first, so that a frame that can't be made ends like one that got lost
   exchange_->frame.acknowledge = acknowledge && exchange_->frame.type != MessageType::Heartbeat;
   exchange_->sequence = exchange_->isRepetition ? quint8(sequence_ - 1) : sequence_++;
   if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
   transmit(exchange_->frame, exchange_->sequence);
   panel.lastSent = QDateTime::currentDateTime();
   setLamp(PortLamp::Sending);
-  enter(State::Awaiting, answerTime());
 }
 
 void Port::transmit(const HostFrame& frame, quint8 sequence) {
@@ -281,19 +292,20 @@ void Port::received(const PanelFrame& frame) {
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();
   enter(State::Ready);
-  setLamp(PortLamp::Receiving);
   panel->unanswered = 0;
   answerCame(*panel);
-  takeAnswer(exchange, frame);
+  engine_.attempt([&] { takeAnswer(exchange, frame); });
+  if (transport_->isOpen()) setLamp(PortLamp::Receiving);
   emit answered();
 }
 
 // On a line nobody speaks unasked. What wasn't asked for any more comes again, if it is an event.
 void Port::surprised(Panel* panel, const PanelFrame& frame) {
   if (panel && !panel->isLoggedIn && frame.code == RC_Ack) return takeLoginAnswer(*panel, frame);  // a slow one
+  if (panel && isEvent(frame)) panel->mayHoldEvent = true;
   if (state_ != State::Awaiting) return;
   log("out of step");
-  exchange_.reset();
+  abandonExchange();
   pauseForReSync();
   emit answered();
 }
@@ -337,25 +349,27 @@ void Port::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {
     panel.nextLogin = QDeadlineTimer(0);
   }
   if (exchange.kind == Exchange::Kind::Command) return takeCommandAnswer(exchange, frame);
-  takePollAnswer(panel, frame);
+  takePollAnswer(exchange, frame);
 }
 
 void Port::takeLoginAnswer(Panel& panel, const PanelFrame& frame) {
   if (frame.code == RC_ImmediateRetry || frame.code == RC_Reconnect) {
     log(QString("Drovanteer %1 refuses the login").arg(panel.number));
-    if (++panel.refusedLogins % kLoginsAtOnce == 0) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
+    if (++panel.refusedLogins == kLoginsAtOnce) engine_.contact.refusesLogin(panel);
+    if (panel.refusedLogins % kLoginsAtOnce == 0) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
+    if (panel.refusedLogins >= kLoginsAtOnce && !lent_) loginFailed(panel);
     return;
   }
   engine_.contact.loggedIn(panel);
   panel.refusedLogins = 0;
 }
 
-void Port::takePollAnswer(Panel& panel, const PanelFrame& frame) {
+void Port::takePollAnswer(const Exchange& exchange, const PanelFrame& frame) {
+  Panel& panel = *exchange.panel;
   if (frame.code == RC_BufferFull) return enter(State::Hold, engine_.options.timings.bufferFull);
-  if (frame.code == RC_Ack) {
-    panel.mayHoldEvent = false;
-    engine_.commands.pollAcknowledged(panel);
-  }
+  const bool hasNothing = frame.code == RC_Ack || frame.code == RC_NoData;
+  if (hasNothing && exchange.frame.type == MessageType::Poll) panel.mayHoldEvent = false;  // a heartbeat doesn't ask
+  if (frame.code == RC_Ack) engine_.commands.pollAcknowledged(panel);
 }
 
 void Port::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame) {
@@ -369,8 +383,7 @@ void Port::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame) 
     return;
   }
   if (frame.code == RC_BufferFull) enter(State::Hold, engine_.options.timings.bufferFull);
-  const bool isUpload = exchange.command->request == RequestType::Upload;
-  if (frame.code == RC_NoData && !isUdp() && !isUpload) pauseForReSync();
+  if (frame.code == RC_NoData && !isUdp() && !reads(*exchange.command)) pauseForReSync();
   engine_.commands.refused(exchange, frame.code);
 }
 
@@ -382,24 +395,36 @@ void Port::unanswered() {
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
   if (isForTransfer(exchange) && lent_) return;  // it sends again when it wants to
-  if (panel.isSilent || ++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
+  if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
-    // Commands for a panel behind a modem wait until a call reaches it.
-    const bool isWanted = mode != CommsMode::Modem && engine_.commands.loginUnanswered(panel);
     // A silent panel with a line of its own is tried at once while the operator wants something of it.
-    if (panel.isSilent && !(isWanted && isUdp())) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
+    const bool isWanted = loginFailed(panel);
+    const bool rests = isSteady() ? panel.isMissed : panel.isSilent;
+    if (rests && !(isWanted && isUdp())) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
   }
   emit answered();
+}
+
+// Whether a command waits for the panel. Those for a panel behind a modem wait until a call reaches it.
+bool Port::loginFailed(Panel& panel) {
+  bool isWanted = false;
+  if (mode != CommsMode::Modem) engine_.attempt([&] { isWanted = engine_.commands.loginUnanswered(panel); });
+  return isWanted;
+}
+
+// Its answer may have been an event.
+void Port::abandonExchange() {
+  if (exchange_) exchange_->panel->mayHoldEvent = true;
+  exchange_.reset();
 }
 
 // Firmware transfers.
 
 void Port::sendLent(Exchange exchange) {
-  exchange.panel->acknowledge = !exchange.panel->mayHoldEvent;
   lentNext_ = std::move(exchange);
   if (state_ == State::Awaiting && isForTransfer(*exchange_)) {
-    exchange_.reset();
+    abandonExchange();
     enter(State::Ready);
   }
   step(QDateTime::currentDateTime());
@@ -416,7 +441,7 @@ void Port::takeBack() {
   lent_ = nullptr;
   lentNext_.reset();
   if (state_ != State::Awaiting || !isForTransfer(*exchange_)) return;
-  exchange_.reset();
+  abandonExchange();
   enter(State::Ready);
   emit answered();
 }
@@ -429,6 +454,11 @@ void Port::LogStatus(const Panel& panel, const QString& text) const {
   engine_.site.shell.DebugLog(number, 3, QString("DrovaNo %1 ").arg(panel.number) + text);
 }
 
+// Traffic doesn't turn it green while one of the panels isn't watched.
 void Port::setLamp(PortLamp lamp) const {
+  const auto isUnwatched = [this](const auto& panel) {
+    return (panel->isMissed && isSteady()) || panel->style == DialStyle::None;
+  };
+  if (lamp != PortLamp::Off && std::ranges::any_of(panels_, isUnwatched)) lamp = PortLamp::Fault;
   engine_.site.shell.setPortLamp(number, lamp);
 }

@@ -69,6 +69,7 @@ class Port : public QObject, public TCommsInfo {
   virtual bool isOpen() const { return transport_->isOpen(); }  // the way to the panels
   bool isWaiting() const { return state_ == State::Gap || state_ == State::Awaiting; }
   bool isUdp() const { return mode == CommsMode::Udp; }
+  bool isSteady() const { return isUdp() || mode == CommsMode::Direct; }  // its panels should always answer
 
   int com() const { return com_; }
 
@@ -117,10 +118,12 @@ class Port : public QObject, public TCommsInfo {
   void surprised(Panel* panel, const PanelFrame& frame);
   void takeAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeLoginAnswer(Panel& panel, const PanelFrame& frame);
-  void takePollAnswer(Panel& panel, const PanelFrame& frame);
+  void takePollAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeLentAnswer(const Exchange& exchange, const PanelFrame& frame);
   void unanswered();
+  bool loginFailed(Panel& panel);
+  void abandonExchange();
   void pauseForReSync();
 
   Panel* panelAt(int address) const;

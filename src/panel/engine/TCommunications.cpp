@@ -71,7 +71,7 @@ std::vector<PanelState> TCommunications::SaveState() const {
 }
 
 void TCommunications::StoreEvent(int panel, const QByteArray& record) {
-  if (isRunning()) engine_->events.StoreEvent(panel, record, true);
+  if (isRunning()) engine_->events.storeOwnEvent(panel, record);
 }
 
 std::unique_ptr<BorrowedLine> TCommunications::borrowLine(int panel) {

@@ -32,6 +32,7 @@ class MorvaApplication : public QApplication {
   bool isEnding() const { return isEnding_; }
   void fail(const QString& text);  // tells it, then ends with 1
 
+  void AppException(const std::exception& exception);  // what becomes of an error that nobody has caught
   bool notify(QObject* receiver, QEvent* event) override;
 
  signals:
@@ -45,7 +46,6 @@ class MorvaApplication : public QApplication {
 
  private:
   int runWindow(const std::function<QWidget*()>& make);
-  void AppException(const std::exception& exception);
   void endSession();
 
   bool isEnding_ = false;

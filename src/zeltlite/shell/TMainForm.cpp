@@ -20,9 +20,11 @@
 #include "windows/dialogs/TMessageForm.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
+#include "windows/program/MorvaApplication.h"
 #include "zeltlite/shell/AlarmNotice.h"
 #include "zeltlite/shell/Beeper.h"
 #include "zeltlite/shell/ChildWindows.h"
+#include "zeltlite/shell/FaultBar.h"
 #include "zeltlite/shell/Menus.h"
 #include "zeltlite/shell/PanelTransfers.h"
 #include "zeltlite/shell/ReaderUpdates.h"
@@ -56,6 +58,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   layout->setContentsMargins({});
   layout->setSpacing(0);
   layout->addWidget(windows_ = new ChildWindows(*this, centre), 1);
+  layout->addWidget(saveError_ = new FaultBar(centre));
   layout->addWidget(strip_ = new StatusStrip(centre));
   setCentralWidget(centre);
   createStatusBar();
@@ -64,6 +67,10 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   alarms_ = new AlarmNotice(site_, this);
   connect(alarms_, &AlarmNotice::blink, strip_, &StatusStrip::showAlarm);
   connect(alarms_, &AlarmNotice::beep, new Beeper(this), &Beeper::beep);
+  connect(saveError_, &FaultBar::remind, this, [this](const QString& text, bool isNew) {
+    QApplication::beep();
+    if (isNew || !LogMessageForm) LogToMessageWindow(text);
+  });
   Timer2.setSingleShot(true);
   Timer2.setInterval(2000);
   connect(&Timer2, &QTimer::timeout, this, &TMainForm::showNewEvents);
@@ -415,7 +422,7 @@ bool TMainForm::CloseAllChildWindows(QWidget* keep) {
 void TMainForm::LogRecordChange(int panel, int device, RecordType type) {
   if (!communications_->isRunning()) return;
   ByteWriter notice;
-  notice.number(EncodePanelTime1990(QDateTime::currentDateTime()), 4);
+  notice.number(stampOfOwnEvent(QDateTime::currentDateTime()), 4);
   notice.byte(kRecordChanged).byte(int(type)).low(device, 2);
   communications_->StoreEvent(panel, notice.data());
 }
@@ -470,6 +477,17 @@ void TMainForm::showQueue(int waiting, const QString& sending) {
 
 void TMainForm::setPortLamp(int port, PortLamp lamp) {
   strip_->setPortLamp(port, lamp);
+}
+
+void TMainForm::showSaveError(const QString& text) {
+  saveError_->showFault(text);
+}
+
+void TMainForm::DatabaseCorrupt(const QString& message) {
+  QTimer::singleShot(0, this, [message] {
+    if (auto* application = MorvaApplication::instance())
+      application->AppException(DatabaseError(DatabaseError::Kind::Damaged, message));
+  });
 }
 
 void TMainForm::showDebugWindows() {

@@ -17,6 +17,7 @@ class AlarmNotice;
 class ChildWindows;
 class Menus;
 class QLabel;
+class FaultBar;
 class StatusStrip;
 class ReaderUpdates;
 class TDebugForm;
@@ -69,6 +70,8 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void SetStatusText(const QString& text) override;
   void showQueue(int waiting, const QString& sending) override;
   void setPortLamp(int port, PortLamp lamp) override;
+  void showSaveError(const QString& text) override;
+  void DatabaseCorrupt(const QString& message) override;
   void CommsResponse(const QByteArray& statusReply) override;
   void ResetAlarmNotify() override;
   void SetModemStatus(const QString& text) override;
@@ -128,6 +131,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
 
   ChildWindows* windows_;
   StatusStrip* strip_;
+  FaultBar* saveError_;
   Menus* menus_;
   AlarmNotice* alarms_;
   std::vector<QLabel*> statusPanels_;

@@ -224,6 +224,7 @@ int Decoding::numberAt(EventNumber number) const {
 }
 
 QDateTime Decoding::time() const {
+  if (isInternal_ && MakePanelLong(b(0), b(1), b(2), b(3)) == 0) return QDateTime::currentDateTime();
   return isCard() && !isInternal_ ? cardTime() : DecodePanelTime1990(MakePanelLong(b(0), b(1), b(2), b(3)));
 }
 

@@ -1,12 +1,22 @@
 #include "panel/engine/events/EventStore.h"
 
+#include <QDeadlineTimer>
+
 #include "core/site/TDataModule1.h"
+
+namespace {
+
+constexpr int kBusyInSilence = 1000;  // milliseconds; then alarms are late
+constexpr int kCatchUpAtOnce = 10;    // milliseconds
+
+}  // namespace
 
 EventStore::EventStore(TDataModule1& site, qint64 limit) : site_(site), decoder_(site), space_(site, limit) {}
 
 bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal) {
+  DecodedEvent event;
   try {
-    const DecodedEvent event = decoder_.DecodeEvent(panel, record, isInternal);
+    event = decoder_.DecodeEvent(panel, record, isInternal);
     try {
       store(event);
     } catch (const DatabaseError& error) {
@@ -14,17 +24,44 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
       RepairEventTables();
       store(event);
     }
-    isFailing_ = false;
-    handOver(event, panel);
-    return true;
-  } catch (const DatabaseError& error) {
-    if (!std::exchange(isFailing_, true))
-      site_.shell.LogToMessageWindow(
-          QString("MORVA SAVE ERROR: Unable to save event data. Ignoring this warning could result in the loss of "
-                  "event data -- %1.")
-              .arg(error.message()));
+  } catch (const std::exception& error) {
+    failed(error);
     return false;
   }
+  failingSince_.invalidate();
+  tell({});
+  handOver(event, panel);
+  return true;
+}
+
+void EventStore::failed(const std::exception& error) {
+  if (!failingSince_.isValid()) failingSince_.start();
+  const QString message = QString::fromUtf8(error.what());
+  if (const auto* refusal = dynamic_cast<const DatabaseError*>(&error)) {
+    if (refusal->kind() == DatabaseError::Kind::Busy && !failingSince_.hasExpired(kBusyInSilence)) return;
+    if (refusal->kind() == DatabaseError::Kind::Damaged) site_.shell.DatabaseCorrupt(message);
+  }
+  tell(QString("MORVA SAVE ERROR: Unable to save event data. Ignoring this warning could result in the loss of "
+               "event data -- %1.")
+           .arg(message));
+}
+
+void EventStore::tell(const QString& saveError) {
+  if (std::exchange(saveError_, saveError) != saveError) site_.shell.showSaveError(saveError);
+}
+
+void EventStore::storeOwnEvent(int panel, const QByteArray& record) {
+  if (!unstored_.empty() || !StoreEvent(panel, record, true)) unstored_.emplace_back(panel, record);
+}
+
+void EventStore::catchUp() {
+  for (const QDeadlineTimer turn(kCatchUpAtOnce); !unstored_.empty() && !turn.hasExpired(); unstored_.pop_front())
+    if (!StoreEvent(unstored_.front().first, unstored_.front().second, true)) return;
+}
+
+void EventStore::stop() {
+  catchUp();
+  tell({});
 }
 
 void EventStore::store(const DecodedEvent& event) {
@@ -36,13 +73,15 @@ void EventStore::store(const DecodedEvent& event) {
   transaction.commit();
 }
 
-// What others want of an event, once it is safe.
-void EventStore::handOver(const DecodedEvent& event, int panel) {
+// What others want of an event, once it is safe. Their failure must not make the panel send it again.
+void EventStore::handOver(const DecodedEvent& event, int panel) try {
   if (event.alarm == DecodedEvent::Alarm::Report) site_.shell.AddFailedCommand({});
   if (!event.unknown.isEmpty()) site_.shell.LogToMessageWindow(event.unknown);
   if (event.sighting)
     site_.shell.AssignTeachCardData(event.sighting->card, event.sighting->user, panel, event.sighting->card.isEmpty(),
                                     event.row.text("DROVANAME"), event.sighting->userText);
+} catch (const std::exception& error) {
+  site_.shell.ShowMessageWindow("KVZTeach Error:\r\n" + QString::fromUtf8(error.what()));
 }
 
 void EventStore::RepairEventTables() {

@@ -1,9 +1,10 @@
 #pragma once
 
+#include <QElapsedTimer>
+#include <deque>
+
 #include "panel/engine/events/EventDecoder.h"
 #include "panel/engine/events/EventSpace.h"
-
-class QByteArray;
 
 // Puts events on disk. Only what it has stored may be confirmed to a panel.
 class EventStore {
@@ -12,15 +13,24 @@ class EventStore {
 
   bool StoreEvent(int panel, const QByteArray& record, bool isInternal = false);  // false: it isn't on disk
 
+  // No panel repeats the suite's own events, so those that can't be stored now are kept for catchUp().
+  void storeOwnEvent(int panel, const QByteArray& record);
+  void catchUp();
+  void stop();  // nothing waits to be stored here any more
+
   // Alarms whose log entry got lost go back into the log.
   void RepairEventTables();
 
  private:
   void store(const DecodedEvent& event);
+  void failed(const std::exception& error);
+  void tell(const QString& saveError);
   void handOver(const DecodedEvent& event, int panel);
 
   TDataModule1& site_;
   const EventDecoder decoder_;
   EventSpace space_;
-  bool isFailing_ = false;
+  std::deque<std::pair<int, QByteArray>> unstored_;
+  QElapsedTimer failingSince_;
+  QString saveError_;
 };

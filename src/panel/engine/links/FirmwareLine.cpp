@@ -22,7 +22,7 @@ FirmwareLine::~FirmwareLine() {
 }
 
 void FirmwareLine::logIn() {
-  write(Exchange::Kind::Login, panel_.login);
+  if (port_) write(Exchange::Kind::Login, engine_.contact.login(panel_));
 }
 
 void FirmwareLine::send(const QByteArray& payload) {

@@ -22,6 +22,7 @@ class Transport : public QObject {
   virtual bool isOpen() const = 0;
   virtual QString error() const = 0;
   virtual void write(const QByteArray& bytes) = 0;
+  virtual bool hasUnreadAnswer() { return false; }  // it came in time, but this program was slow
 
  signals:
   void received(const PanelFrame& frame);

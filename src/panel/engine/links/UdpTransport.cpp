@@ -1,6 +1,6 @@
 #include "panel/engine/links/UdpTransport.h"
 
-#include <QElapsedTimer>
+#include <QDeadlineTimer>
 #include <QNetworkDatagram>
 #include <QTimer>
 
@@ -8,6 +8,7 @@ namespace {
 
 constexpr int kDeliverAtOnce = 10;  // milliseconds; then the sockets and the rest of the program have their turn
 constexpr size_t kMostWaiting = 10'000;
+constexpr int kSocketHolds = 4 << 20;  // bytes, as far as the computer grants them
 
 }  // namespace
 
@@ -16,6 +17,7 @@ QString UdpSockets::join(UdpTransport& transport) {
   if (!shared.socket) {
     auto socket = std::make_unique<QUdpSocket>();
     if (!socket->bind(own_, transport.port, QUdpSocket::DontShareAddress)) return socket->errorString();
+    socket->setSocketOption(QAbstractSocket::ReceiveBufferSizeSocketOption, kSocketHolds);
     connect(socket.get(), &QUdpSocket::readyRead, this, [this, port = transport.port] { read(port); });
     shared.socket = std::move(socket);
   }
@@ -33,9 +35,13 @@ void UdpSockets::send(const UdpTransport& transport, const QByteArray& datagram)
   sockets_.at(transport.port).socket->writeDatagram(datagram, transport.address, transport.port);
 }
 
+bool UdpSockets::hasAnswer(const UdpTransport& transport) {
+  read(transport.port);
+  return std::ranges::any_of(answers_, [&](const Arrived& answer) { return answer.transport == &transport; });
+}
+
 // Storing an event takes longer than receiving it. So all that waits is taken before any of it is stored: the socket
-// holds little, and what doesn't fit is gone until the panel repeats it. Answers go first, since somebody counts the
-// seconds until they come.
+// holds little, and what doesn't fit is gone until the panel repeats it.
 void UdpSockets::read(quint16 port) {
   QUdpSocket& socket = *sockets_.at(port).socket;
   while (socket.hasPendingDatagrams()) {
@@ -49,20 +55,21 @@ void UdpSockets::read(quint16 port) {
   if (!std::exchange(isDelivering_, true)) QTimer::singleShot(0, this, &UdpSockets::deliver);
 }
 
+// Events and answers have a turn each: no transfer holds up an alarm, and no storm of events a command.
 void UdpSockets::deliver() {
-  QElapsedTimer elapsed;
-  elapsed.start();
-  while (elapsed.elapsed() < kDeliverAtOnce) {
-    auto& waiting = answers_.empty() ? events_ : answers_;
-    if (waiting.empty()) {
-      isDelivering_ = false;
-      return;
-    }
+  isDelivering_ = false;
+  deliverSome(events_);
+  deliverSome(answers_);
+  if (events_.empty() && answers_.empty()) return;
+  if (!std::exchange(isDelivering_, true)) QTimer::singleShot(0, this, &UdpSockets::deliver);
+}
+
+void UdpSockets::deliverSome(std::deque<Arrived>& waiting) {
+  for (const QDeadlineTimer turn(kDeliverAtOnce); !waiting.empty() && !turn.hasExpired();) {
     const Arrived next = std::move(waiting.front());
     waiting.pop_front();
     if (next.transport) emit next.transport->received(next.frame);
   }
-  QTimer::singleShot(0, this, &UdpSockets::deliver);
 }
 
 bool UdpTransport::open() {

@@ -23,7 +23,7 @@ class UdpSockets : public QObject {
   QString join(UdpTransport& transport);  // why the socket can't be opened; empty: it is open
   void leave(UdpTransport& transport);
   void send(const UdpTransport& transport, const QByteArray& datagram);
-  bool hasAnswers() const { return !answers_.empty(); }  // that their ports don't know of yet
+  bool hasAnswer(const UdpTransport& transport);  // that has arrived, but that its port doesn't know of yet
 
  private:
   struct Socket {
@@ -37,6 +37,7 @@ class UdpSockets : public QObject {
 
   void read(quint16 port);
   void deliver();
+  static void deliverSome(std::deque<Arrived>& waiting);
 
   const QHostAddress own_;
   std::map<quint16, Socket> sockets_;
@@ -60,6 +61,7 @@ class UdpTransport : public Transport {
   void write(const QByteArray& bytes) override {
     if (isOpen_) sockets_.send(*this, bytes);
   }
+  bool hasUnreadAnswer() override { return isOpen_ && sockets_.hasAnswer(*this); }
   std::optional<PanelFrame> frameIn(QByteArrayView datagram);  // each datagram is one
 
  private:

@@ -40,9 +40,19 @@ void TSysOp::step() {
     if (!work_.step()) accept();
   } catch (const DatabaseError& error) {
     asking_ = true;
-    showError(this, error.message());
+    if (error.kind() == DatabaseError::Kind::Damaged)
+      damage_ = std::current_exception();
+    else
+      showError(this, error.message());
     done(Rejected);
   }
+}
+
+// A damaged database is the program's business, and nothing more is written to it.
+int TSysOp::exec() {
+  const int result = QDialog::exec();
+  if (damage_) std::rethrow_exception(damage_);
+  return result;
 }
 
 void TSysOp::reject() {

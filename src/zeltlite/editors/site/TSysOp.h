@@ -16,6 +16,7 @@ class TSysOp : public QDialog {
   static bool DeleteSystem(TDataModule1& site, int system, QWidget* window);
   static bool DeletePanel(TDataModule1& site, int system, int panel, QWidget* window);
 
+  int exec() override;
   void reject() override;
 
  private:
@@ -25,6 +26,7 @@ class TSysOp : public QDialog {
   SystemWork work_;
   bool canCancel_;
   bool asking_ = false;
+  std::exception_ptr damage_;
   QProgressBar* progress_;
   QLabel* table_;
 };

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QDateTime>
+#include <QDeadlineTimer>
+
+#include "core/site/CommandQueue.h"
+
+struct TDataModule1;
+
+// Changes of a user's rights that were planned for a certain time. The user's status changes when the time has come,
+// whether his panels can be told or not; their commands wait until they can.
+class TimedUsers {
+ public:
+  TimedUsers(TDataModule1& site, int system) : site_(site), system_(system) {}
+
+  static bool isChange(const Command& command);
+
+  void changeStatus(const QDateTime& now);
+
+  // An activation that has waited until the user has expired as well.
+  bool isOverdue(const QueuedCommand& command, const QDateTime& now) const;
+
+ private:
+  TDataModule1& site_;
+  const int system_;
+  QDateTime doneUntil_{QDate(1900, 1, 1), QTime(0, 0)};
+  QDeadlineTimer nextLook_{0};
+};

@@ -1,0 +1,248 @@
+#include <gmock/gmock.h>
+
+#include <QThread>
+
+#include "RunningEngine.h"
+#include "base/PanelTime.h"
+#include "core/work/UserDownloads.h"
+
+// What goes wrong must be seen, and must stop nothing else.
+
+namespace {
+
+using sim::Fault;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+const QByteArray kInput12 = QByteArray::fromHex("0C000100");
+
+Command arm(int area) {
+  return {.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = area, .last = area};
+}
+
+struct NetworkFaults : testing::Test, RunningEngine {
+  NetworkFaults() {
+    addUdpPort(1);
+    addPanel(3, 1, DialStyle::Udp);
+    line.repeatEventsEvery(30ms);
+  }
+  void start() {
+    communications.start(1);
+    ASSERT_TRUE(isSettled(3));
+  }
+  bool isArmed(int area) {
+    return panel.devices().state(sim::Device::Area, area) != panel.devices().state(sim::Device::Area, 9);
+  }
+  void refuseEvents() {
+    ASSERT_TRUE(QSqlQuery(database->connection())
+                    .exec(R"(CREATE TRIGGER FULL BEFORE INSERT ON "ALARM" BEGIN SELECT RAISE(ABORT, 'full'); END)"));
+  }
+
+  sim::UdpLine line{loopback(2)};
+  sim::SimulatedPanel& panel = line.add({.address = 3});
+};
+
+// Whichever kind floods in first, the other doesn't wait for its end.
+TEST(UdpTurns, NeitherAnswersNorEventsWaitForTheOthers) {
+  constexpr int kFlood = 40;
+  for (const bool isStorm : {false, true}) {
+    UdpSockets sockets{QHostAddress(loopback(1))};
+    UdpTransport transport({.udp = true}, sockets, loopback(2), "3001");
+    ASSERT_TRUE(transport.open());
+    QList<bool> kinds;
+    QObject::connect(&transport, &Transport::received, [&](const PanelFrame& frame) {
+      kinds += isEvent(frame);
+      QThread::msleep(2);  // the disk
+    });
+    QUdpSocket panel;
+    ASSERT_TRUE(panel.bind(QHostAddress(loopback(2))));
+    const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
+    for (int i = 0; i <= kFlood; ++i)
+      panel.writeDatagram(sim::encode((i < kFlood) == isStorm ? event : sim::PanelFrame{}, sim::Wire::Udp),
+                          QHostAddress(loopback(1)), 3001);
+    ASSERT_TRUE(RunningEngine::comesTrue([&] { return kinds.size() > kFlood; }));
+    EXPECT_LT(kinds.indexOf(!isStorm), kFlood / 2);
+  }
+}
+
+TEST_F(NetworkFaults, AnExceptionIsToldAndTheRestGoesOn) {
+  start();
+  Engine& engine = *communications.engine();
+  const auto thrower = QObject::connect(&engine, &Engine::panelChanged, [] { throw std::logic_error("odd"); });
+  panel.vanish();
+  ASSERT_TRUE(comesTrue([&] { return shell.said.contains("log: ERROR in the communications : odd"); }));
+  panel.comeBack();
+  panel.report(0, kInput12);
+  site.queue.AddCommand(arm(2));
+  EXPECT_TRUE(comesTrue([&] { return events().contains(0) && isArmed(2); }));
+  QObject::disconnect(thrower);
+
+  shell.said.clear();
+  engine.attempt([] { throw DatabaseError(DatabaseError::Kind::Busy, "busy"); });
+  engine.attempt([] { throw DatabaseError(DatabaseError::Kind::DiskFull, "full"); });
+  engine.attempt([] { throw DatabaseError(DatabaseError::Kind::Damaged, "torn"); });
+  EXPECT_THAT(shell.said, ElementsAre("log: ERROR in the communications : full", "corrupt: torn"));
+}
+
+TEST_F(NetworkFaults, ARecordTooLongForAFrameIsAFailedCommand) {
+  start();
+  Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}};
+  database->insert("FLOORGRP", row);
+  for (int floor = 1; floor <= 200; ++floor) database->insert("FLRGRPI", row.set("SUBDEVNO", floor).set("TIMEZONE", 1));
+  site.queue.AddCommand(
+      {.request = RequestType::Download, .record = RecordType::FloorGroup, .panel = 3, .first = 1, .last = 1});
+  ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
+  EXPECT_THAT(failed(),
+              ElementsAre(testing::Truly([](const QString& line) { return line.contains("Command Failed"); })));
+  site.queue.AddCommand(arm(2));
+  EXPECT_TRUE(comesTrue([&] { return isArmed(2); }));
+}
+
+TEST_F(NetworkFaults, OwnEventsAreStoredInAnyYear) {
+  start();
+  const QDateTime before = QDateTime::currentDateTime().addSecs(-1);
+  ASSERT_EQ(stampOfOwnEvent(QDate(1980, 1, 1).startOfDay()), 0U);
+  communications.StoreEvent(3, QByteArray::fromHex("00000000FFC8"));
+  EXPECT_GE(database->rows("ALARM", {1}).front().dateTime("ALARMDATE"), before);
+  EXPECT_THAT(events(), ElementsAre(-201, -200));
+}
+
+TEST_F(NetworkFaults, TheSaveErrorStandsUntilEventsAreStoredAgainAndNoneIsLost) {
+  start();
+  refuseEvents();
+  panel.vanish();
+  ASSERT_TRUE(comesTrue([&] { return shell.saveError.startsWith("MORVA SAVE ERROR"); }));
+  panel.comeBack();
+  ASSERT_TRUE(isSettled(3));
+  EXPECT_FALSE(shell.saveError.isEmpty());
+  ASSERT_TRUE(QSqlQuery(database->connection()).exec("DROP TRIGGER FULL"));
+  ASSERT_TRUE(comesTrue([&] { return events().size() >= 3; }));
+  EXPECT_THAT(events().first(3), ElementsAre(-201, -200, -201));
+  EXPECT_TRUE(shell.saveError.isEmpty());
+}
+
+TEST_F(NetworkFaults, APanelThatIsDeadAtTheStartIsMissedOnce) {
+  panel.vanish();
+  communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return communications.SaveState().front().timeOuts > 5; }));
+  EXPECT_THAT(events(), ElementsAre(-200));
+  EXPECT_EQ(shell.lamps[1], PortLamp::Fault);
+}
+
+TEST_F(NetworkFaults, AWrongPasswordIsToldAndTheRightOneIsUsedAtOnce) {
+  database->update("DROVA", {1, 3}, {{"SECPASSWD", "1111111111"}});
+  site.queue.AddCommand(arm(2));
+  communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
+  EXPECT_THAT(failed(), ElementsAre("failed: Arm Areas  :- Max Retries all failed : 3:2-2"));
+  ASSERT_TRUE(comesTrue([&] { return communications.engine()->panel(3)->refusedLogins > 6; }));
+  EXPECT_THAT(events(), ElementsAre(-200));
+  EXPECT_EQ(shell.said.filter("password").size(), 1);
+  EXPECT_EQ(shell.lamps[1], PortLamp::Fault);
+
+  database->update("DROVA", {1, 3}, {{"SECPASSWD", "5819273642"}});
+  ASSERT_TRUE(isSettled(3));
+  EXPECT_NE(shell.lamps[1], PortLamp::Fault);
+}
+
+TEST_F(NetworkFaults, AnAnswerCountsOnlyForTheRowThatWasSent) {
+  start();
+  int heard = 0;
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+    if (request.kind != sim::HostFrame::Command || request.command != 0x02 || ++heard > 1) return;
+    site.queue.removeAll(1);
+    site.queue.AddCommand(arm(4));
+  });
+  site.queue.AddCommand(arm(2));
+  ASSERT_TRUE(comesTrue([&] { return heard > 0 && site.queue.count(1) == 0; }));
+  EXPECT_TRUE(isArmed(4));
+}
+
+TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {
+  const QDateTime end = QDateTime::currentDateTime().addSecs(-60);
+  database->insert("USERS", {{"SYSTEMNO", 1},
+                             {"DEVICENO", 7},
+                             {"STATUS", "1"},
+                             {"GROUPS", QByteArray(12, 2)},
+                             {"END_DATE", end.date()},
+                             {"END_TIME", end.time()}});
+  const auto plan = [&](RequestType request, const QDateTime& due) {
+    return site.queue.AddTimedCommand(
+        {.request = request, .record = RecordType::User, .panel = 3, .first = 7, .last = 7}, due);
+  };
+  plan(RequestType::ActivateUser, end.addSecs(-60));
+  const int expiry = plan(RequestType::DownloadUserExpiry, end);
+  database->insert("USERCMDS", {{"SYSTEMNO", 1}, {"DROVANO", 3}, {"DEVICENO", 7}, {"END_CMD_ID", expiry}});
+  const auto status = [&] { return database->find("USERS", {1, 7})->integer("STATUS"); };
+  panel.vanish();
+  communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return communications.SaveState().front().timeOuts > 5; }));
+  EXPECT_EQ(status(), 4);
+  DownloadUsers(site, 3, 7, 7);  // fails, and doesn't take the expiry with it
+  ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
+  EXPECT_EQ(site.queue.timedCount(1), 2);
+
+  QList<QByteArray> groups;
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+    if (request.kind == sim::HostFrame::Command && request.command == 0x17) groups += request.data.mid(2, 2);
+  });
+  panel.comeBack();
+  ASSERT_TRUE(comesTrue([&] { return site.queue.timedCount(1) == 0; }));
+  EXPECT_FALSE(groups.isEmpty());
+  EXPECT_THAT(groups, testing::Each(QByteArray(2, 0)));
+  EXPECT_EQ(status(), 4);
+}
+
+struct LineFaults : testing::Test, RunningEngine {
+  LineFaults() {
+    addSerialPort(1, line);
+    addPanel(3, 1, DialStyle::Direct);
+  }
+
+  // It has sent an event that nobody got.
+  void holdEvent() {
+    panel.report(0, kInput12);
+    panel.eventFrame();
+  }
+
+  sim::SerialLine line;
+  sim::SimulatedPanel& panel = line.add({.address = 3});
+};
+
+// The answers to the node and version requests come before any poll is answered.
+TEST_F(LineFaults, NoEventFromBeforeTheStartIsConfirmedUnseen) {
+  holdEvent();
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&, polls = 0](const sim::HostFrame& request) mutable {
+    if (request.kind == sim::HostFrame::Poll && ++polls == 1) panel.misbehave({.fault = Fault::Refusal, .code = 8});
+  });
+  communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return panel.waitingEvents() == 0; }));
+  EXPECT_EQ(events().count(0), 1);
+}
+
+TEST_F(LineFaults, NoEventIsConfirmedUnseenAfterANeighbourSpoke) {
+  communications.start(1);
+  ASSERT_TRUE(isSettled(3));
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&, polls = 0](const sim::HostFrame& request) mutable {
+    if (request.kind != sim::HostFrame::Poll || ++polls != 3) return;
+    panel.report(0, kInput12);
+    panel.misbehave({.fault = Fault::WrongAddress});
+    site.queue.AddCommand({.request = RequestType::GetNodeType, .record = RecordType::Node, .panel = 3});
+  });
+  ASSERT_TRUE(comesTrue([&] { return panel.confirmedEvents() == 1; }));
+  EXPECT_EQ(events().count(0), 1);
+}
+
+TEST_F(LineFaults, NoDataToADescriptionUploadIsNoReasonToPause) {
+  communications.start(1);
+  ASSERT_TRUE(isSettled(3));
+  panel.misbehave({.fault = Fault::Refusal, .command = 0x25, .code = 5});
+  site.queue.AddCommand(
+      {.request = RequestType::UploadDescription, .record = RecordType::Area, .panel = 3, .first = 1, .last = 1});
+  ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
+  EXPECT_THAT(failed().front().toStdString(), HasSubstr("No Data"));
+  EXPECT_THAT(shell.said.filter("Re-Sync"), IsEmpty());
+}
+
+}  // namespace

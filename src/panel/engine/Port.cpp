@@ -327,7 +327,7 @@ void Port::takeEvent(Panel& panel, const PanelFrame& frame) {
   const bool isRepeated = isUdp() && panel.eventSequence == frame.sequence && panel.eventRecord == frame.data;
   if (!isRepeated && !engine_.events.StoreEvent(panel.number, frame.data)) {
     panel.mayHoldEvent = true;
-    return;
+    return setLamp(PortLamp::Fault);
   }
   panel.mayHoldEvent = false;
   if (!isUdp()) {

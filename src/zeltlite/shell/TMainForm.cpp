@@ -476,7 +476,8 @@ void TMainForm::showQueue(int waiting, const QString& sending) {
 }
 
 void TMainForm::setPortLamp(int port, PortLamp lamp) {
-  strip_->setPortLamp(port, lamp);
+  const bool isWatching = saveError_->isHidden();  // traffic alone is no reason for green
+  strip_->setPortLamp(port, isWatching || lamp == PortLamp::Off ? lamp : PortLamp::Fault);
 }
 
 void TMainForm::showSaveError(const QString& text) {

@@ -22,8 +22,3 @@ Rows shippedRows(const QString& table);
 
 // Stores them, as far as the table has none under their keys.
 void insertShippedRows(TMyDatabase& database, const TableSchema& table);
-
-// Copies everything readable into a new file, which takes the place of the old one: the last step of a repair, and the
-// way to give back the space of deleted rows. No program may have the database open, else it fails as busy. The old
-// file stays beside the new one; the answer is its name.
-QString renewDatabase(const DatabaseAlias& alias);

@@ -6,6 +6,7 @@
 
 #include "database/FirebirdDialect.h"
 #include "database/SqliteDialect.h"
+#include "machine/Settings.h"
 
 std::unique_ptr<const Dialect> Dialect::of(DatabaseAlias::Engine engine) {
   if (engine == DatabaseAlias::Engine::SQLite) return std::make_unique<SqliteDialect>();
@@ -20,7 +21,12 @@ DatabaseError Dialect::error(const QSqlError& error) const {
       {Kind::Busy, "Another program is writing to the database. Please try again."},
       {Kind::Damaged, "The database is damaged."},
   };
-  const QString text = error.text().trimmed();
+  // The driver's own words, such as "Unable to fetch row", tell nobody anything.
+  const QString text = (error.databaseText().isEmpty() ? error.driverText() : error.databaseText()).trimmed();
+  if (text.contains("user name and password are not defined"))
+    return {Kind::Other, QString("The database server refuses the login. Its password must be the master password: the "
+                                 "setting SYSPASSWORD or, without that, InitialPassword in %1")
+                             .arg(Settings::file())};
   return {kind(error), words.contains(kind(error)) ? words[kind(error)] + " (" + text + ')' : text};
 }
 

@@ -115,14 +115,16 @@ void TTUtility::Rebuild() {
   const QString backup = isMissing ? QString() : setAside(before, database, table);
   createTable(database, table);
   if (!isMissing) {
-    const TableCopy copy =
-        copyReadable(before, database, table, [this](int percent) { emit OnInfoRebuild({.percent = percent}); });
+    const TableCopy copy = copyReadable(before.connection(), database, table,
+                                        [this](int percent) { emit OnInfoRebuild({.percent = percent}); });
     lost_ = copy.lost;
-    emit OnInfoRebuild({.message = QString("%1 records, %2 lost").arg(copy.copied).arg(copy.lost)});
+    emit OnInfoRebuild({.message = QString("%1 records, %2 lost")
+                                       .arg(copy.copied)
+                                       .arg(lost_ ? QString::number(*lost_) : "an unknown number")});
     if (copy.isWhole && isReadable(before, table, "sqlite_autoindex_" + table_ + "_1"))
       database.execute(table_, "DROP TABLE " + Dialect::quoted(backup));
   }
-  if (isMissing || lost_ > 0) insertShippedRows(database, table);
+  if (isMissing || lost_ != 0) insertShippedRows(database, table);
   transaction.commit();
   emit OnInfoRebuild({.percent = 100});
 }

@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <atomic>
+#include <optional>
 
 #include "database/DatabaseError.h"
 #include "machine/DatabaseAlias.h"
@@ -65,7 +66,7 @@ class TTUtility : public QObject {
   void abort() { aborted_ = true; }  // from any thread: VerifyAndRebuild() ends before its next step
 
   int ErrorLevel() const { return level_; }
-  int lostRecords() const { return lost_; }                           // by the last rebuild
+  std::optional<int> lostRecords() const { return lost_; }            // by the last rebuild; nothing: not known
   const std::vector<VerifyError>& errors() const { return errors_; }  // of all verifications since clearErrors()
   void clearErrors() { errors_.clear(); }
 
@@ -88,7 +89,7 @@ class TTUtility : public QObject {
   DatabaseAlias alias_;
   QString table_;
   int level_ = 0;
-  int lost_ = 0;
+  std::optional<int> lost_ = 0;
   std::vector<VerifyError> errors_;
   std::atomic<bool> aborted_ = false;
 };

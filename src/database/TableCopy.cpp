@@ -1,15 +1,18 @@
 #include "database/TableCopy.h"
 
 #include <algorithm>
-#include <optional>
+#include <limits>
 
 #include "database/Dialect.h"
 #include "database/TMyDatabase.h"
 
 namespace {
 
-constexpr qint64 kRange = 1'000;                 // records read at once
-constexpr qint64 kLastWhenUnknown = 10'000'000;  // neither the table nor its key's index tells how far it goes
+constexpr qint64 kLowest = std::numeric_limits<qint64>::min();
+constexpr qint64 kHighest = std::numeric_limits<qint64>::max();
+constexpr qint64 kWidestGap = qint64(1) << 32;  // of row numbers; keys are no wider
+constexpr int kStrideOfGap = 256;
+constexpr int kTellEvery = 1'000;  // records
 
 bool isUnreadable(const DatabaseError& error) {
   return error.kind() != DatabaseError::Kind::Busy && error.kind() != DatabaseError::Kind::DiskFull;
@@ -17,80 +20,111 @@ bool isUnreadable(const DatabaseError& error) {
 
 class Copying {
  public:
-  Copying(TMyDatabase& source, TMyDatabase& target, const TableSchema& table)
-      : source_(source), target_(target), table_(table) {
-    for (const Row& row :
-         source.select(table.name, R"(SELECT "name" AS "COLUMN" FROM pragma_table_info(?))", {table.name})) {
-      const QString column = row.text("COLUMN");
-      const FieldSchema* field = table.field(column.toUpper());
-      if (!field) {
-        result_.isWhole = false;
-        continue;
-      }
-      fields_.push_back(field);
-      // Under another name the values come as they are stored, whatever the schema says today.
-      columns_ += Dialect::quoted(column) + " AS " + Dialect::quoted("old " + column);
-    }
-  }
+  Copying(QSqlDatabase& source, TMyDatabase& target, const TableSchema& table,
+          const std::function<void(int percent)>& progress)
+      : source_(source), target_(target), table_(table), progress_(progress), records_(source) {}
 
-  TableCopy run(const std::function<void(int percent)>& progress) {
-    if (fields_.empty()) return {.isMissing = true, .isWhole = false};
-    const qint64 first = ask("MIN(rowid)").value_or(1);
-    const qint64 last = ask("MAX(rowid)").value_or(kLastWhenUnknown);
-    for (qint64 from = first; from <= last; from += kRange) {
-      copy(from, std::min(last, from + kRange - 1));
-      progress(int(std::min<qint64>(100, (from - first + kRange) * 100 / (last - first + 1))));
+  TableCopy run() {
+    if (!source_.isOpen() || !prepare()) return {.isWhole = false, .lost = std::nullopt};
+    indexed_ = countByIndex();
+    bool hasGap = false;
+    for (std::optional<qint64> from = kLowest; from;) {
+      const std::optional<qint64> gap = copyFrom(*from);
+      hasGap |= gap.has_value();
+      from = gap ? readableAfter(*gap) : std::nullopt;
     }
-    // Not every number that couldn't be read need have been a record.
-    if (const auto all = ask("COUNT(rowid + 0)"); all && result_.lost > 0) result_.lost = int(*all) - result_.copied;
+    if (hasGap) result_.lost = indexed_ > result_.copied ? std::optional(indexed_ - result_.copied) : std::nullopt;
     result_.isWhole = result_.isWhole && result_.lost == 0;
     return result_;
   }
 
  private:
-  // The key's index knows the records of damaged pages too. (A plain COUNT(*) would choose an index for itself.)
-  std::optional<qint64> ask(const QString& what) {
-    const QString keyIndex = " INDEXED BY " + Dialect::quoted("sqlite_autoindex_" + table_.name + "_1");
-    for (const QString& index : {keyIndex, QString()}) try {
-        const Rows answer =
-            source_.select(table_.name, "SELECT " + what + " FROM " + Dialect::quoted(table_.name) + index);
-        return answer.front().begin()->second.toLongLong();
-      } catch (const DatabaseError& error) {
-        if (!isUnreadable(error)) throw;
-      }
+  // Whether the last step went well. Throws what is no fault of the file.
+  bool wentWell(const QSqlQuery& query) const {
+    if (!query.lastError().isValid()) return true;
+    if (const DatabaseError error = target_.dialect().error(query.lastError()); !isUnreadable(error)) throw error;
+    return false;
+  }
+
+  QStringList firstColumn(const QString& sql) const {
+    QSqlQuery query(source_);
+    query.exec(sql);
+    QStringList values;
+    while (query.next()) values += query.value(0).toString();
+    wentWell(query);
+    return values;
+  }
+
+  bool prepare() {
+    QStringList columns;
+    for (const QString& column : firstColumn("SELECT name FROM pragma_table_info('" + table_.name + "')")) {
+      const FieldSchema* field = table_.field(column.toUpper());
+      result_.isWhole = result_.isWhole && field;
+      if (!field) continue;
+      fields_.push_back(field);
+      columns += column;
+    }
+    records_.setForwardOnly(true);
+    return !columns.isEmpty() &&
+           records_.prepare("SELECT rowid, " + Dialect::quoted(columns) + " FROM " + Dialect::quoted(table_.name) +
+                            " NOT INDEXED WHERE rowid >= ? ORDER BY rowid");
+  }
+
+  // An index knows the records of damaged pages too; 0 when none tells. (A plain COUNT(*) would choose for itself.)
+  int countByIndex() const {
+    for (const QString& index : firstColumn("SELECT name FROM pragma_index_list('" + table_.name + "')")) {
+      const QStringList count = firstColumn("SELECT COUNT(rowid + 0) FROM " + Dialect::quoted(table_.name) +
+                                            " INDEXED BY " + Dialect::quoted(index));
+      if (!count.isEmpty()) return count.first().toInt();
+    }
+    return 0;
+  }
+
+  // Goes to the first record from this row number on, or to the end.
+  bool seek(qint64 from) {
+    records_.bindValue(0, from);
+    return records_.exec() || wentWell(records_);
+  }
+
+  // The answer is the row number at which damage begins; nothing at the table's end.
+  std::optional<qint64> copyFrom(qint64 from) {
+    if (!seek(from)) return from;
+    qint64 last = from;
+    while (records_.next()) {
+      last = std::max(from, records_.value(0).toLongLong());
+      ++(insert() ? result_.copied : *result_.lost);
+      if (result_.copied % kTellEvery == 0)
+        progress_(indexed_ > 0 ? int(std::min<qint64>(100, qint64(100) * result_.copied / indexed_)) : 0);
+    }
+    return wentWell(records_) || last == kHighest ? std::nullopt : std::optional(last + 1);
+  }
+
+  // Nothing tells how far damage goes. The strides grow with the gap: a few thousand tries reach any end, and they step
+  // over a sound page only after hundreds of damaged ones in a row.
+  std::optional<qint64> readableAfter(qint64 gap) {
+    if (gap == kLowest) gap = -1;  // the first page is damaged, and numbers begin at 0
+    if (gap > kHighest - 2 * kWidestGap) return std::nullopt;
+    for (qint64 damaged = gap; damaged - gap < kWidestGap;) {
+      const qint64 next = damaged + 1 + (damaged - gap) / kStrideOfGap;
+      if (seek(next)) return firstReadable(damaged, next);
+      damaged = next;
+    }
     return std::nullopt;
   }
 
-  // Halves a range that can't be read whole, down to the records that are damaged.
-  void copy(qint64 first, qint64 last) {
-    Rows rows;
-    try {
-      rows = source_.select(table_.name,
-                            "SELECT " + columns_.join(", ") + " FROM " + Dialect::quoted(table_.name) +
-                                " NOT INDEXED WHERE rowid BETWEEN ? AND ?",
-                            {first, last});
-    } catch (const DatabaseError& error) {
-      if (!isUnreadable(error)) throw;
-      if (first == last) {
-        ++result_.lost;
-        return;
-      }
-      const qint64 middle = first + (last - first) / 2;
-      copy(first, middle);
-      copy(middle + 1, last);
-      return;
+  qint64 firstReadable(qint64 damaged, qint64 readable) {
+    while (readable - damaged > 1) {
+      const qint64 middle = damaged + (readable - damaged) / 2;
+      (seek(middle) ? readable : damaged) = middle;
     }
-    for (const Row& row : rows) ++(insert(row) ? result_.copied : result_.lost);
+    return readable;
   }
 
-  bool insert(const Row& old) try {
+  bool insert() try {
     Row row;
     row.reserve(fields_.size());
-    size_t place = 0;
-    for (const auto& [name, value] : old) {
-      const FieldSchema& field = *fields_[place++];
-      row.append(field.name, fitting(field, value));
-    }
+    for (int column = 1; const FieldSchema* field : fields_)
+      row.append(field->name, fitting(*field, records_.value(column++)));
     target_.insert(table_.name, row);
     return true;
   } catch (const DatabaseError& error) {
@@ -105,17 +139,19 @@ class Copying {
     return {};
   }
 
-  TMyDatabase& source_;
+  QSqlDatabase& source_;
   TMyDatabase& target_;
   const TableSchema& table_;
+  const std::function<void(int percent)>& progress_;
+  QSqlQuery records_;
   std::vector<const FieldSchema*> fields_;
-  QStringList columns_;
+  int indexed_ = 0;
   TableCopy result_;
 };
 
 }  // namespace
 
-TableCopy copyReadable(TMyDatabase& source, TMyDatabase& target, const TableSchema& table,
+TableCopy copyReadable(QSqlDatabase& source, TMyDatabase& target, const TableSchema& table,
                        const std::function<void(int percent)>& progress) {
-  return Copying(source, target, table).run(progress);
+  return Copying(source, target, table, progress).run();
 }

@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-#include "database/CreateDatabase.h"
+#include "database/ReplaceDatabase.h"
 #include "support/Engines.h"
 
 namespace {
@@ -71,7 +71,7 @@ TEST(LongJob, MaySwapTheFileBetweenTwoConnections) {
   job.start(database.alias(), [alias = database.alias()](Worker& worker) {
     worker.database().insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 2}, {"DEVICENO", 3}});
     worker.closeDatabase();
-    renewDatabase(alias);
+    packDatabase(alias);
     EXPECT_TRUE(worker.database().exists("AREA", {1, 2, 3}));
   });
   EXPECT_TRUE(outcomeOf(job).succeeded());

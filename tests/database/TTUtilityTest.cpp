@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <QFile>
+#include <QDir>
 
-#include "database/CreateDatabase.h"
+#include "database/RenewDatabase.h"
 #include "database/TIdxUtl.h"
 #include "support/TestDatabase.h"
 
@@ -23,7 +23,7 @@ class Damaged : public testing::Test {
   }
 
   // Overwrites a page of a table or an index with rubbish.
-  void smash(const QString& name) {
+  void smash(const QString& name, const QList<double>& places = {0.5}) {
     const Rows pages = database->select(
         "ALARM", R"(SELECT "pageno" AS "PAGE" FROM dbstat WHERE "name" = ? AND "pagetype" = 'leaf' ORDER BY "pageno")",
         {name});
@@ -31,8 +31,10 @@ class Damaged : public testing::Test {
     database->execute("ALARM", "PRAGMA wal_checkpoint(TRUNCATE)");
     QFile file(database.alias().database);
     ASSERT_TRUE(file.open(QFile::ReadWrite));
-    file.seek((pages[pages.size() / 2].integer("PAGE") - 1) * 4096LL);
-    file.write(QByteArray(4096, '\xff'));
+    for (const double place : places) {
+      file.seek((pages[size_t(place * double(pages.size() - 1))].integer("PAGE") - 1) * 4096LL);
+      file.write(QByteArray(4096, '\xff'));
+    }
     file.close();
     database.reopen();
   }
@@ -82,18 +84,46 @@ TEST_F(Damaged, DamagedPageCostsOnlyItsOwnRecords) {
   utility.VerifyAndRebuild();
   EXPECT_GT(utility.lostRecords(), 0);
   EXPECT_LT(utility.lostRecords(), 300) << "a page holds no more";
-  EXPECT_EQ(count("ALARM") + utility.lostRecords(), kEvents);
+  EXPECT_EQ(count("ALARM") + utility.lostRecords().value(), kEvents);
   EXPECT_EQ(utility.Verify(), 0);
 
   // The damaged page stays in the file until that is renewed, which needs it alone.
   EXPECT_THROW(renewDatabase(database.alias()), DatabaseError);
   database.close();
-  const QString old = renewDatabase(database.alias());
+  const QString old = renewDatabase(database.alias()).oldFile;
   EXPECT_TRUE(QFile::exists(old));
   database.reopen();
-  EXPECT_EQ(count("ALARM") + utility.lostRecords(), kEvents);
+  EXPECT_EQ(count("ALARM") + utility.lostRecords().value(), kEvents);
   EXPECT_EQ(database->select("ALARM", "PRAGMA integrity_check").front().begin()->second, "ok");
   EXPECT_GT(count("ALARMCD"), 0);
+}
+
+TEST_F(Damaged, RenewalTellsWhatWasLostAsFarAsItIsKnown) {
+  for (int user = 0; user < 2000; ++user) database->insert("ALUSER", {{"USERID", user}, {"NAME", "An operator"}});
+  smash("ALARM", {0, 0.5, 0.52, 1});
+  smash("ALUSER", {0, 1});  // it has no index that could count
+  database.close();
+  const auto losses = renewDatabase(database.alias()).losses;
+  database.reopen();
+  ASSERT_EQ(losses.size(), 2u);
+  EXPECT_EQ(losses[0].table, "ALARM");
+  EXPECT_EQ(losses[0].count, kEvents - count("ALARM"));
+  EXPECT_LT(losses[0].count, 4 * 150);
+  EXPECT_EQ(losses[1].table, "ALUSER");
+  EXPECT_FALSE(losses[1].count);
+  EXPECT_GT(count("ALUSER"), 2000 - 2 * 220);
+}
+
+TEST_F(Damaged, FileThatIsCutInHalfKeepsItsFirstHalf) {
+  database.close();
+  QFile file(database.alias().database);
+  ASSERT_TRUE(file.resize(file.size() / 2));
+  EXPECT_EQ(utility.Verify(), 4);
+  const auto losses = renewDatabase(database.alias()).losses;
+  database.reopen();
+  EXPECT_GT(count("ALARM"), kEvents / 10);
+  ASSERT_EQ(losses.size(), 1u);
+  EXPECT_EQ(losses[0].table, "ALARM");
 }
 
 TEST_F(Damaged, DamagedIndexCostsNothing) {
@@ -147,6 +177,13 @@ TEST(TTUtility, FileThatIsNoDatabaseIsNotRepairable) {
   utility.SetTableName("AREA");
   EXPECT_EQ(utility.Verify(), 4);
   EXPECT_EQ(utility.errors().size(), 1u);
+  try {
+    renewDatabase({.database = file.fileName()});
+    ADD_FAILURE() << "an empty database is no repair";
+  } catch (const DatabaseError& error) {
+    EXPECT_TRUE(error.message().contains("Nothing can be read of the file\n" + file.fileName())) << error.what();
+  }
+  EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{"site.db"});
 }
 
 }  // namespace

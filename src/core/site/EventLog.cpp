@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 
+#include "core/site/OfflineEvent.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
 #include "database/TMyDatabase.h"
@@ -24,7 +25,32 @@ Row computerEvent(const QString& text) {
           {"DATA5", 0},           {"DATA6", 0},   {"DATA7", 0},   {"DATA8", 0}, {"COLOR", 0}};
 }
 
+int freeNumber(TMyDatabase& database, int system) {
+  const Rows newest = database.select(
+      "ALARM",
+      database.limited(R"(SELECT "ALARMNUMBER" FROM "ALARM" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "ALARMNUMBER")",
+                       1),
+      {system});
+  return newest.empty() ? -1 : newest.front().integer("ALARMNUMBER") - 1;
+}
+
 }  // namespace
+
+void addOfflineEvent(TMyDatabase& database, const QString& text) {
+  Rows systems = database.rows("ALRMSYS");
+  if (systems.empty()) systems.push_back({{"SYSTEMNO", 1}});  // the one that a site begins with
+  for (const Row& system : systems) {
+    Row event = computerEvent(text);
+    event.merge({{"SYSTEMNO", system.value("SYSTEMNO")},
+                 {"ALARMNUMBER", freeNumber(database, system.integer("SYSTEMNO"))},
+                 {"ALARMDATE", QDateTime::currentDateTime()},
+                 {"DROVANTEERNO", 0},
+                 {"DEVTYPE", int(RecordType::System)},
+                 {"DEVNO", 0},
+                 {"INTERNAL", 1}});
+    database.insert("ALARM", event);
+  }
+}
 
 EventLog::EventLog(TMyDatabase& database, ShellServices& shell, const Session& session)
     : database_(database), shell_(shell), session_(session) {
@@ -47,12 +73,7 @@ void EventLog::tell() {
 }
 
 int EventLog::nextNumber(int system) {
-  const Rows newest = database_.select(
-      "ALARM",
-      database_.limited(R"(SELECT "ALARMNUMBER" FROM "ALARM" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "ALARMNUMBER")",
-                        1),
-      {system});
-  return newest.empty() ? -1 : newest.front().integer("ALARMNUMBER") - 1;
+  return freeNumber(database_, system);
 }
 
 int EventLog::append(Row event, bool isAlarm) {

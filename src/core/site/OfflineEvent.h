@@ -1,0 +1,8 @@
+#pragma once
+
+class QString;
+class TMyDatabase;
+
+// The event log's way into a database that no program runs on yet, such as one that is being repaired: an event of the
+// suite's own, in the log of every system.
+void addOfflineEvent(TMyDatabase& database, const QString& text);

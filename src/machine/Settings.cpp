@@ -37,6 +37,48 @@ QSettings::Format json() {
   return format;
 }
 
+[[noreturn]] void refuse(const QString& why) {
+  throw SettingsError(
+      QString("The settings file %1 can't be read: %2.\n\nCorrect it, or move it away to start with new settings.")
+          .arg(Settings::file(), why)
+          .toStdString());
+}
+
+// What isn't a text in a group would not be used, and be gone at the next writing.
+void checkEntries(const QJsonObject& groups) {
+  for (auto group = groups.begin(); group != groups.end(); ++group) {
+    if (!group->isObject()) refuse(QString(R"(the entry "%1" stands outside its group)").arg(group.key()));
+    const QJsonObject texts = group->toObject();
+    for (auto text = texts.begin(); text != texts.end(); ++text)
+      if (text->isObject() || text->isArray())
+        refuse(QString(R"(the entry "%1" of the group "%2" is no text)").arg(text.key(), group.key()));
+  }
+}
+
+// Before QSettings sees the file: that tells a fault only once, and then writes over it.
+QString checkedFile() {
+  QFile file(Settings::file());
+  if (!file.exists()) return file.fileName();
+  if (!file.open(QFile::ReadOnly)) refuse(file.errorString());
+  const QByteArray text = file.readAll();
+  if (text.isEmpty()) return file.fileName();
+  QJsonParseError fault;
+  const auto document = QJsonDocument::fromJson(text, &fault);
+  if (fault.error != QJsonParseError::NoError)
+    refuse(QString("%1 in line %2")
+               .arg(fault.errorString())
+               .arg(text.left(std::max(0, fault.offset - 1)).count('\n') + 1));
+  if (!document.isObject()) refuse("it holds no groups");
+  checkEntries(document.object());
+  return file.fileName();
+}
+
+bool isReadOnly(const QFileInfo& file) {
+  return file.exists() && !file.permission(QFile::WriteOwner);
+}
+
+constexpr auto kDatabasePath = "DatabasePath";
+
 }  // namespace
 
 QString Settings::file() {
@@ -46,33 +88,48 @@ QString Settings::file() {
              : QFileInfo(given).absoluteFilePath();
 }
 
-Settings::Settings() : QSettings(file(), json()) {
-  if (status() != NoError)
-    throw SettingsError(
-        QString("The settings file %1 can't be read. Correct it, or move it away to start with new settings.")
-            .arg(fileName())
-            .toStdString());
-  // Every program finds the database folder here, so there is always one.
-  if (text(kSystemKey, "DatabasePath").isEmpty())
-    setText(kSystemKey, "DatabasePath",
-            QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Morva");
+Settings::Settings() : QSettings(checkedFile(), json()) {
+  if (value(spelt(kSystemKey, kDatabasePath)).toString().isEmpty() && canBeChanged())
+    setText(kSystemKey, kDatabasePath, text(kSystemKey, kDatabasePath));
 }
 
 Settings::~Settings() {
   sync();
+  if (isReadOnly(QFileInfo(fileName()))) return;
   const auto groupMayWrite = QFile::permissions(fileName()) & QFile::WriteGroup;
   QFile::setPermissions(fileName(), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | groupMayWrite);
 }
 
+// The file is written anew beside itself, so the folder counts too.
+bool Settings::canBeChanged() const {
+  const QFileInfo file(fileName());
+  return !isReadOnly(file) && isWritable() && QFileInfo(file.path()).isWritable();
+}
+
+void Settings::beforeChange(const QString& name) const {
+  if (!canBeChanged())
+    throw SettingsError(QString("The setting %1 can't be stored: the settings file %2 is read-only.")
+                            .arg(name, fileName())
+                            .toStdString());
+}
+
 QString Settings::text(const QString& group, const QString& name, const QString& whenMissing) {
-  return value(spelt(group, name), whenMissing).toString();
+  const QString text = value(spelt(group, name), whenMissing).toString();
+  // Every program finds the database folder here, so there is always one.
+  if (text.isEmpty() && (group + name).compare(kSystemKey + kDatabasePath, Qt::CaseInsensitive) == 0)
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Morva";
+  return text;
 }
 
 void Settings::setText(const QString& group, const QString& name, const QString& text) {
+  if (value(spelt(group, name)) == text) return;
+  beforeChange(name);
   setValue(spelt(group, name), text);
 }
 
 void Settings::removeText(const QString& group, const QString& name) {
+  if (!contains(spelt(group, name))) return;
+  beforeChange(name);
   remove(spelt(group, name));
 }
 

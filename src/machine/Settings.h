@@ -3,7 +3,7 @@
 #include <QSettings>
 #include <stdexcept>
 
-// The settings file can't be read. Its text tells the operator which file and what to do.
+// The settings file can't be read or changed. Its text tells the operator which file and what to do.
 struct SettingsError : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
@@ -24,6 +24,8 @@ class Settings : public QSettings {
 
   static QString file();
 
+  bool canBeChanged() const;  // a read-only file serves too, but a change to it throws
+
   // Names are found without regard to case.
   QString text(const QString& group, const QString& name, const QString& whenMissing = {});
   void setText(const QString& group, const QString& name, const QString& text);
@@ -31,5 +33,6 @@ class Settings : public QSettings {
   QStringList names(const QString& group);
 
  private:
+  void beforeChange(const QString& name) const;
   QString spelt(const QString& group, const QString& name);
 };

@@ -60,9 +60,34 @@ TEST_F(SettingsTest, AValueHasAtMost200Characters) {
 
 TEST_F(SettingsTest, ADamagedFileIsReportedAndKept) {
   Settings().setText("Ports", "COM 1", "/dev/ttyUSB0");
-  write("{ \"Aliases\": { \"zeltlite_lku\" ");
-  EXPECT_THROW(siteDatabase(), SettingsError);
-  EXPECT_EQ(text(), "{ \"Aliases\": { \"zeltlite_lku\" ");
+  const std::pair<QByteArray, QString> cases[] = {
+      {"{\n\"Aliases\": {\n\"zeltlite_lku\" \"/srv/m.db\"\n}\n}", "in line 3"},
+      {R"({ "Aliases": { "zeltlite_lku" )", "in line 1"},
+      {R"({ "DatabasePath": "/srv/morva" })", R"("DatabasePath" stands outside)"},
+      {R"({ "SOFTWARE": { "Pelar": { "DatabasePath": "/srv" } } })", R"("Pelar" of the group "SOFTWARE")"},
+  };
+  for (const auto& [contents, told] : cases) {
+    write(contents);
+    for (int time = 0; time < 2; ++time) try {
+        siteDatabase();
+        ADD_FAILURE() << contents.data();
+      } catch (const SettingsError& error) {
+        EXPECT_TRUE(QString(error.what()).contains(told)) << error.what();
+      }
+    EXPECT_EQ(text(), contents);
+  }
+}
+
+TEST_F(SettingsTest, AReadOnlyFileServesAndStaysAsItIs) {
+  const QByteArray contents = R"({ "Ports": { "COM 1": "/dev/ttyUSB0" } })";
+  write(contents);
+  QFile::setPermissions(path_, QFile::ReadOwner | QFile::ReadGroup | QFile::ReadOther);
+  const auto mode = QFile::permissions(path_);
+  EXPECT_EQ(comPortDevice(1), "/dev/ttyUSB0");
+  EXPECT_TRUE(siteDatabase().database.endsWith("/Morva/morva.db"));
+  EXPECT_THROW(WriteMasterPassword("new"), SettingsError);
+  EXPECT_EQ(text(), contents);
+  EXPECT_EQ(QFile::permissions(path_), mode);
 }
 
 TEST_F(SettingsTest, AliasesNameFilesAndServers) {

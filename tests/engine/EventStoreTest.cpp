@@ -30,6 +30,21 @@ class EventStoreTest : public testing::Test {
   TDataModule1 site_{*database_, shell_};
 };
 
+TEST_F(EventStoreTest, AFullDiskIsToldOnceAfterEachLoadOfThePreferences) {
+  TMorvaPreferences{.DiskFree = 100}.Save(*database_);
+  for (const bool loads : {true, false, true}) {
+    if (loads) site_.preferences.Load(*database_);
+    database_->remove("ALARM", {});
+    database_->remove("ALARMAC", {});
+    QObject listener;
+    int alarms = 0;
+    QObject::connect(&site_.events, &EventLog::alarmStored, &listener, [&] { ++alarms; });
+    EventStore events(site_, 1000 * kEventBytes);
+    ASSERT_TRUE(store(events, 1));
+    EXPECT_EQ(alarms, loads ? 2 : 1);
+  }
+}
+
 // But for the one that an operator is dealing with.
 TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
   EventStore events(site_, 5 * kEventBytes);

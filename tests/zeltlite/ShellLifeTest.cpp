@@ -7,6 +7,7 @@
 #include <QTreeWidget>
 
 #include "zeltlite/ShellFixture.h"
+#include "zeltlite/editors/site/TSysOp.h"
 #include "zeltlite/shell/AlarmNotice.h"
 #include "zeltlite/shell/UsbPanelLink.h"
 #include "zeltlite/shell/dialogs/TFailDialog.h"
@@ -156,7 +157,10 @@ TEST_F(ShellLifeTest, DatabaseErrorsKeepNobodyOut) {
   addSystem(2, true);
   database->execute("CONFIG",
                     R"(CREATE TRIGGER "FULL2" BEFORE INSERT ON "CONFIG" BEGIN SELECT RAISE(ABORT, 'full'); END)");
-  EXPECT_THROW(form->ChangeSystem(2), DatabaseError);
+  boxes.answers = {QMessageBox::Ok};
+  form->ChangeSystem(2);
+  ASSERT_TRUE(QTest::qWaitFor([this] { return boxes.texts.size() == 3; }));
+  EXPECT_EQ(boxes.texts.last(), "Unable to save data to table. full");
   EXPECT_THAT(told, ElementsAre("start 2"));
 
   item("Logout1").trigger();
@@ -171,6 +175,46 @@ TEST_F(ShellLifeTest, EndOfTheSessionAsksNothing) {
   EXPECT_TRUE(hasClosed);
   EXPECT_TRUE(boxes.texts.isEmpty());
   EXPECT_EQ(newestEvent(), "OPERATOR: GUARD, Logged off PC");
+}
+
+// The dialogs of such work stand on the stack, and are children of the main window.
+TEST_F(ShellLifeTest, EndOfTheSessionEndsRunningWorkBeforeTheWindowGoes) {
+  addSystem(1, true);
+  addSystem(2, false);
+  open();
+  QTimer::singleShot(0, form.get(), [this] {
+    form->endSession();
+    EXPECT_FALSE(hasClosed);
+  });
+  EXPECT_FALSE(TSysOp::CopySystem(form->site(), 2, 3, "Copy", form.get()));
+  EXPECT_FALSE(hasClosed);
+  EXPECT_TRUE(QTest::qWaitFor([this] { return hasClosed; }));
+  EXPECT_TRUE(boxes.texts.isEmpty());
+}
+
+TEST_F(ShellLifeTest, DefaultSystemThatIsGoneGivesWayToTheLiveOne) {
+  addSystem(2, false);
+  addSystem(3, true);
+  TMorvaPreferences{.DefaultSystem = 9}.Save(*database);
+  open();
+  EXPECT_THAT(told, ElementsAre("start 3"));
+}
+
+TEST_F(ShellLifeTest, PreferencesRefuseWhatWouldSwitchAGuardOff) {
+  addSystem(1, true);
+  open();
+  QWidget* dialog = form->open("TPreferencesForm");
+  const std::pair<const char*, const char*> cases[] = {
+      {"DiskFree", "10%"}, {"DiskFree", "-1"}, {"DiskFree", "100"}, {"DefaultSystem", "9"}, {"DefaultSystem", "one"}};
+  for (const auto& [key, typed] : cases) {
+    auto* edit = dialog->findChild<QLineEdit*>(key);
+    edit->setText(typed);
+    boxes.answers = {QMessageBox::Ok};
+    dialog->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    ASSERT_EQ(boxes.takeTexts().size(), 1) << typed;
+    EXPECT_TRUE(edit->isVisible()) << typed;
+    edit->setText("1");
+  }
 }
 
 TEST_F(ShellLifeTest, SystemListSwitchesTheLiveSystem) {

@@ -32,7 +32,9 @@ TEST(ShellProgramTest, DamagedDatabaseIsFoundBeforeItIsUsed) {
 }
 
 TEST(ShellProgramTest, EngineSettingsAreCorrectedButNotTheFirstTime) {
+  EXPECT_TRUE(isVeryFirstStart());
   EXPECT_FALSE(VerifyBdeSettings()) << "new settings get the right values";
+  EXPECT_FALSE(isVeryFirstStart()) << "from now on a missing database is asked about";
   EXPECT_EQ(GetBdeConfigEntry(R"(\SYSTEM\INIT\;MAXBUFSIZE)"), "4096");
   SetBdeConfigEntry(R"(\SYSTEM\INIT\;LOCAL SHARE)", "False");
   EXPECT_TRUE(VerifyBdeSettings());

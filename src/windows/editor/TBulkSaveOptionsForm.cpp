@@ -114,7 +114,7 @@ void TBulkSaveOptionsForm::apply() {
 }
 
 void TBulkSaveOptionsForm::step() {
-  if (isAsking_) return;
+  if (isAsking_ || !isVisible()) return;  // ended from outside: the editor may be gone
   const int done = work_.step();
   progress_->setValue(std::min(done, progress_->maximum()));
   count_->setText(QString("%1 of %2").arg(done).arg(progress_->maximum()));

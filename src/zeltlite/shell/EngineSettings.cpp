@@ -33,11 +33,22 @@ Place placeOf(const QString& entry) {
   return {entry.left(end).split('\\', Qt::SkipEmptyParts).join('/'), entry.mid(end + 1)};
 }
 
+bool areMissing(Settings& settings) {
+  return std::ranges::all_of(
+      kSettings, [&](const EngineSetting& setting) { return settings.names(placeOf(setting.entry).group).isEmpty(); });
+}
+
 }  // namespace
+
+bool isVeryFirstStart() {
+  Settings settings;
+  return areMissing(settings) && settings.canBeChanged();
+}
 
 QString GetBdeConfigEntry(const QString& entry) {
   const Place place = placeOf(entry);
-  return Settings().text(place.group, place.name);
+  const auto* known = std::ranges::find_if(kSettings, [&](const EngineSetting& one) { return entry == one.entry; });
+  return Settings().text(place.group, place.name, known == std::end(kSettings) ? "" : known->required);
 }
 
 void SetBdeConfigEntry(const QString& entry, const QString& value) {
@@ -50,8 +61,8 @@ void SetBdeConfigEntry(const QString& entry, const QString& value) {
 
 bool VerifyBdeSettings() {
   Settings settings;
-  bool areNew = true;
-  for (const EngineSetting& setting : kSettings) areNew &= settings.names(placeOf(setting.entry).group).isEmpty();
+  const bool areNew = areMissing(settings);
+  if (areNew && !settings.canBeChanged()) return false;
   bool changed = false;
   for (const auto& [entry, required, onlyInsteadOfFalse] : kSettings) {
     const Place place = placeOf(entry);

@@ -10,3 +10,7 @@ void SetBdeConfigEntry(const QString& entry, const QString& value);  // throws f
 // Corrects the settings that keep the data safe. True when one was wrong: the program ends, so that all programs start
 // again with the right ones. New settings simply get them.
 bool VerifyBdeSettings();
+
+// The first start stores the entries, so ask before VerifyBdeSettings(). Never true of a read-only settings file, which
+// can't remember a start.
+bool isVeryFirstStart();

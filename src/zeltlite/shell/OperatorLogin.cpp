@@ -17,7 +17,9 @@ void OperatorLogin::start(bool mayCancel) {
 }
 
 void OperatorLogin::stop() {
-  if (dialog_) dialog_->deleteLater();
+  if (!dialog_) return;
+  dialog_->disconnect(this);
+  dialog_->deleteLater();
   dialog_.clear();
 }
 

@@ -1,8 +1,10 @@
 #include "zeltlite/shell/Program.h"
 
+#include <QFileInfo>
 #include <QProgressDialog>
 
 #include "core/site/PanelCommunications.h"
+#include "core/work/RepairReport.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
 #include "machine/DatabaseAliases.h"
@@ -37,6 +39,15 @@ bool isDebugCode(const QString& word) {
   return !word.isEmpty() && word == (code.isEmpty() ? "RAZARUDUZEVOZE" : code);
 }
 
+// The engine would open such a database without a word, and fail at the first alarm.
+QString unwritable(const DatabaseAlias& alias) {
+  if (alias.engine != DatabaseAlias::Engine::SQLite) return {};
+  const QString file = QFileInfo(alias.database).canonicalFilePath();
+  for (const QString& needed : QStringList{file, file + "-wal", file + "-shm", QFileInfo(file).path()})
+    if (QFile::exists(needed) && !QFileInfo(needed).isWritable()) return needed;
+  return {};
+}
+
 }  // namespace
 
 Program::Program(MorvaApplication& application) : application_(application) {
@@ -50,24 +61,29 @@ void Program::start() {
   MorvaMainApp = std::make_unique<InstanceLock>("MorvaMainApp");
   if (!MorvaMainApp->isHeld()) return application_.end();
   RemoveLockFiles();
+  const bool isFirst = isVeryFirstStart();
   if (CheckBDESettings()) return;
   alias_ = siteDatabase();
   alias_.blockSize = GetBdeConfigEntry(R"(\DRIVERS\PARADOX\TABLE CREATE\;BLOCK SIZE)").toInt();
   alias_.bufferKilobytes = GetBdeConfigEntry(R"(\SYSTEM\INIT\;MAXBUFSIZE)").toInt();
-  if (alias_.isEmbedded() || databaseExists(alias_)) return create();
-  // On a server it may only be away, or its place mistyped.
-  showBox(nullptr, QMessageBox::Question,
-          QString("There is no database %1 on the server %2.\n\nDo you want to create a new, empty one?")
-              .arg(alias_.database, alias_.host),
+  if (databaseExists(alias_) || (isFirst && alias_.isEmbedded())) return create();
+  // It may only be away, or its place mistyped; and in a new one anybody can make himself the master.
+  const QString missing = alias_.isEmbedded()
+                              ? QString("There is no database %1.\nIs its disk there?").arg(alias_.database)
+                              : QString("There is no database %1 on the server %2.").arg(alias_.database, alias_.host);
+  showBox(nullptr, QMessageBox::Question, missing + "\n\nDo you want to create a new, empty one?",
           QMessageBox::Yes | QMessageBox::No,
           [this](QMessageBox::StandardButton answer) { answer == QMessageBox::Yes ? create() : application_.end(); });
 }
 
 void Program::create() try {
   createDatabase(alias_);
+  if (const QString file = unwritable(alias_); !file.isEmpty())
+    return fail(
+        QString("The database %1 can't be written: this account may not change %2.").arg(alias_.database, file));
   checkVersion();
 } catch (const std::exception& error) {
-  fail(error.what());
+  fail(QString("The database %1 can't be made: %2").arg(alias_.database, error.what()));
 }
 
 // True when it had to correct settings: the program ends, and starts with the right ones.
@@ -88,6 +104,10 @@ bool Program::CheckBDESettings() {
 
 void Program::fail(const QString& text) {
   application_.fail(text);
+}
+
+void Program::failToOpen(const QString& why) {
+  fail(QString("The database %1 can't be opened: %2").arg(alias_.database, why));
 }
 
 // Before the integrity check, which would take the tables of another version for damaged ones.
@@ -120,7 +140,7 @@ void Program::checkDatabase() {
       case Check::Result::Corrupt:
         return DatabaseCorrupt("Morva database is corrupt.\n\n" + problem);
       case Check::Result::Unreachable:
-        return fail("The database can't be opened: " + problem);
+        return failToOpen(problem);
     }
   });
   check_->show();
@@ -137,7 +157,7 @@ void Program::openSite() try {
   form_->start();
 } catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;
-  fail("The database can't be opened: " + error.message());
+  failToOpen(error.message());
 }
 
 void Program::LaunchAutoRestore() {
@@ -165,18 +185,33 @@ void Program::end() {
 
 // Copies everything readable into a new database; the program is then to be started again.
 void Program::repair() {
-  auto* window = new QProgressDialog("Repairing the database...", QString(), 0, 0);
+  auto* window = new QProgressDialog("Repairing the database...", "Cancel", 0, 100);
   window->setWindowTitle("Morva");
+  window->setMinimumWidth(420);
+  window->setAutoReset(false);
   window->show();
-  const auto oldFile = std::make_shared<QString>();
-  connect(&repair_, &LongJob::finished, this, [this, window, oldFile](const LongJob::Outcome& outcome) {
-    delete window;
-    const QString result = outcome.error ? "The database can't be repaired: " + outcome.error->message()
-                                         : "The database is repaired. The old one was kept as\n" + *oldFile +
-                                               "\n\nPlease start Morva again.";
-    showBox(nullptr, QMessageBox::Information, result, QMessageBox::Ok, [this](auto) { application_.end(); });
+  connect(window, &QProgressDialog::canceled, &repair_, &LongJob::cancel);
+  connect(&repair_, &LongJob::progressed, window, [window](const LongJob::Progress& progress) {
+    window->setLabelText(progress.text);
+    window->setValue(int(progress.done));
   });
-  repair_.start([alias = alias_, oldFile](LongJob::Worker&) { *oldFile = renewDatabase(alias); });
+  const auto renewed = std::make_shared<Renewed>();
+  connect(&repair_, &LongJob::finished, this, [this, window, renewed](const LongJob::Outcome& outcome) {
+    delete window;
+    if (outcome.cancelled) return application_.end(1);
+    if (outcome.error) return fail("The database can't be repaired.\n\n" + outcome.error->message());
+    showBox(nullptr, renewed->losses.empty() ? QMessageBox::Information : QMessageBox::Warning,
+            repairResult(*renewed) + "\n\nPlease start Morva again.", QMessageBox::Ok,
+            [this](auto) { application_.end(); });
+  });
+  repair_.start([alias = alias_, renewed](LongJob::Worker& worker) {
+    const auto progress = [&](const QString& table, int percent) {
+      worker.stopIfCancelled();
+      worker.report("Repairing the database: " + table);
+      worker.report(percent, 100);
+    };
+    *renewed = renewDatabase(alias, {.progress = progress, .beforeSwap = logRepair});
+  });
 }
 
 // Asks first and ends then, in any case: nothing may write into this database any more.
@@ -184,17 +219,21 @@ void Program::DatabaseCorrupt(const QString& reason) {
   if (std::exchange(isDamaged_, true)) return;
   if (form_) form_->communications().stop([] {});
   const QString text = reason + "\n\n\nThe comms have been disabled.";
-  const auto ask = [this](const QString& question, std::function<void(bool)> answered) {
-    showBox(form_ && form_->isEnabled() ? form_.get() : nullptr, QMessageBox::Warning, question,
-            QMessageBox::Yes | QMessageBox::No, [this, answered](auto answer) {
-              answered(answer == QMessageBox::Yes);
-              endSession();
-            });
+  QWidget* parent = form_ && form_->isEnabled() ? form_.get() : nullptr;
+  const auto ask = [this, parent](const QString& question, std::function<void(bool)> answered) {
+    showBox(parent, QMessageBox::Warning, question, QMessageBox::Yes | QMessageBox::No, [this, answered](auto answer) {
+      answered(answer == QMessageBox::Yes);
+      endSession();
+    });
   };
   if (hasProgram("backupkeeper"))
     return ask(text + kRestoreQuestion, [this](bool yes) {
       if (yes) afterClosing_ = [this] { LaunchAutoRestore(); };
     });
+  if (alias_.engine != DatabaseAlias::Engine::SQLite)
+    return showBox(parent, QMessageBox::Critical,
+                   text + "\n\n\nRestore the database from a backup, or repair it with the tools of its server.",
+                   QMessageBox::Ok, [this](auto) { endSession(); });
   ask(text + kRepairQuestion, [this](bool yes) {
     if (yes) afterClosing_ = [this] { repair(); };
   });

@@ -32,6 +32,7 @@ class Program : public QObject {
   void repair();
   void LaunchAutoRestore();
   void fail(const QString& text);
+  void failToOpen(const QString& why);
   void openSite();
   void DatabaseCorrupt(const QString& reason);
   void endSession();

@@ -8,6 +8,7 @@
 #include <QShortcut>
 #include <QStatusBar>
 #include <QStatusTipEvent>
+#include <QThread>
 #include <QVBoxLayout>
 
 #include "base/ByteWriter.h"
@@ -44,6 +45,15 @@ constexpr int kMainHelp = 11;
 constexpr int kFirstPassingTextWord = 1000;
 constexpr int kLeastThreshold = 500'000;
 
+// Also those with work in hand, which would refuse to be closed, or ask.
+void endDialogs() {
+  closeBoxes();
+  while (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+    dialog->done(QDialog::Rejected);
+    if (dialog == QApplication::activeModalWidget()) return;
+  }
+}
+
 }  // namespace
 
 TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCommunications& makeCommunications)
@@ -52,6 +62,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
       rights_(database, [this](const QString& line) { AddLine(line); }),
       communications_(makeCommunications(site_)),
       login_(database) {
+  loopLevel_ = thread()->loopLevel();
   setWindowTitle("Morva");
   auto* centre = new QWidget(this);
   auto* layout = new QVBoxLayout(centre);
@@ -219,12 +230,13 @@ void TMainForm::start() {
 void TMainForm::chooseSystem() {
   Session& session = site_.session;
   session.GlobalSystemNo = site_.preferences.DefaultSystem;
-  if (session.GlobalSystemNo) return;
   const Rows systems = site_.database.rows("ALRMSYS");
+  if (systems.empty() || site_.database.exists("ALRMSYS", {session.GlobalSystemNo})) return;
+  session.GlobalSystemNo = 0;
   for (const char* mark : {"LIVESYSTEM", "DEFAULTSYSTEM"})
     for (const Row& system : systems)
       if (!session.GlobalSystemNo && system.boolean(mark)) session.GlobalSystemNo = system.integer("SYSTEMNO");
-  if (!session.GlobalSystemNo && !systems.empty()) session.GlobalSystemNo = systems.front().integer("SYSTEMNO");
+  if (!session.GlobalSystemNo) session.GlobalSystemNo = systems.front().integer("SYSTEMNO");
 }
 
 void TMainForm::loggedOn(const Row& user) {
@@ -316,9 +328,14 @@ void TMainForm::ChangeSystem(int system) {
       showPendingAlarms();
       ResetAlarmNotify();
       site_.refresh.Send();
-      site_.preferences.Save(site_.database);
+      savePreferences();
     });
   });
+}
+
+void TMainForm::savePreferences() try { site_.preferences.Save(site_.database); } catch (const DatabaseError& error) {
+  if (error.kind() == DatabaseError::Kind::Damaged) throw;
+  showError("Unable to save data to table. " + error.message());
 }
 
 // Those that came while nobody was there to see them.
@@ -369,6 +386,8 @@ void TMainForm::closeEvent(QCloseEvent* event) {
 
 void TMainForm::endSession() {
   if (state_ == State::Closing) return;
+  login_.stop();
+  endDialogs();
   windows_->discardAll();
   shutDown();
 }
@@ -383,7 +402,14 @@ void TMainForm::shutDown() {
   }
   state_ = State::Closing;
   hide();
-  communications_->whenIdle([this] { communications_->stop([this] { emit closed(); }); });
+  communications_->whenIdle([this] { communications_->stop([this] { leave(); }); });
+}
+
+// Whoever waits for a dialog of this window must have returned before the window goes, and may open another on his way.
+void TMainForm::leave() {
+  if (thread()->loopLevel() <= loopLevel_) return emit closed();
+  endDialogs();
+  QTimer::singleShot(0, this, &TMainForm::leave);
 }
 
 void TMainForm::ShowAndRestore() {

@@ -103,6 +103,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void startOther(const QString& program, const QStringList& arguments, const QString& onFailure);
 
   void chooseSystem();
+  void savePreferences();
   void attempt(void (TMainForm::*step)());
   void loggedOn(const Row& user);
   void LogOperatorOn();
@@ -118,6 +119,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void LogOff();
   bool mayClose();
   void shutDown();
+  void leave();
 
   TDataModule1 site_;
   StatusReplies replies_;
@@ -127,7 +129,8 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   OperatorLogin login_;
 
   enum class State { Starting, LoggedOn, LoggedOff, Closing } state_ = State::Starting;
-  QTimer Timer2;  // the events of two seconds are shown at once
+  int loopLevel_ = 0;  // while nobody waits for a dialog
+  QTimer Timer2;       // the events of two seconds are shown at once
 
   ChildWindows* windows_;
   StatusStrip* strip_;

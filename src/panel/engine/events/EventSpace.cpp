@@ -53,7 +53,7 @@ bool EventSpace::isDiskFull() {
   const QString folder = QFileInfo(site_.database.alias().database).absolutePath();
   const double free = GetDiskFreeBytes(folder);
   isDiskFull_ = needed > 0 && free >= 0 && free < DiskPercentToBytes(folder, needed);
-  if (isDiskFull_ && !std::exchange(hasToldDisk_, true))
+  if (isDiskFull_ && !std::exchange(site_.preferences.diskFullTold, true))
     site_.events.AddInternalAlarm(
         "Disk full to user specified amount. Now deleting oldest event from log for each event added");
   return isDiskFull_;

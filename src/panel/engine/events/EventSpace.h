@@ -25,5 +25,4 @@ class EventSpace {
   int untilCounted_ = 0;
   QDeadlineTimer nextLookAtDisk_{0};
   bool isDiskFull_ = false;
-  bool hasToldDisk_ = false;
 };

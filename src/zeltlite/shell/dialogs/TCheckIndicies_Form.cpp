@@ -5,22 +5,40 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "database/TIdxUtl.h"
 #include "database/TMyDatabase.h"
 #include "database/TTUtility.h"
+#include "database/TableCheck.h"
 
 namespace {
 
 constexpr int kBuffer = 256 * 1024;  // an index is compared with its table in any order: fast while both are in memory
+
+void rebuildIndexes(LongJob::Worker& worker, const DatabaseAlias& alias, const QString& table) {
+  TIdxUtl indexes(alias);
+  indexes.SetTableName(table);
+  QString inWork;
+  indexes.onInfoIdxRegen = [&](const QString& index, bool isUpToDate, bool&) {
+    if (isUpToDate) return;
+    inWork = (index == kPrimaryIndex ? "Primary Index on " : "Secondary Indices on ") + table;
+    worker.report("Re-Building " + inWork);
+  };
+  try {
+    indexes.RegenIndexes();
+  } catch (const DatabaseError& error) {
+    if (!inWork.startsWith("Secondary")) throw;
+    throw DatabaseError(error.kind(), "Re-Build of Secondary Indicies on " + table + " Failed\n" + error.message());
+  }
+  worker.report("Re-Build of " + inWork + " Complete");
+}
 
 // A table whose index alone is damaged is mended here.
 bool checkTable(LongJob::Worker& worker, const DatabaseAlias& alias, const QString& table) {
   TTUtility utility(alias);
   utility.SetTableName(table);
   if (utility.Verify() == 1) {
-    worker.report("Re-Building Primary Index on " + table);
-    utility.VerifyAndRebuild();
+    rebuildIndexes(worker, alias, table);
     utility.Verify();
-    worker.report("Re-Build of Primary Index on " + table + " Complete");
   }
   return utility.ErrorLevel() == 0;
 }

@@ -13,6 +13,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/dialogs/Questions.h"
 
 namespace {
 
@@ -46,6 +47,10 @@ TPreferencesForm::TPreferencesForm(Workspace& workspace) : workspace_(workspace)
   pages->addTab(createPage(Preference::OnAlarm), "On Alarm");
   pages->addTab(createPage(Preference::AtStartUp), "At StartUp");
   pages->addTab(createPage(Preference::Miscellaneous), "Miscellaneous");
+
+  // A default that names no system counts as none.
+  if (!workspace.site().database.exists("ALRMSYS", {workspace.site().preferences.DefaultSystem}))
+    static_cast<QLineEdit*>(controls_["DefaultSystem"])->setText("0");
 
   // One kind of beep excludes the other.
   auto* BeepCheck = static_cast<QCheckBox*>(controls_["BeepCheck"]);
@@ -96,7 +101,30 @@ QWidget* TPreferencesForm::createPage(int page) {
   return widget;
 }
 
+// A mistake in either would switch something off without a word: the guard of the disk, or the polling.
+bool TPreferencesForm::validate() {
+  bool isNumber = false;
+  const int system = textOf(controls_["DefaultSystem"]).toInt(&isNumber);
+  if (!isNumber || (system != 0 && !workspace_.site().database.exists("ALRMSYS", {system})))
+    return refuse("DefaultSystem",
+                  "Default System must be the number of a system that exists, or 0 for the active one.");
+  const double percent = textOf(controls_["DiskFree"]).toDouble(&isNumber);
+  if (!isNumber || !(percent >= 0 && percent < 100))
+    return refuse("DiskFree", "Disk Free must be a number below 100, such as 10 or 2.5, or 0 for no limit.");
+  return true;
+}
+
+bool TPreferencesForm::refuse(const QString& key, const QString& why) {
+  auto* edit = static_cast<QLineEdit*>(controls_[key]);
+  findChild<QTabWidget*>()->setCurrentWidget(edit->parentWidget());
+  edit->setFocus();
+  edit->selectAll();
+  showError(this, why);
+  return false;
+}
+
 void TPreferencesForm::OKClick() {
+  if (!validate()) return;
   TMorvaPreferences preferences = workspace_.site().preferences;
   for (const Preference& preference : preferenceList())
     if (const auto control = controls_.find(preference.key); control != controls_.end())

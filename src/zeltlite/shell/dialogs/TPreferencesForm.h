@@ -17,6 +17,8 @@ class TPreferencesForm : public QWidget {
 
  private:
   QWidget* createPage(int page);
+  bool validate();
+  bool refuse(const QString& key, const QString& why);
   void OKClick();
 
   Workspace& workspace_;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QHash>
-#include <QString>
+#include <QStringList>
 #include <functional>
 #include <vector>
 
@@ -21,7 +21,7 @@ struct WindowSpec {
   bool single = false;  // opening it again brings the open one forward
   MonitorPlace place = MonitorPlace::Anywhere;
   bool staysOnTop = false;   // above the others, which can be used meanwhile, also when it is a QDialog
-  QString permittedBy = {};  // a menu item, for a window that no menu opens; empty: no right is needed
+  QString permittedBy = {};  // a menu item; a window that no menu opens needs one, or nobody may open it
   std::function<QString(Workspace&)> refusal = {};  // tells the operator why it can't open now; empty text: it can
   const EditorSpec* editor = nullptr;               // of a record editor: its declaration, which tells its table
   QString table = {};                               // of an editor without such a declaration
@@ -38,6 +38,7 @@ class WindowRegistry {
     const auto found = windows_.constFind(key);
     return found == windows_.cend() ? nullptr : &*found;
   }
+  QStringList keys() const { return windows_.keys(); }
 
   // The key of the window that edits a table, whose name may be in any case of letters; empty when there is none.
   // Where several do, the one that was added first.

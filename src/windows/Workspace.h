@@ -24,8 +24,9 @@ class Workspace {
   virtual PanelCommunications& communications() = 0;
   virtual StatusReplies& replies() = 0;
 
-  // Whether the operator may use this item of the main menu.
-  virtual bool allowed(const QString& menuItem) const = 0;
+  // The one question on every road: may the operator open this window (its key), or do what this item of the main menu
+  // does (its name)? open() asks it by itself; a button that leads there asks it to be grey.
+  virtual bool allowed(const QString& what) const = 0;
 
   // Windows by their key in the registry. open() brings a single window forward when it is open already; it gives
   // nullptr when the operator may not see it, or when there is no such window.

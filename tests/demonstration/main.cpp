@@ -16,7 +16,7 @@
 #include "panel/engine/Panel.h"
 #include "panel/engine/Port.h"
 #include "support/ToldShell.h"
-#include "zeltlite/shell/Rights.h"
+#include "core/site/Rights.h"
 
 namespace {
 

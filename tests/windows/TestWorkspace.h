@@ -36,15 +36,16 @@ class TestWorkspace : public Workspace {
   WindowRegistry windows;
   QStringList changes;  // "panel.device.record type" of LogRecordChange
   QStringList said;
+  QStringList forbidden;  // windows and menu items
 
   TDataModule1& site() override { return data; }
   PanelCommunications& communications() override { return stopped_; }
   StatusReplies& replies() override { return replies_; }
-  bool allowed(const QString&) const override { return true; }
+  bool allowed(const QString& what) const override { return !forbidden.contains(what); }
 
   QWidget* open(const QString& key, Opening = Opening::WithKeyboard) override {
     const WindowSpec* window = windows.find(key);
-    return window ? open_[key] = show(window->create(*this)) : nullptr;
+    return window && allowed(key) ? open_[key] = show(window->create(*this)) : nullptr;
   }
   QWidget* find(const QString& key) const override { return open_.value(key); }
   QString editorOf(const QString& table) const override { return windows.editorOf(table); }

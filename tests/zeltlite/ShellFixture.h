@@ -10,8 +10,8 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/TPasswordDlg.h"
 #include "zeltlite/AllWindows.h"
-#include "zeltlite/shell/MainMenu.h"
-#include "zeltlite/shell/Rights.h"
+#include "core/site/MainMenu.h"
+#include "core/site/Rights.h"
 #include "zeltlite/shell/TMainForm.h"
 
 // Communications that only remember what they were told.

@@ -30,6 +30,53 @@ TEST_F(ShellTest, StoredRightsEnableTheMenuAndKeepTheirPlace) {
   EXPECT_TRUE(form->allowed("Users2"));
 }
 
+TEST_F(ShellTest, ForbiddenMenuIsGreyAfterEveryLoginAndNoRoadLeadsBelowIt) {
+  windows = allWindows();
+  addSystem(1, true);
+  addGuard();
+  const MenuItems& items = MainMenu::instance().items();
+  QStringList menus;
+  for (size_t i = 0; i + 1 < items.size(); ++i)
+    if (items[i + 1].level > items[i].level && items[i].name != "File1") menus += items[i].name;
+  for (const QString& menu : menus) forbid(menu);
+  open();
+  for (int login = 0; login < 2; ++login) {
+    for (const QString& menu : menus) EXPECT_FALSE(item(menu).isEnabled()) << menu.toStdString();
+    for (const char* below : {"Door3", "Installer2", "CmdQue", "EventLog"}) EXPECT_FALSE(item(below).isEnabled()) << below;
+    for (const char* window : {"TCommand_Door", "TE_DrovaFrm", "TSecurityFrm"}) EXPECT_FALSE(form->open(window)) << window;
+    QTest::keyClick(form.get(), Qt::Key_C, Qt::AltModifier);
+    EXPECT_FALSE(qApp->activePopupWidget());
+    item("ViewAll").trigger();
+    EXPECT_FALSE(form->find("TCmdQueFrm"));
+    EXPECT_TRUE(form->find("TAlarmDlg"));
+    EXPECT_TRUE(item("File1").isEnabled());
+    item("Logout1").trigger();
+    EXPECT_FALSE(form->open("TAlarmDlg")) << "nobody is logged in";
+    logOn();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  }
+  EXPECT_FALSE(form->site().IsMenuEnabled(kGuard, MainMenu::instance().find("Door3")->cmd));
+  EXPECT_TRUE(form->site().IsMenuEnabled(kGuard, MainMenu::instance().find("SystemCopy1")->cmd));
+}
+
+TEST_F(ShellTest, KeyForLoggingOffNeedsTheRight) {
+  addGuard();
+  forbid("Logout1");
+  open();
+  QTest::keyClick(form.get(), Qt::Key_L, Qt::ControlModifier);
+  EXPECT_TRUE(form->isVisible());
+}
+
+TEST_F(ShellTest, EveryWindowHasARightAndOneWithoutOpensForNobody) {
+  windows = allWindows();
+  const QStringList keys = windows.keys();
+  windows.add({.key = "Forgotten", .create = [](Workspace&) { return new QLineEdit; }});
+  open();
+  for (const QString& key : keys)
+    EXPECT_TRUE(form->allowed(key)) << key.toStdString() << " needs an item in menu.json, or permittedBy";
+  EXPECT_FALSE(form->open("Forgotten"));
+}
+
 // An older program's menu had "&Areas" elsewhere, and an item that is gone.
 TEST_F(ShellTest, RowsOfAnotherMenuAreRebuiltAndProhibitionsStay) {
   addGuard();

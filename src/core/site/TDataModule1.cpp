@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "core/records/Panels.h"
+#include "core/site/MainMenu.h"
+#include "core/site/Rights.h"
 
 TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
     : database(database),
@@ -15,9 +17,11 @@ TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
 }
 
 bool TDataModule1::IsMenuEnabled(int userId, int command) {
-  const Rows rights = database.select(
-      "ALUMENU", R"(SELECT "ENABLED" FROM "ALUMENU" WHERE "USERID" = ? AND "COMMAND" = ?)", {userId, command});
-  return !rights.empty() && rights.front().boolean("ENABLED");
+  const MenuItems& items = MainMenu::instance().items();
+  const auto item = std::ranges::find(items, command, &MenuItem::cmd);
+  Rights rights(database);
+  rights.read(userId);
+  return item != items.end() && rights.allowed(item->name);
 }
 
 void TDataModule1::RefreshAlarmActions() {

@@ -6,11 +6,13 @@
 namespace {
 
 int show(const QWidget* from, QMessageBox::Icon icon, const QString& title, const QString& text,
-         QMessageBox::StandardButtons buttons = QMessageBox::Ok) {
+         QMessageBox::StandardButtons buttons = QMessageBox::Ok,
+ QMessageBox::StandardButton byDefault = QMessageBox::NoButton) {
   // Above an open dialog, or it would be hidden below.
   QWidget* dialog = QApplication::activeModalWidget();
   QMessageBox box(icon, title, text, buttons, dialog ? dialog : from ? from->window() : nullptr);
   box.setTextFormat(Qt::PlainText);
+  box.setDefaultButton(byDefault);
   if (buttons.testFlag(QMessageBox::Cancel))
     box.setEscapeButton(QMessageBox::Cancel);
   else if (buttons.testFlag(QMessageBox::No))
@@ -33,9 +35,10 @@ void showError(const QWidget* from, const QString& text) {
 }
 
 bool confirmed(const QWidget* from, const QString& question, Buttons buttons) {
-  const bool yesNo = buttons == Buttons::YesNo;
+  const bool yesNo = buttons != Buttons::OkCancel;
   const int answer = show(from, QMessageBox::Question, "Confirm", question,
-                          yesNo ? QMessageBox::Yes | QMessageBox::No : QMessageBox::Ok | QMessageBox::Cancel);
+                          yesNo ? QMessageBox::Yes | QMessageBox::No : QMessageBox::Ok | QMessageBox::Cancel,
+ buttons == Buttons::NoByDefault ? QMessageBox::No : QMessageBox::NoButton);
   return answer == (yesNo ? QMessageBox::Yes : QMessageBox::Ok);
 }
 

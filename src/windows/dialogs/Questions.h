@@ -11,6 +11,7 @@ enum class Answer { Yes, No, Cancel };
 void showInformation(const QWidget* from, const QString& text);
 void showWarning(const QWidget* from, const QString& text);
 void showError(const QWidget* from, const QString& text);
-enum class Buttons { YesNo, OkCancel };
+// Every question whose Yes destroys something is asked with NoByDefault: a hasty Enter then does no harm.
+enum class Buttons { YesNo, OkCancel, NoByDefault };
 bool confirmed(const QWidget* from, const QString& question, Buttons buttons = Buttons::YesNo);  // Escape is no
 Answer askYesNoCancel(const QWidget* from, const QString& question);

@@ -5,8 +5,17 @@
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
 
+static QString editorKey(const Workspace& workspace, const QString& table) {
+  return workspace.editorOf(table.isEmpty() ? "TxtWrd" : table);
+}
+
+bool mayOpenEditorOf(const Workspace& workspace, const QString& table) {
+  const QString key = editorKey(workspace, table);
+  return key.isEmpty() || workspace.allowed(key);
+}
+
 bool OpenEditorByName(Workspace& workspace, const QString& table, int panel) {
-  const QString key = workspace.editorOf(table.isEmpty() ? "TxtWrd" : table);
+  const QString key = editorKey(workspace, table);
   if (key.isEmpty()) {
     showInformation(nullptr, "Unknown Database Table Name: " + table);
     return false;

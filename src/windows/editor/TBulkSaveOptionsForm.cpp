@@ -126,7 +126,7 @@ void TBulkSaveOptionsForm::step() {
 void TBulkSaveOptionsForm::reject() {
   if (timer_.isActive()) {
     isAsking_ = true;
-    const bool stop = confirmed(this, "Cancel saving. Are you sure?");
+    const bool stop = confirmed(this, "Cancel saving. Are you sure?", Buttons::NoByDefault);
     isAsking_ = false;
     if (!stop) return;
     timer_.stop();

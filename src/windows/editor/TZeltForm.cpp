@@ -363,7 +363,7 @@ void TZeltForm::WriteRecord(const Row& changes) {
 }
 
 void TZeltForm::confirmDelete() {
-  if (!confirm("Confirm Delete")) throw Stopped();
+  if (!confirm("Confirm Delete", Buttons::NoByDefault)) throw Stopped();
 }
 
 // A record that only the panel has is deleted there too.
@@ -463,7 +463,7 @@ void TZeltForm::BulkSave1Click() {
       if (!confirm(QString("Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
                            "fields have been modified.")
                        .arg(count)
-                       .arg(fields.size()))) {
+                       .arg(fields.size()), Buttons::NoByDefault)) {
         run.reset();
         throw Stopped();
       }

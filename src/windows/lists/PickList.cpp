@@ -58,6 +58,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   new_ = buttons->addButton("&New", QDialogButtonBox::ActionRole);
   new_->setAutoDefault(false);
+  EnableNew(mayOpenEditorOf(workspace, list.table));
   auto* all = new QVBoxLayout(this);
   all->addWidget(list_, 1);
   all->addLayout(findRow);

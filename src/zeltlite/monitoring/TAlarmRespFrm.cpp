@@ -131,7 +131,8 @@ void TAlarmRespFrm::showAlarm(int number) {
   if (alarm_ && alarm_->integer("ALARMNUMBER") == number) return;
   keepResponse();
   alarm_ = site_.alarms.find(number);
-  for (QWidget* button : {ack_, ackAll_, map_}) button->setEnabled(alarm_.has_value());
+  for (QWidget* button : {ack_, ackAll_}) button->setEnabled(alarm_.has_value());
+  map_->setEnabled(alarm_ && workspace_.allowed("TMapsFrm"));
   response_->setEnabled(alarm_.has_value());
   const Row alarm = alarm_.value_or(Row());
   date_->setText(alarm.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss"));

@@ -25,7 +25,7 @@ Talarmdump::Talarmdump(TDataModule1& site, int event, QWidget* parent) : QDialog
   grid->goTo({site.system(), event});
   connect(new QShortcut(QKeySequence("Ctrl+Del"), grid), &QShortcut::activated, this, [&site, grid] {
     const auto row = grid->currentRow();
-    if (!row || !confirmed(grid, "Delete record?")) return;
+    if (!row || !confirmed(grid, "Delete record?", Buttons::NoByDefault)) return;
     site.database.remove("ALARM", {row->value("SYSTEMNO"), row->value("ALARMNUMBER")});
     grid->refresh();
   });

@@ -7,6 +7,7 @@
 
 void Beeper::beep() {
   if (!sound_) {
+    Q_INIT_RESOURCE(shell);
     sound_ = std::make_unique<QSoundEffect>();
     sound_->setSource(QUrl("qrc:/data/beep.wav"));
   }

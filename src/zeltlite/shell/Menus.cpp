@@ -3,7 +3,7 @@
 #include <QMenuBar>
 
 #include "windows/WindowRegistry.h"
-#include "zeltlite/shell/Rights.h"
+#include "windows/Workspace.h"
 
 Menus::Menus(QMenuBar* bar) : QObject(bar) {
   create(bar, MainMenu::instance().items());
@@ -41,14 +41,21 @@ bool Menus::leadsSomewhere(const MenuItem& item, const WindowRegistry& windows) 
   return actions_[item.name]->menu() || commands_.contains(item.name) || windows.find(item.opens);
 }
 
-void Menus::enable(const Rights& rights, const WindowRegistry& windows) {
+// The item of a sub-menu follows the sub-menu, which follows the main window unless it was disabled in its own right.
+static void setEnabled(QAction* action, bool enabled) {
+  if (QMenu* menu = action->menu()) menu->setEnabled(enabled);
+  action->setEnabled(enabled);
+}
+
+void Menus::enable(const Workspace& workspace, const WindowRegistry& windows) {
   const MainMenu& menu = MainMenu::instance();
   for (const MenuItem& item : menu.items())
-    if (item.cmd) actions_[item.name]->setEnabled(rights.allowed(item.name) && leadsSomewhere(item, windows));
+    if (item.cmd) setEnabled(actions_[item.name], workspace.allowed(item.name) && leadsSomewhere(item, windows));
   for (const MenuItem& item : menu.popup()) {
     if (item.isSeparator()) continue;
-    const MenuItem* permitting = item.right.isEmpty() ? menu.permitting(item.opens) : menu.find(item.right);
-    actions_[item.name]->setEnabled(leadsSomewhere(item, windows) && (!permitting || rights.allowed(permitting->name)));
+    // What opens no window of its own, such as "View All", asks for each window that it comes to.
+    const bool allowed = item.opens.isEmpty() || workspace.allowed(item.opens);
+    setEnabled(actions_[item.name], allowed && leadsSomewhere(item, windows));
     if (const WindowSpec* window = windows.find(item.opens))
       actions_[item.name]->setCheckable(window->place != MonitorPlace::Anywhere);
   }

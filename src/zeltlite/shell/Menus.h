@@ -5,11 +5,11 @@
 #include <QMenu>
 #include <functional>
 
-#include "zeltlite/shell/MainMenu.h"
+#include "core/site/MainMenu.h"
 
 class QMenuBar;
-class Rights;
 class WindowRegistry;
+class Workspace;
 
 // The menu bar and the pop-up menu of the main window, made of the menu table.
 class Menus : public QObject {
@@ -22,7 +22,7 @@ class Menus : public QObject {
   void on(const QString& item, std::function<void()> command) { commands_.insert(item, std::move(command)); }
 
   // An item is enabled for those who may use it, as soon as there is something behind it.
-  void enable(const Rights& rights, const WindowRegistry& windows);
+  void enable(const Workspace& workspace, const WindowRegistry& windows);
 
   // The pop-up menu shows which windows are open.
   void CheckWindowMenuItem(const QString& window, bool open);

@@ -5,7 +5,7 @@
 #include "machine/secrets/OperatorPassword.h"
 #include "windows/dialogs/TPasswordDlg.h"
 #include "windows/program/Box.h"
-#include "zeltlite/shell/Rights.h"
+#include "core/site/Rights.h"
 #include "zeltlite/shell/dialogs/TMasterPasswordDlg.h"
 
 void OperatorLogin::start(bool mayCancel) {

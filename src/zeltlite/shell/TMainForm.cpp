@@ -160,10 +160,11 @@ void TMainForm::createMenus() {
   }
   connect(strip_, &StatusStrip::queueDoubleClicked, &(*menus_)["CmdQue"], &QAction::trigger);
   connect(strip_, &StatusStrip::alarmDoubleClicked, this, [this] { open("TAlarmDlg"); });
-  // Works for everybody: the menu item has a right, the key has none.
   auto* logOff = new QShortcut(QKeySequence("Ctrl+L"), this);
   logOff->setContext(Qt::ApplicationShortcut);
-  connect(logOff, &QShortcut::activated, this, &TMainForm::LogOff);
+  connect(logOff, &QShortcut::activated, this, [this] {
+    if (allowed("Logout1") || !allowed("FileExitItem")) LogOff();  // nobody stays logged on for good
+  });
 }
 
 bool TMainForm::event(QEvent* event) {
@@ -283,7 +284,7 @@ void TMainForm::LogOperatorOff() {
 
 void TMainForm::ApplyMenuRights() {
   if (!rights_.load(site_.session.OperatorUserId)) showBox(this, QMessageBox::Information, "Error in Menu permissions");
-  menus_->enable(rights_, registry_);
+  menus_->enable(*this, registry_);
 }
 
 void TMainForm::StartComms() {
@@ -358,6 +359,7 @@ void TMainForm::LogOff() {
   communications_->whenIdle([this] {
     if (state_ != State::LoggedOff) return;
     attempt(&TMainForm::LogOperatorOff);
+    rights_.clear();
     site_.session.OperatorName.clear();
     statusPanels_[Operator]->clear();
     hide();
@@ -420,12 +422,14 @@ void TMainForm::ShowAndRestore() {
   activateWindow();
 }
 
+bool TMainForm::allowed(const QString& what) const {
+  const WindowSpec* window = registry_.find(what);
+  return rights_.allowed(window && !window->permittedBy.isEmpty() ? window->permittedBy : what);
+}
+
 QWidget* TMainForm::open(const QString& key, Opening opening) {
   const WindowSpec* window = registry_.find(key);
-  if (!window) return nullptr;
-  const MenuItem* item = MainMenu::instance().permitting(key);
-  const QString right = item ? item->name : window->permittedBy;
-  if (!right.isEmpty() && !allowed(right)) return nullptr;
+  if (!window || !allowed(key)) return nullptr;
   if (const QString refusal = window->refusal ? window->refusal(*this) : QString(); !refusal.isEmpty()) {
     showBox(this, QMessageBox::Information, refusal);
     return nullptr;
@@ -518,6 +522,7 @@ void TMainForm::DatabaseCorrupt(const QString& message) {
 }
 
 void TMainForm::showDebugWindows() {
+  site_.session.DebugMode = true;
   menus_->on("ViewDebug", [] {});  // only shows its own check mark
   (*menus_)["ViewDebug"].setCheckable(true);
   (*menus_)["TestDebug1"].setVisible(true);

@@ -11,7 +11,7 @@
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
 #include "zeltlite/shell/OperatorLogin.h"
-#include "zeltlite/shell/Rights.h"
+#include "core/site/Rights.h"
 
 class AlarmNotice;
 class ChildWindows;
@@ -49,7 +49,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   TDataModule1& site() override { return site_; }
   PanelCommunications& communications() override { return *communications_; }
   StatusReplies& replies() override { return replies_; }
-  bool allowed(const QString& menuItem) const override { return rights_.allowed(menuItem); }
+  bool allowed(const QString& what) const override;
   QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) override;
   QWidget* find(const QString& key) const override;
   QString editorOf(const QString& table) const override { return registry_.editorOf(table); }

@@ -126,7 +126,7 @@ void TInstaller_Events::carryOut(EditorCommand command) {
     case EditorCommand::Save:
       return save();
     case EditorCommand::Cancel:
-      if (grid_->isPending() && confirm("Confirm Cancel")) grid_->cancel();
+      if (grid_->isPending() && confirm("Confirm Cancel", Buttons::NoByDefault)) grid_->cancel();
       return;
     case EditorCommand::Delete:
       return remove();
@@ -197,7 +197,7 @@ void TInstaller_Events::save() {
 }
 
 void TInstaller_Events::remove() {
-  if (grid_->isEmpty() || !confirm("Confirm Delete")) return;
+  if (grid_->isEmpty() || !confirm("Confirm Delete", Buttons::NoByDefault)) return;
   const Row row = grid_->current();
   const int event = row.integer("DEVICENO");
   {

@@ -297,7 +297,7 @@ void TE_DrovaFrm::transferDescriptions(RequestType request) {
 
 void TE_DrovaFrm::Delete1Click() {
   mayChange();
-  if (!confirm("WARNING! ALL DROVANTEER DATA WILL BE LOST!\r\nAre you Sure?")) throw Stopped();
+  if (!confirm("WARNING! ALL DROVANTEER DATA WILL BE LOST!\r\nAre you Sure?", Buttons::NoByDefault)) throw Stopped();
   const QPointer<TE_DrovaFrm> self(this);
   TSysOp::DeletePanel(site(), system(), panel(), this);
   if (!self) throw Stopped();

@@ -183,7 +183,7 @@ void TE_SystemFrm::ValidateRecord(const Row& record) {
                  .arg(other.integer("SYSTEMNO")));
       throw Stopped();
     }
-    if (!confirm("Saving changes will deactivate system. Are you sure you wish to continue.")) throw Stopped();
+    if (!confirm("Saving changes will deactivate system. Are you sure you wish to continue.", Buttons::NoByDefault)) throw Stopped();
   }
   if (active) checkUsbPanel();
   const QPointer<TE_SystemFrm> self(this);
@@ -236,7 +236,7 @@ void TE_SystemFrm::HandleRefreshCode(int code) {
 void TE_SystemFrm::Delete1Click() {
   if (recordNumber() == site().system())
     throw Refusal{"Cannot DELETE Current System!\r\nPlease change to different system first."};
-  if (!confirm("WARNING! ALL SYSTEM DATA WILL BE LOST!\r\nAre you Sure?")) throw Stopped();
+  if (!confirm("WARNING! ALL SYSTEM DATA WILL BE LOST!\r\nAre you Sure?", Buttons::NoByDefault)) throw Stopped();
   const QPointer<TE_SystemFrm> self(this);
   TSysOp::DeleteSystem(site(), recordNumber(), this);
   if (!self) throw Stopped();

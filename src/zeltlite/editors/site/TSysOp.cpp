@@ -58,7 +58,7 @@ int TSysOp::exec() {
 void TSysOp::reject() {
   if (!canCancel_ || asking_) return;
   asking_ = true;
-  const bool stop = confirmed(this, "Cancel System Operation");
+  const bool stop = confirmed(this, "Cancel System Operation", Buttons::NoByDefault);
   asking_ = false;
   if (stop) done(Rejected);
 }

@@ -24,7 +24,6 @@ constexpr Module kModules[] = {
     {"QM5512P DLL", "cardprogcom"},
     {"Video Capture DLL", "photograb"},
     {"Card Layout DLL", "badgelib"},
-    {"CARDFMTLIB DLL", "cardfmtlib"},
     {"Verify and Rebuild Utility", "tablerepair"},
     {"System Maintenance Utility", "backupkeeper"},
     {"Database Update Utility", "dbupgrader"},
@@ -56,7 +55,8 @@ TAboutBox::TAboutBox(Workspace&) {
   const QString own = QFileInfo(QCoreApplication::applicationFilePath()).fileName();
   for (const auto& [description, program] : kModules)
     modules->addTopLevelItem(line(description, program, FormatProgramVersion()));
-  modules->insertTopLevelItem(4, line("LAYOUTUTIL DLL", own, layoututil::Ver()));
+  // These two are built in.
+  modules->insertTopLevelItems(4, {line("LAYOUTUTIL DLL", own, layoututil::Ver()), line("CARDFMTLIB DLL", own, FormatProgramVersion())});
   modules->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
   modules->setMinimumSize(560, 190);
 

@@ -14,8 +14,8 @@
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Pictures.h"
-#include "zeltlite/shell/MainMenu.h"
-#include "zeltlite/shell/Rights.h"
+#include "core/site/MainMenu.h"
+#include "core/site/Rights.h"
 #include "zeltlite/shell/dialogs/TOperatorFrm.h"
 
 namespace {
@@ -230,7 +230,7 @@ void TSecurityFrm::remove() {
   if (id == kMasterOperator) return showError(this, "You cannot delete the Master Operator.");
   if (id == viewer()) return showError(this, "You cannot delete yourself.");
   const QPointer<TSecurityFrm> self(this);
-  if (!confirmed(this, "Are you sure you want to delete this operator?") || !self) return;
+  if (!confirmed(this, "Are you sure you want to delete this operator?", Buttons::NoByDefault) || !self) return;
   Transaction transaction(database);
   database.remove("ALUMENU", {id});
   database.remove("ALUSER", {id});

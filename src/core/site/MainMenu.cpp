@@ -1,14 +1,10 @@
-#include "zeltlite/shell/MainMenu.h"
+#include "core/site/MainMenu.h"
 
 #include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <algorithm>
-
-static void initialiseResources() {
-  Q_INIT_RESOURCE(shell);
-}
 
 namespace {
 
@@ -26,11 +22,6 @@ MenuItems read(const QJsonArray& rows) {
   return items;
 }
 
-const MenuItem* findBy(const MenuItems& items, QString MenuItem::*field, const QString& wanted) {
-  const auto found = std::ranges::find(items, wanted, field);
-  return found == items.end() ? nullptr : &*found;
-}
-
 }  // namespace
 
 const MainMenu& MainMenu::instance() {
@@ -39,7 +30,6 @@ const MainMenu& MainMenu::instance() {
 }
 
 MainMenu::MainMenu() {
-  initialiseResources();
   QFile file(":/data/menu.json");
   if (!file.open(QFile::ReadOnly)) qFatal("The menu is missing from the program");
   const QJsonObject json = QJsonDocument::fromJson(file.readAll()).object();
@@ -48,12 +38,17 @@ MainMenu::MainMenu() {
 }
 
 const MenuItem* MainMenu::find(const QString& name) const {
-  return findBy(items_, &MenuItem::name, name);
+  const auto found = std::ranges::find(items_, name, &MenuItem::name);
+  return found == items_.end() ? nullptr : &*found;
 }
 
-const MenuItem* MainMenu::permitting(const QString& window) const {
-  if (window.isEmpty()) return nullptr;
-  if (const MenuItem* item = findBy(items_, &MenuItem::opens, window)) return item;
-  const MenuItem* item = findBy(popup_, &MenuItem::opens, window);
-  return item ? find(item->right) : nullptr;
+QStringList MainMenu::permitting(const QString& what) const {
+  if (what.isEmpty()) return {};
+  if (find(what)) return {what};
+  QStringList names;
+  for (const MenuItem& item : items_)
+    if (item.opens == what) names += item.name;
+  for (const MenuItem& item : popup_)
+    if (item.opens == what && !item.right.isEmpty()) names += item.right;
+  return names;
 }

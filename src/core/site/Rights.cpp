@@ -1,9 +1,9 @@
-#include "zeltlite/shell/Rights.h"
+#include "core/site/Rights.h"
 
 #include <algorithm>
 
 #include "database/TMyDatabase.h"
-#include "zeltlite/shell/MainMenu.h"
+#include "core/site/MainMenu.h"
 
 namespace {
 
@@ -48,24 +48,34 @@ Rows Rights::allRights(int operatorId) {
 }
 
 bool Rights::load(int operatorId) {
-  if (fits(database_.rows("ALUMENU", {operatorId}))) return true;
+  if (read(operatorId)) return true;
   trace_("Need to rebuild menu.");
   RebuildMenuRights();
-  return fits(database_.rows("ALUMENU", {operatorId}));
+  return read(operatorId);
 }
 
-bool Rights::fits(const Rows& rows) {
+bool Rights::read(int operatorId) {
   allowed_.clear();
-  QHash<int, const Row*> byNumber;
-  for (const Row& row : rows) byNumber.insert(row.integer("CMD"), &row);
+  QHash<int, Row> byNumber;
+  for (const Row& row : database_.rows("ALUMENU", {operatorId})) byNumber.insert(row.integer("CMD"), row);
+  bool fits = true;
+  QList<bool> path;  // by level: whether the menus that lead to the item are allowed
   for (const MenuItem& item : MainMenu::instance().items()) {
     if (!item.cmd) continue;
-    const Row* row = byNumber.value(item.cmd);
-    if (!row || !row->text("NAME").contains(item.caption)) continue;
-    trace_("Got menu item " + row->text("NAME"));
-    allowed_.insert(item.name, row->boolean("ENABLED", true));
+    const Row row = byNumber.value(item.cmd);
+    const bool isStored = row.text("NAME").contains(item.caption);
+    if (isStored) trace_("Got menu item " + row.text("NAME"));
+    fits &= isStored;
+    path.resize(item.level);
+    path += isStored && row.boolean("ENABLED", true);
+    if (!path.contains(false)) allowed_ += item.name;
   }
-  return allowed_.size() == qsizetype(allRights(0).size());
+  return fits;
+}
+
+bool Rights::allowed(const QString& what) const {
+  return std::ranges::any_of(MainMenu::instance().permitting(what),
+                             [this](const QString& item) { return allowed_.contains(item); });
 }
 
 void Rights::RebuildMenuRights() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <vector>
 
 // One item of a menu. Its number is its place in the walk through the main menu; operators' rights are stored under it.
@@ -28,7 +28,8 @@ class MainMenu {
   const MenuItems& popup() const { return popup_; }
 
   const MenuItem* find(const QString& name) const;          // of the main menu; nullptr for an unknown name
-  const MenuItem* permitting(const QString& window) const;  // the item whose right covers this window, if any
+  // The items of the main menu of which each is enough for this: an item itself, or those that open a window.
+  QStringList permitting(const QString& what) const;
 
  private:
   MainMenu();

@@ -88,6 +88,13 @@ TEST_F(Udp, UsesNoPanelOfAnotherType) {
   EXPECT_EQ(heard.count(), 0);
 }
 
+TEST_F(Udp, OffersNoTransferThatIsForbidden) {
+  engine_.shell.forbidden = {"Installer3"};
+  engine_.database->update("DROVA", {1, 3}, {{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
+  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.shell.said.filter("entity names").isEmpty(); }));
+  EXPECT_TRUE(engine_.shell.said.filter("panel synchronisation").isEmpty());
+}
+
 TEST_F(Udp, OffersToSynchronise) {
   engine_.database->update("DROVA", {1, 3}, {{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
   const auto wasAsked = [&](const QString& about) { return !engine_.shell.said.filter(about).isEmpty(); };

@@ -21,6 +21,8 @@ class ToldShell : public ShellServices {
   void ShowMessageWindow(const QString& text) override { said += "window: " + text; }
   void LogToMessageWindow(const QString& text) override { said += "log: " + text; }
   void showError(const QString& text) override { said += "error: " + text; }
+  QStringList forbidden;  // menu items
+  bool allowed(const QString& what) const override { return !forbidden.contains(what); }
   void ask(const QString& question, std::function<void(bool)> answered) override {
     said += "asked: " + question;
     QTimer::singleShot(0, [answered, yes = answer] { answered(yes); });

@@ -27,6 +27,9 @@ class ShellServices {
   virtual void DebugLog(int channel, int level, const QString& text) = 0;
   virtual void AddLine(const QString& text) = 0;
 
+  // Whether the operator may do what this item of the main menu does. What is forbidden isn't offered.
+  virtual bool allowed(const QString& what) const = 0;
+
   // Telling the operator.
   virtual void ShowMessageWindow(const QString& text) = 0;   // a window of its own that blocks nothing
   virtual void LogToMessageWindow(const QString& text) = 0;  // a timed line in the running log window

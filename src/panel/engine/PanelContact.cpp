@@ -171,6 +171,8 @@ void PanelContact::offerSynchronisation(int panel) {
   const bool isWanted = record && !record->boolean("SYNCHRONISED", true);
   if (!isWanted || answers_->synchronise == OperatorAnswers::No) return offerNames(panel);
   if (answers_->synchronise == OperatorAnswers::Yes) return Synchronise(panel);
+  const ShellServices& shell = engine_.site.shell;
+  if (!shell.allowed("Installer2") || !shell.allowed("Installer3")) return offerNames(panel);  // upload and download
   unsynchronised_.push_back(panel);
   if (std::exchange(answers_->synchronise, OperatorAnswers::Asked) == OperatorAnswers::Asked) return;
   engine_.site.shell.ask(
@@ -198,7 +200,8 @@ void PanelContact::Synchronise(int panel) {
 void PanelContact::offerNames(int panel) {
   const auto record = engine_.site.database.find("DROVA", {engine_.system, panel});
   const bool isWanted = record && !record->boolean("DOWNLOADEDNAMES", true) && engine_.site.GetNodeType(panel) == 2;
-  if (!isWanted || std::exchange(answers_->wasAskedForNames, true)) return;
+  if (!isWanted || !engine_.site.shell.allowed("DownloadDescriptions")) return;
+  if (std::exchange(answers_->wasAskedForNames, true)) return;
   engine_.site.shell.ask("Do you wish to download descriptions (entity names) to Drovanteer10 (post V10-06) panels?",
                          [engine = QPointer(&engine_), panel](bool yes) {
                            if (!engine || !yes) return;

@@ -3,6 +3,7 @@
 #include <QProcess>
 #include <QTextStream>
 
+#include "core/site/Rights.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/Requests.h"
 #include "database/CreateDatabase.h"
@@ -16,7 +17,6 @@
 #include "panel/engine/Panel.h"
 #include "panel/engine/Port.h"
 #include "support/ToldShell.h"
-#include "core/site/Rights.h"
 
 namespace {
 

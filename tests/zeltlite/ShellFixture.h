@@ -3,15 +3,15 @@
 #include <QAction>
 #include <QLineEdit>
 
+#include "core/site/MainMenu.h"
 #include "core/site/Operators.h"
+#include "core/site/Rights.h"
 #include "core/site/StoppedCommunications.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "windows/TestWorkspace.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/TPasswordDlg.h"
 #include "zeltlite/AllWindows.h"
-#include "core/site/MainMenu.h"
-#include "core/site/Rights.h"
 #include "zeltlite/shell/TMainForm.h"
 
 // Communications that only remember what they were told.

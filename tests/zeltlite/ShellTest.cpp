@@ -42,8 +42,10 @@ TEST_F(ShellTest, ForbiddenMenuIsGreyAfterEveryLoginAndNoRoadLeadsBelowIt) {
   open();
   for (int login = 0; login < 2; ++login) {
     for (const QString& menu : menus) EXPECT_FALSE(item(menu).isEnabled()) << menu.toStdString();
-    for (const char* below : {"Door3", "Installer2", "CmdQue", "EventLog"}) EXPECT_FALSE(item(below).isEnabled()) << below;
-    for (const char* window : {"TCommand_Door", "TE_DrovaFrm", "TSecurityFrm"}) EXPECT_FALSE(form->open(window)) << window;
+    for (const char* below : {"Door3", "Installer2", "CmdQue", "EventLog"})
+      EXPECT_FALSE(item(below).isEnabled()) << below;
+    for (const char* window : {"TCommand_Door", "TE_DrovaFrm", "TSecurityFrm"})
+      EXPECT_FALSE(form->open(window)) << window;
     QTest::keyClick(form.get(), Qt::Key_C, Qt::AltModifier);
     EXPECT_FALSE(qApp->activePopupWidget());
     item("ViewAll").trigger();

@@ -27,7 +27,7 @@ class MainMenu {
   const MenuItems& items() const { return items_; }
   const MenuItems& popup() const { return popup_; }
 
-  const MenuItem* find(const QString& name) const;          // of the main menu; nullptr for an unknown name
+  const MenuItem* find(const QString& name) const;  // of the main menu; nullptr for an unknown name
   // The items of the main menu of which each is enough for this: an item itself, or those that open a window.
   QStringList permitting(const QString& what) const;
 

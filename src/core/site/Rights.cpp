@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "database/TMyDatabase.h"
 #include "core/site/MainMenu.h"
+#include "database/TMyDatabase.h"
 
 namespace {
 

@@ -85,6 +85,7 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
   });
   workspace_.replies().subscribe(this, kind.recordType, [this](const QByteArray& reply) { ParseResponse(reply); });
   applyFilter();
+  list_->setFocus();
 }
 
 QWidget* TControlWindow::commandPage() {

@@ -7,7 +7,7 @@ namespace {
 
 int show(const QWidget* from, QMessageBox::Icon icon, const QString& title, const QString& text,
          QMessageBox::StandardButtons buttons = QMessageBox::Ok,
- QMessageBox::StandardButton byDefault = QMessageBox::NoButton) {
+         QMessageBox::StandardButton byDefault = QMessageBox::NoButton) {
   // Above an open dialog, or it would be hidden below.
   QWidget* dialog = QApplication::activeModalWidget();
   QMessageBox box(icon, title, text, buttons, dialog ? dialog : from ? from->window() : nullptr);
@@ -38,7 +38,7 @@ bool confirmed(const QWidget* from, const QString& question, Buttons buttons) {
   const bool yesNo = buttons != Buttons::OkCancel;
   const int answer = show(from, QMessageBox::Question, "Confirm", question,
                           yesNo ? QMessageBox::Yes | QMessageBox::No : QMessageBox::Ok | QMessageBox::Cancel,
- buttons == Buttons::NoByDefault ? QMessageBox::No : QMessageBox::NoButton);
+                          buttons == Buttons::NoByDefault ? QMessageBox::No : QMessageBox::NoButton);
   return answer == (yesNo ? QMessageBox::Yes : QMessageBox::Ok);
 }
 

@@ -8,6 +8,7 @@
 #include "database/TMyDatabase.h"
 #include "windows/editor/DetailRows.h"
 #include "windows/editor/FieldControls.h"
+#include "windows/widgets/ScrollingPage.h"
 #include "windows/widgets/TAreasPanel.h"
 #include "windows/widgets/TVEdit.h"
 
@@ -51,7 +52,7 @@ RecordPages::RecordPages(const std::vector<PageSpec>& pages, const TableSchema& 
       isTall |= hasRows;
     }
     if (!isTall) column->addStretch(1);
-    addTab(widget, page.caption);
+    addTab(new ScrollingPage(widget), page.caption);
   }
 }
 
@@ -206,8 +207,9 @@ void RecordPages::showStates(PanelModel model, bool readOnly,
     if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.control == FieldControl::Number)
       if (const ValueKind& kind = spec.kind.of(model); edit->kind().code != kind.code) edit->SetValidateNo(kind);
     if (auto* detail = dynamic_cast<DetailRows*>(field.widget)) detail->setModel(model);
-    field.widget->setEnabled(enabled);
-    field.control->setReadOnlyState(readOnly || spec.readOnly || !enabled);
+    if (enabled) field.widget->setEnabled(true);
+    field.control->setReadOnlyState(enabled && (readOnly || spec.readOnly));
+    if (!enabled) field.widget->setEnabled(false);
     if (!enabled && spec.emptyWhenDisabled) {
       loading_ = true;
       field.control->load({});

@@ -463,7 +463,8 @@ void TZeltForm::BulkSave1Click() {
       if (!confirm(QString("Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
                            "fields have been modified.")
                        .arg(count)
-                       .arg(fields.size()), Buttons::NoByDefault)) {
+                       .arg(fields.size()),
+                   Buttons::NoByDefault)) {
         run.reset();
         throw Stopped();
       }

@@ -1,5 +1,6 @@
 #include "windows/lists/SearchListView.h"
 
+#include <QKeyEvent>
 #include <algorithm>
 
 #include "windows/lists/PagedRows.h"
@@ -82,6 +83,21 @@ void SearchListView::goTo(const SearchRow& row) {
   const int place = page_->reach(row);
   setCurrentIndex(page_->index(place, 0));
   scrollTo(page_->index(place, 0), PositionAtCenter);
+}
+
+void SearchListView::goToFirst() {
+  const SearchRows first = list_.first(1);
+  if (!first.empty()) goTo(first.front());
+}
+
+// Qt knows only the rows that are held.
+void SearchListView::keyPressEvent(QKeyEvent* event) {
+  if (event->matches(QKeySequence::MoveToStartOfLine) || event->matches(QKeySequence::MoveToStartOfDocument))
+    goToFirst();
+  else if (event->matches(QKeySequence::MoveToEndOfLine) || event->matches(QKeySequence::MoveToEndOfDocument))
+    goToLast();
+  else
+    QListView::keyPressEvent(event);
 }
 
 void SearchListView::goToLast() {

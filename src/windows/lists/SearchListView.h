@@ -19,7 +19,11 @@ class SearchListView : public QListView {
   std::optional<SearchRow> current() const;
   std::vector<SearchRow> selected() const;  // in list order
   void goTo(const SearchRow& row);
+  void goToFirst();
   void goToLast();
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
 
  private:
   class Page;

@@ -3,6 +3,7 @@
 #include <QWidget>
 
 #include "windows/widgets/BoundControl.h"
+#include "windows/widgets/Locked.h"
 
 class TComboBox_M;
 class TVEdit;
@@ -20,7 +21,7 @@ class AreaOrGroupEdit : public QWidget, public BoundControl {
   void store(Row& record) const override;
   void setValue(const QVariant& value) override;
   QVariant value() const override;
-  void setReadOnlyState(bool readOnly) override { setEnabled(!readOnly); }
+  void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 
  private:
   TComboBox_M* type_;

@@ -4,7 +4,7 @@
 
 EmptyHint::EmptyHint(const QString& text, QAbstractItemView* list) : QLabel(text, list->viewport()), list_(list) {
   constexpr int kMargin = 12;
-  setMargin(kMargin);
+  setContentsMargins(kMargin, 0, kMargin, 0);
   setWordWrap(true);
   setAlignment(Qt::AlignCenter);
   setAttribute(Qt::WA_TransparentForMouseEvents);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "windows/widgets/BoundControl.h"
+#include "windows/widgets/Locked.h"
 
 class TVEdit;
 
@@ -19,7 +20,7 @@ class OctetsEdit : public QWidget, public BoundControl {
   void store(Row& record) const override;
   void setValue(const QVariant& value) override;
   QVariant value() const override;  // the dotted text of an address, the bytes of a key
-  void setReadOnlyState(bool readOnly) override { setEnabled(!readOnly); }
+  void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 
  private:
   const Kind kind_;

@@ -39,7 +39,7 @@ void TAreasPanel::SetVisibleBits(quint32 bits) {
 }
 
 void TAreasPanel::setEnabledBits(quint32 bits) {
-  for (size_t i = 0; i < boxes_.size(); ++i) widgets_[i]->setEnabled(bits >> boxes_[i].bit & 1);
+  for (size_t i = 0; i < boxes_.size(); ++i) setApplies(widgets_[i], bits >> boxes_[i].bit & 1);
 }
 
 void TAreasPanel::load(const Row& record) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "windows/widgets/BoundControl.h"
+#include "windows/widgets/Locked.h"
 
 // A box for one bit. Without a column of its own it belongs to the panel's first one.
 struct BitBox {
@@ -31,7 +32,7 @@ class TAreasPanel : public QWidget, public BoundControl {
   void store(Row& record) const override;
   void setValue(const QVariant& value) override { load({{columns().front(), value}}); }
   QVariant value() const override;
-  void setReadOnlyState(bool readOnly) override { setEnabled(!readOnly); }
+  void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 
  signals:
   void rightClicked(int bit);

@@ -5,6 +5,7 @@
 
 #include "windows/widgets/BoundControl.h"
 #include "windows/widgets/ListItem.h"
+#include "windows/widgets/Locked.h"
 
 // A drop-down list that shows texts and stores the value behind them. A stored value that isn't in the list shows as
 // nothing, and stays as it is until another item is chosen.
@@ -25,7 +26,7 @@ class TComboBox_M : public QComboBox, public BoundControl {
 
   void setValue(const QVariant& value) override { setCurrentIndex(value.isNull() ? -1 : findData(value)); }
   QVariant value() const override { return currentData(); }
-  void setReadOnlyState(bool readOnly) override { setEnabled(!readOnly); }
+  void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 
  protected:
   // The wheel scrolls the window; it must not change a record on the way.

@@ -7,6 +7,7 @@
 
 #include "windows/widgets/BoundControl.h"
 #include "windows/widgets/ListItem.h"
+#include "windows/widgets/Locked.h"
 
 // A framed group of radio buttons for one number.
 class TRadioGroup_M : public QGroupBox, public BoundControl {
@@ -24,7 +25,7 @@ class TRadioGroup_M : public QGroupBox, public BoundControl {
     });
   }
 
-  void setItemEnabled(int number, bool enabled) { buttons_.button(number)->setEnabled(enabled); }
+  void setItemEnabled(int number, bool enabled) { setApplies(buttons_.button(number), enabled); }
 
   void setValue(const QVariant& value) override {
     QAbstractButton* chosen = value.isNull() ? nullptr : buttons_.button(value.toInt());
@@ -33,7 +34,7 @@ class TRadioGroup_M : public QGroupBox, public BoundControl {
     buttons_.setExclusive(true);
   }
   QVariant value() const override { return buttons_.checkedId() < 0 ? QVariant() : buttons_.checkedId(); }
-  void setReadOnlyState(bool readOnly) override { setEnabled(!readOnly); }
+  void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 
  private:
   QButtonGroup buttons_;

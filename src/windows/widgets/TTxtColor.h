@@ -4,6 +4,7 @@
 #include <QPushButton>
 
 #include "windows/widgets/BoundControl.h"
+#include "windows/widgets/Locked.h"
 
 // Stored colours have red in the low byte.
 inline QColor colorOfStored(int stored) {
@@ -22,7 +23,7 @@ class TTxtColor : public QPushButton, public BoundControl {
 
   void setValue(const QVariant& value) override;
   QVariant value() const override { return stored_; }
-  void setReadOnlyState(bool readOnly) override { setEnabled(!readOnly); }
+  void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 
  private:
   void choose();

@@ -3,6 +3,7 @@
 #include <QCheckBox>
 
 #include "windows/widgets/BoundControl.h"
+#include "windows/widgets/Locked.h"
 
 // A box for a field that is true, false or nothing; nothing shows as false.
 class tCheckBox_M : public QCheckBox, public BoundControl {
@@ -13,5 +14,5 @@ class tCheckBox_M : public QCheckBox, public BoundControl {
 
   void setValue(const QVariant& value) override { setChecked(value.toBool()); }
   QVariant value() const override { return isChecked(); }
-  void setReadOnlyState(bool readOnly) override { setEnabled(!readOnly); }
+  void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 };

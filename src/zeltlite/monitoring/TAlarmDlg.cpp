@@ -16,7 +16,7 @@ TFlushTable pendingRows(TDataModule1& site) {
 }  // namespace
 
 TAlarmDlg::TAlarmDlg(Workspace& workspace)
-    : RowTable(pendingRows(workspace.site()), {{"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 300, true}}),
+    : RowTable(pendingRows(workspace.site()), {{"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 200, true}}),
       workspace_(workspace),
       hadAlarms_(!workspace.site().alarms.isEmpty()) {
   setWindowTitle("Alarms");

@@ -26,11 +26,9 @@ TFlushTable events(TDataModule1& site) {
 
 std::vector<RowColumn> columns() {
   std::vector<RowColumn> columns{
-      {"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 430, true}, {"USERNAME", "USERNAME", 110}};
-  for (int i = 1; i <= 8; ++i) {
-    const QString field = QString("DATA%1").arg(i);
-    columns.push_back({field, field, 55});
-  }
+      {"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 360, true}, {"USERNAME", "USERNAME", 110}};
+  const int byteWidth = QFontMetrics(QGuiApplication::font()).horizontalAdvance(" 255  ");
+  for (int i = 1; i <= 8; ++i) columns.push_back({QString("D%1").arg(i), QString("DATA%1").arg(i), byteWidth});
   return columns;
 }
 

@@ -5,7 +5,9 @@
 #include <QMdiSubWindow>
 #include <QPainter>
 #include <QResizeEvent>
+#include <QScrollBar>
 #include <QShortcut>
+#include <QtMath>
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -13,16 +15,35 @@
 #include "machine/Folders.h"
 #include "windows/WindowRegistry.h"
 #include "windows/program/Box.h"
+#include "zeltlite/shell/AltKeys.h"
 
 namespace {
 
 constexpr int kMargin = 5;  // around monitoring windows
 constexpr int kCascadeStep = 24;
 constexpr int kCascadeLength = 8;
+constexpr int kHeadHeight = 60;  // caption and toolbar
 
 QWidget* frameOf(QWidget* window) {
   auto* frame = qobject_cast<QMdiSubWindow*>(window->parentWidget());
   return frame ? frame : window;
+}
+
+bool isOnTop(const QWidget* frame) {
+  return frame->windowFlags().testFlag(Qt::WindowStaysOnTopHint);
+}
+
+// A window is never crushed: where there is less room than it needs, the area scrolls.
+void setBounds(QWidget* frame, const QRect& bounds) {
+  frame->setGeometry({bounds.topLeft(), bounds.size().expandedTo(frame->minimumSizeHint())});
+}
+
+// As large as it wants to be, and so many steps from the corner, as far as the room allows.
+void putInto(QWidget* frame, const QSize& wanted, const QRect& room, int steps = 0) {
+  const QSize size = wanted.boundedTo(room.size());
+  const QSize spare = room.size() - size;
+  const int step = kCascadeStep * (steps % kCascadeLength);
+  setBounds(frame, {room.topLeft() + QPoint(std::min(step, spare.width()), std::min(step, spare.height())), size});
 }
 
 // Gives the keyboard back to whoever had it when this was made.
@@ -55,6 +76,7 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   setOption(DontMaximizeSubWindowOnActivation);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+  new AltKeys(this);
   wallpaper_.load(dataFile(DataFolder::Images, "largelogo.bmp"));
   connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);
 }
@@ -83,15 +105,16 @@ void ChildWindows::setHint(const QString& text) {
   viewport()->update();
 }
 
-// Monitoring windows keep their part of the area, unless the operator has moved them.
 void ChildWindows::resizeEvent(QResizeEvent* event) {
-  for (const Open& open : open_) {
-    if (!open.window || open.place == MonitorPlace::Anywhere) continue;
-    QWidget* frame = frameOf(open.window);
-    if (frame->geometry() == GetMonitorWindowBounds(open.place, event->oldSize()))
-      frame->setGeometry(GetMonitorWindowBounds(open.place, event->size()));
-  }
   QMdiArea::resizeEvent(event);
+  placeMonitors();
+}
+
+// What stays on top stays in sight.
+void ChildWindows::scrollContentsBy(int dx, int dy) {
+  QMdiArea::scrollContentsBy(dx, dy);
+  for (QMdiSubWindow* frame : subWindowList())
+    if (isOnTop(frame)) frame->move(frame->pos() - QPoint(dx, dy));
 }
 
 QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
@@ -108,6 +131,7 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
   connect(window, &QObject::destroyed, this, [this, key = spec.key](const QObject* closed) {
     std::erase_if(open_, [closed](const Open& open) { return !open.window || open.window == closed; });
     emit openChanged(key, find(key));
+    QMetaObject::invokeMethod(this, &ChildWindows::placeMonitors, Qt::QueuedConnection);
   });
   if (auto* dialog = qobject_cast<QDialog*>(window)) {
     dialog->setParent(this->window(), dialog->windowFlags());
@@ -117,8 +141,10 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     QMdiSubWindow* frame = addSubWindow(window);
     connect(window, &QObject::destroyed, frame, &QObject::deleteLater);
     if (spec.staysOnTop) frame->setWindowFlag(Qt::WindowStaysOnTopHint);
-    place(frame, spec.place);
+    connect(frame, &QMdiSubWindow::windowStateChanged, this, &ChildWindows::placeMonitors, Qt::QueuedConnection);
+    spec.place == MonitorPlace::Anywhere ? place(frame) : placeMonitors();
     frame->show();
+    if (spec.staysOnTop) makeRoomFor(frame);
   }
   emit openChanged(spec.key, true);
   return window;
@@ -167,27 +193,60 @@ void ChildWindows::discardAll(QWidget* keep) {
   }
 }
 
-void ChildWindows::place(QWidget* frame, MonitorPlace place) {
-  if (place != MonitorPlace::Anywhere) {
-    frame->setGeometry(GetMonitorWindowBounds(place));
-    return;
-  }
-  // Below the alarm list, which always stays in sight, or beside it; each a little further than the one before.
+// Below the alarm list, which always stays in sight, or beside it; each a little further than the one before.
+void ChildWindows::place(QWidget* frame) {
   const QRect area = viewport()->rect();
-  const QSize size = frame->sizeHint().boundedTo(area.size());
-  const int step = kCascadeStep * (int(subWindowList().size() - 1) % kCascadeLength);
-  const int below = GetMonitorWindowBounds(MonitorPlace::TopLeft).bottom() + kMargin + step;
-  const bool isTall = size.height() > area.height() - below + step;
-  const int left = isTall ? area.width() / 2 + kMargin : kMargin;
-  frame->setGeometry(QRect(
-      {std::min(left + step, area.width() - size.width()), std::clamp(below, 0, area.height() - size.height())}, size));
+  const QRect alarms = GetMonitorWindowBounds(MonitorPlace::TopLeft);
+  const QRect below = area.adjusted(kMargin, alarms.bottom() + kMargin, 0, 0);
+  const QRect beside = area.adjusted(alarms.right() + 2 * kMargin, 0, 0, 0);
+  const QSize wanted = frame->sizeHint();
+  const int steps = int(subWindowList().size() - 1);
+  if (wanted.height() <= below.height()) return putInto(frame, wanted, below, steps);
+  if (wanted.width() <= beside.width()) return putInto(frame, wanted, beside, steps);
+  // Too large for both: it has the list's place until the list comes.
+  const bool isListOpen = std::ranges::any_of(subWindowList(), isOnTop);
+  putInto(frame, wanted, isListOpen ? below : area, steps);
+}
+
+// Monitoring windows keep their part of the area, unless the operator has moved them.
+void ChildWindows::placeMonitors() {
+  for (Open& open : open_) {
+    if (!open.window || open.place == MonitorPlace::Anywhere) continue;
+    QWidget* frame = frameOf(open.window);
+    if (!open.given.isNull() && frame->geometry() != open.given) continue;
+    frame->setGeometry(boundsOf(open));
+    open.given = frame->geometry();
+  }
+}
+
+// The toolbar of a maximised window can't give way, so what stays on top goes to the opposite corner.
+QRect ChildWindows::boundsOf(const Open& monitor) const {
+  QRect bounds = GetMonitorWindowBounds(monitor.place);
+  if (isOnTop(frameOf(monitor.window)) && std::ranges::any_of(ordinaryFrames(), &QWidget::isMaximized))
+    bounds.moveBottomRight(GetMonitorWindowBounds(MonitorPlace::Whole).bottomRight());
+  return bounds;
+}
+
+// Windows whose caption and toolbar it would cover begin below it.
+void ChildWindows::makeRoomFor(const QWidget* onTop) {
+  for (QMdiSubWindow* frame : ordinaryFrames()) {
+    QRect bounds = frame->geometry();
+    const QRect head(bounds.topLeft(), QSize(bounds.width(), kHeadHeight));
+    if (frame->isMaximized() || frame->isMinimized() || !head.intersects(onTop->geometry())) continue;
+    bounds.moveTop(onTop->geometry().bottom() + kMargin);
+    bounds.setBottom(std::min(bounds.bottom(), viewport()->rect().bottom()));
+    setBounds(frame, bounds);
+  }
+}
+
+QList<QMdiSubWindow*> ChildWindows::ordinaryFrames() const {
+  QList<QMdiSubWindow*> frames = subWindowList(StackingOrder);
+  frames.removeIf([](const QWidget* frame) { return frame->isHidden() || isOnTop(frame); });
+  return frames;
 }
 
 QRect ChildWindows::GetMonitorWindowBounds(MonitorPlace place) const {
-  return GetMonitorWindowBounds(place, viewport()->size());
-}
-
-QRect ChildWindows::GetMonitorWindowBounds(MonitorPlace place, const QSize& area) {
+  const QSize area(viewport()->width(), maximumViewportSize().height());
   const int m = kMargin;
   const double w = area.width();
   const double h = area.height();
@@ -211,14 +270,48 @@ QRect ChildWindows::GetMonitorWindowBounds(MonitorPlace place, const QSize& area
   return {qRound(bounds.x()), qRound(bounds.y()), qRound(bounds.width()), qRound(bounds.height())};
 }
 
-void ChildWindows::cascade() {
-  for (QMdiSubWindow* frame : subWindowList()) frame->showNormal();
-  cascadeSubWindows();
+// What stays on top goes back to its place. Gives the room that is left for the others.
+QRect ChildWindows::restoreAll() {
+  for (QMdiSubWindow* frame : subWindowList(StackingOrder)) frame->showNormal();
+  horizontalScrollBar()->setValue(0);
+  verticalScrollBar()->setValue(0);
+  QRect room({}, maximumViewportSize() - QSize(verticalScrollBar()->sizeHint().width(), 0));
+  for (Open& open : open_) {
+    if (!open.window || open.place == MonitorPlace::Anywhere || !isOnTop(frameOf(open.window))) continue;
+    open.given = {};
+    room.setTop(std::max(room.top(), boundsOf(open).bottom() + kMargin));
+  }
+  placeMonitors();
+  return room;
 }
 
+void ChildWindows::cascade() {
+  const QRect room = restoreAll();
+  int steps = 0;
+  for (QMdiSubWindow* frame : ordinaryFrames()) {
+    const int step = kCascadeStep * (steps++ % kCascadeLength);
+    putInto(frame, frame->sizeHint().expandedTo(room.size() * 2 / 3), room.adjusted(step, step, 0, 0));
+  }
+}
+
+// In rows. Where a window needs more than its share, the others move on and the area scrolls.
 void ChildWindows::tile() {
-  for (QMdiSubWindow* frame : subWindowList()) frame->showNormal();
-  tileSubWindows();
+  const QRect room = restoreAll();
+  const QList<QMdiSubWindow*> frames = ordinaryFrames();
+  if (frames.isEmpty()) return;
+  int widest = 1;
+  for (const QWidget* frame : frames) widest = std::max(widest, frame->minimumSizeHint().width());
+  const int count = int(frames.size());
+  const int columns = std::clamp(room.width() / widest, 1, qCeil(std::sqrt(count)));
+  const int rows = (count + columns - 1) / columns;
+  int top = room.top();
+  for (int first = 0; first < count; first += columns) {
+    const QList<QMdiSubWindow*> row = frames.mid(first, columns);
+    QSize size(room.width() / int(row.size()), room.height() / rows);
+    for (const QWidget* frame : row) size = size.expandedTo(frame->minimumSizeHint());
+    for (int i = 0; i < row.size(); ++i) row[i]->setGeometry({{i * size.width(), top}, size});
+    top += size.height();
+  }
 }
 
 void ChildWindows::minimizeAll() {

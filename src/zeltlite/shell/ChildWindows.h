@@ -39,15 +39,21 @@ class ChildWindows : public QMdiArea {
  private:
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
+  void scrollContentsBy(int dx, int dy) override;
 
   struct Open {
     QString key;
     QPointer<QWidget> window;
     MonitorPlace place;
+    QRect given = {};  // to a monitoring window; it is elsewhere when the operator has moved it
   };
 
-  void place(QWidget* frame, MonitorPlace place);
-  static QRect GetMonitorWindowBounds(MonitorPlace place, const QSize& area);
+  void place(QWidget* frame);
+  void placeMonitors();
+  QRect boundsOf(const Open& monitor) const;
+  void makeRoomFor(const QWidget* onTop);
+  QRect restoreAll();
+  QList<QMdiSubWindow*> ordinaryFrames() const;
 
   Workspace& workspace_;
   std::vector<Open> open_;

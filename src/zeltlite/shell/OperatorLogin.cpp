@@ -1,11 +1,11 @@
 #include "zeltlite/shell/OperatorLogin.h"
 
 #include "core/site/Operators.h"
+#include "core/site/Rights.h"
 #include "database/TMyDatabase.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "windows/dialogs/TPasswordDlg.h"
 #include "windows/program/Box.h"
-#include "core/site/Rights.h"
 #include "zeltlite/shell/dialogs/TMasterPasswordDlg.h"
 
 void OperatorLogin::start(bool mayCancel) {

@@ -119,6 +119,7 @@ void TMainForm::createStatusBar() {
     statusBar()->addWidget(panel, width);
     statusPanels_.push_back(panel);
   }
+  statusPanels_[Clock]->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);  // whole on any screen
   auto* DesktopTimeKeeper = new QTimer(this);
   DesktopTimeKeeper->start(1000);
   connect(DesktopTimeKeeper, &QTimer::timeout, this, [this] {

@@ -6,12 +6,12 @@
 #include <memory>
 
 #include "core/site/PanelCommunications.h"
+#include "core/site/Rights.h"
 #include "core/site/TDataModule1.h"
 #include "windows/StatusReplies.h"
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
 #include "zeltlite/shell/OperatorLogin.h"
-#include "core/site/Rights.h"
 
 class AlarmNotice;
 class ChildWindows;

@@ -183,7 +183,8 @@ void TE_SystemFrm::ValidateRecord(const Row& record) {
                  .arg(other.integer("SYSTEMNO")));
       throw Stopped();
     }
-    if (!confirm("Saving changes will deactivate system. Are you sure you wish to continue.", Buttons::NoByDefault)) throw Stopped();
+    if (!confirm("Saving changes will deactivate system. Are you sure you wish to continue.", Buttons::NoByDefault))
+      throw Stopped();
   }
   if (active) checkUsbPanel();
   const QPointer<TE_SystemFrm> self(this);

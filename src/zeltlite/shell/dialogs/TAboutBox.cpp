@@ -56,7 +56,8 @@ TAboutBox::TAboutBox(Workspace&) {
   for (const auto& [description, program] : kModules)
     modules->addTopLevelItem(line(description, program, FormatProgramVersion()));
   // These two are built in.
-  modules->insertTopLevelItems(4, {line("LAYOUTUTIL DLL", own, layoututil::Ver()), line("CARDFMTLIB DLL", own, FormatProgramVersion())});
+  modules->insertTopLevelItems(
+      4, {line("LAYOUTUTIL DLL", own, layoututil::Ver()), line("CARDFMTLIB DLL", own, FormatProgramVersion())});
   modules->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
   modules->setMinimumSize(560, 190);
 

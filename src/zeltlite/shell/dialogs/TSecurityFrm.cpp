@@ -9,13 +9,13 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "core/site/MainMenu.h"
 #include "core/site/Operators.h"
+#include "core/site/Rights.h"
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Pictures.h"
-#include "core/site/MainMenu.h"
-#include "core/site/Rights.h"
 #include "zeltlite/shell/dialogs/TOperatorFrm.h"
 
 namespace {
@@ -58,7 +58,6 @@ TSecurityFrm::TSecurityFrm(Workspace& workspace) : workspace_(workspace) {
   rights_->setToolTip("Double Click to change State");
   rights_->header()->setStretchLastSection(false);
   rights_->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-  rights_->setMinimumSize(420, 400);
   lists->addWidget(rights_, 1);
   layout->addWidget(pins_ = new QCheckBox("View user pin codes", this));
   pins_->setEnabled(viewer() == kMasterOperator);

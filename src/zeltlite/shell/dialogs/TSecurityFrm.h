@@ -19,6 +19,8 @@ class TSecurityFrm : public QWidget {
 
   explicit TSecurityFrm(Workspace& workspace);
 
+  QSize sizeHint() const override { return {700, 520}; }
+
  private:
   void createToolbar();
   void loadOperators(int select);

@@ -1,0 +1,155 @@
+#include <gmock/gmock.h>
+
+#include <QMdiSubWindow>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QToolButton>
+
+#include "windows/editor/TZeltForm.h"
+#include "windows/lists/PickList.h"
+#include "windows/lists/RowTable.h"
+#include "windows/widgets/TAreasPanel.h"
+#include "windows/widgets/TVEdit.h"
+#include "zeltlite/ShellFixture.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// The real windows in the real main window.
+struct DeskTest : ShellFixture {
+  DeskTest() {
+    addSystem(1, true);
+    addGuard();
+    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"NODETYPE", 2}});
+    database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", "Hall"}});
+  }
+  void openOnSmallScreen() {
+    open();
+    form->showNormal();
+    ASSERT_TRUE(QTest::qWaitFor([this] {
+      form->resize(960, 500);
+      QTest::qWait(50);
+      return !form->isMaximized() && form->size() == QSize(960, 500);
+    }));
+  }
+  QRect onScreen(const QWidget* widget) const { return {widget->mapTo(form.get(), QPoint()), widget->size()}; }
+};
+
+TEST_F(DeskTest, OtherWindowsDontLeadToAForbiddenEditor) {
+  forbid("Admin1");
+  open();
+  for (const SearchListInfo* list : {&TDrovaSrchlst, &TAreaSrchlst}) {
+    const TGenSrchLstobjFrm dialog(*form, *list, 0, nullptr);
+    for (const auto* button : dialog.findChildren<QPushButton*>())
+      EXPECT_EQ(button->isEnabled(), button->text() != "&New" || list == &TAreaSrchlst) << list->table;
+  }
+  TVEdit* panel = static_cast<TZeltForm*>(form->open("TE_AreaFrm"))->keyEdit("DROVANTEERNO");
+  panel->setFocus();
+  panel->selectAll();
+  type("9");
+  press(Qt::Key_Tab);
+  EXPECT_TRUE(soon([this] { return !boxes.texts.isEmpty(); }));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer does not exist"));
+}
+
+TEST_F(DeskTest, ControlWindowStartsInItsListAndItsButtonsComeBeforeTheMenu) {
+  open();
+  form->open("TCommand_Area");
+  EXPECT_TRUE(qobject_cast<RowTable*>(keyboard()));
+  press(Qt::Key_Space);
+  for (size_t commands = 1; commands <= 2; ++commands) {
+    press(Qt::Key_A, Qt::AltModifier);
+    ASSERT_FALSE(qApp->activePopupWidget());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return database->rows("CMDQUE", {1}).size() == 1; }));
+    form->site().queue.removeAll(1);
+  }
+}
+
+TEST_F(DeskTest, EnterAloneDeletesNothing) {
+  qApp->removeEventFilter(&boxes);
+  open();
+  form->open("TE_AreaFrm");
+  QTimer enter;
+  int questions = 0;
+  QObject::connect(&enter, &QTimer::timeout, [&] {
+    if (QWidget* box = qApp->activeModalWidget()) {
+      ++questions;
+      QTest::keyClick(box, Qt::Key_Return);
+    }
+  });
+  enter.start(20);
+  press(Qt::Key_F5);
+  EXPECT_GT(questions, 0);
+  EXPECT_TRUE(database->exists("AREA", {1, 1, 1}));
+}
+
+TEST_F(DeskTest, OnASmallScreenNothingIsCrushedAndTheAlarmListCoversNoToolbar) {
+  openOnSmallScreen();
+  auto* editor = static_cast<TZeltForm*>(form->open("TEd_InputFrm"));
+  const auto isWhole = [](const QWidget* widget) {
+    return widget->size().expandedTo(widget->minimumSizeHint()) == widget->size();
+  };
+  item("WindowTileItem").trigger();
+  const QWidget* alarms = form->open("TAlarmDlg")->parentWidget();
+  const QSize readable = alarms->size();
+  const auto check = [&](const char* when) {
+    EXPECT_TRUE(soon([&] { return !onScreen(alarms).intersects(onScreen(editor->button(EditorCommand::Save))); }))
+        << when;
+    EXPECT_NEAR(alarms->height(), readable.height(), 5) << when;
+    EXPECT_TRUE(isWhole(editor)) << when;
+    for (const auto* edit : editor->findChildren<TVEdit*>())
+      EXPECT_TRUE(!edit->isVisible() || edit->height() >= edit->minimumSizeHint().height()) << when;
+  };
+  check("opened");
+  form->open("TEventLogDlg");
+  form->open("TCommand_Door");
+  item("WindowTileItem").trigger();
+  check("tiled");
+  QScrollBar* bar = form->findChild<QMdiArea*>()->verticalScrollBar();
+  const QRect inSight = onScreen(alarms);
+  bar->setValue(bar->maximum());
+  EXPECT_GT(bar->value(), 0);
+  EXPECT_EQ(onScreen(alarms), inSight);
+  item("WindowCascadeItem").trigger();
+  check("cascaded");
+  editor->parentWidget()->showMaximized();
+  check("maximised");
+}
+
+TEST_F(DeskTest, HomeAndEndReachTheEndsOfALongPickList) {
+  for (int number = 2; number <= 450; ++number)
+    database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});
+  SearchListView list(TSearchList(*database, TAreaSrchlst));
+  list.reload();
+  list.show();
+  QTest::keyClick(&list, Qt::Key_End);
+  EXPECT_EQ(list.current()->device, 450);
+  QTest::keyClick(&list, Qt::Key_Home);
+  EXPECT_EQ(list.current()->device, 1);
+}
+
+TEST_F(DeskTest, LockedBoxesAreReadableAndThoseThatDontApplyArePale) {
+  TAreasPanel areas({{"1", 0}, {"2", 1}}, 2);
+  const auto isPale = [&](int bit) {
+    return areas.box(bit)->palette().color(QPalette::WindowText) !=
+           qApp->palette().color(QPalette::Active, QPalette::WindowText);
+  };
+  areas.setEnabledBits(1);
+  areas.setReadOnlyState(true);
+  EXPECT_FALSE(areas.box(0)->isEnabled());
+  EXPECT_FALSE(isPale(0));
+  EXPECT_TRUE(isPale(1));
+  areas.setReadOnlyState(false);
+  areas.setEnabled(false);
+  EXPECT_TRUE(isPale(0));
+}
+
+TEST_F(DeskTest, DebugWindowsComeWithTheDebugMode) {
+  open();
+  EXPECT_FALSE(form->site().session.DebugMode);
+  form->showDebugWindows();
+  EXPECT_TRUE(form->site().session.DebugMode);
+}
+
+}  // namespace

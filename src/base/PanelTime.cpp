@@ -24,14 +24,21 @@ struct StampLayout {
 constexpr StampLayout kStamp1990{1990, {0, 5}, {5, 4}, {9, 6}, {15, 6}, {21, 6}, {27, 5}};
 constexpr StampLayout kStamp2000{2000, {17, 5}, {22, 4}, {26, 6}, {0, 6}, {6, 6}, {12, 5}};
 
-QDateTime decode(const StampLayout& layout, quint32 stamp) {
-  QDate date(layout.firstYear + layout.year.in(stamp), layout.month.in(stamp), std::max(1, layout.day.in(stamp)));
-  if (!date.isValid()) date = QDate(2001, 1, 1);
+QDate dateIn(int year, const StampLayout& layout, quint32 stamp) {
+  const QDate date(year, layout.month.in(stamp), std::max(1, layout.day.in(stamp)));
+  return date.isValid() ? date : QDate(2001, 1, 1);
+}
+
+QDateTime timeOn(QDate date, const StampLayout& layout, quint32 stamp) {
   QTime time(layout.hour.in(stamp), layout.minute.in(stamp), layout.second.in(stamp));
   if (!time.isValid()) time = QTime(0, 0);
   const QDateTime local(date, time);
   // A panel that doesn't know summer time also reports the hour that the computer's clock leaves out.
   return local.isValid() ? local : date.startOfDay().addMSecs(time.msecsSinceStartOfDay());
+}
+
+QDateTime decode(const StampLayout& layout, quint32 stamp) {
+  return timeOn(dateIn(layout.firstYear + layout.year.in(stamp), layout, stamp), layout, stamp);
 }
 
 quint32 encode(const StampLayout& layout, const QDateTime& when) {
@@ -54,6 +61,12 @@ quint32 EncodePanelTime1990(const QDateTime& time) {
 
 quint32 stampOfOwnEvent(const QDateTime& time) try { return encode(kStamp1990, time); } catch (const RangeError&) {
   return 0;
+}
+
+QDateTime DecodePanelTimeInYear(quint32 stamp, int year) {
+  constexpr int kLeapYear = 2000;
+  const QDate date = dateIn(kLeapYear, kStamp1990, stamp);
+  return timeOn(date.addYears(year - date.year()), kStamp1990, stamp);
 }
 
 QDateTime DecodePanelTime2000(quint32 stamp) {

@@ -11,6 +11,8 @@
 // Years 1990 to 2053: events, the panel's clock.
 QDateTime DecodePanelTime1990(quint32 stamp);
 quint32 EncodePanelTime1990(const QDateTime& time);
+// Of a stamp whose year bits carry something else. 29 February reads as the 28th in a year without it.
+QDateTime DecodePanelTimeInYear(quint32 stamp, int year);
 
 // The suite's own events happen in any year: one that doesn't fit gives 0, which stands for the time of storing.
 quint32 stampOfOwnEvent(const QDateTime& time);

@@ -40,6 +40,7 @@ TEST(PanelTime, WhatDoesNotExistIsReplacedPieceByPiece) {
   EXPECT_EQ(DecodePanelTime1990(fifthOfMarch | 25u << 27), QDateTime(QDate(2024, 3, 5), QTime(0, 0)));
   const quint32 thirtiethOfFebruary = 30 | 2 << 5 | 34 << 9 | 8u << 27;
   EXPECT_EQ(DecodePanelTime1990(thirtiethOfFebruary), QDateTime(QDate(2001, 1, 1), QTime(8, 0)));
+  EXPECT_EQ(DecodePanelTimeInYear(thirtiethOfFebruary - 1, 2023), QDateTime(QDate(2023, 2, 28), QTime(8, 0)));
 }
 
 TEST(PanelTime, MillisecondsAreDropped) {
@@ -59,6 +60,8 @@ TEST(PanelTime, TheHourThatSummerTimeLeavesOutStaysAnEvent) {
   tzset();
   const quint32 halfPastTwo = 31 | 3 << 5 | 34 << 9 | 30 << 21 | 2u << 27;
   EXPECT_EQ(DecodePanelTime1990(halfPastTwo), QDateTime(QDate(2024, 3, 31), QTime(3, 30)));
+  EXPECT_EQ(DecodePanelTimeInYear(halfPastTwo, 2019), QDateTime(QDate(2019, 3, 31), QTime(3, 30)));
+  EXPECT_EQ(DecodePanelTimeInYear(halfPastTwo - 5, 2024), QDateTime(QDate(2024, 3, 26), QTime(2, 30)));
   zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
   tzset();
 }

@@ -130,6 +130,22 @@ TEST(EventDecoder, GivesCardEventsTheYearOfTheLog) {
   const Row row = site.decode(kPanel, 75, "01020304050614").row;
   EXPECT_EQ(row.dateTime("ALARMDATE"), QDateTime(QDate(2023, 5, 6), QTime(7, 8, 9)));
   EXPECT_EQ(row.text("ALARMDETAILS").section(": ", 1), "Door 20 (Cellar), CardData( 34.6.5.4.3.2.1 )");
+  EXPECT_EQ(site.decode(kV8Panel, 75, "0102030405061A").row.text("ALARMDETAILS").section(": ", 1),
+            "Door 34, CardData( 26.6.5.4.3.2.1 )");
+}
+
+TEST(EventDecoder, DatesNoCardEventFarAhead) {
+  const QDateTime now(QDate::currentDate(), QTime(12, 0));
+  for (const QDateTime& newest : {QDateTime(), now, now.addYears(1)})
+    for (const QDateTime& read : {now.addMonths(-1), now, now.addDays(2)}) {
+      Site site;
+      if (newest.isValid())
+        site.database->insert("ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -1}, {"ALARMDATE", newest}});
+      else if (read.date().year() > now.date().year())
+        continue;  // nothing tells of the new year
+      const QByteArray record = ByteWriter().low(EncodePanelTime1990(read), 4).byte(75).data();
+      EXPECT_EQ(EventDecoder(site.site).DecodeEvent(kPanel, record).row.dateTime("ALARMDATE"), read);
+    }
 }
 
 }  // namespace

@@ -56,6 +56,7 @@ class Decoding {
   quint8 b(int index) const { return quint8(record_[index]); }
   int w(int index) const { return b(index) | b(index + 1) << 8; }
   int yearBits() const { return b(1) >> 1 & 63; }
+  int firstOfCard() const { return isV8_ ? b(11) : yearBits(); }
   bool isCard() const { return std::ranges::find(kCardTypes, b(4)) != std::end(kCardTypes); }
   int numberAt(EventNumber number) const;
   QDateTime time() const;
@@ -229,12 +230,9 @@ QDateTime Decoding::time() const {
 }
 
 // Where other events have their year, these have a byte of the card. The year is that of the newest event, or the next
-// one when its month has already passed there.
+// one when its month has already passed there; but none that puts the event more than a month into the future.
 QDateTime Decoding::cardTime() const {
-  constexpr quint32 kYearBits = 63U << 9;
-  constexpr quint32 kLeapYear = (2000 - 1990) << 9;
   const quint32 stamp = MakePanelLong(b(0), b(1), b(2), b(3));
-  const QDateTime inLeapYear = DecodePanelTime1990((stamp & ~kYearBits) | kLeapYear);
   const Rows newest =
       site_.database.select("ALARM",
                             site_.database.limited(R"(SELECT "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = ?
@@ -242,10 +240,11 @@ QDateTime Decoding::cardTime() const {
                                                    1),
                             {site_.system()});
   const QDate last = newest.empty() ? QDate() : newest.front().dateTime("ALARMDATE").date();
-  const int month = inLeapYear.date().month();
-  const int year = last.isValid() ? last.year() + (month < last.month()) : QDate::currentDate().year();
-  const int day = std::min(inLeapYear.date().day(), QDate(year, month, 1).daysInMonth());
-  return {QDate(year, month, day), inLeapYear.time()};
+  const QDate today = QDate::currentDate();
+  const auto dayIn = [stamp](int year) { return DecodePanelTimeInYear(stamp, year).date(); };
+  int year = last.isValid() ? last.year() + (dayIn(last.year()).month() < last.month()) : today.year();
+  while (dayIn(year) > today.addMonths(1)) --year;
+  return DecodePanelTimeInYear(stamp, year);
 }
 
 void Decoding::readCode() {
@@ -288,8 +287,8 @@ QString Decoding::expansionBus() {
 }
 
 QString Decoding::cardText() const {
-  QStringList bytes{QString::number(yearBits())};
-  for (int i = isV8_ ? 11 : 10; bytes.size() < 7; --i) bytes += QString::number(b(i));
+  QStringList bytes{QString::number(firstOfCard())};
+  for (int i = 10; i >= 5; --i) bytes += QString::number(b(i));
   return bytes.join('.');
 }
 
@@ -387,7 +386,7 @@ DecodedEvent Decoding::event() {
                {"ALARMDETAILS", details},
                {"USERNAME", userName_.toUpper()},
                {"INTERNAL", int(isInternal_)},
-               {"DATA8", isV8_ ? b(11) : yearBits()}};
+               {"DATA8", firstOfCard()}};
   for (int i = 1; i <= 7; ++i) event.row.set(QString("DATA%1").arg(i), b(3 + i));
   return event;
 }

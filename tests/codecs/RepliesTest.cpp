@@ -359,7 +359,7 @@ TEST(Replies, MacroEvents) {
 TEST(Replies, ImpossibleDates) {
   StoredRows rows;
   const Request holidays{k10, RecordType::Holiday, Upload, 1, 24};
-  const auto outcome = answer(holidays, "7D 12 09 03 1F 02 18 00 00 00 01 00 04 05 06 5F 07 06 5A 02 01", rows);
+  const auto outcome = answer(holidays, "7D 12 09 03 1F 02 18 00 00 00 01 00 04 05 06 5F 07 06 5A 02 80", rows);
   EXPECT_EQ(outcome.error, "invalid start date in 1.3.3; ");
   EXPECT_EQ(rows.show("HOLIDAY", {1, 3, 3}, {"HOLIDAYDATE"}), "HOLIDAYDATE=1900-01-01");
   EXPECT_EQ(rows.show("HOLIDAY", {1, 3, 4}, {"HOLIDAYDATE", "DATEEND", "RECURRING"}),

@@ -80,6 +80,7 @@ TEST(Requests, GoAsPanelsExpectThem) {
       {{k10, RecordType::Lift, Upload, 17, 20}, "7E 09 80 7C 06 00 25 03 29 11 14"},
       {{kV8, RecordType::Lift, Upload, 17, 20}, "7E 09 21 7C 06 00 25 03 29 11 14"},
       {{k10, RecordType::Lift, Status, 17, 20}, "7E 08 80 7C 05 00 6C 01 11 14"},
+      {{k10, RecordType::Lift, Status, 16, 20}, "range"},
       {{k10, RecordType::Lift, Delete, 22, 22, 2}, "7E 07 81 7C 04 00 29 01 16"},
       {{k10, RecordType::Lift, Access, 5, 5, 18}, "05 03 01 12 05"},
       {{k10, RecordType::Lift, Secure, 5, 5, 18}, "05 03 02 12 05"},

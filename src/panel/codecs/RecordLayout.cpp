@@ -332,6 +332,10 @@ RecordLayout bits(std::vector<BitPart> parts, int bytes) {
   return Entry{.width = bytes, .write = writeBits, .read = readBits, .parts = std::move(parts)};
 }
 
+RecordLayout yesOrNo(const QString& field) {
+  return bits({{.field = field, .readWidth = 8}});
+}
+
 RecordLayout padding(int bytes) {
   return Entry{.width = bytes,
                .write = [](const Entry& entry, const Row&, ByteWriter& out) { out.zeros(entry.width); },

@@ -132,6 +132,7 @@ RecordLayout eventFlags(const More&... fields) {
 RecordLayout series(const QString& pattern, int first, int last);  // numbers: "LED%1AREA", 1, 16
 RecordLayout ipAddress(const QString& prefix);                     // "GATEWAY_": GATEWAY_IP3 to GATEWAY_IP0
 RecordLayout bits(std::vector<BitPart> parts, int bytes = 1);
+RecordLayout yesOrNo(const QString& field);  // a byte: 1 is sent for true, and all but 0 reads so
 RecordLayout padding(int bytes);
 
 RecordLayout signMagnitude(const QString& field);      // a word, bit 15 is the sign

@@ -9,7 +9,7 @@ enum Part { Reporting, Dialling, Ip, Encryption, User = 5 };
 
 const RecordLayout kReporting = {
     numbers("PRIORITYNO", "LOCATION", "LOCATIONSLOT"),
-    bits({{"CONNECTIONTYPE", 0}}),
+    yesOrNo("CONNECTIONTYPE"),
     numbers("TASKTOBACKUP", "FORMAT", "SUBFORMAT", "FORMATFLAGS", "FILTEROPTION", "EVENTREPORTINGFLAGS"),
     areaPair(),
     number("TIMEZONE"),

@@ -41,7 +41,7 @@ extern const CodecSpec TCmdHolidays{
             RecordLayout{
                 date("DATEEND").otherwise("HOLIDAYDATE").impossibleAs(kImpossible),
                 number("HOLIDAYTYPE"),
-                bits({{"RECURRING", 0}}),
+                yesOrNo("RECURRING"),
             }
                 .on(Models::Drovanteer10),
         },

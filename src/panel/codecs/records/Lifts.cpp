@@ -13,6 +13,7 @@ class LiftCodec : public RecordCodec {
 
  private:
   CodecRequest requestStatus() override {
+    if (liftExpander(command_) < 1) throw RangeError("No expander has the lift " + std::to_string(command_.first));
     CodecRequest request = RecordCodec::requestStatus();
     constexpr int kLength = 6;  // expanders count the first lift alone
     request.payload[kLength] = 1;

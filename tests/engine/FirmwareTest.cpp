@@ -33,6 +33,7 @@ struct Case {
   std::chrono::milliseconds limit = 30s;
   void (TCmdFirmwareUpload::*begin)() = &TCmdFirmwareUpload::StartDownload;
   DialStyle style = DialStyle::Udp;
+  std::chrono::milliseconds answer = 150ms;
 };
 
 void PrintTo(const Case& test, std::ostream* out) {
@@ -64,10 +65,11 @@ class FirmwareTransfer : public testing::TestWithParam<Case> {
   RunningEngine engine_;
   std::unique_ptr<sim::PanelLine> line_;
   sim::SimulatedPanel* panel_ = nullptr;
-  TCmdFirmwareUpload upload_{engine_.communications,
-                             engine_.shell,
-                             3,
-                             {.answer = 150ms, .nextQuery = 40ms, .beginning = 100ms, .operation = GetParam().limit}};
+  TCmdFirmwareUpload upload_{
+      engine_.communications,
+      engine_.shell,
+      3,
+      {.answer = GetParam().answer, .nextQuery = 40ms, .beginning = 100ms, .operation = GetParam().limit}};
 };
 
 TEST_P(FirmwareTransfer, EndsAsItShould) {
@@ -103,6 +105,14 @@ INSTANTIATE_TEST_SUITE_P(
         Case{.name = "WithAnswersLost", .troubles = {{.fault = Fault::Mute, .times = 3, .command = kFirmware}}},
         Case{.name = "WithRequestsLost", .troubles = {{.fault = Fault::Deaf, .times = 4, .command = kFirmware}}},
         Case{.name = "WithAnswersDoubled", .troubles = {{.fault = Fault::Twice, .times = -1, .command = kFirmware}}},
+        Case{.name = "WithAnswersSlowerThanACommandMayBe",
+             .troubles = {{.fault = Fault::Slow, .times = -1, .command = kFirmware}},
+             .answer = 5s},
+        Case{.name = "WithStatusesAfterTheAcknowledgement",
+             .troubles = {{.fault = Fault::AckFirst, .times = -1, .command = kFirmware}}},
+        Case{.name = "OverALineWithStatusesAfterTheAcknowledgement",
+             .troubles = {{.fault = Fault::AckFirst, .times = -1, .command = kFirmware}},
+             .style = DialStyle::Direct},
         Case{.name = "OverALineWithAnEventAsAnswer",
              .troubles = {{.fault = Fault::EventInstead, .command = kFirmware}},
              .style = DialStyle::Direct},

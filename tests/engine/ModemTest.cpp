@@ -37,6 +37,8 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   ASSERT_TRUE(engine_.isSettled(1));
   ASSERT_TRUE(engine_.comesTrue([this] { return panel_.waitingEvents() == 0; }));
   EXPECT_TRUE(engine_.communications.isModemBusy());
+  EXPECT_THAT(engine_.shell.said, Contains(QString("modem: Got Line Speed: 9600")));
+  EXPECT_EQ(engine_.communications.modemState(1)->ModemStatusText, "Connection successful");
 
   bool hasHungUp = false;
   QObject::connect(&panel_, &sim::SimulatedPanel::hungUp, [&] { hasHungUp = true; });
@@ -75,6 +77,8 @@ TEST_F(Modem, WaitsForThePanelToCallBack) {
 TEST_F(Modem, AnswersAPanelThatCalls) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.setAutoAnswer(1, true, 2);
+  engine_.communications.start(1);  // as after each save of the system
+  ASSERT_TRUE(engine_.comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
   ASSERT_TRUE(engine_.comesTrue([this] {
     line_.ring();
     return line_.isConnected();
@@ -90,6 +94,25 @@ TEST_F(Modem, GivesUpOnABusyLine) {
   ASSERT_TRUE(engine_.comesTrue([this] { return modemEvents().contains("MODEM BUSY"); }));
   EXPECT_FALSE(engine_.communications.isModemBusy());
   EXPECT_THAT(engine_.shell.said, Contains(QString("modem: Dialled number is busy")));
+}
+
+TEST_F(Modem, TellsHowACallGoes) {
+  start(DialStyle::MultiRing, 1);
+  line_.nextCalls({Call::NoCarrier, Call::RingsOnly});
+  for (const char* text : {"modem: Connection Failed", "modem: Waiting To Connect: "}) {
+    engine_.communications.Dial(1);
+    ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.shell.said.filter(text).isEmpty(); })) << text;
+  }
+}
+
+// Otherwise the system could never be made inactive, to put its port right.
+TEST(DeadModem, KeepsNobodyWaitingForGood) {
+  RunningEngine engine;
+  sim::SerialLine line;
+  engine.addSerialPort(1, line, CommsMode::Modem);
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.comesTrue([&] { return engine.communications.modemState(1)->readiness == ModemState::TimedOut; }));
+  EXPECT_FALSE(engine.communications.isModemBusy());
 }
 
 TEST_F(Modem, NoticesTheLostCarrier) {

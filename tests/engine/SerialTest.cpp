@@ -70,6 +70,41 @@ TEST_F(Serial, AnUnpluggedLineComesBack) {
     kinds[event.integer("DROVANTEERNO")].prepend(event.integer("DATA2"));
   EXPECT_THAT(kinds[2], ElementsAre(201, 200, 201));
   EXPECT_THAT(kinds[1], ElementsAre(200)) << "it never answered";
+  EXPECT_THAT(engine_.shell.said.filter("status: ").join('|').toStdString(),
+              testing::HasSubstr("status: Morva is attempting to establish USB connection.|status: "));
+}
+
+TEST(SerialPort, WithoutANumberOpensNothing) {
+  RunningEngine engine;
+  sim::SerialLine line;
+  line.add();
+  engine.addSerialPort(1, line, CommsMode::Usb);
+  engine.database->update("PORTS", {1, 1}, {{"COMMSPORT", QVariant()}});
+  engine.addPanel(1, 1, DialStyle::Usb);
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.comesTrue([&] { return !engine.shell.said.filter("unable to open the required").isEmpty(); }));
+  engine.communications.usbArrived(1);
+  EXPECT_TRUE(engine.isSettled(1));
+}
+
+// Such a frame must not pass for one of the first panel that has no route.
+TEST(SerialPort, TellsOfARouteThatNoPanelHas) {
+  struct : sim::SerialLine {
+    using SerialLine::write;
+  } line;
+  RunningEngine engine;
+  line.add();
+  engine.addSerialPort(1, line);
+  engine.addPanel(1, 1, DialStyle::Direct);
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(1));
+  for (const char* route : {"0FFFFF", "01234F"})
+    line.write(sim::encode(sim::PanelFrame{.route = QByteArray::fromHex(route)}, sim::Wire::Serial));
+  ASSERT_TRUE(engine.comesTrue([&] { return engine.shell.said.filter("Invalid").size() == 3; }));
+  EXPECT_THAT(engine.shell.said.filter("Invalid"),
+              ElementsAre("log: Recv 5e 10 0f ff ff Invalid Route Address: 0f ff ff",
+                          "log: Invalid computer address for route address , Recv 5e 10 0f ff ff",
+                          "log: Invalid computer address for route address 1234, Recv 5e 10 01 23 4f"));
 }
 
 }  // namespace

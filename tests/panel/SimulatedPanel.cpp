@@ -89,6 +89,15 @@ std::vector<QByteArray> SimulatedPanel::answer(const HostFrame& request, Wire wi
   QByteArray bytes = encode(*frame, wire);
   if (has(Fault::BadCheckSum)) bytes.back() = char(bytes.back() ^ 0x01);
   if (has(Fault::Twice)) return {bytes, bytes};
+  if (has(Fault::AckFirst) && frame->code == PanelFrame::Data) {
+    frame->code = PanelFrame::Ack;
+    return {encode(*frame, wire), bytes};
+  }
+  if (has(Fault::Slow)) {
+    std::vector<QByteArray> pieces(10);  // of nothing, each with its pause
+    pieces.push_back(bytes);
+    return pieces;
+  }
   if (has(Fault::InPieces)) return {bytes.first(1), bytes.sliced(1, 2), bytes.sliced(3)};
   if (has(Fault::Noise)) return {QByteArray::fromHex("00FF5EFF13"), bytes};
   if (has(Fault::Echo)) return {request.raw, bytes};

@@ -28,6 +28,8 @@ enum class Fault {
   Deaf,          // the request is lost
   Mute,          // the request is carried out, the answer is lost
   Twice,         // the answer comes twice
+  AckFirst,      // data come after an acknowledgement, in a frame of their own
+  Slow,          // the answer takes 200 milliseconds
   BadCheckSum,   //
   WrongAddress,  // the answer names the next panel
   OldSequence,   // UDP: the answer belongs to the request before

@@ -453,6 +453,14 @@ TEST_F(EditorsTest, BulkSaveGivesChangedFieldsToARangeOfRecords) {
 
 // --- ports
 
+TEST_F(EditorsTest, AnUnpluggedUsbPortKeepsItsNumber) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 5}, {"COMMSPORT", 6}});
+  typeInto(open("TE_PortFrm"), "DESCRIPTION", "Plug");
+  press(Qt::Key_F3);
+  EXPECT_EQ(database.find("PORTS", {1, 1})->text("DESCRIPTION"), "Plug");
+  EXPECT_EQ(database.find("PORTS", {1, 1})->integer("COMMSPORT"), 6);
+}
+
 TEST_F(EditorsTest, PortsAreLockedWhileASystemIsLive) {
   database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 1}, {"COMMSPORT", 2}, {"BAUDRATE", 5}});
   database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"COMMSMODE", 4}, {"IP_PORT", "5000"}, {"BAUDRATE", 8}});

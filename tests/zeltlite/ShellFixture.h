@@ -18,6 +18,7 @@
 struct ToldCommunications : StoppedCommunications {
   QStringList& told;
   int system = 0;
+  std::optional<ModemState> modem;  // of every port
 
   explicit ToldCommunications(QStringList& told) : told(told) {}
   void start(int number) override { told += QString("start %1").arg(system = number); }
@@ -26,6 +27,9 @@ struct ToldCommunications : StoppedCommunications {
     then();
   }
   bool isRunning() const override { return system; }
+  bool PortExists(int) const override { return modem.has_value(); }
+  std::optional<ModemState> modemState(int) const override { return modem; }
+  bool isModemBusy() const override { return modem && modem->readiness == ModemState::Initialising; }
   void usbArrived(int com) override { told += QString("usb %1").arg(com); }
 };
 

@@ -8,6 +8,7 @@
 
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/site/TSysOp.h"
+#include "zeltlite/editors/site/ModemConsole.h"
 #include "zeltlite/shell/AlarmNotice.h"
 #include "zeltlite/shell/UsbPanelLink.h"
 #include "zeltlite/shell/dialogs/TFailDialog.h"
@@ -335,6 +336,31 @@ TEST_F(ShellLifeTest, ReaderMovesToTheUpdatedOnes) {
   EXPECT_EQ(lines("Successful RAS LED Update")->count(), 1) << "a short reply is dropped";
 }
 
+TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
+  addSystem(1, true);
+  database->insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 4}});
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 2}, {"PORT", 4}});
+  open();
+  auto& communications = static_cast<ToldCommunications&>(form->communications());
+  item("System1").trigger();
+  auto* console = form->findChild<ModemConsole*>();
+  EXPECT_FALSE(console->isEnabled());
+
+  communications.modem = {.readiness = ModemState::Initialising};
+  emit communications.started(1);
+  EXPECT_TRUE(console->isEnabled());
+  auto* dial = console->findChild<QPushButton*>();
+  EXPECT_FALSE(dial->isEnabled());
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Please wait for the modem to initialise"));
+  form->SetModemStatusDial(true, "MODEM OK");
+  EXPECT_TRUE(dial->isEnabled());
+
+  communications.modem = {.readiness = ModemState::Ready, .ModemStatusText = "No Carrier"};
+  emit communications.started(1);
+  EXPECT_EQ(console->findChild<QLabel*>()->text(), "No Carrier");
+}
+
 TEST_F(ShellLifeTest, UsbPanelIsFoundOnItsNewPort) {
   addSystem(1, true);
   database->insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 4}, {"COMMSMODE", 5}, {"COMMSPORT", 2}});
@@ -345,6 +371,11 @@ TEST_F(ShellLifeTest, UsbPanelIsFoundOnItsNewPort) {
   EXPECT_EQ(database->find("PORTS", {1, 4})->integer("COMMSPORT"), 6);
   link->UsbArrival("Mouse (COM9)", "Mouse");
   EXPECT_THAT(told, ElementsAre("start 1", "usb 7"));
+
+  link->pluggedCom = [] { return 9; };
+  emit form->communications().started(1);
+  EXPECT_EQ(database->find("PORTS", {1, 4})->integer("COMMSPORT"), 8);
+  EXPECT_EQ(told.last(), "usb 9");
 }
 
 }  // namespace

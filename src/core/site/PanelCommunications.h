@@ -34,6 +34,15 @@ struct PanelState {
   int errors = 0;
 };
 
+// How the modem of a port does.
+struct ModemState {
+  enum Readiness { NotInitialised, Initialising, Ready, TimedOut };  // TimedOut: it is asked again now and then
+
+  Readiness readiness = NotInitialised;
+  bool answersCalls = false;
+  QString ModemStatusText;  // the last one
+};
+
 // The line to one panel, lent to a firmware transfer. As long as this exists, the panel's port polls nobody and sends
 // no commands; events that arrive are stored all the same.
 class BorrowedLine {
@@ -49,7 +58,9 @@ class BorrowedLine {
   virtual void firmwareChanged() = 0;  // the panel may be of another type now, and is asked
   virtual void sendAgain() = 0;        // the last request, as a repetition that the panel knows as such
 
-  std::function<void(quint8 code, quint8 command, const QByteArray& data)> answered;
+  // Every answer to the last request, however long it took and in however many frames it comes; and the data that
+  // answer an earlier one, as late.
+  std::function<void(quint8 code, quint8 command, const QByteArray& data, bool isLate)> answered;
 };
 
 // The panel engine as the windows see it: the communications of one live system. Nothing here waits; what takes time
@@ -81,8 +92,8 @@ class PanelCommunications : public QObject {
   // Modem calls, by the system editor's buttons.
   virtual void Dial(int panel) = 0;
   virtual void HangupModem() = 0;
-  virtual void setAutoAnswer(int port, bool on, int rings) = 0;
-  virtual bool answersCalls(int /*port*/) const { return false; }
+  virtual void setAutoAnswer(int port, bool on, int rings) = 0;  // outlasts a new start of the same system
+  virtual std::optional<ModemState> modemState(int /*port*/) const { return {}; }  // nothing: it has no modem
   // While a modem dials or is connected, or hasn't answered yet, the program doesn't end.
   virtual bool isModemBusy() const { return false; }
 

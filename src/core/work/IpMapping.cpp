@@ -32,7 +32,7 @@ class Transfer : public QObject {
  public:
   Transfer(const Row& port, const QByteArray& text, int rest, std::function<void(const QString&)> done)
       : rest_(std::clamp(rest, 0, kLongestRest)), done_(std::move(done)) {
-    port_.setPortName(comPortDevice(port.integer("COMMSPORT") + 1));
+    port_.setPortName(comPortDevice(comNumber(port)));
     port_.setBaudRate(baudRate(port.integer("BAUDRATE")));
     if (!port_.open(QIODevice::ReadWrite)) {
       finish(port_.errorString());
@@ -83,7 +83,8 @@ QByteArray ipMapping(TDataModule1& site) {
 
 void SendIpMapping(TDataModule1& site, int rest, std::function<void(const QString& error)> done) {
   for (const Row& panel : passThroughPanels(site))
-    if (const auto port = site.database.find("PORTS", {site.system(), panel.value("PORT")})) {
+    if (const auto port = site.database.find("PORTS", {site.system(), panel.value("PORT")});
+        port && comNumber(*port) > 0) {
       new Transfer(*port, ipMapping(site), rest, std::move(done));
       return;
     }

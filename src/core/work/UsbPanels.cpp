@@ -22,7 +22,7 @@ bool UsbDrovaOnComPort(TMyDatabase& database, int system, int com) {
   return std::ranges::any_of(panels(database, system), [&](const Row& panel) {
     return panel.integer("MODE") == kUsb && std::ranges::any_of(ports, [&](const Row& port) {
              return port.integer("DEVICENO") == panel.integer("PORT") && port.integer("COMMSMODE") == kUsb &&
-                    port.integer("COMMSPORT") == com - 1;
+                    comNumber(port) == com;
            });
   });
 }

@@ -68,6 +68,10 @@ QByteArray HostFrame::toWire(const FrameFormat& format, quint8 sequence) const {
   return wire;
 }
 
+bool PanelFrame::isRouted() const {
+  return bytes.startsWith(char(kRouteFromPanel));
+}
+
 std::optional<PanelFrame> PanelFrameParser::ReceiveByte(quint8 byte) {
   if (heldSync_) {
     heldSync_ = false;

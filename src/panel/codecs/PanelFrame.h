@@ -63,6 +63,8 @@ struct PanelFrame {
 
   bool intact = true;  // false: the CRC is wrong, and so may be everything else
   QByteArray bytes;    // all that came after the sync, for the log of the port
+
+  bool isRouted() const;
 };
 
 // Finds the frames in what a line delivers, in pieces of any size. A frame cut off by the next sync is dropped.

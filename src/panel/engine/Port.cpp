@@ -1,5 +1,6 @@
 #include "panel/engine/Port.h"
 
+#include "core/records/Panels.h"
 #include "panel/engine/Engine.h"
 #include "panel/engine/links/FrameLog.h"
 #include "panel/engine/links/ModemTransport.h"
@@ -22,7 +23,7 @@ std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const F
   const auto mode = CommsMode(row.integer("COMMSMODE"));
   if (mode == CommsMode::Udp)
     return std::make_unique<UdpTransport>(format, engine.sockets, row.text("IP_ADDRESS"), row.text("IP_PORT"));
-  const QString device = engine.options.comDevice(row.integer("COMMSPORT") + 1);
+  const QString device = comNumber(row) > 0 ? engine.options.comDevice(comNumber(row)) : QString();
   if (mode == CommsMode::Modem) return std::make_unique<ModemTransport>(format, device, baudRate(row));
   return std::make_unique<SerialTransport>(format, device, baudRate(row));
 }
@@ -46,7 +47,7 @@ Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
       engine_(engine),
       format_{.udp = isUdp(), .zeroPanel = zeroPanel, .routes = this},
       transport_(makeTransport(engine, row, format_)),
-      com_(row.integer("COMMSPORT") + 1) {
+      com_(comNumber(row)) {
   connect(transport_.get(), &Transport::received, this,
           [this](const PanelFrame& frame) { engine_.attempt([&] { received(frame); }); });
   connect(transport_.get(), &Transport::broken, this, &Port::reopen);
@@ -73,6 +74,7 @@ void Port::tellUnopened() {
   engine_.tellOnce(
       "Morva was unable to open the required serial or USB port. Please check your hardware settings if you wish to "
       "connect using the serial or USB port.");
+  if (com_ == 0) return;
   engine_.tellOnce(
       QString("Comm Port \"com%1\" could not be initialised. Port may be used by mouse or other device.").arg(com_));
 }
@@ -80,6 +82,7 @@ void Port::tellUnopened() {
 void Port::deadlinePassed() {
   switch (state_) {
     case State::Closed:
+      endPluggingIn();
       if (transport_->open()) {
         setLamp(PortLamp::Open);
         return opened();
@@ -134,15 +137,23 @@ void Port::plugIn(int com) {
   unplug();
   com_ = com;
   static_cast<SerialTransport&>(*transport_).setDevice(engine_.options.comDevice(com));
+  isPluggingIn_ = true;
+  engine_.site.shell.SetStatusText("Morva is attempting to establish USB connection.");
   open();
 }
 
+void Port::endPluggingIn() {
+  if (std::exchange(isPluggingIn_, false)) engine_.site.shell.SetStatusText({});
+}
+
 void Port::unplug() {
+  endPluggingIn();
   disconnected();
   enter(State::Closed);
 }
 
 void Port::stop() {
+  endPluggingIn();
   const bool wasOpen = transport_->isOpen();
   transport_->close();
   exchange_.reset();
@@ -240,6 +251,8 @@ void Port::write() {
   enter(State::Awaiting, answerTime());  // first, so that a frame that can't be made ends like one that got lost
   exchange_->frame.acknowledge = acknowledge && exchange_->frame.type != MessageType::Heartbeat;
   exchange_->sequence = exchange_->isRepetition ? quint8(sequence_ - 1) : sequence_++;
+  if (lent_ && isForTransfer(*exchange_))
+    lentLast_ = Exchange{.kind = exchange_->kind, .sequence = exchange_->sequence};
   if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
   transmit(exchange_->frame, exchange_->sequence);
   panel.lastSent = QDateTime::currentDateTime();
@@ -265,6 +278,7 @@ Panel* Port::panelAt(int address) const {
 }
 
 int Port::GetComputerAddress(const QString& route) const {
+  if (route.isEmpty()) return -1;  // which is what all panels have that are reached directly
   const auto found = std::ranges::find(panels_, route, [](const auto& panel) { return panel->route; });
   return found == panels_.end() ? -1 : (*found)->address;
 }
@@ -284,9 +298,12 @@ void Port::received(const PanelFrame& frame) {
       deadline_.start(std::min(Wait(deadline_.remainingTime()), engine_.options.timings.brokenFrame));
     return;
   }
+  if (frame.isRouted() && frame.panel < 0) tellUnknownRoute(frame);
   const bool isExpected = state_ == State::Awaiting && panel == exchange_->panel;
   if (isEvent(frame) && panel && (isUdp() || isExpected)) takeEvent(*panel, frame);
-  if (isUdp() && (!isExpected || isEvent(frame) || isLate(frame))) return;
+  const bool isAwaited = isExpected && !isLate(frame, exchange_->sequence);
+  if (!isAwaited && panel && panel == lentFor_ && !isEvent(frame)) return takeUnawaited(*panel, frame);
+  if (isUdp() && (!isAwaited || isEvent(frame))) return;
   if (!isExpected) return surprised(panel, frame);
 
   const Exchange exchange = std::move(*exchange_);
@@ -297,6 +314,13 @@ void Port::received(const PanelFrame& frame) {
   engine_.attempt([&] { takeAnswer(exchange, frame); });
   if (transport_->isOpen()) setLamp(PortLamp::Receiving);
   emit answered();
+}
+
+void Port::tellUnknownRoute(const PanelFrame& frame) {
+  const auto hex = [&](int from, int count) { return QString::fromLatin1(frame.bytes.mid(from, count).toHex(' ')); };
+  const QString head = "Recv 5e " + hex(0, 4);
+  if (frame.route.isEmpty()) engine_.tellOnce(head + " Invalid Route Address: " + hex(1, 3));
+  engine_.tellOnce(QString("Invalid computer address for route address %1, ").arg(frame.route) + head);
 }
 
 // On a line nobody speaks unasked. What wasn't asked for any more comes again, if it is an event.
@@ -312,8 +336,9 @@ void Port::surprised(Panel* panel, const PanelFrame& frame) {
 
 // An acknowledgement bears the sequence byte of its request. Of other answers that isn't sure, but one with the byte of
 // an earlier request is late.
-bool Port::isLate(const PanelFrame& frame) const {
-  const quint8 age = quint8(exchange_->sequence - frame.sequence.value_or(0));
+bool Port::isLate(const PanelFrame& frame, quint8 sequence) const {
+  if (!isUdp()) return false;
+  const quint8 age = quint8(sequence - frame.sequence.value_or(0));
   return frame.code == RC_Ack ? age != 0 : age >= 1 && age <= kLateAnswers;
 }
 
@@ -421,7 +446,13 @@ void Port::abandonExchange() {
 
 // Firmware transfers.
 
+void Port::lend(const Panel& panel, Borrower answered) {
+  lent_ = std::move(answered);
+  lentFor_ = &panel;
+}
+
 void Port::sendLent(Exchange exchange) {
+  lentLast_.reset();
   lentNext_ = std::move(exchange);
   if (state_ == State::Awaiting && isForTransfer(*exchange_)) {
     abandonExchange();
@@ -434,11 +465,21 @@ void Port::takeLentAnswer(const Exchange& exchange, const PanelFrame& frame) {
   if (isEvent(frame)) return sendLent({.kind = exchange.kind, .panel = exchange.panel, .frame = exchange.frame});
   if (exchange.kind == Exchange::Kind::Login) takeLoginAnswer(*exchange.panel, frame);
   const auto tell = lent_;  // the answer may end the loan
-  tell(frame);
+  tell(frame, false);
+}
+
+// The transfer waits longer than the port, and what it asked for may follow the acknowledgement in a frame of its own.
+void Port::takeUnawaited(Panel& panel, const PanelFrame& frame) {
+  const auto tell = lent_;
+  const bool isOfLast = lentLast_ && !isLate(frame, lentLast_->sequence);
+  if (frame.code == RC_Data) return tell(frame, !isOfLast);
+  if (isOfLast) takeLentAnswer({.kind = lentLast_->kind, .panel = &panel}, frame);
 }
 
 void Port::takeBack() {
   lent_ = nullptr;
+  lentFor_ = nullptr;
+  lentLast_.reset();
   lentNext_.reset();
   if (state_ != State::Awaiting || !isForTransfer(*exchange_)) return;
   abandonExchange();

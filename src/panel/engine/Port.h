@@ -54,7 +54,8 @@ class Port : public QObject, public TCommsInfo {
   void unplug();
 
   // Lent to a firmware transfer, the port sends only what it is given, and its answers go there.
-  void lend(std::function<void(const PanelFrame&)> answered) { lent_ = std::move(answered); }
+  using Borrower = std::function<void(const PanelFrame& frame, bool isLate)>;
+  void lend(const Panel& panel, Borrower answered);
   bool isLent() const { return lent_ != nullptr; }
   void sendLent(Exchange exchange);  // instead of one that is still waited for
   void takeBack();
@@ -103,6 +104,7 @@ class Port : public QObject, public TCommsInfo {
  private:
   void reopen();
   void disconnected();
+  void endPluggingIn();
 
   std::optional<Exchange> nextExchange(const QDateTime& now);
   std::optional<Exchange> nextLogin();
@@ -114,13 +116,15 @@ class Port : public QObject, public TCommsInfo {
 
   void received(const PanelFrame& frame);
   void takeEvent(Panel& panel, const PanelFrame& frame);
-  bool isLate(const PanelFrame& frame) const;
+  bool isLate(const PanelFrame& frame, quint8 sequence) const;
+  void tellUnknownRoute(const PanelFrame& frame);
   void surprised(Panel* panel, const PanelFrame& frame);
   void takeAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeLoginAnswer(Panel& panel, const PanelFrame& frame);
   void takePollAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeLentAnswer(const Exchange& exchange, const PanelFrame& frame);
+  void takeUnawaited(Panel& panel, const PanelFrame& frame);
   void unanswered();
   bool loginFailed(Panel& panel);
   void abandonExchange();
@@ -130,12 +134,15 @@ class Port : public QObject, public TCommsInfo {
 
   std::vector<std::unique_ptr<Panel>> panels_;
 
-  int com_;
+  int com_;  // 0: it has none, and opens nothing
+  bool isPluggingIn_ = false;
   State state_ = State::Closed;
   QTimer deadline_;
   std::optional<Exchange> exchange_;
   quint8 sequence_ = 1;
-  std::function<void(const PanelFrame&)> lent_;
+  Borrower lent_;
+  const Panel* lentFor_ = nullptr;
+  std::optional<Exchange> lentLast_;  // kind and sequence byte of the transfer's request, once it is on the line
   std::optional<Exchange> lentNext_;
   QDeadlineTimer gap_{0};  // until a V8 panel can take the next frame
 

@@ -1,6 +1,7 @@
 #include "panel/engine/TCmdFirmwareUpload.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "base/ByteWriter.h"
 #include "core/site/ShellServices.h"
@@ -152,7 +153,7 @@ bool TCmdFirmwareUpload::borrow() {
   line_ = communications_.borrowLine(panel_);
   if (!line_) return false;
   kind_ = line_->kind();
-  line_->answered = [this](quint8 code, quint8 command, const QByteArray& data) { answered(code, command, data); };
+  line_->answered = std::bind_front(&TCmdFirmwareUpload::answered, this);
   return true;
 }
 
@@ -219,6 +220,7 @@ void TCmdFirmwareUpload::RunStep() {
 
 void TCmdFirmwareUpload::logIn() {
   state_ = AwaitLogin;
+  asked_.clear();
   deadline_.start(timings_.answer);
   line_->logIn();
 }
@@ -226,6 +228,7 @@ void TCmdFirmwareUpload::logIn() {
 // To a device behind the panel the request travels inside another one.
 void TCmdFirmwareUpload::ask(State awaiting, const QByteArray& payload, Wait deadline) {
   state_ = awaiting;
+  asked_ = payload;
   deadline_.start(deadline);
   emit changed();
   if (state_ != awaiting) return;
@@ -268,27 +271,38 @@ int TCmdFirmwareUpload::blocks() const {
 
 // The answers.
 
-void TCmdFirmwareUpload::answered(quint8 code, quint8 command, const QByteArray& data) {
+void TCmdFirmwareUpload::answered(quint8 code, quint8 command, const QByteArray& data, bool isLate) {
   if (code == RC_Reconnect && state_ != AwaitLogin) return logInAgain(asking(state_));
   const bool asksVersion = state_ == AwaitVersion || state_ == AwaitVersions;
-  const bool asksStatus = state_ == AwaitDownload || state_ == AwaitUpgradeStatus || state_ == AwaitRollbackStatus;
+  const State asked = asking(state_);
+  const bool asksStatus = asked == AskDownload || asked == AskUpgrade || asked == AskRollback;
   const bool isReply = code == RC_Data && (command == kFirmware || command == kVersionReply ||
                                            (command == kDeviceAnswered && data.size() > 2 && data[2] == 1));
   if (code != RC_Ack && !isReply) {
+    if (isLate) return;
     if (asksVersion && code == RC_CommandNotSupported) {
       supported_ = false;
       return rest();
     }
     return deadline_.start(timings_.nextQuery);  // refused: the request is repeated soon
   }
-  if (asksVersion && !isReply) return;  // to an earlier request
+  if (asksVersion && !isReply) return;  // the version follows
   silence_ = QDeadlineTimer(QDeadlineTimer::Forever);
   if (isReply) HandleReply(command, data);
+  if (isReply && !isAskedFor(command, data, isLate)) return;
   const bool tellsStatus = isReply && command == kFirmware && data.startsWith(char(TellStatus));
   if (asksStatus && tellsStatus)
     statusTold();
   else if (!asksStatus)
     NotifyReply();
+}
+
+// Statuses and versions show by themselves what they answer. No other late reply may pass for that to the next block.
+bool TCmdFirmwareUpload::isAskedFor(quint8 command, const QByteArray& data, bool isLate) const {
+  if (command == kVersionReply) return asked_.startsWith(char(kVersion));
+  for (const Request question : {TellStatus, TellVersions})
+    if (command == kFirmware && data.startsWith(char(question))) return asked_ == request(question);
+  return !isLate && (command == kFirmware || (state_ != AwaitVersion && state_ != AwaitVersions));
 }
 
 void TCmdFirmwareUpload::HandleReply(quint8 command, const QByteArray& data) {

@@ -103,7 +103,8 @@ class TCmdFirmwareUpload : public QObject {
   void sendBlock();
   qsizetype blockSize(qsizetype position) const;
 
-  void answered(quint8 code, quint8 command, const QByteArray& data);
+  void answered(quint8 code, quint8 command, const QByteArray& data, bool isLate);
+  bool isAskedFor(quint8 command, const QByteArray& data, bool isLate) const;
   void HandleReply(quint8 command, const QByteArray& data);
   void NotifyReply();
   void statusTold();
@@ -130,6 +131,7 @@ class TCmdFirmwareUpload : public QObject {
 
   State state_ = Idle;
   State afterLogin_ = Idle;
+  QByteArray asked_;                                 // the last request
   QTimer deadline_;                                  // of the answer awaited, or of the next question
   QTimer limit_;                                     // of the whole operation
   QDeadlineTimer silence_{QDeadlineTimer::Forever};  // runs from the first status query without an answer

@@ -29,6 +29,8 @@ void TCommunications::start(int system) {
     isStopping_ = false;
     for (const auto& then : std::exchange(whenStopped_, {})) then();
   });
+  for (const auto& port : engine_->ports())
+    if (answering_.contains({system, port->number})) setAutoAnswer(port->number, true, engine_->settings.rings);
   emit started(system);
 }
 
@@ -88,6 +90,9 @@ void TCommunications::Dial(int panel) {
   if (!isRunning()) return site_.shell.SetModemStatus("MODEM not Initialised !!!");
   const Panel* called = engine_->panel(panel);
   ModemPort* port = called ? engine_->modem(engine_->portOf(*called).number) : nullptr;
+  if (called && !port)
+    return site_.shell.showError(
+        QString("Port %1 not been set up to use a MODEM").arg(engine_->portOf(*called).number));
   if (!port || !called->isOnModem()) {
     const auto record = site_.database.find("DROVA", {site_.system(), panel});
     return site_.shell.showError(QString("Port %1 does not exist\n-- Use Ports form to set up communications settings.")
@@ -111,12 +116,15 @@ void TCommunications::setAutoAnswer(int port, bool on, int rings) {
   engine_->call.reset();
   if (modem->isInCall()) modem->hangUp();
   modem->answerAfter(on ? std::max(1, rings) : 0);
-  if (on) engine_->call = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
+  answering_.erase({engine_->system, port});
+  if (!on) return;
+  answering_.insert({engine_->system, port});
+  engine_->call = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
 }
 
-bool TCommunications::answersCalls(int port) const {
+std::optional<ModemState> TCommunications::modemState(int port) const {
   const ModemPort* modem = isRunning() ? engine_->modem(port) : nullptr;
-  return modem && modem->answersCalls();
+  return modem ? std::optional(modem->modemState()) : std::nullopt;
 }
 
 bool TCommunications::isModemBusy() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPointer>
+#include <set>
 
 #include "core/site/PanelCommunications.h"
 #include "panel/engine/Engine.h"
@@ -27,7 +28,7 @@ class TCommunications : public PanelCommunications {
   void Dial(int panel) override;
   void HangupModem() override;
   void setAutoAnswer(int port, bool on, int rings) override;
-  bool answersCalls(int port) const override;
+  std::optional<ModemState> modemState(int port) const override;
   std::unique_ptr<BorrowedLine> borrowLine(int panel) override;
   bool isModemBusy() const override;
   void usbArrived(int com) override;
@@ -41,6 +42,7 @@ class TCommunications : public PanelCommunications {
   const EngineOptions options_;
   const std::shared_ptr<OperatorAnswers> answers_ = std::make_shared<OperatorAnswers>();
   std::unique_ptr<Engine> engine_;
+  std::set<std::pair<int, int>> answering_;  // systems and ports whose modems answer calls
   bool isStopping_ = false;
   std::vector<std::function<void()>> whenStopped_;
 };

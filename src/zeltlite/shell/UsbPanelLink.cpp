@@ -5,7 +5,6 @@
 #include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/UsbPanels.h"
-#include "machine/TUsbClass.h"
 #include "windows/Workspace.h"
 
 // The COM number of a panel's plug; 0 for any other device.
@@ -18,6 +17,16 @@ UsbPanelLink::UsbPanelLink(Workspace& workspace, QObject* parent) : QObject(pare
   auto* watcher = new TUsbClass(this);
   connect(watcher, &TUsbClass::OnArrival, this, &UsbPanelLink::UsbArrival);
   connect(watcher, &TUsbClass::OnRemoval, this, &UsbPanelLink::UsbRemoval);
+  connect(&workspace.communications(), &PanelCommunications::started, this, &UsbPanelLink::takePluggedPanel);
+}
+
+// It may have come while nobody followed the plug for this system.
+void UsbPanelLink::takePluggedPanel(int system) {
+  TMyDatabase& database = workspace_.site().database;
+  const int com = HasUsbDrova(database, system) ? pluggedCom() : -1;
+  if (com < 1 || UsbDrovaOnComPort(database, system, com)) return;
+  workspace_.communications().usbArrived(com);
+  UpdateUsbPorts(database, system, com);
 }
 
 void UsbPanelLink::UsbArrival(const QString& friendlyName, const QString& description) {
@@ -26,7 +35,6 @@ void UsbPanelLink::UsbArrival(const QString& friendlyName, const QString& descri
   TDataModule1& site = workspace_.site();
   UpdateUsbPorts(site.database, site.system(), com);
   if (!UsbDrovaOnComPort(site.database, site.system(), com) || !site.session.GlobalSystemLive) return;
-  site.shell.SetStatusText("Morva is attempting to establish USB connection.");
   workspace_.communications().usbArrived(com);
 }
 

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <QObject>
+#include <functional>
 
-class TUsbClass;
+#include "machine/TUsbClass.h"
+
 class Workspace;
 
 // Follows the panel's USB plug: writes the COM number that it gets into the ports table and lets the communications go
@@ -16,6 +18,10 @@ class UsbPanelLink : public QObject {
   void UsbArrival(const QString& friendlyName, const QString& description);
   void UsbRemoval(const QString& friendlyName, const QString& description);
 
+  std::function<int()> pluggedCom = GetUsbDrovanteerComPort;
+
  private:
+  void takePluggedPanel(int system);
+
   Workspace& workspace_;
 };

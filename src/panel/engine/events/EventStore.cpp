@@ -21,7 +21,10 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
       store(event);
     } catch (const DatabaseError& error) {
       if (error.kind() != DatabaseError::Kind::KeyViolation) throw;
-      RepairEventTables();
+      if (retrieveLostAlarms())
+        site_.shell.ShowMessageWindow(
+            "A conflict was detected between the log and alarm database tables.\r\nMorva has automatically corrected "
+            "the problem.\r\nPlease notify you program vendor that this error has occurred.");
       store(event);
     }
   } catch (const std::exception& error) {
@@ -84,14 +87,14 @@ void EventStore::handOver(const DecodedEvent& event, int panel) try {
   site_.shell.ShowMessageWindow("KVZTeach Error:\r\n" + QString::fromUtf8(error.what()));
 }
 
-void EventStore::RepairEventTables() {
+bool EventStore::retrieveLostAlarms() {
   const int system = site_.system();
   Rows lost = site_.database.select("ALARMAC",
                                     R"(SELECT * FROM "ALARMAC" WHERE "SYSTEMNO" = ? AND "ALARMNUMBER" <
                                        COALESCE((SELECT MIN("ALARMNUMBER") FROM "ALARM" WHERE "SYSTEMNO" = ?), 0)
                                        ORDER BY "ALARMNUMBER" DESC)",
                                     {system, system});
-  if (lost.empty()) return;
+  if (lost.empty()) return false;
   Transaction transaction(site_.database);
   for (const Row& alarm : lost) site_.database.remove("ALARMAC", {system, alarm.value("ALARMNUMBER")});
   for (Row& alarm : lost) {
@@ -99,6 +102,11 @@ void EventStore::RepairEventTables() {
     site_.events.append(alarm);
   }
   transaction.commit();
+  return true;
+}
+
+void EventStore::RepairEventTables() {
+  if (!retrieveLostAlarms()) return;
   site_.shell.ShowMessageWindow(
       "A Database Error was detected in the log. This is most likely due to an earlier power failure or crash. The "
       "database has been automatically repaired.\r\nYou will find the retried events indicated in the event log.");

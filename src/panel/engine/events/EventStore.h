@@ -22,6 +22,7 @@ class EventStore {
   void RepairEventTables();
 
  private:
+  bool retrieveLostAlarms();  // false: there were none
   void store(const DecodedEvent& event);
   void failed(const std::exception& error);
   void tell(const QString& saveError);

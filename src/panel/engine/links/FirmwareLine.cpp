@@ -11,9 +11,9 @@ BorrowedLine::Kind kindOf(const Panel& panel) {
 
 FirmwareLine::FirmwareLine(Engine& engine, Port& port, Panel& panel)
     : engine_(engine), port_(&port), panel_(panel), kind_(kindOf(panel)) {
-  port.lend([this](const PanelFrame& frame) {
+  port.lend(panel, [this](const PanelFrame& frame, bool isLate) {
     const auto tell = answered;  // the transfer may give the line back meanwhile
-    if (tell) tell(frame.code, frame.command, frame.data);
+    if (tell) tell(frame.code, frame.command, frame.data, isLate);
   });
 }
 

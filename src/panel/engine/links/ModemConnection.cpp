@@ -55,11 +55,11 @@ void TModemConnection::ScheduleRedial() {
 
 void TModemConnection::EndOfRing() {
   --callsLeft_;
-  engine_.site.shell.SetModemStatus(QString("End Of Ring: Hangup -- NumCalls = %1").arg(callsLeft_));
+  port_.SetModemStatus(QString("End Of Ring: Hangup -- NumCalls = %1").arg(callsLeft_));
   port_.hangUp();
   if (callsLeft_ != 0 || !style_.callsBack) return redial_.start(engine_.options.timings.betweenCalls);
   port_.answerAfter(kAnswerAfter);
-  engine_.site.shell.SetModemStatus("Waiting for ring...");
+  port_.SetModemStatus("Waiting for ring...");
 }
 
 void TModemConnection::Redial() {
@@ -90,7 +90,7 @@ void TModemConnection::stopTimers() {
 }
 
 void TModemConnection::AbsoluteTimeout() {
-  engine_.site.shell.SetModemStatus("ABSOLUTE TIMEOUT - Failed To Connect");
+  port_.SetModemStatus("ABSOLUTE TIMEOUT - Failed To Connect");
   Log("MODEM failed to connect");
   Hangup();
 }

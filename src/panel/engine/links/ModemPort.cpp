@@ -6,6 +6,7 @@ namespace {
 
 constexpr int kInitialisations = 3;  // unanswered ones; then the modem has a rest
 constexpr int kEchoes = 2;
+constexpr int kShowNumberFor = 5;  // seconds
 const QByteArray kReset = "ATZ";
 const QByteArray kAnswersInWords = "ATE1Q0X1V1\r";
 const QByteArray kHangUpRequest = QByteArray::fromHex("0104");
@@ -38,19 +39,37 @@ ModemPort::ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPane
   connect(this, &Port::answered, this, [this] {
     if (isHangUpWanted_ && !isWaiting()) beginHangUp();
   });
-  connect(&modem_, &Transport::broken, this, [this] {
-    if (std::exchange(isStopWanted_, false)) Port::stop();
-  });
+  connect(&modem_, &Transport::broken, this, &ModemPort::lineBroke);
+  connect(&seconds_, &QTimer::timeout, this, &ModemPort::countDown);
+}
+
+// The modem itself is gone, and with it any call.
+void ModemPort::lineBroke() {
+  isInCall_ = false;
+  isHangUpWanted_ = false;
+  engine_.site.shell.SetModemHangingUp(false);
+  tell("Not initialised", false);
+  if (std::exchange(isStopWanted_, false)) Port::stop();
+}
+
+ModemState::Readiness ModemPort::readiness() const {
+  if (!transport_->isOpen()) return ModemState::NotInitialised;
+  if (state() != State::Initialising) return ModemState::Ready;
+  return unanswered_ < kInitialisations ? ModemState::Initialising : ModemState::TimedOut;
+}
+
+void ModemPort::SetModemStatus(const QString& text) {
+  engine_.site.shell.SetModemStatus(status_ = text);
 }
 
 void ModemPort::tell(const QString& text) {
   engine_.site.shell.SetStatusText(text);
-  engine_.site.shell.SetModemStatus(text);
+  SetModemStatus(text);
 }
 
 void ModemPort::tell(const QString& text, bool canDial) {
   engine_.site.shell.SetStatusText(text);
-  engine_.site.shell.SetModemStatusDial(canDial, text);
+  engine_.site.shell.SetModemStatusDial(canDial, status_ = text);
 }
 
 // Whoever has the port, the modem wants its settings first.
@@ -58,8 +77,8 @@ void ModemPort::opened() {
   modem_.setInCall(false);
   isInCall_ = false;
   unanswered_ = 0;
-  tell("Initialising MODEM ...");
   initialise(engine_.options.timings.beforeModem);
+  tell("Initialising MODEM ...", false);
 }
 
 void ModemPort::initialise(Wait pause) {
@@ -83,7 +102,7 @@ void ModemPort::deadlinePassed() {
       return initialise(++unanswered_ % kInitialisations == 0 ? engine_.options.timings.modemRest : Wait(0));
     case State::Listening:  // it has rung often enough
       modem_.write("ATA\r");
-      return enter(State::Dialling, engine_.options.timings.modemConnect);
+      return awaitConnection();
     case State::Dialling:
       tell(dialledPanel_ != 0 ? "Connection attempt timed out" : "MODEM Answer Timeout");
       return callFailed(Failure::TimedOut);
@@ -91,6 +110,7 @@ void ModemPort::deadlinePassed() {
       setLamp(PortLamp::Open);
       for (const auto& panel : panels()) panel->nextLogin = QDeadlineTimer(0);
       enter(State::Ready);
+      tell("Connection successful");
       return emit connected();
     case State::HangingUp:
       return nextLine();
@@ -122,11 +142,11 @@ void ModemPort::said(const QString& line) {
     case State::Initialising:
       if (found->event != Event::Ok || !isAsked_) return;
       if (!script_.empty()) return nextLine();
-      tell(found->text, true);
-      return enter(State::Listening);
+      enter(State::Listening);
+      return tell(found->text, true);
     case State::Listening:
-      if (found->event == Event::Ring) rang();
-      return;
+      if (found->event != Event::Ring) return;
+      return answersCalls() ? rang() : tell(found->text);
     case State::Dialling:
       break;
     default:
@@ -136,9 +156,7 @@ void ModemPort::said(const QString& line) {
   tell(found->text);
   switch (found->event) {
     case Event::Connect:
-      isInCall_ = true;
-      modem_.setInCall(true);
-      return enter(State::Settling, engine_.options.timings.settling);
+      return carrierCame(line);
     case Event::Busy:
       return callFailed(Failure::Busy);
     case Event::Voice:
@@ -152,8 +170,34 @@ void ModemPort::said(const QString& line) {
   }
 }
 
+void ModemPort::awaitConnection() {
+  const Timings& timings = engine_.options.timings;
+  enter(State::Dialling, timings.modemConnect);
+  connection_.setRemainingTime(timings.modemConnect);
+  seconds_.start(timings.second);
+}
+
+// The seconds that are left. The number that is dialled stays on show for the first ones.
+void ModemPort::countDown() {
+  if (state() != State::Dialling) return seconds_.stop();
+  const Timings& timings = engine_.options.timings;
+  const auto left = Wait(connection_.remainingTime()) / timings.second;
+  if (dialledPanel_ == 0)
+    tell(QString("Answer Count = %1").arg(left));
+  else if (left < timings.modemConnect / timings.second - kShowNumberFor)
+    tell(QString("Waiting To Connect: %1").arg(left));
+}
+
+// "CONNECT 9600/ARQ"
+void ModemPort::carrierCame(const QString& line) {
+  if (const int speed = line.section(' ', 1, 1).section('/', 0, 0).toInt())
+    tell(QString("Got Line Speed: %1").arg(speed));
+  isInCall_ = true;
+  modem_.setInCall(true);
+  enter(State::Settling, engine_.options.timings.settling);
+}
+
 void ModemPort::rang() {
-  if (answerAfter_ == 0) return;
   const bool answers = ++rings_ >= answerAfter_;
   tell(QString("Rings = %1").arg(rings_) + (answers ? " >>>> Answering..." : ""));
   if (!answers) return;
@@ -164,7 +208,7 @@ void ModemPort::rang() {
 }
 
 void ModemPort::dial(int panel) {
-  if (!canDial()) return engine_.site.shell.SetModemStatus("MODEM not Initialised !!!");
+  if (!canDial()) return SetModemStatus("MODEM not Initialised !!!");
   Panel& called = *engine_.panel(panel);
   called.dialTime = QDateTime::currentDateTime();
   dialledPanel_ = panel;
@@ -172,7 +216,7 @@ void ModemPort::dial(int panel) {
   echoes_ = 0;
   tell("Dialling " + phone_);
   modem_.write("ATDT" + phone_.toLatin1() + '\r');
-  enter(State::Dialling, engine_.options.timings.modemConnect);
+  awaitConnection();
   emit dialled();
   UpdateNextPollTime(called);
 }
@@ -183,6 +227,8 @@ void ModemPort::UpdateNextPollTime(const Panel& panel) {
 
 void ModemPort::callFailed(Failure failure) {
   log("Fail to Connect");
+  // The status bar keeps the modem's own word for it.
+  if (failure == Failure::NoCarrier || failure == Failure::Error) SetModemStatus("Connection Failed");
   if (failure == Failure::TimedOut || failure == Failure::Voice)
     hangUp();
   else

@@ -20,8 +20,10 @@ class ModemPort : public Port {
 
   bool canDial() const { return state() == State::Listening; }
   bool isInCall() const { return isInCall_; }
-  bool isBusy() const { return isInCall_ || state() == State::Initialising || state() == State::Dialling; }
+  bool isBusy() const { return isInCall_ || readiness() == ModemState::Initialising || state() == State::Dialling; }
   bool answersCalls() const { return answerAfter_ > 0; }
+  ModemState modemState() const { return {readiness(), answersCalls(), status_}; }
+  void SetModemStatus(const QString& text);
 
   bool isOpen() const override { return isInCall_ && state() != State::Settling; }
   void stop() override;
@@ -50,6 +52,11 @@ class ModemPort : public Port {
   void initialise(Wait pause);
   void said(const QString& line);
   void rang();
+  void awaitConnection();
+  void countDown();
+  void carrierCame(const QString& line);
+  void lineBroke();
+  ModemState::Readiness readiness() const;
   void callFailed(Failure failure);
   void beginHangUp();
   void nextLine();
@@ -61,6 +68,9 @@ class ModemPort : public Port {
   ModemTransport& modem_;
   const QByteArray initialisation_;
   std::deque<Line> script_;
+  QString status_;
+  QTimer seconds_;  // while it waits for a connection
+  QDeadlineTimer connection_;
   bool isAsked_ = false;
   int unanswered_ = 0;  // initialisations
   int rings_ = 0;

@@ -15,6 +15,7 @@ SerialTransport::SerialTransport(const FrameFormat& format, const QString& devic
 }
 
 bool SerialTransport::open() {
+  if (port_.portName().isEmpty()) return false;
   if (!port_.isOpen() && !port_.open(QIODevice::ReadWrite)) return false;
   parser_.reset();
   return true;

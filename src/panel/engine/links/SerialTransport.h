@@ -15,7 +15,7 @@ class SerialTransport : public Transport {
   bool open() override;
   void close() override { port_.close(); }
   bool isOpen() const override { return port_.isOpen(); }
-  QString error() const override { return port_.errorString(); }
+  QString error() const override { return port_.portName().isEmpty() ? "no COM number" : port_.errorString(); }
   void write(const QByteArray& bytes) override { port_.write(bytes); }
 
  protected:

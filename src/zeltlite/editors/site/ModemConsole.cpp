@@ -11,6 +11,25 @@
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 
+namespace {
+
+constexpr std::chrono::seconds kInitialisationLimit{5};
+
+QString statusText(const ModemState& modem) {
+  switch (modem.readiness) {
+    case ModemState::NotInitialised:
+      return "Not initialised";
+    case ModemState::Initialising:
+      return "Initialising MODEM ...";
+    case ModemState::TimedOut:
+      return "Command Timeout";
+    default:
+      return modem.ModemStatusText;
+  }
+}
+
+}  // namespace
+
 ModemConsole::ModemConsole(Workspace& workspace)
     : QGroupBox("Modem"),
       workspace_(workspace),
@@ -33,11 +52,12 @@ ModemConsole::ModemConsole(Workspace& workspace)
 
   connect(dial_, &QPushButton::clicked, this, [this] { workspace_.communications().Dial(panel_); });
   connect(hangUp_, &QPushButton::clicked, this, &ModemConsole::HangUpClick);
-  connect(enableAutoAnswer_, &QCheckBox::clicked, this, [this](bool on) {
-    if (!on) ArmAutoAnswer(false);
-    enableButtons();
-  });
+  connect(enableAutoAnswer_, &QCheckBox::clicked, this, &ModemConsole::AutoAnsCbClick);
   connect(autoAnswer_, &QPushButton::clicked, this, &ModemConsole::ArmAutoAnswer);
+  initialisation_.setSingleShot(true);
+  connect(&initialisation_, &QTimer::timeout, this, [this] {
+    if (!isReady_ && enableAutoAnswer_->isChecked()) refuseAutoAnswer("Unable Initialise MODEM.");
+  });
 }
 
 void ModemConsole::showSystem(int system, bool live) {
@@ -51,20 +71,35 @@ void ModemConsole::showSystem(int system, bool live) {
       panel_ = panel.integer("DROVANTEERNO");
       port_ = panel.integer("PORT");
     }
-  const bool answers = port_ > 0 && communications.answersCalls(port_);
-  enableAutoAnswer_->setChecked(answers);
-  autoAnswer_->setChecked(answers);
+  const ModemState modem = communications.modemState(port_).value_or(ModemState());
+  isReady_ = modem.readiness == ModemState::Ready;
+  enableAutoAnswer_->setChecked(panel_ > 0 && (modem.answersCalls || enableAutoAnswer_->isChecked()));
+  autoAnswer_->setChecked(modem.answersCalls);
   setEnabled(panel_ > 0);
-  if (panel_ == 0) status_->clear();
+  status_->setText(panel_ > 0 ? statusText(modem) : QString());
   enableButtons();
 }
 
 void ModemConsole::enableButtons() {
   const bool answering = enableAutoAnswer_->isChecked();
-  dial_->setEnabled(canDial_ && !answering && !hangingUp_);
-  hangUp_->setEnabled(!hangingUp_);
-  autoAnswer_->setEnabled(answering && !hangingUp_);
+  dial_->setEnabled(isReady_ && !answering && !hangingUp_);
+  hangUp_->setEnabled(isReady_ && !hangingUp_);
+  autoAnswer_->setEnabled(isReady_ && answering && !hangingUp_);
   autoAnswer_->setText(autoAnswer_->isChecked() ? "Auto Answer ON" : "Auto Ans&wer");
+}
+
+void ModemConsole::AutoAnsCbClick(bool on) {
+  if (!on) return ArmAutoAnswer(false);
+  if (!workspace_.communications().modemState(port_))
+    return refuseAutoAnswer(QString("Port %1 not been set up to use a MODEM").arg(port_));
+  if (!isReady_) initialisation_.start(kInitialisationLimit);
+  enableButtons();
+}
+
+void ModemConsole::refuseAutoAnswer(const QString& why) {
+  enableAutoAnswer_->setChecked(false);
+  ArmAutoAnswer(false);
+  workspace_.site().shell.showError(why);
 }
 
 void ModemConsole::ArmAutoAnswer(bool on) {
@@ -82,7 +117,7 @@ void ModemConsole::ShowModemStatus(const QString& text) {
 }
 
 void ModemConsole::SetModemState(bool enableDial, const QString& text) {
-  canDial_ = enableDial;
+  isReady_ = enableDial;
   ShowModemStatus(text);
   enableButtons();
 }

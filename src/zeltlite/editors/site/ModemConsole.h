@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QGroupBox>
+#include <QTimer>
 
 #include "windows/Listeners.h"
 
@@ -27,6 +28,8 @@ class ModemConsole : public QGroupBox, public ModemDisplay {
 
  private:
   void enableButtons();
+  void AutoAnsCbClick(bool on);
+  void refuseAutoAnswer(const QString& why);
   void ArmAutoAnswer(bool on);
 
   Workspace& workspace_;
@@ -35,9 +38,10 @@ class ModemConsole : public QGroupBox, public ModemDisplay {
   QCheckBox* enableAutoAnswer_;
   QPushButton* autoAnswer_;
   QLabel* status_;
-  int panel_ = 0;  // the first one that is reached by modem; 0: none
+  QTimer initialisation_;  // that auto answer waits for
+  int panel_ = 0;          // the first one that is reached by modem; 0: none
   int port_ = 0;
   int rings_ = 1;
-  bool canDial_ = true;
+  bool isReady_ = false;
   bool hangingUp_ = false;
 };

@@ -128,10 +128,12 @@ void TE_PortFrm::ValidateRecord(const Row& record) {
     throw Stopped();
 }
 
-// The port of a USB panel is the one that it is plugged into; modes without a serial port have none.
+// The port of a USB panel is the one that it is plugged into, or was last; modes without a serial port have none.
 void TE_PortFrm::complete(Row& changes) {
   const auto mode = CommsMode(pages().number("COMMSMODE"));
-  const int usb = mode == CommsMode::Usb ? GetUsbDrovanteerComPort() : -1;
-  if (mode == CommsMode::Usb || mode == CommsMode::None || mode == CommsMode::Udp)
-    changes.set("COMMSPORT", usb < 0 ? QVariant() : QVariant(usb - 1));
+  if (mode == CommsMode::None || mode == CommsMode::Udp) changes.setNothing("COMMSPORT");
+  if (mode != CommsMode::Usb) return;
+  const int com = GetUsbDrovanteerComPort();
+  const bool wasUsb = !isNew() && CommsMode(stored().integer("COMMSMODE")) == CommsMode::Usb;
+  changes.set("COMMSPORT", com > 0 ? QVariant(com - 1) : wasUsb ? stored().value("COMMSPORT") : QVariant());
 }

@@ -90,6 +90,8 @@ class TE_SystemFrm : public TZeltForm, public ModemDisplay {
 
  private:
   int panelCount() const;
+  void showModem();
+  void checkModems();
   void checkPorts();
   void checkUsbPanel();
   void checkPollTimeout();
@@ -108,6 +110,7 @@ TE_SystemFrm::TE_SystemFrm(Workspace& workspace, const EditorSpec& spec)
   addButton(Picture::Clone, "Clone", [this] { clone(); });
   connect(pages().control<TVEdit>("DIRECTPOLLTIMEOUT"), &TVEdit::left, this,
           [this] { attempt([&] { checkPollTimeout(); }); });
+  connect(&workspace.communications(), &PanelCommunications::started, this, [this] { attempt([&] { showModem(); }); });
 }
 
 void TE_SystemFrm::ShowModemStatus(const QString& text) {
@@ -137,6 +140,10 @@ void TE_SystemFrm::loaded() {
       database().update("ALRMSYS", key(), {{"ZEROADDRESS", false}});
   }
   fieldChanged("POLLRATE");
+  showModem();
+}
+
+void TE_SystemFrm::showModem() {
   modem_->showSystem(recordNumber(), !isNew() && stored().boolean("LIVESYSTEM"));
 }
 
@@ -166,9 +173,19 @@ void TE_SystemFrm::buttonPressed(const QString&) {
 }
 
 void TE_SystemFrm::mayChange() {
-  if (workspace().communications().isModemBusy()) throw Refusal{"Please hang up the modem first"};
+  checkModems();
   // Saving starts the communications anew, which would break off a transfer.
   if (workspace().find("TE_FirmwareUpgradeFrm")) throw Refusal{"Firmware Upgrade form is open"};
+}
+
+void TE_SystemFrm::checkModems() {
+  const PanelCommunications& communications = workspace().communications();
+  if (!communications.isModemBusy()) return;
+  for (const Row& port : database().rows("PORTS", {site().system()}))
+    if (const auto modem = communications.modemState(port.integer("DEVICENO"));
+        modem && modem->readiness == ModemState::Initialising)
+      throw Refusal{"Please wait for the modem to initialise"};
+  throw Refusal{"Please hang up the modem first"};
 }
 
 // Everything is asked before anything changes. The other windows belong to the system that is left.
@@ -195,7 +212,7 @@ void TE_SystemFrm::ValidateRecord(const Row& record) {
 void TE_SystemFrm::checkPorts() {
   for (const Row& port : database().rows("PORTS", {recordNumber()})) {
     const auto mode = CommsMode(port.integer("COMMSMODE"));
-    const int com = port.integer("COMMSPORT") + 1;
+    const int com = comNumber(port);
     if ((mode != CommsMode::Direct && mode != CommsMode::Modem) ||
         workspace().communications().PortUsesCom(port.integer("DEVICENO"), com) || IsPortPresent(com))
       continue;
@@ -231,7 +248,7 @@ void TE_SystemFrm::saved(const Row&) {
 
 // Ports or panels have changed, and with them what the modem can do.
 void TE_SystemFrm::HandleRefreshCode(int code) {
-  if (code == 6000) modem_->showSystem(recordNumber(), !isNew() && stored().boolean("LIVESYSTEM"));
+  if (code == 6000) showModem();
 }
 
 void TE_SystemFrm::Delete1Click() {

@@ -9,6 +9,7 @@
 class ToldShell : public ShellServices {
  public:
   QStringList said;  // "error: ...", "failed: ...", "asked: ..."
+  QStringList trace;
   QString queueShown;
   QString saveError;
   std::map<int, PortLamp> lamps;
@@ -17,7 +18,7 @@ class ToldShell : public ShellServices {
   std::map<int, RunningPanel> running;
 
   void DebugLog(int, int, const QString&) override {}
-  void AddLine(const QString&) override {}
+  void AddLine(const QString& text) override { trace += text; }
   void ShowMessageWindow(const QString& text) override { said += "window: " + text; }
   void LogToMessageWindow(const QString& text) override { said += "log: " + text; }
   void showError(const QString& text) override { said += "error: " + text; }

@@ -80,6 +80,10 @@ std::optional<Exchange> CommandRunner::next(std::vector<int> panels, const QDate
   return std::nullopt;
 }
 
+const PortLog& CommandRunner::log(const QueuedCommand& command) const {
+  return engine_.portOf(*engine_.panel(command.panel)).log;
+}
+
 bool CommandRunner::isExhausted(const QueuedCommand& command, const Panel& panel) {
   const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
   if (isFree || command.sends < (isSentOnce(command) ? 1 : kSends)) return false;
@@ -138,7 +142,10 @@ std::optional<Exchange> CommandRunner::build(const QueuedCommand& command, Panel
   if (command.request == RequestType::DownloadReader) panel.reader.clear();
   for (const QString& remark : request.remarks) engine_.site.shell.LogToMessageWindow(remark);
   if (!request.changes.empty()) engine_.site.refresh.Send();
-  if (request.payload.isEmpty()) return std::nullopt;
+  if (request.payload.isEmpty()) {
+    log(command).hasNothingToSend(command);
+    return std::nullopt;
+  }
   exchange.frame = {.type = MessageType::Data, .panel = panel.address, .payload = request.payload};
   return exchange;
 }
@@ -152,6 +159,7 @@ void CommandRunner::acknowledged(const Exchange& exchange) {
   if (TimedUsers::isChange(command)) LogTimedDownload(command);
   carryOut(command, outcome, hasMore ? std::max(outcome.lastDevice, command.first) + 1 : kDone);
   transaction.commit();
+  if (!hasMore) log(command)("TDrovaCmd.ProcessAck, deleted command from Que FCmdID=%1", command.id);
   exchange.panel->lastAcknowledged = command;
 }
 
@@ -172,12 +180,14 @@ void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
     throw;
   } catch (const std::exception& error) {
     if (isStillQueued(command)) engine_.site.queue.giveUp(command.system, command.id);
+    log(command).failed(command, QString::fromUtf8(error.what()));
     engine_.site.shell.ShowMessageWindow(
         "ERROR : " + QString::fromUtf8(error.what()) +
         "\r\nThere was an error processing the response to the following command:\r\n" + named(command) +
         "\r\nYou should assume the command was unable to be performed.");
     return;
   }
+  log(command)("A RESPONSE %1: %2 to %3 ", outcome.understood ? "TRUE" : "FALSE", outcome.lastDevice, command.last);
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
   if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
@@ -202,7 +212,9 @@ void CommandRunner::refused(const Exchange& exchange, quint8 code) {
   } else if (code == RC_ImmediateRetry || code == RC_Reconnect) {
     const bool waits = command.sends >= kSendsAtOnce && !engine_.site.isV8(panel.number);
     panel.sending = {.command = command.id};
-    if (waits) panel.sending.notBefore.setRemainingTime(engine_.settings.commandTimeOut);
+    if (!waits) return;
+    log(command).waitsForRetry(command);
+    panel.sending.notBefore.setRemainingTime(engine_.settings.commandTimeOut);
   } else {
     const CodecOutcome outcome = exchange.codec->refused(code);
     const QString text = refusalText(code, engine_.portOf(panel).isUdp());
@@ -233,6 +245,7 @@ bool CommandRunner::loginUnanswered(Panel& panel) {
 // What the panel acknowledged last may not have found room any more.
 void CommandRunner::pollAcknowledged(Panel& panel) {
   if (!std::exchange(panel.isBufferFull, false)) return;
+  engine_.portOf(panel).log("!!!!!!!heartbeat after panel buffer full!!!!!!");
   const auto last = std::exchange(panel.lastAcknowledged, std::nullopt);
   if (last && last->record == RecordType::User && last->request == RequestType::Download)
     engine_.site.queue.AddCommand(*last);
@@ -288,6 +301,7 @@ void CommandRunner::carryOut(const QueuedCommand& command, const CodecOutcome& o
   }
   transaction.commit();
 
+  if (next > kDone) log(command).goesOn(command, next);
   for (const QByteArray& reply : outcome.statusReplies) engine_.site.shell.CommsResponse(reply);
   for (const QString& remark : outcome.remarks) engine_.site.shell.LogToMessageWindow(remark);
   if (!outcome.changes.empty()) engine_.site.refresh.Send();
@@ -304,6 +318,7 @@ void CommandRunner::addFailedCommand(const QueuedCommand& command, const QString
                            .arg(command.panel)
                            .arg(command.first)
                            .arg(command.last);
+  log(command).failed(command, why);
   engine_.site.shell.AddFailedCommand(line.left(kFailedLineLength));
 
   // A list of the readers that don't answer is what remains of a lamp update.

@@ -8,6 +8,7 @@
 #include "panel/engine/StoredRecords.h"
 
 class Engine;
+class PortLog;
 
 // Carries out the command queue: takes the next row, lets its codec build the request, and deals with the panel's
 // answer. A row leaves the queue when the panel has done it, when it refuses, or after too many sends.
@@ -39,6 +40,7 @@ class CommandRunner {
   static constexpr int kGivenUp = -1;
   bool isStillQueued(const QueuedCommand& command) const;
   void carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next);
+  const PortLog& log(const QueuedCommand& command) const;
   void LogTimedDownload(const QueuedCommand& command);
   void giveUp(const QueuedCommand& command, const QString& why);
   void addFailedCommand(const QueuedCommand& command, const QString& why);

@@ -2,7 +2,6 @@
 
 #include "core/records/Panels.h"
 #include "panel/engine/Engine.h"
-#include "panel/engine/links/FrameLog.h"
 #include "panel/engine/links/ModemTransport.h"
 #include "panel/engine/links/UdpTransport.h"
 
@@ -44,9 +43,11 @@ bool reads(const Command& command) {
 Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
     : number(row.integer("DEVICENO")),
       mode(CommsMode(row.integer("COMMSMODE"))),
+      log(engine.site.shell, engine.site.session, number),
       engine_(engine),
       format_{.udp = isUdp(), .zeroPanel = zeroPanel, .routes = this},
       transport_(makeTransport(engine, row, format_)),
+      record_(row),
       com_(comNumber(row)) {
   connect(transport_.get(), &Transport::received, this,
           [this](const PanelFrame& frame) { engine_.attempt([&] { received(frame); }); });
@@ -84,10 +85,11 @@ void Port::deadlinePassed() {
     case State::Closed:
       endPluggingIn();
       if (transport_->open()) {
+        log.opened(record_, com_);
         setLamp(PortLamp::Open);
         return opened();
       }
-      log("can't be opened: " + transport_->error());
+      log("can't be opened: %1", transport_->error());
       enter(State::Closed, engine_.options.timings.beforeReopening);
       for (const auto& panel : panels_) engine_.contact.lost(*panel);
       return tellUnopened();
@@ -116,7 +118,7 @@ void Port::open() {
 
 void Port::reopen() {
   if (!transport_->isOpen()) return;
-  log("failed: " + transport_->error());
+  log("failed: %1", transport_->error());
   disconnected();
   enter(State::Closed, engine_.options.timings.beforeReopening);
   emit answered();
@@ -161,7 +163,8 @@ void Port::stop() {
   enter(State::Stopping, isUdp() || !wasOpen ? Wait(0) : engine_.options.timings.afterClosing);
 }
 
-void Port::pauseForReSync() {
+void Port::pauseForReSync(const Panel& panel) {
+  log("DrovaNo %1 - PausingForReSync = true", panel.number);
   engine_.site.shell.SetStatusText("Starting Pause For Re-Sync");
   enter(State::ReSync, isUdp() ? engine_.settings.networkPause : engine_.settings.panelTimeOut);
 }
@@ -254,15 +257,17 @@ void Port::write() {
   if (lent_ && isForTransfer(*exchange_))
     lentLast_ = Exchange{.kind = exchange_->kind, .sequence = exchange_->sequence};
   if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
+  log.sending(*exchange_, isUdp());
   transmit(exchange_->frame, exchange_->sequence);
   panel.lastSent = QDateTime::currentDateTime();
   setLamp(PortLamp::Sending);
 }
 
 void Port::transmit(const HostFrame& frame, quint8 sequence) {
-  transport_->write(frame.toWire(format_, sequence));
+  const QByteArray wire = frame.toWire(format_, sequence);
+  transport_->write(wire);
   gap_.setRemainingTime(engine_.options.timings.v8Gap);
-  log(loggable(frame));
+  log.sent(frame, wire);
 }
 
 Port::Wait Port::answerTime() const {
@@ -289,7 +294,7 @@ QString Port::GetRouteAddress(int address) const {
 }
 
 void Port::received(const PanelFrame& frame) {
-  log(loggable(frame));
+  log.received(frame);
   if (frame.fromComputer) return echoCame(frame);
   Panel* panel = panelAt(frame.panel);
   if (!frame.intact) {
@@ -310,6 +315,7 @@ void Port::received(const PanelFrame& frame) {
   exchange_.reset();
   enter(State::Ready);
   panel->unanswered = 0;
+  log.answered(exchange, frame);
   answerCame(*panel);
   engine_.attempt([&] { takeAnswer(exchange, frame); });
   if (transport_->isOpen()) setLamp(PortLamp::Receiving);
@@ -328,9 +334,10 @@ void Port::surprised(Panel* panel, const PanelFrame& frame) {
   if (panel && !panel->isLoggedIn && frame.code == RC_Ack) return takeLoginAnswer(*panel, frame);  // a slow one
   if (panel && isEvent(frame)) panel->mayHoldEvent = true;
   if (state_ != State::Awaiting) return;
-  log("out of step");
+  log("ERROR IN SYNC");
+  const Panel& asked = *exchange_->panel;
   abandonExchange();
-  pauseForReSync();
+  pauseForReSync(asked);
   emit answered();
 }
 
@@ -361,6 +368,7 @@ void Port::takeEvent(Panel& panel, const PanelFrame& frame) {
   }
   panel.eventSequence = frame.sequence;
   panel.eventRecord = frame.data;
+  log("Send ACK ");
   transmit({.type = MessageType::Poll, .panel = panel.address, .acknowledge = true}, *frame.sequence);
   setLamp(PortLamp::Receiving);
 }
@@ -379,7 +387,6 @@ void Port::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {
 
 void Port::takeLoginAnswer(Panel& panel, const PanelFrame& frame) {
   if (frame.code == RC_ImmediateRetry || frame.code == RC_Reconnect) {
-    log(QString("Drovanteer %1 refuses the login").arg(panel.number));
     if (++panel.refusedLogins == kLoginsAtOnce) engine_.contact.refusesLogin(panel);
     if (panel.refusedLogins % kLoginsAtOnce == 0) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
     if (panel.refusedLogins >= kLoginsAtOnce && !lent_) loginFailed(panel);
@@ -408,7 +415,7 @@ void Port::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame) 
     return;
   }
   if (frame.code == RC_BufferFull) enter(State::Hold, engine_.options.timings.bufferFull);
-  if (frame.code == RC_NoData && !isUdp() && !reads(*exchange.command)) pauseForReSync();
+  if (frame.code == RC_NoData && !isUdp() && !reads(*exchange.command)) pauseForReSync(panel);
   engine_.commands.refused(exchange, frame.code);
 }
 
@@ -417,6 +424,7 @@ void Port::unanswered() {
   exchange_.reset();
   enter(State::Ready);
   Panel& panel = *exchange.panel;
+  log.timedOut(exchange);
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
   if (isForTransfer(exchange) && lent_) return;  // it sends again when it wants to
@@ -485,14 +493,6 @@ void Port::takeBack() {
   abandonExchange();
   enter(State::Ready);
   emit answered();
-}
-
-void Port::log(const QString& text) const {
-  engine_.site.shell.DebugLog(number, 1, QString("Port %1: ").arg(number) + text);
-}
-
-void Port::LogStatus(const Panel& panel, const QString& text) const {
-  engine_.site.shell.DebugLog(number, 3, QString("DrovaNo %1 ").arg(panel.number) + text);
 }
 
 // Traffic doesn't turn it green while one of the panels isn't watched.

@@ -11,6 +11,7 @@
 #include "core/site/ShellServices.h"
 #include "panel/engine/Exchange.h"
 #include "panel/engine/Panel.h"
+#include "panel/engine/PortLog.h"
 #include "panel/engine/links/Transport.h"
 
 class Engine;
@@ -64,7 +65,7 @@ class Port : public QObject, public TCommsInfo {
   int GetComputerAddress(const QString& route) const override;
   QString GetRouteAddress(int address) const override;
 
-  void LogStatus(const Panel& panel, const QString& text) const;
+  void LogStatus(const Panel& panel, const char* text) const { log("DrovaNo %1 %2", panel.number, text); }
 
   State state() const { return state_; }
   virtual bool isOpen() const { return transport_->isOpen(); }  // the way to the panels
@@ -76,6 +77,7 @@ class Port : public QObject, public TCommsInfo {
 
   const int number;
   const CommsMode mode;
+  const PortLog log;
 
  signals:
   void stopped();
@@ -94,7 +96,6 @@ class Port : public QObject, public TCommsInfo {
   virtual void echoCame(const PanelFrame& /*frame*/) {}
 
   void transmit(const HostFrame& frame, quint8 sequence = 0);  // and wait for nothing
-  void log(const QString& text) const;
   void setLamp(PortLamp lamp) const;
 
   Engine& engine_;
@@ -128,12 +129,13 @@ class Port : public QObject, public TCommsInfo {
   void unanswered();
   bool loginFailed(Panel& panel);
   void abandonExchange();
-  void pauseForReSync();
+  void pauseForReSync(const Panel& panel);
 
   Panel* panelAt(int address) const;
 
   std::vector<std::unique_ptr<Panel>> panels_;
 
+  const Row record_;
   int com_;  // 0: it has none, and opens nothing
   bool isPluggingIn_ = false;
   State state_ = State::Closed;

@@ -13,20 +13,21 @@ const QByteArray kHangUpRequest = QByteArray::fromHex("0104");
 
 enum class Event { Ok, Connect, Busy, Voice, NoCarrier, NoDialTone, Error, Ring };
 
-// What modems say, and what the operator reads.
+// What modems say, what the operator reads, and what the log does.
 const struct ModemEvent {
   Event event;
   const char* line;  // how it begins
   const char* text;
+  const char* logged = line;
 } kModemEvents[] = {
     {Event::Ok, "OK", "MODEM OK"},
-    {Event::Connect, "CONNECT", "MODEM Connect"},
-    {Event::Busy, "BUSY", "Dialled number is busy"},
-    {Event::Voice, "VOICE", "Got voice line"},
+    {Event::Connect, "CONNECT", "MODEM Connect", ">> MODEM is connected <<"},
+    {Event::Busy, "BUSY", "Dialled number is busy", "Line Busy"},
+    {Event::Voice, "VOICE", "Got voice line", "Voice Answered"},
     {Event::NoCarrier, "NO CARRIER", "No Carrier"},
-    {Event::NoDialTone, "NO DIAL", "No dialtone"},
+    {Event::NoDialTone, "NO DIAL", "No dialtone", "No Dial Tone"},
     {Event::Error, "ERROR", "MODEM Error"},
-    {Event::Ring, "RING", "Incomming Ring... "},
+    {Event::Ring, "RING", "Incomming Ring... ", "Ring"},
 };
 
 }  // namespace
@@ -59,6 +60,7 @@ ModemState::Readiness ModemPort::readiness() const {
 }
 
 void ModemPort::SetModemStatus(const QString& text) {
+  log("%1", text);
   engine_.site.shell.SetModemStatus(status_ = text);
 }
 
@@ -68,6 +70,7 @@ void ModemPort::tell(const QString& text) {
 }
 
 void ModemPort::tell(const QString& text, bool canDial) {
+  log("%1", text);
   engine_.site.shell.SetStatusText(text);
   engine_.site.shell.SetModemStatusDial(canDial, status_ = text);
 }
@@ -105,11 +108,13 @@ void ModemPort::deadlinePassed() {
       return awaitConnection();
     case State::Dialling:
       tell(dialledPanel_ != 0 ? "Connection attempt timed out" : "MODEM Answer Timeout");
+      log(dialledPanel_ != 0 ? "Error -- Dial Timeout" : "Answer Timed Out");
       return callFailed(Failure::TimedOut);
     case State::Settling:
       setLamp(PortLamp::Open);
       for (const auto& panel : panels()) panel->nextLogin = QDeadlineTimer(0);
       enter(State::Ready);
+      dialledPanel_ != 0 ? log("Connected Drova No %1 ", dialledPanel_) : log("Incoming Call");
       tell("Connection successful");
       return emit connected();
     case State::HangingUp:
@@ -131,7 +136,7 @@ void ModemPort::said(const QString& line) {
   const auto found =
       std::ranges::find_if(kModemEvents, [&](const ModemEvent& event) { return line.startsWith(event.line); });
   if (found == std::end(kModemEvents)) return;
-  log(line);
+  log(found->logged);
   if (isInCall_ && found->event == Event::NoCarrier) {
     tell("No Carrier");
     modem_.setInCall(false);
@@ -190,8 +195,10 @@ void ModemPort::countDown() {
 
 // "CONNECT 9600/ARQ"
 void ModemPort::carrierCame(const QString& line) {
-  if (const int speed = line.section(' ', 1, 1).section('/', 0, 0).toInt())
+  if (const int speed = line.section(' ', 1, 1).section('/', 0, 0).toInt()) {
+    log("Connect Speed : %1 ", speed);
     tell(QString("Got Line Speed: %1").arg(speed));
+  }
   isInCall_ = true;
   modem_.setInCall(true);
   enter(State::Settling, engine_.options.timings.settling);
@@ -217,6 +224,7 @@ void ModemPort::dial(int panel) {
   tell("Dialling " + phone_);
   modem_.write("ATDT" + phone_.toLatin1() + '\r');
   awaitConnection();
+  log("PortNo %1 - Waiting for modem to connect", number);
   emit dialled();
   UpdateNextPollTime(called);
 }
@@ -226,7 +234,7 @@ void ModemPort::UpdateNextPollTime(const Panel& panel) {
 }
 
 void ModemPort::callFailed(Failure failure) {
-  log("Fail to Connect");
+  log("DrovaNo %1 Fail to Connect", dialledPanel_);
   // The status bar keeps the modem's own word for it.
   if (failure == Failure::NoCarrier || failure == Failure::Error) SetModemStatus("Connection Failed");
   if (failure == Failure::TimedOut || failure == Failure::Voice)

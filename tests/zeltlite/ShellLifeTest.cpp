@@ -7,8 +7,8 @@
 #include <QTreeWidget>
 
 #include "zeltlite/ShellFixture.h"
-#include "zeltlite/editors/site/TSysOp.h"
 #include "zeltlite/editors/site/ModemConsole.h"
+#include "zeltlite/editors/site/TSysOp.h"
 #include "zeltlite/shell/AlarmNotice.h"
 #include "zeltlite/shell/UsbPanelLink.h"
 #include "zeltlite/shell/dialogs/TFailDialog.h"

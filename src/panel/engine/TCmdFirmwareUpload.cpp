@@ -191,15 +191,11 @@ void TCmdFirmwareUpload::RunStep() {
     case AskDownload:
       return askStatus(AwaitDownload);
     case Upgrade:
-      busy_ = true;
-      isBegun_ = false;
-      return ask(AwaitUpgrade, request(Install), timings_.beginning);
+      return install(AwaitUpgrade, request(Install));
     case AskUpgrade:
       return askStatus(AwaitUpgradeStatus);
     case Rollback:
-      busy_ = true;
-      isBegun_ = false;
-      return ask(AwaitRollback, request(GoBack), timings_.beginning);
+      return install(AwaitRollback, request(GoBack));
     case AskRollback:
       return askStatus(AwaitRollbackStatus);
     case RecallVersions:
@@ -244,6 +240,13 @@ void TCmdFirmwareUpload::ask(State awaiting, const QByteArray& payload, Wait dea
                   .byte(length)
                   .bytes(payload.sliced(1))
                   .data());
+}
+
+void TCmdFirmwareUpload::install(State awaiting, const QByteArray& payload) {
+  busy_ = true;
+  isBegun_ = false;
+  earlierStatuses_.setRemainingTime(timings_.answer);
+  ask(awaiting, payload, timings_.beginning);
 }
 
 void TCmdFirmwareUpload::askStatus(State awaiting) {
@@ -377,7 +380,7 @@ void TCmdFirmwareUpload::statusTold() {
   if (isDone && asked == AskUpgrade) return finish(Upgraded, "Upgrade successfully completed.");
   if (isDone) return finish(RolledBack, "Rollback successfully completed.");
   // Neither acknowledged nor under way: the request itself got lost.
-  const bool isLost = !isBegun_ && lastStatus_ != Installing;
+  const bool isLost = !isBegun_ && lastStatus_ != Installing && earlierStatuses_.hasExpired();
   enterLater(!isLost ? asked : asked == AskUpgrade ? Upgrade : Rollback);
 }
 

@@ -99,6 +99,7 @@ class TCmdFirmwareUpload : public QObject {
   bool borrow();
   void logIn();
   void ask(State awaiting, const QByteArray& payload, Wait deadline);
+  void install(State awaiting, const QByteArray& payload);
   void askStatus(State awaiting);
   void sendBlock();
   qsizetype blockSize(qsizetype position) const;
@@ -135,6 +136,7 @@ class TCmdFirmwareUpload : public QObject {
   QTimer deadline_;                                  // of the answer awaited, or of the next question
   QTimer limit_;                                     // of the whole operation
   QDeadlineTimer silence_{QDeadlineTimer::Forever};  // runs from the first status query without an answer
+  QDeadlineTimer earlierStatuses_;                   // until then a status may be from before the installation
   int retries_ = 0;
   int block_ = 0;  // acknowledged
   qsizetype position_ = 0;

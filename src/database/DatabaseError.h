@@ -3,10 +3,11 @@
 #include <QString>
 #include <stdexcept>
 
-// Why a statement failed. Only Damaged means a damaged database; busy work can be tried again.
+// Why a statement failed. Only Damaged means a damaged database; busy work can be tried again. NoAnswer: the
+// server is silent, and nothing was stored. Unconfirmed: it fell silent during a commit, which may have happened.
 class DatabaseError : public std::runtime_error {
  public:
-  enum class Kind { KeyViolation, DiskFull, Busy, Damaged, Other };
+  enum class Kind { KeyViolation, DiskFull, Busy, Damaged, NoAnswer, Unconfirmed, Other };
 
   DatabaseError(Kind kind, const QString& message) : std::runtime_error(message.toStdString()), kind_(kind) {}
 

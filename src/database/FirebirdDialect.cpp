@@ -91,6 +91,18 @@ bool FirebirdDialect::exists(const DatabaseAlias& alias) try {
   throw;
 }
 
+// Its computer accepts connections even for a server that hangs. So it is greeted with an offer of no protocol at all,
+// which it declines without a login.
+bool FirebirdDialect::answers(const DatabaseAlias& alias, std::chrono::milliseconds limit) {
+  static const QByteArray greeting =
+      QByteArray::fromHex("00000001 00000013 00000003 00000001 00000000 00000000 00000000");
+  const QDeadlineTimer deadline(limit);
+  QTcpSocket server;
+  server.connectToHost(alias.host, quint16(alias.port));
+  return server.waitForConnected(int(deadline.remainingTime())) && server.write(greeting) > 0 &&
+         server.waitForReadyRead(int(deadline.remainingTime()));
+}
+
 // The client library can't create a database, the engine's own tool can. The password goes to it unseen by others.
 void FirebirdDialect::create(const DatabaseAlias& alias) {
   const FirebirdDialect dialect;
@@ -115,12 +127,6 @@ void FirebirdDialect::create(const DatabaseAlias& alias) {
 
 void FirebirdDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) const {
   if (!alias.isEmbedded()) {
-    // The client would wait minutes for a server that is switched off.
-    QTcpSocket server;
-    server.connectToHost(alias.host, quint16(alias.port));
-    if (!server.waitForConnected(kBusyTimeout))
-      throw DatabaseError(DatabaseError::Kind::Other,
-                          QString("The database server %1 does not answer").arg(alias.host));
     connection.setHostName(alias.host);
     connection.setPort(alias.port);
   }

@@ -2,6 +2,7 @@
 
 #include <QSqlDatabase>
 #include <QVariant>
+#include <chrono>
 
 #include "database/Dialect.h"
 
@@ -9,6 +10,8 @@
 class FirebirdDialect : public Dialect {
  public:
   static bool exists(const DatabaseAlias& alias);  // on its server
+  // Whether the server itself is there and speaks within this time, however busy its databases are.
+  static bool answers(const DatabaseAlias& alias, std::chrono::milliseconds limit);
   // Makes the database with its tables, empty.
   static void create(const DatabaseAlias& alias);
 

@@ -1,25 +1,16 @@
 #include "database/TMyDatabase.h"
 
-#include <QSqlRecord>
 #include <QTimer>
-#include <QUuid>
 #include <atomic>
 
-#include "database/Dialect.h"
-
-struct TMyDatabase::Statement {
-  QSqlQuery query;
-  const TableSchema* table = nullptr;       // whose types the columns below have
-  std::vector<const FieldSchema*> columns;  // nullptr: a column of no field, passed on as it comes
-  QStringList names;
-};
+#include "database/Connection.h"
+#include "database/ServerLine.h"
 
 namespace {
 
-constexpr int kKeptStatements = 300;
 constexpr int kLookForOtherWriters = 1000;  // milliseconds
 constexpr int kSharedReading = 100;         // milliseconds
-constexpr int kReconnectEvery = 5000;       // milliseconds
+constexpr int kReconnectEvery = 2000;       // milliseconds
 
 std::atomic<quint64> writtenByProgram = 0;  // transactions of all connections
 
@@ -41,16 +32,24 @@ QString columns(const TableSchema& table) {
 
 }  // namespace
 
+// Work for a server may outlive the wait for it: it takes what it needs by value.
+template <typename Work>
+auto TMyDatabase::call(Work work) try {
+  if (embedded_) return std::invoke(work, *embedded_);
+  if (isLost_) throw server_->silence();
+  return server_->call(std::move(work));
+} catch (const DatabaseError& error) {
+  fail(error);
+}
+
 TMyDatabase::TMyDatabase(const DatabaseAlias& alias, QObject* parent)
     : QObject(parent), alias_(alias), dialect_(Dialect::of(alias.engine)) {
-  connection_ = QSqlDatabase::addDatabase(dialect_->driver(), QUuid::createUuid().toString());
-  try {
-    dialect_->open(connection_, alias_);
-  } catch (...) {
-    const QString name = connection_.connectionName();
-    connection_ = {};
-    QSqlDatabase::removeDatabase(name);
-    throw;
+  if (alias.isEmbedded()) {
+    embedded_ = std::make_unique<Connection>(alias);
+    embedded_->open();
+  } else {
+    server_ = std::make_unique<ServerLine>(alias);
+    server_->awaitOpen();
   }
   auto* timer = new QTimer(this);
   connect(timer, &QTimer::timeout, this, &TMyDatabase::lookForOtherWriters);
@@ -60,43 +59,40 @@ TMyDatabase::TMyDatabase(const DatabaseAlias& alias, QObject* parent)
 
 TMyDatabase::~TMyDatabase() {
   while (depth_ > 0) RollbackTrans();
-  endReading();
-  statements_.clear();
-  const QString name = connection_.connectionName();
-  connection_.close();
-  connection_ = {};
-  QSqlDatabase::removeDatabase(name);
 }
 
-void TMyDatabase::fail(const QSqlError& error) {
-  fail(dialect_->error(error));
+QSqlDatabase& TMyDatabase::connection() {
+  if (!embedded_) throw DatabaseError(DatabaseError::Kind::Other, "Only an embedded database can be reached directly");
+  return embedded_->driver();
 }
 
 void TMyDatabase::fail(const DatabaseError& error) {
-  isLost_ |= dialect_->isConnectionLost(error);
+  if (server_ && (error.kind() == DatabaseError::Kind::NoAnswer || dialect_->isConnectionLost(error))) {
+    loseServer();
+    throw server_->silence();
+  }
   isSpoiled_ |=
       depth_ > 0 && (error.kind() == DatabaseError::Kind::DiskFull || error.kind() == DatabaseError::Kind::Damaged);
   throw error;
 }
 
-void TMyDatabase::take(void (Dialect::*step)(QSqlDatabase&) const) try {
-  ((*dialect_).*step)(connection_);
-} catch (const DatabaseError& error) {
-  fail(error);
+void TMyDatabase::loseServer() {
+  if (std::exchange(isLost_, true)) return;
+  isReading_ = false;
+  server_->giveUp();
+  nextTry_ = {};
+  emit answeringChanged(false);
 }
 
-// After a server or the network was away. Who asks in between is refused at once.
+// After a server or the network was away. Nobody waits for the new connection: who asks in between is refused at once.
 void TMyDatabase::reconnect() {
-  if (!nextTry_.hasExpired()) throw DatabaseError(DatabaseError::Kind::Other, "The database server does not answer");
-  nextTry_.setRemainingTime(kReconnectEvery);
-  isReading_ = isLost_ = false;
-  statements_.clear();
-  connection_.close();
-  try {
-    dialect_->open(connection_, alias_);
-  } catch (const DatabaseError&) {
-    isLost_ = true;
-    throw;
+  if (server_->isOpen()) {
+    isLost_ = false;
+    ++changes_;
+    emit answeringChanged(true);
+  } else if (!server_->isOpening() && nextTry_.hasExpired()) {
+    nextTry_.setRemainingTime(kReconnectEvery);
+    server_ = std::make_unique<ServerLine>(alias_);
   }
 }
 
@@ -105,7 +101,7 @@ void TMyDatabase::reconnect() {
 void TMyDatabase::beginReading() {
   if (isReading_ && (reading_.hasExpired(kSharedReading) || readingSince_ != writtenByProgram)) endReading();
   if (isReading_) return;
-  if (!connection_.transaction()) fail(connection_.lastError());
+  call(&Connection::beginReading);
   isReading_ = true;
   reading_.start();
   readingSince_ = writtenByProgram;
@@ -114,61 +110,24 @@ void TMyDatabase::beginReading() {
 void TMyDatabase::endReading() {
   if (!isReading_) return;
   isReading_ = false;
-  connection_.commit();
-  statements_.clear();
+  call(&Connection::endReading);
 }
 
-TMyDatabase::Statement& TMyDatabase::prepared(const QString& sql) {
-  if (const auto found = statements_.constFind(sql); found != statements_.constEnd()) return **found;
-  if (statements_.size() >= kKeptStatements) statements_.clear();
-  auto statement = std::make_shared<Statement>(Statement{.query = QSqlQuery(connection_)});
-  statement->query.setForwardOnly(true);
-  if (!statement->query.prepare(sql)) fail(statement->query.lastError());
-  return **statements_.insert(sql, statement);
-}
-
-TMyDatabase::Statement& TMyDatabase::run(const QString& sql, const QVariantList& stored) {
+void TMyDatabase::beforeStatement() {
   if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
-  if (depth_ == 0) {
-    if (isLost_) reconnect();
-    if (!dialect_->keepsStatements()) beginReading();
-  }
-  Statement& statement = prepared(sql);
-  for (qsizetype i = 0; i < stored.size(); ++i) statement.query.bindValue(int(i), stored[i]);
-  if (!statement.query.exec()) {
-    const QSqlError error = statement.query.lastError();
-    statement.query.finish();
-    fail(error);
-  }
-  return statement;
+  if (depth_ > 0) return;
+  if (isLost_) reconnect();
+  if (!dialect_->keepsStatements()) beginReading();
 }
 
-Rows TMyDatabase::read(Statement& statement, const TableSchema& table) {
-  if (statement.table != &table) {
-    const QSqlRecord record = statement.query.record();
-    statement.table = &table;
-    statement.columns.clear();
-    statement.names.clear();
-    for (int i = 0; i < record.count(); ++i) {
-      statement.names += record.fieldName(i);
-      statement.columns.push_back(table.field(record.fieldName(i)));
-    }
-  }
-  Rows rows;
-  while (statement.query.next()) {
-    Row row;
-    row.reserve(statement.columns.size());
-    for (int i = 0; i < int(statement.columns.size()); ++i) {
-      const QVariant stored = statement.query.value(i);
-      row.append(statement.names[i],
-                 statement.columns[i] ? dialect_->fromStored(*statement.columns[i], stored) : stored);
-    }
-    rows.push_back(std::move(row));
-  }
-  const QSqlError error = statement.query.lastError();
-  statement.query.finish();
-  if (error.isValid()) fail(error);
-  return rows;
+void TMyDatabase::run(const QString& sql) {
+  beforeStatement();
+  call([sql](Connection& connection) { connection.execute(sql); });
+}
+
+Rows TMyDatabase::read(const TableSchema& table, const QString& sql, const QVariantList& stored) {
+  beforeStatement();
+  return call([&schema = table, sql, stored](Connection& connection) { return connection.read(schema, sql, stored); });
 }
 
 QVariantList TMyDatabase::storedKey(const TableSchema& table, const QVariantList& key) const {
@@ -192,13 +151,13 @@ Rows TMyDatabase::rows(const QString& name, const QVariantList& prefix) {
   const TableSchema& table = Schema::instance().table(name);
   const QString sql = "SELECT " + columns(table) + " FROM " + Dialect::quoted(table.name) +
                       where(table, prefix.size()) + " ORDER BY " + Dialect::quoted(table.key);
-  return read(run(sql, storedKey(table, prefix)), table);
+  return read(table, sql, storedKey(table, prefix));
 }
 
 bool TMyDatabase::exists(const QString& name, const QVariantList& prefix) {
   const TableSchema& table = Schema::instance().table(name);
   const QString sql = limited("SELECT 1 FROM " + Dialect::quoted(table.name) + where(table, prefix.size()), 1);
-  return !read(run(sql, storedKey(table, prefix)), table).empty();
+  return !read(table, sql, storedKey(table, prefix)).empty();
 }
 
 int TMyDatabase::change(const TableSchema& table, const QString& sql, const QVariantList& stored) {
@@ -208,9 +167,8 @@ int TMyDatabase::change(const TableSchema& table, const QString& sql, const QVar
     transaction.commit();
     return count;
   }
-  Statement& statement = run(sql, stored);
-  const int count = statement.query.numRowsAffected();
-  statement.query.finish();
+  beforeStatement();
+  const int count = call([sql, stored](Connection& connection) { return connection.change(sql, stored); });
   ++changes_;
   emit written(table.name);
   if (depth_ == 0) emit committed();
@@ -263,7 +221,7 @@ int TMyDatabase::remove(const QString& name, const QVariantList& prefix) {
 Rows TMyDatabase::select(const QString& table, const QString& sql, const QVariantList& values) {
   QVariantList stored;
   for (const QVariant& value : values) stored += dialect_->toStored(value);
-  return read(run(sql, stored), Schema::instance().table(table));
+  return read(Schema::instance().table(table), sql, stored);
 }
 
 int TMyDatabase::execute(const QString& table, const QString& sql, const QVariantList& values) {
@@ -280,9 +238,9 @@ void TMyDatabase::StartTrans() {
   if (depth_ == 0) {
     if (isLost_) reconnect();
     endReading();
-    take(&Dialect::begin);
+    call(&Connection::begin);
   } else {
-    run("SAVEPOINT step" + QString::number(depth_), {}).query.finish();
+    run("SAVEPOINT step" + QString::number(depth_));
   }
   ++depth_;
 }
@@ -290,17 +248,29 @@ void TMyDatabase::StartTrans() {
 void TMyDatabase::CommitTrans() {
   if (depth_ == 0) return;
   if (depth_ > 1) {
-    run("RELEASE SAVEPOINT step" + QString::number(depth_ - 1), {}).query.finish();
+    run("RELEASE SAVEPOINT step" + QString::number(depth_ - 1));
     --depth_;  // the step belongs to the outer transaction now, which commits or undoes it
     return;
   }
   if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
-  take(&Dialect::commit);
+  commit();
   depth_ = 0;
   ++writtenByProgram;
-  if (!dialect_->keepsStatements()) statements_.clear();
   if (dialect_->countsOwnWrites()) version_ = version_.toLongLong() + 1;
   emit committed();
+}
+
+// A server that falls silent now may have got the word, or may still get it. If it stores the work, that is noticed as
+// another's change.
+void TMyDatabase::commit() {
+  const bool wasLost = isLost_;
+  try {
+    call(&Connection::commit);
+  } catch (const DatabaseError& error) {
+    if (wasLost || !isLost_) throw;
+    throw DatabaseError(DatabaseError::Kind::Unconfirmed,
+                        error.message() + " The last change may have been stored or not: look before you repeat it.");
+  }
 }
 
 void TMyDatabase::RollbackTrans() {
@@ -309,25 +279,26 @@ void TMyDatabase::RollbackTrans() {
   // The engine may have undone everything by itself already, as it does on a full disk.
   try {
     if (depth_ == 0)
-      take(&Dialect::rollback);
+      call(&Connection::rollback);
     else
-      run("ROLLBACK TO SAVEPOINT step" + QString::number(depth_), {}).query.finish();
+      run("ROLLBACK TO SAVEPOINT step" + QString::number(depth_));
   } catch (const DatabaseError&) {
   }
-  if (depth_ == 0) {
-    isSpoiled_ = false;
-    if (!dialect_->keepsStatements()) statements_.clear();
-  }
+  if (depth_ == 0) isSpoiled_ = false;
   ++changes_;
   emit rolledBack();
 }
 
 void TMyDatabase::lookForOtherWriters() {
   if (depth_ > 0) return;
-  endReading();
-  QSqlQuery query(connection_);
-  if (!query.exec(dialect_->dataVersion()) || !query.next()) return;
-  const QVariant version = query.value(0);
+  if (isLost_) reconnect();
+  QVariant version;
+  try {
+    endReading();
+    version = call(&Connection::dataVersion);
+  } catch (const DatabaseError&) {
+    return;
+  }
   const bool isChanged = !version_.isNull() && version != version_;
   version_ = version;
   if (!isChanged) return;

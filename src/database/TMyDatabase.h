@@ -14,11 +14,16 @@
 #include "database/Schema.h"
 #include "machine/DatabaseAlias.h"
 
+class Connection;
 class Dialect;
+class ServerLine;
 
 // One connection to the suite's database, the same on SQLite and on Firebird. It converts between rows and what the
 // engine stores by the schema, and it reads every answer to its end before it returns. A connection belongs to the
 // thread that made it.
+//
+// No call waits without end for a server (see ServerLine). Once it is silent, every call fails at once as NoAnswer,
+// until a new connection stands; that is made in the background.
 //
 // Statements that these operations don't cover are written in plain SQL with every name in double quotes and every
 // value as a parameter. Failures are DatabaseErrors.
@@ -57,8 +62,10 @@ class TMyDatabase : public QObject {
   // Another number whenever something may have changed, by this connection or by others as far as they are known.
   quint64 version() const { return changes_; }
 
-  // The connection below, for what only one engine has: verifying, repairing, creating.
-  QSqlDatabase& connection() { return connection_; }
+  bool isAnswering() const { return !isLost_; }
+
+  // The driver's connection to an embedded database, for what only one engine has.
+  QSqlDatabase& connection();
   const Dialect& dialect() const { return *dialect_; }
 
  signals:
@@ -66,27 +73,28 @@ class TMyDatabase : public QObject {
   void committed();                    // the outermost transaction, or a change outside of any
   void rolledBack();
   void changedElsewhere();  // another connection or program has changed something; looked for once a second
+  void answeringChanged(bool isAnswering);  // the server; in the midst of a call, so ask the database nothing
 
  private:
-  struct Statement;
-
-  [[noreturn]] void fail(const QSqlError& error);
+  template <typename Work>
+  auto call(Work work);
   [[noreturn]] void fail(const DatabaseError& error);
-  void take(void (Dialect::*step)(QSqlDatabase&) const);  // a transaction's beginning or end
+  void loseServer();
   void reconnect();
   void beginReading();
   void endReading();
-  Statement& prepared(const QString& sql);
-  Statement& run(const QString& sql, const QVariantList& stored);
-  Rows read(Statement& statement, const TableSchema& table);
+  void commit();
+  void beforeStatement();
+  void run(const QString& sql);
+  Rows read(const TableSchema& table, const QString& sql, const QVariantList& stored);
   int change(const TableSchema& table, const QString& sql, const QVariantList& stored);
   QVariantList storedKey(const TableSchema& table, const QVariantList& key) const;
   void lookForOtherWriters();
 
   DatabaseAlias alias_;
   std::unique_ptr<const Dialect> dialect_;
-  QSqlDatabase connection_;
-  QHash<QString, std::shared_ptr<Statement>> statements_;
+  std::unique_ptr<Connection> embedded_;  // one of these two
+  std::unique_ptr<ServerLine> server_;
   int depth_ = 0;
   bool isSpoiled_ = false;  // by a full disk or a damaged page: the engine may have undone everything by itself
   bool isLost_ = false;     // the server or the way to it

@@ -1,0 +1,110 @@
+#include "database/Connection.h"
+
+#include <QSqlRecord>
+#include <QUuid>
+
+constexpr int kKeptStatements = 300;
+
+void Connection::open() {
+  driver_ = QSqlDatabase::addDatabase(dialect_->driver(), QUuid::createUuid().toString());
+  dialect_->open(driver_, alias_);
+}
+
+void Connection::close() {
+  const QString name = driver_.connectionName();
+  if (name.isEmpty()) return;
+  statements_.clear();
+  if (driver_.isOpen()) driver_.rollback();  // or a server would keep the connection, and its locks
+  driver_.close();
+  driver_ = {};
+  QSqlDatabase::removeDatabase(name);
+}
+
+Connection::Statement& Connection::prepared(const QString& sql) {
+  if (const auto found = statements_.constFind(sql); found != statements_.constEnd()) return **found;
+  if (statements_.size() >= kKeptStatements) statements_.clear();
+  auto statement = std::make_shared<Statement>(Statement{.query = QSqlQuery(driver_)});
+  statement->query.setForwardOnly(true);
+  if (!statement->query.prepare(sql)) throw dialect_->error(statement->query.lastError());
+  return **statements_.insert(sql, statement);
+}
+
+Connection::Statement& Connection::run(const QString& sql, const QVariantList& stored) {
+  Statement& statement = prepared(sql);
+  for (qsizetype i = 0; i < stored.size(); ++i) statement.query.bindValue(int(i), stored[i]);
+  if (!statement.query.exec()) {
+    const QSqlError error = statement.query.lastError();
+    statement.query.finish();
+    throw dialect_->error(error);
+  }
+  return statement;
+}
+
+Rows Connection::read(const TableSchema& table, const QString& sql, const QVariantList& values) {
+  Statement& statement = run(sql, values);
+  if (statement.table != &table) {
+    const QSqlRecord record = statement.query.record();
+    statement.table = &table;
+    statement.columns.clear();
+    statement.names.clear();
+    for (int i = 0; i < record.count(); ++i) {
+      statement.names += record.fieldName(i);
+      statement.columns.push_back(table.field(record.fieldName(i)));
+    }
+  }
+  Rows rows;
+  while (statement.query.next()) {
+    Row row;
+    row.reserve(statement.columns.size());
+    for (int i = 0; i < int(statement.columns.size()); ++i) {
+      const QVariant stored = statement.query.value(i);
+      row.append(statement.names[i],
+                 statement.columns[i] ? dialect_->fromStored(*statement.columns[i], stored) : stored);
+    }
+    rows.push_back(std::move(row));
+  }
+  const QSqlError error = statement.query.lastError();
+  statement.query.finish();
+  if (error.isValid()) throw dialect_->error(error);
+  return rows;
+}
+
+int Connection::change(const QString& sql, const QVariantList& stored) {
+  QSqlQuery& query = run(sql, stored).query;
+  const int count = query.numRowsAffected();
+  query.finish();
+  return count;
+}
+
+QVariant Connection::dataVersion() {
+  QSqlQuery query(driver_);
+  if (!query.exec(dialect_->dataVersion()) || !query.next()) throw dialect_->error(query.lastError());
+  return query.value(0);
+}
+
+void Connection::beginReading() {
+  if (!driver_.transaction()) throw dialect_->error(driver_.lastError());
+}
+
+void Connection::endReading() {
+  driver_.commit();
+  transactionEnded();
+}
+
+void Connection::begin() {
+  dialect_->begin(driver_);
+}
+
+void Connection::commit() {
+  dialect_->commit(driver_);
+  transactionEnded();
+}
+
+void Connection::rollback() {
+  transactionEnded();
+  dialect_->rollback(driver_);
+}
+
+void Connection::transactionEnded() {
+  if (!dialect_->keepsStatements()) statements_.clear();
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QHash>
+#include <QSqlDatabase>
+#include <QSqlQuery>
+#include <memory>
+
+#include "database/Dialect.h"
+#include "database/Row.h"
+
+// The driver's connection with its prepared statements: all that TMyDatabase asks of an engine. It is opened, used and
+// closed by one thread, and each call takes as long as the engine takes.
+class Connection {
+ public:
+  explicit Connection(const DatabaseAlias& alias) : alias_(alias), dialect_(Dialect::of(alias.engine)) {}
+  ~Connection() { close(); }
+
+  void open();
+  void close();  // undoes what isn't committed
+
+  Rows read(const TableSchema& table, const QString& sql, const QVariantList& stored);
+  int change(const QString& sql, const QVariantList& stored);  // how many rows
+  void execute(const QString& sql) { run(sql, {}).query.finish(); }
+  QVariant dataVersion();
+
+  void beginReading();
+  void endReading();
+  void begin();
+  void commit();
+  void rollback();
+
+  QSqlDatabase& driver() { return driver_; }
+
+ private:
+  struct Statement {
+    QSqlQuery query;
+    const TableSchema* table = nullptr;       // whose types the columns below have
+    std::vector<const FieldSchema*> columns;  // nullptr: a column of no field, passed on as it comes
+    QStringList names;
+  };
+
+  Statement& prepared(const QString& sql);
+  Statement& run(const QString& sql, const QVariantList& stored);
+  void transactionEnded();
+
+  const DatabaseAlias alias_;
+  const std::unique_ptr<const Dialect> dialect_;
+  QSqlDatabase driver_;
+  QHash<QString, std::shared_ptr<Statement>> statements_;
+};

@@ -1,0 +1,91 @@
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "database/TMyDatabase.h"
+#include "support/TestServer.h"
+
+namespace {
+
+using Kind = DatabaseError::Kind;
+
+Row region(int number) {
+  return {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}};
+}
+
+std::optional<Kind> failureOf(const std::function<void()>& work) try {
+  work();
+  return std::nullopt;
+} catch (const DatabaseError& error) {
+  return error.kind();
+}
+
+bool soon(const std::function<bool()>& condition) {
+  return QTest::qWaitFor(condition, 60'000);
+}
+
+// A call without a deadline would keep these tests from ever ending.
+struct SilentServerTest : testing::Test {
+  TestServer server;
+  std::optional<TMyDatabase> database{server.alias()};
+  std::vector<bool> told;
+
+  SilentServerTest() {
+    QObject::connect(&*database, &TMyDatabase::answeringChanged, [this](bool answers) { told.push_back(answers); });
+  }
+  bool writesAgain() {
+    return soon([this] { return !failureOf([this] { database->upsert("REGION", region(9)); }); });
+  }
+};
+
+TEST_F(SilentServerTest, WorkThatMetTheSilenceIsUndoneAndHoldsNoLock) {
+  {
+    Transaction transaction(*database);
+    database->insert("REGION", region(1));
+    server.pause();
+    EXPECT_EQ(failureOf([&] { database->insert("REGION", region(2)); }), Kind::NoAnswer);
+    server.resume();
+    EXPECT_EQ(failureOf([&] { transaction.commit(); }), Kind::NoAnswer);
+  }
+  ASSERT_TRUE(writesAgain());
+  EXPECT_EQ(database->rows("REGION", {1}).size(), 1u);
+  EXPECT_EQ(told, (std::vector{false, true}));
+}
+
+TEST_F(SilentServerTest, ACommitWithoutAnswerIsUnconfirmedAndNoticedWhenItHappens) {
+  bool isNoticed = false;
+  QObject::connect(&*database, &TMyDatabase::changedElsewhere, [&] { isNoticed = true; });
+  {
+    Transaction transaction(*database);
+    database->insert("REGION", region(1));
+    server.pause();
+    EXPECT_EQ(failureOf([&] { transaction.commit(); }), Kind::Unconfirmed);
+  }
+  server.resume();
+  ASSERT_TRUE(soon([&] { return isNoticed; }));
+  EXPECT_TRUE(database->exists("REGION", {1, 1, 1}));
+}
+
+TEST_F(SilentServerTest, ACrashAndTheReturnAreToldWithoutAnybodyAsking) {
+  server.stop();
+  ASSERT_TRUE(soon([&] { return !database->isAnswering(); }));
+  server.start();
+  ASSERT_TRUE(soon([&] { return database->isAnswering(); }));
+  EXPECT_TRUE(writesAgain());
+}
+
+TEST_F(SilentServerTest, OpeningAndClosingEndToo) {
+  server.pause();
+  EXPECT_EQ(failureOf([&] { TMyDatabase other(server.alias()); }), Kind::NoAnswer);
+  database.reset();
+}
+
+TEST_F(SilentServerTest, ASlowStatementIsNoSilence) {
+  database->execute("REGION", R"(EXECUTE BLOCK AS DECLARE "END" TIMESTAMP; BEGIN
+                                   "END" = DATEADD(3 SECOND TO CAST('NOW' AS TIMESTAMP));
+                                   WHILE (CAST('NOW' AS TIMESTAMP) < "END") DO BEGIN END
+                                 END)");
+  EXPECT_TRUE(told.empty());
+}
+
+}  // namespace

@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <QTest>
+#include <thread>
+
 #include "core/site/TDataModule1.h"
-#include "support/TestDatabase.h"
+#include "support/TestServer.h"
 #include "support/ToldShell.h"
 
 namespace {
@@ -66,6 +69,38 @@ TEST_F(EventStoreTest, AnAlarmThatTheLogLostGoesBackIntoIt) {
             "Alarm retrieved in fixing db corruption : Holdup");
   EXPECT_EQ(numbers("ALARMAC"), (QList<int>{-3, -1}));
   EXPECT_EQ(shell_.said.filter("window: A conflict was detected").size(), 1);
+}
+
+TEST(EventStoreOnServer, AnEventWhoseCommitGotNoAnswerIsStoredOnce) {
+  TestServer server;
+  TMyDatabase database(server.alias());
+  ToldShell shell;
+  database.execute("CONFIG", R"(UPDATE "CONFIG" SET "DATA" = '0' WHERE "DESCRIPTION" = 'DiskFree')");
+  TDataModule1 site(database, shell);
+  EventStore events(site, 1'000'000);
+  const QByteArray alarm = QByteArray::fromHex("65C4D6730001");
+  // The alarm's commit dawdles, and the server is paused in the midst of it.
+  database.execute("ALARM", R"(CREATE SEQUENCE "SLOW")");
+  database.execute("ALARM", R"(CREATE TRIGGER "DAWDLE" ON TRANSACTION COMMIT AS DECLARE "END" TIMESTAMP; BEGIN
+                                 IF (NOT EXISTS (SELECT 1 FROM "ALARMAC")) THEN EXIT;
+                                 IF (GEN_ID("SLOW", 1) > 1) THEN EXIT;
+                                 "END" = DATEADD(4 SECOND TO CAST('NOW' AS TIMESTAMP));
+                                 WHILE (CAST('NOW' AS TIMESTAMP) < "END") DO BEGIN END
+                               END)");
+  std::jthread pause;
+  const auto pausing = QObject::connect(&database, &TMyDatabase::written, [&](const QString& table) {
+    if (table != "ALARMAC") return;
+    pause = std::jthread([&] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(500));
+      server.pause();
+    });
+  });
+  EXPECT_FALSE(events.StoreEvent(1, alarm));
+  QObject::disconnect(pausing);
+  pause.join();
+  server.resume();
+  ASSERT_TRUE(QTest::qWaitFor([&] { return events.StoreEvent(1, alarm); }, 60'000));
+  EXPECT_EQ(database.rows("ALARM", {1}).size(), 1u);
 }
 
 }  // namespace

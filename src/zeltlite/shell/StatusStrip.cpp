@@ -35,6 +35,13 @@ StatusStrip::StatusStrip(QWidget* parent) : QFrame(parent) {
   layout->setContentsMargins(4, 2, 4, 2);
   layout->setSpacing(6);
 
+  silentServer_ = new QLabel(this);
+  silentServer_->setObjectName("silentServer");
+  silentServer_->setTextFormat(Qt::PlainText);
+  silentServer_->setStyleSheet("background: #c62828; color: white; font-weight: bold; padding: 0 6px");
+  silentServer_->hide();
+  layout->addWidget(silentServer_);
+
   lCommand = new QLabel(this);
   lCommand->setObjectName("lCommand");
   lCommand->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
@@ -84,6 +91,11 @@ void StatusStrip::showQueue(int waiting, const QString& sending) {
 
 void StatusStrip::showAlarm(bool lit) {
   Panel2->setText(lit ? "ALARM" : "");
+}
+
+void StatusStrip::showSilentServer(const QString& host) {
+  silentServer_->setText(QString("The database server %1 does not answer: no alarm can be stored or shown.").arg(host));
+  silentServer_->setVisible(!host.isEmpty());
 }
 
 void StatusStrip::setPortLamp(int port, PortLamp lamp) {

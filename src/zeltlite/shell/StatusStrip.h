@@ -16,6 +16,7 @@ class StatusStrip : public QFrame {
 
   void showQueue(int waiting, const QString& sending);
   void showAlarm(bool lit);
+  void showSilentServer(const QString& host);  // empty: it answers
   void setPortLamp(int port, PortLamp lamp);
 
  signals:
@@ -26,6 +27,7 @@ class StatusStrip : public QFrame {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
+  QLabel* silentServer_;
   QLabel* lCommand;
   QProgressBar* gCmdQueStatus;
   QLabel* Panel2;

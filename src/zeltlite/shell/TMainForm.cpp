@@ -90,6 +90,10 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   };
   connect(&site_.events, &EventLog::stored, this, noteEvents);
   connect(&site_.database, &TMyDatabase::changedElsewhere, this, noteEvents);
+  connect(&site_.database, &TMyDatabase::answeringChanged, this, [this, noteEvents](bool isAnswering) {
+    strip_->showSilentServer(isAnswering ? QString() : site_.database.alias().host);
+    isAnswering ? noteEvents() : Timer2.stop();
+  });
   connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this] { windows_->setHint(nextStep()); });
 
   failedCommands_ = new TFailDialog("Failed Commands List", "Command/s Failed", this);

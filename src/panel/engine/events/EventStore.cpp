@@ -69,11 +69,29 @@ void EventStore::stop() {
 
 void EventStore::store(const DecodedEvent& event) {
   Transaction transaction(site_.database);
+  if (isStoredAfterAll(event.row)) return;
   if (!event.passage.isEmpty())
     site_.database.update("USERS", {event.passage.value("SYSTEMNO"), event.passage.value("DEVICENO")}, event.passage);
   space_.makeRoom();
-  site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
-  transaction.commit();
+  const int number = site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
+  try {
+    transaction.commit();
+  } catch (const DatabaseError& error) {
+    if (error.kind() == DatabaseError::Kind::Unconfirmed) unconfirmed_[event.row.integer("DROVANTEERNO")] = number;
+    throw;
+  }
+}
+
+// The panel repeats an event that the server may have stored in silence. Whoever holds the write lock can tell.
+bool EventStore::isStoredAfterAll(const Row& event) {
+  const int panel = event.integer("DROVANTEERNO");
+  if (!unconfirmed_.contains(panel)) return false;
+  const auto stored = site_.database.find("ALARM", {site_.system(), unconfirmed_[panel]});
+  const auto isSame = [&](const char* field) { return stored->value(field) == event.value(field); };
+  if (!stored ||
+      !std::ranges::all_of(std::array{"DROVANTEERNO", "ALARMDATE", "ALARMDETAILS", "DATA1", "DATA2"}, isSame))
+    return false;
+  return unconfirmed_.remove(panel);
 }
 
 // What others want of an event, once it is safe. Their failure must not make the panel send it again.

@@ -26,6 +26,7 @@ class EventStore {
   void store(const DecodedEvent& event);
   void failed(const std::exception& error);
   void tell(const QString& saveError);
+  bool isStoredAfterAll(const Row& event);
   void handOver(const DecodedEvent& event, int panel);
 
   TDataModule1& site_;
@@ -34,4 +35,5 @@ class EventStore {
   std::deque<std::pair<int, QByteArray>> unstored_;
   QElapsedTimer failingSince_;
   QString saveError_;
+  QHash<int, int> unconfirmed_;  // by panel: the number of its event whose commit got no answer
 };

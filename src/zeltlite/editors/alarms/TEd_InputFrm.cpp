@@ -1,6 +1,7 @@
 #include <QDesktopServices>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QMimeDatabase>
 #include <QPointer>
 #include <QUrl>
 
@@ -16,6 +17,13 @@ namespace {
 const std::vector<int> kAlarmGroupTypes{6, 9, 31, 34, 35};
 
 constexpr int kSecureAlarmWithSiren = 1 << 1 | 1 << 14;
+
+// The desktop does with a file what its kind says, and would run a program.
+bool isPlainText(const QFileInfo& file) {
+  const QString target = file.isSymLink() ? file.canonicalFilePath() : file.filePath();
+  return QMimeDatabase().mimeTypeForFile(file).name() == "text/plain" &&
+         QMimeDatabase().mimeTypeForFile(target).name() == "text/plain";
+}
 
 std::vector<FieldSpec> textWords() {
   std::vector<FieldSpec> all;
@@ -146,6 +154,8 @@ void TEd_InputFrm::buttonPressed(const QString&) {
     return inform(
         "To create and edit an input help file,\r\ntype a filename in the \"Help Filename\" field first.\r\n"
         "Alternatively, select an already existing file\r\nusing the file select button.");
+  if (!isPlainText(QFileInfo(path)))
+    throw Refusal{"Only a plain text file (*.txt) can be edited.\n" + path, "HELPFNAME"};
   QFile file(path);
   if (!file.exists() && !file.open(QIODevice::WriteOnly)) throw Refusal{path + "\n" + file.errorString(), "HELPFNAME"};
   file.close();

@@ -11,6 +11,7 @@
 #include "zeltlite/monitoring/MonitoringWindows.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 #include "zeltlite/monitoring/TDrovaState.h"
+#include "zeltlite/shell/AlarmNotice.h"
 
 namespace {
 
@@ -120,11 +121,53 @@ TEST_F(MonitoringTest, ResponsesAreKeptWhateverTheOperatorDoesNext) {
   EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(MonitoringTest, AResponseStaysInTheSystemOfItsAlarm) {
+  const int number = alarm("Gate forced");
+  ASSERT_EQ(site.events.append({{"SYSTEMNO", 2}, {"ALARMDETAILS", "Holdup"}, {"ACTION", "Police came"}}, true), number);
+  QWidget* window = workspace.open("TAlarmRespFrm");
+  auto* response = window->findChildren<QPlainTextEdit*>()[1];
+  response->setFocus();
+  type("Guard sent");
+  site.session.GlobalSystemNo = 2;
+  site.alarms.refresh();
+  EXPECT_EQ(site.database.find("ALARM", {1, number})->text("ACTION"), "Guard sent");
+  EXPECT_EQ(response->toPlainText(), "Police came");
+
+  response->moveCursor(QTextCursor::End);
+  type(" twice");
+  window->hide();
+  EXPECT_EQ(site.alarms.response(number), "Police came twice");
+}
+
+TEST_F(MonitoringTest, EveryChangeOfThePendingAlarmsBeepsAnew) {
+  site.preferences.BeepCheck = true;
+  AlarmNotice notice(site, nullptr);
+  int beeps = 0;
+  QObject::connect(&notice, &AlarmNotice::beep, [&] { ++beeps; });
+  const auto beepsAfterRefresh = [&] {
+    site.alarms.refresh();
+    for (int second = 0; second < 10; ++second) notice.tick();
+    return std::exchange(beeps, 0);
+  };
+  const int first = alarm("Gate forced");
+  EXPECT_EQ(beepsAfterRefresh(), 6);
+  addEvents(1);
+  EXPECT_EQ(beepsAfterRefresh(), 0);
+  site.database.insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -9}});  // as another workplace does
+  EXPECT_EQ(beepsAfterRefresh(), 6);
+  site.database.remove("ALARMAC", {1, first});
+  EXPECT_EQ(beepsAfterRefresh(), 6);
+}
+
 TEST_F(MonitoringTest, AlarmListTakesTheStoredColourAndClosesWithTheLastAlarm) {
   const int first = alarm("Gate forced", 0x0000FF);  // red
   QWidget* list = workspace.open("TAlarmDlg");
-  EXPECT_EQ(static_cast<RowTable*>(list)->model()->index(0, 1).data(Qt::ForegroundRole).value<QColor>(),
-            QColor(Qt::red));
+  const QImage picture = static_cast<RowTable*>(list)->viewport()->grab().toImage();
+  int red = 0;
+  for (int y = 0; y < picture.height(); ++y)
+    for (int x = 0; x < picture.width(); ++x)
+      red += qRed(picture.pixel(x, y)) > 200 && qGreen(picture.pixel(x, y)) < 60;
+  EXPECT_GT(red, 20) << "although it is selected";
   const int second = alarm("Window broken");
   site.alarms.refresh();
   EXPECT_EQ(cell(list, 0, 1), "Window broken");

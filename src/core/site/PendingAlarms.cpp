@@ -89,8 +89,8 @@ QString PendingAlarms::response(int number) const {
   return event ? event->text("ACTION") : QString();
 }
 
-void PendingAlarms::storeResponse(int number, const QString& text) {
-  site_.database.update("ALARM", {site_.system(), number}, {{"ACTION", text}});
+void PendingAlarms::storeResponse(int system, int number, const QString& text) {
+  site_.database.update("ALARM", {system, number}, {{"ACTION", text}});
 }
 
 void PendingAlarms::logResponse(const Row& alarm) {

@@ -4,6 +4,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 #include <algorithm>
 
 #include "database/Schema.h"
@@ -27,6 +28,15 @@ QString display(const QVariant& value) {
 QColor colorOf(int stored) {
   return {stored & 0xFF, stored >> 8 & 0xFF, stored >> 16 & 0xFF};
 }
+
+// A selected row keeps the colour of its text.
+struct OwnColours : QStyledItemDelegate {
+  using QStyledItemDelegate::QStyledItemDelegate;
+  void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+    QStyledItemDelegate::initStyleOption(option, index);
+    option->palette.setBrush(QPalette::HighlightedText, option->palette.text());
+  }
+};
 
 }  // namespace
 
@@ -154,6 +164,7 @@ RowTable::RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWid
   colors.setColor(QPalette::Highlight, QColor(0xC0, 0xC0, 0xC0));
   colors.setColor(QPalette::HighlightedText, colors.color(QPalette::Text));
   setPalette(colors);
+  setItemDelegate(new OwnColours(this));
 
   bool titles = false;
   for (int i = 0; i < int(columns.size()); ++i) {

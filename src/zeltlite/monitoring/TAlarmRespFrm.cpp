@@ -94,7 +94,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   layout->addLayout(buttons);
 
   connect(ack_, &QPushButton::clicked, this, [this] {
-    if (alarm_) acknowledge({alarm_->integer("ALARMNUMBER")});
+    if (const auto number = shownNumber()) acknowledge({*number});
   });
   connect(ackAll_, &QPushButton::clicked, this, [this] { acknowledge(site_.alarms.numbers()); });
   connect(map_, &QPushButton::clicked, this, [this] {
@@ -114,6 +114,21 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
 }
 
 TAlarmRespFrm::~TAlarmRespFrm() {
+  keepResponseAtLast();
+}
+
+void TAlarmRespFrm::hideEvent(QHideEvent* event) {
+  keepResponseAtLast();
+  QDialog::hideEvent(event);
+}
+
+// In another system the same number is another alarm.
+std::optional<int> TAlarmRespFrm::shownNumber() const {
+  if (!alarm_ || alarm_->integer("SYSTEMNO") != site_.system()) return std::nullopt;
+  return alarm_->integer("ALARMNUMBER");
+}
+
+void TAlarmRespFrm::keepResponseAtLast() {
   try {
     keepResponse();
   } catch (const DatabaseError& error) {
@@ -123,12 +138,12 @@ TAlarmRespFrm::~TAlarmRespFrm() {
 
 void TAlarmRespFrm::keepResponse() {
   if (alarm_ && response_->document()->isModified())
-    site_.alarms.storeResponse(alarm_->integer("ALARMNUMBER"), response_->toPlainText());
+    site_.alarms.storeResponse(alarm_->integer("SYSTEMNO"), alarm_->integer("ALARMNUMBER"), response_->toPlainText());
   response_->document()->setModified(false);
 }
 
 void TAlarmRespFrm::showAlarm(int number) {
-  if (alarm_ && alarm_->integer("ALARMNUMBER") == number) return;
+  if (shownNumber() == number) return;
   keepResponse();
   alarm_ = site_.alarms.find(number);
   for (QWidget* button : {ack_, ackAll_}) button->setEnabled(alarm_.has_value());
@@ -181,7 +196,7 @@ void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
 
 // The alarm shown stays until it is dealt with, here or elsewhere; then comes the oldest one.
 void TAlarmRespFrm::alarmsChanged() {
-  if (alarm_ && site_.alarms.find(alarm_->integer("ALARMNUMBER"))) return;
+  if (const auto number = shownNumber(); number && site_.alarms.find(*number)) return;
   go(Place::Last);
   if (site_.alarms.isEmpty())
     close();

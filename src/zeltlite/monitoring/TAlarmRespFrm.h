@@ -26,7 +26,10 @@ class TAlarmRespFrm : public QDialog {
   void go(Place place);
   void showAlarm(int number);
   void showUser(const Row& alarm);
+  void hideEvent(QHideEvent* event) override;
+  std::optional<int> shownNumber() const;
   void keepResponse();
+  void keepResponseAtLast();
   void acknowledge(const std::vector<int>& numbers);
   void alarmsChanged();
 

@@ -11,6 +11,7 @@ AlarmNotice::AlarmNotice(TDataModule1& site, QObject* parent) : QObject(parent),
 }
 
 void AlarmNotice::UpdateAlarmNotify() {
+  mayHaveChanged_ = true;
   if (site_.database.exists("ALARMAC", {site_.system()})) {
     if (!AlarmNotifyTimer.isActive()) AlarmNotifyTimer.start();
     return;
@@ -24,9 +25,17 @@ void AlarmNotice::ResetAlarmNotify() {
   beeps_ = 0;
 }
 
+// Whichever workplace added or acknowledged an alarm, the beeps begin anew; not for an event that is no alarm.
+void AlarmNotice::lookForChange() {
+  if (!std::exchange(mayHaveChanged_, false)) return;
+  const std::pair pending(site_.alarms.newest(), site_.alarms.count());
+  if (std::exchange(beepedFor_, pending) != pending) beeps_ = 0;
+}
+
 void AlarmNotice::tick() {
   const TMorvaPreferences& preferences = site_.preferences;
   if (preferences.BeepContinuousCheck) emit beep();
+  if (preferences.BeepCheck) lookForChange();
   if (preferences.BeepCheck && beeps_ < kBeeps) {
     ++beeps_;
     emit beep();

@@ -14,6 +14,7 @@ class AlarmNotice : public QObject {
 
   void UpdateAlarmNotify();
   void ResetAlarmNotify();  // another alarm: all beeps anew
+  void tick();              // once a second while alarms are pending
   bool isPending() const { return AlarmNotifyTimer.isActive(); }
 
  signals:
@@ -21,10 +22,12 @@ class AlarmNotice : public QObject {
   void beep();
 
  private:
-  void tick();
+  void lookForChange();
 
   TDataModule1& site_;
   QTimer AlarmNotifyTimer;
   int beeps_ = 0;
+  bool mayHaveChanged_ = true;
+  std::pair<int, int> beepedFor_;  // the newest pending alarm, and how many there were
   bool lit_ = false;
 };

@@ -63,6 +63,9 @@ void createSite(TMyDatabase& database) {
 
   ToldShell nobody;
   TDataModule1 site(database, nobody);
+  site.preferences.Load(database);
+  site.preferences.ViewAllWindows = true;
+  site.preferences.Save(database);
   for (const RecordType type : {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input,
                                 RecordType::ArmingStation, RecordType::Door, RecordType::RelayMap, RecordType::User})
     TCommand(site, type).UploadAll(0);

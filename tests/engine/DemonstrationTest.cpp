@@ -47,6 +47,7 @@ TEST_P(Demonstration, IsUploadedWithItsNames) {
     EXPECT_THAT(names("DOOR"), ElementsAre("17 Main Entrance", "18 Staff Entrance", "19 Server Room"));
     EXPECT_THAT(names("RAS"), ElementsAre("1 Reception Keypad", "2 Staff Keypad"));
   }
+  ASSERT_TRUE(upload({RecordType::SoftTimeZone}));
   EXPECT_THAT(engine.shell.said.filter("failed"), ElementsAre());
 }
 

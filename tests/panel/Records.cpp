@@ -38,6 +38,7 @@ constexpr struct {
 
 constexpr QByteArrayView kSingle = "\x16\x19\x1A\x27\x35\x36\x37\x39\x40\x41\x43\x48\x49\x4F\x50\x80\x98";
 
+constexpr quint8 kSoftTimeZone = 0x3F;
 constexpr qsizetype kCommunicationOptionBytes = 89;
 constexpr qsizetype kPrinterBytes = 3;
 constexpr qsizetype kReaderBytes = 11;
@@ -80,6 +81,8 @@ std::optional<Records::Range> Records::wanted(quint8 code, const QByteArray& num
     return Range{device, device};
   }
   if (code == Printer) return Range{number(numbers, 2), number(numbers, 2)};
+  // The older model is asked for one soft time zone, and answers with all that follow.
+  if (code == kSoftTimeZone && isV8_) return Range{number(numbers, 1), 0xFF};
   if (numbers.size() < 2 * width) return std::nullopt;
   return Range{number(numbers, width), number(numbers.sliced(width), width)};
 }

@@ -63,6 +63,9 @@ class Simulator {
     }
     if (count > 10) say(QString("and so on, %1 panels").arg(count));
     say("Their security password: " + panels_.front()->settings().code);
+    if (!serial_)
+      say("They hold UDP port " + options_.value(kPort) + " on this computer, so Morva's settings need this line:\n" +
+          R"(    "Communications": { "OwnAddress": "127.0.0.1" })");
   }
 
   void live() {

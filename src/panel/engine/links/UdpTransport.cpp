@@ -10,13 +10,26 @@ constexpr int kDeliverAtOnce = 10;  // milliseconds; then the sockets and the re
 constexpr size_t kMostWaiting = 10'000;
 constexpr int kSocketHolds = 4 << 20;  // bytes, as far as the computer grants them
 
+QString whyUnbound(const QUdpSocket& socket, quint16 port) {
+  const QString setting = R"("OwnAddress" in the group "Communications" of the settings)";
+  if (socket.error() == QUdpSocket::AddressInUseError)
+    return QString(
+               "UDP port %1 is already in use on this computer. End the program that has it, or name an address "
+               "on which it is free as %2.")
+        .arg(port)
+        .arg(setting);
+  if (socket.error() == QUdpSocket::SocketAddressNotAvailableError)
+    return QString("UDP port %1 can't be opened: %2 is no address of this computer.").arg(port).arg(setting);
+  return QString("UDP port %1: %2").arg(port).arg(socket.errorString());
+}
+
 }  // namespace
 
 QString UdpSockets::join(UdpTransport& transport) {
   Socket& shared = sockets_[transport.port];
   if (!shared.socket) {
     auto socket = std::make_unique<QUdpSocket>();
-    if (!socket->bind(own_, transport.port, QUdpSocket::DontShareAddress)) return socket->errorString();
+    if (!socket->bind(own_, transport.port, QUdpSocket::DontShareAddress)) return whyUnbound(*socket, transport.port);
     socket->setSocketOption(QAbstractSocket::ReceiveBufferSizeSocketOption, kSocketHolds);
     connect(socket.get(), &QUdpSocket::readyRead, this, [this, port = transport.port] { read(port); });
     shared.socket = std::move(socket);

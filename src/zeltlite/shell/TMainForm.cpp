@@ -37,7 +37,7 @@
 
 namespace {
 
-enum StatusPanel { Hint, Connection, Operator, Clock };
+enum StatusPanel { Hint, Contact, Operator, Clock };
 constexpr int kPanelWidths[] = {40, 30, 15, 15};  // per cent
 constexpr int kLogLines = 200;
 constexpr int kRecordChanged = 255;  // event type
@@ -503,7 +503,7 @@ void TMainForm::AddFailedCommand(const QString& line) {
 }
 
 void TMainForm::SetStatusText(const QString& text) {
-  statusPanels_[Connection]->setText(text);
+  statusPanels_[Contact]->setText(text);
 }
 
 void TMainForm::showQueue(int waiting, const QString& sending) {

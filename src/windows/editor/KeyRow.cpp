@@ -185,7 +185,7 @@ void KeyRow::CheckPanelExists(int panel) {
   if (!window_.database().exists("DROVA", {system_, panel})) {
     if (!mayOpenEditorOf(window_.workspace(), "DROVA")) throw Refusal{"Drovanteer does not exist"};
     if (window_.confirm("Drovanteer does not exist\nWould you like to create it?"))
-      if (auto* panels = dynamic_cast<RecordWindow*>(window_.workspace().open("TE_DrovaFrm")))
+      if (auto* panels = dynamic_cast<RecordWindow*>(window_.workspace().open(window_.workspace().editorOf("DROVA"))))
         panels->showRecord(panel, panel);
     throw Stopped();
   }

@@ -24,7 +24,7 @@ void RecordReferences::connectField(const RecordPages::Field& field) {
   }
   if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && field.spec->areAreas)
     QObject::connect(boxes, &TAreasPanel::rightClicked, &window_,
-                     [this](int bit) { openRecord("TE_AreaFrm", bit + 1); });
+                     [this](int bit) { openRecord("AREA", bit + 1); });
 }
 
 // --- picking
@@ -90,10 +90,10 @@ void RecordReferences::ShowAreaNames(TAreasPanel& boxes) {
 
 void RecordReferences::CheckEventFlagDescribed(int number) {
   if (number != 0 && !window_.database().exists("EVNTDSC", {keys_.system(), keys_.panel(), number}))
-    openRecord("TInstaller_Events", number);
+    openRecord("EVNTDSC", number);
 }
 
-void RecordReferences::openRecord(const QString& editor, int number) {
-  if (auto* other = dynamic_cast<RecordWindow*>(window_.workspace().open(editor)))
+void RecordReferences::openRecord(const QString& table, int number) {
+  if (auto* other = dynamic_cast<RecordWindow*>(window_.workspace().open(window_.workspace().editorOf(table))))
     other->showRecord(keys_.panel(), number);
 }

@@ -27,7 +27,7 @@ class RecordReferences {
   QString nameOf(const SearchListInfo& list, int number) const;
   void ShowAreaNames(TAreasPanel& boxes);
   void CheckEventFlagDescribed(int number);
-  void openRecord(const QString& editor, int number);
+  void openRecord(const QString& table, int number);
 
   EditorWindow& window_;
   KeyRow& keys_;

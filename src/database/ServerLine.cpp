@@ -16,6 +16,7 @@ using std::chrono::milliseconds;
 
 constexpr milliseconds kUsualCall = 500ms;
 constexpr milliseconds kGlance = 10ms;
+constexpr milliseconds kGreeting = 8s;
 constexpr milliseconds kOpening = 30s;
 
 struct Patience {
@@ -24,7 +25,7 @@ struct Patience {
 };
 
 Patience patienceOfThisThread() {
-  if (qApp && QThread::currentThread() == qApp->thread()) return {1500ms, QDeadlineTimer(15s)};
+  if (qApp && QThread::currentThread() == qApp->thread()) return {2500ms, QDeadlineTimer(15s)};
   return {30s, QDeadlineTimer::Forever};
 }
 
@@ -59,12 +60,14 @@ struct ServerLine::Thread {
 ServerLine::ServerLine(const DatabaseAlias& alias)
     : alias_(alias), thread_(std::make_shared<Thread>()), opening_(kOpening) {
   std::thread([thread = thread_, alias] {
-    Connection connection(alias);
-    while (const auto work = thread->next()) work(connection);
+    auto connection = std::make_unique<Connection>(alias);
+    while (const auto work = thread->next()) work(*connection);
+    // The end of the program wakes a call that hung, when Qt's list of connections is gone already.
+    if (QCoreApplication::closingDown()) static_cast<void>(connection.release());
   }).detach();
   // The client library is kept away from a server that hangs: it would hold a thread for each try.
-  opened_ = start([alias, silence = silence(), limit = patienceOfThisThread().silence](Connection& connection) {
-    if (!FirebirdDialect::answers(alias, limit)) throw silence;
+  opened_ = start([alias, silence = silence()](Connection& connection) {
+    if (!FirebirdDialect::answers(alias, kGreeting)) throw silence;
     connection.open();
   });
 }
@@ -78,7 +81,7 @@ ServerLine::~ServerLine() {
 }
 
 void ServerLine::awaitOpen() {
-  await([this](milliseconds time) { return isReady(opened_, time); });
+  if (!isReady(opened_, kOpening)) throw silence();
   opened_.get();
 }
 

@@ -9,14 +9,14 @@
 
 // A connection to a server on a thread of its own, since the client library waits for ever and can't be interrupted.
 // The caller waits with a deadline instead. When a call takes long the server is asked whether it is there: a silent
-// one is given up, a busy one is waited for. The thread that polls panels gives up after two seconds of silence, and on
-// a busy one after fifteen; other threads bear half a minute of silence, and their statements may take any time.
+// one is given up, a busy one is waited for. The thread that polls panels gives up after three seconds of silence, and
+// on a busy one after fifteen; other threads bear half a minute of silence, and their statements may take any time.
 class ServerLine {
  public:
   explicit ServerLine(const DatabaseAlias& alias);  // begins to open, and doesn't wait
   ~ServerLine();
 
-  void awaitOpen();
+  void awaitOpen();  // bears more silence than a call: nothing is polled before a database is open
   bool isOpening() const;
   bool isOpen();
 

@@ -23,8 +23,7 @@ void RecordReferences::connectField(const RecordPages::Field& field) {
                      [this, rows] { window_.attempt([&] { assignDetail(*rows); }); });
   }
   if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && field.spec->areAreas)
-    QObject::connect(boxes, &TAreasPanel::rightClicked, &window_,
-                     [this](int bit) { openRecord("AREA", bit + 1); });
+    QObject::connect(boxes, &TAreasPanel::rightClicked, &window_, [this](int bit) { openRecord("AREA", bit + 1); });
 }
 
 // --- picking

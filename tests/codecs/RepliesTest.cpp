@@ -476,6 +476,31 @@ TEST(Replies, CommDevices) {
   EXPECT_EQ(type(2), "EXPANDERTYPE=4 TAG=false");
 }
 
+// A panel gets "?" for a letter that it can't hold, and sends that back.
+TEST(Replies, TextsThatThePanelHasOnlyInPartStay) {
+  const QString town = "Łódź";
+  const QByteArray asHeld = "3F F3 64 3F";
+  const auto padded = [&](int bytes) { return asHeld + QByteArray(2 * (bytes - 4), '0'); };
+  const struct {
+    Request request;
+    QString table, field;
+    QByteArray reply;
+  } cases[] = {
+      {{k10, RecordType::RelayMap}, "RELAYMAP", "DESCRIPTION", "98 3B 02 00 04" + asHeld},
+      {{kOld10, RecordType::TextWord}, "TXTWRD", "DESCRIPTION", "38 02 00" + padded(16)},
+      {{k10, RecordType::CommPath}, "COMMPATH", "USERNAME", "40 05 02" + padded(46)},
+      {{k10, RecordType::CommDevice}, "COMMDEVICE", "WIFINETWORKNAME", "37 02 05" + QByteArray(56, '0') + padded(96)},
+      {{k10, RecordType::CommDevice}, "COMMDEVICE", "SIM_APN", "37 02 06 01 00 04" + asHeld},
+  };
+  for (const auto& [request, table, field, reply] : cases)
+    for (const QString& before : {town, QString("Other")}) {
+      StoredRows rows;
+      rows.store(table, device(2, {{field, before}}));
+      answer(request, reply, rows);
+      EXPECT_EQ(rows.find(table, {1, 3, 2})->text(field), before == town ? town : QString("?ód?")) << reply.data();
+    }
+}
+
 TEST(Replies, KeysOfCommPaths) {
   StoredRows rows;
   const Request upload{k10, RecordType::CommPath, Upload, 3, 3};

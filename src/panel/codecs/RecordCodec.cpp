@@ -292,6 +292,12 @@ std::optional<Row> RecordCodec::stored(const Row& key) const {
   return rows_.find(spec_.table, values);
 }
 
+Row RecordCodec::decodePart(const RecordLayout& part, QByteArrayView bytes, Row record) const {
+  record = part.decode(bytes, panel_.model, std::move(record));
+  if (const auto old = stored(record)) part.keepLongerTexts(record, *old, panel_.model);
+  return record;
+}
+
 Row RecordCodec::afterChange(const Row& record) const {
   Row after = stored(record).value_or(Row());
   after.merge(record);

@@ -59,7 +59,7 @@ class SimCard {
     return out.byte(device.integer(field("SIM_APN_AUTHENTICATION"))).data();
   }
 
-  void decode(ByteReader in, Row& device) const {
+  void decode(ByteReader in, const Row& stored, Row& device) const {
     if (const auto length = in.byte())
       if (const auto digits = in.bytes((*length + 1) / 2)) {
         QString pin;
@@ -69,8 +69,11 @@ class SimCard {
       }
     for (const char* name : kTexts)
       if (const auto length = in.byte())
-        if (const auto text = in.bytes(*length))
-          device.set(field(name, "_LENGTH"), *length).set(field(name), QString::fromLatin1(*text));
+        if (const auto text = in.bytes(*length)) {
+          const QString old = stored.text(field(name));
+          const bool isOurs = old.toLatin1() == text->toByteArray();  // with "?" for letters that panels don't have
+          device.set(field(name, "_LENGTH"), *length).set(field(name), isOurs ? old : QString::fromLatin1(*text));
+        }
     if (const auto authentication = in.byte()) device.set(field("SIM_APN_AUTHENTICATION"), *authentication);
   }
 
@@ -140,12 +143,12 @@ class CommDeviceCodec : public RecordCodec {
     if (!kind) return device;
     const bool isExpander = *kind >= Serial && *kind <= Mobile;
     device.set("EXPANDERTYPE", isExpander ? *kind - kTypeOfKind : 0);
-    if (number == kBoard) return kBoardLayout.decode(in.rest(), panel_.model, std::move(device));
-    if (*kind != Mobile) return kExpanderLayout.decode(in.rest(), panel_.model, std::move(device));
+    if (number == kBoard) return decodePart(kBoardLayout, in.rest(), std::move(device));
+    if (*kind != Mobile) return decodePart(kExpanderLayout, in.rest(), std::move(device));
     if (number == kLastSlot) return device.set("EXPANDERTYPE", 0).set("TAG", true);
     if (const auto sim = in.byte()) {
       device.set("SIM_NUMBER", *sim);
-      SimCard(*sim == 1 ? 1 : 2).decode(in, device);
+      SimCard(*sim == 1 ? 1 : 2).decode(in, stored(device).value_or(Row()), device);
     }
     return device;
   }

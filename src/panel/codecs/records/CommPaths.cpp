@@ -105,7 +105,7 @@ class CommPathCodec : public RecordCodec {
     path.set("DEVICENO", *number);
     constexpr int kShortKeyRecord = 19;
     const RecordLayout* layout = layoutOf(*part, bytes.size() > kShortKeyRecord);
-    return layout ? layout->decode(in.rest(), panel_.model, std::move(path)) : path;
+    return layout ? decodePart(*layout, in.rest(), std::move(path)) : path;
   }
 };
 

@@ -5,6 +5,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
@@ -336,7 +337,79 @@ TEST_F(EditorsTest, KeysOfTheEditorComeBeforeThoseOfItsEdits) {
   EXPECT_THAT(boxes.texts, ElementsAre("Record has Changed\nDo you want to Save"));
   EXPECT_THAT(workspace.shell.said, IsEmpty());
   EXPECT_THAT(takeQueue(), ElementsAre("0 22 1.5-8"));
-  EXPECT_EQ(form->pages().text("SETRELAYTEXT"), "Open");
+  EXPECT_FALSE(form->IsModified());
+}
+
+TEST_F(EditorsTest, NumberZeroCanBePicked) {
+  add("RELAYMAP", kNewest, 5, {{"TIMEZONE", 3}});
+  for (int zone : {0, 3, 9, 44}) add("TIMEZONE", kNewest, zone);
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  form->pages().field("TIMEZONE").widget->setFocus();
+  withDialog([](QDialog&) { press(Qt::Key_Return); });
+  press(Qt::Key_F, Qt::ControlModifier);
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("RELAYMAP", kNewest, 5).integer("TIMEZONE", -1), 0);
+  takeQueue();
+
+  TZeltForm* zones = open("TE_TimeZonesFrm");
+  zones->showRecord(kNewest, 9);
+  withDialog([](QDialog&) { press(Qt::Key_Return); });
+  press(Qt::Key_D, Qt::ControlModifier);  // offers the first to the last in use
+  EXPECT_THAT(takeQueue(), testing::SizeIs(3));
+
+  // Whatever leaves a changed record asks once.
+  typeInto(zones, "DESCRIPTION", "Night");
+  zones->keyEdit("DEVICENO")->setFocus();
+  boxes.answers = {QMessageBox::No};
+  withDialog([](QDialog&) { press(Qt::Key_Return); });
+  press(Qt::Key_F, Qt::ControlModifier);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Record has Changed\nDo you want to Save"));
+  EXPECT_EQ(zones->keyEdit("DROVANTEERNO")->number(), kNewest);
+  EXPECT_EQ(zones->keyEdit("DEVICENO")->number(), 0);
+  EXPECT_FALSE(zones->isNew());
+}
+
+TEST_F(EditorsTest, RowsOfAnotherSystemAreRefused) {
+  add("RELAYMAP", kV8, 5, {{"TIMEZONE", 3}});
+  add("RELAYMAP", kV8, 6, {{"SYSTEMNO", 2}});
+  add("TIMEZONE", kV8, 4, {{"SYSTEMNO", 2}});
+  database.insert("DROVA", {{"SYSTEMNO", 2}, {"DROVANTEERNO", kNewest}});
+  const std::pair<const char*, const char*> searches[] = {{"TE_MapRelaysFrm", "DEVICENO"},
+                                                          {"TE_MapRelaysFrm", "DROVANTEERNO"},
+                                                          {"TE_MapRelaysFrm", "TIMEZONE"},
+                                                          {"TE_TimersFrm", "DROVANTEERNO"}};
+  for (const auto& [editor, column] : searches) {
+    TZeltForm* form = open(editor);
+    const QString shown = form->windowTitle();
+    form->findChild<TVEdit*>(column)->setFocus();
+    withDialog([](QDialog& dialog) {
+      QCheckBox* bySystem = dialog.findChild<QCheckBox*>();
+      bySystem->click();
+      dialog.findChild<QAbstractItemView*>()->setFocus();
+      press(Qt::Key_End);
+      dialog.accept();
+    });
+    press(Qt::Key_F, Qt::ControlModifier);
+    EXPECT_THAT(
+        boxes.takeTexts(),
+        ElementsAre("This record belongs to system 2.\nOnly records of the current system, 1, can be used here."))
+        << column;
+    EXPECT_EQ(form->windowTitle(), shown);
+    EXPECT_FALSE(form->IsModified());
+  }
+}
+
+TEST_F(EditorsTest, ARecordDeletedElsewhereComesBackOnlyWhenWanted) {
+  add("RELAYMAP", kV8, 5);
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  typeInto(form, "DESCRIPTION", "Gate");
+  database.remove("RELAYMAP", {1, kV8, 5});
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  press(Qt::Key_F3);
+  EXPECT_FALSE(database.exists("RELAYMAP", {1, kV8, 5}));
+  EXPECT_THAT(takeQueue(), IsEmpty());
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("RELAYMAP", kV8, 5).text("DESCRIPTION"), "Gate");
 }
 
 TEST_F(EditorsTest, SearchFollowsTheReferenceEditEnteredLast) {
@@ -465,6 +538,60 @@ TEST_F(EditorsTest, BulkSaveGivesChangedFieldsToARangeOfRecords) {
   EXPECT_THAT(takeQueue(), ElementsAre("1 0 1.1-1", "1 0 1.5-5", "1 0 1.6-6", "1 0 1.8-8"));
 }
 
+TEST_F(EditorsTest, BulkSaveFitsEachValueToItsRecord) {
+  for (int panel : {3, 4}) database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", 1}});
+  add("TXTWRD", kV8, 900, {{"DESCRIPTION", "xyzzy"}});
+  add("TXTWRD", 3, 900, {{"DESCRIPTION", "plugh"}});
+  add("TXTWRD", 3, 901, {{"DESCRIPTION", "xyzzy"}});
+  for (int panel : {kV8, 3, 4}) add("INPUTS", panel, 1, {{"TYPEDESC", 2}});
+  for (int input : {1, 2, 3})
+    add("INPUTS", kNewest, input, {{"TYPEDESC", 2}, {"AREAGROUPTYPE", input < 3 ? 1 : 0}, {"AREAV10", 5}});
+  TZeltForm* form = open("TEd_InputFrm");
+  const auto bulkSave = [&](const std::function<void(QDialog&)>& choose = [](QDialog&) {}) {
+    boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+    withDialog([&](QDialog& dialog) {
+      choose(dialog);
+      press(Qt::Key_Return);
+      EXPECT_TRUE(soon([&] { return !dialog.isVisible() || boxes.texts.join("").contains("not exist"); }));
+    });
+    for (auto* button : form->findChildren<QToolButton*>())
+      if (button->toolTip() == "Bulk Save") button->click();
+    return boxes.takeTexts().back();
+  };
+
+  typeInto(form, "DESCRIPTION", "xyzzy");
+  EXPECT_EQ(bulkSave(), "5 records were changed.\n1 were left as they are: Drovanteer 4 has no text word \"xyzzy\"");
+  EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSA1"), 901);
+  EXPECT_TRUE(stored("INPUTS", 4, 1).isNothing("TEXTWORDSA1"));
+  EXPECT_EQ(stored("INPUTS", kNewest, 1).text("DESCRIPTION"), "xyzzy");
+
+  // What a V8 input doesn't have isn't taken from the others.
+  bulkSave([](QDialog& dialog) { dialog.findChildren<QRadioButton*>().back()->click(); });
+  EXPECT_EQ(stored("INPUTS", kNewest, 1).integer("AREAV10"), 5);
+
+  // The newest panels have names without words.
+  form->showRecord(kNewest, 1);
+  typeInto(form, "DESCRIPTION", "plugh 2");
+  bulkSave();
+  EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSA1"), 900);
+  EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSB1"), 2);
+  EXPECT_EQ(stored("INPUTS", kV8, 1).text("DESCRIPTION"), "xyzzy");
+
+  form->pages().field("AREAV10").control->load({{"AREAGROUPTYPE", 1}, {"AREAV10", 200}});
+  EXPECT_TRUE(bulkSave().contains("1 were left as they are: Area No. out of Range"));
+  EXPECT_EQ(stored("INPUTS", kNewest, 2).integer("AREAV10"), 200);
+  EXPECT_EQ(stored("INPUTS", kNewest, 3).integer("AREAV10"), 5);
+
+  form->pages().setValue("CONTACTID", 11);
+  EXPECT_EQ(bulkSave([](QDialog& dialog) {
+              dialog.findChildren<QRadioButton*>()[1]->click();
+              dialog.findChild<QCheckBox*>()->click();
+              for (TVEdit* edit : dialog.findChildren<TVEdit*>()) edit->setText("9");
+            }),
+            "Drovanteer 9 does not exist");
+  EXPECT_FALSE(database.exists("INPUTS", {1, 9}));
+}
+
 // --- ports
 
 TEST_F(EditorsTest, AnUnpluggedUsbPortKeepsItsNumber) {
@@ -473,6 +600,37 @@ TEST_F(EditorsTest, AnUnpluggedUsbPortKeepsItsNumber) {
   press(Qt::Key_F3);
   EXPECT_EQ(database.find("PORTS", {1, 1})->text("DESCRIPTION"), "Plug");
   EXPECT_EQ(database.find("PORTS", {1, 1})->integer("COMMSPORT"), 6);
+}
+
+TEST_F(EditorsTest, OnlyCancelDropsAnEditOfTheModemStrings) {
+  database.remove("MODEMINIT", {});
+  database.insert("MODEMINIT", {{"MODEMDESC", "Old"}, {"INITSTRING", "ATZ"}});
+  TZeltForm* form = open("TE_PortFrm");
+  form->pages().setValue("COMMSMODE", 2);
+  for (const bool cancel : {true, false}) {
+    withDialog([&](QDialog& dialog) {
+      auto* grid = dialog.findChild<RecordGrid*>();
+      grid->editCell(grid->model()->index(0, 1));
+      type("ATE0");
+      if (cancel)
+        dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel)->click();
+      else
+        dialog.close();
+    });
+    form->pages().field("MODEMINIT").button->click();
+    EXPECT_EQ(database.find("MODEMINIT", {"Old"})->text("INITSTRING"), cancel ? "ATZ" : "ATE0");
+  }
+}
+
+TEST_F(EditorsTest, ALockedPanelOffersNoListsAndShowsTheUsualCardFormat) {
+  database.upsert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"KVZFORMAT", "UNKNOWN"}});
+  database.upsert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}});
+  TZeltForm* form = open("TE_DrovaFrm");
+  EXPECT_EQ(form->pages().text("KVZFORMAT"), "27PELAR");
+  EXPECT_FALSE(form->IsModified());
+  EXPECT_FALSE(form->pages().control<TVEdit>("PORT")->canPick());
+  EXPECT_FALSE(form->pages().control<TVEdit>("PORT")->actions().front()->isEnabled());
+  picture(form, "LockedPanel");
 }
 
 TEST_F(EditorsTest, PortsAreLockedWhileASystemIsLive) {
@@ -828,6 +986,37 @@ TEST_F(EditorsTest, EventFlagsAreDescribedInAGrid) {
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);
   EXPECT_FALSE(database.exists("EVNTDSC", {1, kNewest, 5}));
+}
+
+TEST_F(EditorsTest, TheGridEditsOneRowAndDeletesWhatItLoaded) {
+  add("EVNTDSC", kNewest, 4, {{"DESCRIPTION", "Bell"}});
+  add("EVNTDSC", kNewest, 6, {{"DESCRIPTION", "Horn"}});
+  auto* grid = workspace.open("TInstaller_Events")->findChild<RecordGrid*>();
+  press(Qt::Key_F2);
+  type("4");
+  press(Qt::Key_F3);
+  grid->setCurrentIndex(grid->model()->index(2, 2));
+  EXPECT_FALSE(grid->model()->setData(grid->currentIndex(), "Lost"));
+  EXPECT_TRUE(soon([&] { return grid->currentIndex().row() == 0; }));  // back in the refused row
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_FALSE(grid->isPending());
+  EXPECT_THAT(takeQueue(), IsEmpty());
+
+  grid->editCell(grid->model()->index(1, 1));
+  type("4");
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_THAT(takeQueue(), ElementsAre("3 70 2.6-6"));
+  EXPECT_FALSE(database.exists("EVNTDSC", {1, kNewest, 6}));
+  EXPECT_EQ(stored("EVNTDSC", kNewest, 4).text("DESCRIPTION"), "Bell");
+
+  grid->editCell(grid->model()->index(0, 2));
+  type(QString(35, 'x'));
+  workspace.data.refresh.Send();
+  QTest::qWait(20);
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("EVNTDSC", kNewest, 4).text("DESCRIPTION"), QString(30, 'x'));
 }
 
 }  // namespace

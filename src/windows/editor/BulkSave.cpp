@@ -1,19 +1,37 @@
 #include "windows/editor/BulkSave.h"
 
+#include <algorithm>
+
+#include "core/work/TextWords.h"
 #include "database/Dialect.h"
+#include "windows/editor/EditorWindow.h"
+#include "windows/editor/RecordName.h"
+#include "windows/widgets/AreaOrGroupEdit.h"
 
 namespace {
+
 constexpr int kRecordsOfStep = 200;
+
+void forEachField(const EditorSpec& spec, const std::function<void(const FieldSpec&)>& visit) {
+  for (const PageSpec& page : spec.pages)
+    for (const GroupSpec& group : page.groups) std::ranges::for_each(group.fields, visit);
 }
 
-BulkSave::BulkSave(TDataModule1& site, const EditorSpec& spec, const QString& table, int system,
+bool hasAny(const Row& row, const QStringList& columns) {
+  return std::ranges::any_of(columns, [&](const QString& column) { return row.has(column); });
+}
+
+}  // namespace
+
+BulkSave::BulkSave(TDataModule1& site, const EditorSpec& spec, const QString& table, const QVariantList& source,
                    const BulkSaveOptions& options, const Row& fields, Store store)
     : site_(site),
       spec_(spec),
       schema_(Schema::instance().table(table)),
-      system_(system),
+      system_(source.front().toInt()),
+      sourcePanel_(panelOf(source)),
       options_(options),
-      fields_(fields),
+      fields_(fieldsOf(modelOf(sourcePanel_), fields)),
       store_(std::move(store)),
       table_(site.database, table),
       next_(options.FirstNo) {
@@ -42,6 +60,7 @@ int BulkSave::count() {
 
 int BulkSave::step() {
   lastChanged_.clear();
+  const int before = done_;
   Transaction transaction(site_.database);
   if (options_.CreateNew) {
     const ValueKind& kind = spec_.number.of(site_.model(options_.PanelNo));
@@ -59,33 +78,98 @@ int BulkSave::step() {
     }
   }
   transaction.commit();
-  return done_;
-}
-
-// A panel gets only the fields that its model has.
-Row BulkSave::fieldsFor(PanelModel model) const {
-  Row fields = fields_;
-  for (const PageSpec& page : spec_.pages)
-    for (const GroupSpec& group : page.groups)
-      for (const FieldSpec& field : group.fields)
-        if (!field.models.testFlag(model))
-          for (const QString& column : field.columns) fields.remove(column);
-  return fields;
+  changed_ += int(lastChanged_.size());
+  return done_ > before ? done_ : INT_MAX;  // others may have deleted some of those that were counted
 }
 
 void BulkSave::apply(const QVariantList& key, const Row& record) {
-  const Row fields =
-      fieldsFor(schema_.isKey("DROVANTEERNO") ? site_.models.model(system_, key[1].toInt()) : PanelModel::Drovanteer10);
+  try {
+    store_(key, fieldsFor(panelOf(key), record));
+    lastChanged_.push_back(key);
+  } catch (const Refusal& refusal) {
+    if (refusal_.isEmpty()) refusal_ = refusal.text;
+  }
+}
+
+int BulkSave::panelOf(const QVariantList& key) const {
+  return schema_.isKey("DROVANTEERNO") ? key[1].toInt() : 0;
+}
+
+PanelModel BulkSave::modelOf(int panel) const {
+  return panel > 0 ? site_.models.model(system_, panel) : PanelModel::Drovanteer10;
+}
+
+// A panel gives and gets only the fields that its model has.
+Row BulkSave::fieldsOf(PanelModel model, Row fields) const {
+  forEachField(spec_, [&](const FieldSpec& field) {
+    if (!field.models.testFlag(model))
+      for (const QString& column : field.columns) fields.remove(column);
+  });
+  return fields;
+}
+
+Row BulkSave::fieldsFor(int panel, const Row& record) const {
+  const PanelModel model = modelOf(panel);
+  Row fields = fieldsOf(model, fields_);
+  if (spec_.words && kPanelsWithWords.testFlag(model)) giveName(panel, record, fields);
   Row merged = record;
   merged.merge(fields);
+  checkNumbers(model, fields, merged);
   for (const SaveCheck& check : spec_.checks)
-    if (const QString fault = check.fault(merged, site_); !fault.isEmpty()) {
-      if (refusal_.isEmpty()) refusal_ = fault;
-      return;
-    }
-  store_(key, fields);
-  lastChanged_.push_back(key);
-  ++changed_;
+    if (const QString fault = check.fault(merged, site_); !fault.isEmpty()) throw Refusal{fault};
+  return fields;
+}
+
+void BulkSave::checkNumbers(PanelModel model, const Row& fields, const Row& merged) const {
+  forEachField(spec_, [&](const FieldSpec& field) {
+    if (!hasAny(fields, field.columns)) return;
+    const ValueKind kind = field.control == FieldControl::AreaOrGroup
+                               ? AreaOrGroupEdit::kindOf(merged.integer(field.columns.front()))
+                               : field.kind.of(model);
+    const QString fault = check(kind, merged.value(field.columns.back()).toString());
+    if (!fault.isEmpty()) throw Refusal{fault};
+  });
+}
+
+// Each panel numbers its own words. A name is what its words say, of which some may be the record's own.
+void BulkSave::giveName(int panel, const Row& record, Row& fields) const {
+  const WordsSpec& name = *spec_.words;
+  if (hasAny(fields, name.words + name.numbers)) {
+    for (const QString& column : name.words)
+      if (const int word = fields.integer(column); word > 0) fields.set(column, sameWordOn(panel, word));
+  } else if (fields.has(name.text)) {
+    giveWordsOfName(panel, fields);
+  } else {
+    return;
+  }
+  Row merged = record;
+  merged.merge(fields);
+  fields.set(name.text, nameOfWords(site_, panel, name, merged));
+}
+
+void BulkSave::giveWordsOfName(int panel, Row& fields) const {
+  const WordsSpec& name = *spec_.words;
+  const auto [words, remark] =
+      ParseDescription(fields.text(name.text), int(name.words.size()), int(name.numbers.size()));
+  if (!remark.isEmpty()) throw Refusal{remark};
+  for (const QString& column : name.words + name.numbers) fields.setNothing(column);
+  for (qsizetype i = 0; const DescribedWord& word : words) {
+    fields.set(name.words[i], wordOn(panel, word.word));
+    if (!word.number.isEmpty()) fields.set(name.numbers[i], word.number.toInt());
+    ++i;
+  }
+}
+
+int BulkSave::sameWordOn(int panel, int word) const {
+  const QString text = GetTextWordText(site_.database, system_, sourcePanel_, word);
+  if (text == GetTextWordText(site_.database, system_, panel, word)) return word;
+  return wordOn(panel, text.contains(' ') ? text.mid(1).chopped(1) : text);
+}
+
+int BulkSave::wordOn(int panel, const QString& word) const {
+  const auto number = word.isEmpty() ? std::nullopt : findTextWord(site_.database, system_, panel, word);
+  if (!number) throw Refusal{QString("Drovanteer %1 has no text word \"%2\"").arg(panel).arg(word)};
+  return *number;
 }
 
 QString BulkSave::report() const {

@@ -5,17 +5,17 @@
 #include "windows/editor/TBulkSaveOptionsForm.h"
 
 // Gives fields of one record to many others of its table, some hundred in each step and transaction. Records that the
-// editor's checks refuse stay as they are.
+// editor would refuse with these fields stay as they are.
 class BulkSave {
  public:
   // Stores one record within the transaction, and what follows from that.
   using Store = std::function<void(const QVariantList& key, const Row& fields)>;
 
-  BulkSave(TDataModule1& site, const EditorSpec& spec, const QString& table, int system, const BulkSaveOptions& options,
-           const Row& fields, Store store);
+  BulkSave(TDataModule1& site, const EditorSpec& spec, const QString& table, const QVariantList& source,
+           const BulkSaveOptions& options, const Row& fields, Store store);
 
   int count();
-  int step();  // how many are done, the refused ones included
+  int step();  // how many are done, the refused ones included; INT_MAX when there are no more
 
   const std::vector<QVariantList>& lastChanged() const { return lastChanged_; }  // by the last step
   int changed() const { return changed_; }
@@ -23,12 +23,23 @@ class BulkSave {
 
  private:
   void apply(const QVariantList& key, const Row& record);
-  Row fieldsFor(PanelModel model) const;
+  int panelOf(const QVariantList& key) const;
+  PanelModel modelOf(int panel) const;
+  Row fieldsOf(PanelModel model, Row fields) const;
+
+  // These throw a Refusal when the record can't take the fields.
+  Row fieldsFor(int panel, const Row& record) const;
+  void checkNumbers(PanelModel model, const Row& fields, const Row& merged) const;
+  void giveName(int panel, const Row& record, Row& fields) const;
+  void giveWordsOfName(int panel, Row& fields) const;
+  int sameWordOn(int panel, int word) const;
+  int wordOn(int panel, const QString& word) const;
 
   TDataModule1& site_;
   const EditorSpec& spec_;
   const TableSchema& schema_;
   const int system_;
+  const int sourcePanel_;
   const BulkSaveOptions options_;
   const Row fields_;
   const Store store_;

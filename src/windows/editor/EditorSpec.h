@@ -234,7 +234,8 @@ struct EditorSpec {
   PanelModelSet models = Models::All;  // others are refused
   bool lockedWhileLive = false;        // what a running engine uses can't be changed
   bool describedInCaption = true;
-  bool keyInCaption = true;  // false: the caption stays as it is
+  bool keyInCaption = true;        // false: the caption stays as it is
+  bool downloadsAllInUse = false;  // Download offers the panel's first to last number, not the shown one
   bool f12TurnsPages = false;
   bool cancelStaysNew = false;          // after a cancelled new record, an unknown number starts the next one unasked
   std::pair<int, int> notice = {0, 0};  // sent to other windows after a change

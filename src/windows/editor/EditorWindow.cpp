@@ -169,6 +169,11 @@ void EditorWindow::settle(bool modified, const QString& question, const std::fun
   if (answer == Answer::Yes) save();
 }
 
+void EditorWindow::confirmIfDeleted(const QString& table, const QVariantList& key) {
+  if (database().exists(table, key)) return;
+  if (!confirm("This record has been deleted meanwhile.\nDo you want to create it again?")) throw Stopped();
+}
+
 void EditorWindow::closeEvent(QCloseEvent* event) {
   event->setAccepted(mayClose());
 }

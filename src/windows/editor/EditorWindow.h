@@ -48,6 +48,7 @@ class EditorWindow : public QWidget, public RecordWindow, public UnsavedWork {
   void inform(const QString& text);
   void complain(const QString& text);
   void settle(bool modified, const QString& question, const std::function<void()>& save);
+  void confirmIfDeleted(const QString& table, const QVariantList& key);  // before a loaded record is saved
 
   // Asks for panel and numbers, then queues the upload or download.
   void transfer(EditorCommand command, RecordType type, RangeQuestion question, const DeviceRange& start);

@@ -196,22 +196,30 @@ void KeyRow::CheckPanelExists(int panel) {
 
 // --- picked keys
 
-void KeyRow::searchPanel() {
+// The operator can widen the list's filter. The system editor alone goes from one system to another.
+SearchRow KeyRow::pick(const SearchListInfo& list, int panel) {
   const QPointer<EditorWindow> open(&window_);
-  const auto row = pickRecord(window_.workspace(), TDrovaSrchlst, 0, &window_);
+  const auto row = pickRecord(window_.workspace(), list, panel, &window_);
   if (!open || !row) throw Stopped();
-  if (row->panel != panel()) gotoPanel(row->panel);
+  if (schema_.key.size() > 1 && row->system != 0 && row->system != system_)
+    throw Refusal{
+        QString("This record belongs to system %1.\nOnly records of the current system, %2, can be used here.")
+            .arg(row->system)
+            .arg(system_)};
+  return *row;
+}
+
+void KeyRow::searchPanel() {
+  if (const int picked = pick(TDrovaSrchlst, 0).panel; picked != panel()) gotoPanel(picked);
 }
 
 void KeyRow::searchRecord() {
   if (!spec_.list) return;
   record_.ConfirmSaveChanges();
-  const QPointer<EditorWindow> open(&window_);
-  const auto row = pickRecord(window_.workspace(), *spec_.list, schema_.key.size() > 2 ? panel() : 0, &window_);
-  if (!open || !row) throw Stopped();
-  QVariantList key{row->system};
-  if (schema_.isKey("DROVANTEERNO")) key += row->panel;
-  if (row->device > 0) key += row->device;
-  if (row->subDevice > 0) key += row->subDevice;
+  const SearchRow row = pick(*spec_.list, schema_.key.size() > 2 ? panel() : 0);
+  QVariantList key{schema_.key.size() > 1 ? system_ : row.system};
+  if (schema_.isKey("DROVANTEERNO")) key += row.panel;
+  key += {row.device, row.subDevice};
+  key.resize(schema_.key.size());
   if (key != key_ || record_.isNew()) DeviceKeyExit(key);
 }

@@ -9,6 +9,8 @@ class EditorWindow;
 class QHBoxLayout;
 class TVEdit;
 struct EditorSpec;
+struct SearchListInfo;
+struct SearchRow;
 struct TableSchema;
 
 // What the rules of the key ask of the editor that shows the record.
@@ -57,6 +59,7 @@ class KeyRow {
   // These may ask the operator, and end the step.
   void gotoPanel(int panel);
   void searchRecord();
+  SearchRow pick(const SearchListInfo& list, int panel);  // refuses a row of another system
   void CheckPanelExists(int panel);
 
  private:

@@ -2,7 +2,10 @@
 
 #include <QAbstractTableModel>
 #include <QHeaderView>
+#include <QLineEdit>
+#include <QPointer>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 #include <algorithm>
 
 #include "database/TFlushTable.h"
@@ -23,7 +26,7 @@ class RecordGrid::Page : public QAbstractTableModel {
   int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : int(rows.size()); }
   int columnCount(const QModelIndex& = {}) const override { return int(columns.size()); }
   Qt::ItemFlags flags(const QModelIndex& index) const override {
-    return QAbstractTableModel::flags(index) | Qt::ItemIsEditable;
+    return QAbstractTableModel::flags(index).setFlag(Qt::ItemIsEditable, pending < 0 || pending == index.row());
   }
   QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
     if (role != Qt::DisplayRole) return {};
@@ -36,9 +39,9 @@ class RecordGrid::Page : public QAbstractTableModel {
   }
   bool setData(const QModelIndex& index, const QVariant& value, int) override {
     const GridColumn& column = columns[size_t(index.column())];
-    const QString text = value.toString().left(
-        table_.table().field(column.name)->width > 0 ? table_.table().field(column.name)->width : INT_MAX);
-    if (text == data(index, Qt::EditRole).toString()) return true;
+    if (value.toString() == data(index, Qt::EditRole).toString()) return true;
+    if (!flags(index).testFlag(Qt::ItemIsEditable)) return false;
+    const QString text = value.toString().left(longest(index));
     const QString fault = check(column.kind, text, ValueUse::Key);
     if (!fault.isEmpty()) {
       emit grid_.refused(column.outOfRange.isEmpty() ? fault : column.outOfRange, index);
@@ -53,6 +56,12 @@ class RecordGrid::Page : public QAbstractTableModel {
     emit dataChanged(index, index);
     emit headerDataChanged(Qt::Vertical, pending, pending);
     return true;
+  }
+
+  int longest(const QModelIndex& cell) const {
+    const GridColumn& column = columns[size_t(cell.column())];
+    const int width = column.length > 0 ? column.length : table_.table().field(column.name)->width;
+    return width > 0 ? width : SHRT_MAX;
   }
 
   bool canFetchMore(const QModelIndex&) const override { return !atEnd_ && pending < 0; }
@@ -131,10 +140,27 @@ class RecordGrid::Page : public QAbstractTableModel {
   bool atEnd_ = true;
 };
 
+// A cell takes no more than is stored. A longer text that is there already isn't cut by merely being entered.
+class RecordGrid::Cells : public QStyledItemDelegate {
+ public:
+  explicit Cells(Page* page) : QStyledItemDelegate(page), page_(*page) {}
+
+  QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& cell) const override {
+    QWidget* editor = QStyledItemDelegate::createEditor(parent, option, cell);
+    if (auto* edit = qobject_cast<QLineEdit*>(editor))
+      edit->setMaxLength(std::max(page_.longest(cell), int(cell.data().toString().size())));
+    return editor;
+  }
+
+ private:
+  const Page& page_;
+};
+
 RecordGrid::RecordGrid(TMyDatabase& database, const QString& table, std::vector<GridColumn> columns,
                        const QVariantList& range)
     : page_(new Page(database, table, std::move(columns), range, this)) {
   setModel(page_);
+  setItemDelegate(new Cells(page_));
   setSelectionMode(SingleSelection);
   setTabKeyNavigation(true);
   setEditTriggers(DoubleClicked | AnyKeyPressed | SelectedClicked);
@@ -170,6 +196,10 @@ Row RecordGrid::current() const {
   return row < 0 ? Row() : page_->rows[size_t(row)];
 }
 
+Row RecordGrid::loaded() const {
+  return isPending() ? page_->stored : current();
+}
+
 void RecordGrid::editCell(const QModelIndex& cell) {
   finishCell();
   setFocus();
@@ -191,8 +221,14 @@ void RecordGrid::insert(const Row& values, const QString& editColumn) {
 void RecordGrid::post() {
   if (!isPending()) return;
   Row row = page_->rows[size_t(page_->pending)];
-  store(page_->stored, row);
-  page_->settle(row);
+  const QPointer<RecordGrid> self(this);
+  try {
+    store(loaded(), row);
+  } catch (...) {
+    if (self && isPending()) showRow(page_->pending);
+    throw;
+  }
+  if (isPending()) page_->settle(row);
 }
 
 void RecordGrid::cancel() {
@@ -201,10 +237,6 @@ void RecordGrid::cancel() {
     page_->remove(page_->pending);
   else
     page_->settle(Row(page_->stored));
-}
-
-void RecordGrid::removeCurrent() {
-  page_->remove(isPending() ? page_->pending : currentIndex().row());
 }
 
 void RecordGrid::showRow(int row) {

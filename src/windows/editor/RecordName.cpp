@@ -7,18 +7,22 @@
 #include "windows/editor/TWordEdit.h"
 #include "windows/widgets/TVEdit.h"
 
+QString nameOfWords(TDataModule1& site, int panel, const WordsSpec& spec, const Row& record) {
+  QStringList parts;
+  for (qsizetype i = 0; i < spec.words.size(); ++i) {
+    parts += GetTextWordText(site.database, site.system(), panel, record.integer(spec.words[i]));
+    if (i < spec.numbers.size()) parts += record.value(spec.numbers[i]).toString();
+  }
+  parts.removeAll({});
+  return parts.join(' ');
+}
+
 void RecordName::shown() {
   ofWords_ = pages_.text(spec_.text);
 }
 
 void RecordName::wordsChanged(int panel) {
-  QStringList parts;
-  for (qsizetype i = 0; i < spec_.words.size(); ++i) {
-    parts += GetTextWordText(site_.database, site_.system(), panel, pages_.number(spec_.words[i]));
-    if (i < spec_.numbers.size()) parts += pages_.text(spec_.numbers[i]);
-  }
-  parts.removeAll({});
-  pages_.setValue(spec_.text, parts.join(' '));
+  pages_.setValue(spec_.text, nameOfWords(site_, panel, spec_, pages_.values()));
   shown();
 }
 

@@ -4,6 +4,7 @@
 
 class QWidget;
 class RecordPages;
+class Row;
 struct TDataModule1;
 struct WordsSpec;
 
@@ -23,3 +24,6 @@ class RecordName {
   TDataModule1& site_;
   QString ofWords_;
 };
+
+// What the word fields of a record say on this panel.
+QString nameOfWords(TDataModule1& site, int panel, const WordsSpec& spec, const Row& record);

@@ -36,12 +36,14 @@ bool RecordReferences::pickForLastEntered() {
 
 void RecordReferences::pickReference(TVEdit& edit, const SearchListInfo& list) {
   const QPointer<TVEdit> field(&edit);
-  const auto row = pickRecord(window_.workspace(), list, &list == &TRegionSrchlst ? 0 : keys_.panel(), &window_);
-  if (!field || !row) throw Stopped();
+  const SearchRow row = keys_.pick(list, &list == &TRegionSrchlst ? 0 : keys_.panel());
+  if (!field) throw Stopped();
   // Event flags and relays of another panel are for a record there.
   const bool belongsToPanel = &list == &TEventSrchlst || &list == &TRelaySrchlst;
-  if (belongsToPanel && row->panel != keys_.panel()) keys_.gotoPanel(row->panel);
-  field->setNumber(row->device > 0 ? row->device : row->panel);
+  if (belongsToPanel && row.panel != keys_.panel()) keys_.gotoPanel(row.panel);
+  if (!field) throw Stopped();
+  const bool hasDevices = *list.source || Schema::instance().table(list.table).isKey("DEVICENO");
+  field->setNumber(hasDevices ? row.device : row.panel);
   field->setFocus();
   field->finish();
 }

@@ -1,6 +1,7 @@
 #include "windows/editor/RecordTransfers.h"
 
 #include "core/work/Requests.h"
+#include "database/TFlushTable.h"
 #include "windows/editor/EditorSpec.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/KeyRow.h"
@@ -27,8 +28,20 @@ void RecordTransfers::transferRange(EditorCommand command) {
                                .controller = hasMaster(),
                                .devices = !isOnePerPanel()};
   const Address shown = addressOf(keys_.key());
+  NumberRange numbers{keys_.number(), keys_.number()};
+  if (command == EditorCommand::Download && spec_.downloadsAllInUse) numbers = numbersInUse().value_or(numbers);
   window_.transfer(command, spec_.recordType, question,
-                   {.panel = shown.panel, .controller = shown.master, .first = keys_.number(), .last = keys_.number()});
+                   {.panel = shown.panel, .controller = shown.master, .first = numbers.first, .last = numbers.last});
+}
+
+// Beside the shown record. Fixed records are never sent, so they don't count.
+std::optional<NumberRange> RecordTransfers::numbersInUse() const {
+  TFlushTable table(window_.database(), schema_.name);
+  table.setRange(keys_.key().first(schema_.key.size() - 1), spec_.fixed ? spec_.fixed->numbers.last + 1 : 0, INT_MAX);
+  if (!table.first()) return std::nullopt;
+  const int first = table.row().integer(schema_.key.back());
+  table.last();
+  return NumberRange{first, table.row().integer(schema_.key.back())};
 }
 
 RecordTransfers::Address RecordTransfers::addressOf(const QVariantList& key) const {

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <QVariantList>
+#include <optional>
+
+#include "core/records/RecordTypes.h"
 
 class EditorWindow;
 class KeyRow;
@@ -30,6 +33,7 @@ class RecordTransfers {
     int number;
   };
   Address addressOf(const QVariantList& key) const;
+  std::optional<NumberRange> numbersInUse() const;
   bool hasMaster() const;
   bool isOnePerPanel() const;
 

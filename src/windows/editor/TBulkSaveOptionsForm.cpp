@@ -94,12 +94,20 @@ bool TBulkSaveOptionsForm::ValidateOptions() {
       edit->setFocus();
       return false;
     }
-  if (*last_->number() < *first_->number()) {
+  if (last_->number() && first_->number() > last_->number()) {
     showError(this, "Invalid range specified: From > To");
     first_->setFocus();
     return false;
   }
-  return (panel_->isHidden() || panel_->ValidateValue()) && first_->ValidateValue() && last_->ValidateValue();
+  return (panel_->isHidden() || validatePanel()) && first_->ValidateValue() && last_->ValidateValue();
+}
+
+bool TBulkSaveOptionsForm::validatePanel() {
+  if (!panel_->ValidateValue()) return false;
+  if (site_.database.exists("DROVA", {site_.system(), *panel_->number()})) return true;
+  panel_->setFocus();
+  showError(this, QString("Drovanteer %1 does not exist").arg(*panel_->number()));
+  return false;
 }
 
 void TBulkSaveOptionsForm::apply() {

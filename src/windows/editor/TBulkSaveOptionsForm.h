@@ -43,6 +43,7 @@ class TBulkSaveOptionsForm : public QDialog {
   void enableRange();
   BulkSaveOptions ReadOptions() const;
   bool ValidateOptions();
+  bool validatePanel();
   void apply();
   void step();
 

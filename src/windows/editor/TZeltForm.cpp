@@ -289,8 +289,10 @@ void TZeltForm::newRecordMoved() {
 
 // --- leaving, saving, deleting
 
+// Changes that the operator doesn't want are dropped at once, so that nothing asks about them again.
 void TZeltForm::ConfirmSaveChanges() {
   EditorWindow::settle(IsModified(), "Record has Changed\nDo you want to Save", [this] { SaveRecord(); });
+  if (IsModified()) show(isNew_ ? pages_->defaults(model()) : table_.row());
 }
 
 void TZeltForm::mayChange() {
@@ -323,6 +325,7 @@ void TZeltForm::ValidateEdits() {
 void TZeltForm::SaveRecord() {
   mayChange();
   ValidateEdits();
+  if (!isNew_) confirmIfDeleted(table(), key());
   if (name_) name_->nameChanged(panel(), this);
   const Row record = withKey(pages_->values(), schema_, key());
   for (const SaveCheck& check : spec_.checks)
@@ -454,7 +457,7 @@ void TZeltForm::BulkSave1Click() {
         inform("No modifications were detected.");
         throw Stopped();
       }
-      run = std::make_unique<BulkSave>(site(), spec_, table(), system(), options, fields,
+      run = std::make_unique<BulkSave>(site(), spec_, table(), key(), options, fields,
                                        [this](const QVariantList& key, const Row& fields) {
                                          database().upsert(table(), withKey(fields, schema_, key));
                                          transfers_.recordStored(key);

@@ -5,6 +5,10 @@
 #include "windows/widgets/TComboBox_M.h"
 #include "windows/widgets/TVEdit.h"
 
+namespace {
+constexpr int kGroup = 1;
+}
+
 AreaOrGroupEdit::AreaOrGroupEdit()
     : type_(new TComboBox_M(numbered({"Area", "Area Group"}))), number_(new TVEdit(VFT_AREA_V10)) {
   auto* row = new QHBoxLayout(this);
@@ -14,14 +18,18 @@ AreaOrGroupEdit::AreaOrGroupEdit()
   row->addStretch();
   setFocusProxy(type_);
   type_->whenChanged([this] {
-    number_->SetValidateNo(isGroup() ? VFT_AREA_GROUP_V10 : VFT_AREA_V10);
+    number_->SetValidateNo(kindOf(type_->value().toInt()));
     tellChange();
   });
   number_->whenChanged([this] { tellChange(); });
 }
 
 bool AreaOrGroupEdit::isGroup() const {
-  return type_->value().toInt() == 1;
+  return type_->value().toInt() == kGroup;
+}
+
+ValueKind AreaOrGroupEdit::kindOf(int type) {
+  return type == kGroup ? VFT_AREA_GROUP_V10 : VFT_AREA_V10;
 }
 
 // A number without a type is an area's.

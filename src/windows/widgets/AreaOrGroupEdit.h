@@ -2,6 +2,7 @@
 
 #include <QWidget>
 
+#include "core/records/ValueKinds.h"
 #include "windows/widgets/BoundControl.h"
 #include "windows/widgets/Locked.h"
 
@@ -16,6 +17,7 @@ class AreaOrGroupEdit : public QWidget, public BoundControl {
 
   TVEdit* numberEdit() const { return number_; }
   bool isGroup() const;
+  static ValueKind kindOf(int type);  // of the number, by the value of the first column
 
   void load(const Row& record) override;
   void store(Row& record) const override;

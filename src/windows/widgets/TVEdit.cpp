@@ -25,9 +25,10 @@ void TVEdit::SetValidateNo(const ValueKind& kind) {
 
 void TVEdit::setPick(std::function<void()> pick) {
   if (!pick_) {
-    QAction* button = addAction(icon(Picture::Pick), TrailingPosition);
-    button->setToolTip("Choose from a list");
-    connect(button, &QAction::triggered, this, [this] { pick_(); });
+    pickButton_ = addAction(icon(Picture::Pick), TrailingPosition);
+    pickButton_->setToolTip("Choose from a list");
+    pickButton_->setEnabled(!isReadOnly());
+    connect(pickButton_, &QAction::triggered, this, [this] { pick_(); });
   }
   pick_ = std::move(pick);
   updateGeometry();
@@ -69,6 +70,11 @@ void TVEdit::setValue(const QVariant& value) {
   setCursorPosition(0);
 }
 
+void TVEdit::changeEvent(QEvent* event) {
+  QLineEdit::changeEvent(event);
+  if (event->type() == QEvent::ReadOnlyChange && pickButton_) pickButton_->setEnabled(!isReadOnly());
+}
+
 void TVEdit::focusInEvent(QFocusEvent* event) {
   QLineEdit::focusInEvent(event);
   if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) RememberText();
@@ -87,14 +93,14 @@ void TVEdit::focusOutEvent(QFocusEvent* event) {
 }
 
 void TVEdit::contextMenuEvent(QContextMenuEvent* event) {
-  if (pick_ && !isReadOnly())
+  if (canPick())
     pick_();
   else
     QLineEdit::contextMenuEvent(event);
 }
 
 void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
-  if (pick_ && !isReadOnly())
+  if (canPick())
     pick_();
   else
     QLineEdit::mouseDoubleClickEvent(event);

@@ -21,7 +21,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   void SetValidateNo(const ValueKind& kind);  // keeps the width that an earlier kind needed
   void setMandatory(bool mandatory) { mandatory_ = mandatory; }
   void setPick(std::function<void()> pick);
-  bool canPick() const { return bool(pick_); }
+  bool canPick() const { return pick_ && !isReadOnly(); }
   void pick() const { pick_(); }
 
   std::optional<int> number() const;
@@ -47,6 +47,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   void left();  // with another valid text than it was entered with
 
  protected:
+  void changeEvent(QEvent* event) override;
   void focusInEvent(QFocusEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
   void contextMenuEvent(QContextMenuEvent* event) override;
@@ -61,4 +62,5 @@ class TVEdit : public QLineEdit, public BoundControl {
   bool mandatory_ = false;
   QString remembered_;
   std::function<void()> pick_;
+  QAction* pickButton_ = nullptr;
 };

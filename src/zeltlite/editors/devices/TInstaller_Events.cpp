@@ -57,7 +57,7 @@ TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(worksp
   grid_ = new RecordGrid(database(), kTable,
                          {{"DROVANTEERNO", "Drova No", 90, VFT_DROVANTEER},
                           {"DEVICENO", "Event No", 90, kEvent, "Event No. Out of Range.\nAllowed Range 1 to 255!"},
-                          {"DESCRIPTION", "Description", 340}},
+                          {.name = "DESCRIPTION", .label = "Description", .width = 340, .length = 30}},
                          {site().system()});
   grid_->store = [this](const Row& stored, Row& row) { store(stored, row); };
   auto* all = new QVBoxLayout(this);
@@ -77,7 +77,7 @@ TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(worksp
   connect(
       grid_, &RecordGrid::rowLeft, this, [this] { attempt([&] { post(); }); }, Qt::QueuedConnection);
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, [this](const QObject* sender) {
-    if (sender != this && !grid_->isPending()) attempt([&] { grid_->reload(); });
+    if (sender != this && !grid_->isTypedInto()) attempt([&] { grid_->reload(); });
   });
   attempt([&] { grid_->first(); });
 }
@@ -173,6 +173,7 @@ void TInstaller_Events::post() {
 void TInstaller_Events::store(const Row& stored, Row& row) {
   if (row.isNothing("DROVANTEERNO") || row.isNothing("DEVICENO"))
     throw Refusal{"Ensure both Drovanteer and event number are entered."};
+  if (!stored.isEmpty()) confirmIfDeleted(kTable, keyOf(stored));
   if (HasIllegalCharacters(row.text("DESCRIPTION"))) {
     complain(kIllegalCharactersMessage);
     row.setNothing("DESCRIPTION");
@@ -196,19 +197,20 @@ void TInstaller_Events::save() {
   TCommand(site(), RecordType::EventFlagName).Download(row.integer("DROVANTEERNO"), 0, event, event);
 }
 
+// The record goes that was loaded into the row, whatever numbers have been typed there since. A new row has none.
 void TInstaller_Events::remove() {
+  const Row row = grid_->loaded();
   if (grid_->isEmpty() || !confirm("Confirm Delete", Buttons::NoByDefault)) return;
-  const Row row = grid_->current();
+  if (row.isEmpty()) return grid_->cancel();
   const int event = row.integer("DEVICENO");
   {
     Transaction transaction(database());
-    if (event > 0) {
-      database().remove(kTable, keyOf(row));
-      TCommand(site(), RecordType::EventFlagName).Delete(row.integer("DROVANTEERNO"), 0, event, event);
-    }
+    database().remove(kTable, keyOf(row));
+    if (event > 0) TCommand(site(), RecordType::EventFlagName).Delete(row.integer("DROVANTEERNO"), 0, event, event);
     transaction.commit();
   }
-  grid_->removeCurrent();
+  grid_->cancel();
+  grid_->reload();
   site().refresh.SendExcept(this, 0, 0);
 }
 

@@ -34,6 +34,7 @@ const EditorSpec kTimeZones{
     .numberLabel = "Time Zone No",
     .number = VFT_TIMEZONE,
     .allUsed = "All time zones are currently used!\nPlease delete one or more entries if required.",
+    .downloadsAllInUse = true,
     .fixed = FixedRecords{{0, 0}, "Time Zone 0 can not be deleted."},
     .pages = {{"",
                {{"", {text("DESCRIPTION", "Description", 40)}},

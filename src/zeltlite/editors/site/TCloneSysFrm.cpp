@@ -10,9 +10,14 @@
 #include "core/records/FreeNumbers.h"
 #include "core/site/TDataModule1.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/program/Help.h"
 #include "windows/widgets/TVEdit.h"
 #include "zeltlite/editors/site/SystemNumber.h"
 #include "zeltlite/editors/site/TSysOp.h"
+
+namespace {
+constexpr int kHelp = 35;
+}
 
 TCloneSysFrm::TCloneSysFrm(TDataModule1& site, QWidget* from)
     : QDialog(from->window()),
@@ -36,7 +41,7 @@ TCloneSysFrm::TCloneSysFrm(TDataModule1& site, QWidget* from)
   form->addRow("", onlyDefaults_);
   form->addRow("D&est System :", number_);
   form->addRow("Dest &Description :", description_);
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel | QDialogButtonBox::Help);
   buttons->addButton("&Clone", QDialogButtonBox::AcceptRole);
   auto* all = new QVBoxLayout(this);
   all->addWidget(note);
@@ -47,6 +52,8 @@ TCloneSysFrm::TCloneSysFrm(TDataModule1& site, QWidget* from)
   connect(onlyDefaults_, &QCheckBox::toggled, this, &TCloneSysFrm::listSources);
   connect(buttons, &QDialogButtonBox::accepted, this, &TCloneSysFrm::clone);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { showHelp(this, kHelp); });
+  offerHelp(this, kHelp);
 }
 
 void TCloneSysFrm::listSources() {

@@ -22,6 +22,7 @@ using namespace fields;
 namespace {
 
 constexpr int kPathAuthentication = 1;
+constexpr int kUsualCardFormat = 1;    // its place in the list
 constexpr int kStations = 16;          // teach devices up to this number are arming stations, the others doors
 constexpr int kPanelDescription = 16;  // the expander number under which a panel's own description travels
 
@@ -60,7 +61,7 @@ const EditorSpec kPanels{
              note("KVZ Teach Device identifies the number given to a RAS or Door which will be used to read the card "
                   "data for direct input into selected Raw Card Data fields of a currently displayed user.")}},
            {"",
-            {combo("KVZFORMAT", "KVZ Format", {}).initially("27PELAR"),
+            {combo("KVZFORMAT", "KVZ Format", {}),
              note("KVZ Format describes how the card data for this Drovanteer is organised into its Sitecode and Card "
                   "No. constituent parts.")}}}}},
     .checks = {legalText("DESCRIPTION"),
@@ -99,6 +100,7 @@ class TE_DrovaFrm : public TZeltForm {
   bool isStoredAs(PanelModel model) const;
   void modelChosen();
   void authenticationChosen();
+  void showCardFormat();
   void showModeHints();
   void showTeachDevice();
   void pickTeachDevice();
@@ -142,8 +144,16 @@ void TE_DrovaFrm::loaded() {
   asksAboutKvz_ = false;
   if (isNew()) pages().setValue("SECPASSWD", defaultSecurityPassword());
   if (shownModel() && shownModel() != PanelModel::V8) pages().setValue("KVZINSTALLED", true);
+  showCardFormat();
   showModeHints();
   showTeachDevice();
+}
+
+// Codes count in any case of letters. One that is unknown shows the usual format, which the next save stores.
+void TE_DrovaFrm::showCardFormat() {
+  auto* formats = pages().control<TComboBox_M>("KVZFORMAT");
+  const int place = isNew() ? -1 : formats->findData(stored().text("KVZFORMAT"), Qt::UserRole, Qt::MatchFixedString);
+  formats->setCurrentIndex(place < 0 ? kUsualCardFormat : place);
 }
 
 // The address that the panel listens to is its number.
@@ -253,6 +263,8 @@ void TE_DrovaFrm::checkPort(const Row& record) {
 
 void TE_DrovaFrm::complete(Row& changes) {
   changes.set("ADDRESS", panel());
+  if (const QString format = pages().text("KVZFORMAT"); !isNew() && format != stored().text("KVZFORMAT"))
+    changes.set("KVZFORMAT", format);
 }
 
 // All panels on a port are reached in the same way.

@@ -25,8 +25,9 @@ const EditorSpec kPorts{
     .transfers = false,
     .list = &TPortSrchlst,
     .numberLabel = "Port",
-    .number = VFT_GENERAL_0TO65535,
+    .number = ValueKind(VFT_VARIABLE_RANGE, "Port No.", 1, 999, ValueKind::kNone),  // a panel names it in three digits
     .numberMissing = "Port number cannot be blank",
+    .allUsed = "All ports are currently used!\nPlease delete one or more entries if required.",
     .lockedWhileLive = true,
     .pages = {{"",
                {{"", {text("DESCRIPTION", "Description")}},

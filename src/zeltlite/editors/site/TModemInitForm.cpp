@@ -44,7 +44,11 @@ TModemInitForm::TModemInitForm(TMyDatabase& database, QWidget* from)
   grid_->setEditTriggers(QAbstractItemView::AnyKeyPressed | QAbstractItemView::EditKeyPressed |
                          QAbstractItemView::SelectedClicked);
   connect(grid_, &QAbstractItemView::doubleClicked, this, [this] { attempt([&] { choose(); }); });
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  connect(buttons, &QDialogButtonBox::rejected, this, [this] {
+    grid_->finishCell();
+    grid_->cancel();
+    reject();
+  });
   connect(
       grid_, &RecordGrid::rowLeft, this, [this] { attempt([&] { grid_->post(); }); }, Qt::QueuedConnection);
   attempt([&] { grid_->first(); });
@@ -65,8 +69,7 @@ bool TModemInitForm::attempt(const std::function<void()>& step) {
 
 // Changes that weren't cancelled are kept, whichever way the dialog closes.
 void TModemInitForm::done(int result) {
-  if (result == Rejected) grid_->cancel();
-  QDialog::done(result);
+  if (attempt([&] { grid_->post(); })) QDialog::done(result);
 }
 
 void TModemInitForm::insert() {
@@ -79,8 +82,9 @@ void TModemInitForm::insert() {
 
 void TModemInitForm::remove() {
   if (grid_->isEmpty()) return;
-  if (!grid_->isPending()) database_.remove(kTable, {grid_->current().value("MODEMDESC")});
-  grid_->isPending() ? grid_->cancel() : grid_->removeCurrent();
+  database_.remove(kTable, {grid_->loaded().value("MODEMDESC")});
+  grid_->cancel();
+  grid_->reload();
 }
 
 void TModemInitForm::choose() {

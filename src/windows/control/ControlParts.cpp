@@ -1,0 +1,44 @@
+#include "windows/control/ControlParts.h"
+
+#include <QHeaderView>
+#include <QListView>
+#include <QPushButton>
+#include <QShortcut>
+#include <QTreeView>
+
+#include "windows/control/ControlSelection.h"
+#include "windows/widgets/EmptyHint.h"
+
+QPushButton* controlButton(const QString& caption, QWidget* window, std::function<void()> pressed) {
+  auto* button = new QPushButton(caption);
+  button->setAutoDefault(false);
+  QObject::connect(button, &QPushButton::clicked, window, std::move(pressed));
+  return button;
+}
+
+QListView* selectionList(ControlSelection* selection) {
+  auto* list = new QListView;
+  list->setModel(selection);
+  list->setUniformItemSizes(true);
+  list->setToolTip("Double Click to Remove");
+  const auto removeCurrent = [list, selection] {
+    const int row = list->currentIndex().row();
+    if (row >= 0) selection->remove(selection->entries()[size_t(row)].target);
+  };
+  QObject::connect(list, &QListView::doubleClicked, list, removeCurrent);
+  auto* removeKey = new QShortcut(QKeySequence::Delete, list);
+  removeKey->setContext(Qt::WidgetShortcut);
+  QObject::connect(removeKey, &QShortcut::activated, list, removeCurrent);
+  return list;
+}
+
+QTreeView* answerList(QAbstractItemModel* lines) {
+  auto* list = new QTreeView;
+  list->setModel(lines);
+  list->setRootIsDecorated(false);
+  list->setUniformRowHeights(true);
+  list->setAllColumnsShowFocus(true);
+  list->header()->setSectionsMovable(false);
+  new EmptyHint("The panels' answers appear here.", list);
+  return list;
+}

@@ -22,6 +22,7 @@ struct WindowSpec {
   MonitorPlace place = MonitorPlace::Anywhere;
   bool staysOnTop = false;   // above the others, which can be used meanwhile, also when it is a QDialog
   QString permittedBy = {};  // a menu item; a window that no menu opens needs one, or nobody may open it
+  bool needsLine = false;    // refused, and closed, while Workspace::lineRefusal() has a reason
   std::function<QString(Workspace&)> refusal = {};  // tells the operator why it can't open now; empty text: it can
   const EditorSpec* editor = nullptr;               // of a record editor: its declaration, which tells its table
   QString table = {};                               // of an editor without such a declaration

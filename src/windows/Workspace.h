@@ -28,6 +28,10 @@ class Workspace {
   // does (its name)? open() asks it by itself; a button that leads there asks it to be grey.
   virtual bool allowed(const QString& what) const = 0;
 
+  // Why this program can't do what needs the line or its answers, such as "Computer GATE talks to the panels."; empty
+  // when it can. A window that is good for nothing else says needsLine in its WindowSpec; others ask before they act.
+  virtual QString lineRefusal() const = 0;
+
   // Windows by their key in the registry. open() brings a single window forward when it is open already; it gives
   // nullptr when the operator may not see it, or when there is no such window.
   virtual QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) = 0;

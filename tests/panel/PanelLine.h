@@ -35,6 +35,7 @@ class UdpLine : public PanelLine {
  public:
   explicit UdpLine(const QString& address = "127.0.0.2", quint16 port = 3001);
 
+  const QHostAddress& computer() const { return computer_; }  // that was heard last
   void repeatEventsEvery(std::chrono::milliseconds interval) { repeat_.setInterval(interval); }
 
  protected:

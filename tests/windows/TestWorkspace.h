@@ -34,6 +34,7 @@ class TestWorkspace : public Workspace {
   ToldShell shell;
   TDataModule1 data{*database, shell};
   WindowRegistry windows;
+  QString elsewhere;    // what lineRefusal answers
   QStringList changes;  // "panel.device.record type" of LogRecordChange
   QStringList said;
   QStringList forbidden;  // windows and menu items
@@ -60,6 +61,7 @@ class TestWorkspace : public Workspace {
     said += QString("system %1").arg(system);
     data.session.GlobalSystemNo = system;
   }
+  QString lineRefusal() const override { return elsewhere; }
   void LogRecordChange(int panel, int device, RecordType type) override {
     changes += QString("%1.%2.%3").arg(panel).arg(device).arg(int(type));
   }

@@ -86,7 +86,7 @@ class PanelCommunications : public QObject {
   virtual int DrovaCount() const = 0;
   virtual std::vector<PanelState> SaveState() const = 0;
 
-  // Stores a computer event as if the panel had reported it: the 12 bytes of a panel event.
+  // Stores a computer event as if the panel had reported it: the 12 bytes of a panel event. Also while nothing runs.
   virtual void StoreEvent(int panel, const QByteArray& record) = 0;
 
   // Modem calls, by the system editor's buttons.
@@ -96,6 +96,9 @@ class PanelCommunications : public QObject {
   virtual std::optional<ModemState> modemState(int /*port*/) const { return {}; }  // nothing: it has no modem
   // While a modem dials or is connected, or hasn't answered yet, the program doesn't end.
   virtual bool isModemBusy() const { return false; }
+
+  // A call or a firmware transfer is under way, which stopping would break off.
+  virtual bool isEngaged() const { return isModemBusy(); }
 
   // For a firmware transfer; nothing while the panel's port isn't open or is lent already.
   virtual std::unique_ptr<BorrowedLine> borrowLine(int /*panel*/) { return nullptr; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 // Who works with which system. The shell sets it at login and when the system changes; everybody else reads it, at the
 // moment of use.
@@ -10,6 +11,9 @@ struct Session {
   QString OperatorName;
   int OperatorUserId = 0;
   int OperatorOptions = 0;  // bit 0: may see the PINs of users
+
+  // False from the moment that another program might take over the communications: no frame may leave or be taken.
+  std::function<bool()> mayDrive = [] { return true; };
 
   int historyReports = 0;  // history query programs started so far
 

@@ -93,9 +93,7 @@ void SendIpMapping(TDataModule1& site, int rest, std::function<void(const QStrin
 
 void SetSystemRange(TDataModule1& site, std::function<void()> then) {
   const auto current = site.database.find("ALRMSYS", {site.system()});
-  // The session still tells of the system before; while that one was live, the interface knows its panels.
-  if (site.session.GlobalSystemLive || !current || !current->boolean("LIVESYSTEM") || !current->boolean("QUORVAFLO"))
-    return then();
+  if (!current || !current->boolean("LIVESYSTEM") || !current->boolean("QUORVAFLO")) return then();
   SendIpMapping(site, current->integer("POLLRATE"), [&site, then = std::move(then)](const QString& error) {
     if (!error.isEmpty()) site.shell.LogToMessageWindow("IP mapping not sent: " + error);
     then();

@@ -14,6 +14,6 @@ QByteArray ipMapping(TDataModule1& site);
 // rested for so many milliseconds, two seconds at most, so that others may open it; with a text when it failed.
 void SendIpMapping(TDataModule1& site, int rest, std::function<void(const QString& error)> done);
 
-// After another system has become the current one, and before its panels are polled. Tells the pass-through interface
+// Before this program begins to poll the panels of the current system. Tells the pass-through interface
 // of a live system where the panels are; then() runs when the serial port is free again, at once when there is none.
 void SetSystemRange(TDataModule1& site, std::function<void()> then);

@@ -49,12 +49,19 @@ Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
       transport_(makeTransport(engine, row, format_)),
       record_(row),
       com_(comNumber(row)) {
-  connect(transport_.get(), &Transport::received, this,
-          [this](const PanelFrame& frame) { engine_.attempt([&] { received(frame); }); });
+  connect(transport_.get(), &Transport::received, this, [this](const PanelFrame& frame) {
+    if (mayDrive()) engine_.attempt([&] { received(frame); });
+  });
   connect(transport_.get(), &Transport::broken, this, &Port::reopen);
   deadline_.setSingleShot(true);
   deadline_.setTimerType(Qt::PreciseTimer);
-  connect(&deadline_, &QTimer::timeout, this, [this] { engine_.attempt([this] { deadlinePassed(); }); });
+  connect(&deadline_, &QTimer::timeout, this, [this] {
+    if (state_ == State::Stopping || mayDrive()) engine_.attempt([this] { deadlinePassed(); });
+  });
+}
+
+bool Port::mayDrive() const {
+  return engine_.site.session.mayDrive();
 }
 
 // The port's life: what it waits for, and what follows when the wait is over.
@@ -172,7 +179,7 @@ void Port::pauseForReSync(const Panel& panel) {
 // Whose turn it is.
 
 void Port::step(const QDateTime& now) {
-  if (state_ != State::Ready) return;
+  if (state_ != State::Ready || !mayDrive()) return;
   if (auto exchange = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now)) send(std::move(*exchange));
 }
 
@@ -264,6 +271,7 @@ void Port::write() {
 }
 
 void Port::transmit(const HostFrame& frame, quint8 sequence) {
+  if (!mayDrive()) return;  // the program may have stood still since it chose this frame
   const QByteArray wire = frame.toWire(format_, sequence);
   transport_->write(wire);
   gap_.setRemainingTime(engine_.options.timings.v8Gap);

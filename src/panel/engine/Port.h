@@ -112,6 +112,7 @@ class Port : public QObject, public TCommsInfo {
   std::optional<Exchange> nextPoll();
   bool isDue(const Panel& panel) const;
   void send(Exchange exchange);
+  bool mayDrive() const;
   void write();
   Wait answerTime() const;
 

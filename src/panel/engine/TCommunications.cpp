@@ -18,7 +18,12 @@ std::unique_ptr<PanelCommunications> makePanelCommunications(TDataModule1& site,
   return std::make_unique<TCommunications>(site, options);
 }
 
-TCommunications::TCommunications(TDataModule1& site, const EngineOptions& options) : site_(site), options_(options) {}
+TCommunications::TCommunications(TDataModule1& site, const EngineOptions& options)
+    : site_(site), options_(options), withoutEngine_(site, options.eventLogLimit) {
+  auto* again = new QTimer(this);
+  connect(again, &QTimer::timeout, this, [this] { withoutEngine_.catchUp(); });
+  again->start(std::chrono::seconds(1));
+}
 
 void TCommunications::start(int system) {
   if (engine_) return stop([this, system] { start(system); });
@@ -73,7 +78,7 @@ std::vector<PanelState> TCommunications::SaveState() const {
 }
 
 void TCommunications::StoreEvent(int panel, const QByteArray& record) {
-  if (isRunning()) engine_->events.storeOwnEvent(panel, record);
+  (isRunning() ? engine_->events : withoutEngine_).storeOwnEvent(panel, record);
 }
 
 std::unique_ptr<BorrowedLine> TCommunications::borrowLine(int panel) {
@@ -133,6 +138,10 @@ bool TCommunications::isModemBusy() const {
     const ModemPort* modem = engine_->modem(port->number);
     return modem && modem->isBusy();
   });
+}
+
+bool TCommunications::isEngaged() const {
+  return isModemBusy() || (engine_ && std::ranges::any_of(engine_->ports(), &Port::isLent));
 }
 
 void TCommunications::usbArrived(int com) {

@@ -31,6 +31,7 @@ class TCommunications : public PanelCommunications {
   std::optional<ModemState> modemState(int port) const override;
   std::unique_ptr<BorrowedLine> borrowLine(int panel) override;
   bool isModemBusy() const override;
+  bool isEngaged() const override;
   void usbArrived(int com) override;
   void usbRemoved(int com) override;
 
@@ -43,6 +44,7 @@ class TCommunications : public PanelCommunications {
   const std::shared_ptr<OperatorAnswers> answers_ = std::make_shared<OperatorAnswers>();
   std::unique_ptr<Engine> engine_;
   std::set<std::pair<int, int>> answering_;  // systems and ports whose modems answer calls
+  EventStore withoutEngine_;                 // for the record changes of a workplace that doesn't talk to the panels
   bool isStopping_ = false;
   std::vector<std::function<void()>> whenStopped_;
 };

@@ -236,7 +236,8 @@ std::vector<WindowSpec> controlWindows() {
   const auto window = [](const char* key, const ControlKind& kind) {
     return WindowSpec{.key = key,
                       .create = [&kind](Workspace& workspace) { return new TControlWindow(workspace, kind); },
-                      .single = true};
+                      .single = true,
+                      .needsLine = true};
   };
   return {window("TCommand_Area", TCommand_Area), window("TCommand_DGP", TCommand_DGP),
           window("TCommand_Door", TCommand_Door), window("TCommand_Input", TCommand_Input),

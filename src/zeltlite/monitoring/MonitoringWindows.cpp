@@ -41,6 +41,7 @@ std::vector<WindowSpec> monitoringWindows() {
        .create = [](Workspace& workspace) { return withHelp(workspace, kPanelStatesHelp, new TDrovaState(workspace)); },
        .single = true,
        .place = MonitorPlace::TopRight,
+       .needsLine = true,
        .refusal = [](Workspace& workspace) -> QString {
          return workspace.site().session.GlobalSystemLive ? "" : "Please activate the system first.";
        }},

@@ -127,7 +127,7 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
 
   QWidget* window = spec.create(workspace_);
   window->setAttribute(Qt::WA_DeleteOnClose);
-  open_.push_back({spec.key, window, spec.place});
+  open_.push_back({spec.key, window, spec.place, spec.needsLine});
   connect(window, &QObject::destroyed, this, [this, key = spec.key](const QObject* closed) {
     std::erase_if(open_, [closed](const Open& open) { return !open.window || open.window == closed; });
     emit openChanged(key, find(key));
@@ -191,6 +191,11 @@ void ChildWindows::discardAll(QWidget* keep) {
       emit openChanged(open.key, false);
     }
   }
+}
+
+void ChildWindows::closeThoseThatNeedLine() {
+  for (const Open& open : std::vector(open_))
+    if (open.window && open.needsLine) frameOf(open.window)->close();
 }
 
 // Below the alarm list, which always stays in sight, or beside it; each a little further than the one before.

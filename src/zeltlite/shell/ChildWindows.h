@@ -24,6 +24,7 @@ class ChildWindows : public QMdiArea {
   // Asks every window with unsaved work first; when the operator wants to stay in one, all stay.
   bool closeAll(QWidget* keep);
   void discardAll(QWidget* keep = nullptr);  // without asking
+  void closeThoseThatNeedLine();
 
   QRect GetMonitorWindowBounds(MonitorPlace place) const;
 
@@ -45,6 +46,7 @@ class ChildWindows : public QMdiArea {
     QString key;
     QPointer<QWidget> window;
     MonitorPlace place;
+    bool needsLine;
     QRect given = {};  // to a monitoring window; it is elsewhere when the operator has moved it
   };
 

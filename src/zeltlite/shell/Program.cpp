@@ -217,7 +217,7 @@ void Program::repair() {
 // Asks first and ends then, in any case: nothing may write into this database any more.
 void Program::DatabaseCorrupt(const QString& reason) {
   if (std::exchange(isDamaged_, true)) return;
-  if (form_) form_->communications().stop([] {});
+  if (form_) form_->stopCommunications();
   const QString text = reason + "\n\n\nThe comms have been disabled.";
   QWidget* parent = form_ && form_->isEnabled() ? form_.get() : nullptr;
   const auto ask = [this, parent](const QString& question, std::function<void(bool)> answered) {

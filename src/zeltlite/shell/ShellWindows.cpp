@@ -28,10 +28,10 @@ std::vector<WindowSpec> shellWindows() {
   return {
       {.key = "TPreferencesForm", .create = make<TPreferencesForm>, .single = true},
       {.key = "TSecurityFrm", .create = make<TSecurityFrm>, .single = true},
-      {.key = "TSystemListFrm", .create = make<TSystemListFrm>, .single = true},
+      {.key = "TSystemListFrm", .create = make<TSystemListFrm>, .single = true, .needsLine = true},
       {.key = "TUsrDefFrm", .create = make<TUsrDefFrm>, .single = true},
       {.key = "TAlarmSelectDlg", .create = make<TAlarmSelectDlg>},
-      {.key = "TManualIncidentDialog", .create = make<TManualIncidentDialog>},
+      {.key = "TManualIncidentDialog", .create = make<TManualIncidentDialog>, .needsLine = true},
       {.key = "TAboutBox", .create = make<TAboutBox>, .single = true},
   };
 }

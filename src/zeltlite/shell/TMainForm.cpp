@@ -14,7 +14,6 @@
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 #include "core/site/Operators.h"
-#include "core/work/IpMapping.h"
 #include "core/work/launchhistoryreport.h"
 #include "machine/Programs.h"
 #include "windows/Listeners.h"
@@ -61,6 +60,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
       registry_(std::move(windows)),
       rights_(database, [this](const QString& line) { AddLine(line); }),
       communications_(makeCommunications(site_)),
+      claim_(site_, *communications_),
       login_(database) {
   loopLevel_ = thread()->loopLevel();
   setWindowTitle("Morva");
@@ -105,6 +105,9 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
     connect(list, &TFailDialog::added, this, [this, list] { present(list); });
 
   new UsbPanelLink(*this, this);
+  connect(&claim_, &CommunicationsClaim::changed, this, [this] { attempt(&TMainForm::showSystem); });
+  // Queued, since it may ask a question, and the claim must be looked after meanwhile.
+  connect(&claim_, &CommunicationsClaim::liveSystemChanged, this, &TMainForm::followSystem, Qt::QueuedConnection);
 
   connect(&login_, &OperatorLogin::loggedOn, this, &TMainForm::loggedOn);
   connect(&login_, &OperatorLogin::cancelled, this, &TMainForm::closed);
@@ -212,8 +215,9 @@ void TMainForm::startOther(const QString& program, const QStringList& arguments,
 }
 
 void TMainForm::ViewAllClick() {
+  const bool hasStates = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
   for (const QString window : {"TCmdQueFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
-    if (!find(window) && (window != "TDrovaState" || site_.session.GlobalSystemLive)) open(window);
+    if (!find(window) && (window != "TDrovaState" || hasStates)) open(window);
 }
 
 void TMainForm::ViewNoneClick() {
@@ -293,17 +297,23 @@ void TMainForm::ApplyMenuRights() {
 }
 
 void TMainForm::StartComms() {
-  SetSystemRange(site_, [this] {
-    Session& session = site_.session;
-    const Row system = site_.database.find("ALRMSYS", {session.GlobalSystemNo}).value_or(Row());
-    session.GlobalSystemLive = system.boolean("LIVESYSTEM");
-    windows_->setHint(nextStep());
-    if (system.isEmpty()) return setWindowTitle("Morva");
-    setWindowTitle(QString("Morva - System %1 (%2) current State %3")
-                       .arg(session.GlobalSystemNo)
-                       .arg(system.text("DESCRIPTION"), session.GlobalSystemLive ? "Active" : "Inactive"));
-    if (session.GlobalSystemLive) communications_->start(session.GlobalSystemNo);
-  });
+  claim_.start();
+}
+
+void TMainForm::stopCommunications() {
+  claim_.stop([] {});
+}
+
+void TMainForm::showSystem() {
+  const QString refusal = lineRefusal();
+  if (!refusal.isEmpty()) windows_->closeThoseThatNeedLine();
+  QString caption = "Morva";
+  if (const auto system = site_.database.find("ALRMSYS", {site_.system()}))
+    caption += QString(" - System %1 (%2) current State %3")
+                   .arg(site_.system())
+                   .arg(system->text("DESCRIPTION"), site_.session.GlobalSystemLive ? "Active" : "Inactive");
+  setWindowTitle(refusal.isEmpty() ? caption : caption + " - " + refusal);
+  windows_->setHint(nextStep());
 }
 
 // What a new site lacks until its panels answer.
@@ -326,17 +336,35 @@ void TMainForm::OpenStartupWindows() {
 
 void TMainForm::ChangeSystem(int system) {
   if (QWidget* states = find("TDrovaState")) states->close();
-  communications_->whenIdle([this, system] {
-    communications_->stop([this, system] {
-      site_.session.GlobalSystemNo = system;
-      site_.preferences.DefaultSystem = system;
-      attempt(&TMainForm::StartComms);  // whatever else fails, alarms are fetched again
-      showPendingAlarms();
-      ResetAlarmNotify();
-      site_.refresh.Send();
-      savePreferences();
-    });
+  claim_.noteActivation(system);
+  claim_.changeSystem(system, [this, system] {
+    site_.preferences.DefaultSystem = system;
+    enterSystem();
+    savePreferences();
   });
+}
+
+// Another workplace has made it the live one. The open windows belong to the system that is left.
+void TMainForm::followSystem(int system) {
+  if (state_ == State::Closing || std::exchange(isAskingToFollow_, true)) return;
+  const QPointer self(this);
+  const bool areClosed = state_ != State::LoggedOn || CloseAllChildWindows(nullptr);
+  if (!self) return;
+  isAskingToFollow_ = false;
+  if (!areClosed) return;
+  claim_.changeSystem(system, [this, system] {
+    site_.preferences.DefaultSystem = system;
+    LogToMessageWindow(QString("System %1 is the active system now.").arg(system));
+    if (state_ != State::LoggedOn) return;
+    enterSystem();
+    if (site_.preferences.ViewAllWindows) ViewAllClick();
+  });
+}
+
+void TMainForm::enterSystem() {
+  showPendingAlarms();
+  ResetAlarmNotify();
+  site_.refresh.Send();
 }
 
 void TMainForm::savePreferences() try { site_.preferences.Save(site_.database); } catch (const DatabaseError& error) {
@@ -409,7 +437,7 @@ void TMainForm::shutDown() {
   }
   state_ = State::Closing;
   hide();
-  communications_->whenIdle([this] { communications_->stop([this] { leave(); }); });
+  communications_->whenIdle([this] { claim_.stop([this] { leave(); }); });
 }
 
 // Whoever waits for a dialog of this window must have returned before the window goes, and may open another on his way.
@@ -435,7 +463,9 @@ bool TMainForm::allowed(const QString& what) const {
 QWidget* TMainForm::open(const QString& key, Opening opening) {
   const WindowSpec* window = registry_.find(key);
   if (!window || !allowed(key)) return nullptr;
-  if (const QString refusal = window->refusal ? window->refusal(*this) : QString(); !refusal.isEmpty()) {
+  QString refusal = window->needsLine ? lineRefusal() : QString();
+  if (refusal.isEmpty() && window->refusal) refusal = window->refusal(*this);
+  if (!refusal.isEmpty()) {
     showBox(this, QMessageBox::Information, refusal);
     return nullptr;
   }
@@ -455,7 +485,7 @@ bool TMainForm::CloseAllChildWindows(QWidget* keep) {
 }
 
 void TMainForm::LogRecordChange(int panel, int device, RecordType type) {
-  if (!communications_->isRunning()) return;
+  if (!site_.session.GlobalSystemLive) return;
   ByteWriter notice;
   notice.number(stampOfOwnEvent(QDateTime::currentDateTime()), 4);
   notice.byte(kRecordChanged).byte(int(type)).low(device, 2);

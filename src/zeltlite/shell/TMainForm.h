@@ -8,6 +8,7 @@
 #include "core/site/PanelCommunications.h"
 #include "core/site/Rights.h"
 #include "core/site/TDataModule1.h"
+#include "core/work/CommunicationsClaim.h"
 #include "windows/StatusReplies.h"
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
@@ -44,12 +45,14 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void ShowAndRestore();
   // Without a question: the desktop session ends, or the database is damaged.
   void endSession();
+  void stopCommunications();  // for good
 
   // Workspace
   TDataModule1& site() override { return site_; }
   PanelCommunications& communications() override { return *communications_; }
   StatusReplies& replies() override { return replies_; }
   bool allowed(const QString& what) const override;
+  QString lineRefusal() const override { return claim_.refusal(); }
   QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) override;
   QWidget* find(const QString& key) const override;
   QString editorOf(const QString& table) const override { return registry_.editorOf(table); }
@@ -110,6 +113,9 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void LogOperatorOff();
   void ApplyMenuRights();
   void StartComms();
+  void showSystem();
+  void followSystem(int system);
+  void enterSystem();
   QString nextStep() const;
   void RemoveHighTextWords();
   void UpdateQueueGauge();
@@ -126,9 +132,11 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   WindowRegistry registry_;
   Rights rights_;
   std::unique_ptr<PanelCommunications> communications_;
+  CommunicationsClaim claim_;
   OperatorLogin login_;
 
   enum class State { Starting, LoggedOn, LoggedOff, Closing } state_ = State::Starting;
+  bool isAskingToFollow_ = false;
   int loopLevel_ = 0;  // while nobody waits for a dialog
   QTimer Timer2;       // the events of two seconds are shown at once
 

@@ -32,6 +32,7 @@ void UsbPanelLink::takePluggedPanel(int system) {
 void UsbPanelLink::UsbArrival(const QString& friendlyName, const QString& description) {
   const int com = comOf(friendlyName);
   if (!com || !(description.contains("Drovanteer Com Port") || description.contains("Drovanteer V10 Serial"))) return;
+  if (!workspace_.lineRefusal().isEmpty()) return;  // the ports are those of another computer
   TDataModule1& site = workspace_.site();
   UpdateUsbPorts(site.database, site.system(), com);
   if (!UsbDrovaOnComPort(site.database, site.system(), com) || !site.session.GlobalSystemLive) return;

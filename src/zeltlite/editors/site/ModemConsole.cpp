@@ -76,7 +76,7 @@ void ModemConsole::showSystem(int system, bool live) {
   enableAutoAnswer_->setChecked(panel_ > 0 && (modem.answersCalls || enableAutoAnswer_->isChecked()));
   autoAnswer_->setChecked(modem.answersCalls);
   setEnabled(panel_ > 0);
-  status_->setText(panel_ > 0 ? statusText(modem) : QString());
+  status_->setText(panel_ > 0 ? statusText(modem) : workspace_.lineRefusal());
   enableButtons();
 }
 

@@ -92,6 +92,7 @@ class TE_SystemFrm : public TZeltForm, public ModemDisplay {
   int panelCount() const;
   void showModem();
   void checkModems();
+  void requireLine();
   void checkPorts();
   void checkUsbPanel();
   void checkPollTimeout();
@@ -166,13 +167,19 @@ void TE_SystemFrm::checkPollTimeout() {
   complain("Enter a Poll Timeout value 20 or above");
 }
 
+void TE_SystemFrm::requireLine() {
+  if (const QString refusal = workspace().lineRefusal(); !refusal.isEmpty()) throw Refusal{refusal};
+}
+
 void TE_SystemFrm::buttonPressed(const QString&) {
+  requireLine();
   SendIpMapping(site(), pages().number("POLLRATE"), [self = QPointer<TE_SystemFrm>(this)](const QString& error) {
     if (self && !error.isEmpty()) self->attempt([&] { throw Refusal{error}; });
   });
 }
 
 void TE_SystemFrm::mayChange() {
+  requireLine();
   checkModems();
   // Saving starts the communications anew, which would break off a transfer.
   if (workspace().find("TE_FirmwareUpgradeFrm")) throw Refusal{"Firmware Upgrade form is open"};

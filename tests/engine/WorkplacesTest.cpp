@@ -1,0 +1,165 @@
+#include <sys/prctl.h>
+
+#include <QFile>
+#include <QProcess>
+#include <csignal>
+
+#include "core/work/CommunicationsClaim.h"
+#include "engine/RunningEngine.h"
+#include "support/TestServer.h"
+
+namespace {
+
+const QString kMine = "mine";
+const QString kGateTalks = "Computer GATE talks to the panels.";
+const QString kDeskTalks = "Computer DESK talks to the panels.";
+
+// A real program with a settings file of its own.
+class OtherProgram {
+ public:
+  OtherProgram(const DatabaseAlias& alias, const QString& computer, int address)
+      : computer_(computer), address_(loopback(address)) {
+    const QString server = alias.isEmbedded() ? QString() : QString("%1/%2:").arg(alias.host).arg(alias.port);
+    QFile settings(folder_.filePath("settings.json"));
+    EXPECT_TRUE(settings.open(QFile::WriteOnly));
+    settings.write(QString(R"({"Aliases": {"mu_morvadb": "%1"}})").arg(server + alias.database).toUtf8());
+    process_.setEnvironment(QProcess::systemEnvironment() << "MORVA_SETTINGS=" + settings.fileName());
+    process_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    process_.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+  }
+  ~OtherProgram() { kill(); }
+
+  void start() {
+    state_.clear();
+    process_.start(QCoreApplication::applicationDirPath() + "/workplace", {computer_, address_, "300"});
+  }
+  void kill() {
+    process_.kill();
+    process_.waitForFinished();
+  }
+  void send(int signal) { ::kill(pid_t(process_.processId()), signal); }
+  bool says(const QString& state) {
+    return RunningEngine::comesTrue([&] {
+      while (process_.canReadLine()) state_ = process_.readLine().trimmed();
+      return state_ == state;
+    });
+  }
+  const QString& address() const { return address_; }
+
+ private:
+  const QString computer_;
+  const QString address_;
+  QTemporaryDir folder_;
+  QProcess process_;
+  QString state_;
+};
+
+// One panel, and two programs that could reach it. The system was activated on GATE.
+struct TwoWorkplaces {
+  explicit TwoWorkplaces(const DatabaseAlias& alias) : database(alias) {
+    database.insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 20}});
+    database.insert("PORTS", {{"SYSTEMNO", 1},
+                              {"DEVICENO", 1},
+                              {"COMMSMODE", int(CommsMode::Udp)},
+                              {"IP_ADDRESS", loopback(2)},
+                              {"IP_PORT", "3001"}});
+    database.insert(
+        "DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"PORT", 1}, {"MODE", int(DialStyle::Udp)}, {"NODETYPE", 2}});
+    TCommunications unused(site, {});
+    CommunicationsClaim(site, unused, {"GATE", ""}).noteActivation(1);
+    QObject::connect(&panel, &sim::SimulatedPanel::heard, [this](const sim::HostFrame& frame) {
+      const QString sender = QHostAddress(line.computer().toIPv4Address()).toString();
+      if (senders.isEmpty() || senders.last() != sender) senders += sender;
+      if (frame.kind == sim::HostFrame::Command) commands += frame;
+    });
+  }
+
+  // False unless the panel gets each of them once, from this program.
+  testing::AssertionResult unlocksDoors(const OtherProgram& program) {
+    const auto isDone = [&] {
+      return !senders.isEmpty() && senders.last() == program.address() && !database.exists("CMDQUE", {1});
+    };
+    if (!RunningEngine::comesTrue(isDone)) return testing::AssertionFailure() << "the panel is not polled";
+    commands.clear();
+    std::vector<Command> unlocks;
+    for (int door = 17; door <= 28; ++door)
+      unlocks.push_back(
+          {.request = RequestType::Unlock, .record = RecordType::Door, .panel = 1, .first = door, .last = door});
+    if (!RunningEngine::comesTrue([&] { return site.queue.AddCommands(unlocks); }) || !RunningEngine::comesTrue(isDone))
+      return testing::AssertionFailure() << "the commands are not sent";
+    QHash<QByteArray, int> times;
+    for (const sim::HostFrame& frame : commands) ++times[char(frame.command) + frame.data];
+    if (times.size() >= qsizetype(unlocks.size()) && times.size() == commands.size())
+      return testing::AssertionSuccess();
+    return testing::AssertionFailure() << times.size() << " commands arrived " << commands.size() << " times";
+  }
+
+  TMyDatabase database;
+  ToldShell shell;
+  TDataModule1 site{database, shell};
+  sim::UdpLine line{loopback(2)};
+  sim::SimulatedPanel& panel = line.add({.address = 1});
+  QStringList senders;  // of all frames, each time that it is another
+  QList<sim::HostFrame> commands;
+  OtherProgram gate{database.alias(), "GATE", 11};
+  OtherProgram desk{database.alias(), "DESK", 12};
+};
+
+void takesOverAndHandsBack(const DatabaseAlias& alias) {
+  TwoWorkplaces site(alias);
+  site.gate.start();
+  ASSERT_TRUE(site.gate.says(kMine));
+  site.desk.start();
+  ASSERT_TRUE(site.desk.says(kGateTalks));
+  ASSERT_TRUE(site.unlocksDoors(site.gate));
+
+  site.gate.kill();
+  ASSERT_TRUE(site.desk.says(kMine));
+  ASSERT_TRUE(site.unlocksDoors(site.desk));
+
+  site.gate.start();
+  ASSERT_TRUE(site.gate.says(kMine));
+  ASSERT_TRUE(site.desk.says(kGateTalks));
+  ASSERT_TRUE(site.unlocksDoors(site.gate));
+  EXPECT_EQ(site.senders, (QStringList{site.gate.address(), site.desk.address(), site.gate.address()}));
+}
+
+TEST(Workplaces, OnAServerOneSendsAndTheOtherStandsIn) {
+  takesOverAndHandsBack(TestServer().alias());
+}
+
+TEST(Workplaces, OnOneFileOneSendsAndTheOtherStandsIn) {
+  takesOverAndHandsBack(TestDatabase(DatabaseAlias::Engine::SQLite).alias());
+}
+
+TEST(Workplaces, OneThatStoodStillSendsNothingBesideItsSuccessor) {
+  const TestServer server;
+  TwoWorkplaces site(server.alias());
+  site.database.remove("MAINTENANCE", {});  // neither is nearer to the lines
+  site.gate.start();
+  ASSERT_TRUE(site.unlocksDoors(site.gate));
+  site.desk.start();
+  ASSERT_TRUE(site.desk.says(kGateTalks));
+  {
+    std::optional<Transaction> lock;  // so that it isn't stopped while it has the write lock
+    ASSERT_TRUE(RunningEngine::comesTrue([&] {
+      try {
+        lock.emplace(site.database);
+      } catch (const DatabaseError&) {
+      }
+      return lock.has_value();
+    }));
+    site.gate.send(SIGSTOP);
+  }
+  site.panel.report(69, QByteArray::fromHex("0100"));  // waits in its socket, to be stored and confirmed
+  ASSERT_TRUE(site.desk.says(kMine));
+  ASSERT_TRUE(site.unlocksDoors(site.desk));
+
+  site.gate.send(SIGCONT);
+  ASSERT_TRUE(site.gate.says(kDeskTalks));
+  ASSERT_TRUE(site.unlocksDoors(site.desk));
+  EXPECT_EQ(site.senders, (QStringList{site.gate.address(), site.desk.address()}));
+  EXPECT_EQ(site.database.select("ALARM", R"(SELECT "DATA1" FROM "ALARM" WHERE "DATA1" = 69)").size(), 1u);
+}
+
+}  // namespace

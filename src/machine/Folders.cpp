@@ -5,6 +5,7 @@
 #include <QMap>
 #include <QStandardPaths>
 #include <QTemporaryDir>
+#include <atomic>
 #include <filesystem>
 
 #include "machine/DatabaseAliases.h"
@@ -24,7 +25,7 @@ QDir temporaryFolders() {
 struct OwnFolder {
   QTemporaryDir folder{temporaryFolders().filePath("tmp-XXXXXX")};
   QLockFile lock{folder.filePath(kLock)};
-  int passed = 0;
+  std::atomic<int> passed = 0;  // long jobs ask too
 
   OwnFolder() { lock.lock(); }
   ~OwnFolder() { lock.unlock(); }

@@ -1,0 +1,115 @@
+#include "reportlib/Runner.h"
+
+#include "database/TFlushTable.h"
+#include "database/TMyDatabase.h"
+
+namespace {
+
+// The report of the systems themselves is the only one that goes beyond the current system.
+bool isOfOneSystem(const TableSchema& table) {
+  return table.key.size() > 1 && table.key.first() == "SYSTEMNO";
+}
+
+// What the key can answer becomes the cursor's range, the rest its filter.
+void narrow(TFlushTable& cursor, const ReportRun& run) {
+  const TableSchema& table = cursor.table();
+  QVariantList prefix, values;
+  QStringList conditions;
+  if (isOfOneSystem(table)) prefix += run.system;
+  if (run.panel != 0 && table.key.value(1) == "DROVANTEERNO") prefix += run.panel;
+  cursor.setRange(prefix);
+  if (table.isKey("DEVICENO") && (run.first > 0 || run.last < ReportRun::kLastNumber)) {
+    // Not as a range of the index, whose lower end would compete with the cursor's own place.
+    conditions += R"("DEVICENO" + 0 BETWEEN ? AND ?)";
+    values << run.first << run.last;
+  }
+  if (!run.department.isEmpty() && table.field("DEPARTMENT")) {
+    conditions += R"("DEPARTMENT" = ?)";
+    values += run.department;
+  }
+  if (!run.condition.sql.isEmpty()) {
+    conditions += '(' + run.condition.sql + ')';
+    values += run.condition.values;
+  }
+  cursor.setFilter(conditions.join(" AND "), values);
+}
+
+QStringList orderOf(const ReportSpec& spec, const ReportRun& run, const TableSchema& table) {
+  QStringList order = spec.order;
+  if (run.sortByDepartment && table.field("DEPARTMENT")) order += "DEPARTMENT";
+  if (run.sortByName && table.field("LAST_NAME"))
+    order << "LAST_NAME"
+          << "FIRST_NAME";
+  return order;
+}
+
+QStringList fieldsOf(const ReportSpec& spec, const TableSchema& table) {
+  QStringList fields = table.key;
+  for (const report::FieldUse& use : spec.fields())
+    if (use.table == table.name) fields += use.field;
+  fields.removeDuplicates();
+  return fields;
+}
+
+void walkByKey(ReportData& data, const QString& table, const QStringList& fields, const EachRow& each) {
+  TFlushTable cursor(data.database, table);
+  narrow(cursor, data.run);
+  cursor.setFields(fields);
+  while (cursor.next()) {
+    data.stopIfCancelled();
+    each(cursor.row());
+  }
+}
+
+// Nothing comes first, and texts count without regard to case.
+bool comesBefore(const QVariantList& a, const QVariantList& b) {
+  for (qsizetype i = 0; i < a.size(); ++i) {
+    if (a[i].typeId() == QMetaType::QString || b[i].typeId() == QMetaType::QString) {
+      if (const int order = a[i].toString().compare(b[i].toString(), Qt::CaseInsensitive)) return order < 0;
+    } else if (a[i].isNull() != b[i].isNull()) {
+      return a[i].isNull();
+    } else if (!a[i].isNull() && a[i] != b[i]) {
+      return QVariant::compare(a[i], b[i]) == QPartialOrdering::Less;
+    }
+  }
+  return false;
+}
+
+// No index has these orders, and a sort by the database would hold one read open for all of it.
+void walkSorted(ReportData& data, const TableSchema& table, const QStringList& order, const QStringList& fields,
+                const EachRow& each) {
+  const QStringList sortKey = order + table.key;
+  std::vector<QVariantList> places;
+  walkByKey(data, table.name, sortKey, [&](const Row& row) {
+    QVariantList& place = places.emplace_back();
+    for (const QString& field : sortKey) place += row.value(field);
+  });
+  std::ranges::sort(places, comesBefore);
+
+  TFlushTable cursor(data.database, table.name);
+  cursor.setFields(fields);
+  for (const QVariantList& place : places) {
+    data.stopIfCancelled();
+    if (cursor.find(place.last(table.key.size()))) each(cursor.row());
+  }
+}
+
+}  // namespace
+
+void walkRows(const ReportSpec& spec, ReportData& data, const EachRow& each) {
+  const TableSchema& table = Schema::instance().table(spec.table);
+  const QStringList order = orderOf(spec, data.run, table), fields = fieldsOf(spec, table);
+  const EachRow kept = [&](const Row& row) {
+    if (spec.keeps.holds(Record::of(row, data))) each(row);
+  };
+  if (order.isEmpty())
+    walkByKey(data, table.name, fields, kept);
+  else
+    walkSorted(data, table, order, fields, kept);
+}
+
+void runReport(const ReportSpec& spec, ReportData& data, PageFile& pages) {
+  report::Composer composer(spec.layout, data, pages);
+  (spec.rows ? spec.rows : walkRows)(spec, data, [&](const Row& row) { composer.add(row); });
+  composer.finish();
+}

@@ -1,0 +1,62 @@
+#include "reports/output/SavePages.h"
+
+#include <QSaveFile>
+#include <QScopeGuard>
+#include <stdexcept>
+
+#include "reports/output/Writers.h"
+#include "reports/pages/PageFile.h"
+
+namespace {
+
+[[noreturn]] void fail(const QString& text) {
+  throw std::runtime_error(text.toStdString());
+}
+
+// A report tells what the database holds, so it is open to the same people.
+constexpr QFile::Permissions kPermissions = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup;
+
+void writeFile(const QString& path, const std::function<void(QIODevice&)>& write) {
+  QSaveFile file(path);
+  if (file.open(QIODevice::WriteOnly)) {
+    file.setPermissions(kPermissions);
+    write(file);
+    if (file.flush() && file.commit()) return;
+  }
+  fail(QString("%1 can't be written: %2").arg(path, file.errorString()));
+}
+
+void writeMetafiles(const QString& path, int first, int last, const NextPage& next) {
+  const QFileInfo named(path);
+  QStringList written;
+  auto takeBack = qScopeGuard([&] {
+    for (const QString& file : written) QFile::remove(file);
+  });
+  for (int number = first; const std::optional<Page> page = next(); ++number) {
+    const QString digits = QString::number(number).rightJustified(QString::number(last).size(), '0');
+    const QString file = first == last ? path : named.dir().filePath(named.completeBaseName() + '-' + digits + ".wmf");
+    writeFile(file, [&](QIODevice& device) { writeWmf(device, *page); });
+    written += file;
+  }
+  takeBack.dismiss();
+}
+
+}  // namespace
+
+void savePages(const PageFile& pages, const SaveRequest& request, const std::function<void(int, int)>& step) {
+  const int first = std::max(request.firstPage, 1);
+  const int last = request.lastPage > 0 ? std::min(request.lastPage, pages.count()) : pages.count();
+  if (first > last) fail(QString("There is no page %1.").arg(first));
+  int number = first;
+  const NextPage next = [&]() -> std::optional<Page> {
+    if (step) step(number - first, last - first + 1);
+    if (number > last) return {};
+    return pages.page(number++ - 1);
+  };
+  if (request.format == PageFormat::Wmf) return writeMetafiles(request.path, first, last, next);
+  writeFile(request.path, [&](QIODevice& device) {
+    if (request.format == PageFormat::Pdf) writePdf(device, next, request.title);
+    if (request.format == PageFormat::Text) writeText(device, next);
+    if (request.format == PageFormat::Rtf) writeRtf(device, next);
+  });
+}

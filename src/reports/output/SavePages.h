@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+class PageFile;
+
+enum class PageFormat { Pdf, Text, Rtf, Wmf };
+
+struct SaveRequest {
+  QString path;
+  PageFormat format = PageFormat::Pdf;
+  QString title = {};
+  int firstPage = 1, lastPage = 0;  // 0: to the end
+};
+
+// Writes the whole file or none, and leaves an old one as it was when it fails; then it throws. A metafile holds one
+// page: of several, each gets its number behind the name. `step` is called before every page, and may throw to stop.
+void savePages(const PageFile& pages, const SaveRequest& request,
+               const std::function<void(int done, int total)>& step = {});

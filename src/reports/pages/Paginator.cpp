@@ -1,0 +1,88 @@
+#include "reports/pages/Paginator.h"
+
+#include "reports/pages/PageFile.h"
+
+Paginator::Paginator(PageFile& file, QSizeF paper, double margin, std::function<Band(int)> header, Band footer)
+    : file_(file),
+      paper_(paper),
+      margin_(margin),
+      header_(std::move(header)),
+      footer_(std::move(footer)),
+      bottom_(paper.height() - 2 * margin - footer_.height) {
+  beginPage();
+}
+
+void Paginator::beginPage() {
+  body_ = header_(++pageNumber_);
+  top_ = body_.height;
+  headings_ = nullptr;
+}
+
+void Paginator::endPage() {
+  Band whole;
+  whole.add(body_, {margin_, margin_});
+  whole.add(footer_, {margin_, margin_ + bottom_});
+  file_.append({paper_, std::move(whole.marks)});
+}
+
+void Paginator::newPage() {
+  if (body_.height == top_) return;
+  endPage();
+  beginPage();
+}
+
+void Paginator::finish() {
+  if (body_.height > top_ || pageNumber_ == 1) endPage();
+}
+
+double Paginator::heightOf(const Bands& bands, const Band* headings) const {
+  double height = 0;
+  for (const Band& band : bands) {
+    if (band.headings && band.headings.get() != headings) height += band.headings->height;
+    headings = band.headings.get();
+    height += band.height;
+  }
+  return height;
+}
+
+void Paginator::add(const Bands& record) {
+  const auto fitsOnlyNextPage = [this](const Bands& bands) {
+    return heightOf(bands, headings_.get()) > room() && heightOf(bands, nullptr) <= bottom_ - top_;
+  };
+  if (fitsOnlyNextPage(record)) newPage();
+  for (const Band& band : record) {
+    if (fitsOnlyNextPage({Band{.height = band.height, .headings = band.headings}})) newPage();
+    place(band);
+  }
+}
+
+void Paginator::place(const Band& band) {
+  const double headings = band.headings && band.headings != headings_ ? band.headings->height : 0;
+  if (headings + band.height > room()) return placeInPieces(band);
+  if (headings > 0) body_.add(*band.headings, {0, body_.height});
+  headings_ = band.headings;
+  body_.add(band, {0, body_.height});
+}
+
+// Cuts between the marks. The topmost ones of an empty page are taken even if they don't fit, so that it always ends.
+void Paginator::placeInPieces(Band band) {
+  constexpr double kLeastRoom = 20;
+  if (room() < kLeastRoom) newPage();
+  while (true) {
+    if (band.headings && band.headings != headings_) body_.add(*band.headings, {0, body_.height});
+    headings_ = band.headings;
+    Band fitting, rest{.headings = band.headings};
+    double cut = band.height;
+    for (const Mark& mark : band.marks) {
+      const bool fits = mark.place.bottom() <= room() || mark.place.top() <= 0;
+      (fits ? fitting : rest).add(mark);
+      if (!fits) cut = std::min(cut, mark.place.top());
+    }
+    body_.add(fitting, {0, body_.height});
+    if (rest.marks.empty()) return;
+    endPage();
+    beginPage();
+    band = {.headings = rest.headings};
+    band.add(rest, {0, -cut});
+  }
+}

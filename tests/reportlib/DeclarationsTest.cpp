@@ -1,0 +1,104 @@
+#include <QProcess>
+#include <QSet>
+
+#include "reportlib/Printed.h"
+#include "reports/output/SavePages.h"
+#include "reportsamples/Samples.h"
+#include "support/Engines.h"
+
+using testing::Not;
+
+namespace {
+
+QString readBack(const PageFile& pages) {
+  const QTemporaryDir folder;
+  savePages(pages, {.path = folder.filePath("report.pdf")});
+  QProcess reader;
+  reader.start("pdftotext", {"-raw", folder.filePath("report.pdf"), "-"});
+  EXPECT_TRUE(reader.waitForFinished(-1) && reader.exitCode() == 0);
+  return QString::fromUtf8(reader.readAllStandardOutput());
+}
+
+QString withoutBlanks(const QString& text) {
+  return text.simplified().remove(' ');
+}
+
+QRectF inkOf(const Mark& mark) {
+  if (mark.kind == Mark::Kind::Lamp) return mark.lampCircle();
+  if (mark.kind == Mark::Kind::Picture) return mark.place;
+  if (mark.kind != Mark::Kind::Text) return {};
+  return QRectF(mark.textLeft(), mark.place.top(), mark.font.width(mark.text), mark.place.height())
+      .adjusted(0, 0.3, 0, -0.3);
+}
+
+void expectTidy(const Page& page, double margin) {
+  margin -= 0.1;
+  const QRectF inside = QRectF({}, page.size).adjusted(margin, margin, -margin, -margin);
+  std::vector<QRectF> inks;
+  for (const Mark& mark : page.marks) {
+    const QRectF ink = inkOf(mark);
+    if (ink.isEmpty()) continue;
+    EXPECT_TRUE(inside.contains(ink)) << "in the margin: " << qPrintable(mark.text);
+    EXPECT_TRUE(std::ranges::none_of(inks, [&](const QRectF& other) { return other.intersects(ink); }))
+        << "overlaps: " << qPrintable(mark.text);
+    inks.push_back(ink);
+  }
+}
+
+void removeSampleRows(TMyDatabase& database, const ReportSpec& spec) {
+  if (Schema::instance().table(spec.table).key.first() == "SYSTEMNO")
+    database.remove(spec.table, {1});
+  else
+    database.execute(spec.table, "DELETE FROM \"" + spec.table + '"');
+}
+
+size_t marksOf(const PageFile& pages) {
+  size_t count = 0;
+  for (int index = 0; index < pages.count(); ++index) count += pages.page(index).marks.size();
+  return count;
+}
+
+class DeclarationsTest : public testing::TestWithParam<DatabaseAlias::Engine> {};
+INSTANTIATE_TEST_SUITE_P(Engines, DeclarationsTest, kEngines, engineName);
+
+TEST(ReportList, NamesOnlyFieldsThatExistAndEachReportOnce) {
+  QSet<QString> entries;
+  QSet<int> places;
+  for (const ReportSpec* spec : allReports()) {
+    SCOPED_TRACE(qPrintable(spec->entry));
+    EXPECT_FALSE(entries.contains(spec->entry));
+    EXPECT_FALSE(spec->batch.place >= 0 && places.contains(spec->batch.place));
+    entries += spec->entry;
+    places += spec->batch.place;
+    for (const report::FieldUse& use : spec->fields()) {
+      EXPECT_TRUE(Schema::instance().table(use.table).field(use.field)) << qPrintable(use.table + '.' + use.field);
+      EXPECT_TRUE(use.list.isEmpty() || Schema::instance().table(use.list).field("DESCRIPTION"));
+    }
+  }
+}
+
+TEST_P(DeclarationsTest, EveryReportPrintsRecordsOfEveryModelIntoAPdf) {
+  TestDatabase database(GetParam());
+  for (const ReportSpec* spec : allReports()) {
+    SCOPED_TRACE(qPrintable(spec->entry));
+    addSampleRows(*database, *spec);
+    ReportData data(*database, sampleRun(*spec));
+    PageFile pages, empty;
+    ASSERT_NO_THROW(runReport(*spec, data, pages));
+
+    const QString pdf = withoutBlanks(readBack(pages));
+    EXPECT_THAT(pdf, Not(Says(kSampleSecret)));
+    for (int index = 0; index < pages.count(); ++index) {
+      const Page page = pages.page(index);
+      expectTidy(page, spec->layout.margin);
+      for (const Mark& mark : page.marks) EXPECT_TRUE(pdf.contains(withoutBlanks(mark.text))) << qPrintable(mark.text);
+    }
+
+    removeSampleRows(*database, *spec);
+    runReport(*spec, data, empty);
+    EXPECT_LE(empty.count(), 1);
+    EXPECT_GT(marksOf(pages), marksOf(empty)) << "no record was printed";
+  }
+}
+
+}  // namespace

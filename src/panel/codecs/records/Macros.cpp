@@ -1,3 +1,4 @@
+#include "core/records/TMacroData.h"
 #include "panel/codecs/RecordCodec.h"
 
 // Up to four conditions act on a target. Panels have macros of their own, and so has each door controller.
@@ -32,17 +33,6 @@ class MacroLogicCodec : public RecordCodec {
   }
 };
 
-// One kind of operand of a controller's macros: the values from ID to MaxID stand for the numbers from the low to the
-// high value. Some kinds have four numbers for each controller.
-struct TMacroData {
-  int Ctrl, ID, MaxID, MinValue, MaxValue;
-  bool RangeUsesCtrl;
-
-  int GetLowValue() const { return RangeUsesCtrl ? MinValue + 4 * (Ctrl - 1) : MinValue; }
-  int GetHighValue() const { return RangeUsesCtrl ? MinValue + 4 * Ctrl - 1 : MaxValue; }
-  int MapValue(int value) const { return value != 0 && ID <= value && value <= MaxID ? value - ID + GetLowValue() : 0; }
-};
-
 class ControllerMacroCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
@@ -66,39 +56,11 @@ class ControllerMacroCodec : public RecordCodec {
 
   // The editors know an operand by its kind and its number.
   void received(Row& macro, CodecOutcome& /*outcome*/) override {
-    if (inputs_.empty()) {
-      inputs_ = kinds("DRMCLSTI");
-      outputs_ = kinds("DRMCLSTO");
-    }
-    for (int rule = 1; rule <= 5; ++rule) mapRule(macro, QString("RULE%1_").arg(rule), rule < 5 ? inputs_ : outputs_);
+    const MacroKinds inputs(rows_.rows(MacroKinds::tableOf(1), {}), command_.master);
+    for (int rule = 1; rule < MacroKinds::kActivate; ++rule) inputs.mapRule(macro, rule);
+    MacroKinds(rows_.rows(MacroKinds::tableOf(MacroKinds::kActivate), {}), command_.master)
+        .mapRule(macro, MacroKinds::kActivate);
   }
-
-  static void mapRule(Row& macro, const QString& rule, const std::vector<TMacroData>& kinds) {
-    for (size_t kind = 0; kind < kinds.size(); ++kind) {
-      const int number = kinds[kind].MapValue(macro.integer(rule + "CALCVAL"));
-      if (number == 0) continue;
-      if (number >= kinds[kind].GetLowValue() && number <= kinds[kind].GetHighValue())
-        macro.set(rule + "EVNTRLY", int(kind)).set(rule + "NUMBER", number);
-      return;
-    }
-  }
-
-  // A kind ends where the next one begins; the last row only says where.
-  std::vector<TMacroData> kinds(const QString& table) const {
-    std::vector<TMacroData> kinds;
-    for (const Row& row : rows_.rows(table, {})) {
-      if (!kinds.empty()) kinds.back().MaxID = std::max(0, row.integer("ID") - 1);
-      kinds.push_back({.Ctrl = command_.master,
-                       .ID = row.integer("ID"),
-                       .MaxID = 0,
-                       .MinValue = row.integer("MINVALUE"),
-                       .MaxValue = row.integer("MAXVALUE"),
-                       .RangeUsesCtrl = row.boolean("RANGEUSESCTRL")});
-    }
-    return kinds;
-  }
-
-  std::vector<TMacroData> inputs_, outputs_;
 };
 
 }  // namespace

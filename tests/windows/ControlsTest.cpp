@@ -9,6 +9,8 @@
 #include "windows/editor/RecordPages.h"
 #include "windows/lists/PickList.h"
 #include "windows/widgets/OctetsEdit.h"
+#include "windows/widgets/TAreasPanel.h"
+#include "windows/widgets/TED_DateTime.h"
 #include "windows/widgets/TVEdit.h"
 
 namespace {

@@ -135,7 +135,7 @@ TEST_F(DeskTest, LockedBoxesAreReadableAndThoseThatDontApplyArePale) {
     return areas.box(bit)->palette().color(QPalette::WindowText) !=
            qApp->palette().color(QPalette::Active, QPalette::WindowText);
   };
-  areas.setEnabledBits(1);
+  areas.setState(1, TAreasPanel::State::Disabled, "2");
   areas.setReadOnlyState(true);
   EXPECT_FALSE(areas.box(0)->isEnabled());
   EXPECT_FALSE(isPale(0));

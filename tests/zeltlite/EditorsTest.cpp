@@ -1,8 +1,3 @@
-#include "zeltlite/editors/Editors.h"
-
-#include <gmock/gmock.h>
-#include <gtest/gtest.h>
-
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -13,95 +8,20 @@
 #include <QTime>
 #include <QToolButton>
 
-#include "windows/TestWorkspace.h"
 #include "windows/editor/RecordGrid.h"
-#include "windows/editor/TZeltForm.h"
-#include "windows/widgets/TVEdit.h"
+#include "zeltlite/EditorsFixture.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr int kV8 = 1;
-constexpr int kNewest = 2;
-
-// A system with a V8 panel and one of the newest.
-struct EditorsTest : testing::Test {
-  TestWorkspace workspace;
-  BoxAnswers boxes;
-  TMyDatabase& database = *workspace.database;
-
-  EditorsTest() {
-    workspace.windows.add(editorWindows());
-    database.insert("ALRMSYS", {{"SYSTEMNO", 1}, {"DESCRIPTION", "Bank"}, {"LIVESYSTEM", false}});
-    database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"NODETYPE", 1}, {"DESCRIPTION", "Vaults"}});
-    database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"NODETYPE", 2}, {"DESCRIPTION", "Offices"}});
-  }
-
-  TZeltForm* open(const QString& key) {
-    auto* form = dynamic_cast<TZeltForm*>(workspace.open(key));
-    EXPECT_TRUE(form) << key.toStdString();
-    return form;
-  }
-
-  void add(const QString& table, int panel, int number, const Row& more = {}) {
-    Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", number}};
-    row.merge(more);
-    database.insert(table, row);
-  }
-
-  Row stored(const QString& table, int panel, int number) {
-    return database.find(table, {1, panel, number}).value_or(Row());
-  }
-
-  // "Request record panel.first-last" of every waiting command, which are then taken away.
-  QStringList takeQueue() {
-    QStringList commands;
-    for (const Row& row : database.rows("CMDQUE", {1}))
-      commands += QString("%1 %2 %3.%4-%5")
-                      .arg(row.integer("REQTYPE"))
-                      .arg(row.integer("DEVTYPE"))
-                      .arg(row.integer("DROVANO"))
-                      .arg(row.integer("DEVSTRTNO"))
-                      .arg(row.integer("DEVFNSHNO"));
-    workspace.data.queue.removeAll(1);
-    return commands;
-  }
-
-  void typeInto(TZeltForm* form, const QString& column, const QString& text) {
-    QWidget* key = form->keyEdit(column);
-    auto* edit = dynamic_cast<QLineEdit*>(key ? key : form->pages().field(column).widget);
-    edit->setFocus();
-    edit->selectAll();
-    text.isEmpty() ? press(Qt::Key_Delete) : type(text);
-  }
-
-  void picture(QWidget* window, const QString& name) {
-    const QString folder = qEnvironmentVariable("MORVA_PICTURES");
-    if (!folder.isEmpty()) window->parentWidget()->grab().save(folder + '/' + name + ".png");
-  }
-};
-
-TEST_F(EditorsTest, OnlyPlainTextIsHandedToTheDesktopAsAnInputsHelp) {
-  const QTemporaryDir folder;
-  QFile script(folder.filePath("fire"));
-  ASSERT_TRUE(script.open(QIODevice::WriteOnly) && script.write("#!/bin/sh\n") > 0 && script.flush());
-  add("INPUTS", kV8, 1);
-  TZeltForm* form = open("TEd_InputFrm");
-  for (const QString& name : {QString("fire.desktop"), script.fileName()}) {
-    form->pages().setValue("HELPFNAME", name);
-    form->pages().field("HELPFNAME").button->click();
-    EXPECT_TRUE(boxes.takeTexts().join("").startsWith("Only a plain text file")) << name.toStdString();
-  }
-}
-
 // A value that the field's control can show.
 Row sample(const RecordPages::Field& field, PanelModel model, int panel) {
   const FieldSpec& spec = *field.spec;
   switch (spec.control) {
     case FieldControl::Number:
-      return {{spec.name(), std::max(1, spec.kind.of(model).minimum)}};
+      return {{spec.name(), std::max(1, spec.look.kind.of(model).minimum)}};
     case FieldControl::Check:
       return {{spec.name(), true}};
     case FieldControl::Combo:

@@ -6,16 +6,10 @@
 #include "database/Dialect.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/RecordName.h"
-#include "windows/widgets/AreaOrGroupEdit.h"
 
 namespace {
 
 constexpr int kRecordsOfStep = 200;
-
-void forEachField(const EditorSpec& spec, const std::function<void(const FieldSpec&)>& visit) {
-  for (const PageSpec& page : spec.pages)
-    for (const GroupSpec& group : page.groups) std::ranges::for_each(group.fields, visit);
-}
 
 bool hasAny(const Row& row, const QStringList& columns) {
   return std::ranges::any_of(columns, [&](const QString& column) { return row.has(column); });
@@ -101,10 +95,9 @@ PanelModel BulkSave::modelOf(int panel) const {
 
 // A panel gives and gets only the fields that its model has.
 Row BulkSave::fieldsOf(PanelModel model, Row fields) const {
-  forEachField(spec_, [&](const FieldSpec& field) {
-    if (!field.models.testFlag(model))
-      for (const QString& column : field.columns) fields.remove(column);
-  });
+  for (const FieldSpec* field : spec_.allFields())
+    if (!field->models.testFlag(model))
+      for (const QString& column : field->columns) fields.remove(column);
   return fields;
 }
 
@@ -114,21 +107,11 @@ Row BulkSave::fieldsFor(int panel, const Row& record) const {
   if (spec_.words && kPanelsWithWords.testFlag(model)) giveName(panel, record, fields);
   Row merged = record;
   merged.merge(fields);
-  checkNumbers(model, fields, merged);
+  if (const QString fault = spec_.faultOfNumbers(fields, shownIn(site_.database, model, merged)); !fault.isEmpty())
+    throw Refusal{fault};
   for (const SaveCheck& check : spec_.checks)
     if (const QString fault = check.fault(merged, site_); !fault.isEmpty()) throw Refusal{fault};
   return fields;
-}
-
-void BulkSave::checkNumbers(PanelModel model, const Row& fields, const Row& merged) const {
-  forEachField(spec_, [&](const FieldSpec& field) {
-    if (!hasAny(fields, field.columns)) return;
-    const ValueKind kind = field.control == FieldControl::AreaOrGroup
-                               ? AreaOrGroupEdit::kindOf(merged.integer(field.columns.front()))
-                               : field.kind.of(model);
-    const QString fault = check(kind, merged.value(field.columns.back()).toString());
-    if (!fault.isEmpty()) throw Refusal{fault};
-  });
 }
 
 // Each panel numbers its own words. A name is what its words say, of which some may be the record's own.

@@ -29,7 +29,6 @@ class BulkSave {
 
   // These throw a Refusal when the record can't take the fields.
   Row fieldsFor(int panel, const Row& record) const;
-  void checkNumbers(PanelModel model, const Row& fields, const Row& merged) const;
   void giveName(int panel, const Row& record, Row& fields) const;
   void giveWordsOfName(int panel, Row& fields) const;
   int sameWordOn(int panel, int word) const;

@@ -1,5 +1,6 @@
 #include "windows/editor/DetailRecords.h"
 
+#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
 
 QVariant loadDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key) {
@@ -30,4 +31,12 @@ void storeDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantL
   }
   for (auto gone = left.cbegin(); gone != left.cend(); ++gone)
     database.remove(detail.detailTable, key + QVariantList{gone.key()});
+}
+
+void removeDependents(TMyDatabase& database, const Dependent& dependent, const QVariantList& key) {
+  const TableSchema& table = Schema::instance().table(dependent.table);
+  QStringList columns = table.key.first(key.size());
+  if (!dependent.column.isEmpty()) columns.back() = dependent.column;
+  for (QString& column : columns) column = Dialect::quoted(column) + " = ?";
+  database.execute(table.name, "DELETE FROM " + Dialect::quoted(table.name) + " WHERE " + columns.join(" AND "), key);
 }

@@ -10,3 +10,6 @@ QVariant loadDetail(TMyDatabase& database, const FieldSpec& detail, const QVaria
 // Writes what differs between two such values, so that a change elsewhere in other rows or fields stays.
 void storeDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key, const QVariant& before,
                  const QVariant& after);
+
+// Rows of other tables that go with the record of this key.
+void removeDependents(TMyDatabase& database, const Dependent& dependent, const QVariantList& key);

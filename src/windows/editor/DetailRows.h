@@ -4,6 +4,8 @@
 
 #include "windows/editor/FieldControls.h"
 
+class QAbstractButton;
+class QHBoxLayout;
 class QPushButton;
 class QTableWidget;
 
@@ -23,6 +25,14 @@ class DetailRows : public QWidget, public BoundControl {
   void add(int number);  // unless it is there
   void showNames(size_t from = 0);
   void setModel(PanelModel model);
+  void addButton(QAbstractButton* button);  // beside Assign and Remove
+  QList<TVEdit*> edits() const;
+
+  // A row is selected by entering it; with Ctrl or Shift, several are.
+  void select(size_t line);
+  Rows selectedRows() const;
+  void changeSelected(const Row& fields);
+  void removeSelected();
 
   void setValue(const QVariant& rows) override;
   QVariant value() const override;
@@ -30,7 +40,11 @@ class DetailRows : public QWidget, public BoundControl {
 
  signals:
   void assignWanted();  // several at once
+  void removeWanted();
   void numberTaken();
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
   struct Line {
@@ -42,7 +56,10 @@ class DetailRows : public QWidget, public BoundControl {
   void showLines(size_t count);
   void showName(size_t line, size_t field);
   void numberTyped(size_t line);
-  void removeCurrent();
+  std::vector<size_t> selectedLines() const;
+  void extendSelection(int line);
+  bool takesClick(int line, Qt::KeyboardModifiers modifiers);
+  bool takesKey(int line, int column, const QKeyEvent& key);
   TVEdit* numberEdit(size_t line) const;
   int columnOf(size_t field) const;
 
@@ -50,10 +67,12 @@ class DetailRows : public QWidget, public BoundControl {
   TMyDatabase& database_;
   const PickWanted pick_;
   QTableWidget* table_;
+  QHBoxLayout* buttons_;
   QPushButton* assign_;
   QPushButton* remove_;
   std::vector<Line> lines_;
   size_t shown_ = 0;
+  int anchor_ = 0;  // the line from which Shift selects
   PanelModel model_ = PanelModel::Drovanteer10;
   bool readOnly_ = false;
 };

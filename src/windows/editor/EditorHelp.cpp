@@ -17,10 +17,33 @@ QString range(const KindByModel& kind) {
   return v8 == newer ? v8 : v8 + " (V8), " + newer;
 }
 
+QString numbers(const FieldSpec& field) {
+  if (field.otherLook) return "a number; its hint tells the range";
+  QStringList ranges{range(field.look.kind)};
+  for (const FieldSpec::Variant& variant : field.variants)
+    if (variant.look.kind.hasRange()) ranges += range(variant.look.kind);
+  ranges.removeDuplicates();
+  return ranges.join(" or ") + (field.look.list ? ", or from the list" : "");
+}
+
+QString travel(const EditorSpec& spec, const FieldSpec& field) {
+  if (!spec.transfers) return {};
+  const PanelModelSet having = spec.models & field.models;
+  if (!(having & field.travelsTo)) return "never sent";
+  if (!field.comesBack) return "sent, but never uploaded";
+  const bool isMadeOfWords = spec.words && spec.words->text == field.name();
+  if ((having & field.travelsTo) == having || isMadeOfWords) return {};
+  return "sent only to " + panelsOf(field.travelsTo);
+}
+
+bool isTold(const FieldSpec& field) {
+  return field.control < FieldControl::Hidden && field.look.label.size() > 2;
+}
+
 QString values(const FieldSpec& field) {
   switch (field.control) {
     case FieldControl::Number:
-      return range(field.kind) + (field.list ? ", or from the list" : "");
+      return numbers(field);
     case FieldControl::Check:
       return "yes or no";
     case FieldControl::Combo:
@@ -28,12 +51,16 @@ QString values(const FieldSpec& field) {
     case FieldControl::Radio:
     case FieldControl::Boxes: {
       QStringList texts;
-      for (const ListItem& item : field.items) texts += item.text;
+      for (const ListItem& item : field.look.items) texts += item.text;
       for (const BitBox& box : field.boxes) texts += box.caption;
       return texts.join(", ");
     }
     case FieldControl::Time:
       return "hours:minutes:seconds, up to 24:00:00";
+    case FieldControl::HourMinute:
+      return "hours:minutes, up to 23:59";
+    case FieldControl::DateTime:
+      return "day/month/year hours:minutes:seconds";
     case FieldControl::Date:
       return "day/month/year";
     case FieldControl::AreaOrGroup:
@@ -42,13 +69,13 @@ QString values(const FieldSpec& field) {
     case FieldControl::SubnetMask:
       return "four numbers, 0 to 255";
     case FieldControl::KeyBytes:
-      return "16 numbers, 0 to 255";
+      return field.hasText ? "a text, or its bytes as numbers, 0 to 255" : "16 numbers, 0 to 255";
     case FieldControl::Picture:
       return "a picture from a file";
     case FieldControl::Colour:
       return "a colour";
     default:
-      return field.length > 0 ? QString("up to %1 characters").arg(field.length) : "text";
+      return field.look.length > 0 ? QString("up to %1 characters").arg(field.look.length) : "text";
   }
 }
 
@@ -60,16 +87,16 @@ QString editorHelp(const EditorSpec& spec) {
     text += "| " + label + " | " + takes + " | " + panels + " |\n";
   };
   const auto addField = [&](const QString& label, const FieldSpec& field) {
-    add(label, values(field), panelsOf(field.models));
+    QStringList panels{panelsOf(field.models), travel(spec, field)};
+    panels.removeAll({});
+    add(label, values(field), panels.join("; "));
   };
   if (!spec.numberLabel.isEmpty()) add(spec.numberLabel, range(spec.number), panelsOf(spec.models));
-  for (const PageSpec& page : spec.pages)
-    for (const GroupSpec& group : page.groups)
-      for (const FieldSpec& field : group.fields)
-        if (field.control == FieldControl::Detail)
-          for (const FieldSpec& ofRow : field.detail) addField(field.label + ": " + ofRow.label, ofRow);
-        else if (field.control != FieldControl::Label && field.control != FieldControl::Note && field.label.size() > 2)
-          addField(field.label, field);
+  for (const FieldSpec* field : spec.allFields())
+    if (field->control == FieldControl::Detail)
+      for (const FieldSpec& ofRow : field->detail) addField(field->look.label + ": " + ofRow.look.label, ofRow);
+    else if (isTold(*field))
+      addField(field->look.label, *field);
   text +=
       "\n**Keys:** F2 new, F3 save, F4 cancel, F5 delete, F6 first, F7 previous, F8 next, F9 last record; Ctrl+F "
       "search, "

@@ -143,21 +143,30 @@ void EditorWindow::complain(const QString& text) {
 }
 
 void EditorWindow::transfer(EditorCommand command, RecordType type, RangeQuestion question, const DeviceRange& start) {
-  const bool isUpload = command == EditorCommand::Upload;
+  const DeviceRange range = askTransfer(command, std::move(question), start);
+  TCommand request(site(), type);
+  transfer(command, request, range);
+}
+
+DeviceRange EditorWindow::askTransfer(EditorCommand command, RangeQuestion question, const DeviceRange& start) {
   question.caption = "Down/Up Load";
-  question.title = isUpload ? "Upload From Drovanteer" : "Download To Drovanteer";
+  question.title = command == EditorCommand::Upload ? "Upload From Drovanteer" : "Download To Drovanteer";
   question.all = true;
   question.wrongOrder = "Do not allow download From No > To No";
   const QPointer<EditorWindow> self(this);
   const auto range = askRange(site(), question, start, this);
   if (!self || !range) throw Stopped();
-  TCommand request(site(), type);
-  if (range->all)
-    isUpload ? request.UploadAll(range->panel) : request.DownloadAll(range->panel);
+  return *range;
+}
+
+void EditorWindow::transfer(EditorCommand command, TCommand& request, const DeviceRange& range) {
+  const bool isUpload = command == EditorCommand::Upload;
+  if (range.all)
+    isUpload ? request.UploadAll(range.panel) : request.DownloadAll(range.panel);
   else if (isUpload)
-    request.Upload(range->panel, range->controller, range->first, range->last);
+    request.Upload(range.panel, range.controller, range.first, range.last);
   else
-    request.Download(range->panel, range->controller, range->first, range->last);
+    request.Download(range.panel, range.controller, range.first, range.last);
 }
 
 void EditorWindow::settle(bool modified, const QString& question, const std::function<void()>& save) {

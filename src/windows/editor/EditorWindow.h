@@ -8,15 +8,14 @@
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/RangeDialog.h"
+#include "windows/editor/EditorCommand.h"
 #include "windows/editor/RecordWindow.h"
 
 class QHBoxLayout;
 class QKeyEvent;
 class QToolButton;
+class TCommand;
 enum class Picture;
-
-// The commands of a record editor, in the order of its toolbar.
-enum class EditorCommand { Search, Print, New, Save, Cancel, Delete, First, Prior, Next, Last, Upload, Download, Help };
 
 // Ends a step of the operator with a message.
 struct Refusal {
@@ -52,6 +51,8 @@ class EditorWindow : public QWidget, public RecordWindow, public UnsavedWork {
 
   // Asks for panel and numbers, then queues the upload or download.
   void transfer(EditorCommand command, RecordType type, RangeQuestion question, const DeviceRange& start);
+  DeviceRange askTransfer(EditorCommand command, RangeQuestion question, const DeviceRange& start);  // its two halves
+  static void transfer(EditorCommand command, TCommand& request, const DeviceRange& range);
 
   Workspace& workspace() const { return workspace_; }
   TDataModule1& site() const { return workspace_.site(); }

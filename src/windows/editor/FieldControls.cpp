@@ -1,13 +1,18 @@
 #include "windows/editor/FieldControls.h"
 
 #include <QLabel>
+#include <QPushButton>
 #include <QRegularExpressionValidator>
 
 #include "database/TMyDatabase.h"
 #include "windows/editor/DetailRows.h"
 #include "windows/widgets/AreaOrGroupEdit.h"
+#include "windows/widgets/Capitals.h"
+#include "windows/widgets/KeyEdit.h"
 #include "windows/widgets/OctetsEdit.h"
+#include "windows/widgets/TAreasPanel.h"
 #include "windows/widgets/TComboBox_M.h"
+#include "windows/widgets/TED_DateTime.h"
 #include "windows/widgets/TMemo_M.h"
 #include "windows/widgets/TRadioGroup_M.h"
 #include "windows/widgets/TTxtColor.h"
@@ -19,7 +24,49 @@ namespace {
 
 constexpr int kNoteWidth = 480;
 
-// The rows of a lookup table: a number and its text.
+class HiddenValue : public QWidget, public BoundControl {
+ public:
+  void setValue(const QVariant& value) override {
+    if (std::exchange(value_, value) != value) tellChange();
+  }
+  QVariant value() const override { return value_; }
+  void setReadOnlyState(bool) override {}
+
+ private:
+  QVariant value_;
+};
+
+TVEdit* createText(const FieldSpec& spec, const TableSchema& table) {
+  auto* edit = new TVEdit;
+  const FieldSchema* field = table.field(spec.name());
+  const int width = field && field->type == FieldType::Text ? field->width : 0;
+  edit->setMaxLength(spec.look.length > 0 ? spec.look.length : width > 0 ? width : 32767);
+  if (*spec.pattern) edit->setValidator(new QRegularExpressionValidator(QRegularExpression(spec.pattern), edit));
+  if (spec.inCapitals) typeCapitals(edit);
+  edit->setSecret(spec.isSecret);
+  return edit;
+}
+
+// As wide as the longest number that it may come to take.
+TVEdit* createNumber(const FieldSpec& spec, const PickWanted& pick) {
+  auto* edit = new TVEdit;
+  for (const FieldSpec::Variant& variant : spec.variants) edit->SetValidateNo(variant.look.kind.drovanteer10);
+  edit->SetValidateNo(spec.look.kind.v8);
+  edit->SetValidateNo(spec.look.kind.drovanteer10);
+  edit->setRefusal(spec.refusalText);
+  edit->setSecret(spec.isSecret);
+  if (spec.look.list) edit->setPick([pick, edit, list = spec.look.list] { pick(*edit, *list); });
+  return edit;
+}
+
+TAreasPanel* createBoxes(const FieldSpec& spec) {
+  std::vector<TAreasPanel::Box> boxes;
+  for (const BitBox& box : spec.boxes) boxes.push_back({box.caption, box.bit, box.column});
+  return new TAreasPanel(std::move(boxes), spec.columnsOfItems);
+}
+
+}  // namespace
+
 ListItems itemsOf(TMyDatabase& database, const QString& table) {
   const TableSchema& schema = Schema::instance().table(table);
   ListItems items;
@@ -27,39 +74,30 @@ ListItems itemsOf(TMyDatabase& database, const QString& table) {
   return items;
 }
 
-}  // namespace
-
 MadeControl createControl(const FieldSpec& spec, const TableSchema& table, TMyDatabase& database,
                           const PickWanted& pick) {
   const auto made = [](auto* widget) { return MadeControl{widget, widget}; };
   switch (spec.control) {
-    case FieldControl::Text: {
-      auto* edit = new TVEdit;
-      const FieldSchema* field = table.field(spec.name());
-      const int width = field && field->type == FieldType::Text ? field->width : 0;
-      edit->setMaxLength(spec.length > 0 ? spec.length : width > 0 ? width : 32767);
-      if (spec.isSecret) edit->setEchoMode(QLineEdit::PasswordEchoOnEdit);
-      if (spec.onlyDigits) edit->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d*"), edit));
-      return made(edit);
-    }
-    case FieldControl::Number: {
-      auto* edit = new TVEdit(spec.kind.v8);
-      edit->SetValidateNo(spec.kind.drovanteer10);
-      if (spec.list) edit->setPick([pick, edit, list = spec.list] { pick(*edit, *list); });
-      return made(edit);
-    }
+    case FieldControl::Text:
+      return made(createText(spec, table));
+    case FieldControl::Number:
+      return made(createNumber(spec, pick));
     case FieldControl::Check:
-      return made(new tCheckBox_M(spec.label));
+      return made(new tCheckBox_M(spec.look.label));
     case FieldControl::Combo:
-      return made(new TComboBox_M(*spec.lookup ? itemsOf(database, spec.lookup) : spec.items));
+      return made(new TComboBox_M(*spec.lookup ? itemsOf(database, spec.lookup) : spec.look.items));
     case FieldControl::Radio:
-      return made(new TRadioGroup_M(spec.label, spec.items, spec.columnsOfItems));
+      return made(new TRadioGroup_M(spec.look.label, spec.look.items, spec.columnsOfItems));
     case FieldControl::Boxes:
-      return made(new TAreasPanel(spec.boxes, spec.columnsOfItems));
+      return made(createBoxes(spec));
     case FieldControl::Time:
       return made(new TED_DateTime(DF_Time));
+    case FieldControl::HourMinute:
+      return made(new TED_DateTime(DF_HourMinute));
     case FieldControl::Date:
-      return made(new TED_DateTime(DF_Date));
+      return made(new TED_DateTime(DF_Date, spec.yearRange));
+    case FieldControl::DateTime:
+      return made(new TED_DateTime(DF_DateTime, spec.yearRange));
     case FieldControl::AreaOrGroup: {
       auto* areas = new AreaOrGroupEdit;
       areas->numberEdit()->setPick(
@@ -71,19 +109,27 @@ MadeControl createControl(const FieldSpec& spec, const TableSchema& table, TMyDa
     case FieldControl::SubnetMask:
       return made(new OctetsEdit(OctetsEdit::SubnetMask));
     case FieldControl::KeyBytes:
-      return made(new OctetsEdit(OctetsEdit::Key));
+      return made(new KeyEdit(spec.hasText, spec.isSecret));
     case FieldControl::Picture:
       return made(new Timage_m({160, 200}));
     case FieldControl::Colour:
       return made(new TTxtColor);
     case FieldControl::Memo:
-      return made(new TMemo_M);
+      return made(new TMemo_M(spec.look.length));
     case FieldControl::Detail:
       return made(new DetailRows(spec, database, pick));
+    case FieldControl::Hidden:
+      return made(new HiddenValue);
     case FieldControl::Label:
-      return {new QLabel};
+    case FieldControl::RecordName: {
+      auto* label = new QLabel;
+      label->setTextFormat(Qt::PlainText);
+      return {label};
+    }
+    case FieldControl::Button:
+      return {new QPushButton(spec.look.label)};
     case FieldControl::Note: {
-      auto* note = new QLabel(spec.label);
+      auto* note = new QLabel(spec.look.label);
       note->setWordWrap(true);
       note->setMaximumWidth(kNoteWidth);
       return {note};

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "windows/editor/EditorSpec.h"
+#include "windows/editor/FieldSpec.h"
 #include "windows/widgets/BoundControl.h"
 
 class TMyDatabase;
@@ -19,6 +19,9 @@ struct MadeControl {
 };
 MadeControl createControl(const FieldSpec& spec, const TableSchema& table, TMyDatabase& database,
                           const PickWanted& pick);
+
+// The rows of a lookup table: a number and its text.
+ListItems itemsOf(TMyDatabase& database, const QString& table);
 
 // A control's value, as the table has it.
 QVariant typed(const TableSchema& table, const QString& column, const QVariant& value);

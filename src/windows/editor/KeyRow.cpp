@@ -6,9 +6,10 @@
 #include <algorithm>
 
 #include "core/records/FreeNumbers.h"
-#include "windows/editor/EditorSpec.h"
 #include "windows/editor/EditorWindow.h"
+#include "windows/editor/FieldControls.h"
 #include "windows/lists/PickList.h"
+#include "windows/widgets/TComboBox_M.h"
 #include "windows/widgets/TVEdit.h"
 
 KeyRow::KeyRow(EditorWindow& window, KeyedRecord& record, const EditorSpec& spec, const TableSchema& schema)
@@ -34,8 +35,18 @@ PanelModel KeyRow::model() const {
   return window_.site().models.model(system_, panel());
 }
 
-bool KeyRow::isFixed() const {
-  return spec_.fixed && spec_.fixed->numbers.contains(number());
+bool KeyRow::isFixed(FixedRecords::Locks locked) const {
+  return spec_.fixed && spec_.fixed->locks >= locked && spec_.fixed->numbers.contains(number());
+}
+
+bool KeyRow::isOnePerPanel() const {
+  return schema_.key.back() == "DROVANTEERNO" && schema_.name != "DROVA";
+}
+
+Row KeyRow::asRow() const {
+  Row row;
+  for (qsizetype i = 0; i < key_.size(); ++i) row.set(schema_.key[i], key_[i]);
+  return row;
 }
 
 QVariantList KeyRow::keyOf(int panel, int number) const {
@@ -66,9 +77,26 @@ void KeyRow::addEdit(const QString& column) {
   label->setBuddy(edit);
   layout_->addWidget(label);
   layout_->addWidget(edit);
+  if (column == schema_.key.back()) edit->setRefusal(spec_.numberRefused);
+  if (column == schema_.key.back() && *spec_.numberNames) addNames(*edit);
   layout_->addSpacing(16);
   edits_.push_back(edit);
   QObject::connect(edit, &TVEdit::left, &window_, [this, edit, column] { editLeft(*edit, column); });
+}
+
+// Choosing a name is typing its number.
+void KeyRow::addNames(TVEdit& edit) {
+  names_ = new TComboBox_M(itemsOf(window_.database(), spec_.numberNames));
+  layout_->addWidget(names_);
+  edit.hide();
+  QObject::connect(names_, &QComboBox::activated, &window_, [this, &edit] {
+    edit.setNumber(names_->value().toInt());
+    edit.finish();
+  });
+}
+
+void KeyRow::focusNumber() {
+  names_ ? names_->setFocus() : edits_.back()->setFocus();
 }
 
 TVEdit* KeyRow::edit(const QString& column) const {
@@ -79,14 +107,13 @@ TVEdit* KeyRow::edit(const QString& column) const {
 
 void KeyRow::showKey() {
   for (TVEdit* edit : edits_) edit->setValue(value(edit->objectName()));
+  if (names_) names_->setValue(number());
 }
 
 void KeyRow::showRanges() {
   for (TVEdit* edit : edits_) {
     const QString column = edit->objectName();
-    if (column == "DROVANTEERNO") continue;
-    const ValueKind& kind = (isMaster(column) ? spec_.master : spec_.number).of(model());
-    if (kind.code != edit->kind().code) edit->SetValidateNo(kind);
+    if (column != "DROVANTEERNO") edit->SetValidateNo((isMaster(column) ? spec_.master : spec_.number).of(model()));
   }
 }
 
@@ -94,21 +121,23 @@ void KeyRow::showRanges() {
 
 QVariantList KeyRow::firstNewKey() const {
   const QVariantList first{system_, firstPanel(), std::max(1, spec_.master.of(model()).minimum)};
-  return withFreeNumber(first.first(schema_.key.size() - 1));
+  return isOnePerPanel() ? first.first(2) : withFreeNumber(first.first(schema_.key.size() - 1));
 }
 
 QVariantList KeyRow::nextNewKey() const {
-  return withFreeNumber(key_.first(key_.size() - 1));
+  if (!isAdmitted()) return firstNewKey();
+  return isOnePerPanel() ? key_ : withFreeNumber(key_.first(key_.size() - 1));
 }
 
 int KeyRow::firstPanel() const {
-  TMyDatabase& database = window_.database();
-  const Rows rows = database.select(
-      "DROVA",
-      database.limited(R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "DROVANTEERNO")",
-                       1),
+  const Rows rows = window_.database().select(
+      "DROVA", R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "DROVANTEERNO")",
       {system_});
-  return rows.empty() ? 1 : rows.front().integer("DROVANTEERNO");
+  for (const Row& row : rows)
+    if (const int panel = row.integer("DROVANTEERNO");
+        spec_.models.testFlag(window_.site().models.model(system_, panel)))
+      return panel;
+  return 1;
 }
 
 QVariantList KeyRow::withFreeNumber(const QVariantList& prefix) const {
@@ -117,8 +146,9 @@ QVariantList KeyRow::withFreeNumber(const QVariantList& prefix) const {
   const ValueKind& kind = schema_.key.back() == "DROVANTEERNO"
                               ? ValueKind(VFT_DROVANTEER)
                               : spec_.number.of(window_.site().models.model(system_, panel));
-  const auto number =
-      firstFreeNumber(window_.database(), schema_.name, prefix, {std::max(1, kind.minimum), kind.maximum}, kind.gap);
+  int first = std::max(1, kind.minimum);
+  if (spec_.fixed && spec_.fixed->numbers.contains(first)) first = spec_.fixed->numbers.last + 1;
+  const auto number = firstFreeNumber(window_.database(), schema_.name, prefix, {first, kind.maximum}, kind.gap);
   if (!number) throw Refusal{spec_.allUsed};
   return prefix + QVariantList{*number};
 }
@@ -130,7 +160,9 @@ void KeyRow::editLeft(TVEdit& edit, const QString& column) {
   const bool done = window_.attempt([&] {
     const auto typed = edit.number();
     if (!typed) {
-      if (!spec_.numberMissing.isEmpty()) window_.inform(spec_.numberMissing);
+      const bool isOwnersNumber = column == "DROVANTEERNO" && schema_.name != "DROVA";
+      const QString message = isOwnersNumber ? "Drovanteer number must be entered" : spec_.numberMissing;
+      if (!message.isEmpty()) window_.inform(message);
       throw Stopped();
     }
     const qsizetype place = schema_.key.indexOf(column);
@@ -141,11 +173,11 @@ void KeyRow::editLeft(TVEdit& edit, const QString& column) {
   });
   if (done || !open) return;
   showKey();
-  if (!record_.hasFocusInFields()) edit.setFocus();
+  if (!record_.hasFocusInFields() && !edit.isHidden()) edit.setFocus();
 }
 
 void KeyRow::gotoPanel(int panel) {
-  PanelKeyExit({system_, panel});
+  isOnePerPanel() ? DeviceKeyExit({system_, panel}) : PanelKeyExit({system_, panel});
 }
 
 // Goes to the first record below this part of the key. A new record moves along with what was typed into it.
@@ -165,20 +197,27 @@ void KeyRow::PanelKeyExit(const QVariantList& prefix) {
 }
 
 void KeyRow::DeviceKeyExit(const QVariantList& key) {
-  const bool isPanelRecord = schema_.key.back() == "DROVANTEERNO";
   const bool exists = window_.database().exists(schema_.name, key);
-  if (!exists && isPanelRecord && schema_.name != "DROVA") CheckPanelExists(key.back().toInt());
+  if (!exists && isOnePerPanel()) CheckPanelExists(key.back().toInt());
   if (!exists && record_.isNew()) {
     key_ = key;
+    showKey();
     return record_.newRecordMoved();
   }
-  if (!exists && !isPanelRecord && !staysNew_ && !window_.confirm(spec_.notFound)) throw Stopped();
-  if (!exists) record_.mayChange();
+  if (!exists) confirmNew();
   record_.ConfirmSaveChanges();
   if (exists)
     record_.GotoRecord(key);
   else
     record_.startNewAt(key);
+}
+
+void KeyRow::confirmNew() {
+  QString question = spec_.notFound;
+  if (question.isEmpty() && schema_.key.back() != "DROVANTEERNO")
+    question = "Record not found\nDo you want to create a new record";
+  if (!question.isEmpty() && !staysNew_ && !window_.confirm(question)) throw Stopped();
+  record_.mayChange();
 }
 
 void KeyRow::CheckPanelExists(int panel) {
@@ -189,9 +228,10 @@ void KeyRow::CheckPanelExists(int panel) {
         panels->showRecord(panel, panel);
     throw Stopped();
   }
-  if (!spec_.models.testFlag(window_.site().models.model(system_, panel)))
-    throw Refusal{spec_.models.testFlag(PanelModel::V8) ? "A Drovanteer V8 panel number must be entered."
-                                                        : "A Drovanteer10 panel number must be entered."};
+  if (spec_.models.testFlag(window_.site().models.model(system_, panel))) return;
+  if (!spec_.wrongModel.isEmpty()) throw Refusal{spec_.wrongModel};
+  throw Refusal{spec_.models.testFlag(PanelModel::V8) ? "A Drovanteer V8 panel number must be entered."
+                                                      : "A Drovanteer10 panel number must be entered."};
 }
 
 // --- picked keys

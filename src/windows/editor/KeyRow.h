@@ -3,14 +3,12 @@
 #include <QVariantList>
 #include <vector>
 
-#include "core/records/PanelModel.h"
+#include "windows/editor/EditorSpec.h"
 
 class EditorWindow;
 class QHBoxLayout;
+class TComboBox_M;
 class TVEdit;
-struct EditorSpec;
-struct SearchListInfo;
-struct SearchRow;
 struct TableSchema;
 
 // What the rules of the key ask of the editor that shows the record.
@@ -41,15 +39,21 @@ class KeyRow {
   int panel() const { return value("DROVANTEERNO"); }
   int number() const { return key_.isEmpty() ? 0 : key_.back().toInt(); }  // the last part
   PanelModel model() const;
-  bool isFixed() const;  // one of the records that the system itself keeps
+  bool isAdmitted() const { return spec_.models.testFlag(model()); }
+  bool isFixed(FixedRecords::Locks locked) const;  // one of the records that the system itself keeps, at least so far
+  bool isOnePerPanel() const;                      // the panel is the whole key, and the record isn't the panel's own
+  Row asRow() const;
   void setKey(const QVariantList& key) { key_ = key; }
   QVariantList keyOf(int panel, int number) const;
 
   QHBoxLayout* layout() const { return layout_; }  // for the window to take
   const std::vector<TVEdit*>& edits() const { return edits_; }
   TVEdit* edit(const QString& column) const;  // nullptr when the records have no such key
+  void focusNumber();
   void showKey();
   void showRanges();  // of the panel's model
+
+  int firstPanel() const;  // of those that are admitted
 
   // The keys of new records; a Refusal when no number is free.
   QVariantList firstNewKey() const;                          // when there is no record at all
@@ -64,13 +68,14 @@ class KeyRow {
 
  private:
   void addEdit(const QString& column);
+  void addNames(TVEdit& edit);
   bool isMaster(const QString& column) const;  // the device that the record belongs to
-  int firstPanel() const;
   QVariantList withFreeNumber(const QVariantList& prefix) const;
 
   void editLeft(TVEdit& edit, const QString& column);
   void PanelKeyExit(const QVariantList& prefix);
   void DeviceKeyExit(const QVariantList& key);
+  void confirmNew();
   void searchPanel();
 
   EditorWindow& window_;
@@ -79,7 +84,8 @@ class KeyRow {
   const TableSchema& schema_;
   const int system_;
   QHBoxLayout* layout_;
-  std::vector<TVEdit*> edits_;  // each named as its column
+  std::vector<TVEdit*> edits_;    // each named as its column
+  TComboBox_M* names_ = nullptr;  // in place of the last one
   QVariantList key_;
   bool staysNew_ = false;
 };

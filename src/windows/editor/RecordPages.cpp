@@ -3,20 +3,19 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QVBoxLayout>
+#include <algorithm>
 
 #include "database/TMyDatabase.h"
 #include "windows/editor/DetailRows.h"
-#include "windows/editor/FieldControls.h"
 #include "windows/widgets/ScrollingPage.h"
-#include "windows/widgets/TAreasPanel.h"
-#include "windows/widgets/TVEdit.h"
 
 namespace {
 
 bool hasLabelBeside(FieldControl control) {
   return control != FieldControl::Check && control != FieldControl::Radio && control != FieldControl::Note &&
-         control != FieldControl::Detail;
+         control != FieldControl::Detail && control != FieldControl::Hidden && control != FieldControl::Button;
 }
 
 // So that the controls of all groups without a frame stand below each other.
@@ -27,12 +26,24 @@ int widestLabel(const PageSpec& page) {
     const size_t rows = (group.fields.size() + size_t(group.columns) - 1) / size_t(group.columns);
     for (size_t i = 0; i < rows; ++i)
       if (hasLabelBeside(group.fields[i].control))
-        width = std::max(width, QLabel(group.fields[i].label).sizeHint().width());
+        width = std::max(width, QLabel(group.fields[i].look.label).sizeHint().width());
   }
   return width;
 }
 
+bool follows(const FieldSpec& field, const FieldSpec& other) {
+  return std::ranges::any_of(other.columns, [&](const QString& column) { return field.followed.contains(column); });
+}
+
+// Several fields of boxes can give bits to one column.
+void addDefault(Row& record, const FieldSpec& spec, const Row& values) {
+  for (const auto& [column, value] : values)
+    record.set(column, spec.boxes.empty() ? value : record.integer(column) | value.toInt());
+}
+
 }  // namespace
+
+// --- the layout
 
 RecordPages::RecordPages(const std::vector<PageSpec>& pages, const TableSchema& table, TMyDatabase& database)
     : table_(table), database_(database) {
@@ -44,6 +55,7 @@ RecordPages::RecordPages(const std::vector<PageSpec>& pages, const TableSchema& 
     auto* column = new QVBoxLayout(widget);
     column->setContentsMargins(0, 8, 0, 0);
     const int labelWidth = widestLabel(page);
+    const size_t first = fields_.size();
     bool isTall = false;
     for (const GroupSpec& group : page.groups) {
       const bool hasRows = std::any_of(group.fields.begin(), group.fields.end(),
@@ -53,6 +65,7 @@ RecordPages::RecordPages(const std::vector<PageSpec>& pages, const TableSchema& 
     }
     if (!isTall) column->addStretch(1);
     addTab(new ScrollingPage(widget), page.caption);
+    frames_.push_back({this->widget(count() - 1), first, fields_.size()});
   }
 }
 
@@ -67,8 +80,7 @@ QWidget* RecordPages::createGroup(const GroupSpec& group, int labelWidth) {
   for (int i = 0; i < group.headings.size(); ++i) grid->addWidget(new QLabel(group.headings[i]), 0, i * 3 + 1);
   for (int i = 1; i < group.columns; ++i) grid->setColumnMinimumWidth(i * 3 - 1, isTable ? 0 : 12);
 
-  // Columns are filled from top to bottom, the rows of a table from left to
-  // right.
+  // Columns are filled from top to bottom, the rows of a table from left to right.
   const int count = int(group.fields.size());
   const int rows = (count + group.columns - 1) / group.columns;
   for (int i = 0; i < count; ++i) {
@@ -77,16 +89,13 @@ QWidget* RecordPages::createGroup(const GroupSpec& group, int labelWidth) {
     addField(*grid, row, column * 3, group.fields[size_t(i)], isTable);
   }
   grid->setColumnStretch(group.columns * 3, 1);
+  frames_.push_back({frame, fields_.size() - group.fields.size(), fields_.size()});
   return frame;
 }
 
 void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSpec& spec, bool isTable) {
-  const auto [widget, control] = createControl(
+  Field& field = fields_.emplace_back(
       spec, table_, database_, [this](TVEdit& edit, const SearchListInfo& list) { emit pickWanted(edit, list); });
-  Field field{.spec = &spec, .control = control, .widget = widget, .around = {}, .button = nullptr};
-  field.widget->setObjectName(spec.name());
-  if (!spec.hintText.isEmpty()) field.widget->setToolTip(spec.hintText);
-
   auto* cell = new QHBoxLayout;
   cell->setSpacing(6);
   cell->addWidget(field.widget);
@@ -95,30 +104,28 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
     cell->addWidget(unit);
     field.around.push_back(unit);
   }
-  if (!spec.buttonText.isEmpty()) {
+  if (spec.control == FieldControl::Button) {
+    field.button = static_cast<QAbstractButton*>(field.widget);
+  } else if (!spec.buttonText.isEmpty()) {
     field.button = new QPushButton(spec.buttonText);
-    cell->addWidget(field.button);
-    field.around.push_back(field.button);
+    auto* rows = dynamic_cast<DetailRows*>(field.widget);
+    rows ? rows->addButton(field.button) : cell->addWidget(field.button);
   }
+  if (field.button) field.around.push_back(field.button);
   if (!isTable && spec.control != FieldControl::Note) cell->addStretch(1);
   if (!hasLabelBeside(spec.control)) {
-    grid.addLayout(cell, row, column, 1, spec.control == FieldControl::Note ? -1 : 2);  // a note runs to the edge
+    const bool runsToEdge = spec.control == FieldControl::Note && !isTable;
+    grid.addLayout(cell, row, isTable ? column + 1 : column, 1, runsToEdge ? -1 : isTable ? 1 : 2);
   } else {
-    auto* label = new QLabel(spec.label);
-    label->setBuddy(field.widget);
+    field.label = new QLabel(spec.look.label);
+    field.label->setBuddy(field.widget);
     const bool isTall = spec.control == FieldControl::Boxes || spec.control == FieldControl::Memo ||
                         spec.control == FieldControl::Picture || spec.control == FieldControl::KeyBytes;
-    grid.addWidget(label, row, column, Qt::AlignLeft | (isTall ? Qt::AlignTop : Qt::AlignVCenter));
-    field.around.push_back(label);
+    grid.addWidget(field.label, row, column, Qt::AlignLeft | (isTall ? Qt::AlignTop : Qt::AlignVCenter));
+    field.around.push_back(field.label);
     grid.addLayout(cell, row, column + 1);
   }
-  if (field.control) {
-    field.control->bind(spec.columns);
-    field.control->whenChanged([this, name = spec.name()] {
-      if (!loading_) emit changed(name);
-    });
-  }
-  fields_.push_back(std::move(field));
+  if (field.control) field.control->whenChanged([this, &spec] { fieldChanged(spec); });
 }
 
 const RecordPages::Field& RecordPages::field(const QString& column) const {
@@ -127,11 +134,34 @@ const RecordPages::Field& RecordPages::field(const QString& column) const {
   throw std::logic_error("No control for " + column.toStdString());
 }
 
+void RecordPages::showPageOf(const QWidget* widget) {
+  for (int i = 0; i < count(); ++i)
+    if (this->widget(i)->isAncestorOf(widget)) setCurrentIndex(i);
+}
+
+// --- the record
+
+void RecordPages::setOwner(PanelModel model, const Row& key) {
+  model_ = model;
+  key_ = key;
+}
+
+// While some controls still show the record before, fields follow the row itself.
 void RecordPages::load(const Row& record) {
-  loading_ = true;
+  const QScopedValueRollback loading(loading_, true);
+  loaded_ = record;
+  Row followed = record;
+  followed.merge(key_);
+  const Shown shown = shownIn(database_, model_, followed);
   for (const Field& field : fields_)
-    if (field.control) field.control->load(record);
-  loading_ = false;
+    if (field.spec->inPlaceOfNothing && followed.isNothing(field.spec->name()))
+      followed.set(field.spec->name(), field.spec->inPlaceOfNothing(shown));
+  for (Field& field : fields_) field.load(record, shown);
+}
+
+void RecordPages::keepAsShown() {
+  shown_ = values();
+  for (Field& field : fields_) field.keepAsShown();
 }
 
 Row RecordPages::values() const {
@@ -151,69 +181,118 @@ Row RecordPages::changes() const {
   return changed;
 }
 
-Row RecordPages::defaults(PanelModel model) const {
+Row RecordPages::toWrite() const {
+  const Row all = values();
+  Row wanted = changes();
+  for (const Field& field : fields_)
+    if (field.showsOwnValue())
+      for (const QString& column : field.spec->columns)
+        if (all.value(column) != loaded_.value(column)) wanted.set(column, all.value(column));
+  return wanted;
+}
+
+QVariant RecordPages::value(const QString& column) const {
+  if (key_.has(column)) return key_.value(column);
   Row record;
+  for (const Field& field : fields_)
+    if (field.control && field.spec->columns.contains(column)) field.control->store(record);
+  return record.has(column) ? record.value(column) : loaded_.value(column);
+}
+
+void RecordPages::setValue(const QString& column, const QVariant& value) {
+  const Field& first = field(column);
+  if (first.spec->name() == column && first.spec->boxes.empty())
+    first.control->setValue(value);
+  else
+    setValues({{column, value}});
+}
+
+void RecordPages::setValues(const Row& wanted) {
+  Row record = values();
+  record.merge(wanted);
+  for (const Field& field : fields_)
+    if (field.control &&
+        std::ranges::any_of(field.spec->columns, [&](const QString& column) { return wanted.has(column); }))
+      field.control->load(record);
+}
+
+Shown RecordPages::now() const {
+  return {database_, model_, [this](const QString& column) { return value(column); }};
+}
+
+// --- new records
+
+// A default can go by the key, and by the defaults of the fields before it.
+Row RecordPages::defaults() const {
+  Row record = key_;
   for (const Field& field : fields_) {
     const FieldSpec& spec = *field.spec;
-    const QVariant value = model == PanelModel::V8 && !spec.initialV8.isNull() ? spec.initialV8 : spec.initial;
-    if (!value.isNull()) record.set(spec.name(), value);
+    Row values = spec.isKeptByNew ? field.asShown() : spec.defaultIn(shownIn(database_, model_, record));
+    if (spec.isKeptByNew && !spec.boxes.empty())
+      for (const QString& column : spec.columns) values.set(column, values.integer(column) & int(spec.bitsOf(column)));
+    addDefault(record, spec, values);
   }
   return record;
 }
 
-void RecordPages::showPageOf(const QWidget* widget) {
-  for (int i = 0; i < count(); ++i)
-    if (this->widget(i)->isAncestorOf(widget)) setCurrentIndex(i);
-}
-
-int RecordPages::number(const QString& column, int whenNothing) const {
-  Row record;
-  field(column).control->store(record);
-  return record.integer(column, whenNothing);
-}
-
-QString RecordPages::text(const QString& column) const {
-  Row record;
-  field(column).control->store(record);
-  return record.value(column).toString();
-}
-
-void RecordPages::setValue(const QString& column, const QVariant& value) {
-  field(column).control->setValue(value);
-}
-
-bool RecordPages::holds(const std::vector<Condition>& conditions) const {
-  for (const Condition& condition : conditions) {
-    const int shown = number(condition.column, -1);
-    const bool isOne = std::find(condition.numbers.begin(), condition.numbers.end(), shown) != condition.numbers.end();
-    if (isOne != condition.wanted) return false;
+void RecordPages::takeDefaultsAnew(const std::function<void()>& showStates) {
+  const Row record = defaults();
+  std::vector<Field*> untouched;
+  QStringList touched;
+  for (Field& field : fields_)
+    if (field.isChanged())
+      touched += field.spec->columns;
+    else
+      untouched.push_back(&field);
+  {
+    const QScopedValueRollback loading(loading_, true);
+    for (Field* field : untouched)
+      if (field->spec->initial || field->spec->inPlaceOfNothing) field->load(record, now());
   }
-  return true;
+  showStates();
+  for (Field* field : untouched) field->keepAsShown();
+  for (const auto& [column, value] : values())
+    if (!touched.contains(column)) shown_.set(column, value);
 }
 
-void RecordPages::showStates(PanelModel model, bool readOnly,
-                             const std::function<bool(const QString& column)>& isEnabled) {
+// --- what follows from the record
+
+void RecordPages::fieldChanged(const FieldSpec& spec) {
+  if (loading_) return;
+  {
+    const QScopedValueRollback loading(loading_, true);
+    for (Field& field : fields_)
+      if (follows(*field.spec, spec)) field.followChange(now());
+  }
+  emit changed(spec.name());
+}
+
+void RecordPages::showStates(bool readOnly, const std::function<bool(const QString& column)>& isEnabled) {
+  const QScopedValueRollback loading(loading_, true);
+  for (Field& field : fields_) field.showState(now(), readOnly, isEnabled(field.spec->name()));
+  hideEmptyFrames();
+}
+
+void RecordPages::hideEmptyFrames() {
+  for (const Frame& frame : frames_) {
+    const auto isShown = [](const Field& field) { return !field.widget->isHidden(); };
+    const bool visible = frame.first == frame.end ||
+                         std::any_of(fields_.begin() + long(frame.first), fields_.begin() + long(frame.end), isShown);
+    if (const int page = indexOf(frame.widget); page < 0)
+      frame.widget->setVisible(visible);
+    else if (isTabVisible(page) != visible)
+      setTabVisible(page, visible);
+  }
+}
+
+std::vector<TVEdit*> RecordPages::editsToCheck(bool isNew) const {
+  std::vector<const FieldSpec*> changed;
+  for (const Field& field : fields_)
+    if (field.isChanged()) changed.push_back(field.spec);
+  std::vector<TVEdit*> edits;
   for (const Field& field : fields_) {
-    const FieldSpec& spec = *field.spec;
-    const bool hasIt = spec.models.testFlag(model);
-    const bool enabled = hasIt && holds(spec.enabledIf) && isEnabled(spec.name());
-    const bool visible = (hasIt || !spec.hiddenElsewhere) && holds(spec.visibleIf);
-    field.widget->setVisible(visible);
-    for (QWidget* widget : field.around) {
-      widget->setVisible(visible);
-      widget->setEnabled(enabled && (widget != field.button || (!readOnly && holds(spec.buttonIf))));
-    }
-    if (!field.control) continue;
-    if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && spec.control == FieldControl::Number)
-      if (const ValueKind& kind = spec.kind.of(model); edit->kind().code != kind.code) edit->SetValidateNo(kind);
-    if (auto* detail = dynamic_cast<DetailRows*>(field.widget)) detail->setModel(model);
-    if (enabled) field.widget->setEnabled(true);
-    field.control->setReadOnlyState(enabled && (readOnly || spec.readOnly));
-    if (!enabled) field.widget->setEnabled(false);
-    if (!enabled && spec.emptyWhenDisabled) {
-      loading_ = true;
-      field.control->load({});
-      loading_ = false;
-    }
+    const auto concerns = [&](const FieldSpec* other) { return other == field.spec || follows(*field.spec, *other); };
+    for (TVEdit* edit : field.editsToCheck(isNew || std::ranges::any_of(changed, concerns))) edits.push_back(edit);
   }
+  return edits;
 }

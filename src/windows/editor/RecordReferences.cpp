@@ -1,29 +1,39 @@
 #include "windows/editor/RecordReferences.h"
 
+#include <QLabel>
+#include <algorithm>
+
 #include "windows/editor/DetailRows.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/KeyRow.h"
 #include "windows/lists/PickList.h"
+#include "windows/widgets/TAreasPanel.h"
 
 RecordReferences::RecordReferences(EditorWindow& window, KeyRow& keys, RecordPages& pages)
     : window_(window), keys_(keys), pages_(pages) {
   QObject::connect(&pages_, &RecordPages::pickWanted, &window_, [this](TVEdit& edit, const SearchListInfo& list) {
     window_.attempt([&] { pickReference(edit, list); });
   });
+  QObject::connect(&pages_, &RecordPages::changed, &window_, [this](const QString& column) {
+    for (const RecordPages::Field& field : pages_.fields())
+      if (field.spec->followed.contains(column)) window_.attempt([&] { showRecordName(field); });
+  });
   for (const RecordPages::Field& field : pages_.fields()) connectField(field);
 }
 
 void RecordReferences::connectField(const RecordPages::Field& field) {
-  if (auto* edit = dynamic_cast<TVEdit*>(field.widget); edit && field.spec->isEventFlag)
-    QObject::connect(edit, &TVEdit::left, &window_,
-                     [this, edit] { window_.attempt([&] { CheckEventFlagDescribed(edit->number().value_or(0)); }); });
+  if (auto* edit = dynamic_cast<TVEdit*>(field.widget))
+    QObject::connect(edit, &TVEdit::left, &window_, [this, edit, &field] {
+      if (field.look().isEventFlag) window_.attempt([&] { CheckEventFlagDescribed(edit->number().value_or(0)); });
+    });
   if (auto* rows = dynamic_cast<DetailRows*>(field.widget)) {
     rows->nameOf = [this](const SearchListInfo& list, int number) { return nameOf(list, number); };
     QObject::connect(rows, &DetailRows::assignWanted, &window_,
                      [this, rows] { window_.attempt([&] { assignDetail(*rows); }); });
   }
-  if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && field.spec->areAreas)
-    QObject::connect(boxes, &TAreasPanel::rightClicked, &window_, [this](int bit) { openRecord("AREA", bit + 1); });
+  if (auto* boxes = dynamic_cast<TAreasPanel*>(field.widget); boxes && field.spec->firstArea > 0)
+    QObject::connect(boxes, &TAreasPanel::rightClicked, &window_,
+                     [this, first = field.spec->firstArea](int bit) { openRecord("AREA", first + bit); });
 }
 
 // --- picking
@@ -50,7 +60,7 @@ void RecordReferences::pickReference(TVEdit& edit, const SearchListInfo& list) {
 
 void RecordReferences::assignDetail(DetailRows& rows) {
   const QPointer<DetailRows> open(&rows);
-  const SearchListInfo& list = *pages_.field(rows.columns().front()).spec->detail.front().list;
+  const SearchListInfo& list = *pages_.field(rows.columns().front()).spec->detail.front().look.list;
   for (const SearchRow& row : pickSeveral(window_.workspace(), list, keys_.panel(), &window_))
     if (open) open->add(row.device);
 }
@@ -59,32 +69,48 @@ void RecordReferences::assignDetail(DetailRows& rows) {
 
 void RecordReferences::showNames() {
   for (const RecordPages::Field& field : pages_.fields()) {
-    if (field.spec->areAreas) ShowAreaNames(*static_cast<TAreasPanel*>(field.widget));
+    showRecordName(field);
     if (auto* rows = dynamic_cast<DetailRows*>(field.widget)) rows->showNames();
   }
+  ShowAreaNames();
+}
+
+void RecordReferences::showRecordName(const RecordPages::Field& field) {
+  if (field.spec->control != FieldControl::RecordName) return;
+  const int number = pages_.number(field.spec->followed.front(), -1);
+  static_cast<QLabel*>(field.widget)->setText(number < 0 ? QString() : nameOf(*field.look().list, number));
 }
 
 QString RecordReferences::nameOf(const SearchListInfo& info, int number) const {
+  const TableSchema& table = Schema::instance().table(info.table);
+  const bool ofPanels = table.key.back() == "DROVANTEERNO";
   TSearchList list(window_.database(), info);
   list.SetSystemNo(keys_.system());
-  list.SetPanelNo(keys_.panel());
+  list.SetPanelNo(table.isKey("DROVANTEERNO") && !ofPanels ? keys_.panel() : number);
   list.SetDeviceNo(number);
   const SearchRows found = list.first(1);
-  return found.empty() || found.front().device != number ? QString() : found.front().name;
+  return found.empty() || (ofPanels ? found.front().panel : found.front().device) != number ? QString()
+                                                                                            : found.front().name;
 }
 
-// Boxes of areas tell the area's name; an area that the panel doesn't have can't be chosen.
-void RecordReferences::ShowAreaNames(TAreasPanel& boxes) {
-  QHash<int, QString> names;
-  quint32 existing = 0;
-  for (const Row& area : window_.database().rows("AREA", {keys_.system(), keys_.panel()})) {
-    const int bit = area.integer("DEVICENO") - 1;
-    if (bit >= 32) break;
-    names[bit] = area.text("DESCRIPTION");
-    existing |= 1u << bit;
+// Boxes of areas tell the area's name, and are grey where the panel has no such area.
+void RecordReferences::ShowAreaNames() {
+  std::optional<Rows> areas;
+  for (const RecordPages::Field& field : pages_.fields()) {
+    if (field.spec->firstArea == 0) continue;
+    if (!areas) areas = window_.database().rows("AREA", {keys_.system(), keys_.panel()});
+    QHash<int, QString> names;
+    quint32 existing = 0;
+    for (const Row& area : *areas) {
+      const int bit = area.integer("DEVICENO") - field.spec->firstArea;
+      if (bit < 0 || bit >= int(field.spec->boxes.size())) continue;
+      names[bit] = area.text("DESCRIPTION");
+      existing |= 1u << bit;
+    }
+    auto* boxes = static_cast<TAreasPanel*>(field.widget);
+    boxes->SetHints(names);
+    boxes->SetLive(existing);
   }
-  boxes.SetHints(names);
-  boxes.setEnabledBits(existing);
 }
 
 // --- their editors

@@ -8,6 +8,7 @@
 class DetailRows;
 class EditorWindow;
 class KeyRow;
+class TAreasPanel;
 
 // The fields of an editor that refer to other records: picking these from a list, showing their names, and opening
 // their own editors.
@@ -25,7 +26,8 @@ class RecordReferences {
   void pickReference(TVEdit& edit, const SearchListInfo& list);
   void assignDetail(DetailRows& rows);
   QString nameOf(const SearchListInfo& list, int number) const;
-  void ShowAreaNames(TAreasPanel& boxes);
+  void showRecordName(const RecordPages::Field& field);
+  void ShowAreaNames();
   void CheckEventFlagDescribed(int number);
   void openRecord(const QString& table, int number);
 

@@ -7,19 +7,26 @@
 #include "windows/editor/KeyRow.h"
 
 bool RecordTransfers::areAllowed() const {
-  return spec_.transfers && !keys_.isFixed();
+  return spec_.transfers && keys_.isAdmitted() && !keys_.isFixed(FixedRecords::Transferring);
 }
 
 void RecordTransfers::recordStored(const QVariantList& key) {
-  if (!areAllowed()) return;
-  const auto [panel, master, number] = addressOf(key);
-  TCommand(window_.site(), spec_.recordType).Download(panel, master, number, number);
+  if (const Address at = addressOf(key); travels(at))
+    TCommand(window_.site(), spec_.recordType).Download(at.panel, at.master, at.number, at.number);
 }
 
 void RecordTransfers::recordDeleted(const QVariantList& key) {
-  if (!areAllowed()) return;
-  const auto [panel, master, number] = addressOf(key);
-  TCommand(window_.site(), spec_.recordType).Delete(panel, master, number, number);
+  if (const Address at = addressOf(key); travels(at))
+    TCommand(window_.site(), spec_.recordType).Delete(at.panel, at.master, at.number, at.number);
+}
+
+bool RecordTransfers::travels(const Address& record) const {
+  return spec_.transfers && spec_.models.testFlag(window_.site().model(record.panel)) &&
+         (isOnePerPanel() || numbersOf(record.panel).contains(record.number));
+}
+
+NumberRange RecordTransfers::numbersOf(int panel) const {
+  return recordType(spec_.recordType).numbers(window_.site().model(panel));
 }
 
 void RecordTransfers::transferRange(EditorCommand command) {
@@ -30,8 +37,24 @@ void RecordTransfers::transferRange(EditorCommand command) {
   const Address shown = addressOf(keys_.key());
   NumberRange numbers{keys_.number(), keys_.number()};
   if (command == EditorCommand::Download && spec_.downloadsAllInUse) numbers = numbersInUse().value_or(numbers);
-  window_.transfer(command, spec_.recordType, question,
-                   {.panel = shown.panel, .controller = shown.master, .first = numbers.first, .last = numbers.last});
+  DeviceRange range = window_.askTransfer(
+      command, question,
+      {.panel = shown.panel, .controller = shown.master, .first = numbers.first, .last = numbers.last});
+  if (!range.all) keepToRecordType(range);
+
+  if (command == EditorCommand::Upload)
+    for (RecordType type : spec_.uploadsFirst) TCommand(window_.site(), type).UploadAll(range.panel);
+  TCommand request(window_.site(), spec_.recordType);
+  if (!spec_.deletesBeforeDownload) request.SetDeleteFirst(false);
+  EditorWindow::transfer(command, request, range);
+}
+
+void RecordTransfers::keepToRecordType(DeviceRange& range) const {
+  const NumberRange held = numbersOf(range.panel);
+  range.first = std::max(range.first, held.first);
+  range.last = std::min(range.last, held.last);
+  if (range.first > range.last)
+    throw Refusal{QString("Only the numbers %1 to %2 are transferred.").arg(held.first).arg(held.last)};
 }
 
 // Beside the shown record. Fixed records are never sent, so they don't count.

@@ -8,6 +8,7 @@
 class EditorWindow;
 class KeyRow;
 enum class EditorCommand;
+struct DeviceRange;
 struct EditorSpec;
 struct TableSchema;
 
@@ -33,6 +34,9 @@ class RecordTransfers {
     int number;
   };
   Address addressOf(const QVariantList& key) const;
+  bool travels(const Address& record) const;
+  void keepToRecordType(DeviceRange& range) const;
+  NumberRange numbersOf(int panel) const;  // that the panel holds
   std::optional<NumberRange> numbersInUse() const;
   bool hasMaster() const;
   bool isOnePerPanel() const;

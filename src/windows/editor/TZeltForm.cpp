@@ -15,7 +15,12 @@
 namespace {
 
 constexpr int kCodedNotice = 5000;
-constexpr const char* kNumberTaken = "There is already a row with this number.";
+
+TableSchema schemaOf(const EditorSpec& spec) {
+  TableSchema schema = Schema::instance().table(spec.table.isEmpty() ? recordType(spec.recordType).table : spec.table);
+  if (spec.rowsAreOneRecord) schema.key.removeLast();
+  return schema;
+}
 
 Row withKey(Row row, const TableSchema& table, const QVariantList& key) {
   for (qsizetype i = 0; i < key.size(); ++i) row.set(table.key[i], key[i]);
@@ -27,18 +32,20 @@ Row withKey(Row row, const TableSchema& table, const QVariantList& key) {
 TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
     : EditorWindow(workspace),
       spec_(spec),
-      schema_(Schema::instance().table(spec.table.isEmpty() ? recordType(spec.recordType).table : spec.table)),
+      schema_(schemaOf(spec)),
       table_(workspace.site().database, schema_.name),
       keys_(*this, *this, spec, schema_),
       pages_(new RecordPages(spec.pages, schema_, database())),  // after the key, as Tab goes
       references_(*this, keys_, *pages_),
       transfers_(*this, keys_, spec, schema_) {
   if (schema_.key.size() > 1) table_.setRange({system()});
+  if (spec.rowsAreOneRecord) table_.setFilter(R"("DEVICENO" = 1)");
   auto* all = new QVBoxLayout(this);
   all->setContentsMargins(8, 4, 8, 8);
   all->addLayout(toolbar());
   all->addLayout(keys_.layout());
   all->addWidget(pages_, 1);
+  if (spec.allPanels) all->addWidget(allPanels_.emplace(*this, spec, schema_).box());
   connectFields();
   if (!spec.bulkSave.isEmpty()) addButton(Picture::BulkSave, "Bulk Save", [this] { BulkSave1Click(); });
   setWindowTitle(spec.caption);
@@ -57,8 +64,7 @@ void TZeltForm::connectFields() {
     if (field.button)
       connect(field.button, &QAbstractButton::clicked, this,
               [this, name = field.spec->name()] { attempt([&] { buttonPressed(name); }); });
-    if (auto* rows = dynamic_cast<DetailRows*>(field.widget))
-      connect(rows, &DetailRows::numberTaken, this, [this] { attempt([] { throw Refusal{kNumberTaken}; }); });
+    if (auto* rows = dynamic_cast<DetailRows*>(field.widget)) connectRows(*rows, field.spec->texts);
   }
   if (!spec_.words) return;
   name_.emplace(*spec_.words, *pages_, site());
@@ -67,6 +73,18 @@ void TZeltForm::connectFields() {
             [this] { attempt([&] { name_->wordsChanged(panel()); }); });
   connect(pages_->control<TVEdit>(spec_.words->text), &TVEdit::left, this,
           [this] { attempt([&] { name_->nameChanged(panel(), this); }); });
+}
+
+void TZeltForm::connectRows(DetailRows& rows, const RowTexts& texts) {
+  connect(&rows, &DetailRows::numberTaken, this, [this, &texts] { attempt([&] { throw Refusal{texts.taken}; }); });
+  connect(&rows, &DetailRows::removeWanted, this, [this, &rows, &texts] {
+    attempt([&] {
+      const bool savesAtOnce = !texts.remove.isEmpty();
+      if (rows.selectedRows().empty() || (savesAtOnce && !confirm(texts.remove, Buttons::NoByDefault))) return;
+      rows.removeSelected();
+      if (savesAtOnce) SaveRecord();
+    });
+  });
 }
 
 // "Areas : Drova 3 (Workshop) , No. 2 (Store)"
@@ -88,12 +106,16 @@ QString TZeltForm::BuildCaption() const {
 void TZeltForm::refreshStates() {
   if (refreshing_) return;
   refreshing_ = true;
-  const bool locked = isChangeLocked();
+  const bool locked = isLocked();
   keys_.showRanges();
-  pages_->showStates(model(), locked || keys_.isFixed(),
-                     [this](const QString& column) { return isFieldEnabled(column); });
+  pages_->showStates(locked, [this](const QString& column) { return isFieldEnabled(column); });
+  if (allPanels_) allPanels_->box()->setEnabled(!locked);
   enableButtons();
   refreshing_ = false;
+}
+
+bool TZeltForm::isLocked() const {
+  return isChangeLocked() || keys_.isFixed(FixedRecords::Changing) || !keys_.isAdmitted();
 }
 
 // --- steps of the operator
@@ -112,12 +134,14 @@ bool TZeltForm::finishEdit() {
 }
 
 bool TZeltForm::isAllowed(EditorCommand command) const {
+  if (std::ranges::count(spec_.without, command) > 0) return false;
   switch (command) {
     case EditorCommand::Print:
       return false;  // there are no reports yet
     case EditorCommand::Save:
+      return !keys_.isFixed(FixedRecords::Changing);
     case EditorCommand::Delete:
-      return !keys_.isFixed();
+      return !keys_.isFixed(FixedRecords::Deleting);
     case EditorCommand::Upload:
     case EditorCommand::Download:
       return transfers_.areAllowed();
@@ -127,7 +151,11 @@ bool TZeltForm::isAllowed(EditorCommand command) const {
 }
 
 void TZeltForm::refuse(EditorCommand command) {
-  if (command == EditorCommand::Delete && keys_.isFixed()) throw Refusal{spec_.fixed->deleteRefused};
+  if (!keys_.isFixed(FixedRecords::Deleting)) return;
+  const QString text = command == EditorCommand::Delete ? spec_.fixed->deleteRefused
+                       : command == EditorCommand::Save ? spec_.fixed->saveRefused
+                                                        : QString();
+  if (!text.isEmpty()) throw Refusal{text};
 }
 
 void TZeltForm::carryOut(EditorCommand command) {
@@ -196,17 +224,21 @@ bool TZeltForm::IsModified() const {
 }
 
 void TZeltForm::start() {
-  attempt([&] {
-    const QVariantList key = openingKey();
-    if (key.isEmpty() || !table_.find(key)) table_.first();
-    showCurrent();
-  });
+  if (spec_.fill) attempt([&] { spec_.fill(site()); });
+  attempt([&] { showFirst(); });
   layout()->activate();  // the main window asks for the size next
-  keys_.edits().back()->setFocus();
+  keys_.focusNumber();
+}
+
+void TZeltForm::showFirst() {
+  if (const QVariantList key = openingKey(); !key.isEmpty() && GotoRecord(key)) return;
+  table_.first();
+  if (spec_.models == Models::All) return showCurrent();
+  if (!GotoRecord({system(), keys_.firstPanel()})) startNewAt(keys_.firstNewKey());
 }
 
 void TZeltForm::New1Click(int panel) {
-  if (panel == 0 || schema_.key.size() < 3) return run(EditorCommand::New);
+  if (panel == 0 || schema_.key.size() < 3 || !isAllowed(EditorCommand::New)) return run(EditorCommand::New);
   attempt([&] {
     mayChange();
     ConfirmSaveChanges();
@@ -229,12 +261,18 @@ void TZeltForm::show(const Row& record) {
   Row shown = record;
   detail_ = detail();
   shown.merge(detail_);
+  pages_->setOwner(model(), keys_.asRow());
   pages_->load(shown);
   showPanel();
   loaded();
   if (name_) name_->shown();
   pages_->keepAsShown();
   setWindowTitle(BuildCaption());
+}
+
+void TZeltForm::showNew() {
+  pages_->setOwner(model(), keys_.asRow());
+  show(pages_->defaults());
 }
 
 // What depends on the panel that the record belongs to.
@@ -273,17 +311,18 @@ bool TZeltForm::GotoRecord(const QVariantList& key) {
 }
 
 void TZeltForm::ClearForNew() {
-  startNewAt(keys_.nextNewKey());
+  startNewAt(newKey());
 }
 
 void TZeltForm::startNewAt(const QVariantList& key) {
   isNew_ = true;
   keys_.setKey(key);
-  show(pages_->defaults(model()));
+  showNew();
 }
 
 void TZeltForm::newRecordMoved() {
-  showPanel();
+  pages_->setOwner(model(), keys_.asRow());
+  pages_->takeDefaultsAnew([this] { showPanel(); });
   setWindowTitle(BuildCaption());
 }
 
@@ -292,7 +331,7 @@ void TZeltForm::newRecordMoved() {
 // Changes that the operator doesn't want are dropped at once, so that nothing asks about them again.
 void TZeltForm::ConfirmSaveChanges() {
   EditorWindow::settle(IsModified(), "Record has Changed\nDo you want to Save", [this] { SaveRecord(); });
-  if (IsModified()) show(isNew_ ? pages_->defaults(model()) : table_.row());
+  if (IsModified()) isNew_ ? showNew() : show(table_.row());
 }
 
 void TZeltForm::mayChange() {
@@ -318,12 +357,12 @@ void TZeltForm::ValidateEdits() {
     throw Stopped();
   };
   for (TVEdit* edit : keys_.edits()) check(edit);
-  for (TVEdit* edit : pages_->findChildren<TVEdit*>())
-    if (edit->isEnabled()) check(edit);
+  for (TVEdit* edit : pages_->editsToCheck(isNew_)) check(edit);
 }
 
-void TZeltForm::SaveRecord() {
+void TZeltForm::checkRecord() {
   mayChange();
+  if (!keys_.isAdmitted()) keys_.CheckPanelExists(panel());
   ValidateEdits();
   if (!isNew_) confirmIfDeleted(table(), key());
   if (name_) name_->nameChanged(panel(), this);
@@ -332,25 +371,32 @@ void TZeltForm::SaveRecord() {
     if (const QString fault = check.fault(record, site()); !fault.isEmpty()) throw Refusal{fault, check.column};
   if (keyEdit("DROVANTEERNO") && table() != "DROVA") keys_.CheckPanelExists(panel());
   ValidateRecord(record);
+}
 
-  Row changes = isNew_ ? pages_->values() : pages_->changes();
+void TZeltForm::SaveRecord() {
+  checkRecord();
+  const bool isForAll = allPanels_ && allPanels_->isWanted();
+  Row changes = isNew_ || isForAll ? pages_->values() : pages_->toWrite();
   complete(changes);
+  const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
   {
     Transaction transaction(database());
-    WriteRecord(changes);
+    for (const QVariantList& each : keys)
+      each == key() ? WriteRecord(changes) : writeOther(each, allPanels_->fitted(changes, panel(), each));
     transaction.commit();
   }
   keys_.setStaysNew(false);
   table_.find(key());
   showCurrent();
   saved(changes);
-  workspace().LogRecordChange(panel(), keys_.value("DEVICENO"), spec_.recordType);
+  for (const QVariantList& each : keys) logChange(each);
   NotifyOtherForms();
+  if (isForAll) allPanels_->tellRemarks();
 }
 
 // Writes only what the operator changed, so that an upload or another window's change in the same record stays.
 void TZeltForm::WriteRecord(const Row& changes) {
-  const bool exists = !isNew_ && database().exists(table(), key());
+  const bool exists = (!isNew_ || keys_.isOnePerPanel()) && database().exists(table(), key());
   Row row;
   for (const Row& part : {exists ? Row() : pages_->values(), changes})
     for (const auto& [column, value] : part)
@@ -365,6 +411,18 @@ void TZeltForm::WriteRecord(const Row& changes) {
   transfers_.recordStored(key());
 }
 
+void TZeltForm::writeOther(const QVariantList& key, Row fields) {
+  if (schema_.field("MODIFIED")) fields.set("MODIFIED", true);
+  database().upsert(table(), withKey(fields, schema_, key));
+  transfers_.recordStored(key);
+}
+
+void TZeltForm::logChange(const QVariantList& key) {
+  const Row parts = withKey({}, schema_, key);
+  if (spec_.logsChanges)
+    workspace().LogRecordChange(parts.integer("DROVANTEERNO"), parts.integer("DEVICENO"), spec_.recordType);
+}
+
 void TZeltForm::confirmDelete() {
   if (!confirm("Confirm Delete", Buttons::NoByDefault)) throw Stopped();
 }
@@ -372,7 +430,7 @@ void TZeltForm::confirmDelete() {
 // A record that only the panel has is deleted there too.
 void TZeltForm::DeleteShownRecord() {
   database().remove(table(), key());
-  for (const QString& dependent : spec_.dependents) database().remove(dependent, key());
+  for (const Dependent& dependent : spec_.dependents) removeDependents(database(), dependent, key());
   for (const RecordPages::Field& field : pages_->fields())
     if (field.spec->control == FieldControl::Detail) database().remove(field.spec->detailTable, key());
   transfers_.recordDeleted(key());
@@ -458,10 +516,7 @@ void TZeltForm::BulkSave1Click() {
         throw Stopped();
       }
       run = std::make_unique<BulkSave>(site(), spec_, table(), key(), options, fields,
-                                       [this](const QVariantList& key, const Row& fields) {
-                                         database().upsert(table(), withKey(fields, schema_, key));
-                                         transfers_.recordStored(key);
-                                       });
+                                       [this](const QVariantList& key, const Row& fields) { writeOther(key, fields); });
       count = run->count();
       if (!confirm(QString("Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
                            "fields have been modified.")
@@ -479,9 +534,7 @@ void TZeltForm::BulkSave1Click() {
     int done = INT_MAX;
     attempt([&] {
       done = run->step();
-      for (const QVariantList& key : run->lastChanged())
-        workspace().LogRecordChange(schema_.isKey("DROVANTEERNO") ? key[1].toInt() : 0, key.back().toInt(),
-                                    spec_.recordType);
+      for (const QVariantList& key : run->lastChanged()) logChange(key);
     });
     return done;
   };

@@ -3,6 +3,7 @@
 #include <QPointer>
 
 #include "database/TFlushTable.h"
+#include "windows/editor/AllPanelsSave.h"
 #include "windows/editor/EditorSpec.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/KeyRow.h"
@@ -51,6 +52,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual void deleted() {}
   virtual void Delete1Click();
   virtual QVariantList openingKey() const { return {}; }  // empty: the first record
+  virtual QVariantList newKey() const { return keys_.nextNewKey(); }
   virtual void HandleRefreshCode(int /*code*/) {}
   virtual QString BuildCaption() const;
 
@@ -83,10 +85,14 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
 
  private:
   void connectFields();
+  void connectRows(DetailRows& rows, const RowTexts& texts);
+  bool isLocked() const;  // the shown record
   bool hasFocusInFields() const final { return pages_->isAncestorOf(focusWidget()); }
   bool turnsPage(QObject* object, QEvent* event);
 
+  void showFirst();
   void show(const Row& record);
+  void showNew();
   void showCurrent();
   void showPanel();
   Row detail() const;  // the rows that belong to the record, each table of them as one value
@@ -97,11 +103,14 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void move(EditorCommand command);
   void Search1Click();
   void ValidateEdits();
+  void checkRecord();
+  void writeOther(const QVariantList& key, Row fields);
+  void logChange(const QVariantList& key);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);
 
   const EditorSpec& spec_;
-  const TableSchema& schema_;
+  const TableSchema schema_;  // with the key as the editor has it
   TFlushTable table_;
   KeyRow keys_;
   RecordPages* pages_;
@@ -111,5 +120,6 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   Row detail_;  // as loaded
   bool isNew_ = false;
   bool refreshing_ = false;
+  std::optional<AllPanelsSave> allPanels_;
   std::optional<RecordName> name_;  // where names are made of text words
 };

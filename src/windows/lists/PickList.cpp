@@ -11,6 +11,7 @@
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
+#include "core/work/DefaultRecords.h"
 #include "windows/Workspace.h"
 #include "windows/editor/RecordWindow.h"
 #include "windows/widgets/Pictures.h"
@@ -38,6 +39,8 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
       system_(new TVEdit(VFT_GENERAL_0TO65535)),
       byPanel_(new QCheckBox("Filter By Drovanteer")),
       panel_(new TVEdit(VFT_REPORT_DROVANTEERNO)) {
+  // The fixed alarm groups are in every panel, whether or not their editor was ever opened.
+  if (Schema::tableName(list.table) == "ALRMGRP") CreateDefaultAlarmGroups(workspace.site());
   setWindowTitle(list.caption);
   list_->setSelectionMode(list.severalAtOnce ? QAbstractItemView::ExtendedSelection
                                              : QAbstractItemView::SingleSelection);

@@ -20,6 +20,7 @@ class BoundControl {
   // Fields that the record doesn't hold show as empty.
   virtual void load(const Row& record) { setValue(record.value(columns_.front())); }
   virtual void store(Row& record) const { record.set(columns_.front(), value()); }
+  virtual void clearValue() { load({}); }
 
   virtual void setValue(const QVariant& value) = 0;
   virtual QVariant value() const = 0;

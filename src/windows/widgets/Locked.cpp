@@ -21,3 +21,9 @@ void setApplies(QWidget* part, bool applies) {
   part->setEnabled(applies);
   part->setPalette(applies ? QPalette() : disabledTextsLike(QPalette::Disabled));
 }
+
+void setGrey(QWidget* part) {
+  QPalette palette;
+  palette.setColor(QPalette::WindowText, QApplication::palette().color(QPalette::Disabled, QPalette::WindowText));
+  part->setPalette(palette);
+}

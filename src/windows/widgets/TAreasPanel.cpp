@@ -2,61 +2,93 @@
 
 #include <QContextMenuEvent>
 
-TAreasPanel::TAreasPanel(std::vector<BitBox> boxes, int columns) : boxes_(std::move(boxes)), columns_(columns) {
+TAreasPanel::TAreasPanel(std::vector<Box> boxes, int columns) : columns_(columns) {
   auto* grid = new QGridLayout(this);
   grid->setContentsMargins(0, 0, 0, 0);
   grid->setHorizontalSpacing(10);
   grid->setVerticalSpacing(4);
-  for (const BitBox& box : boxes_) {
-    auto* widget = new QCheckBox(box.caption);
+  for (const Box& box : boxes) {
+    auto* widget = new QCheckBox(box.caption, this);
     widget->installEventFilter(this);
     connect(widget, &QCheckBox::toggled, this, [this] { tellChange(); });
-    widgets_.push_back(widget);
+    places_.push_back({box, widget});
   }
-  SetVisibleBits(~0u);
+  arrange();
 }
 
-QCheckBox* TAreasPanel::box(int bit) const {
-  for (size_t i = 0; i < boxes_.size(); ++i)
-    if (boxes_[i].bit == bit) return widgets_[i];
+QCheckBox* TAreasPanel::box(int bit, const QString& column) const {
+  for (const Place& place : places_)
+    if (place.bit == bit && (column.isEmpty() || columnOf(place) == column)) return place.widget;
   return nullptr;
 }
 
-void TAreasPanel::SetHints(const QHash<int, QString>& byBit) {
-  for (size_t i = 0; i < boxes_.size(); ++i) widgets_[i]->setToolTip(byBit.value(boxes_[i].bit));
-}
+// --- how they look
 
-void TAreasPanel::SetVisibleBits(quint32 bits) {
+// Hidden boxes leave no gaps.
+void TAreasPanel::arrange() {
   auto* grid = static_cast<QGridLayout*>(layout());
-  for (QCheckBox* widget : widgets_) grid->removeWidget(widget);
-  int place = 0;
-  for (size_t i = 0; i < boxes_.size(); ++i) {
-    const bool visible = bits >> boxes_[i].bit & 1;
-    grid->addWidget(widgets_[i], place / columns_, place % columns_);
-    widgets_[i]->setVisible(visible);
-    place += visible;
+  for (const Place& place : places_) grid->removeWidget(place.widget);
+  int cell = 0;
+  for (const Place& place : places_) {
+    const bool visible = place.state != State::Hidden;
+    grid->addWidget(place.widget, cell / columns_, cell % columns_);
+    place.widget->setVisible(visible);
+    cell += visible;
   }
 }
 
-void TAreasPanel::setEnabledBits(quint32 bits) {
-  for (size_t i = 0; i < boxes_.size(); ++i) setApplies(widgets_[i], bits >> boxes_[i].bit & 1);
+void TAreasPanel::setState(size_t index, State state, const QString& caption) {
+  Place& place = places_[index];
+  place.widget->setText(caption);
+  if (place.state == state) return;
+  const bool hadBit = place.hasBit();
+  const State before = std::exchange(place.state, state);
+  showState(place);
+  if (place.hasBit() != hadBit) showBit(place);
+  if (state == State::Hidden || before == State::Hidden) arrange();
+}
+
+void TAreasPanel::showState(const Place& place) {
+  if (place.state == State::Locked) return setLocked(place.widget, true);
+  setApplies(place.widget, place.state == State::Usable);
+  if (place.state == State::Usable && !(live_ >> place.bit & 1)) setGrey(place.widget);
+}
+
+void TAreasPanel::SetHints(const QHash<int, QString>& byBit) {
+  for (const Place& place : places_) place.widget->setToolTip(byBit.value(place.bit));
+}
+
+void TAreasPanel::SetLive(quint32 bits) {
+  if (std::exchange(live_, bits) == bits) return;
+  for (const Place& place : places_) showState(place);
+}
+
+// --- their bits
+
+void TAreasPanel::showBit(const Place& place) {
+  place.widget->setChecked(place.hasBit() && !loaded_.isEmpty() &&
+                           quint32(loaded_.integer(columnOf(place))) >> place.bit & 1);
 }
 
 void TAreasPanel::load(const Row& record) {
   loaded_ = {};
   for (const QString& column : columns()) loaded_.set(column, record.value(column));
-  for (size_t i = 0; i < boxes_.size(); ++i)
-    widgets_[i]->setChecked(quint32(record.integer(columnOf(boxes_[i]))) >> boxes_[i].bit & 1);
+  for (const Place& place : places_) showBit(place);
 }
 
 void TAreasPanel::store(Row& record) const {
   for (const QString& column : columns()) {
-    quint32 bits = quint32(loaded_.integer(column));
-    for (size_t i = 0; i < boxes_.size(); ++i)
-      if (columnOf(boxes_[i]) == column)
-        bits = widgets_[i]->isChecked() ? bits | 1u << boxes_[i].bit : bits & ~(1u << boxes_[i].bit);
-    record.set(column, bits == 0 && loaded_.isNothing(column) ? QVariant() : QVariant(int(bits)));
+    const QVariant others = record.has(column) ? record.value(column) : loaded_.value(column);
+    quint32 bits = quint32(others.toInt());
+    for (const Place& place : places_)
+      if (place.hasBit() && columnOf(place) == column)
+        bits = place.widget->isChecked() ? bits | 1u << place.bit : bits & ~(1u << place.bit);
+    record.set(column, bits == 0 && others.isNull() ? QVariant() : QVariant(int(bits)));
   }
+}
+
+void TAreasPanel::clearValue() {
+  for (const Place& place : places_) place.widget->setChecked(false);
 }
 
 QVariant TAreasPanel::value() const {
@@ -67,7 +99,7 @@ QVariant TAreasPanel::value() const {
 
 bool TAreasPanel::eventFilter(QObject* object, QEvent* event) {
   if (event->type() != QEvent::ContextMenu) return false;
-  for (size_t i = 0; i < boxes_.size(); ++i)
-    if (widgets_[i] == object) emit rightClicked(boxes_[i].bit);
+  for (const Place& place : places_)
+    if (place.widget == object) emit rightClicked(place.bit);
   return true;
 }

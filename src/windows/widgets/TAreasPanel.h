@@ -9,27 +9,36 @@
 #include "windows/widgets/BoundControl.h"
 #include "windows/widgets/Locked.h"
 
-// A box for one bit. Without a column of its own it belongs to the panel's first one.
-struct BitBox {
-  QString caption;
-  int bit = 0;
-  QString column = {};
-};
-
-// Boxes that each stand for a bit of a number field. A disabled or hidden box keeps its bit as it was loaded.
+// Boxes that each stand for a bit of a number field. The panel stores only their bits; the others stay as the record
+// has them, else as they were loaded.
 class TAreasPanel : public QWidget, public BoundControl {
   Q_OBJECT
 
  public:
-  TAreasPanel(std::vector<BitBox> boxes, int columns);
+  // Without a column of its own it belongs to the panel's first one.
+  struct Box {
+    QString caption;
+    int bit = 0;
+    QString column = {};
+  };
+  enum class State {
+    Usable,
+    Locked,    // shows its bit
+    Disabled,  // likewise, but pale
+    Absent,    // pale and unticked; its bit stays
+    Hidden,    // its bit stays
+  };
 
-  QCheckBox* box(int bit) const;
+  TAreasPanel(std::vector<Box> boxes, int columns);
+
+  QCheckBox* box(int bit, const QString& column = {}) const;  // without a column: the first of that bit
+  void setState(size_t place, State state, const QString& caption);
   void SetHints(const QHash<int, QString>& byBit);
-  void SetVisibleBits(quint32 bits);  // closes the gaps
-  void setEnabledBits(quint32 bits);
+  void SetLive(quint32 bits);  // the others are grey, but can be ticked
 
   void load(const Row& record) override;
   void store(Row& record) const override;
+  void clearValue() override;
   void setValue(const QVariant& value) override { load({{columns().front(), value}}); }
   QVariant value() const override;
   void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
@@ -41,10 +50,20 @@ class TAreasPanel : public QWidget, public BoundControl {
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
-  const QString& columnOf(const BitBox& box) const { return box.column.isEmpty() ? columns().front() : box.column; }
+  struct Place : Box {
+    QCheckBox* widget = nullptr;
+    State state = State::Usable;
 
-  std::vector<BitBox> boxes_;
-  std::vector<QCheckBox*> widgets_;
+    bool hasBit() const { return state != State::Absent && state != State::Hidden; }
+  };
+
+  const QString& columnOf(const Box& box) const { return box.column.isEmpty() ? columns().front() : box.column; }
+  void showBit(const Place& place);
+  void showState(const Place& place);
+  void arrange();
+
+  std::vector<Place> places_;
   int columns_;
-  Row loaded_;  // other bits of the same numbers stay
+  quint32 live_ = ~0u;
+  Row loaded_;
 };

@@ -24,6 +24,13 @@ class TComboBox_M : public QComboBox, public BoundControl {
     setCurrentIndex(-1);
   }
 
+  // The chosen value stays if it is among them.
+  void replaceItems(const ListItems& items) {
+    const QVariant chosen = value();
+    setItems(items);
+    setValue(chosen);
+  }
+
   void setValue(const QVariant& value) override { setCurrentIndex(value.isNull() ? -1 : findData(value)); }
   QVariant value() const override { return currentData(); }
   void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }

@@ -22,15 +22,17 @@ QString textOf(const QTime& time) {
 
 }  // namespace
 
-TED_DateTime::TED_DateTime(DateFormatType format) : format_(format) {
-  setMaxLength(format == DF_DateTime ? 19 : 10);
-  setToolTip(format == DF_Time   ? "Hours:minutes:seconds, up to 24:00:00"
-             : format == DF_Date ? "Day/month/year"
-                                 : "Day/month/year hours:minutes:seconds");
+TED_DateTime::TED_DateTime(DateFormatType format, NumberRange years) : format_(format), years_(years) {
+  setMaxLength(format == DF_DateTime ? 19 : format == DF_HourMinute ? 5 : 10);
+  setToolTip(format == DF_Time         ? "Hours:minutes:seconds, up to 24:00:00"
+             : format == DF_HourMinute ? "Hours:minutes, up to 23:59"
+             : format == DF_Date       ? "Day/month/year"
+                                       : "Day/month/year hours:minutes:seconds");
 }
 
 QString TED_DateTime::shown(const QVariant& value) const {
   if (value.isNull()) return {};
+  if (format_ == DF_HourMinute) return value.toTime().toString("hh:mm");
   if (format_ == DF_Time) return textOf(value.toTime());
   return format_ == DF_Date ? value.toDate().toString("dd/MM/yyyy")
                             : value.toDateTime().toString("dd/MM/yyyy hh:mm:ss");
@@ -41,8 +43,8 @@ void TED_DateTime::setValue(const QVariant& value) {
 }
 
 QVariant TED_DateTime::value() const {
-  if (format_ == DF_Time) {
-    const QTime time = timeOf(text());
+  if (format_ == DF_Time || format_ == DF_HourMinute) {
+    const QTime time = format_ == DF_Time ? timeOf(text()) : QTime::fromString(text(), "h:m");
     return time.isValid() ? QVariant(time) : QVariant();
   }
   const QDate date = QDate::fromString(text().section(' ', 0, 0), "d/M/yyyy");
@@ -60,9 +62,11 @@ bool TED_DateTime::finish() {
 }
 
 bool TED_DateTime::ValidateValue() {
-  if (isValid()) return true;
+  const QDate day = format_ == DF_Date || format_ == DF_DateTime ? value().toDate() : QDate();
+  if (isValid() && (!day.isValid() || years_.contains(day.year()))) return true;
   const QPointer<TED_DateTime> self(this);
-  showError(this, "Invalid Date or Time");
+  showError(this, isValid() ? QString("Year out of Range.\nAllowed Range %1 to %2").arg(years_.first).arg(years_.last)
+                            : "Invalid Date or Time");
   if (self) setFocus();
   return false;
 }

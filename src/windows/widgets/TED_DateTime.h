@@ -2,12 +2,12 @@
 
 #include "windows/widgets/TVEdit.h"
 
-enum DateFormatType { DF_Date, DF_Time, DF_DateTime };
+enum DateFormatType { DF_Date, DF_Time, DF_DateTime, DF_HourMinute };
 
 // An edit for a date, a time of day or both, as text. The last second of a day reads as 24:00:00.
 class TED_DateTime : public TVEdit {
  public:
-  explicit TED_DateTime(DateFormatType format);
+  explicit TED_DateTime(DateFormatType format, NumberRange years = {1, 9999});
 
   void setValue(const QVariant& value) override;
   QVariant value() const override;  // nothing when empty, or when it is no date
@@ -21,4 +21,5 @@ class TED_DateTime : public TVEdit {
   QString shown(const QVariant& value) const;
 
   DateFormatType format_;
+  NumberRange years_;
 };

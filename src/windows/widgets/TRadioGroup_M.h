@@ -26,6 +26,14 @@ class TRadioGroup_M : public QGroupBox, public BoundControl {
   }
 
   void setItemEnabled(int number, bool enabled) { setApplies(buttons_.button(number), enabled); }
+  void offerOnly(const ListItems& items) {
+    for (QAbstractButton* button : buttons_.buttons()) setApplies(button, false);
+    for (const ListItem& item : items)
+      if (QAbstractButton* button = buttons_.button(item.value.toInt())) {
+        button->setText(item.text);
+        setApplies(button, true);
+      }
+  }
 
   void setValue(const QVariant& value) override {
     QAbstractButton* chosen = value.isNull() ? nullptr : buttons_.button(value.toInt());

@@ -15,6 +15,10 @@ TVEdit::TVEdit(const ValueKind& kind, ValueUse use, QWidget* parent) : QLineEdit
 }
 
 void TVEdit::SetValidateNo(const ValueKind& kind) {
+  const auto whole = [](const ValueKind& of) {
+    return std::tie(of.code, of.label, of.minimum, of.maximum, of.disabled, of.gap.first, of.gap.last);
+  };
+  if (whole(kind) == whole(kind_)) return;
   kind_ = kind;
   if (kind.hasRange()) {
     setToolTip(hint(kind, use_));
@@ -24,13 +28,14 @@ void TVEdit::SetValidateNo(const ValueKind& kind) {
 }
 
 void TVEdit::setPick(std::function<void()> pick) {
-  if (!pick_) {
+  if (!pickButton_) {
     pickButton_ = addAction(icon(Picture::Pick), TrailingPosition);
     pickButton_->setToolTip("Choose from a list");
     pickButton_->setEnabled(!isReadOnly());
     connect(pickButton_, &QAction::triggered, this, [this] { pick_(); });
   }
   pick_ = std::move(pick);
+  pickButton_->setVisible(bool(pick_));
   updateGeometry();
 }
 
@@ -59,13 +64,14 @@ bool TVEdit::accept(Blank blank) {
   }
   RestoreText();
   const QPointer<TVEdit> self(this);
-  showError(this, fault);
+  showError(this, refusal_.isEmpty() ? fault : refusal_);
   if (self) setFocus();
   return false;
 }
 
 void TVEdit::setValue(const QVariant& value) {
   setText(value.toString());
+  given_ = text();
   RememberText();
   setCursorPosition(0);
 }
@@ -109,6 +115,6 @@ void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
 // As wide as what may be typed.
 QSize TVEdit::sizeHint() const {
   const int longest = kind_.hasRange() ? digits_ : maxLength();
-  const int width = fontMetrics().horizontalAdvance('0') * std::clamp(longest, 4, 40) + 16 + (pick_ ? 36 : 0);
+  const int width = fontMetrics().horizontalAdvance('0') * std::clamp(longest, 4, 40) + 16 + (pickButton_ ? 36 : 0);
   return {width, QLineEdit::sizeHint().height()};
 }

@@ -20,12 +20,15 @@ class TVEdit : public QLineEdit, public BoundControl {
   const ValueKind& kind() const { return kind_; }
   void SetValidateNo(const ValueKind& kind);  // keeps the width that an earlier kind needed
   void setMandatory(bool mandatory) { mandatory_ = mandatory; }
-  void setPick(std::function<void()> pick);
+  void setRefusal(const QString& text) { refusal_ = text; }  // in place of the kind's own message
+  void setSecret(bool secret) { setEchoMode(secret ? PasswordEchoOnEdit : Normal); }  // readable only while typed
+  void setPick(std::function<void()> pick);                                           // an empty one takes it away
   bool canPick() const { return pick_ && !isReadOnly(); }
   void pick() const { pick_(); }
 
   std::optional<int> number() const;
   void setNumber(int number) { setText(QString::number(number)); }
+  bool isTouched() const { return text() != given_; }  // since setValue()
 
   // The last valid text, which comes back after a refusal.
   void RememberText() { remembered_ = text(); }
@@ -60,6 +63,8 @@ class TVEdit : public QLineEdit, public BoundControl {
   int digits_ = 4;
   ValueUse use_;
   bool mandatory_ = false;
+  QString refusal_;
+  QString given_;
   QString remembered_;
   std::function<void()> pick_;
   QAction* pickButton_ = nullptr;

@@ -69,7 +69,8 @@ const EditorSpec kInputs{
                       .enabledWhen({is("TYPEDESC", kAlarmGroupTypes)})
                       .emptied()}},
                 {"",
-                 {text("HELPFNAME", "Help FileName", 255).button("Edit"), colour("TEXTCOLOR", "Event Color"),
+                 {text("HELPFNAME", "Help FileName", 255).button("Edit").neverSent(),
+                  colour("TEXTCOLOR", "Event Color").neverSent(),
                   check("PRINTINPUTWHENUNSEALED", "Print Input When Unsealed")}}}},
               {"&Events",
                {{"",

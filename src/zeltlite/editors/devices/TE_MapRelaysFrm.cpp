@@ -12,10 +12,11 @@ const EditorSpec TE_MapRelaysFrm{
     .allUsed = "All relays are currently used!\nPlease delete one or more entries if required.",
     .pages = {{"",
                {{"",
-                 {text("DESCRIPTION", "Description"), eventFlag("MAPTOEVENTFLAGNO", "Mapped to Event Flag No."),
+                 {description("Description"), eventFlag("MAPTOEVENTFLAGNO", "Mapped to Event Flag No."),
                   reference("TIMEZONE", "Timezone", VFT_TIMEZONE_V10, TTimeZoneSrchlst),
                   check("INACTIVEDURINGTZ", "Inactive During TimeZone"), check("RELAYINVERTED", "Relay Inverted"),
-                  text("SETRELAYTEXT", "Set Relay Text"), text("RESETRELAYTEXT", "Reset Relay Text")}}}}},
+                  text("SETRELAYTEXT", "Set Relay Text").neverSent(),
+                  text("RESETRELAYTEXT", "Reset Relay Text").neverSent()}}}}},
     .checks = {legalText("DESCRIPTION")},
 };
 

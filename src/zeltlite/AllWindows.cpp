@@ -2,6 +2,7 @@
 
 #include "zeltlite/control/ControlKinds.h"
 #include "zeltlite/editors/Editors.h"
+#include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/monitoring/MonitoringWindows.h"
 #include "zeltlite/shell/ShellWindows.h"
 
@@ -10,6 +11,7 @@ WindowRegistry allWindows() {
   windows.add(shellWindows());
   windows.add(controlWindows());
   windows.add(monitoringWindows());
+  windows.add(mapWindows());
   windows.add(editorWindows());
   return windows;
 }

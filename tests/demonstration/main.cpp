@@ -1,8 +1,9 @@
-#include <QCoreApplication>
 #include <QDir>
+#include <QGuiApplication>
 #include <QProcess>
 #include <QTextStream>
 
+#include "Plans.h"
 #include "core/site/Rights.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/Requests.h"
@@ -69,13 +70,14 @@ void createSite(TMyDatabase& database) {
   for (const RecordType type : {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input,
                                 RecordType::ArmingStation, RecordType::Door, RecordType::RelayMap, RecordType::User})
     TCommand(site, type).UploadAll(0);
+  createPlans(site);
   transaction.commit();
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
-  QCoreApplication application(argc, argv);
+  QGuiApplication application(argc, argv);  // the plans have lettering
   const QDir folder(application.arguments().value(1, "demonstration"));
   folder.mkpath(".");
   qputenv("MORVA_SETTINGS", folder.absoluteFilePath("settings.json").toUtf8());

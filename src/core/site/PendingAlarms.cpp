@@ -1,5 +1,6 @@
 #include "core/site/PendingAlarms.h"
 
+#include "core/site/AlarmedDevices.h"
 #include "core/site/TDataModule1.h"
 
 // Records that are deleted take their alarms along.
@@ -34,19 +35,7 @@ bool PendingAlarms::isPending(int panel, int device, RecordType type) const {
 }
 
 bool PendingAlarms::hasMap(int number) const {
-  constexpr int kDoorsOfStations = 16;  // these have the icon of the arming station beside them
-  const auto alarm = find(number);
-  if (!alarm) return false;
-  const int device = alarm->integer("DEVNO");
-  int type = alarm->integer("DEVTYPE", -1);
-  if (type == int(RecordType::Door) && device <= kDoorsOfStations) type = int(RecordType::ArmingStation);
-  return !site_.database
-              .select("MAPLIST",
-                      site_.database.limited(R"(SELECT "MAPID" FROM "MAPLIST" WHERE "SYSTEMNO" = ?
-                                                AND "DROVANTEERNO" = ? AND "DEVICENO" = ? AND "DEVTYPE" = ?)",
-                                             1),
-                      {site_.system(), alarm->integer("DROVANTEERNO"), device, type})
-              .empty();
+  return iconOfAlarm(site_, number).has_value();
 }
 
 std::vector<int> PendingAlarms::numbers() const {

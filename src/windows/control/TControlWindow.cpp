@@ -269,6 +269,8 @@ void TControlWindow::ResetFilter() {
 void TControlWindow::SelectDevice(int panel, int device) {
   QVariantList key{site_.system(), panel};
   if (kind_.digits > 0) key.append(device);
+  selection_->clear();  // the next command must not reach what was selected before
+  pages_->setCurrentIndex(0);
   if (site_.database.exists(kind_.table, key)) selection_->add({{panel, kind_.digits > 0 ? device : 0}});
 }
 

@@ -1,12 +1,11 @@
 #include "windows/widgets/Pictures.h"
 
 #include <QPainter>
-#include <QPainterPath>
+
+#include "windows/widgets/Strokes.h"
 
 namespace {
 
-// On a field of 24 x 24: "x,y x,y ..." is a line through these points, closed and filled with a "#" before it; "o"
-// followed by x,y,r is a circle.
 const char* strokes(Picture picture) {
   switch (picture) {
     case Picture::Search:
@@ -56,23 +55,7 @@ QPixmap draw(Picture picture, int size) {
   painter.setRenderHint(QPainter::Antialiasing);
   painter.scale(size / 24.0, size / 24.0);
   const QColor ink(picture == Picture::Delete ? "#a03024" : picture == Picture::Save ? "#1f6f43" : "#2c4f7c");
-  painter.setPen(QPen(ink, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-  for (QString stroke : QString(strokes(picture)).split('|')) {
-    const bool filled = stroke.startsWith('#');
-    const bool circle = stroke.startsWith('o');
-    if (filled || circle) stroke.remove(0, 1);
-    painter.setBrush(filled ? QBrush(ink) : QBrush(Qt::NoBrush));
-    if (circle) {
-      const QStringList numbers = stroke.split(',');
-      painter.drawEllipse(QPointF(numbers[0].toDouble(), numbers[1].toDouble()), numbers[2].toDouble(),
-                          numbers[2].toDouble());
-      continue;
-    }
-    QPolygonF points;
-    for (const QString& point : stroke.split(' '))
-      points << QPointF(point.section(',', 0, 0).toDouble(), point.section(',', 1).toDouble());
-    filled ? painter.drawPolygon(points) : painter.drawPolyline(points);
-  }
+  drawStrokes(painter, strokes(picture), ink);
   return pixmap;
 }
 

@@ -2,33 +2,15 @@
 
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
-#include "windows/widgets/EmptyHint.h"
-
-namespace {
-
-TFlushTable pendingRows(TDataModule1& site) {
-  TFlushTable rows(site.database, "ALARMAC");
-  rows.setRange({site.system()});
-  rows.setFields({"ALARMDATE", "ALARMDETAILS", "COLOR", "DROVANTEERNO", "DEVNO", "DEVTYPE"});
-  return rows;
-}
-
-}  // namespace
+#include "zeltlite/maps/MapWindows.h"
 
 TAlarmDlg::TAlarmDlg(Workspace& workspace)
-    : RowTable(pendingRows(workspace.site()), {{"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 200, true}}),
-      workspace_(workspace),
-      hadAlarms_(!workspace.site().alarms.isEmpty()) {
+    : AlarmTable(workspace), workspace_(workspace), hadAlarms_(!workspace.site().alarms.isEmpty()) {
   setWindowTitle("Alarms");
   resize(614, 253);
-  new EmptyHint("No alarm is pending.", this);
   PendingAlarms& alarms = workspace.site().alarms;
   connect(&alarms, &PendingAlarms::changed, this, &TAlarmDlg::alarmsChanged);
   connect(&alarms, &PendingAlarms::added, this, &TAlarmDlg::alarmAdded);
-  connect(this, &RowTable::chosen, this, [this](const Row& alarm) {
-    workspace_.site().alarms.setCurrent(alarm.integer("ALARMNUMBER"));
-    workspace_.open("TAlarmRespFrm");
-  });
 }
 
 void TAlarmDlg::alarmsChanged() {
@@ -51,6 +33,7 @@ void TAlarmDlg::alarmAdded() {
   // Who is dealing with an alarm goes on with it.
   if (workspace_.find("TAlarmRespFrm")) return;
   alarms.setCurrent(alarms.newest());
-  if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current())) workspace_.open("TMapsFrm");
+  if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current()))
+    ShowDeviceOnMap(workspace_, Opening::WithoutKeyboard);
   if (preferences.AlarmRespCheck) workspace_.open("TAlarmRespFrm", Opening::WithoutKeyboard);
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "windows/lists/RowTable.h"
+#include "zeltlite/monitoring/AlarmTable.h"
 
 class Workspace;
 
-// The alarms that nobody has dealt with yet, the newest first.
-class TAlarmDlg : public RowTable {
+// The window of pending alarms. It comes forward when there is a new one, and closes after the last.
+class TAlarmDlg : public AlarmTable {
   Q_OBJECT
 
  public:

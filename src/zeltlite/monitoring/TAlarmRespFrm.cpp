@@ -11,6 +11,7 @@
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Pictures.h"
+#include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/monitoring/InputHelp.h"
 
 namespace {
@@ -100,7 +101,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   connect(map_, &QPushButton::clicked, this, [this] {
     if (!alarm_) return;
     if (site_.alarms.hasMap(alarm_->integer("ALARMNUMBER")))
-      workspace_.open("TMapsFrm");
+      ShowDeviceOnMap(workspace_, Opening::WithKeyboard);
     else
       showInformation(this, "No Map Exists for this Device!");
   });

@@ -229,6 +229,10 @@ QRect ChildWindows::boundsOf(const Open& monitor) const {
   QRect bounds = GetMonitorWindowBounds(monitor.place);
   if (isOnTop(frameOf(monitor.window)) && std::ranges::any_of(ordinaryFrames(), &QWidget::isMaximized))
     bounds.moveBottomRight(GetMonitorWindowBounds(MonitorPlace::Whole).bottomRight());
+  // What takes the whole area begins below the alarm list, which would hide a part of it.
+  const auto isAlarmList = [](const Open& open) { return open.window && open.place == MonitorPlace::TopLeft; };
+  if (monitor.place == MonitorPlace::Whole && std::ranges::any_of(open_, isAlarmList))
+    bounds.setTop(GetMonitorWindowBounds(MonitorPlace::Middle).top());
   return bounds;
 }
 

@@ -21,6 +21,7 @@
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/program/MorvaApplication.h"
+#include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/shell/AlarmNotice.h"
 #include "zeltlite/shell/Beeper.h"
 #include "zeltlite/shell/ChildWindows.h"
@@ -331,7 +332,7 @@ QString TMainForm::nextStep() const {
 void TMainForm::OpenStartupWindows() {
   showPendingAlarms();
   if (site_.preferences.ViewAllWindows) ViewAllClick();
-  if (site_.preferences.ShowMap) open("TMapsFrm");
+  if (site_.preferences.ShowMap) showDefaultMap(*this);
 }
 
 void TMainForm::ChangeSystem(int system) {

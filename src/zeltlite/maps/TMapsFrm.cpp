@@ -1,0 +1,151 @@
+#include "zeltlite/maps/TMapsFrm.h"
+
+#include <QLabel>
+#include <QShortcut>
+#include <QSplitter>
+#include <QStatusBar>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+#include "core/site/TDataModule1.h"
+#include "machine/Folders.h"
+#include "windows/Workspace.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/widgets/Pictures.h"
+
+TMapsFrm::TMapsFrm(Workspace& workspace, int helpTopic, const QString& withoutMaps)
+    : workspace_(workspace),
+      site_(workspace.site()),
+      maps_(site_),
+      tools_(new QToolBar),
+      middle_(new QSplitter(Qt::Vertical)),
+      view_(new MapView([this](const TMyShape& icon) { return maps_.text(icon.kind->hint, icon); })),
+      helpTopic_(helpTopic),
+      withoutMaps_(withoutMaps),
+      status_(new QLabel),
+      fault_(new QLabel) {
+  setWindowTitle("User Maps");
+  auto* position = new QLabel;
+  position->setMinimumWidth(fontMetrics().horizontalAdvance("X : 0000,  Y : 0000"));
+  status_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+  fault_->setTextFormat(Qt::PlainText);
+  fault_->setStyleSheet("color: #a03024");
+  auto* sbInfo = new QStatusBar;
+  sbInfo->setSizeGripEnabled(false);
+  sbInfo->addWidget(status_, 1);
+  sbInfo->addWidget(fault_);
+  sbInfo->addWidget(position);
+  middle_->setChildrenCollapsible(false);
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins({});
+  layout->setSpacing(0);
+  layout->addWidget(tools_);
+  layout->addWidget(middle_, 1);
+  layout->addWidget(sbInfo);
+
+  connect(view_, &MapView::clicked, this, &TMapsFrm::iconClicked);
+  connect(view_, &MapView::menuWanted, this, &TMapsFrm::openMenu);
+  connect(view_, &MapView::pointedAt, position,
+          [position](QPoint at) { position->setText(QString("X : %1,  Y : %2").arg(at.x()).arg(at.y())); });
+  connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this](const QObject* sender) {
+    if (sender != this) RefreshMsg();
+  });
+}
+
+QAction* TMapsFrm::addTool(QToolBar* bar, Picture picture, const QString& hint, std::function<void()> pressed) {
+  QAction* action = bar->addAction(icon(picture), hint);
+  connect(action, &QAction::triggered, this, std::move(pressed));
+  return action;
+}
+
+void TMapsFrm::addSteps(QToolBar* bar, const QString& label, const std::function<void(Step)>& go) {
+  auto* title = new QLabel(label);
+  title->setContentsMargins(8, 0, 4, 0);
+  bar->addWidget(title);
+  addTool(bar, Picture::First, "First Record", [go] { go(Step::First); });
+  addTool(bar, Picture::Prior, "Previous Record", [go] { go(Step::Previous); });
+  addTool(bar, Picture::Next, "Next Record", [go] { go(Step::Next); });
+  addTool(bar, Picture::Last, "Last Record", [go] { go(Step::Last); });
+}
+
+void TMapsFrm::addMapSteps() {
+  addSteps(tools_, "Maps", [this](Step step) { go(step); });
+}
+
+void TMapsFrm::addHelp() {
+  tools_->addSeparator();
+  const QAction* help = addTool(tools_, Picture::Help, "Help", [this] { workspace_.showHelp(helpTopic_); });
+  auto* key = new QShortcut(QKeySequence::HelpContents, this);
+  key->setContext(Qt::WidgetWithChildrenShortcut);
+  connect(key, &QShortcut::activated, help, &QAction::trigger);
+}
+
+void TMapsFrm::setStatus(const QString& text) {
+  status_->setText(text);
+}
+
+void TMapsFrm::go(Step step) {
+  if (!mayLeave()) return;
+  const std::vector<SiteMap> all = maps_.all();
+  if (all.empty()) return visit(std::nullopt);
+  const auto here = std::ranges::lower_bound(all, mapId(), {}, &SiteMap::id) - all.begin();
+  const auto last = std::ssize(all) - 1;
+  const auto there = step == Step::First ? 0 : step == Step::Last ? last : here + (step == Step::Next ? 1 : -1);
+  const SiteMap& map = all[size_t(std::clamp<std::ptrdiff_t>(there, 0, last))];
+  if (map.id != mapId()) visit(map);
+}
+
+void TMapsFrm::iconClicked(const TMyShape& icon) {
+  if (icon.kind->isLink() && mayLeave()) LoadMap(icon.device.number);
+}
+
+bool TMapsFrm::LoadMap(int id) {
+  const auto map = maps_.find(id);
+  if (map)
+    visit(map);
+  else
+    showError(this,
+              "The Map this link points too, does not exist in the MORVA database.\r\nThe Map was probably deleted.");
+  return map.has_value();
+}
+
+void TMapsFrm::LoadDefaultMap() {
+  const auto map = maps_.find(maps_.defaultMap());
+  map ? visit(map) : visitFirst();
+}
+
+void TMapsFrm::visitFirst() {
+  const std::vector<SiteMap> all = maps_.all();
+  visit(all.empty() ? std::nullopt : std::optional(all.front()));
+}
+
+void TMapsFrm::visit(const std::optional<SiteMap>& map) {
+  view_->RemoveHighlight();
+  setStatus({});
+  load(map);
+  view_->scrollToCorner();
+  loaded(true);
+}
+
+void TMapsFrm::reload() {
+  const auto map = maps_.find(mapId());
+  if (!map) return visitFirst();
+  load(map);
+  loaded(false);
+}
+
+void TMapsFrm::load(const std::optional<SiteMap>& map) {
+  std::vector<TMyShape> icons = map ? maps_.icons(map->id) : std::vector<TMyShape>();
+  map_ = map;
+  view_->setEmptyText(map ? QString() : withoutMaps_);
+  view_->setIcons(std::move(icons));
+  showPicture(map ? map->imageName : QString());
+}
+
+void TMapsFrm::showPicture(const QString& name) {
+  const QString file = dataFile(DataFolder::Images, name);
+  view_->setPicture(file);
+  missing_ = view_->hasPicture() ? QString() : file;
+  fault_->setText(missing_.isEmpty() ? QString() : "Unable to locate map: " + name);
+  fault_->setToolTip(missing_);
+}

@@ -66,7 +66,7 @@ const Plan kPlans[] = {
       {Relay, 1, 1, {62, 368}},
       {Relay, 1, 2, {88, 368}},
       {Relay, 1, 3, {420, 378}, "Car Park"},
-      {Link, 0, 2, {720, 378}, "To the yard"}}},
+      {Link, 0, 2, {60, 14}, "To the yard"}}},
     {"Warehouse and Workshop",
      "Yard.bmp",
      {{"Storage Hall", {40, 30, 440, 210}},
@@ -83,7 +83,7 @@ const Plan kPlans[] = {
       {Input, 3, 2, {788, 120}},         {Input, 3, 3, {785, 285}},
       {Door, 3, 17, {620, 220}},         {Station, 3, 1, {592, 200}},
       {Panel, 3, 16, {788, 52}},         {Area, 3, 1, {690, 120}},
-      {Area, 3, 2, {725, 285}},          {Link, 0, 1, {60, 378}, "To the head office"}}},
+      {Area, 3, 2, {725, 285}},          {Link, 0, 1, {60, 14}, "To the head office"}}},
 };
 
 QImage draw(const Plan& plan) {

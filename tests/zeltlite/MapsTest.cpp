@@ -330,8 +330,9 @@ TEST_F(MapsTest, LinksLeadOnAndADeadOneChangesNothing) {
                                              "The Map was probably deleted."));
   EXPECT_THAT(blinking(), ElementsAre(1));
   EXPECT_TRUE(view().hasPicture());
-  clickIcon({20, 20});
-  EXPECT_EQ(window->mapId(), 3);
+  addIcon(3, Link, 1, {20, 20});
+  QTest::mouseDClick(form->windowHandle(), Qt::LeftButton, {}, view().viewport()->mapTo(form.get(), on({20, 20})));
+  EXPECT_EQ(window->mapId(), 3) << "a double click doesn't lead back again";
   EXPECT_FALSE(view().hasPicture());
   click("Previous Record");
   EXPECT_EQ(view().ground(), kLarge);
@@ -397,9 +398,27 @@ TEST_F(MapsTest, MenusOfferWhatTheKindHasAndTheOperatorMayDo) {
   EXPECT_EQ(itemsOf({110, 20}), "Map : 2 , Yard|Change|Delete");
 }
 
+TEST_F(MapsTest, ASecondWorkplaceShowsAlarmsButSendsNoCommand) {
+  database->update("ALRMSYS", {1}, {{"LIVESYSTEM", true}});
+  Marks gate(*database, Workplace{"GATE", ""});
+  gate.set("claim");
+  addIcon(1, Input, 1, {20, 20});
+  openView();
+  raise(RecordType::Input, 1);
+  EXPECT_THAT(blinking(), ElementsAre(1));
+  for (const char* command : {"Isolate", "Control"}) {
+    choose({20, 20}, command);
+    ASSERT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
+    EXPECT_THAT(boxes.takeTexts().join(' ').toStdString(), HasSubstr("Computer GATE talks to the panels."));
+  }
+  EXPECT_THAT(database->rows("CMDQUE"), IsEmpty());
+  EXPECT_FALSE(form->find("TCommand_Input"));
+}
+
 TEST_F(MapsTest, ControlAndEditOpenOnTheIconsDevice) {
   addIcon(1, Input, 1, {20, 20});
   addIcon(1, Input, 3, {50, 20});
+  addIcon(1, Panel, 16, {80, 20});
   openEditor();
   choose({20, 20}, "Control");
   const QWidget* control = form->find("TCommand_Input");
@@ -414,6 +433,9 @@ TEST_F(MapsTest, ControlAndEditOpenOnTheIconsDevice) {
   auto* editor = dynamic_cast<TZeltForm*>(form->find("TEd_InputFrm"));
   ASSERT_TRUE(editor);
   EXPECT_EQ(dynamic_cast<QLineEdit*>(editor->pages().field("DESCRIPTION").widget)->text(), "Roof");
+
+  choose({80, 20}, "Control");
+  EXPECT_TRUE(form->find("TCmd_Drovanteer")->findChild<ControlSelection*>()->contains({1, 0}));
 }
 
 TEST_F(MapsTest, ANewMapTakesAPictureOfTheFolderAndTheLowestFreeNumber) {

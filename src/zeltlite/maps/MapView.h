@@ -43,7 +43,7 @@ class MapView : public QAbstractScrollArea {
   void pointedAt(QPoint position);
 
  protected:
-  QSize sizeHint() const override { return {760, 400}; }
+  QSize sizeHint() const override { return {880, 420}; }
   bool viewportEvent(QEvent* event) override;
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;

@@ -29,6 +29,7 @@ TMapsFrm::TMapsFrm(Workspace& workspace, int helpTopic, const QString& withoutMa
   position->setMinimumWidth(fontMetrics().horizontalAdvance("X : 0000,  Y : 0000"));
   status_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
   fault_->setTextFormat(Qt::PlainText);
+  fault_->setContentsMargins(8, 0, 16, 0);
   fault_->setStyleSheet("color: #a03024");
   auto* sbInfo = new QStatusBar;
   sbInfo->setSizeGripEnabled(false);

@@ -2,24 +2,35 @@
 
 #include <gtest/gtest.h>
 
+#include <QTest>
+
 #include "core/site/TDataModule1.h"
+#include "core/work/DefaultTimeZone.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 
 namespace {
 
-// Panel 1 is current, 2 a V8, 3 has older firmware.
-TEST(DefaultRecordsTest, EveryPanelGetsWhatItsModelNeeds) {
+struct DefaultRecordsTest : testing::Test {
   TestDatabase database;
   ToldShell shell;
-  TDataModule1 site(*database, shell);
+  TDataModule1 site{*database, shell};
+};
+
+// Panel 1 is current, 2 a V8, 3 has older firmware.
+TEST_F(DefaultRecordsTest, EveryPanelGetsWhatItsModelNeeds) {
   const int nodeTypes[] = {2, 1, 0};
   for (int panel = 1; panel <= 3; ++panel)
     database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", nodeTypes[panel - 1]}});
   database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 4}, {"ACCOUNTCODE", 77}});
   database->insert("ALRMGRP", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 5}, {"DESCRIPTION", "Mine"}});
 
+  int commits = 0;
+  const QObject listener;
+  QObject::connect(&*database, &TMyDatabase::committed, &listener, [&] { ++commits; });
   for (int run = 0; run < 2; ++run) {
+    commits = 0;
+    CreateDefaultTimeZone(*database, 1);
     CreateDefaultAlarmGroups(site);
     CreateDefaultCommDevices(site);
     CreateDefaultCommPaths(site);
@@ -27,6 +38,7 @@ TEST(DefaultRecordsTest, EveryPanelGetsWhatItsModelNeeds) {
     CreateDefaultServiceTimeZone(site);
     SetDefaultSysOptFilm(site);
   }
+  EXPECT_EQ(commits, 0);  // when all is in place
 
   const auto group = [&](int panel, int number) { return database->find("ALRMGRP", {1, panel, number}).value(); };
   EXPECT_EQ(group(1, 2).integer("ALRMGRPFLAGS"), 2621395);
@@ -56,6 +68,23 @@ TEST(DefaultRecordsTest, EveryPanelGetsWhatItsModelNeeds) {
   database->insert("USERSCARDS",
                    {{"SYSTEMNO", 2}, {"DEVICENO", 1}, {"RECTYPE", 0}, {"DROVANTEERNO", 1}, {"CARDID", 41}});
   EXPECT_EQ(NextCardId(*database), 42);
+}
+
+TEST_F(DefaultRecordsTest, ManyRowsComeInStepsUnlessTheCallerHasATransaction) {
+  constexpr int kPanels = 90;
+  for (int panel = 1; panel <= kPanels; ++panel)
+    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", 2}});
+  const auto hasAreas = [&](int panel) { return database->rows("AREAGROUPAREAS", {1, panel}).size() == 99; };
+  {
+    const Transaction undone(*database);
+    CreateDefaultAreaGroups(site);
+    EXPECT_TRUE(hasAreas(kPanels));
+  }
+  CreateDefaultAreaGroups(site);
+  EXPECT_TRUE(hasAreas(1));
+  EXPECT_FALSE(database->exists("AREAGROUP", {1, kPanels}));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return hasAreas(kPanels); }, 60'000));
+  for (int panel = 1; panel <= kPanels; ++panel) EXPECT_TRUE(hasAreas(panel)) << panel;
 }
 
 }  // namespace

@@ -1,7 +1,10 @@
 #include "core/work/DefaultRecords.h"
 
-#include "core/records/Panels.h"
+#include <QSet>
+#include <algorithm>
+
 #include "core/site/TDataModule1.h"
+#include "core/work/PanelFilling.h"
 
 namespace {
 
@@ -12,6 +15,7 @@ constexpr size_t kCommDevices = 4;
 constexpr size_t kCommPaths = 10;
 constexpr size_t kPathForOldFirmware = 6;  // whose settings the paths 8 and 9 take there
 constexpr int kReportsAccountCodes = 194;
+constexpr int kAreas = 99;
 constexpr int kServiceTimeZone = 25;
 
 // Flag n is bit n - 1.
@@ -21,146 +25,133 @@ const EventDescription kDoorEventFlags[] = {
     {10, "Secure Alarm"}, {11, "Secure Alarm"}, {13, "Access Alarm"},
 };
 
-Row key(const TDataModule1& site, int panel) {
-  return {{"SYSTEMNO", site.system()}, {"DROVANTEERNO", panel}};
-}
-
-Row key(const TDataModule1& site, int panel, int device) {
-  return key(site, panel).set("DEVICENO", device);
-}
-
-std::vector<int> panelNumbers(TDataModule1& site, PanelModelSet models = Models::All) {
-  std::vector<int> numbers;
-  for (const Row& row : panels(site.database, site.system()))
-    if (const int number = row.integer("DROVANTEERNO"); models.testFlag(site.model(number))) numbers.push_back(number);
-  return numbers;
-}
-
-void addIfMissing(TMyDatabase& database, const QString& table, const Row& row) {
-  QVariantList key;
-  for (const QString& field : Schema::instance().table(table).key) key += row.value(field);
-  if (!database.exists(table, key)) database.insert(table, row);
-}
-
 // What a template says about a new record: every field that the table has too, but for the key.
-void fill(Row& row, const QString& table, const Row& shipped) {
+Row ofTemplate(const QString& table, int number, const Row& shipped) {
   const TableSchema& schema = Schema::instance().table(table);
+  Row row{{"DEVICENO", number}};
   for (const auto& [name, value] : shipped)
     if (schema.field(name) && !schema.isKey(name)) row.set(name, value);
+  return row;
+}
+
+Row alarmGroup(const Rows& shipped, size_t place, bool hasAreaGroups) {
+  Row group;
+  for (const char* field : {"DEVICENO", "TEXTWORD", "DESCRIPTION", "TIMEZONE", "ALTALARMGRP", "AREA", "ALRMGRPFLAGS",
+                            "MENUFLAGS", "MODIFIED", "TAG"})
+    group.set(field, shipped[place].value(field));
+  if (!hasAreaGroups) return group;
+  if (place == 1) group.set("ALRMGRPFLAGS", kMasterGroupFlags);
+  if (place == 1 || place == 2) group.merge({{"AREAGROUPTYPE", 1}, {"AREAV10", 1}});
+  if (place >= kAlarmGroupsWithRights)
+    group.merge({{"DESCRIPTION", "Spare"},
+                 {"AREA", 0},
+                 {"ALRMGRPFLAGS", 0},
+                 {"MENUFLAGS", 0},
+                 {"MODIFIED", true},
+                 {"TAG", QVariant()}});
+  return group;
+}
+
+Row commPath(const Rows& shipped, size_t place, PanelModel model) {
+  const bool isForOldFirmware = (place == 7 || place == 8) && model == PanelModel::Drovanteer10Before06;
+  return ofTemplate("COMMPATH", shipped[place % shipped.size()].integer("DEVICENO"),
+                    shipped[(isForOldFirmware ? kPathForOldFirmware : place) % shipped.size()]);
+}
+
+PanelFilling::Panels withAccountCodes(TDataModule1& site, PanelFilling::Panels panels) {
+  const Rows rows = site.database.select(
+      "AREA", R"(SELECT DISTINCT "DROVANTEERNO" FROM "AREA" WHERE "SYSTEMNO" = ? AND "ACCOUNTCODE" > 0)",
+      {site.system()});
+  QSet<int> having;
+  for (const Row& row : rows) having.insert(row.integer("DROVANTEERNO"));
+  std::erase_if(panels, [&](int panel) { return !having.contains(panel); });
+  return panels;
+}
+
+void addAreas(PanelFilling& filling, const PanelFilling::Panels& panels, int group, int firstArea, int lastArea) {
+  for (int area = firstArea; area <= lastArea; ++area)
+    filling.add(
+        "AREAGROUPAREAS",
+        {{"DEVICENO", group}, {"AREANO", area}, {"ARM", true}, {"DISARM", true}, {"RESET", true}, {"TIME", true}},
+        panels);
 }
 
 }  // namespace
 
+// At once, since a list may be about to show those of any panel.
 void CreateDefaultAlarmGroups(TDataModule1& site) {
-  Transaction transaction(site.database);
+  PanelFilling filling(site);
   const Rows shipped = site.database.rows("ALARMDEF");
-  for (size_t i = 0; i < std::min(shipped.size(), kAlarmGroups); ++i)
-    for (int panel : panelNumbers(site)) {
-      Row group = key(site, panel, shipped[i].integer("DEVICENO"));
-      for (const char* field : {"TEXTWORD", "DESCRIPTION", "TIMEZONE", "ALTALARMGRP", "AREA", "ALRMGRPFLAGS",
-                                "MENUFLAGS", "MODIFIED", "TAG"})
-        group.set(field, shipped[i].value(field));
-      if (!site.isV8(panel)) {
-        if (i == 1) group.set("ALRMGRPFLAGS", kMasterGroupFlags);
-        if (i == 1 || i == 2) group.merge({{"AREAGROUPTYPE", 1}, {"AREAV10", 1}});
-        if (i >= kAlarmGroupsWithRights)
-          group.merge({{"DESCRIPTION", "Spare"},
-                       {"AREA", 0},
-                       {"ALRMGRPFLAGS", 0},
-                       {"MENUFLAGS", 0},
-                       {"MODIFIED", true},
-                       {"TAG", QVariant()}});
-      }
-      site.database.upsert("ALRMGRP", group);
+  for (const PanelModelSet models : {Models::V8, Models::Drovanteer10})
+    for (size_t i = 0; i < std::min(shipped.size(), kAlarmGroups); ++i) {
+      const Row group = alarmGroup(shipped, i, models != Models::V8);
+      filling.setAnew("ALRMGRP", group, filling.without("ALRMGRP", group, models));
     }
-  transaction.commit();
+  filling.write();
 }
 
 void CreateDefaultCommDevices(TDataModule1& site) {
-  Transaction transaction(site.database);
+  PanelFilling filling(site);
   const Rows shipped = site.database.rows("COMMDEVICEDEF");
-  for (size_t i = 0; i < std::min(shipped.size(), kCommDevices); ++i)
-    for (int panel : panelNumbers(site, Models::Drovanteer10)) {
-      Row device = key(site, panel, shipped[i].integer("DEVICENO"));
-      fill(device, "COMMDEVICE", shipped[i]);
-      addIfMissing(site.database, "COMMDEVICE", device);
-    }
-  transaction.commit();
+  for (size_t i = 0; i < std::min(shipped.size(), kCommDevices); ++i) {
+    const int number = shipped[i].integer("DEVICENO");
+    filling.add("COMMDEVICE", ofTemplate("COMMDEVICE", number, shipped[i]),
+                filling.without("COMMDEVICE", {{"DEVICENO", number}}, Models::Drovanteer10));
+  }
+  filling.writeInSteps();
 }
 
 void CreateDefaultCommPaths(TDataModule1& site) {
-  Transaction transaction(site.database);
+  PanelFilling filling(site);
   const Rows shipped = site.database.rows("COMMPATHDEF");
-  if (shipped.empty()) return;
-  for (int panel : panelNumbers(site, Models::Drovanteer10)) {
-    if (site.database.exists("COMMPATH", {site.system(), panel})) continue;
-    const bool hasAccountCodes = !site.database
-                                      .select("AREA", R"(SELECT "ACCOUNTCODE" FROM "AREA" WHERE "SYSTEMNO" = ?
-                                                         AND "DROVANTEERNO" = ? AND "ACCOUNTCODE" > 0)",
-                                              {site.system(), panel})
-                                      .empty();
-    for (size_t i = 0; i < kCommPaths; ++i) {
-      const bool isForOldFirmware = (i == 7 || i == 8) && site.model(panel) == PanelModel::Drovanteer10Before06;
-      const int number = shipped[i % shipped.size()].integer("DEVICENO");
-      Row path = key(site, panel, number);
-      fill(path, "COMMPATH", shipped[(isForOldFirmware ? kPathForOldFirmware : i) % shipped.size()]);
-      if (number == 1 && hasAccountCodes) path.set("FORMATFLAGS", kReportsAccountCodes);
-      addIfMissing(site.database, "COMMPATH", path);
+  for (const PanelModel model : {PanelModel::Drovanteer10Before06, PanelModel::Drovanteer10}) {
+    const PanelFilling::Panels panels = filling.without("COMMPATH", {}, model);
+    for (size_t i = 0; i < kCommPaths && !shipped.empty() && !panels.empty(); ++i) {
+      const Row path = commPath(shipped, i, model);
+      if (path.integer("DEVICENO") == 1)
+        filling.add("COMMPATH", Row(path).set("FORMATFLAGS", kReportsAccountCodes), withAccountCodes(site, panels));
+      filling.add("COMMPATH", path, panels);
     }
   }
-  transaction.commit();
+  filling.writeInSteps();
 }
 
 void CreateDefaultAreaGroups(TDataModule1& site) {
-  Transaction transaction(site.database);
-  for (int panel : panelNumbers(site, Models::Drovanteer10)) {
-    if (site.database.exists("AREAGROUP", {site.system(), panel, 1})) continue;
-    Row group = key(site, panel, 1);
-    group.merge({{"DESCRIPTION", "Area Group 1"}, {"MODIFIED", true}, {"TAG", false}});
-    site.database.insert("AREAGROUP", group);
-    CreateDefaultAreaGroupAreas(site, panel, 1, 1, 99);
-  }
-  transaction.commit();
+  PanelFilling filling(site);
+  const PanelFilling::Panels panels = filling.without("AREAGROUP", {{"DEVICENO", 1}}, Models::Drovanteer10);
+  filling.add("AREAGROUP", {{"DEVICENO", 1}, {"DESCRIPTION", "Area Group 1"}, {"MODIFIED", true}, {"TAG", false}},
+              panels);
+  addAreas(filling, panels, 1, 1, kAreas);
+  filling.writeInSteps();
 }
 
 void CreateDefaultAreaGroupAreas(TDataModule1& site, int panel, int group, int firstArea, int lastArea) {
-  Transaction transaction(site.database);
-  for (int area = firstArea; area <= lastArea; ++area) {
-    Row member = key(site, panel, group);
-    member.merge({{"AREANO", area}, {"ARM", true}, {"DISARM", true}, {"RESET", true}, {"TIME", true}});
-    addIfMissing(site.database, "AREAGROUPAREAS", member);
-  }
-  transaction.commit();
+  PanelFilling filling(site);
+  addAreas(filling, {panel}, group, firstArea, lastArea);
+  filling.write();
 }
 
 void CreateDefaultServiceTimeZone(TDataModule1& site) {
-  Transaction transaction(site.database);
-  for (int panel : panelNumbers(site)) {
-    Row zone = key(site, panel, kServiceTimeZone);
-    zone.merge({{"DESCRIPTION", "Service"}, {"MODIFIED", true}, {"TAG", false}});
-    addIfMissing(site.database, "SOFTTZ", zone);
-  }
-  transaction.commit();
+  PanelFilling filling(site);
+  filling.add("SOFTTZ",
+              {{"DEVICENO", kServiceTimeZone}, {"DESCRIPTION", "Service"}, {"MODIFIED", true}, {"TAG", false}},
+              filling.without("SOFTTZ", {{"DEVICENO", kServiceTimeZone}}));
+  filling.write();
 }
 
 void SetDefaultSysOptFilm(TDataModule1& site) {
-  Transaction transaction(site.database);
-  for (int panel : panelNumbers(site)) {
-    Row options = key(site, panel);
-    options.merge({{"FILMLOW", 800}, {"FILMOUT", 1100}, {"FLAGS", site.isV8(panel) ? 0x228 : 0x238}});
-    addIfMissing(site.database, "SYSOPT", options);
-  }
-  transaction.commit();
+  PanelFilling filling(site);
+  for (const PanelModelSet models : {Models::V8, Models::Drovanteer10})
+    filling.add("SYSOPT", {{"FILMLOW", 800}, {"FILMOUT", 1100}, {"FLAGS", models == Models::V8 ? 0x228 : 0x238}},
+                filling.without("SYSOPT", {}, models));
+  filling.write();
 }
 
 void AddEventDescriptions(TDataModule1& site, int panel, const std::vector<EventDescription>& descriptions) {
-  Transaction transaction(site.database);
-  for (const EventDescription& description : descriptions) {
-    Row row = key(site, panel, description.number);
-    row.set("DESCRIPTION", description.text);
-    addIfMissing(site.database, "EVNTDSC", row);
-  }
-  transaction.commit();
+  PanelFilling filling(site);
+  for (const EventDescription& description : descriptions)
+    filling.add("EVNTDSC", {{"DEVICENO", description.number}, {"DESCRIPTION", description.text}}, {panel});
+  filling.write();
 }
 
 std::vector<EventDescription> doorEventFlagNames(int flags) {

@@ -6,10 +6,11 @@
 class TMyDatabase;
 struct TDataModule1;
 
-// The records that a panel starts with, for every panel of the current system. Each call is one transaction; a
-// DatabaseError leaves everything as it was.
+// The records that a panel starts with, for every panel of the current system. When all is in place, nothing is
+// written. On a large site the comm devices, comm paths and area groups of the higher panels follow in steps from the
+// event loop, unless the caller has begun a transaction. A panel gets all of its rows or, after a DatabaseError, none.
 
-void CreateDefaultAlarmGroups(TDataModule1& site);  // 1 to 10; existing ones are set anew
+void CreateDefaultAlarmGroups(TDataModule1& site);  // 1 to 10; those that differ from the template are set anew
 
 // These fill in only what is missing.
 void CreateDefaultCommDevices(TDataModule1& site);

@@ -1,0 +1,136 @@
+#include "core/work/PanelFilling.h"
+
+#include <QTimer>
+#include <algorithm>
+#include <set>
+
+#include "core/site/TDataModule1.h"
+#include "database/Dialect.h"
+
+namespace {
+
+constexpr size_t kRowsOfStep = 4096;
+constexpr int kPanelsOfStatement = 64;
+
+// Pieces of SQL, one for each field, and their parameters.
+struct Terms {
+  QStringList sql;
+  QVariantList values;
+};
+
+// %1 stands for the field; a field with nothing has the second form, and no parameter.
+Terms termsOf(const TMyDatabase& database, const TableSchema& table, const Row& row, const QString& withValue,
+              const QString& withNothing) {
+  Terms terms;
+  for (const auto& [name, value] : row) {
+    const QVariant stored = database.dialect().toStored(*table.field(name), value);
+    terms.sql += QString(stored.isNull() ? withNothing : withValue).replace("%1", Dialect::quoted(name));
+    if (!stored.isNull()) terms.values += stored;
+  }
+  return terms;
+}
+
+Terms matching(const TMyDatabase& database, const TableSchema& table, const Row& row) {
+  return termsOf(database, table, row, " AND %1 = ?", " AND %1 IS NULL");
+}
+
+// A condition on the panel D.
+Terms lacking(const TMyDatabase& database, const TableSchema& table, const Row& row) {
+  const Terms same = matching(database, table, row);
+  return {{QString(R"(NOT EXISTS (SELECT 1 FROM %1 "T" WHERE "T"."SYSTEMNO" = "D"."SYSTEMNO" AND
+                      "T"."DROVANTEERNO" = "D"."DROVANTEERNO"%2))")
+               .arg(Dialect::quoted(table.name), same.sql.join(""))},
+          same.values};
+}
+
+}  // namespace
+
+PanelFilling::PanelFilling(TDataModule1& site) : site_(site), system_(site.system()) {}
+
+PanelFilling::Panels PanelFilling::without(const QString& table, const Row& values, PanelModelSet models) const {
+  const Terms lacks = lacking(site_.database, Schema::instance().table(table), values);
+  const QString sql = R"(SELECT "DROVANTEERNO" FROM "DROVA" "D" WHERE "SYSTEMNO" = ? AND )" + lacks.sql.front();
+  Panels panels;
+  for (const Row& row : site_.database.select("DROVA", sql, QVariantList{system_} + lacks.values))
+    if (const int panel = row.integer("DROVANTEERNO"); models.testFlag(site_.model(panel))) panels.push_back(panel);
+  std::ranges::sort(panels);
+  return panels;
+}
+
+void PanelFilling::add(const QString& table, const Row& values, const Panels& panels) {
+  if (!panels.empty()) wanted_.push_back({table, values, panels, false});
+}
+
+void PanelFilling::setAnew(const QString& table, const Row& values, const Panels& panels) {
+  if (!panels.empty()) wanted_.push_back({table, values, panels, true});
+}
+
+void PanelFilling::write() const {
+  if (!wanted_.empty()) write(0, INT_MAX);
+}
+
+void PanelFilling::writeInSteps() const {
+  if (wanted_.empty() || site_.database.InTransaction()) return write();
+  writeSteps(allPanels());
+}
+
+PanelFilling::Panels PanelFilling::allPanels() const {
+  std::set<int> all;
+  for (const Wanted& wanted : wanted_) all.insert(wanted.panels.begin(), wanted.panels.end());
+  return {all.begin(), all.end()};
+}
+
+// What a failed step leaves undone is filled in the next time.
+void PanelFilling::writeSteps(Panels left) const {
+  const size_t count = std::clamp(kRowsOfStep / wanted_.size(), size_t(1), left.size());
+  write(left.front(), left[count - 1]);
+  left.erase(left.begin(), left.begin() + long(count));
+  if (left.empty()) return;
+  QTimer::singleShot(1, &site_.refresh, [filling = *this, left] {
+    try {
+      filling.writeSteps(left);
+    } catch (const DatabaseError& error) {
+      filling.site_.shell.showError(error.message());
+    }
+  });
+}
+
+void PanelFilling::write(int firstPanel, int lastPanel) const {
+  Transaction transaction(site_.database);
+  for (const Wanted& wanted : wanted_) {
+    const auto end = std::ranges::upper_bound(wanted.panels, lastPanel);
+    for (auto next = std::ranges::lower_bound(wanted.panels, firstPanel); next != end;) {
+      QVariantList panels;
+      while (next != end && panels.size() < kPanelsOfStatement) panels += *next++;
+      panels.resize(kPanelsOfStatement, QVariant(panels.back()));  // so that one prepared statement serves
+      write(wanted, panels);
+    }
+  }
+  transaction.commit();
+}
+
+void PanelFilling::write(const Wanted& wanted, const QVariantList& panels) const {
+  TMyDatabase& database = site_.database;
+  const TableSchema& table = Schema::instance().table(wanted.table);
+  const QString name = Dialect::quoted(table.name);
+  const QString ofPanels =
+      R"( WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" IN ()" + QStringList(panels.size(), "?").join(", ") + ')';
+  const QVariantList whose = QVariantList{system_} + panels;
+  Row key;
+  for (const QString& field : table.key.mid(2)) key.set(field, wanted.values.value(field));
+
+  if (wanted.isSetAnew) {
+    const Terms settings = termsOf(database, table, wanted.values, "%1 = ?", "%1 = NULL");
+    const Terms same = matching(database, table, key);
+    database.execute(table.name, "UPDATE " + name + " SET " + settings.sql.join(", ") + ofPanels + same.sql.join(""),
+                     settings.values + whose + same.values);
+  }
+  const Terms fields = termsOf(database, table, wanted.values, ", %1", "");
+  const Terms lacks = lacking(database, table, key);
+  database.execute(
+      table.name,
+      QString(R"(INSERT INTO %1 ("SYSTEMNO", "DROVANTEERNO"%2) SELECT "SYSTEMNO", "DROVANTEERNO"%3
+                              FROM "DROVA" "D"%4 AND %5)")
+          .arg(name, fields.sql.join(""), QString(", ?").repeated(fields.values.size()), ofPanels, lacks.sql.front()),
+      fields.values + whose + lacks.values);
+}

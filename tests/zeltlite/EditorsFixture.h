@@ -90,16 +90,3 @@ struct EditorsTest : testing::Test {
     if (!folder.isEmpty()) window->parentWidget()->grab().save(folder + '/' + name + ".png");
   }
 };
-
-TEST_F(EditorsTest, OnlyPlainTextIsHandedToTheDesktopAsAnInputsHelp) {
-  const QTemporaryDir folder;
-  QFile script(folder.filePath("fire"));
-  ASSERT_TRUE(script.open(QIODevice::WriteOnly) && script.write("#!/bin/sh\n") > 0 && script.flush());
-  add("INPUTS", kV8, 1);
-  TZeltForm* form = open("TEd_InputFrm");
-  for (const QString& name : {QString("fire.desktop"), script.fileName()}) {
-    form->pages().setValue("HELPFNAME", name);
-    form->pages().field("HELPFNAME").button->click();
-    EXPECT_TRUE(boxes.takeTexts().join("").startsWith("Only a plain text file")) << name.toStdString();
-  }
-}

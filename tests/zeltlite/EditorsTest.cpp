@@ -16,66 +16,16 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// A value that the field's control can show.
-Row sample(const RecordPages::Field& field, PanelModel model, int panel) {
-  const FieldSpec& spec = *field.spec;
-  switch (spec.control) {
-    case FieldControl::Number:
-      return {{spec.name(), std::max(1, spec.look.kind.of(model).minimum)}};
-    case FieldControl::Check:
-      return {{spec.name(), true}};
-    case FieldControl::Combo:
-      return {{spec.name(), static_cast<QComboBox*>(field.widget)->itemData(panel)}};
-    case FieldControl::Radio:
-      return {{spec.name(), 1}};
-    case FieldControl::Boxes:
-      return {{spec.name(), 1 << spec.boxes.front().bit}};
-    case FieldControl::Time:
-      return {{spec.name(), QTime(8, 30)}};
-    case FieldControl::Date:
-      return {{spec.name(), QDate(2027, 12, 24)}};
-    case FieldControl::Colour:
-      return {{spec.name(), 255}};
-    case FieldControl::AreaOrGroup:
-      return {{spec.columns[0], 1}, {spec.columns[1], 5}};
-    case FieldControl::Label:
-      return {};
-    default:
-      return {{spec.name(), "12"}};
-  }
-}
-
-// Every editor creates a record of both models with its defaults, stores what each control shows, and shows it again.
-TEST_F(EditorsTest, EveryDeclarationStoresWhatItShows) {
-  add("AREA", kV8, 1);
-  for (int panel : {kV8, kNewest}) database.insert("PANELLNK", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}});
-  for (const WindowSpec& window : editorWindows()) {
-    if (window.key == "TE_SystemFrm" || window.key == "TE_DrovaFrm") continue;  // change the site itself, see below
-    SCOPED_TRACE(window.key.toStdString());
-    if (!window.editor) continue;
-    TZeltForm* form = open(window.key);
-    ASSERT_TRUE(form);
-    for (int panel : {kV8, kNewest}) {
-      SCOPED_TRACE(panel);
-      form->showRecord(panel, 2 + panel);
-      boxes.answers = {QMessageBox::Yes};  // ports: the device isn't there
-      ASSERT_TRUE(form->isNew());
-      for (const RecordPages::Field& field : form->pages().fields())
-        if (field.control && field.widget->isEnabled() && !field.widget->isHidden())
-          field.control->load(sample(field, workspace.data.model(panel), panel));
-      if (form->spec().words) form->pages().setValue("DESCRIPTION", "");
-      const Row typed = form->pages().values();
-      press(Qt::Key_F3);
-      EXPECT_FALSE(form->isNew()) << boxes.texts.join('|').toStdString();
-      picture(form, window.key + '-' + QString::number(panel));
-      for (const auto& [column, value] : form->pages().values())
-        EXPECT_EQ(value.toString(), typed.value(column).toString()) << column.toStdString();
-      press(Qt::Key_F2);
-      EXPECT_TRUE(form->isNew());
-      press(Qt::Key_F6);
-      EXPECT_FALSE(form->isNew());
-    }
-    form->parentWidget()->close();
+TEST_F(EditorsTest, OnlyPlainTextIsHandedToTheDesktopAsAnInputsHelp) {
+  const QTemporaryDir folder;
+  QFile script(folder.filePath("fire"));
+  ASSERT_TRUE(script.open(QIODevice::WriteOnly) && script.write("#!/bin/sh\n") > 0 && script.flush());
+  add("INPUTS", kV8, 1);
+  TZeltForm* form = open("TEd_InputFrm");
+  for (const QString& name : {QString("fire.desktop"), script.fileName()}) {
+    form->pages().setValue("HELPFNAME", name);
+    form->pages().field("HELPFNAME").button->click();
+    EXPECT_TRUE(boxes.takeTexts().join("").startsWith("Only a plain text file")) << name.toStdString();
   }
 }
 

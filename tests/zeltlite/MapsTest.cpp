@@ -436,6 +436,11 @@ TEST_F(MapsTest, ControlAndEditOpenOnTheIconsDevice) {
 
   choose({80, 20}, "Control");
   EXPECT_TRUE(form->find("TCmd_Drovanteer")->findChild<ControlSelection*>()->contains({1, 0}));
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 16}, {"DESCRIPTION", "Other"}});
+  choose({80, 20}, "Edit");
+  editor = dynamic_cast<TZeltForm*>(form->find("TE_DrovaFrm"));
+  ASSERT_TRUE(editor);
+  EXPECT_EQ(dynamic_cast<QLineEdit*>(editor->pages().field("DESCRIPTION").widget)->text(), "Quay");
 }
 
 TEST_F(MapsTest, ANewMapTakesAPictureOfTheFolderAndTheLowestFreeNumber) {
@@ -523,6 +528,15 @@ TEST_F(MapsTest, TheMapListFindsAtTheFirstKeyAndGivesNoLinkWithoutAMap) {
   pickNext("nowhere");
   choose({20, 20}, "Change");
   EXPECT_THAT(storedIcons(), ElementsAre("1: 0.3.-1 8 20,20"));
+
+  withDialog([&](QDialog& list) {
+    browseTo(dataFile(DataFolder::Images, "yard.bmp"));
+    QTest::mouseClick(button("&New", 0, &list), Qt::LeftButton);
+  });
+  click("Map Link");
+  click("Save");
+  EXPECT_EQ(database->find("MAPS", {1, 4}).value().text("IMAGENAME"), "yard.bmp");
+  EXPECT_EQ(storedIcons().size(), 1);
 
   database->remove("MAPS", {1});
   withDialog([&](QDialog& list) { EXPECT_FALSE(button("Ok", 0, &list)->isEnabled()); });

@@ -294,6 +294,7 @@ TEST(Replies, SecurityPassword) {
   const Request download{k10, RecordType::SecurityPassword, Download};
   EXPECT_EQ(codecFor(download, rows)->acknowledged().statusReplies.value(0).toHex(), "1f030001");
   EXPECT_EQ(codecFor(download, rows)->refused(3).statusReplies.value(0).toHex(), "1f030000");
+  EXPECT_TRUE(codecFor(download, rows)->acknowledged().changes.empty()) << "the stored one was sent";
   EXPECT_TRUE(codecFor({k10, RecordType::SecurityPassword, UploadComplete}, rows)->build().changes.empty());
 }
 

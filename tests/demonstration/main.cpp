@@ -36,6 +36,27 @@ QString addressOf(int panel) {
   return QString("127.0.0.%1").arg(panel + 1);
 }
 
+// Simulated panels forget everything when they end, also a password that the operator has changed.
+sim::PanelSettings settingsOf(int panel, const DatabaseAlias& alias) {
+  sim::PanelSettings settings{.address = panel, .model = modelOf(panel)};
+  const QString password = TMyDatabase(alias).find("DROVA", {1, panel}).value_or(Row()).text("SECPASSWD");
+  if (!password.isEmpty()) settings.code = password.toLatin1();
+  return settings;
+}
+
+// Panels keep no names of lifts and floors.
+void addLift(TMyDatabase& database) {
+  const auto add = [&](const char* table, int number, Row record) {
+    record.merge({{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});
+    database.insert(table, record);
+  };
+  add("DGP", 2, {{"POLLDGP", true}, {"DGPTYP", 2}});
+  add("LIFTS", 21, {{"DESCRIPTION", "Main Lift"}});
+  int floor = 0;
+  for (const char* name : {"Reception", "Offices", "Server Room", "Archive"})
+    add("FLOOR", ++floor, {{"DESCRIPTION", name}});
+}
+
 // A live system with a port for each panel and one operator who may do everything.
 void createSite(TMyDatabase& database) {
   Transaction transaction(database);
@@ -58,6 +79,7 @@ void createSite(TMyDatabase& database) {
     database.insert("DGP",
                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}, {"POLLDGP", true}, {"DGPTYP", 1}});
   }
+  addLift(database);
   database.insert("ALUSER",
                   {{"USERID", 1}, {"NAME", kOperator}, {"PASSWD", HashOperatorPassword(kOperator)}, {"OPTIONS", 1}});
   Rights(database).RebuildMenuRights();
@@ -67,8 +89,9 @@ void createSite(TMyDatabase& database) {
   site.preferences.Load(database);
   site.preferences.ViewAllWindows = true;
   site.preferences.Save(database);
-  for (const RecordType type : {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input,
-                                RecordType::ArmingStation, RecordType::Door, RecordType::RelayMap, RecordType::User})
+  for (const RecordType type :
+       {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input, RecordType::ArmingStation,
+        RecordType::Door, RecordType::RelayMap, RecordType::User, RecordType::Lift, RecordType::AutomationZone})
     TCommand(site, type).UploadAll(0);
   createPlans(site);
   transaction.commit();
@@ -101,8 +124,7 @@ int main(int argc, char** argv) {
   try {
     for (int panel = 1; panel <= kPanels; ++panel) {
       lines.push_back(std::make_unique<sim::UdpLine>(addressOf(panel)));
-      buildings.push_back(std::make_unique<sim::Demonstration>(
-          lines.back()->add({.address = panel, .model = modelOf(panel)}), panel - 1));
+      buildings.push_back(std::make_unique<sim::Demonstration>(lines.back()->add(settingsOf(panel, alias)), panel - 1));
       buildings.back()->live(20s);
     }
   } catch (const std::runtime_error& error) {

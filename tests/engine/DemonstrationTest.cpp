@@ -32,7 +32,8 @@ TEST_P(Demonstration, IsUploadedWithItsNames) {
   };
   ASSERT_TRUE(upload({RecordType::Dgp, RecordType::TextWord}));  // the expanders tell where doors are
   ASSERT_TRUE(upload({RecordType::Area, RecordType::Input, RecordType::Door, RecordType::ArmingStation}));
-  ASSERT_TRUE(upload({RecordType::User}));
+  ASSERT_TRUE(upload({RecordType::User, RecordType::Lift, RecordType::AutomationZone}));
+  EXPECT_THAT(names("LIFTS"), ElementsAre("21 "));
   ASSERT_TRUE(engine.database->exists("USERS", {1, 2}));
   EXPECT_EQ(engine.database->find("USERS", {1, 2})->text("LAST_NAME"), "Okafor");
   const bool isV8 = GetParam() == PanelModel::V8;
@@ -46,6 +47,7 @@ TEST_P(Demonstration, IsUploadedWithItsNames) {
     EXPECT_THAT(names("INPUTS"), Contains("4 Server Room Door"));
     EXPECT_THAT(names("DOOR"), ElementsAre("17 Main Entrance", "18 Staff Entrance", "19 Server Room"));
     EXPECT_THAT(names("RAS"), ElementsAre("1 Reception Keypad", "2 Staff Keypad"));
+    EXPECT_THAT(names("AUTOMATIONZONE"), ElementsAre("1 Reception Lights"));
   }
   ASSERT_TRUE(upload({RecordType::SoftTimeZone}));
   EXPECT_THAT(engine.shell.said.filter("failed"), ElementsAre());

@@ -25,6 +25,8 @@ struct Building {
   std::vector<const char*> doors;  // behind the first expander
   std::vector<const char*> stations;
   std::vector<const char*> relays;
+  bool hasLift = false;  // behind the second expander
+  std::vector<const char*> zones = {};
 };
 
 // Something that happens to one device, step by step.
@@ -55,7 +57,9 @@ const Building kBuildings[] = {
       {"Reception Holdup Button", 1, 8}},
      {"Main Entrance", "Staff Entrance", "Server Room"},
      {"Reception Keypad", "Staff Keypad"},
-     {"Siren", "Strobe", "Car Park Light"}},
+     {"Siren", "Strobe", "Car Park Light"},
+     true,
+     {"Reception Lights"}},
     {"Warehouse",
      {"Storage Hall", "Loading Bay"},
      {{"Roller Door 1", 2, 2},
@@ -77,19 +81,23 @@ const Building kBuildings[] = {
 enum Code : quint8 {
   Users = 0x1D,
   Doors = 0x28,
+  Lifts = 0x29,
   Inputs = 0x30,
   Areas = 0x31,
   Stations = 0x32,
   Expanders = 0x33,
   Words = 0x38,
-  Relays = 0x3B
+  Relays = 0x3B,
+  Zones = 0x75
 };
 
 constexpr int kSecureAlarm = 2;
 constexpr int kFirstDoor = 17;
+constexpr int kLift = 21;
 constexpr int kFirstOwnWord = 900;
 constexpr int kPanelItself = 16;  // among the expanders
 constexpr char kDoorController = char(0x81);
+constexpr char kLiftController = char(0x82);
 
 const Story kAlarm{
     .steps = {{0s, {Device::Input, 0, 0x67, 0x52, 0}}, {20s, {Device::Input, 0, 0x00, 0x60, 1}}},
@@ -179,8 +187,7 @@ void Demonstration::program() {
   each(building_.doors, [this](int number, const char* name) {
     // 5 s to open it, 30 s until it must be closed, and no time zones, regions or groups.
     QByteArray door = QByteArray::fromHex("FF051EFFFFFF0000000000FF00FF").leftJustified(isV8_ ? 36 : 47, '\0');
-    for (const int none : isV8_ ? QList<int>{17, 33} : QList<int>{28, 45})
-      door[none] = char(0xFF);
+    for (const int none : isV8_ ? QList<int>{17, 33} : QList<int>{28, 45}) door[none] = char(0xFF);
     write(Doors, kFirstDoor + number - 1, 1, door.size() + 1, door, name, isV8_ ? 0x21 : 0x80);
   });
   each(building_.stations,
@@ -189,6 +196,13 @@ void Demonstration::program() {
     write(Relays, number, isV8_ ? 1 : 2, isV8_ ? 3 : 4, QByteArray(1, char(0xFF)), name);
   });
   write(Expanders, 1, 1, 2, QByteArray(1, kDoorController), "Door Controller");
+  if (building_.hasLift) {
+    write(Expanders, 2, 1, 2, QByteArray(1, kLiftController), "Lift Controller");
+    // No groups, floors 1 to 12 from the first relay and input on, no bank.
+    write(Lifts, kLift, 1, 20, QByteArray::fromHex("FFFF0000000B0000FFFF00000000000000000C"), nullptr,
+          isV8_ ? 0x22 : 0x81);
+  }
+  each(building_.zones, [this](int number, const char* name) { write(Zones, number, 1, 18, {}, name); });
   describe(Expanders, kPanelItself, building_.name);
   each(kUsers, [this](int number, const char* name) {
     // Door group, floor group, alarm group and flags; a PIN of four digits; a card of 26 bits.

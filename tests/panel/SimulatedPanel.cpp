@@ -152,7 +152,8 @@ PanelFrame SimulatedPanel::carryOut(quint8 command, const QByteArray& data, quin
     case Upload:
       return upload(data, node);
     case Clock:
-      clockAheadBy_ = QDateTime::currentDateTime().secsTo(DecodePanelTime1990(ByteReader(data).number(4).value_or(0)));
+      clockAheadBy_ = DecodePanelTime1990(ByteReader(data).number(4).value_or(0)).toSecsSinceEpoch() -
+                      QDateTime::currentSecsSinceEpoch();
       return {};
     case SecurityCode:
       code_ = data.leftJustified(5, '\0', true);

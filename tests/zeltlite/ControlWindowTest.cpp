@@ -5,12 +5,15 @@
 
 #include <QHeaderView>
 #include <QListView>
+#include <QMenu>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTreeView>
 
 #include "base/ByteWriter.h"
 #include "windows/TestWorkspace.h"
+#include "windows/control/FloorList.h"
+#include "windows/control/StatusLines.h"
 #include "windows/lists/RowTable.h"
 #include "zeltlite/control/ControlKinds.h"
 
@@ -64,7 +67,7 @@ struct ControlWindowTest : testing::Test {
   }
 
   static QStringList lines(QWidget* window) {
-    const QAbstractItemModel* model = window->findChild<QTreeView*>()->model();
+    const QAbstractItemModel* model = window->findChild<StatusLines*>();
     QStringList lines;
     for (int row = 0; row < model->rowCount(); ++row) {
       QStringList cells;
@@ -72,6 +75,24 @@ struct ControlWindowTest : testing::Test {
       lines += cells.join('|');
     }
     return lines;
+  }
+
+  // The pop-up menu of the status page, with these lines highlighted.
+  static QMenu* menuOf(QWidget* window, std::initializer_list<int> highlighted) {
+    QTreeView* view = window->findChild<QTabWidget*>()->widget(1)->findChild<QTreeView*>();
+    view->clearSelection();
+    for (int line : highlighted)
+      QTest::mouseClick(view->viewport(), Qt::LeftButton, Qt::ControlModifier,
+                        view->visualRect(view->model()->index(line, 0)).center());
+    emit view->customContextMenuRequested({5, 5});
+    return qobject_cast<QMenu*>(QApplication::activePopupWidget());
+  }
+  static void choose(QMenu* menu, const QString& caption) {
+    const auto actions = menu->actions();
+    const auto action = std::ranges::find(actions, caption, &QAction::text);
+    ASSERT_NE(action, actions.end()) << caption.toStdString();
+    QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(*action).center());
+    QApplication::processEvents();
   }
 
   void reply(RecordType type, int panel, int device, std::initializer_list<int> status) {
@@ -168,6 +189,86 @@ TEST_F(ControlWindowTest, PanelsAddressThemselvesByModel) {
                                          "||Number of Inputs Fitted", "||Clocked Relays Selected"));
 }
 
+TEST_F(ControlWindowTest, RelaysSpeakInTheWordsOfTheirRecords) {
+  for (int relay : {5, 9}) store("RELAYMAP", 2, relay, "");
+  workspace.database->update("RELAYMAP", {1, 2, 5}, {{"RELAYINVERTED", true}, {"SETRELAYTEXT", "Bell & Lamp"}});
+  TControlWindow* window = open("TCommand_Relay");
+  window->SelectDevice(2, 9);
+  window->SelectDevice(2, 5);  // instead
+  click(window, "S&tatus");
+  EXPECT_THAT(queue(), ElementsAre("Relay Status 2 0 5-5"));
+  reply(RecordType::RelayMap, 2, 5, {2});
+  reply(RecordType::RelayMap, 2, 6, {1});
+  EXPECT_THAT(lines(window), ElementsAre("0001.0002.005|.... Unnamed (Inverted)|Bell & Lamp",
+                                         "0001.0002.006|.... Not In Database|Active"));
+  choose(menuOf(window, {0}), "Bell && Lamp");
+  EXPECT_THAT(queue(), ElementsAre("Relay Set 2 0 5-5", "Relay Status 2 0 5-5"));
+}
+
+TEST_F(ControlWindowTest, StationsLeaveOutTheGapAndGetThreeReaderRequestsEach) {
+  store("RAS", 2, 16, "Lobby");
+  TControlWindow* window = open("TCommand_RAS");
+  withDialog([](QDialog&) {
+    type("16");
+    press(Qt::Key_Tab);
+    type("65");
+    press(Qt::Key_Return);
+  });
+  click(window, "Add...");
+  click(window, "&Set night light LED");
+  EXPECT_THAT(queue(), ElementsAre("RAS Upload Reader 2 0 16-16", "RAS Download Reader 2 0 16-16",
+                                   "RAS Upload Reader Followup 2 0 16-16", "RAS Upload Reader 2 0 65-65",
+                                   "RAS Download Reader 2 0 65-65", "RAS Upload Reader Followup 2 0 65-65"));
+}
+
+TEST_F(ControlWindowTest, FloorsAreAskedForByLiftAndListedWhenSelected) {
+  store("LIFTS", 2, 17, "East");
+  store("LIFTS", 2, 21, "");
+  store("FLOOR", 2, 1, "Lobby");
+  TControlWindow* window = open("TCommand_Lift");
+  auto* floors = window->findChild<FloorList*>();
+  floors->setFocus();
+  press(Qt::Key_Space);
+  press(Qt::Key_Down);
+  click(window, "Add");
+  window->findChildren<QLineEdit*>().back()->setFocus();
+  type("21");
+  press(Qt::Key_Tab);
+  ASSERT_TRUE(soon([&] { return floors->topLevelItem(0)->text(0) == "1.2.21.1 - Lobby"; }));
+  click(window, "Add");
+  click(window, "&Access");
+  EXPECT_THAT(queue(), ElementsAre("Lift Access 2 17 1-1", "Lift Access 2 17 2-2", "Lift Access 2 21 2-2"));
+  click(window, "S&tatus");
+  EXPECT_THAT(queue(), ElementsAre("Lift Status 2 0 17-17", "Lift Status 2 0 21-21"));
+
+  reply(RecordType::Lift, 2, 17, {6, 1});
+  reply(RecordType::Lift, 2, 21, {1, 1});
+  reply(RecordType::Lift, 2, 21, {1, 2});
+  EXPECT_THAT(lines(window), ElementsAre("0001.0002.17.01|East  Lobby|Floor Secure", "||Call Button Latched",
+                                         "||Landed", "0001.0002.21.02|Lift 21  Floor 2 not programmed|Floor Accessed"));
+  choose(menuOf(window, {1, 2, 3}), "Secure");
+  EXPECT_THAT(queue(), ElementsAre("Lift Secure 2 17 1-1", "Lift Secure 2 21 2-2", "Lift Status 2 0 17-17",
+                                   "Lift Status 2 0 21-21"));
+
+  window->findChild<QTabWidget*>()->setCurrentIndex(0);
+  click(window, "All");
+  click(window, "&Secure");
+  EXPECT_EQ(queue().size(), 64);
+}
+
+TEST_F(ControlWindowTest, ZoneTakesNoTimeOutOfRange) {
+  store("AUTOMATIONZONE", 2, 1, "Lights");
+  TControlWindow* window = open("TCommand_AutomationZone");
+  click(window, "All");
+  window->findChildren<QLineEdit*>().back()->setFocus();
+  type("65536");
+  press(Qt::Key_N, Qt::AltModifier);
+  ASSERT_TRUE(soon([&] { return !boxes.texts.isEmpty(); }));
+  click(window, "O&n");
+  ASSERT_EQ(workspace.data.queue.count(1), 1);
+  EXPECT_EQ(workspace.database->rows("CMDQUE", {1}).front().text("DATASTR"), "1,50,");
+}
+
 TEST_F(ControlWindowTest, StatesAreWordedByKind) {
   struct Case {
     const ControlKind& kind;
@@ -184,6 +285,14 @@ TEST_F(ControlWindowTest, StatesAreWordedByKind) {
       {TCommand_Door, {.Status1 = 0, .Status2 = 8}, {"Door Locked"}},
       {TCommand_Door, {.Status1 = 0x0A, .Status2 = 1}, {"Door Unlocked", "Door Open", "Reader Fault"}},
       {TCommand_Door, {.Status1 = 0, .Status2 = 4}, {"Lock Fault"}},
+      {TCommand_Relay, {.Status1 = 0}, {"Normal"}},
+      {TCommand_Relay, {.Status1 = 7}, {"Normal"}},
+      {TCommand_RAS, {.Status1 = 0}, {"Not Polled"}},
+      {TCommand_RAS, {.Status1 = 0xF9}, {"Polled", "Isolated"}},
+      {TCommand_AutomationZone, {.Status2 = 1}, {"Zone Level: 0%", "Zone On Time: 0s"}},
+      {TCommand_AutomationZone,
+       {.Status1 = 9, .Status2 = 2, .Status3 = 0xD0},
+       {"Zone Level: 1%", "Zone On Time: 9s", "Inverted"}},
   };
   for (const Case& each : cases)
     EXPECT_EQ(each.kind.states(each.status, std::nullopt), each.states) << each.kind.caption.toStdString();

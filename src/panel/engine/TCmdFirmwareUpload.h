@@ -85,6 +85,7 @@ class TCmdFirmwareUpload : public QObject {
   QString ActiveVersion() const { return activeVersion_; }
   QString OtherVersion() const { return otherVersion_; }
   int blocks() const;  // of the image, for this target
+  int sentBlocks() const { return block_; }
 
  signals:
   void changed();

@@ -4,7 +4,6 @@
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QGroupBox>
-#include <QHeaderView>
 #include <QInputDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -22,6 +21,9 @@
 #include "database/TFlushTable.h"
 #include "windows/StatusReplies.h"
 #include "windows/Workspace.h"
+#include "windows/control/ControlInputs.h"
+#include "windows/control/ControlParts.h"
+#include "windows/control/FloorList.h"
 #include "windows/control/StatusLines.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/RangeDialog.h"
@@ -30,12 +32,6 @@
 #include "windows/widgets/TVEdit.h"
 
 namespace {
-
-QPushButton* button(const QString& caption, QWidget* parent) {
-  auto* made = new QPushButton(caption, parent);
-  made->setAutoDefault(false);
-  return made;
-}
 
 // Asks until the operator gives a number in the range, or gives up.
 std::optional<int> ask(const ControlArgument& argument, QWidget* from) {
@@ -59,19 +55,13 @@ std::optional<int> ask(const ControlArgument& argument, QWidget* from) {
   return answer;
 }
 
-QString GetDeviceFieldText(const std::optional<Row>& device, const QString& field) {
-  if (!device) return ".... Not In Database";
-  const QString text = device->text(field);
-  return text.isEmpty() ? ".... Unnamed" : text;
-}
-
 }  // namespace
 
 TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
     : workspace_(workspace), site_(workspace.site()), kind_(kind), pages_(new QTabWidget(this)) {
   setWindowTitle(kind.caption);
   selection_ = new ControlSelection([this](const auto& entry) { return describe(entry); }, this);
-  lines_ = new StatusLines(kind.noun, this);
+  lines_ = new StatusLines(kind.hasFloors ? kind.caption : kind.noun, this);
   pages_->addTab(commandPage(), "Command");
   pages_->addTab(statusPage(), kind.statusPage);
   auto* layout = new QVBoxLayout(this);
@@ -82,6 +72,7 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
   connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this] {
     descriptions_.clear();
     list_->refresh();
+    showFloors();
   });
   workspace_.replies().subscribe(this, kind.recordType, [this](const QByteArray& reply) { ParseResponse(reply); });
   applyFilter();
@@ -90,113 +81,123 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
 
 QWidget* TControlWindow::commandPage() {
   auto* page = new QWidget;
+  auto* choose = new QVBoxLayout;
+  choose->addWidget(controlButton("All", this, [this] { selectAll(); }));
+  choose->addWidget(kind_.hasFloors ? controlButton("Add", this, [this] { floors_->chooseCurrent(); })
+                                    : controlButton("Add...", this, [this] { addRange(); }));
+  choose->addWidget(controlButton("Clear All", this, [this] { selection_->clear(); }));
+  choose->addStretch();
+
+  auto* layout = new QGridLayout(page);
+  layout->addWidget(new QLabel(kind_.hasFloors ? kind_.noun : kind_.caption), 0, 0);
+  layout->addWidget(new QLabel("Selected"), 0, 2);
+  layout->addWidget(deviceLists(), 1, 0);
+  layout->addLayout(choose, 1, 1);
+  layout->addWidget(selectionList(selection_), 1, 2);
+  layout->addWidget(filterBox(), 2, 0);
+  if (!kind_.inputs.empty()) layout->addWidget(inputs_ = new ControlInputs(kind_.inputs), 2, 1, 1, 2, Qt::AlignBottom);
+  layout->addLayout(commandButtons(), 1, 3, 2, 1);
+  layout->setRowStretch(1, 1);
+  layout->setColumnStretch(0, 1);
+  layout->setColumnStretch(2, 1);
+  return page;
+}
+
+QWidget* TControlWindow::deviceLists() {
   const auto key = [this](const Row& record) {
     const ControlTarget target = targetOf(record);
     const QString panel = QString("%1.%2").arg(site_.system()).arg(target.panel);
     return kind_.digits > 0 ? panel + QString(".%1").arg(target.device) : panel;
   };
-  list_ = new RowTable(devices(), {{.width = 80, .text = key}, {.field = "DESCRIPTION", .width = 120, .grows = true}});
-  list_->setToolTip("Double Click to Select");
-  new EmptyHint(
-      "Nothing to choose from here. Devices appear when they are stored in their editor or uploaded "
-      "from a panel; \"Add\" also takes numbers without a record.",
-      list_);
-  byPanel_ = new QCheckBox("Drovanteer");
-  panel_ = new TVEdit(VFT_DROVANTEER);
-  auto* filter = new QGroupBox("Filter");
-  auto* filterLayout = new QHBoxLayout(filter);
-  filterLayout->addWidget(byPanel_);
-  filterLayout->addWidget(panel_);
-  filterLayout->addStretch();
-
-  auto* selected = new QListView;
-  selected->setModel(selection_);
-  selected->setUniformItemSizes(true);
-  selected->setToolTip("Double Click to Remove");
-  auto* all = button("All", page);
-  auto* add = button("Add...", page);
-  auto* clear = button("Clear All", page);
-
-  auto* layout = new QGridLayout(page);
-  auto* choose = new QVBoxLayout;
-  for (QPushButton* each : {all, add, clear}) choose->addWidget(each);
-  choose->addStretch();
-  layout->addWidget(new QLabel(kind_.caption), 0, 0);
-  layout->addWidget(new QLabel("Selected"), 0, 2);
-  layout->addWidget(list_, 1, 0);
-  layout->addLayout(choose, 1, 1);
-  layout->addWidget(selected, 1, 2);
-  layout->addWidget(filter, 2, 0);
-  layout->setColumnStretch(0, 1);
-  layout->setColumnStretch(2, 1);
-
-  auto* commands = new QVBoxLayout;
-  for (const ControlCommand& command : kind_.commands) {
-    auto* made = button(command.caption, page);
-    made->setToolTip(command.description);
-    connect(made, &QPushButton::clicked, this, [this, &command] { run(command); });
-    commands->addWidget(made);
+  if (!kind_.hasFloors) {
+    list_ =
+        new RowTable(devices(), {{.width = 80, .text = key}, {.field = "DESCRIPTION", .width = 120, .grows = true}});
+    list_->setToolTip("Double Click to Select");
+    new EmptyHint(
+        "Nothing to choose from here. Devices appear when they are stored in their editor or uploaded "
+        "from a panel; \"Add\" also takes numbers without a record.",
+        list_);
+    connect(list_, &RowTable::chosen, this, [this](const Row& record) { selection_->toggle(targetOf(record)); });
+    return list_;
   }
-  commands->addStretch();
-  auto* status = button("&Status", page);
-  auto* close = button("&Close", page);
-  auto* help = button("Help", page);
-  for (QPushButton* each : {status, help, close}) commands->addWidget(each);
-  layout->addLayout(commands, 1, 3, 2, 1);
+  const auto lift = [key](const Row& record) { return key(record) + " - " + record.text("DESCRIPTION"); };
+  list_ = new RowTable(devices(), {{.title = "Lift Description", .width = 120, .grows = true, .text = lift}});
+  list_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+  list_->setMinimumHeight(4 * lineHeight());
+  new EmptyHint("Lifts appear when they are stored in their editor or uploaded from a panel.", list_);
+  floors_ = new FloorList(site_);
+  connect(list_, &RowTable::currentRowChanged, this, &TControlWindow::showFloors);
+  connect(floors_, &FloorList::chosen, selection_, &ControlSelection::toggle);
+  auto* both = new QWidget;
+  auto* layout = new QVBoxLayout(both);
+  layout->setContentsMargins({});
+  layout->addWidget(list_, 1);
+  layout->addWidget(floors_, 3);
+  return both;
+}
 
-  const auto toggleChosen = [this](const Row& record) { selection_->toggle(targetOf(record)); };
-  const auto removeCurrent = [this, selected] {
-    const int row = selected->currentIndex().row();
-    if (row >= 0) selection_->remove(selection_->entries()[size_t(row)].target);
-  };
-  connect(list_, &RowTable::chosen, this, toggleChosen);
-  connect(selected, &QListView::doubleClicked, this, removeCurrent);
-  auto* removeKey = new QShortcut(QKeySequence::Delete, selected);
-  removeKey->setContext(Qt::WidgetShortcut);
-  connect(removeKey, &QShortcut::activated, this, removeCurrent);
-  connect(byPanel_, &QCheckBox::clicked, this, &TControlWindow::applyFilter);
-  connect(panel_, &TVEdit::left, this, &TControlWindow::applyFilter);
-  connect(panel_, &TVEdit::textEdited, this, [this](const QString& text) { byPanel_->setChecked(!text.isEmpty()); });
-  connect(all, &QPushButton::clicked, this, &TControlWindow::selectAll);
-  connect(add, &QPushButton::clicked, this, &TControlWindow::addRange);
-  connect(clear, &QPushButton::clicked, selection_, &ControlSelection::clear);
-  connect(status, &QPushButton::clicked, this, &TControlWindow::requestStatus);
-  connect(help, &QPushButton::clicked, this, [this] { workspace_.showHelp(kind_.helpTopic); });
-  connect(close, &QPushButton::clicked, this, &QWidget::close);
-  return page;
+QWidget* TControlWindow::filterBox() {
+  auto* box = new QGroupBox("Filter");
+  auto* row = new QHBoxLayout(box);
+  byPanel_ = addFilter(row, "Drovanteer", VFT_DROVANTEER);
+  if (kind_.hasFloors) byLift_ = addFilter(row, kind_.noun, kind_.numbers);
+  row->addStretch();
+  return box;
+}
+
+TControlWindow::NumberFilter TControlWindow::addFilter(QHBoxLayout* row, const QString& caption,
+                                                       const ValueKind& kind) {
+  const NumberFilter filter{new QCheckBox(caption), new TVEdit(kind)};
+  row->addWidget(filter.box);
+  row->addWidget(filter.edit);
+  connect(filter.box, &QCheckBox::clicked, this, &TControlWindow::applyFilter);
+  connect(filter.edit, &TVEdit::left, this, &TControlWindow::applyFilter);
+  connect(filter.edit, &TVEdit::textEdited, this,
+          [filter](const QString& text) { filter.box->setChecked(!text.isEmpty()); });
+  return filter;
+}
+
+std::optional<int> TControlWindow::NumberFilter::number() const {
+  return box && box->isChecked() ? edit->number() : std::nullopt;
+}
+
+QLayout* TControlWindow::commandButtons() {
+  auto* buttons = new QVBoxLayout;
+  for (const ControlCommand& command : kind_.commands) {
+    QPushButton* button = controlButton(command.caption, this, [this, &command] { run(command); });
+    button->setToolTip(command.description);
+    buttons->addWidget(button);
+  }
+  buttons->addStretch();
+  const QString status = kind_.status.caption.isEmpty() ? "&Status" : kind_.status.caption;
+  buttons->addWidget(controlButton(status, this, [this] { requestStatus(); }));
+  buttons->addWidget(controlButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
+  buttons->addWidget(controlButton("&Close", this, [this] { close(); }));
+  return buttons;
 }
 
 QWidget* TControlWindow::statusPage() {
   auto* page = new QWidget;
-  answers_ = new QTreeView;
-  answers_->setModel(lines_);
-  answers_->setRootIsDecorated(false);
-  answers_->setUniformRowHeights(true);
-  answers_->setAllColumnsShowFocus(true);
+  answers_ = answerList(lines_);
+  if (kind_.hasFloors) answers_->setSelectionMode(QAbstractItemView::ExtendedSelection);
   answers_->setContextMenuPolicy(Qt::CustomContextMenu);
   answers_->setToolTip("Click right mouse button to get control options");
-  answers_->header()->setSectionsMovable(false);
   answers_->setColumnWidth(0, 140);
   answers_->setColumnWidth(1, 300);
-  new EmptyHint("The panels' answers appear here.", answers_);
 
-  filter_ = button("All", page);
+  filter_ = controlButton("All", this, [] {});
   filter_->setMenu(filterMenu());
-  auto* status = button("&Status", page);
-  auto* help = button("Help", page);
   auto* buttons = new QHBoxLayout;
   buttons->addWidget(new QLabel("Filter"));
   buttons->addWidget(filter_);
   buttons->addStretch();
-  buttons->addWidget(status);
-  buttons->addWidget(help);
+  buttons->addWidget(controlButton("&Status", this, [this] { requestStatus(); }));
+  buttons->addWidget(controlButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
   auto* layout = new QVBoxLayout(page);
   layout->addWidget(answers_);
   layout->addLayout(buttons);
 
   connect(answers_, &QWidget::customContextMenuRequested, this, &TControlWindow::openLineMenu);
-  connect(status, &QPushButton::clicked, this, &TControlWindow::requestStatus);
-  connect(help, &QPushButton::clicked, this, [this] { workspace_.showHelp(kind_.helpTopic); });
   return page;
 }
 
@@ -217,23 +218,34 @@ QMenu* TControlWindow::filterMenu() {
 }
 
 void TControlWindow::openLineMenu(const QPoint& position) {
-  QMenu menu(this);
-  menu.addMenu(filter_->menu());
-  menu.addSeparator();
+  std::set<ControlTarget> highlighted;  // several lines may tell of one
+  for (const QModelIndex& line : answers_->selectionModel()->selectedRows())
+    highlighted.insert(targetOf(lines_->reply(line.row()).status));
+  const std::vector<ControlTarget> targets(highlighted.begin(), highlighted.end());
+  const Row record = targets.empty() ? Row() : site_.database.find(kind_.table, keyOf(targets.front())).value_or(Row());
+
+  auto* menu = new QMenu(this);
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  menu->addMenu(filter_->menu());
+  menu->addSeparator();
   for (const ControlCommand& command : kind_.menuCommands) {
-    QAction* action = menu.addAction(command.caption);
-    action->setEnabled(answers_->currentIndex().isValid());
-    connect(action, &QAction::triggered, this, [this, &command] { runForLine(command); });
+    QString own = command.captionField.isEmpty() ? QString() : record.text(command.captionField);
+    QAction* action = menu->addAction(own.isEmpty() ? command.caption : own.replace('&', "&&"));
+    action->setEnabled(!targets.empty());
+    connect(
+        action, &QAction::triggered, this, [this, &command, targets] { runForLines(command, targets); },
+        Qt::QueuedConnection);
   }
-  menu.exec(answers_->viewport()->mapToGlobal(position));
+  menu->popup(answers_->viewport()->mapToGlobal(position));
 }
 
 TFlushTable TControlWindow::devices() const {
   TFlushTable devices(site_.database, kind_.table);
   devices.setFields({"DESCRIPTION"});
   QVariantList range{site_.system()};
-  if (byPanel_ && byPanel_->isChecked() && panel_->number()) range.append(*panel_->number());
+  if (const auto panel = byPanel_.number()) range.append(*panel);
   devices.setRange(range);
+  if (const auto lift = byLift_.number()) devices.setFilter(R"("DEVICENO" = ?)", {*lift});
   return devices;
 }
 
@@ -241,14 +253,23 @@ ControlTarget TControlWindow::targetOf(const Row& record) const {
   return {record.integer("DROVANTEERNO"), kind_.digits > 0 ? record.integer("DEVICENO") : 0};
 }
 
+ControlTarget TControlWindow::targetOf(const TStatusRespType& status) const {
+  return {status.DrovaNo, kind_.digits > 0 ? status.DeviceNo : 0, status.FloorNo};
+}
+
+QVariantList TControlWindow::keyOf(const ControlTarget& target) const {
+  QVariantList key{site_.system(), target.panel};
+  if (kind_.digits > 0) key.append(target.device);
+  return key;
+}
+
 QString TControlWindow::describe(const ControlSelection::Entry& entry) const {
+  if (floors_) return floors_->describe(entry.target);
   const QString key = FormatDeviceKey(site_.system(), entry.target, kind_.digits);
   if (!entry.hadRecord) return key + " - Not in Database";
   const qint64 place = qint64(entry.target.panel) << 32 | entry.target.device;
   if (const QString* known = descriptions_.object(place)) return *known;
-  QVariantList record{site_.system(), entry.target.panel};
-  if (kind_.digits > 0) record.append(entry.target.device);
-  const auto found = site_.database.find(kind_.table, record);
+  const auto found = site_.database.find(kind_.table, keyOf(entry.target));
   if (!found) return key;  // deleted since
   const QString text = key + " - " + found->text("DESCRIPTION");
   descriptions_.insert(place, new QString(text));
@@ -256,33 +277,48 @@ QString TControlWindow::describe(const ControlSelection::Entry& entry) const {
 }
 
 void TControlWindow::applyFilter() {
-  if (panel_->text().isEmpty()) byPanel_->setChecked(false);
+  for (const NumberFilter& filter : {byPanel_, byLift_})
+    if (filter.box && filter.edit->text().isEmpty()) filter.box->setChecked(false);
   list_->setRows(devices());
+  showFloors();
 }
 
 void TControlWindow::ResetFilter() {
-  if (panel_->text().isEmpty()) return;
-  panel_->clear();
-  applyFilter();
+  bool wasSet = false;
+  for (const NumberFilter& filter : {byPanel_, byLift_}) {
+    if (kind_.keepsFilter || !filter.box || filter.edit->text().isEmpty()) continue;
+    filter.edit->clear();
+    wasSet = true;
+  }
+  if (wasSet) applyFilter();
+}
+
+void TControlWindow::showFloors() {
+  if (!floors_) return;
+  const auto lift = list_->currentRow();
+  floors_->showLift(lift ? std::optional(targetOf(*lift)) : std::nullopt);
 }
 
 void TControlWindow::SelectDevice(int panel, int device) {
-  QVariantList key{site_.system(), panel};
-  if (kind_.digits > 0) key.append(device);
+  const ControlTarget target{panel, kind_.digits > 0 ? device : 0};
   selection_->clear();  // the next command must not reach what was selected before
   pages_->setCurrentIndex(0);
-  if (site_.database.exists(kind_.table, key)) selection_->add({{panel, kind_.digits > 0 ? device : 0}});
+  if (site_.database.exists(kind_.table, keyOf(target))) selection_->add({target});
 }
 
 void TControlWindow::selectAll() {
-  const bool one = byPanel_->isChecked() && panel_->number();
+  std::vector<ControlSelection::Entry> entries;
+  if (floors_) {
+    for (const ControlTarget& floor : floors_->floors()) entries.push_back({floor});
+    return selection_->assign(std::move(entries));
+  }
+  const auto one = byPanel_.number();
   const QString device = kind_.digits > 0 ? R"(, "DEVICENO")" : "";
   const Rows rows = site_.database.select(
       kind_.table,
       QString(R"(SELECT "DROVANTEERNO"%1 FROM "%2" WHERE "SYSTEMNO" = ? %3 ORDER BY "SYSTEMNO", "DROVANTEERNO"%1)")
           .arg(device, kind_.table, one ? R"(AND "DROVANTEERNO" = ?)" : ""),
-      one ? QVariantList{site_.system(), *panel_->number()} : QVariantList{site_.system()});
-  std::vector<ControlSelection::Entry> entries;
+      one ? QVariantList{site_.system(), *one} : QVariantList{site_.system()});
   entries.reserve(rows.size());
   for (const Row& row : rows) entries.push_back({targetOf(row)});
   selection_->assign(std::move(entries));
@@ -300,14 +336,14 @@ void TControlWindow::addRange() {
                                .panel = !panels,
                                .wrongOrder = panels ? "Please specify Range where \"From No\" > \"To No\""
                                                     : "Please specify Range where From No > To No"},
-                              {.panel = panel_->number().value_or(shownPanel)}, this);
+                              {.panel = byPanel_.edit->number().value_or(shownPanel)}, this);
   if (!self || !range) return;
+  const NumberRange gap = (site_.isV8(range->panel) ? kind_.v8Numbers : kind_.numbers).gap;
   std::vector<ControlSelection::Entry> more;
   for (int number = range->first; number <= range->last; ++number) {
     const ControlTarget target = panels ? ControlTarget{number, 0} : ControlTarget{range->panel, number};
-    QVariantList key{site_.system(), target.panel};
-    if (!panels) key.append(number);
-    more.push_back({target, site_.database.exists(kind_.table, key)});
+    const bool hasRecord = site_.database.exists(kind_.table, keyOf(target));
+    if (hasRecord || !gap.contains(number)) more.push_back({target, hasRecord});
   }
   selection_->merge(more);
 }
@@ -335,32 +371,45 @@ std::vector<ControlSelection::Entry> TControlWindow::takeVanished() {
   return vanished;
 }
 
-Command TControlWindow::commandFor(const ControlCommand& command, const ControlTarget& target,
-                                   std::optional<int> argument) const {
-  Command made{.request = command.request,
-               .record = kind_.recordType,
-               .panel = target.panel,
-               .first = target.device,
-               .last = argument.value_or(target.device),
-               .description = command.description};
-  if (kind_.address) kind_.address(made, site_.model(target.panel), target, argument);
-  return made;
+// A lift tells of all its floors at once, so it is asked once.
+void TControlWindow::queue(const ControlCommand& command, const std::vector<ControlTarget>& targets,
+                           std::optional<int> argument) {
+  std::vector<ControlRequest> requests{{command.description, command.request}};
+  requests.insert(requests.end(), command.followers.begin(), command.followers.end());
+  std::vector<Command> commands;
+  commands.reserve(targets.size() * requests.size());
+  ControlTarget before;
+  for (const ControlTarget& target : targets) {
+    const bool isSameDevice = target.panel == before.panel && target.device == before.device;
+    before = target;
+    if (isSameDevice && command.request == RequestType::Status) continue;
+    for (const ControlRequest& request : requests) {
+      commands.push_back({.request = request.request,
+                          .record = kind_.recordType,
+                          .panel = target.panel,
+                          .first = target.device,
+                          .last = argument.value_or(target.device),
+                          .data = command.data,
+                          .description = request.description});
+      if (kind_.address) kind_.address(commands.back(), site_.model(target.panel), target, argument);
+    }
+    if (site_.session.DebugMode)
+      site_.shell.AddLine(
+          describe({target}) +
+          QString("%1, %2, %3 ").arg(target.panel).arg(commands.back().master).arg(commands.back().first));
+  }
+  if (!commands.empty() && site_.queue.AddCommands(commands) && command.queued) command.queued(*this);
 }
 
 void TControlWindow::QueueSelection(const ControlCommand& command, std::optional<int> argument) {
   const auto vanished = takeVanished();
-  std::vector<Command> commands;
-  commands.reserve(selection_->entries().size());
-  for (const auto& entry : selection_->entries()) {
-    commands.push_back(commandFor(command, entry.target, argument));
-    if (site_.session.DebugMode && entry.hadRecord)
-      site_.shell.AddLine(
-          describe(entry) +
-          QString("%1, %2, %3 ").arg(entry.target.panel).arg(commands.back().master).arg(commands.back().first));
-  }
-  site_.queue.AddCommands(commands);
-  if (vanished.empty()) return;
+  std::vector<ControlTarget> targets;
+  for (const auto& entry : selection_->entries()) targets.push_back(entry.target);
+  queue(command, targets, argument);
+  if (!vanished.empty()) tellVanished(vanished);
+}
 
+void TControlWindow::tellVanished(const std::vector<ControlSelection::Entry>& vanished) {
   constexpr size_t kTold = 10;
   QStringList messages;
   for (const auto& entry : vanished) {
@@ -384,7 +433,13 @@ void TControlWindow::run(const ControlCommand& command) {
     argument = ask(*command.argument, this);
     if (!self || !argument) return;
   }
-  QueueSelection(command, argument);
+  ControlCommand filled = command;
+  if (inputs_) {
+    const auto data = inputs_->dataOf(command);
+    if (!data) return;
+    filled.data = *data;
+  }
+  QueueSelection(filled, argument);
 }
 
 bool TControlWindow::isSomethingSelected() {
@@ -393,16 +448,14 @@ bool TControlWindow::isSomethingSelected() {
   return false;
 }
 
-void TControlWindow::runForLine(const ControlCommand& command) {
-  const TStatusRespType& status = lines_->reply(answers_->currentIndex().row()).status;
-  const ControlTarget target{status.DrovaNo, kind_.digits > 0 ? status.DeviceNo : 0};
+void TControlWindow::runForLines(const ControlCommand& command, const std::vector<ControlTarget>& targets) {
   std::optional<int> argument;
   if (command.argument) {
     const QPointer<TControlWindow> self(this);
     argument = ask(*command.argument, this);
     if (!self || !argument) return;
   }
-  site_.queue.AddCommand(commandFor(command, target, argument));
+  queue(command, targets, argument);
   if (!command.thenStatus) return;
   if (!selection_->entries().empty()) {
     requestStatus();
@@ -410,7 +463,7 @@ void TControlWindow::runForLine(const ControlCommand& command) {
   }
   // The line answers another window's request.
   lines_->clear();
-  site_.queue.AddCommand(commandFor(kind_.status, target, std::nullopt));
+  queue(kind_.status, targets, std::nullopt);
 }
 
 void TControlWindow::requestStatus() {
@@ -431,10 +484,12 @@ void TControlWindow::ParseResponse(const QByteArray& reply) {
     if (!value) return;  // cut short on its way
     status.*field.field = int(*value);
   }
-  const ControlTarget target{status.DrovaNo, kind_.digits > 0 ? status.DeviceNo : 0};
-  QVariantList key{site_.system(), target.panel};
-  if (kind_.digits > 0) key.append(target.device);
-  const auto record = site_.database.find(kind_.table, key);
-  lines_->add({status, FormatDeviceKey(site_.system(), target, kind_.digits), GetDeviceFieldText(record, "DESCRIPTION"),
+  const ControlTarget target = targetOf(status);
+  if (floors_ && !selection_->contains(target)) return;
+  const auto record = site_.database.find(kind_.table, keyOf(target));
+  QString key = FormatDeviceKey(site_.system(), target, kind_.digits);
+  if (floors_) key += QString(".%1").arg(target.floor, 2, 10, QChar('0'));
+  lines_->add({status, key,
+               kind_.describe ? kind_.describe(status, record, site_) : GetDeviceFieldText(record, "DESCRIPTION"),
                kind_.states(status, record)});
 }

@@ -6,7 +6,11 @@
 #include "windows/control/ControlKind.h"
 #include "windows/control/ControlSelection.h"
 
+class ControlInputs;
+class FloorList;
 class QCheckBox;
+class QHBoxLayout;
+class QLayout;
 class QMenu;
 class QPushButton;
 class QTabWidget;
@@ -25,30 +29,46 @@ class TControlWindow : public QWidget {
  public:
   TControlWindow(Workspace& workspace, const ControlKind& kind);
 
-  // Selects a device that has a record; for windows that open this one for it.
+  // Makes a device that has a record the whole selection; for windows that open this one for it.
   void SelectDevice(int panel, int device);
 
  private:
+  // Narrows the list of devices to a number while its box is ticked.
+  struct NumberFilter {
+    QCheckBox* box = nullptr;
+    TVEdit* edit = nullptr;
+
+    std::optional<int> number() const;
+  };
+
   QWidget* commandPage();
+  QWidget* deviceLists();
+  QWidget* filterBox();
+  NumberFilter addFilter(QHBoxLayout* row, const QString& caption, const ValueKind& kind);
+  QLayout* commandButtons();
   QWidget* statusPage();
   QMenu* filterMenu();
   void openLineMenu(const QPoint& position);
 
   TFlushTable devices() const;
   ControlTarget targetOf(const Row& record) const;
+  ControlTarget targetOf(const TStatusRespType& status) const;
+  QVariantList keyOf(const ControlTarget& target) const;  // of its record
   QString describe(const ControlSelection::Entry& entry) const;
   void applyFilter();
   void ResetFilter();
+  void showFloors();
   void selectAll();
   void addRange();
 
   void run(const ControlCommand& command);
-  void runForLine(const ControlCommand& command);
+  void runForLines(const ControlCommand& command, const std::vector<ControlTarget>& targets);
   void requestStatus();
   bool isSomethingSelected();
   void QueueSelection(const ControlCommand& command, std::optional<int> argument);
-  Command commandFor(const ControlCommand& command, const ControlTarget& target, std::optional<int> argument) const;
+  void queue(const ControlCommand& command, const std::vector<ControlTarget>& targets, std::optional<int> argument);
   std::vector<ControlSelection::Entry> takeVanished();
+  void tellVanished(const std::vector<ControlSelection::Entry>& vanished);
   void ParseResponse(const QByteArray& reply);
 
   Workspace& workspace_;
@@ -60,8 +80,10 @@ class TControlWindow : public QWidget {
 
   QTabWidget* pages_;
   RowTable* list_;
-  QCheckBox* byPanel_ = nullptr;
-  TVEdit* panel_ = nullptr;
+  FloorList* floors_ = nullptr;
+  NumberFilter byPanel_;
+  NumberFilter byLift_;
+  ControlInputs* inputs_ = nullptr;
   QTreeView* answers_;
   QPushButton* filter_;
 };

@@ -1,6 +1,8 @@
 #include "zeltlite/control/ControlKinds.h"
 
+#include "core/site/TDataModule1.h"
 #include "windows/control/TControlWindow.h"
+#include "zeltlite/shell/ReaderUpdates.h"
 
 namespace {
 
@@ -21,6 +23,11 @@ const Texts DoorStatus2Texts{"Reader Fault", "Reader Tamper", "Lock Fault"};
 
 const Texts InputLatchedTexts{"", "Tamper", "Active", "Sealed", "Night Holdup", "Local Alarm", "", "Input Isolated"};
 const Texts InputCurrentTexts{"Short", "Open", "Active", "Sealed"};
+
+const Texts RasStatusTexts{"Polled", "OffLine", "Tamper", "Isolated"};
+const Texts FloorStatusTexts{"", "Call Button Latched", "Landed"};
+const Texts ZoneStatusTexts{"Trigger Active",    "Time Zone Active", "Disable TZ Active",
+                            "Event Flag Active", "Inverted",         "Event Flag to Trigger zone is active"};
 
 constexpr int kPanelDevice = 16;  // the number by which panels other than V8 address themselves
 
@@ -102,6 +109,59 @@ QStringList inputStates(const Status& status, const std::optional<Row>&) {
 
 StatusFilter isCurrent(const char* caption, int code) {
   return {caption, [code](const Status& status) { return current(status) == code; }};
+}
+
+// Bit 0 is the output, bit 1 says that the relay is inverted.
+bool isActive(const Status& relay) {
+  return (relay.Status1 ^ relay.Status1 >> 1) & 1;
+}
+
+QStringList relayStates(const Status& status, const std::optional<Row>& record) {
+  const QString own = record.value_or(Row()).text(isActive(status) ? "SETRELAYTEXT" : "RESETRELAYTEXT");
+  return {!own.isEmpty() ? own : isActive(status) ? "Active" : "Normal"};
+}
+
+QString describeRelay(const Status&, const std::optional<Row>& record, TDataModule1&) {
+  return GetDeviceFieldText(record, "DESCRIPTION") + (record && record->boolean("RELAYINVERTED") ? " (Inverted)" : "");
+}
+
+ControlCommand inItsOwnWord(const QString& field, ControlCommand command) {
+  command.captionField = field;
+  return command;
+}
+
+// The reader's record is read, written back with the night light in it, and read again to see whether that held.
+const ControlCommand kNightLight{.caption = "&Set night light LED",
+                                 .description = "RAS Upload Reader",
+                                 .request = RequestType::UploadReader,
+                                 .followers = {{"RAS Download Reader", RequestType::DownloadReader},
+                                               {"RAS Upload Reader Followup", RequestType::UploadReaderFollowup}},
+                                 .queued = [](QWidget& window) {
+                                   if (auto* lists = window.window()->findChild<ReaderUpdates*>())
+                                     lists->emptyAndShow();
+                                 }};
+
+QString describeFloor(const Status& status, const std::optional<Row>& lift, TDataModule1& site) {
+  const auto name = [](const std::optional<Row>& record, const QString& numbered, const char* missing) -> QString {
+    if (!record) return numbered + missing;
+    return record->text("DESCRIPTION").isEmpty() ? numbered : record->text("DESCRIPTION");
+  };
+  const auto floor = site.database.find("FLOOR", {site.system(), status.DrovaNo, status.FloorNo});
+  return name(lift, QString("Lift %1").arg(status.DeviceNo), " not programmed -") + "  " +
+         name(floor, QString("Floor %1").arg(status.FloorNo), " not programmed");
+}
+
+QStringList zoneStates(const Status& status, const std::optional<Row>&) {
+  return QStringList{QString("Zone Level: %1%").arg(qRound(status.Status2 * 100 / 255.0)),
+                     QString("Zone On Time: %1s").arg(status.Status1)} +
+         AddStatusBitLines(status.Status3, 0b11'1111, ZoneStatusTexts);
+}
+
+ControlCommand zoneCommand(const QString& caption, int action) {
+  return {.caption = caption,
+          .description = "AutomationZone " + QString(caption).remove('&'),
+          .request = RequestType::AutomationZoneControl,
+          .data = QString::number(action)};
 }
 
 }  // namespace
@@ -210,6 +270,103 @@ const ControlKind TCommand_Door{
     .status = {.description = "Door Status"},
 };
 
+const ControlKind TCommand_Relay{
+    .recordType = RecordType::RelayMap,
+    .caption = "Relays",
+    .noun = "Relay",
+    .helpTopic = 251,
+    .table = "RELAYMAP",
+    .digits = 3,
+    .v8Numbers = VFT_RELAY,
+    .numbers = VFT_RELAY_V10,
+    .states = relayStates,
+    .describe = describeRelay,
+    .filters = {noBit("Non-Inverted", &Status::Status1, 1),
+                bit("Inverted", &Status::Status1, 1),
+                {"Normal", std::not_fn(isActive)},
+                {"Active", isActive}},
+    .commands = {{"&Set", "Relay Set", RequestType::Set}, {"&Reset", "Relay Reset", RequestType::Reset}},
+    .menuCommands = {inItsOwnWord("SETRELAYTEXT", andStatus("Set", "Relay Set", RequestType::Set)),
+                     inItsOwnWord("RESETRELAYTEXT", andStatus("Reset", "Relay Reset", RequestType::Reset))},
+    .status = {.caption = "S&tatus", .description = "Relay Status"},
+};
+
+const ControlKind TCommand_RAS{
+    .recordType = RecordType::ArmingStation,
+    .caption = "RAS",
+    .noun = "RAS",
+    .helpTopic = 255,
+    .table = "RAS",
+    .digits = 2,
+    .v8Numbers = VFT_RAS,
+    .numbers = VFT_RAS_V10,
+    .keepsFilter = true,
+    .states =
+        [](const Status& status, const std::optional<Row>&) {
+          const QStringList set = AddStatusBitLines(status.Status1, 0b1111, RasStatusTexts);
+          return set.isEmpty() ? QStringList("Not Polled") : set;
+        },
+    .filters = {bit("Polled", &Status::Status1, 0), bit("OffLine", &Status::Status1, 1),
+                bit("Tamper", &Status::Status1, 2), bit("Isolated", &Status::Status1, 3)},
+    .commands = {{"&Isolate", "RAS Isolate", RequestType::Isolate},
+                 {"&Deisolate", "DeviceNo Deisolate", RequestType::Deisolate},
+                 {"Door &Open", "RAS Open", RequestType::Open},
+                 kNightLight},
+    .menuCommands = {andStatus("Isolate", "DeviceNo Isolate", RequestType::Isolate),
+                     andStatus("DeIsolate", "DeviceNo Deisolate", RequestType::Deisolate),
+                     andStatus("Open", "DeviceNo Open", RequestType::Open)},
+    .status = {.caption = "S&tatus", .description = "RAS Status"},
+};
+
+const ControlKind TCommand_Lift{
+    .recordType = RecordType::Lift,
+    .caption = "Floor",
+    .noun = "Lift",
+    .helpTopic = 253,
+    .table = "LIFTS",
+    .digits = 2,
+    .v8Numbers = VFT_LIFT,
+    .numbers = VFT_LIFT_V10,
+    .hasFloors = true,
+    .reply = {{&Status::Status1}, {&Status::FloorNo}},
+    .states =
+        [](const Status& status, const std::optional<Row>&) {
+          return QStringList(status.Status1 & 1 ? "Floor Accessed" : "Floor Secure") +
+                 AddStatusBitLines(status.Status1, 0b110, FloorStatusTexts);
+        },
+    .describe = describeFloor,
+    .filters = {bit("Floor Accessed", &Status::Status1, 0), noBit("Floor Secure", &Status::Status1, 0),
+                bit("Call Button", &Status::Status1, 1), bit("Landed", &Status::Status1, 2)},
+    .commands = {{"&Access", "Lift Access", RequestType::Access}, {"&Secure", "Lift Secure", RequestType::Secure}},
+    .menuCommands = {andStatus("Access", "Lift Access", RequestType::Access),
+                     andStatus("Secure", "Lift Secure", RequestType::Secure)},
+    .status = {.caption = "S&tatus", .description = "Lift Status"},
+    .address =
+        [](Command& command, PanelModel, const ControlTarget& target, std::optional<int>) {
+          if (command.request == RequestType::Status) return;
+          command.master = target.device;
+          command.first = command.last = target.floor;
+        },
+};
+
+const ControlKind TCommand_AutomationZone{
+    .recordType = RecordType::AutomationZone,
+    .caption = "Automation Zone",
+    .noun = "Automation Zone",
+    .helpTopic = 3,
+    .table = "AUTOMATIONZONE",
+    .digits = 3,
+    .v8Numbers = VFT_AUTOMATION_ZONE,
+    .numbers = VFT_AUTOMATION_ZONE,
+    .inputs = {{.label = "Zone Level", .perCent = 50}, {.label = "Zone On Time (s)", .kind = VFT_GENERAL_0TO65535}},
+    .reply = {{&Status::Status1, 2}, {&Status::Status2, 2}, {&Status::Status3}},
+    .states = zoneStates,
+    .filters = {bit("Trigger Active", &Status::Status3, 0), bit("Time Zone Active", &Status::Status3, 1),
+                bit("Disable Time Zone Active", &Status::Status3, 2), bit("Output Active", &Status::Status3, 3)},
+    .commands = {zoneCommand("&Trigger", 0), zoneCommand("O&n", 1), zoneCommand("O&ff", 2), zoneCommand("&Dim", 3)},
+    .status = {.description = "AutomationZone Status"},
+};
+
 const ControlKind TCmd_Drovanteer{
     .recordType = RecordType::Drovanteer,
     .caption = "Drovanteer",
@@ -239,7 +396,9 @@ std::vector<WindowSpec> controlWindows() {
                       .single = true,
                       .needsLine = true};
   };
-  return {window("TCommand_Area", TCommand_Area), window("TCommand_DGP", TCommand_DGP),
-          window("TCommand_Door", TCommand_Door), window("TCommand_Input", TCommand_Input),
+  return {window("TCommand_Area", TCommand_Area),    window("TCommand_DGP", TCommand_DGP),
+          window("TCommand_Door", TCommand_Door),    window("TCommand_Input", TCommand_Input),
+          window("TCommand_Relay", TCommand_Relay),  window("TCommand_RAS", TCommand_RAS),
+          window("TCommand_Lift", TCommand_Lift),    window("TCommand_AutomationZone", TCommand_AutomationZone),
           window("TCmd_Drovanteer", TCmd_Drovanteer)};
 }

@@ -6,9 +6,13 @@
 #include "windows/control/ControlKind.h"
 
 extern const ControlKind TCommand_Area;
+extern const ControlKind TCommand_AutomationZone;
 extern const ControlKind TCommand_DGP;
 extern const ControlKind TCommand_Door;
 extern const ControlKind TCommand_Input;
+extern const ControlKind TCommand_Lift;
+extern const ControlKind TCommand_RAS;
+extern const ControlKind TCommand_Relay;
 extern const ControlKind TCmd_Drovanteer;
 
 // A control window for each of these.

@@ -10,9 +10,23 @@ static QString GetRasText(TDataModule1& site, int panel, int station) {
 }
 
 ReaderUpdates::ReaderUpdates(TDataModule1& site, QWidget* parent)
-    : site_(site),
+    : QObject(parent),
+      site_(site),
       successful_(new TFailDialog("Successful RAS LED Update", "Readers OK - Night light update successful:", parent)),
       failed_(new TFailDialog("Failed RAS LED Update", "Readers - Night light update failed:", parent)) {}
+
+// Side by side, or one would hide the other.
+void ReaderUpdates::emptyAndShow() {
+  constexpr int kGap = 8;
+  const QPoint middle = successful_->parentWidget()->geometry().center() - QPoint(0, successful_->height() / 2);
+  successful_->move(middle - QPoint(successful_->width() + kGap, 0));
+  failed_->move(middle + QPoint(kGap, 0));
+  for (TFailDialog* list : {successful_, failed_}) {
+    list->clear();
+    list->show();
+    list->raise();
+  }
+}
 
 // The record type, the reader's record with its length, and whose reader it is.
 void ReaderUpdates::RasLedUpdateReply(const QByteArray& reply) {

@@ -7,8 +7,15 @@ class SecurityPasswordCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  // The operator who changes it waits for this.
-  CodecOutcome acknowledged() override { return {.statusReplies = {accepted(true)}}; }
+  // From now on the panel takes no other, whether or not the operator who changed it still waits for this.
+  CodecOutcome acknowledged() override {
+    CodecOutcome outcome{.statusReplies = {accepted(true)}};
+    if (command_.request != RequestType::Download || command_.data.isEmpty()) return outcome;
+    Row panel = panelKey();
+    panel.set("SECPASSWD", command_.data);
+    outcome.changes.push_back({.kind = RecordChange::Update, .table = spec_.table, .row = panel});
+    return outcome;
+  }
   CodecOutcome refused(quint8 /*code*/) override { return {.statusReplies = {accepted(false)}}; }
 
   CodecOutcome reply(quint8 command, QByteArrayView data) override {

@@ -15,6 +15,7 @@
 #include "windows/widgets/TRadioGroup_M.h"
 #include "windows/widgets/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/site/SecurityPasswordFault.h"
 #include "zeltlite/editors/site/TSysOp.h"
 
 using namespace fields;
@@ -68,13 +69,8 @@ const EditorSpec kPanels{
                legalText("USERNAME"),
                legalText("PASSWORD"),
                notEmpty("NODETYPE", "Drovanteer type cannot be blank"),
-               notEmpty("SECPASSWD", "Password cannot be blank"),
                {"SECPASSWD",
-                [](const Row& record, TDataModule1&) -> QString {
-                  const QString code = record.text("SECPASSWD");
-                  if (code.size() != 10) return "Password must be 10 digits long";
-                  return QRegularExpression("^[0-9]+$").match(code).hasMatch() ? "" : "Invalid password entered";
-                }},
+                [](const Row& record, TDataModule1&) { return securityPasswordFault(record.text("SECPASSWD")); }},
                notEmpty("MODE", "Mode must be selected")},
 };
 

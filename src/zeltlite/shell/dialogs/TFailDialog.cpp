@@ -38,7 +38,11 @@ bool TFailDialog::contains(const QString& line) const {
   return !ListBox1->findItems(line, Qt::MatchExactly).isEmpty();
 }
 
-void TFailDialog::reject() {
+void TFailDialog::clear() {
   ListBox1->clear();
+}
+
+void TFailDialog::reject() {
+  clear();
   QDialog::reject();
 }

@@ -14,6 +14,7 @@ class TFailDialog : public QDialog {
 
   void add(const QString& line);
   void remove(const QString& line);
+  void clear();
   bool contains(const QString& line) const;
 
   void reject() override;  // also by "Ok" and Escape

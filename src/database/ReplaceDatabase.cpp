@@ -12,6 +12,7 @@
 #include <QUuid>
 
 #include "database/SqliteDialect.h"
+#include "machine/UnnamedFile.h"
 
 namespace {
 
@@ -30,28 +31,11 @@ void move(const QString& from, const QString& to) {
   if (::rename(qPrintable(from), qPrintable(to)) != 0) fail(to);
 }
 
-// Of a file or a folder.
-bool putOnDisk(const QString& name) {
-  const int file = ::open(qPrintable(name), O_RDONLY | O_CLOEXEC);
-  if (file < 0) return false;
-  const auto close = qScopeGuard([file] { ::close(file); });
-  return ::fsync(file) == 0;
-}
-
 // A database holds the panels' passwords and people's PINs: a new one is for its owner and group alone.
 void createEmpty(const QString& name) {
   const int file = ::open(qPrintable(name), O_WRONLY | O_CREAT | O_CLOEXEC, 0660);
   if (file < 0) fail(name);
   ::close(file);
-}
-
-void giveAccessOf(const QString& model, const QString& file) {
-  struct stat old {};
-  if (::stat(qPrintable(model), &old) != 0) return;
-  const bool hasGroup =
-      ::chown(qPrintable(file), old.st_uid, old.st_gid) == 0 || ::chown(qPrintable(file), uid_t(-1), old.st_gid) == 0;
-  // Another group gets no more than everybody had. Some disks know no modes.
-  ::chmod(qPrintable(file), hasGroup ? old.st_mode & 0777 : (old.st_mode & 0707) | (old.st_mode & 07) << 3);
 }
 
 // The file beside the database in which the next one is made. Gone with this, unless it has taken the name.

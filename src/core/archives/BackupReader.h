@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/archives/BackupTable.h"
+#include "machine/WorkFolder.h"
+#include "machine/Zip.h"
+
+// A backup from outside, whatever its name: a table file, an archive with one in it, or any volume of such an archive.
+// It is never changed, and may lie on a read-only disk. What had to be unpacked goes with this object.
+class BackupReader {
+ public:
+  // Throws a FileError that names the file when it holds no such table, is damaged, or lacks a volume. Unpacking tells
+  // the worker its progress, and can be cancelled.
+  BackupReader(LongJob::Worker& worker, const QString& file, History history = History::Events);
+
+  qint64 count() { return table_->count(); }
+  Rows next() { return table_->next(historyTable(history_).chunk); }  // in key order; none at the end
+
+ private:
+  void unpack(LongJob::Worker& worker, const QString& archive);
+
+  const History history_;
+  const WorkFolder folder_;
+  std::unique_ptr<BackupTable> table_;
+};

@@ -234,6 +234,7 @@ bool Backup::writeParts(const Copy& copy, const BackupDisks& disks) {
       if (part.rows < copy.rows) disks.afterLastDisk(labelOf(part.file, history));
       return true;
     }
+    worker_.report(copy.rows - left, copy.rows);
     const std::optional<QString> folder = disks.afterFullDisk(disk.folder, labelOf(part.file, history));
     if (!folder) {
       if (file) file->withdraw();

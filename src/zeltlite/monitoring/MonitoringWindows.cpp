@@ -7,6 +7,8 @@
 #include "zeltlite/monitoring/CommandQueueWindow.h"
 #include "zeltlite/monitoring/TAlarmDlg.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
+#include "zeltlite/monitoring/TBackupForm.h"
+#include "zeltlite/monitoring/TCommand_AlarmBuffer.h"
 #include "zeltlite/monitoring/TDrovaState.h"
 #include "zeltlite/monitoring/TEventLogDlg.h"
 
@@ -26,6 +28,7 @@ std::vector<WindowSpec> monitoringWindows() {
   constexpr int kAlarmsHelp = 61;
   constexpr int kPanelStatesHelp = 35;
   constexpr int kEventLogHelp = 89;
+  constexpr int kBackupHelp = 97;
   return {
       {.key = "TAlarmDlg",
        .create = [](Workspace& workspace) { return withHelp(workspace, kAlarmsHelp, new TAlarmDlg(workspace)); },
@@ -49,6 +52,12 @@ std::vector<WindowSpec> monitoringWindows() {
        .create = [](Workspace& workspace) { return withHelp(workspace, kEventLogHelp, new TEventLogDlg(workspace)); },
        .single = true,
        .place = MonitorPlace::Middle},
+      {.key = "TBackupForm",
+       .create = [](Workspace& workspace) { return withHelp(workspace, kBackupHelp, new TBackupForm(workspace)); }},
+      {.key = "TCommand_AlarmBuffer",
+       .create = [](Workspace& workspace) { return new TCommand_AlarmBuffer(workspace); },
+       .single = true,
+       .needsLine = true},
       {.key = "TCmdQueFrm",
        .create = [](Workspace& workspace) { return queueWindow(workspace, TCmdQueFrm); },
        .single = true,

@@ -20,6 +20,7 @@ const struct {
     {"FirstPageOfAMillion", "FirstPageOfAThousand", 2},
     {"NextPageOfAMillion", "NextPageOfAThousand", 2},
     {"LastPageOfAMillion", "LastPageOfAThousand", 2},
+    {"BackUpAMillion", "BackUpAMillionBare", 3},
     {"LogOfFiveMillion", "LogOfFifty", 2},
     {"ThousandNewAlarms", "OneNewAlarm", 2},
 };

@@ -136,7 +136,7 @@ TEST_F(FullLogOfPanels, IsRecalledSavedAndZippedAndRaisesNoAlarm) {
     EXPECT_EQ(events[line].text("ALARMDETAILS"), window->results().index(line, 1).data().toString());
   }
   EXPECT_EQ(events.back().integer("DEVNO"), 1);
-  EXPECT_EQ(events.back().text("DROVANAME"), "Quay");
+  EXPECT_EQ(events.back().text("DROVANAME"), "Drova 1 (Quay)");
   EXPECT_TRUE(saved(window, "Zip DB", "events.zip") == events);
   EXPECT_THAT(QDir(folder.path()).entryList(QDir::Files), ElementsAre("events.db", "events.zip"));
   EXPECT_THAT(boxes.texts, IsEmpty());

@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kLookForOtherWriters = 1000;  // milliseconds
 constexpr int kSharedReading = 100;         // milliseconds
+constexpr int kRestAfterBusy = 1000;        // milliseconds
 constexpr int kReconnectEvery = 2000;       // milliseconds
 
 std::atomic<quint64> writtenByProgram = 0;  // transactions of all connections
@@ -73,7 +74,18 @@ void TMyDatabase::fail(const DatabaseError& error) {
   }
   isSpoiled_ |=
       depth_ > 0 && (error.kind() == DatabaseError::Kind::DiskFull || error.kind() == DatabaseError::Kind::Damaged);
+  if (depth_ == 0 && error.kind() == DatabaseError::Kind::Busy) {
+    busy_ = error;
+    rest_.setRemainingTime(kRestAfterBusy);
+    restingSince_ = writtenByProgram;
+  }
   throw error;
+}
+
+// Every writer of this thread would wait its half second anew, and the thread would stand still for as long as the
+// other program writes. A transaction of this program that ends shows that the lock is free again.
+void TMyDatabase::refuseWhileResting() {
+  if (busy_ && !rest_.hasExpired() && restingSince_ == writtenByProgram) throw *busy_;
 }
 
 void TMyDatabase::loseServer() {
@@ -167,6 +179,7 @@ int TMyDatabase::change(const TableSchema& table, const QString& sql, const QVar
     transaction.commit();
     return count;
   }
+  if (depth_ == 0) refuseWhileResting();
   beforeStatement();
   const int count = call([sql, stored](Connection& connection) { return connection.change(sql, stored); });
   ++changes_;
@@ -236,6 +249,7 @@ QString TMyDatabase::limited(const QString& select, int count) const {
 
 void TMyDatabase::StartTrans() {
   if (depth_ == 0) {
+    refuseWhileResting();
     if (isLost_) reconnect();
     endReading();
     call(&Connection::begin);
@@ -284,7 +298,10 @@ void TMyDatabase::RollbackTrans() {
       run("ROLLBACK TO SAVEPOINT step" + QString::number(depth_));
   } catch (const DatabaseError&) {
   }
-  if (depth_ == 0) isSpoiled_ = false;
+  if (depth_ == 0) {
+    isSpoiled_ = false;
+    ++writtenByProgram;
+  }
   ++changes_;
   emit rolledBack();
 }

@@ -79,6 +79,7 @@ class TMyDatabase : public QObject {
   template <typename Work>
   auto call(Work work);
   [[noreturn]] void fail(const DatabaseError& error);
+  void refuseWhileResting();
   void loseServer();
   void reconnect();
   void beginReading();
@@ -99,6 +100,9 @@ class TMyDatabase : public QObject {
   bool isSpoiled_ = false;  // by a full disk or a damaged page: the engine may have undone everything by itself
   bool isLost_ = false;     // the server or the way to it
   QDeadlineTimer nextTry_;
+  std::optional<DatabaseError> busy_;  // the last one, and how long it stands for the answer
+  QDeadlineTimer rest_;
+  quint64 restingSince_ = 0;
   bool isReading_ = false;  // in a transaction that questions share
   QElapsedTimer reading_;
   quint64 readingSince_ = 0;

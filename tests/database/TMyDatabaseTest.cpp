@@ -5,6 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QThread>
+
+#include "database/Dialect.h"
 #include "support/Engines.h"
 
 namespace {
@@ -82,6 +85,24 @@ TEST_P(TMyDatabaseTest, TellsWhyItFailed) {
   writing.commit();
   other.upsert("REGION", kRegion);
   EXPECT_EQ(database->find("REGION", {1, 1, 1})->text("DESCRIPTION"), "Hall");
+}
+
+TEST_P(TMyDatabaseTest, AfterOneBusyWritersAreRefusedForAMomentWithoutAsking) {
+  TestDatabase database(GetParam());
+  TMyDatabase other(database.alias());
+  other.dialect().begin(other.connection());  // as another program does it, unknown to this one
+  const auto write = [&] { database->upsert("REGION", kRegion); };
+  EXPECT_EQ(kindOf(write), DatabaseError::Kind::Busy);
+  const QDeadlineTimer surelyResting(500);
+  other.dialect().rollback(other.connection());
+  int refusals = 0;
+  for (; !database->exists("REGION", {1}); QThread::msleep(20)) try {
+      write();
+    } catch (const DatabaseError& error) {
+      ASSERT_EQ(error.kind(), DatabaseError::Kind::Busy);
+      ++refusals;
+    }
+  EXPECT_TRUE(refusals > 0 || surelyResting.hasExpired());
 }
 
 TEST_P(TMyDatabaseTest, NoticesWhatOthersWrite) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-// What is compared, and how many times as long it may take.
+// What is compared, and how many times as long it may take; 0: no limit is set.
 const struct {
   const char* work;
   const char* bare;
@@ -19,6 +19,8 @@ const struct {
     {"NextPageOfAMillion", "NextPageOfAThousand", 2}, {"LastPageOfAMillion", "LastPageOfAThousand", 2},
     {"BackUpAMillion", "BackUpAMillionBare", 3},      {"LogOfFiveMillion", "LogOfFifty", 2},
     {"ThousandNewAlarms", "OneNewAlarm", 2},
+    {"EventsFromAFullSite", "EventsBare", 0},
+    {"BytesToRecords", "BytesToRecordsBare", 0},
 };
 
 class Ratios : public benchmark::ConsoleReporter {
@@ -30,8 +32,10 @@ class Ratios : public benchmark::ConsoleReporter {
 
   void Finalize() override {
     for (const auto& [work, bare, allowed] : kRatios)
-      if (times_.contains(work) && times_.contains(bare))
-        std::printf("%-24s %5.2f times %s (at most %.1f)\n", work, times_[work] / times_[bare], bare, allowed);
+      if (times_.contains(work) && times_.contains(bare)) {
+        std::printf("%-24s %5.2f times %s", work, times_[work] / times_[bare], bare);
+        allowed > 0 ? std::printf(" (at most %.1f)\n", allowed) : std::printf("\n");
+      }
   }
 
  private:

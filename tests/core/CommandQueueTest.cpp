@@ -55,6 +55,9 @@ TEST_F(CommandQueueTest, ABatchThatDoesNotFitIsRefusedWholeWithOneLine) {
   EXPECT_TRUE(shell.said[0].startsWith("failed: Non-Timed command threshold exceeded 1.1.0->0 :"));
   EXPECT_TRUE(shell.said[0].contains("CmdThreshold"));
   EXPECT_TRUE(queue.AddCommands({{.panel = 1}, {.panel = 1}}));
+
+  EXPECT_FALSE(queue.AddCommands(std::vector<Command>(40'001, {.request = RequestType::Status, .panel = 1})));
+  EXPECT_TRUE(shell.said.back().endsWith("(40001 commands refused; at most 40000 of this kind can wait)"));
 }
 
 TEST_F(CommandQueueTest, ATimedCommandExistsOnceAndWaitsForItsTimeAndForTheOthers) {

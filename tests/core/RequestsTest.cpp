@@ -3,7 +3,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
+#include <QThread>
+
 #include "core/site/TDataModule1.h"
+#include "core/work/Transfers.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 
@@ -208,6 +212,119 @@ TEST_F(RequestsTest, UsersGoToEveryPanelInUseAndGetTheirTimedCommands) {
   users.Download(1, 0, 5, 5);
   EXPECT_EQ(site.queue.timedCount(1), 0);
   EXPECT_FALSE(database->find("USERCMDS", {1, 1, 5}));
+}
+
+struct TransfersTest : RequestsTest {
+  using enum TransferDirection;
+
+  void waitUntil(const std::function<bool()>& isSo) {
+    while (!isSo()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+  }
+  void waitForTheEnd() {
+    waitUntil([this] { return !isQueuingTransfer(site) && !site.queue.isClearing(); });
+  }
+  void run(const Transfer& transfer) {
+    queueTransfer(site, transfer);
+    waitForTheEnd();
+  }
+  // From now on a step holds a single piece that writes a command.
+  void slowDown() {
+    const auto isSlowed = std::make_shared<bool>();
+    QObject::connect(&*database, &TMyDatabase::committed, [isSlowed] { *isSlowed = false; });
+    QObject::connect(&*database, &TMyDatabase::written, [isSlowed](const QString& table) {
+      if (table == "CMDQUE" && !std::exchange(*isSlowed, true)) QThread::msleep(35);
+    });
+  }
+  void beginTimersAndAreas() {
+    slowDown();
+    queueTransfer(site, {{{Upload, RecordType::Timers}, {Upload, RecordType::Area}}});
+    waitUntil([this] { return site.queue.count(1) > 0; });
+  }
+};
+
+TEST_F(TransfersTest, GoAPanelAtATimeButTheUploadOfUsersIsOneStep) {
+  slowDown();
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 5}});
+  const auto watch = QObject::connect(&*database, &TMyDatabase::committed, [this] {
+    EXPECT_EQ(site.queue.isUploadWaiting(1, RecordType::User, 0), site.queue.count(1) == 12);
+  });
+  run({{{Upload, RecordType::User}, {Upload, RecordType::Timers}}});
+  QObject::disconnect(watch);
+  EXPECT_TRUE(database->find("USERS", {1, 5})->boolean("TAG"));
+  const auto lines = queued();
+  ASSERT_EQ(lines.size(), 12u);
+  EXPECT_THAT(std::vector(lines.begin(), lines.begin() + 3),
+              ElementsAre("1/0 1-1 Upload Timers", "1/0 0-0 ULComplete Timers", "2/0 1-1 Upload Timers"));
+  EXPECT_THAT(shell.said, IsEmpty());
+}
+
+TEST_F(TransfersTest, ManyUsersAreQueuedWholeOrNotAtAll) {
+  database->update("DROVA", {1, 1}, {{"KVZINSTALLED", true}});
+  database->execute("USERS", R"(INSERT INTO "USERS" ("SYSTEMNO", "DEVICENO", "GROUPS", "END_DATE")
+      WITH RECURSIVE "N"("I") AS (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < 2001)
+      SELECT 1, "I", X'01', CASE WHEN "I" % 250 < 2 THEN '2999-01-01' END FROM "N")");
+  bool isQueued = false;
+  const Transfer transfer{{{Download, RecordType::Timers}, {Download, RecordType::User}}, 1, [&] { isQueued = true; }};
+  const int needed = 2 + 2003;
+  site.session.NonTimedCommandThreshold = 140'000 + needed - 1;
+  run(transfer);
+  EXPECT_FALSE(isQueued || database->exists("CMDQUE", {1}));
+  ASSERT_EQ(shell.said.size(), 1);
+  EXPECT_TRUE(shell.said[0].contains("2005 commands refused"));
+
+  ++site.session.NonTimedCommandThreshold;
+  run(transfer);
+  EXPECT_TRUE(isQueued);
+  EXPECT_EQ(site.queue.timedCount(1), 17);
+  const auto lines = queued();
+  ASSERT_EQ(lines.size(), needed + 17u);
+  EXPECT_EQ(lines[2], "1/0 0-0 Delete Users");
+  EXPECT_EQ(lines[needed - 2], "1/0 2001-2001 DownLoad Users");
+  EXPECT_EQ(lines[needed - 1], "1/0 0-0 DLComplete Users");
+}
+
+TEST_F(TransfersTest, OneThatIsStoppedLeavesWholePanelsAndSaysWhere) {
+  beginTimersAndAreas();
+  stopTransfers(site, "Morva was ended.");
+  EXPECT_FALSE(isQueuingTransfer(site));
+  EXPECT_EQ(site.queue.count(1, 1), 4);
+  EXPECT_EQ(site.queue.count(1), 4);
+  const QString told = "A transfer of system 1 was not queued from Drovanteer 2 on. Morva was ended.";
+  EXPECT_THAT(shell.said, ElementsAre("failed: " + told));
+  EXPECT_TRUE(database->rows("ALARM").at(0).text("ALARMDETAILS").contains(told));
+}
+
+TEST_F(TransfersTest, NothingLandsInAnotherSystem) {
+  beginTimersAndAreas();
+  database->insert("DROVA", {{"SYSTEMNO", 2}, {"DROVANTEERNO", 2}, {"MODE", 1}});
+  site.session.GlobalSystemNo = 2;
+  waitForTheEnd();
+  EXPECT_EQ(site.queue.count(2), 0);
+  EXPECT_EQ(shell.said.size(), 1);
+}
+
+TEST_F(TransfersTest, ClearingEndsThemSendsNothingMoreAndKeepsWhatComesMeanwhile) {
+  store("AREA", 1, {3});
+  TCommand(site, RecordType::Area).UploadAll(1);
+  const QDateTime now = QDateTime::currentDateTime();
+  const Command timed{.request = RequestType::ActivateUser, .record = RecordType::User, .panel = 1, .first = 5};
+  site.queue.AddTimedCommand(timed, now);
+  slowDown();
+  queueTransfer(site, {{{Upload, RecordType::Timers}}});
+  site.queue.AddCommands(std::vector<Command>(1200, {.request = RequestType::Download, .panel = 1}));
+
+  site.queue.clear(1, CommandQueue::Which::All);
+  ASSERT_TRUE(site.queue.isClearing());
+  EXPECT_FALSE(site.queue.next(1, {1}, now));
+  site.queue.AddCommands({{.request = RequestType::Arm, .panel = 1}, {.request = RequestType::Delete, .panel = 2}});
+  site.queue.AddTimedCommand(timed, now);
+  EXPECT_EQ(site.queue.next(1, {1}, now).value().request, RequestType::Arm);
+  waitForTheEnd();
+  EXPECT_EQ(site.queue.count(1), 2);
+  EXPECT_EQ(site.queue.timedCount(1), 1);
+  EXPECT_THAT(marked("AREA", 1), IsEmpty());
+  EXPECT_FALSE(site.queue.isUploadWaiting(1, RecordType::Area, 1));
+  EXPECT_THAT(queued(), ElementsAre("1/0 0-0 Arm Input", "2/0 0-0 Delete Input", "1/0 5-0 Activate User Users"));
 }
 
 }  // namespace

@@ -53,17 +53,39 @@ TEST_F(SearchListsTest, FilterNarrowsByPanelThenDevice) {
   EXPECT_THAT(descriptions(inputs.first(20)), ElementsAre("1.3.2    - front door"));
 }
 
+std::optional<SearchRow> find(const TSearchList& list, TSearchList::Search search) {
+  while (list.searchOn(search)) continue;
+  return search.found;
+}
+
 TEST_F(SearchListsTest, FindsByTheStartOfTheTextInAnyCase) {
+  using enum TSearchList::Direction;
   TSearchList inputs(*database, TInputSrchlst);
-  const auto found = inputs.find("FRO");
+  const auto found = find(inputs, {"FRO"});
   ASSERT_TRUE(found);
   EXPECT_EQ(found->device, 2);
-  const auto next = inputs.findNext(*found, "fr");
+  const auto next = find(inputs, {"fr", Forward, found->position});
   ASSERT_TRUE(next);
   EXPECT_EQ(next->panel, 2);
-  EXPECT_EQ(inputs.findPrior(*next, "fr")->panel, 1);
-  EXPECT_FALSE(inputs.findPrior(*found, "fr"));
-  EXPECT_FALSE(inputs.find("%door"));
+  EXPECT_EQ(find(inputs, {"fr", Back, next->position})->panel, 1);
+  EXPECT_FALSE(find(inputs, {"fr", Back, found->position}));
+  EXPECT_FALSE(find(inputs, {"%door"}));
+}
+
+TEST_F(SearchListsTest, ALongListIsSearchedInPiecesAndNoRowIsPassedOver) {
+  using enum TSearchList::Direction;
+  database->execute("INPUTS", R"(INSERT INTO "INPUTS" ("SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION")
+      WITH RECURSIVE "N"("I") AS (SELECT 0 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < 11999)
+      SELECT 9, 1 + "I" / 900, 1 + "I" % 900, 'No. ' || "I" || '.' FROM "N")");
+  TSearchList inputs(*database, TInputSrchlst);
+  inputs.SetSystemNo(9);
+  TSearchList::Search search{"none"};
+  EXPECT_TRUE(inputs.searchOn(search));
+  for (const int number : {0, 1999, 2000, 2699, 2700, 9999, 10000, 11999})
+    for (const auto direction : {Forward, Back}) {
+      const QString text = QString("No. %1.").arg(number);
+      EXPECT_EQ(find(inputs, {text, direction}).value_or(SearchRow()).name, text);
+    }
 }
 
 TEST_F(SearchListsTest, ListsWithRulesOfTheirOwn) {
@@ -105,9 +127,9 @@ TEST_F(SearchListsTest, ListsWithRulesOfTheirOwn) {
   TSearchList words(*database, TTxtWordsSrchlst);
   words.SetSystemNo(1);
   words.SetPanelNo(1);
-  EXPECT_EQ(words.find("crypt")->description, "1.1.900  - CRYPT");
+  EXPECT_EQ(find(words, {"crypt"})->description, "1.1.900  - CRYPT");
   words.SetPanelNo(2);
-  EXPECT_FALSE(words.find("crypt"));
+  EXPECT_FALSE(find(words, {"crypt"}));
   EXPECT_FALSE(words.first(5).empty());
 }
 
@@ -124,7 +146,7 @@ TEST_F(SearchListsTest, EveryListCanBeRead) {
     SCOPED_TRACE(info->table);
     TSearchList list(*database, *info);
     EXPECT_NO_THROW(list.first(1));
-    EXPECT_NO_THROW(list.find("x"));
+    EXPECT_NO_THROW(find(list, {"x"}));
   }
 }
 

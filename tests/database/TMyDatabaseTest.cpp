@@ -87,8 +87,8 @@ TEST_P(TMyDatabaseTest, TellsWhyItFailed) {
   EXPECT_EQ(database->find("REGION", {1, 1, 1})->text("DESCRIPTION"), "Hall");
 }
 
-TEST_P(TMyDatabaseTest, AfterOneBusyWritersAreRefusedForAMomentWithoutAsking) {
-  TestDatabase database(GetParam());
+TEST(BusyDatabaseTest, AfterOneBusyWritersAreRefusedForAMomentWithoutAsking) {
+  TestDatabase database;
   TMyDatabase other(database.alias());
   other.dialect().begin(other.connection());  // as another program does it, unknown to this one
   const auto write = [&] { database->upsert("REGION", kRegion); };

@@ -99,10 +99,9 @@ TEST_F(Udp, OffersToSynchronise) {
   engine_.database->update("DROVA", {1, 3}, {{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
   const auto wasAsked = [&](const QString& about) { return !engine_.shell.said.filter(about).isEmpty(); };
   ASSERT_TRUE(engine_.comesTrue([&] { return wasAsked("panel synchronisation") && wasAsked("entity names"); }));
-  ASSERT_TRUE(engine_.isSettled(3));
-  const Row panel = *engine_.database->find("DROVA", {1, 3});
-  EXPECT_TRUE(panel.boolean("SYNCHRONISED"));
-  EXPECT_TRUE(panel.boolean("DOWNLOADEDNAMES"));
+  const auto isNoted = [&](const char* field) { return engine_.database->find("DROVA", {1, 3})->boolean(field); };
+  EXPECT_TRUE(engine_.comesTrue([&] { return isNoted("SYNCHRONISED") && isNoted("DOWNLOADEDNAMES"); }));
+  EXPECT_TRUE(engine_.isSettled(3));
 }
 
 struct AnswerCase {

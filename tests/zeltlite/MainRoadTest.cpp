@@ -9,6 +9,7 @@
 #include <QTabWidget>
 #include <QTreeView>
 
+#include "core/work/Transfers.h"
 #include "engine/RunningEngine.h"
 #include "panel/Demonstration.h"
 #include "windows/TestWorkspace.h"
@@ -126,7 +127,7 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   boxes.answers = {QMessageBox::Ok};
   choose("Installer2");
   ASSERT_TRUE(comesTrue([&] { return form.site().queue.count(1) > 0; }));
-  ASSERT_TRUE(comesTrue([&] { return form.site().queue.count(1) == 0; }));
+  ASSERT_TRUE(comesTrue([&] { return !isQueuingTransfer(form.site()) && form.site().queue.count(1) == 0; }));
   EXPECT_EQ(database->find("AREA", {1, 1, 2})->text("DESCRIPTION"), "Server Room");
   EXPECT_EQ(boxes.takeTexts().size(), 1);
 

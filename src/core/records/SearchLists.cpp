@@ -7,7 +7,9 @@
 
 namespace {
 constexpr int kDescriptionWidth = 50;
-}
+constexpr int kRowsOfStretch = 2000;
+constexpr int kStretchesAtOnce = 5;
+}  // namespace
 
 // Parts of a WHERE clause with their values.
 struct TSearchList::Conditions {
@@ -64,47 +66,73 @@ TSearchList::Conditions TSearchList::beyond(Direction direction, const QVariantL
   return conditions;
 }
 
-Rows TSearchList::select(Direction direction, const Conditions& conditions, int count) const {
+QString TSearchList::order(Direction direction) const {
+  QStringList fields;
+  for (const QString& field : order_) fields += Dialect::quoted(field) + (direction == Direction::Back ? " DESC" : "");
+  return " ORDER BY " + fields.join(", ");
+}
+
+// The rows may be asked further by a statement around them, in which they are %1.
+Rows TSearchList::select(Direction direction, const Conditions& conditions, int count, const QString& around,
+                         const QVariantList& aroundValues) const {
   const QString text = *info_->text ? info_->text : "''";
   QStringList columns;
   for (const QString& field : order_) columns += Dialect::quoted(field);
   QString sql = "SELECT " + columns.join(", ") + ", " + text + R"( AS "NAME" FROM )" +
                 (*info_->source ? info_->source : Dialect::quoted(Schema::tableName(info_->table))) + R"( "L")";
   if (!conditions.parts.isEmpty()) sql += " WHERE " + conditions.parts.join(" AND ");
-  const QString descending = direction == Direction::Back ? " DESC" : "";
-  sql += " ORDER BY " + columns.join(descending + ", ") + descending;
+  sql += order(direction);
   QVariantList values;
   if (*info_->source) values = {system_, system_, panel_, panel_};
-  return database_.select(info_->table, database_.limited(sql, count), values + conditions.values);
+  return database_.select(info_->table, around.arg(database_.limited(sql, count)),
+                          values + conditions.values + aroundValues);
 }
 
-SearchRows TSearchList::read(Direction direction, const QVariantList& from, int count, const QString& start) const {
-  Conditions wanted = filter();
-  if (!start.isEmpty()) {
-    QString pattern = start;
-    pattern.replace('!', "!!").replace('%', "!%").replace('_', "!_");
-    const QString text = *info_->text ? info_->text : "''";
-    wanted.add("UPPER(" + text + ") LIKE UPPER(CAST(? AS VARCHAR(120))) ESCAPE '!'", {pattern + '%'});
+// One range of the index after the other: first the rest of the same panel, then the panels after it.
+std::vector<TSearchList::Conditions> TSearchList::ranges(Direction direction, const QVariantList& from) const {
+  if (from.isEmpty()) return {filter()};
+  std::vector<Conditions> ranges;
+  for (qsizetype level = from.size(); level-- > 0;) {
+    ranges.push_back(filter());
+    ranges.back().add(beyond(direction, from, level));
   }
+  return ranges;
+}
+
+SearchRows TSearchList::read(Direction direction, const QVariantList& from, int count) const {
   SearchRows found;
-  const auto append = [&](const Conditions& conditions) {
-    for (const Row& row : select(direction, conditions, count - int(found.size()))) found.push_back(searchRow(row));
-  };
-  if (from.isEmpty()) append(wanted);
-  // One range of the index after the other: first the rest of the same panel, then the panels after it.
-  for (qsizetype level = from.size(); level-- > 0 && int(found.size()) < count;) {
-    Conditions conditions = wanted;
-    conditions.add(beyond(direction, from, level));
-    append(conditions);
+  for (const Conditions& range : ranges(direction, from)) {
+    if (int(found.size()) >= count) break;
+    for (const Row& row : select(direction, range, count - int(found.size()))) found.push_back(searchRow(row));
   }
   if (direction == Direction::Back) std::reverse(found.begin(), found.end());
   return found;
 }
 
-std::optional<SearchRow> TSearchList::one(Direction direction, const QVariantList& from, const QString& start) const {
-  SearchRows found = read(direction, from, 1, start);
-  if (found.empty()) return std::nullopt;
-  return std::move(found.front());
+bool TSearchList::searchOn(Search& search) const {
+  for (int i = 0; i < kStretchesAtOnce; ++i)
+    if (!searchStretch(search)) return false;
+  return true;
+}
+
+bool TSearchList::searchStretch(Search& search) const {
+  QString pattern = search.start;
+  pattern.replace('!', "!!").replace('%', "!%").replace('_', "!_");
+  const QString stretch = R"(SELECT * FROM (%1) "S")";
+  const QString matches = R"( WHERE UPPER(COALESCE("NAME", '')) LIKE UPPER(CAST(? AS VARCHAR(120))) ESCAPE '!')";
+  const Direction direction = search.direction;
+  const QString firstMatch = database_.limited(stretch + matches + order(direction), 1);
+  const QString lastRow =
+      database_.limited(stretch + order(direction == Direction::Back ? Direction::Forward : Direction::Back), 1);
+  for (const Conditions& range : ranges(direction, search.from)) {
+    const Rows last = select(direction, range, kRowsOfStretch, lastRow);
+    if (last.empty()) continue;
+    const Rows match = select(direction, range, kRowsOfStretch, firstMatch, {pattern + '%'});
+    if (!match.empty()) search.found = searchRow(match.front());
+    search.from = searchRow(last.front()).position;
+    return match.empty();
+  }
+  return false;
 }
 
 SearchRow TSearchList::searchRow(const Row& row) const {

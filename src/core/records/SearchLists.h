@@ -108,29 +108,33 @@ class TSearchList {
   // Sorts by other fields than the key; the key still decides between equal ones.
   void SetIndexFields(const QStringList& fields);
 
-  SearchRows first(int count) const { return read(Direction::Forward, {}, count, {}); }
-  SearchRows last(int count) const { return read(Direction::Back, {}, count, {}); }
-  SearchRows after(const SearchRow& row, int count) const { return read(Direction::Forward, row.position, count, {}); }
-  SearchRows before(const SearchRow& row, int count) const { return read(Direction::Back, row.position, count, {}); }
+  SearchRows first(int count) const { return read(Direction::Forward, {}, count); }
+  SearchRows last(int count) const { return read(Direction::Back, {}, count); }
+  SearchRows after(const SearchRow& row, int count) const { return read(Direction::Forward, row.position, count); }
+  SearchRows before(const SearchRow& row, int count) const { return read(Direction::Back, row.position, count); }
 
   // The nearest row whose text begins so, in any case of letters.
-  std::optional<SearchRow> find(const QString& start) const { return one(Direction::Forward, {}, start); }
-  std::optional<SearchRow> findNext(const SearchRow& from, const QString& start) const {
-    return one(Direction::Forward, from.position, start);
-  }
-  std::optional<SearchRow> findPrior(const SearchRow& from, const QString& start) const {
-    return one(Direction::Back, from.position, start);
-  }
+  enum class Direction { Forward, Back };
+  struct Search {
+    QString start;
+    Direction direction = Direction::Forward;
+    QVariantList from;  // the position of the row before the next one to look at; empty: the list's end
+    std::optional<SearchRow> found;
+  };
+  // Texts have no index, so it looks through some thousand rows at a time. False when the search has ended.
+  bool searchOn(Search& search) const;
 
  private:
-  enum class Direction { Forward, Back };
   struct Conditions;
 
-  SearchRows read(Direction direction, const QVariantList& from, int count, const QString& start) const;
-  std::optional<SearchRow> one(Direction direction, const QVariantList& from, const QString& start) const;
+  SearchRows read(Direction direction, const QVariantList& from, int count) const;
+  bool searchStretch(Search& search) const;
+  std::vector<Conditions> ranges(Direction direction, const QVariantList& from) const;
+  QString order(Direction direction) const;
   Conditions filter() const;
   Conditions beyond(Direction direction, const QVariantList& from, qsizetype level) const;
-  Rows select(Direction direction, const Conditions& conditions, int count) const;
+  Rows select(Direction direction, const Conditions& conditions, int count, const QString& around = "%1",
+              const QVariantList& aroundValues = {}) const;
   SearchRow searchRow(const Row& row) const;
 
   TMyDatabase& database_;

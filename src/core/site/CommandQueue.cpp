@@ -2,6 +2,8 @@
 
 #include <QTimer>
 #include <algorithm>
+#include <array>
+#include <set>
 
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
@@ -20,6 +22,7 @@ constexpr IdRange kUrgent{1, 1'999};
 constexpr IdRange kControl{2'000, 99'999};
 constexpr IdRange kStatus{100'000, 139'999};
 constexpr int kFirstOther = 140'000;
+constexpr int kClearedAtOnce = 500;
 
 IdRange idRange(const Command& command, int threshold) {
   const auto request = command.request;
@@ -37,9 +40,10 @@ const QString kInsert =
     R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DESCRIPTION", "DEVTYPE", "REQTYPE", "DROVANO",
     "MASTERDEVNO", "DEVSTRTNO", "DEVFNSHNO", "DATASTR") VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?))";
 
+constexpr std::array kUploads{RequestType::Upload, RequestType::UploadDescription, RequestType::UploadCommPathUser};
+
 bool isUpload(RequestType request) {
-  return request == RequestType::Upload || request == RequestType::UploadDescription ||
-         request == RequestType::UploadCommPathUser;
+  return std::ranges::count(kUploads, request) > 0;
 }
 
 // Given up, these leave open what the panel has.
@@ -70,10 +74,23 @@ QString Command::describe() const {
   return description.isEmpty() ? ReqTypeNames(request) + ' ' + DevTypeNames(record) + ' ' + extra : description;
 }
 
+void CommandCount::add(const Command& command, int howMany) {
+  if (howMany == 0) return;
+  OfRange& range = ranges_[idRange(command, INT_MAX).first];
+  if (range.count == 0) range.first = command;
+  range.count += howMany;
+  total_ += howMany;
+}
+
 CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Session& session)
     : database_(database), shell_(shell), session_(session) {
   connect(&database, &TMyDatabase::rolledBack, this, &CommandQueue::forget);
   connect(&database, &TMyDatabase::changedElsewhere, this, &CommandQueue::forget);
+  connect(&clearing_, &Steps::finished, this, [this](const LongJob::Outcome& outcome) {
+    doomed_.clear();
+    rowsChanged();
+    if (outcome.error) shell_.showError("The command queue could not be cleared. " + outcome.error->message());
+  });
 }
 
 void CommandQueue::forget() {
@@ -136,12 +153,10 @@ CommandQueue::Panels& CommandQueue::panels(int system) const {
     panel.timed = row.integer("HOWMANY");
     panel.due = row.dateTime("SENDDATETIME");
   }
-  for (const Row& row : database_.select("CMDQUE",
-                                         R"(SELECT "DROVANO", "DEVTYPE", "REQTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
-                                            WHERE "SYSTEMNO" = ? GROUP BY "DROVANO", "DEVTYPE", "REQTYPE")",
-                                         {system}))
-    if (isUpload(RequestType(row.integer("REQTYPE"))))
-      waiting[row.integer("DROVANO")].uploads[RecordType(row.integer("DEVTYPE"))] += row.integer("HOWMANY");
+  for (const Row& row : database_.select("CMDQUE", R"(SELECT "DROVANO", "DEVTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
+              WHERE "SYSTEMNO" = ? AND "REQTYPE" IN (?, ?, ?) GROUP BY "DROVANO", "DEVTYPE")",
+                                         {system, int(kUploads[0]), int(kUploads[1]), int(kUploads[2])}))
+    waiting[row.integer("DROVANO")].uploads[RecordType(row.integer("DEVTYPE"))] = row.integer("HOWMANY");
   return *systems_.insert(system, waiting);
 }
 
@@ -180,15 +195,56 @@ void CommandQueue::added(const QueuedCommand& command) {
   }
 }
 
-std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMany) {
-  const IdRange range = idRange(command, session_.NonTimedCommandThreshold);
+void CommandQueue::removed(const QueuedCommand& command) {
+  Waiting& waiting = panels(command.system)[command.panel];
+  --(command.id > session_.NonTimedCommandThreshold ? waiting.timed : waiting.count);
+  if (isUpload(command.request)) --waiting.uploads[command.record];
+  waiting.isCurrent = false;
+}
+
+// 0 when none of these is taken. Those that are being cleared count as taken, or a new command would go with them.
+int CommandQueue::highestId(int system, int first, int last) {
   const Rows highest = database_.select("CMDQUE",
                                         R"(SELECT MAX("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
                                            WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)",
-                                        {session_.GlobalSystemNo, range.first, range.last});
-  const int next = highest.front().isNothing("COMMANDID") ? range.first : highest.front().integer("COMMANDID") + 1;
+                                        {system, first, last});
+  return std::max(highest.front().integer("COMMANDID"), lastDoomed(system, first, last));
+}
+
+// The highest of these ids that is being cleared; 0 when none is.
+int CommandQueue::lastDoomed(int system, int first, int last) const {
+  int highest = 0;
+  for (const Doomed& ids : doomed_)
+    if (ids.system == system && ids.first <= last && ids.last >= first)
+      highest = std::max(highest, std::min(ids.last, last));
+  return highest;
+}
+
+std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMany) {
+  const IdRange range = idRange(command, session_.NonTimedCommandThreshold);
+  const int next = std::max(range.first, highestId(session_.GlobalSystemNo, range.first, range.last) + 1);
   if (next + howMany - 1 > range.last) return std::nullopt;
   return next;
+}
+
+bool CommandQueue::checkRoom(const CommandCount& count) {
+  for (const auto& [firstId, needed] : count.ranges_) {
+    const Command& command = needed.first;
+    if (NextCommandId(command, needed.count)) continue;
+    const IdRange range = idRange(command, session_.NonTimedCommandThreshold);
+    const QString limit = firstId == kFirstOther
+                              ? "the preference CmdThreshold sets how many fit"
+                              : QString("at most %1 of this kind can wait").arg(range.last - range.first + 1);
+    shell_.AddFailedCommand(QString("Non-Timed command threshold exceeded %1.%2.%3->%4 :%5")
+                                .arg(session_.GlobalSystemNo)
+                                .arg(command.panel)
+                                .arg(command.first)
+                                .arg(command.last)
+                                .arg(command.describe()) +
+                            QString(" (%1 commands refused; %2)").arg(count.total_).arg(limit));
+    return false;
+  }
+  return true;
 }
 
 bool CommandQueue::AddCommands(const std::vector<Command>& commands) {
@@ -205,31 +261,21 @@ bool CommandQueue::AddCommands(const std::vector<Command>& commands) {
 bool CommandQueue::insert(const std::vector<Command>& commands) {
   const int system = session_.GlobalSystemNo;
   const int threshold = session_.NonTimedCommandThreshold;
-  std::map<IdRange, int> howMany;
-  for (const Command& command : commands) ++howMany[idRange(command, threshold)];
+  CommandCount count;
+  for (const Command& command : commands) count.add(command);
 
   Transaction transaction(database_);
+  if (!checkRoom(count)) {
+    transaction.commit();  // a rollback would have the whole queue counted anew
+    return false;
+  }
   panels(system);  // what was there before, so that the new ones count once
   std::map<IdRange, int> next;
   std::vector<QueuedCommand> queued;
   queued.reserve(commands.size());
   for (const Command& command : commands) {
     const IdRange range = idRange(command, threshold);
-    if (!next.contains(range)) {
-      const auto id = NextCommandId(command, howMany[range]);
-      if (!id) {
-        shell_.AddFailedCommand(
-            QString("Non-Timed command threshold exceeded %1.%2.%3->%4 :%5")
-                .arg(system)
-                .arg(command.panel)
-                .arg(command.first)
-                .arg(command.last)
-                .arg(command.describe()) +
-            QString(" (%1 commands refused; the preference CmdThreshold sets how many fit)").arg(commands.size()));
-        return false;
-      }
-      next[range] = *id;
-    }
+    if (!next.contains(range)) next[range] = NextCommandId(command).value();
     const int id = next[range]++;
     database_.execute("CMDQUE", kInsert,
                       {system, id, command.describe().left(60), int(command.record), int(command.request),
@@ -247,21 +293,19 @@ int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) 
   const int threshold = session_.NonTimedCommandThreshold;
   Transaction transaction(database_);
   panels(system);
-  const Rows same = database_.select(
-      "CMDQUE",
-      R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+  const Rows same =
+      database_.select("CMDQUE",
+                       R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
                                         AND "DEVSTRTNO" = ? AND "DEVFNSHNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" = ?
                                         AND "COMMANDID" > ?)",
-      {system, command.panel, command.first, command.last, int(command.record), int(command.request), threshold});
+                       {system, command.panel, command.first, command.last, int(command.record), int(command.request),
+                        std::max(threshold, lastDoomed(system, threshold + 1, INT_MAX))});
   int id = 0;
   if (!same.empty()) {
     id = same.front().integer("COMMANDID");
     database_.update("CMDQUE", {system, id}, {{"SENDDATETIME", due}});
   } else {
-    const Rows highest = database_.select(
-        "CMDQUE", R"(SELECT MAX("COMMANDID") AS "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" > ?)",
-        {system, threshold});
-    id = std::max(session_.TimedCommandBase(), highest.front().integer("COMMANDID") + 1);
+    id = std::max(threshold, highestId(system, threshold + 1, INT_MAX)) + 1;
     database_.insert("CMDQUE", {{"SYSTEMNO", system},
                                 {"COMMANDID", id},
                                 {"DESCRIPTION", command.describe()},
@@ -292,8 +336,9 @@ std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::v
   int lowest = 0;
   int its = 0;
   for (int panel : wanted)
-    if (const Waiting& waiting = current(system, panel);
-        waiting.lowest != 0 && waiting.heldBackAt != changes_ && (lowest == 0 || waiting.lowest < lowest)) {
+    if (const Waiting& waiting = current(system, panel); waiting.lowest != 0 && waiting.heldBackAt != changes_ &&
+                                                         !lastDoomed(system, waiting.lowest, waiting.lowest) &&
+                                                         (lowest == 0 || waiting.lowest < lowest)) {
       lowest = waiting.lowest;
       its = panel;
     }
@@ -322,6 +367,7 @@ std::optional<QueuedCommand> CommandQueue::firstThatNeedNotWait(int system, int 
 }
 
 std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vector<int>& wanted, const QDateTime& now) {
+  if (lastDoomed(system, session_.TimedCommandBase(), INT_MAX)) return std::nullopt;
   for (int panel : wanted) {
     const QDateTime due = current(system, panel).due;
     if (!due.isValid() || due > now) continue;
@@ -358,27 +404,26 @@ void CommandQueue::remove(int system, int id) {
   const auto command = find(system, id);
   if (!command) return;
   panels(system);
-  const bool isTimed = id > session_.NonTimedCommandThreshold;
   hasCompleted_ |= command->request == RequestType::UploadComplete;
   database_.remove("CMDQUE", {system, id});
-  if (isTimed) {
-    const QVariantList user{system, command->panel, command->first};
-    for (const char* field : {"START_CMD_ID", "END_CMD_ID"})
-      database_.execute("USERCMDS",
-                        QString(R"(UPDATE "USERCMDS" SET "%1" = NULL WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                                   AND "DEVICENO" = ? AND "%1" = ?)")
-                            .arg(field),
-                        user + QVariantList{id});
-    database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVICENO" = ?
-                                     AND "START_CMD_ID" IS NULL AND "END_CMD_ID" IS NULL)",
-                      user);
-  }
+  forgetUserCommand(*command);
   transaction.commit();
-  Waiting& waiting = panels(system)[command->panel];
-  --(isTimed ? waiting.timed : waiting.count);
-  if (isUpload(command->request)) --waiting.uploads[command->record];
-  waiting.isCurrent = false;
+  removed(*command);
   rowsChanged();
+}
+
+void CommandQueue::forgetUserCommand(const QueuedCommand& command) {
+  if (command.id <= session_.NonTimedCommandThreshold) return;
+  const QVariantList user{command.system, command.panel, command.first};
+  for (const char* field : {"START_CMD_ID", "END_CMD_ID"})
+    database_.execute("USERCMDS",
+                      QString(R"(UPDATE "USERCMDS" SET "%1" = NULL WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                                 AND "DEVICENO" = ? AND "%1" = ?)")
+                          .arg(field),
+                      user + QVariantList{command.id});
+  database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVICENO" = ?
+                                   AND "START_CMD_ID" IS NULL AND "END_CMD_ID" IS NULL)",
+                    user);
 }
 
 void CommandQueue::giveUp(int system, int id) {
@@ -408,6 +453,52 @@ void CommandQueue::removeAll(int system, int panel, Which which) {
   transaction.commit();
   systems_.remove(system);
   rowsChanged();
+}
+
+void CommandQueue::clear(int system, Which which) {
+  emit clearingBegins(which);
+  const int threshold = session_.NonTimedCommandThreshold;
+  std::vector<IdRange> ranges;
+  if (which != Which::Timed) ranges = {kUrgent, kControl, kStatus, {kFirstOther, threshold}};
+  if (which != Which::Ordinary) ranges.push_back({threshold + 1, INT_MAX});
+  std::vector<Doomed> doomed = doomed_;
+  for (const auto& [first, last] : ranges)
+    if (const int highest = highestId(system, first, last)) doomed.push_back({system, first, highest});
+  doomed_ = doomed;
+  if (!doomed_.empty() && !isClearing()) clearing_.write([this] { return clearSome(); });
+}
+
+// From the end: what a killed program leaves is the queue as it would have been sent, only shorter.
+bool CommandQueue::clearSome() {
+  Doomed& ids = doomed_.front();
+  panels(ids.system);
+  std::vector<QueuedCommand> commands;
+  for (const Row& row : database_.select(
+           "CMDQUE",
+           database_.limited(
+               R"(SELECT "SYSTEMNO", "COMMANDID", "DROVANO", "DEVTYPE", "REQTYPE", "DEVSTRTNO" FROM "CMDQUE"
+                                WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?
+                                ORDER BY "SYSTEMNO" DESC, "COMMANDID" DESC)",
+               kClearedAtOnce),
+           {ids.system, ids.first, ids.last}))
+    commands.push_back(queued(row));
+  const int lowest = int(commands.size()) < kClearedAtOnce ? ids.first : commands.back().id;
+
+  std::set<std::pair<RecordType, int>> uploads;
+  for (const QueuedCommand& command : commands) {
+    if (belongsToUpload(command.request))
+      uploads.insert({command.record, command.record == RecordType::User ? 0 : command.panel});
+    forgetUserCommand(command);
+  }
+  for (const auto& [type, panel] : uploads) ClearPendingChanges(database_, ids.system, type, panel);
+  database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)",
+                    {ids.system, lowest, ids.last});
+
+  for (const QueuedCommand& command : commands) removed(command);
+  rowsChanged();
+  ids.last = lowest - 1;
+  if (ids.last < ids.first) doomed_.erase(doomed_.begin());
+  return !doomed_.empty();
 }
 
 bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const {

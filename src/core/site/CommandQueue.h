@@ -9,6 +9,7 @@
 
 #include "core/records/RecordTypes.h"
 #include "database/Row.h"
+#include "database/Steps.h"
 
 class TMyDatabase;
 class ShellServices;
@@ -37,6 +38,21 @@ struct QueuedCommand : Command {
   QDateTime due;  // of a timed command; empty otherwise
 };
 
+// How many ids of each range some commands need.
+class CommandCount {
+ public:
+  void add(const Command& command, int howMany = 1);
+
+ private:
+  friend class CommandQueue;
+  struct OfRange {
+    Command first;
+    int count = 0;
+  };
+  std::map<int, OfRange> ranges_;  // by their first id
+  int total_ = 0;
+};
+
 // The only writer of CMDQUE. Lower ids are sent first; the kind of a command decides the range that its id comes from.
 // Counts and lowest ids are known without asking the database.
 class CommandQueue : public QObject {
@@ -50,6 +66,9 @@ class CommandQueue : public QObject {
   // in a box. Inside a transaction of the caller's a database error is the caller's.
   bool AddCommand(const Command& command) { return AddCommands({command}); }
   bool AddCommands(const std::vector<Command>& commands);
+
+  // Whether so many fit now. When they don't, the list of failed commands says so.
+  bool checkRoom(const CommandCount& count);
 
   // Exists at most once for each panel, devices, record and request type: queuing it again moves its due time. Returns
   // the id that holds it now.
@@ -66,6 +85,11 @@ class CommandQueue : public QObject {
   enum class Which { All, Ordinary, Timed };
   void removeAll(int system, int panel = 0, Which which = Which::All);
 
+  // Removes a queue of any length, in steps. What waits now is no longer sent; what comes meanwhile stays.
+  void clear(int system, Which which);
+  bool isClearing() const { return clearing_.isRunning(); }
+  void finishClearing() { clearing_.finish(); }  // before the program ends
+
   // Whether an upload, or description upload, of this type still waits for the panel (0: any). Users are the system's.
   bool isUploadWaiting(int system, RecordType type, int panel) const;
 
@@ -79,7 +103,10 @@ class CommandQueue : public QObject {
   // The id that the next command of this kind gets; nothing when its range can't take so many more.
   std::optional<int> NextCommandId(const Command& command, int howMany = 1);
 
+  void showProgress();  // in the status strip
+
  signals:
+  void clearingBegins(CommandQueue::Which which);
   void changed();         // once for a burst, also when another program changed the queue
   void uploadComplete();  // a panel's records of one type have been read
 
@@ -96,6 +123,13 @@ class CommandQueue : public QObject {
   };
   using Panels = QHash<int, Waiting>;
 
+  // Ids whose commands are being cleared away.
+  struct Doomed {
+    int system;
+    int first;
+    int last;
+  };
+
   Panels& panels(int system) const;
   const Waiting& current(int system, int panel);
   std::optional<QueuedCommand> nextOrdinary(int system, const std::vector<int>& panels);
@@ -103,7 +137,11 @@ class CommandQueue : public QObject {
   std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now);
   bool insert(const std::vector<Command>& commands);
   void added(const QueuedCommand& command);
-  void showProgress();
+  void removed(const QueuedCommand& command);
+  void forgetUserCommand(const QueuedCommand& command);
+  int highestId(int system, int first, int last);
+  int lastDoomed(int system, int first, int last) const;
+  bool clearSome();
   void rowsChanged();
   void tellChange();
   void forget();
@@ -112,6 +150,8 @@ class CommandQueue : public QObject {
   ShellServices& shell_;
   const Session& session_;
   mutable QHash<int, Panels> systems_;
+  std::vector<Doomed> doomed_;
+  Steps clearing_{database_};
   quint64 changes_ = 1;
   bool telling_ = false;
   bool hasCompleted_ = false;

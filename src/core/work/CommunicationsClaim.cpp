@@ -6,6 +6,7 @@
 #include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/IpMapping.h"
+#include "core/work/Transfers.h"
 
 namespace {
 
@@ -71,6 +72,7 @@ void CommunicationsClaim::stop(std::function<void()> then) {
 // The claim is kept meanwhile, so that nobody slips in.
 void CommunicationsClaim::changeSystem(int system, std::function<void()> then) {
   halt([this, system, then = std::move(then)] {
+    if (system != site_.system()) stopTransfers(site_, "The system was changed.");
     site_.session.GlobalSystemNo = system;
     shown_ = {};
     look();

@@ -38,7 +38,26 @@ void TCommand::Delete(int panel, int master, int first, int last) {
   queue();
 }
 
-void TCommand::UploadAll(int wanted) {
+void TCommand::UploadAll(int panel) {
+  queue(all(TransferDirection::Upload, panel));
+}
+
+void TCommand::DownloadAll(int panel) {
+  if (info_.requests == RequestKind::Users) return DownloadUsers(site_, panel, 0, 0);
+  queue(all(TransferDirection::Download, panel));
+}
+
+CommandBatch TCommand::all(TransferDirection direction, int panel) {
+  if (direction == TransferDirection::Upload)
+    uploadAll(panel);
+  else if (direction == TransferDirection::Download)
+    downloadAll(panel);
+  else
+    transferAllDescriptions(panel, direction == TransferDirection::UploadDescriptions);
+  return take();
+}
+
+void TCommand::uploadAll(int wanted) {
   if (info_.requests == RequestKind::DoorsAndLifts) {
     uploadByExpanders(wanted);
   } else if (info_.requests == RequestKind::ControllerMacros) {
@@ -46,7 +65,8 @@ void TCommand::UploadAll(int wanted) {
   } else {
     for (int panel : panelsInUse(wanted)) {
       const NumberRange numbers = info_.numbers(site_.model(panel));
-      if (accepts(panel)) marks_.push_back({.panel = panel, .from = numbers.first});
+      const bool isMarked = info_.requests == RequestKind::Users && !marks_.empty();  // they are the system's
+      if (accepts(panel) && !isMarked) marks_.push_back({.panel = panel, .from = numbers.first});
       if (info_.requests == RequestKind::DoorControllers)
         for (int number = numbers.first; number <= numbers.last; ++number) upload(panel, 0, number, number);
       else
@@ -55,15 +75,10 @@ void TCommand::UploadAll(int wanted) {
       if (info_.requests != RequestKind::DoorGroups) add(RequestType::UploadComplete, panel, 0, 0, 0, {}, info_.table);
     }
   }
-  queue();
 }
 
-void TCommand::DownloadAll(int wanted) {
-  if (info_.requests == RequestKind::Users) return DownloadUsers(site_, wanted, 0, 0);
-  if (info_.requests == RequestKind::ControllerMacros) {
-    transferAllMacros(wanted, false);
-    return queue();
-  }
+void TCommand::downloadAll(int wanted) {
+  if (info_.requests == RequestKind::ControllerMacros) return transferAllMacros(wanted, false);
   for (int panel : panelsInUse(wanted)) {
     const NumberRange numbers = info_.numbers(site_.model(panel));
     deleteBeforeDownload(panel);
@@ -72,7 +87,6 @@ void TCommand::DownloadAll(int wanted) {
     else
       download(panel, info_.requests == RequestKind::AlarmGroups ? numbers.first : 0, numbers.first, numbers.last);
   }
-  queue();
 }
 
 void TCommand::UploadDescription(int panel, int master, int first, int last) {
@@ -90,18 +104,23 @@ void TCommand::DeleteDescription(int panel, int master, int first, int last) {
   queue();
 }
 
-void TCommand::UploadAllDescriptions(int wanted) {
-  for (int panel : panelsInUse(wanted))
-    if (site_.model(panel) == PanelModel::Drovanteer10)
-      add(RequestType::UploadDescription, panel, 0, info_.drovanteer10.first, info_.drovanteer10.last);
-  queue();
+void TCommand::UploadAllDescriptions(int panel) {
+  queue(all(TransferDirection::UploadDescriptions, panel));
 }
 
-void TCommand::DownloadAllDescriptions(int wanted) {
-  for (int panel : panelsInUse(wanted))
-    if (site_.model(panel) == PanelModel::Drovanteer10)
-      downloadDescription(panel, 0, info_.drovanteer10.first, info_.drovanteer10.last);
-  queue();
+void TCommand::DownloadAllDescriptions(int panel) {
+  queue(all(TransferDirection::DownloadDescriptions, panel));
+}
+
+void TCommand::transferAllDescriptions(int wanted, bool isUpload) {
+  const auto [first, last] = info_.drovanteer10;
+  for (int panel : panelsInUse(wanted)) {
+    if (site_.model(panel) != PanelModel::Drovanteer10) continue;
+    if (isUpload)
+      add(RequestType::UploadDescription, panel, 0, first, last);
+    else
+      downloadDescription(panel, 0, first, last);
+  }
 }
 
 void TCommand::upload(int panel, int master, int first, int last) {
@@ -238,19 +257,27 @@ bool TCommand::accepts(int panel) {
   return *accepts_.insert(panel, accepted);
 }
 
-void TCommand::queue() {
-  const auto commands = std::exchange(commands_, {});
-  const auto marks = std::exchange(marks_, {});
+CommandBatch TCommand::take() {
   accepts_.clear();
-  if (marks.empty()) {
-    site_.queue.AddCommands(commands);
+  return {info_.type, std::exchange(commands_, {}), std::exchange(marks_, {})};
+}
+
+bool CommandBatch::queue(TDataModule1& site) const {
+  if (!site.queue.AddCommands(commands)) return false;
+  for (const Mark& mark : marks)
+    MarkPendingChanges(site.database, site.system(), type, mark.panel, mark.from, mark.master);
+  return true;
+}
+
+void TCommand::queue(const CommandBatch& batch) {
+  if (batch.marks.empty()) {
+    site_.queue.AddCommands(batch.commands);
     return;
   }
   try {
     Transaction transaction(site_.database);
-    for (const Mark& mark : marks)
-      MarkPendingChanges(site_.database, site_.system(), info_.type, mark.panel, mark.from, mark.master);
-    if (site_.queue.AddCommands(commands)) transaction.commit();
+    batch.queue(site_);
+    transaction.commit();
   } catch (const DatabaseError& error) {
     site_.shell.showError(error.message());
   }

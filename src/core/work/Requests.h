@@ -10,6 +10,23 @@ struct TDataModule1;
 // Panels from this firmware on know users of communication paths.
 bool hasCommPathUser(const QString& version, int build);
 
+enum class TransferDirection { Upload, Download, UploadDescriptions, DownloadDescriptions };
+
+// Commands, and the records that their uploads have to confirm.
+struct CommandBatch {
+  struct Mark {
+    int panel;
+    int from;
+    int master = 0;
+  };
+
+  RecordType type;
+  std::vector<Command> commands;
+  std::vector<Mark> marks;
+
+  bool queue(TDataModule1& site) const;  // inside a transaction; false when they don't fit, which has been told
+};
+
 // Turns an operator's wish about one record type into commands: upload areas 1 to 16 of panel 3, download every door.
 // It knows which panels and numbers are meant and passes over what a panel's model doesn't have. One call is one batch.
 // Editors and menus make one for their record type where they need it: TCommand(site, RecordType::Area).Upload(...).
@@ -17,7 +34,8 @@ class TCommand {
  public:
   TCommand(TDataModule1& site, RecordType type) : site_(site), info_(recordType(type)) {}
 
-  // Panel 0 in an "all" operation means every panel in use.
+  // Panel 0 in an "all" operation means every panel in use. They are one transaction, which takes seconds on a large
+  // site: windows and the engine hand a Transfer to queueTransfer() instead.
   void Upload(int panel, int master, int first, int last);
   void Download(int panel, int master, int first, int last);
   void Delete(int panel, int master, int first, int last);
@@ -30,14 +48,13 @@ class TCommand {
   void UploadAllDescriptions(int panel);
   void DownloadAllDescriptions(int panel);
 
+  CommandBatch all(TransferDirection direction, int panel);  // without queuing it; not for a download of users
+
   void SetDeleteFirst(bool value) { deleteFirst_ = value; }
 
  private:
-  struct Mark {
-    int panel;
-    int from;
-    int master = 0;
-  };
+  friend void queueTransfer(const TCommand& request, TransferDirection direction, int panel);
+
   struct Expander {
     int panel;
     int number;
@@ -47,6 +64,9 @@ class TCommand {
   // Each adds to the batch; queue() ends it.
   void add(RequestType request, int panel, int master, int first, int last, const QString& extra = {},
            const QString& data = {});
+  void uploadAll(int panel);
+  void downloadAll(int panel);
+  void transferAllDescriptions(int panel, bool isUpload);
   void upload(int panel, int master, int first, int last);
   void download(int panel, int master, int first, int last);
   void downloadDescription(int panel, int master, int first, int last);
@@ -54,7 +74,9 @@ class TCommand {
   void uploadByExpanders(int panel);
   void transferAllMacros(int panel, bool isUpload);
   void deleteBeforeDownload(int panel);
-  void queue();
+  CommandBatch take();
+  void queue() { queue(take()); }
+  void queue(const CommandBatch& batch);
 
   bool accepts(int panel);
   std::vector<int> panelsInUse(int panel) const;
@@ -65,6 +87,6 @@ class TCommand {
   const RecordTypeInfo& info_;
   bool deleteFirst_ = info_.deleteFirst;
   std::vector<Command> commands_;
-  std::vector<Mark> marks_;
+  std::vector<CommandBatch::Mark> marks_;
   QHash<int, bool> accepts_;
 };

@@ -109,14 +109,11 @@ void SystemWork::copyPart(const TableSchema& table) {
 }
 
 void SystemWork::deletePart(const TableSchema& table) {
-  if (table.name == "CMDQUE") {
-    site_.queue.removeAll(system_);
-    tableDone_ = true;
-    return;
-  }
   const auto part = nextPart(table);
   if (part)
     site_.database.execute(table.name, "DELETE FROM " + Dialect::quoted(table.name) + ' ' + part->where, part->values);
+  else if (table.name == "CMDQUE")
+    site_.queue.removeAll(system_);  // what the queue remembers of them
   tableDone_ = !part;
 }
 

@@ -8,6 +8,14 @@
 
 namespace {
 
+constexpr int kLastUser = 65'535;
+constexpr int kUsersOfPiece = 2000;
+constexpr int kTimedUsersOfPiece = 250;
+
+Command userCommand(RequestType request, int panel, int user = 0) {
+  return {.request = request, .record = RecordType::User, .panel = panel, .first = user, .last = user};
+}
+
 // Whether the panels are told when a user is valid. Else, also when nobody has decided yet, the suite sends it in time.
 bool GetSendStartEndOption(TDataModule1& site) {
   const auto system = site.database.find("ALRMSYS", {site.system()});
@@ -43,11 +51,12 @@ class Download {
   explicit Download(TDataModule1& site) : site_(site), system_(site.system()) {}
 
   void run(int panel, int first, int last);
+  std::vector<UserPanel> panelsInUse(int panel) const;
+  Rows users(int first, int last, int atMost = kLastUser) const;
+  void updateTimedCommands(const UserPanel& panel, const Rows& users);
 
  private:
-  std::vector<UserPanel> panelsInUse(int panel) const;
-  Rows users(int first, int last) const;
-  void rememberTimedUsers(int first, int last);
+  void rememberTimedUsers(int panel, int first, int last);
   void updateTimedCommands(const UserPanel& panel, const Row& user);
   void removeTimed(int id, int panel, int user);
 
@@ -64,19 +73,21 @@ std::vector<UserPanel> Download::panelsInUse(int panel) const {
   return found;
 }
 
-Rows Download::users(int first, int last) const {
-  return site_.database.select("USERS",
-                               R"(SELECT "DEVICENO", "START_DATE", "START_TIME", "END_DATE", "END_TIME" FROM "USERS"
+Rows Download::users(int first, int last, int atMost) const {
+  return site_.database.select(
+      "USERS",
+      site_.database.limited(R"(SELECT "DEVICENO", "START_DATE", "START_TIME", "END_DATE", "END_TIME" FROM "USERS"
                                   WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ? AND "GROUPS" IS NOT NULL
-                                  ORDER BY "DEVICENO")",
-                               {system_, first, last});
+                                  ORDER BY "SYSTEMNO", "DEVICENO")",
+                             atMost),
+      {system_, first, last});
 }
 
-void Download::rememberTimedUsers(int first, int last) {
+void Download::rememberTimedUsers(int panel, int first, int last) {
   for (const Row& row : site_.database.select("USERCMDS",
                                               R"(SELECT "DROVANO", "DEVICENO" FROM "USERCMDS"
-                                                 WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ?)",
-                                              {system_, first, last}))
+                                                 WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVICENO" BETWEEN ? AND ?)",
+                                              {system_, panel, first, last}))
     timedUsers_.insert({row.integer("DROVANO"), row.integer("DEVICENO")});
 }
 
@@ -119,38 +130,40 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
     site_.database.remove("USERCMDS", key);
 }
 
+void Download::updateTimedCommands(const UserPanel& panel, const Rows& users) {
+  if (users.empty()) return;
+  rememberTimedUsers(panel.number, users.front().integer("DEVICENO"), users.back().integer("DEVICENO"));
+  const bool panelsKeepTimes = GetSendStartEndOption(site_);
+  for (const Row& user : users)
+    updateTimedCommands(panel, panelsKeepTimes ? Row{{"DEVICENO", user.value("DEVICENO")}} : user);
+}
+
 void Download::run(int panel, int first, int last) {
   const bool all = first == 0 || last == 0;
-  if (all) std::tie(first, last) = std::pair(1, 65535);
+  if (all) std::tie(first, last) = std::pair(1, kLastUser);
   const auto targets = panelsInUse(panel);
   const Rows found = users(std::max(first, 1), last);
   if (targets.empty() || found.empty()) return;
 
   std::vector<Command> commands;
   if (all)
-    for (const UserPanel& target : targets)
-      commands.push_back({.request = RequestType::Delete, .record = RecordType::User, .panel = target.number});
+    for (const UserPanel& target : targets) commands.push_back(userCommand(RequestType::Delete, target.number));
   for (const Row& user : found)
     for (const UserPanel& target : targets)
-      commands.push_back({.request = RequestType::Download,
-                          .record = RecordType::User,
-                          .panel = target.number,
-                          .first = user.integer("DEVICENO"),
-                          .last = user.integer("DEVICENO")});
+      commands.push_back(userCommand(RequestType::Download, target.number, user.integer("DEVICENO")));
   if (all)
     for (const UserPanel& target : targets)
-      if (target.hasMemoryModule)
-        commands.push_back(
-            {.request = RequestType::DownloadComplete, .record = RecordType::User, .panel = target.number});
+      if (target.hasMemoryModule) commands.push_back(userCommand(RequestType::DownloadComplete, target.number));
 
   Transaction transaction(site_.database);
-  if (!site_.queue.AddCommands(commands)) return;
-  rememberTimedUsers(first, last);
-  const bool panelsKeepTimes = GetSendStartEndOption(site_);
-  for (const Row& user : found)
-    for (const UserPanel& target : targets)
-      updateTimedCommands(target, panelsKeepTimes ? Row{{"DEVICENO", user.value("DEVICENO")}} : user);
+  if (site_.queue.AddCommands(commands))
+    for (const UserPanel& target : targets) updateTimedCommands(target, found);
   transaction.commit();
+}
+
+// Where the next piece begins; 0 when this one wasn't full.
+int after(const Rows& users, int pieceSize) {
+  return int(users.size()) < pieceSize ? 0 : users.back().integer("DEVICENO") + 1;
 }
 
 }  // namespace
@@ -161,4 +174,43 @@ void DownloadUsers(TDataModule1& site, int panel, int first, int last) {
   } catch (const DatabaseError& error) {
     site.shell.showError(error.message());
   }
+}
+
+bool UserDownload::countUsers(TDataModule1& site, int& next, int& count) {
+  const Rows users = Download(site).users(next, kLastUser, kUsersOfPiece);
+  count += int(users.size());
+  next = after(users, kUsersOfPiece);
+  return next != 0;
+}
+
+void UserDownload::countCommands(int users, CommandCount& count) const {
+  if (users == 0) return;
+  for (const UserPanel& panel : Download(site_).panelsInUse(panel_))
+    count.add(userCommand(RequestType::Download, panel_), 1 + users + panel.hasMemoryModule);
+}
+
+// The slow timed commands come first, so that the users follow their "Delete" as closely as can be. Each piece reads
+// its users anew: they may have been edited since the last.
+UserDownload::Result UserDownload::queueMore() {
+  Download download(site_);
+  const auto panels = download.panelsInUse(panel_);
+  if (panels.empty()) return Result::Done;
+  if (nextTimed_ != 0) {
+    const Rows users = download.users(nextTimed_, kLastUser, kTimedUsersOfPiece);
+    download.updateTimedCommands(panels.front(), users);
+    nextTimed_ = after(users, kTimedUsersOfPiece);
+    return Result::More;
+  }
+  const Rows users = download.users(next_, kLastUser, kUsersOfPiece);
+  if (next_ == 1 && users.empty()) return Result::Done;
+  const int next = after(users, kUsersOfPiece);
+  std::vector<Command> commands;
+  if (next_ == 1) commands.push_back(userCommand(RequestType::Delete, panel_));
+  for (const Row& user : users)
+    commands.push_back(userCommand(RequestType::Download, panel_, user.integer("DEVICENO")));
+  if (next == 0 && panels.front().hasMemoryModule)
+    commands.push_back(userCommand(RequestType::DownloadComplete, panel_));
+  if (!site_.queue.AddCommands(commands)) return Result::Refused;
+  next_ = next;
+  return next == 0 ? Result::Done : Result::More;
 }

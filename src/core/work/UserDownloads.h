@@ -1,8 +1,29 @@
 #pragma once
 
+class CommandCount;
 struct TDataModule1;
 
 // Sends users to the panels in use: one panel, or all with panel 0; users first to last, or all of them when one of
 // both is 0, which clears the panel's users first. Users belong to the system; each panel gets all who have a group in
 // any. Panels that don't keep the times between which a user is valid get a timed command for each instead.
 void DownloadUsers(TDataModule1& site, int panel, int first, int last);
+
+// All users for one panel, in pieces: there may be 65,535, with two timed commands each.
+class UserDownload {
+ public:
+  enum class Result { More, Done, Refused };
+
+  UserDownload(TDataModule1& site, int panel) : site_(site), panel_(panel) {}
+
+  // Adds the next users of the system to the count; false when those were the last.
+  static bool countUsers(TDataModule1& site, int& next, int& count);
+  void countCommands(int users, CommandCount& count) const;
+
+  Result queueMore();  // inside a transaction
+
+ private:
+  TDataModule1& site_;
+  int panel_;
+  int nextTimed_ = 1;  // user numbers
+  int next_ = 1;
+};

@@ -4,7 +4,7 @@
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
-#include "core/work/Requests.h"
+#include "core/work/Transfers.h"
 #include "panel/engine/Engine.h"
 
 namespace {
@@ -189,11 +189,12 @@ void PanelContact::offerSynchronisation(int panel) {
 }
 
 void PanelContact::Synchronise(int panel) {
-  Transaction transaction(engine_.site.database);
-  for (const RecordType type : kUploaded) TCommand(engine_.site, type).UploadAll(panel);
-  for (const RecordType type : kDownloaded) TCommand(engine_.site, type).DownloadAll(panel);
-  engine_.site.database.update("DROVA", {engine_.system, panel}, {{"SYNCHRONISED", true}});
-  transaction.commit();
+  Transfer transfer{.panel = panel, .queued = [&site = engine_.site, panel] {
+                      site.database.update("DROVA", {site.system(), panel}, {{"SYNCHRONISED", true}});
+                    }};
+  for (const RecordType type : kUploaded) transfer.parts.push_back({TransferDirection::Upload, type});
+  for (const RecordType type : kDownloaded) transfer.parts.push_back({TransferDirection::Download, type});
+  queueTransfer(engine_.site, transfer);
   offerNames(panel);
 }
 
@@ -205,12 +206,11 @@ void PanelContact::offerNames(int panel) {
   engine_.site.shell.ask("Do you wish to download descriptions (entity names) to Drovanteer10 (post V10-06) panels?",
                          [engine = QPointer(&engine_), panel](bool yes) {
                            if (!engine || !yes) return;
-                           engine->attempt([&site = engine->site, panel] {
-                             Transaction transaction(site.database);
-                             for (const RecordType type : typesWithDescriptions())
-                               TCommand(site, type).DownloadAllDescriptions(0);
+                           Transfer transfer{.queued = [&site = engine->site, panel] {
                              site.database.update("DROVA", {site.system(), panel}, {{"DOWNLOADEDNAMES", true}});
-                             transaction.commit();
-                           });
+                           }};
+                           for (const RecordType type : typesWithDescriptions())
+                             transfer.parts.push_back({TransferDirection::DownloadDescriptions, type});
+                           queueTransfer(engine->site, transfer);
                          });
 }

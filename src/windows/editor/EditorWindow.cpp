@@ -6,7 +6,7 @@
 #include <QPointer>
 #include <QToolButton>
 
-#include "core/work/Requests.h"
+#include "core/work/Transfers.h"
 #include "windows/widgets/Pictures.h"
 
 namespace {
@@ -162,7 +162,7 @@ DeviceRange EditorWindow::askTransfer(EditorCommand command, RangeQuestion quest
 void EditorWindow::transfer(EditorCommand command, TCommand& request, const DeviceRange& range) {
   const bool isUpload = command == EditorCommand::Upload;
   if (range.all)
-    isUpload ? request.UploadAll(range.panel) : request.DownloadAll(range.panel);
+    queueTransfer(request, isUpload ? TransferDirection::Upload : TransferDirection::Download, range.panel);
   else if (isUpload)
     request.Upload(range.panel, range.controller, range.first, range.last);
   else

@@ -38,7 +38,8 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
       bySystem_(new QCheckBox("Filter By System")),
       system_(new TVEdit(VFT_GENERAL_0TO65535)),
       byPanel_(new QCheckBox("Filter By Drovanteer")),
-      panel_(new TVEdit(VFT_REPORT_DROVANTEERNO)) {
+      panel_(new TVEdit(VFT_REPORT_DROVANTEERNO)),
+      searching_(workspace.site().database) {
   // The fixed alarm groups are in every panel, whether or not their editor was ever opened.
   if (Schema::tableName(list.table) == "ALRMGRP") CreateDefaultAlarmGroups(workspace.site());
   setWindowTitle(list.caption);
@@ -48,6 +49,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
   auto* findRow = new QHBoxLayout;
   auto* findLabel = new QLabel("&Find");
   findLabel->setBuddy(find_);
+  find_->setObjectName("Find");
   findRow->addWidget(findLabel);
   findRow->addWidget(find_, 1);
   findRow->addWidget(prior_);
@@ -91,6 +93,10 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
     connect(box, &QCheckBox::clicked, this, &TGenSrchLstobjFrm::applyFilters);
   for (TVEdit* edit : {system_, panel_}) connect(edit, &TVEdit::left, this, &TGenSrchLstobjFrm::applyFilters);
   connect(find_, &QLineEdit::textEdited, this, &TGenSrchLstobjFrm::find);
+  connect(&searching_, &Steps::progressed, this, [this] { setCursor(Qt::BusyCursor); });
+  connect(&searching_, &Steps::finished, this, &TGenSrchLstobjFrm::searchEnded);
+  // Who picks a row by hand has found what he wanted.
+  connect(list_->selectionModel(), &QItemSelectionModel::currentChanged, &searching_, &Steps::cancel);
   connect(prior_, &QToolButton::clicked, this, [this] { findNeighbour(false); });
   connect(next_, &QToolButton::clicked, this, [this] { findNeighbour(true); });
   if (list.severalAtOnce)
@@ -110,6 +116,7 @@ void TGenSrchLstobjFrm::EnableNew(bool enable) {
 }
 
 void TGenSrchLstobjFrm::applyFilters() {
+  searching_.cancel();
   if (!system_->number()) bySystem_->setChecked(false);
   if (!panel_->number()) byPanel_->setChecked(false);
   list_->list().SetSystemNo(bySystem_->isChecked() ? *system_->number() : 0);
@@ -121,20 +128,44 @@ void TGenSrchLstobjFrm::applyFilters() {
 void TGenSrchLstobjFrm::find(const QString& text) {
   const bool shorter = text.size() < found_.size();
   found_ = text;
-  if (shorter || text.isEmpty()) return;
-  if (const auto row = list_->list().find(text))
-    list_->goTo(*row);
-  else
-    list_->goToLast();
+  if (text.isEmpty()) return searching_.cancel();
+  if (shorter && !searching_.isRunning()) return;
+  search({.start = text}, [this](const auto& row) { row ? list_->goTo(*row) : list_->goToLast(); });
 }
 
 void TGenSrchLstobjFrm::findNeighbour(bool next) {
+  using enum TSearchList::Direction;
   const auto from = list_->current();
   if (!from) return;
-  const auto row = next ? list_->list().findNext(*from, find_->text()) : list_->list().findPrior(*from, find_->text());
-  if (row) list_->goTo(*row);
-  (next ? prior_ : next_)->setEnabled(true);
-  (next ? next_ : prior_)->setEnabled(row.has_value());
+  search({find_->text(), next ? Forward : Back, from->position}, [this, next](const auto& row) {
+    if (row) list_->goTo(*row);
+    (next ? prior_ : next_)->setEnabled(true);
+    (next ? next_ : prior_)->setEnabled(row.has_value());
+  });
+}
+
+void TGenSrchLstobjFrm::search(TSearchList::Search search, std::function<void(const std::optional<SearchRow>&)> then) {
+  search_ = std::move(search);
+  afterSearch_ = std::move(then);
+  acceptsWhenFound_ = false;
+  searching_.read([this] { return list_->list().searchOn(search_); });
+}
+
+void TGenSrchLstobjFrm::searchEnded(const LongJob::Outcome& outcome) {
+  unsetCursor();
+  const bool accepts = std::exchange(acceptsWhenFound_, false);
+  if (outcome.cancelled) return;
+  if (outcome.error) throw *outcome.error;
+  afterSearch_(search_.found);
+  if (accepts && search_.found) accept();
+}
+
+// Enter behind a typed name means the record of that name, not the one that is marked while the search goes on.
+void TGenSrchLstobjFrm::done(int result) {
+  acceptsWhenFound_ = result == Accepted && searching_.isRunning();
+  if (acceptsWhenFound_) return;
+  searching_.cancel();
+  QDialog::done(result);
 }
 
 void TGenSrchLstobjFrm::keyPressEvent(QKeyEvent* event) {

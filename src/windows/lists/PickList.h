@@ -2,6 +2,7 @@
 
 #include <QDialog>
 
+#include "database/Steps.h"
 #include "windows/lists/SearchListView.h"
 
 class QCheckBox;
@@ -23,6 +24,9 @@ class TGenSrchLstobjFrm : public QDialog {
 
   std::vector<SearchRow> chosen() const { return list_->selected(); }
 
+  bool isSearching() const { return searching_.isRunning(); }
+  void done(int result) override;
+
  protected:
   void keyPressEvent(QKeyEvent* event) override;
 
@@ -30,6 +34,8 @@ class TGenSrchLstobjFrm : public QDialog {
   void applyFilters();
   void find(const QString& text);
   void findNeighbour(bool next);
+  void search(TSearchList::Search search, std::function<void(const std::optional<SearchRow>&)> then);
+  void searchEnded(const LongJob::Outcome& outcome);
 
   SearchListView* list_;
   QLineEdit* find_;
@@ -41,6 +47,10 @@ class TGenSrchLstobjFrm : public QDialog {
   TVEdit* panel_;
   QPushButton* new_;
   QString found_;
+  Steps searching_;
+  TSearchList::Search search_;
+  std::function<void(const std::optional<SearchRow>&)> afterSearch_;
+  bool acceptsWhenFound_ = false;
 };
 
 // The usual way to use it. Nothing when the operator cancelled; the caller may be gone then.

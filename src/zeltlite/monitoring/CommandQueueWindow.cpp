@@ -62,7 +62,7 @@ CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueV
   tool(Picture::Delete, "Delete", [this] { remove(); });
   connect(tools->addAction("Clear All Commands"), &QAction::triggered, this, [this] {
     TDataModule1& site = workspace_.site();
-    site.queue.removeAll(site.system(), 0, view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
+    site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
   });
   tools->addSeparator();
   tool(Picture::Help, "Help", [this] { workspace_.showHelp(view_.helpTopic); });

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "core/site/TDataModule1.h"
-#include "core/work/Requests.h"
+#include "core/work/Transfers.h"
 
 namespace {
 
@@ -71,51 +70,35 @@ Types operator+(Types types, const Types& more) {
 }
 
 const std::vector<PanelTransfer> kTransfers{
-    {"Installer2", PanelTransfer::Upload,
+    {"Installer2", TransferDirection::Upload,
      "Are you sure you want to \nupload all Installer data from the Drovanteer(s)\ninto the Morva DB.",
      kInstallerUpload},
-    {"Users3", PanelTransfer::Upload,
+    {"Users3", TransferDirection::Upload,
      "Are you sure you want to \nUpload all User Data from the Drovanteer(s)\ninto the Morva DB.", kUsers},
-    {"InstallerUses1", PanelTransfer::Upload,
+    {"InstallerUses1", TransferDirection::Upload,
      "Are you sure you want to \nupload all data from the Drovanteer(s)\ninto the Morva DB.",
      kInstallerUpload + Types{User}},
-    {"UploadDescriptions", PanelTransfer::UploadDescriptions,
+    {"UploadDescriptions", TransferDirection::UploadDescriptions,
      "Are you sure you want to upload all descriptions\nfrom the Drovanteer(s) into Morva?", kDescriptions},
-    {"Installer3", PanelTransfer::Download,
+    {"Installer3", TransferDirection::Download,
      "Are you sure you want to \nDownload all Installer data from the Morva DB\ninto the Drovanteer(s)",
      kInstallerDownload + Types{Comms}},
-    {"Users4", PanelTransfer::Download,
+    {"Users4", TransferDirection::Download,
      "Are you sure you want to \nDownload all User data from the Morva DB\ninto the Drovanteer(s)", kUsers},
-    {"InstallerUsers1", PanelTransfer::Download,
+    {"InstallerUsers1", TransferDirection::Download,
      "Are you sure you want to \nDownload all data from the Morva DB\ninto the Drovanteer(s)",
      kInstallerDownload + Types{User, Comms}},
-    {"DownloadDescriptions", PanelTransfer::DownloadDescriptions,
+    {"DownloadDescriptions", TransferDirection::DownloadDescriptions,
      "Are you sure you want to download all descriptions\nfrom Morva into the Drovanteer(s)?", kDescriptions},
 };
 
 }  // namespace
 
 void PanelTransfer::queue(TDataModule1& site) const {
-  Transaction transaction(site.database);
-  for (RecordType type : types) {
-    TCommand command(site, type);
-    if (type == Comms) command.SetDeleteFirst(false);  // overwritten: a panel without it can't be reached
-    switch (direction) {
-      case Upload:
-        command.UploadAll(0);
-        break;
-      case Download:
-        command.DownloadAll(0);
-        break;
-      case UploadDescriptions:
-        command.UploadAllDescriptions(0);
-        break;
-      case DownloadDescriptions:
-        command.DownloadAllDescriptions(0);
-        break;
-    }
-  }
-  transaction.commit();
+  Transfer transfer;
+  // The communications are overwritten: a panel without them can't be reached.
+  for (RecordType type : types) transfer.parts.push_back({direction, type, type != Comms});
+  queueTransfer(site, transfer);
 }
 
 const std::vector<PanelTransfer>& panelTransfers() {

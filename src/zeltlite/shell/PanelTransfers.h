@@ -3,16 +3,12 @@
 #include <QString>
 #include <vector>
 
-#include "core/records/RecordTypes.h"
-
-struct TDataModule1;
+#include "core/work/Requests.h"
 
 // A transfer of the whole configuration between the database and every panel of the current system.
 struct PanelTransfer {
-  enum Direction { Upload, Download, UploadDescriptions, DownloadDescriptions };
-
   const char* menuItem;
-  Direction direction;
+  TransferDirection direction;
   const char* question;
   std::vector<RecordType> types;  // in the order in which each panel gets them
 

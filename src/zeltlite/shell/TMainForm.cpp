@@ -14,6 +14,7 @@
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 #include "core/site/Operators.h"
+#include "core/work/Transfers.h"
 #include "core/work/launchhistoryreport.h"
 #include "machine/Programs.h"
 #include "windows/Listeners.h"
@@ -438,6 +439,8 @@ void TMainForm::shutDown() {
   }
   state_ = State::Closing;
   hide();
+  stopTransfers(site_, "Morva was ended.");
+  site_.queue.finishClearing();
   communications_->whenIdle([this] { claim_.stop([this] { leave(); }); });
 }
 

@@ -1,0 +1,163 @@
+#include <benchmark/benchmark.h>
+
+#include <QLineEdit>
+#include <QTest>
+#include <ctime>
+
+#include "core/work/Transfers.h"
+#include "windows/TestWorkspace.h"
+#include "windows/lists/PickList.h"
+#include "zeltlite/shell/PanelTransfers.h"
+
+// For how long the thread that polls stands still during long work on the largest site.
+
+namespace {
+
+constexpr int kPanels = 1023;
+constexpr int kInputs = 1008;
+
+struct LargestSite : TestWorkspace {
+  LargestSite() {
+    data.session.NonTimedCommandThreshold = 3'000'000;
+    database->remove("DROVA", {1});
+    addRows("DROVA", R"("DROVANTEERNO", "MODE", "NODETYPE")", R"(1 + "I", 1, 2)", kPanels);
+  }
+
+  void addRows(const QString& table, const QString& fields, const QString& values, int count) {
+    database->execute(table,
+                      QString(R"(INSERT INTO "%1" ("SYSTEMNO", %2) WITH RECURSIVE "N"("I") AS
+                                 (SELECT 0 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" + 1 < ?) SELECT 1, %3 FROM "N")")
+                          .arg(table, fields, values),
+                      {count});
+  }
+  void addInputs() {
+    addRows("INPUTS", R"("DROVANTEERNO", "DEVICENO", "DESCRIPTION")",
+            R"(1 + "I" / 1008, 1 + "I" % 1008, 'Back door, ground floor')", kPanels * kInputs);
+  }
+  void addUsers() {
+    addRows("USERS", R"("DEVICENO", "GROUPS", "END_DATE", "TAG")", R"(1 + "I", RANDOMBLOB(3072), '2999-01-01', 'F')",
+            65'535);
+  }
+  void addCommands() {
+    addRows("CMDQUE", R"("COMMANDID", "DROVANO", "DEVSTRTNO", "DEVFNSHNO", "DEVTYPE", "REQTYPE", "DESCRIPTION")",
+            R"(140000 + "I", 1 + "I" / 1008, 1 + "I" % 1008, 1 + "I" % 1008, 0, 1, 'DownLoad Input ')",
+            kPanels * kInputs);
+  }
+};
+
+double processorMilliseconds() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+// The processor's share of a pause tells the work from a machine that is loaded.
+void watchPauses(benchmark::State& state, const std::function<void()>& begin, const std::function<bool()>& goesOn,
+                 int allowed = 250) {
+  double longest = 0, longestComputing = 0;
+  const auto turn = [&](const std::function<void()>& work) {
+    const double before = processorMilliseconds();
+    QElapsedTimer clock;
+    clock.start();
+    work();
+    longest = std::max(longest, double(clock.elapsed()));
+    longestComputing = std::max(longestComputing, processorMilliseconds() - before);
+  };
+  for (auto _ : state)
+    for (turn(begin); goesOn(); QThread::msleep(1)) turn([] { QCoreApplication::processEvents(); });
+  state.SetLabel(
+      QString::asprintf("longest pause %.0f ms (at most %d); computing %.0f ms", longest, allowed, longestComputing)
+          .toStdString());
+}
+
+void watchTransfer(benchmark::State& state, LargestSite& site, const QString& menuItem) {
+  const auto transfer = std::ranges::find(panelTransfers(), menuItem, &PanelTransfer::menuItem);
+  watchPauses(
+      state, [&] { transfer->queue(site.data); }, [&] { return isQueuingTransfer(site.data); });
+  state.counters["commands"] = site.data.queue.count(1) + site.data.queue.timedCount(1);
+}
+
+void PauseQueuingADownload(benchmark::State& state) {
+  LargestSite site;
+  site.addInputs();
+  watchTransfer(state, site, "Installer3");
+}
+
+void PauseQueuingAnUpload(benchmark::State& state) {
+  LargestSite site;
+  site.addInputs();
+  watchTransfer(state, site, "Installer2");
+}
+
+// A longer list of panels would only repeat the same pieces.
+void PauseDownloadingAllUsers(benchmark::State& state) {
+  LargestSite site;
+  site.database->execute("DROVA", R"(DELETE FROM "DROVA" WHERE "DROVANTEERNO" > 2)");
+  site.addUsers();
+  watchTransfer(state, site, "Users4");
+}
+
+void PauseUploadingAllUsers(benchmark::State& state) {
+  LargestSite site;
+  site.addUsers();
+  watchTransfer(state, site, "Users3");
+}
+
+void PauseClearingTheQueue(benchmark::State& state) {
+  LargestSite site;
+  site.addCommands();
+  CommandQueue& queue = site.data.queue;
+  emit site.database->changedElsewhere();
+  queue.count(1);
+  watchPauses(
+      state, [&] { queue.clear(1, CommandQueue::Which::All); }, [&] { return queue.isClearing(); });
+}
+
+// Whatever another program writes, the queue has to be counted anew.
+void PauseCountingTheQueue(benchmark::State& state) {
+  LargestSite site;
+  site.addCommands();
+  watchPauses(
+      state,
+      [&] {
+        emit site.database->changedElsewhere();
+        site.data.queue.count(1);
+      },
+      [] { return false; });
+}
+
+void PauseFindingNothing(benchmark::State& state) {
+  LargestSite site;
+  site.addInputs();
+  TGenSrchLstobjFrm list(site, TInputSrchlst, 0, nullptr);
+  watchPauses(
+      state, [&] { QTest::keyClick(list.findChild<QLineEdit*>("Find"), 'x'); }, [&] { return list.isSearching(); });
+}
+
+// For five seconds, in which twenty events want to be stored ten times a second.
+void PauseWhileAnotherProgramWrites(benchmark::State& state) {
+  LargestSite site;
+  TMyDatabase other(site.database->alias());
+  const Transaction writing(other);
+  QTimer events;
+  QObject::connect(&events, &QTimer::timeout, [&] {
+    for (int i = 0; i < 20; ++i) try {
+        site.data.events.append({{"ALARMDETAILS", "Gate forced"}}, true);
+      } catch (const DatabaseError&) {
+      }
+  });
+  const QDeadlineTimer end(5000);
+  watchPauses(
+      state, [&] { events.start(100); }, [&] { return !end.hasExpired(); }, 550);
+}
+
+BENCHMARK(PauseQueuingADownload)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseQueuingAnUpload)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseDownloadingAllUsers)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseUploadingAllUsers)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseClearingTheQueue)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseCountingTheQueue)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseFindingNothing)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseWhileAnotherProgramWrites)->Unit(benchmark::kSecond)->Iterations(1);
+
+}  // namespace

@@ -69,11 +69,9 @@ PanelFilling::Panels withAccountCodes(TDataModule1& site, PanelFilling::Panels p
 }
 
 void addAreas(PanelFilling& filling, const PanelFilling::Panels& panels, int group, int firstArea, int lastArea) {
-  for (int area = firstArea; area <= lastArea; ++area)
-    filling.add(
-        "AREAGROUPAREAS",
-        {{"DEVICENO", group}, {"AREANO", area}, {"ARM", true}, {"DISARM", true}, {"RESET", true}, {"TIME", true}},
-        panels);
+  filling.addEach("AREAGROUPAREAS",
+                  {{"DEVICENO", group}, {"ARM", true}, {"DISARM", true}, {"RESET", true}, {"TIME", true}},
+                  {firstArea, lastArea}, panels);
 }
 
 }  // namespace

@@ -35,12 +35,23 @@ Terms matching(const TMyDatabase& database, const TableSchema& table, const Row&
 }
 
 // A condition on the panel D.
-Terms lacking(const TMyDatabase& database, const TableSchema& table, const Row& row) {
+Terms lacking(const TMyDatabase& database, const TableSchema& table, const Row& row, const QString& more = {}) {
   const Terms same = matching(database, table, row);
   return {{QString(R"(NOT EXISTS (SELECT 1 FROM %1 "T" WHERE "T"."SYSTEMNO" = "D"."SYSTEMNO" AND
                       "T"."DROVANTEERNO" = "D"."DROVANTEERNO"%2))")
-               .arg(Dialect::quoted(table.name), same.sql.join(""))},
+               .arg(Dialect::quoted(table.name), same.sql.join("") + more)},
           same.values};
+}
+
+QString ofPanels() {
+  return R"( WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" IN ()" + QStringList(kPanelsOfStatement, "?").join(", ") + ')';
+}
+
+Row keyOf(const TableSchema& table, const Row& values) {
+  Row key;
+  for (const auto& [name, value] : values)
+    if (table.isKey(name)) key.set(name, value);
+  return key;
 }
 
 }  // namespace
@@ -58,11 +69,15 @@ PanelFilling::Panels PanelFilling::without(const QString& table, const Row& valu
 }
 
 void PanelFilling::add(const QString& table, const Row& values, const Panels& panels) {
-  if (!panels.empty()) wanted_.push_back({table, values, panels, false});
+  if (!panels.empty()) wanted_.push_back({table, values, panels});
 }
 
 void PanelFilling::setAnew(const QString& table, const Row& values, const Panels& panels) {
   if (!panels.empty()) wanted_.push_back({table, values, panels, true});
+}
+
+void PanelFilling::addEach(const QString& table, const Row& values, NumberRange numbers, const Panels& panels) {
+  if (!panels.empty() && numbers.first <= numbers.last) wanted_.push_back({table, values, panels, false, numbers});
 }
 
 void PanelFilling::write() const {
@@ -82,7 +97,10 @@ PanelFilling::Panels PanelFilling::allPanels() const {
 
 // What a failed step leaves undone is filled in the next time.
 void PanelFilling::writeSteps(Panels left) const {
-  const size_t count = std::clamp(kRowsOfStep / wanted_.size(), size_t(1), left.size());
+  size_t rowsOfPanel = 0;
+  for (const Wanted& wanted : wanted_)
+    rowsOfPanel += wanted.numbers ? wanted.numbers->last - wanted.numbers->first + 1 : 1;
+  const size_t count = std::clamp(kRowsOfStep / rowsOfPanel, size_t(1), left.size());
   write(left.front(), left[count - 1]);
   left.erase(left.begin(), left.begin() + long(count));
   if (left.empty()) return;
@@ -103,34 +121,44 @@ void PanelFilling::write(int firstPanel, int lastPanel) const {
       QVariantList panels;
       while (next != end && panels.size() < kPanelsOfStatement) panels += *next++;
       panels.resize(kPanelsOfStatement, QVariant(panels.back()));  // so that one prepared statement serves
-      write(wanted, panels);
+      if (wanted.isSetAnew) update(wanted, panels);
+      insert(wanted, panels);
     }
   }
   transaction.commit();
 }
 
-void PanelFilling::write(const Wanted& wanted, const QVariantList& panels) const {
-  TMyDatabase& database = site_.database;
+void PanelFilling::update(const Wanted& wanted, const QVariantList& panels) const {
   const TableSchema& table = Schema::instance().table(wanted.table);
-  const QString name = Dialect::quoted(table.name);
-  const QString ofPanels =
-      R"( WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" IN ()" + QStringList(panels.size(), "?").join(", ") + ')';
-  const QVariantList whose = QVariantList{system_} + panels;
-  Row key;
-  for (const QString& field : table.key.mid(2)) key.set(field, wanted.values.value(field));
-
-  if (wanted.isSetAnew) {
-    const Terms settings = termsOf(database, table, wanted.values, "%1 = ?", "%1 = NULL");
-    const Terms same = matching(database, table, key);
-    database.execute(table.name, "UPDATE " + name + " SET " + settings.sql.join(", ") + ofPanels + same.sql.join(""),
-                     settings.values + whose + same.values);
-  }
-  const Terms fields = termsOf(database, table, wanted.values, ", %1", "");
-  const Terms lacks = lacking(database, table, key);
-  database.execute(
+  const Terms settings = termsOf(site_.database, table, wanted.values, "%1 = ?", "%1 = NULL");
+  const Terms same = matching(site_.database, table, keyOf(table, wanted.values));
+  site_.database.execute(
       table.name,
-      QString(R"(INSERT INTO %1 ("SYSTEMNO", "DROVANTEERNO"%2) SELECT "SYSTEMNO", "DROVANTEERNO"%3
-                              FROM "DROVA" "D"%4 AND %5)")
-          .arg(name, fields.sql.join(""), QString(", ?").repeated(fields.values.size()), ofPanels, lacks.sql.front()),
-      fields.values + whose + lacks.values);
+      "UPDATE " + Dialect::quoted(table.name) + " SET " + settings.sql.join(", ") + ofPanels() + same.sql.join(""),
+      settings.values + QVariantList{system_} + panels + same.values);
+}
+
+// D has each panel once, or once with each number N.
+void PanelFilling::insert(const Wanted& wanted, const QVariantList& panels) const {
+  const TableSchema& table = Schema::instance().table(wanted.table);
+  const NumberRange numbers = wanted.numbers.value_or(NumberRange());
+  const QString source = QString(R"(WITH RECURSIVE "D"("SYSTEMNO", "DROVANTEERNO", "N") AS
+                                    (SELECT "SYSTEMNO", "DROVANTEERNO", %1 FROM "DROVA"%2 UNION ALL
+                                     SELECT "SYSTEMNO", "DROVANTEERNO", "N" + 1 FROM "D" WHERE "N" < %3))")
+                             .arg(QString::number(numbers.first), ofPanels(), QString::number(numbers.last));
+  const Terms fields = termsOf(site_.database, table, wanted.values, ", %1", "");
+  QString columns = fields.sql.join("");
+  QString values = QString(", ?").repeated(fields.values.size());
+  QString sameNumber;
+  if (wanted.numbers) {
+    columns += ", " + Dialect::quoted(table.key.back());
+    values += R"(, "N")";
+    sameNumber = " AND " + Dialect::quoted(table.key.back()) + R"( = "D"."N")";
+  }
+  const Terms lacks = lacking(site_.database, table, keyOf(table, wanted.values), sameNumber);
+  site_.database.execute(table.name,
+                         QString(R"(INSERT INTO %1 ("SYSTEMNO", "DROVANTEERNO"%2) %3
+                                    SELECT "SYSTEMNO", "DROVANTEERNO"%4 FROM "D" WHERE %5)")
+                             .arg(Dialect::quoted(table.name), columns, source, values, lacks.sql.front()),
+                         QVariantList{system_} + panels + fields.values + lacks.values);
 }

@@ -1,8 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
-#include "core/records/PanelModel.h"
+#include "core/records/RecordTypes.h"
 #include "database/Row.h"
 
 struct TDataModule1;
@@ -20,6 +21,8 @@ class PanelFilling {
   // A row's values are the rest of its key, and its fields.
   void add(const QString& table, const Row& values, const Panels& panels);      // where its key is missing
   void setAnew(const QString& table, const Row& values, const Panels& panels);  // and where it isn't
+  // As add(), a row for each of these numbers as the last part of the key.
+  void addEach(const QString& table, const Row& values, NumberRange numbers, const Panels& panels);
 
   // With nothing to do, neither takes the write lock.
   void write() const;  // in one transaction
@@ -32,13 +35,15 @@ class PanelFilling {
     QString table;
     Row values;
     Panels panels;  // in order
-    bool isSetAnew;
+    bool isSetAnew = false;
+    std::optional<NumberRange> numbers = {};
   };
 
   Panels allPanels() const;
   void write(int firstPanel, int lastPanel) const;
   void writeSteps(Panels left) const;
-  void write(const Wanted& wanted, const QVariantList& panels) const;
+  void update(const Wanted& wanted, const QVariantList& panels) const;
+  void insert(const Wanted& wanted, const QVariantList& panels) const;
 
   TDataModule1& site_;
   int system_;

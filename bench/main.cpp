@@ -14,10 +14,14 @@ const struct {
   const char* bare;
   double allowed;
 } kRatios[] = {
-    {"QueueCommands", "QueueCommandsBare", 2},        {"RowByKey", "RowByKeyBare", 2},
-    {"AppendEvent", "AppendEventBare", 1.5},          {"FirstPageOfAMillion", "FirstPageOfAThousand", 2},
-    {"NextPageOfAMillion", "NextPageOfAThousand", 2}, {"LastPageOfAMillion", "LastPageOfAThousand", 2},
-    {"BackUpAMillion", "BackUpAMillionBare", 3},      {"LogOfFiveMillion", "LogOfFifty", 2},
+    {"QueueCommands", "QueueCommandsBare", 2},
+    {"RowByKey", "RowByKeyBare", 2},
+    {"AppendEvent", "AppendEventBare", 1.5},
+    {"FirstPageOfAMillion", "FirstPageOfAThousand", 2},
+    {"NextPageOfAMillion", "NextPageOfAThousand", 2},
+    {"LastPageOfAMillion", "LastPageOfAThousand", 2},
+    {"BackUpAMillion", "BackUpAMillionBare", 3},
+    {"LogOfFiveMillion", "LogOfFifty", 2},
     {"QueueCommands", "QueueCommandsBare", 2},
     {"RowByKey", "RowByKeyBare", 2},
     {"AppendEvent", "AppendEventBare", 1.5},

@@ -96,6 +96,13 @@ TEST_F(DeclarationTest, BoxesWriteOnlyTheirOwnBits) {
   EXPECT_EQ(stored("DOOR", kV8, 17).integer("FLAGS"), 0xF);
 }
 
+TEST_F(DeclarationTest, AWindowGrowsForAPanelWithMoreToShow) {
+  TZeltForm* form = open("TE_TimeZonesFrm");
+  QWidget* last = form->pages().field("DAYS8").widget;
+  form->showRecord(kNewest, 1);
+  EXPECT_TRUE(soon([&] { return last->visibleRegion() == last->rect(); }));
+}
+
 TEST_F(DeclarationTest, UntouchedDefaultsFollowTheKey) {
   TZeltForm* form = open(kDoors);
   const auto shown = [&] {
@@ -205,17 +212,22 @@ TEST_F(DeclarationTest, AnEditorKeepsToThePanelsThatItAdmits) {
       .models = Models::Newest,
       .wrongModel = "Not this one",
       .logsChanges = false,
-      .pages = {{"", {{"", {number("CLKCORRECTION", "Correction", VFT_CLKCORRECTION), panelNumber("SDAY", "Own")}}}}}};
+      .pages = {{"",
+                 {{"",
+                   {number("CLKCORRECTION", "Correction", VFT_CLKCORRECTION), panelNumber("SDAY", "Own"),
+                    fields::boxes("EDAY", "", {{"One", 0}}, 1)}}}}}};
   database.insert("CLOCK", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}});
   TZeltForm* form = open(clock);
   EXPECT_EQ(form->keyEdit("DROVANTEERNO")->number(), kNewest);
   enter(form, "CLKCORRECTION", "7");
   EXPECT_EQ(save(), "");
+  database.update("CLOCK", {1, kNewest}, {{"EDAY", 5}});
   press(Qt::Key_F2);
   EXPECT_EQ(form->keyEdit("DROVANTEERNO")->number(), kNewest);
   EXPECT_EQ(save(), "");
   EXPECT_TRUE(database.find("CLOCK", {1, kNewest})->isNothing("CLKCORRECTION"));
   EXPECT_EQ(database.find("CLOCK", {1, kNewest})->integer("SDAY"), kNewest);
+  EXPECT_EQ(database.find("CLOCK", {1, kNewest})->integer("EDAY"), 4);
   EXPECT_THAT(workspace.changes, IsEmpty());
   takeQueue();
 

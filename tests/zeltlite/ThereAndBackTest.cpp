@@ -265,13 +265,25 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
       if (field->control == FieldControl::Detail) database.remove(field->detailTable, key);
   }
 
-  void upload(int panel, int number) {
-    withDialog([=](QDialog& dialog) {
-      const auto edits = dialog.findChildren<TVEdit*>();
+  // Keys go to the editor itself: after so many quick dialogs the window manager may have the keyboard elsewhere.
+  static void pressIn(TZeltForm& form, Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+    QTest::keyClick(&form, key, modifiers);
+  }
+
+  static void upload(TZeltForm& form, int panel, int number) {
+    QTimer look;
+    QObject::connect(&look, &QTimer::timeout, [&] {
+      auto* dialog = qobject_cast<RangeDialog*>(QApplication::activeModalWidget());
+      if (!dialog) return;
+      look.stop();
+      const QPointer<RangeDialog> open(dialog);
+      const auto edits = dialog->findChildren<TVEdit*>();
       for (TVEdit* edit : edits) edit->setNumber(edit == edits.front() ? panel : number);
-      press(Qt::Key_Return);
+      dialog->accept();
+      if (open && open->isVisible()) open->reject();
     });
-    press(Qt::Key_U, Qt::ControlModifier);
+    look.start(5);
+    pressIn(form, Qt::Key_U, Qt::ControlModifier);
   }
 
   void takePictures(TZeltForm& form, int panel) {
@@ -305,7 +317,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
     ASSERT_THAT(boxes.takeTexts(), testing::IsEmpty());
     const Sight typed = sightOf(form);
     boxes.answers.fill(QMessageBox::Yes, 5);
-    press(Qt::Key_F3);
+    pressIn(form, Qt::Key_F3);
     ASSERT_TRUE(!form.isNew() && !form.IsModified()) << "Not saved: " << boxes.texts.join('|').toStdString();
     if (boxes.takeTexts().isEmpty()) expectSame(typed, sightOf(form), {});  // a Yes may change the record
     boxes.answers.clear();
@@ -316,7 +328,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
     letQueueRunEmpty();
     if (!form.button(EditorCommand::Upload)->isEnabled()) return;
     takeAway(form);
-    upload(panel, number);
+    upload(form, panel, number);
     letQueueRunEmpty();
     form.showRecord(panel, number);
     ASSERT_FALSE(form.isNew()) << "The record didn't come back. " << boxes.texts.join('|').toStdString();

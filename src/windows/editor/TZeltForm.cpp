@@ -27,6 +27,18 @@ Row withKey(Row row, const TableSchema& table, const QVariantList& key) {
   return row;
 }
 
+// A new record in place of a panel's only one: such bits belong to other editors, or to the panel.
+void keepBitsWithoutBox(const EditorSpec& spec, PanelModel model, const Row& replaced, Row& record) {
+  QHash<QString, quint32> withBox;
+  for (const FieldSpec* field : spec.allFields())
+    if (field->control == FieldControl::Boxes)
+      for (const QString& column : field->columns)
+        withBox[column] |= field->models.testFlag(model) ? field->bitsOf(column) & ~field->bitsOf(column, model) : 0;
+  for (auto bits = withBox.cbegin(); bits != withBox.cend(); ++bits)
+    if (!replaced.isNothing(bits.key()))
+      record.set(bits.key(), int((record.integer(bits.key()) & *bits) | (replaced.integer(bits.key()) & ~*bits)));
+}
+
 }  // namespace
 
 TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
@@ -272,7 +284,10 @@ void TZeltForm::show(const Row& record) {
 
 void TZeltForm::showNew() {
   pages_->setOwner(model(), keys_.asRow());
-  show(pages_->defaults());
+  Row record = pages_->defaults();
+  if (const auto replaced = keys_.isOnePerPanel() ? database().find(table(), key()) : std::nullopt)
+    keepBitsWithoutBox(spec_, model(), *replaced, record);
+  show(record);
 }
 
 // What depends on the panel that the record belongs to.

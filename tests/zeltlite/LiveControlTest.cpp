@@ -401,6 +401,73 @@ TEST_F(FirmwareWindow, SilenceAfterTheRestartIsNoSuccess) {
   EXPECT_EQ(text(window, "StatusBar"), "The installation was started. The Drovanteer has not answered yet.");
 }
 
+// A panel that takes its line with it when it restarts.
+struct VanishingPanel : StoppedCommunications {
+  struct Line : BorrowedLine {
+    explicit Line(VanishingPanel& panel) : panel(panel) {}
+    Kind kind() const override { return panel.kind; }
+    bool isOpen() const override { return true; }
+    void logIn() override { answer({}); }
+    void send(const QByteArray& payload) override { answer(panel.answer(payload)); }
+    void firmwareChanged() override {}
+    void sendAgain() override {}
+    void answer(const sim::PanelFrame& frame) {
+      if (!panel.isGone)
+        QTimer::singleShot(0, &alive, [frame, tell = answered] { tell(frame.code, frame.command, frame.data, false); });
+    }
+
+    VanishingPanel& panel;
+    QObject alive;
+  };
+
+  sim::PanelFrame answer(const QByteArray& payload) {
+    return payload[0] == kFirmwareCommand ? firmware.answer(payload.sliced(1)) : firmware.version();
+  }
+  std::optional<RunningPanel> FindDrova(int) const override { return RunningPanel{.onLine = !isGone}; }
+  std::unique_ptr<BorrowedLine> borrowLine(int) override { return isGone ? nullptr : std::make_unique<Line>(*this); }
+
+  BorrowedLine::Kind kind = BorrowedLine::Kind::Usb;
+  sim::FirmwareSlots firmware{"V10-06.19251"};
+  bool isGone = false;
+};
+
+TEST(FirmwareRestart, IsToldOnceOnUsbAndByModem) {
+  struct : TestWorkspace {
+    VanishingPanel panel;
+    PanelCommunications& communications() override { return panel; }
+  } workspace;
+  BoxAnswers boxes;
+  VanishingPanel& panel = workspace.panel;
+  panel.firmware.restart = [&] { panel.isGone = true; };
+  workspace.database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"NODETYPE", 1}});
+  EXPECT_EQ(TE_FirmwareUpgradeFrm::refusal(workspace), "No Drovanteer10 panel found.");
+  workspace.database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 2}, {"NODETYPE", 2}});
+  TE_FirmwareUpgradeFrm window(workspace, {.answer = 500ms, .nextQuery = 40ms, .beginning = 100ms});
+  window.show();
+  const auto told = [&](int count) {
+    return LiveControl::comesTrue([&] { return workspace.shell.said.filter("window: ").size() == count; });
+  };
+
+  LiveControl::click(&window, "Upgrade");
+  ASSERT_TRUE(told(1));
+  panel.isGone = false;
+  ASSERT_TRUE(told(2));
+  panel.kind = BorrowedLine::Kind::Modem;
+  LiveControl::click(&window, "Recall");
+  boxes.answers = {QMessageBox::Ok, QMessageBox::Yes};
+  LiveControl::click(&window, "Rollback");
+  ASSERT_TRUE(told(3));
+  EXPECT_THAT(
+      workspace.shell.said.filter("window: "),
+      ElementsAre("window: Morva needs to reinitialise the USB panel connection. Please wait until it is complete.",
+                  "window: Upgrade successfully completed.",
+                  "window: Firmware rollback is complete. Please close the Firmware Upgrade form and dial panel again "
+                  "in a few minutes."));
+  boxes.takeTexts();
+  EXPECT_TRUE(window.mayClose());
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+}
+
 TEST(FirmwareDevices, AreAddressedByKindAndNumber) {
   const auto devices = firmwareDevices();
   EXPECT_EQ(devices[0].node(0), std::nullopt);

@@ -4,6 +4,7 @@
 #include <QToolButton>
 
 #include "core/work/DefaultRecords.h"
+#include "core/work/Transfers.h"
 #include "windows/editor/DetailRows.h"
 #include "windows/editor/EditorHelp.h"
 #include "windows/widgets/KeyEdit.h"
@@ -35,6 +36,7 @@ struct DeclarationTest : EditorsTest {
       press(Qt::Key_Return);
     });
     press(key, Qt::ControlModifier);
+    EXPECT_TRUE(soon([&] { return !isQueuingTransfer(workspace.data); }));
     return takeQueue();
   }
 };

@@ -7,6 +7,7 @@
 #include <set>
 #include <span>
 
+#include "core/work/Transfers.h"
 #include "engine/RunningEngine.h"
 #include "windows/widgets/AreaOrGroupEdit.h"
 #include "windows/widgets/KeyEdit.h"
@@ -230,7 +231,8 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
   }
 
   void letQueueRunEmpty() {
-    ASSERT_TRUE(RunningEngine::comesTrue([&] { return workspace.data.queue.count(1) == 0; }));
+    ASSERT_TRUE(RunningEngine::comesTrue(
+        [&] { return !isQueuingTransfer(workspace.data) && workspace.data.queue.count(1) == 0; }));
     EXPECT_THAT(std::exchange(workspace.shell.said, {}).filter(QRegularExpression("^error|failed|ERROR|WARNING")),
                 testing::IsEmpty());
   }

@@ -42,8 +42,12 @@ void RecordTransfers::transferRange(EditorCommand command) {
       {.panel = shown.panel, .controller = shown.master, .first = numbers.first, .last = numbers.last});
   if (!range.all) keepToRecordType(range);
 
+  // By the same road as the editor's own, so that they stay ahead.
   if (command == EditorCommand::Upload)
-    for (RecordType type : spec_.uploadsFirst) TCommand(window_.site(), type).UploadAll(range.panel);
+    for (RecordType type : spec_.uploadsFirst) {
+      TCommand first(window_.site(), type);
+      range.all ? EditorWindow::transfer(command, first, range) : first.UploadAll(range.panel);
+    }
   TCommand request(window_.site(), spec_.recordType);
   if (!spec_.deletesBeforeDownload) request.SetDeleteFirst(false);
   EditorWindow::transfer(command, request, range);

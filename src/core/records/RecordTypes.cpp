@@ -121,7 +121,7 @@ constexpr auto kTypes = std::to_array<RecordTypeInfo>({
      .table = "LIFTS",
      .requests = RequestKind::DoorsAndLifts,
      .v8 = {17, 64},
-     .drovanteer10 = {17, 64}},
+     .drovanteer10 = {17, 128}},
     {.type = RecordType::AutoReset, .name = "AutoReset", .requestName = "TAutoRs_Cmd", .requests = RequestKind::Single},
     {.type = RecordType::CustomRas, .name = "CustRas", .requestName = "TCUSTRAS_Cmd", .requests = RequestKind::Single},
     {.type = RecordType::NextService,

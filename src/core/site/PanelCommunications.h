@@ -103,6 +103,11 @@ class PanelCommunications : public QObject {
   // For a firmware transfer; nothing while the panel's port isn't open or is lent already.
   virtual std::unique_ptr<BorrowedLine> borrowLine(int /*panel*/) { return nullptr; }
 
+  // After a conversion: the operator is asked again, whatever was answered in this run, whether panels are to be
+  // synchronised, and whether they are to get their descriptions.
+  virtual void resetMigrationSyncAsked() {}
+  virtual void resetMigrationNamesAsked() {}
+
   // The panel's USB serial link came or went.
   virtual void usbArrived(int com) = 0;
   virtual void usbRemoved(int com) = 0;

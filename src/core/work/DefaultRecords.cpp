@@ -137,11 +137,14 @@ void CreateDefaultServiceTimeZone(TDataModule1& site) {
   filling.write();
 }
 
+Row defaultSystemOptions(PanelModelSet models) {
+  return {{"FILMLOW", 800}, {"FILMOUT", 1100}, {"FLAGS", models == Models::V8 ? 0x228 : 0x238}};
+}
+
 void SetDefaultSysOptFilm(TDataModule1& site) {
   PanelFilling filling(site);
   for (const PanelModelSet models : {Models::V8, Models::Drovanteer10})
-    filling.add("SYSOPT", {{"FILMLOW", 800}, {"FILMOUT", 1100}, {"FLAGS", models == Models::V8 ? 0x228 : 0x238}},
-                filling.without("SYSOPT", {}, models));
+    filling.add("SYSOPT", defaultSystemOptions(models), filling.without("SYSOPT", {}, models));
   filling.write();
 }
 

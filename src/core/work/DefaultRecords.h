@@ -3,6 +3,9 @@
 #include <QString>
 #include <vector>
 
+#include "core/records/PanelModel.h"
+#include "database/Row.h"
+
 class TMyDatabase;
 struct TDataModule1;
 
@@ -18,7 +21,8 @@ void CreateDefaultCommPaths(TDataModule1& site);  // for panels that have none a
 void CreateDefaultAreaGroups(TDataModule1& site);
 void CreateDefaultAreaGroupAreas(TDataModule1& site, int panel, int group, int firstArea, int lastArea);
 void CreateDefaultServiceTimeZone(TDataModule1& site);
-void SetDefaultSysOptFilm(TDataModule1& site);  // the system options, with their film counters
+void SetDefaultSysOptFilm(TDataModule1& site);   // the system options, with their film counters
+Row defaultSystemOptions(PanelModelSet models);  // what that gives a panel, without the key
 
 struct EventDescription {
   int number;

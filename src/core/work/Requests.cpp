@@ -34,6 +34,8 @@ void TCommand::Download(int panel, int master, int first, int last) {
 
 void TCommand::Delete(int panel, int master, int first, int last) {
   if (info_.requests == RequestKind::Users && (panel == 0 || panelsInUse(panel).empty())) return;
+  // The delete of a lift names its controller.
+  if (info_.type == RecordType::Lift && first >= kFirstDoor) master = (first - kFirstDoor) / kDoorsPerController + 1;
   add(RequestType::Delete, panel, master, first, last);
   queue();
 }

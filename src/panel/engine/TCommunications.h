@@ -32,6 +32,8 @@ class TCommunications : public PanelCommunications {
   std::unique_ptr<BorrowedLine> borrowLine(int panel) override;
   bool isModemBusy() const override;
   bool isEngaged() const override;
+  void resetMigrationSyncAsked() override { answers_->synchronise = OperatorAnswers::NotAsked; }
+  void resetMigrationNamesAsked() override { answers_->wasAskedForNames = false; }
   void usbArrived(int com) override;
   void usbRemoved(int com) override;
 

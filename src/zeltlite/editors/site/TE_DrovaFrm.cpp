@@ -1,15 +1,19 @@
 #include <QCursor>
 #include <QLabel>
 #include <QMenu>
+#include <QMessageBox>
 #include <QPointer>
 #include <QRegularExpression>
 
 #include "base/CardFormats.h"
+#include "core/conversion/PanelConversion.h"
 #include "core/records/CommsModes.h"
 #include "core/records/Panels.h"
+#include "core/site/PanelCommunications.h"
 #include "core/work/DefaultTimeZone.h"
 #include "core/work/UsbPanels.h"
 #include "machine/secrets/DefaultSecurityPassword.h"
+#include "windows/dialogs/TMessageForm.h"
 #include "windows/lists/PickList.h"
 #include "windows/widgets/TComboBox_M.h"
 #include "windows/widgets/TRadioGroup_M.h"
@@ -87,6 +91,7 @@ class TE_DrovaFrm : public TZeltForm {
   void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
+  void saved(const Row& changes) override;
   bool isAllowed(EditorCommand command) const override;
   void carryOut(EditorCommand command) override;
   void Delete1Click() override;
@@ -102,9 +107,16 @@ class TE_DrovaFrm : public TZeltForm {
   void pickTeachDevice();
   void checkRoute(const Row& record);
   void checkPort(const Row& record);
+  void writePanel(Row changes);
   void transferDescriptions(RequestType request);
+  bool isConverting() const;
+  void checkCardFormat();
+  void askAboutConversion();
+  Answer askAboutInputNumbers();
 
   bool asksAboutKvz_ = false;  // a V8 panel has been chosen, and nobody has said whether its KVZ module is there
+  InputNumbers inputNumbers_ = InputNumbers::Renumbered;
+  std::optional<ConversionSummary> converted_;  // by the save that is under way
 };
 
 }  // namespace
@@ -115,6 +127,13 @@ TE_DrovaFrm::TE_DrovaFrm(Workspace& workspace, const EditorSpec& spec) : TZeltFo
   ListItems formats;
   for (const TKVZType& format : KVZFormats()) formats.push_back({format.Code, format.Name});
   pages().control<TComboBox_M>("KVZFORMAT")->setItems(formats);
+  // The format is the last thing that the conversion of a V8 panel needs.
+  connect(
+      pages().control<TComboBox_M>("KVZFORMAT"), &QComboBox::activated, this,
+      [this] {
+        if (isConverting() && isStoredAs(PanelModel::V8)) run(EditorCommand::Save);
+      },
+      Qt::QueuedConnection);
   auto* port = pages().control<TVEdit>("PORT");
   port->setPick([this, port] {
     attempt([&] {
@@ -197,14 +216,10 @@ bool TE_DrovaFrm::isFieldEnabled(const QString& column) const {
 }
 
 void TE_DrovaFrm::ValidateRecord(const Row& record) {
-  if (!isNew() && shownModel() && !isStoredAs(*shownModel()))
-    throw Refusal{
-        "A stored Drovanteer can't be converted to another type yet.\nTo change the type, delete the "
-        "Drovanteer with all its data and add it again.",
-        "NODETYPE"};
   if (std::exchange(asksAboutKvz_, false)) pages().setValue("KVZINSTALLED", confirm("Is KVZ installed?"));
   checkRoute(record);
   checkPort(record);
+  if (isConverting()) askAboutConversion();
 }
 
 void TE_DrovaFrm::checkRoute(const Row& record) {
@@ -263,8 +278,21 @@ void TE_DrovaFrm::complete(Row& changes) {
     changes.set("KVZFORMAT", format);
 }
 
-// All panels on a port are reached in the same way.
 void TE_DrovaFrm::WriteRecord(const Row& changes) {
+  converted_.reset();
+  try {
+    writePanel(changes);
+  } catch (const DatabaseError& error) {
+    if (!isConverting() || error.kind() == DatabaseError::Kind::Damaged) throw;
+    throw Refusal{
+        "Conversion to Drovanteer10 failed. Please restore your backup using backupkeeper.\r\n\r\nError details: " +
+        error.message() + "\r\n\r\nNothing has been changed."};
+  }
+}
+
+// All panels on a port are reached in the same way.
+void TE_DrovaFrm::writePanel(Row changes) {
+  if (isConverting()) changes.remove("NODETYPE");  // the conversion goes by the stored one
   TZeltForm::WriteRecord(changes);
   const auto mode = DialStyle(pages().number("MODE"));
   const int port = pages().number("PORT");
@@ -274,6 +302,7 @@ void TE_DrovaFrm::WriteRecord(const Row& changes) {
                           AND "MODE" <> ?)",
                        {int(mode), system(), port, int(mode)});
   CreateDefaultTimeZone(database(), system());
+  if (isConverting()) converted_ = convertPanel(site(), panel(), *shownModel(), inputNumbers_);
   if (shownModel() == PanelModel::Drovanteer10 && mode != DialStyle::None) transferDescriptions(RequestType::Download);
 }
 
@@ -310,6 +339,69 @@ void TE_DrovaFrm::Delete1Click() {
   TSysOp::DeletePanel(site(), system(), panel(), this);
   if (!self) throw Stopped();
   AfterDelete();
+}
+
+// --- another model in the panel's place
+
+bool TE_DrovaFrm::isConverting() const {
+  return !isNew() && shownModel() && isConversion(modelOfNodeType(stored().integer("NODETYPE", 2)), *shownModel());
+}
+
+// The newer panels always keep their users' cards themselves.
+void TE_DrovaFrm::checkCardFormat() {
+  auto* formats = pages().control<TComboBox_M>("KVZFORMAT");
+  if (formats->currentIndex() >= 0 && pages().value("KVZINSTALLED").toBool()) return;
+  formats->setCurrentIndex(-1);
+  focusColumn("KVZFORMAT");
+  inform("Please select KVZ format.");
+  throw Stopped();
+}
+
+void TE_DrovaFrm::askAboutConversion() {
+  const bool isFromV8 = isStoredAs(PanelModel::V8);
+  const bool isToNewest = shownModel() == PanelModel::Drovanteer10;
+  const auto goOnIf = [this](bool isWanted) {
+    if (isWanted) return;
+    pages().setValues({{"NODETYPE", stored().value("NODETYPE")}});
+    if (isStoredAs(PanelModel::V8)) pages().setValue("KVZINSTALLED", stored().boolean("KVZINSTALLED"));
+    asksAboutKvz_ = false;
+    throw Stopped();
+  };
+  if (isFromV8) checkCardFormat();
+  goOnIf(
+      confirm("Please ensure you have backed up your database using backupkeeper.\r\n\r\nAre you sure that you want to "
+              "continue the conversion?",
+              Buttons::NoByDefault));
+  if (isToNewest)
+    goOnIf(
+        confirm("Morva is going to migrate text words to descriptions.\r\nIt cannot rollback.\r\nDrovanteer10  panel "
+                "needs to run firmware V10-05-4730 or later.\r\nAre you sure you want to proceed?",
+                Buttons::NoByDefault));
+  const Answer keepsNumbers = isFromV8 && isToNewest ? askAboutInputNumbers() : Answer::No;
+  goOnIf(keepsNumbers != Answer::Cancel);
+  inputNumbers_ = keepsNumbers == Answer::Yes ? InputNumbers::AsOnV8 : InputNumbers::Renumbered;
+  mayChange();  // a system may have gone live while the questions stood
+}
+
+Answer TE_DrovaFrm::askAboutInputNumbers() {
+  const QPointer<TE_DrovaFrm> self(this);
+  const int answer = QMessageBox::question(
+      window(), "Confirm",
+      "Do you want to enable V8 input numbering?\r\nDrovanteer10 panel needs to run firmware V10-06.12250 or later.",
+      QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::No);
+  if (!self) throw Stopped();
+  return answer == QMessageBox::Yes ? Answer::Yes : answer == QMessageBox::No ? Answer::No : Answer::Cancel;
+}
+
+void TE_DrovaFrm::saved(const Row& /*changes*/) {
+  const auto summary = std::exchange(converted_, {});
+  if (!summary) return;
+  if (summary->migratedRecords) workspace().communications().resetMigrationSyncAsked();
+  if (summary->migratedWords) workspace().communications().resetMigrationNamesAsked();
+  auto* message = new TMessageForm(window());
+  message->resize(600, 400);
+  message->SetText(summary->text());
+  message->show();
 }
 
 // --- the device that reads cards for the user editor

@@ -1,0 +1,97 @@
+#include "core/conversion/PanelConversion.h"
+
+#include "core/conversion/Migration.h"
+
+namespace {
+
+constexpr int kPrintHistory = 1 << 23;  // in MENUFLAGS; the newest panels have automation control in its place
+
+// What the newest firmware has or wants otherwise in a path. Slot 3 of location 1 is the slow one.
+void fitCommPaths(Migration& migration) {
+  const QString isSlow = R"("LOCATION" = 1 AND "LOCATIONSLOT" = 3)";
+  const QString isUsed = R"("FORMAT" <> 0 AND "LOCATIONSLOT" <> 0)";
+  migration.updateAll("COMMPATH",
+                      QString(R"("CONNECTIONTIMEOUT" = CASE WHEN %1 THEN 90 ELSE 30 END, "CONNECTIONRETRIES" = 0,
+                                 "MULTIBREAKALARMTIMER" = 0, "DYNAMICIP" = 'F', "ENCRYPTIONTYPE" = 0)")
+                          .arg(isSlow),
+                      R"("CONNECTIONTIMEOUT" IS NULL AND )" + isUsed);
+  migration.updateAll("COMMPATH", R"("TIMEOUT" = 1250)", R"("FORMAT" = 1 AND )" + isSlow);
+  migration.updateAll("COMMPATH", R"("TIMEOUT" = 2000)", R"("TIMEOUT" < 2000 AND "FORMAT" <> 1 AND )" + isSlow);
+  migration.updateAll("COMMPATH", R"("EVENTREPLYTIMEOUT" = 10)", R"("EVENTREPLYTIMEOUT" = 0 AND )" + isUsed);
+}
+
+void withdrawMenuFlag(Migration& migration) {
+  migration.changeEach("ALRMGRP", [](const Row& group) -> Row {
+    const int flags = group.integer("MENUFLAGS");
+    if (group.integer("DEVICENO") <= kFixedAlarmGroups || !(flags & kPrintHistory)) return {};
+    return {{"MENUFLAGS", flags & ~kPrintHistory}};
+  });
+}
+
+}  // namespace
+
+bool isConversion(PanelModel from, PanelModel to) {
+  return from != to && (from == PanelModel::V8 || to == PanelModel::Drovanteer10);
+}
+
+ConversionSummary convertPanel(TDataModule1& site, int panel, PanelModel model, InputNumbers inputs) {
+  Transaction transaction(site.database);
+  // Another workplace may have been quicker, and a second run would move every input again.
+  const auto stored = site.database.find("DROVA", {site.system(), panel});
+  const PanelModel from = modelOfNodeType(stored ? stored->integer("NODETYPE", 2) : 2);
+  if (!isConversion(from, model))
+    throw DatabaseError(DatabaseError::Kind::Other, QString("Drovanteer %1 is not of an older type.").arg(panel));
+
+  const bool isNewest = model == PanelModel::Drovanteer10;
+  Migration migration{
+      site,
+      panel,
+      {.system = site.system(), .panel = panel, .migratedRecords = from == PanelModel::V8, .migratedWords = isNewest}};
+  site.database.update("DROVA", migration.key(), {{"NODETYPE", isNewest ? 2 : 0}});
+  if (from == PanelModel::V8) {
+    MigrateRecords(migration, isNewest ? inputs : InputNumbers::Renumbered);
+    site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
+  }
+  if (isNewest) {
+    MigrateTextWords(migration);
+    site.database.update("DROVA", migration.key(), {{"DOWNLOADEDNAMES", false}});
+    withdrawMenuFlag(migration);
+    fitCommPaths(migration);
+  }
+  transaction.commit();
+  return migration.summary;
+}
+
+QString ConversionSummary::text() const {
+  const QString place = QString("Drovanteer %1 System %2").arg(panel).arg(system);
+  QStringList notes{
+      "You need to download users separately.",
+      "The V8 default alarm groups from 4 to 6 (if used) will need to be migrated to Drovanteer10 manually."};
+  if (!ConversionNotes.isEmpty()) {
+    notes += "The following entities have no associated areas after the migration.";
+    for (const QString& record : ConversionNotes) notes.back() += "\r\n V8 " + record + ' ' + place;
+  }
+  if (!AlarmGroupConflicts.isEmpty()) {
+    notes +=
+        "The following alarm groups have conflicting user category settings and may not have migrated correctly. "
+        "Please review. \r\n" +
+        place;
+    for (int group : AlarmGroupConflicts) notes.back() += QString("\r\n Alarm Group %1").arg(group);
+  }
+  if (station != 0)
+    notes += QString(
+                 "Account 1 began with the station number %1. Area 1 has the account without it; enter the station "
+                 "in the comm path.")
+                 .arg(station);
+  if (!cutDescriptions.isEmpty())
+    notes += "The following descriptions were too long and have been cut.\r\n " + cutDescriptions.join("\r\n ");
+
+  QString text =
+      "Successfully migrated.\r\n\r\nWhen panel is first set online, Morva will ask you to synchronise the panel with "
+      "Morva installer database.\r\n";
+  if (migratedWords)
+    text += "\r\nMorva will also ask you to download descriptions migrated from text words to the panel.\r\n";
+  text += "\r\nNote:\r\n";
+  for (qsizetype i = 0; i < notes.size(); ++i) text += QString::number(i + 1) + ". " + notes[i] + "\r\n";
+  return text;
+}

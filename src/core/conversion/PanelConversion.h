@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QStringList>
+
+#include "core/records/PanelModel.h"
+
+struct TDataModule1;
+
+// When a panel is replaced by a newer model, its programming goes along. V8 panels give areas as masks and have 16
+// inputs to an expander; the newer ones refer to one area or area group and have 32. The newest keep descriptions in
+// place of text words.
+
+enum class InputNumbers { Renumbered, AsOnV8 };  // only the newest firmware can keep the old ones
+
+bool isConversion(PanelModel from, PanelModel to);  // there is no way back
+
+// What the operator has to know afterwards.
+struct ConversionSummary {
+  int system = 0;
+  int panel = 0;
+  bool migratedRecords = false;  // the panel is to be synchronised
+  bool migratedWords = false;    // and to get its descriptions
+
+  QStringList ConversionNotes = {};     // records for which no area group number was left: "Input 7"
+  QList<int> AlarmGroupConflicts = {};  // whose chain of alternates is too long, or a loop
+  QStringList cutDescriptions = {};     // "Input 7: " and the whole text
+  int station = 0;                      // that stood before the first account, and that no area can hold
+
+  QString text() const;
+};
+
+// Gives a panel of the current system the model and rewrites its records, in one transaction. A DatabaseError leaves
+// everything as it was; it is also thrown when the stored panel isn't of an older model.
+ConversionSummary convertPanel(TDataModule1& site, int panel, PanelModel model, InputNumbers inputs);

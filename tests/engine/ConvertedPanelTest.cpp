@@ -1,0 +1,52 @@
+#include <gmock/gmock.h>
+
+#include "RunningEngine.h"
+#include "core/conversion/PanelConversion.h"
+#include "support/V8Programming.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+// The operator has said no to both questions earlier in the same run, about another panel.
+TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
+  RunningEngine engine;
+  engine.addUdpPort(1);
+  engine.addPanel(2, 1, DialStyle::Udp, {{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
+  sim::UdpLine line(loopback(2));
+  line.add({.address = 2});
+  sim::SimulatedPanel& panel = line.add({.address = 3});
+  const auto wasAsked = [&] {
+    return engine.shell.said.filter("panel synchronisation").size() + engine.shell.said.filter("entity names").size() ==
+           2;
+  };
+  engine.shell.answer = false;
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.comesTrue(wasAsked));
+  bool isStopped = false;
+  engine.communications.stop([&] { isStopped = true; });
+  ASSERT_TRUE(engine.comesTrue([&] { return isStopped; }));
+  engine.database->remove("DROVA", {1, 2});
+  engine.site.queue.removeAll(1);
+
+  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", 1}, {"KVZINSTALLED", true}});
+  programV8Panel(*engine.database, 3);
+  convertPanel(engine.site, 3, PanelModel::Drovanteer10, InputNumbers::Renumbered);
+  engine.communications.resetMigrationSyncAsked();
+  engine.communications.resetMigrationNamesAsked();
+  engine.shell.said.clear();
+  engine.shell.answer = true;
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.comesTrue([&] { return engine.database->find("DROVA", {1, 3})->boolean("DOWNLOADEDNAMES"); }));
+  ASSERT_TRUE(engine.isSettled(3));
+  EXPECT_TRUE(wasAsked());
+  EXPECT_THAT(engine.shell.said.filter(QRegularExpression("^(failed|error): ")), ElementsAre());
+
+  const Row input = *engine.database->find("INPUTS", {1, 3, 49});
+  EXPECT_FALSE(panel.records().find(0x30, 33));
+  EXPECT_TRUE(panel.records().find(0x30, 49));
+  EXPECT_TRUE(panel.records().find(0x70, input.integer("AREAV10")));
+  EXPECT_EQ(panel.records().description(0x31, 1), "Main Hall");
+}
+
+}  // namespace

@@ -1,0 +1,103 @@
+#include <QComboBox>
+#include <QPlainTextEdit>
+
+#include "support/V8Programming.h"
+#include "windows/dialogs/TMessageForm.h"
+#include "zeltlite/EditorsFixture.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr auto Yes = QMessageBox::Yes, No = QMessageBox::No, Cancel = QMessageBox::Cancel;
+
+struct PanelConversionTest : EditorsTest {
+  TZeltForm* form = nullptr;
+
+  PanelConversionTest() {
+    database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 1}});
+    database.update(
+        "DROVA", {1, kV8},
+        {{"PORT", 1}, {"MODE", 1}, {"SECPASSWD", "1234567890"}, {"AUTHENTICATIONMETHOD", 0}, {"KVZINSTALLED", false}});
+    programV8Panel(database, kV8);
+    workspace.data.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = kV8});
+    form = open("TE_DrovaFrm");
+  }
+
+  void saveAs(int type, const QList<QMessageBox::StandardButton>& answers) {
+    form->pages().setValue("NODETYPE", type);
+    boxes.answers = answers;
+    press(Qt::Key_F3);
+  }
+  TMessageForm* summary() { return form->window()->findChild<TMessageForm*>(); }
+};
+
+TEST_F(PanelConversionTest, AnyDeclinedQuestionChangesNothing) {
+  const auto before = recordsOfPanel(database, kV8);
+  for (const auto& answers : {QList{No}, {Yes, No}, {Yes, Yes, Cancel}}) {
+    saveAs(2, answers);
+    EXPECT_EQ(boxes.takeTexts().size(), answers.size());
+    EXPECT_FALSE(form->IsModified());
+    EXPECT_TRUE(recordsOfPanel(database, kV8) == before);
+  }
+}
+
+TEST_F(PanelConversionTest, ConvertsAndTellsWhatIsLeftToDo) {
+  saveAs(2, {Yes, Yes, Yes});
+  EXPECT_EQ(workspace.data.model(kV8), PanelModel::Drovanteer10);
+  EXPECT_TRUE(database.find("DROVA", {1, kV8})->boolean("KVZINSTALLED"));
+  EXPECT_EQ(stored("INPUTS", kV8, 33).integer("CONTACTID"), 33);
+  EXPECT_THAT(takeQueue(), ElementsAre("1 2 1.16-16"));
+  EXPECT_FALSE(form->pages().field("NODETYPE").widget->isEnabled());
+  ASSERT_TRUE(summary());
+  EXPECT_THAT(summary()->findChild<QPlainTextEdit*>()->toPlainText().toStdString(), HasSubstr(" Alarm Group 13\n"));
+  picture(summary()->findChild<QPlainTextEdit*>(), "conversion-summary");
+}
+
+TEST_F(PanelConversionTest, ChoosingTheCardFormatSaves) {
+  form->pages().setValue("NODETYPE", 0);
+  auto* formats = form->pages().control<QComboBox>("KVZFORMAT");
+  form->pages().showPageOf(formats);
+  boxes.answers = {Yes};
+  QTest::keyClick(formats, Qt::Key_Down);
+  ASSERT_TRUE(QTest::qWaitFor([&] { return summary() != nullptr; }, 60'000));
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+  EXPECT_EQ(database.find("DROVA", {1, kV8})->text("KVZFORMAT"), formats->currentData().toString());
+  EXPECT_EQ(stored("INPUTS", kV8, 49).integer("CONTACTID"), 33);
+  EXPECT_THAT(takeQueue(), ElementsAre());
+}
+
+TEST_F(PanelConversionTest, AFailureInTheLastStepLeavesTheDatabaseAndWhatWasTyped) {
+  const auto before = recordsOfPanel(database, kV8);
+  QObject::connect(&database, &TMyDatabase::written, form, [this](const QString& table) {
+    if (table == "CMDQUE" && !database.exists("TXTWRD", {1, kV8}))
+      throw DatabaseError(DatabaseError::Kind::Other, "Forced");
+  });
+  typeInto(form, "LOCATION", "Cellar");
+  saveAs(2, {Yes, Yes, No});
+  EXPECT_TRUE(boxes.takeTexts().back().endsWith("Error details: Forced\r\n\r\nNothing has been changed."));
+  EXPECT_TRUE(recordsOfPanel(database, kV8) == before);
+  EXPECT_EQ(form->pages().number("NODETYPE"), 2);
+  EXPECT_EQ(form->pages().text("LOCATION"), "Cellar");
+  EXPECT_FALSE(summary());
+}
+
+TEST_F(PanelConversionTest, WhatOnlyV8PanelsHaveIsShownLockedAndCanBeDeleted) {
+  static const EditorSpec attempts{
+      .caption = "Attempts",
+      .recordType = RecordType::SecurityPasswordAttempts,
+      .models = Models::V8,
+      .pages = {{"", {{"", {fields::number("ATTEMPTS", "Attempts", VFT_GENERAL_0TO255)}}}}}};
+  saveAs(0, {Yes});
+  TZeltForm* editor = open(attempts);
+  editor->run(EditorCommand::First);
+  ASSERT_FALSE(editor->isNew());
+  EXPECT_TRUE(editor->pages().control<TVEdit>("ATTEMPTS")->isReadOnly());
+  boxes.answers = {Yes};
+  editor->run(EditorCommand::Delete);
+  EXPECT_FALSE(database.exists("SECPASAT", {1, kV8}));
+  EXPECT_THAT(takeQueue(), ElementsAre());
+}
+
+}  // namespace

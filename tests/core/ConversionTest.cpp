@@ -24,11 +24,16 @@ TEST(ConversionRules, RightsOfAnArea) {
     int flags, alternate, rights;
   } cases[] = {
       {0x00100, 0, 0},  // no alarm control
-      {0x00002, 0, kAll},        {0x00006, 0, Reset},       {0x00106, 0, Reset | Time}, {0x0000A, 0, Arm | Reset},
-      {0x80002, 0, Disarm},      {0x00102, 1, Arm | Reset}, {0x00302, 1, kAll},  // arm and reset only counts of a
-                                                                                 // single category
-      {0x00102, 2, kAll | Time},                                                 // and not beside the time
-      {0x08002, 0, kAll},                                                        // a category without a record
+      {0x00002, 0, kAll},
+      {0x00006, 0, Reset},
+      {0x00106, 0, Reset | Time},
+      {0x0000A, 0, Arm | Reset},
+      {0x80002, 0, Disarm},
+      {0x00102, 1, Arm | Reset},
+      {0x00302, 1, kAll},         // arm and reset only counts of a
+                                  // single category
+      {0x00102, 2, kAll | Time},  // and not beside the time
+      {0x08002, 0, kAll},         // a category without a record
   };
   for (const auto& [flags, alternate, rights] : cases) {
     const Row group{{"AREA", 1}, {"ALRMGRPFLAGS", flags}};

@@ -89,9 +89,9 @@ void createSite(TMyDatabase& database) {
   site.preferences.Load(database);
   site.preferences.ViewAllWindows = true;
   site.preferences.Save(database);
-  for (const RecordType type :
-       {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input, RecordType::ArmingStation,
-        RecordType::Door, RecordType::RelayMap, RecordType::User, RecordType::Lift, RecordType::AutomationZone})
+  for (const RecordType type : {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input,
+                                RecordType::ArmingStation, RecordType::Door, RecordType::RelayMap,
+                                RecordType::DoorGroup, RecordType::User, RecordType::Lift, RecordType::AutomationZone})
     TCommand(site, type).UploadAll(0);
   createPlans(site);
   transaction.commit();

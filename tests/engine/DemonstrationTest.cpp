@@ -32,7 +32,8 @@ TEST_P(Demonstration, IsUploadedWithItsNames) {
   };
   ASSERT_TRUE(upload({RecordType::Dgp, RecordType::TextWord}));  // the expanders tell where doors are
   ASSERT_TRUE(upload({RecordType::Area, RecordType::Input, RecordType::Door, RecordType::ArmingStation}));
-  ASSERT_TRUE(upload({RecordType::User, RecordType::Lift, RecordType::AutomationZone}));
+  ASSERT_TRUE(upload({RecordType::DoorGroup, RecordType::User, RecordType::Lift, RecordType::AutomationZone}));
+  EXPECT_EQ(engine.database->rows("DOORGRPI", {1, 3, 1}).size(), 5u);
   EXPECT_THAT(names("LIFTS"), ElementsAre("21 "));
   ASSERT_TRUE(engine.database->exists("USERS", {1, 2}));
   EXPECT_EQ(engine.database->find("USERS", {1, 2})->text("LAST_NAME"), "Okafor");
@@ -47,6 +48,7 @@ TEST_P(Demonstration, IsUploadedWithItsNames) {
     EXPECT_THAT(names("INPUTS"), Contains("4 Server Room Door"));
     EXPECT_THAT(names("DOOR"), ElementsAre("17 Main Entrance", "18 Staff Entrance", "19 Server Room"));
     EXPECT_THAT(names("RAS"), ElementsAre("1 Reception Keypad", "2 Staff Keypad"));
+    EXPECT_THAT(names("DOORGRP"), ElementsAre("1 All Doors"));
     EXPECT_THAT(names("AUTOMATIONZONE"), ElementsAre("1 Reception Lights"));
   }
   ASSERT_TRUE(upload({RecordType::SoftTimeZone}));

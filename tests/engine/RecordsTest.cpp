@@ -90,6 +90,10 @@ TEST_F(RecordsOnTheirWay, DevicesComeBackAsTheyWere) {
     doors.push_back({"DOOR", door, {{"ACCESSTIME", door}, {"REGIONIN", 5}, {"DESCRIPTION", "Gate"}}});
   sendAndReadBack(RecordType::Door, doors);
   sendAndReadBack(RecordType::Lift, {{"LIFTS", 22, {{"STARTFLOOR", 2}, {"LASTFLOOR", 9}, {"TOTALFLOORS", 8}}}});
+  EXPECT_TRUE(panel_.records().find(0x29, 22, 0x81));
+  TCommand(engine_.site, RecordType::Lift).Delete(3, 0, 22, 22);
+  carryOut();
+  EXPECT_FALSE(panel_.records().find(0x29, 22, 0x81));
   sendAndReadBack(RecordType::ControllerMacro,
                   {{"CONTRLRM", 2, {{"SUBDEVICENO", 7}, {"FUNCTIONTYP", 3}, {"RULE1_CALCVAL", 40}}}});
   sendAndReadBack(RecordType::DoorController,

@@ -79,6 +79,7 @@ const Building kBuildings[] = {
 };
 
 enum Code : quint8 {
+  DoorGroups = 0x13,
   Users = 0x1D,
   Doors = 0x28,
   Lifts = 0x29,
@@ -204,6 +205,10 @@ void Demonstration::program() {
   }
   each(building_.zones, [this](int number, const char* name) { write(Zones, number, 1, 18, {}, name); });
   describe(Expanders, kPanelItself, building_.name);
+  ByteWriter doors;  // each with time zone 0
+  each(building_.stations, [&](int number, const char*) { doors.byte(number).byte(0); });
+  each(building_.doors, [&](int number, const char*) { doors.byte(kFirstDoor + number - 1).byte(0); });
+  write(DoorGroups, 1, 1, doors.data().size() + 1, doors.data(), "All Doors");
   each(kUsers, [this](int number, const char* name) {
     // Door group, floor group, alarm group and flags; a PIN of four digits; a card of 26 bits.
     ByteWriter user;

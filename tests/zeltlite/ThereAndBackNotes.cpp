@@ -15,6 +15,16 @@ WalkNotes walkNotesOf(const QString& editor) {
       // devices
 
       // access
+      {.editor = "TE_CtlMcrlogicFrm", .prepare = [](TMyDatabase& database, int panel) {
+         database.insert("CONTRLR", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}});
+       }},
+      // Input 256, and bank or car 255, travel as none.
+      {.editor = "TE_LiftFrm", .number = 21,
+       .given = {{"STARTFLOOR", 2}, {"STARTINPUT", 255}, {"LIFT_BANK", 254}, {"LIFT_CAR", 0}}},
+      {.editor = "TInstall_DoorGroup", .prepare = [](TMyDatabase& database, int panel) {
+         for (const auto& [table, door] : {std::pair("RAS", 1), {"DOOR", 64}, {"DOOR", 128}})
+           database.insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", door}});
+       }},
 
       // schedules
 

@@ -5,6 +5,12 @@
 std::vector<WindowSpec> accessEditors() {
   // clang-format off
   return {
+      DECLARED(WindowSpec, kControllerEditor),
+      DECLARED(WindowSpec, kControllerMacroEditor),
+      DECLARED(WindowSpec, kLiftEditor),
+      DECLARED(WindowSpec, kFloorEditor),
+      DECLARED(WindowSpec, kDoorGroupEditor),
+      DECLARED(WindowSpec, kFloorGroupEditor),
   };
   // clang-format on
 }

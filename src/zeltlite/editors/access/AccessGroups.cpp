@@ -1,0 +1,70 @@
+#include "panel/codecs/RecordCodec.h"
+#include "zeltlite/editors/EditorEntry.h"
+
+// Door groups and floor groups: where their users may go, each place in its time zone.
+
+using namespace fields;
+
+namespace {
+
+// The readers of arming stations open doors too.
+constexpr SearchListInfo kDoorsAndStations{
+    .table = "Door",
+    .caption = "Door List",
+    .source = R"((SELECT "DEVICENO", "DESCRIPTION" FROM (SELECT "SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION"
+                  FROM "DOOR" UNION ALL SELECT "SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION" FROM "RAS") "D"
+                  WHERE ("SYSTEMNO" = ? OR CAST(? AS INTEGER) = 0) AND ("DROVANTEERNO" = ? OR CAST(? AS INTEGER) = 0)))"};
+
+PageSpec groupPage(const QString& table, const QString& places, const FieldSpec& place) {
+  const FieldSpec timeZone =
+      reference("TIMEZONE", "Timezone", {VFT_TIMEZONE, VFT_TIMEZONE_V10}, TTimeZoneSrchlst).initially(0);
+  return {"", {{"", {description("Description")}}, {"", {detail(table, places, {place, timeZone})}}}};
+}
+
+// A door that doesn't exist would be left out of the download without a word.
+QString faultOfDoors(const Row& group, TDataModule1& site) {
+  for (const QVariant& row : group.value("_DOORGRPI").toList()) {
+    const int door = row.toList().front().toInt();
+    if (!site.database.exists(isArmingStation(door) ? "RAS" : "DOOR",
+                              {site.system(), group.integer("DROVANTEERNO"), door}))
+      return QString("Door %1 does not exist").arg(door);
+  }
+  return {};
+}
+
+}  // namespace
+
+const EditorSpec TInstall_DoorGroup{
+    .caption = "Door Groups",
+    .help = 46,
+    .recordType = RecordType::DoorGroup,
+    .list = &TDoorGrpSrchlst,
+    .report = "DoDoorGrp_Report",
+    .numberLabel = "Door Group No",
+    .number = VFT_DOORGROUP_PROG,
+    .allUsed = "All door groups are currently used!\nPlease delete one or more entries if required.",
+    .keyInCaption = false,
+    .cancelStaysNew = true,
+    .pages = {groupPage(
+        "DOORGRPI", "Doors",
+        reference("SUBDEVNO", "Door", {range("Door No.", 1, 64), range("Door No.", 1, 128)}, kDoorsAndStations))},
+    .checks = {legalText("DESCRIPTION"), {"_DOORGRPI", faultOfDoors}},
+};
+
+const EditorSpec TInstall_FloorGroup{
+    .caption = "Floor Groups",
+    .help = 49,
+    .recordType = RecordType::FloorGroup,
+    .list = &TFloorGrpSrchlst,
+    .report = "DoFloorGrp_Report",
+    .numberLabel = "Floor Group No",
+    .number = VFT_FLOORGROUP,
+    .allUsed = "All floor groups are currently used!\nPlease delete one or more entries if required.",
+    .keyInCaption = false,
+    .cancelStaysNew = true,
+    .pages = {groupPage("FLRGRPI", "Floors", reference("SUBDEVNO", "Floor", VFT_FLOOR_NODISABLE, TFloorSrchlst))},
+    .checks = {legalText("DESCRIPTION")},
+};
+
+extern const WindowSpec kDoorGroupEditor = editor("TInstall_DoorGroup", TInstall_DoorGroup);
+extern const WindowSpec kFloorGroupEditor = editor("TInstall_FloorGroup", TInstall_FloorGroup);

@@ -1,0 +1,96 @@
+#include "core/work/ExpanderDescription.h"
+#include "zeltlite/editors/EditorEntry.h"
+
+using namespace fields;
+
+namespace {
+
+FieldSpec byte(const QString& column, const QString& label) {
+  return number(column, label, VFT_GENERAL_0TO255);
+}
+
+// Stations 1 to 8 are readers on the way in, 9 to 16 on the way out: a row each.
+FieldSpec stations(const QString& column) {
+  std::vector<BitBox> each = numberedBits(1, 16);
+  for (BitBox& box : each) box.caption += box.bit < 8 ? " In" : " Out";
+  return boxes(column, "", each, 8);
+}
+
+// A new controller is an expander that mostly has its name already, and must not lose it.
+QVariant expandersDescription(const Shown& shown) {
+  const QVariantList key{shown.number("SYSTEMNO"), shown.number("DROVANTEERNO"), shown.number("DEVICENO")};
+  return shown.database.find("DGP", key).value_or(Row()).value("DESCRIPTION");
+}
+
+const EditorSpec kControllers{
+    .caption = "Door/Lift Controller",
+    .help = 42,
+    .recordType = RecordType::DoorController,
+    .list = &TDrCtrlrSrchlst,
+    .report = "DoDoorController_Report",
+    .numberLabel = "Controller No",
+    .number = {VFT_DOORCONTROLLER, VFT_DOORCONTROLLER_V10},
+    .allUsed = "All controllers are currently used!\nPlease delete one or more entries if required.",
+    .notice = {5000, 6003},
+    .dependents = {{"CONTRLRM"}},
+    .pages = {{"&Controller",
+               {{"",
+                 {text("DESCRIPTION", "Description")
+                      .neverSent()
+                      .initially(expandersDescription)
+                      .hint("Also that of the DGP with this number")}},
+                {"Cards",
+                 {text("SITENUMBERONE", "Site No. One", 10).digits(),
+                  text("SITENUMBERTWO", "Site No. Two", 10).digits(),
+                  number("SITENUMBERONEOFFSET", "Offset", VFT_SYSOPT_OFFSET),
+                  number("SITENUMBERTWOOFFSET", "Offset", VFT_SYSOPT_OFFSET)},
+                 2},
+                {"Times",
+                 {byte("CARDPINTIME", "Card to Pin Time"), byte("DUALCUSTODY", "Dual Custody Time"),
+                  byte("MODETIME", "Mode Time"), byte("LOCKRELEASETIME", "Lock Release Time"),
+                  number("DOORDEBOUNCETIME", "Door Debounce Time", VFT_DOORDEBOUNCETIME)},
+                 2},
+                {"Relays",
+                 {byte("RELAYCONTROLLER", "Relay Controller"), byte("TAMPERRELAY", "Tamper Relay"),
+                  byte("MAINFAILRELAY", "Mains Fail Relay"), byte("LOWBATTERYRELAY", "Low Battery Relay")},
+                 2},
+                {"Options",
+                 {byte("ALARMPREFIXDIGITS", "Alarm Prefix Digits"),
+                  number("REGIONCOUNTLIMIT", "Region Count Limit", VFT_GENERAL_0TO65535),
+                  reference("STARTINGAREANO", "Starting Area", VFT_AREA_V10, TAreaSrchlst).on(Models::Drovanteer10),
+                  check("FAULTMONITORING", "Fault Monitoring"), check("SIRENMONITORING", "Siren Monitoring"),
+                  check("RS422INDALA", "RS422 Indala")},
+                 2}}},
+              {"&Devices",
+               {{"Polled Arming Stations", {stations("POLLARMINGSTATION")}},
+                {"RAS LCD Fitted", {stations("RASLCDFITTED")}},
+                {"RAS Egress Input", {stations("RASEGRESSINPUT")}},
+                {"RAS Toggle", {stations("TOGGLERAS")}},
+                {"Polled DGP's", {boxes("POLLDGPS", "", numberedBits(1, 4), 4)}}}}},
+    .checks = {legalText("DESCRIPTION")},
+};
+
+// The settings of an expander that controls four doors or lifts.
+class TE_DoorCtrlrFrm : public TZeltForm {
+ public:
+  using TZeltForm::TZeltForm;
+
+ protected:
+  void WriteRecord(const Row& changes) override {
+    TZeltForm::WriteRecord(changes);
+    describeExpanderAndController(database(), key(), database().find(table(), key())->value("DESCRIPTION"));
+  }
+
+  void saved(const Row& /*changes*/) override {
+    const int type = expander().integer("DGPTYP") & 0x0F;
+    if (!expander().boolean("POLLDGP") || (type != 1 && type != 2))
+      inform(QString("Saved, but not sent: DGP %1 is not a polled door or lift controller.").arg(recordNumber()));
+  }
+
+ private:
+  Row expander() const { return database().find("DGP", key()).value_or(Row()); }
+};
+
+}  // namespace
+
+extern const WindowSpec kControllerEditor = editor<TE_DoorCtrlrFrm>("TE_DoorCtrlrFrm", kControllers);

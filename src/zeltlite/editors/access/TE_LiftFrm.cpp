@@ -1,0 +1,52 @@
+#include "zeltlite/editors/EditorEntry.h"
+
+using namespace fields;
+
+namespace {
+
+// Eight floors to a column.
+FieldSpec landings() {
+  std::vector<BitBox> floors;
+  for (int floor = 0; floor < 64; ++floor)
+    floors.push_back(bit(QString::number(floor + 1), floor % 8, QString("LANDING%1").arg(floor / 8 + 1)));
+  return boxes("LANDING1", "", floors, 16);
+}
+
+QString faultOfFloors(const Row& lift, TDataModule1&) {
+  const bool isAbove = !lift.isNothing("LASTFLOOR") && lift.integer("STARTFLOOR") > lift.integer("LASTFLOOR");
+  return isAbove ? "The starting floor must not be above the last floor." : "";
+}
+
+}  // namespace
+
+const EditorSpec TE_LiftFrm{
+    .caption = "Lifts",
+    .help = 44,
+    .recordType = RecordType::Lift,
+    .list = &TLiftsSrchLst,
+    .report = "DoLifts_Report",
+    .numberLabel = "Lift No",
+    .number = {VFT_LIFT, VFT_LIFT_V10},
+    .allUsed = "All lifts are currently used!\nPlease delete one or more entries if required.",
+    .pages =
+        {{"",
+          {{"", {text("DESCRIPTION", "Lift Name").neverSent()}},
+           {"",
+            {number("STARTFLOOR", "Starting Floor", VFT_FLOOR), number("LASTFLOOR", "Last Floor", VFT_FLOOR),
+             number("TOTALFLOORS", "Total Floors", VFT_FLOOR), number("STARTRELAY", "Starting Relay", VFT_LIFT_RELAY),
+             number("STARTINPUT", "Starting Input", VFT_LIFT_INPUT),
+             reference("LIFTOVERRIDEGRP", "Lift Override Group", VFT_FLOORGROUP, TFloorGrpSrchlst),
+             reference("LIFTSECURITYGRP", "Lift Security Group", VFT_FLOORGROUP, TFloorGrpSrchlst),
+             number("SECURITYINPUT", "Security Input", VFT_GENERAL_0TO255),
+             number("LIFT_BANK", "Lift Bank No", VFT_LIFT_BANK), number("LIFT_CAR", "Lift Car No", VFT_LIFT_CAR)},
+            2},
+           {"Options",
+            {boxes(
+                "LIFTFLAGS", "",
+                {{"Input Monitor Floor", 0}, {"Monitor High Level Floor Landings", 1}, {"Wait For Floor Selection", 2}},
+                3)}},
+           {"Landings", {landings()}}}}},
+    .checks = {{"STARTFLOOR", faultOfFloors}},
+};
+
+extern const WindowSpec kLiftEditor = editor("TE_LiftFrm", TE_LiftFrm);

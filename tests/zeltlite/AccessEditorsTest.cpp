@@ -1,0 +1,134 @@
+#include <QComboBox>
+
+#include "core/work/Requests.h"
+#include "zeltlite/EditorsFixture.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct AccessEditorsTest : EditorsTest {
+  void addMacro(int panel, int controller, Row fields) {
+    add("CONTRLR", panel, controller);
+    add("CONTRLRM", panel, controller, fields.set("SUBDEVICENO", 1));
+  }
+  static QComboBox* kinds(TZeltForm* form, int rule) {
+    return form->pages().control<QComboBox>(QString("RULE%1_EVNTRLY").arg(rule));
+  }
+  void deleteShown() {
+    boxes.answers = {QMessageBox::Yes};
+    press(Qt::Key_F5);
+    boxes.takeTexts();
+  }
+};
+
+TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlong) {
+  add("DGP", kNewest, 3, {{"DESCRIPTION", "East wing"}, {"DGPTYP", 1}, {"POLLDGP", false}});
+  TZeltForm* form = open("TE_DoorCtrlrFrm");
+  form->showRecord(kNewest, 3);
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "East wing");
+  enter(form, "DESCRIPTION", "West wing");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("DGP", kNewest, 3).text("DESCRIPTION"), "West wing");
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Saved, but not sent: DGP 3 is not a polled door or lift controller."));
+
+  database.update("DGP", {1, kNewest, 3}, {{"POLLDGP", true}});
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+
+  add("CONTRLRM", kNewest, 3, {{"SUBDEVICENO", 1}});
+  addMacro(kNewest, 4, {});
+  deleteShown();
+  EXPECT_FALSE(database.exists("CONTRLRM", {1, kNewest, 3}));
+  EXPECT_TRUE(database.exists("CONTRLRM", {1, kNewest, 4}));
+}
+
+TEST_F(AccessEditorsTest, ARuleIsShownFromItsValueAlone) {
+  // A kind that is out of date, a value that no kind covers, and one of V8 panels.
+  addMacro(kNewest, 3,
+           {{"RULE1_CALCVAL", 4093},
+            {"RULE1_EVNTRLY", 1},
+            {"RULE1_NUMBER", 9},
+            {"RULE2_CALCVAL", 700},
+            {"RULE2_EVNTRLY", 2},
+            {"RULE3_CALCVAL", 515}});
+  TZeltForm* form = open("TE_CtlMcrlogicFrm");
+  EXPECT_EQ(kinds(form, 1)->currentText(), "Area Secure");
+  EXPECT_EQ(form->pages().number("RULE1_NUMBER"), 3);
+  EXPECT_EQ(kinds(form, 2)->currentIndex(), -1);
+  EXPECT_EQ(kinds(form, 3)->currentIndex(), -1);
+  EXPECT_EQ(kinds(form, 1)->findText("Not Used"), -1);
+  EXPECT_FALSE(form->IsModified());
+
+  kinds(form, 4)->setCurrentText("Door Open");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("A number must be entered for this rule."));
+  enter(form, "RULE4_NUMBER", "24");
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+  enter(form, "RULE4_NUMBER", "26");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  const Row macro = *database.find("CONTRLRM", {1, kNewest, 3, 1});
+  for (const auto& [field, value] : {std::pair("RULE1_CALCVAL", 4093),
+                                     {"RULE2_CALCVAL", 700},
+                                     {"RULE3_CALCVAL", 515},
+                                     {"RULE4_CALCVAL", 614},
+                                     {"RULE4_EVNTRLY", 7},
+                                     {"RULE4_NUMBER", 26}})
+    EXPECT_EQ(macro.integer(field), value) << field;
+}
+
+TEST_F(AccessEditorsTest, AMacroNeedsItsControllerAndGetsTheAreasOfItsModel) {
+  TZeltForm* form = open("TE_CtlMcrlogicFrm");
+  kinds(form, 1)->setCurrentText("Area in Alarm");
+  enter(form, "RULE1_NUMBER", "16");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Controller 1 does not exist"));
+  add("CONTRLR", kV8, 1);
+  press(Qt::Key_F3);
+  EXPECT_EQ(database.find("CONTRLRM", {1, kV8, 1, 1}).value_or(Row()).integer("RULE1_CALCVAL"), 544);
+}
+
+TEST_F(AccessEditorsTest, LiftsReachTheirControllerUpToTheLast) {
+  database.update("DROVA", {1, kNewest}, {{"MODE", 1}});
+  add("LIFTS", kNewest, 128, {{"LASTFLOOR", 5}});
+  TCommand(workspace.data, RecordType::Lift).DownloadAll(kNewest);
+  EXPECT_THAT(takeQueue(), ElementsAre("1 17 2.128-128"));
+
+  TZeltForm* form = open("TE_LiftFrm");
+  enter(form, "STARTFLOOR", "6");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("The starting floor must not be above the last floor."));
+  deleteShown();
+  ASSERT_EQ(database.rows("CMDQUE").size(), 1u);
+  EXPECT_EQ(database.rows("CMDQUE").front().integer("MASTERDEVNO"), 28);
+}
+
+TEST_F(AccessEditorsTest, AGroupTakesOnlyDoorsThatExist) {
+  add("RAS", kNewest, 65);
+  add("DOOR", kNewest, 17);
+  TZeltForm* form = open("TInstall_DoorGroup");
+  form->showRecord(kNewest, 1);
+  const auto saveWith = [&](int door) {
+    form->pages().setValue("_DOORGRPI", QVariantList{QVariantList{17, 0}, QVariantList{door, 0}});
+    press(Qt::Key_F3);
+    return boxes.takeTexts();
+  };
+  EXPECT_THAT(saveWith(18), ElementsAre("Door 18 does not exist"));
+  EXPECT_THAT(saveWith(65), IsEmpty());
+  EXPECT_EQ(database.rows("DOORGRPI").size(), 2u);
+}
+
+TEST_F(AccessEditorsTest, AFloorIsOnlyAName) {
+  add("FLOOR", kV8, 2);
+  add("FLRGRPI", kV8, 1, {{"SUBDEVNO", 2}});
+  enter(open("TE_FloorFrm"), "DESCRIPTION", "Canteen");
+  press(Qt::Key_F3);
+  deleteShown();
+  EXPECT_FALSE(database.exists("FLOOR", {1}));
+  EXPECT_TRUE(database.exists("FLRGRPI", {1}));
+  EXPECT_THAT(takeQueue(), IsEmpty());
+}
+
+}  // namespace

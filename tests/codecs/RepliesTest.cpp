@@ -128,6 +128,17 @@ TEST(Replies, InputWords) {
   EXPECT_EQ(rows.show("INPUTS", {1, 3, 1}, {"DESCRIPTION"}), "DESCRIPTION='Back Door' 2 Hall");
 }
 
+TEST(Replies, TimeZonesAndSoftOnesTakeOnlyTheirOwnDescriptions) {
+  const char* names = "98 11 18 00 01 41 1A 00 01 42 2A 00 01 43";
+  StoredRows rows;
+  answer({k10, RecordType::TimeZone, UploadDescription, 1, 63}, names, rows);
+  answer({k10, RecordType::SoftTimeZone, UploadDescription, 26, 41}, names, rows);
+  for (int zone : {24, 26, 42}) {
+    EXPECT_EQ(rows.find("TIMEZONE", {1, 3, zone}).has_value(), zone != 26) << zone;
+    EXPECT_EQ(rows.find("SOFTTZ", {1, 3, zone}).has_value(), zone == 26) << zone;
+  }
+}
+
 // One reply holds the descriptions and event flags of arming stations and doors alike.
 TEST(Replies, StationsAndDoorsShareNumbers) {
   const auto numbers = [](const StoredRows& rows, const char* table) {

@@ -16,11 +16,17 @@ QString GetTextWordText(TMyDatabase& database, int system, int panel, int word, 
   return GetTextWordText(find, system, panel, word, suffix);
 }
 
+static QString templateName(const FindRow& find, int word) {
+  for (int group = 1; const auto row = find("ALARMDEF", {1, 1, group}); ++group)
+    if (row->integer("TEXTWORD") == word) return row->text("DESCRIPTION");
+  return {};
+}
+
 QString GetTextWordText(const FindRow& find, int system, int panel, int word, const QString& suffix) {
   auto row = find("BASEWRD", {word});
   if (!row || row->text("DESCRIPTION").isEmpty()) row = find("TXTWRD", {system, panel, word});
   const QString text = row ? row->text("DESCRIPTION") : QString();
-  if (text.isEmpty()) return {};
+  if (text.isEmpty()) return word >= kFirstTemplateName ? templateName(find, word) : QString();
   return (text.contains(' ') ? '\'' + text + '\'' : text) + suffix;
 }
 

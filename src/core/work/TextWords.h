@@ -17,6 +17,9 @@ inline constexpr const char* kIllegalCharactersMessage =
     "Illegal character entry:\nCannot use ~ or ^ or | or \\ or { or }";
 bool HasIllegalCharacters(const QString& text);
 
+// The numbers from here on are the names of the fixed alarm groups.
+inline constexpr int kFirstTemplateName = 1000;
+
 // The word of a number, in quotes when it holds a blank, and the suffix; empty when there is no such word.
 QString GetTextWordText(TMyDatabase& database, int system, int panel, int word, const QString& suffix = {});
 

@@ -27,6 +27,11 @@ class SoftTimeZoneCodec : public RecordCodec {
     return request;
   }
 
+  // Time zones have theirs in the same reply.
+  void receivedDescription(int device, const QString& text, CodecOutcome& outcome) override {
+    if (kSoftZones.contains(device)) RecordCodec::receivedDescription(device, text, outcome);
+  }
+
   // None goes when an upload is complete, and the zone "Service" always exists.
   CodecRequest complete() override {
     return {

@@ -2,6 +2,8 @@
 
 namespace {
 
+constexpr NumberRange kSoftZones{25, 41};
+
 // When it begins and ends, and on which days: bits 0 to 6 Sunday to Saturday, then the holiday types. Panels of the
 // older model take the first eight bits alone, others leave the eighth bit of the first byte out.
 RecordLayout period(int n) {
@@ -20,12 +22,12 @@ class TimeZoneCodec : public RecordCodec {
   using RecordCodec::RecordCodec;
 
  private:
-  // Firmware differs in how many it holds; 25 to 41 are the soft time zones.
+  // Firmware differs in how many it holds.
   bool isSent() const override {
     if (command_.request != RequestType::Download || !panel_.running) return true;
     switch (panel_.reportedType) {
       case 10:
-        return command_.first < 25 || command_.first > 41;
+        return !kSoftZones.contains(command_.first);
       case 0:
       case 6:
       case 7:
@@ -44,6 +46,11 @@ class TimeZoneCodec : public RecordCodec {
     for (const NumberRange& range : ranges)
       follow(request.followUps, RequestType::DeleteDescription, range.first, range.last);
     return request;
+  }
+
+  // Soft time zones have theirs in the same reply.
+  void receivedDescription(int device, const QString& text, CodecOutcome& outcome) override {
+    if (!kSoftZones.contains(device)) RecordCodec::receivedDescription(device, text, outcome);
   }
 };
 

@@ -7,6 +7,7 @@
 #include <set>
 #include <span>
 
+#include "core/work/Requests.h"
 #include "core/work/Transfers.h"
 #include "engine/RunningEngine.h"
 #include "windows/widgets/AreaOrGroupEdit.h"
@@ -227,6 +228,9 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
         const auto found = communications_.FindDrova(panel);
         return found && found->onLine;
       }));
+    for (int panel : panels)
+      if (kPanelsWithWords.testFlag(workspace.data.model(panel)))
+        TCommand(workspace.data, RecordType::TextWord).Download(panel, 0, 999, 999);
     letQueueRunEmpty();
   }
 
@@ -292,6 +296,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
     for (int page = form.pages().count() - 1; page >= 0; --page) {
       if (!form.pages().isTabVisible(page)) continue;
       form.pages().setCurrentIndex(page);
+      QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
       picture(&form, QString("%1-panel%2-page%3").arg(GetParam()).arg(panel).arg(page + 1));
     }
   }

@@ -1,5 +1,6 @@
 #include "windows/editor/TZeltForm.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -119,10 +120,13 @@ void TZeltForm::refreshStates() {
   if (refreshing_) return;
   refreshing_ = true;
   const bool locked = isLocked();
+  const bool hadKeyboard = isAncestorOf(QApplication::focusWidget());
   keys_.showRanges();
   pages_->showStates(locked, [this](const QString& column) { return isFieldEnabled(column); });
   if (allPanels_) allPanels_->box()->setEnabled(!locked);
   enableButtons();
+  // A control that is switched off may take the keyboard with it, and no key would work any more.
+  if (hadKeyboard && !isAncestorOf(QApplication::focusWidget())) keys_.focusNumber();
   refreshing_ = false;
 }
 

@@ -13,6 +13,7 @@ WalkNotes walkNotesOf(const QString& editor) {
       // alarms
 
       // devices
+      {.editor = "TE_DGPFrm", .number = 3},
 
       // access
       {.editor = "TE_CtlMcrlogicFrm", .prepare = [](TMyDatabase& database, int panel) {
@@ -25,6 +26,7 @@ WalkNotes walkNotesOf(const QString& editor) {
          for (const auto& [table, door] : {std::pair("RAS", 1), {"DOOR", 64}, {"DOOR", 128}})
            database.insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", door}});
        }},
+      {.editor = "TE_DoorFrm", .mayDiffer = {{"FLAGS:16", Models::V8}}},
 
       // schedules
 

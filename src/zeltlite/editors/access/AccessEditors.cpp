@@ -11,6 +11,7 @@ std::vector<WindowSpec> accessEditors() {
       DECLARED(WindowSpec, kFloorEditor),
       DECLARED(WindowSpec, kDoorGroupEditor),
       DECLARED(WindowSpec, kFloorGroupEditor),
+      DECLARED(WindowSpec, kDoorEditor),
   };
   // clang-format on
 }

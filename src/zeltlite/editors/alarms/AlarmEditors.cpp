@@ -7,6 +7,12 @@ std::vector<WindowSpec> alarmEditors() {
   return {
       DECLARED(WindowSpec, kAreaEditor),
       DECLARED(WindowSpec, kInputEditor),
+      DECLARED(WindowSpec, kAreaGroupEditor),
+      DECLARED(WindowSpec, kAreaLinkEditor),
+      DECLARED(WindowSpec, kInputShuntEditor),
+      DECLARED(WindowSpec, kAlarmGroupEditor),
+      DECLARED(WindowSpec, kUserCategoryEditor),
+      DECLARED(WindowSpec, kAutoAccessEditor),
   };
   // clang-format on
 }

@@ -7,6 +7,10 @@ std::vector<WindowSpec> deviceEditors() {
   return {
       DECLARED(WindowSpec, kEventDescriptionEditor),
       DECLARED(WindowSpec, kRelayEditor),
+      DECLARED(WindowSpec, kArmingStationEditor),
+      DECLARED(WindowSpec, kExpanderEditor),
+      DECLARED(WindowSpec, kMacroEditor),
+      DECLARED(WindowSpec, kTextWordEditor),
   };
   // clang-format on
 }

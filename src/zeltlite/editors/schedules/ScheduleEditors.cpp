@@ -6,6 +6,9 @@ std::vector<WindowSpec> scheduleEditors() {
   // clang-format off
   return {
       DECLARED(WindowSpec, kTimeZoneEditor),
+      DECLARED(WindowSpec, kSoftTimeZoneEditor),
+      DECLARED(WindowSpec, kHolidayEditor),
+      DECLARED(WindowSpec, kHolidayTypeEditor),
   };
   // clang-format on
 }

@@ -1,6 +1,7 @@
 #include "core/work/DefaultTimeZone.h"
 #include "windows/widgets/TAreasPanel.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/schedules/HolidayTypeHints.h"
 
 using namespace fields;
 
@@ -12,7 +13,7 @@ const char* const kDays[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursd
 std::vector<FieldSpec> periods() {
   std::vector<BitBox> days;
   for (const char* day : kDays) days.push_back({QString(day).left(1), int(days.size())});
-  for (int type = 1; type <= 8; ++type)
+  for (int type = 1; type <= kHolidayTypes; ++type)
     days.push_back(bit(QString::number(type), int(days.size())).onlyOn(type == 1 ? Models::All : Models::Drovanteer10));
 
   std::vector<FieldSpec> all;
@@ -44,26 +45,21 @@ const EditorSpec kTimeZones{
 };
 
 // Time zones: up to eight periods, each with its days of the week and holiday types.
-class TE_TimeZonesFrm : public TZeltForm {
+class TE_TimeZonesFrm : public HolidayTypeHints {
  public:
-  using TZeltForm::TZeltForm;
+  using HolidayTypeHints::HolidayTypeHints;
 
  protected:
-  void panelShown() override;
+  void ShowHolidayTypeHints() override;
 };
 
 }  // namespace
 
 extern const WindowSpec kTimeZoneEditor = editor<TE_TimeZonesFrm>("TE_TimeZonesFrm", kTimeZones);
 
-void TE_TimeZonesFrm::panelShown() {
-  QHash<int, QString> hints;
+void TE_TimeZonesFrm::ShowHolidayTypeHints() {
+  QHash<int, QString> hints = holidayTypeNames(kFirstHolidayType);
   for (int day = 0; day < kFirstHolidayType; ++day) hints[day] = kDays[day];
-  for (int type = 1; type <= 8; ++type) {
-    const auto row = database().find("HOLIDAYTYPE", {system(), panel(), type});
-    const QString name = row ? row->text("DESCRIPTION") : QString();
-    hints[kFirstHolidayType + type - 1] = name.isEmpty() ? QString("Holiday Type %1").arg(type) : name;
-  }
   for (int period = 1; period <= 8; ++period)
     pages().control<TAreasPanel>("DAYS" + QString::number(period))->SetHints(hints);
 }

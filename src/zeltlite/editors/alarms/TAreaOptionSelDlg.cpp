@@ -1,0 +1,26 @@
+#include "zeltlite/editors/alarms/TAreaOptionSelDlg.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QVBoxLayout>
+
+TAreaOptionSelDlg::TAreaOptionSelDlg(QWidget* owner, const QString& caption, const Row& options) : QDialog(owner) {
+  setWindowTitle(caption);
+  auto* all = new QVBoxLayout(this);
+  for (const AreaOption& option : kAreaOptions) {
+    auto* box = boxes_.emplace_back(new QCheckBox(option.caption));
+    box->setObjectName(option.column);
+    box->setChecked(options.boolean(option.column));
+    all->addWidget(box);
+  }
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  all->addWidget(buttons);
+  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+Row TAreaOptionSelDlg::options() const {
+  Row options;
+  for (const QCheckBox* box : boxes_) options.set(box->objectName(), box->isChecked());
+  return options;
+}

@@ -1,0 +1,153 @@
+#include "core/work/DefaultRecords.h"
+#include "core/work/TextWords.h"
+#include "zeltlite/editors/EditorEntry.h"
+
+using namespace fields;
+
+namespace {
+
+constexpr NumberRange kFixedGroups{1, 10};
+constexpr int kForUsers = 5;  // the bit of the options
+constexpr int kOneArea = 0;   // AREAGROUPTYPE
+
+// On newer panels the three bits that only V8 panels show carry the rights of the group's area.
+std::vector<BitBox> options() {
+  std::vector<BitBox> all{{"User Alarm Group", kForUsers},
+                          {"Alarm System Control", 1},
+                          {"Prompt with list of Areas", 6},
+                          {"Keyboard Duress", 7},
+                          {"Reset System Alarms", 4},
+                          {"Disable Auto-Deisolate", 21},
+                          bit("Arm && Reset only", 3).on(Models::V8),
+                          bit("Disarm only", 19).on(Models::V8),
+                          bit("Alarm Reset Only", 2).on(Models::V8),
+                          {"Auto Isolate", 16},
+                          {"Force Arming", 17},
+                          {"Prevent Forced Disarming", 18},
+                          {"Remote Access", 0}};
+  for (int category = 1; category <= 8; ++category)
+    all.push_back({QString("User Category %1").arg(category), 7 + category});
+  all.push_back({"No Arming if Category Not timing", 20});
+  all.push_back(bit("Enable Area Search", 23).on(Models::Drovanteer10));
+  return all;
+}
+
+std::vector<BitBox> menus() {
+  std::vector<BitBox> all;
+  for (const char* caption : {"1. Panel Status",
+                              "2. Input Unsealed",
+                              "3. Input in Alarm",
+                              "4. inputs Isolated",
+                              "5. History ",
+                              "6. Test Reports",
+                              "7. Dial For Service",
+                              "8. Film Counters",
+                              "9. Input Text",
+                              "10. Isolate",
+                              "11. De-Isolate",
+                              "12. Test Input",
+                              "13. Start Auto Test",
+                              "14. Program Users",
+                              "15. Time and Date",
+                              "16. De/Isolate RAS/DGP",
+                              "17. En/Disable Service",
+                              "18. Reset Camara",
+                              "19. Installer Menu",
+                              "20. Door and Lift Group",
+                              "21. Holidays",
+                              "22. Open Door",
+                              "23. Unlock,Lock,Dis/Enable"})
+    all.push_back({caption, int(all.size())});
+  all.push_back(bit("24. Print History", 23).captioned(Models::Newest, "24. Automation Control"));
+  return all;
+}
+
+// A panel's own words differ from panel to panel, so the name is looked up on each.
+void fitName(Row& group, const OtherPanel& other) {
+  TDataModule1& site = other.site;
+  QString name = group.text("DESCRIPTION").trimmed();
+  if (name.size() > 1 && name.startsWith('\'') && name.endsWith('\'')) name = name.sliced(1).chopped(1);
+  if (!kPanelsWithWords.testFlag(site.model(other.panel)) || name.isEmpty()) {
+    group.set("DESCRIPTION", name).setNothing("TEXTWORD");
+    return;
+  }
+  if (kPanelsWithWords.testFlag(site.model(other.from)) && group.integer("TEXTWORD") >= kFirstTemplateName) return;
+  auto word = findTextWord(site.database, site.system(), other.panel, name);
+  if (!word) word = addTextWord(site, other.panel, name);
+  if (!word)
+    throw Refusal{QString("Drovanteer %1 has no text number left for the name %2.\nNothing has been saved.")
+                      .arg(other.panel)
+                      .arg(name)};
+  group.set("TEXTWORD", *word).set("DESCRIPTION", GetTextWordText(site.database, site.system(), other.panel, *word));
+}
+
+QString fitGroup(Row& group, const OtherPanel& other) {
+  fitName(group, other);
+  if (other.site.isV8(other.from) == other.site.isV8(other.panel)) return {};
+  if (other.stored.isEmpty()) group.set("AREA", 0);  // nobody has chosen the area that a new group starts with
+  return "V8 and Drovanteer10 panels name areas in different ways.\n"
+         "The areas of this alarm group were not copied to Drovanteer %1. Please assign them there.";
+}
+
+const EditorSpec kAlarmGroups{
+    .caption = "Alarm Group",
+    .help = 23,
+    .recordType = RecordType::AlarmGroup,
+    .list = &TAlarmGrpSrchlst,
+    .report = "DoAlarmGroups_Report",
+    .numberLabel = "Alarm Group Number",
+    .number = VFT_ALARMGROUP,
+    .allUsed = "All alarm groups are currently used!\nPlease delete one or more entries as required.",
+    .fill = CreateDefaultAlarmGroups,
+    .allPanels = AllPanelsSpec{"Alarm Group exists in Drovanteer %1\n\rWould you like to replace?", fitGroup,
+                               "Create for all Drovanteers in System"},
+    .fixed = FixedRecords{kFixedGroups},
+    .words = WordsSpec{"DESCRIPTION", {"TEXTWORD"}},
+    .pages = {{"Alarm &Group",
+               {{"",
+                 {text("DESCRIPTION", "Alarm Group Name"),
+                  reference("TEXTWORD", "Name as per", VFT_ALMNAME, TTxtWordsSrchlst)
+                      .unit("Text Word")
+                      .on(kPanelsWithWords)
+                      .emptied(),
+                  reference("TIMEZONE", "Time Zone", VFT_TZ_ASSIGNMENT, TTimeZoneSrchlst),
+                  reference("ALTALARMGRP", "Alternate Alarm Group", VFT_ALARMGROUP, TAlarmGrpSrchlst).initially(1)}},
+                {"Areas Assigned",
+                 {areas("AREA", "Areas").onlyOn(Models::V8).initially(1, {}),
+                  areaOrGroup("AREAGROUPTYPE", "AREAV10", "Area or Group").onlyOn(Models::Drovanteer10),
+                  boxes("AREAFLAGS", "", {{"Arm", 0}, {"Disarm", 1}, {"Reset", 2}, {"Timed", 3}}, 4)
+                      .onlyOn(Models::Drovanteer10)
+                      .enabledWhen({is("AREAGROUPTYPE", {kOneArea})})
+                      .shownWhen(
+                          {{"DEVICENO",
+                            [](const Shown& group) { return !kFixedGroups.contains(group.number("DEVICENO")); }}})}}}},
+              {"&Options", {{"", {boxes("ALRMGRPFLAGS", "", options(), 2)}}}},
+              {"&Menu", {{"", {boxes("MENUFLAGS", "", menus(), 2)}}}}},
+    .checks = {notEmpty("ALTALARMGRP", "Alternate Alarm Group cannot be blank"), legalText("DESCRIPTION")},
+};
+
+// Alarm groups: what people and doors may do, with which areas and when.
+class TE_AlarmGrpFrm : public TZeltForm {
+ public:
+  using TZeltForm::TZeltForm;
+
+ protected:
+  // The areas of a fixed group are the template's, whatever is stored.
+  void loaded() override {
+    if (!kFixedGroups.contains(recordNumber())) return;
+    const Row fixed = database().find("ALARMDEF", {1, 1, recordNumber()}).value_or(Row());
+    const int area = fixed.integer("AREAV10");
+    pages().setValues({{"AREAGROUPTYPE", fixed.value("AREAGROUPTYPE")}, {"AREAV10", area ? area : QVariant()}});
+  }
+
+  void ValidateRecord(const Row& group) override {
+    const int flags = group.integer("ALRMGRPFLAGS");
+    if (isNew() && !(flags >> kForUsers & 1) &&
+        confirm("Alarm Group is not programmed for users.\nWould you like to assign this alarm group to users?"))
+      pages().setValue("ALRMGRPFLAGS", flags | 1 << kForUsers);
+  }
+};
+
+}  // namespace
+
+extern const WindowSpec kAlarmGroupEditor = editor<TE_AlarmGrpFrm>("TE_AlarmGrpFrm", kAlarmGroups);

@@ -1,0 +1,51 @@
+#include "core/work/ExpanderDescription.h"
+#include "zeltlite/editors/EditorEntry.h"
+
+using namespace fields;
+
+namespace {
+
+constexpr int kStandard = 0;  // DGPTYP
+constexpr int kExpanderChanged = 6002;
+
+QString faultOfControllerNumber(const Row& expander, TDataModule1& site) {
+  const bool isV8 = site.isV8(expander.integer("DROVANTEERNO"));
+  const ValueKind controllers = isV8 ? VFT_DOORCONTROLLER : VFT_DOORCONTROLLER_V10;
+  if (expander.integer("DGPTYP") == kStandard || check(controllers, expander.text("DEVICENO")).isEmpty()) return {};
+  return QString("DGP number for Door or Lift Controllers\nhas to be between %1").arg(isV8 ? "1-12" : "1-12 or 17-28");
+}
+
+const EditorSpec kExpanders{
+    .caption = "Data Gathering Panel",
+    .help = 22,
+    .recordType = RecordType::Dgp,
+    .list = &TDGPSrchlst,
+    .report = "DoDGP_Report",
+    .numberLabel = "DGP No",
+    .number = {VFT_DGP, VFT_DGP_V10},
+    .numberMissing = "DGP must be entered",
+    .allUsed = "All DGPs are currently used!\nPlease delete one or more entries if required.",
+    .notice = {5000, kExpanderChanged},
+    .pages = {{"",
+               {{"", {description("Description"), check("POLLDGP", "Poll DGP")}},
+                {"", {radio("DGPTYP", "DGP Type", numbered({"Standard", "Door Controller", "Lift Controller"}), 3)}}}}},
+    .checks = {legalText("DESCRIPTION"),
+               notEmpty("DGPTYP", "DGP must have a type selected."),
+               {"DGPTYP", faultOfControllerNumber}},
+};
+
+// Expanders. One that is a controller shares its name with that record.
+class TE_DGPFrm : public TZeltForm {
+ public:
+  using TZeltForm::TZeltForm;
+
+ protected:
+  void WriteRecord(const Row& changes) override {
+    TZeltForm::WriteRecord(changes);
+    describeExpanderAndController(database(), key(), database().find(table(), key())->value("DESCRIPTION"));
+  }
+};
+
+}  // namespace
+
+extern const WindowSpec kExpanderEditor = editor<TE_DGPFrm>("TE_DGPFrm", kExpanders);

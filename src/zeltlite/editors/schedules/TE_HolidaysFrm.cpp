@@ -1,0 +1,71 @@
+#include "windows/widgets/TAreasPanel.h"
+#include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/schedules/HolidayTypeHints.h"
+
+using namespace fields;
+
+namespace {
+
+// Dates outside of these years come back from a panel in another century.
+FieldSpec day(const QString& column, const QString& label) {
+  return date(column, label).years(1991, 2090);
+}
+
+QVariant firstDay(const Shown& holiday) {
+  return holiday.value("HOLIDAYDATE");
+}
+
+// V8 panels know single days, without a type.
+FieldSpec onV8Always(const FieldValue& value, const FieldSpec& field) {
+  return field.on(Models::Drovanteer10).computed(value, {isModel(Models::V8)});
+}
+
+// Without a type no time zone of a newer panel would know the holiday.
+QString fitHoliday(Row& holiday, const OtherPanel& other) {
+  if (other.site.isV8(other.from) && !other.site.isV8(other.panel))
+    holiday.set("DATEEND", holiday.date("HOLIDAYDATE")).set("RECURRING", false).set("HOLIDAYTYPE", 1);
+  return {};
+}
+
+QString faultOfDates(const Row& holiday, TDataModule1&) {
+  const QDate start = holiday.date("HOLIDAYDATE"), end = holiday.date("DATEEND");
+  if (!end.isValid() || end >= start) return {};
+  return QString("Invalid Start/End Date!\nEnd Date: (%1)\ncomes before\nStart Date: (%2)")
+      .arg(end.toString("dd/MM/yyyy"), start.toString("dd/MM/yyyy"));
+}
+
+const EditorSpec kHolidays{
+    .caption = "Holidays",
+    .help = 48,
+    .recordType = RecordType::Holiday,
+    .list = &THolidaySrchlst,
+    .report = "DoHolidays_Report",
+    .numberLabel = "Holiday No",
+    .number = VFT_HOLIDAY,
+    .numberMissing = "Holiday Number must be entered",
+    .allUsed = "All Holiday records are currently used.\nPlease delete one or more entries as required.",
+    .allPanels = AllPanelsSpec{"Holiday Exists in Drovanteer %1\n\rWould you like to replace?", fitHoliday},
+    .pages = {{"",
+               {{"",
+                 {description("Description"), day("HOLIDAYDATE", "Start Date (dd/mm/yyyy)").initially([](const Shown&) {
+                    return QDate::currentDate();
+                  }),
+                  onV8Always(firstDay, day("DATEEND", "End Date (dd/mm/yyyy)").whenEmpty(firstDay)),
+                  onV8Always(0, boxes("HOLIDAYTYPE", "Holiday Type", numberedBits(1, kHolidayTypes), kHolidayTypes)),
+                  onV8Always(false, check("RECURRING", "Recurring Yearly"))}}}}},
+    .checks = {notEmpty("HOLIDAYDATE", "Start Date must be entered"),
+               {"DATEEND", faultOfDates},
+               legalText("DESCRIPTION")},
+};
+
+class TE_HolidaysFrm : public HolidayTypeHints {
+ public:
+  using HolidayTypeHints::HolidayTypeHints;
+
+ protected:
+  void ShowHolidayTypeHints() override { pages().control<TAreasPanel>("HOLIDAYTYPE")->SetHints(holidayTypeNames(0)); }
+};
+
+}  // namespace
+
+extern const WindowSpec kHolidayEditor = editor<TE_HolidaysFrm>("TE_HolidaysFrm", kHolidays);

@@ -1,0 +1,253 @@
+#include <QToolButton>
+
+#include "windows/editor/DetailRows.h"
+#include "windows/widgets/TAreasPanel.h"
+#include "zeltlite/EditorsFixture.h"
+
+// The rules that the editors of devices, groups and schedules have of their own. That their fields reach the panel is
+// the matter of ThereAndBackTest.cpp.
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr int kBefore06 = 3;
+
+MATCHER_P(Says, part, "") {
+  return arg.contains(part);
+}
+
+struct DeviceEditorsTest : EditorsTest {
+  DeviceEditorsTest() { database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kBefore06}, {"NODETYPE", 0}}); }
+
+  TZeltForm* openAt(const QString& key, int panel, int number) {
+    TZeltForm* form = open(key);
+    form->showRecord(panel, number);
+    return form;
+  }
+
+  void pressAnswering(Qt::Key key, const QList<QMessageBox::StandardButton>& answers) {
+    boxes.answers = answers;
+    press(key);
+  }
+};
+
+TEST_F(DeviceEditorsTest, NewDoorIsWiredAsUsualAndKeepsToItsController) {
+  const struct {
+    int panel, door;
+    QList<int> wires;  // lock relay, door, egress and DOTL input
+  } cases[] = {{kV8, 17, {17, 17, 19, 32}},
+               {kV8, 22, {34, 36, 38, 47}},
+               {kNewest, 22, {2, 4, 6, 15}},
+               {kNewest, 128, {4, 10, 12, 13}}};
+  TZeltForm* form = open("TE_DoorFrm");
+  for (const auto& [panel, door, wires] : cases) {
+    form->showRecord(panel, 18);
+    enter(form, "DEVICENO", QString::number(door));
+    press(Qt::Key_F3);
+    const Row row = stored("DOOR", panel, door);
+    EXPECT_EQ(wires, QList({row.integer("LOCKRELAYNO"), row.integer("DOORINPUTNO"), row.integer("EGRESSINPUTNO"),
+                            row.integer("DOTLINPUTNO")}));
+  }
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+
+  // A number that the panel brought stays; one that is typed must be the controller's.
+  database.update("DOOR", {1, kV8, 22}, {{"FAULTRELAY", 5}});
+  form->showRecord(kV8, 22);
+  enter(form, "FORCEDRELAY", "32");
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("33")));
+  enter(form, "FORCEDRELAY", "48");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("DOOR", kV8, 22).integer("FORCEDRELAY"), 48);
+  EXPECT_EQ(stored("DOOR", kV8, 22).integer("FAULTRELAY"), 5);
+}
+
+TEST_F(DeviceEditorsTest, DoorsBoxesShareTheirWordsAndAllAreasEndAt99) {
+  TZeltForm* form = openAt("TE_DoorFrm", kNewest, 17);
+  for (const char* caption : {"Monitor 2nd Door Input", "Report DOTL", "Egress Reporting", "Out Denied if Area Secure",
+                              "Card Pin In Reader", "Set All Areas"})
+    click(form, caption);
+  press(Qt::Key_F3);
+  const Row door = stored("DOOR", kNewest, 17);
+  EXPECT_EQ(door.integer("FLAGS"), 0x1006);
+  EXPECT_EQ(door.integer("INOUTFLAGS"), 0x81);
+  EXPECT_EQ(door.integer("AREASPANEL_81_96"), 0xFFFF);
+  EXPECT_EQ(door.integer("AREASPANEL_97_99"), 7);
+}
+
+TEST_F(DeviceEditorsTest, DeletedDoorOrStationLeavesItsGroupsAndNoOtherDoes) {
+  for (const auto& [editor, table, number] : {std::tuple("TE_DoorFrm", "DOOR", 17), {"TE_RasForm", "RAS", 3}}) {
+    add(table, kV8, number);
+    add("DOORGRPI", kV8, 1, {{"SUBDEVNO", number}});
+    add("DOORGRPI", kV8, number, {{"SUBDEVNO", 18}});
+    add("DOORGRPI", kNewest, 1, {{"SUBDEVNO", number}});
+    openAt(editor, kV8, number);
+    pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
+    EXPECT_FALSE(database.exists("DOORGRPI", {1, kV8, 1, number}));
+    EXPECT_TRUE(database.exists("DOORGRPI", {1, kV8, number, 18}));
+    EXPECT_TRUE(database.exists("DOORGRPI", {1, kNewest, 1, number}));
+  }
+}
+
+TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
+  const struct {
+    int panel, number, type;
+    bool isSaved;
+  } cases[] = {{kV8, 13, 1, false},
+               {kV8, 13, 0, true},
+               {kNewest, 13, 2, false},
+               {kNewest, 29, 1, false},
+               {kNewest, 20, 1, true}};
+  add("CONTRLR", kNewest, 20);
+  TZeltForm* form = open("TE_DGPFrm");
+  for (const auto& [panel, number, type, isSaved] : cases) {
+    form->showRecord(panel, number);
+    form->pages().setValues({{"DGPTYP", type}, {"DESCRIPTION", "Gate"}});
+    press(Qt::Key_F3);
+    EXPECT_EQ(database.exists("DGP", {1, panel, number}), isSaved) << number;
+    EXPECT_EQ(boxes.takeTexts().isEmpty(), isSaved) << number;
+    press(Qt::Key_F4);
+  }
+  EXPECT_EQ(stored("CONTRLR", kNewest, 20).text("DESCRIPTION"), "Gate");
+  EXPECT_FALSE(database.exists("CONTRLR", {1, kV8}));
+}
+
+TEST_F(DeviceEditorsTest, AreaGroupIsSavedWithItsAreasAndNeverWithout) {
+  TZeltForm* form = open("TE_AreaGroupFrm");
+  EXPECT_EQ(database.rows("AREAGROUPAREAS", {1, kNewest, 1}).size(), 99u);
+  EXPECT_FALSE(form->button(EditorCommand::Delete)->isEnabled());
+
+  form->New1Click();
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("You have not assigned any areas."));
+  auto* areas = form->pages().control<DetailRows>("_AREAGROUPAREAS");
+  for (int area : {4, 9}) areas->add(area);
+  withDialog([](QDialog& dialog) {
+    dialog.findChild<QCheckBox*>("DISARM")->click();
+    dialog.findChild<QCheckBox*>("TIME")->click();
+    press(Qt::Key_Return);
+  });
+  areas->select(0);
+  click(form, "Modify");
+  EXPECT_FALSE(database.exists("AREAGROUPAREAS", {1, kNewest, 2}));
+  press(Qt::Key_F3);
+  const auto options = [&](int area) {
+    const Row row = database.find("AREAGROUPAREAS", {1, kNewest, 2, area}).value_or(Row());
+    return QList{row.boolean("ARM"), row.boolean("DISARM"), row.boolean("RESET"), row.boolean("TIME")};
+  };
+  EXPECT_EQ(options(4), QList({true, false, true, true}));
+  EXPECT_EQ(options(9), QList({true, true, true, false}));
+
+  takeQueue();
+  areas->select(0);
+  boxes.answers = {QMessageBox::Yes};
+  click(form, "Remove");
+  EXPECT_EQ(database.rows("AREAGROUPAREAS", {1, kNewest, 2}).size(), 1u);
+  EXPECT_EQ(takeQueue().size(), 1);
+}
+
+TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsGetsEachPanelsOwnWordAndNoAreaUnasked) {
+  add("TXTWRD", kV8, 900, {{"DESCRIPTION", "Cellar"}});
+  TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
+  form->pages().setValues({{"DESCRIPTION", "Night Porters"}, {"AREAGROUPTYPE", 1}, {"AREAV10", 2}});
+  click(form, "Create for all Drovanteers in System");
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("not programmed for users"), Says("not copied to Drovanteer 1.")));
+  for (int panel : {kV8, kNewest, kBefore06}) EXPECT_EQ(stored("ALRMGRP", panel, 11).integer("ALRMGRPFLAGS"), 0x20);
+  EXPECT_EQ(stored("ALRMGRP", kV8, 11).integer("TEXTWORD"), 901);
+  EXPECT_EQ(stored("ALRMGRP", kV8, 11).integer("AREA"), 0);
+  EXPECT_EQ(stored("ALRMGRP", kBefore06, 11).integer("TEXTWORD"), 600);
+  EXPECT_EQ(stored("ALRMGRP", kBefore06, 11).integer("AREAV10"), 2);
+  EXPECT_EQ(stored("TXTWRD", kBefore06, 600).text("DESCRIPTION"), "Night Porters");
+
+  // A panel without a free word number: nothing is written anywhere.
+  for (int word = 902; word <= 999; ++word) add("TXTWRD", kV8, word, {{"DESCRIPTION", QString("W%1").arg(word)}});
+  takeQueue();
+  form->showRecord(kNewest, 12);
+  form->pages().setValue("DESCRIPTION", "Day Porters");
+  pressAnswering(Qt::Key_F3, {QMessageBox::No});
+  EXPECT_THAT(boxes.takeTexts().last(), Says("Drovanteer 1 has no text number left"));
+  EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 12}));
+  EXPECT_THAT(takeQueue(), IsEmpty());
+}
+
+TEST_F(DeviceEditorsTest, FixedAlarmGroupsAreLockedAndLendTheirNames) {
+  TZeltForm* form = openAt("TE_AlarmGrpFrm", kV8, 2);
+  EXPECT_FALSE(form->button(EditorCommand::Save)->isEnabled());
+  EXPECT_TRUE(form->button(EditorCommand::Upload)->isEnabled());
+  EXPECT_FALSE(form->IsModified());
+  form->New1Click();
+  EXPECT_EQ(form->keyEdit("DEVICENO")->number(), 11);
+  enter(form, "TEXTWORD", "1002");
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Alarm Control");
+}
+
+TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
+  const QDate first(2030, 12, 24), last(2030, 12, 26);
+  const auto held = [&](int panel) {
+    const Row row = stored("HOLIDAY", panel, 1);
+    return std::tuple(row.date("DATEEND"), row.integer("HOLIDAYTYPE", -1), row.boolean("RECURRING"));
+  };
+  TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
+  EXPECT_TRUE(form->pages().value("HOLIDAYDATE").toDate().isValid());
+  form->pages().setValues({{"HOLIDAYDATE", last}, {"DATEEND", first}, {"HOLIDAYTYPE", 6}, {"RECURRING", true}});
+  click(form, "Create for All Drovanteers in System");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("Invalid Start/End Date!\nEnd Date: (24/12/2030)\ncomes before\nStart Date: (26/12/2030)"));
+  form->pages().setValues({{"HOLIDAYDATE", first}, {"DATEEND", last}});
+  press(Qt::Key_F3);
+  EXPECT_EQ(held(kV8), std::tuple(first, 0, false));
+  EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
+
+  form->showRecord(kV8, 1);
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::Yes, QMessageBox::No});
+  EXPECT_EQ(held(kNewest), std::tuple(first, 1, false));
+  EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
+}
+
+TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {
+  TZeltForm* holidays = openAt("TE_HolidaysFrm", kNewest, 1);
+  TZeltForm* zones = openAt("TE_TimeZonesFrm", kNewest, 1);
+  TZeltForm* form = open("TE_HolidayTypeFrm");
+  enter(form, "_NAME1", "Bank");
+  press(Qt::Key_F3);
+  form->New1Click();
+  enter(form, "_NAME2", "School \"long\"");
+  press(Qt::Key_F3);
+  EXPECT_EQ(database.rows("HOLIDAYTYPE", {1, kNewest}).size(), 8u);
+  EXPECT_TRUE(soon([&] {
+    return holidays->pages().control<TAreasPanel>("HOLIDAYTYPE")->box(1)->toolTip() == "School \"long\"" &&
+           zones->pages().control<TAreasPanel>("DAYS1")->box(8)->toolTip() == "School \"long\"";
+  }));
+
+  // A typed panel is gone to; the names don't move there.
+  enter(form, "DROVANTEERNO", "1");
+  EXPECT_EQ(form->pages().text("_NAME1"), "Bank");
+  pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
+  EXPECT_FALSE(database.exists("HOLIDAYTYPE", {1, kV8}));
+  EXPECT_EQ(form->pages().text("_NAME2"), "School \"long\"");
+  EXPECT_THAT(takeQueue(), IsEmpty());
+}
+
+TEST_F(DeviceEditorsTest, MacrosNumberFollowsItsType) {
+  add("MCRLOGIC", kV8, 1, {{"RULE2_EVNTRLY", 0}, {"RULE2_NUMBER", 7}, {"RULE5_EVNTRLY", 1}, {"RULE5_NUMBER", 3}});
+  TZeltForm* form = open("TE_McrLogFrm");
+  EXPECT_EQ(form->pages().number("RULE2_NUMBER"), 7);
+  form->pages().setValue("RULE2_EVNTRLY", 1);
+  EXPECT_EQ(form->pages().text("RULE2_NUMBER"), "");
+  enter(form, "RULE5_NUMBER", "256");
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("255")));
+}
+
+TEST_F(DeviceEditorsTest, ServiceZoneAndTheNewestPanelsWordsAreRefused) {
+  open("TE_SoftTzFrm");
+  press(Qt::Key_F3);
+  press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("Soft Time Zone 25 is read-only.", "Soft Time Zone 25 can not be deleted."));
+  enter(open("TE_UTextWordFrm"), "DROVANTEERNO", QString::number(kNewest));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("is not required")));
+}
+
+}  // namespace

@@ -260,9 +260,10 @@ TEST_F(TransfersTest, GoAPanelAtATimeButTheUploadOfUsersIsOneStep) {
 
 TEST_F(TransfersTest, ManyUsersAreQueuedWholeOrNotAtAll) {
   database->update("DROVA", {1, 1}, {{"KVZINSTALLED", true}});
-  database->execute("USERS", R"(INSERT INTO "USERS" ("SYSTEMNO", "DEVICENO", "GROUPS", "END_DATE")
-      WITH RECURSIVE "N"("I") AS (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < 2001)
-      SELECT 1, "I", X'01', CASE WHEN "I" % 250 < 2 THEN '2999-01-01' END FROM "N")");
+  Transaction filling(*database);
+  for (int user = 1; user <= 2001; ++user)
+    database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"GROUPS", QByteArray(3, 1)}, {"END_DATE", user % 250 < 2 ? QVariant(QDate(2999, 1, 1)) : QVariant()}});
+  filling.commit();
   bool isQueued = false;
   const Transfer transfer{{{Download, RecordType::Timers}, {Download, RecordType::User}}, 1, [&] { isQueued = true; }};
   const int needed = 2 + 2003;

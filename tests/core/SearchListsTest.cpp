@@ -74,9 +74,10 @@ TEST_F(SearchListsTest, FindsByTheStartOfTheTextInAnyCase) {
 
 TEST_F(SearchListsTest, ALongListIsSearchedInPiecesAndNoRowIsPassedOver) {
   using enum TSearchList::Direction;
-  database->execute("INPUTS", R"(INSERT INTO "INPUTS" ("SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION")
-      WITH RECURSIVE "N"("I") AS (SELECT 0 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < 11999)
-      SELECT 9, 1 + "I" / 900, 1 + "I" % 900, 'No. ' || "I" || '.' FROM "N")");
+  Transaction filling(*database);
+  for (int i = 0; i < 12'000; ++i)
+    database->insert("INPUTS", {{"SYSTEMNO", 9}, {"DROVANTEERNO", 1 + i / 900}, {"DEVICENO", 1 + i % 900}, {"DESCRIPTION", QString("No. %1.").arg(i)}});
+  filling.commit();
   TSearchList inputs(*database, TInputSrchlst);
   inputs.SetSystemNo(9);
   TSearchList::Search search{"none"};

@@ -262,7 +262,10 @@ TEST_F(TransfersTest, ManyUsersAreQueuedWholeOrNotAtAll) {
   database->update("DROVA", {1, 1}, {{"KVZINSTALLED", true}});
   Transaction filling(*database);
   for (int user = 1; user <= 2001; ++user)
-    database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"GROUPS", QByteArray(3, 1)}, {"END_DATE", user % 250 < 2 ? QVariant(QDate(2999, 1, 1)) : QVariant()}});
+    database->insert("USERS", {{"SYSTEMNO", 1},
+                               {"DEVICENO", user},
+                               {"GROUPS", QByteArray(3, 1)},
+                               {"END_DATE", user % 250 < 2 ? QVariant(QDate(2999, 1, 1)) : QVariant()}});
   filling.commit();
   bool isQueued = false;
   const Transfer transfer{{{Download, RecordType::Timers}, {Download, RecordType::User}}, 1, [&] { isQueued = true; }};

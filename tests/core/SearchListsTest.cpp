@@ -76,7 +76,10 @@ TEST_F(SearchListsTest, ALongListIsSearchedInPiecesAndNoRowIsPassedOver) {
   using enum TSearchList::Direction;
   Transaction filling(*database);
   for (int i = 0; i < 12'000; ++i)
-    database->insert("INPUTS", {{"SYSTEMNO", 9}, {"DROVANTEERNO", 1 + i / 900}, {"DEVICENO", 1 + i % 900}, {"DESCRIPTION", QString("No. %1.").arg(i)}});
+    database->insert("INPUTS", {{"SYSTEMNO", 9},
+                                {"DROVANTEERNO", 1 + i / 900},
+                                {"DEVICENO", 1 + i % 900},
+                                {"DESCRIPTION", QString("No. %1.").arg(i)}});
   filling.commit();
   TSearchList inputs(*database, TInputSrchlst);
   inputs.SetSystemNo(9);

@@ -35,7 +35,10 @@ struct DeclarationTest : EditorsTest {
       if (from.isEmpty()) dialog.findChild<QCheckBox*>()->click();
       press(Qt::Key_Return);
     });
+    QWidget* window = QApplication::activeWindow();
     press(key, Qt::ControlModifier);
+    // After so quick a dialog the window manager may leave the keyboard nowhere.
+    if (window) window->activateWindow();
     EXPECT_TRUE(soon([&] { return !isQueuingTransfer(workspace.data); }));
     return takeQueue();
   }

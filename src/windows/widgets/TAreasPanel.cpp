@@ -7,8 +7,11 @@ TAreasPanel::TAreasPanel(std::vector<Box> boxes, int columns) : columns_(columns
   grid->setContentsMargins(0, 0, 0, 0);
   grid->setHorizontalSpacing(10);
   grid->setVerticalSpacing(4);
+  const int numberWidth = QCheckBox("99").sizeHint().width();
   for (const Box& box : boxes) {
     auto* widget = new QCheckBox(box.caption, this);
+    // Rows of numbers stand below each other, also those of several panels.
+    if (box.caption.toInt() > 0 && boxes.size() == 16) widget->setMinimumWidth(numberWidth);
     widget->installEventFilter(this);
     connect(widget, &QCheckBox::toggled, this, [this] { tellChange(); });
     places_.push_back({box, widget});

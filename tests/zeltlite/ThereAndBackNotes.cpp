@@ -31,6 +31,8 @@ WalkNotes walkNotesOf(const QString& editor) {
       // schedules
 
       // options
+      {.editor = "TE_SystemOptionFrm",
+       .given = {{"SITECODEA", "999999"}, {"SITECODEB", "001020"}, {"OFFSETA", 32767}, {"OFFSETB", -32767}}},
 
       // communication
   };

@@ -5,6 +5,7 @@
 std::vector<WindowSpec> accessEditors() {
   // clang-format off
   return {
+      DECLARED(WindowSpec, kRegionEditor),
       DECLARED(WindowSpec, kControllerEditor),
       DECLARED(WindowSpec, kControllerMacroEditor),
       DECLARED(WindowSpec, kLiftEditor),

@@ -5,6 +5,7 @@
 std::vector<WindowSpec> alarmEditors() {
   // clang-format off
   return {
+      DECLARED(WindowSpec, kVaultEditor),
       DECLARED(WindowSpec, kAreaEditor),
       DECLARED(WindowSpec, kInputEditor),
       DECLARED(WindowSpec, kAreaGroupEditor),

@@ -5,6 +5,7 @@
 std::vector<WindowSpec> deviceEditors() {
   // clang-format off
   return {
+      DECLARED(WindowSpec, kAutomationZoneEditor),
       DECLARED(WindowSpec, kEventDescriptionEditor),
       DECLARED(WindowSpec, kRelayEditor),
       DECLARED(WindowSpec, kArmingStationEditor),

@@ -5,6 +5,7 @@
 std::vector<WindowSpec> scheduleEditors() {
   // clang-format off
   return {
+      DECLARED(WindowSpec, kClockEditor),
       DECLARED(WindowSpec, kTimeZoneEditor),
       DECLARED(WindowSpec, kSoftTimeZoneEditor),
       DECLARED(WindowSpec, kHolidayEditor),

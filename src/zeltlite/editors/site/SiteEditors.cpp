@@ -8,6 +8,7 @@ std::vector<WindowSpec> siteEditors() {
       DECLARED(WindowSpec, kSystemEditor),
       DECLARED(WindowSpec, kPanelEditor),
       DECLARED(WindowSpec, kPortEditor),
+      DECLARED(WindowSpec, kDepartmentEditor),
   };
   // clang-format on
 }

@@ -1,0 +1,40 @@
+#include <QTime>
+
+#include "zeltlite/editors/EditorEntry.h"
+
+using namespace fields;
+
+namespace {
+
+constexpr int kNoTest = 0;
+const QTime kMidnight(0, 0);
+
+Condition isTested() {
+  return isNot("FREQUENCY", {kNoTest, -1});
+}
+
+Condition hasNoStart() {
+  return {"STARTTIME", [](const Shown& test) { return test.value("STARTTIME").isNull(); }};
+}
+
+}  // namespace
+
+// A panel takes no record without a start time, even when it is to test nothing.
+const EditorSpec TE_BatTstForm{
+    .caption = "Battery Test",
+    .help = 37,
+    .recordType = RecordType::BatteryTest,
+    .list = &TDrovaSrchlst,
+    .report = "DoBatterytest_Report",
+    .pages = {{"&Battery Test",
+               {{"",
+                 {lookup("FREQUENCY", "Frequency", "FREQUCY"),
+                  hourMinute("STARTTIME", "Start Time")
+                      .enabledWhen({isTested()})
+                      .whenEmpty(kMidnight)
+                      .computed(kMidnight, {!isTested(), hasNoStart()}),
+                  number("RUNTIME", "Run Time", VFT_TIMESEC).enabledWhen({isTested()}).initially(0)}}}}},
+    .checks = {notEmpty("STARTTIME", "Start Time must be entered")},
+};
+
+extern const WindowSpec kBatteryTestEditor = editor("TE_BatTstForm", TE_BatTstForm);

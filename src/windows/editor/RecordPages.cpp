@@ -2,10 +2,8 @@
 
 #include <QGroupBox>
 #include <QLabel>
-#include <QMdiSubWindow>
 #include <QPushButton>
 #include <QScopedValueRollback>
-#include <QTimer>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -41,24 +39,6 @@ bool follows(const FieldSpec& field, const FieldSpec& other) {
 void addDefault(Row& record, const FieldSpec& spec, const Row& values) {
   for (const auto& [column, value] : values)
     record.set(column, spec.boxes.empty() ? value : record.integer(column) | value.toInt());
-}
-
-// Panels of another model may have more fields. The window grows as far as there is room, and never shrinks.
-void growToFit(const QTabWidget& pages) {
-  auto* frame = pages.parentWidget() ? qobject_cast<QMdiSubWindow*>(pages.parentWidget()->parentWidget()) : nullptr;
-  if (!frame || !frame->isVisible() || frame->isMaximized() || frame->isMinimized()) return;
-  // Pages that aren't in front haven't noticed what was shown or hidden on them.
-  for (QWidget* part : pages.findChildren<QWidget*>())
-    if (part->layout()) {
-      part->layout()->invalidate();
-      part->updateGeometry();
-    }
-  QSize lacking(0, 0);
-  for (int page = 0; page < pages.count(); ++page)
-    if (pages.isTabVisible(page))
-      lacking = lacking.expandedTo(pages.widget(page)->sizeHint() - pages.currentWidget()->size());
-  const QSize room = frame->parentWidget()->size() - QSize(frame->x(), frame->y());
-  frame->resize((frame->size() + lacking).boundedTo(room).expandedTo(frame->size()));
 }
 
 }  // namespace
@@ -162,7 +142,7 @@ void RecordPages::showPageOf(const QWidget* widget) {
 // --- the record
 
 void RecordPages::setOwner(PanelModel model, const Row& key) {
-  if (std::exchange(model_, model) != model) QTimer::singleShot(0, this, [this] { growToFit(*this); });
+  model_ = model;
   key_ = key;
 }
 

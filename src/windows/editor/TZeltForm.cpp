@@ -289,7 +289,8 @@ void TZeltForm::show(const Row& record) {
 void TZeltForm::showNew() {
   pages_->setOwner(model(), keys_.asRow());
   Row record = pages_->defaults();
-  if (const auto replaced = keys_.isOnePerPanel() ? database().find(table(), key()) : std::nullopt)
+  const bool isOneRow = keys_.isOnePerPanel() && !spec_.rowsAreOneRecord;
+  if (const auto replaced = isOneRow ? database().find(table(), key()) : std::nullopt)
     keepBitsWithoutBox(spec_, model(), *replaced, record);
   show(record);
 }

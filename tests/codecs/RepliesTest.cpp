@@ -388,6 +388,19 @@ TEST(Replies, ImpossibleDates) {
   EXPECT_EQ(shown(), "SERVICEDATE=2031-06-05 DESCRIPTION=A");
 }
 
+TEST(Replies, ASmallRecordThatMakesTheRowOfSystemOptionsGivesItTheDefaults) {
+  for (const auto& [type, bytes] : {std::pair(RecordType::AutoReset, "39 05 06"),
+                                    {RecordType::CustomRas, "43 4F 6B"},
+                                    {RecordType::NextService, "49 05 06 1F 4F 6B"}}) {
+    StoredRows rows;
+    answer({kV8, type}, bytes, rows);
+    EXPECT_EQ(rows.show("SYSOPT", {1, 3}, {"FLAGS", "FILMLOW"}), "FLAGS=552 FILMLOW=800") << bytes;
+    rows.store("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"FLAGS", 1}});
+    answer({kV8, type}, bytes, rows);
+    EXPECT_EQ(rows.show("SYSOPT", {1, 3}, {"FLAGS"}), "FLAGS=1") << bytes;
+  }
+}
+
 TEST(Replies, PanelLink) {
   StoredRows rows;
   const Request relays{kV8, RecordType::PanelLinkRelayMap, Upload, 5, 16};

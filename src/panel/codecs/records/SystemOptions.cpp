@@ -1,3 +1,4 @@
+#include "core/work/DefaultRecords.h"
 #include "panel/codecs/RecordCodec.h"
 
 // Each panel has one row of system options; four records share it. Only the main one can make it go.
@@ -29,6 +30,26 @@ extern const CodecSpec TCmdSysOpt{
         },
 };
 
+namespace {
+
+// A row that one of the small records makes gets the default options: empty ones would switch tamper monitoring off
+// with the next download.
+class SharedOptionsCodec : public RecordCodec {
+ public:
+  using RecordCodec::RecordCodec;
+
+  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+    CodecOutcome outcome = RecordCodec::reply(command, data);
+    if (outcome.changes.empty()) return outcome;
+    Row defaults = panelKey();
+    defaults.merge(defaultSystemOptions(panel_.model));
+    outcome.changes.insert(outcome.changes.begin(), {.kind = RecordChange::Add, .table = "SYSOPT", .row = defaults});
+    return outcome;
+  }
+};
+
+}  // namespace
+
 extern const CodecSpec TCmdAutoReset{
     .record = RecordType::AutoReset,
     .code = 0x39,
@@ -41,6 +62,7 @@ extern const CodecSpec TCmdAutoReset{
         },
     .hasDelete = false,
     .staysAfterUpload = true,
+    .codec = makeA<SharedOptionsCodec>,
 };
 
 // What arming stations show.
@@ -52,19 +74,20 @@ extern const CodecSpec TCmdCustRas{
     .layout = textToEnd("CUSTOMRASTEXT", 32),
     .hasDelete = false,
     .staysAfterUpload = true,
+    .codec = makeA<SharedOptionsCodec>,
 };
 
 namespace {
 
-class NextServiceCodec : public RecordCodec {
+class NextServiceCodec : public SharedOptionsCodec {
  public:
-  using RecordCodec::RecordCodec;
+  using SharedOptionsCodec::SharedOptionsCodec;
 
   // Without a date there is no next service. An impossible one stays out; the message is stored all the same.
   CodecOutcome reply(quint8 command, QByteArrayView data) override {
-    CodecOutcome outcome = RecordCodec::reply(command, data);
+    CodecOutcome outcome = SharedOptionsCodec::reply(command, data);
     if (outcome.changes.empty() || data.size() < 3) return outcome;
-    const Row& options = outcome.changes.front().row;
+    const Row& options = outcome.changes.back().row;
     if (!options.has("SERVICEDATE"))
       outcome.remarks << QString("'%1/%2' is not a valid date").arg(quint8(data[0])).arg(quint8(data[1]));
     else if (options.isNothing("SERVICEDATE"))

@@ -13,20 +13,18 @@ namespace {
   throw std::runtime_error(text.toStdString());
 }
 
-// A report tells what the database holds, so it is open to the same people.
-constexpr QFile::Permissions kPermissions = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup;
-
-void writeFile(const QString& path, const std::function<void(QIODevice&)>& write) {
+void writeFile(const QString& path, QFile::Permissions permissions, const std::function<void(QIODevice&)>& write) {
   QSaveFile file(path);
   if (file.open(QIODevice::WriteOnly)) {
-    file.setPermissions(kPermissions);
+    file.setPermissions(permissions);
     write(file);
     if (file.flush() && file.commit()) return;
   }
   fail(QString("%1 can't be written: %2").arg(path, file.errorString()));
 }
 
-void writeMetafiles(const QString& path, int first, int last, const NextPage& next) {
+void writeMetafiles(const SaveRequest& request, int first, int last, const NextPage& next) {
+  const QString& path = request.path;
   const QFileInfo named(path);
   QStringList written;
   auto takeBack = qScopeGuard([&] {
@@ -35,7 +33,7 @@ void writeMetafiles(const QString& path, int first, int last, const NextPage& ne
   for (int number = first; const std::optional<Page> page = next(); ++number) {
     const QString digits = QString::number(number).rightJustified(QString::number(last).size(), '0');
     const QString file = first == last ? path : named.dir().filePath(named.completeBaseName() + '-' + digits + ".wmf");
-    writeFile(file, [&](QIODevice& device) { writeWmf(device, *page); });
+    writeFile(file, request.permissions, [&](QIODevice& device) { writeWmf(device, *page); });
     written += file;
   }
   takeBack.dismiss();
@@ -53,8 +51,8 @@ void savePages(const PageFile& pages, const SaveRequest& request, const std::fun
     if (number > last) return {};
     return pages.page(number++ - 1);
   };
-  if (request.format == PageFormat::Wmf) return writeMetafiles(request.path, first, last, next);
-  writeFile(request.path, [&](QIODevice& device) {
+  if (request.format == PageFormat::Wmf) return writeMetafiles(request, first, last, next);
+  writeFile(request.path, request.permissions, [&](QIODevice& device) {
     if (request.format == PageFormat::Pdf) writePdf(device, next, request.title);
     if (request.format == PageFormat::Text) writeText(device, next);
     if (request.format == PageFormat::Rtf) writeRtf(device, next);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QFileDevice>
 #include <functional>
 
 class PageFile;
@@ -12,6 +12,7 @@ struct SaveRequest {
   PageFormat format = PageFormat::Pdf;
   QString title = {};
   int firstPage = 1, lastPage = 0;  // 0: to the end
+  QFileDevice::Permissions permissions = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
 };
 
 // Writes the whole file or none, and leaves an old one as it was when it fails; then it throws. A metafile holds one

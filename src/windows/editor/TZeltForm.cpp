@@ -153,7 +153,7 @@ bool TZeltForm::isAllowed(EditorCommand command) const {
   if (std::ranges::count(spec_.without, command) > 0) return false;
   switch (command) {
     case EditorCommand::Print:
-      return false;  // there are no reports yet
+      return !spec_.report.isEmpty() && workspace().allowed(spec_.report);
     case EditorCommand::Save:
       return !keys_.isFixed(FixedRecords::Changing);
     case EditorCommand::Delete:
@@ -202,6 +202,7 @@ void TZeltForm::carryOut(EditorCommand command) {
     case EditorCommand::Help:
       return workspace().showHelp(spec_.help, editorHelp(spec_));
     case EditorCommand::Print:
+      workspace().open(spec_.report);
       return;
   }
 }

@@ -42,6 +42,14 @@ const char* strokes(Picture picture) {
       return "9,6 20,6|9,12 20,12|9,18 20,18|4,6 5,6|4,12 5,12|4,18 5,18";
     case Picture::Edit:
       return "4,20 5,15 16,4 20,8 9,19 4,20|13,7 17,11";
+    case Picture::ZoomIn:
+      return "o10,10,7|15.5,15.5 21,21|7,10 13,10|10,7 10,13";
+    case Picture::ZoomOut:
+      return "o10,10,7|15.5,15.5 21,21|7,10 13,10";
+    case Picture::FitPage:
+      return "3,8 3,3 8,3|16,3 21,3 21,8|21,16 21,21 16,21|8,21 3,21 3,16|9,8 15,8 15,16 9,16 9,8";
+    case Picture::FitWidth:
+      return "3,4 3,20|21,4 21,20|7,12 17,12|9,9.5 6.5,12 9,14.5|15,9.5 17.5,12 15,14.5";
     case Picture::Folder:
       return "3,19 3,5 9,5 11,8 21,8 21,19 3,19";
   }

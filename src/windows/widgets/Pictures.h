@@ -21,6 +21,10 @@ enum class Picture {
   Clone,
   Pick,
   Edit,
+  ZoomIn,
+  ZoomOut,
+  FitPage,
+  FitWidth,
   Folder
 };
 

@@ -4,6 +4,7 @@
 
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
+#include "zeltlite/shell/TReportFactory.h"
 
 Menus::Menus(QMenuBar* bar) : QObject(bar) {
   create(bar, MainMenu::instance().items());
@@ -37,7 +38,8 @@ void Menus::create(QWidget* root, const MenuItems& items) {
   }
 }
 
-bool Menus::leadsSomewhere(const MenuItem& item, const WindowRegistry& windows) const {
+bool Menus::leadsSomewhere(const MenuItem& item, const Workspace& workspace, const WindowRegistry& windows) const {
+  if (TReportFactory::isReport(item.opens)) return workspace.allowed(item.opens);
   return actions_[item.name]->menu() || commands_.contains(item.name) || windows.find(item.opens);
 }
 
@@ -50,12 +52,13 @@ static void setEnabled(QAction* action, bool enabled) {
 void Menus::enable(const Workspace& workspace, const WindowRegistry& windows) {
   const MainMenu& menu = MainMenu::instance();
   for (const MenuItem& item : menu.items())
-    if (item.cmd) setEnabled(actions_[item.name], workspace.allowed(item.name) && leadsSomewhere(item, windows));
+    if (item.cmd)
+      setEnabled(actions_[item.name], workspace.allowed(item.name) && leadsSomewhere(item, workspace, windows));
   for (const MenuItem& item : menu.popup()) {
     if (item.isSeparator()) continue;
     // What opens no window of its own, such as "View All", asks for each window that it comes to.
     const bool allowed = item.opens.isEmpty() || workspace.allowed(item.opens);
-    setEnabled(actions_[item.name], allowed && leadsSomewhere(item, windows));
+    setEnabled(actions_[item.name], allowed && leadsSomewhere(item, workspace, windows));
     if (const WindowSpec* window = windows.find(item.opens))
       actions_[item.name]->setCheckable(window->place != MonitorPlace::Anywhere);
   }

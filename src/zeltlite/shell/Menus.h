@@ -35,7 +35,7 @@ class Menus : public QObject {
 
  private:
   void create(QWidget* root, const MenuItems& items);
-  bool leadsSomewhere(const MenuItem& item, const WindowRegistry& windows) const;
+  bool leadsSomewhere(const MenuItem& item, const Workspace& workspace, const WindowRegistry& windows) const;
 
   QMenu MainPopupMenu;
   QHash<QString, QAction*> actions_;  // of both menus, by the names of their items

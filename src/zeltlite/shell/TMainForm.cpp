@@ -31,6 +31,7 @@
 #include "zeltlite/shell/PanelTransfers.h"
 #include "zeltlite/shell/ReaderUpdates.h"
 #include "zeltlite/shell/StatusStrip.h"
+#include "zeltlite/shell/TReportFactory.h"
 #include "zeltlite/shell/UsbPanelLink.h"
 #include "zeltlite/shell/dialogs/TDebugForm.h"
 #include "zeltlite/shell/dialogs/TDebugFrm.h"
@@ -76,6 +77,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   setCentralWidget(centre);
   createStatusBar();
   createMenus();
+  reports_ = new TReportFactory(*this, this);
 
   alarms_ = new AlarmNotice(site_, this);
   connect(alarms_, &AlarmNotice::blink, strip_, &StatusStrip::showAlarm);
@@ -118,6 +120,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
 
 // The windows go first: they use everything else.
 TMainForm::~TMainForm() {
+  reports_->UnloadReportLibrary();
   delete windows_;
 }
 
@@ -254,6 +257,7 @@ void TMainForm::chooseSystem() {
 void TMainForm::loggedOn(const Row& user) {
   site_.session.OperatorUserId = user.integer("USERID");
   site_.session.OperatorOptions = user.integer("OPTIONS");
+  if (state_ == State::Starting) loadReports();
   ApplyMenuRights();
   const bool isFirst = std::exchange(state_, State::LoggedOn) == State::Starting;
   site_.session.OperatorName = user.text("NAME");
@@ -291,6 +295,11 @@ void TMainForm::LogOperatorOn() {
 
 void TMainForm::LogOperatorOff() {
   site_.events.AddSystemEvent("OPERATOR: " + site_.session.OperatorName + ", Logged off PC");
+}
+
+void TMainForm::loadReports() {
+  if (const auto why = reports_->LoadReportLibrary())
+    showBox(this, QMessageBox::Information, "Error Loading Reports DLL: " + *why);
 }
 
 void TMainForm::ApplyMenuRights() {
@@ -426,6 +435,7 @@ void TMainForm::endSession() {
   login_.stop();
   endDialogs();
   windows_->discardAll();
+  reports_->CloseReportWindows();
   shutDown();
 }
 
@@ -460,11 +470,16 @@ void TMainForm::ShowAndRestore() {
 }
 
 bool TMainForm::allowed(const QString& what) const {
+  if (TReportFactory::isReport(what))
+    return reports_->offers(what) && rights_.allowed(TReportFactory::permittedBy(what));
+  if (what == "ReportsMenu" && !reports_->isLoaded()) return false;
   const WindowSpec* window = registry_.find(what);
   return rights_.allowed(window && !window->permittedBy.isEmpty() ? window->permittedBy : what);
 }
 
 QWidget* TMainForm::open(const QString& key, Opening opening) {
+  if (TReportFactory::isReport(key) && allowed(key))
+    WaitForResponses([this, key] { reports_->StartSystemReport(key); });
   const WindowSpec* window = registry_.find(key);
   if (!window || !allowed(key)) return nullptr;
   QString refusal = window->needsLine ? lineRefusal() : QString();
@@ -485,7 +500,9 @@ QRect TMainForm::GetMonitorWindowBounds(MonitorPlace place) const {
 }
 
 bool TMainForm::CloseAllChildWindows(QWidget* keep) {
-  return windows_->closeAll(keep);
+  if (!windows_->closeAll(keep)) return false;
+  reports_->CloseReportWindows();
+  return true;
 }
 
 void TMainForm::LogRecordChange(int panel, int device, RecordType type) {

@@ -25,6 +25,7 @@ class TDebugForm;
 class TDebugFrm;
 class TFailDialog;
 class TMessageForm;
+class TReportFactory;
 struct MenuItem;
 
 // The main window: menu, child windows, status strip. It owns the site and its communications, and is what windows and
@@ -111,6 +112,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void loggedOn(const Row& user);
   void LogOperatorOn();
   void LogOperatorOff();
+  void loadReports();
   void ApplyMenuRights();
   void StartComms();
   void showSystem();
@@ -144,6 +146,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   StatusStrip* strip_;
   FaultBar* saveError_;
   Menus* menus_;
+  TReportFactory* reports_;
   AlarmNotice* alarms_;
   std::vector<QLabel*> statusPanels_;
   TFailDialog* failedCommands_;

@@ -13,6 +13,7 @@ const EditorSpec kAreas{
     .help = 20,
     .recordType = RecordType::Area,
     .list = &TAreaSrchlst,
+    .report = "DoAreas_Report",
     .numberLabel = "Area No",
     .number = {VFT_AREA, VFT_AREA_V10},
     .numberMissing = "Area Number must be entered",

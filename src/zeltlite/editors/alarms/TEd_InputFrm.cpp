@@ -41,6 +41,7 @@ const EditorSpec kInputs{
     .help = 19,
     .recordType = RecordType::Input,
     .list = &TInputSrchlst,
+    .report = "DoInputs_Report",
     .numberLabel = "Input No",
     .number = {VFT_INPUT, VFT_INPUT_V10},
     .numberMissing = "Input Number must be entered",

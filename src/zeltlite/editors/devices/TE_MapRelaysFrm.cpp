@@ -7,6 +7,7 @@ const EditorSpec TE_MapRelaysFrm{
     .help = 30,
     .recordType = RecordType::RelayMap,
     .list = &TRelaySrchlst,
+    .report = "DoMapRelays_Report",
     .numberLabel = "Relay No",
     .number = {VFT_RELAY, VFT_RELAY_V10},
     .allUsed = "All relays are currently used!\nPlease delete one or more entries if required.",

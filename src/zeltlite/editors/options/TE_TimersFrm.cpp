@@ -18,6 +18,7 @@ const EditorSpec TE_TimersFrm{
     .help = 54,
     .recordType = RecordType::Timers,
     .list = &TDrovaSrchlst,
+    .report = "DoTimers_Report",
     .pages = {{"&Timers",
                {{"",
                  {minutes("AUTOARMTIME", "User Category 1 Time"),

@@ -32,6 +32,7 @@ const EditorSpec kTimeZones{
     .help = 55,
     .recordType = RecordType::TimeZone,
     .list = &TTimeZoneSrchlst,
+    .report = "DoTimeZone_Report",
     .numberLabel = "Time Zone No",
     .number = VFT_TIMEZONE,
     .allUsed = "All time zones are currently used!\nPlease delete one or more entries if required.",

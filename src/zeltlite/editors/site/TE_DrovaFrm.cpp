@@ -38,6 +38,7 @@ const EditorSpec kPanels{
     .table = "DROVA",
     .transfers = false,
     .list = &TDrovaSrchlst,
+    .report = "DoSuDrovanteer_Report",
     .allUsed = "All Drovanteers are currently used.\nPlease delete one or more entries if required.",
     .lockedWhileLive = true,
     .describedInCaption = false,

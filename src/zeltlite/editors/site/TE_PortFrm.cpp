@@ -24,6 +24,7 @@ const EditorSpec kPorts{
     .table = "PORTS",
     .transfers = false,
     .list = &TPortSrchlst,
+    .report = "DoSuPorts_Report",
     .numberLabel = "Port",
     .number = ValueKind(VFT_VARIABLE_RANGE, "Port No.", 1, 999, ValueKind::kNone),  // a panel names it in three digits
     .numberMissing = "Port number cannot be blank",

@@ -36,6 +36,7 @@ const EditorSpec kSystems{
     .table = "ALRMSYS",
     .transfers = false,
     .list = &TSysSrchlst,
+    .report = "DoSystem_Report",
     .numberLabel = "System No",
     .number = kSystemNumber,
     .numberMissing = "System number must be entered",

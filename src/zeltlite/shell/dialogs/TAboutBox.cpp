@@ -20,10 +20,10 @@ struct Module {
 };
 
 constexpr Module kModules[] = {
-    {"Report DLL", "reportlib"},
+    {"Report DLL", "reportlib.so"},
     {"QM5512P DLL", "cardprogcom"},
     {"Video Capture DLL", "photograb"},
-    {"Card Layout DLL", "badgelib"},
+    {"Card Layout DLL", "badgelib.so"},
     {"Verify and Rebuild Utility", "tablerepair"},
     {"System Maintenance Utility", "backupkeeper"},
     {"Database Update Utility", "dbupgrader"},

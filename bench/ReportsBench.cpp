@@ -1,0 +1,126 @@
+#include <benchmark/benchmark.h>
+
+#include <QElapsedTimer>
+#include <QMainWindow>
+#include <QTest>
+
+#include "reportlib/Runner.h"
+#include "reports/windows/PageWindows.h"
+#include "reportsamples/Samples.h"
+#include "support/TestDatabase.h"
+
+// A report shows its first page at once, and holds up nothing while it is made.
+
+namespace {
+
+void addRows(TMyDatabase& database, const QString& table, const QString& fields, const QString& values, int count,
+             const QVariantList& bound = {}) {
+  database.execute(table,
+                   QString(R"(INSERT INTO "%1" ("SYSTEMNO", %2) WITH RECURSIVE "N"("I") AS
+                              (SELECT 0 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" + 1 < ?) SELECT 1, %3 FROM "N")")
+                       .arg(table, fields, values),
+                   QVariantList{count} + bound);
+}
+
+void addInputs(TMyDatabase& database, int count) {
+  addRows(database, "INPUTS", R"("DROVANTEERNO", "DEVICENO", "DESCRIPTION", "TYPEDESC")",
+          R"("I" / 1000 + 1, "I" % 1000 + 1, 'Front door', 1)", count);
+}
+
+void addUsers(TMyDatabase& database, int count) {
+  addRows(database, "USERS", R"("DEVICENO", "LAST_NAME", "FIRST_NAME", "PICTURE")", R"("I" + 1, 'Okafor', 'Ada', ?)",
+          count, {samplePhoto(150, 200)});
+}
+
+void firstPage(benchmark::State& state, const char* entry, void (*fill)(TMyDatabase&, int), int count) {
+  struct Enough {};
+  const ReportSpec* spec = findReport(entry);
+  if (!spec) return state.SkipWithError("There is no such report");
+  TestDatabase database;
+  fill(*database, count);
+  for (auto _ : state) {
+    PageFile pages;
+    ReportData data(*database, {.system = 1}, [&] { return pages.count() > 0 ? throw Enough() : void(); });
+    try {
+      runReport(*spec, data, pages);
+    } catch (const Enough&) {
+    }
+  }
+}
+void ReportOfAMillionInputs(benchmark::State& state) {
+  firstPage(state, "DoInputs_Report", addInputs, 1'000'000);
+}
+void ReportOfAHundredInputs(benchmark::State& state) {
+  firstPage(state, "DoInputs_Report", addInputs, 100);
+}
+void ReportOfAllUsers(benchmark::State& state) {
+  firstPage(state, "DoUser_Report", addUsers, 65'535);
+}
+void ReportOfAHundredUsers(benchmark::State& state) {
+  firstPage(state, "DoUser_Report", addUsers, 100);
+}
+BENCHMARK(ReportOfAMillionInputs)->Unit(benchmark::kMillisecond)->Iterations(200);
+BENCHMARK(ReportOfAHundredInputs)->Unit(benchmark::kMillisecond)->Iterations(200);
+BENCHMARK(ReportOfAllUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
+BENCHMARK(ReportOfAHundredUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
+
+double residentMegabytes() {
+  QFile status("/proc/self/statm");
+  return status.open(QFile::ReadOnly) ? status.readAll().split(' ').value(1).toDouble() * 4 / 1024 : 0;
+}
+
+// The longest time between two ticks of a timer on the window's thread, with a preview that is being filled and
+// without.
+void longestPause(benchmark::State& state, const char* entry, void (*fill)(TMyDatabase&, int), int count) {
+  const ReportSpec* spec = entry ? findReport(entry) : nullptr;
+  if (entry && !spec) return state.SkipWithError("There is no such report");
+  TestDatabase database;
+  if (spec) fill(*database, count);
+  QMainWindow main;
+  main.show();
+  PageWindows windows(&main);
+  std::atomic<bool> isDone = false;
+  std::atomic<double> early = 0, late = 0, made = 0;
+  const auto make = [&](LongJob::Worker& worker, PageFile& pages) {
+    ReportData data(worker.database(), {.system = 1}, [&] {
+      if (early == 0 && pages.count() >= 20) early = residentMegabytes();
+    });
+    runReport(*spec, data, pages);
+    late = residentMegabytes();
+    made = pages.count();
+    isDone = true;
+  };
+  for (auto _ : state) {
+    QEventLoop loop;
+    QElapsedTimer pause;
+    QTimer ticks;
+    qint64 longest = 0;
+    QObject::connect(&ticks, &QTimer::timeout, [&] {
+      longest = std::max(longest, pause.restart());
+      if (isDone) loop.quit();
+    });
+    pause.start();
+    ticks.start(1);
+    if (spec)
+      windows.preview({.database = database.alias(), .make = make, .failed = [&](auto&) { isDone = true; }});
+    else
+      QTimer::singleShot(10'000, &loop, &QEventLoop::quit);
+    loop.exec();
+    state.counters["longest pause ms"] = double(longest);
+  }
+  if (spec)
+    state.counters.insert({{"pages", made.load()}, {"MB at page 20", early.load()}, {"MB at the end", late.load()}});
+  windows.closeAll();
+  bool hasEnded = false;
+  LongJob::stopAll(&main, [&] { hasEnded = true; });
+  static_cast<void>(QTest::qWaitFor([&] { return hasEnded; }));
+}
+BENCHMARK_CAPTURE(longestPause, WithoutAReport, nullptr, nullptr, 0)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK_CAPTURE(longestPause, OfInputs, "DoInputs_Report", addInputs, 20'000)
+    ->Unit(benchmark::kSecond)
+    ->Iterations(1);
+BENCHMARK_CAPTURE(longestPause, OfTheAlbum, "DoUserMug_Report", addUsers, 65'535)
+    ->Unit(benchmark::kSecond)
+    ->Iterations(1);
+
+}  // namespace

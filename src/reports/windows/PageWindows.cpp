@@ -1,0 +1,150 @@
+#include "reports/windows/PageWindows.h"
+
+#include <QFileDialog>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QRegularExpression>
+#include <QScreen>
+
+#include "reports/windows/Delivery.h"
+#include "reports/windows/PrinterSetupDialog.h"
+#include "reports/windows/TQRStandardPreview.h"
+
+namespace {
+
+struct FileType {
+  PageFormat format;
+  QString name, suffix;
+  QString filter() const { return QString("%1 (*.%2)").arg(name, suffix); }
+};
+const FileType kFileTypes[] = {{PageFormat::Pdf, "PDF", "pdf"},
+                               {PageFormat::Text, "Text", "txt"},
+                               {PageFormat::Rtf, "Rich text", "rtf"},
+                               {PageFormat::Wmf, "Metafile, one for each page", "wmf"}};
+
+const FileType& typeOfFilter(const QString& filter) {
+  const auto found = std::ranges::find(kFileTypes, filter, &FileType::filter);
+  return found == std::end(kFileTypes) ? kFileTypes[0] : *found;
+}
+
+// In the right half, as far as it fits there: the alarm list stands at the top left.
+QWidget* showIn(QMdiArea& area, QWidget* preview) {
+  QMdiSubWindow* frame = area.addSubWindow(preview);
+  QObject::connect(preview, &QObject::destroyed, frame, &QObject::deleteLater);
+  const QSize room = area.viewport()->size();
+  const int width = std::min(room.width(), std::max(room.width() / 2, frame->minimumSizeHint().width()));
+  frame->setGeometry(room.width() - width, 0, width, room.height());
+  frame->show();
+  area.setActiveSubWindow(frame);
+  return frame;
+}
+
+}  // namespace
+
+PageWindows::PageWindows(QWidget* mainWindow) : mainWindow_(mainWindow) {}
+
+PageWindows::~PageWindows() {
+  for (const QPointer<QWidget>& window : std::exchange(windows_, {})) delete window.data();
+}
+
+void PageWindows::adopt(QWidget* window) {
+  window->setAttribute(Qt::WA_DeleteOnClose);
+  windows_.removeAll(nullptr);
+  windows_ += window;
+}
+
+void PageWindows::closeAll() {
+  questions_ = std::make_unique<QObject>();
+  for (const QPointer<QWidget>& window : QList(windows_)) {
+    if (auto* dialog = qobject_cast<QDialog*>(window))
+      dialog->done(QDialog::Rejected);
+    else if (window)
+      window->close();
+  }
+}
+
+void PageWindows::preview(const PageJob& job) {
+  auto* preview = new TQRStandardPreview(job, *this);
+  if (auto* area = mainWindow_ ? mainWindow_->findChild<QMdiArea*>() : nullptr) {
+    preview->setAttribute(Qt::WA_DeleteOnClose);
+    adopt(showIn(*area, preview));
+  } else {
+    adopt(preview);
+    preview->setParent(mainWindow_, Qt::Window);
+    preview->resize(preview->sizeHint().boundedTo(preview->screen()->availableSize() * 0.9));
+    preview->show();
+  }
+  preview->setFocus();
+}
+
+void PageWindows::printOrPreview(const PageJob& job) {
+  withPrinter(this, [this, job](const auto& setup) { setup ? print({job}, *setup) : preview(job); });
+}
+
+void PageWindows::print(const QList<PageJob>& jobs, const PrinterSetup& setup, std::shared_ptr<PageFile> made) {
+  if (jobs.isEmpty()) return;
+  // Copies and pages were meant for this one; the next report is whole again.
+  if (chosen_) chosen_ = {.printer = chosen_->printer, .twoSided = chosen_->twoSided};
+  const auto deliver = [=, this](const Delivery::Destination& destination) {
+    auto* delivery = new Delivery(jobs, made, destination, mainWindow_);
+    adopt(delivery);
+    delivery->show();
+  };
+  if (!setup.printer.isEmpty()) return deliver(setup);
+  askFile(jobs.size() == 1 ? jobs.first().title : "Reports", {PageFormat::Pdf}, [=](SaveRequest request) {
+    request.firstPage = setup.firstPage;
+    request.lastPage = setup.lastPage;
+    deliver(request);
+  });
+}
+
+void PageWindows::save(const PageJob& job, std::shared_ptr<PageFile> made) {
+  askFile(job.title, {PageFormat::Pdf, PageFormat::Text, PageFormat::Rtf, PageFormat::Wmf},
+          [=, this](const SaveRequest& request) {
+            auto* delivery = new Delivery({job}, made, request, mainWindow_);
+            adopt(delivery);
+            delivery->show();
+          });
+}
+
+void PageWindows::askFile(const QString& title, const QList<PageFormat>& formats,
+                          std::function<void(SaveRequest)> chosen) {
+  auto* dialog = new QFileDialog(mainWindow_, "Save " + title, folder_);
+  QStringList filters;
+  for (const FileType& type : kFileTypes)
+    if (formats.contains(type.format)) filters += type.filter();
+  dialog->setOption(QFileDialog::DontUseNativeDialog);
+  dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setNameFilters(filters);
+  dialog->setDefaultSuffix(kFileTypes[0].suffix);
+  dialog->selectFile(QString(title).replace(QRegularExpression(R"([/\\.])"), " "));
+  connect(dialog, &QFileDialog::filterSelected, dialog,
+          [dialog](const QString& filter) { dialog->setDefaultSuffix(typeOfFilter(filter).suffix); });
+  connect(dialog, &QFileDialog::fileSelected, this, [=, this](const QString& path) {
+    const QFileInfo file(path);
+    PageFormat format = typeOfFilter(dialog->selectedNameFilter()).format;
+    for (const FileType& type : kFileTypes)
+      if (formats.contains(type.format) && file.suffix().toLower() == type.suffix) format = type.format;
+    folder_ = file.path();
+    chosen({.path = path, .format = format, .title = title});
+  });
+  adopt(dialog);
+  dialog->open();
+}
+
+void PageWindows::withPrinter(QObject* context, std::function<void(const std::optional<PrinterSetup>&)> then) {
+  if (const std::optional<PrinterSetup> chosen = chosen_) return then(chosen);
+  askPrinters(questions_.get(), [context = QPointer(context), then](const PrinterList& printers) {
+    if (context) then(printers.usual.isEmpty() ? std::nullopt : std::optional(PrinterSetup{printers.usual}));
+  });
+}
+
+void PageWindows::setUp(QWidget* from, std::function<void(const PrinterSetup&)> chosen) {
+  auto* dialog = new PrinterSetupDialog(chosen_, from->window());
+  connect(dialog, &QDialog::accepted, from, [=, this] {
+    chosen_ = dialog->setup();
+    if (chosen) chosen(dialog->setup());
+  });
+  adopt(dialog);
+  dialog->open();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QPointer>
+
+#include "reports/output/Printers.h"
+#include "reports/output/SavePages.h"
+#include "reports/windows/PageJob.h"
+
+// The way from a job to preview, paper or file, and the windows on that way. Nothing here waits: what needs an answer
+// goes on when that has come, unless closeAll() came first.
+class PageWindows : public QObject {
+  Q_OBJECT
+
+ public:
+  // Where the main window has an area for child windows, previews open in it, so that they cover no alarm.
+  explicit PageWindows(QWidget* mainWindow);
+  ~PageWindows() override;
+
+  QWidget* mainWindow() const { return mainWindow_; }
+
+  void preview(const PageJob& job);
+  void printOrPreview(const PageJob& job);  // the preview when there is no printer
+  // For a PDF file it asks for the name, and all jobs go into that one file. `made` are the pages of the one job.
+  void print(const QList<PageJob>& jobs, const PrinterSetup& setup, std::shared_ptr<PageFile> made = {});
+  void save(const PageJob& job, std::shared_ptr<PageFile> made);  // asks for name and format
+
+  // The printer that Setup has chosen in this run of the program, else the default printer, else nothing.
+  void withPrinter(QObject* context, std::function<void(const std::optional<PrinterSetup>&)> then);
+  void setUp(QWidget* from, std::function<void(const PrinterSetup&)> chosen = {});
+
+  void adopt(QWidget* window);  // it closes with the others, and is deleted when it closes
+  void closeAll();              // and cancels their work
+
+ private:
+  void askFile(const QString& title, const QList<PageFormat>& formats, std::function<void(SaveRequest)> chosen);
+
+  QPointer<QWidget> mainWindow_;
+  QList<QPointer<QWidget>> windows_;
+  std::unique_ptr<QObject> questions_ = std::make_unique<QObject>();
+  std::optional<PrinterSetup> chosen_;
+  QString folder_ = QDir::homePath();  // where the last file went
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QLibrary>
+#include <QTimer>
+#include <optional>
+
+#include "reports/layout/ReportRun.h"
+
+class Workspace;
+
+// The main program's way to the report library. A report is known by the name of its entry point, and starts a moment
+// after it was asked for, when the handler that asked has returned; of two within that moment only the second does.
+//
+// Menus and editors start reports by Workspace::open(entry), and Workspace::allowed(entry) tells whether they can.
+class TReportFactory : public QTimer {
+  Q_OBJECT
+
+ public:
+  TReportFactory(Workspace& workspace, QObject* parent);
+  ~TReportFactory() override { UnloadReportLibrary(); }
+
+  static TReportFactory* of(Workspace& workspace);  // nullptr where that is no main window
+  static bool isReport(const QString& key) { return key.startsWith("Do") && key.contains("_Report"); }
+  static QString permittedBy(const QString& entry);
+
+  std::optional<QString> LoadReportLibrary();  // nothing, or why it can't be loaded
+  void UnloadReportLibrary();
+  void CloseReportWindows();
+  bool isLoaded() const { return isLoaded_; }
+  bool offers(const QString& entry) const { return find<void()>(entry); }
+
+  void StartSystemReport(const QString& entry);
+  void StartReportIntIntStr(int system, bool useSql, const RowCondition& users);              // the user report
+  void StartReportIntStrStr(int system, const RowCondition& users, const QString& criteria);  // the album
+  void StartReportIntInt(int system, int user);                                               // the journal
+
+ private:
+  template <class Function>
+  Function* find(const QString& name) const {
+    return isLoaded() ? reinterpret_cast<Function*>(library_.resolve(qPrintable(name))) : nullptr;
+  }
+  template <class Function, class... Arguments>
+  void call(const QString& name, const Arguments&... arguments) {
+    if (Function* function = find<Function>(name)) function(arguments...);
+  }
+  void request(const QString& entry, std::function<void()> report);
+  void FireReport();
+
+  Workspace& workspace_;
+  mutable QLibrary library_;
+  bool isLoaded_ = false;
+  QString entry_;
+  std::function<void()> report_;
+};

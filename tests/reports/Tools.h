@@ -1,0 +1,52 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QTest>
+
+inline QString outputOf(const QString& program, const QStringList& arguments) {
+  QProcess tool;
+  tool.start(program, arguments);
+  EXPECT_TRUE(tool.waitForFinished(-1) && tool.exitCode() == 0) << qPrintable(program);
+  return QString::fromUtf8(tool.readAllStandardOutput());
+}
+
+inline QString textOfPdf(const QString& path) {
+  return outputOf("pdftotext", {"-raw", path, "-"});
+}
+
+inline QString contentOf(const QString& path) {
+  QFile file(path);
+  return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+inline bool comesTrue(const std::function<bool()>& holds) {
+  return QTest::qWaitFor(holds, 60'000);  // as long as a loaded machine may need
+}
+
+// A print server of the test's own: lp and lpstat are scripts that come first on the PATH.
+class TestPrinters {
+ public:
+  TestPrinters() {
+    qputenv("PATH", folder_.path().toUtf8() + ':' + path_);
+    script("lpstat",
+           R"(if [ $1 = -e ]; then echo Hall; echo Office; else echo "system default destination: Office"; fi)");
+    script("lp", R"(cd "${0%/*}"; for file; do :; done; pdftotext -raw "$file" - >>paper; echo "$@" >>jobs)");
+  }
+  ~TestPrinters() { qputenv("PATH", path_); }
+
+  void script(const QString& program, const QString& lines) {
+    QFile file(folder_.filePath(program));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("#!/bin/sh\n" + lines.toUtf8() + '\n');
+    file.setPermissions(file.permissions() | QFile::ExeOwner);
+  }
+  QStringList jobs() const { return contentOf(folder_.filePath("jobs")).split('\n', Qt::SkipEmptyParts); }
+  QString paper() const { return contentOf(folder_.filePath("paper")).simplified(); }
+
+ private:
+  const QByteArray path_ = qgetenv("PATH");
+  QTemporaryDir folder_;
+};

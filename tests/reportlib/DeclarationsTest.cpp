@@ -23,10 +23,10 @@ QString withoutBlanks(const QString& text) {
   return text.simplified().remove(' ');
 }
 
-QRectF inkOf(const Mark& mark) {
-  if (mark.kind == Mark::Kind::Lamp) return mark.lampCircle();
-  if (mark.kind == Mark::Kind::Picture) return mark.place;
-  if (mark.kind != Mark::Kind::Text) return {};
+QRectF inkOf(const PageMark& mark) {
+  if (mark.kind == PageMark::Kind::Lamp) return mark.lampCircle();
+  if (mark.kind == PageMark::Kind::Picture) return mark.place;
+  if (mark.kind != PageMark::Kind::Text) return {};
   return QRectF(mark.textLeft(), mark.place.top(), mark.font.width(mark.text), mark.place.height())
       .adjusted(0, 0.3, 0, -0.3);
 }
@@ -35,7 +35,7 @@ void expectTidy(const Page& page, double margin) {
   margin -= 0.1;
   const QRectF inside = QRectF({}, page.size).adjusted(margin, margin, -margin, -margin);
   std::vector<QRectF> inks;
-  for (const Mark& mark : page.marks) {
+  for (const PageMark& mark : page.marks) {
     const QRectF ink = inkOf(mark);
     if (ink.isEmpty()) continue;
     EXPECT_TRUE(inside.contains(ink)) << "in the margin: " << qPrintable(mark.text);
@@ -91,7 +91,8 @@ TEST_P(DeclarationsTest, EveryReportPrintsRecordsOfEveryModelIntoAPdf) {
     for (int index = 0; index < pages.count(); ++index) {
       const Page page = pages.page(index);
       expectTidy(page, spec->layout.margin);
-      for (const Mark& mark : page.marks) EXPECT_TRUE(pdf.contains(withoutBlanks(mark.text))) << qPrintable(mark.text);
+      for (const PageMark& mark : page.marks)
+        EXPECT_TRUE(pdf.contains(withoutBlanks(mark.text))) << qPrintable(mark.text);
     }
 
     removeSampleRows(*database, *spec);

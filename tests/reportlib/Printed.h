@@ -18,10 +18,10 @@ inline QString printed(TMyDatabase& database, const QString& entry, const Report
     const Page page = pages.page(index);
     for (const MarkLine& line : linesOf(page)) {
       QStringList things;
-      for (const Mark* mark : line)
-        things += mark->kind == Mark::Kind::Lamp   ? lampLetter(*mark)
-                  : mark->kind == Mark::Kind::Text ? mark->text
-                                                   : "[photo]";
+      for (const PageMark* mark : line)
+        things += mark->kind == PageMark::Kind::Lamp   ? lampLetter(*mark)
+                  : mark->kind == PageMark::Kind::Text ? mark->text
+                                                       : "[photo]";
       text += things.join(' ') + '\n';
     }
   }

@@ -51,7 +51,7 @@ TEST_F(LayoutTest, ARecordTallerThanAPageIsSplitAndLosesNothing) {
   EXPECT_EQ(total("line"), 300);
   EXPECT_EQ(pages.count(), 6);
   for (int index = 0; index < pages.count(); ++index)
-    for (const Mark& mark : pages.page(index).marks)
+    for (const PageMark& mark : pages.page(index).marks)
       EXPECT_TRUE(mark.text != "line" || mark.place.bottom() < 281) << "in the footer";
 }
 
@@ -109,7 +109,7 @@ TEST(PageFont, WrapsAtBlanksAndBreaksLongWords) {
 
 TEST(Photo, IsKeptAtThePrintedSizeOrNotAtAll) {
   const QRectF place(0, 0, 25.4, 25.4);
-  const std::optional<Mark> photo = photoIn(place, samplePhoto(3000, 1500));
+  const std::optional<PageMark> photo = photoIn(place, samplePhoto(3000, 1500));
   ASSERT_TRUE(photo);
   EXPECT_EQ(QImage::fromData(photo->jpeg).size(), QSize(200, 100));
   EXPECT_EQ(photo->place.size(), QSizeF(25.4, 12.7));

@@ -83,7 +83,7 @@ Band blockOf(const Items& items, int columns, double width, const Record& record
     if (cell.column == 0) top = band.height;
     const double left = cell.column * columnWidth, room = cell.columns * columnWidth - kGutter;
     if (cell.shown.kind == Shown::Kind::Lamp) {
-      band.addLamp({left, top}, Mark::kLampDiameter + Mark::kLineWidth, cell.shown.lit);
+      band.addLamp({left, top}, PageMark::kLampDiameter + PageMark::kLineWidth, cell.shown.lit);
       band.addText({left + kLampWidth, top}, room - kLampWidth, cell.label);
     } else {
       const double label = labels[cell.column];
@@ -191,9 +191,9 @@ Section Section::highlighted(const Condition& condition) const {
             lay(record, sheet);
             if (!condition.holds(record)) return;
             for (auto band = sheet.bands.begin() + before; band != sheet.bands.end(); ++band)
-              band->marks.insert(
-                  band->marks.begin(),
-                  {.kind = Mark::Kind::Shade, .place = {0, 0, sheet.width, band->height}, .colour = qRgb(255, 255, 0)});
+              band->marks.insert(band->marks.begin(), {.kind = PageMark::Kind::Shade,
+                                                       .place = {0, 0, sheet.width, band->height},
+                                                       .colour = qRgb(255, 255, 0)});
           }};
 }
 
@@ -330,7 +330,7 @@ Section photo(const QString& field, QSizeF size) {
             Band band{.height = size.height()};
             if (const auto picture = photoIn(place, record.value(field).toByteArray())) {
               band.add(*picture);
-              band.add({.kind = Mark::Kind::Frame, .place = picture->place});
+              band.add({.kind = PageMark::Kind::Frame, .place = picture->place});
             } else {
               band.addText({0, size.height() / 2 - kPlain.lineHeight()}, sheet.width, "<no image available>", kPlain,
                            Qt::AlignHCenter);

@@ -22,15 +22,15 @@ QString escaped(const QString& text) {
   return plain;
 }
 
-QString tabStop(const Mark& mark) {
-  if (mark.kind == Mark::Kind::Lamp || mark.alignment == Qt::AlignHCenter)
+QString tabStop(const PageMark& mark) {
+  if (mark.kind == PageMark::Kind::Lamp || mark.alignment == Qt::AlignHCenter)
     return QString("\\tqc\\tx%1").arg(twips(mark.place.center().x()));
   if (mark.alignment == Qt::AlignRight) return QString("\\tqr\\tx%1").arg(twips(mark.place.right()));
   return QString("\\tx%1").arg(twips(mark.place.left()));
 }
 
 // In a frame of its own, so that it doesn't push the lines beside it down.
-QString picture(const Mark& mark) {
+QString picture(const PageMark& mark) {
   QBuffer jpeg;
   jpeg.setData(mark.jpeg);
   const QSize dots = QImageReader(&jpeg, "JPEG").size();
@@ -46,9 +46,9 @@ QString picture(const Mark& mark) {
          QString::fromLatin1(mark.jpeg.toHex()) + "}\\par\n";
 }
 
-bool isShaded(const Mark& mark, const Page& page) {
-  return std::ranges::any_of(page.marks, [&](const Mark& shade) {
-    return shade.kind == Mark::Kind::Shade && shade.place.contains(mark.place.center());
+bool isShaded(const PageMark& mark, const Page& page) {
+  return std::ranges::any_of(page.marks, [&](const PageMark& shade) {
+    return shade.kind == PageMark::Kind::Shade && shade.place.contains(mark.place.center());
   });
 }
 
@@ -56,8 +56,8 @@ bool isShaded(const Mark& mark, const Page& page) {
 QString paragraph(const MarkLine& line, const Page& page, double& bottom) {
   QString pictures, stops, texts;
   QRectF place;
-  for (const Mark* mark : line) {
-    if (mark->kind == Mark::Kind::Picture) {
+  for (const PageMark* mark : line) {
+    if (mark->kind == PageMark::Kind::Picture) {
       pictures += picture(*mark);
       continue;
     }
@@ -66,7 +66,7 @@ QString paragraph(const MarkLine& line, const Page& page, double& bottom) {
     texts += QString("\\tab{\\fs%1%2%3 ")
                  .arg(qRound(mark->font.points * 2))
                  .arg(mark->font.bold ? "\\b" : "", isShaded(*mark, page) ? "\\highlight1" : "") +
-             escaped(mark->kind == Mark::Kind::Lamp ? lampLetter(*mark) : mark->text) + '}';
+             escaped(mark->kind == PageMark::Kind::Lamp ? lampLetter(*mark) : mark->text) + '}';
   }
   if (texts.isEmpty()) return pictures;
   const double top = std::max(place.top(), bottom), height = std::max(place.bottom() - top, 1.0);

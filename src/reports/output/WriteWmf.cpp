@@ -52,7 +52,7 @@ class Metafile {
     add(SetWindowExtent, words({height_, width_}));
     add(SetBackgroundMode, words({kTransparent}));
     add(SetTextAlign, words({kAtBaseline}));
-    add(CreatePen, words({kSolid, units(Mark::kLineWidth), 0, 0, 0}));
+    add(CreatePen, words({kSolid, units(PageMark::kLineWidth), 0, 0, 0}));
     add(CreatePen, words({kNoPen, 0, 0, 0, 0}));
     add(CreateBrush, words({kNoBrush, 0, 0, 0}));
     select(Pen);
@@ -61,22 +61,22 @@ class Metafile {
     select(font_);
   }
 
-  void draw(const Mark& mark) {
+  void draw(const PageMark& mark) {
     switch (mark.kind) {
-      case Mark::Kind::Text:
+      case PageMark::Kind::Text:
         return text(mark);
-      case Mark::Kind::Line:
+      case PageMark::Kind::Line:
         add(MoveTo, words({units(mark.place.top()), units(mark.place.left())}));
         return add(LineTo, words({units(mark.place.bottom()), units(mark.place.right())}));
-      case Mark::Kind::Frame:
+      case PageMark::Kind::Frame:
         return shape(Rectangle, mark.place);
-      case Mark::Kind::Shade:
+      case PageMark::Kind::Shade:
         select(NoPen);
         filled(Rectangle, mark.place, mark.colour);
         return select(Pen);
-      case Mark::Kind::Lamp:
+      case PageMark::Kind::Lamp:
         return mark.lit ? filled(Ellipse, mark.lampCircle(), mark.colour) : shape(Ellipse, mark.lampCircle());
-      case Mark::Kind::Picture:
+      case PageMark::Kind::Picture:
         return picture(mark);
     }
   }
@@ -110,7 +110,7 @@ class Metafile {
   }
 
   // The format knows only letters of one byte.
-  void text(const Mark& mark) {
+  void text(const PageMark& mark) {
     if (mark.font.points != current_.points || mark.font.bold != current_.bold) {
       createFont(mark.font);
       select(freePlace());
@@ -132,7 +132,7 @@ class Metafile {
     add(DeleteObject, words({freePlace()}));
   }
 
-  void picture(const Mark& mark) {
+  void picture(const PageMark& mark) {
     constexpr int kFileHeader = 14, kCopy = 0x00CC0020;
     const QImage image = QImage::fromData(mark.jpeg, "JPEG").convertToFormat(QImage::Format_RGB32);
     QBuffer bitmap;
@@ -153,6 +153,6 @@ class Metafile {
 
 void writeWmf(QIODevice& device, const Page& page) {
   Metafile file(page.size);
-  for (const Mark& mark : page.marks) file.draw(mark);
+  for (const PageMark& mark : page.marks) file.draw(mark);
   device.write(file.bytes());
 }

@@ -17,6 +17,6 @@ void writeRtf(QIODevice& device, const NextPage& next);
 void writeWmf(QIODevice& device, const Page& page);
 
 // For the formats that know only lines: texts, lamps and pictures from top to bottom, in a line from left to right.
-using MarkLine = std::vector<const Mark*>;
+using MarkLine = std::vector<const PageMark*>;
 std::vector<MarkLine> linesOf(const Page& page);
-QString lampLetter(const Mark& lamp);
+QString lampLetter(const PageMark& lamp);

@@ -1,6 +1,6 @@
 #include "reports/pages/Band.h"
 
-double Band::add(const Mark& mark) {
+double Band::add(const PageMark& mark) {
   marks.push_back(mark);
   height = std::max(height, mark.place.bottom());
   return mark.place.bottom();
@@ -17,15 +17,15 @@ double Band::addText(QPointF at, double width, const QString& text, PageFont fon
 }
 
 double Band::addLamp(QPointF at, double width, bool lit) {
-  return add({.kind = Mark::Kind::Lamp, .place = {at, QSizeF(width, PageFont().lineHeight())}, .lit = lit});
+  return add({.kind = PageMark::Kind::Lamp, .place = {at, QSizeF(width, PageFont().lineHeight())}, .lit = lit});
 }
 
 double Band::addRule(QPointF at, double width) {
-  return add({.kind = Mark::Kind::Line, .place = {at, QSizeF(width, 0)}});
+  return add({.kind = PageMark::Kind::Line, .place = {at, QSizeF(width, 0)}});
 }
 
 double Band::add(const Band& other, QPointF at) {
-  for (const Mark& mark : other.marks) marks.emplace_back(mark).place.translate(at);
+  for (const PageMark& mark : other.marks) marks.emplace_back(mark).place.translate(at);
   height = std::max(height, at.y() + other.height);
   return at.y() + other.height;
 }

@@ -7,7 +7,7 @@
 // A strip of a page that stays together. Its marks count from its own top, and from the left margin. Every function
 // that adds something answers where that ends, and the band grows to hold it.
 struct Band {
-  std::vector<Mark> marks = {};
+  std::vector<PageMark> marks = {};
   double height = 0;
   // Stand above this band, unless the band before it on the same page has the same ones.
   std::shared_ptr<const Band> headings = {};
@@ -16,7 +16,7 @@ struct Band {
                  Qt::AlignmentFlag alignment = Qt::AlignLeft);
   double addLamp(QPointF at, double width, bool lit);  // as high as a line of text
   double addRule(QPointF at, double width);
-  double add(const Mark& mark);
+  double add(const PageMark& mark);
   double add(const Band& other, QPointF at);
 };
 

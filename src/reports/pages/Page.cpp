@@ -46,7 +46,7 @@ qsizetype firstLine(const PageFont& font, QStringView text, double width) {
   return text.size();
 }
 
-void paintText(QPainter& painter, const Mark& mark) {
+void paintText(QPainter& painter, const PageMark& mark) {
   const QTransform before = painter.transform();
   painter.translate(mark.textLeft(), mark.place.top() + mark.font.baseline());
   painter.scale(scaleOf(mark.font), scaleOf(mark.font));
@@ -55,22 +55,22 @@ void paintText(QPainter& painter, const Mark& mark) {
   painter.setTransform(before);
 }
 
-void paintMark(QPainter& painter, const Mark& mark) {
+void paintMark(QPainter& painter, const PageMark& mark) {
   const QColor colour(mark.colour);
-  painter.setPen(QPen(colour, Mark::kLineWidth));
+  painter.setPen(QPen(colour, PageMark::kLineWidth));
   painter.setBrush(mark.lit ? QBrush(colour) : QBrush());
   switch (mark.kind) {
-    case Mark::Kind::Text:
+    case PageMark::Kind::Text:
       return paintText(painter, mark);
-    case Mark::Kind::Line:
+    case PageMark::Kind::Line:
       return painter.drawLine(mark.place.topLeft(), mark.place.bottomRight());
-    case Mark::Kind::Frame:
+    case PageMark::Kind::Frame:
       return painter.drawRect(mark.place);
-    case Mark::Kind::Shade:
+    case PageMark::Kind::Shade:
       return painter.fillRect(mark.place, colour);
-    case Mark::Kind::Lamp:
+    case PageMark::Kind::Lamp:
       return painter.drawEllipse(mark.lampCircle());
-    case Mark::Kind::Picture:
+    case PageMark::Kind::Picture:
       return painter.drawImage(mark.place, QImage::fromData(mark.jpeg, "JPEG"));
   }
 }
@@ -100,13 +100,13 @@ QStringList PageFont::wrapped(const QString& text, double width) const {
   return lines;
 }
 
-double Mark::textLeft() const {
+double PageMark::textLeft() const {
   if (alignment == Qt::AlignLeft) return place.left();
   const double spare = place.width() - font.width(text);
   return place.left() + (alignment == Qt::AlignRight ? spare : spare / 2);
 }
 
-QRectF Mark::lampCircle() const {
+QRectF PageMark::lampCircle() const {
   QRectF circle(0, 0, kLampDiameter, kLampDiameter);
   circle.moveCenter(place.center());
   return circle;
@@ -116,13 +116,13 @@ void paintPage(QPainter& painter, const Page& page) {
   painter.save();
   painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
   painter.setFont(designFont(false));
-  for (const Mark& mark : page.marks) paintMark(painter, mark);
+  for (const PageMark& mark : page.marks) paintMark(painter, mark);
   painter.restore();
 }
 
 QDataStream& operator<<(QDataStream& stream, const Page& page) {
   stream << page.size << quint32(page.marks.size());
-  for (const Mark& mark : page.marks)
+  for (const PageMark& mark : page.marks)
     stream << mark.kind << mark.place << mark.text << mark.font.points << mark.font.bold << mark.alignment << mark.lit
            << mark.colour << mark.jpeg;
   return stream;
@@ -133,7 +133,7 @@ QDataStream& operator>>(QDataStream& stream, Page& page) {
   stream >> page.size >> count;
   page.marks.clear();
   while (count-- > 0 && stream.status() == QDataStream::Ok) {
-    Mark& mark = page.marks.emplace_back();
+    PageMark& mark = page.marks.emplace_back();
     stream >> mark.kind >> mark.place >> mark.text >> mark.font.points >> mark.font.bold >> mark.alignment >>
         mark.lit >> mark.colour >> mark.jpeg;
   }

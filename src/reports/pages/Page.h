@@ -30,7 +30,7 @@ struct PageFont {
 };
 
 // One thing that is drawn.
-struct Mark {
+struct PageMark {
   enum class Kind : quint8 {
     Text,     // one line that fits its place
     Line,     // from the top left to the bottom right corner
@@ -57,7 +57,7 @@ struct Mark {
 // What preview, paper and saved files all show.
 struct Page {
   QSizeF size = Paper::A4;
-  std::vector<Mark> marks = {};
+  std::vector<PageMark> marks = {};
 };
 
 // The painter's unit is the millimetre.

@@ -73,7 +73,7 @@ void Paginator::placeInPieces(Band band) {
     headings_ = band.headings;
     Band fitting, rest{.headings = band.headings};
     double cut = band.height;
-    for (const Mark& mark : band.marks) {
+    for (const PageMark& mark : band.marks) {
       const bool fits = mark.place.bottom() <= room() || mark.place.top() <= 0;
       (fits ? fitting : rest).add(mark);
       if (!fits) cut = std::min(cut, mark.place.top());

@@ -3,7 +3,7 @@
 #include <QBuffer>
 #include <QImageReader>
 
-std::optional<Mark> photoIn(const QRectF& place, const QByteArray& stored, int dotsPerInch) {
+std::optional<PageMark> photoIn(const QRectF& place, const QByteArray& stored, int dotsPerInch) {
   // A progressive JPEG needs memory for all its dots, however small it is decoded.
   constexpr qint64 kMostDots = 64'000'000;
   QBuffer source;
@@ -13,7 +13,7 @@ std::optional<Mark> photoIn(const QRectF& place, const QByteArray& stored, int d
   const QSize size = stored.isEmpty() ? QSize() : reader.size();
   if (size.isEmpty() || qint64(size.width()) * size.height() > kMostDots) return {};
 
-  Mark mark{.kind = Mark::Kind::Picture, .place = {{}, QSizeF(size).scaled(place.size(), Qt::KeepAspectRatio)}};
+  PageMark mark{.kind = PageMark::Kind::Picture, .place = {{}, QSizeF(size).scaled(place.size(), Qt::KeepAspectRatio)}};
   mark.place.moveCenter(place.center());
   const QSize printed = (mark.place.size() * dotsPerInch / kMillimetresPerInch).toSize().expandedTo({1, 1});
   if (size.width() > printed.width()) reader.setScaledSize(printed);

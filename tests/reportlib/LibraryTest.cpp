@@ -30,7 +30,9 @@ struct LibraryTest : InstalledLibrary {
 TEST_F(LibraryTest, AnEntryPointAsksAndPrintsWhatWasChosen) {
   DoTextWords_Report(1);
   EXPECT_EQ(presetRange(), "905-912");
-  type("1\t906\r");
+  type("1");
+  press(Qt::Key_Tab);
+  type("906\r");
   DoTextWords_Report(3);
   EXPECT_EQ(presetRange(), "0-0");
   press(Qt::Key_Escape);

@@ -112,7 +112,7 @@ TEST_F(PageWindowsTest, ThePreviewPrintsAsSetUpAndSaves) {
   press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
   auto* printer = await<PrinterSetupDialog>()->findChild<QComboBox*>();
   ASSERT_TRUE(comesTrue([&] { return printer->currentText() == "Office"; }));
-  for (const QString& keys : {"H", "2", " ", " ", "2", "3"}) {
+  for (const char* keys : {"H", "2", " ", " ", "2", "3"}) {
     type(keys);
     press(Qt::Key_Tab);
   }

@@ -47,7 +47,7 @@ SelectionDialog::SelectionDialog(Workspace& workspace, const QString& heading, c
   font.setPointSizeF(font.pointSizeF() * 1.3);
   title->setFont(font);
 
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel | QDialogButtonBox::Help);
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
   buttons->addButton("&Print", QDialogButtonBox::AcceptRole)->setDefault(true);
   // A click on it leaves no edit, which would complain of its text.
   buttons->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::TabFocus);

@@ -13,8 +13,24 @@ namespace {
   throw std::runtime_error(text.toStdString());
 }
 
+// QSaveFile alone takes a write that a full disk cuts short for a success.
+class WholeFile : public QSaveFile {
+ public:
+  using QSaveFile::QSaveFile;
+
+ protected:
+  qint64 writeData(const char* data, qint64 size) override {
+    const qint64 written = QSaveFile::writeData(data, size);
+    if (written >= 0 && written < size) {
+      cancelWriting();
+      setErrorString("There is no room on the disk");
+    }
+    return written;
+  }
+};
+
 void writeFile(const QString& path, QFile::Permissions permissions, const std::function<void(QIODevice&)>& write) {
-  QSaveFile file(path);
+  WholeFile file(path);
   if (file.open(QIODevice::WriteOnly)) {
     file.setPermissions(permissions);
     write(file);

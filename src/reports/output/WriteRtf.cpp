@@ -13,7 +13,7 @@ QString escaped(const QString& text) {
   QString plain;
   for (const QChar letter : text) {
     if (letter.unicode() > 126)
-      plain += QString("\\u%1?").arg(qint16(letter.unicode()));
+      plain += QString("{\\u%1?}").arg(qint16(letter.unicode()));
     else if (letter == '\\' || letter == '{' || letter == '}')
       plain += QString('\\') + letter;
     else

@@ -10,17 +10,22 @@ bool isOfOneSystem(const TableSchema& table) {
   return table.key.size() > 1 && table.key.first() == "SYSTEMNO";
 }
 
+QVariantList prefixOf(const TableSchema& table, const ReportRun& run) {
+  QVariantList prefix;
+  if (isOfOneSystem(table)) prefix += run.system;
+  if (run.panel != 0 && table.key.value(1) == "DROVANTEERNO") prefix += run.panel;
+  return prefix;
+}
+
 // What the key can answer becomes the cursor's range, the rest its filter.
 void narrow(TFlushTable& cursor, const ReportRun& run) {
   const TableSchema& table = cursor.table();
-  QVariantList prefix, values;
+  QVariantList values;
   QStringList conditions;
-  if (isOfOneSystem(table)) prefix += run.system;
-  if (run.panel != 0 && table.key.value(1) == "DROVANTEERNO") prefix += run.panel;
-  cursor.setRange(prefix);
+  cursor.setRange(prefixOf(table, run));
   if (table.isKey("DEVICENO") && (run.first > 0 || run.last < ReportRun::kLastNumber)) {
-    // Not as a range of the index, whose lower end would compete with the cursor's own place.
-    conditions += R"("DEVICENO" + 0 BETWEEN ? AND ?)";
+    // The index must not search for the lower end, but for the cursor's place: else every step begins there again.
+    conditions += R"("DEVICENO" + 0 >= ? AND "DEVICENO" <= ?)";
     values << run.first << run.last;
   }
   if (!run.department.isEmpty() && table.field("DEPARTMENT")) {
@@ -55,7 +60,10 @@ void walkByKey(ReportData& data, const QString& table, const QStringList& fields
   TFlushTable cursor(data.database, table);
   narrow(cursor, data.run);
   cursor.setFields(fields);
-  while (cursor.next()) {
+  const QVariantList prefix = prefixOf(cursor.table(), data.run);
+  const bool canJump = data.run.first > 0 && cursor.table().key.value(prefix.size()) == "DEVICENO";
+  for (bool isOnRow = canJump ? cursor.findNearest(prefix + QVariantList{data.run.first}) : cursor.first(); isOnRow;
+       isOnRow = cursor.next()) {
     data.stopIfCancelled();
     each(cursor.row());
   }

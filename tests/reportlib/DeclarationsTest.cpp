@@ -1,7 +1,8 @@
-#include <QProcess>
+#include <QLibrary>
 #include <QSet>
 
 #include "reportlib/Printed.h"
+#include "reports/Tools.h"
 #include "reports/output/SavePages.h"
 #include "reportsamples/Samples.h"
 #include "support/Engines.h"
@@ -13,10 +14,7 @@ namespace {
 QString readBack(const PageFile& pages) {
   const QTemporaryDir folder;
   savePages(pages, {.path = folder.filePath("report.pdf")});
-  QProcess reader;
-  reader.start("pdftotext", {"-raw", folder.filePath("report.pdf"), "-"});
-  EXPECT_TRUE(reader.waitForFinished(-1) && reader.exitCode() == 0);
-  return QString::fromUtf8(reader.readAllStandardOutput());
+  return textOfPdf(folder.filePath("report.pdf"));
 }
 
 QString withoutBlanks(const QString& text) {
@@ -68,6 +66,8 @@ TEST(ReportList, NamesOnlyFieldsThatExistAndEachReportOnce) {
     SCOPED_TRACE(qPrintable(spec->entry));
     EXPECT_FALSE(entries.contains(spec->entry));
     EXPECT_FALSE(spec->batch.place >= 0 && places.contains(spec->batch.place));
+    EXPECT_TRUE(QLibrary::resolve(qApp->applicationDirPath() + "/reportlib.so", qPrintable(spec->entry)))
+        << "not exported";
     entries += spec->entry;
     places += spec->batch.place;
     for (const report::FieldUse& use : spec->fields()) {

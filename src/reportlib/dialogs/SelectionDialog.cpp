@@ -40,6 +40,7 @@ SelectionDialog::SelectionDialog(Workspace& workspace, const QString& heading, c
       run_(preset),
       form_(new QFormLayout),
       helpTopic_(kReportsHelp) {
+  const Trace trace("rptsel - selectiondialog:create");
   setWindowTitle(heading);
   auto* title = new QLabel(heading);
   QFont font = title->font();

@@ -27,7 +27,9 @@ QString TReportFactory::permittedBy(const QString& entry) {
 // Never unmapped: its threads and its windows' last events may outlast it.
 std::optional<QString> TReportFactory::LoadReportLibrary() {
   library_.setLoadHints(QLibrary::ResolveAllSymbolsHint | QLibrary::PreventUnloadHint);
-  library_.setFileName(QCoreApplication::applicationDirPath() + "/reportlib.so");
+  const QString path = QCoreApplication::applicationDirPath() + "/reportlib.so";
+  if (!QFile::exists(path)) return path + " is missing.";  // the loader would go on to other names
+  library_.setFileName(path);
   isLoaded_ = library_.load();
   if (!isLoaded_) return library_.errorString();
   call<ReportExports::InstallDLL>("InstallDLL", &workspace_);

@@ -14,12 +14,20 @@ const struct {
   const char* bare;
   double allowed;
 } kRatios[] = {
-    {"QueueCommands", "QueueCommandsBare", 2},        {"RowByKey", "RowByKeyBare", 2},
-    {"AppendEvent", "AppendEventBare", 1.5},          {"FirstPageOfAMillion", "FirstPageOfAThousand", 2},
-    {"NextPageOfAMillion", "NextPageOfAThousand", 2}, {"LastPageOfAMillion", "LastPageOfAThousand", 2},
-    {"BackUpAMillion", "BackUpAMillionBare", 3},      {"LogOfFiveMillion", "LogOfFifty", 2},
-    {"FillAreaGroups", "BareAreaGroups", 0},          {"ShowAreaGroup", "ShowArea", 0},
-    {"ThousandNewAlarms", "OneNewAlarm", 2},          {"EventsFromAFullSite", "EventsBare", 0},
+    {"ReportOfAMillionInputs", "ReportOfAHundredInputs", 1.5},
+    {"ReportOfAllUsers", "ReportOfAHundredUsers", 1.5},
+    {"QueueCommands", "QueueCommandsBare", 2},
+    {"RowByKey", "RowByKeyBare", 2},
+    {"AppendEvent", "AppendEventBare", 1.5},
+    {"FirstPageOfAMillion", "FirstPageOfAThousand", 2},
+    {"NextPageOfAMillion", "NextPageOfAThousand", 2},
+    {"LastPageOfAMillion", "LastPageOfAThousand", 2},
+    {"BackUpAMillion", "BackUpAMillionBare", 3},
+    {"LogOfFiveMillion", "LogOfFifty", 2},
+    {"FillAreaGroups", "BareAreaGroups", 0},
+    {"ShowAreaGroup", "ShowArea", 0},
+    {"ThousandNewAlarms", "OneNewAlarm", 2},
+    {"EventsFromAFullSite", "EventsBare", 0},
     {"BytesToRecords", "BytesToRecordsBare", 0},
 };
 
@@ -27,7 +35,8 @@ class Ratios : public benchmark::ConsoleReporter {
  public:
   void ReportRuns(const std::vector<Run>& runs) override {
     ConsoleReporter::ReportRuns(runs);
-    for (const Run& run : runs) times_[run.run_name.function_name] = run.GetAdjustedRealTime();
+    for (const Run& run : runs)
+      if (!run.error_occurred) times_[run.run_name.function_name] = run.GetAdjustedRealTime();
   }
 
   void Finalize() override {

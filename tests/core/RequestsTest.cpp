@@ -7,6 +7,7 @@
 #include <QThread>
 
 #include "core/site/TDataModule1.h"
+#include "core/site/UploadMarks.h"
 #include "core/work/Transfers.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
@@ -296,6 +297,38 @@ TEST_F(TransfersTest, OneThatIsStoppedLeavesWholePanelsAndSaysWhere) {
   const QString told = "A transfer of system 1 was not queued from Drovanteer 2 on. Morva was ended.";
   EXPECT_THAT(shell.said, ElementsAre("failed: " + told));
   EXPECT_TRUE(database->rows("ALARM").at(0).text("ALARMDETAILS").contains(told));
+}
+
+TEST_F(TransfersTest, OneWhoseProgramIsGoneIsToldOnceByAnother) {
+  slowDown();
+  ToldShell itsShell;
+  auto killed = std::make_unique<TDataModule1>(*database, itsShell);
+  killed->session.GlobalSystemNo = 1;
+  queueTransfer(*killed, {{{Upload, RecordType::Timers}, {Upload, RecordType::Area}}});
+  waitUntil([&] { return killed->queue.count(1, 2) > 0; });
+  killed.reset();
+  watchForBrokenTransfers(site);
+  waitUntil([this] { return !shell.said.isEmpty(); });
+  EXPECT_TRUE(shell.said.at(0).contains("was not queued from Drovanteer 2 on. It was broken off."));
+  EXPECT_EQ(database->rows("ALARM").size(), 1u);
+  run({{{Upload, RecordType::Timers}}});
+  EXPECT_THAT(database->rows("MAINTENANCE"), IsEmpty());
+}
+
+// The first upload has confirmed the user. Marked anew before the second is queued, its completion would make him void.
+TEST_F(TransfersTest, UsersAreNotMarkedAheadWhileAnUploadOfThemRuns) {
+  for (int user : {5, 65'535}) database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}});
+  const auto isMarked = [this](int user) { return database->find("USERS", {1, user})->boolean("TAG"); };
+  const int next = markUsersAhead(*database, 1, 1);
+  EXPECT_TRUE(isMarked(5) && !isMarked(65'535));
+  markUsersAhead(*database, 1, next);
+  EXPECT_TRUE(isMarked(65'535));
+  run({{{Upload, RecordType::User}}});
+  database->update("USERS", {1, 5}, {{"TAG", false}});
+  EXPECT_EQ(markUsersAhead(*database, 1, 1), 0);
+  EXPECT_FALSE(isMarked(5));
+  run({{{Upload, RecordType::User}}});
+  EXPECT_TRUE(isMarked(5));
 }
 
 TEST_F(TransfersTest, NothingLandsInAnotherSystem) {

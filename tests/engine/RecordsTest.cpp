@@ -66,6 +66,20 @@ class RecordsOfV8Panels : public RecordsOnTheirWay {
   RecordsOfV8Panels() : RecordsOnTheirWay(PanelModel::V8) {}
 };
 
+// A panel that stays silent may have him.
+TEST_F(RecordsOnTheirWay, AUserIsVoidOnlyWhenAllPanelsHaveDeniedHim) {
+  store({"USERS", 77, {{"STATUS", "1"}}});
+  const auto status = [this] { return engine_.database->find("USERS", {1, 77})->text("STATUS"); };
+  engine_.addPanel(4, 2, DialStyle::Udp);
+  TCommand(engine_.site, RecordType::User).UploadAll(0);
+  engine_.site.queue.removeAll(1, 4);
+  carryOut();
+  EXPECT_EQ(status(), "1");
+  TCommand(engine_.site, RecordType::User).UploadAll(3);
+  carryOut();
+  EXPECT_EQ(status(), "2");
+}
+
 TEST_F(RecordsOnTheirWay, DevicesComeBackAsTheyWere) {
   std::vector<Stored> inputs;
   for (int input = 1; input <= 1008; input += input < 14 ? 1 : 199)

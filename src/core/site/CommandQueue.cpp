@@ -5,6 +5,7 @@
 #include <array>
 #include <set>
 
+#include "core/site/Failures.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
 #include "core/site/UploadMarks.h"
@@ -51,6 +52,12 @@ bool belongsToUpload(RequestType request) {
   return isUpload(request) || request == RequestType::UploadComplete;
 }
 
+// Nothing may be taken for gone then. To take the marks off all users would last seconds: they stay, without effect.
+void abandonUpload(TMyDatabase& database, int system, RecordType type, int panel) {
+  if (type != RecordType::User) return ClearPendingChanges(database, system, type, panel);
+  database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "DATASTR" = ? )" + userCompletions(system), {kGivenUpUpload});
+}
+
 QueuedCommand queued(const Row& row) {
   QueuedCommand command;
   command.request = RequestType(row.integer("REQTYPE"));
@@ -89,7 +96,7 @@ CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Se
   connect(&clearing_, &Steps::finished, this, [this](const LongJob::Outcome& outcome) {
     doomed_.clear();
     rowsChanged();
-    if (outcome.error) shell_.showError("The command queue could not be cleared. " + outcome.error->message());
+    if (outcome.error) tellFailure(shell_, *outcome.error, "The command queue could not be cleared.");
   });
 }
 
@@ -253,7 +260,7 @@ bool CommandQueue::AddCommands(const std::vector<Command>& commands) {
   try {
     return insert(commands);
   } catch (const DatabaseError& error) {
-    shell_.showError(error.message());
+    tellFailure(shell_, error);
     return false;
   }
 }
@@ -429,7 +436,7 @@ void CommandQueue::forgetUserCommand(const QueuedCommand& command) {
 void CommandQueue::giveUp(int system, int id) {
   Transaction transaction(database_);
   if (const auto command = find(system, id); command && belongsToUpload(command->request))
-    ClearPendingChanges(database_, system, command->record, command->panel);
+    abandonUpload(database_, system, command->record, command->panel);
   remove(system, id);
   transaction.commit();
 }
@@ -447,7 +454,7 @@ void CommandQueue::removeAll(int system, int panel, Which which) {
   for (const Row& row :
        database_.select("CMDQUE", R"(SELECT DISTINCT "DROVANO", "DEVTYPE", "REQTYPE" FROM "CMDQUE")" + where, values))
     if (belongsToUpload(RequestType(row.integer("REQTYPE"))))
-      ClearPendingChanges(database_, system, RecordType(row.integer("DEVTYPE")), row.integer("DROVANO"));
+      abandonUpload(database_, system, RecordType(row.integer("DEVTYPE")), row.integer("DROVANO"));
   database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE")" + where, values);
   if (which != Which::Ordinary) database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS")" + place, placeValues);
   transaction.commit();
@@ -490,7 +497,7 @@ bool CommandQueue::clearSome() {
       uploads.insert({command.record, command.record == RecordType::User ? 0 : command.panel});
     forgetUserCommand(command);
   }
-  for (const auto& [type, panel] : uploads) ClearPendingChanges(database_, ids.system, type, panel);
+  for (const auto& [type, panel] : uploads) abandonUpload(database_, ids.system, type, panel);
   database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)",
                     {ids.system, lowest, ids.last});
 

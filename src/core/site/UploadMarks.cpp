@@ -4,6 +4,9 @@
 
 namespace {
 
+constexpr int kUsersOfPiece = 250;
+const QString kUnmarked = R"( AND ("TAG" IS NULL OR "TAG" <> 'T'))";
+
 RecordType completedAs(RecordType type) {
   return type == RecordType::DoorGroupLow || type == RecordType::DoorGroupHigh ? RecordType::DoorGroup : type;
 }
@@ -44,7 +47,34 @@ void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int 
     records.where += master == 0 ? R"( AND "DEVICENO" >= ?)" : R"( AND "DEVICENO" = ?)";
     records.values += master == 0 ? from : master;
   }
-  database.execute(records.table, "UPDATE \"" + records.table + R"(" SET "TAG" = 'T')" + records.where, records.values);
+  database.execute(records.table, "UPDATE \"" + records.table + R"(" SET "TAG" = 'T')" + records.where + kUnmarked,
+                   records.values);
+}
+
+// Not while an earlier upload runs: its completion would take the users for gone that it has confirmed already.
+int markUsersAhead(TMyDatabase& database, int system, int from) {
+  const QString completion = R"(SELECT "COMMANDID" FROM "CMDQUE" )" + userCompletions(system);
+  if (!database.select("CMDQUE", database.limited(completion, 1)).empty()) return 0;
+  const QString users = R"( WHERE "SYSTEMNO" = ? AND "DEVICENO" )";
+  const Row first =
+      database.select("USERS", R"(SELECT MIN("DEVICENO") AS "DEVICENO" FROM "USERS")" + users + ">= ?", {system, from})
+          .front();
+  if (first.isNothing("DEVICENO")) return 0;
+  const int next = first.integer("DEVICENO") + kUsersOfPiece;
+  database.execute("USERS", R"(UPDATE "USERS" SET "TAG" = 'T')" + users + "BETWEEN ? AND ?" + kUnmarked,
+                   {system, from, next - 1});
+  return next;
+}
+
+// Panel by panel, so that an index serves.
+QString userCompletions(int system) {
+  return QString(R"(WHERE "SYSTEMNO" = %1 AND "DROVANO" IN (SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = %1)
+                    AND "DEVSTRTNO" = 0 AND "DEVFNSHNO" = 0 AND "DEVTYPE" = %2 AND "REQTYPE" = %3
+                    AND ("DATASTR" IS NULL OR "DATASTR" <> '%4'))")
+      .arg(system)
+      .arg(int(RecordType::User))
+      .arg(int(RequestType::UploadComplete))
+      .arg(kGivenUpUpload);
 }
 
 void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel) {

@@ -12,6 +12,14 @@ class TMyDatabase;
 // Marks the records from this number on; with a master only its sub-records.
 void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int panel, int from, int master = 0);
 
+// To mark all users takes seconds, so it can be done ahead of their upload, in pieces: from this number on. Returns
+// where the next piece begins, or 0. What is left then is up to MarkPendingChanges.
+int markUsersAhead(TMyDatabase& database, int system, int from);
+
+// The data of a completion of users that is to take nobody for gone.
+inline const QString kGivenUpUpload = "Given up";
+QString userCompletions(int system);  // the others, as a condition on CMDQUE
+
 // An upload failed or was given up: nobody knows what the panel has, so nothing may be taken for gone.
 void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel);
 

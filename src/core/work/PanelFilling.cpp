@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <set>
 
+#include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
 #include "database/Dialect.h"
 
@@ -108,7 +109,7 @@ void PanelFilling::writeSteps(Panels left) const {
     try {
       filling.writeSteps(left);
     } catch (const DatabaseError& error) {
-      filling.site_.shell.showError(error.message());
+      tellFailure(filling.site_.shell, error);
     }
   });
 }

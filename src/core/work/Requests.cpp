@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/records/Panels.h"
+#include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/UploadMarks.h"
 #include "core/work/UserDownloads.h"
@@ -281,7 +282,7 @@ void TCommand::queue(const CommandBatch& batch) {
     batch.queue(site_);
     transaction.commit();
   } catch (const DatabaseError& error) {
-    site_.shell.showError(error.message());
+    tellFailure(site_.shell, error);
   }
 }
 

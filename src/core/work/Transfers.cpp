@@ -1,16 +1,22 @@
 #include "core/work/Transfers.h"
 
 #include <QTimer>
+#include <QUuid>
 #include <deque>
 
 #include "core/records/Panels.h"
+#include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
+#include "core/site/UploadMarks.h"
 #include "core/work/UserDownloads.h"
 
 namespace {
 
 constexpr int kBetweenTransfers = 60;  // milliseconds; other writers get their turn
+constexpr std::chrono::seconds kLookEvery{3};
 constexpr const char* kName = "Transfers";
+const QString kMark = "transfer";  // while one is queued in part; its data says how far
+const QString kHalfDone = " Repeat it: until then a Drovanteer may lack records or users.";
 
 bool isOfUsers(const Transfer::Part& part, TransferDirection direction) {
   return part.type == RecordType::User && part.direction == direction;
@@ -24,13 +30,14 @@ class Course {
 
   bool countMore();
   bool fits() { return site_.queue.checkRoom(count_); }
+  void begin() { isBegun_ = true; }
   bool queueMore();
 
   void endWithPanelInHand() { endsWithPanel_ = true; }
   bool isWhole() const { return isWhole_; }
   QString howFar() const;
+  int panelInHand() const { return next_ < pieces_.size() ? pieces_[next_].panel : -1; }
   int percent() const { return pieces_.empty() ? 0 : int(next_ * 100 / pieces_.size()); }
-  int system() const { return system_; }
 
  private:
   struct Piece {
@@ -50,9 +57,10 @@ class Course {
   size_t next_ = 0;
   CommandCount count_;
   int userCount_ = 0;
-  int nextUser_ = 1;  // to be counted; 0: all are
+  int nextUser_ = 1;    // to be counted; 0: all are
+  int nextMarked_ = 1;  // user; 0: no more
   std::optional<UserDownload> users_;
-  bool isPlanned_ = false, isCounted_ = false, endsWithPanel_ = false, isWhole_ = false;
+  bool isPlanned_ = false, isBegun_ = false, endsWithPanel_ = false, isWhole_ = false;
 };
 
 // An upload of users is one piece for all panels. Their marks are the system's: the first panel to finish would find
@@ -76,7 +84,6 @@ bool Course::countMore() {
   if (!isPlanned_) plan();
   if (next_ == pieces_.size()) {
     next_ = 0;
-    isCounted_ = true;
     return false;
   }
   const Piece& piece = pieces_[next_];
@@ -93,6 +100,10 @@ bool Course::countMore() {
 // Whether it is done.
 bool Course::queuePiece(const Piece& piece) {
   const std::runtime_error noRoom("The command queue is full.");
+  if (isOfUsers(*piece.part, TransferDirection::Upload) && nextMarked_ != 0) {
+    nextMarked_ = markUsersAhead(site_.database, system_, nextMarked_);
+    return false;
+  }
   if (!isOfUsers(*piece.part, TransferDirection::Download)) {
     if (!batch(piece).queue(site_)) throw noRoom;
     return true;
@@ -117,10 +128,11 @@ bool Course::queueMore() {
 }
 
 QString Course::howFar() const {
-  if (!isCounted_ || (next_ == 0 && !users_)) return "was not queued";
-  if (next_ == pieces_.size()) return "may not have been queued to its end";
-  const int panel = pieces_[next_].panel;
-  return panel == 0 ? "was queued without the users" : QString("was not queued from Drovanteer %1 on").arg(panel);
+  const QString text = QString("A transfer of system %1 ").arg(system_);
+  if (!isBegun_) return text + "was not queued.";
+  if (next_ == pieces_.size()) return text + "may not have been queued to its end.";
+  if (panelInHand() == 0) return text + (next_ == 0 ? "was not queued." : "was queued without the users.");
+  return text + QString("was not queued from Drovanteer %1 on.").arg(panelInHand());
 }
 
 // The transfers of a site, one after the other.
@@ -133,20 +145,30 @@ class Transfers : public QObject {
 
   void add(const Transfer& transfer);
   void stop(const QString& why);
+  void watch() { look_.start(kLookEvery); }
   bool isIdle() const { return courses_.empty(); }
 
  private:
   explicit Transfers(TDataModule1& site);
   void begin();
+  bool queueMore();
   void stepsEnded(const LongJob::Outcome& outcome);
   void endCourse();
   void dropAll();
-  void tell(const Course& course, const QString& why);
+  void tell(const QString& text);
+  void removeMark();
+  void lookForBrokenOnes();
 
   TDataModule1& site_;
   std::deque<Course> courses_;
   Steps steps_{site_.database};
   QTimer turn_;
+  Marks marks_{site_.database};
+  const QString subject_ = QUuid::createUuid().toString(QUuid::WithoutBraces);
+  std::optional<int> markedPanel_;  // nothing: there is no mark
+  QDeadlineTimer renewal_;
+  QString stored_;  // how far the last step came that is surely stored
+  QTimer look_;
   bool isQueuing_ = false;
   QString stopsBecause_;
 };
@@ -155,8 +177,10 @@ Transfers::Transfers(TDataModule1& site) : QObject(&site.queue), site_(site) {
   setObjectName(kName);
   turn_.setSingleShot(true);
   connect(&turn_, &QTimer::timeout, this, &Transfers::begin);
+  connect(&look_, &QTimer::timeout, this, &Transfers::lookForBrokenOnes);
   connect(&steps_, &Steps::finished, this, &Transfers::stepsEnded);
   connect(&steps_, &Steps::progressed, this, [this] {
+    stored_ = courses_.front().howFar();
     if (isQueuing_) return;  // then the queue shows how it grows
     site_.shell.showQueue(site_.queue.count(site_.system()),
                           QString("Preparing the transfer: %1%").arg(courses_.front().percent()));
@@ -174,7 +198,23 @@ void Transfers::add(const Transfer& transfer) {
 void Transfers::begin() {
   if (site_.queue.isClearing()) return turn_.start(kBetweenTransfers);  // that makes room
   isQueuing_ = false;
+  stored_ = courses_.front().howFar();
   steps_.read([this] { return courses_.front().countMore(); });
+}
+
+// The mark is stored with the commands, so that a kill can't leave "Delete Users" without its users in silence.
+bool Transfers::queueMore() {
+  Course& course = courses_.front();
+  course.begin();
+  if (markedPanel_ != course.panelInHand() || renewal_.hasExpired()) {
+    marks_.set(kMark, subject_, course.howFar());
+    markedPanel_ = course.panelInHand();
+    renewal_.setRemainingTime(kLookEvery);
+  }
+  if (course.queueMore()) return true;
+  marks_.remove(kMark, subject_);
+  markedPanel_.reset();
+  return false;
 }
 
 void Transfers::stepsEnded(const LongJob::Outcome& outcome) {
@@ -183,14 +223,15 @@ void Transfers::stepsEnded(const LongJob::Outcome& outcome) {
   std::optional<DatabaseError> error = outcome.error;
   try {
     if (!error && !std::exchange(isQueuing_, true) && course.fits())
-      return steps_.write([&course] { return course.queueMore(); });
+      return steps_.write([this] { return queueMore(); });
   } catch (const DatabaseError& thrown) {
     error = thrown;
   }
   if (error)
-    tell(course, error->message());
+    tell(stored_ + ' ' + error->message() + (markedPanel_ ? kHalfDone : QString()));
   else if (!course.isWhole() && !stopsBecause_.isEmpty())
-    tell(course, stopsBecause_);
+    tell(course.howFar() + ' ' + stopsBecause_);
+  removeMark();
   endCourse();
   if (error && error->kind() == DatabaseError::Kind::Damaged && stopsBecause_.isEmpty()) throw *error;
 }
@@ -208,7 +249,7 @@ void Transfers::stop(const QString& why) {
     steps_.finish();
     stopsBecause_.clear();
   }
-  if (!courses_.empty()) tell(courses_.front(), why);
+  if (!courses_.empty()) tell(courses_.front().howFar() + ' ' + why);
   dropAll();
 }
 
@@ -216,18 +257,39 @@ void Transfers::dropAll() {
   turn_.stop();
   steps_.cancel();
   courses_.clear();
+  removeMark();
   site_.queue.showProgress();
 }
 
 // The event is for whoever comes after the program's end.
-void Transfers::tell(const Course& course, const QString& why) {
-  const QString text = QString("A transfer of system %1 %2. %3").arg(course.system()).arg(course.howFar(), why);
+void Transfers::tell(const QString& text) {
   site_.shell.AddFailedCommand(text);
   try {
     site_.events.AddSystemEvent(text);
   } catch (const DatabaseError&) {
     // It may be the database that failed.
   }
+}
+
+void Transfers::removeMark() try {
+  if (std::exchange(markedPanel_, std::nullopt)) marks_.remove(kMark, subject_);
+} catch (const DatabaseError&) {
+  // It is found later, and gets into the event log then.
+}
+
+void Transfers::lookForBrokenOnes() try {
+  for (const Mark& mark : marks_.all(kMark)) {
+    if (marks_.isOwn(mark) ? markedPanel_.has_value() : marks_.stillRuns(mark)) continue;
+    const QString text = mark.data + " It was broken off." + kHalfDone;
+    Transaction transaction(site_.database);
+    const bool isUntold = marks_.find(kMark, mark.subject).has_value();
+    if (isUntold) site_.events.AddSystemEvent(text);
+    marks_.remove(kMark, mark.subject);
+    transaction.commit();
+    if (isUntold) site_.shell.AddFailedCommand(text);
+  }
+} catch (const DatabaseError& error) {
+  if (error.kind() == DatabaseError::Kind::Damaged) throw;  // anything else is tried again
 }
 
 }  // namespace
@@ -242,6 +304,10 @@ void queueTransfer(const TCommand& request, TransferDirection direction, int pan
 
 void stopTransfers(TDataModule1& site, const QString& why) {
   if (isQueuingTransfer(site)) Transfers::of(site).stop(why);
+}
+
+void watchForBrokenTransfers(TDataModule1& site) {
+  Transfers::of(site).watch();
 }
 
 bool isQueuingTransfer(TDataModule1& site) {

@@ -27,4 +27,7 @@ void queueTransfer(const TCommand& request, TransferDirection direction, int pan
 // Before the system changes or the program ends. The panel in hand gets the rest of its commands, the others none.
 void stopTransfers(TDataModule1& site, const QString& why);
 
+// From now on those are told too whose program was killed while it queued them, here or at another workplace.
+void watchForBrokenTransfers(TDataModule1& site);
+
 bool isQueuingTransfer(TDataModule1& site);

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "core/records/Panels.h"
+#include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
 
 namespace {
@@ -172,7 +173,7 @@ void DownloadUsers(TDataModule1& site, int panel, int first, int last) {
   try {
     Download(site).run(panel, first, last);
   } catch (const DatabaseError& error) {
-    site.shell.showError(error.message());
+    tellFailure(site.shell, error);
   }
 }
 

@@ -28,7 +28,8 @@ TBulkSaveOptionsForm::TBulkSaveOptionsForm(TDataModule1& site, const EditorSpec&
       createNew_(new QCheckBox("Create &new records")),
       onlyModified_(new QRadioButton("Only &modified field values")),
       progress_(new QProgressBar),
-      count_(new QLabel) {
+      count_(new QLabel),
+      steps_(site.database) {
   setWindowTitle(spec.bulkSave);
   auto* target = new QGroupBox("Apply to");
   auto* rows = new QFormLayout(target);
@@ -64,7 +65,15 @@ TBulkSaveOptionsForm::TBulkSaveOptionsForm(TDataModule1& site, const EditorSpec&
   });
   connect(buttons, &QDialogButtonBox::accepted, this, &TBulkSaveOptionsForm::apply);
   connect(buttons, &QDialogButtonBox::rejected, this, &TBulkSaveOptionsForm::reject);
-  connect(&timer_, &QTimer::timeout, this, &TBulkSaveOptionsForm::step);
+  connect(this, &QDialog::finished, &steps_, &Steps::cancel);
+  connect(&steps_, &Steps::progressed, this, [this](const LongJob::Progress& progress) {
+    progress_->setValue(int(progress.done));
+    count_->setText(QString("%1 of %2").arg(progress.done).arg(progress.total));
+  });
+  connect(&steps_, &Steps::finished, this, [this](const LongJob::Outcome& outcome) {
+    failure_ = outcome.error;
+    if (!outcome.cancelled) accept();
+  });
 }
 
 void TBulkSaveOptionsForm::enableRange() {
@@ -118,26 +127,22 @@ void TBulkSaveOptionsForm::apply() {
   apply_->setEnabled(false);
   progress_->setMaximum(*count);
   progress_->show();
-  timer_.start(0);
+  goOn();
 }
 
-void TBulkSaveOptionsForm::step() {
-  if (isAsking_ || !isVisible()) return;  // ended from outside: the editor may be gone
-  const int done = work_.step();
-  progress_->setValue(std::min(done, progress_->maximum()));
-  count_->setText(QString("%1 of %2").arg(done).arg(progress_->maximum()));
-  if (done < progress_->maximum()) return;
-  timer_.stop();
-  accept();
+void TBulkSaveOptionsForm::goOn() {
+  if (!isVisible()) return;  // ended from outside: the editor may be gone
+  steps_.write([this] {
+    const int done = std::min(work_.step(), progress_->maximum());
+    steps_.report(done, progress_->maximum());
+    return done < progress_->maximum();
+  });
 }
 
 void TBulkSaveOptionsForm::reject() {
-  if (timer_.isActive()) {
-    isAsking_ = true;
-    const bool stop = confirmed(this, "Cancel saving. Are you sure?", Buttons::NoByDefault);
-    isAsking_ = false;
-    if (!stop) return;
-    timer_.stop();
+  if (steps_.isRunning()) {
+    steps_.cancel();
+    if (!confirmed(this, "Cancel saving. Are you sure?", Buttons::NoByDefault)) return goOn();
   }
   QDialog::reject();
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <QDialog>
-#include <QTimer>
 #include <functional>
 
+#include "database/Steps.h"
 #include "windows/editor/EditorSpec.h"
 
 class QCheckBox;
@@ -38,6 +38,7 @@ class TBulkSaveOptionsForm : public QDialog {
   TBulkSaveOptionsForm(TDataModule1& site, const EditorSpec& spec, int panel, Work work, QWidget* from);
 
   void reject() override;
+  const std::optional<DatabaseError>& failure() const { return failure_; }  // what ended the run early
 
  private:
   void enableRange();
@@ -45,7 +46,7 @@ class TBulkSaveOptionsForm : public QDialog {
   bool ValidateOptions();
   bool validatePanel();
   void apply();
-  void step();
+  void goOn();
 
   TDataModule1& site_;
   const EditorSpec& spec_;
@@ -60,6 +61,6 @@ class TBulkSaveOptionsForm : public QDialog {
   QPushButton* apply_;
   QProgressBar* progress_;
   QLabel* count_;
-  QTimer timer_;
-  bool isAsking_ = false;
+  Steps steps_;
+  std::optional<DatabaseError> failure_;
 };

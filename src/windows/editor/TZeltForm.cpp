@@ -550,19 +550,23 @@ void TZeltForm::BulkSave1Click() {
     });
     return started ? std::optional(count) : std::nullopt;
   };
-  // A step that fails ends the run; what was stored before stays, and is told.
   const auto step = [&] {
-    int done = INT_MAX;
-    attempt([&] {
-      done = run->step();
-      for (const QVariantList& key : run->lastChanged()) logChange(key);
-    });
+    const int done = run->step();
+    for (const QVariantList& key : run->lastChanged()) logChange(key);
     return done;
   };
   const QPointer<TZeltForm> self(this);
-  TBulkSaveOptionsForm(site(), spec_, panel(), {start, step}, this).exec();
+  TBulkSaveOptionsForm form(site(), spec_, panel(), {start, step}, this);
+  // A step that fails ends the run; what was stored before stays, and is told.
+  QString stored = "0 records were changed.";
+  connect(&database(), &TMyDatabase::committed, &form, [&] {
+    if (run) stored = run->report();
+  });
+  form.exec();
   if (!self || !run) throw Stopped();
+  if (form.failure()) attempt([&] { throw *form.failure(); });
+  if (!self) throw Stopped();
   LoadRecord();
   NotifyOtherForms();
-  inform(run->report());
+  inform(form.failure() ? stored : run->report());
 }

@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QShortcut>
 
+#include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
 #include "windows/Workspace.h"
@@ -133,7 +134,7 @@ void TAlarmRespFrm::keepResponseAtLast() {
   try {
     keepResponse();
   } catch (const DatabaseError& error) {
-    site_.shell.showError("The response could not be stored. " + error.message());
+    tellFailure(site_.shell, error, "The response could not be stored.");
   }
 }
 

@@ -308,6 +308,7 @@ void TMainForm::ApplyMenuRights() {
 }
 
 void TMainForm::StartComms() {
+  watchForBrokenTransfers(site_);
   claim_.start();
 }
 

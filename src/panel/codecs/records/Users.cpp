@@ -1,5 +1,6 @@
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
+#include "core/site/UploadMarks.h"
 #include "machine/secrets/layoututil.h"
 #include "panel/codecs/RecordCodec.h"
 
@@ -111,6 +112,7 @@ CodecRequest UserCodec::build() {
       return {.payload =
                   code() == kPlain ? ByteWriter().byte(kPlain).data() : ByteWriter().byte(kWithCard).byte(1).data()};
     case RequestType::UploadComplete:  // no user goes, for other panels may have him
+      if (command_.data == kGivenUpUpload) return {};
       return {.changes = {{.kind = RecordChange::Update,
                            .table = "USERS",
                            .row = {{"SYSTEMNO", panel_.system}, {"STATUS", QString::number(kVoid)}},

@@ -6,12 +6,14 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+#include "core/site/TDataModule1.h"
 #include "database/DatabaseError.h"
 #include "windows/dialogs/Questions.h"
 
-TSysOp::TSysOp(SystemWork work, const QString& what, bool canCancel, QWidget* window)
+TSysOp::TSysOp(TDataModule1& site, SystemWork work, const QString& what, bool canCancel, QWidget* window)
     : QDialog(window->window()),
       work_(std::move(work)),
+      steps_(site.database),
       canCancel_(canCancel),
       progress_(new QProgressBar),
       table_(new QLabel) {
@@ -27,25 +29,28 @@ TSysOp::TSysOp(SystemWork work, const QString& what, bool canCancel, QWidget* wi
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   }
   setMinimumWidth(360);
-  auto* timer = new QTimer(this);
-  connect(timer, &QTimer::timeout, this, &TSysOp::step);
-  timer->start(0);
+  connect(&steps_, &Steps::progressed, this, [this] {
+    progress_->setValue(work_.tablesDone());
+    table_->setText("Table : " + work_.table());
+  });
+  connect(&steps_, &Steps::finished, this, &TSysOp::ended);
+  connect(this, &QDialog::finished, &steps_, &Steps::cancel);
+  QTimer::singleShot(0, this, &TSysOp::goOn);
 }
 
-void TSysOp::step() {
-  if (asking_) return;
-  progress_->setValue(work_.tablesDone());
-  table_->setText("Table : " + work_.table());
-  try {
-    if (!work_.step()) accept();
-  } catch (const DatabaseError& error) {
-    asking_ = true;
-    if (error.kind() == DatabaseError::Kind::Damaged)
-      damage_ = std::current_exception();
-    else
-      showError(this, error.message());
-    done(Rejected);
-  }
+void TSysOp::goOn() {
+  if (isVisible()) steps_.write([this] { return work_.step(); });
+}
+
+void TSysOp::ended(const LongJob::Outcome& outcome) {
+  if (outcome.cancelled) return;
+  if (!outcome.error) return accept();
+  asking_ = true;
+  if (outcome.error->kind() == DatabaseError::Kind::Damaged)
+    damage_ = std::make_exception_ptr(*outcome.error);
+  else
+    showError(this, outcome.error->message());
+  done(Rejected);
 }
 
 // A damaged database is the program's business, and nothing more is written to it.
@@ -58,13 +63,14 @@ int TSysOp::exec() {
 void TSysOp::reject() {
   if (!canCancel_ || asking_) return;
   asking_ = true;
+  steps_.cancel();
   const bool stop = confirmed(this, "Cancel System Operation", Buttons::NoByDefault);
   asking_ = false;
-  if (stop) done(Rejected);
+  stop ? done(Rejected) : goOn();
 }
 
 bool TSysOp::CopySystem(TDataModule1& site, int from, int to, const QString& description, QWidget* window) {
-  TSysOp copy(SystemWork::copySystem(site, from, to, description),
+  TSysOp copy(site, SystemWork::copySystem(site, from, to, description),
               QString("Copying system %1 to system %2").arg(from).arg(to), true, window);
   if (copy.exec() == Accepted) return true;
   DeleteSystem(site, to, window);
@@ -72,12 +78,12 @@ bool TSysOp::CopySystem(TDataModule1& site, int from, int to, const QString& des
 }
 
 bool TSysOp::DeleteSystem(TDataModule1& site, int system, QWidget* window) {
-  return TSysOp(SystemWork::deleteSystem(site, system), QString("Deleting system %1").arg(system), false, window)
+  return TSysOp(site, SystemWork::deleteSystem(site, system), QString("Deleting system %1").arg(system), false, window)
              .exec() == Accepted;
 }
 
 bool TSysOp::DeletePanel(TDataModule1& site, int system, int panel, QWidget* window) {
-  return TSysOp(SystemWork::deletePanel(site, system, panel),
+  return TSysOp(site, SystemWork::deletePanel(site, system, panel),
                 QString("Deleting Drovanteer %1 of system %2").arg(panel).arg(system), false, window)
              .exec() == Accepted;
 }

@@ -3,6 +3,7 @@
 #include <QDialog>
 
 #include "core/work/SystemWork.h"
+#include "database/Steps.h"
 
 class QLabel;
 class QProgressBar;
@@ -20,10 +21,12 @@ class TSysOp : public QDialog {
   void reject() override;
 
  private:
-  TSysOp(SystemWork work, const QString& what, bool canCancel, QWidget* window);
-  void step();
+  TSysOp(TDataModule1& site, SystemWork work, const QString& what, bool canCancel, QWidget* window);
+  void goOn();
+  void ended(const LongJob::Outcome& outcome);
 
   SystemWork work_;
+  Steps steps_;
   bool canCancel_;
   bool asking_ = false;
   std::exception_ptr damage_;

@@ -48,6 +48,16 @@ TEST_F(EventStoreTest, AFullDiskIsToldOnceAfterEachLoadOfThePreferences) {
   }
 }
 
+TEST_F(EventStoreTest, AFullDiskPushesOutNoAlarmOfTheLastDay) {
+  TMorvaPreferences{.DiskFree = 100}.Save(*database_);
+  EventStore events(site_, 1000 * kEventBytes);
+  for (int input = 1; input <= 2; ++input) ASSERT_TRUE(store(events, input));
+  EXPECT_EQ(numbers("ALARMAC"), (QList<int>{-3, -2, -1}));
+  database_->update("ALARMAC", {1, -1}, {{"ALARMDATE", QDateTime::currentDateTime().addDays(-2)}});
+  ASSERT_TRUE(store(events, 3));
+  EXPECT_EQ(numbers("ALARM"), (QList<int>{-4, -3, -2}));
+}
+
 // But for the one that an operator is dealing with.
 TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
   EventStore events(site_, 5 * kEventBytes);

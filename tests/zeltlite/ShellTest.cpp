@@ -137,6 +137,24 @@ TEST_F(ShellTest, TheSaveErrorComesBackAsLongAsItLasts) {
   EXPECT_FALSE(bar->isVisible() || reminder->isActive());
 }
 
+TEST_F(ShellTest, GreenLampsHideNoFault) {
+  open();
+  const auto look = [this](const char* lamp) { return form->findChild<QLabel*>(lamp)->styleSheet(); };
+  form->setPortLamp(1, PortLamp::Fault);
+  form->setPortLamp(2, PortLamp::Open);
+  form->showSaveError("The disk is full");
+  EXPECT_EQ(look("Port2"), look("Port1"));
+  form->showSaveError({});
+  EXPECT_NE(look("Port2"), look("Port1"));
+
+  auto* more = form->findChild<QLabel*>("moreFaults");
+  for (int port : {999, 18}) form->setPortLamp(port, PortLamp::Fault);
+  EXPECT_TRUE(more->isVisible());
+  EXPECT_EQ(more->text(), "Fault on port 18 and 1 more");
+  for (int port : {999, 18}) form->setPortLamp(port, PortLamp::Receiving);
+  EXPECT_FALSE(more->isVisible());
+}
+
 TEST_F(ShellTest, RepliesReachEveryOpenWindowOfTheirType) {
   open();
   QByteArrayList received;

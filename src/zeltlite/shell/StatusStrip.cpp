@@ -27,6 +27,15 @@ const char* colour(PortLamp lamp) {
   return "";
 }
 
+QLabel* redLabel(const char* name, QWidget* parent) {
+  auto* label = new QLabel(parent);
+  label->setObjectName(name);
+  label->setTextFormat(Qt::PlainText);
+  label->setStyleSheet("background: #c62828; color: white; font-weight: bold; padding: 0 6px");
+  label->hide();
+  return label;
+}
+
 }  // namespace
 
 StatusStrip::StatusStrip(QWidget* parent) : QFrame(parent) {
@@ -35,11 +44,7 @@ StatusStrip::StatusStrip(QWidget* parent) : QFrame(parent) {
   layout->setContentsMargins(4, 2, 4, 2);
   layout->setSpacing(6);
 
-  silentServer_ = new QLabel(this);
-  silentServer_->setObjectName("silentServer");
-  silentServer_->setTextFormat(Qt::PlainText);
-  silentServer_->setStyleSheet("background: #c62828; color: white; font-weight: bold; padding: 0 6px");
-  silentServer_->hide();
+  silentServer_ = redLabel("silentServer", this);
   layout->addWidget(silentServer_);
 
   lCommand = new QLabel(this);
@@ -75,6 +80,8 @@ StatusStrip::StatusStrip(QWidget* parent) : QFrame(parent) {
     lamps_ += lamp;
     setPortLamp(port, PortLamp::Off);
   }
+  moreFaults_ = redLabel("moreFaults", this);
+  layout->addWidget(moreFaults_);
   showQueue(0, {});
   for (QWidget* part :
        {static_cast<QWidget*>(lCommand), static_cast<QWidget*>(gCmdQueStatus), static_cast<QWidget*>(Panel2)})
@@ -99,8 +106,31 @@ void StatusStrip::showSilentServer(const QString& host) {
 }
 
 void StatusStrip::setPortLamp(int port, PortLamp lamp) {
-  if (port < 1 || port > lamps_.size()) return;
+  const PortLamp before = std::exchange(states_[port], lamp);
+  if (port >= 1 && port <= kPorts)
+    paintLamp(port);
+  else if ((before == PortLamp::Fault) != (lamp == PortLamp::Fault))
+    showFaultsWithoutLamp();
+}
+
+void StatusStrip::setWatching(bool isWatching) {
+  if (std::exchange(isWatching_, isWatching) == isWatching) return;
+  for (int port = 1; port <= kPorts; ++port) paintLamp(port);
+}
+
+void StatusStrip::paintLamp(int port) {
+  const PortLamp lamp = isWatching_ || states_[port] == PortLamp::Off ? states_[port] : PortLamp::Fault;
   lamps_[port - 1]->setStyleSheet(QString("background: %1; border-radius: %2px").arg(colour(lamp)).arg(kLampWidth / 2));
+}
+
+// A row of green lamps must not stand for a site whose later ports are dead.
+void StatusStrip::showFaultsWithoutLamp() {
+  QList<int> ports = states_.keys(PortLamp::Fault);
+  ports.removeIf([](int port) { return port <= kPorts; });
+  moreFaults_->setVisible(!ports.isEmpty());
+  if (ports.isEmpty()) return;
+  const QString more = ports.size() > 1 ? QString(" and %1 more").arg(ports.size() - 1) : QString();
+  moreFaults_->setText(QString("Fault on port %1").arg(ports.front()) + more);
 }
 
 bool StatusStrip::eventFilter(QObject* watched, QEvent* event) {

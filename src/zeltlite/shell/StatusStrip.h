@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFrame>
+#include <QMap>
 
 #include "core/site/ShellServices.h"
 
@@ -18,6 +19,7 @@ class StatusStrip : public QFrame {
   void showAlarm(bool lit);
   void showSilentServer(const QString& host);  // empty: it answers
   void setPortLamp(int port, PortLamp lamp);
+  void setWatching(bool isWatching);  // while no alarm can be stored, traffic is no reason for green
 
  signals:
   void queueDoubleClicked();
@@ -27,6 +29,12 @@ class StatusStrip : public QFrame {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
+  void paintLamp(int port);
+  void showFaultsWithoutLamp();
+
+  QMap<int, PortLamp> states_;
+  bool isWatching_ = true;
+  QLabel* moreFaults_;
   QLabel* silentServer_;
   QLabel* lCommand;
   QProgressBar* gCmdQueStatus;

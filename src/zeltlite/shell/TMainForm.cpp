@@ -563,11 +563,11 @@ void TMainForm::showQueue(int waiting, const QString& sending) {
 }
 
 void TMainForm::setPortLamp(int port, PortLamp lamp) {
-  const bool isWatching = saveError_->isHidden();  // traffic alone is no reason for green
-  strip_->setPortLamp(port, isWatching || lamp == PortLamp::Off ? lamp : PortLamp::Fault);
+  strip_->setPortLamp(port, lamp);
 }
 
 void TMainForm::showSaveError(const QString& text) {
+  strip_->setWatching(text.isEmpty());
   saveError_->showFault(text);
 }
 

@@ -9,6 +9,7 @@ namespace {
 
 constexpr int kCountedEvery = 1000;       // events
 constexpr int kLookAtDiskEvery = 10'000;  // milliseconds
+constexpr int kFresh = 24 * 3600;         // seconds
 
 double neededFree(TMyDatabase& database) {
   const Rows found = database.select("CONFIG", R"(SELECT "DATA" FROM "CONFIG" WHERE "DESCRIPTION" = ?)", {"DiskFree"});
@@ -19,7 +20,7 @@ double neededFree(TMyDatabase& database) {
 
 void EventSpace::makeRoom() {
   const bool isFull = isLogFull();
-  if (isDiskFull() || isFull) DeleteOldestEvent();
+  if ((isDiskFull() && !isOldestAFreshAlarm()) || isFull) DeleteOldestEvent();
   ++events_;
 }
 
@@ -57,6 +58,17 @@ bool EventSpace::isDiskFull() {
     site_.events.AddInternalAlarm(
         "Disk full to user specified amount. Now deleting oldest event from log for each event added");
   return isDiskFull_;
+}
+
+// Others may have filled the disk while the log is short. Then a few events would push out an alarm that nobody has
+// seen yet, the one about the disk included.
+bool EventSpace::isOldestAFreshAlarm() {
+  const Rows oldest = site_.database.select("ALARMAC", R"(SELECT "ALARMDATE" FROM "ALARMAC" WHERE "SYSTEMNO" = ?
+      AND "ALARMNUMBER" = (SELECT MAX("ALARMNUMBER") FROM "ALARM" WHERE "SYSTEMNO" = ?))",
+                                            {site_.system(), site_.system()});
+  if (oldest.empty()) return false;
+  const QDateTime raised = oldest.front().dateTime("ALARMDATE");
+  return raised.isValid() && std::abs(raised.secsTo(QDateTime::currentDateTime())) < kFresh;
 }
 
 void EventSpace::DeleteOldestEvent() {

@@ -17,6 +17,7 @@ class EventSpace {
 
   bool isLogFull();
   bool isDiskFull();
+  bool isOldestAFreshAlarm();
   void DeleteOldestEvent();
 
   TDataModule1& site_;

@@ -431,7 +431,7 @@ TEST(Replies, IpConfiguration) {
   const auto shown = [&] { return rows.show("IPCFG", {1, 3}, {"ETHERNET_TIMEOUT", "MINS"}); };
   const auto key = [&] { return rows.find("IPCFG", {1, 3})->bytes("ENCRYPTION_KEY"); };
   answer({kV8, RecordType::IpConfiguration}, reply, rows);
-  EXPECT_EQ(shown(), "ETHERNET_TIMEOUT=32768 MINS=false");
+  EXPECT_EQ(shown(), "ETHERNET_TIMEOUT=0 MINS=false");
   EXPECT_EQ(key(), QByteArray(16, '\0'));
   rows.store("IPCFG", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"ENCRYPTION_KEY", QByteArray("sixteen bytes ..")}});
   answer({kV8, RecordType::IpConfiguration}, QByteArray(reply).replace("00 80", "1E 80"), rows);

@@ -336,10 +336,16 @@ TEST(Requests, PanelOptions) {
       options(RecordType::SystemOptions, {{"ROTATESPEED", 3}, {"TIMEBEFOREROTATE", 18}}).endsWith(" 00 00 32 00 00"));
   EXPECT_EQ(options(RecordType::SystemOptions, {{"ROTATESPEED", 16}}), "range");
 
-  const QString link = download(RecordType::PanelLink, "PANELLNK", {{"RPTPRIORITY4", 0}});
+  const QString link = download(RecordType::PanelLink, "PANELLNK", {{"RPTPRIORITY2", 255}, {"RPTPRIORITY4", 0}});
   EXPECT_TRUE(link.startsWith("1A 37 00 00 00 00 00 00 00 01 00 "));
   EXPECT_EQ(sent({kV8, RecordType::PanelLink, Delete}), "1A 37" + QString(" 00").repeated(55));
   EXPECT_EQ(sent({kV8, RecordType::IpConfiguration, Delete}), "80 37 00 00 00 00 01" + QString(" 00").repeated(50));
+  const auto inMinutes = [&](int time) {
+    return download(RecordType::IpConfiguration, "IPCFG", {{"ETHERNET_TIMEOUT", time}, {"MINS", true}});
+  };
+  EXPECT_TRUE(inMinutes(32767).contains(" FF FF "));
+  EXPECT_EQ(inMinutes(0), "80 37" + QString(" 00").repeated(55));
+  EXPECT_EQ(inMinutes(32768), "range");
   EXPECT_EQ(download(RecordType::ClockCorrection, "CLOCK",
                      {{"SDAY", 1}, {"SMONTH", 4}, {"EDAY", 30}, {"EMONTH", 9}, {"CLKCORRECTION", -12}}),
             "19 06 01 04 1E 09 0C 80");

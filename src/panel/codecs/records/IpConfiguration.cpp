@@ -6,12 +6,14 @@ constexpr int kInMinutes = 0x8000;
 constexpr int kKeyBytes = 16;
 
 void writeTimeOut(const Row& row, ByteWriter& out) {
-  out.word(row.integer("ETHERNET_TIMEOUT") + (row.boolean("MINS") ? kInMinutes : 0));
+  const int time = row.integer("ETHERNET_TIMEOUT");
+  if (time >= kInMinutes) throw RangeError("The Ethernet time-out is too long: " + std::to_string(time));
+  out.word(time + (time > 0 && row.boolean("MINS") ? kInMinutes : 0));
 }
-// No minutes at all means that many seconds.
+// No time-out has no unit.
 void readTimeOut(ByteReader in, Row& row) {
   const int time = *in.word();
-  row.set("MINS", time > kInMinutes).set("ETHERNET_TIMEOUT", time > kInMinutes ? time - kInMinutes : time);
+  row.set("MINS", time > kInMinutes).set("ETHERNET_TIMEOUT", time % kInMinutes);
 }
 
 // The key never comes back from a panel: a stored one stays, and without one there are zeros.

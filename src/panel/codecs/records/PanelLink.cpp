@@ -13,7 +13,7 @@ extern const CodecSpec TCmdPanelLinkProg{
             number("LINKADDRESS").cut(),
             number("MAPPEDPNLLNK").bytes(2).cut(),
             number("OPTIONS").cut(),
-            series("RPTPRIORITY%1", 1, 16).offset(1).sendNothingAs(0).keepOn(0),
+            series("RPTPRIORITY%1", 1, 16).offset(1).cut().sendNothingAs(0).keepOn(0),  // 255, disabled, is 0 too
             number("COMMONAREA").nothingAs(0),
             series("COMMONAREALINK%1", 1, 16).bytes(2).cut(),
             number("GLOBALAREAS").bytes(2).cut(),

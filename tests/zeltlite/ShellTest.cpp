@@ -30,6 +30,19 @@ TEST_F(ShellTest, StoredRightsEnableTheMenuAndKeepTheirPlace) {
   EXPECT_TRUE(form->allowed("Users2"));
 }
 
+TEST_F(ShellTest, TheEditorsOfThePanelLinkOpenFromThePopUpMenu) {
+  windows = allWindows();
+  addSystem(1, true);
+  open();
+  for (const auto& [name, editor] : {std::pair("PanelLink2", "TPanelLinkForm"),
+                                     {"RelayMap1", "TE_PLRelayMapForm"},
+                                     {"RASLED1", "TE_RasLedsFrm"},
+                                     {"EventMap1", "TEventMapForm"}}) {
+    item(name).trigger();
+    EXPECT_TRUE(form->find(editor)) << name;
+  }
+}
+
 TEST_F(ShellTest, ForbiddenMenuIsGreyAfterEveryLoginAndNoRoadLeadsBelowIt) {
   windows = allWindows();
   addSystem(1, true);

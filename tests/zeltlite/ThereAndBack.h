@@ -15,6 +15,13 @@ struct WalkNotes {
     PanelModelSet models = Models::All;
   };
 
+  // Another record to be walked, for fields that the first one doesn't have.
+  struct Further {
+    int number = 0;
+    Row given = {};
+    PanelModelSet models = Models::All;
+  };
+
   QString editor;
   QString notWalked = {};  // why not
   int number = 0;          // of the record; 0: the first that can be changed and sent
@@ -22,6 +29,8 @@ struct WalkNotes {
   Row given = {};                          // values in place of the walk's, where a rule of the editor refuses these
   std::vector<int> rowNumbers = {};        // of a detail; empty: the lowest and the highest
   std::vector<Difference> mayDiffer = {};  // on the way back; anything else is a fault of editor or codec
+  std::vector<Further> further = {};
+  int keyInRecord = 0;  // the code of the panel's record in which a key must arrive that is never read back
 };
 
 WalkNotes walkNotesOf(const QString& editor);

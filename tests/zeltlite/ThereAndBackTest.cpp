@@ -219,7 +219,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
                               {"IP_PORT", "3001"}});
     for (int panel : panels) {
       database.update("DROVA", {1, panel}, {{"PORT", 1}, {"MODE", int(DialStyle::Udp)}});
-      line_.add({.address = panel, .model = workspace.data.model(panel)});
+      simulated_[panel] = &line_.add({.address = panel, .model = workspace.data.model(panel)});
     }
     workspace.data.session.GlobalSystemLive = true;
     communications_.start(1);
@@ -296,8 +296,8 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
     for (int page = form.pages().count() - 1; page >= 0; --page) {
       if (!form.pages().isTabVisible(page)) continue;
       form.pages().setCurrentIndex(page);
-      QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
-      picture(&form, QString("%1-panel%2-page%3").arg(GetParam()).arg(panel).arg(page + 1));
+      for (int depth = 0; depth < 4; ++depth) QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+      picture(&form, QString("%1-panel%2-page%3").arg(GetParam() + further_).arg(panel).arg(page + 1));
     }
   }
 
@@ -310,6 +310,12 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
       if (travelled && (cameAsZero || std::ranges::any_of(notes_.mayDiffer, isAllowed))) continue;
       EXPECT_EQ(shown[what], value) << what.toStdString() << (travelled ? " after the upload" : " after the save");
     }
+  }
+
+  void expectKeyInPanel(const TZeltForm& form, int panel) {
+    const QByteArray key = form.pages().value("ENCRYPTION_KEY").toByteArray();
+    EXPECT_GT(key.size(), key.count('\0'));
+    EXPECT_TRUE(simulated_.at(panel)->records().find(notes_.keyInRecord).value_or("").contains(key));
   }
 
   void walk(TZeltForm& form, int panel, int round) {
@@ -333,6 +339,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
 
     const Sight sent = sightOf(form, model);
     letQueueRunEmpty();
+    if (notes_.keyInRecord) expectKeyInPanel(form, panel);
     if (!form.button(EditorCommand::Upload)->isEnabled()) return;
     takeAway(form);
     upload(form, panel, number);
@@ -350,8 +357,10 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
   }
 
   const EditorSpec& spec_ = *workspace.windows.find(GetParam())->editor;
-  const WalkNotes notes_ = walkNotesOf(GetParam());
+  WalkNotes notes_ = walkNotesOf(GetParam());
+  QString further_;  // in the names of pictures
   sim::UdpLine line_{loopback(2)};
+  std::map<int, sim::SimulatedPanel*> simulated_;
   TCommunications communications_{workspace.data, {.ownAddress = QHostAddress(loopback(1)), .timings = patient()}};
 };
 
@@ -367,6 +376,16 @@ TEST_P(ThereAndBack, Walk) {
   TZeltForm* form = open(GetParam());
   for (int panel : panels)
     for (int round : {0, 1}) ASSERT_NO_FATAL_FAILURE(walk(*form, panel, round));
+  for (const WalkNotes::Further& further : notes_.further) {
+    notes_.number = further.number;
+    notes_.given = further.given;
+    further_ = QString("-no%1").arg(further.number);
+    SCOPED_TRACE(further_.toStdString());
+    for (int panel : panels) {
+      if (!further.models.testFlag(workspace.data.model(panel))) continue;
+      for (int round : {0, 1}) ASSERT_NO_FATAL_FAILURE(walk(*form, panel, round));
+    }
+  }
 }
 
 std::vector<QString> walkedEditors() {

@@ -5,6 +5,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "core/work/PanelFilling.h"
+#include "machine/secrets/DefaultSecurityPassword.h"
 
 namespace {
 
@@ -14,6 +15,7 @@ constexpr int kMasterGroupFlags = 2621395;
 constexpr size_t kCommDevices = 4;
 constexpr size_t kCommPaths = 10;
 constexpr size_t kPathForOldFirmware = 6;  // whose settings the paths 8 and 9 take there
+constexpr int kPathWithoutFormat = 4;
 constexpr int kReportsAccountCodes = 194;
 constexpr int kAreas = 99;
 constexpr int kServiceTimeZone = 25;
@@ -52,10 +54,17 @@ Row alarmGroup(const Rows& shipped, size_t place, bool hasAreaGroups) {
   return group;
 }
 
+// A template only says whether a path has a password; which one is a setting.
+Row pathOfTemplate(int number, const Row& shipped) {
+  Row path = ofTemplate("COMMPATH", number, shipped);
+  if (!path.text("PASSWORD").isEmpty()) path.set("PASSWORD", defaultSecurityPassword());
+  return path;
+}
+
 Row commPath(const Rows& shipped, size_t place, PanelModel model) {
   const bool isForOldFirmware = (place == 7 || place == 8) && model == PanelModel::Drovanteer10Before06;
-  return ofTemplate("COMMPATH", shipped[place % shipped.size()].integer("DEVICENO"),
-                    shipped[(isForOldFirmware ? kPathForOldFirmware : place) % shipped.size()]);
+  return pathOfTemplate(shipped[place % shipped.size()].integer("DEVICENO"),
+                        shipped[(isForOldFirmware ? kPathForOldFirmware : place) % shipped.size()]);
 }
 
 PanelFilling::Panels withAccountCodes(TDataModule1& site, PanelFilling::Panels panels) {
@@ -112,6 +121,16 @@ void CreateDefaultCommPaths(TDataModule1& site) {
     }
   }
   filling.writeInSteps();
+}
+
+Row commPathDefaults(TMyDatabase& database, int format) {
+  for (const Row& shipped : database.rows(format == 0 ? "COMMPATHDEF" : "COMMPATHFORMATDEFAULTS"))
+    if (format == 0 ? shipped.integer("DEVICENO") == kPathWithoutFormat : shipped.integer("FORMAT") == format) {
+      Row settings = pathOfTemplate(0, shipped);
+      settings.remove("DEVICENO");
+      return settings;
+    }
+  return {};
 }
 
 void CreateDefaultAreaGroups(TDataModule1& site) {

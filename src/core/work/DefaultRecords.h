@@ -24,6 +24,9 @@ void CreateDefaultServiceTimeZone(TDataModule1& site);
 void SetDefaultSysOptFilm(TDataModule1& site);   // the system options, with their film counters
 Row defaultSystemOptions(PanelModelSet models);  // what that gives a panel, without the key
 
+// The settings that a comm path of this format starts with, without a key; empty for a format that has none.
+Row commPathDefaults(TMyDatabase& database, int format);
+
 struct EventDescription {
   int number;
   QString text;

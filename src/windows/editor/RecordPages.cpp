@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr int kAllRoom = 1000;  // a note takes its greatest width, and stands at the left
+
 bool hasLabelBeside(FieldControl control) {
   return control != FieldControl::Check && control != FieldControl::Radio && control != FieldControl::Note &&
          control != FieldControl::Detail && control != FieldControl::Hidden && control != FieldControl::Button;
@@ -98,7 +100,7 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
       spec, table_, database_, [this](TVEdit& edit, const SearchListInfo& list) { emit pickWanted(edit, list); });
   auto* cell = new QHBoxLayout;
   cell->setSpacing(6);
-  cell->addWidget(field.widget);
+  cell->addWidget(field.widget, spec.control == FieldControl::Note ? kAllRoom : 0);
   if (!spec.unitText.isEmpty()) {
     auto* unit = new QLabel(spec.unitText);
     cell->addWidget(unit);
@@ -112,7 +114,7 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
     rows ? rows->addButton(field.button) : cell->addWidget(field.button);
   }
   if (field.button) field.around.push_back(field.button);
-  if (!isTable && spec.control != FieldControl::Note) cell->addStretch(1);
+  if (!isTable) cell->addStretch(1);
   if (!hasLabelBeside(spec.control)) {
     const bool runsToEdge = spec.control == FieldControl::Note && !isTable;
     grid.addLayout(cell, row, isTable ? column + 1 : column, 1, runsToEdge ? -1 : isTable ? 1 : 2);

@@ -62,9 +62,10 @@ bool TVEdit::accept(Blank blank) {
     RememberText();
     return true;
   }
+  const QString message = refusal_.isEmpty() ? fault : refusal_;  // the refusal may follow the text
   RestoreText();
   const QPointer<TVEdit> self(this);
-  showError(this, refusal_.isEmpty() ? fault : refusal_);
+  showError(this, message);
   if (self) setFocus();
   return false;
 }

@@ -5,6 +5,14 @@
 std::vector<WindowSpec> communicationEditors() {
   // clang-format off
   return {
+      DECLARED(WindowSpec, kCommDeviceEditor),
+      DECLARED(WindowSpec, kCommPathEditor),
+      DECLARED(WindowSpec, kV8CommunicationsEditor),
+      DECLARED(WindowSpec, kIpConfigurationEditor),
+      DECLARED(WindowSpec, kPanelLinkEditor),
+      DECLARED(WindowSpec, kLinkRelayEditor),
+      DECLARED(WindowSpec, kRasLedsEditor),
+      DECLARED(WindowSpec, kEventMapEditor),
   };
   // clang-format on
 }

@@ -17,6 +17,8 @@ constexpr SamplePanel kPanels[] = {
 
 // What a report needs beyond plain values to print a row, by table.
 const QHash<QString, Row> kNeeded{
+    {"COMMDEVICE", {{"EXPANDERTYPE", 4}}},
+    {"PORTS", {{"COMMSMODE", 4}}},
     {"ALARM", {{"DATA1", 6}, {"DATA5", 1}, {"DATA6", 0}}},
 };
 

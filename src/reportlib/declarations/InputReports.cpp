@@ -1,6 +1,14 @@
-#include "reportlib/ReportSpec.h"
+#include "reportlib/declarations/RecordKeys.h"
 
 using namespace report;
+
+namespace {
+
+Value systemOfRun() {
+  return computed({}, [](const Record& record) { return QString::number(record.run().system); });
+}
+
+}  // namespace
 
 // clang-format off
 extern const ReportSpec TInputRptFrm{
@@ -28,5 +36,30 @@ extern const ReportSpec TInputRptFrm{
                {"2nd Evnt Flg for Isolate", TQRBitLed("SECONDEVENTFLAGS", 5).when(Models::Newest)},
                {"2nd Evnt Flg for Alarm", TQRBitLed("SECONDEVENTFLAGS", 6).when(Models::Newest)}})
             .when(Models::Drovanteer10),
+        rule()}}};
+
+extern const ReportSpec TInputSumRpt{
+    .entry = "DoInputSummary_Report", .runner = "inputsummary_report", .caption = "Input Summary Report",
+    .asks = kAsksPanelAndRange, .title = "Input Summary Report", .batch = {41, "Input Summary"}, .table = "INPUTS",
+    .layout = {.heading = "Input Summary Report", .paper = Paper::Letter, .margin = 12.7, .printedOn = "Printed on ",
+               .title = {block({{"System No:", systemOfRun()}})}, .record = {
+        lines({item("Drova #", "DROVANTEERNO").width(16), item("Input #", "DEVICENO").width(15),
+               item("Description", "DESCRIPTION").width(56), item("Type", listed("TYPEDESC", "INTYPDES")).width(47),
+               item("Area", either(Models::V8, numberedLamps("AREA", 16),
+                                   Value("AREAV10").when(is("AREAGROUPTYPE", 0)))).width(33),
+               item("Area Group", "AREAV10").when(Models::Drovanteer10).when(!is("AREAGROUPTYPE", 0)).width(23)})}}};
+
+extern const ReportSpec TInputShuntRpt{
+    .entry = "DoInputShunt_Report", .runner = "inputshunt_report", .caption = "Shunt Inputs Report",
+    .asks = kAsksPanelAndRange, .title = "Input Shunt Report", .batch = {25, "Input Shunts"}, .table = "INPTSHNT",
+    .layout = {.heading = "Input Shunt Details", .legend = true, .record = {
+        deviceHead("Input Shunt No"),
+        block({{"Input No. to Shunt", "INPUTNOTOSHUNT"}, {"Shunt Warning Time", "SHUNTWARNINGTIME"},
+               {"Relay Number", "RELAYNO"}, {"Shunt Event Number", "SHUNTEVENTNO"}, {"Shunt Time", "SHUNTTIME"},
+               {"Shunt Warning Number", "SHUNTWARNINGNO"}, {"RAS Door No", "RASDOORNO"}}),
+        namedBits("SHUNTFLAGS", {
+            {0, "Door Open Command"}, {1, "Door Shunt In Access"}, {2, "Door Shunt in Secure"},
+            {3, "Cancel Door Event"}, {4, "Input Holds Event"}, {5, "Entry/Exit Shunting"},
+            {6, "Report Door open/Close"}}),
         rule()}}};
 // clang-format on

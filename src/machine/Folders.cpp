@@ -10,6 +10,7 @@
 
 #include "machine/DatabaseAliases.h"
 #include "machine/TRegistryKey.h"
+#include "machine/UnnamedFile.h"
 
 namespace {
 
@@ -21,13 +22,19 @@ QDir temporaryFolders() {
   return folder;
 }
 
+FileError noTemporaryFolder() {
+  return {"A temporary folder can't be made; the disk may be full", temporaryFolders().path()};
+}
+
 // This program's folder. The lock in it tells others that somebody still uses it.
 struct OwnFolder {
   QTemporaryDir folder{temporaryFolders().filePath("tmp-XXXXXX")};
   QLockFile lock{folder.filePath(kLock)};
   std::atomic<int> passed = 0;  // long jobs ask too
 
-  OwnFolder() { lock.lock(); }
+  OwnFolder() {
+    if (!folder.isValid() || !lock.tryLock()) throw noTemporaryFolder();
+  }
   ~OwnFolder() { lock.unlock(); }
 };
 
@@ -75,10 +82,11 @@ QString inputHelpFile(const QString& name) {
   return inputHelpFile(name + ".txt");
 }
 
+// Callers remove the folder with all that is in it, and an empty path would be the current folder.
 QString GetFreeTempDir() {
-  static OwnFolder own;
+  static OwnFolder own;  // tried anew after a failure
   const QDir folder(own.folder.filePath(QString::number(++own.passed)));
-  folder.mkpath(".");
+  if (!folder.mkpath(".")) throw noTemporaryFolder();
   return folder.path();
 }
 

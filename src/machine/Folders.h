@@ -18,6 +18,7 @@ QString dataFile(DataFolder folder, const QString& name);
 QString inputHelpFile(const QString& name);
 
 // A new empty folder for passing files, in this program's own temporary folder, which goes when the program ends.
+// Throws FileError when none can be made.
 QString GetFreeTempDir();
 
 // Removes what programs left behind that didn't end properly.

@@ -11,6 +11,7 @@
 #include "machine/InstanceLock.h"
 #include "machine/SessionEnd.h"
 #include "machine/TFileHandling.h"
+#include "machine/UnnamedFile.h"
 
 TEST(Programs, AreFoundWhileTheyRun) {
   EXPECT_TRUE(IsProcessRunning("TEST_MACHINE"));
@@ -52,6 +53,22 @@ TEST(Folders, TemporaryOnesGoWhenNobodyUsesThem) {
   RemoveLockFiles();
   EXPECT_FALSE(others.exists("tmp-left"));
   EXPECT_TRUE(QDir(first).exists());
+}
+
+// Whatever folder is given gets removed afterwards. In a process that has no folder of its own yet.
+TEST(FoldersDeathTest, WithoutRoomNoOtherFolderPassesForATemporaryOne) {
+  const auto isRefusedUntilThereIsRoom = [] {
+    const QByteArray cache = qgetenv("XDG_CACHE_HOME");
+    qputenv("XDG_CACHE_HOME", "/dev/null");
+    try {
+      GetFreeTempDir();
+      return false;
+    } catch (const FileError&) {
+      qputenv("XDG_CACHE_HOME", cache);
+      return GetFreeTempDir().startsWith(cache + "/Morva/tmp-");
+    }
+  };
+  EXPECT_EXIT(std::_Exit(isRefusedUntilThereIsRoom() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
 
 TEST(Folders, DiskSizes) {

@@ -12,7 +12,7 @@ PageFile::~PageFile() {
 void PageFile::open() {
   if (folder_.isEmpty()) folder_ = GetFreeTempDir();
   file_.setFileName(QDir(folder_).filePath("pages"));
-  if (folder_.isEmpty() || !file_.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) fail();
+  if (!file_.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) fail();
 }
 
 void PageFile::fail() const {

@@ -373,9 +373,32 @@ TEST_F(ShellLifeTest, UsbPanelIsFoundOnItsNewPort) {
   EXPECT_THAT(told, ElementsAre("start 1", "usb 7"));
 
   link->pluggedCom = [] { return 9; };
+  link->opens = [](int) { return true; };
+  link->switchDevice = [](bool) {
+    ADD_FAILURE() << "a device that works was restarted";
+    return false;
+  };
   emit form->communications().started(1);
   EXPECT_EQ(database->find("PORTS", {1, 4})->integer("COMMSPORT"), 8);
   EXPECT_EQ(told.last(), "usb 9");
+}
+
+TEST_F(ShellLifeTest, AUsbPanelThatHangsIsRestartedAndNeverLeftOff) {
+  addSystem(1, true);
+  open();
+  std::vector<bool> switched;
+  auto* link = form->findChild<UsbPanelLink*>();
+  link->pluggedCom = [] { return 9; };
+  link->opens = [](int) { return false; };
+  link->switchDevice = [&](bool enable) {
+    switched.push_back(enable);
+    return true;
+  };
+  database->insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 4}, {"COMMSMODE", 5}, {"COMMSPORT", 8}});
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 5}, {"PORT", 4}});
+  emit form->communications().started(1);
+  form.reset();
+  EXPECT_THAT(switched, ElementsAre(false, true));
 }
 
 }  // namespace

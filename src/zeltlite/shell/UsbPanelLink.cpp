@@ -20,10 +20,12 @@ UsbPanelLink::UsbPanelLink(Workspace& workspace, QObject* parent) : QObject(pare
   connect(&workspace.communications(), &PanelCommunications::started, this, &UsbPanelLink::takePluggedPanel);
 }
 
-// It may have come while nobody followed the plug for this system.
+// It may have come while nobody followed the plug for this system. One that hangs is restarted, and arrives anew.
 void UsbPanelLink::takePluggedPanel(int system) {
   TMyDatabase& database = workspace_.site().database;
-  const int com = HasUsbDrova(database, system) ? pluggedCom() : -1;
+  if (!HasUsbDrova(database, system)) return;
+  const int com = pluggedCom();
+  if ((com < 1 || !opens(com)) && !(restart_ && restart_->isRunning())) restart_.emplace(switchDevice);
   if (com < 1 || UsbDrovaOnComPort(database, system, com)) return;
   workspace_.communications().usbArrived(com);
   UpdateUsbPorts(database, system, com);

@@ -2,8 +2,10 @@
 
 #include <QObject>
 #include <functional>
+#include <optional>
 
 #include "machine/TUsbClass.h"
+#include "machine/UsbRestart.h"
 
 class Workspace;
 
@@ -19,9 +21,12 @@ class UsbPanelLink : public QObject {
   void UsbRemoval(const QString& friendlyName, const QString& description);
 
   std::function<int()> pluggedCom = GetUsbDrovanteerComPort;
+  std::function<bool(int com)> opens = IsPortPresent;
+  UsbRestart::Switch switchDevice = RestartUsbDevice;
 
  private:
   void takePluggedPanel(int system);
 
   Workspace& workspace_;
+  std::optional<UsbRestart> restart_;
 };

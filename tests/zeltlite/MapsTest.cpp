@@ -2,6 +2,8 @@
 
 #include <QFileDialog>
 #include <QLabel>
+#include <QMdiArea>
+#include <QMdiSubWindow>
 #include <QMenu>
 #include <QPushButton>
 #include <QScrollBar>
@@ -441,6 +443,26 @@ TEST_F(MapsTest, ControlAndEditOpenOnTheIconsDevice) {
   editor = dynamic_cast<TZeltForm*>(form->find("TE_DrovaFrm"));
   ASSERT_TRUE(editor);
   EXPECT_EQ(dynamic_cast<QLineEdit*>(editor->pages().field("DESCRIPTION").widget)->text(), "Quay");
+}
+
+TEST_F(MapsTest, EveryKindHasItsWindowsAndClosingThemLeadsBackToTheMap) {
+  for (const IconKind& kind : iconKinds())
+    addIcon(1, Shape(kind.shape), kind.fixedNumber ? 16 : 1, {30 * kind.shape, 20});
+  open();
+  form->open("TCmdQueFrm");
+  openEditor();
+  const auto* area = form->findChild<QMdiArea*>();
+  for (const IconKind& kind : iconKinds()) {
+    if (kind.isLink()) continue;
+    for (const auto& [command, key] :
+         {std::pair("Control", QString(kind.controlWindow)), {"Edit", form->editorOf(kind.table)}}) {
+      choose({30 * kind.shape, 20}, command);
+      ASSERT_TRUE(form->find(key)) << command << ' ' << kind.name;
+      form->find(key)->parentWidget()->close();
+      ASSERT_TRUE(comesTrue([&, closed = key] { return !form->find(closed); }));
+      EXPECT_EQ(area->currentSubWindow(), window->parentWidget()) << command << ' ' << kind.name;
+    }
+  }
 }
 
 TEST_F(MapsTest, ANewMapTakesAPictureOfTheFolderAndTheLowestFreeNumber) {

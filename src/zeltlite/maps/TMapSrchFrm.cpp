@@ -2,6 +2,7 @@
 
 #include <QBoxLayout>
 #include <QDialogButtonBox>
+#include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -68,7 +69,7 @@ void TMapSrchFrm::showCurrent() {
   const auto map = list_->currentRow();
   ok_->setEnabled(map.has_value());
   const QString file = map ? dataFile(DataFolder::Images, map->text("IMAGENAME")) : QString();
-  const QImage picture = file.isEmpty() ? QImage() : QImage(file);
+  const QImage picture = QFileInfo(file).isFile() ? QImage(file) : QImage();
   if (picture.isNull()) return preview_->setText("<no image available>");
   preview_->setPixmap(QPixmap::fromImage(picture.scaled(kPreview, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
 }

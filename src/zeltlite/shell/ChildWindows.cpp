@@ -73,6 +73,7 @@ void closeQuestions() {
 }  // namespace
 
 ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(parent), workspace_(workspace) {
+  setActivationOrder(ActivationHistoryOrder);  // closing a window leads back to where the operator came from
   setOption(DontMaximizeSubWindowOnActivation);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);

@@ -53,7 +53,8 @@ std::vector<WindowSpec> monitoringWindows() {
        .single = true,
        .place = MonitorPlace::Middle},
       {.key = "TBackupForm",
-       .create = [](Workspace& workspace) { return withHelp(workspace, kBackupHelp, new TBackupForm(workspace)); }},
+       .create = [](Workspace& workspace) { return withHelp(workspace, kBackupHelp, new TBackupForm(workspace)); },
+       .single = true},  // two would propose the same file, and one could replace what the other has deleted
       {.key = "TCommand_AlarmBuffer",
        .create = [](Workspace& workspace) { return new TCommand_AlarmBuffer(workspace); },
        .single = true,

@@ -5,11 +5,11 @@
 #include <QLabel>
 #include <QListView>
 #include <QPushButton>
-#include <QShortcut>
 #include <QTreeView>
 
 #include "base/ByteReader.h"
 #include "core/site/TDataModule1.h"
+#include "windows/HelpKey.h"
 #include "windows/StatusReplies.h"
 #include "windows/Workspace.h"
 #include "windows/control/ControlParts.h"
@@ -77,7 +77,7 @@ PanelDialog::PanelDialog(Workspace& workspace, const PanelDialogSpec& spec)
   connect(panels, &RowTable::chosen, this,
           [this](const Row& row) { selection_->toggle({row.integer("DROVANTEERNO")}); });
   connect(&workspace.site().refresh, &TStdRefreshMsgSender::refresh, panels, &RowTable::refresh);
-  connect(new QShortcut(QKeySequence::HelpContents, this), &QShortcut::activated, this, showHelp);
+  withHelp(workspace, spec.helpTopic, this);
   if (spec.more) spec.more(*this);
   if (spec.question) {
     addButton("Re&call", [this] { recall(); });

@@ -11,7 +11,6 @@
 #include <QMenu>
 #include <QPointer>
 #include <QPushButton>
-#include <QShortcut>
 #include <QTabWidget>
 #include <QTreeView>
 #include <set>
@@ -19,6 +18,7 @@
 #include "base/ByteReader.h"
 #include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
+#include "windows/HelpKey.h"
 #include "windows/StatusReplies.h"
 #include "windows/Workspace.h"
 #include "windows/control/ControlInputs.h"
@@ -67,8 +67,7 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(pages_);
 
-  connect(new QShortcut(QKeySequence::HelpContents, this), &QShortcut::activated, this,
-          [this] { workspace_.showHelp(kind_.helpTopic); });
+  withHelp(workspace, kind.helpTopic, this);
   connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this] {
     descriptions_.clear();
     list_->refresh();

@@ -1,7 +1,6 @@
 #include "zeltlite/maps/TMapsFrm.h"
 
 #include <QLabel>
-#include <QShortcut>
 #include <QSplitter>
 #include <QStatusBar>
 #include <QToolBar>
@@ -9,6 +8,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "machine/Folders.h"
+#include "windows/HelpKey.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Pictures.h"
@@ -75,10 +75,8 @@ void TMapsFrm::addMapSteps() {
 
 void TMapsFrm::addHelp() {
   tools_->addSeparator();
-  const QAction* help = addTool(tools_, Picture::Help, "Help", [this] { workspace_.showHelp(helpTopic_); });
-  auto* key = new QShortcut(QKeySequence::HelpContents, this);
-  key->setContext(Qt::WidgetWithChildrenShortcut);
-  connect(key, &QShortcut::activated, help, &QAction::trigger);
+  addTool(tools_, Picture::Help, "Help", [this] { workspace_.showHelp(helpTopic_); });
+  withHelp(workspace_, helpTopic_, this);
 }
 
 void TMapsFrm::setStatus(const QString& text) {

@@ -1,8 +1,7 @@
 #include "zeltlite/monitoring/MonitoringWindows.h"
 
-#include <QShortcut>
-
 #include "core/site/TDataModule1.h"
+#include "windows/HelpKey.h"
 #include "windows/Workspace.h"
 #include "zeltlite/monitoring/CommandQueueWindow.h"
 #include "zeltlite/monitoring/TAlarmDlg.h"
@@ -11,14 +10,6 @@
 #include "zeltlite/monitoring/TCommand_AlarmBuffer.h"
 #include "zeltlite/monitoring/TDrovaState.h"
 #include "zeltlite/monitoring/TEventLogDlg.h"
-
-// F1 shows the window's help page.
-static QWidget* withHelp(Workspace& workspace, int topic, QWidget* window) {
-  auto* help = new QShortcut(QKeySequence::HelpContents, window);
-  help->setContext(Qt::WidgetWithChildrenShortcut);
-  QObject::connect(help, &QShortcut::activated, window, [&workspace, topic] { workspace.showHelp(topic); });
-  return window;
-}
 
 static QWidget* queueWindow(Workspace& workspace, const CommandQueueView& view) {
   return withHelp(workspace, view.helpTopic, new CommandQueueWindow(workspace, view));

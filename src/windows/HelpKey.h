@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QShortcut>
+#include <QWidget>
+
+#include "windows/Workspace.h"
+
+// F1 shows the window's help page. Gives the window back.
+inline QWidget* withHelp(Workspace& workspace, int topic, QWidget* window) {
+  auto* help = new QShortcut(QKeySequence::HelpContents, window);
+  help->setContext(Qt::WidgetWithChildrenShortcut);
+  QObject::connect(help, &QShortcut::activated, window, [&workspace, topic] { workspace.showHelp(topic); });
+  return window;
+}

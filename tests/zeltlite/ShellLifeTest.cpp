@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
+#include "windows/dialogs/TMessageForm.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/site/ModemConsole.h"
 #include "zeltlite/editors/site/TSysOp.h"
@@ -359,6 +360,27 @@ TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
   communications.modem = {.readiness = ModemState::Ready, .ModemStatusText = "No Carrier"};
   emit communications.started(1);
   EXPECT_EQ(console->findChild<QLabel*>()->text(), "No Carrier");
+}
+
+TEST_F(ShellLifeTest, NoNewsHidesAQuestion) {
+  addSystem(1, true);
+  open();
+  auto* failures = form->findChild<TFailDialog*>();
+  const auto comesOnTop = [&](QWidget* window) {
+    return QTest::qWaitFor([&] { return QApplication::topLevelAt(failures->geometry().center()) == window; }, 30'000);
+  };
+  failures->add("first");
+  ASSERT_TRUE(comesOnTop(failures));
+  QDialog question(form.get());
+  question.setGeometry(failures->geometry().adjusted(60, 60, -60, -60));
+  question.setModal(true);
+  question.show();
+  ASSERT_TRUE(comesOnTop(&question));
+
+  failures->add("second");
+  form->ShowMessageWindow("News");
+  ASSERT_TRUE(QTest::qWaitForWindowExposed(form->findChild<TMessageForm*>()));
+  EXPECT_TRUE(comesOnTop(&question));
 }
 
 TEST_F(ShellLifeTest, UsbPanelIsFoundOnItsNewPort) {

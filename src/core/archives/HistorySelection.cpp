@@ -91,6 +91,7 @@ bool HistorySelection::holdsPendingAlarms(TMyDatabase& database) const {
 qint64 HistorySelection::remove(LongJob::Worker& worker) const {
   TMyDatabase& database = worker.database();
   const qint64 total = count(database);
+  worker.report("Deleting Records from main table...");
   qint64 removed = 0;
   QVariant since;
   Steps::write(worker, [&] {

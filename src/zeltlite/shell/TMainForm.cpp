@@ -535,6 +535,7 @@ void TMainForm::present(QWidget* window) {
   }
   window->show();
   window->raise();
+  if (QWidget* question = QApplication::activeModalWidget()) question->raise();  // nothing else takes a click
 }
 
 void TMainForm::ShowMessageWindow(const QString& text) {

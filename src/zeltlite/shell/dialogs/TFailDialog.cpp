@@ -6,8 +6,8 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-TFailDialog::TFailDialog(const QString& caption, const QString& label, QWidget* parent)
-    : QDialog(parent, Qt::Dialog | Qt::WindowStaysOnTopHint) {
+// It stays above its parent, but not above everything: there it would hide a question that blocks it.
+TFailDialog::TFailDialog(const QString& caption, const QString& label, QWidget* parent) : QDialog(parent) {
   setWindowTitle(caption);
   setAttribute(Qt::WA_ShowWithoutActivating);
   resize(420, 220);

@@ -4,6 +4,7 @@
 #include <QMainWindow>
 #include <QTest>
 
+#include "core/archives/EventWalk.h"
 #include "reportlib/Runner.h"
 #include "reports/windows/PageWindows.h"
 #include "reportsamples/Samples.h"
@@ -63,6 +64,24 @@ BENCHMARK(ReportOfAMillionInputs)->Unit(benchmark::kMillisecond)->Iterations(200
 BENCHMARK(ReportOfAHundredInputs)->Unit(benchmark::kMillisecond)->Iterations(200);
 BENCHMARK(ReportOfAllUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
 BENCHMARK(ReportOfAHundredUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
+
+// One event in a thousand matches.
+void searchOfEvents(benchmark::State& state, bool inSlices) {
+  TestDatabase database;
+  addRows(*database, "ALARM", R"("ALARMNUMBER", "ALARMDATE", "DATA1")",
+          R"(-"I", strftime('%Y-%m-%d %H:%M:%f', 1700000000 + "I", 'unixepoch'), "I" % 1000)", 500'000);
+  const EventSelection selection{.system = 1, .condition = R"("DATA1" = 147)"};
+  const QString bare = R"(SELECT "ALARMNUMBER", "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = 1 AND "DATA1" = 147
+                          ORDER BY "SYSTEMNO", "ALARMDATE")";
+  for (auto _ : state) {
+    size_t found = inSlices ? 0 : database->select("ALARM", bare).size();
+    if (inSlices)
+      for (EventWalk walk(*database, selection); const auto events = walk.next();) found += events->size();
+    state.counters["found"] = double(found);
+  }
+}
+BENCHMARK_CAPTURE(searchOfEvents, InSlices, true)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(searchOfEvents, Bare, false)->Unit(benchmark::kMillisecond)->Iterations(3);
 
 double residentMegabytes() {
   QFile status("/proc/self/statm");

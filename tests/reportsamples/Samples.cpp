@@ -89,7 +89,10 @@ void addSampleRows(TMyDatabase& database, const ReportSpec& spec) {
 }
 
 ReportRun sampleRun(const ReportSpec& spec) {
-  return {.system = 1, .panel = spec.asks.onePanel ? 1 : 0, .sortByDepartment = spec.asks.department};
+  return {.system = 1,
+          .panel = spec.table == "USERS" ? 1 : 0,
+          .sortByDepartment = spec.asks.department,
+          .more = {{"GROUP", 1}, {"REGION", 1}}};
 }
 
 QByteArray samplePhoto(int width, int height) {

@@ -10,6 +10,7 @@
 #include "zeltlite/monitoring/TCommand_AlarmBuffer.h"
 #include "zeltlite/monitoring/TDrovaState.h"
 #include "zeltlite/monitoring/TEventLogDlg.h"
+#include "zeltlite/monitoring/TUserReportsDialog.h"
 
 static QWidget* queueWindow(Workspace& workspace, const CommandQueueView& view) {
   return withHelp(workspace, view.helpTopic, new CommandQueueWindow(workspace, view));
@@ -20,6 +21,7 @@ std::vector<WindowSpec> monitoringWindows() {
   constexpr int kPanelStatesHelp = 35;
   constexpr int kEventLogHelp = 89;
   constexpr int kBackupHelp = 97;
+  constexpr int kUserReportsHelp = 1103;
   return {
       {.key = "TAlarmDlg",
        .create = [](Workspace& workspace) { return withHelp(workspace, kAlarmsHelp, new TAlarmDlg(workspace)); },
@@ -46,6 +48,11 @@ std::vector<WindowSpec> monitoringWindows() {
       {.key = "TBackupForm",
        .create = [](Workspace& workspace) { return withHelp(workspace, kBackupHelp, new TBackupForm(workspace)); },
        .single = true},  // two would propose the same file, and one could replace what the other has deleted
+      {.key = "TUserReportsDialog",
+       .create =
+           [](Workspace& workspace) {
+             return withHelp(workspace, kUserReportsHelp, new TUserReportsDialog(workspace));
+           }},
       {.key = "TCommand_AlarmBuffer",
        .create = [](Workspace& workspace) { return new TCommand_AlarmBuffer(workspace); },
        .single = true,

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QStringList>
+#include <optional>
+
+#include "database/Row.h"
+
+class TMyDatabase;
+
+struct EventSelection {
+  int system = 0;
+  QDateTime from = {}, to = {};  // both belong to it; not valid: no limit
+  QString condition = {};        // SQL on the fields of ALARM, with a ? for each value
+  QVariantList values = {};
+  QStringList fields = {};  // beside ALARMNUMBER and ALARMDATE
+  bool newestFirst = false;
+};
+
+// Goes through the event log by date, a slice of the index at a time. However rare the matches are, a step looks at
+// some thousand events only, and no read stays open between two steps. Events of one moment come in the order in which
+// they were stored, or in its reverse.
+//
+//   for (EventWalk walk(database, selection); const auto events = walk.next();) { stopIfCancelled(); use(*events); }
+class EventWalk {
+ public:
+  EventWalk(TMyDatabase& database, const EventSelection& selection, int sliceSize = 5000);
+
+  std::optional<Rows> next();  // the matches of the next slice, often none; nothing after the last slice
+  const QDateTime& reached() const { return reached_; }  // for a gauge; not valid before the first slice
+
+ private:
+  QString ahead(const QDateTime& limit, QVariantList& values) const;
+  QDateTime endOfSlice() const;
+  Rows matchesUpTo(const QDateTime& limit) const;
+
+  TMyDatabase& database_;
+  const EventSelection selection_;
+  const int sliceSize_;
+  const QDateTime start_, goal_;
+  QDateTime reached_;
+  bool hasEnded_ = false;
+};

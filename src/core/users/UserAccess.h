@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+
+#include "core/records/PanelModel.h"
+#include "database/Row.h"
+
+// Who is let in, and when. Rules on rows, for the codec, the downloads and the editor alike.
+
+// STATUS of a user, which is stored as a digit.
+enum class UserStatus { Active = 1, Void, Lost, Expired };
+UserStatus statusOf(const Row& user);
+QString statusText(UserStatus status);  // as stored
+
+// STATUS of a card.
+enum class CardStatus { Undefined, Active, InValid, Disabled, ReAssigned, Void, Lost, Expired };
+QString cardStatusName(CardStatus status);
+
+inline constexpr int kActiveCard = 0;          // RECTYPE of the card that a panel gets
+inline constexpr int kLastUserWithPin = 1000;  // in panels without a memory module
+
+QString fullNameOf(const Row& user);
+
+// Invalid when the user has no such date.
+QDateTime startOf(const Row& user);
+QDateTime endOf(const Row& user);
+
+// Whether a panel itself keeps users out before their start and after their end. The system must want that, and only
+// the long record of newer panels has room for it. Other panels are sent the user anew at these times.
+bool isToldPeriod(const std::optional<Row>& system, PanelModel model, bool hasMemoryModule);
+
+// Whether a user goes to a panel with his groups. The card is his row for that panel, if he has one.
+bool getsGroups(const Row& user, const std::optional<Row>& card, bool panelIsToldPeriod, const QDateTime& now);
+
+// Whom the operator has shut out stays so when his start comes.
+bool mayBeActivated(const Row& user);

@@ -1,0 +1,23 @@
+#include "core/users/UserGroups.h"
+
+#include <algorithm>
+
+const GroupKindInfo& groupKind(GroupKind kind) {
+  static const GroupKindInfo kinds[] = {{"Alarm Group", "ALRMGRP", &TUserAlarmGrpSrchlst},
+                                        {"Floor Group", "FLOORGRP", &TFloorGrpSrchlst},
+                                        {"Door Group", "DOORGRP", &TDoorGrpSrchlst}};
+  return kinds[int(kind)];
+}
+
+bool UserGroups::hasAnyOn(int panel) const {
+  return std::ranges::any_of(kGroupKinds, [&](GroupKind kind) { return at(panel, kind) != 0; });
+}
+
+UserGroups MergeUserGroups(UserGroups target, const UserGroups& before, const UserGroups& after) {
+  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
+    for (const GroupKind kind : kGroupKinds) {
+      const int was = before.at(panel, kind), is = after.at(panel, kind);
+      if (is != was && (is != 0 || target.at(panel, kind) == was)) target.set(panel, kind, is);
+    }
+  return target;
+}

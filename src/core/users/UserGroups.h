@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QByteArray>
+#include <array>
+
+#include "core/records/SearchLists.h"
+
+enum class GroupKind { Alarm, Floor, Door };  // in the order of their bytes
+
+struct GroupKindInfo {
+  const char* name;  // "Door Group"
+  const char* table;
+  const SearchListInfo* list;
+};
+const GroupKindInfo& groupKind(GroupKind kind);
+inline constexpr std::array kGroupKinds{GroupKind::Alarm, GroupKind::Door, GroupKind::Floor};  // as they are shown
+
+// GROUPS of a user: three bytes for each panel, 0 for none.
+class UserGroups {
+ public:
+  static constexpr int kPanels = 1024;
+
+  explicit UserGroups(const QByteArray& stored = {}) : bytes_(stored.leftJustified(3 * kPanels, '\0', true)) {}
+
+  int at(int panel, GroupKind kind) const { return quint8(bytes_[place(panel, kind)]); }
+  void set(int panel, GroupKind kind, int group) { bytes_[place(panel, kind)] = char(group); }
+  bool hasAnyOn(int panel) const;
+  const QByteArray& bytes() const { return bytes_; }
+
+  bool operator==(const UserGroups&) const = default;
+
+ private:
+  static qsizetype place(int panel, GroupKind kind) { return 3 * (panel - 1) + int(kind); }
+
+  QByteArray bytes_;
+};
+
+// Does to the target what was done to another user. A group that was taken from him goes only where the target has the
+// same one.
+UserGroups MergeUserGroups(UserGroups target, const UserGroups& before, const UserGroups& after);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QDateTime>
+#include <QStringList>
+#include <functional>
+#include <optional>
+#include <vector>
+
+class TMyDatabase;
+
+// Where users went according to the event log, as lines of text.
+
+enum class MovementReport { ByMovement, ByRegion, OnSite };
+
+struct MovementSearch {
+  MovementReport report = MovementReport::ByMovement;
+  int system = 0;
+  QDateTime from = {}, to = {};  // both belong to it
+  int firstUser = 0;
+  std::optional<int> lastUser = {};
+  QString department = {};  // in place of the numbers
+
+  bool isOfOneUser() const { return department.isEmpty() && !lastUser; }
+};
+
+// A user has gone through a door into a region. Region 0 is outside.
+struct Passage {
+  QDateTime time;
+  int region = 0;
+  QString details = {};
+};
+using Passages = std::vector<Passage>;
+
+// Hands over one user after the other, with his lines.
+void searchMovements(TMyDatabase& database, const MovementSearch& search, const std::function<void()>& stopIfCancelled,
+                     const std::function<void(const QStringList& lines, Passages passages)>& each);

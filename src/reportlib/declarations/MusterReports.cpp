@@ -1,0 +1,97 @@
+#include "database/TMyDatabase.h"
+#include "reportlib/Runner.h"
+#include "reportlib/declarations/UserParts.h"
+#include "reportlib/dialogs/TMusterDlg.h"
+
+using namespace report;
+
+namespace {
+
+// The database picks them, so that only those who are listed are sorted: this list is wanted in a hurry.
+void walkUsers(const RowCondition& condition, const ReportSpec& spec, ReportData& data, const EachRow& each) {
+  ReportRun run = data.run;
+  run.condition = condition;
+  ReportData narrowed(data.database, run, data.stopIfCancelled);
+  walkRows(spec, narrowed, each);
+}
+
+// Whoever was never seen counts as being in region 0.
+const QString kLastRegion = R"(COALESCE("LSTDR_REGION", 0))";
+
+RowCondition MusterInQuery(const ReportRun& run) {
+  const int region = run.more.integer(TMusterDlg::kRegion);
+  if (!run.from.isValid()) return {kLastRegion + " = ?", {region}};
+  return {kLastRegion + R"( = ? AND "LSTDR_TIME" >= ?)", {region, run.from}};
+}
+
+// Also those who were seen inside within the time.
+RowCondition MusterOutQuery(const ReportRun& run) {
+  QString sql = '(' + kLastRegion + R"( <> ? OR "LSTDR_TIME" >= ?))";
+  if (run.more.boolean(TMusterDlg::kWithoutRegion0)) sql += " AND " + kLastRegion + " <> 0";
+  return {sql, {run.more.integer(TMusterDlg::kRegion), run.from}};
+}
+
+void musteredUsers(const ReportSpec& spec, ReportData& data, const EachRow& each) {
+  const bool isOutside = data.run.more.boolean(TMusterDlg::kOutside);
+  walkUsers(isOutside ? MusterOutQuery(data.run) : MusterInQuery(data.run), spec, data, each);
+}
+
+QHash<int, int> lowestPanelOfRegions(ReportData& data) {
+  const QString sql = R"(SELECT "DEVICENO", MIN("DROVANTEERNO") AS "DROVANTEERNO" FROM "REGION" WHERE "SYSTEMNO" = ?
+                         GROUP BY "DEVICENO")";
+  QHash<int, int> panels;
+  for (const Row& region : data.database.select("REGION", sql, {data.run.system}))
+    panels[region.integer("DEVICENO")] = region.integer("DROVANTEERNO");
+  return panels;
+}
+
+// Several panels may have a region of one number. A user stands once: under that of the panel that saw him last, else
+// of the lowest one.
+void locatedUsers(const ReportSpec& spec, ReportData& data, const EachRow& each) {
+  const QHash<int, int> lowestPanel = lowestPanelOfRegions(data);
+  std::map<int, Rows> byPanel;  // the users of one region number
+  int region = 0;
+  const auto endRegion = [&] {
+    for (auto& [panel, users] : std::exchange(byPanel, {}))
+      for (Row& user : users) each(user.set("REGIONPANEL", panel));
+  };
+  const QVariant chosen = data.run.more.value(TMusterDlg::kRegion);
+  const RowCondition condition =
+      chosen.isNull() ? RowCondition{R"("LSTDR_REGION" IS NOT NULL)"} : RowCondition{R"("LSTDR_REGION" = ?)", {chosen}};
+  walkUsers(condition, spec, data, [&](const Row& user) {
+    if (user.integer("LSTDR_REGION") != region) endRegion();
+    region = user.integer("LSTDR_REGION");
+    if (!lowestPanel.contains(region)) return;
+    const bool isOwn = !data.find("REGION", {data.run.system, user.value("LST_DROVA"), region}).isNothing("DEVICENO");
+    byPanel[isOwn ? user.integer("LST_DROVA") : lowestPanel[region]].push_back(user);
+  });
+  endRegion();
+}
+
+const Value kRegionId = joined({"REGIONPANEL", "LSTDR_REGION"}, ".");
+const Related kRegion{"REGION", {"SYSTEMNO", "REGIONPANEL", "LSTDR_REGION"}};
+
+}  // namespace
+
+// clang-format off
+extern const ReportSpec TMusterReportFrm{
+    .entry = "DoMuster_Report",
+    .dialog = [](Workspace& workspace, const ReportRun& preset) { return new TMusterDlg(workspace, preset, false); },
+    .title = "Muster Report", .table = "USERS", .rows = musteredUsers,
+    .layout = {.heading = "Muster Details", .paper = Paper::Letter, .generatedBy = false, .groups = {byDepartment()},
+        .record = {lines({{"User No.", "DEVICENO"}, item("First Name", "FIRST_NAME").width(2.6),
+                          item("Last Name", "LAST_NAME").width(2.6), item("Last Region", "LSTDR_REGION").width(1.3),
+                          item("Time", "LSTDR_TIME").width(1.9)})}}};
+
+extern const ReportSpec TUserLocationFrm{
+    .entry = "DoUsersByRegion_Report",
+    .dialog = [](Workspace& workspace, const ReportRun& preset) { return new TMusterDlg(workspace, preset, true); },
+    .title = "User Location Report", .table = "USERS", .order = {"LSTDR_REGION"},
+    .rows = locatedUsers, .reads = uses({"LST_DROVA"}), .makes = {"REGIONPANEL"},
+    .layout = {.heading = "User Location Report", .generatedBy = false,
+        .groups = {byDepartment(),
+                   {kRegionId, {gap(), block({{"Region:", kRegionId}, item("Desc:", kRegion.value("DESCRIPTION")).span(2)})}}},
+        .record = {lines({item("Time", "LSTDR_TIME").width(2.6), item("Last Door", "LST_DOORSTR").width(4.2),
+                          item("First Name", "FIRST_NAME").width(2.8), item("Surname", "LAST_NAME").width(2.8),
+                          {"ID", "DEVICENO"}})}}};
+// clang-format on

@@ -1,0 +1,115 @@
+#include "reportlib/dialogs/TMusterDlg.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+
+#include "core/site/TDataModule1.h"
+#include "database/TFlushTable.h"
+#include "reportlib/Library.h"
+#include "windows/Workspace.h"
+#include "windows/lists/PagedRows.h"
+#include "windows/widgets/TRadioGroup_M.h"
+
+namespace {
+
+// A site may have a quarter of a million regions. "All" is a row without fields.
+class RegionTbl : public PagedRows<Row> {
+ public:
+  RegionTbl(TMyDatabase& database, int system, bool withAll, QObject* parent)
+      : PagedRows(kPage, parent), regions_(database, "REGION") {
+    regions_.setRange({system});
+    Rows first = readBelow(kPage);
+    const bool areAll = first.size() < kPage;
+    if (withAll) first.insert(first.begin(), Row());
+    replace(std::move(first), true, areAll);
+  }
+
+  int columnCount(const QModelIndex&) const override { return 1; }
+  QVariant data(const QModelIndex& index, int role) const override {
+    if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::EditRole)) return {};
+    const Row& region = row(index.row());
+    if (region.isEmpty()) return QString("All");
+    return QString("%1.%2 : %3").arg(region.text("DROVANTEERNO"), region.text("DEVICENO"), region.text("DESCRIPTION"));
+  }
+
+ private:
+  static constexpr int kPage = 1000;
+
+  Rows readAbove(int) override { return {}; }
+  Rows readBelow(int count) final {
+    Rows rows;
+    guarded("loadregions", {}, [&] {
+      while (int(rows.size()) < count && regions_.next()) rows.push_back(regions_.row());
+    });
+    return rows;
+  }
+
+  TFlushTable regions_;
+};
+
+}  // namespace
+
+TMusterDlg::TMusterDlg(Workspace& workspace, const ReportRun& preset, bool UserLocationMode)
+    : SelectionDialog(workspace, UserLocationMode ? "User Location Report" : "Muster Report", preset) {
+  setHelpTopic(94);
+  addRegions(UserLocationMode);
+  addDepartments();
+  addSort();
+  if (UserLocationMode) return;
+  setWindowTitle("Muster");
+  addTimeAndSide();
+}
+
+void TMusterDlg::addRegions(bool withAll) {
+  auto* RegionList = new QComboBox;
+  auto* regions = new RegionTbl(workspace().site().database, run().system, withAll, RegionList);
+  RegionList->setObjectName("RegionList");
+  RegionList->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+  RegionList->setMinimumContentsLength(32);
+  RegionList->setModel(regions);
+  connect(RegionList, &QComboBox::currentIndexChanged, regions, [regions](int index) {
+    if (index == regions->rowCount() - 1) regions->fetchMore({});
+  });
+  addRow("&Region Number", RegionList);
+  onPrint([=, this](ReportRun& run) {
+    if (RegionList->currentIndex() < 0) return refuse(RegionList, "Please select a region.");
+    run.more.set(kRegion, regions->row(RegionList->currentIndex()).value("DEVICENO"));
+    return true;
+  });
+}
+
+void TMusterDlg::addTimeAndSide() {
+  auto* TimeEditBox = new QLineEdit;
+  TimeEditBox->setObjectName("TimeEditBox");
+  TimeEditBox->setFixedWidth(fontMetrics().horizontalAdvance("000000000000"));
+  addRow("&Time (mins)", TimeEditBox);
+
+  auto* InOutSelector = new TRadioGroup_M("Process for:", numbered({"Inside Region", "Outside Region"}), 1);
+  auto* Region0Selector = new TRadioGroup_M("Region 0 (outside):", numbered({"Include", "Exclude"}), 1);
+  auto* both = new QWidget;
+  auto* row = new QHBoxLayout(both);
+  row->setContentsMargins({});
+  for (TRadioGroup_M* selector : {InOutSelector, Region0Selector}) {
+    selector->setValue(0);
+    row->addWidget(selector, 1);
+  }
+  addRow(both);
+  QRadioButton* outside = InOutSelector->findChildren<QRadioButton*>().last();
+  Region0Selector->setEnabled(false);
+  connect(outside, &QRadioButton::toggled, Region0Selector, &QWidget::setEnabled);
+
+  onPrint([=, this](ReportRun& run) {
+    const QString text = TimeEditBox->text().trimmed();
+    bool isNumber = true;
+    const int minutes = text.isEmpty() ? 0 : text.toInt(&isNumber);
+    if (!isNumber || minutes < 0)
+      return refuse(TimeEditBox, QString("Invalid time: \"%1\"\nTime is a mandatory field.\nMessage : %2")
+                                     .arg(text, isNumber ? "It is less than 0." : "It is not a whole number."));
+    run.more.set(kOutside, outside->isChecked()).set(kWithoutRegion0, Region0Selector->value() == 1);
+    // Who is inside without a time is everybody there, however long ago he came. No database knows years before 1.
+    constexpr int kCentury = 100 * 365 * 24 * 60;
+    const bool hasLimit = minutes > 0 || outside->isChecked();
+    run.from = hasLimit ? QDateTime::currentDateTime().addSecs(-60LL * std::min(minutes, kCentury)) : QDateTime();
+    return true;
+  });
+}

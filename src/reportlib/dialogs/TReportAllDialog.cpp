@@ -1,0 +1,125 @@
+#include "reportlib/dialogs/TReportAllDialog.h"
+
+#include <QAction>
+#include <QDialogButtonBox>
+#include <QListWidget>
+#include <QPushButton>
+#include <QShortcut>
+#include <QVBoxLayout>
+
+#include "base/Export.h"
+#include "reportlib/Library.h"
+#include "reports/windows/PageWindows.h"
+#include "windows/program/Box.h"
+#include "windows/program/Help.h"
+
+namespace {
+
+// Two columns: an odd place ends its line, an even one is padded with tabs.
+QString listOf(const QList<const ReportSpec*>& reports) {
+  QString text;
+  for (const ReportSpec* report : reports) {
+    const QString& caption = report->batch.caption;
+    text += caption +
+            (report->batch.place % 2 ? QString("\n") : QString(std::max<qsizetype>(4 - caption.size() / 8, 0), '\t'));
+  }
+  return text;
+}
+
+}  // namespace
+
+TReportAllDialog::TReportAllDialog(QWidget* parent, int system)
+    : QDialog(parent), system_(system), ListView1(new QListWidget) {
+  setWindowTitle("Print Reports");
+  fillList();
+  auto* buttons = new QDialogButtonBox;
+  QPushButton* setup = buttons->addButton("&Setup", QDialogButtonBox::ResetRole);
+  QPushButton* OKBtn = buttons->addButton("&Print", QDialogButtonBox::AcceptRole);
+  buttons->addButton("&Close", QDialogButtonBox::RejectRole);
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(ListView1);
+  layout->addWidget(buttons);
+  OKBtn->setDefault(true);
+  ListView1->setFocus();
+
+  connect(setup, &QPushButton::clicked, this, [this] { pageWindows().setUp(this); });
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  connect(ListView1, &QListWidget::itemChanged, this, [=, this] { OKBtn->setEnabled(!ticked().isEmpty()); });
+  connect(new QShortcut(Qt::Key_F1, this), &QShortcut::activated, this, [this] { showHelp(this, 1102); });
+  connect(OKBtn, &QPushButton::clicked, this, [=, this] {
+    // The print server may take seconds to answer, and a second click would print everything twice.
+    OKBtn->setEnabled(false);
+    ListView1->setEnabled(false);
+    pageWindows().withPrinter(this, [=, this](const std::optional<PrinterSetup>& printer) {
+      if (!isVisible()) return;
+      if (printer) return confirmprinting(*printer);
+      OKBtn->setEnabled(true);
+      ListView1->setEnabled(true);
+      showBox(this, QMessageBox::Critical, "There is no default printer currently selected");
+    });
+  });
+}
+
+void TReportAllDialog::fillList() {
+  for (const ReportSpec* report : allReports())
+    if (report->batch.place >= 0) reports_ += report;
+  std::ranges::sort(reports_, {}, [](const ReportSpec* report) { return report->batch.place; });
+  for (const ReportSpec* report : std::as_const(reports_))
+    (new QListWidgetItem(report->batch.caption, ListView1))->setCheckState(Qt::Checked);
+
+  constexpr int kRows = 14, kColumns = 3;
+  const QSize cell(ListView1->sizeHintForColumn(0) + 12, ListView1->sizeHintForRow(0) + 4);
+  ListView1->setWrapping(true);
+  ListView1->setResizeMode(QListView::Adjust);
+  ListView1->setGridSize(cell);
+  ListView1->setMinimumSize(cell.width() * kColumns + 24, cell.height() * kRows + cell.height() - 1);
+  connect(ListView1, &QListWidget::itemDoubleClicked, this, [](QListWidgetItem* item) {
+    item->setCheckState(item->checkState() == Qt::Checked ? Qt::Unchecked : Qt::Checked);
+  });
+  ListView1->setContextMenuPolicy(Qt::ActionsContextMenu);
+  ListView1->addAction("Select All", this, [this] { tickAll(Qt::Checked); });
+  ListView1->addAction(QString())->setSeparator(true);
+  ListView1->addAction("Select None", this, [this] { tickAll(Qt::Unchecked); });
+}
+
+void TReportAllDialog::tickAll(Qt::CheckState state) {
+  for (int row = 0; row < ListView1->count(); ++row) ListView1->item(row)->setCheckState(state);
+}
+
+QList<const ReportSpec*> TReportAllDialog::ticked() const {
+  QList<const ReportSpec*> reports;
+  for (int row = 0; row < ListView1->count(); ++row)
+    if (ListView1->item(row)->checkState() == Qt::Checked) reports += reports_[row];
+  return reports;
+}
+
+void TReportAllDialog::confirmprinting(const PrinterSetup& printer) {
+  const QList<const ReportSpec*> reports = ticked();
+  showBox(this, QMessageBox::Question,
+          "Print the following reports: \n\n" + listOf(reports) + "\n\nat printer:\n" + printer.name(),
+          QMessageBox::Ok | QMessageBox::Cancel, [self = QPointer(this), reports, printer](auto answer) {
+            if (!self || !self->isVisible()) return;
+            self->accept();
+            if (answer == QMessageBox::Ok) self->print(reports, printer);
+          });
+}
+
+void TReportAllDialog::print(const QList<const ReportSpec*>& reports, const PrinterSetup& printer) {
+  guarded("okbtnclick", {}, [&] {
+    QList<PageJob> jobs;
+    for (const ReportSpec* report : reports) {
+      ReportRun run = report->batch.run;
+      run.system = system_;
+      jobs += pageJob(*report, run);
+    }
+    pageWindows().print(jobs, printer);
+  });
+}
+
+MORVA_EXPORT void DoAll_Reports(int SystemNo) {
+  guarded("doall_reports", {}, [SystemNo] {
+    auto* dialog = new TReportAllDialog(pageWindows().mainWindow(), SystemNo);
+    pageWindows().adopt(dialog);
+    dialog->open();
+  });
+}

@@ -1,0 +1,73 @@
+#include <QListWidget>
+
+#include "reportlib/InstalledLibrary.h"
+
+extern "C" {
+ReportExports::SystemReport DoMuster_Report, DoUserGroup_Report, DoAll_Reports;
+ReportExports::DoUserJournal_Report DoUserJournal_Report;
+}
+
+namespace {
+
+struct UserDialogsTest : InstalledLibrary {
+  UserDialogsTest() {
+    workspace.database->insert("USERS", {{"SYSTEMNO", 1},
+                                         {"DEVICENO", 25},
+                                         {"LAST_NAME", "Okafor"},
+                                         {"LSTDR_REGION", 3},
+                                         {"GROUPS", QByteArray("\5")}});
+    workspace.database->insert("REGION",
+                               {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 3}, {"DESCRIPTION", "Hall"}});
+    workspace.database->insert("ALRMGRP",
+                               {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 5}, {"DESCRIPTION", "Staff"}});
+  }
+  bool prints(const QString& text) {
+    return comesTrue([&] { return !printers.jobs().isEmpty(); }) && printers.paper().contains(text);
+  }
+};
+
+TEST_F(UserDialogsTest, TheMusterRefusesANegativeTimeAndNeedsNone) {
+  DoMuster_Report(1);
+  control("TimeEditBox").setText("-5");
+  dialog()->accept();
+  EXPECT_TRUE(nextBox().startsWith("Invalid time: \"-5\""));
+  control("TimeEditBox").clear();
+  dialog()->accept();
+  EXPECT_TRUE(prints("25 Okafor 3"));
+}
+
+TEST_F(UserDialogsTest, TheMembersOfTheChosenGroupArePrinted) {
+  DoUserGroup_Report(1);
+  dialog()->accept();
+  ASSERT_FALSE(dialog());
+  EXPECT_TRUE(prints("1 25 Okafor"));
+}
+
+TEST_F(UserDialogsTest, TheJournalTakesWholeDays) {
+  DoUserJournal_Report(1, 25);
+  const SelectionDialog* asked = dialog();
+  control("FDate").setText("19/12/2020");
+  control("TDate").setText("20/12/2020");
+  dialog()->accept();
+  EXPECT_EQ(asked->run().from, QDateTime(QDate(2020, 12, 19), QTime(0, 0)));
+  EXPECT_EQ(asked->run().to, QDateTime(QDate(2020, 12, 20), QTime(23, 59, 59, 999)));
+  EXPECT_EQ(asked->run().last, 25);
+}
+
+TEST_F(UserDialogsTest, TheBatchAsksAndPrintsWhatIsTicked) {
+  DoAll_Reports(1);
+  auto* list = qApp->activeModalWidget()->findChild<QListWidget*>();
+  ASSERT_EQ(list->count(), 42);
+  list->actions().last()->trigger();
+  list->item(0)->setCheckState(Qt::Checked);
+  qApp->removeEventFilter(&boxes);  // this box is answered once it has the keyboard
+  press(Qt::Key_Return);
+  QMessageBox* box = nullptr;
+  ASSERT_TRUE(comesTrue([&] { return (box = qobject_cast<QMessageBox*>(qApp->activeModalWidget())) != nullptr; }));
+  keyboard();
+  EXPECT_EQ(box->text(), "Print the following reports: \n\nUsers\t\t\t\t\n\nat printer:\nOffice");
+  box->button(QMessageBox::Ok)->click();
+  EXPECT_TRUE(prints("Okafor"));
+}
+
+}  // namespace

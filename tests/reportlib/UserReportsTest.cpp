@@ -1,0 +1,95 @@
+#include "core/archives/EventWalk.h"
+#include "core/users/UserMovements.h"
+#include "reportlib/Printed.h"
+#include "support/Engines.h"
+
+namespace {
+
+QDateTime at(int minute) {
+  return QDateTime(QDate(2024, 1, 2), QTime(8, 0)).addSecs(60 * minute);
+}
+
+struct UserReportsTest : testing::TestWithParam<DatabaseAlias::Engine> {
+  TestDatabase database{GetParam()};
+  int number = 1000;
+
+  void addEvent(int minute, int user, int region = 0, int kind = 147, int system = 1) {
+    database->insert("ALARM", {{"SYSTEMNO", system},
+                               {"ALARMNUMBER", --number},
+                               {"DROVANTEERNO", 1},
+                               {"ALARMDATE", at(minute)},
+                               {"DATA1", kind},
+                               {"DATA3", region},
+                               {"DATA5", user % 256},
+                               {"DATA6", user / 256},
+                               {"ALARMDETAILS", QString("<%1>").arg(user)}});
+  }
+  // The users whose marks are printed, in their order.
+  QString listed(const QString& entry, const ReportRun& run) {
+    QStringList users = printed(*database, entry, run).split('<').mid(1);
+    for (QString& user : users) user = user.section('>', 0, 0);
+    return users.join(' ');
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Engines, UserReportsTest, kEngines, engineName);
+
+TEST_P(UserReportsTest, TheWalkMeetsEveryEventOnceInEitherDirection) {
+  int user = 0;
+  for (const int minute : {5, 1, 2, 2, 2, 3, 4, 0}) addEvent(minute, ++user);
+  const std::pair<EventSelection, QString> cases[] = {{{}, "82345671"},
+                                                      {{.newestFirst = true}, "17654328"},
+                                                      {{.from = at(2), .to = at(4)}, "34567"},
+                                                      {{.from = at(2), .to = at(4), .newestFirst = true}, "76543"}};
+  for (auto [selection, expected] : cases) {
+    selection.system = 1;
+    selection.fields += "DATA5";
+    QString met;
+    for (EventWalk walk(*database, selection, 2); const auto events = walk.next();)
+      for (const Row& event : *events) met += event.text("DATA5");
+    EXPECT_EQ(met, expected);
+  }
+}
+
+TEST_P(UserReportsTest, MusterAndLocationListEachUserOnce) {
+  const std::tuple<int, QVariant, QVariant> users[] = {
+      {1, 3, at(0)}, {2, 3, at(60)}, {3, 4, at(0)}, {4, 0, at(0)}, {5, {}, {}}};
+  for (const auto& [user, region, time] : users)
+    database->insert("USERS", {{"SYSTEMNO", 1},
+                               {"DEVICENO", user},
+                               {"LAST_NAME", QString("<%1>").arg(user)},
+                               {"LSTDR_REGION", region},
+                               {"LSTDR_TIME", time},
+                               {"LST_DROVA", user == 1 ? 2 : 9}});
+  const std::tuple<QDateTime, bool, bool, QString> cases[] = {{{}, false, false, "1 2"},
+                                                              {at(30), false, false, "2"},
+                                                              {at(30), true, false, "2 3 4 5"},
+                                                              {at(30), true, true, "2 3"}};
+  for (const auto& [from, outside, without0, expected] : cases) {
+    const Row more{{"REGION", 3}, {"OUTSIDE", outside}, {"WITHOUTREGION0", without0}};
+    EXPECT_EQ(listed("DoMuster_Report", {.system = 1, .from = from, .more = more}), expected);
+  }
+  for (const int panel : {1, 2})
+    database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 3}});
+  EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1}), "2 1");
+}
+
+TEST_P(UserReportsTest, HistoryComesByUserNumber) {
+  for (const int user : {256, 200, 0, 301}) addEvent(0, user);
+  addEvent(0, 201, 0, 13);
+  EXPECT_EQ(listed("DoHistoryByDepartment_Report", {.system = 1, .last = 0}), "200 256 301");
+  EXPECT_EQ(listed("DoHistoryByDepartment_Report", {.system = 1, .first = 200, .last = 300}), "200 256");
+}
+
+TEST_P(UserReportsTest, AVisitEndsWhenTheUserGoesOutside) {
+  for (const auto& [minute, region] : {std::pair(0, 2), {10, 0}, {60, 2}, {65, 3}}) addEvent(minute, 7, region);
+  addEvent(90, 7, 2, 147, 2);
+  QString text;
+  searchMovements(
+      *database, {.report = MovementReport::OnSite, .system = 1, .firstUser = 7}, [] {},
+      [&](const QStringList& lines, const Passages&) { text = lines.join(' ').simplified(); });
+  EXPECT_EQ(text,
+            "Visit# 1 Commenced: 02/01/2024 08:00:00 Concluded: 02/01/2024 08:10:00 2 0:10:0 Total 0:10:0 "
+            "Visit# 2 Commenced: 02/01/2024 09:00:00 Concluded: 02/01/2024 09:05:00 2 0:5:0 Total 0:5:0");
+}
+
+}  // namespace

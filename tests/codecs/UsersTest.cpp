@@ -74,16 +74,50 @@ TEST_F(Users, WhoIsNotActiveGetsNoGroups) {
   storeCard(1001);
   EXPECT_EQ(send(1001, VoidUser), "17 06 E9 03 00 00 00 00");
   panelsKeepPeriods();
-  EXPECT_EQ(send(1001, VoidUser), "17 06 E9 03 05 00 02 00");
+  EXPECT_EQ(send(1001, VoidUser), "17 06 E9 03 00 00 00 00");
+  storeCard(1001, {{"STATUS", 6}});
+  EXPECT_EQ(send(1001, Download, k10, true).left(20), "1D 2B E9 03 00 00 00");
+  storeCard(1001);
 
   const struct {
     RequestType request;
     const char* status;
-  } changes[] = {{VoidUser, "2"}, {ActivateUserKvz, "1"}, {DownloadUserExpiryKvz, "4"}};
+  } changes[] = {{DownloadUserExpiryKvz, "4"}, {ActivateUserKvz, "1"}, {VoidUser, "2"}, {ActivateUser, "2"}};
   for (const auto& [request, status] : changes) {
     rows_.apply(codecFor({k10, RecordType::User, request, 1001}, rows_)->build().changes);
     EXPECT_EQ(user(1001, {"STATUS"}), QString("STATUS=") + status);
   }
+}
+
+// And an upload then doesn't take them from the database.
+TEST_F(Users, OutsideHisPeriodOnlyAPanelThatKnowsItGetsHisGroups) {
+  const QDate today = QDate::currentDate();
+  const struct {
+    bool option;
+    PanelModel model;
+    bool hasModule;
+    const char* groups;
+  } cases[] = {{false, k10, true, "00 00 00"},
+               {true, kV8, true, "00 00 00"},
+               {true, k10, false, "00 00 00"},
+               {true, k10, true, "05 00 02"}};
+  for (const Row& dates : {Row{{"START_DATE", today.addDays(2)}}, Row{{"END_DATE", today.addDays(-1)}}})
+    for (const auto& [option, model, hasModule, wanted] : cases) {
+      rows_ = {};
+      if (option) panelsKeepPeriods();
+      store(300, dates);
+      QString wire = send(300, Download, model, hasModule);
+      EXPECT_EQ(wire.mid(12, 8), wanted) << option << hasModule;
+      receive(wire.remove(3, 3).toLatin1(), model);
+      EXPECT_EQ(groupsOf(300), "030005");
+    }
+}
+
+TEST_F(Users, APanelThatGotNoPinTakesNoneAway) {
+  const QString pin = EncodeOperatorPassword("4711");
+  store(300, {{"PINCARDNO", pin}});
+  for (int upload = 0; upload < 2; ++upload) receive(send(300).remove(3, 3).toLatin1());
+  EXPECT_EQ(rows_.find("USERS", {1, 300})->text("PINCARDNO"), pin);
 }
 
 TEST_F(Users, CodeCardNameAndPeriod) {

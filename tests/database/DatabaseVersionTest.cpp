@@ -23,6 +23,7 @@ struct Release {
 const std::vector<Release> kReleases{
     {2.5, "c7fcec364dd793bc"},
     {2.51, "0fb95e28fd0eb7b9"},
+    {2.52, "aa5b291e374ec7b4"},
 };
 
 // Of the data files as they are with this version in them: it fits no other, so it can't be renewed alone.

@@ -74,7 +74,8 @@ void createSite(TMyDatabase& database) {
                               {"PORT", panel},
                               {"MODE", int(DialStyle::Udp)},
                               {"NODETYPE", modelOf(panel) == PanelModel::V8 ? 1 : 2},
-                              {"KVZINSTALLED", true}});
+                              {"KVZINSTALLED", true},
+                              {"KVZFORMAT", "26WIEG"}});
     // Doors are uploaded by their controller.
     database.insert("DGP",
                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}, {"POLLDGP", true}, {"DGPTYP", 1}});

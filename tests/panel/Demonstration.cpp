@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "base/ByteWriter.h"
+#include "base/CardFormats.h"
 #include "base/PanelTime.h"
 
 namespace sim {
@@ -213,7 +214,8 @@ void Demonstration::program() {
     // Door group, floor group, alarm group and flags; a PIN of four digits; a card of 26 bits.
     ByteWriter user;
     user.bytes(QByteArray::fromHex("01000000")).byte(0x21).byte(number << 4).zeros(3).byte(4);
-    user.zeros(3).byte(number).byte(0x10).byte(0x2A).byte(26);
+    const QStringList card = BuildRawCard26({42, quint32(1000 + number)}).split('.');
+    for (auto byte = card.rbegin(); byte != card.rend(); ++byte) user.byte(byte->toInt());
     user.bytes(QByteArray(name).leftJustified(16, '\0', true));
     if (!isV8_) {
       user.low(EncodePanelTime2000({QDate(2020, 1, 1), QTime()}), 4);

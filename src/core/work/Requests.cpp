@@ -28,7 +28,7 @@ void TCommand::Upload(int panel, int master, int first, int last) {
 }
 
 void TCommand::Download(int panel, int master, int first, int last) {
-  if (info_.requests == RequestKind::Users) return DownloadUsers(site_, panel, first, last);
+  if (info_.requests == RequestKind::Users) return void(DownloadUsers(site_, panel, first, last));
   download(panel, master, first, last);
   queue();
 }
@@ -46,7 +46,7 @@ void TCommand::UploadAll(int panel) {
 }
 
 void TCommand::DownloadAll(int panel) {
-  if (info_.requests == RequestKind::Users) return DownloadUsers(site_, panel, 0, 0);
+  if (info_.requests == RequestKind::Users) return void(DownloadUsers(site_, panel, 0, 0));
   queue(all(TransferDirection::Download, panel));
 }
 

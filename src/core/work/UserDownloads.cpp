@@ -6,6 +6,7 @@
 #include "core/records/Panels.h"
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
+#include "core/users/UserAccess.h"
 
 namespace {
 
@@ -17,49 +18,47 @@ Command userCommand(RequestType request, int panel, int user = 0) {
   return {.request = request, .record = RecordType::User, .panel = panel, .first = user, .last = user};
 }
 
-// Whether the panels are told when a user is valid. Else, also when nobody has decided yet, the suite sends it in time.
-bool GetSendStartEndOption(TDataModule1& site) {
-  const auto system = site.database.find("ALRMSYS", {site.system()});
-  return system && system->text("SENDSTARTENDTIMETOPANEL") == "T";
-}
-
 struct UserPanel {
   int number;
   bool hasMemoryModule;  // KVZ
+  bool isToldPeriod;
 };
+
+// A panel that knows the period needs no command, but that an expired user becomes active again.
+QDateTime activationDue(const UserPanel& panel, const Row& user) {
+  const bool isNeeded = panel.isToldPeriod ? statusOf(user) == UserStatus::Expired : mayBeActivated(user);
+  return isNeeded ? startOf(user) : QDateTime();
+}
+QDateTime expiryDue(const UserPanel& panel, const Row& user) {
+  return panel.isToldPeriod ? QDateTime() : endOf(user);
+}
 
 // A user's timed command on a panel, and the field of USERCMDS that remembers it.
 struct TimedCommand {
   QString idField;
-  QString date;
-  QString time;
+  QDateTime (*due)(const UserPanel& panel, const Row& user);
   QString text;
   RequestType request;
   RequestType requestKvz;
 };
-const std::array kTimedCommands{TimedCommand{"START_CMD_ID", "START_DATE", "START_TIME", "Activate User",
-                                             RequestType::ActivateUser, RequestType::ActivateUserKvz},
-                                TimedCommand{"END_CMD_ID", "END_DATE", "END_TIME", "Cancel Expired User",
+const std::array kTimedCommands{TimedCommand{"START_CMD_ID", activationDue, "Activate User", RequestType::ActivateUser,
+                                             RequestType::ActivateUserKvz},
+                                TimedCommand{"END_CMD_ID", expiryDue, "Cancel Expired User",
                                              RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz}};
-
-QDateTime moment(const Row& user, const TimedCommand& timed) {
-  const QTime time = user.time(timed.time);
-  return {user.date(timed.date), time.isValid() ? time : QTime(0, 0)};
-}
 
 class Download {
  public:
   explicit Download(TDataModule1& site) : site_(site), system_(site.system()) {}
 
-  void run(int panel, int first, int last);
+  bool run(int panel, int first, int last);
   std::vector<UserPanel> panelsInUse(int panel) const;
   Rows users(int first, int last, int atMost = kLastUser) const;
   void updateTimedCommands(const UserPanel& panel, const Rows& users);
+  void removeTimed(int id, int panel, int user);
 
  private:
   void rememberTimedUsers(int panel, int first, int last);
   void updateTimedCommands(const UserPanel& panel, const Row& user);
-  void removeTimed(int id, int panel, int user);
 
   TDataModule1& site_;
   const int system_;
@@ -68,18 +67,22 @@ class Download {
 };
 
 std::vector<UserPanel> Download::panelsInUse(int panel) const {
+  const auto system = site_.database.find("ALRMSYS", {system_});
   std::vector<UserPanel> found;
-  for (const Row& row : panels(site_.database, system_, panel, PanelUse::InUse))
-    found.push_back({row.integer("DROVANTEERNO"), row.boolean("KVZINSTALLED")});
+  for (const Row& row : panels(site_.database, system_, panel, PanelUse::InUse)) {
+    const int number = row.integer("DROVANTEERNO");
+    const bool hasModule = row.boolean("KVZINSTALLED");
+    found.push_back({number, hasModule, isToldPeriod(system, site_.model(number), hasModule)});
+  }
   return found;
 }
 
 Rows Download::users(int first, int last, int atMost) const {
   return site_.database.select(
       "USERS",
-      site_.database.limited(R"(SELECT "DEVICENO", "START_DATE", "START_TIME", "END_DATE", "END_TIME" FROM "USERS"
-                                  WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ? AND "GROUPS" IS NOT NULL
-                                  ORDER BY "SYSTEMNO", "DEVICENO")",
+      site_.database.limited(R"(SELECT "DEVICENO", "STATUS", "START_DATE", "START_TIME", "END_DATE", "END_TIME"
+                                FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ?
+                                AND "GROUPS" IS NOT NULL ORDER BY "SYSTEMNO", "DEVICENO")",
                              atMost),
       {system_, first, last});
 }
@@ -108,7 +111,7 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
   Row after{{"SYSTEMNO", system_}, {"DROVANO", panel.number}, {"DEVICENO", number}};
   bool hasCommands = false;
   for (const TimedCommand& timed : kTimedCommands) {
-    const QDateTime due = moment(user, timed);
+    const QDateTime due = timed.due(panel, user);
     const int idBefore = before.integer(timed.idField);
     int id = 0;
     // An expiry that still waits for its panel stays: this download fails while the panel is away.
@@ -134,17 +137,15 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
 void Download::updateTimedCommands(const UserPanel& panel, const Rows& users) {
   if (users.empty()) return;
   rememberTimedUsers(panel.number, users.front().integer("DEVICENO"), users.back().integer("DEVICENO"));
-  const bool panelsKeepTimes = GetSendStartEndOption(site_);
-  for (const Row& user : users)
-    updateTimedCommands(panel, panelsKeepTimes ? Row{{"DEVICENO", user.value("DEVICENO")}} : user);
+  for (const Row& user : users) updateTimedCommands(panel, user);
 }
 
-void Download::run(int panel, int first, int last) {
+bool Download::run(int panel, int first, int last) {
   const bool all = first == 0 || last == 0;
   if (all) std::tie(first, last) = std::pair(1, kLastUser);
   const auto targets = panelsInUse(panel);
   const Rows found = users(std::max(first, 1), last);
-  if (targets.empty() || found.empty()) return;
+  if (targets.empty() || found.empty()) return true;
 
   std::vector<Command> commands;
   if (all)
@@ -157,9 +158,11 @@ void Download::run(int panel, int first, int last) {
       if (target.hasMemoryModule) commands.push_back(userCommand(RequestType::DownloadComplete, target.number));
 
   Transaction transaction(site_.database);
-  if (site_.queue.AddCommands(commands))
+  const bool isQueued = site_.queue.AddCommands(commands);
+  if (isQueued)
     for (const UserPanel& target : targets) updateTimedCommands(target, found);
   transaction.commit();
+  return isQueued;
 }
 
 // Where the next piece begins; 0 when this one wasn't full.
@@ -169,12 +172,33 @@ int after(const Rows& users, int pieceSize) {
 
 }  // namespace
 
-void DownloadUsers(TDataModule1& site, int panel, int first, int last) {
+bool DownloadUsers(TDataModule1& site, int panel, int first, int last) {
+  if (site.database.InTransaction()) return Download(site).run(panel, first, last);
   try {
-    Download(site).run(panel, first, last);
+    return Download(site).run(panel, first, last);
   } catch (const DatabaseError& error) {
     tellFailure(site.shell, error);
+    return false;
   }
+}
+
+void queueTimedCommands(TDataModule1& site, int first, int last) {
+  Download download(site);
+  Transaction transaction(site.database);
+  const Rows users = download.users(std::max(first, 1), last);
+  for (const UserPanel& panel : download.panelsInUse(0)) download.updateTimedCommands(panel, users);
+  transaction.commit();
+}
+
+void removeTimedCommands(TDataModule1& site, int user) {
+  const QString ofUser = R"(FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)";
+  Download download(site);
+  Transaction transaction(site.database);
+  for (const Row& row : site.database.select("USERCMDS", "SELECT * " + ofUser, {site.system(), user}))
+    for (const TimedCommand& timed : kTimedCommands)
+      download.removeTimed(row.integer(timed.idField), row.integer("DROVANO"), user);
+  site.database.execute("USERCMDS", "DELETE " + ofUser, {site.system(), user});
+  transaction.commit();
 }
 
 bool UserDownload::countUsers(TDataModule1& site, int& next, int& count) {

@@ -6,7 +6,13 @@ struct TDataModule1;
 // Sends users to the panels in use: one panel, or all with panel 0; users first to last, or all of them when one of
 // both is 0, which clears the panel's users first. Users belong to the system; each panel gets all who have a group in
 // any. Panels that don't keep the times between which a user is valid get a timed command for each instead.
-void DownloadUsers(TDataModule1& site, int panel, int first, int last);
+// False when they weren't queued, which has been told. Inside a transaction a database error is the caller's.
+bool DownloadUsers(TDataModule1& site, int panel, int first, int last);
+
+// Only those timed commands, for every panel in use, as the users' dates ask for them now. For all users, as after a
+// restore, take a few numbers in each step.
+void queueTimedCommands(TDataModule1& site, int first, int last);
+void removeTimedCommands(TDataModule1& site, int user);
 
 // All users for one panel, in pieces: there may be 65,535, with two timed commands each.
 class UserDownload {

@@ -10,10 +10,12 @@ struct Change {
   RequestType request;
   RequestType requestKvz;
   const char* status;
+  const char* condition = "";  // on the user
 
   bool isMadeBy(const Command& command) const { return command.request == request || command.request == requestKvz; }
 };
-constexpr Change kActivation{RequestType::ActivateUser, RequestType::ActivateUserKvz, "1"};
+constexpr Change kActivation{RequestType::ActivateUser, RequestType::ActivateUserKvz, "1",
+                             R"( AND COALESCE("STATUS", '1') NOT IN ('2', '3'))"};  // void and lost users stay so
 constexpr Change kVoiding{RequestType::VoidUser, RequestType::VoidUserKvz, "2"};
 constexpr Change kExpiry{RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz, "4"};
 constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};  // of several that are due, the last one holds
@@ -34,7 +36,7 @@ void TimedUsers::changeStatus(const QDateTime& now) {
     for (const Change& change : kChanges)
       database.execute("USERS",
                        R"(UPDATE "USERS" SET "STATUS" = ? WHERE "SYSTEMNO" = ? AND "DEVICENO" IN ()" + due +
-                           R"( AND "REQTYPE" IN (?, ?)))",
+                           R"( AND "REQTYPE" IN (?, ?)))" + change.condition,
                        {change.status, system_, system_, doneUntil_, now, int(change.request), int(change.requestKvz)});
     transaction.commit();
     site_.refresh.Send();

@@ -1,6 +1,8 @@
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
 #include "core/site/UploadMarks.h"
+#include "core/users/Cards.h"
+#include "core/users/UserAccess.h"
 #include "machine/secrets/layoututil.h"
 #include "panel/codecs/RecordCodec.h"
 
@@ -11,13 +13,9 @@ namespace {
 
 constexpr quint8 kPlain = 0x17, kWithCard = 0x1D;
 constexpr int kPanels = 1024;
-constexpr int kLastWithCode = 1000, kLastWithName = 200;  // of those in plain records
+constexpr int kLastWithName = 200;  // of those in plain records
 constexpr int kNameLength = 16;
-constexpr int kActiveCard = 0;  // RECTYPE
 constexpr int kHighestNumber = 65535;
-
-// What a user or a card is allowed: STATUS.
-constexpr int kActive = 1, kVoid = 2, kExpired = 4;
 
 // The pieces of a record. Groups and code have no fields of their own.
 const RecordLayout kRights = {
@@ -39,7 +37,7 @@ QString nameOf(const Row& user) {
 }
 
 QString undefinedAbove(quint32 number) {
-  return number > kHighestNumber ? QString("<undefined>") : QString::number(number);
+  return number > kHighestNumber ? kUndefinedNumber : QString::number(number);
 }
 
 // Raw card data goes backwards: the bytes, then the number of bits.
@@ -71,10 +69,11 @@ class UserCodec : public RecordCodec {
   bool isV8() const { return panel_.model == PanelModel::V8; }
   quint8 code() const { return panel_.running && !panel_.hasUserMemory ? kPlain : kWithCard; }
 
-  // The panel keeps the times from when until when a user is valid. Otherwise the suite sends changes in time.
-  bool panelKeepsPeriod() const {
-    const auto system = rows_.find("ALRMSYS", {panel_.system});
-    return system && system->text("SENDSTARTENDTIMETOPANEL") == "T";
+  bool keepsPeriod(quint8 code) const {
+    return isToldPeriod(rows_.find("ALRMSYS", {panel_.system}), panel_.model, code == kWithCard);
+  }
+  bool goesWithGroups(const Row& user, const std::optional<Row>& card, quint8 code) const {
+    return getsGroups(user, card, keepsPeriod(code), QDateTime::currentDateTime());
   }
   Row userKey(int number) const { return {{"SYSTEMNO", panel_.system}, {"DEVICENO", number}}; }
   std::optional<Row> user(int number) const { return rows_.find("USERS", {panel_.system, number}); }
@@ -88,9 +87,9 @@ class UserCodec : public RecordCodec {
     return 3 * (panel_.number - 1);
   }
 
-  CodecRequest sendUser(quint8 code, int newStatus = 0) const;
+  CodecRequest sendUser(quint8 code, std::optional<UserStatus> newStatus = {}) const;
   QByteArray record(const Row& user, quint8 code) const;
-  QByteArray period(const Row& user, const char* date, const char* time) const;
+  static QByteArray stamp(const QDateTime& moment);
 
   qsizetype recordLength(quint8 code, int said, qsizetype all) const;
   void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome) const;
@@ -115,31 +114,31 @@ CodecRequest UserCodec::build() {
       if (command_.data == kGivenUpUpload) return {};
       return {.changes = {{.kind = RecordChange::Update,
                            .table = "USERS",
-                           .row = {{"SYSTEMNO", panel_.system}, {"STATUS", QString::number(kVoid)}},
+                           .row = {{"SYSTEMNO", panel_.system}, {"STATUS", statusText(UserStatus::Void)}},
                            .unconfirmed = true}}};
     case RequestType::ActivateUser:
-      return sendUser(kPlain, kActive);
+      return sendUser(kPlain, UserStatus::Active);
     case RequestType::ActivateUserKvz:
-      return sendUser(code(), kActive);
+      return sendUser(code(), UserStatus::Active);
     case RequestType::VoidUser:
-      return sendUser(kPlain, kVoid);
+      return sendUser(kPlain, UserStatus::Void);
     case RequestType::VoidUserKvz:
-      return sendUser(code(), kVoid);
+      return sendUser(code(), UserStatus::Void);
     case RequestType::DownloadUserExpiry:
-      return sendUser(kPlain, kExpired);
+      return sendUser(kPlain, UserStatus::Expired);
     case RequestType::DownloadUserExpiryKvz:
-      return sendUser(code(), kExpired);
+      return sendUser(code(), UserStatus::Expired);
     default:
       return {};
   }
 }
 
-CodecRequest UserCodec::sendUser(quint8 code, int newStatus) const {
+CodecRequest UserCodec::sendUser(quint8 code, std::optional<UserStatus> newStatus) const {
   auto sent = user(command_.first);
   if (!sent) return {};
   CodecRequest request;
-  if (newStatus) {
-    const QString status = QString::number(newStatus);
+  if (newStatus && (newStatus != UserStatus::Active || mayBeActivated(*sent))) {
+    const QString status = statusText(*newStatus);
     sent->set("STATUS", status);
     request.changes = {
         {.kind = RecordChange::Update, .table = "USERS", .row = userKey(command_.first).set("STATUS", status)}};
@@ -150,36 +149,31 @@ CodecRequest UserCodec::sendUser(quint8 code, int newStatus) const {
 
 QByteArray UserCodec::record(const Row& user, quint8 code) const {
   const int number = user.integer("DEVICENO");
-  const bool hasCard = code == kWithCard, keepsPeriod = panelKeepsPeriod();
+  const bool hasCard = code == kWithCard;
   const auto card = this->card(number);
 
-  // Whoever is not active gets no groups, unless the panel itself knows from when until when he is.
-  int status = user.integer("STATUS");
-  if (card && (status == kActive || keepsPeriod)) status = card->integer("STATUS");
   Row sent = user;
-  if (status == kActive || keepsPeriod) {
+  if (goesWithGroups(user, card, code)) {
     const QByteArray groups = user.bytes("GROUPS").mid(placeInGroups(), 3).leftJustified(3, '\0');
     for (int i = 0; i < 3; ++i) sent.set(kGroups[i], int(quint8(groups[i])));
   }
 
   ByteWriter out;
   out.bytes(kRights.encode(sent, panel_.model));
-  if (hasCard || number <= kLastWithCode)
+  if (hasCard || number <= kLastUserWithPin)
     out.bytes(
         kCode.encode({{"CODE", card ? DecodeOperatorPassword(card->text("PINCARDNO")) : QString()}}, panel_.model));
   if (hasCard) out.bytes(cardBytes(card ? card->text("RAWCARDDATA") : QString()));
   if (number <= kLastWithName || (hasCard && !isV8())) out.bytes(kName.encode({{"NAME", nameOf(user)}}, panel_.model));
   if (hasCard && !isV8()) {
-    const Row& kept = keepsPeriod ? user : Row();
-    out.bytes(period(kept, "START_DATE", "START_TIME")).bytes(period(kept, "END_DATE", "END_TIME"));
+    const Row& kept = keepsPeriod(code) ? user : Row();
+    out.bytes(stamp(startOf(kept))).bytes(stamp(endOf(kept)));
   }
   return out.data();
 }
 
-QByteArray UserCodec::period(const Row& user, const char* date, const char* time) const {
-  if (!user.date(date).isValid()) return QByteArray(4, '\0');
-  const QTime when = user.time(time);
-  const QDateTime moment(user.date(date), when.isValid() ? when : QTime(0, 0));
+QByteArray UserCodec::stamp(const QDateTime& moment) {
+  if (!moment.isValid()) return QByteArray(4, '\0');
   static const QDateTime first(QDate(2000, 1, 1), QTime(0, 0)), last(QDate(2063, 12, 31), QTime(0, 0));
   return ByteWriter().number(EncodePanelTime2000(std::clamp(moment, first, last)), 4).data();
 }
@@ -214,10 +208,10 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
   Row user = userKey(number).set("TAG", false);
   for (const char* field : {"USERTYPE", "USERTRACE", "CARDONLY", "PRIVILEGED", "LONGACCESS"})
     if (rights.has(field)) user.set(field, rights.value(field));
-  QString status = old && !old->isNothing("STATUS") ? old->text("STATUS") : QString::number(kActive);
+  QString status = old && !old->isNothing("STATUS") ? old->text("STATUS") : statusText(UserStatus::Active);
 
-  // Users and cards that aren't active were sent without groups. Coming back so, they are what they were.
-  const bool isInactive = status.toInt() != kActive || (oldCard && oldCard->integer("STATUS", kActive) != kActive);
+  // Whoever was sent without his groups and comes back so is what he was.
+  const bool isInactive = old && !goesWithGroups(*old, oldCard, code);
   const bool hasGroups =
       rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") != 1;
   const bool staysAsItIs = isInactive && !hasGroups;
@@ -227,7 +221,7 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     user.set("GROUPS", groups);
     const bool isAllowed =
         rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") > 1;
-    if (isAllowed && status.toInt() == kVoid) status = QString::number(kActive);
+    if (isAllowed && status == statusText(UserStatus::Void)) status = statusText(UserStatus::Active);
   }
   user.set("STATUS", status);
   if (!old || old->isNothing("LAYOUTCODE")) user.set("LAYOUTCODE", "1");
@@ -235,11 +229,12 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
   ByteReader in(bytes);
   in.skip(kRightsBytes);
   const bool hasCard = code == kWithCard;
-  const auto pin = hasCard || number <= kLastWithCode ? in.bytes(kCodeBytes) : std::nullopt;
+  const auto pin = hasCard || number <= kLastUserWithPin ? in.bytes(kCodeBytes) : std::nullopt;
   const auto cardData = hasCard ? in.bytes(kCardBytes) : std::nullopt;
   if (pin && (cardData || !hasCard)) {
     const QString stored = EncodeOperatorPassword(kCode.decode(*pin, panel_.model).text("CODE"));
-    user.set("PINCARDNO", stored);
+    // A panel that was sent no PIN doesn't take away the one that the user has elsewhere.
+    if (!old || !stored.isEmpty() || (oldCard && !oldCard->text("PINCARDNO").isEmpty())) user.set("PINCARDNO", stored);
     const bool mayHaveName = !isV8() || number <= kLastWithName;
     const qsizetype left = in.left();
     if (mayHaveName && (left == kNameLength || left == kNameLength + kPeriodBytes))
@@ -269,7 +264,7 @@ void UserCodec::setPeriod(Row& user, ByteReader in, CodecOutcome& outcome) const
     user.set(date, moment.date()).set(time, moment.time());
     isLimited = true;
   }
-  if (isLimited && !panelKeepsPeriod())
+  if (isLimited && !keepsPeriod(kWithCard))
     outcome.changes.push_back({.kind = RecordChange::Update,
                                .table = "ALRMSYS",
                                .row = {{"SYSTEMNO", panel_.system}, {"SENDSTARTENDTIMETOPANEL", "T"}}});
@@ -279,19 +274,22 @@ void UserCodec::setPeriod(Row& user, ByteReader in, CodecOutcome& outcome) const
 void UserCodec::storeCard(int number, const QString& code, QByteArrayView card, bool keepsStatus,
                           CodecOutcome& outcome) const {
   Row row = userKey(number).set("RECTYPE", kActiveCard).set("DROVANTEERNO", panel_.number).set("PINCARDNO", code);
-  if (!keepsStatus) row.set("STATUS", kActive);
+  if (!keepsStatus) row.set("STATUS", int(CardStatus::Active));
   if (card.isEmpty()) {
     const auto options = ofPanel("SYSOPT");
     row.set("SITECODE", undefinedAbove(options ? options->text("SITECODEA").toUInt() : 0));
     row.set("CARDNO", undefinedAbove(quint32(number)));
   } else {
     const QString raw = rawCardData(card);
-    const auto panel = ofPanel("DROVA");
-    const auto shown = GetKVZFormat(panel ? panel->text("KVZFORMAT") : QString(), raw);
+    const auto shown = GetKVZFormat(ofPanel("DROVA").value_or(Row()).text("KVZFORMAT"), raw);
+    const auto old = this->card(number);
     const CardNumber unknown{kHighestNumber + 1, kHighestNumber + 1};
     row.set("RAWCARDDATA", raw);
-    row.set("SITECODE", undefinedAbove(shown.value_or(unknown).site));
-    row.set("CARDNO", undefinedAbove(shown.value_or(unknown).card));
+    // The same card keeps its numbers: they may be larger, or wait to be built into another format.
+    if (!old || rawDataOf(*old) != raw || !numbersOf(*old)) {
+      row.set("SITECODE", undefinedAbove(shown.value_or(unknown).site));
+      row.set("CARDNO", undefinedAbove(shown.value_or(unknown).card));
+    }
   }
   outcome.changes.push_back({.table = "USERSCARDS", .row = std::move(row), .numbered = "CARDID"});
 }

@@ -1,0 +1,198 @@
+#include "core/users/StoreUser.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/records/Panels.h"
+#include "core/records/UserDescription.h"
+#include "core/site/TDataModule1.h"
+#include "core/users/Cards.h"
+#include "core/users/UserAccess.h"
+#include "core/users/UserFunctions.h"
+#include "core/users/UserGroups.h"
+#include "core/users/UserJournal.h"
+#include "core/work/DefaultRecords.h"
+#include "core/work/UserDownloads.h"
+
+namespace {
+
+const char* const kQueueIsFull = "The command queue has no room for this user, so nothing was changed.";
+
+bool isNothingOrEmpty(const QVariant& value) {
+  return value.isNull() || (value.typeId() == QMetaType::QString && value.toString().isEmpty());
+}
+
+Row differences(const Row& stored, const Row& wanted) {
+  Row changed;
+  for (const auto& [field, value] : wanted)
+    if (const QVariant& old = stored.value(field); value != old && !(isNothingOrEmpty(value) && isNothingOrEmpty(old)))
+      changed.append(field, value);
+  return changed;
+}
+
+// Panels take user 0 for all of them.
+void checkNumber(int number) {
+  if (number < 1) throw UserRefusal("User numbers begin at 1.");
+}
+
+class Save {
+ public:
+  Save(TDataModule1& site, const UserChange& change)
+      : site_(site),
+        database_(site.database),
+        change_(change),
+        key_{site.system(), change.number},
+        before_(database_.find("USERS", key_).value_or(Row())) {}
+
+  void run();
+
+ private:
+  Row withKey(Row row) const { return row.set("SYSTEMNO", key_[0]).set("DEVICENO", key_[1]); }
+  Row wantedFields() const;
+  std::set<int> panelsWithNewGroups(const UserGroups& groups) const;
+  bool storeCards(const Row& user, std::set<int> panels, bool hasNewPin);
+  bool storeCard(const Row& panel, const Row& user, bool hasNewPin);
+  Row newCard(const Row& panel) const;
+  void checkCard(const Row& panel, const Row& stored, const Row& changed) const;
+  bool storeFreeFields();
+
+  TDataModule1& site_;
+  TMyDatabase& database_;
+  const UserChange& change_;
+  const QVariantList key_;
+  const Row before_;  // empty: he is new
+};
+
+void Save::run() {
+  const Row changed = differences(before_, wantedFields());
+  Row user = withKey(before_);
+  user.merge(changed);
+  const std::set<int> panels = panelsWithNewGroups(UserGroups(user.bytes("GROUPS")));
+  if (!changed.isEmpty()) database_.upsert("USERS", withKey(changed));
+  const bool hasOtherCards = storeCards(user, panels, changed.has("PINCARDNO"));
+  const bool hasOtherFreeFields = storeFreeFields();
+  if (!changed.isEmpty() || hasOtherCards || hasOtherFreeFields) writeJournal(site_, user, changed.has("PICTURE"));
+  if (!DownloadUsers(site_, 0, change_.number, change_.number)) throw UserRefusal(kQueueIsFull);
+}
+
+// GROUPS is always whole: a user without it is never downloaded.
+Row Save::wantedFields() const {
+  Row wanted;
+  if (before_.isEmpty()) wanted = {{"STATUS", statusText(UserStatus::Active)}, {"LAYOUTCODE", "1"}};
+  wanted.merge(change_.fields);
+  Row user = before_;
+  user.merge(wanted);
+  wanted.set("GROUPS", UserGroups(user.bytes("GROUPS")).bytes());
+  if (wanted.has("FIRST_NAME") || wanted.has("LAST_NAME"))
+    wanted.set("DESCRIPTION", BuildUserDescription(user.text("LAST_NAME"), user.text("FIRST_NAME")));
+  return wanted;
+}
+
+std::set<int> Save::panelsWithNewGroups(const UserGroups& groups) const {
+  const UserGroups before(before_.bytes("GROUPS"));
+  std::set<int> panels;
+  if (groups == before) return panels;
+  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
+    for (const GroupKind kind : kGroupKinds) {
+      const int group = groups.at(panel, kind);
+      if (group == 0 || group == before.at(panel, kind)) continue;
+      if (!database_.exists(groupKind(kind).table, {key_[0], panel, group}))
+        throw UserRefusal(QString("Drovanteer %1 has no %2 %3.").arg(panel).arg(groupKind(kind).name).arg(group),
+                          panel);
+      panels.insert(panel);
+    }
+  return panels;
+}
+
+bool Save::storeCards(const Row& user, std::set<int> panels, bool hasNewPin) {
+  for (const auto& [panel, fields] : change_.cards) panels.insert(panel);
+  if (hasNewPin)
+    for (const Row& card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard}))
+      panels.insert(card.integer("DROVANTEERNO"));
+  bool isChanged = false;
+  for (const int number : panels)
+    if (const auto panel = database_.find("DROVA", {key_[0], number})) isChanged |= storeCard(*panel, user, hasNewPin);
+  return isChanged;
+}
+
+bool Save::storeCard(const Row& panel, const Row& user, bool hasNewPin) {
+  const int number = panel.integer("DROVANTEERNO");
+  const Row stored = database_.find("USERSCARDS", key_ + QVariantList{kActiveCard, number}).value_or(Row());
+  Row wanted = stored.isEmpty() ? newCard(panel) : Row();
+  if (const auto typed = change_.cards.find(number); typed != change_.cards.end()) wanted.merge(typed->second);
+  // An upload leaves a row without a PIN for every panel where the user had nothing yet.
+  const bool hadNothing = stored.text("PINCARDNO").isEmpty() && rawDataOf(stored).isEmpty() &&
+                          !UserGroups(before_.bytes("GROUPS")).hasAnyOn(number);
+  if (hasNewPin || hadNothing || stored.isEmpty()) wanted.set("PINCARDNO", user.value("PINCARDNO"));
+
+  Row changed = differences(stored, wanted);
+  if (changed.isEmpty()) return false;
+  checkCard(panel, stored, changed);
+  if (changed.has("STATUS")) changed.set("STATUSCHANGE", QDateTime::currentDateTime());
+  database_.upsert("USERSCARDS", withKey(changed).set("RECTYPE", kActiveCard).set("DROVANTEERNO", number));
+  return true;
+}
+
+// Without a memory module the card is the user's number, under the panel's site code.
+Row Save::newCard(const Row& panel) const {
+  Row card{{"CARDID", NextCardId(database_)}, {"STATUS", int(CardStatus::Active)}};
+  if (!panel.boolean("KVZINSTALLED"))
+    card.set("SITECODE", GetPanelSiteCode(database_, site_.system(), panel.integer("DROVANTEERNO")))
+        .set("CARDNO", QString::number(change_.number));
+  return card;
+}
+
+// Whose the PIN is stays untold, or it would open doors in his name.
+void Save::checkCard(const Row& panel, const Row& stored, const Row& changed) const {
+  const int number = panel.integer("DROVANTEERNO");
+  if (isPinTaken(database_, panel, changed.text("PINCARDNO"), change_.number))
+    throw UserRefusal(QString("This PIN can't be used on Drovanteer %1. Choose another one.").arg(number));
+
+  const bool isTakenBack = changed.has("STATUS") && CardStatus(stored.integer("STATUS")) == CardStatus::ReAssigned;
+  const QString raw = rawDataOf(isTakenBack && !changed.has("RAWCARDDATA") ? stored : changed);
+  const int other =
+      raw.isEmpty() ? kNobody : FindUserByRawCardData(database_, site_.system(), raw, change_.number, number);
+  if (other == kNobody) return;
+  const Row owner = database_.find("USERS", {key_[0], other}).value_or(Row());
+  const QString name = (owner.text("FIRST_NAME") + ' ' + owner.text("LAST_NAME")).trimmed();
+  throw UserRefusal(QString("On Drovanteer %1 this card belongs to user %2%3.")
+                        .arg(number)
+                        .arg(other)
+                        .arg(name.isEmpty() ? name : " (" + name + ')'),
+                    number);
+}
+
+bool Save::storeFreeFields() {
+  if (change_.freeFields.isEmpty()) return false;
+  const Row changed = differences(database_.find("USRDEINF", key_).value_or(Row()), change_.freeFields);
+  if (!changed.isEmpty()) database_.upsert("USRDEINF", withKey(changed));
+  return !changed.isEmpty();
+}
+
+}  // namespace
+
+void storeUser(TDataModule1& site, const UserChange& change) {
+  checkNumber(change.number);
+  Transaction transaction(site.database);
+  Save(site, change).run();
+  transaction.commit();
+}
+
+void deleteUser(TDataModule1& site, int number) {
+  checkNumber(number);
+  const QVariantList key{site.system(), number};
+  Transaction transaction(site.database);
+  if (auto user = site.database.find("USERS", key))
+    writeJournal(site, user->set("STATUS", statusText(UserStatus::Void)), false);
+  for (const char* table : {"USERS", "USERSCARDS", "USRDEINF"}) site.database.remove(table, key);
+  removeTimedCommands(site, number);
+  std::vector<Command> commands;
+  for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
+    commands.push_back({.request = RequestType::Delete,
+                        .record = RecordType::User,
+                        .panel = panel.integer("DROVANTEERNO"),
+                        .first = number,
+                        .last = number});
+  if (!site.queue.AddCommands(commands)) throw UserRefusal(kQueueIsFull);
+  transaction.commit();
+}

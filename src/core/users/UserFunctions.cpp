@@ -1,0 +1,144 @@
+#include "core/users/UserFunctions.h"
+
+#include <algorithm>
+
+#include "core/users/Cards.h"
+#include "core/users/UserAccess.h"
+#include "core/users/UserRefusal.h"
+#include "database/TMyDatabase.h"
+#include "machine/secrets/layoututil.h"
+
+namespace {
+
+constexpr int kCardOfRemovedPanel = 1;  // RECTYPE
+
+bool hasSiteCode(const Row& card) {
+  return card.text("SITECODE").toUInt() != 0;
+}
+
+// A card that the format can't hold, or that is another's, isn't made.
+void buildRawCard(TMyDatabase& database, const Row& panel, const QString& siteCode, Row& card) {
+  if (hasSiteCode(card) || !rawDataOf(card).isEmpty()) return;
+  const int user = card.integer("DEVICENO");
+  try {
+    const Row built = cardOfNumbers(panel, siteCode, QString::number(user));
+    if (FindUserByRawCardData(database, panel.integer("SYSTEMNO"), rawDataOf(built), user,
+                              panel.integer("DROVANTEERNO")) == kNobody)
+      card.merge(built);
+  } catch (const UserRefusal&) {
+  }
+}
+
+void buildPlainCard(const QString& siteCode, Row& card) {
+  const int user = card.integer("DEVICENO");
+  if (!hasSiteCode(card)) card.set("SITECODE", siteCode);
+  card.set("CARDNO", QString::number(user));
+  if (user > kLastUserWithPin && card.text("PINCARDNO").isEmpty())
+    card.set("PINCARDNO", EncodePinText(PinCardNumber(user)));
+}
+
+}  // namespace
+
+int FindUserByRawCardData(TMyDatabase& database, int system, const QString& rawCardData, int user, int panel) {
+  int found = kNobody;
+  for (const Row& card : database.select("USERSCARDS",
+                                         R"(SELECT "DEVICENO", "STATUS" FROM "USERSCARDS"
+                                            WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "RAWCARDDATA" = ?)",
+                                         {system, panel, rawCardData})) {
+    const int owner = card.integer("DEVICENO");
+    if (owner != user && CardStatus(card.integer("STATUS")) != CardStatus::ReAssigned)
+      found = found == kNobody ? owner : std::min(found, owner);
+  }
+  return found;
+}
+
+// The index ignores case, which scrambled texts must not: it only finds the candidates.
+bool isPinTaken(TMyDatabase& database, const Row& panel, const QString& storedPin, int user) {
+  if (storedPin.isEmpty() || !doesPinReach(panel, user)) return false;
+  const QString pin = DecodeOperatorPassword(storedPin);
+  const auto isAnothers = [&](const Row& card) {
+    const int owner = card.integer("DEVICENO");
+    return owner != user && card.integer("RECTYPE") == kActiveCard && doesPinReach(panel, owner) &&
+           DecodeOperatorPassword(card.text("PINCARDNO")) == pin;
+  };
+  const QString scrambled = EncodeOperatorPassword(pin);
+  QStringList forms{scrambled};
+  if (scrambled.endsWith(" +sp")) forms += scrambled.chopped(1);  // as earlier versions stored it
+  return std::ranges::any_of(forms, [&](const QString& form) {
+    return std::ranges::any_of(database.select("USERSCARDS",
+                                               R"(SELECT "DEVICENO", "RECTYPE", "PINCARDNO" FROM "USERSCARDS"
+                                                  WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "PINCARDNO" = ?)",
+                                               {panel.value("SYSTEMNO"), panel.value("DROVANTEERNO"), form}),
+                               isAnothers);
+  });
+}
+
+bool doesPinReach(const Row& panel, int user) {
+  return panel.boolean("KVZINSTALLED") || user <= kLastUserWithPin;
+}
+
+int GetNextCardId(TMyDatabase& database, int system, int user) {
+  int highest = 0;
+  for (const Row& card :
+       database.select("USERSCARDS", R"(SELECT "CARDID" FROM "USERSCARDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)",
+                       {system, user}))
+    highest = std::max(highest, card.integer("CARDID"));
+  return highest + 1;
+}
+
+QString GetPanelSiteCode(TMyDatabase& database, int system, int panel) {
+  const QString code = database.find("SYSOPT", {system, panel}).value_or(Row()).text("SITECODEA");
+  return code.isEmpty() ? "0" : code;
+}
+
+void MarkCardsOfRemovedPanels(TMyDatabase& database, int system) {
+  const QString ofRemovedPanel =
+      R"("SYSTEMNO" = ? AND "RECTYPE" = ? AND "DROVANTEERNO" NOT IN
+         (SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ?))";
+  Transaction transaction(database);
+  database.execute("USERSCARDS", R"(DELETE FROM "USERSCARDS" WHERE )" + ofRemovedPanel + R"( AND EXISTS
+                                    (SELECT 1 FROM "USERSCARDS" "NEWER" WHERE "NEWER"."RECTYPE" = ?
+                                     AND "NEWER"."SYSTEMNO" = "USERSCARDS"."SYSTEMNO"
+                                     AND "NEWER"."DEVICENO" = "USERSCARDS"."DEVICENO"
+                                     AND "NEWER"."DROVANTEERNO" = "USERSCARDS"."DROVANTEERNO"))",
+                   {system, kCardOfRemovedPanel, system, kActiveCard});
+  database.execute("USERSCARDS", R"(UPDATE "USERSCARDS" SET "STATUS" = ?, "RECTYPE" = ? WHERE )" + ofRemovedPanel,
+                   {int(CardStatus::Void), kCardOfRemovedPanel, system, kActiveCard, system});
+  transaction.commit();
+}
+
+void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last) {
+  const int system = panel.integer("SYSTEMNO"), number = panel.integer("DROVANTEERNO");
+  const QString siteCode = QString::number(GetPanelSiteCode(database, system, number).toUInt());
+  Transaction transaction(database);
+  for (const Row& user : database.select("USERS",
+                                         R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS"
+                                            WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ? ORDER BY "DEVICENO")",
+                                         {system, first, last})) {
+    const int owner = user.integer("DEVICENO");
+    auto card = database.find("USERSCARDS", {system, owner, kActiveCard, number});
+    if (!card)
+      card = Row{{"SYSTEMNO", system},
+                 {"DEVICENO", owner},
+                 {"RECTYPE", kActiveCard},
+                 {"DROVANTEERNO", number},
+                 {"CARDID", GetNextCardId(database, system, owner)},
+                 {"STATUS", int(CardStatus::Active)},
+                 {"PINCARDNO", user.value("PINCARDNO")}};
+    panel.boolean("KVZINSTALLED") ? buildRawCard(database, panel, siteCode, *card) : buildPlainCard(siteCode, *card);
+    database.upsert("USERSCARDS", *card);
+  }
+  transaction.commit();
+}
+
+// The steps go through all 16-bit numbers, so one of four digits does come. Four equal digits are too easily guessed.
+QString PinCardNumber(int user) {
+  quint16 value = quint16(user);
+  do value = quint16(value * 25'173u + 13'849u);
+  while (value > 9999 || value % 1111 == 0);
+  return QString("%1").arg(value, 4, 10, QChar('0'));
+}
+
+QString EncodePinText(const QString& text) {
+  return EncodeOperatorPassword(text);
+}

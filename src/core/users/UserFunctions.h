@@ -1,0 +1,30 @@
+#pragma once
+
+#include "database/Row.h"
+
+class TMyDatabase;
+
+// What keeps USERSCARDS in step with users and panels. It needs a database and no running site, so that the maintenance
+// programs can use it too.
+
+inline constexpr int kNobody = -1;
+
+// Another user who has this card on the panel. A card that was re-assigned is no longer his.
+int FindUserByRawCardData(TMyDatabase& database, int system, const QString& rawCardData, int user, int panel);
+
+// Whether the panel, a row of DROVA, is sent this stored PIN for both the user and another one.
+bool isPinTaken(TMyDatabase& database, const Row& panel, const QString& storedPin, int user);
+bool doesPinReach(const Row& panel, int user);
+
+int GetNextCardId(TMyDatabase& database, int system, int user);          // among the user's own
+QString GetPanelSiteCode(TMyDatabase& database, int system, int panel);  // "0" when it has none
+
+// Their cards become void, and replace those that were voided earlier under the same panel number.
+void MarkCardsOfRemovedPanels(TMyDatabase& database, int system);
+
+// Gives the users first to last a card on a panel, whose row of DROVA need not be stored yet: their number under the
+// panel's site code. Raw data and PINs that a row holds stay.
+void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int last = 65'535);
+
+QString PinCardNumber(int user);  // four digits that follow from the number alone
+QString EncodePinText(const QString& text);

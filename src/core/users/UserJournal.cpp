@@ -1,0 +1,27 @@
+#include "core/users/UserJournal.h"
+
+#include "core/site/TDataModule1.h"
+
+namespace {
+
+// The journal keeps days and times of day as moments; the latter on the day from which such moments are counted.
+QVariant asMoment(const QVariant& value) {
+  if (value.typeId() == QMetaType::QDate) return QDateTime(value.toDate(), QTime(0, 0));
+  if (value.typeId() == QMetaType::QTime) return QDateTime(QDate(1899, 12, 30), value.toTime());
+  return value;
+}
+
+}  // namespace
+
+void writeJournal(TDataModule1& site, const Row& user, bool hasNewPicture) {
+  Row entry;
+  for (const auto& [field, value] : user)
+    entry.append(field == "LST_REGIONSTR" ? "LSTDR_REGIONSTR" : field, asMoment(value));
+  if (!hasNewPicture) entry.remove("PICTURE");
+  QDateTime time = QDateTime::currentDateTime();
+  while (site.database.exists("USRJRNL", {user.value("SYSTEMNO"), user.value("DEVICENO"), time}))
+    time = time.addMSecs(1);
+  entry.set("CHANGEDATE", time);
+  entry.set("OPERATORNO", site.session.OperatorUserId).set("OPERATORNAME", site.session.OperatorName);
+  site.database.insert("USRJRNL", entry);
+}

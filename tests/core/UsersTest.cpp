@@ -1,0 +1,248 @@
+#include <gmock/gmock.h>
+
+#include "core/site/TDataModule1.h"
+#include "core/users/Cards.h"
+#include "core/users/RawCardUpdate.h"
+#include "core/users/StoreUser.h"
+#include "core/users/UserAccess.h"
+#include "core/users/UserFunctions.h"
+#include "core/users/UserGroups.h"
+#include "core/work/UserDownloads.h"
+#include "machine/secrets/layoututil.h"
+#include "support/TestDatabase.h"
+#include "support/ToldShell.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr int kPlain = 1, kNewer = 2, kUnused = 3;
+
+std::string refusalOf(const std::function<void()>& work) try {
+  work();
+  return {};
+} catch (const UserRefusal& refusal) {
+  return refusal.what();
+}
+
+// A V8 panel without a memory module, and two newer ones of which one isn't in use. All have door group 5.
+struct UsersTest : testing::Test {
+  TestDatabase database;
+  ToldShell shell;
+  TDataModule1 site{*database, shell};
+
+  UsersTest() {
+    site.session.OperatorName = "Ann";
+    database->insert("ALRMSYS", {{"SYSTEMNO", 1}});
+    for (const int panel : {kPlain, kNewer, kUnused}) {
+      database->insert("DROVA", {{"SYSTEMNO", 1},
+                                 {"DROVANTEERNO", panel},
+                                 {"NODETYPE", panel == kPlain ? 1 : 2},
+                                 {"MODE", int(panel != kUnused)},
+                                 {"KVZINSTALLED", panel != kPlain},
+                                 {"KVZFORMAT", "26WIEG"}});
+      database->insert("DOORGRP", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 5}});
+    }
+    database->insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kPlain}, {"SITECODEA", "77"}});
+  }
+
+  Row panel(int number) { return *database->find("DROVA", {1, number}); }
+  Row card(int user, int panel) { return database->find("USERSCARDS", {1, user, 0, panel}).value_or(Row()); }
+  QString pinOn(int user, int panel) { return DecodeOperatorPassword(card(user, panel).text("PINCARDNO")); }
+  Row numbered(int siteCode, int number) {
+    return cardOfNumbers(panel(kNewer), QString::number(siteCode), QString::number(number));
+  }
+
+  static Row withDoors(std::initializer_list<int> panels, const QString& pin = {}, int group = 5) {
+    UserGroups groups;
+    for (const int panel : panels) groups.set(panel, GroupKind::Door, group);
+    return {{"GROUPS", groups.bytes()}, {"PINCARDNO", EncodeOperatorPassword(pin)}};
+  }
+  std::string refusal(const UserChange& change) {
+    return refusalOf([&] { storeUser(site, change); });
+  }
+
+  QStringList queued(bool timed) {
+    QStringList commands;
+    for (const Row& row : database->rows("CMDQUE", {1}))
+      if (row.isNothing("SENDDATETIME") != timed)
+        commands += row.text("DROVANO") + '.' + row.text("DEVSTRTNO") + ' ' + row.text("DESCRIPTION").trimmed();
+    return commands;
+  }
+};
+
+TEST_F(UsersTest, ASaveMakesCardsJournalAndDownloads) {
+  Row fields = withDoors({kPlain}, "4711");
+  fields.set("FIRST_NAME", "Jo").set("LAST_NAME", "Smith").set("PICTURE", QByteArray("jpeg"));
+  fields.set("END_DATE", QDate(2050, 1, 2)).set("END_TIME", QTime(17, 30)).set("LST_REGIONSTR", "Hall");
+  storeUser(site, {7, fields, {{kNewer, numbered(12, 345)}}, {{"FIELDDESCRIPTION2", "Locker 4"}}});
+  const Row user = *database->find("USERS", {1, 7});
+  EXPECT_EQ(user.text("DESCRIPTION").trimmed() + user.text("STATUS") + user.text("LAYOUTCODE"), "SmithJ11");
+  EXPECT_EQ(card(7, kPlain).text("SITECODE") + '/' + card(7, kPlain).text("CARDNO"), "77/7");
+  EXPECT_EQ(pinOn(7, kPlain) + pinOn(7, kNewer), "47114711");
+  EXPECT_NE(card(7, kPlain).integer("CARDID"), card(7, kNewer).integer("CARDID"));
+  EXPECT_TRUE(card(7, kUnused).isEmpty());
+  EXPECT_THAT(queued(false), ElementsAre("1.7 DownLoad Users", "2.7 DownLoad Users"));
+
+  // A PIN that a panel has of its own stays until the user's is changed.
+  database->update("USERSCARDS", {1, 7, 0, kPlain}, {{"PINCARDNO", EncodeOperatorPassword("1")}});
+  storeUser(site, {7, fields});
+  storeUser(site, {7, {{"PHONE", "12"}}});
+  EXPECT_EQ(pinOn(7, kPlain), "1");
+  storeUser(site, {7, {{"PINCARDNO", EncodeOperatorPassword("0815")}}});
+  EXPECT_EQ(pinOn(7, kPlain) + pinOn(7, kNewer), "08150815");
+
+  const Rows journal = database->rows("USRJRNL", {1, 7});
+  ASSERT_EQ(journal.size(), 3u);
+  EXPECT_EQ(journal[0].bytes("PICTURE"), "jpeg");
+  EXPECT_TRUE(journal[1].isNothing("PICTURE"));
+  EXPECT_EQ(journal[1].text("OPERATORNAME") + journal[1].text("PHONE") + journal[1].text("LSTDR_REGIONSTR"),
+            "Ann12Hall");
+  EXPECT_EQ(QDateTime(journal[1].dateTime("END_DATE").date(), journal[1].dateTime("END_TIME").time()), endOf(user));
+}
+
+TEST_F(UsersTest, NoTwoUsersOfAPanelShareACardOrPin) {
+  storeUser(site, {7, withDoors({kPlain}, "4711").set("LAST_NAME", "Smith"), {{kNewer, numbered(12, 345)}}});
+  site.queue.removeAll(1);
+  EXPECT_THAT(refusal({8, {}, {{kNewer, numbered(12, 345)}}}), HasSubstr("belongs to user 7 (Smith)"));
+  EXPECT_EQ(refusal({8, withDoors({kPlain}, "4711")}), "This PIN can't be used on Drovanteer 1. Choose another one.");
+  EXPECT_EQ(refusal({8, withDoors({kPlain}, "", 6)}), "Drovanteer 1 has no Door Group 6.");
+  EXPECT_FALSE(database->exists("USERS", {1, 8}) || database->exists("USRJRNL", {1, 8}));
+  EXPECT_THAT(queued(false), IsEmpty());
+
+  // Elsewhere, or where the PIN doesn't go, both are free; but not on a panel that is added later.
+  EXPECT_EQ(refusal({8, withDoors({kUnused}, "4711"), {{kUnused, numbered(12, 345)}}}), "");
+  EXPECT_EQ(refusal({1001, withDoors({kPlain}, "4711")}), "");
+  EXPECT_THAT(refusal({1001, withDoors({kPlain, kNewer}, "4711")}), HasSubstr("Drovanteer 2"));
+
+  database->update("USERSCARDS", {1, 7, 0, kNewer}, {{"STATUS", int(CardStatus::ReAssigned)}});
+  EXPECT_EQ(refusal({9, {}, {{kNewer, numbered(12, 345)}}}), "");
+  EXPECT_THAT(refusal({7, {}, {{kNewer, {{"STATUS", int(CardStatus::Active)}}}}}), HasSubstr("user 9"));
+}
+
+TEST_F(UsersTest, ScrambledPinsThatDifferInCaseAreDifferent) {
+  storeUser(site, {7, withDoors({kNewer}).set("PINCARDNO", "abc")});
+  EXPECT_TRUE(isPinTaken(*database, panel(kNewer), "abc", 8));
+  EXPECT_FALSE(isPinTaken(*database, panel(kNewer), "ABC", 8));
+}
+
+TEST_F(UsersTest, CardsFitTheirPanelsFormat) {
+  const auto shown = [](const char* format, const QString& first, const QString& second = {}) -> QString {
+    const Row panel{{"KVZFORMAT", format}};
+    try {
+      const Row card = second.isNull() ? cardOfRawData(panel, first) : cardOfNumbers(panel, first, second);
+      return card.text("RAWCARDDATA") + ' ' + card.text("SITECODE") + ' ' + card.text("CARDNO");
+    } catch (const UserRefusal&) {
+      return "refused";
+    }
+  };
+  const QString raw = BuildRawCard26({12, 345});
+  EXPECT_EQ(shown("26WIEG", "012", "345"), raw + " 12 345");
+  EXPECT_EQ(shown("26WIEG", '0' + raw), raw + " 12 345");
+  EXPECT_EQ(shown("C_36BIT", "36.01.2.3.4.5.6"), "36.1.2.3.4.5.6 <undefined> <undefined>");
+  EXPECT_EQ(shown("0USRDEF", "40.1.2.3.4.5.6"), "40.1.2.3.4.5.6 <undefined> <undefined>");
+  EXPECT_EQ(shown("26WIEG", "0.0.0.0.0.0.00"), "  ");
+  for (const char* wrong : {"27.1.2.3.4.5.6", "26.1.2.3.4.5", "26.1.2.3.4.5.256", "26.1.2..4.5.6", "26.1.2.3.4.5.6.7"})
+    EXPECT_EQ(shown("26WIEG", wrong), "refused") << wrong;
+  EXPECT_EQ(shown("26WIEG", "256", "1"), "refused");
+  EXPECT_EQ(shown("26WIEG", "12", ""), "refused");
+  EXPECT_EQ(shown("C_36BIT", "12", "1"), "refused");
+}
+
+TEST_F(UsersTest, TimedCommandsGoToPanelsThatDoNotKnowThePeriod) {
+  const QDate today = QDate::currentDate();
+  const auto saveAs = [&](UserStatus status) {
+    storeUser(site,
+              {7, {{"STATUS", statusText(status)}, {"START_DATE", today.addDays(2)}, {"END_DATE", today.addDays(9)}}});
+    QStringList commands = queued(true);
+    commands.sort();
+    return commands;
+  };
+  const char *activation = "1.7 Activate User", *expiry = "1.7 Cancel Expired User";
+  EXPECT_THAT(saveAs(UserStatus::Lost), ElementsAre(expiry, "2.7 Cancel Expired User (KVZ)"));
+  database->update("ALRMSYS", {1}, {{"SENDSTARTENDTIMETOPANEL", "T"}});
+  EXPECT_THAT(saveAs(UserStatus::Active), ElementsAre(activation, expiry));
+  EXPECT_THAT(saveAs(UserStatus::Void), ElementsAre(expiry));
+  EXPECT_THAT(saveAs(UserStatus::Expired), ElementsAre(activation, expiry, "2.7 Activate User (KVZ)"));
+
+  site.queue.removeAll(1);
+  queueTimedCommands(site, 1, 100);
+  EXPECT_EQ(queued(true).size(), 3);
+  EXPECT_THAT(queued(false), IsEmpty());
+}
+
+TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {
+  for (const int user : {7, 8})
+    storeUser(site, {user, withDoors({kPlain}).set("END_DATE", QDate(2050, 1, 1)), {}, {{"FIELDDESCRIPTION1", "x"}}});
+  site.queue.removeAll(1, 0, CommandQueue::Which::Ordinary);
+  deleteUser(site, 7);
+  for (const char* table : {"USERS", "USERSCARDS", "USRDEINF"}) EXPECT_FALSE(database->exists(table, {1, 7})) << table;
+  EXPECT_THAT(queued(false), ElementsAre("1.7 Delete Users", "2.7 Delete Users"));
+  EXPECT_THAT(queued(true), ElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)"));
+  EXPECT_EQ(database->rows("USERCMDS", {1}).size(), 2u);
+  EXPECT_EQ(statusOf(database->rows("USRJRNL", {1, 7}).back()), UserStatus::Void);
+  EXPECT_NE(refusalOf([&] { deleteUser(site, 0); }), "");
+}
+
+TEST_F(UsersTest, NothingChangesThatThePanelsCannotBeTold) {
+  storeUser(site, {7});
+  site.session.NonTimedCommandThreshold = database->rows("CMDQUE", {1}).back().integer("COMMANDID");
+  EXPECT_THAT(refusal({7, {{"STATUS", statusText(UserStatus::Lost)}}}), HasSubstr("no room"));
+  EXPECT_THAT(refusalOf([&] { deleteUser(site, 7); }), HasSubstr("no room"));
+  EXPECT_EQ(statusOf(*database->find("USERS", {1, 7})), UserStatus::Active);
+}
+
+TEST(UserGroups, AMergeTakesAwayOnlyTheSameGroup) {
+  const auto of = [](const char* hex) { return UserGroups(QByteArray::fromHex(hex)); };
+  EXPECT_EQ(MergeUserGroups(of("010203 040506"), of("010900 000807"), of("000005 000809")), of("000205 040509"));
+}
+
+TEST_F(UsersTest, RawDataIsBuiltAnewForAnotherFormat) {
+  database->update("DROVA", {1, kNewer}, {{"KVZFORMAT", "34HUGHS"}});
+  storeUser(site, {1, {}, {{kNewer, numbered(12, 1)}}});
+  storeUser(site, {2, {}, {{kNewer, numbered(300, 2)}}});
+  storeUser(site, {3, {}, {{kNewer, numbered(12, 3)}}});
+  storeUser(site, {4, {}, {{kNewer, cardOfRawData({}, BuildRawCard26({12, 3}))}}});
+  storeUser(site, {5, withDoors({kPlain, kNewer})});
+  database->update("DROVA", {1, kNewer}, {{"KVZFORMAT", "26WIEG"}});
+  site.queue.removeAll(1);
+
+  RawCardUpdate update(site, 0);
+  while (update.updateNextUser()) continue;
+  EXPECT_EQ(std::pair(update.changed(), update.left()), std::pair(1, 3));
+  EXPECT_EQ(rawDataOf(card(1, kNewer)), BuildRawCard26({12, 1}));
+  EXPECT_EQ(rawDataOf(card(3, kNewer)), BuildRawCard34({12, 3}));
+  EXPECT_THAT(queued(false), ElementsAre("1.1 DownLoad Users", "2.1 DownLoad Users"));
+  EXPECT_EQ(database->rows("USRJRNL", {1, 1}).size(), 2u);
+}
+
+TEST_F(UsersTest, BuildingCardsKeepsWhatUsersHave) {
+  storeUser(site, {1, {}, {{kNewer, cardOfRawData({}, BuildRawCard26({0, 1001}))}}});
+  storeUser(site, {1001});
+  storeUser(site, {1002, {{"PINCARDNO", EncodeOperatorPassword("4711")}}});
+  for (const int number : {kPlain, kNewer}) BuildUserCards(*database, panel(number));
+  EXPECT_EQ(pinOn(1, kPlain) + '/' + pinOn(1001, kPlain) + '/' + pinOn(1002, kPlain),
+            '/' + PinCardNumber(1001) + "/4711");
+  EXPECT_EQ(card(1, kPlain).text("SITECODE") + '/' + card(1, kPlain).text("CARDID"), "77/2");
+  EXPECT_EQ(rawDataOf(card(1, kNewer)), BuildRawCard26({0, 1001}));
+  EXPECT_EQ(rawDataOf(card(1001, kNewer)), "");
+  EXPECT_EQ(rawDataOf(card(1002, kNewer)), BuildRawCard26({0, 1002}));
+}
+
+TEST_F(UsersTest, CardsOfARemovedPanelBecomeVoidEachTime) {
+  const Row removed = panel(kNewer);
+  for (const int number : {1, 2}) {
+    database->upsert("DROVA", removed);
+    storeUser(site, {7, withDoors({kPlain}), {{kNewer, numbered(12, number)}}});
+    database->remove("DROVA", {1, kNewer});
+    MarkCardsOfRemovedPanels(*database, 1);
+  }
+  const Rows cards = database->rows("USERSCARDS", {1, 7});
+  ASSERT_EQ(cards.size(), 2u);
+  EXPECT_EQ(cards[0].text("RECTYPE") + cards[0].text("STATUS"), "01");
+  EXPECT_EQ(cards[1].text("RECTYPE") + cards[1].text("STATUS") + cards[1].text("CARDNO"), "152");
+}
+
+}  // namespace

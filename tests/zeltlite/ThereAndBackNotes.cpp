@@ -27,6 +27,7 @@ WalkNotes walkNotesOf(const QString& editor) {
            database.insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", door}});
        }},
       {.editor = "TE_DoorFrm", .mayDiffer = {{"FLAGS:16", Models::V8}}},
+      {.editor = "TE_UserFrm", .notWalked = "users belong to no panel: see UsersInPanels and UserEditorTest"},
 
       // schedules
 

@@ -7,6 +7,7 @@
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/UserAccess.h"
+#include "core/users/UserRefusal.h"
 
 namespace {
 
@@ -180,6 +181,19 @@ bool DownloadUsers(TDataModule1& site, int panel, int first, int last) {
     tellFailure(site.shell, error);
     return false;
   }
+}
+
+bool downloadNextUserWithDates(TDataModule1& site, int& next) {
+  constexpr int kLookedAt = 50;
+  Download download(site);
+  const Rows users = download.users(next, kLastUser, kLookedAt);
+  if (users.empty()) return false;
+  const auto dated =
+      std::ranges::find_if(users, [](const Row& user) { return startOf(user).isValid() || endOf(user).isValid(); });
+  const int number = (dated == users.end() ? users.back() : *dated).integer("DEVICENO");
+  if (dated != users.end() && !download.run(0, number, number)) throw UserRefusal("The command queue is full.");
+  next = number + 1;
+  return true;
 }
 
 void queueTimedCommands(TDataModule1& site, int first, int last) {

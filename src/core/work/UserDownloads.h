@@ -9,7 +9,11 @@ struct TDataModule1;
 // False when they weren't queued, which has been told. Inside a transaction a database error is the caller's.
 bool DownloadUsers(TDataModule1& site, int panel, int first, int last);
 
-// Only those timed commands, for every panel in use, as the users' dates ask for them now. For all users, as after a
+// A piece for Steps that sends the users who have a start or an end, from this number on; false after the last. A
+// UserRefusal when the queue is full.
+bool downloadNextUserWithDates(TDataModule1& site, int& next);
+
+// The timed commands alone, for every panel in use, as the users' dates ask for them now. For all users, as after a
 // restore, take a few numbers in each step.
 void queueTimedCommands(TDataModule1& site, int first, int last);
 void removeTimedCommands(TDataModule1& site, int user);

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int kRecordsOfStep = 200;
+constexpr int kTimeOfStep = 30;  // milliseconds; one user can mean a command for each of 1024 panels
 
 bool hasAny(const Row& row, const QStringList& columns) {
   return std::ranges::any_of(columns, [&](const QString& column) { return row.has(column); });
@@ -56,16 +57,18 @@ int BulkSave::step() {
   lastChanged_.clear();
   const int before = done_;
   Transaction transaction(site_.database);
+  const QDeadlineTimer end(kTimeOfStep);
+  const auto hasTime = [&] { return done_ == before || (done_ - before < kRecordsOfStep && !end.hasExpired()); };
   if (options_.CreateNew) {
     const ValueKind& kind = spec_.number.of(site_.model(options_.PanelNo));
-    for (const int last = std::min(next_ + kRecordsOfStep - 1, options_.LastNo); next_ <= last; ++next_, ++done_) {
+    for (; hasTime() && next_ <= options_.LastNo; ++next_, ++done_) {
       QVariantList key{system_};
       if (schema_.isKey("DROVANTEERNO")) key += options_.PanelNo;
       key += next_;
       if (!kind.gap.contains(next_)) apply(key, site_.database.find(schema_.name, key).value_or(Row()));
     }
   } else {
-    for (int i = 0; i < kRecordsOfStep && table_.next(); ++i, ++done_) {
+    for (; hasTime() && table_.next(); ++done_) {
       QVariantList key;
       for (const QString& field : schema_.key) key += table_.row().value(field);
       apply(key, table_.row());

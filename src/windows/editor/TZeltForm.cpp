@@ -521,6 +521,13 @@ void TZeltForm::Search1Click() {
 
 // --- many records at once
 
+Row TZeltForm::bulkFields(bool onlyModified) {
+  Row fields;
+  for (const auto& [column, value] : onlyModified ? pages_->changes() : pages_->values())
+    if (!column.startsWith('_')) fields.set(column, value);
+  return fields;
+}
+
 // The shown record is saved first; then its fields go to the others.
 void TZeltForm::BulkSave1Click() {
   mayChange();
@@ -528,9 +535,7 @@ void TZeltForm::BulkSave1Click() {
   const auto start = [&](const BulkSaveOptions& options) -> std::optional<int> {
     int count = 0;
     const bool started = attempt([&] {
-      Row fields;
-      for (const auto& [column, value] : options.OnlyModified ? pages_->changes() : pages_->values())
-        if (!column.startsWith('_')) fields.set(column, value);
+      const Row fields = bulkFields(options.OnlyModified);
       SaveRecord();
       if (fields.isEmpty()) {
         inform("No modifications were detected.");

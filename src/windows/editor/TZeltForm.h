@@ -55,6 +55,8 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual QVariantList newKey() const { return keys_.nextNewKey(); }
   virtual void HandleRefreshCode(int /*code*/) {}
   virtual QString BuildCaption() const;
+  virtual Row bulkFields(bool onlyModified);                     // what a bulk save copies; before the record is saved
+  virtual void writeOther(const QVariantList& key, Row fields);  // a record that isn't shown, as WriteRecord()
 
   const QString& table() const { return schema_.name; }
   int system() const { return keys_.system(); }
@@ -104,7 +106,6 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void Search1Click();
   void ValidateEdits();
   void checkRecord();
-  void writeOther(const QVariantList& key, Row fields);
   void logChange(const QVariantList& key);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);

@@ -6,6 +6,15 @@
 #include "windows/Workspace.h"
 #include "zeltlite/shell/TReportFactory.h"
 
+// No such device is driven. The menu stays, because the rights go by its numbers.
+static const QString kCardProgrammer = "CardProgrammer1";
+
+// A grey item can't be highlighted, so its hint would never reach the status bar.
+static void explain(QAction& action, QMenu& menu) {
+  action.setToolTip(action.statusTip());
+  menu.setToolTipsVisible(true);
+}
+
 Menus::Menus(QMenuBar* bar) : QObject(bar) {
   create(bar, MainMenu::instance().items());
   create(&MainPopupMenu, MainMenu::instance().popup());
@@ -22,6 +31,7 @@ void Menus::create(QWidget* root, const MenuItems& items) {
     action->setStatusTip(item.hint);
     action->setVisible(!item.hidden);
     path.last()->addAction(action);
+    if (item.name == kCardProgrammer) explain(*action, *static_cast<QMenu*>(path.last()));
     if (i + 1 < items.size() && items[i + 1].level > item.level) {
       auto* menu = new QMenu(path.last());
       action->setMenu(menu);
@@ -40,6 +50,7 @@ void Menus::create(QWidget* root, const MenuItems& items) {
 
 bool Menus::leadsSomewhere(const MenuItem& item, const Workspace& workspace, const WindowRegistry& windows) const {
   if (TReportFactory::isReport(item.opens)) return workspace.allowed(item.opens);
+  if (item.name == kCardProgrammer) return false;
   return actions_[item.name]->menu() || commands_.contains(item.name) || windows.find(item.opens);
 }
 

@@ -13,6 +13,9 @@ std::vector<WindowSpec> accessEditors() {
       DECLARED(WindowSpec, kDoorGroupEditor),
       DECLARED(WindowSpec, kFloorGroupEditor),
       DECLARED(WindowSpec, kDoorEditor),
+      DECLARED(WindowSpec, kUserEditor),
+      DECLARED(WindowSpec, kUserJournal),
+      DECLARED(WindowSpec, kRawCardUpdate),
   };
   // clang-format on
 }

@@ -1,0 +1,84 @@
+#include <benchmark/benchmark.h>
+
+#include "core/users/UserGroups.h"
+#include "windows/TestWorkspace.h"
+#include "windows/editor/TZeltForm.h"
+#include "zeltlite/editors/Editors.h"
+
+// The user editor and the journal take no longer on a full site than on a nearly empty one.
+
+namespace {
+
+struct Site : TestWorkspace {
+  Site() {
+    windows.add(accessEditors());
+    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"KVZINSTALLED", true}});
+  }
+
+  void addRows(const QString& table, const QString& fields, const QString& values, int count,
+               const QVariantList& more = {}) {
+    database->execute(table,
+                      QString(R"(INSERT INTO "%1" ("SYSTEMNO", %2) WITH RECURSIVE "N"("I") AS
+                                 (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?) SELECT 1, %3 FROM "N")")
+                          .arg(table, fields, values),
+                      QVariantList{count} + more);
+  }
+  void addUsers(int count) {
+    addRows("USERS", R"("DEVICENO", "LAST_NAME", "STATUS", "GROUPS")", R"("I", 'Smith', '1', ?)", count,
+            {UserGroups().bytes()});
+    addRows("USERSCARDS", R"("DEVICENO", "RECTYPE", "DROVANTEERNO", "STATUS", "CARDID", "RAWCARDDATA", "PINCARDNO")",
+            R"("I", 0, 1, 1, "I", '26.' || "I", 'pin ' || "I")", count);
+  }
+  TZeltForm& editor() { return *static_cast<TZeltForm*>(open("TE_UserFrm")); }
+
+  void timeOpening(benchmark::State& state, const QString& key) {
+    for (auto _ : state) {
+      QWidget* window = open(key);
+      state.PauseTiming();
+      delete window->parentWidget();
+      state.ResumeTiming();
+    }
+  }
+};
+
+void OpenUserEditor(benchmark::State& state) {
+  Site site;
+  site.addUsers(int(state.range()));
+  site.timeOpening(state, "TE_UserFrm");
+}
+
+void NextUser(benchmark::State& state) {
+  Site site;
+  site.addUsers(int(state.range()));
+  TZeltForm& editor = site.editor();
+  for (auto _ : state) {
+    editor.run(EditorCommand::First);
+    editor.run(EditorCommand::Next);
+  }
+}
+
+void SaveUserWithNewPin(benchmark::State& state) {
+  Site site;
+  site.addUsers(int(state.range()));
+  TZeltForm& editor = site.editor();
+  int pin = 1000;
+  for (auto _ : state) {
+    editor.pages().setValue("_PIN", QString::number(++pin));
+    editor.run(EditorCommand::Save);
+  }
+}
+
+void OpenUserJournal(benchmark::State& state) {
+  Site site;
+  site.addRows("USRJRNL", R"("DEVICENO", "CHANGEDATE", "OPERATORNAME", "LAST_NAME", "STATUS")",
+               R"("I" / 20 + 1, '2026-03-09 07:05:' || ("I" % 20 + 10) || '.000', 'Ann', 'Smith', '1')",
+               int(state.range()));
+  site.timeOpening(state, "TE_CrdJnlFrm");
+}
+
+BENCHMARK(OpenUserEditor)->Arg(10)->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(30);
+BENCHMARK(NextUser)->Arg(10)->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(SaveUserWithNewPin)->Arg(10)->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(OpenUserJournal)->Arg(50)->Arg(1'000'000)->Unit(benchmark::kMillisecond)->Iterations(30);
+
+}  // namespace

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QWidget>
+
+#include "database/Row.h"
+
+class QLabel;
+class QLineEdit;
+
+// The page "User defined": those of a user's twenty free fields that the system has given a title.
+class FreeFields : public QWidget {
+ public:
+  FreeFields();
+
+  void showTitles(const Row& titles);  // of USRDEFLD
+  void load(const Row& values);        // of USRDEINF
+  Row values() const;
+  Row changes() const;
+
+ private:
+  struct Field {
+    QString column;
+    QLabel* title;
+    QLineEdit* edit;
+  };
+
+  std::vector<Field> fields_;
+  QLabel* none_;
+  Row loaded_;
+};

@@ -1,0 +1,126 @@
+#include "zeltlite/editors/access/users/PanelGrid.h"
+
+#include <QComboBox>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QRegularExpressionValidator>
+#include <QStyledItemDelegate>
+
+#include "core/users/UserAccess.h"
+#include "windows/lists/RowTable.h"
+#include "windows/widgets/EmptyHint.h"
+
+namespace {
+
+constexpr int kWidths[PanelRows::kColumns] = {130, 115, 115, 115, 85, 85, 175, 85};
+
+class CellEdits : public QStyledItemDelegate {
+ public:
+  CellEdits(QPointer<QWidget>& open, QObject* parent) : QStyledItemDelegate(parent), open_(open) {}
+
+  QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& cell) const override {
+    return open_ = cell.column() == PanelRows::Status ? createStatuses(parent) : createEdit(parent, cell.column());
+  }
+  void setEditorData(QWidget* editor, const QModelIndex& cell) const override {
+    auto* statuses = qobject_cast<QComboBox*>(editor);
+    if (!statuses) return QStyledItemDelegate::setEditorData(editor, cell);
+    statuses->setCurrentIndex(statuses->findData(cell.data(Qt::EditRole).toInt()));
+  }
+  void setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& cell) const override {
+    auto* statuses = qobject_cast<QComboBox*>(editor);
+    if (!statuses) return QStyledItemDelegate::setModelData(editor, model, cell);
+    model->setData(cell, statuses->currentData());
+  }
+
+ private:
+  static QWidget* createStatuses(QWidget* parent) {
+    using enum CardStatus;
+    auto* statuses = new QComboBox(parent);
+    for (const CardStatus status : {Active, InValid, Disabled, Void, Lost, Expired})
+      statuses->addItem(cardStatusName(status), int(status));
+    return statuses;
+  }
+  static QWidget* createEdit(QWidget* parent, int column) {
+    const char* pattern = PanelRows::groupOf(column)     ? "(25[0-5]|2[0-4][0-9]|1?[0-9]{0,2})"
+                          : column == PanelRows::RawData ? "[0-9.]{0,30}"
+                                                         : "[0-9]{0,9}";
+    auto* edit = new QLineEdit(parent);
+    edit->setFrame(false);
+    edit->setValidator(new QRegularExpressionValidator(QRegularExpression(pattern), edit));
+    return edit;
+  }
+
+  QPointer<QWidget>& open_;
+};
+
+}  // namespace
+
+PanelGrid::PanelGrid(TDataModule1& site) : rows_(new PanelRows(site, this)) {
+  setModel(rows_);
+  setItemDelegate(new CellEdits(edit_, this));
+  setEditTriggers(AnyKeyPressed | DoubleClicked);
+  setTabKeyNavigation(false);
+  setWordWrap(false);
+  verticalHeader()->hide();
+  verticalHeader()->setDefaultSectionSize(lineHeight() + 4);
+  horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+  horizontalHeader()->setHighlightSections(false);
+  horizontalHeader()->setStretchLastSection(true);
+  for (int column = 0; column < PanelRows::kColumns; ++column) setColumnWidth(column, kWidths[column]);
+  new EmptyHint("This system has no Drovanteer yet.", this);
+  connect(rows_, &PanelRows::modelReset, this, [this] { setCurrentIndex(rows_->index(0, PanelRows::AlarmGroup)); });
+}
+
+QSize PanelGrid::sizeHint() const {
+  return {std::accumulate(std::begin(kWidths), std::end(kWidths), 2 * frameWidth()), 8 * lineHeight()};
+}
+
+int PanelGrid::currentPanel() const {
+  return currentIndex().isValid() ? rows_->panelNumber(currentIndex().row()) : 0;
+}
+
+// The current one always counts.
+std::vector<int> PanelGrid::selectedRows() const {
+  std::vector<int> selected;
+  for (int row = 0; row < rows_->rowCount(); ++row)
+    if (row == currentIndex().row() || selectionModel()->rowIntersectsSelection(row)) selected.push_back(row);
+  return selected;
+}
+
+void PanelGrid::goToPanel(int panel) {
+  if (panel == currentPanel()) return;
+  selectionModel()->setCurrentIndex(rows_->index(rows_->rowOf(panel), std::max(currentIndex().column(), 0)),
+                                    QItemSelectionModel::ClearAndSelect);
+}
+
+void PanelGrid::finishEdit() {
+  if (isTypedInto() && edit_) commitData(edit_);
+  dropEdit();
+}
+
+void PanelGrid::dropEdit() {
+  if (isTypedInto() && edit_) closeEditor(edit_, QAbstractItemDelegate::NoHint);
+}
+
+void PanelGrid::keyPressEvent(QKeyEvent* event) {
+  const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+  if (isTypedInto() || !currentIndex().isValid())
+    QTableView::keyPressEvent(event);
+  else if (event->key() == Qt::Key_Delete)
+    rows_->setData(currentIndex(), {});
+  else if (isEnter)
+    edit(currentIndex(), AllEditTriggers, nullptr);
+  else
+    QTableView::keyPressEvent(event);
+}
+
+void PanelGrid::mouseDoubleClickEvent(QMouseEvent* event) {
+  if (PanelRows::groupOf(indexAt(event->pos()).column()))
+    emit pickWanted();
+  else
+    QTableView::mouseDoubleClickEvent(event);
+}
+
+void PanelGrid::contextMenuEvent(QContextMenuEvent*) {
+  if (PanelRows::groupOf(currentIndex().column())) emit pickWanted();
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QPointer>
+#include <QTableView>
+
+#include "zeltlite/editors/access/users/PanelRows.h"
+
+// The grid of a user's groups and cards. Typing edits a cell and Delete empties it; a group is also chosen from its
+// list, as in the edits of other editors, by a double click or the right mouse button.
+class PanelGrid : public QTableView {
+  Q_OBJECT
+
+ public:
+  explicit PanelGrid(TDataModule1& site);
+
+  PanelRows& rows() const { return *rows_; }
+  int currentPanel() const;  // 0: the system has none
+  std::vector<int> selectedRows() const;
+  void goToPanel(int panel);
+
+  bool isTypedInto() const { return state() == EditingState; }
+  void finishEdit();
+  void dropEdit();
+
+  QSize sizeHint() const override;
+
+ signals:
+  void pickWanted();  // for the current cell
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
+  void contextMenuEvent(QContextMenuEvent* event) override;
+
+ private:
+  PanelRows* rows_;
+  QPointer<QWidget> edit_;  // of the cell that is typed into
+};

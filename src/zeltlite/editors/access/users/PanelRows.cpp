@@ -1,0 +1,226 @@
+#include "zeltlite/editors/access/users/PanelRows.h"
+
+#include <QApplication>
+#include <QPalette>
+
+#include "core/site/TDataModule1.h"
+#include "core/users/Cards.h"
+#include "core/users/UserAccess.h"
+#include "core/users/UserFunctions.h"
+#include "core/users/UserRefusal.h"
+
+namespace {
+
+const QStringList kCardFields{"SITECODE", "CARDNO", "RAWCARDDATA", "STATUS"};  // of the columns from SiteCode on
+
+const QString& fieldOf(int column) {
+  return kCardFields[column - PanelRows::SiteCode];
+}
+
+bool hasModule(const Row& panel) {
+  return panel.boolean("KVZINSTALLED");
+}
+
+}  // namespace
+
+std::optional<GroupKind> PanelRows::groupOf(int column) {
+  if (column < AlarmGroup || column > FloorGroup) return std::nullopt;
+  return kGroupKinds[size_t(column - AlarmGroup)];
+}
+
+// --- loading
+
+void PanelRows::load(int user, const QByteArray& groups, bool isNew) {
+  user_ = user;
+  isNew_ = isNew;
+  loaded_ = groups_ = UserGroups(groups);
+  typed_.clear();
+  readCards();
+}
+
+// While the panels are the same the view keeps its place and selection, where taught cards go.
+void PanelRows::readCards() {
+  Rows panels = site_.database.select("DROVA",
+                                      R"(SELECT "DROVANTEERNO", "DESCRIPTION", "KVZINSTALLED", "KVZFORMAT" FROM "DROVA"
+                                         WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" BETWEEN 1 AND ?
+                                         ORDER BY "SYSTEMNO", "DROVANTEERNO")",
+                                      {site_.system(), UserGroups::kPanels});
+  cards_.clear();
+  if (!isNew_)
+    for (Row& card : site_.database.rows("USERSCARDS", {site_.system(), user_, kActiveCard})) {
+      const int panel = card.integer("DROVANTEERNO");
+      cards_[panel] = std::move(card);
+    }
+  if (panels == panels_) return showAll();
+  beginResetModel();
+  panels_ = std::move(panels);
+  std::erase_if(typed_, [this](const auto& typed) { return rowOf(typed.first) < 0; });
+  endResetModel();
+}
+
+void PanelRows::renumber(int user) {
+  user_ = user;
+  showAll();
+}
+
+void PanelRows::dropTypedCard(int panel) {
+  if (const auto typed = typed_.find(panel); typed != typed_.end())
+    for (const int column : {SiteCode, CardNo, RawData}) typed->second.remove(fieldOf(column));
+}
+
+void PanelRows::showAll() {
+  if (!panels_.empty()) emit dataChanged(index(0, 0), index(rowCount() - 1, kColumns - 1));
+}
+
+int PanelRows::rowOf(int panel) const {
+  for (int row = 0; row < rowCount(); ++row)
+    if (panelNumber(row) == panel) return row;
+  return -1;
+}
+
+// --- what is to be saved
+
+bool PanelRows::isModified() const {
+  for (const auto& [panel, typed] : typed_)
+    for (const auto& [field, value] : typed)
+      if (value.toString() != storedCard(panel).text(field)) return true;
+  return groups_ != loaded_;
+}
+
+UserGroups PanelRows::withChanges(UserGroups stored) const {
+  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
+    for (const GroupKind kind : kGroupKinds)
+      if (groups_.at(panel, kind) != loaded_.at(panel, kind)) stored.set(panel, kind, groups_.at(panel, kind));
+  return stored;
+}
+
+std::map<int, Row> PanelRows::changedCards() const {
+  std::map<int, Row> cards;
+  for (const auto& [panel, typed] : typed_) {
+    const Row card = typedCard(rowOf(panel));
+    const auto isSomething = [](const Row::Field& field) { return !field.second.isNull(); };
+    if (cards_.contains(panel) || std::ranges::any_of(card, isSomething)) cards[panel] = card;
+  }
+  return cards;
+}
+
+std::map<int, Row> PanelRows::allCards() const {
+  std::map<int, Row> cards;
+  for (const auto& [panel, card] : cards_)
+    for (const QString& field : kCardFields) cards[panel].set(field, card.value(field));
+  for (const auto& [panel, card] : changedCards()) cards[panel].merge(card);
+  return cards;
+}
+
+// Without the zeros that an upload brings for no card.
+Row PanelRows::storedCard(int panel) const {
+  const auto found = cards_.find(panel);
+  Row card = found == cards_.end() ? Row() : found->second;
+  if (rawDataOf(card) != card.text("RAWCARDDATA")) card.merge(cardOfRawData({}, {}));
+  return card;
+}
+
+Row PanelRows::typedCard(int row) const {
+  Row card = typed_.at(panelNumber(row));
+  if (card.has("RAWCARDDATA"))
+    card.merge(cardOfRawData(panel(row), card.text("RAWCARDDATA")));
+  else if (card.has("CARDNO"))
+    card.merge(cardOfNumbers(panel(row), card.text("SITECODE"), card.text("CARDNO")));
+  return card;
+}
+
+// --- what is shown
+
+Row PanelRows::shownCard(int row) const {
+  const int number = panelNumber(row);
+  Row card = storedCard(number);
+  try {
+    if (typed_.contains(number)) card.merge(typedCard(row));
+  } catch (const UserRefusal&) {  // it may be half typed
+    card.merge(cardOfRawData({}, {}));
+    card.merge(typed_.at(number));
+  }
+  const bool isToBeMade = !cards_.contains(number) && (groups_.hasAnyOn(number) || !rawDataOf(card).isEmpty());
+  if (isToBeMade && card.isNothing("STATUS")) card.set("STATUS", int(CardStatus::Active));
+  return card;
+}
+
+QVariant PanelRows::value(int row, int column) const {
+  if (const auto kind = groupOf(column)) {
+    const int group = groups_.at(panelNumber(row), *kind);
+    return group == 0 ? QString() : QString::number(group);
+  }
+  const QString text = column == Panel ? QString() : shownCard(row).text(fieldOf(column));
+  return text == kUndefinedNumber ? QString() : text;
+}
+
+QString PanelRows::text(int row, int column) const {
+  const int number = panelNumber(row);
+  if (column == Panel) return QString("%1  %2").arg(number).arg(panel(row).text("DESCRIPTION"));
+  if (const auto kind = groupOf(column)) return groupText(number, *kind);
+  const Row card = shownCard(row);
+  if (column == Status)
+    return card.isNothing("STATUS") ? QString() : cardStatusName(CardStatus(card.integer("STATUS")));
+  if (hasModule(panel(row))) return card.text(fieldOf(column));
+  if (column == SiteCode) return GetPanelSiteCode(site_.database, site_.system(), number);
+  if (column == CardNo) return QString::number(user_);
+  return doesPinReach(panel(row), user_) ? QString() : QString("No PIN above user %1").arg(kLastUserWithPin);
+}
+
+QString PanelRows::groupText(int panel, GroupKind kind) const {
+  const int number = groups_.at(panel, kind);
+  if (number == 0) return {};
+  const auto group = site_.database.find(groupKind(kind).table, {site_.system(), panel, number});
+  return QString("%1  %2").arg(number).arg(group ? group->text("DESCRIPTION") : "Not Programmed");
+}
+
+QVariant PanelRows::headerData(int section, Qt::Orientation orientation, int role) const {
+  static const QStringList titles{"Drovanteer #", "Alarm Group", "Door Group",    "Floor Group",
+                                  "Sitecode",     "Card #",      "Raw Card Data", "Status"};
+  return orientation == Qt::Horizontal && role == Qt::DisplayRole ? titles[section] : QVariant();
+}
+
+// Names are looked up while the view paints, which nothing may leave by an exception.
+QVariant PanelRows::data(const QModelIndex& index, int role) const try {
+  if (role == Qt::DisplayRole) return text(index.row(), index.column());
+  if (role == Qt::EditRole) return value(index.row(), index.column());
+  if (role == Qt::ForegroundRole && index.column() != Panel && !flags(index).testFlag(Qt::ItemIsEditable))
+    return QApplication::palette().brush(QPalette::PlaceholderText);
+  return {};
+} catch (const DatabaseError&) {
+  return role == Qt::DisplayRole ? "?" : QVariant();
+}
+
+// --- typing
+
+Qt::ItemFlags PanelRows::flags(const QModelIndex& index) const {
+  if (!index.isValid()) return {};
+  const Row& row = panel(index.row());
+  const int column = index.column();
+  const bool canBeTyped = column == SiteCode || column == CardNo ? hasModule(row) && takesNumbers(row)
+                          : column == RawData                    ? hasModule(row)
+                                                                 : column != Panel;
+  return Qt::ItemIsEnabled | Qt::ItemIsSelectable | (canBeTyped ? Qt::ItemIsEditable : Qt::NoItemFlags);
+}
+
+bool PanelRows::setData(const QModelIndex& cell, const QVariant& typed, int) {
+  const int row = cell.row(), column = cell.column();
+  if (!flags(cell).testFlag(Qt::ItemIsEditable) || typed.toString() == value(row, column).toString()) return false;
+  if (const auto kind = groupOf(column))
+    groups_.set(panelNumber(row), *kind, typed.toInt());
+  else if (column != Status)
+    typeCard(row, column, typed.toString());
+  else if (!typed.isNull())
+    typed_[panelNumber(row)].set("STATUS", typed.toInt());
+  emit dataChanged(index(row, 0), index(row, kColumns - 1));
+  return true;
+}
+
+// Numbers and raw data say the same, so what was typed last counts.
+void PanelRows::typeCard(int row, int column, const QString& text) {
+  Row card;
+  if (column != RawData) card = {{"SITECODE", value(row, SiteCode)}, {"CARDNO", value(row, CardNo)}};
+  card.set(fieldOf(column), text);
+  dropTypedCard(panelNumber(row));
+  typed_[panelNumber(row)].merge(card);
+}

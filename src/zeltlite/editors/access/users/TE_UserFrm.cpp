@@ -1,0 +1,387 @@
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QRegularExpression>
+
+#include "core/users/Cards.h"
+#include "core/users/StoreUser.h"
+#include "core/users/UserAccess.h"
+#include "machine/secrets/layoututil.h"
+#include "windows/Listeners.h"
+#include "windows/lists/PickList.h"
+#include "windows/widgets/ScrollingPage.h"
+#include "windows/widgets/TComboBox_M.h"
+#include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/access/users/DatesOption.h"
+#include "zeltlite/editors/access/users/FreeFields.h"
+#include "zeltlite/editors/access/users/PanelGrid.h"
+#include "zeltlite/editors/access/users/UserButtons.h"
+
+namespace {
+
+using namespace fields;
+
+constexpr int kMaySeePins = 1;  // in OperatorOptions
+const QString kPin = "_PIN";
+const QString kHiddenPin = "********";  // stands in its place, so that the edit never holds what it must not give away
+const QString kGrid = "_GRID";
+const QStringList BulkExclusions{"PINCARDNO", "PICTURE"};
+
+QString faultOfPeriod(const Row& user, TDataModule1&) {
+  const QDateTime start = startOf(user), end = endOf(user);
+  return start.isValid() && end.isValid() && end <= start ? "The end must be after the start." : "";
+}
+
+SaveCheck timeHasDate(const QString& date, const QString& time) {
+  return {date, [=](const Row& user, TDataModule1&) -> QString {
+            const bool hasTime = !user.isNothing(time) && user.time(time) != QTime(0, 0);
+            return hasTime && user.isNothing(date) ? "A time needs its date." : "";
+          }};
+}
+
+const EditorSpec kUsers{
+    .caption = "User Details",
+    .help = 1010,
+    .recordType = RecordType::User,
+    .list = &TUsersSrchlst,
+    .report = "DoUser_Report",
+    .numberLabel = "User No.",
+    .number = VFT_KVZ_USER,
+    .bulkSave = "Bulk User Save",
+    .pages = {{"Details",
+               {{"",
+                 {text("FIRST_NAME", "FirstName"), text("LAST_NAME", "LastName"),
+                  combo("DEPARTMENT", "Department", {}).neverSent(), text("PHONE", "Phone #").neverSent(),
+                  text("EXTENSION", "Ext").neverSent(), text("MEMBER", "Member").neverSent(),
+                  lookup("USERTYPE", "User Type", "USRTYP").initially(0),
+                  lookup("STATUS", "Status", "USRSTATUS").initially(int(UserStatus::Active)),
+                  text(kPin, "PIN", 10).digits(), date("START_DATE", "Start Date"), time("START_TIME", "Start Time"),
+                  date("END_DATE", "End Date"), time("END_TIME", "End Time"), check("CARDONLY", "Card Only"),
+                  check("LONGACCESS", "Long Access"), check("USERTRACE", "Trace"), check("PRIVILEGED", "Privileged")},
+                 2},
+                {"", {memo("COMMENTS", "Comments").neverSent()}},
+                {"", {picture("PICTURE", "Photo").neverSent()}}}}},
+    .checks = {timeHasDate("START_DATE", "START_TIME"),
+               timeHasDate("END_DATE", "END_TIME"),
+               {"END_DATE", faultOfPeriod}},
+};
+
+Row withoutControls(const Row& fields) {
+  Row stored;
+  for (const auto& [column, value] : fields)
+    if (!column.startsWith('_')) stored.append(column, value);
+  return stored;
+}
+
+// Users belong to the system. The declared page has what they are everywhere, the grid what they have on each panel.
+class TE_UserFrm : public TZeltForm, public CardTeacher {
+ public:
+  TE_UserFrm(Workspace& workspace, const EditorSpec& spec);
+
+  bool IsModified() const override;
+  bool mayClose() override;
+
+  bool isTeaching() const override { return Btn_KVZTeach->isChecked(); }
+  void AssignTeachCardData(const QString& card, int user, int panel, bool fromAccessEvent, const QString& panelName,
+                           const QString& userText) override;
+
+ private:
+  void placePicture();
+  QWidget* createCardPage();
+
+  void loaded() override;
+  void panelShown() override { rows().renumber(recordNumber()); }
+  void showDepartments();
+  void showPin();
+  void showOthersChanges();
+
+  void ValidateRecord(const Row& record) override;
+  void complete(Row& changes) override;
+  void WriteRecord(const Row& changes) override;
+  void DeleteShownRecord() override;
+  Row bulkFields(bool onlyModified) override;
+  void writeOther(const QVariantList& key, Row fields) override;
+  void refusing(const std::function<void()>& work);
+
+  bool finishEdit() override;
+  void carryOut(EditorCommand command) override;
+  void focusColumn(const QString& column) override;
+  bool eventFilter(QObject* object, QEvent* event) override;
+  void pickGroup();
+  void startTeaching();
+  void teach(const QString& card);
+
+  PanelRows& rows() const { return grid_->rows(); }
+
+  PanelGrid* grid_ = new PanelGrid(site());
+  FreeFields* freeFields_ = new FreeFields;
+  DatesOption* datesOption_ = new DatesOption(*this);
+  UserButtons* buttons_ = new UserButtons(*this);
+  QPushButton* Btn_KVZTeach = new QPushButton("KVZ Teach Mode");
+  int pupil_ = 0;                                            // the user whom cards are taught to
+  std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
+};
+
+// --- the window
+
+TE_UserFrm::TE_UserFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
+  placePicture();
+  pages().addTab(createCardPage(), "Groups and cards");
+  pages().addTab(new ScrollingPage(freeFields_), "User defined");
+  layout()->addWidget(datesOption_);
+  layout()->addWidget(buttons_);
+  connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, &TE_UserFrm::showOthersChanges);
+  connect(&database(), &TMyDatabase::changedElsewhere, this, &TE_UserFrm::showOthersChanges);
+}
+
+// Beside the other details, where there is room, not below them.
+void TE_UserFrm::placePicture() {
+  QWidget* photo = pages().field("PICTURE").widget->parentWidget();
+  auto* page = static_cast<QBoxLayout*>(photo->parentWidget()->layout());
+  page->removeWidget(photo);
+  auto* details = new QVBoxLayout;
+  while (QLayoutItem* item = page->takeAt(0)) details->addItem(item);
+  page->setDirection(QBoxLayout::LeftToRight);
+  page->addLayout(details, 1);
+  page->addWidget(photo, 0, Qt::AlignTop);
+}
+
+QWidget* TE_UserFrm::createCardPage() {
+  auto* choose = new QPushButton("Choose Group...");
+  auto* teaching = new QLabel("Hold a card to the teach reader: it goes into the selected rows, and is saved.");
+  teaching->hide();
+  Btn_KVZTeach->setObjectName("Btn_KVZTeach");
+  Btn_KVZTeach->setCheckable(true);
+  auto* page = new QWidget;
+  auto* all = new QVBoxLayout(page);
+  auto* below = new QHBoxLayout;
+  all->setContentsMargins(0, 8, 0, 0);
+  all->addWidget(grid_, 1);
+  all->addLayout(below);
+  for (QWidget* widget : std::initializer_list<QWidget*>{choose, Btn_KVZTeach, teaching}) below->addWidget(widget);
+  below->addStretch(1);
+
+  const auto pick = [this] { attempt([&] { pickGroup(); }); };
+  connect(grid_, &PanelGrid::pickWanted, this, pick);
+  connect(choose, &QPushButton::clicked, this, pick);
+  connect(grid_->selectionModel(), &QItemSelectionModel::currentChanged, choose,
+          [choose](const QModelIndex& cell) { choose->setEnabled(PanelRows::groupOf(cell.column()).has_value()); });
+  connect(Btn_KVZTeach, &QPushButton::toggled, teaching, &QLabel::setVisible);
+  connect(Btn_KVZTeach, &QPushButton::clicked, this, [this](bool isDown) {
+    if (isDown) attempt([&] { startTeaching(); });
+  });
+  return page;
+}
+
+bool TE_UserFrm::finishEdit() {
+  grid_->finishEdit();
+  return TZeltForm::finishEdit();
+}
+
+bool TE_UserFrm::mayClose() {
+  grid_->finishEdit();
+  datesOption_->finishDownloads();
+  return TZeltForm::mayClose();
+}
+
+void TE_UserFrm::carryOut(EditorCommand command) {
+  if (command == EditorCommand::Search && focusWidget() == grid_ && PanelRows::groupOf(grid_->currentIndex().column()))
+    return pickGroup();
+  if (command != EditorCommand::Upload && command != EditorCommand::Download) return TZeltForm::carryOut(command);
+  ConfirmSaveChanges();
+  transfer(command, RecordType::User, {.v8 = VFT_KVZ_USER, .drovanteer10 = VFT_KVZ_USER},
+           {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
+}
+
+void TE_UserFrm::focusColumn(const QString& column) {
+  if (column != kGrid) return TZeltForm::focusColumn(column);
+  pages().showPageOf(grid_);
+  grid_->setFocus();
+}
+
+// Escape leaves a cell before it closes the window.
+bool TE_UserFrm::eventFilter(QObject* object, QEvent* event) {
+  const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+  if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape && grid_->isTypedInto()) return false;
+  return TZeltForm::eventFilter(object, event);
+}
+
+void TE_UserFrm::pickGroup() {
+  grid_->finishEdit();
+  const QPersistentModelIndex cell = grid_->currentIndex();
+  const auto kind = PanelRows::groupOf(cell.column());
+  if (!kind) return;
+  const QPointer<TE_UserFrm> self(this);
+  const auto group = pickFixed(workspace(), *groupKind(*kind).list, grid_->currentPanel(), this);
+  if (!self || !group) throw Stopped();
+  rows().setData(cell, group->device);
+  grid_->setFocus();
+}
+
+// --- showing a user
+
+void TE_UserFrm::loaded() {
+  if (isNew() || recordNumber() != pupil_) Btn_KVZTeach->setChecked(false);
+  showDepartments();
+  showPin();
+  grid_->dropEdit();
+  rows().load(recordNumber(), isNew() ? QByteArray() : stored().bytes("GROUPS"), isNew());
+  freeFields_->showTitles(database().find("USRDEFLD", {system()}).value_or(Row()));
+  freeFields_->load(isNew() ? Row() : database().find("USRDEINF", key()).value_or(Row()));
+  datesOption_->LoadSendStartEndOption();
+  buttons_->setUser(isNew() ? 0 : recordNumber());
+}
+
+// A user keeps his department's name, also when there is no such department any more.
+void TE_UserFrm::showDepartments() {
+  const QString own = isNew() ? QString() : stored().text("DEPARTMENT");
+  QStringList names{own};
+  for (const Row& department :
+       database().select("DEPARTMENT", R"(SELECT "DESCRIPTION" FROM "DEPARTMENT" WHERE "SYSTEMNO" = ?)", {system()}))
+    names += department.text("DESCRIPTION");
+  names.removeAll(QString());
+  names.removeDuplicates();
+  names.sort(Qt::CaseInsensitive);
+  ListItems items{{QVariant(), "(none)"}};
+  for (const QString& name : names) items.push_back({name, name});
+  auto* departments = pages().control<TComboBox_M>("DEPARTMENT");
+  const QSignalBlocker silent(departments);
+  departments->setItems(items);
+  departments->setCurrentIndex(int(names.indexOf(own)) + 1);
+}
+
+void TE_UserFrm::showPin() {
+  const bool maySee = site().session.OperatorOptions & kMaySeePins;
+  const QString pin = isNew() ? QString() : stored().text("PINCARDNO");
+  auto* edit = pages().control<TVEdit>(kPin);
+  edit->setSecret(!maySee);
+  edit->setValue(maySee || pin.isEmpty() ? DecodeOperatorPassword(pin) : kHiddenPin);
+}
+
+// The base watches the user's own row. These can change without it.
+void TE_UserFrm::showOthersChanges() {
+  if (key().isEmpty()) return;
+  attempt([&] {
+    datesOption_->LoadSendStartEndOption();
+    freeFields_->showTitles(database().find("USRDEFLD", {system()}).value_or(Row()));
+    if (!grid_->isTypedInto()) rows().readCards();
+    if (!isNew() && freeFields_->changes().isEmpty())
+      freeFields_->load(database().find("USRDEINF", key()).value_or(Row()));
+  });
+}
+
+// --- saving
+
+bool TE_UserFrm::IsModified() const {
+  return TZeltForm::IsModified() || grid_->isTypedInto() || rows().isModified() || !freeFields_->changes().isEmpty();
+}
+
+// Not among the declared checks, which a bulk save asks too: panels hold most users without a name.
+void TE_UserFrm::ValidateRecord(const Row& record) {
+  if ((record.text("FIRST_NAME") + record.text("LAST_NAME")).trimmed().isEmpty())
+    throw Refusal{"A user needs a first or a last name.", "FIRST_NAME"};
+  if (pages().changes().text(kPin).contains(QRegularExpression("[^0-9]")))
+    throw Refusal{"A PIN is up to ten digits.", kPin};
+}
+
+void TE_UserFrm::complete(Row& changes) {
+  if (changes.has(kPin)) changes.set("PINCARDNO", EncodeOperatorPassword(changes.text(kPin)));
+}
+
+// One who was deleted meanwhile comes back as he is shown.
+void TE_UserFrm::WriteRecord(const Row& changes) {
+  const auto user = database().find(table(), key());
+  if (user && isNew()) throw Refusal{"There is already a record with this number."};
+  refusing([&] {
+    UserChange change{.number = recordNumber(),
+                      .fields = user || isNew() ? Row() : stored(),
+                      .cards = user ? rows().changedCards() : rows().allCards(),
+                      .freeFields = user ? freeFields_->changes() : freeFields_->values()};
+    change.fields.merge(withoutControls(changes));
+    change.fields.set("GROUPS",
+                      (user ? rows().withChanges(UserGroups(user->bytes("GROUPS"))) : rows().groups()).bytes());
+    storeUser(site(), change);
+  });
+}
+
+void TE_UserFrm::DeleteShownRecord() {
+  refusing([&] { deleteUser(site(), recordNumber()); });
+}
+
+void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } catch (const UserRefusal& refusal) {
+  if (refusal.panel() == 0) throw Refusal{refusal.text()};
+  grid_->goToPanel(refusal.panel());
+  throw Refusal{refusal.text(), kGrid};
+}
+
+Row TE_UserFrm::bulkFields(bool onlyModified) {
+  Row fields = TZeltForm::bulkFields(onlyModified);
+  for (const QString& column : BulkExclusions) fields.remove(column);
+  merged_ = onlyModified ? std::optional(std::pair(rows().loadedGroups(), rows().groups())) : std::nullopt;
+  if (!onlyModified || rows().groups() != rows().loadedGroups()) fields.set("GROUPS", rows().groups().bytes());
+  return fields;
+}
+
+void TE_UserFrm::writeOther(const QVariantList& other, Row fields) try {
+  const auto user = database().find(table(), other);
+  if (!user) fields.set("STATUS", statusText(UserStatus::Active));
+  if (merged_ && fields.has("GROUPS")) {
+    const UserGroups own(user ? user->bytes("GROUPS") : QByteArray());
+    fields.set("GROUPS", MergeUserGroups(own, merged_->first, merged_->second).bytes());
+  }
+  storeUser(site(), {.number = other.back().toInt(), .fields = fields});
+} catch (const UserRefusal& refusal) {
+  throw Refusal{refusal.text()};
+}
+
+// --- teach mode
+
+// A card comes when it will, and then nothing can be asked: so the user must be stored already.
+void TE_UserFrm::startTeaching() {
+  Btn_KVZTeach->setChecked(false);
+  if (const QString refusal = workspace().lineRefusal(); !refusal.isEmpty()) throw Refusal{refusal};
+  if (!finishEdit()) return;
+  if (isNew()) ConfirmSaveChanges();
+  if (isNew()) throw Refusal{"Save the user before cards are taught."};
+  pupil_ = recordNumber();
+  Btn_KVZTeach->setChecked(true);
+}
+
+// A card that the panel knows comes as the passage of its user.
+void TE_UserFrm::AssignTeachCardData(const QString& taught, int user, int panel, bool fromAccessEvent, const QString&,
+                                     const QString& userText) {
+  if (!isTeaching()) return;
+  if (fromAccessEvent && user != recordNumber() && panel == grid_->currentPanel())
+    return site().shell.ShowMessageWindow(
+        QString("KVZTeach:\r\nData gathered from KVZ already exists.\r\n(User %1, Drovanteer %2)")
+            .arg(user)
+            .arg(panel));
+  const QString card =
+      fromAccessEvent ? rawDataOf(database().find("USERSCARDS", {system(), user, kActiveCard, panel}).value_or(Row()))
+                      : rawDataOf({{"RAWCARDDATA", taught}});
+  if (card.isEmpty()) throw UserRefusal(QString("No card data is known for what Drovanteer %1 has read.").arg(panel));
+  teach(card);
+  site().events.AddOperatorEvent(
+      panel, QString("KVZ Teach Mode: (%1) assigned to %2, Drova %3").arg(card, userText, QString::number(panel)));
+}
+
+// Only the card is stored. What the operator is typing meanwhile stays unsaved.
+void TE_UserFrm::teach(const QString& card) {
+  UserChange change{.number = recordNumber()};
+  for (const int row : grid_->selectedRows()) {
+    if (!rows().panel(row).boolean("KVZINSTALLED"))
+      throw UserRefusal(QString("Drovanteer %1 has no KVZ, so it takes no card data.").arg(rows().panelNumber(row)));
+    change.cards[rows().panelNumber(row)] = cardOfRawData(rows().panel(row), card);
+  }
+  Transaction transaction(database());
+  if (!database().exists(table(), key())) throw UserRefusal("This user has been deleted meanwhile.");
+  storeUser(site(), change);
+  transaction.commit();
+  for (const auto& [panel, fields] : change.cards) rows().dropTypedCard(panel);
+  grid_->dropEdit();
+  rows().readCards();
+  NotifyOtherForms();
+}
+
+}  // namespace
+
+extern const WindowSpec kUserEditor = single(editor<TE_UserFrm>("TE_UserFrm", kUsers));

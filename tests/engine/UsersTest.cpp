@@ -1,0 +1,134 @@
+#include <gmock/gmock.h>
+
+#include "RunningEngine.h"
+#include "core/users/Cards.h"
+#include "core/users/StoreUser.h"
+#include "core/users/UserAccess.h"
+#include "core/users/UserGroups.h"
+#include "core/work/Requests.h"
+#include "machine/secrets/layoututil.h"
+#include "panel/engine/TimedUsers.h"
+
+namespace {
+
+constexpr int kV8 = 1, kNewer = 2, kUser = 7;
+constexpr quint8 kUserWithCard = 0x1D;
+
+// One user on a V8 panel and a newer one, both with a memory module. The parameter: the option to send dates.
+struct UsersInPanels : testing::TestWithParam<bool>, RunningEngine {
+  sim::UdpLine lines[2] = {sim::UdpLine(loopback(2)), sim::UdpLine(loopback(3))};
+  std::map<int, sim::SimulatedPanel*> panels;
+
+  void SetUp() override {
+    database->update("ALRMSYS", {1}, {{"SENDSTARTENDTIMETOPANEL", GetParam() ? "T" : "F"}});
+    for (const int panel : {kV8, kNewer}) {
+      const PanelModel model = panel == kV8 ? PanelModel::V8 : PanelModel::Drovanteer10;
+      panels[panel] = &lines[panel - 1].add({.address = panel, .model = model});
+      addUdpPort(panel);
+      addPanel(panel, panel, DialStyle::Udp, {{"NODETYPE", panel}, {"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}});
+      for (const auto& [table, group] : {std::pair("DOORGRP", 5), {"ALRMGRP", 11}})
+        database->upsert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", group}});
+    }
+    communications.start(1);
+    ASSERT_TRUE(isSettled(kV8) && isSettled(kNewer));
+  }
+
+  void save(const UserChange& change) {
+    storeUser(site, change);
+    carryOut();
+  }
+  void carryOut() {
+    ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+    EXPECT_THAT(failed(), testing::IsEmpty());
+  }
+  void makeUser() {
+    UserChange change{kUser, {{"LAST_NAME", "Smith"}, {"PINCARDNO", EncodeOperatorPassword("4711")}}};
+    UserGroups groups;
+    for (const int panel : {kV8, kNewer}) {
+      groups.set(panel, GroupKind::Door, 5);
+      groups.set(panel, GroupKind::Alarm, 11);
+      change.cards[panel] = cardOfNumbers(*database->find("DROVA", {1, panel}), "12", "345");
+    }
+    change.fields.set("GROUPS", groups.bytes());
+    save(change);
+  }
+  QByteArray held(int panel) { return panels[panel]->records().find(kUserWithCard, kUser).value_or(QByteArray()); }
+  QByteArray groupsIn(int panel) { return held(panel).mid(2, 3).toHex(); }
+
+  void expectUploadChangesNothing() {
+    const auto stored = [&] {
+      Rows rows = database->rows("USERSCARDS", {1});
+      const Row user = *database->find("USERS", {1, kUser});
+      for (const char* field : {"GROUPS", "STATUS", "PINCARDNO", "LAST_NAME", "DESCRIPTION", "START_DATE", "END_DATE"})
+        rows.push_back({{field, user.value(field)}});
+      return rows;
+    };
+    const Rows before = stored();
+    TCommand(site, RecordType::User).UploadAll(0);
+    carryOut();
+    EXPECT_TRUE(stored() == before);
+  }
+};
+
+TEST_P(UsersInPanels, ACardOpensUntilItIsLostAndADeletedUserIsGone) {
+  makeUser();
+  for (const int panel : {kV8, kNewer}) {
+    EXPECT_EQ(held(panel).left(12).toHex(' '), "07 00 05 00 0a 00 74 11 00 00 00 04");
+    QStringList raw;
+    for (const char byte : held(panel).mid(12, 7)) raw.prepend(QString::number(quint8(byte)));
+    EXPECT_EQ(raw.join('.'), BuildRawCard26({12, 345}));
+  }
+  expectUploadChangesNothing();
+
+  const Row lost{{"STATUS", int(CardStatus::Lost)}};
+  save({kUser, {{"END_DATE", QDate(2050, 1, 1)}}, {{kV8, lost}, {kNewer, lost}}});
+  EXPECT_EQ(groupsIn(kV8) + groupsIn(kNewer), "000000000000");
+  expectUploadChangesNothing();
+
+  deleteUser(site, kUser);
+  carryOut();
+  EXPECT_EQ(held(kV8) + held(kNewer), "");
+  EXPECT_EQ(site.queue.timedCount(1), 0);
+}
+
+// The clock can't be moved, so each moment is set near when the one before has been seen.
+TEST_P(UsersInPanels, GroupsComeAtTheStartAndGoAtTheEnd) {
+  const QByteArray outside = GetParam() ? "00000005000a" : "000000000000";
+  const auto groups = [&] { return groupsIn(kV8) + groupsIn(kNewer); };
+  const auto at = [](const QString& which, int seconds) {
+    const QDateTime moment = QDateTime::currentDateTime().addSecs(seconds);
+    return UserChange{kUser, {{which + "_DATE", moment.date()}, {which + "_TIME", moment.time()}}};
+  };
+  makeUser();
+  save(at("START", 3600));
+  EXPECT_EQ(groups(), outside);
+  expectUploadChangesNothing();
+  save(at("START", 2));
+  EXPECT_TRUE(comesTrue([&] { return groups() == "05000a05000a"; }));
+  save(at("END", 2));
+  EXPECT_TRUE(comesTrue([&] { return groups() == outside && site.queue.timedCount(1) == 0; }));
+}
+
+// Such a command is left over when an upload, not a save, has made him void.
+TEST_P(UsersInPanels, AnActivationLeavesAVoidUserVoid) {
+  makeUser();
+  database->update("USERS", {1, kUser}, {{"STATUS", statusText(UserStatus::Void)}});
+  site.queue.AddTimedCommand({.request = RequestType::ActivateUserKvz,
+                              .record = RecordType::User,
+                              .panel = kV8,
+                              .first = kUser,
+                              .last = kUser},
+                             QDateTime::currentDateTime().addSecs(1));
+  ASSERT_TRUE(comesTrue([&] { return site.queue.timedCount(1) == 0; }));
+  EXPECT_EQ(groupsIn(kV8), "000000");
+
+  site.queue.AddTimedCommand(
+      {.request = RequestType::ActivateUser, .record = RecordType::User, .panel = 9, .first = kUser, .last = kUser},
+      QDateTime::currentDateTime().addDays(1));
+  TimedUsers(site, 1).changeStatus(QDateTime::currentDateTime().addDays(2));
+  EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Void);
+}
+
+INSTANTIATE_TEST_SUITE_P(DatesOption, UsersInPanels, testing::Bool());
+
+}  // namespace

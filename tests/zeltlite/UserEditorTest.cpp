@@ -1,0 +1,276 @@
+#include <QCheckBox>
+#include <QComboBox>
+#include <QRadioButton>
+#include <QTreeWidget>
+
+#include "core/users/Cards.h"
+#include "core/users/StoreUser.h"
+#include "core/users/UserAccess.h"
+#include "machine/secrets/layoututil.h"
+#include "windows/Listeners.h"
+#include "windows/lists/RowTable.h"
+#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/access/users/PanelGrid.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using enum PanelRows::Column;
+
+// The V8 panel has no memory module. Both have door groups 1 and 2.
+struct UserEditorTest : EditorsTest {
+  TZeltForm* form = nullptr;
+  PanelGrid* grid = nullptr;
+  const QString card = BuildRawCard26({12, 345});
+
+  UserEditorTest() {
+    workspace.data.session.OperatorName = "Ann";
+    database.update("DROVA", {1, kV8}, {{"MODE", 1}});
+    database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}});
+    for (const int panel : {kV8, kNewest}) {
+      add("DOORGRP", panel, 1, {{"DESCRIPTION", "Staff"}});
+      add("DOORGRP", panel, 2, {{"DESCRIPTION", "Cleaners"}});
+    }
+  }
+
+  void openEditor() {
+    form = open("TE_UserFrm");
+    grid = form->findChild<PanelGrid*>();
+  }
+  void addUser(int number, const char* name, Row fields = {}, const std::map<int, Row>& cards = {}) {
+    storeUser(workspace.data, {number, fields.set("LAST_NAME", name), cards});
+    takeQueue();
+  }
+  static Row doors(int onV8, int onNewest, const QString& pin = {}) {
+    UserGroups groups;
+    groups.set(kV8, GroupKind::Door, onV8);
+    groups.set(kNewest, GroupKind::Door, onNewest);
+    return {{"GROUPS", groups.bytes()}, {"PINCARDNO", EncodeOperatorPassword(pin)}};
+  }
+  Row user(int number) { return database.find("USERS", {1, number}).value_or(Row()); }
+  Row cardOf(int user, int panel) { return database.find("USERSCARDS", {1, user, 0, panel}).value_or(Row()); }
+  QByteArray groupsOf(int number) { return user(number).bytes("GROUPS").left(6).toHex(); }
+
+  void goTo(int panel, int column) {
+    form->pages().showPageOf(grid);
+    grid->setFocus();
+    grid->setCurrentIndex(grid->rows().index(panel - 1, column));
+  }
+  // The first key opens the cell, which stays open.
+  void typeIntoCell(int panel, int column, const QString& text) {
+    goTo(panel, column);
+    for (const QChar key : text) type(key);
+  }
+  QString shown(int panel, int column) { return grid->rows().index(panel - 1, column).data().toString(); }
+
+  void teach(const QString& raw, int panel = kNewest, int known = 0) {
+    dynamic_cast<CardTeacher*>(form)->AssignTeachCardData(raw, known, panel, known != 0, "Offices", "Ann");
+  }
+  bool isTeaching() { return dynamic_cast<CardTeacher*>(form)->isTeaching(); }
+};
+
+TEST_F(UserEditorTest, AUserIsMadeWithGroupsCardPinAndFreeFields) {
+  database.insert("USRDEFLD", {{"SYSTEMNO", 1}, {"FIELDDESCRIPTION2", "Locker"}, {"FIELDDESCRIPTION12", "Car"}});
+  database.insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", "Sales"}});
+  workspace.data.session.OperatorOptions = 1;
+  openEditor();
+  enter(form, "_PIN", "0815");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("A user needs a first or a last name."));
+  type("Jo");
+  enter(form, "LAST_NAME", "Smith");
+  form->pages().setValue("DEPARTMENT", "Sales");
+  enter(form, "START_DATE", "02/01/2020");
+  enter(form, "END_DATE", "01/01/2020");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("The end must be after the start."));
+  enter(form, "END_DATE", "01/01/2050");
+  auto* locker = form->findChild<QLineEdit*>("FIELDDESCRIPTION2");
+  form->pages().showPageOf(locker);
+  locker->setFocus();
+  type("14");
+  EXPECT_FALSE(form->findChild<QLineEdit*>("FIELDDESCRIPTION1")->isVisible());
+
+  typeIntoCell(kV8, DoorGroup, "3");
+  typeIntoCell(kNewest, SiteCode, "12");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 2: A card needs both a site code and a card number."));
+  typeIntoCell(kNewest, CardNo, "345");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 1 has no Door Group 3."));
+  EXPECT_EQ(grid->currentPanel(), kV8);
+  goTo(kV8, DoorGroup);
+  withDialog([](QDialog&) { press(Qt::Key_Return); });
+  press(Qt::Key_F, Qt::ControlModifier);
+  typeIntoCell(kNewest, DoorGroup, "2");
+  press(Qt::Key_F3);
+
+  ASSERT_FALSE(form->isNew() || form->IsModified()) << boxes.texts.join('|').toStdString();
+  EXPECT_EQ(groupsOf(1), "000001000002");
+  EXPECT_EQ(user(1).text("DEPARTMENT") + user(1).text("STATUS") + form->pages().text("STATUS"), "Sales11");
+  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), card);
+  EXPECT_EQ(DecodeOperatorPassword(cardOf(1, kV8).text("PINCARDNO")), "0815");
+  EXPECT_EQ(form->pages().text("_PIN"), "0815");
+  EXPECT_EQ(database.find("USRDEINF", {1, 1})->text("FIELDDESCRIPTION2"), "14");
+  EXPECT_EQ(shown(kV8, DoorGroup) + '/' + shown(kV8, CardNo) + '/' + shown(kNewest, Status), "1  Staff/1/Active");
+  EXPECT_THAT(takeQueue(), ElementsAre("1 10 1.1-1", "1 10 2.1-1", "29 10 1.1-1", "34 10 2.1-1"));
+  for (int page = 0; page < form->pages().count(); ++page) {
+    form->pages().setCurrentIndex(page);
+    QApplication::processEvents();
+    picture(form, QString("user-%1").arg(page));
+  }
+
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_THAT(takeQueue(), ElementsAre("3 10 1.1-1", "3 10 2.1-1"));
+  EXPECT_TRUE(form->isNew());
+}
+
+TEST_F(UserEditorTest, ASaveKeepsWhatTheOperatorLeftAloneOrMayNotSee) {
+  addUser(1001, "Smith", doors(1, 1, "4711").set("DEPARTMENT", "Closed down"));
+  openEditor();
+  EXPECT_EQ(form->pages().text("DEPARTMENT"), "Closed down");
+  EXPECT_FALSE(form->pages().text("_PIN").contains(QRegularExpression("[0-9]")));
+  EXPECT_EQ(shown(kV8, RawData), "No PIN above user 1000");
+
+  typeIntoCell(kV8, DoorGroup, "2");
+  press(Qt::Key_Escape);
+  EXPECT_FALSE(form->IsModified());
+  press(Qt::Key_Delete);
+  typeIntoCell(kNewest, Status, "L");
+  database.update("USERS", {1, 1001}, doors(1, 2, "4711"));  // as an upload does
+  workspace.data.refresh.Send();
+  QApplication::processEvents();
+  press(Qt::Key_F3);
+  EXPECT_EQ(groupsOf(1001), "000000000002");
+  EXPECT_EQ(CardStatus(cardOf(1001, kNewest).integer("STATUS")), CardStatus::Lost);
+  EXPECT_EQ(DecodeOperatorPassword(cardOf(1001, kNewest).text("PINCARDNO")), "4711");
+  EXPECT_EQ(user(1001).text("DEPARTMENT"), "Closed down");
+
+  typeInto(form, "_PIN", "99");
+  press(Qt::Key_F3);
+  EXPECT_EQ(DecodeOperatorPassword(cardOf(1001, kNewest).text("PINCARDNO")), "99");
+  EXPECT_THAT(boxes.texts, IsEmpty());
+}
+
+TEST_F(UserEditorTest, ATaughtCardGoesToTheSelectedRowAndToNobodyElse) {
+  addUser(1, "Smith");
+  addUser(2, "Jones");
+  openEditor();
+  teach(card);
+  EXPECT_TRUE(cardOf(1, kNewest).isEmpty());
+
+  goTo(kV8, Panel);
+  click(form, "KVZ Teach Mode");
+  EXPECT_THROW(teach(card), UserRefusal);
+  typeInto(form, "PHONE", "12");
+  goTo(kNewest, Panel);
+  teach(card);
+  picture(form, "user-teaching");
+  EXPECT_EQ(cardOf(1, kNewest).text("CARDNO") + '/' + shown(kNewest, CardNo), "345/345");
+  EXPECT_THAT(takeQueue(), ElementsAre("1 10 1.1-1", "1 10 2.1-1"));
+  EXPECT_EQ(database.rows("USRJRNL", {1, 1}).size(), 2u);
+  EXPECT_THAT(database.rows("ALARM", {1}).at(0).text("ALARMDETAILS").toStdString(), HasSubstr("KVZ Teach Mode: (26."));
+  EXPECT_TRUE(user(1).isNothing("PHONE"));
+  press(Qt::Key_F3);
+  EXPECT_TRUE(isTeaching());
+
+  press(Qt::Key_F8);
+  EXPECT_FALSE(isTeaching());
+  click(form, "KVZ Teach Mode");
+  EXPECT_THROW(teach(card), UserRefusal);
+  teach({}, kNewest, 1);
+  EXPECT_THAT(workspace.shell.said.last().toStdString(), HasSubstr("already exists.\r\n(User 1, Drovanteer 2)"));
+  database.update("DROVA", {1, kV8}, {{"KVZINSTALLED", true}});
+  addUser(1, "Smith", {}, {{kV8, cardOfRawData({}, card)}});
+  EXPECT_THROW(teach({}, kV8, 1), UserRefusal);  // a known card, read at another panel
+  EXPECT_TRUE(cardOf(2, kNewest).isEmpty());
+}
+
+TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
+  addUser(1, "Smith", doors(1, 0, "1111"));
+  addUser(2, "", doors(2, 0, "2222"));
+  openEditor();
+  typeInto(form, "_PIN", "3333");
+  form->pages().setValue("PICTURE", QByteArray("jpeg"));
+  typeIntoCell(kNewest, DoorGroup, "2");
+  workspace.data.session.OperatorName = "Bob";
+  withDialog([&](QDialog& dialog) {
+    dialog.findChildren<QRadioButton*>()[1]->click();
+    dialog.findChildren<TVEdit*>()[1]->setNumber(1);
+    dialog.findChildren<TVEdit*>()[2]->setNumber(3);
+    dialog.findChild<QCheckBox*>()->click();
+    boxes.answers = {QMessageBox::Yes};
+    press(Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog.isVisible(); }, 60'000));
+  });
+  for (auto* button : form->findChildren<QAbstractButton*>())
+    if (button->toolTip() == "Bulk Save") {
+      button->click();
+      break;
+    }
+  EXPECT_EQ(boxes.texts.last(), "3 records were changed.");
+  EXPECT_EQ(groupsOf(1) + ' ' + groupsOf(2) + ' ' + groupsOf(3), "000001000002 000002000002 000000000002");
+  EXPECT_EQ(DecodeOperatorPassword(cardOf(2, kNewest).text("PINCARDNO")), "2222");
+  EXPECT_TRUE(user(3).isNothing("PINCARDNO") && user(3).isNothing("PICTURE"));
+  EXPECT_EQ(statusOf(user(3)), UserStatus::Active);
+
+  click(form, "Journal");
+  QWidget* journal = workspace.find("TE_CrdJnlFrm");
+  ASSERT_TRUE(journal);
+  picture(journal, "journal");
+  const QAbstractItemModel& entries = *journal->findChild<RowTable*>()->model();
+  ASSERT_EQ(entries.rowCount(), 2);
+  EXPECT_EQ(entries.index(0, 2).data().toString() + entries.index(1, 2).data().toString(), "AnnBob");
+  auto* groups = journal->findChild<QTreeWidget*>();
+  ASSERT_EQ(groups->topLevelItemCount(), 2);
+  EXPECT_EQ(groups->topLevelItem(1)->text(2), "2  Cleaners");
+  press(Qt::Key_F7);
+  EXPECT_EQ(groups->topLevelItemCount(), 1);
+  journal->findChild<TVEdit*>()->clear();
+  EXPECT_EQ(entries.rowCount(), 5);
+}
+
+TEST_F(UserEditorTest, TheDatesOptionAsksAndDownloadsTheUsersWhoHaveDates) {
+  addUser(1, "Smith");
+  addUser(40'000, "Jones", {{"END_DATE", QDate(2050, 1, 1)}});
+  workspace.forbidden += "TE_CrdJnlFrm";
+  openEditor();
+  const QString option = "Send Start/End Dates to Panels (Drovanteer10 Only)";
+  for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
+    EXPECT_THAT(takeQueue(), IsEmpty());
+    boxes.answers = {answer};
+    click(form, option);
+    ASSERT_TRUE(soon([&] { return boxes.answers.isEmpty(); }));
+  }
+  click(form, "Journal");
+  EXPECT_FALSE(workspace.find("TE_CrdJnlFrm"));
+  EXPECT_TRUE(form->mayClose());
+  EXPECT_EQ(database.find("ALRMSYS", {1})->text("SENDSTARTENDTIMETOPANEL"), "T");
+  EXPECT_THAT(takeQueue(), ElementsAre("1 10 1.40000-40000", "1 10 2.40000-40000", "29 10 1.40000-40000"));
+}
+
+TEST_F(UserEditorTest, RawCardDataIsUpdatedAfterAsking) {
+  addUser(1, "Smith", {}, {{kNewest, cardOfRawData({{"KVZFORMAT", "26WIEG"}}, card)}});
+  addUser(2, "Jones", {}, {{kNewest, cardOfRawData({}, "26.1.2.3.4.5.6")}});
+  database.update("DROVA", {1, kNewest}, {{"KVZFORMAT", "34HUGHS"}});
+  QWidget* window = workspace.open("TfrmRawCard");
+  const auto isTold = [&] {
+    return std::ranges::any_of(window->findChildren<QLabel*>(), [](const QLabel* label) {
+      return label->text().startsWith("1 cards were changed, 1 were left");
+    });
+  };
+  for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
+    EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), card);
+    boxes.answers = {answer};
+    for (auto* button : window->findChildren<QPushButton*>())
+      if (button->text() == "&Update") button->click();
+  }
+  EXPECT_TRUE(QTest::qWaitFor(isTold, 60'000));
+  picture(window, "raw-cards");
+  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), BuildRawCard34({12, 345}));
+}
+
+}  // namespace

@@ -9,6 +9,8 @@
 #include <QTabWidget>
 #include <QTreeView>
 
+#include "base/ByteWriter.h"
+#include "base/PanelTime.h"
 #include "core/work/Transfers.h"
 #include "engine/RunningEngine.h"
 #include "panel/Demonstration.h"
@@ -24,7 +26,7 @@ using testing::Contains;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-constexpr quint8 kAreaRecord = 0x31;
+constexpr quint8 kAreaRecord = 0x31, kUserRecord = 0x1D, kUnknownCard = 75;
 
 // An operator's first day, from the empty database to the log-off, with a programmed panel on the network.
 struct MainRoad : testing::Test {
@@ -163,6 +165,20 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   click(form.find("TAlarmRespFrm"), "&Ack");
   EXPECT_TRUE(form.site().alarms.isEmpty());
   EXPECT_THAT(log(), Contains(HasSubstr("Alarm Response (")));
+
+  // A new user holds his card to a reader. Such an event has the card's number of bits in place of its year.
+  database->update("DROVA", {1, 1}, {{"KVZTEACHDEVICE", 17}, {"KVZFORMAT", "26WIEG"}});
+  TZeltForm* user = edit("Users2", "TE_UserFrm");
+  fill(user, "LAST_NAME", "Newman");
+  press(Qt::Key_F3);
+  user->pages().setCurrentIndex(1);
+  click(user, "KVZ Teach Mode");
+  const QByteArray card = QByteArray::fromHex("0600AC020000");
+  const quint32 stamp = EncodePanelTime1990({QDate(1990 + 26, 1, 1), QTime(8, 0)});
+  panel.report(ByteWriter().number(stamp, 4).byte(kUnknownCard).bytes(card).byte(17).data());
+  EXPECT_TRUE(comesTrue([&] { return panel.records().find(kUserRecord, 1).value_or("").mid(12, 6) == card; }));
+  EXPECT_THAT(log(), Contains(HasSubstr("KVZ Teach Mode: (26.0.0.2.172.0.6)")));
+  user->parentWidget()->close();
 
   // Off, and on again.
   press(Qt::Key_L, Qt::ControlModifier);

@@ -20,6 +20,7 @@ TEST_F(ShellTest, StoredRightsEnableTheMenuAndKeepTheirPlace) {
   EXPECT_EQ(database->rows("ALUMENU", {kGuard}).size(), 174u);
   EXPECT_TRUE(item("Areas1").isEnabled());
   EXPECT_FALSE(item("Inputs1").isEnabled()) << "nothing to open yet";
+  EXPECT_FALSE(item("CardProgrammer1").isEnabled());
 
   forbid("Areas1");
   QTest::keyClick(form.get(), Qt::Key_L, Qt::ControlModifier);

@@ -56,7 +56,7 @@ struct UserEditorTest : EditorsTest {
   void goTo(int panel, int column) {
     form->pages().showPageOf(grid);
     grid->setFocus();
-    grid->setCurrentIndex(grid->rows().index(panel - 1, column));
+    grid->selectionModel()->setCurrentIndex(grid->rows().index(panel - 1, column), QItemSelectionModel::ClearAndSelect);
   }
   // The first key opens the cell, which stays open.
   void typeIntoCell(int panel, int column, const QString& text) {
@@ -259,7 +259,7 @@ TEST_F(UserEditorTest, RawCardDataIsUpdatedAfterAsking) {
   QWidget* window = workspace.open("TfrmRawCard");
   const auto isTold = [&] {
     return std::ranges::any_of(window->findChildren<QLabel*>(), [](const QLabel* label) {
-      return label->text().startsWith("1 cards were changed, 1 were left");
+      return label->text().startsWith("Cards changed: 1. Left as they are: 1.");
     });
   };
   for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {

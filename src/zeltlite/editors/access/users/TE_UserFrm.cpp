@@ -21,6 +21,7 @@ namespace {
 using namespace fields;
 
 constexpr int kMaySeePins = 1;  // in OperatorOptions
+constexpr QSize kCommentsSize{368, 72};
 const QString kPin = "_PIN";
 const QString kHiddenPin = "********";  // stands in its place, so that the edit never holds what it must not give away
 const QString kGrid = "_GRID";
@@ -46,6 +47,7 @@ const EditorSpec kUsers{
     .report = "DoUser_Report",
     .numberLabel = "User No.",
     .number = VFT_KVZ_USER,
+    .describedInCaption = false,
     .bulkSave = "Bulk User Save",
     .pages = {{"Details",
                {{"",
@@ -85,7 +87,8 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
                            const QString& userText) override;
 
  private:
-  void placePicture();
+  void arrangeDetails();
+  QString BuildCaption() const override;
   QWidget* createCardPage();
 
   void loaded() override;
@@ -124,7 +127,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
 // --- the window
 
 TE_UserFrm::TE_UserFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
-  placePicture();
+  arrangeDetails();
   pages().addTab(createCardPage(), "Groups and cards");
   pages().addTab(new ScrollingPage(freeFields_), "User defined");
   layout()->addWidget(datesOption_);
@@ -133,16 +136,24 @@ TE_UserFrm::TE_UserFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm
   connect(&database(), &TMyDatabase::changedElsewhere, this, &TE_UserFrm::showOthersChanges);
 }
 
-// Beside the other details, where there is room, not below them.
-void TE_UserFrm::placePicture() {
+// The photo stands beside the other details, so that the page fits a small screen.
+void TE_UserFrm::arrangeDetails() {
+  pages().field("COMMENTS").widget->setFixedSize(kCommentsSize);
   QWidget* photo = pages().field("PICTURE").widget->parentWidget();
   auto* page = static_cast<QBoxLayout*>(photo->parentWidget()->layout());
   page->removeWidget(photo);
+  static_cast<QGridLayout*>(photo->layout())->setColumnMinimumWidth(0, 0);
   auto* details = new QVBoxLayout;
   while (QLayoutItem* item = page->takeAt(0)) details->addItem(item);
   page->setDirection(QBoxLayout::LeftToRight);
   page->addLayout(details, 1);
   page->addWidget(photo, 0, Qt::AlignTop);
+}
+
+// With the whole name, not the short one of DESCRIPTION.
+QString TE_UserFrm::BuildCaption() const {
+  const QString name = isNew() ? QString() : fullNameOf(stored());
+  return TZeltForm::BuildCaption() + (name.isEmpty() ? name : " (" + name + ')');
 }
 
 QWidget* TE_UserFrm::createCardPage() {
@@ -277,8 +288,7 @@ bool TE_UserFrm::IsModified() const {
 
 // Not among the declared checks, which a bulk save asks too: panels hold most users without a name.
 void TE_UserFrm::ValidateRecord(const Row& record) {
-  if ((record.text("FIRST_NAME") + record.text("LAST_NAME")).trimmed().isEmpty())
-    throw Refusal{"A user needs a first or a last name.", "FIRST_NAME"};
+  if (fullNameOf(record).isEmpty()) throw Refusal{"A user needs a first or a last name.", "FIRST_NAME"};
   if (pages().changes().text(kPin).contains(QRegularExpression("[^0-9]")))
     throw Refusal{"A PIN is up to ten digits.", kPin};
 }

@@ -105,8 +105,7 @@ void TfrmRawCard::showRunning(bool isRunning) {
 void TfrmRawCard::tell(const LongJob::Outcome& outcome) {
   showRunning(false);
   progress_->setValue(outcome.succeeded() ? progress_->maximum() : update_->user());
-  QString text =
-      QString("%1 cards were changed, %2 were left as they are.").arg(update_->changed()).arg(update_->left());
+  QString text = QString("Cards changed: %1. Left as they are: %2.").arg(update_->changed()).arg(update_->left());
   if (update_->left() > 0) text += "\nThese have no numbers, don't fit the format, or would be another user's.";
   if (!outcome.succeeded()) text += QString("\nStopped after user %1.").arg(update_->user());
   result_->setText(text);

@@ -14,10 +14,12 @@
 #include "windows/widgets/EmptyHint.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/TVEdit.h"
+#include "zeltlite/shell/TReportFactory.h"
 
 namespace {
 
 constexpr int kHelp = 1011;
+const QString kReport = "DoUserJournal_Report";
 
 // Day and time of day are kept apart.
 auto moment(const char* date, const char* time) {
@@ -87,7 +89,7 @@ TE_CrdJnlFrm::TE_CrdJnlFrm(Workspace& workspace)
     connect(action, &QAction::triggered, this, does);
     return action;
   };
-  tool(Picture::Print, "Print", QKeySequence("Ctrl+P"), [] {})->setEnabled(false);
+  tool(Picture::Print, "Print", QKeySequence("Ctrl+P"), [this] { print(); })->setEnabled(workspace.allowed(kReport));
   tools->addSeparator();
   tool(Picture::First, "First Record", Qt::Key_F6, [this] { entries_->goToFirst(); });
   tool(Picture::Prior, "Previous Record", Qt::Key_F7, [this] { entries_->goToPrevious(); });
@@ -123,6 +125,12 @@ void TE_CrdJnlFrm::showUser(int user) {
   user_->setNumber(user);
   entries_->goToLast();
   entries_->setFocus();
+}
+
+void TE_CrdJnlFrm::print() {
+  TReportFactory* reports = TReportFactory::of(workspace_);
+  if (reports && workspace_.allowed(kReport))
+    reports->StartReportIntInt(workspace_.site().system(), user_->number().value_or(0));
 }
 
 void TE_CrdJnlFrm::showGroups() {

@@ -18,6 +18,7 @@ class TE_CrdJnlFrm : public QWidget {
 
  private:
   void showGroups();
+  void print();
 
   Workspace& workspace_;
   TVEdit* user_;

@@ -34,6 +34,10 @@ void showJournal(EditorWindow& editor, int user) {
   if (auto* journal = dynamic_cast<TE_CrdJnlFrm*>(editor.workspace().open("TE_CrdJnlFrm"))) journal->showUser(user);
 }
 
+void showAlbum(EditorWindow& editor, int) {
+  editor.workspace().open("DoUserMug_Report");
+}
+
 struct Lead {
   const char* text;
   void (*follow)(EditorWindow& editor, int user) = nullptr;  // none: this installation can't
@@ -50,7 +54,7 @@ const Lead kLeads[] = {
     {"History", showHistory, "Custom1", "histview"},
     {"Journal", showJournal, "TE_CrdJnlFrm"},
     {"Issue Card"},
-    {"Photo Album"},
+    {"Photo Album", showAlbum, "DoUserMug_Report"},
 };
 
 }  // namespace

@@ -76,9 +76,13 @@ void OpenUserJournal(benchmark::State& state) {
   site.timeOpening(state, "TE_CrdJnlFrm");
 }
 
-BENCHMARK(OpenUserEditor)->Arg(10)->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(30);
-BENCHMARK(NextUser)->Arg(10)->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(50);
-BENCHMARK(SaveUserWithNewPin)->Arg(10)->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(50);
-BENCHMARK(OpenUserJournal)->Arg(50)->Arg(1'000'000)->Unit(benchmark::kMillisecond)->Iterations(30);
+BENCHMARK(OpenUserEditor)->Name("UserEditorOfAllUsers")->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(30);
+BENCHMARK(OpenUserEditor)->Name("UserEditorOfTen")->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(30);
+BENCHMARK(NextUser)->Name("NextOfAllUsers")->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(NextUser)->Name("NextOfTenUsers")->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(SaveUserWithNewPin)->Name("SaveOneOfAllUsers")->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(SaveUserWithNewPin)->Name("SaveOneOfTenUsers")->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(OpenUserJournal)->Name("JournalOfAMillion")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->Iterations(30);
+BENCHMARK(OpenUserJournal)->Name("JournalOfFifty")->Arg(50)->Unit(benchmark::kMillisecond)->Iterations(30);
 
 }  // namespace

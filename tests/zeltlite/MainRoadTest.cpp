@@ -181,7 +181,7 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   user->parentWidget()->close();
 
   // Off, and on again.
-  press(Qt::Key_L, Qt::ControlModifier);
+  QTest::keyClick(&form, Qt::Key_L, Qt::ControlModifier);  // no window is left in it
   ASSERT_TRUE(asksForLogin());
   EXPECT_FALSE(form.isVisible());
   type("pelar master");

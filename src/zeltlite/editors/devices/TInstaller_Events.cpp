@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kHelp = 74;
+constexpr const char* kReport = "DoEventDescription_Report";
 constexpr const char* kTable = "EVNTDSC";
 const ValueKind kEvent(VFT_EVENT, "Event No.", 1, 255, ValueKind::kNone);
 
@@ -116,7 +117,7 @@ bool TInstaller_Events::finishEdit() {
 }
 
 bool TInstaller_Events::isAllowed(EditorCommand command) const {
-  return command != EditorCommand::Search && command != EditorCommand::Print;
+  return command == EditorCommand::Print ? workspace().allowed(kReport) : command != EditorCommand::Search;
 }
 
 void TInstaller_Events::carryOut(EditorCommand command) {
@@ -145,6 +146,9 @@ void TInstaller_Events::carryOut(EditorCommand command) {
     case EditorCommand::Upload:
     case EditorCommand::Download:
       return transferShown(command);
+    case EditorCommand::Print:
+      workspace().open(kReport);
+      return;
     case EditorCommand::Help:
       return workspace().showHelp(kHelp);
     default:

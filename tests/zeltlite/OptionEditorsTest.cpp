@@ -74,7 +74,8 @@ TEST_F(OptionEditorsTest, NewSystemOptionsKeepTheNumberingAndTheFieldsOfOtherEdi
   give("SYSOPT", kNewest, {{"FLAGS", 0x101}, {"FILMLOW", 5}, {"CUSTOMRASTEXT", "Hello"}});
   TZeltForm* form = open("TE_SystemOptionFrm");
   form->showRecord(kNewest, 0);
-  EXPECT_EQ(run(form, EditorCommand::New) + save(form), "");
+  EXPECT_EQ(run(form, EditorCommand::New), "");
+  EXPECT_EQ(save(form), "");
   const Row row = of("SYSOPT", kNewest);
   EXPECT_EQ(row.integer("FLAGS"), 568 | 0x100);
   EXPECT_EQ(row.integer("FILMLOW"), 800);
@@ -289,7 +290,8 @@ TEST_F(OptionEditorsTest, AutomationZonesAreOfTheNewestPanels) {
   TZeltForm* form = open("TE_AutomationZoneFrm");
   enter(form, "DROVANTEERNO", "3");
   EXPECT_EQ(told(), "A Drovanteer10 (V10-06 or later) panel number must be entered.");
-  EXPECT_EQ(run(form, EditorCommand::New) + save(form), "");
+  EXPECT_EQ(run(form, EditorCommand::New), "");
+  EXPECT_EQ(save(form), "");
   EXPECT_EQ(stored("AUTOMATIONZONE", kNewest, 4).integer("RASNO"), 1);
   EXPECT_EQ(stored("AUTOMATIONZONE", kNewest, 4).value("RAMPRATE"), 0);
 }

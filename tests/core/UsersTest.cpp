@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
+#include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/Cards.h"
 #include "core/users/RawCardUpdate.h"
 #include "core/users/StoreUser.h"
-#include "core/users/UserAccess.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
 #include "core/work/UserDownloads.h"

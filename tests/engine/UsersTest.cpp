@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "RunningEngine.h"
+#include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
-#include "core/users/UserAccess.h"
 #include "core/users/UserGroups.h"
 #include "core/work/Requests.h"
 #include "machine/secrets/layoututil.h"

@@ -3,9 +3,9 @@
 #include <QRadioButton>
 #include <QTreeWidget>
 
+#include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
-#include "core/users/UserAccess.h"
 #include "machine/secrets/layoututil.h"
 #include "windows/Listeners.h"
 #include "windows/lists/RowTable.h"

@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-#include "core/users/UserRefusal.h"
+#include "core/records/UserRefusal.h"
 
 namespace {
 

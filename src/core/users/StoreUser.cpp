@@ -4,10 +4,10 @@
 #include <set>
 
 #include "core/records/Panels.h"
+#include "core/records/UserAccess.h"
 #include "core/records/UserDescription.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/Cards.h"
-#include "core/users/UserAccess.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
 #include "core/users/UserJournal.h"

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "core/users/UserRefusal.h"
+#include "core/records/UserRefusal.h"
 #include "database/Row.h"
 
 struct TDataModule1;

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "core/records/UserAccess.h"
+#include "core/records/UserRefusal.h"
 #include "core/users/Cards.h"
-#include "core/users/UserAccess.h"
-#include "core/users/UserRefusal.h"
 #include "database/TMyDatabase.h"
 #include "machine/secrets/layoututil.h"
 

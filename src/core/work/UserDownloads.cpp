@@ -4,10 +4,10 @@
 #include <set>
 
 #include "core/records/Panels.h"
+#include "core/records/UserAccess.h"
+#include "core/records/UserRefusal.h"
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
-#include "core/users/UserAccess.h"
-#include "core/users/UserRefusal.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "base/Export.h"
-#include "core/users/UserAccess.h"
+#include "core/records/UserAccess.h"
 #include "core/users/UserGroups.h"
 #include "database/TMyDatabase.h"
 #include "machine/secrets/layoututil.h"

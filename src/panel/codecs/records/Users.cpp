@@ -1,8 +1,8 @@
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
+#include "core/records/UserAccess.h"
 #include "core/site/UploadMarks.h"
 #include "core/users/Cards.h"
-#include "core/users/UserAccess.h"
 #include "machine/secrets/layoututil.h"
 #include "panel/codecs/RecordCodec.h"
 

@@ -6,7 +6,7 @@
 #include <QRegularExpressionValidator>
 #include <QStyledItemDelegate>
 
-#include "core/users/UserAccess.h"
+#include "core/records/UserAccess.h"
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
 

@@ -3,11 +3,11 @@
 #include <QApplication>
 #include <QPalette>
 
+#include "core/records/UserAccess.h"
+#include "core/records/UserRefusal.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/Cards.h"
-#include "core/users/UserAccess.h"
 #include "core/users/UserFunctions.h"
-#include "core/users/UserRefusal.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 #include <QPushButton>
 #include <QRegularExpression>
 
+#include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
-#include "core/users/UserAccess.h"
 #include "machine/secrets/layoututil.h"
 #include "windows/Listeners.h"
 #include "windows/lists/PickList.h"

@@ -1,4 +1,4 @@
-#include "core/users/UserAccess.h"
+#include "core/records/UserAccess.h"
 
 namespace {
 

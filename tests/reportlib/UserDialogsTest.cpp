@@ -54,6 +54,14 @@ TEST_F(UserDialogsTest, TheJournalTakesWholeDays) {
   EXPECT_EQ(asked->run().last, 25);
 }
 
+TEST_F(UserDialogsTest, TheBatchOffersNoForbiddenReport) {
+  workspace.forbidden += "DoUser_Report";
+  DoAll_Reports(1);
+  const auto* list = qApp->activeModalWidget()->findChild<QListWidget*>();
+  EXPECT_EQ(list->count(), 41);
+  EXPECT_TRUE(list->findItems("Users", Qt::MatchExactly).isEmpty());
+}
+
 TEST_F(UserDialogsTest, TheBatchAsksAndPrintsWhatIsTicked) {
   DoAll_Reports(1);
   auto* list = qApp->activeModalWidget()->findChild<QListWidget*>();

@@ -10,6 +10,7 @@
 #include "base/Export.h"
 #include "reportlib/Library.h"
 #include "reports/windows/PageWindows.h"
+#include "windows/Workspace.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 
@@ -21,7 +22,7 @@ QString listOf(const QList<const ReportSpec*>& reports) {
   for (const ReportSpec* report : reports) {
     const QString& caption = report->batch.caption;
     text += caption +
-            (report->batch.place % 2 ? QString("\n") : QString(std::max<qsizetype>(4 - caption.size() / 8, 0), '\t'));
+            (report->batch.place % 2 ? QString("\n") : QString(std::max<qsizetype>(4 - caption.size() / 8, 1), '\t'));
   }
   return text;
 }
@@ -40,6 +41,7 @@ TReportAllDialog::TReportAllDialog(QWidget* parent, int system)
   layout->addWidget(ListView1);
   layout->addWidget(buttons);
   OKBtn->setDefault(true);
+  OKBtn->setEnabled(!reports_.isEmpty());
   ListView1->setFocus();
 
   connect(setup, &QPushButton::clicked, this, [this] { pageWindows().setUp(this); });
@@ -60,9 +62,10 @@ TReportAllDialog::TReportAllDialog(QWidget* parent, int system)
   });
 }
 
+// Only what the operator could print one by one.
 void TReportAllDialog::fillList() {
   for (const ReportSpec* report : allReports())
-    if (report->batch.place >= 0) reports_ += report;
+    if (report->batch.place >= 0 && hostWorkspace().allowed(report->entry)) reports_ += report;
   std::ranges::sort(reports_, {}, [](const ReportSpec* report) { return report->batch.place; });
   for (const ReportSpec* report : std::as_const(reports_))
     (new QListWidgetItem(report->batch.caption, ListView1))->setCheckState(Qt::Checked);

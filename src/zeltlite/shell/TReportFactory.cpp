@@ -6,7 +6,8 @@
 
 namespace {
 const QString kUsers = "DoUser_Report", kAlbum = "DoUserMug_Report", kJournal = "DoUserJournal_Report";
-}
+const QStringList kOnlyInBatch{"DoCommunications_Report", "DoDrovanteer_Report", "DoPorts_Report"};
+}  // namespace
 
 TReportFactory::TReportFactory(Workspace& workspace, QObject* parent) : QTimer(parent), workspace_(workspace) {
   setInterval(100);
@@ -19,8 +20,9 @@ TReportFactory* TReportFactory::of(Workspace& workspace) {
   return window ? window->findChild<TReportFactory*>(QString(), Qt::FindDirectChildrenOnly) : nullptr;
 }
 
-// The album and the journal have no menu item of their own.
+// The album and the journal have no menu item of their own, nor have the reports that only the batch prints.
 QString TReportFactory::permittedBy(const QString& entry) {
+  if (kOnlyInBatch.contains(entry)) return "ReportsMenu";
   return entry == kAlbum || entry == kJournal ? kUsers : entry;
 }
 

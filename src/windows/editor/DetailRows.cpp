@@ -119,6 +119,7 @@ void DetailRows::showLines(size_t count) {
       lines_[line].controls[i]->setValue(spec_.detail[i].initial(shownIn(database_, model_, {})));
   }
   shown_ = count;
+  remove_->setEnabled(!readOnly_ && shown_ > 1);
 }
 
 void DetailRows::setValue(const QVariant& value) {
@@ -307,5 +308,5 @@ void DetailRows::setReadOnlyState(bool readOnly) {
   for (const Line& line : lines_)
     for (BoundControl* control : line.controls) control->setReadOnlyState(readOnly);
   assign_->setEnabled(!readOnly);
-  remove_->setEnabled(!readOnly);
+  remove_->setEnabled(!readOnly && shown_ > 1);
 }

@@ -6,12 +6,21 @@
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QShortcutEvent>
+#include <QTabBar>
 
 namespace {
+
+int tabOf(const QTabBar& tabs, const QKeySequence& key) {
+  for (int tab = 0; tab < tabs.count(); ++tab)
+    if (tabs.isTabVisible(tab) && tabs.isTabEnabled(tab) && QKeySequence::mnemonic(tabs.tabText(tab)) == key)
+      return tab;
+  return -1;
+}
 
 bool answersTo(const QWidget* widget, const QKeySequence& key) {
   if (!widget->isVisible() || !widget->isEnabled()) return false;
   if (const auto* button = qobject_cast<const QAbstractButton*>(widget)) return button->shortcut() == key;
+  if (const auto* tabs = qobject_cast<const QTabBar*>(widget)) return tabOf(*tabs, key) >= 0;
   const auto* label = qobject_cast<const QLabel*>(widget);
   return label && label->buddy() && QKeySequence::mnemonic(label->text()) == key;
 }
@@ -33,6 +42,8 @@ bool AltKeys::eventFilter(QObject*, QEvent* event) {
   if (wanting.size() != 1) return false;
   if (auto* button = qobject_cast<QAbstractButton*>(wanting.first()))
     button->animateClick();
+  else if (auto* tabs = qobject_cast<QTabBar*>(wanting.first()))
+    tabs->setCurrentIndex(tabOf(*tabs, shortcut.key()));
   else
     static_cast<QLabel*>(wanting.first())->buddy()->setFocus(Qt::ShortcutFocusReason);
   return true;

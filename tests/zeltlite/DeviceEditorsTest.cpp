@@ -89,6 +89,14 @@ TEST_F(DeviceEditorsTest, DeletedDoorOrStationLeavesItsGroupsAndNoOtherDoes) {
   }
 }
 
+TEST_F(DeviceEditorsTest, StationsListOfAlarmGroupsOpensOnTheOneItHas) {
+  TZeltForm* form = openAt("TE_RasForm", kV8, 1);
+  enter(form, "AREAGROUP", "5");
+  withDialog([](QDialog&) { press(Qt::Key_Return); });
+  form->pages().control<TVEdit>("AREAGROUP")->pick();
+  EXPECT_EQ(form->pages().number("AREAGROUP"), 5);
+}
+
 TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
   const struct {
     int panel, number, type;

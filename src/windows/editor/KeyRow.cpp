@@ -237,9 +237,9 @@ void KeyRow::CheckPanelExists(int panel) {
 // --- picked keys
 
 // The operator can widen the list's filter. The system editor alone goes from one system to another.
-SearchRow KeyRow::pick(const SearchListInfo& list, int panel) {
+SearchRow KeyRow::pick(const SearchListInfo& list, int panel, int preselected) {
   const QPointer<EditorWindow> open(&window_);
-  const auto row = pickRecord(window_.workspace(), list, panel, &window_);
+  const auto row = pickRecord(window_.workspace(), list, panel, &window_, preselected);
   if (!open || !row) throw Stopped();
   if (schema_.key.size() > 1 && row->system != 0 && row->system != system_)
     throw Refusal{

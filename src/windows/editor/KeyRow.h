@@ -63,7 +63,7 @@ class KeyRow {
   // These may ask the operator, and end the step.
   void gotoPanel(int panel);
   void searchRecord();
-  SearchRow pick(const SearchListInfo& list, int panel);  // refuses a row of another system
+  SearchRow pick(const SearchListInfo& list, int panel, int preselected = 0);  // refuses a row of another system
   void CheckPanelExists(int panel);
 
  private:

@@ -46,7 +46,7 @@ bool RecordReferences::pickForLastEntered() {
 
 void RecordReferences::pickReference(TVEdit& edit, const SearchListInfo& list) {
   const QPointer<TVEdit> field(&edit);
-  const SearchRow row = keys_.pick(list, &list == &TRegionSrchlst ? 0 : keys_.panel());
+  const SearchRow row = keys_.pick(list, &list == &TRegionSrchlst ? 0 : keys_.panel(), edit.number().value_or(0));
   if (!field) throw Stopped();
   // Event flags and relays of another panel are for a record there.
   const bool belongsToPanel = &list == &TEventSrchlst || &list == &TRelaySrchlst;

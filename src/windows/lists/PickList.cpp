@@ -115,6 +115,13 @@ void TGenSrchLstobjFrm::EnableNew(bool enable) {
   new_->setEnabled(enable);
 }
 
+void TGenSrchLstobjFrm::preselect(int device) {
+  TSearchList one = list_->list();
+  one.SetDeviceNo(device);
+  if (const SearchRows found = one.first(1); !found.empty() && found.front().device == device)
+    list_->goTo(found.front());
+}
+
 void TGenSrchLstobjFrm::applyFilters() {
   searching_.cancel();
   if (!system_->number()) bySystem_->setChecked(false);
@@ -183,8 +190,10 @@ static std::optional<SearchRow> choice(TGenSrchLstobjFrm& dialog) {
   return chosen.empty() ? std::nullopt : std::optional(chosen.front());
 }
 
-std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from) {
+std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from,
+                                    int device) {
   TGenSrchLstobjFrm dialog(workspace, list, panel, from);
+  if (device > 0) dialog.preselect(device);
   return choice(dialog);
 }
 

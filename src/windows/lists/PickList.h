@@ -21,6 +21,7 @@ class TGenSrchLstobjFrm : public QDialog {
 
   void hideFilters();
   void EnableNew(bool enable);
+  void preselect(int device);  // of the panel that is listed
 
   std::vector<SearchRow> chosen() const { return list_->selected(); }
 
@@ -54,7 +55,8 @@ class TGenSrchLstobjFrm : public QDialog {
 };
 
 // The usual way to use it. Nothing when the operator cancelled; the caller may be gone then.
-std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);
+std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from,
+                                    int device = 0);
 
 // Any number of the panel's records at once; none when the operator cancelled.
 std::vector<SearchRow> pickSeveral(Workspace& workspace, SearchListInfo list, int panel, QWidget* from);

@@ -159,7 +159,12 @@ TEST(Workplaces, OneThatStoodStillSendsNothingBesideItsSuccessor) {
   ASSERT_TRUE(site.gate.says(kDeskTalks));
   ASSERT_TRUE(site.unlocksDoors(site.desk));
   EXPECT_EQ(site.senders, (QStringList{site.gate.address(), site.desk.address()}));
-  EXPECT_EQ(site.database.select("ALARM", R"(SELECT "DATA1" FROM "ALARM" WHERE "DATA1" = 69)").size(), 1u);
+  // The successor gets the event when the panel repeats it.
+  const auto stored = [&] {
+    return site.database.select("ALARM", R"(SELECT "DATA1" FROM "ALARM" WHERE "DATA1" = 69)");
+  };
+  ASSERT_TRUE(RunningEngine::comesTrue([&] { return !stored().empty(); }));
+  EXPECT_EQ(stored().size(), 1u);
 }
 
 }  // namespace

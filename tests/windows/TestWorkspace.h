@@ -124,6 +124,12 @@ inline QWidget* keyboard() {
     const bool isThere = focus && focus->isVisible() && focus->window()->isActiveWindow();
     return isThere && (!dialog || focus->window() == dialog) ? focus : nullptr;
   };
+  // After a dialog that closed as soon as it opened, the window manager may leave no window active at all.
+  if (!soon([&] { return find() != nullptr; }) && !QApplication::activeWindow())
+    for (QWidget* window : QApplication::topLevelWidgets())
+      if (QWidget* dialog = QApplication::activeModalWidget();
+          dialog ? window == dialog : window->isVisible() && qobject_cast<QMainWindow*>(window))
+        window->activateWindow();
   EXPECT_TRUE(soon([&] { return find() != nullptr; })) << "No window has the keyboard";
   return find();
 }

@@ -2,6 +2,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QListView>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTemporaryDir>
@@ -215,7 +216,11 @@ TEST_F(EditorsTest, NumberZeroCanBePicked) {
   for (int zone : {0, 3, 9, 44}) add("TIMEZONE", kNewest, zone);
   TZeltForm* form = open("TE_MapRelaysFrm");
   form->pages().field("TIMEZONE").widget->setFocus();
-  withDialog([](QDialog&) { press(Qt::Key_Return); });
+  withDialog([](QDialog& dialog) {
+    dialog.findChild<QListView*>()->setFocus();
+    press(Qt::Key_Home);
+    press(Qt::Key_Return);
+  });
   press(Qt::Key_F, Qt::ControlModifier);
   press(Qt::Key_F3);
   EXPECT_EQ(stored("RELAYMAP", kNewest, 5).integer("TIMEZONE", -1), 0);

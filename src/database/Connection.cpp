@@ -4,6 +4,8 @@
 #include <QUuid>
 
 constexpr int kKeptStatements = 300;
+constexpr size_t kRowsOfPage = 100;
+constexpr qsizetype kBytesOfPage = 500'000;  // of pictures and documents
 
 void Connection::open() {
   driver_ = QSqlDatabase::addDatabase(dialect_->driver(), QUuid::createUuid().toString());
@@ -14,23 +16,27 @@ void Connection::close() {
   const QString name = driver_.connectionName();
   if (name.isEmpty()) return;
   statements_.clear();
+  walks_.clear();
   if (driver_.isOpen()) driver_.rollback();  // or a server would keep the connection, and its locks
   driver_.close();
   driver_ = {};
   QSqlDatabase::removeDatabase(name);
 }
 
-Connection::Statement& Connection::prepared(const QString& sql) {
-  if (const auto found = statements_.constFind(sql); found != statements_.constEnd()) return **found;
-  if (statements_.size() >= kKeptStatements) statements_.clear();
+std::shared_ptr<Connection::Statement> Connection::prepare(const QString& sql) {
   auto statement = std::make_shared<Statement>(Statement{.query = QSqlQuery(driver_)});
   statement->query.setForwardOnly(true);
   if (!statement->query.prepare(sql)) throw dialect_->error(statement->query.lastError());
-  return **statements_.insert(sql, statement);
+  return statement;
 }
 
-Connection::Statement& Connection::run(const QString& sql, const QVariantList& stored) {
-  Statement& statement = prepared(sql);
+Connection::Statement& Connection::prepared(const QString& sql) {
+  if (const auto found = statements_.constFind(sql); found != statements_.constEnd()) return **found;
+  if (statements_.size() >= kKeptStatements) statements_.clear();
+  return **statements_.insert(sql, prepare(sql));
+}
+
+Connection::Statement& Connection::run(Statement& statement, const QVariantList& stored) {
   for (qsizetype i = 0; i < stored.size(); ++i) statement.query.bindValue(int(i), stored[i]);
   if (!statement.query.exec()) {
     const QSqlError error = statement.query.lastError();
@@ -40,32 +46,64 @@ Connection::Statement& Connection::run(const QString& sql, const QVariantList& s
   return statement;
 }
 
-Rows Connection::read(const TableSchema& table, const QString& sql, const QVariantList& values) {
-  Statement& statement = run(sql, values);
-  if (statement.table != &table) {
-    const QSqlRecord record = statement.query.record();
-    statement.table = &table;
-    statement.columns.clear();
-    statement.names.clear();
-    for (int i = 0; i < record.count(); ++i) {
-      statement.names += record.fieldName(i);
-      statement.columns.push_back(table.field(record.fieldName(i)));
-    }
+void Connection::learnColumns(Statement& statement, const TableSchema& table) {
+  if (statement.table == &table) return;
+  const QSqlRecord record = statement.query.record();
+  statement.table = &table;
+  statement.columns.clear();
+  statement.names.clear();
+  for (int i = 0; i < record.count(); ++i) {
+    statement.names += record.fieldName(i);
+    statement.columns.push_back(table.field(record.fieldName(i)));
   }
-  Rows rows;
-  while (statement.query.next()) {
-    Row row;
-    row.reserve(statement.columns.size());
-    for (int i = 0; i < int(statement.columns.size()); ++i) {
-      const QVariant stored = statement.query.value(i);
-      row.append(statement.names[i],
-                 statement.columns[i] ? dialect_->fromStored(*statement.columns[i], stored) : stored);
-    }
-    rows.push_back(std::move(row));
+}
+
+Row Connection::currentRow(const Statement& statement) const {
+  Row row;
+  row.reserve(statement.columns.size());
+  for (int i = 0; i < int(statement.columns.size()); ++i) {
+    const QVariant stored = statement.query.value(i);
+    row.append(statement.names[i], statement.columns[i] ? dialect_->fromStored(*statement.columns[i], stored) : stored);
   }
+  return row;
+}
+
+// An answer may have ended because of an error.
+void Connection::finish(Statement& statement) const {
   const QSqlError error = statement.query.lastError();
   statement.query.finish();
   if (error.isValid()) throw dialect_->error(error);
+}
+
+Rows Connection::read(const TableSchema& table, const QString& sql, const QVariantList& values) {
+  Statement& statement = run(sql, values);
+  learnColumns(statement, table);
+  Rows rows;
+  while (statement.query.next()) rows.push_back(currentRow(statement));
+  finish(statement);
+  return rows;
+}
+
+int Connection::beginWalk(const TableSchema& table, const QString& sql, const QVariantList& stored) {
+  const auto statement = prepare(sql);
+  learnColumns(run(*statement, stored), table);
+  walks_.insert(++lastWalk_, statement);
+  return lastWalk_;
+}
+
+Rows Connection::nextPage(int walk) {
+  const auto statement = walks_.value(walk);
+  Rows rows;
+  for (qsizetype bytes = 0; statement && rows.size() < kRowsOfPage && bytes < kBytesOfPage;) {
+    if (!statement->query.next()) {
+      endWalk(walk);
+      finish(*statement);
+      break;
+    }
+    rows.push_back(currentRow(*statement));
+    for (const auto& [name, value] : rows.back())
+      if (value.typeId() == QMetaType::QByteArray) bytes += value.toByteArray().size();
+  }
   return rows;
 }
 

@@ -23,6 +23,11 @@ class Connection {
   void execute(const QString& sql) { run(sql, {}).query.finish(); }
   QVariant dataVersion();
 
+  // An answer that is fetched a page at a time, within one transaction. The walk is told by its number.
+  int beginWalk(const TableSchema& table, const QString& sql, const QVariantList& stored);
+  Rows nextPage(int walk);  // empty at the end
+  void endWalk(int walk) { walks_.remove(walk); }
+
   void beginReading();
   void endReading();
   void begin();
@@ -39,12 +44,19 @@ class Connection {
     QStringList names;
   };
 
+  std::shared_ptr<Statement> prepare(const QString& sql);
   Statement& prepared(const QString& sql);
-  Statement& run(const QString& sql, const QVariantList& stored);
+  Statement& run(Statement& statement, const QVariantList& stored);
+  Statement& run(const QString& sql, const QVariantList& stored) { return run(prepared(sql), stored); }
+  static void learnColumns(Statement& statement, const TableSchema& table);
+  Row currentRow(const Statement& statement) const;
+  void finish(Statement& statement) const;
   void transactionEnded();
 
   const DatabaseAlias alias_;
   const std::unique_ptr<const Dialect> dialect_;
   QSqlDatabase driver_;
   QHash<QString, std::shared_ptr<Statement>> statements_;
+  QHash<int, std::shared_ptr<Statement>> walks_;
+  int lastWalk_ = 0;
 };

@@ -91,3 +91,12 @@ void UnnamedFile::withdraw() {
   const QFileInfo file(named_);
   if (file.isFile() && file.size() == size_ && file.lastModified() == written_) QFile::remove(named_);
 }
+
+void copyToDisk(const QString& from, const QString& to, const QString& accessOf) {
+  QFile source(from);
+  if (!source.open(QIODevice::ReadOnly)) throw FileError("The file can't be read", from);
+  UnnamedFile file(QFileInfo(to).path(), accessOf);
+  file.copy(source, source.size(), [] {});
+  file.finish([] {});
+  file.name(QFileInfo(to).fileName());
+}

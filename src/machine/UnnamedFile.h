@@ -48,3 +48,6 @@ bool putOnDisk(const QString& name);
 
 // Gives a file the group and mode of another, and its owner where that is allowed.
 void giveAccessOf(const QString& model, const QString& file);
+
+// Copies a file by way of an UnnamedFile, over what bears that name.
+void copyToDisk(const QString& from, const QString& to, const QString& accessOf);

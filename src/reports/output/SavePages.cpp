@@ -1,9 +1,9 @@
 #include "reports/output/SavePages.h"
 
-#include <QSaveFile>
 #include <QScopeGuard>
 #include <stdexcept>
 
+#include "machine/WholeFile.h"
 #include "reports/output/Writers.h"
 #include "reports/pages/PageFile.h"
 
@@ -13,28 +13,12 @@ namespace {
   throw std::runtime_error(text.toStdString());
 }
 
-// QSaveFile alone takes a write that a full disk cuts short for a success.
-class WholeFile : public QSaveFile {
- public:
-  using QSaveFile::QSaveFile;
-
- protected:
-  qint64 writeData(const char* data, qint64 size) override {
-    const qint64 written = QSaveFile::writeData(data, size);
-    if (written >= 0 && written < size) {
-      cancelWriting();
-      setErrorString("There is no room on the disk");
-    }
-    return written;
-  }
-};
-
 void writeFile(const QString& path, QFile::Permissions permissions, const std::function<void(QIODevice&)>& write) {
   WholeFile file(path);
   if (file.open(QIODevice::WriteOnly)) {
     file.setPermissions(permissions);
     write(file);
-    if (file.flush() && file.commit()) return;
+    if (file.commit()) return;
   }
   fail(QString("%1 can't be written: %2").arg(path, file.errorString()));
 }

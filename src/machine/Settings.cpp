@@ -29,7 +29,10 @@ bool writeJson(QIODevice& device, const QSettings::SettingsMap& map) {
     group[text.key().mid(end + 1)] = text->toString();
     groups[text.key().left(end)] = group;
   }
-  return device.write(QJsonDocument(groups).toJson()) > 0;
+  // On a full disk QSettings would put what fitted in the old file's place.
+  const QByteArray text = QJsonDocument(groups).toJson();
+  auto* file = qobject_cast<QFileDevice*>(&device);
+  return device.write(text) == text.size() && (!file || file->flush());
 }
 
 QSettings::Format json() {

@@ -3,8 +3,7 @@
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
 
-#include <QSaveFile>
-
+#include "machine/WholeFile.h"
 #include "machine/WorkFolder.h"
 #include "machine/ZipVolumes.h"
 
@@ -124,7 +123,7 @@ bool ZipReader::unpack(const Entry& entry, const QString& path, const ZipProgres
   const double room = GetDiskFreeBytes(QFileInfo(path).path());
   if (room >= 0 && room < double(entry.size))
     throw ZipError(QString("There is no room to unpack %1 of %2").arg(entry.name, archive_), QFileInfo(path).path());
-  QSaveFile file(path);
+  WholeFile file(path);
   if (!file.open(QIODevice::WriteOnly)) throw ZipError("The file can't be written", path);
   const Stage stage{progress, 0, 100, entry.size};
   read(entry, [&](const QByteArray& block) {

@@ -7,11 +7,11 @@
 #include <QCoreApplication>
 #include <QHostInfo>
 #include <QMutex>
-#include <QSaveFile>
 #include <QSettings>
 #include <QUdpSocket>
 
 #include "machine/Folders.h"
+#include "machine/WholeFile.h"
 
 namespace {
 
@@ -70,7 +70,7 @@ void append(const QByteArray& entry, int lineLimit) {
   const QByteArray all = log.readAll();
   qsizetype start = 0;
   for (qsizetype excess = all.count('\n') - lineLimit; excess > 0; --excess) start = all.indexOf('\n', start) + 1;
-  QSaveFile shortened(log.fileName());
+  WholeFile shortened(log.fileName());
   if (start > 0 && shortened.open(QFile::WriteOnly) && shortened.write(all.mid(start)) >= 0) shortened.commit();
 }
 

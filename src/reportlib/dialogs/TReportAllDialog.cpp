@@ -4,7 +4,6 @@
 #include <QDialogButtonBox>
 #include <QListWidget>
 #include <QPushButton>
-#include <QShortcut>
 #include <QVBoxLayout>
 
 #include "base/Export.h"
@@ -47,7 +46,7 @@ TReportAllDialog::TReportAllDialog(QWidget* parent, int system)
   connect(setup, &QPushButton::clicked, this, [this] { pageWindows().setUp(this); });
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(ListView1, &QListWidget::itemChanged, this, [=, this] { OKBtn->setEnabled(!ticked().isEmpty()); });
-  connect(new QShortcut(Qt::Key_F1, this), &QShortcut::activated, this, [this] { showHelp(this, 1102); });
+  offerHelp(this, 1102);
   connect(OKBtn, &QPushButton::clicked, this, [=, this] {
     // The print server may take seconds to answer, and a second click would print everything twice.
     OKBtn->setEnabled(false);

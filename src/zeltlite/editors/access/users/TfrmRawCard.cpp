@@ -4,11 +4,11 @@
 #include <QFormLayout>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QShortcut>
 
 #include "core/records/Panels.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/RawCardUpdate.h"
+#include "windows/HelpKey.h"
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
@@ -59,9 +59,8 @@ TfrmRawCard::TfrmRawCard(Workspace& workspace) : site_(workspace.site()) {
   listPanels();
   showRunning(false);
 
-  const auto help = [&workspace] { workspace.showHelp(kHelp); };
-  connect(buttons, &QDialogButtonBox::helpRequested, this, help);
-  new QShortcut(Qt::Key_F1, this, this, help, Qt::WidgetWithChildrenShortcut);
+  withHelp(workspace, kHelp, this);
+  connect(buttons, &QDialogButtonBox::helpRequested, this, [&workspace] { workspace.showHelp(kHelp); });
   connect(start_, &QPushButton::clicked, this, &TfrmRawCard::start);
   connect(cancel_, &QPushButton::clicked, &steps_, &Steps::cancel);
   connect(&steps_, &Steps::progressed, this, [this] { progress_->setValue(update_->user()); });

@@ -1,5 +1,7 @@
 #include "machine/InstanceLock.h"
 
+#include <sys/socket.h>
+
 #include <QCryptographicHash>
 #include <QLocalSocket>
 
@@ -40,4 +42,15 @@ InstanceLock::InstanceLock(const QString& name, QObject* parent) : QObject(paren
 
 bool InstanceLock::isTaken(const QString& name) {
   return call(name, {});
+}
+
+std::optional<qint64> InstanceLock::holderOf(const QString& name) {
+  QLocalSocket socket;
+  socket.setSocketOptions(kSocketKind);
+  socket.connectToServer(onThisSite(name));
+  if (socket.state() != QLocalSocket::ConnectedState) return std::nullopt;
+  ucred holder{};
+  socklen_t size = sizeof holder;
+  getsockopt(int(socket.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &holder, &size);
+  return holder.pid;
 }

@@ -1,6 +1,10 @@
 #pragma once
 
 #include <QLocalServer>
+#include <optional>
+
+// Held beside the main program's own name for as long as a restore keeps that program out.
+inline const QString kRestoreRuns = "MorvaRestore";
 
 // Lets a program run once on each site's database folder, as "MorvaMainApp" for the main program. The name is free
 // again the moment the program ends, however it ends.
@@ -15,6 +19,9 @@ class InstanceLock : public QObject {
 
   // Whether any program has the name now.
   static bool isTaken(const QString& name);
+
+  // The id of the process that has it; 0 when that can't be seen from here.
+  static std::optional<qint64> holderOf(const QString& name);
 
  signals:
   void startedAgain();  // somebody started the program once more: show yourself

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <QTest>
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/Cards.h"
@@ -7,6 +8,8 @@
 #include "core/users/StoreUser.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
+
+#include "core/work/LostTimedCommands.h"
 #include "core/work/UserDownloads.h"
 #include "machine/secrets/layoututil.h"
 #include "support/TestDatabase.h"
@@ -171,6 +174,25 @@ TEST_F(UsersTest, TimedCommandsGoToPanelsThatDoNotKnowThePeriod) {
   queueTimedCommands(site, 1, 100);
   EXPECT_EQ(queued(true).size(), 3);
   EXPECT_THAT(queued(false), IsEmpty());
+}
+
+TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
+  const QDate today = QDate::currentDate();
+  for (const auto& [user, end] : {std::pair(7, -20), {8, -3}, {900, 9}})
+    storeUser(site, {user, withDoors({kPlain}).set("END_DATE", today.addDays(end))});
+  site.queue.removeAll(1);
+  renewLostTimedCommands(site);
+  EXPECT_THAT(queued(true), IsEmpty()) << "not without the mark";
+
+  markTimedCommandsLost(*database, today.addDays(-10).startOfDay());
+  site.session.GlobalSystemNo = 2;
+  renewLostTimedCommands(site);
+  ASSERT_TRUE(QTest::qWaitFor([&] { return !areTimedCommandsLost(*database); }, 60'000));
+  EXPECT_EQ(site.system(), 2);
+  site.session.GlobalSystemNo = 1;
+  EXPECT_THAT(queued(true),
+              testing::UnorderedElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)",
+                                            "1.900 Cancel Expired User", "2.900 Cancel Expired User (KVZ)"));
 }
 
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {

@@ -49,7 +49,8 @@ const std::array kTimedCommands{TimedCommand{"START_CMD_ID", activationDue, "Act
 
 class Download {
  public:
-  explicit Download(TDataModule1& site) : site_(site), system_(site.system()) {}
+  explicit Download(TDataModule1& site, const QDateTime& now = QDateTime::currentDateTime())
+      : site_(site), system_(site.system()), now_(now) {}
 
   bool run(int panel, int first, int last);
   std::vector<UserPanel> panelsInUse(int panel) const;
@@ -63,7 +64,7 @@ class Download {
 
   TDataModule1& site_;
   const int system_;
-  const QDateTime now_ = QDateTime::currentDateTime();
+  const QDateTime now_;
   std::set<std::pair<int, int>> timedUsers_;  // panel and user that have a row in USERCMDS
 };
 
@@ -213,6 +214,28 @@ void removeTimedCommands(TDataModule1& site, int user) {
       download.removeTimed(row.integer(timed.idField), row.integer("DROVANO"), user);
   site.database.execute("USERCMDS", "DELETE " + ofUser, {site.system(), user});
   transaction.commit();
+}
+
+bool TimedCommandsOfAll::takeNextUsers() {
+  constexpr int kLookedAt = 50;
+  const Download download(*site_);
+  const Rows users = download.users(last_ + 1, kLastUser, kLookedAt);
+  if (users.empty()) return false;
+  if (std::ranges::any_of(users, [&](const Row& user) { return since_ < startOf(user) || since_ < endOf(user); }))
+    for (const UserPanel& panel : download.panelsInUse(0)) panels_ += panel.number;
+  first_ = last_ + 1;
+  last_ = users.back().integer("DEVICENO");
+  return true;
+}
+
+// Each piece reads its users anew: they may have been edited since the last.
+bool TimedCommandsOfAll::queueMore() {
+  if (panels_.isEmpty()) return takeNextUsers();
+  Download download(*site_, since_);
+  for (const UserPanel& panel : download.panelsInUse(panels_.first()))
+    download.updateTimedCommands(panel, download.users(first_, last_));
+  panels_.removeFirst();
+  return true;
 }
 
 bool UserDownload::countUsers(TDataModule1& site, int& next, int& count) {

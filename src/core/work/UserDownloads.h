@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QDateTime>
+
 class CommandCount;
 struct TDataModule1;
 
@@ -13,10 +15,26 @@ bool DownloadUsers(TDataModule1& site, int panel, int first, int last);
 // UserRefusal when the queue is full.
 bool downloadNextUserWithDates(TDataModule1& site, int& next);
 
-// The timed commands alone, for every panel in use, as the users' dates ask for them now. For all users, as after a
-// restore, take a few numbers in each step.
+// The timed commands alone, for every panel in use, as the users' dates ask for them now.
 void queueTimedCommands(TDataModule1& site, int first, int last);
 void removeTimedCommands(TDataModule1& site, int user);
+
+// The same for all users, as after a restore, in pieces. What fell due after `since` is queued too, and so goes at
+// once.
+class TimedCommandsOfAll {
+ public:
+  TimedCommandsOfAll(TDataModule1& site, const QDateTime& since) : site_(&site), since_(since) {}
+
+  bool queueMore();  // inside a transaction; false after the last
+
+ private:
+  bool takeNextUsers();
+
+  TDataModule1* site_;
+  QDateTime since_;
+  int first_ = 0, last_ = 0;  // user numbers
+  QList<int> panels_;         // that still wait for these users
+};
 
 // All users for one panel, in pieces: there may be 65,535, with two timed commands each.
 class UserDownload {

@@ -59,6 +59,8 @@ Program::~Program() = default;
 
 void Program::start() {
   MorvaMainApp = std::make_unique<InstanceLock>("MorvaMainApp");
+  if (!MorvaMainApp->isHeld() && InstanceLock::isTaken(kRestoreRuns))
+    return fail("Morva can't start while its database is being restored.\nStart it again when the restore has ended.");
   if (!MorvaMainApp->isHeld()) return application_.end();
   RemoveLockFiles();
   const bool isFirst = isVeryFirstStart();

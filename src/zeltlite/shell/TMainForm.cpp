@@ -14,6 +14,7 @@
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 #include "core/site/Operators.h"
+#include "core/work/LostTimedCommands.h"
 #include "core/work/Transfers.h"
 #include "core/work/launchhistoryreport.h"
 #include "machine/Programs.h"
@@ -310,6 +311,7 @@ void TMainForm::ApplyMenuRights() {
 void TMainForm::StartComms() {
   watchForBrokenTransfers(site_);
   claim_.start();
+  renewLostTimedCommands(site_);
 }
 
 void TMainForm::stopCommunications() {

@@ -7,7 +7,7 @@ namespace report {
 
 namespace {
 
-constexpr PageFont kPlain, kBold{.bold = true}, kSmall{.points = 6};
+const PageFont kPlain, kBold{.bold = true}, kSmall{.points = 6};
 constexpr double kGutter = 2;        // between two texts
 constexpr double kLabelWidth = 40;   // where there is room for it, so that the values of all sections line up
 constexpr double kNumberWidth = 12;  // what a label leaves to its value at least

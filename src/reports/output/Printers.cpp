@@ -50,15 +50,26 @@ class Tool : public QProcess {
   Ended ended_;
 };
 
+PrinterList latest;
+
 }  // namespace
+
+const PrinterList& latestPrinters() {
+  return latest;
+}
 
 void askPrinters(QObject* context, std::function<void(const PrinterList&)> answered) {
   const auto list = std::make_shared<PrinterList>();
   const auto open = std::make_shared<int>(2);
   const auto ask = [&](const QString& option, auto read) {
     auto* tool = new Tool(context, "lpstat", {option}, [=](const QString& output, const QString& error) {
-      if (error.isEmpty()) read(output);
-      if (--*open == 0) answered(*list);
+      if (error.isEmpty())
+        read(output);
+      else
+        list->failure = error;
+      if (--*open > 0) return;
+      latest = *list;
+      answered(*list);
     });
     QTimer::singleShot(kLongestQuestion, tool, &QProcess::kill);
   };

@@ -10,7 +10,8 @@ class QObject;
 
 struct PrinterList {
   QStringList names;
-  QString usual;  // the default printer, if there is one
+  QString usual;    // the default printer, if there is one
+  QString failure;  // why the print server said nothing
 };
 
 struct PrinterSetup {
@@ -27,6 +28,7 @@ struct PrinterSetup {
 // Both answer later, and never once the context is gone; its end also ends the program that they have started.
 // A print server that stays silent for some seconds has no printers.
 void askPrinters(QObject* context, std::function<void(const PrinterList&)> answered);
+const PrinterList& latestPrinters();  // the last answer in this program; none before the first
 // The error is empty when the printer has taken the file. The options are further arguments of lp.
 void sendToPrinter(QObject* context, const QString& pdf, const QString& title, const PrinterSetup& setup,
                    const QStringList& options, std::function<void(const QString& error)> sent);

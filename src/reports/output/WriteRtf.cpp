@@ -63,9 +63,10 @@ QString paragraph(const MarkLine& line, const Page& page, double& bottom) {
     }
     place |= mark->place;
     stops += tabStop(*mark);
-    texts += QString("\\tab{\\fs%1%2%3 ")
+    texts += QString("\\tab{\\fs%1%2%3%4%5 ")
                  .arg(qRound(mark->font.points * 2))
-                 .arg(mark->font.bold ? "\\b" : "", isShaded(*mark, page) ? "\\highlight1" : "") +
+                 .arg(mark->font.bold ? "\\b" : "", mark->font.italic ? "\\i" : "", mark->font.underline ? "\\ul" : "",
+                      isShaded(*mark, page) ? "\\highlight1" : "") +
              escaped(mark->kind == PageMark::Kind::Lamp ? lampLetter(*mark) : mark->text) + '}';
   }
   if (texts.isEmpty()) return pictures;

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int kUnitsPerInch = 1440;
+constexpr QRgb kBlack = qRgb(0, 0, 0);
 
 enum Function : quint16 {
   End = 0x0000,
@@ -15,6 +16,7 @@ enum Function : quint16 {
   SelectObject = 0x012D,
   SetTextAlign = 0x012E,
   DeleteObject = 0x01F0,
+  SetTextColour = 0x0209,
   SetWindowOrigin = 0x020B,
   SetWindowExtent = 0x020C,
   LineTo = 0x0213,
@@ -36,6 +38,10 @@ QByteArray words(const QList<int>& values) {
   QByteArray bytes;
   for (const int value : values) bytes.append(char(value)).append(char(value >> 8));
   return bytes;
+}
+
+QByteArray colourWords(QRgb colour) {
+  return words({qRed(colour) | qGreen(colour) << 8, qBlue(colour)});
 }
 
 QByteArray padded(QByteArray bytes) {
@@ -66,13 +72,13 @@ class Metafile {
       case PageMark::Kind::Text:
         return text(mark);
       case PageMark::Kind::Line:
-        add(MoveTo, words({units(mark.place.top()), units(mark.place.left())}));
-        return add(LineTo, words({units(mark.place.bottom()), units(mark.place.right())}));
       case PageMark::Kind::Frame:
-        return shape(Rectangle, mark.place);
+      case PageMark::Kind::Oval:
+        return outline(mark);
       case PageMark::Kind::Shade:
+      case PageMark::Kind::Disc:
         select(NoPen);
-        filled(Rectangle, mark.place, mark.colour);
+        filled(mark.kind == PageMark::Kind::Disc ? Ellipse : Rectangle, mark.place, mark.colour);
         return select(Pen);
       case PageMark::Kind::Lamp:
         return mark.lit ? filled(Ellipse, mark.lampCircle(), mark.colour) : shape(Ellipse, mark.lampCircle());
@@ -104,20 +110,38 @@ class Metafile {
 
   void createFont(const PageFont& font) {
     const int height = -units(font.points * kMillimetresPerPoint);
-    add(CreateFont, words({height, 0, 0, 0, font.bold ? 700 : 400, 0, 0, 0, 0}) +
-                        QByteArray(PageFont::kFamily).leftJustified(32, '\0'));
+    add(CreateFont, words({height, 0, 0, 0, font.bold ? 700 : 400, font.italic | font.underline << 8, 0, 0, 0}) +
+                        font.name().toLatin1().left(31).leftJustified(32, '\0'));
     current_ = font;
   }
 
   // The format knows only letters of one byte.
   void text(const PageMark& mark) {
-    if (mark.font.points != current_.points || mark.font.bold != current_.bold) {
+    if (mark.font != current_) {
       createFont(mark.font);
       select(freePlace());
       add(DeleteObject, words({std::exchange(font_, freePlace())}));
     }
+    if (std::exchange(ink_, mark.colour) != mark.colour) add(SetTextColour, colourWords(ink_));
     add(TextOut, words({int(mark.text.size())}) + padded(mark.text.toLatin1()) +
                      words({units(mark.place.top() + mark.font.baseline()), units(mark.textLeft())}));
+  }
+
+  void outline(const PageMark& mark) {
+    const bool hasOwnPen = mark.colour != kBlack;
+    if (hasOwnPen) {
+      add(CreatePen, words({0, units(PageMark::kLineWidth), 0}) + colourWords(mark.colour));
+      select(freePlace());
+    }
+    if (mark.kind == PageMark::Kind::Line) {
+      add(MoveTo, words({units(mark.place.top()), units(mark.place.left())}));
+      add(LineTo, words({units(mark.place.bottom()), units(mark.place.right())}));
+    } else {
+      shape(mark.kind == PageMark::Kind::Oval ? Ellipse : Rectangle, mark.place);
+    }
+    if (!hasOwnPen) return;
+    select(Pen);
+    add(DeleteObject, words({freePlace()}));
   }
 
   void shape(Function function, const QRectF& place) {
@@ -125,7 +149,7 @@ class Metafile {
   }
 
   void filled(Function function, const QRectF& place, QRgb colour) {
-    add(CreateBrush, words({0, qRed(colour) | qGreen(colour) << 8, qBlue(colour), 0}));
+    add(CreateBrush, words({0}) + colourWords(colour) + words({0}));
     select(freePlace());
     shape(function, place);
     select(NoBrush);
@@ -147,6 +171,7 @@ class Metafile {
   int largest_ = 0;
   Place font_ = First;
   PageFont current_;
+  QRgb ink_ = kBlack;
 };
 
 }  // namespace

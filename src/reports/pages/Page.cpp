@@ -4,16 +4,19 @@
 #include <QFontMetricsF>
 #include <QImage>
 #include <QPainter>
+#include <array>
 
 namespace {
 
 // Letters are measured and drawn at one large size and then scaled, so that they take the same room on every device.
 constexpr int kDesignSize = 256;
 
-QFont designFont(bool bold) {
-  QFont font(PageFont::kFamily);
+QFont designFont(const PageFont& face) {
+  QFont font(face.name());
   font.setPixelSize(kDesignSize);
-  font.setBold(bold);
+  font.setBold(face.bold);
+  font.setItalic(face.italic);
+  font.setUnderline(face.underline);
   font.setKerning(false);
   font.setHintingPreference(QFont::PreferNoHinting);
   font.setStyleHint(QFont::SansSerif);
@@ -24,12 +27,19 @@ double scaleOf(const PageFont& font) {
   return font.points * kMillimetresPerPoint / kDesignSize;
 }
 
-double designWidth(QChar letter, bool bold) {
+using Widths = QHash<QChar, double>;
+
+Widths& knownWidths(const PageFont& font) {
+  thread_local std::array<Widths, 4> own;
+  thread_local std::map<QString, std::array<Widths, 4>> others;
+  return (font.family.isEmpty() ? own : others[font.family])[font.bold + 2 * font.italic];
+}
+
+double designWidth(QChar letter, const PageFont& font) {
   if (letter.isSurrogate()) return kDesignSize * 0.6;
-  thread_local QHash<QChar, double> known[2];
-  auto found = known[bold].constFind(letter);
-  if (found == known[bold].cend())
-    found = known[bold].insert(letter, QFontMetricsF(designFont(bold)).horizontalAdvance(letter));
+  Widths& known = knownWidths(font);
+  auto found = known.constFind(letter);
+  if (found == known.cend()) found = known.insert(letter, QFontMetricsF(designFont(font)).horizontalAdvance(letter));
   return *found;
 }
 
@@ -50,7 +60,6 @@ void paintText(QPainter& painter, const PageMark& mark) {
   const QTransform before = painter.transform();
   painter.translate(mark.textLeft(), mark.place.top() + mark.font.baseline());
   painter.scale(scaleOf(mark.font), scaleOf(mark.font));
-  if (painter.font().bold() != mark.font.bold) painter.setFont(designFont(mark.font.bold));
   painter.drawText(QPointF(), mark.text);
   painter.setTransform(before);
 }
@@ -68,6 +77,12 @@ void paintMark(QPainter& painter, const PageMark& mark) {
       return painter.drawRect(mark.place);
     case PageMark::Kind::Shade:
       return painter.fillRect(mark.place, colour);
+    case PageMark::Kind::Oval:
+      return painter.drawEllipse(mark.place);
+    case PageMark::Kind::Disc:
+      painter.setPen(Qt::NoPen);
+      painter.setBrush(colour);
+      return painter.drawEllipse(mark.place);
     case PageMark::Kind::Lamp:
       return painter.drawEllipse(mark.lampCircle());
     case PageMark::Kind::Picture:
@@ -79,7 +94,7 @@ void paintMark(QPainter& painter, const PageMark& mark) {
 
 double PageFont::width(QStringView text) const {
   double sum = 0;
-  for (const QChar letter : text) sum += designWidth(letter, bold);
+  for (const QChar letter : text) sum += designWidth(letter, *this);
   return sum * scaleOf(*this);
 }
 
@@ -115,16 +130,22 @@ QRectF PageMark::lampCircle() const {
 void paintPage(QPainter& painter, const Page& page) {
   painter.save();
   painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
-  painter.setFont(designFont(false));
-  for (const PageMark& mark : page.marks) paintMark(painter, mark);
+  const PageFont* font = nullptr;
+  for (const PageMark& mark : page.marks) {
+    if (mark.kind == PageMark::Kind::Text && (!font || *font != mark.font)) {
+      font = &mark.font;
+      painter.setFont(designFont(*font));
+    }
+    paintMark(painter, mark);
+  }
   painter.restore();
 }
 
 QDataStream& operator<<(QDataStream& stream, const Page& page) {
   stream << page.size << quint32(page.marks.size());
   for (const PageMark& mark : page.marks)
-    stream << mark.kind << mark.place << mark.text << mark.font.points << mark.font.bold << mark.alignment << mark.lit
-           << mark.colour << mark.jpeg;
+    stream << mark.kind << mark.place << mark.text << mark.font.points << mark.font.bold << mark.font.italic
+           << mark.font.underline << mark.font.family << mark.alignment << mark.lit << mark.colour << mark.jpeg;
   return stream;
 }
 
@@ -134,8 +155,8 @@ QDataStream& operator>>(QDataStream& stream, Page& page) {
   page.marks.clear();
   while (count-- > 0 && stream.status() == QDataStream::Ok) {
     PageMark& mark = page.marks.emplace_back();
-    stream >> mark.kind >> mark.place >> mark.text >> mark.font.points >> mark.font.bold >> mark.alignment >>
-        mark.lit >> mark.colour >> mark.jpeg;
+    stream >> mark.kind >> mark.place >> mark.text >> mark.font.points >> mark.font.bold >> mark.font.italic >>
+        mark.font.underline >> mark.font.family >> mark.alignment >> mark.lit >> mark.colour >> mark.jpeg;
   }
   return stream;
 }

@@ -21,8 +21,11 @@ struct PageFont {
   static constexpr const char* kFamily = "Liberation Sans";
 
   double points = 10;
-  bool bold = false;
+  bool bold = false, italic = false, underline = false;
+  QString family = {};  // empty: the reports' own
 
+  bool operator==(const PageFont&) const = default;
+  QString name() const { return family.isEmpty() ? kFamily : family; }
   double lineHeight() const { return points * kMillimetresPerPoint * 1.3; }
   double baseline() const { return points * kMillimetresPerPoint * 0.98; }  // below the top of a line
   double width(QStringView text) const;
@@ -36,6 +39,8 @@ struct PageMark {
     Line,     // from the top left to the bottom right corner
     Frame,    // the outline of its place
     Shade,    // its place, filled
+    Oval,     // the outline of the ellipse in its place
+    Disc,     // that ellipse, filled
     Lamp,     // a circle in the middle of its place
     Picture,  // stretched over its place
   };

@@ -9,6 +9,7 @@
 #include "reports/windows/Delivery.h"
 #include "reports/windows/PrinterSetupDialog.h"
 #include "reports/windows/TQRStandardPreview.h"
+#include "windows/program/Box.h"
 
 namespace {
 
@@ -63,18 +64,39 @@ void PageWindows::closeAll() {
   }
 }
 
-void PageWindows::preview(const PageJob& job) {
-  auto* preview = new TQRStandardPreview(job, *this);
+QWidget* PageWindows::show(QWidget* window) {
+  QWidget* outer = window;
+  window->setAttribute(Qt::WA_DeleteOnClose);
   if (auto* area = mainWindow_ ? mainWindow_->findChild<QMdiArea*>() : nullptr) {
-    preview->setAttribute(Qt::WA_DeleteOnClose);
-    adopt(showIn(*area, preview));
+    outer = showIn(*area, window);
   } else {
-    adopt(preview);
-    preview->setParent(mainWindow_, Qt::Window);
-    preview->resize(preview->sizeHint().boundedTo(preview->screen()->availableSize() * 0.9));
-    preview->show();
+    window->setParent(mainWindow_, Qt::Window);
+    window->resize(window->sizeHint().boundedTo(window->screen()->availableSize() * 0.9));
+    window->show();
   }
-  preview->setFocus();
+  adopt(outer);
+  window->setFocus();
+  return outer;
+}
+
+void PageWindows::preview(const PageJob& job) {
+  show(new TQRStandardPreview(job, *this));
+}
+
+void PageWindows::printOrAsk(QWidget* from, const PageJob& job, std::shared_ptr<PageFile> made,
+                             std::function<void()> answered) {
+  withPrinter(from, [=, this](const std::optional<PrinterSetup>& setup) {
+    if (answered) answered();
+    const auto send = [=, this](const PrinterSetup& chosen) { print({job}, chosen, made); };
+    if (setup) return send(*setup);
+    if (job.withoutPrinter.isEmpty()) return setUp(from, send);
+    const QString& failure = latestPrinters().failure;
+    const QString reason = failure.isEmpty() ? "There is no default printer." : failure;
+    showBox(from->window(), QMessageBox::Critical, job.withoutPrinter + reason, QMessageBox::Ok,
+            [this, send, from = QPointer(from), asking = QPointer(questions_.get())](auto) {
+              if (from && asking) setUp(from, send);
+            });
+  });
 }
 
 void PageWindows::printOrPreview(const PageJob& job) {

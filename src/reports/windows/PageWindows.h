@@ -18,6 +18,8 @@ class PageWindows : public QObject {
 
   QWidget* mainWindow() const { return mainWindow_; }
 
+  // Where previews stand. Gives the adopted window: this one, or its frame in the area.
+  QWidget* show(QWidget* window);
   void preview(const PageJob& job);
   void printOrPreview(const PageJob& job);  // the preview when there is no printer
   // For a PDF file it asks for the name, and all jobs go into that one file. `made` are the pages of the one job.
@@ -26,6 +28,9 @@ class PageWindows : public QObject {
 
   // The printer that Setup has chosen in this run of the program, else the default printer, else nothing.
   void withPrinter(QObject* context, std::function<void(const std::optional<PrinterSetup>&)> then);
+  // Without a printer the operator chooses one, or a file. `answered` comes when the print server has.
+  void printOrAsk(QWidget* from, const PageJob& job, std::shared_ptr<PageFile> made = {},
+                  std::function<void()> answered = {});
   void setUp(QWidget* from, std::function<void(const PrinterSetup&)> chosen = {});
 
   void adopt(QWidget* window);  // it closes with the others, and is deleted when it closes

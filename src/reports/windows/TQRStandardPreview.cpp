@@ -40,6 +40,7 @@ TQRStandardPreview::TQRStandardPreview(const PageJob& job, PageWindows& windows)
   warning_->hide();
   setMinimumWidth(tools_->sizeHint().width());
   setFocusProxy(view_);
+  if (job.showsWholePage) view_->fit(PageView::Fit::Page);
 
   connect(view_, &PageView::zoomed, this, &TQRStandardPreview::showState);
   connect(view_, &PageView::turned, this, [this](int pages) { goTo(shown_ + pages); });
@@ -152,15 +153,12 @@ void TQRStandardPreview::showState() {
                        .arg(view_->percent()));
 }
 
-// Without a printer the operator chooses one, or a file.
 void TQRStandardPreview::print() {
   isAskingPrinter_ = true;
   showState();
-  windows_.withPrinter(this, [this](const std::optional<PrinterSetup>& setup) {
+  windows_.printOrAsk(this, job_, pages_, [this] {
     isAskingPrinter_ = false;
     showState();
-    const auto print = [this](const PrinterSetup& chosen) { windows_.print({job_}, chosen, pages_); };
-    setup ? print(*setup) : windows_.setUp(this, print);
   });
 }
 

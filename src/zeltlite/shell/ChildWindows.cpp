@@ -172,9 +172,13 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
 
 bool ChildWindows::closeAll(QWidget* keep) {
   closeQuestions();
-  const std::vector<Open> asked = open_;
-  for (const Open& open : asked) {
-    auto* work = open.window == keep ? nullptr : dynamic_cast<UnsavedWork*>(open.window.data());
+  QList<QPointer<QWidget>> asked;
+  for (const Open& open : open_) asked += open.window;
+  // A library puts its windows here by itself, and closes them too.
+  for (const QMdiSubWindow* frame : subWindowList())
+    if (!frame->isHidden() && !asked.contains(frame->widget())) asked += frame->widget();
+  for (const QPointer<QWidget>& window : asked) {
+    auto* work = window == keep ? nullptr : dynamic_cast<UnsavedWork*>(window.data());
     if (work && !work->mayClose()) return false;
   }
   discardAll(keep);

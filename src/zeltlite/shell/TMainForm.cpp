@@ -25,6 +25,7 @@
 #include "windows/program/MorvaApplication.h"
 #include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/shell/AlarmNotice.h"
+#include "zeltlite/shell/BadgeLibrary.h"
 #include "zeltlite/shell/Beeper.h"
 #include "zeltlite/shell/ChildWindows.h"
 #include "zeltlite/shell/FaultBar.h"
@@ -79,6 +80,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   createStatusBar();
   createMenus();
   reports_ = new TReportFactory(*this, this);
+  badges_ = new BadgeLibrary(*this, this);
 
   alarms_ = new AlarmNotice(site_, this);
   connect(alarms_, &AlarmNotice::blink, strip_, &StatusStrip::showAlarm);
@@ -122,6 +124,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
 // The windows go first: they use everything else.
 TMainForm::~TMainForm() {
   reports_->UnloadReportLibrary();
+  badges_->UnloadBadgeLibrary();
   delete windows_;
 }
 
@@ -152,6 +155,7 @@ void TMainForm::createMenus() {
                 if (answer == QMessageBox::Ok) transfer.queue(site_);
               });
     });
+  menus_->on(BadgeLibrary::kEditor, [this] { WaitForResponses([this] { badges_->DisplayCardEditor(); }); });
   menus_->on("Logout1", [this] { LogOff(); });
   menus_->on("FileExitItem", [this] { close(); });
   menus_->on("WindowCascadeItem", [this] { windows_->cascade(); });
@@ -258,7 +262,7 @@ void TMainForm::chooseSystem() {
 void TMainForm::loggedOn(const Row& user) {
   site_.session.OperatorUserId = user.integer("USERID");
   site_.session.OperatorOptions = user.integer("OPTIONS");
-  if (state_ == State::Starting) loadReports();
+  if (state_ == State::Starting) loadLibraries();
   ApplyMenuRights();
   const bool isFirst = std::exchange(state_, State::LoggedOn) == State::Starting;
   site_.session.OperatorName = user.text("NAME");
@@ -298,7 +302,8 @@ void TMainForm::LogOperatorOff() {
   site_.events.AddSystemEvent("OPERATOR: " + site_.session.OperatorName + ", Logged off PC");
 }
 
-void TMainForm::loadReports() {
+void TMainForm::loadLibraries() {
+  badges_->LoadBadgeLibrary();
   if (const auto why = reports_->LoadReportLibrary())
     showBox(this, QMessageBox::Information, "Error Loading Reports DLL: " + *why);
 }
@@ -439,6 +444,7 @@ void TMainForm::endSession() {
   endDialogs();
   windows_->discardAll();
   reports_->CloseReportWindows();
+  badges_->CloseAllWindows();
   shutDown();
 }
 
@@ -476,6 +482,8 @@ bool TMainForm::allowed(const QString& what) const {
   if (TReportFactory::isReport(what))
     return reports_->offers(what) && rights_.allowed(TReportFactory::permittedBy(what));
   if (what == "ReportsMenu" && !reports_->isLoaded()) return false;
+  if (what == BadgeLibrary::kEditor) return badges_->isLoaded() && rights_.allowed(what);
+  if (what == BadgeLibrary::kIssue) return badges_->isLoaded() && allowed("TE_UserFrm");
   const WindowSpec* window = registry_.find(what);
   return rights_.allowed(window && !window->permittedBy.isEmpty() ? window->permittedBy : what);
 }
@@ -505,6 +513,7 @@ QRect TMainForm::GetMonitorWindowBounds(MonitorPlace place) const {
 bool TMainForm::CloseAllChildWindows(QWidget* keep) {
   if (!windows_->closeAll(keep)) return false;
   reports_->CloseReportWindows();
+  badges_->CloseAllWindows();
   return true;
 }
 

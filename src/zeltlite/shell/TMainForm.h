@@ -15,6 +15,7 @@
 #include "zeltlite/shell/OperatorLogin.h"
 
 class AlarmNotice;
+class BadgeLibrary;
 class ChildWindows;
 class Menus;
 class QLabel;
@@ -112,7 +113,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void loggedOn(const Row& user);
   void LogOperatorOn();
   void LogOperatorOff();
-  void loadReports();
+  void loadLibraries();
   void ApplyMenuRights();
   void StartComms();
   void showSystem();
@@ -147,6 +148,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   FaultBar* saveError_;
   Menus* menus_;
   TReportFactory* reports_;
+  BadgeLibrary* badges_;
   AlarmNotice* alarms_;
   std::vector<QLabel*> statusPanels_;
   TFailDialog* failedCommands_;

@@ -26,27 +26,18 @@ QString TReportFactory::permittedBy(const QString& entry) {
   return entry == kAlbum || entry == kJournal ? kUsers : entry;
 }
 
-// Never unmapped: its threads and its windows' last events may outlast it.
 std::optional<QString> TReportFactory::LoadReportLibrary() {
-  library_.setLoadHints(QLibrary::ResolveAllSymbolsHint | QLibrary::PreventUnloadHint);
-  const QString path = QCoreApplication::applicationDirPath() + "/reportlib.so";
-  if (!QFile::exists(path)) return path + " is missing.";  // the loader would go on to other names
-  library_.setFileName(path);
-  isLoaded_ = library_.load();
-  if (!isLoaded_) return library_.errorString();
-  call<ReportExports::InstallDLL>("InstallDLL", &workspace_);
-  return {};
+  return library_.load("reportlib.so", workspace_);
 }
 
 void TReportFactory::UnloadReportLibrary() {
   stop();
-  call<ReportExports::DeinstallDLL>("DeinstallDLL");
-  isLoaded_ = false;
+  library_.unload();
 }
 
 void TReportFactory::CloseReportWindows() {
   stop();
-  call<ReportExports::CloseAllWindows>("CloseAllWindows");
+  library_.call<ReportExports::CloseAllWindows>("CloseAllWindows");
 }
 
 void TReportFactory::StartSystemReport(const QString& entry) {
@@ -54,19 +45,19 @@ void TReportFactory::StartSystemReport(const QString& entry) {
   if (entry == kUsers) return StartReportIntIntStr(system, false, {});
   if (entry == kAlbum) return StartReportIntStrStr(system, {}, {});
   if (entry == kJournal) return StartReportIntInt(system, 0);
-  request(entry, [this, entry] { call<ReportExports::SystemReport>(entry, workspace_.site().system()); });
+  request(entry, [this, entry] { library_.call<ReportExports::SystemReport>(entry, workspace_.site().system()); });
 }
 
 void TReportFactory::StartReportIntIntStr(int system, bool useSql, const RowCondition& users) {
-  request(kUsers, [=, this] { call<ReportExports::DoUser_Report>(kUsers, system, useSql, users); });
+  request(kUsers, [=, this] { library_.call<ReportExports::DoUser_Report>(kUsers, system, useSql, users); });
 }
 
 void TReportFactory::StartReportIntStrStr(int system, const RowCondition& users, const QString& criteria) {
-  request(kAlbum, [=, this] { call<ReportExports::DoUserMug_Report>(kAlbum, system, users, criteria); });
+  request(kAlbum, [=, this] { library_.call<ReportExports::DoUserMug_Report>(kAlbum, system, users, criteria); });
 }
 
 void TReportFactory::StartReportIntInt(int system, int user) {
-  request(kJournal, [=, this] { call<ReportExports::DoUserJournal_Report>(kJournal, system, user); });
+  request(kJournal, [=, this] { library_.call<ReportExports::DoUserJournal_Report>(kJournal, system, user); });
 }
 
 void TReportFactory::request(const QString& entry, std::function<void()> report) {
@@ -77,6 +68,6 @@ void TReportFactory::request(const QString& entry, std::function<void()> report)
 
 void TReportFactory::FireReport() {
   if (!workspace_.allowed(entry_)) return;
-  call<ReportExports::SetPrintPreview>("SetPrintPreview", workspace_.site().preferences.PrintPreviewOn);
+  library_.call<ReportExports::SetPrintPreview>("SetPrintPreview", workspace_.site().preferences.PrintPreviewOn);
   std::exchange(report_, {})();
 }

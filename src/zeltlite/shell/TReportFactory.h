@@ -1,12 +1,10 @@
 #pragma once
 
-#include <QLibrary>
 #include <QTimer>
 #include <optional>
 
 #include "reports/layout/ReportRun.h"
-
-class Workspace;
+#include "zeltlite/shell/SuiteLibrary.h"
 
 // The main program's way to the report library. A report is known by the name of its entry point, and starts a moment
 // after it was asked for, when the handler that asked has returned; of two within that moment only the second does.
@@ -26,8 +24,8 @@ class TReportFactory : public QTimer {
   std::optional<QString> LoadReportLibrary();  // nothing, or why it can't be loaded
   void UnloadReportLibrary();
   void CloseReportWindows();
-  bool isLoaded() const { return isLoaded_; }
-  bool offers(const QString& entry) const { return find<void()>(entry); }
+  bool isLoaded() const { return library_.isLoaded(); }
+  bool offers(const QString& entry) const { return library_.find<void()>(entry); }
 
   void StartSystemReport(const QString& entry);
   void StartReportIntIntStr(int system, bool useSql, const RowCondition& users);              // the user report
@@ -35,20 +33,11 @@ class TReportFactory : public QTimer {
   void StartReportIntInt(int system, int user);                                               // the journal
 
  private:
-  template <class Function>
-  Function* find(const QString& name) const {
-    return isLoaded() ? reinterpret_cast<Function*>(library_.resolve(qPrintable(name))) : nullptr;
-  }
-  template <class Function, class... Arguments>
-  void call(const QString& name, const Arguments&... arguments) {
-    if (Function* function = find<Function>(name)) function(arguments...);
-  }
   void request(const QString& entry, std::function<void()> report);
   void FireReport();
 
   Workspace& workspace_;
-  mutable QLibrary library_;
-  bool isLoaded_ = false;
+  SuiteLibrary library_;
   QString entry_;
   std::function<void()> report_;
 };

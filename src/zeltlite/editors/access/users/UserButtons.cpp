@@ -7,6 +7,7 @@
 #include "machine/Programs.h"
 #include "windows/editor/EditorWindow.h"
 #include "zeltlite/editors/access/users/TE_CrdJnlFrm.h"
+#include "zeltlite/shell/BadgeLibrary.h"
 #include "zeltlite/shell/dialogs/TE_LstDoor.h"
 
 namespace {
@@ -34,18 +35,22 @@ void showJournal(EditorWindow& editor, int user) {
   if (auto* journal = dynamic_cast<TE_CrdJnlFrm*>(editor.workspace().open("TE_CrdJnlFrm"))) journal->showUser(user);
 }
 
+void issueCard(EditorWindow& editor, int user) {
+  if (BadgeLibrary* badges = BadgeLibrary::of(editor.workspace())) badges->IssueCard(user);
+}
+
 void showAlbum(EditorWindow& editor, int) {
   editor.workspace().open("DoUserMug_Report");
 }
 
 struct Lead {
   const char* text;
-  void (*follow)(EditorWindow& editor, int user) = nullptr;  // none: this installation can't
+  void (*follow)(EditorWindow& editor, int user);
   const char* right = nullptr;                               // a window or menu item
   const char* program = nullptr;
 
   bool isOpen(const Workspace& workspace) const {
-    return follow && (!right || workspace.allowed(right)) && (!program || hasProgram(program));
+    return (!right || workspace.allowed(right)) && (!program || hasProgram(program));
   }
 };
 
@@ -53,7 +58,7 @@ const Lead kLeads[] = {
     {"Last Door", showLastDoor},
     {"History", showHistory, "Custom1", "histview"},
     {"Journal", showJournal, "TE_CrdJnlFrm"},
-    {"Issue Card"},
+    {"Issue Card", issueCard, BadgeLibrary::kIssue},
     {"Photo Album", showAlbum, "DoUserMug_Report"},
 };
 

@@ -46,7 +46,7 @@ void showAlbum(EditorWindow& editor, int) {
 struct Lead {
   const char* text;
   void (*follow)(EditorWindow& editor, int user);
-  const char* right = nullptr;                               // a window or menu item
+  const char* right = nullptr;  // a window or menu item
   const char* program = nullptr;
 
   bool isOpen(const Workspace& workspace) const {

@@ -4,6 +4,7 @@
 #include <QFile>
 
 #include "database/CreateDatabase.h"
+#include "database/LinksOff.h"
 #include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
 #include "database/TableCopy.h"
@@ -33,6 +34,7 @@ Renewed renewDatabase(const DatabaseAlias& alias, const RenewalSteps& steps) {
   Renewed renewed{.oldFile = datedName(alias.database), .losses = {}};
   const auto copyAll = [&](QSqlDatabase& old, const DatabaseAlias& fresh) {
     TMyDatabase target(fresh);
+    const LinksOff linksOff(target);
     const auto& tables = Schema::instance().tables();
     bool hasRead = false;
     for (int done = 0; const TableSchema& table : tables) {

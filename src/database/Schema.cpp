@@ -48,6 +48,11 @@ TableSchema readTable(const QString& name, const QJsonObject& json) {
          .serverOnly = serverOnly.contains(it.key()),
          .anyCase = type == FieldType::Text && sortedBy.contains(it.key()) && !table.isKey(it.key())});
   }
+  const QJsonObject links = json["links"].toObject();
+  for (auto it = links.begin(); it != links.end(); ++it) {
+    const QJsonObject link = it.value().toObject();
+    table.links.push_back({.name = it.key(), .master = link["master"].toString(), .fields = link["fields"].toInt()});
+  }
   return table;
 }
 

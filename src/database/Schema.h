@@ -20,12 +20,20 @@ struct IndexSchema {
   QStringList fields;  // completed by the key's, so that the order is unique
 };
 
+// The first fields of a table's key are those of a master table's key.
+struct LinkSchema {
+  QString name;
+  QString master;
+  int fields = 0;
+};
+
 struct TableSchema {
   QString name;
   QString about;
   QStringList key;
   std::vector<IndexSchema> indexes;
   std::vector<FieldSchema> fields;
+  std::vector<LinkSchema> links;
 
   const FieldSchema* field(QAnyStringView name) const;  // nullptr when the table has no such field
   bool isKey(const QString& field) const { return key.contains(field); }

@@ -36,7 +36,7 @@ void SqliteDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) c
   // An acknowledged alarm must survive a power cut: every commit waits for the disk.
   for (const QString& setting :
        {QString("page_size = %1").arg(alias.blockSize), QString("cache_size = -%1").arg(alias.bufferKilobytes),
-        QString("journal_mode = WAL"), QString("synchronous = FULL"), QString("foreign_keys = OFF")})
+        QString("journal_mode = WAL"), QString("synchronous = FULL"), QString("foreign_keys = ON")})
     run(connection, "PRAGMA " + setting);
 }
 
@@ -91,6 +91,9 @@ QStringList SqliteDialect::createTable(const TableSchema& table) const {
     columns += column;
   }
   columns += "PRIMARY KEY (" + quoted(table.key) + ")";
+  for (const LinkSchema& link : table.links)
+    columns += QString("CONSTRAINT %1 FOREIGN KEY (%2) REFERENCES %3 ON UPDATE CASCADE ON DELETE RESTRICT")
+                   .arg(quoted(link.name), quoted(table.key.first(link.fields)), quoted(link.master));
   QStringList statements{"CREATE TABLE " + quoted(table.name) + " (" + columns.join(", ") + ") STRICT"};
   for (const IndexSchema& index : table.indexes)
     statements += "CREATE INDEX " + quoted(table.name + '_' + index.name) + " ON " + quoted(table.name) + " (" +

@@ -4,6 +4,7 @@
 
 #include "database/CreateDatabase.h"
 #include "database/Dialect.h"
+#include "database/LinksOff.h"
 #include "database/TIdxUtl.h"
 #include "database/TMyDatabase.h"
 #include "database/TableCheck.h"
@@ -110,6 +111,7 @@ void TTUtility::Rebuild() {
   const TableSchema& table = Schema::instance().table(table_);
   TMyDatabase before(alias_);
   TMyDatabase database(alias_);
+  const LinksOff linksOff(database);
   Transaction transaction(database);
   const bool isMissing = names(before, table_, "table").isEmpty();
   const QString backup = isMissing ? QString() : setAside(before, database, table);

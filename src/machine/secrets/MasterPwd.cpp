@@ -4,10 +4,13 @@
 #include "machine/TRegistryKey.h"
 #include "machine/secrets/layoututil.h"
 
+QString DefaultMasterPassword() {
+  return Settings().text(kSystemKey, "InitialPassword", "quillbeam");
+}
+
 QString ReadMasterPassword() {
-  Settings settings;
-  const QString initial = settings.text(kSystemKey, "InitialPassword", "quillbeam");
-  const QString stored = settings.text(kSystemKey, "SYSPASSWORD", initial);
+  const QString initial = DefaultMasterPassword();
+  const QString stored = Settings().text(kSystemKey, "SYSPASSWORD", initial);
   return stored == initial ? initial : layoututil::D(stored);
 }
 

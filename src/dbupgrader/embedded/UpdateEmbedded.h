@@ -1,0 +1,12 @@
+#pragma once
+
+#include "machine/DatabaseAlias.h"
+
+class UpdateContext;
+
+// Brings a copy of an embedded database to the target version: verification, structure, groups, version. It opens and
+// closes the copy itself. Failures are error lines of the context, and the copy is then of no use.
+void updateWorkingCopy(UpdateContext& context, const DatabaseAlias& copy);
+
+// The update of a site's embedded database, which is wholly old or wholly new at every moment.
+void updateEmbeddedDatabase(UpdateContext& context, const DatabaseAlias& site);

@@ -1,0 +1,99 @@
+#include "dbupgrader/run/UpdateContext.h"
+
+#include <QSysInfo>
+
+#include "machine/secrets/MasterPwd.h"
+
+namespace {
+
+using Gauge = UpdateOperator::Gauge;
+
+bool isRefusedLogin(const std::exception& error) {
+  return QString::fromUtf8(error.what()).contains("user name and password are not defined");
+}
+
+// What the store would give back altered could never log in again.
+bool canBeStored(const QString& password) {
+  return !password.isEmpty() && password.size() <= 20 && QString::fromLatin1(password.toLatin1()) == password;
+}
+
+std::optional<QString> askStorablePassword(UpdateOperator& watcher, QString whyAgain) {
+  for (;;) {
+    const auto password = watcher.askMasterPassword(whyAgain);
+    if (!password || canBeStored(*password)) return password;
+    whyAgain = "Morva can only keep a password of 1 to 20 characters of the Western European set (Latin-1).";
+  }
+}
+
+}  // namespace
+
+UpdateContext::UpdateContext(UpdateOperator& watcher, const QString& folder)
+    : machineName(QSysInfo::machineHostName().toLower()), watcher_(watcher), folder_(folder) {}
+
+void UpdateContext::ShowStatus(const QString& text) {
+  log_ += text;
+  watcher_.showStatus(text);
+}
+
+void UpdateContext::AddLogLine(const QString& text, LineKind kind) {
+  if (kind == LineKind::Header) {
+    for (QStringList* list : {&progressList_, &errorList_}) *list << text << QString(29, '*');
+    return;
+  }
+  ShowStatus(text);
+  if (kind == LineKind::Error && errorCount_++ == 0)
+    errorList_ += "Please Contact the Calvermond Support desk regarding these errors.";
+  (kind == LineKind::Error ? errorList_ : progressList_) += text;
+}
+
+bool UpdateContext::attempt(const QString& errorPrefix, const std::function<void()>& step) try {
+  step();
+  return true;
+} catch (const std::exception& error) {
+  errorLine(errorPrefix + QString::fromUtf8(error.what()));
+  return false;
+}
+
+void UpdateContext::showStep(qint64 done, qint64 total) {
+  stopIfAsked();
+  watcher_.showProgress(Gauge::Step, done, total);
+}
+
+void UpdateContext::showRecords(qint64 done, qint64 total) {
+  if (total > 0) stopIfAsked();
+  watcher_.showProgress(Gauge::Records, done, total);
+}
+
+void UpdateContext::showOverall(int percent) {
+  watcher_.showProgress(Gauge::Overall, percent, 100);
+}
+
+void UpdateContext::stopIfAsked() {
+  if (watcher_.wantsToStop()) throw UpdateStopped();
+}
+
+DatabaseAlias UpdateContext::logIn(DatabaseAlias server, const std::function<void(const DatabaseAlias&)>& connect) {
+  const QString stored = ReadMasterPassword();
+  QStringList known{stored, DefaultMasterPassword()};
+  known.removeAll(QString());
+  known.removeDuplicates();
+  server.password = known.isEmpty() ? QString() : known.takeFirst();
+  for (QString whyAgain;;) {
+    try {
+      connect(server);
+      break;
+    } catch (const std::exception& error) {
+      if (!isRefusedLogin(error)) throw;
+      if (!known.isEmpty()) {
+        server.password = known.takeFirst();
+        continue;
+      }
+      const auto typed = askStorablePassword(watcher_, whyAgain);
+      if (!typed) throw;
+      server.password = *typed;
+      whyAgain = "The server refused this password.";
+    }
+  }
+  if (server.password != stored) WriteMasterPassword(server.password);
+  return server;
+}

@@ -4,6 +4,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+#include "database/Snapshot.h"
 #include "support/Engines.h"
 
 namespace {
@@ -35,7 +36,8 @@ class JsonDocumentTest : public testing::TestWithParam<DatabaseAlias::Engine> {
 
   QByteArray exported(int panel) {
     QByteArray text;
-    told_ = WriteJsonDocument(*database_,
+    Snapshot snapshot(database_.alias());
+    told_ = WriteJsonDocument(snapshot,
                               {kSystem, panel, [&](QByteArrayView bytes) { text.append(bytes); }, [](int, int) {}});
     return text;
   }

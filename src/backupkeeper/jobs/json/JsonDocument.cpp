@@ -2,8 +2,8 @@
 
 #include "backupkeeper/jobs/json/JsonGroups.h"
 #include "core/records/PanelModel.h"
-#include "database/TFlushTable.h"
-#include "database/TMyDatabase.h"
+#include "database/Schema.h"
+#include "database/Snapshot.h"
 
 using namespace json;
 
@@ -69,7 +69,7 @@ QByteArray title(const QString& what, const Row& row, int number) {
 
 class Export {
  public:
-  Export(TMyDatabase& database, const JsonDocument& document) : database_(database), document_(document) {}
+  Export(Snapshot& database, const JsonDocument& document) : database_(database), document_(document) {}
 
   QStringList run() {
     json_.beginObject();
@@ -113,11 +113,10 @@ class Export {
   void AddRecordGroup(const Panel& panel, const Group& group) {
     json_.beginObject();
     json_.beginList(group.label);
-    TFlushTable rows(database_, group.table);
-    rows.setRange({panel.system, panel.number});
-    const QStringList& key = rows.table().key;
-    while (rows.next())
-      AddDeviceEntry(group, {panel, rows.row(), group.code, key.size() > 2 ? rows.row().integer(key.last()) : 0});
+    const QStringList& key = Schema::instance().table(group.table).key;
+    database_.forEach(group.table, {{"SYSTEMNO", panel.system}, {"DROVANTEERNO", panel.number}}, [&](const Row& row) {
+      AddDeviceEntry(group, {panel, row, group.code, key.size() > 2 ? row.integer(key.last()) : 0});
+    });
     if (group.last) group.last(json_, {panel, Row()});
     json_.end();
     json_.end();
@@ -130,7 +129,7 @@ class Export {
     json_.end();
   }
 
-  TMyDatabase& database_;
+  Snapshot& database_;
   const JsonDocument& document_;
   JsonWriter json_;
   QStringList unsupported_;
@@ -138,6 +137,6 @@ class Export {
 
 }  // namespace
 
-QStringList WriteJsonDocument(TMyDatabase& database, const JsonDocument& document) {
+QStringList WriteJsonDocument(Snapshot& database, const JsonDocument& document) {
   return Export(database, document).run();
 }

@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <functional>
 
-class TMyDatabase;
+class Snapshot;
 
 // The configuration of a system, or of one panel, as a JSON document for other products. The suite never reads it.
 struct JsonDocument {
@@ -14,4 +14,4 @@ struct JsonDocument {
 };
 
 // Returns what the document has no word for, each text once.
-QStringList WriteJsonDocument(TMyDatabase& database, const JsonDocument& document);
+QStringList WriteJsonDocument(Snapshot& database, const JsonDocument& document);

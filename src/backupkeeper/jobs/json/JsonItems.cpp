@@ -1,6 +1,6 @@
 #include "backupkeeper/jobs/json/JsonItems.h"
 
-#include "database/TMyDatabase.h"
+#include "database/Snapshot.h"
 
 namespace json {
 namespace {

@@ -6,7 +6,7 @@
 #include "backupkeeper/jobs/json/JsonWriter.h"
 #include "database/Row.h"
 
-class TMyDatabase;
+class Snapshot;
 
 // The words in which the JSON export declares what a record becomes.
 namespace json {
@@ -16,7 +16,7 @@ enum Code { PanelCode = 1, DgpCode = 4, TimeZoneCode = 19 };
 
 // What all records of a panel share.
 struct Panel {
-  TMyDatabase& database;
+  Snapshot& database;
   QStringList& unsupported;  // what the operator is told at the end
   int system = 0;
   int number = 0;

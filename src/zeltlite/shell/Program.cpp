@@ -7,6 +7,7 @@
 #include "core/work/RepairReport.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
+#include "machine/AccessCode.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/Folders.h"
 #include "machine/InstanceLock.h"
@@ -32,12 +33,6 @@ const QString kRestoreQuestion =
     "in the same location as where the last backup is retrieved.\n2. Auto-Restore may take a while to complete "
     "(depending "
     "on the size of the database).";
-
-// The first word on the command line that opens the debug windows. The settings may name another.
-bool isDebugCode(const QString& word) {
-  const QString code = TRegistryKey().Value("DebugAccessCode");
-  return !word.isEmpty() && word == (code.isEmpty() ? "RAZARUDUZEVOZE" : code);
-}
 
 // The engine would open such a database without a word, and fail at the first alarm.
 QString unwritable(const DatabaseAlias& alias) {
@@ -155,7 +150,7 @@ void Program::openSite() try {
                                       [](TDataModule1& site) { return makePanelCommunications(site); });
   connect(form_.get(), &TMainForm::closed, this, &Program::end, Qt::QueuedConnection);
   connect(MorvaMainApp.get(), &InstanceLock::startedAgain, form_.get(), &TMainForm::ShowAndRestore);
-  if (isDebugCode(application_.arguments().value(1))) form_->showDebugWindows();
+  if (application_.arguments().value(1) == DebugAccessCode()) form_->showDebugWindows();
   form_->start();
 } catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;

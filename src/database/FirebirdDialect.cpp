@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "database/TMyDatabase.h"
+#include "machine/ServerPlace.h"
 
 namespace {
 
@@ -39,11 +40,6 @@ QString columnType(const FieldSchema& field) {
 
 QString literal(const QString& text) {
   return '\'' + QString(text).replace('\'', "''") + '\'';
-}
-
-// "server/3050:/srv/morva/morva.fdb", or the file alone.
-QString place(const DatabaseAlias& alias) {
-  return alias.isEmbedded() ? alias.database : QString("%1/%2:%3").arg(alias.host).arg(alias.port).arg(alias.database);
 }
 
 // Ends a call to the engine when its time is over: by itself it would wait for another's lock for ever.
@@ -106,7 +102,7 @@ bool FirebirdDialect::answers(const DatabaseAlias& alias, std::chrono::milliseco
 // The client library can't create a database, the engine's own tool can. The password goes to it unseen by others.
 void FirebirdDialect::create(const DatabaseAlias& alias) {
   const FirebirdDialect dialect;
-  QString script = "CREATE DATABASE " + literal(place(alias)) + " USER " + literal(alias.user);
+  QString script = "CREATE DATABASE " + literal(placeOf(alias)) + " USER " + literal(alias.user);
   if (!alias.password.isEmpty()) script += " PASSWORD " + literal(alias.password);
   script += " PAGE_SIZE 16384 DEFAULT CHARACTER SET UTF8;\n";
   script += "SET AUTODDL OFF;\n";  // one transaction for all of it
@@ -122,7 +118,7 @@ void FirebirdDialect::create(const DatabaseAlias& alias) {
   tool.closeWriteChannel();
   if (!tool.waitForFinished(-1) || tool.exitCode() != 0)
     throw DatabaseError(DatabaseError::Kind::Other,
-                        "Cannot create " + place(alias) + ": " + tool.errorString() + tool.readAllStandardError());
+                        "Cannot create " + placeOf(alias) + ": " + tool.errorString() + tool.readAllStandardError());
 }
 
 void FirebirdDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) const {

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QHash>
+#include <QStringList>
+#include <functional>
+
+class TMyDatabase;
+struct TableSchema;
+
+// The repair of the multi-user database's indexes. The schema says which there must be. No key is ever dropped, and
+// each table is one transaction, so that a kill leaves nothing unprotected. Nobody else should be connected: it waits
+// for whoever uses an index.
+class TDM_IndexRepair {
+ public:
+  explicit TDM_IndexRepair(TMyDatabase& database) : database_(database) {}
+
+  // Called before each table; it may end the work by throwing.
+  using Progress = std::function<void(qsizetype done, qsizetype total)>;
+
+  // Builds every index of every table anew, and makes the missing ones. Gives a sentence for each table that failed.
+  QStringList RebuildIndexes(const Progress& progress = {});
+
+  // Makes the table's key where it has none, and those indexes that are missing or differ from the schema.
+  void RunIndexScript(const TableSchema& table);
+
+  QStringList keyOf(const QString& table);  // its fields, as the database has it
+
+ private:
+  struct Index {
+    QStringList fields;
+    bool isKey = false;
+    bool isDescending = false;
+  };
+  QHash<QString, Index> indexesOf(const QString& table);
+  void rebuild(const TableSchema& table);
+
+  TMyDatabase& database_;
+};

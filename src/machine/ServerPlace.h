@@ -1,0 +1,13 @@
+#pragma once
+
+#include "machine/DatabaseAlias.h"
+
+// "server/3050:/srv/morva/morva.fdb", or the file alone: how the server's tools and the operator know a database.
+QString placeOf(const DatabaseAlias& alias);
+
+// A file on the server that the setting ServerName names, as "host" or "host/port"; empty is localhost. The login is
+// the master password. Throws SettingsError for a text of another form.
+DatabaseAlias onServerOfSettings(const QString& file);
+
+// By name or by address. It may ask the network for the name, which can take long.
+bool isThisComputer(const QString& host);

@@ -1,6 +1,7 @@
 #include "machine/InstanceLock.h"
 
 #include <sys/socket.h>
+#include <unistd.h>
 
 #include <QCryptographicHash>
 #include <QLocalSocket>
@@ -17,14 +18,30 @@ QString onThisSite(const QString& name) {
   return name + '-' + site.toHex().left(16);
 }
 
-bool call(const QString& name, const QByteArray& message) {
+const QByteArray kAgain = "again";
+
+// The program at the other end, as the system knows it.
+std::optional<ucred> peerOf(const QLocalSocket& socket) {
+  ucred peer{};
+  socklen_t size = sizeof peer;
+  if (getsockopt(int(socket.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &peer, &size) != 0) return std::nullopt;
+  return peer;
+}
+
+bool isSameUser(const std::optional<ucred>& peer) {
+  return peer && peer->uid == geteuid();
+}
+
+// Gives who has the name, if anybody.
+std::optional<ucred> call(const QString& name, const QByteArray& message = {}) {
   QLocalSocket socket;
   socket.setSocketOptions(kSocketKind);
   socket.connectToServer(onThisSite(name));
-  if (socket.state() != QLocalSocket::ConnectedState) return false;
+  if (socket.state() != QLocalSocket::ConnectedState) return std::nullopt;
+  const ucred holder = peerOf(socket).value_or(ucred{0, uid_t(-1), gid_t(-1)});
   socket.write(message);
   socket.flush();
-  return true;
+  return holder;
 }
 
 }  // namespace
@@ -34,23 +51,26 @@ InstanceLock::InstanceLock(const QString& name, QObject* parent) : QObject(paren
   connect(&server_, &QLocalServer::newConnection, this, [this] {
     QLocalSocket* caller = server_.nextPendingConnection();
     connect(caller, &QLocalSocket::disconnected, caller, &QObject::deleteLater);
-    connect(caller, &QLocalSocket::readyRead, this, &InstanceLock::startedAgain);
+    connect(caller, &QLocalSocket::readyRead, this, [this, caller, isTrusted = isSameUser(peerOf(*caller))] {
+      if (const QByteArray message = caller->readAll(); isTrusted && message != kAgain)
+        emit asked(message);
+      else
+        emit startedAgain();
+    });
   });
   held_ = server_.listen(onThisSite(name));
-  if (!held_) call(name, "again");
+  if (!held_) call(name, kAgain);
 }
 
 bool InstanceLock::isTaken(const QString& name) {
-  return call(name, {});
+  return call(name).has_value();
 }
 
 std::optional<qint64> InstanceLock::holderOf(const QString& name) {
-  QLocalSocket socket;
-  socket.setSocketOptions(kSocketKind);
-  socket.connectToServer(onThisSite(name));
-  if (socket.state() != QLocalSocket::ConnectedState) return std::nullopt;
-  ucred holder{};
-  socklen_t size = sizeof holder;
-  getsockopt(int(socket.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &holder, &size);
-  return holder.pid;
+  const auto holder = call(name);
+  return holder ? std::optional<qint64>(holder->pid) : std::nullopt;
+}
+
+bool InstanceLock::ask(const QString& name, const QByteArray& wish) {
+  return isSameUser(call(name, wish));
 }

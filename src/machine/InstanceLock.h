@@ -23,8 +23,13 @@ class InstanceLock : public QObject {
   // The id of the process that has it; 0 when that can't be seen from here.
   static std::optional<qint64> holderOf(const QString& name);
 
+  // Hands a wish to the program that has the name. False when there is none, or it is another user's, which won't take
+  // it.
+  static bool ask(const QString& name, const QByteArray& wish);
+
  signals:
-  void startedAgain();  // somebody started the program once more: show yourself
+  void asked(const QByteArray& wish);  // by a program of the same user only: anybody can call
+  void startedAgain();                 // somebody started the program once more: show yourself
 
  private:
   QLocalServer server_;

@@ -16,12 +16,14 @@ struct JobResult {
   QString error = {};     // why it isn't "Ok"; empty when it was aborted by the end of the program
   QStringList told = {};  // what else the operator must know, however it ended
   QString written = {};   // the archive or file that it has made, with its folder
+
+  bool wasInterrupted() const { return status == JobStatus::Aborted && error.isEmpty(); }
 };
 
 // What the work of a kind has at hand, on the job's thread.
 //
 // The frame (Execute) has seen to what is common: the others are stopped where the kind needs that, the job's folder is
-// there, its system and panel exist, and the new numbers of an import or copy are free. Afterwards it writes the event,
+// there, and its system and panel exist. Afterwards it writes the event,
 // starts what it stopped and removes the work folder. Work that returns is "Ok"; work that throws has "Failed".
 class JobRun {
  public:
@@ -53,5 +55,14 @@ class JobRun {
 // Held by the window's thread while it has a connection, and by a job that has taken the database.
 std::mutex& databaseDoor();
 
-// Runs a job from its first check to its event. Throws nothing.
-JobResult Execute(const TJob& job, LongJob::Worker& worker, const DatabaseAlias& alias);
+inline const QString kEventNotSaved = "Failed to save event to Morva database.";
+
+// Runs a job from its first check to its event. Throws nothing. The pause is that of refuseWhileOthersRun.
+JobResult Execute(const TJob& job, LongJob::Worker& worker, const DatabaseAlias& alias,
+                  std::chrono::milliseconds pause = std::chrono::seconds(5));
+
+// The same for work that is no job of the queue, and has neither checks nor an event.
+JobResult Execute(const std::function<void(JobRun&)>& work, LongJob::Worker& worker, const DatabaseAlias& alias);
+
+// Whether a write that has failed so may succeed in a moment.
+bool isWorthAnotherTry(const DatabaseError& error);

@@ -34,22 +34,36 @@ int freeNumber(TMyDatabase& database, int system) {
   return newest.empty() ? -1 : newest.front().integer("ALARMNUMBER") - 1;
 }
 
+void insertOfflineEvent(TMyDatabase& database, int system, Row event) {
+  event.merge({{"SYSTEMNO", system},
+               {"ALARMNUMBER", freeNumber(database, system)},
+               {"ALARMDATE", QDateTime::currentDateTime()},
+               {"DROVANTEERNO", 0},
+               {"DEVTYPE", int(RecordType::System)},
+               {"DEVNO", 0},
+               {"INTERNAL", 1}});
+  database.insert("ALARM", event);
+}
+
 }  // namespace
 
 void addOfflineEvent(TMyDatabase& database, const QString& text) {
   Rows systems = database.rows("ALRMSYS");
   if (systems.empty()) systems.push_back({{"SYSTEMNO", 1}});  // the one that a site begins with
-  for (const Row& system : systems) {
-    Row event = computerEvent(text);
-    event.merge({{"SYSTEMNO", system.value("SYSTEMNO")},
-                 {"ALARMNUMBER", freeNumber(database, system.integer("SYSTEMNO"))},
-                 {"ALARMDATE", QDateTime::currentDateTime()},
-                 {"DROVANTEERNO", 0},
-                 {"DEVTYPE", int(RecordType::System)},
-                 {"DEVNO", 0},
-                 {"INTERNAL", 1}});
-    database.insert("ALARM", event);
+  for (const Row& system : systems) insertOfflineEvent(database, system.integer("SYSTEMNO"), computerEvent(text));
+}
+
+void addMaintenanceEvent(TMyDatabase& database, int system, const QString& name, const QString& text) {
+  Transaction transaction(database);
+  if (!database.exists("ALRMSYS", {system})) {
+    const Rows systems = database.rows("ALRMSYS");
+    const auto live = std::ranges::find_if(systems, [](const Row& row) { return row.boolean("LIVESYSTEM"); });
+    system = systems.empty() ? 1 : (live == systems.end() ? systems.front() : *live).integer("SYSTEMNO");
   }
+  Row event = computerEvent(text);
+  event.set("USERNAME", name);
+  insertOfflineEvent(database, system, event);
+  transaction.commit();
 }
 
 EventLog::EventLog(TMyDatabase& database, ShellServices& shell, const Session& session)

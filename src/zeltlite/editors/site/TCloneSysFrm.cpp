@@ -8,11 +8,11 @@
 #include <QVBoxLayout>
 
 #include "core/records/FreeNumbers.h"
+#include "core/records/SystemNumber.h"
 #include "core/site/TDataModule1.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/TVEdit.h"
-#include "zeltlite/editors/site/SystemNumber.h"
 #include "zeltlite/editors/site/TSysOp.h"
 
 namespace {

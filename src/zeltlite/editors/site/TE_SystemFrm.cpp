@@ -5,6 +5,7 @@
 
 #include "core/records/CommsModes.h"
 #include "core/records/Panels.h"
+#include "core/records/SystemNumber.h"
 #include "core/site/PanelCommunications.h"
 #include "core/work/IpMapping.h"
 #include "core/work/UsbPanels.h"
@@ -14,7 +15,6 @@
 #include "windows/widgets/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/site/ModemConsole.h"
-#include "zeltlite/editors/site/SystemNumber.h"
 #include "zeltlite/editors/site/TCloneSysFrm.h"
 #include "zeltlite/editors/site/TSysOp.h"
 

@@ -1,0 +1,78 @@
+#include "backupkeeper/jobs/OtherPrograms.h"
+
+#include <QDeadlineTimer>
+#include <QSysInfo>
+#include <QThread>
+
+#include "database/server/Attachments.h"
+#include "machine/InstanceLock.h"
+#include "machine/ServerPlace.h"
+#include "machine/SimpleServiceControl.h"
+
+namespace {
+
+constexpr int kTries = 3;
+
+QString stoppedNote() {
+  return dataFile(DataFolder::Itself, "MorvaLauncher.stopped");
+}
+
+bool IsMainProgramRunning() {
+  return InstanceLock::isTaken("MorvaMainApp");
+}
+
+QString whoStillRuns(JobRun& run) {
+  const QString demand = " is still running. It must be shut down before performing this operation.";
+  if (IsMainProgramRunning()) return "Morva" + demand;
+  const QStringList clients = isMultiUser(run.alias()) ? GetClientList(run.database()) : QStringList();
+  return clients.isEmpty() ? QString() : "Morva client" + demand + "\n\n" + clients.join('\n');
+}
+
+}  // namespace
+
+bool isMultiUser(const DatabaseAlias& alias) {
+  return alias.engine == DatabaseAlias::Engine::Firebird;
+}
+
+QString computerName() {
+  return QSysInfo::machineHostName().toLower();
+}
+
+bool isServerComputer() {
+  return isThisComputer(onServerOfSettings({}).host);
+}
+
+QStringList GetClientList(TMyDatabase& database) {
+  return otherAttachmentTexts(database);
+}
+
+void refuseWhileOthersRun(JobRun& run, std::chrono::milliseconds pause) {
+  for (int attempt = 1;; ++attempt) {
+    const QString refusal = whoStillRuns(run);
+    if (refusal.isEmpty()) return;
+    if (attempt == kTries) throw JobError(refusal);
+    run.worker().report("Waiting for Morva to end");
+    for (const QDeadlineTimer next(pause); !next.hasExpired(); QThread::msleep(20)) run.worker().stopIfCancelled();
+  }
+}
+
+void StopLauncherService() {
+  const SimpleServiceControl launcher;
+  if (!launcher.isRunning()) return;
+  QFile(stoppedNote()).open(QFile::WriteOnly);
+  try {
+    launcher.Stop();
+  } catch (const SimpleServiceControl::SSC_Exception&) {
+    if (launcher.isRunning()) QFile::remove(stoppedNote());
+    throw;
+  }
+}
+
+void StartLauncherService() try {
+  if (!QFile::exists(stoppedNote())) return;
+  SimpleServiceControl().Start();
+  QFile::remove(stoppedNote());
+} catch (const SimpleServiceControl::SSC_Exception& error) {
+  throw JobError("Morva could not be started again. Until it runs, nobody sees alarms.\n\n" +
+                 QString::fromUtf8(error.what()));
+}

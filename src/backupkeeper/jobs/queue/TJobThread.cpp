@@ -1,0 +1,68 @@
+#include "backupkeeper/jobs/queue/TJobThread.h"
+
+#include "backupkeeper/jobs/queue/RecentBackups.h"
+#include "backupkeeper/jobs/queue/Schedule.h"
+
+namespace {
+
+constexpr int kPollEvery = 150;  // milliseconds
+
+void noteForAutoRestore(JobResult& result) try {
+  addRecentFullBackup(result.written);
+} catch (const std::exception& error) {
+  result.told += "Auto-Restore will not find this backup: " + QString::fromUtf8(error.what());
+}
+
+}  // namespace
+
+TJobThread::TJobThread(TQueue& queue, DatabaseAlias alias, Clock clock)
+    : queue_(queue), alias_(std::move(alias)), clock_(std::move(clock)) {
+  connect(&thread_, &LongJob::progressed, this, &TJobThread::progressed);
+  connect(&poll_, &QTimer::timeout, this, &TJobThread::poll);
+  poll_.start(kPollEvery);
+}
+
+void TJobThread::perform(std::function<void(JobRun&)> work, Then then) {
+  chores_.push_back([=, this] {
+    start([work, alias = alias_](LongJob::Worker& worker) { return Execute(work, worker, alias); }, then);
+  });
+}
+
+void TJobThread::stop() {
+  poll_.stop();
+  thread_.cancel();
+}
+
+void TJobThread::poll() {
+  queue_.save();
+  if (Busy()) return;
+  if (!chores_.empty()) {
+    chores_.front()();
+    chores_.pop_front();
+  } else if (const auto job = queue_.NextDueJob(clock_(), mayRun_)) {
+    run(asRunAt(*job, clock_()));
+  }
+}
+
+void TJobThread::run(const TJob& job) {
+  queue_.SetStatus(job.Id, JobStatus::Executing);
+  start([job, alias = alias_](LongJob::Worker& worker) { return Execute(job, worker, alias); },
+        [this, job](const JobResult& result) { end(job, result); });
+}
+
+void TJobThread::start(std::function<JobResult(LongJob::Worker&)> work, Then then) {
+  const auto result = std::make_shared<JobResult>();
+  connect(
+      &thread_, &LongJob::finished, this, [result, then] { then(*result); }, Qt::SingleShotConnection);
+  thread_.start(alias_, [result, work](LongJob::Worker& worker) { *result = work(worker); });
+  emit began();
+}
+
+void TJobThread::end(const TJob& job, JobResult result) {
+  if (job.kind == JobKind::FullBackup && result.status == JobStatus::Ok) noteForAutoRestore(result);
+  if (result.wasInterrupted())
+    queue_.interrupt(job.Id, clock_());
+  else
+    queue_.finish(job.Id, result.status, clock_());
+  emit ended(job, result);
+}

@@ -1,0 +1,190 @@
+#include <gmock/gmock.h>
+
+#include <QProcess>
+#include <QSignalSpy>
+#include <QSysInfo>
+#include <QTest>
+
+#include "backupkeeper/RunJob.h"
+#include "backupkeeper/jobs/OtherPrograms.h"
+#include "backupkeeper/jobs/queue/RecentBackups.h"
+#include "backupkeeper/jobs/queue/SiteLink.h"
+#include "backupkeeper/jobs/queue/TJobThread.h"
+#include "core/site/ShutDownRequests.h"
+#include "machine/InstanceLock.h"
+#include "machine/Settings.h"
+#include "machine/TRegistryKey.h"
+#include "support/TestServer.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr int kPatience = 120'000;
+
+QStringList eventsOf(TMyDatabase& database, int system) {
+  QStringList texts;
+  for (const Row& event : database.rows("ALARM", {system}))
+    texts.prepend(event.text("USERNAME") + ": " + event.text("ALARMDETAILS"));
+  return texts;
+}
+
+void addSystems(TMyDatabase& database) {
+  for (const int system : {1, 2}) {
+    database.insert("ALRMSYS", {{"SYSTEMNO", system}, {"LIVESYSTEM", system == 2}});
+    database.insert("DROVA", {{"SYSTEMNO", system}, {"DROVANTEERNO", 1}});
+  }
+}
+
+struct WorkerTest : testing::Test {
+  TestDatabase database;
+  QTemporaryDir folder;
+  TQueue queue{folder.path(), {}};
+  TJobThread worker{queue, database.alias(), [] { return WallTime{{2025, 5, 3}, {9, 0}}; }};
+  std::vector<JobResult> results;
+
+  void SetUp() override {
+    addSystems(*database);
+    Settings().removeText(kSystemKey, "RecentFullBackupFileList");
+    QObject::connect(&worker, &TJobThread::ended,
+                     [this](const TJob&, const JobResult& result) { results.push_back(result); });
+  }
+
+  bool haveEnded(size_t jobs) {
+    return QTest::qWaitFor([&] { return results.size() == jobs; }, kPatience);
+  }
+
+  TJob fullBackup(const QString& place) {
+    return {.kind = JobKind::FullBackup,
+            .RunTime = {{2025, 5, 1}, {2, 0}},
+            .Period = RunPeriod::Daily,
+            .eventSystem = 9,
+            .Folder = place,
+            .ArchiveName = "fullBck_010525"};
+  }
+};
+
+TEST_F(WorkerTest, TheEndOfTheSessionAbortsTheJobAndBeginsNoOther) {
+  const InstanceLock mainProgram("MorvaMainApp");  // for which the purge waits
+  queue.AddJob({.kind = JobKind::Purge, .SystemNo = 1});
+  queue.AddJob(fullBackup(folder.path()));
+  QObject::connect(&worker, &TJobThread::progressed, &worker, &TJobThread::stop);
+  ASSERT_TRUE(haveEnded(1));
+  EXPECT_TRUE(results[0].wasInterrupted());
+  EXPECT_EQ(queue.history().value(0).value(2), "Aborted");
+  QTest::qWait(400);
+  EXPECT_EQ(queue.history().size(), 1);
+  EXPECT_EQ(queue.jobs()[0].Status, JobStatus::Waiting);
+}
+
+TEST_F(WorkerTest, AJobIsCheckedAgainWhenItRuns) {
+  const std::tuple<TJob, JobStatus, QString> cases[] = {
+      {{.kind = JobKind::Purge, .SystemNo = 3}, JobStatus::Aborted, "System number 3 does not exist."},
+      {{.kind = JobKind::Delete, .SystemNo = 1, .PanelNo = 2},
+       JobStatus::Failed,
+       "Drovanteer number 2 does not exist for system 1"},
+      {{.kind = JobKind::Copy, .SourceSystemNo = 4, .NewSystemNo = 5},
+       JobStatus::Failed,
+       "System number 4 does not exist."}};
+  for (const auto& [job, status, error] : cases) {
+    const JobResult result = runJob(job, database.alias());
+    EXPECT_EQ(result.status, status);
+    EXPECT_EQ(result.error, error);
+    EXPECT_FALSE(result.wasInterrupted());
+  }
+}
+
+TEST_F(WorkerTest, NothingIsDeletedBesideTheMainProgram) {
+  const InstanceLock mainProgram("MorvaMainApp");
+  const JobResult result = runJob({.kind = JobKind::Delete, .SystemNo = 1}, database.alias());
+  EXPECT_EQ(result.status, JobStatus::Failed);
+  EXPECT_EQ(result.error, "Morva is still running. It must be shut down before performing this operation.");
+  EXPECT_TRUE(database->exists("ALRMSYS", {1}));
+  EXPECT_FALSE(database->exists("ALARM", {}));
+}
+
+TEST_F(WorkerTest, TheWindowsEventsWaitWhileTheDatabaseIsBusyOrTaken) {
+  SiteLink site(database.alias());
+  {
+    const Transaction busy(*database);
+    site.LogEvent(1, "GUARD", "first");
+  }
+  {
+    const std::lock_guard taken(databaseDoor());
+    site.LogEvent(1, "GUARD", "second");
+    EXPECT_THROW(site.hasOperators(), DatabaseError) << "busy is no reason to ask nobody";
+    EXPECT_THAT(eventsOf(*database, 1), IsEmpty());
+  }
+  ASSERT_TRUE(QTest::qWaitFor([&] { return database->exists("ALARM", {}); }, kPatience));
+  EXPECT_THAT(eventsOf(*database, 1), ElementsAre("GUARD: first", "GUARD: second"));
+}
+
+TEST(ServerComputerTest, IsKnownByItsNameWithoutThePort) {
+  const std::pair<QString, bool> cases[] = {
+      {"", true}, {"localhost/3051", true}, {QSysInfo::machineHostName().toUpper(), true}, {"192.0.2.1", false}};
+  for (const auto& [name, isThis] : cases) {
+    TRegistryKey().Write("ServerName", name);
+    EXPECT_EQ(isServerComputer(), isThis) << name.toStdString();
+  }
+  TRegistryKey().Write("ServerName", {});
+}
+
+// A systemctl whose service runs, and that notes what it is told.
+struct NotingSystemctl {
+  QTemporaryDir folder;
+  const QByteArray path = qgetenv("PATH");
+
+  NotingSystemctl() {
+    QFile script(folder.filePath("systemctl"));
+    script.open(QFile::WriteOnly);
+    script.write("#!/bin/sh\nfor word; do case $word in stop|start) echo $word >>\"$0.log\";; esac; done\n");
+    script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+  }
+  ~NotingSystemctl() { qputenv("PATH", path); }
+
+  QString told() const {
+    QFile log(folder.filePath("systemctl.log"));
+    return log.open(QFile::ReadOnly) ? QString::fromUtf8(log.readAll()).simplified() : QString();
+  }
+};
+
+TEST(OtherWorkplacesTest, AClientKeepsADeleteOffAndTheLauncherIsStartedAgainAllTheSame) {
+  const TestServer server;
+  const NotingSystemctl systemctl;
+  TMyDatabase database(server.alias());
+  addSystems(database);
+  QProcess client;
+  client.start("isql-fb", {"-user", server.alias().user, "-password", server.alias().password,
+                           QString("localhost/%1:%2").arg(server.alias().port).arg(server.alias().database)});
+  ASSERT_TRUE(QTest::qWaitFor([&] { return !GetClientList(database).isEmpty(); }, kPatience));
+
+  const JobResult result = runJob({.kind = JobKind::Delete, .SystemNo = 1}, server.alias());
+  EXPECT_EQ(result.error, "Morva client is still running. It must be shut down before performing this operation.\n\n" +
+                              computerName() + " - isql-fb");
+  EXPECT_EQ(systemctl.told(), "stop start");
+  StartLauncherService();
+  EXPECT_EQ(systemctl.told(), "stop start") << "only what was stopped here";
+  client.closeWriteChannel();
+  client.waitForFinished();
+}
+
+TEST(OtherWorkplacesTest, AShutDownIsMeantForThoseWhoRunOnThatComputerAtTheTime) {
+  TestDatabase workplace;
+  TMyDatabase keeper(workplace.alias());
+  requestShutDown(keeper, computerName(), "EARLIER");
+  ShutDownRequests requests(*workplace, std::chrono::milliseconds(10));
+  QSignalSpy announced(&requests, &ShutDownRequests::announced), due(&requests, &ShutDownRequests::due);
+
+  requestShutDown(keeper, "elsewhere", "OTHER");
+  ASSERT_TRUE(QSignalSpy(&*workplace, &TMyDatabase::changedElsewhere).wait(kPatience));
+  EXPECT_EQ(announced.size(), 0);
+
+  requestShutDown(keeper, computerName().toUpper(), "GUARD");
+  ASSERT_TRUE(due.wait(kPatience));
+  ASSERT_EQ(announced.size(), 1);
+  EXPECT_TRUE(announced[0][0].toString().startsWith("GUARD on "));
+}
+
+}  // namespace

@@ -38,11 +38,16 @@ QString DatabaseVersion::refusal() const {
 
 // Another version may have other fields, so only these two are named. Without the table's name before it, SQLite takes
 // a field that is missing for a text.
-DatabaseVersion checkDatabaseVersion(TMyDatabase& database) try {
+std::optional<QString> storedVersionText(TMyDatabase& database) {
   const Rows rows = database.select(
       "CONFIG", R"(SELECT "CONFIG"."DATA" AS "DATA" FROM "CONFIG" WHERE "CONFIG"."ID" = ?)", {kVersionRow});
-  if (rows.empty()) return {Age::Older};
-  const auto stored = versionFromText(rows.front().text("DATA"));
+  return rows.empty() ? std::nullopt : std::optional(rows.front().text("DATA"));
+}
+
+DatabaseVersion checkDatabaseVersion(TMyDatabase& database) try {
+  const auto text = storedVersionText(database);
+  if (!text) return {Age::Older};
+  const auto stored = versionFromText(*text);
   if (!stored) return {Age::Unreadable};
   const double needed = neededDatabaseVersion();
   return {*stored < needed ? Age::Older : *stored > needed ? Age::Newer : Age::Same, stored};

@@ -14,6 +14,7 @@ double neededDatabaseVersion();
 // A version as it is stored: read with "." or ",", written with ".".
 std::optional<double> versionFromText(const QString& text);
 QString versionText(double version);
+std::optional<QString> storedVersionText(TMyDatabase& database);  // nothing: it has no such row
 
 // How a database stands to these programs. Only at the same version does a differing table mean damage.
 struct DatabaseVersion {

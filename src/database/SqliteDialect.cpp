@@ -2,6 +2,8 @@
 
 #include <QDateTime>
 #include <QSqlDatabase>
+#include <QSqlQuery>
+#include <QSqlRecord>
 
 namespace {
 
@@ -38,6 +40,20 @@ void SqliteDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) c
        {QString("page_size = %1").arg(alias.blockSize), QString("cache_size = -%1").arg(alias.bufferKilobytes),
         QString("journal_mode = WAL"), QString("synchronous = FULL"), QString("foreign_keys = ON")})
     run(connection, "PRAGMA " + setting);
+}
+
+QList<QVariantList> SqliteDialect::ask(QSqlDatabase& database, const QString& sql, const QVariantList& values) {
+  QSqlQuery query(database);
+  query.setForwardOnly(true);
+  if (!query.prepare(sql)) throw SqliteDialect().error(query.lastError());
+  for (const QVariant& value : values) query.addBindValue(value);
+  QList<QVariantList> rows;
+  for (query.exec(); query.next();) {
+    QVariantList& row = rows.emplace_back();
+    for (int i = 0; i < query.record().count(); ++i) row += query.value(i);
+  }
+  if (query.lastError().isValid()) throw SqliteDialect().error(query.lastError());
+  return rows;
 }
 
 QVariant SqliteDialect::toStored(const FieldSchema& field, const QVariant& value) const {

@@ -5,6 +5,9 @@
 // The embedded database: one file, many programs at once.
 class SqliteDialect : public Dialect {
  public:
+  // A short answer as the engine gives it, also about tables that the schema doesn't know.
+  static QList<QVariantList> ask(QSqlDatabase& database, const QString& sql, const QVariantList& values = {});
+
   QString driver() const override { return "QSQLITE"; }
   void open(QSqlDatabase& connection, const DatabaseAlias& alias) const override;
   QVariant toStored(const FieldSchema& field, const QVariant& value) const override;

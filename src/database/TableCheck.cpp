@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-#include "database/Dialect.h"
+#include "database/SqliteDialect.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -12,21 +12,24 @@ QString storedName(const TableSchema& table, const QString& index) {
 }
 
 // The statements that made the table and its indexes, by name.
-QHash<QString, QString> storedStatements(TMyDatabase& database, const TableSchema& table) {
+QHash<QString, QString> storedStatements(QSqlDatabase& database, const TableSchema& table) {
   QHash<QString, QString> statements;
-  for (const Row& row : database.select(
-           table.name, R"(SELECT "name" AS "MADE", "sql" AS "STATEMENT" FROM sqlite_schema WHERE "tbl_name" = ?)",
-           {table.name}))
-    statements.insert(row.text("MADE"), row.text("STATEMENT"));
+  for (const QVariantList& row :
+       SqliteDialect::ask(database, R"(SELECT "name", "sql" FROM sqlite_schema WHERE "tbl_name" = ?)", {table.name}))
+    statements.insert(row[0].toString(), row[1].toString());
   return statements;
 }
 
 }  // namespace
 
 TableCheck checkTable(TMyDatabase& database, const TableSchema& table) {
+  return checkTable(database.connection(), table);
+}
+
+TableCheck checkTable(QSqlDatabase& database, const TableSchema& table) {
   TableCheck check;
   const auto stored = storedStatements(database, table);
-  const QStringList declared = database.dialect().createTable(table);
+  const QStringList declared = SqliteDialect().createTable(table);
   check.isMissing = !stored.contains(table.name);
   if (check.isMissing) return check;
   check.isAsDeclared = stored.value(table.name) == declared.first();
@@ -35,8 +38,9 @@ TableCheck checkTable(TMyDatabase& database, const TableSchema& table) {
       check.indexes += table.indexes[i].name;
 
   try {
-    for (const Row& row : database.select(table.name, "PRAGMA integrity_check(" + Dialect::quoted(table.name) + ')'))
-      if (const QString message = row.begin()->second.toString(); message != "ok") check.messages += message;
+    for (const QVariantList& row :
+         SqliteDialect::ask(database, "PRAGMA integrity_check(" + Dialect::quoted(table.name) + ')'))
+      if (const QString message = row.first().toString(); message != "ok") check.messages += message;
   } catch (const DatabaseError& error) {
     if (error.kind() != DatabaseError::Kind::Damaged) throw;
     check.messages += error.message();

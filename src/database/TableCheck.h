@@ -2,6 +2,7 @@
 
 #include <QStringList>
 
+class QSqlDatabase;
 class TMyDatabase;
 struct TableSchema;
 
@@ -16,6 +17,7 @@ struct TableCheck {
 
 // Reads the whole table. Throws when the database can't be read at all.
 TableCheck checkTable(TMyDatabase& database, const TableSchema& table);
+TableCheck checkTable(QSqlDatabase& database, const TableSchema& table);
 
 // Makes one index anew. The key's index is "Primary".
 void remakeIndex(TMyDatabase& database, const TableSchema& table, const QString& index);

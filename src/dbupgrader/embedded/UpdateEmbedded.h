@@ -10,3 +10,5 @@ void updateWorkingCopy(UpdateContext& context, const DatabaseAlias& copy);
 
 // The update of a site's embedded database, which is wholly old or wholly new at every moment.
 void updateEmbeddedDatabase(UpdateContext& context, const DatabaseAlias& site);
+
+inline const QString kRepairFirst = "Repair the database with tablerepair, then update it.";

@@ -9,7 +9,8 @@ namespace {
 using Gauge = UpdateOperator::Gauge;
 
 bool isRefusedLogin(const std::exception& error) {
-  return QString::fromUtf8(error.what()).contains("user name and password are not defined");
+  const QString text = QString::fromUtf8(error.what());  // of a connection, or of one of the server's tools
+  return text.contains("server refuses the login") || text.contains("user name and password are not defined");
 }
 
 // What the store would give back altered could never log in again.

@@ -112,7 +112,9 @@ void Program::checkVersion() {
   const DatabaseVersion version = checkDatabaseVersion(alias_);
   if (!version.isRefused()) return checkDatabase();
   if (version.age == DatabaseVersion::Age::Newer || !hasProgram("dbupgrader")) return fail(version.refusal());
-  showBox(nullptr, QMessageBox::Question, version.refusal() + "\n\nDo you want to update it now?",
+  showBox(nullptr, QMessageBox::Question,
+          version.refusal() +
+              "\n\nDo you want to update it now?\nMorva then ends. Start it again when the update has finished.",
           QMessageBox::Yes | QMessageBox::No,
           [this](auto answer) { answer == QMessageBox::Yes ? launchUpdate() : application_.end(1); });
 }

@@ -1,0 +1,109 @@
+#include "dbupgrader/embedded/UpdateEmbedded.h"
+
+#include <QDir>
+#include <QLocale>
+
+#include "database/DatabaseVersion.h"
+#include "database/LinksOff.h"
+#include "database/ReplaceDatabase.h"
+#include "database/SqliteDialect.h"
+#include "dbupgrader/embedded/Structure.h"
+#include "dbupgrader/embedded/Verification.h"
+#include "dbupgrader/run/UpdateContents.h"
+#include "dbupgrader/run/UpdateContext.h"
+#include "machine/Folders.h"
+
+namespace {
+
+// Leaves the database as it is.
+struct NoSwap {};
+
+qint64 number(QSqlDatabase& database, const QString& sql, const QVariantList& values = {}) {
+  return SqliteDialect::ask(database, sql, values).value(0).value(0).toLongLong();
+}
+
+bool hasNothingToDo(const UpdateContext& context, QSqlDatabase& database, const Findings& findings) {
+  const auto isDue = [&](const UpdateGroup& group) { return group.isDue(context.currentVersion); };
+  const auto isRight = [](const TableFinding& finding) { return finding.SameStructure(); };
+  return context.currentVersion == context.updates.target && std::ranges::none_of(context.updates.groups, isDue) &&
+         std::ranges::all_of(findings, isRight) &&
+         number(database, R"(SELECT COUNT(*) FROM "CONFIG" WHERE "ID" = ?)", {kVersionRow}) > 0;
+}
+
+// The copy, and each table that is made anew beside its old self and the journal of its going.
+qint64 roomNeeded(QSqlDatabase& database, const Findings& findings) {
+  qint64 bytes = (number(database, "PRAGMA page_count") - number(database, "PRAGMA freelist_count")) *
+                 number(database, "PRAGMA page_size");
+  for (const TableFinding& finding : findings)
+    if (finding.needsNewTable())
+      bytes += 2 * number(database, R"(SELECT SUM("pgsize") FROM dbstat WHERE "name" = ?)", {finding.storedName});
+  return bytes;
+}
+
+void checkRoom(const QString& folder, qint64 needed) {
+  const double free = GetDiskFreeBytes(folder);
+  if (free >= 0 && free < double(needed))
+    throw UpdateError(QString("The disk has too little room: the update needs %1 in %2, and %3 are free.")
+                          .arg(QLocale().formattedDataSize(needed), folder, QLocale().formattedDataSize(qint64(free))));
+}
+
+void updateCopy(UpdateContext& context, TMyDatabase& copy, const Findings& findings) {
+  // Nobody else sees the copy, and it is put on disk once, at the end.
+  for (const char* setting : {"PRAGMA journal_mode = DELETE", "PRAGMA synchronous = OFF"})
+    SqliteDialect::ask(copy.connection(), setting);
+  const LinksOff linksOff(copy);
+  UpdateSingleUserStructure(context, copy, findings);
+  updateContents(context, copy);
+  if (!context.hasErrors()) verifyUpdated(context, copy);
+}
+
+void bringUpdatedCopy(UpdateContext& context, QSqlDatabase& old, const DatabaseAlias& fresh) {
+  const Findings findings = examineTables(context, old);
+  if (hasNothingToDo(context, old, findings)) throw NoSwap();
+  checkRoom(QFileInfo(fresh.database).path(), roomNeeded(old, findings));
+  context.ShowStatus("Copying the database...");
+  context.showStep(0, 0);
+  packInto(old, fresh.database);
+  TMyDatabase copy(fresh);
+  updateCopy(context, copy, findings);
+  if (context.hasErrors()) throw NoSwap();
+  context.stopIfAsked();
+}
+
+// "Old/morva-2.5.db" beside "morva.db".
+QString oldFileName(const QString& database, double version) {
+  const QFileInfo file(QFileInfo(database).canonicalFilePath());
+  return file.dir().filePath(QString("Old/%1-%2.db").arg(file.completeBaseName(), versionText(version)));
+}
+
+void attemptOnFile(UpdateContext& context, const std::function<void()>& work) {
+  context.attempt("ERROR(1) : ", [&] {
+    try {
+      work();
+    } catch (const NoSwap&) {
+    } catch (const DatabaseError& error) {
+      if (error.kind() != DatabaseError::Kind::Damaged) throw;
+      throw UpdateError(error.message() + ' ' + kRepairFirst);
+    }
+  });
+}
+
+}  // namespace
+
+void updateWorkingCopy(UpdateContext& context, const DatabaseAlias& alias) {
+  attemptOnFile(context, [&] {
+    TMyDatabase copy(alias);
+    updateCopy(context, copy, examineTables(context, copy.connection()));
+  });
+}
+
+void updateEmbeddedDatabase(UpdateContext& context, const DatabaseAlias& site) {
+  const QString oldFile = oldFileName(site.database, context.currentVersion);
+  attemptOnFile(context, [&] {
+    replaceDatabase(site, {.keepAs = oldFile}, [&](QSqlDatabase& old, const DatabaseAlias& fresh) {
+      bringUpdatedCopy(context, old, fresh);
+      QFile::remove(oldFile);
+    });
+    context.ShowStatus("The previous database is kept as " + oldFile);
+  });
+}

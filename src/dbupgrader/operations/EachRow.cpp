@@ -1,0 +1,47 @@
+#include "dbupgrader/operations/EachRow.h"
+
+#include <QFile>
+
+#include "database/Dialect.h"
+#include "database/TFlushTable.h"
+#include "database/TMyDatabase.h"
+#include "dbupgrader/run/UpdateContext.h"
+
+namespace {
+
+constexpr int kPage = 500;
+
+QVariantList keyOf(const TableSchema& table, const Row& row) {
+  QVariantList key;
+  for (const QString& field : table.key) key += row.value(field);
+  return key;
+}
+
+}  // namespace
+
+void changeEachRow(UpdateContext& context, TMyDatabase& database, const TableSchema& table, const QString& field,
+                   const std::function<Row(const QString& text)>& changes) {
+  const QString hasText = Dialect::quoted(field) + " <> ''";
+  const QString count = QString(R"(SELECT COUNT(*) AS "N" FROM %1 WHERE %2)").arg(Dialect::quoted(table.name), hasText);
+  const int total = database.select(table.name, count).front().integer("N");
+  TFlushTable rows(database, table.name);
+  rows.setFields({field});
+  rows.setFilter(hasText);
+  int done = 0;
+  for (Rows page = rows.following(kPage); !page.empty(); page = rows.following(kPage)) {
+    rows.find(keyOf(table, page.back()));
+    for (const Row& row : page) {
+      context.showStep(++done, total);
+      if (const Row changed = changes(row.text(field)); !changed.isEmpty())
+        database.update(table.name, keyOf(table, row), changed);
+    }
+  }
+  context.showStep(0, 1);
+}
+
+QByteArray contentsOf(const QString& name) {
+  QFile file(name);
+  const QByteArray contents = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+  if (file.error() != QFile::NoError) throw UpdateError(QString("%1 can't be read: %2").arg(name, file.errorString()));
+  return contents;
+}

@@ -1,0 +1,43 @@
+#include "dbupgrader/operations/OldVersions.h"
+
+#include <QFileInfo>
+#include <QScopeGuard>
+
+#include "database/TMyDatabase.h"
+#include "dbupgrader/operations/EachRow.h"
+#include "dbupgrader/run/UpdateContext.h"
+#include "machine/Folders.h"
+
+namespace {
+
+constexpr int kSmallestPhoto = 900;  // bytes
+
+// Says what begins and, also after a failure, that it has ended.
+auto announced(UpdateContext& context, const QString& step) {
+  context.ShowStatus(step);
+  return qScopeGuard([&context, step] { context.ShowStatus("Finished " + step); });
+}
+
+}  // namespace
+
+void FlushBlankUserImages(UpdateContext& context, TMyDatabase& database) {
+  context.ShowStatus("Removing Blank Jpeg from Users.db");
+  database.execute("USERS", R"(UPDATE "USERS" SET "PICTURE" = NULL WHERE LENGTH("PICTURE") < ?)", {kSmallestPhoto});
+}
+
+void CopyPinCodesToCards(UpdateContext& context, TMyDatabase& database) {
+  const auto step = announced(context, "Copying pincodes from Users to userscards");
+  database.execute("USERSCARDS", R"(UPDATE "USERSCARDS" SET "PINCARDNO" =
+                                      (SELECT "USERS"."PINCARDNO" FROM "USERS"
+                                       WHERE "USERS"."SYSTEMNO" = "USERSCARDS"."SYSTEMNO"
+                                       AND "USERS"."DEVICENO" = "USERSCARDS"."DEVICENO")
+                                    WHERE COALESCE("PINCARDNO", '') = '')");
+}
+
+void LoadInputHelpDocs(UpdateContext& context, TMyDatabase& database) {
+  const auto step = announced(context, "Copying Input help docs to Inputs Table");
+  changeEachRow(context, database, Schema::instance().table("INPUTS"), "HELPFNAME", [](const QString& name) {
+    const QString file = inputHelpFile(name);
+    return QFileInfo(file).isFile() ? Row{{"HELPDOC", contentsOf(file)}} : Row();
+  });
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+class TMyDatabase;
+class UpdateContext;
+
+// What a database needs that is older than these versions.
+
+inline constexpr double kFirstWithoutBlankImages = 1.047;
+void FlushBlankUserImages(UpdateContext& context, TMyDatabase& database);
+
+inline constexpr double kFirstWithCardPins = 2.5;
+void CopyPinCodesToCards(UpdateContext& context, TMyDatabase& database);
+void LoadInputHelpDocs(UpdateContext& context, TMyDatabase& database);

@@ -36,6 +36,13 @@ QString DatabaseVersion::refusal() const {
   return "The database is newer than this program.\nInstall the newer Morva on this computer to use it.\n\n" + versions;
 }
 
+DatabaseVersion databaseVersionOf(const QString& text) {
+  const auto stored = versionFromText(text);
+  if (!stored) return {Age::Unreadable};
+  const double needed = neededDatabaseVersion();
+  return {*stored < needed ? Age::Older : *stored > needed ? Age::Newer : Age::Same, stored};
+}
+
 // Another version may have other fields, so only these two are named. Without the table's name before it, SQLite takes
 // a field that is missing for a text.
 std::optional<QString> storedVersionText(TMyDatabase& database) {
@@ -46,11 +53,7 @@ std::optional<QString> storedVersionText(TMyDatabase& database) {
 
 DatabaseVersion checkDatabaseVersion(TMyDatabase& database) try {
   const auto text = storedVersionText(database);
-  if (!text) return {Age::Older};
-  const auto stored = versionFromText(*text);
-  if (!stored) return {Age::Unreadable};
-  const double needed = neededDatabaseVersion();
-  return {*stored < needed ? Age::Older : *stored > needed ? Age::Newer : Age::Same, stored};
+  return text ? databaseVersionOf(*text) : DatabaseVersion{Age::Older};
 } catch (const DatabaseError&) {
   return {Age::Unreadable};
 }

@@ -32,6 +32,8 @@ struct DatabaseVersion {
   QString refusal() const;  // for the operator, with both versions; empty unless it is refused
 };
 
+DatabaseVersion databaseVersionOf(const QString& stored);  // the text of the row
+
 // What every program asks before it works on a database. It changes nothing, and no failure is thrown.
 DatabaseVersion checkDatabaseVersion(TMyDatabase& database);
 DatabaseVersion checkDatabaseVersion(const DatabaseAlias& alias);  // closes it again

@@ -5,17 +5,26 @@
 #include <unistd.h>
 #include <zlib.h>
 
-#include <QFileInfo>
+#include <QDir>
 #include <QScopeGuard>
 #include <QUuid>
 
 namespace {
 
 constexpr qint64 kBlock = 1 << 20;
+const QString kUnfinished = "unfinished-";
 
 quint32 added(quint32 checksum, QByteArrayView bytes) {
   return bytes.isEmpty() ? checksum
                          : quint32(crc32_z(checksum, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
+}
+
+// What killed programs have left. No file that is still being written goes untouched for a day.
+void removeAbandoned(const QString& folder) {
+  const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+  for (const QFileInfo& file :
+       QDir(folder).entryInfoList({kUnfinished + QString("[0-9a-f]").repeated(12)}, QDir::Files))
+    if (file.lastModified() < yesterday) QFile::remove(file.filePath());
 }
 
 }  // namespace
@@ -37,7 +46,8 @@ void giveAccessOf(const QString& model, const QString& file) {
 }
 
 UnnamedFile::UnnamedFile(const QString& folder, const QString& accessOf)
-    : folder_(folder), file_(folder + "/unfinished-" + QUuid::createUuid().toString(QUuid::Id128).left(12)) {
+    : folder_(folder), file_(folder + '/' + kUnfinished + QUuid::createUuid().toString(QUuid::Id128).left(12)) {
+  removeAbandoned(folder);
   if (!file_.open(QIODevice::ReadWrite | QIODevice::NewOnly | QIODevice::Unbuffered,
                   QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup))
     fail(file_.errorString());

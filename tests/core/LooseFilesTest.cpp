@@ -77,6 +77,18 @@ TEST_F(LooseFilesTest, AnArchiveTakesAFreeNameAndTheDatabasesMode) {
   EXPECT_THAT(outcome.error.value().what(), HasSubstr("doesn't exist"));
 }
 
+TEST_F(LooseFilesTest, WhatAKilledProgramLeftGoesAfterADay) {
+  for (const auto& [name, days] :
+       {std::pair("unfinished-0123456789ab", 2), {"unfinished-ba9876543210", 0}, {"unfinished-novel", 2}}) {
+    QFile file(folder.filePath(name));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.setFileTime(QDateTime::currentDateTime().addDays(-days), QFile::FileModificationTime);
+  }
+  pack();
+  EXPECT_THAT(filesIn(folder.path()),
+              ElementsAre("Export.cfg", "exp.zip", "unfinished-ba9876543210", "unfinished-novel"));
+}
+
 TEST_F(LooseFilesTest, NamesakesComeBackEachToItsFolder) {
   putFile(site("CardFormat/x.txt"), "layout");
   putFile(site("InputHelp/x.txt"), "help");

@@ -1,6 +1,8 @@
 #include "backupkeeper/jobs/JobKinds.h"
 
 #include "backupkeeper/jobs/JobTexts.h"
+#include "backupkeeper/jobs/history/HistoryJobs.h"
+#include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
 
 namespace {
 
@@ -20,6 +22,7 @@ const JobKindSpec TBackupJob{
     .performed = "Morva data backup performed by System. Run %1. Success %2",
     .repeats = Repeats::EveryRun,
     .onlyReads = true,
+    .work = backUpHistory,
 };
 
 const JobKindSpec TPurgeJob{
@@ -32,6 +35,8 @@ const JobKindSpec TPurgeJob{
     .performed = "Morva data purge performed by System. Run %1. Success %2",
     .repeats = Repeats::EveryRun,
     .needsOthersStopped = true,
+    .work = purgeHistory,
+    .afterwards = tidyAfterDeleting,
 };
 
 const JobKindSpec TExportJob{
@@ -51,6 +56,7 @@ const JobKindSpec TDeleteJob{
     .created = "Morva delete system created by %1 on %2.",
     .performed = "Morva data delete system performed by System. Run %1. Success %2",
     .needsOthersStopped = true,
+    .afterwards = tidyAfterDeleting,
 };
 
 const JobKindSpec TImportJob{
@@ -79,6 +85,7 @@ const JobKindSpec TFullBackupJob{
     .performed = "MORVA data full backup performed by System. Run %1. Success %2",
     .repeats = Repeats::LatestRun,
     .onlyReads = true,
+    .work = backUpDatabase,
 };
 
 const JobKindSpec TRestoreJob{
@@ -86,6 +93,7 @@ const JobKindSpec TRestoreJob{
     .describe = [](const TJob&) { return QString("Restore"); },
     .created = "Morva data Restore created by %1 on %2.",
     .performed = "Morva data Restore performed by System. Run %1. Success %2",
+    .work = restoreDatabase,
 };
 
 }  // namespace

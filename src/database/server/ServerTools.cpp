@@ -31,8 +31,10 @@ ToolResult runGbakBackup(const DatabaseAlias& database, const QString& backupFil
   return runLoggedIn("gbak", QStringList{"-backup", "-garbage"} + switches + files, database, std::move(options));
 }
 
+// Without shadows: a backup could have those written anywhere.
 ToolResult runGbakCreate(const QString& backupFile, const DatabaseAlias& newDatabase, ToolOptions options) {
-  return runLoggedIn("gbak", {"-create", wholePath(backupFile), placeOf(newDatabase)}, newDatabase, std::move(options));
+  return runLoggedIn("gbak", {"-create", "-kill", wholePath(backupFile), placeOf(newDatabase)}, newDatabase,
+                     std::move(options));
 }
 
 // gfix ends with 0 when it has counted errors, and with 1 when the damage keeps it from getting that far.

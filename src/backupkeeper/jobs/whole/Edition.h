@@ -1,0 +1,65 @@
+#pragma once
+
+#include <memory>
+
+#include "backupkeeper/jobs/JobRun.h"
+#include "core/archives/LooseFiles.h"
+#include "database/DatabaseVersion.h"
+
+// The entries of a full backup beside its loose files: the description, and the database of one edition.
+inline const QString kFullBackupDescription = "FullBackup.cfg";
+inline const QString kSingleUserEntry = "morva.db";
+inline const QString kMultiUserEntry = "morva.gbk";
+inline const QStringList kFullBackupEntries{kFullBackupDescription, kSingleUserEntry, kMultiUserEntry};
+
+// The room that a job is going to need, added up for each disk.
+class RoomNeeded {
+ public:
+  void add(const QString& folder, qint64 bytes);  // throws FileError when its disk has no more
+
+ private:
+  QHash<QByteArray, qint64> bytes_;
+};
+
+// What is done with the database as a whole, and differs between the embedded one and the one on a server.
+class Edition {
+ public:
+  // What a sound copy of a database holds.
+  struct Contents {
+    DatabaseVersion version;
+    std::vector<std::pair<const LooseKind*, QString>> looseNames = {};
+  };
+
+  static std::unique_ptr<Edition> of(JobRun& run);
+  virtual ~Edition() = default;
+
+  virtual QString entry() const = 0;
+
+  // Copies one state of the database, without its commands, while others write; and proves the copy sound.
+  virtual DatabaseVersion backUp(const QString& copy, LeavingFiles& looseFiles) = 0;
+
+  // A restore, in this order. Only swap() changes the site, and only for that must the main program have ended.
+  virtual Contents verify(const QString& copy) = 0;
+  virtual void prepare(const QString& copy, const QDateTime& made, const QString& keepIn, RoomNeeded& room) = 0;
+  virtual void swap(const QString& copy, const QString& keepIn) = 0;
+
+  virtual void reduceSize() = 0;
+  virtual void repairIndexes() {}
+
+ protected:
+  explicit Edition(JobRun& run) : run_(run) {}
+
+  void requireTables(const QStringList& present) const;  // of the copy that a backup has made
+  static void requireKnownVersion(const DatabaseVersion& version);
+  [[noreturn]] static void refuseAsForeign(const QStringList& objects);
+  [[noreturn]] static void refuseAsDamaged(const QStringList& faults);
+
+  JobRun& run_;
+};
+
+// Makes a database that has lost its command queue fit to run on: nothing waits for a command any more, and the main
+// program is left the mark to queue the timed ones again. It may be of an older version.
+void forgetCommands(TMyDatabase& database, const QDateTime& since);
+
+// The stem with the date and time of now, and with "_2", "_3" ... where that is taken.
+QString datedPath(const QString& stem);

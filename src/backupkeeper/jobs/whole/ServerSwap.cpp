@@ -1,0 +1,179 @@
+#include "backupkeeper/jobs/whole/ServerSwap.h"
+
+#include <unistd.h>
+
+#include <QRegularExpression>
+#include <filesystem>
+
+#include "backupkeeper/jobs/whole/Edition.h"
+#include "database/TMyDatabase.h"
+#include "database/server/ServerTools.h"
+#include "machine/ServerPlace.h"
+
+namespace {
+
+DatabaseAlias withFile(DatabaseAlias alias, const QString& file) {
+  alias.database = file;
+  return alias;
+}
+
+// Where the name is a link, the file is meant.
+DatabaseAlias realFileOf(const DatabaseAlias& alias) {
+  const QFileInfo file(alias.database);
+  return file.isAbsolute() && file.exists() ? withFile(alias, file.canonicalFilePath()) : alias;
+}
+
+QString beside(const DatabaseAlias& live, const QString& prefix) {
+  const QFileInfo file(live.database);
+  return file.path() + '/' + prefix + file.fileName();
+}
+
+// There from before the shutdown until all is online again. It holds the old file's name.
+QString noteOf(const DatabaseAlias& live) {
+  return live.database + ".swapping";
+}
+
+void writeNote(const DatabaseAlias& live, const QString& oldFile) {
+  const QFileInfo place(noteOf(live));
+  UnnamedFile note(place.path(), live.database);
+  note.write(QFileInfo(oldFile).fileName().toUtf8());
+  note.finish([] {});
+  note.name(place.fileName());
+}
+
+// Of a database that is online already, gfix says that the mode is invalid. A missing or ruined one is as it was.
+void putOnline(const DatabaseAlias& database) {
+  const ToolResult gfix = runGfix(database, {"-online"});
+  if (gfix.succeeded() || gfix.output.contains(QRegularExpression("mode is invalid|I/O error|on-disk structure")))
+    return;
+  if (ServerCheck::of(gfix).verdict != ServerCheck::Verdict::Damaged)
+    throw JobError("The database " + placeOf(database) + " can't be put online again.\n" + gfix.output);
+}
+
+bool isSameFile(const QString& one, const QString& other) {
+  std::error_code missing;
+  return std::filesystem::equivalent(one.toStdString(), other.toStdString(), missing);
+}
+
+// Every writer takes a turn.
+QVariant turnOf(const DatabaseAlias& alias) {
+  TMyDatabase database(alias);
+  return database.select("CONFIG", R"(SELECT "TURN" FROM "WRITERS")").at(0).value("TURN");
+}
+
+void askEveryTable(const DatabaseAlias& alias) {
+  TMyDatabase database(alias);
+  for (const Row& table : database.select("CONFIG", R"(SELECT RDB$RELATION_NAME AS "TABLENAME" FROM RDB$RELATIONS
+                                                       WHERE COALESCE(RDB$SYSTEM_FLAG, 0) = 0)")) {
+    const QString name = table.text("TABLENAME").trimmed().replace('"', R"("")");
+    database.select("CONFIG", database.limited("SELECT 1 FROM \"" + name + '"', 1));
+  }
+}
+
+JobError renameFailure() {
+  return JobError("Failed to rename files. Please change these manually and start the MORVA launcher service.\n" +
+                  qt_error_string(errno));
+}
+
+}  // namespace
+
+DatabaseInUse::DatabaseInUse()
+    : JobError(
+          "You still have applications connected to the MORVA database. A reboot may be required before trying "
+          "again.") {}
+
+ServerSwap::ServerSwap(LongJob::Worker& worker, const DatabaseAlias& live)
+    : worker_(worker), live_(realFileOf(live)), fresh_(withFile(live, beside(live_, "new"))) {
+  if (!live_.isEmbedded() && !isThisComputer(live_.host))
+    throw JobError("The database's file can only be replaced on its server, which is " + live_.host + '.');
+  if (QFileInfo(live_.database).isRelative())
+    throw JobError("The database's file can't be found: the settings must name it with its whole path, not as " +
+                   live_.database + '.');
+  for (const QString& needed : {folder(), live_.database})
+    if (::access(qPrintable(needed), R_OK | W_OK) != 0 && (needed == folder() || errno != ENOENT))
+      throw JobError(QString("The database's file can't be replaced: this account may not change %1 (%2). It usually "
+                             "takes the group firebird.")
+                         .arg(needed, qt_error_string(errno)));
+  finishInterruptedSwap(live_);
+}
+
+ServerSwap::~ServerSwap() {
+  QFile::remove(fresh_.database);
+}
+
+QString ServerSwap::folder() const {
+  return QFileInfo(live_.database).path();
+}
+
+void ServerSwap::create(const QString& backup) {
+  worker_.report("Making the new database");
+  QFile::remove(fresh_.database);
+  const ToolResult gbak = runGbakCreate(backup, fresh_, {.meanwhile = [this] { worker_.stopIfCancelled(); }});
+  if (!gbak.succeeded()) throw JobError("Failed to Restore MORVA Database.\n" + gbak.output);
+  askEveryTable(fresh_);
+}
+
+void ServerSwap::replaceUnchanged() {
+  replace(beside(live_, "old"), true);
+}
+
+QString ServerSwap::replaceAny() {
+  const QString oldFile = datedPath(live_.database + '.');
+  replace(oldFile, false);
+  return QFile::exists(oldFile) ? oldFile : QString();
+}
+
+// The server has just made the new file with the same login. So what fails now is the file's fault, and then nobody
+// else is connected to it either; unless it was shut down, perhaps around a connection.
+bool ServerSwap::canBeOpened() const try {
+  TMyDatabase database(live_);
+  return true;
+} catch (const DatabaseError& error) {
+  if (error.kind() == DatabaseError::Kind::NoAnswer || error.kind() == DatabaseError::Kind::Busy ||
+      error.message().contains(QRegularExpression("shutdown|already opened|connection|network")))
+    throw;
+  return false;
+}
+
+void ServerSwap::shutDown(const QString& mode) const {
+  const ToolResult gfix = runGfix(live_, {"-shut", mode, "-attach", "0"});
+  if (gfix.output.contains("shutdown unsuccessful")) throw DatabaseInUse();
+  if (!gfix.succeeded()) throw JobError("The database can't be shut down.\n" + gfix.output);
+}
+
+void ServerSwap::replace(const QString& oldFile, bool mustBeUnchanged) {
+  giveAccessOf(live_.database, fresh_.database);
+  if (!putOnDisk(fresh_.database)) throw FileError(fresh_.database + " can't be written", qt_error_string(errno));
+  const bool isOpen = mustBeUnchanged || canBeOpened();
+  writeNote(live_, oldFile);
+  try {
+    if (isOpen) shutDown("single");
+    if (mustBeUnchanged && turnOf(live_) != turnOf(fresh_))
+      throw JobError("Another program has written to the database meanwhile.");
+    if (isOpen) shutDown("full");
+    QFile::remove(oldFile);
+    if (::link(qPrintable(live_.database), qPrintable(oldFile)) != 0 && errno != ENOENT) throw renameFailure();
+    putOnDisk(folder());
+    if (::rename(qPrintable(fresh_.database), qPrintable(live_.database)) != 0) throw renameFailure();
+    putOnDisk(folder());
+  } catch (...) {
+    finishInterruptedSwap(live_);
+    throw;
+  }
+  finishInterruptedSwap(live_);
+}
+
+void finishInterruptedSwap(const DatabaseAlias& alias) {
+  const DatabaseAlias live = realFileOf(alias);
+  QFile note(noteOf(live));
+  if (live.engine != DatabaseAlias::Engine::Firebird || !note.open(QFile::ReadOnly)) return;
+  const QString name = lastPartOf(QString::fromUtf8(note.read(1024)));
+  const QFileInfo oldFile(QFileInfo(live.database).dir(), name);
+  if (isSameFile(oldFile.filePath(), live.database)) {
+    if (name != QFileInfo(live.database).fileName()) QFile::remove(oldFile.filePath());
+  } else if (oldFile.isFile()) {
+    runGfix(withFile(live, oldFile.filePath()), {"-online"});
+  }
+  putOnline(live);
+  note.remove();
+}

@@ -1,0 +1,163 @@
+#include "backupkeeper/jobs/whole/SingleUserEdition.h"
+
+#include "database/Dialect.h"
+#include "database/ReplaceDatabase.h"
+#include "database/TMyDatabase.h"
+#include "database/TableCheck.h"
+
+namespace {
+
+constexpr int kRowsAtOnce = 100;
+constexpr const char* kParts[] = {"", "-wal", "-shm"};
+
+// Nothing that the file's own schema names is run, whatever it may hold.
+struct OpenCopy : TMyDatabase {
+  explicit OpenCopy(const QString& file) : TMyDatabase({.database = file}) {
+    execute("CONFIG", "PRAGMA trusted_schema = OFF");
+  }
+};
+
+QStringList texts(TMyDatabase& database, const QString& question) {
+  QStringList texts;
+  for (const Row& row : database.select("CONFIG", question)) texts += row.begin()->second.toString();
+  return texts;
+}
+
+QStringList tablesOf(TMyDatabase& database) {
+  return texts(database, "SELECT name FROM sqlite_schema WHERE type = 'table'");
+}
+
+// Triggers, views and virtual tables.
+QStringList foreignObjectsOf(TMyDatabase& database) {
+  return texts(database,
+               "SELECT type || ' ' || name FROM sqlite_schema "
+               "WHERE type IS NOT 'index' AND COALESCE(sql, '') NOT LIKE 'CREATE TABLE %'");
+}
+
+QStringList damageOf(TMyDatabase& database) {
+  QStringList messages = texts(database, "PRAGMA integrity_check");
+  messages.removeAll("ok");
+  return messages;
+}
+
+// An older database may lack the table or the field.
+QStringList looseNamesOf(TMyDatabase& database, const LooseKind& kind) {
+  if (!texts(database, "SELECT name FROM pragma_table_info('" + kind.table + "')").contains(kind.nameField)) return {};
+  return texts(database, QString(R"(SELECT DISTINCT "%1" FROM "%2" WHERE "%1" <> '')").arg(kind.nameField, kind.table));
+}
+
+}  // namespace
+
+// Where the name is a link, the file is meant.
+QString SingleUserEdition::liveFile() const {
+  const QFileInfo file(run_.alias().database);
+  return file.exists() ? file.canonicalFilePath() : file.absoluteFilePath();
+}
+
+DatabaseVersion SingleUserEdition::backUp(const QString& file, LeavingFiles& looseFiles) {
+  packInto(run_.database().connection(), file);
+  OpenCopy copy(file);
+  requireTables(tablesOf(copy));
+  const DatabaseVersion version = check(copy);
+  Transaction transaction(copy);
+  for (const char* table : {"CMDQUE", "USERCMDS"}) copy.remove(table, {});
+  for (const LooseKind& kind : looseKinds()) takeLooseFiles(copy, kind, looseFiles);
+  transaction.commit();
+  // On closing, a failure to take the log in would pass in silence, and the archive would lack what stands there.
+  copy.select("CONFIG", "PRAGMA wal_checkpoint(TRUNCATE)");
+  return version;
+}
+
+void SingleUserEdition::takeLooseFiles(TMyDatabase& copy, const LooseKind& kind, LeavingFiles& looseFiles) {
+  const TableSchema& table = Schema::instance().table(kind.table);
+  QStringList fields = table.key + QStringList{kind.nameField, kind.contentField};
+  fields.removeAll(QString());
+  const QString next = QString(R"(SELECT rowid AS "PLACE", %1 FROM "%2" WHERE rowid > ? AND "%3" <> '' ORDER BY rowid)")
+                           .arg(Dialect::quoted(fields), kind.table, kind.nameField);
+  QVariant place = std::numeric_limits<qint64>::min();
+  for (Rows rows; !(rows = copy.select(kind.table, copy.limited(next, kRowsAtOnce), {place})).empty();) {
+    for (const Row& row : rows)
+      if (const Row changes = looseFiles.take(kind, row); !changes.isEmpty()) {
+        QVariantList key;
+        for (const QString& field : table.key) key += row.value(field);
+        copy.update(kind.table, key, changes);
+      }
+    place = rows.back().value("PLACE");
+    run_.worker().stopIfCancelled();
+  }
+}
+
+DatabaseVersion SingleUserEdition::check(TMyDatabase& copy) {
+  run_.worker().report("Checking the backup");
+  if (const QStringList foreign = foreignObjectsOf(copy); !foreign.isEmpty()) refuseAsForeign(foreign);
+  const DatabaseVersion version = checkDatabaseVersion(copy);
+  requireKnownVersion(version);
+  const QStringList faults = version.age == DatabaseVersion::Age::Older ? damageOf(copy) : faultsOfTables(copy);
+  if (!faults.isEmpty()) refuseAsDamaged(faults);
+  return version;
+}
+
+QStringList SingleUserEdition::faultsOfTables(TMyDatabase& copy) {
+  const std::vector<TableSchema>& tables = Schema::instance().tables();
+  QStringList faults;
+  for (int done = 0; const TableSchema& table : tables) {
+    run_.worker().report(done++, std::ssize(tables));
+    run_.worker().stopIfCancelled();
+    const TableCheck check = checkTable(copy, table);
+    if (check.isMissing) faults += table.name + " is missing.";
+    if (!check.isAsDeclared) faults += table.name + " has other fields than it should.";
+    if (!check.damage.isEmpty()) faults += table.name + " can't be read whole.";
+    if (!check.indexes.isEmpty()) faults += table.name + " has a faulty index: " + check.indexes.join(", ");
+  }
+  return faults;
+}
+
+Edition::Contents SingleUserEdition::verify(const QString& file) try {
+  OpenCopy copy(file);
+  Contents contents{check(copy)};
+  for (const LooseKind& kind : looseKinds())
+    for (const QString& name : looseNamesOf(copy, kind)) contents.looseNames.emplace_back(&kind, name);
+  return contents;
+} catch (const DatabaseError& error) {
+  if (error.kind() != DatabaseError::Kind::Damaged) throw;
+  refuseAsDamaged({error.message()});
+}
+
+void SingleUserEdition::prepare(const QString& file, const QDateTime& made, const QString& keepIn, RoomNeeded& room) {
+  {
+    OpenCopy copy(file);
+    forgetCommands(copy, made);
+    copy.select("CONFIG", "PRAGMA wal_checkpoint(TRUNCATE)");
+  }
+  room.add(QFileInfo(liveFile()).path(), QFileInfo(file).size());
+  for (const char* part : kParts) room.add(keepIn, QFileInfo(liveFile() + part).size());
+}
+
+void SingleUserEdition::swap(const QString& copy, const QString& keepIn) {
+  const QString oldFile = datedPath(liveFile() + '.');
+  replaceDatabase(run_.alias(), {.keepAs = oldFile, .mayBeDamaged = true},
+                  [&](QSqlDatabase&, const DatabaseAlias& fresh) { copyToDisk(copy, fresh.database, fresh.database); });
+  putAway(oldFile, keepIn);
+}
+
+// Only after the swap: a program that copies a file loses its lock on it.
+void SingleUserEdition::putAway(const QString& oldFile, const QString& keepIn) {
+  if (std::ranges::none_of(kParts, [&](const char* part) { return QFile::exists(oldFile + part); })) return;
+  const QString kept = keepIn + '/' + QFileInfo(liveFile()).fileName();
+  run_.worker().report("Putting the old database away");
+  try {
+    for (const char* part : kParts)
+      if (QFile::exists(oldFile + part)) copyToDisk(oldFile + part, kept + part, liveFile());
+  } catch (const FileError& error) {
+    for (const char* part : kParts) QFile::remove(kept + part);  // without its log it would pass for whole
+    return run_.tell(QString("The old database could not be moved to %1. %2\nIt stays as %3.")
+                         .arg(keepIn, QString::fromUtf8(error.what()), oldFile));
+  }
+  for (const char* part : kParts) QFile::remove(oldFile + part);
+  run_.tell("The old database is kept in " + keepIn + '.');
+}
+
+void SingleUserEdition::reduceSize() {
+  run_.takeDatabase();
+  packDatabase(run_.alias());
+}

@@ -1,0 +1,149 @@
+#include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
+
+#include <QScopeGuard>
+
+#include "backupkeeper/jobs/JobFiles.h"
+#include "backupkeeper/jobs/whole/Edition.h"
+#include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
+#include "core/archives/WriteArchive.h"
+#include "core/work/RepairReport.h"
+#include "database/TMyDatabase.h"
+
+namespace {
+
+const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
+
+void refuseNewerSite(JobRun& run) {
+  const DatabaseVersion version = checkDatabaseVersion(run.alias());
+  if (version.age == DatabaseVersion::Age::Newer) throw JobError(version.refusal());
+}
+
+// Not valid when the description doesn't tell.
+QDateTime timeOfBackup(OutsideArchive& archive) {
+  const std::optional<QStringList> description = archive.lines(kFullBackupDescription);
+  if (!description) throw JobError("Invalid Restore Zip File :" + archive.path());
+  return QDateTime::fromString(description->value(0), kDateAndTime);
+}
+
+const OutsideArchive::Entry& databaseIn(const OutsideArchive& archive, const Edition& edition) {
+  if (const auto* entry = archive.find(edition.entry())) return *entry;
+  if (archive.find(kMultiUserEntry))
+    throw JobError("This is a backup of a multi-user database. It can't be restored on a single-user system.");
+  if (archive.find(kSingleUserEntry))
+    throw JobError("This is a backup of a single-user database. It can't be restored on a multi-user system.");
+  throw JobError("The backup holds no database in a format that this program reads: " + archive.path());
+}
+
+QString makeKeepFolder(const QString& beside) {
+  const QString all = QDir(beside).filePath("OldDBBackup");
+  const QString dated = datedPath(all + '/');
+  if (!QDir().mkpath(dated)) throw JobError("Cannot create " + (QFileInfo(all).isDir() ? dated : all));
+  putOnDisk(all);
+  putOnDisk(beside);
+  return dated;
+}
+
+QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version) {
+  QStringList lines{made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
+                                   : "The database is restored. The backup doesn't tell its date.",
+                    "Commands that were waiting for the Drovanteers are not part of a backup."};
+  if (version.age == DatabaseVersion::Age::Older) lines += "It is of an older version: Morva will offer to update it.";
+  return lines.join('\n');
+}
+
+// When the program last wrote to it.
+QDateTime lastChangeOf(const QString& database) {
+  return std::max(QFileInfo(database).lastModified(), QFileInfo(database + "-wal").lastModified());
+}
+
+Renewed withoutWhatWasToGo(Renewed renewed) {
+  std::erase_if(renewed.losses, [](const LostRecords& loss) {
+    return QStringList{"CMDQUE", "USERCMDS", "ALARM"}.contains(loss.table);
+  });
+  return renewed;
+}
+
+}  // namespace
+
+void backUpDatabase(const TJob& job, JobRun& run) {
+  const std::unique_ptr<Edition> edition = Edition::of(run);
+  const QString copy = run.folder().file(edition->entry());
+  const QString description = run.folder().file(kFullBackupDescription);
+  const QDateTime made = QDateTime::currentDateTime();
+  LeavingFiles looseFiles(kFullBackupEntries);
+  run.worker().report("Copying the database");
+  const DatabaseVersion version = edition->backUp(copy, looseFiles);
+  giveAccessOf(run.alias().database, copy);  // an entry keeps its mode when it is unpacked
+  writeDescription(description, {made.toString(kDateAndTime), "System Maintanence Operator",
+                                 "dbversion (" + versionText(version.stored.value_or(0)) + ')'});
+
+  std::vector<ZipSource> files{{description}, {copy}};
+  files.insert(files.end(), looseFiles.sources().begin(), looseFiles.sources().end());
+  run.wrote(writeArchive(run.worker(), archiveTarget(job), files));
+}
+
+void restoreDatabase(const TJob& job, JobRun& run) {
+  refuseNewerSite(run);
+  const std::unique_ptr<Edition> edition = Edition::of(run);
+  OutsideArchive archive(job.archiveToRead());
+  const QDateTime made = timeOfBackup(archive);
+  const QString copy = run.folder().file(edition->entry());
+  run.worker().report("Unpacking " + archive.path());
+  archive.unpack(databaseIn(archive, *edition), copy, run.worker());
+  const Edition::Contents contents = edition->verify(copy);
+  ArrivingFiles looseFiles(run.worker(), archive, kFullBackupEntries, run.alias().database);
+  for (const auto& [kind, name] : contents.looseNames) looseFiles.unpack(*kind, name);
+
+  const QString keepIn = makeKeepFolder(job.Folder);
+  const auto removeIfEmpty = qScopeGuard([&] { QDir().rmdir(keepIn); });
+  RoomNeeded room;
+  room.add(keepIn, looseFiles.replacedBytes());
+  room.add(dataFolder(), looseFiles.unpackedBytes());
+  edition->prepare(copy, made.isValid() ? made : QDateTime::currentDateTime(), keepIn, room);
+  run.worker().stopIfCancelled();
+
+  const MainProgramKeptOut keptOut(run);
+  run.takeDatabase();
+  run.worker().report("Replacing the database");
+  edition->swap(copy, keepIn);
+  run.tell(whatIsRestored(made, contents.version));
+  try {
+    looseFiles.replaceAll(keepIn);
+  } catch (const FileError& error) {
+    throw JobError("The database is restored, but not all of its card layouts, help files and maps are. " +
+                   QString::fromUtf8(error.what()));
+  }
+}
+
+void renewWithoutArchive(JobRun& run) {
+  if (run.alias().engine != DatabaseAlias::Engine::SQLite)
+    throw JobError("A multi-user database can't be reinitialised. Restore it from a backup.");
+  const QDateTime since = lastChangeOf(run.alias().database);
+  refuseNewerSite(run);
+  const MainProgramKeptOut keptOut(run);
+  run.takeDatabase();
+  const auto progress = [&](const QString& table, int percent) {
+    run.worker().stopIfCancelled();
+    run.worker().report("Copying " + table);
+    run.worker().report(percent, 100);
+  };
+  const auto beforeSwap = [&](TMyDatabase& fresh, const Renewed& renewed) {
+    fresh.execute("ALARM", R"(DELETE FROM "ALARM" WHERE ("SYSTEMNO", "ALARMNUMBER") NOT IN
+                              (SELECT "SYSTEMNO", "ALARMNUMBER" FROM "ALARMAC"))");
+    forgetCommands(fresh, since);
+    if (const Renewed lost = withoutWhatWasToGo(renewed); !lost.losses.empty()) logRepair(fresh, lost);
+  };
+  const Renewed renewed = withoutWhatWasToGo(renewDatabase(run.alias(), {progress, beforeSwap}));
+  run.tell(renewed.losses.empty() ? "The old database was kept as\n" + renewed.oldFile : repairResult(renewed));
+}
+
+void tidyAfterDeleting(const TJob& job, JobRun& run) {
+  const std::unique_ptr<Edition> edition = Edition::of(run);
+  try {
+    run.worker().report("Reducing the size of the database");
+    if (job.ReduceSize) edition->reduceSize();
+  } catch (const std::exception& error) {
+    run.tell("The size of the database could not be reduced.\n" + QString::fromUtf8(error.what()));
+  }
+  edition->repairIndexes();
+}

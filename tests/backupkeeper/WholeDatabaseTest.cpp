@@ -1,0 +1,358 @@
+#include <QDirIterator>
+#include <QTest>
+#include <csignal>
+
+#include "backupkeeper/KeptSite.h"
+#include "backupkeeper/Mishaps.h"
+#include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
+#include "backupkeeper/jobs/whole/ServerSwap.h"
+#include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
+#include "core/archives/OutsideArchive.h"
+#include "core/site/TDataModule1.h"
+#include "core/work/LostTimedCommands.h"
+#include "database/DatabaseVersion.h"
+#include "database/server/ServerTools.h"
+#include "support/ToldShell.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+
+const char* const kStartAgain = "Morva must be started again";
+
+// The site of "Harbour", with a map, a help file and a layout, in the midst of an upload.
+struct WholeDatabase : KeptSite {
+  explicit WholeDatabase(DatabaseAlias::Engine engine = DatabaseAlias::Engine::SQLite) : KeptSite(engine) {
+    const auto database = open();
+    addEvents(*database, 3);
+    database->insert("MAPS", {{"SYSTEMNO", 1}, {"MAPID", 1}, {"IMAGENAME", "plän.bmp"}});
+    database->insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"CARDFRONT", "staff.QR"}});
+    database->insert("INPUTS",
+                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}, {"HELPFNAME", "fire"}, {"TAG", true}});
+    database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 1}});
+    database->insert("USERCMDS", {{"SYSTEMNO", 1}, {"DROVANO", 1}, {"DEVICENO", 1}});
+    for (const QString& file : loose) putFile(data.filePath(file), file.toUtf8());
+  }
+
+  const QStringList loose{"Images/plän.bmp", "CardFormat/staff.QR", "InputHelp/fire.txt"};
+  const QString archive = archives.filePath("full.zip");
+  const TJob backup = job(JobKind::FullBackup, "full"), restore = job(JobKind::Restore, "full.zip");
+
+  static QString nameIn(TMyDatabase&& database) { return database.find("ALRMSYS", {1}).value().text("DESCRIPTION"); }
+  QString name() const { return nameIn(TMyDatabase(alias)); }
+  void rename(const QString& name) const { open()->update("ALRMSYS", {1}, {{"DESCRIPTION", name}}); }
+
+  QStringList kept(const QString& name) const {
+    QStringList files;
+    for (QDirIterator file(archives.filePath("OldDBBackup"), {name}, QDir::Files, QDirIterator::Subdirectories);
+         file.hasNext();)
+      files += file.next();
+    return files;
+  }
+  // Beside the live one, or put away.
+  QStringList oldDatabases() const {
+    const QFileInfo live(alias.database);
+    QStringList files = kept(live.fileName());
+    for (const QFileInfo& file : live.dir().entryInfoList({live.fileName() + ".2*[0-9]"})) files += file.filePath();
+    return files;
+  }
+  QString nameIn(const QString& file) const {
+    DatabaseAlias other = alias;
+    other.database = file;
+    return nameIn(TMyDatabase(other));
+  }
+
+  // An archive as another would have made it.
+  void forge(const QMap<QString, QByteArray>& entries) const {
+    QTemporaryDir folder;
+    QStringList files;
+    for (const auto& [name, content] : entries.asKeyValueRange())
+      putFile(files.emplace_back(folder.filePath(name)), content);
+    zipFiles(archive, files, 1);
+  }
+  JobResult perform(const std::function<void(JobRun&)>& work) const {
+    JobResult result;
+    const auto outcome = runJob(alias, [&](LongJob::Worker& worker) {
+      JobRun run(worker, alias);
+      const auto keep = qScopeGuard([&] { result = run.result(); });
+      work(run);
+    });
+    if (outcome.error) result.error = outcome.error->message();
+    return result;
+  }
+};
+
+struct WholeDatabaseTest : WholeDatabase, testing::WithParamInterface<DatabaseAlias::Engine> {
+  WholeDatabaseTest() : WholeDatabase(GetParam()) {}
+};
+struct SingleUserTest : WholeDatabase {};
+struct MultiUserTest : WholeDatabase {
+  MultiUserTest() : WholeDatabase(DatabaseAlias::Engine::Firebird) {}
+};
+
+TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
+  EXPECT_EQ(run(backup).written, archive);
+  EXPECT_THAT(OutsideArchive(archive).lines("FullBackup.cfg").value(),
+              ElementsAre(Says(QDate::currentDate().toString("/yyyy ")), "System Maintanence Operator",
+                          "dbversion (" + versionText(neededDatabaseVersion()) + ')'));
+  EXPECT_TRUE(open()->exists("CMDQUE", {})) << "the live queue stays";
+  rename("Later");
+  putFile(data.filePath(loose[0]), "later");
+  QFile::remove(data.filePath(loose[1]));
+  QFile::remove(data.filePath(loose[2]));
+
+  const JobResult result = run(restore);
+  EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
+  EXPECT_THAT(result.told, Contains(Says(kStartAgain)));
+  EXPECT_EQ(name(), "Harbour");
+  EXPECT_THAT(events(), ElementsAre(3, 2, 1));
+  for (const QString& file : loose) EXPECT_EQ(fileContent(data.filePath(file)), file.toUtf8());
+  EXPECT_EQ(fileContent(kept("plän.bmp").value(0)), "later");
+  ASSERT_EQ(oldDatabases().size(), 1);
+  EXPECT_EQ(nameIn(oldDatabases().first()), "Later");
+  {
+    const auto database = open();
+    EXPECT_FALSE(database->exists("CMDQUE", {}) || database->exists("USERCMDS", {}));
+    EXPECT_FALSE(database->find("INPUTS", {1, 1, 1}).value().boolean("TAG"));
+    EXPECT_TRUE(areTimedCommandsLost(*database));
+  }
+
+  run(restore);
+  EXPECT_EQ(oldDatabases().size(), 2);
+}
+
+TEST_P(WholeDatabaseTest, ARuinedOrMissingDatabaseIsRestored) {
+  run(backup);
+  const QByteArray ruin(50'000, 'x');
+  putFile(alias.database, ruin);
+  run(restore);
+  EXPECT_EQ(name(), "Harbour");
+  EXPECT_EQ(fileContent(oldDatabases().value(0)), ruin);
+
+  ASSERT_TRUE(QFile::remove(alias.database));
+  run(restore);
+  EXPECT_EQ(name(), "Harbour");
+}
+
+TEST_P(WholeDatabaseTest, AlarmsAreStoredDuringABackup) {
+  const auto database = open();
+  ToldShell shell;
+  TDataModule1 site(*database, shell);
+  int stored = 0;
+  QTimer alarms;
+  QObject::connect(&alarms, &QTimer::timeout, [&] {
+    EXPECT_NO_THROW(site.events.append({{"ALARMDETAILS", "Gate forced"}}, true));
+    ++stored;
+  });
+  alarms.start(5);
+  run(backup);
+  EXPECT_GT(stored, 0);
+}
+
+TEST_P(WholeDatabaseTest, ABackupWithoutATableFails) {
+  open()->execute("VAULT", R"(DROP TABLE "VAULT")");
+  EXPECT_THAT(run(backup, JobStatus::Failed).error,
+              testing::AllOf(Says("files are missing from"), Says("\r\nVAULT; ")));
+  EXPECT_THAT(filesIn(archives.path()), IsEmpty());
+}
+
+TEST_P(WholeDatabaseTest, NothingIsSwappedUnderAnotherProgram) {
+  run(backup);
+  rename("Later");
+  const auto other = open();
+  other->exists("ALARM", {});
+  if (server) {
+    // Only the shutdown notices a second connection of this very program.
+    EXPECT_THAT(run(restore, JobStatus::Failed).error, Says("still have applications connected"));
+    EXPECT_THAT(perform([](JobRun& run) { tidyAfterDeleting({.ReduceSize = true}, run); }).told,
+                ElementsAre(Says("still have applications connected")));
+  } else {
+    EXPECT_THAT(run(restore, JobStatus::Failed).error, Says("Another program has the database"));
+    EXPECT_THAT(perform([](JobRun& run) { tidyAfterDeleting({.ReduceSize = true}, run); }).told,
+                ElementsAre(Says("Another program has the database")));
+  }
+  other->update("ALRMSYS", {1}, {{"DESCRIPTION", "Still here"}});
+  EXPECT_EQ(name(), "Still here");
+  EXPECT_THAT(oldDatabases(), IsEmpty());
+}
+
+TEST_P(WholeDatabaseTest, WhateverBefallsABackupAnArchiveIsThere) {
+  putFile(archive, "older");
+  for (const Mishap mishap : {Mishap::Kill, Mishap::FullDisk})
+    atEveryStep(mishap, backup, [&](bool saidOk) {
+      if (!saidOk && fileContent(archive) == "older") return;
+      EXPECT_NO_THROW(unzipFiles(archive, QTemporaryDir().path()));
+      putFile(archive, "older");
+    });
+}
+
+TEST_P(WholeDatabaseTest, WhateverBefallsARestoreTheOldDatabaseIsLiveOrKept) {
+  run(backup);
+  for (const Mishap mishap : {Mishap::Kill, Mishap::FullDisk}) {
+    if (server && mishap == Mishap::FullDisk) return;  // the server does the writing
+    rename("Later");
+    atEveryStep(mishap, restore, [&](bool saidOk) {
+      finishInterruptedSwap(alias);
+      if (saidOk) {
+        EXPECT_EQ(name(), "Harbour");
+      }
+      if (name() == "Harbour") {
+        ASSERT_THAT(oldDatabases(), Not(IsEmpty()));
+        EXPECT_EQ(nameIn(oldDatabases().last()), "Later");
+      } else {
+        EXPECT_EQ(name(), "Later");
+      }
+      for (const QString& file : oldDatabases()) QFile::remove(file);
+      rename("Later");
+    });
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Engines, WholeDatabaseTest, kEngines, engineName);
+
+TEST_F(SingleUserTest, BadArchivesChangeNothing) {
+  const auto changed = [&](const QString& statement) {
+    TestDatabase other(DatabaseAlias::Engine::SQLite);
+    other->execute("CONFIG", statement);
+    other.close();
+    return fileContent(other.alias().database);
+  };
+  const QByteArray sound = changed(R"(DELETE FROM "ALARM")");
+  const struct {
+    const char* entry;
+    QByteArray content;
+    const char* reason;
+  } cases[] = {
+      {"morva.db", changed(R"(CREATE TRIGGER quiet AFTER INSERT ON "ALARMAC" BEGIN DELETE FROM "ALARMAC"; END)"),
+       "trigger quiet"},
+      {"morva.db", changed("CREATE VIEW seen AS SELECT 1"), "view seen"},
+      {"morva.db", changed(R"(UPDATE "CONFIG" SET "DATA" = '99' WHERE "ID" = -1)"), "newer than this program"},
+      {"morva.db", changed(R"(DROP TABLE "AREA")"), "AREA is missing"},
+      {"morva.db", sound.left(sound.size() / 2), "damaged"},
+      {"morva.db", QByteArray(sound).replace(sound.size() - 8192, 4096, QByteArray(4096, 'x')), "damaged"},
+      {"morva.db", "no database", "damaged"},
+      {"morva.db", "", "damaged"},
+      {"morva.gbk", "theirs", "multi-user"},
+      {"INPUTS.DB", "table", "no database in a format"},
+  };
+  for (const auto& [entry, content, reason] : cases) {
+    SCOPED_TRACE(reason);
+    forge({{"FullBackup.cfg", "x"}, {entry, content}});
+    const JobResult result = run(restore, JobStatus::Failed);
+    EXPECT_THAT(result.error, Says(reason));
+    EXPECT_THAT(result.told, IsEmpty()) << "the main program is left alone";
+  }
+  forge({{"morva.db", sound}});
+  EXPECT_THAT(run(restore, JobStatus::Failed).error, Says("Invalid Restore Zip File"));
+  EXPECT_EQ(name(), "Harbour");
+  EXPECT_FALSE(QFile::exists(archives.filePath("OldDBBackup")));
+}
+
+TEST_F(SingleUserTest, VolumesAreRestoredUnlessOneIsMissing) {
+  TJob split = backup;
+  split.VolumeSize = 0.1;
+  addEvents(*open(), 3000, 2);
+  run(split);
+  run(restore);
+  ASSERT_TRUE(QFile::remove(archives.filePath("full.z02")));
+  EXPECT_THAT(run(restore, JobStatus::Failed).error, Says("full.z02"));
+}
+
+TEST_F(SingleUserTest, AnOlderDatabaseNeedOnlyBeUndamaged) {
+  TestDatabase older(DatabaseAlias::Engine::SQLite);
+  older->update("CONFIG", {kVersionRow}, {{"DATA", "1.5"}});
+  for (const char* table : {"USERCMDS", "MAPS", "VAULT"}) older->execute(table, QString("DROP TABLE %1").arg(table));
+  older.close();
+  forge({{"FULLBACKUP.CFG", "24/12/2020 18:00:05\r\nx\r\ndbversion (99)"},
+         {"morva.db", fileContent(older.alias().database)}});
+
+  EXPECT_THAT(run(restore).told, Contains(testing::AllOf(Says("24/12/2020 18:00:05"), Says("older version"))));
+  EXPECT_EQ(checkDatabaseVersion(alias).stored, 1.5);
+  EXPECT_TRUE(areTimedCommandsLost(*open()));
+}
+
+TEST_F(SingleUserTest, WithoutAnArchiveOnlyCommandsAndPastEventsGo) {
+  open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -2}});
+  const JobResult result = perform(renewWithoutArchive);
+  EXPECT_EQ(result.error, "");
+  EXPECT_THAT(result.told, Contains(Says(oldDatabases().value(0, "the old file"))));
+  EXPECT_EQ(name(), "Harbour");
+  EXPECT_THAT(events(), ElementsAre(2));
+  EXPECT_FALSE(open()->exists("CMDQUE", {}));
+  EXPECT_TRUE(areTimedCommandsLost(*open()));
+
+  putFile(alias.database, QByteArray(50'000, 'x'));
+  EXPECT_THAT(perform(renewWithoutArchive).error, Says("Nothing can be read"));
+}
+
+struct MainProgram : QProcess {
+  MainProgram() {
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("QT_QPA_PLATFORM", "offscreen");
+    setProcessEnvironment(environment);
+    start(QCoreApplication::applicationDirPath() + "/Zeltlite", QStringList());
+  }
+};
+
+TEST_F(SingleUserTest, TheMainProgramIsAskedToEndButNeverKilled) {
+  run(backup);
+  MainProgram main;
+  ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(alias.database + "-wal"); }, 60'000));
+
+  ::kill(pid_t(main.processId()), SIGSTOP);
+  const JobResult result = perform([](JobRun& run) { MainProgramKeptOut(run, std::chrono::seconds(1)); });
+  EXPECT_THAT(result.error, Says("has not ended"));
+  EXPECT_THAT(result.told, ElementsAre(Says(kStartAgain)));
+  ::kill(pid_t(main.processId()), SIGCONT);
+
+  run(restore);
+  ASSERT_TRUE(main.state() == QProcess::NotRunning || main.waitForFinished(60'000));
+  EXPECT_EQ(main.exitStatus(), QProcess::NormalExit);
+}
+
+TEST_F(MultiUserTest, BadArchivesChangeNothing) {
+  run(backup);
+  QTemporaryDir sound;
+  unzipFiles(archive, sound.path());
+  const QByteArray whole = fileContent(sound.filePath("morva.gbk"));
+  const auto expectRefusal = [&](const char* reason) {
+    const JobResult result = run(restore, JobStatus::Failed);
+    EXPECT_THAT(result.error, Says(reason));
+    EXPECT_THAT(result.told, IsEmpty()) << "the main program is left alone";
+  };
+  forge({{"FullBackup.cfg", "x"}, {"morva.gbk", whole.left(whole.size() / 2)}});
+  expectRefusal("damaged");
+  forge({{"FullBackup.cfg", "x"}, {"morva.db", "theirs"}});
+  expectRefusal("single-user");
+
+  open()->execute("ALARMAC", R"(CREATE TRIGGER QUIET FOR "ALARMAC" AFTER INSERT AS BEGIN DELETE FROM "ALARMAC"; END)");
+  open()->execute("ALARMAC", R"(CREATE VIEW SEEN AS SELECT "ID" FROM "CONFIG")");
+  runGbakBackup(alias, sound.filePath("foreign.gbk"));
+  forge({{"FullBackup.cfg", "x"}, {"morva.gbk", fileContent(sound.filePath("foreign.gbk"))}});
+  expectRefusal("trigger QUIET");
+  expectRefusal("view SEEN");
+  EXPECT_THAT(oldDatabases(), IsEmpty());
+}
+
+TEST_F(MultiUserTest, WhatWasWrittenSinceTheCopyKeepsTheOldFileLive) {
+  const JobResult result = perform([&](JobRun& run) {
+    ServerSwap swap(run.worker(), alias);
+    runGbakBackup(alias, run.folder().file("copy"));
+    swap.create(run.folder().file("copy"));
+    rename("Meanwhile");
+    swap.replaceUnchanged();
+  });
+  EXPECT_THAT(result.error, Says("has written"));
+  EXPECT_EQ(name(), "Meanwhile");
+  EXPECT_THAT(filesIn(QFileInfo(alias.database).path()), ElementsAre(QFileInfo(alias.database).fileName()));
+}
+
+TEST_F(MultiUserTest, ASwapNeedsTheServersOwnComputer) {
+  alias.host = "203.0.113.7";
+  EXPECT_THAT(perform([&](JobRun& run) { ServerSwap(run.worker(), alias); }).error, Says("203.0.113.7"));
+}
+
+}  // namespace

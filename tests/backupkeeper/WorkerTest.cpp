@@ -65,6 +65,21 @@ struct WorkerTest : testing::Test {
   }
 };
 
+TEST_F(WorkerTest, AFailureStopsNeitherTheNextJobNorItsOwnScheduleAndOnlyOkCounts) {
+  queue.AddJob(fullBackup(folder.filePath("away/")));
+  queue.AddJob(fullBackup(folder.path()));
+  ASSERT_TRUE(haveEnded(2));
+  EXPECT_TRUE(results[0].error.startsWith("There is no folder"));
+  EXPECT_FALSE(QFile::exists(folder.filePath("away")));
+  EXPECT_EQ(results[1].error, "");
+  EXPECT_THAT(recentFullBackups(), ElementsAre(folder.filePath("fullBck_030525.zip")));
+  EXPECT_EQ(queue.jobs().size(), 2);
+  EXPECT_THAT(eventsOf(*database, 2),
+              ElementsAre("System: MORVA data full backup performed by System. Run Daily. Success Failed",
+                          "System: MORVA data full backup performed by System. Run Daily. Success Ok"))
+      << "in the live system's log, since the chosen one is gone";
+}
+
 TEST_F(WorkerTest, TheEndOfTheSessionAbortsTheJobAndBeginsNoOther) {
   const InstanceLock mainProgram("MorvaMainApp");  // for which the purge waits
   queue.AddJob({.kind = JobKind::Purge, .SystemNo = 1});

@@ -153,10 +153,19 @@ void Program::openSite() try {
   connect(form_.get(), &TMainForm::closed, this, &Program::end, Qt::QueuedConnection);
   connect(MorvaMainApp.get(), &InstanceLock::startedAgain, form_.get(), &TMainForm::ShowAndRestore);
   if (application_.arguments().value(1) == DebugAccessCode()) form_->showDebugWindows();
+  if (alias_.engine == DatabaseAlias::Engine::Firebird) obeyShutDownRequests();
   form_->start();
 } catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;
   failToOpen(error.message());
+}
+
+// The maintenance program's "Disconnect".
+void Program::obeyShutDownRequests() {
+  shutDownRequests_.emplace(*database_);
+  connect(&*shutDownRequests_, &ShutDownRequests::announced, this,
+          [this](const QString& text) { showBox(boxParent(), QMessageBox::Warning, text); });
+  connect(&*shutDownRequests_, &ShutDownRequests::due, this, &Program::endSession, Qt::QueuedConnection);
 }
 
 void Program::LaunchAutoRestore() {
@@ -166,6 +175,7 @@ void Program::LaunchAutoRestore() {
 }
 
 void Program::endSession() {
+  isEnding_ = true;
   if (form_)
     form_->endSession();
   else
@@ -175,6 +185,7 @@ void Program::endSession() {
 void Program::end() {
   check_.reset();
   form_.reset();
+  shutDownRequests_.reset();
   database_.reset();
   if (afterClosing_)
     LongJob::stopAll(this, std::exchange(afterClosing_, {}));
@@ -218,22 +229,25 @@ void Program::DatabaseCorrupt(const QString& reason) {
   if (std::exchange(isDamaged_, true)) return;
   if (form_) form_->stopCommunications();
   const QString text = reason + "\n\n\nThe comms have been disabled.";
-  QWidget* parent = form_ && form_->isEnabled() ? form_.get() : nullptr;
-  const auto ask = [this, parent](const QString& question, std::function<void(bool)> answered) {
-    showBox(parent, QMessageBox::Warning, question, QMessageBox::Yes | QMessageBox::No, [this, answered](auto answer) {
-      answered(answer == QMessageBox::Yes);
-      endSession();
-    });
-  };
-  if (hasProgram("backupkeeper"))
-    return ask(text + kRestoreQuestion, [this](bool yes) {
-      if (yes) afterClosing_ = [this] { LaunchAutoRestore(); };
-    });
-  if (alias_.engine != DatabaseAlias::Engine::SQLite)
-    return showBox(parent, QMessageBox::Critical,
-                   text + "\n\n\nRestore the database from a backup, or repair it with the tools of its server.",
-                   QMessageBox::Ok, [this](auto) { endSession(); });
-  ask(text + kRepairQuestion, [this](bool yes) {
-    if (yes) afterClosing_ = [this] { repair(); };
+  offer(text + kRestoreQuestion, &Program::LaunchAutoRestore, [this, text] {
+    const auto giveUp = [this, text] {
+      showBox(boxParent(), QMessageBox::Critical, text + "\n\n\nPlease use backupkeeper to restore the database.",
+              QMessageBox::Ok, [this](auto) { endSession(); });
+    };
+    // One bad page may cost less than a backup that is a week old.
+    alias_.engine == DatabaseAlias::Engine::SQLite ? offer(text + kRepairQuestion, &Program::repair, giveUp) : giveUp();
   });
+}
+
+void Program::offer(const QString& question, void (Program::*remedy)(), std::function<void()> otherwise) {
+  showBox(boxParent(), QMessageBox::Warning, question, QMessageBox::Yes | QMessageBox::No, [=, this](auto answer) {
+    if (isEnding_) return;
+    if (answer != QMessageBox::Yes) return otherwise();
+    afterClosing_ = [=, this] { (this->*remedy)(); };
+    endSession();
+  });
+}
+
+QWidget* Program::boxParent() const {
+  return form_ && form_->isEnabled() ? form_.get() : nullptr;
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "core/site/ShutDownRequests.h"
 #include "database/LongJob.h"
 #include "database/TMyDatabase.h"
 #include "zeltlite/shell/TMainForm.h"
@@ -34,7 +35,10 @@ class Program : public QObject {
   void fail(const QString& text);
   void failToOpen(const QString& why);
   void openSite();
+  void obeyShutDownRequests();
   void DatabaseCorrupt(const QString& reason);
+  void offer(const QString& question, void (Program::*remedy)(), std::function<void()> otherwise);
+  QWidget* boxParent() const;
   void endSession();
   void end();
 
@@ -44,7 +48,8 @@ class Program : public QObject {
   std::unique_ptr<TCheckIndicies_Form> check_;
   std::optional<TMyDatabase> database_;
   std::unique_ptr<TMainForm> form_;
+  std::optional<ShutDownRequests> shutDownRequests_;
   LongJob repair_;
-  bool isDamaged_ = false;
+  bool isDamaged_ = false, isEnding_ = false;
   std::function<void()> afterClosing_;  // when the database is free
 };

@@ -145,9 +145,8 @@ void TMainForm::createStatusBar() {
 
 void TMainForm::createMenus() {
   menus_ = new Menus(menuBar());
-  if (hasProgram("backupkeeper"))
-    menus_->on("SystemCopy1",
-               [this] { startOther("backupkeeper", {}, "Unable to launch System Maintenance Utility - "); });
+  menus_->on("SystemCopy1",
+             [this] { startOther("backupkeeper", {}, "Unable to launch System Maintenance Utility - "); });
   for (const PanelTransfer& transfer : panelTransfers())
     menus_->on(transfer.menuItem, [this, &transfer] {
       showBox(this, QMessageBox::Question, transfer.question, QMessageBox::Ok | QMessageBox::Cancel,

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "backupkeeper/window/Backupkeeper_frm.h"
+
+// The conversation after the main program has found its database corrupt: the newest full backup, then the ones before
+// it; without any, a new database of what can still be read. No other job runs meanwhile.
+class AutoRestore : public QObject {
+  Q_OBJECT
+
+ public:
+  explicit AutoRestore(TBackupkeeper_Form& window);
+
+  void start();  // nothing while it is under way
+
+ signals:
+  void over();  // with nothing left to do here; not after a failure, which leaves the window on DB Restore
+
+ private:
+  void restoreNewest();
+  void restored(const TJob& job, const JobResult& result);
+  void leaveIfWithdrawn();
+  void offerOlder(const QString& failure);
+  void offerRenewal();
+  void renewed(const JobResult& result);
+
+  bool isPermitted();
+  void ask(const QString& question, void (AutoRestore::*yes)(), void (AutoRestore::*no)());
+  void renew();
+  void succeed(const QString& text, const JobResult& result);
+  void fail(const JobResult& result);
+  void leave();
+  void end();
+
+  TBackupkeeper_Form& window_;
+  bool isUnderWay_ = false;
+  QStringList archives_;  // still to be tried, the newest last
+  int job_ = 0;
+};

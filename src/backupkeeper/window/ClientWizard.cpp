@@ -1,0 +1,82 @@
+#include "backupkeeper/window/ClientWizard.h"
+
+#include <QAction>
+#include <QBoxLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+
+#include "backupkeeper/jobs/OtherPrograms.h"
+#include "windows/dialogs/Questions.h"
+#include "windows/widgets/EmptyHint.h"
+
+ClientWizard::ClientWizard(SiteLink& site, const QString& clients) : site_(site) {
+  const bool hasClients = isMultiUser(site.alias());
+  auto* instructions = new QLabel((hasClients ? clients : "Morva") +
+                                  " must be shut down and remain shut down while performing a delete of a system.\n\n"
+                                  "There must be no connections to the database while performing this action.");
+  instructions->setWordWrap(true);
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(instructions);
+  hasClients ? layout->addWidget(makeList(), 1) : layout->addStretch(1);
+
+  auto* next = new QPushButton("E&xecute");
+  auto* cancel = new QPushButton("Cancel");
+  next->setObjectName("Next");
+  connect(next, &QPushButton::clicked, this, &ClientWizard::next);
+  connect(cancel, &QPushButton::clicked, this, &ClientWizard::cancelled);
+  auto* buttons = new QHBoxLayout;
+  buttons->addStretch();
+  buttons->addWidget(next);
+  buttons->addWidget(cancel);
+  layout->addLayout(buttons);
+  setFocusProxy(cancel);
+}
+
+QWidget* ClientWizard::makeList() {
+  list_ = new QListWidget;
+  list_->setToolTip("Right mouse click to disconnect or refresh");
+  list_->setContextMenuPolicy(Qt::ActionsContextMenu);
+  list_->addAction("Disconnect", this, [this] {
+    for (const QListWidgetItem* client : list_->selectedItems())
+      emit disconnectAsked(client->text().section(" - ", 0, 0));
+  });
+  list_->addAction("Refresh", this, &ClientWizard::refreshclientlist);
+  new EmptyHint("No other program is connected.", list_);
+  auto* group = new QGroupBox("Connected Morva Clients");
+  (new QVBoxLayout(group))->addWidget(list_);
+  return group;
+}
+
+void ClientWizard::open() {
+  paintList(false);
+  setFocus();
+  refreshclientlist();
+}
+
+bool ClientWizard::refreshclientlist() try {
+  if (!list_) return true;
+  site_.use([this](TMyDatabase& database) {
+    const QStringList clients = GetClientList(database);
+    list_->clear();
+    list_->addItems(clients);
+  });
+  return true;
+} catch (const DatabaseError& error) {
+  showWarning(this, "Backupkeeper_frm - TBackupkeeper_Form:GetClientList Auto Generated Error: " + error.message());
+  return false;
+}
+
+void ClientWizard::next() {
+  if (!refreshclientlist()) return;
+  const bool clientsRemain = list_ && list_->count() > 0;
+  paintList(clientsRemain);
+  if (!clientsRemain) emit passed();
+}
+
+void ClientWizard::paintList(bool isRed) {
+  QPalette colours;
+  if (isRed) colours.setColor(QPalette::Text, Qt::red);
+  if (list_) list_->setPalette(colours);
+}

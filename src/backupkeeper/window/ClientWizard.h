@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QWidget>
+
+#include "backupkeeper/jobs/queue/SiteLink.h"
+
+class QListWidget;
+
+// Stands in place of the Delete or Purge tab until the other workplaces have gone.
+class ClientWizard : public QWidget {
+  Q_OBJECT
+
+ public:
+  ClientWizard(SiteLink& site, const QString& clients);
+
+  void open();
+  bool refreshclientlist();  // false when that failed
+
+ signals:
+  void passed();
+  void cancelled();
+  void disconnectAsked(const QString& computer);
+
+ private:
+  QWidget* makeList();
+  void next();
+  void paintList(bool isRed);
+
+  SiteLink& site_;
+  QListWidget* list_ = nullptr;  // multi-user only
+};

@@ -1,0 +1,92 @@
+#include "backupkeeper/window/KeeperProgram.h"
+
+#include "backupkeeper/jobs/OtherPrograms.h"
+#include "backupkeeper/jobs/whole/ServerSwap.h"
+#include "backupkeeper/window/AutoRestore.h"
+#include "database/DatabaseVersion.h"
+#include "database/FirebirdDialect.h"
+#include "machine/DatabaseAliases.h"
+#include "machine/InstanceLock.h"
+#include "windows/program/Box.h"
+#include "windows/program/MorvaApplication.h"
+
+namespace {
+
+const QString kInstance = "backupkeeperApp";
+const QByteArray kAutoRestore = "AutoRestore";
+constexpr std::chrono::seconds kServerPatience{10};
+
+// After a kill in the midst of a swap nobody could connect.
+JobResult putOnline(const DatabaseAlias& alias) try {
+  finishInterruptedSwap(alias);
+  return {};
+} catch (const std::exception& error) {
+  return {.error = QString::fromUtf8(error.what())};
+}
+
+}  // namespace
+
+KeeperProgram::KeeperProgram(MorvaApplication& application)
+    : application_(application), argument_(application.arguments().value(1)) {
+  connect(&application, &MorvaApplication::sessionEnds, this, &KeeperProgram::end);
+}
+
+KeeperProgram::~KeeperProgram() = default;
+
+void KeeperProgram::start() {
+  backupkeeperApp = std::make_unique<InstanceLock>(kInstance);
+  if (!backupkeeperApp->isHeld()) return leaveItToTheFirst();
+  if (!isServerComputer()) return application_.fail("System Maintenance Manager can only be run on the Morva server.");
+  const DatabaseAlias alias = siteDatabase();
+  if (!alias.isEmbedded() && !FirebirdDialect::answers(alias, kServerPatience))
+    return application_.fail(
+        "Could not connect to Morva database. Please check database connection before trying again.");
+  RemoveLockFiles();
+  const JobResult swap = putOnline(alias);
+  if (const DatabaseVersion version = checkDatabaseVersion(alias); version.age == DatabaseVersion::Age::Newer)
+    return application_.fail(version.refusal());
+  open(alias);
+  form_->report(swap);
+}
+
+void KeeperProgram::leaveItToTheFirst() {
+  if (argument_ == kAutoRestore && InstanceLock::ask(kInstance, kAutoRestore)) return application_.end();
+  showBox(nullptr, QMessageBox::Information,
+          "backupkeeper is already running. If hidden, please left-click the icon in the System Tray.", QMessageBox::Ok,
+          [this](auto) { application_.end(); });
+}
+
+void KeeperProgram::open(const DatabaseAlias& alias) {
+  form_ = std::make_unique<TBackupkeeper_Form>(alias);
+  autoRestore_ = std::make_unique<AutoRestore>(*form_);
+  connect(form_.get(), &TBackupkeeper_Form::closed, this, &KeeperProgram::end);
+  connect(backupkeeperApp.get(), &InstanceLock::startedAgain, form_.get(), &TBackupkeeper_Form::showAndRaise);
+  connect(
+      backupkeeperApp.get(), &InstanceLock::asked, this,
+      [this](const QByteArray& wish) {
+        if (wish == kAutoRestore) autoRestore_->start();
+      },
+      Qt::QueuedConnection);
+  if (argument_ == kAutoRestore) {
+    // One that was running before stays, for the sake of its schedules.
+    connect(autoRestore_.get(), &AutoRestore::over, this, &KeeperProgram::end);
+    return autoRestore_->start();
+  }
+  argument_ == "hide" ? form_->putAway() : form_->show();
+  clearAway();
+}
+
+// What a job that was killed has left.
+void KeeperProgram::clearAway() {
+  const auto work = [isSound = form_->site().trouble().isEmpty()](JobRun& run) {
+    StartLauncherService();
+    Q_UNUSED(isSound);
+    Q_UNUSED(run);
+  };
+  form_->worker().perform(work, [this](const JobResult& result) { form_->report(result); });
+}
+
+void KeeperProgram::end() {
+  if (form_) form_->worker().stop();
+  application_.end();
+}

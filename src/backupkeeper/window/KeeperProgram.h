@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QObject>
+#include <memory>
+
+class AutoRestore;
+class InstanceLock;
+class MorvaApplication;
+class TBackupkeeper_Form;
+struct DatabaseAlias;
+
+// The course of backupkeeper, from the checks at its start to its end. Its first argument may be "hide" or
+// "AutoRestore".
+class KeeperProgram : public QObject {
+ public:
+  explicit KeeperProgram(MorvaApplication& application);
+  ~KeeperProgram() override;
+
+  void start();
+
+ private:
+  void leaveItToTheFirst();
+  void open(const DatabaseAlias& alias);
+  void clearAway();
+  void end();
+
+  MorvaApplication& application_;
+  const QString argument_;
+  std::unique_ptr<InstanceLock> backupkeeperApp;
+  std::unique_ptr<TBackupkeeper_Form> form_;
+  std::unique_ptr<AutoRestore> autoRestore_;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QWidget>
+
+#include "database/LongJob.h"
+
+class QLabel;
+class QProgressBar;
+
+// The blinking lamp with what the worker does, and how far its job has come.
+class StatusLine : public QWidget {
+ public:
+  enum class State { Performing, Ready, Error };
+
+  explicit StatusLine(std::function<State()> state);
+
+  void showProgress(const LongJob::Progress& progress);
+
+ private:
+  void tick();
+
+  const std::function<State()> state_;
+  bool isOn_ = false;
+  QLabel *Image1, *lblStatus, *step_;
+  QProgressBar* gauge_;
+};

@@ -1,0 +1,141 @@
+#include "backupkeeper/window/AutoRestore.h"
+
+#include <QProcess>
+
+#include "backupkeeper/jobs/JobLine.h"
+#include "backupkeeper/jobs/queue/RecentBackups.h"
+#include "keeperwindow/KeeperFixture.h"
+#include "machine/DatabaseAliases.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+struct AutoRestoreTest : KeeperFixture {
+  std::optional<AutoRestore> restore;
+  bool isOver = false;
+
+  QString backUp(const QString& name) {
+    const QString archive =
+        runJob({.kind = JobKind::FullBackup, .Folder = folder.path(), .ArchiveName = name}, database.alias()).written;
+    addRecentFullBackup(archive);
+    return archive;
+  }
+
+  static void ruin(const QString& name) {
+    QFile file(name);
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    file.write(QByteArray(file.size(), 'x'));
+  }
+
+  void ruinDatabase() {
+    database.close();
+    ruin(database.alias().database);
+  }
+
+  void start() {
+    open(database.alias());
+    restore.emplace(*form);
+    QObject::connect(&*restore, &AutoRestore::over, [this] { isOver = true; });
+    restore->start();
+  }
+
+  bool isSiteBack() {
+    database.reopen();
+    return database->exists("DROVA", {1, 4});
+  }
+
+  QString jobLog() {
+    QFile log(folder.filePath("JobHistory.txt"));
+    return log.open(QFile::ReadOnly) ? QString::fromUtf8(log.readAll()) : QString();
+  }
+};
+
+TEST_F(AutoRestoreTest, WhenTheNewestBackupsAreNoUseTheOneBeforeIsOffered) {
+  const QString good = backUp("Good"), spoilt = backUp("Spoilt"), gone = backUp("Gone");
+  ruin(spoilt);
+  QFile::remove(gone);
+  ruinDatabase();
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};
+  start();
+  ASSERT_TRUE(eventually([&] { return isOver; }));
+  ASSERT_EQ(boxes.texts.size(), 3);
+  EXPECT_TRUE(boxes.texts[0].contains(gone) && boxes.texts[0].endsWith(spoilt));
+  EXPECT_TRUE(boxes.texts[1].endsWith(good));
+  EXPECT_TRUE(boxes.texts[2].startsWith("Auto-Restore of\n" + good + "\ncompleted successfully."));
+  EXPECT_EQ(logins.asked, 0);
+  EXPECT_TRUE(isSiteBack());
+  EXPECT_TRUE(the("CB_FBRun").isEnabled()) << "the other tabs work again";
+}
+
+TEST_F(AutoRestoreTest, AFailureIsShownAndNoOtherJobComesBeforeIt) {
+  backUp("Good");
+  logins.names = QStringList{"guard"};
+  open(database.alias());
+  form->queue().AddJob({.kind = JobKind::FullBackup, .Folder = folder.path(), .ArchiveName = "Late"});
+  restore.emplace(*form);
+  restore->start();  // and fails, since this test still has the database open
+  ASSERT_TRUE(eventually([&] { return form->queue().history().size() == 2 && !boxes.texts.isEmpty(); }));
+  EXPECT_THAT(form->queue().history()[0].mid(1, 2), ElementsAre("Restore", "Failed"));
+  EXPECT_TRUE(boxes.texts[0].contains("Good.zip\nfailed."));
+  EXPECT_EQ(shownTab(), "DB Restore");
+}
+
+TEST_F(AutoRestoreTest, WithoutABackupTheHistoryIsGivenUpOnlyAfterYes) {
+  database->insert("ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", 5}});
+  database.close();
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  start();
+  ASSERT_TRUE(eventually([&] { return std::exchange(isOver, false); }));
+  database.reopen();
+  EXPECT_TRUE(database->exists("ALARM", {1, 5}));
+  database.close();
+
+  logins.names = QStringList{"guard"};
+  restore->start();
+  ASSERT_TRUE(eventually([&] { return isOver; }));
+  EXPECT_TRUE(boxes.texts.last().startsWith("Command queue and alarm history have been reinitialised"));
+  EXPECT_TRUE(isSiteBack());
+  EXPECT_FALSE(database->exists("ALARM", {1, 5}));
+}
+
+TEST_F(AutoRestoreTest, ARenewalThatFailsSaysSo) {
+  ruinDatabase();
+  boxes.answers = {QMessageBox::Yes};
+  start();
+  ASSERT_TRUE(eventually([&] { return boxes.texts.size() == 2; }));
+  EXPECT_TRUE(boxes.texts[1].startsWith("Command queue and alarm history can't be reinitialised."));
+  EXPECT_FALSE(isOver);
+}
+
+// The program itself.
+TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
+  storeAlias(kSingleUserAlias, database.alias());
+  QFile queue(folder.filePath("JobQueue.txt"));
+  ASSERT_TRUE(queue.open(QFile::WriteOnly));
+  queue.write(SaveToString({.kind = JobKind::FullBackup,
+                            .Description = "DB Backup",
+                            .RunTime = {{2025, 1, 1}, {0, 0}},
+                            .Period = RunPeriod::Yearly,
+                            .Folder = folder.path(),
+                            .ArchiveName = "Night"})
+                  .toUtf8());
+  queue.close();
+  const QString program = QCoreApplication::applicationDirPath() + "/backupkeeper";
+  QProcess first;
+  first.start(program, {"hide"});
+  ASSERT_TRUE(eventually([&] { return jobLog().contains("DB Backup;Ok;Yearly;"); }));
+
+  ruinDatabase();
+  EXPECT_EQ(QProcess::execute(program, {"AutoRestore"}), 0);
+  ASSERT_TRUE(eventually([&] { return jobLog().contains("Restore;"); }));
+  EXPECT_TRUE(jobLog().contains("Restore;Ok;Once;"));
+  EXPECT_TRUE(isSiteBack());
+
+  first.terminate();
+  ASSERT_TRUE(first.waitForFinished(120'000));
+  EXPECT_EQ(first.exitStatus(), QProcess::NormalExit);
+  EXPECT_EQ(first.exitCode(), 0);
+}
+
+}  // namespace

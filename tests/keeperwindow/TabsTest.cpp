@@ -1,0 +1,300 @@
+#include <QLabel>
+#include <QListWidget>
+#include <QProcess>
+#include <QTreeWidget>
+
+#include "backupkeeper/jobs/JobChecks.h"
+#include "backupkeeper/jobs/OtherPrograms.h"
+#include "core/site/Marks.h"
+#include "keeperwindow/KeeperFixture.h"
+#include "machine/Zip.h"
+#include "support/TestServer.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// No job runs: what is queued can be looked at.
+struct TabsTest : KeeperFixture {
+  void SetUp() override {
+    KeeperFixture::SetUp();
+    open(database.alias());
+    form->reserveWorker(0);
+    the<QDateEdit>("cSDate").setDate({2025, 1, 5});
+  }
+
+  TJob takeJob() {
+    EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+    EXPECT_EQ(form->queue().jobs().size(), 1);
+    const TJob job = form->queue().IsEmpty() ? TJob() : form->queue().jobs().front();
+    form->queue().ClearAll();
+    return job;
+  }
+
+  QString refusal() {
+    click("bStart");
+    EXPECT_TRUE(form->queue().IsEmpty());
+    return boxes.takeTexts().join('|');
+  }
+
+  QString newestEvent() {
+    const Row event = database->rows("ALARM", {2}).at(0);
+    return event.text("USERNAME") + ": " + event.text("ALARMDETAILS").replace(" on " + computerName(), " on HERE");
+  }
+
+  QString write(const QString& name, const QByteArray& bytes) {
+    QFile file(folder.filePath(name));
+    file.open(QFile::WriteOnly);
+    file.write(bytes);
+    return file.fileName();
+  }
+
+  QString archive(const QString& name, const QString& entry, const QByteArray& bytes) {
+    zipFiles(folder.filePath(name), {write(entry, bytes)});
+    return folder.filePath(name);
+  }
+};
+
+TEST_F(TabsTest, ARepeatingBackupTakesThePeriodBeforeItsRun) {
+  EXPECT_EQ(the<QComboBox>("CB_BSystemNo").currentText(), "2  (Works)");
+  the<QDateEdit>("cEDate").setDate({2025, 1, 6});
+  EXPECT_EQ(text("L_FileName"), folder.filePath("bck_050125060125.db"));
+  the<QDateEdit>("dtpExecDate").setDate({2025, 3, 31});
+  the<QTimeEdit>("dtpExecTime").setTime({2, 30});
+  pick("CB_BRun", "Monthly");
+  click("RB_BckBoth");
+  the<QComboBox>("CB_VolumeSize").setEditText("1,44");
+  EXPECT_FALSE(the("cSDate").isEnabled() || the("CB_All").isEnabled());
+  click("bStart");
+
+  EXPECT_EQ(shownTab(), "Job Queue");
+  EXPECT_FALSE(the("bStart").isEnabled());
+  const TJob job = takeJob();
+  EXPECT_EQ(job.Description,
+            "Backup Event History and User Journals 31/03/2025 02:30:00 -> 28/02/2025 02:30:00 for system 2");
+  EXPECT_EQ(job.Folder + job.ArchiveName, folder.filePath("bck_280225310325"));
+  EXPECT_EQ(job.VolumeSize, 1.44);
+  EXPECT_EQ(newestEvent(), "System: Morva data backup created by System on HERE. Run Monthly");
+}
+
+TEST_F(TabsTest, WhatWouldSpoilABackupIsRefused) {
+  for (const char* size : {"big", "0.05", "0", "inf"}) {
+    the<QComboBox>("CB_VolumeSize").setEditText(size);
+    EXPECT_EQ(refusal(), kBadVolumeSize) << size;
+  }
+  click("cbCompress");
+  JobTab& tab = form->showTab(JobKind::Backup);
+  EXPECT_THROW(tab.choose(folder.filePath("1st")), JobRefusal);
+  QDir(folder.path()).mkdir("a;b");
+  tab.choose(folder.filePath("a;b/My_1"));
+  EXPECT_EQ(text("L_FileName"), folder.filePath("a;b/My_1.db"));
+  EXPECT_TRUE(refusal().contains("can't hold a \";\""));
+  the<QDateEdit>("cEDate").setDate({2025, 1, 4});
+  EXPECT_EQ(refusal(), "Start date and time must be earlier than the end date and time to perform this action.");
+}
+
+TEST_F(TabsTest, AnOldArchiveIsAskedAboutAndStaysUntilTheJobRuns) {
+  form->showTab(JobKind::FullBackup).choose(folder.filePath("Night"));
+  const QString old = write("Night.zip", "old");
+  boxes.answers = {QMessageBox::Cancel, QMessageBox::Ok};
+  EXPECT_EQ(refusal(), "File Already exists. Are you sure you want to overwrite file ?");
+  click("bStart");
+  boxes.takeTexts();
+  EXPECT_THAT(takeJob().confirmed.keys(), ElementsAre(old));
+  EXPECT_TRUE(QFile::exists(old));
+}
+
+TEST_F(TabsTest, AJsonExportKeepsItsFormatAndFileAndRunsAtOnce) {
+  form->showTab(JobKind::Export);
+  pick("CB_ESysNo", "1");
+  pick("CB_EDrovaNo", "4");
+  pick("CB_ERun", "Weekly");
+  the<QDateEdit>("DTP_EStartDate").setDate({2099, 1, 1});
+  pick("CB_ETo", "JSON");
+  EXPECT_FALSE(the("CB_ERun").isVisible() || the("DTP_EStartDate").isVisible() || the("TB_E_Compress").isVisible());
+  click("bStart");
+  const TJob job = takeJob();
+  EXPECT_EQ(job.format, ExportFormat::Json);
+  EXPECT_EQ(job.OutFile, "exp_JSON_" + job.RunTime.text("ddMMyy") + ".panel");
+  EXPECT_EQ(job.Description, "Export system no 1 drovanteer no 4");
+  EXPECT_TRUE(job.Period == RunPeriod::Once && job.RunTime <= WallTime::now());
+}
+
+TEST_F(TabsTest, ADeleteNeedsTheWizardAndAnOperatorWithTheRight) {
+  form->showTab(JobKind::Delete);
+  EXPECT_FALSE(form->findChild<QWidget*>("cbDForceExit"));
+  pick("CB_DSysNo", "1");
+  pick("CB_DDrovaNo", "3");
+  click("bStart");
+  logins.names = QStringList{"nobody", "porter", "guard"};
+  for (int refused = 0; refused < 2; ++refused) {
+    click("Next");
+    EXPECT_THAT(boxes.takeTexts(), ElementsAre("To perform this operation you must be a valid Morva operator with "
+                                               "System Maintenance Privileges."));
+    EXPECT_TRUE(form->queue().IsEmpty());
+  }
+  click("Next");
+  EXPECT_EQ(takeJob().Description, "Deleting drovanteer no 3 from system no 1 ");
+  EXPECT_EQ(newestEvent(), "GUARD: Morva delete system created by GUARD on HERE.");
+  EXPECT_TRUE(form->showTab(JobKind::Delete).isVisible()) << "the wizard is closed";
+}
+
+TEST_F(TabsTest, WhatWasChosenAndIsGoneTurnsIntoNothingElse) {
+  form->showTab(JobKind::Delete);
+  pick("CB_DSysNo", "1");
+  pick("CB_DDrovaNo", "3");
+  database->remove("DROVA", {1, 3});
+  trigger(the("CB_DSysNo"), "&Refresh");
+  EXPECT_EQ(refusal(), "You must select a drovanteer, or ALL!");
+  database->remove("ALRMSYS", {1});
+  trigger(the("CB_DSysNo"), "&Refresh");
+  EXPECT_EQ(refusal(), "You must select a system number!");
+}
+
+TEST_F(TabsTest, ACopyIsCheckedInOrder) {
+  form->showTab(JobKind::Copy);
+  pick("CB_CSysNo", "1");
+  const struct {
+    const char *source, *system, *panel, *refusal;
+  } cases[] = {{"ALL", "", "", "You must enter a new system number!"},
+               {"ALL", "x", "", "New system number must be an integer value!"},
+               {"ALL", "0", "", "New system number must be in the range 1 to 99999!"},
+               {"ALL", "2", "", "New system number already exists!"},
+               {"3", "1", "", "You must enter a new drovanteer number!"},
+               {"3", "7", "x", "New system number does not Exist!"},
+               {"3", "2", "x", "New drovanteer number must be an integer value!"},
+               {"3", "1", "0", "New drovanteer number must be in the range 1 to 1024!"},
+               {"3", "2", "5", "Cannot import into active system.\nChange or De-Activate system first."},
+               {"3", "1", "4", "New drovanteer number already exists!"}};
+  for (const auto& typed : cases) {
+    pick("CB_CDrovaNo", typed.source);
+    the<QLineEdit>("E_CNewSysNo").setText(typed.system);
+    the<QLineEdit>("E_CNewDrovaNo").setText(typed.panel);
+    EXPECT_EQ(refusal(), typed.refusal);
+  }
+  EXPECT_EQ(form->focusWidget(), &the("E_CNewDrovaNo"));
+  the<QLineEdit>("E_CNewDrovaNo").setText("5");
+  the<QLineEdit>("E_CDrovaDesc").setText("a;b");
+  EXPECT_TRUE(refusal().contains("can't hold a \";\""));
+
+  pick("CB_CDrovaNo", "ALL");
+  the<QLineEdit>("E_CNewSysNo").setText("7");
+  the<QLineEdit>("E_CSysDesc").setText("Annex");
+  click("bStart");
+  const TJob job = takeJob();
+  EXPECT_EQ(job.Description, "Copy system no 1 as system no 7");
+  EXPECT_EQ(job.NewSystemDescription + job.NewPanelDescription, "Annex");
+  EXPECT_EQ(job.NewPanelNo, 0);
+}
+
+TEST_F(TabsTest, AnImportTakesItsSourceFromTheArchive) {
+  JobTab& tab = form->showTab(JobKind::Import);
+  EXPECT_EQ(refusal(), "Please select an IMPORT Zip file!");
+  EXPECT_THROW(tab.choose(archive("other.zip", "FullBackup.cfg", "x")), JobRefusal);
+  EXPECT_THROW(tab.choose(write("none.zip", "no archive")), JobRefusal);
+  tab.choose(archive("bad.zip", "Export.cfg", "SYSTEM\r\n1 or 1=1\r\n\r\n"));
+  EXPECT_EQ(refusal(), "Export file does not contain system information!");
+
+  tab.choose(archive("exp.zip", "Export.cfg", "DROVANTEER\r\n8\r\n9\r\n"));
+  EXPECT_TRUE(the("E_INewDrovaNo").isEnabled() && !the("E_ISysDesc").isEnabled());
+  the<QLineEdit>("E_INewSysNo").setText("1");
+  the<QLineEdit>("E_INewDrovaNo").setText("5");
+  click("bStart");
+  const TJob job = takeJob();
+  EXPECT_EQ(job.Description, "Import system no 8 drovanteer no 9 as system no 1 drovanteer no 5");
+  EXPECT_EQ(job.archiveToRead(), folder.filePath("exp.zip"));
+}
+
+TEST_F(TabsTest, ARestoreAsksForAnOperatorWhileThereIsOne) {
+  form->showTab(JobKind::Restore).choose(archive("full.zip", "FullBackup.cfg", "x"));
+  EXPECT_EQ(refusal(), "");
+  EXPECT_EQ(logins.asked, 1);
+  database->remove("ALUSER", {});
+  click("bStart");
+  EXPECT_EQ(takeJob().Description, "Restore");
+  EXPECT_EQ(logins.asked, 1);
+}
+
+TEST_F(TabsTest, TheQueueIsManagedByItsMenuAndComesBackAtTheNextStart) {
+  click("bStart");
+  auto& view = the<QTreeWidget>("LV_JobQueue");
+  trigger(view, "Suspend");
+  EXPECT_EQ(view.topLevelItem(0)->text(2), "Waiting") << "no row is selected";
+  view.setCurrentItem(view.topLevelItem(0));
+  trigger(view, "Suspend");
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  EXPECT_FALSE(form->close());
+  EXPECT_TRUE(form->close());
+
+  open(database.alias());
+  EXPECT_EQ(shownTab(), "Job Queue");
+  auto& again = the<QTreeWidget>("LV_JobQueue");
+  EXPECT_EQ(again.topLevelItem(0)->text(2), "Suspended");
+  again.setCurrentItem(again.topLevelItem(0));
+  trigger(again, "Delete");
+  EXPECT_EQ(the<QTreeWidget>("LV_JobLog").topLevelItem(0)->text(2), "Cancelled");
+  EXPECT_FALSE(again.actions().first()->isEnabled());
+}
+
+TEST_F(TabsTest, AnOpenErrorBoxStopsNoJobAndStandsOnce) {
+  qApp->removeEventFilter(&boxes);
+  for (int i = 0; i < 3; ++i) form->queue().AddJob({.kind = JobKind::Export, .SystemNo = 9});
+  form->reserveWorker({});
+  ASSERT_TRUE(eventually([&] { return form->queue().history().size() == 3; }));
+  const auto open = form->findChildren<QMessageBox*>();
+  ASSERT_EQ(open.size(), 1);
+  EXPECT_EQ(open[0]->text(), "System number 9 does not exist.");
+  EXPECT_TRUE(eventually([&] { return the<QLabel>("lblStatus").text() == "Error performing task."; }));
+  open[0]->accept();
+  EXPECT_TRUE(eventually([&] { return the<QLabel>("lblStatus").text() == "Ready for next task."; }));
+}
+
+TEST_F(TabsTest, WithoutADatabaseOnlyRestoreWorksAndNoneIsMade) {
+  form->queue().AddJob({.kind = JobKind::FullBackup, .Folder = folder.path(), .ArchiveName = "n"});
+  const DatabaseAlias missing{.database = folder.filePath("morva.db")};
+  open(missing);
+  EXPECT_EQ(shownTab(), "DB Restore");
+  EXPECT_TRUE(the<QLabel>("Trouble").isVisible() && the<QLabel>("Trouble").text().contains(missing.database));
+  EXPECT_FALSE(the("CB_FBRun").isEnabled());
+  form->showTab(JobKind::Restore).choose(archive("full.zip", "FullBackup.cfg", "x"));
+  click("bStart");
+  ASSERT_TRUE(eventually([&] { return !form->queue().history().isEmpty(); }));
+  EXPECT_EQ(form->queue().history()[0][1], "Restore") << "the backup before it still waits";
+  EXPECT_FALSE(QFile::exists(missing.database));
+}
+
+TEST_F(TabsTest, OnAServerTheWizardWaitsForTheClientsAndCanAskThemToGo) {
+  const TestServer server;
+  TMyDatabase site(server.alias());
+  fill(site);
+  QProcess client;
+  client.start("isql-fb", {"-user", server.alias().user, "-password", server.alias().password,
+                           QString("localhost/%1:%2").arg(server.alias().port).arg(server.alias().database)});
+  ASSERT_TRUE(eventually([&] { return !GetClientList(site).isEmpty(); }));
+  open(server.alias());
+  form->reserveWorker(0);
+  form->showTab(JobKind::Delete);
+  click("bStart");
+  click("Next");
+  auto& list = the<QListWidget>({});
+  ASSERT_EQ(list.count(), 1);
+  EXPECT_EQ(list.palette().color(QPalette::Text), Qt::red);
+  EXPECT_EQ(logins.asked, 0);
+
+  logins.names = QStringList{"guard", "guard"};
+  list.setCurrentRow(0);
+  trigger(list, "Disconnect");
+  EXPECT_EQ(Marks(site).find("shut down", computerName()).value_or(Mark()).data, "GUARD");
+  boxes.takeTexts();
+
+  form->showTab(JobKind::Purge);
+  click("cbPForceExit");
+  click("bStart");
+  EXPECT_TRUE(takeJob().BackupFirst);
+  client.closeWriteChannel();
+  client.waitForFinished();
+  form.reset();
+}
+
+}  // namespace

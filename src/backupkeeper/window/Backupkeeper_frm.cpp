@@ -5,6 +5,7 @@
 #include <QCloseEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QShortcut>
 #include <QStackedWidget>
 #include <QSystemTrayIcon>
 #include <QTabWidget>
@@ -39,6 +40,17 @@ QLabel* makeTroubleBar() {
   return bar;
 }
 
+// A list that has the keyboard would take these keys for a search.
+void offerTabKeys(QTabWidget* tabs) {
+  for (const auto& [key, step] : {std::pair{"Ctrl+Tab", 1}, {"Ctrl+Shift+Tab", -1}})
+    QObject::connect(new QShortcut(QKeySequence(key), tabs), &QShortcut::activated, tabs, [tabs, step = step] {
+      int index = tabs->currentIndex();
+      do index = (index + step + tabs->count()) % tabs->count();
+      while (!tabs->isTabEnabled(index));
+      tabs->setCurrentIndex(index);
+    });
+}
+
 }  // namespace
 
 TBackupkeeper_Form::TBackupkeeper_Form(const DatabaseAlias& alias)
@@ -55,6 +67,7 @@ TBackupkeeper_Form::TBackupkeeper_Form(const DatabaseAlias& alias)
   tabs_->addTab(queuePage_ = makeQueueView(queue_), "Job Queue");
   tabs_->addTab(makeLogView(queue_), "Job Log");
   tabs_->setUsesScrollButtons(false);
+  offerTabKeys(tabs_);
   layout->addLayout(makeFoot());
   offerHelp(this, kHelpTopic);
   makeTrayIcon();

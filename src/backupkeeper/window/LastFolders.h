@@ -1,8 +1,8 @@
 #pragma once
 
-#include <QCoreApplication>
 #include <QHash>
 
+#include "machine/Folders.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
 
@@ -12,7 +12,7 @@ class LastFolders {
   QString folder(const QString& setting) {
     QString& folder = folders_[setting];
     if (folder.isEmpty()) folder = Settings().text(kSystemKey, setting);
-    if (folder.isEmpty()) folder = QCoreApplication::applicationDirPath();
+    if (folder.isEmpty()) folder = dataFolder();  // the program's own may go with its next version
     return folder.endsWith('/') ? folder : folder + '/';
   }
 

@@ -78,11 +78,7 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
 
 // What a job that was killed has left.
 void KeeperProgram::clearAway() {
-  const auto work = [isSound = form_->site().trouble().isEmpty()](JobRun& run) {
-    StartLauncherService();
-    Q_UNUSED(isSound);
-    Q_UNUSED(run);
-  };
+  const auto work = [](JobRun&) { StartLauncherService(); };
   form_->worker().perform(work, [this](const JobResult& result) { form_->report(result); });
 }
 

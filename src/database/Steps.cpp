@@ -3,6 +3,7 @@
 #include <QDeadlineTimer>
 #include <QThread>
 
+#include "database/PreparedSteps.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -54,6 +55,17 @@ Steps::Steps(TMyDatabase& database, QObject* parent) : QObject(parent), database
 void Steps::write(LongJob::Worker& worker, const Piece& piece) {
   for (worker.stopIfCancelled(); writeStep(worker.database(), piece) != Left::Nothing; worker.stopIfCancelled())
     QThread::msleep(kPause);
+}
+
+void writePreparedSteps(LongJob::Worker& worker, const std::function<void()>& prepare,
+                        const std::function<AfterPiece()>& piece) {
+  AfterPiece after = AfterPiece::More;
+  for (QDeadlineTimer pause; after != AfterPiece::Done; pause.setRemainingTime(kPause)) {
+    prepare();
+    QThread::msleep(ulong(pause.remainingTime()));
+    worker.stopIfCancelled();
+    writeStep(worker.database(), [&] { return (after = piece()) == AfterPiece::More; });
+  }
 }
 
 void Steps::start(Piece piece, bool writes) {

@@ -1,88 +1,327 @@
-#include "core/work/SystemWork.h"
+#include "core/systems/SystemWork.h"
 
-#include <gtest/gtest.h>
+#include <QTest>
 
+#include "core/records/FreeNumbers.h"
+#include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
-#include "support/TestDatabase.h"
+#include "core/site/UploadMarks.h"
+#include "core/systems/KeyStretches.h"
+#include "core/systems/Leftovers.h"
+#include "core/users/UserGroups.h"
+#include "support/Backups.h"
+#include "support/Engines.h"
+#include "support/TestServer.h"
 #include "support/ToldShell.h"
+#include "support/WholeSystem.h"
 
 namespace {
 
-// A row of system 1 in every table that a system can have, some of two panels.
-struct SystemWorkTest : testing::Test {
-  TestDatabase database;
-  ToldShell shell;
-  TDataModule1 site{*database, shell};
+using namespace std::chrono_literals;
 
-  SystemWorkTest() {
-    Transaction transaction(*database);
-    for (const TableSchema& table : Schema::instance().tables()) {
-      if (!table.isKey("SYSTEMNO") || table.name.endsWith("DEF") || table.name == "COMMPATHFORMATDEFAULTS") continue;
-      for (int panel : {1, 2}) {
-        Row row;
-        for (const QString& field : table.key)
-          row.set(field, field == "SYSTEMNO" ? 1 : value(*table.field(field), panel));
-        for (const char* field : {"DROVANTEERNO", "DROVANO"})
-          if (table.field(field)) row.set(field, panel);
-        if (table.name == "USERS") row.set("GROUPS", QByteArray("\1\2\3\4\5\6", 6));
-        if (panel == 1 || table.key.size() > 1) database->insert(table.name, row);
-      }
-    }
-    transaction.commit();
-  }
-
-  static QVariant value(const FieldSchema& field, int number) {
-    switch (field.type) {
-      case FieldType::Date:
-        return QDate(2026, 1, number);
-      case FieldType::DateTime:
-        return QDateTime(QDate(2026, 1, number), QTime(0, 0));
-      case FieldType::Time:
-        return QTime(number, 0);
-      default:
-        return number;
-    }
-  }
-
-  qsizetype count(const QString& table, int system) { return qsizetype(database->rows(table, {system}).size()); }
-
-  static void run(SystemWork work) {
-    while (work.step()) {
-    }
-  }
-};
-
-TEST_F(SystemWorkTest, ACopyHasAllButHistoryAndWaitingCommandsAndIsNotLive) {
-  database->upsert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}});
-  SystemWork copy = SystemWork::copySystem(site, 1, 7, "Branch");
-  EXPECT_GT(copy.CountTables(), 30);
-  while (copy.table() != "ALRMSYS") ASSERT_TRUE(copy.step());
-  EXPECT_EQ(count("ALRMSYS", 7), 0);
-  run(copy);
-  const Row system = *database->find("ALRMSYS", {7});
-  EXPECT_EQ(system.text("DESCRIPTION"), "Branch");
-  EXPECT_FALSE(system.boolean("LIVESYSTEM"));
-  for (const Row& row : database->rows("TABLES"))
-    if (row.boolean("SYSCOPY")) {
-      EXPECT_EQ(count(row.text("FILENAME"), 7), count(row.text("FILENAME"), 1)) << row.text("FILENAME").toStdString();
-    }
-  EXPECT_EQ(count("ALARM", 7), 0);
-  EXPECT_EQ(count("CMDQUE", 7), 0);
-
-  run(SystemWork::deleteSystem(site, 7));
-  for (const Row& row : database->rows("TABLES"))
-    if (row.text("SYSDELETE") != "never") {
-      EXPECT_EQ(count(row.text("FILENAME"), 7), 0) << row.text("FILENAME").toStdString();
-      EXPECT_GT(count(row.text("FILENAME"), 1), 0) << row.text("FILENAME").toStdString();
-    }
+QString errorOf(const LongJob::Outcome& outcome) {
+  return outcome.error ? outcome.error->message() : QString();
 }
 
-TEST_F(SystemWorkTest, ADeletedPanelTakesItsRecordsAndTheUsersGroupsAlong) {
-  run(SystemWork::deletePanel(site, 1, 1));
-  for (const char* table : {"DROVA", "AREA", "INPUTS", "MAPLIST", "ALARMAC", "CMDQUE", "USERCMDS"})
-    EXPECT_EQ(count(table, 1), 1) << table;
+// Lets a test act outside of any step, when the tables before this one are stored.
+class InterruptedSource : public SnapshotSource {
+ public:
+  InterruptedSource(const DatabaseAlias& alias, const Place& place, QString table, std::function<void()> act)
+      : SnapshotSource(alias, place), table_(std::move(table)), act_(std::move(act)) {}
+
+  Walk walk(const TableSchema& table) override {
+    if (table.name != table_) return SnapshotSource::walk(table);
+    return [this, rows = SnapshotSource::walk(table), calls = 0]() mutable {
+      if (++calls == 1) QThread::msleep(250);  // ends the reading ahead
+      if (calls == 2) act_();
+      return rows();
+    };
+  }
+
+ private:
+  const QString table_;
+  const std::function<void()> act_;
+};
+
+struct Kill {};  // no handler takes it, so nothing is put right
+
+struct SystemWorkTest : testing::TestWithParam<DatabaseAlias::Engine> {
+  TestDatabase database{GetParam()};
+
+  SystemWorkTest() { addWholeSystem(*database, 1); }
+
+  QString run(const LongJob::Work& work) {
+    return errorOf(runJob(database.alias(), [&](LongJob::Worker& worker) {
+      try {
+        work(worker);
+      } catch (const Kill&) {
+      }
+    }));
+  }
+  QString copy(const Place& from, const SystemWork::Copy& to) {
+    return run([&](LongJob::Worker& worker) {
+      leftOut = SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), from), to);
+    });
+  }
+  // The act has a connection of its own.
+  QString copyAndAct(const Place& from, const Place& to, const std::function<void(TMyDatabase&)>& act) {
+    return run([&](LongJob::Worker& worker) {
+      TMyDatabase other(database.alias());
+      SystemWork::copy(worker,
+                       std::make_unique<InterruptedSource>(database.alias(), from, "MAPLIST", [&] { act(other); }),
+                       {.target = to});
+    });
+  }
+  QString remove(const Place& place) {
+    return run([&](LongJob::Worker& worker) { SystemWork::remove(worker, place); });
+  }
+  QString eraseLeftovers() {
+    return run([](LongJob::Worker& worker) { SystemWork::eraseLeftovers(worker); });
+  }
+  qsizetype count(const QString& table, int system) { return qsizetype(database->rows(table, {system}).size()); }
+  size_t marks() { return unfinishedPlaces(*database).size(); }
+
+  SystemWork::LeftOut leftOut;
+};
+
+TEST_P(SystemWorkTest, ACopyHasAllButHistoryCommandsAndUploadMarksAndIsNotLive) {
+  const auto wanted = rowsOfPlace(*database, {1});
+  ASSERT_GT(wanted.size(), 50);
+  database->update("ALRMSYS", {1}, {{"LIVESYSTEM", true}});
+  MarkPendingChanges(*database, 1, RecordType::Input, 2, 1);
+  database->insert("REGION", {{"SYSTEMNO", 7}, {"DROVANTEERNO", 9}, {"DEVICENO", 9}});  // of an earlier system 7
+
+  EXPECT_EQ(copy({1}, {.target = {7}, .description = "Branch"}), "");
+  expectSameRows(rowsOfPlace(*database, {7}), wanted);
+  EXPECT_EQ(database->find("ALRMSYS", {7})->text("DESCRIPTION"), "Branch");
+  EXPECT_EQ(count("ALARM", 7) + count("CMDQUE", 7), 0);
+  EXPECT_EQ(marks(), 0u);
+}
+
+TEST_P(SystemWorkTest, ADeletedSystemLeavesNothingAndTakesNothingElse) {
+  addWholeSystem(*database, 7);
+  EXPECT_EQ(remove({7}), "");
+  for (const TableSchema* table : catalogue(*database, R"("SYSDELETE" <> 'never')")) {
+    EXPECT_EQ(count(table->name, 7), 0) << table->name.toStdString();
+    EXPECT_GT(count(table->name, 1), 0) << table->name.toStdString();
+  }
+  EXPECT_EQ(marks(), 0u);
+  EXPECT_EQ(remove({7}), "System number 7 does not exist.");
+}
+
+TEST_P(SystemWorkTest, ADeletedPanelTakesItsRecordsAndGroupsAlongAndVoidsItsCardsEachTime) {
+  database->update("USERS", {1, 1}, {{"GROUPS", {}}});
+  const auto other = rowsOfPlace(*database, {1, 2});
+  for (int time = 1; time <= 2; ++time) {
+    EXPECT_EQ(remove({1, 1}), "");
+    EXPECT_EQ(rowsOfPlace(*database, {1, 1}).keys(), QStringList{"USERSCARDS"});
+    EXPECT_FALSE(database->find("USERSCARDS", {1, 2, 0, 1}));
+    EXPECT_EQ(database->find("USERSCARDS", {1, 2, 1, 1}).value_or(Row()).integer("STATUS"), 5);
+    if (time == 1) {
+      EXPECT_EQ(copy({1, 2}, {.target = {1, 1}}), "");
+    }
+  }
+  expectSameRows(rowsOfPlace(*database, {1, 2}), other);
+  for (const char* table : {"ALARMAC", "CMDQUE", "USERCMDS"}) EXPECT_EQ(count(table, 1), 1) << table;
   for (const char* table : {"USERS", "ALARM", "PORTS"}) EXPECT_EQ(count(table, 1), 2) << table;
-  EXPECT_EQ(database->find("USERS", {1, 1})->bytes("GROUPS"), QByteArray("\0\0\0\4\5\6", 6));
+  EXPECT_EQ(database->find("USERS", {1, 2})->bytes("GROUPS"), QByteArray("\0\0\0\4\5\6", 6));
+}
+
+// Otherwise the users that only the deleted panel was still to confirm would be taken for gone.
+TEST_P(SystemWorkTest, ADeletedPanelGivesUpAnUploadOfUsersThatWaitsForIt) {
+  const Row command{{"DEVTYPE", int(RecordType::User)}, {"DEVSTRTNO", 0}, {"DEVFNSHNO", 0}};
+  database->update("CMDQUE", {1, 1}, Row(command).set("REQTYPE", int(RequestType::Upload)));
+  database->update("CMDQUE", {1, 2}, Row(command).set("REQTYPE", int(RequestType::UploadComplete)));
+  EXPECT_EQ(remove({1, 1}), "");
+  EXPECT_EQ(database->find("CMDQUE", {1, 2})->text("DATASTR"), kGivenUpUpload);
+}
+
+TEST_P(SystemWorkTest, APanelsCardsGoOnlyToUsersOfTheSameName) {
+  addWholeSystem(*database, 3);
+  database->update("USERS", {3, 2}, {{"LAST_NAME", "Other"}, {"PINCARDNO", "own"}});
+  database->update("SYSOPT", {1, 2}, {{"SITECODEA", "77"}});
+  auto wanted = rowsOfPlace(*database, {1, 2});
+
+  EXPECT_EQ(copy({1, 2}, {.target = {3, 5}, .description = "Annex", .buildsCards = true}), "");
+  auto found = rowsOfPlace(*database, {3, 5});
+  const Rows cards = found.take("USERSCARDS");
+  ASSERT_EQ(cards.size(), 2u);
+  EXPECT_EQ(cards[0], wanted.take("USERSCARDS")[0]);
+  EXPECT_EQ(cards[1].text("SITECODE") + ' ' + cards[1].text("PINCARDNO") + cards[1].text("RAWCARDDATA"), "77 own");
+  EXPECT_EQ(leftOut.cardsOfOthers, 1);
+  expectSameRows(found, wanted);
+  const Row panel = database->find("DROVA", {3, 5}).value_or(Row());
+  EXPECT_EQ(panel.text("ADDRESS") + panel.text("DESCRIPTION"), "5Annex");
+  EXPECT_EQ(count("USERS", 3), 2);
+}
+
+TEST_P(SystemWorkTest, ARefusedCopyChangesNothing) {
+  addWholeSystem(*database, 2);
+  addWholeSystem(*database, 3);
+  database->update("ALRMSYS", {3}, {{"LIVESYSTEM", true}});
+  database->remove("USERSCARDS", {2});
+  const auto before = rowsOfPlace(*database, {2});
+  const struct {
+    Place from, to;
+    const char* refusal;
+  } cases[] = {
+      {{9}, {4}, "System number 9 does not exist."},
+      {{1, 9}, {2, 9}, "Drovanteer number 9 does not exist for system 1"},
+      {{1}, {2}, "System number 2 already exists."},
+      {{1, 1}, {8, 1}, "System number 8 does not exist."},
+      {{1, 2}, {2, 1}, "Drovanteer number 1 already exists for system 2"},
+      {{1, 1}, {3, 9}, "Cannot import into active system.\nChange or De-Activate system first."},
+      {{1, 1}, {9}, "A system can only become a system, and a drovanteer only a drovanteer."},
+  };
+  for (const auto& [from, to, refusal] : cases) EXPECT_EQ(copy(from, {.target = to, .buildsCards = true}), refusal);
+  expectSameRows(rowsOfPlace(*database, {2}), before);
+  EXPECT_EQ(marks(), 0u);
+}
+
+TEST_P(SystemWorkTest, ACopyShowsOneMomentAndMeanwhileOnlyItsNumberIsTaken) {
+  const auto wanted = rowsOfPlace(*database, {1});
+  EXPECT_EQ(copyAndAct({1}, {2},
+                       [](TMyDatabase& other) {
+                         EXPECT_FALSE(other.exists("ALRMSYS", {2}));
+                         EXPECT_EQ(firstFreeNumber(other, "ALRMSYS", {}, {1, 9}), 3);
+                         EXPECT_THROW(SystemWork::checkTarget(other, {2}), DatabaseError);
+                         other.remove("MAPLIST", {1});
+                       }),
+            "");
+  expectSameRows(rowsOfPlace(*database, {2}), wanted);
+}
+
+TEST_P(SystemWorkTest, AFailedCopyIsErasedAtOnce) {
+  const auto activate = [](TMyDatabase& other) { other.update("ALRMSYS", {1}, {{"LIVESYSTEM", true}}); };
+  database->insert("USERSCARDS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"RECTYPE", 1}, {"DROVANTEERNO", 5}});
+  const auto before = rowsOfPlace(*database, {1});
+  EXPECT_TRUE(copyAndAct({1, 2}, {1, 5}, activate).startsWith("Cannot import into active system."));
+  database->update("ALRMSYS", {1}, {{"LIVESYSTEM", false}});
+  expectSameRows(rowsOfPlace(*database, {1}), before);
+  EXPECT_EQ(marks(), 0u);
+}
+
+TEST_P(SystemWorkTest, ACopyThatHasLostItsMarkTouchesNothingMore) {
+  const auto takeNumber = [](TMyDatabase& other) {
+    other.remove("MAINTENANCE", {});
+    addWholeSystem(other, 2);
+  };
+  EXPECT_TRUE(copyAndAct({1}, {2}, takeNumber).contains("another program has undone it"));
+  expectSameRows(rowsOfPlace(*database, {2}), rowsOfPlace(*database, {1}));
+}
+
+TEST_P(SystemWorkTest, WhatAKilledCopyLeavesIsNeitherCopiedNorKept) {
+  const auto before = rowsOfPlace(*database, {1});
+  const auto killOnceStored = [&](const Place& from, const Place& to) {
+    return run([&](LongJob::Worker& worker) {
+      TMyDatabase other(database.alias());
+      const auto isGivenUp = [&] {
+        QThread::msleep(1);
+        if (worker.database().exists("MAPLIST", {to.system, 2, to.isPanel() ? to.panel : 2})) {
+          if (other.exists("AREA", to.key())) throw Kill();
+          QThread::msleep(35);  // ends the step
+        }
+        return false;
+      };
+      SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), from),
+                       {.target = to, .isGivenUp = isGivenUp});
+    });
+  };
+  EXPECT_EQ(killOnceStored({1, 2}, {1, 5}), "");
+  EXPECT_EQ(killOnceStored({1}, {2}), "");
+  EXPECT_FALSE(database->exists("DROVA", {1, 5}) || database->exists("ALRMSYS", {2}));
+  EXPECT_TRUE(database->exists("AREA", {1, 5}) && database->exists("AREA", {2}));
+  EXPECT_EQ(remove({1}), "Drovanteer 5 of system 1 is being copied or imported. Please try again later.");
+  EXPECT_EQ(copy({1}, {.target = {3}}), "");
+  expectSameRows(rowsOfPlace(*database, {3}), before);
+
+  ToldShell shell;
+  TDataModule1 site(*database, shell);
+  watchForLeftovers(site);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return marks() == 0; }, 120'000));
+  expectSameRows(rowsOfPlace(*database, {1}), before);
+  EXPECT_TRUE(rowsOfPlace(*database, {2}).isEmpty());
+}
+
+TEST_P(SystemWorkTest, AKilledDeleteShowsNoSystemAndIsFinishedOnceItsProgramHasEnded) {
+  addWholeSystem(*database, 2);
+  run([&](LongJob::Worker& worker) {
+    QObject::connect(&worker.database(), &TMyDatabase::written, [](const QString& table) {
+      if (table == "USERS") QThread::msleep(35);  // ends the step
+      if (table == "AREA") throw Kill();
+    });
+    SystemWork::remove(worker, {2});
+  });
+  EXPECT_EQ(count("ALRMSYS", 2) + count("USERS", 2), 0);
+  EXPECT_EQ(count("DROVA", 2), 2);
+  EXPECT_EQ(whyUnfinished(*database, {2, 1}), "System 2 is being deleted. Please try again later.");
+  {
+    Marks running(*database);
+    running.set(UnfinishedPlace::kKind, "2/0", UnfinishedPlace::kDeleted);
+    EXPECT_EQ(eraseLeftovers(), "");
+    EXPECT_EQ(count("DROVA", 2), 2);
+  }
+  EXPECT_EQ(eraseLeftovers(), "");
+  EXPECT_TRUE(rowsOfPlace(*database, {2}).isEmpty());
+  EXPECT_EQ(marks(), 0u);
+}
+
+TEST_P(SystemWorkTest, StretchesAreShortAndTakeEveryRowOfThePlaceOnce) {
+  Transaction transaction(*database);
+  for (int n = 0; n < 1000; ++n) {
+    database->insert("USRJRNL", {{"SYSTEMNO", 4}, {"DEVICENO", n / 300}, {"CHANGEDATE", kBeforeTheEvents.addSecs(n)}});
+    database->insert("DOORGRPI", {{"SYSTEMNO", 4}, {"DROVANTEERNO", n / 700}, {"DEVICENO", n / 130}, {"SUBDEVNO", -n}});
+    database->insert("CMDQUE", {{"SYSTEMNO", 4}, {"COMMANDID", n}, {"DROVANO", n % 4}});
+  }
+  transaction.commit();
+  const struct {
+    QString table;
+    Place place;
+    size_t rows;
+  } cases[] = {{"USRJRNL", {4}, 1000}, {"DOORGRPI", {4}, 1000}, {"DOORGRPI", {4, 1}, 300}, {"CMDQUE", {4, 1}, 250}};
+  for (const auto& [table, place, rows] : cases) {
+    size_t seen = 0;
+    KeyStretches stretches(*database, Schema::instance().table(table), place);
+    for (; const auto stretch = stretches.next(); stretches.pass(*stretch)) {
+      const Rows some =
+          database->select(table, "SELECT 1 FROM \"" + table + "\" WHERE " + stretch->where, stretch->values);
+      EXPECT_LE(some.size(), 200u);
+      seen += some.size();
+    }
+    EXPECT_EQ(seen, rows) << table.toStdString();
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Engines, SystemWorkTest, kEngines, engineName);
+
+TEST(SystemWorkOnAServerTest, AMarkIsErasedAfterItsSilenceAndNotWhileItIsRenewed) {
+  TestServer server;
+  TMyDatabase database(server.alias());
+  addWholeSystem(database, 1);
+  const auto erase = [&](std::chrono::milliseconds silence) {
+    return errorOf(
+        runJob(server.alias(), [=](LongJob::Worker& worker) { SystemWork::eraseLeftovers(worker, silence); }));
+  };
+  EXPECT_EQ(errorOf(runJob(server.alias(),
+                           [&](LongJob::Worker& worker) {
+                             SystemWork::copy(worker, std::make_unique<SnapshotSource>(server.alias(), Place{1}),
+                                              {.target = {2}, .buildsCards = true});
+                           })),
+            "");
+  expectSameRows(rowsOfPlace(database, {2}), rowsOfPlace(database, {1}));
+
+  Marks elsewhere(database);
+  elsewhere.set(UnfinishedPlace::kKind, "2/0", UnfinishedPlace::kMade);
+  database.remove("ALRMSYS", {2});
+  QTimer renewal;
+  renewal.callOnTimeout([&] { elsewhere.renew(UnfinishedPlace::kKind, "2/0"); });
+  renewal.start(100);
+  EXPECT_EQ(erase(10min), "");
+  EXPECT_TRUE(database.exists("USERS", {2}));
+  renewal.stop();
+  EXPECT_EQ(erase(200ms), "");
+  EXPECT_TRUE(rowsOfPlace(database, {2}).isEmpty());
+  EXPECT_TRUE(unfinishedPlaces(database).empty());
 }
 
 }  // namespace

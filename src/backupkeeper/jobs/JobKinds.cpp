@@ -2,6 +2,7 @@
 
 #include "backupkeeper/jobs/JobTexts.h"
 #include "backupkeeper/jobs/history/HistoryJobs.h"
+#include "backupkeeper/jobs/systems/SystemJobs.h"
 #include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
 
 namespace {
@@ -48,6 +49,7 @@ const JobKindSpec TExportJob{
     .performed = "Morva data export performed by System. Run %1. Success %2",
     .repeats = Repeats::LatestRun,
     .onlyReads = true,
+    .work = exportSystem,
 };
 
 const JobKindSpec TDeleteJob{
@@ -56,6 +58,7 @@ const JobKindSpec TDeleteJob{
     .created = "Morva delete system created by %1 on %2.",
     .performed = "Morva data delete system performed by System. Run %1. Success %2",
     .needsOthersStopped = true,
+    .work = deleteSystem,
     .afterwards = tidyAfterDeleting,
 };
 
@@ -66,6 +69,7 @@ const JobKindSpec TImportJob{
     .describe = describeImport,
     .created = "Morva data import created by %1 on %2.",
     .performed = "Morva data import performed by System. Run %1. Success %2",
+    .work = importSystem,
 };
 
 const JobKindSpec TCopyJob{
@@ -74,6 +78,7 @@ const JobKindSpec TCopyJob{
     .describe = describeCopy,
     .created = "Morva data copy system created by %1 on %2.",
     .performed = "Morva data copy system performed by System. Run %1. Success %2",
+    .work = copySystem,
 };
 
 const JobKindSpec TFullBackupJob{

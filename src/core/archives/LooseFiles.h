@@ -56,6 +56,7 @@ class ArrivingFiles {
   // bear. Nothing is overwritten: beside a different file of that name it takes a free one that fits the field. Gives
   // the name's last part when the archive has no such file. Slow the first time only; not for inside a transaction.
   QString add(const LooseKind& kind, const QString& stored);
+  bool has(const LooseKind& kind, const QString& stored) const { return entryOf(kind, lastPartOf(stored)); }
   void keep() { added_.clear(); }
 
   // For a restore: first all are unpacked, which changes nothing; then all take their own names. Different files that

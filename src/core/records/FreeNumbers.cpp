@@ -1,13 +1,14 @@
 #include "core/records/FreeNumbers.h"
 
+#include "core/records/UnfinishedPlaces.h"
 #include "database/Dialect.h"
 #include "database/TMyDatabase.h"
 
 namespace {
 
 // The first record whose successor is missing, found in the index: it reads no further than the first gap.
-std::optional<int> firstFree(TMyDatabase& database, const TableSchema& table, const QVariantList& prefix,
-                             NumberRange range) {
+std::optional<int> firstUnused(TMyDatabase& database, const TableSchema& table, const QVariantList& prefix,
+                               NumberRange range) {
   if (range.last < range.first) return std::nullopt;
   if (!database.exists(table.name, prefix + QVariantList{range.first})) return range.first;
   const QString number = Dialect::quoted(table.key[prefix.size()]);
@@ -24,6 +25,20 @@ std::optional<int> firstFree(TMyDatabase& database, const TableSchema& table, co
   const Rows rows =
       database.select(table.name, database.limited(sql, 1), prefix + QVariantList{range.first, range.last});
   return rows.empty() ? std::nullopt : std::optional(rows.front().begin()->second.toInt() + 1);
+}
+
+bool isUnfinished(TMyDatabase& database, const TableSchema& table, const QVariantList& key) {
+  if (table.name != "ALRMSYS" && table.name != "DROVA") return false;
+  const Place place{key.value(0).toInt(), key.value(1).toInt()};
+  return std::ranges::count(unfinishedPlaces(database), place, &UnfinishedPlace::place) > 0;
+}
+
+std::optional<int> firstFree(TMyDatabase& database, const TableSchema& table, const QVariantList& prefix,
+                             NumberRange range) {
+  auto number = firstUnused(database, table, prefix, range);
+  while (number && isUnfinished(database, table, prefix + QVariantList{*number}))
+    number = firstUnused(database, table, prefix, {*number + 1, range.last});
+  return number;
 }
 
 }  // namespace

@@ -41,23 +41,6 @@ const QString kInsert =
     R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DESCRIPTION", "DEVTYPE", "REQTYPE", "DROVANO",
     "MASTERDEVNO", "DEVSTRTNO", "DEVFNSHNO", "DATASTR") VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?))";
 
-constexpr std::array kUploads{RequestType::Upload, RequestType::UploadDescription, RequestType::UploadCommPathUser};
-
-bool isUpload(RequestType request) {
-  return std::ranges::count(kUploads, request) > 0;
-}
-
-// Given up, these leave open what the panel has.
-bool belongsToUpload(RequestType request) {
-  return isUpload(request) || request == RequestType::UploadComplete;
-}
-
-// Nothing may be taken for gone then. To take the marks off all users would last seconds: they stay, without effect.
-void abandonUpload(TMyDatabase& database, int system, RecordType type, int panel) {
-  if (type != RecordType::User) return ClearPendingChanges(database, system, type, panel);
-  database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "DATASTR" = ? )" + userCompletions(system), {kGivenUpUpload});
-}
-
 QueuedCommand queued(const Row& row) {
   QueuedCommand command;
   command.request = RequestType(row.integer("REQTYPE"));

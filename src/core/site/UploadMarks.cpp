@@ -84,3 +84,25 @@ void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int
                    "UPDATE \"" + records.table + R"(" SET "TAG" = 'F')" + records.where + R"( AND "TAG" = 'T')",
                    records.values);
 }
+
+bool isUpload(RequestType request) {
+  return std::ranges::count(kUploads, request) > 0;
+}
+
+bool belongsToUpload(RequestType request) {
+  return isUpload(request) || request == RequestType::UploadComplete;
+}
+
+// To take the marks off all users would last seconds: they stay, without effect.
+void abandonUpload(TMyDatabase& database, int system, RecordType type, int panel) {
+  if (type != RecordType::User) return ClearPendingChanges(database, system, type, panel);
+  database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "DATASTR" = ? )" + userCompletions(system), {kGivenUpUpload});
+}
+
+void abandonUploadOfUsers(TMyDatabase& database, int system, int panel) {
+  const Rows waiting = database.select(
+      "CMDQUE", R"(SELECT DISTINCT "REQTYPE" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVTYPE" = ?)",
+      {system, panel, int(RecordType::User)});
+  if (std::ranges::any_of(waiting, [](const Row& row) { return belongsToUpload(RequestType(row.integer("REQTYPE"))); }))
+    abandonUpload(database, system, RecordType::User, panel);
+}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "core/records/RecordTypes.h"
 
 class TMyDatabase;
@@ -22,6 +24,16 @@ QString userCompletions(int system);  // the others, as a condition on CMDQUE
 
 // An upload failed or was given up: nobody knows what the panel has, so nothing may be taken for gone.
 void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel);
+
+inline constexpr std::array kUploads{RequestType::Upload, RequestType::UploadDescription,
+                                     RequestType::UploadCommPathUser};
+bool isUpload(RequestType request);
+bool belongsToUpload(RequestType request);  // given up, these leave open what the panel has
+
+// Nothing may be taken for gone then.
+void abandonUpload(TMyDatabase& database, int system, RecordType type, int panel);
+// Before a panel goes with its commands: an upload of users that still waits for it can't be completed by the others.
+void abandonUploadOfUsers(TMyDatabase& database, int system, int panel);
 
 // The types whose uploads the completion of this one waits for: both halves of the door groups are read separately.
 QList<RecordType> uploadedWith(RecordType type);

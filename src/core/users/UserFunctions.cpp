@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/records/UnfinishedPlaces.h"
 #include "core/records/UserAccess.h"
 #include "core/records/UserRefusal.h"
 #include "core/users/Cards.h"
@@ -35,6 +36,18 @@ void buildPlainCard(const QString& siteCode, Row& card) {
   card.set("CARDNO", QString::number(user));
   if (user > kLastUserWithPin && card.text("PINCARDNO").isEmpty())
     card.set("PINCARDNO", EncodePinText(PinCardNumber(user)));
+}
+
+Row newCard(TMyDatabase& database, int system, int user) {
+  Row card =
+      database
+          .select("USERS", R"(SELECT "PINCARDNO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)", {system, user})
+          .front();
+  card.merge({{"DEVICENO", user},
+              {"RECTYPE", kActiveCard},
+              {"CARDID", GetNextCardId(database, system, user)},
+              {"STATUS", int(CardStatus::Active)}});
+  return card;
 }
 
 }  // namespace
@@ -91,42 +104,42 @@ QString GetPanelSiteCode(TMyDatabase& database, int system, int panel) {
   return code.isEmpty() ? "0" : code;
 }
 
-void MarkCardsOfRemovedPanels(TMyDatabase& database, int system) {
-  const QString ofRemovedPanel =
-      R"("SYSTEMNO" = ? AND "RECTYPE" = ? AND "DROVANTEERNO" NOT IN
-         (SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ?))";
+void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser, int lastUser) {
   Transaction transaction(database);
+  QString ofRemovedPanel = R"("SYSTEMNO" = ? AND "RECTYPE" = ? AND "DEVICENO" BETWEEN ? AND ? AND NOT EXISTS
+                              (SELECT 1 FROM "DROVA" WHERE "DROVA"."SYSTEMNO" = "USERSCARDS"."SYSTEMNO"
+                               AND "DROVA"."DROVANTEERNO" = "USERSCARDS"."DROVANTEERNO"))";
+  for (const UnfinishedPlace& unfinished : unfinishedPlaces(database))
+    if (unfinished.place.system == system && !unfinished.isDeleted)
+      ofRemovedPanel += QString(R"( AND "DROVANTEERNO" <> %1)").arg(unfinished.place.panel);
   database.execute("USERSCARDS", R"(DELETE FROM "USERSCARDS" WHERE )" + ofRemovedPanel + R"( AND EXISTS
                                     (SELECT 1 FROM "USERSCARDS" "NEWER" WHERE "NEWER"."RECTYPE" = ?
                                      AND "NEWER"."SYSTEMNO" = "USERSCARDS"."SYSTEMNO"
                                      AND "NEWER"."DEVICENO" = "USERSCARDS"."DEVICENO"
                                      AND "NEWER"."DROVANTEERNO" = "USERSCARDS"."DROVANTEERNO"))",
-                   {system, kCardOfRemovedPanel, system, kActiveCard});
+                   {system, kCardOfRemovedPanel, firstUser, lastUser, kActiveCard});
   database.execute("USERSCARDS", R"(UPDATE "USERSCARDS" SET "STATUS" = ?, "RECTYPE" = ? WHERE )" + ofRemovedPanel,
-                   {int(CardStatus::Void), kCardOfRemovedPanel, system, kActiveCard, system});
+                   {int(CardStatus::Void), kCardOfRemovedPanel, system, kActiveCard, firstUser, lastUser});
   transaction.commit();
 }
 
+// Most cards of a copy are complete: they cost one question for all of them, and are not written.
 void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last) {
   const int system = panel.integer("SYSTEMNO"), number = panel.integer("DROVANTEERNO");
   const QString siteCode = QString::number(GetPanelSiteCode(database, system, number).toUInt());
   Transaction transaction(database);
-  for (const Row& user : database.select("USERS",
-                                         R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS"
-                                            WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ? ORDER BY "DEVICENO")",
-                                         {system, first, last})) {
-    const int owner = user.integer("DEVICENO");
-    auto card = database.find("USERSCARDS", {system, owner, kActiveCard, number});
-    if (!card)
-      card = Row{{"SYSTEMNO", system},
-                 {"DEVICENO", owner},
-                 {"RECTYPE", kActiveCard},
-                 {"DROVANTEERNO", number},
-                 {"CARDID", GetNextCardId(database, system, owner)},
-                 {"STATUS", int(CardStatus::Active)},
-                 {"PINCARDNO", user.value("PINCARDNO")}};
-    panel.boolean("KVZINSTALLED") ? buildRawCard(database, panel, siteCode, *card) : buildPlainCard(siteCode, *card);
-    database.upsert("USERSCARDS", *card);
+  for (const Row& stored : database.select("USERSCARDS",
+                                           R"(SELECT "U"."DEVICENO", "C"."RECTYPE", "C"."SITECODE", "C"."CARDNO",
+                                              "C"."RAWCARDDATA", "C"."PINCARDNO"
+                                              FROM "USERS" "U" LEFT JOIN "USERSCARDS" "C"
+                                              ON "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO"
+                                              AND "C"."RECTYPE" = ? AND "C"."DROVANTEERNO" = ?
+                                              WHERE "U"."SYSTEMNO" = ? AND "U"."DEVICENO" BETWEEN ? AND ?
+                                              ORDER BY "U"."SYSTEMNO", "U"."DEVICENO")",
+                                           {kActiveCard, number, system, first, last})) {
+    Row card = stored.isNothing("RECTYPE") ? newCard(database, system, stored.integer("DEVICENO")) : stored;
+    panel.boolean("KVZINSTALLED") ? buildRawCard(database, panel, siteCode, card) : buildPlainCard(siteCode, card);
+    if (card != stored) database.upsert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", number));
   }
   transaction.commit();
 }

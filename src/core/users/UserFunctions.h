@@ -19,8 +19,9 @@ bool doesPinReach(const Row& panel, int user);
 int GetNextCardId(TMyDatabase& database, int system, int user);          // among the user's own
 QString GetPanelSiteCode(TMyDatabase& database, int system, int panel);  // "0" when it has none
 
-// Their cards become void, and replace those that were voided earlier under the same panel number.
-void MarkCardsOfRemovedPanels(TMyDatabase& database, int system);
+// Their cards become void, and replace those that were voided earlier under the same panel number. A panel that is just
+// being made doesn't count as removed.
+void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser = 1, int lastUser = 65'535);
 
 // Gives the users first to last a card on a panel, whose row of DROVA need not be stored yet: their number under the
 // panel's site code. Raw data and PINs that a row holds stay.

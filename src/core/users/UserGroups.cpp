@@ -13,6 +13,13 @@ bool UserGroups::hasAnyOn(int panel) const {
   return std::ranges::any_of(kGroupKinds, [&](GroupKind kind) { return at(panel, kind) != 0; });
 }
 
+std::optional<QByteArray> groupsWithout(const QByteArray& stored, int panel) {
+  UserGroups groups(stored);
+  if (panel < 1 || panel > UserGroups::kPanels || !groups.hasAnyOn(panel)) return std::nullopt;
+  for (const GroupKind kind : kGroupKinds) groups.set(panel, kind, 0);
+  return groups.bytes().left(stored.size());
+}
+
 UserGroups MergeUserGroups(UserGroups target, const UserGroups& before, const UserGroups& after) {
   for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
     for (const GroupKind kind : kGroupKinds) {

@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 #include <array>
+#include <optional>
 
 #include "core/records/SearchLists.h"
 
@@ -34,6 +35,9 @@ class UserGroups {
 
   QByteArray bytes_;
 };
+
+// A stored value, as long as it was, without the groups of a panel; nothing when it has none there.
+std::optional<QByteArray> groupsWithout(const QByteArray& stored, int panel);
 
 // Does to the target what was done to another user. A group that was taken from him goes only where the target has the
 // same one.

@@ -14,6 +14,7 @@
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 #include "core/site/Operators.h"
+#include "core/systems/Leftovers.h"
 #include "core/work/LostTimedCommands.h"
 #include "core/work/Transfers.h"
 #include "core/work/launchhistoryreport.h"
@@ -314,6 +315,7 @@ void TMainForm::ApplyMenuRights() {
 
 void TMainForm::StartComms() {
   watchForBrokenTransfers(site_);
+  watchForLeftovers(site_);
   claim_.start();
   renewLostTimedCommands(site_);
 }
@@ -383,6 +385,7 @@ void TMainForm::enterSystem() {
   showPendingAlarms();
   ResetAlarmNotify();
   site_.refresh.Send();
+  watchForLeftovers(site_);
 }
 
 void TMainForm::savePreferences() try { site_.preferences.Save(site_.database); } catch (const DatabaseError& error) {

@@ -9,6 +9,7 @@
 #include "core/conversion/PanelConversion.h"
 #include "core/records/CommsModes.h"
 #include "core/records/Panels.h"
+#include "core/records/UnfinishedPlaces.h"
 #include "core/site/PanelCommunications.h"
 #include "core/work/DefaultTimeZone.h"
 #include "core/work/UsbPanels.h"
@@ -280,6 +281,7 @@ void TE_DrovaFrm::complete(Row& changes) {
 }
 
 void TE_DrovaFrm::WriteRecord(const Row& changes) {
+  if (const QString why = whyUnfinished(database(), {system(), panel()}); !why.isEmpty()) throw Refusal{why};
   converted_.reset();
   try {
     writePanel(changes);

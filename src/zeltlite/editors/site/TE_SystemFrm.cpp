@@ -6,6 +6,7 @@
 #include "core/records/CommsModes.h"
 #include "core/records/Panels.h"
 #include "core/records/SystemNumber.h"
+#include "core/records/UnfinishedPlaces.h"
 #include "core/site/PanelCommunications.h"
 #include "core/work/IpMapping.h"
 #include "core/work/UsbPanels.h"
@@ -246,6 +247,7 @@ void TE_SystemFrm::complete(Row& changes) {
 
 // At most one system is live.
 void TE_SystemFrm::WriteRecord(const Row& changes) {
+  if (const QString why = whyUnfinished(database(), {recordNumber()}); !why.isEmpty()) throw Refusal{why};
   TZeltForm::WriteRecord(changes);
   database().execute("ALRMSYS", R"(UPDATE "ALRMSYS" SET "LIVESYSTEM" = 'F' WHERE "SYSTEMNO" <> ?)", {recordNumber()});
 }

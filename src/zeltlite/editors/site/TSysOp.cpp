@@ -3,87 +3,96 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QProgressBar>
-#include <QTimer>
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
-#include "database/DatabaseError.h"
+#include "core/systems/SystemWork.h"
 #include "windows/dialogs/Questions.h"
 
-TSysOp::TSysOp(TDataModule1& site, SystemWork work, const QString& what, bool canCancel, QWidget* window)
+TSysOp::TSysOp(TDataModule1& site, const QString& what, LongJob::Work work, Flag isGivenUp, QWidget* window)
     : QDialog(window->window()),
+      site_(site),
       work_(std::move(work)),
-      steps_(site.database),
-      canCancel_(canCancel),
+      isGivenUp_(std::move(isGivenUp)),
+      what_(new QLabel(what)),
       progress_(new QProgressBar),
       table_(new QLabel) {
   setWindowTitle("Operation in progress...");
-  progress_->setMaximum(work_.CountTables());
   auto* all = new QVBoxLayout(this);
-  all->addWidget(new QLabel(what));
+  all->addWidget(what_);
   all->addWidget(progress_);
   all->addWidget(table_);
-  if (canCancel) {
+  if (isGivenUp_) {
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
     all->addWidget(buttons);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   }
   setMinimumWidth(360);
-  connect(&steps_, &Steps::progressed, this, [this] {
-    progress_->setValue(work_.tablesDone());
-    table_->setText("Table : " + work_.table());
+  connect(&job_, &LongJob::progressed, this, [this](const LongJob::Progress& progress) {
+    progress_->setMaximum(int(progress.total));
+    progress_->setValue(int(progress.done));
+    table_->setText(progress.text);
   });
-  connect(&steps_, &Steps::finished, this, &TSysOp::ended);
-  connect(this, &QDialog::finished, &steps_, &Steps::cancel);
-  QTimer::singleShot(0, this, &TSysOp::goOn);
-}
-
-void TSysOp::goOn() {
-  if (isVisible()) steps_.write([this] { return work_.step(); });
+  connect(&job_, &LongJob::finished, this, &TSysOp::ended);
 }
 
 void TSysOp::ended(const LongJob::Outcome& outcome) {
-  if (outcome.cancelled) return;
-  if (!outcome.error) return accept();
+  if (asking_) {
+    endedMeanwhile_ = outcome;
+    return;
+  }
+  if (outcome.succeeded()) return accept();
   asking_ = true;
-  if (outcome.error->kind() == DatabaseError::Kind::Damaged)
+  if (outcome.error && outcome.error->kind() == DatabaseError::Kind::Damaged)
     damage_ = std::make_exception_ptr(*outcome.error);
-  else
+  else if (outcome.error && !(isGivenUp_ && *isGivenUp_))
     showError(this, outcome.error->message());
   done(Rejected);
 }
 
-// A damaged database is the program's business, and nothing more is written to it.
+// The job has a connection of its own. A damaged database is the program's business.
 int TSysOp::exec() {
+  job_.start(site_.database.alias(), work_);
   const int result = QDialog::exec();
   if (damage_) std::rethrow_exception(damage_);
+  emit site_.database.changedElsewhere();
   return result;
 }
 
+// The work goes on during the question.
 void TSysOp::reject() {
-  if (!canCancel_ || asking_) return;
+  if (!isGivenUp_ || *isGivenUp_ || asking_) return;
   asking_ = true;
-  steps_.cancel();
   const bool stop = confirmed(this, "Cancel System Operation", Buttons::NoByDefault);
   asking_ = false;
-  stop ? done(Rejected) : goOn();
+  *isGivenUp_ = stop;
+  if (stop) what_->setText("Removing the copy");
+  if (endedMeanwhile_) ended(*endedMeanwhile_);
 }
 
+// A copy that became whole while the operator was asked is deleted like any system.
 bool TSysOp::CopySystem(TDataModule1& site, int from, int to, const QString& description, QWidget* window) {
-  TSysOp copy(site, SystemWork::copySystem(site, from, to, description),
-              QString("Copying system %1 to system %2").arg(from).arg(to), true, window);
-  if (copy.exec() == Accepted) return true;
-  DeleteSystem(site, to, window);
-  return false;
+  const Flag isGivenUp = std::make_shared<std::atomic<bool>>(false);
+  const SystemWork::Copy copy{.target = {to},
+                              .description = description.isEmpty() ? std::nullopt : std::optional(description),
+                              .isGivenUp = [isGivenUp] { return isGivenUp->load(); }};
+  const auto work = [from, copy](LongJob::Worker& worker) {
+    SystemWork::copy(worker, std::make_unique<SnapshotSource>(worker.database().alias(), Place{from}), copy);
+  };
+  const bool isWhole =
+      TSysOp(site, QString("Copying system %1 to system %2").arg(from).arg(to), work, isGivenUp, window).exec() ==
+      Accepted;
+  if (isWhole && *isGivenUp) DeleteSystem(site, to, window);
+  return isWhole && !*isGivenUp;
 }
 
 bool TSysOp::DeleteSystem(TDataModule1& site, int system, QWidget* window) {
-  return TSysOp(site, SystemWork::deleteSystem(site, system), QString("Deleting system %1").arg(system), false, window)
-             .exec() == Accepted;
+  const auto work = [system](LongJob::Worker& worker) { SystemWork::remove(worker, {system}); };
+  return TSysOp(site, QString("Deleting system %1").arg(system), work, {}, window).exec() == Accepted;
 }
 
 bool TSysOp::DeletePanel(TDataModule1& site, int system, int panel, QWidget* window) {
-  return TSysOp(site, SystemWork::deletePanel(site, system, panel),
-                QString("Deleting Drovanteer %1 of system %2").arg(panel).arg(system), false, window)
-             .exec() == Accepted;
+  const auto work = [=](LongJob::Worker& worker) { SystemWork::remove(worker, {system, panel}); };
+  return TSysOp(site, QString("Deleting Drovanteer %1 of system %2").arg(panel).arg(system), work, {}, window).exec() ==
+         Accepted;
 }

@@ -2,11 +2,11 @@
 
 #include <QDialog>
 
-#include "core/work/SystemWork.h"
-#include "database/Steps.h"
+#include "database/LongJob.h"
 
 class QLabel;
 class QProgressBar;
+struct TDataModule1;
 
 // Copies or deletes a whole system, or a panel with all that it has, and shows how far that is. Each answers whether
 // all was done; what went wrong has been told by then.
@@ -21,15 +21,20 @@ class TSysOp : public QDialog {
   void reject() override;
 
  private:
-  TSysOp(TDataModule1& site, SystemWork work, const QString& what, bool canCancel, QWidget* window);
-  void goOn();
+  using Flag = std::shared_ptr<std::atomic<bool>>;
+
+  // With a flag that the work obeys, it can be cancelled.
+  TSysOp(TDataModule1& site, const QString& what, LongJob::Work work, Flag isGivenUp, QWidget* window);
   void ended(const LongJob::Outcome& outcome);
 
-  SystemWork work_;
-  Steps steps_;
-  bool canCancel_;
+  TDataModule1& site_;
+  const LongJob::Work work_;
+  const Flag isGivenUp_;
+  LongJob job_;
   bool asking_ = false;
+  std::optional<LongJob::Outcome> endedMeanwhile_;
   std::exception_ptr damage_;
+  QLabel* what_;
   QProgressBar* progress_;
   QLabel* table_;
 };

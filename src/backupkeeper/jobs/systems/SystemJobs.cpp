@@ -1,0 +1,59 @@
+#include "backupkeeper/jobs/systems/SystemJobs.h"
+
+#include "backupkeeper/jobs/systems/ExportArchive.h"
+#include "core/systems/SystemWork.h"
+#include "database/TMyDatabase.h"
+
+namespace {
+
+Place sourceOf(const TJob& job) {
+  return {job.SourceSystemNo, job.SourcePanelNo};
+}
+
+SystemWork::Copy copyOf(const TJob& job) {
+  return {.target = {job.NewSystemNo, job.NewPanelNo},
+          .description = job.NewPanelNo == 0 ? job.NewSystemDescription : job.NewPanelDescription,
+          .skipsRefusedRows = job.kind == JobKind::Import,
+          .buildsCards = true};
+}
+
+void tellLeftOut(JobRun& run, const SystemWork::LeftOut& leftOut) {
+  QStringList tables;
+  for (const auto& [table, rows] : leftOut.refused.asKeyValueRange()) tables += QString("%1: %2").arg(table).arg(rows);
+  if (!tables.isEmpty()) run.tell("These rows were refused, and are left out:\n" + tables.join('\n'));
+  if (leftOut.cardsOfOthers > 0)
+    run.tell(QString("Cards that are left out, since the system has no user of the same number and name: %1")
+                 .arg(leftOut.cardsOfOthers));
+}
+
+}  // namespace
+
+// The file may have been replaced since the job was queued.
+void importSystem(const TJob& job, JobRun& run) {
+  const SystemWork::Copy copy = copyOf(job);
+  SystemWork::eraseLeftovers(run.worker());
+  SystemWork::checkTarget(run.database(), copy.target);
+  OutsideArchive archive(job.archiveToRead());
+  if (exportedPlace(archive) != sourceOf(job))
+    throw JobError(archive.path() + " doesn't hold the system or drovanteer that it held when the job was made.");
+  ArrivingFiles files(run.worker(), archive, ownEntriesOfExport(), run.alias().database);
+  try {
+    auto source = std::make_unique<ArchiveSource>(run.worker(), archive, files, run.folder());
+    tellLeftOut(run, SystemWork::copy(run.worker(), std::move(source), copy));
+  } catch (const DatabaseError& error) {
+    if (error.kind() == DatabaseError::Kind::Unconfirmed) files.keep();  // the system may be there
+    throw;
+  }
+  files.keep();
+}
+
+void copySystem(const TJob& job, JobRun& run) {
+  SystemWork::eraseLeftovers(run.worker());
+  auto source = std::make_unique<SnapshotSource>(run.alias(), sourceOf(job));
+  tellLeftOut(run, SystemWork::copy(run.worker(), std::move(source), copyOf(job)));
+}
+
+void deleteSystem(const TJob& job, JobRun& run) {
+  SystemWork::eraseLeftovers(run.worker());
+  SystemWork::remove(run.worker(), {job.SystemNo, job.PanelNo});
+}

@@ -4,6 +4,7 @@
 #include <QTextStream>
 
 #include "Plans.h"
+#include "StaffCards.h"
 #include "core/site/Rights.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/Requests.h"
@@ -95,6 +96,7 @@ void createSite(TMyDatabase& database) {
                                 RecordType::DoorGroup, RecordType::User, RecordType::Lift, RecordType::AutomationZone})
     TCommand(site, type).UploadAll(0);
   createPlans(site);
+  createStaffCards(database);
   transaction.commit();
 }
 

@@ -43,9 +43,6 @@ struct Story {
 
 namespace {
 
-const std::vector<const char*> kUsers{"Ada Winter",   "Ben Okafor", "Clara Lind",
-                                      "David Moreau", "Elif Kaya",  "Frank Bauer"};
-
 const Building kBuildings[] = {
     {"Head Office",
      {"Offices", "Server Room", "Archive"},

@@ -6,6 +6,10 @@
 
 namespace sim {
 
+// Of every building, numbered from 1.
+inline const std::vector<const char*> kUsers{"Ada Winter",   "Ben Okafor", "Clara Lind",
+                                             "David Moreau", "Elif Kaya",  "Frank Bauer"};
+
 struct Building;
 struct Story;
 

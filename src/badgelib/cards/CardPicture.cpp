@@ -1,0 +1,70 @@
+#include "badgelib/cards/CardPicture.h"
+
+#include <QBuffer>
+#include <QCache>
+#include <QImageReader>
+#include <bit>
+
+#include "reports/pages/Page.h"
+
+namespace {
+
+constexpr double kScreenDots = 96 / kMillimetresPerInch, kPrintedDots = 300 / kMillimetresPerInch;
+
+// No other decoder ever sees the bytes.
+class Reader : public QImageReader {
+ public:
+  explicit Reader(const QByteArray& bytes) {
+    source_.setData(bytes);
+    setDevice(&source_);
+    setFormat(bytes.startsWith("BM") ? "BMP" : "JPEG");
+    setAutoDetectImageFormat(false);
+    setAutoTransform(true);  // a camera held upright
+  }
+  ~Reader() { setDevice(nullptr); }
+
+  bool isTurned() const { return transformation().testFlag(QImageIOHandler::TransformationRotate90); }
+
+ private:
+  QBuffer source_;
+};
+
+// In a few steps only, so that a picture isn't decoded anew at every move of the mouse.
+int dotsFor(double millimetres) {
+  return int(std::bit_ceil(unsigned(std::max(millimetres * kPrintedDots + 1, 512.0))));
+}
+
+QImage decoded(const QByteArray& bytes, const QRect& part, QSize wanted, bool isWhole) {
+  Reader reader(bytes);
+  if (isWhole) reader.setScaledSize(reader.isTurned() ? wanted.transposed() : wanted);
+  const QImage image = reader.read();
+  return isWhole || image.isNull() ? image : image.copy(part);
+}
+
+}  // namespace
+
+CardPicture::CardPicture(const QByteArray& bytes) {
+  if (bytes.isEmpty() || bytes.size() > kMostBytes) return;
+  const Reader reader(bytes);
+  const QSize size = reader.size();
+  if (size.isEmpty() || qint64(size.width()) * size.height() > kMostDots) return;
+  bytes_ = bytes;
+  dots_ = reader.isTurned() ? size.transposed() : size;
+}
+
+QSizeF CardPicture::naturalSize() const {
+  return QSizeF(dots_) / kScreenDots;
+}
+
+QByteArray CardPicture::printable(const QRect& part, QSizeF place) const {
+  if (isEmpty() || part.isEmpty()) return {};
+  const QSize wanted = part.size().boundedTo({dotsFor(place.width()), dotsFor(place.height())});
+  thread_local QCache<size_t, QByteArray> made(8 << 20);
+  const size_t key = qHashMulti(0, bytes_, part.x(), part.y(), part.size(), wanted);
+  if (const QByteArray* known = made.object(key)) return *known;
+
+  QBuffer jpeg;
+  decoded(bytes_, part, wanted, part.size() == dots_).save(&jpeg, "JPEG", 96);
+  made.insert(key, new QByteArray(jpeg.data()), jpeg.size() + 1);
+  return jpeg.data();
+}

@@ -1,0 +1,77 @@
+#include "badgelib/designer/Placing.h"
+
+CardItem newItem(ItemKind kind, QPointF at) {
+  CardItem item{.kind = kind, .place = {at, QSizeF(20, 12)}};
+  item.autoSize = item.isText();
+  item.stretch = item.isPhoto() || kind == ItemKind::TQRImage;
+  if (kind == ItemKind::TQRLabel) item.text = "(none)";
+  if (item.isPhoto()) item.place.setSize(photoSize({27.5, 27.5}));
+  return item;
+}
+
+bool keepsProportions(const CardItem& item) {
+  return item.isPhoto() || (item.kind == ItemKind::TQRImage && !item.picture.isEmpty() && item.stretch);
+}
+
+void resizeItem(CardItem& item, Qt::Edges edges, QPointF to, const QRectF& card) {
+  const QRectF old = item.place;
+  const bool isLeft = edges & Qt::LeftEdge, isTop = edges & Qt::TopEdge;
+  const bool isAcross = isLeft || edges & Qt::RightEdge, isDown = isTop || edges & Qt::BottomEdge;
+  const QSizeF room(isLeft ? old.right() : card.width() - old.left(), isTop ? old.bottom() : card.height() - old.top());
+  QSizeF size = old.size();
+  if (isAcross) size.setWidth(isLeft ? old.right() - to.x() : to.x() - old.left());
+  if (isDown) size.setHeight(isTop ? old.bottom() - to.y() : to.y() - old.top());
+  size = size.expandedTo({CardItem::kSmallest, CardItem::kSmallest}).boundedTo(room);
+  if (keepsProportions(item)) {
+    const QSizeF bounds(isAcross ? size.width() : room.width(), isDown ? size.height() : room.height());
+    size = old.size().scaled(bounds.expandedTo({2, 2}), Qt::KeepAspectRatio);
+    if (item.isPhoto()) size = photoSize(size);
+  }
+  item.autoSize = false;
+  item.place = {
+      QPointF(isLeft ? old.right() - size.width() : old.left(), isTop ? old.bottom() - size.height() : old.top()),
+      size};
+}
+
+void setItemSize(CardItem& item, QSizeF size, const QRectF& card) {
+  if (size == item.place.size()) return;
+  if (item.isPhoto()) {
+    // The measure that was changed leads.
+    const bool isWidth = size.width() != item.place.width();
+    size = photoSize({isWidth ? size.width() : size.height(), isWidth ? 2 * size.width() : size.height()});
+    if (size.boundedTo(card.size()) != size) size.scale(card.size(), Qt::KeepAspectRatio);
+  }
+  item.autoSize = false;
+  item.place.setSize(size);
+}
+
+Magnet::Magnet(const CardLayout& layout, int side, double reach)
+    : card_(layout.card()),
+      band_(layout.left, layout.top, layout.withinMargins().width(), layout.bands[side].height),
+      reach_(reach) {}
+
+QPointF Magnet::point(QPointF at) {
+  return corner({at, QSizeF(0, 0)});
+}
+
+QPointF Magnet::corner(const QRectF& moved) {
+  const double x = drawn(moved.left(), moved.width(), Qt::Horizontal);
+  return {x, drawn(moved.top(), moved.height(), Qt::Vertical)};
+}
+
+double Magnet::drawn(double start, double length, Qt::Orientation along) {
+  const bool isAcross = along == Qt::Horizontal;
+  const double whole = isAcross ? card_.width() : card_.height();
+  // A line, and the share of the item that lies before it.
+  const std::pair<double, double> lines[] = {{0, 0},
+                                             {isAcross ? band_.left() : band_.top(), 0},
+                                             {whole / 2, 0.5},
+                                             {isAcross ? band_.right() : band_.bottom(), 1},
+                                             {whole, 1}};
+  const auto distance = [&](const auto& line) { return std::abs(line.first - line.second * length - start); };
+  const auto nearest = std::ranges::min(lines, {}, distance);
+  if (distance(nearest) > reach_) return std::round(start * 2) / 2;
+  const double at = nearest.first;
+  guides_ += isAcross ? QLineF(at, 0, at, card_.height()) : QLineF(0, at, card_.width(), at);
+  return at - nearest.second * length;
+}

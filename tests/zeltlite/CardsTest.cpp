@@ -1,0 +1,69 @@
+#include <QCheckBox>
+
+#include "reports/Tools.h"
+#include "zeltlite/ShellFixture.h"
+#include "zeltlite/shell/BadgeLibrary.h"
+
+namespace {
+
+struct CardsTest : ShellFixture {
+  CardsTest() {
+    addSystem(1, false);
+    addGuard();
+    database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"DESCRIPTION", "Ada"}});
+  }
+  QPushButton& issueCard() {
+    const QList<QPushButton*> buttons = form->open("TE_UserFrm")->findChildren<QPushButton*>();
+    return **std::ranges::find(buttons, "Issue Card", &QPushButton::text);
+  }
+  qsizetype childWindows() { return form->findChildren<QMdiSubWindow*>().size(); }
+};
+
+TEST_F(CardsTest, TheDesignerIsAskedAtLogOffLikeAnEditor) {
+  open();
+  item("CardLayoutEditor1").trigger();
+  ASSERT_TRUE(comesTrue([&] { return childWindows() == 1; }));
+  press(Qt::Key_N, Qt::ControlModifier);
+  form->findChild<QCheckBox*>("Two sided")->click();
+  press(Qt::Key_F5);
+  boxes.answers = {QMessageBox::Cancel, QMessageBox::No};
+  item("Logout1").trigger();
+  EXPECT_TRUE(form->isEnabled());
+  EXPECT_EQ(childWindows(), 2);
+  item("Logout1").trigger();
+  EXPECT_TRUE(comesTrue([&] { return childWindows() == 0; }));
+  EXPECT_EQ(boxes.texts, QStringList(2, "Save current card layout?"));
+}
+
+TEST_F(CardsTest, TheEndOfTheSessionWaitsForNoAnswer) {
+  open();
+  item("CardLayoutEditor1").trigger();
+  ASSERT_TRUE(comesTrue([&] { return childWindows() == 1; }));
+  press(Qt::Key_N, Qt::ControlModifier);
+  form->findChild<QCheckBox*>("Two sided")->click();
+  withDialog([&](QDialog&) { form->endSession(); });
+  form->findChild<QAction*>("Save Card Layout")->trigger();
+  EXPECT_TRUE(comesTrue([&] { return hasClosed && childWindows() == 0; }));
+  EXPECT_EQ(boxes.texts, QStringList());
+}
+
+TEST_F(CardsTest, IssuingNeedsNoRightToTheDesigner) {
+  forbid("CardLayoutEditor1");
+  open();
+  EXPECT_FALSE(item("CardLayoutEditor1").isEnabled());
+  issueCard().click();
+  EXPECT_TRUE(
+      comesTrue([&] { return boxes.texts.contains("ERROR issuing card: User 1.7 has an invalid department"); }));
+}
+
+TEST_F(CardsTest, WithoutTheLibraryBothAreGrey) {
+  open();
+  BadgeLibrary::of(*form)->UnloadBadgeLibrary();
+  item("Logout1").trigger();
+  logOn();
+  ASSERT_TRUE(comesTrue([&] { return form->isEnabled(); }));
+  EXPECT_FALSE(item("CardLayoutEditor1").isEnabled());
+  EXPECT_FALSE(issueCard().isEnabled());
+}
+
+}  // namespace

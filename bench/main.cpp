@@ -23,6 +23,7 @@ const struct {
     {"NextPageOfAMillion", "NextPageOfAThousand", 2},
     {"LastPageOfAMillion", "LastPageOfAThousand", 2},
     {"BackUpAMillion", "BackUpAMillionBare", 3},
+    {"FullBackup", "FullBackupBare", 2},
     {"LogOfFiveMillion", "LogOfFifty", 2},
     {"UserEditorOfAllUsers", "UserEditorOfTen", 1.5},
     {"NextOfAllUsers", "NextOfTenUsers", 1.5},

@@ -11,7 +11,9 @@
 #include "core/site/TDataModule1.h"
 #include "core/work/LostTimedCommands.h"
 #include "database/DatabaseVersion.h"
+#include "database/server/Attachments.h"
 #include "database/server/ServerTools.h"
+#include "machine/ServerPlace.h"
 #include "support/ToldShell.h"
 
 namespace {
@@ -211,6 +213,38 @@ TEST_P(WholeDatabaseTest, WhateverBefallsARestoreTheOldDatabaseIsLiveOrKept) {
   }
 }
 
+struct MainProgram : QProcess {
+  MainProgram() {
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("QT_QPA_PLATFORM", "offscreen");
+    setProcessEnvironment(environment);
+    start(QCoreApplication::applicationDirPath() + "/Zeltlite", QStringList());
+  }
+};
+
+TEST_P(WholeDatabaseTest, TheMainProgramIsAskedToEndButNeverKilled) {
+  run(backup);
+  MainProgram main;
+  const auto isConnected = [&] {
+    return server ? !otherAttachments(*open()).empty() : QFile::exists(alias.database + "-wal");
+  };
+  ASSERT_TRUE(QTest::qWaitFor(isConnected, 60'000));
+
+  ::kill(pid_t(main.processId()), SIGSTOP);
+  const JobResult result = perform([](JobRun& run) { MainProgramKeptOut(run, std::chrono::seconds(1)); });
+  EXPECT_THAT(result.error, Says("has not ended"));
+  EXPECT_THAT(result.told, ElementsAre(Says(kStartAgain)));
+  ::kill(pid_t(main.processId()), SIGCONT);
+  ASSERT_TRUE(main.waitForFinished(60'000));
+  EXPECT_EQ(main.exitStatus(), QProcess::NormalExit);
+
+  MainProgram again;
+  ASSERT_TRUE(QTest::qWaitFor(isConnected, 60'000));
+  run(restore);
+  ASSERT_TRUE(again.state() == QProcess::NotRunning || again.waitForFinished(60'000));
+  EXPECT_EQ(again.exitStatus(), QProcess::NormalExit);
+}
+
 INSTANTIATE_TEST_SUITE_P(Engines, WholeDatabaseTest, kEngines, engineName);
 
 TEST_F(SingleUserTest, BadArchivesChangeNothing) {
@@ -288,29 +322,17 @@ TEST_F(SingleUserTest, WithoutAnArchiveOnlyCommandsAndPastEventsGo) {
   EXPECT_THAT(perform(renewWithoutArchive).error, Says("Nothing can be read"));
 }
 
-struct MainProgram : QProcess {
-  MainProgram() {
-    auto environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("QT_QPA_PLATFORM", "offscreen");
-    setProcessEnvironment(environment);
-    start(QCoreApplication::applicationDirPath() + "/Zeltlite", QStringList());
-  }
-};
-
-TEST_F(SingleUserTest, TheMainProgramIsAskedToEndButNeverKilled) {
+TEST_F(MultiUserTest, ARestoreNamesWhoIsConnected) {
   run(backup);
-  MainProgram main;
-  ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(alias.database + "-wal"); }, 60'000));
-
-  ::kill(pid_t(main.processId()), SIGSTOP);
-  const JobResult result = perform([](JobRun& run) { MainProgramKeptOut(run, std::chrono::seconds(1)); });
-  EXPECT_THAT(result.error, Says("has not ended"));
-  EXPECT_THAT(result.told, ElementsAre(Says(kStartAgain)));
-  ::kill(pid_t(main.processId()), SIGCONT);
-
-  run(restore);
-  ASSERT_TRUE(main.state() == QProcess::NotRunning || main.waitForFinished(60'000));
-  EXPECT_EQ(main.exitStatus(), QProcess::NormalExit);
+  QProcess other;
+  other.start("isql-fb", QStringList());
+  other.write(QString("CONNECT '%1' USER SYSDBA PASSWORD '%2';\n").arg(placeOf(alias), alias.password).toUtf8());
+  ASSERT_TRUE(QTest::qWaitFor([&] { return !otherAttachments(*open()).empty(); }, 60'000));
+  const JobResult result = run(restore, JobStatus::Failed);
+  EXPECT_THAT(result.error, Says(" - isql-fb"));
+  EXPECT_THAT(result.told, IsEmpty()) << "the main program is left alone";
+  other.closeWriteChannel();
+  other.waitForFinished();
 }
 
 TEST_F(MultiUserTest, BadArchivesChangeNothing) {

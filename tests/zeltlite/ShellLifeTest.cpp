@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
+#include "core/work/LostTimedCommands.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/site/ModemConsole.h"
@@ -192,6 +193,12 @@ TEST_F(ShellLifeTest, EndOfTheSessionEndsRunningWorkBeforeTheWindowGoes) {
   EXPECT_FALSE(hasClosed);
   EXPECT_TRUE(QTest::qWaitFor([this] { return hasClosed; }));
   EXPECT_TRUE(boxes.texts.isEmpty());
+}
+
+TEST_F(ShellLifeTest, TimedCommandsAreQueuedAgainAfterARestore) {
+  markTimedCommandsLost(*database, QDateTime::currentDateTime());
+  open();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return !areTimedCommandsLost(*database); }, 30'000));
 }
 
 TEST_F(ShellLifeTest, DefaultSystemThatIsGoneGivesWayToTheLiveOne) {

@@ -12,7 +12,7 @@ constexpr const char* kParts[] = {"", "-wal", "-shm"};
 
 // Nothing that the file's own schema names is run, whatever it may hold.
 struct OpenCopy : TMyDatabase {
-  explicit OpenCopy(const QString& file) : TMyDatabase({.database = file}) {
+  explicit OpenCopy(const QString& file) : TMyDatabase({.database = file, .bufferKilobytes = 16000}) {
     execute("CONFIG", "PRAGMA trusted_schema = OFF");
   }
 };

@@ -83,7 +83,6 @@ void backUpDatabase(const TJob& job, JobRun& run) {
 }
 
 void restoreDatabase(const TJob& job, JobRun& run) {
-  refuseNewerSite(run);
   const std::unique_ptr<Edition> edition = Edition::of(run);
   OutsideArchive archive(job.archiveToRead());
   const QDateTime made = timeOfBackup(archive);

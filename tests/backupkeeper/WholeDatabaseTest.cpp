@@ -10,6 +10,7 @@
 #include "core/archives/OutsideArchive.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/LostTimedCommands.h"
+#include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
 #include "database/server/Attachments.h"
 #include "database/server/ServerTools.h"
@@ -283,6 +284,16 @@ TEST_F(SingleUserTest, BadArchivesChangeNothing) {
   EXPECT_THAT(run(restore, JobStatus::Failed).error, Says("Invalid Restore Zip File"));
   EXPECT_EQ(name(), "Harbour");
   EXPECT_FALSE(QFile::exists(archives.filePath("OldDBBackup")));
+}
+
+TEST_F(SingleUserTest, TheBlockSizeComesBack) {
+  alias.blockSize = 32768;
+  QFile::remove(alias.database);
+  createDatabase(alias);
+  alias.blockSize = DatabaseAlias().blockSize;
+  run(backup);
+  run(restore);
+  EXPECT_EQ(open()->select("CONFIG", "PRAGMA page_size").front().begin()->second.toInt(), 32768);
 }
 
 TEST_F(SingleUserTest, VolumesAreRestoredUnlessOneIsMissing) {

@@ -55,7 +55,10 @@ QString SingleUserEdition::liveFile() const {
 }
 
 DatabaseVersion SingleUserEdition::backUp(const QString& file, LeavingFiles& looseFiles) {
-  packInto(run_.database().connection(), file);
+  TMyDatabase& live = run_.database();
+  // The copy would get the block size that this connection has asked for, not the one that the database has.
+  live.execute("CONFIG", "PRAGMA page_size = " + texts(live, "PRAGMA page_size").first());
+  packInto(live.connection(), file);
   OpenCopy copy(file);
   requireTables(tablesOf(copy));
   const DatabaseVersion version = check(copy);

@@ -1,0 +1,53 @@
+#include <benchmark/benchmark.h>
+
+#include "database/DatabaseVersion.h"
+#include "database/SqliteDialect.h"
+#include "dbupgrader/ScriptedOperator.h"
+#include "dbupgrader/embedded/UpdateEmbedded.h"
+#include "dbupgrader/run/UpdateContext.h"
+#include "support/TestDatabase.h"
+
+namespace {
+
+constexpr double kOldVersion = 2.5;
+
+void fillLog(TMyDatabase& database) {
+  database.execute("ALARM", R"(INSERT INTO "ALARM" ("SYSTEMNO", "ALARMNUMBER", "DROVANTEERNO", "ALARMDATE", "DROVANAME",
+      "DEVNO", "DEVTYPE", "ALARMDETAILS", "DEVNAME", "USERNAME") WITH RECURSIVE "N"("I") AS
+      (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < 1000000)
+      SELECT 1, -"I", 1 + "I" % 50, STRFTIME('%Y-%m-%d %H:%M:%f', 1600000000 + 30 * "I", 'unixepoch'), 'Harbour office',
+             3, 4, 'Access granted at door 3 (Back door) to user ' || ("I" % 5000), 'Back door', 'ANN MILLER' FROM "N")");
+}
+
+// The argument tells whether the event log itself has another structure.
+void UpdateAMillionEvents(benchmark::State& state) {
+  TestDatabase site(DatabaseAlias::Engine::SQLite);
+  fillLog(*site);
+  site->execute("MAINTENANCE", R"(DROP TABLE "MAINTENANCE")");
+  if (state.range()) site->execute("ALARM", R"(ALTER TABLE "ALARM" ADD COLUMN "GONE" TEXT)");
+  site->update("CONFIG", {kVersionRow}, {{"DATA", versionText(kOldVersion)}});
+  site.close();
+
+  ScriptedOperator watcher;
+  UpdateContext context(watcher, {});
+  context.currentVersion = kOldVersion;
+  context.updates.target = neededDatabaseVersion();
+  for (auto _ : state) updateEmbeddedDatabase(context, site.alias());
+  if (context.hasErrors()) state.SkipWithError(qPrintable(context.errorList().last()));
+}
+
+void UpdateAMillionEventsBare(benchmark::State& state) {
+  TestDatabase site(DatabaseAlias::Engine::SQLite);
+  fillLog(*site);
+  site.close();
+  site.reopen();
+  for (auto _ : state) {
+    SqliteDialect::ask(site->connection(), "VACUUM INTO ?", {site.alias().database + ".copy"});
+    SqliteDialect::ask(site->connection(), "PRAGMA integrity_check");
+  }
+}
+
+BENCHMARK(UpdateAMillionEvents)->Arg(0)->Arg(1)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(UpdateAMillionEventsBare)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace

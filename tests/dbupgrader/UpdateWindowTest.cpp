@@ -11,6 +11,7 @@
 #include "dbupgrader/window/Dialogs.h"
 #include "dbupgrader/window/TMorvaDatabaseUpdate.h"
 #include "machine/AccessCode.h"
+#include "support/TestServer.h"
 
 using namespace testing;
 
@@ -105,6 +106,20 @@ TEST_F(UpdateWindowTest, ASiteOnAServerCannotChooseSingleUserAndNoSiteIsSaid) {
   open({});
   EXPECT_TRUE(button(*window, "Multi User")->isChecked());
   EXPECT_FALSE(button(*window, "Single User")->isEnabled());
+}
+
+TEST_F(UpdateWindowTest, ThePasswordIsTypedUnseenAndKeptWhenItWorks) {
+  const TestServer server("sesame");
+  storeAlias(kMultiUserAlias, server.alias());
+  open({"MULTI_USER"});
+  auto& form = awaited<TPwd_Form>();
+  auto* edit = form.findChild<QLineEdit*>();
+  edit->setText("sesame");
+  EXPECT_NE(edit->displayText(), "sesame");
+  button(form, "OK")->click();
+  EXPECT_TRUE(QTest::qWaitFor([] { return ReadMasterPassword() == "sesame"; }, kPatience));
+  window->close();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return window->isHidden() || QApplication::activeModalWidget(); }, kPatience));
 }
 
 TEST_F(UpdateWindowTest, TheProgramKilledOverItsCopyLeavesTheOldDatabaseAndTheNextRunFinishes) {

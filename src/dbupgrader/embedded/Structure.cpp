@@ -88,6 +88,8 @@ void CopyTemplateTable(TMyDatabase& database, const TableSchema& table) {
 // The old table is the one that is renamed: a table counts as sound only with the very statement that makes it.
 void CopyRecordsByField(UpdateContext& context, TMyDatabase& database, const TableSchema& table,
                         const QString& storedName) {
+  context.ShowStatus("Copying the rows of " + storedName + "...");
+  context.showStep(0, 0);
   const QString aside = Dialect::quoted(kAside);
   QStringList statements = database.dialect().createTable(table);
   Transaction transaction(database);

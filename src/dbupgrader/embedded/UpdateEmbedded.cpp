@@ -40,13 +40,6 @@ qint64 roomNeeded(QSqlDatabase& database, const Findings& findings) {
   return bytes;
 }
 
-void checkRoom(const QString& folder, qint64 needed) {
-  const double free = GetDiskFreeBytes(folder);
-  if (free >= 0 && free < double(needed))
-    throw UpdateError(QString("The disk has too little room: the update needs %1 in %2, and %3 are free.")
-                          .arg(QLocale().formattedDataSize(needed), folder, QLocale().formattedDataSize(qint64(free))));
-}
-
 void updateCopy(UpdateContext& context, TMyDatabase& copy, const Findings& findings) {
   // Nobody else sees the copy, and it is put on disk once, at the end.
   for (const char* setting : {"PRAGMA journal_mode = DELETE", "PRAGMA synchronous = OFF"})
@@ -89,6 +82,13 @@ void attemptOnFile(UpdateContext& context, const std::function<void()>& work) {
 }
 
 }  // namespace
+
+void checkRoom(const QString& folder, qint64 needed) {
+  const double free = GetDiskFreeBytes(folder);
+  if (free >= 0 && free < double(needed))
+    throw UpdateError(QString("The disk has too little room: the update needs %1 in %2, and %3 are free.")
+                          .arg(QLocale().formattedDataSize(needed), folder, QLocale().formattedDataSize(qint64(free))));
+}
 
 void updateWorkingCopy(UpdateContext& context, const DatabaseAlias& alias) {
   attemptOnFile(context, [&] {

@@ -132,8 +132,6 @@ void DatabaseUpdate::RunUpdateList(const QStringList& lines) {
   } catch (const SettingsError& error) {  // the database has its version, and that decides
     context_.ShowStatus(error.what());
   }
-  context_.watcher().showProgress(UpdateOperator::Gauge::Step, 1, 1);
-  context_.showOverall(100);
 }
 
 bool DatabaseUpdate::readVersion() {

@@ -165,10 +165,15 @@ void TMorvaDatabaseUpdate::end(Result result, const QStringList& errors) {
   hasFailed_ = result != Result::Updated;
   statusBar()->showMessage(hasFailed_ ? "The database was not updated." : "Database update complete.");
   showProgress(UpdateOperator::Gauge::Records, kUnknown);
-  showProgress(UpdateOperator::Gauge::Step, hasFailed_ ? 0 : 100);
+  for (const auto gauge : {UpdateOperator::Gauge::Overall, UpdateOperator::Gauge::Step})
+    showProgress(gauge, hasFailed_ ? 0 : 100);
+  if (hasFailed_) pStatus->clear();  // the last line tells of the saved log, and sounds like success
   Cancel->setText("Close");
   const auto closeIfDue = [this] {
-    if (closesAfterRun_) close();
+    if (closesAfterRun_)
+      close();
+    else
+      activateWindow();
   };
   const MorvaApplication* application = MorvaApplication::instance();
   if (result != Result::Failed || (application && application->isEnding())) return closeIfDue();

@@ -34,7 +34,7 @@ void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMess
   if (!parent) parent = QApplication::activeModalWidget();  // such as the login, which stays on top
   auto* box = new QMessageBox(icon, captions.value(icon), text, buttons, parent);
   box->setTextFormat(Qt::PlainText);
-  for (const auto harmless : {QMessageBox::No, QMessageBox::Cancel})
+  for (const auto harmless : {QMessageBox::Abort, QMessageBox::No, QMessageBox::Cancel})
     if (buttons.testFlag(harmless)) box->setDefaultButton(harmless);
   box->setAttribute(Qt::WA_DeleteOnClose);
   // Once: what follows from the answer may close all boxes, also this one.

@@ -85,7 +85,7 @@ TMorvaDatabaseUpdate::TMorvaDatabaseUpdate(const QStringList& arguments, bool& h
   move(screen()->availableGeometry().center() - rect().center());
 
   const KnownDatabases known = KnownDatabases::find();
-  offer(known);
+  if (!kind) offer(known);
   if (!known.singleUser && (kind == false || !known.multiUser)) {
     hasFailed_ = true;
     QTimer::singleShot(0, this, [this, kind] {

@@ -5,6 +5,7 @@
 #include <QToolButton>
 
 #include "Cards.h"
+#include "badgelib/cards/CardPages.h"
 #include "badgelib/designer/CardView.h"
 #include "badgelib/designer/TBadgeEditorFrm.h"
 #include "machine/TRegistryKey.h"
@@ -228,6 +229,18 @@ TEST_F(DesignerTest, AnotherSizeKeepsEverythingOnTheCard) {
   const CardLayout saved = readLayout(file("Card.QR"));
   EXPECT_EQ(saved.bandPlace(1), QRectF(5, 5, 75.6, 44));
   EXPECT_EQ(saved.bands[0].items[0].place, QRectF(5, 29, 44, 25));
+}
+
+TEST_F(DesignerTest, AChildBandTakesTheFootOfItsBand) {
+  open();
+  click(0, {20, 75});
+  push("Child band");
+  click(0, {20, 75});
+  push("Top frame");
+  control<QDoubleSpinBox>("Child band's height").setValue(20);
+  const Page page = cardPage(draft().layout(), 0, {});
+  ASSERT_EQ(page.marks.size(), 1u);
+  EXPECT_EQ(page.marks[0].place, QRectF(5, 60, 44, 0));
 }
 
 TEST_F(DesignerTest, PicturesOfAnotherKindAreRefused) {

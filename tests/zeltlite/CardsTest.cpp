@@ -26,6 +26,9 @@ TEST_F(CardsTest, TheDesignerIsAskedAtLogOffLikeAnEditor) {
   press(Qt::Key_N, Qt::ControlModifier);
   form->findChild<QCheckBox*>("Two sided")->click();
   press(Qt::Key_F5);
+  press(Qt::Key_W, Qt::ControlModifier);
+  ASSERT_TRUE(comesTrue([&] { return childWindows() == 1; })) << "the preview closes by its key";
+  press(Qt::Key_F5);
   boxes.answers = {QMessageBox::Cancel, QMessageBox::No};
   item("Logout1").trigger();
   EXPECT_TRUE(form->isEnabled());

@@ -80,7 +80,9 @@ QWidget* PageWindows::show(QWidget* window) {
 }
 
 void PageWindows::preview(const PageJob& job) {
-  show(new TQRStandardPreview(job, *this));
+  auto* preview = new TQRStandardPreview(job, *this);
+  // A frame in the area has the same key, and with two of them neither would work.
+  if (show(preview) != preview) preview->findChild<QAction*>("Close")->setShortcuts(QList<QKeySequence>());
 }
 
 void PageWindows::printOrAsk(QWidget* from, const PageJob& job, std::shared_ptr<PageFile> made,

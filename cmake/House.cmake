@@ -106,8 +106,8 @@ function(house_module name)
   house_library(${name}_inside USES ${ARG_USES})
   set_target_properties(${name}_inside PROPERTIES CXX_VISIBILITY_PRESET hidden)
 
-  # Hidden visibility still shows the standard library's templates; their names are C++ names.
-  file(CONFIGURE OUTPUT ${name}.symbols CONTENT "{ local: _Z*; qt_*; };\n")
+  # Hidden visibility still shows the standard library's templates and the linker's marks; their names begin with "_".
+  file(CONFIGURE OUTPUT ${name}.symbols CONTENT "{ local: _*; qt_*; };\n")
   file(CONFIGURE OUTPUT ${name}.cpp CONTENT "")
   add_library(${name} MODULE ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
   set_target_properties(${name} PROPERTIES PREFIX "" AUTOMOC OFF)

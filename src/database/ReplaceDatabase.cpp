@@ -159,6 +159,10 @@ void replaceDatabase(const DatabaseAlias& alias, const OldFile& oldFile, const B
   if (oldFile.mayBeDamaged) QThread::msleep(Dialect::kBusyTimeout * 3 / 2);
 }
 
+void requireAlone(const DatabaseAlias& alias) {
+  LockedFile(alias.database).lock(true);
+}
+
 void packInto(QSqlDatabase& database, const QString& file) {
   if (QFileInfo(file).size() > 0) throw DatabaseError(Kind::Other, file + " exists already");
   createEmpty(file);

@@ -25,6 +25,9 @@ using BringDatabase = std::function<void(QSqlDatabase& old, const DatabaseAlias&
 // the old one in its place and nothing beside it. For a thread of its own.
 void replaceDatabase(const DatabaseAlias& alias, const OldFile& oldFile, const BringDatabase& bring);
 
+// Fails as busy while any other connection is open, for work that changes the file in its place. It keeps nobody out.
+void requireAlone(const DatabaseAlias& alias);
+
 // Copies a sound database, without its unused room, into a file that is empty or not there. The copy has the database's
 // group and mode. Others may write meanwhile.
 void packInto(QSqlDatabase& database, const QString& file);

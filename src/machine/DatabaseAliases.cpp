@@ -37,6 +37,13 @@ std::optional<DatabaseAlias> findAlias(const QString& name) {
   return DatabaseAlias{.database = TRegistryKey().Value("DatabasePath") + "/morva.db"};
 }
 
+QStringList aliasNames() {
+  QStringList names = Settings().names(kAliases);
+  if (!names.contains(kSingleUserAlias, Qt::CaseInsensitive)) names += kSingleUserAlias;
+  names.removeIf([](const QString& name) { return !findAlias(name); });
+  return names;
+}
+
 QString siteAlias() {
   const QString chosen = TRegistryKey().Value("DbAlias");
   if (!chosen.isEmpty()) return chosen;

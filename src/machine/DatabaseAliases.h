@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QStringList>
 #include <optional>
 
 #include "machine/DatabaseAlias.h"
@@ -20,6 +21,7 @@ inline const QString kMultiUserAlias = "mu_morvadb";
 QString siteAlias();
 DatabaseAlias siteDatabase();
 
+QStringList aliasNames();  // all that findAlias() knows
 std::optional<DatabaseAlias> findAlias(const QString& name);
 void storeAlias(const QString& name, const DatabaseAlias& alias);
 void removeAlias(const QString& name);

@@ -1,25 +1,19 @@
 #include "machine/SimpleServiceControl.h"
 
 #include <QFile>
-#include <QProcess>
+
+#include "machine/RunCaptured.h"
 
 namespace {
 
-struct Captured {
-  int exitCode = 0;
-  QString output;
-};
-
-Captured systemctl(const QStringList& arguments) {
-  QProcess tool;
-  tool.setProcessChannelMode(QProcess::MergedChannels);
-  tool.start("systemctl", QStringList{"--no-ask-password", "--quiet"} + arguments);
-  if (!tool.waitForFinished(-1) || tool.exitStatus() != QProcess::NormalExit) return {-1, tool.errorString()};
-  return {tool.exitCode(), QString::fromLocal8Bit(tool.readAll())};
+ToolResult systemctl(const QStringList& arguments) try {
+  return RunCaptured("systemctl", QStringList{"--no-ask-password", "--quiet"} + arguments);
+} catch (const ToolError& error) {
+  return {.output = QString::fromUtf8(error.what())};
 }
 
 void require(const QString& step, const QStringList& arguments) {
-  if (const Captured answer = systemctl(arguments); answer.exitCode != 0)
+  if (const ToolResult answer = systemctl(arguments); !answer.succeeded())
     throw SimpleServiceControl::SSC_Exception(step, answer.exitCode, answer.output);
 }
 
@@ -29,7 +23,7 @@ SimpleServiceControl::SSC_Exception::SSC_Exception(const QString& step, int code
     : std::runtime_error(QString("%1 - ErrorCode = %2\n%3").arg(step).arg(code).arg(reason).trimmed().toStdString()) {}
 
 bool SimpleServiceControl::isRunning() const {
-  return systemctl({"is-active", name_}).exitCode == 0;
+  return systemctl({"is-active", name_}).succeeded();
 }
 
 void SimpleServiceControl::Start() const {
@@ -41,10 +35,10 @@ void SimpleServiceControl::Stop() const {
 }
 
 void SimpleServiceControl::Delete() const {
-  const Captured place = systemctl({"show", "--property=FragmentPath", "--value", name_});
+  const ToolResult place = systemctl({"show", "--property=FragmentPath", "--value", name_});
   QFile file(place.output.trimmed());
   // A file of another name is another service's, for which this is only a second name.
-  if (place.exitCode != 0 || !file.fileName().endsWith('/' + name_ + ".service")) return;
+  if (!place.succeeded() || !file.fileName().endsWith('/' + name_ + ".service")) return;
   Stop();
   require("In DeleteService", {"disable", name_});
   if (file.exists() && !file.remove())

@@ -6,7 +6,7 @@
 
 #include "database/RenewDatabase.h"
 #include "database/TIdxUtl.h"
-#include "support/TestDatabase.h"
+#include "support/SmashPages.h"
 
 namespace {
 
@@ -22,22 +22,7 @@ class Damaged : public testing::Test {
     utility.SetTableName("alarm.db");
   }
 
-  // Overwrites a page of a table or an index with rubbish.
-  void smash(const QString& name, const QList<double>& places = {0.5}) {
-    const Rows pages = database->select(
-        "ALARM", R"(SELECT "pageno" AS "PAGE" FROM dbstat WHERE "name" = ? AND "pagetype" = 'leaf' ORDER BY "pageno")",
-        {name});
-    ASSERT_FALSE(pages.empty());
-    database->execute("ALARM", "PRAGMA wal_checkpoint(TRUNCATE)");
-    QFile file(database.alias().database);
-    ASSERT_TRUE(file.open(QFile::ReadWrite));
-    for (const double place : places) {
-      file.seek((pages[size_t(place * double(pages.size() - 1))].integer("PAGE") - 1) * 4096LL);
-      file.write(QByteArray(4096, '\xff'));
-    }
-    file.close();
-    database.reopen();
-  }
+  void smash(const QString& name, const QList<double>& places = {0.5}) { smashPages(database, name, places); }
 
   int count(const QString& table) { return int(database->rows(table).size()); }
 

@@ -1,0 +1,100 @@
+#include "tools/accountsetter/TAccountsetterForm.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QGroupBox>
+
+#include "machine/Folders.h"
+#include "machine/Shares.h"
+#include "tools/accountsetter/MakeShares.h"
+#include "tools/common/HelpTopics.h"
+#include "tools/common/SiteAccess.h"
+#include "windows/program/Box.h"
+#include "windows/program/Help.h"
+
+namespace {
+
+constexpr int kLogLines = 100, kLogLineLength = 120;
+constexpr int kToFrontEvery = 400;  // milliseconds
+
+QLabel* note(const QString& text) {
+  auto* label = new QLabel(text);
+  label->setTextFormat(Qt::PlainText);
+  label->setWordWrap(true);
+  return label;
+}
+
+QGroupBox* accountBox() {
+  auto* box = new QGroupBox("Server Account");
+  auto* form = new QFormLayout(box);
+  form->addRow(note("No account is needed: Morva has no hub server that would run under one."));
+  for (const char* caption : {"Domain Name", "User Name", "Password", "Confirm Password"}) {
+    auto* edit = new QLineEdit;
+    form->addRow(caption, edit);
+    edit->setEnabled(false);
+    form->labelForField(edit)->setEnabled(false);
+  }
+  return box;
+}
+
+QGroupBox* sharesBox() {
+  auto* box = new QGroupBox("Shares");
+  auto* form = new QFormLayout(box);
+  form->addRow(note(QString("Apply shares these folders with the group %1, so that other workplaces reach pictures and "
+                            "card layouts.")
+                        .arg(siteGroupName())));
+  form->addRow(kDatabaseShare.name(), note(dataFolder()));
+  if (const QString folder = TRegistryKey().Value("NetDirPath"); !folder.isEmpty())
+    form->addRow(kNetDirShare.name(), note(folder));
+  if (!hasShareServer())
+    form->addRow(new QLabel("<b>Nobody reaches a share until the package samba is installed.</b>"));
+  return box;
+}
+
+}  // namespace
+
+TAccountsetterForm::TAccountsetterForm(bool& hasFailed)
+    : hasFailed_(hasFailed),
+      logger_(dataFile(DataFolder::Itself, "accountsetter.rld"), kLogLines, kLogLineLength,
+              dataFile(DataFolder::Itself, "accountsetter.log")) {
+  setWindowTitle("MORVA Server Account Manager");
+  offerHelp(this, kSharesHelp);
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+  Apply_ID = buttons->addButton("&Apply", QDialogButtonBox::AcceptRole);
+  connect(buttons, &QDialogButtonBox::accepted, this, &TAccountsetterForm::apply);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* column = new QVBoxLayout(this);
+  column->addWidget(accountBox());
+  column->addWidget(sharesBox());
+  column->addStretch();
+  column->addWidget(buttons);
+  setMinimumWidth(520);
+
+  connect(&job_, &LongJob::finished, this, [this](const LongJob::Outcome& outcome) {
+    Apply_ID->setEnabled(true);
+    if (outcome.error) applied({.lines = {outcome.error->message()}, .failures = {outcome.error->message()}});
+  });
+  connect(&Timer1, &QTimer::timeout, this, &TAccountsetterForm::comeToFront);
+  Timer1.start(kToFrontEvery);
+}
+
+void TAccountsetterForm::apply() {
+  hasFailed_ = true;  // until it is known to be done
+  Apply_ID->setEnabled(false);
+  job_.start([this](LongJob::Worker& worker) { worker.post([this, log = makeShares()] { applied(log); }); });
+}
+
+void TAccountsetterForm::applied(const ShareLog& log) {
+  for (const QString& line : log.lines) logger_.LogMessage(line.toLocal8Bit());
+  hasFailed_ = !log.failures.isEmpty();
+  if (hasFailed_)
+    showBox(this, QMessageBox::Critical, log.failures.join("\n\n"));
+  else
+    close();
+}
+
+// The keyboard stays where it is, and so does a box or the help in front.
+void TAccountsetterForm::comeToFront() {
+  const auto isInFront = [this](const QWidget* window) { return window != this && window->isVisible(); };
+  if (!isMinimized() && std::ranges::none_of(QApplication::topLevelWidgets(), isInFront)) raise();
+}

@@ -1,0 +1,225 @@
+#include "tools/tablerepair/TableRepair.h"
+
+#include <QScopeGuard>
+
+#include "core/site/CommandQueue.h"
+#include "core/site/NoShell.h"
+#include "core/site/Session.h"
+#include "core/work/RepairReport.h"
+#include "database/CreateDatabase.h"
+#include "database/DatabaseVersion.h"
+#include "database/ReplaceDatabase.h"
+#include "database/TMyDatabase.h"
+#include "database/TableCheck.h"
+#include "tools/common/FileDamage.h"
+
+namespace {
+
+using Kind = DatabaseError::Kind;
+
+constexpr int kDamagedPages = 2, kOtherStructure = 3, kDamagedFile = 4;
+const QString kWholeFile = "(file)";
+
+QString verifyStatus(int level) {
+  return "Verifying Status          : " + (level == 0 ? "Table OK" : QString("Table Damaged (Level %1)").arg(level));
+}
+
+QString lossText(const LostRecords& loss) {
+  const QString count = !loss.count       ? "An unknown number of records was"
+                        : loss.count == 1 ? "1 record was"
+                                          : QString("%1 records were").arg(*loss.count);
+  return count + " lost";
+}
+
+}  // namespace
+
+TableRepair::TableRepair(LongJob::Worker& worker, const DatabaseAlias& alias)
+    : TUtilityVerReb(alias), worker_(worker), alias_(alias), IdxUtl1(alias) {}
+
+void TableRepair::run(Task task, const QStringList& batch) {
+  requireDatabase(task != Task::VerifyOnly);
+  if (task == Task::ClearCommandQueue) return clearCommandQueue();
+  batch_ = batch;
+  batch_.sort(Qt::CaseInsensitive);
+  auto unfinished = qScopeGuard([this] {
+    findings_.push_back({kWholeFile, "The work was not finished"});
+    emit found(report());
+  });
+  if (task == Task::VerifyOnly)
+    verifyOnly();
+  else
+    repair(task);
+  unfinished.dismiss();
+  emit found(report());
+}
+
+void TableRepair::requireDatabase(bool toWrite) {
+  if (!databaseExists(alias_)) throw DatabaseError(Kind::Other, "There is no database " + alias_.database);
+  const DatabaseVersion version = checkDatabaseVersion(alias_);
+  if (version.age == DatabaseVersion::Age::Newer) throw DatabaseError(Kind::Other, version.refusal());
+  isOlder_ = version.age == DatabaseVersion::Age::Older;
+  if (toWrite) requireAlone(alias_);
+}
+
+void TableRepair::clearCommandQueue() {
+  TMyDatabase& database = worker_.database();
+  NoShell shell;
+  const Session session;
+  CommandQueue queue(database, shell, session);
+  Transaction transaction(database);
+  for (const Row& row : database.select("CMDQUE", R"(SELECT DISTINCT "SYSTEMNO" FROM "CMDQUE")"))
+    queue.removeAll(row.integer("SYSTEMNO"));
+  transaction.commit();
+  emit logged("The command queue is empty.");
+}
+
+void TableRepair::verifyOnly() {
+  emit logged("STARTING VERIFY ONLY PROCESSING OF THE BATCH");
+  forEachTable([this] {
+    emit logged("Verifying Table           :" + table_.name);
+    attempt(table_.name, [this] {
+      if (!isOutdated()) emit logged(verifyStatus(TUtilityVerReb.Verify()));
+    });
+  });
+  if (batch_.size() == qsizetype(Schema::instance().tables().size()) && report().empty()) hasFileDamage();
+  emit logged("VERIFY ONLY PROCESSING - COMPLETE");
+}
+
+void TableRepair::repair(Task task) {
+  if (task == Task::RebuildOnly) emit logged("STARTING REBUILD ONLY PROCESSING OF THE BATCH");
+  TUtilityVerReb.AlwaysRebuild = task == Task::AlwaysRebuild;
+  forEachTable([&] {
+    if (task == Task::RebuildOnly)
+      repairTable(task);
+    else if (!attempt(table_.name, [&] { repairTable(task); }))
+      suspects_.insert(table_.name);
+  });
+  // Pages that belong to no table, and those of a table that was set aside, aren't seen by the tables' checks.
+  const bool isAll = batch_.size() == qsizetype(Schema::instance().tables().size());
+  if (!needsRenewal_ && (isAll || !suspects_.empty())) needsRenewal_ = hasFileDamage();
+  if (needsRenewal_)
+    attempt(kWholeFile, [this] { renew(); });
+  else if (!losses_.empty())
+    attempt(kWholeFile, [this] { logRepair(worker_.database(), {.losses = losses_}); });
+  verifyAgain();
+}
+
+void TableRepair::repairTable(Task task) {
+  if (isOutdated()) return;
+  bool wasRebuilt = false;
+  const QObject meanwhile;
+  connect(&TUtilityVerReb, &TTUtility::rebuilt, &meanwhile, [&] { wasRebuilt = true; });
+  if (task == Task::RebuildOnly) {
+    emit logged("Rebuilding " + table_.name);
+    TUtilityVerReb.Rebuild();
+  } else {
+    TUtilityVerReb.VerifyAndRebuild();
+  }
+  const int level = TUtilityVerReb.ErrorLevel();
+  if (level > 0 || wasRebuilt) suspects_.insert(table_.name);
+  needsRenewal_ |= level == kDamagedPages || level == kDamagedFile;
+  const bool wasMissing = level == kOtherStructure && table_.records < 0;
+  if (wasRebuilt) noteLoss({table_.name, wasMissing ? std::nullopt : TUtilityVerReb.lostRecords()});
+  if (level != kDamagedFile) checkIndexes();
+}
+
+void TableRepair::renew() {
+  emit logged("The file has damaged pages. All that can be read is copied into a new one.");
+  worker_.closeDatabase();
+  const auto progress = [this](const QString& table, int percent) {
+    worker_.stopIfCancelled();
+    worker_.report(table);
+    worker_.report(percent, 100);
+  };
+  const auto logAllLosses = [this](TMyDatabase& fresh, Renewed renewed) {
+    renewed.losses.insert(renewed.losses.begin(), losses_.begin(), losses_.end());
+    logRepair(fresh, renewed);
+  };
+  Renewed renewed = renewDatabase(alias_, {.progress = progress, .beforeSwap = logAllLosses});
+  for (const LostRecords& loss : renewed.losses) noteLoss(loss);
+  renewed.losses = losses_;
+  emit logged(repairResult(renewed));
+  if (isOlder_) emit logged("Fields that only the older version has are in that file alone.");
+  findings_.clear();  // of a file that is gone
+  TUtilityVerReb.clearErrors();
+}
+
+// The report tells what is damaged now, not what was.
+void TableRepair::verifyAgain() {
+  TUtilityVerReb.clearErrors();
+  for (const QString& table : suspects_) {
+    worker_.stopIfCancelled();
+    TUtilityVerReb.SetTableName(table);
+    attempt(table, [this] { TUtilityVerReb.Verify(); });
+  }
+}
+
+void TableRepair::forEachTable(const std::function<void()>& work) {
+  for (int place = 0; const QString& name : std::as_const(batch_)) {
+    worker_.stopIfCancelled();
+    TUtilityVerReb.SetTableName(name);
+    table_ = {.name = name,
+              .place = ++place,
+              .tables = int(batch_.size()),
+              .records = TUtilityVerReb.RecordCount(),
+              .fields = TUtilityVerReb.FieldCount(),
+              .recordSize = TUtilityVerReb.RecordSize()};
+    emit tableBegins(table_);
+    work();
+  }
+}
+
+// An error goes into the log and the report, and the batch goes on.
+bool TableRepair::attempt(const QString& table, const std::function<void()>& work) try {
+  work();
+  return true;
+} catch (const DatabaseError& error) {
+  emit logged(error.message());
+  const bool isDamage = error.kind() == Kind::Damaged;
+  needsRenewal_ |= isDamage;
+  findings_.push_back({table, error.message(), isDamage ? kDamagedFile : 0, error.engineCode()});
+  return false;
+}
+
+// In an older database another structure is no damage, and only the update knows where its values belong.
+bool TableRepair::isOutdated() {
+  if (!isOlder_) return false;
+  TMyDatabase database(alias_);
+  const TableCheck check = checkTable(database, Schema::instance().table(table_.name));
+  if (!check.isMissing && check.isAsDeclared) return false;
+  emit logged(table_.name + " is of an older version, and is left to dbupgrader.");
+  for (const QString& message : check.damage) findings_.push_back({table_.name, message, kDamagedPages});
+  needsRenewal_ |= !check.damage.isEmpty();
+  return true;
+}
+
+void TableRepair::checkIndexes() {
+  IdxUtl1.SetTableName(table_.name);
+  emit logged("Checking Secondary Index's on " + table_.name);
+  if (IdxUtl1.CheckIndexes()) {
+    emit logged("Secondary Index's on " + table_.name + " ok");
+    return;
+  }
+  IdxUtl1.RegenIndexes();
+  emit logged("Re-Build Secondary Index's on " + table_.name + " Complete");
+}
+
+bool TableRepair::hasFileDamage() {
+  emit logged("Verifying the file as a whole");
+  QStringList damage;
+  attempt(kWholeFile, [&] { damage = fileDamage(worker_.database().connection()); });
+  for (const QString& message : damage) findings_.push_back({kWholeFile, message, kDamagedPages});
+  return !damage.isEmpty() || needsRenewal_;
+}
+
+void TableRepair::noteLoss(const LostRecords& loss) {
+  if (loss.count != 0) losses_.push_back(loss);
+}
+
+std::vector<Finding> TableRepair::report() const {
+  std::vector<Finding> report;
+  for (const LostRecords& loss : losses_) report.push_back({loss.table, lossText(loss)});
+  for (const VerifyError& error : TUtilityVerReb.errors()) report.push_back({error.table, error.message, error.level});
+  report.insert(report.end(), findings_.begin(), findings_.end());
+  return report;
+}

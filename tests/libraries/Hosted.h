@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QCoreApplication>
+
+#include "machine/RunCaptured.h"
+
+inline QString builtFile(const QString& name) {
+  return QCoreApplication::applicationDirPath() + '/' + name;
+}
+
+// All that a library's function prints in a host without a Qt application, followed by its answer.
+inline QString hosted(const QString& library, const QStringList& call, const ToolOptions& options = {}) {
+  const ToolResult result = RunCaptured(builtFile("libraryhost"), QStringList{builtFile(library)} + call, options);
+  return result.succeeded() ? result.output : "failed: " + result.output;
+}
+
+inline QStringList exportsOf(const QString& library) {
+  return RunCaptured("nm", {"--dynamic", "--defined-only", "--format=just-symbols", builtFile(library)})
+      .output.split('\n', Qt::SkipEmptyParts);
+}

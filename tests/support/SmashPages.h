@@ -1,0 +1,24 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "support/TestDatabase.h"
+
+// Overwrites pages of a table or an index with rubbish; 0 is its first leaf and 1 its last.
+inline void smashPages(TestDatabase& database, const QString& name, const QList<double>& places = {0.5}) {
+  const Rows pages = database->select(
+      "ALARM", R"(SELECT "pageno" AS "PAGE" FROM dbstat WHERE "name" = ? AND "pagetype" = 'leaf' ORDER BY "pageno")",
+      {name});
+  ASSERT_FALSE(pages.empty());
+  database->execute("ALARM", "PRAGMA wal_checkpoint(TRUNCATE)");
+  QFile file(database.alias().database);
+  ASSERT_TRUE(file.open(QFile::ReadWrite));
+  for (const double place : places) {
+    file.seek((pages[size_t(place * double(pages.size() - 1))].integer("PAGE") - 1) * 4096LL);
+    file.write(QByteArray(4096, '\xff'));
+  }
+  file.close();
+  database.reopen();
+}

@@ -1,0 +1,88 @@
+#include <QClipboard>
+
+#include "base/CardFormats.h"
+#include "machine/InstanceLock.h"
+#include "tools/ToolTest.h"
+#include "tools/sysdeactivator/DeactivatorWindow.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+void addSystems(TMyDatabase& database) {
+  for (const int system : {2, 5}) database.insert("ALRMSYS", {{"SYSTEMNO", system}, {"LIVESYSTEM", system == 5}});
+}
+
+bool isLive(TMyDatabase& database) {
+  return database.find("ALRMSYS", {5})->boolean("LIVESYSTEM");
+}
+
+const std::string kDeactivated = "System 2 is deactivated.\nSystem 5 is deactivated.";
+
+class DeactivatorTest : public ToolTest {
+ protected:
+  static std::string logOfRun() {
+    const DeactivatorWindow window;
+    work(window, "Run");
+    return logOf(window);
+  }
+};
+
+TEST_F(DeactivatorTest, TheProgramTurnsTheLiveSystemOff) {
+  addSystems(*database);
+  start("sysdeactivator");
+  press("System Deactivator", "alt+r");
+  EXPECT_TRUE(eventually([&] { return !isLive(*database); }));
+  press("System Deactivator", "alt+F4");
+  EXPECT_EQ(exitCode(), 0);
+}
+
+TEST_F(DeactivatorTest, WorksOnTheOtherEngineAndAsksForARestart) {
+  TestDatabase made(DatabaseAlias::Engine::Firebird);
+  addSystems(*made);
+  made.close();
+  const DatabaseAlias alias{.engine = DatabaseAlias::Engine::Firebird, .database = folder.filePath("site.fdb")};
+  QFile::copy(made.alias().database, alias.database);
+  storeAlias(kMultiUserAlias, alias);
+  EXPECT_EQ(logOfRun(), kDeactivated);
+  const InstanceLock running("MorvaMainApp");
+  EXPECT_EQ(logOfRun(), kDeactivated + "\nMorva is running. It must be restarted.");
+  TMyDatabase site(alias);
+  EXPECT_FALSE(isLive(site));
+}
+
+TEST_F(DeactivatorTest, TellsNoSuccessThatItDidntHave) {
+  EXPECT_EQ(logOfRun(), "");
+  addSystems(*database);
+  {
+    const Transaction writing(*database);
+    EXPECT_EQ(logOfRun(), "");
+    EXPECT_TRUE(isLive(*database));
+  }
+  setVersion("99");
+  EXPECT_THAT(logOfRun(), HasSubstr("is newer"));
+  EXPECT_TRUE(isLive(*database));
+  database.close();
+  QFile::remove(file);
+  EXPECT_EQ(logOfRun(),
+            "Error Opening System Table. Unable to run\n"
+            "Check the zeltlite_lku alias is set. Check the alrmsys table exists");
+  EXPECT_FALSE(QFile::exists(file));
+}
+
+using CardBitBuilderTest = ToolTest;
+
+TEST_F(CardBitBuilderTest, BuildsTheDataAndKeepsItWhenANumberIsMissing) {
+  const QString caption = "34Bit Card data";
+  start("cardbitbuilder");
+  press(caption, "6 5 space 5 3 7 9 Tab x 3 4 5 Return");  // six places, and digits alone
+  press(caption, "ctrl+a Delete Return");
+  press("Error", "Return");
+  press(caption, "Tab ctrl+a ctrl+c");
+  EXPECT_TRUE(eventually([] { return !QGuiApplication::clipboard()->text().isEmpty(); }));
+  EXPECT_EQ(QGuiApplication::clipboard()->text(), BuildRawCard34({65537, 345}));
+  press(caption, "Escape");
+  EXPECT_EQ(exitCode(), 0);
+}
+
+}  // namespace

@@ -1,0 +1,197 @@
+#include <QFileDialog>
+#include <QListWidget>
+#include <QTreeWidget>
+
+#include "support/SmashPages.h"
+#include "tools/ToolTest.h"
+#include "tools/tablerepair/RepairWindow.h"
+
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+constexpr int kEvents = 5000;
+const QString kCaption = "MORVA Verify and Rebuild Utility";
+const std::string kNoErrors = "No unrepairable error(s) were Detected!.";
+
+class TableRepairTest : public ToolTest {
+ protected:
+  TableRepairTest() { addEvents(kEvents); }
+
+  void open(const QStringList& tables = {}) {
+    window = std::make_unique<RepairWindow>("razaruduzevoze");
+    window->show();
+    if (tables.isEmpty()) return;
+    auto* list = window->findChild<QListWidget*>();
+    list->actions().last()->trigger();
+    for (const QString& table : tables) list->findItems(table, Qt::MatchExactly).first()->setCheckState(Qt::Checked);
+  }
+
+  // The lines of the report that follows, as "table level message", or the text of the box in its place.
+  std::vector<std::string> outcomeOf(const QString& caption) {
+    button(*window, caption)->click();
+    if (QStringList{"Start", "Rebuild", "Rebuild, no Verify"}.contains(caption)) answerBox(QMessageBox::Yes);
+    if (!eventually([] { return QApplication::activeModalWidget(); })) return {};
+    QWidget* report = QApplication::activeModalWidget();
+    auto* grid = report->findChild<QTreeWidget*>();
+    if (!grid) return {answerBox().toStdString()};
+    std::vector<std::string> lines;
+    for (QTreeWidgetItemIterator line(grid); *line; ++line)
+      lines.push_back(((*line)->text(0) + ' ' + (*line)->text(2) + ' ' + (*line)->text(1)).simplified().toStdString());
+    report->close();
+    return lines;
+  }
+
+  int eventsLeft() {
+    database.reopen();
+    return int(
+        database->select("ALARM", R"(SELECT "SYSTEMNO" FROM "ALARM" WHERE "ALARMDETAILS" = 'Door forced')").size());
+  }
+  bool isSound() {
+    database.reopen();
+    return database->select("ALARM", "PRAGMA integrity_check").front().begin()->second == "ok";
+  }
+
+  std::unique_ptr<RepairWindow> window;
+};
+
+TEST_F(TableRepairTest, TheProgramRepairsDamagedPages) {
+  smashPages(database, "ALARM");
+  database.close();
+  start("tablerepair");
+  press(kCaption, "alt+s");
+  press("Warning", "alt+y");
+  press("Verify Report", "Escape");
+  press(kCaption, "alt+c");
+  EXPECT_EQ(exitCode(), 0);
+  EXPECT_TRUE(isSound());
+  EXPECT_GT(eventsLeft(), kEvents - 200);
+}
+
+TEST_F(TableRepairTest, ReportAndEventLogTellWhatWasLost) {
+  smashPages(database, "ALARM");
+  database.close();
+  open({"ALARM", "AREA"});
+  const auto report = outcomeOf("Start");
+  const int lost = kEvents - eventsLeft();
+  EXPECT_THAT(report, ElementsAre("ALARM " + std::to_string(lost) + " records were lost"));
+  EXPECT_THAT(logOf(*window), AllOf(HasSubstr("RECORDS WERE LOST"), HasSubstr("Secondary Index's on AREA ok")));
+  EXPECT_EQ(database->rows("ALARM").front().text("ALARMDETAILS"),
+            QString("Database repair: ALARM lost %1 records").arg(lost));
+}
+
+TEST_F(TableRepairTest, VerifyingReportsEveryDamagedTableAndChangesNothing) {
+  database->execute("AREA", R"(DROP TABLE "AREA")");
+  database->execute("CMDQUE", R"(DROP INDEX "CMDQUE_ByPanel")");
+  smashPages(database, "ALARM");
+  const QByteArray before = fileContent(file);
+  open();
+  EXPECT_THAT(outcomeOf("View Error Table"), ElementsAre(kNoErrors));
+  const auto report = outcomeOf("Verify Only");  // beside another connection
+  EXPECT_THAT(report, AllOf(Contains(StartsWith("ALARM 2 ")), Contains("AREA 3 The table is missing"),
+                            Contains("CMDQUE 1 Out of date: ByPanel")));
+  EXPECT_EQ(outcomeOf("View Error Table"), report);
+  EXPECT_THAT(logOf(*window), HasSubstr(":AREA\nVerifying Status          : Table Damaged (Level 3)"));
+  EXPECT_EQ(fileContent(file), before);
+
+  database.close();
+  open({"AREA", "CMDQUE"});
+  EXPECT_THAT(outcomeOf("Start"), Contains("AREA An unknown number of records was lost"));
+  EXPECT_TRUE(isSound());
+}
+
+TEST_F(TableRepairTest, DamageOutsideTheTablesIsFoundToo) {
+  database->execute("ALARM", R"(CREATE TABLE "ALARM_" AS SELECT * FROM "ALARM")");
+  smashPages(database, "ALARM_");
+  database.close();
+  open();
+  EXPECT_THAT(outcomeOf("Verify Only"), Contains(StartsWith("(file) 2 ")));
+  EXPECT_THAT(outcomeOf("Start"), ElementsAre(kNoErrors));
+  EXPECT_TRUE(isSound());
+}
+
+TEST_F(TableRepairTest, AFileOfRubbishIsNeverCalledRepaired) {
+  database.close();
+  putFile(file, QByteArray(8192, 'x'));
+  open({"ALARM"});
+  EXPECT_THAT(outcomeOf("Start"), AllOf(Contains(StartsWith("ALARM 4 ")), Contains(HasSubstr("Nothing can be read"))));
+  EXPECT_EQ(fileContent(file), QByteArray(8192, 'x'));
+}
+
+TEST_F(TableRepairTest, SoundTablesSurviveBothRebuilds) {
+  database.close();
+  open({"ALARM"});
+  for (const char* caption : {"Rebuild", "Rebuild, no Verify"}) {
+    window->findChild<QPlainTextEdit*>()->clear();
+    EXPECT_THAT(outcomeOf(caption), ElementsAre(kNoErrors));
+    EXPECT_THAT(logOf(*window), HasSubstr("5000 records, 0 lost"));
+  }
+  EXPECT_EQ(eventsLeft(), kEvents);
+}
+
+TEST_F(TableRepairTest, WritingNeedsADatabaseThatIsThereAloneAndNotNewer) {
+  open({"ALARM"});
+  for (const char* caption : {"Start", "Clear Cmd Que"})
+    EXPECT_THAT(outcomeOf(caption), ElementsAre(HasSubstr("Another program has the database")));
+  setVersion("99");
+  database.close();
+  EXPECT_THAT(outcomeOf("Rebuild"), ElementsAre(HasSubstr("is newer than this program")));
+  QFile::remove(file);
+  EXPECT_THAT(outcomeOf("Verify Only"), ElementsAre(HasSubstr("There is no database")));
+  EXPECT_FALSE(QFile::exists(file));
+  EXPECT_THAT(logOf(*window), Not(HasSubstr("ALARM")));
+}
+
+TEST_F(TableRepairTest, AnOlderStructureIsLeftToTheUpdate) {
+  setVersion("2.0");
+  database->execute("ALARM", R"(ALTER TABLE "ALARM" ADD COLUMN "FORMER" TEXT DEFAULT 'kept')");
+  database.close();
+  open({"ALARM"});
+  EXPECT_THAT(outcomeOf("Rebuild"), ElementsAre(kNoErrors));
+  database.reopen();
+  EXPECT_EQ(database->select("ALARM", R"(SELECT * FROM "ALARM" LIMIT 1)").front().text("FORMER"), "kept");
+}
+
+TEST_F(TableRepairTest, ClearsTheQueuesOfAllSystems) {
+  for (const int system : {1, 7}) {
+    database->insert("CMDQUE", {{"SYSTEMNO", system}, {"COMMANDID", 600'000}, {"DROVANO", 1}});
+    database->insert("USERCMDS", {{"SYSTEMNO", system}, {"DROVANO", 1}, {"DEVICENO", 5}});
+  }
+  database.close();
+  open();
+  work(*window, "Clear Cmd Que");
+  database.reopen();
+  EXPECT_FALSE(database->exists("CMDQUE", {}));
+  EXPECT_FALSE(database->exists("USERCMDS", {}));
+}
+
+TEST_F(TableRepairTest, SavesAndClearsItsLog) {
+  open({"AREA"});
+  outcomeOf("Verify Only");
+  const std::string log = logOf(*window);
+  QTimer::singleShot(0, [this] {
+    auto* dialog = window->findChild<QFileDialog*>();
+    dialog->findChild<QLineEdit*>("fileNameEdit")->setText(folder.filePath("batch"));
+    static_cast<QDialog*>(dialog)->accept();
+  });
+  button(*window, "Save Batch Log")->click();
+  EXPECT_EQ(answerBox(QMessageBox::Yes), "Do you want to clear the message log?");
+  EXPECT_EQ(fileContent(folder.filePath("batch.txt")).toStdString(), log + '\n');
+  EXPECT_EQ(logOf(*window), "");
+}
+
+TEST_F(TableRepairTest, OffersOnlyWhatCodeAndSiteAllow) {
+  EXPECT_EQ(RepairWindow("OTHER").findChildren<QPushButton*>().size(), 2);
+  putOnServer();
+  open();
+  for (const QPushButton* each : window->findChildren<QPushButton*>())
+    EXPECT_EQ(each->isEnabled(), each->text() == "&Close") << each->text().toStdString();
+  EXPECT_THAT(logOf(*window), HasSubstr("dbupgrader checks that database"));
+}
+
+}  // namespace

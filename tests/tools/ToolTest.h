@@ -1,0 +1,89 @@
+#pragma once
+
+#include <QProcess>
+#include <QTest>
+
+#include "machine/DatabaseAliases.h"
+#include "machine/RunCaptured.h"
+#include "machine/TRegistryKey.h"
+#include "support/Files.h"
+#include "support/TestDatabase.h"
+#include "tools/common/LogView.h"
+
+inline constexpr int kPatience = 120'000;
+
+inline bool eventually(const std::function<bool()>& condition) {
+  return QTest::qWaitFor(condition, kPatience);
+}
+
+// A site with settings of its own, and the means to work a tool on it: as a program, or as a window in the test.
+class ToolTest : public testing::Test {
+ protected:
+  ToolTest() {
+    qputenv("MORVA_SETTINGS", folder.filePath("settings/settings.json").toUtf8());
+    TRegistryKey().Write("DatabasePath", data);
+    storeAlias(kSingleUserAlias, database.alias());
+  }
+  ~ToolTest() override {
+    program.kill();
+    program.waitForFinished(kPatience);
+  }
+
+  void start(const QString& name, const QStringList& arguments = {}) {
+    program.setProcessChannelMode(QProcess::ForwardedChannels);
+    program.start(QCoreApplication::applicationDirPath() + '/' + name, arguments);
+  }
+  static bool hasKeyboard(const QString& caption) {
+    return RunCaptured("xdotool", {"getactivewindow", "getwindowname"}).output.trimmed() == caption;
+  }
+  static void press(const QString& caption, const QString& keys) {
+    ASSERT_TRUE(eventually([&] { return hasKeyboard(caption); })) << caption.toStdString();
+    RunCaptured("xdotool", QStringList{"key"} + keys.split(' '));
+  }
+  int exitCode() {
+    return program.waitForFinished(kPatience) && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;
+  }
+
+  static QPushButton* button(const QWidget& window, const QString& caption) {
+    for (QPushButton* button : window.findChildren<QPushButton*>())
+      if (button->text().remove('&') == caption) return button;
+    return nullptr;
+  }
+  // Presses a button that is grey for as long as its work lasts.
+  static void work(const QWidget& window, const QString& caption) {
+    QPushButton* pressed = button(window, caption);
+    ASSERT_TRUE(eventually([=] { return pressed->isEnabled(); }));
+    pressed->click();
+    ASSERT_TRUE(eventually([=] { return pressed->isEnabled(); }));
+  }
+  // The text of the next box.
+  static QString answerBox(QMessageBox::StandardButton answer = QMessageBox::Ok) {
+    QMessageBox* box = nullptr;
+    if (!eventually([&] { return box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()); })) return {};
+    const QString text = box->text();
+    box->button(answer)->click();
+    return text;
+  }
+  static std::string logOf(const QWidget& window) {
+    QString text;
+    for (const auto* log : window.findChildren<QPlainTextEdit*>()) text += log->toPlainText();
+    return text.toStdString();
+  }
+
+  void addEvents(int count) {
+    Transaction transaction(*database);
+    for (int event = 1; event <= count; ++event)
+      database->insert("ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -event}, {"ALARMDETAILS", "Door forced"}});
+    transaction.commit();
+  }
+  void setVersion(const QString& version) { database->update("CONFIG", {-1}, {{"DATA", version}}); }
+  void putOnServer() {
+    storeAlias(kMultiUserAlias, {.engine = DatabaseAlias::Engine::Firebird, .database = "/a.fdb", .host = "server"});
+  }
+
+  QTemporaryDir folder;
+  const QString data = folder.filePath("data");
+  TestDatabase database{DatabaseAlias::Engine::SQLite};
+  const QString file = database.alias().database;
+  QProcess program;
+};

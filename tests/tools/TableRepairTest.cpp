@@ -85,6 +85,25 @@ TEST_F(TableRepairTest, ReportAndEventLogTellWhatWasLost) {
             QString("Database repair: ALARM lost %1 records").arg(lost));
 }
 
+TEST_F(TableRepairTest, StoppedWorkStillTellsItsLosses) {
+  smashPages(database, "ALARM");
+  database.close();
+  LongJob job;
+  QStringList report;
+  job.start(database.alias(), [&](LongJob::Worker& worker) {
+    TableRepair repair(worker, database.alias());
+    QObject::connect(&repair, &TableRepair::tableBegins, &job, &LongJob::cancel, Qt::BlockingQueuedConnection);
+    QObject::connect(&repair, &TableRepair::found, [&](const std::vector<Finding>& findings) {
+      for (const Finding& finding : findings) report += finding.message;
+    });
+    repair.run(TableRepair::Task::VerifyAndRebuild, {"ALARM", "AREA"});
+  });
+  ASSERT_TRUE(eventually([&] { return !job.isRunning(); }));
+  ASSERT_FALSE(report.isEmpty());
+  EXPECT_EQ(report.first(), QString("%1 records were lost").arg(kEvents - eventsLeft()));
+  EXPECT_EQ(report.last(), "The work was not finished");
+}
+
 TEST_F(TableRepairTest, VerifyingReportsEveryDamagedTableAndChangesNothing) {
   database->execute("AREA", R"(DROP TABLE "AREA")");
   database->execute("CMDQUE", R"(DROP INDEX "CMDQUE_ByPanel")");

@@ -6,9 +6,12 @@
 
 namespace {
 
+// A gauge paints each value at once, and the window would fall behind a run of small tables.
 void setGauge(QProgressBar& gauge, int percent) {
+  gauge.setUpdatesEnabled(false);
   gauge.setMaximum(percent == TVerifyCBData::kInWork ? 0 : 100);
   gauge.setValue(std::max(percent, 0));
+  gauge.setUpdatesEnabled(true);
 }
 
 void setInWork(QLabel& label, bool isInWork) {

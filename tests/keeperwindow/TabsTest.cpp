@@ -134,6 +134,7 @@ TEST_F(TabsTest, ADeleteNeedsTheWizardAndAnOperatorWithTheRight) {
                                                "System Maintenance Privileges."));
     EXPECT_TRUE(form->queue().IsEmpty());
   }
+  pick("CB_DSysNo", "2");  // as a refresh might, behind the wizard
   click("Next");
   EXPECT_EQ(takeJob().Description, "Deleting drovanteer no 3 from system no 1 ");
   EXPECT_EQ(newestEvent(), "GUARD: Morva delete system created by GUARD on HERE.");

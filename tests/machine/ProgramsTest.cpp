@@ -1,6 +1,7 @@
 #include "machine/Programs.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <QCoreApplication>
 #include <QDir>
@@ -36,6 +37,20 @@ TEST(InstanceLock, IsHeldByOneUntilItGoes) {
   first.reset();
   EXPECT_FALSE(InstanceLock::isTaken("MorvaMainApp"));
   EXPECT_TRUE(InstanceLock("MorvaMainApp").isHeld());
+}
+
+TEST(InstanceLock, TakesAWishFromTheSameUserOnly) {
+  InstanceLock lock("backupkeeperApp");
+  QSignalSpy asked(&lock, &InstanceLock::asked), again(&lock, &InstanceLock::startedAgain);
+  EXPECT_TRUE(InstanceLock::ask("backupkeeperApp", "AutoRestore"));
+  ASSERT_TRUE(asked.wait());
+  EXPECT_EQ(asked[0][0], QByteArray("AutoRestore"));
+
+  if (seteuid(65534) != 0) GTEST_SKIP() << "Only root can be somebody else";
+  EXPECT_FALSE(InstanceLock::ask("backupkeeperApp", "AutoRestore"));
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_TRUE(again.wait());
+  EXPECT_EQ(asked.size(), 1);
 }
 
 TEST(SessionEnd, IsAskedBySignals) {

@@ -4,6 +4,7 @@
 
 #include "backupkeeper/jobs/JobKinds.h"
 #include "core/records/SystemNumber.h"
+#include "core/records/UnfinishedPlaces.h"
 #include "core/work/TextWords.h"
 #include "database/TMyDatabase.h"
 
@@ -106,6 +107,8 @@ void checkSource(TMyDatabase& database, const TJob& job) {
 void checkTarget(TMyDatabase& database, const TJob& job) {
   if (!makesSystemOrPanel(job)) return;
   checkRange(job, &TJob::NewSystemNo, kSystemNumber, "New system");
+  if (const QString why = whyUnfinished(database, {job.NewSystemNo, job.NewPanelNo}); !why.isEmpty())
+    throw JobRefusal(why);
   const auto system = database.find("ALRMSYS", {job.NewSystemNo});
   if (job.SourcePanelNo == 0) {
     if (system) throw JobRefusal("New system number already exists!", &TJob::NewSystemNo);

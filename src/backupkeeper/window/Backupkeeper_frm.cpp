@@ -101,7 +101,7 @@ void TBackupkeeper_Form::addTask(const TabSpec& spec) {
     ClientWizard* wizard = task.wizard = new ClientWizard(site_, spec.clients);
     task.page->addWidget(wizard);
     connect(wizard, &ClientWizard::cancelled, this, &TBackupkeeper_Form::tabChanged);
-    connect(wizard, &ClientWizard::passed, this, [this] { attempt([this] { queueGuarded(*shownTask()); }); });
+    connect(wizard, &ClientWizard::passed, this, [this](const TJob& job) { attempt([&] { queueGuarded(job); }); });
     connect(wizard, &ClientWizard::disconnectAsked, this,
             [=, this](const QString& computer) { attempt([&] { disconnectClient(*wizard, computer); }); });
   }
@@ -212,11 +212,11 @@ void TBackupkeeper_Form::execute(Task& task) {
   const bool takesData = specOf(task.tab->spec().kind).onlyReads;
   if (takesData) logCreation(task.tab->draft(), kSystem);
   TJob job = task.tab->job();
-  if (task.wizard && task.tab->skipsWizard()) return queueGuarded(task);
+  if (task.wizard && task.tab->skipsWizard()) return queueGuarded(job);
   if (task.wizard) {
     task.page->setCurrentWidget(task.wizard);
     enableExecute();
-    return task.wizard->open();
+    return task.wizard->open(job);
   }
   if (takesData && !mayOverwrite(job)) return;
   if (job.kind == JobKind::Restore && !mayReplaceDatabase()) return;
@@ -224,8 +224,7 @@ void TBackupkeeper_Form::execute(Task& task) {
   add(job);
 }
 
-void TBackupkeeper_Form::queueGuarded(Task& task) {
-  const TJob job = task.tab->job();
+void TBackupkeeper_Form::queueGuarded(const TJob& job) {
   if (!CheckOperator()) return;
   logCreation(job, operatorName_);
   add(job);
@@ -282,7 +281,9 @@ bool TBackupkeeper_Form::mayRun(const TJob& job) const {
 }
 
 void TBackupkeeper_Form::jobEnded(const TJob& job, const JobResult& result) {
-  status_->showProgress({});
+  // A short job is gone from the queue before anybody has seen it there.
+  const QString what = result.written.isEmpty() ? job.Description : QFileInfo(result.written).fileName();
+  status_->showProgress({.text = nameOf(result.status) + ": " + what});
   if (reserved_ != job.Id) report(result);
   if (!specOf(job.kind).onlyReads) site_.refresh();
 }

@@ -67,7 +67,7 @@ class TBackupkeeper_Form : public QWidget {
   void bStartClick();
   void attempt(const std::function<void()>& step);
   void execute(Task& task);
-  void queueGuarded(Task& task);
+  void queueGuarded(const TJob& job);
   bool mayOverwrite(TJob& job);
   void logCreation(const TJob& job, const QString& name);
   int eventSystem();

@@ -11,14 +11,17 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/EmptyHint.h"
 
-ClientWizard::ClientWizard(SiteLink& site, const QString& clients) : site_(site) {
+ClientWizard::ClientWizard(SiteLink& site, const QString& clients) : site_(site), heading_(new QLabel) {
+  heading_->setStyleSheet("font-weight: bold");
   const bool hasClients = isMultiUser(site.alias());
   auto* instructions = new QLabel((hasClients ? clients : "Morva") +
                                   " must be shut down and remain shut down while performing a delete of a system.\n\n"
                                   "There must be no connections to the database while performing this action.");
   instructions->setWordWrap(true);
   auto* layout = new QVBoxLayout(this);
+  layout->addWidget(heading_);
   layout->addWidget(instructions);
+  layout->addSpacing(fontMetrics().height());
   hasClients ? layout->addWidget(makeList(), 1) : layout->addStretch(1);
 
   auto* next = new QPushButton("E&xecute");
@@ -38,10 +41,13 @@ QWidget* ClientWizard::makeList() {
   list_ = new QListWidget;
   list_->setToolTip("Right mouse click to disconnect or refresh");
   list_->setContextMenuPolicy(Qt::ActionsContextMenu);
-  list_->addAction("Disconnect", this, [this] {
+  QAction* disconnect = list_->addAction("Disconnect", this, [this] {
     for (const QListWidgetItem* client : list_->selectedItems())
       emit disconnectAsked(client->text().section(" - ", 0, 0));
   });
+  disconnect->setEnabled(false);
+  connect(list_, &QListWidget::itemSelectionChanged, disconnect,
+          [=, this] { disconnect->setEnabled(!list_->selectedItems().isEmpty()); });
   list_->addAction("Refresh", this, &ClientWizard::refreshclientlist);
   new EmptyHint("No other program is connected.", list_);
   auto* group = new QGroupBox("Connected Morva Clients");
@@ -49,7 +55,9 @@ QWidget* ClientWizard::makeList() {
   return group;
 }
 
-void ClientWizard::open() {
+void ClientWizard::open(const TJob& job) {
+  job_ = job;
+  heading_->setText(job.Description);
   paintList(false);
   setFocus();
   refreshclientlist();
@@ -72,7 +80,7 @@ void ClientWizard::next() {
   if (!refreshclientlist()) return;
   const bool clientsRemain = list_ && list_->count() > 0;
   paintList(clientsRemain);
-  if (!clientsRemain) emit passed();
+  if (!clientsRemain) emit passed(job_);
 }
 
 void ClientWizard::paintList(bool isRed) {

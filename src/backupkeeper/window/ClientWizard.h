@@ -4,6 +4,7 @@
 
 #include "backupkeeper/jobs/queue/SiteLink.h"
 
+class QLabel;
 class QListWidget;
 
 // Stands in place of the Delete or Purge tab until the other workplaces have gone.
@@ -13,11 +14,11 @@ class ClientWizard : public QWidget {
  public:
   ClientWizard(SiteLink& site, const QString& clients);
 
-  void open();
+  void open(const TJob& job);
   bool refreshclientlist();  // false when that failed
 
  signals:
-  void passed();
+  void passed(const TJob& job);
   void cancelled();
   void disconnectAsked(const QString& computer);
 
@@ -27,5 +28,7 @@ class ClientWizard : public QWidget {
   void paintList(bool isRed);
 
   SiteLink& site_;
+  TJob job_;  // as the operator saw it: the lists of its tab may change meanwhile
+  QLabel* heading_;
   QListWidget* list_ = nullptr;  // multi-user only
 };

@@ -67,7 +67,8 @@ JobTab::JobTab(const TabSpec& spec, SiteLink& site, LastFolders& folders)
   }
   if (spec.file && !spec.file->isRead()) layout->addWidget(makeFileGroup());
   if (!spec.warning.isEmpty()) layout->addWidget(makeWarning());
-  if (!spec.note.isEmpty()) layout->addWidget(paragraph(spec.note));
+  const bool hasOwnNote = isMultiUser(site.alias()) && !spec.multiUserNote.isEmpty();
+  if (!spec.note.isEmpty()) layout->addWidget(paragraph(hasOwnNote ? spec.multiUserNote : spec.note));
   layout->addStretch(1);
   connect(&site, &SiteLink::refreshed, this, &JobTab::refresh);  // after the lists, which were connected before
 }

@@ -3,6 +3,7 @@
 #include "backupkeeper/jobs/OtherPrograms.h"
 #include "backupkeeper/jobs/whole/ServerSwap.h"
 #include "backupkeeper/window/AutoRestore.h"
+#include "core/systems/SystemWork.h"
 #include "database/DatabaseVersion.h"
 #include "database/FirebirdDialect.h"
 #include "machine/DatabaseAliases.h"
@@ -78,8 +79,10 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
 
 // What a job that was killed has left.
 void KeeperProgram::clearAway() {
-  const auto work = [](JobRun&) { StartLauncherService(); };
-  form_->worker().perform(work, [this](const JobResult& result) { form_->report(result); });
+  const auto report = [this](const JobResult& result) { form_->report(result); };
+  form_->worker().perform([](JobRun&) { StartLauncherService(); }, report);
+  if (form_->site().trouble().isEmpty())
+    form_->worker().perform([](JobRun& run) { SystemWork::eraseLeftovers(run.worker()); }, report);
 }
 
 void KeeperProgram::end() {

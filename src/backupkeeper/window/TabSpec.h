@@ -52,6 +52,7 @@ struct TabSpec {
   std::optional<TabFile> file = {};
   std::vector<TabGroup> groups = {};
   QString warning = {}, note = {};
+  QString multiUserNote = {};  // where that differs
 
   // Of a kind that needs the others stopped: the box that skips the wizard, and the wizard's word for the programs.
   QString forceExit = {}, clients = {};

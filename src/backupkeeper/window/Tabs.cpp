@@ -183,7 +183,10 @@ TabSpec restoreTab() {
           "Warning: This will overwrite the existing database.\n\n"
           "MORVA will be shut down automatically. MORVA must remain shut down while performing a Restore.\n\n"
           "There must be no connections to the database while performing this action.",
-      .note = "Note: The old database will be moved to a dated folder in \"OldDBBackup\", beside the restore file."};
+      .note = "Note: The old database will be moved to a dated folder in \"OldDBBackup\", beside the restore file.",
+      .multiUserNote =
+          "Note: The old database stays in its folder on the server, under a dated name. Maps and layouts that are "
+          "replaced go to \"OldDBBackup\", beside the restore file."};
 }
 
 }  // namespace

@@ -52,10 +52,12 @@ void TJobThread::run(const TJob& job) {
 
 void TJobThread::start(std::function<JobResult(LongJob::Worker&)> work, Then then) {
   const auto result = std::make_shared<JobResult>();
-  connect(
-      &thread_, &LongJob::finished, this, [result, then] { then(*result); }, Qt::SingleShotConnection);
+  const auto finish = [this, result, then] {
+    emit progressed({});
+    then(*result);
+  };
+  connect(&thread_, &LongJob::finished, this, finish, Qt::SingleShotConnection);
   thread_.start(alias_, [result, work](LongJob::Worker& worker) { *result = work(worker); });
-  emit began();
 }
 
 void TJobThread::end(const TJob& job, JobResult result) {

@@ -25,7 +25,6 @@ class TJobThread : public QObject {
   void stop();  // for good; what runs is cancelled
 
  signals:
-  void began();
   void progressed(const LongJob::Progress& progress);
   void ended(const TJob& job, const JobResult& result);  // it is in the log by then
 

@@ -13,11 +13,6 @@ namespace {
 // A socket without a file: the system gives a name to one program at a time and takes it back by itself.
 constexpr auto kSocketKind = QLocalSocket::AbstractNamespaceOption;
 
-QString onThisSite(const QString& name) {
-  const QByteArray site = QCryptographicHash::hash(Settings::file().toUtf8(), QCryptographicHash::Sha256);
-  return name + '-' + site.toHex().left(16);
-}
-
 const QByteArray kAgain = "again";
 
 // The program at the other end, as the system knows it.
@@ -45,6 +40,11 @@ std::optional<ucred> call(const QString& name, const QByteArray& message = {}) {
 }
 
 }  // namespace
+
+QString onThisSite(const QString& name) {
+  const QByteArray site = QCryptographicHash::hash(Settings::file().toUtf8(), QCryptographicHash::Sha256);
+  return name + '-' + site.toHex().left(16);
+}
 
 InstanceLock::InstanceLock(const QString& name, QObject* parent) : QObject(parent) {
   server_.setSocketOptions(QLocalServer::AbstractNamespaceOption);

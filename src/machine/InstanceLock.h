@@ -6,6 +6,9 @@
 // Held beside the main program's own name for as long as a restore keeps that program out.
 inline const QString kRestoreRuns = "MorvaRestore";
 
+// The name of an abstract local socket, which another site on this computer doesn't share.
+QString onThisSite(const QString& name);
+
 // Lets a program run once on each site's database folder, as "MorvaMainApp" for the main program. The name is free
 // again the moment the program ends, however it ends.
 class InstanceLock : public QObject {

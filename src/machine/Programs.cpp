@@ -2,9 +2,32 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QMutex>
 #include <QProcess>
 #include <QStandardPaths>
 #include <QVersionNumber>
+
+namespace {
+
+// An id is given out again; together with the moment of the start it names one process. Empty when that has ended.
+QByteArray startOf(qint64 process) {
+  constexpr int kState = 0, kStartTime = 19;  // behind the name in brackets
+  QFile file(QString("/proc/%1/stat").arg(process));
+  const QByteArray line = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+  const QByteArrayList fields = line.mid(line.lastIndexOf(')') + 2).split(' ');
+  return fields.value(kState) == "Z" ? QByteArray() : fields.value(kStartTime);
+}
+
+struct Started {
+  QString name;
+  qint64 process;
+  QByteArray start;
+  bool hasEnded() const { return start.isEmpty() || startOf(process) != start; }
+};
+QList<Started> started;
+QMutex startedMutex;
+
+}  // namespace
 
 std::optional<QString> startProgram(const QString& name, const QStringList& arguments) {
   const QString beside = QDir(QCoreApplication::applicationDirPath()).filePath(name);
@@ -12,7 +35,17 @@ std::optional<QString> startProgram(const QString& name, const QStringList& argu
   process.setProgram(QFileInfo(beside).isExecutable() ? beside : QStandardPaths::findExecutable(name));
   process.setArguments(arguments);
   if (process.program().isEmpty()) return QString("There is no program %1").arg(beside);
-  return process.startDetached() ? std::nullopt : std::optional(process.errorString());
+  qint64 id = 0;
+  if (!process.startDetached(&id)) return process.errorString();
+  const QMutexLocker lock(&startedMutex);
+  started += Started{name, id, startOf(id)};
+  return std::nullopt;
+}
+
+bool isStartedProgramRunning(const QString& name) {
+  const QMutexLocker lock(&startedMutex);
+  started.removeIf([](const Started& one) { return one.hasEnded(); });
+  return std::ranges::count(started, name, &Started::name) > 0;
 }
 
 bool hasProgram(const QString& name) {

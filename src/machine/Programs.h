@@ -8,6 +8,9 @@
 // Starts a program and lets it run on its own. Nothing when it has started, else why it hasn't.
 std::optional<QString> startProgram(const QString& name, const QStringList& arguments);
 
+// Whether any that startProgram() has started under this name still runs. Those of others don't count.
+bool isStartedProgramRunning(const QString& name);
+
 // Whether the suite has this program here.
 bool hasProgram(const QString& name);
 

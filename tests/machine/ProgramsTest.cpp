@@ -6,6 +6,8 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QThread>
 #include <csignal>
 
 #include "machine/Folders.h"
@@ -13,6 +15,7 @@
 #include "machine/SessionEnd.h"
 #include "machine/TFileHandling.h"
 #include "machine/UnnamedFile.h"
+#include "machine/WindowMessages.h"
 
 TEST(Programs, AreFoundWhileTheyRun) {
   EXPECT_TRUE(IsProcessRunning("TEST_MACHINE"));
@@ -21,6 +24,27 @@ TEST(Programs, AreFoundWhileTheyRun) {
   EXPECT_FALSE(startProgram("true", {}));
   EXPECT_TRUE(startProgram("no such program", {}));
   EXPECT_EQ(FormatProgramVersion(), "R10.06.00 Build 00");
+}
+
+TEST(Programs, OnlyThoseThatWereStartedHereCountAsStarted) {
+  const QTemporaryDir folder;
+  EXPECT_FALSE(isStartedProgramRunning("test_machine"));
+  ASSERT_FALSE(startProgram("sh", {"-c", R"(while [ -d "$0" ]; do sleep 0.05; done)", folder.path()}));
+  EXPECT_TRUE(isStartedProgramRunning("sh"));
+  EXPECT_FALSE(isStartedProgramRunning("histview"));
+  QDir().rmdir(folder.path());
+  QDeadlineTimer patience(60'000);
+  while (isStartedProgramRunning("sh") && !patience.hasExpired()) QThread::msleep(10);
+  EXPECT_FALSE(isStartedProgramRunning("sh"));
+}
+
+TEST(WindowMessages, ArriveInTheirOrderAndNeedNoListener) {
+  WindowMessages::post(WindowMessages::ownHandle(), 1, 2, 3);
+  WindowMessages receiver;
+  QSignalSpy received(&receiver, &WindowMessages::received);
+  for (int i = 0; i < 20; ++i) WindowMessages::post(WindowMessages::ownHandle(), 1374, i, -i);
+  while (received.size() < 20) ASSERT_TRUE(received.wait(60'000));
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(received[i], QVariantList({1374, i, -i}));
 }
 
 TEST(InstanceLock, IsHeldByOneUntilItGoes) {

@@ -5,10 +5,15 @@
 #include "database/Dialect.h"
 #include "database/TMyDatabase.h"
 
+namespace {
+constexpr int kFirstSlice = 50, kGrowth = 4;
+}
+
 EventWalk::EventWalk(TMyDatabase& database, const EventSelection& selection, int sliceSize)
     : database_(database),
       selection_(selection),
-      sliceSize_(sliceSize),
+      largestSlice_(sliceSize),
+      slice_(std::min(sliceSize, kFirstSlice)),
       start_(selection.newestFirst ? selection.to : selection.from),
       goal_(selection.newestFirst ? selection.from : selection.to) {}
 
@@ -19,6 +24,7 @@ std::optional<Rows> EventWalk::next() {
   hasEnded_ = !end.isValid() || (reached_.isValid() && (selection_.newestFirst ? end >= reached_ : end <= reached_));
   Rows events = matchesUpTo(hasEnded_ ? goal_ : end);
   if (!hasEnded_) reached_ = end;
+  slice_ = std::min(slice_ * kGrowth, largestSlice_);
   return events;
 }
 
@@ -34,16 +40,19 @@ QString EventWalk::ahead(const QDateTime& limit, QVariantList& values) const {
   const QString past = selection_.newestFirst ? "<" : ">";
   reached_.isValid() ? bound(past, reached_) : bound(past + '=', start_);
   bound(selection_.newestFirst ? ">=" : "<=", limit);
-  return sql + R"( AND "ALARMDATE" IS NOT NULL)";
+  const bool isBounded = reached_.isValid() || start_.isValid() || limit.isValid();
+  return isBounded ? sql : sql + R"( AND "ALARMDATE" IS NOT NULL)";
 }
 
 QDateTime EventWalk::endOfSlice() const {
   QVariantList values;
   const QString order = QString(R"( ORDER BY "SYSTEMNO"%1, "ALARMDATE"%1)").arg(selection_.newestFirst ? " DESC" : "");
-  const QString slice = database_.limited(R"(SELECT "ALARMDATE")" + ahead(goal_, values) + order, sliceSize_);
-  const QString sql = QString(R"(SELECT %1("ALARMDATE") AS "ALARMDATE" FROM (%2) "SLICE")")
-                          .arg(selection_.newestFirst ? "MIN" : "MAX", slice);
-  return database_.select("ALARM", sql, values).front().dateTime("ALARMDATE");
+  // Skipping entries of the index costs a fraction of reading them.
+  const QString sql = R"(SELECT "ALARMDATE")" + ahead(goal_, values) + order;
+  const bool isSqlite = database_.alias().engine == DatabaseAlias::Engine::SQLite;
+  const QString last = isSqlite ? " LIMIT 1 OFFSET %1" : " OFFSET %1 ROWS FETCH FIRST ROW ONLY";
+  const Rows found = database_.select("ALARM", sql + last.arg(slice_ - 1), values);
+  return found.empty() ? QDateTime() : found.front().dateTime("ALARMDATE");
 }
 
 Rows EventWalk::matchesUpTo(const QDateTime& limit) const {

@@ -30,12 +30,13 @@ class EventWalk {
 
  private:
   QString ahead(const QDateTime& limit, QVariantList& values) const;
-  QDateTime endOfSlice() const;
+  QDateTime endOfSlice() const;  // not valid when fewer events are left
   Rows matchesUpTo(const QDateTime& limit) const;
 
   TMyDatabase& database_;
   const EventSelection selection_;
-  const int sliceSize_;
+  const int largestSlice_;
+  int slice_;  // small at first, so that the first events come at once
   const QDateTime start_, goal_;
   QDateTime reached_;
   bool hasEnded_ = false;

@@ -3,13 +3,14 @@
 #include "core/site/TDataModule1.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/Programs.h"
+#include "machine/WindowMessages.h"
 
-void launchhistoryreport(TDataModule1& site, quintptr window, HistoryOf what, const QList<int>& numbers) {
+void launchhistoryreport(TDataModule1& site, HistoryOf what, const QList<int>& numbers) {
   QStringList arguments{siteAlias(),
                         QString::number(site.system()),
                         QString::number(int(what)),
                         site.preferences.PrintPreviewOn ? "true" : "false",
-                        QString::number(window),
+                        QString::number(WindowMessages::ownHandle()),
                         QString::number(site.session.historyReports)};
   for (int number : numbers) arguments += QString::number(number);
   if (const auto why = startProgram("histview", arguments))

@@ -8,6 +8,5 @@ struct TDataModule1;
 enum class HistoryOf { Anything = 1756, Device = 1757, User = 1758 };
 
 // Starts it for the current system, or tells the operator why it can't. The numbers are those of the device (record
-// type, panel and device) or of the user. The program tells its progress to the window.
-void launchhistoryreport(TDataModule1& site, quintptr window, HistoryOf what = HistoryOf::Anything,
-                         const QList<int>& numbers = {});
+// type, panel and device) or of the user. It tells its progress to this process.
+void launchhistoryreport(TDataModule1& site, HistoryOf what = HistoryOf::Anything, const QList<int>& numbers = {});

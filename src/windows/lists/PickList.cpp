@@ -29,9 +29,10 @@ QToolButton* findButton(Picture picture, const QString& hint) {
 
 }  // namespace
 
-TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from)
+TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const SearchListInfo& list, int panel,
+                                     QWidget* from)
     : QDialog(from ? from->window() : nullptr),
-      list_(new SearchListView(TSearchList(workspace.site().database, list))),
+      list_(new SearchListView(TSearchList(database, list))),
       find_(new QLineEdit),
       prior_(findButton(Picture::Prior, "Find Prior Match (F7)")),
       next_(findButton(Picture::Next, "Find Next Match (F8)")),
@@ -39,9 +40,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
       system_(new TVEdit(VFT_GENERAL_0TO65535)),
       byPanel_(new QCheckBox("Filter By Drovanteer")),
       panel_(new TVEdit(VFT_REPORT_DROVANTEERNO)),
-      searching_(workspace.site().database) {
-  // The fixed alarm groups are in every panel, whether or not their editor was ever opened.
-  if (Schema::tableName(list.table) == "ALRMGRP") CreateDefaultAlarmGroups(workspace.site());
+      searching_(database) {
   setWindowTitle(list.caption);
   list_->setSelectionMode(list.severalAtOnce ? QAbstractItemView::ExtendedSelection
                                              : QAbstractItemView::SingleSelection);
@@ -63,7 +62,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   new_ = buttons->addButton("&New", QDialogButtonBox::ActionRole);
   new_->setAutoDefault(false);
-  EnableNew(mayOpenEditorOf(workspace, list.table));
+  new_->hide();
   auto* all = new QVBoxLayout(this);
   all->addWidget(list_, 1);
   all->addLayout(findRow);
@@ -78,7 +77,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
   panel_->setVisible(hasPanels || isUsers);
   if (*list.source) hideFilters();
   bySystem_->setChecked(list.filterBySystem);
-  system_->setNumber(workspace.site().system());
+  system_->setNumber(system);
   byPanel_->setChecked(panel > 0);
   if (panel > 0) panel_->setNumber(panel);
   applyFilters();
@@ -86,9 +85,6 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(list_, &QAbstractItemView::doubleClicked, this, &QDialog::accept);
-  connect(new_, &QPushButton::clicked, this, [this, &workspace, table = QString(list.table)] {
-    if (OpenEditorByName(workspace, table, byPanel_->isChecked() ? panel_->number().value_or(0) : 0)) reject();
-  });
   for (QCheckBox* box : {bySystem_, byPanel_})
     connect(box, &QCheckBox::clicked, this, &TGenSrchLstobjFrm::applyFilters);
   for (TVEdit* edit : {system_, panel_}) connect(edit, &TVEdit::left, this, &TGenSrchLstobjFrm::applyFilters);
@@ -103,6 +99,20 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo&
     list_->setFocus();
   else
     find_->setFocus();
+}
+
+TGenSrchLstobjFrm::TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from)
+    : TGenSrchLstobjFrm(workspace.site().database, workspace.site().system(), list, panel, from) {
+  // The fixed alarm groups are in every panel, whether or not their editor was ever opened.
+  if (Schema::tableName(list.table) == "ALRMGRP") {
+    CreateDefaultAlarmGroups(workspace.site());
+    list_->reload();
+  }
+  new_->show();
+  EnableNew(mayOpenEditorOf(workspace, list.table));
+  connect(new_, &QPushButton::clicked, this, [this, &workspace, table = QString(list.table)] {
+    if (OpenEditorByName(workspace, table, byPanel_->isChecked() ? panel_->number().value_or(0) : 0)) reject();
+  });
 }
 
 void TGenSrchLstobjFrm::hideFilters() {

@@ -18,6 +18,8 @@ class TGenSrchLstobjFrm : public QDialog {
  public:
   // Opens on the current system. With a panel, its records alone are shown until the operator widens the filter.
   TGenSrchLstobjFrm(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);
+  // For a program that has no editors: without "New".
+  TGenSrchLstobjFrm(TMyDatabase& database, int system, const SearchListInfo& list, int panel, QWidget* from);
 
   void hideFilters();
   void EnableNew(bool enable);

@@ -33,9 +33,8 @@ void EditIconDevice(Workspace& workspace, const TMyShape& icon) {
     editor->showRecord(icon.device.panel, icon.kind->fixedNumber ? icon.device.panel : icon.device.number);
 }
 
-void StartHistoryViewer(Workspace& workspace, const AlarmDevice& device, const QWidget* from) {
-  launchhistoryreport(workspace.site(), from->window()->winId(), HistoryOf::Device,
-                      {device.type, device.panel, device.number});
+void StartHistoryViewer(Workspace& workspace, const AlarmDevice& device) {
+  launchhistoryreport(workspace.site(), HistoryOf::Device, {device.type, device.panel, device.number});
 }
 
 }  // namespace
@@ -79,6 +78,6 @@ void IconMenu::addDeviceCommands(const QString& deisolate) {
   }
   const auto openControl = [=, &workspace] { control(workspace, icon); };
   add("Control", openControl, mayControl);
-  const auto openHistory = [=, &workspace] { StartHistoryViewer(workspace, icon.device, from); };
+  const auto openHistory = [=, &workspace] { StartHistoryViewer(workspace, icon.device); };
   add("History", openHistory, workspace.allowed("Reports1") && hasProgram("histview"));
 }

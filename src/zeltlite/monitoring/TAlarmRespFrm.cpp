@@ -8,12 +8,12 @@
 
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
+#include "core/work/InputHelp.h"
 #include "database/TFlushTable.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Pictures.h"
 #include "zeltlite/maps/MapWindows.h"
-#include "zeltlite/monitoring/InputHelp.h"
 
 namespace {
 
@@ -154,7 +154,7 @@ void TAlarmRespFrm::showAlarm(int number) {
   const Row alarm = alarm_.value_or(Row());
   date_->setText(alarm.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss"));
   details_->setText(alarm_ ? alarm.text("ALARMDETAILS") : "No alarm is pending.");
-  help_->setPlainText(inputHelp(site_, alarm));
+  help_->setPlainText(inputHelp(site_.database, alarm));
   response_->setPlainText(alarm_ ? site_.alarms.response(number) : QString());
   response_->document()->setModified(false);
   showUser(alarm);

@@ -7,9 +7,10 @@
 #include <QMenu>
 
 #include "core/site/TDataModule1.h"
+#include "core/work/InputHelp.h"
 #include "windows/Workspace.h"
+#include "windows/dialogs/TActionFrm.h"
 #include "windows/widgets/EmptyHint.h"
-#include "zeltlite/monitoring/TActionFrm.h"
 #include "zeltlite/monitoring/Talarmdump.h"
 
 namespace {
@@ -52,7 +53,9 @@ TEventLogDlg::TEventLogDlg(Workspace& workspace)
   connect(&newEvents_, &QTimer::timeout, this, &RowTable::followNew);
   connect(&site.refresh, &TStdRefreshMsgSender::refresh, this, &RowTable::refresh);
   connect(this, &RowTable::chosen, this, [this](const Row& event) {
-    auto* action = new TActionFrm(workspace_.site(), event.integer("ALARMNUMBER"), this);
+    TDataModule1& site = workspace_.site();
+    const Row whole = site.database.find("ALARM", {site.system(), event.integer("ALARMNUMBER")}).value_or(Row());
+    auto* action = new TActionFrm(whole, inputHelp(site.database, whole), this);
     action->setAttribute(Qt::WA_DeleteOnClose);
     action->open();
   });

@@ -161,7 +161,7 @@ void TMainForm::createMenus() {
   menus_->on("WindowCascadeItem", [this] { windows_->cascade(); });
   menus_->on("WindowTileItem", [this] { windows_->tile(); });
   menus_->on("WindowMinimizeItem", [this] { windows_->minimizeAll(); });
-  if (hasProgram("histview")) menus_->on("Custom1", [this] { launchhistoryreport(site_, winId()); });
+  if (hasProgram("histview")) menus_->on("Custom1", [this] { launchhistoryreport(site_); });
   menus_->on("Contents1", [this] { showHelp(kMainHelp); });
   menus_->on("ViewAll", [this] { ViewAllClick(); });
   menus_->on("ViewNone", [this] { ViewNoneClick(); });
@@ -429,7 +429,8 @@ void TMainForm::LogOff() {
 void TMainForm::closeEvent(QCloseEvent* event) {
   event->ignore();
   if (state_ != State::LoggedOn) return;
-  if (IsProcessRunning("histview")) return showBox(this, QMessageBox::Warning, "History query still in progress");
+  if (isStartedProgramRunning("histview"))
+    return showBox(this, QMessageBox::Warning, "History query still in progress");
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
   showBox(this, QMessageBox::Question, "Are you sure you want to quit?", QMessageBox::Yes | QMessageBox::No,
           [this](auto answer) {

@@ -28,7 +28,7 @@ void showLastDoor(EditorWindow& editor, int number) {
 }
 
 void showHistory(EditorWindow& editor, int user) {
-  launchhistoryreport(editor.site(), editor.window()->winId(), HistoryOf::User, {user});
+  launchhistoryreport(editor.site(), HistoryOf::User, {user});
 }
 
 void showJournal(EditorWindow& editor, int user) {

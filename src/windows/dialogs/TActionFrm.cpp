@@ -1,4 +1,4 @@
-#include "zeltlite/monitoring/TActionFrm.h"
+#include "windows/dialogs/TActionFrm.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -6,13 +6,11 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "core/site/TDataModule1.h"
-#include "zeltlite/monitoring/InputHelp.h"
+#include "database/Row.h"
 
-TActionFrm::TActionFrm(TDataModule1& site, int event, QWidget* parent) : QDialog(parent) {
+TActionFrm::TActionFrm(const Row& event, const QString& help, QWidget* parent) : QDialog(parent) {
   setWindowTitle("Action taken");
   resize(520, 400);
-  const Row row = site.database.find("ALARM", {site.system(), event}).value_or(Row());
 
   const auto memo = [](const QString& text, const QString& whenEmpty) {
     auto* memo = new QPlainTextEdit(text);
@@ -20,7 +18,7 @@ TActionFrm::TActionFrm(TDataModule1& site, int event, QWidget* parent) : QDialog
     memo->setReadOnly(true);
     return memo;
   };
-  auto* details = new QLabel(row.text("ALARMDETAILS"));
+  auto* details = new QLabel(event.text("ALARMDETAILS"));
   details->setTextFormat(Qt::PlainText);
   details->setWordWrap(true);
   auto* close = new QPushButton("&Close");
@@ -28,12 +26,12 @@ TActionFrm::TActionFrm(TDataModule1& site, int event, QWidget* parent) : QDialog
   connect(close, &QPushButton::clicked, this, &QDialog::accept);
 
   auto* layout = new QVBoxLayout(this);
-  layout->addWidget(new QLabel("Date : " + row.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss")));
+  layout->addWidget(new QLabel("Date : " + event.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss")));
   layout->addWidget(details);
   layout->addWidget(new QLabel("Help Action"));
-  layout->addWidget(memo(inputHelp(site, row), "There are no instructions for this event."));
+  layout->addWidget(memo(help, "There are no instructions for this event."));
   layout->addWidget(new QLabel("Response"));
-  layout->addWidget(memo(row.text("ACTION"), "Nobody has answered it."));
+  layout->addWidget(memo(event.text("ACTION"), "Nobody has answered it."));
   layout->addWidget(close, 0, Qt::AlignRight);
   close->setFocus();
 }

@@ -1,18 +1,21 @@
-#include "zeltlite/monitoring/InputHelp.h"
+#include "core/work/InputHelp.h"
 
 #include <QFile>
 
-#include "core/site/TDataModule1.h"
+#include "core/records/PanelModels.h"
+#include "core/records/RecordTypes.h"
+#include "database/TMyDatabase.h"
 #include "machine/Folders.h"
 
-QString inputHelp(TDataModule1& site, const Row& event) {
+QString inputHelp(TMyDatabase& database, const Row& event) {
   constexpr qint64 kLongest = 64 * 1024;
+  const int system = event.integer("SYSTEMNO");
   const int panel = event.integer("DROVANTEERNO");
   const int input = event.integer("DEVNO");
   if (event.integer("DEVTYPE", -1) != int(RecordType::Input) ||
-      !recordType(RecordType::Input).numbers(site.model(panel)).contains(input))
+      !recordType(RecordType::Input).numbers(PanelModels(database).model(system, panel)).contains(input))
     return {};
-  const auto record = site.database.find("INPUTS", {site.system(), panel, input});
+  const auto record = database.find("INPUTS", {system, panel, input});
   const QString name = record ? record->text("HELPFNAME") : QString();
   if (name.isEmpty()) return {};
   QFile file(inputHelpFile(name));

@@ -2,10 +2,10 @@
 
 #include <QDialog>
 
-struct TDataModule1;
+class Row;
 
 // "Action taken": one event with its instructions and the operator's response.
 class TActionFrm : public QDialog {
  public:
-  TActionFrm(TDataModule1& site, int event, QWidget* parent);
+  TActionFrm(const Row& event, const QString& help, QWidget* parent);
 };

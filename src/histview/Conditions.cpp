@@ -1,0 +1,147 @@
+#include "histview/Conditions.h"
+
+#include <QRegularExpression>
+
+using Number = DeviceType::Number;
+using Panel = DeviceType::Panel;
+using Type = RecordType;
+
+const std::array<DeviceType, 11> kDeviceTypes{{
+    {"EventDescription"},
+    {"Input", Type::Input, Number::Device, Panel::Always, &TInputSrchlst, Type::Input},
+    {"Area", Type::Area, Number::Device, Panel::Always, &TAreaSrchlst, Type::Area},
+    {"Door", Type::Door, Number::Device, Panel::Always, &TDoorSrchlst, Type::Door},
+    {"Lift", Type::Floor, Number::Lift, Panel::Always, &TLiftsSrchLst, Type::Lift},  // a lift's events are of floors
+    {"Relay", Type::RelayMap, Number::Device, Panel::Always, &TRelaySrchlst, Type::RelayMap},
+    {"User", {}, Number::User, Panel::Never, &TUsersSrchlst, Type::User},
+    {"Manual", Type::ManualEvent, Number::None, Panel::Never, nullptr, Type::ManualEvent},
+    {"DGP", Type::Dgp, Number::Device, Panel::OfOneDevice, &TDGPSrchlst, Type::Dgp},
+    {"RAS", Type::ArmingStation, Number::Device, Panel::Always, &TRASSrchlst, Type::ArmingStation},
+    {"DoorRAS", Type::Door, Number::Device, Panel::Never, &TRASSrchlst},
+}};
+
+namespace {
+
+// SQL with a ? for each value.
+struct Sql {
+  QString text = {};
+  QVariantList values = {};
+
+  void add(const char* connector, const Sql& more) {
+    text += text.isEmpty() ? more.text : connector + more.text;
+    values += more.values;
+  }
+  void require(const Sql& more) { add(" AND ", more); }
+};
+
+Sql between(const Sql& value, int first, int last) {
+  return {value.text + " BETWEEN ? AND ?", value.values + QVariantList{first, last}};
+}
+
+Sql isNoneOf(const QString& field, const QVariantList& numbers) {
+  return {QString(R"(COALESCE("%1", -1) NOT IN (%2))").arg(field, QStringList(numbers.size(), "?").join(", ")),
+          numbers};
+}
+
+// Other events have something else in the two bytes of the user.
+Sql isOfUsers(int first, int last) {
+  constexpr int kOperatorsConnection = 27, kBoard = 33, kUnknownCard = 75, kCard = 76, kZoneOn = 209, kZoneOff = 210,
+                kDialCount = 254;
+  constexpr int kProgrammedItem = int(Type::Log), kOperatorsIncident = int(Type::ManualEvent);
+  Sql sql = between({R"("DATA6" * 256 + "DATA5")"}, first, last);
+  sql.require(isNoneOf("DEVTYPE", {kOperatorsConnection, kOperatorsIncident, kProgrammedItem}));
+  sql.require(isNoneOf("DATA1", {kBoard, kUnknownCard, kCard, kZoneOn, kZoneOff, kDialCount}));
+  return sql;
+}
+
+Sql liftOfEvent(const QList<int>& v8Panels, int firstPanel, int lastPanel) {
+  QVariantList panels;
+  for (const int panel : v8Panels)
+    if (panel >= firstPanel && panel <= lastPanel) panels += panel;
+  if (panels.isEmpty()) return {R"("DATA3")"};
+  const QString places = QStringList(panels.size(), "?").join(", ");
+  return {QString(R"(CASE WHEN "DROVANTEERNO" IN (%1) THEN "DATA4" ELSE "DATA3" END)").arg(places), panels};
+}
+
+// A plain LIKE ignores case on one engine and heeds it on the other.
+Sql contains(const QString& text) {
+  static const QRegularExpression special(R"(([%_\\]))");
+  const QString escaped = text.left(kLongestText).replace(special, R"(\\1)");
+  return {R"(UPPER("ALARMDETAILS") LIKE UPPER(CAST(? AS VARCHAR(600))) ESCAPE '\')", {QString('%' + escaped + '%')}};
+}
+
+DeviceReference referenceOf(const QString& text) {
+  const auto number = [&](int first, int last) {
+    bool isNumber = false;
+    const int value = text.section('.', first, last).toInt(&isNumber);
+    if (isNumber) return value;
+    throw InvalidQuery("Invalid range : " + text +
+                       ".\r\nPlease select a valid entry by right clicking the mouse in data field.");
+  };
+  return {number(0, 0), number(1, 1), number(2, -1)};
+}
+
+Sql isOfReferences(const FilterRow& row, const QList<int>& v8Panels) {
+  const DeviceType& type = kDeviceTypes.at(row.type);
+  const bool isRange = !row.to.isEmpty();
+  const DeviceReference first = referenceOf(row.from), last = isRange ? referenceOf(row.to) : first;
+  Sql sql = between({R"("SYSTEMNO")"}, first.system, last.system);
+  if (type.panel == Panel::Always || (type.panel == Panel::OfOneDevice && !isRange))
+    sql.require(between({R"("DROVANTEERNO")"}, first.panel, last.panel));
+  if (type.number == Number::Device) sql.require(between({R"("DEVNO")"}, first.device, last.device));
+  if (type.number == Number::User) sql.require(isOfUsers(first.device, last.device));
+  if (type.number == Number::Lift)
+    sql.require(between(liftOfEvent(v8Panels, first.panel, last.panel), first.device, last.device));
+  return sql;
+}
+
+Sql conditionOf(const FilterRow& row, const QList<int>& v8Panels) {
+  const DeviceType& type = kDeviceTypes.at(row.type);
+  Sql sql;
+  if (type.ofEvents) sql.require({R"("DEVTYPE" = ?)", {int(*type.ofEvents)}});
+  if (row.type != kEventDescription && !(row.from.isEmpty() && row.to.isEmpty()))
+    sql.require(isOfReferences(row, v8Panels));
+  else if (type.number == Number::User)
+    sql.require(isOfUsers(1, 0xFFFF));
+  if (!row.text.isEmpty()) sql.require(contains(row.text));
+  // A plain NOT would also drop the events whose field is empty.
+  sql.text = (row.isNot ? QString("CASE WHEN %1 THEN 1 ELSE 0 END = 0") : QString("(%1)")).arg(sql.text);
+  return sql;
+}
+
+void checkSeparators(const QString& date) {
+  for (const QChar letter : date)
+    if (letter != '/' && (letter < '0' || letter > '9'))
+      throw InvalidDateSeparator(
+          QString("ERROR: Invalid Date Separator (%1)\r\nYour Desktop may be configured to use a different date "
+                  "separator. Goto Control Panel->Regional Settings->Date->Date Separator and specify a forward "
+                  "slash \"/\".")
+              .arg(letter));
+}
+
+// No limit without a date.
+QDateTime limitOf(const QString& date, const QString& time, QTime withoutTime, const char* refusal) {
+  if (date.isEmpty()) return {};
+  checkSeparators(date);
+  const QDate day = QDate::fromString(date, "d/M/yyyy");
+  const QTime hour = time.isEmpty() ? withoutTime : QTime::fromString(time, time.count(':') == 1 ? "H:m" : "H:m:s");
+  if (!day.isValid() || !hour.isValid()) throw InvalidQuery(refusal);
+  // Stored times are what a clock showed, and have no zone. In this one every such time exists.
+  return {day, hour, Qt::UTC};
+}
+
+}  // namespace
+
+EventSelection selectionOf(const QueryValues& values, int system, const QList<int>& v8Panels) {
+  const QDateTime from = limitOf(values.fromDate, values.fromTime, {0, 0}, "Invalid From Date/Time");
+  const QDateTime to = limitOf(values.toDate, values.toTime, {23, 59, 59}, "Invalid To Date/Time");
+  Sql sql;
+  for (const FilterRow& row : values.rows)
+    if (row.isActive()) sql.add(row.isOr ? " OR " : " AND ", conditionOf(row, v8Panels));
+  return {.system = system,
+          .from = from,
+          .to = to.addMSecs(999),
+          .condition = sql.text,
+          .values = sql.values,
+          .newestFirst = true};
+}

@@ -1,0 +1,29 @@
+#include "histview/EventSource.h"
+
+#include "core/archives/BackupReader.h"
+#include "database/CreateDatabase.h"
+#include "database/TMyDatabase.h"
+
+EventSource EventSource::ofBackup(LongJob::Worker& worker, const QString& file) {
+  BackupReader reader(worker, file);
+  const auto folder = std::make_shared<const WorkFolder>();
+  EventSource source{{.database = folder->file("events.db")}, {}, file, folder};
+  TMyDatabase copy(source.database);
+  copy.execute("ALARM", "PRAGMA synchronous = OFF");  // nobody needs it after a power cut
+  createTable(copy, Schema::instance().table("ALARM"));
+
+  const qint64 total = reader.count();
+  qint64 done = 0;
+  for (Rows events; !(events = reader.next()).empty();) {
+    worker.stopIfCancelled();
+    Transaction transaction(copy);
+    for (const Row& event : events) {
+      copy.insert("ALARM", event);
+      const int system = event.integer("SYSTEMNO");
+      if (!source.systems.endsWith(system)) source.systems += system;
+    }
+    transaction.commit();
+    worker.report(done += std::ssize(events), total);
+  }
+  return source;
+}

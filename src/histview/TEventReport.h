@@ -1,0 +1,8 @@
+#pragma once
+
+#include "histview/EventSource.h"
+#include "histview/FoundEvents.h"
+#include "reports/windows/PageJob.h"
+
+// The pages of the events that the grid holds. Those of a cancelled query say on each page that they aren't all.
+PageJob TEventReport(const EventSource& source, std::shared_ptr<const FoundEvents> events, bool isComplete);

@@ -39,7 +39,10 @@ TestDatabase& logOf(Engine engine, int count) {
 struct Window : THistQryFrm {
   explicit Window(const TestDatabase& log) : THistQryFrm(argumentsFor(log)) { show(); }
   static QStringList argumentsFor(const TestDatabase& log) {
-    storeAlias("bench", log.alias());
+    DatabaseAlias alias = log.alias();
+    // The settings tell the engine by the name.
+    if (alias.engine == Engine::Firebird) QFile::link(log.alias().database, alias.database += ".fdb");
+    storeAlias("bench", alias);
     return {"bench", "1", "1756", "true", "0", "0"};
   }
 
@@ -70,7 +73,7 @@ void firstRowsOfHistory(benchmark::State& state, Engine engine, int count) {
 HISTORY(firstRowsOfHistory, Fifty, Engine::SQLite, 50)->Iterations(30);
 HISTORY(firstRowsOfHistory, FiveMillion, Engine::SQLite, 5'000'000)->Iterations(30);
 HISTORY(firstRowsOfHistory, FiftyOnFirebird, Engine::Firebird, 50)->Iterations(30);
-HISTORY(firstRowsOfHistory, ManyOnFirebird, Engine::Firebird, 200'000)->Iterations(30);
+HISTORY(firstRowsOfHistory, ManyOnFirebird, Engine::Firebird, 500'000)->Iterations(30);
 
 void textInHistory(benchmark::State& state, Engine engine, int count, bool isBare) {
   TestDatabase& log = logOf(engine, count);
@@ -86,8 +89,8 @@ void textInHistory(benchmark::State& state, Engine engine, int count, bool isBar
 }
 HISTORY(textInHistory, Searched, Engine::SQLite, 5'000'000, false)->Iterations(2);
 HISTORY(textInHistory, Bare, Engine::SQLite, 5'000'000, true)->Iterations(2);
-HISTORY(textInHistory, SearchedOnFirebird, Engine::Firebird, 200'000, false)->Iterations(3);
-HISTORY(textInHistory, BareOnFirebird, Engine::Firebird, 200'000, true)->Iterations(3);
+HISTORY(textInHistory, SearchedOnFirebird, Engine::Firebird, 500'000, false)->Iterations(3);
+HISTORY(textInHistory, BareOnFirebird, Engine::Firebird, 500'000, true)->Iterations(3);
 
 double heapInUse() {
   const auto heap = mallinfo2();

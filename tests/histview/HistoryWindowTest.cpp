@@ -6,7 +6,6 @@
 #include <QPlainTextEdit>
 #include <QSignalSpy>
 
-#include "core/archives/Backup.h"
 #include "histview/THistQryFrm.h"
 #include "histview/THistorySrchDlg.h"
 #include "machine/DatabaseAliases.h"
@@ -103,12 +102,10 @@ class HistoryWindow : public testing::Test {
                    {"DROVANTEERNO", 2},
                    {"DEVNO", 12}});
     other->update("ALARM", {5, -7}, {{"DEVTYPE", 0}, {"DROVANTEERNO", 1}, {"DEVNO", 1}});
-    const BackupTarget target{.folder = folder.path(), .name = "old", .packLevel = 1, .volumeSize = 65536};
-    EXPECT_TRUE(runJob(other.alias(), [&](LongJob::Worker& worker) {
-                  Backup backup(worker, target);
-                  for (const int system : {1, 5}) backup.copy({.system = system});
-                  backup.write();
-                }).succeeded());
+    const QString table = folder.filePath("any name.db");
+    BackupTable(table, History::Events, BackupTable::Mode::Create).insert(other->rows("ALARM"));
+    const auto volume = [&](int) { return ZipVolume{folder.path(), ZipTarget::kSmallestVolume}; };
+    zipFiles({"old.zip", volume}, {{table}}, 1);
     EXPECT_TRUE(QFile::exists(folder.filePath("old.z01")));
     return folder.filePath("old.zip");
   }
@@ -120,7 +117,7 @@ class HistoryWindow : public testing::Test {
     return files;
   }
 
-  TestDatabase database;
+  TestDatabase database{DatabaseAlias::Engine::SQLite};
   QTemporaryDir folder;
   std::unique_ptr<THistQryFrm> window;
 };
@@ -184,7 +181,6 @@ TEST_F(HistoryWindow, ACancelledQuerySaysThatItIsIncomplete) {
 }
 
 TEST_F(HistoryWindow, FailuresOfGridAndQueryAreTold) {
-  if (database.alias().engine != DatabaseAlias::Engine::SQLite) GTEST_SKIP() << "A table in use can't be renamed";
   addEvents(*database, 200, 2);
   database->execute("ALARM", R"(UPDATE "ALARM" SET "SYSTEMNO" = 1 WHERE "ALARMNUMBER" < -3)");
   start();
@@ -204,8 +200,10 @@ TEST_F(HistoryWindow, ASplitBackupIsSearchedInAllItsSystems) {
   start();
   click("bOpen");
   auto* chooser = opened<QFileDialog>();
-  QTest::keyClicks(chooser->findChild<QLineEdit*>("fileNameEdit"), backup + '\r');
-  ASSERT_TRUE(comesTrue([&] { return label() == "Record Count : 1200" && !window->isBusy(); }));
+  chooser->findChild<QLineEdit*>("fileNameEdit")->setText(backup);
+  static_cast<QDialog*>(chooser)->accept();
+  finish();
+  ASSERT_EQ(label(), "Record Count : 1200");
   EXPECT_EQ(label("StatusBar1"), backup);
   EXPECT_EQ(actionOf(0), "|Long ago");
   search({.rows = {{{1}}}});

@@ -7,6 +7,9 @@
 #include <QTreeWidget>
 
 #include "core/work/LostTimedCommands.h"
+#include "machine/DatabaseAliases.h"
+#include "machine/Programs.h"
+#include "machine/WindowMessages.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/site/ModemConsole.h"
@@ -80,6 +83,28 @@ TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {
   logOn();
   ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
   EXPECT_FALSE(form->find("TE_UserFrm"));
+}
+
+TEST_F(ShellLifeTest, AHistoryWindowHoldsTheExitBackUntilItIsClosed) {
+  if (database.alias().engine != DatabaseAlias::Engine::SQLite) GTEST_SKIP() << "Two programs need a server";
+  storeAlias(kSingleUserAlias, database.alias());
+  addSystem(1, true);
+  open();
+  WindowMessages messages;
+  qint64 history = 0;
+  QObject::connect(&messages, &WindowMessages::received, [&](qint64, qint64, qint64 handle) { history = handle; });
+  item("Custom1").trigger();
+  ASSERT_TRUE(QTest::qWaitFor([&] { return history != 0; }, 60'000));
+  const auto toldOnClosing = [&] {
+    form->close();
+    EXPECT_TRUE(QTest::qWaitFor([] { return !qApp->activeModalWidget(); }, 60'000));
+    return boxes.takeTexts();
+  };
+  EXPECT_THAT(toldOnClosing(), ElementsAre("History query still in progress"));
+  WindowMessages::post(history, 1379, 0, 1770);
+  ASSERT_TRUE(QTest::qWaitFor([] { return !isStartedProgramRunning("histview"); }, 60'000));
+  EXPECT_THAT(toldOnClosing(), ElementsAre("Are you sure you want to quit?"));
+  removeAlias(kSingleUserAlias);
 }
 
 TEST_F(ShellLifeTest, ClosingNeedsTheRightAndAYes) {

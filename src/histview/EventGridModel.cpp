@@ -6,9 +6,11 @@ struct Column {
   const char* field;
   const char* title;
   Qt::AlignmentFlag alignment = Qt::AlignLeft;
+  bool mayNotFit = false;
 };
-constexpr Column kColumns[] = {
-    {"SYSTEMNO", "System", Qt::AlignHCenter}, {"ALARMDATE", "Alarm Date"}, {"ALARMDETAILS", "Alarm Details"}};
+constexpr Column kColumns[] = {{"SYSTEMNO", "System", Qt::AlignHCenter},
+                               {"ALARMDATE", "Alarm Date"},
+                               {"ALARMDETAILS", "Alarm Details", Qt::AlignLeft, true}};
 
 QVariant alignmentOf(const Column& column) {
   return int(column.alignment | Qt::AlignVCenter);
@@ -63,6 +65,8 @@ const Row* EventGridModel::shown(int row) const {
 QVariant EventGridModel::data(const QModelIndex& index, int role) const {
   const Column& column = kColumns[index.column()];
   if (role == Qt::TextAlignmentRole) return alignmentOf(column);
+  if (role == Qt::ToolTipRole && column.mayNotFit)
+    return "<p>" + data(index, Qt::DisplayRole).toString().toHtmlEscaped() + "</p>";
   if (role != Qt::DisplayRole) return {};
   const Row* event = shown(index.row());
   if (!event) return "?";

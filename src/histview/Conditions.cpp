@@ -85,7 +85,8 @@ Sql isOfReferences(const FilterRow& row, const QList<int>& v8Panels) {
   const DeviceType& type = kDeviceTypes.at(row.type);
   const bool isRange = !row.to.isEmpty();
   const DeviceReference first = referenceOf(row.from), last = isRange ? referenceOf(row.to) : first;
-  Sql sql = between({R"("SYSTEMNO")"}, first.system, last.system);
+  // The sum keeps the engines from trying the key's index, which would read the whole system for each slice.
+  Sql sql = between({R"("SYSTEMNO" + 0)"}, first.system, last.system);
   if (type.panel == Panel::Always || (type.panel == Panel::OfOneDevice && !isRange))
     sql.require(between({R"("DROVANTEERNO")"}, first.panel, last.panel));
   if (type.number == Number::Device) sql.require(between({R"("DEVNO")"}, first.device, last.device));

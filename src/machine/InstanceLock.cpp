@@ -46,12 +46,16 @@ QString onThisSite(const QString& name) {
   return name + '-' + site.toHex().left(16);
 }
 
+bool isOfOwnUser(const QLocalSocket& socket) {
+  return isSameUser(peerOf(socket));
+}
+
 InstanceLock::InstanceLock(const QString& name, QObject* parent) : QObject(parent) {
   server_.setSocketOptions(QLocalServer::AbstractNamespaceOption);
   connect(&server_, &QLocalServer::newConnection, this, [this] {
     QLocalSocket* caller = server_.nextPendingConnection();
     connect(caller, &QLocalSocket::disconnected, caller, &QObject::deleteLater);
-    connect(caller, &QLocalSocket::readyRead, this, [this, caller, isTrusted = isSameUser(peerOf(*caller))] {
+    connect(caller, &QLocalSocket::readyRead, this, [this, caller, isTrusted = isOfOwnUser(*caller)] {
       if (const QByteArray message = caller->readAll(); isTrusted && message != kAgain)
         emit asked(message);
       else

@@ -9,6 +9,9 @@ inline const QString kRestoreRuns = "MorvaRestore";
 // The name of an abstract local socket, which another site on this computer doesn't share.
 QString onThisSite(const QString& name);
 
+// Anybody on the computer can call such a socket, or listen on it.
+bool isOfOwnUser(const QLocalSocket& socket);
+
 // Lets a program run once on each site's database folder, as "MorvaMainApp" for the main program. The name is free
 // again the moment the program ends, however it ends.
 class InstanceLock : public QObject {

@@ -1,6 +1,5 @@
 #include "machine/WindowMessages.h"
 
-#include <sys/socket.h>
 #include <unistd.h>
 
 #include <QLocalSocket>
@@ -14,14 +13,6 @@ using Numbers = std::array<qint64, 3>;
 
 QString socketOf(qint64 handle) {
   return onThisSite(QString("MorvaWindow_%1").arg(handle));
-}
-
-// Anybody on the computer can call a socket that has no file.
-bool isOwnUser(const QLocalSocket& caller) {
-  ucred peer{};
-  socklen_t size = sizeof peer;
-  return getsockopt(int(caller.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
-         peer.uid == geteuid();
 }
 
 }  // namespace
@@ -49,7 +40,7 @@ void WindowMessages::post(qint64 handle, qint64 message, qint64 wParam, qint64 l
 
 void WindowMessages::admit() {
   while (QLocalSocket* caller = server_.nextPendingConnection()) {
-    if (!isOwnUser(*caller)) {
+    if (!isOfOwnUser(*caller)) {
       caller->deleteLater();
       continue;
     }

@@ -50,6 +50,28 @@ TEST_P(UserReportsTest, TheWalkMeetsEveryEventOnceInEitherDirection) {
   }
 }
 
+// Quiet times, a burst, and a panel whose clock is years behind.
+TEST_P(UserReportsTest, TheWalkTakesShortStepsThroughAnUnevenLog) {
+  constexpr int kEvents = 1200, kSlice = 20;
+  Transaction transaction(*database);
+  QDateTime time = at(0);
+  for (int n = 1; n <= kEvents; ++n) {
+    time = time.addMSecs(n > 400 && n <= 800 ? 10 : 60'000 + n % 7 * 20'000);
+    database->insert("ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -n}, {"ALARMDATE", n % 50 ? time : time.addYears(-9)}});
+  }
+  transaction.commit();
+  for (const bool newestFirst : {false, true}) {
+    QList<QDateTime> met;
+    for (EventWalk walk(*database, {.system = 1, .newestFirst = newestFirst}, kSlice);
+         const auto events = walk.next();) {
+      EXPECT_LE(std::ssize(*events), 2 * kSlice);
+      for (const Row& event : *events) met.insert(newestFirst ? 0 : met.size(), event.dateTime("ALARMDATE"));
+    }
+    EXPECT_EQ(met.size(), kEvents);
+    EXPECT_EQ(std::ranges::adjacent_find(met, std::greater_equal()), met.end());
+  }
+}
+
 TEST_P(UserReportsTest, MusterAndLocationListEachUserOnce) {
   const std::tuple<int, QVariant, QVariant> users[] = {
       {1, 3, at(0)}, {2, 3, at(60)}, {3, 4, at(0)}, {4, 0, at(0)}, {5, {}, {}}};

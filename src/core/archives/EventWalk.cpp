@@ -6,8 +6,26 @@
 #include "database/TMyDatabase.h"
 
 namespace {
+
 constexpr int kFirstSlice = 50, kGrowth = 4;
+constexpr int kGuesses = 3;
+constexpr int kFullSlice = 2000;  // reading a match takes many times as long as passing an event over
+
+// Of two events of one moment the newer one has the lower number.
+Rows inOrder(Rows events, bool newestFirst) {
+  std::vector<std::tuple<QDate, QTime, qint64, Row*>> places;
+  for (Row& event : events) {
+    const QDateTime moment = event.dateTime("ALARMDATE");
+    places.emplace_back(moment.date(), moment.time(), -qint64(event.integer("ALARMNUMBER")), &event);
+  }
+  std::sort(places.begin(), places.end());
+  if (newestFirst) std::ranges::reverse(places);
+  Rows ordered;
+  for (const auto& place : places) ordered.push_back(std::move(*std::get<Row*>(place)));
+  return ordered;
 }
+
+}  // namespace
 
 EventWalk::EventWalk(TMyDatabase& database, const EventSelection& selection, int sliceSize)
     : database_(database),
@@ -19,40 +37,60 @@ EventWalk::EventWalk(TMyDatabase& database, const EventSelection& selection, int
 
 std::optional<Rows> EventWalk::next() {
   if (hasEnded_) return std::nullopt;
-  const QDateTime end = endOfSlice();
+  std::optional<Place> end = guessedEnd();
+  if (!end) end = eventBehind({}, slice_ - 1);
   // A stored time that the local clock skips may read back as another one, which must not turn the walk round.
-  hasEnded_ = !end.isValid() || (reached_.isValid() && (selection_.newestFirst ? end >= reached_ : end <= reached_));
-  Rows events = matchesUpTo(hasEnded_ ? goal_ : end);
-  if (!hasEnded_) reached_ = end;
-  slice_ = std::min(slice_ * kGrowth, largestSlice_);
+  hasEnded_ =
+      !end || !end->date.isValid() ||
+      (reached_.date.isValid() && (selection_.newestFirst ? end->date >= reached_.date : end->date <= reached_.date));
+  Rows events = matchesUpTo(hasEnded_ ? goal_ : end->date);
+  if (hasEnded_) return events;
+  pace_ = double(reached_.date.msecsTo(end->date)) / slice_;
+  reached_ = *end;
+  slice_ =
+      std::min({slice_ * kGrowth, largestSlice_, std::ssize(events) >= kFullSlice / 2 ? kFullSlice : largestSlice_});
   return events;
 }
 
-// The events that the walk hasn't passed yet, as far as the limit.
-QString EventWalk::ahead(const QDateTime& limit, QVariantList& values) const {
-  QString sql = R"( FROM "ALARM" WHERE "SYSTEMNO" = ?)";
+// The events that the walk hasn't passed yet, as far as the limit. With a time, only from then on.
+QString EventWalk::ahead(const QDateTime& limit, QVariantList& values, const QDateTime& from) const {
+  QString bounds;
   values += selection_.system;
   const auto bound = [&](const QString& comparison, const QDateTime& date) {
     if (!date.isValid()) return;
-    sql += R"( AND "ALARMDATE" )" + comparison + " ?";
+    bounds += R"( AND "ALARMDATE" )" + comparison + " ?";
     values += date;
   };
   const QString past = selection_.newestFirst ? "<" : ">";
-  reached_.isValid() ? bound(past, reached_) : bound(past + '=', start_);
+  reached_.date.isValid() ? bound(past, from.isValid() ? from : reached_.date) : bound(past + '=', start_);
   bound(selection_.newestFirst ? ">=" : "<=", limit);
-  const bool isBounded = reached_.isValid() || start_.isValid() || limit.isValid();
-  return isBounded ? sql : sql + R"( AND "ALARMDATE" IS NOT NULL)";
+  return R"( FROM "ALARM" WHERE "SYSTEMNO" = ?)" + (bounds.isEmpty() ? R"( AND "ALARMDATE" IS NOT NULL)" : bounds);
 }
 
-QDateTime EventWalk::endOfSlice() const {
+std::optional<EventWalk::Place> EventWalk::eventBehind(const QDateTime& time, int skipped) const {
   QVariantList values;
   const QString order = QString(R"( ORDER BY "SYSTEMNO"%1, "ALARMDATE"%1)").arg(selection_.newestFirst ? " DESC" : "");
-  // Skipping entries of the index costs a fraction of reading them.
-  const QString sql = R"(SELECT "ALARMDATE")" + ahead(goal_, values) + order;
+  const QString sql = R"(SELECT "ALARMDATE", "ALARMNUMBER")" + ahead(goal_, values, time) + order;
   const bool isSqlite = database_.alias().engine == DatabaseAlias::Engine::SQLite;
-  const QString last = isSqlite ? " LIMIT 1 OFFSET %1" : " OFFSET %1 ROWS FETCH FIRST ROW ONLY";
-  const Rows found = database_.select("ALARM", sql + last.arg(slice_ - 1), values);
-  return found.empty() ? QDateTime() : found.front().dateTime("ALARMDATE");
+  const QString one = isSqlite ? " LIMIT 1 OFFSET %1" : " OFFSET %1 ROWS FETCH FIRST ROW ONLY";
+  const Rows found = database_.select("ALARM", sql + one.arg(skipped), values);
+  if (found.empty()) return std::nullopt;
+  return Place{found.front().dateTime("ALARMDATE"), found.front().integer("ALARMNUMBER")};
+}
+
+// Counting off a slice costs Firebird as much as searching it. But events are mostly numbered in the order of their
+// times: so the walk leaps as far in time as the last slice took it, and tells by the number there how many it has
+// passed. Where that makes no sense, they are counted.
+std::optional<EventWalk::Place> EventWalk::guessedEnd() const {
+  double leap = pace_ * slice_;
+  for (int guess = 0; guess < kGuesses && std::abs(leap) >= 1; ++guess) {
+    const auto end = eventBehind(reached_.date.addMSecs(qint64(leap)), 0);
+    const qint64 passed = end ? (end->number - reached_.number) * (selection_.newestFirst ? 1 : -1) : 0;
+    if (passed <= 0) break;
+    if (passed >= slice_ / 2 && passed <= slice_ * 2) return end;
+    leap *= std::min<double>(double(slice_) / double(passed), kGrowth);
+  }
+  return std::nullopt;
 }
 
 Rows EventWalk::matchesUpTo(const QDateTime& limit) const {
@@ -61,16 +99,5 @@ Rows EventWalk::matchesUpTo(const QDateTime& limit) const {
   QVariantList values;
   QString sql = "SELECT " + Dialect::quoted(fields) + ahead(limit, values);
   if (!selection_.condition.isEmpty()) sql += " AND (" + selection_.condition + ')';
-  Rows events = database_.select("ALARM", sql + R"( ORDER BY "SYSTEMNO", "ALARMDATE")", values + selection_.values);
-
-  // Of two events the newer one has the lower number.
-  for (auto first = events.begin(); first != events.end();) {
-    const QDateTime moment = first->dateTime("ALARMDATE");
-    const auto end =
-        std::find_if(first + 1, events.end(), [&](const Row& event) { return event.dateTime("ALARMDATE") != moment; });
-    std::ranges::sort(first, end, std::greater(), [](const Row& event) { return event.integer("ALARMNUMBER"); });
-    first = end;
-  }
-  if (selection_.newestFirst) std::ranges::reverse(events);
-  return events;
+  return inOrder(database_.select("ALARM", sql, values + selection_.values), selection_.newestFirst);
 }

@@ -23,14 +23,20 @@ struct EventSelection {
 //   for (EventWalk walk(database, selection); const auto events = walk.next();) { stopIfCancelled(); use(*events); }
 class EventWalk {
  public:
-  EventWalk(TMyDatabase& database, const EventSelection& selection, int sliceSize = 5000);
+  EventWalk(TMyDatabase& database, const EventSelection& selection, int sliceSize = 20'000);
 
   std::optional<Rows> next();  // the matches of the next slice, often none; nothing after the last slice
-  const QDateTime& reached() const { return reached_; }  // for a gauge; not valid before the first slice
+  const QDateTime& reached() const { return reached_.date; }  // for a gauge; not valid before the first slice
 
  private:
-  QString ahead(const QDateTime& limit, QVariantList& values) const;
-  QDateTime endOfSlice() const;  // not valid when fewer events are left
+  struct Place {
+    QDateTime date = {};
+    qint64 number = 0;
+  };
+
+  QString ahead(const QDateTime& limit, QVariantList& values, const QDateTime& from = {}) const;
+  std::optional<Place> eventBehind(const QDateTime& time, int skipped) const;  // without a time: behind what is reached
+  std::optional<Place> guessedEnd() const;
   Rows matchesUpTo(const QDateTime& limit) const;
 
   TMyDatabase& database_;
@@ -38,6 +44,7 @@ class EventWalk {
   const int largestSlice_;
   int slice_;  // small at first, so that the first events come at once
   const QDateTime start_, goal_;
-  QDateTime reached_;
+  Place reached_;
+  double pace_ = 0;  // of the last slice, in milliseconds an event; 0: not known yet
   bool hasEnded_ = false;
 };

@@ -69,7 +69,8 @@ void firstRowsOfHistory(benchmark::State& state, Engine engine, int count) {
     state.ResumeTiming();
   }
 }
-#define HISTORY(...) BENCHMARK_CAPTURE(__VA_ARGS__)->Unit(benchmark::kMillisecond)->UseRealTime()
+#define HISTORY(...) \
+  BENCHMARK_CAPTURE(__VA_ARGS__)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime()
 HISTORY(firstRowsOfHistory, Fifty, Engine::SQLite, 50)->Iterations(30);
 HISTORY(firstRowsOfHistory, FiveMillion, Engine::SQLite, 5'000'000)->Iterations(30);
 HISTORY(firstRowsOfHistory, FiftyOnFirebird, Engine::Firebird, 50)->Iterations(30);

@@ -78,7 +78,9 @@ struct KeeperFixture : testing::Test {
 
   template <class Widget = QWidget>
   Widget& the(const QString& name) {
-    auto* widget = form->findChild<Widget*>(name);
+    // Both wizards have the same controls: that of the tab in front is meant.
+    auto* widget = form->findChild<QTabWidget*>()->currentWidget()->findChild<Widget*>(name);
+    if (!widget) widget = form->findChild<Widget*>(name);
     if (!widget) throw std::logic_error("There is no " + name.toStdString());
     return *widget;
   }

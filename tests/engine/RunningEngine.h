@@ -43,7 +43,9 @@ inline Timings inAHurry() {
 
 // A site with an engine that talks to simulated panels.
 struct RunningEngine {
-  explicit RunningEngine(const Timings& timings = inAHurry()) : timings(timings) {
+  explicit RunningEngine(const Timings& timings = inAHurry(),
+                         DatabaseAlias::Engine engine = TestDatabase::usualEngine())
+      : timings(timings), database(engine) {
     database->insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 5}});
     site.session.GlobalSystemLive = true;
     site.session.OperatorName = "Ann";

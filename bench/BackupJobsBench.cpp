@@ -1,10 +1,8 @@
 #include <benchmark/benchmark.h>
 
-#include "backupkeeper/RunJob.h"
-#include "core/site/TDataModule1.h"
+#include "BesideEvents.h"
 #include "support/Backups.h"
 #include "support/TestServer.h"
-#include "support/ToldShell.h"
 
 namespace {
 
@@ -23,36 +21,15 @@ struct SiteWithHistory {
   QTemporaryDir folder;
 };
 
-// The thread that polls stores an event ten times a second meanwhile.
 void runBesideEvents(benchmark::State& state, JobKind kind, Engine engine, int events) {
   SiteWithHistory history(engine, events);
-  ToldShell shell;
-  TDataModule1 site(*history.database, shell);
-  qint64 longest = 0;
-  int refused = 0;
-  QTimer alarms;
-  QObject::connect(&alarms, &QTimer::timeout, [&] {
-    QElapsedTimer clock;
-    clock.start();
-    try {
-      site.events.append({{"ALARMDETAILS", "Gate forced"}}, true);
-    } catch (const DatabaseError&) {
-      ++refused;
-    }
-    longest = std::max(longest, clock.elapsed());
-  });
-  alarms.start(100);
   const TJob job{.kind = kind,
                  .SystemNo = 1,
                  .AllHistory = true,
                  .BackupFirst = true,
                  .Folder = history.folder.path(),
                  .ArchiveName = "backup"};
-  for (auto _ : state)
-    if (const JobResult result = runJob(job, history.database->alias()); result.status != JobStatus::Ok)
-      state.SkipWithError(qPrintable(result.error));
-  state.SetLabel(
-      QString("longest wait of an event %1 ms (at most 250); %2 refused").arg(longest).arg(refused).toStdString());
+  timeBesideEvents(state, *history.database, job);
 }
 
 constexpr int kEvents = 200'000;

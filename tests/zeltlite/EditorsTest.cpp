@@ -9,6 +9,8 @@
 #include <QTime>
 #include <QToolButton>
 
+#include "core/records/UnfinishedPlaces.h"
+#include "core/site/Marks.h"
 #include "windows/editor/RecordGrid.h"
 #include "zeltlite/EditorsFixture.h"
 
@@ -617,6 +619,32 @@ TEST_F(EditorsTest, SystemsAreCopiedAndDeletedWhole) {
   EXPECT_FALSE(database.exists("AREA", {2}));
   EXPECT_TRUE(database.exists("AREA", {1}));
   EXPECT_EQ(form->windowTitle(), "System 1 - Bank");
+}
+
+TEST_F(EditorsTest, NumbersOfUnfinishedSystemsAndPanelsAreTaken) {
+  Marks otherProgram(database);
+  const auto expectTaken = [&](TZeltForm* form, const char* key, const UnfinishedPlace& unfinished, const char* next) {
+    otherProgram.set(UnfinishedPlace::kKind, unfinished.subject(), unfinished.data());
+    typeInto(form, "DESCRIPTION", "Depot");
+    press(Qt::Key_F3);
+    EXPECT_THAT(boxes.takeTexts(), testing::Contains(unfinished.refusal()));
+    EXPECT_FALSE(database.exists(unfinished.place.table(), unfinished.place.key()));
+    press(Qt::Key_F4);
+    press(Qt::Key_F2);
+    EXPECT_EQ(form->keyEdit(key)->text(), next);
+  };
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 4}});
+  TZeltForm* panels = open("TE_DrovaFrm");
+  press(Qt::Key_F2);
+  panels->pages().setValue("NODETYPE", 2);
+  panels->pages().setValue("MODE", 4);
+  typeInto(panels, "PORT", "1");
+  expectTaken(panels, "DROVANTEERNO", {{1, 3}, true}, "4");
+
+  database.update("ALRMSYS", {1}, {{"LIVESYSTEM", false}});
+  TZeltForm* systems = open("TE_SystemFrm");
+  press(Qt::Key_F2);
+  expectTaken(systems, "SYSTEMNO", {{2}}, "3");
 }
 
 TEST_F(EditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {

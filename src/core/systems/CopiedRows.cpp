@@ -9,7 +9,7 @@ namespace {
 
 constexpr qsizetype kBytesAhead = 16'000'000;
 constexpr int kReadingAhead = 200;  // milliseconds at most, so that the mark is renewed and a cancel is heard
-constexpr int kPiece = 3;           // milliseconds
+constexpr int kPiece = 15;          // milliseconds
 
 QString insertInto(const TableSchema& table) {
   QStringList names;

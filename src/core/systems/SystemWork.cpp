@@ -7,6 +7,7 @@
 #include "core/site/UploadMarks.h"
 #include "core/systems/CopiedRows.h"
 #include "core/systems/KeyStretches.h"
+#include "core/systems/LackingCards.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
 #include "database/PreparedSteps.h"
@@ -19,7 +20,6 @@ using Stretch = KeyStretches::Stretch;
 
 constexpr int kRenewal = 2000;   // milliseconds
 constexpr int kLookAgain = 100;  // milliseconds
-constexpr int kUsersOfPiece = 20;
 
 [[noreturn]] void refuse(const QString& why) {
   throw DatabaseError(DatabaseError::Kind::Other, why);
@@ -41,8 +41,9 @@ class Course {
 
  private:
   struct Stage {
-    QString table;
+    QString table = {};
     std::function<AfterPiece()> piece;
+    std::function<void()> prepare = {};
   };
 
   void once(const std::function<void()>& work);
@@ -56,8 +57,8 @@ class Course {
   void writeRows(CopiedRows& rows);
   void buildCards(const Row& ownRow);
 
-  void run(const std::function<void()>& prepare = [] {});
-  void runOrErase(const std::function<void()>& prepare = [] {});
+  void run();
+  void runOrErase();
 
   void mark();
   void keepMark();
@@ -176,53 +177,40 @@ void Course::voidCards() {
 // The source is closed within a step: SQLite then catches up on its log at this connection's commit, and not at that
 // of an alarm.
 void Course::writeRows(CopiedRows& rows) {
-  stages_.push_back({{}, [this, &rows] {
-                       if (rows.hasReady()) {
-                         worker_.report("Table : " + rows.table()->name);
-                         rows.writeSome();
-                         return More;
-                       }
-                       if (!rows.isAllRead()) return NeedsPreparing;
-                       rows.closeSource();
-                       return Done;
-                     }});
+  const auto piece = [this, &rows] {
+    if (rows.hasReady()) {
+      worker_.report("Table : " + rows.table()->name);
+      rows.writeSome();
+      return More;
+    }
+    if (!rows.isAllRead()) return NeedsPreparing;
+    rows.closeSource();
+    return Done;
+  };
+  stages_.push_back({.piece = piece, .prepare = [&rows] { rows.readAhead(); }});
 }
 
 void Course::buildCards(const Row& ownRow) {
-  const auto panelAfter = [this, ownRow](int number) {
-    if (place_.isPanel()) return number == 0 ? ownRow : Row();
-    const QString sql = R"(SELECT * FROM "DROVA" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > ?
-                           ORDER BY "SYSTEMNO", "DROVANTEERNO")";
-    const Rows found = database_.select("DROVA", database_.limited(sql, 1), {place_.system, number});
-    return found.empty() ? Row() : found.front();
-  };
-  const auto usersAfter = [this](int number) {
-    const QString sql = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" > ?
-                           ORDER BY "SYSTEMNO", "DEVICENO")";
-    return database_.select("USERS", database_.limited(sql, kUsersOfPiece), {place_.system, number});
-  };
-  stages_.push_back({"USERSCARDS", [this, panelAfter, usersAfter, panel = Row(), done = 0]() mutable {
-                       const Rows users = panel.isEmpty() ? Rows() : usersAfter(done);
-                       if (users.empty()) {
-                         panel = panelAfter(panel.integer("DROVANTEERNO"));
-                         done = 0;
-                         return panel.isEmpty() ? Done : More;
-                       }
-                       BuildUserCards(database_, panel, done + 1, users.back().integer("DEVICENO"));
-                       done = users.back().integer("DEVICENO");
-                       return More;
-                     }});
+  const auto cards = std::make_shared<LackingCards>(database_, place_, ownRow);
+  stages_.push_back({.table = "USERSCARDS",
+                     .piece = [cards] { return cards->buildSome(); },
+                     .prepare = [cards] { cards->lookAhead(); }});
 }
 
 // --- running them
 
-// The first stage sets the mark, or finds it, and the last one takes it away.
-void Course::run(const std::function<void()>& prepare) {
+// The first stage sets the mark, or finds it, and the last one takes it away. Within a step nobody else can.
+void Course::run() {
   std::vector<Stage> stages = std::exchange(stages_, {});
   size_t done = 0;
+  bool stepBegins = false;
+  const auto prepare = [&] {
+    if (stages[done].prepare) stages[done].prepare();
+    stepBegins = true;
+  };
   writePreparedSteps(worker_, prepare, [&] {
     if (isGivenUp_ && isGivenUp_()) refuse("The copy was cancelled.");
-    if (done > 0) keepMark();
+    if (std::exchange(stepBegins, false) && done > 0) keepMark();
     if (!stages[done].table.isEmpty()) worker_.report("Table : " + stages[done].table);
     const AfterPiece after = stages[done].piece();
     if (after != Done) return after;
@@ -232,9 +220,7 @@ void Course::run(const std::function<void()>& prepare) {
 }
 
 // Nothing more is written to a damaged database.
-void Course::runOrErase(const std::function<void()>& prepare) try {
-  run(prepare);
-} catch (const std::exception& error) {
+void Course::runOrErase() try { run(); } catch (const std::exception& error) {
   const auto* failure = dynamic_cast<const DatabaseError*>(&error);
   if (failure && failure->kind() == DatabaseError::Kind::Damaged) throw;
   try {
@@ -267,7 +253,7 @@ void Course::copy(CopiedRows& rows, const Tables& tables, const SystemWork::Copy
     SystemWork::checkTarget(database_, place_);
     database_.insert(place_.table(), rows.ownRow());
   });
-  runOrErase([&rows] { rows.readAhead(); });
+  runOrErase();
 }
 
 void Course::remove() {

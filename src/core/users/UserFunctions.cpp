@@ -38,6 +38,27 @@ void buildPlainCard(const QString& siteCode, Row& card) {
     card.set("PINCARDNO", EncodePinText(PinCardNumber(user)));
 }
 
+Row completed(TMyDatabase& database, const Row& panel, const QString& siteCode, Row card) {
+  panel.boolean("KVZINSTALLED") ? buildRawCard(database, panel, siteCode, card) : buildPlainCard(siteCode, card);
+  return card;
+}
+
+QString siteCodeOf(TMyDatabase& database, const Row& panel) {
+  return QString::number(GetPanelSiteCode(database, panel.integer("SYSTEMNO"), panel.integer("DROVANTEERNO")).toUInt());
+}
+
+// A row for each user; without RECTYPE when he has no card on the panel.
+Rows cardsOfUsers(TMyDatabase& database, const Row& panel, int first, int last) {
+  return database.select("USERSCARDS",
+                         R"(SELECT "U"."DEVICENO", "C"."RECTYPE", "C"."SITECODE", "C"."CARDNO", "C"."RAWCARDDATA",
+                            "C"."PINCARDNO" FROM "USERS" "U" LEFT JOIN "USERSCARDS" "C"
+                            ON "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO"
+                            AND "C"."RECTYPE" = ? AND "C"."DROVANTEERNO" = ?
+                            WHERE "U"."SYSTEMNO" = ? AND "U"."DEVICENO" BETWEEN ? AND ?
+                            ORDER BY "U"."SYSTEMNO", "U"."DEVICENO")",
+                         {kActiveCard, panel.value("DROVANTEERNO"), panel.value("SYSTEMNO"), first, last});
+}
+
 Row newCard(TMyDatabase& database, int system, int user) {
   Row card =
       database
@@ -123,25 +144,26 @@ void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser, 
   transaction.commit();
 }
 
-// Most cards of a copy are complete: they cost one question for all of them, and are not written.
 void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last) {
-  const int system = panel.integer("SYSTEMNO"), number = panel.integer("DROVANTEERNO");
-  const QString siteCode = QString::number(GetPanelSiteCode(database, system, number).toUInt());
+  const int system = panel.integer("SYSTEMNO");
+  const QString siteCode = siteCodeOf(database, panel);
   Transaction transaction(database);
-  for (const Row& stored : database.select("USERSCARDS",
-                                           R"(SELECT "U"."DEVICENO", "C"."RECTYPE", "C"."SITECODE", "C"."CARDNO",
-                                              "C"."RAWCARDDATA", "C"."PINCARDNO"
-                                              FROM "USERS" "U" LEFT JOIN "USERSCARDS" "C"
-                                              ON "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO"
-                                              AND "C"."RECTYPE" = ? AND "C"."DROVANTEERNO" = ?
-                                              WHERE "U"."SYSTEMNO" = ? AND "U"."DEVICENO" BETWEEN ? AND ?
-                                              ORDER BY "U"."SYSTEMNO", "U"."DEVICENO")",
-                                           {kActiveCard, number, system, first, last})) {
-    Row card = stored.isNothing("RECTYPE") ? newCard(database, system, stored.integer("DEVICENO")) : stored;
-    panel.boolean("KVZINSTALLED") ? buildRawCard(database, panel, siteCode, card) : buildPlainCard(siteCode, card);
-    if (card != stored) database.upsert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", number));
+  for (const Row& stored : cardsOfUsers(database, panel, first, last)) {
+    Row card = completed(database, panel, siteCode,
+                         stored.isNothing("RECTYPE") ? newCard(database, system, stored.integer("DEVICENO")) : stored);
+    if (card != stored)
+      database.upsert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", panel.value("DROVANTEERNO")));
   }
   transaction.commit();
+}
+
+QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last) {
+  const QString siteCode = siteCodeOf(database, panel);
+  QList<int> users;
+  for (const Row& stored : cardsOfUsers(database, panel, first, last))
+    if (stored.isNothing("RECTYPE") || completed(database, panel, siteCode, stored) != stored)
+      users += stored.integer("DEVICENO");
+  return users;
 }
 
 // The steps go through all 16-bit numbers, so one of four digits does come. Four equal digits are too easily guessed.

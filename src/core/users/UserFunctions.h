@@ -26,6 +26,8 @@ void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser =
 // Gives the users first to last a card on a panel, whose row of DROVA need not be stored yet: their number under the
 // panel's site code. Raw data and PINs that a row holds stay.
 void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int last = 65'535);
+// Those of them whose card it would make or change.
+QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last);
 
 QString PinCardNumber(int user);  // four digits that follow from the number alone
 QString EncodePinText(const QString& text);

@@ -82,7 +82,11 @@ TEST_F(Users, WhoIsNotActiveGetsNoGroups) {
   const struct {
     RequestType request;
     const char* status;
-  } changes[] = {{DownloadUserExpiryKvz, "4"}, {ActivateUserKvz, "1"}, {VoidUser, "2"}, {ActivateUser, "2"}};
+  } changes[] = {{DownloadUserExpiryKvz, "4"},
+                 {ActivateUserKvz, "1"},
+                 {VoidUser, "2"},
+                 {ActivateUser, "2"},
+                 {DownloadUserExpiry, "2"}};
   for (const auto& [request, status] : changes) {
     rows_.apply(codecFor({k10, RecordType::User, request, 1001}, rows_)->build().changes);
     EXPECT_EQ(user(1001, {"STATUS"}), QString("STATUS=") + status);
@@ -118,6 +122,13 @@ TEST_F(Users, APanelThatGotNoPinTakesNoneAway) {
   store(300, {{"PINCARDNO", pin}});
   for (int upload = 0; upload < 2; ++upload) receive(send(300).remove(3, 3).toLatin1());
   EXPECT_EQ(rows_.find("USERS", {1, 300})->text("PINCARDNO"), pin);
+}
+
+TEST_F(Users, NoAlarmGroupComesBackAsNone) {
+  store(300, {{"GROUPS", groups(0, 0, 5)}});
+  store(301, {{"GROUPS", groups(1, 0, 5)}});
+  for (const int number : {300, 301}) receive(send(number).remove(3, 3).toLatin1());
+  EXPECT_EQ(groupsOf(300) + ' ' + groupsOf(301), "000005 010005");
 }
 
 TEST_F(Users, CodeCardNameAndPeriod) {
@@ -202,15 +213,6 @@ TEST_F(Users, RecordsOfABlock) {
   EXPECT_THROW(receive("7D 1D 13" + record("0100", 20)), std::runtime_error);
   EXPECT_THROW(receive("7D 17 00" + record("0100", 19), kV8), std::runtime_error);
   EXPECT_FALSE(receive("18 01 00").understood);
-}
-
-// Whoever a panel doesn't know becomes void; nobody goes.
-TEST_F(Users, UploadComplete) {
-  store(1, {{"TAG", true}});
-  store(2, {{"TAG", false}});
-  rows_.apply(codecFor({k10, RecordType::User, UploadComplete}, rows_)->build().changes);
-  EXPECT_EQ(user(1, {"STATUS"}), "STATUS=2");
-  EXPECT_EQ(user(2, {"STATUS"}), "STATUS=1");
 }
 
 }  // namespace

@@ -181,7 +181,7 @@ TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {
   EXPECT_EQ(status(), 4);
   DownloadUsers(site, 3, 7, 7);  // fails, and doesn't take the expiry with it
   ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
-  EXPECT_EQ(site.queue.timedCount(1), 2);
+  EXPECT_EQ(site.queue.timedCount(1), 3);  // with the missed download
 
   QList<QByteArray> groups;
   QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {

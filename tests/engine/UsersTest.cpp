@@ -129,6 +129,57 @@ TEST_P(UsersInPanels, AnActivationLeavesAVoidUserVoid) {
   EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Void);
 }
 
+// Were he Expired, the dates of the next term would make him Active.
+TEST_P(UsersInPanels, ALostUserIsStillLostAfterHisEnd) {
+  makeUser();
+  const QDateTime end = QDateTime::currentDateTime().addSecs(2);
+  save({kUser, {{"STATUS", statusText(UserStatus::Lost)}, {"END_DATE", end.date()}, {"END_TIME", end.time()}}});
+  ASSERT_TRUE(comesTrue([&] { return site.queue.timedCount(1) == 0; }));
+  EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Lost);
+}
+
+// The upload goes first, and finds him as he was.
+TEST_P(UsersInPanels, APanelThatWasAwayLearnsOfALostCardAndADeletedUser) {
+  const auto whileAway = [&](const std::function<void()>& change) {
+    panels[kNewer]->vanish();
+    change();
+    ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+    EXPECT_THAT(failed().last().toStdString(), testing::HasSubstr("will be sent later"));
+    panels[kNewer]->comeBack();
+    TCommand(site, RecordType::User).Upload(kNewer, 0, kUser, kUser);
+    ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) + site.queue.timedCount(1) == 0; }));
+  };
+  makeUser();
+  whileAway([&] { storeUser(site, {kUser, {}, {{kNewer, {{"STATUS", int(CardStatus::Lost)}}}}}); });
+  EXPECT_EQ(groupsIn(kNewer), "000000");
+  whileAway([&] { deleteUser(site, kUser); });
+  EXPECT_EQ(held(kNewer), "");
+  EXPECT_FALSE(database->exists("USERS", {1, kUser}));
+}
+
+TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
+  constexpr int kFirst = 101, kLost = 102, kOfOtherPanel = 103, kSaved = 104, kLast = 350;
+  UserGroups groups;
+  groups.set(kV8, GroupKind::Door, 5);
+  Transaction transaction(*database);
+  for (int user = kFirst; user <= kLast; ++user)
+    database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"STATUS", user == kLost ? "3" : "1"}});
+  database->update("USERS", {1, kOfOtherPanel}, {{"GROUPS", groups.bytes()}});
+  transaction.commit();
+  const auto statuses = [&] {
+    QString all;
+    for (const int user : {kFirst, kLost, kOfOtherPanel, kSaved, kLast})
+      all += database->find("USERS", {1, user})->text("STATUS");
+    return all;
+  };
+  TCommand(site, RecordType::User).UploadAll(kNewer);
+  save({kSaved, {{"PHONE", "12"}}});
+  EXPECT_EQ(statuses(), "23112");
+  TCommand(site, RecordType::User).UploadAll(0);
+  carryOut();
+  EXPECT_EQ(statuses(), "23212");
+}
+
 INSTANTIATE_TEST_SUITE_P(DatesOption, UsersInPanels, testing::Bool());
 
 }  // namespace

@@ -699,37 +699,6 @@ TEST_F(EditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
 
 // --- records with rows of their own
 
-// Doors 1 to 16 and 65 to 80 are arming stations.
-constexpr SearchListInfo kDoorsAndStations{
-    .table = "Door",
-    .caption = "Door List",
-    .source = R"((SELECT "DEVICENO", "DESCRIPTION" FROM (SELECT "SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION"
-                  FROM "DOOR" UNION ALL SELECT "SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION" FROM "RAS") "D"
-                  WHERE ("SYSTEMNO" = ? OR CAST(? AS INTEGER) = 0) AND ("DROVANTEERNO" = ? OR CAST(? AS INTEGER) = 0)))"};
-
-const EditorSpec kDoorGroups{
-    .caption = "Door Groups",
-    .recordType = RecordType::DoorGroup,
-    .list = &TDoorGrpSrchlst,
-    .numberLabel = "Door Group No",
-    .number = VFT_DOORGROUP_PROG,
-    .keyInCaption = false,
-    .f12TurnsPages = true,
-    .cancelStaysNew = true,
-    .pages = {{"Group",
-               {{"", {fields::text("DESCRIPTION", "Description")}},
-                {"",
-                 {fields::detail(
-                     "DOORGRPI", "Doors",
-                     {fields::reference("SUBDEVNO", "Door",
-                                        {ValueKind(VFT_DOORNO, "Door No.", 1, 64, ValueKind::kNone),
-                                         ValueKind(VFT_DOOR_V10, "Door No.", 1, 128, ValueKind::kNone)},
-                                        kDoorsAndStations),
-                      fields::reference("TIMEZONE", "Time Zone", {VFT_TIMEZONE, VFT_TIMEZONE_V10}, TTimeZoneSrchlst)
-                          .initially(0)})}}}},
-              {"Notes", {{"", {fields::note("Users of the group may pass its doors in their time zones.")}}}}},
-};
-
 TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
   add("RAS", kNewest, 5, {{"DESCRIPTION", "Lobby"}});
   add("DOOR", kNewest, 20, {{"DESCRIPTION", "Back entrance"}});
@@ -749,7 +718,13 @@ TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
     return rows;
   };
 
-  auto* form = new TZeltForm(workspace, kDoorGroups);
+  static const EditorSpec twoPages = [&] {
+    EditorSpec spec = *workspace.windows.find("TInstall_DoorGroup")->editor;
+    spec.f12TurnsPages = true;
+    spec.pages.push_back({"Notes", {{"", {fields::note("Something to turn to.")}}}});
+    return spec;
+  }();
+  auto* form = new TZeltForm(workspace, twoPages);
   form->start();
   workspace.show(form);
   EXPECT_EQ(form->windowTitle(), "Door Groups");

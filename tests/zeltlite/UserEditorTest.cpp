@@ -3,6 +3,7 @@
 #include <QRadioButton>
 #include <QTreeWidget>
 
+#include "core/records/CommsModes.h"
 #include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
@@ -250,6 +251,20 @@ TEST_F(UserEditorTest, TheDatesOptionAsksAndDownloadsTheUsersWhoHaveDates) {
   EXPECT_TRUE(form->mayClose());
   EXPECT_EQ(database.find("ALRMSYS", {1})->text("SENDSTARTENDTIMETOPANEL"), "T");
   EXPECT_THAT(takeQueue(), ElementsAre("1 10 1.40000-40000", "1 10 2.40000-40000", "29 10 1.40000-40000"));
+}
+
+TEST_F(UserEditorTest, APanelThatComesBackIntoUseIsSaidToLackTheChanges) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", int(CommsMode::Udp)}});
+  database.update("DROVA", {1, kV8}, {{"MODE", 0}, {"PORT", 1}, {"SECPASSWD", "0000000000"}});
+  addUser(1, "Smith");
+  TZeltForm* panel = open("TE_DrovaFrm");
+  panel->pages().setValue("MODE", int(DialStyle::Udp));
+  for (const char* name : {"Shop", "Yard"}) {
+    typeInto(panel, "DESCRIPTION", name);
+    press(Qt::Key_F3);
+    EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  }
+  EXPECT_EQ(workspace.shell.said.filter("Download all users to it").size(), 1);
 }
 
 TEST_F(UserEditorTest, RawCardDataIsUpdatedAfterAsking) {

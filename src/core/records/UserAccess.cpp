@@ -48,6 +48,6 @@ bool getsGroups(const Row& user, const std::optional<Row>& card, bool panelIsTol
          (panelIsToldPeriod || isInPeriod(user, now));
 }
 
-bool mayBeActivated(const Row& user) {
-  return statusOf(user) != UserStatus::Void && statusOf(user) != UserStatus::Lost;
+bool isShutOut(const Row& user) {
+  return statusOf(user) == UserStatus::Void || statusOf(user) == UserStatus::Lost;
 }

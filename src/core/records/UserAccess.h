@@ -32,5 +32,8 @@ bool isToldPeriod(const std::optional<Row>& system, PanelModel model, bool hasMe
 // Whether a user goes to a panel with his groups. The card is his row for that panel, if he has one.
 bool getsGroups(const Row& user, const std::optional<Row>& card, bool panelIsToldPeriod, const QDateTime& now);
 
-// Whom the operator has shut out stays so when his start comes.
-bool mayBeActivated(const Row& user);
+// Void or Lost. He stays so when his start comes, and at his end too: once Expired, new dates would let him in again.
+bool isShutOut(const Row& user);
+
+// The data of a download that a panel has missed. It sends the user as he is then, or deletes him if he is gone.
+inline const QString kMissedChange = "Missed";

@@ -69,6 +69,8 @@ void Save::run() {
   user.merge(changed);
   const std::set<int> panels = panelsWithNewGroups(UserGroups(user.bytes("GROUPS")));
   if (!changed.isEmpty()) database_.upsert("USERS", withKey(changed));
+  // He is sent to all panels now, so an upload that is under way must not take him for gone.
+  if (before_.boolean("TAG")) database_.update("USERS", key_, {{"TAG", false}});
   const bool hasOtherCards = storeCards(user, panels, changed.has("PINCARDNO"));
   const bool hasOtherFreeFields = storeFreeFields();
   if (!changed.isEmpty() || hasOtherCards || hasOtherFreeFields) writeJournal(site_, user, changed.has("PICTURE"));

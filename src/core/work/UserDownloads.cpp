@@ -27,7 +27,7 @@ struct UserPanel {
 
 // A panel that knows the period needs no command, but that an expired user becomes active again.
 QDateTime activationDue(const UserPanel& panel, const Row& user) {
-  const bool isNeeded = panel.isToldPeriod ? statusOf(user) == UserStatus::Expired : mayBeActivated(user);
+  const bool isNeeded = panel.isToldPeriod ? statusOf(user) == UserStatus::Expired : !isShutOut(user);
   return isNeeded ? startOf(user) : QDateTime();
 }
 QDateTime expiryDue(const UserPanel& panel, const Row& user) {

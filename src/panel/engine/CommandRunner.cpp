@@ -2,6 +2,7 @@
 
 #include "base/ByteWriter.h"
 #include "core/site/UploadMarks.h"
+#include "core/users/UserUpload.h"
 #include "panel/engine/Engine.h"
 #include "panel/engine/events/DeviceTexts.h"
 
@@ -73,6 +74,10 @@ std::optional<Exchange> CommandRunner::next(std::vector<int> panels, const QDate
       std::erase(panels, command->panel);
     } else if (engine_.timedUsers.isOverdue(*command, now)) {
       queue.remove(command->system, command->id);
+    } else if (command->record == RecordType::User && command->request == RequestType::UploadComplete) {
+      log(*command).hasNothingToSend(*command);
+      completeUserUpload(engine_.site, *command);
+      return std::nullopt;  // that was work enough for one step
     } else if (!isExhausted(*command, panel)) {
       if (auto exchange = build(*command, panel)) return exchange;
     }
@@ -87,7 +92,7 @@ const PortLog& CommandRunner::log(const QueuedCommand& command) const {
 bool CommandRunner::isExhausted(const QueuedCommand& command, const Panel& panel) {
   const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
   if (isFree || command.sends < (isSentOnce(command) ? 1 : kSends)) return false;
-  giveUp(command, isSentOnce(command) ? "Note that failed without retries" : "Max Retries all failed");
+  isSentOnce(command) ? giveUp(command, "Note that failed without retries") : giveUpUnanswered(command);
   return true;
 }
 
@@ -237,7 +242,7 @@ bool CommandRunner::loginUnanswered(Panel& panel) {
   }
   if (panel.sending.command != command->id) panel.sending = {.command = command->id};
   if (command->sends + ++panel.sending.logins < kSends) return true;
-  giveUp(*command, "Max Retries all failed");
+  giveUpUnanswered(*command);
   panel.sending = {};
   return true;
 }
@@ -256,7 +261,8 @@ void CommandRunner::pollAcknowledged(Panel& panel) {
 void CommandRunner::keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const {
   const CommandQueue& queue = engine_.site.queue;
   const QString table = recordType(uploadedWith(command.record).front()).table;
-  if (table.isEmpty() || queue.count(command.system, command.panel) < 2) return;  // only the upload itself waits
+  const bool waitsAlone = queue.count(command.system, command.panel) < 2;
+  if (table.isEmpty() || (waitsAlone && command.record != RecordType::User)) return;  // users have timed changes too
   const QStringList& key = Schema::instance().table(table).key;
   if (key.size() > 3) return;
   QHash<int, bool> isNewer;
@@ -310,6 +316,11 @@ void CommandRunner::carryOut(const QueuedCommand& command, const CodecOutcome& o
 void CommandRunner::giveUp(const QueuedCommand& command, const QString& why) {
   if (isStillQueued(command)) engine_.site.queue.giveUp(command.system, command.id);
   addFailedCommand(command, why);
+}
+
+void CommandRunner::giveUpUnanswered(const QueuedCommand& command) {
+  giveUp(command,
+         engine_.timedUsers.keepIfMissed(command) ? "No answer, will be sent later" : "Max Retries all failed");
 }
 
 void CommandRunner::addFailedCommand(const QueuedCommand& command, const QString& why) {

@@ -43,6 +43,7 @@ class CommandRunner {
   const PortLog& log(const QueuedCommand& command) const;
   void LogTimedDownload(const QueuedCommand& command);
   void giveUp(const QueuedCommand& command, const QString& why);
+  void giveUpUnanswered(const QueuedCommand& command);
   void addFailedCommand(const QueuedCommand& command, const QString& why);
 
   Engine& engine_;

@@ -1,21 +1,21 @@
 #include "panel/engine/TimedUsers.h"
 
+#include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 
 namespace {
 
 constexpr std::chrono::seconds kLookEvery{1};
+const QString kNotShutOut = R"( AND COALESCE("STATUS", '1') NOT IN ('2', '3'))";  // void and lost users stay so
 
 struct Change {
   RequestType request;
   RequestType requestKvz;
   const char* status;
-  const char* condition = "";  // on the user
 
   bool isMadeBy(const Command& command) const { return command.request == request || command.request == requestKvz; }
 };
-constexpr Change kActivation{RequestType::ActivateUser, RequestType::ActivateUserKvz, "1",
-                             R"( AND COALESCE("STATUS", '1') NOT IN ('2', '3'))"};  // void and lost users stay so
+constexpr Change kActivation{RequestType::ActivateUser, RequestType::ActivateUserKvz, "1"};
 constexpr Change kVoiding{RequestType::VoidUser, RequestType::VoidUserKvz, "2"};
 constexpr Change kExpiry{RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz, "4"};
 constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};  // of several that are due, the last one holds
@@ -23,7 +23,23 @@ constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};  // of several t
 }  // namespace
 
 bool TimedUsers::isChange(const Command& command) {
-  return std::ranges::any_of(kChanges, [&](const Change& change) { return change.isMadeBy(command); });
+  return command.data == kMissedChange ||
+         std::ranges::any_of(kChanges, [&](const Change& change) { return change.isMadeBy(command); });
+}
+
+bool TimedUsers::keepIfMissed(const QueuedCommand& command) {
+  const bool isSaveOrDelete = command.request == RequestType::Download || command.request == RequestType::Delete;
+  if (command.record != RecordType::User || !isSaveOrDelete || command.first == 0 || command.due.isValid())
+    return false;
+  site_.queue.AddTimedCommand({.request = RequestType::Download,
+                               .record = RecordType::User,
+                               .panel = command.panel,
+                               .first = command.first,
+                               .last = command.first,
+                               .data = kMissedChange,
+                               .description = "Missed Change of User"},
+                              QDateTime::currentDateTime());
+  return true;
 }
 
 void TimedUsers::changeStatus(const QDateTime& now) {
@@ -36,7 +52,7 @@ void TimedUsers::changeStatus(const QDateTime& now) {
     for (const Change& change : kChanges)
       database.execute("USERS",
                        R"(UPDATE "USERS" SET "STATUS" = ? WHERE "SYSTEMNO" = ? AND "DEVICENO" IN ()" + due +
-                           R"( AND "REQTYPE" IN (?, ?)))" + change.condition,
+                           R"( AND "REQTYPE" IN (?, ?)))" + kNotShutOut,
                        {change.status, system_, system_, doneUntil_, now, int(change.request), int(change.requestKvz)});
     transaction.commit();
     site_.refresh.Send();

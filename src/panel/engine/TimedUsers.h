@@ -15,6 +15,10 @@ class TimedUsers {
 
   static bool isChange(const Command& command);
 
+  // A user's download or delete that its panel doesn't answer becomes such a change, due at once. Else a lost card
+  // would open its doors for good. Whether it was one of these.
+  bool keepIfMissed(const QueuedCommand& command);
+
   void changeStatus(const QDateTime& now);
 
   // An activation that has waited until the user has expired as well.

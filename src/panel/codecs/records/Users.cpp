@@ -1,7 +1,6 @@
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
 #include "core/records/UserAccess.h"
-#include "core/site/UploadMarks.h"
 #include "core/users/Cards.h"
 #include "machine/secrets/layoututil.h"
 #include "panel/codecs/RecordCodec.h"
@@ -88,6 +87,7 @@ class UserCodec : public RecordCodec {
   }
 
   CodecRequest sendUser(quint8 code, std::optional<UserStatus> newStatus = {}) const;
+  CodecRequest deleteUser() const { return {.payload = ByteWriter().byte(code()).word(command_.first).data()}; }
   QByteArray record(const Row& user, quint8 code) const;
   static QByteArray stamp(const QDateTime& moment);
 
@@ -104,18 +104,12 @@ CodecRequest UserCodec::build() {
       return {.payload =
                   ByteWriter().byte(kRequestRecords).byte(code()).word(command_.first).word(command_.last).data()};
     case RequestType::Download:
-      return sendUser(code());
+      return command_.data == kMissedChange && !user(command_.first) ? deleteUser() : sendUser(code());
     case RequestType::Delete:
-      return {.payload = ByteWriter().byte(code()).word(command_.first).data()};
+      return deleteUser();
     case RequestType::DownloadComplete:
       return {.payload =
                   code() == kPlain ? ByteWriter().byte(kPlain).data() : ByteWriter().byte(kWithCard).byte(1).data()};
-    case RequestType::UploadComplete:  // no user goes, for other panels may have him
-      if (command_.data == kGivenUpUpload) return {};
-      return {.changes = {{.kind = RecordChange::Update,
-                           .table = "USERS",
-                           .row = {{"SYSTEMNO", panel_.system}, {"STATUS", statusText(UserStatus::Void)}},
-                           .unconfirmed = true}}};
     case RequestType::ActivateUser:
       return sendUser(kPlain, UserStatus::Active);
     case RequestType::ActivateUserKvz:
@@ -137,7 +131,7 @@ CodecRequest UserCodec::sendUser(quint8 code, std::optional<UserStatus> newStatu
   auto sent = user(command_.first);
   if (!sent) return {};
   CodecRequest request;
-  if (newStatus && (newStatus != UserStatus::Active || mayBeActivated(*sent))) {
+  if (newStatus && !isShutOut(*sent)) {
     const QString status = statusText(*newStatus);
     sent->set("STATUS", status);
     request.changes = {
@@ -217,7 +211,9 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
   const bool staysAsItIs = isInactive && !hasGroups;
   if (rights.has("ALARMGROUP") && !staysAsItIs) {
     QByteArray groups = (old ? old->bytes("GROUPS") : QByteArray()).leftJustified(3 * kPanels, '\0');
-    for (int i = 0; i < 3; ++i) groups[placeInGroups() + i] = char(rights.integer(kGroups[i]));
+    // No alarm group travels as group 1 does.
+    const bool keepsNone = old && groups[placeInGroups()] == '\0' && rights.integer("ALARMGROUP") == 1;
+    for (int i = keepsNone ? 1 : 0; i < 3; ++i) groups[placeInGroups() + i] = char(rights.integer(kGroups[i]));
     user.set("GROUPS", groups);
     const bool isAllowed =
         rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") > 1;

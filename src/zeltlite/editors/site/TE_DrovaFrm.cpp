@@ -111,6 +111,7 @@ class TE_DrovaFrm : public TZeltForm {
   void checkPort(const Row& record);
   void writePanel(Row changes);
   void transferDescriptions(RequestType request);
+  void remindOfUsers();
   bool isConverting() const;
   void checkCardFormat();
   void askAboutConversion();
@@ -119,6 +120,7 @@ class TE_DrovaFrm : public TZeltForm {
   bool asksAboutKvz_ = false;  // a V8 panel has been chosen, and nobody has said whether its KVZ module is there
   InputNumbers inputNumbers_ = InputNumbers::Renumbered;
   std::optional<ConversionSummary> converted_;  // by the save that is under way
+  bool comesIntoUse_ = false;                   // likewise
 };
 
 }  // namespace
@@ -283,6 +285,8 @@ void TE_DrovaFrm::complete(Row& changes) {
 void TE_DrovaFrm::WriteRecord(const Row& changes) {
   if (const QString why = whyUnfinished(database(), {system(), panel()}); !why.isEmpty()) throw Refusal{why};
   converted_.reset();
+  comesIntoUse_ = !isNew() && DialStyle(stored().integer("MODE")) == DialStyle::None &&
+                  DialStyle(pages().number("MODE")) != DialStyle::None;
   try {
     writePanel(changes);
   } catch (const DatabaseError& error) {
@@ -396,7 +400,17 @@ Answer TE_DrovaFrm::askAboutInputNumbers() {
   return answer == QMessageBox::Yes ? Answer::Yes : answer == QMessageBox::No ? Answer::No : Answer::Cancel;
 }
 
+void TE_DrovaFrm::remindOfUsers() {
+  const QString any = database().limited(R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ?)", 1);
+  if (database().select("USERS", any, {system()}).empty()) return;
+  site().shell.ShowMessageWindow(
+      QString("Drovanteer %1 was told of no changes to users while it was out of use. Download all users to it: until "
+              "then lost cards and deleted or expired users may still open its doors.")
+          .arg(panel()));
+}
+
 void TE_DrovaFrm::saved(const Row& /*changes*/) {
+  if (comesIntoUse_) remindOfUsers();
   const auto summary = std::exchange(converted_, {});
   if (!summary) return;
   if (summary->migratedRecords) workspace().communications().resetMigrationSyncAsked();

@@ -1,0 +1,63 @@
+#include "core/users/UserUpload.h"
+
+#include "core/records/UserAccess.h"
+#include "core/site/TDataModule1.h"
+#include "core/site/UploadMarks.h"
+#include "core/users/UserGroups.h"
+
+namespace {
+
+constexpr int kUsersOfPiece = 100;
+const QString kOfOnePanel = "One panel";  // the data of a completion: no other panel was asked
+
+// Alarm group 1 is what panels tell for none.
+bool isLetInElsewhere(const UserGroups& groups, int asked) {
+  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
+    if (panel != asked && (groups.at(panel, GroupKind::Door) || groups.at(panel, GroupKind::Floor) ||
+                           groups.at(panel, GroupKind::Alarm) > 1))
+      return true;
+  return false;
+}
+
+// A panel that was just added knows nobody. That says nothing about the users of the others.
+bool isGone(const Row& user, const Command& completion) {
+  return user.boolean("TAG") && !isShutOut(user) &&
+         !(completion.data == kOfOnePanel && isLetInElsewhere(UserGroups(user.bytes("GROUPS")), completion.panel));
+}
+
+// Each panel that was asked has a completion, and the first does the work of all.
+Command takeOverOthers(TMyDatabase& database, const QueuedCommand& completion) {
+  Command all = completion;
+  const QString others = R"(SELECT "COMMANDID" FROM "CMDQUE" )" + userCompletions(completion.system);
+  if (database.select("CMDQUE", database.limited(others, 1)).empty()) all.data = kOfOnePanel;
+  abandonUpload(database, completion.system, RecordType::User, 0);
+  return all;
+}
+
+// The master of a completion is the last user that has been looked at. Whether there are more.
+bool voidNextUsers(TMyDatabase& database, int system, Command& completion) {
+  const Rows users = database.select("USERS",
+                                     database.limited(R"(SELECT "DEVICENO", "STATUS", "TAG", "GROUPS" FROM "USERS"
+                                                         WHERE "SYSTEMNO" = ? AND "DEVICENO" > ?
+                                                         ORDER BY "SYSTEMNO", "DEVICENO")",
+                                                      kUsersOfPiece),
+                                     {system, completion.master});
+  for (const Row& user : users) {
+    completion.master = user.integer("DEVICENO");
+    if (isGone(user, completion))
+      database.update("USERS", {system, completion.master}, {{"STATUS", statusText(UserStatus::Void)}});
+  }
+  return int(users.size()) == kUsersOfPiece;
+}
+
+}  // namespace
+
+void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
+  if (completion.data == kGivenUpUpload) return site.queue.remove(completion.system, completion.id);
+  Transaction transaction(site.database);
+  site.queue.remove(completion.system, completion.id);
+  Command rest = completion.master == 0 ? takeOverOthers(site.database, completion) : Command(completion);
+  const bool goesOn = voidNextUsers(site.database, completion.system, rest) && site.queue.AddCommand(rest);
+  transaction.commit();
+  if (!goesOn) site.refresh.Send();
+}

@@ -1,3 +1,4 @@
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDirIterator>
 #include <QFileDialog>
@@ -145,11 +146,30 @@ TEST_F(PageWindowsTest, PrintingGoesOnAfterAFailedJobOfWhichNothingArrives) {
   EXPECT_EQ(textOfPdf(path).simplified(), "A1 A2 C1");
 }
 
-TEST_F(PageWindowsTest, ARefusedJobIsTold) {
+TEST_F(PageWindowsTest, PagesOrAFileChosenInAPreviewDoNotHoldForAnotherReport) {
+  windows.preview(job("A", 3));
+  for (const QString printer : {"Hall", PrinterSetup::kPdfFile}) {
+    const qsizetype before = printers.jobs().size();
+    main.findChild<QAction*>("Setup")->trigger();
+    auto* setup = await<PrinterSetupDialog>();
+    auto* list = setup->findChild<QComboBox*>();
+    ASSERT_TRUE(comesTrue([&] { return list->count() == 3; }));
+    list->setCurrentText(printer);
+    setup->findChildren<QCheckBox*>().last()->setChecked(false);  // only page 1
+    setup->accept();
+    windows.printOrPreview(job("B", 2));
+    ASSERT_TRUE(comesTrue([&] { return printers.jobs().size() > before; }) && isDelivered());
+    EXPECT_TRUE(printers.jobs().last().startsWith("-d Hall "));
+  }
+  EXPECT_EQ(printers.paper(), "B1 B2 B1 B2");
+}
+
+TEST_F(PageWindowsTest, ARefusedJobIsToldAndShownOnTheScreen) {
   printers.script("lp", "echo 'lp: Destination is not accepting jobs.' >&2; exit 1");
   windows.printOrPreview(job("A", 1));
   ASSERT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
   EXPECT_EQ(boxes.texts[0], "A was not printed: lp: Destination is not accepting jobs.");
+  EXPECT_TRUE(shows("Page 1 of 1"));
 }
 
 TEST_F(PageWindowsTest, WithoutAPrinterOrAnAnswerThePreviewOpens) {

@@ -113,7 +113,10 @@ void Delivery::written(const LongJob::Outcome& outcome) {
   gauge_->setRange(0, 0);
   sendToPrinter(sending_.get(), spool_->path(), current_.title, setup, current_.printOptions,
                 [this](const QString& error) {
-                  if (making_ && !error.isEmpty()) tell(error);
+                  if (making_ && !error.isEmpty()) {
+                    emit refused();
+                    tell(error);
+                  }
                   takeNext();
                 });
 }

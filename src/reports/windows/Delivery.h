@@ -23,6 +23,9 @@ class Delivery : public QDialog {
 
   void done(int result) override;
 
+ signals:
+  void refused();  // the printer hasn't taken a job
+
  private:
   void takeNext();
   void make();

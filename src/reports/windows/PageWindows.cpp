@@ -28,6 +28,10 @@ const FileType& typeOfFilter(const QString& filter) {
   return found == std::end(kFileTypes) ? kFileTypes[0] : *found;
 }
 
+PrinterSetup withoutCopiesAndPages(const PrinterSetup& setup) {
+  return {.printer = setup.printer, .twoSided = setup.twoSided};
+}
+
 // In the right half, as far as it fits there: the alarm list stands at the top left.
 QWidget* showIn(QMdiArea& area, QWidget* preview) {
   QMdiSubWindow* frame = area.addSubWindow(preview);
@@ -102,17 +106,25 @@ void PageWindows::printOrAsk(QWidget* from, const PageJob& job, std::shared_ptr<
 }
 
 void PageWindows::printOrPreview(const PageJob& job) {
-  withPrinter(this, [this, job](const auto& setup) { setup ? print({job}, *setup) : preview(job); });
+  withPrinter(this, [this, job](const std::optional<PrinterSetup>& setup) {
+    if (!setup) return preview(job);
+    connect(start(new Delivery({job}, {}, *setup, mainWindow_)), &Delivery::refused, this,
+            [this, job] { preview(job); });
+  });
+}
+
+Delivery* PageWindows::start(Delivery* delivery) {
+  adopt(delivery);
+  delivery->show();
+  return delivery;
 }
 
 void PageWindows::print(const QList<PageJob>& jobs, const PrinterSetup& setup, std::shared_ptr<PageFile> made) {
   if (jobs.isEmpty()) return;
   // Copies and pages were meant for this one; the next report is whole again.
-  if (chosen_) chosen_ = {.printer = chosen_->printer, .twoSided = chosen_->twoSided};
+  chosen_ = withoutCopiesAndPages(chosen_);
   const auto deliver = [=, this](const Delivery::Destination& destination) {
-    auto* delivery = new Delivery(jobs, made, destination, mainWindow_);
-    adopt(delivery);
-    delivery->show();
+    start(new Delivery(jobs, made, destination, mainWindow_));
   };
   if (!setup.printer.isEmpty()) return deliver(setup);
   askFile(jobs.size() == 1 ? jobs.first().title : "Reports", {PageFormat::Pdf}, [=](SaveRequest request) {
@@ -124,11 +136,7 @@ void PageWindows::print(const QList<PageJob>& jobs, const PrinterSetup& setup, s
 
 void PageWindows::save(const PageJob& job, std::shared_ptr<PageFile> made) {
   askFile(job.title, {PageFormat::Pdf, PageFormat::Text, PageFormat::Rtf, PageFormat::Wmf},
-          [=, this](const SaveRequest& request) {
-            auto* delivery = new Delivery({job}, made, request, mainWindow_);
-            adopt(delivery);
-            delivery->show();
-          });
+          [=, this](const SaveRequest& request) { start(new Delivery({job}, made, request, mainWindow_)); });
 }
 
 void PageWindows::askFile(const QString& title, const QList<PageFormat>& formats,
@@ -156,17 +164,23 @@ void PageWindows::askFile(const QString& title, const QList<PageFormat>& formats
   dialog->open();
 }
 
+std::optional<PrinterSetup> PageWindows::setupOf(const QObject* window) const {
+  return window == chosenIn_ ? chosen_ : printer_;
+}
+
 void PageWindows::withPrinter(QObject* context, std::function<void(const std::optional<PrinterSetup>&)> then) {
-  if (const std::optional<PrinterSetup> chosen = chosen_) return then(chosen);
+  if (const std::optional<PrinterSetup> chosen = setupOf(context)) return then(chosen);
   askPrinters(questions_.get(), [context = QPointer(context), then](const PrinterList& printers) {
     if (context) then(printers.usual.isEmpty() ? std::nullopt : std::optional(PrinterSetup{printers.usual}));
   });
 }
 
 void PageWindows::setUp(QWidget* from, std::function<void(const PrinterSetup&)> chosen) {
-  auto* dialog = new PrinterSetupDialog(chosen_, from->window());
+  auto* dialog = new PrinterSetupDialog(setupOf(from), from->window());
   connect(dialog, &QDialog::accepted, from, [=, this] {
     chosen_ = dialog->setup();
+    chosenIn_ = from;
+    if (!chosen_.printer.isEmpty()) printer_ = withoutCopiesAndPages(chosen_);
     if (chosen) chosen(dialog->setup());
   });
   adopt(dialog);

@@ -1,6 +1,8 @@
 #include "core/archives/EventWalk.h"
 #include "core/users/UserMovements.h"
+#include "machine/secrets/layoututil.h"
 #include "reportlib/Printed.h"
+#include "reportsamples/Samples.h"
 #include "support/Engines.h"
 
 namespace {
@@ -23,6 +25,10 @@ struct UserReportsTest : testing::TestWithParam<DatabaseAlias::Engine> {
                                {"DATA5", user % 256},
                                {"DATA6", user / 256},
                                {"ALARMDETAILS", QString("<%1>").arg(user)}});
+  }
+  void add(const char* table, int number, Row fields) {
+    fields.merge({{"SYSTEMNO", 1}, {"DEVICENO", number}});
+    database->insert(table, fields);
   }
   // The users whose marks are printed, in their order.
   QString listed(const QString& entry, const ReportRun& run) {
@@ -95,11 +101,80 @@ TEST_P(UserReportsTest, MusterAndLocationListEachUserOnce) {
   EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1}), "2 1");
 }
 
+TEST_P(UserReportsTest, TheMusterKeepsToItsSystemAndDepartmentAndSorts) {
+  const std::tuple<int, const char*, QVariant, const char*> users[] = {
+      {1, "b", "Stores", "<1>"}, {2, "A", "Stores", "<2>"}, {3, "c", {}, "<3>"}, {65535, "a", "D'Arcy", "<65535>"}};
+  for (const auto& [user, name, department, mark] : users)
+    add("USERS", user, {{"LAST_NAME", name}, {"FIRST_NAME", mark}, {"DEPARTMENT", department}, {"LSTDR_REGION", 3}});
+  database->insert("USERS", {{"SYSTEMNO", 2}, {"DEVICENO", 4}, {"FIRST_NAME", "<4>"}, {"LSTDR_REGION", 3}});
+  const std::pair<ReportRun, QString> cases[] = {{{}, "1 2 3 65535"},
+                                                 {{.department = "D'Arcy"}, "65535"},
+                                                 {{.sortByName = true}, "2 65535 1 3"},
+                                                 {{.sortByDepartment = true}, "3 65535 1 2"}};
+  for (auto [run, expected] : cases) {
+    run.system = 1;
+    run.more = {{"REGION", 3}};
+    EXPECT_EQ(listed("DoMuster_Report", run), expected);
+  }
+}
+
+TEST_P(UserReportsTest, AUserPrintsWithGroupsAndCardsButWithoutHisPin) {
+  add("USERS", 7, {{"LAST_NAME", "Okafor"}, {"STATUS", "3"}, {"GROUPS", QByteArray("\0\0\0\7\0\14", 6)}});
+  add("DOORGRP", 12, {{"DROVANTEERNO", 2}, {"DESCRIPTION", "Offices"}});
+  add("USERSCARDS", 7,
+      {{"RECTYPE", 1}, {"DROVANTEERNO", 2}, {"STATUS", 6}, {"PINCARDNO", EncodeOperatorPassword("73915")}});
+  const QString details = printed(*database, "DoUser_Report");
+  for (const char* text : {"Status LOST Pin/Card # Yes", "1.2.7, Not Programmed 1.2.12, Offices", "2 Lost #####\n"})
+    EXPECT_THAT(details, Says(text));
+  const QString summary =
+      printed(*database, "DoUserSummary_Report", {.system = 1, .panel = 2, .sortByDepartment = true});
+  for (const char* text : {"Department: Unassigned", "7 Okafor 2.7 2.12 - Yes Lost No No No No"})
+    EXPECT_THAT(summary, Says(text));
+}
+
+TEST_P(UserReportsTest, TheAlbumGoesOnAfterAPhotoThatIsNone) {
+  add("USERS", 1, {{"LAST_NAME", "Ames"}, {"FIRST_NAME", "Al"}, {"PICTURE", QByteArray("no photo")}});
+  add("USERS", 2, {{"LAST_NAME", "Bell"}, {"FIRST_NAME", "Bo"}, {"PICTURE", samplePhoto()}});
+  const QString album = printed(*database, "DoUserMug_Report").simplified();
+  for (const char* text : {"<no image available>", "[photo]", "1: Ames, Al 2: Bell, Bo"})
+    EXPECT_THAT(album, Says(text));
+}
+
+TEST_P(UserReportsTest, TheEventTreeNamesEveryUseOnTheEventsOwnPanel) {
+  for (const int panel : {1, 2}) add("EVNTDSC", 13, {{"DROVANTEERNO", panel}, {"DESCRIPTION", "Strobe"}});
+  add("AREA", 3, {{"DROVANTEERNO", 1}, {"DESCRIPTION", "Office"}, {"SIRENEVENTFLAG", 13}});
+  database->insert("EVNTFLGS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"TAMPEREVENTFLAG", 13}});
+  add("INPUTS", 5, {{"DROVANTEERNO", 1}, {"DESCRIPTION", "Safe"}, {"EVENTS", 1 << 12}});
+  add("MCRLOGIC", 4,
+      {{"DROVANTEERNO", 1},
+       {"DESCRIPTION", "Night"},
+       {"RULE1_EVNTRLY", 1},
+       {"RULE1_NUMBER", 13},
+       {"RULE2_NUMBER", 13},
+       {"RULE5_NUMBER", 13}});
+  EXPECT_THAT(printed(*database, "DoEventOccurance_Report").remove('_').simplified(),
+              Says("Event 1.13 (Strobe) Area 1.3 (Office) : Siren Event Flag Event Flag: Tamper "
+                   "Input 1.5 (Safe) : Event Flag 13 Access Alarm Macro Logic 4 : Night, rule 2, rule 5 "
+                   "Event 2.13 (Strobe) Generated"));
+}
+
 TEST_P(UserReportsTest, HistoryComesByUserNumber) {
   for (const int user : {256, 200, 0, 301}) addEvent(0, user);
   addEvent(0, 201, 0, 13);
   EXPECT_EQ(listed("DoHistoryByDepartment_Report", {.system = 1, .last = 0}), "200 256 301");
   EXPECT_EQ(listed("DoHistoryByDepartment_Report", {.system = 1, .first = 200, .last = 300}), "200 256");
+}
+
+TEST_P(UserReportsTest, TheTimeInRegionsIsAddedUpForADepartment) {
+  add("USERS", 7, {{"LAST_NAME", "Okafor"}, {"FIRST_NAME", "Ada"}, {"DEPARTMENT", "Stores"}});
+  add("USERS", 8, {{"DEPARTMENT", "Sales"}});
+  add("REGION", 2, {{"DROVANTEERNO", 1}, {"DESCRIPTION", "Hall"}});
+  for (const auto& [minute, region] : {std::pair(0, 2), {10, 0}, {60, 2}, {1620, 3}}) addEvent(minute, 7, region);
+  QStringList all;
+  searchMovements(
+      *database, {.report = MovementReport::ByRegion, .system = 1, .department = "Stores"}, [] {},
+      [&](const QStringList& lines, const Passages&) { all += lines; });
+  EXPECT_EQ(all.join(' ').simplified(), "User 7 : Okafor, Ada Region Time 2 Hall 26:10:0 Total 26:10:0");
 }
 
 TEST_P(UserReportsTest, AVisitEndsWhenTheUserGoesOutside) {

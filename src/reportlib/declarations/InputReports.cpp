@@ -1,14 +1,7 @@
 #include "reportlib/declarations/RecordKeys.h"
+#include "reportlib/declarations/UserParts.h"
 
 using namespace report;
-
-namespace {
-
-Value systemOfRun() {
-  return computed({}, [](const Record& record) { return QString::number(record.run().system); });
-}
-
-}  // namespace
 
 // clang-format off
 extern const ReportSpec TInputRptFrm{

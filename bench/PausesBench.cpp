@@ -113,14 +113,14 @@ void PauseClearingTheQueue(benchmark::State& state) {
       state, [&] { queue.clear(1, CommandQueue::Which::All); }, [&] { return queue.isClearing(); });
 }
 
-// Whatever another program writes, the queue has to be counted anew.
+// After another program has written, the queue has to be counted anew: a long one only now and then.
 void PauseCountingTheQueue(benchmark::State& state) {
   LargestSite site;
   site.addCommands();
   watchPauses(
       state,
       [&] {
-        emit site.database->changedElsewhere();
+        emit site.database->rolledBack();
         site.data.queue.count(1);
       },
       [] { return false; });

@@ -45,6 +45,27 @@ TEST_F(CommandQueueTest, ANewCommandGoesBehindThoseOfItsKind) {
   EXPECT_EQ(queue.count(1), 2);
 }
 
+TEST_F(CommandQueueTest, ALongQueueIsCountedAnewOnlyNowAndThenUnlessUploadsDependOnIt) {
+  constexpr int kLong = 10'001;
+  const auto addElsewhere = [&](int id, int panel, RequestType request) {
+    database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", id}, {"DROVANO", panel}, {"REQTYPE", int(request)}});
+    emit database->changedElsewhere();
+  };
+  queue.AddCommands(std::vector<Command>(kLong, {.request = RequestType::Download, .panel = 1}));
+  addElsewhere(200'000, 2, RequestType::Download);
+  EXPECT_EQ(queue.count(1), kLong);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return queue.count(1) == kLong + 1; }, 60'000));
+
+  // An upload that wasn't counted isn't sent before all that came with it is known.
+  addElsewhere(139'999, 1, RequestType::Upload);
+  addElsewhere(200'001, 3, RequestType::Upload);
+  queue.remove(1, 140'000);
+  EXPECT_FALSE(queue.next(1, {1}, QDateTime::currentDateTime()));
+  EXPECT_TRUE(queue.isUploadWaiting(1, RecordType::Input, 3));
+  addElsewhere(200'002, 3, RequestType::Download);
+  EXPECT_EQ(queue.count(1, 3), 2);
+}
+
 TEST_F(CommandQueueTest, ABatchThatDoesNotFitIsRefusedWholeWithOneLine) {
   site.session.NonTimedCommandThreshold = 140'003;
   queue.AddCommand({.panel = 1});

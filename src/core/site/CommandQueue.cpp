@@ -24,6 +24,8 @@ constexpr IdRange kControl{2'000, 99'999};
 constexpr IdRange kStatus{100'000, 139'999};
 constexpr int kFirstOther = 140'000;
 constexpr int kClearedAtOnce = 500;
+constexpr int kCountedAtOnce = 10'000;       // commands; a longer queue isn't counted after each write of others
+constexpr int kCommandsForMillisecond = 50;  // of rest between two counts; a server counts ten times as many
 
 IdRange idRange(const Command& command, int threshold) {
   const auto request = command.request;
@@ -75,7 +77,21 @@ void CommandCount::add(const Command& command, int howMany) {
 CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Session& session)
     : database_(database), shell_(shell), session_(session) {
   connect(&database, &TMyDatabase::rolledBack, this, &CommandQueue::forget);
-  connect(&database, &TMyDatabase::changedElsewhere, this, &CommandQueue::forget);
+  // Others may write all the time, and no alarm is stored while the queue is counted. But what an upload deletes and
+  // overwrites depends on the counts, so they don't lag behind while one waits.
+  auto* rest = new QTimer(this);
+  rest->setSingleShot(true);
+  connect(rest, &QTimer::timeout, this, &CommandQueue::forget);
+  connect(&database, &TMyDatabase::changedElsewhere, this, [this, rest] {
+    const int system = session_.GlobalSystemNo;
+    const int known = systems_.contains(system) ? count(system) : 0;
+    if (known <= kCountedAtOnce || std::ranges::any_of(panels(system), [](const Waiting& waiting) {
+          return std::ranges::any_of(waiting.uploads, [](const auto& ofType) { return ofType.second > 0; });
+        }))
+      return forget();
+    if (!rest->isActive()) rest->start(known / kCommandsForMillisecond);
+    rowsChanged();
+  });
   connect(&clearing_, &Steps::finished, this, [this](const LongJob::Outcome& outcome) {
     doomed_.clear();
     rowsChanged();
@@ -125,10 +141,11 @@ void CommandQueue::showProgress() {
 CommandQueue::Panels& CommandQueue::panels(int system) const {
   if (const auto known = systems_.find(system); known != systems_.end()) return *known;
   Panels waiting;
+  // "+ 0" makes a server walk along the index by panel; by the key it would have to sort all rows.
   for (const Row& row :
        database_.select("CMDQUE",
                         R"(SELECT "DROVANO", COUNT(*) AS "HOWMANY", MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
-              WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ? GROUP BY "DROVANO")",
+              WHERE "SYSTEMNO" = ? AND "COMMANDID" + 0 <= ? GROUP BY "SYSTEMNO", "DROVANO")",
                         {system, session_.NonTimedCommandThreshold})) {
     Waiting& panel = waiting[row.integer("DROVANO")];
     panel.count = row.integer("HOWMANY");
@@ -334,7 +351,8 @@ std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::v
     }
   if (lowest == 0) return std::nullopt;
   const auto command = find(system, lowest);
-  if (!command) {  // another program was faster
+  if (!command || (isUpload(command->request) && panels(system)[its].uploads[command->record] <= 0)) {
+    // Another program has removed or added it since the last count.
     systems_.remove(system);
     return std::nullopt;
   }

@@ -4,6 +4,7 @@
 #include <QFile>
 
 #include "database/CreateDatabase.h"
+#include "database/DatabaseVersion.h"
 #include "database/LinksOff.h"
 #include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
@@ -26,6 +27,12 @@ TableCopy renewTable(QSqlDatabase& old, TMyDatabase& target, const TableSchema& 
   if (copy.lost != 0) insertShippedRows(target, table);
   transaction.commit();
   return copy;
+}
+
+// As when its row is lost: the new tables are those of these programs.
+void renewUnreadableVersion(TMyDatabase& target) {
+  if (const auto text = storedVersionText(target); text && !versionFromText(*text))
+    target.update("CONFIG", {kVersionRow}, {{"DATA", versionText(neededDatabaseVersion())}});
 }
 
 }  // namespace
@@ -51,6 +58,7 @@ Renewed renewDatabase(const DatabaseAlias& alias, const RenewalSteps& steps) {
           QString("Nothing can be read of the file\n%1\n\nPut a backup in its place, or move it away to "
                   "start with an empty database.")
               .arg(alias.database));
+    renewUnreadableVersion(target);
     steps.beforeSwap(target, renewed);
   };
   replaceDatabase(alias, {.keepAs = renewed.oldFile, .mayBeDamaged = true}, copyAll);

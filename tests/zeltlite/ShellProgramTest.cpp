@@ -1,5 +1,7 @@
 #include <QProcess>
 
+#include "database/DatabaseVersion.h"
+#include "database/RenewDatabase.h"
 #include "machine/InstanceLock.h"
 #include "machine/Settings.h"
 #include "zeltlite/ShellFixture.h"
@@ -29,6 +31,15 @@ TEST(ShellProgramTest, DamagedDatabaseIsFoundBeforeItIsUsed) {
   DatabaseAlias missing = database.alias();
   missing.database = "/no/such/folder/site.db";
   EXPECT_EQ(check(missing), Check::Result::Unreachable);
+}
+
+TEST(ShellProgramTest, AVersionThatIsNoNumberIsDamageWhichTheRepairMends) {
+  TestDatabase database(DatabaseAlias::Engine::SQLite);
+  database->update("CONFIG", {kVersionRow}, {{"DATA", "two"}});
+  database.close();
+  EXPECT_EQ(check(database.alias()), Check::Result::Corrupt);
+  renewDatabase(database.alias());
+  EXPECT_EQ(checkDatabaseVersion(database.alias()).age, DatabaseVersion::Age::Same);
 }
 
 TEST(ShellProgramTest, EngineSettingsAreCorrectedButNotTheFirstTime) {

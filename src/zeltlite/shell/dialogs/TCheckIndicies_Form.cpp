@@ -5,6 +5,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "database/DatabaseVersion.h"
 #include "database/TIdxUtl.h"
 #include "database/TMyDatabase.h"
 #include "database/TTUtility.h"
@@ -43,6 +44,14 @@ bool checkTable(LongJob::Worker& worker, const DatabaseAlias& alias, const QStri
   return utility.ErrorLevel() == 0;
 }
 
+// Such a database could be neither updated nor brought back from its backups.
+void checkVersionRow(TMyDatabase& database) {
+  if (const auto text = storedVersionText(database); text && !versionFromText(*text))
+    throw DatabaseError(
+        DatabaseError::Kind::Damaged,
+        QString("Problem Table: CONFIG\nThe version in its row %1 is no number: '%2'").arg(kVersionRow).arg(*text));
+}
+
 void check(LongJob::Worker& worker, const DatabaseAlias& alias) {
   const auto& tables = Schema::instance().tables();
   int checked = 0;
@@ -55,6 +64,7 @@ void check(LongJob::Worker& worker, const DatabaseAlias& alias) {
       throw DatabaseError(DatabaseError::Kind::Damaged, "Problem Table: " + table.name);
     worker.report(++checked, qint64(tables.size()));
   }
+  checkVersionRow(worker.database());
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
 #include "machine/DatabaseAliases.h"
+#include "machine/SessionEnd.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
 #include "machine/secrets/OperatorPassword.h"
@@ -139,6 +140,8 @@ int main(int argc, char** argv) {
   QProcess program;
   program.setProcessChannelMode(QProcess::ForwardedChannels);
   QObject::connect(&program, &QProcess::finished, &application, &QCoreApplication::exit);
+  const SessionEnd sessionEnd;
+  QObject::connect(&sessionEnd, &SessionEnd::asked, &program, &QProcess::terminate);
   program.start(QDir(QCoreApplication::applicationDirPath()).filePath("Zeltlite"), {});
   return application.exec();
 }

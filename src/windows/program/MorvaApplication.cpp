@@ -1,5 +1,6 @@
 #include "windows/program/MorvaApplication.h"
 
+#include <QAbstractButton>
 #include <QMetaMethod>
 #include <QPointer>
 #include <QProxyStyle>
@@ -19,6 +20,17 @@ struct PlainButtons : QProxyStyle {
     return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, more);
   }
 };
+
+bool isSilentServer(const std::exception& exception) {
+  const auto* error = dynamic_cast<const DatabaseError*>(&exception);
+  return error && error->kind() == DatabaseError::Kind::NoAnswer;
+}
+
+// A button that is pressed by its key clicks when its timer runs out.
+bool comesUnasked(const QObject* receiver, const QEvent* event) {
+  return event->type() == QEvent::MetaCall || event->type() == QEvent::Paint ||
+         (event->type() == QEvent::Timer && !qobject_cast<const QAbstractButton*>(receiver));
+}
 
 }  // namespace
 
@@ -72,12 +84,13 @@ void MorvaApplication::endSession() {
 }
 
 bool MorvaApplication::notify(QObject* receiver, QEvent* event) {
+  const bool isSilenceShown = showsSilentServer_ && comesUnasked(receiver, event);
   try {
     return QApplication::notify(receiver, event);
   } catch (const std::bad_alloc&) {
     throw;
   } catch (const std::exception& exception) {
-    AppException(exception);
+    if (!isSilenceShown || !isSilentServer(exception)) AppException(exception);
   }
   return true;
 }
@@ -90,6 +103,7 @@ void MorvaApplication::AppException(const std::exception& exception) {
     emit DatabaseCorrupt("A database exception occured. The exception message is:\n\n" + text);
     return;
   }
+  if (isSilentServer(exception)) return showBox(activeWindow(), QMessageBox::Critical, text);
   showBox(activeWindow(), QMessageBox::Critical,
           "An exception occured while running the program. The exception message is:\n\n" + text);
 }

@@ -33,6 +33,8 @@ class MorvaApplication : public QApplication {
   void fail(const QString& text);  // tells it, then ends with 1
 
   void AppException(const std::exception& exception);  // what becomes of an error that nobody has caught
+  // For a program that shows it for as long as it lasts: what its clocks can't do meanwhile brings no box.
+  void setShowsSilentServer() { showsSilentServer_ = true; }
   bool notify(QObject* receiver, QEvent* event) override;
 
  signals:
@@ -49,4 +51,5 @@ class MorvaApplication : public QApplication {
   void endSession();
 
   bool isEnding_ = false;
+  bool showsSilentServer_ = false;
 };

@@ -155,6 +155,7 @@ void Program::openSite() try {
   if (application_.arguments().value(1) == DebugAccessCode()) form_->showDebugWindows();
   if (alias_.engine == DatabaseAlias::Engine::Firebird) obeyShutDownRequests();
   form_->start();
+  application_.setShowsSilentServer();
 } catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;
   failToOpen(error.message());

@@ -113,7 +113,11 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
     connect(list, &TFailDialog::added, this, [this, list] { present(list); });
 
   new UsbPanelLink(*this, this);
-  connect(&claim_, &CommunicationsClaim::changed, this, [this] { attempt(&TMainForm::showSystem); });
+  const auto showClaim = [this] {
+    if (site_.database.isAnswering()) attempt(&TMainForm::showSystem);
+  };
+  connect(&claim_, &CommunicationsClaim::changed, this, showClaim);
+  connect(&site_.database, &TMyDatabase::answeringChanged, this, showClaim, Qt::QueuedConnection);
   // Queued, since it may ask a question, and the claim must be looked after meanwhile.
   connect(&claim_, &CommunicationsClaim::liveSystemChanged, this, &TMainForm::followSystem, Qt::QueuedConnection);
 

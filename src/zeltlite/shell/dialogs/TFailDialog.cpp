@@ -10,12 +10,15 @@
 TFailDialog::TFailDialog(const QString& caption, const QString& label, QWidget* parent) : QDialog(parent) {
   setWindowTitle(caption);
   setAttribute(Qt::WA_ShowWithoutActivating);
-  resize(420, 220);
+  resize(520, 240);
   auto* heading = new QLabel(label, this);
   QFont bold = heading->font();
   bold.setBold(true);
   heading->setFont(bold);
   ListBox1 = new QListWidget(this);
+  ListBox1->setWordWrap(true);
+  ListBox1->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  ListBox1->setAlternatingRowColors(true);
   auto* buttons = new QDialogButtonBox(this);
   connect(buttons->addButton("Ok", QDialogButtonBox::RejectRole), &QAbstractButton::clicked, this, &QDialog::reject);
   auto* layout = new QVBoxLayout(this);

@@ -13,6 +13,7 @@
 #include "core/site/Marks.h"
 #include "windows/editor/RecordGrid.h"
 #include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/site/TSysOp.h"
 
 namespace {
 
@@ -619,6 +620,25 @@ TEST_F(EditorsTest, SystemsAreCopiedAndDeletedWhole) {
   EXPECT_FALSE(database.exists("AREA", {2}));
   EXPECT_TRUE(database.exists("AREA", {1}));
   EXPECT_EQ(form->windowTitle(), "System 1 - Bank");
+}
+
+// Whether the copy is whole by the time of the answer or not.
+TEST_F(EditorsTest, ACancelledCloneLeavesNothing) {
+  add("AREA", kV8, 5);
+  TZeltForm* form = open("TE_SystemFrm");
+  boxes.answers = {QMessageBox::Yes};
+  const auto cancel = [] {
+    auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(dialog);
+    const QString folder = qEnvironmentVariable("MORVA_PICTURES");
+    if (!folder.isEmpty()) dialog->grab().save(folder + "/TSysOp.png");
+    dialog->reject();
+  };
+  QMetaObject::invokeMethod(form, cancel, Qt::QueuedConnection);  // heard before the job's end
+  EXPECT_FALSE(TSysOp::CopySystem(workspace.site(), 1, 2, "Copy", form));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Cancel System Operation"));
+  EXPECT_FALSE(database.exists("ALRMSYS", {2}) || database.exists("AREA", {2}));
+  EXPECT_THAT(unfinishedPlaces(database), IsEmpty());
 }
 
 TEST_F(EditorsTest, NumbersOfUnfinishedSystemsAndPanelsAreTaken) {

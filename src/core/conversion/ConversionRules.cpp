@@ -4,14 +4,8 @@
 
 namespace {
 
-// Bits of ALRMGRPFLAGS.
-constexpr int kAlarmControl = 1;
-constexpr int kResetOnly = 2;
-constexpr int kArmAndResetOnly = 3;
-constexpr int kFirstCategory = 8;
-constexpr int kDisarmOnly = 19;
+using namespace AlarmGroupOption;
 
-constexpr int kCategories = 8;
 constexpr int kAlternates = 2;
 constexpr struct {
   const char *time, *armReset;
@@ -48,12 +42,12 @@ CategoryRights CategoryAreaRights(const Row& alarmGroup, const Rows& categories,
   CategoryRights rights;
   int selected = 0;
   for (int number = 1; number <= kCategories; ++number) {
-    if (!hasOption(alarmGroup, kFirstCategory + number - 1)) continue;
+    if (!hasOption(alarmGroup, category(number))) continue;
     ++selected;
-    const auto category = std::ranges::find(categories, number, [](const Row& row) { return row.integer("DEVICENO"); });
-    if (category == categories.end()) continue;
-    rights.time |= hasArea(*category, kCategoryMasks[alternate].time, area);
-    rights.armResetOnly = hasArea(*category, kCategoryMasks[alternate].armReset, area);
+    const auto found = std::ranges::find(categories, number, [](const Row& row) { return row.integer("DEVICENO"); });
+    if (found == categories.end()) continue;
+    rights.time |= hasArea(*found, kCategoryMasks[alternate].time, area);
+    rights.armResetOnly = hasArea(*found, kCategoryMasks[alternate].armReset, area);
   }
   rights.anyCategory = selected > 0;
   rights.armResetOnly &= selected == 1;
@@ -61,12 +55,12 @@ CategoryRights CategoryAreaRights(const Row& alarmGroup, const Rows& categories,
 }
 
 int AreaFlagsFromV8(const Row& alarmGroup, const CategoryRights& category, int area) {
-  if (!hasArea(alarmGroup, "AREA", area) || !hasOption(alarmGroup, kAlarmControl)) return 0;
+  if (!hasArea(alarmGroup, "AREA", area) || !hasOption(alarmGroup, AlarmControl)) return 0;
   int rights = category.anyCategory && category.time ? AreaRight::Time : 0;
-  if (hasOption(alarmGroup, kResetOnly)) return rights | AreaRight::Reset;
-  if (!hasOption(alarmGroup, kDisarmOnly)) rights |= AreaRight::Arm | AreaRight::Reset;
+  if (hasOption(alarmGroup, ResetOnly)) return rights | AreaRight::Reset;
+  if (!hasOption(alarmGroup, DisarmOnly)) rights |= AreaRight::Arm | AreaRight::Reset;
   const bool categoryForbids = category.anyCategory && !category.time && category.armResetOnly;
-  if (!hasOption(alarmGroup, kArmAndResetOnly) && !categoryForbids) rights |= AreaRight::Disarm;
+  if (!hasOption(alarmGroup, ArmAndResetOnly) && !categoryForbids) rights |= AreaRight::Disarm;
   return rights;
 }
 

@@ -3,21 +3,13 @@
 #include <map>
 #include <set>
 
+#include "core/records/AlarmGroupOptions.h"
 #include "database/Row.h"
 
 // What the programming of a V8 panel means on a newer one.
 
-inline constexpr int kFixedAlarmGroups = 10;  // 1 to 10 are the same in every panel
 inline constexpr int kV8Areas = 16;
 inline constexpr int kV8Inputs = 256;
-
-// What an alarm group may do with an area, as in AREAFLAGS.
-namespace AreaRight {
-inline constexpr int Arm = 1;
-inline constexpr int Disarm = 2;
-inline constexpr int Reset = 4;
-inline constexpr int Time = 8;
-}  // namespace AreaRight
 
 // What the user categories of an alarm group say about an area.
 struct CategoryRights {

@@ -1,18 +1,26 @@
+#include "core/records/AlarmGroupOptions.h"
 #include "panel/codecs/RecordCodec.h"
 
 namespace {
 
-constexpr int kFixedGroups = 10;  // 1 to 10 are the same in every panel and never sent
+constexpr int kTimed = 22;  // a bit of the options that V8 panels don't use
 
-// What may be done with the area of the group stands in the middle of the other options.
-constexpr struct { int areaFlag, option; } kAreaOptions[] = {{0, 3}, {1, 19}, {2, 2}, {3, 22}};
+// On newer panels, what may be done with the group's area takes the place of options of the V8 ones.
+constexpr struct {
+  int right, option;
+} kAreaOptions[] = {
+    {AreaRight::Arm, AlarmGroupOption::ArmAndResetOnly},
+    {AreaRight::Disarm, AlarmGroupOption::DisarmOnly},
+    {AreaRight::Reset, AlarmGroupOption::ResetOnly},
+    {AreaRight::Time, kTimed},
+};
 
 void writeOptions(const Row& row, ByteWriter& out) {
   const int areaFlags = row.integer("AREAFLAGS");
   int options = row.integer("ALRMGRPFLAGS");
   if (row.integer("AREAGROUPTYPE") == 0)
-    for (const auto& [areaFlag, option] : kAreaOptions)
-      options = (options & ~(1 << option)) | (areaFlags >> areaFlag & 1) << option;
+    for (const auto& [right, option] : kAreaOptions)
+      options = areaFlags & right ? options | 1 << option : options & ~(1 << option);
   out.low(options, 3);
 }
 
@@ -20,7 +28,7 @@ void readOptions(ByteReader in, Row& row) {
   const int options = int(*in.number(3));
   int areaFlags = 0;
   if (row.integer("AREAGROUPTYPE") == 0)
-    for (const auto& [areaFlag, option] : kAreaOptions) areaFlags |= (options >> option & 1) << areaFlag;
+    for (const auto& [right, option] : kAreaOptions) areaFlags |= options >> option & 1 ? right : 0;
   row.set("ALRMGRPFLAGS", options).set("AREAFLAGS", areaFlags);
 }
 
@@ -29,13 +37,14 @@ class AlarmGroupCodec : public RecordCodec {
   using RecordCodec::RecordCodec;
 
  private:
+  // The fixed groups never travel.
   bool isSent() const override {
     switch (command_.request) {
       case RequestType::Upload:
       case RequestType::Download:
-        return command_.last > kFixedGroups;
+        return command_.last > kFixedAlarmGroups;
       case RequestType::Delete:
-        return command_.first == 0 || command_.first > kFixedGroups;
+        return command_.first == 0 || command_.first > kFixedAlarmGroups;
       default:
         return true;
     }
@@ -51,7 +60,7 @@ extern const CodecSpec TCmdAlmGrp{
     .table = "ALRMGRP",
     .layout =
         {
-            number("DEVICENO").offset(-kFixedGroups).on(Models::V8),
+            number("DEVICENO").offset(-kFixedAlarmGroups).on(Models::V8),
             number("DEVICENO").on(Models::Drovanteer10),
             number("TEXTWORD").bytes(2).nothingAs(0),
             number("AREA").bytes(2).andSets("AREAGROUPTYPE", 0).andSets("AREAV10", 0).on(Models::V8),

@@ -1,3 +1,4 @@
+#include "core/records/AlarmGroupOptions.h"
 #include "core/work/DefaultRecords.h"
 #include "core/work/TextWords.h"
 #include "zeltlite/editors/EditorEntry.h"
@@ -6,27 +7,27 @@ using namespace fields;
 
 namespace {
 
-constexpr NumberRange kFixedGroups{1, 10};
-constexpr int kForUsers = 5;  // the bit of the options
-constexpr int kOneArea = 0;   // AREAGROUPTYPE
+constexpr NumberRange kFixedGroups{1, kFixedAlarmGroups};
+constexpr int kOneArea = 0;  // AREAGROUPTYPE
 
 // On newer panels the three bits that only V8 panels show carry the rights of the group's area.
 std::vector<BitBox> options() {
-  std::vector<BitBox> all{{"User Alarm Group", kForUsers},
-                          {"Alarm System Control", 1},
+  using namespace AlarmGroupOption;
+  std::vector<BitBox> all{{"User Alarm Group", ForUsers},
+                          {"Alarm System Control", AlarmControl},
                           {"Prompt with list of Areas", 6},
                           {"Keyboard Duress", 7},
                           {"Reset System Alarms", 4},
                           {"Disable Auto-Deisolate", 21},
-                          bit("Arm && Reset only", 3).on(Models::V8),
-                          bit("Disarm only", 19).on(Models::V8),
-                          bit("Alarm Reset Only", 2).on(Models::V8),
+                          bit("Arm && Reset only", ArmAndResetOnly).on(Models::V8),
+                          bit("Disarm only", DisarmOnly).on(Models::V8),
+                          bit("Alarm Reset Only", ResetOnly).on(Models::V8),
                           {"Auto Isolate", 16},
                           {"Force Arming", 17},
                           {"Prevent Forced Disarming", 18},
                           {"Remote Access", 0}};
-  for (int category = 1; category <= 8; ++category)
-    all.push_back({QString("User Category %1").arg(category), 7 + category});
+  for (int number = 1; number <= kCategories; ++number)
+    all.push_back({QString("User Category %1").arg(number), category(number)});
   all.push_back({"No Arming if Category Not timing", 20});
   all.push_back(bit("Enable Area Search", 23).on(Models::Drovanteer10));
   return all;
@@ -142,9 +143,9 @@ class TE_AlarmGrpFrm : public TZeltForm {
 
   void ValidateRecord(const Row& group) override {
     const int flags = group.integer("ALRMGRPFLAGS");
-    if (isNew() && !(flags >> kForUsers & 1) &&
+    if (isNew() && !(flags >> AlarmGroupOption::ForUsers & 1) &&
         confirm("Alarm Group is not programmed for users.\nWould you like to assign this alarm group to users?"))
-      pages().setValue("ALRMGRPFLAGS", flags | 1 << kForUsers);
+      pages().setValue("ALRMGRPFLAGS", flags | 1 << AlarmGroupOption::ForUsers);
   }
 };
 

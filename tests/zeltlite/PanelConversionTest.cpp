@@ -84,20 +84,22 @@ TEST_F(PanelConversionTest, AFailureInTheLastStepLeavesTheDatabaseAndWhatWasType
 }
 
 TEST_F(PanelConversionTest, WhatOnlyV8PanelsHaveIsShownLockedAndCanBeDeleted) {
-  static const EditorSpec attempts{
-      .caption = "Attempts",
-      .recordType = RecordType::SecurityPasswordAttempts,
-      .models = Models::V8,
-      .pages = {{"", {{"", {fields::number("ATTEMPTS", "Attempts", VFT_GENERAL_0TO255)}}}}}};
   saveAs(0, {Yes});
-  TZeltForm* editor = open(attempts);
-  editor->run(EditorCommand::First);
-  ASSERT_FALSE(editor->isNew());
-  EXPECT_TRUE(editor->pages().control<TVEdit>("ATTEMPTS")->isReadOnly());
-  boxes.answers = {Yes};
-  editor->run(EditorCommand::Delete);
-  EXPECT_FALSE(database.exists("SECPASAT", {1, kV8}));
-  EXPECT_THAT(takeQueue(), ElementsAre());
+  for (const char* name : {"TE_CommsFrm", "TIpConfigForm", "TPanelLinkForm", "TE_PLRelayMapForm", "TE_RasLedsFrm",
+                           "TEventMapForm", "TE_AlarmPrn", "TE_SecPasFrm"}) {
+    SCOPED_TRACE(name);
+    TZeltForm* editor = open(name);
+    editor->run(EditorCommand::First);
+    ASSERT_FALSE(editor->isNew());
+    for (const TVEdit* edit : editor->pages().findChildren<TVEdit*>())
+      EXPECT_TRUE(edit->isReadOnly() || !edit->isEnabled());
+    boxes.takeTexts();
+    boxes.answers = {Yes};
+    editor->run(EditorCommand::Delete);
+    EXPECT_THAT(boxes.takeTexts(), ElementsAre("Confirm Delete"));
+    EXPECT_FALSE(database.exists(recordType(editor->spec().recordType).table, {1, kV8}));
+    EXPECT_THAT(takeQueue(), ElementsAre());
+  }
 }
 
 }  // namespace

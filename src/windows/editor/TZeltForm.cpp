@@ -150,6 +150,8 @@ bool TZeltForm::finishEdit() {
 }
 
 bool TZeltForm::isAllowed(EditorCommand command) const {
+  // Also a record that its own model can't do without may go, once the panel has been converted.
+  if (command == EditorCommand::Delete && !isNew_ && !keys_.isAdmitted()) return true;
   if (std::ranges::count(spec_.without, command) > 0) return false;
   switch (command) {
     case EditorCommand::Print:

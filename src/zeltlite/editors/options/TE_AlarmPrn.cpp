@@ -2,15 +2,14 @@
 
 using namespace fields;
 
-namespace {
-
-const EditorSpec kAlarmPrinter{
+const EditorSpec TE_AlarmPrn{
     .caption = "Alarm Printer",
     .help = 36,
     .recordType = RecordType::AlarmPrinter,
     .list = &TDrovaSrchlst,
     .report = "DoAlarmPrinter_Report",
     .models = Models::V8,
+    .without = {EditorCommand::Delete},
     .pages = {{"&Alarm Printer",
                {{"",
                  {lookup("PRINTERTYPE", "Printer Type", "PRNTYPES"),
@@ -25,18 +24,4 @@ const EditorSpec kAlarmPrinter{
                         2)}}}}},
 };
 
-// A V8 panel always has printer options. Only those that are left over on a converted panel can be deleted.
-class TE_AlarmPrn : public TZeltForm {
- public:
-  using TZeltForm::TZeltForm;
-
- protected:
-  bool isAllowed(EditorCommand command) const override {
-    const bool isLeftOver = !isNew() && model() != PanelModel::V8;
-    return (command != EditorCommand::Delete || isLeftOver) && TZeltForm::isAllowed(command);
-  }
-};
-
-}  // namespace
-
-extern const WindowSpec kAlarmPrinterEditor = editor<TE_AlarmPrn>("TE_AlarmPrn", kAlarmPrinter);
+extern const WindowSpec kAlarmPrinterEditor = editor("TE_AlarmPrn", TE_AlarmPrn);

@@ -14,7 +14,9 @@
 #include "core/work/Transfers.h"
 #include "engine/RunningEngine.h"
 #include "panel/Demonstration.h"
+#include "support/V8Programming.h"
 #include "windows/TestWorkspace.h"
+#include "windows/dialogs/TMessageForm.h"
 #include "windows/editor/TZeltForm.h"
 #include "windows/lists/RowTable.h"
 #include "zeltlite/AllWindows.h"
@@ -78,6 +80,23 @@ struct MainRoad : testing::Test {
       return window && window->isAncestorOf(QApplication::focusWidget()) && qobject_cast<QDialog*>(window);
     });
   }
+  void startAndLogIn() {
+    form.start();
+    ASSERT_TRUE(asksForLogin());
+    type("sesame12");
+    press(Qt::Key_Tab);
+    type("sesame12");
+    press(Qt::Key_Return);
+    ASSERT_TRUE(asksForLogin());
+    type("sesame12");
+    press(Qt::Key_Return);
+    ASSERT_TRUE(comesTrue([&] { return form.isActiveWindow(); }));
+  }
+  void switchActiveSystem() {
+    click(edit("System1", "TE_SystemFrm"), "Active System");
+    press(Qt::Key_F3);
+    press(Qt::Key_Escape);
+  }
   std::vector<std::string> log() {
     std::vector<std::string> texts;
     for (const Row& event : database->rows("ALARM", {1})) texts.push_back(event.text("ALARMDETAILS").toStdString());
@@ -86,16 +105,7 @@ struct MainRoad : testing::Test {
 };
 
 TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
-  form.start();
-  ASSERT_TRUE(asksForLogin());
-  type("sesame12");
-  press(Qt::Key_Tab);
-  type("sesame12");
-  press(Qt::Key_Return);
-  ASSERT_TRUE(asksForLogin());
-  type("sesame12");
-  press(Qt::Key_Return);
-  ASSERT_TRUE(comesTrue([&] { return form.isActiveWindow(); }));
+  ASSERT_NO_FATAL_FAILURE(startAndLogIn());
 
   // A site, the way to its panel, the panel.
   TZeltForm* system = edit("System1", "TE_SystemFrm");
@@ -121,10 +131,7 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 
   // It goes live, and everything that the panel knows is fetched.
-  system = edit("System1", "TE_SystemFrm");
-  click(system, "Active System");
-  press(Qt::Key_F3);
-  press(Qt::Key_Escape);
+  switchActiveSystem();
   ASSERT_TRUE(comesTrue([&] { return panel.isLoggedIn(); }));
   boxes.answers = {QMessageBox::Ok};
   choose("Installer2");
@@ -191,6 +198,46 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   ASSERT_TRUE(comesTrue([&] { return form.isActiveWindow(); }));
   EXPECT_THAT(log(), Contains("OPERATOR: PELAR MASTER, Logged off PC"));
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+}
+
+TEST_F(MainRoad, AConvertedPanelIsOfferedItsProgrammingAlsoAfterANoAboutAnother) {
+  constexpr auto Yes = QMessageBox::Yes, No = QMessageBox::No;
+  const auto addPanel = [&](int number, Row row) {
+    row.merge({{"SYSTEMNO", 1}, {"DROVANTEERNO", number}, {"PORT", 1}, {"MODE", int(DialStyle::Udp)}});
+    database->insert("DROVA", row.set("SECPASSWD", QString::fromLatin1(panel.settings().code)));
+  };
+  database->upsert("ALRMSYS", {{"SYSTEMNO", 1}, {"DESCRIPTION", "Harbour"}, {"POLLRATE", 50}, {"LIVESYSTEM", false}});
+  database->insert("PORTS", {{"SYSTEMNO", 1},
+                             {"DEVICENO", 1},
+                             {"COMMSMODE", int(CommsMode::Udp)},
+                             {"IP_ADDRESS", loopback(2)},
+                             {"IP_PORT", "3001"}});
+  addPanel(1, {{"NODETYPE", 2}, {"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
+  ASSERT_NO_FATAL_FAILURE(startAndLogIn());
+  boxes.answers = {No, No};
+  switchActiveSystem();
+  ASSERT_TRUE(comesTrue([&] { return boxes.texts.size() == 2; })) << boxes.texts.join('|').toStdString();
+  switchActiveSystem();
+  ASSERT_TRUE(comesTrue([&] { return !form.communications().isRunning(); }));
+
+  database->remove("DROVA", {1, 1});
+  addPanel(2, {{"NODETYPE", 1}});
+  programV8Panel(*database, 2);
+  sim::SimulatedPanel& replacement = line.add({.address = 2});
+  edit("Drovanteer1", "TE_DrovaFrm")->pages().setValue("NODETYPE", 2);
+  boxes.answers = {Yes, Yes, No};
+  press(Qt::Key_F3);
+  ASSERT_TRUE(form.findChild<TMessageForm*>()) << boxes.texts.join('|').toStdString();
+  form.findChild<TMessageForm*>()->close();
+
+  boxes.takeTexts();
+  boxes.answers = {Yes, Yes};
+  switchActiveSystem();
+  ASSERT_TRUE(comesTrue([&] { return database->find("DROVA", {1, 2})->boolean("DOWNLOADEDNAMES"); }));
+  ASSERT_TRUE(comesTrue([&] { return !isQueuingTransfer(form.site()) && form.site().queue.count(1) == 0; }));
+  EXPECT_EQ(boxes.takeTexts().size(), 2);
+  EXPECT_TRUE(database->find("DROVA", {1, 2})->boolean("SYNCHRONISED"));
+  EXPECT_EQ(replacement.records().description(kAreaRecord, 1), "Main Hall");
 }
 
 }  // namespace

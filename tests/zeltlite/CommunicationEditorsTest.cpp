@@ -83,6 +83,7 @@ TEST_F(CommunicationEditorsTest, DownloadingAllNeverDeletesTheWayToThePanel) {
       if (auto* all = dialog.findChild<QCheckBox*>()) all->click();
       dialog.accept();
     });
+    boxes.answers = {QMessageBox::Yes};
     form->run(EditorCommand::Download);
     EXPECT_TRUE(soon([&] { return !isQueuingTransfer(workspace.data); }));
     const QStringList queue = takeQueue();
@@ -128,6 +129,32 @@ TEST_F(CommunicationEditorsTest, PanelLink) {
   EXPECT_EQ(said(), "No drovanteers available.");
 }
 
+TEST_F(CommunicationEditorsTest, WhatMayCutAPanelOffIsSentOnlyAfterAWarning) {
+  database.update("DROVA", {1, kV8}, {{"MODE", 1}});
+  const struct {
+    const char* editor;
+    EditorCommand command;
+    const char* warning;
+  } steps[] = {{"TPanelLinkForm", EditorCommand::Save, "sends the address 0"},
+               {"TPanelLinkForm", EditorCommand::Delete, "link address 0"},
+               {"TIpConfigForm", EditorCommand::Save, "Drovanteer 1 has no encryption key"},
+               {"TIpConfigForm", EditorCommand::Download, "Drovanteer 1 has no encryption key"},
+               {"TIpConfigForm", EditorCommand::Delete, "0.0.0.1"}};
+  for (const auto& [editor, command, warning] : steps) {
+    SCOPED_TRACE(warning);
+    show(editor, kV8, 0);
+    form->run(command);
+    EXPECT_TRUE(said().contains(warning));
+    EXPECT_THAT(takeQueue(), IsEmpty());
+    boxes.answers = {QMessageBox::Yes};
+    if (command == EditorCommand::Download) withDialog([](QDialog& dialog) { dialog.accept(); });
+    form->run(command);
+    EXPECT_EQ(boxes.takeTexts().size(), 1);
+    EXPECT_TRUE(soon([&] { return !isQueuingTransfer(workspace.data); }));
+    EXPECT_EQ(takeQueue().size(), 1);
+  }
+}
+
 TEST_F(CommunicationEditorsTest, EventMapOffersAreasOnlyForTypesThatHaveThem) {
   show("TEventMapForm", kV8, 1);
   for (const auto& [type, enabled, picks] : {std::tuple(0, false, false), {3, true, true}, {4, true, false}}) {
@@ -157,6 +184,10 @@ TEST_F(CommunicationEditorsTest, OnlySaveMakesAnIpConfiguration) {
   put("ETHERNET_TIMEOUT", "0");
   click(form, "Mins");
   click(form, "Enable Telnet");
+  form->pages().setValue("ENCRYPTION_KEY", QByteArray(16, 'k'));
+  EXPECT_TRUE(save().startsWith("With an IP address that begins with 0"));
+  form->pages().setValues(
+      {{"DROVANTEER_IP3", 10}, {"DROVANTEER_IP2", 0}, {"DROVANTEER_IP1", 0}, {"DROVANTEER_IP0", 7}});
   EXPECT_EQ(save(), "");
   EXPECT_EQ(values(ofPanel("IPCFG", 7), {"PROTOCOL_SETTINGS", "GATEWAY_IP0", "NETMASK", "EVENT_REPLY_TIMEOUT", "MINS"}),
             "19 0 8 5 false");

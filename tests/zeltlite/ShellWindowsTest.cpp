@@ -138,11 +138,13 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
   addSystem(1, false);
   database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 1}});
   database->insert("COMMS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
+  database->insert("IPCFG", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"ENCRYPTION_KEY", QByteArray(16, '\0')}});
   open();
   boxes.answers = {QMessageBox::Cancel, QMessageBox::Ok};
   item("InstallerUsers1").trigger();
   EXPECT_TRUE(QTest::qWaitFor([] { return !qApp->activeModalWidget(); }));
   EXPECT_EQ(form->site().queue.count(1), 0);
+  EXPECT_TRUE(boxes.takeTexts().join(' ').contains("Drovanteer 1 has no encryption key"));
   item("InstallerUsers1").trigger();
   EXPECT_TRUE(QTest::qWaitFor([this] { return form->site().queue.count(1) > 0; }));
   const Rows commands = database->rows("CMDQUE", {1});

@@ -329,7 +329,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
     Filler(form, notes_, model, round).fillAll();
     ASSERT_THAT(boxes.takeTexts(), testing::IsEmpty());
     const Sight typed = sightOf(form);
-    boxes.answers.fill(QMessageBox::Yes, 5);
+    boxes.answers = QList<QMessageBox::StandardButton>(5, QMessageBox::Yes);
     pressIn(form, Qt::Key_F3);
     ASSERT_TRUE(!form.isNew() && !form.IsModified()) << "Not saved: " << boxes.texts.join('|').toStdString();
     if (boxes.takeTexts().isEmpty()) expectSame(typed, sightOf(form), {});  // a Yes may change the record

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/work/EmptyIpKeys.h"
 #include "core/work/Transfers.h"
 
 namespace {
@@ -93,6 +94,11 @@ const std::vector<PanelTransfer> kTransfers{
 };
 
 }  // namespace
+
+QString PanelTransfer::warnings(TDataModule1& site) const {
+  const bool sendsKeys = direction == TransferDirection::Download && std::ranges::count(types, IpConfiguration) > 0;
+  return sendsKeys ? emptyIpKeyWarning(site) : QString();
+}
 
 void PanelTransfer::queue(TDataModule1& site) const {
   Transfer transfer;

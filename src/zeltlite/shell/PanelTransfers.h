@@ -12,6 +12,7 @@ struct PanelTransfer {
   const char* question;
   std::vector<RecordType> types;  // in the order in which each panel gets them
 
+  QString warnings(TDataModule1& site) const;  // to stand before the question
   void queue(TDataModule1& site) const;
 };
 

@@ -154,8 +154,8 @@ void TMainForm::createMenus() {
              [this] { startOther("backupkeeper", {}, "Unable to launch System Maintenance Utility - "); });
   for (const PanelTransfer& transfer : panelTransfers())
     menus_->on(transfer.menuItem, [this, &transfer] {
-      showBox(this, QMessageBox::Question, transfer.question, QMessageBox::Ok | QMessageBox::Cancel,
-              [this, &transfer](auto answer) {
+      showBox(this, QMessageBox::Question, transfer.warnings(site_) + transfer.question,
+              QMessageBox::Ok | QMessageBox::Cancel, [this, &transfer](auto answer) {
                 if (answer == QMessageBox::Ok) transfer.queue(site_);
               });
     });

@@ -1,8 +1,10 @@
 #include <QRegularExpressionValidator>
 
 #include "core/site/TDataModule1.h"
+#include "core/work/EmptyIpKeys.h"
 #include "windows/widgets/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/communication/CommunicationRules.h"
 
 using namespace fields;
 
@@ -47,7 +49,7 @@ const GroupSpec kProtocol{"Protocol",
 
 const GroupSpec kKey{"Encryption Key",
                      {keyBytes("ENCRYPTION_KEY", "Bytes 0 to 15").secret().neverRead().initially(QByteArray(16, '\0')),
-                      note("An upload doesn't bring the key. Every download sends the one that stands here.")}};
+                      note("An upload doesn't bring the key. Every download sends this one.")}};
 
 const GroupSpec kEventFlags{"",
                             {number("LINK_FAIL", "Ethernet Link Fail", VFT_PL_EVENT_FLAG),
@@ -87,7 +89,10 @@ class TIpConfigForm : public TZeltForm {
 
  protected:
   void fieldChanged(const QString& column) override;
+  void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
+  void confirmDelete() override;
+  void carryOut(EditorCommand command) override;
   QVariantList newKey() const override;
 };
 
@@ -113,6 +118,31 @@ void TIpConfigForm::fieldChanged(const QString& column) {
   if (column == "EVENT_REPLY_TIMEOUT")
     edit->setRefusal(edit->number() > 0 ? "Event Reply Timeout cannot be greater than 255"
                                         : "Event Reply Timeout must be within the range of 0 and 255");
+}
+
+// A new record starts without an address, and nobody sees that the hidden bytes of a key are all zeros.
+void TIpConfigForm::ValidateRecord(const Row& record) {
+  QString warning;
+  if (record.integer("DROVANTEER_IP3") == 0)
+    warning += "With an IP address that begins with 0 the Drovanteer can't be reached over the network.\n\n";
+  if (isEmptyKey(record.bytes("ENCRYPTION_KEY"))) warning += emptyIpKeyWarning({panel()});
+  if (!warning.isEmpty()) warnFirst(*this, warning + "Save anyway?");
+}
+
+void TIpConfigForm::carryOut(EditorCommand command) {
+  if (command == EditorCommand::Download) {
+    ConfirmSaveChanges();
+    if (const QString warning = emptyIpKeyWarning(site()); !warning.isEmpty())
+      warnFirst(*this, warning + "Download anyway?");
+  }
+  TZeltForm::carryOut(command);
+}
+
+void TIpConfigForm::confirmDelete() {
+  if (model() != PanelModel::V8) return TZeltForm::confirmDelete();
+  warnFirst(*this,
+            "The Drovanteer gets the address 0.0.0.1 and loses its stations and its key. "
+            "It can't be reached over the network after that.\n\nConfirm Delete");
 }
 
 void TIpConfigForm::complete(Row& changes) {

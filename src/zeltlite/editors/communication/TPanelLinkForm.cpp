@@ -3,6 +3,7 @@
 #include "core/site/TDataModule1.h"
 #include "windows/widgets/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/communication/CommunicationRules.h"
 
 using namespace fields;
 
@@ -62,9 +63,13 @@ class TPanelLinkForm : public TZeltForm {
  protected:
   void loaded() override { emptyDisabledPriorities(); }
   void panelShown() override;
+  void ValidateRecord(const Row& record) override;
+  void complete(Row& changes) override;
+  void confirmDelete() override;
   QVariantList newKey() const override;
 
  private:
+  QVariant linkAddress() const;  // nothing before the first upload
   void emptyDisabledPriorities();
 };
 
@@ -77,9 +82,30 @@ TPanelLinkForm::TPanelLinkForm(Workspace& workspace, const EditorSpec& spec) : T
     connect(pages().control<TVEdit>(priorityOf(linked)), &TVEdit::left, this, [this] { emptyDisabledPriorities(); });
 }
 
+QVariant TPanelLinkForm::linkAddress() const {
+  return database().find(table(), key()).value_or(Row()).value("LINKADDRESS");
+}
+
 void TPanelLinkForm::panelShown() {
-  const Row link = database().find(table(), key()).value_or(Row());
-  pages().control<QLabel>(kLinkAddress)->setText(link.text("LINKADDRESS"));
+  const QVariant address = linkAddress();
+  pages().control<QLabel>(kLinkAddress)->setText(address.isNull() ? "not uploaded" : address.toString());
+}
+
+// The record can't travel without an address.
+void TPanelLinkForm::ValidateRecord(const Row&) {
+  if (linkAddress().isNull())
+    warnFirst(*this,
+              "The link address of this Drovanteer has not been uploaded.\n"
+              "Saving sends the address 0, which may take the panel off the link.\n\nSave anyway?");
+}
+
+void TPanelLinkForm::complete(Row& changes) {
+  if (linkAddress().isNull()) changes.set("LINKADDRESS", 0);
+}
+
+void TPanelLinkForm::confirmDelete() {
+  if (model() != PanelModel::V8) return TZeltForm::confirmDelete();
+  warnFirst(*this, "The Drovanteer gets the link address 0 and leaves the panel link.\n\nConfirm Delete");
 }
 
 QVariantList TPanelLinkForm::newKey() const {

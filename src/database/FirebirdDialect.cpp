@@ -8,6 +8,7 @@
 #include <QSqlDriver>
 #include <QTcpSocket>
 #include <condition_variable>
+#include <csignal>
 #include <mutex>
 #include <thread>
 
@@ -77,6 +78,24 @@ class CallLimit {
   std::thread watch_;
 };
 
+// At its first use the client library takes these signals over: it would cut all connections and end the process,
+// before the program has stored anything or given up its claim.
+class OwnSignals {
+ public:
+  OwnSignals() {
+    for (auto& [signal, action] : actions_) sigaction(signal, nullptr, &action);
+  }
+  void takeBack() {
+    std::call_once(takenBack_, [this] {
+      for (const auto& [signal, action] : actions_) sigaction(signal, &action, nullptr);
+    });
+  }
+
+ private:
+  std::pair<int, struct sigaction> actions_[2]{{SIGTERM, {}}, {SIGINT, {}}};
+  std::once_flag takenBack_;
+};
+
 }  // namespace
 
 bool FirebirdDialect::exists(const DatabaseAlias& alias) try {
@@ -129,7 +148,10 @@ void FirebirdDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias)
   connection.setDatabaseName(alias.database);
   connection.setUserName(alias.user);
   connection.setPassword(alias.password);
-  if (!connection.open()) throw error(connection.lastError());
+  static OwnSignals ownSignals;
+  const bool isOpen = connection.open();
+  ownSignals.takeBack();
+  if (!isOpen) throw error(connection.lastError());
 }
 
 QVariant FirebirdDialect::toStored(const QVariant& value) const {

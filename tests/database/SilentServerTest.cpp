@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <QSignalSpy>
 #include <QTest>
+#include <csignal>
 
 #include "database/TMyDatabase.h"
+#include "machine/SessionEnd.h"
 #include "support/TestServer.h"
 
 namespace {
@@ -22,6 +25,23 @@ std::optional<Kind> failureOf(const std::function<void()>& work) try {
 
 bool soon(const std::function<bool()>& condition) {
   return QTest::qWaitFor(condition, 60'000);
+}
+
+TEST(ServerConnection, LeavesTheSessionsEndToTheProgram) {
+  const auto handlerOf = [](int signal) {
+    struct sigaction action {};
+    sigaction(signal, nullptr, &action);
+    return action.sa_handler;
+  };
+  SessionEnd sessionEnd;
+  const auto own = handlerOf(SIGTERM);
+  TestServer server;
+  TMyDatabase database(server.alias());
+  ASSERT_TRUE(handlerOf(SIGTERM) == own && handlerOf(SIGINT) == own);
+  QSignalSpy asked(&sessionEnd, &SessionEnd::asked);
+  raise(SIGTERM);
+  ASSERT_TRUE(asked.wait(60'000));
+  EXPECT_EQ(failureOf([&] { database.insert("REGION", region(1)); }), std::nullopt);
 }
 
 // A call without a deadline would keep these tests from ever ending.

@@ -18,11 +18,17 @@ QString datedName(const QString& file) {
   return name;
 }
 
+// Before any record, so that the catalogue lies at the file's start: without it nothing can be saved of a cut file.
+void createEmptyTables(TMyDatabase& target) {
+  Transaction transaction(target);
+  for (const TableSchema& table : Schema::instance().tables()) createTable(target, table);
+  transaction.commit();
+}
+
 TableCopy renewTable(QSqlDatabase& old, TMyDatabase& target, const TableSchema& table,
                      const std::function<void(int percent)>& progress) {
   progress(0);
   Transaction transaction(target);
-  createTable(target, table);
   const TableCopy copy = copyReadable(old, target, table, progress);
   if (copy.lost != 0) insertShippedRows(target, table);
   transaction.commit();
@@ -42,6 +48,7 @@ Renewed renewDatabase(const DatabaseAlias& alias, const RenewalSteps& steps) {
   const auto copyAll = [&](QSqlDatabase& old, const DatabaseAlias& fresh) {
     TMyDatabase target(fresh);
     const LinksOff linksOff(target);
+    createEmptyTables(target);
     const auto& tables = Schema::instance().tables();
     bool hasRead = false;
     for (int done = 0; const TableSchema& table : tables) {

@@ -46,7 +46,7 @@ void EventStore::failed(const std::exception& error) {
   }
   tell(QString("MORVA SAVE ERROR: Unable to save event data. Ignoring this warning could result in the loss of "
                "event data -- %1.")
-           .arg(message));
+           .arg(message.endsWith('.') ? message.chopped(1) : message));
 }
 
 void EventStore::tell(const QString& saveError) {

@@ -1,3 +1,4 @@
+#include <QApplication>
 #include <QLabel>
 #include <QPointer>
 #include <QVBoxLayout>
@@ -147,7 +148,9 @@ void TE_SystemFrm::loaded() {
 }
 
 void TE_SystemFrm::showModem() {
+  const bool hadKeyboard = modem_->isAncestorOf(QApplication::focusWidget());
   modem_->showSystem(recordNumber(), !isNew() && stored().boolean("LIVESYSTEM"));
+  if (hadKeyboard && !modem_->isEnabled()) focusColumn("DESCRIPTION");  // or no key would work any more
 }
 
 void TE_SystemFrm::fieldChanged(const QString& column) {

@@ -124,6 +124,13 @@ TEST_F(Users, APanelThatGotNoPinTakesNoneAway) {
   EXPECT_EQ(rows_.find("USERS", {1, 300})->text("PINCARDNO"), pin);
 }
 
+// Else he would be shown as Void, while the panel lets him in.
+TEST_F(Users, WhoIsSentIsNotTakenForGone) {
+  store(300, {{"TAG", true}});
+  rows_.apply(codecFor({k10, RecordType::User, Download, 300}, rows_)->build().changes);
+  EXPECT_EQ(user(300, {"TAG"}), "TAG=false");
+}
+
 TEST_F(Users, NoAlarmGroupComesBackAsNone) {
   store(300, {{"GROUPS", groups(0, 0, 5)}});
   store(301, {{"GROUPS", groups(1, 0, 5)}});

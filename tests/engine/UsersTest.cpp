@@ -158,7 +158,7 @@ TEST_P(UsersInPanels, APanelThatWasAwayLearnsOfALostCardAndADeletedUser) {
 }
 
 TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
-  constexpr int kFirst = 101, kLost = 102, kOfOtherPanel = 103, kSaved = 104, kLast = 350;
+  constexpr int kFirst = 101, kLost = 102, kOfOtherPanel = 103, kSaved = 104, kLast = 2200;
   UserGroups groups;
   groups.set(kV8, GroupKind::Door, 5);
   Transaction transaction(*database);

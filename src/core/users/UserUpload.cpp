@@ -1,5 +1,7 @@
 #include "core/users/UserUpload.h"
 
+#include <QDeadlineTimer>
+
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/UploadMarks.h"
@@ -8,6 +10,8 @@
 namespace {
 
 constexpr int kUsersOfPiece = 100;
+constexpr int kPiecesOfStep = 20;
+constexpr std::chrono::milliseconds kTimeOfStep{50};
 const QString kOfOnePanel = "One panel";  // the data of a completion: no other panel was asked
 
 // Alarm group 1 is what panels tell for none.
@@ -50,6 +54,13 @@ bool voidNextUsers(TMyDatabase& database, int system, Command& completion) {
   return int(users.size()) == kUsersOfPiece;
 }
 
+bool voidUsersOfStep(TMyDatabase& database, int system, Command& completion) {
+  const QDeadlineTimer end(kTimeOfStep);
+  for (int piece = 0; piece < kPiecesOfStep && !end.hasExpired(); ++piece)
+    if (!voidNextUsers(database, system, completion)) return false;
+  return true;
+}
+
 }  // namespace
 
 void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
@@ -57,7 +68,7 @@ void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
   Transaction transaction(site.database);
   site.queue.remove(completion.system, completion.id);
   Command rest = completion.master == 0 ? takeOverOthers(site.database, completion) : Command(completion);
-  const bool goesOn = voidNextUsers(site.database, completion.system, rest) && site.queue.AddCommand(rest);
+  const bool goesOn = voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
   transaction.commit();
   if (!goesOn) site.refresh.Send();
 }

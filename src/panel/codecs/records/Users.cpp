@@ -137,6 +137,10 @@ CodecRequest UserCodec::sendUser(quint8 code, std::optional<UserStatus> newStatu
     request.changes = {
         {.kind = RecordChange::Update, .table = "USERS", .row = userKey(command_.first).set("STATUS", status)}};
   }
+  // The panel has him now, whatever an upload has found before.
+  if (sent->boolean("TAG"))
+    request.changes.push_back(
+        {.kind = RecordChange::Update, .table = "USERS", .row = userKey(command_.first).set("TAG", false)});
   request.payload = char(code) + record(*sent, code);
   return request;
 }

@@ -52,6 +52,10 @@ struct UsersInPanels : testing::TestWithParam<bool>, RunningEngine {
     change.fields.set("GROUPS", groups.bytes());
     save(change);
   }
+  int planOnV8(RequestType request, const QDateTime& due) {
+    return site.queue.AddTimedCommand(
+        {.request = request, .record = RecordType::User, .panel = kV8, .first = kUser, .last = kUser}, due);
+  }
   QByteArray held(int panel) { return panels[panel]->records().find(kUserWithCard, kUser).value_or(QByteArray()); }
   QByteArray groupsIn(int panel) { return held(panel).mid(2, 3).toHex(); }
 
@@ -113,12 +117,7 @@ TEST_P(UsersInPanels, GroupsComeAtTheStartAndGoAtTheEnd) {
 TEST_P(UsersInPanels, AnActivationLeavesAVoidUserVoid) {
   makeUser();
   database->update("USERS", {1, kUser}, {{"STATUS", statusText(UserStatus::Void)}});
-  site.queue.AddTimedCommand({.request = RequestType::ActivateUserKvz,
-                              .record = RecordType::User,
-                              .panel = kV8,
-                              .first = kUser,
-                              .last = kUser},
-                             QDateTime::currentDateTime().addSecs(1));
+  planOnV8(RequestType::ActivateUserKvz, QDateTime::currentDateTime().addSecs(1));
   ASSERT_TRUE(comesTrue([&] { return site.queue.timedCount(1) == 0; }));
   EXPECT_EQ(groupsIn(kV8), "000000");
 
@@ -155,6 +154,24 @@ TEST_P(UsersInPanels, APanelThatWasAwayLearnsOfALostCardAndADeletedUser) {
   whileAway([&] { deleteUser(site, kUser); });
   EXPECT_EQ(held(kNewer), "");
   EXPECT_FALSE(database->exists("USERS", {1, kUser}));
+}
+
+TEST_P(UsersInPanels, AnUploadAheadOfAnActivationThatIsDueTakesNoGroups) {
+  makeUser();
+  save({kUser, {{"START_DATE", QDate(2050, 1, 1)}}});
+  database->update("USERS", {1, kUser}, {{"START_DATE", QDate(2020, 1, 1)}});
+  planOnV8(RequestType::ActivateUserKvz, QDateTime::currentDateTime());
+  TCommand(site, RecordType::User).Upload(kV8, 0, kUser, kUser);
+  EXPECT_TRUE(comesTrue([&] { return groupsIn(kV8) == "05000a"; }));
+}
+
+TEST_P(UsersInPanels, AnEndThatGetsNoAnswerIsSentAgain) {
+  makeUser();
+  const QDateTime end = QDateTime::currentDateTime();
+  database->update("USERS", {1, kUser}, {{"END_DATE", end.date()}, {"END_TIME", end.time()}});
+  const int id = planOnV8(RequestType::DownloadUserExpiryKvz, end);
+  database->update("CMDQUE", {1, id}, {{"TRANSCOUNT", 4}});
+  EXPECT_TRUE(comesTrue([&] { return groupsIn(kV8) == "000000"; }));
 }
 
 TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {

@@ -524,13 +524,17 @@ bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const
 
 bool CommandQueue::isChangeWaiting(int system, RecordType type, int panel, int device) const {
   const QString sql = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                                 AND "DEVSTRTNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" IN (%1, %2, %3, %4))")
+                                 AND "DEVSTRTNO" = ? AND "DEVTYPE" = ?
+                                 AND ("REQTYPE" IN (%1, %2, %3, %4) OR "SENDDATETIME" <= ?))")
                           .arg(int(RequestType::Download))
                           .arg(int(RequestType::DownloadDescription))
                           .arg(int(RequestType::Delete))
                           .arg(int(RequestType::DeleteDescription));
   return std::ranges::any_of(uploadedWith(type), [&](RecordType each) {
-    return !database_.select("CMDQUE", database_.limited(sql, 1), {system, panel, device, int(each)}).empty();
+    return !database_
+                .select("CMDQUE", database_.limited(sql, 1),
+                        {system, panel, device, int(each), QDateTime::currentDateTime()})
+                .empty();
   });
 }
 

@@ -29,8 +29,9 @@ bool TimedUsers::isChange(const Command& command) {
 
 bool TimedUsers::keepIfMissed(const QueuedCommand& command) {
   const bool isSaveOrDelete = command.request == RequestType::Download || command.request == RequestType::Delete;
-  if (command.record != RecordType::User || !isSaveOrDelete || command.first == 0 || command.due.isValid())
-    return false;
+  if (command.record != RecordType::User || command.first == 0 || !(isSaveOrDelete || isChange(command))) return false;
+  // This one waits while its panel is away. So the panel is there, and would never answer it.
+  if (command.data == kMissedChange && command.due.isValid()) return false;
   site_.queue.AddTimedCommand({.request = RequestType::Download,
                                .record = RecordType::User,
                                .panel = command.panel,

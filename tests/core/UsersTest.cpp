@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <QTest>
+
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/Cards.h"
@@ -8,7 +9,7 @@
 #include "core/users/StoreUser.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
-
+#include "core/users/UserUpload.h"
 #include "core/work/LostTimedCommands.h"
 #include "core/work/UserDownloads.h"
 #include "machine/secrets/layoututil.h"
@@ -265,6 +266,28 @@ TEST_F(UsersTest, CardsOfARemovedPanelBecomeVoidEachTime) {
   ASSERT_EQ(cards.size(), 2u);
   EXPECT_EQ(cards[0].text("RECTYPE") + cards[0].text("STATUS"), "01");
   EXPECT_EQ(cards[1].text("RECTYPE") + cards[1].text("STATUS") + cards[1].text("CARDNO"), "152");
+}
+
+TEST_F(UsersTest, OfAllPanelsCompletionsOnlyTheFirstLooksAtTheUsers) {
+  const auto statusAfterCompletionOf = [&](int panel) {
+    database->upsert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"STATUS", "1"}, {"TAG", true}});
+    completeUserUpload(site, site.queue.next(1, {panel}, QDateTime::currentDateTime()).value());
+    return statusOf(*database->find("USERS", {1, 7}));
+  };
+  for (const int panel : {kPlain, kNewer})
+    site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = panel});
+  EXPECT_EQ(statusAfterCompletionOf(kNewer), UserStatus::Void);
+  EXPECT_EQ(statusAfterCompletionOf(kPlain), UserStatus::Active);
+  EXPECT_EQ(site.queue.count(1), 0);
+}
+
+TEST_F(UsersTest, AStartIsAWaitingChangeOnlyWhenItIsDue) {
+  for (const int days : {1, -1}) {
+    site.queue.AddTimedCommand(
+        {.request = RequestType::ActivateUser, .record = RecordType::User, .panel = kPlain, .first = 7, .last = 7},
+        QDateTime::currentDateTime().addDays(days));
+    EXPECT_EQ(site.queue.isChangeWaiting(1, RecordType::User, kPlain, 7), days < 0);
+  }
 }
 
 }  // namespace

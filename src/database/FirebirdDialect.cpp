@@ -12,12 +12,11 @@
 #include <mutex>
 #include <thread>
 
+#include "database/ServerLine.h"
 #include "database/TMyDatabase.h"
 #include "machine/ServerPlace.h"
 
-namespace {
-
-QString columnType(const FieldSchema& field) {
+QString FirebirdDialect::columnType(const FieldSchema& field) {
   switch (field.type) {
     case FieldType::Integer:
       return "INTEGER";
@@ -38,6 +37,12 @@ QString columnType(const FieldSchema& field) {
   }
   return {};
 }
+
+namespace {
+
+constexpr auto kCreateWriters = R"(CREATE TABLE "WRITERS" ("TURN" BIGINT NOT NULL))";
+constexpr auto kFillWriters =
+    R"(INSERT INTO "WRITERS" SELECT 0 FROM RDB$DATABASE WHERE NOT EXISTS (SELECT 1 FROM "WRITERS"))";
 
 QString literal(const QString& text) {
   return '\'' + QString(text).replace('\'', "''") + '\'';
@@ -127,17 +132,26 @@ void FirebirdDialect::create(const DatabaseAlias& alias) {
   script += "SET AUTODDL OFF;\n";  // one transaction for all of it
   for (const TableSchema& table : Schema::instance().tables())
     for (const QString& statement : dialect.createTable(table)) script += statement + ";\n";
-  script += R"(CREATE TABLE "WRITERS" ("TURN" BIGINT NOT NULL);
-               COMMIT;
-               INSERT INTO "WRITERS" VALUES (0);
-               COMMIT;)";
+  script += QString("%1;\nCOMMIT;\n%2;\nCOMMIT;\n").arg(kCreateWriters, kFillWriters);
   QProcess tool;
   tool.start("isql-fb", {"-quiet", "-bail", "-charset", "UTF8"});
   tool.write(script.toUtf8());
   tool.closeWriteChannel();
-  if (!tool.waitForFinished(-1) || tool.exitCode() != 0)
-    throw DatabaseError(DatabaseError::Kind::Other,
-                        "Cannot create " + placeOf(alias) + ": " + tool.errorString() + tool.readAllStandardError());
+  const bool hasRun = tool.waitForFinished(-1);
+  if (hasRun && tool.exitStatus() == QProcess::NormalExit && tool.exitCode() == 0) return;
+  const QString why = hasRun ? QString::fromUtf8(tool.readAllStandardError()).trimmed() : tool.errorString();
+  throw DatabaseError(DatabaseError::Kind::Other, "Cannot create " + placeOf(alias) + ": " + why);
+}
+
+// TMyDatabase can't do this: its transactions begin in that table.
+void FirebirdDialect::completeWriters(const DatabaseAlias& alias) {
+  ServerLine server(alias);
+  server.awaitOpen();
+  server.call([](Connection& connection) {
+    const QString question = "SELECT 1 FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = 'WRITERS'";
+    if (connection.read(Schema::instance().table("CONFIG"), question, {}).empty()) connection.execute(kCreateWriters);
+    connection.execute(kFillWriters);
+  });
 }
 
 void FirebirdDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) const {

@@ -14,6 +14,9 @@ class FirebirdDialect : public Dialect {
   static bool answers(const DatabaseAlias& alias, std::chrono::milliseconds limit);
   // Makes the database with its tables, empty.
   static void create(const DatabaseAlias& alias);
+  // Makes a database writable whose creation was cut short, before it had the table in which writers take turns.
+  static void completeWriters(const DatabaseAlias& alias);
+  static QString columnType(const FieldSchema& field);
 
   QString driver() const override { return "QIBASE"; }
   void open(QSqlDatabase& connection, const DatabaseAlias& alias) const override;

@@ -187,3 +187,16 @@ void placeDatabase(const DatabaseAlias& alias, const std::function<void(const Da
   if (!QFile::rename(fresh.alias.database, alias.database)) fail(alias.database);  // never over one that came meanwhile
   putOnDisk(QFileInfo(alias.database).path());
 }
+
+void retireDatabase(const DatabaseAlias& alias,
+                    const std::function<bool(QSqlDatabase& old, const DatabaseAlias& scratch)>& move) {
+  DatabaseAlias real = alias;
+  if (QFile::exists(alias.database)) real.database = QFileInfo(alias.database).canonicalFilePath();
+  LockedFile old(real.database);
+  old.lock(false);
+  if (!move(old.connection, NewFile(real).alias)) return;
+  for (const char* log : kLogs) QFile::remove(real.database + log);
+  if (::unlink(qPrintable(real.database)) != 0) fail(real.database);
+  QFile::remove(alias.database);  // a link to it
+  putOnDisk(QFileInfo(real.database).path());
+}

@@ -37,3 +37,8 @@ void packDatabase(const DatabaseAlias& alias);
 
 // Makes a database where there is none, under another name until it is complete.
 void placeDatabase(const DatabaseAlias& alias, const std::function<void(const DatabaseAlias& fresh)>& make);
+
+// Holds the same lock while the data goes elsewhere, with `scratch` as a file to work in. When `move` gives true, the
+// database's own files are removed; otherwise it stays as it was.
+void retireDatabase(const DatabaseAlias& alias,
+                    const std::function<bool(QSqlDatabase& old, const DatabaseAlias& scratch)>& move);

@@ -28,6 +28,26 @@ DatabaseAlias fromPlace(const QString& place) {
   return alias;
 }
 
+QString toPlace(const DatabaseAlias& alias) {
+  if (alias.isEmbedded()) return alias.database;
+  const QString port = alias.port == DatabaseAlias().port ? QString() : '/' + QString::number(alias.port);
+  return alias.host + port + ':' + alias.database;
+}
+
+struct Entry {
+  QString group, name, text;  // without a text it is removed
+};
+
+// Gives what they were before.
+QList<Entry> change(Settings& settings, const QList<Entry>& entries) {
+  QList<Entry> before;
+  for (const auto& [group, name, text] : entries) {
+    before.append({group, name, settings.text(group, name)});
+    text.isEmpty() ? settings.removeText(group, name) : settings.setText(group, name, text);
+  }
+  return before;
+}
+
 }  // namespace
 
 std::optional<DatabaseAlias> findAlias(const QString& name) {
@@ -58,13 +78,23 @@ DatabaseAlias siteDatabase() {
 }
 
 void storeAlias(const QString& name, const DatabaseAlias& alias) {
-  QString place = alias.database;
-  if (!alias.host.isEmpty())
-    place.prepend(alias.port == DatabaseAlias().port ? alias.host + ':'
-                                                     : QString("%1/%2:").arg(alias.host).arg(alias.port));
-  Settings().setText(kAliases, listed(name), place);
+  Settings().setText(kAliases, listed(name), toPlace(alias));
 }
 
 void removeAlias(const QString& name) {
   Settings().removeText(kAliases, listed(name));
+}
+
+void switchSiteTo(const DatabaseAlias& server, const QHash<QString, QString>& further) {
+  QList<Entry> entries;
+  for (const auto& [name, text] : further.asKeyValueRange()) entries.append({kSystemKey, name, text});
+  entries.append({{kAliases, kMultiUserAlias, toPlace(server)},
+                  {kSystemKey, "DbAlias", kMultiUserAlias},
+                  {kAliases, kSingleUserAlias, {}}});
+  Settings settings;
+  const QList<Entry> before = change(settings, entries);
+  settings.sync();
+  if (settings.status() == QSettings::NoError) return;
+  change(settings, before);  // or the next write would bring them in after all
+  throw SettingsError(QString("The settings file %1 can't be written.").arg(Settings::file()).toStdString());
 }

@@ -59,15 +59,12 @@ Rows cardsOfUsers(TMyDatabase& database, const Row& panel, int first, int last) 
                          {kActiveCard, panel.value("DROVANTEERNO"), panel.value("SYSTEMNO"), first, last});
 }
 
-Row newCard(TMyDatabase& database, int system, int user) {
+Row newCard(TMyDatabase& database, int system, int user, int cardId) {
   Row card =
       database
           .select("USERS", R"(SELECT "PINCARDNO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)", {system, user})
           .front();
-  card.merge({{"DEVICENO", user},
-              {"RECTYPE", kActiveCard},
-              {"CARDID", GetNextCardId(database, system, user)},
-              {"STATUS", int(CardStatus::Active)}});
+  card.merge({{"DEVICENO", user}, {"RECTYPE", kActiveCard}, {"CARDID", cardId}, {"STATUS", int(CardStatus::Active)}});
   return card;
 }
 
@@ -149,8 +146,10 @@ void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last
   const QString siteCode = siteCodeOf(database, panel);
   Transaction transaction(database);
   for (const Row& stored : cardsOfUsers(database, panel, first, last)) {
-    Row card = completed(database, panel, siteCode,
-                         stored.isNothing("RECTYPE") ? newCard(database, system, stored.integer("DEVICENO")) : stored);
+    const int user = stored.integer("DEVICENO");
+    Row card =
+        stored.isNothing("RECTYPE") ? newCard(database, system, user, GetNextCardId(database, system, user)) : stored;
+    card = completed(database, panel, siteCode, card);
     if (card != stored)
       database.upsert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", panel.value("DROVANTEERNO")));
   }
@@ -164,6 +163,23 @@ QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first,
     if (stored.isNothing("RECTYPE") || completed(database, panel, siteCode, stored) != stored)
       users += stored.integer("DEVICENO");
   return users;
+}
+
+int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId) {
+  const int system = panel.integer("SYSTEMNO"), number = panel.integer("DROVANTEERNO");
+  const QString siteCode = siteCodeOf(database, panel);
+  Transaction transaction(database);
+  for (const Row& user : database.select("USERS",
+                                         R"(SELECT "DEVICENO" FROM "USERS" "U" WHERE "SYSTEMNO" = ? AND NOT EXISTS
+                                            (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."SYSTEMNO" = "U"."SYSTEMNO"
+                                             AND "C"."DEVICENO" = "U"."DEVICENO" AND "C"."DROVANTEERNO" = ?)
+                                            ORDER BY "DEVICENO")",
+                                         {system, number})) {
+    Row card = completed(database, panel, siteCode, newCard(database, system, user.integer("DEVICENO"), nextCardId++));
+    database.insert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", number));
+  }
+  transaction.commit();
+  return nextCardId;
 }
 
 // The steps go through all 16-bit numbers, so one of four digits does come. Four equal digits are too easily guessed.

@@ -27,11 +27,7 @@ QStringList TDM_IndexRepair::keyOf(const QString& table) {
 }
 
 void TDM_IndexRepair::RunIndexScript(const TableSchema& table) {
-  const QString quotedTable = Dialect::quoted(table.name);
   Transaction transaction(database_);
-  if (keyOf(table.name).isEmpty())
-    database_.execute(table.name,
-                      QString("ALTER TABLE %1 ADD PRIMARY KEY (%2)").arg(quotedTable, Dialect::quoted(table.key)));
   const QHash<QString, Index> stored = indexesOf(table.name);
   for (const QString& statement : database_.dialect().createTable(table).mid(1)) {
     const QString name = statement.section('"', 1, 1);
@@ -51,6 +47,10 @@ void TDM_IndexRepair::rebuild(const TableSchema& table) {
   Transaction transaction(database_);
   for (QString name : indexesOf(table.name).keys())
     database_.execute(table.name, "ALTER INDEX " + Dialect::quoted(name.replace('"', "\"\"")) + " ACTIVE");
+  if (keyOf(table.name).isEmpty())
+    database_.execute(
+        table.name,
+        QString("ALTER TABLE %1 ADD PRIMARY KEY (%2)").arg(Dialect::quoted(table.name), Dialect::quoted(table.key)));
   transaction.commit();
 }
 

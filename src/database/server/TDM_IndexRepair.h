@@ -17,10 +17,11 @@ class TDM_IndexRepair {
   // Called before each table; it may end the work by throwing.
   using Progress = std::function<void(qsizetype done, qsizetype total)>;
 
-  // Builds every index of every table anew, and makes the missing ones. Gives a sentence for each table that failed.
+  // Builds every index of every table anew, and makes missing indexes and keys. Gives a sentence for each table that
+  // failed.
   QStringList RebuildIndexes(const Progress& progress = {});
 
-  // Makes the table's key where it has none, and those indexes that are missing or differ from the schema.
+  // Makes those indexes of a table that are missing or differ from the schema, its key apart.
   void RunIndexScript(const TableSchema& table);
 
   QStringList keyOf(const QString& table);  // its fields, as the database has it

@@ -1,7 +1,9 @@
 #pragma once
 
-#include "dbupgrader/run/UpdateContext.h"
+#include "machine/DatabaseAlias.h"
 
-inline void MigrateOrMaintain(UpdateContext& context, const DatabaseAlias&) {
-  context.errorLine("This program can't update a multi-user database yet.");
-}
+class UpdateContext;
+
+// The run for the multi-user kind: an embedded site moves to the server, and one that is there is checked and updated.
+// The run has no connection open. Failures are error lines of the context.
+void MigrateOrMaintain(UpdateContext& context, const DatabaseAlias& site);

@@ -24,6 +24,7 @@ const struct {
     {"LastPageOfAMillion", "LastPageOfAThousand", 2},
     {"BackUpAMillion", "BackUpAMillionBare", 3},
     {"FullBackup", "FullBackupBare", 2},
+    {"MigrateEvents", "MigrateEventsBare", 1.5},
     {"LogOfFiveMillion", "LogOfFifty", 2},
     {"CopyASystem", "InsertASystemBare", 5},
     {"ImportASystem", "InsertASystemBare", 5},

@@ -3,7 +3,6 @@
 #include <QDateTime>
 #include <QDeadlineTimer>
 #include <QLibrary>
-#include <QProcess>
 #include <QRegularExpression>
 #include <QSqlDriver>
 #include <QTcpSocket>
@@ -14,6 +13,7 @@
 
 #include "database/ServerLine.h"
 #include "database/TMyDatabase.h"
+#include "machine/RunCaptured.h"
 #include "machine/ServerPlace.h"
 
 QString FirebirdDialect::columnType(const FieldSchema& field) {
@@ -133,14 +133,14 @@ void FirebirdDialect::create(const DatabaseAlias& alias) {
   for (const TableSchema& table : Schema::instance().tables())
     for (const QString& statement : dialect.createTable(table)) script += statement + ";\n";
   script += QString("%1;\nCOMMIT;\n%2;\nCOMMIT;\n").arg(kCreateWriters, kFillWriters);
-  QProcess tool;
-  tool.start("isql-fb", {"-quiet", "-bail", "-charset", "UTF8"});
-  tool.write(script.toUtf8());
-  tool.closeWriteChannel();
-  const bool hasRun = tool.waitForFinished(-1);
-  if (hasRun && tool.exitStatus() == QProcess::NormalExit && tool.exitCode() == 0) return;
-  const QString why = hasRun ? QString::fromUtf8(tool.readAllStandardError()).trimmed() : tool.errorString();
-  throw DatabaseError(DatabaseError::Kind::Other, "Cannot create " + placeOf(alias) + ": " + why);
+  ToolResult result;
+  try {
+    result = RunCaptured("isql-fb", {"-quiet", "-bail", "-charset", "UTF8"}, {.input = script.toUtf8()});
+  } catch (const ToolError& error) {
+    result.output = error.what();
+  }
+  if (!result.succeeded())
+    throw DatabaseError(DatabaseError::Kind::Other, "Cannot create " + placeOf(alias) + ": " + result.output);
 }
 
 // TMyDatabase can't do this: its transactions begin in that table.

@@ -23,7 +23,6 @@ ToolResult RunCaptured(const QString& tool, const QStringList& arguments, const 
   QProcess process;
   process.setProcessEnvironment(environmentWith(options.environment));
   process.setProcessChannelMode(QProcess::MergedChannels);
-  process.setStandardInputFile(QProcess::nullDevice());
   process.setChildProcessModifier([parent = getpid()] {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     if (getppid() != parent) _exit(1);
@@ -31,6 +30,8 @@ ToolResult RunCaptured(const QString& tool, const QStringList& arguments, const 
   process.start(tool, arguments);
   if (!process.waitForStarted(-1))
     throw ToolError(QString("Cannot run %1 %2.\nPlease call support ...").arg(tool, arguments.join(' ')));
+  process.write(options.input);
+  process.closeWriteChannel();
 
   const auto end = qScopeGuard([&] {
     process.kill();

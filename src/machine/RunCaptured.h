@@ -13,6 +13,7 @@ struct ToolError : std::runtime_error {
 struct ToolOptions {
   QHash<QString, QString> environment = {};  // for the tool alone. Secrets go here: everybody can read arguments.
   std::function<void()> meanwhile = {};      // called several times a second; by throwing it ends the tool
+  QByteArray input = {};
 };
 
 struct ToolResult {
@@ -22,6 +23,6 @@ struct ToolResult {
   bool succeeded() const { return exitCode == 0; }
 };
 
-// Runs an outside tool to its end, with its input closed, so that it can't wait for an answer. It doesn't outlive this
-// program. For a thread of its own.
+// Runs an outside tool to its end, with its input closed after what is given, so that it can't wait for an answer. It
+// doesn't outlive this program. For a thread of its own.
 ToolResult RunCaptured(const QString& tool, const QStringList& arguments, const ToolOptions& options = {});

@@ -50,9 +50,7 @@ void updateCopy(UpdateContext& context, TMyDatabase& copy, const Findings& findi
   if (!context.hasErrors()) verifyUpdated(context, copy);
 }
 
-void bringUpdatedCopy(UpdateContext& context, QSqlDatabase& old, const DatabaseAlias& fresh) {
-  const Findings findings = examineTables(context, old);
-  if (hasNothingToDo(context, old, findings)) throw NoSwap();
+void bringUpdatedCopy(UpdateContext& context, QSqlDatabase& old, const DatabaseAlias& fresh, const Findings& findings) {
   checkRoom(QFileInfo(fresh.database).path(), roomNeeded(old, findings));
   context.ShowStatus("Copying the database...");
   context.showStep(0, 0);
@@ -90,18 +88,17 @@ void checkRoom(const QString& folder, qint64 needed) {
                           .arg(QLocale().formattedDataSize(needed), folder, QLocale().formattedDataSize(qint64(free))));
 }
 
-void updateWorkingCopy(UpdateContext& context, const DatabaseAlias& alias) {
-  attemptOnFile(context, [&] {
-    TMyDatabase copy(alias);
-    updateCopy(context, copy, examineTables(context, copy.connection()));
-  });
+void updateWorkingCopy(UpdateContext& context, QSqlDatabase& old, const DatabaseAlias& copy) {
+  attemptOnFile(context, [&] { bringUpdatedCopy(context, old, copy, examineTables(context, old)); });
 }
 
 void updateEmbeddedDatabase(UpdateContext& context, const DatabaseAlias& site) {
   const QString oldFile = oldFileName(site.database, context.currentVersion);
   attemptOnFile(context, [&] {
     replaceDatabase(site, {.keepAs = oldFile}, [&](QSqlDatabase& old, const DatabaseAlias& fresh) {
-      bringUpdatedCopy(context, old, fresh);
+      const Findings findings = examineTables(context, old);
+      if (hasNothingToDo(context, old, findings)) throw NoSwap();
+      bringUpdatedCopy(context, old, fresh, findings);
       QFile::remove(oldFile);
     });
     context.ShowStatus("The previous database is kept as " + oldFile);

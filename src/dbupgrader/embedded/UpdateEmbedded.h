@@ -2,11 +2,12 @@
 
 #include "machine/DatabaseAlias.h"
 
+class QSqlDatabase;
 class UpdateContext;
 
-// Brings a copy of an embedded database to the target version: verification, structure, groups, version. It opens and
-// closes the copy itself. Failures are error lines of the context, and the copy is then of no use.
-void updateWorkingCopy(UpdateContext& context, const DatabaseAlias& copy);
+// Verifies a locked embedded database, copies it, and brings the copy to the target version: structure, groups,
+// version. Failures are error lines of the context, and the copy is then of no use.
+void updateWorkingCopy(UpdateContext& context, QSqlDatabase& old, const DatabaseAlias& copy);
 
 // The update of a site's embedded database, which is wholly old or wholly new at every moment.
 void updateEmbeddedDatabase(UpdateContext& context, const DatabaseAlias& site);

@@ -37,6 +37,11 @@ void forgetOldFile() {
   for (const QString& name : {kOldFile, kOldFileTime}) settings.removeText(kSystemKey, name);
 }
 
+// No error of the run, since the site works on the server by then.
+void tellLeftOver(UpdateContext& context, const std::exception& error) {
+  context.progressLine(QString("Failed Delete of paradox db. The next update will try again. ") + error.what());
+}
+
 std::optional<DatabaseAlias> ConnectServerDatabase(UpdateContext& context) {
   DatabaseAlias target = migrationTarget();
   if (context.attempt("Error Occured Connect to morva database. ",
@@ -77,10 +82,9 @@ class Migration {
   Migration(UpdateContext& context, const DatabaseAlias& site, const DatabaseAlias& target)
       : context_(context), site_(site), target_(target) {}
 
-  // Whether the site is on the server now.
+  // Whether the old file may go now.
   bool run(QSqlDatabase& old, const DatabaseAlias& copy) {
-    packInto(old, copy.database);
-    updateWorkingCopy(context_, copy);
+    updateWorkingCopy(context_, old, copy);
     if (context_.hasErrors()) return false;
     context_.showOverall(25);
     if (!context_.attempt("Failed Backup of paradox db. ", [&] { backUp(old); })) {
@@ -100,6 +104,7 @@ class Migration {
     const WorkFolder folder;
     const QString copy = folder.file(QFileInfo(site_.database).fileName());
     const QString archive = dataFolder() + "/morva_bck" + versionText(context_.currentVersion) + ".zip";
+    checkRoom(folder.path(), QFileInfo(site_.database).size());
     packInto(old, copy);
     zipFiles(archive, {copy}, 5, [&](int percent) {
       context_.showStep(percent, 100);
@@ -151,11 +156,13 @@ class Migration {
     context_.progressLine("The site's database is now " + placeOf(target_));
   }
 
-  bool removeMark() {
-    return context_.attempt("The site has moved, but its old database is still there. Run the update again. ", [&] {
-      TMyDatabase database(target_);
-      Marks(database).remove(kMigrationMark);
-    });
+  bool removeMark() try {
+    TMyDatabase database(target_);
+    Marks(database).remove(kMigrationMark);
+    return true;
+  } catch (const DatabaseError& error) {
+    tellLeftOver(context_, error);
+    return false;
   }
 
   UpdateContext& context_;
@@ -172,13 +179,13 @@ void deleteOldDatabase(UpdateContext& context, const DatabaseAlias& old,
       if (goes) context.progressLine("Started Delete of Paradox DB.");
       return goes;
     });
-  } catch (const DatabaseError& error) {
-    throw UpdateError((goes ? "Failed Delete of paradox db. " : "") + error.message() +
-                      (error.kind() == DatabaseError::Kind::Damaged ? " Repair it with tablerepair." : ""));
+    if (!goes) return;
+    forgetOldFile();
+    context.progressLine("Finished Delete of Paradox DB.");
+  } catch (const std::exception& error) {
+    if (!goes) throw;
+    tellLeftOver(context, error);
   }
-  if (!goes) return;
-  forgetOldFile();
-  context.progressLine("Finished Delete of Paradox DB.");
 }
 
 }  // namespace

@@ -28,13 +28,16 @@ QString quotedStored(QString name) {
 QMap<QString, ServerStructure::Table> ServerStructure::read() {
   const QString question = R"(
       SELECT R.RDB$RELATION_NAME AS "TABLE", C.RDB$FIELD_NAME AS "FIELD", F.RDB$FIELD_TYPE AS "TYPE",
-             F.RDB$FIELD_SUB_TYPE AS "SUBTYPE", F.RDB$CHARACTER_LENGTH AS "WIDTH"
+             F.RDB$FIELD_SUB_TYPE AS "SUBTYPE", F.RDB$CHARACTER_LENGTH AS "WIDTH",
+             (SELECT RDB$COLLATION_NAME FROM RDB$COLLATIONS WHERE RDB$CHARACTER_SET_ID = F.RDB$CHARACTER_SET_ID
+              AND RDB$COLLATION_ID = COALESCE(C.RDB$COLLATION_ID, F.RDB$COLLATION_ID)) AS "ORDER"
       FROM RDB$RELATIONS R JOIN RDB$RELATION_FIELDS C ON C.RDB$RELATION_NAME = R.RDB$RELATION_NAME
       JOIN RDB$FIELDS F ON F.RDB$FIELD_NAME = C.RDB$FIELD_SOURCE WHERE R.RDB$SYSTEM_FLAG = 0)";
   QMap<QString, Table> tables;
   for (const Row& row : database_.select("CONFIG", question))
     tables[row.text("TABLE").trimmed()][row.text("FIELD").trimmed()] = {
-        typeOf(row.integer("TYPE"), row.integer("SUBTYPE")), row.integer("WIDTH")};
+        typeOf(row.integer("TYPE"), row.integer("SUBTYPE")), row.integer("WIDTH"),
+        row.text("ORDER").trimmed() == "UNICODE_CI"};
   return tables;
 }
 
@@ -73,12 +76,24 @@ void ServerStructure::completeFields(const TableSchema& table, const Table& stor
     if (found == stored.end()) {
       context_.ShowStatus(QString("Adding the field %1.%2").arg(table.name, field.name));
       alter("ADD " + Dialect::quoted(field.name) + ' ' + FirebirdDialect::columnType(field));
-    } else if (field.type == FieldType::Text && found->type == field.type && found->width < field.width &&
-               !table.isKey(field.name)) {
-      context_.ShowStatus(QString("Widening the field %1.%2").arg(table.name, field.name));
-      alter(QString("ALTER %1 TYPE VARCHAR(%2)").arg(Dialect::quoted(field.name)).arg(field.width));
+    } else if (field.type == FieldType::Text && found->type == field.type && !table.isKey(field.name)) {
+      const bool needsAnyCase = field.anyCase && !found->anyCase;
+      if (!needsAnyCase && found->width >= field.width) continue;
+      context_.ShowStatus(QString("Changing the field %1.%2").arg(table.name, field.name));
+      const int width = std::max(field.width, found->width);
+      alter("ALTER " + Dialect::quoted(field.name) + " TYPE " +
+            (needsAnyCase ? anyCaseText(width) : QString("VARCHAR(%1)").arg(width)));
     }
   }
+}
+
+// A field that is there already gets another collation only by way of a domain.
+QString ServerStructure::anyCaseText(int width) {
+  const QString name = QString("ANY_CASE_%1").arg(width);
+  const QString type = FirebirdDialect::columnType({.width = width, .anyCase = true});
+  if (database_.select("CONFIG", "SELECT 1 FROM RDB$FIELDS WHERE RDB$FIELD_NAME = ?", {name}).empty())
+    database_.execute("CONFIG", "CREATE DOMAIN " + name + " AS " + type);
+  return name;
 }
 
 // A new field can't be written before its commit. The old one stays, so a mark keeps its values from coming back into

@@ -1,0 +1,109 @@
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <QSqlError>
+
+#include "core/users/UserFunctions.h"
+#include "database/DatabaseVersion.h"
+#include "database/FirebirdDialect.h"
+#include "dbupgrader/ScriptedOperator.h"
+#include "dbupgrader/migration/Migration.h"
+#include "dbupgrader/run/UpdateContext.h"
+#include "machine/DatabaseAliases.h"
+#include "machine/TRegistryKey.h"
+#include "support/TestServer.h"
+
+namespace {
+
+constexpr int kEvents = 30'000;
+
+struct SiteBesideAServer {
+  TestDatabase site{DatabaseAlias::Engine::SQLite};
+  TestServer server;
+  const DatabaseAlias target = server.aliasOf("Morva.gdb");
+
+  SiteBesideAServer() {
+    site->insert("ALRMSYS", {{"SYSTEMNO", 1}});
+    site->execute("ALARM", R"(INSERT INTO "ALARM" ("SYSTEMNO", "ALARMNUMBER", "DROVANTEERNO", "ALARMDATE", "DATA1",
+        "DATA2", "DROVANAME", "DEVNO", "DEVTYPE", "COLOR", "ALARMDETAILS", "DEVNAME", "USERNAME", "INTERNAL")
+        WITH RECURSIVE "N"("I") AS (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?)
+        SELECT 1, -"I", 1 + "I" % 50, STRFTIME('%Y-%m-%d %H:%M:%f', 1590000000 + 30 * "I", 'unixepoch'), 130, "I" % 256,
+               'Harbour office', 3, 4, 0, 'Access granted at door 3 (Back door) to user ' || ("I" % 5000), 'Back door',
+               'ANN MILLER', 0 FROM "N")", {kEvents});
+  }
+};
+
+double heapMegabytes() {
+  const auto heap = mallinfo2();
+  return double(heap.uordblks + heap.hblkhd) / 1e6;
+}
+
+struct MemoryWatcher : ScriptedOperator {
+  void showProgress(Gauge, qint64 done, qint64) override {
+    if (done % 1000 == 0) most = std::max(most, heapMegabytes());
+  }
+  const double before = heapMegabytes();
+  double most = before;
+};
+
+// All of it: the working copy, the archive, the new database, the copy and the comparison.
+void MigrateEvents(benchmark::State& state) {
+  SiteBesideAServer place;
+  place.site.close();
+  const QTemporaryDir folder;
+  qputenv("MORVA_SETTINGS", folder.filePath("settings.json").toUtf8());
+  TRegistryKey().Write("DatabasePath", folder.path());
+  TRegistryKey().Write("ServerName", QString("127.0.0.1/%1").arg(place.target.port));
+  TRegistryKey().Write("ServerDatabasePath", place.server.folder());
+  MemoryWatcher watcher;
+  QElapsedTimer tm; tm.start(); watcher.onLine=[&](const QString& l){ static qint64 last=0; if (tm.elapsed()-last>60) qDebug()<<tm.elapsed()-last<<l; last=tm.elapsed();}; //TRACE
+  UpdateContext context(watcher, folder.path());
+  context.currentVersion = context.updates.target = neededDatabaseVersion();
+  for (auto _ : state) migrate(context, place.site.alias());
+  if (context.hasErrors()) state.SkipWithError(qPrintable(context.errorList().last()));
+  state.counters["more MB"] = watcher.most - watcher.before;
+  qunsetenv("MORVA_SETTINGS");
+}
+
+// The database is made, and the events go into it from memory by one prepared statement.
+void MigrateEventsBare(benchmark::State& state) {
+  SiteBesideAServer place;
+  const Rows events = place.site->rows("ALARM");
+  QStringList fields;
+  for (const auto& [name, value] : events.front()) fields += name;
+  for (auto _ : state) {
+    FirebirdDialect::create(place.target);
+    QSqlDatabase connection = QSqlDatabase::addDatabase("QIBASE", "bare");
+    FirebirdDialect().open(connection, place.target);
+    connection.transaction();
+    QSqlQuery insert(connection);
+    insert.prepare(QString(R"(INSERT INTO "ALARM" (%1) VALUES (%2))")
+                       .arg(Dialect::quoted(fields), QStringList(fields.size(), "?").join(", ")));
+    for (const Row& event : events) {
+      for (int i = 0; const auto& [name, value] : event) insert.bindValue(i++, value);
+      if (!insert.exec()) return state.SkipWithError(qPrintable(insert.lastError().text()));
+    }
+    connection.commit();
+  }
+  QSqlDatabase::removeDatabase("bare");
+}
+
+// On a panel with a memory module, where each card is looked for among those of the others. Twice the users are to take
+// twice the time.
+void AddMissingCardsOnAServer(benchmark::State& state) {
+  const TestServer server;
+  TMyDatabase database(server.alias());
+  database.execute("USERS", QString(R"(EXECUTE BLOCK AS DECLARE N INTEGER = 0; BEGIN WHILE (N < %1) DO BEGIN N = N + 1;
+                                       INSERT INTO "USERS" ("SYSTEMNO", "DEVICENO") VALUES (1, :N); END END)")
+                                .arg(state.range()));
+  database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"SITECODEA", "25"}});
+  const Row panel{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}};
+  for (auto _ : state) AddMissingUserCards(database, panel, 1);
+  if (database.rows("USERSCARDS", {1, 1}).at(0).isNothing("RAWCARDDATA")) state.SkipWithError("No card was built");
+}
+
+}  // namespace
+
+BENCHMARK(MigrateEvents)->Unit(benchmark::kMillisecond)->Iterations(1)->UseRealTime();
+BENCHMARK(MigrateEventsBare)->Unit(benchmark::kMillisecond)->Iterations(1)->UseRealTime();
+BENCHMARK(AddMissingCardsOnAServer)->Arg(4000)->Arg(16'000)->Unit(benchmark::kMillisecond)->Iterations(1)->UseRealTime();

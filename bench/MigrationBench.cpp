@@ -29,7 +29,8 @@ struct SiteBesideAServer {
         WITH RECURSIVE "N"("I") AS (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?)
         SELECT 1, -"I", 1 + "I" % 50, STRFTIME('%Y-%m-%d %H:%M:%f', 1590000000 + 30 * "I", 'unixepoch'), 130, "I" % 256,
                'Harbour office', 3, 4, 0, 'Access granted at door 3 (Back door) to user ' || ("I" % 5000), 'Back door',
-               'ANN MILLER', 0 FROM "N")", {kEvents});
+               'ANN MILLER', 0 FROM "N")",
+                  {kEvents});
   }
 };
 
@@ -56,7 +57,6 @@ void MigrateEvents(benchmark::State& state) {
   TRegistryKey().Write("ServerName", QString("127.0.0.1/%1").arg(place.target.port));
   TRegistryKey().Write("ServerDatabasePath", place.server.folder());
   MemoryWatcher watcher;
-  QElapsedTimer tm; tm.start(); watcher.onLine=[&](const QString& l){ static qint64 last=0; if (tm.elapsed()-last>60) qDebug()<<tm.elapsed()-last<<l; last=tm.elapsed();}; //TRACE
   UpdateContext context(watcher, folder.path());
   context.currentVersion = context.updates.target = neededDatabaseVersion();
   for (auto _ : state) migrate(context, place.site.alias());
@@ -106,4 +106,9 @@ void AddMissingCardsOnAServer(benchmark::State& state) {
 
 BENCHMARK(MigrateEvents)->Unit(benchmark::kMillisecond)->Iterations(1)->UseRealTime();
 BENCHMARK(MigrateEventsBare)->Unit(benchmark::kMillisecond)->Iterations(1)->UseRealTime();
-BENCHMARK(AddMissingCardsOnAServer)->Arg(4000)->Arg(16'000)->Unit(benchmark::kMillisecond)->Iterations(1)->UseRealTime();
+BENCHMARK(AddMissingCardsOnAServer)
+    ->Arg(4000)
+    ->Arg(16'000)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->UseRealTime();

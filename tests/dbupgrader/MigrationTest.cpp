@@ -52,6 +52,16 @@ class MigrationTest : public ServerSite {
 
 TEST_F(MigrationTest, EveryValueArrivesAndTheArchiveUnpacksToTheOldDatabase) {
   FilledRows filled = fillEveryField(*std::make_unique<TMyDatabase>(site));
+  for (const char* table : {"ALARM", "USERS", "TIMEZONE"}) {  // enough rows to share statements
+    TMyDatabase database(site);
+    Transaction transaction(database);
+    Row row = filled[table].front();
+    for (int number = 1; number <= 60; ++number) {
+      database.insert(table, row.set(Schema::instance().table(table).key.last(), number));
+      filled[table].push_back(row);
+    }
+    transaction.commit();
+  }
   storeAlias(kSingleUserAlias, site);
   TRegistryKey().Write("DbAlias", kSingleUserAlias);
   write("Images/plan.bmp", "not the database's");
@@ -85,7 +95,8 @@ TEST_F(MigrationTest, TemplatesAndListsComeWholeAndRowsOfUnknownSystemsAreCounte
 
 TEST_F(MigrationTest, WhatTheServerCannotHoldKeepsTheSiteWhereItIsUntilItIsMended) {
   startFromAnEmptySite();
-  sql({"INSERT INTO MODEMINIT (MODEMDESC) VALUES ('Twin'), ('Twin ')"});
+  sql({"INSERT INTO MODEMINIT (MODEMDESC) VALUES ('Twin'), ('Twin ')",
+       "INSERT INTO MODEMINIT (MODEMDESC) SELECT 'Z' || rowid FROM ALARMCD"});  // so that they share a statement
   expectFailure("Failed to physical copy MODEMINIT : row (Twin )");
 
   sql({"DELETE FROM MODEMINIT", "UPDATE ALUSER SET PASSWD = HEX(ZEROBLOB(100)), OPTIONS = 5000000000"});

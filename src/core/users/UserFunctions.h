@@ -29,7 +29,7 @@ void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int 
 // Those of them whose card it would make or change.
 QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last);
 
-// The same for those users alone who have no row on the panel. Their rows are numbered from nextCardId on; it gives the
+// Builds cards for those users alone who have no row on the panel. They are numbered from nextCardId on; it gives the
 // number after the last.
 int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId);
 

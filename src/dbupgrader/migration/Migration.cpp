@@ -84,7 +84,9 @@ class Migration {
 
   // Whether the old file may go now.
   bool run(QSqlDatabase& old, const DatabaseAlias& copy) {
+    context_.overallShare = 25;
     updateWorkingCopy(context_, old, copy);
+    context_.overallShare = 100;
     if (context_.hasErrors()) return false;
     context_.showOverall(25);
     if (!context_.attempt("Failed Backup of paradox db. ", [&] { backUp(old); })) {
@@ -128,6 +130,7 @@ class Migration {
 
   void copyData(const DatabaseAlias& source) {
     context_.progressLine("Started Copy Data to Interbase.");
+    context_.showStep(0, 0);
     prepareTarget();
     if (context_.hasErrors()) return;
     SiteCopy copy(context_, source);

@@ -6,6 +6,7 @@
 #include "database/CreateDatabase.h"
 #include "database/SqliteDialect.h"
 #include "database/TMyDatabase.h"
+#include "dbupgrader/migration/BatchInsert.h"
 #include "dbupgrader/migration/Migration.h"
 #include "dbupgrader/run/UpdateContext.h"
 
@@ -21,6 +22,12 @@ QString rowsThatMove(const TableSchema& table) {
   return R"(+"SYSTEMNO" IN (SELECT "SYSTEMNO" FROM "ALRMSYS"))";
 }
 
+// The gauge would only flicker for the many small tables.
+void showRecords(UpdateContext& context, qint64 done, qint64 total) {
+  constexpr qint64 kFewRows = 1000;
+  total > kFewRows ? context.showRecords(done, total) : context.stopIfAsked();
+}
+
 QStringList fieldNames(const TableSchema& table) {
   QStringList names;
   for (const FieldSchema& field : table.fields) names += field.name;
@@ -30,12 +37,6 @@ QStringList fieldNames(const TableSchema& table) {
 QString inKeyOrder(const TableSchema& table, const QStringList& columns, const QString& condition) {
   return QString("SELECT %1 FROM %2 WHERE %3 ORDER BY %4")
       .arg(columns.join(", "), Dialect::quoted(table.name), condition, Dialect::quoted(table.key));
-}
-
-QString keyText(const TableSchema& table, const Row& row) {
-  QStringList values;
-  for (const QString& field : table.key) values += row.value(field).toString();
-  return '(' + values.join(", ") + ')';
 }
 
 // Whether a value from the server is what the embedded file holds. An empty text is nothing there too, and a time may
@@ -112,14 +113,12 @@ void SiteCopy::copy(const TableSchema& table, TMyDatabase& target) {
     context_.progressLine(QString("%1: rows of unknown systems left out: %2").arg(table.name).arg(left));
   target.remove(table.name, {});
   Snapshot::Walk rows = walkSource(table, false);
-  for (qint64 done = 0; const auto row = rows.next(); ++done) {
-    context_.showRecords(done, total);
-    try {
-      target.insert(table.name, *row);
-    } catch (const DatabaseError& error) {
-      throw DatabaseError(error.kind(), "row " + keyText(table, *row) + ": " + error.message());
-    }
+  BatchInsert insert(target, table);
+  for (qint64 done = 0; auto row = rows.next(); ++done) {
+    showRecords(context_, done, total);
+    insert.add(std::move(*row));
   }
+  insert.finish();
 }
 
 void SiteCopy::compareWith(const DatabaseAlias& target) {
@@ -136,7 +135,7 @@ void SiteCopy::compare(const TableSchema& table, Snapshot& target) {
   Snapshot::Walk arrived =
       target.walkSelect(table.name, inKeyOrder(table, {Dialect::quoted(fieldNames(table))}, copied));
   for (qint64 done = 0, told = 0; told < kToldDifferences; ++done) {
-    context_.showRecords(done, total);
+    showRecords(context_, done, total);
     const auto was = stored.next(), is = arrived.next();
     if (was.has_value() != is.has_value())
       context_.errorLine(
@@ -145,7 +144,7 @@ void SiteCopy::compare(const TableSchema& table, Snapshot& target) {
     const QStringList fields = differingFields(table, *was, *is);
     if (fields.isEmpty()) continue;
     context_.errorLine(QString("%1, row %2: the server can't hold %3 unchanged. Is the value too long?")
-                           .arg(table.name, keyText(table, *is), fields.join(", ")));
+                           .arg(table.name, BatchInsert::keyText(table, *is), fields.join(", ")));
     ++told;
   }
   context_.errorLine(table.name + ": further rows were not compared.");

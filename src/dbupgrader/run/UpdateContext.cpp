@@ -66,7 +66,7 @@ void UpdateContext::showRecords(qint64 done, qint64 total) {
 }
 
 void UpdateContext::showOverall(int percent) {
-  watcher_.showProgress(Gauge::Overall, percent, 100);
+  watcher_.showProgress(Gauge::Overall, percent * overallShare / 100, 100);
 }
 
 void UpdateContext::stopIfAsked() {

@@ -39,6 +39,7 @@ class UpdateContext {
   void showRecords(qint64 done, qint64 total);  // a total of 0 hides this gauge
   void showOverall(int percent);
   void stopIfAsked();
+  int overallShare = 100;  // of that gauge, in percent: less while a whole update is one step of the run
 
   // Gives `connect` the server's alias with the stored master password, the default one, and then what the operator
   // types, for as long as it throws a refused login. Returns the alias that worked, whose password is then stored.

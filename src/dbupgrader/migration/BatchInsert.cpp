@@ -1,0 +1,73 @@
+#include "dbupgrader/migration/BatchInsert.h"
+
+#include <algorithm>
+
+#include "database/Dialect.h"
+#include "database/TMyDatabase.h"
+
+namespace {
+
+// The values of one statement must fit into 64 KB, where each text takes four bytes for every character it may have.
+size_t rowsOfBatch(const TableSchema& table) {
+  constexpr size_t kBytes = 48'000, kMostRows = 50, kBytesOfField = 32;
+  size_t bytes = 0;
+  for (const FieldSchema& field : table.fields) bytes += kBytesOfField + 4 * size_t(field.width);
+  return std::clamp(kBytes / bytes, size_t(1), kMostRows);
+}
+
+QString insertOf(const TableSchema& table, size_t rows) {
+  const QString name = Dialect::quoted(table.name);
+  QStringList fields, parameters, inserts;
+  for (const FieldSchema& field : table.fields) fields += field.name;
+  for (size_t row = 0; row < rows; ++row) {
+    QStringList values;
+    for (const QString& field : fields) {
+      const QString parameter = 'P' + QString::number(parameters.size());
+      values += ':' + parameter;
+      parameters += QString("%1 TYPE OF COLUMN %2.%3 = ?").arg(parameter, name, Dialect::quoted(field));
+    }
+    inserts += QString("INSERT INTO %1 (%2) VALUES (%3);").arg(name, Dialect::quoted(fields), values.join(", "));
+  }
+  return QString("EXECUTE BLOCK (%1) AS BEGIN %2 END").arg(parameters.join(", "), inserts.join(' '));
+}
+
+}  // namespace
+
+BatchInsert::BatchInsert(TMyDatabase& database, const TableSchema& table)
+    : database_(database), table_(table), size_(rowsOfBatch(table)), statement_(insertOf(table, size_)) {}
+
+QString BatchInsert::keyText(const TableSchema& table, const Row& row) {
+  QStringList values;
+  for (const QString& field : table.key) values += row.value(field).toString();
+  return '(' + values.join(", ") + ')';
+}
+
+void BatchInsert::add(Row row) {
+  waiting_.push_back(std::move(row));
+  if (waiting_.size() < size_) return;
+  try {
+    insertTogether();
+  } catch (const DatabaseError& error) {
+    if (error.kind() != DatabaseError::Kind::Other && error.kind() != DatabaseError::Kind::KeyViolation) throw;
+    finish();  // a statement that fails stores nothing; one by one it shows which row is at fault
+  }
+}
+
+void BatchInsert::insertTogether() {
+  QVariantList values;
+  for (const Row& row : waiting_)
+    for (auto value = row.begin(); const FieldSchema& field : table_.fields)
+      values += Dialect::fitted(field, (value++)->second);
+  database_.execute(table_.name, statement_, values);
+  waiting_.clear();
+}
+
+void BatchInsert::finish() {
+  for (const Row& row : std::exchange(waiting_, {})) {
+    try {
+      database_.insert(table_.name, row);
+    } catch (const DatabaseError& error) {
+      throw DatabaseError(error.kind(), "row " + keyText(table_, row) + ": " + error.message());
+    }
+  }
+}

@@ -210,7 +210,10 @@ TEST_F(ShellLifeTest, EndOfTheSessionEndsRunningWorkBeforeTheWindowGoes) {
   addSystem(1, true);
   addSystem(2, false);
   open();
-  QTimer::singleShot(0, form.get(), [this] {
+  TMyDatabase other(database->alias());
+  other.StartTrans();  // so small a copy could else be over before the session ends
+  QTimer::singleShot(0, form.get(), [&] {
+    other.RollbackTrans();
     form->endSession();
     EXPECT_FALSE(hasClosed);
   });

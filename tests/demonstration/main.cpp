@@ -14,6 +14,7 @@
 #include "machine/SessionEnd.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
+#include "machine/secrets/DefaultSecurityPassword.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "panel/Demonstration.h"
 #include "panel/PanelLine.h"
@@ -76,6 +77,8 @@ void createSite(TMyDatabase& database) {
                               {"PORT", panel},
                               {"MODE", int(DialStyle::Udp)},
                               {"NODETYPE", modelOf(panel) == PanelModel::V8 ? 1 : 2},
+                              {"AUTHENTICATIONMETHOD", 0},
+                              {"SECPASSWD", defaultSecurityPassword()},
                               {"KVZINSTALLED", true},
                               {"KVZFORMAT", "26WIEG"}});
     // Doors are uploaded by their controller.

@@ -91,6 +91,7 @@ TEST_F(PanelConversionTest, WhatOnlyV8PanelsHaveIsShownLockedAndCanBeDeleted) {
     TZeltForm* editor = open(name);
     editor->run(EditorCommand::First);
     ASSERT_FALSE(editor->isNew());
+    EXPECT_TRUE(editor->windowTitle().contains("READ ONLY"));
     for (const TVEdit* edit : editor->pages().findChildren<TVEdit*>())
       EXPECT_TRUE(edit->isReadOnly() || !edit->isEnabled());
     boxes.takeTexts();

@@ -103,7 +103,7 @@ void TZeltForm::connectRows(DetailRows& rows, const RowTexts& texts) {
 // "Areas : Drova 3 (Workshop) , No. 2 (Store)"
 QString TZeltForm::BuildCaption() const {
   if (!spec_.keyInCaption) return spec_.caption;
-  QString text = spec_.caption + (isChangeLocked() ? " - READ ONLY : " : " : ");
+  QString text = spec_.caption + (isChangeLocked() || !keys_.isAdmitted() ? " - READ ONLY : " : " : ");
   if (keyEdit("DROVANTEERNO")) {
     text += QString("Drova %1").arg(panel());
     if (const auto row = database().find("DROVA", {system(), panel()}); row && !row->text("DESCRIPTION").isEmpty())

@@ -6,6 +6,7 @@
 #include <QTreeWidget>
 
 #include "core/work/Requests.h"
+#include "core/work/Transfers.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/PanelTransfers.h"
 
@@ -142,17 +143,34 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
   open();
   boxes.answers = {QMessageBox::Cancel, QMessageBox::Ok};
   item("InstallerUsers1").trigger();
-  EXPECT_TRUE(QTest::qWaitFor([] { return !qApp->activeModalWidget(); }));
+  EXPECT_TRUE(QTest::qWaitFor([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }, 60'000));
   EXPECT_EQ(form->site().queue.count(1), 0);
   EXPECT_TRUE(boxes.takeTexts().join(' ').contains("Drovanteer 1 has no encryption key"));
   item("InstallerUsers1").trigger();
-  EXPECT_TRUE(QTest::qWaitFor([this] { return form->site().queue.count(1) > 0; }));
+  ASSERT_TRUE(
+      QTest::qWaitFor([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }, 60'000));
   const Rows commands = database->rows("CMDQUE", {1});
   EXPECT_EQ(commands.back().integer("DEVTYPE"), int(RecordType::Comms));
   for (const Row& command : commands)
     EXPECT_FALSE(command.integer("DEVTYPE") == int(RecordType::Comms) &&
                  command.integer("REQTYPE") == int(RequestType::Delete))
         << "a panel without communications can't be reached";
+}
+
+TEST_F(ShellWindowsTest, FullDownloadOverwritesCommDevices) {
+  addSystem(1, false);
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 2}});
+  database->insert("COMMDEVICE", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}});
+  open();
+  boxes.answers = {QMessageBox::Ok};
+  item("Installer3").trigger();
+  ASSERT_TRUE(
+      QTest::qWaitFor([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }, 60'000));
+  std::set<RequestType> requests;
+  for (const Row& command : database->rows("CMDQUE", {1}))
+    if (command.integer("DEVTYPE") == int(RecordType::CommDevice))
+      requests.insert(RequestType(command.integer("REQTYPE")));
+  EXPECT_EQ(requests, std::set{RequestType::Download});
 }
 
 }  // namespace

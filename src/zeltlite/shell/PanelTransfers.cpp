@@ -102,8 +102,8 @@ QString PanelTransfer::warnings(TDataModule1& site) const {
 
 void PanelTransfer::queue(TDataModule1& site) const {
   Transfer transfer;
-  // The communications are overwritten: a panel without them can't be reached.
-  for (RecordType type : types) transfer.parts.push_back({direction, type, type != Comms});
+  // Communications and their devices are overwritten: a panel without them can't be reached.
+  for (RecordType type : types) transfer.parts.push_back({direction, type, type != Comms && type != CommDevice});
   queueTransfer(site, transfer);
 }
 

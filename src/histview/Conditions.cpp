@@ -54,14 +54,10 @@ Sql isOfUsers(int first, int last) {
   return sql;
 }
 
-Sql liftOfEvent(const QList<int>& v8Panels, int firstPanel, int lastPanel) {
-  QVariantList panels;
-  for (const int panel : v8Panels)
-    if (panel >= firstPanel && panel <= lastPanel) panels += panel;
-  if (panels.isEmpty()) return {R"("DATA3")"};
-  const QString places = QStringList(panels.size(), "?").join(", ");
-  return {QString(R"(CASE WHEN "DROVANTEERNO" IN (%1) THEN "DATA4" ELSE "DATA3" END)").arg(places), panels};
-}
+// V8 panels have it in DATA4, newer ones in DATA3. The panel may have been converted or deleted since, but the event's
+// text tells which of the two was taken for the lift.
+const Sql kLiftOfEvent{
+    R"(CASE WHEN "ALARMDETAILS" || ' ' LIKE '% Lift ' || "DATA3" || ' %' THEN "DATA3" ELSE "DATA4" END)"};
 
 // A plain LIKE ignores case on one engine and heeds it on the other.
 Sql contains(const QString& text) {
@@ -81,7 +77,7 @@ DeviceReference referenceOf(const QString& text) {
   return {number(0, 0), number(1, 1), number(2, -1)};
 }
 
-Sql isOfReferences(const FilterRow& row, const QList<int>& v8Panels) {
+Sql isOfReferences(const FilterRow& row) {
   const DeviceType& type = kDeviceTypes.at(row.type);
   const bool isRange = !row.to.isEmpty();
   const DeviceReference first = referenceOf(row.from), last = isRange ? referenceOf(row.to) : first;
@@ -91,17 +87,16 @@ Sql isOfReferences(const FilterRow& row, const QList<int>& v8Panels) {
     sql.require(between({R"("DROVANTEERNO")"}, first.panel, last.panel));
   if (type.number == Number::Device) sql.require(between({R"("DEVNO")"}, first.device, last.device));
   if (type.number == Number::User) sql.require(isOfUsers(first.device, last.device));
-  if (type.number == Number::Lift)
-    sql.require(between(liftOfEvent(v8Panels, first.panel, last.panel), first.device, last.device));
+  if (type.number == Number::Lift) sql.require(between(kLiftOfEvent, first.device, last.device));
   return sql;
 }
 
-Sql conditionOf(const FilterRow& row, const QList<int>& v8Panels) {
+Sql conditionOf(const FilterRow& row) {
   const DeviceType& type = kDeviceTypes.at(row.type);
   Sql sql;
   if (type.ofEvents) sql.require({R"("DEVTYPE" = ?)", {int(*type.ofEvents)}});
   if (row.type != kEventDescription && !(row.from.isEmpty() && row.to.isEmpty()))
-    sql.require(isOfReferences(row, v8Panels));
+    sql.require(isOfReferences(row));
   else if (type.number == Number::User)
     sql.require(isOfUsers(1, 0xFFFF));
   if (!row.text.isEmpty()) sql.require(contains(row.text));
@@ -133,12 +128,12 @@ QDateTime limitOf(const QString& date, const QString& time, QTime withoutTime, c
 
 }  // namespace
 
-EventSelection selectionOf(const QueryValues& values, int system, const QList<int>& v8Panels) {
+EventSelection selectionOf(const QueryValues& values, int system) {
   const QDateTime from = limitOf(values.fromDate, values.fromTime, {0, 0}, "Invalid From Date/Time");
   const QDateTime to = limitOf(values.toDate, values.toTime, {23, 59, 59}, "Invalid To Date/Time");
   Sql sql;
   for (const FilterRow& row : values.rows)
-    if (row.isActive()) sql.add(row.isOr ? " OR " : " AND ", conditionOf(row, v8Panels));
+    if (row.isActive()) sql.add(row.isOr ? " OR " : " AND ", conditionOf(row));
   return {.system = system,
           .from = from,
           .to = to.addMSecs(999),

@@ -51,6 +51,5 @@ struct InvalidDateSeparator : InvalidQuery {
   using InvalidQuery::InvalidQuery;
 };
 
-// The events of one system that the values ask for, newest first. The system's V8 panels report lifts in their own way.
-// Throws InvalidQuery.
-EventSelection selectionOf(const QueryValues& values, int system, const QList<int>& v8Panels = {});
+// The events of one system that the values ask for, newest first. Throws InvalidQuery.
+EventSelection selectionOf(const QueryValues& values, int system);

@@ -3,14 +3,14 @@
 #include <QBoxLayout>
 #include <QCloseEvent>
 #include <QFileDialog>
-#include <QHeaderView>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollBar>
 #include <QStatusBar>
-#include <QTableView>
 
 #include "core/work/InputHelp.h"
+#include "histview/EventGrid.h"
 #include "histview/TEventReport.h"
 #include "histview/THistQryThread.h"
 #include "histview/THistorySrchDlg.h"
@@ -33,7 +33,7 @@ THistQryFrm::THistQryFrm(const QStringList& arguments)
   setCentralWidget(new QWidget);
   auto* all = new QVBoxLayout(centralWidget());
   all->addWidget(new QLabel("<b>Event Log History</b>"));
-  all->addWidget(grid(), 1);
+  all->addLayout(grid(), 1);
   all->addLayout(buttons());
   sourceName_ = new QLabel;
   sourceName_->setObjectName("StatusBar1");
@@ -61,26 +61,19 @@ THistQryFrm::THistQryFrm(const QStringList& arguments)
 }
 
 THistQryFrm::~THistQryFrm() {
-  delete conditions_;  // an open pick list goes before its database
+  delete conditions_;      // an open pick list goes before its database
+  delete centralWidget();  // and the grid before its events
 }
 
-QWidget* THistQryFrm::grid() {
-  DBGrid1 = new QTableView;
-  DBGrid1->setModel(&events_);
-  DBGrid1->setSelectionBehavior(QAbstractItemView::SelectRows);
-  DBGrid1->setSelectionMode(QAbstractItemView::SingleSelection);
-  DBGrid1->setTabKeyNavigation(false);
-  DBGrid1->setWordWrap(false);
-  DBGrid1->verticalHeader()->hide();
-  DBGrid1->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
-  DBGrid1->horizontalHeader()->setHighlightSections(false);
-  DBGrid1->horizontalHeader()->setSectionsClickable(false);
-  DBGrid1->horizontalHeader()->setStretchLastSection(true);
-  DBGrid1->setColumnWidth(0, fontMetrics().horizontalAdvance("System") + 20);
-  DBGrid1->setColumnWidth(1, fontMetrics().horizontalAdvance("00/00/0000 00:00:00") + 20);
+QLayout* THistQryFrm::grid() {
+  DBGrid1 = new EventGrid(events_);
   hint_ = new EmptyHint("Restrict chooses the events to show. Open shows those of a backup.", DBGrid1);
-  connect(DBGrid1, &QTableView::doubleClicked, this, [this](const QModelIndex& at) { DBGrid1DblClick(at.row()); });
-  return DBGrid1;
+  connect(DBGrid1, &QTableView::doubleClicked, this, &THistQryFrm::DBGrid1DblClick);
+  auto* line = new QHBoxLayout;
+  line->setSpacing(0);
+  line->addWidget(DBGrid1);
+  line->addWidget(DBGrid1->scrollBar());
+  return line;
 }
 
 QLayout* THistQryFrm::buttons() {
@@ -121,23 +114,12 @@ void THistQryFrm::showProgress(const LongJob::Progress& progress) {
   if (progress.total > 0) Gauge1->setValue(int(progress.done * kGaugeSteps / progress.total));
 }
 
-QList<int> THistQryFrm::v8Panels(int system) {
-  constexpr int kLastPanel = 1024;
-  QList<int> panels;
-  for (int panel = 1; panel <= kLastPanel; ++panel)
-    if (models_.model(system, panel) == PanelModel::V8) panels += panel;
-  return panels;
-}
-
 void THistQryFrm::SetAndExecuteQuery(const QueryValues& values) {
   THistQryThread thread{.selections = {}, .found = [this](int system, const QList<int>& numbers) {
                           events_.append(system, numbers);
                           InfoLabel->setText(QString("Record Count : %1").arg(events_.rowCount()));
                         }};
-  const bool hasLifts = std::ranges::any_of(
-      values.rows, [](const FilterRow& row) { return kDeviceTypes.at(row.type).number == DeviceType::Number::Lift; });
-  for (const int system : events_.source().systems)
-    thread.selections += selectionOf(values, system, hasLifts ? v8Panels(system) : QList<int>());
+  for (const int system : events_.source().systems) thread.selections += selectionOf(values, system);
 
   events_.clear();
   InfoLabel->setText("Record Count : 0");
@@ -217,7 +199,8 @@ void THistQryFrm::bCloseClick() {
 }
 
 // An input's help is today's, and the input of that number may have been another one when a backup was made.
-void THistQryFrm::DBGrid1DblClick(int row) {
+void THistQryFrm::DBGrid1DblClick() {
+  const int row = DBGrid1->current();
   if (isBusy() || row < 0) return;
   try {
     const Row event =
@@ -238,7 +221,7 @@ void THistQryFrm::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Escape && !event->isAutoRepeat())
     bCloseClick();
   else if (isEnter)
-    button ? button->click() : DBGrid1DblClick(DBGrid1->currentIndex().row());
+    button ? button->click() : DBGrid1DblClick();
   else
     QMainWindow::keyPressEvent(event);
 }

@@ -2,17 +2,16 @@
 
 #include <QMainWindow>
 
-#include "core/records/PanelModels.h"
 #include "histview/EventGridModel.h"
 #include "histview/HistoryRequest.h"
 #include "machine/InstanceLock.h"
 #include "machine/WindowMessages.h"
 #include "reports/windows/PageWindows.h"
 
+class EventGrid;
 class QLabel;
 class QProgressBar;
 class QPushButton;
-class QTableView;
 class THistorySrchDlg;
 
 // The history program's window: the events that a query has found in the log or in a backup.
@@ -35,24 +34,22 @@ class THistQryFrm : public QMainWindow {
  private:
   enum class Result { Whole, Cancelled, Failed };
 
-  QWidget* grid();
+  QLayout* grid();
   QLayout* buttons();
   void bOpenClick();
   void bPrintClick();
   void bCloseClick();
-  void DBGrid1DblClick(int row);
+  void DBGrid1DblClick();
   void queryEnded(const LongJob::Outcome& outcome);
   void openingEnded(const LongJob::Outcome& outcome);
   void received(qint64 message, qint64 wParam, qint64 lParam);
   void tellCaller(int what, qint64 about) const;
   void tellError(const QString& text);
-  QList<int> v8Panels(int system);
   void showState();
   void showProgress(const LongJob::Progress& progress);
 
   HistoryRequest request_;
   TMyDatabase site_;
-  const PanelModels models_{site_};
   EventGridModel events_;
   Result result_ = Result::Whole;
   QString openingFile_;
@@ -64,7 +61,7 @@ class THistQryFrm : public QMainWindow {
   bool wasShown_ = false;
 
   THistorySrchDlg* conditions_;
-  QTableView* DBGrid1;
+  EventGrid* DBGrid1;
   QLabel *hint_, *InfoLabel, *sourceName_;
   QProgressBar* Gauge1;
   QPushButton *bOpen, *bRestrict, *bPrint, *bClose;

@@ -13,7 +13,7 @@ constexpr int kV8 = 2, kNewest = 3;
 
 // The responses of the events that are found, which the tests use as their names.
 QStringList found(TMyDatabase& database, const QueryValues& values) {
-  EventSelection selection = selectionOf(values, 1, {kV8});
+  EventSelection selection = selectionOf(values, 1);
   selection.fields += "ACTION";
   QStringList names;
   for (EventWalk walk(database, selection); const auto events = walk.next();)
@@ -50,7 +50,8 @@ TEST_P(Conditions, EachTypeFindsItsOwnOfWhatPanelsReport) {
       {"input300", &newest, 0, "2C0101"},       {"area-old", &v8, 11, "0000052C00"},
       {"area-new", &newest, 11, "0000052C01"},  {"door-old", &v8, 146, "1100002C01"},
       {"door-new", &newest, 146, "1100002C00"}, {"card-new", &newest, 75, "0000002C000011"},
-      {"lift-old", &v8, 128, "031615"},         {"lift-new", &newest, 128, "031516"},
+      {"lift-old", &v8, 128, "031615"},         {"lift21-old", &v8, 128, "030215"},
+      {"lift2-new", &newest, 128, "030215"},    {"lift-new", &newest, 128, "031516"},
       {"relay-old", &v8, 132, "2C01"},          {"relay300", &newest, 132, "2C01"},
       {"dgp-old", &v8, 15, "090004"},           {"dgp-new", &newest, 15, "040009"},
       {"board", &newest, 33, "1000002C00"},     {"ras-old", &v8, 13, "090006"},
@@ -77,9 +78,10 @@ TEST_P(Conditions, EachTypeFindsItsOwnOfWhatPanelsReport) {
                                                  {{Door, "1.3.17"}, "card-new door-new"},
                                                  {{Door, "1.3.17", "", "carddata"}, "card-new"},
                                                  {{DoorRas, "1.9.17"}, "card-new door-new door-old"},
-                                                 {{Lift, "1.2.21", "1.3.21"}, "lift-new lift-old"},
+                                                 {{Lift, "1.2.21", "1.3.21"}, "lift-new lift-old lift21-old"},
+                                                 {{Lift, "1.2.2", "1.3.2"}, "lift2-new"},
                                                  {{Lift, "1.2.22", "1.3.22"}, ""},
-                                                 {{Lift, "1.2.21"}, "lift-old"},
+                                                 {{Lift, "1.2.21"}, "lift-old lift21-old"},
                                                  {{Relay, "1.2.44", "1.3.44"}, "relay-old"},
                                                  {{Relay, "1.3.300"}, "relay300"},
                                                  {{Dgp, "1.3.4"}, "dgp-new"},

@@ -4,15 +4,17 @@
 #include <QDirIterator>
 #include <QFileDialog>
 #include <QPlainTextEdit>
+#include <QScrollBar>
 #include <QSignalSpy>
 
+#include "histview/EventGrid.h"
 #include "histview/THistQryFrm.h"
 #include "histview/THistorySrchDlg.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/Folders.h"
 #include "reports/Tools.h"
 #include "support/Backups.h"
-#include "support/TestDatabase.h"
+#include "support/TestServer.h"
 #include "windows/lists/PickList.h"
 #include "windows/program/Box.h"
 
@@ -66,8 +68,8 @@ class HistoryWindow : public testing::Test {
   }
   void click(const char* button) { QTest::mouseClick(the<QPushButton>(button), Qt::LeftButton); }
   QString label(const char* name = "InfoLabel") { return the<QLabel>(name)->text(); }
-  QTableView* grid() { return window->centralWidget()->findChild<QTableView*>(); }
-  QString cell(int row, int column) { return grid()->model()->index(row, column).data().toString(); }
+  EventGrid* grid() { return static_cast<EventGrid*>(window->centralWidget()->findChild<QTableView*>()); }
+  QString cell(int row, int column) { return grid()->events().index(row, column).data().toString(); }
   template <class Dialog>
   Dialog* opened() {
     Dialog* dialog = nullptr;
@@ -180,13 +182,53 @@ TEST_F(HistoryWindow, ACancelledQuerySaysThatItIsIncomplete) {
   EXPECT_EQ(cell(19'998, 2), "Gate forced");
 }
 
+TEST_F(HistoryWindow, TheGridHoldsOnlyTheRowsInSight) {
+  addEvents(*database, 500, 2);
+  database->execute("ALARM", R"(UPDATE "ALARM" SET "SYSTEMNO" = 1 WHERE "ALARMNUMBER" < -3)");
+  start();
+  search();
+  const int inSight = grid()->model()->rowCount();
+  EXPECT_LT(inSight, 50);
+  for (const auto key : {Qt::Key_End, Qt::Key_Down, Qt::Key_Up}) QTest::keyClick(grid(), key);
+  EXPECT_EQ(grid()->currentIndex().siblingAtColumn(2).data(), "Gate forced");
+  EXPECT_EQ(actionOf(inSight - 2), "Call the yard|Guard sent");
+
+  grid()->scrollBar()->setValue(100);
+  EXPECT_EQ(grid()->model()->index(0, 1).data(), cell(100, 1));
+  EXPECT_FALSE(grid()->selectionModel()->hasSelection());
+  EXPECT_EQ(grid()->current(), 498);
+  search();
+  EXPECT_EQ(grid()->current() + grid()->scrollBar()->value(), 0);
+}
+
+TEST_F(HistoryWindow, GoesOnWhenItsServerIsBack) {
+  TestServer server;
+  {
+    TMyDatabase site(server.alias());
+    addEvents(site, 200);
+  }
+  storeAlias("site", server.alias());
+  start();
+  search();
+  EXPECT_EQ(label(), "Record Count : 200");
+  server.stop();
+  QTest::keyClick(grid(), Qt::Key_End);
+  EXPECT_THAT(told(), testing::StartsWith("Error: "));
+  search();
+  EXPECT_THAT(told(), testing::StartsWith("EXCEPTION: Query Thread: "));
+  server.start();
+  search();
+  EXPECT_TRUE(comesTrue([&] { return cell(199, 1) == "01/01/2020 00:01:00"; }));
+  window.reset();
+}
+
 TEST_F(HistoryWindow, FailuresOfGridAndQueryAreTold) {
   addEvents(*database, 200, 2);
   database->execute("ALARM", R"(UPDATE "ALARM" SET "SYSTEMNO" = 1 WHERE "ALARMNUMBER" < -3)");
   start();
   search();
   database->execute("ALARM", R"(ALTER TABLE "ALARM" RENAME TO "GONE")");
-  grid()->scrollToBottom();
+  QTest::keyClick(grid(), Qt::Key_End);
   EXPECT_THAT(told(), testing::StartsWith("Error: "));
   search();
   EXPECT_THAT(told(), testing::StartsWith("EXCEPTION: Query Thread: "));

@@ -376,7 +376,7 @@ TEST_F(MapsTest, MenusOfferWhatTheKindHasAndTheOperatorMayDo) {
   addIcon(1, Panel, 16, {50, 20});
   addIcon(1, Area, 3, {80, 20});
   addIcon(1, Link, 2, {110, 20});
-  for (const char* right : {"Input1", "Areas1", "History1"}) forbid(right);
+  for (const char* right : {"Input1", "Areas1", "Custom1"}) forbid(right);
   openView();
   raise(RecordType::Dgp, 16);
   EXPECT_EQ(itemsOf({20, 20}),

@@ -79,5 +79,5 @@ void IconMenu::addDeviceCommands(const QString& deisolate) {
   const auto openControl = [=, &workspace] { control(workspace, icon); };
   add("Control", openControl, mayControl);
   const auto openHistory = [=, &workspace] { StartHistoryViewer(workspace, icon.device); };
-  add("History", openHistory, workspace.allowed("Reports1") && hasProgram("histview"));
+  add("History", openHistory, workspace.allowed("Custom1") && hasProgram("histview"));
 }

@@ -1,3 +1,5 @@
+#include <QImageReader>
+
 #include "Cards.h"
 
 #include <sys/stat.h>
@@ -65,6 +67,7 @@ TEST_F(CardsTest, HostileFilesAreRefusedWithTheReason) {
   const std::pair<QByteArray, const char*> cases[] = {
       {sound.left(sound.size() / 2), "no card layout"},
       {QByteArray(100'000, '['), "no card layout"},
+      {with("\"version\"", "\"x\": [" + QByteArray("0,").repeated(600'000) + "0], \"version\""), "no card layout"},
       {with("\"version\": 1", "\"version\": 2"), "newer version"},
       {with("\"length\": 85.6", "\"length\": 1e300"), "length"},
       {with("\"left\": 12", "\"left\": 40"), "width"},
@@ -75,6 +78,7 @@ TEST_F(CardsTest, HostileFilesAreRefusedWithTheReason) {
       {with("' x'", "' x"), "closing quote"},
       {with(bitmap.toBase64(), pictureBytes({8, 8}, "PNG").toBase64()), "picture"},
       {with(bitmap.toBase64(), huge.toBase64()), "picture"},
+      {with(bitmap.toBase64(), bitmap.left(54).toBase64()), "damaged"},
   };
   for (const auto& [content, reason] : cases) {
     writeFile(path, content);
@@ -121,6 +125,31 @@ TEST_F(CardsTest, AFieldThatSizesItselfGrowsFromItsAlignmentAndStaysOnTheCard) {
   EXPECT_NEAR(markOf(item, user).place.center().x(), 27, 0.01);
   item.alignment = Qt::AlignLeft;
   EXPECT_NEAR(markOf(item, user).place.right(), 54, 0.01);
+}
+
+TEST_F(CardsTest, APartOfAPictureIsDecodedAloneHoweverTheCameraWasHeld) {
+  QImage image(1200, 800, QImage::Format_RGB32);
+  for (int y = 0; y < image.height(); ++y)
+    for (int x = 0; x < image.width(); ++x) image.setPixel(x, y, qRgb(x / 5, y / 4, 0));
+  QBuffer file;
+  image.save(&file, "JPEG");
+  const QRect part(100, 200, 60, 40);
+  for (int orientation = 1; orientation <= 8; ++orientation) {
+    const QString exif = "ffe10022 457869660000 4d4d002a00000008 0001 0112000300000001 000%1 0000 00000000";
+    QBuffer turned;
+    turned.setData(QByteArray(file.data()).insert(2, QByteArray::fromHex(exif.arg(orientation).toLatin1())));
+    QImageReader whole(&turned);
+    whole.setAutoTransform(true);
+    const QColor expected = whole.read().pixelColor(part.topLeft());
+
+    const int limit = QImageReader::allocationLimit();
+    QImageReader::setAllocationLimit(1);  // megabyte
+    const QImage cut = QImage::fromData(CardPicture(turned.data()).printable(part, {16, 11}));
+    QImageReader::setAllocationLimit(limit);
+    ASSERT_EQ(cut.size(), part.size()) << orientation;
+    EXPECT_NEAR(cut.pixelColor(0, 0).red(), expected.red(), 4) << orientation;
+    EXPECT_NEAR(cut.pixelColor(0, 0).green(), expected.green(), 4) << orientation;
+  }
 }
 
 TEST_F(CardsTest, Pictures) {

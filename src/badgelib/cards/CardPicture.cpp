@@ -25,6 +25,15 @@ class Reader : public QImageReader {
 
   bool isTurned() const { return transformation().testFlag(QImageIOHandler::TransformationRotate90); }
 
+  // Where a part of the picture as it is seen lies in the file.
+  QRect stored(QRect part) const {
+    const QSize all = size();
+    if (isTurned()) part = {part.top(), all.height() - 1 - part.right(), part.height(), part.width()};
+    if (transformation() & QImageIOHandler::TransformationMirror) part.moveLeft(all.width() - 1 - part.right());
+    if (transformation() & QImageIOHandler::TransformationFlip) part.moveTop(all.height() - 1 - part.bottom());
+    return part;
+  }
+
  private:
   QBuffer source_;
 };
@@ -34,11 +43,12 @@ int dotsFor(double millimetres) {
   return int(std::bit_ceil(unsigned(std::max(millimetres * kPrintedDots + 1, 512.0))));
 }
 
+// Never at its full size, which is more than Qt decodes for the largest ones.
 QImage decoded(const QByteArray& bytes, const QRect& part, QSize wanted, bool isWhole) {
   Reader reader(bytes);
-  if (isWhole) reader.setScaledSize(reader.isTurned() ? wanted.transposed() : wanted);
-  const QImage image = reader.read();
-  return isWhole || image.isNull() ? image : image.copy(part);
+  if (!isWhole) reader.setClipRect(reader.stored(part));
+  reader.setScaledSize(reader.isTurned() ? wanted.transposed() : wanted);
+  return reader.read();
 }
 
 }  // namespace

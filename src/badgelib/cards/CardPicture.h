@@ -15,6 +15,7 @@ class CardPicture {
     return bytes_.isSharedWith(other.bytes_) || bytes_ == other.bytes_;
   }
   bool isEmpty() const { return bytes_.isEmpty(); }
+  bool isReadable() const { return !printable({{}, dots_}, {}).isEmpty(); }  // decodes it
   const QByteArray& bytes() const { return bytes_; }
   QSize dots() const { return dots_; }
   QSizeF naturalSize() const;  // in millimetres, at 96 dots to the inch

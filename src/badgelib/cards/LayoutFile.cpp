@@ -13,6 +13,7 @@ namespace {
 const QString kFormat = "Morva card layout";
 constexpr int kVersion = 1;
 constexpr qint64 kMostBytes = 48 << 20;
+constexpr int kMostCommas = 500'000;  // more than the longest texts of all items have letters
 constexpr double kRounding = 0.01;
 
 template <class Value>
@@ -186,15 +187,18 @@ void checkItems(const CardLayout& layout) {
   qint64 dots = 0;
   for (const CardBand& band : layout.bands)
     for (const CardItem& item : band.items) {
-      if (!item.picture.isEmpty()) dots += qint64(item.picture.dots().width()) * item.picture.dots().height();
       const QString fault = item.kind == ItemKind::TQRExpr ? Expression(item.text).fault() : QString();
       if (!fault.isEmpty()) throw CardError(fault);
+      if (item.picture.isEmpty()) continue;
+      dots += qint64(item.picture.dots().width()) * item.picture.dots().height();
+      if (dots > CardPicture::kMostDots) throw CardError("Its pictures are too large.");
+      if (!item.picture.isReadable()) throw CardError("One of its pictures is damaged.");
     }
-  if (dots > CardPicture::kMostDots) throw CardError("Its pictures are too large.");
 }
 
 CardLayout parsed(const QByteArray& content) {
-  const QJsonObject json = QJsonDocument::fromJson(content).object();
+  // Millions of tiny values would take the window's thread seconds, and many times their size in memory.
+  const QJsonObject json = content.count(',') > kMostCommas ? QJsonObject() : QJsonDocument::fromJson(content).object();
   if (json["format"] != kFormat) throw CardError("It is no card layout of this system, or it is damaged.");
   if (json["version"].toDouble() > kVersion) throw CardError("It was made by a newer version.");
   Reader reader(json);

@@ -196,7 +196,8 @@ SelectionToolbars::Control SelectionToolbars::fontSize(const Property& property)
   box->setValidator(new QRegularExpressionValidator(QRegularExpression("\\d{0,3}"), box));
   onChoice(box, [this, box, &property] {
     const double points = box->currentText().toInt();
-    points<CardItem::kLeastPoints || points> CardItem::kMostPoints ? showSelection() : apply(property, points);
+    const bool isSize = points >= CardItem::kLeastPoints && points <= CardItem::kMostPoints;
+    isSize ? apply(property, points) : showSelection();
     emit done();
   });
   return {box, [box](const QVariant& value) {
@@ -300,8 +301,7 @@ void SelectionToolbars::loadPicture(const Property& property, const QString& pat
     throw CardError("Image not of expected type. " + path);
   if (!file.exists()) throw CardError("Image file doesn't exist. " + path);
   const CardPicture picture(wholeContent(path, CardPicture::kMostBytes));
-  if (picture.printable({{}, picture.dots()}, {}).isEmpty())
-    throw CardError("Image can't be read, or is too large. " + path);
+  if (!picture.isReadable()) throw CardError("Image can't be read, or is too large. " + path);
   pictureFolder_ = file.path();
   apply(property, picture.bytes());
 } catch (const CardError& error) {

@@ -46,9 +46,11 @@ QString picture(const PageMark& mark) {
          QString::fromLatin1(mark.jpeg.toHex()) + "}\\par\n";
 }
 
-bool isShaded(const PageMark& mark, const Page& page) {
+// Yellow is the one colour that the file knows; the backgrounds of a card are left out.
+bool isHighlighted(const PageMark& mark, const Page& page) {
   return std::ranges::any_of(page.marks, [&](const PageMark& shade) {
-    return shade.kind == PageMark::Kind::Shade && shade.place.contains(mark.place.center());
+    return shade.kind == PageMark::Kind::Shade && shade.colour == qRgb(255, 255, 0) &&
+           shade.place.contains(mark.place.center());
   });
 }
 
@@ -66,7 +68,7 @@ QString paragraph(const MarkLine& line, const Page& page, double& bottom) {
     texts += QString("\\tab{\\fs%1%2%3%4%5 ")
                  .arg(qRound(mark->font.points * 2))
                  .arg(mark->font.bold ? "\\b" : "", mark->font.italic ? "\\i" : "", mark->font.underline ? "\\ul" : "",
-                      isShaded(*mark, page) ? "\\highlight1" : "") +
+                      isHighlighted(*mark, page) ? "\\highlight1" : "") +
              escaped(mark->kind == PageMark::Kind::Lamp ? lampLetter(*mark) : mark->text) + '}';
   }
   if (texts.isEmpty()) return pictures;

@@ -1,5 +1,6 @@
 #include "histview/EventSource.h"
 
+#include "base/PanelTime.h"
 #include "core/archives/BackupReader.h"
 #include "database/CreateDatabase.h"
 #include "database/TMyDatabase.h"
@@ -17,7 +18,9 @@ EventSource EventSource::ofBackup(LongJob::Worker& worker, const QString& file) 
   for (Rows events; !(events = reader.next()).empty();) {
     worker.stopIfCancelled();
     Transaction transaction(copy);
-    for (const Row& event : events) {
+    for (Row& event : events) {
+      // The search goes by date, and would pass it over. It gets the date of a panel's unreadable time stamp.
+      if (!event.dateTime("ALARMDATE").isValid()) event.set("ALARMDATE", DecodePanelTime1990(0));
       copy.insert("ALARM", event);
       const int system = event.integer("SYSTEMNO");
       if (!source.systems.endsWith(system)) source.systems += system;

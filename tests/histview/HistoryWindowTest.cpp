@@ -104,6 +104,7 @@ class HistoryWindow : public testing::Test {
                    {"DROVANTEERNO", 2},
                    {"DEVNO", 12}});
     other->update("ALARM", {5, -7}, {{"DEVTYPE", 0}, {"DROVANTEERNO", 1}, {"DEVNO", 1}});
+    other->update("ALARM", {5, -8}, {{"ALARMDATE", QVariant()}});
     const QString table = folder.filePath("any name.db");
     BackupTable(table, History::Events, BackupTable::Mode::Create).insert(other->rows("ALARM"));
     const auto volume = [&](int) { return ZipVolume{folder.path(), ZipTarget::kSmallestVolume}; };

@@ -99,6 +99,8 @@ TEST_P(UserReportsTest, MusterAndLocationListEachUserOnce) {
   for (const int panel : {1, 2})
     database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 3}});
   EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1}), "2 1");
+  add("REGION", 4, {{"DROVANTEERNO", 1}});
+  EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1, .more = {{"REGION", 4}}}), "3");
 }
 
 TEST_P(UserReportsTest, TheMusterKeepsToItsSystemAndDepartmentAndSorts) {

@@ -56,12 +56,14 @@ void locatedUsers(const ReportSpec& spec, ReportData& data, const EachRow& each)
       for (Row& user : users) each(user.set("REGIONPANEL", panel));
   };
   const QVariant chosen = data.run.more.value(TMusterDlg::kRegion);
-  const RowCondition condition =
-      chosen.isNull() ? RowCondition{R"("LSTDR_REGION" IS NOT NULL)"} : RowCondition{R"("LSTDR_REGION" = ?)", {chosen}};
-  walkUsers(condition, spec, data, [&](const Row& user) {
+  QStringList regions;
+  for (const int number : lowestPanel.keys())
+    if (chosen.isNull() || chosen == number) regions += QString::number(number);
+  if (regions.isEmpty()) return;
+  walkUsers({R"("LSTDR_REGION" IN ()" + regions.join(", ") + ')'}, spec, data, [&](const Row& user) {
     if (user.integer("LSTDR_REGION") != region) endRegion();
     region = user.integer("LSTDR_REGION");
-    if (!lowestPanel.contains(region)) return;
+    if (!lowestPanel.contains(region)) return;  // he has left since the users were sorted
     const bool isOwn = !data.find("REGION", {data.run.system, user.value("LST_DROVA"), region}).isNothing("DEVICENO");
     byPanel[isOwn ? user.integer("LST_DROVA") : lowestPanel[region]].push_back(user);
   });

@@ -81,6 +81,7 @@ void createSite(TMyDatabase& database) {
                               {"SECPASSWD", defaultSecurityPassword()},
                               {"KVZINSTALLED", true},
                               {"KVZFORMAT", "26WIEG"}});
+    database.insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}, {"DESCRIPTION", "On Site"}});
     // Doors are uploaded by their controller.
     database.insert("DGP",
                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}, {"POLLDGP", true}, {"DGPTYP", 1}});
@@ -94,6 +95,7 @@ void createSite(TMyDatabase& database) {
   TDataModule1 site(database, nobody);
   site.preferences.Load(database);
   site.preferences.ViewAllWindows = true;
+  site.preferences.PrintPreviewOn = true;  // trying the reports out must use no paper
   site.preferences.Save(database);
   for (const RecordType type : {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input,
                                 RecordType::ArmingStation, RecordType::Door, RecordType::RelayMap,

@@ -105,7 +105,7 @@ const Story kAlarm{
 const Story kStories[] = {
     // Somebody comes in with a card.
     {10,
-     {{0s, {Device::Door, 0, 0x00, 0x04, 146}},
+     {{0s, {Device::Door, 0, 0x00, 0x04, 147}},
       {2s, {Device::Door, 0, 0x00, 0x08, 157}},
       {5s, {Device::Door, 0, 0x0C, 0x00, 158}}}},
     // A card that isn't valid here.

@@ -156,7 +156,11 @@ void Devices::happen(const Change& change, int number, int user) {
   if (after == before && (change.set | change.clear) != 0) return;
   now[change.byte] = char(after);
   states_[{change.device, number}] = now;
-  if (change.event >= 0) emit reported(quint8(change.event), eventData(change.device, number, change.byte + 1, user));
+  if (change.event < 0) return;
+  QByteArray data = eventData(change.device, number, change.byte + 1, user);
+  constexpr int kGrantedIn = 147;
+  if (change.event == kGrantedIn) data[isV8_ ? 2 : 1] = 1;  // every door leads into region 1
+  emit reported(quint8(change.event), data);
 }
 
 // Where an event names its device, behind its type. The models differ.

@@ -2,10 +2,19 @@
 
 #include "reports/Tools.h"
 #include "reports/windows/TQRStandardPreview.h"
+#include "windows/editor/EditorSpec.h"
 #include "zeltlite/ShellFixture.h"
+#include "zeltlite/editors/Editors.h"
 #include "zeltlite/shell/TReportFactory.h"
 
 namespace {
+
+// Nothing where it is grey.
+QToolButton* printButtonOf(const QWidget& editor) {
+  for (QToolButton* button : editor.findChildren<QToolButton*>())
+    if (button->toolTip().startsWith("Print") && button->isEnabled()) return button;
+  return nullptr;
+}
 
 struct ReportsTest : ShellFixture {
   ReportsTest() {
@@ -17,7 +26,59 @@ struct ReportsTest : ShellFixture {
     return qApp->activeModalWidget() ? qApp->activeModalWidget()->windowTitle() : QString();
   }
   QWidget* preview() { return form->findChild<TQRStandardPreview*>(); }
+
+  // Takes what the report's dialog offers, if there is one, and closes the preview when it is whole.
+  void expectWholePreview() {
+    ASSERT_TRUE(comesTrue([&] { return preview() || qApp->activeModalWidget(); }));
+    if (auto* dialog = qobject_cast<QDialog*>(qApp->activeModalWidget())) dialog->accept();
+    ASSERT_TRUE(comesTrue([&] { return preview() && !preview()->findChild<QAction*>("Stop")->isEnabled(); }));
+    EXPECT_TRUE(preview()->findChild<QAction*>("Print")->isEnabled());
+    preview()->findChild<QAction*>("Close")->trigger();
+    ASSERT_TRUE(comesTrue([&] { return !preview(); }));
+  }
+  void openWithPanels() {
+    for (const int model : {1, 2})
+      database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", model}, {"NODETYPE", model}});
+    for (const char* table : {"REGION", "ALRMGRP"})
+      database->insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 11}});
+    open();
+    form->site().preferences.PrintPreviewOn = true;
+  }
 };
+
+TEST_F(ReportsTest, EveryReportItemLeadsToAPreview) {
+  openWithPanels();
+  for (const MenuItems& menu : {MainMenu::instance().items(), MainMenu::instance().popup()})
+    for (const MenuItem& each : menu) {
+      if (!each.opens.endsWith("_Report")) continue;
+      SCOPED_TRACE(each.name.toStdString());
+      item(each.name).trigger();
+      ASSERT_NO_FATAL_FAILURE(expectWholePreview());
+    }
+}
+
+TEST_F(ReportsTest, EveryEditorsPrintLeadsToAPreview) {
+  openWithPanels();
+  QStringList editors{"TInstaller_Events", "TE_CrdJnlFrm"};
+  for (const WindowSpec& window : editorWindows())
+    if (window.editor && !window.editor->report.isEmpty()) editors += window.key;
+  for (const QString& key : editors) {
+    SCOPED_TRACE(key.toStdString());
+    const QPointer<QWidget> editor = form->open(key);
+    ASSERT_TRUE(editor);
+    ASSERT_TRUE(printButtonOf(*editor));
+    printButtonOf(*editor)->click();
+    ASSERT_NO_FATAL_FAILURE(expectWholePreview());
+    editor->parentWidget()->close();
+    ASSERT_TRUE(comesTrue([&] { return !editor; }));
+  }
+}
+
+TEST_F(ReportsTest, TheUserReportsBeginAtTheUsersNumber) {
+  open();
+  item("UserReports1").trigger();
+  EXPECT_TRUE(comesTrue([] { return qApp->focusWidget() && qApp->focusWidget()->objectName() == "EUserFrom"; }));
+}
 
 TEST_F(ReportsTest, TheMenuLeadsToThePreviewAndLoggingOffClosesIt) {
   open();
@@ -45,14 +106,9 @@ TEST_F(ReportsTest, WithoutThePreferenceAReportIsPrinted) {
 TEST_F(ReportsTest, AForbiddenReportIsGreyInItsEditorToo) {
   forbid("AreasRptMenuItem");
   open();
-  const auto canPrint = [&](const char* editor) {
-    const QList<QToolButton*> buttons = form->open(editor)->findChildren<QToolButton*>();
-    return std::ranges::any_of(
-        buttons, [](auto* button) { return button->toolTip().startsWith("Print") && button->isEnabled(); });
-  };
   EXPECT_FALSE(item("AreasRptMenuItem").isEnabled());
-  EXPECT_FALSE(canPrint("TE_AreaFrm"));
-  EXPECT_TRUE(canPrint("TEd_InputFrm"));
+  EXPECT_FALSE(printButtonOf(*form->open("TE_AreaFrm")));
+  EXPECT_TRUE(printButtonOf(*form->open("TEd_InputFrm")));
   form->open("DoAreas_Report");
   EXPECT_FALSE(TReportFactory::of(*form)->isActive());
 }

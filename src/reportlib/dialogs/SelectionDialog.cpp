@@ -161,7 +161,7 @@ void SelectionDialog::setreportdialogminmax(const QString& table, QLineEdit* fro
     for (const auto& [edit, number] : {std::pair(from, first), std::pair(to, last)}) {
       if (edit->isModified()) continue;
       edit->setText(QString::number(number));
-      if (edit->hasFocus()) edit->selectAll();
+      if (edit == edit->window()->focusWidget()) edit->selectAll();  // also before the dialog is active
     }
   };
   connect(&presetting_, &LongJob::finished, this, [show](const LongJob::Outcome& outcome) {

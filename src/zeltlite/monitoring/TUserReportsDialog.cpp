@@ -165,7 +165,7 @@ TUserReportsDialog::TUserReportsDialog(Workspace& workspace)
   layout->addLayout(criteria());
   layout->addLayout(buttons);
   layout->addWidget(Memo1, 2);
-  setFocusProxy(EUserFrom);
+  EUserFrom->setFocus();
 
   for (QLineEdit* edit : findChildren<QLineEdit*>())
     connect(edit, &QLineEdit::returnPressed, this, &TUserReportsDialog::search);

@@ -216,8 +216,8 @@ void TMainForm::listWindows() {
 
 void TMainForm::run(const MenuItem& item) {
   // The pop-up menu switches the monitoring windows on and off.
-  const WindowSpec* window = registry_.find(item.opens);
-  QWidget* monitoring = item.cmd == 0 && window->place != MonitorPlace::Anywhere ? find(item.opens) : nullptr;
+  const WindowSpec* window = registry_.find(item.opens);  // none for a report
+  QWidget* monitoring = item.cmd == 0 && window && window->place != MonitorPlace::Anywhere ? find(item.opens) : nullptr;
   if (monitoring)
     monitoring->close();
   else

@@ -270,7 +270,7 @@ void Demonstration::play(const Story& story, int number, int user) {
   std::chrono::milliseconds time = 0ms;
   for (const Story::Step& step : story.steps) {
     time += step.after;
-    const bool namesUser = QList{11, 12, 139, 146}.contains(step.change.event);  // arming, and cards at a door
+    const bool namesUser = QList{11, 12, 139, 147}.contains(step.change.event);  // arming, and cards at a door
     QTimer::singleShot(time, this, [=, this] { panel_.devices().happen(step.change, number, namesUser ? user : 0); });
   }
 }

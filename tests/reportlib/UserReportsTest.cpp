@@ -118,6 +118,9 @@ TEST_P(UserReportsTest, TheMusterKeepsToItsSystemAndDepartmentAndSorts) {
     run.more = {{"REGION", 3}};
     EXPECT_EQ(listed("DoMuster_Report", run), expected);
   }
+  const ReportRun ofNobody{.system = 1, .department = "Stores", .more = {{"REGION", 4}}};
+  EXPECT_TRUE(printed(*database, "DoMuster_Report", ofNobody)
+                  .endsWith("Department: Stores\nUser No. First Name Last Name Last Region Time\n"));
 }
 
 TEST_P(UserReportsTest, AUserPrintsWithGroupsAndCardsButWithoutHisPin) {

@@ -31,9 +31,15 @@ RowCondition MusterOutQuery(const ReportRun& run) {
   return {sql, {run.more.integer(TMusterDlg::kRegion), run.from}};
 }
 
+// A list of nobody has its headings and one empty line, so that it isn't taken for a print that failed.
 void musteredUsers(const ReportSpec& spec, ReportData& data, const EachRow& each) {
   const bool isOutside = data.run.more.boolean(TMusterDlg::kOutside);
-  walkUsers(isOutside ? MusterOutQuery(data.run) : MusterInQuery(data.run), spec, data, each);
+  bool isEmpty = true;
+  walkUsers(isOutside ? MusterOutQuery(data.run) : MusterInQuery(data.run), spec, data, [&](const Row& user) {
+    isEmpty = false;
+    each(user);
+  });
+  if (isEmpty) each(data.find("USERS", {data.run.system, QVariant()}).set("DEPARTMENT", data.run.department));
 }
 
 QHash<int, int> lowestPanelOfRegions(ReportData& data) {

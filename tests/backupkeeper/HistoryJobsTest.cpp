@@ -88,7 +88,7 @@ TEST_P(HistoryJobsTest, ReduceSizeGivesTheRoomBack) {
 
 TEST_P(HistoryJobsTest, WhateverBefallsAPurgeEveryEventIsStoredOrInAnArchive) {
   TJob purge = purgeUpTo(5);
-  purge.ReduceSize = !server;  // there it is the swap of a restore, which has this test
+  purge.ReduceSize = !server;  // there the swap has tests of its own
   for (const Mishap mishap : {Mishap::Kill, Mishap::FullDisk})
     atEveryStep(mishap, purge, [&](bool saidOk) {
       if (saidOk) {

@@ -4,6 +4,8 @@
 
 #include "backupkeeper/KeptSite.h"
 #include "backupkeeper/Mishaps.h"
+#include "backupkeeper/WatchedTool.h"
+#include "backupkeeper/jobs/whole/Edition.h"
 #include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
 #include "backupkeeper/jobs/whole/ServerSwap.h"
 #include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
@@ -214,18 +216,18 @@ TEST_P(WholeDatabaseTest, WhateverBefallsARestoreTheOldDatabaseIsLiveOrKept) {
   }
 }
 
-struct MainProgram : QProcess {
-  MainProgram() {
+struct Program : QProcess {
+  explicit Program(const QString& name) {
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("QT_QPA_PLATFORM", "offscreen");
     setProcessEnvironment(environment);
-    start(QCoreApplication::applicationDirPath() + "/Zeltlite", QStringList());
+    start(QCoreApplication::applicationDirPath() + '/' + name, QStringList());
   }
 };
 
 TEST_P(WholeDatabaseTest, TheMainProgramIsAskedToEndButNeverKilled) {
   run(backup);
-  MainProgram main;
+  Program main("Zeltlite");
   const auto isConnected = [&] {
     return server ? !otherAttachments(*open()).empty() : QFile::exists(alias.database + "-wal");
   };
@@ -239,7 +241,7 @@ TEST_P(WholeDatabaseTest, TheMainProgramIsAskedToEndButNeverKilled) {
   ASSERT_TRUE(main.waitForFinished(60'000));
   EXPECT_EQ(main.exitStatus(), QProcess::NormalExit);
 
-  MainProgram again;
+  Program again("Zeltlite");
   ASSERT_TRUE(QTest::qWaitFor(isConnected, 60'000));
   run(restore);
   ASSERT_TRUE(again.state() == QProcess::NotRunning || again.waitForFinished(60'000));
@@ -381,6 +383,40 @@ TEST_F(MultiUserTest, WhatWasWrittenSinceTheCopyKeepsTheOldFileLive) {
   EXPECT_THAT(result.error, Says("has written"));
   EXPECT_EQ(name(), "Meanwhile");
   EXPECT_THAT(filesIn(QFileInfo(alias.database).path()), ElementsAre(QFileInfo(alias.database).fileName()));
+}
+
+// A workplace comes, writes and goes just before the live file is shut down for good.
+struct LateWriterTest : MultiUserTest {
+  QString lateWriter() const {
+    return QString(R"(case "$*" in "-shut full"*"%1") isql-fb -quiet '%1' <<END
+UPDATE WRITERS SET TURN = TURN + 1; UPDATE ALRMSYS SET DESCRIPTION = 'Late'; COMMIT;
+END
+esac
+)")
+        .arg(placeOf(alias));
+  }
+};
+
+TEST_F(LateWriterTest, ReduceSizeLosesNothing) {
+  const WatchedTool gfix("gfix", lateWriter());
+  EXPECT_THAT(perform([](JobRun& run) { Edition::of(run)->reduceSize(); }).error, Says("has written"));
+  EXPECT_EQ(name(), "Late");
+  EXPECT_THAT(filesIn(QFileInfo(alias.database).path()), ElementsAre(QFileInfo(alias.database).fileName()));
+}
+
+TEST_F(LateWriterTest, NorDoesAKillBehindTheRenameOnceTheKeeperHasStartedAgain) {
+  {
+    const WatchedTool gfix("gfix", lateWriter() + R"([ "$1" = -online ] && exec kill -9 $PPID)");
+    TJob purge = job(JobKind::Purge, "all");
+    purge.ReduceSize = true;
+    QProcess::execute(QCoreApplication::applicationDirPath() + "/unluckyjob", {"kill", "1000000", SaveToString(purge)});
+  }
+  EXPECT_THROW(name(), DatabaseError) << "nobody gets at a file that may lack something";
+  Program keeper("backupkeeper");
+  ASSERT_TRUE(QTest::qWaitFor([&] { return !QFile::exists(alias.database + ".swapping"); }, 120'000));
+  EXPECT_EQ(name(), "Late");
+  keeper.terminate();
+  keeper.waitForFinished();
 }
 
 TEST_F(MultiUserTest, ASwapNeedsTheServersOwnComputer) {

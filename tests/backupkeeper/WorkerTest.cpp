@@ -4,6 +4,7 @@
 #include <QSignalSpy>
 #include <QSysInfo>
 #include <QTest>
+#include <QTimeZone>
 
 #include "backupkeeper/RunJob.h"
 #include "backupkeeper/jobs/OtherPrograms.h"
@@ -14,6 +15,7 @@
 #include "machine/InstanceLock.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
+#include "support/Backups.h"
 #include "support/TestServer.h"
 
 using testing::ElementsAre;
@@ -41,7 +43,8 @@ struct WorkerTest : testing::Test {
   TestDatabase database;
   QTemporaryDir folder;
   TQueue queue{folder.path(), {}};
-  TJobThread worker{queue, database.alias(), [] { return WallTime{{2025, 5, 3}, {9, 0}}; }};
+  QDateTime clock{{2025, 5, 3}, {9, 0}};
+  TJobThread worker{queue, database.alias(), [this] { return clock; }};
   std::vector<JobResult> results;
 
   void SetUp() override {
@@ -78,6 +81,31 @@ TEST_F(WorkerTest, AFailureStopsNeitherTheNextJobNorItsOwnScheduleAndOnlyOkCount
               ElementsAre("System: MORVA data full backup performed by System. Run Daily. Success Failed",
                           "System: MORVA data full backup performed by System. Run Daily. Success Ok"))
       << "in the live system's log, since the chosen one is gone";
+}
+
+TEST_F(WorkerTest, InTheHourThatComesTwiceSchedulesWaitForItsSecondPass) {
+  const QTimeZone zone("Europe/Berlin");
+  clock = QDateTime({2025, 10, 26}, {0, 45}, Qt::UTC).toTimeZone(zone);
+  ASSERT_EQ(clock.time(), QTime(2, 45));
+  const auto add = [&](QTime time, RunPeriod period) {
+    const WallTime end{clock.date(), time};
+    queue.AddJob({.RunTime = end,
+                  .Period = period,
+                  .SystemNo = 1,
+                  .ToTime = end,
+                  .Folder = folder.path(),
+                  .ArchiveName = time.toString("'at'HHmm")});
+  };
+  add({1, 59, 59}, RunPeriod::Daily);
+  add({2, 30}, RunPeriod::Daily);
+  add({2, 40}, RunPeriod::Once);
+  ASSERT_TRUE(haveEnded(2));
+  EXPECT_EQ(results[1].written, folder.filePath("at0240.zip"));
+
+  database->insert("ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", 7}, {"ALARMDATE", QDateTime(clock.date(), {2, 10})}});
+  clock = clock.addSecs(46 * 60);
+  ASSERT_TRUE(haveEnded(3));
+  EXPECT_EQ(readBackup(results[2].written).size(), 1u);
 }
 
 TEST_F(WorkerTest, TheEndOfTheSessionAbortsTheJobAndBeginsNoOther) {

@@ -12,6 +12,15 @@ WallTime WallTime::of(const QDateTime& moment) {
   return {moment.date(), moment.time().addMSecs(-moment.time().msec())};
 }
 
+WallTime WallTime::earliestFrom(const QDateTime& moment) {
+  constexpr int kFurthestSetBack = 2 * 60;  // minutes
+  WallTime earliest = of(moment);
+  if (moment.addSecs(60 * kFurthestSetBack).offsetFromUtc() == moment.offsetFromUtc()) return earliest;
+  for (int minutes = 1; minutes <= kFurthestSetBack; ++minutes)
+    earliest = std::min(earliest, of(moment.addSecs(60 * minutes - moment.time().second())));
+  return earliest;
+}
+
 WallTime WallTime::fromDayNumber(double days) {
   const qint64 seconds = std::llround(days * kDay);
   return {WallTime().date.addDays(seconds / kDay), QTime(0, 0).addSecs(int(seconds % kDay))};

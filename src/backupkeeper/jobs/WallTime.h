@@ -12,6 +12,9 @@ struct WallTime {
   static WallTime of(const QDateTime& moment);
   static WallTime now() { return of(QDateTime::currentDateTime()); }
 
+  // The earliest that the clock is still going to show: the time itself, except before it is set back in autumn.
+  static WallTime earliestFrom(const QDateTime& moment);
+
   // Days since 30 December 1899, with the time of day as the fraction.
   static WallTime fromDayNumber(double days);
   double dayNumber() const;

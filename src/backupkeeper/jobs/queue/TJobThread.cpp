@@ -33,14 +33,22 @@ void TJobThread::stop() {
   thread_.cancel();
 }
 
+// In the hour that comes twice, schedules wait for its second pass: until then events may still get a time inside the
+// span of an event backup, and be in none. All kinds wait, so that no purge overtakes its backup.
+std::optional<TJob> TJobThread::dueJob() const {
+  return queue_.NextDueJob(now(), [this](const TJob& job) {
+    return mayRun_(job) && (job.Period == RunPeriod::Once || job.RunTime < WallTime::earliestFrom(clock_()));
+  });
+}
+
 void TJobThread::poll() {
   queue_.save();
   if (Busy()) return;
   if (!chores_.empty()) {
     chores_.front()();
     chores_.pop_front();
-  } else if (const auto job = queue_.NextDueJob(clock_(), mayRun_)) {
-    run(asRunAt(*job, clock_()));
+  } else if (const auto job = dueJob()) {
+    run(asRunAt(*job, now()));
   }
 }
 
@@ -63,8 +71,8 @@ void TJobThread::start(std::function<JobResult(LongJob::Worker&)> work, Then the
 void TJobThread::end(const TJob& job, JobResult result) {
   if (job.kind == JobKind::FullBackup && result.status == JobStatus::Ok) noteForAutoRestore(result);
   if (result.wasInterrupted())
-    queue_.interrupt(job.Id, clock_());
+    queue_.interrupt(job.Id, now());
   else
-    queue_.finish(job.Id, result.status, clock_());
+    queue_.finish(job.Id, result.status, now());
   emit ended(job, result);
 }

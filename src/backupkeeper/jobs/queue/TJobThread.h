@@ -11,10 +11,11 @@ class TJobThread : public QObject {
   Q_OBJECT
 
  public:
-  using Clock = std::function<WallTime()>;
+  using Clock = std::function<QDateTime()>;
   using Then = std::function<void(const JobResult&)>;
 
-  TJobThread(TQueue& queue, DatabaseAlias alias, Clock clock = WallTime::now);
+  TJobThread(
+      TQueue& queue, DatabaseAlias alias, Clock clock = [] { return QDateTime::currentDateTime(); });
 
   void setFilter(TQueue::Filter mayRun) { mayRun_ = std::move(mayRun); }  // the others go on waiting
 
@@ -29,6 +30,8 @@ class TJobThread : public QObject {
   void ended(const TJob& job, const JobResult& result);  // it is in the log by then
 
  private:
+  WallTime now() const { return WallTime::of(clock_()); }
+  std::optional<TJob> dueJob() const;
   void poll();
   void run(const TJob& job);
   void start(std::function<JobResult(LongJob::Worker&)> work, Then then);

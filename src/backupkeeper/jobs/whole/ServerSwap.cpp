@@ -41,6 +41,19 @@ void writeNote(const DatabaseAlias& live, const QString& oldFile) {
   note.name(place.fileName());
 }
 
+void shutDown(const DatabaseAlias& database, const QString& mode) {
+  const ToolResult gfix = runGfix(database, {"-shut", mode, "-attach", "0"});
+  if (gfix.output.contains("shutdown unsuccessful")) throw DatabaseInUse();
+  if (!gfix.succeeded()) throw JobError("The database can't be shut down.\n" + gfix.output);
+}
+
+bool isShutDown(const DatabaseAlias& alias) try {
+  TMyDatabase database(alias);
+  return false;
+} catch (const DatabaseError& error) {
+  return error.message().contains(QRegularExpression(R"(database /.* shutdown)"));
+}
+
 // Of a database that is online already, gfix says that the mode is invalid. A missing or ruined one is as it was.
 void putOnline(const DatabaseAlias& database) {
   const ToolResult gfix = runGfix(database, {"-online"});
@@ -73,6 +86,11 @@ void askEveryTable(const DatabaseAlias& alias) {
 JobError renameFailure() {
   return JobError("Failed to rename files. Please change these manually and start the MORVA launcher service.\n" +
                   qt_error_string(errno));
+}
+
+void renameTo(const DatabaseAlias& live, const QString& file) {
+  if (::rename(qPrintable(file), qPrintable(live.database)) != 0) throw renameFailure();
+  putOnDisk(QFileInfo(live.database).path());
 }
 
 }  // namespace
@@ -113,13 +131,35 @@ void ServerSwap::create(const QString& backup) {
   askEveryTable(fresh_);
 }
 
+// Nothing can be asked of a database that is shut down, and until then a workplace can come, write and go. So the old
+// file is asked again under its new name, while the new one is still shut down and nobody reaches either.
 void ServerSwap::replaceUnchanged() {
-  replace(beside(live_, "old"), true);
+  const DatabaseAlias old = withFile(live_, beside(live_, "old"));
+  const QVariant copiedTurn = turnOf(fresh_);
+  const auto requireUnchanged = [&](const DatabaseAlias& database) {
+    if (turnOf(database) != copiedTurn) throw JobError("Another program has written to the database meanwhile.");
+  };
+  shutDown(fresh_, "full");
+  if (!QFile::remove(old.database) && QFile::exists(old.database)) throw renameFailure();
+  underNote(old.database, [&] {
+    shutDown(live_, "single");
+    requireUnchanged(live_);
+    shutDown(live_, "full");
+    takeName(old.database);
+    putOnline(old);
+    requireUnchanged(old);
+    putOnline(live_);
+  });
 }
 
 QString ServerSwap::replaceAny() {
   const QString oldFile = datedPath(live_.database + '.');
-  replace(oldFile, false);
+  const bool isOpen = canBeOpened();
+  underNote(oldFile, [&] {
+    if (isOpen)
+      for (const char* mode : {"single", "full"}) shutDown(live_, mode);
+    takeName(oldFile);
+  });
   return QFile::exists(oldFile) ? oldFile : QString();
 }
 
@@ -135,32 +175,23 @@ bool ServerSwap::canBeOpened() const try {
   return false;
 }
 
-void ServerSwap::shutDown(const QString& mode) const {
-  const ToolResult gfix = runGfix(live_, {"-shut", mode, "-attach", "0"});
-  if (gfix.output.contains("shutdown unsuccessful")) throw DatabaseInUse();
-  if (!gfix.succeeded()) throw JobError("The database can't be shut down.\n" + gfix.output);
-}
-
-void ServerSwap::replace(const QString& oldFile, bool mustBeUnchanged) {
+void ServerSwap::underNote(const QString& oldFile, const std::function<void()>& steps) {
   giveAccessOf(live_.database, fresh_.database);
   if (!putOnDisk(fresh_.database)) throw FileError(fresh_.database + " can't be written", qt_error_string(errno));
-  const bool isOpen = mustBeUnchanged || canBeOpened();
   writeNote(live_, oldFile);
   try {
-    if (isOpen) shutDown("single");
-    if (mustBeUnchanged && turnOf(live_) != turnOf(fresh_))
-      throw JobError("Another program has written to the database meanwhile.");
-    if (isOpen) shutDown("full");
-    QFile::remove(oldFile);
-    if (::link(qPrintable(live_.database), qPrintable(oldFile)) != 0 && errno != ENOENT) throw renameFailure();
-    putOnDisk(folder());
-    if (::rename(qPrintable(fresh_.database), qPrintable(live_.database)) != 0) throw renameFailure();
-    putOnDisk(folder());
+    steps();
   } catch (...) {
     finishInterruptedSwap(live_);
     throw;
   }
   finishInterruptedSwap(live_);
+}
+
+void ServerSwap::takeName(const QString& oldFile) {
+  if (::link(qPrintable(live_.database), qPrintable(oldFile)) != 0 && errno != ENOENT) throw renameFailure();
+  putOnDisk(folder());
+  renameTo(live_, fresh_.database);
 }
 
 void finishInterruptedSwap(const DatabaseAlias& alias) {
@@ -171,6 +202,8 @@ void finishInterruptedSwap(const DatabaseAlias& alias) {
   const QFileInfo oldFile(QFileInfo(live.database).dir(), name);
   if (isSameFile(oldFile.filePath(), live.database)) {
     if (name != QFileInfo(live.database).fileName()) QFile::remove(oldFile.filePath());
+  } else if (oldFile.isFile() && oldFile.filePath() == beside(live, "old") && isShutDown(live)) {
+    renameTo(live, oldFile.filePath());  // the new file was never let into use, and may lack something
   } else if (oldFile.isFile()) {
     runGfix(withFile(live, oldFile.filePath()), {"-online"});
   }

@@ -23,9 +23,9 @@ class ServerSwap {
   QString replaceAny();     // also one that is missing or damaged. Gives the old file's dated name, if there is one.
 
  private:
-  void replace(const QString& oldFile, bool mustBeUnchanged);
   bool canBeOpened() const;
-  void shutDown(const QString& mode) const;
+  void underNote(const QString& oldFile, const std::function<void()>& steps);  // so that a kill can be made good
+  void takeName(const QString& oldFile);
 
   LongJob::Worker& worker_;
   DatabaseAlias live_, fresh_;
@@ -36,5 +36,6 @@ struct DatabaseInUse : JobError {
   DatabaseInUse();
 };
 
-// For the start of the program: puts a database online again that a killed swap has left shut down.
+// For the start of the program: puts a database online again that a killed swap has left shut down. Where that is a
+// new file that was still to be compared with the old one, the old one takes its name back.
 void finishInterruptedSwap(const DatabaseAlias& live);

@@ -1,0 +1,75 @@
+#include <QDirIterator>
+#include <QProcess>
+#include <csignal>
+
+#include "backupkeeper/KeptSite.h"
+#include "backupkeeper/jobs/queue/RecentBackups.h"
+#include "keeperwindow/KeeperFixture.h"
+#include "machine/InstanceLock.h"
+#include "machine/RunCaptured.h"
+
+namespace {
+
+// The real programs, worked by keys, from the main program's start on a ruined file.
+struct RuinedSiteTest : KeptSiteOnEngine {
+  const QStringList loose{"Images/plan.bmp", "CardFormat/staff.QR"};
+  const QByteArray ruin = QByteArray(100'000, 'x');
+  QProcess morva, keeper;
+
+  void SetUp() override {
+    open()->insert("MAPS", {{"SYSTEMNO", 1}, {"MAPID", 1}, {"IMAGENAME", "plan.bmp"}});
+    open()->insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"CARDFRONT", "staff.QR"}});
+    for (const QString& file : loose) putFile(data.filePath(file), file.toUtf8());
+  }
+  void TearDown() override {
+    if (const auto left = InstanceLock::holderOf("backupkeeperApp"); left > 0) ::kill(pid_t(*left), SIGKILL);
+  }
+
+  static void start(QProcess& program, const QString& name, const QStringList& arguments = {}) {
+    program.start(QCoreApplication::applicationDirPath() + '/' + name, arguments);
+  }
+  static bool isKeeperRunning() { return InstanceLock::isTaken("backupkeeperApp"); }
+  static bool hasKeyboard(const QString& caption) {
+    return RunCaptured("xdotool", {"getactivewindow", "getwindowname"}).output.startsWith(caption);
+  }
+  static void press(const QString& caption, const QString& key) {
+    ASSERT_TRUE(eventually([&] { return hasKeyboard(caption); })) << caption.toStdString();
+    RunCaptured("xdotool", {"key", key});
+  }
+
+  void ruinAndSayYes() {
+    putFile(alias.database, ruin);
+    for (const QString& file : loose) QFile::remove(data.filePath(file));
+    start(morva, "Zeltlite");
+    ASSERT_NO_FATAL_FAILURE(press("Warning", "alt+y"));
+    ASSERT_NO_FATAL_FAILURE(press("Information", "Return"));
+    ASSERT_TRUE(eventually([&] { return morva.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(morva.exitStatus(), QProcess::NormalExit);
+
+    EXPECT_EQ(open()->find("ALRMSYS", {1}).value_or(Row()).text("DESCRIPTION"), "Harbour");
+    for (const QString& file : loose) EXPECT_EQ(fileContent(data.filePath(file)), file.toUtf8());
+    const QFileInfo live(alias.database);
+    QDirIterator kept(server ? live.path() : archives.filePath("OldDBBackup"),
+                      {live.fileName() + (server ? ".2*" : "")}, QDir::Files, QDirIterator::Subdirectories);
+    EXPECT_TRUE(fileContent(kept.next()) == ruin);
+  }
+};
+
+TEST_P(RuinedSiteTest, YesBringsItBackAndTheKeeperThatWasStartedForItEnds) {
+  addRecentFullBackup(run(job(JobKind::FullBackup, "full")).written);
+  ASSERT_NO_FATAL_FAILURE(ruinAndSayYes());
+  EXPECT_TRUE(eventually([] { return !isKeeperRunning(); }));
+}
+
+TEST_P(RuinedSiteTest, YesBringsItBackAndTheKeeperThatWasPutAwayStays) {
+  putFile(data.filePath("JobQueue.txt"), QString("6;DB Backup;night;%1;45352;Y;1;0;0;").arg(archives.path()).toUtf8());
+  start(keeper, "backupkeeper", {"hide"});
+  ASSERT_TRUE(eventually([&] { return fileContent(data.filePath("JobHistory.txt")).contains(";Ok;"); }));
+  ASSERT_NO_FATAL_FAILURE(ruinAndSayYes());
+  ASSERT_TRUE(eventually([] { return !hasKeyboard("Information"); }));
+  EXPECT_EQ(InstanceLock::holderOf("backupkeeperApp"), keeper.processId());
+}
+
+INSTANTIATE_TEST_SUITE_P(Engines, RuinedSiteTest, kEngines, engineName);
+
+}  // namespace

@@ -108,6 +108,7 @@ bool FirebirdDialect::exists(const DatabaseAlias& alias) try {
   return true;
 } catch (const DatabaseError& error) {
   if (error.message().contains("No such file")) return false;
+  if (error.kind() == DatabaseError::Kind::Damaged) return true;
   throw;
 }
 
@@ -262,6 +263,7 @@ DatabaseError::Kind FirebirdDialect::kind(const QSqlError& error) const {
       {"checksum error on database page", Kind::Damaged},
       {"is of wrong type", Kind::Damaged},
       {"is not a valid database", Kind::Damaged},
+      {"File size is less than expected", Kind::Damaged},
   };
   const QString text = error.text();
   for (const auto& [part, kind] : texts)

@@ -17,6 +17,7 @@ class WatchedTool {
     qputenv("PATH", folder_.path().toUtf8() + ':' + path_);
   }
   ~WatchedTool() { qputenv("PATH", path_); }
+  Q_DISABLE_COPY_MOVE(WatchedTool)
 
  private:
   const QByteArray path_ = qgetenv("PATH");

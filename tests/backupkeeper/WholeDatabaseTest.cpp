@@ -184,7 +184,18 @@ TEST_P(WholeDatabaseTest, NothingIsSwappedUnderAnotherProgram) {
   EXPECT_THAT(oldDatabases(), IsEmpty());
 }
 
+// Making a database of a backup takes the server's tool seconds, and the same one is made at every step.
+WatchedTool gbakThatCreatesOnce() {
+  return {"gbak", R"(if [ "$1" = -create ]; then
+  for place; do :; done
+  [ -e "$here/made" ] && exec cp "$here/made" "${place#*:}"
+  "$tool" "$@" && exec cp "${place#*:}" "$here/made"
+  exit 1
+fi)"};
+}
+
 TEST_P(WholeDatabaseTest, WhateverBefallsABackupAnArchiveIsThere) {
+  const WatchedTool gbak = gbakThatCreatesOnce();
   putFile(archive, "older");
   for (const Mishap mishap : {Mishap::Kill, Mishap::FullDisk})
     atEveryStep(mishap, backup, [&](bool saidOk) {
@@ -195,6 +206,7 @@ TEST_P(WholeDatabaseTest, WhateverBefallsABackupAnArchiveIsThere) {
 }
 
 TEST_P(WholeDatabaseTest, WhateverBefallsARestoreTheOldDatabaseIsLiveOrKept) {
+  const WatchedTool gbak = gbakThatCreatesOnce();
   run(backup);
   for (const Mishap mishap : {Mishap::Kill, Mishap::FullDisk}) {
     if (server && mishap == Mishap::FullDisk) return;  // the server does the writing
@@ -370,6 +382,19 @@ TEST_F(MultiUserTest, BadArchivesChangeNothing) {
   expectRefusal("trigger QUIET");
   expectRefusal("view SEEN");
   EXPECT_THAT(oldDatabases(), IsEmpty());
+}
+
+TEST_F(MultiUserTest, AnOlderBackupIsRestoredWhateverItLacks) {
+  open()->update("CONFIG", {kVersionRow}, {{"DATA", "1.5"}});
+  for (const char* table : {"USERCMDS", "MAPS"}) open()->execute(table, QString("DROP TABLE %1").arg(table));
+  runGbakBackup(alias, data.filePath("older.gbk"));
+  forge({{"FullBackup.cfg", "x"}, {"morva.gbk", fileContent(data.filePath("older.gbk"))}});
+  rename("Later");
+
+  EXPECT_THAT(run(restore).told, Contains(Says("older version")));
+  EXPECT_EQ(name(), "Harbour");
+  EXPECT_FALSE(open()->exists("CMDQUE", {}));
+  EXPECT_TRUE(areTimedCommandsLost(*open()));
 }
 
 TEST_F(MultiUserTest, WhatWasWrittenSinceTheCopyKeepsTheOldFileLive) {

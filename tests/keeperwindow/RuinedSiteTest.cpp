@@ -13,7 +13,6 @@ namespace {
 // The real programs, worked by keys, from the main program's start on a ruined file.
 struct RuinedSiteTest : KeptSiteOnEngine {
   const QStringList loose{"Images/plan.bmp", "CardFormat/staff.QR"};
-  const QByteArray ruin = QByteArray(100'000, 'x');
   QProcess morva, keeper;
 
   void SetUp() override {
@@ -37,7 +36,7 @@ struct RuinedSiteTest : KeptSiteOnEngine {
     RunCaptured("xdotool", {"key", key});
   }
 
-  void ruinAndSayYes() {
+  void ruinAndSayYes(const QByteArray& ruin) {
     putFile(alias.database, ruin);
     for (const QString& file : loose) QFile::remove(data.filePath(file));
     start(morva, "Zeltlite");
@@ -57,7 +56,7 @@ struct RuinedSiteTest : KeptSiteOnEngine {
 
 TEST_P(RuinedSiteTest, YesBringsItBackAndTheKeeperThatWasStartedForItEnds) {
   addRecentFullBackup(run(job(JobKind::FullBackup, "full")).written);
-  ASSERT_NO_FATAL_FAILURE(ruinAndSayYes());
+  ASSERT_NO_FATAL_FAILURE(ruinAndSayYes(QByteArray(100'000, 'x')));
   EXPECT_TRUE(eventually([] { return !isKeeperRunning(); }));
 }
 
@@ -65,7 +64,7 @@ TEST_P(RuinedSiteTest, YesBringsItBackAndTheKeeperThatWasPutAwayStays) {
   putFile(data.filePath("JobQueue.txt"), QString("6;DB Backup;night;%1;45352;Y;1;0;0;").arg(archives.path()).toUtf8());
   start(keeper, "backupkeeper", {"hide"});
   ASSERT_TRUE(eventually([&] { return fileContent(data.filePath("JobHistory.txt")).contains(";Ok;"); }));
-  ASSERT_NO_FATAL_FAILURE(ruinAndSayYes());
+  ASSERT_NO_FATAL_FAILURE(ruinAndSayYes(fileContent(alias.database).left(65'536)));
   ASSERT_TRUE(eventually([] { return !hasKeyboard("Information"); }));
   EXPECT_EQ(InstanceLock::holderOf("backupkeeperApp"), keeper.processId());
 }

@@ -80,6 +80,10 @@ void Program::create() try {
         QString("The database %1 can't be written: this account may not change %2.").arg(alias_.database, file));
   checkVersion();
 } catch (const std::exception& error) {
+  // The server may refuse even to open it.
+  if (const auto* fault = dynamic_cast<const DatabaseError*>(&error);
+      fault && fault->kind() == DatabaseError::Kind::Damaged)
+    return DatabaseCorrupt("Morva database is corrupt.\n\n" + fault->message());
   fail(QString("The database %1 can't be made: %2").arg(alias_.database, error.what()));
 }
 

@@ -54,6 +54,15 @@ TEST_F(UserDialogsTest, TheJournalTakesWholeDays) {
   EXPECT_EQ(asked->run().last, 25);
 }
 
+TEST_F(UserDialogsTest, TheJournalOfNoOneUserIsThatOfAll) {
+  workspace.database->insert(
+      "USRJRNL",
+      {{"SYSTEMNO", 1}, {"DEVICENO", 25}, {"CHANGEDATE", QDate(2020, 1, 2).startOfDay()}, {"LAST_NAME", "Okafor"}});
+  DoUserJournal_Report(1, 0);
+  dialog()->accept();
+  EXPECT_TRUE(prints("Okafor"));
+}
+
 TEST_F(UserDialogsTest, TheBatchOffersNoForbiddenReport) {
   workspace.forbidden += "DoUser_Report";
   DoAll_Reports(1);

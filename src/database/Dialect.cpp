@@ -27,6 +27,11 @@ DatabaseError Dialect::error(const QSqlError& error) const {
     return {Kind::Other, QString("The database server refuses the login. Its password must be the master password: the "
                                  "setting SYSPASSWORD or, without that, InitialPassword in %1")
                              .arg(Settings::file())};
+  if (text.startsWith("database ") && text.endsWith(" shutdown"))
+    return {Kind::Other,
+            "The database is closed for maintenance. If none is under way, start backupkeeper on its server, which "
+            "opens it again. (" +
+                text + ')'};
   return {kind(error), words.contains(kind(error)) ? words[kind(error)] + " (" + text + ')' : text};
 }
 

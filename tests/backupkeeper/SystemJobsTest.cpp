@@ -260,7 +260,7 @@ INSTANTIATE_TEST_SUITE_P(Mishaps, UnluckySystemJobTest, testing::Values(Mishap::
 
 struct BesideAPanelTest : testing::TestWithParam<DatabaseAlias::Engine> {};
 
-TEST_P(BesideAPanelTest, EveryAlarmIsStoredWhileSystemsAreExportedImportedAndCopied) {
+TEST_P(BesideAPanelTest, EveryAlarmIsStoredWhileSystemsAreBackedUpExportedImportedAndCopied) {
   RunningEngine engine(inAHurry(), GetParam());
   engine.addUdpPort(1);
   engine.addPanel(3, 1, DialStyle::Udp);
@@ -282,7 +282,10 @@ TEST_P(BesideAPanelTest, EveryAlarmIsStoredWhileSystemsAreExportedImportedAndCop
   });
   alarms.start(10);
   const QTemporaryDir folder;
+  // The server's tools can't share a local file with us.
+  const JobKind backup = GetParam() == DatabaseAlias::Engine::SQLite ? JobKind::FullBackup : JobKind::Backup;
   for (const TJob& job : std::initializer_list<TJob>{
+           {.kind = backup, .SystemNo = 1, .AllHistory = true, .Folder = folder.path(), .ArchiveName = "all"},
            {.kind = JobKind::Export, .SystemNo = 2, .Folder = folder.path(), .ArchiveName = "exp"},
            {.kind = JobKind::Import,
            .SourceSystemNo = 2,

@@ -436,7 +436,8 @@ TEST_F(LateWriterTest, NorDoesAKillBehindTheRenameOnceTheKeeperHasStartedAgain) 
     purge.ReduceSize = true;
     QProcess::execute(QCoreApplication::applicationDirPath() + "/unluckyjob", {"kill", "1000000", SaveToString(purge)});
   }
-  EXPECT_THROW(name(), DatabaseError) << "nobody gets at a file that may lack something";
+  EXPECT_THAT([&] { name(); }, testing::ThrowsMessage<DatabaseError>(testing::HasSubstr("start backupkeeper")))
+      << "nobody gets at a file that may lack something";
   Program keeper("backupkeeper");
   ASSERT_TRUE(QTest::qWaitFor([&] { return !QFile::exists(alias.database + ".swapping"); }, 120'000));
   EXPECT_EQ(name(), "Late");

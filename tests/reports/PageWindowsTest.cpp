@@ -166,6 +166,7 @@ TEST_F(PageWindowsTest, PagesOrAFileChosenInAPreviewDoNotHoldForAnotherReport) {
 
 TEST_F(PageWindowsTest, ARefusedJobIsToldAndShownOnTheScreen) {
   printers.script("lp", "echo 'lp: Destination is not accepting jobs.' >&2; exit 1");
+  boxes.answers += QMessageBox::Ok;  // an Escape made by the test reaches the preview until the box is active
   windows.printOrPreview(job("A", 1));
   ASSERT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
   EXPECT_EQ(boxes.texts[0], "A was not printed: lp: Destination is not accepting jobs.");

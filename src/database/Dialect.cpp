@@ -50,6 +50,13 @@ QVariant unlessEmpty(const auto& value) {
     return value.isEmpty() ? QVariant() : QVariant(value);
 }
 
+// A time that was stored in another zone may be one that this computer's clock skips in spring. It is a time all the
+// same.
+QDateTime asRead(const QDateTime& time) {
+  const bool isSkipped = !time.isValid() && time.date().isValid() && time.time().isValid();
+  return isSkipped ? QDateTime(time.date(), time.time(), Qt::UTC) : time;
+}
+
 }  // namespace
 
 QVariant Dialect::fitted(const FieldSchema& field, const QVariant& value) {
@@ -75,7 +82,7 @@ QVariant Dialect::fitted(const FieldSchema& field, const QVariant& value) {
     case FieldType::Time:
       return unlessEmpty(value.toTime());
     case FieldType::DateTime:
-      return unlessEmpty(value.toDateTime());
+      return unlessEmpty(asRead(value.toDateTime()));
     case FieldType::Blob:
       return unlessEmpty(value.toByteArray());
   }

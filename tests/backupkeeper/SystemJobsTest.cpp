@@ -93,6 +93,23 @@ TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
   EXPECT_THAT(rows({7}), IsEmpty());
 }
 
+TEST_P(SystemJobsTest, ATimeThatThisComputersClockSkipsComesAlong) {
+  const QByteArray zone = qgetenv("TZ");
+  const auto back = qScopeGuard([&] {
+    zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+    tzset();
+  });
+  qputenv("TZ", "Europe/Berlin");
+  tzset();
+  const QDateTime skipped({2024, 3, 31}, {2, 30}, Qt::UTC);
+  open()->insert("USRJRNL", {{"SYSTEMNO", 1}, {"DEVICENO", 9}, {"CHANGEDATE", skipped}, {"END_TIME", skipped}});
+  run(exportOf());
+  EXPECT_THAT(run(importAs({7})).told, IsEmpty());
+  run(jobAs(JobKind::Copy, {8}));
+  const QString having = R"(SELECT "SYSTEMNO" FROM "USRJRNL" WHERE "CHANGEDATE" = ? AND "END_TIME" = ?)";
+  EXPECT_EQ(open()->select("USRJRNL", having, {skipped, skipped}).size(), 3u);
+}
+
 INSTANTIATE_TEST_SUITE_P(Engines, SystemJobsTest, kEngines, engineName);
 
 TEST_F(ExportArchiveTest, SaysWhatItHoldsAndIsNoMoreReadableThanTheDatabase) {
@@ -107,6 +124,16 @@ TEST_F(ExportArchiveTest, SaysWhatItHoldsAndIsNoMoreReadableThanTheDatabase) {
   EXPECT_EQ(QFile::permissions(archive), QFile::permissions(alias.database));
   EXPECT_EQ(exportedPlace(archive), (Place{1, 2}));
   EXPECT_EQ(run(exportOf()).written, archives.filePath("exp_2.zip"));
+}
+
+TEST_F(ExportArchiveTest, UsersWhoExpiredSinceTheExportAreStillToBeCancelled) {
+  run(exportOf());
+  forge([](const QDir& folder) {
+    putFile(folder.filePath(kExportDescription),
+            describeExported({1}, "1.00", QDateTime({2020, 12, 24}, {18, 0})).join("\r\n").toUtf8());
+  });
+  run(importAs({2}));
+  EXPECT_EQ(open()->rows("MAINTENANCE").at(0).text("DATA"), "2020-12-24T18:00:00");
 }
 
 TEST_F(ExportArchiveTest, JsonGoesToTheFileOfTheJob) {

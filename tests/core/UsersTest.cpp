@@ -4,6 +4,7 @@
 
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
+#include "core/systems/SystemWork.h"
 #include "core/users/Cards.h"
 #include "core/users/RawCardUpdate.h"
 #include "core/users/StoreUser.h"
@@ -13,6 +14,7 @@
 #include "core/work/LostTimedCommands.h"
 #include "core/work/UserDownloads.h"
 #include "machine/secrets/layoututil.h"
+#include "support/Backups.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 
@@ -194,6 +196,23 @@ TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   EXPECT_THAT(queued(true),
               testing::UnorderedElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)",
                                             "1.900 Cancel Expired User", "2.900 Cancel Expired User (KVZ)"));
+}
+
+TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
+  const QDate today = QDate::currentDate();
+  for (const auto& [user, end] : {std::pair(7, -20), {8, -3}, {900, 9}})
+    storeUser(site, {user, withDoors({kPlain}).set("END_DATE", today.addDays(end))});
+  const auto copy = [&](LongJob::Worker& worker) {
+    SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}),
+                     {.target = {2}, .asOf = today.addDays(-10).startOfDay()});
+  };
+  ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
+  site.session.GlobalSystemNo = 2;
+  renewLostTimedCommands(site);
+  ASSERT_TRUE(QTest::qWaitFor([&] { return !database->exists("MAINTENANCE", {}); }, 60'000));
+  QList<int> expiring;
+  for (const Row& timed : database->rows("USERCMDS", {2, kPlain})) expiring += timed.integer("DEVICENO");
+  EXPECT_THAT(expiring, ElementsAre(8, 900));
 }
 
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {

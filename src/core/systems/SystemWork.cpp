@@ -10,6 +10,7 @@
 #include "core/systems/LackingCards.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
+#include "core/work/LostTimedCommands.h"
 #include "database/PreparedSteps.h"
 #include "database/TMyDatabase.h"
 
@@ -248,10 +249,11 @@ void Course::copy(CopiedRows& rows, const Tables& tables, const SystemWork::Copy
   for (const TableSchema* table : tables) eraseRows(*table);
   writeRows(rows);
   if (copy.buildsCards) buildCards(rows.ownRow());
-  once([this, &rows] {
+  once([this, &rows, &copy] {
     unmark();
     SystemWork::checkTarget(database_, place_);
     database_.insert(place_.table(), rows.ownRow());
+    if (!place_.isPanel()) markTimedCommandsLost(marks_, place_.system, copy.asOf);
   });
   runOrErase();
 }
@@ -292,6 +294,7 @@ std::optional<Mark> waitForEnd(LongJob::Worker& worker, Marks& marks, const Mark
     if (!mark || mark->program != seen.program || mark->beat != seen.beat) return std::nullopt;
     if (!marks.stillRuns(*mark)) return mark;
     if (mark->beat == 0 && !marks.needsRenewal()) return std::nullopt;
+    worker.report("Waiting for the program that left unfinished work");
   }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <QMap>
 
 #include "core/systems/PlaceSource.h"
@@ -21,6 +22,8 @@ struct Copy {
   bool skipsRefusedRows = false;            // otherwise they fail it
   bool buildsCards = false;                 // see BuildUserCards
   std::function<bool()> isGivenUp = {};     // asked often; then it fails
+  // When the rows were taken. The users' starts and ends that come later are queued when the system gets active.
+  QDateTime asOf = QDateTime::currentDateTime();
 };
 
 struct LeftOut {

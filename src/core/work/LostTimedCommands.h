@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 
+class Marks;
 class TMyDatabase;
 struct TDataModule1;
 
@@ -10,6 +11,10 @@ struct TDataModule1;
 void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since);
 bool areTimedCommandsLost(TMyDatabase& database);
 
-// For the main program. Where it finds the mark, it queues them anew for all systems, in steps that go on while the
-// site lives, and last removes the mark. A failure is told, and leaves the mark for the next start.
+// The same for one system, which was copied or imported.
+void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since);
+
+// For the main program, at its start and when the system changes. It queues them anew, for all systems where it finds
+// the database's mark, and for the current one where it finds that one's. That goes on in steps while the site lives,
+// and last removes the mark. A failure is told, and leaves the mark for the next start.
 void renewLostTimedCommands(TDataModule1& site);

@@ -390,6 +390,7 @@ void TMainForm::enterSystem() {
   ResetAlarmNotify();
   site_.refresh.Send();
   watchForLeftovers(site_);
+  renewLostTimedCommands(site_);
 }
 
 void TMainForm::savePreferences() try { site_.preferences.Save(site_.database); } catch (const DatabaseError& error) {

@@ -13,6 +13,7 @@
 namespace {
 
 const QString kWholeSystem = "SYSTEM", kOnePanel = "DROVANTEER";
+const QString kMoment = "dd/MM/yyyy HH:mm:ss";
 constexpr qint64 kLargestContent = 16'000'000;  // of a file that a row gets a copy of
 constexpr int kV8 = 1;                          // NODETYPE: there was no other before that field
 
@@ -59,7 +60,7 @@ QStringList describeExported(const Place& place, const QString& version, const Q
           system,
           panel,
           "System (" + system + ')' + (place.isPanel() ? ", Drovanteer (" + panel + ')' : ""),
-          now.toString("dd/MM/yyyy HH:mm:ss"),
+          now.toString(kMoment),
           "System Maintanence Operator",
           "dbversion (" + version + ')'};
 }
@@ -77,6 +78,12 @@ Place exportedPlace(OutsideArchive& archive) {
 Place exportedPlace(const QString& path) {
   OutsideArchive archive(path);
   return exportedPlace(archive);
+}
+
+QDateTime exportedAt(OutsideArchive& archive) {
+  const QDateTime told =
+      QDateTime::fromString(archive.lines(kExportDescription).value_or(QStringList()).value(4), kMoment);
+  return told.isValid() ? told : QDateTime::currentDateTime();
 }
 
 // Of its system's tables a panel needs only the users, for their names.

@@ -30,12 +30,13 @@ void tellLeftOut(JobRun& run, const SystemWork::LeftOut& leftOut) {
 
 // The file may have been replaced since the job was queued.
 void importSystem(const TJob& job, JobRun& run) {
-  const SystemWork::Copy copy = copyOf(job);
+  SystemWork::Copy copy = copyOf(job);
   SystemWork::eraseLeftovers(run.worker());
   SystemWork::checkTarget(run.database(), copy.target);
   OutsideArchive archive(job.archiveToRead());
   if (exportedPlace(archive) != sourceOf(job))
     throw JobError(archive.path() + " doesn't hold the system or drovanteer that it held when the job was made.");
+  copy.asOf = exportedAt(archive);
   ArrivingFiles files(run.worker(), archive, ownEntriesOfExport(), run.alias().database);
   try {
     auto source = std::make_unique<ArchiveSource>(run.worker(), archive, files, run.folder());

@@ -28,3 +28,7 @@ struct RenewalSteps {
 // The repair: copies everything readable into a new file, which takes the place of the old one as replaceDatabase()
 // tells. The old file stays beside it. Fails as damaged when not one record can be read.
 Renewed renewDatabase(const DatabaseAlias& alias, const RenewalSteps& steps = {});
+
+// The same for a database of an older version, which keeps its own tables and fields: only the update knows where their
+// values belong, and that also brings back the shipped rows that are lost.
+Renewed renewOlderDatabase(const DatabaseAlias& alias, const RenewalSteps& steps = {});

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "database/Dialect.h"
+#include "database/SqliteDialect.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -18,11 +18,23 @@ bool isUnreadable(const DatabaseError& error) {
   return error.kind() != DatabaseError::Kind::Busy && error.kind() != DatabaseError::Kind::DiskFull;
 }
 
+// A value that today's schema doesn't take is dropped, the record stays.
+QVariant fitting(const FieldSchema& field, const QVariant& value) try {
+  return Dialect::fitted(field, value);
+} catch (const DatabaseError&) {
+  return {};
+}
+
+struct Receiver {
+  std::function<bool(const QString& column)> takes;    // asked once for each, in their order
+  std::function<void(const QSqlQuery& record)> store;  // its row number, then the columns that were taken
+};
+
 class Copying {
  public:
-  Copying(QSqlDatabase& source, TMyDatabase& target, const TableSchema& table,
+  Copying(QSqlDatabase& source, const QString& table, Receiver receiver,
           const std::function<void(int percent)>& progress)
-      : source_(source), target_(target), table_(table), progress_(progress), records_(source) {}
+      : source_(source), table_(table), receiver_(std::move(receiver)), progress_(progress), records_(source) {}
 
   TableCopy run() {
     if (!source_.isOpen() || !prepare()) return {.isWhole = false, .lost = std::nullopt};
@@ -42,7 +54,7 @@ class Copying {
   // Whether the last step went well. Throws what is no fault of the file.
   bool wentWell(const QSqlQuery& query) const {
     if (!query.lastError().isValid()) return true;
-    if (const DatabaseError error = target_.dialect().error(query.lastError()); !isUnreadable(error)) throw error;
+    if (const DatabaseError error = SqliteDialect().error(query.lastError()); !isUnreadable(error)) throw error;
     return false;
   }
 
@@ -57,24 +69,23 @@ class Copying {
 
   bool prepare() {
     QStringList columns;
-    for (const QString& column : firstColumn("SELECT name FROM pragma_table_info('" + table_.name + "')")) {
-      const FieldSchema* field = table_.field(column.toUpper());
-      result_.isWhole = result_.isWhole && field;
-      if (!field) continue;
-      fields_.push_back(field);
-      columns += column;
+    for (const QString& column : firstColumn("SELECT name FROM pragma_table_info('" + table_ + "')")) {
+      if (receiver_.takes(column))
+        columns += column;
+      else
+        result_.isWhole = false;
     }
     records_.setForwardOnly(true);
     return !columns.isEmpty() &&
-           records_.prepare("SELECT rowid, " + Dialect::quoted(columns) + " FROM " + Dialect::quoted(table_.name) +
+           records_.prepare("SELECT rowid, " + Dialect::quoted(columns) + " FROM " + Dialect::quoted(table_) +
                             " NOT INDEXED WHERE rowid >= ? ORDER BY rowid");
   }
 
   // An index knows the records of damaged pages too; 0 when none tells. (A plain COUNT(*) would choose for itself.)
   int countByIndex() const {
-    for (const QString& index : firstColumn("SELECT name FROM pragma_index_list('" + table_.name + "')")) {
-      const QStringList count = firstColumn("SELECT COUNT(rowid + 0) FROM " + Dialect::quoted(table_.name) +
-                                            " INDEXED BY " + Dialect::quoted(index));
+    for (const QString& index : firstColumn("SELECT name FROM pragma_index_list('" + table_ + "')")) {
+      const QStringList count = firstColumn("SELECT COUNT(rowid + 0) FROM " + Dialect::quoted(table_) + " INDEXED BY " +
+                                            Dialect::quoted(index));
       if (!count.isEmpty()) return count.first().toInt();
     }
     return 0;
@@ -121,30 +132,18 @@ class Copying {
   }
 
   bool insert() try {
-    Row row;
-    row.reserve(fields_.size());
-    for (int column = 1; const FieldSchema* field : fields_)
-      row.append(field->name, fitting(*field, records_.value(column++)));
-    target_.insert(table_.name, row);
+    receiver_.store(records_);
     return true;
   } catch (const DatabaseError& error) {
     if (!isUnreadable(error)) throw;
     return false;
   }
 
-  // A value that today's schema doesn't take is dropped, the record stays.
-  static QVariant fitting(const FieldSchema& field, const QVariant& value) try {
-    return Dialect::fitted(field, value);
-  } catch (const DatabaseError&) {
-    return {};
-  }
-
   QSqlDatabase& source_;
-  TMyDatabase& target_;
-  const TableSchema& table_;
+  const QString table_;
+  const Receiver receiver_;
   const std::function<void(int percent)>& progress_;
   QSqlQuery records_;
-  std::vector<const FieldSchema*> fields_;
   int indexed_ = 0;
   TableCopy result_;
 };
@@ -153,5 +152,33 @@ class Copying {
 
 TableCopy copyReadable(QSqlDatabase& source, TMyDatabase& target, const TableSchema& table,
                        const std::function<void(int percent)>& progress) {
-  return Copying(source, target, table, progress).run();
+  std::vector<const FieldSchema*> fields;
+  const auto takes = [&](const QString& column) {
+    const FieldSchema* field = table.field(column.toUpper());
+    if (field) fields.push_back(field);
+    return field != nullptr;
+  };
+  const auto store = [&](const QSqlQuery& record) {
+    Row row;
+    row.reserve(fields.size());
+    for (int column = 1; const FieldSchema* field : fields)
+      row.append(field->name, fitting(*field, record.value(column++)));
+    target.insert(table.name, row);
+  };
+  return Copying(source, table.name, {takes, store}, progress).run();
+}
+
+TableCopy copyReadableAsStored(QSqlDatabase& source, TMyDatabase& target, const QString& table,
+                               const std::function<void(int percent)>& progress) {
+  const qsizetype columns =
+      SqliteDialect::ask(target.connection(), "SELECT 1 FROM pragma_table_info(?)", {table}).size();
+  QSqlQuery insert(target.connection());
+  if (!insert.prepare(
+          QString("INSERT INTO %1 VALUES (%2)").arg(Dialect::quoted(table), QStringList(columns, "?").join(", "))))
+    throw SqliteDialect().error(insert.lastError());
+  const auto store = [&](const QSqlQuery& record) {
+    for (int column = 0; column < columns; ++column) insert.bindValue(column, record.value(column + 1));
+    if (!insert.exec()) throw SqliteDialect().error(insert.lastError());
+  };
+  return Copying(source, table, {[](const QString&) { return true; }, store}, progress).run();
 }

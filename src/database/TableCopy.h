@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QString>
 #include <functional>
 #include <optional>
 
@@ -19,3 +20,7 @@ struct TableCopy {
 TableCopy copyReadable(
     QSqlDatabase& source, TMyDatabase& target, const TableSchema& table,
     const std::function<void(int percent)>& progress = [](int) {});
+
+// The same for a table that the target has made by the source's own statement: every field, each value as it is stored.
+TableCopy copyReadableAsStored(QSqlDatabase& source, TMyDatabase& target, const QString& table,
+                               const std::function<void(int percent)>& progress);

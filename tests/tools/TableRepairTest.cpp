@@ -176,6 +176,23 @@ TEST_F(TableRepairTest, AnOlderStructureIsLeftToTheUpdate) {
   EXPECT_EQ(database->select("ALARM", R"(SELECT * FROM "ALARM" LIMIT 1)").front().text("FORMER"), "kept");
 }
 
+TEST_F(TableRepairTest, ADamagedOlderDatabaseKeepsItsOwnTablesAndFieldsForTheUpdate) {
+  setVersion("2.0");
+  for (const char* change : {"DROP TABLE MAINTENANCE", "ALTER TABLE MODEMINIT RENAME TO MODEMS",
+                             "ALTER TABLE ALARM RENAME COLUMN ALARMDETAILS TO FORMER"})
+    database->execute("ALARM", change);
+  smashPages(database, "ALARM");
+  database.close();
+  open();
+  const auto report = outcomeOf("Start");
+  EXPECT_TRUE(isSound());
+  const auto left = database->select("ALARM", "SELECT SYSTEMNO FROM ALARM WHERE FORMER = 'Door forced'").size();
+  EXPECT_GT(left, kEvents - 200);
+  EXPECT_THAT(report, ElementsAre("ALARM " + std::to_string(kEvents - left) + " records were lost"));
+  EXPECT_FALSE(database->select("MODEMINIT", "SELECT * FROM MODEMS").empty());
+  EXPECT_EQ(database->find("CONFIG", {-1})->text("DATA"), "2.0");
+}
+
 TEST_F(TableRepairTest, ClearsTheQueuesOfAllSystems) {
   for (const int system : {1, 7}) {
     database->insert("CMDQUE", {{"SYSTEMNO", system}, {"COMMANDID", 600'000}, {"DROVANO", 1}});

@@ -8,6 +8,7 @@
 #include "database/Schema.h"
 #include "machine/AccessCode.h"
 #include "machine/DatabaseAliases.h"
+#include "machine/Folders.h"
 #include "machine/WholeFile.h"
 #include "tools/common/HelpTopics.h"
 #include "tools/common/LogView.h"
@@ -175,7 +176,7 @@ void RepairWindow::closeEvent(QCloseEvent* event) {
 }
 
 void RepairWindow::saveLog() {
-  QFileDialog dialog(this, "Create New Batch Table", {}, "Text Files(*.txt)");
+  QFileDialog dialog(this, "Create New Batch Table", dataFolder(), "Text Files(*.txt)");
   dialog.setAcceptMode(QFileDialog::AcceptSave);
   dialog.setDefaultSuffix("txt");
   if (dialog.exec() != QDialog::Accepted) return;

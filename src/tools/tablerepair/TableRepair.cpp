@@ -100,7 +100,7 @@ void TableRepair::repair(Task task) {
   if (needsRenewal_)
     attempt(kWholeFile, [this] { renew(); });
   else if (!losses_.empty())
-    attempt(kWholeFile, [this] { logRepair(worker_.database(), {.losses = losses_}); });
+    attempt(kWholeFile, [this] { logInEvents(worker_.database(), {.losses = losses_}); });
   verifyAgain();
 }
 
@@ -133,15 +133,23 @@ void TableRepair::renew() {
   };
   const auto logAllLosses = [this](TMyDatabase& fresh, Renewed renewed) {
     renewed.losses.insert(renewed.losses.begin(), losses_.begin(), losses_.end());
-    logRepair(fresh, renewed);
+    logInEvents(fresh, renewed);
   };
-  Renewed renewed = renewDatabase(alias_, {.progress = progress, .beforeSwap = logAllLosses});
+  const RenewalSteps steps{.progress = progress, .beforeSwap = logAllLosses};
+  Renewed renewed = isOlder_ ? renewOlderDatabase(alias_, steps) : renewDatabase(alias_, steps);
   for (const LostRecords& loss : renewed.losses) noteLoss(loss);
   renewed.losses = losses_;
   emit logged(repairResult(renewed));
-  if (isOlder_) emit logged("Fields that only the older version has are in that file alone.");
   findings_.clear();  // of a file that is gone
   TUtilityVerReb.clearErrors();
+}
+
+// The event log of an older version may not take today's events, which must not keep its database from being repaired.
+void TableRepair::logInEvents(TMyDatabase& database, const Renewed& renewed) try {
+  logRepair(database, renewed);
+} catch (const DatabaseError& error) {
+  if (!isOlder_ || error.kind() != Kind::Other) throw;
+  emit logged("The repair can't be noted in the event log of this older version.");
 }
 
 // The report tells what is damaged now, not what was.

@@ -49,6 +49,7 @@ class TableRepair : public QObject {
   void repair(Task task);
   void repairTable(Task task);
   void renew();
+  void logInEvents(TMyDatabase& database, const Renewed& renewed);
   void verifyAgain();
 
   void forEachTable(const std::function<void()>& work);

@@ -1,20 +1,13 @@
 #pragma once
 
 #include <QProcess>
-#include <QTest>
 
 #include "machine/DatabaseAliases.h"
-#include "machine/RunCaptured.h"
 #include "machine/TRegistryKey.h"
+#include "support/Desktop.h"
 #include "support/Files.h"
 #include "support/TestDatabase.h"
 #include "tools/common/LogView.h"
-
-inline constexpr int kPatience = 120'000;
-
-inline bool eventually(const std::function<bool()>& condition) {
-  return QTest::qWaitFor(condition, kPatience);
-}
 
 // A site with settings of its own, and the means to work a tool on it: as a program, or as a window in the test.
 class ToolTest : public testing::Test {
@@ -32,13 +25,6 @@ class ToolTest : public testing::Test {
   void start(const QString& name, const QStringList& arguments = {}) {
     program.setProcessChannelMode(QProcess::ForwardedChannels);
     program.start(QCoreApplication::applicationDirPath() + '/' + name, arguments);
-  }
-  static bool hasKeyboard(const QString& caption) {
-    return RunCaptured("xdotool", {"getactivewindow", "getwindowname"}).output.trimmed() == caption;
-  }
-  static void press(const QString& caption, const QString& keys) {
-    ASSERT_TRUE(eventually([&] { return hasKeyboard(caption); })) << caption.toStdString();
-    RunCaptured("xdotool", QStringList{"key"} + keys.split(' '));
   }
   int exitCode() {
     return program.waitForFinished(kPatience) && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QTest>
+
+#include "machine/RunCaptured.h"
+
+// Works the windows of a program that a test has started.
+
+inline constexpr int kPatience = 120'000;
+
+inline bool eventually(const std::function<bool()>& condition) {
+  return QTest::qWaitFor(condition, kPatience);
+}
+
+inline bool hasKeyboard(const QString& caption) {
+  return RunCaptured("xdotool", {"getactivewindow", "getwindowname"}).output.trimmed() == caption;
+}
+
+inline void press(const QString& caption, const QString& keys) {
+  ASSERT_TRUE(eventually([&] { return hasKeyboard(caption); })) << caption.toStdString();
+  RunCaptured("xdotool", QStringList{"key"} + keys.split(' '));
+}

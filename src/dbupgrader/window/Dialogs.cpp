@@ -4,7 +4,6 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QGroupBox>
-#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -13,22 +12,9 @@
 
 #include "base/CardFormats.h"
 #include "windows/program/Box.h"
+#include "windows/widgets/Labels.h"
 
 namespace {
-
-QLabel* boldLabel(const QString& text) {
-  auto* label = new QLabel(text);
-  QFont font = label->font();
-  font.setBold(true);
-  label->setFont(font);
-  return label;
-}
-
-QLabel* paragraph(const QString& text) {
-  auto* label = new QLabel(text);
-  label->setWordWrap(true);
-  return label;
-}
 
 QDialogButtonBox* okAnd(const QString& declining, QDialog* dialog) {
   auto* buttons = new QDialogButtonBox;

@@ -19,6 +19,7 @@
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/program/MorvaApplication.h"
+#include "windows/widgets/Labels.h"
 
 namespace {
 
@@ -99,15 +100,9 @@ TMorvaDatabaseUpdate::TMorvaDatabaseUpdate(const QStringList& arguments, bool& h
 QLayout* TMorvaDatabaseUpdate::makeHeading() {
   auto* logo = new QLabel;
   logo->setPixmap(QApplication::windowIcon().pixmap(48));
-  auto* title = new QLabel("Morva Database Update");
-  QFont font = title->font();
-  font.setPointSizeF(font.pointSizeF() * 1.5);
-  font.setBold(true);
-  title->setFont(font);
-
   auto* heading = new QHBoxLayout;
   heading->addWidget(logo);
-  heading->addWidget(title, 1);
+  heading->addWidget(boldLabel("Morva Database Update", 1.5), 1);
   heading->addWidget(new QLabel(versionLabel()));
   return heading;
 }

@@ -17,9 +17,7 @@ bool holdsDatabase(const QString& folder) {
 }
 
 void share(const QString& name, const QString& folder) {
-  if (const QString refusal = folderRefusal(folder); !refusal.isEmpty()) throw FileError("The folder " + refusal + '.');
-  if (holdsDatabase(folder))
-    throw FileError("The folder holds a live database, whose locks don't reach another machine.");
+  if (const QString refusal = shareRefusal(folder); !refusal.isEmpty()) throw FileError(refusal);
   addShare(name, folder, siteGroup().id);
 }
 
@@ -37,6 +35,13 @@ void SetShareDir(const QString& name, const QString& folder, ShareLog& log) {
 }
 
 }  // namespace
+
+QString shareRefusal(const QString& folder) {
+  if (const QString refusal = folderRefusal(folder); !refusal.isEmpty()) return "The folder " + refusal + '.';
+  if (!holdsDatabase(folder)) return {};
+  return "The folder holds a live database, whose locks don't reach another machine.\n"
+         "For several workplaces, move the site to a server with dbupgrader first.";
+}
 
 ShareLog makeShares() {
   ShareLog log;

@@ -11,23 +11,17 @@
 #include "tools/common/SiteAccess.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Labels.h"
 
 namespace {
 
 constexpr int kLogLines = 100, kLogLineLength = 120;
 constexpr int kToFrontEvery = 400;  // milliseconds
 
-QLabel* note(const QString& text) {
-  auto* label = new QLabel(text);
-  label->setTextFormat(Qt::PlainText);
-  label->setWordWrap(true);
-  return label;
-}
-
 QGroupBox* accountBox() {
   auto* box = new QGroupBox("Server Account");
   auto* form = new QFormLayout(box);
-  form->addRow(note("No account is needed: Morva has no hub server that would run under one."));
+  form->addRow(paragraph("No account is needed: Morva has no hub server that would run under one."));
   for (const char* caption : {"Domain Name", "User Name", "Password", "Confirm Password"}) {
     auto* edit = new QLineEdit;
     form->addRow(caption, edit);
@@ -37,17 +31,26 @@ QGroupBox* accountBox() {
   return box;
 }
 
+void addShareRow(QFormLayout& form, const SuiteShare& share, const QString& folder) {
+  form.addRow(share.name(), paragraph(folder));
+  if (const QString refusal = shareRefusal(folder); !refusal.isEmpty()) {
+    QLabel* warning = paragraph("It can't be shared. " + refusal);
+    emphasize(*warning);
+    form.addRow(QString(), warning);
+  }
+}
+
 QGroupBox* sharesBox() {
   auto* box = new QGroupBox("Shares");
   auto* form = new QFormLayout(box);
-  form->addRow(note(QString("Apply shares these folders with the group %1, so that other workplaces reach pictures and "
-                            "card layouts.")
-                        .arg(siteGroupName())));
-  form->addRow(kDatabaseShare.name(), note(dataFolder()));
+  form->addRow(
+      paragraph(QString("Apply shares these folders with the group %1, so that other workplaces reach pictures and "
+                        "card layouts.")
+                    .arg(siteGroupName())));
+  addShareRow(*form, kDatabaseShare, dataFolder());
   if (const QString folder = TRegistryKey().Value("NetDirPath"); !folder.isEmpty())
-    form->addRow(kNetDirShare.name(), note(folder));
-  if (!hasShareServer())
-    form->addRow(new QLabel("<b>Nobody reaches a share until the package samba is installed.</b>"));
+    addShareRow(*form, kNetDirShare, folder);
+  if (!hasShareServer()) form->addRow(boldLabel("Nobody reaches a share until the package samba is installed."));
   return box;
 }
 

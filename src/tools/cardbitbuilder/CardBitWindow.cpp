@@ -8,6 +8,7 @@
 #include "tools/common/HelpTopics.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Labels.h"
 
 namespace {
 
@@ -20,13 +21,6 @@ QLineEdit* digitsEdit(int digits) {
 
 QString RemoveSpaces(QString text) {
   return text.remove(' ');
-}
-
-void emphasize(QWidget& widget, double size) {
-  QFont font = widget.font();
-  font.setBold(true);
-  font.setPointSizeF(font.pointSizeF() * size);
-  widget.setFont(font);
 }
 
 QLineEdit* resultEdit() {
@@ -48,8 +42,6 @@ QLineEdit* resultEdit() {
 CardBitWindow::CardBitWindow() : ESiteCode(digitsEdit(6)), EUserNo(digitsEdit(5)), EData(resultEdit()) {
   setWindowTitle("34Bit Card data");
   offerHelp(this, kCardDataHelp);
-  auto* heading = new QLabel("34-bit User Card Data");
-  emphasize(*heading, 1.2);
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
   QPushButton* buildButton = buttons->addButton("&Build", QDialogButtonBox::AcceptRole);
   connect(buttons, &QDialogButtonBox::accepted, this, &CardBitWindow::build);
@@ -57,7 +49,7 @@ CardBitWindow::CardBitWindow() : ESiteCode(digitsEdit(6)), EUserNo(digitsEdit(5)
 
   auto* form = new QFormLayout(this);
   form->setSizeConstraint(QLayout::SetFixedSize);
-  form->addRow(heading);
+  form->addRow(boldLabel("34-bit User Card Data", 1.2));
   form->addRow("&Site Code", ESiteCode);
   form->addRow("&User # :", EUserNo);
   form->addRow(EData);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QLabel>
+
+// Bold, and so many times as large.
+inline void emphasize(QWidget& widget, double size = 1) {
+  QFont font = widget.font();
+  font.setBold(true);
+  font.setPointSizeF(font.pointSizeF() * size);
+  widget.setFont(font);
+}
+
+inline QLabel* boldLabel(const QString& text, double size = 1) {
+  auto* label = new QLabel(text);
+  emphasize(*label, size);
+  return label;
+}
+
+inline QLabel* paragraph(const QString& text) {
+  auto* label = new QLabel(text);
+  label->setTextFormat(Qt::PlainText);
+  label->setWordWrap(true);
+  return label;
+}

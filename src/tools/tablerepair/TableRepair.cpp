@@ -97,9 +97,8 @@ void TableRepair::repair(Task task) {
   // Pages that belong to no table, and those of a table that was set aside, aren't seen by the tables' checks.
   const bool isAll = batch_.size() == qsizetype(Schema::instance().tables().size());
   if (!needsRenewal_ && (isAll || !suspects_.empty())) needsRenewal_ = hasFileDamage();
-  if (needsRenewal_)
-    attempt(kWholeFile, [this] { renew(); });
-  else if (!losses_.empty())
+  const bool isRenewed = needsRenewal_ && attempt(kWholeFile, [this] { renew(); });
+  if (!isRenewed && !losses_.empty())
     attempt(kWholeFile, [this] { logInEvents(worker_.database(), {.losses = losses_}); });
   verifyAgain();
 }

@@ -11,8 +11,11 @@ namespace {
 
 constexpr int kGlance = 100;  // milliseconds
 
+// Names and passwords go out in UTF-8, and answers are read as English. Without a locale, as under a service,
+// Firebird's tools would refuse a password outside ASCII.
 QProcessEnvironment environmentWith(const QHash<QString, QString>& further) {
   auto environment = QProcessEnvironment::systemEnvironment();
+  environment.insert("LC_ALL", "C.UTF-8");
   for (const auto& [name, value] : further.asKeyValueRange()) environment.insert(name, value);
   return environment;
 }

@@ -14,7 +14,7 @@ bool hasTool() {
 
 ToolResult usershare(const QStringList& arguments) {
   if (!hasTool()) throw ToolError(kNeedsSamba);
-  return RunCaptured("net", QStringList{"usershare"} + arguments, {.environment = {{"LC_ALL", "C.UTF-8"}}});
+  return RunCaptured("net", QStringList{"usershare"} + arguments);
 }
 
 }  // namespace

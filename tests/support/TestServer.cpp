@@ -105,7 +105,7 @@ void TestServer::configure() {
 }
 
 void TestServer::createLogin() {
-  run("isql-fb", {"-quiet", "-bail"},
+  run("isql-fb", {"-quiet", "-bail", "-charset", "UTF8"},
       QString("CREATE DATABASE '%1' USER 'SYSDBA'; CREATE USER SYSDBA PASSWORD '%2'; COMMIT;\n")
           .arg(folder_.filePath("security.fdb"), QString(alias_.password).replace('\'', "''")),
       server_.processEnvironment());

@@ -1,7 +1,9 @@
 #include <QClipboard>
 
 #include "base/CardFormats.h"
+#include "database/server/ServerTools.h"
 #include "machine/InstanceLock.h"
+#include "support/TestServer.h"
 #include "tools/ToolTest.h"
 #include "tools/sysdeactivator/DeactivatorWindow.h"
 
@@ -35,6 +37,20 @@ TEST_F(DeactivatorTest, TheProgramTurnsTheLiveSystemOff) {
   EXPECT_TRUE(eventually([&] { return !isLive(*database); }));
   press("System Deactivator", "alt+F4");
   EXPECT_EQ(exitCode(), 0);
+}
+
+TEST_F(DeactivatorTest, APasswordOutsideAsciiLogsInAlsoWithoutALocale) {
+  WriteMasterPassword("sésame");
+  const TestServer server;
+  storeAlias(kMultiUserAlias, server.alias());
+  TMyDatabase site(server.alias());
+  addSystems(site);
+  qputenv("LC_ALL", "C");
+  const auto asBefore = qScopeGuard([] { qunsetenv("LC_ALL"); });
+  EXPECT_TRUE(runGfix(server.alias(), {"-sweep"}).succeeded());
+  start("sysdeactivator");
+  press("System Deactivator", "alt+r");
+  EXPECT_TRUE(eventually([&] { return !isLive(site); }));
 }
 
 TEST_F(DeactivatorTest, WorksOnTheOtherEngineAndAsksForARestart) {

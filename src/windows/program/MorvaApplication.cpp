@@ -1,10 +1,13 @@
 #include "windows/program/MorvaApplication.h"
 
+#include <langinfo.h>
+
 #include <QAbstractButton>
 #include <QMetaMethod>
 #include <QPointer>
 #include <QProxyStyle>
 #include <QTimer>
+#include <clocale>
 
 #include "database/LongJob.h"
 #include "machine/SessionEnd.h"
@@ -32,9 +35,20 @@ bool comesUnasked(const QObject* receiver, const QEvent* event) {
          (event->type() == QEvent::Timer && !qobject_cast<const QAbstractButton*>(receiver));
 }
 
+// Qt gives Firebird's client the password in UTF-8, and the client reads it by the locale, of which a service has none.
+// Only the environment holds: Qt takes the locale from there again at the first key. For before any thread runs.
+int& withUtf8Locale(int& argc) {
+  if (std::setlocale(LC_CTYPE, "") && qstrcmp(::nl_langinfo(CODESET), "UTF-8") == 0) return argc;
+  if (!qEnvironmentVariableIsEmpty("LC_ALL")) qputenv("LANG", qgetenv("LC_ALL"));
+  qunsetenv("LC_ALL");
+  qputenv("LC_CTYPE", "C.UTF-8");
+  return argc;
+}
+
 }  // namespace
 
-MorvaApplication::MorvaApplication(int& argc, char** argv, const QString& name) : QApplication(argc, argv) {
+MorvaApplication::MorvaApplication(int& argc, char** argv, const QString& name)
+    : QApplication(withUtf8Locale(argc), argv) {
   setStyle(new PlainButtons);
   setApplicationName(name);
   setApplicationVersion(MORVA_VERSION);

@@ -46,6 +46,8 @@ class Course {
     std::function<AfterPiece()> piece;
     std::function<void()> prepare = {};
   };
+  // The many stages before a copy's writing mostly find nothing to do, and would fill the bar at once.
+  enum class Progress { ByStages, ByWrittenTables };
 
   void once(const std::function<void()>& work);
   void inStretches(const TableSchema& table, const Place& place, const std::function<void(const Stretch&)>& work,
@@ -55,10 +57,10 @@ class Course {
   void eraseAndUnmark();
   void ClearPanelGroups();
   void voidCards();
-  void writeRows(CopiedRows& rows);
+  void writeRows(CopiedRows& rows, const Tables& tables);
   void buildCards(const Row& ownRow);
 
-  void run();
+  void run(Progress progress = Progress::ByStages);
   void runOrErase();
 
   void mark();
@@ -177,10 +179,11 @@ void Course::voidCards() {
 
 // The source is closed within a step: SQLite then catches up on its log at this connection's commit, and not at that
 // of an alarm.
-void Course::writeRows(CopiedRows& rows) {
-  const auto piece = [this, &rows] {
+void Course::writeRows(CopiedRows& rows, const Tables& tables) {
+  const auto piece = [this, &rows, &tables] {
     if (rows.hasReady()) {
       worker_.report("Table : " + rows.table()->name);
+      worker_.report(std::ranges::find(tables, rows.table()) - tables.begin(), std::ssize(tables));
       rows.writeSome();
       return More;
     }
@@ -201,7 +204,7 @@ void Course::buildCards(const Row& ownRow) {
 // --- running them
 
 // The first stage sets the mark, or finds it, and the last one takes it away. Within a step nobody else can.
-void Course::run() {
+void Course::run(Progress progress) {
   std::vector<Stage> stages = std::exchange(stages_, {});
   size_t done = 0;
   bool stepBegins = false;
@@ -215,13 +218,14 @@ void Course::run() {
     if (!stages[done].table.isEmpty()) worker_.report("Table : " + stages[done].table);
     const AfterPiece after = stages[done].piece();
     if (after != Done) return after;
-    worker_.report(qint64(++done), std::ssize(stages));
+    ++done;
+    if (progress == Progress::ByStages) worker_.report(qint64(done), std::ssize(stages));
     return done == stages.size() ? Done : More;
   });
 }
 
 // Nothing more is written to a damaged database.
-void Course::runOrErase() try { run(); } catch (const std::exception& error) {
+void Course::runOrErase() try { run(Progress::ByWrittenTables); } catch (const std::exception& error) {
   const auto* failure = dynamic_cast<const DatabaseError*>(&error);
   if (failure && failure->kind() == DatabaseError::Kind::Damaged) throw;
   try {
@@ -247,7 +251,7 @@ void Course::copy(CopiedRows& rows, const Tables& tables, const SystemWork::Copy
     mark();
   });
   for (const TableSchema* table : tables) eraseRows(*table);
-  writeRows(rows);
+  writeRows(rows, tables);
   if (copy.buildsCards) buildCards(rows.ownRow());
   once([this, &rows, &copy] {
     unmark();

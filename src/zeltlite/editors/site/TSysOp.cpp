@@ -66,7 +66,10 @@ void TSysOp::reject() {
   const bool stop = confirmed(this, "Cancel System Operation", Buttons::NoByDefault);
   asking_ = false;
   *isGivenUp_ = stop;
-  if (stop) what_->setText("Removing the copy");
+  if (stop) {
+    what_->setText("Removing the copy");
+    findChild<QDialogButtonBox*>(QString(), Qt::FindDirectChildrenOnly)->setEnabled(false);
+  }
   if (endedMeanwhile_) ended(*endedMeanwhile_);
 }
 

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int kEvents = 30'000;
+constexpr int kEvents = 100'000;
 
 struct SiteBesideAServer {
   TestDatabase site{DatabaseAlias::Engine::SQLite};

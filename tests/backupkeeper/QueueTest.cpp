@@ -10,6 +10,7 @@
 #include "backupkeeper/jobs/queue/TQueue.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
+#include "support/InTimeZone.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -111,9 +112,7 @@ TEST_F(QueueTest, PeriodsGoBothWays) {
 }
 
 TEST_F(QueueTest, AnHourThatTheClockSkipsNeitherShiftsAScheduleNorUnboundsASpan) {
-  const QByteArray zone = qgetenv("TZ");
-  qputenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3");
-  tzset();
+  const InTimeZone zone("CET-1CEST,M3.5.0,M10.5.0/3");
   add(JobKind::Backup, at(3, 30), RunPeriod::Daily);
   const HistorySelection span = queue->jobs()[0].selections()[0];
   EXPECT_EQ(span.to.toString("dd HH:mm:ss"), "30 03:00:00");
@@ -122,8 +121,6 @@ TEST_F(QueueTest, AnHourThatTheClockSkipsNeitherShiftsAScheduleNorUnboundsASpan)
   EXPECT_THAT(runDue(at(3, 30, {2, 45})), IsEmpty()) << "a clock that is set back";
   restart();
   EXPECT_EQ(queue->jobs()[0].RunTime.text(), "31/03/2025 02:30:00");
-  zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
-  tzset();
 }
 
 TEST_F(QueueTest, EventBackupsCatchUpOneByOneAndAFullBackupOnce) {

@@ -4,6 +4,7 @@
 
 #include "base/ByteReader.h"
 #include "base/ByteWriter.h"
+#include "support/InTimeZone.h"
 
 namespace {
 
@@ -55,15 +56,11 @@ TEST(PanelTime, AYearThatDoesNotFitIsRefused) {
 }
 
 TEST(PanelTime, TheHourThatSummerTimeLeavesOutStaysAnEvent) {
-  const QByteArray zone = qgetenv("TZ");
-  qputenv("TZ", "Europe/Berlin");
-  tzset();
+  const InTimeZone zone("Europe/Berlin");
   const quint32 halfPastTwo = 31 | 3 << 5 | 34 << 9 | 30 << 21 | 2u << 27;
   EXPECT_EQ(DecodePanelTime1990(halfPastTwo), QDateTime(QDate(2024, 3, 31), QTime(3, 30)));
   EXPECT_EQ(DecodePanelTimeInYear(halfPastTwo, 2019), QDateTime(QDate(2019, 3, 31), QTime(3, 30)));
   EXPECT_EQ(DecodePanelTimeInYear(halfPastTwo - 5, 2024), QDateTime(QDate(2024, 3, 26), QTime(2, 30)));
-  zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
-  tzset();
 }
 
 }  // namespace

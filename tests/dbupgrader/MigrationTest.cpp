@@ -8,6 +8,8 @@
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
 #include "machine/Zip.h"
+#include "support/FileWithoutTables.h"
+#include "support/InTimeZone.h"
 
 using namespace testing;
 
@@ -83,10 +85,13 @@ TEST_F(MigrationTest, TemplatesAndListsComeWholeAndRowsOfUnknownSystemsAreCounte
   sql({"DELETE FROM MODEMINIT", "INSERT INTO MODEMINIT (MODEMDESC) VALUES ('Ours '), ('a'), ('Z'), ('Ö')",
        "INSERT INTO PORTS (SYSTEMNO, DEVICENO, MACHINENAME) VALUES (5, 1, ''), (5, 2, 'gate'), (6, 1, ''), (7, 1, '')",
        "INSERT INTO ALARM (SYSTEMNO, ALARMNUMBER, ALARMDATE, DEVNAME) VALUES (5, 1, '2020-01-02 03:04:05', '')"});
+  sql({"INSERT INTO USRJRNL (SYSTEMNO, DEVICENO, CHANGEDATE) VALUES (5, 1, '2020-03-29 02:30:00.250')"});
+  const InTimeZone whereThatHourIsLeftOut("Europe/Berlin");
   stamp(versionText(neededDatabaseVersion()));  // so that no shipped row is added
   ASSERT_EQ(updateMultiUser(), Result::Updated) << errors;
   site = target;
   EXPECT_THAT(answer("SELECT MODEMDESC FROM MODEMINIT ORDER BY 1"), ElementsAre("Ours ", "Z", "a", "Ö"));
+  EXPECT_THAT(answer("SELECT CHANGEDATE || '' FROM USRJRNL"), ElementsAre("2020-03-29 02:30:00.2500"));
   EXPECT_THAT(answer("SELECT COUNT(*) FROM ALARMDEF"), ElementsAre("10"));
   EXPECT_THAT(answer("SELECT MACHINENAME FROM PORTS ORDER BY DEVICENO"),
               ElementsAre(QSysInfo::machineHostName().toLower(), "gate"));
@@ -167,11 +172,7 @@ TEST_F(MigrationToAnotherPassword, AsksForItAndKeepsIt) {
 }
 
 TEST_F(MigrationTest, ACreationThatWasKilledIsCompleted) {
-  QProcess tool;
-  tool.start("isql-fb", {"-quiet", "-user", "SYSDBA", "-password", target.password});
-  tool.write("CREATE DATABASE '" + placeOf(target).toUtf8() + "' PAGE_SIZE 16384 DEFAULT CHARACTER SET UTF8;\n");
-  tool.closeWriteChannel();
-  ASSERT_TRUE(tool.waitForFinished(kPatience) && QFile::exists(target.database));
+  ASSERT_TRUE(createFileWithoutTables(target));
   ASSERT_EQ(updateMultiUser(), Result::Updated) << errors;
   expectMoved();
 }

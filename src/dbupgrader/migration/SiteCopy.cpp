@@ -22,16 +22,35 @@ QString rowsThatMove(const TableSchema& table) {
   return R"(+"SYSTEMNO" IN (SELECT "SYSTEMNO" FROM "ALRMSYS"))";
 }
 
-// The gauge would only flicker for the many small tables.
-void showRecords(UpdateContext& context, qint64 done, qint64 total) {
-  constexpr qint64 kFewRows = 1000;
-  total > kFewRows ? context.showRecords(done, total) : context.stopIfAsked();
+// A column that bears no field's name comes as it is stored.
+QString asStored(const QString& column, const FieldSchema& field) {
+  return column + " AS " + Dialect::quoted("stored " + field.name);
 }
 
-QStringList fieldNames(const TableSchema& table) {
-  QStringList names;
-  for (const FieldSchema& field : table.fields) names += field.name;
-  return names;
+// What was stored under another time zone may lie in the hour that summer time leaves out here, and would become
+// nothing. So moments travel in no zone, and come back as texts.
+QDateTime momentOf(const QString& text) {
+  return {QDate::fromString(text.left(10), Qt::ISODate), QTime::fromString(text.mid(11), Qt::ISODateWithMs), Qt::UTC};
+}
+
+Row forServer(const TableSchema& table, const Row& stored) {
+  Row row;
+  row.reserve(table.fields.size());
+  for (auto next = stored.begin(); const FieldSchema& field : table.fields) {
+    const QVariant& value = (next++)->second;
+    const bool isMoment = field.type == FieldType::DateTime && !value.isNull();
+    row.append(field.name, isMoment ? momentOf(value.toString()) : SqliteDialect().fromStored(field, value));
+  }
+  return row;
+}
+
+QStringList arrivedColumns(const TableSchema& table) {
+  QStringList columns;
+  for (const FieldSchema& field : table.fields) {
+    const QString column = Dialect::quoted(field.name);
+    columns += field.type == FieldType::DateTime ? asStored("CAST(" + column + " AS VARCHAR(24))", field) : column;
+  }
+  return columns;
 }
 
 QString inKeyOrder(const TableSchema& table, const QStringList& columns, const QString& condition) {
@@ -74,8 +93,7 @@ qint64 SiteCopy::count(const TableSchema& table, const QString& condition) {
   return source_.select(table.name, question).front().value("Count").toLongLong();
 }
 
-// A column that bears no field's name comes as it is stored.
-Snapshot::Walk SiteCopy::walkSource(const TableSchema& table, bool asStored) {
+Snapshot::Walk SiteCopy::walkSource(const TableSchema& table) {
   QStringList columns;
   QVariantList values;
   for (const FieldSchema& field : table.fields) {
@@ -84,7 +102,7 @@ Snapshot::Walk SiteCopy::walkSource(const TableSchema& table, bool asStored) {
       column = "COALESCE(NULLIF(" + column + ", ''), ?)";
       values += context_.machineName.left(field.width);
     }
-    columns += column + " AS " + Dialect::quoted((asStored ? "stored " : "") + field.name);
+    columns += asStored(column, field);
   }
   return source_.walkSelect(table.name, inKeyOrder(table, columns, rowsThatMove(table)), values);
 }
@@ -112,11 +130,11 @@ void SiteCopy::copy(const TableSchema& table, TMyDatabase& target) {
   if (const qint64 left = count(table, kEveryRow) - total; left > 0)
     context_.progressLine(QString("%1: rows of unknown systems left out: %2").arg(table.name).arg(left));
   target.remove(table.name, {});
-  Snapshot::Walk rows = walkSource(table, false);
+  Snapshot::Walk rows = walkSource(table);
   BatchInsert insert(target, table);
   for (qint64 done = 0; auto row = rows.next(); ++done) {
-    showRecords(context_, done, total);
-    insert.add(std::move(*row));
+    context_.showRecords(done, total);
+    insert.add(forServer(table, *row));
   }
   insert.finish();
 }
@@ -131,11 +149,10 @@ void SiteCopy::compareWith(const DatabaseAlias& target) {
 void SiteCopy::compare(const TableSchema& table, Snapshot& target) {
   const qint64 total = count(table, rowsThatMove(table));
   const QString copied = table.name == "MAINTENANCE" ? QString(R"("KIND" <> '%1')").arg(kMigrationMark) : kEveryRow;
-  Snapshot::Walk stored = walkSource(table, true);
-  Snapshot::Walk arrived =
-      target.walkSelect(table.name, inKeyOrder(table, {Dialect::quoted(fieldNames(table))}, copied));
+  Snapshot::Walk stored = walkSource(table);
+  Snapshot::Walk arrived = target.walkSelect(table.name, inKeyOrder(table, arrivedColumns(table), copied));
   for (qint64 done = 0, told = 0; told < kToldDifferences; ++done) {
-    showRecords(context_, done, total);
+    context_.showRecords(done, total);
     const auto was = stored.next(), is = arrived.next();
     if (was.has_value() != is.has_value())
       context_.errorLine(
@@ -144,7 +161,7 @@ void SiteCopy::compare(const TableSchema& table, Snapshot& target) {
     const QStringList fields = differingFields(table, *was, *is);
     if (fields.isEmpty()) continue;
     context_.errorLine(QString("%1, row %2: the server can't hold %3 unchanged. Is the value too long?")
-                           .arg(table.name, BatchInsert::keyText(table, *is), fields.join(", ")));
+                           .arg(table.name, BatchInsert::keyText(table, forServer(table, *was)), fields.join(", ")));
     ++told;
   }
   context_.errorLine(table.name + ": further rows were not compared.");

@@ -22,7 +22,7 @@ class SiteCopy {
 
  private:
   qint64 count(const TableSchema& table, const QString& condition);
-  Snapshot::Walk walkSource(const TableSchema& table, bool asStored);
+  Snapshot::Walk walkSource(const TableSchema& table);  // its values as they are stored
   void copy(const TableSchema& table, TMyDatabase& target);
   void compare(const TableSchema& table, Snapshot& target);
   void forEachTable(const QString& errorText, const std::function<void(const TableSchema&)>& work);

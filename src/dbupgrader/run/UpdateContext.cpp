@@ -61,8 +61,9 @@ void UpdateContext::showStep(qint64 done, qint64 total) {
 }
 
 void UpdateContext::showRecords(qint64 done, qint64 total) {
+  constexpr qint64 kFewRows = 1000;  // for which the gauge would only flicker
   if (total > 0) stopIfAsked();
-  watcher_.showProgress(Gauge::Records, done, total);
+  if (total == 0 || total > kFewRows) watcher_.showProgress(Gauge::Records, done, total);
 }
 
 void UpdateContext::showOverall(int percent) {

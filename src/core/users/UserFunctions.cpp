@@ -59,13 +59,17 @@ Rows cardsOfUsers(TMyDatabase& database, const Row& panel, int first, int last) 
                          {kActiveCard, panel.value("DROVANTEERNO"), panel.value("SYSTEMNO"), first, last});
 }
 
-Row newCard(TMyDatabase& database, int system, int user, int cardId) {
-  Row card =
-      database
-          .select("USERS", R"(SELECT "PINCARDNO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)", {system, user})
-          .front();
-  card.merge({{"DEVICENO", user}, {"RECTYPE", kActiveCard}, {"CARDID", cardId}, {"STATUS", int(CardStatus::Active)}});
-  return card;
+Row newCard(const Row& user, int cardId) {
+  return {{"DEVICENO", user.value("DEVICENO")},
+          {"PINCARDNO", user.value("PINCARDNO")},
+          {"RECTYPE", kActiveCard},
+          {"CARDID", cardId},
+          {"STATUS", int(CardStatus::Active)}};
+}
+
+Row numberAndPinOf(TMyDatabase& database, int system, int user) {
+  const QString question = R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)";
+  return database.select("USERS", question, {system, user}).front();
 }
 
 }  // namespace
@@ -147,8 +151,9 @@ void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last
   Transaction transaction(database);
   for (const Row& stored : cardsOfUsers(database, panel, first, last)) {
     const int user = stored.integer("DEVICENO");
-    Row card =
-        stored.isNothing("RECTYPE") ? newCard(database, system, user, GetNextCardId(database, system, user)) : stored;
+    Row card = stored.isNothing("RECTYPE")
+                   ? newCard(numberAndPinOf(database, system, user), GetNextCardId(database, system, user))
+                   : stored;
     card = completed(database, panel, siteCode, card);
     if (card != stored)
       database.upsert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", panel.value("DROVANTEERNO")));
@@ -165,17 +170,20 @@ QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first,
   return users;
 }
 
-int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId) {
+int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
+                        const std::function<void(qint64 done, qint64 total)>& progress) {
   const int system = panel.integer("SYSTEMNO"), number = panel.integer("DROVANTEERNO");
   const QString siteCode = siteCodeOf(database, panel);
   Transaction transaction(database);
-  for (const Row& user : database.select("USERS",
-                                         R"(SELECT "DEVICENO" FROM "USERS" "U" WHERE "SYSTEMNO" = ? AND NOT EXISTS
-                                            (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."SYSTEMNO" = "U"."SYSTEMNO"
-                                             AND "C"."DEVICENO" = "U"."DEVICENO" AND "C"."DROVANTEERNO" = ?)
-                                            ORDER BY "DEVICENO")",
-                                         {system, number})) {
-    Row card = completed(database, panel, siteCode, newCard(database, system, user.integer("DEVICENO"), nextCardId++));
+  const Rows users = database.select("USERS",
+                                     R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS" "U" WHERE "SYSTEMNO" = ?
+                                        AND NOT EXISTS (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."DROVANTEERNO" = ?
+                                         AND "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO")
+                                        ORDER BY "DEVICENO")",
+                                     {system, number});
+  for (qint64 done = 0; const Row& user : users) {
+    if (progress) progress(done++, qint64(users.size()));
+    Row card = completed(database, panel, siteCode, newCard(user, nextCardId++));
     database.insert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", number));
   }
   transaction.commit();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "database/Row.h"
 
 class TMyDatabase;
@@ -30,8 +32,9 @@ void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int 
 QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last);
 
 // Builds cards for those users alone who have no row on the panel. They are numbered from nextCardId on; it gives the
-// number after the last.
-int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId);
+// number after the last. When `progress` throws, none is stored.
+int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
+                        const std::function<void(qint64 done, qint64 total)>& progress = {});
 
 QString PinCardNumber(int user);  // four digits that follow from the number alone
 QString EncodePinText(const QString& text);

@@ -1,5 +1,7 @@
 #include "dbupgrader/server/MigrateOrMaintain.h"
 
+#include <QScopeGuard>
+
 #include "core/users/UserFunctions.h"
 #include "database/TMyDatabase.h"
 #include "database/server/ServerTools.h"
@@ -47,9 +49,11 @@ void addMissingCards(UpdateContext& context, TMyDatabase& database, int system) 
   const QString highest = R"(SELECT MAX("CARDID") AS "CARDID" FROM "USERSCARDS" WHERE "SYSTEMNO" = ?)";
   int nextCardId = database.select("USERSCARDS", highest, {system}).front().integer("CARDID") + 1;
   const Rows panels = database.rows("DROVA", {system});
+  const auto showUsers = [&](qint64 done, qint64 total) { context.showRecords(done, total); };
+  const auto hide = qScopeGuard([&] { context.showRecords(0, 0); });
   for (qint64 done = 0; const Row& panel : panels) {
     context.showStep(done++, qint64(panels.size()));
-    nextCardId = AddMissingUserCards(database, panel, nextCardId);
+    nextCardId = AddMissingUserCards(database, panel, nextCardId, showUsers);
   }
 }
 

@@ -21,14 +21,25 @@ const QJsonObject& shippedTables() {
   return shipped;
 }
 
-// Whoever was interrupted before the rows were in left them all to the next one.
+bool hasTables(TMyDatabase& server) {
+  const QString question = "SELECT 1 FROM RDB$RELATIONS WHERE RDB$SYSTEM_FLAG = 0 AND RDB$RELATION_NAME <> 'WRITERS'";
+  return !server.select("CONFIG", server.limited(question, 1)).empty();
+}
+
+void forEveryTable(TMyDatabase& database, void (*step)(TMyDatabase&, const TableSchema&)) {
+  Transaction transaction(database);
+  for (const TableSchema& table : Schema::instance().tables()) step(database, table);
+  transaction.commit();
+}
+
+// The file, its tables and their rows are three steps. Whoever was interrupted left the rest to the next one.
 void createServerDatabase(const DatabaseAlias& alias) {
   if (!databaseExists(alias)) FirebirdDialect::create(alias);
   TMyDatabase database(alias);
-  if (database.exists("TABLES", {})) return;
-  Transaction transaction(database);
-  for (const TableSchema& table : Schema::instance().tables()) insertShippedRows(database, table);
-  transaction.commit();
+  if (hasTables(database) && database.exists("TABLES", {})) return;
+  FirebirdDialect::completeWriters(alias);
+  if (!hasTables(database)) forEveryTable(database, createTable);
+  forEveryTable(database, insertShippedRows);
 }
 
 }  // namespace
@@ -59,10 +70,8 @@ void insertShippedRows(TMyDatabase& database, const TableSchema& table) {
 
 void createTables(TMyDatabase& database) {
   Transaction transaction(database);
-  for (const TableSchema& table : Schema::instance().tables()) {
-    createTable(database, table);
-    insertShippedRows(database, table);
-  }
+  forEveryTable(database, createTable);
+  forEveryTable(database, insertShippedRows);
   transaction.commit();
 }
 

@@ -6,6 +6,7 @@
 #include <QRegularExpression>
 #include <QSqlDriver>
 #include <QTcpSocket>
+#include <QUuid>
 #include <condition_variable>
 #include <csignal>
 #include <mutex>
@@ -101,6 +102,17 @@ class OwnSignals {
   std::once_flag takenBack_;
 };
 
+// A connection with an open transaction can't be closed; only another one can have the engine end it.
+void connectAnew(QSqlDatabase& connection) {
+  const QString name = QUuid::createUuid().toString();
+  if (QSqlQuery own("SELECT CURRENT_CONNECTION FROM RDB$DATABASE", connection); own.next())
+    if (QSqlDatabase other = QSqlDatabase::cloneDatabase(connection, name); other.open())
+      QSqlQuery(other).exec("DELETE FROM MON$ATTACHMENTS WHERE MON$ATTACHMENT_ID = " + own.value(0).toString());
+  QSqlDatabase::removeDatabase(name);
+  connection.close();
+  connection.open();
+}
+
 }  // namespace
 
 bool FirebirdDialect::exists(const DatabaseAlias& alias) try {
@@ -146,13 +158,19 @@ void FirebirdDialect::create(const DatabaseAlias& alias) {
 
 // TMyDatabase can't do this: its transactions begin in that table.
 void FirebirdDialect::completeWriters(const DatabaseAlias& alias) {
-  ServerLine server(alias);
-  server.awaitOpen();
-  server.call([](Connection& connection) {
+  const auto complete = [](Connection& connection) {
     const QString question = "SELECT 1 FROM RDB$RELATIONS WHERE RDB$RELATION_NAME = 'WRITERS'";
     if (connection.read(Schema::instance().table("CONFIG"), question, {}).empty()) connection.execute(kCreateWriters);
     connection.execute(kFillWriters);
-  });
+  };
+  if (alias.isEmbedded()) {
+    Connection connection(alias);
+    connection.open();
+    return complete(connection);
+  }
+  ServerLine server(alias);
+  server.awaitOpen();
+  server.call(complete);
 }
 
 void FirebirdDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias) const {
@@ -232,8 +250,12 @@ void FirebirdDialect::begin(QSqlDatabase& connection) const {
   }
 }
 
+// When a commit fails, the driver forgets the transaction. It would live on, and keep every writer waiting.
 void FirebirdDialect::commit(QSqlDatabase& connection) const {
-  if (!connection.commit()) throw error(connection.lastError());
+  if (connection.commit()) return;
+  const DatabaseError failure = error(connection.lastError());
+  if (!isConnectionLost(failure)) connectAnew(connection);
+  throw failure;
 }
 
 void FirebirdDialect::rollback(QSqlDatabase& connection) const {

@@ -79,6 +79,32 @@ TEST(ServerToolsTest, TheRepairBringsBackEveryIndexAsTheSchemaHasIt) {
     database.execute("CONFIG", harm);
   EXPECT_THAT(TDM_IndexRepair(database).RebuildIndexes(), IsEmpty());
   EXPECT_TRUE(indexes() == sound);
+
+  const QString key = R"(SELECT TRIM(RDB$CONSTRAINT_NAME) AS "NAME" FROM RDB$RELATION_CONSTRAINTS
+                         WHERE RDB$RELATION_NAME = 'ALUSER' AND RDB$CONSTRAINT_TYPE = 'PRIMARY KEY')";
+  database.execute("CONFIG", "ALTER TABLE ALUSER DROP CONSTRAINT " + database.select("CONFIG", key).at(0).text("NAME"));
+  for (const char* name : {"ONE", "TWIN"}) database.insert("ALUSER", {{"USERID", 1}, {"NAME", name}});
+  EXPECT_THAT(TDM_IndexRepair(database).RebuildIndexes().filter("re-index ALUSER"), testing::SizeIs(1));
+  database.execute("ALUSER", "DELETE FROM ALUSER WHERE NAME = 'TWIN'");
+  EXPECT_THAT(TDM_IndexRepair(database).RebuildIndexes(), IsEmpty());
+  EXPECT_THAT(TDM_IndexRepair(database).keyOf("ALUSER"), ElementsAre("USERID"));
+}
+
+TEST(ServerToolsTest, ACommitThatFailsStoresNothingAndKeepsNobodyWaiting) {
+  const TestServer server;
+  const TestDatabase embedded(DatabaseAlias::Engine::Firebird);
+  for (const DatabaseAlias& alias : {server.alias(), embedded.alias()}) {
+    TMyDatabase database(alias), other(alias);
+    {
+      Transaction transaction(database);
+      database.insert("ALUSER", {{"USERID", 1}});
+      database.execute("ALARMCD", "CREATE UNIQUE INDEX FAILS_WHEN_BUILT ON ALARMCD COMPUTED BY (1)");
+      EXPECT_THROW(transaction.commit(), DatabaseError);
+    }
+    other.insert("ALUSER", {{"USERID", 2}});
+    database.insert("ALUSER", {{"USERID", 3}});
+    EXPECT_EQ(database.rows("ALUSER").size(), 2u);
+  }
 }
 
 TEST(ServerToolsTest, TheSettingNamesHostAndPort) {

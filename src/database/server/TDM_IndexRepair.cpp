@@ -1,16 +1,18 @@
 #include "database/server/TDM_IndexRepair.h"
 
+#include <algorithm>
+
 #include "database/Dialect.h"
 #include "database/TMyDatabase.h"
 
-QHash<QString, TDM_IndexRepair::Index> TDM_IndexRepair::indexesOf(const QString& table) {
+TDM_IndexRepair::Indexes TDM_IndexRepair::indexesOf(const QString& table) {
   const QString question = R"(
       SELECT I.RDB$INDEX_NAME AS "NAME", I.RDB$INDEX_TYPE AS "DOWN", S.RDB$FIELD_NAME AS "FIELD",
              C.RDB$CONSTRAINT_TYPE AS "KIND"
       FROM RDB$INDICES I JOIN RDB$INDEX_SEGMENTS S ON S.RDB$INDEX_NAME = I.RDB$INDEX_NAME
       LEFT JOIN RDB$RELATION_CONSTRAINTS C ON C.RDB$INDEX_NAME = I.RDB$INDEX_NAME
       WHERE I.RDB$RELATION_NAME = ? ORDER BY S.RDB$FIELD_POSITION)";
-  QHash<QString, Index> indexes;
+  Indexes indexes;
   for (const Row& segment : database_.select("CONFIG", question, {table})) {
     Index& index = indexes[segment.text("NAME").trimmed()];
     index.fields += segment.text("FIELD").trimmed();
@@ -26,9 +28,8 @@ QStringList TDM_IndexRepair::keyOf(const QString& table) {
   return {};
 }
 
-void TDM_IndexRepair::RunIndexScript(const TableSchema& table) {
-  Transaction transaction(database_);
-  const QHash<QString, Index> stored = indexesOf(table.name);
+QStringList TDM_IndexRepair::makeMissing(const TableSchema& table, const Indexes& stored) {
+  QStringList untouched = stored.keys();
   for (const QString& statement : database_.dialect().createTable(table).mid(1)) {
     const QString name = statement.section('"', 1, 1);
     if (const auto index = stored.find(name); index != stored.end()) {
@@ -36,18 +37,26 @@ void TDM_IndexRepair::RunIndexScript(const TableSchema& table) {
           statement.startsWith("CREATE DESCENDING") == index->isDescending)
         continue;
       database_.execute(table.name, "DROP INDEX " + Dialect::quoted(name));
+      untouched.removeOne(name);
     }
     database_.execute(table.name, statement);
   }
+  return untouched;
+}
+
+void TDM_IndexRepair::RunIndexScript(const TableSchema& table) {
+  Transaction transaction(database_);
+  makeMissing(table, indexesOf(table.name));
   transaction.commit();
 }
 
 // Setting an index active builds it anew, also one that is active already.
 void TDM_IndexRepair::rebuild(const TableSchema& table) {
   Transaction transaction(database_);
-  for (QString name : indexesOf(table.name).keys())
+  const Indexes stored = indexesOf(table.name);
+  for (QString name : makeMissing(table, stored))
     database_.execute(table.name, "ALTER INDEX " + Dialect::quoted(name.replace('"', "\"\"")) + " ACTIVE");
-  if (keyOf(table.name).isEmpty())
+  if (std::ranges::none_of(stored, &Index::isKey))
     database_.execute(
         table.name,
         QString("ALTER TABLE %1 ADD PRIMARY KEY (%2)").arg(Dialect::quoted(table.name), Dialect::quoted(table.key)));
@@ -61,7 +70,6 @@ QStringList TDM_IndexRepair::RebuildIndexes(const Progress& progress) {
     if (progress) progress(done++, qsizetype(tables.size()));
     try {
       rebuild(table);
-      RunIndexScript(table);
     } catch (const DatabaseError& error) {
       errors += QString("Error Occured trying to re-index %1. %2").arg(table.name, error.message());
       if (!database_.isAnswering()) break;

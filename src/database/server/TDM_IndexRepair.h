@@ -32,7 +32,10 @@ class TDM_IndexRepair {
     bool isKey = false;
     bool isDescending = false;
   };
-  QHash<QString, Index> indexesOf(const QString& table);
+  using Indexes = QHash<QString, Index>;  // by name
+
+  Indexes indexesOf(const QString& table);
+  QStringList makeMissing(const TableSchema& table, const Indexes& stored);  // gives those that it left as they were
   void rebuild(const TableSchema& table);
 
   TMyDatabase& database_;

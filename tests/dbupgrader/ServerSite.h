@@ -1,12 +1,23 @@
 #pragma once
 
+#include <QScopeGuard>
+
 #include "dbupgrader/OldSite.h"
+#include "machine/Folders.h"
 #include "support/TestServer.h"
+
+// An update has its server wait for the disk at every step, which makes a test several times as long and shows nothing.
+inline TestServer serverInMemory(const QString& password) {
+  constexpr double kRoom = 2e9;  // for all tests that run side by side
+  const auto back = qScopeGuard([usual = QDir::tempPath()] { qputenv("TMPDIR", usual.toUtf8()); });
+  if (GetDiskFreeBytes("/dev/shm") > kRoom && QFileInfo("/dev/shm").isWritable()) qputenv("TMPDIR", "/dev/shm");
+  return TestServer(password);
+}
 
 // The site of version 2.5, and a server that its settings name.
 class ServerSite : public OldSite {
  protected:
-  explicit ServerSite(const QString& password = ReadMasterPassword()) : server(password) {
+  explicit ServerSite(const QString& password = ReadMasterPassword()) : server(serverInMemory(password)) {
     TRegistryKey().Write("ServerName", QString("%1/%2").arg(target.host).arg(target.port));
     TRegistryKey().Write("ServerDatabasePath", server.folder());
     write("umScript.txt", "");

@@ -282,7 +282,8 @@ TEST_P(SystemWorkTest, StretchesAreShortAndTakeEveryRowOfThePlaceOnce) {
   for (const auto& [table, place, rows] : cases) {
     size_t seen = 0;
     KeyStretches stretches(*database, Schema::instance().table(table), place);
-    for (; const auto stretch = stretches.next(); stretches.pass(*stretch)) {
+    while (const auto stretch = stretches.next()) {
+      stretches.pass(*stretch);
       const Rows some =
           database->select(table, "SELECT 1 FROM \"" + table + "\" WHERE " + stretch->where, stretch->values);
       EXPECT_LE(some.size(), 200u);

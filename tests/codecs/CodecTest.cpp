@@ -108,7 +108,7 @@ Row device(int number, const Row& more) {
   return row;
 }
 
-std::unique_ptr<Codec> codecFor(const Request& request, const RowSource& rows, PanelFacts facts) {
+std::unique_ptr<TCommandBase> codecFor(const Request& request, const RowSource& rows, PanelFacts facts) {
   QueuedCommand command;
   command.request = request.request;
   command.record = request.record;

@@ -41,7 +41,7 @@ struct Request {
   int master = 0;
   QString data = {};
 };
-std::unique_ptr<Codec> codecFor(const Request& request, const RowSource& rows, PanelFacts facts = {});
+std::unique_ptr<TCommandBase> codecFor(const Request& request, const RowSource& rows, PanelFacts facts = {});
 
 // A request in the order of the wire: command, length, data. "" when there is none, "range" for what doesn't fit. Then
 // follow-ups, such as " +44:4-4" for the description download of device 4, with the record type when it is another.

@@ -18,8 +18,8 @@
 #include "machine/secrets/OperatorPassword.h"
 #include "panel/Demonstration.h"
 #include "panel/PanelLine.h"
-#include "panel/engine/Panel.h"
-#include "panel/engine/Port.h"
+#include "panel/engine/TDrova.h"
+#include "panel/engine/TPort.h"
 #include "support/ToldShell.h"
 
 namespace {

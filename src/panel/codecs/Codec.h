@@ -75,11 +75,11 @@ struct CodecRequest {
 //
 // RequestType::UploadComplete sends nothing: its changes remove what the panel no longer holds. Run it when no upload
 // or description upload of its record type waits for the panel any more, and never after one of them has failed.
-class Codec {
+class TCommandBase {
  public:
-  Codec(const QueuedCommand& command, const PanelFacts& panel, const RowSource& rows)
+  TCommandBase(const QueuedCommand& command, const PanelFacts& panel, const RowSource& rows)
       : command_(command), panel_(panel), rows_(rows) {}
-  virtual ~Codec() = default;
+  virtual ~TCommandBase() = default;
 
   virtual CodecRequest build() = 0;
   virtual CodecOutcome reply(quint8 command, QByteArrayView data) = 0;
@@ -93,4 +93,4 @@ class Codec {
 };
 
 // The codec of the command's record type; nullptr for a type that is never sent.
-std::unique_ptr<Codec> makeCodec(const QueuedCommand& command, const PanelFacts& panel, const RowSource& rows);
+std::unique_ptr<TCommandBase> makeCodec(const QueuedCommand& command, const PanelFacts& panel, const RowSource& rows);

@@ -72,7 +72,7 @@ static const CodecSpec* const kCodecs[] = {
 };
 // clang-format on
 
-std::unique_ptr<Codec> makeCodec(const QueuedCommand& command, const PanelFacts& panel, const RowSource& rows) {
+std::unique_ptr<TCommandBase> makeCodec(const QueuedCommand& command, const PanelFacts& panel, const RowSource& rows) {
   for (const CodecSpec* spec : kCodecs)
     if (spec->record == command.record) return spec->codec(*spec, command, panel, rows);
   return nullptr;

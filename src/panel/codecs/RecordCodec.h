@@ -42,11 +42,11 @@ struct StatusBytes {
 };
 
 struct CodecSpec;
-using CodecMaker = std::unique_ptr<Codec> (*)(const CodecSpec& spec, const QueuedCommand& command,
-                                              const PanelFacts& panel, const RowSource& rows);
+using CodecMaker = std::unique_ptr<TCommandBase> (*)(const CodecSpec& spec, const QueuedCommand& command,
+                                                     const PanelFacts& panel, const RowSource& rows);
 template <class T>
-std::unique_ptr<Codec> makeA(const CodecSpec& spec, const QueuedCommand& command, const PanelFacts& panel,
-                             const RowSource& rows) {
+std::unique_ptr<TCommandBase> makeA(const CodecSpec& spec, const QueuedCommand& command, const PanelFacts& panel,
+                                    const RowSource& rows) {
   return std::make_unique<T>(spec, command, panel, rows);
 }
 class RecordCodec;
@@ -87,10 +87,10 @@ struct CodecSpec {
 };
 
 // Runs a CodecSpec. Derived classes override the step in which their record type differs.
-class RecordCodec : public Codec {
+class RecordCodec : public TCommandBase {
  public:
   RecordCodec(const CodecSpec& spec, const QueuedCommand& command, const PanelFacts& panel, const RowSource& rows)
-      : Codec(command, panel, rows), spec_(spec) {}
+      : TCommandBase(command, panel, rows), spec_(spec) {}
 
   CodecRequest build() override;
   CodecOutcome reply(quint8 command, QByteArrayView data) override;

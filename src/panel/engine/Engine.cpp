@@ -44,10 +44,10 @@ void Engine::addPorts() {
     if (mode == CommsMode::Modem)
       ports_.push_back(std::make_unique<ModemPort>(*this, row, zeroPanel));
     else
-      ports_.push_back(std::make_unique<Port>(*this, row, zeroPanel));
-    connect(ports_.back().get(), &Port::answered, this, &Engine::lookForIdle);
-    connect(ports_.back().get(), &Port::stopped, this, [this] {
-      const auto isStopped = [](const auto& port) { return port->state() == Port::State::Stopped; };
+      ports_.push_back(std::make_unique<TPort>(*this, row, zeroPanel));
+    connect(ports_.back().get(), &TPort::answered, this, &Engine::lookForIdle);
+    connect(ports_.back().get(), &TPort::stopped, this, [this] {
+      const auto isStopped = [](const auto& port) { return port->state() == TPort::State::Stopped; };
       if (std::ranges::all_of(ports_, isStopped)) emit stopped();
     });
   }
@@ -55,12 +55,12 @@ void Engine::addPorts() {
 
 void Engine::addPanels() {
   for (const Row& row : ::panels(site.database, system, 0, PanelUse::InUse)) {
-    Port* port = this->port(row.integer("PORT"));
+    TPort* port = this->port(row.integer("PORT"));
     if (!port) {
       tellOnce(QString("Port %1 is not set up: its Drovanteers are not watched.").arg(row.integer("PORT")));
       continue;
     }
-    auto panel = std::make_unique<Panel>(row, options.defaultSecurityPassword);
+    auto panel = std::make_unique<TDrova>(row, options.defaultSecurityPassword);
     if (panel->address < 0 || panel->address > kHighestPanelAddress) {
       site.shell.LogToMessageWindow(QString("Drovanteer %1 can't be reached: the highest address is %2")
                                         .arg(panel->number)
@@ -72,7 +72,7 @@ void Engine::addPanels() {
   }
 }
 
-Port* Engine::port(int number) const {
+TPort* Engine::port(int number) const {
   const auto found = std::ranges::find(ports_, number, [](const auto& port) { return port->number; });
   return found == ports_.end() ? nullptr : found->get();
 }
@@ -81,7 +81,7 @@ ModemPort* Engine::modem(int port) const {
   return qobject_cast<ModemPort*>(this->port(port));
 }
 
-Panel* Engine::panel(int number) const {
+TDrova* Engine::panel(int number) const {
   return panels_.value(number).second;
 }
 
@@ -112,7 +112,7 @@ void Engine::stepPorts() {
   const QDeadlineTimer turn(kTurn);
   int sent = 0;
   while (next_ < ports_.size() && sent < kSentAtOnce && !turn.hasExpired()) {
-    Port& port = *ports_[next_++];
+    TPort& port = *ports_[next_++];
     const bool wasWaiting = port.isWaiting();
     attempt([&] { port.step(now); });
     sent += !wasWaiting && port.isWaiting();

@@ -7,11 +7,11 @@
 #include <vector>
 
 #include "core/site/TDataModule1.h"
-#include "panel/engine/CommandRunner.h"
 #include "panel/engine/PanelContact.h"
 #include "panel/engine/PanelEngine.h"
-#include "panel/engine/Port.h"
 #include "panel/engine/SystemSettings.h"
+#include "panel/engine/TDrovaCmd.h"
+#include "panel/engine/TPort.h"
 #include "panel/engine/TimedUsers.h"
 #include "panel/engine/events/EventStore.h"
 #include "panel/engine/links/ModemConnection.h"
@@ -25,10 +25,10 @@ class Engine : public QObject {
  public:
   Engine(TDataModule1& site, const EngineOptions& options, int system, std::shared_ptr<OperatorAnswers> answers);
 
-  Port* port(int number) const;
-  Panel* panel(int number) const;
-  Port& portOf(const Panel& panel) const { return *panels_.value(panel.number).first; }
-  const std::vector<std::unique_ptr<Port>>& ports() const { return ports_; }
+  TPort* port(int number) const;
+  TDrova* panel(int number) const;
+  TPort& portOf(const TDrova& panel) const { return *panels_.value(panel.number).first; }
+  const std::vector<std::unique_ptr<TPort>>& ports() const { return ports_; }
 
   ModemPort* modem(int port) const;  // nullptr: there is none
 
@@ -53,7 +53,7 @@ class Engine : public QObject {
   SystemSettings settings;
   UdpSockets sockets;
   EventStore events;
-  CommandRunner commands;
+  TDrovaCmd commands;
   PanelContact contact;
   TimedUsers timedUsers;
   std::unique_ptr<TModemConnection> call;  // what the operator wants of a modem
@@ -76,8 +76,8 @@ class Engine : public QObject {
   void lookForIdle();
   void failed(const std::exception& error);
 
-  std::vector<std::unique_ptr<Port>> ports_;
-  QHash<int, std::pair<Port*, Panel*>> panels_;
+  std::vector<std::unique_ptr<TPort>> ports_;
+  QHash<int, std::pair<TPort*, TDrova*>> panels_;
   QSet<QString> told_;
   QHash<QString, QDeadlineTimer> toldFailures_;  // not again before
   QTimer clock_;

@@ -7,19 +7,19 @@
 #include "panel/codecs/Codec.h"
 #include "panel/codecs/PanelFrame.h"
 
-class Panel;
+class TDrova;
 
 // A frame to a panel and the answer that it waits for. A port has one at a time.
 struct Exchange {
   enum class Kind { Login, Poll, Command, Firmware };
 
   Kind kind = Kind::Poll;
-  Panel* panel = nullptr;
+  TDrova* panel = nullptr;
   HostFrame frame;
   quint8 sequence = 0;        // UDP
   bool isRepetition = false;  // goes with the sequence byte of the frame before
 
   // Of a command from the queue.
   std::optional<QueuedCommand> command;
-  std::unique_ptr<Codec> codec;
+  std::unique_ptr<TCommandBase> codec;
 };

@@ -58,14 +58,14 @@ constexpr RecordType kDownloaded[] = {TextWord,
 
 }  // namespace
 
-void PanelContact::storeEvent(const Panel& panel, quint8 kind) {
+void PanelContact::storeEvent(const TDrova& panel, quint8 kind) {
   ByteWriter record;
   record.number(stampOfOwnEvent(QDateTime::currentDateTime()), 4).byte(kComputerEvent).byte(kind);
   engine_.events.storeOwnEvent(panel.number, record.data());
 }
 
 // While the database is away, the password that was read last serves.
-const QByteArray& PanelContact::login(Panel& panel) {
+const QByteArray& PanelContact::login(TDrova& panel) {
   engine_.attempt([&] {
     if (const auto row = engine_.site.database.find("DROVA", {engine_.system, panel.number}))
       panel.readLogin(*row, engine_.options.defaultSecurityPassword);
@@ -74,7 +74,7 @@ const QByteArray& PanelContact::login(Panel& panel) {
 }
 
 // One that was never heard is missed only on a steady line: the others wait to be called or plugged in.
-void PanelContact::lost(Panel& panel) {
+void PanelContact::lost(TDrova& panel) {
   const auto& port = engine_.portOf(panel);
   panel.isLoggedIn = false;
   const bool wasHeard = !std::exchange(panel.isSilent, true);
@@ -85,7 +85,7 @@ void PanelContact::lost(Panel& panel) {
   emit engine_.panelChanged(panel.number);
 }
 
-void PanelContact::refusesLogin(Panel& panel) {
+void PanelContact::refusesLogin(TDrova& panel) {
   lost(panel);
   engine_.site.shell.LogToMessageWindow(
       QString("Drovanteer %1 refuses the login and is not watched: check its password under Admin, Drovanteer.")
@@ -94,7 +94,7 @@ void PanelContact::refusesLogin(Panel& panel) {
 
 // It may be another panel now, or the same one with other firmware. It is polled whatever the database says: only so
 // does an alarm that can't be stored come to light.
-void PanelContact::loggedIn(Panel& panel) {
+void PanelContact::loggedIn(TDrova& panel) {
   panel.isLoggedIn = true;
   if (!std::exchange(panel.isSilent, false)) return;
   panel.isMissed = false;
@@ -114,12 +114,12 @@ void PanelContact::catchUp() {
   unasked_.clear();
 }
 
-void PanelContact::firmwareChanged(Panel& panel) {
+void PanelContact::firmwareChanged(TDrova& panel) {
   answers_->hasUpgradedFirmware = true;
   askWhatItIs(panel);
 }
 
-void PanelContact::askWhatItIs(Panel& panel) {
+void PanelContact::askWhatItIs(TDrova& panel) {
   panel.forgetReports();
   engine_.site.queue.AddCommands({{.request = RequestType::GetNodeType,
                                    .record = RecordType::Node,
@@ -131,7 +131,7 @@ void PanelContact::askWhatItIs(Panel& panel) {
                                    .description = "Get Drovanteer Version"}});
 }
 
-void PanelContact::check(Panel& panel) {
+void PanelContact::check(TDrova& panel) {
   if (panel.isChecked || panel.isSilent) return;
   const bool isV8 = engine_.site.isV8(panel.number);
   const int recorded = engine_.site.GetNodeType(panel.number);
@@ -147,7 +147,7 @@ void PanelContact::check(Panel& panel) {
     offerSynchronisation(panel.number);
 }
 
-void PanelContact::deactivate(Panel& panel) {
+void PanelContact::deactivate(TDrova& panel) {
   panel.style = DialStyle::None;
   engine_.site.shell.setPortLamp(engine_.portOf(panel).number, PortLamp::Fault);
   emit engine_.panelChanged(panel.number);

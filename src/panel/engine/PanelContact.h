@@ -6,7 +6,7 @@
 #include <vector>
 
 class Engine;
-class Panel;
+class TDrova;
 
 // What the operator has answered once and isn't asked again until the program ends.
 struct OperatorAnswers {
@@ -22,21 +22,21 @@ class PanelContact {
   PanelContact(Engine& engine, std::shared_ptr<OperatorAnswers> answers)
       : engine_(engine), answers_(std::move(answers)) {}
 
-  const QByteArray& login(Panel& panel);  // with the password that its record has now
-  void lost(Panel& panel);
-  void refusesLogin(Panel& panel);
-  void loggedIn(Panel& panel);  // after a silence it is asked what it is
-  void firmwareChanged(Panel& panel);
-  void catchUp();            // with what the database refused
-  void check(Panel& panel);  // whether it is what its record says
+  const QByteArray& login(TDrova& panel);  // with the password that its record has now
+  void lost(TDrova& panel);
+  void refusesLogin(TDrova& panel);
+  void loggedIn(TDrova& panel);  // after a silence it is asked what it is
+  void firmwareChanged(TDrova& panel);
+  void catchUp();             // with what the database refused
+  void check(TDrova& panel);  // whether it is what its record says
 
  private:
-  void askWhatItIs(Panel& panel);
-  void storeEvent(const Panel& panel, quint8 kind);
+  void askWhatItIs(TDrova& panel);
+  void storeEvent(const TDrova& panel, quint8 kind);
   void offerSynchronisation(int panel);
   void offerNames(int panel);
   void Synchronise(int panel);
-  void deactivate(Panel& panel);
+  void deactivate(TDrova& panel);
 
   Engine& engine_;
   const std::shared_ptr<OperatorAnswers> answers_;

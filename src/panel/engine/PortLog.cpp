@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/site/ShellServices.h"
-#include "panel/engine/Panel.h"
+#include "panel/engine/TDrova.h"
 
 namespace {
 
@@ -119,7 +119,7 @@ void PortLog::refused(quint8 code) const {
 }
 
 void PortLog::timedOut(const Exchange& exchange) const {
-  const Panel& panel = *exchange.panel;
+  const TDrova& panel = *exchange.panel;
   (*this)("DrovaNo %1 <<< TDrova.TimeOut >>>", panel.number);
   if (panel.isSilent) (*this)("DrovaNo %1 Drovanteer Off Line", panel.number);
 }

@@ -51,7 +51,7 @@ void TCommunications::whenIdle(std::function<void()> then, int limitMilliseconds
 }
 
 std::optional<RunningPanel> TCommunications::FindDrova(int panel) const {
-  const Panel* found = isRunning() ? engine_->panel(panel) : nullptr;
+  const TDrova* found = isRunning() ? engine_->panel(panel) : nullptr;
   if (!found) return std::nullopt;
   return RunningPanel{.onLine = found->isLoggedIn, .version = found->version, .build = std::max(0, found->build)};
 }
@@ -61,7 +61,7 @@ bool TCommunications::PortExists(int port) const {
 }
 
 bool TCommunications::PortUsesCom(int port, int com) const {
-  const Port* found = isRunning() ? engine_->port(port) : nullptr;
+  const TPort* found = isRunning() ? engine_->port(port) : nullptr;
   return found && !found->isUdp() && found->com() == com;
 }
 
@@ -82,9 +82,9 @@ void TCommunications::StoreEvent(int panel, const QByteArray& record) {
 }
 
 std::unique_ptr<BorrowedLine> TCommunications::borrowLine(int panel) {
-  Panel* found = isRunning() ? engine_->panel(panel) : nullptr;
+  TDrova* found = isRunning() ? engine_->panel(panel) : nullptr;
   if (!found || found->style == DialStyle::None) return nullptr;
-  Port& port = engine_->portOf(*found);
+  TPort& port = engine_->portOf(*found);
   if (port.isLent() || !port.isOpen()) return nullptr;
   return std::make_unique<FirmwareLine>(*engine_, port, *found);
 }
@@ -93,7 +93,7 @@ std::unique_ptr<BorrowedLine> TCommunications::borrowLine(int panel) {
 
 void TCommunications::Dial(int panel) {
   if (!isRunning()) return site_.shell.SetModemStatus("MODEM not Initialised !!!");
-  const Panel* called = engine_->panel(panel);
+  const TDrova* called = engine_->panel(panel);
   ModemPort* port = called ? engine_->modem(engine_->portOf(*called).number) : nullptr;
   if (called && !port)
     return site_.shell.showError(
@@ -141,7 +141,7 @@ bool TCommunications::isModemBusy() const {
 }
 
 bool TCommunications::isEngaged() const {
-  return isModemBusy() || (engine_ && std::ranges::any_of(engine_->ports(), &Port::isLent));
+  return isModemBusy() || (engine_ && std::ranges::any_of(engine_->ports(), &TPort::isLent));
 }
 
 void TCommunications::usbArrived(int com) {

@@ -2,14 +2,14 @@
 
 namespace {
 
-BorrowedLine::Kind kindOf(const Panel& panel) {
+BorrowedLine::Kind kindOf(const TDrova& panel) {
   using Kind = BorrowedLine::Kind;
   return panel.isOnModem() ? Kind::Modem : panel.style == DialStyle::Usb ? Kind::Usb : Kind::Steady;
 }
 
 }  // namespace
 
-FirmwareLine::FirmwareLine(Engine& engine, Port& port, Panel& panel)
+FirmwareLine::FirmwareLine(Engine& engine, TPort& port, TDrova& panel)
     : engine_(engine), port_(&port), panel_(panel), kind_(kindOf(panel)) {
   port.lend(panel, [this](const PanelFrame& frame, bool isLate) {
     const auto tell = answered;  // the transfer may give the line back meanwhile

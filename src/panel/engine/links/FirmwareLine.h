@@ -8,7 +8,7 @@
 // A port that is lent to a firmware transfer for one of its panels. The port may go before this does.
 class FirmwareLine : public BorrowedLine {
  public:
-  FirmwareLine(Engine& engine, Port& port, Panel& panel);
+  FirmwareLine(Engine& engine, TPort& port, TDrova& panel);
   ~FirmwareLine() override;
 
   Kind kind() const override { return kind_; }
@@ -22,8 +22,8 @@ class FirmwareLine : public BorrowedLine {
   void write(Exchange::Kind kind, const QByteArray& payload);
 
   Engine& engine_;  // lives as long as the port
-  const QPointer<Port> port_;
-  Panel& panel_;
+  const QPointer<TPort> port_;
+  TDrova& panel_;
   const Kind kind_;
   Exchange::Kind lastKind_ = Exchange::Kind::Login;
   QByteArray last_;

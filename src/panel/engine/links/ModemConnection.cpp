@@ -63,7 +63,7 @@ void TModemConnection::EndOfRing() {
 }
 
 void TModemConnection::Redial() {
-  if (port_.state() == Port::State::HangingUp) return redial_.start(engine_.options.timings.modemPause);
+  if (port_.state() == TPort::State::HangingUp) return redial_.start(engine_.options.timings.modemPause);
   if (redials_++ < engine_.settings.redialAttempts) Dial();
 }
 

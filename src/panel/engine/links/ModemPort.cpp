@@ -33,11 +33,11 @@ const struct ModemEvent {
 }  // namespace
 
 ModemPort::ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPanel)
-    : Port(engine, row, zeroPanel),
+    : TPort(engine, row, zeroPanel),
       modem_(static_cast<ModemTransport&>(*transport_)),
       initialisation_(row.text("MODEMINIT").toLatin1()) {
   connect(&modem_, &ModemTransport::said, this, [this](const QString& line) { engine_.attempt([&] { said(line); }); });
-  connect(this, &Port::answered, this, [this] {
+  connect(this, &TPort::answered, this, [this] {
     if (isHangUpWanted_ && !isWaiting()) beginHangUp();
   });
   connect(&modem_, &Transport::broken, this, &ModemPort::lineBroke);
@@ -50,7 +50,7 @@ void ModemPort::lineBroke() {
   isHangUpWanted_ = false;
   engine_.site.shell.SetModemHangingUp(false);
   tell("Not initialised", false);
-  if (std::exchange(isStopWanted_, false)) Port::stop();
+  if (std::exchange(isStopWanted_, false)) TPort::stop();
 }
 
 ModemState::Readiness ModemPort::readiness() const {
@@ -92,7 +92,7 @@ void ModemPort::initialise(Wait pause) {
 }
 
 void ModemPort::stop() {
-  if (!isInCall_ && state() != State::Dialling && state() != State::HangingUp) return Port::stop();
+  if (!isInCall_ && state() != State::Dialling && state() != State::HangingUp) return TPort::stop();
   isStopWanted_ = true;
   hangUp();
 }
@@ -120,7 +120,7 @@ void ModemPort::deadlinePassed() {
     case State::HangingUp:
       return nextLine();
     default:
-      return Port::deadlinePassed();
+      return TPort::deadlinePassed();
   }
 }
 
@@ -216,7 +216,7 @@ void ModemPort::rang() {
 
 void ModemPort::dial(int panel) {
   if (!canDial()) return SetModemStatus("MODEM not Initialised !!!");
-  Panel& called = *engine_.panel(panel);
+  TDrova& called = *engine_.panel(panel);
   called.dialTime = QDateTime::currentDateTime();
   dialledPanel_ = panel;
   phone_ = called.phone;
@@ -229,7 +229,7 @@ void ModemPort::dial(int panel) {
   UpdateNextPollTime(called);
 }
 
-void ModemPort::UpdateNextPollTime(const Panel& panel) {
+void ModemPort::UpdateNextPollTime(const TDrova& panel) {
   engine_.site.database.update("DROVA", {engine_.system, panel.number}, {{"DIALTIME", panel.dialTime}});
 }
 
@@ -245,11 +245,11 @@ void ModemPort::callFailed(Failure failure) {
 }
 
 // A call reaches the panels of one place. Who calls by himself is found out by asking all.
-bool ModemPort::isReachable(const Panel& panel) const {
+bool ModemPort::isReachable(const TDrova& panel) const {
   return panel.isOnModem() && (phone_.isEmpty() || panel.phone == phone_);
 }
 
-void ModemPort::answerCame(const Panel& panel) {
+void ModemPort::answerCame(const TDrova& panel) {
   echoes_ = 0;
   if (phone_.isEmpty()) phone_ = panel.phone;
 }
@@ -303,5 +303,5 @@ void ModemPort::endCall() {
   for (const auto& panel : panels())
     if (panel->isLoggedIn) engine_.contact.lost(*panel);
   emit hungUp();
-  if (std::exchange(isStopWanted_, false)) Port::stop();
+  if (std::exchange(isStopWanted_, false)) TPort::stop();
 }

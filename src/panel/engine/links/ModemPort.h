@@ -2,11 +2,11 @@
 
 #include <deque>
 
-#include "panel/engine/Port.h"
+#include "panel/engine/TPort.h"
 #include "panel/engine/links/ModemTransport.h"
 
 // A port whose panels are reached by telephone. Between calls it listens; during a call it works like any other port.
-class ModemPort : public Port {
+class ModemPort : public TPort {
   Q_OBJECT
 
  public:
@@ -38,8 +38,8 @@ class ModemPort : public Port {
  protected:
   void opened() override;
   void deadlinePassed() override;
-  bool isReachable(const Panel& panel) const override;
-  void answerCame(const Panel& panel) override;
+  bool isReachable(const TDrova& panel) const override;
+  void answerCame(const TDrova& panel) override;
   void echoCame(const PanelFrame& frame) override;
 
  private:
@@ -61,7 +61,7 @@ class ModemPort : public Port {
   void beginHangUp();
   void nextLine();
   void endCall();
-  void UpdateNextPollTime(const Panel& panel);  // in its record
+  void UpdateNextPollTime(const TDrova& panel);  // in its record
   void tell(const QString& text, bool canDial);
   void tell(const QString& text);
 

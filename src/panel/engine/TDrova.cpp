@@ -1,4 +1,4 @@
-#include "panel/engine/Panel.h"
+#include "panel/engine/TDrova.h"
 
 #include "base/ByteReader.h"
 #include "base/ByteWriter.h"
@@ -40,7 +40,7 @@ void NodeReport::read(QByteArrayView data) {
   options = saysOptions ? reader.byte().value_or(0) : 1;
 }
 
-Panel::Panel(const Row& row, const QString& defaultSecurityPassword)
+TDrova::TDrova(const Row& row, const QString& defaultSecurityPassword)
     : number(row.integer("DROVANTEERNO")),
       address(row.integer("ADDRESS", number)),
       name(row.text("DESCRIPTION")),
@@ -51,23 +51,23 @@ Panel::Panel(const Row& row, const QString& defaultSecurityPassword)
       style(DialStyle(row.integer("MODE") & 0xFF)),
       dialTime(row.dateTime("DIALTIME")) {}
 
-void Panel::readLogin(const Row& row, const QString& defaultSecurityPassword) {
+void TDrova::readLogin(const Row& row, const QString& defaultSecurityPassword) {
   login = loginRequest(row, defaultSecurityPassword);
 }
 
-void Panel::forgetReports() {
+void TDrova::forgetReports() {
   node = {};
   build = -1;
   isChecked = false;
 }
 
 // The version's text follows a byte without meaning: "V10-06.19251", whose build is 19251.
-void Panel::readVersion(QByteArrayView data) {
+void TDrova::readVersion(QByteArrayView data) {
   version = QString::fromLatin1(data.sliced(std::min<qsizetype>(1, data.size()))).remove(QChar(0)).trimmed();
   if (const auto point = version.indexOf('.'); point >= 0) build = version.mid(point + 1).toInt();
 }
 
-PanelState Panel::state(int port) const {
+PanelState TDrova::state(int port) const {
   return {
       .port = port,
       .panel = number,

@@ -12,9 +12,9 @@ class PortLog;
 
 // Carries out the command queue: takes the next row, lets its codec build the request, and deals with the panel's
 // answer. A row leaves the queue when the panel has done it, when it refuses, or after too many sends.
-class CommandRunner {
+class TDrovaCmd {
  public:
-  explicit CommandRunner(Engine& engine);
+  explicit TDrovaCmd(Engine& engine);
 
   // The next command for one of these panels. What needs no sending is done on the way, what can't be sent is given up.
   std::optional<Exchange> next(std::vector<int> panels, const QDateTime& now);
@@ -25,13 +25,13 @@ class CommandRunner {
   void refused(const Exchange& exchange, quint8 code);
   void answeredByEvent(const Exchange& exchange);  // the panel had something more urgent to say
 
-  bool loginUnanswered(Panel& panel);   // or refused: counts as a send of its next command; false: nothing presses
-  void pollAcknowledged(Panel& panel);  // a panel whose buffer was full has room again
+  bool loginUnanswered(TDrova& panel);   // or refused: counts as a send of its next command; false: nothing presses
+  void pollAcknowledged(TDrova& panel);  // a panel whose buffer was full has room again
 
  private:
-  bool isExhausted(const QueuedCommand& command, const Panel& panel);
-  std::optional<Exchange> build(const QueuedCommand& command, Panel& panel);
-  PanelFacts facts(const Panel& panel) const;
+  bool isExhausted(const QueuedCommand& command, const TDrova& panel);
+  std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
+  PanelFacts facts(const TDrova& panel) const;
 
   void keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const;
 

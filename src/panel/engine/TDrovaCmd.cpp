@@ -1,4 +1,4 @@
-#include "panel/engine/CommandRunner.h"
+#include "panel/engine/TDrovaCmd.h"
 
 #include "base/ByteWriter.h"
 #include "core/site/UploadMarks.h"
@@ -34,7 +34,7 @@ bool isUpload(const Command& command) {
 }
 
 // Ids are used again. What the panel remembers of a sending is about no row that was never sent.
-bool wasSentLast(const QueuedCommand& command, const Panel& panel) {
+bool wasSentLast(const QueuedCommand& command, const TDrova& panel) {
   return panel.sending.command == command.id && command.sends > 0;
 }
 
@@ -60,15 +60,15 @@ QString refusalText(quint8 code, bool isUdp) {
 
 }  // namespace
 
-CommandRunner::CommandRunner(Engine& engine) : engine_(engine), records_(engine.site.database) {}
+TDrovaCmd::TDrovaCmd(Engine& engine) : engine_(engine), records_(engine.site.database) {}
 
-std::optional<Exchange> CommandRunner::next(std::vector<int> panels, const QDateTime& now) {
+std::optional<Exchange> TDrovaCmd::next(std::vector<int> panels, const QDateTime& now) {
   CommandQueue& queue = engine_.site.queue;
   if (engine_.site.system() != engine_.system) return std::nullopt;  // it is being changed; the engine stops soon
   for (int done = 0; done < kDoneInOneStep && !panels.empty(); ++done) {
     const auto command = queue.next(engine_.system, panels, now);
     if (!command) return std::nullopt;
-    Panel& panel = *engine_.panel(command->panel);
+    TDrova& panel = *engine_.panel(command->panel);
     const bool isHeld = wasSentLast(*command, panel) && !panel.sending.notBefore.hasExpired();
     if (isHeld) {
       std::erase(panels, command->panel);
@@ -85,18 +85,18 @@ std::optional<Exchange> CommandRunner::next(std::vector<int> panels, const QDate
   return std::nullopt;
 }
 
-const PortLog& CommandRunner::log(const QueuedCommand& command) const {
+const PortLog& TDrovaCmd::log(const QueuedCommand& command) const {
   return engine_.portOf(*engine_.panel(command.panel)).log;
 }
 
-bool CommandRunner::isExhausted(const QueuedCommand& command, const Panel& panel) {
+bool TDrovaCmd::isExhausted(const QueuedCommand& command, const TDrova& panel) {
   const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
   if (isFree || command.sends < (isSentOnce(command) ? 1 : kSends)) return false;
   isSentOnce(command) ? giveUp(command, "Note that failed without retries") : giveUpUnanswered(command);
   return true;
 }
 
-PanelFacts CommandRunner::facts(const Panel& panel) const {
+PanelFacts TDrovaCmd::facts(const TDrova& panel) const {
   return {
       .system = engine_.system,
       .number = panel.number,
@@ -110,7 +110,7 @@ PanelFacts CommandRunner::facts(const Panel& panel) const {
   };
 }
 
-std::optional<Exchange> CommandRunner::build(const QueuedCommand& command, Panel& panel) {
+std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& panel) {
   Exchange exchange{.kind = Exchange::Kind::Command, .panel = &panel, .command = command};
   exchange.codec = makeCodec(command, facts(panel), records_);
   if (!exchange.codec) {
@@ -155,7 +155,7 @@ std::optional<Exchange> CommandRunner::build(const QueuedCommand& command, Panel
   return exchange;
 }
 
-void CommandRunner::acknowledged(const Exchange& exchange) {
+void TDrovaCmd::acknowledged(const Exchange& exchange) {
   const QueuedCommand& command = *exchange.command;
   const CodecOutcome outcome = exchange.codec->acknowledged();
   const bool hasMore = command.record == RecordType::CommDevice && command.request == RequestType::Upload &&
@@ -168,7 +168,7 @@ void CommandRunner::acknowledged(const Exchange& exchange) {
   exchange.panel->lastAcknowledged = command;
 }
 
-void CommandRunner::LogTimedDownload(const QueuedCommand& command) {
+void TDrovaCmd::LogTimedDownload(const QueuedCommand& command) {
   const QString request = QString("Download Timed Command(" + ReqTypeNames(command.request)).left(46) + "): ";
   const auto row = engine_.site.database.find("DROVA", {command.system, command.panel});
   const QString panel = row ? QString("Drova %1 (%2)").arg(command.panel).arg(row->text("DESCRIPTION")) : QString();
@@ -176,7 +176,7 @@ void CommandRunner::LogTimedDownload(const QueuedCommand& command) {
                                        request.left(49) + QString::number(command.first) + ", " + panel, command.panel);
 }
 
-void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
+void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   const QueuedCommand& command = *exchange.command;
   CodecOutcome outcome;
   try {
@@ -208,9 +208,9 @@ void CommandRunner::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (hasFailed) addFailedCommand(command, outcome.error);
 }
 
-void CommandRunner::refused(const Exchange& exchange, quint8 code) {
+void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
   const QueuedCommand& command = *exchange.command;
-  Panel& panel = *exchange.panel;
+  TDrova& panel = *exchange.panel;
   if (code == RC_BufferFull) {
     panel.sending = {.command = command.id, .isFree = true};
     panel.isBufferFull = true;
@@ -228,11 +228,11 @@ void CommandRunner::refused(const Exchange& exchange, quint8 code) {
   }
 }
 
-void CommandRunner::answeredByEvent(const Exchange& exchange) {
+void TDrovaCmd::answeredByEvent(const Exchange& exchange) {
   exchange.panel->sending = {.command = exchange.command->id, .isFree = true};
 }
 
-bool CommandRunner::loginUnanswered(Panel& panel) {
+bool TDrovaCmd::loginUnanswered(TDrova& panel) {
   const auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
   if (!command) return false;
   if (command->due.isValid() &&
@@ -248,7 +248,7 @@ bool CommandRunner::loginUnanswered(Panel& panel) {
 }
 
 // What the panel acknowledged last may not have found room any more.
-void CommandRunner::pollAcknowledged(Panel& panel) {
+void TDrovaCmd::pollAcknowledged(TDrova& panel) {
   if (!std::exchange(panel.isBufferFull, false)) return;
   engine_.portOf(panel).log("!!!!!!!heartbeat after panel buffer full!!!!!!");
   const auto last = std::exchange(panel.lastAcknowledged, std::nullopt);
@@ -258,7 +258,7 @@ void CommandRunner::pollAcknowledged(Panel& panel) {
 
 // A record that was changed here during its upload is still to be sent, and the panel answered with the value before.
 // Of that answer only the confirmation counts.
-void CommandRunner::keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const {
+void TDrovaCmd::keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const {
   const CommandQueue& queue = engine_.site.queue;
   const QString table = recordType(uploadedWith(command.record).front()).table;
   const bool waitsAlone = queue.count(command.system, command.panel) < 2;
@@ -283,7 +283,7 @@ void CommandRunner::keepWhatIsNewer(const QueuedCommand& command, std::vector<Re
 }
 
 // The operator may have cleared the queue while the command was on the line, and another may have its id by now.
-bool CommandRunner::isStillQueued(const QueuedCommand& command) const {
+bool TDrovaCmd::isStillQueued(const QueuedCommand& command) const {
   const auto identity = [](const QueuedCommand& row) {
     return std::tie(row.request, row.record, row.panel, row.master, row.first, row.last, row.data, row.sends, row.due);
   };
@@ -292,7 +292,7 @@ bool CommandRunner::isStillQueued(const QueuedCommand& command) const {
 }
 
 // One transaction for all that an answer brings; then others are told.
-void CommandRunner::carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next) {
+void TDrovaCmd::carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next) {
   Transaction transaction(engine_.site.database);
   const bool isQueued = isStillQueued(command);
   if (isQueued || !isUpload(command)) records_.change(outcome.changes);
@@ -313,17 +313,17 @@ void CommandRunner::carryOut(const QueuedCommand& command, const CodecOutcome& o
   if (!outcome.changes.empty()) engine_.site.refresh.Send();
 }
 
-void CommandRunner::giveUp(const QueuedCommand& command, const QString& why) {
+void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {
   if (isStillQueued(command)) engine_.site.queue.giveUp(command.system, command.id);
   addFailedCommand(command, why);
 }
 
-void CommandRunner::giveUpUnanswered(const QueuedCommand& command) {
+void TDrovaCmd::giveUpUnanswered(const QueuedCommand& command) {
   giveUp(command,
          engine_.timedUsers.keepIfMissed(command) ? "No answer, will be sent later" : "Max Retries all failed");
 }
 
-void CommandRunner::addFailedCommand(const QueuedCommand& command, const QString& why) {
+void TDrovaCmd::addFailedCommand(const QueuedCommand& command, const QString& why) {
   const QString line = QString("%1 :- %2 : %3:%4-%5")
                            .arg(command.describe(), why)
                            .arg(command.panel)

@@ -1,4 +1,4 @@
-#include "panel/engine/Port.h"
+#include "panel/engine/TPort.h"
 
 #include "core/records/Panels.h"
 #include "panel/engine/Engine.h"
@@ -40,7 +40,7 @@ bool reads(const Command& command) {
 
 }  // namespace
 
-Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
+TPort::TPort(Engine& engine, const Row& row, std::optional<int> zeroPanel)
     : number(row.integer("DEVICENO")),
       mode(CommsMode(row.integer("COMMSMODE"))),
       log(engine.site.shell, engine.site.session, number),
@@ -52,7 +52,7 @@ Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
   connect(transport_.get(), &Transport::received, this, [this](const PanelFrame& frame) {
     if (mayDrive()) engine_.attempt([&] { received(frame); });
   });
-  connect(transport_.get(), &Transport::broken, this, &Port::reopen);
+  connect(transport_.get(), &Transport::broken, this, &TPort::reopen);
   deadline_.setSingleShot(true);
   deadline_.setTimerType(Qt::PreciseTimer);
   connect(&deadline_, &QTimer::timeout, this, [this] {
@@ -60,24 +60,24 @@ Port::Port(Engine& engine, const Row& row, std::optional<int> zeroPanel)
   });
 }
 
-bool Port::mayDrive() const {
+bool TPort::mayDrive() const {
   return engine_.site.session.mayDrive();
 }
 
 // The port's life: what it waits for, and what follows when the wait is over.
 
-void Port::enter(State state, Wait deadline) {
+void TPort::enter(State state, Wait deadline) {
   state_ = state;
   deadline_.start(deadline);
 }
 
-void Port::enter(State state) {
+void TPort::enter(State state) {
   state_ = state;
   deadline_.stop();
 }
 
 // Once, however often it is tried; every COM port has its line.
-void Port::tellUnopened() {
+void TPort::tellUnopened() {
   if (isUdp()) return engine_.tellOnce("Morva was unable to reach the network panels: " + transport_->error());
   engine_.tellOnce(
       "Morva was unable to open the required serial or USB port. Please check your hardware settings if you wish to "
@@ -87,7 +87,7 @@ void Port::tellUnopened() {
       QString("Comm Port \"com%1\" could not be initialised. Port may be used by mouse or other device.").arg(com_));
 }
 
-void Port::deadlinePassed() {
+void TPort::deadlinePassed() {
   switch (state_) {
     case State::Closed:
       endPluggingIn();
@@ -119,11 +119,11 @@ void Port::deadlinePassed() {
   }
 }
 
-void Port::open() {
+void TPort::open() {
   enter(State::Closed, isUdp() ? Wait(0) : engine_.options.timings.beforeOpening);
 }
 
-void Port::reopen() {
+void TPort::reopen() {
   if (!transport_->isOpen()) return;
   log("failed: %1", transport_->error());
   disconnected();
@@ -131,7 +131,7 @@ void Port::reopen() {
   emit answered();
 }
 
-void Port::disconnected() {
+void TPort::disconnected() {
   transport_->close();
   setLamp(PortLamp::Fault);
   abandonExchange();
@@ -141,7 +141,7 @@ void Port::disconnected() {
   });
 }
 
-void Port::plugIn(int com) {
+void TPort::plugIn(int com) {
   if (transport_->isOpen() && com == com_) return;
   unplug();
   com_ = com;
@@ -151,17 +151,17 @@ void Port::plugIn(int com) {
   open();
 }
 
-void Port::endPluggingIn() {
+void TPort::endPluggingIn() {
   if (std::exchange(isPluggingIn_, false)) engine_.site.shell.SetStatusText({});
 }
 
-void Port::unplug() {
+void TPort::unplug() {
   endPluggingIn();
   disconnected();
   enter(State::Closed);
 }
 
-void Port::stop() {
+void TPort::stop() {
   endPluggingIn();
   const bool wasOpen = transport_->isOpen();
   transport_->close();
@@ -170,7 +170,7 @@ void Port::stop() {
   enter(State::Stopping, isUdp() || !wasOpen ? Wait(0) : engine_.options.timings.afterClosing);
 }
 
-void Port::pauseForReSync(const Panel& panel) {
+void TPort::pauseForReSync(const TDrova& panel) {
   log("DrovaNo %1 - PausingForReSync = true", panel.number);
   engine_.site.shell.SetStatusText("Starting Pause For Re-Sync");
   enter(State::ReSync, isUdp() ? engine_.settings.networkPause : engine_.settings.panelTimeOut);
@@ -178,14 +178,14 @@ void Port::pauseForReSync(const Panel& panel) {
 
 // Whose turn it is.
 
-void Port::step(const QDateTime& now) {
+void TPort::step(const QDateTime& now) {
   if (state_ != State::Ready || !mayDrive()) return;
   if (auto exchange = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now)) send(std::move(*exchange));
 }
 
 // Turns for polls and for commands alternate. On the network, where panels report by themselves, only those are polled
 // that are due.
-std::optional<Exchange> Port::nextExchange(const QDateTime& now) {
+std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
   isPollTurn_ =
       isUdp() ? std::ranges::any_of(panels_, [this](const auto& panel) { return isDue(*panel); }) : !isPollTurn_;
   if (isPollTurn_)
@@ -200,12 +200,12 @@ std::optional<Exchange> Port::nextExchange(const QDateTime& now) {
 }
 
 // Nobody may answer, and that takes a while. So all panels in contact have their turn before the next one is tried.
-std::optional<Exchange> Port::nextLogin() {
+std::optional<Exchange> TPort::nextLogin() {
   const auto inContact = std::ranges::count_if(panels_, [](const auto& panel) { return panel->isInContact(); });
   if (!isUdp() && pollsSinceSilence_ < inContact) return std::nullopt;
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (lastLogin_ + i) % panels_.size();
-    Panel& panel = *panels_[place];
+    TDrova& panel = *panels_[place];
     if (panel.isLoggedIn || panel.style == DialStyle::None || !isReachable(panel)) continue;
     if (!panel.nextLogin.hasExpired()) continue;
     lastLogin_ = place;
@@ -218,14 +218,14 @@ std::optional<Exchange> Port::nextLogin() {
 }
 
 // A panel that has started anew tells nothing until it is logged in again, and only its next answer shows that.
-bool Port::isDue(const Panel& panel) const {
+bool TPort::isDue(const TDrova& panel) const {
   return panel.isInContact() && (!isUdp() || panel.unanswered > 0 || panel.nextHeartbeat.hasExpired());
 }
 
-std::optional<Exchange> Port::nextPoll() {
+std::optional<Exchange> TPort::nextPoll() {
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (lastPolled_ + i) % panels_.size();
-    Panel& panel = *panels_[place];
+    TDrova& panel = *panels_[place];
     if (!isDue(panel)) continue;
     lastPolled_ = place;
     ++pollsSinceSilence_;
@@ -242,7 +242,7 @@ std::optional<Exchange> Port::nextPoll() {
 
 // Sending.
 
-void Port::send(Exchange exchange) {
+void TPort::send(Exchange exchange) {
   exchange_ = std::move(exchange);
   if (engine_.site.isV8(exchange_->panel->number) && !gap_.hasExpired())
     enter(State::Gap, Wait(gap_.remainingTime()));
@@ -250,9 +250,9 @@ void Port::send(Exchange exchange) {
     write();
 }
 
-void Port::write() {
+void TPort::write() {
   constexpr char kResync[] = "\x5E\x5E\x5E\x5E\x5E\x5E";
-  Panel& panel = *exchange_->panel;
+  TDrova& panel = *exchange_->panel;
   // Said once. If the frame gets lost, the event comes again; if the answer gets lost, saying it again would make the
   // panel drop an event that never arrived.
   bool acknowledge = std::exchange(panel.acknowledge, false);
@@ -270,7 +270,7 @@ void Port::write() {
   setLamp(PortLamp::Sending);
 }
 
-void Port::transmit(const HostFrame& frame, quint8 sequence) {
+void TPort::transmit(const HostFrame& frame, quint8 sequence) {
   if (!mayDrive()) return;  // the program may have stood still since it chose this frame
   const QByteArray wire = frame.toWire(format_, sequence);
   transport_->write(wire);
@@ -278,33 +278,33 @@ void Port::transmit(const HostFrame& frame, quint8 sequence) {
   log.sent(frame, wire);
 }
 
-Port::Wait Port::answerTime() const {
+TPort::Wait TPort::answerTime() const {
   const bool isShort = isUdp() || exchange_->kind == Exchange::Kind::Login;
   return isShort ? engine_.settings.commandTimeOut : engine_.settings.panelTimeOut;
 }
 
 // Receiving.
 
-Panel* Port::panelAt(int address) const {
+TDrova* TPort::panelAt(int address) const {
   const auto found = std::ranges::find(panels_, address, [](const auto& panel) { return panel->address; });
   return found == panels_.end() ? nullptr : found->get();
 }
 
-int Port::GetComputerAddress(const QString& route) const {
+int TPort::GetComputerAddress(const QString& route) const {
   if (route.isEmpty()) return -1;  // which is what all panels have that are reached directly
   const auto found = std::ranges::find(panels_, route, [](const auto& panel) { return panel->route; });
   return found == panels_.end() ? -1 : (*found)->address;
 }
 
-QString Port::GetRouteAddress(int address) const {
-  const Panel* panel = panelAt(address);
+QString TPort::GetRouteAddress(int address) const {
+  const TDrova* panel = panelAt(address);
   return panel ? panel->route : QString();
 }
 
-void Port::received(const PanelFrame& frame) {
+void TPort::received(const PanelFrame& frame) {
   log.received(frame);
   if (frame.fromComputer) return echoCame(frame);
-  Panel* panel = panelAt(frame.panel);
+  TDrova* panel = panelAt(frame.panel);
   if (!frame.intact) {
     if (panel) ++panel->errors;
     if (state_ == State::Awaiting && !isUdp())
@@ -330,7 +330,7 @@ void Port::received(const PanelFrame& frame) {
   emit answered();
 }
 
-void Port::tellUnknownRoute(const PanelFrame& frame) {
+void TPort::tellUnknownRoute(const PanelFrame& frame) {
   const auto hex = [&](int from, int count) { return QString::fromLatin1(frame.bytes.mid(from, count).toHex(' ')); };
   const QString head = "Recv 5e " + hex(0, 4);
   if (frame.route.isEmpty()) engine_.tellOnce(head + " Invalid Route Address: " + hex(1, 3));
@@ -338,12 +338,12 @@ void Port::tellUnknownRoute(const PanelFrame& frame) {
 }
 
 // On a line nobody speaks unasked. What wasn't asked for any more comes again, if it is an event.
-void Port::surprised(Panel* panel, const PanelFrame& frame) {
+void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
   if (panel && !panel->isLoggedIn && frame.code == RC_Ack) return takeLoginAnswer(*panel, frame);  // a slow one
   if (panel && isEvent(frame)) panel->mayHoldEvent = true;
   if (state_ != State::Awaiting) return;
   log("ERROR IN SYNC");
-  const Panel& asked = *exchange_->panel;
+  const TDrova& asked = *exchange_->panel;
   abandonExchange();
   pauseForReSync(asked);
   emit answered();
@@ -351,14 +351,14 @@ void Port::surprised(Panel* panel, const PanelFrame& frame) {
 
 // An acknowledgement bears the sequence byte of its request. Of other answers that isn't sure, but one with the byte of
 // an earlier request is late.
-bool Port::isLate(const PanelFrame& frame, quint8 sequence) const {
+bool TPort::isLate(const PanelFrame& frame, quint8 sequence) const {
   if (!isUdp()) return false;
   const quint8 age = quint8(sequence - frame.sequence.value_or(0));
   return frame.code == RC_Ack ? age != 0 : age >= 1 && age <= kLateAnswers;
 }
 
 // Only what is on disk is confirmed. The panel keeps the event until then and sends it again.
-void Port::takeEvent(Panel& panel, const PanelFrame& frame) {
+void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
   if (isUdp() && !panel.isLoggedIn && panel.refusedLogins == 0) panel.nextLogin = QDeadlineTimer(0);  // it is back
   if (isUdp() && engine_.settings.ignoreEvents) {
     log("Send NACK ");  // the panel hears nothing and keeps the event
@@ -381,8 +381,8 @@ void Port::takeEvent(Panel& panel, const PanelFrame& frame) {
   setLamp(PortLamp::Receiving);
 }
 
-void Port::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {
-  Panel& panel = *exchange.panel;
+void TPort::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {
+  TDrova& panel = *exchange.panel;
   if (lent_ && isForTransfer(exchange)) return takeLentAnswer(exchange, frame);
   if (exchange.kind == Exchange::Kind::Login) return takeLoginAnswer(panel, frame);
   if (frame.code == RC_Reconnect) {
@@ -393,7 +393,7 @@ void Port::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {
   takePollAnswer(exchange, frame);
 }
 
-void Port::takeLoginAnswer(Panel& panel, const PanelFrame& frame) {
+void TPort::takeLoginAnswer(TDrova& panel, const PanelFrame& frame) {
   if (frame.code == RC_ImmediateRetry || frame.code == RC_Reconnect) {
     if (++panel.refusedLogins == kLoginsAtOnce) engine_.contact.refusesLogin(panel);
     if (panel.refusedLogins % kLoginsAtOnce == 0) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
@@ -404,16 +404,16 @@ void Port::takeLoginAnswer(Panel& panel, const PanelFrame& frame) {
   panel.refusedLogins = 0;
 }
 
-void Port::takePollAnswer(const Exchange& exchange, const PanelFrame& frame) {
-  Panel& panel = *exchange.panel;
+void TPort::takePollAnswer(const Exchange& exchange, const PanelFrame& frame) {
+  TDrova& panel = *exchange.panel;
   if (frame.code == RC_BufferFull) return enter(State::Hold, engine_.options.timings.bufferFull);
   const bool hasNothing = frame.code == RC_Ack || frame.code == RC_NoData;
   if (hasNothing && exchange.frame.type == MessageType::Poll) panel.mayHoldEvent = false;  // a heartbeat doesn't ask
   if (frame.code == RC_Ack) engine_.commands.pollAcknowledged(panel);
 }
 
-void Port::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame) {
-  Panel& panel = *exchange.panel;
+void TPort::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame) {
+  TDrova& panel = *exchange.panel;
   if (isEvent(frame)) return engine_.commands.answeredByEvent(exchange);
   if (frame.code == RC_Ack) return engine_.commands.acknowledged(exchange);
   if (frame.code == RC_Data) {
@@ -427,11 +427,11 @@ void Port::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame) 
   engine_.commands.refused(exchange, frame.code);
 }
 
-void Port::unanswered() {
+void TPort::unanswered() {
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();
   enter(State::Ready);
-  Panel& panel = *exchange.panel;
+  TDrova& panel = *exchange.panel;
   log.timedOut(exchange);
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
@@ -448,26 +448,26 @@ void Port::unanswered() {
 }
 
 // Whether a command waits for the panel. Those for a panel behind a modem wait until a call reaches it.
-bool Port::loginFailed(Panel& panel) {
+bool TPort::loginFailed(TDrova& panel) {
   bool isWanted = false;
   if (mode != CommsMode::Modem) engine_.attempt([&] { isWanted = engine_.commands.loginUnanswered(panel); });
   return isWanted;
 }
 
 // Its answer may have been an event.
-void Port::abandonExchange() {
+void TPort::abandonExchange() {
   if (exchange_) exchange_->panel->mayHoldEvent = true;
   exchange_.reset();
 }
 
 // Firmware transfers.
 
-void Port::lend(const Panel& panel, Borrower answered) {
+void TPort::lend(const TDrova& panel, Borrower answered) {
   lent_ = std::move(answered);
   lentFor_ = &panel;
 }
 
-void Port::sendLent(Exchange exchange) {
+void TPort::sendLent(Exchange exchange) {
   lentLast_.reset();
   lentNext_ = std::move(exchange);
   if (state_ == State::Awaiting && isForTransfer(*exchange_)) {
@@ -477,7 +477,7 @@ void Port::sendLent(Exchange exchange) {
   step(QDateTime::currentDateTime());
 }
 
-void Port::takeLentAnswer(const Exchange& exchange, const PanelFrame& frame) {
+void TPort::takeLentAnswer(const Exchange& exchange, const PanelFrame& frame) {
   if (isEvent(frame)) return sendLent({.kind = exchange.kind, .panel = exchange.panel, .frame = exchange.frame});
   if (exchange.kind == Exchange::Kind::Login) takeLoginAnswer(*exchange.panel, frame);
   const auto tell = lent_;  // the answer may end the loan
@@ -485,14 +485,14 @@ void Port::takeLentAnswer(const Exchange& exchange, const PanelFrame& frame) {
 }
 
 // The transfer waits longer than the port, and what it asked for may follow the acknowledgement in a frame of its own.
-void Port::takeUnawaited(Panel& panel, const PanelFrame& frame) {
+void TPort::takeUnawaited(TDrova& panel, const PanelFrame& frame) {
   const auto tell = lent_;
   const bool isOfLast = lentLast_ && !isLate(frame, lentLast_->sequence);
   if (frame.code == RC_Data) return tell(frame, !isOfLast);
   if (isOfLast) takeLentAnswer({.kind = lentLast_->kind, .panel = &panel}, frame);
 }
 
-void Port::takeBack() {
+void TPort::takeBack() {
   lent_ = nullptr;
   lentFor_ = nullptr;
   lentLast_.reset();
@@ -504,7 +504,7 @@ void Port::takeBack() {
 }
 
 // Traffic doesn't turn it green while one of the panels isn't watched.
-void Port::setLamp(PortLamp lamp) const {
+void TPort::setLamp(PortLamp lamp) const {
   const auto isUnwatched = [this](const auto& panel) {
     return (panel->isMissed && isSteady()) || panel->style == DialStyle::None;
   };

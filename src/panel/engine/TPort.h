@@ -10,15 +10,15 @@
 #include "core/records/CommsModes.h"
 #include "core/site/ShellServices.h"
 #include "panel/engine/Exchange.h"
-#include "panel/engine/Panel.h"
 #include "panel/engine/PortLog.h"
+#include "panel/engine/TDrova.h"
 #include "panel/engine/links/Transport.h"
 
 class Engine;
 
 // One way out of the computer and the panels on it. It sends one frame at a time and waits for its answer; whatever
 // else takes time is a state with a deadline.
-class Port : public QObject, public TCommsInfo {
+class TPort : public QObject, public TCommsInfo {
   Q_OBJECT
 
  public:
@@ -41,10 +41,10 @@ class Port : public QObject, public TCommsInfo {
     Stopped
   };
 
-  Port(Engine& engine, const Row& row, std::optional<int> zeroPanel);
+  TPort(Engine& engine, const Row& row, std::optional<int> zeroPanel);
 
-  void add(std::unique_ptr<Panel> panel) { panels_.push_back(std::move(panel)); }
-  const std::vector<std::unique_ptr<Panel>>& panels() const { return panels_; }
+  void add(std::unique_ptr<TDrova> panel) { panels_.push_back(std::move(panel)); }
+  const std::vector<std::unique_ptr<TDrova>>& panels() const { return panels_; }
 
   void open();
   void step(const QDateTime& now);  // sends the next frame, if it is time for one
@@ -56,7 +56,7 @@ class Port : public QObject, public TCommsInfo {
 
   // Lent to a firmware transfer, the port sends only what it is given, and its answers go there.
   using Borrower = std::function<void(const PanelFrame& frame, bool isLate)>;
-  void lend(const Panel& panel, Borrower answered);
+  void lend(const TDrova& panel, Borrower answered);
   bool isLent() const { return lent_ != nullptr; }
   void sendLent(Exchange exchange);  // instead of one that is still waited for
   void takeBack();
@@ -65,7 +65,7 @@ class Port : public QObject, public TCommsInfo {
   int GetComputerAddress(const QString& route) const override;
   QString GetRouteAddress(int address) const override;
 
-  void LogStatus(const Panel& panel, const char* text) const { log("DrovaNo %1 %2", panel.number, text); }
+  void LogStatus(const TDrova& panel, const char* text) const { log("DrovaNo %1 %2", panel.number, text); }
 
   State state() const { return state_; }
   virtual bool isOpen() const { return transport_->isOpen(); }  // the way to the panels
@@ -91,8 +91,8 @@ class Port : public QObject, public TCommsInfo {
   virtual void opened() { enter(State::Ready); }
   virtual void deadlinePassed();
   void tellUnopened();
-  virtual bool isReachable(const Panel& /*panel*/) const { return true; }
-  virtual void answerCame(const Panel& /*panel*/) {}
+  virtual bool isReachable(const TDrova& /*panel*/) const { return true; }
+  virtual void answerCame(const TDrova& /*panel*/) {}
   virtual void echoCame(const PanelFrame& /*frame*/) {}
 
   void transmit(const HostFrame& frame, quint8 sequence = 0);  // and wait for nothing
@@ -110,31 +110,31 @@ class Port : public QObject, public TCommsInfo {
   std::optional<Exchange> nextExchange(const QDateTime& now);
   std::optional<Exchange> nextLogin();
   std::optional<Exchange> nextPoll();
-  bool isDue(const Panel& panel) const;
+  bool isDue(const TDrova& panel) const;
   void send(Exchange exchange);
   bool mayDrive() const;
   void write();
   Wait answerTime() const;
 
   void received(const PanelFrame& frame);
-  void takeEvent(Panel& panel, const PanelFrame& frame);
+  void takeEvent(TDrova& panel, const PanelFrame& frame);
   bool isLate(const PanelFrame& frame, quint8 sequence) const;
   void tellUnknownRoute(const PanelFrame& frame);
-  void surprised(Panel* panel, const PanelFrame& frame);
+  void surprised(TDrova* panel, const PanelFrame& frame);
   void takeAnswer(const Exchange& exchange, const PanelFrame& frame);
-  void takeLoginAnswer(Panel& panel, const PanelFrame& frame);
+  void takeLoginAnswer(TDrova& panel, const PanelFrame& frame);
   void takePollAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeLentAnswer(const Exchange& exchange, const PanelFrame& frame);
-  void takeUnawaited(Panel& panel, const PanelFrame& frame);
+  void takeUnawaited(TDrova& panel, const PanelFrame& frame);
   void unanswered();
-  bool loginFailed(Panel& panel);
+  bool loginFailed(TDrova& panel);
   void abandonExchange();
-  void pauseForReSync(const Panel& panel);
+  void pauseForReSync(const TDrova& panel);
 
-  Panel* panelAt(int address) const;
+  TDrova* panelAt(int address) const;
 
-  std::vector<std::unique_ptr<Panel>> panels_;
+  std::vector<std::unique_ptr<TDrova>> panels_;
 
   const Row record_;
   int com_;  // 0: it has none, and opens nothing
@@ -144,7 +144,7 @@ class Port : public QObject, public TCommsInfo {
   std::optional<Exchange> exchange_;
   quint8 sequence_ = 1;
   Borrower lent_;
-  const Panel* lentFor_ = nullptr;
+  const TDrova* lentFor_ = nullptr;
   std::optional<Exchange> lentLast_;  // kind and sequence byte of the transfer's request, once it is on the line
   std::optional<Exchange> lentNext_;
   QDeadlineTimer gap_{0};  // until a V8 panel can take the next frame

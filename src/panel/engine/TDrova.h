@@ -26,9 +26,9 @@ struct NodeReport {
 };
 
 // A panel as the running engine sees it: how it is reached, whether it answers, and what it said about itself.
-class Panel {
+class TDrova {
  public:
-  Panel(const Row& row, const QString& defaultSecurityPassword);
+  TDrova(const Row& row, const QString& defaultSecurityPassword);
 
   const int number;
   const int address;  // in its frames; as a rule the number

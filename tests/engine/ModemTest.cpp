@@ -38,6 +38,8 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   ASSERT_TRUE(engine_.comesTrue([this] { return panel_.waitingEvents() == 0; }));
   EXPECT_TRUE(engine_.communications.isModemBusy());
   EXPECT_THAT(engine_.shell.said, Contains(QString("modem: Got Line Speed: 9600")));
+  EXPECT_THAT(engine_.shell.said, Contains(QString("modem: Got error correction")));
+  EXPECT_FALSE(engine_.shell.said.contains("modem: Got data compression"));
   EXPECT_EQ(engine_.communications.modemState(1)->ModemStatusText, "Connection successful");
 
   bool hasHungUp = false;

@@ -33,11 +33,25 @@ class PortLogTest : public testing::Test {
 TEST_F(PortLogTest, TellsWhyACommandFailedAndNoPassword) {
   engine_.site.session.DebugMode = true;
   const std::string log = logOfAFailure();
-  for (const char* line : {"Port 3: Sending Drova Init : 2", "==> Drova = 2 DevStart = 4 DevEnd = 4", "BAD CRC: ",
-                           "<<< TDrova.TimeOut >>>", "TransCount=2", "Nak Received ", "CMDERROR : Command Failed"})
+  for (const char* line : {"Add Drovanteer  2", "DrovaNo 2 Address 2", "Port 3: Sending Drova Init : 2",
+                           "==> Drova = 2 DevStart = 4 DevEnd = 4", "BAD CRC: ", "<<< TDrova.TimeOut >>>",
+                           "TransCount=2", "Nak Received ", "CMDERROR : Command Failed"})
     EXPECT_THAT(log, HasSubstr(line));
   EXPECT_THAT(log, Not(HasSubstr("85 91 72")));  // the password, as it travels
   EXPECT_THAT(log, Not(HasSubstr("5819273642")));
+}
+
+// No datagram leaves this machine from its loopback address.
+TEST_F(PortLogTest, TellsOfADatagramThatCouldNotBeSentAndOfTheUserNameAlone) {
+  engine_.site.session.DebugMode = true;
+  engine_.addUdpPort(1);
+  engine_.database->update("PORTS", {1, 1}, {{"IP_ADDRESS", "192.0.2.1"}});
+  engine_.addPanel(1, 1, DialStyle::Udp, {{"AUTHENTICATIONMETHOD", 1}, {"USERNAME", "ann"}, {"PASSWORD", "sesame"}});
+  engine_.communications.start(1);
+  const auto log = [&] { return engine_.shell.trace.join('\n'); };
+  ASSERT_TRUE(engine_.comesTrue([&] { return log().contains("UDPSocket.SendBuf: "); }));
+  EXPECT_THAT(log().toStdString(),
+              AllOf(HasSubstr("User Name ann"), Not(HasSubstr("sesame")), Not(HasSubstr("73 65 73"))));
 }
 
 TEST_F(PortLogTest, IsSilentOutsideDebugMode) {

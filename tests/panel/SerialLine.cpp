@@ -51,7 +51,7 @@ ModemLine::ModemLine(const Timings& timings) : timings_(timings) {
   dialling_.setSingleShot(true);
   connect(&dialling_, &QTimer::timeout, this, [this] {
     state_ = State::Connected;
-    say("CONNECT 9600");
+    say("CONNECT 9600/ARQ");
   });
   ringing_.setInterval(timings_.ring);
   connect(&ringing_, &QTimer::timeout, this, [this] { say("RING"); });

@@ -22,8 +22,8 @@ struct PanelFacts {
   int system = 1;
   int number = 1;
   PanelModel model = PanelModel::Drovanteer10;  // by the panel table's NODETYPE
-  int reportedType = 0;                         // what the panel calls itself: 6, 7, 8, 10, 16, 17; 0: not yet known
-  QString version;                              // of its firmware, such as "V10-06"; empty: not yet known
+  int reportedType = 0;                         // what the panel calls itself: 6, 7, 8, 10, 16, 17; 0: unknown
+  QString version;                              // of its firmware, such as "V10-06"; empty: unknown
   int build = 0;
   bool running = false;       // the engine talks to it; without that nothing above but the model is known
   bool hasUserMemory = true;  // the KVZ module is fitted, or not known not to be

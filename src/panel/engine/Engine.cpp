@@ -68,6 +68,7 @@ void Engine::addPanels() {
       continue;
     }
     panels_.insert(panel->number, {port, panel.get()});
+    port->log.added(*panel);
     port->add(std::move(panel));
   }
 }

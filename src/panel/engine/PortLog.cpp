@@ -31,6 +31,11 @@ QString damaged(const PanelFrame& frame) {
          QString::asprintf(" ... Expected %2.2x %2.2x, Got ", crc & 0xFF, crc >> 8) + hex(frame.bytes.right(kCrcBytes));
 }
 
+QString whoLogsIn(const TDrova& panel) {
+  return QString("DrovaNo %1 Address %2").arg(panel.number).arg(panel.address) +
+         (panel.loginName.isEmpty() ? "" : " User Name " + panel.loginName);
+}
+
 QString named(const QueuedCommand& command, int first) {
   return command.describe() +
          QString(" ==> Drova = %1 DevStart = %2 DevEnd = %3").arg(command.panel).arg(first).arg(command.last);
@@ -49,6 +54,12 @@ void PortLog::write(Level level, const QString& text) const {
   shell_.AddLine(line);
 }
 
+void PortLog::added(const TDrova& panel) const {
+  if (!isOn()) return;
+  (*this)("TPort.AddDrova: Drova = %1", panel.number);
+  write(Frames, QString("Add Drovanteer  %1 ").arg(panel.number) + panel.dialTime.toString("dd/MM/yyyy hh:mm:ss"));
+}
+
 void PortLog::opened(const Row& port, int com) const {
   if (!isOn()) return;
   if (CommsMode(port.integer("COMMSMODE")) == CommsMode::Udp)
@@ -62,6 +73,7 @@ void PortLog::sending(const Exchange& exchange, bool isUdp) const {
   const QString panel = QString::number(exchange.panel->number);
   switch (exchange.kind) {
     case Exchange::Kind::Login:
+      write(Steps, whoLogsIn(*exchange.panel));
       write(Frames, "Sending Drova Init : " + panel);
       if (!isUdp) write(Frames, "Send 5E 5E 5E 5E 5E 5E");
       return;

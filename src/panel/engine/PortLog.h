@@ -26,6 +26,7 @@ class PortLog {
   }
 
   // The line.
+  void added(const TDrova& panel) const;
   void opened(const Row& port, int com) const;
   void sending(const Exchange& exchange, bool isUdp) const;
   void sent(const HostFrame& frame, const QByteArray& wire) const;

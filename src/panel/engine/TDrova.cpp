@@ -11,10 +11,14 @@ constexpr quint8 kByCode = 0x01;
 constexpr quint8 kByName = 0x0A;
 constexpr int kCodeDigits = 10;
 
+bool logsInByName(const Row& row) {
+  return row.integer("AUTHENTICATIONMETHOD") == 1;
+}
+
 QByteArray loginRequest(const Row& row, const QString& defaultSecurityPassword) {
   ByteWriter login;
   login.byte(kConnectionControl);
-  if (row.integer("AUTHENTICATIONMETHOD") == 1) {
+  if (logsInByName(row)) {
     const QByteArray user = row.text("USERNAME").toLatin1();
     const QByteArray password = row.text("PASSWORD").toLatin1();
     login.byte(kByName).byte(user.size()).bytes(user).byte(password.size()).bytes(password);
@@ -53,6 +57,7 @@ TDrova::TDrova(const Row& row, const QString& defaultSecurityPassword)
 
 void TDrova::readLogin(const Row& row, const QString& defaultSecurityPassword) {
   login = loginRequest(row, defaultSecurityPassword);
+  loginName = logsInByName(row) ? row.text("USERNAME") : QString();
 }
 
 void TDrova::forgetReports() {

@@ -35,7 +35,8 @@ class TDrova {
   const QString name;
   const QString phone;
   const QString route;
-  QByteArray login;  // the request that logs in, as the record was last read. A secret
+  QByteArray login;   // the request that logs in, as the record was last read. A secret
+  QString loginName;  // in that request; empty: it holds the security password
   const bool hasUserMemory;
   DialStyle style;  // None: the panel doesn't fit its record and isn't used any more
 

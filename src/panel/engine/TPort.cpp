@@ -52,6 +52,8 @@ TPort::TPort(Engine& engine, const Row& row, std::optional<int> zeroPanel)
   connect(transport_.get(), &Transport::received, this, [this](const PanelFrame& frame) {
     if (mayDrive()) engine_.attempt([&] { received(frame); });
   });
+  connect(transport_.get(), &Transport::unsent, this,
+          [this](const QString& why) { log("UDPSocket.SendBuf: %1", why); });
   connect(transport_.get(), &Transport::broken, this, &TPort::reopen);
   deadline_.setSingleShot(true);
   deadline_.setTimerType(Qt::PreciseTimer);
@@ -333,7 +335,12 @@ void TPort::received(const PanelFrame& frame) {
 void TPort::tellUnknownRoute(const PanelFrame& frame) {
   const auto hex = [&](int from, int count) { return QString::fromLatin1(frame.bytes.mid(from, count).toHex(' ')); };
   const QString head = "Recv 5e " + hex(0, 4);
-  if (frame.route.isEmpty()) engine_.tellOnce(head + " Invalid Route Address: " + hex(1, 3));
+  if (frame.route.isEmpty()) {
+    const QString text = head + " Invalid Route Address: " + hex(1, 3);
+    log("%1", text);
+    engine_.tellOnce(text);
+  }
+  log("Invalid computer address - %1", head);
   engine_.tellOnce(QString("Invalid computer address for route address %1, ").arg(frame.route) + head);
 }
 

@@ -28,9 +28,12 @@ TModemConnection::TModemConnection(Engine& engine, ModemPort& port, int panel, c
 void TModemConnection::LoadSettings() {
   callsLeft_ = engine_.settings.calls + engine_.settings.defeatAnsweringMachine;
   redials_ = 0;
+  if (engine_.settings.defeatAnsweringMachine) port_.log("Answering Machine Defeat - ON");
+  port_.log("NumCalls = %1, NumRings = %2", callsLeft_, engine_.settings.rings);
 }
 
 void TModemConnection::Log(const QString& text) {
+  port_.log("%1", text);
   engine_.site.events.AddOperatorEvent(panel_, QString("Port No %1: %2").arg(port_.number).arg(text));
 }
 
@@ -51,6 +54,7 @@ void TModemConnection::ScheduleRedial() {
   const Timings& timings = engine_.options.timings;
   redial_.stop();
   endOfRing_.start(timings.ring * engine_.settings.rings + timings.beforeRinging);
+  port_.log("Redial in %1 seconds", endOfRing_.interval() / 1000);
 }
 
 void TModemConnection::EndOfRing() {
@@ -96,6 +100,7 @@ void TModemConnection::AbsoluteTimeout() {
 }
 
 void TModemConnection::Hangup() {
+  port_.log("TModemConnection.Hangup");
   stopTimers();
   if (port_.isInCall()) Log("MODEM HANGUP");
   port_.hangUp();

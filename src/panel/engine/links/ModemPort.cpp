@@ -1,5 +1,7 @@
 #include "panel/engine/links/ModemPort.h"
 
+#include <QRegularExpression>
+
 #include "panel/engine/Engine.h"
 
 namespace {
@@ -10,6 +12,10 @@ constexpr int kShowNumberFor = 5;  // seconds
 const QByteArray kReset = "ATZ";
 const QByteArray kAnswersInWords = "ATE1Q0X1V1\r";
 const QByteArray kHangUpRequest = QByteArray::fromHex("0104");
+
+// What modems add to their "CONNECT".
+const QRegularExpression kErrorCorrection(R"(ARQ|REL|LAP-?M|MNP|V\.?42)");
+const QRegularExpression kCompression(R"(V\.?42B|V\.?44|MNP ?5|CLASS ?5)", QRegularExpression::CaseInsensitiveOption);
 
 enum class Event { Ok, Connect, Busy, Voice, NoCarrier, NoDialTone, Error, Ring };
 
@@ -199,6 +205,8 @@ void ModemPort::carrierCame(const QString& line) {
     log("Connect Speed : %1 ", speed);
     tell(QString("Got Line Speed: %1").arg(speed));
   }
+  if (line.contains(kErrorCorrection)) tell("Got error correction");
+  if (line.contains(kCompression)) tell("Got data compression");
   isInCall_ = true;
   modem_.setInCall(true);
   enter(State::Settling, engine_.options.timings.settling);

@@ -26,7 +26,8 @@ class Transport : public QObject {
 
  signals:
   void received(const PanelFrame& frame);
-  void broken();  // the port can't be used any more until it is opened anew
+  void unsent(const QString& why);  // this frame is lost; the next may go
+  void broken();                    // the port can't be used any more until it is opened anew
 
  protected:
   void parse(QByteArrayView bytes) {

@@ -44,8 +44,10 @@ void UdpSockets::leave(UdpTransport& transport) {
   if (--sockets_.at(transport.port).users == 0) sockets_.erase(transport.port);
 }
 
-void UdpSockets::send(const UdpTransport& transport, const QByteArray& datagram) {
-  sockets_.at(transport.port).socket->writeDatagram(datagram, transport.address, transport.port);
+void UdpSockets::send(UdpTransport& transport, const QByteArray& datagram) {
+  QUdpSocket& socket = *sockets_.at(transport.port).socket;
+  if (socket.writeDatagram(datagram, transport.address, transport.port) < 0)
+    emit transport.unsent(socket.errorString());
 }
 
 bool UdpSockets::hasAnswer(const UdpTransport& transport) {

@@ -22,7 +22,7 @@ class UdpSockets : public QObject {
 
   QString join(UdpTransport& transport);  // why the socket can't be opened; empty: it is open
   void leave(UdpTransport& transport);
-  void send(const UdpTransport& transport, const QByteArray& datagram);
+  void send(UdpTransport& transport, const QByteArray& datagram);
   bool hasAnswer(const UdpTransport& transport);  // that has arrived, but that its port doesn't know of yet
 
  private:

@@ -174,7 +174,10 @@ TEST_F(UsersTest, TimedCommandsGoToPanelsThatDoNotKnowThePeriod) {
   EXPECT_THAT(saveAs(UserStatus::Expired), ElementsAre(activation, expiry, "2.7 Activate User (KVZ)"));
 
   site.queue.removeAll(1);
-  queueTimedCommands(site, 1, 100);
+  Transaction transaction(site.database);
+  for (TimedCommandsOfAll all(site, QDateTime::currentDateTime()); all.queueMore();) {
+  }
+  transaction.commit();
   EXPECT_EQ(queued(true).size(), 3);
   EXPECT_THAT(queued(false), IsEmpty());
 }

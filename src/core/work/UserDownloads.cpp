@@ -197,14 +197,6 @@ bool downloadNextUserWithDates(TDataModule1& site, int& next) {
   return true;
 }
 
-void queueTimedCommands(TDataModule1& site, int first, int last) {
-  Download download(site);
-  Transaction transaction(site.database);
-  const Rows users = download.users(std::max(first, 1), last);
-  for (const UserPanel& panel : download.panelsInUse(0)) download.updateTimedCommands(panel, users);
-  transaction.commit();
-}
-
 void removeTimedCommands(TDataModule1& site, int user) {
   const QString ofUser = R"(FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)";
   Download download(site);

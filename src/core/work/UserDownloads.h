@@ -15,12 +15,10 @@ bool DownloadUsers(TDataModule1& site, int panel, int first, int last);
 // UserRefusal when the queue is full.
 bool downloadNextUserWithDates(TDataModule1& site, int& next);
 
-// The timed commands alone, for every panel in use, as the users' dates ask for them now.
-void queueTimedCommands(TDataModule1& site, int first, int last);
 void removeTimedCommands(TDataModule1& site, int user);
 
-// The same for all users, as after a restore, in pieces. What fell due after `since` is queued too, and so goes at
-// once.
+// The timed commands alone, for every panel in use, as all users' dates ask for them now; as after a restore, in
+// pieces. What fell due after `since` is queued too, and so goes at once.
 class TimedCommandsOfAll {
  public:
   TimedCommandsOfAll(TDataModule1& site, const QDateTime& since) : site_(&site), since_(since) {}

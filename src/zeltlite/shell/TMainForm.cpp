@@ -232,11 +232,13 @@ void TMainForm::ViewAllClick() {
   const bool hasStates = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
   for (const QString window : {"TCmdQueFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
     if (!find(window) && (window != "TDrovaState" || hasStates)) open(window);
+  (*menus_)["ViewDebug"].setChecked(true);  // it has a mark only in debug mode
 }
 
 void TMainForm::ViewNoneClick() {
   for (const char* window : {"TCmdQueFrm", "TCmdQueIdleFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
     if (QWidget* open = find(window)) open->close();
+  (*menus_)["ViewDebug"].setChecked(false);
 }
 
 void TMainForm::start() {

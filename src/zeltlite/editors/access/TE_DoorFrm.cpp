@@ -28,6 +28,11 @@ FieldSpec timeZone(const QString& column, const QString& label) {
       .refusal("Invalid " + label + " Value");
 }
 
+FieldSpec region(const QString& column, const QString& label) {
+  return reference(column, label, VFT_REGION_NODISABLE, TRegionSrchlst)
+      .hint("Click Right Mouse Button or Double Click to Select an Region : Range 0 to 255");
+}
+
 // The doors of a site mostly work alike, so a new one starts with the options of the one before.
 FieldSpec options(const QString& column, std::vector<BitBox> all, int inRow) {
   return boxes(column, "", std::move(all), inRow).keptByNew();
@@ -77,8 +82,8 @@ const PageSpec kAccessOptions{
        duration("SHUNTTIME", "Shunt Time").initially(60), duration("WARNINGTIME", "Warning Time").initially(15),
        duration("EXTACCESSTIME", "Ext. Access Time").initially(10),
        duration("EXTSHUNTTIME", "Ext. Shunt Time").initially(90),
-       reference("REGIONIN", "Region IN", VFT_REGION_NODISABLE, TRegionSrchlst),
-       reference("REGIONOUT", "Region OUT", VFT_REGION_NODISABLE, TRegionSrchlst),
+       region("REGIONIN", "Region IN"),
+       region("REGIONOUT", "Region OUT"),
        lookup("PASSBACK", "Passback", "ANTIPB"), duration("ANTIPASSBACKTIME", "Anti Passback Time").unit("x 2 min"),
        timeZone("LOWSECURITY", "Low Security")},
       2},

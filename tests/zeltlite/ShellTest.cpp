@@ -1,7 +1,13 @@
 #include <QMdiSubWindow>
+#include <QPushButton>
 
+#include "machine/HelpPages.h"
 #include "windows/dialogs/TMessageForm.h"
+#include "windows/editor/EditorSpec.h"
+#include "windows/editor/RecordWindow.h"
+#include "windows/lists/PickList.h"
 #include "zeltlite/ShellFixture.h"
+#include "zeltlite/editors/Editors.h"
 #include "zeltlite/shell/FaultBar.h"
 
 namespace {
@@ -19,7 +25,7 @@ TEST_F(ShellTest, StoredRightsEnableTheMenuAndKeepTheirPlace) {
   EXPECT_EQ(database->find("ALUMENU", {kGuard, 3})->text("NAME"), "    System Maintenance");
   EXPECT_EQ(database->rows("ALUMENU", {kGuard}).size(), 174u);
   EXPECT_TRUE(item("Areas1").isEnabled());
-  EXPECT_FALSE(item("Inputs1").isEnabled()) << "nothing to open yet";
+  EXPECT_FALSE(item("Inputs1").isEnabled()) << "this test has no such window";
   EXPECT_FALSE(item("CardProgrammer1").isEnabled());
 
   forbid("Areas1");
@@ -29,6 +35,53 @@ TEST_F(ShellTest, StoredRightsEnableTheMenuAndKeepTheirPlace) {
   EXPECT_FALSE(item("Areas1").isEnabled());
   EXPECT_FALSE(form->open("TE_AreaFrm"));
   EXPECT_TRUE(form->allowed("Users2"));
+}
+
+TEST_F(ShellTest, WithAllRightsOnlyTheCardProgrammerAndTheDebugMarkAreGrey) {
+  windows = allWindows();
+  addSystem(1, true);
+  open();
+  std::vector<std::string> grey;
+  for (const MenuItems& menu : {MainMenu::instance().items(), MainMenu::instance().popup()})
+    for (const MenuItem& each : menu)
+      if (!each.isSeparator() && item(each.name).isVisible() && !item(each.name).isEnabled())
+        grey.push_back(each.name.toStdString());
+  EXPECT_THAT(grey,
+              testing::ElementsAre("CardProgrammer1", "WriteReaderConfigCards", "DefineCreditUnits1",
+                                   "DefineLocationRights1", "Utilities1", "SystemProperties1", "Setup1", "ViewDebug"));
+}
+
+TEST_F(ShellTest, NewInEveryListOpensAnEditor) {
+  windows = allWindows();
+  addSystem(1, false);
+  for (const int model : {1, 2})
+    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", model}, {"NODETYPE", model}});
+  open();
+  for (const SearchListInfo& list :
+       {TInputSrchlst,      TAreaSrchlst,     TAreasSrchlst,        TAreaGroupSrchlst,     TAutomationZoneSrchlst,
+        TCommDeviceSrchlst, TCommPathSrchlst, TAreaLinkSrchlst,     TDrovaSrchlst,         TSysSrchlst,
+        TDGPSrchlst,        TRASSrchlst,      TDoorSrchlst,         TRelaySrchlst,         TDepartmentSrchlst,
+        TAutoAccSecSrchlst, THolidaySrchlst,  TMcrDrCtrlrSrchlst,   TDrCtrlrSrchlst,       TDoorGrpSrchlst,
+        TFloorGrpSrchlst,   TFloorSrchlst,    TPortSrchlst,         TInputShuntSrchLst,    TLiftsSrchLst,
+        TMacroLogicSrchlst, TAlarmGrpSrchlst, TUserAlarmGrpSrchlst, TRegionSrchlst,        TSoftTzSrchlst,
+        TTimeZoneSrchlst,   TTxtWordsSrchlst, TUsrTxtWordsSrchlst,  TUserCatSrchlst,       TUsersSrchlst,
+        TEventSrchlst,      TEventMapSrchlst, TRASLEDSSrchlst,      TPanelLinkRelaySrchlst}) {
+    SCOPED_TRACE(list.caption);
+    TGenSrchLstobjFrm dialog(*form, list, 0, form.get());
+    dialog.show();
+    const auto buttons = dialog.findChildren<QPushButton*>();
+    (*std::ranges::find(buttons, "&New", &QPushButton::text))->click();
+    EXPECT_TRUE(dynamic_cast<RecordWindow*>(form->find(form->editorOf(list.table))));
+    EXPECT_FALSE(dialog.isVisible());
+  }
+  // A panel comes with all of its paths.
+  EXPECT_EQ(boxes.takeTexts().join(' ').simplified(),
+            "All Comm Paths are currently used! Please delete one or more entries if required.");
+}
+
+TEST_F(ShellTest, EveryEditorHasItsHelpPage) {
+  for (const WindowSpec& window : editorWindows())
+    EXPECT_TRUE(!window.editor || helpPages().contains(window.editor->help)) << window.key.toStdString();
 }
 
 TEST_F(ShellTest, TheEditorsOfThePanelLinkOpenFromThePopUpMenu) {

@@ -1,0 +1,38 @@
+#include "core/site/Rights.h"
+#include "engine/RunningEngine.h"
+#include "machine/Settings.h"
+#include "machine/secrets/OperatorPassword.h"
+#include "panel/Demonstration.h"
+#include "tools/ToolTest.h"
+
+namespace {
+
+// The delivered program, with nothing of the test inside it.
+using WatchingProgram = ToolTest;
+
+TEST_F(WatchingProgram, StoresAPanelsAlarmOnceSomebodyHasLoggedIn) {
+  sim::UdpLine line(loopback(2));
+  sim::SimulatedPanel& panel = line.add({.address = 1});
+  sim::Demonstration office(panel, 0);
+  Settings().setText("Communications", "OwnAddress", loopback(1));
+  database->insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 50}});
+  database->insert("PORTS", {{"SYSTEMNO", 1},
+                             {"DEVICENO", 1},
+                             {"COMMSMODE", int(CommsMode::Udp)},
+                             {"IP_ADDRESS", loopback(2)},
+                             {"IP_PORT", "3001"}});
+  database->insert("DROVA",
+                   {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"PORT", 1}, {"MODE", int(DialStyle::Udp)}, {"NODETYPE", 2}});
+  database->insert("ALUSER", {{"USERID", 1}, {"NAME", "ANN"}, {"PASSWD", HashOperatorPassword("KEY")}, {"OPTIONS", 0}});
+  Rights(*database).RebuildMenuRights();
+
+  start("Zeltlite");
+  press("Morva", "a n n Tab k e y Return");
+  ASSERT_TRUE(eventually([&] { return panel.isLoggedIn(); }));
+  office.raiseAlarm(1);
+  EXPECT_TRUE(eventually([&] { return database->exists("ALARMAC", {1}) && panel.waitingEvents() == 0; }));
+  program.terminate();
+  EXPECT_EQ(exitCode(), 0);
+}
+
+}  // namespace

@@ -30,7 +30,8 @@ FieldSpec timeZone(const QString& column, const QString& label) {
 
 FieldSpec region(const QString& column, const QString& label) {
   return reference(column, label, VFT_REGION_NODISABLE, TRegionSrchlst)
-      .hint("Click Right Mouse Button or Double Click to Select an Region : Range 0 to 255");
+      .hint("Click Right Mouse Button or Double Click to Select an Region : Range " +
+            ValueKind(VFT_REGION_NODISABLE).rangeText());
 }
 
 // The doors of a site mostly work alike, so a new one starts with the options of the one before.

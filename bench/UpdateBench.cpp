@@ -19,12 +19,11 @@ void fillLog(TMyDatabase& database) {
              3, 4, 'Access granted at door 3 (Back door) to user ' || ("I" % 5000), 'Back door', 'ANN MILLER' FROM "N")");
 }
 
-// The argument tells whether the event log itself has another structure.
-void UpdateAMillionEvents(benchmark::State& state) {
+void updateAMillionEvents(benchmark::State& state, bool logDiffers) {
   TestDatabase site(DatabaseAlias::Engine::SQLite);
   fillLog(*site);
   site->execute("MAINTENANCE", R"(DROP TABLE "MAINTENANCE")");
-  if (state.range()) site->execute("ALARM", R"(ALTER TABLE "ALARM" ADD COLUMN "GONE" TEXT)");
+  if (logDiffers) site->execute("ALARM", R"(ALTER TABLE "ALARM" ADD COLUMN "GONE" TEXT)");
   site->update("CONFIG", {kVersionRow}, {{"DATA", versionText(kOldVersion)}});
   site.close();
 
@@ -47,7 +46,8 @@ void UpdateAMillionEventsBare(benchmark::State& state) {
   }
 }
 
-BENCHMARK(UpdateAMillionEvents)->Arg(0)->Arg(1)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(updateAMillionEvents, LogStays, false)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(updateAMillionEvents, LogAnew, true)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(UpdateAMillionEventsBare)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -16,6 +16,13 @@ const struct {
 } kRatios[] = {
     {"ReportOfAMillionInputs", "ReportOfAHundredInputs", 1.5},
     {"ReportOfAllUsers", "ReportOfAHundredUsers", 1.5},
+    {"searchOfEvents/InSlices", "searchOfEvents/Bare", 2},
+    {"firstRowsOfHistory/FiveMillion", "firstRowsOfHistory/Fifty", 2},
+    {"firstRowsOfHistory/ManyOnFirebird", "firstRowsOfHistory/FiftyOnFirebird", 2},
+    {"textInHistory/Searched", "textInHistory/Bare", 2},
+    {"textInHistory/SearchedOnFirebird", "textInHistory/BareOnFirebird", 2},
+    {"MarkMapWithTenThousandAlarms", "MarkMapWithTenAlarms", 0},
+    {"RefreshMap", "ReadMapPictureBare", 0},
     {"QueueCommands", "QueueCommandsBare", 2},
     {"RowByKey", "RowByKeyBare", 2},
     {"AppendEvent", "AppendEventBare", 1.5},
@@ -24,6 +31,8 @@ const struct {
     {"LastPageOfAMillion", "LastPageOfAThousand", 2},
     {"BackUpAMillion", "BackUpAMillionBare", 3},
     {"FullBackup", "FullBackupBare", 2},
+    {"updateAMillionEvents/LogStays", "UpdateAMillionEventsBare", 2},
+    {"updateAMillionEvents/LogAnew", "UpdateAMillionEventsBare", 2},
     {"MigrateEvents", "MigrateEventsBare", 1.5},
     {"LogOfFiveMillion", "LogOfFifty", 2},
     {"CopyASystem", "InsertASystemBare", 5},
@@ -52,7 +61,7 @@ class Ratios : public benchmark::ConsoleReporter {
   void Finalize() override {
     for (const auto& [work, bare, allowed] : kRatios)
       if (times_.contains(work) && times_.contains(bare)) {
-        std::printf("%-24s %5.2f times %s", work, times_[work] / times_[bare], bare);
+        std::printf("%-34s %5.2f times %s", work, times_[work] / times_[bare], bare);
         allowed > 0 ? std::printf(" (at most %.1f)\n", allowed) : std::printf("\n");
       }
   }

@@ -14,6 +14,7 @@
 #include "histview/TEventReport.h"
 #include "histview/THistQryThread.h"
 #include "histview/THistorySrchDlg.h"
+#include "windows/WithinScreen.h"
 #include "windows/dialogs/TActionFrm.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
@@ -40,7 +41,7 @@ THistQryFrm::THistQryFrm(const QStringList& arguments)
   sourceName_->setTextFormat(Qt::PlainText);
   sourceName_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
   statusBar()->addWidget(sourceName_, 1);
-  resize(QSize(960, 600).boundedTo(screen()->availableSize()));
+  resizeWithinScreen(*this, {960, 600});
   move(screen()->availableGeometry().center() - rect().center());
 
   connect(conditions_, &QDialog::accepted, this, [this] { SetAndExecuteQuery(conditions_->values()); });

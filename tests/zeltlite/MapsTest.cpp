@@ -485,7 +485,8 @@ TEST_F(MapsTest, ANewMapTakesAPictureOfTheFolderAndTheLowestFreeNumber) {
   click("New");
   refresh();
   EXPECT_FALSE(button("Default")->isEnabled());
-  click("Save");
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get(), 60'000));
+  press(Qt::Key_F3);
   click("Default");
   EXPECT_EQ(database->find("MAPS", {1, 3}).value().text("DESCRIPTION"), QString(26, 'a'));
   EXPECT_EQ(database->find("ALRMSYS", {1})->integer("DEFAULTMAP"), 3);

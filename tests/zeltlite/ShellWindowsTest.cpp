@@ -56,6 +56,11 @@ TEST_F(ShellWindowsTest, OperatorGivesOnlyRightsThatHeHas) {
 
   activate(rights, "    Ports");
   EXPECT_FALSE(isEnabled(id, "Ports1"));
+  const QTreeWidgetItem* maps = rights->findItems("    Display Maps", Qt::MatchExactly).front();
+  activate(rights, "Admin");
+  EXPECT_EQ(maps->toolTip(1), "\"Admin\" is forbidden, and with it this item.");
+  activate(rights, "Admin");
+  EXPECT_EQ(maps->toolTip(1), "");
   activate(rights, "    Exit");
   EXPECT_FALSE(isEnabled(id, "FileExitItem"));
   boxes.answers = {QMessageBox::Ok, QMessageBox::Ok, QMessageBox::Ok};

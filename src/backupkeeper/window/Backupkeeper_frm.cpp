@@ -35,7 +35,7 @@ QLabel* makeTroubleBar() {
   bar->setObjectName("Trouble");
   bar->setTextFormat(Qt::PlainText);
   bar->setWordWrap(true);
-  bar->setStyleSheet("background: #B01818; color: white; padding: 8px");
+  bar->setStyleSheet("background: #c62828; color: white; padding: 8px");
   bar->hide();
   return bar;
 }

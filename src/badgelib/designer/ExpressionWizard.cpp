@@ -75,6 +75,6 @@ void ExpressionWizard::add(const QString& term) {
 void ExpressionWizard::showResult() {
   const QString fault = draft_.faultOf(expression());
   result_->setText(fault.isEmpty() ? "Prints as: " + Expression(expression()).valueFor(draft_.sample()) : fault);
-  result_->setStyleSheet(fault.isEmpty() ? "" : "color: #b00020");
+  result_->setStyleSheet(fault.isEmpty() ? "" : "color: #c62828");
   ok_->setEnabled(fault.isEmpty());
 }

@@ -9,6 +9,7 @@
 #include "reports/windows/Delivery.h"
 #include "reports/windows/PrinterSetupDialog.h"
 #include "reports/windows/TQRStandardPreview.h"
+#include "windows/WithinScreen.h"
 #include "windows/program/Box.h"
 
 namespace {
@@ -75,7 +76,7 @@ QWidget* PageWindows::show(QWidget* window) {
     outer = showIn(*area, window);
   } else {
     window->setParent(mainWindow_, Qt::Window);
-    window->resize(window->sizeHint().boundedTo(window->screen()->availableSize() * 0.9));
+    resizeWithinScreen(*window, window->sizeHint());
     window->show();
   }
   adopt(outer);

@@ -30,7 +30,7 @@ TQRStandardPreview::TQRStandardPreview(const PageJob& job, PageWindows& windows)
   createOutputCommands();
   warning_->setTextFormat(Qt::PlainText);
   warning_->setWordWrap(true);
-  warning_->setStyleSheet("background: #b00020; color: white; font-weight: bold; padding: 6px");
+  warning_->setStyleSheet("background: #c62828; color: white; font-weight: bold; padding: 6px");
   status_->setMargin(3);
 
   auto* layout = new QVBoxLayout(this);

@@ -11,6 +11,7 @@
 #include "tools/common/HelpTopics.h"
 #include "tools/common/LogView.h"
 #include "tools/dbpacker/TableList.h"
+#include "windows/WithinScreen.h"
 #include "windows/program/Help.h"
 
 namespace {
@@ -95,7 +96,7 @@ void PackWindow::layOut() {
   grid->setRowStretch(0, 3);
   grid->setRowStretch(2, 2);
   for (QLabel* panel : {before_, after_, selected_, errors_}) statusBar()->addWidget(panel, 1);
-  resize(880, 600);
+  resizeWithinScreen(*this, {880, 600});
 }
 
 void PackWindow::fillAliases() {

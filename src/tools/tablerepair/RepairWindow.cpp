@@ -14,6 +14,7 @@
 #include "tools/common/LogView.h"
 #include "tools/tablerepair/RepairGauges.h"
 #include "tools/tablerepair/VerifyReport.h"
+#include "windows/WithinScreen.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 
@@ -58,7 +59,7 @@ RepairWindow::RepairWindow(const QString& accessCode)
   grid->setColumnStretch(1, 1);
   grid->setRowStretch(1, 1);
   statusBar()->addWidget(status_, 1);
-  resize(980, 620);
+  resizeWithinScreen(*this, {980, 620});
 
   if (isOnServer(alias_)) ListBoxStatus->add("This site's database is on a server. dbupgrader checks that database.");
   connect(&job_, &LongJob::finished, this, &RepairWindow::finished);

@@ -9,6 +9,7 @@
 #include <QTextTable>
 
 #include "machine/HelpPages.h"
+#include "windows/WithinScreen.h"
 
 namespace {
 
@@ -38,7 +39,7 @@ HelpWindow::HelpWindow(QWidget* parent)
       titles_(new QListWidget(this)),
       page_(new QTextBrowser(this)) {
   setWindowTitle("Morva Help");
-  resize(820, 520);
+  resizeWithinScreen(*this, {820, 520});
   words_->setPlaceholderText("Find");
   words_->setClearButtonEnabled(true);
   for (auto page = helpPages().begin(); page != helpPages().end(); ++page) {

@@ -5,7 +5,6 @@
 #include <QAbstractButton>
 #include <QMetaMethod>
 #include <QPointer>
-#include <QProxyStyle>
 #include <QTimer>
 #include <clocale>
 
@@ -13,16 +12,9 @@
 #include "machine/SessionEnd.h"
 #include "machine/Settings.h"
 #include "windows/program/Box.h"
+#include "windows/program/SuiteStyle.h"
 
 namespace {
-
-// Buttons say what they do in words.
-struct PlainButtons : QProxyStyle {
-  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
-                QStyleHintReturn* more) const override {
-    return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, more);
-  }
-};
 
 bool isSilentServer(const std::exception& exception) {
   const auto* error = dynamic_cast<const DatabaseError*>(&exception);
@@ -49,7 +41,7 @@ int& withUtf8Locale(int& argc) {
 
 MorvaApplication::MorvaApplication(int& argc, char** argv, const QString& name)
     : QApplication(withUtf8Locale(argc), argv) {
-  setStyle(new PlainButtons);
+  setStyle(new SuiteStyle);
   setApplicationName(name);
   setApplicationVersion(MORVA_VERSION);
   setWindowIcon(QIcon(":/data/morva.png"));

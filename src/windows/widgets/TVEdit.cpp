@@ -116,6 +116,8 @@ void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
 // As wide as what may be typed.
 QSize TVEdit::sizeHint() const {
   const int longest = kind_.hasRange() ? digits_ : maxLength();
-  const int width = fontMetrics().horizontalAdvance('0') * std::clamp(longest, 4, 40) + 16 + (pickButton_ ? 36 : 0);
+  const QChar sign =
+      echoMode() == Normal ? QChar('0') : QChar(style()->styleHint(QStyle::SH_LineEdit_PasswordCharacter));
+  const int width = fontMetrics().horizontalAdvance(sign) * std::clamp(longest, 4, 40) + 16 + (pickButton_ ? 36 : 0);
   return {width, QLineEdit::sizeHint().height()};
 }

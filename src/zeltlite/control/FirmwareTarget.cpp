@@ -28,7 +28,7 @@ FirmwareTarget::FirmwareTarget(Workspace& workspace)
   DeviceNo->setMaxLength(4);
   DeviceNo->setToolTip("Double click to select a device");
   DeviceNo->setPick([this] { pickNumber(); });
-  lblInvalidType->setStyleSheet("color: #b00020; font-weight: bold");
+  lblInvalidType->setStyleSheet("color: #c62828; font-weight: bold");
 
   auto* numberRow = new QHBoxLayout;
   numberRow->addWidget(DeviceNo);

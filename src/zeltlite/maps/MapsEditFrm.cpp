@@ -13,9 +13,10 @@
 
 #include "core/site/TDataModule1.h"
 #include "machine/Folders.h"
+#include "windows/EscapeKey.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/lists/PickList.h"
-#include "windows/widgets/Pictures.h"
+#include "windows/widgets/RecordTools.h"
 #include "zeltlite/maps/IconMenu.h"
 #include "zeltlite/maps/TMapSrchFrm.h"
 
@@ -54,6 +55,7 @@ MapsEditFrm::MapsEditFrm(Workspace& workspace)
   layout->setRowStretch(1, 1);
   middle_->addWidget(page);
 
+  closedByEscape(this);
   view_->setMovable(true);
   connect(view_, &MapView::pressed, this, [this] { PressedOnIcon = true; });
   connect(view_, &MapView::moved, this, [this](const TMyShape& icon) { write([&] { maps_.move(icon); }); });
@@ -61,10 +63,10 @@ MapsEditFrm::MapsEditFrm(Workspace& workspace)
 }
 
 void MapsEditFrm::createTools() {
-  new_ = addTool(tools_, Picture::New, "New", [this] { newMap(); });
-  save_ = addTool(tools_, Picture::Save, "Save", [this] { save(); });
-  cancel_ = addTool(tools_, Picture::Cancel, "Cancel", [this] { cancel(); });
-  delete_ = addTool(tools_, Picture::Delete, "Delete", [this] { DeleteMap(mapId()); });
+  new_ = tools_->add(Picture::New, [this] { newMap(); });
+  save_ = tools_->add(Picture::Save, [this] { save(); });
+  cancel_ = tools_->add(Picture::Cancel, [this] { cancel(); });
+  delete_ = tools_->add(Picture::Delete, [this] { DeleteMap(mapId()); });
   default_ = tools_->addAction("Default");
   default_->setToolTip("Set as Default Map");
   default_->setCheckable(true);
@@ -113,7 +115,7 @@ void MapsEditFrm::enableButtons() {
   delete_->setEnabled(isStored);
   default_->setEnabled(map_ && !draft_);
   default_->setChecked(isStored && maps_.defaultMap() == mapId());
-  iconBar_->setEnabled(map_.has_value());
+  iconBar_->setEnabled(map_ || draft_);
   description_->setEnabled(map_ || draft_);
 }
 

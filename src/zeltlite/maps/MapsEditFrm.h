@@ -4,6 +4,7 @@
 #include "zeltlite/maps/TMapsFrm.h"
 
 class QLineEdit;
+class QToolBar;
 
 // Makes the maps of the current system. A map's name and picture wait for "Save"; icons are stored at once.
 class MapsEditFrm : public TMapsFrm, public UnsavedWork {

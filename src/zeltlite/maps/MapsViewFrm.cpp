@@ -3,12 +3,12 @@
 #include <QLabel>
 #include <QScopedValueRollback>
 #include <QSplitter>
-#include <QToolBar>
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/lists/SelectRow.h"
+#include "windows/widgets/RecordTools.h"
 #include "zeltlite/maps/IconMenu.h"
 #include "zeltlite/monitoring/AlarmTable.h"
 
@@ -51,7 +51,7 @@ MapsViewFrm::MapsViewFrm(Workspace& workspace)
 
 // The buttons stand beside the list, which leaves the height to the map.
 QWidget* MapsViewFrm::alarmPane() {
-  auto* steps = new QToolBar;
+  auto* steps = new RecordTools;
   addSteps(steps, "Alarms", [this](Step step) { stepAlarms(step); });
   auto* pane = new QWidget;
   auto* layout = new QHBoxLayout(pane);

@@ -3,7 +3,6 @@
 #include <QLabel>
 #include <QSplitter>
 #include <QStatusBar>
-#include <QToolBar>
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
@@ -11,13 +10,13 @@
 #include "windows/HelpKey.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
-#include "windows/widgets/Pictures.h"
+#include "windows/widgets/RecordTools.h"
 
 TMapsFrm::TMapsFrm(Workspace& workspace, int helpTopic, const QString& withoutMaps)
     : workspace_(workspace),
       site_(workspace.site()),
       maps_(site_),
-      tools_(new QToolBar),
+      tools_(new RecordTools(this)),
       middle_(new QSplitter(Qt::Vertical)),
       view_(new MapView([this](const TMyShape& icon) { return maps_.text(icon.kind->hint, icon); })),
       helpTopic_(helpTopic),
@@ -30,7 +29,7 @@ TMapsFrm::TMapsFrm(Workspace& workspace, int helpTopic, const QString& withoutMa
   status_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
   fault_->setTextFormat(Qt::PlainText);
   fault_->setContentsMargins(8, 0, 16, 0);
-  fault_->setStyleSheet("color: #a03024");
+  fault_->setStyleSheet("color: #c62828");
   auto* sbInfo = new QStatusBar;
   sbInfo->setSizeGripEnabled(false);
   sbInfo->addWidget(status_, 1);
@@ -53,20 +52,14 @@ TMapsFrm::TMapsFrm(Workspace& workspace, int helpTopic, const QString& withoutMa
   });
 }
 
-QAction* TMapsFrm::addTool(QToolBar* bar, Picture picture, const QString& hint, std::function<void()> pressed) {
-  QAction* action = bar->addAction(icon(picture), hint);
-  connect(action, &QAction::triggered, this, std::move(pressed));
-  return action;
-}
-
-void TMapsFrm::addSteps(QToolBar* bar, const QString& label, const std::function<void(Step)>& go) {
+void TMapsFrm::addSteps(RecordTools* bar, const QString& label, const std::function<void(Step)>& go) {
   auto* title = new QLabel(label);
   title->setContentsMargins(8, 0, 4, 0);
   bar->addWidget(title);
-  addTool(bar, Picture::First, "First Record", [go] { go(Step::First); });
-  addTool(bar, Picture::Prior, "Previous Record", [go] { go(Step::Previous); });
-  addTool(bar, Picture::Next, "Next Record", [go] { go(Step::Next); });
-  addTool(bar, Picture::Last, "Last Record", [go] { go(Step::Last); });
+  bar->add(Picture::First, [go] { go(Step::First); });
+  bar->add(Picture::Prior, [go] { go(Step::Previous); });
+  bar->add(Picture::Next, [go] { go(Step::Next); });
+  bar->add(Picture::Last, [go] { go(Step::Last); });
 }
 
 void TMapsFrm::addMapSteps() {
@@ -75,7 +68,7 @@ void TMapsFrm::addMapSteps() {
 
 void TMapsFrm::addHelp() {
   tools_->addSeparator();
-  addTool(tools_, Picture::Help, "Help", [this] { workspace_.showHelp(helpTopic_); });
+  tools_->add(Picture::Help, [this] { workspace_.showHelp(helpTopic_); });
   withHelp(workspace_, helpTopic_, this);
 }
 

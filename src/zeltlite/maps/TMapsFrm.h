@@ -7,9 +7,8 @@
 class QLabel;
 class QSplitter;
 class QStatusBar;
-class QToolBar;
+class RecordTools;
 class Workspace;
-enum class Picture;
 
 // What both map windows share: one map of the current system in a view, the buttons that lead to the others, and the
 // status bar. MapsViewFrm watches alarms with it, MapsEditFrm makes the maps.
@@ -27,8 +26,7 @@ class TMapsFrm : public QWidget {
 
   TMapsFrm(Workspace& workspace, int helpTopic, const QString& withoutMaps);
 
-  QAction* addTool(QToolBar* bar, Picture picture, const QString& hint, std::function<void()> pressed);
-  void addSteps(QToolBar* bar, const QString& label, const std::function<void(Step)>& go);
+  void addSteps(RecordTools* bar, const QString& label, const std::function<void(Step)>& go);
   void addMapSteps();
   void addHelp();
 
@@ -50,7 +48,7 @@ class TMapsFrm : public QWidget {
   SiteMaps maps_;
   std::optional<SiteMap> map_;  // as stored
 
-  QToolBar* tools_;
+  RecordTools* tools_;
   QSplitter* middle_;
   MapView* view_;
 

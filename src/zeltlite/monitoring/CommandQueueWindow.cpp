@@ -1,14 +1,13 @@
 #include "zeltlite/monitoring/CommandQueueWindow.h"
 
 #include <QShortcut>
-#include <QToolBar>
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
-#include "windows/widgets/Pictures.h"
+#include "windows/widgets/RecordTools.h"
 
 const CommandQueueView TCmdQueFrm{
     .caption = "Command Queue",
@@ -50,22 +49,20 @@ CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueV
   setWindowTitle(view.caption);
   new EmptyHint(view.emptyText, list_);
 
-  auto* tools = new QToolBar;
-  const auto tool = [&](Picture picture, const char* hint, auto does) {
-    connect(tools->addAction(icon(picture), hint), &QAction::triggered, this, does);
-  };
-  tool(Picture::First, "First Record", [this] { list_->goToFirst(); });
-  tool(Picture::Prior, "Previous Record", [this] { list_->goToPrevious(); });
-  tool(Picture::Next, "Next Record", [this] { list_->goToNext(); });
-  tool(Picture::Last, "Last Record", [this] { list_->goToLast(); });
+  auto* tools = new RecordTools(this);
+  tools->add(Picture::First, [this] { list_->goToFirst(); });
+  tools->add(Picture::Prior, [this] { list_->goToPrevious(); });
+  tools->add(Picture::Next, [this] { list_->goToNext(); });
+  tools->add(Picture::Last, [this] { list_->goToLast(); });
   tools->addSeparator();
-  tool(Picture::Delete, "Delete", [this] { remove(); });
+  // Without F5: that key asks before it deletes, and here nothing is asked.
+  tools->addAction(icon(Picture::Delete), "Delete", this, &CommandQueueWindow::remove);
   connect(tools->addAction("Clear All Commands"), &QAction::triggered, this, [this] {
     TDataModule1& site = workspace_.site();
     site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
   });
   tools->addSeparator();
-  tool(Picture::Help, "Help", [this] { workspace_.showHelp(view_.helpTopic); });
+  tools->add(Picture::Help, [this] { workspace_.showHelp(view_.helpTopic); });
 
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins({});

@@ -1,6 +1,7 @@
 #include "zeltlite/monitoring/MonitoringWindows.h"
 
 #include "core/site/TDataModule1.h"
+#include "windows/EscapeKey.h"
 #include "windows/HelpKey.h"
 #include "windows/Workspace.h"
 #include "zeltlite/monitoring/CommandQueueWindow.h"
@@ -46,12 +47,15 @@ std::vector<WindowSpec> monitoringWindows() {
        .single = true,
        .place = MonitorPlace::Middle},
       {.key = "TBackupForm",
-       .create = [](Workspace& workspace) { return withHelp(workspace, kBackupHelp, new TBackupForm(workspace)); },
+       .create =
+           [](Workspace& workspace) {
+             return withHelp(workspace, kBackupHelp, closedByEscape(new TBackupForm(workspace)));
+           },
        .single = true},  // two would propose the same file, and one could replace what the other has deleted
       {.key = "TUserReportsDialog",
        .create =
            [](Workspace& workspace) {
-             return withHelp(workspace, kUserReportsHelp, new TUserReportsDialog(workspace));
+             return withHelp(workspace, kUserReportsHelp, closedByEscape(new TUserReportsDialog(workspace)));
            }},
       {.key = "TCommand_AlarmBuffer",
        .create = [](Workspace& workspace) { return new TCommand_AlarmBuffer(workspace); },

@@ -98,7 +98,8 @@ void ChildWindows::paintEvent(QPaintEvent* event) {
   large.setPointSizeF(large.pointSizeF() * 1.5);
   painter.setFont(large);
   painter.setPen(Qt::white);
-  painter.drawText(viewport()->rect(), Qt::AlignCenter, hint_);
+  // In the corner that the editors leave free, since it tells what follows while one of them is open.
+  painter.drawText(viewport()->rect().marginsRemoved({12, 12, 12, 12}), Qt::AlignRight | Qt::AlignBottom, hint_);
 }
 
 void ChildWindows::setHint(const QString& text) {

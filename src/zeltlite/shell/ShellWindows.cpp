@@ -1,8 +1,7 @@
 #include "zeltlite/shell/ShellWindows.h"
 
-#include <QShortcut>
-
-#include "windows/Workspace.h"
+#include "windows/EscapeKey.h"
+#include "windows/HelpKey.h"
 #include "zeltlite/shell/dialogs/TAboutBox.h"
 #include "zeltlite/shell/dialogs/TAlarmSelectDlg.h"
 #include "zeltlite/shell/dialogs/TManualIncidentDialog.h"
@@ -13,15 +12,7 @@
 
 template <typename Window>
 static QWidget* make(Workspace& workspace) {
-  auto* window = new Window(workspace);
-  const auto key = [window](Qt::Key key, auto pressed) {
-    auto* shortcut = new QShortcut(key, window);
-    shortcut->setContext(Qt::WidgetWithChildrenShortcut);
-    QObject::connect(shortcut, &QShortcut::activated, window, pressed);
-  };
-  key(Qt::Key_Escape, [window] { window->close(); });
-  key(Qt::Key_F1, [&workspace] { workspace.showHelp(Window::kHelp); });
-  return window;
+  return withHelp(workspace, Window::kHelp, closedByEscape(new Window(workspace)));
 }
 
 std::vector<WindowSpec> shellWindows() {

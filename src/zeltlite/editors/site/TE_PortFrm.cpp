@@ -1,3 +1,4 @@
+#include <QFileInfo>
 #include <QPointer>
 #include <QSerialPortInfo>
 
@@ -55,7 +56,8 @@ const EditorSpec kPorts{
     .checks = {legalText("DESCRIPTION")},
 };
 
-// "COM 3 /dev/ttyUSB0". Devices that are plugged in and have no number yet get one.
+// "COM 3 /dev/ttyUSB0". Devices that are plugged in and have no number yet get one. One that the
+// settings name may be a link, which Qt doesn't list.
 ListItems comPorts() {
   QStringList present;
   for (const QSerialPortInfo& port : QSerialPortInfo::availablePorts()) {
@@ -65,7 +67,8 @@ ListItems comPorts() {
   ListItems items;
   for (int com = 1; com <= kComPorts; ++com) {
     const QString device = comPortDevice(com);
-    items.push_back({com - 1, QString("COM %1 ").arg(com) + (present.contains(device) ? device : QString())});
+    const bool isShown = present.contains(device) || (!device.startsWith("/dev/ttyS") && QFileInfo::exists(device));
+    items.push_back({com - 1, QString("COM %1 ").arg(com) + (isShown ? device : QString())});
   }
   return items;
 }

@@ -4,7 +4,6 @@
 #include <QHeaderView>
 #include <QPointer>
 #include <QRegularExpression>
-#include <QToolBar>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -15,7 +14,7 @@
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
-#include "windows/widgets/Pictures.h"
+#include "windows/widgets/RecordTools.h"
 #include "zeltlite/shell/dialogs/TOperatorFrm.h"
 
 namespace {
@@ -32,6 +31,23 @@ QString shown(const QString& caption) {
 
 int cmdOf(const QString& menuItem) {
   return MainMenu::instance().find(menuItem)->cmd;
+}
+
+// A "Yes" below a forbidden menu gives nothing, and must not look as if it did.
+void greyWhatIsOutOfReach(QTreeWidget& rights) {
+  static const QRegularExpression firstLetter(R"(\S)");
+  const QBrush grey = rights.palette().brush(QPalette::PlaceholderText);
+  const QTreeWidgetItem* menu = nullptr;  // the forbidden one that the row stands in
+  for (int row = 0; row < rights.topLevelItemCount(); ++row) {
+    QTreeWidgetItem* right = rights.topLevelItem(row);
+    const qsizetype indent = right->text(0).indexOf(firstLetter);
+    if (menu && indent <= menu->text(0).indexOf(firstLetter)) menu = nullptr;
+    for (int column : {0, 1}) {
+      if (indent > 0) right->setData(column, Qt::ForegroundRole, menu ? QVariant(grey) : QVariant());
+      right->setToolTip(column, menu ? '"' + menu->text(0).trimmed() + "\" is forbidden, and with it this item." : "");
+    }
+    if (!menu && right->text(1) == "No") menu = right;
+  }
 }
 
 }  // namespace
@@ -69,24 +85,21 @@ TSecurityFrm::TSecurityFrm(Workspace& workspace) : workspace_(workspace) {
 }
 
 void TSecurityFrm::createToolbar() {
-  auto* bar = new QToolBar(this);
+  auto* bar = new RecordTools(this);
   layout()->addWidget(bar);
-  const auto button = [&](Picture picture, const char* hint, const QKeySequence& key, auto pressed) {
-    QAction* action = bar->addAction(icon(picture), hint, key, this, pressed);
-    action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
-    action->setToolTip(key.isEmpty() ? hint : QString("%1 (%2)").arg(hint, key.toString()));
-    addAction(action);
-  };
-  button(Picture::New, "New Operator", Qt::Key_F2, [this] { add(); });
-  button(Picture::Edit, "Edit Operator", {}, [this] { edit(); });
-  button(Picture::Delete, "Delete Operator", Qt::Key_F5, [this] { remove(); });
+  bar->add(
+      Picture::New, [this] { add(); }, "New Operator");
+  bar->add(
+      Picture::Edit, [this] { edit(); }, "Edit Operator");
+  bar->add(
+      Picture::Delete, [this] { remove(); }, "Delete Operator");
   bar->addSeparator();
-  button(Picture::First, "First Record", Qt::Key_F6, [this] { move(-operators_->topLevelItemCount()); });
-  button(Picture::Prior, "Previous Record", Qt::Key_F7, [this] { move(-1); });
-  button(Picture::Next, "Next Record", Qt::Key_F8, [this] { move(1); });
-  button(Picture::Last, "Last Record", Qt::Key_F9, [this] { move(operators_->topLevelItemCount()); });
+  bar->add(Picture::First, [this] { move(-operators_->topLevelItemCount()); });
+  bar->add(Picture::Prior, [this] { move(-1); });
+  bar->add(Picture::Next, [this] { move(1); });
+  bar->add(Picture::Last, [this] { move(operators_->topLevelItemCount()); });
   bar->addSeparator();
-  button(Picture::Help, "Help", {}, [this] { workspace_.showHelp(kHelp); });
+  bar->add(Picture::Help, [this] { workspace_.showHelp(kHelp); });
 }
 
 int TSecurityFrm::viewer() const {
@@ -126,6 +139,7 @@ void TSecurityFrm::showRights() {
       }
     rights_->addTopLevelItem(item);
   }
+  greyWhatIsOutOfReach(*rights_);
   const auto user = database.find("ALUSER", {selected()});
   pins_->setChecked(user && user->integer("OPTIONS") & kMayViewPins);
 }
@@ -168,6 +182,7 @@ void TSecurityFrm::toggle(QTreeWidgetItem* right) {
   if (const QString why = CanChangeMenuState(selected(), cmd, enable); !why.isEmpty()) return showError(this, why);
   workspace_.site().database.update("ALUMENU", {selected(), cmd}, {{"ENABLED", enable}});
   right->setText(1, enable ? "Yes" : "No");
+  greyWhatIsOutOfReach(*rights_);
 }
 
 void TSecurityFrm::setPins(bool mayView) {

@@ -2,17 +2,18 @@
 
 #include <QHeaderView>
 #include <QShortcut>
-#include <QToolBar>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
 #include "core/users/UserGroups.h"
+#include "windows/EscapeKey.h"
+#include "windows/HelpKey.h"
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
-#include "windows/widgets/Pictures.h"
+#include "windows/widgets/RecordTools.h"
 #include "windows/widgets/TVEdit.h"
 #include "zeltlite/shell/TReportFactory.h"
 
@@ -80,23 +81,16 @@ TE_CrdJnlFrm::TE_CrdJnlFrm(Workspace& workspace)
   groups_->setRootIsDecorated(false);
   groups_->setUniformRowHeights(true);
 
-  auto* tools = new QToolBar;
-  const auto tool = [&](Picture picture, const char* hint, const QKeySequence& key, auto does) {
-    QAction* action = tools->addAction(icon(picture), QString("%1 (%2)").arg(hint, key.toString()));
-    action->setShortcut(key);
-    action->setShortcutContext(Qt::WidgetWithChildrenShortcut);
-    addAction(action);
-    connect(action, &QAction::triggered, this, does);
-    return action;
-  };
-  tool(Picture::Print, "Print", QKeySequence("Ctrl+P"), [this] { print(); })->setEnabled(workspace.allowed(kReport));
+  auto* tools = new RecordTools(this);
+  tools->add(Picture::Print, [this] { print(); })->setEnabled(workspace.allowed(kReport));
   tools->addSeparator();
-  tool(Picture::First, "First Record", Qt::Key_F6, [this] { entries_->goToFirst(); });
-  tool(Picture::Prior, "Previous Record", Qt::Key_F7, [this] { entries_->goToPrevious(); });
-  tool(Picture::Next, "Next Record", Qt::Key_F8, [this] { entries_->goToNext(); });
-  tool(Picture::Last, "Last Record", Qt::Key_F9, [this] { entries_->goToLast(); });
+  tools->add(Picture::First, [this] { entries_->goToFirst(); });
+  tools->add(Picture::Prior, [this] { entries_->goToPrevious(); });
+  tools->add(Picture::Next, [this] { entries_->goToNext(); });
+  tools->add(Picture::Last, [this] { entries_->goToLast(); });
   tools->addSeparator();
-  tool(Picture::Help, "Help", Qt::Key_F1, [this] { workspace_.showHelp(kHelp); });
+  tools->add(Picture::Help, [this] { workspace_.showHelp(kHelp); });
+  withHelp(workspace, kHelp, closedByEscape(this));
 
   auto* top = new QHBoxLayout;
   top->addWidget(tools);

@@ -6,6 +6,7 @@
 #include <QProcess>
 #include <QStandardPaths>
 #include <QVersionNumber>
+#include <csignal>
 
 namespace {
 
@@ -46,6 +47,12 @@ bool isStartedProgramRunning(const QString& name) {
   const QMutexLocker lock(&startedMutex);
   started.removeIf([](const Started& one) { return one.hasEnded(); });
   return std::ranges::count(started, name, &Started::name) > 0;
+}
+
+void endStartedPrograms(const QString& name) {
+  const QMutexLocker lock(&startedMutex);
+  for (const Started& one : started)
+    if (one.name == name && !one.hasEnded()) kill(pid_t(one.process), SIGTERM);
 }
 
 bool hasProgram(const QString& name) {

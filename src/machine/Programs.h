@@ -10,6 +10,7 @@ std::optional<QString> startProgram(const QString& name, const QStringList& argu
 
 // Whether any that startProgram() has started under this name still runs. Those of others don't count.
 bool isStartedProgramRunning(const QString& name);
+void endStartedPrograms(const QString& name);  // asks them, as the end of the desktop's session does
 
 // Whether the suite has this program here.
 bool hasProgram(const QString& name);

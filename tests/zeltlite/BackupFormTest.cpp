@@ -125,6 +125,9 @@ TEST_F(BackupFormTest, ErasingNeedsTheRightToMaintain) {
   EXPECT_EQ(backUp(), "Backup Successful!");
   EXPECT_FALSE(button("bRemove").isEnabled());
   EXPECT_FALSE(button("cbDeleteRecords").isEnabled());
+  boxes.takeTexts();
+  click("bStart");
+  EXPECT_EQ(boxes.takeTexts(), QStringList{"File Exists. Please choose another name."});
 }
 
 TEST_F(BackupFormTest, AFullDiskDeletesNothingUnlessTheBackupGoesOnElsewhere) {

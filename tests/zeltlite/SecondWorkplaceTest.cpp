@@ -1,5 +1,7 @@
 #include "panel/engine/PanelEngine.h"
+#include "windows/editor/EditorSpec.h"
 #include "zeltlite/ShellFixture.h"
+#include "zeltlite/editors/Editors.h"
 
 namespace {
 
@@ -76,6 +78,13 @@ TEST_F(SecondWorkplace, LogsItsOwnRecordChanges) {
   const Row event = database->rows("ALARM", {1}).front();
   EXPECT_EQ(event.integer("DATA2"), int(RecordType::Area));
   EXPECT_EQ(event.integer("DATA3"), 5);
+
+  for (const WindowSpec& window : editorWindows()) {
+    if (!window.editor || !window.editor->logsChanges) continue;
+    form->LogRecordChange(1, 5, window.editor->recordType);
+    EXPECT_TRUE(database->rows("ALARM", {1}).front().text("ALARMDETAILS").contains(" Changed:"))
+        << "the log has no words for a change in " << window.key.toStdString();
+  }
 }
 
 }  // namespace

@@ -104,6 +104,12 @@ TEST_F(ShellLifeTest, AHistoryWindowHoldsTheExitBackUntilItIsClosed) {
   WindowMessages::post(history, 1379, 0, 1770);
   ASSERT_TRUE(QTest::qWaitFor([] { return !isStartedProgramRunning("histview"); }, 60'000));
   EXPECT_THAT(toldOnClosing(), ElementsAre("Are you sure you want to quit?"));
+
+  history = 0;
+  item("Custom1").trigger();
+  ASSERT_TRUE(QTest::qWaitFor([&] { return history != 0; }, 60'000));
+  item("Logout1").trigger();
+  EXPECT_TRUE(QTest::qWaitFor([] { return !isStartedProgramRunning("histview"); }, 60'000)) << "it ends at log-off";
   removeAlias(kSingleUserAlias);
 }
 

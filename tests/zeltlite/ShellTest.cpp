@@ -128,6 +128,20 @@ TEST_F(ShellTest, ForbiddenMenuIsGreyAfterEveryLoginAndNoRoadLeadsBelowIt) {
   EXPECT_TRUE(form->site().IsMenuEnabled(kGuard, MainMenu::instance().find("SystemCopy1")->cmd));
 }
 
+TEST_F(ShellTest, TheRightToTheMusterListGivesNothingElse) {
+  windows = allWindows();
+  addSystem(1, true);
+  addGuard();
+  for (const MenuItem& each : MainMenu::instance().items())
+    if (each.cmd && each.name != "ReportsMenu" && each.name != "MusterRptMenuItem") forbid(each.name);
+  open();
+  EXPECT_TRUE(form->allowed("DoMuster_Report"));
+  for (const MenuItem& each : MainMenu::instance().popup())
+    EXPECT_TRUE(each.opens.isEmpty() || !item(each.name).isEnabled()) << each.name.toStdString();
+  for (const char* inBatch : {"DoCommunications_Report", "DoDrovanteer_Report", "DoPorts_Report"})
+    EXPECT_FALSE(form->allowed(inBatch)) << inBatch;
+}
+
 TEST_F(ShellTest, KeyForLoggingOffNeedsTheRight) {
   addGuard();
   forbid("Logout1");

@@ -22,7 +22,7 @@
 
 namespace {
 
-// Who may read the log may not therefore erase it.
+// Who may read the log may not therefore erase it, or any other file.
 const QString kSystemMaintenance = "SystemCopy1";
 
 template <class Control>
@@ -172,7 +172,9 @@ void TBackupForm::SetDefaultFileName() {
 
 void TBackupForm::chooseFolder() {
   const QPointer<QWidget> open(this);
-  const QString folder = QFileDialog::getExistingDirectory(window(), "Folder of the Backup", folder_->text());
+  // Unless it is read-only, the dialog renames and deletes.
+  const auto options = QFileDialog::ShowDirsOnly | (mayDelete() ? QFileDialog::Options() : QFileDialog::ReadOnly);
+  const QString folder = QFileDialog::getExistingDirectory(window(), "Folder of the Backup", folder_->text(), options);
   if (open && !folder.isEmpty()) folder_->setText(folder);
 }
 
@@ -222,6 +224,10 @@ bool TBackupForm::CheckTargetFile(BackupTarget& target) {
   }
   const QStringList older = target.inTheWay();
   target.replaces = !older.isEmpty();
+  if (target.replaces && !mayDelete()) {
+    showInformation(this, "File Exists. Please choose another name.");
+    return false;
+  }
   return mayReplace(this, older);
 }
 

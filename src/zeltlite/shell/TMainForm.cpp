@@ -416,6 +416,7 @@ void TMainForm::showNewEvents() {
 void TMainForm::LogOff() {
   if (state_ != State::LoggedOn || !CloseAllChildWindows(nullptr)) return;
   state_ = State::LoggedOff;
+  endStartedPrograms("histview");  // it asks for no right, and the next operator may have none to it
   setEnabled(false);
   communications_->whenIdle([this] {
     if (state_ != State::LoggedOff) return;
@@ -529,6 +530,7 @@ bool TMainForm::CloseAllChildWindows(QWidget* keep) {
 
 void TMainForm::LogRecordChange(int panel, int device, RecordType type) {
   if (!site_.session.GlobalSystemLive) return;
+  if (type == RecordType::DoorGroup) type = RecordType::DoorGroupLow;  // the number of "Door Group Changed"
   ByteWriter notice;
   notice.number(stampOfOwnEvent(QDateTime::currentDateTime()), 4);
   notice.byte(kRecordChanged).byte(int(type)).low(device, 2);

@@ -6,7 +6,14 @@
 
 namespace {
 const QString kUsers = "DoUser_Report", kAlbum = "DoUserMug_Report", kJournal = "DoUserJournal_Report";
-const QStringList kOnlyInBatch{"DoCommunications_Report", "DoDrovanteer_Report", "DoPorts_Report"};
+// The album and the journal have no menu item of their own, nor have the reports that only the batch prints.
+const QHash<QString, QString> kBorrowedRights{
+    {kAlbum, kUsers},
+    {kJournal, kUsers},
+    {"DoCommunications_Report", "Drova1"},
+    {"DoDrovanteer_Report", "DrovanteerRptMenuItem"},
+    {"DoPorts_Report", "PortsRptMenuItem"},
+};
 }  // namespace
 
 TReportFactory::TReportFactory(Workspace& workspace, QObject* parent) : QTimer(parent), workspace_(workspace) {
@@ -20,10 +27,8 @@ TReportFactory* TReportFactory::of(Workspace& workspace) {
   return window ? window->findChild<TReportFactory*>(QString(), Qt::FindDirectChildrenOnly) : nullptr;
 }
 
-// The album and the journal have no menu item of their own, nor have the reports that only the batch prints.
 QString TReportFactory::permittedBy(const QString& entry) {
-  if (kOnlyInBatch.contains(entry)) return "ReportsMenu";
-  return entry == kAlbum || entry == kJournal ? kUsers : entry;
+  return kBorrowedRights.value(entry, entry);
 }
 
 std::optional<QString> TReportFactory::LoadReportLibrary() {

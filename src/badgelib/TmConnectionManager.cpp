@@ -70,7 +70,10 @@ void TmConnectionManager::IssueCard(int SystemNo, int UserNo) {
   const std::optional<Row> user = data_->FindUser(SystemNo, UserNo);
   if (!user) throw CardError(QString("ERROR issuing card: user %1 does not exist.").arg(who));
   const QString file = data_->GetCardFile(SystemNo, *user);
-  if (file.isEmpty()) throw CardError(QString("ERROR issuing card: User %1 has an invalid department").arg(who));
+  if (file.isEmpty())
+    throw CardError(QString("ERROR issuing card: User %1 has an invalid department\n\n"
+                            "A card is printed with the Card File of the user's department (Admin, Department).")
+                        .arg(who));
   windows_.preview(cardJob(LoadCardLayout(file), *user, QFileInfo(file).fileName()));
 }
 

@@ -286,7 +286,7 @@ TEST_F(DesignerTest, IssuingTellsWhatIsMissing) {
     return nextBox();
   };
   EXPECT_EQ(told(5), "ERROR issuing card: user 1.5 does not exist.");
-  EXPECT_EQ(told(9), "ERROR issuing card: User 1.9 has an invalid department");
+  EXPECT_EQ(told(9).section('\n', 0, 0), "ERROR issuing card: User 1.9 has an invalid department");
   EXPECT_EQ(told(7), "Could not find required Card Format file.");
   writeFile(file("Staff.QR"), "TPF0");
   EXPECT_TRUE(told(7).startsWith("Card Format File could not be loaded: It is no card layout"));

@@ -1,4 +1,5 @@
 #include <QCheckBox>
+#include <QComboBox>
 
 #include "reports/Tools.h"
 #include "zeltlite/ShellFixture.h"
@@ -55,8 +56,23 @@ TEST_F(CardsTest, IssuingNeedsNoRightToTheDesigner) {
   open();
   EXPECT_FALSE(item("CardLayoutEditor1").isEnabled());
   issueCard().click();
-  EXPECT_TRUE(
-      comesTrue([&] { return boxes.texts.contains("ERROR issuing card: User 1.7 has an invalid department"); }));
+  EXPECT_TRUE(comesTrue(
+      [&] { return boxes.texts.value(0).startsWith("ERROR issuing card: User 1.7 has an invalid department"); }));
+}
+
+TEST_F(CardsTest, ACardIsIssuedOnlyWhenWhatTheEditorShowsIsSettled) {
+  open();
+  QPushButton& issue = issueCard();
+  database->insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", "Staff"}});
+  form->site().refresh.Send();
+  auto* departments = form->findChild<QComboBox*>("DEPARTMENT");
+  ASSERT_TRUE(comesTrue([&] { return departments->findText("Staff") > 0; })) << "made while the editor is open";
+  departments->setCurrentText("Staff");
+  form->site().refresh.Send();
+  boxes.answers = {QMessageBox::Cancel};
+  issue.click();
+  EXPECT_EQ(boxes.takeTexts(), QStringList{"Record has Changed\nDo you want to Save"});
+  EXPECT_EQ(departments->currentText(), "Staff");
 }
 
 TEST_F(CardsTest, WithoutTheLibraryBothAreGrey) {

@@ -12,7 +12,7 @@ struct UserField {
 };
 
 constexpr UserField kFields[] = {
-    {"_USER_DESCRIPTION", "Name", "DESCRIPTION"},
+    {"_USER_DESCRIPTION", "Short name", "DESCRIPTION"},
     {"_FIRST_NAME", "First name", "FIRST_NAME"},
     {"_LAST_NAME", "Last name", "LAST_NAME"},
     {"_USER_NUMBER", "User number", "DEVICENO"},

@@ -1,3 +1,4 @@
+#include <QApplication>
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -93,7 +94,8 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
 
   void loaded() override;
   void panelShown() override { rows().renumber(recordNumber()); }
-  void showDepartments();
+  void settleChanges();
+  void showDepartments(const QString& chosen);
   void showPin();
   void showOthersChanges();
 
@@ -118,7 +120,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   PanelGrid* grid_ = new PanelGrid(site());
   FreeFields* freeFields_ = new FreeFields;
   DatesOption* datesOption_ = new DatesOption(*this);
-  UserButtons* buttons_ = new UserButtons(*this);
+  UserButtons* buttons_ = new UserButtons(*this, [this] { settleChanges(); });
   QPushButton* Btn_KVZTeach = new QPushButton("KVZ Teach Mode");
   int pupil_ = 0;                                            // the user whom cards are taught to
   std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
@@ -203,6 +205,11 @@ void TE_UserFrm::carryOut(EditorCommand command) {
            {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
 }
 
+void TE_UserFrm::settleChanges() {
+  if (!finishEdit()) throw Stopped();
+  ConfirmSaveChanges();
+}
+
 void TE_UserFrm::focusColumn(const QString& column) {
   if (column != kGrid) return TZeltForm::focusColumn(column);
   pages().showPageOf(grid_);
@@ -232,7 +239,7 @@ void TE_UserFrm::pickGroup() {
 
 void TE_UserFrm::loaded() {
   if (isNew() || recordNumber() != pupil_) Btn_KVZTeach->setChecked(false);
-  showDepartments();
+  showDepartments(isNew() ? QString() : stored().text("DEPARTMENT"));
   showPin();
   grid_->dropEdit();
   rows().load(recordNumber(), isNew() ? QByteArray() : stored().bytes("GROUPS"), isNew());
@@ -243,9 +250,9 @@ void TE_UserFrm::loaded() {
 }
 
 // A user keeps his department's name, also when there is no such department any more.
-void TE_UserFrm::showDepartments() {
+void TE_UserFrm::showDepartments(const QString& chosen) {
   const QString own = isNew() ? QString() : stored().text("DEPARTMENT");
-  QStringList names{own};
+  QStringList names{own, chosen};
   for (const Row& department :
        database().select("DEPARTMENT", R"(SELECT "DESCRIPTION" FROM "DEPARTMENT" WHERE "SYSTEMNO" = ?)", {system()}))
     names += department.text("DESCRIPTION");
@@ -257,7 +264,7 @@ void TE_UserFrm::showDepartments() {
   auto* departments = pages().control<TComboBox_M>("DEPARTMENT");
   const QSignalBlocker silent(departments);
   departments->setItems(items);
-  departments->setCurrentIndex(int(names.indexOf(own)) + 1);
+  departments->setCurrentIndex(int(names.indexOf(chosen)) + 1);
 }
 
 void TE_UserFrm::showPin() {
@@ -273,6 +280,7 @@ void TE_UserFrm::showOthersChanges() {
   if (key().isEmpty()) return;
   attempt([&] {
     datesOption_->LoadSendStartEndOption();
+    if (!QApplication::activePopupWidget()) showDepartments(pages().text("DEPARTMENT"));
     freeFields_->showTitles(database().find("USRDEFLD", {system()}).value_or(Row()));
     if (!grid_->isTypedInto()) rows().readCards();
     if (!isNew() && freeFields_->changes().isEmpty())

@@ -64,13 +64,17 @@ const Lead kLeads[] = {
 
 }  // namespace
 
-UserButtons::UserButtons(EditorWindow& editor) : editor_(editor) {
+UserButtons::UserButtons(EditorWindow& editor, const std::function<void()>& settleChanges) : editor_(editor) {
   auto* row = new QHBoxLayout(this);
   row->setContentsMargins({});
   for (const Lead& lead : kLeads) {
     row->addWidget(buttons_.emplace_back(new QPushButton(lead.text)));
-    connect(buttons_.back(), &QPushButton::clicked, this, [this, &lead] {
-      if (lead.isOpen(editor_.workspace())) editor_.attempt([&] { lead.follow(editor_, user_); });
+    connect(buttons_.back(), &QPushButton::clicked, this, [this, &lead, settleChanges] {
+      if (!lead.isOpen(editor_.workspace())) return;
+      editor_.attempt([&] {
+        if (lead.follow == issueCard) settleChanges();  // the card shows what is stored
+        lead.follow(editor_, user_);
+      });
     });
   }
   row->addStretch(1);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QWidget>
+#include <functional>
 
 class EditorWindow;
 class QPushButton;
@@ -9,7 +10,7 @@ class QPushButton;
 // is grey.
 class UserButtons : public QWidget {
  public:
-  explicit UserButtons(EditorWindow& editor);
+  UserButtons(EditorWindow& editor, const std::function<void()>& settleChanges);
 
   void setUser(int user);  // 0: he isn't stored
 

@@ -80,7 +80,8 @@ TEST_F(Udp, UsesNoPanelOfAnotherType) {
   ASSERT_TRUE(engine_.comesTrue([&] {
     return engine_.shell.said.contains(
         "error: System 1 Drovanteer 3: Drovanteer type / feature mismatch. The "
-        "Drovanteer has been deactivated.");
+        "Drovanteer has been deactivated.\n\n"
+        "Make the system inactive, and correct the Drovanteer Type in Admin, Drovanteer.");
   }));
   engine_.site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 3});
   const QSignalSpy heard(&panel_, &sim::SimulatedPanel::heard);

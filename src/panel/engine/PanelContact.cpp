@@ -162,7 +162,9 @@ void PanelContact::deactivate(TDrova& panel) {
   const QString text =
       QString("System %1 Drovanteer %2: Drovanteer type / feature mismatch").arg(engine_.system).arg(panel.number);
   engine_.site.events.AddInternalAlarm(text);
-  engine_.site.shell.showError(text + ". The Drovanteer has been deactivated.");
+  engine_.site.shell.showError(text +
+                               ". The Drovanteer has been deactivated.\n\n"
+                               "Make the system inactive, and correct the Drovanteer Type in Admin, Drovanteer.");
 }
 
 // Records that came from an older system may not be what the panels hold.

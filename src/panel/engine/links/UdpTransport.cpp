@@ -15,7 +15,7 @@ QString whyUnbound(const QUdpSocket& socket, quint16 port) {
   if (socket.error() == QUdpSocket::AddressInUseError)
     return QString(
                "UDP port %1 is already in use on this computer. End the program that has it, or name an address "
-               "on which it is free as %2.")
+               "on which it is free as %2 and start Morva again.")
         .arg(port)
         .arg(setting);
   if (socket.error() == QUdpSocket::SocketAddressNotAvailableError)

@@ -6,8 +6,11 @@
 #include <zlib.h>
 
 #include <QDir>
+#include <QLocale>
 #include <QScopeGuard>
 #include <QUuid>
+
+#include "machine/Folders.h"
 
 namespace {
 
@@ -109,4 +112,25 @@ void copyToDisk(const QString& from, const QString& to, const QString& accessOf)
   file.copy(source, source.size(), [] {});
   file.finish([] {});
   file.name(QFileInfo(to).fileName());
+}
+
+void writeToDisk(const QString& path, QByteArrayView bytes, const QString& accessOf) {
+  UnnamedFile file(QFileInfo(path).path(), accessOf);
+  if (!bytes.isEmpty()) file.write(bytes);
+  file.finish([] {});
+  file.name(QFileInfo(path).fileName());
+}
+
+QByteArray readFile(const QString& path) {
+  QFile file(path);
+  const QByteArray content = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+  if (file.error() != QFile::NoError) throw FileError(path + " can't be read", file.errorString());
+  return content;
+}
+
+void requireRoom(const QString& folder, qint64 bytes) {
+  const auto text = [](qint64 size) { return QLocale::c().formattedDataSize(size, 1, QLocale::DataSizeSIFormat); };
+  if (const double room = GetDiskFreeBytes(folder); room >= 0 && room < double(bytes))
+    throw FileError(QString("There is no room in %1: %2 are needed, and %3 are free.")
+                        .arg(folder, text(bytes), text(qint64(room))));
 }

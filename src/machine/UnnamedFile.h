@@ -51,3 +51,12 @@ void giveAccessOf(const QString& model, const QString& file);
 
 // Copies a file by way of an UnnamedFile, over what bears that name.
 void copyToDisk(const QString& from, const QString& to, const QString& accessOf);
+
+// The same for a few bytes.
+void writeToDisk(const QString& path, QByteArrayView bytes, const QString& accessOf);
+
+// All of a file. Throws FileError.
+QByteArray readFile(const QString& path);
+
+// Throws FileError, with both sizes, unless the folder's disk has so many bytes free.
+void requireRoom(const QString& folder, qint64 bytes);

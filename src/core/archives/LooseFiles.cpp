@@ -14,12 +14,6 @@ bool isSameContent(const QString& one, const QString& other) {
   return second.atEnd();
 }
 
-QByteArray contentOf(const QString& path) {
-  QFile file(path);
-  if (!file.open(QFile::ReadOnly)) throw FileError("The file can't be read", path);
-  return file.readAll();
-}
-
 QStringList spellingsOf(const LooseKind& kind, const QString& name) {
   if (kind.usualEnding.isEmpty() || !QFileInfo(name).suffix().isEmpty()) return {name};
   return {name, name + kind.usualEnding};
@@ -90,7 +84,7 @@ Row LeavingFiles::take(const LooseKind& kind, const Row& row) {
     if (QFileInfo(inputHelpFile(stored)) != QFileInfo(file)) return changes;  // it means its namesake elsewhere
     changes.set(kind.nameField, lastPartOf(stored));
   }
-  if (!row.bytes(kind.contentField).isEmpty()) changes.set(kind.contentField, contentOf(file));
+  if (!row.bytes(kind.contentField).isEmpty()) changes.set(kind.contentField, readFile(file));
   return changes;
 }
 

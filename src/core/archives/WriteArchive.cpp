@@ -1,9 +1,6 @@
 #include "core/archives/WriteArchive.h"
 
-#include <QLocale>
-
 #include "database/TMyDatabase.h"
-#include "machine/Folders.h"
 
 QString writeArchive(LongJob::Worker& worker, const BackupTarget& wanted, const std::vector<ZipSource>& files) {
   requireFolder(wanted.folder);
@@ -28,14 +25,6 @@ QString writeArchive(LongJob::Worker& worker, const BackupTarget& wanted, const 
 
 void requireFolder(const QString& folder) {
   if (!QFileInfo(folder).isDir()) throw FileError("The folder doesn't exist, or its disk is away", folder);
-}
-
-void requireRoom(const QString& folder, qint64 bytes) {
-  const double room = GetDiskFreeBytes(folder);
-  if (room >= 0 && room < double(bytes))
-    throw FileError(QString("There is no room in %1: %2 are needed, and %3 are free.")
-                        .arg(folder, QLocale::c().formattedDataSize(bytes, 1, QLocale::DataSizeSIFormat),
-                             QLocale::c().formattedDataSize(qint64(room), 1, QLocale::DataSizeSIFormat)));
 }
 
 void writeDescription(const QString& path, const QStringList& lines) {

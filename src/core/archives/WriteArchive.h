@@ -11,8 +11,5 @@ QString writeArchive(LongJob::Worker& worker, const BackupTarget& target, const 
 // Throws FileError unless the folder is there: to be asked before long work whose result is to go there.
 void requireFolder(const QString& folder);
 
-// Throws FileError unless the folder's disk has so many bytes free.
-void requireRoom(const QString& folder, qint64 bytes);
-
 // An archive's description, as "Export.cfg": UTF-8, each line ended by CR LF.
 void writeDescription(const QString& file, const QStringList& lines);

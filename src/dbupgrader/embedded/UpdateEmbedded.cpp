@@ -1,7 +1,6 @@
 #include "dbupgrader/embedded/UpdateEmbedded.h"
 
 #include <QDir>
-#include <QLocale>
 
 #include "database/DatabaseVersion.h"
 #include "database/LinksOff.h"
@@ -11,7 +10,7 @@
 #include "dbupgrader/embedded/Verification.h"
 #include "dbupgrader/run/UpdateContents.h"
 #include "dbupgrader/run/UpdateContext.h"
-#include "machine/Folders.h"
+#include "machine/UnnamedFile.h"
 
 namespace {
 
@@ -51,7 +50,7 @@ void updateCopy(UpdateContext& context, TMyDatabase& copy, const Findings& findi
 }
 
 void bringUpdatedCopy(UpdateContext& context, QSqlDatabase& old, const DatabaseAlias& fresh, const Findings& findings) {
-  checkRoom(QFileInfo(fresh.database).path(), roomNeeded(old, findings));
+  requireRoom(QFileInfo(fresh.database).path(), roomNeeded(old, findings));
   context.ShowStatus("Copying the database...");
   context.showStep(0, 0);
   packInto(old, fresh.database);
@@ -80,13 +79,6 @@ void attemptOnFile(UpdateContext& context, const std::function<void()>& work) {
 }
 
 }  // namespace
-
-void checkRoom(const QString& folder, qint64 needed) {
-  const double free = GetDiskFreeBytes(folder);
-  if (free >= 0 && free < double(needed))
-    throw UpdateError(QString("The disk has too little room: the update needs %1 in %2, and %3 are free.")
-                          .arg(QLocale().formattedDataSize(needed), folder, QLocale().formattedDataSize(qint64(free))));
-}
 
 void updateWorkingCopy(UpdateContext& context, QSqlDatabase& old, const DatabaseAlias& copy) {
   attemptOnFile(context, [&] { bringUpdatedCopy(context, old, copy, examineTables(context, old)); });

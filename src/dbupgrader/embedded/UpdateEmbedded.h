@@ -12,7 +12,4 @@ void updateWorkingCopy(UpdateContext& context, QSqlDatabase& old, const Database
 // The update of a site's embedded database, which is wholly old or wholly new at every moment.
 void updateEmbeddedDatabase(UpdateContext& context, const DatabaseAlias& site);
 
-// Throws, with both sizes, when the disk of this folder has fewer bytes free.
-void checkRoom(const QString& folder, qint64 needed);
-
 inline const QString kRepairFirst = "Repair the database with tablerepair, then update it.";

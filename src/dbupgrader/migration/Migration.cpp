@@ -106,7 +106,7 @@ class Migration {
     const WorkFolder folder;
     const QString copy = folder.file(QFileInfo(site_.database).fileName());
     const QString archive = dataFolder() + "/morva_bck" + versionText(context_.currentVersion) + ".zip";
-    checkRoom(folder.path(), QFileInfo(site_.database).size());
+    requireRoom(folder.path(), QFileInfo(site_.database).size());
     packInto(old, copy);
     zipFiles(archive, {copy}, 5, [&](int percent) {
       context_.showStep(percent, 100);

@@ -1,7 +1,5 @@
 #include "dbupgrader/operations/EachRow.h"
 
-#include <QFile>
-
 #include "database/Dialect.h"
 #include "database/TFlushTable.h"
 #include "database/TMyDatabase.h"
@@ -37,11 +35,4 @@ void changeEachRow(UpdateContext& context, TMyDatabase& database, const TableSch
     }
   }
   context.showStep(0, 1);
-}
-
-QByteArray contentsOf(const QString& name) {
-  QFile file(name);
-  const QByteArray contents = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-  if (file.error() != QFile::NoError) throw UpdateError(QString("%1 can't be read: %2").arg(name, file.errorString()));
-  return contents;
 }

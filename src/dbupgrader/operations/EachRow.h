@@ -12,5 +12,3 @@ struct TableSchema;
 // for that text.
 void changeEachRow(UpdateContext& context, TMyDatabase& database, const TableSchema& table, const QString& field,
                    const std::function<Row(const QString& text)>& changes);
-
-QByteArray contentsOf(const QString& file);  // throws when it can't be read

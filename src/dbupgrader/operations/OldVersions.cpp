@@ -7,6 +7,7 @@
 #include "dbupgrader/operations/EachRow.h"
 #include "dbupgrader/run/UpdateContext.h"
 #include "machine/Folders.h"
+#include "machine/UnnamedFile.h"
 
 namespace {
 
@@ -38,6 +39,6 @@ void LoadInputHelpDocs(UpdateContext& context, TMyDatabase& database) {
   const auto step = announced(context, "Copying Input help docs to Inputs Table");
   changeEachRow(context, database, Schema::instance().table("INPUTS"), "HELPFNAME", [](const QString& name) {
     const QString file = inputHelpFile(name);
-    return QFileInfo(file).isFile() ? Row{{"HELPDOC", contentsOf(file)}} : Row();
+    return QFileInfo(file).isFile() ? Row{{"HELPDOC", readFile(file)}} : Row();
   });
 }

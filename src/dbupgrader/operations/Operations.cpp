@@ -11,6 +11,7 @@
 #include "dbupgrader/operations/UserCardData.h"
 #include "dbupgrader/run/UpdateContext.h"
 #include "machine/Folders.h"
+#include "machine/UnnamedFile.h"
 
 namespace {
 
@@ -65,7 +66,7 @@ void LoadImagesIntoTable(const GroupWork& work) {
   changeEachRow(work.context, work.database, table, "IMAGENAME", [](const QString& name) -> Row {
     const QString file = dataFile(DataFolder::Images, name);
     if (!file.endsWith(".bmp", Qt::CaseInsensitive) || !QFileInfo(file).isFile()) return {};
-    const QByteArray picture = contentsOf(file);
+    const QByteArray picture = readFile(file);
     if (!picture.isEmpty() && QImage::fromData(picture).isNull()) throw UpdateError(file + " is not a picture.");
     return {{"RAWIMAGE", picture}};
   });

@@ -1,17 +1,15 @@
 #include "dbupgrader/run/UpdateFiles.h"
 
-#include <QFile>
 #include <QTextStream>
 
 #include "database/DatabaseVersion.h"
 #include "database/Schema.h"
 #include "dbupgrader/run/UpdateContext.h"
+#include "machine/UnnamedFile.h"
 
 QStringList readLines(const QString& name) {
-  QFile file(name);
-  if (!file.open(QFile::ReadOnly)) throw UpdateError(QString("%1 can't be read: %2").arg(name, file.errorString()));
   QStringList lines;
-  for (QTextStream text(&file); !text.atEnd();) lines += text.readLine();
+  for (QTextStream text(readFile(name)); !text.atEnd();) lines += text.readLine();
   return lines;
 }
 

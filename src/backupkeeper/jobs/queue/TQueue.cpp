@@ -185,15 +185,12 @@ void TQueue::SaveQueue() {
 }
 
 QStringList TQueue::read(const QString& name) const {
-  QFile file(QDir(folder_).filePath(name));
-  if (!file.exists()) return {};
-  if (!file.open(QFile::ReadOnly | QFile::Text)) throw FileError("Can't read " + file.fileName(), file.errorString());
-  return QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts);
+  const QString path = QDir(folder_).filePath(name);
+  if (!QFile::exists(path)) return {};
+  return QString::fromUtf8(readFile(path)).remove('\r').split('\n', Qt::SkipEmptyParts);
 }
 
 void TQueue::write(const QString& name, const QStringList& lines) const {
-  UnnamedFile file(folder_, QFile::exists(accessOf_) ? accessOf_ : QString());
-  if (!lines.isEmpty()) file.write((lines.join("\r\n") + "\r\n").toUtf8());
-  file.finish([] {});
-  file.name(name);
+  const QString text = lines.isEmpty() ? QString() : lines.join("\r\n") + "\r\n";
+  writeToDisk(QDir(folder_).filePath(name), text.toUtf8(), accessOf_);
 }

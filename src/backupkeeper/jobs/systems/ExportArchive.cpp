@@ -4,7 +4,6 @@
 #include <QSysInfo>
 
 #include "backupkeeper/jobs/JobRun.h"
-#include "core/archives/WriteArchive.h"
 #include "core/records/SystemNumber.h"
 #include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"

@@ -4,7 +4,6 @@
 
 #include "backupkeeper/jobs/whole/MultiUserEdition.h"
 #include "backupkeeper/jobs/whole/SingleUserEdition.h"
-#include "core/archives/WriteArchive.h"
 #include "core/records/RecordTypes.h"
 #include "core/work/LostTimedCommands.h"
 #include "database/Dialect.h"

@@ -33,14 +33,6 @@ QString noteOf(const DatabaseAlias& live) {
   return live.database + ".swapping";
 }
 
-void writeNote(const DatabaseAlias& live, const QString& oldFile) {
-  const QFileInfo place(noteOf(live));
-  UnnamedFile note(place.path(), live.database);
-  note.write(QFileInfo(oldFile).fileName().toUtf8());
-  note.finish([] {});
-  note.name(place.fileName());
-}
-
 void shutDown(const DatabaseAlias& database, const QString& mode) {
   const ToolResult gfix = runGfix(database, {"-shut", mode, "-attach", "0"});
   if (gfix.output.contains("shutdown unsuccessful")) throw DatabaseInUse();
@@ -178,7 +170,7 @@ bool ServerSwap::canBeOpened() const try {
 void ServerSwap::underNote(const QString& oldFile, const std::function<void()>& steps) {
   giveAccessOf(live_.database, fresh_.database);
   if (!putOnDisk(fresh_.database)) throw FileError(fresh_.database + " can't be written", qt_error_string(errno));
-  writeNote(live_, oldFile);
+  writeToDisk(noteOf(live_), QFileInfo(oldFile).fileName().toUtf8(), live_.database);
   try {
     steps();
   } catch (...) {

@@ -3,6 +3,7 @@
 #include "database/TMyDatabase.h"
 #include "database/TTUtility.h"
 #include "database/TableCheck.h"
+#include "machine/ServerPlace.h"
 
 namespace {
 
@@ -30,7 +31,7 @@ void TIdxUtl::SetTableName(const QString& name) {
 
 bool TIdxUtl::CheckIndexes() {
   if (table_.isEmpty()) throw ETUtilityError("Either the TableName or Table must be specified");
-  if (alias_.engine == DatabaseAlias::Engine::Firebird) return true;  // the server keeps them
+  if (isMultiUser(alias_)) return true;  // the server keeps them
   TMyDatabase database(alias_);
   const TableSchema& table = Schema::instance().table(table_);
   const TableCheck found = check(database, table);
@@ -40,7 +41,7 @@ bool TIdxUtl::CheckIndexes() {
 
 void TIdxUtl::RegenIndexes() {
   if (table_.isEmpty()) throw ETUtilityError("Either the TableName or Table must be specified");
-  if (alias_.engine == DatabaseAlias::Engine::Firebird) return;
+  if (isMultiUser(alias_)) return;
   TMyDatabase database(alias_);
   const TableSchema& table = Schema::instance().table(table_);
   const TableCheck found = check(database, table);

@@ -9,14 +9,11 @@
 #include "database/TMyDatabase.h"
 #include "database/TableCheck.h"
 #include "database/TableCopy.h"
+#include "machine/ServerPlace.h"
 
 namespace {
 
 constexpr int kNotRepairable = 4;
-
-bool isServer(const DatabaseAlias& alias) {
-  return alias.engine == DatabaseAlias::Engine::Firebird;
-}
 
 QStringList names(TMyDatabase& database, const QString& table, const QString& type) {
   QStringList found;
@@ -77,7 +74,7 @@ int TTUtility::examine() {
     for (const QString& message : messages) errors_.push_back({table_, message, level});
     return level;
   };
-  if (isServer(alias_))
+  if (isMultiUser(alias_))
     return found(kNotRepairable, {"The database server checks this database with a tool of its own"});
   const TableSchema& table = Schema::instance().table(table_);
   const int indexes = int(table.indexes.size());
@@ -104,7 +101,7 @@ int TTUtility::examine() {
 
 void TTUtility::Rebuild() {
   if (table_.isEmpty()) throw ETUtilityError("Invalid TURebuild parameters");
-  if (isServer(alias_)) throw ETUtilityError("The database server repairs this database with a tool of its own");
+  if (isMultiUser(alias_)) throw ETUtilityError("The database server repairs this database with a tool of its own");
   const auto ended = qScopeGuard([this] { emit rebuilt(); });
   emit OnInfoRebuild({.percent = 0});
   lost_ = 0;

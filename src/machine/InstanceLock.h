@@ -3,6 +3,9 @@
 #include <QLocalServer>
 #include <optional>
 
+// The main program's name.
+inline const QString kMainProgramRuns = "MorvaMainApp";
+
 // Held beside the main program's own name for as long as a restore keeps that program out.
 inline const QString kRestoreRuns = "MorvaRestore";
 
@@ -12,8 +15,8 @@ QString onThisSite(const QString& name);
 // Anybody on the computer can call such a socket, or listen on it.
 bool isOfOwnUser(const QLocalSocket& socket);
 
-// Lets a program run once on each site's database folder, as "MorvaMainApp" for the main program. The name is free
-// again the moment the program ends, however it ends.
+// Lets a program run once on each site's database folder. The name is free again the moment the program ends, however
+// it ends.
 class InstanceLock : public QObject {
   Q_OBJECT
 

@@ -28,9 +28,13 @@ DatabaseAlias onServerOfSettings(const QString& file) {
   return alias;
 }
 
+QString computerName() {
+  return QSysInfo::machineHostName().toLower();
+}
+
 bool isThisComputer(const QString& host) {
   const QString name = host.toLower();
-  if (name.isEmpty() || name == "localhost" || name == QHostInfo::localHostName().toLower()) return true;
+  if (name.isEmpty() || name == "localhost" || name == computerName()) return true;
   const QHostAddress address(name);
   const QList<QHostAddress> own = QNetworkInterface::allAddresses();
   return std::ranges::any_of(address.isNull() ? QHostInfo::fromName(name).addresses() : QList{address},

@@ -1,12 +1,10 @@
 #include "backupkeeper/jobs/OtherPrograms.h"
 
 #include <QDeadlineTimer>
-#include <QSysInfo>
 #include <QThread>
 
 #include "database/server/Attachments.h"
 #include "machine/InstanceLock.h"
-#include "machine/ServerPlace.h"
 #include "machine/SimpleServiceControl.h"
 
 namespace {
@@ -18,7 +16,7 @@ QString stoppedNote() {
 }
 
 bool IsMainProgramRunning() {
-  return InstanceLock::isTaken("MorvaMainApp");
+  return InstanceLock::isTaken(kMainProgramRuns);
 }
 
 QString whoStillRuns(JobRun& run) {
@@ -29,14 +27,6 @@ QString whoStillRuns(JobRun& run) {
 }
 
 }  // namespace
-
-bool isMultiUser(const DatabaseAlias& alias) {
-  return alias.engine == DatabaseAlias::Engine::Firebird;
-}
-
-QString computerName() {
-  return QSysInfo::machineHostName().toLower();
-}
 
 bool isServerComputer() {
   return isThisComputer(onServerOfSettings({}).host);

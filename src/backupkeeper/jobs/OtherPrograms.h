@@ -1,10 +1,8 @@
 #pragma once
 
 #include "backupkeeper/jobs/JobRun.h"
+#include "machine/ServerPlace.h"
 
-bool isMultiUser(const DatabaseAlias& alias);
-
-QString computerName();  // in lower case
 bool isServerComputer();
 
 // The other programs that are connected to the multi-user database, each as "host - program".

@@ -1,10 +1,11 @@
 #include "database/server/Attachments.h"
 
 #include "database/TMyDatabase.h"
+#include "machine/ServerPlace.h"
 
 // Where the engine runs inside the programs there is no remote side, and the server's process is the program.
 std::vector<Attachment> otherAttachments(TMyDatabase& database) {
-  if (database.alias().engine != DatabaseAlias::Engine::Firebird) return {};
+  if (!isMultiUser(database.alias())) return {};
   const QString question = R"(
       SELECT DISTINCT COALESCE(A.MON$REMOTE_HOST, A.MON$REMOTE_ADDRESS, 'localhost') AS "HOST",
                       COALESCE(A.MON$REMOTE_PROCESS, 'unknown') AS "PROGRAM",

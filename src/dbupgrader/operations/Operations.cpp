@@ -11,13 +11,10 @@
 #include "dbupgrader/operations/UserCardData.h"
 #include "dbupgrader/run/UpdateContext.h"
 #include "machine/Folders.h"
+#include "machine/ServerPlace.h"
 #include "machine/UnnamedFile.h"
 
 namespace {
-
-bool isOnServer(const GroupWork& work) {
-  return work.database.alias().engine == DatabaseAlias::Engine::Firebird;
-}
 
 int number(const QString& text, int highest) {
   bool isNumber = false;
@@ -40,7 +37,7 @@ void ReloadTableData(const GroupWork& work) {
 // A server can't set a table aside. There the steps before the groups have compared every table already.
 void RebuildTableFromTemplate(const GroupWork& work) {
   const TableSchema& table = work.table();
-  if (!isOnServer(work)) CopyRecordsByField(work.context, work.database, table, table.name);
+  if (!isMultiUser(work.database.alias())) CopyRecordsByField(work.context, work.database, table, table.name);
 }
 
 // It may concern a table that the schema no longer has.
@@ -133,7 +130,8 @@ void apply(const GroupWork& work) {
   work.context.ShowStatus(line);
   const auto operation = std::ranges::find(kOperations, group.type, &Operation::type);
   if (operation == std::end(kOperations)) return work.context.errorLine("Invalid db update type. " + line);
-  if (isOnServer(work) && !operation->isForServer) return work.context.ShowStatus(line + " not applicable.");
+  if (isMultiUser(work.database.alias()) && !operation->isForServer)
+    return work.context.ShowStatus(line + " not applicable.");
   work.context.attempt(operation->errorPrefix, [&] {
     Transaction step(work.database);
     operation->apply(work);
@@ -142,7 +140,7 @@ void apply(const GroupWork& work) {
 }
 
 void PadMachineName(const GroupWork& work, const TableSchema& table) {
-  if (!isOnServer(work)) VerifyTable(work.context, work.database, table);
+  if (!isMultiUser(work.database.alias())) VerifyTable(work.context, work.database, table);
   const FieldSchema* field = table.field("MACHINENAME");
   if (!field || !work.database.exists(table.name, {})) return;
   work.context.ShowStatus(QString("Padding [%1] with MachineName :%2").arg(work.group.table, work.context.machineName));

@@ -1,7 +1,6 @@
 #include "dbupgrader/run/UpdateContext.h"
 
-#include <QSysInfo>
-
+#include "machine/ServerPlace.h"
 #include "machine/secrets/MasterPwd.h"
 
 namespace {
@@ -29,7 +28,7 @@ std::optional<QString> askStorablePassword(UpdateOperator& watcher, QString whyA
 }  // namespace
 
 UpdateContext::UpdateContext(UpdateOperator& watcher, const QString& folder)
-    : machineName(QSysInfo::machineHostName().toLower()), watcher_(watcher), folder_(folder) {}
+    : machineName(computerName()), watcher_(watcher), folder_(folder) {}
 
 void UpdateContext::ShowStatus(const QString& text) {
   log_ += text;

@@ -4,6 +4,7 @@
 #include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"
 #include "dbupgrader/run/UpdateContext.h"
+#include "machine/ServerPlace.h"
 #include "machine/TRegistryKey.h"
 
 namespace {
@@ -41,7 +42,7 @@ double GetCurrentVersion(TMyDatabase& database) {
 
 void WriteConfigVersion(TMyDatabase& database, double version, const QString& machineName) {
   Row row{{"ID", kVersionRow}, {"DESCRIPTION", "dbVersion"}, {"DATA", storedText(version)}};
-  if (database.alias().engine == DatabaseAlias::Engine::Firebird) row.set("MACHINENAME", machineName);
+  if (isMultiUser(database.alias())) row.set("MACHINENAME", machineName);
   database.upsert("CONFIG", row);
 }
 

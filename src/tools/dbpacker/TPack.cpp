@@ -3,6 +3,7 @@
 #include "database/DatabaseVersion.h"
 #include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
+#include "machine/ServerPlace.h"
 #include "tools/common/FileDamage.h"
 
 namespace {
@@ -10,8 +11,7 @@ namespace {
 using Kind = DatabaseError::Kind;
 
 void requirePackable(LongJob::Worker& worker, const DatabaseAlias& alias) {
-  if (alias.engine == DatabaseAlias::Engine::Firebird)
-    throw DatabaseError(Kind::Other, "A database on a server can't be packed here");
+  if (isMultiUser(alias)) throw DatabaseError(Kind::Other, "A database on a server can't be packed here");
   const DatabaseVersion version = checkDatabaseVersion(worker.database());
   if (version.isRefused()) throw DatabaseError(Kind::Other, version.refusal());
 }

@@ -44,7 +44,7 @@ QStringList deactivateSystems() {
 
   QStringList lines;
   for (const Row& system : systems) lines += "System " + system.text("SYSTEMNO") + " is deactivated.";
-  if (!lines.isEmpty() && InstanceLock::isTaken("MorvaMainApp")) lines += "Morva is running. It must be restarted.";
+  if (!lines.isEmpty() && InstanceLock::isTaken(kMainProgramRuns)) lines += "Morva is running. It must be restarted.";
   return lines;
 }
 

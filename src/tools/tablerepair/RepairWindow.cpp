@@ -9,6 +9,7 @@
 #include "machine/AccessCode.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/Folders.h"
+#include "machine/ServerPlace.h"
 #include "machine/WholeFile.h"
 #include "tools/common/HelpTopics.h"
 #include "tools/common/LogView.h"
@@ -27,10 +28,6 @@ const QString kEmergencyQuestion =
     "Only do this if you have already tried \"Verify Only\" and/or \"Verify and Rebuild\".\n"
     "Backup the database before continuing.\n"
     "Do you wish to continue";
-
-bool isOnServer(const DatabaseAlias& alias) {
-  return alias.engine == DatabaseAlias::Engine::Firebird;
-}
 
 // Hands a signal of the work to a function on the window's thread, which may be gone before the work is.
 template <class Sender, class... Arguments>
@@ -61,7 +58,7 @@ RepairWindow::RepairWindow(const QString& accessCode)
   statusBar()->addWidget(status_, 1);
   resizeWithinScreen(*this, {980, 620});
 
-  if (isOnServer(alias_)) ListBoxStatus->add("This site's database is on a server. dbupgrader checks that database.");
+  if (isMultiUser(alias_)) ListBoxStatus->add("This site's database is on a server. dbupgrader checks that database.");
   connect(&job_, &LongJob::finished, this, &RepairWindow::finished);
   connect(&job_, &LongJob::progressed, this, [this](const LongJob::Progress& renewal) {
     gauges_->showRebuild({.percent = int(renewal.done)});
@@ -125,7 +122,8 @@ void RepairWindow::start(Task task) {
   if (task != Task::ClearCommandQueue && batch().isEmpty())
     return showBox(this, QMessageBox::Information, "No table is checked.");
   if (task != Task::VerifyOnly) {
-    keepsMorvaOut_ = InstanceLock::isTaken("MorvaMainApp") ? nullptr : std::make_unique<InstanceLock>("MorvaMainApp");
+    keepsMorvaOut_ =
+        InstanceLock::isTaken(kMainProgramRuns) ? nullptr : std::make_unique<InstanceLock>(kMainProgramRuns);
     if (keepsMorvaOut_) connect(keepsMorvaOut_.get(), &InstanceLock::startedAgain, this, &QWidget::activateWindow);
   }
   job_.start(alias_, [this, alias = alias_, task, batch = batch()](LongJob::Worker& worker) {
@@ -162,7 +160,7 @@ void RepairWindow::finished(const LongJob::Outcome& outcome) {
 }
 
 void RepairWindow::showState(const QString& doing) {
-  for (QWidget* control : std::as_const(whenIdle_)) control->setEnabled(!job_.isRunning() && !isOnServer(alias_));
+  for (QWidget* control : std::as_const(whenIdle_)) control->setEnabled(!job_.isRunning() && !isMultiUser(alias_));
   const QString place = alias_.isEmbedded() ? QFileInfo(alias_.database).absolutePath()
                                             : alias_.host + ':' + QFileInfo(alias_.database).path();
   status_->setText(doing.isEmpty() ? "Current Database Path :" + place : doing);

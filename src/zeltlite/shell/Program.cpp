@@ -12,6 +12,7 @@
 #include "machine/Folders.h"
 #include "machine/InstanceLock.h"
 #include "machine/Programs.h"
+#include "machine/ServerPlace.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
 #include "panel/engine/PanelEngine.h"
@@ -53,7 +54,7 @@ Program::Program(MorvaApplication& application) : application_(application) {
 Program::~Program() = default;
 
 void Program::start() {
-  MorvaMainApp = std::make_unique<InstanceLock>("MorvaMainApp");
+  MorvaMainApp = std::make_unique<InstanceLock>(kMainProgramRuns);
   if (!MorvaMainApp->isHeld() && InstanceLock::isTaken(kRestoreRuns))
     return fail("Morva can't start while its database is being restored.\nStart it again when the restore has ended.");
   if (!MorvaMainApp->isHeld()) return application_.end();
@@ -157,7 +158,7 @@ void Program::openSite() try {
   connect(form_.get(), &TMainForm::closed, this, &Program::end, Qt::QueuedConnection);
   connect(MorvaMainApp.get(), &InstanceLock::startedAgain, form_.get(), &TMainForm::ShowAndRestore);
   if (application_.arguments().value(1) == DebugAccessCode()) form_->showDebugWindows();
-  if (alias_.engine == DatabaseAlias::Engine::Firebird) obeyShutDownRequests();
+  if (isMultiUser(alias_)) obeyShutDownRequests();
   form_->start();
   application_.setShowsSilentServer();
 } catch (const DatabaseError& error) {

@@ -1,12 +1,12 @@
 #include "backupkeeper/jobs/systems/ExportArchive.h"
 
 #include <QRegularExpression>
-#include <QSysInfo>
 
 #include "backupkeeper/jobs/JobRun.h"
 #include "core/records/SystemNumber.h"
 #include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"
+#include "machine/ServerPlace.h"
 #include "machine/TRegistryKey.h"
 
 namespace {
@@ -38,7 +38,7 @@ void refuseNewerVersion(const OutsideArchive& archive, const QString& line) {
 
 QString machineName() {
   const QString server = TRegistryKey().Value("ServerName");
-  return server.isEmpty() ? QSysInfo::machineHostName().toLower() : server;
+  return server.isEmpty() ? computerName() : server;
 }
 
 }  // namespace

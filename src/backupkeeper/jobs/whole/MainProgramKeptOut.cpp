@@ -24,11 +24,11 @@ MainProgramKeptOut::Reminder::~Reminder() {
 }
 
 bool MainProgramKeptOut::takeName() {
-  if (const std::optional<qint64> process = InstanceLock::holderOf(kName)) {
+  if (const std::optional<qint64> process = InstanceLock::holderOf(kMainProgramRuns)) {
     askToEnd(*process);
     return false;
   }
-  return name_.emplace(kName).isHeld();
+  return name_.emplace(kMainProgramRuns).isHeld();
 }
 
 // To kill(), 0 would mean all processes of our own group.

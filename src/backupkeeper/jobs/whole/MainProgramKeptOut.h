@@ -12,8 +12,6 @@ class MainProgramKeptOut {
  public:
   explicit MainProgramKeptOut(JobRun& run, std::chrono::seconds limit = std::chrono::seconds(30));
 
-  static inline const QString kName = "MorvaMainApp";
-
  private:
   struct Reminder {
     ~Reminder();

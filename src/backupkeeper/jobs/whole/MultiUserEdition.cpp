@@ -1,14 +1,14 @@
 #include "backupkeeper/jobs/whole/MultiUserEdition.h"
 
 #include <QRegularExpression>
-#include <QSysInfo>
 
-#include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
 #include "core/archives/WriteArchive.h"
 #include "database/TMyDatabase.h"
 #include "database/server/Attachments.h"
 #include "database/server/ServerTools.h"
 #include "database/server/TDM_IndexRepair.h"
+#include "machine/InstanceLock.h"
+#include "machine/ServerPlace.h"
 
 namespace {
 
@@ -43,9 +43,8 @@ QStringList missingFields(const QSet<QString>& fields) {
 }
 
 bool isThisSitesMainProgram(const Attachment& attachment) {
-  return attachment.program == "Zeltlite" &&
-         attachment.host.compare(QSysInfo::machineHostName(), Qt::CaseInsensitive) == 0 &&
-         InstanceLock::isTaken(MainProgramKeptOut::kName);
+  return attachment.program == "Zeltlite" && attachment.host.toLower() == computerName() &&
+         InstanceLock::isTaken(kMainProgramRuns);
 }
 
 }  // namespace

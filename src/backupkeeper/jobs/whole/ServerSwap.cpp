@@ -189,7 +189,7 @@ void ServerSwap::takeName(const QString& oldFile) {
 void finishInterruptedSwap(const DatabaseAlias& alias) {
   const DatabaseAlias live = realFileOf(alias);
   QFile note(noteOf(live));
-  if (live.engine != DatabaseAlias::Engine::Firebird || !note.open(QFile::ReadOnly)) return;
+  if (!isMultiUser(live) || !note.open(QFile::ReadOnly)) return;
   const QString name = lastPartOf(QString::fromUtf8(note.read(1024)));
   const QFileInfo oldFile(QFileInfo(live.database).dir(), name);
   if (isSameFile(oldFile.filePath(), live.database)) {

@@ -8,6 +8,7 @@
 #include "database/FirebirdDialect.h"
 #include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
+#include "database/TableFields.h"
 
 namespace {
 
@@ -61,11 +62,8 @@ Rows shippedRows(const QString& table) {
 
 void insertShippedRows(TMyDatabase& database, const TableSchema& table) {
   const bool isEmpty = !database.exists(table.name, {});
-  for (const Row& row : shippedRows(table.name)) {
-    QVariantList key;
-    for (const QString& field : table.key) key += row.value(field);
-    if (isEmpty || !database.exists(table.name, key)) database.insert(table.name, row);
-  }
+  for (const Row& row : shippedRows(table.name))
+    if (isEmpty || !database.exists(table.name, keyOf(table, row))) database.insert(table.name, row);
 }
 
 void createTables(TMyDatabase& database) {

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "database/ServerLine.h"
+#include "database/TableFields.h"
 
 namespace {
 
@@ -12,15 +13,14 @@ struct Question {
 };
 
 Question rowsHaving(const TableSchema& table, const Row& having) {
-  QStringList columns, conditions;
+  QStringList conditions;
   QVariantList values;
-  for (const FieldSchema& field : table.fields) columns += field.name;
   for (const auto& [name, value] : having) {
     if (!table.field(name)) throw DatabaseError(DatabaseError::Kind::Other, table.name + " has no field " + name);
     conditions += Dialect::quoted(name) + " = ?";
     values += value;
   }
-  return {"SELECT " + Dialect::quoted(columns) + " FROM " + Dialect::quoted(table.name) +
+  return {"SELECT " + Dialect::quoted(fieldNames(table)) + " FROM " + Dialect::quoted(table.name) +
               (conditions.isEmpty() ? QString() : " WHERE " + conditions.join(" AND ")) + " ORDER BY " +
               Dialect::quoted(table.key),
           values};

@@ -5,6 +5,7 @@
 
 #include "database/Connection.h"
 #include "database/ServerLine.h"
+#include "database/TableFields.h"
 
 namespace {
 
@@ -26,9 +27,7 @@ QString where(const TableSchema& table, qsizetype keys) {
 }
 
 QString columns(const TableSchema& table) {
-  QStringList names;
-  for (const FieldSchema& field : table.fields) names += field.name;
-  return Dialect::quoted(names);
+  return Dialect::quoted(fieldNames(table));
 }
 
 }  // namespace

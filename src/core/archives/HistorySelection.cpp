@@ -3,6 +3,7 @@
 #include "database/Dialect.h"
 #include "database/Steps.h"
 #include "database/TMyDatabase.h"
+#include "database/TableFields.h"
 
 namespace {
 
@@ -67,9 +68,7 @@ const HistoryTable& historyTable(History history) {
 }
 
 QVariantList HistoryTable::keyOf(const Row& row) const {
-  QVariantList key;
-  for (const QString& field : schema().key) key += row.value(field);
-  return key;
+  return ::keyOf(schema(), row);
 }
 
 qint64 HistorySelection::count(TMyDatabase& database) const {

@@ -4,6 +4,7 @@
 #include <QUuid>
 
 #include "database/SqliteDialect.h"
+#include "database/TableFields.h"
 
 namespace {
 
@@ -86,9 +87,7 @@ void TableFile::require(const QStringList& fields, const QString& what) const {
 }
 
 QStringList TableFile::fieldNames() const {
-  QStringList names;
-  for (const FieldSchema& field : table_.fields) names += field.name;
-  return names;
+  return ::fieldNames(table_);
 }
 
 QSqlQuery TableFile::prepared(const QString& sql) {

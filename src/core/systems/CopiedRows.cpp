@@ -4,6 +4,7 @@
 #include "core/users/UserGroups.h"
 #include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/TableFields.h"
 
 namespace {
 
@@ -12,8 +13,7 @@ constexpr int kReadingAhead = 200;  // milliseconds at most, so that the mark is
 constexpr int kPiece = 15;          // milliseconds
 
 QString insertInto(const TableSchema& table) {
-  QStringList names;
-  for (const FieldSchema& field : table.fields) names += field.name;
+  const QStringList names = fieldNames(table);
   return QString("INSERT INTO %1 (%2) VALUES (%3)")
       .arg(Dialect::quoted(table.name), Dialect::quoted(names), QStringList(names.size(), "?").join(", "));
 }

@@ -4,6 +4,7 @@
 
 #include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/TableFields.h"
 
 namespace {
 
@@ -17,8 +18,8 @@ size_t rowsOfBatch(const TableSchema& table) {
 
 QString insertOf(const TableSchema& table, size_t rows) {
   const QString name = Dialect::quoted(table.name);
-  QStringList fields, parameters, inserts;
-  for (const FieldSchema& field : table.fields) fields += field.name;
+  const QStringList fields = fieldNames(table);
+  QStringList parameters, inserts;
   for (size_t row = 0; row < rows; ++row) {
     QStringList values;
     for (const QString& field : fields) {

@@ -3,17 +3,12 @@
 #include "database/Dialect.h"
 #include "database/TFlushTable.h"
 #include "database/TMyDatabase.h"
+#include "database/TableFields.h"
 #include "dbupgrader/run/UpdateContext.h"
 
 namespace {
 
 constexpr int kPage = 500;
-
-QVariantList keyOf(const TableSchema& table, const Row& row) {
-  QVariantList key;
-  for (const QString& field : table.key) key += row.value(field);
-  return key;
-}
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
 #include "database/TableCheck.h"
+#include "database/TableFields.h"
 
 namespace {
 
@@ -80,11 +81,8 @@ void SingleUserEdition::takeLooseFiles(TMyDatabase& copy, const LooseKind& kind,
   QVariant place = std::numeric_limits<qint64>::min();
   for (Rows rows; !(rows = copy.select(kind.table, copy.limited(next, kRowsAtOnce), {place})).empty();) {
     for (const Row& row : rows)
-      if (const Row changes = looseFiles.take(kind, row); !changes.isEmpty()) {
-        QVariantList key;
-        for (const QString& field : table.key) key += row.value(field);
-        copy.update(kind.table, key, changes);
-      }
+      if (const Row changes = looseFiles.take(kind, row); !changes.isEmpty())
+        copy.update(kind.table, keyOf(table, row), changes);
     place = rows.back().value("PLACE");
     run_.worker().stopIfCancelled();
   }

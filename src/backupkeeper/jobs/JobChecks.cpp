@@ -5,7 +5,9 @@
 #include "backupkeeper/jobs/JobKinds.h"
 #include "core/records/SystemNumber.h"
 #include "core/records/UnfinishedPlaces.h"
+#include "core/systems/PlaceSource.h"
 #include "core/work/TextWords.h"
+#include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -99,9 +101,12 @@ void checkSource(TMyDatabase& database, const TJob& job) {
   if (takesWholeDatabase(job) || job.kind == JobKind::Import) return;
   const int system = makesSystemOrPanel(job) ? job.SourceSystemNo : job.SystemNo;
   const int panel = makesSystemOrPanel(job) ? job.SourcePanelNo : job.PanelNo;
-  if (!database.exists("ALRMSYS", {system})) throw JobRefusal(QString("System number %1 does not exist.").arg(system));
-  if (panel != 0 && !database.exists("DROVA", {system, panel}))
-    throw JobRefusal(QString("Drovanteer number %1 does not exist for system %2").arg(panel).arg(system));
+  requirePlace(database, {system, panel});
+}
+
+void refuseNewerSite(const DatabaseAlias& alias) {
+  const DatabaseVersion version = checkDatabaseVersion(alias);
+  if (version.age == DatabaseVersion::Age::Newer) throw JobError(version.refusal());
 }
 
 void checkTarget(TMyDatabase& database, const TJob& job) {

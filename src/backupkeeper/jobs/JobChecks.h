@@ -22,6 +22,7 @@ void checkFields(const TJob& job);
 // What may change while it waits, and so is asked again when it runs.
 void checkFolder(const TJob& job);
 void checkSource(TMyDatabase& database, const TJob& job);
+void refuseNewerSite(const DatabaseAlias& alias);  // for work that replaces the database, which may be damaged
 
 // For the tabs. The work of an import or a copy looks for itself, in its first and its last step.
 void checkTarget(TMyDatabase& database, const TJob& job);

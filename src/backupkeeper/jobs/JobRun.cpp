@@ -43,11 +43,7 @@ void stopOthers(JobRun& run, std::chrono::milliseconds pause) {
 }
 
 void check(const TJob& job, JobRun& run) try {
-  if (job.kind == JobKind::Restore) {
-    const DatabaseVersion version = checkDatabaseVersion(run.alias());
-    if (version.age == DatabaseVersion::Age::Newer) throw JobError(version.refusal());
-    return;
-  }
+  if (job.kind == JobKind::Restore) return refuseNewerSite(run.alias());
   if (const DatabaseVersion version = checkDatabaseVersion(run.database()); version.isRefused())
     throw JobError(version.refusal());
   checkSource(run.database(), job);

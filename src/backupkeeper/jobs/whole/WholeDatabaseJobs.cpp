@@ -2,6 +2,7 @@
 
 #include <QScopeGuard>
 
+#include "backupkeeper/jobs/JobChecks.h"
 #include "backupkeeper/jobs/JobFiles.h"
 #include "backupkeeper/jobs/whole/Edition.h"
 #include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
@@ -12,11 +13,6 @@
 namespace {
 
 const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
-
-void refuseNewerSite(JobRun& run) {
-  const DatabaseVersion version = checkDatabaseVersion(run.alias());
-  if (version.age == DatabaseVersion::Age::Newer) throw JobError(version.refusal());
-}
 
 // Not valid when the description doesn't tell.
 QDateTime timeOfBackup(OutsideArchive& archive) {
@@ -118,7 +114,7 @@ void renewWithoutArchive(JobRun& run) {
   if (run.alias().engine != DatabaseAlias::Engine::SQLite)
     throw JobError("A multi-user database can't be reinitialised. Restore it from a backup.");
   const QDateTime since = lastChangeOf(run.alias().database);
-  refuseNewerSite(run);
+  refuseNewerSite(run.alias());
   const MainProgramKeptOut keptOut(run);
   run.takeDatabase();
   const auto progress = [&](const QString& table, int percent) {

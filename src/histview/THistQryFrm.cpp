@@ -18,7 +18,9 @@
 #include "windows/dialogs/TActionFrm.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
+#include "windows/widgets/Labels.h"
 
 namespace {
 constexpr int kGaugeSteps = 1000;
@@ -33,7 +35,7 @@ THistQryFrm::THistQryFrm(const QStringList& arguments)
   offerHelp(this, kHistoryHelp);
   setCentralWidget(new QWidget);
   auto* all = new QVBoxLayout(centralWidget());
-  all->addWidget(new QLabel("<b>Event Log History</b>"));
+  all->addWidget(boldLabel("Event Log History"));
   all->addLayout(grid(), 1);
   all->addLayout(buttons());
   sourceName_ = new QLabel;
@@ -84,9 +86,8 @@ QLayout* THistQryFrm::buttons() {
   line->addWidget(Gauge1 = new QProgressBar, 1);
   Gauge1->setRange(0, kGaugeSteps);
   const auto add = [&](const char* name, const QString& text, std::function<void()> clicked) {
-    auto* button = new QPushButton(text);
+    QPushButton* button = pushButton(text, this, std::move(clicked));
     button->setObjectName(name);
-    connect(button, &QPushButton::clicked, this, std::move(clicked));
     line->addWidget(button);
     return button;
   };

@@ -2,7 +2,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -13,6 +12,7 @@
 #include "windows/lists/PickList.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Buttons.h"
 #include "windows/widgets/TVEdit.h"
 
 namespace {
@@ -21,13 +21,6 @@ template <class Widget>
 Widget* named(const QString& name, Widget* widget) {
   widget->setObjectName(name);
   return widget;
-}
-
-QPushButton* plainButton(const QString& text, QObject* receiver, std::function<void()> clicked) {
-  auto* button = new QPushButton(text);
-  button->setAutoDefault(false);
-  QObject::connect(button, &QPushButton::clicked, receiver, std::move(clicked));
-  return button;
 }
 
 // As wide as the longest reference, and not as a line of text.
@@ -47,10 +40,8 @@ THistorySrchDlg::THistorySrchDlg(TMyDatabase& site, QWidget* parent) : QDialog(p
   all->addWidget(filters());
   all->addStretch();
 
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
-  buttons->addButton(plainButton("Clear All", this, [this] { setValues({}); }), QDialogButtonBox::ResetRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* buttons = dialogButtons(this, QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
+  buttons->addButton(pushButton("Clear All", this, [this] { setValues({}); }), QDialogButtonBox::ResetRole);
   connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { showHelp(this, kHistoryHelp); });
   all->addWidget(buttons);
 
@@ -72,8 +63,8 @@ QWidget* THistorySrchDlg::dateRange() {
   grid->addWidget(new QLabel("To"), 2, 0);
   grid->addWidget(EToDate = named("EToDate", new QLineEdit), 2, 1);
   grid->addWidget(EToTime = named("EToTime", new QLineEdit), 2, 2);
-  grid->addWidget(plainButton("All", this, clear), 1, 3);
-  grid->addWidget(plainButton("Today", this, [this] { setToday(); }), 2, 3);
+  grid->addWidget(pushButton("All", this, clear), 1, 3);
+  grid->addWidget(pushButton("Today", this, [this] { setToday(); }), 2, 3);
   grid->setColumnStretch(4, 1);
   return box;
 }

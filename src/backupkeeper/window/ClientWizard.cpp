@@ -10,14 +10,13 @@
 #include "backupkeeper/jobs/OtherPrograms.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/EmptyHint.h"
+#include "windows/widgets/Labels.h"
 
-ClientWizard::ClientWizard(SiteLink& site, const QString& clients) : site_(site), heading_(new QLabel) {
-  heading_->setStyleSheet("font-weight: bold");
+ClientWizard::ClientWizard(SiteLink& site, const QString& clients) : site_(site), heading_(boldLabel({})) {
   const bool hasClients = isMultiUser(site.alias());
-  auto* instructions = new QLabel((hasClients ? clients : "Morva") +
-                                  " must be shut down and remain shut down while performing a delete of a system.\n\n"
-                                  "There must be no connections to the database while performing this action.");
-  instructions->setWordWrap(true);
+  QLabel* instructions = paragraph((hasClients ? clients : "Morva") +
+                                   " must be shut down and remain shut down while performing a delete of a system.\n\n"
+                                   "There must be no connections to the database while performing this action.");
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(heading_);
   layout->addWidget(instructions);

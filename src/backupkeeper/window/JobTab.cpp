@@ -15,6 +15,8 @@
 #include "backupkeeper/jobs/queue/Schedule.h"
 #include "core/archives/OutsideArchive.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/Buttons.h"
+#include "windows/widgets/Labels.h"
 
 namespace {
 
@@ -30,13 +32,6 @@ FileType fileType(const TJob& job) {
 
 bool holds(TabControl::Condition condition, const TJob& job) {
   return !condition || condition(job);
-}
-
-QLabel* paragraph(const QString& text) {
-  auto* label = new QLabel(text);
-  label->setTextFormat(Qt::PlainText);
-  label->setWordWrap(true);
-  return label;
 }
 
 // A repeating backup takes the period that ends with its run.
@@ -104,11 +99,9 @@ QGroupBox* JobTab::makeFileGroup() {
   fileLabel_->setToolTip(spec_.file->hint);
   fileLabel_->setReadOnly(true);
   fileLabel_->setFocusPolicy(Qt::ClickFocus);
-  auto* button = new QPushButton("&Browse...");
-  connect(button, &QPushButton::clicked, this, &JobTab::browse);
   auto* layout = new QHBoxLayout(fileGroup_);
   layout->addWidget(fileLabel_, 1);
-  layout->addWidget(button);
+  layout->addWidget(pushButton("&Browse...", this, [this] { browse(); }));
   return fileGroup_;
 }
 

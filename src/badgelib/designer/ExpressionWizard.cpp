@@ -1,10 +1,10 @@
 #include "badgelib/designer/ExpressionWizard.h"
 
-#include <QDialogButtonBox>
 #include <QHeaderView>
 #include <QTreeWidget>
 
 #include "badgelib/cards/Expression.h"
+#include "windows/widgets/Buttons.h"
 
 namespace {
 enum Column { Title, Name, Example };
@@ -19,15 +19,12 @@ ExpressionWizard::ExpressionWizard(const Draft& draft, const QString& expression
   QTreeWidget* fields = listFields();
   auto* text = new QLineEdit;
   text->setPlaceholderText("A text that is the same on every card");
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  auto* buttons = dialogButtons(this);
   ok_ = buttons->button(QDialogButtonBox::Ok);
 
   auto* grid = new QGridLayout(this);
   const auto addButton = [&](int row, const char* name, const std::function<void()>& pressed) {
-    auto* button = new QPushButton(name);
-    button->setAutoDefault(false);
-    grid->addWidget(button, row, 1, Qt::AlignTop);
-    connect(button, &QPushButton::clicked, this, pressed);
+    grid->addWidget(pushButton(name, this, pressed), row, 1, Qt::AlignTop);
   };
   const auto addField = [this, fields] { add(fields->currentItem()->text(Name)); };
   grid->addWidget(expression_, 0, 0);
@@ -46,8 +43,6 @@ ExpressionWizard::ExpressionWizard(const Draft& draft, const QString& expression
 
   connect(fields, &QTreeWidget::itemDoubleClicked, this, addField);
   connect(expression_, &QLineEdit::textChanged, this, &ExpressionWizard::showResult);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   showResult();
 }
 

@@ -1,10 +1,11 @@
 #include "badgelib/designer/LayoutSettingsDialog.h"
 
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QGroupBox>
+
+#include "windows/widgets/Buttons.h"
 
 QDoubleSpinBox* millimetreBox(double least, double most) {
   auto* box = new QDoubleSpinBox;
@@ -22,7 +23,7 @@ LayoutSettingsDialog::LayoutSettingsDialog(const CardLayout& layout, QWidget* pa
   auto *card = new QGroupBox("Card"), *margins = new QGroupBox("Margins");
   auto *cardForm = new QFormLayout(card), *marginForm = new QFormLayout(margins);
   auto* fault = new QLabel;
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  auto* buttons = dialogButtons(this);
   const auto check = [this, fault, buttons] {
     const bool hasRoom = chosen().hasRoom();
     fault->setText(hasRoom ? "" : "The margins leave no room.");
@@ -51,8 +52,6 @@ LayoutSettingsDialog::LayoutSettingsDialog(const CardLayout& layout, QWidget* pa
   grid->addWidget(fault, 1, 0);
   grid->addWidget(buttons, 1, 1);
   connect(orientation_, &QComboBox::currentIndexChanged, this, check);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 CardLayout LayoutSettingsDialog::chosen() const {

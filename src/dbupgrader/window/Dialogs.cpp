@@ -2,7 +2,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -12,16 +11,15 @@
 
 #include "base/CardFormats.h"
 #include "windows/program/Box.h"
+#include "windows/widgets/Buttons.h"
 #include "windows/widgets/Labels.h"
 
 namespace {
 
 QDialogButtonBox* okAnd(const QString& declining, QDialog* dialog) {
-  auto* buttons = new QDialogButtonBox;
+  auto* buttons = dialogButtons(dialog, {});
   buttons->addButton("OK", QDialogButtonBox::AcceptRole)->setDefault(true);
   buttons->addButton(declining, QDialogButtonBox::RejectRole);
-  QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
-  QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
   return buttons;
 }
 

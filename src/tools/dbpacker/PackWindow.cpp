@@ -13,6 +13,7 @@
 #include "tools/dbpacker/TableList.h"
 #include "windows/WithinScreen.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Buttons.h"
 
 namespace {
 
@@ -78,11 +79,10 @@ void PackWindow::layOut() {
   note_->setWordWrap(true);
   logs_->addTab(progressLog_, "Progress");
   logs_->addTab(errorLog_, "Error Log");
-  auto* close = new QPushButton("&Close");
-  connect(close, &QPushButton::clicked, this, &QWidget::close);
+  QPushButton* closing = pushButton("&Close", this, [this] { close(); });
   auto* row = new QHBoxLayout;
   row->addWidget(gauge_, 1);
-  for (QPushButton* button : {start_, stop_, close}) row->addWidget(button);
+  for (QPushButton* button : {start_, stop_, closing}) row->addWidget(button);
 
   setCentralWidget(new QWidget);
   auto* grid = new QGridLayout(centralWidget());

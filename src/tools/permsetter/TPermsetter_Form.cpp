@@ -1,18 +1,16 @@
 #include "tools/permsetter/TPermsetter_Form.h"
 
-#include <QDialogButtonBox>
-
 #include "tools/common/HelpTopics.h"
 #include "tools/common/LogView.h"
 #include "tools/permsetter/Permissions.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Buttons.h"
 
 TPermsetter_Form::TPermsetter_Form(bool& isDone)
     : isDone_(isDone), state_(new QLabel("Setting the permissions...")), M_PermLog(new LogView) {
   setWindowTitle("Set Permissions");
   offerHelp(this, kPermissionsHelp);
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* buttons = dialogButtons(this, QDialogButtonBox::Close);
   auto* column = new QVBoxLayout(this);
   column->addWidget(state_);
   column->addWidget(M_PermLog);

@@ -18,6 +18,7 @@
 #include "windows/WithinScreen.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Buttons.h"
 
 namespace {
 
@@ -94,8 +95,7 @@ QWidget* RepairWindow::buttons(bool isExpert) {
   auto* column = new QVBoxLayout(panel);
   column->setContentsMargins({});
   const auto add = [&](const QString& caption, const std::function<void()>& action) {
-    auto* button = new QPushButton(caption);
-    connect(button, &QPushButton::clicked, this, action);
+    QPushButton* button = pushButton(caption, this, action);
     column->addWidget(button);
     return button;
   };

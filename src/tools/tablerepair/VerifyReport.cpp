@@ -1,10 +1,10 @@
 #include "tools/tablerepair/VerifyReport.h"
 
-#include <QDialogButtonBox>
 #include <QHeaderView>
 #include <QTreeWidget>
 
 #include "windows/program/Box.h"
+#include "windows/widgets/Buttons.h"
 
 namespace {
 
@@ -36,8 +36,7 @@ void showVerifyReport(QWidget* parent, const std::vector<Finding>& findings) {
   auto* window = new QDialog(parent);
   window->setWindowTitle("Verify Report");
   window->setAttribute(Qt::WA_DeleteOnClose);
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
-  QObject::connect(buttons, &QDialogButtonBox::rejected, window, &QDialog::reject);
+  auto* buttons = dialogButtons(window, QDialogButtonBox::Close);
   auto* column = new QVBoxLayout(window);
   column->addWidget(gridOf(findings));
   column->addWidget(buttons);

@@ -9,13 +9,6 @@
 #include "windows/control/ControlSelection.h"
 #include "windows/widgets/EmptyHint.h"
 
-QPushButton* controlButton(const QString& caption, QWidget* window, std::function<void()> pressed) {
-  auto* button = new QPushButton(caption);
-  button->setAutoDefault(false);
-  QObject::connect(button, &QPushButton::clicked, window, std::move(pressed));
-  return button;
-}
-
 QListView* selectionList(ControlSelection* selection) {
   auto* list = new QListView;
   list->setModel(selection);

@@ -12,9 +12,6 @@ class QWidget;
 
 // What control windows and panel dialogs are made of.
 
-// A button that Enter doesn't press: in the lists beside it that key selects.
-QPushButton* controlButton(const QString& caption, QWidget* window, std::function<void()> pressed);
-
 // Shows a selection. A double click or Delete takes an entry out.
 QListView* selectionList(ControlSelection* selection);
 

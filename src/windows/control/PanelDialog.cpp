@@ -17,6 +17,7 @@
 #include "windows/control/ResultLines.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/lists/RowTable.h"
+#include "windows/widgets/Buttons.h"
 
 namespace {
 
@@ -51,14 +52,14 @@ PanelDialog::PanelDialog(Workspace& workspace, const PanelDialogSpec& spec)
   const auto showHelp = [this] { workspace_.showHelp(spec_.helpTopic); };
 
   auto* choose = new QVBoxLayout;
-  choose->addWidget(controlButton("All", this, [this] { selectAll(); }));
-  choose->addWidget(controlButton("Clear All", this, [this] { selection_->clear(); }));
+  choose->addWidget(pushButton("All", this, [this] { selectAll(); }));
+  choose->addWidget(pushButton("Clear All", this, [this] { selection_->clear(); }));
   choose->addStretch();
   auto* bottom = new QHBoxLayout;
   bottom->addLayout(buttons_);
   bottom->addStretch();
-  bottom->addWidget(controlButton("Help", this, showHelp));
-  bottom->addWidget(controlButton("Close", this, [this] { close(); }));
+  bottom->addWidget(pushButton("Help", this, showHelp));
+  bottom->addWidget(pushButton("Close", this, [this] { close(); }));
 
   auto* layout = new QGridLayout(this);
   layout->addWidget(new QLabel("Drovanteers"), 0, 0);
@@ -99,7 +100,7 @@ void PanelDialog::addControls(QWidget* controls) {
 }
 
 QPushButton* PanelDialog::addButton(const QString& caption, std::function<void()> pressed) {
-  QPushButton* button = controlButton(caption, this, std::move(pressed));
+  QPushButton* button = pushButton(caption, this, std::move(pressed));
   buttons_->addWidget(button);
   setTabOrder(std::exchange(lastButton_, button), button);
   return button;

@@ -28,6 +28,7 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/RangeDialog.h"
 #include "windows/lists/RowTable.h"
+#include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
 #include "windows/widgets/TVEdit.h"
 
@@ -81,10 +82,10 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
 QWidget* TControlWindow::commandPage() {
   auto* page = new QWidget;
   auto* choose = new QVBoxLayout;
-  choose->addWidget(controlButton("All", this, [this] { selectAll(); }));
-  choose->addWidget(kind_.hasFloors ? controlButton("Add", this, [this] { floors_->chooseCurrent(); })
-                                    : controlButton("Add...", this, [this] { addRange(); }));
-  choose->addWidget(controlButton("Clear All", this, [this] { selection_->clear(); }));
+  choose->addWidget(pushButton("All", this, [this] { selectAll(); }));
+  choose->addWidget(kind_.hasFloors ? pushButton("Add", this, [this] { floors_->chooseCurrent(); })
+                                    : pushButton("Add...", this, [this] { addRange(); }));
+  choose->addWidget(pushButton("Clear All", this, [this] { selection_->clear(); }));
   choose->addStretch();
 
   auto* layout = new QGridLayout(page);
@@ -163,15 +164,15 @@ std::optional<int> TControlWindow::NumberFilter::number() const {
 QLayout* TControlWindow::commandButtons() {
   auto* buttons = new QVBoxLayout;
   for (const ControlCommand& command : kind_.commands) {
-    QPushButton* button = controlButton(command.caption, this, [this, &command] { run(command); });
+    QPushButton* button = pushButton(command.caption, this, [this, &command] { run(command); });
     button->setToolTip(command.description);
     buttons->addWidget(button);
   }
   buttons->addStretch();
   const QString status = kind_.status.caption.isEmpty() ? "&Status" : kind_.status.caption;
-  buttons->addWidget(controlButton(status, this, [this] { requestStatus(); }));
-  buttons->addWidget(controlButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
-  buttons->addWidget(controlButton("&Close", this, [this] { close(); }));
+  buttons->addWidget(pushButton(status, this, [this] { requestStatus(); }));
+  buttons->addWidget(pushButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
+  buttons->addWidget(pushButton("&Close", this, [this] { close(); }));
   return buttons;
 }
 
@@ -184,14 +185,14 @@ QWidget* TControlWindow::statusPage() {
   answers_->setColumnWidth(0, 140);
   answers_->setColumnWidth(1, 300);
 
-  filter_ = controlButton("All", this, [] {});
+  filter_ = pushButton("All", this, [] {});
   filter_->setMenu(filterMenu());
   auto* buttons = new QHBoxLayout;
   buttons->addWidget(new QLabel("Filter"));
   buttons->addWidget(filter_);
   buttons->addStretch();
-  buttons->addWidget(controlButton("&Status", this, [this] { requestStatus(); }));
-  buttons->addWidget(controlButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
+  buttons->addWidget(pushButton("&Status", this, [this] { requestStatus(); }));
+  buttons->addWidget(pushButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
   auto* layout = new QVBoxLayout(page);
   layout->addWidget(answers_);
   layout->addLayout(buttons);

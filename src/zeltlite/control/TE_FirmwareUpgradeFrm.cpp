@@ -12,6 +12,7 @@
 #include "machine/Zip.h"
 #include "windows/control/ControlParts.h"
 #include "windows/program/Box.h"
+#include "windows/widgets/Buttons.h"
 #include "zeltlite/control/FirmwareTarget.h"
 
 namespace {
@@ -137,7 +138,7 @@ QWidget* TE_FirmwareUpgradeFrm::versionsBox() {
 }
 
 QPushButton* TE_FirmwareUpgradeFrm::actionButton(const QString& caption, std::function<void()> step) {
-  return controlButton(caption, this, [this, step = std::move(step)] {
+  return pushButton(caption, this, [this, step = std::move(step)] {
     if (finishEdit()) attempt(step);
   });
 }

@@ -6,6 +6,7 @@
 #include <QProcess>
 
 #include "backupkeeper/jobs/JobLine.h"
+#include "support/BuiltFile.h"
 
 enum class Mishap { Kill, FullDisk };
 
@@ -15,7 +16,7 @@ enum class Mishap { Kill, FullDisk };
 inline void atEveryStep(Mishap mishap, const TJob& job, const std::function<void(bool saidOk)>& check) {
   for (int step = 1; !testing::Test::HasFailure(); ++step) {
     QProcess program;
-    program.start(QCoreApplication::applicationDirPath() + "/unluckyjob",
+    program.start(builtFile("unluckyjob"),
                   {mishap == Mishap::Kill ? "kill" : "full", QString::number(step), SaveToString(job)});
     ASSERT_TRUE(program.waitForFinished(-1)) << program.errorString().toStdString();
     const QByteArray said = program.readAllStandardOutput();

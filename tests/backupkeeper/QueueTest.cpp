@@ -10,6 +10,7 @@
 #include "backupkeeper/jobs/queue/TQueue.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
+#include "support/Files.h"
 #include "support/InTimeZone.h"
 
 using testing::ElementsAre;
@@ -67,11 +68,7 @@ struct QueueTest : testing::Test {
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
   }
 
-  void write(const QString& name, const QByteArray& bytes) {
-    QFile file(folder.filePath(name));
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(bytes);
-  }
+  void write(const QString& name, const QByteArray& bytes) { putFile(folder.filePath(name), bytes); }
 };
 
 TEST_F(QueueTest, JobsRunByTimeThenInTheirOrderAndOnlyWhenTheClockHasPassed) {

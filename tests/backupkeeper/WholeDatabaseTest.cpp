@@ -17,6 +17,7 @@
 #include "database/server/Attachments.h"
 #include "database/server/ServerTools.h"
 #include "machine/ServerPlace.h"
+#include "support/BuiltFile.h"
 #include "support/ToldShell.h"
 
 namespace {
@@ -233,7 +234,7 @@ struct Program : QProcess {
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("QT_QPA_PLATFORM", "offscreen");
     setProcessEnvironment(environment);
-    start(QCoreApplication::applicationDirPath() + '/' + name, QStringList());
+    start(builtFile(name), QStringList());
   }
 };
 
@@ -434,7 +435,7 @@ TEST_F(LateWriterTest, NorDoesAKillBehindTheRenameOnceTheKeeperHasStartedAgain) 
     const WatchedTool gfix("gfix", lateWriter() + R"([ "$1" = -online ] && exec kill -9 $PPID)");
     TJob purge = job(JobKind::Purge, "all");
     purge.ReduceSize = true;
-    QProcess::execute(QCoreApplication::applicationDirPath() + "/unluckyjob", {"kill", "1000000", SaveToString(purge)});
+    QProcess::execute(builtFile("unluckyjob"), {"kill", "1000000", SaveToString(purge)});
   }
   EXPECT_THAT([&] { name(); }, testing::ThrowsMessage<DatabaseError>(testing::HasSubstr("start backupkeeper")))
       << "nobody gets at a file that may lack something";

@@ -16,14 +16,13 @@
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
 #include "support/Backups.h"
+#include "support/Desktop.h"
 #include "support/TestServer.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-
-constexpr int kPatience = 120'000;
 
 QStringList eventsOf(TMyDatabase& database, int system) {
   QStringList texts;

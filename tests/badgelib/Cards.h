@@ -5,6 +5,7 @@
 
 #include "badgelib/cards/LayoutFile.h"
 #include "reports/Tools.h"
+#include "support/Files.h"
 
 // The left half is red, the right one blue.
 inline QByteArray pictureBytes(QSize size, const char* format = "JPEG") {
@@ -14,12 +15,6 @@ inline QByteArray pictureBytes(QSize size, const char* format = "JPEG") {
   QBuffer buffer;
   image.save(&buffer, format);
   return buffer.data();
-}
-
-inline void writeFile(const QString& path, const QByteArray& content) {
-  QFile file(path);
-  ASSERT_TRUE(file.open(QFile::WriteOnly));
-  file.write(content);
 }
 
 // The expression and the photo on the front, a label on the back.

@@ -81,7 +81,7 @@ TEST_F(CardsTest, HostileFilesAreRefusedWithTheReason) {
       {with(bitmap.toBase64(), bitmap.left(54).toBase64()), "damaged"},
   };
   for (const auto& [content, reason] : cases) {
-    writeFile(path, content);
+    putFile(path, content);
     EXPECT_TRUE(refusal().contains(reason)) << reason << ": " << qPrintable(refusal());
   }
   QFile::resize(path, 1 << 30);

@@ -1,6 +1,7 @@
 #include "Cards.h"
 #include "badgelib/data/TZeltDataModule.h"
 #include "machine/TRegistryKey.h"
+#include "support/BuiltFile.h"
 
 namespace {
 
@@ -15,11 +16,11 @@ struct ClientTest : testing::Test {
     TRegistryKey().Write("DatabasePath", folder.path());
     for (const char* setting : {"localdb", "imagedir"})
       TRegistryKey("SOFTWARE/Pelar/Quaystrand").Write(setting, folder.path());
-    writeFile(folder.filePath("User.csv"), "NAMEA,USERNUMBER,PIN\n\"Lind, Clara\",7,4711\nBen,8,\n");
-    writeFile(folder.filePath("default.csv"), "NAMEA,USERNUMBER\nSample Person,-1\n");
+    putFile(folder.filePath("User.csv"), "NAMEA,USERNUMBER,PIN\n\"Lind, Clara\",7,4711\nBen,8,\n");
+    putFile(folder.filePath("default.csv"), "NAMEA,USERNUMBER\nSample Person,-1\n");
   }
   void start(int kind) {
-    client.start(QCoreApplication::applicationDirPath() + "/cardclient", {});
+    client.start(builtFile("cardclient"), {});
     call(QString("SetConnectionType %1").arg(kind));
   }
   QString call(const QString& line) {
@@ -93,11 +94,11 @@ TEST_F(ClientTest, WithoutItsUsersNothingOpens) {
 }
 
 TEST_F(ClientTest, EachUserHasTheirOwnPictureOrTheBlankOne) {
-  for (const char* name : {"7.bmp", "7.jpg"}) writeFile(folder.filePath(name), name);
+  for (const char* name : {"7.bmp", "7.jpg"}) putFile(folder.filePath(name), name);
   TZeltDataModule data;
   EXPECT_EQ(data.FindUser(1, 7)->bytes("PICTURE"), "7.bmp");
   EXPECT_EQ(data.FindUser(1, 8)->bytes("PICTURE"), "");
-  writeFile(folder.filePath("blank.bmp"), "blank");
+  putFile(folder.filePath("blank.bmp"), "blank");
   EXPECT_EQ(data.FindUser(1, 8)->bytes("PICTURE"), "blank");
   EXPECT_EQ(data.PrepareForBadgeEditPreview(1, -1)->text("NAMEA"), "Sample Person");
 }

@@ -105,7 +105,7 @@ struct DesignerTest : testing::Test {
 
 TEST_F(DesignerTest, ACardIsDrawnWithClicksSavedAndIssued) {
   writeLayout({}, file("layout1.qr"));
-  writeFile(site.filePath("logo.BMP"), pictureBytes({40, 20}, "BMP"));
+  putFile(site.filePath("logo.BMP"), pictureBytes({40, 20}, "BMP"));
   open();
   EXPECT_EQ(window->windowTitle(), "Morva Card Layout Editor : Layout2.QR");
   push("Two sided");
@@ -203,7 +203,7 @@ TEST_F(DesignerTest, NothingIsLostWithoutAnAnswer) {
   command("New Card Layout");
   EXPECT_EQ(nextBox(), question + '|' + question);
 
-  writeFile(file("Cut.QR"), "{\"format\": ");
+  putFile(file("Cut.QR"), "{\"format\": ");
   EditCard("Cut.QR");
   EXPECT_EQ(nextBox(), "Error loading report\nIt is no card layout of this system, or it is damaged.");
   EXPECT_TRUE(draft().layout().isTwoSided);
@@ -244,7 +244,7 @@ TEST_F(DesignerTest, AChildBandTakesTheFootOfItsBand) {
 }
 
 TEST_F(DesignerTest, PicturesOfAnotherKindAreRefused) {
-  writeFile(site.filePath("text.jpg"), "text");
+  putFile(site.filePath("text.jpg"), "text");
   open();
   command("Add an image/background");
   click(0, {10, 10});
@@ -288,7 +288,7 @@ TEST_F(DesignerTest, IssuingTellsWhatIsMissing) {
   EXPECT_EQ(told(5), "ERROR issuing card: user 1.5 does not exist.");
   EXPECT_EQ(told(9).section('\n', 0, 0), "ERROR issuing card: User 1.9 has an invalid department");
   EXPECT_EQ(told(7), "Could not find required Card Format file.");
-  writeFile(file("Staff.QR"), "TPF0");
+  putFile(file("Staff.QR"), "TPF0");
   EXPECT_TRUE(told(7).startsWith("Card Format File could not be loaded: It is no card layout"));
 }
 

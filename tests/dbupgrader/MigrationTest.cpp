@@ -8,6 +8,7 @@
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
 #include "machine/Zip.h"
+#include "support/BuiltFile.h"
 #include "support/FileWithoutTables.h"
 #include "support/InTimeZone.h"
 
@@ -208,7 +209,7 @@ TEST_F(MigrationTest, TheProgramKilledWhileItCreatesAndWhileItCopiesFinishesTheN
   // The file tells how far the work is; a connection of ours would stop it.
   const auto killBeyond = [this](qint64 size) {
     QProcess program;
-    program.start(QCoreApplication::applicationDirPath() + "/dbupgrader", {"MULTI_USER"});
+    program.start(builtFile("dbupgrader"), {"MULTI_USER"});
     const auto hasEnded = [this] { return QFile::exists(folder.filePath("umError.txt")); };
     EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(target.database).size() > size || hasEnded(); }, kPatience));
     program.kill();

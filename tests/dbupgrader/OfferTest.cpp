@@ -1,6 +1,7 @@
 #include <QProcess>
 
 #include "dbupgrader/OldSite.h"
+#include "support/BuiltFile.h"
 #include "support/Desktop.h"
 
 namespace {
@@ -10,7 +11,7 @@ class OfferTest : public OldSite {
  protected:
   int exitCodeAfter(const QString& caption, const QString& keys) {
     QProcess program;
-    program.start(QCoreApplication::applicationDirPath() + "/Zeltlite", QStringList());
+    program.start(builtFile("Zeltlite"), QStringList());
     press(caption, keys);
     return program.waitForFinished(kPatience) && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;
   }

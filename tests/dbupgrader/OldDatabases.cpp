@@ -7,6 +7,7 @@
 #include "database/Dialect.h"
 #include "database/TMyDatabase.h"
 #include "dbupgrader/run/UpdateFiles.h"
+#include "support/BuiltFile.h"
 
 namespace {
 
@@ -79,7 +80,7 @@ void makeOldEmbeddedDatabase(const DatabaseAlias& alias) {
 }
 
 FilledRows fillEveryField(TMyDatabase& old) {
-  const auto mapping = Mapping::fromLines(readLines(QCoreApplication::applicationDirPath() + "/Mapping.ini"));
+  const auto mapping = Mapping::fromLines(readLines(builtFile("Mapping.ini")));
   const auto stored = storedFields(old);
   FilledRows filled;
   Transaction transaction(old);

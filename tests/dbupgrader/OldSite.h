@@ -12,6 +12,7 @@
 #include "dbupgrader/run/DatabaseUpdate.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/TRegistryKey.h"
+#include "support/Files.h"
 
 // A site of version 2.5 on its embedded database, with settings and update files of its own. No connection stays open.
 class OldSite : public testing::Test {
@@ -28,12 +29,7 @@ class OldSite : public testing::Test {
   }
   ~OldSite() override { qunsetenv("MORVA_SETTINGS"); }
 
-  void write(const QString& name, const QByteArray& contents) {
-    QDir().mkpath(QFileInfo(folder.filePath(name)).path());
-    QFile file(folder.filePath(name));
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(contents);
-  }
+  void write(const QString& name, const QByteArray& contents) { putFile(folder.filePath(name), contents); }
 
   // Each as "table|type|version|argument".
   void shipGroups(const QStringList& groups) {

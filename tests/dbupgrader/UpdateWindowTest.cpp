@@ -11,13 +11,13 @@
 #include "dbupgrader/window/Dialogs.h"
 #include "dbupgrader/window/TMorvaDatabaseUpdate.h"
 #include "machine/AccessCode.h"
+#include "support/BuiltFile.h"
+#include "support/Desktop.h"
 #include "support/TestServer.h"
 
 using namespace testing;
 
 namespace {
-
-constexpr int kPatience = 120'000;
 
 class UpdateWindowTest : public OldSite {
  protected:
@@ -43,9 +43,7 @@ class UpdateWindowTest : public OldSite {
     return QTest::qWaitFor([&] { return window->isHidden(); }, kPatience);
   }
 
-  void startProgram(QProcess& program) {
-    program.start(QCoreApplication::applicationDirPath() + "/dbupgrader", {"SINGLE_USER"});
-  }
+  void startProgram(QProcess& program) { program.start(builtFile("dbupgrader"), {"SINGLE_USER"}); }
 
   bool hasFailed = false;
   std::unique_ptr<TMorvaDatabaseUpdate> window;

@@ -14,6 +14,8 @@
 #include "machine/Folders.h"
 #include "reports/Tools.h"
 #include "support/Backups.h"
+#include "support/BuiltFile.h"
+#include "support/Files.h"
 #include "support/TestServer.h"
 #include "windows/lists/PickList.h"
 #include "windows/program/Box.h"
@@ -34,7 +36,7 @@ class HistoryWindow : public testing::Test {
                       {"DROVANTEERNO", 2},
                       {"DEVNO", 12}});
     database->insert("INPUTS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 2}, {"DEVICENO", 12}, {"HELPFNAME", "gate.txt"}});
-    write(dataFile(DataFolder::InputHelp, "gate.txt"), "Call the yard");
+    putFile(dataFile(DataFolder::InputHelp, "gate.txt"), "Call the yard");
   }
   ~HistoryWindow() override {
     closeBoxes();
@@ -44,11 +46,6 @@ class HistoryWindow : public testing::Test {
     comesTrue([&] { return hasEnded; });
   }
 
-  static void write(const QString& path, const QByteArray& content) {
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(content);
-  }
   void start(const QString& more = "1756 false 0 0") {
     window = std::make_unique<THistQryFrm>(("site 1 " + more).split(' '));
     window->show();
@@ -266,7 +263,7 @@ TEST_F(HistoryWindow, ASplitBackupIsSearchedInAllItsSystems) {
 TEST_F(HistoryWindow, WhatCannotBeOpenedChangesNothing) {
   const QString backup = splitBackup();
   QFile::resize(folder.filePath("old.z01"), 30'000);
-  write(folder.filePath("junk.db"), QByteArray(5000, 'x'));
+  putFile(folder.filePath("junk.db"), QByteArray(5000, 'x'));
   start();
   search();
   const QString name = label("StatusBar1");
@@ -308,7 +305,7 @@ TEST_F(HistoryWindow, TheProgramEndsWhenItsCallerAsks) {
   WindowMessages caller;
   QSignalSpy received(&caller, &WindowMessages::received);
   QProcess program;
-  program.start(QCoreApplication::applicationDirPath() + "/histview",
+  program.start(builtFile("histview"),
                 QString("site 1 1757 true %1 7 0 2 12").arg(WindowMessages::ownHandle()).split(' '));
   ASSERT_TRUE(comesTrue([&] { return received.size() == 3; }));
   EXPECT_EQ(received[1], QVariantList({1374, 1752, program.processId()}));

@@ -6,6 +6,7 @@
 #include "backupkeeper/jobs/queue/RecentBackups.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/DatabaseAliases.h"
+#include "support/BuiltFile.h"
 
 using testing::ElementsAre;
 
@@ -121,7 +122,7 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
                             .ArchiveName = "Night"})
                   .toUtf8());
   queue.close();
-  const QString program = QCoreApplication::applicationDirPath() + "/backupkeeper";
+  const QString program = builtFile("backupkeeper");
   QProcess first;
   first.start(program, {"hide"});
   ASSERT_TRUE(eventually([&] { return jobLog().contains("DB Backup;Ok;Yearly;"); }));

@@ -12,12 +12,9 @@
 #include "backupkeeper/window/JobTab.h"
 #include "core/site/Rights.h"
 #include "machine/secrets/OperatorPassword.h"
+#include "support/Desktop.h"
 #include "windows/TestWorkspace.h"
 #include "windows/dialogs/TPasswordDlg.h"
-
-inline bool eventually(const std::function<bool()>& holds) {
-  return QTest::qWaitFor(holds, 120'000);
-}
 
 // Stands at the operator check, and types the next of its names with the password SESAME; without one it cancels.
 class Logins : public QObject {

@@ -7,6 +7,7 @@
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/InstanceLock.h"
 #include "machine/RunCaptured.h"
+#include "support/BuiltFile.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ struct RuinedSiteTest : KeptSiteOnEngine {
   }
 
   static void start(QProcess& program, const QString& name, const QStringList& arguments = {}) {
-    program.start(QCoreApplication::applicationDirPath() + '/' + name, arguments);
+    program.start(builtFile(name), arguments);
   }
   static bool isKeeperRunning() { return InstanceLock::isTaken("backupkeeperApp"); }
   static bool hasKeyboard(const QString& caption) {

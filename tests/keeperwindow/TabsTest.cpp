@@ -8,6 +8,7 @@
 #include "core/site/Marks.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/Zip.h"
+#include "support/Files.h"
 #include "support/TestServer.h"
 
 using testing::ElementsAre;
@@ -44,10 +45,8 @@ struct TabsTest : KeeperFixture {
   }
 
   QString write(const QString& name, const QByteArray& bytes) {
-    QFile file(folder.filePath(name));
-    file.open(QFile::WriteOnly);
-    file.write(bytes);
-    return file.fileName();
+    putFile(folder.filePath(name), bytes);
+    return folder.filePath(name);
   }
 
   QString archive(const QString& name, const QString& entry, const QByteArray& bytes) {

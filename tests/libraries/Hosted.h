@@ -1,12 +1,8 @@
 #pragma once
 
-#include <QCoreApplication>
-
 #include "machine/RunCaptured.h"
 
-inline QString builtFile(const QString& name) {
-  return QCoreApplication::applicationDirPath() + '/' + name;
-}
+#include "support/BuiltFile.h"
 
 // All that a library's function prints in a host without a Qt application, followed by its answer.
 inline QString hosted(const QString& library, const QStringList& call, const ToolOptions& options = {}) {

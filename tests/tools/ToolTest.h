@@ -4,6 +4,7 @@
 
 #include "machine/DatabaseAliases.h"
 #include "machine/TRegistryKey.h"
+#include "support/BuiltFile.h"
 #include "support/Desktop.h"
 #include "support/Files.h"
 #include "support/TestDatabase.h"
@@ -24,7 +25,7 @@ class ToolTest : public testing::Test {
 
   void start(const QString& name, const QStringList& arguments = {}) {
     program.setProcessChannelMode(QProcess::ForwardedChannels);
-    program.start(QCoreApplication::applicationDirPath() + '/' + name, arguments);
+    program.start(builtFile(name), arguments);
   }
   int exitCode() {
     return program.waitForFinished(kPatience) && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;

@@ -3,12 +3,14 @@
 
 #include <gtest/gtest.h>
 
+#include "support/BuiltFile.h"
+
 namespace {
 
 constexpr int kPatience = 120'000;
 
 void start(QProcess& tool, const QStringList& arguments) {
-  tool.start(QCoreApplication::applicationDirPath() + "/sampletool", arguments);
+  tool.start(builtFile("sampletool"), arguments);
   ASSERT_TRUE(tool.waitForReadyRead(kPatience));
 }
 

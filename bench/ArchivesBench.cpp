@@ -1,12 +1,12 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
+#include "BesideEvents.h"
 #include "core/archives/Backup.h"
 #include "core/site/TDataModule1.h"
 #include "database/SqliteDialect.h"
 #include "support/Backups.h"
 #include "support/TestDatabase.h"
-#include "support/ToldShell.h"
 
 namespace {
 
@@ -62,30 +62,12 @@ void BackUpAMillionBare(benchmark::State& state) {
       if (!query.exec(statement)) state.SkipWithError(qPrintable(query.lastError().text()));
 }
 
-// The thread that polls stores an event ten times a second meanwhile.
 void RemoveAMillionBesideEvents(benchmark::State& state) {
   MillionEvents log;
-  ToldShell shell;
-  TDataModule1 site(*log.database, shell);
-  qint64 longest = 0;
-  int refused = 0;
-  QTimer events;
-  QObject::connect(&events, &QTimer::timeout, [&] {
-    QElapsedTimer clock;
-    clock.start();
-    try {
-      site.events.append({{"ALARMDETAILS", "Gate forced"}}, true);
-    } catch (const DatabaseError&) {
-      ++refused;
-    }
-    longest = std::max(longest, clock.elapsed());
-  });
-  events.start(100);
-  for (auto _ : state)
+  timeBesideEvents(state, *log.database, [&] {
     runJob(log.database.alias(),
            [&](LongJob::Worker& worker) { state.counters["removed"] = double(HistorySelection().remove(worker)); });
-  state.SetLabel(
-      QString("longest wait of an event %1 ms (at most 250); %2 refused").arg(longest).arg(refused).toStdString());
+  });
 }
 
 BENCHMARK(BackUpAMillion)->Unit(benchmark::kMillisecond)->Iterations(3)->UseRealTime();

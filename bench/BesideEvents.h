@@ -6,8 +6,8 @@
 #include "core/site/TDataModule1.h"
 #include "support/ToldShell.h"
 
-// Times a job. The thread that polls stores an event ten times a second meanwhile.
-inline void timeBesideEvents(benchmark::State& state, TMyDatabase& database, const TJob& job) {
+// Times work that runs an event loop. The thread that polls stores an event ten times a second meanwhile.
+inline void timeBesideEvents(benchmark::State& state, TMyDatabase& database, const std::function<void()>& work) {
   ToldShell shell;
   TDataModule1 site(database, shell);
   qint64 longest = 0;
@@ -24,9 +24,14 @@ inline void timeBesideEvents(benchmark::State& state, TMyDatabase& database, con
     longest = std::max(longest, clock.elapsed());
   });
   alarms.start(100);
-  for (auto _ : state)
-    if (const JobResult result = runJob(job, database.alias()); result.status != JobStatus::Ok)
-      state.SkipWithError(qPrintable(result.error));
+  for (auto _ : state) work();
   state.SetLabel(
       QString("longest wait of an event %1 ms (at most 250); %2 refused").arg(longest).arg(refused).toStdString());
+}
+
+inline void timeBesideEvents(benchmark::State& state, TMyDatabase& database, const TJob& job) {
+  timeBesideEvents(state, database, [&] {
+    if (const JobResult result = runJob(job, database.alias()); result.status != JobStatus::Ok)
+      state.SkipWithError(qPrintable(result.error));
+  });
 }

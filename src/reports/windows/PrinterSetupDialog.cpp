@@ -2,9 +2,10 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QSpinBox>
+
+#include "windows/widgets/Buttons.h"
 
 PrinterSetupDialog::PrinterSetupDialog(const std::optional<PrinterSetup>& chosen, QWidget* parent)
     : QDialog(parent),
@@ -30,7 +31,7 @@ PrinterSetupDialog::PrinterSetupDialog(const std::optional<PrinterSetup>& chosen
   last_->setValue(start.lastPage);
 
   auto* searching = new QLabel("Looking for printers...");
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  auto* buttons = dialogButtons(this);
   auto* form = new QFormLayout(this);
   form->addRow("&Printer", printer_);
   form->addRow("", searching);
@@ -41,8 +42,6 @@ PrinterSetupDialog::PrinterSetupDialog(const std::optional<PrinterSetup>& chosen
   form->addRow("&To page", last_);
   form->addRow(buttons);
 
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(printer_, &QComboBox::activated, this, [this] { isPicked_ = true; });
   connect(printer_, &QComboBox::currentIndexChanged, this, &PrinterSetupDialog::followChoices);
   connect(allPages_, &QCheckBox::toggled, this, &PrinterSetupDialog::followChoices);

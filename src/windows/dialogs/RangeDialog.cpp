@@ -1,13 +1,13 @@
 #include "windows/dialogs/RangeDialog.h"
 
 #include <QCheckBox>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/Buttons.h"
 #include "windows/widgets/TVEdit.h"
 
 RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, const DeviceRange& start, QWidget* from)
@@ -43,7 +43,7 @@ RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, cons
   form->addRow("", all_);
   form->setRowVisible(all_, question.all && question.devices);
 
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  auto* buttons = dialogButtons(this);
   auto* all = new QVBoxLayout(this);
   all->addWidget(title);
   all->addLayout(form);
@@ -51,8 +51,6 @@ RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, cons
   all->addWidget(buttons);
   setMinimumWidth(320);
 
-  connect(buttons, &QDialogButtonBox::accepted, this, &RangeDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(panel_, &QLineEdit::textChanged, this, &RangeDialog::panelChanged);
   connect(all_, &QCheckBox::toggled, this, [this] {
     first_->setEnabled(isRangeWanted());

@@ -1,6 +1,5 @@
 #include "windows/editor/TWordEdit.h"
 
-#include <QDialogButtonBox>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
@@ -8,6 +7,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/Buttons.h"
 
 TWordEdit::TWordEdit(const QStringList& words, QWidget* from) : QDialog(from->window()) {
   setWindowTitle("Words Not Found");
@@ -15,7 +15,7 @@ TWordEdit::TWordEdit(const QStringList& words, QWidget* from) : QDialog(from->wi
   list->addItems(words);
   list->setSelectionMode(QAbstractItemView::NoSelection);
   list->setFocusPolicy(Qt::NoFocus);
-  auto* buttons = new QDialogButtonBox;
+  auto* buttons = dialogButtons(this, {});
   buttons->addButton("C&reate", QDialogButtonBox::AcceptRole);
   buttons->addButton("&Cancel", QDialogButtonBox::RejectRole);
   auto* layout = new QVBoxLayout(this);
@@ -23,8 +23,6 @@ TWordEdit::TWordEdit(const QStringList& words, QWidget* from) : QDialog(from->wi
   layout->addWidget(list);
   layout->addWidget(buttons);
   resize(320, 220);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 std::optional<std::vector<NumberedWord>> LookupWords(TDataModule1& site, int panel, const DescriptionWords& description,

@@ -1,7 +1,6 @@
 #include "windows/lists/PickList.h"
 
 #include <QCheckBox>
-#include <QDialogButtonBox>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -14,6 +13,7 @@
 #include "core/work/DefaultRecords.h"
 #include "windows/Workspace.h"
 #include "windows/editor/RecordWindow.h"
+#include "windows/widgets/Buttons.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/TVEdit.h"
 
@@ -59,7 +59,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
     filterRow->addWidget(widget);
   filterRow->insertSpacing(2, 16);
   filterRow->addStretch();
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  auto* buttons = dialogButtons(this);
   new_ = buttons->addButton("&New", QDialogButtonBox::ActionRole);
   new_->setAutoDefault(false);
   new_->hide();
@@ -82,8 +82,6 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
   if (panel > 0) panel_->setNumber(panel);
   applyFilters();
 
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(list_, &QAbstractItemView::doubleClicked, this, &QDialog::accept);
   for (QCheckBox* box : {bySystem_, byPanel_})
     connect(box, &QCheckBox::clicked, this, &TGenSrchLstobjFrm::applyFilters);

@@ -1,7 +1,6 @@
 #include "zeltlite/maps/TMapSrchFrm.h"
 
 #include <QBoxLayout>
-#include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
@@ -11,6 +10,7 @@
 #include "machine/Folders.h"
 #include "windows/lists/RowTable.h"
 #include "windows/lists/SelectRow.h"
+#include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
 
 namespace {
@@ -40,7 +40,7 @@ TMapSrchFrm::TMapSrchFrm(TDataModule1& site, QWidget* from)
   auto* findRow = new QHBoxLayout;
   findRow->addWidget(findLabel);
   findRow->addWidget(EFindDesc, 1);
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+  auto* buttons = dialogButtons(this, QDialogButtonBox::Cancel);
   buttons->addButton(ok_, QDialogButtonBox::AcceptRole);
   QPushButton* newMap = buttons->addButton("&New", QDialogButtonBox::ActionRole);
   newMap->setAutoDefault(false);
@@ -51,8 +51,6 @@ TMapSrchFrm::TMapSrchFrm(TDataModule1& site, QWidget* from)
   layout->addWidget(buttons);
   ok_->setDefault(true);
 
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(newMap, &QPushButton::clicked, this, [this] { done(kNewMap); });
   connect(list_, &RowTable::chosen, this, &QDialog::accept);
   connect(list_, &RowTable::currentRowChanged, this, &TMapSrchFrm::showCurrent);

@@ -1,12 +1,12 @@
 #include "zeltlite/monitoring/Talarmdump.h"
 
-#include <QDialogButtonBox>
 #include <QShortcut>
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/lists/RowTable.h"
+#include "windows/widgets/Buttons.h"
 
 Talarmdump::Talarmdump(TDataModule1& site, int event, QWidget* parent) : QDialog(parent) {
   setWindowTitle("Dialog");
@@ -30,9 +30,7 @@ Talarmdump::Talarmdump(TDataModule1& site, int event, QWidget* parent) : QDialog
     grid->refresh();
   });
 
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* buttons = dialogButtons(this);
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(grid);
   layout->addWidget(buttons);

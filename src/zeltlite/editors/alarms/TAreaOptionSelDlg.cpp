@@ -1,8 +1,9 @@
 #include "zeltlite/editors/alarms/TAreaOptionSelDlg.h"
 
 #include <QCheckBox>
-#include <QDialogButtonBox>
 #include <QVBoxLayout>
+
+#include "windows/widgets/Buttons.h"
 
 TAreaOptionSelDlg::TAreaOptionSelDlg(QWidget* owner, const QString& caption, const Row& options) : QDialog(owner) {
   setWindowTitle(caption);
@@ -13,10 +14,8 @@ TAreaOptionSelDlg::TAreaOptionSelDlg(QWidget* owner, const QString& caption, con
     box->setChecked(options.boolean(option.column));
     all->addWidget(box);
   }
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  auto* buttons = dialogButtons(this);
   all->addWidget(buttons);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 Row TAreaOptionSelDlg::options() const {

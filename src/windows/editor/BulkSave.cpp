@@ -4,6 +4,7 @@
 
 #include "core/work/TextWords.h"
 #include "database/Dialect.h"
+#include "database/TableFields.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/RecordName.h"
 
@@ -69,9 +70,7 @@ int BulkSave::step() {
     }
   } else {
     for (; hasTime() && table_.next(); ++done_) {
-      QVariantList key;
-      for (const QString& field : schema_.key) key += table_.row().value(field);
-      apply(key, table_.row());
+      apply(keyOf(schema_, table_.row()), table_.row());
     }
   }
   transaction.commit();

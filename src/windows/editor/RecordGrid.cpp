@@ -10,6 +10,7 @@
 
 #include "database/TFlushTable.h"
 #include "database/TMyDatabase.h"
+#include "database/TableFields.h"
 
 namespace {
 constexpr int kPage = 100;
@@ -98,11 +99,7 @@ class RecordGrid::Page : public QAbstractTableModel {
     return show(keyOf(table_.row()));
   }
 
-  QVariantList keyOf(const Row& row) const {
-    QVariantList key;
-    for (const QString& column : table_.table().key) key += row.value(column);
-    return key;
-  }
+  QVariantList keyOf(const Row& row) const { return ::keyOf(table_.table(), row); }
 
   void insert(const Row& row) {
     beginInsertRows({}, 0, 0);

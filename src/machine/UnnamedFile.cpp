@@ -9,12 +9,16 @@
 #include <QLocale>
 #include <QScopeGuard>
 #include <QUuid>
+#include <optional>
+
+#include "machine/WriteBehind.h"
 
 #include "machine/Folders.h"
 
 namespace {
 
 constexpr qint64 kBlock = 1 << 20;
+constexpr qint64 kLarge = 16 * kBlock;
 const QString kUnfinished = "unfinished-";
 
 quint32 added(quint32 checksum, QByteArrayView bytes) {
@@ -73,6 +77,8 @@ void UnnamedFile::write(QByteArrayView bytes) {
 }
 
 void UnnamedFile::copy(QIODevice& source, qint64 count, const Meanwhile& meanwhile) {
+  std::optional<WriteBehind> writeBehind;
+  if (count > kLarge) writeBehind.emplace(file_.fileName());
   while (count > 0) {
     const QByteArray block = source.read(std::min(count, kBlock));
     if (block.isEmpty()) fail(source.errorString());

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <QThread>
 #include <set>
 
 #include "RunningEngine.h"
@@ -31,6 +32,39 @@ TEST(Load, NoEventIsLostOrStoredTwiceWhilePanelsComeAndGo) {
     if (!event.integer("INTERNAL")) stored.insert(event.integer("DATA5") | event.integer("DATA6") << 8);
   EXPECT_EQ(int(stored.size()), load.reported());
   EXPECT_EQ(std::set<int>(stored.begin(), stored.end()).size(), stored.size());
+}
+
+TEST(Load, NeitherALinesAlarmNorAnOperatorsCommandWaitsForALongRound) {
+  constexpr int kPanels = 60;
+  Timings patient = inAHurry();
+  patient.second = 1s;
+  RunningEngine engine(patient);
+  std::vector<std::unique_ptr<sim::UdpLine>> lines;
+  std::vector<Command> transfer;
+  for (int panel = 1; panel <= kPanels; ++panel) {
+    engine.addUdpPort(panel);
+    engine.addPanel(panel, panel, DialStyle::Udp);
+    lines.push_back(std::make_unique<sim::UdpLine>(loopback(1 + panel)));
+    lines.back()->add({.address = panel});
+    if (panel < kPanels) transfer.push_back({.record = RecordType::Area, .panel = panel, .first = 1, .last = 1});
+  }
+  sim::SerialLine line;
+  sim::SimulatedPanel& polled = line.add({.address = kPanels + 1});
+  engine.addSerialPort(kPanels + 1, line);
+  engine.addPanel(kPanels + 1, kPanels + 1, DialStyle::Direct);
+  engine.communications.start(1);
+  for (int panel = 1; panel <= kPanels + 1; ++panel) ASSERT_TRUE(engine.isSettled(panel));
+
+  CommandQueue& queue = engine.site.queue;
+  queue.AddCommands(transfer);
+  queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = kPanels, .first = 1, .last = 1});
+  polled.report(0, QByteArray::fromHex("0C000100"));
+  const QObject slowDisk;
+  QObject::connect(&*engine.database, &TMyDatabase::written, &slowDisk, [] { QThread::msleep(15); });
+
+  ASSERT_TRUE(engine.comesTrue([&] { return queue.count(1, kPanels) == 0 && engine.events().contains(0); }));
+  EXPECT_GT(queue.count(1), kPanels / 6);
+  EXPECT_THAT(engine.failed(), testing::IsEmpty());
 }
 
 }  // namespace

@@ -43,6 +43,15 @@ void setRepeatingSpan(TJob& job) {
 
 }  // namespace
 
+QLineEdit* shownLine() {
+  auto* line = new QLineEdit;
+  line->setReadOnly(true);
+  QPalette palette = line->palette();
+  palette.setColor(QPalette::Base, palette.color(QPalette::Window));
+  line->setPalette(palette);
+  return line;
+}
+
 JobTab::JobTab(const TabSpec& spec, SiteLink& site, LastFolders& folders)
     : spec_(spec), site_(site), folders_(folders) {
   auto* layout = new QVBoxLayout(this);
@@ -93,11 +102,10 @@ void JobTab::alignLabels(const QList<QGroupBox*>& column) {
 
 QGroupBox* JobTab::makeFileGroup() {
   fileGroup_ = new QGroupBox(spec_.file->title);
-  fileLabel_ = new QLineEdit;
+  fileLabel_ = shownLine();
   fileLabel_->setObjectName(spec_.file->name);
   fileLabel_->setAccessibleName(spec_.file->title);
   fileLabel_->setToolTip(spec_.file->hint);
-  fileLabel_->setReadOnly(true);
   fileLabel_->setFocusPolicy(Qt::ClickFocus);
   auto* layout = new QHBoxLayout(fileGroup_);
   layout->addWidget(fileLabel_, 1);

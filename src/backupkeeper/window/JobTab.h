@@ -11,6 +11,9 @@ class QFormLayout;
 class QGroupBox;
 class QLineEdit;
 
+// A field that only shows, and doesn't look as if it could be typed in.
+QLineEdit* shownLine();
+
 // The controls of one task tab, made from its declaration, and the job that they describe.
 class JobTab : public QWidget {
   Q_OBJECT

@@ -75,12 +75,8 @@ QString typed(QWidget* row) {
 
 TabControl exportedLine(const QString& name, const QString& label, int line, const QString& whenEmpty) {
   return {name, label, [=](JobTab& tab) {
-            auto* shown = new QLineEdit;
-            shown->setReadOnly(true);
+            QLineEdit* shown = shownLine();
             shown->setFocusPolicy(Qt::NoFocus);
-            QPalette palette = shown->palette();
-            palette.setColor(QPalette::Base, palette.color(QPalette::Window));
-            shown->setPalette(palette);
             QObject::connect(&tab, &JobTab::archiveChosen, shown, [=](const QStringList& lines) {
               shown->setText(lines.value(line).isEmpty() ? whenEmpty : lines[line]);
             });

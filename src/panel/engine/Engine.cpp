@@ -8,6 +8,8 @@ constexpr int kSentAtOnce = 100;  // frames
 constexpr std::chrono::milliseconds kPause{5};
 constexpr std::chrono::milliseconds kTurn{10};  // then alarms and the rest of the program have theirs
 constexpr std::chrono::seconds kTellAgain{30};
+constexpr int kLongQueue = 500;  // commands
+constexpr std::chrono::milliseconds kRefreshInLongQueue{1000};
 
 }  // namespace
 
@@ -92,6 +94,15 @@ void Engine::tellOnce(const QString& text) {
   site.shell.LogToMessageWindow(text);
 }
 
+// Windows that reload after each command of a large transfer would take more time than the commands.
+void Engine::recordsChanged() {
+  TStdRefreshMsgSender* windows = &site.refresh;
+  if (site.queue.count(system) < kLongQueue) return windows->Send();
+  if (!refreshComes_.hasExpired()) return;
+  refreshComes_.setRemainingTime(kRefreshInLongQueue);
+  QTimer::singleShot(kRefreshInLongQueue, Qt::PreciseTimer, windows, [windows] { windows->Send(); });
+}
+
 void Engine::readSettings() {
   settings = loadSystemSettings(site.database, system, options.timings);
   areSettingsOld_ = false;
@@ -104,7 +115,33 @@ void Engine::tick() {
   attempt([this] { contact.catchUp(); });
   attempt([this] { timedUsers.changeStatus(QDateTime::currentDateTime()); });
   if (!waiting_.empty()) return lookForIdle();
-  if (next_ == 0) stepPorts();
+  if (next_ == 0) return stepPorts();
+  if (pressing_.empty()) attempt([this] { findPressingPorts(); });
+}
+
+// With a command for each of a thousand ports a round takes many seconds. Two things can't wait so long: a line, whose
+// alarms come only when it is polled, and the head of the queue, where the operator's own commands go.
+void Engine::findPressingPorts() {
+  std::vector<int> ready;
+  for (const auto& port : ports_) {
+    if (!port->isUdp()) {
+      pressing_.push_back(port.get());
+    } else if (port->state() == TPort::State::Ready) {
+      for (const auto& panel : port->panels())
+        if (panel->isInContact()) ready.push_back(panel->number);
+    }
+  }
+  if (const auto first = site.queue.next(system, ready, QDateTime::currentDateTime()))
+    pressing_.push_back(&portOf(*panel(first->panel)));
+}
+
+// In turns, so that the round ends however many ports press.
+TPort& Engine::takeNextPort() {
+  isPressingTurn_ = !isPressingTurn_ && !pressing_.empty();
+  if (!isPressingTurn_) return *ports_[next_++];
+  TPort& port = *pressing_.back();
+  pressing_.pop_back();
+  return port;
 }
 
 // Many panels that answer all at once would send more than the socket holds, and each command writes to the disk.
@@ -113,7 +150,7 @@ void Engine::stepPorts() {
   const QDeadlineTimer turn(kTurn);
   int sent = 0;
   while (next_ < ports_.size() && sent < kSentAtOnce && !turn.hasExpired()) {
-    TPort& port = *ports_[next_++];
+    TPort& port = takeNextPort();
     const bool wasWaiting = port.isWaiting();
     attempt([&] { port.step(now); });
     sent += !wasWaiting && port.isWaiting();
@@ -121,6 +158,7 @@ void Engine::stepPorts() {
   if (next_ < ports_.size())
     return QTimer::singleShot(sent < kSentAtOnce ? kPause.zero() : kPause, this, &Engine::stepPorts);
   next_ = 0;
+  pressing_.clear();
 }
 
 void Engine::whenIdle(std::function<void()> then, std::chrono::milliseconds limit) {

@@ -34,6 +34,7 @@ class Engine : public QObject {
 
   void stop();                         // ends with stopped()
   void tellOnce(const QString& text);  // however many ports say so
+  void recordsChanged();               // by a command: the windows are to show it
   void whenIdle(std::function<void()> then, std::chrono::milliseconds limit);
 
   // Whatever one frame, command or port throws is told, and the others go on. It is tried again, or the panel sends
@@ -72,6 +73,8 @@ class Engine : public QObject {
   void addPanels();
   void tick();
   void readSettings();
+  void findPressingPorts();
+  TPort& takeNextPort();
   void stepPorts();
   void lookForIdle();
   void failed(const std::exception& error);
@@ -84,4 +87,7 @@ class Engine : public QObject {
   size_t next_ = 0;  // port to take its step
   std::vector<Waiting> waiting_;
   bool areSettingsOld_ = false;
+  std::vector<TPort*> pressing_;  // don't wait for their place in a long round; the last goes first
+  bool isPressingTurn_ = false;
+  QDeadlineTimer refreshComes_;
 };

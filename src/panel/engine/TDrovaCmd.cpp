@@ -146,7 +146,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   panel.sending = {.command = command.id};
   if (command.request == RequestType::DownloadReader) panel.reader.clear();
   for (const QString& remark : request.remarks) engine_.site.shell.LogToMessageWindow(remark);
-  if (!request.changes.empty()) engine_.site.refresh.Send();
+  if (!request.changes.empty()) engine_.recordsChanged();
   if (request.payload.isEmpty()) {
     log(command).hasNothingToSend(command);
     return std::nullopt;
@@ -310,7 +310,7 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, const CodecOutcome& outco
   if (next > kDone) log(command).goesOn(command, next);
   for (const QByteArray& reply : outcome.statusReplies) engine_.site.shell.CommsResponse(reply);
   for (const QString& remark : outcome.remarks) engine_.site.shell.LogToMessageWindow(remark);
-  if (!outcome.changes.empty()) engine_.site.refresh.Send();
+  if (!outcome.changes.empty()) engine_.recordsChanged();
 }
 
 void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {

@@ -1,10 +1,14 @@
 #include "backupkeeper/jobs/whole/SingleUserEdition.h"
 
+#include <QScopeGuard>
+#include <QSqlQuery>
+
 #include "database/Dialect.h"
 #include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
 #include "database/TableCheck.h"
 #include "database/TableFields.h"
+#include "machine/WriteBehind.h"
 
 namespace {
 
@@ -22,6 +26,16 @@ QStringList texts(TMyDatabase& database, const QString& question) {
   QStringList texts;
   for (const Row& row : database.select("CONFIG", question)) texts += row.begin()->second.toString();
   return texts;
+}
+
+// The engine would end by putting the whole copy on the disk at once, with the site's alarms waiting behind it.
+void copyGently(TMyDatabase& live, const QString& file) {
+  // The copy would get the block size that this connection has asked for, not the one that the database has.
+  live.execute("CONFIG", "PRAGMA page_size = " + texts(live, "PRAGMA page_size").first());
+  live.execute("CONFIG", "PRAGMA synchronous = OFF");
+  const auto restore = qScopeGuard([&] { QSqlQuery(live.connection()).exec("PRAGMA synchronous = FULL"); });
+  const WriteBehind writeBehind(file);
+  packInto(live.connection(), file);
 }
 
 QStringList tablesOf(TMyDatabase& database) {
@@ -56,10 +70,7 @@ QString SingleUserEdition::liveFile() const {
 }
 
 DatabaseVersion SingleUserEdition::backUp(const QString& file, LeavingFiles& looseFiles) {
-  TMyDatabase& live = run_.database();
-  // The copy would get the block size that this connection has asked for, not the one that the database has.
-  live.execute("CONFIG", "PRAGMA page_size = " + texts(live, "PRAGMA page_size").first());
-  packInto(live.connection(), file);
+  copyGently(run_.database(), file);
   OpenCopy copy(file);
   requireTables(tablesOf(copy));
   const DatabaseVersion version = check(copy);

@@ -25,7 +25,8 @@ DatabaseError Dialect::error(const QSqlError& error) const {
   const QString text = (error.databaseText().isEmpty() ? error.driverText() : error.databaseText()).trimmed();
   if (text.contains("user name and password are not defined"))
     return {Kind::Other, QString("The database server refuses the login. Its password must be the master password: the "
-                                 "setting SYSPASSWORD or, without that, InitialPassword in %1")
+                                 "setting SYSPASSWORD or, without that, InitialPassword in %1\n\nOn a new workplace, "
+                                 "dbupgrader MULTI_USER asks for it.")
                              .arg(Settings::file())};
   if (text.startsWith("database ") && text.endsWith(" shutdown"))
     return {Kind::Other,

@@ -57,13 +57,15 @@ TEST(Load, NeitherALinesAlarmNorAnOperatorsCommandWaitsForALongRound) {
 
   CommandQueue& queue = engine.site.queue;
   queue.AddCommands(transfer);
+  const int lastOfRound = queue.next(1, {kPanels - 1}, QDateTime::currentDateTime()).value().id;
   queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = kPanels, .first = 1, .last = 1});
   polled.report(0, QByteArray::fromHex("0C000100"));
   const QObject slowDisk;
   QObject::connect(&*engine.database, &TMyDatabase::written, &slowDisk, [] { QThread::msleep(15); });
 
   ASSERT_TRUE(engine.comesTrue([&] { return queue.count(1, kPanels) == 0 && engine.events().contains(0); }));
-  EXPECT_GT(queue.count(1), kPanels / 6);
+  const auto last = queue.find(1, lastOfRound);
+  EXPECT_TRUE(last && last->sends == 0) << "they came only after the round";
   EXPECT_THAT(engine.failed(), testing::IsEmpty());
 }
 

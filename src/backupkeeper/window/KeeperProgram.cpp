@@ -8,6 +8,8 @@
 #include "database/FirebirdDialect.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/InstanceLock.h"
+#include "machine/Programs.h"
+#include "machine/Settings.h"
 #include "windows/program/Box.h"
 #include "windows/program/MorvaApplication.h"
 
@@ -16,6 +18,7 @@ namespace {
 const QString kInstance = "backupkeeperApp";
 const QByteArray kAutoRestore = "AutoRestore";
 constexpr std::chrono::seconds kServerPatience{10};
+constexpr std::chrono::seconds kLookForTheSite{5};
 
 // After a kill in the midst of a swap nobody could connect.
 JobResult putOnline(const DatabaseAlias& alias) try {
@@ -75,6 +78,19 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
   }
   argument_ == "hide" ? form_->putAway() : form_->show();
   clearAway();
+  connect(&nextLook_, &QTimer::timeout, this, &KeeperProgram::followTheSite);
+  if (alias.isEmbedded()) nextLook_.start(kLookForTheSite);
+}
+
+// Sitting in the tray it is easily forgotten when the site moves to a server, and would never back it up again.
+void KeeperProgram::followTheSite() try {
+  if (siteDatabase().isEmbedded() || form_->worker().Busy()) return;
+  nextLook_.stop();
+  end();
+  backupkeeperApp.reset();
+  startProgram("backupkeeper", {"hide"});
+} catch (const SettingsError&) {
+  // Somebody is editing them.
 }
 
 // What a job that was killed has left.

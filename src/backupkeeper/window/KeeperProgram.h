@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QObject>
+#include <QTimer>
 #include <memory>
 
 class AutoRestore;
@@ -22,6 +23,7 @@ class KeeperProgram : public QObject {
   void leaveItToTheFirst();
   void open(const DatabaseAlias& alias);
   void clearAway();
+  void followTheSite();
   void end();
 
   MorvaApplication& application_;
@@ -29,4 +31,5 @@ class KeeperProgram : public QObject {
   std::unique_ptr<InstanceLock> backupkeeperApp;
   std::unique_ptr<TBackupkeeper_Form> form_;
   std::unique_ptr<AutoRestore> autoRestore_;
+  QTimer nextLook_;
 };

@@ -228,7 +228,7 @@ TEST_P(CardDataTest, AUserHasEveryFieldAndNoSecret) {
   for (const CardField& field : data.fields(2))
     if (!user.text(field.name).isEmpty()) filled += field.title + '=' + user.text(field.name);
   EXPECT_EQ(filled.join('|'),
-            "Name=Ada|User number=300|User type=Guard|Status=Lost|End date=01/02/2030|End time=17:05:00|Card "
+            "Short name=Ada|User number=300|User type=Guard|Status=Lost|End date=01/02/2030|End time=17:05:00|Card "
             "only=T|System number=2|Car=B-42");
   EXPECT_EQ(user.text("DEF_FEILD_DESC9"), "B-42");
   EXPECT_EQ(user.bytes("PICTURE"), "photo");

@@ -104,7 +104,8 @@ class BoxAnswers : public QObject {
           [this, box] {
             texts += box->text();
             QAbstractButton* button = answers.isEmpty() ? nullptr : box->button(answers.takeFirst());
-            button ? QTest::mouseClick(button, Qt::LeftButton) : QTest::keyClick(box, Qt::Key_Escape);
+            // No mouse: a box that is still coming up can lose a press before its release.
+            button ? button->click() : QTest::keyClick(box, Qt::Key_Escape);
           },
           Qt::QueuedConnection);
     return false;

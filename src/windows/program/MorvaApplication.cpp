@@ -7,6 +7,7 @@
 #include <QPointer>
 #include <QTimer>
 #include <clocale>
+#include <csignal>
 
 #include "database/LongJob.h"
 #include "machine/SessionEnd.h"
@@ -29,18 +30,23 @@ bool comesUnasked(const QObject* receiver, const QEvent* event) {
 
 // Qt gives Firebird's client the password in UTF-8, and the client reads it by the locale, of which a service has none.
 // Only the environment holds: Qt takes the locale from there again at the first key. For before any thread runs.
-int& withUtf8Locale(int& argc) {
-  if (std::setlocale(LC_CTYPE, "") && qstrcmp(::nl_langinfo(CODESET), "UTF-8") == 0) return argc;
+void takeUtf8Locale() {
+  if (std::setlocale(LC_CTYPE, "") && qstrcmp(::nl_langinfo(CODESET), "UTF-8") == 0) return;
   if (!qEnvironmentVariableIsEmpty("LC_ALL")) qputenv("LANG", qgetenv("LC_ALL"));
   qunsetenv("LC_ALL");
   qputenv("LC_CTYPE", "C.UTF-8");
+}
+
+int& beforeQt(int& argc) {
+  // A program may outlive whoever read its output, as the automatic restore does. A warning must not end it then.
+  std::signal(SIGPIPE, SIG_IGN);
+  takeUtf8Locale();
   return argc;
 }
 
 }  // namespace
 
-MorvaApplication::MorvaApplication(int& argc, char** argv, const QString& name)
-    : QApplication(withUtf8Locale(argc), argv) {
+MorvaApplication::MorvaApplication(int& argc, char** argv, const QString& name) : QApplication(beforeQt(argc), argv) {
   setStyle(new SuiteStyle);
   setApplicationName(name);
   setApplicationVersion(MORVA_VERSION);

@@ -346,6 +346,21 @@ TEST_F(CommunicationEditorsTest, PortsOfAPathFollowItsInterface) {
   EXPECT_EQ(save(), "");
   choose("LOCATIONSLOT", 2);
   EXPECT_TRUE(save().contains("1024 to 65535"));
+  put("PORTNUMBER", "");
+  EXPECT_EQ(save(), "Port number cannot be blank");
+}
+
+TEST_F(CommunicationEditorsTest, AStoredSecretDoesNotShowAfterTypingIsTakenBack) {
+  show("TE_CommPathsFrm", kNewest, 2);
+  put("PASSWORD", "1234567890");
+  ASSERT_EQ(save(), "");
+  auto* edit = form->pages().control<QLineEdit>("PASSWORD");
+  edit->setFocus();
+  QTest::keyClicks(edit, "7");
+  EXPECT_EQ(edit->displayText(), "7");
+  form->run(EditorCommand::Cancel);
+  EXPECT_EQ(edit->text(), "1234567890");
+  EXPECT_NE(edit->displayText(), edit->text());
 }
 
 }  // namespace

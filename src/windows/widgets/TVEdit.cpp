@@ -9,6 +9,17 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Pictures.h"
 
+namespace {
+
+// A secret is readable from the first key until the edit is left: that would show a stored one put in meanwhile.
+void endTyping(QLineEdit& edit) {
+  if (edit.echoMode() != QLineEdit::PasswordEchoOnEdit) return;
+  edit.setEchoMode(QLineEdit::Password);
+  edit.setEchoMode(QLineEdit::PasswordEchoOnEdit);
+}
+
+}  // namespace
+
 TVEdit::TVEdit(const ValueKind& kind, ValueUse use, QWidget* parent) : QLineEdit(parent), use_(use) {
   SetValidateNo(kind);
   connect(this, &QLineEdit::textChanged, this, [this] { tellChange(); });
@@ -63,6 +74,7 @@ bool TVEdit::accept(Blank blank) {
     return true;
   }
   const QString message = refusal_.isEmpty() ? fault : refusal_;  // the refusal may follow the text
+  endTyping(*this);
   RestoreText();
   const QPointer<TVEdit> self(this);
   showError(this, message);
@@ -71,6 +83,7 @@ bool TVEdit::accept(Blank blank) {
 }
 
 void TVEdit::setValue(const QVariant& value) {
+  endTyping(*this);
   setText(value.toString());
   given_ = text();
   RememberText();

@@ -168,6 +168,14 @@ QString passwordFault(const Row& path, TDataModule1&) {
   return path.text("PASSWORD").isEmpty() ? QString() : securityPasswordFault(path.text("PASSWORD"));
 }
 
+// An empty one would travel as 0, which Ethernet can't use.
+SaveCheck hasPortOnEthernet(const QString& column) {
+  return {column, [column](const Row& path, TDataModule1&) {
+            return path.integer("LOCATIONSLOT") == kEthernet && path.isNothing(column) ? "Port number cannot be blank"
+                                                                                       : "";
+          }};
+}
+
 const EditorSpec kCommPaths{
     .caption = "Comm Paths",
     .help = 97,
@@ -184,6 +192,8 @@ const EditorSpec kCommPaths{
     .pages = {kMain, kConnectionControl, kFilter, kTestCalls, kDialSettings, kIpSettings, kEncryption, kAdvanced,
               kAuthentication},
     .checks = {testCallHasTime(),
+               hasPortOnEthernet("PORTNUMBER"),
+               hasPortOnEthernet("LISTENINGPORTNUMBER"),
                legalText("DESCRIPTION"),
                legalText("USERNAME"),
                legalText("PASSWORD2"),

@@ -1,5 +1,6 @@
 #include "core/archives/EventWalk.h"
 
+#include <QThread>
 #include <algorithm>
 
 #include "database/Dialect.h"
@@ -9,7 +10,8 @@ namespace {
 
 constexpr int kFirstSlice = 50, kGrowth = 4;
 constexpr int kGuesses = 3;
-constexpr int kFullSlice = 2000;  // reading a match takes many times as long as passing an event over
+constexpr int kRestEvery = 300, kRest = 30;  // milliseconds
+constexpr int kFullSlice = 2000;             // reading a match takes many times as long as passing an event over
 
 // Of two events of one moment the newer one has the lower number.
 Rows inOrder(Rows events, bool newestFirst) {
@@ -33,10 +35,12 @@ EventWalk::EventWalk(TMyDatabase& database, const EventSelection& selection, int
       largestSlice_(sliceSize),
       slice_(std::min(sliceSize, kFirstSlice)),
       start_(selection.newestFirst ? selection.to : selection.from),
-      goal_(selection.newestFirst ? selection.from : selection.to) {}
+      goal_(selection.newestFirst ? selection.from : selection.to),
+      nextRest_(kRestEvery) {}
 
 std::optional<Rows> EventWalk::next() {
   if (hasEnded_) return std::nullopt;
+  restIfDue();
   std::optional<Place> end = guessedEnd();
   if (!end) end = eventBehind({}, slice_ - 1);
   // A stored time that the local clock skips may read back as another one, which must not turn the walk round.
@@ -50,6 +54,13 @@ std::optional<Rows> EventWalk::next() {
   slice_ =
       std::min({slice_ * kGrowth, largestSlice_, std::ssize(events) >= kFullSlice / 2 ? kFullSlice : largestSlice_});
   return events;
+}
+
+// The write-ahead log starts anew only after an event was stored while nobody read. Between two slices that is rare.
+void EventWalk::restIfDue() {
+  if (!nextRest_.hasExpired() || database_.alias().engine != DatabaseAlias::Engine::SQLite) return;
+  QThread::msleep(kRest);
+  nextRest_.setRemainingTime(kRestEvery);
 }
 
 // The events that the walk hasn't passed yet, as far as the limit. With a time, only from then on.

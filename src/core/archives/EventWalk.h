@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QStringList>
 #include <optional>
 
@@ -36,6 +37,7 @@ class EventWalk {
 
   QString ahead(const QDateTime& limit, QVariantList& values, const QDateTime& from = {}) const;
   std::optional<Place> eventBehind(const QDateTime& time, int skipped) const;  // without a time: behind what is reached
+  void restIfDue();
   std::optional<Place> guessedEnd() const;
   Rows matchesUpTo(const QDateTime& limit) const;
 
@@ -46,5 +48,6 @@ class EventWalk {
   const QDateTime start_, goal_;
   Place reached_;
   double pace_ = 0;  // of the last slice, in milliseconds an event; 0: not known yet
+  QDeadlineTimer nextRest_;
   bool hasEnded_ = false;
 };

@@ -74,6 +74,7 @@ void CommunicationsClaim::changeSystem(int system, std::function<void()> then) {
   halt([this, system, then = std::move(then)] {
     if (system != site_.system()) stopTransfers(site_, "The system was changed.");
     site_.session.GlobalSystemNo = system;
+    site_.queue.showProgress();
     shown_ = {};
     look();
     then();

@@ -4,6 +4,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QRegularExpressionValidator>
+#include <QScrollBar>
 #include <QStyledItemDelegate>
 
 #include "core/records/UserAccess.h"
@@ -12,7 +13,7 @@
 
 namespace {
 
-constexpr int kWidths[PanelRows::kColumns] = {130, 115, 115, 115, 85, 85, 175, 85};
+constexpr int kWidths[PanelRows::kColumns] = {130, 115, 115, 115, 95, 95, 175, 85};
 
 class CellEdits : public QStyledItemDelegate {
  public:
@@ -72,7 +73,8 @@ PanelGrid::PanelGrid(TDataModule1& site) : rows_(new PanelRows(site, this)) {
 }
 
 QSize PanelGrid::sizeHint() const {
-  return {std::accumulate(std::begin(kWidths), std::end(kWidths), 2 * frameWidth()), 8 * lineHeight()};
+  const int around = 2 * frameWidth() + verticalScrollBar()->sizeHint().width();
+  return {std::accumulate(std::begin(kWidths), std::end(kWidths), around), 8 * lineHeight()};
 }
 
 int PanelGrid::currentPanel() const {

@@ -36,9 +36,7 @@ class Row {
   Row& setNothing(const QString& name) { return set(name, QVariant()); }
   void remove(QAnyStringView name);
   void reserve(size_t fields) { fields_.reserve(fields); }
-  void append(const QString& name, const QVariant& value) {
-    fields_.emplace_back(name, value);
-  }                              // a field not yet held
+  void append(const QString& name, const QVariant& value) { fields_.emplace_back(name, value); }  // a new field
   void merge(const Row& other);  // takes over every field that the other row holds
 
   auto begin() const { return fields_.begin(); }

@@ -406,12 +406,6 @@ std::span<const RecordTypeInfo> recordTypes() {
   return kTypes;
 }
 
-const RecordTypeInfo* recordTypeByRequest(const QString& requestName) {
-  for (const RecordTypeInfo& info : kTypes)
-    if (!requestName.isEmpty() && requestName == info.requestName) return &info;
-  return nullptr;
-}
-
 const std::vector<RecordType>& typesWithDescriptions() {
   using enum RecordType;
   static const std::vector<RecordType> types{

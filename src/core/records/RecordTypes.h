@@ -189,7 +189,6 @@ struct RecordTypeInfo {
 
 const RecordTypeInfo& recordType(RecordType type);
 std::span<const RecordTypeInfo> recordTypes();
-const RecordTypeInfo* recordTypeByRequest(const QString& requestName);  // "TArea_Cmd"; nullptr when unknown
 
 // Whose descriptions newer panels keep, in the order in which they are transferred.
 const std::vector<RecordType>& typesWithDescriptions();

@@ -200,11 +200,6 @@ Value Related::value(const Value& there) const {
   return {needing(there.fields), [*this, there](const Record& record) { return there.show(record.with(of(record))); }};
 }
 
-Condition Related::condition(const Condition& there) const {
-  return with(needing(there.fields),
-              [*this, there](const Record& record) { return there.holds(record.with(of(record))); });
-}
-
 Condition Related::exists() const {
   return with(needing({}), [*this](const Record& record) {
     return !of(record).isNothing(Schema::instance().table(table).key.first());

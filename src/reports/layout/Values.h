@@ -92,7 +92,6 @@ struct Related {
   Row of(const Record& record) const;
   FieldUses needing(const FieldUses& fieldsThere) const;
   Value value(const Value& there) const;
-  Condition condition(const Condition& there) const;
   Condition exists() const;
 };
 

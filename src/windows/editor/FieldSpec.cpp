@@ -41,10 +41,6 @@ BitBox BitBox::locked() const {
   return changed(*this, &BitBox::readOnly, true);
 }
 
-BitBox BitBox::enabledWhen(Conditions all) const {
-  return changed(*this, &BitBox::enabledIf, std::move(all));
-}
-
 BitBox BitBox::captioned(PanelModelSet set, const QString& text) const {
   return changed(changed(*this, &BitBox::otherModels, set), &BitBox::otherCaption, text);
 }
@@ -301,10 +297,6 @@ FieldSpec hourMinute(const QString& column, const QString& label) {
 
 FieldSpec date(const QString& column, const QString& label) {
   return plain(FieldControl::Date, column, label);
-}
-
-FieldSpec dateTime(const QString& column, const QString& label) {
-  return plain(FieldControl::DateTime, column, label);
 }
 
 static QStringList octets(const QString& prefix) {

@@ -34,15 +34,13 @@ struct BitBox {
   PanelModelSet models = Models::All;
   bool hiddenElsewhere = false;
   bool readOnly = false;
-  Conditions enabledIf = {};
   PanelModelSet otherModels = {};
   QString otherCaption = {};
 
   // On other panels it is disabled and unticked, or with onlyOn() not shown. The bit stays.
   BitBox on(PanelModelSet set) const;
   BitBox onlyOn(PanelModelSet set) const;
-  BitBox locked() const;  // shows its bit
-  BitBox enabledWhen(Conditions all) const;
+  BitBox locked() const;                                           // shows its bit
   BitBox captioned(PanelModelSet set, const QString& text) const;  // on these panels
 };
 
@@ -200,7 +198,6 @@ FieldSpec areas(const QString& column, const QString& label, int first = 1, int 
 FieldSpec time(const QString& column, const QString& label);
 FieldSpec hourMinute(const QString& column, const QString& label);  // 00:00 to 23:59
 FieldSpec date(const QString& column, const QString& label);
-FieldSpec dateTime(const QString& column, const QString& label);
 
 FieldSpec ipAddress(const QString& prefix, const QString& label);   // columns PREFIX3 to PREFIX0
 FieldSpec subnetMask(const QString& prefix, const QString& label);  // likewise

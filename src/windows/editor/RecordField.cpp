@@ -23,7 +23,6 @@ bool areSame(const ListItems& a, const ListItems& b) {
 TAreasPanel::State stateOf(const BitBox& box, const Shown& shown) {
   using enum TAreasPanel::State;
   if (!box.models.testFlag(shown.model)) return box.hiddenElsewhere ? Hidden : Absent;
-  if (!allHold(box.enabledIf, shown)) return Disabled;
   return box.readOnly ? Locked : Usable;
 }
 

@@ -25,10 +25,6 @@ Condition isNot(const QString& column, std::vector<int> numbers) {
   return !is(column, std::move(numbers));
 }
 
-Condition hasBit(const QString& column, int bit) {
-  return {column, [column, bit](const Shown& shown) { return (quint32(shown.number(column)) >> bit & 1) != 0; }};
-}
-
 Condition isModel(PanelModelSet models) {
   return {{}, [models](const Shown& shown) { return models.testFlag(shown.model); }};
 }

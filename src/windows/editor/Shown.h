@@ -28,7 +28,6 @@ bool allHold(const Conditions& conditions, const Shown& shown);
 
 Condition is(const QString& column, std::vector<int> numbers);  // one of them; a ticked check is 1, an empty field -1
 Condition isNot(const QString& column, std::vector<int> numbers);
-Condition hasBit(const QString& column, int bit);
 Condition isModel(PanelModelSet models);
 
 template <class Enum>

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int kWidths[PanelRows::kColumns] = {130, 115, 115, 115, 95, 95, 175, 85};
+constexpr int kWidths[PanelRows::kColumns] = {130, 110, 110, 110, 95, 95, 175, 85};
 
 class CellEdits : public QStyledItemDelegate {
  public:

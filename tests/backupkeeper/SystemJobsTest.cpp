@@ -122,7 +122,8 @@ TEST_F(ExportArchiveTest, SaysWhatItHoldsAndIsNoMoreReadableThanTheDatabase) {
                   "System Maintanence Operator", "dbversion (" + versionText(neededDatabaseVersion()) + ')'));
   EXPECT_TRUE(written.find("USERS.DB") && !written.find("ALARM.DB") && !written.find("ALUSER.DB"));
   EXPECT_EQ(QFile::permissions(archive), QFile::permissions(alias.database));
-  EXPECT_EQ(exportedPlace(archive), (Place{1, 2}));
+  OutsideArchive opened(archive);
+  EXPECT_EQ(exportedPlace(opened), (Place{1, 2}));
   EXPECT_EQ(run(exportOf()).written, archives.filePath("exp_2.zip"));
 }
 

@@ -74,11 +74,6 @@ Place exportedPlace(OutsideArchive& archive) {
   return place;
 }
 
-Place exportedPlace(const QString& path) {
-  OutsideArchive archive(path);
-  return exportedPlace(archive);
-}
-
 QDateTime exportedAt(OutsideArchive& archive) {
   const QDateTime told =
       QDateTime::fromString(archive.lines(kExportDescription).value_or(QStringList()).value(4), kMoment);

@@ -15,7 +15,6 @@ QStringList describeExported(const Place& place, const QString& version, const Q
 
 // What an archive says that it holds. Throws, with the reason, when it is no export or one of a newer version.
 Place exportedPlace(OutsideArchive& archive);
-Place exportedPlace(const QString& archive);
 QDateTime exportedAt(OutsideArchive& archive);  // now, when it doesn't say
 
 // An archive from outside as the source of an import. When it has been made, all the tables that will be read are

@@ -13,7 +13,13 @@ class OfferTest : public OldSite {
     QProcess program;
     program.start(builtFile("Zeltlite"), QStringList());
     press(caption, keys);
-    return program.waitForFinished(kPatience) && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;
+    // A box that is just coming up can miss a key.
+    const bool hasEnded = eventually([&] {
+      if (program.state() == QProcess::NotRunning || program.waitForFinished(5000)) return true;
+      if (hasKeyboard(caption)) RunCaptured("xdotool", {"key", keys});
+      return false;
+    });
+    return hasEnded && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;
   }
 };
 

@@ -4,7 +4,7 @@
 #include "BesideEvents.h"
 #include "core/archives/Backup.h"
 #include "core/site/TDataModule1.h"
-#include "database/SqliteDialect.h"
+#include "database/engines/SqliteDialect.h"
 #include "support/Backups.h"
 #include "support/TestDatabase.h"
 

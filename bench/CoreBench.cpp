@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "core/site/TDataModule1.h"
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

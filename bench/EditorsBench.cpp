@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "windows/TestWorkspace.h"
 #include "windows/editor/TZeltForm.h"
 #include "zeltlite/editors/Editors.h"

@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "windows/TestWorkspace.h"
 #include "zeltlite/maps/MapsViewFrm.h"
 

@@ -5,7 +5,7 @@
 
 #include "core/users/UserFunctions.h"
 #include "database/DatabaseVersion.h"
-#include "database/FirebirdDialect.h"
+#include "database/engines/FirebirdDialect.h"
 #include "dbupgrader/ScriptedOperator.h"
 #include "dbupgrader/migration/Migration.h"
 #include "dbupgrader/run/UpdateContext.h"

@@ -4,7 +4,7 @@
 #include <QTest>
 #include <ctime>
 
-#include "core/work/Transfers.h"
+#include "core/work/transfers/Transfers.h"
 #include "windows/TestWorkspace.h"
 #include "windows/lists/PickList.h"
 #include "zeltlite/shell/PanelTransfers.h"

@@ -4,7 +4,7 @@
 
 #include "BesideEvents.h"
 #include "core/systems/PlaceSource.h"
-#include "database/Dialect.h"
+#include "database/engines/Dialect.h"
 #include "support/TestServer.h"
 
 namespace {

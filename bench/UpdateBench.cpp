@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "database/DatabaseVersion.h"
-#include "database/SqliteDialect.h"
+#include "database/engines/SqliteDialect.h"
 #include "dbupgrader/ScriptedOperator.h"
 #include "dbupgrader/embedded/UpdateEmbedded.h"
 #include "dbupgrader/run/UpdateContext.h"

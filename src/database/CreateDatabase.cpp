@@ -5,10 +5,10 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "database/FirebirdDialect.h"
-#include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
+#include "database/engines/FirebirdDialect.h"
+#include "database/repair/ReplaceDatabase.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <QTimer>
 #include <atomic>
 
-#include "database/Connection.h"
-#include "database/ServerLine.h"
 #include "database/TableFields.h"
+#include "database/engines/Connection.h"
+#include "database/engines/ServerLine.h"
 
 namespace {
 

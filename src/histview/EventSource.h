@@ -1,7 +1,7 @@
 #pragma once
 
-#include "database/LongJob.h"
-#include "machine/WorkFolder.h"
+#include "database/longwork/LongJob.h"
+#include "machine/files/WorkFolder.h"
 
 // Where the events are searched: the site's log, or the copy of a backup. The copy goes with the last source that
 // names it.

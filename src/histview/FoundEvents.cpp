@@ -1,7 +1,7 @@
 #include "histview/FoundEvents.h"
 
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 
 void FoundEvents::append(int system, const QList<int>& numbers) {
   if (systems_.empty() || systems_.rbegin()->second != system) systems_[count()] = system;

@@ -4,8 +4,8 @@
 
 #include "histview/EventGridModel.h"
 #include "histview/HistoryRequest.h"
-#include "machine/InstanceLock.h"
-#include "machine/WindowMessages.h"
+#include "machine/programs/InstanceLock.h"
+#include "machine/programs/WindowMessages.h"
 #include "reports/windows/PageWindows.h"
 
 class EventGrid;

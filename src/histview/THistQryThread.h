@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/archives/EventWalk.h"
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 
 // The work of a query: one selection after the other, each a walk over the events of one system.
 struct THistQryThread {

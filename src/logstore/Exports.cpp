@@ -4,7 +4,7 @@
 
 #include "base/Export.h"
 #include "logstore/TLogger.h"
-#include "machine/InstanceLock.h"
+#include "machine/programs/InstanceLock.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 #include <QSettings>
 #include <QUdpSocket>
 
-#include "machine/Folders.h"
-#include "machine/WholeFile.h"
+#include "machine/files/Folders.h"
+#include "machine/files/WholeFile.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include "base/Export.h"
 #include "machine/Settings.h"
-#include "machine/Shares.h"
-#include "machine/SimpleServiceControl.h"
+#include "machine/files/Shares.h"
+#include "machine/programs/SimpleServiceControl.h"
 
 namespace {
 

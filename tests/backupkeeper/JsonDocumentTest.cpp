@@ -4,7 +4,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "database/Snapshot.h"
+#include "database/longwork/Snapshot.h"
 #include "support/Engines.h"
 
 namespace {

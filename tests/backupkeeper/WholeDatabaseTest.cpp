@@ -11,7 +11,7 @@
 #include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
 #include "core/archives/OutsideArchive.h"
 #include "core/site/TDataModule1.h"
-#include "core/work/LostTimedCommands.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
 #include "database/server/Attachments.h"

@@ -3,7 +3,7 @@
 #include "core/conversion/ConversionRules.h"
 #include "core/conversion/PanelConversion.h"
 #include "core/site/TDataModule1.h"
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 #include "support/V8Programming.h"

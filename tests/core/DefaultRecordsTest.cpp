@@ -1,11 +1,11 @@
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 
 #include <gtest/gtest.h>
 
 #include <QTest>
 
 #include "core/site/TDataModule1.h"
-#include "core/work/DefaultTimeZone.h"
+#include "core/work/defaults/DefaultTimeZone.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

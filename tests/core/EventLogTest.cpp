@@ -1,4 +1,4 @@
-#include "core/site/EventLog.h"
+#include "core/site/events/EventLog.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "core/site/PendingAlarms.h"
+#include "core/site/events/PendingAlarms.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "core/site/UploadMarks.h"
-#include "core/work/Transfers.h"
+#include "core/work/transfers/Transfers.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 

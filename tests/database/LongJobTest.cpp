@@ -1,4 +1,4 @@
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 
 #include <QEventLoop>
 #include <QFile>
@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-#include "database/ReplaceDatabase.h"
+#include "database/repair/ReplaceDatabase.h"
 #include "support/Engines.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "database/ReplaceDatabase.h"
+#include "database/repair/ReplaceDatabase.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>

@@ -5,7 +5,7 @@
 #include <csignal>
 
 #include "database/TMyDatabase.h"
-#include "machine/SessionEnd.h"
+#include "machine/programs/SessionEnd.h"
 #include "support/TestServer.h"
 
 namespace {

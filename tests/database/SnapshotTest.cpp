@@ -1,4 +1,4 @@
-#include "database/Snapshot.h"
+#include "database/longwork/Snapshot.h"
 
 #include <QFileInfo>
 

@@ -1,4 +1,4 @@
-#include "database/Steps.h"
+#include "database/longwork/Steps.h"
 
 #include <gtest/gtest.h>
 

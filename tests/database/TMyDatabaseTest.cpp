@@ -7,7 +7,7 @@
 
 #include <QThread>
 
-#include "database/Dialect.h"
+#include "database/engines/Dialect.h"
 #include "support/Engines.h"
 
 namespace {

@@ -1,11 +1,11 @@
-#include "database/TTUtility.h"
+#include "database/repair/TTUtility.h"
 
 #include <gtest/gtest.h>
 
 #include <QDir>
 
-#include "database/RenewDatabase.h"
-#include "database/TIdxUtl.h"
+#include "database/repair/RenewDatabase.h"
+#include "database/repair/TIdxUtl.h"
 #include "support/SmashPages.h"
 
 namespace {

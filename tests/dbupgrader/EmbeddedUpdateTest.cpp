@@ -4,8 +4,8 @@
 #include <csignal>
 
 #include "database/CreateDatabase.h"
-#include "database/LinksOff.h"
-#include "database/TableCheck.h"
+#include "database/repair/LinksOff.h"
+#include "database/repair/TableCheck.h"
 #include "dbupgrader/OldSite.h"
 #include "dbupgrader/embedded/Structure.h"
 #include "machine/secrets/MasterPwd.h"

@@ -7,7 +7,7 @@
 #include "dbupgrader/migration/Migration.h"
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
-#include "machine/Zip.h"
+#include "machine/zip/Zip.h"
 #include "support/BuiltFile.h"
 #include "support/FileWithoutTables.h"
 #include "support/InTimeZone.h"

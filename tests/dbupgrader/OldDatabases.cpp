@@ -4,8 +4,8 @@
 
 #include <QCoreApplication>
 
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 #include "dbupgrader/run/UpdateFiles.h"
 #include "support/BuiltFile.h"
 

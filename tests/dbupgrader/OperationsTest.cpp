@@ -2,7 +2,7 @@
 
 #include "dbupgrader/OldSite.h"
 #include "dbupgrader/run/UpdateContents.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "machine/secrets/layoututil.h"
 #include "support/TestDatabase.h"
 

@@ -3,7 +3,7 @@
 #include <QScopeGuard>
 
 #include "dbupgrader/OldSite.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "support/TestServer.h"
 
 // An update has its server wait for the disk at every step, which makes a test several times as long and shows nothing.

@@ -10,7 +10,7 @@
 #include "dbupgrader/OldSite.h"
 #include "dbupgrader/window/Dialogs.h"
 #include "dbupgrader/window/TMorvaDatabaseUpdate.h"
-#include "machine/AccessCode.h"
+#include "machine/secrets/AccessCode.h"
 #include "support/BuiltFile.h"
 #include "support/Desktop.h"
 #include "support/TestServer.h"

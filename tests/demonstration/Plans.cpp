@@ -4,7 +4,7 @@
 #include <QPainter>
 
 #include "core/site/TDataModule1.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "zeltlite/maps/SiteMaps.h"
 
 namespace {

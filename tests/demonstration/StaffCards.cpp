@@ -2,7 +2,7 @@
 
 #include "badgelib/cards/LayoutFile.h"
 #include "database/TMyDatabase.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "panel/Demonstration.h"
 
 namespace {

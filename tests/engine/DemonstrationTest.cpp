@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "RunningEngine.h"
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 #include "panel/Demonstration.h"
 
 namespace {

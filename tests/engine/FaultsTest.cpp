@@ -4,7 +4,7 @@
 
 #include "RunningEngine.h"
 #include "base/PanelTime.h"
-#include "core/work/UserDownloads.h"
+#include "core/work/transfers/UserDownloads.h"
 
 // What goes wrong must be seen, and must stop nothing else.
 

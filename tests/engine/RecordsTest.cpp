@@ -1,6 +1,6 @@
 #include "RunningEngine.h"
 #include "base/ByteWriter.h"
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 #include "machine/secrets/layoututil.h"
 
 namespace {

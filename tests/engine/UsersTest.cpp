@@ -5,7 +5,7 @@
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
 #include "core/users/UserGroups.h"
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 #include "machine/secrets/layoututil.h"
 #include "panel/engine/TimedUsers.h"
 

@@ -11,7 +11,7 @@
 #include "histview/THistQryFrm.h"
 #include "histview/THistorySrchDlg.h"
 #include "machine/DatabaseAliases.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "reports/Tools.h"
 #include "support/Backups.h"
 #include "support/BuiltFile.h"

@@ -10,7 +10,7 @@
 #include "backupkeeper/RunJob.h"
 #include "backupkeeper/window/Backupkeeper_frm.h"
 #include "backupkeeper/window/JobTab.h"
-#include "core/site/Rights.h"
+#include "core/site/rights/Rights.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "support/Desktop.h"
 #include "windows/TestWorkspace.h"

@@ -5,8 +5,8 @@
 #include "backupkeeper/KeptSite.h"
 #include "backupkeeper/jobs/queue/RecentBackups.h"
 #include "keeperwindow/KeeperFixture.h"
-#include "machine/InstanceLock.h"
-#include "machine/RunCaptured.h"
+#include "machine/programs/InstanceLock.h"
+#include "machine/programs/RunCaptured.h"
 #include "support/BuiltFile.h"
 
 namespace {

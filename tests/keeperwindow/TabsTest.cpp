@@ -7,7 +7,7 @@
 #include "backupkeeper/jobs/OtherPrograms.h"
 #include "core/site/Marks.h"
 #include "keeperwindow/KeeperFixture.h"
-#include "machine/Zip.h"
+#include "machine/zip/Zip.h"
 #include "support/Files.h"
 #include "support/TestServer.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "machine/RunCaptured.h"
+#include "machine/programs/RunCaptured.h"
 
 #include "support/BuiltFile.h"
 

@@ -4,7 +4,7 @@
 #include <QTemporaryDir>
 
 #include "libraries/Hosted.h"
-#include "machine/InstanceLock.h"
+#include "machine/programs/InstanceLock.h"
 #include "support/Files.h"
 
 using testing::ContainsRegex;

@@ -2,7 +2,7 @@
 
 #include "libraries/Hosted.h"
 #include "machine/Settings.h"
-#include "machine/Shares.h"
+#include "machine/files/Shares.h"
 #include "support/OwnSamba.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "machine/Programs.h"
+#include "machine/programs/Programs.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -10,12 +10,12 @@
 #include <QThread>
 #include <csignal>
 
-#include "machine/Folders.h"
-#include "machine/InstanceLock.h"
-#include "machine/SessionEnd.h"
-#include "machine/TFileHandling.h"
-#include "machine/UnnamedFile.h"
-#include "machine/WindowMessages.h"
+#include "machine/devices/TFileHandling.h"
+#include "machine/files/Folders.h"
+#include "machine/files/UnnamedFile.h"
+#include "machine/programs/InstanceLock.h"
+#include "machine/programs/SessionEnd.h"
+#include "machine/programs/WindowMessages.h"
 
 TEST(Programs, AreFoundWhileTheyRun) {
   EXPECT_TRUE(IsProcessRunning("TEST_MACHINE"));

@@ -3,7 +3,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
-#include "machine/RunCaptured.h"
+#include "machine/programs/RunCaptured.h"
 
 TEST(RunCapturedTest, GivesBothOutputsAndTheCodeOfAToolThatAsksAndSaysMuch) {
   const ToolResult result = RunCaptured("sh", {"-c", R"(read answer; echo "$SECRET" >&2; seq 100000; exit 3)"},

@@ -5,9 +5,9 @@
 #include <QDir>
 #include <QTemporaryDir>
 
-#include "machine/ComPorts.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/TRegistryKey.h"
+#include "machine/devices/ComPorts.h"
 #include "machine/secrets/IsDefaultProgrammerPwd.h"
 #include "machine/secrets/MasterPwd.h"
 

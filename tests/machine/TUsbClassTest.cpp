@@ -1,4 +1,4 @@
-#include "machine/TUsbClass.h"
+#include "machine/devices/TUsbClass.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -7,8 +7,8 @@
 
 #include <QMap>
 
-#include "machine/ComPorts.h"
 #include "machine/Settings.h"
+#include "machine/devices/ComPorts.h"
 
 TEST(TUsbClass, NamesPanelsAndOthers) {
   Settings().setText("Ports", "COM 7", "/dev/ttyACM3");

@@ -1,4 +1,4 @@
-#include "machine/Zip.h"
+#include "machine/zip/Zip.h"
 
 #include <gtest/gtest.h>
 #include <quazip/quazip.h>

@@ -2,7 +2,7 @@
 #include <QRegularExpression>
 #include <QUdpSocket>
 
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "reportlib/InstalledLibrary.h"
 #include "reportlib/Logger.h"
 

@@ -1,4 +1,4 @@
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 #include "engine/RunningEngine.h"
 #include "panel/Demonstration.h"
 #include "reportlib/Printed.h"

@@ -4,7 +4,7 @@
 #include <QFileDialog>
 #include <QSemaphore>
 
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "reports/Tools.h"
 #include "reports/pages/Band.h"
 #include "reports/windows/Delivery.h"

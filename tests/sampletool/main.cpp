@@ -4,7 +4,7 @@
 #include <QThread>
 #include <cstdio>
 
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 #include "windows/program/Help.h"
 #include "windows/program/MorvaApplication.h"
 

@@ -4,7 +4,7 @@
 
 #include <QTest>
 
-#include "machine/RunCaptured.h"
+#include "machine/programs/RunCaptured.h"
 
 // Works the windows of a program that a test has started.
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "machine/RunCaptured.h"
 #include "machine/ServerPlace.h"
+#include "machine/programs/RunCaptured.h"
 
 // What a killed creation of a database leaves on a server.
 inline bool createFileWithoutTables(const DatabaseAlias& alias) {

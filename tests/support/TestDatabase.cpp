@@ -7,7 +7,7 @@
 #include <QProcess>
 
 #include "database/CreateDatabase.h"
-#include "database/Dialect.h"
+#include "database/engines/Dialect.h"
 
 namespace {
 

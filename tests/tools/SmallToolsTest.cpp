@@ -2,7 +2,7 @@
 
 #include "base/CardFormats.h"
 #include "database/server/ServerTools.h"
-#include "machine/InstanceLock.h"
+#include "machine/programs/InstanceLock.h"
 #include "support/TestServer.h"
 #include "tools/ToolTest.h"
 #include "tools/sysdeactivator/DeactivatorWindow.h"

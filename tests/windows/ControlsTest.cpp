@@ -6,12 +6,12 @@
 
 #include "windows/TestWorkspace.h"
 #include "windows/dialogs/RangeDialog.h"
-#include "windows/editor/RecordPages.h"
+#include "windows/editor/pages/RecordPages.h"
 #include "windows/lists/PickList.h"
-#include "windows/widgets/OctetsEdit.h"
-#include "windows/widgets/TAreasPanel.h"
-#include "windows/widgets/TED_DateTime.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/OctetsEdit.h"
+#include "windows/widgets/bound/TAreasPanel.h"
+#include "windows/widgets/bound/TED_DateTime.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <QComboBox>
 
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 #include "zeltlite/EditorsFixture.h"
 
 namespace {

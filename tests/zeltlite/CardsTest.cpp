@@ -3,7 +3,7 @@
 
 #include "reports/Tools.h"
 #include "zeltlite/ShellFixture.h"
-#include "zeltlite/shell/BadgeLibrary.h"
+#include "zeltlite/shell/libraries/BadgeLibrary.h"
 
 namespace {
 

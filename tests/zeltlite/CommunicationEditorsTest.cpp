@@ -3,11 +3,11 @@
 #include <QScopeGuard>
 #include <QTemporaryDir>
 
-#include "core/site/MainMenu.h"
-#include "core/work/Transfers.h"
+#include "core/site/rights/MainMenu.h"
+#include "core/work/transfers/Transfers.h"
 #include "machine/Settings.h"
-#include "windows/widgets/KeyEdit.h"
-#include "windows/widgets/TAreasPanel.h"
+#include "windows/widgets/bound/KeyEdit.h"
+#include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/EditorsFixture.h"
 
 namespace {

@@ -3,12 +3,12 @@
 #include <QLabel>
 #include <QToolButton>
 
-#include "core/work/DefaultRecords.h"
-#include "core/work/Transfers.h"
-#include "windows/editor/DetailRows.h"
+#include "core/work/defaults/DefaultRecords.h"
+#include "core/work/transfers/Transfers.h"
 #include "windows/editor/EditorHelp.h"
-#include "windows/widgets/KeyEdit.h"
-#include "windows/widgets/TAreasPanel.h"
+#include "windows/editor/rows/DetailRows.h"
+#include "windows/widgets/bound/KeyEdit.h"
+#include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/EditorsFixture.h"
 
 // What a declaration can say, shown with small editors of the tests' own.

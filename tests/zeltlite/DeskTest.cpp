@@ -8,8 +8,8 @@
 #include "windows/editor/TZeltForm.h"
 #include "windows/lists/PickList.h"
 #include "windows/lists/RowTable.h"
-#include "windows/widgets/TAreasPanel.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TAreasPanel.h"
+#include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/ShellFixture.h"
 
 namespace {

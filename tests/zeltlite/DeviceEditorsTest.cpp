@@ -1,7 +1,7 @@
 #include <QToolButton>
 
-#include "windows/editor/DetailRows.h"
-#include "windows/widgets/TAreasPanel.h"
+#include "windows/editor/rows/DetailRows.h"
+#include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/EditorsFixture.h"
 
 // The rules that the editors of devices, groups and schedules have of their own. That their fields reach the panel is

@@ -7,7 +7,7 @@
 
 #include "windows/TestWorkspace.h"
 #include "windows/editor/TZeltForm.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/Editors.h"
 
 inline constexpr int kV8 = 1;

@@ -11,7 +11,7 @@
 
 #include "core/records/UnfinishedPlaces.h"
 #include "core/site/Marks.h"
-#include "windows/editor/RecordGrid.h"
+#include "windows/editor/rows/RecordGrid.h"
 #include "zeltlite/EditorsFixture.h"
 #include "zeltlite/editors/site/TSysOp.h"
 

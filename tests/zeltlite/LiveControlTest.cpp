@@ -11,7 +11,7 @@
 
 #include "ShellFixture.h"
 #include "engine/RunningEngine.h"
-#include "machine/Zip.h"
+#include "machine/zip/Zip.h"
 #include "windows/control/FloorList.h"
 #include "windows/control/ResultLines.h"
 #include "windows/control/StatusLines.h"

@@ -11,7 +11,7 @@
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
-#include "core/work/Transfers.h"
+#include "core/work/transfers/Transfers.h"
 #include "engine/RunningEngine.h"
 #include "panel/Demonstration.h"
 #include "support/V8Programming.h"

@@ -11,7 +11,7 @@
 #include <QToolTip>
 
 #include "engine/RunningEngine.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "panel/Demonstration.h"
 #include "windows/control/TControlWindow.h"
 #include "windows/editor/TZeltForm.h"

@@ -11,7 +11,7 @@
 #include "zeltlite/monitoring/MonitoringWindows.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 #include "zeltlite/monitoring/TDrovaState.h"
-#include "zeltlite/shell/AlarmNotice.h"
+#include "zeltlite/shell/notices/AlarmNotice.h"
 
 namespace {
 

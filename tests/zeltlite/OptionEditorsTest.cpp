@@ -3,7 +3,7 @@
 #include <QTemporaryDir>
 #include <QToolButton>
 
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "zeltlite/EditorsFixture.h"
 
 // The rules of the editors for what a panel has once, and of regions, departments and automation zones.

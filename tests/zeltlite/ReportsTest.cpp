@@ -5,7 +5,7 @@
 #include "windows/editor/EditorSpec.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/Editors.h"
-#include "zeltlite/shell/TReportFactory.h"
+#include "zeltlite/shell/libraries/TReportFactory.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <QAction>
 #include <QLineEdit>
 
-#include "core/site/MainMenu.h"
-#include "core/site/Operators.h"
-#include "core/site/Rights.h"
 #include "core/site/StoppedCommunications.h"
+#include "core/site/rights/MainMenu.h"
+#include "core/site/rights/Operators.h"
+#include "core/site/rights/Rights.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "windows/TestWorkspace.h"
 #include "windows/dialogs/Questions.h"

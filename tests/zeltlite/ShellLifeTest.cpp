@@ -6,17 +6,17 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
-#include "core/work/LostTimedCommands.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "machine/DatabaseAliases.h"
-#include "machine/Programs.h"
-#include "machine/WindowMessages.h"
+#include "machine/programs/Programs.h"
+#include "machine/programs/WindowMessages.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/site/ModemConsole.h"
 #include "zeltlite/editors/site/TSysOp.h"
-#include "zeltlite/shell/AlarmNotice.h"
 #include "zeltlite/shell/UsbPanelLink.h"
 #include "zeltlite/shell/dialogs/TFailDialog.h"
+#include "zeltlite/shell/notices/AlarmNotice.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <QProcess>
 
 #include "database/DatabaseVersion.h"
-#include "database/RenewDatabase.h"
-#include "machine/InstanceLock.h"
+#include "database/repair/RenewDatabase.h"
 #include "machine/Settings.h"
+#include "machine/programs/InstanceLock.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/EngineSettings.h"
 #include "zeltlite/shell/dialogs/TCheckIndicies_Form.h"

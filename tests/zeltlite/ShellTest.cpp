@@ -8,7 +8,7 @@
 #include "windows/lists/PickList.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/Editors.h"
-#include "zeltlite/shell/FaultBar.h"
+#include "zeltlite/shell/notices/FaultBar.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
-#include "core/work/Requests.h"
-#include "core/work/Transfers.h"
+#include "core/work/transfers/Requests.h"
+#include "core/work/transfers/Transfers.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/PanelTransfers.h"
 

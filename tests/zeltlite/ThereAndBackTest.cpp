@@ -7,12 +7,12 @@
 #include <set>
 #include <span>
 
-#include "core/work/Requests.h"
-#include "core/work/Transfers.h"
+#include "core/work/transfers/Requests.h"
+#include "core/work/transfers/Transfers.h"
 #include "engine/RunningEngine.h"
-#include "windows/widgets/AreaOrGroupEdit.h"
-#include "windows/widgets/KeyEdit.h"
-#include "windows/widgets/TAreasPanel.h"
+#include "windows/widgets/bound/AreaOrGroupEdit.h"
+#include "windows/widgets/bound/KeyEdit.h"
+#include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/EditorsFixture.h"
 
 // Every editor, on each model that it admits: what is typed into it is stored, reaches a simulated panel, and is shown

@@ -1,4 +1,4 @@
-#include "core/site/Rights.h"
+#include "core/site/rights/Rights.h"
 #include "engine/RunningEngine.h"
 #include "machine/Settings.h"
 #include "machine/secrets/OperatorPassword.h"

@@ -5,7 +5,7 @@
 #include "backupkeeper/jobs/JobChecks.h"
 #include "backupkeeper/jobs/JobKinds.h"
 #include "backupkeeper/jobs/OtherPrograms.h"
-#include "core/site/OfflineEvent.h"
+#include "core/site/events/OfflineEvent.h"
 #include "database/DatabaseVersion.h"
 
 namespace {

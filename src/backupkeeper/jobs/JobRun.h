@@ -3,8 +3,8 @@
 #include <mutex>
 
 #include "backupkeeper/jobs/Job.h"
-#include "database/LongJob.h"
-#include "machine/WorkFolder.h"
+#include "database/longwork/LongJob.h"
+#include "machine/files/WorkFolder.h"
 
 // A job's failure, with its text for the operator. Any other std::exception is taken in the same way.
 struct JobError : std::runtime_error {

@@ -4,8 +4,8 @@
 #include <QThread>
 
 #include "database/server/Attachments.h"
-#include "machine/InstanceLock.h"
-#include "machine/SimpleServiceControl.h"
+#include "machine/programs/InstanceLock.h"
+#include "machine/programs/SimpleServiceControl.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <QHash>
 
-#include "machine/Folders.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
+#include "machine/files/Folders.h"
 
 // The folders that the tabs have used last, by the names of their settings. Each ends with a "/".
 class LastFolders {

@@ -1,6 +1,6 @@
 #include "badgelib/cards/CardLayout.h"
 
-#include "windows/widgets/TmZeltUserImage.h"
+#include "windows/widgets/bound/TmZeltUserImage.h"
 
 QRectF CardLayout::bandPlace(int side) const {
   const CardBand& band = bands[side];

@@ -6,7 +6,7 @@
 
 #include "badgelib/cards/Expression.h"
 #include "badgelib/cards/WholeContent.h"
-#include "machine/WholeFile.h"
+#include "machine/files/WholeFile.h"
 
 namespace {
 

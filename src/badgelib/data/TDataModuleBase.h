@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "database/Row.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 
 struct CardField {
   QString name, title;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "badgelib/cards/CardLayout.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 
 // All in which the designers of the main program and of the clients differ.
 struct DesignerSpec {

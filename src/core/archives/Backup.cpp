@@ -1,10 +1,10 @@
 #include "core/archives/Backup.h"
 
 #include "core/archives/BackupTable.h"
-#include "database/Dialect.h"
-#include "database/Steps.h"
 #include "database/TMyDatabase.h"
-#include "machine/Zip.h"
+#include "database/engines/Dialect.h"
+#include "database/longwork/Steps.h"
+#include "machine/zip/Zip.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/archives/BackupTarget.h"
-#include "database/LongJob.h"
-#include "machine/WorkFolder.h"
+#include "database/longwork/LongJob.h"
+#include "machine/files/WorkFolder.h"
 
 class BackupTable;
 class UnnamedFile;

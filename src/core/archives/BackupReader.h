@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/archives/BackupTable.h"
-#include "machine/WorkFolder.h"
-#include "machine/Zip.h"
+#include "machine/files/WorkFolder.h"
+#include "machine/zip/Zip.h"
 
 // A backup from outside, whatever its name: a table file, an archive with one in it, or any volume of such an archive.
 // It is never changed, and may lie on a read-only disk. What had to be unpacked goes with this object.

@@ -3,7 +3,7 @@
 #include <QFileInfo>
 #include <QUrl>
 
-#include "database/SqliteDialect.h"
+#include "database/engines/SqliteDialect.h"
 
 BackupTable::BackupTable(const QString& file, History history, Mode mode)
     : TableFile(file, historyTable(history).schema(), mode), table_(historyTable(history)) {

@@ -1,6 +1,6 @@
 #include "core/archives/BackupTarget.h"
 
-#include "machine/Zip.h"
+#include "machine/zip/Zip.h"
 
 QString BackupTarget::fileName(History history) const {
   const QString usual = format == Format::Table ? ".db" : ".txt";

@@ -3,8 +3,8 @@
 #include <QThread>
 #include <algorithm>
 
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 
 namespace {
 

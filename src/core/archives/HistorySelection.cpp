@@ -1,9 +1,9 @@
 #include "core/archives/HistorySelection.h"
 
-#include "database/Dialect.h"
-#include "database/Steps.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
+#include "database/engines/Dialect.h"
+#include "database/longwork/Steps.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <QDateTime>
 
-#include "database/LongJob.h"
 #include "database/Row.h"
 #include "database/Schema.h"
+#include "database/longwork/LongJob.h"
 
 // What grows with time, and so is put away in backup files.
 enum class History { Events, Journal };

@@ -4,7 +4,7 @@
 
 #include "core/archives/OutsideArchive.h"
 #include "database/Row.h"
-#include "machine/WorkFolder.h"
+#include "machine/files/WorkFolder.h"
 
 // Card layouts, inputs' help and the pictures of maps: files in the data folders, which rows name. Of such a name only
 // the last part ever counts. In an archive a file goes by its bare name; where that is taken, by another file or by one

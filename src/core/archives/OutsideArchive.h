@@ -1,7 +1,7 @@
 #pragma once
 
-#include "database/LongJob.h"
-#include "machine/Zip.h"
+#include "database/longwork/LongJob.h"
+#include "machine/zip/Zip.h"
 
 // An export or a full backup that may come from anywhere. Nothing is unpacked but what is asked for by name, to a path
 // of the caller's choice; links and folders count as absent. Failures are FileErrors with a text for the operator.

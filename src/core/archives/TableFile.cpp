@@ -3,8 +3,8 @@
 #include <QFileInfo>
 #include <QUuid>
 
-#include "database/SqliteDialect.h"
 #include "database/TableFields.h"
+#include "database/engines/SqliteDialect.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/archives/BackupTarget.h"
-#include "machine/Zip.h"
+#include "machine/zip/Zip.h"
 
 // Packs files as the target's archive, within a long job. Nothing is deleted beforehand: the archive gets its name when
 // it is on disk and was read back, and unless the target `replaces`, that is the next free one. It holds PINs and keys,

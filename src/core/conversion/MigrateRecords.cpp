@@ -1,6 +1,6 @@
 #include "core/conversion/Migration.h"
 #include "core/records/TMacroData.h"
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "core/records/FreeNumbers.h"
 
 #include "core/records/UnfinishedPlaces.h"
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 
 namespace {
 

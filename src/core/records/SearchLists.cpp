@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 
 namespace {
 constexpr int kDescriptionWidth = 50;

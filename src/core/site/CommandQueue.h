@@ -9,7 +9,7 @@
 
 #include "core/records/RecordTypes.h"
 #include "database/Row.h"
-#include "database/Steps.h"
+#include "database/longwork/Steps.h"
 
 class TMyDatabase;
 class ShellServices;

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "database/Row.h"
-#include "machine/SignOfLife.h"
+#include "machine/programs/SignOfLife.h"
 
 class TMyDatabase;
 

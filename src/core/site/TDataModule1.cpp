@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/records/Panels.h"
-#include "core/site/MainMenu.h"
-#include "core/site/Rights.h"
+#include "core/site/rights/MainMenu.h"
+#include "core/site/rights/Rights.h"
 
 TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
     : database(database),

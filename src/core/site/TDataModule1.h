@@ -2,13 +2,13 @@
 
 #include "core/records/PanelModels.h"
 #include "core/site/CommandQueue.h"
-#include "core/site/EventLog.h"
-#include "core/site/PendingAlarms.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
 #include "core/site/TMorvaPreferences.h"
 #include "core/site/TStdRefreshMsgSender.h"
 #include "core/site/TStdSubject.h"
+#include "core/site/events/EventLog.h"
+#include "core/site/events/PendingAlarms.h"
 #include "database/TMyDatabase.h"
 
 // The site as the program knows it: its database and the services that keep it. Made once, handed to all who work on

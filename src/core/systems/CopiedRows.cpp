@@ -2,9 +2,9 @@
 
 #include "core/records/UserAccess.h"
 #include "core/users/UserGroups.h"
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
+#include "database/engines/Dialect.h"
 
 namespace {
 

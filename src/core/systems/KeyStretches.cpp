@@ -1,8 +1,8 @@
 #include "core/systems/KeyStretches.h"
 
 #include "core/systems/PlaceSource.h"
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 
 namespace {
 

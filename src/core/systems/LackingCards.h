@@ -3,7 +3,7 @@
 #include <deque>
 
 #include "core/records/UnfinishedPlaces.h"
-#include "database/PreparedSteps.h"
+#include "database/longwork/PreparedSteps.h"
 
 // Gives every user of the system a card on every panel of a new place. Most have come with theirs, so those who lack
 // one are looked for ahead, without the write lock.

@@ -5,7 +5,7 @@
 
 #include "core/records/UnfinishedPlaces.h"
 #include "database/Schema.h"
-#include "database/Snapshot.h"
+#include "database/longwork/Snapshot.h"
 
 // What a copy or an export is made of: the rows of one system, or of one panel. A row holds every field of its table,
 // in the schema's order.

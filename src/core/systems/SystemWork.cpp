@@ -10,9 +10,9 @@
 #include "core/systems/LackingCards.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
-#include "core/work/LostTimedCommands.h"
-#include "database/PreparedSteps.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/TMyDatabase.h"
+#include "database/longwork/PreparedSteps.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <QMap>
 
 #include "core/systems/PlaceSource.h"
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 
 // Every copy, import and delete of a system or a panel, within a long job. The catalogue in TABLES says which tables
 // take part. It goes on in steps, between which others store their alarms, and nothing half-made ever shows:

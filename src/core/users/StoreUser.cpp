@@ -11,8 +11,8 @@
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
 #include "core/users/UserJournal.h"
-#include "core/work/DefaultRecords.h"
-#include "core/work/UserDownloads.h"
+#include "core/work/defaults/DefaultRecords.h"
+#include "core/work/transfers/UserDownloads.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "core/users/UserEvents.h"
 
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 
 UserEvents::UserEvents(TMyDatabase& database, const EventSelection& selection, int firstUser, int lastUser,
                        std::function<void()> stopIfCancelled)

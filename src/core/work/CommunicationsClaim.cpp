@@ -6,7 +6,7 @@
 #include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/IpMapping.h"
-#include "core/work/Transfers.h"
+#include "core/work/transfers/Transfers.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "core/records/PanelModels.h"
 #include "core/records/RecordTypes.h"
 #include "database/TMyDatabase.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 
 QString inputHelp(TMyDatabase& database, const Row& event) {
   constexpr qint64 kLongest = 64 * 1024;

@@ -6,7 +6,7 @@
 
 #include "core/records/Panels.h"
 #include "core/site/TDataModule1.h"
-#include "machine/ComPorts.h"
+#include "machine/devices/ComPorts.h"
 
 namespace {
 

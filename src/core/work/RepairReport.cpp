@@ -1,6 +1,6 @@
 #include "core/work/RepairReport.h"
 
-#include "core/site/OfflineEvent.h"
+#include "core/site/events/OfflineEvent.h"
 #include "database/TMyDatabase.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "database/RenewDatabase.h"
+#include "database/repair/RenewDatabase.h"
 
 // What a repair has cost, for the operator and for the event log of the new database.
 QString repairResult(const Renewed& renewed);

@@ -5,7 +5,7 @@
 #include "base/Texts.h"
 #include "core/records/FreeNumbers.h"
 #include "core/site/TDataModule1.h"
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 
 bool HasIllegalCharacters(const QString& text) {
   return std::any_of(text.begin(), text.end(), [](QChar letter) { return kIllegalCharacters.contains(letter); });

@@ -2,8 +2,8 @@
 
 #include "core/site/TDataModule1.h"
 #include "machine/DatabaseAliases.h"
-#include "machine/Programs.h"
-#include "machine/WindowMessages.h"
+#include "machine/programs/Programs.h"
+#include "machine/programs/WindowMessages.h"
 
 void launchhistoryreport(TDataModule1& site, HistoryOf what, const QList<int>& numbers) {
   QStringList arguments{siteAlias(),

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "machine/DatabaseAlias.h"
-#include "machine/RunCaptured.h"
+#include "machine/programs/RunCaptured.h"
 
 // The tools of the database server. The alias's login goes into their environment, never onto the command line. All of
 // this takes long, and throws ToolError when a tool isn't installed.

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 
 TDM_IndexRepair::Indexes TDM_IndexRepair::indexesOf(const QString& table) {
   const QString question = R"(

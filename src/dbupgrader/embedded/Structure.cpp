@@ -1,8 +1,8 @@
 #include "dbupgrader/embedded/Structure.h"
 
 #include "database/CreateDatabase.h"
-#include "database/SqliteDialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/SqliteDialect.h"
 #include "dbupgrader/run/UpdateContext.h"
 
 namespace {

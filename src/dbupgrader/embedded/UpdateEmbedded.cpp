@@ -3,14 +3,14 @@
 #include <QDir>
 
 #include "database/DatabaseVersion.h"
-#include "database/LinksOff.h"
-#include "database/ReplaceDatabase.h"
-#include "database/SqliteDialect.h"
+#include "database/engines/SqliteDialect.h"
+#include "database/repair/LinksOff.h"
+#include "database/repair/ReplaceDatabase.h"
 #include "dbupgrader/embedded/Structure.h"
 #include "dbupgrader/embedded/Verification.h"
 #include "dbupgrader/run/UpdateContents.h"
 #include "dbupgrader/run/UpdateContext.h"
-#include "machine/UnnamedFile.h"
+#include "machine/files/UnnamedFile.h"
 
 namespace {
 

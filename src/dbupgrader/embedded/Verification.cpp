@@ -1,8 +1,8 @@
 #include "dbupgrader/embedded/Verification.h"
 
-#include "database/SqliteDialect.h"
 #include "database/TMyDatabase.h"
-#include "database/TableCheck.h"
+#include "database/engines/SqliteDialect.h"
+#include "database/repair/TableCheck.h"
 #include "dbupgrader/run/UpdateContext.h"
 
 namespace {

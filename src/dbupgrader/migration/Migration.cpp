@@ -6,9 +6,9 @@
 #include "core/site/Marks.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
-#include "database/FirebirdDialect.h"
-#include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/FirebirdDialect.h"
+#include "database/repair/ReplaceDatabase.h"
 #include "dbupgrader/embedded/UpdateEmbedded.h"
 #include "dbupgrader/migration/SiteCopy.h"
 #include "dbupgrader/run/UpdateContext.h"
@@ -18,8 +18,8 @@
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
-#include "machine/WorkFolder.h"
-#include "machine/Zip.h"
+#include "machine/files/WorkFolder.h"
+#include "machine/zip/Zip.h"
 
 namespace {
 

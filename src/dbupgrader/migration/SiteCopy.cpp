@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "database/CreateDatabase.h"
-#include "database/SqliteDialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/SqliteDialect.h"
 #include "dbupgrader/migration/BatchInsert.h"
 #include "dbupgrader/migration/Migration.h"
 #include "dbupgrader/run/UpdateContext.h"

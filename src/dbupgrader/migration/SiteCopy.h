@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "database/Snapshot.h"
+#include "database/longwork/Snapshot.h"
 
 class TMyDatabase;
 class UpdateContext;

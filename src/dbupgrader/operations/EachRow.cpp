@@ -1,9 +1,9 @@
 #include "dbupgrader/operations/EachRow.h"
 
-#include "database/Dialect.h"
 #include "database/TFlushTable.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
+#include "database/engines/Dialect.h"
 #include "dbupgrader/run/UpdateContext.h"
 
 namespace {

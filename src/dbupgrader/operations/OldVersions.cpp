@@ -6,8 +6,8 @@
 #include "database/TMyDatabase.h"
 #include "dbupgrader/operations/EachRow.h"
 #include "dbupgrader/run/UpdateContext.h"
-#include "machine/Folders.h"
-#include "machine/UnnamedFile.h"
+#include "machine/files/Folders.h"
+#include "machine/files/UnnamedFile.h"
 
 namespace {
 

@@ -4,15 +4,15 @@
 #include <QImage>
 
 #include "core/users/UserFunctions.h"
-#include "database/Dialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 #include "dbupgrader/embedded/Structure.h"
 #include "dbupgrader/operations/EachRow.h"
 #include "dbupgrader/operations/UserCardData.h"
 #include "dbupgrader/run/UpdateContext.h"
-#include "machine/Folders.h"
 #include "machine/ServerPlace.h"
-#include "machine/UnnamedFile.h"
+#include "machine/files/Folders.h"
+#include "machine/files/UnnamedFile.h"
 
 namespace {
 

@@ -12,8 +12,8 @@
 #include "dbupgrader/run/VersionRecords.h"
 #include "dbupgrader/server/MigrateOrMaintain.h"
 #include "machine/DatabaseAliases.h"
-#include "machine/Folders.h"
 #include "machine/Settings.h"
+#include "machine/files/Folders.h"
 
 namespace {
 

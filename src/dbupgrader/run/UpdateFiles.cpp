@@ -5,7 +5,7 @@
 #include "database/DatabaseVersion.h"
 #include "database/Schema.h"
 #include "dbupgrader/run/UpdateContext.h"
-#include "machine/UnnamedFile.h"
+#include "machine/files/UnnamedFile.h"
 
 QStringList readLines(const QString& name) {
   QStringList lines;

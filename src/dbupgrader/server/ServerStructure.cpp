@@ -2,8 +2,8 @@
 
 #include "core/site/Marks.h"
 #include "database/CreateDatabase.h"
-#include "database/FirebirdDialect.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/FirebirdDialect.h"
 #include "database/server/TDM_IndexRepair.h"
 #include "dbupgrader/run/UpdateContext.h"
 

@@ -14,8 +14,8 @@
 
 #include "dbupgrader/window/Dialogs.h"
 #include "dbupgrader/window/WindowOperator.h"
-#include "machine/AccessCode.h"
-#include "machine/Programs.h"
+#include "machine/programs/Programs.h"
+#include "machine/secrets/AccessCode.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/program/MorvaApplication.h"

@@ -2,7 +2,7 @@
 
 #include <QMainWindow>
 
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 #include "dbupgrader/run/DatabaseUpdate.h"
 
 class QFormLayout;

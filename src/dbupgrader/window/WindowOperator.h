@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 #include "dbupgrader/run/UpdateOperator.h"
 
 class TMorvaDatabaseUpdate;

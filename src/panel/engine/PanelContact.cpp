@@ -4,7 +4,7 @@
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
-#include "core/work/Transfers.h"
+#include "core/work/transfers/Transfers.h"
 #include "panel/engine/Engine.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <functional>
 #include <memory>
 
-#include "machine/ComPorts.h"
+#include "machine/devices/ComPorts.h"
 #include "machine/secrets/DefaultSecurityPassword.h"
 #include "panel/engine/Timings.h"
 

@@ -13,7 +13,7 @@
 #include "windows/lists/PickList.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 #include "reports/layout/ReportRun.h"
 
 class QFormLayout;

@@ -3,7 +3,7 @@
 #include <QCheckBox>
 #include <QLabel>
 
-#include "windows/widgets/TED_DateTime.h"
+#include "windows/widgets/bound/TED_DateTime.h"
 
 TJrnlRptSelDlg::TJrnlRptSelDlg(Workspace& workspace, const ReportRun& preset)
     : SelectionDialog(workspace, "User Journal Report", preset) {

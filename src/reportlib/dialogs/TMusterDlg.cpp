@@ -8,7 +8,7 @@
 #include "reportlib/Library.h"
 #include "windows/Workspace.h"
 #include "windows/lists/PagedRows.h"
-#include "windows/widgets/TRadioGroup_M.h"
+#include "windows/widgets/bound/TRadioGroup_M.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "windows/Workspace.h"
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
-#include "windows/widgets/TRadioGroup_M.h"
+#include "windows/widgets/bound/TRadioGroup_M.h"
 
 static QString groupId(const Row& group) {
   return QString("%1.%2.%3").arg(group.text("SYSTEMNO"), group.text("DROVANTEERNO"), group.text("DEVICENO"));

@@ -3,7 +3,7 @@
 #include <QScopeGuard>
 #include <stdexcept>
 
-#include "machine/WholeFile.h"
+#include "machine/files/WholeFile.h"
 #include "reports/output/Writers.h"
 #include "reports/pages/PageFile.h"
 

@@ -3,7 +3,7 @@
 #include <QDataStream>
 #include <stdexcept>
 
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 
 PageFile::~PageFile() {
   if (!folder_.isEmpty()) QDir(folder_).removeRecursively();

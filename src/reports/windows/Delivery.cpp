@@ -3,7 +3,7 @@
 #include <QDialogButtonBox>
 #include <QProgressBar>
 
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "windows/program/Box.h"
 
 // The PDF that is handed to the printer. Shared with the thread that writes it, so that it goes after both.

@@ -2,7 +2,7 @@
 
 #include <QFileDevice>
 
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 #include "reports/pages/PageFile.h"
 
 // Pages that are yet to be made, on a thread of their own.

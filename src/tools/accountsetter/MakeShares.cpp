@@ -1,9 +1,9 @@
 #include "tools/accountsetter/MakeShares.h"
 
 #include "machine/DatabaseAliases.h"
-#include "machine/Folders.h"
-#include "machine/Shares.h"
-#include "machine/UnnamedFile.h"
+#include "machine/files/Folders.h"
+#include "machine/files/Shares.h"
+#include "machine/files/UnnamedFile.h"
 #include "tools/common/SiteAccess.h"
 
 namespace {

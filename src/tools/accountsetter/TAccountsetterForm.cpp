@@ -4,8 +4,8 @@
 #include <QFormLayout>
 #include <QGroupBox>
 
-#include "machine/Folders.h"
-#include "machine/Shares.h"
+#include "machine/files/Folders.h"
+#include "machine/files/Shares.h"
 #include "tools/accountsetter/MakeShares.h"
 #include "tools/common/HelpTopics.h"
 #include "tools/common/SiteAccess.h"

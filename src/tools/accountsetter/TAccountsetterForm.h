@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 #include "logstore/TLogger.h"
 
 struct ShareLog;

@@ -2,7 +2,7 @@
 
 #include <QSqlQuery>
 
-#include "database/SqliteDialect.h"
+#include "database/engines/SqliteDialect.h"
 
 QStringList fileDamage(QSqlDatabase& database) {
   QSqlQuery check(database);

@@ -6,7 +6,7 @@
 #include <QDir>
 
 #include "machine/TRegistryKey.h"
-#include "machine/UnnamedFile.h"
+#include "machine/files/UnnamedFile.h"
 
 namespace {
 

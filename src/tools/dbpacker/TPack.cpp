@@ -1,8 +1,8 @@
 #include "tools/dbpacker/TPack.h"
 
 #include "database/DatabaseVersion.h"
-#include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
+#include "database/repair/ReplaceDatabase.h"
 #include "machine/ServerPlace.h"
 #include "tools/common/FileDamage.h"
 

@@ -2,7 +2,7 @@
 
 #include <QMap>
 
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 
 // The work of the pack program, for the thread of a long job on the alias. A database on a server, one that is missing
 // and one of another version are refused.

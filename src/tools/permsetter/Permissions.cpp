@@ -7,9 +7,9 @@
 #include <QCoreApplication>
 
 #include "machine/DatabaseAliases.h"
-#include "machine/Folders.h"
 #include "machine/Settings.h"
-#include "machine/UnnamedFile.h"
+#include "machine/files/Folders.h"
+#include "machine/files/UnnamedFile.h"
 #include "tools/common/SiteAccess.h"
 
 namespace {

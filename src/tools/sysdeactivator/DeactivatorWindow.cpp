@@ -6,7 +6,7 @@
 #include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"
 #include "machine/DatabaseAliases.h"
-#include "machine/InstanceLock.h"
+#include "machine/programs/InstanceLock.h"
 #include "tools/common/HelpTopics.h"
 #include "tools/common/LogView.h"
 #include "windows/program/Box.h"

@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 
 class LogView;
 

@@ -6,11 +6,11 @@
 #include <QStatusBar>
 
 #include "database/Schema.h"
-#include "machine/AccessCode.h"
 #include "machine/DatabaseAliases.h"
-#include "machine/Folders.h"
 #include "machine/ServerPlace.h"
-#include "machine/WholeFile.h"
+#include "machine/files/Folders.h"
+#include "machine/files/WholeFile.h"
+#include "machine/secrets/AccessCode.h"
 #include "tools/common/HelpTopics.h"
 #include "tools/common/LogView.h"
 #include "tools/tablerepair/RepairGauges.h"

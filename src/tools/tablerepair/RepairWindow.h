@@ -2,7 +2,7 @@
 
 #include <QMainWindow>
 
-#include "machine/InstanceLock.h"
+#include "machine/programs/InstanceLock.h"
 #include "tools/tablerepair/TableRepair.h"
 
 class LogView;

@@ -8,9 +8,9 @@
 #include "core/work/RepairReport.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
-#include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
-#include "database/TableCheck.h"
+#include "database/repair/ReplaceDatabase.h"
+#include "database/repair/TableCheck.h"
 #include "tools/common/FileDamage.h"
 
 namespace {

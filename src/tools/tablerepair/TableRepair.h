@@ -2,10 +2,10 @@
 
 #include <set>
 
-#include "database/LongJob.h"
-#include "database/RenewDatabase.h"
-#include "database/TIdxUtl.h"
-#include "database/TTUtility.h"
+#include "database/longwork/LongJob.h"
+#include "database/repair/RenewDatabase.h"
+#include "database/repair/TIdxUtl.h"
+#include "database/repair/TTUtility.h"
 
 // A line of the verify report.
 struct Finding {

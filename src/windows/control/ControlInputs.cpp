@@ -4,7 +4,7 @@
 #include <QLabel>
 #include <QSlider>
 
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 ControlInputs::ControlInputs(const std::vector<ControlInput>& inputs) {
   auto* layout = new QFormLayout(this);

@@ -30,7 +30,7 @@
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 

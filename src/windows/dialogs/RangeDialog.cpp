@@ -8,7 +8,7 @@
 #include "core/site/TDataModule1.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Buttons.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, const DeviceRange& start, QWidget* from)
     : QDialog(from ? from->window() : nullptr),

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "database/TTUtility.h"
+#include "database/repair/TTUtility.h"
 #include "windows/dialogs/ProgressWindow.h"
 
 class QLabel;

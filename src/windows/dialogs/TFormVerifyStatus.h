@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "database/TTUtility.h"
+#include "database/repair/TTUtility.h"
 #include "windows/dialogs/ProgressWindow.h"
 
 class QLabel;

@@ -7,7 +7,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "windows/widgets/Capitals.h"
 
 TPasswordDlg::TPasswordDlg(const QString& caption, const QString& banner, QWidget* parent)

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/work/TextWords.h"
-#include "windows/widgets/AreaOrGroupEdit.h"
+#include "windows/widgets/bound/AreaOrGroupEdit.h"
 
 SaveCheck legalText(const QString& column) {
   return {column, [column](const Row& record, TDataModule1&) {

@@ -6,7 +6,7 @@
 #include <QPointer>
 #include <QToolButton>
 
-#include "core/work/Transfers.h"
+#include "core/work/transfers/Transfers.h"
 #include "windows/widgets/Pictures.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "core/records/SearchLists.h"
 #include "core/records/ValueKinds.h"
 #include "windows/editor/Shown.h"
-#include "windows/widgets/ListItem.h"
+#include "windows/widgets/bound/ListItem.h"
 
 // The fields of an editor's declaration. One of the functions at the end makes a field; those of FieldSpec say more:
 //   number("ACTIVETIME", "Time to Trigger", VFT_GENERAL_0TO65535).unit("s").on(Models::Newest).initially(5)

@@ -1,10 +1,10 @@
 #include "windows/editor/RecordTransfers.h"
 
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 #include "database/TFlushTable.h"
 #include "windows/editor/EditorSpec.h"
 #include "windows/editor/EditorWindow.h"
-#include "windows/editor/KeyRow.h"
+#include "windows/editor/pages/KeyRow.h"
 
 bool RecordTransfers::areAllowed() const {
   return spec_.transfers && keys_.isAdmitted() && !keys_.isFixed(FixedRecords::Transferring);

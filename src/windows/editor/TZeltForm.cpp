@@ -6,12 +6,12 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-#include "windows/editor/BulkSave.h"
-#include "windows/editor/DetailRecords.h"
-#include "windows/editor/DetailRows.h"
 #include "windows/editor/EditorHelp.h"
+#include "windows/editor/bulk/BulkSave.h"
+#include "windows/editor/rows/DetailRecords.h"
+#include "windows/editor/rows/DetailRows.h"
 #include "windows/widgets/Pictures.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 

@@ -3,14 +3,14 @@
 #include <QPointer>
 
 #include "database/TFlushTable.h"
-#include "windows/editor/AllPanelsSave.h"
 #include "windows/editor/EditorSpec.h"
 #include "windows/editor/EditorWindow.h"
-#include "windows/editor/KeyRow.h"
-#include "windows/editor/RecordName.h"
-#include "windows/editor/RecordPages.h"
-#include "windows/editor/RecordReferences.h"
 #include "windows/editor/RecordTransfers.h"
+#include "windows/editor/bulk/AllPanelsSave.h"
+#include "windows/editor/pages/KeyRow.h"
+#include "windows/editor/pages/RecordName.h"
+#include "windows/editor/pages/RecordPages.h"
+#include "windows/editor/pages/RecordReferences.h"
 
 // The editor of one kind of records, one at a time. An EditorSpec says what it shows and how it behaves; editors with
 // rules of their own derive from it and override some of the functions marked below.

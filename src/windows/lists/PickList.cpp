@@ -10,12 +10,12 @@
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "windows/Workspace.h"
 #include "windows/editor/RecordWindow.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/Pictures.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "database/Steps.h"
+#include "database/longwork/Steps.h"
 #include "windows/lists/SearchListView.h"
 
 class QCheckBox;

@@ -9,9 +9,9 @@
 #include <clocale>
 #include <csignal>
 
-#include "database/LongJob.h"
-#include "machine/SessionEnd.h"
+#include "database/longwork/LongJob.h"
 #include "machine/Settings.h"
+#include "machine/programs/SessionEnd.h"
 #include "windows/program/Box.h"
 #include "windows/program/SuiteStyle.h"
 

@@ -3,8 +3,8 @@
 #include <QColor>
 #include <QPushButton>
 
-#include "windows/widgets/BoundControl.h"
 #include "windows/widgets/Locked.h"
+#include "windows/widgets/bound/BoundControl.h"
 
 // Stored colours have red in the low byte.
 inline QColor colorOfStored(int stored) {

@@ -2,7 +2,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "windows/control/TControlWindow.h"
-#include "zeltlite/shell/ReaderUpdates.h"
+#include "zeltlite/shell/notices/ReaderUpdates.h"
 
 namespace {
 

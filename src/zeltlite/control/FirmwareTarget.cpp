@@ -6,7 +6,7 @@
 
 #include "database/TFlushTable.h"
 #include "windows/lists/PickList.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 static QString textOf(int number) {
   return number > 0 ? QString::number(number) : QString();

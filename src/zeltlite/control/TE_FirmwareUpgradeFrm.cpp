@@ -9,7 +9,7 @@
 #include <QPushButton>
 
 #include "database/TFlushTable.h"
-#include "machine/Zip.h"
+#include "machine/zip/Zip.h"
 #include "windows/control/ControlParts.h"
 #include "windows/program/Box.h"
 #include "windows/widgets/Buttons.h"

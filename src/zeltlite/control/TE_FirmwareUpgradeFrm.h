@@ -3,7 +3,7 @@
 #include <memory>
 #include <optional>
 
-#include "machine/TFileHandling.h"
+#include "machine/devices/TFileHandling.h"
 #include "panel/engine/TCmdFirmwareUpload.h"
 #include "zeltlite/control/ToolbarWindow.h"
 

@@ -4,7 +4,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "core/work/launchhistoryreport.h"
-#include "machine/Programs.h"
+#include "machine/programs/Programs.h"
 #include "windows/Workspace.h"
 #include "windows/control/TControlWindow.h"
 #include "windows/dialogs/Questions.h"

@@ -12,7 +12,7 @@
 #include <QToolButton>
 
 #include "core/site/TDataModule1.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "windows/EscapeKey.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/lists/PickList.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "core/site/AlarmedDevices.h"
+#include "core/site/events/AlarmedDevices.h"
 #include "database/TFlushTable.h"
 #include "zeltlite/maps/IconKinds.h"
 

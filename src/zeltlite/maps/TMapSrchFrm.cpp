@@ -7,7 +7,7 @@
 #include <QPushButton>
 
 #include "core/site/TDataModule1.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "windows/lists/RowTable.h"
 #include "windows/lists/SelectRow.h"
 #include "windows/widgets/Buttons.h"

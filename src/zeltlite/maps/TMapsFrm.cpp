@@ -6,7 +6,7 @@
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "windows/HelpKey.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"

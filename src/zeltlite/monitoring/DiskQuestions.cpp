@@ -5,7 +5,7 @@
 #include <QPointer>
 #include <QPushButton>
 
-#include "machine/Zip.h"
+#include "machine/zip/Zip.h"
 #include "windows/dialogs/Questions.h"
 
 namespace {

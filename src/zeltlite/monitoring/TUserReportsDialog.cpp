@@ -17,7 +17,7 @@
 #include "windows/lists/PickList.h"
 #include "windows/lists/RowTable.h"
 #include "windows/program/Box.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 // Lines of text, with a tab between columns. Unlike a text edit it takes a million of them without a pause.
 class TUserReportsDialog::Lines : public QAbstractTableModel {

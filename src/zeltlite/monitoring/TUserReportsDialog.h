@@ -3,7 +3,7 @@
 #include <QWidget>
 
 #include "core/users/UserMovements.h"
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 #include "reports/windows/PageWindows.h"
 
 class QComboBox;

@@ -12,7 +12,7 @@
 #include <optional>
 #include <utility>
 
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 #include "windows/WindowRegistry.h"
 #include "windows/program/Box.h"
 #include "zeltlite/shell/AltKeys.h"

@@ -4,7 +4,7 @@
 
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
-#include "zeltlite/shell/TReportFactory.h"
+#include "zeltlite/shell/libraries/TReportFactory.h"
 
 // No such device is driven. The menu stays, because the rights go by its numbers.
 static const QString kCardProgrammer = "CardProgrammer1";

@@ -5,7 +5,7 @@
 #include <QMenu>
 #include <functional>
 
-#include "core/site/MainMenu.h"
+#include "core/site/rights/MainMenu.h"
 
 class QMenuBar;
 class WindowRegistry;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/work/EmptyIpKeys.h"
-#include "core/work/Transfers.h"
+#include "core/work/transfers/EmptyIpKeys.h"
+#include "core/work/transfers/Transfers.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QString>
 #include <vector>
 
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 
 // A transfer of the whole configuration between the database and every panel of the current system.
 struct PanelTransfer {

@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "core/site/ShutDownRequests.h"
-#include "database/LongJob.h"
 #include "database/TMyDatabase.h"
+#include "database/longwork/LongJob.h"
 #include "zeltlite/shell/TMainForm.h"
 
 class InstanceLock;

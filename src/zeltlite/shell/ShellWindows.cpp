@@ -6,9 +6,9 @@
 #include "zeltlite/shell/dialogs/TAlarmSelectDlg.h"
 #include "zeltlite/shell/dialogs/TManualIncidentDialog.h"
 #include "zeltlite/shell/dialogs/TPreferencesForm.h"
-#include "zeltlite/shell/dialogs/TSecurityFrm.h"
 #include "zeltlite/shell/dialogs/TSystemListFrm.h"
 #include "zeltlite/shell/dialogs/TUsrDefFrm.h"
+#include "zeltlite/shell/operators/TSecurityFrm.h"
 
 template <typename Window>
 static QWidget* make(Workspace& workspace) {

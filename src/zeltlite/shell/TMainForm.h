@@ -6,13 +6,13 @@
 #include <memory>
 
 #include "core/site/PanelCommunications.h"
-#include "core/site/Rights.h"
 #include "core/site/TDataModule1.h"
+#include "core/site/rights/Rights.h"
 #include "core/work/CommunicationsClaim.h"
 #include "windows/StatusReplies.h"
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
-#include "zeltlite/shell/OperatorLogin.h"
+#include "zeltlite/shell/operators/OperatorLogin.h"
 
 class AlarmNotice;
 class BadgeLibrary;

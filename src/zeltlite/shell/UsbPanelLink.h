@@ -4,8 +4,8 @@
 #include <functional>
 #include <optional>
 
-#include "machine/TUsbClass.h"
-#include "machine/UsbRestart.h"
+#include "machine/devices/TUsbClass.h"
+#include "machine/devices/UsbRestart.h"
 
 class Workspace;
 

@@ -3,7 +3,7 @@
 #include "backupkeeper/jobs/json/JsonGroups.h"
 #include "core/records/PanelModel.h"
 #include "database/Schema.h"
-#include "database/Snapshot.h"
+#include "database/longwork/Snapshot.h"
 
 using namespace json;
 

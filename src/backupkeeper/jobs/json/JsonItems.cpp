@@ -1,6 +1,6 @@
 #include "backupkeeper/jobs/json/JsonItems.h"
 
-#include "database/Snapshot.h"
+#include "database/longwork/Snapshot.h"
 
 namespace json {
 namespace {

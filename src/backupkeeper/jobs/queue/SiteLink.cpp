@@ -1,8 +1,8 @@
 #include "backupkeeper/jobs/queue/SiteLink.h"
 
-#include "core/site/OfflineEvent.h"
-#include "core/site/Operators.h"
-#include "core/site/Rights.h"
+#include "core/site/events/OfflineEvent.h"
+#include "core/site/rights/Operators.h"
+#include "core/site/rights/Rights.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"

@@ -5,7 +5,7 @@
 #include "backupkeeper/jobs/JobChecks.h"
 #include "backupkeeper/jobs/JobKinds.h"
 #include "backupkeeper/jobs/queue/Schedule.h"
-#include "machine/UnnamedFile.h"
+#include "machine/files/UnnamedFile.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "backupkeeper/jobs/whole/MultiUserEdition.h"
 #include "backupkeeper/jobs/whole/SingleUserEdition.h"
 #include "core/records/RecordTypes.h"
-#include "core/work/LostTimedCommands.h"
-#include "database/Dialect.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <chrono>
 
 #include "backupkeeper/jobs/JobRun.h"
-#include "machine/InstanceLock.h"
+#include "machine/programs/InstanceLock.h"
 
 // Ends this site's main program as the end of a session would, and holds its name for as long as this lives; one that
 // starts meanwhile says why it can't. It is never killed: when it hasn't ended in time, that is a JobError. However the

@@ -7,8 +7,8 @@
 #include "database/server/Attachments.h"
 #include "database/server/ServerTools.h"
 #include "database/server/TDM_IndexRepair.h"
-#include "machine/InstanceLock.h"
 #include "machine/ServerPlace.h"
+#include "machine/programs/InstanceLock.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "backupkeeper/jobs/whole/Edition.h"
 #include "backupkeeper/jobs/whole/ServerSwap.h"
-#include "machine/RunCaptured.h"
+#include "machine/programs/RunCaptured.h"
 
 // The database on a server: its copy is a backup by the server's tool, which is proved by restoring it into a file of
 // the work folder.

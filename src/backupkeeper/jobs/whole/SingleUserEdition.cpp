@@ -3,12 +3,12 @@
 #include <QScopeGuard>
 #include <QSqlQuery>
 
-#include "database/Dialect.h"
-#include "database/ReplaceDatabase.h"
 #include "database/TMyDatabase.h"
-#include "database/TableCheck.h"
 #include "database/TableFields.h"
-#include "machine/WriteBehind.h"
+#include "database/engines/Dialect.h"
+#include "database/repair/ReplaceDatabase.h"
+#include "database/repair/TableCheck.h"
+#include "machine/files/WriteBehind.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 #include "panel/codecs/RecordCodec.h"
 
 // A reporting path is too large for one message. It travels in parts; a command's last number says which.

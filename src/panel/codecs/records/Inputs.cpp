@@ -1,4 +1,4 @@
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "panel/codecs/PanelFrame.h"
 #include "panel/codecs/RecordCodec.h"
 

@@ -1,4 +1,4 @@
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "panel/codecs/RecordCodec.h"
 
 // Each panel has one row of system options; four records share it. Only the main one can make it go.

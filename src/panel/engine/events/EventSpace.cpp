@@ -3,7 +3,7 @@
 #include <QFileInfo>
 
 #include "core/site/TDataModule1.h"
-#include "machine/Folders.h"
+#include "machine/files/Folders.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "core/records/AlarmGroupOptions.h"
-#include "core/work/DefaultRecords.h"
 #include "core/work/TextWords.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;

@@ -1,4 +1,4 @@
-#include "core/work/Requests.h"
+#include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;

@@ -1,5 +1,5 @@
-#include "core/work/DefaultRecords.h"
-#include "windows/editor/DetailRows.h"
+#include "core/work/defaults/DefaultRecords.h"
+#include "windows/editor/rows/DetailRows.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/alarms/TAreaOptionSelDlg.h"
 

@@ -5,8 +5,8 @@
 #include <QPointer>
 #include <QUrl>
 
-#include "machine/Folders.h"
-#include "windows/widgets/TVEdit.h"
+#include "machine/files/Folders.h"
+#include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;

@@ -1,4 +1,4 @@
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "machine/secrets/DefaultSecurityPassword.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/communication/CommunicationRules.h"

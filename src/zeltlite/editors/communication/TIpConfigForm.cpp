@@ -1,8 +1,8 @@
 #include <QRegularExpressionValidator>
 
 #include "core/site/TDataModule1.h"
-#include "core/work/EmptyIpKeys.h"
-#include "windows/widgets/TVEdit.h"
+#include "core/work/transfers/EmptyIpKeys.h"
+#include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/communication/CommunicationRules.h"
 

@@ -1,7 +1,7 @@
 #include <QLabel>
 
 #include "core/site/TDataModule1.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/communication/CommunicationRules.h"
 

@@ -1,12 +1,12 @@
 #include <QHBoxLayout>
 #include <QPointer>
 
-#include "core/work/Requests.h"
 #include "core/work/TextWords.h"
+#include "core/work/transfers/Requests.h"
 #include "windows/WindowRegistry.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/editor/EditorWindow.h"
-#include "windows/editor/RecordGrid.h"
+#include "windows/editor/rows/RecordGrid.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "windows/editor/TZeltForm.h"
 
 // An editor of a few fields in the row of a panel's system options. A row that it has to make gets the default options:

@@ -1,7 +1,7 @@
-#include "core/work/DefaultRecords.h"
 #include "core/work/TextWords.h"
-#include "windows/widgets/AreaOrGroupEdit.h"
-#include "windows/widgets/TVEdit.h"
+#include "core/work/defaults/DefaultRecords.h"
+#include "windows/widgets/bound/AreaOrGroupEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;

@@ -1,4 +1,4 @@
-#include "windows/widgets/TAreasPanel.h"
+#include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/schedules/HolidayTypeHints.h"
 

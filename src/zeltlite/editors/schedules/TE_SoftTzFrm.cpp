@@ -1,4 +1,4 @@
-#include "core/work/DefaultRecords.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;

@@ -1,5 +1,5 @@
-#include "core/work/DefaultTimeZone.h"
-#include "windows/widgets/TAreasPanel.h"
+#include "core/work/defaults/DefaultTimeZone.h"
+#include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/schedules/HolidayTypeHints.h"
 

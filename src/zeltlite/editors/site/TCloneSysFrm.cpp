@@ -12,7 +12,7 @@
 #include "core/site/TDataModule1.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/program/Help.h"
-#include "windows/widgets/TVEdit.h"
+#include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/site/TSysOp.h"
 
 namespace {

@@ -2,8 +2,8 @@
 #include <QFileInfo>
 #include <QPointer>
 
-#include "machine/Folders.h"
-#include "windows/widgets/TVEdit.h"
+#include "machine/files/Folders.h"
+#include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;

@@ -4,9 +4,9 @@
 
 #include "base/Texts.h"
 #include "core/records/CommsModes.h"
-#include "machine/ComPorts.h"
-#include "machine/TUsbClass.h"
-#include "windows/widgets/TComboBox_M.h"
+#include "machine/devices/ComPorts.h"
+#include "machine/devices/TUsbClass.h"
+#include "windows/widgets/bound/TComboBox_M.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/site/TModemInitForm.h"
 

@@ -6,7 +6,7 @@
 
 #include "database/TMyDatabase.h"
 #include "windows/dialogs/Questions.h"
-#include "windows/editor/RecordGrid.h"
+#include "windows/editor/rows/RecordGrid.h"
 
 namespace {
 constexpr const char* kTable = "MODEMINIT";

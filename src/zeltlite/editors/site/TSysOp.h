@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "database/LongJob.h"
+#include "database/longwork/LongJob.h"
 
 class QLabel;
 class QProgressBar;

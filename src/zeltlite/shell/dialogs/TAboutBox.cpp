@@ -9,7 +9,7 @@
 #include <QLabel>
 #include <QTreeWidget>
 
-#include "machine/Programs.h"
+#include "machine/programs/Programs.h"
 #include "machine/secrets/layoututil.h"
 
 namespace {

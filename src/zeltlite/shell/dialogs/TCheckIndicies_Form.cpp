@@ -6,10 +6,10 @@
 #include <QVBoxLayout>
 
 #include "database/DatabaseVersion.h"
-#include "database/TIdxUtl.h"
 #include "database/TMyDatabase.h"
-#include "database/TTUtility.h"
-#include "database/TableCheck.h"
+#include "database/repair/TIdxUtl.h"
+#include "database/repair/TTUtility.h"
+#include "database/repair/TableCheck.h"
 
 namespace {
 

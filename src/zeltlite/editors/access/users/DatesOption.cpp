@@ -1,6 +1,6 @@
 #include "zeltlite/editors/access/users/DatesOption.h"
 
-#include "core/work/UserDownloads.h"
+#include "core/work/transfers/UserDownloads.h"
 #include "windows/editor/EditorWindow.h"
 
 DatesOption::DatesOption(EditorWindow& editor)

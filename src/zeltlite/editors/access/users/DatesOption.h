@@ -2,7 +2,7 @@
 
 #include <QCheckBox>
 
-#include "database/Steps.h"
+#include "database/longwork/Steps.h"
 
 class EditorWindow;
 

@@ -14,8 +14,8 @@
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
 #include "windows/widgets/RecordTools.h"
-#include "windows/widgets/TVEdit.h"
-#include "zeltlite/shell/TReportFactory.h"
+#include "windows/widgets/bound/TVEdit.h"
+#include "zeltlite/shell/libraries/TReportFactory.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "windows/Listeners.h"
 #include "windows/lists/PickList.h"
 #include "windows/widgets/ScrollingPage.h"
-#include "windows/widgets/TComboBox_M.h"
+#include "windows/widgets/bound/TComboBox_M.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/access/users/DatesOption.h"
 #include "zeltlite/editors/access/users/FreeFields.h"

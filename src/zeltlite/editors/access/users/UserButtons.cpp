@@ -4,11 +4,11 @@
 #include <QPushButton>
 
 #include "core/work/launchhistoryreport.h"
-#include "machine/Programs.h"
+#include "machine/programs/Programs.h"
 #include "windows/editor/EditorWindow.h"
 #include "zeltlite/editors/access/users/TE_CrdJnlFrm.h"
-#include "zeltlite/shell/BadgeLibrary.h"
 #include "zeltlite/shell/dialogs/TE_LstDoor.h"
+#include "zeltlite/shell/libraries/BadgeLibrary.h"
 
 namespace {
 

@@ -1,0 +1,155 @@
+#include "core/site/events/EventLog.h"
+
+#include <QDateTime>
+
+#include "core/site/Session.h"
+#include "core/site/ShellServices.h"
+#include "core/site/events/OfflineEvent.h"
+#include "database/TMyDatabase.h"
+
+namespace {
+
+constexpr int kTries = 5;            // on a server another program may take the number that was free a moment ago
+constexpr int kConnectionType = 27;  // DEVTYPE of what is told about modems and connections
+
+// The fields that an event and its pending alarm have in common.
+Row pendingAlarm(const Row& event) {
+  Row pending;
+  for (const FieldSchema& field : Schema::instance().table("ALARMAC").fields)
+    if (event.has(field.name)) pending.set(field.name, event.value(field.name));
+  return pending;
+}
+
+Row computerEvent(const QString& text) {
+  return {{"ALARMDETAILS", text}, {"DATA1", 255}, {"DATA2", 255}, {"DATA3", 0}, {"DATA4", 0},
+          {"DATA5", 0},           {"DATA6", 0},   {"DATA7", 0},   {"DATA8", 0}, {"COLOR", 0}};
+}
+
+int freeNumber(TMyDatabase& database, int system) {
+  const Rows newest = database.select(
+      "ALARM",
+      database.limited(R"(SELECT "ALARMNUMBER" FROM "ALARM" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "ALARMNUMBER")",
+                       1),
+      {system});
+  return newest.empty() ? -1 : newest.front().integer("ALARMNUMBER") - 1;
+}
+
+void insertOfflineEvent(TMyDatabase& database, int system, Row event) {
+  event.merge({{"SYSTEMNO", system},
+               {"ALARMNUMBER", freeNumber(database, system)},
+               {"ALARMDATE", QDateTime::currentDateTime()},
+               {"DROVANTEERNO", 0},
+               {"DEVTYPE", int(RecordType::System)},
+               {"DEVNO", 0},
+               {"INTERNAL", 1}});
+  database.insert("ALARM", event);
+}
+
+}  // namespace
+
+void addOfflineEvent(TMyDatabase& database, const QString& text) {
+  Rows systems = database.rows("ALRMSYS");
+  if (systems.empty()) systems.push_back({{"SYSTEMNO", 1}});  // the one that a site begins with
+  for (const Row& system : systems) insertOfflineEvent(database, system.integer("SYSTEMNO"), computerEvent(text));
+}
+
+void addMaintenanceEvent(TMyDatabase& database, int system, const QString& name, const QString& text) {
+  Transaction transaction(database);
+  if (!database.exists("ALRMSYS", {system})) {
+    const Rows systems = database.rows("ALRMSYS");
+    const auto live = std::ranges::find_if(systems, [](const Row& row) { return row.boolean("LIVESYSTEM"); });
+    system = systems.empty() ? 1 : (live == systems.end() ? systems.front() : *live).integer("SYSTEMNO");
+  }
+  Row event = computerEvent(text);
+  event.set("USERNAME", name);
+  insertOfflineEvent(database, system, event);
+  transaction.commit();
+}
+
+EventLog::EventLog(TMyDatabase& database, ShellServices& shell, const Session& session)
+    : database_(database), shell_(shell), session_(session) {
+  connect(&database, &TMyDatabase::committed, this, &EventLog::tell);
+  connect(&database, &TMyDatabase::rolledBack, this, [this] {
+    if (!database_.InTransaction()) untold_.clear();
+  });
+}
+
+// An event that is part of a greater transaction is news only when all of it is on disk.
+void EventLog::tell() {
+  if (database_.InTransaction()) return;
+  bool isAlarm = false;
+  for (const Stored& event : std::exchange(untold_, {})) {
+    emit stored(event.system, event.number);
+    if (event.isAlarm) emit alarmStored(event.system, event.number);
+    isAlarm |= event.isAlarm;
+  }
+  if (isAlarm) shell_.ResetAlarmNotify();
+}
+
+int EventLog::nextNumber(int system) {
+  return freeNumber(database_, system);
+}
+
+int EventLog::append(Row event, bool isAlarm) {
+  const int system = event.integer("SYSTEMNO", session_.GlobalSystemNo);
+  event.set("SYSTEMNO", system);
+  if (event.isNothing("ALARMDATE")) event.set("ALARMDATE", QDateTime::currentDateTime());
+  int number = 0;
+  for (int attempt = 1;; ++attempt) {
+    try {
+      Transaction transaction(database_);
+      number = nextNumber(system);
+      event.set("ALARMNUMBER", number);
+      database_.insert("ALARM", event);
+      if (isAlarm) database_.insert("ALARMAC", pendingAlarm(event));
+      transaction.commit();
+      break;
+    } catch (const DatabaseError& error) {
+      if (error.kind() != DatabaseError::Kind::KeyViolation || attempt == kTries) throw;
+    }
+  }
+  untold_.push_back({system, number, isAlarm});
+  tell();
+  return number;
+}
+
+Row EventLog::internalEvent(RecordType type, int device, const QString& text, int panel) const {
+  Row event = computerEvent(text);
+  event.merge({{"DROVANTEERNO", panel},
+               {"DEVTYPE", int(type)},
+               {"DEVNO", device},
+               {"INTERNAL", 1},
+               {"USERNAME", session_.OperatorName.toUpper()}});
+  if (type == RecordType::User) event.merge({{"DATA5", device & 0xFF}, {"DATA6", device >> 8 & 0xFF}});
+  return event;
+}
+
+int EventLog::AddInternalEvent(RecordType type, int device, const QString& text, int panel) {
+  return append(internalEvent(type, device, text, panel));
+}
+
+int EventLog::AddInternalAlarm(const QString& text) {
+  Transaction transaction(database_);
+  const int number = append(internalEvent(RecordType::System, 0, text, 0), true);
+  // The pending alarm is about no device that could be looked for.
+  database_.update("ALARMAC", {session_.GlobalSystemNo, number}, {{"DEVTYPE", -1}, {"DATA1", 0}, {"DATA2", 0}});
+  transaction.commit();
+  return number;
+}
+
+int EventLog::AddOperatorEvent(int panel, const QString& text) {
+  QString details = text;
+  if (panel != 0) {
+    const auto row = database_.find("DROVA", {session_.GlobalSystemNo, panel});
+    const QString name = row ? row->text("DESCRIPTION") : QString();
+    details = name.isEmpty() ? QString("DrovaNo %1 - %2").arg(panel).arg(text)
+                             : QString("DrovaNo %1 (%2) - %3").arg(panel).arg(name, text);
+  }
+  Row event = computerEvent(details);
+  event.merge({{"DROVANTEERNO", 0},
+               {"DEVTYPE", kConnectionType},
+               {"USERNAME", session_.OperatorName},
+               {"DATA5", session_.OperatorUserId & 0xFF},
+               {"DATA6", session_.OperatorUserId >> 8 & 0xFF}});
+  return append(event);
+}

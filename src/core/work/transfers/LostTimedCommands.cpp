@@ -1,0 +1,92 @@
+#include "core/work/transfers/LostTimedCommands.h"
+
+#include <QScopedValueRollback>
+
+#include "core/site/Failures.h"
+#include "core/site/Marks.h"
+#include "core/site/TDataModule1.h"
+#include "core/work/transfers/UserDownloads.h"
+
+namespace {
+
+constexpr int kMarkRow = -100;
+const QString kMarkOfSystem = "untimed";
+
+class Renewal {
+ public:
+  Renewal(TDataModule1& site, const QList<int>& systems, const QDateTime& since, const std::function<void()>& unmark)
+      : site_(site), systems_(systems), since_(since), unmark_(unmark), ofSystem_(site, since) {}
+
+  bool operator()() {
+    if (systems_.isEmpty()) {
+      unmark_();
+      return false;
+    }
+    // The queue serves the current system. Nobody sees the change: no event loop runs inside a piece.
+    const QScopedValueRollback current(site_.session.GlobalSystemNo, systems_.first());
+    if (!ofSystem_.queueMore()) {
+      systems_.removeFirst();
+      ofSystem_ = TimedCommandsOfAll(site_, since_);
+    }
+    return true;
+  }
+
+ private:
+  TDataModule1& site_;
+  QList<int> systems_;
+  const QDateTime since_;
+  const std::function<void()> unmark_;
+  TimedCommandsOfAll ofSystem_;
+};
+
+// The current one first.
+QList<int> allSystems(TDataModule1& site) {
+  QList<int> systems;
+  for (const Row& system : site.database.rows("ALRMSYS")) {
+    const int number = system.integer("SYSTEMNO");
+    systems.insert(number == site.system() ? 0 : systems.size(), number);
+  }
+  return systems;
+}
+
+// Unless that is still being done.
+void renew(TDataModule1& site, const QList<int>& systems, const QString& marked, const std::function<void()>& unmark) {
+  const QString name = QString("Timed commands of %1 since %2").arg(systems.size() == 1 ? systems[0] : 0).arg(marked);
+  if (site.queue.findChild<Steps*>(name)) return;
+  const QDateTime now = QDateTime::currentDateTime(), since = QDateTime::fromString(marked, Qt::ISODate);
+  auto* steps = new Steps(site.database, &site.queue);
+  steps->setObjectName(name);
+  QObject::connect(steps, &Steps::finished, steps, [&site, steps](const LongJob::Outcome& outcome) {
+    steps->deleteLater();
+    if (outcome.error)
+      tellFailure(site.shell, *outcome.error,
+                  "The users' timed starts and ends could not be queued again. Morva tries again at its next start.");
+  });
+  steps->write(Renewal(site, systems, since.isValid() ? std::min(since, now) : now, unmark));
+}
+
+}  // namespace
+
+void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since) {
+  if (areTimedCommandsLost(database)) return;  // since even earlier
+  database.insert("CONFIG",
+                  {{"ID", kMarkRow}, {"DESCRIPTION", "TimedCommandsLost"}, {"DATA", since.toString(Qt::ISODate)}});
+}
+
+// By a plain statement, since an older database may lack other fields.
+bool areTimedCommandsLost(TMyDatabase& database) {
+  return !database.select("CONFIG", R"(SELECT "ID" FROM "CONFIG" WHERE "ID" = ?)", {kMarkRow}).empty();
+}
+
+void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
+  marks.set(kMarkOfSystem, QString::number(system), since.toString(Qt::ISODate));
+}
+
+void renewLostTimedCommands(TDataModule1& site) {
+  TMyDatabase& database = site.database;
+  if (const auto mark = database.find("CONFIG", {kMarkRow}))
+    renew(site, allSystems(site), mark->text("DATA"), [&database] { database.remove("CONFIG", {kMarkRow}); });
+  const QString system = QString::number(site.system());
+  if (const auto mark = Marks(database).find(kMarkOfSystem, system))
+    renew(site, {site.system()}, mark->data, [&database, system] { Marks(database).remove(kMarkOfSystem, system); });
+}

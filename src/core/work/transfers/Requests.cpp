@@ -1,0 +1,314 @@
+#include "core/work/transfers/Requests.h"
+
+#include <utility>
+
+#include "core/records/Panels.h"
+#include "core/site/Failures.h"
+#include "core/site/TDataModule1.h"
+#include "core/site/UploadMarks.h"
+#include "core/work/transfers/UserDownloads.h"
+
+namespace {
+
+constexpr int kDoorsPerController = 4;
+constexpr int kFirstDoor = 17;
+constexpr int kCommPaths = 10;
+constexpr int kCommPathUser = 5;       // the last part of a path; 4 was never used
+constexpr int kPanelDescription = 16;  // the expander number under which a panel's own description travels
+
+}  // namespace
+
+bool hasCommPathUser(const QString& version, int build) {
+  return version.contains("V10-06") && build >= 19251;
+}
+
+void TCommand::Upload(int panel, int master, int first, int last) {
+  upload(panel, master, first, last);
+  queue();
+}
+
+void TCommand::Download(int panel, int master, int first, int last) {
+  if (info_.requests == RequestKind::Users) return void(DownloadUsers(site_, panel, first, last));
+  download(panel, master, first, last);
+  queue();
+}
+
+void TCommand::Delete(int panel, int master, int first, int last) {
+  if (info_.requests == RequestKind::Users && (panel == 0 || panelsInUse(panel).empty())) return;
+  // The delete of a lift names its controller.
+  if (info_.type == RecordType::Lift && first >= kFirstDoor) master = (first - kFirstDoor) / kDoorsPerController + 1;
+  add(RequestType::Delete, panel, master, first, last);
+  queue();
+}
+
+void TCommand::UploadAll(int panel) {
+  queue(all(TransferDirection::Upload, panel));
+}
+
+void TCommand::DownloadAll(int panel) {
+  if (info_.requests == RequestKind::Users) return void(DownloadUsers(site_, panel, 0, 0));
+  queue(all(TransferDirection::Download, panel));
+}
+
+CommandBatch TCommand::all(TransferDirection direction, int panel) {
+  if (direction == TransferDirection::Upload)
+    uploadAll(panel);
+  else if (direction == TransferDirection::Download)
+    downloadAll(panel);
+  else
+    transferAllDescriptions(panel, direction == TransferDirection::UploadDescriptions);
+  return take();
+}
+
+void TCommand::uploadAll(int wanted) {
+  if (info_.requests == RequestKind::DoorsAndLifts) {
+    uploadByExpanders(wanted);
+  } else if (info_.requests == RequestKind::ControllerMacros) {
+    transferAllMacros(wanted, true);
+  } else {
+    for (int panel : panelsInUse(wanted)) {
+      const NumberRange numbers = info_.numbers(site_.model(panel));
+      const bool isMarked = info_.requests == RequestKind::Users && !marks_.empty();  // they are the system's
+      if (accepts(panel) && !isMarked) marks_.push_back({.panel = panel, .from = numbers.first});
+      if (info_.requests == RequestKind::DoorControllers)
+        for (int number = numbers.first; number <= numbers.last; ++number) upload(panel, 0, number, number);
+      else
+        upload(panel, info_.requests == RequestKind::AlarmGroups ? numbers.first : 0, numbers.first, numbers.last);
+      // Door groups come in two halves; whoever asks for these also queues the end.
+      if (info_.requests != RequestKind::DoorGroups) add(RequestType::UploadComplete, panel, 0, 0, 0, {}, info_.table);
+    }
+  }
+}
+
+void TCommand::downloadAll(int wanted) {
+  if (info_.requests == RequestKind::ControllerMacros) return transferAllMacros(wanted, false);
+  for (int panel : panelsInUse(wanted)) {
+    const NumberRange numbers = info_.numbers(site_.model(panel));
+    deleteBeforeDownload(panel);
+    if (info_.requests == RequestKind::CommPaths)
+      for (int path : existing(panel, numbers.first, numbers.last)) download(panel, 0, path, path);
+    else
+      download(panel, info_.requests == RequestKind::AlarmGroups ? numbers.first : 0, numbers.first, numbers.last);
+  }
+}
+
+void TCommand::UploadDescription(int panel, int master, int first, int last) {
+  add(RequestType::UploadDescription, panel, master, first, last);
+  queue();
+}
+
+void TCommand::DownloadDescription(int panel, int master, int first, int last) {
+  downloadDescription(panel, master, first, last);
+  queue();
+}
+
+void TCommand::DeleteDescription(int panel, int master, int first, int last) {
+  add(RequestType::DeleteDescription, panel, master, first, last);
+  queue();
+}
+
+void TCommand::UploadAllDescriptions(int panel) {
+  queue(all(TransferDirection::UploadDescriptions, panel));
+}
+
+void TCommand::DownloadAllDescriptions(int panel) {
+  queue(all(TransferDirection::DownloadDescriptions, panel));
+}
+
+void TCommand::transferAllDescriptions(int wanted, bool isUpload) {
+  const auto [first, last] = info_.drovanteer10;
+  for (int panel : panelsInUse(wanted)) {
+    if (site_.model(panel) != PanelModel::Drovanteer10) continue;
+    if (isUpload)
+      add(RequestType::UploadDescription, panel, 0, first, last);
+    else
+      downloadDescription(panel, 0, first, last);
+  }
+}
+
+void TCommand::upload(int panel, int master, int first, int last) {
+  if (info_.requests == RequestKind::CommPaths) return transferCommPaths(RequestType::Upload, panel, first, last);
+  // The alarm groups below are the same in every panel.
+  if (info_.requests == RequestKind::AlarmGroups) first = std::max(first, info_.v8.first);
+  if (info_.requests != RequestKind::AlarmGroups || first <= last) add(RequestType::Upload, panel, master, first, last);
+}
+
+void TCommand::download(int panel, int master, int first, int last) {
+  switch (info_.requests) {
+    case RequestKind::None:
+    case RequestKind::Single:
+      return add(RequestType::Download, panel, master, first, last);
+    case RequestKind::CommPaths:
+      return transferCommPaths(RequestType::Download, panel, first, last);
+    case RequestKind::ControllerMacros:
+      for (const Row& macro : site_.database.rows(info_.table, {site_.system(), panel, master}))
+        if (const int number = macro.integer("SUBDEVICENO"); NumberRange{first, last}.contains(number))
+          add(RequestType::Download, panel, master, number, number);
+      return;
+    case RequestKind::AlarmGroups:
+    case RequestKind::TimeZones:
+      first = std::max(first, info_.v8.first);
+      [[fallthrough]];
+    default:
+      for (int number : existing(panel, first, last)) add(RequestType::Download, panel, master, number, number);
+  }
+}
+
+void TCommand::downloadDescription(int panel, int master, int first, int last) {
+  if (info_.requests == RequestKind::Single || info_.requests == RequestKind::Users)
+    for (int number = first; number <= last; ++number)
+      add(RequestType::DownloadDescription, panel, master, number, number);
+  else
+    for (int number : existing(panel, first, last))
+      add(RequestType::DownloadDescription, panel, master, number, number);
+  if (info_.requests == RequestKind::Dgps && first == info_.drovanteer10.first && last == info_.drovanteer10.last)
+    add(RequestType::DownloadPanelDescription, panel, master, kPanelDescription, kPanelDescription);
+}
+
+// A path travels in parts; the last number says which. Whether the panel knows the user part shows only while it is
+// talked to, so otherwise the question goes into the queue.
+void TCommand::transferCommPaths(RequestType request, int panel, int first, int last) {
+  if (site_.isV8(panel)) return;
+  const bool isUpload = request == RequestType::Upload;
+  const QString text = isUpload ? "UpLoad Comm Path Sub-header " : "DownLoad Comm Path Sub-header ";
+  const auto running = site_.shell.FindDrova(panel);
+  const auto addPart = [&](RequestType how, int path, int part) {
+    commands_.push_back({.request = how,
+                         .record = info_.type,
+                         .panel = panel,
+                         .first = path,
+                         .last = part,
+                         .description = text + QString::number(part)});
+  };
+  for (int path = first; path <= last; ++path) {
+    for (int part = 0; part < 4; ++part) addPart(request, path, part);
+    if (!running)
+      addPart(isUpload ? RequestType::UploadCommPathUser : RequestType::DownloadCommPathUser, path, kCommPathUser);
+    else if (hasCommPathUser(running->version, running->build))
+      addPart(request, path, kCommPathUser);
+  }
+}
+
+// Doors and lifts belong to the expanders that control them, four to each.
+void TCommand::uploadByExpanders(int panel) {
+  for (const Expander& expander : controllers(panel)) {
+    if (info_.type == RecordType::Lift ? expander.type != 2 : expander.type != 1 && expander.type != 2) continue;
+    const int first = kFirstDoor + (expander.number - 1) * kDoorsPerController;
+    add(RequestType::Upload, expander.panel, 0, first, first + kDoorsPerController - 1);
+  }
+}
+
+void TCommand::transferAllMacros(int panel, bool isUpload) {
+  const auto [first, last] = info_.v8;
+  for (const Expander& expander : controllers(panel)) {
+    if ((expander.type & 15) == 0) continue;
+    const auto addForAll = [&](RequestType request, int from, int to) {
+      add(request, expander.panel, expander.number, from, to, {}, info_.table);
+    };
+    if (isUpload) {
+      if (accepts(expander.panel))
+        marks_.push_back({.panel = expander.panel, .from = first, .master = expander.number});
+      addForAll(RequestType::Upload, first, last);
+      add(RequestType::UploadComplete, expander.panel, 0, 0, 0, {}, info_.table);
+    } else {
+      if (deleteFirst_) addForAll(RequestType::Delete, 0, 0);
+      addForAll(RequestType::Download, first, last);
+    }
+  }
+}
+
+// Most types are cleared in the panel as a whole; doors and lifts for each of their controllers, and of the
+// communication paths only those that aren't stored.
+void TCommand::deleteBeforeDownload(int panel) {
+  if (info_.requests == RequestKind::DoorsAndLifts) {
+    for (const Row& controller : site_.database.rows("CONTRLR", {site_.system(), panel})) {
+      const int number = controller.integer("DEVICENO");
+      const auto expander = site_.database.find("DGP", {site_.system(), panel, number});
+      const int type = expander ? expander->integer("DGPTYP") : 0;
+      if (info_.type == RecordType::Lift ? (type & 15) == 2 : (type & 15) == 1 || (type & 2) != 0)
+        add(RequestType::Delete, panel, number, 0, 0, info_.type == RecordType::Lift ? "Delete lifts" : "");
+    }
+  } else if (info_.requests == RequestKind::CommPaths) {
+    for (int path = 1; path <= kCommPaths; ++path)
+      if (!site_.database.exists(info_.table, {site_.system(), panel, path}))
+        add(RequestType::Delete, panel, 0, path, path, "Delete Comm Path");
+  } else if (deleteFirst_) {
+    add(RequestType::Delete, panel, 0, 0, 0);
+  }
+}
+
+void TCommand::add(RequestType request, int panel, int master, int first, int last, const QString& extra,
+                   const QString& data) {
+  if (!accepts(panel)) return;
+  commands_.push_back({.request = request,
+                       .record = info_.type,
+                       .panel = panel,
+                       .master = master,
+                       .first = first,
+                       .last = last,
+                       .data = data,
+                       .extra = extra});
+}
+
+bool TCommand::accepts(int panel) {
+  if (const auto known = accepts_.constFind(panel); known != accepts_.constEnd()) return *known;
+  bool accepted = info_.models.testFlag(site_.model(panel));
+  if (panel != 0 && info_.table[0] != '\0' && !site_.database.exists("DROVA", {site_.system(), panel})) {
+    site_.shell.showError(QString("Drovanteer %1 does not exist").arg(panel));
+    accepted = false;
+  }
+  return *accepts_.insert(panel, accepted);
+}
+
+CommandBatch TCommand::take() {
+  accepts_.clear();
+  return {info_.type, std::exchange(commands_, {}), std::exchange(marks_, {})};
+}
+
+bool CommandBatch::queue(TDataModule1& site) const {
+  if (!site.queue.AddCommands(commands)) return false;
+  for (const Mark& mark : marks)
+    MarkPendingChanges(site.database, site.system(), type, mark.panel, mark.from, mark.master);
+  return true;
+}
+
+void TCommand::queue(const CommandBatch& batch) {
+  if (batch.marks.empty()) {
+    site_.queue.AddCommands(batch.commands);
+    return;
+  }
+  try {
+    Transaction transaction(site_.database);
+    batch.queue(site_);
+    transaction.commit();
+  } catch (const DatabaseError& error) {
+    tellFailure(site_.shell, error);
+  }
+}
+
+std::vector<int> TCommand::panelsInUse(int panel) const {
+  std::vector<int> numbers;
+  for (const Row& row : panels(site_.database, site_.system(), panel, PanelUse::InUse))
+    numbers.push_back(row.integer("DROVANTEERNO"));
+  return numbers;
+}
+
+std::vector<int> TCommand::existing(int panel, int first, int last) const {
+  std::vector<int> numbers;
+  for (const Row& row : site_.database.select(info_.table,
+                                              QString(R"(SELECT DISTINCT "DEVICENO" FROM "%1" WHERE "SYSTEMNO" = ?
+                                                         AND "DROVANTEERNO" = ? AND "DEVICENO" BETWEEN ? AND ?
+                                                         ORDER BY "DEVICENO")")
+                                                  .arg(info_.table),
+                                              {site_.system(), panel, first, last}))
+    numbers.push_back(row.integer("DEVICENO"));
+  return numbers;
+}
+
+std::vector<TCommand::Expander> TCommand::controllers(int wanted) const {
+  std::vector<Expander> polled;
+  for (int panel : panelsInUse(wanted))
+    for (const Row& row : site_.database.rows("DGP", {site_.system(), panel}))
+      if (row.boolean("POLLDGP")) polled.push_back({panel, row.integer("DEVICENO"), row.integer("DGPTYP")});
+  return polled;
+}

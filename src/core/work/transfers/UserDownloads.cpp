@@ -1,0 +1,270 @@
+#include "core/work/transfers/UserDownloads.h"
+
+#include <array>
+#include <set>
+
+#include "core/records/Panels.h"
+#include "core/records/UserAccess.h"
+#include "core/records/UserRefusal.h"
+#include "core/site/Failures.h"
+#include "core/site/TDataModule1.h"
+
+namespace {
+
+constexpr int kLastUser = 65'535;
+constexpr int kUsersOfPiece = 2000;
+constexpr int kTimedUsersOfPiece = 250;
+
+Command userCommand(RequestType request, int panel, int user = 0) {
+  return {.request = request, .record = RecordType::User, .panel = panel, .first = user, .last = user};
+}
+
+struct UserPanel {
+  int number;
+  bool hasMemoryModule;  // KVZ
+  bool isToldPeriod;
+};
+
+// A panel that knows the period needs no command, but that an expired user becomes active again.
+QDateTime activationDue(const UserPanel& panel, const Row& user) {
+  const bool isNeeded = panel.isToldPeriod ? statusOf(user) == UserStatus::Expired : !isShutOut(user);
+  return isNeeded ? startOf(user) : QDateTime();
+}
+QDateTime expiryDue(const UserPanel& panel, const Row& user) {
+  return panel.isToldPeriod ? QDateTime() : endOf(user);
+}
+
+// A user's timed command on a panel, and the field of USERCMDS that remembers it.
+struct TimedCommand {
+  QString idField;
+  QDateTime (*due)(const UserPanel& panel, const Row& user);
+  QString text;
+  RequestType request;
+  RequestType requestKvz;
+};
+const std::array kTimedCommands{TimedCommand{"START_CMD_ID", activationDue, "Activate User", RequestType::ActivateUser,
+                                             RequestType::ActivateUserKvz},
+                                TimedCommand{"END_CMD_ID", expiryDue, "Cancel Expired User",
+                                             RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz}};
+
+class Download {
+ public:
+  explicit Download(TDataModule1& site, const QDateTime& now = QDateTime::currentDateTime())
+      : site_(site), system_(site.system()), now_(now) {}
+
+  bool run(int panel, int first, int last);
+  std::vector<UserPanel> panelsInUse(int panel) const;
+  Rows users(int first, int last, int atMost = kLastUser) const;
+  void updateTimedCommands(const UserPanel& panel, const Rows& users);
+  void removeTimed(int id, int panel, int user);
+
+ private:
+  void rememberTimedUsers(int panel, int first, int last);
+  void updateTimedCommands(const UserPanel& panel, const Row& user);
+
+  TDataModule1& site_;
+  const int system_;
+  const QDateTime now_;
+  std::set<std::pair<int, int>> timedUsers_;  // panel and user that have a row in USERCMDS
+};
+
+std::vector<UserPanel> Download::panelsInUse(int panel) const {
+  const auto system = site_.database.find("ALRMSYS", {system_});
+  std::vector<UserPanel> found;
+  for (const Row& row : panels(site_.database, system_, panel, PanelUse::InUse)) {
+    const int number = row.integer("DROVANTEERNO");
+    const bool hasModule = row.boolean("KVZINSTALLED");
+    found.push_back({number, hasModule, isToldPeriod(system, site_.model(number), hasModule)});
+  }
+  return found;
+}
+
+Rows Download::users(int first, int last, int atMost) const {
+  return site_.database.select(
+      "USERS",
+      site_.database.limited(R"(SELECT "DEVICENO", "STATUS", "START_DATE", "START_TIME", "END_DATE", "END_TIME"
+                                FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ?
+                                AND "GROUPS" IS NOT NULL ORDER BY "SYSTEMNO", "DEVICENO")",
+                             atMost),
+      {system_, first, last});
+}
+
+void Download::rememberTimedUsers(int panel, int first, int last) {
+  for (const Row& row : site_.database.select("USERCMDS",
+                                              R"(SELECT "DROVANO", "DEVICENO" FROM "USERCMDS"
+                                                 WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVICENO" BETWEEN ? AND ?)",
+                                              {system_, panel, first, last}))
+    timedUsers_.insert({row.integer("DROVANO"), row.integer("DEVICENO")});
+}
+
+// Ids are used again, so a remembered one counts only while its command is about this user.
+void Download::removeTimed(int id, int panel, int user) {
+  const auto command = site_.queue.find(system_, id);
+  if (command && command->record == RecordType::User && command->panel == panel && command->first == user)
+    site_.queue.remove(system_, id);
+}
+
+// Commands that the user's new dates no longer need go first: else they would later change whoever has the number then.
+void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
+  const int number = user.integer("DEVICENO");
+  const QVariantList key{system_, panel.number, number};
+  const bool hadCommands = timedUsers_.contains({panel.number, number});
+  const Row before = hadCommands ? site_.database.find("USERCMDS", key).value_or(Row()) : Row();
+  Row after{{"SYSTEMNO", system_}, {"DROVANO", panel.number}, {"DEVICENO", number}};
+  bool hasCommands = false;
+  for (const TimedCommand& timed : kTimedCommands) {
+    const QDateTime due = timed.due(panel, user);
+    const int idBefore = before.integer(timed.idField);
+    int id = 0;
+    // An expiry that still waits for its panel stays: this download fails while the panel is away.
+    const bool stillWaits = idBefore != 0 && timed.request == RequestType::DownloadUserExpiry;
+    if (due.isValid() && (now_ < due || stillWaits))
+      id = site_.queue.AddTimedCommand({.request = panel.hasMemoryModule ? timed.requestKvz : timed.request,
+                                        .record = RecordType::User,
+                                        .panel = panel.number,
+                                        .first = number,
+                                        .last = number,
+                                        .description = timed.text + (panel.hasMemoryModule ? " (KVZ)" : "")},
+                                       due);
+    if (idBefore != 0 && idBefore != id) removeTimed(idBefore, panel.number, number);
+    after.set(timed.idField, id == 0 ? QVariant() : id);
+    hasCommands |= id != 0;
+  }
+  if (hasCommands)
+    site_.database.upsert("USERCMDS", after);
+  else if (hadCommands)
+    site_.database.remove("USERCMDS", key);
+}
+
+void Download::updateTimedCommands(const UserPanel& panel, const Rows& users) {
+  if (users.empty()) return;
+  rememberTimedUsers(panel.number, users.front().integer("DEVICENO"), users.back().integer("DEVICENO"));
+  for (const Row& user : users) updateTimedCommands(panel, user);
+}
+
+bool Download::run(int panel, int first, int last) {
+  const bool all = first == 0 || last == 0;
+  if (all) std::tie(first, last) = std::pair(1, kLastUser);
+  const auto targets = panelsInUse(panel);
+  const Rows found = users(std::max(first, 1), last);
+  if (targets.empty() || found.empty()) return true;
+
+  std::vector<Command> commands;
+  if (all)
+    for (const UserPanel& target : targets) commands.push_back(userCommand(RequestType::Delete, target.number));
+  for (const Row& user : found)
+    for (const UserPanel& target : targets)
+      commands.push_back(userCommand(RequestType::Download, target.number, user.integer("DEVICENO")));
+  if (all)
+    for (const UserPanel& target : targets)
+      if (target.hasMemoryModule) commands.push_back(userCommand(RequestType::DownloadComplete, target.number));
+
+  Transaction transaction(site_.database);
+  const bool isQueued = site_.queue.AddCommands(commands);
+  if (isQueued)
+    for (const UserPanel& target : targets) updateTimedCommands(target, found);
+  transaction.commit();
+  return isQueued;
+}
+
+// Where the next piece begins; 0 when this one wasn't full.
+int after(const Rows& users, int pieceSize) {
+  return int(users.size()) < pieceSize ? 0 : users.back().integer("DEVICENO") + 1;
+}
+
+}  // namespace
+
+bool DownloadUsers(TDataModule1& site, int panel, int first, int last) {
+  if (site.database.InTransaction()) return Download(site).run(panel, first, last);
+  try {
+    return Download(site).run(panel, first, last);
+  } catch (const DatabaseError& error) {
+    tellFailure(site.shell, error);
+    return false;
+  }
+}
+
+bool downloadNextUserWithDates(TDataModule1& site, int& next) {
+  constexpr int kLookedAt = 50;
+  Download download(site);
+  const Rows users = download.users(next, kLastUser, kLookedAt);
+  if (users.empty()) return false;
+  const auto dated =
+      std::ranges::find_if(users, [](const Row& user) { return startOf(user).isValid() || endOf(user).isValid(); });
+  const int number = (dated == users.end() ? users.back() : *dated).integer("DEVICENO");
+  if (dated != users.end() && !download.run(0, number, number)) throw UserRefusal("The command queue is full.");
+  next = number + 1;
+  return true;
+}
+
+void removeTimedCommands(TDataModule1& site, int user) {
+  const QString ofUser = R"(FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)";
+  Download download(site);
+  Transaction transaction(site.database);
+  for (const Row& row : site.database.select("USERCMDS", "SELECT * " + ofUser, {site.system(), user}))
+    for (const TimedCommand& timed : kTimedCommands)
+      download.removeTimed(row.integer(timed.idField), row.integer("DROVANO"), user);
+  site.database.execute("USERCMDS", "DELETE " + ofUser, {site.system(), user});
+  transaction.commit();
+}
+
+bool TimedCommandsOfAll::takeNextUsers() {
+  constexpr int kLookedAt = 50;
+  const Download download(*site_);
+  const Rows users = download.users(last_ + 1, kLastUser, kLookedAt);
+  if (users.empty()) return false;
+  if (std::ranges::any_of(users, [&](const Row& user) { return since_ < startOf(user) || since_ < endOf(user); }))
+    for (const UserPanel& panel : download.panelsInUse(0)) panels_ += panel.number;
+  first_ = last_ + 1;
+  last_ = users.back().integer("DEVICENO");
+  return true;
+}
+
+// Each piece reads its users anew: they may have been edited since the last.
+bool TimedCommandsOfAll::queueMore() {
+  if (panels_.isEmpty()) return takeNextUsers();
+  Download download(*site_, since_);
+  for (const UserPanel& panel : download.panelsInUse(panels_.first()))
+    download.updateTimedCommands(panel, download.users(first_, last_));
+  panels_.removeFirst();
+  return true;
+}
+
+bool UserDownload::countUsers(TDataModule1& site, int& next, int& count) {
+  const Rows users = Download(site).users(next, kLastUser, kUsersOfPiece);
+  count += int(users.size());
+  next = after(users, kUsersOfPiece);
+  return next != 0;
+}
+
+void UserDownload::countCommands(int users, CommandCount& count) const {
+  if (users == 0) return;
+  for (const UserPanel& panel : Download(site_).panelsInUse(panel_))
+    count.add(userCommand(RequestType::Download, panel_), 1 + users + panel.hasMemoryModule);
+}
+
+// The slow timed commands come first, so that the users follow their "Delete" as closely as can be. Each piece reads
+// its users anew: they may have been edited since the last.
+UserDownload::Result UserDownload::queueMore() {
+  Download download(site_);
+  const auto panels = download.panelsInUse(panel_);
+  if (panels.empty()) return Result::Done;
+  if (nextTimed_ != 0) {
+    const Rows users = download.users(nextTimed_, kLastUser, kTimedUsersOfPiece);
+    download.updateTimedCommands(panels.front(), users);
+    nextTimed_ = after(users, kTimedUsersOfPiece);
+    return Result::More;
+  }
+  const Rows users = download.users(next_, kLastUser, kUsersOfPiece);
+  if (next_ == 1 && users.empty()) return Result::Done;
+  const int next = after(users, kUsersOfPiece);
+  std::vector<Command> commands;
+  if (next_ == 1) commands.push_back(userCommand(RequestType::Delete, panel_));
+  for (const Row& user : users)
+    commands.push_back(userCommand(RequestType::Download, panel_, user.integer("DEVICENO")));
+  if (next == 0 && panels.front().hasMemoryModule)
+    commands.push_back(userCommand(RequestType::DownloadComplete, panel_));
+  if (!site_.queue.AddCommands(commands)) return Result::Refused;
+  next_ = next;
+  return next == 0 ? Result::Done : Result::More;
+}

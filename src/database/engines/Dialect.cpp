@@ -1,0 +1,91 @@
+#include "database/engines/Dialect.h"
+
+#include <QDateTime>
+#include <QSqlQuery>
+#include <limits>
+
+#include "database/engines/FirebirdDialect.h"
+#include "database/engines/SqliteDialect.h"
+#include "machine/Settings.h"
+
+std::unique_ptr<const Dialect> Dialect::of(DatabaseAlias::Engine engine) {
+  if (engine == DatabaseAlias::Engine::SQLite) return std::make_unique<SqliteDialect>();
+  return std::make_unique<FirebirdDialect>();
+}
+
+DatabaseError Dialect::error(const QSqlError& error) const {
+  using Kind = DatabaseError::Kind;
+  static const QHash<Kind, QString> words{
+      {Kind::KeyViolation, "There is a record with this key already."},
+      {Kind::DiskFull, "The disk is full. Nothing was stored."},
+      {Kind::Busy, "Another program is writing to the database. Please try again."},
+      {Kind::Damaged, "The database is damaged."},
+  };
+  // The driver's own words, such as "Unable to fetch row", tell nobody anything.
+  const QString text = (error.databaseText().isEmpty() ? error.driverText() : error.databaseText()).trimmed();
+  if (text.contains("user name and password are not defined"))
+    return {Kind::Other, QString("The database server refuses the login. Its password must be the master password: the "
+                                 "setting SYSPASSWORD or, without that, InitialPassword in %1\n\nOn a new workplace, "
+                                 "dbupgrader MULTI_USER asks for it.")
+                             .arg(Settings::file())};
+  if (text.startsWith("database ") && text.endsWith(" shutdown"))
+    return {Kind::Other,
+            "The database is closed for maintenance. If none is under way, start backupkeeper on its server, which "
+            "opens it again. (" +
+                text + ')'};
+  return {kind(error), words.contains(kind(error)) ? words[kind(error)] + " (" + text + ')' : text};
+}
+
+void Dialect::run(QSqlDatabase& connection, const QString& statement) const {
+  QSqlQuery query(connection);
+  if (!query.exec(statement)) throw error(query.lastError());
+}
+
+namespace {
+
+// An invalid date and an empty text are nothing, so that nothing is stored in one way only.
+QVariant unlessEmpty(const auto& value) {
+  if constexpr (requires { value.isValid(); })
+    return value.isValid() ? QVariant(value) : QVariant();
+  else
+    return value.isEmpty() ? QVariant() : QVariant(value);
+}
+
+// A time that was stored in another zone may be one that this computer's clock skips in spring. It is a time all the
+// same.
+QDateTime asRead(const QDateTime& time) {
+  const bool isSkipped = !time.isValid() && time.date().isValid() && time.time().isValid();
+  return isSkipped ? QDateTime(time.date(), time.time(), Qt::UTC) : time;
+}
+
+}  // namespace
+
+QVariant Dialect::fitted(const FieldSchema& field, const QVariant& value) {
+  if (value.isNull()) return {};
+  switch (field.type) {
+    case FieldType::Integer: {
+      bool isNumber = false;
+      const qint64 number = value.toLongLong(&isNumber);
+      if (!isNumber || number < std::numeric_limits<int>::min() || number > std::numeric_limits<int>::max())
+        throw DatabaseError(DatabaseError::Kind::Other, field.name + " cannot hold " + value.toString());
+      return int(number);
+    }
+    case FieldType::Boolean:
+      // A text comes from stored data: only "T" is true.
+      return value.typeId() == QMetaType::QString ? value.toString().compare("T", Qt::CaseInsensitive) == 0
+                                                  : value.toBool();
+    case FieldType::Text:
+      return unlessEmpty(field.width > 0 ? value.toString().left(field.width) : value.toString());
+    case FieldType::Memo:
+      return unlessEmpty(value.toString());
+    case FieldType::Date:
+      return unlessEmpty(value.toDate());
+    case FieldType::Time:
+      return unlessEmpty(value.toTime());
+    case FieldType::DateTime:
+      return unlessEmpty(asRead(value.toDateTime()));
+    case FieldType::Blob:
+      return unlessEmpty(value.toByteArray());
+  }
+  return value;
+}

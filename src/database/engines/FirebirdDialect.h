@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QSqlDatabase>
+#include <QVariant>
+#include <chrono>
+
+#include "database/engines/Dialect.h"
+
+// The multi-user database on a server. Without a host the same engine runs inside the program.
+class FirebirdDialect : public Dialect {
+ public:
+  static bool exists(const DatabaseAlias& alias);  // on its server
+  // Whether the server itself is there and speaks within this time, however busy its databases are.
+  static bool answers(const DatabaseAlias& alias, std::chrono::milliseconds limit);
+  // Makes the database with its tables, empty.
+  static void create(const DatabaseAlias& alias);
+  // Makes a database writable whose creation was cut short, before it had the table in which writers take turns.
+  static void completeWriters(const DatabaseAlias& alias);
+  static QString columnType(const FieldSchema& field);
+
+  QString driver() const override { return "QIBASE"; }
+  void open(QSqlDatabase& connection, const DatabaseAlias& alias) const override;
+  QVariant toStored(const FieldSchema& field, const QVariant& value) const override {
+    return toStored(fitted(field, value));
+  }
+  QVariant toStored(const QVariant& value) const override;
+  QVariant fromStored(const FieldSchema& field, const QVariant& stored) const override;
+  QStringList createTable(const TableSchema& table) const override;
+  QString upsert(const TableSchema& table, const QStringList& fields) const override;
+  QString limited(const QString& select, int count) const override;
+  void begin(QSqlDatabase& connection) const override;
+  void commit(QSqlDatabase& connection) const override;
+  void rollback(QSqlDatabase& connection) const override;
+  QString dataVersion() const override { return R"(SELECT "TURN" FROM "WRITERS")"; }
+  bool countsOwnWrites() const override { return true; }
+  bool keepsStatements() const override { return false; }
+  bool isConnectionLost(const DatabaseError& error) const override;
+  DatabaseError::Kind kind(const QSqlError& error) const override;
+};

@@ -1,0 +1,128 @@
+#include "database/engines/ServerLine.h"
+
+#include <QCoreApplication>
+#include <QThread>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "database/engines/FirebirdDialect.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using std::chrono::milliseconds;
+
+constexpr milliseconds kUsualCall = 500ms;
+constexpr milliseconds kGlance = 10ms;
+constexpr milliseconds kGreeting = 8s;
+constexpr milliseconds kOpening = 30s;
+
+struct Patience {
+  milliseconds silence;
+  QDeadlineTimer call;
+};
+
+Patience patienceOfThisThread() {
+  if (qApp && QThread::currentThread() == qApp->thread()) return {2500ms, QDeadlineTimer(15s)};
+  return {30s, QDeadlineTimer::Forever};
+}
+
+bool isReady(const auto& future, milliseconds time = 0ms) {
+  return future.wait_for(time) == std::future_status::ready;
+}
+
+// On a thread as well: looking up the server's name has no time limit.
+std::future<bool> askWhetherThere(const DatabaseAlias& alias, milliseconds limit) {
+  std::packaged_task<bool()> task([=] { return FirebirdDialect::answers(alias, limit); });
+  auto answer = task.get_future();
+  std::thread(std::move(task)).detach();
+  return answer;
+}
+
+}  // namespace
+
+struct ServerLine::Thread {
+  std::mutex mutex;
+  std::condition_variable posted;
+  std::deque<std::function<void(Connection&)>> waiting;  // an empty one is the end
+
+  std::function<void(Connection&)> next() {
+    std::unique_lock lock(mutex);
+    posted.wait(lock, [this] { return !waiting.empty(); });
+    auto work = std::move(waiting.front());
+    waiting.pop_front();
+    return work;
+  }
+};
+
+ServerLine::ServerLine(const DatabaseAlias& alias)
+    : alias_(alias), thread_(std::make_shared<Thread>()), opening_(kOpening) {
+  std::thread([thread = thread_, alias] {
+    auto connection = std::make_unique<Connection>(alias);
+    while (const auto work = thread->next()) work(*connection);
+    // The end of the program wakes a call that hung, when Qt's list of connections is gone already.
+    if (QCoreApplication::closingDown()) static_cast<void>(connection.release());
+  }).detach();
+  // The client library is kept away from a server that hangs: it would hold a thread for each try.
+  opened_ = start([alias, silence = silence()](Connection& connection) {
+    if (!FirebirdDialect::answers(alias, kGreeting)) throw silence;
+    connection.open();
+  });
+}
+
+ServerLine::~ServerLine() {
+  try {
+    if (!isGivenUp_ && isReady(opened_)) call(&Connection::close);
+  } catch (const DatabaseError&) {
+  }
+  giveUp();
+}
+
+void ServerLine::awaitOpen() {
+  if (!isReady(opened_, kOpening)) throw silence();
+  opened_.get();
+}
+
+bool ServerLine::isOpening() const {
+  return !isReady(opened_) && !opening_.hasExpired();
+}
+
+bool ServerLine::isOpen() try {
+  if (isGivenUp_ || !isReady(opened_)) return false;
+  opened_.get();
+  return true;
+} catch (const DatabaseError&) {
+  return false;
+}
+
+void ServerLine::giveUp() {
+  if (!std::exchange(isGivenUp_, true)) post({});
+}
+
+DatabaseError ServerLine::silence() const {
+  return {DatabaseError::Kind::NoAnswer, QString("The database server %1 does not answer.").arg(alias_.host)};
+}
+
+void ServerLine::post(std::function<void(Connection&)> work) {
+  {
+    const std::scoped_lock lock(thread_->mutex);
+    thread_->waiting.push_back(std::move(work));
+  }
+  thread_->posted.notify_one();
+}
+
+void ServerLine::await(const std::function<bool(milliseconds)>& isDoneWithin) {
+  const Patience patience = patienceOfThisThread();
+  while (!isDoneWithin(kUsualCall)) {
+    const QDeadlineTimer silent(patience.silence);
+    std::future<bool> there = askWhetherThere(alias_, patience.silence);
+    while (!isReady(there) && !silent.hasExpired())
+      if (isDoneWithin(kGlance)) return;
+    if (isReady(there) && there.get() && !patience.call.hasExpired()) continue;
+    if (isDoneWithin(0ms)) return;
+    giveUp();
+    throw silence();
+  }
+}

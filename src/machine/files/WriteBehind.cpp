@@ -1,0 +1,32 @@
+#include "machine/files/WriteBehind.h"
+
+#include <fcntl.h>
+
+#include <QFile>
+
+namespace {
+
+constexpr qint64 kPiece = 4 << 20;
+constexpr std::chrono::milliseconds kLookAgain{10};
+
+// A failure is the writer's to find, on a handle of its own.
+void writeOut(int file, qint64 from, qint64 to) {
+  for (; from < to; from += kPiece)
+    ::sync_file_range(file, from, std::min(kPiece, to - from), SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+}
+
+void follow(const std::stop_token& isWritten, const QString& name) {
+  QFile file(name);
+  qint64 done = 0;
+  for (bool isLast = false; !isLast; std::this_thread::sleep_for(kLookAgain)) {
+    isLast = isWritten.stop_requested();
+    if (!file.isOpen() && !file.open(QIODevice::ReadOnly)) continue;
+    const qint64 size = file.size();
+    writeOut(file.handle(), done, size);
+    done = size;
+  }
+}
+
+}  // namespace
+
+WriteBehind::WriteBehind(const QString& file) : thread_(follow, file) {}

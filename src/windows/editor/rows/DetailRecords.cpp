@@ -1,0 +1,42 @@
+#include "windows/editor/rows/DetailRecords.h"
+
+#include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
+
+QVariant loadDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key) {
+  QVariantList rows;
+  for (const Row& row : database.rows(detail.detailTable, key)) {
+    QVariantList fields;
+    for (const FieldSpec& field : detail.detail) fields += row.value(field.name());
+    rows += QVariant(fields);
+  }
+  return rows;
+}
+
+void storeDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key, const QVariant& before,
+                 const QVariant& after) {
+  const QStringList& columns = Schema::instance().table(detail.detailTable).key;
+  QHash<int, QVariantList> left;
+  for (const QVariant& row : before.toList()) left.insert(row.toList().front().toInt(), row.toList());
+  for (const QVariant& value : after.toList()) {
+    const QVariantList fields = value.toList();
+    const QVariantList old = left.take(fields.front().toInt());
+    if (fields == old) continue;
+    Row row;
+    for (qsizetype i = 0; i < key.size(); ++i) row.set(columns[i], key[i]);
+    row.set(columns.back(), fields.front());
+    for (qsizetype i = 1; i < fields.size(); ++i)
+      if (old.isEmpty() || fields[i] != old[i]) row.set(detail.detail[size_t(i)].name(), fields[i]);
+    database.upsert(detail.detailTable, row);
+  }
+  for (auto gone = left.cbegin(); gone != left.cend(); ++gone)
+    database.remove(detail.detailTable, key + QVariantList{gone.key()});
+}
+
+void removeDependents(TMyDatabase& database, const Dependent& dependent, const QVariantList& key) {
+  const TableSchema& table = Schema::instance().table(dependent.table);
+  QStringList columns = table.key.first(key.size());
+  if (!dependent.column.isEmpty()) columns.back() = dependent.column;
+  for (QString& column : columns) column = Dialect::quoted(column) + " = ?";
+  database.execute(table.name, "DELETE FROM " + Dialect::quoted(table.name) + " WHERE " + columns.join(" AND "), key);
+}

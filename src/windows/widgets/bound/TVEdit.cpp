@@ -1,0 +1,136 @@
+#include "windows/widgets/bound/TVEdit.h"
+
+#include <QAction>
+#include <QFocusEvent>
+#include <QPointer>
+#include <QStyle>
+#include <QStyleOptionFrame>
+
+#include "windows/dialogs/Questions.h"
+#include "windows/widgets/Pictures.h"
+
+namespace {
+
+// A secret is readable from the first key until the edit is left: that would show a stored one put in meanwhile.
+void endTyping(QLineEdit& edit) {
+  if (edit.echoMode() != QLineEdit::PasswordEchoOnEdit) return;
+  edit.setEchoMode(QLineEdit::Password);
+  edit.setEchoMode(QLineEdit::PasswordEchoOnEdit);
+}
+
+}  // namespace
+
+TVEdit::TVEdit(const ValueKind& kind, ValueUse use, QWidget* parent) : QLineEdit(parent), use_(use) {
+  SetValidateNo(kind);
+  connect(this, &QLineEdit::textChanged, this, [this] { tellChange(); });
+}
+
+void TVEdit::SetValidateNo(const ValueKind& kind) {
+  const auto whole = [](const ValueKind& of) {
+    return std::tie(of.code, of.label, of.minimum, of.maximum, of.disabled, of.gap.first, of.gap.last);
+  };
+  if (whole(kind) == whole(kind_)) return;
+  kind_ = kind;
+  if (kind.hasRange()) {
+    setToolTip(hint(kind, use_));
+    digits_ = std::max(digits_, int(QString::number(kind.maximum).size()));
+  }
+  updateGeometry();
+}
+
+void TVEdit::setPick(std::function<void()> pick) {
+  if (!pickButton_) {
+    pickButton_ = addAction(icon(Picture::Pick), TrailingPosition);
+    pickButton_->setToolTip("Choose from a list");
+    pickButton_->setEnabled(!isReadOnly());
+    connect(pickButton_, &QAction::triggered, this, [this] { pick_(); });
+  }
+  pick_ = std::move(pick);
+  pickButton_->setVisible(bool(pick_));
+  updateGeometry();
+}
+
+std::optional<int> TVEdit::number() const {
+  bool isNumber = false;
+  const int number = text().toInt(&isNumber);
+  return isNumber ? std::optional(number) : std::nullopt;
+}
+
+bool TVEdit::finish() {
+  if (text() == remembered_) return true;
+  if (!accept(Blank::Allowed)) return false;
+  emit left();
+  return true;
+}
+
+bool TVEdit::ValidateValue() {
+  return accept(mandatory_ ? Blank::Refused : Blank::Allowed);
+}
+
+bool TVEdit::accept(Blank blank) {
+  const QString fault = check(kind_, text(), use_, blank);
+  if (fault.isEmpty()) {
+    RememberText();
+    return true;
+  }
+  const QString message = refusal_.isEmpty() ? fault : refusal_;  // the refusal may follow the text
+  endTyping(*this);
+  RestoreText();
+  const QPointer<TVEdit> self(this);
+  showError(this, message);
+  if (self) setFocus();
+  return false;
+}
+
+void TVEdit::setValue(const QVariant& value) {
+  endTyping(*this);
+  setText(value.toString());
+  given_ = text();
+  RememberText();
+  setCursorPosition(0);
+}
+
+void TVEdit::changeEvent(QEvent* event) {
+  QLineEdit::changeEvent(event);
+  if (event->type() == QEvent::ReadOnlyChange && pickButton_) pickButton_->setEnabled(!isReadOnly());
+}
+
+void TVEdit::focusInEvent(QFocusEvent* event) {
+  QLineEdit::focusInEvent(event);
+  if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) RememberText();
+}
+
+// The answer waits until the focus has arrived elsewhere, since it can be a box or another record.
+void TVEdit::focusOutEvent(QFocusEvent* event) {
+  QLineEdit::focusOutEvent(event);
+  if (event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason) return;
+  QMetaObject::invokeMethod(
+      this,
+      [this] {
+        if (!hasFocus() && isVisible()) finish();
+      },
+      Qt::QueuedConnection);
+}
+
+void TVEdit::contextMenuEvent(QContextMenuEvent* event) {
+  if (canPick())
+    pick_();
+  else
+    QLineEdit::contextMenuEvent(event);
+}
+
+void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
+  if (canPick())
+    pick_();
+  else
+    QLineEdit::mouseDoubleClickEvent(event);
+}
+
+// As wide as what may be typed.
+QSize TVEdit::sizeHint() const {
+  const int longest = kind_.hasRange() ? digits_ : maxLength();
+  const QChar sign =
+      echoMode() == Normal ? QChar('0') : QChar(style()->styleHint(QStyle::SH_LineEdit_PasswordCharacter));
+  const int width = fontMetrics().horizontalAdvance(sign) * std::clamp(longest, 4, 40) + 16 + (pickButton_ ? 36 : 0);
+  return {width, QLineEdit::sizeHint().height()};
+}

@@ -1,0 +1,71 @@
+#include "zeltlite/shell/operators/OperatorLogin.h"
+
+#include "core/site/rights/Operators.h"
+#include "core/site/rights/Rights.h"
+#include "database/TMyDatabase.h"
+#include "machine/secrets/OperatorPassword.h"
+#include "windows/dialogs/TPasswordDlg.h"
+#include "windows/program/Box.h"
+#include "zeltlite/shell/operators/TMasterPasswordDlg.h"
+
+void OperatorLogin::start(bool mayCancel) {
+  mayCancel_ = mayCancel;
+  if (database_.exists("ALUSER", {}))
+    ask();
+  else
+    askForMaster();
+}
+
+void OperatorLogin::stop() {
+  if (!dialog_) return;
+  dialog_->disconnect(this);
+  dialog_->deleteLater();
+  dialog_.clear();
+}
+
+// A database that is busy or full must not leave the screen without a way in.
+void OperatorLogin::show(QDialog* dialog, std::function<void()> accepted, std::function<void()> again) {
+  dialog_ = dialog;
+  connect(dialog, &QDialog::finished, this, [this, dialog, accepted, again](int result) {
+    dialog->deleteLater();
+    dialog_.clear();
+    if (result != QDialog::Accepted) return emit cancelled();
+    try {
+      accepted();
+    } catch (const DatabaseError& error) {
+      if (error.kind() == DatabaseError::Kind::Damaged) throw;
+      again();
+      showBox(dialog_, QMessageBox::Critical, error.message());
+    }
+  });
+  dialog->show();
+  dialog->activateWindow();
+}
+
+void OperatorLogin::askForMaster() {
+  auto* dialog = new TMasterPasswordDlg;
+  const auto accepted = [this, dialog] {
+    Transaction transaction(database_);
+    database_.insert("ALUSER", {{"USERID", kMasterOperator},
+                                {"NAME", kMasterName},
+                                {"PASSWD", HashOperatorPassword(operatorPassword(dialog->password()))},
+                                {"OPTIONS", 1}});
+    Rights(database_).RebuildMenuRights();
+    transaction.commit();
+    ask(kMasterName);
+  };
+  show(dialog, accepted, [this] { askForMaster(); });
+}
+
+void OperatorLogin::ask(const QString& name) {
+  auto* dialog = new TPasswordDlg;
+  dialog->setName(name);
+  if (!mayCancel_) dialog->hideCancel();
+  const auto accepted = [this, dialog] {
+    if (const auto user = FindOperator(database_, dialog->name(), dialog->password()))
+      emit loggedOn(*user);
+    else
+      ask();
+  };
+  show(dialog, accepted, [this] { ask(); });
+}

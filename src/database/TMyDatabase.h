@@ -62,6 +62,8 @@ class TMyDatabase : public QObject {
   // Another number whenever something may have changed, by this connection or by others as far as they are known.
   quint64 version() const { return changes_; }
 
+  void lookForOtherWriters();  // now, without waiting for the next second
+
   bool isAnswering() const { return !isLost_; }
 
   // The driver's connection to an embedded database, for what only one engine has.
@@ -90,7 +92,6 @@ class TMyDatabase : public QObject {
   Rows read(const TableSchema& table, const QString& sql, const QVariantList& stored);
   int change(const TableSchema& table, const QString& sql, const QVariantList& stored);
   QVariantList storedKey(const TableSchema& table, const QVariantList& key) const;
-  void lookForOtherWriters();
 
   DatabaseAlias alias_;
   std::unique_ptr<const Dialect> dialect_;

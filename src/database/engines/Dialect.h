@@ -48,7 +48,7 @@ class Dialect {
   static QVariant fitted(const FieldSchema& field, const QVariant& value);
   static constexpr int kBusyTimeout = 500;  // milliseconds
 
-  static QString quoted(const QString& name) { return '"' + name + '"'; }
+  static QString quoted(const QString& name) { return '"' + QString(name).replace('"', "\"\"") + '"'; }
   static QString quoted(const QStringList& names) { return '"' + names.join("\", \"") + '"'; }
 
  protected:

@@ -54,8 +54,8 @@ void TDM_IndexRepair::RunIndexScript(const TableSchema& table) {
 void TDM_IndexRepair::rebuild(const TableSchema& table) {
   Transaction transaction(database_);
   const Indexes stored = indexesOf(table.name);
-  for (QString name : makeMissing(table, stored))
-    database_.execute(table.name, "ALTER INDEX " + Dialect::quoted(name.replace('"', "\"\"")) + " ACTIVE");
+  for (const QString& name : makeMissing(table, stored))
+    database_.execute(table.name, "ALTER INDEX " + Dialect::quoted(name) + " ACTIVE");
   if (std::ranges::none_of(stored, &Index::isKey))
     database_.execute(
         table.name,

@@ -19,10 +19,6 @@ std::optional<FieldType> typeOf(int code, int subType) {
   return types.contains(code) ? std::optional(types[code]) : std::nullopt;
 }
 
-QString quotedStored(QString name) {
-  return Dialect::quoted(name.replace('"', "\"\""));
-}
-
 }  // namespace
 
 QMap<QString, ServerStructure::Table> ServerStructure::read() {
@@ -107,7 +103,7 @@ void ServerStructure::copyRenamedFields(const TableSchema& table, const Table& s
     if (marks.find(kRenamedMark, subject)) continue;
     context_.ShowStatus(QString("Copying the field %1 to %2").arg(subject, now));
     database_.execute(table.name, QString("UPDATE %1 SET %2 = %3 WHERE %2 IS NULL AND %3 IS NOT NULL")
-                                      .arg(Dialect::quoted(table.name), Dialect::quoted(now), quotedStored(old)));
+                                      .arg(Dialect::quoted(table.name), Dialect::quoted(now), Dialect::quoted(old)));
     marks.set(kRenamedMark, subject, now);
     transaction.commit();
   }
@@ -140,5 +136,5 @@ QStringList ServerStructure::differences(const TableSchema& table, const Table& 
 }
 
 bool ServerStructure::holdsRows(const QString& table) {
-  return !database_.select("CONFIG", database_.limited("SELECT 1 FROM " + quotedStored(table), 1)).empty();
+  return !database_.select("CONFIG", database_.limited("SELECT 1 FROM " + Dialect::quoted(table), 1)).empty();
 }

@@ -70,8 +70,8 @@ void askEveryTable(const DatabaseAlias& alias) {
   TMyDatabase database(alias);
   for (const Row& table : database.select("CONFIG", R"(SELECT RDB$RELATION_NAME AS "TABLENAME" FROM RDB$RELATIONS
                                                        WHERE COALESCE(RDB$SYSTEM_FLAG, 0) = 0)")) {
-    const QString name = table.text("TABLENAME").trimmed().replace('"', R"("")");
-    database.select("CONFIG", database.limited("SELECT 1 FROM \"" + name + '"', 1));
+    const QString name = Dialect::quoted(table.text("TABLENAME").trimmed());
+    database.select("CONFIG", database.limited("SELECT 1 FROM " + name, 1));
   }
 }
 

@@ -55,7 +55,7 @@ int TSysOp::exec() {
   job_.start(site_.database.alias(), work_);
   const int result = QDialog::exec();
   if (damage_) std::rethrow_exception(damage_);
-  emit site_.database.changedElsewhere();
+  site_.database.lookForOtherWriters();
   return result;
 }
 

@@ -9,16 +9,11 @@ namespace {
 // The main program itself, on a database of another version.
 class OfferTest : public OldSite {
  protected:
-  int exitCodeAfter(const QString& caption, const QString& keys) {
+  int exitCodeAfter(const QString& caption, const QString& key) {
     QProcess program;
     program.start(builtFile("Zeltlite"), QStringList());
-    press(caption, keys);
-    // A box that is just coming up can miss a key.
-    const bool hasEnded = eventually([&] {
-      if (program.state() == QProcess::NotRunning || program.waitForFinished(5000)) return true;
-      if (hasKeyboard(caption)) RunCaptured("xdotool", {"key", keys});
-      return false;
-    });
+    answerBox(caption, key);
+    const bool hasEnded = eventually([&] { return program.state() == QProcess::NotRunning; });
     return hasEnded && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;
   }
 };

@@ -6,7 +6,6 @@
 #include "backupkeeper/jobs/queue/RecentBackups.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/programs/InstanceLock.h"
-#include "machine/programs/RunCaptured.h"
 #include "support/BuiltFile.h"
 
 namespace {
@@ -29,20 +28,13 @@ struct RuinedSiteTest : KeptSiteOnEngine {
     program.start(builtFile(name), arguments);
   }
   static bool isKeeperRunning() { return InstanceLock::isTaken("backupkeeperApp"); }
-  static bool hasKeyboard(const QString& caption) {
-    return RunCaptured("xdotool", {"getactivewindow", "getwindowname"}).output.startsWith(caption);
-  }
-  static void press(const QString& caption, const QString& key) {
-    ASSERT_TRUE(eventually([&] { return hasKeyboard(caption); })) << caption.toStdString();
-    RunCaptured("xdotool", {"key", key});
-  }
 
   void ruinAndSayYes(const QByteArray& ruin) {
     putFile(alias.database, ruin);
     for (const QString& file : loose) QFile::remove(data.filePath(file));
     start(morva, "Zeltlite");
-    ASSERT_NO_FATAL_FAILURE(press("Warning", "alt+y"));
-    ASSERT_NO_FATAL_FAILURE(press("Information", "Return"));
+    ASSERT_NO_FATAL_FAILURE(answerBox("Warning", "alt+y"));
+    ASSERT_NO_FATAL_FAILURE(answerBox("Information", "Return"));
     ASSERT_TRUE(eventually([&] { return morva.state() == QProcess::NotRunning; }));
     EXPECT_EQ(morva.exitStatus(), QProcess::NormalExit);
 

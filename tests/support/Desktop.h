@@ -22,3 +22,14 @@ inline void press(const QString& caption, const QString& keys) {
   ASSERT_TRUE(eventually([&] { return hasKeyboard(caption); })) << caption.toStdString();
   RunCaptured("xdotool", QStringList{"key"} + keys.split(' '));
 }
+
+// Presses a key that closes a box, and again while that box stays: one that is just coming up can miss a key.
+inline void answerBox(const QString& caption, const QString& key) {
+  const auto activeWindow = [] { return RunCaptured("xdotool", {"getactivewindow"}).output; };
+  ASSERT_TRUE(eventually([&] { return hasKeyboard(caption); })) << caption.toStdString();
+  const auto box = activeWindow();
+  ASSERT_TRUE(eventually([&] {
+    RunCaptured("xdotool", {"key", key});
+    return QTest::qWaitFor([&] { return activeWindow() != box; }, 5000);
+  })) << caption.toStdString();
+}

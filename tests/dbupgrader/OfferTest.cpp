@@ -12,7 +12,7 @@ class OfferTest : public OldSite {
   int exitCodeAfter(const QString& caption, const QString& key) {
     QProcess program;
     program.start(builtFile("Zeltlite"), QStringList());
-    answerBox(caption, key);
+    pressUntilGone(caption, key);
     const bool hasEnded = eventually([&] { return program.state() == QProcess::NotRunning; });
     return hasEnded && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;
   }

@@ -33,8 +33,8 @@ struct RuinedSiteTest : KeptSiteOnEngine {
     putFile(alias.database, ruin);
     for (const QString& file : loose) QFile::remove(data.filePath(file));
     start(morva, "Zeltlite");
-    ASSERT_NO_FATAL_FAILURE(answerBox("Warning", "alt+y"));
-    ASSERT_NO_FATAL_FAILURE(answerBox("Information", "Return"));
+    ASSERT_NO_FATAL_FAILURE(pressUntilGone("Warning", "alt+y"));
+    ASSERT_NO_FATAL_FAILURE(pressUntilGone("Information", "Return"));
     ASSERT_TRUE(eventually([&] { return morva.state() == QProcess::NotRunning; }));
     EXPECT_EQ(morva.exitStatus(), QProcess::NormalExit);
 

@@ -24,7 +24,7 @@ inline void press(const QString& caption, const QString& keys) {
 }
 
 // Presses a key that closes a box, and again while that box stays: one that is just coming up can miss a key.
-inline void answerBox(const QString& caption, const QString& key) {
+inline void pressUntilGone(const QString& caption, const QString& key) {
   const auto activeWindow = [] { return RunCaptured("xdotool", {"getactivewindow"}).output; };
   ASSERT_TRUE(eventually([&] { return hasKeyboard(caption); })) << caption.toStdString();
   const auto box = activeWindow();

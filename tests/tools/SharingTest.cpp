@@ -107,7 +107,7 @@ TEST_F(SharingTest, AccountsetterSharesNoLiveDatabaseAndSaysSo) {
   storeAlias(kSingleUserAlias, {.database = data + "/live/morva.db"});
   start("accountsetter");
   press(kAccountWindow, "alt+a");
-  answerBox("Error", "Return");
+  pressUntilGone("Error", "Return");
   press(kAccountWindow, "Escape");
   EXPECT_EQ(exitCode(), 1);
   EXPECT_EQ(samba.names(), QStringList());

@@ -93,7 +93,7 @@ TEST_F(CardBitBuilderTest, BuildsTheDataAndKeepsItWhenANumberIsMissing) {
   start("cardbitbuilder");
   press(caption, "6 5 space 5 3 7 9 Tab x 3 4 5 Return");  // six places, and digits alone
   press(caption, "ctrl+a Delete Return");
-  answerBox("Error", "Return");
+  pressUntilGone("Error", "Return");
   press(caption, "Tab ctrl+a ctrl+c");
   EXPECT_TRUE(eventually([] { return !QGuiApplication::clipboard()->text().isEmpty(); }));
   EXPECT_EQ(QGuiApplication::clipboard()->text(), BuildRawCard34({65537, 345}));

@@ -65,7 +65,7 @@ TEST_F(TableRepairTest, TheProgramRepairsDamagedPages) {
   database.close();
   start("tablerepair");
   press(kCaption, "alt+s");
-  answerBox("Warning", "alt+y");
+  pressUntilGone("Warning", "alt+y");
   press("Verify Report", "Escape");
   press(kCaption, "alt+c");
   EXPECT_EQ(exitCode(), 0);

@@ -7,6 +7,7 @@
 
 #include "backupkeeper/jobs/whole/Edition.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 #include "database/server/ServerTools.h"
 #include "machine/ServerPlace.h"
 

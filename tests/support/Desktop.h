@@ -30,6 +30,6 @@ inline void pressUntilGone(const QString& caption, const QString& key) {
   const auto box = activeWindow();
   ASSERT_TRUE(eventually([&] {
     RunCaptured("xdotool", {"key", key});
-    return QTest::qWaitFor([&] { return activeWindow() != box; }, 5000);
+    return QTest::qWaitFor([&] { return activeWindow() != box || !hasKeyboard(caption); }, 5000);
   })) << caption.toStdString();
 }

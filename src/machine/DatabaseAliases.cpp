@@ -81,10 +81,6 @@ void storeAlias(const QString& name, const DatabaseAlias& alias) {
   Settings().setText(kAliases, listed(name), toPlace(alias));
 }
 
-void removeAlias(const QString& name) {
-  Settings().removeText(kAliases, listed(name));
-}
-
 void switchSiteTo(const DatabaseAlias& server, const QHash<QString, QString>& further) {
   QList<Entry> entries;
   for (const auto& [name, text] : further.asKeyValueRange()) entries.append({kSystemKey, name, text});

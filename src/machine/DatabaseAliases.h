@@ -26,7 +26,6 @@ DatabaseAlias siteDatabase();
 QStringList aliasNames();  // all that findAlias() knows
 std::optional<DatabaseAlias> findAlias(const QString& name);
 void storeAlias(const QString& name, const DatabaseAlias& alias);
-void removeAlias(const QString& name);
 
 // Makes this the site's database in place of the embedded one, in one write of the settings that takes these values of
 // the system's key along. Throws SettingsError when that fails, and then nothing has changed.

@@ -13,11 +13,6 @@ const std::vector<const ReportSpec*>& allReports() {
   return all;
 }
 
-const ReportSpec* findReport(const QString& entry) {
-  const auto found = std::ranges::find(allReports(), entry, &ReportSpec::entry);
-  return found == allReports().end() ? nullptr : *found;
-}
-
 report::FieldUses ReportSpec::fields() const {
   report::FieldUses all = layout.fields() + keeps.fields + report::uses(order);
   all.removeIf([this](const report::FieldUse& use) { return use.table.isEmpty() && makes.contains(use.field); });

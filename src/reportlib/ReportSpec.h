@@ -58,4 +58,3 @@ struct ReportSpec {
 };
 
 const std::vector<const ReportSpec*>& allReports();
-const ReportSpec* findReport(const QString& entry);

@@ -8,6 +8,7 @@
 #include "support/Backups.h"
 #include "support/Engines.h"
 #include "support/Files.h"
+#include "support/RemoveAlias.h"
 #include "support/TestServer.h"
 
 // A site that the settings name, embedded or on a server of its own, and a folder for its archives.

@@ -9,6 +9,7 @@
 #include "core/systems/SystemWork.h"
 #include "database/DatabaseVersion.h"
 #include "engine/RunningEngine.h"
+#include "support/Unzip.h"
 #include "support/WholeSystem.h"
 
 namespace {

@@ -19,6 +19,7 @@
 #include "machine/ServerPlace.h"
 #include "support/BuiltFile.h"
 #include "support/ToldShell.h"
+#include "support/Unzip.h"
 
 namespace {
 

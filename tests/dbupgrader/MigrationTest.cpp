@@ -7,10 +7,10 @@
 #include "dbupgrader/migration/Migration.h"
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
-#include "machine/zip/Zip.h"
 #include "support/BuiltFile.h"
 #include "support/FileWithoutTables.h"
 #include "support/InTimeZone.h"
+#include "support/Unzip.h"
 
 using namespace testing;
 

@@ -1,13 +1,13 @@
 #include "machine/zip/Zip.h"
 
 #include <gtest/gtest.h>
-#include <quazip/quazip.h>
-#include <quazip/quazipfile.h>
 
 #include <QDir>
 #include <QProcess>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
+
+#include "support/Unzip.h"
 
 namespace {
 
@@ -107,24 +107,6 @@ TEST_F(ZipTest, ADamagedFileIsReported) {
   file("a.zip", bytes);
   EXPECT_THROW(unzipFiles(archive_, folder_.filePath("out")), ZipError);
   EXPECT_FALSE(QFile::exists(folder_.filePath("out/b")));
-}
-
-TEST_F(ZipTest, EntriesStayInTheFolder) {
-  for (const QString name : {"../b", "/b", "x/../../b", "..\\b"}) {
-    QuaZip zip(archive_);
-    ASSERT_TRUE(zip.open(QuaZip::mdCreate));
-    QuaZipFile entry(&zip);
-    ASSERT_TRUE(entry.open(QIODevice::WriteOnly, QuaZipNewInfo(name)));
-    entry.write("b");
-    entry.close();
-    zip.close();
-    try {
-      for (const QString& written : unzipFiles(archive_, folder_.filePath("out")))
-        EXPECT_TRUE(written.startsWith(folder_.filePath("out/"))) << written.toStdString();
-    } catch (const ZipError&) {
-    }
-    EXPECT_FALSE(QFile::exists(folder_.filePath("b"))) << name.toStdString();
-  }
 }
 
 TEST_F(ZipTest, OtherProgramsReadVolumesOfUnequalSize) {

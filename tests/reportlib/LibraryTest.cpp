@@ -5,6 +5,7 @@
 #include "machine/files/Folders.h"
 #include "reportlib/InstalledLibrary.h"
 #include "reportlib/Logger.h"
+#include "reportsamples/Samples.h"
 
 extern "C" ReportExports::SystemReport DoTextWords_Report;
 

@@ -5,6 +5,7 @@
 #include "reportlib/Runner.h"
 #include "reports/output/Writers.h"
 #include "reports/pages/PageFile.h"
+#include "reportsamples/Samples.h"
 
 // A report as text, with one blank between the things of a line: "Name Office", "● Global Area".
 inline QString printed(TMyDatabase& database, const QString& entry, const ReportRun& run = {.system = 1}) {

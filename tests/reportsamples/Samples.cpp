@@ -88,6 +88,11 @@ void addSampleRows(TMyDatabase& database, const ReportSpec& spec) {
   transaction.commit();
 }
 
+const ReportSpec* findReport(const QString& entry) {
+  const auto found = std::ranges::find(allReports(), entry, &ReportSpec::entry);
+  return found == allReports().end() ? nullptr : *found;
+}
+
 ReportRun sampleRun(const ReportSpec& spec) {
   return {.system = 1,
           .panel = spec.table == "USERS" ? 1 : 0,

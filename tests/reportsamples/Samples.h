@@ -11,5 +11,6 @@ class TMyDatabase;
 void addSampleRows(TMyDatabase& database, const ReportSpec& spec);
 inline constexpr const char* kSampleSecret = "7391";
 
+const ReportSpec* findReport(const QString& entry);
 ReportRun sampleRun(const ReportSpec& spec);  // selects all of them
 QByteArray samplePhoto(int width = 300, int height = 400);

@@ -10,6 +10,7 @@
 #include "machine/DatabaseAliases.h"
 #include "machine/programs/Programs.h"
 #include "machine/programs/WindowMessages.h"
+#include "support/RemoveAlias.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/site/ModemConsole.h"

@@ -136,21 +136,6 @@ bool ZipReader::unpack(const Entry& entry, const QString& path, const ZipProgres
   return false;
 }
 
-QStringList unzipFiles(const QString& archive, const QString& folder) {
-  ZipReader zip(archive);
-  const QString target = QDir(folder).absolutePath() + '/';
-  QStringList files;
-  for (const ZipReader::Entry& entry : zip.entries()) {
-    const QString path = QDir::cleanPath(target + entry.name);
-    if (!path.startsWith(target)) throw ZipError("The archive holds an entry that leads elsewhere", archive);
-    if (!entry.isFile) continue;
-    QDir().mkpath(QFileInfo(path).path());
-    zip.unpack(entry, path);
-    files += path;
-  }
-  return files;
-}
-
 QByteArray unzipFirst(const QString& archive, qint64 longest) {
   ZipReader zip(archive);
   if (zip.entries().empty()) throw ZipError("The archive is empty", archive);

@@ -78,9 +78,5 @@ class ZipReader {
   int current_ = std::numeric_limits<int>::max();
 };
 
-// Unpacks every file into a folder, over what is there, and gives their paths. Entries that point out of the folder are
-// refused.
-QStringList unzipFiles(const QString& archive, const QString& folder);
-
 // The first file of an archive, no longer than given.
 QByteArray unzipFirst(const QString& archive, qint64 longest);

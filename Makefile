@@ -22,7 +22,7 @@ bench: build test-server
 check-memory: test-server
 	@cmake --preset sanitize >build.log 2>&1 || { cat build.log; exit 1; }
 	@cmake --build --preset sanitize
-	@LSAN_OPTIONS=suppressions=$(CURDIR)/scripts/leaks-of-libraries ctest --preset sanitize
+	@scripts/with-sanitizers build-sanitize/reports ctest --preset sanitize
 
 packages:
 	@scripts/install-packages

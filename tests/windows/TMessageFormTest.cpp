@@ -32,3 +32,10 @@ TEST(TMessageForm, ModalReturnsAfterTheOperatorHasReadIt) {
   ShowMessageModal(nullptr, "Please wait.");
   EXPECT_EQ(read, "Please wait.");
 }
+
+TEST(TMessageForm, ModalMayLoseItsOwner) {
+  auto* owner = new QWidget;
+  QTimer::singleShot(0, [owner] { delete owner; });
+  ShowMessageModal(owner, "Please wait.");
+  EXPECT_FALSE(QApplication::activeModalWidget());
+}

@@ -84,13 +84,21 @@ TEST_F(MonitoringTest, CardDataGoToTheClipboardTheWayReadersCountIt) {
                       {"DATA7", 1},
                       {"DATA8", 26}});
   QWidget* log = workspace.open("TEventLogDlg");
-  QTimer::singleShot(100, log, [] {
-    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Down);
-    QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
-  });
-  QContextMenuEvent menu(QContextMenuEvent::Mouse, QPoint(5, 5), log->mapToGlobal(QPoint(5, 5)));
-  QApplication::sendEvent(static_cast<RowTable*>(log)->viewport(), &menu);
+  const auto openMenu = [log] {
+    QContextMenuEvent menu(QContextMenuEvent::Mouse, QPoint(5, 5), log->mapToGlobal(QPoint(5, 5)));
+    QApplication::sendEvent(static_cast<RowTable*>(log)->viewport(), &menu);
+    return QApplication::activePopupWidget();
+  };
+  QWidget* menu = openMenu();
+  ASSERT_TRUE(menu);
+  QTest::keyClick(menu, Qt::Key_Down);
+  QTest::keyClick(menu, Qt::Key_Return);
   EXPECT_EQ(QGuiApplication::clipboard()->text(), "26.1.2.3.4.0.0");
+
+  // Another workplace can have the window closed at any time.
+  ASSERT_TRUE(openMenu());
+  delete log;
+  EXPECT_FALSE(QApplication::activePopupWidget());
 }
 
 TEST_F(MonitoringTest, ResponsesAreKeptWhateverTheOperatorDoesNext) {

@@ -6,6 +6,8 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
+#include <QMenu>
+
 #include "core/work/transfers/LostTimedCommands.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/programs/Programs.h"
@@ -228,6 +230,35 @@ TEST_F(ShellLifeTest, EndOfTheSessionEndsRunningWorkBeforeTheWindowGoes) {
   EXPECT_FALSE(hasClosed);
   EXPECT_TRUE(QTest::qWaitFor([this] { return hasClosed; }));
   EXPECT_TRUE(boxes.texts.isEmpty());
+}
+
+TEST_F(ShellLifeTest, AnOpenMenuDoesNotHoldTheEndOfTheSessionBack) {
+  open();
+  QMenu menu;
+  menu.addAction("Door");
+  QTimer::singleShot(0, form.get(), [&] {
+    form->endSession();
+    EXPECT_FALSE(menu.isVisible());
+    menu.close();
+  });
+  menu.exec(form->geometry().center());
+  EXPECT_TRUE(QTest::qWaitFor([this] { return hasClosed; }, 60'000));
+}
+
+// As a bulk save does, which writes through its editor.
+TEST_F(ShellLifeTest, WindowsStayWhileADialogGoesOnWorking) {
+  struct Working : QDialog {
+    using QDialog::QDialog;
+    void reject() override {}
+  };
+  open();
+  form->open("TE_UserFrm");
+  Working dialog(form.get());
+  dialog.open();
+  EXPECT_FALSE(form->CloseAllChildWindows(nullptr));
+  EXPECT_TRUE(form->find("TE_UserFrm"));
+  dialog.accept();
+  EXPECT_TRUE(form->CloseAllChildWindows(nullptr));
 }
 
 TEST_F(ShellLifeTest, TimedCommandsAreQueuedAgainAfterARestore) {

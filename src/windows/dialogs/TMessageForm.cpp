@@ -31,8 +31,7 @@ int TMessageForm::lines() const {
 }
 
 void ShowMessageModal(QWidget* owner, const QString& text) {
-  TMessageForm window(owner);
-  window.setAttribute(Qt::WA_DeleteOnClose, false);
-  window.SetText(text);
-  window.exec();
+  auto* window = new TMessageForm(owner);  // not on the stack: the owner may go meanwhile, and take it along
+  window->SetText(text);
+  window->exec();
 }

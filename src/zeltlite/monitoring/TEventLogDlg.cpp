@@ -70,13 +70,14 @@ bool TEventLogDlg::isCardEvent() const {
 
 void TEventLogDlg::contextMenuEvent(QContextMenuEvent* event) {
   if (!isCardEvent()) return;
-  QMenu menu(this);
-  connect(menu.addAction("Copy Card Data"), &QAction::triggered, this, [row = *currentRow()] {
+  auto* menu = new QMenu(this);
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  connect(menu->addAction("Copy Card Data"), &QAction::triggered, this, [row = *currentRow()] {
     QStringList data;
     for (int i = 8; i >= 2; --i) data += QString::number(row.integer(QString("DATA%1").arg(i)));
     QGuiApplication::clipboard()->setText(data.join('.'));
   });
-  menu.exec(event->globalPos());
+  menu->popup(event->globalPos());
 }
 
 void TEventLogDlg::keyPressEvent(QKeyEvent* event) {

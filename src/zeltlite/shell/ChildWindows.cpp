@@ -173,6 +173,7 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
 
 bool ChildWindows::closeAll(QWidget* keep) {
   closeQuestions();
+  if (QApplication::activeModalWidget()) return false;  // it goes on with its work, and may need its window for that
   QList<QPointer<QWidget>> asked;
   for (const Open& open : open_) asked += open.window;
   // A library puts its windows here by itself, and closes them too.

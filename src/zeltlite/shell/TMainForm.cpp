@@ -52,6 +52,7 @@ constexpr int kLeastThreshold = 500'000;
 
 // Also those with work in hand, which would refuse to be closed, or ask.
 void endDialogs() {
+  if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
   closeBoxes();
   while (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
     dialog->done(QDialog::Rejected);

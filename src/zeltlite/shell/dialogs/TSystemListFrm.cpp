@@ -42,7 +42,8 @@ void TSystemListFrm::changeState(int system) {
       return showInformation(this, QString("You must deactivate system %1 first.").arg(row.integer("SYSTEMNO")));
     becomesLive = false;
   }
-  if (!workspace_.CloseAllChildWindows(this)) return;
+  const QPointer self(this);
+  if (!workspace_.CloseAllChildWindows(this) || !self) return;
   database.update("ALRMSYS", {system}, {{"LIVESYSTEM", becomesLive}});
   workspace_.ChangeSystem(system);
 }

@@ -137,6 +137,20 @@ TEST_P(UsersInPanels, ALostUserIsStillLostAfterHisEnd) {
   EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Lost);
 }
 
+TEST_P(UsersInPanels, AnEndThatWasPutOffDoesNotComeFromAPanelOutOfUse) {
+  const QDate today = QDate::currentDate();
+  makeUser();
+  save({kUser, {{"END_DATE", today.addDays(2)}}});
+  database->update("DROVA", {1, kV8}, {{"MODE", 0}});
+  save({kUser, {{"END_DATE", today.addDays(4)}}});
+  const auto statusAfter = [&](int days) {
+    TimedUsers(site, 1).changeStatus(today.addDays(days).startOfDay());
+    return statusOf(*database->find("USERS", {1, kUser}));
+  };
+  EXPECT_EQ(statusAfter(3), UserStatus::Active);
+  EXPECT_EQ(statusAfter(5), UserStatus::Expired);
+}
+
 // The upload goes first, and finds him as he was.
 TEST_P(UsersInPanels, APanelThatWasAwayLearnsOfALostCardAndADeletedUser) {
   const auto whileAway = [&](const std::function<void()>& change) {

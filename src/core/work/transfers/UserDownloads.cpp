@@ -59,6 +59,8 @@ class Download {
   void removeTimed(int id, int panel, int user);
 
  private:
+  std::vector<UserPanel> userPanels(const Rows& panels) const;
+  std::vector<UserPanel> idlePanelsWithTimedCommands(int first, int last) const;
   void rememberTimedUsers(int panel, int first, int last);
   void updateTimedCommands(const UserPanel& panel, const Row& user);
 
@@ -68,15 +70,30 @@ class Download {
   std::set<std::pair<int, int>> timedUsers_;  // panel and user that have a row in USERCMDS
 };
 
-std::vector<UserPanel> Download::panelsInUse(int panel) const {
+std::vector<UserPanel> Download::userPanels(const Rows& panels) const {
   const auto system = site_.database.find("ALRMSYS", {system_});
   std::vector<UserPanel> found;
-  for (const Row& row : panels(site_.database, system_, panel, PanelUse::InUse)) {
+  for (const Row& row : panels) {
     const int number = row.integer("DROVANTEERNO");
     const bool hasModule = row.boolean("KVZINSTALLED");
     found.push_back({number, hasModule, isToldPeriod(system, site_.model(number), hasModule)});
   }
   return found;
+}
+
+std::vector<UserPanel> Download::panelsInUse(int panel) const {
+  return userPanels(panels(site_.database, system_, panel, PanelUse::InUse));
+}
+
+// A panel out of use is sent nothing. But a timed command that is left from before sets the user's status when its time
+// comes, so it must follow his dates too.
+std::vector<UserPanel> Download::idlePanelsWithTimedCommands(int first, int last) const {
+  return userPanels(site_.database.select(
+      "DROVA",
+      R"(SELECT "DROVANTEERNO", "KVZINSTALLED" FROM "DROVA" "P" WHERE "SYSTEMNO" = ? AND COALESCE("MODE", 0) <= 0
+         AND EXISTS (SELECT 1 FROM "USERCMDS" "C" WHERE "C"."SYSTEMNO" = "P"."SYSTEMNO"
+                     AND "C"."DROVANO" = "P"."DROVANTEERNO" AND "C"."DEVICENO" BETWEEN ? AND ?))",
+      {system_, first, last}));
 }
 
 Rows Download::users(int first, int last, int atMost) const {
@@ -147,7 +164,7 @@ bool Download::run(int panel, int first, int last) {
   if (all) std::tie(first, last) = std::pair(1, kLastUser);
   const auto targets = panelsInUse(panel);
   const Rows found = users(std::max(first, 1), last);
-  if (targets.empty() || found.empty()) return true;
+  if (found.empty()) return true;
 
   std::vector<Command> commands;
   if (all)
@@ -163,6 +180,8 @@ bool Download::run(int panel, int first, int last) {
   const bool isQueued = site_.queue.AddCommands(commands);
   if (isQueued)
     for (const UserPanel& target : targets) updateTimedCommands(target, found);
+  if (isQueued && panel == 0)
+    for (const UserPanel& idle : idlePanelsWithTimedCommands(first, last)) updateTimedCommands(idle, found);
   transaction.commit();
   return isQueued;
 }

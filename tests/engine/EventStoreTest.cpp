@@ -67,6 +67,17 @@ TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
   site_.alarms.setCurrent(-4);
   ASSERT_TRUE(store(events, 9));
   EXPECT_EQ(numbers("ALARM"), (QList<int>{-9, -8, -7, -6, -5, -4}));
+  database_->remove("ALARMAC", {1, -4});
+  ASSERT_TRUE(store(events, 10));
+  EXPECT_EQ(numbers("ALARM").last(), -5) << "he has dealt with it";
+}
+
+// A repair may have lost them.
+TEST_F(EventStoreTest, EventsAreStoredWithoutAnyPreferences) {
+  database_->execute("CONFIG", R"(DELETE FROM "CONFIG" WHERE "ID" > 0)");
+  EventStore events(site_, 2 * kEventBytes);
+  for (int input = 1; input <= 3; ++input) ASSERT_TRUE(store(events, input));
+  EXPECT_EQ(numbers("ALARM"), (QList<int>{-3, -2}));
 }
 
 TEST_F(EventStoreTest, AnAlarmThatTheLogLostGoesBackIntoIt) {

@@ -16,6 +16,17 @@ double neededFree(TMyDatabase& database) {
   return found.empty() ? 0 : found.front().text("DATA").toDouble();
 }
 
+QString GetDatabaseDrive(const TMyDatabase& database) {
+  return QFileInfo(database.alias().database).absolutePath();
+}
+
+// MIN gives the newest, MAX the oldest; 0 when the log is empty.
+int endOfLog(TDataModule1& site, const QString& function) {
+  const QString sql =
+      QString(R"(SELECT %1("ALARMNUMBER") AS "ALARMNUMBER" FROM "ALARM" WHERE "SYSTEMNO" = ?)").arg(function);
+  return site.database.select("ALARM", sql, {site.system()}).front().integer("ALARMNUMBER");
+}
+
 }  // namespace
 
 void EventSpace::makeRoom() {
@@ -29,14 +40,8 @@ void EventSpace::makeRoom() {
 bool EventSpace::isLogFull() {
   if (--untilCounted_ < 0) {
     untilCounted_ = kCountedEvery;
-    const Row ends = site_.database
-                         .select("ALARM",
-                                 R"(SELECT (SELECT MIN("ALARMNUMBER") FROM "ALARM" WHERE "SYSTEMNO" = ?) AS "DATA1",
-                                           (SELECT MAX("ALARMNUMBER") FROM "ALARM" WHERE "SYSTEMNO" = ?) AS "DATA2"
-                                    FROM "CONFIG" WHERE "ID" = 1)",
-                                 {site_.system(), site_.system()})
-                         .front();
-    events_ = ends.isNothing("DATA1") ? 0 : qint64(ends.integer("DATA2")) - ends.integer("DATA1") + 1;
+    const int oldest = endOfLog(site_, "MAX");
+    events_ = oldest == 0 ? 0 : qint64(oldest) - endOfLog(site_, "MIN") + 1;
     if (events_ + kCountedEvery > mostEvents_)
       events_ =
           site_.database
@@ -51,7 +56,7 @@ bool EventSpace::isDiskFull() {
   if (!nextLookAtDisk_.hasExpired()) return isDiskFull_;
   nextLookAtDisk_.setRemainingTime(kLookAtDiskEvery);
   const double needed = neededFree(site_.database);
-  const QString folder = QFileInfo(site_.database.alias().database).absolutePath();
+  const QString folder = GetDatabaseDrive(site_.database);
   const double free = GetDiskFreeBytes(folder);
   isDiskFull_ = needed > 0 && free >= 0 && free < DiskPercentToBytes(folder, needed);
   if (isDiskFull_ && !std::exchange(site_.preferences.diskFullTold, true))
@@ -72,12 +77,15 @@ bool EventSpace::isOldestAFreshAlarm() {
 }
 
 void EventSpace::DeleteOldestEvent() {
-  const Rows oldest = site_.database.select(
-      "ALARM", R"(SELECT MAX("ALARMNUMBER") AS "ALARMNUMBER" FROM "ALARM" WHERE "SYSTEMNO" = ?)", {site_.system()});
-  if (oldest.front().isNothing("ALARMNUMBER")) return;
-  const int number = oldest.front().integer("ALARMNUMBER");
-  if (number == site_.alarms.current()) return;  // an operator is dealing with it
-  site_.database.remove("ALARMAC", {site_.system(), number});
+  site_.shell.AddLine("~~~~~~~~TPollObj.DeleteOldestEvent");
+  const int number = endOfLog(site_, "MAX");
+  if (number == 0) return;
+  if (site_.alarms.find(number)) {
+    if (number == site_.alarms.current())
+      return site_.shell.AddLine("Not deleting because resp dialog open%%%%%%%%%%%%%%%");
+    site_.shell.AddLine("Deleting alarmac%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%%");
+    site_.database.remove("ALARMAC", {site_.system(), number});
+  }
   site_.database.remove("ALARM", {site_.system(), number});
   --events_;
 }

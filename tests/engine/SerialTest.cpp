@@ -58,7 +58,9 @@ TEST_F(Serial, AnUnpluggedLineComesBack) {
   ASSERT_TRUE(engine_.isSettled(2));
   line_.unplug();
   ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.communications.FindDrova(2)->onLine; }));
-  const QString told = "log: Comm Port \"com1\" could not be initialised. Port may be used by mouse or other device.";
+  const QString told =
+      "log: The following Comm Port(s) could not be initialised:\ncom1\n\nAnother device (e.g. mouse) may be using the "
+      "port.";
   ASSERT_TRUE(engine_.comesTrue([&] { return engine_.shell.said.contains(told); }));
   sim::SerialLine other;
   other.add({.address = 2});

@@ -28,6 +28,7 @@ TCommunications::TCommunications(TDataModule1& site, const EngineOptions& option
 void TCommunications::start(int system) {
   if (engine_) return stop([this, system] { start(system); });
   engine_ = std::make_unique<Engine>(site_, options_, system, answers_);
+  site_.shell.DebugLog(1, PortLog::Steps, QString("Poll Interval = %1").arg(engine_->settings.pollRate.count()));
   connect(engine_.get(), &Engine::panelChanged, this, &TCommunications::panelChanged);
   connect(engine_.get(), &Engine::stopped, this, [this] {
     engine_.release()->deleteLater();
@@ -47,6 +48,8 @@ void TCommunications::stop(std::function<void()> then) {
 
 void TCommunications::whenIdle(std::function<void()> then, int limitMilliseconds) {
   if (!isRunning()) return then();
+  if (std::ranges::any_of(engine_->ports(), &TPort::isWaiting))
+    site_.shell.AddLine("~~~~~~Communications.WaitingForResponse--------------------");
   engine_->whenIdle(std::move(then), std::chrono::milliseconds(limitMilliseconds));
 }
 

@@ -151,6 +151,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
     log(command).hasNothingToSend(command);
     return std::nullopt;
   }
+  if (command.record == RecordType::DoorController) log(command)("Dr Ctrl: DGP = %1", command.first);
   exchange.frame = {.type = MessageType::Data, .panel = panel.address, .payload = request.payload};
   return exchange;
 }
@@ -205,7 +206,11 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   const bool hasFailed = !outcome.error.isEmpty();
   const bool hasMore = outcome.understood && covered < command.last && command.record != RecordType::CommPath;
   carryOut(command, outcome, hasFailed ? kGivenUp : hasMore ? covered + 1 : kDone);
-  if (hasFailed) addFailedCommand(command, outcome.error);
+  if (hasFailed) return addFailedCommand(command, outcome.error);
+  if (command.last != 0 && outcome.lastDevice > command.last)
+    log(command)("CMDERROR: TDrovaCmd.ProcessResp : CmdObj.LastDevNo > FDevFnsh");
+  else if (!hasMore)
+    log(command)("TDrovaCmd.ProcessResp success where LastDevNo=FDevFnsh (deleting cmd)");
 }
 
 void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {

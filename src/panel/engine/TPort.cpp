@@ -31,6 +31,17 @@ bool isForTransfer(const Exchange& exchange) {
   return exchange.kind == Exchange::Kind::Firmware || exchange.kind == Exchange::Kind::Login;
 }
 
+// Ports are opened side by side, and told in one list.
+void ReportUnopenedPorts(Engine& engine) {
+  QString names;
+  for (const auto& port : engine.ports())
+    if (port->state() == TPort::State::Closed && !port->isUdp() && port->mode != CommsMode::Usb && port->com() > 0)
+      names += QString("\ncom%1").arg(port->com());
+  if (names.isEmpty()) return;
+  engine.tellOnce("The following Comm Port(s) could not be initialised:" + names +
+                  "\n\nAnother device (e.g. mouse) may be using the port.");
+}
+
 // To these "No Data" is an answer like any other.
 bool reads(const Command& command) {
   using enum RequestType;
@@ -78,13 +89,15 @@ void TPort::enter(State state) {
   deadline_.stop();
 }
 
-// Once, however often it is tried; every COM port has its line.
+// Once, however often it is tried.
 void TPort::tellUnopened() {
   if (isUdp()) return engine_.tellOnce("Morva was unable to reach the network panels: " + transport_->error());
   engine_.tellOnce(
       "Morva was unable to open the required serial or USB port. Please check your hardware settings if you wish to "
       "connect using the serial or USB port.");
   if (com_ == 0) return;
+  if (mode != CommsMode::Usb)
+    return QTimer::singleShot(engine_.options.timings.second, this, [this] { ReportUnopenedPorts(engine_); });
   engine_.tellOnce(
       QString("Comm Port \"com%1\" could not be initialised. Port may be used by mouse or other device.").arg(com_));
 }

@@ -15,6 +15,35 @@ constexpr int kFirstDoor = 17;
 constexpr int kCommPaths = 10;
 constexpr int kCommPathUser = 5;       // the last part of a path; 4 was never used
 constexpr int kPanelDescription = 16;  // the expander number under which a panel's own description travels
+constexpr int kSteps = 3;              // level of the debug log
+
+int expanderOf(int door) {
+  return (door - kFirstDoor) / kDoorsPerController + 1;
+}
+
+// Transfers of all doors, lifts or macros go by the expanders: the installer sees which of them were taken.
+QString lineOfExpander(const Command& command) {
+  const bool isUpload = command.request == RequestType::Upload;
+  if (command.record == RecordType::ControllerMacro && (isUpload || command.request == RequestType::Download))
+    return QString(isUpload ? "UpLd All CtrlMcr: DGP = %1" : "DnLd All CtrlMcr: DGP = %1").arg(command.master);
+  if (!isUpload || recordType(command.record).requests != RequestKind::DoorsAndLifts) return {};
+  return QString(command.record == RecordType::Lift ? "Dgp %1 - Upload Lift %2 to %3" : "Dgp %1 - Upload Door %2 to %3")
+      .arg(expanderOf(command.first))
+      .arg(command.first)
+      .arg(command.last);
+}
+
+void log(TDataModule1& site, const CommandBatch& batch) {
+  for (const Command& command : batch.commands)
+    if (const QString line = lineOfExpander(command); !line.isEmpty()) site.shell.DebugLog(1, kSteps, line);
+  const TableSchema* table = Schema::instance().find(recordType(batch.type).table);
+  if (!table) return;
+  for (const CommandBatch::Mark& mark : batch.marks)
+    site.shell.DebugLog(1, kSteps,
+                        table->field("TAG")
+                            ? QString("%1: %2.%3 - TAG ==> TRUE").arg(table->name).arg(site.system()).arg(mark.panel)
+                            : table->name + ": No TAG field");
+}
 
 }  // namespace
 
@@ -36,7 +65,7 @@ void TCommand::Download(int panel, int master, int first, int last) {
 void TCommand::Delete(int panel, int master, int first, int last) {
   if (info_.requests == RequestKind::Users && (panel == 0 || panelsInUse(panel).empty())) return;
   // The delete of a lift names its controller.
-  if (info_.type == RecordType::Lift && first >= kFirstDoor) master = (first - kFirstDoor) / kDoorsPerController + 1;
+  if (info_.type == RecordType::Lift && first >= kFirstDoor) master = expanderOf(first);
   add(RequestType::Delete, panel, master, first, last);
   queue();
 }
@@ -269,6 +298,7 @@ bool CommandBatch::queue(TDataModule1& site) const {
   if (!site.queue.AddCommands(commands)) return false;
   for (const Mark& mark : marks)
     MarkPendingChanges(site.database, site.system(), type, mark.panel, mark.from, mark.master);
+  if (site.session.DebugMode) log(site, *this);
   return true;
 }
 

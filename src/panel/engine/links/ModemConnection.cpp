@@ -54,12 +54,18 @@ void TModemConnection::ScheduleRedial() {
   const Timings& timings = engine_.options.timings;
   redial_.stop();
   endOfRing_.start(timings.ring * engine_.settings.rings + timings.beforeRinging);
+  port_.log("Fudge Factor = %1", engine_.settings.redialTimeout);
   port_.log("Redial in %1 seconds", endOfRing_.interval() / 1000);
 }
 
 void TModemConnection::EndOfRing() {
   --callsLeft_;
   port_.SetModemStatus(QString("End Of Ring: Hangup -- NumCalls = %1").arg(callsLeft_));
+  if (!style_.callsBack) {
+    port_.log("Start Hangup");
+    connect(
+        &port_, &ModemPort::hungUp, this, [this] { port_.log("End Hangup"); }, Qt::SingleShotConnection);
+  }
   port_.hangUp();
   if (callsLeft_ != 0 || !style_.callsBack) return redial_.start(engine_.options.timings.betweenCalls);
   port_.answerAfter(kAnswerAfter);

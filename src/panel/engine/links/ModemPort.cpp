@@ -41,7 +41,8 @@ const struct ModemEvent {
 ModemPort::ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPanel)
     : TPort(engine, row, zeroPanel),
       modem_(static_cast<ModemTransport&>(*transport_)),
-      initialisation_(row.text("MODEMINIT").toLatin1()) {
+      initialisation_(row.text("MODEMINIT").toLatin1()),
+      status_("MODEM UNINITIALISED") {
   connect(&modem_, &ModemTransport::said, this, [this](const QString& line) { engine_.attempt([&] { said(line); }); });
   connect(this, &TPort::answered, this, [this] {
     if (isHangUpWanted_ && !isWaiting()) beginHangUp();

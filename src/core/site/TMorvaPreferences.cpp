@@ -21,8 +21,8 @@ const std::vector<Preference>& preferenceList() {
       {"PrintPreviewOn", &P::PrintPreviewOn, Preference::Miscellaneous, "Print Preview Reports"},
       {"DiskFree", &P::DiskFree, Preference::Miscellaneous, "Disk Free (%)"},
       {"CmdThreshold", &P::CmdThreshold, Preference::Miscellaneous, "(Commands)"},
-      {"MouseMoveLogout", &P::MouseMoveLogout, Preference::Hidden},
-      {"ActivateTimer", &P::ActivateTimer, Preference::Hidden},
+      {"MouseMoveLogout", &P::MouseMoveLogout, Preference::Hidden, "Log off period (mins)"},
+      {"ActivateTimer", &P::ActivateTimer, Preference::Hidden, "Activate"},
   };
   return list;
 }

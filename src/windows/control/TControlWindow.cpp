@@ -56,6 +56,19 @@ std::optional<int> ask(const ControlArgument& argument, QWidget* from) {
   return answer;
 }
 
+RangeQuestion TControlRange(const ControlKind& kind) {
+  return {.caption = "Control", .title = "Control", .v8 = kind.v8Numbers, .drovanteer10 = kind.numbers};
+}
+
+RangeQuestion TDrovaRangeForm() {
+  return {.caption = "Control",
+          .title = "Drovanteer Range",
+          .v8 = VFT_DROVANTEER,
+          .drovanteer10 = VFT_DROVANTEER,
+          .panel = false,
+          .wrongOrder = "Please specify Range where \"From No\" > \"To No\""};
+}
+
 }  // namespace
 
 TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
@@ -181,7 +194,9 @@ QWidget* TControlWindow::statusPage() {
   answers_ = answerList(lines_);
   if (kind_.hasFloors) answers_->setSelectionMode(QAbstractItemView::ExtendedSelection);
   answers_->setContextMenuPolicy(Qt::CustomContextMenu);
-  answers_->setToolTip("Click right mouse button to get control options");
+  answers_->setToolTip("Highlight the item to be controlled");
+  connect(answers_->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+          [this] { answers_->setToolTip("Click right mouse button to get control options"); });
   answers_->setColumnWidth(0, 140);
   answers_->setColumnWidth(1, 300);
 
@@ -328,14 +343,7 @@ void TControlWindow::addRange() {
   const bool panels = kind_.digits == 0;
   const int shownPanel = list_->currentRow().value_or(Row()).integer("DROVANTEERNO");
   const QPointer<TControlWindow> self(this);
-  const auto range = askRange(site_,
-                              {.caption = "Control",
-                               .title = panels ? "Drovanteer Range" : "Control",
-                               .v8 = panels ? VFT_DROVANTEER : kind_.v8Numbers,
-                               .drovanteer10 = panels ? VFT_DROVANTEER : kind_.numbers,
-                               .panel = !panels,
-                               .wrongOrder = panels ? "Please specify Range where \"From No\" > \"To No\""
-                                                    : "Please specify Range where From No > To No"},
+  const auto range = askRange(site_, panels ? TDrovaRangeForm() : TControlRange(kind_),
                               {.panel = byPanel_.edit->number().value_or(shownPanel)}, this);
   if (!self || !range) return;
   const NumberRange gap = (site_.isV8(range->panel) ? kind_.v8Numbers : kind_.numbers).gap;

@@ -148,13 +148,17 @@ void EditorWindow::transfer(EditorCommand command, RecordType type, RangeQuestio
   transfer(command, request, range);
 }
 
-DeviceRange EditorWindow::askTransfer(EditorCommand command, RangeQuestion question, const DeviceRange& start) {
+static RangeQuestion TUp_Down_LoadFrm(EditorCommand command, RangeQuestion question) {
   question.caption = "Down/Up Load";
   question.title = command == EditorCommand::Upload ? "Upload From Drovanteer" : "Download To Drovanteer";
   question.all = true;
   question.wrongOrder = "Do not allow download From No > To No";
+  return question;
+}
+
+DeviceRange EditorWindow::askTransfer(EditorCommand command, RangeQuestion question, const DeviceRange& start) {
   const QPointer<EditorWindow> self(this);
-  const auto range = askRange(site(), question, start, this);
+  const auto range = askRange(site(), TUp_Down_LoadFrm(command, std::move(question)), start, this);
   if (!self || !range) throw Stopped();
   return *range;
 }

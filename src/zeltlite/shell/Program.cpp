@@ -1,7 +1,9 @@
 #include "zeltlite/shell/Program.h"
 
 #include <QFileInfo>
+#include <QLabel>
 #include <QProgressDialog>
+#include <QTimer>
 
 #include "core/site/PanelCommunications.h"
 #include "core/work/RepairReport.h"
@@ -92,7 +94,12 @@ void Program::create() try {
 bool Program::CheckBDESettings() {
   if (!VerifyBdeSettings()) return false;
   if (application_.arguments().value(1) == "InitBDE") {
-    application_.end();
+    const auto notice = std::make_shared<QLabel>("Initialising BDE...");
+    notice->setWindowTitle(notice->text());
+    notice->setMargin(20);
+    notice->setMinimumWidth(300);
+    notice->show();
+    QTimer::singleShot(std::chrono::seconds(2), this, [this, notice] { application_.end(); });
     return true;
   }
   showBox(

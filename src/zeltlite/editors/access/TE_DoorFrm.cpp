@@ -45,9 +45,13 @@ int wiresBefore(const Shown& door) {
   return door.model == PanelModel::V8 ? controller * kWiresOfController : 0;
 }
 
+ValueKind SetEditRangeOf16(const QString& kind, int before) {
+  return range(kind, before + 1, before + kWiresOfController);
+}
+
 FieldSpec wire(const QString& column, const QString& label, const QString& kind, const SearchListInfo* list) {
-  return number(column, label, range(kind, 1, kWiresOfController)).follows({}, [=](const Shown& door) {
-    return Look{.kind = range(kind, wiresBefore(door) + 1, wiresBefore(door) + kWiresOfController), .list = list};
+  return number(column, label, SetEditRangeOf16(kind, 0)).follows({}, [=](const Shown& door) {
+    return Look{.kind = SetEditRangeOf16(kind, wiresBefore(door)), .list = list};
   });
 }
 

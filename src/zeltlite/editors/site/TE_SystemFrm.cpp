@@ -42,6 +42,7 @@ const EditorSpec kSystems{
     .numberLabel = "System No",
     .number = kSystemNumber,
     .numberMissing = "System number must be entered",
+    .numberRefused = "Cannot create system 0.",
     .notFound = "System does not exist\nWould you like to create it?",
     .pages = {{"",
                {{"",

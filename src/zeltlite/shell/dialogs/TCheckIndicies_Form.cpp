@@ -34,14 +34,19 @@ void rebuildIndexes(LongJob::Worker& worker, const DatabaseAlias& alias, const Q
 }
 
 // A table whose index alone is damaged is mended here.
-bool checkTable(LongJob::Worker& worker, const DatabaseAlias& alias, const QString& table) {
+void checkTable(LongJob::Worker& worker, const DatabaseAlias& alias, const QString& table) {
   TTUtility utility(alias);
   utility.SetTableName(table);
   if (utility.Verify() == 1) {
     rebuildIndexes(worker, alias, table);
     utility.Verify();
   }
-  return utility.ErrorLevel() == 0;
+  if (utility.ErrorLevel() == 0) return;
+  worker.report(
+      "Morva database is corrupt. Please try repairing it using Morva Verify & Rebuild or contact support.\n Problem "
+      "Table: " +
+      table);
+  throw DatabaseError(DatabaseError::Kind::Damaged, "Problem Table: " + table);
 }
 
 // Such a database could be neither updated nor brought back from its backups.
@@ -60,8 +65,8 @@ void check(LongJob::Worker& worker, const DatabaseAlias& alias) {
     worker.report("Checking Indices on " + table.name);
     if (alias.engine == DatabaseAlias::Engine::Firebird)
       worker.database().exists(table.name, {});
-    else if (!checkTable(worker, alias, table.name))
-      throw DatabaseError(DatabaseError::Kind::Damaged, "Problem Table: " + table.name);
+    else
+      checkTable(worker, alias, table.name);
     worker.report(++checked, qint64(tables.size()));
   }
   checkVersionRow(worker.database());

@@ -47,6 +47,8 @@ TPreferencesForm::TPreferencesForm(Workspace& workspace) : workspace_(workspace)
   pages->addTab(createPage(Preference::OnAlarm), "On Alarm");
   pages->addTab(createPage(Preference::AtStartUp), "At StartUp");
   pages->addTab(createPage(Preference::Miscellaneous), "Miscellaneous");
+  // Its values are kept, but nothing acts on them.
+  pages->setTabVisible(pages->addTab(createPage(Preference::Hidden), "Auto-logoff"), false);
 
   // A default that names no system counts as none.
   if (!workspace.site().database.exists("ALRMSYS", {workspace.site().preferences.DefaultSystem}))
@@ -73,7 +75,7 @@ TPreferencesForm::TPreferencesForm(Workspace& workspace) : workspace_(workspace)
 }
 
 QWidget* TPreferencesForm::createPage(int page) {
-  auto* widget = new QWidget(this);
+  auto* widget = page == Preference::Hidden ? new QGroupBox("Log Out Timer", this) : new QWidget(this);
   auto* layout = new QFormLayout(widget);
   for (const Preference& preference : preferenceList()) {
     if (preference.page != page) continue;
@@ -127,8 +129,7 @@ void TPreferencesForm::OKClick() {
   if (!validate()) return;
   TMorvaPreferences preferences = workspace_.site().preferences;
   for (const Preference& preference : preferenceList())
-    if (const auto control = controls_.find(preference.key); control != controls_.end())
-      preference.setText(preferences, textOf(control->second));
+    preference.setText(preferences, textOf(controls_[preference.key]));
   preferences.Save(workspace_.site().database);
   workspace_.site().preferences.Load(workspace_.site().database);
   close();

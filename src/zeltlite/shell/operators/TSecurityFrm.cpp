@@ -110,13 +110,14 @@ int TSecurityFrm::selected() const {
   return operators_->currentItem()->data(0, kNumber).toInt();
 }
 
+// When that one is gone, the next is selected, or the last.
 void TSecurityFrm::loadOperators(int select) {
   operators_->clear();
   for (const Row& user : workspace_.site().database.rows("ALUSER")) {
     auto* item = new QTreeWidgetItem({user.text("NAME")});
     item->setData(0, kNumber, user.integer("USERID"));
     operators_->addTopLevelItem(item);
-    if (user.integer("USERID") <= select) operators_->setCurrentItem(item);
+    if (!operators_->currentItem() || selected() < select) operators_->setCurrentItem(item);
   }
 }
 

@@ -3,7 +3,6 @@
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QProgressBar>
-#include <QPushButton>
 
 #include "core/records/Panels.h"
 #include "core/site/TDataModule1.h"
@@ -12,6 +11,7 @@
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/Buttons.h"
 
 namespace {
 
@@ -35,8 +35,8 @@ class TfrmRawCard : public QWidget, public UnsavedWork {
   QComboBox* panels_ = new QComboBox;
   QProgressBar* progress_ = new QProgressBar;
   QLabel* result_ = new QLabel;
-  QPushButton* start_ = new QPushButton("&Update");
-  QPushButton* cancel_ = new QPushButton("Cancel");
+  QPushButton* start_ = pushButton("&Update", this, [this] { start(); });
+  QPushButton* cancel_ = pushButton("Cancel", this, [this] { steps_.cancel(); });
   std::optional<RawCardUpdate> update_;
   Steps steps_{site_.database};
 };
@@ -61,8 +61,6 @@ TfrmRawCard::TfrmRawCard(Workspace& workspace) : site_(workspace.site()) {
 
   withHelp(workspace, kHelp, this);
   connect(buttons, &QDialogButtonBox::helpRequested, this, [&workspace] { workspace.showHelp(kHelp); });
-  connect(start_, &QPushButton::clicked, this, &TfrmRawCard::start);
-  connect(cancel_, &QPushButton::clicked, &steps_, &Steps::cancel);
   connect(&steps_, &Steps::progressed, this, [this] { progress_->setValue(update_->user()); });
   connect(&steps_, &Steps::finished, this, &TfrmRawCard::tell);
 }

@@ -48,6 +48,7 @@ struct Lead {
   void (*follow)(EditorWindow& editor, int user);
   const char* right = nullptr;  // a window or menu item
   const char* program = nullptr;
+  bool needsSavedUser = false;  // it makes something of what is stored
 
   bool isOpen(const Workspace& workspace) const {
     return (!right || workspace.allowed(right)) && (!program || hasProgram(program));
@@ -58,7 +59,7 @@ const Lead kLeads[] = {
     {"Last Door", showLastDoor},
     {"History", showHistory, "Custom1", "histview"},
     {"Journal", showJournal, "TE_CrdJnlFrm"},
-    {"Issue Card", issueCard, BadgeLibrary::kIssue},
+    {.text = "Issue Card", .follow = issueCard, .right = BadgeLibrary::kIssue, .needsSavedUser = true},
     {"Photo Album", showAlbum, "DoUserMug_Report"},
 };
 
@@ -72,7 +73,7 @@ UserButtons::UserButtons(EditorWindow& editor, const std::function<void()>& sett
     connect(buttons_.back(), &QPushButton::clicked, this, [this, &lead, settleChanges] {
       if (!lead.isOpen(editor_.workspace())) return;
       editor_.attempt([&] {
-        if (lead.follow == issueCard) settleChanges();  // the card shows what is stored
+        if (lead.needsSavedUser) settleChanges();
         lead.follow(editor_, user_);
       });
     });

@@ -1,5 +1,8 @@
 #include "windows/program/SuiteStyle.h"
 
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QLayout>
 #include <QPainter>
 
 namespace {
@@ -23,7 +26,31 @@ QIcon sign(const QString& letter, const QColor& colour) {
   return pixmap;
 }
 
+// Qt measures "&To" with the o tucked under the T, but draws the underlined letter apart, and cuts off the last one.
+void keepLastLetter(QLabel& label) {
+  if (!label.buddy() || !label.text().contains('&')) return;
+  QFont font = label.font();
+  font.setKerning(false);
+  label.setFont(font);
+}
+
+// Qt takes the buttons in the order of their making, but begins at the leftmost: Tab never comes to older ones.
+void tabAsShown(const QDialogButtonBox& buttons) {
+  QWidget* before = nullptr;
+  for (int i = 0; i < buttons.layout()->count(); ++i) {
+    QWidget* button = buttons.layout()->itemAt(i)->widget();
+    if (button && before) QWidget::setTabOrder(before, button);
+    if (button) before = button;
+  }
+}
+
 }  // namespace
+
+void SuiteStyle::polish(QWidget* widget) {
+  QProxyStyle::polish(widget);
+  if (auto* label = qobject_cast<QLabel*>(widget)) keepLastLetter(*label);
+  if (auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) tabAsShown(*buttons);
+}
 
 int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                           QStyleHintReturn* more) const {

@@ -288,4 +288,19 @@ TEST_F(UserEditorTest, RawCardDataIsUpdatedAfterAsking) {
   EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), BuildRawCard34({12, 345}));
 }
 
+TEST_F(UserEditorTest, TheSearchFiltersByAUserNumberAboveThoseOfPanels) {
+  addUser(1, "First");
+  addUser(65535, "Last");
+  openEditor();
+  withDialog([](QDialog& dialog) {
+    dialog.findChildren<TVEdit*>().back()->setText("65535");
+    dialog.findChildren<TVEdit*>().back()->finish();
+    dialog.findChildren<QCheckBox*>().back()->click();
+    dialog.accept();
+  });
+  form->run(EditorCommand::Search);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_EQ(form->pages().text("LAST_NAME"), "Last");
+}
+
 }  // namespace

@@ -14,6 +14,7 @@
 #include "windows/Workspace.h"
 #include "windows/editor/RecordWindow.h"
 #include "windows/widgets/Buttons.h"
+#include "windows/widgets/EmptyHint.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/bound/TVEdit.h"
 
@@ -44,6 +45,8 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
   setWindowTitle(list.caption);
   list_->setSelectionMode(list.severalAtOnce ? QAbstractItemView::ExtendedSelection
                                              : QAbstractItemView::SingleSelection);
+  auto* hint = new EmptyHint("There is nothing to choose from.", list_);
+  hint->setFont(QFont(font().family()));  // not that of the rows
 
   auto* findRow = new QHBoxLayout;
   auto* findLabel = new QLabel("&Find");
@@ -58,7 +61,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
                           static_cast<QWidget*>(byPanel_), static_cast<QWidget*>(panel_)})
     filterRow->addWidget(widget);
   filterRow->insertSpacing(2, 16);
-  filterRow->addStretch();
+  filterRow->addStretch(1);
   auto* buttons = dialogButtons(this);
   new_ = buttons->addButton("&New", QDialogButtonBox::ActionRole);
   new_->setAutoDefault(false);
@@ -72,7 +75,10 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
 
   const bool hasPanels = Schema::instance().table(list.table).isKey("DROVANTEERNO");
   const bool isUsers = QString(list.table) == "Users";
-  if (isUsers) byPanel_->setText("Filter by User No.");
+  if (isUsers) {
+    byPanel_->setText("Filter by User No.");
+    panel_->SetValidateNo(VFT_KVZ_USER);
+  }
   byPanel_->setVisible(hasPanels || isUsers);
   panel_->setVisible(hasPanels || isUsers);
   if (*list.source) hideFilters();

@@ -214,6 +214,17 @@ TEST_F(EditorsTest, KeysOfTheEditorComeBeforeThoseOfItsEdits) {
   EXPECT_FALSE(form->IsModified());
 }
 
+TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
+  for (int relay : {1, 2, 3}) add("RELAYMAP", kV8, relay);
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  type("3");
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "3");
+  form->keyEdit("DEVICENO")->finish();
+  press(Qt::Key_F7);
+  type("3");
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "3");
+}
+
 TEST_F(EditorsTest, NumberZeroCanBePicked) {
   add("RELAYMAP", kNewest, 5, {{"TIMEZONE", 3}});
   for (int zone : {0, 3, 9, 44}) add("TIMEZONE", kNewest, zone);

@@ -96,7 +96,9 @@ void KeyRow::addNames(TVEdit& edit) {
 }
 
 void KeyRow::focusNumber() {
-  names_ ? names_->setFocus() : edits_.back()->setFocus();
+  if (names_) return names_->setFocus();
+  edits_.back()->setFocus();
+  edits_.back()->selectAll();
 }
 
 TVEdit* KeyRow::edit(const QString& column) const {
@@ -105,8 +107,12 @@ TVEdit* KeyRow::edit(const QString& column) const {
   return nullptr;
 }
 
+// What is typed next is another number, not more digits of this one.
 void KeyRow::showKey() {
-  for (TVEdit* edit : edits_) edit->setValue(value(edit->objectName()));
+  for (TVEdit* edit : edits_) {
+    edit->setValue(value(edit->objectName()));
+    if (edit == window_.focusWidget()) edit->selectAll();
+  }
   if (names_) names_->setValue(number());
 }
 

@@ -4,18 +4,33 @@
 #include <QPainter>
 #include <QPointer>
 
+namespace {
+
+constexpr QSize kIconSize{32, 16};
+constexpr QRect kSwatch{0, 0, 28, 16};  // the rest keeps the caption at a distance
+
+QPixmap swatch(const QColor& color, qreal ratio) {
+  QPixmap pixmap(kIconSize * ratio);
+  pixmap.setDevicePixelRatio(ratio);
+  pixmap.fill(Qt::transparent);
+  QPainter painter(&pixmap);
+  painter.fillRect(kSwatch, Qt::black);
+  painter.fillRect(kSwatch.adjusted(1, 1, -1, -1), color);
+  painter.end();
+  return pixmap;
+}
+
+}  // namespace
+
 TTxtColor::TTxtColor() : QPushButton("Select Color") {
-  setIconSize({28, 16});
+  setIconSize(kIconSize);
   setValue(0);
   connect(this, &QPushButton::clicked, this, &TTxtColor::choose);
 }
 
 void TTxtColor::setValue(const QVariant& value) {
   stored_ = value.toInt();
-  QPixmap swatch(iconSize());
-  swatch.fill(colorOfStored(stored_));
-  QPainter(&swatch).drawRect(swatch.rect().adjusted(0, 0, -1, -1));
-  setIcon(swatch);
+  setIcon(swatch(colorOfStored(stored_), devicePixelRatio()));
   tellChange();
 }
 

@@ -65,6 +65,13 @@ TAreasPanel* createBoxes(const FieldSpec& spec) {
   return new TAreasPanel(std::move(boxes), spec.columnsOfItems);
 }
 
+TRadioGroup_M* createRadio(const FieldSpec& spec) {
+  auto* group = new TRadioGroup_M(spec.look.label, spec.look.items, spec.columnsOfItems);
+  group->layout()->setAlignment(Qt::AlignLeft);
+  if (spec.look.label.isEmpty()) group->layout()->setContentsMargins(4, 0, 4, 0);  // it stands among single lines
+  return group;
+}
+
 }  // namespace
 
 ListItems itemsOf(TMyDatabase& database, const QString& table) {
@@ -87,7 +94,7 @@ MadeControl createControl(const FieldSpec& spec, const TableSchema& table, TMyDa
     case FieldControl::Combo:
       return made(new TComboBox_M(*spec.lookup ? itemsOf(database, spec.lookup) : spec.look.items));
     case FieldControl::Radio:
-      return made(new TRadioGroup_M(spec.look.label, spec.look.items, spec.columnsOfItems));
+      return made(createRadio(spec));
     case FieldControl::Boxes:
       return made(createBoxes(spec));
     case FieldControl::Time:

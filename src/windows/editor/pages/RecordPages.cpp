@@ -1,11 +1,14 @@
 #include "windows/editor/pages/RecordPages.h"
 
+#include <QCheckBox>
 #include <QGroupBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QVBoxLayout>
 #include <algorithm>
+#include <map>
 
 #include "database/TMyDatabase.h"
 #include "windows/editor/rows/DetailRows.h"
@@ -13,11 +16,29 @@
 
 namespace {
 
-constexpr int kAllRoom = 1000;  // a note takes its greatest width, and stands at the left
+constexpr int kAllRoom = 1000;  // against the space behind a control, which gets only what that can't use
 
 bool hasLabelBeside(FieldControl control) {
   return control != FieldControl::Check && control != FieldControl::Radio && control != FieldControl::Note &&
          control != FieldControl::Detail && control != FieldControl::Hidden && control != FieldControl::Button;
+}
+
+// An empty label would push its control aside.
+bool needsLabel(const FieldSpec& field) {
+  return hasLabelBeside(field.control) && (!field.look.label.isEmpty() || !field.variants.empty() || field.otherLook);
+}
+
+// Of a control with several lines, at the first of which its label stands; 0 of any other.
+int firstLineHeight(FieldControl control) {
+  using enum FieldControl;
+  if (control == Boxes) return QCheckBox("1").sizeHint().height();
+  return control == Memo || control == Picture || control == KeyBytes ? QLineEdit().sizeHint().height() : 0;
+}
+
+// Frames and tables end where the page does.
+bool runsToEdge(const FieldSpec& field, int columns) {
+  using enum FieldControl;
+  return field.control == Note || (columns == 1 && (field.control == Radio || field.control == Detail));
 }
 
 // So that the controls of all groups without a frame stand below each other.
@@ -27,10 +48,31 @@ int widestLabel(const PageSpec& page) {
     if (!group.caption.isEmpty() || !group.headings.isEmpty()) continue;
     const size_t rows = (group.fields.size() + size_t(group.columns) - 1) / size_t(group.columns);
     for (size_t i = 0; i < rows; ++i)
-      if (hasLabelBeside(group.fields[i].control))
-        width = std::max(width, QLabel(group.fields[i].look.label).sizeHint().width());
+      if (needsLabel(group.fields[i])) width = std::max(width, QLabel(group.fields[i].look.label).sizeHint().width());
   }
   return width;
+}
+
+int widthOfColumn(const QGridLayout& grid, int wanted) {
+  int width = 0;
+  for (int i = 0; i < grid.count(); ++i) {
+    int row, column, rows, columns;
+    grid.getItemPosition(i, &row, &column, &rows, &columns);
+    if (column == wanted && columns == 1) width = std::max(width, grid.itemAt(i)->sizeHint().width());
+  }
+  return width;
+}
+
+// Groups of the same build have their labels and controls below each other. Each column of fields is three of the
+// grid: label, control and gap.
+void alignGroups(const std::vector<QGridLayout*>& grids, int columns) {
+  for (int column = 0; column <= 3 * (columns - 1); ++column) {
+    int widest = 0;
+    for (const QGridLayout* grid : grids) widest = std::max(widest, widthOfColumn(*grid, column));
+    for (QGridLayout* grid : grids)
+      if (widthOfColumn(*grid, column) > 0)
+        grid->setColumnMinimumWidth(column, std::max(widest, grid->columnMinimumWidth(column)));
+  }
 }
 
 bool follows(const FieldSpec& field, const FieldSpec& other) {
@@ -59,12 +101,18 @@ RecordPages::RecordPages(const std::vector<PageSpec>& pages, const TableSchema& 
     const int labelWidth = widestLabel(page);
     const size_t first = fields_.size();
     bool isTall = false;
+    std::map<std::pair<bool, int>, std::vector<QGridLayout*>> alike;  // by frame and number of columns
     for (const GroupSpec& group : page.groups) {
       const bool hasRows = std::any_of(group.fields.begin(), group.fields.end(),
                                        [](const FieldSpec& field) { return field.control == FieldControl::Detail; });
-      column->addWidget(createGroup(group, labelWidth), hasRows ? 1 : 0);
+      QWidget* frame = createGroup(group, labelWidth);
+      column->addWidget(frame, hasRows ? 1 : 0);
       isTall |= hasRows;
+      if (group.headings.isEmpty())
+        alike[{group.caption.isEmpty(), group.columns}].push_back(static_cast<QGridLayout*>(frame->layout()));
     }
+    for (const auto& [build, grids] : alike)
+      if (grids.size() > 1) alignGroups(grids, build.second);
     if (!isTall) column->addStretch(1);
     addTab(new ScrollingPage(widget), page.caption);
     frames_.push_back({this->widget(count() - 1), first, fields_.size()});
@@ -81,6 +129,7 @@ QWidget* RecordPages::createGroup(const GroupSpec& group, int labelWidth) {
   if (group.caption.isEmpty() && !isTable) grid->setColumnMinimumWidth(0, labelWidth);
   for (int i = 0; i < group.headings.size(); ++i) grid->addWidget(new QLabel(group.headings[i]), 0, i * 3 + 1);
   for (int i = 1; i < group.columns; ++i) grid->setColumnMinimumWidth(i * 3 - 1, isTable ? 0 : 12);
+  grid->setColumnStretch(group.columns * 3, 1);
 
   // Columns are filled from top to bottom, the rows of a table from left to right.
   const int count = int(group.fields.size());
@@ -90,7 +139,6 @@ QWidget* RecordPages::createGroup(const GroupSpec& group, int labelWidth) {
     const int column = isTable ? i % group.columns : i / rows;
     addField(*grid, row, column * 3, group.fields[size_t(i)], isTable);
   }
-  grid->setColumnStretch(group.columns * 3, 1);
   frames_.push_back({frame, fields_.size() - group.fields.size(), fields_.size()});
   return frame;
 }
@@ -100,7 +148,8 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
       spec, table_, database_, [this](TVEdit& edit, const SearchListInfo& list) { emit pickWanted(edit, list); });
   auto* cell = new QHBoxLayout;
   cell->setSpacing(6);
-  cell->addWidget(field.widget, spec.control == FieldControl::Note ? kAllRoom : 0);
+  const bool isWide = !isTable && runsToEdge(spec, grid.columnCount() / 3);
+  cell->addWidget(field.widget, isWide ? kAllRoom : 0);
   if (!spec.unitText.isEmpty()) {
     auto* unit = new QLabel(spec.unitText);
     cell->addWidget(unit);
@@ -116,16 +165,18 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
   if (field.button) field.around.push_back(field.button);
   if (!isTable) cell->addStretch(1);
   if (!hasLabelBeside(spec.control)) {
-    const bool runsToEdge = spec.control == FieldControl::Note && !isTable;
-    grid.addLayout(cell, row, isTable ? column + 1 : column, 1, runsToEdge ? -1 : isTable ? 1 : 2);
+    grid.addLayout(cell, row, isTable ? column + 1 : column, 1, isWide ? -1 : isTable ? 1 : 2);
   } else {
+    grid.addLayout(cell, row, column + 1);
+  }
+  const bool followsOtherLabels = column == 0 && grid.columnMinimumWidth(0) > 0 && hasLabelBeside(spec.control);
+  if (needsLabel(spec) || followsOtherLabels) {
     field.label = new QLabel(spec.look.label);
     field.label->setBuddy(field.widget);
-    const bool isTall = spec.control == FieldControl::Boxes || spec.control == FieldControl::Memo ||
-                        spec.control == FieldControl::Picture || spec.control == FieldControl::KeyBytes;
-    grid.addWidget(field.label, row, column, Qt::AlignLeft | (isTall ? Qt::AlignTop : Qt::AlignVCenter));
+    const int firstLine = firstLineHeight(spec.control);
+    field.label->setMinimumHeight(firstLine);
+    grid.addWidget(field.label, row, column, Qt::AlignLeft | (firstLine > 0 ? Qt::AlignTop : Qt::AlignVCenter));
     field.around.push_back(field.label);
-    grid.addLayout(cell, row, column + 1);
   }
   if (field.control) field.control->whenChanged([this, &spec] { fieldChanged(spec); });
 }

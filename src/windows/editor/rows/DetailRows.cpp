@@ -12,15 +12,21 @@
 #include "windows/widgets/bound/TVEdit.h"
 
 namespace {
-constexpr int kNameWidth = 190;
+constexpr int kNameWidth = 220;
 constexpr int kLinesInSight = 9;
+constexpr int kLeastLines = 3;  // on a small screen, so that the buttons stay in sight
+
+struct Table : QTableWidget {
+  QSize sizeHint() const override { return minimumSize() + QSize(0, (kLinesInSight - kLeastLines) * rowHeight(0)); }
+};
+
 }  // namespace
 
 DetailRows::DetailRows(const FieldSpec& spec, TMyDatabase& database, const PickWanted& pick)
     : spec_(spec),
       database_(database),
       pick_(pick),
-      table_(new QTableWidget),
+      table_(new Table),
       buttons_(new QHBoxLayout),
       assign_(new QPushButton("Assign")),
       remove_(new QPushButton("Remove")) {
@@ -32,7 +38,8 @@ DetailRows::DetailRows(const FieldSpec& spec, TMyDatabase& database, const PickW
   table_->setColumnCount(int(headings.size()));
   table_->setHorizontalHeaderLabels(headings);
   table_->horizontalHeader()->setSectionsClickable(false);
-  table_->horizontalHeader()->setSectionResizeMode(spec.detail.front().look.list ? 1 : 0, QHeaderView::Stretch);
+  table_->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+  if (!spec.detail.front().look.list) table_->horizontalHeader()->setSectionResizeMode(0, QHeaderView::Stretch);
   table_->verticalHeader()->hide();
   table_->setSelectionMode(QAbstractItemView::ExtendedSelection);
   table_->setSelectionBehavior(QAbstractItemView::SelectRows);
@@ -61,10 +68,10 @@ DetailRows::DetailRows(const FieldSpec& spec, TMyDatabase& database, const PickW
                                             table_->horizontalHeader()->sectionSizeHint(column)));
     width += table_->columnWidth(column);
     if (!spec.detail[i].look.list) continue;
-    table_->setColumnWidth(column + 1, kNameWidth);
+    table_->horizontalHeader()->setSectionResizeMode(column + 1, QHeaderView::Stretch);
     width += kNameWidth;
   }
-  table_->setMinimumSize(width, table_->horizontalHeader()->sizeHint().height() + kLinesInSight * table_->rowHeight(0));
+  table_->setMinimumSize(width, table_->horizontalHeader()->sizeHint().height() + kLeastLines * table_->rowHeight(0));
 }
 
 int DetailRows::columnOf(size_t field) const {

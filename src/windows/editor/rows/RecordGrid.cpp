@@ -166,6 +166,7 @@ RecordGrid::RecordGrid(TMyDatabase& database, const QString& table, std::vector<
   for (int i = 0; i < page_->columnCount(); ++i) setColumnWidth(i, page_->columns[size_t(i)].width);
   horizontalHeader()->setStretchLastSection(true);
   horizontalHeader()->setHighlightSections(false);
+  horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
 }
 
 QSize RecordGrid::sizeHint() const {

@@ -1,11 +1,14 @@
 #include "windows/widgets/bound/TAreasPanel.h"
 
 #include <QContextMenuEvent>
+#include <algorithm>
 
 TAreasPanel::TAreasPanel(std::vector<Box> boxes, int columns) : columns_(columns) {
   auto* grid = new QGridLayout(this);
   grid->setContentsMargins(0, 0, 0, 0);
-  grid->setHorizontalSpacing(10);
+  // Long rows of numbers must fit a small screen; a sentence mustn't run into the next box.
+  const bool hasWords = std::ranges::any_of(boxes, [](const Box& box) { return box.caption.size() > 2; });
+  grid->setHorizontalSpacing(hasWords ? 16 : 8);
   grid->setVerticalSpacing(4);
   const int numberWidth = QCheckBox("99").sizeHint().width();
   for (const Box& box : boxes) {

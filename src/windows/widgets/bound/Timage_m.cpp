@@ -29,6 +29,13 @@ QByteArray jpegOf(const QString& file) {
   return buffer.data();
 }
 
+// With as many dots as the screen has there.
+QPixmap fitted(const QImage& picture, QSize room, qreal ratio) {
+  QPixmap pixmap = QPixmap::fromImage(picture.scaled(room * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+  pixmap.setDevicePixelRatio(ratio);
+  return pixmap;
+}
+
 void choosePicture(const QPointer<Timage_m>& image) {
   const QString file = QFileDialog::getOpenFileName(image->window(), "Open", {}, "Pictures (*.jpg *.jpeg *.png *.bmp)");
   if (!image || file.isEmpty()) return;
@@ -48,10 +55,11 @@ Timage_m::Timage_m(QSize size) {
 
 void Timage_m::setValue(const QVariant& value) {
   jpeg_ = value.toByteArray();
-  const QPixmap picture = QPixmap::fromImage(QImage::fromData(jpeg_));
-  setPixmap(picture.isNull() ? picture
-                             : picture.scaled(contentsRect().size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
-  if (picture.isNull()) setText("Double click to\nchoose a picture");
+  const QImage picture = QImage::fromData(jpeg_);
+  if (picture.isNull())
+    setText("Double click to\nchoose a picture");
+  else
+    setPixmap(fitted(picture, contentsRect().size(), devicePixelRatio()));
   tellChange();
 }
 

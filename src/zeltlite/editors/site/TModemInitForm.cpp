@@ -17,7 +17,7 @@ TModemInitForm::TModemInitForm(TMyDatabase& database, QWidget* from)
       database_(database),
       grid_(new RecordGrid(
           database, kTable,
-          {{"MODEMDESC", "Modem Description", 200, VFT_NONE}, {"INITSTRING", "Initialisation String", 220, VFT_NONE}},
+          {{"MODEMDESC", "Modem Description", 260, VFT_NONE}, {"INITSTRING", "Initialisation String", 220, VFT_NONE}},
           {})) {
   setWindowTitle("Modem Init Strings");
   auto* buttons = new QDialogButtonBox;
@@ -33,7 +33,7 @@ TModemInitForm::TModemInitForm(TMyDatabase& database, QWidget* from)
   auto* all = new QVBoxLayout(this);
   all->addWidget(grid_);
   all->addWidget(buttons);
-  resize(481, 308);
+  resize(560, 308);
 
   grid_->store = [this](const Row& stored, Row& row) {
     Transaction transaction(database_);

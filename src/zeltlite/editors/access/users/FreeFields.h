@@ -7,7 +7,7 @@
 class QLabel;
 class QLineEdit;
 
-// The page "User defined": those of a user's twenty free fields that the system has given a title.
+// The page "User Defined": those of a user's twenty free fields that the system has given a title.
 class FreeFields : public QWidget {
  public:
   FreeFields();

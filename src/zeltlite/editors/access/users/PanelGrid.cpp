@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int kWidths[PanelRows::kColumns] = {130, 110, 110, 110, 95, 95, 175, 85};
+constexpr int kWidths[PanelRows::kColumns] = {200, 160, 160, 160, 80, 85, 180, 75};
 
 class CellEdits : public QStyledItemDelegate {
  public:
@@ -66,8 +66,10 @@ PanelGrid::PanelGrid(TDataModule1& site) : rows_(new PanelRows(site, this)) {
   verticalHeader()->setDefaultSectionSize(lineHeight() + 4);
   horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
   horizontalHeader()->setHighlightSections(false);
-  horizontalHeader()->setStretchLastSection(true);
-  for (int column = 0; column < PanelRows::kColumns; ++column) setColumnWidth(column, kWidths[column]);
+  for (int column = 0; column < PanelRows::kColumns; ++column) {
+    setColumnWidth(column, kWidths[column]);
+    if (PanelRows::groupOf(column)) horizontalHeader()->setSectionResizeMode(column, QHeaderView::Stretch);
+  }
   new EmptyHint("This system has no Drovanteer yet.", this);
   connect(rows_, &PanelRows::modelReset, this, [this] { setCurrentIndex(rows_->index(0, PanelRows::AlarmGroup)); });
 }

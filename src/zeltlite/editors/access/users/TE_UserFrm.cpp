@@ -130,8 +130,8 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
 
 TE_UserFrm::TE_UserFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   arrangeDetails();
-  pages().addTab(createCardPage(), "Groups and cards");
-  pages().addTab(new ScrollingPage(freeFields_), "User defined");
+  pages().addTab(createCardPage(), "Groups and Cards");
+  pages().addTab(new ScrollingPage(freeFields_), "User Defined");
   layout()->addWidget(datesOption_);
   layout()->addWidget(buttons_);
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, &TE_UserFrm::showOthersChanges);
@@ -148,8 +148,9 @@ void TE_UserFrm::arrangeDetails() {
   auto* details = new QVBoxLayout;
   while (QLayoutItem* item = page->takeAt(0)) details->addItem(item);
   page->setDirection(QBoxLayout::LeftToRight);
-  page->addLayout(details, 1);
-  page->addWidget(photo, 0, Qt::AlignTop);
+  page->addLayout(details);
+  page->addSpacing(24);
+  page->addWidget(photo, 1, Qt::AlignTop);
 }
 
 // With the whole name, not the short one of DESCRIPTION.

@@ -7,6 +7,7 @@
 #include "core/records/Panels.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/RawCardUpdate.h"
+#include "windows/EscapeKey.h"
 #include "windows/HelpKey.h"
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
@@ -59,7 +60,7 @@ TfrmRawCard::TfrmRawCard(Workspace& workspace) : site_(workspace.site()) {
   listPanels();
   showRunning(false);
 
-  withHelp(workspace, kHelp, this);
+  withHelp(workspace, kHelp, closedByEscape(this));
   connect(buttons, &QDialogButtonBox::helpRequested, this, [&workspace] { workspace.showHelp(kHelp); });
   connect(&steps_, &Steps::progressed, this, [this] { progress_->setValue(update_->user()); });
   connect(&steps_, &Steps::finished, this, &TfrmRawCard::tell);

@@ -36,7 +36,7 @@ QString columns(const TableSchema& table) {
 template <typename Work>
 auto TMyDatabase::call(Work work) try {
   if (embedded_) return std::invoke(work, *embedded_);
-  if (isLost_) throw server_->silence();
+  if (isLost_) throw server_->whyClosed();
   return server_->call(std::move(work));
 } catch (const DatabaseError& error) {
   fail(error);

@@ -10,6 +10,7 @@
 #include "backupkeeper/jobs/whole/ServerSwap.h"
 #include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
 #include "core/archives/OutsideArchive.h"
+#include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "database/CreateDatabase.h"
@@ -349,8 +350,15 @@ TEST_F(SingleUserTest, WithoutAnArchiveOnlyCommandsAndPastEventsGo) {
   EXPECT_THAT(perform(renewWithoutArchive).error, Says("Nothing can be read"));
 }
 
-TEST_F(MultiUserTest, ARestoreNamesWhoIsConnected) {
+TEST_F(MultiUserTest, NobodyTalksToThePanelsOfARestoredSite) {
+  Marks(*open()).set("claim");
   run(backup);
+  run(restore);
+  EXPECT_FALSE(Marks(*open()).find("claim"));
+}
+
+TEST_F(MultiUserTest, ARestoreNamesWhoIsConnectedBeforeItChecksTheBackup) {
+  forge({{"FullBackup.cfg", "x"}, {"morva.gbk", "damaged"}});
   QProcess other;
   other.start("isql-fb", QStringList());
   other.write(QString("CONNECT '%1' USER SYSDBA PASSWORD '%2';\n").arg(placeOf(alias), alias.password).toUtf8());

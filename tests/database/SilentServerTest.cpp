@@ -94,6 +94,18 @@ TEST_F(SilentServerTest, ACrashAndTheReturnAreToldWithoutAnybodyAsking) {
   EXPECT_TRUE(writesAgain());
 }
 
+TEST_F(SilentServerTest, ARuinedFileIsNoSilence) {
+  server.stop();
+  ASSERT_TRUE(soon([&] { return !database->isAnswering(); }));
+  constexpr int kPage = 16'384;
+  QFile file(server.alias().database);
+  ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek(3 * kPage));
+  file.write(QByteArray(file.size() - file.pos(), '\xFF'));  // to the server such pages look encrypted
+  file.close();
+  server.start();
+  EXPECT_TRUE(soon([&] { return failureOf([&] { database->exists("REGION", {}); }) == Kind::Damaged; }));
+}
+
 TEST_F(SilentServerTest, OpeningAndClosingEndToo) {
   server.pause();
   EXPECT_EQ(failureOf([&] { TMyDatabase other(server.alias()); }), Kind::NoAnswer);

@@ -92,6 +92,11 @@ void CommunicationsClaim::noteActivation(int system) try {
   site_.shell.showError("It could not be noted that this computer has the lines to the panels: " + error.message());
 }
 
+void CommunicationsClaim::forget(TMyDatabase& copy) {
+  Marks marks(copy);
+  for (const QString& kind : {kClaim, kRequest}) marks.remove(kind);
+}
+
 void CommunicationsClaim::look() try {
   if (!clock_.isActive()) return;
   if ((isDriving_ || halts_ > 0) && !mayDrive()) return haltAtOnce();

@@ -36,6 +36,9 @@ class CommunicationsClaim : public QObject {
   // Why this program can't do what needs the line or its answers, as a sentence for the operator; empty when it can.
   const QString& refusal() const { return refusal_; }
 
+  // In a copy of a database, whose claim nobody holds. Else the panels would be unwatched until it has lapsed.
+  static void forget(TMyDatabase& copy);
+
  signals:
   void changed();                      // the refusal, the current system or whether it is live
   void liveSystemChanged(int system);  // by another program; repeated now and then until it is the current one

@@ -269,6 +269,15 @@ bool FirebirdDialect::isConnectionLost(const DatabaseError& error) const {
   return lost.match(error.message()).hasMatch();
 }
 
+// Morva encrypts no page: one that seems so has been overwritten.
+bool FirebirdDialect::tellsOfDamage(const QString& text) {
+  static const QRegularExpression damage(
+      "appears corrupt|checksum error|is of wrong type|is not a valid database|File size is less than expected|"
+      "page appears encrypted|internal Firebird consistency check",
+      QRegularExpression::CaseInsensitiveOption);
+  return damage.match(text).hasMatch();
+}
+
 // The driver gives a coarse number; -902 alone means a damaged file, a lost connection and more.
 DatabaseError::Kind FirebirdDialect::kind(const QSqlError& error) const {
   using Kind = DatabaseError::Kind;
@@ -281,14 +290,9 @@ DatabaseError::Kind FirebirdDialect::kind(const QSqlError& error) const {
       {"update conflicts with concurrent update", Kind::Busy},
       {"operation was cancelled", Kind::Busy},
       {"No space left on device", Kind::DiskFull},
-      {"database file appears corrupt", Kind::Damaged},
-      {"checksum error on database page", Kind::Damaged},
-      {"is of wrong type", Kind::Damaged},
-      {"is not a valid database", Kind::Damaged},
-      {"File size is less than expected", Kind::Damaged},
   };
   const QString text = error.text();
   for (const auto& [part, kind] : texts)
     if (text.contains(part, Qt::CaseInsensitive)) return kind;
-  return Kind::Other;
+  return tellsOfDamage(text) ? Kind::Damaged : Kind::Other;
 }

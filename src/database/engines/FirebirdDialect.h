@@ -17,6 +17,7 @@ class FirebirdDialect : public Dialect {
   // Makes a database writable whose creation was cut short, before it had the table in which writers take turns.
   static void completeWriters(const DatabaseAlias& alias);
   static QString columnType(const FieldSchema& field);
+  static bool tellsOfDamage(const QString& text);  // of the engine or one of its tools
 
   QString driver() const override { return "QIBASE"; }
   void open(QSqlDatabase& connection, const DatabaseAlias& alias) const override;

@@ -105,6 +105,15 @@ DatabaseError ServerLine::silence() const {
   return {DatabaseError::Kind::NoAnswer, QString("The database server %1 does not answer.").arg(alias_.host)};
 }
 
+DatabaseError ServerLine::whyClosed() const {
+  try {
+    if (isReady(opened_)) opened_.get();
+  } catch (const DatabaseError& error) {
+    if (error.kind() == DatabaseError::Kind::Damaged) return error;
+  }
+  return silence();
+}
+
 void ServerLine::post(std::function<void(Connection&)> work) {
   {
     const std::scoped_lock lock(thread_->mutex);

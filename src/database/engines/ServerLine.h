@@ -32,6 +32,7 @@ class ServerLine {
   void giveUp();
 
   DatabaseError silence() const;
+  DatabaseError whyClosed() const;  // silence(), unless the server has answered that the file is damaged
 
  private:
   struct Thread;

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 
+#include "database/engines/FirebirdDialect.h"
 #include "machine/ServerPlace.h"
 
 namespace {
@@ -39,11 +40,10 @@ ToolResult runGbakCreate(const QString& backupFile, const DatabaseAlias& newData
 
 // gfix ends with 0 when it has counted errors, and with 1 when the damage keeps it from getting that far.
 ServerCheck ServerCheck::of(const ToolResult& gfix) {
-  static const QRegularExpression damage(
-      R"(errors\s*:\s*[1-9]|appears corrupt|is of wrong type|checksum error|is not a valid database|)"
-      R"(page appears encrypted|internal Firebird consistency check)");
+  static const QRegularExpression counted(R"(errors\s*:\s*[1-9])");
   if (gfix.output.contains("secondary server attachments")) return {Verdict::InUse, gfix.output};
-  if (damage.match(gfix.output).hasMatch()) return {Verdict::Damaged, gfix.output};
+  if (gfix.output.contains(counted) || FirebirdDialect::tellsOfDamage(gfix.output))
+    return {Verdict::Damaged, gfix.output};
   return {gfix.succeeded() ? Verdict::Sound : Verdict::NotChecked, gfix.output};
 }
 

@@ -39,6 +39,7 @@ class Edition {
   virtual DatabaseVersion backUp(const QString& copy, LeavingFiles& looseFiles) = 0;
 
   // A restore, in this order. Only swap() changes the site, and only for that must the main program have ended.
+  virtual void requireReplaceable() {}
   virtual Contents verify(const QString& copy) = 0;
   virtual void prepare(const QString& copy, const QDateTime& made, const QString& keepIn, RoomNeeded& room) = 0;
   virtual void swap(const QString& copy, const QString& keepIn) = 0;

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "core/archives/WriteArchive.h"
+#include "core/work/CommunicationsClaim.h"
 #include "database/TMyDatabase.h"
 #include "database/server/Attachments.h"
 #include "database/server/ServerTools.h"
@@ -75,12 +76,19 @@ DatabaseVersion MultiUserEdition::backUp(const QString& copy, LeavingFiles& loos
   return contents.version;
 }
 
+// Checking a large backup takes many minutes: what would stop the restore anyway is told before.
+void MultiUserEdition::requireReplaceable() {
+  swap_.emplace(run_.worker(), run_.alias());
+  refuseWhileOthersAreConnected();
+}
+
 Edition::Contents MultiUserEdition::verify(const QString& copy) {
   return check(prove(copy));
 }
 
 MultiUserEdition::Answers MultiUserEdition::prove(const QString& copy) {
   run_.worker().report("Checking the backup");
+  run_.worker().report(0, 0);  // the tool doesn't tell how far it is
   const ToolResult gbak =
       runGbakCreate(copy, {.engine = DatabaseAlias::Engine::Firebird, .database = proof()}, local());
   if (gbak.output.contains("No space left"))
@@ -147,7 +155,6 @@ void MultiUserEdition::refuseWhileOthersAreConnected() const {
 }
 
 void MultiUserEdition::prepare(const QString& copy, const QDateTime& made, const QString&, RoomNeeded& room) {
-  swap_.emplace(run_.worker(), run_.alias());
   const qint64 size = QFileInfo(proof()).size();
   QFile::remove(proof());
   room.add(swap_->folder(), size);
@@ -155,6 +162,7 @@ void MultiUserEdition::prepare(const QString& copy, const QDateTime& made, const
   swap_->create(copy);
   TMyDatabase fresh(swap_->fresh());
   forgetCommands(fresh, made);
+  if (checkDatabaseVersion(fresh).age == DatabaseVersion::Age::Same) CommunicationsClaim::forget(fresh);
   refuseWhileOthersAreConnected();
 }
 

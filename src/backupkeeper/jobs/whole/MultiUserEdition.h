@@ -12,6 +12,7 @@ class MultiUserEdition : public Edition {
 
   QString entry() const override { return kMultiUserEntry; }
   DatabaseVersion backUp(const QString& copy, LeavingFiles& looseFiles) override;
+  void requireReplaceable() override;
   Contents verify(const QString& copy) override;
   void prepare(const QString& copy, const QDateTime& made, const QString& keepIn, RoomNeeded& room) override;
   void swap(const QString& copy, const QString& keepIn) override;

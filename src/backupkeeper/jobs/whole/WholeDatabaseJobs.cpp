@@ -83,8 +83,10 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   OutsideArchive archive(job.archiveToRead());
   const QDateTime made = timeOfBackup(archive);
   const QString copy = run.folder().file(edition->entry());
+  const OutsideArchive::Entry& database = databaseIn(archive, *edition);
+  edition->requireReplaceable();
   run.worker().report("Unpacking " + archive.path());
-  archive.unpack(databaseIn(archive, *edition), copy, run.worker());
+  archive.unpack(database, copy, run.worker());
   const Edition::Contents contents = edition->verify(copy);
   ArrivingFiles looseFiles(run.worker(), archive, kFullBackupEntries, run.alias().database);
   for (const auto& [kind, name] : contents.looseNames) looseFiles.unpack(*kind, name);

@@ -5,6 +5,8 @@
 #include <QTest>
 #include <thread>
 
+#include "base/ByteWriter.h"
+#include "base/PanelTime.h"
 #include "core/site/TDataModule1.h"
 #include "support/TestServer.h"
 #include "support/ToldShell.h"
@@ -59,6 +61,32 @@ TEST_F(EventStoreTest, AFullDiskPushesOutNoAlarmOfTheLastDay) {
 }
 
 // But for the one that an operator is dealing with.
+TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
+  struct Passage {
+    int panel, minutesAgo, type = 147;
+  };
+  constexpr int kReturned = 2, kWithoutRegion = 146;
+  const std::tuple<Passage, Passage, bool, const char*> cases[] = {
+      {{1, 5}, {kReturned, 30}, false, "he has gone on"},
+      {{1, 30}, {kReturned, 5}, true, "it is the newer one"},
+      {{1, 5}, {3, 60}, true, "told at once, by a slow clock"},
+      {{1, -60}, {kReturned, 5}, true, "the first clock is ahead"},
+      {{kReturned, 5}, {kReturned, 60}, true, "the clock was set back"},
+      {{1, 5, kWithoutRegion}, {kReturned, 30}, true, "the newer door leads to no region"}};
+  database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+  for (const auto& [first, second, counts, why] : cases) {
+    EventStore events(site_, 1000 * kEventBytes);
+    const auto enter = [&](const Passage& passage, int region) {
+      const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * passage.minutesAgo));
+      return events.StoreEvent(
+          passage.panel, ByteWriter().number(stamp, 4).byte(passage.type).byte(17).byte(region).byte(0).word(7).data());
+    };
+    events.panelReturned(kReturned);
+    ASSERT_TRUE(enter(first, 3) && enter(second, 4));
+    EXPECT_EQ(database_->find("USERS", {1, 7})->integer("LSTDR_REGION"), counts ? 4 : 3) << why;
+  }
+}
+
 TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
   EventStore events(site_, 5 * kEventBytes);
   for (int input = 1; input <= 8; ++input) ASSERT_TRUE(store(events, input));

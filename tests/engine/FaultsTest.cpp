@@ -130,6 +130,23 @@ TEST_F(NetworkFaults, APanelThatIsDeadAtTheStartIsMissedOnce) {
   EXPECT_EQ(shell.lamps[1], PortLamp::Fault);
 }
 
+TEST_F(NetworkFaults, WhatAPanelKeptLeavesAUserInHisNewerRegion) {
+  addUdpPort(2);
+  addPanel(4, 2, DialStyle::Udp);
+  sim::UdpLine otherLine{loopback(3)};
+  otherLine.repeatEventsEvery(30ms);
+  sim::SimulatedPanel& other = otherLine.add({.address = 4});
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+  other.vanish();
+  other.report(QByteArray::fromHex("65C4D673931104000700"));  // into region 4, long ago
+  start();
+  panel.report(147, QByteArray::fromHex("1103000700"));
+  ASSERT_TRUE(comesTrue([&] { return events().count(147) == 1; }));
+  other.comeBack();
+  ASSERT_TRUE(comesTrue([&] { return events().count(147) == 2; }));
+  EXPECT_EQ(database->find("USERS", {1, 7})->integer("LSTDR_REGION"), 3);
+}
+
 TEST_F(NetworkFaults, AWrongPasswordIsToldAndTheRightOneIsUsedAtOnce) {
   database->update("DROVA", {1, 3}, {{"SECPASSWD", "1111111111"}});
   site.queue.AddCommand(arm(2));

@@ -99,6 +99,7 @@ void PanelContact::loggedIn(TDrova& panel) {
   if (!std::exchange(panel.isSilent, false)) return;
   panel.isMissed = false;
   panel.unanswered = 0;
+  engine_.events.panelReturned(panel.number);
   unasked_.insert(panel.number);
   storeEvent(panel, kReturned);
   engine_.attempt([this] { catchUp(); });

@@ -384,6 +384,7 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
     log("Send NACK ");  // the panel hears nothing and keeps the event
     return setLamp(PortLamp::Receiving);
   }
+  if (panel.isSilent) engine_.events.panelReturned(panel.number);  // on the network it speaks before any login
   const bool isRepeated = isUdp() && panel.eventSequence == frame.sequence && panel.eventRecord == frame.data;
   if (!isRepeated && !engine_.events.StoreEvent(panel.number, frame.data)) {
     panel.mayHoldEvent = true;

@@ -17,6 +17,7 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
   DecodedEvent event;
   try {
     event = decoder_.DecodeEvent(panel, record, isInternal);
+    if (passages_.isOutdated(event.passage)) event.passage = {};
     try {
       store(event);
     } catch (const DatabaseError& error) {
@@ -31,6 +32,7 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
     failed(error);
     return false;
   }
+  passages_.eventStored(panel, event.passage);
   failingSince_.invalidate();
   tell({});
   handOver(event, panel);

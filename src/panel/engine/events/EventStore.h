@@ -5,6 +5,7 @@
 
 #include "panel/engine/events/EventDecoder.h"
 #include "panel/engine/events/EventSpace.h"
+#include "panel/engine/events/LatePassages.h"
 
 // Puts events on disk. Only what it has stored may be confirmed to a panel.
 class EventStore {
@@ -12,6 +13,7 @@ class EventStore {
   EventStore(TDataModule1& site, qint64 limit);
 
   bool StoreEvent(int panel, const QByteArray& record, bool isInternal = false);  // false: it isn't on disk
+  void panelReturned(int panel) { passages_.panelReturned(panel); }               // what it tells next may be old
 
   // No panel repeats the suite's own events, so those that can't be stored now are kept for catchUp().
   void storeOwnEvent(int panel, const QByteArray& record);
@@ -32,6 +34,7 @@ class EventStore {
   TDataModule1& site_;
   const EventDecoder decoder_;
   EventSpace space_;
+  LatePassages passages_;
   std::deque<std::pair<int, QByteArray>> unstored_;
   QElapsedTimer failingSince_;
   QString saveError_;

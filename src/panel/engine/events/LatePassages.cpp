@@ -1,0 +1,31 @@
+#include "panel/engine/events/LatePassages.h"
+
+namespace {
+
+constexpr std::chrono::seconds kPauseAfterBacklog(15);
+constexpr int kClocksDiffer = 60;  // seconds; one that is further ahead of the computer's is wrong
+
+}  // namespace
+
+void LatePassages::panelReturned(int panel) {
+  backlogs_[panel] = QDeadlineTimer(kPauseAfterBacklog);
+}
+
+bool LatePassages::tellsWhatItKept(int panel) const {
+  return !backlogs_.value(panel).hasExpired();
+}
+
+void LatePassages::eventStored(int panel, const Row& passage) {
+  if (tellsWhatItKept(panel)) panelReturned(panel);
+  if (passage.isNothing("LSTDR_REGION")) return;
+  const QDateTime time = passage.dateTime("LSTDR_TIME");
+  const bool isAhead = time > QDateTime::currentDateTime().addSecs(kClocksDiffer);
+  entries_[passage.integer("DEVICENO")] = isAhead ? Entry() : Entry{panel, time};
+}
+
+// One panel tells its passages in their order, also when its clock is set back.
+bool LatePassages::isOutdated(const Row& passage) const {
+  const int panel = passage.integer("LST_DROVA");
+  const Entry last = entries_.value(passage.integer("DEVICENO"));
+  return tellsWhatItKept(panel) && last.panel != 0 && last.panel != panel && last.time > passage.dateTime("LSTDR_TIME");
+}

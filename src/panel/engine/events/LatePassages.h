@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QDateTime>
+#include <QDeadlineTimer>
+#include <QHash>
+
+#include "database/Row.h"
+
+// A panel that was out of reach tells afterwards who went through its doors. He may have gone on since, through the
+// door of another panel, and the muster list must have him there.
+//
+// Panels' clocks differ, so they are only asked about what a panel has kept: a passage that is told as it happens is
+// the user's last one, whatever time it bears.
+class LatePassages {
+ public:
+  void panelReturned(int panel);
+  void eventStored(int panel, const Row& passage);  // as in DecodedEvent: empty when nobody went through a door
+  bool isOutdated(const Row& passage) const;
+
+ private:
+  struct Entry {
+    int panel = 0;
+    QDateTime time;
+  };
+
+  bool tellsWhatItKept(int panel) const;
+
+  QHash<int, QDeadlineTimer> backlogs_;  // by panel
+  QHash<int, Entry> entries_;            // by user: into his region. His record has the time of any door
+};

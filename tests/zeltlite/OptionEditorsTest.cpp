@@ -307,6 +307,25 @@ TEST_F(OptionEditorsTest, RegionsAndDepartmentsSayWhenNoNumberIsFree) {
   EXPECT_THAT(run(open("TE_DepartmentFrm"), EditorCommand::New).toStdString(), HasSubstr("All departments are"));
 }
 
+TEST_F(OptionEditorsTest, UsersFollowTheirRenamedDepartment) {
+  database.insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", "Stores"}});
+  database.insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"DESCRIPTION", "Office"}});
+  const std::tuple<int, int, const char*> users[] = {{1, 1, "Stores"}, {1, 2, "Office"}, {2, 1, "Stores"}};
+  for (const auto& [system, user, department] : users)
+    database.insert("USERS", {{"SYSTEMNO", system}, {"DEVICENO", user}, {"DEPARTMENT", department}});
+  TZeltForm* form = open("TE_DepartmentFrm");
+  const auto rename = [&](const QString& name) {
+    enter(form, "DESCRIPTION", name);
+    EXPECT_EQ(save(form), "");
+    QStringList departments;
+    for (const Row& user : database.rows("USERS")) departments += user.text("DEPARTMENT");
+    return departments.join(' ');
+  };
+  EXPECT_EQ(rename("Depot"), "Depot Office Stores");
+  EXPECT_EQ(rename("Office"), "Office Office Stores");
+  EXPECT_EQ(rename("Yard"), "Office Office Stores");  // the second department still has that name
+}
+
 TEST_F(OptionEditorsTest, ACardFileGoesByItsNameInTheCardFolderAndIsNeverCut) {
   const QTemporaryDir elsewhere("/tmp/XXXXXX");  // a short path
   const QString cards = dataFolder(DataFolder::CardFormat), far = QString(50, 'x');

@@ -56,6 +56,10 @@ class TE_DepartmentFrm : public TZeltForm {
 
  protected:
   void buttonPressed(const QString& column) override;
+  void WriteRecord(const Row& changes) override;
+
+ private:
+  QString storedName() const { return database().find(table(), key()).value_or(Row()).text("DESCRIPTION"); }
 };
 
 }  // namespace
@@ -65,6 +69,19 @@ extern const WindowSpec kDepartmentEditor = editor<TE_DepartmentFrm>("TE_Departm
 // A pasted path that is too long must be refused, not cut.
 TE_DepartmentFrm::TE_DepartmentFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   pages().control<TVEdit>(kCardFile)->setMaxLength(kLongestPath);
+}
+
+// Users know their department by its name, so they follow it: else they would lose their card layout, and be missing
+// from its muster list. Where another department has the old name too, they stay with that.
+void TE_DepartmentFrm::WriteRecord(const Row& changes) {
+  const QString before = storedName();
+  TZeltForm::WriteRecord(changes);
+  const QString after = storedName();
+  if (before.isEmpty() || after.isEmpty() || before == after) return;
+  const auto hasOldName = [&](const Row& department) { return department.text("DESCRIPTION") == before; };
+  if (std::ranges::any_of(database().rows(table(), {system()}), hasOldName)) return;
+  database().execute("USERS", R"(UPDATE "USERS" SET "DEPARTMENT" = ? WHERE "SYSTEMNO" = ? AND "DEPARTMENT" = ?)",
+                     {after, system(), before});
 }
 
 void TE_DepartmentFrm::buttonPressed(const QString&) {

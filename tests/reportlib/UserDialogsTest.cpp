@@ -34,6 +34,7 @@ TEST_F(UserDialogsTest, TheMusterRefusesANegativeTimeAndNeedsNone) {
   control("TimeEditBox").clear();
   dialog()->accept();
   EXPECT_TRUE(prints("25 Okafor 3"));
+  EXPECT_TRUE(prints("Inside Region 3 (Hall)"));
 }
 
 TEST_F(UserDialogsTest, TheMembersOfTheChosenGroupArePrinted) {

@@ -96,6 +96,11 @@ TEST_P(UserReportsTest, MusterAndLocationListEachUserOnce) {
     const Row more{{"REGION", 3}, {"OUTSIDE", outside}, {"WITHOUTREGION0", without0}};
     EXPECT_EQ(listed("DoMuster_Report", {.system = 1, .from = from, .more = more}), expected);
   }
+  const ReportRun outside{
+      .system = 1, .from = at(30), .more = {{"REGION", 3}, {"OUTSIDE", true}, {"WITHOUTREGION0", true}}};
+  EXPECT_THAT(
+      printed(*database, "DoMuster_Report", outside),
+      Says("Outside Region 3, or seen there since " + at(30).toString("dd/MM/yyyy HH:mm:ss") + ", without region 0"));
   for (const int panel : {1, 2})
     database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 3}});
   EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1}), "2 1");

@@ -42,6 +42,16 @@ void musteredUsers(const ReportSpec& spec, ReportData& data, const EachRow& each
   if (isEmpty) each(data.find("USERS", {data.run.system, QVariant()}).set("DEPARTMENT", data.run.department));
 }
 
+// On every page: at the assembly point the list of those inside must not be taken for that of those outside.
+QString whoIsMustered(const ReportRun& run) {
+  const bool isOutside = run.more.boolean(TMusterDlg::kOutside);
+  QString text = (isOutside ? "Outside Region " : "Inside Region ") + run.more.text(TMusterDlg::kRegion);
+  if (const QString name = run.more.text(TMusterDlg::kRegionName); !name.isEmpty()) text += " (" + name + ')';
+  if (run.from.isValid())
+    text += (isOutside ? ", or seen there since " : ", seen there since ") + run.from.toString("dd/MM/yyyy HH:mm:ss");
+  return isOutside && run.more.boolean(TMusterDlg::kWithoutRegion0) ? text + ", without region 0" : text;
+}
+
 QHash<int, int> lowestPanelOfRegions(ReportData& data) {
   const QString sql = R"(SELECT "DEVICENO", MIN("DROVANTEERNO") AS "DROVANTEERNO" FROM "REGION" WHERE "SYSTEMNO" = ?
                          GROUP BY "DEVICENO")";
@@ -86,7 +96,8 @@ extern const ReportSpec TMusterReportFrm{
     .entry = "DoMuster_Report",
     .dialog = [](Workspace& workspace, const ReportRun& preset) { return new TMusterDlg(workspace, preset, false); },
     .title = "Muster Report", .table = "USERS", .rows = musteredUsers,
-    .layout = {.heading = "Muster Details", .paper = Paper::Letter, .generatedBy = false, .groups = {byDepartment()},
+    .layout = {.heading = "Muster Details", .paper = Paper::Letter, .generatedBy = false,
+        .pageHeader = {paragraph(ofRun(whoIsMustered), Qt::AlignLeft, {.bold = true})}, .groups = {byDepartment()},
         .record = {lines({{"User No.", "DEVICENO"}, item("First Name", "FIRST_NAME").width(2.6),
                           item("Last Name", "LAST_NAME").width(2.6), item("Last Region", "LSTDR_REGION").width(1.3),
                           item("Time", "LSTDR_TIME").width(1.9)})}}};

@@ -73,7 +73,8 @@ void TMusterDlg::addRegions(bool withAll) {
   addRow("&Region Number", RegionList);
   onPrint([=, this](ReportRun& run) {
     if (RegionList->currentIndex() < 0) return refuse(RegionList, "Please select a region.");
-    run.more.set(kRegion, regions->row(RegionList->currentIndex()).value("DEVICENO"));
+    const Row& region = regions->row(RegionList->currentIndex());
+    run.more.set(kRegion, region.value("DEVICENO")).set(kRegionName, region.value("DESCRIPTION"));
     return true;
   });
 }

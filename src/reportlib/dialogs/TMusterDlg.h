@@ -8,7 +8,8 @@ class TMusterDlg : public SelectionDialog {
 
  public:
   // In the run's `more`; the region is nothing for "All". The run's `from` is the time from which a passage counts.
-  static constexpr const char *kRegion = "REGION", *kOutside = "OUTSIDE", *kWithoutRegion0 = "WITHOUTREGION0";
+  static constexpr const char *kRegion = "REGION", *kRegionName = "REGIONNAME", *kOutside = "OUTSIDE",
+                              *kWithoutRegion0 = "WITHOUTREGION0";
 
   TMusterDlg(Workspace& workspace, const ReportRun& preset, bool UserLocationMode);
 

@@ -3,6 +3,7 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QTreeWidget>
 
@@ -202,6 +203,30 @@ TEST_F(ShellLifeTest, DatabaseErrorsKeepNobodyOut) {
 
   item("Logout1").trigger();
   EXPECT_TRUE(loginDialog());
+}
+
+TEST_F(ShellLifeTest, TheStripShowsTheQueueOfTheSystemThatIsOpen) {
+  addSystem(1, false);
+  addSystem(2, false);
+  open();
+  for (const int area : {1, 2, 3})
+    form->site().queue.AddCommand({.request = RequestType::Arm,
+                                   .record = RecordType::Area,
+                                   .panel = 1,
+                                   .first = area,
+                                   .last = area,
+                                   .description = "Arm"});
+  const auto shows = [this](const QString& gauge, const QString& label) {
+    return QTest::qWaitFor([&] {
+      return form->findChild<QProgressBar*>("gCmdQueStatus")->text() == gauge &&
+             form->findChild<QLabel*>("lCommand")->text() == label;
+    });
+  };
+  ASSERT_TRUE(shows("3 waiting", "Sending : Arm from Drova (1) "));
+  form->ChangeSystem(2);
+  EXPECT_TRUE(shows("", ""));
+  form->ChangeSystem(1);
+  EXPECT_TRUE(shows("3 waiting", "Sending : Arm from Drova (1) "));
 }
 
 TEST_F(ShellLifeTest, EndOfTheSessionAsksNothing) {

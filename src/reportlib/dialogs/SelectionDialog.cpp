@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QRegularExpressionValidator>
 #include <QShortcut>
 
 #include "core/site/TDataModule1.h"
@@ -13,6 +14,7 @@
 #include "windows/lists/PickList.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Labels.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 namespace {
@@ -42,20 +44,15 @@ SelectionDialog::SelectionDialog(Workspace& workspace, const QString& heading, c
       helpTopic_(kReportsHelp) {
   const Trace trace("rptsel - selectiondialog:create");
   setWindowTitle(heading);
-  auto* title = new QLabel(heading);
-  QFont font = title->font();
-  font.setBold(true);
-  font.setPointSizeF(font.pointSizeF() * 1.3);
-  title->setFont(font);
-
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
-  buttons->addButton("&Print", QDialogButtonBox::AcceptRole)->setDefault(true);
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
+  buttons->button(QDialogButtonBox::Ok)->setText("&Print");
+  buttons->button(QDialogButtonBox::Ok)->setDefault(true);
   // A click on it leaves no edit, which would complain of its text.
   buttons->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::TabFocus);
   auto* layout = new QVBoxLayout(this);
   layout->setSpacing(12);
   form_->setSpacing(6);
-  layout->addWidget(title);
+  layout->addWidget(boldLabel(heading, 1.3));
   layout->addLayout(form_, 1);
   layout->addWidget(buttons);
 
@@ -130,7 +127,7 @@ void SelectionDialog::addPanel(bool onePanel) {
   });
 }
 
-void SelectionDialog::addRange(const QString& table, const QString& label) {
+SelectionDialog::RangeControls SelectionDialog::addRange(const QString& table, const QString& label) {
   QLineEdit *from = numberEdit("ED_DevStrt"), *to = numberEdit("ED_DevFnsh");
   auto* all = new QCheckBox("&All");
   all->setObjectName("DevAll");
@@ -152,6 +149,19 @@ void SelectionDialog::addRange(const QString& table, const QString& label) {
       *number = *numberIn(*edit);
     }
     return run.first <= run.last || refuse(from, "The first number is higher than the last one.");
+  });
+  return {from, to, all};
+}
+
+void SelectionDialog::RangeControls::takeOnlyDigits() const {
+  for (QLineEdit* edit : {from, to})
+    edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), edit));
+}
+
+void SelectionDialog::beforePrint(std::function<void()> fillIn) {
+  readers_.prepend([fillIn](ReportRun&) {
+    fillIn();
+    return true;
   });
 }
 

@@ -5,6 +5,7 @@
 #include "database/longwork/LongJob.h"
 #include "reports/layout/ReportRun.h"
 
+class QCheckBox;
 class QFormLayout;
 class QLineEdit;
 class Workspace;
@@ -21,13 +22,21 @@ class SelectionDialog : public QDialog {
   void accept() override;
 
  protected:
+  struct RangeControls {
+    QLineEdit *from, *to;
+    QCheckBox* all;
+
+    void takeOnlyDigits() const;
+  };
+
   Workspace& workspace() const { return workspace_; }
   void setHelpTopic(int topic) { helpTopic_ = topic; }
 
   void addPanel(bool onePanel = false);  // else 0 stands for all
   // From, to and "All". They begin as the lowest and highest number in the table, or without one as the preset has
   // them.
-  void addRange(const QString& table = {}, const QString& label = "Print  From");
+  RangeControls addRange(const QString& table = {}, const QString& label = "Print  From");
+  void beforePrint(std::function<void()> fillIn);  // before any part is read
   void addSort(bool checked = false);
   void addDepartments(bool withSorting = true, const QString& all = "ALL");
 

@@ -2,20 +2,18 @@
 
 #include <QCheckBox>
 #include <QDateTimeEdit>
-
-#include "reportlib/dialogs/RangeEdits.h"
+#include <QLineEdit>
 
 TEventSelDlgForm::TEventSelDlgForm(Workspace& workspace, int system)
     : SelectionDialog(workspace, "History by Department Report", {.system = system, .last = 0}) {
   setWindowTitle("History Select Dialog");
   setHelpTopic(1002);
-  onPrint([this](ReportRun&) {
-    for (QLineEdit* edit : rangeEdits(*this))
+  const RangeControls users = addRange({}, "&User No");
+  users.takeOnlyDigits();
+  beforePrint([users] {
+    for (QLineEdit* edit : {users.from, users.to})
       if (edit->text().isEmpty()) edit->setText("0");
-    return true;
   });
-  addRange({}, "&User No");
-  takeOnlyDigits(rangeEdits(*this));
 
   QWidget* start = addLimit("&Start Date/Time", "START", QTime(0, 0), &ReportRun::from);
   addLimit("E&nd Date/Time", "END", QTime(23, 59, 59), &ReportRun::to);

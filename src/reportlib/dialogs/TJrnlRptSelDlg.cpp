@@ -8,8 +8,7 @@
 TJrnlRptSelDlg::TJrnlRptSelDlg(Workspace& workspace, const ReportRun& preset)
     : SelectionDialog(workspace, "User Journal Report", preset) {
   setWindowTitle("Report");
-  addRange();
-  findChild<QCheckBox*>("DevAll")->setChecked(preset.last == 0);  // the journal's window shows all users
+  addRange().all->setChecked(preset.last == 0);  // the journal's window shows all users
   auto *FDate = new TED_DateTime(DF_Date), *TDate = new TED_DateTime(DF_Date);
   FDate->setObjectName("FDate");
   TDate->setObjectName("TDate");

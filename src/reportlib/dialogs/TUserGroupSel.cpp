@@ -1,11 +1,11 @@
 #include "reportlib/dialogs/TUserGroupSel.h"
 
 #include <QCheckBox>
+#include <QLineEdit>
 
 #include "core/site/TDataModule1.h"
 #include "core/users/UserGroups.h"
 #include "reportlib/Library.h"
-#include "reportlib/dialogs/RangeEdits.h"
 #include "windows/Workspace.h"
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
@@ -31,14 +31,12 @@ TUserGroupSel::TUserGroupSel(Workspace& workspace, const ReportRun& preset)
             [this] { guarded("filllistview", {}, [this] { grpListView->setRows(tblGroup()); }); });
   onPrint([this](ReportRun& run) { return readGroup(run); });
 
+  const RangeControls users = addRange("USERS");
+  users.takeOnlyDigits();
   // An empty end of the range lists everybody.
-  onPrint([this](ReportRun&) {
-    if (std::ranges::any_of(rangeEdits(*this), &QString::isEmpty, &QLineEdit::text))
-      findChild<QCheckBox*>("DevAll")->setChecked(true);
-    return true;
+  beforePrint([users] {
+    if (users.from->text().isEmpty() || users.to->text().isEmpty()) users.all->setChecked(true);
   });
-  addRange("USERS");
-  takeOnlyDigits(rangeEdits(*this));
   connect(grpListView, &RowTable::chosen, this, &SelectionDialog::accept);
 }
 

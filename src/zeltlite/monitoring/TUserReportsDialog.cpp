@@ -7,7 +7,6 @@
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QLabel>
-#include <QPushButton>
 #include <QShortcut>
 #include <QTableView>
 
@@ -17,7 +16,8 @@
 #include "windows/lists/PickList.h"
 #include "windows/lists/RowTable.h"
 #include "windows/program/Box.h"
-#include "windows/widgets/bound/TVEdit.h"
+#include "windows/widgets/Buttons.h"
+#include "windows/widgets/bound/TED_DateTime.h"
 
 // Lines of text, with a tab between columns. Unlike a text edit it takes a million of them without a pause.
 class TUserReportsDialog::Lines : public QAbstractTableModel {
@@ -81,16 +81,13 @@ struct BadCriterion {
   const char* wanted;
 };
 
-QDate dateIn(QLineEdit* edit) {
-  const QDate date = QDate::fromString(edit->text().trimmed(), "d/M/yyyy");
-  return date.isValid() ? date : throw BadCriterion{edit, "date"};
+QDate dateIn(TED_DateTime* edit) {
+  return edit->value().isNull() ? throw BadCriterion{edit, "date"} : edit->value().toDate();
 }
 
-std::optional<QTime> timeIn(QLineEdit* edit) {
-  if (edit->text().trimmed().isEmpty()) return std::nullopt;
-  for (const char* format : {"h:m:s", "h:m"})
-    if (const QTime time = QTime::fromString(edit->text().trimmed(), format); time.isValid()) return time;
-  throw BadCriterion{edit, "time"};
+std::optional<QTime> timeIn(TED_DateTime* edit) {
+  if (!edit->isValid()) throw BadCriterion{edit, "time"};
+  return edit->value().isNull() ? std::nullopt : std::optional(edit->value().toTime());
 }
 
 int numberIn(QLineEdit* edit) {
@@ -99,9 +96,10 @@ int numberIn(QLineEdit* edit) {
   return isNumber ? number : throw BadCriterion{edit, "user number"};
 }
 
-QLineEdit* textEdit(const QString& name, const QString& text = {}) {
-  auto* edit = new QLineEdit(text);
+TED_DateTime* timeEdit(const QString& name, DateFormatType format, const QString& text) {
+  auto* edit = new TED_DateTime(format);
   edit->setObjectName(name);
+  edit->setText(text);
   return edit;
 }
 
@@ -143,8 +141,8 @@ QStringList gridLines(const Passages& passages) {
 TUserReportsDialog::TUserReportsDialog(Workspace& workspace)
     : workspace_(workspace),
       RecordCountLabel(new QLabel("Event Count :")),
-      SearchButton(new QPushButton("&Search")),
-      PrintButton(new QPushButton("&Print")),
+      SearchButton(pushButton("&Search", this, [this] { job_.isRunning() ? job_.cancel() : search(); })),
+      PrintButton(pushButton("&Print", this, [this] { print(); })),
       events_(new Lines({"Date", "Region", "Details"}, this)),
       report_(new Lines({""}, this)),
       pages_(dynamic_cast<QWidget*>(&workspace)) {
@@ -156,7 +154,7 @@ TUserReportsDialog::TUserReportsDialog(Workspace& workspace)
   Memo1->setShowGrid(false);
   Memo1->setFont(QFont("Liberation Mono", font().pointSize()));
 
-  auto* CloseButton = new QPushButton("&Close");
+  QPushButton* CloseButton = pushButton("&Close", this, [this] { (isWindow() ? this : parentWidget())->close(); });
   auto* buttons = new QHBoxLayout;
   buttons->addWidget(RecordCountLabel, 1);
   for (QPushButton* button : {SearchButton, PrintButton, CloseButton}) buttons->addWidget(button);
@@ -169,9 +167,6 @@ TUserReportsDialog::TUserReportsDialog(Workspace& workspace)
 
   for (QLineEdit* edit : findChildren<QLineEdit*>())
     connect(edit, &QLineEdit::returnPressed, this, &TUserReportsDialog::search);
-  connect(SearchButton, &QPushButton::clicked, this, [this] { job_.isRunning() ? job_.cancel() : search(); });
-  connect(PrintButton, &QPushButton::clicked, this, &TUserReportsDialog::print);
-  connect(CloseButton, &QPushButton::clicked, this, [this] { (isWindow() ? this : parentWidget())->close(); });
   connect(&job_, &LongJob::finished, this, &TUserReportsDialog::searchEnded);
 }
 
@@ -179,13 +174,14 @@ QLayout* TUserReportsDialog::criteria() {
   const QDateTime now = QDateTime::currentDateTime();
   ReportTypeMenu = new QComboBox;
   ReportTypeMenu->addItems({"User by Movement", "User by Region", "User on Site"});
-  EFromDate = textEdit("EFromDate", "1/1/1990");
-  EFromTime = textEdit("EFromTime", "12:00:00");
-  EToDate = textEdit("EToDate", now.toString("dd/MM/yyyy"));
-  EToTime = textEdit("EToTime", now.toString("HH:mm:ss"));
+  EFromDate = timeEdit("EFromDate", DF_Date, "1/1/1990");
+  EFromTime = timeEdit("EFromTime", DF_Time, "12:00:00");
+  EToDate = timeEdit("EToDate", DF_Date, now.toString("dd/MM/yyyy"));
+  EToTime = timeEdit("EToTime", DF_Time, now.toString("HH:mm:ss"));
   EUserFrom = userEdit("EUserFrom");
   EUserTo = userEdit("EUserTo");
-  EDepartment = textEdit("EDepartment");
+  EDepartment = new QLineEdit;
+  EDepartment->setObjectName("EDepartment");
 
   auto* grid = new QGridLayout;
   const auto addRow = [grid](int row, const QList<QWidget*>& cells) {

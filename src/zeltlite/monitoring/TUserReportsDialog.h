@@ -11,6 +11,7 @@ class QLabel;
 class QLayout;
 class QLineEdit;
 class QPushButton;
+class TED_DateTime;
 class Workspace;
 
 // Where users went according to the event log: door by door, as times in regions, or as visits to the site.
@@ -34,7 +35,8 @@ class TUserReportsDialog : public QWidget {
 
   Workspace& workspace_;
   QComboBox* ReportTypeMenu;
-  QLineEdit *EFromDate, *EFromTime, *EToDate, *EToTime, *EUserFrom, *EUserTo, *EDepartment;
+  TED_DateTime *EFromDate, *EFromTime, *EToDate, *EToTime;
+  QLineEdit *EUserFrom, *EUserTo, *EDepartment;
   QLabel* RecordCountLabel;
   QPushButton *SearchButton, *PrintButton;
   Lines *events_, *report_;

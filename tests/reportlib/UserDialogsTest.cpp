@@ -83,7 +83,7 @@ TEST_F(UserDialogsTest, TheBatchAsksAndPrintsWhatIsTicked) {
   QMessageBox* box = nullptr;
   ASSERT_TRUE(comesTrue([&] { return (box = qobject_cast<QMessageBox*>(qApp->activeModalWidget())) != nullptr; }));
   keyboard();
-  EXPECT_EQ(box->text(), "Print the following reports: \n\nUsers\t\t\t\t\n\nat printer:\nOffice");
+  EXPECT_EQ(box->text(), "Print the following reports: \n\nUsers\n\nat printer:\nOffice");
   box->button(QMessageBox::Ok)->click();
   EXPECT_TRUE(prints("Okafor"));
 }

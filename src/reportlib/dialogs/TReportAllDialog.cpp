@@ -15,15 +15,10 @@
 
 namespace {
 
-// Two columns: an odd place ends its line, an even one is padded with tabs.
 QString listOf(const QList<const ReportSpec*>& reports) {
-  QString text;
-  for (const ReportSpec* report : reports) {
-    const QString& caption = report->batch.caption;
-    text += caption +
-            (report->batch.place % 2 ? QString("\n") : QString(std::max<qsizetype>(4 - caption.size() / 8, 1), '\t'));
-  }
-  return text;
+  QStringList captions;
+  for (const ReportSpec* report : reports) captions += report->batch.caption;
+  return captions.join(", ");
 }
 
 }  // namespace

@@ -58,8 +58,8 @@ PanelDialog::PanelDialog(Workspace& workspace, const PanelDialogSpec& spec)
   auto* bottom = new QHBoxLayout;
   bottom->addLayout(buttons_);
   bottom->addStretch();
-  bottom->addWidget(pushButton("Help", this, showHelp));
   bottom->addWidget(pushButton("Close", this, [this] { close(); }));
+  bottom->addWidget(pushButton("Help", this, showHelp));
 
   auto* layout = new QGridLayout(this);
   layout->addWidget(new QLabel("Drovanteers"), 0, 0);

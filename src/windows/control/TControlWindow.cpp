@@ -69,6 +69,11 @@ RangeQuestion TDrovaRangeForm() {
           .wrongOrder = "Please specify Range where \"From No\" > \"To No\""};
 }
 
+// The same on both pages: the key that asks on one must not set a relay or secure a floor on the other.
+QString statusCaption(const ControlKind& kind) {
+  return kind.status.caption.isEmpty() ? "&Status" : kind.status.caption;
+}
+
 }  // namespace
 
 TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
@@ -106,7 +111,9 @@ QWidget* TControlWindow::commandPage() {
   layout->addWidget(new QLabel("Selected"), 0, 2);
   layout->addWidget(deviceLists(), 1, 0);
   layout->addLayout(choose, 1, 1);
-  layout->addWidget(selectionList(selection_), 1, 2);
+  QListView* selected = selectionList(selection_);
+  selected->setMinimumWidth(fontMetrics().averageCharWidth() * 52);  // a long number and a name
+  layout->addWidget(selected, 1, 2);
   layout->addWidget(filterBox(), 2, 0);
   if (!kind_.inputs.empty()) layout->addWidget(inputs_ = new ControlInputs(kind_.inputs), 2, 1, 1, 2, Qt::AlignBottom);
   layout->addLayout(commandButtons(), 1, 3, 2, 1);
@@ -182,10 +189,9 @@ QLayout* TControlWindow::commandButtons() {
     buttons->addWidget(button);
   }
   buttons->addStretch();
-  const QString status = kind_.status.caption.isEmpty() ? "&Status" : kind_.status.caption;
-  buttons->addWidget(pushButton(status, this, [this] { requestStatus(); }));
-  buttons->addWidget(pushButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
+  buttons->addWidget(pushButton(statusCaption(kind_), this, [this] { requestStatus(); }));
   buttons->addWidget(pushButton("&Close", this, [this] { close(); }));
+  buttons->addWidget(pushButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
   return buttons;
 }
 
@@ -206,7 +212,7 @@ QWidget* TControlWindow::statusPage() {
   buttons->addWidget(new QLabel("Filter"));
   buttons->addWidget(filter_);
   buttons->addStretch();
-  buttons->addWidget(pushButton("&Status", this, [this] { requestStatus(); }));
+  buttons->addWidget(pushButton(statusCaption(kind_), this, [this] { requestStatus(); }));
   buttons->addWidget(pushButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
   auto* layout = new QVBoxLayout(page);
   layout->addWidget(answers_);

@@ -3,6 +3,7 @@
 #include <QGridLayout>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QTextBlock>
 #include <QTextBrowser>
@@ -42,11 +43,12 @@ HelpWindow::HelpWindow(QWidget* parent)
   resizeWithinScreen(*this, {820, 520});
   words_->setPlaceholderText("Find");
   words_->setClearButtonEnabled(true);
-  for (auto page = helpPages().begin(); page != helpPages().end(); ++page) {
-    auto* title = new QListWidgetItem(page->title, titles_);
-    title->setData(Qt::UserRole, page.key());
-  }
-  titles_->sortItems();
+  QList<int> topics = helpPages().keys();
+  std::ranges::sort(topics, {}, [](int topic) { return helpPages().find(topic)->title.toLower(); });
+  for (const int topic : topics)
+    (new QListWidgetItem(helpPages().find(topic)->title, titles_))->setData(Qt::UserRole, topic);
+  titles_->setMinimumWidth(titles_->sizeHintForColumn(0) + titles_->verticalScrollBar()->sizeHint().width() +
+                           2 * titles_->frameWidth());
   page_->document()->setDocumentMargin(12);
 
   auto* layout = new QGridLayout(this);

@@ -8,6 +8,7 @@
 #include "core/site/TDataModule1.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Buttons.h"
+#include "windows/widgets/Labels.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, const DeviceRange& start, QWidget* from)
@@ -20,11 +21,6 @@ RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, cons
       last_(new TVEdit(question.drovanteer10, ValueUse::Key)),
       all_(new QCheckBox("&All")) {
   setWindowTitle(question.caption);
-  auto* title = new QLabel(question.title);
-  QFont bold = title->font();
-  bold.setBold(true);
-  title->setFont(bold);
-
   auto* form = new QFormLayout;
   const struct {
     const char* label;
@@ -45,7 +41,7 @@ RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, cons
 
   auto* buttons = dialogButtons(this);
   auto* all = new QVBoxLayout(this);
-  all->addWidget(title);
+  all->addWidget(boldLabel(question.title));
   all->addLayout(form);
   all->addStretch();
   all->addWidget(buttons);

@@ -4,6 +4,9 @@
 #include <QLabel>
 #include <QLayout>
 #include <QPainter>
+#include <QTreeView>
+
+#include "windows/lists/RowTable.h"
 
 namespace {
 
@@ -55,6 +58,14 @@ void SuiteStyle::polish(QWidget* widget) {
 int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                           QStyleHintReturn* more) const {
   return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, more);
+}
+
+QSize SuiteStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                                   const QWidget* widget) const {
+  constexpr int kBetweenColumns = 8;
+  const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+  if (type != CT_ItemViewItem || !qobject_cast<const QTreeView*>(widget)) return size;
+  return {size.width() + kBetweenColumns, std::max(size.height(), lineHeight())};
 }
 
 QIcon SuiteStyle::standardIcon(StandardPixmap picture, const QStyleOption* option, const QWidget* widget) const {

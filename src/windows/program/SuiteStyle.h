@@ -2,13 +2,15 @@
 
 #include <QProxyStyle>
 
-// Buttons say what they do in words, and the signs of the boxes are drawn, so that they are sharp on any screen.
-// It also mends what Qt gets wrong in every window.
+// Buttons say what they do in words, and the signs of the boxes are drawn, so that they are sharp on any screen. Lists
+// with columns have the same lines, whichever widget shows them. It also mends what Qt gets wrong in every window.
 class SuiteStyle : public QProxyStyle {
  public:
   using QProxyStyle::polish;
   void polish(QWidget* widget) override;
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* more) const override;
+  QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                         const QWidget* widget) const override;
   QIcon standardIcon(StandardPixmap picture, const QStyleOption* option, const QWidget* widget) const override;
 };

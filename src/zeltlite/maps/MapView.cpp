@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QToolTip>
+#include <QtMath>
 
 namespace {
 
@@ -18,6 +19,11 @@ constexpr int kLeastDrag = 2;  // pixels; a hand that clicks is never quite stil
 QSize reachOf(const std::vector<TMyShape>& icons, QSize least) {
   for (const TMyShape& icon : icons) least = least.expandedTo({icon.place.right() + 1, icon.place.bottom() + 1});
   return least;
+}
+
+// At scale 2 the pointer also stands between two points; rounding would move every icon's edges by half a one.
+QPoint pointOf(const QMouseEvent& event) {
+  return {qFloor(event.position().x()), qFloor(event.position().y())};
 }
 
 // Moves the bar so that this stretch is in the middle, unless it is well in sight.
@@ -190,7 +196,7 @@ bool MapView::viewportEvent(QEvent* event) {
 }
 
 void MapView::mousePressEvent(QMouseEvent* event) {
-  const QPoint position = event->position().toPoint() + offset();
+  const QPoint position = pointOf(*event) + offset();
   const TMyShape* icon = iconAt(position);
   if (!icon || (press_ && event->button() != Qt::LeftButton && event->buttons().testFlag(Qt::LeftButton))) return;
   if (event->button() == Qt::RightButton) emit menuWanted(TMyShape(*icon), event->globalPosition().toPoint());
@@ -201,12 +207,12 @@ void MapView::mousePressEvent(QMouseEvent* event) {
 
 // The first click may have followed a link, and the way back often lies at the same place.
 void MapView::mouseDoubleClickEvent(QMouseEvent* event) {
-  const TMyShape* icon = iconAt(event->position().toPoint() + offset());
+  const TMyShape* icon = iconAt(pointOf(*event) + offset());
   if (icon && (!icon->kind->isLink() || event->button() != Qt::LeftButton)) mousePressEvent(event);
 }
 
 void MapView::mouseMoveEvent(QMouseEvent* event) {
-  const QPoint position = event->position().toPoint() + offset();
+  const QPoint position = pointOf(*event) + offset();
   if (event->buttons().testFlag(Qt::LeftButton)) drag(position);
   viewport()->setCursor(iconAt(position) ? Qt::PointingHandCursor : Qt::ArrowCursor);
   if (emptyText_.isEmpty() && QRect({}, ground()).contains(position)) emit pointedAt(position);
@@ -226,7 +232,7 @@ void MapView::drag(QPoint position) {
 // Receivers get a copy: they may load other icons.
 void MapView::mouseReleaseEvent(QMouseEvent* event) {
   if (event->button() != Qt::LeftButton || !press_) return;
-  const QPoint position = event->position().toPoint() + offset();
+  const QPoint position = pointOf(*event) + offset();
   drag(position);
   const Press press = *std::exchange(press_, std::nullopt);
   const TMyShape* icon = iconOf(press.icon.device);

@@ -12,6 +12,7 @@
 #include "windows/lists/SelectRow.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
+#include "windows/widgets/FittedPicture.h"
 
 namespace {
 
@@ -69,7 +70,7 @@ void TMapSrchFrm::showCurrent() {
   const QString file = map ? dataFile(DataFolder::Images, map->text("IMAGENAME")) : QString();
   const QImage picture = QFileInfo(file).isFile() ? QImage(file) : QImage();
   if (picture.isNull()) return preview_->setText("<no image available>");
-  preview_->setPixmap(QPixmap::fromImage(picture.scaled(kPreview, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+  preview_->setPixmap(fittedPicture(picture, kPreview, *this));
 }
 
 // Without a match the list ends on its last map.

@@ -12,6 +12,7 @@
 #include "database/TFlushTable.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/FittedPicture.h"
 #include "windows/widgets/Pictures.h"
 #include "zeltlite/maps/MapWindows.h"
 
@@ -167,9 +168,9 @@ void TAlarmRespFrm::showUser(const Row& alarm) {
   if (alarm.isNothing("DATA5") || alarm.isNothing("DATA6") || !namesUser(alarm.integer("DATA1"))) return;
   const int user = alarm.integer("DATA5") + 256 * alarm.integer("DATA6");
   const auto record = site_.database.find("USERS", {site_.system(), user});
-  QPixmap photo;
+  QImage photo;
   if (record && photo.loadFromData(record->bytes("PICTURE")))
-    photo_->setPixmap(photo.scaled(kPhotoWidth, kPhotoHeight, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    photo_->setPixmap(fittedPicture(photo, {kPhotoWidth, kPhotoHeight}, *this));
 }
 
 void TAlarmRespFrm::go(Place place) {

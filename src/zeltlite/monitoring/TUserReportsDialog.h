@@ -21,7 +21,7 @@ class TUserReportsDialog : public QWidget {
  public:
   explicit TUserReportsDialog(Workspace& workspace);
 
-  QSize sizeHint() const override { return {760, 600}; }
+  QSize sizeHint() const override { return {900, 600}; }
 
  private:
   class Lines;

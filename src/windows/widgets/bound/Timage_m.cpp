@@ -8,6 +8,7 @@
 #include <QPointer>
 
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/FittedPicture.h"
 
 namespace {
 
@@ -27,13 +28,6 @@ QByteArray jpegOf(const QString& file) {
   QBuffer buffer;
   opaque.save(&buffer, "JPEG");
   return buffer.data();
-}
-
-// With as many dots as the screen has there.
-QPixmap fitted(const QImage& picture, QSize room, qreal ratio) {
-  QPixmap pixmap = QPixmap::fromImage(picture.scaled(room * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation));
-  pixmap.setDevicePixelRatio(ratio);
-  return pixmap;
 }
 
 void choosePicture(const QPointer<Timage_m>& image) {
@@ -59,7 +53,7 @@ void Timage_m::setValue(const QVariant& value) {
   if (picture.isNull())
     setText("Double click to\nchoose a picture");
   else
-    setPixmap(fitted(picture, contentsRect().size(), devicePixelRatio()));
+    setPixmap(fittedPicture(picture, contentsRect().size(), *this));
   tellChange();
 }
 

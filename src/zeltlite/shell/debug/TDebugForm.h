@@ -13,6 +13,7 @@ class TDebugForm : public QWidget {
  public:
   explicit TDebugForm(QWidget* parent = nullptr);
 
+  QSize sizeHint() const override { return {600, 320}; }
   void AddLine(const QString& text);
   void AddLines(const QStringList& lines);
 

@@ -16,6 +16,7 @@ class TDebugFrm : public QWidget {
  public:
   explicit TDebugFrm(QWidget* parent = nullptr);
 
+  QSize sizeHint() const override { return {920, 420}; }
   void WriteLine(int channel, int level, const QString& text);
   void ShowQuery(const QString& name, const Rows& rows);
 

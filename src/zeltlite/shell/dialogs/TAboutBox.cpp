@@ -2,7 +2,6 @@
 
 #include <QCoreApplication>
 #include <QDateTime>
-#include <QDialogButtonBox>
 #include <QFileInfo>
 #include <QFormLayout>
 #include <QHeaderView>
@@ -11,6 +10,8 @@
 
 #include "machine/programs/Programs.h"
 #include "machine/secrets/layoututil.h"
+#include "windows/widgets/Buttons.h"
+#include "windows/widgets/Labels.h"
 
 namespace {
 
@@ -42,11 +43,6 @@ QTreeWidgetItem* line(const QString& description, const QString& program, const 
 TAboutBox::TAboutBox(Workspace&) {
   setWindowTitle("About");
   const QStringList version = ReadProgramVersion();
-  auto* product = new QLabel("Morva", this);
-  QFont font = product->font();
-  font.setPointSizeF(font.pointSizeF() * 1.8);
-  font.setBold(true);
-  product->setFont(font);
 
   auto* modules = new QTreeWidget(this);
   modules->setHeaderLabels({"Module Description", "Version No.", "Date/Time"});
@@ -59,14 +55,13 @@ TAboutBox::TAboutBox(Workspace&) {
   modules->insertTopLevelItems(
       4, {line("LAYOUTUTIL DLL", own, layoututil::Ver()), line("CARDFMTLIB DLL", own, FormatProgramVersion())});
   modules->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-  modules->setMinimumSize(560, 190);
+  modules->setSizeAdjustPolicy(QAbstractScrollArea::AdjustToContents);
+  modules->setMinimumWidth(560);
 
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok, this);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   auto* layout = new QFormLayout(this);
-  layout->addRow(product);
+  layout->addRow(boldLabel("Morva", 1.8));
   layout->addRow("Version:", new QLabel("QM7702-R" + version.first(3).join('.'), this));
   layout->addRow("Build No:", new QLabel(version.last(), this));
   layout->addRow(modules);
-  layout->addRow(buttons);
+  layout->addRow(dialogButtons(this, QDialogButtonBox::Ok));
 }

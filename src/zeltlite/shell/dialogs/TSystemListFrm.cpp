@@ -1,5 +1,6 @@
 #include "zeltlite/shell/dialogs/TSystemListFrm.h"
 
+#include <QHeaderView>
 #include <QPushButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -13,6 +14,9 @@ TSystemListFrm::TSystemListFrm(Workspace& workspace) : workspace_(workspace) {
   list_ = new QTreeWidget(this);
   list_->setHeaderLabels({"System", "Description", "Active"});
   list_->setRootIsDecorated(false);
+  list_->header()->setStretchLastSection(false);
+  list_->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+  list_->header()->setSectionResizeMode(1, QHeaderView::Stretch);
   list_->setToolTip("Double Click To Change State");
   list_->setMinimumSize(420, 220);
   connect(list_, &QTreeWidget::itemActivated, this,

@@ -149,8 +149,8 @@ extern const ReportSpec TUser_Rpt{
             .when(hasGroups(Alarm) || hasGroups(Floor) || hasGroups(Door)),
         details("USERSCARDS", {
             lines({item("Raw Card Data", "RAWCARDDATA").width(41), item("Drovanteer #", "DROVANTEERNO").width(24.5),
-                   item("Status", computed({"STATUS"}, statusOfCard)).width(22), item("Sitecode", "SITECODE").width(22),
-                   item("Card #", "CARDNO").width(22), item("Pin/CardNo", kPin).width(23),
+                   item("Status", computed({"STATUS"}, statusOfCard)).width(23), item("Sitecode", "SITECODE").width(22),
+                   item("Card #", "CARDNO").width(22), item("Pin/CardNo", kPin).width(22),
                    item("Status Change", "STATUSCHANGE").width(35.5)})
                 .highlighted({{"STATUS"}, isOutOfUse})},
             {"SYSTEMNO", "DEVICENO"}),

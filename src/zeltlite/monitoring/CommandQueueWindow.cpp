@@ -26,7 +26,7 @@ namespace {
 
 std::vector<RowColumn> columns(bool timed) {
   std::vector<RowColumn> columns{
-      {"Command", "DESCRIPTION", 200, true}, {"Drovanteer", "DROVANO", 80},         {"Start", "DEVSTRTNO", 54},
+      {"Command", "DESCRIPTION", 170, true}, {"Drovanteer", "DROVANO", 80},         {"Start", "DEVSTRTNO", 54},
       {"Finish", "DEVFNSHNO", 54},           {"Master Device", "MASTERDEVNO", 100}, {"Trans. Count", "TRANSCOUNT", 90},
       {"Dev. Type", "DEVTYPE", 75},          {"Req. Type", "REQTYPE", 75},          {"CommandId", "COMMANDID", 80}};
   if (timed) columns.insert(columns.begin(), {"Send Date/Time", "SENDDATETIME", 140});

@@ -19,7 +19,7 @@ constexpr int memoOf(int channel, int level) {
 
 TDebugFrm::TDebugFrm(QWidget* parent) : QWidget(parent) {
   setWindowTitle("DebugFrm");
-  setMinimumSize(500, 500);
+  setMinimumSize(500, 360);
   auto* layout = new QGridLayout(this);
   for (size_t i = 0; i < memos_.size(); ++i) {
     memos_[i] = new QPlainTextEdit(this);

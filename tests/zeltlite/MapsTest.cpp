@@ -502,6 +502,16 @@ TEST_F(MapsTest, ANewMapTakesAPictureOfTheFolderAndTheLowestFreeNumber) {
   EXPECT_EQ(database->find("MAPS", {1, 4})->text("DESCRIPTION"), "Roof2");
 }
 
+TEST_F(MapsTest, TheEditorsKeysWorkBeforeThereIsAMap) {
+  database->execute("MAPS", R"(DELETE FROM "MAPS")");
+  openEditor();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get(), 60'000));
+  browseTo(addPicture("first.bmp", {100, 80}));
+  press(Qt::Key_F2);
+  press(Qt::Key_F3);
+  EXPECT_EQ(database->find("MAPS", {1, 1}).value().text("DESCRIPTION"), "first");
+}
+
 TEST_F(MapsTest, IconsArePlacedOnceAndARefusedChangeLeavesTheIconItsDevice) {
   openEditor();
   for (const auto& [kind, name] :

@@ -46,6 +46,14 @@ void putInto(QWidget* frame, const QSize& wanted, const QRect& room, int steps =
   setBounds(frame, {room.topLeft() + QPoint(std::min(step, spare.width()), std::min(step, spare.height())), size});
 }
 
+// Qt offers the keyboard to a window's first control alone. If that is grey, none of the window's keys would work.
+void focusFirstUsable(QWidget* window) {
+  for (QWidget* control = window->nextInFocusChain(); control != window; control = control->nextInFocusChain())
+    if (window->isAncestorOf(control) && control->isVisible() && control->isEnabled() &&
+        control->focusPolicy() & Qt::TabFocus)
+      return control->setFocus();
+}
+
 // Gives the keyboard back to whoever had it when this was made.
 class KeyboardStays {
  public:
@@ -146,6 +154,7 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     connect(frame, &QMdiSubWindow::windowStateChanged, this, &ChildWindows::placeMonitors, Qt::QueuedConnection);
     spec.place == MonitorPlace::Anywhere ? place(frame) : placeMonitors();
     frame->show();
+    if (opening != Opening::WithoutKeyboard && !window->focusWidget()) focusFirstUsable(window);
     if (spec.staysOnTop) makeRoomFor(frame);
   }
   emit openChanged(spec.key, true);

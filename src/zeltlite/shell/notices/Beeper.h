@@ -1,10 +1,14 @@
 #pragma once
 
-#include <QSoundEffect>
+#include <QAudioDevice>
+#include <QAudioSink>
 #include <memory>
 
 // The alarm's beep: a sound of the suite's own, since the system's beep is silent on many desktops. That one is used
 // where no sound can be played.
+//
+// Not a QSoundEffect: that plays on the first device instead of the chosen one, and on a busy computer it falls silent
+// for good after a few beeps.
 class Beeper : public QObject {
   Q_OBJECT
 
@@ -14,5 +18,10 @@ class Beeper : public QObject {
   void beep();
 
  private:
-  std::unique_ptr<QSoundEffect> sound_;  // made for the first beep: it looks for the sound devices
+  bool play();
+  void open(const QAudioDevice& device);
+
+  QByteArray deviceId_;
+  std::unique_ptr<QAudioSink> sink_;  // made for the first beep: looking for sound devices takes time
+  QIODevice* stream_ = nullptr;       // the sink's
 };

@@ -9,6 +9,9 @@ struct OwnHome {
     qputenv("XDG_CONFIG_HOME", folder.filePath("settings").toUtf8());
     qputenv("XDG_DATA_HOME", folder.filePath("data").toUtf8());
     qputenv("XDG_CACHE_HOME", folder.filePath("cache").toUtf8());
+    // As MorvaApplication sees to it for the programs: a fresh machine has no locale.
+    qunsetenv("LC_ALL");
+    qputenv("LC_CTYPE", "C.UTF-8");
   }
   QTemporaryDir folder;
 };

@@ -324,6 +324,31 @@ TEST_F(OptionEditorsTest, UsersFollowTheirRenamedDepartment) {
   EXPECT_EQ(rename("Depot"), "Depot Office Stores");
   EXPECT_EQ(rename("Office"), "Office Office Stores");
   EXPECT_EQ(rename("Yard"), "Office Office Stores");  // the second department still has that name
+
+  QStringList journal;
+  for (const Row& entry : database.rows("USRJRNL")) journal += entry.text("DEVICENO") + ' ' + entry.text("DEPARTMENT");
+  EXPECT_EQ(journal, (QStringList{"1 Depot", "1 Office"}));
+}
+
+TEST_F(OptionEditorsTest, ARenamingThatBrokeOffIsFinishedBySavingAgain) {
+  database.insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", "Stores"}});
+  for (const int user : {1, 2})
+    database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"DEPARTMENT", "Stores"}});
+  database.execute("USERS", R"(CREATE TRIGGER "FAULT" BEFORE UPDATE ON "USERS" WHEN NEW."DEVICENO" = 2
+                               BEGIN SELECT RAISE(ABORT, 'no room'); END)");
+  const auto names = [&] {
+    QStringList names{database.find("DEPARTMENT", {1, 1})->text("DESCRIPTION")};
+    for (const Row& user : database.rows("USERS")) names += user.text("DEPARTMENT");
+    return names.join(' ');
+  };
+  TZeltForm* form = open("TE_DepartmentFrm");
+  enter(form, "DESCRIPTION", "Depot");
+  EXPECT_THAT(save(form).toStdString(), HasSubstr("Save it again"));
+  EXPECT_EQ(names(), "Stores Depot Stores");
+
+  database.execute("USERS", R"(DROP TRIGGER "FAULT")");
+  EXPECT_EQ(save(form), "");
+  EXPECT_EQ(names(), "Depot Depot Depot");
 }
 
 TEST_F(OptionEditorsTest, ACardFileGoesByItsNameInTheCardFolderAndIsNeverCut) {

@@ -73,7 +73,8 @@ void Save::run() {
   if (before_.boolean("TAG")) database_.update("USERS", key_, {{"TAG", false}});
   const bool hasOtherCards = storeCards(user, panels, changed.has("PINCARDNO"));
   const bool hasOtherFreeFields = storeFreeFields();
-  if (!changed.isEmpty() || hasOtherCards || hasOtherFreeFields) writeJournal(site_, user, changed.has("PICTURE"));
+  if (!changed.isEmpty() || hasOtherCards || hasOtherFreeFields)
+    writeJournal(database_, site_.session, user, changed.has("PICTURE"));
   if (!DownloadUsers(site_, 0, change_.number, change_.number)) throw UserRefusal(kQueueIsFull);
 }
 
@@ -184,7 +185,7 @@ void deleteUser(TDataModule1& site, int number) {
   const QVariantList key{site.system(), number};
   Transaction transaction(site.database);
   if (auto user = site.database.find("USERS", key))
-    writeJournal(site, user->set("STATUS", statusText(UserStatus::Void)), false);
+    writeJournal(site.database, site.session, user->set("STATUS", statusText(UserStatus::Void)), false);
   for (const char* table : {"USERS", "USERSCARDS", "USRDEINF"}) site.database.remove(table, key);
   removeTimedCommands(site, number);
   std::vector<Command> commands;

@@ -1,6 +1,7 @@
 #include "core/users/UserJournal.h"
 
-#include "core/site/TDataModule1.h"
+#include "core/site/Session.h"
+#include "database/TMyDatabase.h"
 
 namespace {
 
@@ -13,15 +14,14 @@ QVariant asMoment(const QVariant& value) {
 
 }  // namespace
 
-void writeJournal(TDataModule1& site, const Row& user, bool hasNewPicture) {
+void writeJournal(TMyDatabase& database, const Session& session, const Row& user, bool hasNewPicture) {
   Row entry;
   for (const auto& [field, value] : user)
     entry.append(field == "LST_REGIONSTR" ? "LSTDR_REGIONSTR" : field, asMoment(value));
   if (!hasNewPicture) entry.remove("PICTURE");
   QDateTime time = QDateTime::currentDateTime();
-  while (site.database.exists("USRJRNL", {user.value("SYSTEMNO"), user.value("DEVICENO"), time}))
-    time = time.addMSecs(1);
+  while (database.exists("USRJRNL", {user.value("SYSTEMNO"), user.value("DEVICENO"), time})) time = time.addMSecs(1);
   entry.set("CHANGEDATE", time);
-  entry.set("OPERATORNO", site.session.OperatorUserId).set("OPERATORNAME", site.session.OperatorName);
-  site.database.insert("USRJRNL", entry);
+  entry.set("OPERATORNO", session.OperatorUserId).set("OPERATORNAME", session.OperatorName);
+  database.insert("USRJRNL", entry);
 }

@@ -2,8 +2,9 @@
 
 #include "database/Row.h"
 
-struct TDataModule1;
+class TMyDatabase;
+struct Session;
 
-// Adds a user's state, a whole row of USERS, to USRJRNL under the present operator and time. Pictures are large: one
-// goes in only when it is new.
-void writeJournal(TDataModule1& site, const Row& user, bool hasNewPicture);
+// Adds a user's state, a whole row of USERS, to USRJRNL under the session's operator and the present time. Pictures are
+// large: one goes in only when it is new.
+void writeJournal(TMyDatabase& database, const Session& session, const Row& user, bool hasNewPicture);

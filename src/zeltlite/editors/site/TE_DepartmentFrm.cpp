@@ -5,6 +5,7 @@
 #include "machine/files/Folders.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/site/TSysOp.h"
 
 using namespace fields;
 
@@ -56,10 +57,10 @@ class TE_DepartmentFrm : public TZeltForm {
 
  protected:
   void buttonPressed(const QString& column) override;
-  void WriteRecord(const Row& changes) override;
+  void ValidateRecord(const Row& record) override;
 
  private:
-  QString storedName() const { return database().find(table(), key()).value_or(Row()).text("DESCRIPTION"); }
+  bool hasNamesake(const QString& name) const;
 };
 
 }  // namespace
@@ -72,16 +73,26 @@ TE_DepartmentFrm::TE_DepartmentFrm(Workspace& workspace, const EditorSpec& spec)
 }
 
 // Users know their department by its name, so they follow it: else they would lose their card layout, and be missing
-// from its muster list. Where another department has the old name too, they stay with that.
-void TE_DepartmentFrm::WriteRecord(const Row& changes) {
-  const QString before = storedName();
-  TZeltForm::WriteRecord(changes);
-  const QString after = storedName();
-  if (before.isEmpty() || after.isEmpty() || before == after) return;
-  const auto hasOldName = [&](const Row& department) { return department.text("DESCRIPTION") == before; };
-  if (std::ranges::any_of(database().rows(table(), {system()}), hasOldName)) return;
-  database().execute("USERS", R"(UPDATE "USERS" SET "DEPARTMENT" = ? WHERE "SYSTEMNO" = ? AND "DEPARTMENT" = ?)",
-                     {after, system(), before});
+// from its muster list. They go first, so that a renaming that was broken off shows, and is finished by doing it again.
+void TE_DepartmentFrm::ValidateRecord(const Row& record) {
+  const QString before = isNew() ? QString() : database().find(table(), key()).value_or(Row()).text("DESCRIPTION");
+  const QString after = record.text("DESCRIPTION");
+  if (before.isEmpty() || after.isEmpty() || before == after || hasNamesake(before)) return;
+  const QPointer<TE_DepartmentFrm> self(this);
+  const bool areAllMoved = TSysOp::MoveUsers(site(), before, after, this);
+  if (!self) throw Stopped();
+  if (!areAllMoved)
+    throw Refusal{QString("The department is still called %1, but some of its users may be in %2 already.\n"
+                          "Save it again to move the rest.")
+                      .arg(before, after),
+                  "DESCRIPTION"};
+}
+
+// The users stay with that one.
+bool TE_DepartmentFrm::hasNamesake(const QString& name) const {
+  return std::ranges::any_of(database().rows(table(), {system()}), [&](const Row& department) {
+    return department.integer("DEVICENO") != recordNumber() && department.text("DESCRIPTION") == name;
+  });
 }
 
 void TE_DepartmentFrm::buttonPressed(const QString&) {

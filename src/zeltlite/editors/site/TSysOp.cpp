@@ -7,6 +7,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "core/systems/SystemWork.h"
+#include "core/users/MoveUsers.h"
 #include "windows/dialogs/Questions.h"
 
 TSysOp::TSysOp(TDataModule1& site, const QString& what, LongJob::Work work, Flag isGivenUp, QWidget* window)
@@ -67,7 +68,7 @@ void TSysOp::reject() {
   asking_ = false;
   *isGivenUp_ = stop;
   if (stop) {
-    what_->setText("Removing the copy");
+    what_->setText(whenGivenUp_);
     findChild<QDialogButtonBox*>(QString(), Qt::FindDirectChildrenOnly)->setEnabled(false);
   }
   if (endedMeanwhile_) ended(*endedMeanwhile_);
@@ -82,9 +83,9 @@ bool TSysOp::CopySystem(TDataModule1& site, int from, int to, const QString& des
   const auto work = [from, copy](LongJob::Worker& worker) {
     SystemWork::copy(worker, std::make_unique<SnapshotSource>(worker.database().alias(), Place{from}), copy);
   };
-  const bool isWhole =
-      TSysOp(site, QString("Copying system %1 to system %2").arg(from).arg(to), work, isGivenUp, window).exec() ==
-      Accepted;
+  TSysOp operation(site, QString("Copying system %1 to system %2").arg(from).arg(to), work, isGivenUp, window);
+  operation.whenGivenUp_ = "Removing the copy";
+  const bool isWhole = operation.exec() == Accepted;
   if (isWhole && *isGivenUp) DeleteSystem(site, to, window);
   return isWhole && !*isGivenUp;
 }
@@ -98,4 +99,13 @@ bool TSysOp::DeletePanel(TDataModule1& site, int system, int panel, QWidget* win
   const auto work = [=](LongJob::Worker& worker) { SystemWork::remove(worker, {system, panel}); };
   return TSysOp(site, QString("Deleting Drovanteer %1 of system %2").arg(panel).arg(system), work, {}, window).exec() ==
          Accepted;
+}
+
+bool TSysOp::MoveUsers(TDataModule1& site, const QString& from, const QString& to, QWidget* window) {
+  const Flag isGivenUp = std::make_shared<std::atomic<bool>>(false);
+  const auto work = [=, session = site.session](LongJob::Worker& worker) {
+    moveUsers(worker, session, from, to, [&] { return isGivenUp->load(); });
+  };
+  TSysOp operation(site, QString("Moving the users of %1 to %2").arg(from, to), work, isGivenUp, window);
+  return operation.exec() == Accepted && !*isGivenUp;
 }

@@ -39,6 +39,28 @@ TEST_F(CardsTest, TheDesignerIsAskedAtLogOffLikeAnEditor) {
   EXPECT_EQ(boxes.texts, QStringList(2, "Save current card layout?"));
 }
 
+TEST_F(CardsTest, ADesignerThatWaitsForThePanelsDoesNotOpenAfterTheLogOff) {
+  using Waiting = std::vector<std::function<void()>>;
+  struct SlowPanels : StoppedCommunications {
+    Waiting& waiting;
+    explicit SlowPanels(Waiting& waiting) : waiting(waiting) {}
+    void whenIdle(std::function<void()> then, int) override { waiting.push_back(then); }
+  };
+  Waiting waiting;
+  form = std::make_unique<TMainForm>(*database, windows,
+                                     [&](TDataModule1&) { return std::make_unique<SlowPanels>(waiting); });
+  form->start();
+  logOn();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  item("CardLayoutEditor1").trigger();
+  item("Logout1").trigger();
+  ASSERT_EQ(waiting.size(), 2u);
+  for (const auto& then : std::exchange(waiting, {})) then();
+  logOn();
+  ASSERT_TRUE(comesTrue([&] { return form->isEnabled(); }));
+  EXPECT_EQ(childWindows(), 0);
+}
+
 TEST_F(CardsTest, TheEndOfTheSessionWaitsForNoAnswer) {
   open();
   item("CardLayoutEditor1").trigger();

@@ -417,12 +417,12 @@ void TMainForm::showNewEvents() {
 void TMainForm::LogOff() {
   if (state_ != State::LoggedOn || !CloseAllChildWindows(nullptr)) return;
   state_ = State::LoggedOff;
+  rights_.clear();                 // at once: what still waits for the panels' replies would open for the next operator
   endStartedPrograms("histview");  // it asks for no right, and the next operator may have none to it
   setEnabled(false);
   communications_->whenIdle([this] {
     if (state_ != State::LoggedOff) return;
     attempt(&TMainForm::LogOperatorOff);
-    rights_.clear();
     site_.session.OperatorName.clear();
     statusPanels_[Operator]->clear();
     hide();

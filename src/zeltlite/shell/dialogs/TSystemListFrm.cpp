@@ -31,10 +31,12 @@ TSystemListFrm::TSystemListFrm(Workspace& workspace) : workspace_(workspace) {
 }
 
 void TSystemListFrm::load() {
+  const int place = list_->currentIndex().row();
   list_->clear();
   for (const Row& system : workspace_.site().database.rows("ALRMSYS"))
     list_->addTopLevelItem(new QTreeWidgetItem(
         {system.text("SYSTEMNO"), system.text("DESCRIPTION"), system.boolean("LIVESYSTEM") ? "Yes" : "No"}));
+  list_->setCurrentItem(list_->topLevelItem(place));  // else the next key would act on the first system
 }
 
 void TSystemListFrm::changeState(int system) {

@@ -2,6 +2,7 @@
 
 #include "RunningEngine.h"
 #include "core/records/UserAccess.h"
+#include "core/site/CommandsAhead.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
 #include "core/users/UserGroups.h"
@@ -211,6 +212,103 @@ TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
   EXPECT_EQ(statuses(), "23212");
 }
 
+// The panels have no room for the first command of a transfer, so that it stands until they are told to go on.
+struct UsersBehindATransfer : UsersInPanels {
+  void SetUp() override {
+    UsersInPanels::SetUp();
+    makeUser();
+    for (const auto& [number, panel] : panels) {
+      panel->misbehave({.fault = sim::Fault::Refusal, .times = -1, .command = 0x25});
+      site.queue.AddCommands(
+          std::vector<Command>(12, {.record = RecordType::User, .panel = number, .first = 900, .last = 900}));
+    }
+  }
+  bool comeToHold(const QByteArray& groups) {
+    return comesTrue([&] { return groupsIn(kV8) + groupsIn(kNewer) == groups; });
+  }
+  void goOn() {
+    for (const auto& [number, panel] : panels) panel->behave();
+    ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  }
+  int waitingAhead() {
+    return int(
+        std::ranges::count(database->rows("CMDQUE", {1}), kAhead, [](const Row& row) { return row.text("DATASTR"); }));
+  }
+  static UserChange cardsAre(CardStatus status) {
+    const Row card{{"STATUS", int(status)}};
+    return {kUser, {}, {{kV8, card}, {kNewer, card}}};
+  }
+};
+
+TEST_P(UsersBehindATransfer, ALostCardGoesAheadAndNothingOlderBringsItBack) {
+  TCommand(site, RecordType::User).DownloadAll(0);
+  storeUser(site, cardsAre(CardStatus::Lost));
+  ASSERT_TRUE(comeToHold("000000000000"));
+  for (const auto& [number, panel] : panels)
+    QObject::connect(panel, &sim::SimulatedPanel::heard,
+                     [=, this, number = number] { EXPECT_NE(groupsIn(number), "05000a"); });
+  goOn();
+  EXPECT_EQ(groupsIn(kV8) + groupsIn(kNewer), "000000000000");
+}
+
+TEST_P(UsersBehindATransfer, ADeletionGoesAheadAndSparesTheNextHolderOfTheNumber) {
+  const Row user{{"GROUPS", database->find("USERS", {1, kUser})->value("GROUPS")}};
+  deleteUser(site, kUser);
+  ASSERT_TRUE(comeToHold(""));
+  storeUser(site, {kUser, user});
+  ASSERT_TRUE(comeToHold("05000a05000a"));
+  goOn();
+  EXPECT_EQ(groupsIn(kV8) + groupsIn(kNewer), "05000a05000a");
+}
+
+TEST_P(UsersBehindATransfer, ALostCardOfAnotherWorkplaceOutlastsARestartAndAnAbsentPanel) {
+  communications.stop([] {});
+  panels[kNewer]->vanish();
+  TMyDatabase otherDatabase(database.alias());
+  TDataModule1 other(otherDatabase, shell);
+  storeUser(other, cardsAre(CardStatus::Lost));
+  communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return failed().size() >= 2; })) << "the commands behind it fail as ever";
+  panels[kNewer]->comeBack();
+  EXPECT_TRUE(comeToHold("000000000000"));
+}
+
+TEST_P(UsersBehindATransfer, NobodyIsLetInByAGroupThatIsStillToBeSent) {
+  for (const int panel : {kV8, kNewer}) TCommand(site, RecordType::DoorGroup).Download(panel, 0, 5, 5);
+  UserGroups groups(database->find("USERS", {1, kUser})->bytes("GROUPS"));
+  const auto goAhead = [&](const UserChange& change) {
+    const int before = waitingAhead();
+    storeUser(site, change);
+    return waitingAhead() - before;
+  };
+  const auto card = [&](const char* number) {
+    return std::map<int, Row>{{kV8, cardOfNumbers(*database->find("DROVA", {1, kV8}), "12", number)}};
+  };
+  EXPECT_EQ(goAhead({8, {{"GROUPS", groups.bytes()}}}), 0) << "a new user";
+  EXPECT_EQ(goAhead({8, {}, card("1")}), 0) << "his first card";
+  EXPECT_EQ(goAhead({kUser, {}, card("2")}), 1) << "another card in the place of one";
+  groups.set(kNewer, GroupKind::Alarm, 0);
+  EXPECT_EQ(goAhead({kUser, {{"GROUPS", groups.bytes()}}}), 1) << "a group less";
+  EXPECT_EQ(goAhead(cardsAre(CardStatus::Lost)), 2);
+  const Row isVoid{{"STATUS", statusText(UserStatus::Void)}};
+  EXPECT_EQ(goAhead({.number = 8, .fields = isVoid, .isOneOfMany = true}), 0);
+  EXPECT_EQ(goAhead({8, isVoid}), 2);
+}
+
+TEST_P(UsersBehindATransfer, GapsAheadAreUsedAndALackOfThemIsTold) {
+  const auto leaveFor9 = [&](int id) {
+    database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", id}, {"DROVANO", 9}, {"DATASTR", kAhead}});
+  };
+  leaveFor9(100'001);
+  leaveFor9(129'999);
+  database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 129'997}, {"DROVANO", kV8}, {"DATASTR", kAhead}});
+  for (int save = 0; save < 2; ++save) storeUser(site, cardsAre(CardStatus::Lost));
+  for (const auto& [id, panel] : {std::pair(100'000, kNewer), {100'002, kNewer}, {129'998, kV8}})
+    EXPECT_EQ(site.queue.find(1, id).value_or(QueuedCommand()).panel, panel) << id;
+  EXPECT_THAT(failed().join('|').toStdString(), testing::HasSubstr("on 1 Drovanteer(s) user 7 changes only after"));
+}
+
+INSTANTIATE_TEST_SUITE_P(WithoutDates, UsersBehindATransfer, testing::Values(false));
 INSTANTIATE_TEST_SUITE_P(DatesOption, UsersInPanels, testing::Bool());
 
 }  // namespace

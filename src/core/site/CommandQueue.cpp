@@ -5,6 +5,7 @@
 #include <array>
 #include <set>
 
+#include "core/site/CommandsAhead.h"
 #include "core/site/Failures.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
@@ -22,6 +23,7 @@ struct IdRange {
 constexpr IdRange kUrgent{1, 1'999};
 constexpr IdRange kControl{2'000, 99'999};
 constexpr IdRange kStatus{100'000, 139'999};
+constexpr IdRange kAheadIds{kStatus.first, 129'999};  // the rest is left to status requests
 constexpr int kFirstOther = 140'000;
 constexpr int kClearedAtOnce = 500;
 constexpr int kCountedAtOnce = 10'000;       // commands; a longer queue isn't counted after each write of others
@@ -272,7 +274,8 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   const int system = session_.GlobalSystemNo;
   const int threshold = session_.NonTimedCommandThreshold;
   CommandCount count;
-  for (const Command& command : commands) count.add(command);
+  for (const Command& command : commands)
+    if (!goesAhead(command)) count.add(command);
 
   Transaction transaction(database_);
   if (!checkRoom(count)) {
@@ -281,12 +284,22 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   }
   panels(system);  // what was there before, so that the new ones count once
   std::map<IdRange, int> next;
+  std::optional<IdsAhead> ahead;
+  const auto takeId = [&](const Command& command) -> std::optional<int> {
+    if (goesAhead(command)) {
+      const auto [first, last] = kAheadIds;
+      if (!ahead) ahead.emplace(database_, system, std::max(first, lastDoomed(system, first, last) + 1), last);
+      return ahead->take(command.panel);
+    }
+    const IdRange range = idRange(command, threshold);
+    if (!next.contains(range)) next[range] = NextCommandId(command).value();
+    return next[range]++;
+  };
   std::vector<QueuedCommand> queued;
   queued.reserve(commands.size());
   for (const Command& command : commands) {
-    const IdRange range = idRange(command, threshold);
-    if (!next.contains(range)) next[range] = NextCommandId(command).value();
-    const int id = next[range]++;
+    const int id = takeId(command).value_or(0);
+    if (id == 0) continue;
     database_.execute("CMDQUE", kInsert,
                       {system, id, command.describe().left(60), int(command.record), int(command.request),
                        command.panel, command.master, command.first, command.last, command.data.left(20)});
@@ -294,6 +307,11 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   }
   transaction.commit();
   for (const QueuedCommand& command : queued) added(command);
+  if (queued.size() < commands.size())
+    shell_.AddFailedCommand(QString("Too many urgent changes are waiting: on %1 Drovanteer(s) user %2 changes only "
+                                    "after the rest of the command queue.")
+                                .arg(commands.size() - queued.size())
+                                .arg(commands.front().first));
   rowsChanged();
   return true;
 }

@@ -28,7 +28,7 @@ RawCardUpdate::RawCardUpdate(TDataModule1& site, int panel) : site_(site) {
 bool RawCardUpdate::updateNextUser() {
   TFlushTable users = userNumbers(site_, user_ + 1);
   if (!users.first()) return false;
-  UserChange change{.number = users.row().integer("DEVICENO")};
+  UserChange change{.number = users.row().integer("DEVICENO"), .isOneOfMany = true};
   int left = 0;
   for (const Row& card : site_.database.rows("USERSCARDS", {site_.system(), change.number, kActiveCard})) {
     const int panel = card.integer("DROVANTEERNO");

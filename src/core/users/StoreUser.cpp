@@ -8,6 +8,7 @@
 #include "core/records/UserDescription.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/Cards.h"
+#include "core/users/SendAhead.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
 #include "core/users/UserJournal.h"
@@ -50,6 +51,7 @@ class Save {
   Row withKey(Row row) const { return row.set("SYSTEMNO", key_[0]).set("DEVICENO", key_[1]); }
   Row wantedFields() const;
   std::set<int> panelsWithNewGroups(const UserGroups& groups) const;
+  void noteLostGroups(const UserGroups& groups);
   bool storeCards(const Row& user, std::set<int> panels, bool hasNewPin);
   bool storeCard(const Row& panel, const Row& user, bool hasNewPin);
   Row newCard(const Row& panel) const;
@@ -61,6 +63,7 @@ class Save {
   const UserChange& change_;
   const QVariantList key_;
   const Row before_;  // empty: he is new
+  std::set<int> panelsWithLosses_;
 };
 
 void Save::run() {
@@ -76,6 +79,16 @@ void Save::run() {
   if (!changed.isEmpty() || hasOtherCards || hasOtherFreeFields)
     writeJournal(database_, site_.session, user, changed.has("PICTURE"));
   if (!DownloadUsers(site_, 0, change_.number, change_.number)) throw UserRefusal(kQueueIsFull);
+  if (change_.isOneOfMany) return;
+  noteLostGroups(UserGroups(user.bytes("GROUPS")));
+  sendUserAhead(site_, change_.number, panelsWithLosses_);
+}
+
+void Save::noteLostGroups(const UserGroups& groups) {
+  const UserGroups before(before_.bytes("GROUPS"));
+  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
+    for (const GroupKind kind : kGroupKinds)
+      if (before.at(panel, kind) != 0 && groups.at(panel, kind) == 0) panelsWithLosses_.insert(panel);
 }
 
 // GROUPS is always whole: a user without it is never downloaded.
@@ -131,6 +144,9 @@ bool Save::storeCard(const Row& panel, const Row& user, bool hasNewPin) {
   Row changed = differences(stored, wanted);
   if (changed.isEmpty()) return false;
   checkCard(panel, stored, changed);
+  if ((changed.has("RAWCARDDATA") && !rawDataOf(stored).isEmpty()) ||
+      (changed.has("PINCARDNO") && !stored.text("PINCARDNO").isEmpty()))
+    panelsWithLosses_.insert(number);
   if (changed.has("STATUS")) changed.set("STATUSCHANGE", QDateTime::currentDateTime());
   database_.upsert("USERSCARDS", withKey(changed).set("RECTYPE", kActiveCard).set("DROVANTEERNO", number));
   return true;
@@ -196,5 +212,6 @@ void deleteUser(TDataModule1& site, int number) {
                         .first = number,
                         .last = number});
   if (!site.queue.AddCommands(commands)) throw UserRefusal(kQueueIsFull);
+  sendUserAhead(site, number);
   transaction.commit();
 }

@@ -1,6 +1,7 @@
 #include "panel/engine/TDrovaCmd.h"
 
 #include "base/ByteWriter.h"
+#include "core/site/CommandsAhead.h"
 #include "core/site/UploadMarks.h"
 #include "core/users/UserUpload.h"
 #include "panel/engine/Engine.h"
@@ -36,6 +37,17 @@ bool isUpload(const Command& command) {
 // Ids are used again. What the panel remembers of a sending is about no row that was never sent.
 bool wasSentLast(const QueuedCommand& command, const TDrova& panel) {
   return panel.sending.command == command.id && command.sends > 0;
+}
+
+// The first command of a panel that isn't one of those that go ahead.
+std::optional<QueuedCommand> firstInTurn(TDataModule1& site, const QueuedCommand& ahead) {
+  const QString behind = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                            AND "COMMANDID" BETWEEN ? AND ? AND COALESCE("DATASTR", '') <> ?
+                            ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")";
+  const Rows found =
+      site.database.select("CMDQUE", site.database.limited(behind, 1),
+                           {ahead.system, ahead.panel, ahead.id, site.session.NonTimedCommandThreshold, kAhead});
+  return found.empty() ? std::nullopt : site.queue.find(ahead.system, found.front().integer("COMMANDID"));
 }
 
 QString named(const Command& command) {
@@ -238,7 +250,11 @@ void TDrovaCmd::answeredByEvent(const Exchange& exchange) {
 }
 
 bool TDrovaCmd::loginUnanswered(TDrova& panel) {
-  const auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
+  auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
+  if (command && goesAhead(*command)) {  // is to be the first when the panel is back, with all its sends
+    if (command->sends > 0) engine_.site.queue.advance(*command, command->first);
+    command = firstInTurn(engine_.site, *command);
+  }
   if (!command) return false;
   if (command->due.isValid() &&
       TimedUsers::isChange(*command)) {  // waits, and has all its sends when the panel is back

@@ -1,6 +1,7 @@
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
 #include "core/records/UserAccess.h"
+#include "core/site/CommandsAhead.h"
 #include "core/users/Cards.h"
 #include "machine/secrets/layoututil.h"
 #include "panel/codecs/RecordCodec.h"
@@ -68,6 +69,7 @@ class UserCodec : public RecordCodec {
   bool isV8() const { return panel_.model == PanelModel::V8; }
   quint8 code() const { return panel_.running && !panel_.hasUserMemory ? kPlain : kWithCard; }
 
+  bool mayBeDeletion() const { return command_.data == kMissedChange || goesAhead(command_); }
   bool keepsPeriod(quint8 code) const {
     return isToldPeriod(rows_.find("ALRMSYS", {panel_.system}), panel_.model, code == kWithCard);
   }
@@ -104,7 +106,7 @@ CodecRequest UserCodec::build() {
       return {.payload =
                   ByteWriter().byte(kRequestRecords).byte(code()).word(command_.first).word(command_.last).data()};
     case RequestType::Download:
-      return command_.data == kMissedChange && !user(command_.first) ? deleteUser() : sendUser(code());
+      return mayBeDeletion() && !user(command_.first) ? deleteUser() : sendUser(code());
     case RequestType::Delete:
       return deleteUser();
     case RequestType::DownloadComplete:

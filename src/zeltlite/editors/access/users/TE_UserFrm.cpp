@@ -347,7 +347,7 @@ void TE_UserFrm::writeOther(const QVariantList& other, Row fields) try {
     const UserGroups own(user ? user->bytes("GROUPS") : QByteArray());
     fields.set("GROUPS", MergeUserGroups(own, merged_->first, merged_->second).bytes());
   }
-  storeUser(site(), {.number = other.back().toInt(), .fields = fields});
+  storeUser(site(), {.number = other.back().toInt(), .fields = fields, .isOneOfMany = true});
 } catch (const UserRefusal& refusal) {
   throw Refusal{refusal.text()};
 }

@@ -1,0 +1,55 @@
+#include "core/users/SendAhead.h"
+
+#include "core/records/Panels.h"
+#include "core/records/UserAccess.h"
+#include "core/site/CommandsAhead.h"
+#include "core/site/TDataModule1.h"
+#include "core/users/UserGroups.h"
+
+namespace {
+
+constexpr int kLongWait = 10;  // commands before his own, on one port
+
+constexpr std::pair<GroupKind, RecordType> kGroupRecords[] = {{GroupKind::Alarm, RecordType::AlarmGroup},
+                                                              {GroupKind::Door, RecordType::DoorGroup},
+                                                              {GroupKind::Floor, RecordType::FloorGroup}};
+
+// The panels of a line share its turns.
+std::vector<int> panelsWithLongWait(TDataModule1& site) {
+  const Rows inUse = panels(site.database, site.system(), 0, PanelUse::InUse);
+  QHash<int, int> waiting;
+  for (const Row& panel : inUse)
+    waiting[panel.integer("PORT")] += site.queue.count(site.system(), panel.integer("DROVANTEERNO")) - 1;
+  std::vector<int> found;
+  for (const Row& panel : inUse)
+    if (waiting[panel.integer("PORT")] >= kLongWait) found.push_back(panel.integer("DROVANTEERNO"));
+  return found;
+}
+
+bool needsGroupFirst(TDataModule1& site, const Row& user, int panel) {
+  const UserGroups groups(user.bytes("GROUPS"));
+  const auto isWaiting = [&](const auto& ofKind) {
+    const int group = groups.at(panel, ofKind.first);
+    return group != 0 && site.queue.isChangeWaiting(site.system(), ofKind.second, panel, group);
+  };
+  if (statusOf(user) != UserStatus::Active || std::ranges::none_of(kGroupRecords, isWaiting)) return false;
+  const auto card = site.database.find("USERSCARDS", {site.system(), user.value("DEVICENO"), kActiveCard, panel});
+  return getsGroups(user, card, false, QDateTime::currentDateTime());
+}
+
+}  // namespace
+
+void sendUserAhead(TDataModule1& site, int number, const std::set<int>& panelsWithLosses) {
+  const auto user = site.database.find("USERS", {site.system(), number});
+  std::vector<Command> commands;
+  for (const int panel : panelsWithLongWait(site))
+    if (!user || panelsWithLosses.contains(panel) || !needsGroupFirst(site, *user, panel))
+      commands.push_back({.request = RequestType::Download,
+                          .record = RecordType::User,
+                          .panel = panel,
+                          .first = number,
+                          .last = number,
+                          .data = kAhead,
+                          .description = "Urgent Change of User"});
+  site.queue.AddCommands(commands);
+}

@@ -44,7 +44,8 @@ TEST_F(EventStoreTest, AFullDiskIsToldOnceAfterEachLoadOfThePreferences) {
     QObject listener;
     int alarms = 0;
     QObject::connect(&site_.events, &EventLog::alarmStored, &listener, [&] { ++alarms; });
-    EventStore events(site_, 1000 * kEventBytes);
+    SharedCommit commits(site_.database);
+    EventStore events(site_, commits, 1000 * kEventBytes);
     ASSERT_TRUE(store(events, 1));
     EXPECT_EQ(alarms, loads ? 2 : 1);
   }
@@ -52,7 +53,8 @@ TEST_F(EventStoreTest, AFullDiskIsToldOnceAfterEachLoadOfThePreferences) {
 
 TEST_F(EventStoreTest, AFullDiskPushesOutNoAlarmOfTheLastDay) {
   TMorvaPreferences{.DiskFree = 100}.Save(*database_);
-  EventStore events(site_, 1000 * kEventBytes);
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 1000 * kEventBytes);
   for (int input = 1; input <= 2; ++input) ASSERT_TRUE(store(events, input));
   EXPECT_EQ(numbers("ALARMAC"), (QList<int>{-3, -2, -1}));
   database_->update("ALARMAC", {1, -1}, {{"ALARMDATE", QDateTime::currentDateTime().addDays(-2)}});
@@ -88,7 +90,8 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
 }
 
 TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
-  EventStore events(site_, 5 * kEventBytes);
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 5 * kEventBytes);
   for (int input = 1; input <= 8; ++input) ASSERT_TRUE(store(events, input));
   EXPECT_EQ(numbers("ALARM"), (QList<int>{-8, -7, -6, -5, -4}));
   EXPECT_EQ(numbers("ALARMAC"), numbers("ALARM"));
@@ -109,7 +112,8 @@ TEST_F(EventStoreTest, EventsAreStoredWithoutAnyPreferences) {
 }
 
 TEST_F(EventStoreTest, AnAlarmThatTheLogLostGoesBackIntoIt) {
-  EventStore events(site_, 1'000'000);
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 1'000'000);
   ASSERT_TRUE(store(events, 1));
   database_->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -2}, {"ALARMDETAILS", "Holdup"}});
   ASSERT_TRUE(store(events, 2));
@@ -126,7 +130,8 @@ TEST(EventStoreOnServer, AnEventWhoseCommitGotNoAnswerIsStoredOnce) {
   ToldShell shell;
   database.execute("CONFIG", R"(UPDATE "CONFIG" SET "DATA" = '0' WHERE "DESCRIPTION" = 'DiskFree')");
   TDataModule1 site(database, shell);
-  EventStore events(site, 1'000'000);
+  SharedCommit commits(site.database);
+  EventStore events(site, commits, 1'000'000);
   const QByteArray alarm = QByteArray::fromHex("65C4D6730001");
   // The alarm's commit dawdles, and the server is paused in the midst of it.
   database.execute("ALARM", R"(CREATE SEQUENCE "SLOW")");

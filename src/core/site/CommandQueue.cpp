@@ -28,6 +28,7 @@ constexpr int kFirstOther = 140'000;
 constexpr int kClearedAtOnce = 500;
 constexpr int kCountedAtOnce = 10'000;       // commands; a longer queue isn't counted after each write of others
 constexpr int kCommandsForMillisecond = 50;  // of rest between two counts; a server counts ten times as many
+constexpr int kLongQueue = 100;              // commands
 constexpr int kTellInLongQueue = 200;        // milliseconds; showing each change would take longer than sending it
 
 IdRange idRange(const Command& command, int threshold) {
@@ -116,8 +117,8 @@ void CommandQueue::tellChange() {
   if (telling_) return;
   telling_ = true;
   int known = 0;
-  for (const Waiting& waiting : systems_.value(session_.GlobalSystemNo)) known += waiting.count;
-  QTimer::singleShot(known < kCountedAtOnce ? 0 : kTellInLongQueue, this, [this] {
+  if (systems_.contains(session_.GlobalSystemNo)) known = count(session_.GlobalSystemNo);
+  QTimer::singleShot(known < kLongQueue ? 0 : kTellInLongQueue, this, [this] {
     telling_ = false;
     showProgress();
     emit changed();

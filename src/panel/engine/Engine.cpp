@@ -18,8 +18,9 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
       options(options),
       system(system),
       settings(loadSystemSettings(site.database, system, options.timings)),
+      commits(site.database, [this](const auto& work) { attempt(work); }),
       sockets(options.ownAddress),
-      events(site, options.eventLogLimit),
+      events(site, commits, options.eventLogLimit),
       commands(*this),
       contact(*this, std::move(answers)),
       timedUsers(site, system) {
@@ -30,9 +31,11 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
     if (table == "ALRMSYS") areSettingsOld_ = true;
   });
   connect(&site.database, &TMyDatabase::changedElsewhere, this, [this] { areSettingsOld_ = true; });
+  connect(&sockets, &UdpSockets::turnBegins, this, [this] { commits.beginTurn(); });
+  connect(&sockets, &UdpSockets::turnEnds, this, [this] { commits.endTurn(); });
   connect(&clock_, &QTimer::timeout, this, &Engine::tick);
-  clock_.start(settings.pollRate);
   for (const auto& port : ports_) port->open();
+  clock_.start(std::min(kPause, settings.pollRate));  // the first tick comes as soon as the network is open
 }
 
 void Engine::addPorts() {
@@ -47,7 +50,9 @@ void Engine::addPorts() {
       ports_.push_back(std::make_unique<ModemPort>(*this, row, zeroPanel));
     else
       ports_.push_back(std::make_unique<TPort>(*this, row, zeroPanel));
-    connect(ports_.back().get(), &TPort::answered, this, &Engine::lookForIdle);
+    connect(ports_.back().get(), &TPort::answered, this, [this] {
+      if (!waiting_.empty()) commits.afterwards([this] { lookForIdle(); });
+    });
     connect(ports_.back().get(), &TPort::stopped, this, [this] {
       const auto isStopped = [](const auto& port) { return port->state() == TPort::State::Stopped; };
       if (std::ranges::all_of(ports_, isStopped)) emit stopped();
@@ -106,11 +111,11 @@ void Engine::recordsChanged() {
 void Engine::readSettings() {
   settings = loadSystemSettings(site.database, system, options.timings);
   areSettingsOld_ = false;
-  clock_.setInterval(settings.pollRate);
 }
 
 void Engine::tick() {
   if (areSettingsOld_) attempt([this] { readSettings(); });
+  if (clock_.intervalAsDuration() != settings.pollRate) clock_.setInterval(settings.pollRate);
   events.catchUp();
   attempt([this] { contact.catchUp(); });
   attempt([this] { timedUsers.changeStatus(QDateTime::currentDateTime()); });
@@ -149,12 +154,14 @@ void Engine::stepPorts() {
   const QDateTime now = QDateTime::currentDateTime();
   const QDeadlineTimer turn(kTurn);
   int sent = 0;
+  commits.beginTurn();
   while (next_ < ports_.size() && sent < kSentAtOnce && !turn.hasExpired()) {
     TPort& port = takeNextPort();
     const bool wasWaiting = port.isWaiting();
     attempt([&] { port.step(now); });
     sent += !wasWaiting && port.isWaiting();
   }
+  commits.endTurn();
   if (next_ < ports_.size())
     return QTimer::singleShot(sent < kSentAtOnce ? kPause.zero() : kPause, this, &Engine::stepPorts);
   next_ = 0;

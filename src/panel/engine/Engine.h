@@ -9,6 +9,7 @@
 #include "core/site/TDataModule1.h"
 #include "panel/engine/PanelContact.h"
 #include "panel/engine/PanelEngine.h"
+#include "panel/engine/SharedCommit.h"
 #include "panel/engine/SystemSettings.h"
 #include "panel/engine/TDrovaCmd.h"
 #include "panel/engine/TPort.h"
@@ -52,6 +53,7 @@ class Engine : public QObject {
   const EngineOptions options;
   const int system;
   SystemSettings settings;
+  SharedCommit commits;
   UdpSockets sockets;
   EventStore events;
   TDrovaCmd commands;

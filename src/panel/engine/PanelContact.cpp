@@ -56,6 +56,16 @@ constexpr RecordType kDownloaded[] = {TextWord,
                                       EventFlagName,
                                       AutomationZone};
 
+// From before a restart. The ids of these questions don't suffice to ask a thousand panels twice.
+bool waitsUnsent(TDataModule1& site, const Command& question) {
+  return !site.database
+              .select("CMDQUE",
+                      R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVSTRTNO" = 0
+                         AND "DEVFNSHNO" = 0 AND "DEVTYPE" = ? AND "REQTYPE" = ? AND "TRANSCOUNT" IS NULL)",
+                      {site.system(), question.panel, int(question.record), int(question.request)})
+              .empty();
+}
+
 }  // namespace
 
 void PanelContact::storeEvent(const TDrova& panel, quint8 kind) {
@@ -109,10 +119,12 @@ void PanelContact::loggedIn(TDrova& panel) {
 
 void PanelContact::catchUp() {
   if (unasked_.empty()) return;
-  Transaction transaction(engine_.site.database);
+  Transaction transaction(engine_.commits.join());
   for (const int panel : unasked_) askWhatItIs(*engine_.panel(panel));
   transaction.commit();
-  unasked_.clear();
+  engine_.commits.afterwards({}, [this, asked = std::exchange(unasked_, {})](const DatabaseError&) {
+    unasked_.insert(asked.begin(), asked.end());
+  });
 }
 
 void PanelContact::firmwareChanged(TDrova& panel) {
@@ -122,14 +134,16 @@ void PanelContact::firmwareChanged(TDrova& panel) {
 
 void PanelContact::askWhatItIs(TDrova& panel) {
   panel.forgetReports();
-  engine_.site.queue.AddCommands({{.request = RequestType::GetNodeType,
-                                   .record = RecordType::Node,
-                                   .panel = panel.number,
-                                   .description = "Get Node Type"},
-                                  {.request = RequestType::DrovanteerVersion,
-                                   .record = RecordType::DrovanteerVersion,
-                                   .panel = panel.number,
-                                   .description = "Get Drovanteer Version"}});
+  std::vector<Command> questions{{.request = RequestType::GetNodeType,
+                                  .record = RecordType::Node,
+                                  .panel = panel.number,
+                                  .description = "Get Node Type"},
+                                 {.request = RequestType::DrovanteerVersion,
+                                  .record = RecordType::DrovanteerVersion,
+                                  .panel = panel.number,
+                                  .description = "Get Drovanteer Version"}};
+  std::erase_if(questions, [this](const Command& question) { return waitsUnsent(engine_.site, question); });
+  engine_.site.queue.AddCommands(questions);
 }
 
 void PanelContact::check(TDrova& panel) {
@@ -138,7 +152,8 @@ void PanelContact::check(TDrova& panel) {
   const int recorded = engine_.site.GetNodeType(panel.number);
   const bool typeFits = isV8 || panel.node.nodeType == 16 || panel.node.nodeType == 17;
   const bool optionsFit = (recorded == 2) == ((panel.node.options & NodeReport::kEntityNames) != 0);
-  if (!isV8)
+  const Row record = engine_.site.database.find("DROVA", {engine_.system, panel.number}).value_or(Row());
+  if (!isV8 && record.integer("FIRMWARETYPE", -1) != panel.node.nodeType)
     engine_.site.database.update("DROVA", {engine_.system, panel.number}, {{"FIRMWARETYPE", panel.node.nodeType}});
   if (!panel.node.isKnown()) return;
   panel.isChecked = true;

@@ -19,7 +19,7 @@ std::unique_ptr<PanelCommunications> makePanelCommunications(TDataModule1& site,
 }
 
 TCommunications::TCommunications(TDataModule1& site, const EngineOptions& options)
-    : site_(site), options_(options), withoutEngine_(site, options.eventLogLimit) {
+    : site_(site), options_(options), withoutEngine_(site, withoutTurns_, options.eventLogLimit) {
   auto* again = new QTimer(this);
   connect(again, &QTimer::timeout, this, [this] { withoutEngine_.catchUp(); });
   again->start(std::chrono::seconds(1));

@@ -46,7 +46,8 @@ class TCommunications : public PanelCommunications {
   const std::shared_ptr<OperatorAnswers> answers_ = std::make_shared<OperatorAnswers>();
   std::unique_ptr<Engine> engine_;
   std::set<std::pair<int, int>> answering_;  // systems and ports whose modems answer calls
-  EventStore withoutEngine_;                 // for the record changes of a workplace that doesn't talk to the panels
+  SharedCommit withoutTurns_{site_.database};
+  EventStore withoutEngine_;  // for the record changes of a workplace that doesn't talk to the panels
   bool isStopping_ = false;
   std::vector<std::function<void()>> whenStopped_;
 };

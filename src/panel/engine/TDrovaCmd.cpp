@@ -144,7 +144,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   }
 
   const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
-  Transaction transaction(engine_.site.database);
+  Transaction transaction(engine_.commits.join());
   if (command.sends == 0) {
     records_.change(request.changes);
     engine_.site.queue.AddCommands(request.followUps);
@@ -156,7 +156,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   transaction.commit();
 
   panel.sending = {.command = command.id};
-  if (command.request == RequestType::DownloadReader) panel.reader.clear();
+  if (command.request == RequestType::DownloadReader) engine_.commits.afterwards([&panel] { panel.reader.clear(); });
   for (const QString& remark : request.remarks) engine_.site.shell.LogToMessageWindow(remark);
   if (!request.changes.empty()) engine_.recordsChanged();
   if (request.payload.isEmpty()) {
@@ -173,7 +173,7 @@ void TDrovaCmd::acknowledged(const Exchange& exchange) {
   const CodecOutcome outcome = exchange.codec->acknowledged();
   const bool hasMore = command.record == RecordType::CommDevice && command.request == RequestType::Upload &&
                        command.last > command.first;
-  Transaction transaction(engine_.site.database);
+  Transaction transaction(engine_.commits.join());
   if (TimedUsers::isChange(command)) LogTimedDownload(command);
   carryOut(command, outcome, hasMore ? std::max(outcome.lastDevice, command.first) + 1 : kDone);
   transaction.commit();
@@ -314,7 +314,7 @@ bool TDrovaCmd::isStillQueued(const QueuedCommand& command) const {
 
 // One transaction for all that an answer brings; then others are told.
 void TDrovaCmd::carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next) {
-  Transaction transaction(engine_.site.database);
+  Transaction transaction(engine_.commits.join());
   const bool isQueued = isStillQueued(command);
   if (isQueued || !isUpload(command)) records_.change(outcome.changes);
   if (isQueued) {
@@ -329,17 +329,20 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, const CodecOutcome& outco
   transaction.commit();
 
   if (next > kDone) log(command).goesOn(command, next);
-  for (const QByteArray& reply : outcome.statusReplies) engine_.site.shell.CommsResponse(reply);
+  for (const QByteArray& reply : outcome.statusReplies)
+    engine_.commits.afterwards([this, reply] { engine_.site.shell.CommsResponse(reply); });
   for (const QString& remark : outcome.remarks) engine_.site.shell.LogToMessageWindow(remark);
   if (!outcome.changes.empty()) engine_.recordsChanged();
 }
 
 void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {
+  engine_.commits.join();
   if (isStillQueued(command)) engine_.site.queue.giveUp(command.system, command.id);
   addFailedCommand(command, why);
 }
 
 void TDrovaCmd::giveUpUnanswered(const QueuedCommand& command) {
+  engine_.commits.join();
   giveUp(command,
          engine_.timedUsers.keepIfMissed(command) ? "No answer, will be sent later" : "Max Retries all failed");
 }

@@ -10,7 +10,6 @@ namespace {
 constexpr int kSilentAfter = 4;   // unanswered frames
 constexpr int kLoginsAtOnce = 3;  // refused ones; then the panel has a rest
 constexpr int kLateAnswers = 4;
-constexpr std::chrono::milliseconds kLookAgain{100};
 constexpr int kBaudRates[] = {300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200};
 
 int baudRate(const Row& row) {
@@ -118,8 +117,7 @@ void TPort::deadlinePassed() {
     case State::Gap:
       return write();
     case State::Awaiting:
-      if (transport_->hasUnreadAnswer()) return deadline_.start(kLookAgain);
-      return unanswered();
+      return timeIsUp();
     case State::ReSync:
       engine_.site.shell.SetStatusText("Ending Pause For Re-Sync");
       return enter(State::Ready);
@@ -195,7 +193,17 @@ void TPort::pauseForReSync(const TDrova& panel) {
 
 void TPort::step(const QDateTime& now) {
   if (state_ != State::Ready || !mayDrive()) return;
-  if (auto exchange = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now)) send(std::move(*exchange));
+  exchange_ = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now);
+  if (!exchange_) return;
+  if (exchange_->kind != Exchange::Kind::Command) return send();
+  enter(State::Gap);
+  const auto sendIt = [this] {
+    if (state_ == State::Gap) send();
+  };
+  engine_.commits.afterwards(sendIt, [this](const DatabaseError&) {
+    exchange_.reset();
+    if (state_ == State::Gap) enter(State::Ready);
+  });
 }
 
 // Turns for polls and for commands alternate. On the network, where panels report by themselves, only those are polled
@@ -257,8 +265,7 @@ std::optional<Exchange> TPort::nextPoll() {
 
 // Sending.
 
-void TPort::send(Exchange exchange) {
-  exchange_ = std::move(exchange);
+void TPort::send() {
   if (engine_.site.isV8(exchange_->panel->number) && !gap_.hasExpired())
     enter(State::Gap, Wait(gap_.remainingTime()));
   else
@@ -318,6 +325,7 @@ QString TPort::GetRouteAddress(int address) const {
 
 void TPort::received(const PanelFrame& frame) {
   log.received(frame);
+  if (lent_) engine_.commits.endTurn();  // the transfer has a window, which may ask a question
   if (frame.fromComputer) return echoCame(frame);
   TDrova* panel = panelAt(frame.panel);
   if (!frame.intact) {
@@ -397,9 +405,17 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
   }
   panel.eventSequence = frame.sequence;
   panel.eventRecord = frame.data;
-  log("Send ACK ");
-  transmit({.type = MessageType::Poll, .panel = panel.address, .acknowledge = true}, *frame.sequence);
-  setLamp(PortLamp::Receiving);
+  const auto confirm = [this, &panel, sequence = *frame.sequence] {
+    log("Send ACK ");
+    transmit({.type = MessageType::Poll, .panel = panel.address, .acknowledge = true}, sequence);
+    setLamp(PortLamp::Receiving);
+  };
+  engine_.commits.afterwards(confirm, [this, &panel, isRepeated](const DatabaseError&) {
+    if (isRepeated) return;
+    panel.eventSequence.reset();
+    panel.mayHoldEvent = true;
+    setLamp(PortLamp::Fault);
+  });
 }
 
 void TPort::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {
@@ -440,12 +456,20 @@ void TPort::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame)
   if (frame.code == RC_Data) {
     engine_.commands.replied(exchange, frame);
     panel.acknowledge = !isUdp() && !panel.mayHoldEvent;
-    if (exchange.command->record == RecordType::Node) engine_.contact.check(panel);
+    if (exchange.command->record == RecordType::Node)
+      engine_.commits.afterwards([this, &panel] { engine_.contact.check(panel); });
     return;
   }
   if (frame.code == RC_BufferFull) enter(State::Hold, engine_.options.timings.bufferFull);
   if (frame.code == RC_NoData && !isUdp() && !reads(*exchange.command)) pauseForReSync(panel);
   engine_.commands.refused(exchange, frame.code);
+}
+
+void TPort::timeIsUp() {
+  transport_->afterReceiving([this, sequence = sequence_] {
+    const bool stillWaits = state_ == State::Awaiting && sequence == sequence_ && !deadline_.isActive();
+    if (stillWaits && mayDrive()) engine_.attempt([this] { unanswered(); });
+  });
 }
 
 void TPort::unanswered() {

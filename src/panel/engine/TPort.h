@@ -25,7 +25,7 @@ class TPort : public QObject, public TCommsInfo {
   enum class State {
     Closed,    // waits before it is opened, again
     Ready,     // the next step sends a frame
-    Gap,       // the frame waits until the panel can take it
+    Gap,       // the frame waits until its sending is counted on disk, and the panel can take it
     Awaiting,  // an answer
     Hold,      // the panel's buffer is full
     ReSync,    // silence, so that both ends find the step again
@@ -111,7 +111,7 @@ class TPort : public QObject, public TCommsInfo {
   std::optional<Exchange> nextLogin();
   std::optional<Exchange> nextPoll();
   bool isDue(const TDrova& panel) const;
-  void send(Exchange exchange);
+  void send();
   bool mayDrive() const;
   void write();
   Wait answerTime() const;
@@ -127,6 +127,7 @@ class TPort : public QObject, public TCommsInfo {
   void takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeLentAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeUnawaited(TDrova& panel, const PanelFrame& frame);
+  void timeIsUp();
   void unanswered();
   bool loginFailed(TDrova& panel);
   void abandonExchange();

@@ -11,7 +11,8 @@ constexpr int kCatchUpAtOnce = 10;    // milliseconds
 
 }  // namespace
 
-EventStore::EventStore(TDataModule1& site, qint64 limit) : site_(site), decoder_(site), space_(site, limit) {}
+EventStore::EventStore(TDataModule1& site, SharedCommit& commits, qint64 limit)
+    : site_(site), commits_(commits), decoder_(site), space_(site, limit) {}
 
 bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal) {
   DecodedEvent event;
@@ -29,13 +30,17 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
       store(event);
     }
   } catch (const std::exception& error) {
+    commits_.endTurn();  // the transaction may be of no use any more
     failed(error);
     return false;
   }
-  passages_.eventStored(panel, event.passage);
-  failingSince_.invalidate();
-  tell({});
-  handOver(event, panel);
+  passages_.eventStored(panel, event.passage);  // at once: the next event of the turn may be the older one
+  const auto stored = [this, event, panel] {
+    failingSince_.invalidate();
+    tell({});
+    handOver(event, panel);
+  };
+  commits_.afterwards(stored, [this](const DatabaseError& error) { failed(error); });
   return true;
 }
 
@@ -56,7 +61,10 @@ void EventStore::tell(const QString& saveError) {
 }
 
 void EventStore::storeOwnEvent(int panel, const QByteArray& record) {
-  if (!unstored_.empty() || !StoreEvent(panel, record, true)) unstored_.emplace_back(panel, record);
+  if (unstored_.empty() && StoreEvent(panel, record, true))
+    commits_.afterwards({}, [=, this](const DatabaseError&) { unstored_.emplace_back(panel, record); });
+  else
+    unstored_.emplace_back(panel, record);
 }
 
 void EventStore::catchUp() {
@@ -70,18 +78,22 @@ void EventStore::stop() {
 }
 
 void EventStore::store(const DecodedEvent& event) {
-  Transaction transaction(site_.database);
+  Transaction transaction(commits_.join());
   if (isStoredAfterAll(event.row)) return;
   if (!event.passage.isEmpty())
     site_.database.update("USERS", {event.passage.value("SYSTEMNO"), event.passage.value("DEVICENO")}, event.passage);
   space_.makeRoom();
   const int number = site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
+  const auto undone = [this, number, panel = event.row.integer("DROVANTEERNO")](const DatabaseError& error) {
+    if (error.kind() == DatabaseError::Kind::Unconfirmed) unconfirmed_[panel] = number;
+  };
   try {
     transaction.commit();
   } catch (const DatabaseError& error) {
-    if (error.kind() == DatabaseError::Kind::Unconfirmed) unconfirmed_[event.row.integer("DROVANTEERNO")] = number;
+    undone(error);
     throw;
   }
+  commits_.afterwards({}, undone);
 }
 
 // The panel repeats an event that the server may have stored in silence. Whoever holds the write lock can tell.

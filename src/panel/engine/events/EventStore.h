@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 #include <deque>
 
+#include "panel/engine/SharedCommit.h"
 #include "panel/engine/events/EventDecoder.h"
 #include "panel/engine/events/EventSpace.h"
 #include "panel/engine/events/LatePassages.h"
@@ -10,10 +11,11 @@
 // Puts events on disk. Only what it has stored may be confirmed to a panel.
 class EventStore {
  public:
-  EventStore(TDataModule1& site, qint64 limit);
+  EventStore(TDataModule1& site, SharedCommit& commits, qint64 limit);
 
-  bool StoreEvent(int panel, const QByteArray& record, bool isInternal = false);  // false: it isn't on disk
-  void panelReturned(int panel) { passages_.panelReturned(panel); }               // what it tells next may be old
+  // False: it isn't stored. In a turn it is on disk only when the shared commit says so.
+  bool StoreEvent(int panel, const QByteArray& record, bool isInternal = false);
+  void panelReturned(int panel) { passages_.panelReturned(panel); }  // what it tells next may be old
 
   // No panel repeats the suite's own events, so those that can't be stored now are kept for catchUp().
   void storeOwnEvent(int panel, const QByteArray& record);
@@ -32,6 +34,7 @@ class EventStore {
   void handOver(const DecodedEvent& event, int panel);
 
   TDataModule1& site_;
+  SharedCommit& commits_;
   const EventDecoder decoder_;
   EventSpace space_;
   LatePassages passages_;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QObject>
+#include <functional>
 
 #include "panel/codecs/PanelFrame.h"
 
@@ -22,7 +23,9 @@ class Transport : public QObject {
   virtual bool isOpen() const = 0;
   virtual QString error() const = 0;
   virtual void write(const QByteArray& bytes) = 0;
-  virtual bool hasUnreadAnswer() { return false; }  // it came in time, but this program was slow
+
+  // When all that has arrived by now has been received: an answer may have come in time while this program was slow.
+  virtual void afterReceiving(std::function<void()> then) { then(); }
 
  signals:
   void received(const PanelFrame& frame);

@@ -6,7 +6,9 @@
 
 namespace {
 
-constexpr int kDeliverAtOnce = 10;  // milliseconds; then the sockets and the rest of the program have their turn
+// Then the sockets and the rest of the program have their turn.
+constexpr std::chrono::milliseconds kTurnOfEvents{30};
+constexpr std::chrono::milliseconds kTurnOfAnswers{10};
 constexpr size_t kMostWaiting = 10'000;
 constexpr int kSocketHolds = 4 << 20;  // bytes, as far as the computer grants them
 
@@ -50,9 +52,9 @@ void UdpSockets::send(UdpTransport& transport, const QByteArray& datagram) {
     emit transport.unsent(socket.errorString());
 }
 
-bool UdpSockets::hasAnswer(const UdpTransport& transport) {
+void UdpSockets::afterAnswers(UdpTransport& transport, std::function<void()> then) {
   read(transport.port);
-  return std::ranges::any_of(answers_, [&](const Arrived& answer) { return answer.transport == &transport; });
+  answers_.push_back({&transport, {}, std::move(then)});
 }
 
 // Storing an event takes longer than receiving it. So all that waits is taken before any of it is stored: the socket
@@ -73,18 +75,20 @@ void UdpSockets::read(quint16 port) {
 // Events and answers have a turn each: no transfer holds up an alarm, and no storm of events a command.
 void UdpSockets::deliver() {
   isDelivering_ = false;
-  deliverSome(events_);
-  deliverSome(answers_);
+  deliverSome(events_, kTurnOfEvents);
+  deliverSome(answers_, kTurnOfAnswers);
   if (events_.empty() && answers_.empty()) return;
   if (!std::exchange(isDelivering_, true)) QTimer::singleShot(0, this, &UdpSockets::deliver);
 }
 
-void UdpSockets::deliverSome(std::deque<Arrived>& waiting) {
-  for (const QDeadlineTimer turn(kDeliverAtOnce); !waiting.empty() && !turn.hasExpired();) {
+void UdpSockets::deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time) {
+  emit turnBegins();
+  for (const QDeadlineTimer turn(time); !waiting.empty() && !turn.hasExpired();) {
     const Arrived next = std::move(waiting.front());
     waiting.pop_front();
-    if (next.transport) emit next.transport->received(next.frame);
+    if (next.transport) next.instead ? next.instead() : emit next.transport->received(next.frame);
   }
+  emit turnEnds();
 }
 
 bool UdpTransport::open() {

@@ -23,7 +23,12 @@ class UdpSockets : public QObject {
   QString join(UdpTransport& transport);  // why the socket can't be opened; empty: it is open
   void leave(UdpTransport& transport);
   void send(UdpTransport& transport, const QByteArray& datagram);
-  bool hasAnswer(const UdpTransport& transport);  // that has arrived, but that its port doesn't know of yet
+  void afterAnswers(UdpTransport& transport, std::function<void()> then);  // that have arrived by now
+
+ signals:
+  // Around what is handed to the ports in one go.
+  void turnBegins();
+  void turnEnds();
 
  private:
   struct Socket {
@@ -33,11 +38,12 @@ class UdpSockets : public QObject {
   struct Arrived {
     QPointer<UdpTransport> transport;
     PanelFrame frame;
+    std::function<void()> instead = {};
   };
 
   void read(quint16 port);
   void deliver();
-  static void deliverSome(std::deque<Arrived>& waiting);
+  void deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time);
 
   const QHostAddress own_;
   std::map<quint16, Socket> sockets_;
@@ -61,7 +67,9 @@ class UdpTransport : public Transport {
   void write(const QByteArray& bytes) override {
     if (isOpen_) sockets_.send(*this, bytes);
   }
-  bool hasUnreadAnswer() override { return isOpen_ && sockets_.hasAnswer(*this); }
+  void afterReceiving(std::function<void()> then) override {
+    isOpen_ ? sockets_.afterAnswers(*this, std::move(then)) : then();
+  }
   std::optional<PanelFrame> frameIn(QByteArrayView datagram);  // each datagram is one
 
  private:

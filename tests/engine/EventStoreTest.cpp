@@ -51,6 +51,21 @@ TEST_F(EventStoreTest, AFullDiskIsToldOnceAfterEachLoadOfThePreferences) {
   }
 }
 
+TEST_F(EventStoreTest, TheAlarmsOfATurnShareOneCommitAndAreToldAfterIt) {
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 1000 * kEventBytes);
+  QString order;
+  const QObject listener;
+  QObject::connect(&site_.events, &EventLog::alarmStored, &listener, [&] { order += "told "; });
+  QObject::connect(&*database_, &TMyDatabase::committed, &listener, [&] { order += "commit "; });
+  commits.beginTurn();
+  for (int input = 1; input <= 3; ++input) ASSERT_TRUE(store(events, input));
+  EXPECT_EQ(order, "");
+  commits.endTurn();
+  EXPECT_EQ(order.count("commit"), 1);
+  EXPECT_EQ(order.count("told"), 3);
+}
+
 TEST_F(EventStoreTest, AFullDiskPushesOutNoAlarmOfTheLastDay) {
   TMorvaPreferences{.DiskFree = 100}.Save(*database_);
   SharedCommit commits(site_.database);

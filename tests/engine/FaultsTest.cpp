@@ -38,6 +38,14 @@ struct NetworkFaults : testing::Test, RunningEngine {
     ASSERT_TRUE(QSqlQuery(database->connection())
                     .exec(R"(CREATE TRIGGER FULL BEFORE INSERT ON "ALARM" BEGIN SELECT RAISE(ABORT, 'full'); END)"));
   }
+  // The statement succeeds, and the commit fails.
+  void refuseCommitsAfter(const QString& change) {
+    for (const QString& sql :
+         {QString("CREATE TABLE ORPHAN (ID INTEGER REFERENCES CONFIG DEFERRABLE INITIALLY DEFERRED)"),
+          "CREATE TRIGGER FULL AFTER " + change + " BEGIN INSERT INTO ORPHAN VALUES (-7); END"})
+      ASSERT_TRUE(QSqlQuery(database->connection()).exec(sql));
+  }
+  void refuseNothing() { ASSERT_TRUE(QSqlQuery(database->connection()).exec("DROP TRIGGER FULL")); }
 
   sim::UdpLine line{loopback(2)};
   sim::SimulatedPanel& panel = line.add({.address = 3});
@@ -116,10 +124,52 @@ TEST_F(NetworkFaults, TheSaveErrorStandsUntilEventsAreStoredAgainAndNoneIsLost) 
   panel.comeBack();
   ASSERT_TRUE(isSettled(3));
   EXPECT_FALSE(shell.saveError.isEmpty());
-  ASSERT_TRUE(QSqlQuery(database->connection()).exec("DROP TRIGGER FULL"));
+  refuseNothing();
   ASSERT_TRUE(comesTrue([&] { return events().size() >= 3; }));
   EXPECT_THAT(events().first(3), ElementsAre(-201, -200, -201));
   EXPECT_TRUE(shell.saveError.isEmpty());
+}
+
+TEST_F(NetworkFaults, NothingOfATurnWhoseCommitFailsIsConfirmedOrLost) {
+  refuseCommitsAfter("INSERT ON ALARM");
+  panel.report(0, kInput12);
+  int undone = 0;
+  QObject::connect(&*database, &TMyDatabase::rolledBack, &panel, [&] { ++undone; });
+  start();  // so it was asked what it is, though that went with the event of its return
+  const int before = undone;
+  for (int repetition = 0; repetition < 2; ++repetition) emit panel.reported();
+  ASSERT_TRUE(comesTrue([&] { return undone > before + 20; }));
+  EXPECT_EQ(panel.confirmedEvents(), 0);
+  EXPECT_FALSE(shell.saveError.isEmpty());
+  refuseNothing();
+  ASSERT_TRUE(comesTrue([&] { return panel.confirmedEvents() == 1 && events().contains(-201); }));
+  EXPECT_EQ(events().count(0), 1);
+  EXPECT_TRUE(shell.saveError.isEmpty());
+}
+
+TEST_F(NetworkFaults, ACommandIsSentOnlyWhenItsSendingIsCounted) {
+  start();
+  refuseCommitsAfter("UPDATE ON CMDQUE");
+  int undone = 0;
+  QObject::connect(&*database, &TMyDatabase::rolledBack, &panel, [&] { ++undone; });
+  site.queue.AddCommand(arm(2));
+  ASSERT_TRUE(comesTrue([&] { return undone > 5; }));
+  EXPECT_FALSE(isArmed(2));
+  refuseNothing();
+  EXPECT_TRUE(comesTrue([&] { return isArmed(2) && site.queue.count(1) == 0; }));
+  EXPECT_THAT(failed(), IsEmpty());
+}
+
+TEST_F(NetworkFaults, AQuestionThatStillWaitsAfterARestartNeedsNoSecondId) {
+  database->insert("CMDQUE", {{"SYSTEMNO", 1},
+                              {"COMMANDID", 1999},
+                              {"DROVANO", 3},
+                              {"DEVSTRTNO", 0},
+                              {"DEVFNSHNO", 0},
+                              {"DEVTYPE", int(RecordType::Node)},
+                              {"REQTYPE", int(RequestType::GetNodeType)}});
+  start();
+  EXPECT_THAT(failed(), IsEmpty());
 }
 
 TEST_F(NetworkFaults, APanelThatIsDeadAtTheStartIsMissedOnce) {

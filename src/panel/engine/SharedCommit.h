@@ -14,7 +14,8 @@ class SharedCommit {
   using Attempt = std::function<void(const std::function<void()>& work)>;
   using Undo = std::function<void(const DatabaseError& error)>;
 
-  explicit SharedCommit(TMyDatabase& database, Attempt attempt = {})
+  explicit SharedCommit(
+      TMyDatabase& database, Attempt attempt = [](const auto& work) { work(); })
       : database_(database), attempt_(std::move(attempt)) {}
 
   void beginTurn() { isInTurn_ = true; }

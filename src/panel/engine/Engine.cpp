@@ -153,15 +153,18 @@ TPort& Engine::takeNextPort() {
 void Engine::stepPorts() {
   const QDateTime now = QDateTime::currentDateTime();
   const QDeadlineTimer turn(kTurn);
-  int sent = 0;
+  int sent = 0, logins = 0;
   commits.beginTurn();
   while (next_ < ports_.size() && sent < kSentAtOnce && !turn.hasExpired()) {
     TPort& port = takeNextPort();
     const bool wasWaiting = port.isWaiting();
     attempt([&] { port.step(now); });
     sent += !wasWaiting && port.isWaiting();
+    logins += !wasWaiting && port.isLoggingIn();
   }
   commits.endTurn();
+  // A panel may keep its alarms until it has heard the computer, so all are called before the answers are written down.
+  sockets.holdAnswers(next_ < ports_.size() && logins > sent / 2);
   if (next_ < ports_.size())
     return QTimer::singleShot(sent < kSentAtOnce ? kPause.zero() : kPause, this, &Engine::stepPorts);
   next_ = 0;

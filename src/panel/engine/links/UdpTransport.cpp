@@ -55,6 +55,7 @@ void UdpSockets::send(UdpTransport& transport, const QByteArray& datagram) {
 void UdpSockets::afterAnswers(UdpTransport& transport, std::function<void()> then) {
   read(transport.port);
   answers_.push_back({&transport, {}, std::move(then)});
+  deliverSoon();
 }
 
 // Storing an event takes longer than receiving it. So all that waits is taken before any of it is stored: the socket
@@ -69,6 +70,16 @@ void UdpSockets::read(quint16 port) {
         if (waiting.size() < kMostWaiting) waiting.push_back({transport, *frame});  // what doesn't fit comes again
       }
   }
+  deliverSoon();
+}
+
+void UdpSockets::holdAnswers(bool isHeld) {
+  areAnswersHeld_ = isHeld;
+  deliverSoon();
+}
+
+void UdpSockets::deliverSoon() {
+  if (events_.empty() && (answers_.empty() || areAnswersHeld_)) return;
   if (!std::exchange(isDelivering_, true)) QTimer::singleShot(0, this, &UdpSockets::deliver);
 }
 
@@ -76,9 +87,8 @@ void UdpSockets::read(quint16 port) {
 void UdpSockets::deliver() {
   isDelivering_ = false;
   deliverSome(events_, kTurnOfEvents);
-  deliverSome(answers_, kTurnOfAnswers);
-  if (events_.empty() && answers_.empty()) return;
-  if (!std::exchange(isDelivering_, true)) QTimer::singleShot(0, this, &UdpSockets::deliver);
+  if (!areAnswersHeld_) deliverSome(answers_, kTurnOfAnswers);
+  deliverSoon();
 }
 
 void UdpSockets::deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time) {

@@ -24,6 +24,7 @@ class UdpSockets : public QObject {
   void leave(UdpTransport& transport);
   void send(UdpTransport& transport, const QByteArray& datagram);
   void afterAnswers(UdpTransport& transport, std::function<void()> then);  // that have arrived by now
+  void holdAnswers(bool isHeld);                                           // for a moment; events go on
 
  signals:
   // Around what is handed to the ports in one go.
@@ -42,6 +43,7 @@ class UdpSockets : public QObject {
   };
 
   void read(quint16 port);
+  void deliverSoon();
   void deliver();
   void deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time);
 
@@ -51,6 +53,7 @@ class UdpSockets : public QObject {
   std::deque<Arrived> answers_;
   std::deque<Arrived> events_;
   bool isDelivering_ = false;
+  bool areAnswersHeld_ = false;
 };
 
 // One panel, or several behind one address, on the network.

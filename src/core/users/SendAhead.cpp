@@ -50,6 +50,6 @@ void sendUserAhead(TDataModule1& site, int number, const std::set<int>& panelsWi
                           .first = number,
                           .last = number,
                           .data = kAhead,
-                          .description = "Urgent Change of User"});
+                          .description = "Urgent Download of User"});
   site.queue.AddCommands(commands);
 }

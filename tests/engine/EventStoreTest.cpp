@@ -92,7 +92,8 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
       {{1, 5, kWithoutRegion}, {kReturned, 30}, true, "the newer door leads to no region"}};
   database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
   for (const auto& [first, second, counts, why] : cases) {
-    EventStore events(site_, 1000 * kEventBytes);
+    SharedCommit commits(site_.database);
+    EventStore events(site_, commits, 1000 * kEventBytes);
     const auto enter = [&](const Passage& passage, int region) {
       const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * passage.minutesAgo));
       return events.StoreEvent(
@@ -121,7 +122,8 @@ TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
 // A repair may have lost them.
 TEST_F(EventStoreTest, EventsAreStoredWithoutAnyPreferences) {
   database_->execute("CONFIG", R"(DELETE FROM "CONFIG" WHERE "ID" > 0)");
-  EventStore events(site_, 2 * kEventBytes);
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 2 * kEventBytes);
   for (int input = 1; input <= 3; ++input) ASSERT_TRUE(store(events, input));
   EXPECT_EQ(numbers("ALARM"), (QList<int>{-3, -2}));
 }

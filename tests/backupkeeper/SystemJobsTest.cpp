@@ -324,7 +324,7 @@ TEST_P(BesideAPanelTest, EveryAlarmIsStoredWhileSystemsAreBackedUpExportedImport
            {.kind = JobKind::Copy, .SourceSystemNo = 3, .NewSystemNo = 4}})
     EXPECT_EQ(runJob(job, engine.database.alias()).error, "");
   alarms.stop();
-  ASSERT_TRUE(engine.comesTrue([&] { return panel.waitingEvents() == 0; }));
+  ASSERT_TRUE(comesTrue([&] { return panel.waitingEvents() == 0; }));
   EXPECT_GT(reported, 0);
   const auto isInputAlarm = [](const Row& event) { return event.text("ALARMDETAILS").contains("Input Alarm"); };
   EXPECT_EQ(std::ranges::count_if(engine.database->rows("ALARM", {1}), isInputAlarm), reported);

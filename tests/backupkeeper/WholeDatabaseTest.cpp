@@ -19,6 +19,8 @@
 #include "database/server/ServerTools.h"
 #include "machine/ServerPlace.h"
 #include "support/BuiltFile.h"
+#include "support/OtherClient.h"
+#include "support/Program.h"
 #include "support/ToldShell.h"
 #include "support/Unzip.h"
 
@@ -231,36 +233,34 @@ TEST_P(WholeDatabaseTest, WhateverBefallsARestoreTheOldDatabaseIsLiveOrKept) {
   }
 }
 
-struct Program : QProcess {
-  explicit Program(const QString& name) {
+struct UnseenMorva : Program {
+  UnseenMorva() {
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("QT_QPA_PLATFORM", "offscreen");
     setProcessEnvironment(environment);
-    start(builtFile(name), QStringList());
+    start("Zeltlite");
   }
 };
 
 TEST_P(WholeDatabaseTest, TheMainProgramIsAskedToEndButNeverKilled) {
   run(backup);
-  Program main("Zeltlite");
+  UnseenMorva main;
   const auto isConnected = [&] {
     return server ? !otherAttachments(*open()).empty() : QFile::exists(alias.database + "-wal");
   };
-  ASSERT_TRUE(QTest::qWaitFor(isConnected, 60'000));
+  ASSERT_TRUE(comesTrue(isConnected));
 
   ::kill(pid_t(main.processId()), SIGSTOP);
   const JobResult result = perform([](JobRun& run) { MainProgramKeptOut(run, std::chrono::seconds(1)); });
   EXPECT_THAT(result.error, Says("has not ended"));
   EXPECT_THAT(result.told, ElementsAre(Says(kStartAgain)));
   ::kill(pid_t(main.processId()), SIGCONT);
-  ASSERT_TRUE(main.waitForFinished(60'000));
-  EXPECT_EQ(main.exitStatus(), QProcess::NormalExit);
+  ASSERT_NE(main.awaitExitCode(), -1);
 
-  Program again("Zeltlite");
-  ASSERT_TRUE(QTest::qWaitFor(isConnected, 60'000));
+  UnseenMorva again;
+  ASSERT_TRUE(comesTrue(isConnected));
   run(restore);
-  ASSERT_TRUE(again.state() == QProcess::NotRunning || again.waitForFinished(60'000));
-  EXPECT_EQ(again.exitStatus(), QProcess::NormalExit);
+  ASSERT_NE(again.awaitExitCode(), -1);
 }
 
 INSTANTIATE_TEST_SUITE_P(Engines, WholeDatabaseTest, kEngines, engineName);
@@ -359,15 +359,11 @@ TEST_F(MultiUserTest, NobodyTalksToThePanelsOfARestoredSite) {
 
 TEST_F(MultiUserTest, ARestoreNamesWhoIsConnectedBeforeItChecksTheBackup) {
   forge({{"FullBackup.cfg", "x"}, {"morva.gbk", "damaged"}});
-  QProcess other;
-  other.start("isql-fb", QStringList());
-  other.write(QString("CONNECT '%1' USER SYSDBA PASSWORD '%2';\n").arg(placeOf(alias), alias.password).toUtf8());
-  ASSERT_TRUE(QTest::qWaitFor([&] { return !otherAttachments(*open()).empty(); }, 60'000));
+  OtherClient other(alias);
+  ASSERT_TRUE(comesTrue([&] { return !otherAttachments(*open()).empty(); }));
   const JobResult result = run(restore, JobStatus::Failed);
   EXPECT_THAT(result.error, Says(" - isql-fb"));
   EXPECT_THAT(result.told, IsEmpty()) << "the main program is left alone";
-  other.closeWriteChannel();
-  other.waitForFinished();
 }
 
 TEST_F(MultiUserTest, BadArchivesChangeNothing) {
@@ -449,7 +445,7 @@ TEST_F(LateWriterTest, NorDoesAKillBehindTheRenameOnceTheKeeperHasStartedAgain) 
   EXPECT_THAT([&] { name(); }, testing::ThrowsMessage<DatabaseError>(testing::HasSubstr("start backupkeeper")))
       << "nobody gets at a file that may lack something";
   Program keeper("backupkeeper");
-  ASSERT_TRUE(QTest::qWaitFor([&] { return !QFile::exists(alias.database + ".swapping"); }, 120'000));
+  ASSERT_TRUE(comesTrue([&] { return !QFile::exists(alias.database + ".swapping"); }));
   EXPECT_EQ(name(), "Late");
   keeper.terminate();
   keeper.waitForFinished();

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <QProcess>
 #include <QSignalSpy>
 #include <QSysInfo>
 #include <QTest>
@@ -17,6 +16,7 @@
 #include "machine/programs/InstanceLock.h"
 #include "support/Backups.h"
 #include "support/Desktop.h"
+#include "support/OtherClient.h"
 #include "support/TestServer.h"
 
 using testing::ElementsAre;
@@ -54,7 +54,7 @@ struct WorkerTest : testing::Test {
   }
 
   bool haveEnded(size_t jobs) {
-    return QTest::qWaitFor([&] { return results.size() == jobs; }, kPatience);
+    return comesTrue([&] { return results.size() == jobs; });
   }
 
   TJob fullBackup(const QString& place) {
@@ -158,7 +158,7 @@ TEST_F(WorkerTest, TheWindowsEventsWaitWhileTheDatabaseIsBusyOrTaken) {
     EXPECT_THROW(site.hasOperators(), DatabaseError) << "busy is no reason to ask nobody";
     EXPECT_THAT(eventsOf(*database, 1), IsEmpty());
   }
-  ASSERT_TRUE(QTest::qWaitFor([&] { return database->exists("ALARM", {}); }, kPatience));
+  ASSERT_TRUE(comesTrue([&] { return database->exists("ALARM", {}); }));
   EXPECT_THAT(eventsOf(*database, 1), ElementsAre("GUARD: first", "GUARD: second"));
 }
 
@@ -197,10 +197,8 @@ TEST(OtherWorkplacesTest, AClientKeepsADeleteOffAndTheLauncherIsStartedAgainAllT
   const NotingSystemctl systemctl;
   TMyDatabase database(server.alias());
   addSystems(database);
-  QProcess client;
-  client.start("isql-fb", {"-user", server.alias().user, "-password", server.alias().password,
-                           QString("localhost/%1:%2").arg(server.alias().port).arg(server.alias().database)});
-  ASSERT_TRUE(QTest::qWaitFor([&] { return !GetClientList(database).isEmpty(); }, kPatience));
+  OtherClient client(server.alias());
+  ASSERT_TRUE(comesTrue([&] { return !GetClientList(database).isEmpty(); }));
 
   const JobResult result = runJob({.kind = JobKind::Delete, .SystemNo = 1}, server.alias());
   EXPECT_EQ(result.error, "Morva client is still running. It must be shut down before performing this operation.\n\n" +
@@ -208,8 +206,6 @@ TEST(OtherWorkplacesTest, AClientKeepsADeleteOffAndTheLauncherIsStartedAgainAllT
   EXPECT_EQ(systemctl.told(), "stop start");
   StartLauncherService();
   EXPECT_EQ(systemctl.told(), "stop start") << "only what was stopped here";
-  client.closeWriteChannel();
-  client.waitForFinished();
 }
 
 TEST(OtherWorkplacesTest, AShutDownIsMeantForThoseWhoRunOnThatComputerAtTheTime) {

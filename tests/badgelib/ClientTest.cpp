@@ -1,7 +1,7 @@
 #include "Cards.h"
 #include "badgelib/data/TZeltDataModule.h"
 #include "machine/TRegistryKey.h"
-#include "support/BuiltFile.h"
+#include "support/Program.h"
 
 namespace {
 
@@ -9,7 +9,7 @@ namespace {
 struct ClientTest : testing::Test {
   QTemporaryDir folder;
   TestPrinters printers;
-  QProcess client;
+  Program client;
   QStringList heard;
 
   ClientTest() {
@@ -20,12 +20,12 @@ struct ClientTest : testing::Test {
     putFile(folder.filePath("default.csv"), "NAMEA,USERNUMBER\nSample Person,-1\n");
   }
   void start(int kind) {
-    client.start(builtFile("cardclient"), {});
+    client.start("cardclient");
     call(QString("SetConnectionType %1").arg(kind));
   }
   QString call(const QString& line) {
     client.write(line.toUtf8() + '\n');
-    while (client.canReadLine() || client.waitForReadyRead(60'000)) {
+    while (client.canReadLine() || client.waitForReadyRead(kPatience)) {
       if (!client.canReadLine()) continue;
       const QString answer = QString::fromUtf8(client.readLine());
       if (answer.startsWith('=')) return answer.mid(1).trimmed();
@@ -36,13 +36,12 @@ struct ClientTest : testing::Test {
   bool prints(const QString& text) {
     return comesTrue([&] {
       if (printers.paper().isEmpty()) call("Press Print");
-      return QTest::qWaitFor([&] { return printers.paper().contains(text); }, 1000);
+      return comesTrue([&] { return printers.paper().contains(text); }, 1000);
     });
   }
   void end() {
     client.closeWriteChannel();
-    EXPECT_TRUE(client.waitForFinished(60'000) && client.exitStatus() == QProcess::NormalExit &&
-                client.exitCode() == 0);
+    EXPECT_EQ(client.awaitExitCode(), 0);
   }
 };
 

@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <QSignalSpy>
-#include <QTest>
 
 #include "core/site/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 
 namespace {
 
@@ -54,7 +54,7 @@ TEST_F(CommandQueueTest, ALongQueueIsCountedAnewOnlyNowAndThenUnlessUploadsDepen
   queue.AddCommands(std::vector<Command>(kLong, {.request = RequestType::Download, .panel = 1}));
   addElsewhere(200'000, 2, RequestType::Download);
   EXPECT_EQ(queue.count(1), kLong);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return queue.count(1) == kLong + 1; }, 60'000));
+  EXPECT_TRUE(comesTrue([&] { return queue.count(1) == kLong + 1; }));
 
   // An upload that wasn't counted isn't sent before all that came with it is known.
   addElsewhere(139'999, 1, RequestType::Upload);
@@ -109,7 +109,7 @@ TEST_F(CommandQueueTest, KnowsItsStateWithoutAskingAlsoAfterARollbackAndAnotherP
   TMyDatabase other(database.alias());
   TDataModule1 otherSite(other, shell);
   otherSite.queue.removeAll(1);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return queue.count(1) == 0; }));
+  EXPECT_TRUE(comesTrue([&] { return queue.count(1) == 0; }));
 }
 
 TEST_F(CommandQueueTest, ABurstIsOneNoticeAndTheStripSaysWhatIsSentFirst) {

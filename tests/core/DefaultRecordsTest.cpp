@@ -2,12 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <QTest>
-
 #include "core/site/TDataModule1.h"
 #include "core/work/defaults/DefaultTimeZone.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 
 namespace {
 
@@ -83,7 +82,7 @@ TEST_F(DefaultRecordsTest, ManyRowsComeInStepsUnlessTheCallerHasATransaction) {
   CreateDefaultAreaGroups(site);
   EXPECT_TRUE(hasAreas(1));
   EXPECT_FALSE(database->exists("AREAGROUP", {1, kPanels}));
-  EXPECT_TRUE(QTest::qWaitFor([&] { return hasAreas(kPanels); }, 60'000));
+  EXPECT_TRUE(comesTrue([&] { return hasAreas(kPanels); }));
   for (int panel = 1; panel <= kPanels; ++panel) EXPECT_TRUE(hasAreas(panel)) << panel;
 }
 

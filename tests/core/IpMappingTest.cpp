@@ -2,13 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <QTest>
-
 #include "core/site/TDataModule1.h"
 #include "machine/Settings.h"
 #include "panel/SerialLine.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 
 namespace {
 
@@ -46,7 +45,7 @@ TEST(IpMappingTest, ThePassThroughInterfaceLearnsWhereItsPanelsAre) {
 
   std::optional<QString> outcome;
   SendIpMapping(site, 0, [&](const QString& error) { outcome = error; });
-  EXPECT_TRUE(QTest::qWaitFor([&] { return outcome.has_value(); }));
+  EXPECT_TRUE(comesTrue([&] { return outcome.has_value(); }));
   EXPECT_EQ(outcome->toStdString(), "");
   EXPECT_EQ(line.heard, "\nSTART IPMAPPING\r\nAAA=3,IP=10.0.0.3\r\nAAA=7,IP=10.0.0.7\r\nEND IPMAPPING\r");
 

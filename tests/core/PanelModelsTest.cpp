@@ -2,9 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include <QTest>
-
 #include "support/TestDatabase.h"
+#include "support/Waiting.h"
 
 namespace {
 
@@ -43,7 +42,7 @@ TEST(PanelModelsTest, TheStoredModelCountsAtOnceWhoeverChangesIt) {
 
   TMyDatabase other(database.alias());
   store(other, 7, 0);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return models.GetNodeType(1, 7) == 0; }));
+  EXPECT_TRUE(comesTrue([&] { return models.GetNodeType(1, 7) == 0; }));
 }
 
 }  // namespace

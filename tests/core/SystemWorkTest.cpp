@@ -1,7 +1,5 @@
 #include "core/systems/SystemWork.h"
 
-#include <QTest>
-
 #include "core/records/FreeNumbers.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
@@ -13,6 +11,7 @@
 #include "support/Engines.h"
 #include "support/TestServer.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 #include "support/WholeSystem.h"
 
 namespace {
@@ -238,7 +237,7 @@ TEST_P(SystemWorkTest, WhatAKilledCopyLeavesIsNeitherCopiedNorKept) {
   ToldShell shell;
   TDataModule1 site(*database, shell);
   watchForLeftovers(site);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return marks() == 0; }, 120'000));
+  EXPECT_TRUE(comesTrue([&] { return marks() == 0; }));
   expectSameRows(rowsOfPlace(*database, {1}), before);
   EXPECT_TRUE(rowsOfPlace(*database, {2}).isEmpty());
 }

@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <QTest>
-
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/systems/SystemWork.h"
@@ -17,6 +15,7 @@
 #include "support/Backups.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 
 namespace {
 
@@ -193,7 +192,7 @@ TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   markTimedCommandsLost(*database, today.addDays(-10).startOfDay());
   site.session.GlobalSystemNo = 2;
   renewLostTimedCommands(site);
-  ASSERT_TRUE(QTest::qWaitFor([&] { return !areTimedCommandsLost(*database); }, 60'000));
+  ASSERT_TRUE(comesTrue([&] { return !areTimedCommandsLost(*database); }));
   EXPECT_EQ(site.system(), 2);
   site.session.GlobalSystemNo = 1;
   EXPECT_THAT(queued(true),
@@ -212,7 +211,7 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
   ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
   site.session.GlobalSystemNo = 2;
   renewLostTimedCommands(site);
-  ASSERT_TRUE(QTest::qWaitFor([&] { return !database->exists("MAINTENANCE", {}); }, 60'000));
+  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
   QList<int> expiring;
   for (const Row& timed : database->rows("USERCMDS", {2, kPlain})) expiring += timed.integer("DEVICENO");
   EXPECT_THAT(expiring, ElementsAre(8, 900));

@@ -10,6 +10,7 @@
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
+#include "support/OtherClient.h"
 #include "support/TestServer.h"
 
 namespace {
@@ -56,12 +57,9 @@ TEST(ServerToolsTest, OnlyOtherProgramsAreListedAsConnected) {
   const TestServer server;
   TMyDatabase database(server.alias()), second(server.alias());
   EXPECT_THAT(otherAttachmentTexts(database), IsEmpty());
-  QProcess other;
-  other.start("isql-fb", {"-user", "SYSDBA", "-password", server.alias().password, placeOf(server.alias())});
-  ASSERT_TRUE(QTest::qWaitFor([&] { return !otherAttachments(database).empty(); }, 60'000));
+  OtherClient other(server.alias());
+  ASSERT_TRUE(comesTrue([&] { return !otherAttachments(database).empty(); }));
   EXPECT_THAT(otherAttachmentTexts(database), ElementsAre(QSysInfo::machineHostName().toLower() + " - isql-fb"));
-  other.closeWriteChannel();
-  other.waitForFinished(-1);
 }
 
 TEST(ServerToolsTest, TheRepairBringsBackEveryIndexAsTheSchemaHasIt) {

@@ -7,6 +7,7 @@
 #include "database/TMyDatabase.h"
 #include "machine/programs/SessionEnd.h"
 #include "support/TestServer.h"
+#include "support/Waiting.h"
 
 namespace {
 
@@ -23,10 +24,6 @@ std::optional<Kind> failureOf(const std::function<void()>& work) try {
   return error.kind();
 }
 
-bool soon(const std::function<bool()>& condition) {
-  return QTest::qWaitFor(condition, 60'000);
-}
-
 TEST(ServerConnection, LeavesTheSessionsEndToTheProgram) {
   const auto handlerOf = [](int signal) {
     struct sigaction action {};
@@ -40,7 +37,7 @@ TEST(ServerConnection, LeavesTheSessionsEndToTheProgram) {
   ASSERT_TRUE(handlerOf(SIGTERM) == own && handlerOf(SIGINT) == own);
   QSignalSpy asked(&sessionEnd, &SessionEnd::asked);
   raise(SIGTERM);
-  ASSERT_TRUE(asked.wait(60'000));
+  ASSERT_TRUE(asked.wait(kPatience));
   EXPECT_EQ(failureOf([&] { database.insert("REGION", region(1)); }), std::nullopt);
 }
 
@@ -54,7 +51,7 @@ struct SilentServerTest : testing::Test {
     QObject::connect(&*database, &TMyDatabase::answeringChanged, [this](bool answers) { told.push_back(answers); });
   }
   bool writesAgain() {
-    return soon([this] { return !failureOf([this] { database->upsert("REGION", region(9)); }); });
+    return comesTrue([this] { return !failureOf([this] { database->upsert("REGION", region(9)); }); });
   }
 };
 
@@ -82,28 +79,28 @@ TEST_F(SilentServerTest, ACommitWithoutAnswerIsUnconfirmedAndNoticedWhenItHappen
     EXPECT_EQ(failureOf([&] { transaction.commit(); }), Kind::Unconfirmed);
   }
   server.resume();
-  ASSERT_TRUE(soon([&] { return isNoticed; }));
+  ASSERT_TRUE(comesTrue([&] { return isNoticed; }));
   EXPECT_TRUE(database->exists("REGION", {1, 1, 1}));
 }
 
 TEST_F(SilentServerTest, ACrashAndTheReturnAreToldWithoutAnybodyAsking) {
   server.stop();
-  ASSERT_TRUE(soon([&] { return !database->isAnswering(); }));
+  ASSERT_TRUE(comesTrue([&] { return !database->isAnswering(); }));
   server.start();
-  ASSERT_TRUE(soon([&] { return database->isAnswering(); }));
+  ASSERT_TRUE(comesTrue([&] { return database->isAnswering(); }));
   EXPECT_TRUE(writesAgain());
 }
 
 TEST_F(SilentServerTest, ARuinedFileIsNoSilence) {
   server.stop();
-  ASSERT_TRUE(soon([&] { return !database->isAnswering(); }));
+  ASSERT_TRUE(comesTrue([&] { return !database->isAnswering(); }));
   constexpr int kPage = 16'384;
   QFile file(server.alias().database);
   ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek(3 * kPage));
   file.write(QByteArray(file.size() - file.pos(), '\xFF'));  // to the server such pages look encrypted
   file.close();
   server.start();
-  EXPECT_TRUE(soon([&] { return failureOf([&] { database->exists("REGION", {}); }) == Kind::Damaged; }));
+  EXPECT_TRUE(comesTrue([&] { return failureOf([&] { database->exists("REGION", {}); }) == Kind::Damaged; }));
 }
 
 TEST_F(SilentServerTest, OpeningAndClosingEndToo) {

@@ -7,16 +7,14 @@
 #include "dbupgrader/migration/Migration.h"
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
-#include "support/BuiltFile.h"
 #include "support/FileWithoutTables.h"
 #include "support/InTimeZone.h"
+#include "support/Program.h"
 #include "support/Unzip.h"
 
 using namespace testing;
 
 namespace {
-
-constexpr int kPatience = 300'000;  // milliseconds
 
 class MigrationTest : public ServerSite {
  protected:
@@ -208,16 +206,14 @@ TEST_F(MigrationTest, TheProgramKilledWhileItCreatesAndWhileItCopiesFinishesTheN
           (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < 2000) SELECT 5, -I, HEX(ZEROBLOB(5000)) FROM N)"});
   // The file tells how far the work is; a connection of ours would stop it.
   const auto killBeyond = [this](qint64 size) {
-    QProcess program;
-    program.start(builtFile("dbupgrader"), {"MULTI_USER"});
+    Program program("dbupgrader", {"MULTI_USER"});
     const auto hasEnded = [this] { return QFile::exists(folder.filePath("umError.txt")); };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(target.database).size() > size || hasEnded(); }, kPatience));
-    program.kill();
-    program.waitForFinished(kPatience);
+    EXPECT_TRUE(comesTrue([&] { return QFileInfo(target.database).size() > size || hasEnded(); }, 3 * kPatience));
+    program.killAndWait();
     EXPECT_FALSE(hasEnded());
     expectStillEmbedded();
     const auto isForgotten = [this] { return otherAttachments(*std::make_unique<TMyDatabase>(target)).empty(); };
-    EXPECT_TRUE(QTest::qWaitFor(isForgotten, kPatience));
+    EXPECT_TRUE(comesTrue(isForgotten));
   };
   const qint64 emptySite = QFileInfo(server.alias().database).size();
   killBeyond(emptySite / 2);

@@ -1,8 +1,7 @@
-#include <QProcess>
 
 #include "dbupgrader/OldSite.h"
-#include "support/BuiltFile.h"
 #include "support/Desktop.h"
+#include "support/Program.h"
 
 namespace {
 
@@ -10,11 +9,9 @@ namespace {
 class OfferTest : public OldSite {
  protected:
   int exitCodeAfter(const QString& caption, const QString& key) {
-    QProcess program;
-    program.start(builtFile("Zeltlite"), QStringList());
+    Program program("Zeltlite");
     pressUntilGone(caption, key);
-    const bool hasEnded = eventually([&] { return program.state() == QProcess::NotRunning; });
-    return hasEnded && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;
+    return program.awaitExitCode();
   }
 };
 
@@ -25,9 +22,9 @@ TEST_F(OfferTest, AnOlderDatabaseIsUpdatedOnlyAfterYes) {
 
   EXPECT_EQ(exitCodeAfter("Confirm", "alt+y"), 0);
   // A look into the database would keep the update out.
-  ASSERT_TRUE(eventually([&] { return QFile::exists(folder.filePath("UpdateLog0.txt")); }));
+  ASSERT_TRUE(comesTrue([&] { return QFile::exists(folder.filePath("UpdateLog0.txt")); }));
   EXPECT_TRUE(isUpdated());
-  EXPECT_TRUE(eventually([] { return !hasKeyboard("Morva Database Update"); }));
+  EXPECT_TRUE(comesTrue([] { return !hasKeyboard("Morva Database Update"); }));
 }
 
 TEST_F(OfferTest, ANewerDatabaseIsRefusedAndNotRepaired) {

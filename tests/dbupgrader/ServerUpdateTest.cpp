@@ -6,12 +6,11 @@
 #include "dbupgrader/ServerSite.h"
 #include "dbupgrader/server/UpdateScript.h"
 #include "machine/ServerPlace.h"
+#include "support/OtherClient.h"
 
 using namespace testing;
 
 namespace {
-
-constexpr int kPatience = 300'000;  // milliseconds
 
 // The site is on the server: today's tables under the version 2.5, until a test takes something from them.
 class ServerUpdateTest : public ServerSite {
@@ -20,12 +19,6 @@ class ServerUpdateTest : public ServerSite {
     embedded = std::exchange(site, server.alias());
     storeAlias(kMultiUserAlias, site);
     stamp("2.5");
-  }
-
-  void startIsql(QProcess& tool, const QStringList& arguments = {}) {
-    tool.start(
-        "isql-fb",
-        QStringList{"-quiet", "-bail", "-charset", "UTF8", "-user", "SYSDBA", "-password", site.password} + arguments);
   }
 
   void expectFailure(const std::string& why) {
@@ -52,11 +45,11 @@ TEST_F(ServerUpdateTest, EveryValueOfVersion2_5IsFoundAgain) {
   site = target;
   storeAlias(kMultiUserAlias, site);
   QProcess tool;
-  startIsql(tool);
+  tool.start("isql-fb", {"-quiet", "-bail", "-charset", "UTF8", "-user", "SYSDBA", "-password", site.password});
   tool.write("CREATE DATABASE '" + placeOf(site).toUtf8() + "' PAGE_SIZE 16384 DEFAULT CHARACTER SET UTF8;\n");
   tool.write(readLines(":/old/database-2.5-firebird.sql").join('\n').toUtf8());
   tool.closeWriteChannel();
-  ASSERT_TRUE(tool.waitForFinished(kPatience) && tool.exitCode() == 0) << tool.readAllStandardError().data();
+  ASSERT_TRUE(tool.waitForFinished(3 * kPatience) && tool.exitCode() == 0) << tool.readAllStandardError().data();
   TMyDatabase(site).insert("CONFIG", {{"ID", kVersionRow}, {"DESCRIPTION", "dbVersion"}, {"DATA", "2.5"}});
   FilledRows filled = fillEveryField(*std::make_unique<TMyDatabase>(site));
   // Or the cards would count as those of removed panels.
@@ -159,15 +152,11 @@ TEST_F(ServerUpdateTest, MissingCardRowsGetTheirUsersPinsAndThoseOfRemovedPanels
 
 TEST_F(ServerUpdateTest, AConnectedWorkplaceIsNamedAndNothingChanges) {
   sql({"DROP TABLE PARITY"});
-  QProcess workplace;
-  startIsql(workplace, {placeOf(site)});
-  ASSERT_TRUE(
-      QTest::qWaitFor([&] { return !otherAttachments(*std::make_unique<TMyDatabase>(site)).empty(); }, kPatience));
+  OtherClient workplace(site);
+  ASSERT_TRUE(comesTrue([&] { return !otherAttachments(*std::make_unique<TMyDatabase>(site)).empty(); }));
   expectFailure(" - isql-fb");
   EXPECT_THAT(structure().filter(QRegularExpression("^PARITY")), IsEmpty());
   EXPECT_TRUE(QFile::exists(embedded.database));
-  workplace.closeWriteChannel();
-  workplace.waitForFinished(kPatience);
 }
 
 TEST_F(ServerUpdateTest, DamageStopsTheRun) {

@@ -22,10 +22,10 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
   };
   engine.shell.answer = false;
   engine.communications.start(1);
-  ASSERT_TRUE(engine.comesTrue(wasAsked));
+  ASSERT_TRUE(comesTrue(wasAsked));
   bool isStopped = false;
   engine.communications.stop([&] { isStopped = true; });
-  ASSERT_TRUE(engine.comesTrue([&] { return isStopped; }));
+  ASSERT_TRUE(comesTrue([&] { return isStopped; }));
   engine.database->remove("DROVA", {1, 2});
   engine.site.queue.removeAll(1);
 
@@ -37,7 +37,7 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
   engine.shell.said.clear();
   engine.shell.answer = true;
   engine.communications.start(1);
-  ASSERT_TRUE(engine.comesTrue([&] { return engine.database->find("DROVA", {1, 3})->boolean("DOWNLOADEDNAMES"); }));
+  ASSERT_TRUE(comesTrue([&] { return engine.database->find("DROVA", {1, 3})->boolean("DOWNLOADEDNAMES"); }));
   ASSERT_TRUE(engine.isSettled(3));
   EXPECT_TRUE(wasAsked());
   EXPECT_THAT(engine.shell.said.filter(QRegularExpression("^(failed|error): ")), ElementsAre());

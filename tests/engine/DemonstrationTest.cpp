@@ -22,7 +22,7 @@ TEST_P(Demonstration, IsUploadedWithItsNames) {
 
   const auto upload = [&](std::initializer_list<RecordType> types) {
     for (const RecordType type : types) TCommand(engine.site, type).UploadAll(3);
-    return engine.comesTrue([&] { return engine.site.queue.count(1) == 0; });
+    return comesTrue([&] { return engine.site.queue.count(1) == 0; });
   };
   const auto names = [&](const char* table) {
     std::vector<std::string> names;

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <QTest>
 #include <thread>
 
 #include "base/ByteWriter.h"
@@ -10,6 +9,7 @@
 #include "core/site/TDataModule1.h"
 #include "support/TestServer.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 
 namespace {
 
@@ -170,7 +170,7 @@ TEST(EventStoreOnServer, AnEventWhoseCommitGotNoAnswerIsStoredOnce) {
   QObject::disconnect(pausing);
   pause.join();
   server.resume();
-  ASSERT_TRUE(QTest::qWaitFor([&] { return events.StoreEvent(1, alarm); }, 60'000));
+  ASSERT_TRUE(comesTrue([&] { return events.StoreEvent(1, alarm); }));
   EXPECT_EQ(database.rows("ALARM", {1}).size(), 1u);
 }
 

@@ -69,7 +69,7 @@ TEST(UdpTurns, NeitherAnswersNorEventsWaitForTheOthers) {
     for (int i = 0; i <= kFlood; ++i)
       panel.writeDatagram(sim::encode((i < kFlood) == isStorm ? event : sim::PanelFrame{}, sim::Wire::Udp),
                           QHostAddress(loopback(1)), 3001);
-    ASSERT_TRUE(RunningEngine::comesTrue([&] { return kinds.size() > kFlood; }));
+    ASSERT_TRUE(comesTrue([&] { return kinds.size() > kFlood; }));
     EXPECT_LT(kinds.indexOf(!isStorm), kFlood / 2);
   }
 }

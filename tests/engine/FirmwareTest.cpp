@@ -59,7 +59,7 @@ class FirmwareTransfer : public testing::TestWithParam<Case> {
   }
 
   bool isAtRest() {
-    return engine_.comesTrue([&] { return upload_.state() == TCmdFirmwareUpload::Idle; });
+    return comesTrue([&] { return upload_.state() == TCmdFirmwareUpload::Idle; });
   }
 
   RunningEngine engine_;
@@ -89,7 +89,7 @@ TEST_P(FirmwareTransfer, EndsAsItShould) {
 
   EXPECT_EQ(engine_.shell.said.filter(QRegularExpression("^window: ")).join("; ").toStdString(), test.message);
   panel_->comeBack();
-  EXPECT_TRUE(engine_.comesTrue([&] { return panel_->confirmedEvents() == 1; }));
+  EXPECT_TRUE(comesTrue([&] { return panel_->confirmedEvents() == 1; }));
   EXPECT_EQ(engine_.events().count(0), 1);
   if (test.message != kDone) return;
   EXPECT_EQ(device.image(), image());

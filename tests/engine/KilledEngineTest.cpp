@@ -47,10 +47,10 @@ TEST(KilledEngine, LosesNoEvent) {
     program.setProcessEnvironment(environment);
     program.start(QCoreApplication::applicationFilePath(), {"--gtest_filter=KilledEngine.*"});
     const int before = panel.confirmedEvents();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return panel.confirmedEvents() > before; }, 60'000));
+    ASSERT_TRUE(comesTrue([&] { return panel.confirmedEvents() > before; }));
     if (kill == kKills) {
       reporting.stop();
-      ASSERT_TRUE(QTest::qWaitFor([&] { return panel.waitingEvents() == 0; }, 60'000));
+      ASSERT_TRUE(comesTrue([&] { return panel.waitingEvents() == 0; }));
     }
     QTest::qWait(QRandomGenerator::global()->bounded(40));
     program.kill();

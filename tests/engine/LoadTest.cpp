@@ -24,7 +24,7 @@ TEST(Load, NoEventIsLostOrStoredTwiceWhilePanelsComeAndGo) {
   sim::LoadRun load(lines, {.eventsASecond = 200, .vanishEvery = 50ms, .vanishFor = 300ms, .duration = 2s});
   std::optional<bool> isDelivered;
   QObject::connect(&load, &sim::LoadRun::finished, [&](bool delivered) { isDelivered = delivered; });
-  ASSERT_TRUE(QTest::qWaitFor([&] { return isDelivered.has_value(); }, 120'000));
+  ASSERT_TRUE(comesTrue([&] { return isDelivered.has_value(); }));
   EXPECT_TRUE(*isDelivered) << load.summary().toStdString();
 
   std::multiset<int> stored;
@@ -63,7 +63,7 @@ TEST(Load, NeitherALinesAlarmNorAnOperatorsCommandWaitsForALongRound) {
   const QObject slowDisk;
   QObject::connect(&*engine.database, &TMyDatabase::written, &slowDisk, [] { QThread::msleep(15); });
 
-  ASSERT_TRUE(engine.comesTrue([&] { return queue.count(1, kPanels) == 0 && engine.events().contains(0); }));
+  ASSERT_TRUE(comesTrue([&] { return queue.count(1, kPanels) == 0 && engine.events().contains(0); }));
   const auto last = queue.find(1, lastOfRound);
   EXPECT_TRUE(last && last->sends == 0) << "they came only after the round";
   EXPECT_THAT(engine.failed(), testing::IsEmpty());

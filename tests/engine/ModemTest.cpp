@@ -15,7 +15,7 @@ class Modem : public testing::Test {
     engine_.addSerialPort(1, line_, CommsMode::Modem);
     engine_.addPanel(1, 1, style, {{"PHONENO", "5551234"}});
     engine_.communications.start(1);
-    ASSERT_TRUE(engine_.comesTrue([this] { return engine_.shell.said.contains("modem: MODEM OK"); }));
+    ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: MODEM OK"); }));
   }
   int dials() const { return int(line_.commands().count("ATDT5551234")); }
   QStringList modemEvents() {
@@ -35,7 +35,7 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   panel_.report(0, QByteArray::fromHex("0C000100"));
   engine_.communications.Dial(1);
   ASSERT_TRUE(engine_.isSettled(1));
-  ASSERT_TRUE(engine_.comesTrue([this] { return panel_.waitingEvents() == 0; }));
+  ASSERT_TRUE(comesTrue([this] { return panel_.waitingEvents() == 0; }));
   EXPECT_TRUE(engine_.communications.isModemBusy());
   EXPECT_THAT(engine_.shell.said, Contains(QString("modem: Got Line Speed: 9600")));
   EXPECT_THAT(engine_.shell.said, Contains(QString("modem: Got error correction")));
@@ -45,7 +45,7 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   bool hasHungUp = false;
   QObject::connect(&panel_, &sim::SimulatedPanel::hungUp, [&] { hasHungUp = true; });
   engine_.communications.HangupModem();
-  ASSERT_TRUE(engine_.comesTrue([this] { return !line_.isConnected() && !engine_.communications.isModemBusy(); }));
+  ASSERT_TRUE(comesTrue([this] { return !line_.isConnected() && !engine_.communications.isModemBusy(); }));
   EXPECT_TRUE(hasHungUp);
   EXPECT_FALSE(engine_.communications.FindDrova(1)->onLine);
   EXPECT_EQ(dials(), 1);
@@ -67,8 +67,8 @@ TEST_F(Modem, WaitsForThePanelToCallBack) {
   start(DialStyle::CallBack, 1);
   line_.nextCalls({Call::RingsOnly});
   engine_.communications.Dial(1);
-  ASSERT_TRUE(engine_.comesTrue([this] { return engine_.shell.said.contains("modem: Waiting for ring..."); }));
-  ASSERT_TRUE(engine_.comesTrue([this] {
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: Waiting for ring..."); }));
+  ASSERT_TRUE(comesTrue([this] {
     line_.ring();
     return line_.isConnected();
   }));
@@ -80,8 +80,8 @@ TEST_F(Modem, AnswersAPanelThatCalls) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.setAutoAnswer(1, true, 2);
   engine_.communications.start(1);  // as after each save of the system
-  ASSERT_TRUE(engine_.comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
-  ASSERT_TRUE(engine_.comesTrue([this] {
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
+  ASSERT_TRUE(comesTrue([this] {
     line_.ring();
     return line_.isConnected();
   }));
@@ -93,7 +93,7 @@ TEST_F(Modem, GivesUpOnABusyLine) {
   start(DialStyle::MultiRing, 1);
   line_.nextCalls({Call::Busy});
   engine_.communications.Dial(1);
-  ASSERT_TRUE(engine_.comesTrue([this] { return modemEvents().contains("MODEM BUSY"); }));
+  ASSERT_TRUE(comesTrue([this] { return modemEvents().contains("MODEM BUSY"); }));
   EXPECT_FALSE(engine_.communications.isModemBusy());
   EXPECT_THAT(engine_.shell.said, Contains(QString("modem: Dialled number is busy")));
 }
@@ -103,7 +103,7 @@ TEST_F(Modem, TellsHowACallGoes) {
   line_.nextCalls({Call::NoCarrier, Call::RingsOnly});
   for (const char* text : {"modem: Connection Failed", "modem: Waiting To Connect: "}) {
     engine_.communications.Dial(1);
-    ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.shell.said.filter(text).isEmpty(); })) << text;
+    ASSERT_TRUE(comesTrue([&] { return !engine_.shell.said.filter(text).isEmpty(); })) << text;
   }
 }
 
@@ -113,7 +113,7 @@ TEST(DeadModem, KeepsNobodyWaitingForGood) {
   sim::SerialLine line;
   engine.addSerialPort(1, line, CommsMode::Modem);
   engine.communications.start(1);
-  ASSERT_TRUE(engine.comesTrue([&] { return engine.communications.modemState(1)->readiness == ModemState::TimedOut; }));
+  ASSERT_TRUE(comesTrue([&] { return engine.communications.modemState(1)->readiness == ModemState::TimedOut; }));
   EXPECT_FALSE(engine.communications.isModemBusy());
 }
 
@@ -122,7 +122,7 @@ TEST_F(Modem, NoticesTheLostCarrier) {
   engine_.communications.Dial(1);
   ASSERT_TRUE(engine_.isSettled(1));
   line_.loseCarrier();
-  ASSERT_TRUE(engine_.comesTrue([this] { return !engine_.communications.FindDrova(1)->onLine; }));
+  ASSERT_TRUE(comesTrue([this] { return !engine_.communications.FindDrova(1)->onLine; }));
   engine_.communications.Dial(1);
   EXPECT_TRUE(engine_.isSettled(1));
 }

@@ -21,7 +21,7 @@ class PortLogTest : public testing::Test {
     panel_.misbehave({.fault = Fault::Refusal, .times = -1, .command = kAreaControl, .code = RC_CommandFailed});
     engine_.site.queue.AddCommand(
         {.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 4, .last = 4});
-    EXPECT_TRUE(engine_.comesTrue([&] { return !engine_.failed().isEmpty(); }));
+    EXPECT_TRUE(comesTrue([&] { return !engine_.failed().isEmpty(); }));
     return engine_.shell.trace.join('\n').toStdString();
   }
 
@@ -49,7 +49,7 @@ TEST_F(PortLogTest, TellsOfADatagramThatCouldNotBeSentAndOfTheUserNameAlone) {
   engine_.addPanel(1, 1, DialStyle::Udp, {{"AUTHENTICATIONMETHOD", 1}, {"USERNAME", "ann"}, {"PASSWORD", "sesame"}});
   engine_.communications.start(1);
   const auto log = [&] { return engine_.shell.trace.join('\n'); };
-  ASSERT_TRUE(engine_.comesTrue([&] { return log().contains("UDPSocket.SendBuf: "); }));
+  ASSERT_TRUE(comesTrue([&] { return log().contains("UDPSocket.SendBuf: "); }));
   EXPECT_THAT(log().toStdString(),
               AllOf(HasSubstr("User Name ann"), Not(HasSubstr("sesame")), Not(HasSubstr("73 65 73"))));
 }

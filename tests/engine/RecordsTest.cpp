@@ -29,7 +29,7 @@ class RecordsOnTheirWay : public testing::Test {
     engine_.database->upsert(record.table, row);
   }
   void carryOut() {
-    ASSERT_TRUE(engine_.comesTrue([&] { return panel_.isLoggedIn() && engine_.site.queue.count(1) == 0; }))
+    ASSERT_TRUE(comesTrue([&] { return panel_.isLoggedIn() && engine_.site.queue.count(1) == 0; }))
         << engine_.site.queue.count(1) << " commands wait";
     EXPECT_TRUE(engine_.shell.said.filter(QRegularExpression("failed|ERROR|WARNING")).isEmpty())
         << engine_.shell.said.join('\n').toStdString();
@@ -248,7 +248,7 @@ TEST_F(RecordsOnTheirWay, AnImpossibleDateDeletesNothing) {
   for (const int holiday : {3, 9}) store({"HOLIDAY", holiday});
   panel_.records().put(0x12, 3, QByteArray::fromHex("031F02181F02180100"));
   TCommand(engine_.site, RecordType::Holiday).UploadAll(3);
-  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.failed().isEmpty() && engine_.site.queue.count(1) == 0; }));
+  ASSERT_TRUE(comesTrue([&] { return !engine_.failed().isEmpty() && engine_.site.queue.count(1) == 0; }));
   EXPECT_TRUE(engine_.failed()[0].contains("invalid start date in 1.3.3; ")) << engine_.failed()[0].toStdString();
   EXPECT_EQ(engine_.database->rows("HOLIDAY", {1, 3}).size(), 2u);
 }

@@ -2,13 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <QTest>
-
 #include "panel/PanelLine.h"
 #include "panel/SerialLine.h"
 #include "panel/engine/TCommunications.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 
 using namespace std::chrono_literals;
 
@@ -53,7 +52,7 @@ struct RunningEngine {
   ~RunningEngine() {
     bool isStopped = false;
     communications.stop([&] { isStopped = true; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return isStopped; }));
+    EXPECT_TRUE(comesTrue([&] { return isStopped; }));
   }
 
   void addUdpPort(int number) {
@@ -94,11 +93,6 @@ struct RunningEngine {
 
   // The lines of the failed commands list.
   QStringList failed() const { return shell.said.filter(QRegularExpression("^failed: ")); }
-
-  template <typename Condition>
-  static bool comesTrue(Condition condition) {
-    return QTest::qWaitFor(condition, 60'000);  // as long as a loaded machine may need
-  }
 
   const Timings timings;
   std::map<int, QString> devices;  // of COM numbers

@@ -26,9 +26,9 @@ TEST_F(Serial, ASilentPanelDoesNotHoldUpTheOthers) {
   engine_.site.queue.AddCommand(
       {.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
   for (int i = 0; i < 20; ++i) panel_.report(0, QByteArray::fromHex("0C000100"));
-  ASSERT_TRUE(engine_.comesTrue([&] { return panel_.confirmedEvents() == 20; }));
+  ASSERT_TRUE(comesTrue([&] { return panel_.confirmedEvents() == 20; }));
   EXPECT_EQ(engine_.events().count(0), 20);
-  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.failed().isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&] { return !engine_.failed().isEmpty(); }));
   EXPECT_THAT(engine_.failed(), ElementsAre("failed: Arm Areas  :- Max Retries all failed : 1:1-1"));
 }
 
@@ -39,7 +39,7 @@ TEST_F(Serial, AnEventInTheMiddleOfACommand) {
   for (int i = 0; i < 6; ++i) panel_.report(0, QByteArray::fromHex("0C000100"));
   engine_.site.queue.AddCommand(
       {.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 1, .last = 1});
-  ASSERT_TRUE(engine_.comesTrue([&] { return panel_.waitingEvents() == 0 && engine_.site.queue.count(1) == 0; }));
+  ASSERT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0 && engine_.site.queue.count(1) == 0; }));
   EXPECT_EQ(engine_.events().count(0), 6);
   EXPECT_THAT(engine_.failed(), ElementsAre());
 }
@@ -49,7 +49,7 @@ TEST_F(Serial, ADamagedAnswerOrAnEchoIsNone) {
   for (const Fault fault : {Fault::BadCheckSum, Fault::Echo, Fault::Noise, Fault::InPieces, Fault::Mute}) {
     panel_.misbehave({.fault = fault, .times = 2});
     panel_.report(0, QByteArray::fromHex("0C000100"));
-    ASSERT_TRUE(engine_.comesTrue([&] { return panel_.waitingEvents() == 0; })) << int(fault);
+    ASSERT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; })) << int(fault);
   }
   EXPECT_EQ(engine_.events().count(0), 5);
 }
@@ -57,11 +57,11 @@ TEST_F(Serial, ADamagedAnswerOrAnEchoIsNone) {
 TEST_F(Serial, AnUnpluggedLineComesBack) {
   ASSERT_TRUE(engine_.isSettled(2));
   line_.unplug();
-  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.communications.FindDrova(2)->onLine; }));
+  ASSERT_TRUE(comesTrue([&] { return !engine_.communications.FindDrova(2)->onLine; }));
   const QString told =
       "log: The following Comm Port(s) could not be initialised:\ncom1\n\nAnother device (e.g. mouse) may be using the "
       "port.";
-  ASSERT_TRUE(engine_.comesTrue([&] { return engine_.shell.said.contains(told); }));
+  ASSERT_TRUE(comesTrue([&] { return engine_.shell.said.contains(told); }));
   sim::SerialLine other;
   other.add({.address = 2});
   engine_.devices[1] = other.path();
@@ -84,7 +84,7 @@ TEST(SerialPort, WithoutANumberOpensNothing) {
   engine.database->update("PORTS", {1, 1}, {{"COMMSPORT", QVariant()}});
   engine.addPanel(1, 1, DialStyle::Usb);
   engine.communications.start(1);
-  ASSERT_TRUE(engine.comesTrue([&] { return !engine.shell.said.filter("unable to open the required").isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&] { return !engine.shell.said.filter("unable to open the required").isEmpty(); }));
   engine.communications.usbArrived(1);
   EXPECT_TRUE(engine.isSettled(1));
 }
@@ -102,7 +102,7 @@ TEST(SerialPort, TellsOfARouteThatNoPanelHas) {
   ASSERT_TRUE(engine.isSettled(1));
   for (const char* route : {"0FFFFF", "01234F"})
     line.write(sim::encode(sim::PanelFrame{.route = QByteArray::fromHex(route)}, sim::Wire::Serial));
-  ASSERT_TRUE(engine.comesTrue([&] { return engine.shell.said.filter("Invalid").size() == 3; }));
+  ASSERT_TRUE(comesTrue([&] { return engine.shell.said.filter("Invalid").size() == 3; }));
   EXPECT_THAT(engine.shell.said.filter("Invalid"),
               ElementsAre("log: Recv 5e 10 0f ff ff Invalid Route Address: 0f ff ff",
                           "log: Invalid computer address for route address , Recv 5e 10 0f ff ff",

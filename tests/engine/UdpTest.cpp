@@ -27,7 +27,7 @@ TEST_F(Udp, StoresEachEventOnceAndConfirmsIt) {
   ASSERT_TRUE(engine_.isSettled(3));
   panel_.misbehave({.fault = Fault::Deaf});  // the confirmation gets lost, so the event comes again
   panel_.report(0, QByteArray::fromHex("0C000100"));
-  ASSERT_TRUE(engine_.comesTrue([&] { return panel_.confirmedEvents() == 1; }));
+  ASSERT_TRUE(comesTrue([&] { return panel_.confirmedEvents() == 1; }));
   EXPECT_THAT(engine_.events(), ElementsAre(-201, 0));
   const Row event = engine_.database->rows("ALARM", {1}).front();
   EXPECT_EQ(event.text("ALARMDETAILS"), "Drova 3 Input Alarm: Input 12 Area 1");
@@ -36,7 +36,7 @@ TEST_F(Udp, StoresEachEventOnceAndConfirmsIt) {
 TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
   ASSERT_TRUE(engine_.isSettled(3));
   panel_.vanish();
-  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.communications.FindDrova(3)->onLine; }));
+  ASSERT_TRUE(comesTrue([&] { return !engine_.communications.FindDrova(3)->onLine; }));
   panel_.comeBack();
   ASSERT_TRUE(engine_.isSettled(3));
   EXPECT_THAT(engine_.events(), ElementsAre(-201, -200, -201));
@@ -47,7 +47,7 @@ TEST_F(Udp, LogsInAPanelThatHasStartedAnew) {
   ASSERT_TRUE(engine_.isSettled(3));
   panel_.vanish();
   panel_.comeBack();
-  EXPECT_TRUE(engine_.comesTrue([&] { return panel_.isLoggedIn(); }));
+  EXPECT_TRUE(comesTrue([&] { return panel_.isLoggedIn(); }));
 }
 
 TEST_F(Udp, LeavesEventsToThePanelWhileTheyAreIgnored) {
@@ -59,7 +59,7 @@ TEST_F(Udp, LeavesEventsToThePanelWhileTheyAreIgnored) {
   EXPECT_EQ(panel_.confirmedEvents(), 0);
   EXPECT_THAT(engine_.events(), ElementsAre(-201));
   engine_.database->update("ALRMSYS", {1}, {{"IGNOREEVENTS", false}});
-  EXPECT_TRUE(engine_.comesTrue([&] { return panel_.confirmedEvents() == 1; }));
+  EXPECT_TRUE(comesTrue([&] { return panel_.confirmedEvents() == 1; }));
 }
 
 TEST_F(Udp, ConfirmsNothingThatIsNotOnDisk) {
@@ -67,17 +67,17 @@ TEST_F(Udp, ConfirmsNothingThatIsNotOnDisk) {
   TMyDatabase other(engine_.database.alias());
   other.StartTrans();  // another program writes, and takes its time
   panel_.report(0, QByteArray::fromHex("0C000100"));
-  ASSERT_TRUE(engine_.comesTrue([&] { return engine_.shell.said.join(' ').contains("MORVA SAVE ERROR"); }));
+  ASSERT_TRUE(comesTrue([&] { return engine_.shell.said.join(' ').contains("MORVA SAVE ERROR"); }));
   EXPECT_EQ(panel_.confirmedEvents(), 0);
   other.RollbackTrans();
-  ASSERT_TRUE(engine_.comesTrue([&] { return panel_.confirmedEvents() == 1; }));
+  ASSERT_TRUE(comesTrue([&] { return panel_.confirmedEvents() == 1; }));
   EXPECT_EQ(engine_.events().count(0), 1);
 }
 
 // What a panel says of itself is held against its record.
 TEST_F(Udp, UsesNoPanelOfAnotherType) {
   engine_.database->update("DROVA", {1, 3}, {{"NODETYPE", 0}});  // has no names; this one has
-  ASSERT_TRUE(engine_.comesTrue([&] {
+  ASSERT_TRUE(comesTrue([&] {
     return engine_.shell.said.contains(
         "error: System 1 Drovanteer 3: Drovanteer type / feature mismatch. The "
         "Drovanteer has been deactivated.\n\n"
@@ -92,16 +92,16 @@ TEST_F(Udp, UsesNoPanelOfAnotherType) {
 TEST_F(Udp, OffersNoTransferThatIsForbidden) {
   engine_.shell.forbidden = {"Installer3"};
   engine_.database->update("DROVA", {1, 3}, {{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
-  ASSERT_TRUE(engine_.comesTrue([&] { return !engine_.shell.said.filter("entity names").isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&] { return !engine_.shell.said.filter("entity names").isEmpty(); }));
   EXPECT_TRUE(engine_.shell.said.filter("panel synchronisation").isEmpty());
 }
 
 TEST_F(Udp, OffersToSynchronise) {
   engine_.database->update("DROVA", {1, 3}, {{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
   const auto wasAsked = [&](const QString& about) { return !engine_.shell.said.filter(about).isEmpty(); };
-  ASSERT_TRUE(engine_.comesTrue([&] { return wasAsked("panel synchronisation") && wasAsked("entity names"); }));
+  ASSERT_TRUE(comesTrue([&] { return wasAsked("panel synchronisation") && wasAsked("entity names"); }));
   const auto isNoted = [&](const char* field) { return engine_.database->find("DROVA", {1, 3})->boolean(field); };
-  EXPECT_TRUE(engine_.comesTrue([&] { return isNoted("SYNCHRONISED") && isNoted("DOWNLOADEDNAMES"); }));
+  EXPECT_TRUE(comesTrue([&] { return isNoted("SYNCHRONISED") && isNoted("DOWNLOADEDNAMES"); }));
   EXPECT_TRUE(engine_.isSettled(3));
 }
 
@@ -122,7 +122,7 @@ TEST_P(UdpCommand, EndsAsThePanelAnswers) {
   }
   ASSERT_TRUE(engine_.site.queue.AddCommand(
       {.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = 2, .last = 2}));
-  ASSERT_TRUE(engine_.comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+  ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
   const auto area = [&](int number) { return panel_.devices().state(sim::Device::Area, number); };
   EXPECT_EQ(area(2) != area(1), GetParam().isDone);
   if (GetParam().failure.empty())

@@ -6,6 +6,7 @@
 
 #include "core/work/CommunicationsClaim.h"
 #include "engine/RunningEngine.h"
+#include "support/BuiltFile.h"
 #include "support/TestServer.h"
 
 namespace {
@@ -31,7 +32,7 @@ class OtherProgram {
 
   void start() {
     state_.clear();
-    process_.start(QCoreApplication::applicationDirPath() + "/workplace", {computer_, address_, "300"});
+    process_.start(builtFile("workplace"), {computer_, address_, "300"});
   }
   void kill() {
     process_.kill();
@@ -39,7 +40,7 @@ class OtherProgram {
   }
   void send(int signal) { ::kill(pid_t(process_.processId()), signal); }
   bool says(const QString& state) {
-    return RunningEngine::comesTrue([&] {
+    return comesTrue([&] {
       while (process_.canReadLine()) state_ = process_.readLine().trimmed();
       return state_ == state;
     });
@@ -79,13 +80,13 @@ struct TwoWorkplaces {
     const auto isDone = [&] {
       return !senders.isEmpty() && senders.last() == program.address() && !database.exists("CMDQUE", {1});
     };
-    if (!RunningEngine::comesTrue(isDone)) return testing::AssertionFailure() << "the panel is not polled";
+    if (!comesTrue(isDone)) return testing::AssertionFailure() << "the panel is not polled";
     commands.clear();
     std::vector<Command> unlocks;
     for (int door = 17; door <= 28; ++door)
       unlocks.push_back(
           {.request = RequestType::Unlock, .record = RecordType::Door, .panel = 1, .first = door, .last = door});
-    if (!RunningEngine::comesTrue([&] { return site.queue.AddCommands(unlocks); }) || !RunningEngine::comesTrue(isDone))
+    if (!comesTrue([&] { return site.queue.AddCommands(unlocks); }) || !comesTrue(isDone))
       return testing::AssertionFailure() << "the commands are not sent";
     QHash<QByteArray, int> times;
     for (const sim::HostFrame& frame : commands) ++times[char(frame.command) + frame.data];
@@ -142,7 +143,7 @@ TEST(Workplaces, OneThatStoodStillSendsNothingBesideItsSuccessor) {
   ASSERT_TRUE(site.desk.says(kGateTalks));
   {
     std::optional<Transaction> lock;  // so that it isn't stopped while it has the write lock
-    ASSERT_TRUE(RunningEngine::comesTrue([&] {
+    ASSERT_TRUE(comesTrue([&] {
       try {
         lock.emplace(site.database);
       } catch (const DatabaseError&) {
@@ -163,7 +164,7 @@ TEST(Workplaces, OneThatStoodStillSendsNothingBesideItsSuccessor) {
   const auto stored = [&] {
     return site.database.select("ALARM", R"(SELECT "DATA1" FROM "ALARM" WHERE "DATA1" = 69)");
   };
-  ASSERT_TRUE(RunningEngine::comesTrue([&] { return !stored().empty(); }));
+  ASSERT_TRUE(comesTrue([&] { return !stored().empty(); }));
   EXPECT_EQ(stored().size(), 1u);
 }
 

@@ -60,7 +60,7 @@ TEST_P(Conditions, EachTypeFindsItsOwnOfWhatPanelsReport) {
   for (const auto& [text, panel, type, data] : reports) {
     const int before = panel->confirmedEvents();
     panel->report(type, QByteArray::fromHex(data));
-    ASSERT_TRUE(engine.comesTrue([&, panel = panel] { return panel->confirmedEvents() > before; })) << text;
+    ASSERT_TRUE(comesTrue([&, panel = panel] { return panel->confirmedEvents() > before; })) << text;
     name(text);
   }
   for (const auto& [text, type] : {std::pair{"manual", 49}, {"connection", 27}}) {

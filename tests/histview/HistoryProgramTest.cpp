@@ -17,8 +17,8 @@ TEST_F(HistoryProgram, FindsAndPrintsTheEventsOfAnInput) {
                                {"DEVTYPE", 0},
                                {"DROVANTEERNO", 2},
                                {"DEVNO", input}});
-  start("histview", QStringList{kSingleUserAlias} + QString("1 1757 false 0 0 0 2 12").split(' '));
-  ASSERT_TRUE(eventually([&] {
+  program.start("histview", QStringList{kSingleUserAlias} + QString("1 1757 false 0 0 0 2 12").split(' '));
+  ASSERT_TRUE(comesTrue([&] {
     if (hasKeyboard("Warning")) press("Warning", "Return");  // it was asked before it had found anything
     if (hasKeyboard("History Custom Form")) RunCaptured("xdotool", {"key", "alt+p"});
     return !printers.jobs().isEmpty();

@@ -14,8 +14,8 @@
 #include "machine/files/Folders.h"
 #include "reports/Tools.h"
 #include "support/Backups.h"
-#include "support/BuiltFile.h"
 #include "support/Files.h"
+#include "support/Program.h"
 #include "support/TestServer.h"
 #include "windows/lists/PickList.h"
 #include "windows/program/Box.h"
@@ -304,15 +304,11 @@ TEST_F(HistoryWindow, TellsItsCallerWhenItIsClosed) {
 TEST_F(HistoryWindow, TheProgramEndsWhenItsCallerAsks) {
   WindowMessages caller;
   QSignalSpy received(&caller, &WindowMessages::received);
-  QProcess program;
-  program.start(builtFile("histview"),
-                QString("site 1 1757 true %1 7 0 2 12").arg(WindowMessages::ownHandle()).split(' '));
+  Program program("histview", QString("site 1 1757 true %1 7 0 2 12").arg(WindowMessages::ownHandle()).split(' '));
   ASSERT_TRUE(comesTrue([&] { return received.size() == 3; }));
   EXPECT_EQ(received[1], QVariantList({1374, 1752, program.processId()}));
   WindowMessages::post(received[1][2].toLongLong(), 1379, 0, 1770);
-  ASSERT_TRUE(comesTrue([&] { return program.state() == QProcess::NotRunning; }));
-  EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
-  EXPECT_EQ(program.exitCode(), 0);
+  ASSERT_EQ(program.awaitExitCode(), 0);
 
   WindowMessages::post(WindowMessages::ownHandle(), 1, 2, 3);  // would come behind a farewell
   ASSERT_TRUE(comesTrue([&] { return received.size() > 3; }));

@@ -1,12 +1,10 @@
 #include "backupkeeper/window/AutoRestore.h"
 
-#include <QProcess>
-
 #include "backupkeeper/jobs/JobLine.h"
 #include "backupkeeper/jobs/queue/RecentBackups.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/DatabaseAliases.h"
-#include "support/BuiltFile.h"
+#include "support/Program.h"
 
 using testing::ElementsAre;
 
@@ -59,7 +57,7 @@ TEST_F(AutoRestoreTest, WhenTheNewestBackupsAreNoUseTheOneBeforeIsOffered) {
   ruinDatabase();
   boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};
   start();
-  ASSERT_TRUE(eventually([&] { return isOver; }));
+  ASSERT_TRUE(comesTrue([&] { return isOver; }));
   ASSERT_EQ(boxes.texts.size(), 3);
   EXPECT_TRUE(boxes.texts[0].contains(gone) && boxes.texts[0].endsWith(spoilt));
   EXPECT_TRUE(boxes.texts[1].endsWith(good));
@@ -76,7 +74,7 @@ TEST_F(AutoRestoreTest, AFailureIsShownAndNoOtherJobComesBeforeIt) {
   form->queue().AddJob({.kind = JobKind::FullBackup, .Folder = folder.path(), .ArchiveName = "Late"});
   restore.emplace(*form);
   restore->start();  // and fails, since this test still has the database open
-  ASSERT_TRUE(eventually([&] { return form->queue().history().size() == 2 && !boxes.texts.isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&] { return form->queue().history().size() == 2 && !boxes.texts.isEmpty(); }));
   EXPECT_THAT(form->queue().history()[0].mid(1, 2), ElementsAre("Restore", "Failed"));
   EXPECT_TRUE(boxes.texts[0].contains("Good.zip\nfailed."));
   EXPECT_EQ(shownTab(), "DB Restore");
@@ -87,14 +85,14 @@ TEST_F(AutoRestoreTest, WithoutABackupTheHistoryIsGivenUpOnlyAfterYes) {
   database.close();
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
   start();
-  ASSERT_TRUE(eventually([&] { return std::exchange(isOver, false); }));
+  ASSERT_TRUE(comesTrue([&] { return std::exchange(isOver, false); }));
   database.reopen();
   EXPECT_TRUE(database->exists("ALARM", {1, 5}));
   database.close();
 
   logins.names = QStringList{"guard"};
   restore->start();
-  ASSERT_TRUE(eventually([&] { return isOver; }));
+  ASSERT_TRUE(comesTrue([&] { return isOver; }));
   EXPECT_TRUE(boxes.texts.last().startsWith("Command queue and alarm history have been reinitialised"));
   EXPECT_TRUE(isSiteBack());
   EXPECT_FALSE(database->exists("ALARM", {1, 5}));
@@ -104,7 +102,7 @@ TEST_F(AutoRestoreTest, ARenewalThatFailsSaysSo) {
   ruinDatabase();
   boxes.answers = {QMessageBox::Yes};
   start();
-  ASSERT_TRUE(eventually([&] { return boxes.texts.size() == 2; }));
+  ASSERT_TRUE(comesTrue([&] { return boxes.texts.size() == 2; }));
   EXPECT_TRUE(boxes.texts[1].startsWith("Command queue and alarm history can't be reinitialised."));
   EXPECT_FALSE(isOver);
 }
@@ -122,21 +120,17 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
                             .ArchiveName = "Night"})
                   .toUtf8());
   queue.close();
-  const QString program = builtFile("backupkeeper");
-  QProcess first;
-  first.start(program, {"hide"});
-  ASSERT_TRUE(eventually([&] { return jobLog().contains("DB Backup;Ok;Yearly;"); }));
+  Program first("backupkeeper", {"hide"});
+  ASSERT_TRUE(comesTrue([&] { return jobLog().contains("DB Backup;Ok;Yearly;"); }));
 
   ruinDatabase();
-  EXPECT_EQ(QProcess::execute(program, {"AutoRestore"}), 0);
-  ASSERT_TRUE(eventually([&] { return jobLog().contains("Restore;"); }));
+  EXPECT_EQ(Program("backupkeeper", {"AutoRestore"}).awaitExitCode(), 0);
+  ASSERT_TRUE(comesTrue([&] { return jobLog().contains("Restore;"); }));
   EXPECT_TRUE(jobLog().contains("Restore;Ok;Once;"));
   EXPECT_TRUE(isSiteBack());
 
   first.terminate();
-  ASSERT_TRUE(first.waitForFinished(120'000));
-  EXPECT_EQ(first.exitStatus(), QProcess::NormalExit);
-  EXPECT_EQ(first.exitCode(), 0);
+  EXPECT_EQ(first.awaitExitCode(), 0);
 }
 
 }  // namespace

@@ -1,19 +1,18 @@
 #include <QDirIterator>
-#include <QProcess>
 #include <csignal>
 
 #include "backupkeeper/KeptSite.h"
 #include "backupkeeper/jobs/queue/RecentBackups.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/programs/InstanceLock.h"
-#include "support/BuiltFile.h"
+#include "support/Program.h"
 
 namespace {
 
 // The real programs, worked by keys, from the main program's start on a ruined file.
 struct RuinedSiteTest : KeptSiteOnEngine {
   const QStringList loose{"Images/plan.bmp", "CardFormat/staff.QR"};
-  QProcess morva, keeper;
+  Program morva, keeper;
 
   void SetUp() override {
     open()->insert("MAPS", {{"SYSTEMNO", 1}, {"MAPID", 1}, {"IMAGENAME", "plan.bmp"}});
@@ -24,19 +23,15 @@ struct RuinedSiteTest : KeptSiteOnEngine {
     if (const auto left = InstanceLock::holderOf("backupkeeperApp"); left > 0) ::kill(pid_t(*left), SIGKILL);
   }
 
-  static void start(QProcess& program, const QString& name, const QStringList& arguments = {}) {
-    program.start(builtFile(name), arguments);
-  }
   static bool isKeeperRunning() { return InstanceLock::isTaken("backupkeeperApp"); }
 
   void ruinAndSayYes(const QByteArray& ruin) {
     putFile(alias.database, ruin);
     for (const QString& file : loose) QFile::remove(data.filePath(file));
-    start(morva, "Zeltlite");
+    morva.start("Zeltlite");
     ASSERT_NO_FATAL_FAILURE(pressUntilGone("Warning", "alt+y"));
     ASSERT_NO_FATAL_FAILURE(pressUntilGone("Information", "Return"));
-    ASSERT_TRUE(eventually([&] { return morva.state() == QProcess::NotRunning; }));
-    EXPECT_EQ(morva.exitStatus(), QProcess::NormalExit);
+    ASSERT_NE(morva.awaitExitCode(), -1);
 
     EXPECT_EQ(open()->find("ALRMSYS", {1}).value_or(Row()).text("DESCRIPTION"), "Harbour");
     for (const QString& file : loose) EXPECT_EQ(fileContent(data.filePath(file)), file.toUtf8());
@@ -50,15 +45,15 @@ struct RuinedSiteTest : KeptSiteOnEngine {
 TEST_P(RuinedSiteTest, YesBringsItBackAndTheKeeperThatWasStartedForItEnds) {
   addRecentFullBackup(run(job(JobKind::FullBackup, "full")).written);
   ASSERT_NO_FATAL_FAILURE(ruinAndSayYes(QByteArray(100'000, 'x')));
-  EXPECT_TRUE(eventually([] { return !isKeeperRunning(); }));
+  EXPECT_TRUE(comesTrue([] { return !isKeeperRunning(); }));
 }
 
 TEST_P(RuinedSiteTest, YesBringsItBackAndTheKeeperThatWasPutAwayStays) {
   putFile(data.filePath("JobQueue.txt"), QString("6;DB Backup;night;%1;45352;Y;1;0;0;").arg(archives.path()).toUtf8());
-  start(keeper, "backupkeeper", {"hide"});
-  ASSERT_TRUE(eventually([&] { return fileContent(data.filePath("JobHistory.txt")).contains(";Ok;"); }));
+  keeper.start("backupkeeper", {"hide"});
+  ASSERT_TRUE(comesTrue([&] { return fileContent(data.filePath("JobHistory.txt")).contains(";Ok;"); }));
   ASSERT_NO_FATAL_FAILURE(ruinAndSayYes(fileContent(alias.database).left(65'536)));
-  ASSERT_TRUE(eventually([] { return !hasKeyboard("Information"); }));
+  ASSERT_TRUE(comesTrue([] { return !hasKeyboard("Information"); }));
   EXPECT_EQ(InstanceLock::holderOf("backupkeeperApp"), keeper.processId());
 }
 

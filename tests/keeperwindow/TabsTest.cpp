@@ -1,6 +1,5 @@
 #include <QLabel>
 #include <QListWidget>
-#include <QProcess>
 #include <QTreeWidget>
 
 #include "backupkeeper/jobs/JobChecks.h"
@@ -9,6 +8,7 @@
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/zip/Zip.h"
 #include "support/Files.h"
+#include "support/OtherClient.h"
 #include "support/TestServer.h"
 
 using testing::ElementsAre;
@@ -241,13 +241,13 @@ TEST_F(TabsTest, AnOpenErrorBoxStopsNoJobAndStandsOnce) {
   qApp->removeEventFilter(&boxes);
   for (int i = 0; i < 3; ++i) form->queue().AddJob({.kind = JobKind::Export, .SystemNo = 9});
   form->reserveWorker({});
-  ASSERT_TRUE(eventually([&] { return form->queue().history().size() == 3; }));
+  ASSERT_TRUE(comesTrue([&] { return form->queue().history().size() == 3; }));
   const auto open = form->findChildren<QMessageBox*>();
   ASSERT_EQ(open.size(), 1);
   EXPECT_EQ(open[0]->text(), "System number 9 does not exist.");
-  EXPECT_TRUE(eventually([&] { return the<QLabel>("lblStatus").text() == "Error performing task."; }));
+  EXPECT_TRUE(comesTrue([&] { return the<QLabel>("lblStatus").text() == "Error performing task."; }));
   open[0]->accept();
-  EXPECT_TRUE(eventually([&] { return the<QLabel>("lblStatus").text() == "Ready for next task."; }));
+  EXPECT_TRUE(comesTrue([&] { return the<QLabel>("lblStatus").text() == "Ready for next task."; }));
 }
 
 TEST_F(TabsTest, WithoutADatabaseOnlyRestoreWorksAndNoneIsMade) {
@@ -259,7 +259,7 @@ TEST_F(TabsTest, WithoutADatabaseOnlyRestoreWorksAndNoneIsMade) {
   EXPECT_FALSE(the("CB_FBRun").isEnabled());
   form->showTab(JobKind::Restore).choose(archive("full.zip", "FullBackup.cfg", "x"));
   click("bStart");
-  ASSERT_TRUE(eventually([&] { return !form->queue().history().isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&] { return !form->queue().history().isEmpty(); }));
   EXPECT_EQ(form->queue().history()[0][1], "Restore") << "the backup before it still waits";
   EXPECT_FALSE(QFile::exists(missing.database));
 }
@@ -268,10 +268,8 @@ TEST_F(TabsTest, OnAServerTheWizardWaitsForTheClientsAndCanAskThemToGo) {
   const TestServer server;
   TMyDatabase site(server.alias());
   fill(site);
-  QProcess client;
-  client.start("isql-fb", {"-user", server.alias().user, "-password", server.alias().password,
-                           QString("localhost/%1:%2").arg(server.alias().port).arg(server.alias().database)});
-  ASSERT_TRUE(eventually([&] { return !GetClientList(site).isEmpty(); }));
+  OtherClient client(server.alias());
+  ASSERT_TRUE(comesTrue([&] { return !GetClientList(site).isEmpty(); }));
   open(server.alias());
   form->reserveWorker(0);
   form->showTab(JobKind::Delete);
@@ -292,8 +290,7 @@ TEST_F(TabsTest, OnAServerTheWizardWaitsForTheClientsAndCanAskThemToGo) {
   click("cbPForceExit");
   click("bStart");
   EXPECT_TRUE(takeJob().BackupFirst);
-  client.closeWriteChannel();
-  client.waitForFinished();
+  client.leave();
   form.reset();
 }
 

@@ -16,6 +16,7 @@
 #include "machine/programs/InstanceLock.h"
 #include "machine/programs/SessionEnd.h"
 #include "machine/programs/WindowMessages.h"
+#include "support/Waiting.h"
 
 TEST(Programs, AreFoundWhileTheyRun) {
   EXPECT_TRUE(IsProcessRunning("TEST_MACHINE"));
@@ -33,7 +34,7 @@ TEST(Programs, OnlyThoseThatWereStartedHereCountAsStarted) {
   EXPECT_TRUE(isStartedProgramRunning("sh"));
   EXPECT_FALSE(isStartedProgramRunning("histview"));
   QDir().rmdir(folder.path());
-  QDeadlineTimer patience(60'000);
+  QDeadlineTimer patience(kPatience);
   while (isStartedProgramRunning("sh") && !patience.hasExpired()) QThread::msleep(10);
   EXPECT_FALSE(isStartedProgramRunning("sh"));
 }
@@ -43,7 +44,7 @@ TEST(WindowMessages, ArriveInTheirOrderAndNeedNoListener) {
   WindowMessages receiver;
   QSignalSpy received(&receiver, &WindowMessages::received);
   for (int i = 0; i < 20; ++i) WindowMessages::post(WindowMessages::ownHandle(), 1374, i, -i);
-  while (received.size() < 20) ASSERT_TRUE(received.wait(60'000));
+  while (received.size() < 20) ASSERT_TRUE(received.wait(kPatience));
   for (int i = 0; i < 20; ++i) EXPECT_EQ(received[i], QVariantList({1374, i, -i}));
 }
 

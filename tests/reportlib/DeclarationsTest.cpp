@@ -5,6 +5,7 @@
 #include "reports/Tools.h"
 #include "reports/output/SavePages.h"
 #include "reportsamples/Samples.h"
+#include "support/BuiltFile.h"
 #include "support/Engines.h"
 
 using testing::Not;
@@ -66,8 +67,7 @@ TEST(ReportList, NamesOnlyFieldsThatExistAndEachReportOnce) {
     SCOPED_TRACE(qPrintable(spec->entry));
     EXPECT_FALSE(entries.contains(spec->entry));
     EXPECT_FALSE(spec->batch.place >= 0 && places.contains(spec->batch.place));
-    EXPECT_TRUE(QLibrary::resolve(qApp->applicationDirPath() + "/reportlib.so", qPrintable(spec->entry)))
-        << "not exported";
+    EXPECT_TRUE(QLibrary::resolve(builtFile("reportlib.so"), qPrintable(spec->entry))) << "not exported";
     entries += spec->entry;
     places += spec->batch.place;
     for (const report::FieldUse& use : spec->fields()) {

@@ -99,7 +99,7 @@ TEST(UploadedPanel, PrintsWhatItHolds) {
   engine.communications.start(1);
   for (const RecordType type : {RecordType::TextWord, RecordType::Input}) {
     TCommand(engine.site, type).UploadAll(3);
-    ASSERT_TRUE(engine.comesTrue([&] { return engine.site.queue.count(1) == 0; }));
+    ASSERT_TRUE(comesTrue([&] { return engine.site.queue.count(1) == 0; }));
   }
   EXPECT_THAT(printed(*engine.database, "DoInputs_Report", {.system = 1, .first = 4, .last = 4}),
               AllOf(Says("Drova No. 3 Input No. 4"), Says("Server Room Door"), Says("Areas ○ ● ○")));

@@ -4,7 +4,8 @@
 
 #include <QProcess>
 #include <QTemporaryDir>
-#include <QTest>
+
+#include "support/Waiting.h"
 
 inline QString outputOf(const QString& program, const QStringList& arguments) {
   QProcess tool;
@@ -20,10 +21,6 @@ inline QString textOfPdf(const QString& path) {
 inline QString contentOf(const QString& path) {
   QFile file(path);
   return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-}
-
-inline bool comesTrue(const std::function<bool()>& holds) {
-  return QTest::qWaitFor(holds, 60'000);  // as long as a loaded machine may need
 }
 
 // A print server of the test's own: lp and lpstat are scripts that come first on the PATH.

@@ -32,13 +32,13 @@ class PackTest : public ToolTest {
 };
 
 TEST_F(PackTest, TheProgramMakesTheFileSmaller) {
-  start("dbpacker");
-  EXPECT_TRUE(eventually([&] {
+  program.start("dbpacker");
+  EXPECT_TRUE(comesTrue([&] {
     press("MORVA Pack Tables", "alt+s");  // grey until the sizes are read
     return size() < sizeBefore;
   }));
   press("MORVA Pack Tables", "alt+c");
-  EXPECT_EQ(exitCode(), 0);
+  EXPECT_EQ(program.awaitExitCode(), 0);
   EXPECT_EQ(filesIn(QFileInfo(file).path()), QStringList{"site.db"});
   database.reopen();
   EXPECT_EQ(database->rows("ALARM").size(), 500);
@@ -47,7 +47,7 @@ TEST_F(PackTest, TheProgramMakesTheFileSmaller) {
 TEST_F(PackTest, TheChecksChooseWhatIsCounted) {
   PackWindow window;
   auto* list = window.findChild<TableList*>();
-  ASSERT_TRUE(eventually([&] { return !list->checked().isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&] { return !list->checked().isEmpty(); }));
   EXPECT_EQ(list->checked().size(), Schema::instance().tables().size());
   const qint64 ofAll = figure(window, 0);
   list->actions().last()->trigger();
@@ -74,7 +74,7 @@ TEST_F(PackTest, AStoppedPackLeavesNothingBehind) {
       QMetaObject::invokeMethod(&job, &LongJob::cancel, Qt::BlockingQueuedConnection);
     });
   });
-  ASSERT_TRUE(eventually([&] { return !job.isRunning(); }));
+  ASSERT_TRUE(comesTrue([&] { return !job.isRunning(); }));
   EXPECT_TRUE(wasCancelled);
   EXPECT_EQ(fileContent(file).mid(100), before.mid(100));  // the header tells the journal's mode
   EXPECT_EQ(filesIn(QFileInfo(file).path()), QStringList{"site.db"});
@@ -96,7 +96,7 @@ TEST_F(PackTest, AFileInUseOrDamagedIsAnError) {
 TEST_F(PackTest, SaysWhyADatabaseCantBePacked) {
   const auto refuses = [](const QString& reason) {
     PackWindow window;
-    return eventually([&] { return says(window, reason); }) && !button(window, "Start")->isEnabled();
+    return comesTrue([&] { return says(window, reason); }) && !findButton(&window, "Start")->isEnabled();
   };
   database.reopen();
   setVersion("99");

@@ -47,8 +47,8 @@ TEST_F(SharingTest, PermsetterOpensTheSiteAndFollowsNoLink) {
   QFile::link(outside, data + "/MorvaPerm.log");
   QFile::link(QFileInfo(outside).path(), data + "/folder");
 
-  start("permsetter");
-  ASSERT_EQ(exitCode(), 0);
+  program.start("permsetter");
+  ASSERT_EQ(program.awaitExitCode(), 0);
   for (const QString& each : {Settings::file(), file, photo}) {
     EXPECT_EQ(modeOf(each), 0660) << each.toStdString();
     EXPECT_EQ(modeOf(QFileInfo(each).path()) & 07770, 02770) << each.toStdString();
@@ -63,10 +63,10 @@ TEST_F(SharingTest, PermsetterOpensTheSiteAndFollowsNoLink) {
 
 TEST_F(SharingTest, PermsetterStaysAndFailsWhenTheGroupCantGetThere) {
   setMode(folder.path(), 0700);
-  start("permsetter");
-  ASSERT_TRUE(eventually([&] { return logFile("MorvaPerm.log").ends_with('\n'); }));
+  program.start("permsetter");
+  ASSERT_TRUE(comesTrue([&] { return logFile("MorvaPerm.log").ends_with('\n'); }));
   press("Set Permissions", "Escape");
-  EXPECT_EQ(exitCode(), 1);
+  EXPECT_EQ(program.awaitExitCode(), 1);
   EXPECT_THAT(logFile("MorvaPerm.log"), HasSubstr("can't enter the folder " + folder.path().toStdString() + '\n'));
 }
 
@@ -91,9 +91,9 @@ TEST_F(SharingTest, PermsetterRefusesWhatIsMoreThanASite) {
 TEST_F(SharingTest, AccountsetterMakesBothSharesAndReplacesThem) {
   for (const QString& netDir : {folder.filePath("first"), folder.filePath("second")}) {
     TRegistryKey().Write("NetDirPath", netDir);
-    start("accountsetter");
+    program.start("accountsetter");
     press(kAccountWindow, "alt+a");
-    ASSERT_EQ(exitCode(), 0);
+    ASSERT_EQ(program.awaitExitCode(), 0);
     EXPECT_EQ(samba.names(), (QStringList{"morvadb", "tmnetdir"}));
     EXPECT_TRUE(samba.definition("tmnetdir").contains("path=" + netDir + '\n'));
   }
@@ -105,11 +105,11 @@ TEST_F(SharingTest, AccountsetterMakesBothSharesAndReplacesThem) {
 TEST_F(SharingTest, AccountsetterSharesNoLiveDatabaseAndSaysSo) {
   putFile(data + "/live/morva.db", "x");
   storeAlias(kSingleUserAlias, {.database = data + "/live/morva.db"});
-  start("accountsetter");
+  program.start("accountsetter");
   press(kAccountWindow, "alt+a");
   pressUntilGone("Error", "Return");
   press(kAccountWindow, "Escape");
-  EXPECT_EQ(exitCode(), 1);
+  EXPECT_EQ(program.awaitExitCode(), 1);
   EXPECT_EQ(samba.names(), QStringList());
   EXPECT_THAT(logFile("accountsetter.log"), HasSubstr("holds a live database"));
 }

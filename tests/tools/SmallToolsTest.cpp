@@ -32,11 +32,11 @@ class DeactivatorTest : public ToolTest {
 
 TEST_F(DeactivatorTest, TheProgramTurnsTheLiveSystemOff) {
   addSystems(*database);
-  start("sysdeactivator");
+  program.start("sysdeactivator");
   press("System Deactivator", "alt+r");
-  EXPECT_TRUE(eventually([&] { return !isLive(*database); }));
+  EXPECT_TRUE(comesTrue([&] { return !isLive(*database); }));
   press("System Deactivator", "alt+F4");
-  EXPECT_EQ(exitCode(), 0);
+  EXPECT_EQ(program.awaitExitCode(), 0);
 }
 
 TEST_F(DeactivatorTest, APasswordOutsideAsciiLogsInAlsoWithoutALocale) {
@@ -48,9 +48,9 @@ TEST_F(DeactivatorTest, APasswordOutsideAsciiLogsInAlsoWithoutALocale) {
   qputenv("LC_ALL", "C");
   const auto asBefore = qScopeGuard([] { qunsetenv("LC_ALL"); });
   EXPECT_TRUE(runGfix(server.alias(), {"-sweep"}).succeeded());
-  start("sysdeactivator");
+  program.start("sysdeactivator");
   press("System Deactivator", "alt+r");
-  EXPECT_TRUE(eventually([&] { return !isLive(site); }));
+  EXPECT_TRUE(comesTrue([&] { return !isLive(site); }));
 }
 
 TEST_F(DeactivatorTest, WorksOnTheOtherEngineAndAsksForARestart) {
@@ -90,15 +90,15 @@ using CardBitBuilderTest = ToolTest;
 
 TEST_F(CardBitBuilderTest, BuildsTheDataAndKeepsItWhenANumberIsMissing) {
   const QString caption = "34Bit Card data";
-  start("cardbitbuilder");
+  program.start("cardbitbuilder");
   press(caption, "6 5 space 5 3 7 9 Tab x 3 4 5 Return");  // six places, and digits alone
   press(caption, "ctrl+a Delete Return");
   pressUntilGone("Error", "Return");
   press(caption, "Tab ctrl+a ctrl+c");
-  EXPECT_TRUE(eventually([] { return !QGuiApplication::clipboard()->text().isEmpty(); }));
+  EXPECT_TRUE(comesTrue([] { return !QGuiApplication::clipboard()->text().isEmpty(); }));
   EXPECT_EQ(QGuiApplication::clipboard()->text(), BuildRawCard34({65537, 345}));
   press(caption, "Escape");
-  EXPECT_EQ(exitCode(), 0);
+  EXPECT_EQ(program.awaitExitCode(), 0);
 }
 
 }  // namespace

@@ -34,9 +34,9 @@ class TableRepairTest : public ToolTest {
 
   // The lines of the report that follows, as "table level message", or the text of the box in its place.
   std::vector<std::string> outcomeOf(const QString& caption) {
-    button(*window, caption)->click();
+    findButton(window.get(), caption)->click();
     if (QStringList{"Start", "Rebuild", "Rebuild, no Verify"}.contains(caption)) answerBox(QMessageBox::Yes);
-    if (!eventually([] { return QApplication::activeModalWidget(); })) return {};
+    if (!comesTrue([] { return QApplication::activeModalWidget(); })) return {};
     QWidget* report = QApplication::activeModalWidget();
     auto* grid = report->findChild<QTreeWidget*>();
     if (!grid) return {answerBox().toStdString()};
@@ -63,12 +63,12 @@ class TableRepairTest : public ToolTest {
 TEST_F(TableRepairTest, TheProgramRepairsDamagedPages) {
   smashPages(database, "ALARM");
   database.close();
-  start("tablerepair");
+  program.start("tablerepair");
   press(kCaption, "alt+s");
   pressUntilGone("Warning", "alt+y");
   press("Verify Report", "Escape");
   press(kCaption, "alt+c");
-  EXPECT_EQ(exitCode(), 0);
+  EXPECT_EQ(program.awaitExitCode(), 0);
   EXPECT_TRUE(isSound());
   EXPECT_GT(eventsLeft(), kEvents - 200);
 }
@@ -98,7 +98,7 @@ TEST_F(TableRepairTest, StoppedWorkStillTellsItsLosses) {
     });
     repair.run(TableRepair::Task::VerifyAndRebuild, {"ALARM", "AREA"});
   });
-  ASSERT_TRUE(eventually([&] { return !job.isRunning(); }));
+  ASSERT_TRUE(comesTrue([&] { return !job.isRunning(); }));
   ASSERT_FALSE(report.isEmpty());
   EXPECT_EQ(report.first(), QString("%1 records were lost").arg(kEvents - eventsLeft()));
   EXPECT_EQ(report.last(), "The work was not finished");
@@ -215,7 +215,7 @@ TEST_F(TableRepairTest, SavesAndClearsItsLog) {
     dialog->findChild<QLineEdit*>("fileNameEdit")->setText(folder.filePath("batch"));
     static_cast<QDialog*>(dialog)->accept();
   });
-  button(*window, "Save Batch Log")->click();
+  findButton(window.get(), "Save Batch Log")->click();
   EXPECT_EQ(answerBox(QMessageBox::Yes), "Do you want to clear the message log?");
   EXPECT_EQ(fileContent(folder.filePath("batch.txt")).toStdString(), log + '\n');
   EXPECT_EQ(logOf(*window), "");

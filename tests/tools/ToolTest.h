@@ -1,12 +1,11 @@
 #pragma once
 
-#include <QProcess>
-
 #include "machine/DatabaseAliases.h"
 #include "machine/TRegistryKey.h"
-#include "support/BuiltFile.h"
 #include "support/Desktop.h"
 #include "support/Files.h"
+#include "support/FindButton.h"
+#include "support/Program.h"
 #include "support/TestDatabase.h"
 #include "tools/common/LogView.h"
 
@@ -18,35 +17,18 @@ class ToolTest : public testing::Test {
     TRegistryKey().Write("DatabasePath", data);
     storeAlias(kSingleUserAlias, database.alias());
   }
-  ~ToolTest() override {
-    program.kill();
-    program.waitForFinished(kPatience);
-  }
 
-  void start(const QString& name, const QStringList& arguments = {}) {
-    program.setProcessChannelMode(QProcess::ForwardedChannels);
-    program.start(builtFile(name), arguments);
-  }
-  int exitCode() {
-    return program.waitForFinished(kPatience) && program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1;
-  }
-
-  static QPushButton* button(const QWidget& window, const QString& caption) {
-    for (QPushButton* button : window.findChildren<QPushButton*>())
-      if (button->text().remove('&') == caption) return button;
-    return nullptr;
-  }
   // Presses a button that is grey for as long as its work lasts.
   static void work(const QWidget& window, const QString& caption) {
-    QPushButton* pressed = button(window, caption);
-    ASSERT_TRUE(eventually([=] { return pressed->isEnabled(); }));
+    QAbstractButton* pressed = findButton(&window, caption);
+    ASSERT_TRUE(comesTrue([=] { return pressed->isEnabled(); }));
     pressed->click();
-    ASSERT_TRUE(eventually([=] { return pressed->isEnabled(); }));
+    ASSERT_TRUE(comesTrue([=] { return pressed->isEnabled(); }));
   }
   // The text of the next box.
   static QString answerBox(QMessageBox::StandardButton answer = QMessageBox::Ok) {
     QMessageBox* box = nullptr;
-    if (!eventually([&] { return box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()); })) return {};
+    if (!comesTrue([&] { return box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()); })) return {};
     const QString text = box->text();
     box->button(answer)->click();
     return text;
@@ -72,5 +54,5 @@ class ToolTest : public testing::Test {
   const QString data = folder.filePath("data");
   TestDatabase database{DatabaseAlias::Engine::SQLite};
   const QString file = database.alias().database;
-  QProcess program;
+  Program program;
 };

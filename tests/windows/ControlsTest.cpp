@@ -50,7 +50,7 @@ TEST_F(ControlsTest, NumberEditRefusesWhenLeftAndTakesTheLastValidTextBack) {
   edit->selectAll();
   type("300");
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([&] { return boxes.texts.size() == 1; }));
+  EXPECT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));
   EXPECT_EQ(boxes.takeTexts().front(), "Area No. out of Range.\nAllowed Range 1 to 16 or 0 : 300");
   EXPECT_EQ(edit->text(), "7");
   EXPECT_TRUE(edit->hasFocus());
@@ -58,7 +58,7 @@ TEST_F(ControlsTest, NumberEditRefusesWhenLeftAndTakesTheLastValidTextBack) {
   edit->selectAll();
   type("12");
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([&] { return left == QStringList{"12"}; }));
+  EXPECT_TRUE(comesTrue([&] { return left == QStringList{"12"}; }));
   other->setFocus();
   edit->setFocus();
   press(Qt::Key_Tab);

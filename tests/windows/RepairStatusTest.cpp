@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <QProgressBar>
-#include <QTest>
 #include <QThread>
 
+#include "support/Waiting.h"
 #include "windows/dialogs/TFormRebuildStatus.h"
 #include "windows/dialogs/TFormVerifyStatus.h"
 
@@ -21,7 +21,7 @@ TEST(RepairStatus, ShowsTheWorkOfAnotherThreadWhileItRuns) {
   work->start();
   work->wait();
   EXPECT_FALSE(verify.isVisible()) << "short work passes unseen";
-  EXPECT_TRUE(QTest::qWaitFor([&] { return verify.isVisible() && rebuild.isVisible(); }));
+  EXPECT_TRUE(comesTrue([&] { return verify.isVisible() && rebuild.isVisible(); }));
   EXPECT_EQ(verify.findChildren<QProgressBar*>().last()->value(), 60);
   EXPECT_EQ(rebuild.findChild<QProgressBar*>()->value(), 40);
   emit utility.verified();

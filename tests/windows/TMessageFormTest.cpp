@@ -8,6 +8,8 @@
 #include <QTest>
 #include <QTimer>
 
+#include "support/Waiting.h"
+
 TEST(TMessageForm, ShowsTextsAndGoesWhenClosed) {
   const QPointer<TMessageForm> window = new TMessageForm(nullptr);
   window->SetText("The panel doesn't answer.");
@@ -18,7 +20,7 @@ TEST(TMessageForm, ShowsTextsAndGoesWhenClosed) {
   if (qEnvironmentVariableIsSet("PICTURES"))
     window->grab().save(qEnvironmentVariable("PICTURES") + "/TMessageForm.png");
   QTest::mouseClick(window->findChild<QPushButton*>(), Qt::LeftButton);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
+  EXPECT_TRUE(comesTrue([&] { return !window; }));
 }
 
 TEST(TMessageForm, ModalReturnsAfterTheOperatorHasReadIt) {

@@ -14,6 +14,7 @@
 #include "core/site/TDataModule1.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 #include "windows/StatusReplies.h"
 #include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
@@ -112,11 +113,6 @@ class BoxAnswers : public QObject {
   }
 };
 
-// Waits for what queued calls bring about.
-inline bool soon(const std::function<bool()>& holds) {
-  return QTest::qWaitFor(holds, 3000);
-}
-
 // The control that has the keyboard; while a dialog is open, one of the dialog's.
 inline QWidget* keyboard() {
   const auto find = [] {
@@ -126,12 +122,12 @@ inline QWidget* keyboard() {
     return isThere && (!dialog || focus->window() == dialog) ? focus : nullptr;
   };
   // After a dialog that closed as soon as it opened, the window manager may leave no window active at all.
-  if (!soon([&] { return find() != nullptr; }) && !QApplication::activeWindow())
+  if (!comesTrue(find, 3000) && !QApplication::activeWindow())
     for (QWidget* window : QApplication::topLevelWidgets())
       if (QWidget* dialog = QApplication::activeModalWidget();
           dialog ? window == dialog : window->isVisible() && qobject_cast<QMainWindow*>(window))
         window->activateWindow();
-  EXPECT_TRUE(soon([&] { return find() != nullptr; })) << "No window has the keyboard";
+  EXPECT_TRUE(comesTrue(find)) << "No window has the keyboard";
   return find();
 }
 

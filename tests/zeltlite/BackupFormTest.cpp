@@ -60,7 +60,7 @@ struct BackupFormTest : testing::Test {
     type(text);
   }
   QString statusAtTheEnd() {
-    EXPECT_TRUE(QTest::qWaitFor([&] { return button("bStart").isEnabled(); }, 120'000));
+    EXPECT_TRUE(comesTrue([&] { return button("bStart").isEnabled(); }));
     return form->findChild<QLabel*>("sbInfo")->text();
   }
   QString backUp() {
@@ -191,7 +191,7 @@ TEST_F(BackupFormTest, ACancelDeletesNothingHoweverLongTheQuestionIsOpen) {
   boxes.answers = {QMessageBox::Yes};
   boxes.beforeAnswer = [&] {
     slowDisk->release();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return files().contains(today + ".db"); }, 60'000));
+    EXPECT_TRUE(comesTrue([&] { return files().contains(today + ".db"); }));
     QTest::qWait(200);  // time to do wrong
   };
   click("bCancel");
@@ -213,13 +213,13 @@ TEST_F(BackupFormTest, TheNextAlarmShowsAfterTheNewestEventsWereRemoved) {
   EXPECT_THAT(boxes.texts, ElementsAre("Remove all Events between: \n01/01/2020 -> 01/01/2999\nAre You Sure?"));
   click("bRemove");
   EXPECT_EQ(statusAtTheEnd(), "Events removed: 22");
-  EXPECT_TRUE(soon([&] { return log->model()->rowCount() == 10; }));
+  EXPECT_TRUE(comesTrue([&] { return log->model()->rowCount() == 10; }));
 
   const QSignalSpy added(&site.alarms, &PendingAlarms::added);
   EXPECT_EQ(site.events.AddInternalAlarm("New"), -11);
   site.alarms.refresh();
   EXPECT_EQ(added.size(), 1);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return log->model()->index(0, 1).data() == "New"; }, 60'000));
+  EXPECT_TRUE(comesTrue([&] { return log->model()->index(0, 1).data() == "New"; }));
 }
 
 }  // namespace

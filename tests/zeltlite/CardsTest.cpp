@@ -2,6 +2,7 @@
 #include <QComboBox>
 
 #include "reports/Tools.h"
+#include "support/FindButton.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/libraries/BadgeLibrary.h"
 
@@ -13,10 +14,7 @@ struct CardsTest : ShellFixture {
     addGuard();
     database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"DESCRIPTION", "Ada"}});
   }
-  QPushButton& issueCard() {
-    const QList<QPushButton*> buttons = form->open("TE_UserFrm")->findChildren<QPushButton*>();
-    return **std::ranges::find(buttons, "Issue Card", &QPushButton::text);
-  }
+  QAbstractButton& issueCard() { return *findButton(form->open("TE_UserFrm"), "Issue Card"); }
   qsizetype childWindows() { return form->findChildren<QMdiSubWindow*>().size(); }
 };
 
@@ -84,7 +82,7 @@ TEST_F(CardsTest, IssuingNeedsNoRightToTheDesigner) {
 
 TEST_F(CardsTest, ACardIsIssuedOnlyWhenWhatTheEditorShowsIsSettled) {
   open();
-  QPushButton& issue = issueCard();
+  QAbstractButton& issue = issueCard();
   database->insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", "Staff"}});
   form->site().refresh.Send();
   auto* departments = form->findChild<QComboBox*>("DEPARTMENT");

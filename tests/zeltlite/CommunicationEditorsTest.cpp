@@ -85,7 +85,7 @@ TEST_F(CommunicationEditorsTest, DownloadingAllNeverDeletesTheWayToThePanel) {
     });
     boxes.answers = {QMessageBox::Yes};
     form->run(EditorCommand::Download);
-    EXPECT_TRUE(soon([&] { return !isQueuingTransfer(workspace.data); }));
+    EXPECT_TRUE(comesTrue([&] { return !isQueuingTransfer(workspace.data); }));
     const QStringList queue = takeQueue();
     EXPECT_EQ(queue.size(), count) << editor;
     EXPECT_THAT(queue, testing::Each(testing::Truly([](const QString& each) { return each.startsWith("1 "); })));
@@ -150,7 +150,7 @@ TEST_F(CommunicationEditorsTest, WhatMayCutAPanelOffIsSentOnlyAfterAWarning) {
     if (command == EditorCommand::Download) withDialog([](QDialog& dialog) { dialog.accept(); });
     form->run(command);
     EXPECT_EQ(boxes.takeTexts().size(), 1);
-    EXPECT_TRUE(soon([&] { return !isQueuingTransfer(workspace.data); }));
+    EXPECT_TRUE(comesTrue([&] { return !isQueuingTransfer(workspace.data); }));
     EXPECT_EQ(takeQueue().size(), 1);
   }
 }

@@ -11,6 +11,7 @@
 #include <QTreeView>
 
 #include "base/ByteWriter.h"
+#include "support/FindButton.h"
 #include "windows/TestWorkspace.h"
 #include "windows/control/FloorList.h"
 #include "windows/control/StatusLines.h"
@@ -42,15 +43,6 @@ struct ControlWindowTest : testing::Test {
   }
 
   TControlWindow* open(const QString& key) { return static_cast<TControlWindow*>(workspace.open(key)); }
-
-  static void click(QWidget* window, const QString& caption) {
-    for (auto* button : window->findChildren<QPushButton*>())
-      if (button->text() == caption && button->isVisible()) {
-        QTest::mouseClick(button, Qt::LeftButton);
-        return;
-      }
-    ADD_FAILURE() << "no button " << caption.toStdString();
-  }
 
   // "description panel master first-last", in the order in which they will be sent.
   QStringList queue() {
@@ -234,7 +226,7 @@ TEST_F(ControlWindowTest, FloorsAreAskedForByLiftAndListedWhenSelected) {
   window->findChildren<QLineEdit*>().back()->setFocus();
   type("21");
   press(Qt::Key_Tab);
-  ASSERT_TRUE(soon([&] { return floors->topLevelItem(0)->text(0) == "1.2.21.1 - Lobby"; }));
+  ASSERT_TRUE(comesTrue([&] { return floors->topLevelItem(0)->text(0) == "1.2.21.1 - Lobby"; }));
   click(window, "Add");
   click(window, "&Access");
   EXPECT_THAT(queue(), ElementsAre("Lift Access 2 17 1-1", "Lift Access 2 17 2-2", "Lift Access 2 21 2-2"));
@@ -263,7 +255,7 @@ TEST_F(ControlWindowTest, ZoneTakesNoTimeOutOfRange) {
   window->findChildren<QLineEdit*>().back()->setFocus();
   type("65536");
   press(Qt::Key_N, Qt::AltModifier);
-  ASSERT_TRUE(soon([&] { return !boxes.texts.isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
   click(window, "O&n");
   ASSERT_EQ(workspace.data.queue.count(1), 1);
   EXPECT_EQ(workspace.database->rows("CMDQUE", {1}).front().text("DATASTR"), "1,50,");

@@ -39,7 +39,7 @@ struct DeclarationTest : EditorsTest {
     press(key, Qt::ControlModifier);
     // After so quick a dialog the window manager may leave the keyboard nowhere.
     if (window) window->activateWindow();
-    EXPECT_TRUE(soon([&] { return !isQueuingTransfer(workspace.data); }));
+    EXPECT_TRUE(comesTrue([&] { return !isQueuingTransfer(workspace.data); }));
     return takeQueue();
   }
 };
@@ -105,7 +105,7 @@ TEST_F(DeclarationTest, AWindowGrowsForAPanelWithMoreToShow) {
   TZeltForm* form = open("TE_TimeZonesFrm");
   QWidget* last = form->pages().field("DAYS8").widget;
   form->showRecord(kNewest, 1);
-  EXPECT_TRUE(soon([&] { return last->visibleRegion() == last->rect(); }));
+  EXPECT_TRUE(comesTrue([&] { return last->visibleRegion() == last->rect(); }));
 }
 
 TEST_F(DeclarationTest, UntouchedDefaultsFollowTheKey) {

@@ -27,7 +27,7 @@ struct DeskTest : ShellFixture {
   void openOnSmallScreen() {
     open();
     form->showNormal();
-    ASSERT_TRUE(QTest::qWaitFor([this] {
+    ASSERT_TRUE(comesTrue([this] {
       form->resize(960, 500);
       QTest::qWait(50);
       return !form->isMaximized() && form->size() == QSize(960, 500);
@@ -49,7 +49,7 @@ TEST_F(DeskTest, OtherWindowsDontLeadToAForbiddenEditor) {
   panel->selectAll();
   type("9");
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([this] { return !boxes.texts.isEmpty(); }));
+  EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty(); }));
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer does not exist"));
 }
 
@@ -61,7 +61,7 @@ TEST_F(DeskTest, ControlWindowStartsInItsListAndItsButtonsComeBeforeTheMenu) {
   for (size_t commands = 1; commands <= 2; ++commands) {
     press(Qt::Key_A, Qt::AltModifier);
     ASSERT_FALSE(qApp->activePopupWidget());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return database->rows("CMDQUE", {1}).size() == 1; }));
+    EXPECT_TRUE(comesTrue([&] { return database->rows("CMDQUE", {1}).size() == 1; }));
     form->site().queue.removeAll(1);
   }
 }
@@ -94,7 +94,7 @@ TEST_F(DeskTest, OnASmallScreenNothingIsCrushedAndTheAlarmListCoversNoToolbar) {
   const QWidget* alarms = form->open("TAlarmDlg")->parentWidget();
   const QSize readable = alarms->size();
   const auto check = [&](const char* when) {
-    EXPECT_TRUE(soon([&] { return !onScreen(alarms).intersects(onScreen(editor->button(EditorCommand::Save))); }))
+    EXPECT_TRUE(comesTrue([&] { return !onScreen(alarms).intersects(onScreen(editor->button(EditorCommand::Save))); }))
         << when;
     EXPECT_NEAR(alarms->height(), readable.height(), 5) << when;
     EXPECT_TRUE(isWhole(editor)) << when;

@@ -224,7 +224,7 @@ TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {
   enter(form, "_NAME2", "School \"long\"");
   press(Qt::Key_F3);
   EXPECT_EQ(database.rows("HOLIDAYTYPE", {1, kNewest}).size(), 8u);
-  EXPECT_TRUE(soon([&] {
+  EXPECT_TRUE(comesTrue([&] {
     return holidays->pages().control<TAreasPanel>("HOLIDAYTYPE")->box(1)->toolTip() == "School \"long\"" &&
            zones->pages().control<TAreasPanel>("DAYS1")->box(8)->toolTip() == "School \"long\"";
   }));

@@ -5,6 +5,7 @@
 
 #include <QPushButton>
 
+#include "support/FindButton.h"
 #include "windows/TestWorkspace.h"
 #include "windows/editor/TZeltForm.h"
 #include "windows/widgets/bound/TVEdit.h"
@@ -79,11 +80,7 @@ struct EditorsTest : testing::Test {
     static_cast<TVEdit*>(form->focusWidget())->finish();
   }
 
-  void click(TZeltForm* form, const QString& button) {
-    for (auto* each : form->findChildren<QAbstractButton*>())
-      if (each->text() == button) return each->click();
-    ADD_FAILURE() << "No button " << button.toStdString();
-  }
+  void click(TZeltForm* form, const QString& button) { findButton(form, button)->click(); }
 
   void picture(QWidget* window, const QString& name) {
     const QString folder = qEnvironmentVariable("MORVA_PICTURES");

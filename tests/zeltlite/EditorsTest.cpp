@@ -82,7 +82,7 @@ TEST_F(EditorsTest, AnEditorThatOpenedWithoutRecordsShowsThemWhenTheyCome) {
   EXPECT_TRUE(form->isNew());
   add("RELAYMAP", kV8, 6, {{"DESCRIPTION", "Pump"}});
   workspace.data.refresh.Send();
-  EXPECT_TRUE(soon([&] { return form->pages().text("DESCRIPTION") == "Pump"; }));
+  EXPECT_TRUE(comesTrue([&] { return form->pages().text("DESCRIPTION") == "Pump"; }));
   press(Qt::Key_F2);
   workspace.data.refresh.Send();
   QTest::qWait(20);
@@ -106,7 +106,7 @@ TEST_F(EditorsTest, ATypedNumberSaysWhereToGoAndNeverWhereToSave) {
   typeInto(form, "DEVICENO", "9");
   boxes.answers = {QMessageBox::No};
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([&] { return boxes.texts.size() == 1; }));
+  EXPECT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));
   EXPECT_EQ(boxes.takeTexts().front(), "Record not found\nDo you want to create a new record");
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "2");
 
@@ -136,7 +136,7 @@ TEST_F(EditorsTest, NewRecordsTakeTheFirstFreeNumberOfTheirPanel) {
   typeInto(form, "ENTRYTIME", "45");
   typeInto(form, "DROVANTEERNO", "2");
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([&] { return form->keyEdit("DEVICENO")->text() == "17"; }));
+  EXPECT_TRUE(comesTrue([&] { return form->keyEdit("DEVICENO")->text() == "17"; }));
   EXPECT_EQ(form->pages().text("ENTRYTIME"), "45");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("AREA", kNewest, 17).integer("ENTRYTIME"), 45);
@@ -155,7 +155,7 @@ TEST_F(EditorsTest, NewRecordsTakeTheFirstFreeNumberOfTheirPanel) {
 
   typeInto(form, "DEVICENO", "40");
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([&] { return boxes.texts.size() == 1; }));
+  EXPECT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));
   EXPECT_EQ(boxes.takeTexts().front(), "Area No. out of Range.\nAllowed Range 1 to 16 : 40");
 }
 
@@ -344,8 +344,9 @@ TEST_F(EditorsTest, AnEventFlagWithoutDescriptionIsOffered) {
   TZeltForm* form = open("TE_MapRelaysFrm");
   typeInto(form, "MAPTOEVENTFLAGNO", "33");
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([&] { return QApplication::activeModalWidget() == nullptr; }));
-  EXPECT_TRUE(soon([&] { return QApplication::focusWidget() && !form->isAncestorOf(QApplication::focusWidget()); }));
+  EXPECT_TRUE(comesTrue([&] { return QApplication::activeModalWidget() == nullptr; }));
+  EXPECT_TRUE(
+      comesTrue([&] { return QApplication::focusWidget() && !form->isAncestorOf(QApplication::focusWidget()); }));
   type("Siren");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("EVNTDSC", kNewest, 33).text("DESCRIPTION"), "Siren");
@@ -411,10 +412,9 @@ TEST_F(EditorsTest, BulkSaveGivesChangedFieldsToARangeOfRecords) {
     const QString folder = qEnvironmentVariable("MORVA_PICTURES");
     if (!folder.isEmpty()) dialog.grab().save(folder + "/TBulkSaveOptionsForm.png");
     press(Qt::Key_Return);
-    EXPECT_TRUE(soon([&] { return !dialog.isVisible(); }));
+    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
   });
-  for (auto* button : form->findChildren<QToolButton*>())
-    if (button->toolTip() == "Bulk Save") button->click();
+  click(form, "Bulk Save");
   EXPECT_THAT(
       boxes.takeTexts(),
       ElementsAre("Are you sure you would like to overwrite existing data?\r\n4 records are affected.\r\n1 fields "
@@ -441,10 +441,9 @@ TEST_F(EditorsTest, BulkSaveFitsEachValueToItsRecord) {
     withDialog([&](QDialog& dialog) {
       choose(dialog);
       press(Qt::Key_Return);
-      EXPECT_TRUE(soon([&] { return !dialog.isVisible() || boxes.texts.join("").contains("not exist"); }));
+      EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible() || boxes.texts.join("").contains("not exist"); }));
     });
-    for (auto* button : form->findChildren<QToolButton*>())
-      if (button->toolTip() == "Bulk Save") button->click();
+    click(form, "Bulk Save");
     return boxes.takeTexts().back();
   };
 
@@ -575,7 +574,7 @@ TEST_F(EditorsTest, SavingASystemMakesItTheCurrentOneAndAtMostOneIsLive) {
   form->run(EditorCommand::Save);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Firmware Upgrade form is open"));
   transfer->parentWidget()->close();
-  EXPECT_TRUE(soon([&] { return !workspace.find("TE_FirmwareUpgradeFrm"); }));
+  EXPECT_TRUE(comesTrue([&] { return !workspace.find("TE_FirmwareUpgradeFrm"); }));
 
   press(Qt::Key_F8);
   form->pages().setValue("LIVESYSTEM", true);
@@ -595,7 +594,7 @@ TEST_F(EditorsTest, SavingASystemMakesItTheCurrentOneAndAtMostOneIsLive) {
   EXPECT_EQ(form->keyEdit("SYSTEMNO")->text(), "3");
   typeInto(form, "DIRECTPOLLTIMEOUT", "19");
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([&] { return !boxes.texts.isEmpty(); }));
+  EXPECT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
   EXPECT_EQ(boxes.takeTexts().front(), "Enter a Poll Timeout value 20 or above");
   typeInto(form, "DESCRIPTION", "Depot");
   form->pages().setValue("LIVESYSTEM", true);
@@ -620,8 +619,7 @@ TEST_F(EditorsTest, SystemsAreCopiedAndDeletedWhole) {
     if (!folder.isEmpty()) dialog.grab().save(folder + "/TCloneSysFrm.png");
     press(Qt::Key_Return);
   });
-  for (auto* button : form->findChildren<QToolButton*>())
-    if (button->toolTip() == "Clone") button->click();
+  click(form, "Clone");
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
   ASSERT_EQ(form->windowTitle(), "System 2 - Copy");
   EXPECT_EQ(database.find("AREA", {2, kV8, 5})->text("DESCRIPTION"), "Yard");
@@ -790,7 +788,7 @@ TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
 
   database.upsert("DOORGRPI", row(17, 0));
   workspace.data.refresh.Send();
-  EXPECT_TRUE(soon([&] { return form->pages().values().value("_DOORGRPI").toList().size() == 3; }));
+  EXPECT_TRUE(comesTrue([&] { return form->pages().values().value("_DOORGRPI").toList().size() == 3; }));
 
   goTo(1);
   press(Qt::Key_F12);
@@ -804,17 +802,14 @@ TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
   press(Qt::Key_F4);
   typeInto(form, "DEVICENO", "7");
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([&] { return form->isNew(); }));
+  EXPECT_TRUE(comesTrue([&] { return form->isNew(); }));
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
   withDialog([](QDialog& dialog) {
     press(Qt::Key_Down, Qt::ShiftModifier);
     press(Qt::Key_Return);
     EXPECT_FALSE(dialog.isVisible());
   });
-  const auto click = [&](const QString& text) {
-    for (auto* button : form->findChildren<QPushButton*>())
-      if (button->text() == text) button->click();
-  };
+  const auto click = [&](const QString& text) { findButton(form, text)->click(); };
   click("Assign");
   press(Qt::Key_F3);
   EXPECT_THAT(stored(), ElementsAre("2:5 7", "2:17 0", "2:90 3", "7:5 0", "7:20 0"));
@@ -855,7 +850,7 @@ TEST_F(EditorsTest, RecordsOfADeviceHaveFourPartsToTheirKey) {
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Door Controller No. out of Range.\nAllowed Range 1 to 12 : 13"));
   typeInto(form, "DEVICENO", "4");
   press(Qt::Key_Tab);
-  EXPECT_TRUE(soon([&] { return form->keyEdit("SUBDEVICENO")->text() == "1"; }));
+  EXPECT_TRUE(comesTrue([&] { return form->keyEdit("SUBDEVICENO")->text() == "1"; }));
   press(Qt::Key_F3);
   EXPECT_TRUE(database.exists("CONTRLRM", {1, kV8, 4, 1}));
   EXPECT_EQ(form->windowTitle(), "Controller Macro Logic : Drova 1 (Vaults) , No. 4");
@@ -875,7 +870,7 @@ TEST_F(EditorsTest, EventFlagsAreDescribedInAGrid) {
   auto* grid = window->findChild<RecordGrid*>();
   press(Qt::Key_F2);
   type("256\t");
-  EXPECT_TRUE(soon([&] { return !boxes.texts.isEmpty(); }));
+  EXPECT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
   EXPECT_EQ(boxes.takeTexts().front(), "Event No. Out of Range.\nAllowed Range 1 to 255!");
   EXPECT_EQ(grid->current().integer("DROVANTEERNO"), kNewest);
   EXPECT_TRUE(grid->current().isNothing("DEVICENO"));
@@ -906,7 +901,7 @@ TEST_F(EditorsTest, TheGridEditsOneRowAndDeletesWhatItLoaded) {
   press(Qt::Key_F3);
   grid->setCurrentIndex(grid->model()->index(2, 2));
   EXPECT_FALSE(grid->model()->setData(grid->currentIndex(), "Lost"));
-  EXPECT_TRUE(soon([&] { return grid->currentIndex().row() == 0; }));  // back in the refused row
+  EXPECT_TRUE(comesTrue([&] { return grid->currentIndex().row() == 0; }));  // back in the refused row
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);
   EXPECT_FALSE(grid->isPending());

@@ -7,6 +7,7 @@
 #include "base/ByteWriter.h"
 #include "engine/RunningEngine.h"
 #include "support/Backups.h"
+#include "support/FindButton.h"
 #include "windows/control/ResultLines.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/monitoring/TCommand_AlarmBuffer.h"
@@ -89,18 +90,13 @@ struct FullLogOfPanels : ShellFixture {
     form->start();
     logOn();
   }
-  static void click(QWidget* window, const QString& caption) {
-    for (auto* button : window->findChildren<QAbstractButton*>())
-      if (button->text() == caption) return QTest::mouseClick(button, Qt::LeftButton, {}, {8, button->height() / 2});
-    ADD_FAILURE() << "no button " << caption.toStdString();
-  }
   Rows saved(QWidget* window, const QString& button, const QString& file) {
     withDialog([&](QDialog&) {
       type(folder.filePath("events"));
       QTest::keyClick(qApp->activeModalWidget(), Qt::Key_Return);
     });
     click(window, button);
-    EXPECT_TRUE(RunningEngine::comesTrue([&] { return QFile::exists(folder.filePath(file)); }));
+    EXPECT_TRUE(comesTrue([&] { return QFile::exists(folder.filePath(file)); }));
     return readBackup(folder.filePath(file));
   }
 };
@@ -111,7 +107,7 @@ TEST_F(FullLogOfPanels, IsRecalledSavedAndZippedAndRaisesNoAlarm) {
     panel.records().remember(QByteArray::fromHex("0000213A 00") + input + QByteArray(6, 0));
   panel.records().remember(QByteArray::fromHex("0000213A 4B 01020304050607"));
   startWith(2);
-  ASSERT_TRUE(RunningEngine::comesTrue([&] { return panel.isLoggedIn() && form->site().queue.count(1) == 0; }));
+  ASSERT_TRUE(comesTrue([&] { return panel.isLoggedIn() && form->site().queue.count(1) == 0; }));
   item("mnuAlarmBuffer").trigger();
   auto* window = qobject_cast<TCommand_AlarmBuffer*>(form->find("TCommand_AlarmBuffer"));
   ASSERT_TRUE(window);
@@ -123,7 +119,7 @@ TEST_F(FullLogOfPanels, IsRecalledSavedAndZippedAndRaisesNoAlarm) {
   for (const int count : {10, 100}) {
     window->findChild<QSpinBox*>()->setValue(count);
     click(window, "Re&call");
-    ASSERT_TRUE(RunningEngine::comesTrue([&] { return form->site().queue.count(1) == 0; }));
+    ASSERT_TRUE(comesTrue([&] { return form->site().queue.count(1) == 0; }));
     EXPECT_EQ(window->results().rowCount(), std::min(count, 25) + 1);
   }
   EXPECT_TRUE(form->site().alarms.isEmpty());

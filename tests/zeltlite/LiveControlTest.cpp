@@ -12,6 +12,7 @@
 #include "ShellFixture.h"
 #include "engine/RunningEngine.h"
 #include "machine/zip/Zip.h"
+#include "support/FindButton.h"
 #include "windows/control/FloorList.h"
 #include "windows/control/ResultLines.h"
 #include "windows/control/StatusLines.h"
@@ -65,7 +66,6 @@ struct LiveControl : ShellFixture {
   }
   void TearDown() override { form.reset(); }
 
-  static bool comesTrue(const std::function<bool()>& holds) { return RunningEngine::comesTrue(holds); }
   bool isKnown(int number) {
     const auto found = form->communications().FindDrova(number);
     return found && found->onLine && found->build > 0;
@@ -80,17 +80,10 @@ struct LiveControl : ShellFixture {
     QApplication::processEvents();
     return form->findChild<QMdiArea*>()->currentSubWindow()->widget();
   }
-  static QAbstractButton* button(QWidget* window, const QString& caption) {
-    for (auto* button : window->findChildren<QAbstractButton*>())
-      if (button->text() == caption && button->isVisible()) return button;
-    return nullptr;
-  }
   static void click(QWidget* window, const QString& caption) {
-    ASSERT_TRUE(comesTrue([&] { return button(window, caption) && button(window, caption)->isEnabled(); }))
+    ASSERT_TRUE(comesTrue([&] { return shownButton(window, caption) && shownButton(window, caption)->isEnabled(); }))
         << caption.toStdString();
-    QAbstractButton* found = button(window, caption);
-    QTest::mouseClick(found, Qt::LeftButton, {}, QPoint(8, found->height() / 2));
-    QApplication::processEvents();
+    ::click(window, caption);
   }
   static QString text(QWidget* window, const QString& label) { return window->findChild<QLabel*>(label)->text(); }
 
@@ -167,7 +160,7 @@ TEST_F(LiveControl, NightLightFillsBothLists) {
   click(stations, "&Set night light LED");
   ASSERT_TRUE(comesTrue([&] { return isQueueEmpty(); }));
   EXPECT_THAT(shown(), ElementsAre("Failed RAS LED Update: Ras 3 (Yard)", "Successful RAS LED Update: Ras 2 (Lobby)"));
-  QTest::mouseClick(button(stations, "&Set night light LED"), Qt::LeftButton);
+  QTest::mouseClick(shownButton(stations, "&Set night light LED"), Qt::LeftButton);
   EXPECT_THAT(shown(), IsEmpty());
 }
 
@@ -264,7 +257,7 @@ struct FirmwareWindow : LiveControl {
   }
 
   bool isAtRest() {
-    return comesTrue([&] { return button(window, "Recall")->isEnabled(); });
+    return comesTrue([&] { return shownButton(window, "Recall")->isEnabled(); });
   }
   bool ends(const QString& status) {
     return comesTrue([&] { return text(window, "StatusBar") == status; }) && isAtRest();
@@ -305,7 +298,7 @@ TEST_F(FirmwareWindow, DownloadsInstallsAndRollsBackWhileAnotherPortReports) {
   bool couldCancel = true;
   int alarmsMeanwhile = 0;
   panel.firmware().restart = [&] {
-    couldCancel = button(window, "Cancel") && button(window, "Cancel")->isEnabled();
+    couldCancel = shownButton(window, "Cancel") && shownButton(window, "Cancel")->isEnabled();
     alarmsMeanwhile = other.confirmedEvents();
   };
 
@@ -318,7 +311,7 @@ TEST_F(FirmwareWindow, DownloadsInstallsAndRollsBackWhileAnotherPortReports) {
   EXPECT_FALSE(couldCancel);
   EXPECT_EQ(alarmsMeanwhile, 1);
   EXPECT_EQ(text(window, "Version1"), "V10-06.21000*");
-  EXPECT_FALSE(button(window, "Upgrade")->isEnabled());
+  EXPECT_FALSE(shownButton(window, "Upgrade")->isEnabled());
 
   click(window, "Download");
   EXPECT_THAT(boxes.takeTexts(), Contains("The image version is the same as the Drovanteer's version."));
@@ -332,7 +325,7 @@ TEST_F(FirmwareWindow, DownloadsInstallsAndRollsBackWhileAnotherPortReports) {
 TEST_F(FirmwareWindow, SendsNoImageThatDoesNotFit) {
   const auto isRefused = [&](const char* message) {
     EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr(message));
-    return text(window, "lblFileName") == "Firmware Image File Name" && !button(window, "Download")->isEnabled();
+    return text(window, "lblFileName") == "Firmware Image File Name" && !shownButton(window, "Download")->isEnabled();
   };
   load("BRD7302");
   EXPECT_TRUE(isRefused(kInvalid));
@@ -445,7 +438,7 @@ TEST(FirmwareRestart, IsToldOnceOnUsbAndByModem) {
   TE_FirmwareUpgradeFrm window(workspace, {.answer = 500ms, .nextQuery = 40ms, .beginning = 100ms});
   window.show();
   const auto told = [&](int count) {
-    return LiveControl::comesTrue([&] { return workspace.shell.said.filter("window: ").size() == count; });
+    return comesTrue([&] { return workspace.shell.said.filter("window: ").size() == count; });
   };
 
   LiveControl::click(&window, "Upgrade");

@@ -14,6 +14,7 @@
 #include "core/work/transfers/Transfers.h"
 #include "engine/RunningEngine.h"
 #include "panel/Demonstration.h"
+#include "support/FindButton.h"
 #include "support/V8Programming.h"
 #include "windows/TestWorkspace.h"
 #include "windows/dialogs/TMessageForm.h"
@@ -59,22 +60,8 @@ struct MainRoad : testing::Test {
     edit->selectAll();
     type(text);
   }
-  // A button of the window, or one choice of its controls.
-  static void click(QWidget* window, const QString& caption) {
-    for (auto* button : window->findChildren<QAbstractButton*>())
-      if (button->text() == caption && button->isVisible()) {
-        QTest::mouseClick(button, Qt::LeftButton, {}, QPoint(8, button->height() / 2));
-        QApplication::processEvents();
-        return;
-      }
-    ADD_FAILURE() << "no button " << caption.toStdString();
-  }
 
-  template <typename Condition>
-  static testing::AssertionResult comesTrue(Condition condition) {
-    return QTest::qWaitFor(condition, 60'000) ? testing::AssertionSuccess() : testing::AssertionFailure();
-  }
-  static testing::AssertionResult asksForLogin() {
+  static bool asksForLogin() {
     return comesTrue([] {
       auto* window = QApplication::activeWindow();
       return window && window->isAncestorOf(QApplication::focusWidget()) && qobject_cast<QDialog*>(window);

@@ -13,6 +13,7 @@
 #include "engine/RunningEngine.h"
 #include "machine/files/Folders.h"
 #include "panel/Demonstration.h"
+#include "support/FindButton.h"
 #include "windows/control/TControlWindow.h"
 #include "windows/editor/TZeltForm.h"
 #include "windows/lists/RowTable.h"
@@ -29,10 +30,6 @@ enum Shape { Input = 1, Panel, Dgp, Station, Door, Relay, Area, Link };
 
 constexpr QSize kLarge(3000, 2000);
 constexpr QPoint kMiddle(7, 7);  // of an icon
-
-bool comesTrue(const std::function<bool()>& holds) {
-  return QTest::qWaitFor(holds, 60'000);
-}
 
 // Collects what is painted of a widget.
 struct Painted : QObject {
@@ -137,9 +134,7 @@ struct MapsTest : ShellFixture {
 
   // The maps' buttons come before the alarms' of the same name.
   QAbstractButton* button(const QString& caption, int skip = 0, QWidget* in = nullptr) {
-    for (auto* button : (in ? in : window.data())->findChildren<QAbstractButton*>())
-      if (button->text() == caption && skip-- == 0) return button;
-    throw std::runtime_error("no button " + caption.toStdString());
+    return findButton(in ? in : window.data(), caption, skip);
   }
   void click(const QString& caption, int skip = 0, QWidget* in = nullptr) {
     QTest::mouseClick(button(caption, skip, in), Qt::LeftButton);
@@ -485,7 +480,7 @@ TEST_F(MapsTest, ANewMapTakesAPictureOfTheFolderAndTheLowestFreeNumber) {
   click("New");
   refresh();
   EXPECT_FALSE(button("Default")->isEnabled());
-  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get(), 60'000));
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get(), kPatience));
   press(Qt::Key_F3);
   click("Default");
   EXPECT_EQ(database->find("MAPS", {1, 3}).value().text("DESCRIPTION"), QString(26, 'a'));

@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
+#include "support/FindButton.h"
 #include "windows/TestWorkspace.h"
 #include "windows/lists/RowTable.h"
 #include "zeltlite/monitoring/MonitoringWindows.h"
@@ -108,11 +109,7 @@ TEST_F(MonitoringTest, ResponsesAreKeptWhateverTheOperatorDoesNext) {
   auto* window = static_cast<QDialog*>(workspace.open("TAlarmRespFrm"));
   window->findChildren<QPlainTextEdit*>()[1]->setFocus();
   type("Guard sent");
-  const auto button = [window](const QString& caption) {
-    for (auto* each : window->findChildren<QPushButton*>())
-      if (each->text() == caption || each->toolTip() == caption) return each;
-    return static_cast<QPushButton*>(nullptr);
-  };
+  const auto button = [window](const QString& caption) { return findButton(window, caption); };
   QTest::mouseClick(button("Next Alarm"), Qt::LeftButton);
   EXPECT_EQ(site.alarms.current(), oldest);
   EXPECT_EQ(site.alarms.response(newest), "Guard sent");

@@ -61,7 +61,7 @@ TEST_F(PanelConversionTest, ChoosingTheCardFormatSaves) {
   form->pages().showPageOf(formats);
   boxes.answers = {Yes};
   QTest::keyClick(formats, Qt::Key_Down);
-  ASSERT_TRUE(QTest::qWaitFor([&] { return summary() != nullptr; }, 60'000));
+  ASSERT_TRUE(comesTrue([&] { return summary() != nullptr; }));
   EXPECT_EQ(boxes.takeTexts().size(), 1);
   EXPECT_EQ(database.find("DROVA", {1, kV8})->text("KVZFORMAT"), formats->currentData().toString());
   EXPECT_EQ(stored("INPUTS", kV8, 49).integer("CONTACTID"), 33);

@@ -17,10 +17,6 @@ struct SecondWorkplace : ShellFixture {
     gate->set("claim");
     open();
   }
-  template <typename Condition>
-  static bool comesTrue(Condition condition) {
-    return QTest::qWaitFor(condition, 60'000);
-  }
 };
 
 TEST_F(SecondWorkplace, RefusesWhatNeedsTheLineUntilItTakesOver) {

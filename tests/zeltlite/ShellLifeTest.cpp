@@ -34,7 +34,7 @@ struct ShellLifeTest : ShellFixture {
 
 TEST_F(ShellLifeTest, FirstStartMakesTheMasterOperatorAndFillsInHisName) {
   start();
-  ASSERT_TRUE(QTest::qWaitFor([] { return qApp->focusWidget() && qApp->focusWidget()->objectName() == "EPassword"; }));
+  ASSERT_TRUE(comesTrue([] { return qApp->focusWidget() && qApp->focusWidget()->objectName() == "EPassword"; }));
   type("hill");
   press(Qt::Key_Tab);
   type("mill");
@@ -98,22 +98,22 @@ TEST_F(ShellLifeTest, AHistoryWindowHoldsTheExitBackUntilItIsClosed) {
   qint64 history = 0;
   QObject::connect(&messages, &WindowMessages::received, [&](qint64, qint64, qint64 handle) { history = handle; });
   item("Custom1").trigger();
-  ASSERT_TRUE(QTest::qWaitFor([&] { return history != 0; }, 60'000));
+  ASSERT_TRUE(comesTrue([&] { return history != 0; }));
   const auto toldOnClosing = [&] {
     form->close();
-    EXPECT_TRUE(QTest::qWaitFor([] { return !qApp->activeModalWidget(); }, 60'000));
+    EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
     return boxes.takeTexts();
   };
   EXPECT_THAT(toldOnClosing(), ElementsAre("History query still in progress"));
   WindowMessages::post(history, 1379, 0, 1770);
-  ASSERT_TRUE(QTest::qWaitFor([] { return !isStartedProgramRunning("histview"); }, 60'000));
+  ASSERT_TRUE(comesTrue([] { return !isStartedProgramRunning("histview"); }));
   EXPECT_THAT(toldOnClosing(), ElementsAre("Are you sure you want to quit?"));
 
   history = 0;
   item("Custom1").trigger();
-  ASSERT_TRUE(QTest::qWaitFor([&] { return history != 0; }, 60'000));
+  ASSERT_TRUE(comesTrue([&] { return history != 0; }));
   item("Logout1").trigger();
-  EXPECT_TRUE(QTest::qWaitFor([] { return !isStartedProgramRunning("histview"); }, 60'000)) << "it ends at log-off";
+  EXPECT_TRUE(comesTrue([] { return !isStartedProgramRunning("histview"); })) << "it ends at log-off";
   removeAlias(kSingleUserAlias);
 }
 
@@ -124,7 +124,7 @@ TEST_F(ShellLifeTest, ClosingNeedsTheRightAndAYes) {
   open();
   boxes.answers = {QMessageBox::Ok};
   form->close();
-  EXPECT_TRUE(QTest::qWaitFor([] { return !qApp->activeModalWidget(); }));
+  EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Permission to exit Morva denied!"));
 
   database->update("ALUMENU", {kGuard, MainMenu::instance().find("FileExitItem")->cmd}, {{"ENABLED", true}});
@@ -133,10 +133,10 @@ TEST_F(ShellLifeTest, ClosingNeedsTheRightAndAYes) {
   ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
   item("FileExitItem").trigger();
-  EXPECT_TRUE(QTest::qWaitFor([] { return !qApp->activeModalWidget(); }));
+  EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
   EXPECT_FALSE(hasClosed);
   item("FileExitItem").trigger();
-  EXPECT_TRUE(QTest::qWaitFor([this] { return hasClosed; }));
+  EXPECT_TRUE(comesTrue([this] { return hasClosed; }));
   EXPECT_EQ(newestEvent(), "OPERATOR: GUARD, Logged off PC");
   EXPECT_THAT(told, ElementsAre("start 1", "stop"));
 }
@@ -151,7 +151,7 @@ TEST_F(ShellLifeTest, AnswerCountsOnceAlsoWhenItClosesAllWindows) {
   };
   boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
   form->ask("All?", close);
-  EXPECT_TRUE(QTest::qWaitFor([this] { return boxes.texts.size() == 2; }));
+  EXPECT_TRUE(comesTrue([this] { return boxes.texts.size() == 2; }));
   EXPECT_THAT(boxes.texts, ElementsAre("All?", "next"));
   EXPECT_THAT(answered, ElementsAre(true));
 }
@@ -170,7 +170,7 @@ TEST_F(ShellLifeTest, NewsWaitsForAnOperator) {
 
   boxes.answers = {QMessageBox::Yes};
   logOn();
-  EXPECT_TRUE(QTest::qWaitFor([&] { return answers.size() == 1; }));
+  EXPECT_TRUE(comesTrue([&] { return answers.size() == 1; }));
   EXPECT_THAT(answers, ElementsAre("yes"));
   EXPECT_TRUE(form->findChild<TFailDialog*>()->isVisible());
 }
@@ -182,7 +182,7 @@ TEST_F(ShellLifeTest, DatabaseErrorsKeepNobodyOut) {
   boxes.answers = {QMessageBox::Ok};
   start();
   logOn();
-  EXPECT_TRUE(QTest::qWaitFor([this] { return boxes.texts.size() == 1; }));
+  EXPECT_TRUE(comesTrue([this] { return boxes.texts.size() == 1; }));
   ASSERT_TRUE(loginDialog());
 
   database->execute("ALUMENU", R"(ALTER TABLE "AWAY" RENAME TO "ALUMENU")");
@@ -190,14 +190,14 @@ TEST_F(ShellLifeTest, DatabaseErrorsKeepNobodyOut) {
                     R"(CREATE TRIGGER "FULL" BEFORE INSERT ON "ALARM" BEGIN SELECT RAISE(ABORT, 'full'); END)");
   boxes.answers = {QMessageBox::Ok};
   logOn();
-  EXPECT_TRUE(QTest::qWaitFor([this] { return form->isVisible() && boxes.texts.size() == 2; }));
+  EXPECT_TRUE(comesTrue([this] { return form->isVisible() && boxes.texts.size() == 2; }));
 
   addSystem(2, true);
   database->execute("CONFIG",
                     R"(CREATE TRIGGER "FULL2" BEFORE INSERT ON "CONFIG" BEGIN SELECT RAISE(ABORT, 'full'); END)");
   boxes.answers = {QMessageBox::Ok};
   form->ChangeSystem(2);
-  ASSERT_TRUE(QTest::qWaitFor([this] { return boxes.texts.size() == 3; }));
+  ASSERT_TRUE(comesTrue([this] { return boxes.texts.size() == 3; }));
   EXPECT_EQ(boxes.texts.last(), "Unable to save data to table. full");
   EXPECT_THAT(told, ElementsAre("start 2"));
 
@@ -217,7 +217,7 @@ TEST_F(ShellLifeTest, TheStripShowsTheQueueOfTheSystemThatIsOpen) {
                                    .last = area,
                                    .description = "Arm"});
   const auto shows = [this](const QString& gauge, const QString& label) {
-    return QTest::qWaitFor([&] {
+    return comesTrue([&] {
       return form->findChild<QProgressBar*>("gCmdQueStatus")->text() == gauge &&
              form->findChild<QLabel*>("lCommand")->text() == label;
     });
@@ -253,7 +253,7 @@ TEST_F(ShellLifeTest, EndOfTheSessionEndsRunningWorkBeforeTheWindowGoes) {
   });
   EXPECT_FALSE(TSysOp::CopySystem(form->site(), 2, 3, "Copy", form.get()));
   EXPECT_FALSE(hasClosed);
-  EXPECT_TRUE(QTest::qWaitFor([this] { return hasClosed; }));
+  EXPECT_TRUE(comesTrue([this] { return hasClosed; }));
   EXPECT_TRUE(boxes.texts.isEmpty());
 }
 
@@ -267,7 +267,7 @@ TEST_F(ShellLifeTest, AnOpenMenuDoesNotHoldTheEndOfTheSessionBack) {
     menu.close();
   });
   menu.exec(form->geometry().center());
-  EXPECT_TRUE(QTest::qWaitFor([this] { return hasClosed; }, 60'000));
+  EXPECT_TRUE(comesTrue([this] { return hasClosed; }));
 }
 
 // As a bulk save does, which writes through its editor.
@@ -289,7 +289,7 @@ TEST_F(ShellLifeTest, WindowsStayWhileADialogGoesOnWorking) {
 TEST_F(ShellLifeTest, TimedCommandsAreQueuedAgainAfterARestore) {
   markTimedCommandsLost(*database, QDateTime::currentDateTime());
   open();
-  EXPECT_TRUE(QTest::qWaitFor([&] { return !areTimedCommandsLost(*database); }, 30'000));
+  EXPECT_TRUE(comesTrue([&] { return !areTimedCommandsLost(*database); }));
 }
 
 TEST_F(ShellLifeTest, DefaultSystemThatIsGoneGivesWayToTheLiveOne) {
@@ -356,11 +356,11 @@ TEST_F(ShellLifeTest, AlarmIsSeenAndHeard) {
   QObject::connect(form->findChild<AlarmNotice*>(), &AlarmNotice::beep, form.get(), [&] { ++beeps; });
   form->open("TE_UserFrm");
   form->site().events.AddInternalAlarm("Smoke");
-  EXPECT_TRUE(QTest::qWaitFor([this] { return form->find("TAlarmDlg"); }));
+  EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmDlg"); }));
   type("still typing");
   EXPECT_EQ(static_cast<QLineEdit*>(form->find("TE_UserFrm"))->text(), "still typing");
   auto* lamp = form->findChild<QLabel*>("Panel2");
-  EXPECT_TRUE(QTest::qWaitFor([&] { return lamp->text() == "ALARM"; }));
+  EXPECT_TRUE(comesTrue([&] { return lamp->text() == "ALARM"; }));
   EXPECT_GT(beeps, 0);
 
   form->site().alarms.acknowledge(form->site().alarms.numbers(), false);
@@ -375,7 +375,7 @@ TEST_F(ShellLifeTest, AlarmLeavesAllWindowsUsable) {
   form->site().preferences.AlarmRespCheck = true;
   form->open("TE_UserFrm");
   form->site().events.AddInternalAlarm("Smoke");
-  ASSERT_TRUE(QTest::qWaitFor([this] { return form->find("TAlarmRespFrm"); }));
+  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm"); }));
   type("still typing");
   EXPECT_EQ(static_cast<QLineEdit*>(form->find("TE_UserFrm"))->text(), "still typing");
   EXPECT_FALSE(QApplication::activeModalWidget());
@@ -385,7 +385,7 @@ TEST_F(ShellLifeTest, AlarmLeavesAllWindowsUsable) {
   QTest::qWait(2500);
   EXPECT_FALSE(form->find("TAlarmDlg")) << "it comes back for another alarm only";
   form->site().events.AddInternalAlarm("Fire");
-  EXPECT_TRUE(QTest::qWaitFor([this] { return form->find("TAlarmDlg"); }));
+  EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmDlg"); }));
 }
 
 TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
@@ -395,7 +395,7 @@ TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
   boxes.answers = {QMessageBox::Ok};
   item("DrovanteerState").trigger();
   EXPECT_FALSE(item("DrovanteerState").isChecked()) << "no system is active";
-  EXPECT_TRUE(QTest::qWaitFor([this] { return boxes.texts.size() == 1; }));
+  EXPECT_TRUE(comesTrue([this] { return boxes.texts.size() == 1; }));
   form->site().session.GlobalSystemLive = true;
   item("ViewAll").trigger();
   QRegion covered;
@@ -407,10 +407,10 @@ TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
   }
   EXPECT_TRUE(item("EventLog").isChecked());
   item("EventLog").trigger();
-  EXPECT_TRUE(QTest::qWaitFor([this] { return !form->find("TEventLogDlg"); }));
+  EXPECT_TRUE(comesTrue([this] { return !form->find("TEventLogDlg"); }));
   EXPECT_FALSE(item("EventLog").isChecked());
   item("ViewNone").trigger();
-  EXPECT_TRUE(QTest::qWaitFor([this] { return !form->find("TAlarmDlg") && !form->find("TCmdQueFrm"); }));
+  EXPECT_TRUE(comesTrue([this] { return !form->find("TAlarmDlg") && !form->find("TCmdQueFrm"); }));
 }
 
 TEST_F(ShellLifeTest, ReaderMovesToTheUpdatedOnes) {
@@ -465,7 +465,7 @@ TEST_F(ShellLifeTest, NoNewsHidesAQuestion) {
   open();
   auto* failures = form->findChild<TFailDialog*>();
   const auto comesOnTop = [&](QWidget* window) {
-    return QTest::qWaitFor([&] { return QApplication::topLevelAt(failures->geometry().center()) == window; }, 30'000);
+    return comesTrue([&] { return QApplication::topLevelAt(failures->geometry().center()) == window; });
   };
   failures->add("first");
   ASSERT_TRUE(comesOnTop(failures));

@@ -1,9 +1,9 @@
-#include <QProcess>
 
 #include "database/DatabaseVersion.h"
 #include "database/repair/RenewDatabase.h"
 #include "machine/Settings.h"
 #include "machine/programs/InstanceLock.h"
+#include "support/Program.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/EngineSettings.h"
 #include "zeltlite/shell/dialogs/TCheckIndicies_Form.h"
@@ -18,7 +18,7 @@ Check::Result check(const DatabaseAlias& alias) {
   QObject::connect(&form, &Check::finished, [&](Check::Result found) { result = found; });
   form.show();
   form.RunCheck();
-  EXPECT_TRUE(QTest::qWaitFor([&] { return result.has_value(); }, 60'000));
+  EXPECT_TRUE(comesTrue([&] { return result.has_value(); }));
   return result.value_or(Check::Result::Usable);
 }
 
@@ -57,19 +57,12 @@ TEST(ShellProgramTest, EngineSettingsAreCorrectedButNotTheFirstTime) {
 
 // The program itself, with settings and a database of its own.
 TEST(ShellProgramTest, SecondStartLeavesTheFirstRunning) {
-  const QString program = QCoreApplication::applicationDirPath() + "/Zeltlite";
-  QProcess first;
-  first.start(program, QStringList());
-  ASSERT_TRUE(QTest::qWaitFor([] { return InstanceLock::isTaken("MorvaMainApp"); }, 30'000));
-  QProcess second;
-  second.start(program, QStringList());
-  EXPECT_TRUE(second.waitForFinished());
-  EXPECT_EQ(second.exitCode(), 0);
+  Program first("Zeltlite");
+  ASSERT_TRUE(comesTrue([] { return InstanceLock::isTaken("MorvaMainApp"); }));
+  EXPECT_EQ(Program("Zeltlite").awaitExitCode(), 0);
   EXPECT_EQ(first.state(), QProcess::Running);
   first.terminate();
-  EXPECT_TRUE(first.waitForFinished());
-  EXPECT_EQ(first.exitStatus(), QProcess::NormalExit);
-  EXPECT_EQ(first.exitCode(), 0);
+  EXPECT_EQ(first.awaitExitCode(), 0);
 }
 
 }  // namespace

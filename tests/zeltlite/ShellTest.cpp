@@ -2,6 +2,7 @@
 #include <QPushButton>
 
 #include "machine/HelpPages.h"
+#include "support/FindButton.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "windows/editor/EditorSpec.h"
 #include "windows/editor/RecordWindow.h"
@@ -69,8 +70,7 @@ TEST_F(ShellTest, NewInEveryListOpensAnEditor) {
     SCOPED_TRACE(list.caption);
     TGenSrchLstobjFrm dialog(*form, list, 0, form.get());
     dialog.show();
-    const auto buttons = dialog.findChildren<QPushButton*>();
-    (*std::ranges::find(buttons, "&New", &QPushButton::text))->click();
+    findButton(&dialog, "&New")->click();
     EXPECT_TRUE(dynamic_cast<RecordWindow*>(form->find(form->editorOf(list.table))));
     EXPECT_FALSE(dialog.isVisible());
   }
@@ -210,7 +210,7 @@ TEST_F(ShellTest, TheSaveErrorComesBackAsLongAsItLasts) {
   reminder->setInterval(10);
   form->showSaveError("MORVA SAVE ERROR");
   for (int time = 0; time < 2; ++time) {
-    ASSERT_TRUE(QTest::qWaitFor([&] { return form->findChild<TMessageForm*>() != nullptr; }, 60'000));
+    ASSERT_TRUE(comesTrue([&] { return form->findChild<TMessageForm*>() != nullptr; }));
     delete form->findChild<TMessageForm*>();
     EXPECT_TRUE(bar->isVisible());
   }

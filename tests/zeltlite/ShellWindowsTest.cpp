@@ -7,6 +7,7 @@
 
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/Transfers.h"
+#include "support/FindButton.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/PanelTransfers.h"
 
@@ -21,11 +22,6 @@ struct ShellWindowsTest : ShellFixture {
     list->setFocus();
     list->setCurrentItem(items.first());
     press(Qt::Key_Return);
-  }
-  static void click(QWidget* window, const QString& caption) {
-    for (QPushButton* button : window->findChildren<QPushButton*>())
-      if (button->text().remove('&') == caption) return QTest::mouseClick(button, Qt::LeftButton);
-    ADD_FAILURE() << "no button " << caption.toStdString();
   }
   bool isEnabled(int user, const QString& menuItem) {
     return database->find("ALUMENU", {user, MainMenu::instance().find(menuItem)->cmd})->boolean("ENABLED");
@@ -148,12 +144,11 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
   open();
   boxes.answers = {QMessageBox::Cancel, QMessageBox::Ok};
   item("InstallerUsers1").trigger();
-  EXPECT_TRUE(QTest::qWaitFor([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }, 60'000));
+  EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
   EXPECT_EQ(form->site().queue.count(1), 0);
   EXPECT_TRUE(boxes.takeTexts().join(' ').contains("Drovanteer 1 has no encryption key"));
   item("InstallerUsers1").trigger();
-  ASSERT_TRUE(
-      QTest::qWaitFor([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }, 60'000));
+  ASSERT_TRUE(comesTrue([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }));
   const Rows commands = database->rows("CMDQUE", {1});
   EXPECT_EQ(commands.back().integer("DEVTYPE"), int(RecordType::Comms));
   for (const Row& command : commands)
@@ -169,8 +164,7 @@ TEST_F(ShellWindowsTest, FullDownloadOverwritesCommDevices) {
   open();
   boxes.answers = {QMessageBox::Ok};
   item("Installer3").trigger();
-  ASSERT_TRUE(
-      QTest::qWaitFor([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }, 60'000));
+  ASSERT_TRUE(comesTrue([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }));
   std::set<RequestType> requests;
   for (const Row& command : database->rows("CMDQUE", {1}))
     if (command.integer("DEVTYPE") == int(RecordType::CommDevice))

@@ -200,7 +200,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
   ~ThereAndBack() override {
     bool isStopped = false;
     communications_.stop([&] { isStopped = true; });
-    EXPECT_TRUE(RunningEngine::comesTrue([&] { return isStopped; }));
+    EXPECT_TRUE(comesTrue([&] { return isStopped; }));
   }
 
   void prepare(int panel) {
@@ -224,7 +224,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
     workspace.data.session.GlobalSystemLive = true;
     communications_.start(1);
     for (int panel : panels)
-      ASSERT_TRUE(RunningEngine::comesTrue([&] {
+      ASSERT_TRUE(comesTrue([&] {
         const auto found = communications_.FindDrova(panel);
         return found && found->onLine;
       }));
@@ -235,8 +235,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
   }
 
   void letQueueRunEmpty() {
-    ASSERT_TRUE(RunningEngine::comesTrue(
-        [&] { return !isQueuingTransfer(workspace.data) && workspace.data.queue.count(1) == 0; }));
+    ASSERT_TRUE(comesTrue([&] { return !isQueuingTransfer(workspace.data) && workspace.data.queue.count(1) == 0; }));
     EXPECT_THAT(std::exchange(workspace.shell.said, {}).filter(QRegularExpression("^error|failed|ERROR|WARNING")),
                 testing::IsEmpty());
   }

@@ -205,13 +205,9 @@ TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
     dialog.findChild<QCheckBox*>()->click();
     boxes.answers = {QMessageBox::Yes};
     press(Qt::Key_Return);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog.isVisible(); }, 60'000));
+    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
   });
-  for (auto* button : form->findChildren<QAbstractButton*>())
-    if (button->toolTip() == "Bulk Save") {
-      button->click();
-      break;
-    }
+  click(form, "Bulk Save");
   EXPECT_EQ(boxes.texts.last(), "3 records were changed.");
   EXPECT_EQ(groupsOf(1) + ' ' + groupsOf(2) + ' ' + groupsOf(3), "000001000002 000002000002 000000000002");
   EXPECT_EQ(DecodeOperatorPassword(cardOf(2, kNewest).text("PINCARDNO")), "2222");
@@ -244,7 +240,7 @@ TEST_F(UserEditorTest, TheDatesOptionAsksAndDownloadsTheUsersWhoHaveDates) {
     EXPECT_THAT(takeQueue(), IsEmpty());
     boxes.answers = {answer};
     click(form, option);
-    ASSERT_TRUE(soon([&] { return boxes.answers.isEmpty(); }));
+    ASSERT_TRUE(comesTrue([&] { return boxes.answers.isEmpty(); }));
   }
   click(form, "Journal");
   EXPECT_FALSE(workspace.find("TE_CrdJnlFrm"));
@@ -280,10 +276,9 @@ TEST_F(UserEditorTest, RawCardDataIsUpdatedAfterAsking) {
   for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
     EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), card);
     boxes.answers = {answer};
-    for (auto* button : window->findChildren<QPushButton*>())
-      if (button->text() == "&Update") button->click();
+    findButton(window, "&Update")->click();
   }
-  EXPECT_TRUE(QTest::qWaitFor(isTold, 60'000));
+  EXPECT_TRUE(comesTrue(isTold));
   picture(window, "raw-cards");
   EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), BuildRawCard34({12, 345}));
 }

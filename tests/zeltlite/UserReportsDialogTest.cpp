@@ -17,9 +17,9 @@ TEST(UserReportsDialog, ListsTheMovementsOfTheUserThatWasTyped) {
   auto* window = workspace.show(new TUserReportsDialog(workspace));
   QTest::keyClicks(window->findChild<QLineEdit*>("EUserFrom"), "7\r");
   const QAbstractItemModel* lines = window->findChild<QTableView*>("Memo1")->model();
-  ASSERT_TRUE(QTest::qWaitFor([&] { return lines->rowCount() == 1; }, 60'000));
+  ASSERT_TRUE(comesTrue([&] { return lines->rowCount() == 1; }));
   EXPECT_EQ(lines->index(0, 0).data().toString(), "02/01/2020 08:00:00      Front door");
   bool hasEnded = false;
   LongJob::stopAll(window, [&] { hasEnded = true; });
-  EXPECT_TRUE(QTest::qWaitFor([&] { return hasEnded; }, 60'000));
+  EXPECT_TRUE(comesTrue([&] { return hasEnded; }));
 }

@@ -26,13 +26,13 @@ TEST_F(WatchingProgram, StoresAPanelsAlarmOnceSomebodyHasLoggedIn) {
   database->insert("ALUSER", {{"USERID", 1}, {"NAME", "ANN"}, {"PASSWD", HashOperatorPassword("KEY")}, {"OPTIONS", 0}});
   Rights(*database).RebuildMenuRights();
 
-  start("Zeltlite");
+  program.start("Zeltlite");
   press("Morva", "a n n Tab k e y Return");
-  ASSERT_TRUE(eventually([&] { return panel.isLoggedIn(); }));
+  ASSERT_TRUE(comesTrue([&] { return panel.isLoggedIn(); }));
   office.raiseAlarm(1);
-  EXPECT_TRUE(eventually([&] { return database->exists("ALARMAC", {1}) && panel.waitingEvents() == 0; }));
+  EXPECT_TRUE(comesTrue([&] { return database->exists("ALARMAC", {1}) && panel.waitingEvents() == 0; }));
   program.terminate();
-  EXPECT_EQ(exitCode(), 0);
+  EXPECT_EQ(program.awaitExitCode(), 0);
 }
 
 }  // namespace

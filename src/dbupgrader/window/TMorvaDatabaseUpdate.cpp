@@ -12,7 +12,7 @@
 #include <QScreen>
 #include <QStatusBar>
 
-#include "dbupgrader/window/Dialogs.h"
+#include "dbupgrader/window/TError_Form.h"
 #include "dbupgrader/window/WindowOperator.h"
 #include "machine/programs/Programs.h"
 #include "machine/secrets/AccessCode.h"

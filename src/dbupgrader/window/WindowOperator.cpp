@@ -3,8 +3,9 @@
 #include <future>
 
 #include "dbupgrader/run/UpdateContext.h"
-#include "dbupgrader/window/Dialogs.h"
+#include "dbupgrader/window/TCardSelectDlg.h"
 #include "dbupgrader/window/TMorvaDatabaseUpdate.h"
+#include "dbupgrader/window/TPwd_Form.h"
 #include "windows/program/Box.h"
 
 namespace {

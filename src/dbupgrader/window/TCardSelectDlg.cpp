@@ -1,0 +1,37 @@
+#include "dbupgrader/window/TCardSelectDlg.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QVBoxLayout>
+
+#include "base/CardFormats.h"
+#include "windows/widgets/Buttons.h"
+#include "windows/widgets/Labels.h"
+
+TCardSelectDlg::TCardSelectDlg(QWidget* parent)
+    : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint),
+      cbOverwrite(new QCheckBox("Overwrite existing KVZ data?")),
+      ComboBox1(new QComboBox) {
+  setWindowTitle("Card Options");
+  for (const TKVZType& format : KVZFormats()) ComboBox1->addItem(format.Name, format.Code);
+  auto* type = new QGroupBox("Card Type");
+  (new QVBoxLayout(type))->addWidget(ComboBox1);
+  type->setMinimumWidth(380);
+
+  auto* layout = new QVBoxLayout(this);
+  layout->setSizeConstraint(QLayout::SetFixedSize);
+  layout->addWidget(paragraph(
+      "Please select the card format type to assign to your users as the default raw card data for any KVZ drovanteers "
+      "in your systems. NOTE: Selecting overwite will replace any raw card data already assigned with a default."));
+  layout->addWidget(cbOverwrite);
+  layout->addWidget(type);
+  QDialogButtonBox* buttons = dialogButtons(this);
+  buttons->button(QDialogButtonBox::Cancel)->setText("&Skip");
+  layout->addWidget(buttons);
+  ComboBox1->setFocus();
+}
+
+CardChoice TCardSelectDlg::choice() const {
+  return {ComboBox1->currentData().toString(), cbOverwrite->isChecked()};
+}

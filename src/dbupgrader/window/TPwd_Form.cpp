@@ -1,0 +1,22 @@
+#include "dbupgrader/window/TPwd_Form.h"
+
+#include <QLineEdit>
+#include <QVBoxLayout>
+
+#include "windows/widgets/Buttons.h"
+#include "windows/widgets/Labels.h"
+
+TPwd_Form::TPwd_Form(const QString& whyAgain, QWidget* parent) : QDialog(parent), Edit1(new QLineEdit) {
+  setWindowTitle("Interbase Master Password");
+  Edit1->setEchoMode(QLineEdit::Password);
+  auto* layout = new QVBoxLayout(this);
+  layout->setSizeConstraint(QLayout::SetFixedSize);
+  layout->addWidget(boldLabel("Please enter your interbase master password."));
+  if (!whyAgain.isEmpty()) layout->addWidget(paragraph(whyAgain));
+  layout->addWidget(Edit1);
+  layout->addWidget(dialogButtons(this));
+}
+
+QString TPwd_Form::password() const {
+  return Edit1->text();
+}

@@ -39,6 +39,7 @@ EventGrid::EventGrid(const QAbstractItemModel& events)
   setSelectionMode(SingleSelection);
   setTabKeyNavigation(false);
   setWordWrap(false);
+  setShowGrid(false);
   setAutoScroll(false);
   setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   verticalHeader()->hide();
@@ -58,6 +59,7 @@ void EventGrid::showRows() {
   const int room = std::max(viewport()->height() / verticalHeader()->defaultSectionSize(), 1);
   bar_->setPageStep(room);
   bar_->setRange(0, std::max(events_.rowCount() - room, 0));
+  bar_->setVisible(bar_->maximum() > 0);
   inSight_->show(bar_->value(), std::min(events_.rowCount(), room));
   const QModelIndex shown = inSight_->index(current_ - inSight_->first(), 0);
   selectionModel()->setCurrentIndex(shown, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);

@@ -191,6 +191,7 @@ TEST_F(HistoryWindow, TheGridHoldsOnlyTheRowsInSight) {
   EXPECT_EQ(grid()->currentIndex().siblingAtColumn(2).data(), "Gate forced");
   EXPECT_EQ(actionOf(inSight - 2), "Call the yard|Guard sent");
 
+  EXPECT_TRUE(grid()->scrollBar()->isVisible());
   grid()->scrollBar()->setValue(100);
   EXPECT_EQ(grid()->model()->index(0, 1).data(), cell(100, 1));
   EXPECT_FALSE(grid()->selectionModel()->hasSelection());

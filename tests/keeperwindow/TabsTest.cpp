@@ -140,6 +140,25 @@ TEST_F(TabsTest, ADeleteNeedsTheWizardAndAnOperatorWithTheRight) {
   EXPECT_TRUE(form->showTab(JobKind::Delete).isVisible()) << "the wizard is closed";
 }
 
+TEST_F(TabsTest, EscapeLeavesTheWizard) {
+  const JobTab& tab = form->showTab(JobKind::Delete);
+  click("bStart");
+  ASSERT_FALSE(tab.isVisible());
+  press(Qt::Key_Escape);
+  EXPECT_TRUE(tab.isVisible());
+  EXPECT_TRUE(form->queue().IsEmpty());
+}
+
+TEST_F(TabsTest, EnterOverwritesNoArchive) {
+  form->showTab(JobKind::FullBackup).choose(folder.filePath("Night"));
+  write("Night.zip", "old");
+  qApp->removeEventFilter(&boxes);
+  QTimer::singleShot(0, [] { press(Qt::Key_Return); });
+  form->reserveWorker(0);
+  click("bStart");
+  EXPECT_TRUE(form->queue().IsEmpty());
+}
+
 TEST_F(TabsTest, WhatWasChosenAndIsGoneTurnsIntoNothingElse) {
   form->showTab(JobKind::Delete);
   pick("CB_DSysNo", "1");

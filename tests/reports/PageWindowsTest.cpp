@@ -100,6 +100,16 @@ TEST_F(PageWindowsTest, ThePreviewShowsPagesAsTheyComeAndIsWorkedByKeys) {
   EXPECT_TRUE(comesTrue([&] { return !main.findChild<QMdiSubWindow*>(); }));
 }
 
+TEST_F(PageWindowsTest, AWindowThatStaysOnTopHidesNothingOfThePreview) {
+  QMdiSubWindow* alarms = main.findChild<QMdiArea*>()->addSubWindow(new QWidget);
+  alarms->setWindowFlag(Qt::WindowStaysOnTopHint);
+  alarms->show();
+  for (const auto& [width, top] : {std::pair{400, 0}, {800, 120}}) {
+    alarms->setGeometry(0, 0, width, 120);
+    EXPECT_EQ(windows.show(new QWidget)->y(), top);
+  }
+}
+
 TEST_F(PageWindowsTest, AFailedPreviewSaysSoAndCannotBePrinted) {
   windows.preview(job("A", 2, Then::Fails));
   EXPECT_TRUE(shows("This report is incomplete: No such table"));

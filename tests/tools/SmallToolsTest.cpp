@@ -35,7 +35,7 @@ TEST_F(DeactivatorTest, TheProgramTurnsTheLiveSystemOff) {
   program.start("sysdeactivator");
   press("System Deactivator", "alt+r");
   EXPECT_TRUE(comesTrue([&] { return !isLive(*database); }));
-  press("System Deactivator", "alt+F4");
+  press("System Deactivator", "Escape");
   EXPECT_EQ(program.awaitExitCode(), 0);
 }
 

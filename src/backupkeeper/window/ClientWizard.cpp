@@ -5,10 +5,11 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QListWidget>
-#include <QPushButton>
+#include <QShortcut>
 
 #include "backupkeeper/jobs/OtherPrograms.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
 #include "windows/widgets/Labels.h"
 
@@ -23,11 +24,10 @@ ClientWizard::ClientWizard(SiteLink& site, const QString& clients) : site_(site)
   layout->addSpacing(fontMetrics().height());
   hasClients ? layout->addWidget(makeList(), 1) : layout->addStretch(1);
 
-  auto* next = new QPushButton("E&xecute");
-  auto* cancel = new QPushButton("Cancel");
+  QPushButton* next = pushButton("E&xecute", this, [this] { this->next(); });
+  QPushButton* cancel = pushButton("Cancel", this, [this] { emit cancelled(); });
   next->setObjectName("Next");
-  connect(next, &QPushButton::clicked, this, &ClientWizard::next);
-  connect(cancel, &QPushButton::clicked, this, &ClientWizard::cancelled);
+  new QShortcut(QKeySequence::Cancel, this, this, &ClientWizard::cancelled);
   auto* buttons = new QHBoxLayout;
   buttons->addStretch();
   buttons->addWidget(next);

@@ -5,6 +5,7 @@
 #include <QScrollBar>
 
 #include "badgelib/cards/CardPages.h"
+#include "badgelib/designer/Magnet.h"
 #include "badgelib/designer/Placing.h"
 #include "windows/widgets/Strokes.h"
 
@@ -14,8 +15,11 @@ constexpr double kGap = 8, kBorder = 4;  // between and around the sides
 constexpr int kReach = 5;                // pixels
 const QColor kDesk("#c9ced6"), kHelper("#9aa5b4"), kSelected("#1a6fd4"), kGuide("#e0218a");
 
-QPen thin(const QColor& colour, Qt::PenStyle style = Qt::SolidLine) {
-  return QPen(colour, 0, style);
+// As wide as a line of the window, whatever the zoom and the screen's scale.
+void takeThinPen(QPainter& painter, const QColor& colour, Qt::PenStyle style = Qt::SolidLine) {
+  QPen pen(colour, painter.device()->devicePixelRatio(), style);
+  pen.setCosmetic(true);
+  painter.setPen(pen);
 }
 
 QRectF grown(const QRectF& place, double by) {
@@ -161,17 +165,17 @@ void CardView::drawHelpers(QPainter& painter, int side) const {
       outlines += draft_.placeOf(item);
   }
   painter.setRenderHint(QPainter::Antialiasing, false);
-  painter.setPen(thin(kHelper, Qt::DotLine));
+  takeThinPen(painter, kHelper, Qt::DotLine);
   painter.drawRects(outlines);
 }
 
 void CardView::drawSelection(QPainter& painter) const {
   if (draft_.selected().what == Selection::Layout) return;
-  painter.setPen(thin(kGuide));
+  takeThinPen(painter, kGuide);
   painter.drawLines(guides_);
-  painter.setPen(thin(kSelected, Qt::DashLine));
+  takeThinPen(painter, kSelected, Qt::DashLine);
   painter.drawRect(grown(selectedPlace(), pixels(2)));
-  painter.setPen(thin(Qt::white));
+  takeThinPen(painter, Qt::white);
   painter.setBrush(kSelected);
   for (const auto& [edges, at] : handles()) painter.drawRect(grown({at, at}, pixels(3.5)));
 }

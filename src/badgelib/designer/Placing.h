@@ -11,20 +11,3 @@ bool keepsProportions(const CardItem& item);  // under the mouse and the arrow k
 // The given edges go to the point, as far as the card and the item's proportions allow.
 void resizeItem(CardItem& item, Qt::Edges edges, QPointF to, const QRectF& card);
 void setItemSize(CardItem& item, QSizeF size, const QRectF& card);  // exactly, but for the photo's rule
-
-// Draws measures to the card's edges, the band and the middle, and else to half millimetres.
-class Magnet {
- public:
-  Magnet(const CardLayout& layout, int side, double reach);
-
-  QPointF point(QPointF at);
-  QPointF corner(const QRectF& moved);              // the top left one, when the edges and the middle are drawn
-  QList<QLineF> guides() const { return guides_; }  // the lines that have caught something
-
- private:
-  double drawn(double start, double length, Qt::Orientation along);
-
-  const QRectF card_, band_;
-  const double reach_;
-  QList<QLineF> guides_;
-};

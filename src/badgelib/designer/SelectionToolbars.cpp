@@ -17,6 +17,7 @@
 #include "badgelib/designer/LayoutSettingsDialog.h"
 #include "badgelib/designer/Symbols.h"
 #include "windows/program/Box.h"
+#include "windows/program/Help.h"
 
 namespace {
 
@@ -59,8 +60,8 @@ void onChoice(QComboBox* box, const std::function<void()>& chosen) {
 
 }  // namespace
 
-SelectionToolbars::SelectionToolbars(Draft& draft, QWidget* designer)
-    : QObject(designer), draft_(draft), designer_(designer) {
+SelectionToolbars::SelectionToolbars(Draft& draft, QWidget* designer, int help)
+    : QObject(designer), draft_(draft), designer_(designer), help_(help) {
   for (QWidget*& bar : bars_) bar = rowOf({}, 1);
   for (const Property& property : properties()) {
     const Control control = controls_.emplace_back(&property, make(property)).second;
@@ -282,6 +283,7 @@ void SelectionToolbars::chooseColour(const Property& property) {
 void SelectionToolbars::chooseExpression(const Property& property, const QString& typed) {
   auto* wizard = new ExpressionWizard(draft_, typed, designer_);
   connect(wizard, &QDialog::accepted, this, [this, wizard, &property] { applyText(property, wizard->expression()); });
+  offerHelp(wizard, help_);
   ask(wizard);
 }
 

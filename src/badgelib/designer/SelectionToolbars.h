@@ -12,7 +12,7 @@ class SelectionToolbars : public QObject {
   Q_OBJECT
 
  public:
-  SelectionToolbars(Draft& draft, QWidget* designer);
+  SelectionToolbars(Draft& draft, QWidget* designer, int help);
 
   QWidget* bar(Property::Bar bar) const { return bars_[bar]; }
   void editContent();  // of the selected item: its text, or its picture
@@ -48,6 +48,7 @@ class SelectionToolbars : public QObject {
 
   Draft& draft_;
   QWidget* designer_;
+  const int help_;  // the topic
   std::array<QWidget*, 3> bars_;
   std::vector<std::pair<const Property*, Control>> controls_;
   bool isShowing_ = false;

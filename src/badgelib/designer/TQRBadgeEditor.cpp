@@ -19,7 +19,7 @@
 
 TQRBadgeEditor::TQRBadgeEditor(const DesignerSpec& spec)
     : spec_(spec), folder_(dataFolder(spec.folder)), tools_(new QToolBar), view_(new CardView(draft_)) {
-  auto* selection = new SelectionToolbars(draft_, this);
+  auto* selection = new SelectionToolbars(draft_, this, spec.help);
   CreateEditorToolbar();
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins({});
@@ -27,7 +27,7 @@ TQRBadgeEditor::TQRBadgeEditor(const DesignerSpec& spec)
   for (QWidget* part : QWidgetList{tools_, selection->bar(Property::Upper), selection->bar(Property::Lower), view_,
                                    selection->bar(Property::Foot)})
     layout->addWidget(part, part == view_);
-  setMinimumSize(std::max(tools_->sizeHint().width(), 600), 320);
+  setMinimumSize(std::max(tools_->sizeHint().width(), 600), 260);
   setFocusProxy(view_);
   view_->setContextMenuPolicy(Qt::CustomContextMenu);
 
@@ -156,6 +156,7 @@ void TQRBadgeEditor::moveItem(bool isToFront) {
 
 void TQRBadgeEditor::changeSettings() {
   auto* dialog = new LayoutSettingsDialog(draft_.layout(), this);
+  offerHelp(dialog, spec_.help);
   connect(dialog, &QDialog::accepted, this, [this, dialog] {
     draft_.select({});
     draft_.change([dialog](Design& design) { design.layout = dialog->chosen(); });

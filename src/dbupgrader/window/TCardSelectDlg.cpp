@@ -6,6 +6,8 @@
 #include <QVBoxLayout>
 
 #include "base/CardFormats.h"
+#include "dbupgrader/window/UpdateHelp.h"
+#include "windows/program/Help.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/Labels.h"
 
@@ -14,6 +16,7 @@ TCardSelectDlg::TCardSelectDlg(QWidget* parent)
       cbOverwrite(new QCheckBox("Overwrite existing KVZ data?")),
       ComboBox1(new QComboBox) {
   setWindowTitle("Card Options");
+  offerHelp(this, kUpdateHelp);
   for (const TKVZType& format : KVZFormats()) ComboBox1->addItem(format.Name, format.Code);
   auto* type = new QGroupBox("Card Type");
   (new QVBoxLayout(type))->addWidget(ComboBox1);

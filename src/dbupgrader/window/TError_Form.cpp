@@ -6,11 +6,14 @@
 #include <QToolTip>
 #include <QVBoxLayout>
 
+#include "dbupgrader/window/UpdateHelp.h"
 #include "windows/program/Box.h"
+#include "windows/program/Help.h"
 #include "windows/widgets/Labels.h"
 
 TError_Form::TError_Form(const QStringList& errors, QWidget* parent) : QDialog(parent) {
   setWindowTitle("Error Log");
+  offerHelp(this, kUpdateHelp);
   auto* RE_ErrorLog = new QPlainTextEdit(errors.join('\n'));
   RE_ErrorLog->setReadOnly(true);
   QPalette colours = RE_ErrorLog->palette();

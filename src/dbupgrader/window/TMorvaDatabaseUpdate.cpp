@@ -13,9 +13,11 @@
 #include <QStatusBar>
 
 #include "dbupgrader/window/TError_Form.h"
+#include "dbupgrader/window/UpdateHelp.h"
 #include "dbupgrader/window/WindowOperator.h"
 #include "machine/programs/Programs.h"
 #include "machine/secrets/AccessCode.h"
+#include "windows/EscapeKey.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/program/MorvaApplication.h"
@@ -24,8 +26,6 @@
 namespace {
 
 using Result = DatabaseUpdate::Result;
-
-constexpr int kHelpTopic = 1500;
 
 QString versionLabel() {
   QStringList parts;
@@ -58,7 +58,8 @@ TMorvaDatabaseUpdate::TMorvaDatabaseUpdate(const QStringList& arguments, bool& h
   setWindowTitle("Morva Database Update");
   setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
                  Qt::WindowCloseButtonHint);
-  offerHelp(this, kHelpTopic);
+  offerHelp(this, kUpdateHelp);
+  closedByEscape(this);
   mainMemo->setReadOnly(true);
   pStatus->setTextFormat(Qt::PlainText);
   pStatus->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);

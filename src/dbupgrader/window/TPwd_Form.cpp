@@ -3,11 +3,14 @@
 #include <QLineEdit>
 #include <QVBoxLayout>
 
+#include "dbupgrader/window/UpdateHelp.h"
+#include "windows/program/Help.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/Labels.h"
 
 TPwd_Form::TPwd_Form(const QString& whyAgain, QWidget* parent) : QDialog(parent), Edit1(new QLineEdit) {
   setWindowTitle("Interbase Master Password");
+  offerHelp(this, kUpdateHelp);
   Edit1->setEchoMode(QLineEdit::Password);
   auto* layout = new QVBoxLayout(this);
   layout->setSizeConstraint(QLayout::SetFixedSize);

@@ -33,13 +33,20 @@ PrinterSetup withoutCopiesAndPages(const PrinterSetup& setup) {
   return {.printer = setup.printer, .twoSided = setup.twoSided};
 }
 
-// In the right half, as far as it fits there: the alarm list stands at the top left.
+// In the right half, as far as it fits there: the alarm list stands at the top left. Else below that, which
+// would hide the toolbar.
 QWidget* showIn(QMdiArea& area, QWidget* preview) {
   QMdiSubWindow* frame = area.addSubWindow(preview);
   QObject::connect(preview, &QObject::destroyed, frame, &QObject::deleteLater);
   const QSize room = area.viewport()->size();
   const int width = std::min(room.width(), std::max(room.width() / 2, frame->minimumSizeHint().width()));
-  frame->setGeometry(room.width() - width, 0, width, room.height());
+  QRect place(room.width() - width, 0, width, room.height());
+  for (const QMdiSubWindow* other : area.subWindowList()) {
+    const bool covers = other->windowFlags().testFlag(Qt::WindowStaysOnTopHint) && other->geometry().intersects(place);
+    const int below = other->geometry().bottom() + 1;
+    if (covers && room.height() - below >= frame->minimumSizeHint().height()) place.setTop(below);
+  }
+  frame->setGeometry(place);
   frame->show();
   area.setActiveSubWindow(frame);
   return frame;

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr int kLogLines = 100, kLogLineLength = 120;
+constexpr int kWidth = 520;
 constexpr int kToFrontEvery = 400;  // milliseconds
 
 QGroupBox* accountBox() {
@@ -71,7 +72,9 @@ TAccountsetterForm::TAccountsetterForm(bool& hasFailed)
   column->addWidget(sharesBox());
   column->addStretch();
   column->addWidget(buttons);
-  setMinimumWidth(520);
+  // Left to itself it would take two thirds of a small screen at most, and cut the paragraphs.
+  setMinimumSize(kWidth, heightForWidth(kWidth));
+  resize(minimumSize());
 
   connect(&job_, &LongJob::finished, this, [this](const LongJob::Outcome& outcome) {
     Apply_ID->setEnabled(true);

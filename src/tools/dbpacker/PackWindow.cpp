@@ -11,6 +11,7 @@
 #include "tools/common/HelpTopics.h"
 #include "tools/common/LogView.h"
 #include "tools/dbpacker/TableList.h"
+#include "windows/EscapeKey.h"
 #include "windows/WithinScreen.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/Buttons.h"
@@ -23,8 +24,7 @@ const QString kWholeFile =
     "The file is packed as a whole. The checks only choose the tables that \"Before\" and \"After\" count.";
 
 QString now() {
-  const QDateTime now = QDateTime::currentDateTime();
-  return QLocale().toString(now.date(), QLocale::ShortFormat) + ' ' + now.time().toString();
+  return QDateTime::currentDateTime().toString("dd/MM/yyyy HH:mm:ss");
 }
 
 void T_About(QWidget* parent) {
@@ -42,6 +42,7 @@ PackWindow::PackWindow()
       gauge_(new QProgressBar) {
   setWindowTitle("MORVA Pack Tables");
   offerHelp(this, kPackHelp);
+  closedByEscape(this);
   addMenus();
   layOut();
   connect(aliases_, &QTreeWidget::currentItemChanged, this, &PackWindow::chooseAlias);

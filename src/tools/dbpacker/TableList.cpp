@@ -6,7 +6,7 @@
 
 namespace {
 
-enum Column { Name, Size };
+enum Column { Name, Size, Path };
 
 QString attributesOf(const QFileInfo& file) {
   return QString(file.isHidden() ? "H" : "") + (file.permission(QFile::WriteOwner) ? "" : "RA");
@@ -24,6 +24,8 @@ TableList::TableList() : report_(new QTreeView), icons_(new QListView) {
   report_->setRootIsDecorated(false);
   report_->setUniformRowHeights(true);
   report_->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+  report_->header()->setSectionResizeMode(Path, QHeaderView::Stretch);
+  report_->header()->setStretchLastSection(false);
   setContextMenuPolicy(Qt::ActionsContextMenu);
   addAction("Select All", this, [this] { checkAll(Qt::Checked); });
   addAction("Select None", this, [this] { checkAll(Qt::Unchecked); });

@@ -9,6 +9,7 @@
 #include "machine/programs/InstanceLock.h"
 #include "tools/common/HelpTopics.h"
 #include "tools/common/LogView.h"
+#include "windows/EscapeKey.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 
@@ -53,6 +54,7 @@ QStringList deactivateSystems() {
 DeactivatorWindow::DeactivatorWindow() : LogMemo(new LogView) {
   setWindowTitle("System Deactivator");
   offerHelp(this, kDeactivatorHelp);
+  closedByEscape(this);
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
   run_ = buttons->addButton("&Run", QDialogButtonBox::ActionRole);
   connect(run_, &QPushButton::clicked, this, &DeactivatorWindow::run);

@@ -15,6 +15,7 @@
 #include "tools/common/LogView.h"
 #include "tools/tablerepair/RepairGauges.h"
 #include "tools/tablerepair/VerifyReport.h"
+#include "windows/EscapeKey.h"
 #include "windows/WithinScreen.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
@@ -47,6 +48,7 @@ RepairWindow::RepairWindow(const QString& accessCode)
       status_(new QLabel) {
   setWindowTitle("MORVA Verify and Rebuild Utility");
   offerHelp(this, kRepairHelp);
+  closedByEscape(this);
   fillTables();
   setCentralWidget(new QWidget);
   auto* grid = new QGridLayout(centralWidget());

@@ -3,7 +3,9 @@
 #include <QHeaderView>
 #include <QTreeWidget>
 
+#include "tools/common/HelpTopics.h"
 #include "windows/program/Box.h"
+#include "windows/program/Help.h"
 #include "windows/widgets/Buttons.h"
 
 namespace {
@@ -15,12 +17,11 @@ QTreeWidget* gridOf(const std::vector<Finding>& findings) {
   grid->setHeaderLabels({"Table Name", "Error Message", "Error Level", "Error Code", "Date", "Time"});
   grid->setRootIsDecorated(false);
   grid->setAlternatingRowColors(true);
-  const QLocale locale;
   const auto unlessZero = [](int number) { return number ? QString::number(number) : QString(); };
   for (const Finding& finding : findings) {
     auto* line = new QTreeWidgetItem(
         grid, {finding.table, finding.message.simplified(), unlessZero(finding.level), unlessZero(finding.code),
-               locale.toString(finding.when.date(), QLocale::ShortFormat), finding.when.time().toString()});
+               finding.when.toString("dd/MM/yyyy"), finding.when.time().toString()});
     line->setToolTip(kMessageColumn, finding.message);
   }
   grid->header()->setStretchLastSection(false);
@@ -35,6 +36,7 @@ void showVerifyReport(QWidget* parent, const std::vector<Finding>& findings) {
   if (findings.empty()) return showBox(parent, QMessageBox::Information, "No unrepairable error(s) were Detected!.");
   auto* window = new QDialog(parent);
   window->setWindowTitle("Verify Report");
+  offerHelp(window, kRepairHelp);
   window->setAttribute(Qt::WA_DeleteOnClose);
   auto* buttons = dialogButtons(window, QDialogButtonBox::Close);
   auto* column = new QVBoxLayout(window);

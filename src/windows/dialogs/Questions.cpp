@@ -35,11 +35,12 @@ void showError(const QWidget* from, const QString& text) {
 }
 
 bool confirmed(const QWidget* from, const QString& question, Buttons buttons) {
-  const bool yesNo = buttons != Buttons::OkCancel;
-  const int answer = show(from, QMessageBox::Question, "Confirm", question,
-                          yesNo ? QMessageBox::Yes | QMessageBox::No : QMessageBox::Ok | QMessageBox::Cancel,
-                          buttons == Buttons::NoByDefault ? QMessageBox::No : QMessageBox::NoButton);
-  return answer == (yesNo ? QMessageBox::Yes : QMessageBox::Ok);
+  // Such an OK overwrites something, or goes against advice.
+  if (buttons == Buttons::OkCancel)
+    return show(from, QMessageBox::Question, "Confirm", question, QMessageBox::Ok | QMessageBox::Cancel,
+                QMessageBox::Cancel) == QMessageBox::Ok;
+  return show(from, QMessageBox::Question, "Confirm", question, QMessageBox::Yes | QMessageBox::No,
+              buttons == Buttons::NoByDefault ? QMessageBox::No : QMessageBox::NoButton) == QMessageBox::Yes;
 }
 
 Answer askYesNoCancel(const QWidget* from, const QString& question) {

@@ -56,21 +56,9 @@ const char* strokes(Picture picture) {
   return "";
 }
 
-QPixmap draw(Picture picture, int size) {
-  QPixmap pixmap(size, size);
-  pixmap.fill(Qt::transparent);
-  QPainter painter(&pixmap);
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.scale(size / 24.0, size / 24.0);
-  const QColor ink(picture == Picture::Delete ? "#a03024" : picture == Picture::Save ? "#1f6f43" : "#2c4f7c");
-  drawStrokes(painter, strokes(picture), ink);
-  return pixmap;
-}
-
 }  // namespace
 
 QIcon icon(Picture picture) {
-  QIcon icon;
-  for (int size : {16, 20, 24, 32, 48}) icon.addPixmap(draw(picture, size));
-  return icon;
+  const QColor ink(picture == Picture::Delete ? "#a03024" : picture == Picture::Save ? "#1f6f43" : "#2c4f7c");
+  return drawnIcon([&](QPainter& painter) { drawStrokes(painter, strokes(picture), ink); });
 }

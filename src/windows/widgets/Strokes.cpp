@@ -21,3 +21,18 @@ void drawStrokes(QPainter& painter, const char* strokes, const QColor& ink, doub
     filled ? painter.drawPolygon(points) : painter.drawPolyline(points);
   }
 }
+
+QIcon drawnIcon(const std::function<void(QPainter&)>& draw) {
+  QIcon icon;
+  for (const int size : {16, 20, 24, 32, 40, 48}) {
+    QPixmap pixmap(size, size);
+    pixmap.fill(Qt::transparent);
+    QPainter painter(&pixmap);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(size / 24.0, size / 24.0);
+    draw(painter);
+    painter.end();
+    icon.addPixmap(pixmap);
+  }
+  return icon;
+}

@@ -64,7 +64,8 @@ void TableList::setView(View view) {
   icons_->setResizeMode(QListView::Adjust);
   icons_->setWrapping(true);
   icons_->setIconSize({side, side});
-  icons_->setGridSize({width, view == View::Icon ? side + 2 * line : line * 3 / 2});
+  // The columns of a list are as wide as their names.
+  icons_->setGridSize(view == View::List ? QSize() : QSize(width, view == View::Icon ? side + 2 * line : line * 3 / 2));
   setCurrentWidget(icons_);
 }
 

@@ -19,8 +19,8 @@
 #include "database/server/ServerTools.h"
 #include "machine/ServerPlace.h"
 #include "support/BuiltFile.h"
+#include "support/BuiltProgram.h"
 #include "support/OtherClient.h"
-#include "support/Program.h"
 #include "support/ToldShell.h"
 #include "support/Unzip.h"
 
@@ -233,18 +233,18 @@ TEST_P(WholeDatabaseTest, WhateverBefallsARestoreTheOldDatabaseIsLiveOrKept) {
   }
 }
 
-struct UnseenMorva : Program {
-  UnseenMorva() {
+struct UnseenProgram : BuiltProgram {
+  explicit UnseenProgram(const QString& name) {
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("QT_QPA_PLATFORM", "offscreen");
     setProcessEnvironment(environment);
-    start("Zeltlite");
+    start(name);
   }
 };
 
 TEST_P(WholeDatabaseTest, TheMainProgramIsAskedToEndButNeverKilled) {
   run(backup);
-  UnseenMorva main;
+  UnseenProgram main("Zeltlite");
   const auto isConnected = [&] {
     return server ? !otherAttachments(*open()).empty() : QFile::exists(alias.database + "-wal");
   };
@@ -257,7 +257,7 @@ TEST_P(WholeDatabaseTest, TheMainProgramIsAskedToEndButNeverKilled) {
   ::kill(pid_t(main.processId()), SIGCONT);
   ASSERT_NE(main.awaitExitCode(), -1);
 
-  UnseenMorva again;
+  UnseenProgram again("Zeltlite");
   ASSERT_TRUE(comesTrue(isConnected));
   run(restore);
   ASSERT_NE(again.awaitExitCode(), -1);
@@ -444,7 +444,7 @@ TEST_F(LateWriterTest, NorDoesAKillBehindTheRenameOnceTheKeeperHasStartedAgain) 
   }
   EXPECT_THAT([&] { name(); }, testing::ThrowsMessage<DatabaseError>(testing::HasSubstr("start backupkeeper")))
       << "nobody gets at a file that may lack something";
-  Program keeper("backupkeeper");
+  UnseenProgram keeper("backupkeeper");
   ASSERT_TRUE(comesTrue([&] { return !QFile::exists(alias.database + ".swapping"); }));
   EXPECT_EQ(name(), "Late");
   keeper.terminate();

@@ -1,7 +1,7 @@
 #include "Cards.h"
 #include "badgelib/data/TZeltDataModule.h"
 #include "machine/TRegistryKey.h"
-#include "support/Program.h"
+#include "support/BuiltProgram.h"
 
 namespace {
 
@@ -9,7 +9,7 @@ namespace {
 struct ClientTest : testing::Test {
   QTemporaryDir folder;
   TestPrinters printers;
-  Program client;
+  BuiltProgram client;
   QStringList heard;
 
   ClientTest() {

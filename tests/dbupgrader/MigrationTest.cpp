@@ -7,9 +7,9 @@
 #include "dbupgrader/migration/Migration.h"
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
+#include "support/BuiltProgram.h"
 #include "support/FileWithoutTables.h"
 #include "support/InTimeZone.h"
-#include "support/Program.h"
 #include "support/Unzip.h"
 
 using namespace testing;
@@ -206,7 +206,7 @@ TEST_F(MigrationTest, TheProgramKilledWhileItCreatesAndWhileItCopiesFinishesTheN
           (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < 2000) SELECT 5, -I, HEX(ZEROBLOB(5000)) FROM N)"});
   // The file tells how far the work is; a connection of ours would stop it.
   const auto killBeyond = [this](qint64 size) {
-    Program program("dbupgrader", {"MULTI_USER"});
+    BuiltProgram program("dbupgrader", {"MULTI_USER"});
     const auto hasEnded = [this] { return QFile::exists(folder.filePath("umError.txt")); };
     EXPECT_TRUE(comesTrue([&] { return QFileInfo(target.database).size() > size || hasEnded(); }, 3 * kPatience));
     program.killAndWait();

@@ -1,7 +1,7 @@
 
 #include "dbupgrader/OldSite.h"
+#include "support/BuiltProgram.h"
 #include "support/Desktop.h"
-#include "support/Program.h"
 
 namespace {
 
@@ -9,7 +9,7 @@ namespace {
 class OfferTest : public OldSite {
  protected:
   int exitCodeAfter(const QString& caption, const QString& key) {
-    Program program("Zeltlite");
+    BuiltProgram program("Zeltlite");
     pressUntilGone(caption, key);
     return program.awaitExitCode();
   }

@@ -12,9 +12,9 @@
 #include "dbupgrader/window/TMorvaDatabaseUpdate.h"
 #include "dbupgrader/window/TPwd_Form.h"
 #include "machine/secrets/AccessCode.h"
+#include "support/BuiltProgram.h"
 #include "support/Desktop.h"
 #include "support/FindButton.h"
-#include "support/Program.h"
 #include "support/TestServer.h"
 
 using namespace testing;
@@ -117,13 +117,13 @@ TEST_F(UpdateWindowTest, TheProgramKilledOverItsCopyLeavesTheOldDatabaseAndTheNe
   sql({R"(INSERT INTO ALARM (SYSTEMNO, ALARMNUMBER, ALARMDETAILS) WITH RECURSIVE N(I) AS
           (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE I < 100000) SELECT 1, -I, HEX(ZEROBLOB(40)) FROM N)",
        "ALTER TABLE ALARM ADD COLUMN GONE TEXT"});
-  Program program("dbupgrader", {"SINGLE_USER"});
+  BuiltProgram program("dbupgrader", {"SINGLE_USER"});
   ASSERT_TRUE(comesTrue([&] { return QFileInfo(site.database + ".new").size() > 0 || program.hasEnded(); }));
   program.killAndWait();
   EXPECT_THAT(answer("SELECT COUNT(*) FROM ALARM"), ElementsAre("100000"));
   EXPECT_EQ(isUpdated(), answer("SELECT 1 FROM pragma_table_info('ALARM') WHERE name = 'GONE'").isEmpty());
 
-  EXPECT_EQ(Program("dbupgrader", {"SINGLE_USER"}).awaitExitCode(), 0);
+  EXPECT_EQ(BuiltProgram("dbupgrader", {"SINGLE_USER"}).awaitExitCode(), 0);
   EXPECT_TRUE(isUpdated());
   EXPECT_THAT(answer("SELECT COUNT(*) FROM ALARM"), ElementsAre("100000"));
   EXPECT_THAT(QDir(folder.path()).entryList({"*.new*"}), IsEmpty());

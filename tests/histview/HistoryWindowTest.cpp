@@ -14,8 +14,8 @@
 #include "machine/files/Folders.h"
 #include "reports/Tools.h"
 #include "support/Backups.h"
+#include "support/BuiltProgram.h"
 #include "support/Files.h"
-#include "support/Program.h"
 #include "support/TestServer.h"
 #include "windows/lists/PickList.h"
 #include "windows/program/Box.h"
@@ -305,7 +305,7 @@ TEST_F(HistoryWindow, TellsItsCallerWhenItIsClosed) {
 TEST_F(HistoryWindow, TheProgramEndsWhenItsCallerAsks) {
   WindowMessages caller;
   QSignalSpy received(&caller, &WindowMessages::received);
-  Program program("histview", QString("site 1 1757 true %1 7 0 2 12").arg(WindowMessages::ownHandle()).split(' '));
+  BuiltProgram program("histview", QString("site 1 1757 true %1 7 0 2 12").arg(WindowMessages::ownHandle()).split(' '));
   ASSERT_TRUE(comesTrue([&] { return received.size() == 3; }));
   EXPECT_EQ(received[1], QVariantList({1374, 1752, program.processId()}));
   WindowMessages::post(received[1][2].toLongLong(), 1379, 0, 1770);

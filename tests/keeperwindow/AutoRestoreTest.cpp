@@ -4,7 +4,7 @@
 #include "backupkeeper/jobs/queue/RecentBackups.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/DatabaseAliases.h"
-#include "support/Program.h"
+#include "support/BuiltProgram.h"
 
 using testing::ElementsAre;
 
@@ -120,11 +120,11 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
                             .ArchiveName = "Night"})
                   .toUtf8());
   queue.close();
-  Program first("backupkeeper", {"hide"});
+  BuiltProgram first("backupkeeper", {"hide"});
   ASSERT_TRUE(comesTrue([&] { return jobLog().contains("DB Backup;Ok;Yearly;"); }));
 
   ruinDatabase();
-  EXPECT_EQ(Program("backupkeeper", {"AutoRestore"}).awaitExitCode(), 0);
+  EXPECT_EQ(BuiltProgram("backupkeeper", {"AutoRestore"}).awaitExitCode(), 0);
   ASSERT_TRUE(comesTrue([&] { return jobLog().contains("Restore;"); }));
   EXPECT_TRUE(jobLog().contains("Restore;Ok;Once;"));
   EXPECT_TRUE(isSiteBack());

@@ -5,14 +5,14 @@
 #include "backupkeeper/jobs/queue/RecentBackups.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/programs/InstanceLock.h"
-#include "support/Program.h"
+#include "support/BuiltProgram.h"
 
 namespace {
 
 // The real programs, worked by keys, from the main program's start on a ruined file.
 struct RuinedSiteTest : KeptSiteOnEngine {
   const QStringList loose{"Images/plan.bmp", "CardFormat/staff.QR"};
-  Program morva, keeper;
+  BuiltProgram morva, keeper;
 
   void SetUp() override {
     open()->insert("MAPS", {{"SYSTEMNO", 1}, {"MAPID", 1}, {"IMAGENAME", "plan.bmp"}});

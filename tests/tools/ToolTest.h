@@ -2,10 +2,10 @@
 
 #include "machine/DatabaseAliases.h"
 #include "machine/TRegistryKey.h"
+#include "support/BuiltProgram.h"
 #include "support/Desktop.h"
 #include "support/Files.h"
 #include "support/FindButton.h"
-#include "support/Program.h"
 #include "support/TestDatabase.h"
 #include "tools/common/LogView.h"
 
@@ -54,5 +54,5 @@ class ToolTest : public testing::Test {
   const QString data = folder.filePath("data");
   TestDatabase database{DatabaseAlias::Engine::SQLite};
   const QString file = database.alias().database;
-  Program program;
+  BuiltProgram program;
 };

@@ -1,24 +1,24 @@
 
 #include <gtest/gtest.h>
 
-#include "support/Program.h"
+#include "support/BuiltProgram.h"
 
 namespace {
 
-QString wordsAtItsEnd(Program& tool) {
+QString wordsAtItsEnd(BuiltProgram& tool) {
   EXPECT_EQ(tool.awaitExitCode(), 0);
   return QString::fromUtf8(tool.readAll()).simplified();
 }
 
 TEST(MorvaApplication, AtTheSessionsEndTheWindowStillHearsOfItsJob) {
-  Program tool("sampletool");
+  BuiltProgram tool("sampletool");
   ASSERT_TRUE(tool.waitForReadyRead(kPatience));
   tool.terminate();
   EXPECT_EQ(wordsAtItsEnd(tool), "working cleared finished");
 }
 
 TEST(MorvaApplication, AClosedWindowEndsTheProgramAfterItsJob) {
-  Program tool("sampletool", {"close"});
+  BuiltProgram tool("sampletool", {"close"});
   EXPECT_EQ(wordsAtItsEnd(tool), "working cleared");
 }
 

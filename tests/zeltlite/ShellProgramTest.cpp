@@ -3,7 +3,7 @@
 #include "database/repair/RenewDatabase.h"
 #include "machine/Settings.h"
 #include "machine/programs/InstanceLock.h"
-#include "support/Program.h"
+#include "support/BuiltProgram.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/EngineSettings.h"
 #include "zeltlite/shell/dialogs/TCheckIndicies_Form.h"
@@ -57,9 +57,9 @@ TEST(ShellProgramTest, EngineSettingsAreCorrectedButNotTheFirstTime) {
 
 // The program itself, with settings and a database of its own.
 TEST(ShellProgramTest, SecondStartLeavesTheFirstRunning) {
-  Program first("Zeltlite");
+  BuiltProgram first("Zeltlite");
   ASSERT_TRUE(comesTrue([] { return InstanceLock::isTaken("MorvaMainApp"); }));
-  EXPECT_EQ(Program("Zeltlite").awaitExitCode(), 0);
+  EXPECT_EQ(BuiltProgram("Zeltlite").awaitExitCode(), 0);
   EXPECT_EQ(first.state(), QProcess::Running);
   first.terminate();
   EXPECT_EQ(first.awaitExitCode(), 0);

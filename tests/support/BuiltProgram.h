@@ -6,11 +6,13 @@
 #include "support/Waiting.h"
 
 // A program of this build. It doesn't outlive the test, and its complaints stand in the test's output.
-class Program : public QProcess {
+class BuiltProgram : public QProcess {
  public:
-  Program() { setProcessChannelMode(ForwardedErrorChannel); }
-  explicit Program(const QString& name, const QStringList& arguments = {}) : Program() { start(name, arguments); }
-  ~Program() override { killAndWait(); }
+  BuiltProgram() { setProcessChannelMode(ForwardedErrorChannel); }
+  explicit BuiltProgram(const QString& name, const QStringList& arguments = {}) : BuiltProgram() {
+    start(name, arguments);
+  }
+  ~BuiltProgram() override { killAndWait(); }
 
   void start(const QString& name, const QStringList& arguments = {}) { QProcess::start(builtFile(name), arguments); }
   bool hasEnded() const { return state() == NotRunning; }

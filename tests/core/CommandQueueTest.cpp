@@ -66,6 +66,24 @@ TEST_F(CommandQueueTest, ALongQueueIsCountedAnewOnlyNowAndThenUnlessUploadsDepen
   EXPECT_EQ(queue.count(1, 3), 2);
 }
 
+TEST_F(CommandQueueTest, ALongQueueIsNeverCountedInOneGo) {
+  constexpr int kOfEach = 5'001, kLastPanel = 1024;
+  for (const int panel : {1, kLastPanel})
+    queue.AddCommands(std::vector<Command>(kOfEach, {.request = RequestType::Download, .panel = panel}));
+  database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "COMMANDID" IN (140000, 150000))");
+  {
+    const Transaction undone(*database);
+    database->remove("REGION", {});
+  }
+  EXPECT_EQ(queue.count(1), 2 * kOfEach) << "a rollback that left the queue alone";
+
+  emit database->changedElsewhere();
+  QCoreApplication::processEvents();
+  EXPECT_EQ(queue.count(1, 1), kOfEach - 1);
+  EXPECT_EQ(queue.count(1, kLastPanel), kOfEach);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return queue.count(1, kLastPanel) == kOfEach - 1; }, 60'000));
+}
+
 TEST_F(CommandQueueTest, ABatchThatDoesNotFitIsRefusedWholeWithOneLine) {
   site.session.NonTimedCommandThreshold = 140'003;
   queue.AddCommand({.panel = 1});

@@ -7,6 +7,7 @@
 
 #include "core/site/CommandsAhead.h"
 #include "core/site/Failures.h"
+#include "core/site/QueueRecount.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
 #include "core/site/UploadMarks.h"
@@ -26,10 +27,9 @@ constexpr IdRange kStatus{100'000, 139'999};
 constexpr IdRange kAheadIds{kStatus.first, 129'999};  // the rest is left to status requests
 constexpr int kFirstOther = 140'000;
 constexpr int kClearedAtOnce = 500;
-constexpr int kCountedAtOnce = 10'000;       // commands; a longer queue isn't counted after each write of others
-constexpr int kCommandsForMillisecond = 50;  // of rest between two counts; a server counts ten times as many
-constexpr int kLongQueue = 100;              // commands
-constexpr int kTellInLongQueue = 200;        // milliseconds; showing each change would take longer than sending it
+constexpr int kCountedAtOnce = 10'000;  // commands; a longer queue is counted in stretches
+constexpr int kLongQueue = 100;         // commands
+constexpr int kTellInLongQueue = 200;   // milliseconds; showing each change would take longer than sending it
 
 IdRange idRange(const Command& command, int threshold) {
   const auto request = command.request;
@@ -64,6 +64,59 @@ QueuedCommand queued(const Row& row) {
   return command;
 }
 
+// What waits for each panel, or for those that fit a further condition.
+template <typename Panels>
+Panels counted(TMyDatabase& database, int system, int threshold, const QString& condition = {}) {
+  const auto select = [&](const QString& question) {
+    return database.select("CMDQUE", question.arg(condition), {system, threshold});
+  };
+  Panels waiting;
+  // "+ 0" makes a server walk along the index by panel; by the key it would have to sort all rows.
+  for (const Row& row : select(R"(SELECT "DROVANO", COUNT(*) AS "HOWMANY", MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
+                                  WHERE "SYSTEMNO" = ? %1 AND "COMMANDID" + 0 <= ? GROUP BY "SYSTEMNO", "DROVANO")")) {
+    auto& panel = waiting[row.integer("DROVANO")];
+    panel.count = row.integer("HOWMANY");
+    panel.lowest = row.integer("COMMANDID");
+  }
+  for (const Row& row : select(R"(SELECT "DROVANO", COUNT(*) AS "HOWMANY", MIN("SENDDATETIME") AS "SENDDATETIME"
+                                  FROM "CMDQUE" WHERE "SYSTEMNO" = ? %1 AND "COMMANDID" > ? GROUP BY "DROVANO")")) {
+    auto& panel = waiting[row.integer("DROVANO")];
+    panel.timed = row.integer("HOWMANY");
+    panel.due = row.dateTime("SENDDATETIME");
+  }
+  const QString uploads = R"(SELECT "DROVANO", "DEVTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
+                             WHERE "SYSTEMNO" = ? %1 AND "REQTYPE" IN (?, ?, ?) GROUP BY "DROVANO", "DEVTYPE")";
+  for (const Row& row : database.select("CMDQUE", uploads.arg(condition),
+                                        {system, int(kUploads[0]), int(kUploads[1]), int(kUploads[2])}))
+    waiting[row.integer("DROVANO")].uploads[RecordType(row.integer("DEVTYPE"))] = row.integer("HOWMANY");
+  return waiting;
+}
+
+template <typename Panels>
+std::optional<Panels> countedStretch(TMyDatabase& database, int system, int threshold, int first, int last) try {
+  return counted<Panels>(database, system, threshold,
+                         QString(R"(AND "DROVANO" >= %1 AND "DROVANO" <= %2)").arg(first).arg(last));
+} catch (const DatabaseError&) {
+  return std::nullopt;
+}
+
+bool hasUploads(const auto& panels) {
+  return std::ranges::any_of(panels, [](const auto& waiting) {
+    return std::ranges::any_of(waiting.uploads, [](const auto& ofType) { return ofType.second > 0; });
+  });
+}
+
+// Not every rollback: one that has left the queue alone is no reason to count it.
+void whenChangeIsUndone(TMyDatabase& database, QObject* context, const std::function<void()>& then) {
+  const auto isChanged = std::make_shared<bool>(false);
+  QObject::connect(&database, &TMyDatabase::written, context,
+                   [=](const QString& table) { *isChanged |= table == "CMDQUE"; });
+  QObject::connect(&database, &TMyDatabase::committed, context, [=] { *isChanged = false; });
+  QObject::connect(&database, &TMyDatabase::rolledBack, context, [=, &database] {
+    if (std::exchange(*isChanged, *isChanged && database.InTransaction())) then();
+  });
+}
+
 }  // namespace
 
 QString Command::describe() const {
@@ -80,20 +133,30 @@ void CommandCount::add(const Command& command, int howMany) {
 
 CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Session& session)
     : database_(database), shell_(shell), session_(session) {
-  connect(&database, &TMyDatabase::rolledBack, this, &CommandQueue::forget);
-  // Others may write all the time, and no alarm is stored while the queue is counted. But what an upload deletes and
-  // overwrites depends on the counts, so they don't lag behind while one waits.
-  auto* rest = new QTimer(this);
-  rest->setSingleShot(true);
-  connect(rest, &QTimer::timeout, this, &CommandQueue::forget);
-  connect(&database, &TMyDatabase::changedElsewhere, this, [this, rest] {
+  whenChangeIsUndone(database, this, [this] { forget(); });
+  // What an upload deletes and overwrites depends on the counts, so they don't lag behind while one waits.
+  const auto known = [this](int panel) {
+    const Waiting waiting = systems_.value(session_.GlobalSystemNo).value(panel);
+    return waiting.count + waiting.timed;
+  };
+  auto* recount = new QueueRecount(this, known, [this](int first, int last) {
     const int system = session_.GlobalSystemNo;
-    const int known = systems_.contains(system) ? count(system) : 0;
-    if (known <= kCountedAtOnce || std::ranges::any_of(panels(system), [](const Waiting& waiting) {
-          return std::ranges::any_of(waiting.uploads, [](const auto& ofType) { return ofType.second > 0; });
-        }))
-      return forget();
-    if (!rest->isActive()) rest->start(known / kCommandsForMillisecond);
+    if (!systems_.contains(system)) return false;
+    const auto stretch = countedStretch<Panels>(database_, system, session_.NonTimedCommandThreshold, first, last);
+    if (!stretch || hasUploads(*stretch)) {
+      forget();
+      return false;
+    }
+    for (int panel = first; panel <= last; ++panel) systems_[system].remove(panel);
+    systems_[system].insert(*stretch);
+    rowsChanged();
+    return true;
+  });
+  connect(&database, &TMyDatabase::changedElsewhere, this, [this, recount] {
+    const int system = session_.GlobalSystemNo;
+    if (!systems_.contains(system) || count(system) <= kCountedAtOnce || hasUploads(panels(system))) return forget();
+    systems_.removeIf([&](const auto& ofSystem) { return ofSystem.key() != system; });
+    recount->ask();
     rowsChanged();
   });
   connect(&clearing_, &Steps::finished, this, [this](const LongJob::Outcome& outcome) {
@@ -146,31 +209,7 @@ void CommandQueue::showProgress() {
 
 CommandQueue::Panels& CommandQueue::panels(int system) const {
   if (const auto known = systems_.find(system); known != systems_.end()) return *known;
-  Panels waiting;
-  // "+ 0" makes a server walk along the index by panel; by the key it would have to sort all rows.
-  for (const Row& row :
-       database_.select("CMDQUE",
-                        R"(SELECT "DROVANO", COUNT(*) AS "HOWMANY", MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
-              WHERE "SYSTEMNO" = ? AND "COMMANDID" + 0 <= ? GROUP BY "SYSTEMNO", "DROVANO")",
-                        {system, session_.NonTimedCommandThreshold})) {
-    Waiting& panel = waiting[row.integer("DROVANO")];
-    panel.count = row.integer("HOWMANY");
-    panel.lowest = row.integer("COMMANDID");
-  }
-  for (const Row& row :
-       database_.select("CMDQUE",
-                        R"(SELECT "DROVANO", COUNT(*) AS "HOWMANY", MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE"
-              WHERE "SYSTEMNO" = ? AND "COMMANDID" > ? GROUP BY "DROVANO")",
-                        {system, session_.NonTimedCommandThreshold})) {
-    Waiting& panel = waiting[row.integer("DROVANO")];
-    panel.timed = row.integer("HOWMANY");
-    panel.due = row.dateTime("SENDDATETIME");
-  }
-  for (const Row& row : database_.select("CMDQUE", R"(SELECT "DROVANO", "DEVTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
-              WHERE "SYSTEMNO" = ? AND "REQTYPE" IN (?, ?, ?) GROUP BY "DROVANO", "DEVTYPE")",
-                                         {system, int(kUploads[0]), int(kUploads[1]), int(kUploads[2])}))
-    waiting[row.integer("DROVANO")].uploads[RecordType(row.integer("DEVTYPE"))] = row.integer("HOWMANY");
-  return *systems_.insert(system, waiting);
+  return *systems_.insert(system, counted<Panels>(database_, system, session_.NonTimedCommandThreshold));
 }
 
 const CommandQueue::Waiting& CommandQueue::current(int system, int panel) {

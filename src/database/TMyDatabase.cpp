@@ -261,7 +261,10 @@ void TMyDatabase::StartTrans() {
 void TMyDatabase::CommitTrans() {
   if (depth_ == 0) return;
   if (depth_ > 1) {
-    run("RELEASE SAVEPOINT step" + QString::number(depth_ - 1));
+    if (alias_.engine == DatabaseAlias::Engine::Firebird)
+      beforeStatement();  // it lets go of a savepoint when the name is used again, which saves the way to the server
+    else
+      run("RELEASE SAVEPOINT step" + QString::number(depth_ - 1));
     --depth_;  // the step belongs to the outer transaction now, which commits or undoes it
     return;
   }

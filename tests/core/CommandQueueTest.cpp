@@ -84,6 +84,19 @@ TEST_F(CommandQueueTest, ALongQueueIsNeverCountedInOneGo) {
   EXPECT_TRUE(QTest::qWaitFor([&] { return queue.count(1, kLastPanel) == kOfEach - 1; }, 60'000));
 }
 
+TEST(CommandQueueOnFirebird, ManyCommandsAtOnceAreStoredLikeOne) {
+  TestDatabase database(DatabaseAlias::Engine::Firebird);
+  ToldShell shell;
+  TDataModule1 site(*database, shell);
+  const Command command{.request = RequestType::Download, .panel = 2, .master = 3, .first = 4, .last = 5, .data = "6"};
+  site.queue.AddCommand(command);
+  site.queue.AddCommands(std::vector(120, command));
+  Rows rows = database->rows("CMDQUE");
+  ASSERT_EQ(rows.size(), 121);
+  Row expected = rows.front();
+  for (int id = 140'000; const Row& row : rows) EXPECT_EQ(row, expected.set("COMMANDID", id++));
+}
+
 TEST_F(CommandQueueTest, ABatchThatDoesNotFitIsRefusedWholeWithOneLine) {
   site.session.NonTimedCommandThreshold = 140'003;
   queue.AddCommand({.panel = 1});

@@ -43,6 +43,26 @@ TEST_P(TMyDatabaseTest, RollsBackOnlyItsOwnWork) {
   EXPECT_EQ(database->rows("REGION", {1}).size(), 1u);
 }
 
+TEST_P(TMyDatabaseTest, AStepThatIsDoneGoesOnlyWithTheOneAroundIt) {
+  TestDatabase database(GetParam());
+  const auto step = [&](
+                        int region, bool isKept, const std::function<void()>& inside = [] {}) {
+    Transaction transaction(*database);
+    database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", region}});
+    inside();
+    if (isKept) transaction.commit();
+  };
+  step(1, true, [&] {
+    step(2, true, [&] { step(3, true); });
+    step(4, false, [&] { step(5, true); });
+    step(6, true, [&] { step(7, false); });
+    step(8, false);
+  });
+  QList<int> kept;
+  for (const Row& region : database->rows("REGION", {1})) kept += region.integer("DEVICENO");
+  EXPECT_EQ(kept, (QList<int>{1, 2, 3, 6}));
+}
+
 const Row kRegion{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}};
 
 DatabaseError::Kind kindOf(const std::function<void()>& work) {

@@ -12,6 +12,8 @@
 #include "core/site/ShellServices.h"
 #include "core/site/UploadMarks.h"
 #include "database/TMyDatabase.h"
+#include "database/TableFields.h"
+#include "database/server/BatchInsert.h"
 
 namespace {
 
@@ -26,6 +28,7 @@ constexpr IdRange kControl{2'000, 99'999};
 constexpr IdRange kStatus{100'000, 139'999};
 constexpr IdRange kAheadIds{kStatus.first, 129'999};  // the rest is left to status requests
 constexpr int kFirstOther = 140'000;
+constexpr size_t kInsertedTogether = 100;  // commands; for fewer the long statement isn't worth preparing
 constexpr int kClearedAtOnce = 500;
 constexpr int kCountedAtOnce = 10'000;  // commands; a longer queue is counted in stretches
 constexpr int kLongQueue = 100;         // commands
@@ -43,9 +46,29 @@ IdRange idRange(const Command& command, int threshold) {
   return {kFirstOther, threshold - 1};
 }
 
-const QString kInsert =
-    R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DESCRIPTION", "DEVTYPE", "REQTYPE", "DROVANO",
-    "MASTERDEVNO", "DEVSTRTNO", "DEVFNSHNO", "DATASTR") VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?))";
+const QStringList kInserted{"SYSTEMNO", "COMMANDID",   "DESCRIPTION", "DEVTYPE",   "REQTYPE",
+                            "DROVANO",  "MASTERDEVNO", "DEVSTRTNO",   "DEVFNSHNO", "DATASTR"};
+
+// One by one a server takes a second for the inputs of a panel, and they must be queued in one go.
+void insertTogether(TMyDatabase& database, const std::vector<QVariantList>& commands) {
+  const TableSchema& table = Schema::instance().table("CMDQUE");
+  const QStringList fields = fieldNames(table);
+  BatchInsert batch(database, table);
+  for (const QVariantList& values : commands) {
+    Row row;
+    for (const QString& field : fields) row.append(field, values.value(kInserted.indexOf(field)));
+    batch.add(std::move(row));
+  }
+  batch.finish();
+}
+
+void insertRows(TMyDatabase& database, const std::vector<QVariantList>& commands) {
+  if (database.alias().engine == DatabaseAlias::Engine::Firebird && commands.size() >= kInsertedTogether)
+    return insertTogether(database, commands);
+  static const QString insert = QString(R"(INSERT INTO "CMDQUE" ("%1") VALUES (%2))")
+                                    .arg(kInserted.join(R"(", ")"), QStringList(kInserted.size(), "?").join(", "));
+  for (const QVariantList& values : commands) database.execute("CMDQUE", insert, values);
+}
 
 QueuedCommand queued(const Row& row) {
   QueuedCommand command;
@@ -255,10 +278,11 @@ void CommandQueue::removed(const QueuedCommand& command) {
 }
 
 // 0 when none of these is taken. Those that are being cleared count as taken, or a new command would go with them.
+// With BETWEEN a server, every other time, first collects all of the system's commands from another index.
 int CommandQueue::highestId(int system, int first, int last) {
   const Rows highest = database_.select("CMDQUE",
                                         R"(SELECT MAX("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
-                                           WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)",
+                                           WHERE "SYSTEMNO" = ? AND "COMMANDID" >= ? AND "COMMANDID" <= ?)",
                                         {system, first, last});
   return std::max(highest.front().integer("COMMANDID"), lastDoomed(system, first, last));
 }
@@ -336,15 +360,15 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
     return next[range]++;
   };
   std::vector<QueuedCommand> queued;
-  queued.reserve(commands.size());
+  std::vector<QVariantList> rows;
   for (const Command& command : commands) {
     const int id = takeId(command).value_or(0);
     if (id == 0) continue;
-    database_.execute("CMDQUE", kInsert,
-                      {system, id, command.describe().left(60), int(command.record), int(command.request),
-                       command.panel, command.master, command.first, command.last, command.data.left(20)});
+    rows.push_back({system, id, command.describe().left(60), int(command.record), int(command.request), command.panel,
+                    command.master, command.first, command.last, command.data.left(20)});
     queued.push_back({{.request = command.request, .record = command.record, .panel = command.panel}, system, id});
   }
+  insertRows(database_, rows);
   transaction.commit();
   for (const QueuedCommand& command : queued) added(command);
   if (queued.size() < commands.size())

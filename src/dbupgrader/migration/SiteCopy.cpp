@@ -6,7 +6,7 @@
 #include "database/CreateDatabase.h"
 #include "database/TMyDatabase.h"
 #include "database/engines/SqliteDialect.h"
-#include "dbupgrader/migration/BatchInsert.h"
+#include "database/server/BatchInsert.h"
 #include "dbupgrader/migration/Migration.h"
 #include "dbupgrader/run/UpdateContext.h"
 

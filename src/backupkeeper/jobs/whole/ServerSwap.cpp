@@ -118,6 +118,7 @@ QString ServerSwap::folder() const {
 
 void ServerSwap::create(const QString& backup) {
   worker_.report("Making the new database");
+  worker_.report(0, 0);
   QFile::remove(fresh_.database);
   const ToolResult gbak = runGbakCreate(backup, fresh_, {.meanwhile = [this] { worker_.stopIfCancelled(); }});
   if (!gbak.succeeded()) throw JobError("Failed to Restore MORVA Database.\n" + gbak.output);

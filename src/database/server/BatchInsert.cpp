@@ -1,4 +1,4 @@
-#include "dbupgrader/migration/BatchInsert.h"
+#include "database/server/BatchInsert.h"
 
 #include <algorithm>
 

@@ -58,12 +58,14 @@ TEST(Load, NeitherALinesAlarmNorAnOperatorsCommandWaitsForALongRound) {
   CommandQueue& queue = engine.site.queue;
   queue.AddCommands(transfer);
   const int lastOfRound = queue.next(1, {kPanels - 1}, QDateTime::currentDateTime()).value().id;
-  queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = kPanels, .first = 1, .last = 1});
+  for (const int panel : {kPanels, kPanels + 1})
+    queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = panel, .first = 1, .last = 1});
   polled.report(0, QByteArray::fromHex("0C000100"));
   const QObject slowDisk;
   QObject::connect(&*engine.database, &TMyDatabase::written, &slowDisk, [] { QThread::msleep(15); });
 
-  ASSERT_TRUE(comesTrue([&] { return queue.count(1, kPanels) == 0 && engine.events().contains(0); }));
+  ASSERT_TRUE(comesTrue(
+      [&] { return queue.count(1, kPanels) + queue.count(1, kPanels + 1) == 0 && engine.events().contains(0); }));
   const auto last = queue.find(1, lastOfRound);
   EXPECT_TRUE(last && last->sends == 0) << "they came only after the round";
   EXPECT_THAT(engine.failed(), testing::IsEmpty());

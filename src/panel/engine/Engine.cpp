@@ -11,6 +11,11 @@ constexpr std::chrono::seconds kTellAgain{30};
 constexpr int kLongQueue = 500;  // commands
 constexpr std::chrono::milliseconds kRefreshInLongQueue{1000};
 
+// On a server every transaction prepares its statements anew: a short turn would be spent on that alone.
+std::chrono::milliseconds turnOn(const TMyDatabase& database) {
+  return database.alias().isEmbedded() ? kTurn : 6 * kTurn;
+}
+
 }  // namespace
 
 Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std::shared_ptr<OperatorAnswers> answers)
@@ -19,7 +24,7 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
       system(system),
       settings(loadSystemSettings(site.database, system, options.timings)),
       commits(site.database, [this](const auto& work) { attempt(work); }),
-      sockets(options.ownAddress),
+      sockets(options.ownAddress, turnOn(site.database)),
       events(site, commits, options.eventLogLimit),
       commands(*this),
       contact(*this, std::move(answers)),
@@ -50,6 +55,7 @@ void Engine::addPorts() {
       ports_.push_back(std::make_unique<ModemPort>(*this, row, zeroPanel));
     else
       ports_.push_back(std::make_unique<TPort>(*this, row, zeroPanel));
+    if (!ports_.back()->isUdp()) lines_.push_back(ports_.back().get());
     connect(ports_.back().get(), &TPort::answered, this, [this] {
       if (!waiting_.empty()) commits.afterwards([this] { lookForIdle(); });
     });
@@ -114,49 +120,50 @@ void Engine::readSettings() {
 }
 
 void Engine::tick() {
+  const bool isLate = std::exchange(tickIsLate_, QDeadlineTimer(settings.pollRate * 3 / 2)).hasExpired();
   if (areSettingsOld_) attempt([this] { readSettings(); });
   if (clock_.intervalAsDuration() != settings.pollRate) clock_.setInterval(settings.pollRate);
   events.catchUp();
   attempt([this] { contact.catchUp(); });
   attempt([this] { timedUsers.changeStatus(QDateTime::currentDateTime()); });
   if (!waiting_.empty()) return lookForIdle();
-  if (next_ == 0) return stepPorts();
-  if (pressing_.empty()) attempt([this] { findPressingPorts(); });
+  next_ == 0 ? stepPorts() : stepPressingPorts(isLate);
 }
 
-// With a command for each of a thousand ports a round takes many seconds. Two things can't wait so long: a line, whose
-// alarms come only when it is polled, and the head of the queue, where the operator's own commands go.
-void Engine::findPressingPorts() {
+// With a command for each of a thousand ports a round takes many seconds. Two things can't wait so long: the head of
+// the queue, where the operator's own commands go, and a line, whose alarms come only when it is polled.
+void Engine::stepPressingPorts(bool isLate) {
+  const QDateTime now = QDateTime::currentDateTime();
+  commits.beginTurn();
+  attempt([&] { stepHeadOfQueue(now); });
+  const QDeadlineTimer turn(kTurn);
+  for (TPort* line : lines_)
+    attempt([&] {
+      if (isLate) line->pollAllNext();
+      if (!turn.hasExpired()) line->step(now);
+      if (isLate || turn.hasExpired()) line->poll();
+    });
+  commits.endTurn();
+  if (!lines_.empty()) std::ranges::rotate(lines_, lines_.begin() + 1);  // so that each gets time for its commands
+}
+
+void Engine::stepHeadOfQueue(const QDateTime& now) {
   std::vector<int> ready;
-  for (const auto& port : ports_) {
-    if (!port->isUdp()) {
-      pressing_.push_back(port.get());
-    } else if (port->state() == TPort::State::Ready) {
+  for (const auto& port : ports_)
+    if (port->isUdp() && port->state() == TPort::State::Ready)
       for (const auto& panel : port->panels())
         if (panel->isInContact()) ready.push_back(panel->number);
-    }
-  }
-  if (const auto first = site.queue.next(system, ready, QDateTime::currentDateTime()))
-    pressing_.push_back(&portOf(*panel(first->panel)));
-}
-
-// In turns, so that the round ends however many ports press.
-TPort& Engine::takeNextPort() {
-  isPressingTurn_ = !isPressingTurn_ && !pressing_.empty();
-  if (!isPressingTurn_) return *ports_[next_++];
-  TPort& port = *pressing_.back();
-  pressing_.pop_back();
-  return port;
+  if (const auto first = site.queue.next(system, ready, now)) portOf(*panel(first->panel)).step(now);
 }
 
 // Many panels that answer all at once would send more than the socket holds, and each command writes to the disk.
 void Engine::stepPorts() {
   const QDateTime now = QDateTime::currentDateTime();
-  const QDeadlineTimer turn(kTurn);
+  const QDeadlineTimer turn(turnOn(site.database));
   int sent = 0, logins = 0;
   commits.beginTurn();
   while (next_ < ports_.size() && sent < kSentAtOnce && !turn.hasExpired()) {
-    TPort& port = takeNextPort();
+    TPort& port = *ports_[next_++];
     const bool wasWaiting = port.isWaiting();
     attempt([&] { port.step(now); });
     sent += !wasWaiting && port.isWaiting();
@@ -168,7 +175,6 @@ void Engine::stepPorts() {
   if (next_ < ports_.size())
     return QTimer::singleShot(sent < kSentAtOnce ? kPause.zero() : kPause, this, &Engine::stepPorts);
   next_ = 0;
-  pressing_.clear();
 }
 
 void Engine::whenIdle(std::function<void()> then, std::chrono::milliseconds limit) {

@@ -75,8 +75,8 @@ class Engine : public QObject {
   void addPanels();
   void tick();
   void readSettings();
-  void findPressingPorts();
-  TPort& takeNextPort();
+  void stepPressingPorts(bool isLate);
+  void stepHeadOfQueue(const QDateTime& now);
   void stepPorts();
   void lookForIdle();
   void failed(const std::exception& error);
@@ -86,10 +86,10 @@ class Engine : public QObject {
   QSet<QString> told_;
   QHash<QString, QDeadlineTimer> toldFailures_;  // not again before
   QTimer clock_;
+  QDeadlineTimer tickIsLate_;
   size_t next_ = 0;  // port to take its step
   std::vector<Waiting> waiting_;
   bool areSettingsOld_ = false;
-  std::vector<TPort*> pressing_;  // don't wait for their place in a long round; the last goes first
-  bool isPressingTurn_ = false;
+  std::vector<TPort*> lines_;  // the ports that aren't on the network
   QDeadlineTimer refreshComes_;
 };

@@ -206,6 +206,18 @@ void TPort::step(const QDateTime& now) {
   });
 }
 
+void TPort::poll() {
+  if (state_ != State::Ready || lent_ || !mayDrive()) return;
+  isPollTurn_ = true;
+  if (owedPolls_ > 0) --owedPolls_;
+  exchange_ = nextPoll();
+  if (exchange_) send();
+}
+
+void TPort::pollAllNext() {
+  if (state_ == State::Ready) owedPolls_ = std::ranges::count_if(panels_, &TDrova::isInContact);
+}
+
 // Turns for polls and for commands alternate. On the network, where panels report by themselves, only those are polled
 // that are due.
 std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
@@ -351,6 +363,7 @@ void TPort::received(const PanelFrame& frame) {
   engine_.attempt([&] { takeAnswer(exchange, frame); });
   if (transport_->isOpen()) setLamp(PortLamp::Receiving);
   emit answered();
+  if (owedPolls_ > 0) poll();
 }
 
 void TPort::tellUnknownRoute(const PanelFrame& frame) {

@@ -48,6 +48,8 @@ class TPort : public QObject, public TCommsInfo {
 
   void open();
   void step(const QDateTime& now);  // sends the next frame, if it is time for one
+  void poll();                      // a step that needs no database
+  void pollAllNext();               // to catch up: its panels are polled as fast as they answer, once each
   virtual void stop();              // ends with stopped()
 
   // A USB panel gets a new COM number with every arrival.
@@ -154,6 +156,7 @@ class TPort : public QObject, public TCommsInfo {
   // Whose turn it is.
   bool isPollTurn_ = true;
   size_t lastPolled_ = 0;
+  qsizetype owedPolls_ = 0;
   size_t lastLogin_ = 0;
   int pollsSinceSilence_ = 0;
 };

@@ -93,7 +93,7 @@ void UdpSockets::deliver() {
 
 void UdpSockets::deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time) {
   emit turnBegins();
-  for (const QDeadlineTimer turn(time); !waiting.empty() && !turn.hasExpired();) {
+  for (const QDeadlineTimer turn(std::max(time, shortestTurn_)); !waiting.empty() && !turn.hasExpired();) {
     const Arrived next = std::move(waiting.front());
     waiting.pop_front();
     if (next.transport) next.instead ? next.instead() : emit next.transport->received(next.frame);

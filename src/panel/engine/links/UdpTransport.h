@@ -18,7 +18,8 @@ class UdpSockets : public QObject {
   Q_OBJECT
 
  public:
-  explicit UdpSockets(const QHostAddress& own) : own_(own) {}
+  explicit UdpSockets(const QHostAddress& own, std::chrono::milliseconds shortestTurn = {})
+      : own_(own), shortestTurn_(shortestTurn) {}
 
   QString join(UdpTransport& transport);  // why the socket can't be opened; empty: it is open
   void leave(UdpTransport& transport);
@@ -48,6 +49,7 @@ class UdpSockets : public QObject {
   void deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time);
 
   const QHostAddress own_;
+  const std::chrono::milliseconds shortestTurn_;
   std::map<quint16, Socket> sockets_;
   QMultiHash<std::pair<quint16, QHostAddress>, UdpTransport*> transports_;
   std::deque<Arrived> answers_;

@@ -81,7 +81,7 @@ TEST_F(CommandQueueTest, ALongQueueIsNeverCountedInOneGo) {
   QCoreApplication::processEvents();
   EXPECT_EQ(queue.count(1, 1), kOfEach - 1);
   EXPECT_EQ(queue.count(1, kLastPanel), kOfEach);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return queue.count(1, kLastPanel) == kOfEach - 1; }, 60'000));
+  EXPECT_TRUE(comesTrue([&] { return queue.count(1, kLastPanel) == kOfEach - 1; }));
 }
 
 TEST(CommandQueueOnFirebird, ManyCommandsAtOnceAreStoredLikeOne) {

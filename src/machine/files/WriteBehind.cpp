@@ -7,6 +7,7 @@
 namespace {
 
 constexpr qint64 kPiece = 4 << 20;
+constexpr qint64 kStillFilling = 160 << 20;  // Firebird lets its file grow by up to 128 MB before it writes there
 constexpr std::chrono::milliseconds kLookAgain{10};
 
 // A failure is the writer's to find, on a handle of its own.
@@ -23,7 +24,7 @@ void follow(const std::stop_token& isWritten, const QString& name) {
     if (!file.isOpen() && !file.open(QIODevice::ReadOnly)) continue;
     const qint64 size = file.size();
     writeOut(file.handle(), done, size);
-    done = size;
+    done = std::max<qint64>(0, size - kStillFilling);
   }
 }
 

@@ -9,6 +9,7 @@
 #include "database/server/ServerTools.h"
 #include "database/server/TDM_IndexRepair.h"
 #include "machine/ServerPlace.h"
+#include "machine/files/WriteBehind.h"
 #include "machine/programs/InstanceLock.h"
 
 namespace {
@@ -62,6 +63,7 @@ ToolOptions MultiUserEdition::local() const {
 }
 
 void MultiUserEdition::makeCopy(const QString& copy, const QStringList& switches) {
+  const WriteBehind writeBehind(copy);
   const ToolResult gbak = runGbakBackup(run_.alias(), copy, switches, cancellable());
   if (!gbak.succeeded()) throw JobError("Failed to Backup MORVA database.\n" + gbak.output);
 }
@@ -89,6 +91,7 @@ Edition::Contents MultiUserEdition::verify(const QString& copy) {
 MultiUserEdition::Answers MultiUserEdition::prove(const QString& copy) {
   run_.worker().report("Checking the backup");
   run_.worker().report(0, 0);  // the tool doesn't tell how far it is
+  const WriteBehind writeBehind(proof());
   const ToolResult gbak =
       runGbakCreate(copy, {.engine = DatabaseAlias::Engine::Firebird, .database = proof()}, local());
   if (gbak.output.contains("No space left"))

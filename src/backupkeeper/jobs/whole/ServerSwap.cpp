@@ -10,6 +10,7 @@
 #include "database/engines/Dialect.h"
 #include "database/server/ServerTools.h"
 #include "machine/ServerPlace.h"
+#include "machine/files/WriteBehind.h"
 
 namespace {
 
@@ -120,8 +121,10 @@ void ServerSwap::create(const QString& backup) {
   worker_.report("Making the new database");
   worker_.report(0, 0);
   QFile::remove(fresh_.database);
+  std::optional<WriteBehind> writeBehind(fresh_.database);
   const ToolResult gbak = runGbakCreate(backup, fresh_, {.meanwhile = [this] { worker_.stopIfCancelled(); }});
   if (!gbak.succeeded()) throw JobError("Failed to Restore MORVA Database.\n" + gbak.output);
+  writeBehind.reset();
   askEveryTable(fresh_);
 }
 

@@ -332,13 +332,15 @@ TEST_F(OptionEditorsTest, UsersFollowTheirRenamedDepartment) {
 
 TEST_F(OptionEditorsTest, ARenamingThatBrokeOffIsFinishedBySavingAgain) {
   database.insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", "Stores"}});
-  for (const int user : {1, 2})
+  Transaction transaction(database);
+  for (int user = 1; user <= 100; ++user)
     database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"DEPARTMENT", "Stores"}});
-  database.execute("USERS", R"(CREATE TRIGGER "FAULT" BEFORE UPDATE ON "USERS" WHEN NEW."DEVICENO" = 2
+  transaction.commit();
+  database.execute("USERS", R"(CREATE TRIGGER "FAULT" BEFORE UPDATE ON "USERS" WHEN NEW."DEVICENO" = 100
                                BEGIN SELECT RAISE(ABORT, 'no room'); END)");
   const auto names = [&] {
     QStringList names{database.find("DEPARTMENT", {1, 1})->text("DESCRIPTION")};
-    for (const Row& user : database.rows("USERS")) names += user.text("DEPARTMENT");
+    for (const int user : {1, 100}) names += database.find("USERS", {1, user})->text("DEPARTMENT");
     return names.join(' ');
   };
   TZeltForm* form = open("TE_DepartmentFrm");
@@ -349,6 +351,7 @@ TEST_F(OptionEditorsTest, ARenamingThatBrokeOffIsFinishedBySavingAgain) {
   database.execute("USERS", R"(DROP TRIGGER "FAULT")");
   EXPECT_EQ(save(form), "");
   EXPECT_EQ(names(), "Depot Depot Depot");
+  EXPECT_EQ(database.rows("USRJRNL").size(), 100u);
 }
 
 TEST_F(OptionEditorsTest, ACardFileGoesByItsNameInTheCardFolderAndIsNeverCut) {

@@ -3,23 +3,41 @@
 #include "core/site/Session.h"
 #include "core/users/UserJournal.h"
 #include "database/TMyDatabase.h"
+#include "database/TableFields.h"
+#include "database/engines/Dialect.h"
 #include "database/longwork/Steps.h"
+
+namespace {
+
+constexpr qsizetype kUsersOfPiece = 25;  // on a server each statement has its way there and back
+const QString kOfDepartment = R"( WHERE "SYSTEMNO" = ? AND "DEPARTMENT" = ?)";
+
+void move(TMyDatabase& database, const Session& session, const QStringList& numbers, const QString& from,
+          const QString& to) {
+  QStringList fields = fieldNames(Schema::instance().table("USERS"));
+  fields.removeOne("PICTURE");
+  const QString these = kOfDepartment + QString(R"( AND "DEVICENO" IN (%1))").arg(numbers.join(','));
+  const int system = session.GlobalSystemNo;
+  for (Row& user :
+       database.select("USERS", "SELECT " + Dialect::quoted(fields) + R"( FROM "USERS")" + these, {system, from}))
+    writeJournal(database, session, user.set("DEPARTMENT", to), false);
+  database.execute("USERS", R"(UPDATE "USERS" SET "DEPARTMENT" = ?)" + these, {to, system, from});
+}
+
+}  // namespace
 
 void moveUsers(LongJob::Worker& worker, const Session& session, const QString& from, const QString& to,
                const std::function<bool()>& isGivenUp) {
-  TMyDatabase& database = worker.database();
-  const Rows members =
-      database.select("USERS", R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEPARTMENT" = ?)",
-                      {session.GlobalSystemNo, from});
-  if (members.empty()) return;
-  size_t done = 0;
+  QStringList numbers;
+  for (const Row& user : worker.database().select("USERS", R"(SELECT "DEVICENO" FROM "USERS")" + kOfDepartment,
+                                                  {session.GlobalSystemNo, from}))
+    numbers += QString::number(user.integer("DEVICENO"));
+  if (numbers.isEmpty()) return;
+  qsizetype done = 0;
   Steps::write(worker, [&] {
-    const QVariantList key{session.GlobalSystemNo, members[done].value("DEVICENO")};
-    if (auto user = database.find("USERS", key); user && user->text("DEPARTMENT") == from) {
-      database.update("USERS", key, {{"DEPARTMENT", to}});
-      writeJournal(database, session, user->set("DEPARTMENT", to), false);
-    }
-    worker.report(qint64(++done), qint64(members.size()));
-    return done < members.size() && !isGivenUp();
+    const QStringList piece = numbers.mid(done, kUsersOfPiece);
+    move(worker.database(), session, piece, from, to);
+    worker.report(done += piece.size(), numbers.size());
+    return done < numbers.size() && !isGivenUp();
   });
 }

@@ -129,6 +129,31 @@ TEST_P(UsersInPanels, AnActivationLeavesAVoidUserVoid) {
   EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Void);
 }
 
+TEST_P(UsersInPanels, TheTermOfThousandsEndsInStepsAndForAllOfThem) {
+  constexpr int kUsers = 5000, kPanelOutOfUse = 9;
+  const QDateTime end = QDateTime::currentDateTime().addDays(2);
+  const auto plan = [&](RequestType request, int user, const QDateTime& due) {
+    site.queue.AddTimedCommand(
+        {.request = request, .record = RecordType::User, .panel = kPanelOutOfUse, .first = user, .last = user}, due);
+  };
+  Transaction transaction(*database);
+  for (int user = 1; user <= kUsers; ++user) {
+    database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}});
+    plan(RequestType::DownloadUserExpiry, user, end);
+  }
+  plan(RequestType::ActivateUser, 1, end.addDays(-1));
+  transaction.commit();
+
+  const auto expired = [&] {
+    return int(database->select("USERS", R"(SELECT "DEVICENO" FROM "USERS" WHERE "STATUS" = '4')").size());
+  };
+  TimedUsers timed(site, 1);
+  timed.changeStatus(end);
+  EXPECT_LT(expired(), kUsers);
+  for (int step = 0; step < kUsers; ++step) timed.changeStatus(end);
+  EXPECT_EQ(expired(), kUsers);
+}
+
 // Were he Expired, the dates of the next term would make him Active.
 TEST_P(UsersInPanels, ALostUserIsStillLostAfterHisEnd) {
   makeUser();

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr std::chrono::seconds kLookEvery{1};
-const QString kNotShutOut = R"( AND COALESCE("STATUS", '1') NOT IN ('2', '3'))";  // void and lost users stay so
+constexpr std::chrono::milliseconds kStep{30};
 
 struct Change {
   RequestType request;
@@ -18,7 +18,7 @@ struct Change {
 constexpr Change kActivation{RequestType::ActivateUser, RequestType::ActivateUserKvz, "1"};
 constexpr Change kVoiding{RequestType::VoidUser, RequestType::VoidUserKvz, "2"};
 constexpr Change kExpiry{RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz, "4"};
-constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};  // of several that are due, the last one holds
+constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};
 
 }  // namespace
 
@@ -43,22 +43,44 @@ bool TimedUsers::keepIfMissed(const QueuedCommand& command) {
   return true;
 }
 
+// After a failure the look begins anew.
 void TimedUsers::changeStatus(const QDateTime& now) {
-  if (!nextLook_.hasExpired()) return;
+  std::optional<Look> look = unfinished_ ? std::move(unfinished_) : lookUntil(now);
+  unfinished_.reset();
+  if (!look) return;
+  Transaction transaction(site_.database);
+  const QDeadlineTimer end(kStep);
+  bool hasMore = true;
+  do {
+    changeStatusBy(look->due.row().integer("COMMANDID"), now);
+    hasMore = look->due.next();
+  } while (hasMore && !end.hasExpired());
+  transaction.commit();
+  if (hasMore) return void(unfinished_.emplace(std::move(*look)));
+  doneUntil_ = look->until;
+  site_.refresh.Send();
+}
+
+std::optional<TimedUsers::Look> TimedUsers::lookUntil(const QDateTime& now) {
+  if (!nextLook_.hasExpired()) return std::nullopt;
   nextLook_.setRemainingTime(kLookEvery);
-  TMyDatabase& database = site_.database;
-  const QString due = R"(SELECT "DEVSTRTNO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" BETWEEN ? AND ?)";
-  if (!database.select("CMDQUE", database.limited(due, 1), {system_, doneUntil_, now}).empty()) {
-    Transaction transaction(database);
-    for (const Change& change : kChanges)
-      database.execute("USERS",
-                       R"(UPDATE "USERS" SET "STATUS" = ? WHERE "SYSTEMNO" = ? AND "DEVICENO" IN ()" + due +
-                           R"( AND "REQTYPE" IN (?, ?)))" + kNotShutOut,
-                       {change.status, system_, system_, doneUntil_, now, int(change.request), int(change.requestKvz)});
-    transaction.commit();
-    site_.refresh.Send();
-  }
+  TFlushTable due(site_.database, "CMDQUE", {"SYSTEMNO", "SENDDATETIME"});
+  due.setRange({system_}, doneUntil_, now);
+  if (due.first()) return Look{now, std::move(due)};
   doneUntil_ = now;
+  return std::nullopt;
+}
+
+// The command may be gone by now: sent, which sets the status too, or moved with the user's dates.
+void TimedUsers::changeStatusBy(int commandId, const QDateTime& now) {
+  const auto command = site_.queue.find(system_, commandId);
+  if (!command || !command->due.isValid() || command->due > now || isOverdue(*command, now)) return;
+  const auto change = std::ranges::find_if(kChanges, [&](const Change& each) { return each.isMadeBy(*command); });
+  if (change == std::end(kChanges)) return;
+  site_.database.execute("USERS",
+                         R"(UPDATE "USERS" SET "STATUS" = ? WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?
+                            AND COALESCE("STATUS", '1') NOT IN ('2', '3', ?))",  // void and lost users stay so
+                         {change->status, system_, command->first, change->status});
 }
 
 bool TimedUsers::isOverdue(const QueuedCommand& command, const QDateTime& now) const {

@@ -4,6 +4,7 @@
 #include <QDeadlineTimer>
 
 #include "core/site/CommandQueue.h"
+#include "database/TFlushTable.h"
 
 struct TDataModule1;
 
@@ -19,14 +20,24 @@ class TimedUsers {
   // would open its doors for good. Whether it was one of these.
   bool keepIfMissed(const QueuedCommand& command);
 
+  // For a moment at most: when the term of thousands ends at once, the next calls go on with it.
   void changeStatus(const QDateTime& now);
 
   // An activation that has waited until the user has expired as well.
   bool isOverdue(const QueuedCommand& command, const QDateTime& now) const;
 
  private:
+  struct Look {
+    QDateTime until;
+    TFlushTable due;  // stands on the next command
+  };
+
+  std::optional<Look> lookUntil(const QDateTime& now);
+  void changeStatusBy(int commandId, const QDateTime& now);
+
   TDataModule1& site_;
   const int system_;
   QDateTime doneUntil_{QDate(1900, 1, 1), QTime(0, 0)};
   QDeadlineTimer nextLook_{0};
+  std::optional<Look> unfinished_;
 };

@@ -7,6 +7,7 @@
 #include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
+#include "core/work/transfers/Transfers.h"
 #include "machine/secrets/layoututil.h"
 #include "windows/Listeners.h"
 #include "windows/lists/RowTable.h"
@@ -247,6 +248,21 @@ TEST_F(UserEditorTest, TheDatesOptionAsksAndDownloadsTheUsersWhoHaveDates) {
   EXPECT_TRUE(form->mayClose());
   EXPECT_EQ(database.find("ALRMSYS", {1})->text("SENDSTARTENDTIMETOPANEL"), "T");
   EXPECT_THAT(takeQueue(), ElementsAre("1 10 1.40000-40000", "1 10 2.40000-40000", "29 10 1.40000-40000"));
+}
+
+TEST_F(UserEditorTest, ARangeOfUsersIsQueuedInStepsAndTheOthersStayInThePanel) {
+  for (const int user : {1, 2, 40'000, 65'535}) addUser(user, "Smith");
+  openEditor();
+  withDialog([](QDialog&) {
+    type("2");
+    press(Qt::Key_Tab);
+    type("40000");
+    press(Qt::Key_Return);
+  });
+  form->run(EditorCommand::Download);
+  EXPECT_TRUE(isQueuingTransfer(workspace.data));
+  ASSERT_TRUE(comesTrue([&] { return !isQueuingTransfer(workspace.data); }));
+  EXPECT_THAT(takeQueue(), ElementsAre("1 10 1.2-2", "1 10 1.40000-40000"));
 }
 
 TEST_F(UserEditorTest, APanelThatComesBackIntoUseIsSaidToLackTheChanges) {

@@ -47,6 +47,7 @@ class Course {
 
   void plan();
   CommandBatch batch(const Piece& piece) const;
+  UserDownload usersOf(const Piece& piece) const { return {site_, piece.panel, piece.part->first, piece.part->last}; }
   bool queuePiece(const Piece& piece);
   bool isBetweenPanels() const { return !users_ && (next_ == 0 || pieces_[next_ - 1].panel != pieces_[next_].panel); }
 
@@ -89,10 +90,10 @@ bool Course::countMore() {
   const Piece& piece = pieces_[next_];
   if (!isOfUsers(*piece.part, TransferDirection::Download))
     for (const Command& command : batch(piece).commands) count_.add(command);
-  else if (nextUser_ != 0 && UserDownload::countUsers(site_, nextUser_, userCount_))
+  else if (nextUser_ != 0 && usersOf(piece).countUsers(nextUser_, userCount_))
     return true;
   else
-    UserDownload(site_, piece.panel).countCommands(userCount_, count_);
+    usersOf(piece).countCommands(userCount_, count_);
   ++next_;
   return true;
 }
@@ -108,7 +109,7 @@ bool Course::queuePiece(const Piece& piece) {
     if (!batch(piece).queue(site_)) throw noRoom;
     return true;
   }
-  if (!users_) users_.emplace(site_, piece.panel);
+  if (!users_) users_.emplace(usersOf(piece));
   const UserDownload::Result result = users_->queueMore();
   if (result == UserDownload::Result::Refused) throw noRoom;
   if (result == UserDownload::Result::Done) users_.reset();

@@ -11,6 +11,7 @@ struct Transfer {
     TransferDirection direction;
     RecordType type;
     bool deleteFirst = true;  // where the type does that at all
+    int first = 0, last = 0;  // only for a download of users: these in place of all, and the others stay
   };
 
   std::vector<Part> parts;       // in the order in which each panel gets them

@@ -249,8 +249,15 @@ bool TimedCommandsOfAll::queueMore() {
   return true;
 }
 
-bool UserDownload::countUsers(TDataModule1& site, int& next, int& count) {
-  const Rows users = Download(site).users(next, kLastUser, kUsersOfPiece);
+UserDownload::UserDownload(TDataModule1& site, int panel, int first, int last)
+    : site_(site),
+      panel_(panel),
+      isOfAll_(first == 0 || last == 0),
+      first_(isOfAll_ ? 1 : first),
+      last_(isOfAll_ ? kLastUser : last) {}
+
+bool UserDownload::countUsers(int& next, int& count) const {
+  const Rows users = Download(site_).users(std::max(next, first_), last_, kUsersOfPiece);
   count += int(users.size());
   next = after(users, kUsersOfPiece);
   return next != 0;
@@ -259,7 +266,7 @@ bool UserDownload::countUsers(TDataModule1& site, int& next, int& count) {
 void UserDownload::countCommands(int users, CommandCount& count) const {
   if (users == 0) return;
   for (const UserPanel& panel : Download(site_).panelsInUse(panel_))
-    count.add(userCommand(RequestType::Download, panel_), 1 + users + panel.hasMemoryModule);
+    count.add(userCommand(RequestType::Download, panel_), users + (isOfAll_ ? 1 + panel.hasMemoryModule : 0));
 }
 
 // The slow timed commands come first, so that the users follow their "Delete" as closely as can be. Each piece reads
@@ -269,19 +276,19 @@ UserDownload::Result UserDownload::queueMore() {
   const auto panels = download.panelsInUse(panel_);
   if (panels.empty()) return Result::Done;
   if (nextTimed_ != 0) {
-    const Rows users = download.users(nextTimed_, kLastUser, kTimedUsersOfPiece);
+    const Rows users = download.users(nextTimed_, last_, kTimedUsersOfPiece);
     download.updateTimedCommands(panels.front(), users);
     nextTimed_ = after(users, kTimedUsersOfPiece);
     return Result::More;
   }
-  const Rows users = download.users(next_, kLastUser, kUsersOfPiece);
-  if (next_ == 1 && users.empty()) return Result::Done;
+  const Rows users = download.users(next_, last_, kUsersOfPiece);
+  if (next_ == first_ && users.empty()) return Result::Done;
   const int next = after(users, kUsersOfPiece);
   std::vector<Command> commands;
-  if (next_ == 1) commands.push_back(userCommand(RequestType::Delete, panel_));
+  if (isOfAll_ && next_ == first_) commands.push_back(userCommand(RequestType::Delete, panel_));
   for (const Row& user : users)
     commands.push_back(userCommand(RequestType::Download, panel_, user.integer("DEVICENO")));
-  if (next == 0 && panels.front().hasMemoryModule)
+  if (isOfAll_ && next == 0 && panels.front().hasMemoryModule)
     commands.push_back(userCommand(RequestType::DownloadComplete, panel_));
   if (!site_.queue.AddCommands(commands)) return Result::Refused;
   next_ = next;

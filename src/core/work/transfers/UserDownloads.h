@@ -34,15 +34,15 @@ class TimedCommandsOfAll {
   QList<int> panels_;         // that still wait for these users
 };
 
-// All users for one panel, in pieces: there may be 65,535, with two timed commands each.
+// Users for one panel, as DownloadUsers() but in pieces: there may be 65,535, with two timed commands each.
 class UserDownload {
  public:
   enum class Result { More, Done, Refused };
 
-  UserDownload(TDataModule1& site, int panel) : site_(site), panel_(panel) {}
+  UserDownload(TDataModule1& site, int panel, int first, int last);
 
-  // Adds the next users of the system to the count; false when those were the last.
-  static bool countUsers(TDataModule1& site, int& next, int& count);
+  // Adds the next users to the count; false when those were the last.
+  bool countUsers(int& next, int& count) const;
   void countCommands(int users, CommandCount& count) const;
 
   Result queueMore();  // inside a transaction
@@ -50,6 +50,8 @@ class UserDownload {
  private:
   TDataModule1& site_;
   int panel_;
-  int nextTimed_ = 1;  // user numbers
-  int next_ = 1;
+  bool isOfAll_;
+  int first_, last_;  // user numbers
+  int nextTimed_ = first_;
+  int next_ = first_;
 };

@@ -6,6 +6,7 @@
 #include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
+#include "core/work/transfers/Transfers.h"
 #include "machine/secrets/layoututil.h"
 #include "windows/Listeners.h"
 #include "windows/lists/PickList.h"
@@ -94,6 +95,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
 
   void loaded() override;
   void panelShown() override { rows().renumber(recordNumber()); }
+  void transferUsers(EditorCommand command);
   void settleChanges();
   void showDepartments(const QString& chosen);
   void showPin();
@@ -202,8 +204,20 @@ void TE_UserFrm::carryOut(EditorCommand command) {
     return pickGroup();
   if (command != EditorCommand::Upload && command != EditorCommand::Download) return TZeltForm::carryOut(command);
   ConfirmSaveChanges();
-  transfer(command, RecordType::User, {.v8 = VFT_KVZ_USER, .drovanteer10 = VFT_KVZ_USER},
-           {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
+  transferUsers(command);
+}
+
+// A range may hold as many as "All", and is queued in steps like that.
+void TE_UserFrm::transferUsers(EditorCommand command) {
+  const DeviceRange range =
+      askTransfer(command, {.v8 = VFT_KVZ_USER, .drovanteer10 = VFT_KVZ_USER},
+                  {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
+  TCommand request(site(), RecordType::User);
+  if (command == EditorCommand::Upload || range.all || range.first == range.last)
+    return transfer(command, request, range);
+  const Transfer::Part users{
+      .direction = TransferDirection::Download, .type = RecordType::User, .first = range.first, .last = range.last};
+  queueTransfer(site(), {.parts = {users}, .panel = range.panel});
 }
 
 void TE_UserFrm::settleChanges() {

@@ -80,9 +80,10 @@ void TEventLogDlg::contextMenuEvent(QContextMenuEvent* event) {
   menu->popup(event->globalPos());
 }
 
+// That window changes and deletes events, which not everybody may who reads them.
 void TEventLogDlg::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_D && event->modifiers() == Qt::ControlModifier && workspace_.site().session.DebugMode &&
-      currentRow())
+      workspace_.allowed("SystemCopy1") && currentRow())
     (new Talarmdump(workspace_.site(), currentRow()->integer("ALARMNUMBER"), this))->show();
   else
     RowTable::keyPressEvent(event);

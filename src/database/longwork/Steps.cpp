@@ -1,7 +1,9 @@
 #include "database/longwork/Steps.h"
 
 #include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QThread>
+#include <algorithm>
 
 #include "database/TMyDatabase.h"
 #include "database/longwork/PreparedSteps.h"
@@ -11,6 +13,7 @@ namespace {
 // A writer that waits asks for the lock only now and then: a shorter pause would pass unnoticed.
 constexpr int kStep = 30;   // milliseconds
 constexpr int kPause = 60;  // milliseconds
+constexpr int kLongestPause = 2000;
 
 enum class Left { Nothing, More, MoreButBusy };
 
@@ -45,6 +48,15 @@ Left writeStep(TMyDatabase& database, const Steps::Piece& piece) {
   return left;
 }
 
+// On a server a step with its commit takes many times kStep, and so does storing an event: after the usual pause only
+// one would get in between, and the others pile up. While somebody else writes, he has most of the time.
+int pauseAfter(qint64 step, TMyDatabase& database) {
+  if (database.alias().isEmbedded()) return kPause;
+  const quint64 before = database.version();
+  database.lookForOtherWriters();
+  return database.version() == before ? kPause : int(std::clamp<qint64>(4 * step, kPause, kLongestPause));
+}
+
 }  // namespace
 
 Steps::Steps(TMyDatabase& database, QObject* parent) : QObject(parent), database_(database) {
@@ -53,8 +65,12 @@ Steps::Steps(TMyDatabase& database, QObject* parent) : QObject(parent), database
 }
 
 void Steps::write(LongJob::Worker& worker, const Piece& piece) {
-  for (worker.stopIfCancelled(); writeStep(worker.database(), piece) != Left::Nothing; worker.stopIfCancelled())
-    QThread::msleep(kPause);
+  for (QElapsedTimer step;;) {
+    worker.stopIfCancelled();
+    step.start();
+    if (writeStep(worker.database(), piece) == Left::Nothing) return;
+    QThread::msleep(ulong(pauseAfter(step.elapsed(), worker.database())));
+  }
 }
 
 void writePreparedSteps(LongJob::Worker& worker, const std::function<void()>& prepare,

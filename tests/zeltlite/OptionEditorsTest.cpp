@@ -307,6 +307,14 @@ TEST_F(OptionEditorsTest, RegionsAndDepartmentsSayWhenNoNumberIsFree) {
   EXPECT_THAT(run(open("TE_DepartmentFrm"), EditorCommand::New).toStdString(), HasSubstr("All departments are"));
 }
 
+TEST_F(OptionEditorsTest, OnlySystemZeroIsRefusedAsSuch) {
+  TZeltForm* form = open("TE_SystemFrm");
+  enter(form, "SYSTEMNO", "0");
+  EXPECT_EQ(told(), "Cannot create system 0.");
+  enter(form, "SYSTEMNO", "9999999999");
+  EXPECT_THAT(told().toStdString(), testing::AllOf(testing::Not(IsEmpty()), testing::Not(HasSubstr("create"))));
+}
+
 TEST_F(OptionEditorsTest, UsersFollowTheirRenamedDepartment) {
   database.insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"DESCRIPTION", "Stores"}});
   database.insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"DESCRIPTION", "Office"}});

@@ -42,7 +42,6 @@ const EditorSpec kSystems{
     .numberLabel = "System No",
     .number = kSystemNumber,
     .numberMissing = "System number must be entered",
-    .numberRefused = "Cannot create system 0.",
     .notFound = "System does not exist\nWould you like to create it?",
     .pages = {{"",
                {{"",
@@ -113,6 +112,9 @@ TE_SystemFrm::TE_SystemFrm(Workspace& workspace, const EditorSpec& spec)
     : TZeltForm(workspace, spec), modem_(new ModemConsole(workspace)) {
   layout()->addWidget(modem_);
   addButton(Picture::Clone, "Clone", [this] { clone(); });
+  TVEdit* number = keyEdit("SYSTEMNO");
+  connect(number, &QLineEdit::textEdited, number,
+          [number] { number->setRefusal(number->number() == 0 ? "Cannot create system 0." : ""); });
   connect(pages().control<TVEdit>("DIRECTPOLLTIMEOUT"), &TVEdit::left, this,
           [this] { attempt([&] { checkPollTimeout(); }); });
   connect(&workspace.communications(), &PanelCommunications::started, this, [this] { attempt([&] { showModem(); }); });

@@ -65,22 +65,23 @@ Steps::Steps(TMyDatabase& database, QObject* parent) : QObject(parent), database
 }
 
 void Steps::write(LongJob::Worker& worker, const Piece& piece) {
-  for (QElapsedTimer step;;) {
-    worker.stopIfCancelled();
-    step.start();
-    if (writeStep(worker.database(), piece) == Left::Nothing) return;
-    QThread::msleep(ulong(pauseAfter(step.elapsed(), worker.database())));
-  }
+  writePreparedSteps(
+      worker, [] {}, [&] { return piece() ? AfterPiece::More : AfterPiece::Done; });
 }
 
 void writePreparedSteps(LongJob::Worker& worker, const std::function<void()>& prepare,
                         const std::function<AfterPiece()>& piece) {
   AfterPiece after = AfterPiece::More;
-  for (QDeadlineTimer pause; after != AfterPiece::Done; pause.setRemainingTime(kPause)) {
+  QDeadlineTimer pause;
+  QElapsedTimer step;
+  while (true) {
     prepare();
     QThread::msleep(ulong(pause.remainingTime()));
     worker.stopIfCancelled();
-    writeStep(worker.database(), [&] { return (after = piece()) == AfterPiece::More; });
+    step.start();
+    const Left left = writeStep(worker.database(), [&] { return (after = piece()) == AfterPiece::More; });
+    if (left == Left::Nothing && after == AfterPiece::Done) return;
+    pause.setRemainingTime(pauseAfter(step.elapsed(), worker.database()));
   }
 }
 

@@ -299,6 +299,7 @@ void TMyDatabase::RollbackTrans() {
     else
       run("ROLLBACK TO SAVEPOINT step" + QString::number(depth_));
   } catch (const DatabaseError&) {
+    isSpoiled_ = true;  // what follows would be stored without what went before
   }
   if (depth_ == 0) {
     isSpoiled_ = false;

@@ -142,6 +142,25 @@ TEST_P(TMyDatabaseTest, NoticesWhatOthersWrite) {
   EXPECT_EQ(own, 0);
 }
 
+// The engine undoes everything after an input/output error too; here a trigger makes it do so.
+TEST(TMyDatabase, NothingIsStoredOfATransactionThatTheEngineHasUndoneInAStep) {
+  TestDatabase database(DatabaseAlias::Engine::SQLite);
+  database->execute("USERS",
+                    R"(CREATE TRIGGER FAILS BEFORE INSERT ON "USERS" BEGIN SELECT RAISE(ROLLBACK, 'I/O'); END)");
+  const auto step = [&](const QString& table, const Row& row) {
+    Transaction transaction(*database);
+    database->insert(table, row);
+    transaction.commit();
+  };
+  {
+    Transaction transaction(*database);
+    EXPECT_THROW(step("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}}), DatabaseError);
+    EXPECT_THROW(step("REGION", kRegion), DatabaseError);
+    EXPECT_THROW(transaction.commit(), DatabaseError);
+  }
+  EXPECT_FALSE(database->exists("REGION", {1}));
+}
+
 TEST(TMyDatabase, NothingIsStoredOfATransactionThatMetAFullDisk) {
   TestDatabase database;
   const int pages = database->select("TABLES", "PRAGMA page_count").front().begin()->second.toInt();

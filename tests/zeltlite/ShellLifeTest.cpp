@@ -460,6 +460,17 @@ TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
   EXPECT_EQ(console->findChild<QLabel*>()->text(), "No Carrier");
 }
 
+TEST(TFailDialog, AFloodKeepsItsLastLinesAndSaysSo) {
+  TFailDialog failures("Failed Commands List", "Command/s Failed", nullptr);
+  failures.show();
+  for (int line = 1; line <= 10'050; ++line) failures.add(QString::number(line));
+  const auto* list = failures.findChild<QListWidget*>();
+  ASSERT_EQ(list->count(), 10'000);
+  EXPECT_EQ(list->item(0)->text(), "Only the last 9999 lines are kept.");
+  EXPECT_EQ(list->item(1)->text(), "52");
+  EXPECT_TRUE(comesTrue([&] { return list->viewport()->rect().intersects(list->visualItemRect(list->item(9999))); }));
+}
+
 TEST_F(ShellLifeTest, NoNewsHidesAQuestion) {
   addSystem(1, true);
   open();

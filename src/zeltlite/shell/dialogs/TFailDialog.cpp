@@ -4,7 +4,21 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
+#include <QTimer>
 #include <QVBoxLayout>
+
+namespace {
+
+// Each new line has all of them laid out anew, and a download to panels that are away adds hundreds a second.
+constexpr int kMostWrapped = 100;
+constexpr int kMostLines = 10'000;
+
+void setWrapped(QListWidget& list, bool isWrapped) {
+  list.setWordWrap(isWrapped);
+  list.setUniformItemSizes(!isWrapped);
+}
+
+}  // namespace
 
 // It stays above its parent, but not above everything: there it would hide a question that blocks it.
 TFailDialog::TFailDialog(const QString& caption, const QString& label, QWidget* parent) : QDialog(parent) {
@@ -16,7 +30,7 @@ TFailDialog::TFailDialog(const QString& caption, const QString& label, QWidget* 
   bold.setBold(true);
   heading->setFont(bold);
   ListBox1 = new QListWidget(this);
-  ListBox1->setWordWrap(true);
+  setWrapped(*ListBox1, true);
   ListBox1->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   ListBox1->setAlternatingRowColors(true);
   auto* buttons = new QDialogButtonBox(this);
@@ -28,8 +42,14 @@ TFailDialog::TFailDialog(const QString& caption, const QString& label, QWidget* 
 }
 
 void TFailDialog::add(const QString& line) {
-  ListBox1->addItem(line);
-  ListBox1->scrollToBottom();
+  (new QListWidgetItem(line, ListBox1))->setToolTip(line.toHtmlEscaped().prepend("<p>"));
+  if (ListBox1->count() > kMostWrapped) setWrapped(*ListBox1, false);
+  if (ListBox1->count() > kMostLines) {
+    delete ListBox1->item(1);
+    ListBox1->item(0)->setText(QString("Only the last %1 lines are kept.").arg(kMostLines - 1));
+    ListBox1->item(0)->setToolTip({});
+  }
+  QTimer::singleShot(0, ListBox1, &QListWidget::scrollToBottom);
   emit added();
 }
 
@@ -43,6 +63,7 @@ bool TFailDialog::contains(const QString& line) const {
 
 void TFailDialog::clear() {
   ListBox1->clear();
+  setWrapped(*ListBox1, true);
 }
 
 void TFailDialog::reject() {

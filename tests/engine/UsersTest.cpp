@@ -276,6 +276,13 @@ TEST_P(UsersBehindATransfer, ALostCardGoesAheadAndNothingOlderBringsItBack) {
   EXPECT_EQ(groupsIn(kV8) + groupsIn(kNewer), "000000000000");
 }
 
+TEST_P(UsersBehindATransfer, AnExpiryGoesAhead) {
+  const QDateTime end = QDateTime::currentDateTime().addSecs(1);
+  database->update("USERS", {1, kUser}, {{"END_DATE", end.date()}, {"END_TIME", end.time()}});
+  planOnV8(RequestType::DownloadUserExpiryKvz, end);
+  EXPECT_TRUE(comeToHold("00000005000a"));
+}
+
 TEST_P(UsersBehindATransfer, ADeletionGoesAheadAndSparesTheNextHolderOfTheNumber) {
   const Row user{{"GROUPS", database->find("USERS", {1, kUser})->value("GROUPS")}};
   deleteUser(site, kUser);

@@ -37,6 +37,16 @@ bool needsGroupFirst(TDataModule1& site, const Row& user, int panel) {
   return getsGroups(user, card, false, QDateTime::currentDateTime());
 }
 
+Command commandAhead(int user, int panel) {
+  return {.request = RequestType::Download,
+          .record = RecordType::User,
+          .panel = panel,
+          .first = user,
+          .last = user,
+          .data = kAhead,
+          .description = "Urgent Download of User"};
+}
+
 }  // namespace
 
 void sendUserAhead(TDataModule1& site, int number, const std::set<int>& panelsWithLosses) {
@@ -44,12 +54,15 @@ void sendUserAhead(TDataModule1& site, int number, const std::set<int>& panelsWi
   std::vector<Command> commands;
   for (const int panel : panelsWithLongWait(site))
     if (!user || panelsWithLosses.contains(panel) || !needsGroupFirst(site, *user, panel))
-      commands.push_back({.request = RequestType::Download,
-                          .record = RecordType::User,
-                          .panel = panel,
-                          .first = number,
-                          .last = number,
-                          .data = kAhead,
-                          .description = "Urgent Download of User"});
+      commands.push_back(commandAhead(number, panel));
+  site.queue.AddCommands(commands);
+}
+
+void sendExpiredAhead(TDataModule1& site, const std::vector<UserOnPanel>& expired) {
+  if (expired.empty()) return;
+  const std::vector<int> slow = panelsWithLongWait(site);
+  std::vector<Command> commands;
+  for (const auto& [user, panel] : expired)
+    if (std::ranges::find(slow, panel) != slow.end()) commands.push_back(commandAhead(user, panel));
   site.queue.AddCommands(commands);
 }

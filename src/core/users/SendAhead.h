@@ -1,6 +1,7 @@
 #pragma once
 
 #include <set>
+#include <vector>
 
 struct TDataModule1;
 
@@ -10,3 +11,11 @@ struct TDataModule1;
 // Not where one of his groups is still to be sent: what the panel holds under its number may let him in where he
 // doesn't belong. That is the lesser evil only on the panels where he has just lost a card, a PIN or a group.
 void sendUserAhead(TDataModule1& site, int user, const std::set<int>& panelsWithLosses = {});
+
+struct UserOnPanel {
+  int user;
+  int panel;
+};
+
+// Timed commands wait until nothing else does. Who has just expired is sent ahead in the same way, without his groups.
+void sendExpiredAhead(TDataModule1& site, const std::vector<UserOnPanel>& expired);

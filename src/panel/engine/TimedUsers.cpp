@@ -2,6 +2,7 @@
 
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
+#include "core/users/SendAhead.h"
 
 namespace {
 
@@ -19,6 +20,19 @@ constexpr Change kActivation{RequestType::ActivateUser, RequestType::ActivateUse
 constexpr Change kVoiding{RequestType::VoidUser, RequestType::VoidUserKvz, "2"};
 constexpr Change kExpiry{RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz, "4"};
 constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};
+
+// Of a greater number the rest waits its turn: queueing them would hold up alarms, and leave no room for a lost card.
+constexpr int kMostExpiriesAhead = 5000;
+
+std::vector<UserOnPanel> expiriesDue(TMyDatabase& database, int system, const QDateTime& from, const QDateTime& until) {
+  const QString due = R"(SELECT "DEVSTRTNO", "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
+                         AND "SENDDATETIME" BETWEEN ? AND ? AND "REQTYPE" IN (?, ?))";
+  std::vector<UserOnPanel> found;
+  for (const Row& row : database.select("CMDQUE", database.limited(due, kMostExpiriesAhead),
+                                        {system, from, until, int(kExpiry.request), int(kExpiry.requestKvz)}))
+    found.push_back({row.integer("DEVSTRTNO"), row.integer("DROVANO")});
+  return found;
+}
 
 }  // namespace
 
@@ -55,6 +69,8 @@ void TimedUsers::changeStatus(const QDateTime& now) {
     changeStatusBy(look->due.row().integer("COMMANDID"), now);
     hasMore = look->due.next();
   } while (hasMore && !end.hasExpired());
+  if (!hasMore && site_.system() == system_)
+    sendExpiredAhead(site_, expiriesDue(site_.database, system_, doneUntil_, look->until));
   transaction.commit();
   if (hasMore) return void(unfinished_.emplace(std::move(*look)));
   doneUntil_ = look->until;

@@ -57,7 +57,8 @@ void Engine::addPorts() {
       ports_.push_back(std::make_unique<TPort>(*this, row, zeroPanel));
     if (!ports_.back()->isUdp()) lines_.push_back(ports_.back().get());
     connect(ports_.back().get(), &TPort::answered, this, [this] {
-      if (!waiting_.empty()) commits.afterwards([this] { lookForIdle(); });
+      // Not from here: who waits may open a modal window, or stop the engine, while the turn has more to do.
+      if (!waiting_.empty()) QTimer::singleShot(0, this, &Engine::lookForIdle);
     });
     connect(ports_.back().get(), &TPort::stopped, this, [this] {
       const auto isStopped = [](const auto& port) { return port->state() == TPort::State::Stopped; };

@@ -77,6 +77,7 @@ TDrovaCmd::TDrovaCmd(Engine& engine) : engine_(engine), records_(engine.site.dat
 std::optional<Exchange> TDrovaCmd::next(std::vector<int> panels, const QDateTime& now) {
   CommandQueue& queue = engine_.site.queue;
   if (engine_.site.system() != engine_.system) return std::nullopt;  // it is being changed; the engine stops soon
+  engine_.contact.catchUp();  // what a panel is sent depends on its type, so the question for it must be queued first
   for (int done = 0; done < kDoneInOneStep && !panels.empty(); ++done) {
     const auto command = queue.next(engine_.system, panels, now);
     if (!command) return std::nullopt;

@@ -66,6 +66,35 @@ TEST_F(EventStoreTest, TheAlarmsOfATurnShareOneCommitAndAreToldAfterIt) {
   EXPECT_EQ(order.count("told"), 3);
 }
 
+TEST_F(EventStoreTest, AnAlarmCountsAsStoredThoughTheWindowThatHearsOfItFails) {
+  struct : ToldShell {
+    void ResetAlarmNotify() override { throw DatabaseError(DatabaseError::Kind::NoAnswer, "The server is gone"); }
+  } shell;
+  TDataModule1 site(*database_, shell);
+  SharedCommit commits(site.database);
+  EventStore events(site, commits, 1000 * kEventBytes);
+  EXPECT_TRUE(store(events, 1)) << "or the panel sends it again";
+  EXPECT_EQ(numbers("ALARM"), QList{-1});
+}
+
+TEST_F(EventStoreTest, AfterARestartOnlyAPanelsLastEventIsTakenForARepetition) {
+  SharedCommit commits(site_.database);
+  const auto addedAfterRestart = [&](const QList<int>& inputs) {
+    const qsizetype before = numbers("ALARM").size();
+    EventStore events(site_, commits, 1000 * kEventBytes);
+    events.expectRepetitions();
+    events.storeOwnEvent(1, QByteArray::fromHex("65C4D673FFC9"));  // it is back
+    for (const int input : inputs) EXPECT_TRUE(store(events, input));
+    return numbers("ALARM").size() - before - 1;
+  };
+  EXPECT_EQ(addedAfterRestart({1, 2}), 2);
+  EXPECT_EQ(addedAfterRestart({2}), 0);
+  EXPECT_EQ(addedAfterRestart({2, 2}), 1) << "the second follows a confirmation";
+  EXPECT_EQ(addedAfterRestart({1, 2}), 2);
+  database_->remove("ALARMAC", {1});
+  EXPECT_EQ(addedAfterRestart({2}), 1) << "an alarm that has been dealt with";
+}
+
 TEST_F(EventStoreTest, AFullDiskPushesOutNoAlarmOfTheLastDay) {
   TMorvaPreferences{.DiskFree = 100}.Save(*database_);
   SharedCommit commits(site_.database);

@@ -30,6 +30,7 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
       contact(*this, std::move(answers)),
       timedUsers(site, system) {
   attempt([this] { events.RepairEventTables(); });
+  attempt([this] { events.expectRepetitions(); });
   addPorts();
   addPanels();
   connect(&site.database, &TMyDatabase::written, this, [this](const QString& table) {

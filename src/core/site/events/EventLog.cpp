@@ -83,7 +83,12 @@ void EventLog::tell() {
     if (event.isAlarm) emit alarmStored(event.system, event.number);
     isAlarm |= event.isAlarm;
   }
-  if (isAlarm) shell_.ResetAlarmNotify();
+  try {
+    if (isAlarm) shell_.ResetAlarmNotify();
+  } catch (const DatabaseError& error) {
+    // Whoever has committed would take it for his own failure, and store the event again.
+    if (error.kind() == DatabaseError::Kind::Damaged) shell_.DatabaseCorrupt(error.message());
+  }
 }
 
 int EventLog::nextNumber(int system) {

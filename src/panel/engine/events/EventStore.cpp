@@ -8,6 +8,7 @@ namespace {
 
 constexpr int kBusyInSilence = 1000;  // milliseconds; then alarms are late
 constexpr int kCatchUpAtOnce = 10;    // milliseconds
+constexpr int kLastMoment = 2000;     // events: one of each panel, and the suite's own
 
 }  // namespace
 
@@ -78,14 +79,12 @@ void EventStore::stop() {
 }
 
 void EventStore::store(const DecodedEvent& event) {
+  const std::pair source(event.row.integer("DROVANTEERNO"), event.row.integer("INTERNAL"));
   Transaction transaction(commits_.join());
-  if (isStoredAfterAll(event.row)) return;
-  if (!event.passage.isEmpty())
-    site_.database.update("USERS", {event.passage.value("SYSTEMNO"), event.passage.value("DEVICENO")}, event.passage);
-  space_.makeRoom();
-  const int number = site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
-  const auto undone = [this, number, panel = event.row.integer("DROVANTEERNO")](const DatabaseError& error) {
-    if (error.kind() == DatabaseError::Kind::Unconfirmed) unconfirmed_[panel] = number;
+  int number = unconfirmed_.value(source);
+  if (number == 0 || !isStoredAs(number, event)) number = append(event);
+  const auto undone = [this, source, number](const DatabaseError& error) {
+    if (error.kind() == DatabaseError::Kind::Unconfirmed) unconfirmed_[source] = number;
   };
   try {
     transaction.commit();
@@ -93,19 +92,34 @@ void EventStore::store(const DecodedEvent& event) {
     undone(error);
     throw;
   }
-  commits_.afterwards({}, undone);
+  commits_.afterwards([this, source] { unconfirmed_.remove(source); }, undone);
 }
 
-// The panel repeats an event that the server may have stored in silence. Whoever holds the write lock can tell.
-bool EventStore::isStoredAfterAll(const Row& event) {
-  const int panel = event.integer("DROVANTEERNO");
-  if (!unconfirmed_.contains(panel)) return false;
-  const auto stored = site_.database.find("ALARM", {site_.system(), unconfirmed_[panel]});
-  const auto isSame = [&](const char* field) { return stored->value(field) == event.value(field); };
-  if (!stored ||
-      !std::ranges::all_of(std::array{"DROVANTEERNO", "ALARMDATE", "ALARMDETAILS", "DATA1", "DATA2"}, isSame))
-    return false;
-  return unconfirmed_.remove(panel);
+int EventStore::append(const DecodedEvent& event) {
+  if (!event.passage.isEmpty())
+    site_.database.update("USERS", {event.passage.value("SYSTEMNO"), event.passage.value("DEVICENO")}, event.passage);
+  space_.makeRoom();
+  return site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
+}
+
+// The panel repeats an event that the server may have stored in silence. Whoever holds the write lock can tell. An
+// alarm that has been dealt with is raised anew, though: the panel's clock may stand still.
+bool EventStore::isStoredAs(int number, const DecodedEvent& event) {
+  constexpr std::array kCompared{"DROVANTEERNO", "ALARMDATE", "ALARMDETAILS", "DATA1", "DATA2", "DATA3",
+                                 "DATA4",        "DATA5",     "DATA6",        "DATA7", "DATA8"};
+  const auto stored = site_.database.find("ALARM", {site_.system(), number});
+  const auto isSame = [&](const char* field) { return stored->value(field) == event.row.value(field); };
+  return stored && std::ranges::all_of(kCompared, isSame) &&
+         (event.alarm != DecodedEvent::Alarm::Yes || site_.alarms.find(number));
+}
+
+void EventStore::expectRepetitions() {
+  const QString newest = R"(SELECT "ALARMNUMBER", "DROVANTEERNO", "INTERNAL" FROM "ALARM" WHERE "SYSTEMNO" = ?
+                            ORDER BY "SYSTEMNO", "ALARMNUMBER")";
+  for (const Row& row : site_.database.select("ALARM", site_.database.limited(newest, kLastMoment), {site_.system()}))
+    if (const std::pair source(row.integer("DROVANTEERNO"), 0);
+        !row.integer("INTERNAL") && !unconfirmed_.contains(source))
+      unconfirmed_[source] = row.integer("ALARMNUMBER");
 }
 
 // What others want of an event, once it is safe. Their failure must not make the panel send it again.

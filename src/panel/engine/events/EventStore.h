@@ -25,12 +25,16 @@ class EventStore {
   // Alarms whose log entry got lost go back into the log.
   void RepairEventTables();
 
+  // The program before this one may have ended between a commit and its confirmations. Those events come again.
+  void expectRepetitions();
+
  private:
   bool retrieveLostAlarms();  // false: there were none
   void store(const DecodedEvent& event);
   void failed(const std::exception& error);
   void tell(const QString& saveError);
-  bool isStoredAfterAll(const Row& event);
+  int append(const DecodedEvent& event);
+  bool isStoredAs(int number, const DecodedEvent& event);
   void handOver(const DecodedEvent& event, int panel);
 
   TDataModule1& site_;
@@ -41,5 +45,6 @@ class EventStore {
   std::deque<std::pair<int, QByteArray>> unstored_;
   QElapsedTimer failingSince_;
   QString saveError_;
-  QHash<int, int> unconfirmed_;  // by panel: the number of its event whose commit got no answer
+  // By panel, and by whether it is the suite's own: the number of the event that may be stored without its knowing.
+  QHash<std::pair<int, int>, int> unconfirmed_;
 };

@@ -1,11 +1,13 @@
 #include "machine/files/Folders.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <QDir>
 #include <QTemporaryDir>
 
 #include "machine/TRegistryKey.h"
+#include "machine/files/RemoveInPieces.h"
 
 namespace {
 
@@ -28,6 +30,19 @@ TEST_F(DataFolders, AreMadeWhenNeededAndFoundInAnyCase) {
   EXPECT_EQ(dataFolder(DataFolder::Images), site + "/images");
   EXPECT_EQ(dataFolder(DataFolder::CardFormat), site + "/CardFormat");
   EXPECT_TRUE(QFileInfo(site + "/CardFormat").isDir());
+}
+
+TEST_F(DataFolders, RemovingInPiecesCutsNothingThatHasAnotherName) {
+  constexpr qint64 kSize = 30 << 20;
+  const QString file = made(scratch.filePath("large"));
+  const QString hard = scratch.filePath("hard"), soft = scratch.filePath("soft");
+  ASSERT_TRUE(QFile::resize(file, kSize) && QFile::link(file, soft));
+  ASSERT_EQ(::link(qPrintable(file), qPrintable(hard)), 0);
+  removeInPieces(hard);
+  removeInPieces(soft);
+  EXPECT_EQ(QFileInfo(file).size(), kSize);
+  removeInPieces(file);
+  EXPECT_TRUE(QDir(scratch.path()).isEmpty(QDir::Files | QDir::System));
 }
 
 TEST_F(DataFolders, OnlyTheLastPartOfANameCounts) {

@@ -9,6 +9,7 @@
 #include "database/server/ServerTools.h"
 #include "database/server/TDM_IndexRepair.h"
 #include "machine/ServerPlace.h"
+#include "machine/files/RemoveInPieces.h"
 #include "machine/files/WriteBehind.h"
 #include "machine/programs/InstanceLock.h"
 
@@ -73,7 +74,7 @@ DatabaseVersion MultiUserEdition::backUp(const QString& copy, LeavingFiles& loos
   const Answers structure = prove(copy);
   requireTables(structure["table"]);
   const Contents contents = check(structure);
-  QFile::remove(proof());
+  removeInPieces(proof());
   for (const auto& [kind, name] : contents.looseNames) looseFiles.take(*kind, name);
   return contents.version;
 }
@@ -159,7 +160,7 @@ void MultiUserEdition::refuseWhileOthersAreConnected() const {
 
 void MultiUserEdition::prepare(const QString& copy, const QDateTime& made, const QString&, RoomNeeded& room) {
   const qint64 size = QFileInfo(proof()).size();
-  QFile::remove(proof());
+  removeInPieces(proof());
   room.add(swap_->folder(), size);
   refuseWhileOthersAreConnected();
   swap_->create(copy);

@@ -9,6 +9,7 @@
 #include "core/archives/WriteArchive.h"
 #include "core/work/RepairReport.h"
 #include "database/TMyDatabase.h"
+#include "machine/files/RemoveInPieces.h"
 
 namespace {
 
@@ -64,6 +65,7 @@ Renewed withoutWhatWasToGo(Renewed renewed) {
 void backUpDatabase(const TJob& job, JobRun& run) {
   const std::unique_ptr<Edition> edition = Edition::of(run);
   const QString copy = run.folder().file(edition->entry());
+  const auto removeCopy = qScopeGuard([&] { removeInPieces(copy); });
   const QString description = run.folder().file(kFullBackupDescription);
   const QDateTime made = QDateTime::currentDateTime();
   LeavingFiles looseFiles(kFullBackupEntries);

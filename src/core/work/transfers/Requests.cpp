@@ -112,6 +112,7 @@ void TCommand::uploadAll(int wanted) {
 void TCommand::downloadAll(int wanted) {
   if (info_.requests == RequestKind::ControllerMacros) return transferAllMacros(wanted, false);
   for (int panel : panelsInUse(wanted)) {
+    accepts_.insert(panel, info_.models.testFlag(site_.model(panel)));  // that it exists has just been read
     const NumberRange numbers = info_.numbers(site_.model(panel));
     deleteBeforeDownload(panel);
     if (info_.requests == RequestKind::CommPaths)

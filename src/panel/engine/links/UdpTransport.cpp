@@ -7,8 +7,8 @@
 namespace {
 
 // Then the sockets and the rest of the program have their turn.
-constexpr std::chrono::milliseconds kTurnOfEvents{30};
 constexpr std::chrono::milliseconds kTurnOfAnswers{10};
+constexpr int kEventsGetMore = 3;  // times as long
 constexpr size_t kMostWaiting = 10'000;
 constexpr int kSocketHolds = 4 << 20;  // bytes, as far as the computer grants them
 
@@ -86,14 +86,15 @@ void UdpSockets::deliverSoon() {
 // Events and answers have a turn each: no transfer holds up an alarm, and no storm of events a command.
 void UdpSockets::deliver() {
   isDelivering_ = false;
-  deliverSome(events_, kTurnOfEvents);
-  if (!areAnswersHeld_) deliverSome(answers_, kTurnOfAnswers);
+  const auto turn = std::max(kTurnOfAnswers, shortestTurn_);
+  deliverSome(events_, kEventsGetMore * turn);
+  if (!areAnswersHeld_) deliverSome(answers_, turn);
   deliverSoon();
 }
 
 void UdpSockets::deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time) {
   emit turnBegins();
-  for (const QDeadlineTimer turn(std::max(time, shortestTurn_)); !waiting.empty() && !turn.hasExpired();) {
+  for (const QDeadlineTimer turn(time); !waiting.empty() && !turn.hasExpired();) {
     const Arrived next = std::move(waiting.front());
     waiting.pop_front();
     if (next.transport) next.instead ? next.instead() : emit next.transport->received(next.frame);

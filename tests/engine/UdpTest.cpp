@@ -74,6 +74,19 @@ TEST_F(Udp, ConfirmsNothingThatIsNotOnDisk) {
   EXPECT_EQ(engine_.events().count(0), 1);
 }
 
+TEST_F(Udp, StoresThePanelsTypeWithoutACommitOfItsOwn) {
+  bool hasAnswer = false, isTogether = false;
+  QObject listener;
+  QObject::connect(&*engine_.database, &TMyDatabase::committed, &listener, [&] { hasAnswer = false; });
+  QObject::connect(&*engine_.database, &TMyDatabase::written, &listener, [&](const QString& table) {
+    if (table == "DROVA") isTogether = hasAnswer;
+    hasAnswer |= table == "CMDQUE";
+  });
+  ASSERT_TRUE(engine_.isSettled(3));
+  EXPECT_THAT(engine_.database->find("DROVA", {1, 3})->integer("FIRMWARETYPE"), testing::AnyOf(16, 17));
+  EXPECT_TRUE(isTogether);
+}
+
 // What a panel says of itself is held against its record.
 TEST_F(Udp, UsesNoPanelOfAnotherType) {
   engine_.database->update("DROVA", {1, 3}, {{"NODETYPE", 0}});  // has no names; this one has

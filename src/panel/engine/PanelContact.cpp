@@ -146,15 +146,20 @@ void PanelContact::askWhatItIs(TDrova& panel) {
   engine_.site.queue.AddCommands(questions);
 }
 
+// With the rest of the turn: a commit for each of a thousand new panels would hold up the alarms.
+void PanelContact::storeType(const TDrova& panel) {
+  if (panel.isChecked || panel.isSilent || engine_.site.isV8(panel.number)) return;
+  const QVariantList key{engine_.system, panel.number};
+  if (engine_.site.database.find("DROVA", key).value_or(Row()).integer("FIRMWARETYPE", -1) != panel.node.nodeType)
+    engine_.commits.join().update("DROVA", key, {{"FIRMWARETYPE", panel.node.nodeType}});
+}
+
 void PanelContact::check(TDrova& panel) {
   if (panel.isChecked || panel.isSilent) return;
   const bool isV8 = engine_.site.isV8(panel.number);
   const int recorded = engine_.site.GetNodeType(panel.number);
   const bool typeFits = isV8 || panel.node.nodeType == 16 || panel.node.nodeType == 17;
   const bool optionsFit = (recorded == 2) == ((panel.node.options & NodeReport::kEntityNames) != 0);
-  const Row record = engine_.site.database.find("DROVA", {engine_.system, panel.number}).value_or(Row());
-  if (!isV8 && record.integer("FIRMWARETYPE", -1) != panel.node.nodeType)
-    engine_.site.database.update("DROVA", {engine_.system, panel.number}, {{"FIRMWARETYPE", panel.node.nodeType}});
   if (!panel.node.isKnown()) return;
   panel.isChecked = true;
   if (!typeFits || !optionsFit)

@@ -469,9 +469,9 @@ void TPort::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame)
   if (frame.code == RC_Data) {
     engine_.commands.replied(exchange, frame);
     panel.acknowledge = !isUdp() && !panel.mayHoldEvent;
-    if (exchange.command->record == RecordType::Node)
-      engine_.commits.afterwards([this, &panel] { engine_.contact.check(panel); });
-    return;
+    if (exchange.command->record != RecordType::Node) return;
+    engine_.contact.storeType(panel);
+    return engine_.commits.afterwards([this, &panel] { engine_.contact.check(panel); });
   }
   if (frame.code == RC_BufferFull) enter(State::Hold, engine_.options.timings.bufferFull);
   if (frame.code == RC_NoData && !isUdp() && !reads(*exchange.command)) pauseForReSync(panel);

@@ -74,21 +74,6 @@ TEST(UdpTurns, NeitherAnswersNorEventsWaitForTheOthers) {
   }
 }
 
-TEST(UdpTurns, AnEventThatHasComeMeanwhileGoesFirst) {
-  UdpSockets sockets{QHostAddress(loopback(1))};
-  UdpTransport transport({.udp = true}, sockets, loopback(2), "3001");
-  ASSERT_TRUE(transport.open());
-  QStringList order;
-  QObject::connect(&transport, &Transport::received, [&] { order += "event"; });
-  transport.afterReceiving([&] { order += "the rest"; });
-  QUdpSocket panel;
-  ASSERT_TRUE(panel.bind(QHostAddress(loopback(2))));
-  const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
-  panel.writeDatagram(sim::encode(event, sim::Wire::Udp), QHostAddress(loopback(1)), 3001);
-  ASSERT_TRUE(comesTrue([&] { return order.size() == 2; }));
-  EXPECT_EQ(order.front(), "event");
-}
-
 TEST_F(NetworkFaults, AnExceptionIsToldAndTheRestGoesOn) {
   start();
   Engine& engine = *communications.engine();

@@ -85,7 +85,6 @@ void UdpSockets::deliverSoon() {
 
 // Events and answers have a turn each: no transfer holds up an alarm, and no storm of events a command.
 void UdpSockets::deliver() {
-  for (const auto& [port, socket] : sockets_) read(port);  // what came during long work doesn't wait for more of it
   isDelivering_ = false;
   const auto turn = std::max(kTurnOfAnswers, shortestTurn_);
   deliverSome(events_, kEventsGetMore * turn);

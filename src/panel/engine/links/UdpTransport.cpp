@@ -1,8 +1,8 @@
 #include "panel/engine/links/UdpTransport.h"
 
 #include <QDeadlineTimer>
-#include <QNetworkDatagram>
 #include <QTimer>
+#include <array>
 
 namespace {
 
@@ -10,6 +10,7 @@ namespace {
 constexpr std::chrono::milliseconds kTurnOfAnswers{10};
 constexpr int kEventsGetMore = 3;  // times as long
 constexpr size_t kMostWaiting = 10'000;
+constexpr size_t kLongestDatagram = 65'535;
 constexpr int kSocketHolds = 4 << 20;  // bytes, as far as the computer grants them
 
 QString whyUnbound(const QUdpSocket& socket, quint16 port) {
@@ -60,12 +61,16 @@ void UdpSockets::afterAnswers(UdpTransport& transport, std::function<void()> the
 
 // Storing an event takes longer than receiving it. So all that waits is taken before any of it is stored: the socket
 // holds little, and what doesn't fit is gone until the panel repeats it.
+//
+// It reads without asking first: Qt stops listening when an announced datagram isn't fetched, and one with a wrong
+// checksum is announced and then gone.
 void UdpSockets::read(quint16 port) {
   QUdpSocket& socket = *sockets_.at(port).socket;
-  while (socket.hasPendingDatagrams()) {
-    const QNetworkDatagram datagram = socket.receiveDatagram();
-    for (UdpTransport* transport : transports_.values({port, datagram.senderAddress()}))
-      if (const auto frame = transport->frameIn(datagram.data())) {
+  std::array<char, kLongestDatagram> datagram;
+  QHostAddress sender;
+  for (qint64 size; (size = socket.readDatagram(datagram.data(), datagram.size(), &sender)) >= 0;) {
+    for (UdpTransport* transport : transports_.values({port, sender}))
+      if (const auto frame = transport->frameIn({datagram.data(), size})) {
         auto& waiting = isEvent(*frame) ? events_ : answers_;
         if (waiting.size() < kMostWaiting) waiting.push_back({transport, *frame});  // what doesn't fit comes again
       }

@@ -1,0 +1,42 @@
+#include <sys/socket.h>
+
+#include <QCoreApplication>
+#include <QSocketNotifier>
+
+#include "RunningEngine.h"
+#include "panel/engine/links/UdpTransport.h"
+
+namespace {
+
+// Does what the kernel does with a datagram whose checksum is wrong: it has been announced, and then isn't there.
+struct FirstDatagramVanishes : QObject {
+  FirstDatagramVanishes() { QCoreApplication::instance()->installEventFilter(this); }
+
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (event->type() != QEvent::SockAct || socket >= 0) return false;
+    socket = int(static_cast<QSocketNotifier*>(watched)->socket());
+    ::recv(socket, nullptr, 0, MSG_DONTWAIT);
+    return false;
+  }
+  bool isAllRead() const { return ::recv(socket, nullptr, 0, MSG_DONTWAIT | MSG_PEEK) < 0; }
+
+  int socket = -1;
+};
+
+TEST(UdpSockets, ListenOnAfterADatagramThatWasNotThere) {
+  const QHostAddress own(loopback(1)), theirs(loopback(2));
+  QUdpSocket panel;
+  ASSERT_TRUE(panel.bind(theirs));
+  const quint16 port = panel.localPort();
+  UdpSockets sockets(own);
+  UdpTransport transport({}, sockets, theirs.toString(), QString::number(port));
+  ASSERT_TRUE(transport.open());
+
+  FirstDatagramVanishes kernel;
+  panel.writeDatagram("damaged", own, port);
+  ASSERT_TRUE(comesTrue([&] { return kernel.socket >= 0; }));
+  panel.writeDatagram("whole", own, port);
+  EXPECT_TRUE(comesTrue([&] { return kernel.isAllRead(); }));
+}
+
+}  // namespace

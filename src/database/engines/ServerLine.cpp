@@ -47,6 +47,7 @@ struct ServerLine::Thread {
   std::mutex mutex;
   std::condition_variable posted;
   std::deque<std::function<void(Connection&)>> waiting;  // an empty one is the end
+  std::promise<void> ended;
 
   std::function<void(Connection&)> next() {
     std::unique_lock lock(mutex);
@@ -64,6 +65,8 @@ ServerLine::ServerLine(const DatabaseAlias& alias)
     while (const auto work = thread->next()) work(*connection);
     // The end of the program wakes a call that hung, when Qt's list of connections is gone already.
     if (QCoreApplication::closingDown()) static_cast<void>(connection.release());
+    connection.reset();
+    thread->ended.set_value();
   }).detach();
   // The client library is kept away from a server that hangs: it would hold a thread for each try.
   opened_ = start([alias, silence = silence()](Connection& connection) {
@@ -73,11 +76,16 @@ ServerLine::ServerLine(const DatabaseAlias& alias)
 }
 
 ServerLine::~ServerLine() {
+  bool isClosed = false;
   try {
-    if (!isGivenUp_ && isReady(opened_)) call(&Connection::close);
+    if (!isGivenUp_ && isReady(opened_)) {
+      call(&Connection::close);
+      isClosed = true;
+    }
   } catch (const DatabaseError&) {
   }
   giveUp();
+  if (isClosed) thread_->ended.get_future().wait();  // nothing holds it up, and it is not to run into the program's end
 }
 
 void ServerLine::awaitOpen() {

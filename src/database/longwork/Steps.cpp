@@ -13,6 +13,7 @@ namespace {
 // A writer that waits asks for the lock only now and then: a shorter pause would pass unnoticed.
 constexpr int kStep = 30;   // milliseconds
 constexpr int kPause = 60;  // milliseconds
+constexpr int kSlowStep = 3 * kStep;
 constexpr int kLongestPause = 2000;
 
 enum class Left { Nothing, More, MoreButBusy };
@@ -48,10 +49,10 @@ Left writeStep(TMyDatabase& database, const Steps::Piece& piece) {
   return left;
 }
 
-// On a server a step with its commit takes many times kStep, and so does storing an event: after the usual pause only
-// one would get in between, and the others pile up. While somebody else writes, he has most of the time.
+// On a busy server a step with its commit takes many times kStep, and so does storing an event: after the usual pause
+// only one would get in between, and the others pile up. While somebody else writes, he has most of the time.
 int pauseAfter(qint64 step, TMyDatabase& database) {
-  if (database.alias().isEmbedded()) return kPause;
+  if (database.alias().isEmbedded() || step < kSlowStep) return kPause;
   const quint64 before = database.version();
   database.lookForOtherWriters();
   return database.version() == before ? kPause : int(std::clamp<qint64>(4 * step, kPause, kLongestPause));

@@ -207,6 +207,8 @@ TEST_F(Conversion, RewritesWhatTheModelsHoldDifferently) {
       {"INPUTS", {113}, {{"DESCRIPTION", "'Front Door' 'Front Door' 'Front Door' '"}}},
       {"AREA", {1}, {{"DESCRIPTION", "Main Hall"}, {"TEXTWORD", QVariant()}}},
       {"AREA", {2}, {{"DESCRIPTION", "Store"}, {"TEXTWORD", QVariant()}}},
+      {"ALRMGRP", {2}, {{"DESCRIPTION", "Master"}, {"TEXTWORD", QVariant()}}},
+      {"ALRMGRP", {4}, {{"DESCRIPTION", "Spare"}, {"TEXTWORD", QVariant()}}},
       {"ALRMGRP", {12}, {{"DESCRIPTION", "Front Door"}}},
       {"USRCAT", {1}, {{"DESCRIPTION", "Main Hall"}}},
       {"SYSOPT", {}, {{"EVENTTEXTDESC", "Main Hall"}, {"EVENTTEXT", QVariant()}}},

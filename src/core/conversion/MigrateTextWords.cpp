@@ -3,7 +3,9 @@
 
 namespace {
 
+// The fixed alarm groups have got the names of the new model already.
 QString wordText(const Migration& migration, int word, const QString& suffix = {}) {
+  if (word >= kFirstTemplateName) return {};
   return GetTextWordText(migration.site.database, migration.site.system(), migration.panel, word, suffix);
 }
 

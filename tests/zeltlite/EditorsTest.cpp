@@ -611,9 +611,17 @@ TEST_F(EditorsTest, SystemsAreCopiedAndDeletedWhole) {
   press(Qt::Key_F5);
   EXPECT_THAT(boxes.takeTexts(),
               ElementsAre("Cannot DELETE Current System!\r\nPlease change to different system first."));
-  withDialog([](QDialog& dialog) {
+  withDialog([&](QDialog& dialog) {
     ASSERT_EQ(dialog.findChildren<TVEdit*>().size(), 2) << dialog.windowTitle().toStdString();
     dialog.findChild<QCheckBox*>()->click();
+    // What the system editor would refuse, too.
+    const auto enter = [&](int edit, const char* text) {
+      dialog.findChildren<TVEdit*>()[edit]->setText(text);
+      press(Qt::Key_Return);
+      return boxes.takeTexts().join('|');
+    };
+    EXPECT_TRUE(enter(0, "123456").startsWith("System No. out of Range"));
+    EXPECT_TRUE(enter(1, "Co|py").startsWith("Illegal character entry"));
     dialog.findChildren<TVEdit*>()[1]->setText("Copy");
     const QString folder = qEnvironmentVariable("MORVA_PICTURES");
     if (!folder.isEmpty()) dialog.grab().save(folder + "/TCloneSysFrm.png");

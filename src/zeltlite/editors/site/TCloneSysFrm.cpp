@@ -10,6 +10,7 @@
 #include "core/records/FreeNumbers.h"
 #include "core/records/SystemNumber.h"
 #include "core/site/TDataModule1.h"
+#include "core/work/TextWords.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/bound/TVEdit.h"
@@ -34,7 +35,7 @@ TCloneSysFrm::TCloneSysFrm(TDataModule1& site, QWidget* from)
   onlyDefaults_->setChecked(true);
   description_->setMaxLength(Schema::instance().table("ALRMSYS").field("DESCRIPTION")->width);
   if (const auto number = firstFreeNumber(site.database, "ALRMSYS", {}, {1, kSystemNumber.maximum}))
-    number_->setNumber(*number);
+    number_->setValue(*number);
 
   auto* form = new QFormLayout;
   form->addRow("&Source System :", source_);
@@ -76,6 +77,8 @@ void TCloneSysFrm::clone() {
                       : *to < 1 ? "Destination System Number > 0"
                                 : nullptr;
   if (fault) return showWarning(this, fault);
+  if (!number_->ValidateValue()) return;  // Enter doesn't leave the edit
+  if (HasIllegalCharacters(description_->text())) return showError(this, kIllegalCharactersMessage);
   if (!TSysOp::CopySystem(site_, source->integer("SYSTEMNO"), *to, description_->text(), this)) return;
   newSystem_ = *to;
   accept();

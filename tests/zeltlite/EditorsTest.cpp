@@ -490,6 +490,43 @@ TEST_F(EditorsTest, AnUnpluggedUsbPortKeepsItsNumber) {
   EXPECT_EQ(database.find("PORTS", {1, 1})->integer("COMMSPORT"), 6);
 }
 
+// All USB ports are the one plug, and a line belongs to one port.
+TEST_F(EditorsTest, AUsbPortSharesItsPlugWithNoOtherPort) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 5}});
+  TZeltForm* form = open("TE_PortFrm");
+  press(Qt::Key_F2);
+  form->pages().setValue("COMMSMODE", 5);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("USB mode has already been set for Port 1."));
+  EXPECT_FALSE(database.exists("PORTS", {1, 2}));
+  press(Qt::Key_F4);
+
+  database.update("PORTS", {1, 1}, {{"COMMSPORT", 6}});
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"COMMSMODE", 1}, {"COMMSPORT", 6}, {"BAUDRATE", 5}});
+  form->showRecord(0, 1);
+  typeInto(form, "DESCRIPTION", "Plug");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Comm Port 7 used by Port 2"));
+}
+
+TEST_F(EditorsTest, AModemNeedsItsName) {
+  database.remove("MODEMINIT", {});
+  database.insert("MODEMINIT", {{"MODEMDESC", "Old"}, {"INITSTRING", "ATZ"}});
+  TZeltForm* form = open("TE_PortFrm");
+  form->pages().setValue("COMMSMODE", 2);
+  withDialog([&](QDialog& dialog) {
+    auto* grid = dialog.findChild<RecordGrid*>();
+    grid->editCell(grid->model()->index(0, 0));
+    press(Qt::Key_Delete);
+    dialog.close();
+    EXPECT_TRUE(dialog.isVisible());
+    dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Cancel)->click();
+  });
+  form->pages().field("MODEMINIT").button->click();
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Modem Description cannot be blank"));
+  EXPECT_TRUE(database.exists("MODEMINIT", {"Old"}));
+}
+
 TEST_F(EditorsTest, OnlyCancelDropsAnEditOfTheModemStrings) {
   database.remove("MODEMINIT", {});
   database.insert("MODEMINIT", {{"MODEMDESC", "Old"}, {"INITSTRING", "ATZ"}});

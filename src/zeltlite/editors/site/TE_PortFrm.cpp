@@ -4,6 +4,7 @@
 
 #include "base/Texts.h"
 #include "core/records/CommsModes.h"
+#include "core/records/Panels.h"
 #include "machine/devices/ComPorts.h"
 #include "machine/devices/TUsbClass.h"
 #include "windows/widgets/bound/TComboBox_M.h"
@@ -83,6 +84,10 @@ class TE_PortFrm : public TZeltForm {
   void buttonPressed(const QString& column) override;
   void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
+
+ private:
+  int usbCom() const;
+  void checkOtherPorts(CommsMode mode, int com) const;
 };
 
 }  // namespace
@@ -118,27 +123,40 @@ void TE_PortFrm::ValidateRecord(const Row& record) {
     if (!address) throw Refusal{"Invalid IP address", "IP_ADDRESS"};
     pages().setValue("IP_ADDRESS", *address);
   }
+  if (mode == CommsMode::Usb) checkOtherPorts(mode, usbCom());
   if (!isSerial) return;
   if (record.isNothing("COMMSPORT")) throw Refusal{"Comms Port must be selected", "COMMSPORT"};
   if (record.isNothing("BAUDRATE")) throw Refusal{"Baud Rate must be selected", "BAUDRATE"};
   const int com = record.integer("COMMSPORT") + 1;
-  for (const Row& port : database().rows("PORTS", {system()})) {
-    const auto other = CommsMode(port.integer("COMMSMODE"));
-    if (other != CommsMode::None && other != CommsMode::Udp && !port.isNothing("COMMSPORT") &&
-        port.integer("COMMSPORT") + 1 == com && port.integer("DEVICENO") != recordNumber())
-      throw Refusal{QString("Comm Port %1 used by Port %2").arg(com).arg(port.integer("DEVICENO")), "COMMSPORT"};
-  }
+  checkOtherPorts(mode, com);
   if (!IsPortPresent(com) &&
       !confirm("Com Port currently in use (e.g. mouse or USB port) or does not exist.\nSave current settings anyway?"))
     throw Stopped();
 }
 
-// The port of a USB panel is the one that it is plugged into, or was last; modes without a serial port have none.
+// The first port to open a line would keep the others from their panels. All USB ports follow the one plug.
+void TE_PortFrm::checkOtherPorts(CommsMode mode, int com) const {
+  for (const Row& port : database().rows("PORTS", {system()})) {
+    const auto other = CommsMode(port.integer("COMMSMODE"));
+    const int number = port.integer("DEVICENO");
+    if (number == recordNumber() || other == CommsMode::None || other == CommsMode::Udp) continue;
+    if (com > 0 && comNumber(port) == com)
+      throw Refusal{QString("Comm Port %1 used by Port %2").arg(com).arg(number), "COMMSPORT"};
+    if (mode == CommsMode::Usb && other == CommsMode::Usb)
+      throw Refusal{QString("USB mode has already been set for Port %1.").arg(number), "COMMSMODE"};
+  }
+}
+
+// The port of a USB panel is the one that it is plugged into, or was last; 0: it never was.
+int TE_PortFrm::usbCom() const {
+  if (const int com = GetUsbDrovanteerComPort(); com > 0) return com;
+  return !isNew() && CommsMode(stored().integer("COMMSMODE")) == CommsMode::Usb ? comNumber(stored()) : 0;
+}
+
+// Modes without a serial port have none.
 void TE_PortFrm::complete(Row& changes) {
   const auto mode = CommsMode(pages().number("COMMSMODE"));
-  if (mode == CommsMode::None || mode == CommsMode::Udp) changes.setNothing("COMMSPORT");
-  if (mode != CommsMode::Usb) return;
-  const int com = GetUsbDrovanteerComPort();
-  const bool wasUsb = !isNew() && CommsMode(stored().integer("COMMSMODE")) == CommsMode::Usb;
-  changes.set("COMMSPORT", com > 0 ? QVariant(com - 1) : wasUsb ? stored().value("COMMSPORT") : QVariant());
+  const int com = mode == CommsMode::Usb ? usbCom() : 0;
+  if (mode == CommsMode::None || mode == CommsMode::Udp || mode == CommsMode::Usb)
+    changes.set("COMMSPORT", com > 0 ? QVariant(com - 1) : QVariant());
 }

@@ -36,6 +36,8 @@ TModemInitForm::TModemInitForm(TMyDatabase& database, QWidget* from)
   resize(560, 308);
 
   grid_->store = [this](const Row& stored, Row& row) {
+    if (row.isNothing("MODEMDESC"))
+      throw DatabaseError(DatabaseError::Kind::Other, "Modem Description cannot be blank");
     Transaction transaction(database_);
     if (!stored.isEmpty()) database_.remove(kTable, {stored.value("MODEMDESC")});
     database_.insert(kTable, row);

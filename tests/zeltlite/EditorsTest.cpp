@@ -960,6 +960,19 @@ TEST_F(EditorsTest, TheGridEditsOneRowAndDeletesWhatItLoaded) {
   EXPECT_FALSE(database.exists("EVNTDSC", {1, kNewest, 6}));
   EXPECT_EQ(stored("EVNTDSC", kNewest, 4).text("DESCRIPTION"), "Bell");
 
+  // A refused number stops the command that ended its edit.
+  boxes.takeTexts();
+  grid->editCell(grid->model()->index(0, 2));
+  type("Gong");
+  grid->editCell(grid->model()->index(0, 1));
+  type("300");
+  press(Qt::Key_F3);
+  EXPECT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Event No. Out of Range.\nAllowed Range 1 to 255!"));
+  EXPECT_EQ(stored("EVNTDSC", kNewest, 4).text("DESCRIPTION"), "Bell");
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F4);
+
   grid->editCell(grid->model()->index(0, 2));
   type(QString(35, 'x'));
   workspace.data.refresh.Send();

@@ -74,6 +74,7 @@ TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(worksp
       if (stays.isValid()) grid_->editCell(stays);
     });
   };
+  connect(grid_, &RecordGrid::refused, this, &TInstaller_Events::interrupt);
   connect(grid_, &RecordGrid::refused, this, typeAgain, Qt::QueuedConnection);
   connect(
       grid_, &RecordGrid::rowLeft, this, [this] { attempt([&] { post(); }); }, Qt::QueuedConnection);
@@ -105,7 +106,7 @@ void TInstaller_Events::showRecord(int panel, int number) {
 
 bool TInstaller_Events::mayClose() {
   return attempt([&] {
-    finishEdit();
+    if (!finishEdit()) throw Stopped();
     settlePending();
   });
 }

@@ -2,11 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "core/site/TDataModule1.h"
 #include "machine/Settings.h"
 #include "panel/SerialLine.h"
 #include "support/TestDatabase.h"
-#include "support/ToldShell.h"
 #include "support/Waiting.h"
 
 namespace {
@@ -25,8 +23,6 @@ TEST(IpMappingTest, ThePassThroughInterfaceLearnsWhereItsPanelsAre) {
   ListeningLine line;
   Settings().setText("Ports", "COM 3", line.path());
   TestDatabase database;
-  ToldShell shell;
-  TDataModule1 site(*database, shell);
 
   database->insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"COMMSPORT", 2}, {"BAUDRATE", 9}});
   for (int system = 1; system <= 2; ++system)
@@ -44,16 +40,15 @@ TEST(IpMappingTest, ThePassThroughInterfaceLearnsWhereItsPanelsAre) {
     }
 
   std::optional<QString> outcome;
-  SendIpMapping(site, 0, [&](const QString& error) { outcome = error; });
+  SendIpMapping(*database, 1, 0, [&](const QString& error) { outcome = error; });
   EXPECT_TRUE(comesTrue([&] { return outcome.has_value(); }));
   EXPECT_EQ(outcome->toStdString(), "");
   EXPECT_EQ(line.heard, "\nSTART IPMAPPING\r\nAAA=3,IP=10.0.0.3\r\nAAA=7,IP=10.0.0.7\r\nEND IPMAPPING\r");
 
   // Another system: its own panels, and none of them has a serial port.
-  site.session.GlobalSystemNo = 2;
-  SendIpMapping(site, 0, [&](const QString& error) { outcome = error; });
+  SendIpMapping(*database, 2, 0, [&](const QString& error) { outcome = error; });
   EXPECT_FALSE(outcome->isEmpty());
-  EXPECT_EQ(ipMapping(site), "\nSTART IPMAPPING\r\nAAA=3,IP=10.0.1.3\r\nEND IPMAPPING\r");
+  EXPECT_EQ(ipMapping(*database, 2), "\nSTART IPMAPPING\r\nAAA=3,IP=10.0.1.3\r\nEND IPMAPPING\r");
   qunsetenv("MORVA_SETTINGS");
 }
 

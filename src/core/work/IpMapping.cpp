@@ -19,10 +19,10 @@ int baudRate(int code) {
   return code >= 0 && code < int(std::size(kBaudRates)) ? kBaudRates[code] : code;
 }
 
-Rows passThroughPanels(TDataModule1& site) {
-  Rows found = panels(site.database, site.system());
+Rows passThroughPanels(TMyDatabase& database, int system) {
+  Rows found = panels(database, system);
   std::erase_if(found, [&](const Row& panel) {
-    return !panel.boolean("QUORVAFLO") || !site.database.exists("IPCFG", {site.system(), panel.value("DROVANTEERNO")});
+    return !panel.boolean("QUORVAFLO") || !database.exists("IPCFG", {system, panel.value("DROVANTEERNO")});
   });
   return found;
 }
@@ -68,11 +68,11 @@ class Transfer : public QObject {
 
 }  // namespace
 
-QByteArray ipMapping(TDataModule1& site) {
+QByteArray ipMapping(TMyDatabase& database, int system) {
   QString text = "\nSTART IPMAPPING\r";
-  for (const Row& panel : passThroughPanels(site)) {
+  for (const Row& panel : passThroughPanels(database, system)) {
     const int number = panel.integer("DROVANTEERNO");
-    const Row address = site.database.find("IPCFG", {site.system(), number}).value();
+    const Row address = database.find("IPCFG", {system, number}).value();
     QStringList parts;
     for (const char* part : {"DROVANTEER_IP3", "DROVANTEER_IP2", "DROVANTEER_IP1", "DROVANTEER_IP0"})
       parts += address.text(part);
@@ -81,11 +81,10 @@ QByteArray ipMapping(TDataModule1& site) {
   return (text + "\nEND IPMAPPING\r").toLatin1();
 }
 
-void SendIpMapping(TDataModule1& site, int rest, std::function<void(const QString& error)> done) {
-  for (const Row& panel : passThroughPanels(site))
-    if (const auto port = site.database.find("PORTS", {site.system(), panel.value("PORT")});
-        port && comNumber(*port) > 0) {
-      new Transfer(*port, ipMapping(site), rest, std::move(done));
+void SendIpMapping(TMyDatabase& database, int system, int rest, std::function<void(const QString& error)> done) {
+  for (const Row& panel : passThroughPanels(database, system))
+    if (const auto port = database.find("PORTS", {system, panel.value("PORT")}); port && comNumber(*port) > 0) {
+      new Transfer(*port, ipMapping(database, system), rest, std::move(done));
       return;
     }
   done("No panel behind the pass-through interface has a serial port");
@@ -94,8 +93,9 @@ void SendIpMapping(TDataModule1& site, int rest, std::function<void(const QStrin
 void SetSystemRange(TDataModule1& site, std::function<void()> then) {
   const auto current = site.database.find("ALRMSYS", {site.system()});
   if (!current || !current->boolean("LIVESYSTEM") || !current->boolean("QUORVAFLO")) return then();
-  SendIpMapping(site, current->integer("POLLRATE"), [&site, then = std::move(then)](const QString& error) {
-    if (!error.isEmpty()) site.shell.LogToMessageWindow("IP mapping not sent: " + error);
-    then();
-  });
+  SendIpMapping(site.database, site.system(), current->integer("POLLRATE"),
+                [&site, then = std::move(then)](const QString& error) {
+                  if (!error.isEmpty()) site.shell.LogToMessageWindow("IP mapping not sent: " + error);
+                  then();
+                });
 }

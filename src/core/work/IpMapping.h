@@ -1,18 +1,18 @@
 #pragma once
 
+#include <QString>
 #include <functional>
 
-#include "core/records/RecordTypes.h"
-
+class TMyDatabase;
 struct TDataModule1;
 
 // The pass-through interface forwards serial traffic to panels by their IP addresses. This text tells it which panels
-// of the current system are where.
-QByteArray ipMapping(TDataModule1& site);
+// of a system are where.
+QByteArray ipMapping(TMyDatabase& database, int system);
 
 // Sends it over the serial port of these panels. Nothing waits for it: done() follows when the port is closed and has
 // rested for so many milliseconds, two seconds at most, so that others may open it; with a text when it failed.
-void SendIpMapping(TDataModule1& site, int rest, std::function<void(const QString& error)> done);
+void SendIpMapping(TMyDatabase& database, int system, int rest, std::function<void(const QString& error)> done);
 
 // Before this program begins to poll the panels of the current system. Tells the pass-through interface
 // of a live system where the panels are; then() runs when the serial port is free again, at once when there is none.

@@ -181,9 +181,10 @@ void TE_SystemFrm::requireLine() {
 
 void TE_SystemFrm::buttonPressed(const QString&) {
   requireLine();
-  SendIpMapping(site(), pages().number("POLLRATE"), [self = QPointer<TE_SystemFrm>(this)](const QString& error) {
-    if (self && !error.isEmpty()) self->attempt([&] { throw Refusal{error}; });
-  });
+  SendIpMapping(database(), recordNumber(), pages().number("POLLRATE"),
+                [self = QPointer<TE_SystemFrm>(this)](const QString& error) {
+                  if (self && !error.isEmpty()) self->attempt([&] { throw Refusal{error}; });
+                });
 }
 
 void TE_SystemFrm::mayChange() {

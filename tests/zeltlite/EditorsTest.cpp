@@ -668,6 +668,20 @@ TEST_F(EditorsTest, SystemsAreCopiedAndDeletedWhole) {
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
   ASSERT_EQ(form->windowTitle(), "System 2 - Copy");
   EXPECT_EQ(database.find("AREA", {2, kV8, 5})->text("DESCRIPTION"), "Yard");
+
+  // Another workplace may watch it, and may even begin to while the question is open.
+  const auto activate = [&](bool live) { database.update("ALRMSYS", {2}, {{"LIVESYSTEM", live}}); };
+  for (const bool meanwhile : {false, true}) {
+    activate(!meanwhile);
+    if (meanwhile)
+      QMetaObject::invokeMethod(
+          form, [&] { activate(true); }, Qt::QueuedConnection);
+    boxes.answers = {QMessageBox::Yes};
+    press(Qt::Key_F5);
+    EXPECT_EQ(boxes.takeTexts().back(), "You must deactivate system 2 first.");
+    EXPECT_TRUE(database.exists("AREA", {2}));
+  }
+  activate(false);
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);
   EXPECT_FALSE(database.exists("ALRMSYS", {2}));
@@ -764,6 +778,14 @@ TEST_F(EditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   EXPECT_EQ(form->pages().number("NODETYPE"), 1);
 
   add("AREA", kV8, 1);
+  const auto activate = [&](bool live) { database.update("ALRMSYS", {1}, {{"LIVESYSTEM", live}}); };
+  QMetaObject::invokeMethod(
+      form, [&] { activate(true); }, Qt::QueuedConnection);  // while the question is open
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_TRUE(boxes.takeTexts().back().startsWith("It is illegal to edit this dialog while a system is active"));
+  EXPECT_TRUE(database.exists("DROVA", {1, kV8}));
+  activate(false);
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);
   EXPECT_FALSE(database.exists("DROVA", {1, kV8}));

@@ -394,6 +394,7 @@ void TZeltForm::checkRecord() {
     if (const QString fault = check.fault(record, site()); !fault.isEmpty()) throw Refusal{fault, check.column};
   if (keyEdit("DROVANTEERNO") && table() != "DROVA") keys_.CheckPanelExists(panel());
   ValidateRecord(record);
+  mayChange();  // a system may have gone live while a question was open
 }
 
 void TZeltForm::SaveRecord() {
@@ -462,6 +463,7 @@ void TZeltForm::DeleteShownRecord() {
 void TZeltForm::Delete1Click() {
   mayChange();
   confirmDelete();
+  mayChange();
   {
     Transaction transaction(database());
     DeleteShownRecord();

@@ -342,6 +342,7 @@ void TE_DrovaFrm::transferDescriptions(RequestType request) {
 void TE_DrovaFrm::Delete1Click() {
   mayChange();
   if (!confirm("WARNING! ALL DROVANTEER DATA WILL BE LOST!\r\nAre you Sure?", Buttons::NoByDefault)) throw Stopped();
+  mayChange();
   const QPointer<TE_DrovaFrm> self(this);
   TSysOp::DeletePanel(site(), system(), panel(), this);
   if (!self) throw Stopped();
@@ -387,7 +388,6 @@ void TE_DrovaFrm::askAboutConversion() {
   const Answer keepsNumbers = isFromV8 && isToNewest ? askAboutInputNumbers() : Answer::No;
   goOnIf(keepsNumbers != Answer::Cancel);
   inputNumbers_ = keepsNumbers == Answer::Yes ? InputNumbers::AsOnV8 : InputNumbers::Renumbered;
-  mayChange();  // a system may have gone live while the questions stood
 }
 
 Answer TE_DrovaFrm::askAboutInputNumbers() {

@@ -96,6 +96,7 @@ class TE_SystemFrm : public TZeltForm, public ModemDisplay {
   void showModem();
   void checkModems();
   void requireLine();
+  void requireUnused();
   void checkPorts();
   void checkUsbPanel();
   void checkPollTimeout();
@@ -268,10 +269,18 @@ void TE_SystemFrm::HandleRefreshCode(int code) {
   if (code == 6000) showModem();
 }
 
-void TE_SystemFrm::Delete1Click() {
+// The live system can be another than the current one: that of another workplace.
+void TE_SystemFrm::requireUnused() {
   if (recordNumber() == site().system())
     throw Refusal{"Cannot DELETE Current System!\r\nPlease change to different system first."};
+  if (database().find(table(), key()).value_or(Row()).boolean("LIVESYSTEM"))
+    throw Refusal{QString("You must deactivate system %1 first.").arg(recordNumber())};
+}
+
+void TE_SystemFrm::Delete1Click() {
+  requireUnused();
   if (!confirm("WARNING! ALL SYSTEM DATA WILL BE LOST!\r\nAre you Sure?", Buttons::NoByDefault)) throw Stopped();
+  requireUnused();
   const QPointer<TE_SystemFrm> self(this);
   TSysOp::DeleteSystem(site(), recordNumber(), this);
   if (!self) throw Stopped();

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QElapsedTimer>
+
 #include "machine/Settings.h"
 #include "panel/SerialLine.h"
 #include "support/TestDatabase.h"
@@ -44,6 +46,17 @@ TEST(IpMappingTest, ThePassThroughInterfaceLearnsWhereItsPanelsAre) {
   EXPECT_TRUE(comesTrue([&] { return outcome.has_value(); }));
   EXPECT_EQ(outcome->toStdString(), "");
   EXPECT_EQ(line.heard, "\nSTART IPMAPPING\r\nAAA=3,IP=10.0.0.3\r\nAAA=7,IP=10.0.0.7\r\nEND IPMAPPING\r");
+
+  // A port that is closed too early cuts the text off.
+  database->update("PORTS", {1, 2}, {{"BAUDRATE", 3}});
+  constexpr int kBaudRate = 2400;
+  QElapsedTimer clock;
+  clock.start();
+  outcome.reset();
+  SendIpMapping(*database, 1, 0, [&](const QString& error) { outcome = error; });
+  EXPECT_TRUE(comesTrue([&] { return outcome.has_value(); }));
+  EXPECT_EQ(outcome->toStdString(), "");
+  EXPECT_GE(clock.elapsed(), 250 + ipMapping(*database, 1).size() * 10'000 / kBaudRate);
 
   // Another system: its own panels, and none of them has a serial port.
   SendIpMapping(*database, 2, 0, [&](const QString& error) { outcome = error; });

@@ -1,5 +1,6 @@
 #include "core/work/IpMapping.h"
 
+#include <QDeadlineTimer>
 #include <QSerialPort>
 #include <QTimer>
 #include <iterator>
@@ -38,12 +39,13 @@ class Transfer : public QObject {
       finish(port_.errorString());
       return;
     }
-    connect(&port_, &QSerialPort::bytesWritten, this, [this] {
-      if (port_.bytesToWrite() == 0) finish();
+    // The system takes the text faster than the line, and what the line still has to send is lost with the port.
+    const auto needed = text.size() * 10'000 / port_.baudRate();
+    connect(&port_, &QSerialPort::bytesWritten, this, [this, sent = QDeadlineTimer(needed)] {
+      if (port_.bytesToWrite() == 0) QTimer::singleShot(int(sent.remainingTime()), this, [this] { finish(); });
     });
     connect(&port_, &QSerialPort::errorOccurred, this, [this] { finish(port_.errorString()); });
-    QTimer::singleShot(kGrace + text.size() * 10'000 / port_.baudRate(), this,
-                       [this] { finish("The serial port takes no data"); });
+    QTimer::singleShot(kGrace + needed, this, [this] { finish("The serial port takes no data"); });
     port_.write(text);
   }
 

@@ -26,6 +26,7 @@ TEST(TextWordsTest, ADescriptionIsWordsAndTheirNumbers) {
   EXPECT_EQ(told(ParseDescription("ZONE 5", 1, 0)), "ZONE|No more numbers allowed");
   EXPECT_EQ(told(ParseDescription(" A  B C D E F")), "A|B|C|D|No more words allowed");
   EXPECT_EQ(told(ParseDescription("")), "");
+  EXPECT_EQ(told(ParseDescription("'' DOOR ' '")), "DOOR|");
 }
 
 TEST(TextWordsTest, NewWordsGetThePanelsNextNumberAndAreSent) {
@@ -44,6 +45,8 @@ TEST(TextWordsTest, NewWordsGetThePanelsNextNumberAndAreSent) {
   EXPECT_EQ(addTextWord(site, 2, "Cellar"), 600);
   EXPECT_EQ(site.queue.count(1), 3);
   EXPECT_EQ(findTextWord(*database, 1, 1, "MAIN VAULT OF THE BANK"), 902);
+  EXPECT_EQ(addTextWord(site, 1, "Küche"), 905);
+  EXPECT_EQ(findTextWord(*database, 1, 1, "Küche"), 905);
   EXPECT_EQ(GetTextWordText(*database, 1, 1, 902, " "), "'Main vault of th' ");
   EXPECT_EQ(GetTextWordText(*database, 1, 2, 902), "");
 }

@@ -42,8 +42,9 @@ DescriptionWords ParseDescription(const QString& text, int mostWords, int mostNu
       found.words.back().number = token;
       return true;
     }
+    if (token.remove('\'').trimmed().isEmpty()) return true;
     if (int(found.words.size()) == mostWords) return found.remark = "No more words allowed", false;
-    found.words.push_back({token.remove('\''), {}});
+    found.words.push_back({token, {}});
     return true;
   };
 
@@ -64,14 +65,14 @@ std::optional<int> findTextWord(TMyDatabase& database, int system, int panel, co
   const auto first = [](const Rows& rows) {
     return rows.empty() ? std::nullopt : std::optional(rows.front().integer("DEVICENO"));
   };
-  const QString shown = word.toUpper();
-  const auto base =
-      first(database.select("BASEWRD", R"(SELECT "DEVICENO" FROM "BASEWRD" WHERE UPPER("DESCRIPTION") = ?)", {shown}));
-  if (base) return base;
+  // The engine makes the capitals on both sides: SQLite has none of letters such as "ü".
+  const QString isWord = R"(UPPER("DESCRIPTION") = UPPER(CAST(? AS VARCHAR(120))))";
+  if (const auto base =
+          first(database.select("BASEWRD", R"(SELECT "DEVICENO" FROM "BASEWRD" WHERE )" + isWord, {word})))
+    return base;
   return first(database.select(
-      "TXTWRD",
-      R"(SELECT "DEVICENO" FROM "TXTWRD" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND UPPER("DESCRIPTION") = ?)",
-      {system, panel, shown.left(kOwnWordLength)}));
+      "TXTWRD", R"(SELECT "DEVICENO" FROM "TXTWRD" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND )" + isWord,
+      {system, panel, word.left(kOwnWordLength)}));
 }
 
 std::optional<int> addTextWord(TDataModule1& site, int panel, const QString& word) {

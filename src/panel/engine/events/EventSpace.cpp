@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "core/site/TDataModule1.h"
+#include "machine/ServerPlace.h"
 #include "machine/files/Folders.h"
 
 namespace {
@@ -58,11 +59,18 @@ bool EventSpace::isDiskFull() {
   const double needed = neededFree(site_.database);
   const QString folder = GetDatabaseDrive(site_.database);
   const double free = GetDiskFreeBytes(folder);
-  isDiskFull_ = needed > 0 && free >= 0 && free < DiskPercentToBytes(folder, needed);
+  isDiskFull_ = needed > 0 && free >= 0 && free < DiskPercentToBytes(folder, needed) && isDatabaseHere();
   if (isDiskFull_ && !std::exchange(site_.preferences.diskFullTold, true))
     site_.events.AddInternalAlarm(
         "Disk full to user specified amount. Now deleting oldest event from log for each event added");
   return isDiskFull_;
+}
+
+// A folder of that name here says nothing about the disk of a server elsewhere. Asked only when it matters, and once:
+// looking up the server's name may take a moment.
+bool EventSpace::isDatabaseHere() {
+  if (!isDatabaseHere_) isDatabaseHere_ = isThisComputer(site_.database.alias().host);
+  return *isDatabaseHere_;
 }
 
 // Others may have filled the disk while the log is short. Then a few events would push out an alarm that nobody has

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDeadlineTimer>
+#include <optional>
 
 struct TDataModule1;
 
@@ -17,6 +18,7 @@ class EventSpace {
 
   bool isLogFull();
   bool isDiskFull();
+  bool isDatabaseHere();
   bool isOldestAFreshAlarm();
   void DeleteOldestEvent();
 
@@ -26,4 +28,5 @@ class EventSpace {
   int untilCounted_ = 0;
   QDeadlineTimer nextLookAtDisk_{0};
   bool isDiskFull_ = false;
+  std::optional<bool> isDatabaseHere_;
 };

@@ -2,6 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <QCheckBox>
+#include <QFileDialog>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
 #include <QVBoxLayout>
 
 #include "windows/TestWorkspace.h"
@@ -12,6 +16,7 @@
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "windows/widgets/bound/TED_DateTime.h"
 #include "windows/widgets/bound/TVEdit.h"
+#include "windows/widgets/bound/Timage_m.h"
 
 namespace {
 
@@ -164,6 +169,25 @@ TEST_F(ControlsTest, FieldsOfSeveralColumnsAndOddTypesComeBackAsTheyWere) {
     EXPECT_EQ(edit.text(), text);
     EXPECT_EQ(edit.value().toTime(), time);
   }
+}
+
+TEST_F(ControlsTest, APhotoOfAnySizeIsStoredSmall) {
+  const QTemporaryDir folder;
+  const QString file = folder.filePath("phone.jpg");
+  QImage photo(8000, 6000, QImage::Format_RGB32);
+  photo.fill(Qt::darkGreen);
+  ASSERT_TRUE(photo.save(file));
+  Timage_m image({200, 200});
+  image.show();
+  QTimer::singleShot(0, [&] {
+    auto* chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    ASSERT_TRUE(chooser);
+    chooser->findChild<QLineEdit*>("fileNameEdit")->setText(file);
+    static_cast<QDialog*>(chooser)->accept();
+  });
+  QTest::keyClick(&image, Qt::Key_Space);
+  EXPECT_EQ(boxes.texts, QStringList());
+  EXPECT_EQ(QImage::fromData(image.value().toByteArray()).size(), QSize(1024, 768));
 }
 
 }  // namespace

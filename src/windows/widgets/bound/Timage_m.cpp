@@ -18,10 +18,11 @@ constexpr int kLongestSide = 1024;  // pixels
 QByteArray jpegOf(const QString& file) {
   QImageReader reader(file);
   reader.setAutoTransform(true);
-  QImage picture = reader.read();
+  // At its full size a phone's photo may be more than Qt decodes.
+  if (const QSize size = reader.size(); std::max(size.width(), size.height()) > kLongestSide)
+    reader.setScaledSize(size.scaled(kLongestSide, kLongestSide, Qt::KeepAspectRatio));
+  const QImage picture = reader.read();
   if (picture.isNull()) return {};
-  if (std::max(picture.width(), picture.height()) > kLongestSide)
-    picture = picture.scaled(kLongestSide, kLongestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
   QImage opaque(picture.size(), QImage::Format_RGB32);
   opaque.fill(Qt::white);
   QPainter(&opaque).drawImage(opaque.rect(), picture);

@@ -8,6 +8,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 
+#include "base/Texts.h"
 #include "database/TFlushTable.h"
 #include "machine/zip/Zip.h"
 #include "windows/control/ControlParts.h"
@@ -23,6 +24,7 @@ constexpr int kHelpTopic = 439;
 constexpr qint64 kLongestImage = 65'535 * 180;  // so many blocks of so many bytes
 constexpr int kImageVerified = 8;               // what a device tells as its status
 constexpr int kInstalled = 17;
+constexpr int kLongestPath = 70;  // characters
 constexpr char kNoImage[] = "Firmware Image File Name";
 constexpr char kNoAnswerYet[] = "The installation was started. The Drovanteer has not answered yet.";
 
@@ -47,11 +49,6 @@ QString restartText(Upload::State state) {
   return QString(
              "Firmware %1 is complete. Please close the Firmware Upgrade form and dial panel again in a few minutes.")
       .arg(state == Upload::DialAfterUpgrade ? "upgrade" : "rollback");
-}
-
-QString shortened(const QString& path) {
-  constexpr int kLongest = 70;
-  return path.size() <= kLongest ? path : "..." + path.right(kLongest - 3);
 }
 
 // For texts that come from a file or a device.
@@ -212,7 +209,7 @@ void TE_FirmwareUpgradeFrm::browse() {
     throw Refusal{QString::fromUtf8(error.what())};
   }
   checkBoard();
-  news_ = "FILE LOADED: " + shortened(path);
+  news_ = "FILE LOADED: " + ShortenPath(path, kLongestPath);
   UpdateButtons();
   CheckSameVersion();
 }
@@ -329,7 +326,7 @@ void TE_FirmwareUpgradeFrm::UpdateButtons() {
   const bool isWorking = operation_ != Operation::None;
   const bool isAtRest = !isWorking && transfer_ && transfer_->state() == Upload::Idle && PanelActive();
   const bool isReady = isAtRest && transfer_->IsSupported();
-  lblFileName->setText(image_ ? shortened(image_->FileName) : kNoImage);
+  lblFileName->setText(image_ ? ShortenPath(image_->FileName, kLongestPath) : kNoImage);
   FileVersion->setText(image_ ? FormatVersion(image_->VersionText) : "");
   Version1->setText(transfer_ ? FormatVersion(transfer_->ActiveVersion()) : "");
   Version2->setText(transfer_ ? FormatVersion(transfer_->OtherVersion()) : "");

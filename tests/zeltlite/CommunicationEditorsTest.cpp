@@ -350,6 +350,22 @@ TEST_F(CommunicationEditorsTest, PortsOfAPathFollowItsInterface) {
   EXPECT_EQ(save(), "Port number cannot be blank");
 }
 
+TEST_F(CommunicationEditorsTest, APathIsSentAsItIsShown) {
+  const QStringList columns{"PORTNUMBER", "EVENTREPLYTIMEOUT", "STATIONNO"};
+  add("COMMPATH", kNewest, 1, {{"FORMAT", 4}, {"LOCATIONSLOT", 2}, {"PORTNUMBER", 0}, {"STATIONNO", 7}});
+  show("TE_CommPathsFrm", kNewest, 1);
+  put("LISTENINGPORTNUMBER", "3001");
+  put("EVENTREPLYTIMEOUT", "9");
+  EXPECT_EQ(save(), "");
+  put("EVENTREPLYTIMEOUT", "");
+  EXPECT_EQ(save(), "");
+  EXPECT_EQ(shown("EVENTREPLYTIMEOUT"), "5");
+  EXPECT_EQ(values(stored("COMMPATH", kNewest, 1), columns), "0 5 7");
+  choose("FORMAT", 0);
+  EXPECT_EQ(save(), "");
+  EXPECT_EQ(values(stored("COMMPATH", kNewest, 1), columns), "3001 5 0");
+}
+
 TEST_F(CommunicationEditorsTest, AStoredSecretDoesNotShowAfterTypingIsTakenBack) {
   show("TE_CommPathsFrm", kNewest, 2);
   put("PASSWORD", "1234567890");

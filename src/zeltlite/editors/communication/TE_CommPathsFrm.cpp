@@ -18,6 +18,7 @@ constexpr int kNoPort = 0;
 constexpr int kEthernet = 2;  // the same port at every location
 constexpr int kTcp = 1;
 constexpr int kClient = 1;
+constexpr int kPause = 5;  // seconds between connections
 
 FieldSpec oneByte(const QString& column, const QString& label) {
   return number(column, label, VFT_GENERAL_0TO255);
@@ -59,7 +60,8 @@ const PageSpec kMain{
        number("ACCOUNTNO", "Account No / Computer Address", VFT_GENERAL_0TO9999),
        secret("PASSWORD", "Computer Password", 10).digits().initially([](const Shown&) {
          return defaultSecurityPassword();
-       })}}}};
+       }),
+       hidden("STATIONNO")}}}};  // only a format's defaults change it
 
 const PageSpec kConnectionControl{"Connection Control",
                                   {{"Options",
@@ -149,7 +151,7 @@ const PageSpec kEncryption{"Encryption Settings",
 const PageSpec kAdvanced{"Advanced Settings",
                          {{"",
                            {oneByte("PASSWORDATTEMPTS", "Computer Attempts").initially(255),
-                            oneByte("EVENTREPLYTIMEOUT", "Wait Time Between Connections").unit("s").whenEmpty(5),
+                            oneByte("EVENTREPLYTIMEOUT", "Wait Time Between Connections").unit("s").whenEmpty(kPause),
                             number("TIMEOUT", "Message ACK Timeout", VFT_GENERAL_0TO65535).unit("ms").initially(60),
                             oneByte("MESSAGERETRIES", "Message Retries").initially(3),
                             number("HEARTBEATRATE", "Heartbeat Timeout", VFT_GENERAL_0TO9999).unit("s").initially(0),
@@ -168,11 +170,16 @@ QString passwordFault(const Row& path, TDataModule1&) {
   return path.text("PASSWORD").isEmpty() ? QString() : securityPasswordFault(path.text("PASSWORD"));
 }
 
-// An empty one would travel as 0, which Ethernet can't use.
+// An empty one would travel as 0, which Ethernet can't use. The panel's own 0 stops no save.
 SaveCheck hasPortOnEthernet(const QString& column) {
-  return {column, [column](const Row& path, TDataModule1&) {
-            return path.integer("LOCATIONSLOT") == kEthernet && path.isNothing(column) ? "Port number cannot be blank"
-                                                                                       : "";
+  return {column, [column](const Row& path, TDataModule1& site) {
+            const auto lacksPort = [&](const Row& row) {
+              return row.integer("LOCATIONSLOT") == kEthernet && row.integer(column) == 0;
+            };
+            const QVariantList key{path.value("SYSTEMNO"), path.value("DROVANTEERNO"), path.value("DEVICENO")};
+            return lacksPort(path) && !lacksPort(site.database.find("COMMPATH", key).value_or(Row()))
+                       ? "Port number cannot be blank"
+                       : "";
           }};
 }
 
@@ -238,8 +245,10 @@ void TE_CommPathsFrm::fieldChanged(const QString& column) {
   }
 }
 
-// The flags travel as one byte; with a bit above it the path could never be sent.
+// The flags travel as one byte; with a bit above it the path could never be sent. A time that the operator has emptied
+// is shown as the usual one, so that must be sent too, not 0.
 void TE_CommPathsFrm::complete(Row& changes) {
+  if (pages().value("EVENTREPLYTIMEOUT").isNull()) changes.set("EVENTREPLYTIMEOUT", kPause);
   if (const int flags = pages().number("FORMATFLAGS"); flags > 0xFF) changes.set("FORMATFLAGS", flags & 0xFF);
 }
 

@@ -263,11 +263,13 @@ TEST_F(OptionEditorsTest, PasswordAttemptsAndTheirBoxesFollowEachOther) {
 }
 
 TEST_F(OptionEditorsTest, TheClockCorrectionGoesToAllPanelsThatAreNotRefused) {
-  for (int panel : {kV8, kNewest}) give("CLOCK", panel, {{"CLKCORRECTION", 1}, {"SDAY", 0}, {"EDAY", 2}});
+  for (int panel : {kV8, kNewest})
+    give("CLOCK", panel, {{"CLKCORRECTION", 1}, {"SDAY", 0}, {"SMONTH", 0}, {"EDAY", 2}, {"EMONTH", 4}});
   TZeltForm* form = open("TClockForm");
   EXPECT_TRUE(!isEnabled(form, "SMONTH") && isEnabled(form, "EMONTH"));
   choose(form, "SDAY", "Second Sunday");
   EXPECT_TRUE(isEnabled(form, "SMONTH"));
+  EXPECT_EQ(save(form), "Start Month must be entered");
   choose(form, "SMONTH", "October");
   enter(form, "CLKCORRECTION", "-119");
   click(form, "Create for All Drovanteers in System");

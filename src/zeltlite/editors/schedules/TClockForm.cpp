@@ -25,6 +25,14 @@ FieldSpec month(const QString& column, const QString& label, const QString& ofDa
   return combo(column, label, months).enabledWhen({isNot(ofDay, {kDisabled, -1})}).initially(1);
 }
 
+// A panel that has known no summer time comes with month 0.
+SaveCheck hasMonth(const QString& column, const QString& label, const QString& ofDay) {
+  return {column, [=](const Row& clock, TDataModule1&) {
+            return clock.integer(ofDay) != kDisabled && clock.isNothing(column) ? label + " must be entered"
+                                                                                : QString();
+          }};
+}
+
 }  // namespace
 
 const EditorSpec TClockForm{
@@ -38,6 +46,7 @@ const EditorSpec TClockForm{
                {{"", {number("CLKCORRECTION", "Clock Correction", VFT_CLKCORRECTION).unit("(sec/day)")}},
                 {"Start Daylight Savings", {day("SDAY", "Start Day"), month("SMONTH", "Start Month", "SDAY")}},
                 {"End Daylight Savings", {day("EDAY", "End Day"), month("EMONTH", "End Month", "EDAY")}}}}},
+    .checks = {hasMonth("SMONTH", "Start Month", "SDAY"), hasMonth("EMONTH", "End Month", "EDAY")},
 };
 
 extern const WindowSpec kClockEditor = editor("TClockForm", TClockForm);

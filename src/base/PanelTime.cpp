@@ -1,6 +1,7 @@
 #include "base/PanelTime.h"
 
 #include "base/ByteWriter.h"
+#include "base/LocalTime.h"
 
 namespace {
 
@@ -32,9 +33,7 @@ QDate dateIn(int year, const StampLayout& layout, quint32 stamp) {
 QDateTime timeOn(QDate date, const StampLayout& layout, quint32 stamp) {
   QTime time(layout.hour.in(stamp), layout.minute.in(stamp), layout.second.in(stamp));
   if (!time.isValid()) time = QTime(0, 0);
-  const QDateTime local(date, time);
-  // A panel that doesn't know summer time also reports the hour that the computer's clock leaves out.
-  return local.isValid() ? local : date.startOfDay().addMSecs(time.msecsSinceStartOfDay());
+  return localTime(date, time);  // a panel that doesn't know summer time also reports the hour that is left out
 }
 
 QDateTime decode(const StampLayout& layout, quint32 stamp) {

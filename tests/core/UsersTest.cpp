@@ -13,6 +13,7 @@
 #include "core/work/transfers/UserDownloads.h"
 #include "machine/secrets/layoututil.h"
 #include "support/Backups.h"
+#include "support/InTimeZone.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 #include "support/Waiting.h"
@@ -179,6 +180,17 @@ TEST_F(UsersTest, TimedCommandsGoToPanelsThatDoNotKnowThePeriod) {
   transaction.commit();
   EXPECT_EQ(queued(true).size(), 3);
   EXPECT_THAT(queued(false), IsEmpty());
+}
+
+// Midnight of 6 September 2026 in Chile, where the clock goes from there to 01:00.
+TEST_F(UsersTest, APeriodAlsoHoldsAtAnHourThatSummerTimeLeavesOut) {
+  const InTimeZone zone("America/Santiago");
+  const QDateTime change = QDate(2026, 9, 6).startOfDay();
+  for (const int seconds : {-1, 0}) {
+    const QDateTime now = change.addSecs(seconds);
+    EXPECT_EQ(getsGroups({{"STATUS", "1"}, {"START_DATE", change.date()}}, {}, false, now), seconds == 0);
+    EXPECT_EQ(getsGroups({{"STATUS", "1"}, {"END_DATE", change.date()}}, {}, false, now), seconds != 0);
+  }
 }
 
 TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {

@@ -1,9 +1,11 @@
 #include "core/records/UserAccess.h"
 
+#include "base/LocalTime.h"
+
 namespace {
 
 QDateTime moment(const QDate& date, const QTime& time) {
-  return date.isValid() ? QDateTime(date, time.isValid() ? time : QTime(0, 0)) : QDateTime();
+  return date.isValid() ? localTime(date, time.isValid() ? time : QTime(0, 0)) : QDateTime();
 }
 
 bool isInPeriod(const Row& user, const QDateTime& now) {

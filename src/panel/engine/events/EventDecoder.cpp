@@ -2,6 +2,7 @@
 
 #include "base/PanelDigits.h"
 #include "base/PanelTime.h"
+#include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "panel/engine/events/DeviceTexts.h"
 #include "panel/engine/events/EventRules.h"
@@ -336,12 +337,8 @@ QString Decoding::accessText(bool hasRegion) {
   if (hasRegion) text += QString(", Region %1").arg(region) + DeviceTexts::inBrackets(regionName);
   const QString who = number != 0 ? QString("%1, User %2").arg(userName_).arg(number) : userText(0);
   text += DeviceTexts::inBrackets(who.left(kNameLength));
-  if (found && b(4) == kNotValid && found->date("END_DATE").isValid()) {
-    const QTime end = found->time("END_TIME");
-    const bool hasEnded =
-        QDateTime(found->date("END_DATE"), end.isValid() ? end : QTime(0, 0)) <= QDateTime::currentDateTime();
-    if (hasEnded) text += " Expired";
-  }
+  const QDateTime end = found ? endOf(*found) : QDateTime();
+  if (b(4) == kNotValid && end.isValid() && end <= QDateTime::currentDateTime()) text += " Expired";
   return text;
 }
 

@@ -243,6 +243,59 @@ TEST_F(RecordsOnTheirWay, AChangeDuringAnUploadStays) {
   EXPECT_EQ(timeZones(), "1Old1 2New5 ");
 }
 
+// Names, and the second event flags of arming stations and doors, travel apart from the records.
+TEST_F(RecordsOnTheirWay, AChangeOfWhatTravelsApartStaysDuringAnUpload) {
+  store({"DGP", 1, {{"DGPTYP", 1}, {"POLLDGP", true}}});
+  const auto change = [&](int flag) {
+    for (const auto& [table, number] : {std::pair("RAS", 5), {"RAS", 6}, {"DOOR", 17}})
+      store({table, number, {{"DOOREVENTFLAG2", flag}}});
+    for (const char* table : {"DGP", "CONTRLR"}) store({table, 1, {{"DESCRIPTION", QString("Name %1").arg(flag)}}});
+  };
+  change(7);
+  TCommand stations(engine_.site, RecordType::ArmingStation), doors(engine_.site, RecordType::Door),
+      expanders(engine_.site, RecordType::Dgp);
+  for (TCommand* type : {&stations, &doors, &expanders}) type->DownloadAll(3);
+  carryOut();
+  for (TCommand* type : {&stations, &expanders}) type->UploadAll(3);
+  change(9);
+  stations.Download(3, 0, 5, 5);
+  doors.Download(3, 0, 17, 17);
+  expanders.Download(3, 0, 1, 1);
+  carryOut();
+  const auto stored = [&](const char* table, int number, const char* field) {
+    return engine_.database->find(table, {1, 3, number})->text(field);
+  };
+  EXPECT_EQ(stored("RAS", 5, "DOOREVENTFLAG2"), "9");
+  EXPECT_EQ(stored("DOOR", 17, "DOOREVENTFLAG2"), "9");
+  EXPECT_EQ(stored("RAS", 6, "DOOREVENTFLAG2"), "7") << "not sent, so the panel's counts";
+  EXPECT_EQ(stored("DGP", 1, "DESCRIPTION"), "Name 9");
+  EXPECT_EQ(stored("CONTRLR", 1, "DESCRIPTION"), "Name 9");
+}
+
+// So does that of a record which is one of a controller's, or a part of a shared row.
+TEST_F(RecordsOnTheirWay, AChangeOfAMacroOrOptionDuringAnUploadStays) {
+  const auto storeMacro = [&](int controller, int duration) {
+    store({"CONTRLRM", controller, {{"SUBDEVICENO", 3}, {"DURATION", duration}}});
+  };
+  for (const int controller : {1, 2}) {
+    store({"DGP", controller, {{"DGPTYP", 1}, {"POLLDGP", true}}});
+    storeMacro(controller, 10);
+  }
+  store({"SYSOPT", 0, {{"CUSTOMRASTEXT", "Old"}}});
+  TCommand macros(engine_.site, RecordType::ControllerMacro), text(engine_.site, RecordType::CustomRas);
+  for (TCommand* type : {&macros, &text}) type->DownloadAll(3);
+  carryOut();
+  for (TCommand* type : {&macros, &text}) type->UploadAll(3);
+  for (const int controller : {1, 2}) storeMacro(controller, 20);
+  macros.Download(3, 1, 3, 3);  // that of the second controller isn't sent, so the panel's counts
+  store({"SYSOPT", 0, {{"CUSTOMRASTEXT", "New"}}});
+  text.Download(3, 0, 1, 1);
+  carryOut();
+  EXPECT_EQ(engine_.database->find("CONTRLRM", {1, 3, 1, 3})->integer("DURATION"), 20);
+  EXPECT_EQ(engine_.database->find("CONTRLRM", {1, 3, 2, 3})->integer("DURATION"), 10);
+  EXPECT_EQ(engine_.database->find("SYSOPT", {1, 3})->text("CUSTOMRASTEXT"), "New");
+}
+
 // A holiday that doesn't exist is told. What else the upload would have said isn't known, so nothing goes.
 TEST_F(RecordsOnTheirWay, AnImpossibleDateDeletesNothing) {
   for (const int holiday : {3, 9}) store({"HOLIDAY", holiday});

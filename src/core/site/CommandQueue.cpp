@@ -607,18 +607,23 @@ bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const
   return found != known.end() && hasUpload(*found);
 }
 
-bool CommandQueue::isChangeWaiting(int system, RecordType type, int panel, int device) const {
-  const QString sql = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                                 AND "DEVSTRTNO" = ? AND "DEVTYPE" = ?
-                                 AND ("REQTYPE" IN (%1, %2, %3, %4) OR "SENDDATETIME" <= ?))")
-                          .arg(int(RequestType::Download))
-                          .arg(int(RequestType::DownloadDescription))
-                          .arg(int(RequestType::Delete))
-                          .arg(int(RequestType::DeleteDescription));
+// All records of a master's may go with one command.
+bool CommandQueue::isChangeWaiting(int system, RecordType type, int panel, int device, int master) const {
+  using enum RequestType;
+  QStringList changes;
+  for (const RequestType request :
+       {Download, DownloadDescription, DownloadDoorTrigger, Delete, DeleteDescription, DeleteDoorTrigger})
+    changes += QString::number(int(request));
+  const QString whose =
+      master == 0 ? R"("DEVSTRTNO" = ?)" : R"("DEVSTRTNO" <= ? AND "DEVFNSHNO" >= ? AND "MASTERDEVNO" = ?)";
+  const QVariantList numbers = master == 0 ? QVariantList{device} : QVariantList{device, device, master};
+  const QString sql = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND %1
+                                 AND "DEVTYPE" = ? AND ("REQTYPE" IN (%2) OR "SENDDATETIME" <= ?))")
+                          .arg(whose, changes.join(", "));
   return std::ranges::any_of(uploadedWith(type), [&](RecordType each) {
     return !database_
                 .select("CMDQUE", database_.limited(sql, 1),
-                        {system, panel, device, int(each), QDateTime::currentDateTime()})
+                        QVariantList{system, panel} + numbers + QVariantList{int(each), QDateTime::currentDateTime()})
                 .empty();
   });
 }

@@ -93,8 +93,9 @@ class CommandQueue : public QObject {
   // Whether an upload, or description upload, of this type still waits for the panel (0: any). Users are the system's.
   bool isUploadWaiting(int system, RecordType type, int panel) const;
 
-  // Whether a change of this record, by name or otherwise, still has to reach the panel.
-  bool isChangeWaiting(int system, RecordType type, int panel, int device) const;
+  // Whether a change of this record, by name or otherwise, still has to reach the panel. Records of a master's are
+  // known by both numbers.
+  bool isChangeWaiting(int system, RecordType type, int panel, int device, int master = 0) const;
 
   int count(int system) const;  // ordinary commands
   int count(int system, int panel) const;

@@ -4,6 +4,7 @@
 #include "core/site/CommandsAhead.h"
 #include "core/site/UploadMarks.h"
 #include "core/users/UserUpload.h"
+#include "panel/codecs/RecordCodec.h"
 #include "panel/engine/Engine.h"
 #include "panel/engine/events/DeviceTexts.h"
 
@@ -48,6 +49,12 @@ std::optional<QueuedCommand> firstInTurn(TDataModule1& site, const QueuedCommand
       site.database.select("CMDQUE", site.database.limited(behind, 1),
                            {ahead.system, ahead.panel, ahead.id, site.session.NonTimedCommandThreshold, kAhead});
   return found.empty() ? std::nullopt : site.queue.find(ahead.system, found.front().integer("COMMANDID"));
+}
+
+// The second event flags of arming stations and doors come in one reply.
+RecordType typeOf(const Command& command, int device) {
+  if (command.request != RequestType::UploadDoorTrigger) return command.record;
+  return isArmingStation(device) ? RecordType::ArmingStation : RecordType::Door;
 }
 
 QString named(const Command& command) {
@@ -212,7 +219,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
   if (!outcome.understood && isUpload(command)) return giveUp(command, "Command Failed");
 
-  if (isUpload(command)) keepWhatIsNewer(command, outcome.changes);
+  if (isUpload(command) || command.request == RequestType::UploadDoorTrigger) keepWhatIsNewer(command, outcome.changes);
 
   // A reply that covers no further device would be asked for without end.
   const int covered = std::max(outcome.lastDevice, command.first);
@@ -282,19 +289,21 @@ void TDrovaCmd::pollAcknowledged(TDrova& panel) {
 // Of that answer only the confirmation counts.
 void TDrovaCmd::keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const {
   const CommandQueue& queue = engine_.site.queue;
-  const QString table = recordType(uploadedWith(command.record).front()).table;
+  QString table = recordType(uploadedWith(command.record).front()).table;
+  if (table.isEmpty() && !changes.empty()) table = changes.back().table;  // it shares the row of another type
   const bool waitsAlone = queue.count(command.system, command.panel) < 2;
   if (table.isEmpty() || (waitsAlone && command.record != RecordType::User)) return;  // users have timed changes too
   const QStringList& key = Schema::instance().table(table).key;
-  if (key.size() > 3) return;
+  const int master = key.size() > 3 ? command.master : 0;
   QHash<int, bool> isNewer;
   std::erase_if(changes, [&](RecordChange& change) {
     const QStringList& changedKey = Schema::instance().table(change.table).key;
-    const bool isPart = changedKey.size() > key.size() && changedKey.first(key.size()) == key;
-    if ((change.table != table && !isPart) || !change.row.has(key.back())) return false;
+    const bool isAlike = changedKey.size() >= key.size() && changedKey.first(key.size()) == key;
+    const bool isMeant = change.table == table || (isAlike && change.kind != RecordChange::Add);
+    if (!isMeant || !change.row.has(key.back())) return false;
     const int device = key.back() == "DROVANTEERNO" ? 1 : change.row.integer(key.back());
     if (!isNewer.contains(device))
-      isNewer[device] = queue.isChangeWaiting(command.system, command.record, command.panel, device);
+      isNewer[device] = queue.isChangeWaiting(command.system, typeOf(command, device), command.panel, device, master);
     if (!isNewer[device]) return false;
     if (change.kind != RecordChange::Store || !change.row.has("TAG")) return true;
     Row confirmed{{"TAG", change.row.value("TAG")}};

@@ -80,7 +80,10 @@ void StoredRows::apply(const std::vector<RecordChange>& changes) {
     for (Row& row : all)
       if (isMeant(row)) {
         exists = true;
-        if (change.kind != RecordChange::Add) row.merge(change.row);
+        if (change.kind != RecordChange::Add)
+          row.merge(change.row);
+        else if (row.boolean("TAG"))
+          row.set("TAG", false);
       }
     if (exists || change.kind == RecordChange::Update) continue;
     EXPECT_EQ(key.size(), table.key.size()) << change.table.toStdString();

@@ -296,6 +296,19 @@ TEST_F(RecordsOnTheirWay, AChangeOfAMacroOrOptionDuringAnUploadStays) {
   EXPECT_EQ(engine_.database->find("SYSOPT", {1, 3})->text("CUSTOMRASTEXT"), "New");
 }
 
+// A panel has names for some event flags only. The others stay here as long as they are in use.
+TEST_F(RecordsOnTheirWay, AnEventFlagInUseKeepsItsName) {
+  store({"EVNTFLGS", 0, {{"SIRENEVENTFLAG", 12}}});
+  TCommand(engine_.site, RecordType::EventFlags).DownloadAll(3);
+  carryOut();
+  for (const int flag : {12, 13}) store({"EVNTDSC", flag, {{"DESCRIPTION", "Siren"}}});
+  for (const RecordType type : {RecordType::EventFlagName, RecordType::EventFlags})
+    TCommand(engine_.site, type).UploadAll(3);
+  carryOut();
+  EXPECT_TRUE(engine_.database->exists("EVNTDSC", {1, 3, 12}));
+  EXPECT_FALSE(engine_.database->exists("EVNTDSC", {1, 3, 13}));
+}
+
 // A holiday that doesn't exist is told. What else the upload would have said isn't known, so nothing goes.
 TEST_F(RecordsOnTheirWay, AnImpossibleDateDeletesNothing) {
   for (const int holiday : {3, 9}) store({"HOLIDAY", holiday});

@@ -35,7 +35,7 @@ struct PanelFacts {
 struct RecordChange {
   enum Kind {
     Store,   // changes only the fields that the row holds, and makes the record if need be
-    Add,     // makes the record; one that exists stays as it is
+    Add,     // makes the record; one that exists stays as it is, and counts as confirmed by an upload
     Update,  // as Store, but makes none
     Delete
   };

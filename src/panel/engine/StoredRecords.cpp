@@ -22,14 +22,20 @@ void StoredRecords::change(const std::vector<RecordChange>& changes) {
     for (const QString& field : table.key)
       if (change.row.has(field)) key += change.row.value(field);
 
-    if (change.kind == RecordChange::Store ||
-        (change.kind == RecordChange::Add && !database_.exists(table.name, key))) {
+    if (change.kind == RecordChange::Store) {
       Row row = change.row;
       if (!change.numbered.isEmpty() && !database_.exists(table.name, key)) row.set(change.numbered, next(change));
       database_.upsert(table.name, row);
       continue;
     }
-    if (change.kind == RecordChange::Add) continue;
+    if (change.kind == RecordChange::Add) {
+      const auto old = database_.find(table.name, key);
+      if (!old)
+        database_.upsert(table.name, change.row);
+      else if (old->boolean("TAG"))
+        database_.update(table.name, key, {{"TAG", false}});
+      continue;
+    }
 
     QStringList settings;
     QVariantList values;

@@ -489,6 +489,9 @@ TEST(Replies, CommDevices) {
     EXPECT_EQ(values.join(' '), "12345 net  ab 1") << card;
   }
 
+  EXPECT_TRUE(answer({k10, RecordType::CommDevice, Upload, 2, 1}, "37 02 06 01" + sim, rows).followUps.empty())
+      << "a panel that has one card only would be asked for the second without end";
+
   // The last slot takes no mobile module; device 0 is none.
   EXPECT_EQ(answer(upload, "37 04 06 01" + sim, rows).remarks.size(), 1);
   EXPECT_EQ(type(4), "EXPANDERTYPE=0 TAG=true");

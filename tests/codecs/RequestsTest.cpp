@@ -57,6 +57,7 @@ TEST(Requests, GoAsPanelsExpectThem) {
       {{k10, RecordType::UserCategory, Upload, 1, 8}, "+43:1-8"},
       {{k10, RecordType::UserCategory, Download, 2}, "+44:2-2"},
       {{k10, RecordType::UserCategory, Delete, 2}, "+45:2-2"},
+      {{k10, RecordType::UserCategory, Status, 2}, ""},
       {{k10, RecordType::UserCategory, UploadDescription, 1, 8}, "25 06 98 3A 01 00 08 00"},
       {{kV8, RecordType::UserCategory, Upload, 1, 8}, "25 03 3A 01 08"},
       {{kV8, RecordType::UserCategory, Delete, 256}, "range"},
@@ -331,7 +332,7 @@ TEST(Requests, PanelOptions) {
   EXPECT_EQ(options(RecordType::CustomRas, {{"CUSTOMRASTEXT", QString(40, 'x')}}).size(), 3 * 34 - 1);
   EXPECT_EQ(options(RecordType::NextService, {{"DESCRIPTION", "Ok"}}), "49 05 00 00 00 4F 6B");
   EXPECT_EQ(options(RecordType::NextService, {{"SERVICEDATE", QDate(2031, 6, 5)}}), "49 05 05 06 1F 4F 6B");
-  EXPECT_EQ(options(RecordType::NextService, {{"SERVICEDATE", QDate(1880, 6, 5)}}), "49 05 01 01 00 4F 6B");
+  EXPECT_EQ(options(RecordType::NextService, {{"SERVICEDATE", QDate(1880, 6, 5)}}), "49 05 05 06 00 4F 6B");
   EXPECT_TRUE(
       options(RecordType::SystemOptions, {{"ROTATESPEED", 3}, {"TIMEBEFOREROTATE", 18}}).endsWith(" 00 00 32 00 00"));
   EXPECT_EQ(options(RecordType::SystemOptions, {{"ROTATESPEED", 16}}), "range");

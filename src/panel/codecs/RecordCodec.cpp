@@ -131,6 +131,7 @@ CodecRequest RecordCodec::description() const {
     const auto record = stored(deviceKey(command_.first));
     return {.payload = record ? describe(command_.first, record->text("DESCRIPTION")) : QByteArray()};
   }
+  if (command_.request != RequestType::DeleteDescription) return {};
   out.byte(kDescription).byte(spec_.descriptions).word(command_.first);
   return {.payload = out.data()};
 }

@@ -158,7 +158,8 @@ class CommDeviceCodec : public RecordCodec {
       outcome.remarks << QString("WARNING : \r\nDrovanteer %1, Expander %2: Expander Type is set to None.")
                              .arg(panel_.number)
                              .arg(kLastSlot - 1);
-    if (device.integer("SIM_NUMBER") == 1 && command_.request == RequestType::Upload)
+    // A panel that answers with the first card again is not asked without end.
+    if (device.integer("SIM_NUMBER") == 1 && command_.request == RequestType::Upload && !isSecondSim())
       outcome.followUps.push_back(secondSim("UpLoad CommDevice SIM2"));
   }
 

@@ -99,7 +99,7 @@ class NextServiceCodec : public SharedOptionsCodec {
   QByteArray encode(const Row& options) override {
     Row sent = options;
     if (const QDate date = sent.date("SERVICEDATE"); date.isValid())
-      sent.set("SERVICEDATE", std::clamp(date, QDate(1900, 1, 1), QDate(2255, 12, 31)));
+      sent.set("SERVICEDATE", date.addYears(std::clamp(date.year(), 1900, 2255) - date.year()));
     return RecordCodec::encode(sent);
   }
 };

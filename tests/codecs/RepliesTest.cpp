@@ -256,10 +256,11 @@ TEST(Replies, GroupItems) {
   EXPECT_EQ(rows.show("FLOOR", {1, 3, 9}, {"DESCRIPTION"}), "DESCRIPTION=floor 9");
 
   // A group that the panel no longer has goes with its items.
-  rows.store("FLOORGRP", device(3, {{"TAG", true}}));
+  for (const int group : {3, 4}) rows.store("FLOORGRP", device(group, {{"TAG", true}}));
   rows.apply(codecFor({k10, RecordType::FloorGroup, UploadComplete}, rows)->build().changes);
   EXPECT_EQ(rows.show("FLOORGRP", {1, 3, 3}), "missing");
   EXPECT_EQ(items(rows, "FLRGRPI", 3), "");
+  EXPECT_EQ(rows.show("FLOORGRP", {1, 3, 4}), "") << "no panel has an empty group";
 }
 
 TEST(Replies, TimeZones) {

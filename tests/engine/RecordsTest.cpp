@@ -203,6 +203,7 @@ TEST_F(RecordsOfV8Panels, ComeBackAsTheyWere) {
   sendAndReadBack(RecordType::AlarmPrinter, {{"ALRMPRN", 0, {{"PRINTERTYPE", 2}}}});
   sendAndReadBack(RecordType::TextWord, {{"TXTWRD", 905, {{"DESCRIPTION", "Main Gate"}}}});
   sendAndReadBack(RecordType::RelayMap, {{"RELAYMAP", 255, {{"TIMEZONE", 4}}}});
+  sendAndReadBack(RecordType::SoftTimeZone, {{"SOFTTZ", 25, {}}, {"SOFTTZ", 41, {{"RELAYTOEFFECTTZ", 3}}}});
 }
 
 // Doors come with their controllers, and door groups hold only doors that are known.

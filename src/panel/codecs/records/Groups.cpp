@@ -12,18 +12,22 @@ class GroupCodec : public RecordCodec {
 
   Rows storedItems(int group) const { return rows_.rows(itemTable(), {panel_.system, panel_.number, group}); }
 
+  virtual bool isHeld(int /*group*/) const { return true; }  // a panel can have it as it is stored
+
   CodecRequest complete() override {
-    CodecRequest request = RecordCodec::complete();
-    for (const Row& group : rows_.rows(spec_.table, {panel_.system, panel_.number}))
-      if (group.boolean("TAG"))
-        request.changes.push_back(
-            {.kind = RecordChange::Delete, .table = itemTable(), .row = deviceKey(group.integer("DEVICENO"))});
+    CodecRequest request;
+    for (const Row& group : rows_.rows(spec_.table, {panel_.system, panel_.number})) {
+      const int number = group.integer("DEVICENO");
+      if (!group.boolean("TAG") || !isHeld(number)) continue;
+      for (const QString& table : {spec_.table, itemTable()})
+        request.changes.push_back({.kind = RecordChange::Delete, .table = table, .row = deviceKey(number)});
+    }
     return request;
   }
 };
 
 // Doors or floors that users may pass, each in its time zone. A group is one record of any length: its number, then
-// pairs of door and time zone, which are the ITEMS.
+// pairs of door and time zone, which are the ITEMS. The number alone deletes it, so panels have no empty groups.
 class AccessGroupCodec : public GroupCodec {
  public:
   using GroupCodec::GroupCodec;
@@ -31,6 +35,8 @@ class AccessGroupCodec : public GroupCodec {
  protected:
   virtual bool isInRecord(int /*item*/) const { return true; }  // may stand in records of this code
   virtual bool exists(int /*item*/) const { return true; }
+
+  bool isHeld(int group) const override { return !storedItems(group).empty(); }
 
   QByteArray encode(const Row& group) override {
     ByteWriter items;

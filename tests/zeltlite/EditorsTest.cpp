@@ -642,6 +642,18 @@ TEST_F(EditorsTest, SavingASystemMakesItTheCurrentOneAndAtMostOneIsLive) {
   EXPECT_TRUE(depot.boolean("LIVESYSTEM"));
 }
 
+// Its other panels go unwatched too, which has to be said.
+TEST_F(EditorsTest, ASystemWithoutItsUsbPanelBecomesInactiveAndSaysSo) {
+  database.update("ALRMSYS", {1}, {{"LIVESYSTEM", true}});
+  database.update("DROVA", {1, kNewest}, {{"MODE", 5}});
+  typeInto(open("TE_SystemFrm"), "DESCRIPTION", "Bank");
+  press(Qt::Key_F3);
+  EXPECT_FALSE(database.find("ALRMSYS", {1})->boolean("LIVESYSTEM"));
+  const QString told = workspace.shell.said.join('|');
+  EXPECT_TRUE(told.contains("No USB panel detected. Please connect panel."));
+  EXPECT_TRUE(told.contains("None of the Drovanteers is watched until you activate system 1 again."));
+}
+
 TEST_F(EditorsTest, SystemsAreCopiedAndDeletedWhole) {
   add("AREA", kV8, 5, {{"DESCRIPTION", "Yard"}});
   TZeltForm* form = open("TE_SystemFrm");

@@ -98,11 +98,12 @@ class TE_SystemFrm : public TZeltForm, public ModemDisplay {
   void requireLine();
   void requireUnused();
   void checkPorts();
-  void checkUsbPanel();
+  bool lacksUsbPanel() const;
   void checkPollTimeout();
   void clone();
 
   ModemConsole* modem_;
+  bool isSavedInactive_ = false;  // for want of its USB panel
 };
 
 }  // namespace
@@ -220,7 +221,8 @@ void TE_SystemFrm::ValidateRecord(const Row& record) {
     if (!confirm("Saving changes will deactivate system. Are you sure you wish to continue.", Buttons::NoByDefault))
       throw Stopped();
   }
-  if (active) checkUsbPanel();
+  isSavedInactive_ = active && lacksUsbPanel();
+  if (isSavedInactive_) pages().setValue("LIVESYSTEM", false);
   const QPointer<TE_SystemFrm> self(this);
   if (!workspace().CloseAllChildWindows(this) || !self) throw Stopped();
 }
@@ -238,13 +240,8 @@ void TE_SystemFrm::checkPorts() {
   }
 }
 
-// Without its panel the system stays inactive.
-void TE_SystemFrm::checkUsbPanel() {
-  if (!HasUsbDrova(database(), recordNumber()) || GetUsbDrovanteerComPort() > 0) return;
-  pages().setValue("LIVESYSTEM", false);
-  site().shell.ShowMessageWindow(
-      "No USB panel detected. Please connect panel.\r\n\r\nIf the panel is already connected, please disconnect and "
-      "reconnect USB cable.");
+bool TE_SystemFrm::lacksUsbPanel() const {
+  return HasUsbDrova(database(), recordNumber()) && GetUsbDrovanteerComPort() <= 0;
 }
 
 void TE_SystemFrm::complete(Row& changes) {
@@ -262,6 +259,12 @@ void TE_SystemFrm::WriteRecord(const Row& changes) {
 
 void TE_SystemFrm::saved(const Row&) {
   workspace().ChangeSystem(recordNumber());
+  if (isSavedInactive_)
+    site().shell.ShowMessageWindow(
+        QString("No USB panel detected. Please connect panel.\r\n\r\nIf the panel is already connected, please "
+                "disconnect and reconnect USB cable.\r\n\r\nNone of the Drovanteers is watched until you activate "
+                "system %1 again.")
+            .arg(recordNumber()));
 }
 
 // Ports or panels have changed, and with them what the modem can do.

@@ -120,11 +120,14 @@ TEST_F(RequestsTest, EachRecordTypeQueuesWhatItsRulesSay) {
         "1/0 2-2 DownLoad Comm Path Sub-header 2", "1/0 2-3 DownLoad Comm Path Sub-header 3",
         "1/0 2-5 DownLoad Comm Path Sub-header 5"}},
       {[&] { command(RecordType::CommPath).Upload(2, 0, 1, 1); }, {}},
+      {[&] { command(RecordType::CommPath).DownloadAll(3); }, {}},  // it keeps those that nobody has read yet
   };
   for (const Case& each : cases) {
     each.wish();
     EXPECT_EQ(queued(), each.commands);
   }
+  command(RecordType::CommPath).DownloadAll(1);
+  EXPECT_EQ(queued().front(), "1/0 1-1 Delete Comm Paths Delete Comm Path");
   shell.running[1] = {.onLine = true, .version = "V10-06", .build = 19250};
   command(RecordType::CommPath).Upload(1, 0, 1, 2);
   EXPECT_EQ(queued().size(), 8);

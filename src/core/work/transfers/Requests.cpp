@@ -1,5 +1,6 @@
 #include "core/work/transfers/Requests.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/records/Panels.h"
@@ -259,9 +260,10 @@ void TCommand::deleteBeforeDownload(int panel) {
         add(RequestType::Delete, panel, number, 0, 0, info_.type == RecordType::Lift ? "Delete lifts" : "");
     }
   } else if (info_.requests == RequestKind::CommPaths) {
-    for (int path = 1; path <= kCommPaths; ++path)
-      if (!site_.database.exists(info_.table, {site_.system(), panel, path}))
-        add(RequestType::Delete, panel, 0, path, path, "Delete Comm Path");
+    // Without any, nobody has read or made them yet, as after a conversion. The panel would report to nobody.
+    const std::vector<int> stored = existing(panel, 1, kCommPaths);
+    for (int path = 1; path <= kCommPaths && !stored.empty(); ++path)
+      if (std::ranges::count(stored, path) == 0) add(RequestType::Delete, panel, 0, path, path, "Delete Comm Path");
   } else if (deleteFirst_) {
     add(RequestType::Delete, panel, 0, 0, 0);
   }

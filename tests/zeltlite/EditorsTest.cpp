@@ -602,7 +602,11 @@ TEST_F(EditorsTest, SavingASystemMakesItTheCurrentOneAndAtMostOneIsLive) {
   TZeltForm* form = open("TE_SystemFrm");
   EXPECT_EQ(form->windowTitle(), "System 1 - Bank");
   EXPECT_EQ(dynamic_cast<QLabel*>(form->pages().field("_HEARTBEATTIMEOUT").widget)->text(), "375");
-  EXPECT_FALSE(form->pages().field("ZEROADDRESS").widget->isEnabled());
+  const auto canHaveAddressZero = [&] { return form->pages().field("ZEROADDRESS").widget->isEnabled(); };
+  EXPECT_FALSE(canHaveAddressZero());
+  database.remove("DROVA", {1, kV8});
+  workspace.data.refresh.SendExcept(nullptr, 5000, 6000);
+  EXPECT_TRUE(comesTrue(canHaveAddressZero));
   picture(form, "TE_SystemFrm");
 
   // A system that is saved starts its communications anew, which would end a firmware transfer.

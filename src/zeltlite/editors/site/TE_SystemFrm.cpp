@@ -267,9 +267,11 @@ void TE_SystemFrm::saved(const Row&) {
             .arg(recordNumber()));
 }
 
-// Ports or panels have changed, and with them what the modem can do.
+// Ports or panels have changed, and with them what the modem can do and whether a panel is alone.
 void TE_SystemFrm::HandleRefreshCode(int code) {
-  if (code == 6000) showModem();
+  if (code != 6000) return;
+  showModem();
+  refreshStates();
 }
 
 // The live system can be another than the current one: that of another workplace.

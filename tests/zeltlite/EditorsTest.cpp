@@ -975,6 +975,34 @@ TEST_F(EditorsTest, EventFlagsAreDescribedInAGrid) {
   EXPECT_FALSE(database.exists("EVNTDSC", {1, kNewest, 5}));
 }
 
+// The panel learns of every row that is stored, however that came about, and no name stays there for nothing.
+TEST_F(EditorsTest, EachStoredEventDescriptionIsSent) {
+  add("EVNTDSC", kNewest, 4, {{"DESCRIPTION", "Bell"}});
+  add("EVNTDSC", kNewest, 6, {{"DESCRIPTION", "Horn"}});
+  auto* grid = workspace.open("TInstaller_Events")->findChild<RecordGrid*>();
+  grid->editCell(grid->model()->index(0, 2));
+  type("Gong");
+  grid->setCurrentIndex(grid->model()->index(1, 2));
+  EXPECT_TRUE(comesTrue([&] { return stored("EVNTDSC", kNewest, 4).text("DESCRIPTION") == "Gong"; }));
+  EXPECT_THAT(takeQueue(), ElementsAre("1 70 2.4-4"));
+
+  grid->editCell(grid->model()->index(1, 1));
+  type("7");
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F6);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Do you want to save your changes ?"));
+  EXPECT_THAT(takeQueue(), testing::UnorderedElementsAre("3 70 2.6-6", "1 70 2.7-7"));
+  press(Qt::Key_F3);
+  EXPECT_THAT(takeQueue(), ElementsAre("1 70 2.4-4"));
+
+  grid->editCell(grid->model()->index(0, 0));
+  type("9");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 9 does not exist"));
+  EXPECT_FALSE(database.exists("EVNTDSC", {1, 9}));
+  press(Qt::Key_F4);
+}
+
 TEST_F(EditorsTest, TheGridEditsOneRowAndDeletesWhatItLoaded) {
   add("EVNTDSC", kNewest, 4, {{"DESCRIPTION", "Bell"}});
   add("EVNTDSC", kNewest, 6, {{"DESCRIPTION", "Horn"}});

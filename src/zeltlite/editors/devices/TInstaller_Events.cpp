@@ -38,6 +38,8 @@ class TInstaller_Events : public EditorWindow {
   void settlePending();
   void post();
   void store(const Row& stored, Row& row);
+  void erase(const Row& row);
+  void send(const Row& row);
   void save();
   void remove();
   void transferShown(EditorCommand command);
@@ -178,28 +180,40 @@ void TInstaller_Events::post() {
 void TInstaller_Events::store(const Row& stored, Row& row) {
   if (row.isNothing("DROVANTEERNO") || row.isNothing("DEVICENO"))
     throw Refusal{"Ensure both Drovanteer and event number are entered."};
+  if (!database().exists("DROVA", {site().system(), row.value("DROVANTEERNO")}))
+    throw Refusal{QString("Drovanteer %1 does not exist").arg(row.integer("DROVANTEERNO"))};
   if (!stored.isEmpty()) confirmIfDeleted(kTable, keyOf(stored));
   if (HasIllegalCharacters(row.text("DESCRIPTION"))) {
     complain(kIllegalCharactersMessage);
     row.setNothing("DESCRIPTION");
   }
+  const bool isMoved = !stored.isEmpty() && keyOf(stored) != keyOf(row);
   Transaction transaction(database());
-  if (!stored.isEmpty() && keyOf(stored) != keyOf(row)) database().remove(kTable, keyOf(stored));
-  if (stored.isEmpty() || keyOf(stored) != keyOf(row))
-    database().insert(kTable, row);
-  else
-    database().upsert(kTable, row);
+  if (isMoved) erase(stored);
+  stored.isEmpty() || isMoved ? database().insert(kTable, row) : database().upsert(kTable, row);
+  send(row);
   transaction.commit();
   workspace().LogRecordChange(row.integer("DROVANTEERNO"), row.integer("DEVICENO"), RecordType::EventDescription);
   site().refresh.SendExcept(this, 0, 0);
 }
 
-void TInstaller_Events::save() {
-  post();
-  if (grid_->isEmpty()) return;
-  const Row row = grid_->current();
+void TInstaller_Events::erase(const Row& row) {
   const int event = row.integer("DEVICENO");
-  TCommand(site(), RecordType::EventFlagName).Download(row.integer("DROVANTEERNO"), 0, event, event);
+  database().remove(kTable, keyOf(row));
+  if (event > 0) TCommand(site(), RecordType::EventFlagName).Delete(row.integer("DROVANTEERNO"), 0, event, event);
+}
+
+void TInstaller_Events::send(const Row& row) {
+  const int event = row.integer("DEVICENO");
+  if (event > 0) TCommand(site(), RecordType::EventFlagName).Download(row.integer("DROVANTEERNO"), 0, event, event);
+}
+
+// A row that has changed is sent when it is stored, also by moving to another one.
+void TInstaller_Events::save() {
+  if (grid_->isPending())
+    post();
+  else if (!grid_->isEmpty())
+    send(grid_->current());
 }
 
 // The record goes that was loaded into the row, whatever numbers have been typed there since. A new row has none.
@@ -207,11 +221,9 @@ void TInstaller_Events::remove() {
   const Row row = grid_->loaded();
   if (grid_->isEmpty() || !confirm("Confirm Delete", Buttons::NoByDefault)) return;
   if (row.isEmpty()) return grid_->cancel();
-  const int event = row.integer("DEVICENO");
   {
     Transaction transaction(database());
-    database().remove(kTable, keyOf(row));
-    if (event > 0) TCommand(site(), RecordType::EventFlagName).Delete(row.integer("DROVANTEERNO"), 0, event, event);
+    erase(row);
     transaction.commit();
   }
   grid_->cancel();

@@ -14,8 +14,8 @@ extern const CodecSpec TCmdTimer{
             numbers("ACCESSTESTTIME", "SECURETESTTIME", "WARNINGTIME", "DELAYHOLDUP", "SUSPICIONTIME", "SERVICETIME",
                     "LOCALALARMREMINDER", "INDIVIDUALTESTTIME", "DOOROPENTIME", "TESTEREVENTTIME", "SIRENTIME",
                     "MAINFAILTIME", "CARDANDCODETIME"),
-            numbers("MINDEADMANTIME", "MAXDEADMANTIME").cut().on(Models::Drovanteer10),
-            number("MINARMBEFOREDEADMAN").cut().writeOnly().on(Models::Drovanteer10),
+            // The last one is nowhere to be edited: it goes back as it came, or each save would clear it.
+            numbers("MINDEADMANTIME", "MAXDEADMANTIME", "MINARMBEFOREDEADMAN").cut().on(Models::Drovanteer10),
         },
 };
 

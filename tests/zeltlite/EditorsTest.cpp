@@ -89,6 +89,37 @@ TEST_F(EditorsTest, AnEditorThatOpenedWithoutRecordsShowsThemWhenTheyCome) {
   EXPECT_TRUE(form->isNew());
 }
 
+TEST_F(EditorsTest, WhatAPanelHoldsIsNotLostToANewRecordThatWasThereFirst) {
+  const int typedInto = kNewest, untouched = 3;
+  database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", untouched}});
+  database.insert("TIMERS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}});
+  TZeltForm* form = open("TE_TimersFrm");
+  const auto upload = [&](int panel) {
+    form->showRecord(panel, 0);
+    EXPECT_TRUE(form->isNew());
+    if (panel == typedInto) typeInto(form, "SIRENTIME", "5");
+    database.insert("TIMERS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"SIRENTIME", 8}, {"WARNINGTIME", 3}});
+    workspace.data.refresh.Send();
+    QTest::qWait(20);
+  };
+  const auto saved = [&](int panel) {
+    press(Qt::Key_F3);
+    const Row row = database.find("TIMERS", {1, panel}).value_or(Row());
+    return std::pair(row.integer("SIRENTIME"), row.integer("WARNINGTIME"));
+  };
+  upload(typedInto);
+  EXPECT_EQ(saved(typedInto), std::pair(5, 3));
+  upload(untouched);
+  EXPECT_EQ(form->pages().text("SIRENTIME"), "8");
+
+  // But New says that the operator wants another.
+  press(Qt::Key_F2);
+  workspace.data.refresh.Send();
+  QTest::qWait(20);
+  EXPECT_TRUE(form->isNew());
+  EXPECT_EQ(saved(untouched), std::pair(0, 0));
+}
+
 TEST_F(EditorsTest, ATypedNumberSaysWhereToGoAndNeverWhereToSave) {
   add("RELAYMAP", kV8, 1, {{"DESCRIPTION", "One"}});
   add("RELAYMAP", kV8, 2, {{"DESCRIPTION", "Two"}});

@@ -340,10 +340,17 @@ void TZeltForm::ClearForNew() {
 void TZeltForm::startNewAt(const QVariantList& key) {
   isNew_ = true;
   keys_.setKey(key);
+  replaces_ = keys_.isOnePerPanel() && database().exists(table(), key);
   showNew();
 }
 
+// A panel's only record, by an upload for instance, while a new one was shown for it.
+bool TZeltForm::hasCome() const {
+  return isNew_ && !replaces_ && keys_.isOnePerPanel() && database().exists(table(), key());
+}
+
 void TZeltForm::newRecordMoved() {
+  replaces_ = false;
   pages_->setOwner(model(), keys_.asRow());
   pages_->takeDefaultsAnew([this] { showPanel(); });
   setWindowTitle(BuildCaption());
@@ -400,7 +407,8 @@ void TZeltForm::checkRecord() {
 void TZeltForm::SaveRecord() {
   checkRecord();
   const bool isForAll = allPanels_ && allPanels_->isWanted();
-  Row changes = isNew_ || isForAll ? pages_->values() : pages_->toWrite();
+  const bool isWhole = isForAll || (isNew_ && !hasCome());
+  Row changes = isWhole ? pages_->values() : isNew_ ? pages_->changes() : pages_->toWrite();
   complete(changes);
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
   {
@@ -489,7 +497,7 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
   attempt([&] {
     if (kind == kCodedNotice) HandleRefreshCode(code);
     const bool mustReload = kind == kCodedNotice && code == 0;
-    if (IsModified()) return;
+    if (IsModified() || (hasCome() && GotoRecord(key()))) return;
     // There was no record at all; an upload may have brought some.
     if (table_.isEmpty() && table_.first()) return showCurrent();
     if (!isNew_ && !table_.isEmpty() && (mustReload || table_.isChangedElsewhere() || detail() != detail_))

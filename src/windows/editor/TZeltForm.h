@@ -100,6 +100,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   Row detail() const;  // the rows that belong to the record, each table of them as one value
   void ClearForNew();
   void startNewAt(const QVariantList& key) final;
+  bool hasCome() const;
   void newRecordMoved() final;
 
   void move(EditorCommand command);
@@ -120,6 +121,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
 
   Row detail_;  // as loaded
   bool isNew_ = false;
+  bool replaces_ = false;  // the new record takes the place of a panel's only one
   bool refreshing_ = false;
   std::optional<AllPanelsSave> allPanels_;
   std::optional<RecordName> name_;  // where names are made of text words

@@ -77,6 +77,17 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
   EXPECT_THAT(boxes.texts, IsEmpty());
 }
 
+TEST_F(EditorsTest, ABoxThatWasTickedElsewhereStaysSo) {
+  const auto flags = [&] { return database.find("SYSOPT", {1, kV8})->integer("FLAGS"); };
+  TZeltForm* form = open("TE_SystemOptionFrm");
+  ASSERT_EQ(flags(), 0x228);
+  click(form, "Siren Testing");
+  click(form, "Name File ");
+  database.update("SYSOPT", {1, kV8}, {{"FLAGS", 0x20A}});
+  press(Qt::Key_F3);
+  EXPECT_EQ(flags(), 0x80A);
+}
+
 TEST_F(EditorsTest, AnEditorThatOpenedWithoutRecordsShowsThemWhenTheyCome) {
   TZeltForm* form = open("TE_MapRelaysFrm");
   EXPECT_TRUE(form->isNew());

@@ -40,6 +40,17 @@ void keepBitsWithoutBox(const EditorSpec& spec, PanelModel model, const Row& rep
       record.set(bits.key(), int((record.integer(bits.key()) & *bits) | (replaced.integer(bits.key()) & ~*bits)));
 }
 
+// Each box is a setting of its own. Those that the operator left alone stay as they are stored now.
+void keepUntouchedBits(const EditorSpec& spec, const Row& stored, const Row& shown, const Row& changes, Row& record) {
+  QStringList columns;
+  for (const FieldSpec* field : spec.allFields())
+    if (field->control == FieldControl::Boxes) columns += field->columns;
+  columns.removeDuplicates();
+  for (const QString& column : columns)
+    if (changes.has(column) && !stored.isNothing(column))
+      record.set(column, stored.integer(column) ^ shown.integer(column) ^ record.integer(column));
+}
+
 }  // namespace
 
 TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
@@ -307,7 +318,7 @@ void TZeltForm::showPanel() {
 
 void TZeltForm::showCurrent() {
   if (table_.isEmpty()) return startNewAt(keys_.firstNewKey());
-  isNew_ = false;
+  isNew_ = replaces_ = false;
   QVariantList key;
   for (const QString& column : schema_.key) key += table_.row().value(column);
   keys_.setKey(key);
@@ -428,11 +439,13 @@ void TZeltForm::SaveRecord() {
 
 // Writes only what the operator changed, so that an upload or another window's change in the same record stays.
 void TZeltForm::WriteRecord(const Row& changes) {
-  const bool exists = (!isNew_ || keys_.isOnePerPanel()) && database().exists(table(), key());
+  const auto current = !isNew_ || keys_.isOnePerPanel() ? database().find(table(), key()) : std::nullopt;
+  const bool exists = current.has_value();
   Row row;
   for (const Row& part : {exists ? Row() : pages_->values(), changes})
     for (const auto& [column, value] : part)
       if (!column.startsWith('_')) row.set(column, value);
+  if (exists && !replaces_) keepUntouchedBits(spec_, *current, pages_->shown(), pages_->changes(), row);
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   row = withKey(row, schema_, key());
   exists ? database().upsert(table(), row) : database().insert(table(), row);

@@ -242,8 +242,8 @@ TEST(Replies, GroupItems) {
   for (const int door : {20, 21, 90}) rows.store("DOOR", device(door));
   for (const int door : {21, 22, 90}) rows.store("DOORGRPI", device(2, {{"SUBDEVNO", door}, {"TIMEZONE", 9}}));
 
-  // 22 doesn't exist any more; 90 belongs to the other half.
-  const auto outcome = answer({k10, RecordType::DoorGroupLow, Upload, 1, 8}, "7D 13 07 02 05 01 14 03 16 04", rows);
+  // 22 doesn't exist any more, and its time zone 21 is no door; 90 belongs to the other half.
+  const auto outcome = answer({k10, RecordType::DoorGroupLow, Upload, 1, 8}, "7D 13 07 02 16 15 05 01 14 03", rows);
   EXPECT_EQ(outcome.lastDevice, 2);
   EXPECT_EQ(items(rows, "DOORGRPI", 2), "5:1 20:3 90:9");
   const auto high = answer({k10, RecordType::DoorGroupHigh, Upload, 1, 8}, "71 02", rows);

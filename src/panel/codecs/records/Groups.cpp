@@ -53,9 +53,10 @@ class AccessGroupCodec : public GroupCodec {
     ByteReader items(bytes);
     QSet<int> confirmed;
     while (const auto item = items.byte()) {
+      const auto timeZone = items.byte();
       if (!exists(*item)) continue;
       confirmed.insert(*item);
-      if (const auto timeZone = items.byte())
+      if (timeZone)
         outcome.changes.push_back(
             {.table = itemTable(), .row = itemKey(number, *item).set("TIMEZONE", *timeZone).set("TAG", false)});
     }

@@ -11,6 +11,7 @@
 
 #include "core/records/UnfinishedPlaces.h"
 #include "core/site/Marks.h"
+#include "core/site/UploadMarks.h"
 #include "windows/editor/rows/RecordGrid.h"
 #include "zeltlite/EditorsFixture.h"
 #include "zeltlite/editors/site/TSysOp.h"
@@ -75,6 +76,17 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
   QTest::qWait(20);
   EXPECT_EQ(form->pages().number("TIMEZONE"), 9);
   EXPECT_THAT(boxes.texts, IsEmpty());
+}
+
+TEST_F(EditorsTest, ARecordThatIsSavedDuringAnUploadIsNotTakenForGone) {
+  for (int relay : {4, 5, 6}) add("RELAYMAP", kV8, relay);
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  MarkPendingChanges(database, 1, RecordType::RelayMap, kV8, 1);
+  typeInto(form, "TIMEZONE", "7");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("RELAYMAP", kV8, 4).integer("TIMEZONE"), 7);
+  EXPECT_FALSE(stored("RELAYMAP", kV8, 4).boolean("TAG"));
+  EXPECT_TRUE(stored("RELAYMAP", kV8, 5).boolean("TAG"));
 }
 
 TEST_F(EditorsTest, ABoxThatWasTickedElsewhereStaysSo) {
@@ -1021,12 +1033,14 @@ TEST_F(EditorsTest, EventFlagsAreDescribedInAGrid) {
 TEST_F(EditorsTest, EachStoredEventDescriptionIsSent) {
   add("EVNTDSC", kNewest, 4, {{"DESCRIPTION", "Bell"}});
   add("EVNTDSC", kNewest, 6, {{"DESCRIPTION", "Horn"}});
+  MarkPendingChanges(database, 1, RecordType::EventFlagName, kNewest, 1);  // as an upload does
   auto* grid = workspace.open("TInstaller_Events")->findChild<RecordGrid*>();
   grid->editCell(grid->model()->index(0, 2));
   type("Gong");
   grid->setCurrentIndex(grid->model()->index(1, 2));
   EXPECT_TRUE(comesTrue([&] { return stored("EVNTDSC", kNewest, 4).text("DESCRIPTION") == "Gong"; }));
   EXPECT_THAT(takeQueue(), ElementsAre("1 70 2.4-4"));
+  EXPECT_FALSE(stored("EVNTDSC", kNewest, 4).boolean("TAG"));
 
   grid->editCell(grid->model()->index(1, 1));
   type("7");

@@ -446,6 +446,7 @@ void TZeltForm::WriteRecord(const Row& changes) {
     for (const auto& [column, value] : part)
       if (!column.startsWith('_')) row.set(column, value);
   if (exists && !replaces_) keepUntouchedBits(spec_, *current, pages_->shown(), pages_->changes(), row);
+  if (exists && current->boolean("TAG")) row.set("TAG", false);  // or a running upload would take it for gone
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   row = withKey(row, schema_, key());
   exists ? database().upsert(table(), row) : database().insert(table(), row);
@@ -458,6 +459,7 @@ void TZeltForm::WriteRecord(const Row& changes) {
 
 void TZeltForm::writeOther(const QVariantList& key, Row fields) {
   if (schema_.field("MODIFIED")) fields.set("MODIFIED", true);
+  if (schema_.field("TAG")) fields.set("TAG", false);
   database().upsert(table(), withKey(fields, schema_, key));
   transfers_.recordStored(key);
 }

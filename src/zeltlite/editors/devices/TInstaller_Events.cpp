@@ -187,6 +187,7 @@ void TInstaller_Events::store(const Row& stored, Row& row) {
     complain(kIllegalCharactersMessage);
     row.setNothing("DESCRIPTION");
   }
+  row.set("TAG", false);  // or a running upload would take it for gone
   const bool isMoved = !stored.isEmpty() && keyOf(stored) != keyOf(row);
   Transaction transaction(database());
   if (isMoved) erase(stored);

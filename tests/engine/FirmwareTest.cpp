@@ -104,6 +104,9 @@ INSTANTIATE_TEST_SUITE_P(
         Case{.name = "ToADeviceBehindThePanel", .troubles = {{.fault = Fault::Mute, .command = kToNode}}, .node = 0x80},
         Case{.name = "WithAnswersLost", .troubles = {{.fault = Fault::Mute, .times = 3, .command = kFirmware}}},
         Case{.name = "WithRequestsLost", .troubles = {{.fault = Fault::Deaf, .times = 4, .command = kFirmware}}},
+        Case{.name = "WhileTheDeviceIsBusy",
+             .troubles = {{.fault = Fault::Refusal, .times = 12, .command = kFirmware}},
+             .answer = 5s},
         Case{.name = "WithAnswersDoubled", .troubles = {{.fault = Fault::Twice, .times = -1, .command = kFirmware}}},
         Case{.name = "WithAnswersSlowerThanACommandMayBe",
              .troubles = {{.fault = Fault::Slow, .times = -1, .command = kFirmware}},
@@ -130,6 +133,10 @@ INSTANTIATE_TEST_SUITE_P(
         Case{.name = "NeverHeard",
              .troubles = {{.fault = Fault::Deaf, .times = -1, .command = kFirmware}},
              .message = "window: Maximum retries 5 exceeded. The upgrade is aborted."},
+        Case{.name = "NeverContentWithTheLogin",
+             .troubles =
+                 {{.fault = Fault::Refusal, .times = -1, .command = kFirmware, .code = sim::PanelFrame::Reconnect}},
+             .message = "window: Maximum retries 5 exceeded. The upgrade is aborted."},
         Case{.name = "Damaged",
              .message = "window: Upgrade aborted because of image CRC mismatch.",
              .verdict = Slots::Damaged},
@@ -137,5 +144,23 @@ INSTANTIATE_TEST_SUITE_P(
              .message = "window: Failed to upgrade. The operation is aborted.",
              .outcome = Slots::Failed}),
     [](const auto& test) { return test.param.name; });
+
+class SecondInstallation : public FirmwareTransfer {};
+
+TEST_P(SecondInstallation, IsNotJudgedByTheFirst) {
+  ASSERT_TRUE(engine_.isSettled(3));
+  Slots& device = panel_->firmware();
+  const auto install = [&](Slots::Status outcome) {
+    device.outcome = outcome;
+    upload_.StartUpgrade();
+    EXPECT_TRUE(isAtRest());
+    return engine_.shell.said.filter(QRegularExpression("^window: ")).last().toStdString();
+  };
+  EXPECT_EQ(install(Slots::Failed), "window: Failed to upgrade. The operation is aborted.");
+  device.staleStatuses = 1;
+  EXPECT_EQ(install(Slots::Upgraded), kDone);
+}
+
+INSTANTIATE_TEST_SUITE_P(Panel, SecondInstallation, testing::Values(Case{.name = "Again", .answer = 5s}));
 
 }  // namespace

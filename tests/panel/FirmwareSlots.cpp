@@ -37,12 +37,12 @@ PanelFrame FirmwareSlots::answer(const QByteArray& data) {
       image_.clear();
       blocks_ = 0;
       inOrder_ = true;
-      status_ = next_ = Idle;
+      statuses_ = {Idle};
       return {};
     case Block:
       return takeBlock(data.sliced(1));
     case End:
-      status_ = next_ = inOrder_ && !image_.isEmpty() ? verdict : Damaged;
+      statuses_ = {inOrder_ && !image_.isEmpty() ? verdict : Damaged};
       return {};
     case TellStatus:
       return tellStatus();
@@ -75,14 +75,15 @@ PanelFrame FirmwareSlots::takeBlock(const QByteArray& block) {
 
 PanelFrame FirmwareSlots::install(Status status) {
   if (status != Failed) active_ = 1 - active_;
-  status_ = Upgrading;
-  next_ = status;
+  statuses_ = std::deque(size_t(staleStatuses), statuses_.front());
+  statuses_.insert(statuses_.end(), {Upgrading, status});
   restart();
   return {};
 }
 
 PanelFrame FirmwareSlots::tellStatus() {
-  const Status told = std::exchange(status_, next_);
+  const Status told = statuses_.front();
+  if (statuses_.size() > 1) statuses_.pop_front();
   return {.code = PanelFrame::Data,
           .command = kFirmware,
           .data = QByteArray{}.append(TellStatus).append('\0').append(char(told))};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <deque>
 #include <functional>
 
 #include "panel/Wire.h"
@@ -33,6 +34,7 @@ class FirmwareSlots {
   Status verdict = Verified;
   Status outcome = Upgraded;
   std::function<void()> restart = [] {};
+  int staleStatuses = 0;  // that it still tells when it has begun to install
 
  private:
   PanelFrame takeBlock(const QByteArray& block);
@@ -44,8 +46,7 @@ class FirmwareSlots {
   QByteArray image_;
   int blocks_ = 0;
   bool inOrder_ = true;
-  Status status_ = Idle;
-  Status next_ = Idle;  // follows once the present status was told
+  std::deque<Status> statuses_{Idle};  // each is told once, the last from then on
 };
 
 }  // namespace sim

@@ -140,6 +140,7 @@ void TCmdFirmwareUpload::begin(State first) {
     return;
   }
   busy_ = false;
+  isRecall_ = first == RecallVersions;
   retries_ = 0;
   block_ = 0;
   position_ = 0;
@@ -176,7 +177,7 @@ void TCmdFirmwareUpload::RunStep() {
   if (line_ && !line_->isOpen()) line_.reset();
   if (!line_ && !borrow()) {
     if (busy_ || ++retries_ <= 5) return deadline_.start(timings_.nextQuery);
-    return state_ == AskVersions || state_ == AskVersion ? rest() : finish(Failed, "The Drovanteer can't be reached.");
+    return fail("The Drovanteer can't be reached.");
   }
   switch (state_) {
     case Login:
@@ -224,6 +225,7 @@ void TCmdFirmwareUpload::logIn() {
 // To a device behind the panel the request travels inside another one.
 void TCmdFirmwareUpload::ask(State awaiting, const QByteArray& payload, Wait deadline) {
   state_ = awaiting;
+  isRefused_ = false;
   asked_ = payload;
   deadline_.start(deadline);
   emit changed();
@@ -245,8 +247,13 @@ void TCmdFirmwareUpload::ask(State awaiting, const QByteArray& payload, Wait dea
 void TCmdFirmwareUpload::install(State awaiting, const QByteArray& payload) {
   busy_ = true;
   isBegun_ = false;
-  earlierStatuses_.setRemainingTime(timings_.answer);
+  awaitOutcome();
   ask(awaiting, payload, timings_.beginning);
+}
+
+void TCmdFirmwareUpload::awaitOutcome() {
+  earlierStatus_ = lastStatus_;
+  earlierStatuses_.setRemainingTime(timings_.answer);
 }
 
 void TCmdFirmwareUpload::askStatus(State awaiting) {
@@ -266,6 +273,10 @@ qsizetype TCmdFirmwareUpload::blockSize(qsizetype position) const {
   return std::max<qsizetype>(1, next.size() - std::ranges::count(next, kSync));
 }
 
+bool TCmdFirmwareUpload::hasHalfAnImage() const {
+  return hasHalfAnImage_ || lastStatus_ == ImageDamaged;
+}
+
 int TCmdFirmwareUpload::blocks() const {
   int count = 0;
   for (qsizetype position = 0; position < image_.size(); position += blockSize(position)) ++count;
@@ -275,7 +286,13 @@ int TCmdFirmwareUpload::blocks() const {
 // The answers.
 
 void TCmdFirmwareUpload::answered(quint8 code, quint8 command, const QByteArray& data, bool isLate) {
-  if (code == RC_Reconnect && state_ != AwaitLogin) return logInAgain(asking(state_));
+  if (state_ == Login) return;  // which comes first, whatever was asked before
+  if (code == RC_Reconnect && state_ != AwaitLogin) {
+    isBegun_ |= !node_;  // a panel that installs starts anew, perhaps before it has said a word
+    if (!mayTryAgain()) return;
+    afterLogin_ = asking(state_);
+    return retries_ == 1 ? enter(Login) : enterLater(Login);
+  }
   const bool asksVersion = state_ == AwaitVersion || state_ == AwaitVersions;
   const State asked = asking(state_);
   const bool asksStatus = asked == AskDownload || asked == AskUpgrade || asked == AskRollback;
@@ -287,7 +304,8 @@ void TCmdFirmwareUpload::answered(quint8 code, quint8 command, const QByteArray&
       supported_ = false;
       return rest();
     }
-    return deadline_.start(timings_.nextQuery);  // refused: the request is repeated soon
+    isRefused_ = state_ != AwaitLogin;
+    return deadline_.start(timings_.nextQuery);  // the request is repeated soon
   }
   if (asksVersion && !isReply) return;  // the version follows
   silence_ = QDeadlineTimer(QDeadlineTimer::Forever);
@@ -340,11 +358,12 @@ void TCmdFirmwareUpload::HandleReply(quint8 command, const QByteArray& data) {
 }
 
 void TCmdFirmwareUpload::NotifyReply() {
-  retries_ = 0;
+  if (state_ != AwaitLogin) retries_ = 0;  // a login alone is no progress
   switch (state_) {
     case AwaitLogin:
       return enter(afterLogin_);
     case AwaitStart:
+      hasHalfAnImage_ = true;
       return enter(SendBlock);
     case AwaitBlock:
       position_ += blockSize(position_);
@@ -352,6 +371,7 @@ void TCmdFirmwareUpload::NotifyReply() {
       return enter(SendBlock);
     case AwaitEnd:
       limit_.start(kind_ == BorrowedLine::Kind::Modem ? timings_.modemOperation : timings_.operation);
+      awaitOutcome();
       return enter(AskDownload);
     case AwaitUpgrade:
     case AwaitRollback:
@@ -369,9 +389,13 @@ void TCmdFirmwareUpload::NotifyReply() {
 
 void TCmdFirmwareUpload::statusTold() {
   const State asked = asking(state_);
+  retries_ = 0;
+  if (lastStatus_ == earlierStatus_ && !earlierStatuses_.hasExpired()) return enterLater(asked);
+  earlierStatus_.reset();
   if (asked == AskDownload) {
     if (lastStatus_ == ImageDamaged) return finish(Failed, "Upgrade aborted because of image CRC mismatch.");
     if (lastStatus_ != ImageVerified) return enterLater(asked);
+    hasHalfAnImage_ = false;
     return UpgradeAfterDownload ? enter(Upgrade) : finish(Downloaded, "Download successfully completed.");
   }
   if (lastStatus_ == InstallFailed) return finish(Failed, "Failed to upgrade. The operation is aborted.");
@@ -410,13 +434,23 @@ void TCmdFirmwareUpload::deadlinePassed() {
   }
 }
 
+// A busy device refuses what it takes a little later: that counts no more than silence of the same length.
 void TCmdFirmwareUpload::sendAgain() {
-  const int most = kind_ == BorrowedLine::Kind::Modem ? 100 : 5;
-  if (++retries_ > most && kind_ != BorrowedLine::Kind::Usb)
-    return finish(Failed, QString("Maximum retries %1 exceeded. The upgrade is aborted.").arg(most));
+  if (!std::exchange(isRefused_, false) || refusals_.hasExpired()) {
+    refusals_.setRemainingTime(timings_.answer);
+    if (!mayTryAgain()) return;
+  }
   if (!line_->isOpen()) return state_ == AwaitLogin ? enter(Login) : logInAgain(asking(state_));
   deadline_.start(timings_.answer);
   line_->sendAgain();
+}
+
+// If not, the operation has ended.
+bool TCmdFirmwareUpload::mayTryAgain() {
+  const int most = kind_ == BorrowedLine::Kind::Modem && !isRecall_ ? 100 : 5;
+  if (++retries_ <= most || busy_ || (kind_ == BorrowedLine::Kind::Usb && !isRecall_)) return true;
+  fail(QString("Maximum retries %1 exceeded. The upgrade is aborted.").arg(most));
+  return false;
 }
 
 // The device may be starting anew with its other image; a panel wants a new login then.
@@ -446,14 +480,20 @@ void TCmdFirmwareUpload::limitPassed() {
     shell_.ShowMessageWindow("The installation was started. The Drovanteer has not answered yet.");
     return rest();
   }
-  finish(Failed, "Failed to upgrade or rollback. Reason: the process took too long.");
+  fail("Failed to upgrade or rollback. Reason: the process took too long.");
 }
 
 // The end.
 
+// Where only the versions were asked for, nothing has failed that the operator has begun.
+void TCmdFirmwareUpload::fail(const QString& message) {
+  isRecall_ ? rest() : finish(Failed, message);
+}
+
 void TCmdFirmwareUpload::finish(State outcome, const QString& message) {
   limit_.stop();
   busy_ = false;
+  isRecall_ = true;  // what follows
   retries_ = 0;
   state_ = outcome;
   emit changed();
@@ -469,6 +509,7 @@ void TCmdFirmwareUpload::rest() {
   deadline_.stop();
   limit_.stop();
   busy_ = false;
+  isRecall_ = true;
   state_ = Idle;
   if (std::exchange(statusWanted_, false)) {
     if (line_ || borrow()) return ask(AwaitVersions, request(TellStatus), timings_.answer);

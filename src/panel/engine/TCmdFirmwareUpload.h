@@ -82,6 +82,8 @@ class TCmdFirmwareUpload : public QObject {
   int LastStatus() const { return lastStatus_; }  // as the device told it: 8 downloaded, 17 upgraded
   bool Busy() const { return busy_; }             // an installation was begun and its outcome isn't known yet
   bool IsSupported() const { return supported_; }
+  // A transfer was broken off, or the image came to harm: there is nothing to install, nor to go back to.
+  bool hasHalfAnImage() const;
   QString ActiveVersion() const { return activeVersion_; }
   QString OtherVersion() const { return otherVersion_; }
   int blocks() const;  // of the image, for this target
@@ -101,6 +103,7 @@ class TCmdFirmwareUpload : public QObject {
   void logIn();
   void ask(State awaiting, const QByteArray& payload, Wait deadline);
   void install(State awaiting, const QByteArray& payload);
+  void awaitOutcome();
   void askStatus(State awaiting);
   void sendBlock();
   qsizetype blockSize(qsizetype position) const;
@@ -112,10 +115,12 @@ class TCmdFirmwareUpload : public QObject {
   void statusTold();
   void deadlinePassed();
   void sendAgain();
+  bool mayTryAgain();
   void silent();
   void logInAgain(State next);
   void limitPassed();
 
+  void fail(const QString& message);
   void finish(State outcome, const QString& message);
   void rest();
 
@@ -137,12 +142,17 @@ class TCmdFirmwareUpload : public QObject {
   QTimer deadline_;                                  // of the answer awaited, or of the next question
   QTimer limit_;                                     // of the whole operation
   QDeadlineTimer silence_{QDeadlineTimer::Forever};  // runs from the first status query without an answer
-  QDeadlineTimer earlierStatuses_;                   // until then a status may be from before the installation
+  std::optional<int> earlierStatus_;                 // the last one before an image was checked, or installed
+  QDeadlineTimer earlierStatuses_;                   // until then a device may still tell that one
   int retries_ = 0;
-  int block_ = 0;  // acknowledged
+  bool isRefused_ = false;   // the last request
+  QDeadlineTimer refusals_;  // until then another one doesn't count
+  int block_ = 0;            // acknowledged
   qsizetype position_ = 0;
   bool busy_ = false;
-  bool isBegun_ = false;  // the device acknowledged the installation
+  bool isRecall_ = false;  // only the versions are asked for
+  bool isBegun_ = false;   // the device acknowledged the installation
+  bool hasHalfAnImage_ = false;
   bool supported_ = true;
   bool statusWanted_ = false;
   int lastStatus_ = 0;

@@ -329,6 +329,8 @@ TEST_F(FirmwareWindow, SendsNoImageThatDoesNotFit) {
   };
   load("BRD7302");
   EXPECT_TRUE(isRefused(kInvalid));
+  load("BRD7301", QByteArray(12, '\0'));
+  EXPECT_TRUE(isRefused(kInvalid));
   load("BRD7301", "V10-06.21000", 65'535 * 180 + 1);
   EXPECT_TRUE(isRefused("too long"));
   write("image.zip", "no archive");
@@ -374,6 +376,8 @@ TEST_F(FirmwareWindow, ReachesAnExpanderAndAsksBeforeItStops) {
   click(window, "Cancel");
   panel.behave();
   ASSERT_TRUE(ends("Download cancelled"));
+  EXPECT_FALSE(shownButton(window, "Upgrade")->isEnabled()) << "half an image";
+  EXPECT_FALSE(shownButton(window, "Rollback")->isEnabled());
   click(window, "Download");
   ASSERT_TRUE(ends("Download successfully completed"));
   EXPECT_EQ(panel.firmware(147).image(), image);

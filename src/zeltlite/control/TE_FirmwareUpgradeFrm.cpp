@@ -142,12 +142,16 @@ QPushButton* TE_FirmwareUpgradeFrm::actionButton(const QString& caption, std::fu
 
 bool TE_FirmwareUpgradeFrm::mayClose() {
   if (operation_ == Operation::None) return true;
-  return confirmed(
+  const bool isInstalling = transfer_->Busy();
+  const QPointer<QWidget> self(this);
+  const bool isWanted = confirmed(
       this,
-      transfer_->Busy()
+      isInstalling
           ? "The device is installing firmware. It will go on, but you won't be told the outcome. Close anyway?"
           : "Firmware is being sent. Stop it and close?",
       Buttons::NoByDefault);
+  if (!isWanted || !self) return isWanted;
+  return isInstalling || !transfer_->Busy() || mayClose();  // it may have begun to install meanwhile
 }
 
 // The toolbar.
@@ -222,10 +226,12 @@ void TE_FirmwareUpgradeFrm::dropImage() {
   UpdateButtons();
 }
 
-// An image for another board may leave the device dead.
+// An image for another board, or one without a version, may leave the device dead.
 void TE_FirmwareUpgradeFrm::checkBoard() {
+  if (!image_) return;
   const Row panel = database().find("DROVA", {site().system(), target_->panel()}).value_or(Row());
-  if (!image_ || image_->BoardCode == boardOf(target_->device(), panel.integer("FIRMWARETYPE"))) return;
+  const QString board = boardOf(target_->device(), panel.integer("FIRMWARETYPE"));
+  if (image_->BoardCode == board && !FormatVersion(image_->VersionText).isEmpty()) return;
   dropImage();
   throw Refusal{"The image file is invalid for the selected panel or device."};
 }
@@ -341,9 +347,10 @@ void TE_FirmwareUpgradeFrm::UpdateButtons() {
   showStarter(BtnUpgrade, Operation::DownloadAndUpgrade, "Download / Upgrade");
   showStarter(BtnDownload, Operation::Download, "Download");
   const bool hasTwoImages = !Version1->text().isEmpty() && !Version2->text().isEmpty();
-  BitBtnRollback->setEnabled(isReady && hasTwoImages);
-  BtnBurn->setEnabled(isReady && (transfer_->LastStatus() == kImageVerified ||
-                                  (transfer_->LastStatus() != kInstalled && hasTwoImages)));
+  const bool canSwitch = isReady && !transfer_->hasHalfAnImage();
+  BitBtnRollback->setEnabled(canSwitch && hasTwoImages);
+  BtnBurn->setEnabled(canSwitch && (transfer_->LastStatus() == kImageVerified ||
+                                    (transfer_->LastStatus() != kInstalled && hasTwoImages)));
   BitBtnVersions->setEnabled(isAtRest);
   BtnBrowse->setEnabled(!isWorking);
   target_->setEnabled(!isWorking);
@@ -362,5 +369,5 @@ QString TE_FirmwareUpgradeFrm::statusText() const {
   if (!PanelActive() && news_ != kNoAnswerYet) return "Please ensure the Drovanteer panel is active.";
   if (!transfer_->IsSupported() && !target_->device().node(target_->number()))
     return "Unsupported version. You need to use Pelar firmware loader.";
-  return news_;
+  return news_.isEmpty() && transfer_->hasHalfAnImage() ? "The image in slot 2 is not whole. Send it again." : news_;
 }

@@ -22,3 +22,20 @@ inline void smashPages(TestDatabase& database, const QString& name, const QList<
   file.close();
   database.reopen();
 }
+
+// The first leaf of a table or an index, as the file has it; or another one in its place.
+inline QByteArray pageOf(TestDatabase& database, const QString& name, const QByteArray& instead = {}) {
+  const Rows pages = database->select(
+      "ALARM", R"(SELECT MIN("pageno") AS "PAGE" FROM dbstat WHERE "name" = ? AND "pagetype" = 'leaf')", {name});
+  database->execute("ALARM", "PRAGMA wal_checkpoint(TRUNCATE)");
+  QFile file(database.alias().database);
+  file.open(QFile::ReadWrite);
+  file.seek((pages.front().integer("PAGE") - 1) * 4096LL);
+  const QByteArray page = file.read(4096);
+  if (instead.isEmpty()) return page;
+  file.seek(file.pos() - page.size());
+  file.write(instead);
+  file.close();
+  database.reopen();
+  return page;
+}

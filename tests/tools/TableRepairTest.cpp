@@ -134,6 +134,23 @@ TEST_F(TableRepairTest, DamageOutsideTheTablesIsFoundToo) {
   EXPECT_TRUE(isSound());
 }
 
+// An index that forgot a record has let its key in a second time.
+TEST_F(TableRepairTest, OfTwoRecordsWithOneKeyOneStays) {
+  const auto addArea = [&](int number) {
+    database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});
+  };
+  addArea(1);
+  const QByteArray former = pageOf(database, "sqlite_autoindex_AREA_1");
+  addArea(2);
+  pageOf(database, "sqlite_autoindex_AREA_1", former);
+  addArea(2);
+  database.close();
+  open({"AREA"});
+  EXPECT_THAT(outcomeOf("Start"), Contains("AREA 1 record was lost"));
+  EXPECT_TRUE(isSound());
+  EXPECT_EQ(database->rows("AREA").size(), 2u);
+}
+
 TEST_F(TableRepairTest, AFileOfRubbishIsNeverCalledRepaired) {
   database.close();
   putFile(file, QByteArray(8192, 'x'));

@@ -20,6 +20,14 @@ QHash<QString, QString> storedStatements(QSqlDatabase& database, const TableSche
   return statements;
 }
 
+// An index that had forgotten a record has let its key in a second time: only a copy of the table ends that.
+void remakeKey(TMyDatabase& database, const TableSchema& table) try {
+  database.execute(table.name, "REINDEX " + Dialect::quoted(table.name));  // the key may have no index of its own
+} catch (const DatabaseError& error) {
+  if (error.kind() != DatabaseError::Kind::KeyViolation) throw;
+  throw DatabaseError(DatabaseError::Kind::Damaged, "Several records of " + table.name + " have the same key.");
+}
+
 }  // namespace
 
 TableCheck checkTable(TMyDatabase& database, const TableSchema& table) {
@@ -61,10 +69,7 @@ TableCheck checkTable(QSqlDatabase& database, const TableSchema& table) {
 }
 
 void remakeIndex(TMyDatabase& database, const TableSchema& table, const QString& index) {
-  if (index == kPrimaryIndex) {
-    database.execute(table.name, "REINDEX " + Dialect::quoted(table.name));  // it may have no index of its own
-    return;
-  }
+  if (index == kPrimaryIndex) return remakeKey(database, table);
   const QString name = Dialect::quoted(storedName(table, index));
   Transaction transaction(database);
   database.execute(table.name, "DROP INDEX IF EXISTS " + name);

@@ -59,9 +59,10 @@ TAlarmSelectDlg::TAlarmSelectDlg(Workspace& workspace) : workspace_(workspace) {
 void TAlarmSelectDlg::toggle(QTreeWidgetItem* item) {
   Row& code = codes_[list_->indexOfTopLevelItem(item)];
   const bool isAlarm = code.text("ISALARM") != "T";
-  code.set("ISALARM", isAlarm ? "T" : "F");
+  const Row change{{"ISALARM", isAlarm ? "T" : "F"}};
   workspace_.site().database.update("ALARMCD", {code.value("ALARMID"), code.value("ALARMGRP"), code.value("INTERNAL")},
-                                    {{"ISALARM", code.value("ISALARM")}});
+                                    change);
+  code.merge(change);
   item->setText(1, action(isAlarm));
   changed_ = item;
 }

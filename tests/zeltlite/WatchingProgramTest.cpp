@@ -3,6 +3,7 @@
 #include "machine/Settings.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "panel/Demonstration.h"
+#include "support/OwnSoundServer.h"
 #include "tools/ToolTest.h"
 
 namespace {
@@ -10,7 +11,8 @@ namespace {
 // The delivered program, with nothing of the test inside it.
 using WatchingProgram = ToolTest;
 
-TEST_F(WatchingProgram, StoresAPanelsAlarmOnceSomebodyHasLoggedIn) {
+TEST_F(WatchingProgram, StoresAPanelsAlarmAndBeepsOnceSomebodyHasLoggedIn) {
+  OwnSoundServer loudspeaker;
   sim::UdpLine line(loopback(2));
   sim::SimulatedPanel& panel = line.add({.address = 1});
   sim::Demonstration office(panel, 0);
@@ -25,12 +27,16 @@ TEST_F(WatchingProgram, StoresAPanelsAlarmOnceSomebodyHasLoggedIn) {
                    {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"PORT", 1}, {"MODE", int(DialStyle::Udp)}, {"NODETYPE", 2}});
   database->insert("ALUSER", {{"USERID", 1}, {"NAME", "ANN"}, {"PASSWD", HashOperatorPassword("KEY")}, {"OPTIONS", 0}});
   Rights(*database).RebuildMenuRights();
+  TMorvaPreferences preferences;
+  preferences.BeepCheck = true;
+  preferences.Save(*database);
 
   program.start("Zeltlite");
   press("Morva", "a n n Tab k e y Return");
   ASSERT_TRUE(comesTrue([&] { return panel.isLoggedIn(); }));
   office.raiseAlarm(1);
   EXPECT_TRUE(comesTrue([&] { return database->exists("ALARMAC", {1}) && panel.waitingEvents() == 0; }));
+  EXPECT_TRUE(!OwnSoundServer::isInstalled() || loudspeaker.isHeard());
   program.terminate();
   EXPECT_EQ(program.awaitExitCode(), 0);
 }

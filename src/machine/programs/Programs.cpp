@@ -1,5 +1,8 @@
 #include "machine/programs/Programs.h"
 
+#include <sys/prctl.h>
+#include <unistd.h>
+
 #include <QCoreApplication>
 #include <QDir>
 #include <QMutex>
@@ -41,6 +44,13 @@ std::optional<QString> startProgram(const QString& name, const QStringList& argu
   const QMutexLocker lock(&startedMutex);
   started += Started{name, id, startOf(id)};
   return std::nullopt;
+}
+
+void endWithThisProgram(QProcess& process) {
+  process.setChildProcessModifier([parent = getpid()] {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (getppid() != parent) _exit(1);
+  });
 }
 
 bool isStartedProgramRunning(const QString& name) {

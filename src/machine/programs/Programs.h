@@ -3,10 +3,15 @@
 #include <QStringList>
 #include <optional>
 
+class QProcess;
+
 // The suite's other programs, which lie beside this one, and outside tools.
 
 // Starts a program and lets it run on its own. Nothing when it has started, else why it hasn't.
 std::optional<QString> startProgram(const QString& name, const QStringList& arguments);
+
+// Before its start: it won't outlive this program, however that ends.
+void endWithThisProgram(QProcess& process);
 
 // Whether any that startProgram() has started under this name still runs. Those of others don't count.
 bool isStartedProgramRunning(const QString& name);

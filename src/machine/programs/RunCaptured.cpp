@@ -1,11 +1,9 @@
 #include "machine/programs/RunCaptured.h"
 
-#include <sys/prctl.h>
-#include <unistd.h>
-
 #include <QProcess>
 #include <QScopeGuard>
-#include <csignal>
+
+#include "machine/programs/Programs.h"
 
 namespace {
 
@@ -26,10 +24,7 @@ ToolResult RunCaptured(const QString& tool, const QStringList& arguments, const 
   QProcess process;
   process.setProcessEnvironment(environmentWith(options.environment));
   process.setProcessChannelMode(QProcess::MergedChannels);
-  process.setChildProcessModifier([parent = getpid()] {
-    prctl(PR_SET_PDEATHSIG, SIGKILL);
-    if (getppid() != parent) _exit(1);
-  });
+  endWithThisProgram(process);
   process.start(tool, arguments);
   if (!process.waitForStarted(-1))
     throw ToolError(QString("Cannot run %1 %2.\nPlease call support ...").arg(tool, arguments.join(' ')));

@@ -1,51 +1,35 @@
 #include "zeltlite/shell/notices/Beeper.h"
 
 #include <QApplication>
-#include <QFile>
-#include <QMediaDevices>
+#include <QDir>
 
-static QByteArray readSamples() {
-  constexpr int kWaveHeader = 44;
-  Q_INIT_RESOURCE(shell);
-  QFile file(":/data/beep.wav");
-  file.open(QFile::ReadOnly);
-  return file.readAll().mid(kWaveHeader);
-}
+#include "machine/programs/Programs.h"
 
 namespace {
 
-const QByteArray& samples() {
-  static const QByteArray all = readSamples();
-  return all;
-}
-
-QAudioFormat formatOfSamples() {
-  QAudioFormat format;
-  format.setSampleRate(22050);
-  format.setChannelCount(1);
-  format.setSampleFormat(QAudioFormat::Int16);
-  return format;
-}
+constexpr int kPatience = 5000;  // milliseconds: a busy computer may take a while to start a program
 
 }  // namespace
 
+Beeper::Beeper(QObject* parent) : QObject(parent) {
+  player_.setProgram(QDir(QCoreApplication::applicationDirPath()).filePath("beeper"));
+  player_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+  endWithThisProgram(player_);
+  connect(&player_, &QProcess::readyReadStandardOutput, this, &Beeper::takeAnswer);
+  connect(&player_, &QProcess::errorOccurred, this, [this] {
+    silence_.invalidate();
+    QApplication::beep();
+  });
+}
+
 void Beeper::beep() {
-  if (play()) return;
-  sink_.reset();  // the next beep tries anew
-  QApplication::beep();
+  if (silence_.isValid() && silence_.hasExpired(kPatience)) player_.kill();  // it hangs; the next beep starts it anew
+  if (player_.state() == QProcess::NotRunning) player_.start();
+  if (!silence_.isValid()) silence_.start();
+  player_.write("!");
 }
 
-// The whole beep is handed over at once, so it doesn't matter how busy this thread is meanwhile.
-bool Beeper::play() {
-  const QAudioDevice device = QMediaDevices::defaultAudioOutput();
-  if (device.isNull()) return false;
-  if (!sink_ || device.id() != deviceId_) open(device);
-  return stream_ && sink_->state() != QAudio::StoppedState && stream_->write(samples()) > 0;
-}
-
-void Beeper::open(const QAudioDevice& device) {
-  deviceId_ = device.id();
-  sink_ = std::make_unique<QAudioSink>(device, formatOfSamples());
-  sink_->setBufferSize(samples().size());
-  stream_ = sink_->start();
+void Beeper::takeAnswer() {
+  silence_.invalidate();
+  if (player_.readAllStandardOutput().contains('0')) QApplication::beep();
 }

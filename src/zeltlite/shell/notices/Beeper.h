@@ -1,27 +1,24 @@
 #pragma once
 
-#include <QAudioDevice>
-#include <QAudioSink>
-#include <memory>
+#include <QElapsedTimer>
+#include <QProcess>
 
 // The alarm's beep: a sound of the suite's own, since the system's beep is silent on many desktops. That one is used
 // where no sound can be played.
 //
-// Not a QSoundEffect: that plays on the first device instead of the chosen one, and on a busy computer it falls silent
-// for good after a few beeps.
+// The program "beeper" plays it. Whatever becomes of the sound server, nobody waits for it here, where alarms come in.
 class Beeper : public QObject {
   Q_OBJECT
 
  public:
-  using QObject::QObject;
+  explicit Beeper(QObject* parent = nullptr);
+  ~Beeper() override { player_.disconnect(this); }
 
   void beep();
 
  private:
-  bool play();
-  void open(const QAudioDevice& device);
+  void takeAnswer();
 
-  QByteArray deviceId_;
-  std::unique_ptr<QAudioSink> sink_;  // made for the first beep: looking for sound devices takes time
-  QIODevice* stream_ = nullptr;       // the sink's
+  QProcess player_{this};
+  QElapsedTimer silence_;  // since the first beep that hasn't been answered
 };

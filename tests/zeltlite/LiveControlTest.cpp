@@ -159,7 +159,8 @@ TEST_F(LiveControl, NightLightFillsBothLists) {
   click(stations, "All");
   click(stations, "&Set night light LED");
   ASSERT_TRUE(comesTrue([&] { return isQueueEmpty(); }));
-  EXPECT_THAT(shown(), ElementsAre("Failed RAS LED Update: Ras 3 (Yard)", "Successful RAS LED Update: Ras 2 (Lobby)"));
+  EXPECT_THAT(shown(), ElementsAre("Failed RAS LED Update: Drovanteer 1 Ras 3 (Yard)",
+                                   "Successful RAS LED Update: Drovanteer 1 Ras 2 (Lobby)"));
   QTest::mouseClick(shownButton(stations, "&Set night light LED"), Qt::LeftButton);
   EXPECT_THAT(shown(), IsEmpty());
 }

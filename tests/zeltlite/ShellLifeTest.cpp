@@ -422,17 +422,19 @@ TEST_F(ShellLifeTest, ReaderMovesToTheUpdatedOnes) {
       if (list->windowTitle() == caption && list->isVisible()) return list->findChild<QListWidget*>();
     return static_cast<QListWidget*>(nullptr);
   };
-  const auto reply = [this](const char* flags) {
-    form->CommsResponse(QByteArray::fromHex(QByteArray("49 0b 00000000 ") + flags + " 000000000000 0200 05"));
+  const auto reply = [this](const char* flags, const char* panel = "0200") {
+    form->CommsResponse(QByteArray::fromHex(QByteArray("49 0b 00000000 ") + flags + " 000000000000 " + panel + " 05"));
   };
   reply("80");
   ASSERT_TRUE(lines("Failed RAS LED Update"));
-  EXPECT_EQ(lines("Failed RAS LED Update")->item(0)->text(), "Ras 5 (Gate)");
+  EXPECT_EQ(lines("Failed RAS LED Update")->item(0)->text(), "Drovanteer 2 Ras 5 (Gate)");
+  reply("00", "0300");
+  EXPECT_EQ(lines("Failed RAS LED Update")->count(), 1) << "it was another panel's";
   reply("00");
   EXPECT_EQ(lines("Failed RAS LED Update")->count(), 0);
-  EXPECT_EQ(lines("Successful RAS LED Update")->count(), 1);
+  EXPECT_EQ(lines("Successful RAS LED Update")->count(), 2);
   form->CommsResponse(QByteArray::fromHex("490b0000"));
-  EXPECT_EQ(lines("Successful RAS LED Update")->count(), 1) << "a short reply is dropped";
+  EXPECT_EQ(lines("Successful RAS LED Update")->count(), 2) << "a short reply is dropped";
 }
 
 TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {

@@ -3,9 +3,10 @@
 #include "base/ByteReader.h"
 #include "core/site/TDataModule1.h"
 
+// With the panel: each has a station 1, and one that took the update must not clear another that didn't.
 static QString GetRasText(TDataModule1& site, int panel, int station) {
   const auto row = site.database.find("RAS", {site.system(), panel, station});
-  const QString text = QString("Ras %1").arg(station);
+  const QString text = QString("Drovanteer %1 Ras %2").arg(panel).arg(station);
   return row && !row->isNothing("DESCRIPTION") ? text + " (" + row->text("DESCRIPTION") + ")" : text;
 }
 

@@ -32,9 +32,12 @@ class Modem : public testing::Test {
 
 TEST_F(Modem, CallsAPanelAndHangsUp) {
   start(DialStyle::MultiRing, 1);
+  const auto isActive = [this] { return engine_.communications.SaveState().front().active; };
+  EXPECT_FALSE(isActive());
   panel_.report(0, QByteArray::fromHex("0C000100"));
   engine_.communications.Dial(1);
   ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_TRUE(isActive());
   ASSERT_TRUE(comesTrue([this] { return panel_.waitingEvents() == 0; }));
   EXPECT_TRUE(engine_.communications.isModemBusy());
   EXPECT_THAT(engine_.shell.said, Contains(QString("modem: Got Line Speed: 9600")));
@@ -48,6 +51,7 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   ASSERT_TRUE(comesTrue([this] { return !line_.isConnected() && !engine_.communications.isModemBusy(); }));
   EXPECT_TRUE(hasHungUp);
   EXPECT_FALSE(engine_.communications.FindDrova(1)->onLine);
+  EXPECT_FALSE(isActive());
   EXPECT_EQ(dials(), 1);
   EXPECT_THAT(modemEvents(), ElementsAre("MODEM dial attempt 1", "MODEM Connected OK", "MODEM HANGUP"));
   EXPECT_TRUE(engine_.database->find("DROVA", {1, 1})->dateTime("DIALTIME").isValid());

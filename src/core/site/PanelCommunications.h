@@ -14,7 +14,7 @@ struct PanelState {
   int port = 0;
   int panel = 0;
   int mode = 0;             // 0 not in use, 1 direct connect, 2 multi-ring, 3 call-back, 4 IP, 5 USB
-  bool active = false;      // its port polls it, or would if it were its turn
+  bool active = false;      // its port polls it, or would if it were its turn: by modem during a call alone
   bool onLine = false;      // logged in
   bool responding = false;  // answered the last exchange
   QDateTime lastPoll;

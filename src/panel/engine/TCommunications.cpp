@@ -76,7 +76,7 @@ std::vector<PanelState> TCommunications::SaveState() const {
   std::vector<PanelState> states;
   if (!isRunning()) return states;
   for (const auto& port : engine_->ports())
-    for (const auto& panel : port->panels()) states.push_back(panel->state(port->number));
+    for (const auto& panel : port->panels()) states.push_back(panel->state(port->number, port->serves(*panel)));
   return states;
 }
 

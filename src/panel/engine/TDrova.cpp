@@ -72,12 +72,12 @@ void TDrova::readVersion(QByteArrayView data) {
   if (const auto point = version.indexOf('.'); point >= 0) build = version.mid(point + 1).toInt();
 }
 
-PanelState TDrova::state(int port) const {
+PanelState TDrova::state(int port, bool isActive) const {
   return {
       .port = port,
       .panel = number,
       .mode = int(style),
-      .active = style != DialStyle::None,
+      .active = isActive,
       .onLine = isLoggedIn,
       .responding = !isSilent && unanswered == 0,
       .lastPoll = lastSent,

@@ -90,5 +90,5 @@ class TDrova {
   void readLogin(const Row& row, const QString& defaultSecurityPassword);
   void forgetReports();
   void readVersion(QByteArrayView data);
-  PanelState state(int port) const;
+  PanelState state(int port, bool isActive) const;
 };

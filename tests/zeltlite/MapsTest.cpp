@@ -236,6 +236,7 @@ TEST_F(MapsTest, AnIconBlinksUntilItsLastAlarmIsDealtWith) {
   addIcon(1, Station, 12, {80, 20});
   addIcon(1, Station, 20, {110, 20});
   addIcon(1, Link, 2, {140, 20});
+  addIcon(1, Station, 70, {170, 20});
   openView();
   form->open("TMapsFrm.Edit")->close();
   const int older = raise(RecordType::Input, 1);
@@ -246,6 +247,10 @@ TEST_F(MapsTest, AnIconBlinksUntilItsLastAlarmIsDealtWith) {
   form->site().alarms.refresh();
   EXPECT_THAT(blinking(), ElementsAre(1, 12));
   EXPECT_FALSE(form->site().alarms.hasMap(form->site().alarms.newest()));
+  const int atUpperDoor = raise(RecordType::Door, 70);
+  EXPECT_THAT(blinking(), ElementsAre(1, 12, 70));
+  EXPECT_TRUE(form->site().alarms.hasMap(atUpperDoor));
+  form->site().alarms.acknowledge({atUpperDoor}, false);
 
   choose({80, 20}, "Acknowledge");
   EXPECT_EQ(form->site().alarms.current(), atDoor);
@@ -255,6 +260,17 @@ TEST_F(MapsTest, AnIconBlinksUntilItsLastAlarmIsDealtWith) {
   EXPECT_THAT(blinking(), ElementsAre(1));
   form->site().alarms.acknowledge({older}, false);
   EXPECT_THAT(blinking(), IsEmpty());
+}
+
+TEST_F(MapsTest, TheMapFollowsANewAlarmAlsoForWhoMayNotSeeTheList) {
+  addIcon(2, Input, 1, {40, 40});
+  forbid("AlarmScreen1");
+  openView();
+  EXPECT_EQ(window->mapId(), 1);
+  raise(RecordType::Input, 1);
+  EXPECT_FALSE(form->find("TAlarmDlg"));
+  EXPECT_EQ(window->mapId(), 2);
+  EXPECT_EQ(view().highlighted(), (AlarmDevice{1, 1, 0}));
 }
 
 TEST_F(MapsTest, ABlinkRepaintsOnlyItsIcon) {

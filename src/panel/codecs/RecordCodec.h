@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "core/records/ArmingStationNumbers.h"
 #include "panel/codecs/Codec.h"
 #include "panel/codecs/RecordLayout.h"
 
@@ -160,8 +161,3 @@ class RecordCodec : public TCommandBase {
   QString numberField() const { return spec_.key == RecordKey::SubDevice ? "SUBDEVICENO" : "DEVICENO"; }
   QSet<int> namedEvents_;
 };
-
-// Arming stations and doors share one row of numbers.
-constexpr bool isArmingStation(int number) {
-  return number <= 16 || (number >= 65 && number <= 80);
-}

@@ -42,6 +42,10 @@ MapsViewFrm::MapsViewFrm(Workspace& workspace)
   connect(&site_.alarms, &PendingAlarms::currentChanged, this, [this] {
     if (!isSteering_) ShowAlarmDevice();
   });
+  // As a rule the alarm list leads to a new alarm, but not every operator may see it.
+  connect(&site_.alarms, &PendingAlarms::added, this, [this] {
+    if (!workspace_.allowed("TAlarmDlg")) site_.alarms.setCurrent(site_.alarms.newest());
+  });
   connect(alarms_, &RowTable::clicked, this, &MapsViewFrm::showSelectedAlarm);
   connect(alarms_, &RowTable::currentRowChanged, this, [this] {
     if (!isSteering_ && alarms_->hasFocus()) showSelectedAlarm();

@@ -1,15 +1,15 @@
 #include "core/site/events/AlarmedDevices.h"
 
+#include "core/records/ArmingStationNumbers.h"
 #include "core/site/TDataModule1.h"
 
 namespace {
 
-constexpr int kDoorsOfStations = 16;
 constexpr int kDoor = int(RecordType::Door);
 constexpr int kStation = int(RecordType::ArmingStation);
 
 bool hasStationAndDoor(const AlarmDevice& device, int type) {
-  return device.type == type && device.number <= kDoorsOfStations;
+  return device.type == type && isArmingStation(device.number);
 }
 
 std::optional<Row> firstIconOf(TDataModule1& site, const AlarmDevice& device) {
@@ -31,15 +31,17 @@ std::set<AlarmDevice> pendingDevices(TDataModule1& site, int map) {
   static const QString pending = R"(EXISTS (SELECT 1 FROM "ALARMAC" "A" WHERE "A"."SYSTEMNO" = "I"."SYSTEMNO" AND
       "A"."DROVANTEERNO" = "I"."DROVANTEERNO" AND "A"."DEVNO" = "I"."DEVICENO" AND "A"."DEVTYPE" = %1))";
   // Links have a negative type, as have alarms that are about no device.
-  static const QString sql =
-      QString(R"(SELECT "DROVANTEERNO", "DEVICENO", "DEVTYPE", CASE WHEN %1 OR ("I"."DEVTYPE" = %2 AND
-                 "I"."DEVICENO" <= %3 AND %4) THEN 1 ELSE 0 END AS "PENDING"
+  enum Pending { None, Own, Door };
+  static const QString sql = QString(R"(SELECT "DROVANTEERNO", "DEVICENO", "DEVTYPE",
+                 CASE WHEN %1 THEN 1 WHEN "I"."DEVTYPE" = %2 AND %3 THEN 2 ELSE 0 END AS "PENDING"
                  FROM "MAPLIST" "I" WHERE "SYSTEMNO" = ? AND "MAPID" = ? AND "DEVTYPE" >= 0)")
-          .arg(pending.arg(R"("I"."DEVTYPE")"), QString::number(kStation), QString::number(kDoorsOfStations),
-               pending.arg(kDoor));
+                                 .arg(pending.arg(R"("I"."DEVTYPE")"), QString::number(kStation), pending.arg(kDoor));
   std::set<AlarmDevice> devices;
-  for (const Row& icon : site.database.select("MAPLIST", sql, {site.system(), map}))
-    if (icon.integer("PENDING")) devices.insert(deviceOfIcon(icon));
+  for (const Row& icon : site.database.select("MAPLIST", sql, {site.system(), map})) {
+    const AlarmDevice device = deviceOfIcon(icon);
+    const int whose = icon.integer("PENDING");
+    if (whose == Own || (whose == Door && hasStationAndDoor(device, kStation))) devices.insert(device);
+  }
   return devices;
 }
 

@@ -7,8 +7,8 @@
 
 struct TDataModule1;
 
-// Where pending alarms and the icons of site maps meet, in the current system. Doors 1 to 16 have the icon of the
-// arming station beside them.
+// Where pending alarms and the icons of site maps meet, in the current system. The door beside an arming station has
+// the station's icon.
 
 // A device by the numbers that its alarms and its icons are stored under.
 struct AlarmDevice {

@@ -1,5 +1,6 @@
 #include "panel/engine/events/DeviceTexts.h"
 
+#include "core/records/ArmingStationNumbers.h"
 #include "core/site/TDataModule1.h"
 
 namespace {
@@ -30,10 +31,6 @@ constexpr Kind kKinds[] = {
     {DeviceText::Cam, "Cam "},
 };
 
-bool isAtArmingStation(int door) {
-  return door < 17 || (door >= 65 && door <= 80);
-}
-
 }  // namespace
 
 QString DeviceTexts::inBrackets(const QString& description) {
@@ -59,7 +56,7 @@ QString DeviceTexts::text(DeviceText what, int panel, int number) const {
 }
 
 QString DeviceTexts::doorDescription(int panel, int door) const {
-  return description(isAtArmingStation(door) ? "RAS" : "DOOR", panel, door);
+  return description(isArmingStation(door) ? "RAS" : "DOOR", panel, door);
 }
 
 QString DeviceTexts::door(int panel, int door) const {

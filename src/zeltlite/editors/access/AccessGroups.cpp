@@ -1,4 +1,4 @@
-#include "panel/codecs/RecordCodec.h"
+#include "core/records/ArmingStationNumbers.h"
 #include "zeltlite/editors/EditorEntry.h"
 
 // Door groups and floor groups: where their users may go, each place in its time zone.

@@ -29,6 +29,7 @@ struct ControlWindowTest : testing::Test {
   BoxAnswers boxes;
 
   ControlWindowTest() {
+    workspace.data.session.GlobalSystemLive = true;
     workspace.windows.add(controlWindows());
     for (int panel : {1, 2})
       workspace.database->insert(
@@ -242,10 +243,50 @@ TEST_F(ControlWindowTest, FloorsAreAskedForByLiftAndListedWhenSelected) {
   EXPECT_THAT(queue(), ElementsAre("Lift Secure 2 17 1-1", "Lift Secure 2 21 2-2", "Lift Status 2 0 17-17",
                                    "Lift Status 2 0 21-21"));
 
+  reply(RecordType::Lift, 2, 21, {1, 2});
+  window->findChild<QTabWidget*>()->setCurrentIndex(0);
+  click(window, "Clear All");
+  window->findChild<QTabWidget*>()->setCurrentIndex(1);
+  choose(menuOf(window, {0}), "Secure");
+  EXPECT_THAT(queue(), ElementsAre("Lift Secure 2 21 2-2", "Lift Status 2 0 21-21"));
+  reply(RecordType::Lift, 2, 21, {0, 2});
+  EXPECT_THAT(lines(window), ElementsAre("0001.0002.21.02|Lift 21  Floor 2 not programmed|Floor Secure"));
+
   window->findChild<QTabWidget*>()->setCurrentIndex(0);
   click(window, "All");
   click(window, "&Secure");
   EXPECT_EQ(queue().size(), 64);
+}
+
+TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemThatIsNotActive) {
+  workspace.data.session.GlobalSystemLive = false;
+  TControlWindow* window = open("TCommand_Area");
+  click(window, "All");
+  click(window, "&Disarm");
+  EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr("The system is not active."));
+  EXPECT_THAT(queue(), IsEmpty());
+  boxes.answers = {QMessageBox::Yes};
+  click(window, "&Disarm");
+  EXPECT_EQ(queue().size(), 3);
+}
+
+TEST_F(ControlWindowTest, APanelWithoutZonesIsRefused) {
+  TControlWindow* window = open("TCommand_AutomationZone");
+  for (const char* panel : {"1", "2"}) {
+    withDialog([panel](QDialog& dialog) {
+      dialog.findChild<QLineEdit*>()->setFocus();
+      press(Qt::Key_A, Qt::ControlModifier);
+      for (const char* number : {panel, "3", "4"}) {
+        type(number);
+        press(Qt::Key_Tab);
+      }
+      press(Qt::Key_Return);
+    });
+    click(window, "Add...");
+  }
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 1 has no Automation Zones."));
+  click(window, "O&n");
+  EXPECT_THAT(queue(), ElementsAre("AutomationZone On 2 0 3-3", "AutomationZone On 2 0 4-4"));
 }
 
 TEST_F(ControlWindowTest, ZoneTakesNoTimeOutOfRange) {

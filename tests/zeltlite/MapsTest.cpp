@@ -398,6 +398,10 @@ TEST_F(MapsTest, MenusOfferWhatTheKindHasAndTheOperatorMayDo) {
   choose({20, 20}, "Isolate");
   EXPECT_THAT(database->rows("CMDQUE"), IsEmpty());
   choose({50, 20}, "De-Isolate");
+  EXPECT_THAT(boxes.takeTexts().join(' ').toStdString(), HasSubstr("The system is not active."));
+  EXPECT_THAT(database->rows("CMDQUE"), IsEmpty());
+  boxes.answers = {QMessageBox::Yes};
+  choose({50, 20}, "De-Isolate");
   const Row command = database->rows("CMDQUE").at(0);
   EXPECT_EQ(command.text("DESCRIPTION"), "Deisolate");
   for (const auto& [field, value] :

@@ -6,7 +6,9 @@
 #include <QShortcut>
 #include <QTreeView>
 
+#include "core/site/TDataModule1.h"
 #include "windows/control/ControlSelection.h"
+#include "windows/dialogs/Questions.h"
 #include "windows/widgets/EmptyHint.h"
 
 QListView* selectionList(ControlSelection* selection) {
@@ -23,6 +25,14 @@ QListView* selectionList(ControlSelection* selection) {
   removeKey->setContext(Qt::WidgetShortcut);
   QObject::connect(removeKey, &QShortcut::activated, list, removeCurrent);
   return list;
+}
+
+bool mayBeQueued(const TDataModule1& site, const QWidget* window) {
+  return site.session.GlobalSystemLive ||
+         confirmed(window,
+                   "The system is not active. The command will wait, and is carried out as soon as somebody activates "
+                   "the system.\nQueue it all the same?",
+                   Buttons::NoByDefault);
 }
 
 QTreeView* answerList(QAbstractItemModel* lines) {

@@ -352,6 +352,9 @@ void TControlWindow::addRange() {
   const auto range = askRange(site_, panels ? TDrovaRangeForm() : TControlRange(kind_),
                               {.panel = byPanel_.edit->number().value_or(shownPanel)}, this);
   if (!self || !range) return;
+  // Such a panel would be sent nothing, without a word.
+  if (const RecordTypeInfo& type = recordType(kind_.recordType); !type.models.testFlag(site_.model(range->panel)))
+    return showInformation(this, QString("Drovanteer %1 has no %2.").arg(range->panel).arg(type.name));
   const NumberRange gap = (site_.isV8(range->panel) ? kind_.v8Numbers : kind_.numbers).gap;
   std::vector<ControlSelection::Entry> more;
   for (int number = range->first; number <= range->last; ++number) {
@@ -440,7 +443,7 @@ void TControlWindow::tellVanished(const std::vector<ControlSelection::Entry>& va
 
 void TControlWindow::run(const ControlCommand& command) {
   ResetFilter();
-  if (!isSomethingSelected()) return;
+  if (!isSomethingSelected() || !mayBeQueued(site_, this)) return;
   std::optional<int> argument;
   if (command.argument) {
     const QPointer<TControlWindow> self(this);
@@ -463,6 +466,7 @@ bool TControlWindow::isSomethingSelected() {
 }
 
 void TControlWindow::runForLines(const ControlCommand& command, const std::vector<ControlTarget>& targets) {
+  if (!mayBeQueued(site_, this)) return;
   std::optional<int> argument;
   if (command.argument) {
     const QPointer<TControlWindow> self(this);
@@ -471,6 +475,9 @@ void TControlWindow::runForLines(const ControlCommand& command, const std::vecto
   }
   queue(command, targets, argument);
   if (!command.thenStatus) return;
+  // Of floors only the selected ones are listed.
+  if (floors_ && selection_->entries().empty())
+    for (const ControlTarget& floor : targets) selection_->add({floor});
   if (!selection_->entries().empty()) {
     requestStatus();
     return;

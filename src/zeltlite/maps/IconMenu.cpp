@@ -6,6 +6,7 @@
 #include "core/work/launchhistoryreport.h"
 #include "machine/programs/Programs.h"
 #include "windows/Workspace.h"
+#include "windows/control/ControlParts.h"
 #include "windows/control/TControlWindow.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/editor/RecordWindow.h"
@@ -15,6 +16,7 @@ namespace {
 void queue(Workspace& workspace, const AlarmDevice& device, RequestType request, const char* description,
            const QWidget* from) {
   if (const QString refusal = workspace.lineRefusal(); !refusal.isEmpty()) return showInformation(from, refusal);
+  if (!mayBeQueued(workspace.site(), from)) return;
   workspace.site().queue.AddCommand({.request = request,
                                      .record = RecordType(device.type),
                                      .panel = device.panel,

@@ -4,6 +4,7 @@
 
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QTest>
 #include <QVBoxLayout>
@@ -27,4 +28,16 @@ TEST(SuiteStyleTest, TabComesToEveryButtonOfADialog) {
   }
   reached.sort();
   EXPECT_EQ(reached.join(' '), "Cancel Clone Help");
+}
+
+TEST(SuiteStyleTest, WhoOpensAFileCanDeleteNone) {
+  SuiteStyle style;
+  for (const auto mode : {QFileDialog::AcceptOpen, QFileDialog::AcceptSave}) {
+    QFileDialog dialog;
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.setAcceptMode(mode);
+    dialog.setStyle(&style);
+    dialog.show();
+    EXPECT_EQ(dialog.testOption(QFileDialog::ReadOnly), mode == QFileDialog::AcceptOpen);
+  }
 }

@@ -128,6 +128,30 @@ TEST_F(BackupFormTest, ErasingNeedsTheRightToMaintain) {
   boxes.takeTexts();
   click("bStart");
   EXPECT_EQ(boxes.takeTexts(), QStringList{"File Exists. Please choose another name."});
+
+  // On the next disk lies a volume of an older backup.
+  open(1500);
+  form->roomIn = [](const QString&) { return 70'000; };
+  click("rbCompress");
+  const QString older = folder.filePath("old");
+  QDir().mkpath(older);
+  ASSERT_TRUE(QFile::copy(folder.filePath(today + ".db"), older + '/' + today + ".z02"));
+  QTimer chooser;
+  QObject::connect(&chooser, &QTimer::timeout, [&] {
+    if (auto* dialog = qobject_cast<QFileDialog*>(qApp->activeModalWidget())) {
+      EXPECT_TRUE(dialog->testOption(QFileDialog::ReadOnly));
+      dialog->findChild<QLineEdit*>("fileNameEdit")->setText(older);
+      static_cast<QDialog*>(dialog)->accept();
+    }
+  });
+  chooser.start(20);
+  boxes.beforeAnswer = [&] {
+    for (QAbstractButton* each : qobject_cast<QMessageBox*>(qApp->activeModalWidget())->buttons())
+      if (each->text().contains("Folder")) each->click();
+  };
+  EXPECT_EQ(backUp(), "Backup UnSuccessful!");
+  EXPECT_THAT(boxes.takeTexts(), testing::Contains("File Exists. Please choose another folder."));
+  EXPECT_TRUE(QFile::exists(older + '/' + today + ".z02"));
 }
 
 TEST_F(BackupFormTest, AFullDiskDeletesNothingUnlessTheBackupGoesOnElsewhere) {

@@ -12,14 +12,19 @@ namespace {
 
 using Folder = std::optional<QString>;
 
+struct Operator {
+  QPointer<QWidget> window;  // which may close while a box is open
+  bool mayDelete;
+};
+
 QString labelText(const BackupDisks::Label& label) {
   return QString("LABEL DISK\r\nStart Date -> %1\r\nEnd Date -> %2")
       .arg(dateTimeText(label.oldest), dateTimeText(label.newest));
 }
 
-// The window may close while a box is open.
-Folder askForDisk(const QPointer<QWidget>& window, QMessageBox::Icon icon, const QString& text,
-                  QMessageBox::StandardButton giveUp, const QString& folder) {
+Folder askForDisk(const Operator& who, QMessageBox::Icon icon, const QString& text, QMessageBox::StandardButton giveUp,
+                  const QString& folder) {
+  const QPointer<QWidget>& window = who.window;
   while (window) {
     QMessageBox box(icon, icon == QMessageBox::Warning ? "Warning" : "Confirm", text, QMessageBox::Ok | giveUp,
                     window->window());
@@ -31,44 +36,58 @@ Folder askForDisk(const QPointer<QWidget>& window, QMessageBox::Icon icon, const
     const bool isOk = box.clickedButton() == box.button(QMessageBox::Ok);
     if (!window || (!isOk && box.clickedButton() != other)) break;
     if (isOk && QFileInfo(folder).isDir()) return folder;
-    const QString chosen = QFileDialog::getExistingDirectory(window->window(), "Folder on the Next Disk", folder);
+    const QString chosen = chosenFolder(window, "Folder on the Next Disk", folder, who.mayDelete);
     if (!chosen.isEmpty()) return chosen;
   }
   return std::nullopt;
 }
 
-Folder askAfterFullDisk(QWidget* window, const QString& folder, const BackupDisks::Label& label) {
+Folder askAfterFullDisk(const Operator& who, const QString& folder, const BackupDisks::Label& label) {
   const QString text = "Disk Full!\r\nIf Spanned Backup, please INSERT next Disk! then OK\r\n\r\n" + labelText(label) +
                        "\r\n\r\nOtherwise ABORT!";
-  return askForDisk(window, QMessageBox::Warning, text, QMessageBox::Abort, folder);
+  return askForDisk(who, QMessageBox::Warning, text, QMessageBox::Abort, folder);
 }
 
-Folder askForVolume(const QPointer<QWidget>& window, Folder folder, const BackupTarget& target, int volume) {
+Folder askForVolume(const Operator& who, Folder folder, const BackupTarget& target, int volume) {
   const QString text = QString("Please Insert Disk (%1) of the Multi-disk Set.").arg(volume);
-  while ((folder = askForDisk(window, QMessageBox::Question, text, QMessageBox::Cancel, *folder)) && window)
-    if (mayReplace(window, zipVolumes(QDir(*folder).filePath(target.archiveName()), volume))) return folder;
+  while ((folder = askForDisk(who, QMessageBox::Question, text, QMessageBox::Cancel, *folder)) && who.window) {
+    const QStringList older = zipVolumes(QDir(*folder).filePath(target.archiveName()), volume);
+    if (!older.isEmpty() && !who.mayDelete)
+      showInformation(who.window, "File Exists. Please choose another folder.");
+    else if (mayReplace(who.window, older))
+      return folder;
+  }
   return std::nullopt;
 }
 
 }  // namespace
 
-BackupDisks diskQuestions(LongJob::Worker& worker, QWidget* window, const BackupTarget& target) {
+BackupDisks diskQuestions(LongJob::Worker& worker, QWidget* window, const BackupTarget& target, bool mayDelete) {
   return {
       .room = BackupDisks::roomIn,
       .afterFullDisk =
-          [&worker, window](const QString& folder, const BackupDisks::Label& label) {
-            return askWindow<Folder>(worker, [=](auto answer) { answer(askAfterFullDisk(window, folder, label)); });
+          [&worker, window, mayDelete](const QString& folder, const BackupDisks::Label& label) {
+            return askWindow<Folder>(worker, [=](auto answer) {
+              answer(askAfterFullDisk({window, mayDelete}, folder, label));
+            });
           },
       .afterLastDisk =
           [&worker, window](const BackupDisks::Label& label) {
             worker.post([=] { showInformation(window, "Backup Complete!\r\n\r\n" + labelText(label)); });
           },
       .forVolume =
-          [&worker, window, target](const QString& folder, int volume) {
-            return askWindow<Folder>(worker,
-                                     [=](auto answer) { answer(askForVolume(window, folder, target, volume)); });
+          [&worker, window, mayDelete, target](const QString& folder, int volume) {
+            return askWindow<Folder>(worker, [=](auto answer) {
+              answer(askForVolume({window, mayDelete}, folder, target, volume));
+            });
           },
   };
+}
+
+QString chosenFolder(QWidget* window, const QString& title, const QString& start, bool mayDelete) {
+  // Unless it is read-only, the dialog renames and deletes.
+  const auto options = QFileDialog::ShowDirsOnly | (mayDelete ? QFileDialog::Options() : QFileDialog::ReadOnly);
+  return QFileDialog::getExistingDirectory(window->window(), title, start, options);
 }
 
 bool mayReplace(const QWidget* window, const QStringList& files) {

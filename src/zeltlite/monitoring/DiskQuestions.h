@@ -18,8 +18,10 @@ Answer askWindow(LongJob::Worker& worker, std::function<void(std::function<void(
 }
 
 // The questions for the next disk, as boxes of the window that owns the job. Disks are mounted under changing names, so
-// each also lets the operator choose a folder.
-BackupDisks diskQuestions(LongJob::Worker& worker, QWidget* window, const BackupTarget& target);
+// each also lets the operator choose a folder. Who may delete nothing can't replace or delete files there either.
+BackupDisks diskQuestions(LongJob::Worker& worker, QWidget* window, const BackupTarget& target, bool mayDelete);
+
+QString chosenFolder(QWidget* window, const QString& title, const QString& start, bool mayDelete);  // empty: none
 
 // "File Exists. Replace!" when there is any such file.
 bool mayReplace(const QWidget* window, const QStringList& files);

@@ -4,7 +4,6 @@
 #include <QCheckBox>
 #include <QCloseEvent>
 #include <QDateTimeEdit>
-#include <QFileDialog>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -172,9 +171,7 @@ void TBackupForm::SetDefaultFileName() {
 
 void TBackupForm::chooseFolder() {
   const QPointer<QWidget> open(this);
-  // Unless it is read-only, the dialog renames and deletes.
-  const auto options = QFileDialog::ShowDirsOnly | (mayDelete() ? QFileDialog::Options() : QFileDialog::ReadOnly);
-  const QString folder = QFileDialog::getExistingDirectory(window(), "Folder of the Backup", folder_->text(), options);
+  const QString folder = chosenFolder(this, "Folder of the Backup", folder_->text(), mayDelete());
   if (open && !folder.isEmpty()) folder_->setText(folder);
 }
 
@@ -247,11 +244,12 @@ void TBackupForm::backUp() {
 
 void TBackupForm::startBackup(const HistorySelection& range, const BackupTarget& target, bool deletes) {
   setDoing(Doing::Backup);
+  const bool replaces = mayDelete();
   job_.start(workspace_.site().database.alias(), [=, this, room = roomIn](LongJob::Worker& worker) {
     worker.report(selecting(range));
     Backup backup(worker, target);
     backup.copy(range);
-    BackupDisks disks = diskQuestions(worker, this, target);
+    BackupDisks disks = diskQuestions(worker, this, target, replaces);
     disks.room = room;
     if (!backup.write(&disks)) return;
     worker.post([this] { isWritten_ = true; });

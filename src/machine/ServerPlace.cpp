@@ -32,11 +32,22 @@ QString computerName() {
   return QSysInfo::machineHostName().toLower();
 }
 
-bool isThisComputer(const QString& host) {
+static bool isNamedHere(const QString& host) {
   const QString name = host.toLower();
-  if (name.isEmpty() || name == "localhost" || name == computerName()) return true;
-  const QHostAddress address(name);
+  return name.isEmpty() || name == "localhost" || name == computerName();
+}
+
+static bool isOwn(const QHostInfo& host) {
   const QList<QHostAddress> own = QNetworkInterface::allAddresses();
-  return std::ranges::any_of(address.isNull() ? QHostInfo::fromName(name).addresses() : QList{address},
-                             [&](const QHostAddress& found) { return found.isLoopback() || own.contains(found); });
+  return std::ranges::any_of(
+      host.addresses(), [&](const QHostAddress& address) { return address.isLoopback() || own.contains(address); });
+}
+
+bool isThisComputer(const QString& host) {
+  return isNamedHere(host) || isOwn(QHostInfo::fromName(host));
+}
+
+void askIfThisComputer(const QString& host, QObject* asker, std::function<void(bool)> then) {
+  if (isNamedHere(host)) return then(true);
+  QHostInfo::lookupHost(host, asker, [then = std::move(then)](const QHostInfo& found) { then(isOwn(found)); });
 }

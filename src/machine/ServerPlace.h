@@ -1,6 +1,10 @@
 #pragma once
 
+#include <functional>
+
 #include "machine/DatabaseAlias.h"
+
+class QObject;
 
 inline bool isMultiUser(const DatabaseAlias& alias) {
   return alias.engine == DatabaseAlias::Engine::Firebird;
@@ -15,5 +19,7 @@ DatabaseAlias onServerOfSettings(const QString& file);
 
 QString computerName();  // this one's, in lower case
 
-// By name or by address. It may ask the network for the name, which can take long.
+// By name or by address. It may ask the network for the name, which can take long: a thread that must not wait takes
+// the second one, which tells it later, as long as the asker is there.
 bool isThisComputer(const QString& host);
+void askIfThisComputer(const QString& host, QObject* asker, std::function<void(bool)> then);

@@ -66,11 +66,12 @@ bool EventSpace::isDiskFull() {
   return isDiskFull_;
 }
 
-// A folder of that name here says nothing about the disk of a server elsewhere. Asked only when it matters, and once:
-// looking up the server's name may take a moment.
+// A folder of that name here says nothing about the disk of a server elsewhere. Asked only when it matters, and until
+// the answer is there nothing is deleted.
 bool EventSpace::isDatabaseHere() {
-  if (!isDatabaseHere_) isDatabaseHere_ = isThisComputer(site_.database.alias().host);
-  return *isDatabaseHere_;
+  if (!std::exchange(hasAskedWhere_, true))
+    askIfThisComputer(site_.database.alias().host, &asker_, [this](bool isHere) { isDatabaseHere_ = isHere; });
+  return isDatabaseHere_;
 }
 
 // Others may have filled the disk while the log is short. Then a few events would push out an alarm that nobody has

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QDeadlineTimer>
-#include <optional>
+#include <QObject>
 
 struct TDataModule1;
 
@@ -28,5 +28,7 @@ class EventSpace {
   int untilCounted_ = 0;
   QDeadlineTimer nextLookAtDisk_{0};
   bool isDiskFull_ = false;
-  std::optional<bool> isDatabaseHere_;
+  QObject asker_;
+  bool hasAskedWhere_ = false;
+  bool isDatabaseHere_ = false;
 };

@@ -124,6 +124,19 @@ TEST_F(ShellWindowsTest, EventKindBecomesAnAlarmAndBack) {
   EXPECT_EQ(isAlarm(), "F");
 }
 
+TEST_F(ShellWindowsTest, TitlesThatAnotherWorkplaceHasChangedStay) {
+  addSystem(1, false);
+  open();
+  QWidget* dialog = form->open("TUsrDefFrm");
+  database->insert("USRDEFLD", {{"SYSTEMNO", 1}, {"FIELDDESCRIPTION5", "Car"}});
+  dialog->findChild<QLineEdit*>("FIELDDESCRIPTION3")->setFocus();
+  type("Locker");
+  click(dialog, "Apply");
+  const Row titles = *database->find("USRDEFLD", {1});
+  EXPECT_EQ(titles.text("FIELDDESCRIPTION3"), "Locker");
+  EXPECT_EQ(titles.text("FIELDDESCRIPTION5"), "Car");
+}
+
 TEST_F(ShellWindowsTest, IncidentIsNumberedLikeEveryEvent) {
   open();
   QWidget* dialog = form->open("TManualIncidentDialog");

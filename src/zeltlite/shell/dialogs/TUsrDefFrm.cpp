@@ -56,9 +56,11 @@ void TUsrDefFrm::load() {
   Apply->setEnabled(false);
 }
 
+// Another workplace may have changed the other titles meanwhile.
 void TUsrDefFrm::ApplyClick() {
   Row row{{"SYSTEMNO", system_}};
-  for (int i = 0; i < kTitles; ++i) row.set(field(i + 1), titles_[i]->text());
+  for (int i = 0; i < kTitles; ++i)
+    if (titles_[i]->isModified()) row.set(field(i + 1), titles_[i]->text());
   workspace_.site().database.upsert("USRDEFLD", row);
-  Apply->setEnabled(false);
+  load();
 }

@@ -163,4 +163,14 @@ TEST_P(SecondInstallation, IsNotJudgedByTheFirst) {
 
 INSTANTIATE_TEST_SUITE_P(Panel, SecondInstallation, testing::Values(Case{.name = "Again", .answer = 5s}));
 
+TEST(FirmwareOfAHighPanel, IsRefusedInWordsOnlyWhenItIsWanted) {
+  RunningEngine engine;
+  TCmdFirmwareUpload upload(engine.communications, engine.shell, 256);
+  upload.StartVersionRecall();
+  EXPECT_FALSE(upload.IsSupported());
+  EXPECT_THAT(engine.shell.said.filter("window: "), testing::IsEmpty());
+  upload.StartRollback();
+  EXPECT_THAT(engine.shell.said, testing::Contains("window: Firmware can be sent to Drovanteers 1 to 255 only."));
+}
+
 }  // namespace

@@ -87,6 +87,11 @@ QString TCmdFirmwareUpload::stateText(State state) {
   return found == std::end(kStateTexts) ? QString() : QString::fromLatin1(found->text);
 }
 
+QString TCmdFirmwareUpload::refusal(int panel) {
+  if (panel <= kHighestPanel) return {};
+  return QString("Firmware can be sent to Drovanteers 1 to %1 only.").arg(kHighestPanel);
+}
+
 TCmdFirmwareUpload::TCmdFirmwareUpload(PanelCommunications& communications, ShellServices& shell, int panel,
                                        const FirmwareTimings& timings)
     : communications_(communications), shell_(shell), panel_(panel), timings_(timings) {
@@ -135,12 +140,12 @@ void TCmdFirmwareUpload::stop() {
 }
 
 void TCmdFirmwareUpload::begin(State first) {
-  if (panel_ > kHighestPanel) {
-    finish(Failed, QString("Firmware can be sent to Drovanteers 1 to %1 only.").arg(kHighestPanel));
-    return;
+  isRecall_ = first == RecallVersions;
+  if (const QString why = refusal(panel_); !why.isEmpty()) {
+    supported_ = false;
+    return fail(why);
   }
   busy_ = false;
-  isRecall_ = first == RecallVersions;
   retries_ = 0;
   block_ = 0;
   position_ = 0;

@@ -367,6 +367,7 @@ QString TE_FirmwareUpgradeFrm::statusText() const {
   const Upload::State state = transfer_->state();
   if (state != Upload::Idle) return news_.isEmpty() ? Upload::stateText(Upload::RecallVersions) : news_;
   if (!PanelActive() && news_ != kNoAnswerYet) return "Please ensure the Drovanteer panel is active.";
+  if (const QString refusal = Upload::refusal(target_->panel()); !refusal.isEmpty()) return refusal;
   if (!transfer_->IsSupported() && !target_->device().node(target_->number()))
     return "Unsupported version. You need to use Pelar firmware loader.";
   return news_.isEmpty() && transfer_->hasHalfAnImage() ? "The image in slot 2 is not whole. Send it again." : news_;

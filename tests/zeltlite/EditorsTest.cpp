@@ -98,6 +98,11 @@ TEST_F(EditorsTest, ABoxThatWasTickedElsewhereStaysSo) {
   database.update("SYSOPT", {1, kV8}, {{"FLAGS", 0x20A}});
   press(Qt::Key_F3);
   EXPECT_EQ(flags(), 0x80A);
+  click(form, "Siren Testing");
+  click(form, "Name File ");
+  database.update("SYSOPT", {1, kV8}, {{"FLAGS", QVariant()}});  // both clear there already
+  press(Qt::Key_F3);
+  EXPECT_EQ(flags(), 0x200);
 }
 
 TEST_F(EditorsTest, AnEditorThatOpenedWithoutRecordsShowsThemWhenTheyCome) {

@@ -46,9 +46,11 @@ void keepUntouchedBits(const EditorSpec& spec, const Row& stored, const Row& sho
   for (const FieldSpec* field : spec.allFields())
     if (field->control == FieldControl::Boxes) columns += field->columns;
   columns.removeDuplicates();
-  for (const QString& column : columns)
-    if (changes.has(column) && !stored.isNothing(column))
-      record.set(column, stored.integer(column) ^ shown.integer(column) ^ record.integer(column));
+  for (const QString& column : columns) {
+    if (!changes.has(column)) continue;
+    const int touched = record.integer(column) ^ shown.integer(column);
+    record.set(column, (record.integer(column) & touched) | (stored.integer(column) & ~touched));
+  }
 }
 
 }  // namespace

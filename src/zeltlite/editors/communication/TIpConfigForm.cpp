@@ -146,7 +146,8 @@ void TIpConfigForm::confirmDelete() {
 }
 
 void TIpConfigForm::complete(Row& changes) {
-  if (pages().number("ETHERNET_TIMEOUT") == 0) changes.set("MINS", false);
+  const bool isChanged = changes.has("ETHERNET_TIMEOUT") || changes.has("MINS");
+  if (isChanged && pages().number("ETHERNET_TIMEOUT") == 0) changes.set("MINS", false);
 }
 
 // The first V8 panel without a row.

@@ -375,6 +375,7 @@ void TCmdFirmwareUpload::NotifyReply() {
       ++block_;
       return enter(SendBlock);
     case AwaitEnd:
+      hasHalfAnImage_ = false;  // from now on the status tells
       limit_.start(kind_ == BorrowedLine::Kind::Modem ? timings_.modemOperation : timings_.operation);
       awaitOutcome();
       return enter(AskDownload);
@@ -400,7 +401,6 @@ void TCmdFirmwareUpload::statusTold() {
   if (asked == AskDownload) {
     if (lastStatus_ == ImageDamaged) return finish(Failed, "Upgrade aborted because of image CRC mismatch.");
     if (lastStatus_ != ImageVerified) return enterLater(asked);
-    hasHalfAnImage_ = false;
     return UpgradeAfterDownload ? enter(Upgrade) : finish(Downloaded, "Download successfully completed.");
   }
   if (lastStatus_ == InstallFailed) return finish(Failed, "Failed to upgrade. The operation is aborted.");

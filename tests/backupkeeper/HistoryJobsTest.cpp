@@ -1,6 +1,7 @@
 #include "backupkeeper/KeptSite.h"
 #include "backupkeeper/Mishaps.h"
 #include "backupkeeper/jobs/JobFiles.h"
+#include "support/InTimeZone.h"
 
 namespace {
 
@@ -69,6 +70,23 @@ TEST_P(HistoryJobsTest, APurgeSparesPendingAlarmsAndEarlierArchives) {
   EXPECT_THAT(events(), ElementsAre(2));
   EXPECT_THAT(open()->rows("USRJRNL"), IsEmpty());
   EXPECT_THAT(filesIn(archives.path()), ElementsAre("all.zip", "all_2.zip"));
+}
+
+// As a panel sends them whose own clock isn't set forward.
+TEST_P(HistoryJobsTest, EventsOfTheHourThatTheClockSkipsArePurgedToo) {
+  const InTimeZone berlin("Europe/Berlin");
+  {
+    const auto database = open();
+    for (int n = 7; n <= 70; ++n)
+      database->insert(
+          "ALARM",
+          {{"SYSTEMNO", 1}, {"ALARMNUMBER", -n}, {"ALARMDATE", QDateTime({2024, 3, 31}, {2, 30, n % 60}, Qt::UTC)}});
+  }
+  TJob purge = purgeUpTo(0);
+  purge.AllHistory = true;
+  purge.BackupFirst = false;
+  run(purge);
+  EXPECT_THAT(events(), ElementsAre(2));
 }
 
 TEST_P(HistoryJobsTest, ReduceSizeGivesTheRoomBack) {

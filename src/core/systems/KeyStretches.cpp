@@ -17,11 +17,6 @@ QString panelField(const TableSchema& table) {
   return table.field("DROVANO") ? "DROVANO" : "DROVANTEERNO";
 }
 
-// A time that the clock has skipped can't be asked for again.
-bool canBeAskedFor(const QVariant& value) {
-  return value.typeId() != QMetaType::QDateTime || value.toDateTime().isValid();
-}
-
 }  // namespace
 
 KeyStretches::KeyStretches(TMyDatabase& database, const TableSchema& table, const Place& place, int keyFields)
@@ -65,10 +60,7 @@ std::optional<KeyStretches::Stretch> KeyStretches::next() const {
                                 .arg(database_.limited(keys, rowsOfStretch(table_)), running_.join(R"(" DESC, ")"));
   const Rows last = database_.select(table_.name, database_.limited(backwards, 1), stretch.values);
   if (last.empty()) return std::nullopt;
-  for (const auto& [field, value] : last.front()) {
-    if (!canBeAskedFor(value)) break;
-    stretch.lastKey += value;
-  }
+  for (const auto& [field, value] : last.front()) stretch.lastKey += value;
   addBound(stretch, stretch.lastKey, "<", true);
   if (place_.isPanel() && fixed_.size() == 1) {  // "+ 0" keeps the engine to the key's index
     stretch.where += QString(R"( AND "%1" + 0 = ?)").arg(panelField(table_));

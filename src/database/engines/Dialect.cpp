@@ -1,6 +1,5 @@
 #include "database/engines/Dialect.h"
 
-#include <QDateTime>
 #include <QSqlQuery>
 #include <limits>
 
@@ -51,14 +50,12 @@ QVariant unlessEmpty(const auto& value) {
     return value.isEmpty() ? QVariant() : QVariant(value);
 }
 
-// A time that was stored in another zone may be one that this computer's clock skips in spring. It is a time all the
-// same.
-QDateTime asRead(const QDateTime& time) {
+}  // namespace
+
+QDateTime Dialect::asRead(const QDateTime& time) {
   const bool isSkipped = !time.isValid() && time.date().isValid() && time.time().isValid();
   return isSkipped ? QDateTime(time.date(), time.time(), Qt::UTC) : time;
 }
-
-}  // namespace
 
 QVariant Dialect::fitted(const FieldSchema& field, const QVariant& value) {
   if (value.isNull()) return {};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <QSqlError>
 #include <memory>
 
@@ -52,5 +53,9 @@ class Dialect {
   static QString quoted(const QStringList& names) { return '"' + names.join("\", \"") + '"'; }
 
  protected:
+  // A time that was stored in another zone, or by a panel's clock, may be one that this computer's clock skips in
+  // spring. It is a time all the same.
+  static QDateTime asRead(const QDateTime& time);
+
   void run(QSqlDatabase& connection, const QString& statement) const;
 };

@@ -1,6 +1,5 @@
 #include "database/engines/FirebirdDialect.h"
 
-#include <QDateTime>
 #include <QDeadlineTimer>
 #include <QLibrary>
 #include <QRegularExpression>
@@ -188,7 +187,8 @@ void FirebirdDialect::open(QSqlDatabase& connection, const DatabaseAlias& alias)
 }
 
 QVariant FirebirdDialect::toStored(const QVariant& value) const {
-  return value.typeId() == QMetaType::Bool ? QVariant(value.toBool() ? "T" : "F") : value;
+  if (value.typeId() == QMetaType::Bool) return value.toBool() ? "T" : "F";
+  return value.typeId() == QMetaType::QDateTime ? QVariant(asRead(value.toDateTime())) : value;
 }
 
 QVariant FirebirdDialect::fromStored(const FieldSchema& field, const QVariant& stored) const {

@@ -1,6 +1,5 @@
 #include "database/engines/SqliteDialect.h"
 
-#include <QDateTime>
 #include <QSqlDatabase>
 #include <QSqlQuery>
 #include <QSqlRecord>
@@ -71,7 +70,7 @@ QVariant SqliteDialect::toStored(const QVariant& value) const {
     case QMetaType::QTime:
       return value.toTime().toString(kTime);
     case QMetaType::QDateTime:
-      return value.toDateTime().toString(kDateTime);
+      return asRead(value.toDateTime()).toString(kDateTime);
     default:
       return value;
   }

@@ -1,5 +1,6 @@
 #include "histview/THistQryThread.h"
 
+#include "core/archives/HistorySelection.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -14,8 +15,8 @@ class Span {
  public:
   Span(TMyDatabase& database, const EventSelection& selection)
       : oldest_(endOfLog(database, selection.system, "ASC")), newest_(endOfLog(database, selection.system, "DESC")) {
-    if (selection.from.isValid()) oldest_ = std::max(oldest_, local(selection.from));
-    if (selection.to.isValid()) newest_ = std::min(newest_, local(selection.to));
+    if (selection.from.isValid()) oldest_ = std::max(oldest_, onTheWall(selection.from));
+    if (selection.to.isValid()) newest_ = std::min(newest_, onTheWall(selection.to));
   }
 
   qint64 stepsTo(const QDateTime& reached) const {
@@ -24,12 +25,11 @@ class Span {
   }
 
  private:
-  static QDateTime local(const QDateTime& limit) { return {limit.date(), limit.time()}; }
   static QDateTime endOfLog(TMyDatabase& database, int system, const QString& direction) {
     const QString sql = R"(SELECT "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = ? AND "ALARMDATE" IS NOT NULL
                            ORDER BY "SYSTEMNO" %1, "ALARMDATE" %1)";
     const Rows found = database.select("ALARM", database.limited(sql.arg(direction), 1), {system});
-    return found.empty() ? QDateTime() : found.front().dateTime("ALARMDATE");
+    return found.empty() ? QDateTime() : onTheWall(found.front().dateTime("ALARMDATE"));
   }
 
   QDateTime oldest_, newest_;

@@ -4,6 +4,7 @@
 #include "reportlib/Printed.h"
 #include "reportsamples/Samples.h"
 #include "support/Engines.h"
+#include "support/InTimeZone.h"
 
 namespace {
 
@@ -75,6 +76,26 @@ TEST_P(UserReportsTest, TheWalkTakesShortStepsThroughAnUnevenLog) {
     }
     EXPECT_EQ(met.size(), kEvents);
     EXPECT_EQ(std::ranges::adjacent_find(met, std::greater_equal()), met.end());
+  }
+}
+
+TEST_P(UserReportsTest, TheWalkGoesOnThroughTheHourThatTheClockSkips) {
+  const InTimeZone berlin("Europe/Berlin");
+  constexpr int kEvents = 200, kSlice = 10;
+  Transaction transaction(*database);
+  for (int n = 1; n <= kEvents; ++n)
+    database->insert("ALARM", {{"SYSTEMNO", 1},
+                               {"ALARMNUMBER", -n},
+                               {"ALARMDATE", QDateTime({2024, 3, 31}, {1, 40}, Qt::UTC).addSecs(30 * n)}});
+  transaction.commit();
+  for (const bool newestFirst : {false, true}) {
+    size_t met = 0;
+    for (EventWalk walk(*database, {.system = 1, .newestFirst = newestFirst}, kSlice);
+         const auto events = walk.next();) {
+      EXPECT_LE(std::ssize(*events), 2 * kSlice);
+      met += events->size();
+    }
+    EXPECT_EQ(met, kEvents);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <QThread>
 #include <algorithm>
 
+#include "core/archives/HistorySelection.h"
 #include "database/TMyDatabase.h"
 #include "database/engines/Dialect.h"
 
@@ -43,7 +44,7 @@ std::optional<Rows> EventWalk::next() {
   restIfDue();
   std::optional<Place> end = guessedEnd();
   if (!end) end = eventBehind({}, slice_ - 1);
-  // A stored time that the local clock skips may read back as another one, which must not turn the walk round.
+  // Whatever times are stored, the walk never turns round.
   hasEnded_ =
       !end || !end->date.isValid() ||
       (reached_.date.isValid() && (selection_.newestFirst ? end->date >= reached_.date : end->date <= reached_.date));
@@ -86,7 +87,7 @@ std::optional<EventWalk::Place> EventWalk::eventBehind(const QDateTime& time, in
   const QString one = isSqlite ? " LIMIT 1 OFFSET %1" : " OFFSET %1 ROWS FETCH FIRST ROW ONLY";
   const Rows found = database_.select("ALARM", sql + one.arg(skipped), values);
   if (found.empty()) return std::nullopt;
-  return Place{found.front().dateTime("ALARMDATE"), found.front().integer("ALARMNUMBER")};
+  return Place{onTheWall(found.front().dateTime("ALARMDATE")), found.front().integer("ALARMNUMBER")};
 }
 
 // Counting off a slice costs Firebird as much as searching it. But events are mostly numbered in the order of their

@@ -11,11 +11,6 @@ constexpr int kRemovedAtOnce = 50;
 
 using Sql = HistorySelection::Sql;
 
-// Stored times know no zone, and no hour that is skipped in spring.
-QDateTime onTheWall(const QDateTime& time) {
-  return {time.date(), time.time(), Qt::UTC};
-}
-
 Sql where(const HistorySelection& selection, const QString& date) {
   Sql sql{R"( WHERE "SYSTEMNO" = ?)", {selection.system}};
   if (!selection.from.isNull()) {
@@ -114,6 +109,10 @@ HistorySelection::Sql HistorySelection::behind(const QVariantList& key) const {
   }
   sql.text += " ORDER BY " + Dialect::quoted(fields);
   return sql;
+}
+
+QDateTime onTheWall(const QDateTime& time) {
+  return {time.date(), time.time(), Qt::UTC};
 }
 
 QString dateTimeText(const QDateTime& time) {

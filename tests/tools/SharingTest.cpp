@@ -88,6 +88,12 @@ TEST_F(SharingTest, PermsetterRefusesWhatIsMoreThanASite) {
   EXPECT_THAT(failedLog(), HasSubstr("has no group no such group"));
 }
 
+TEST_F(SharingTest, PermsetterSaysWhenItsAccountIsNotInTheGroup) {
+  if (::geteuid() == 0) GTEST_SKIP() << "An administrator needs no group.";
+  TRegistryKey().Write("ShareGroup", "root");
+  EXPECT_THAT(failedLog(), HasSubstr("This account isn't in that group"));
+}
+
 TEST_F(SharingTest, AccountsetterMakesBothSharesAndReplacesThem) {
   for (const QString& netDir : {folder.filePath("first"), folder.filePath("second")}) {
     TRegistryKey().Write("NetDirPath", netDir);

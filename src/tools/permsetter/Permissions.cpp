@@ -76,6 +76,8 @@ class PermissionSetter {
     attempt([this] {
       group_ = siteGroup();
       log_.lines += "Read and write for the group " + group_.name;
+      if (::geteuid() != 0 && !::group_member(group_.id))
+        log_.lines += "This account isn't in that group, or hasn't logged in again since it joined.";
       target("Settings file", Settings::file(), &PermissionSetter::openFile);
       if (const DatabaseAlias site = siteDatabase(); site.isEmbedded() && QFile::exists(site.database))
         target("Database", site.database, &PermissionSetter::openDatabase);

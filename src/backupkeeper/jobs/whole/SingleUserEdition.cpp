@@ -8,6 +8,7 @@
 #include "database/engines/Dialect.h"
 #include "database/repair/ReplaceDatabase.h"
 #include "database/repair/TableCheck.h"
+#include "machine/files/UnnamedFile.h"
 #include "machine/files/WriteBehind.h"
 
 namespace {
@@ -26,6 +27,12 @@ QStringList texts(TMyDatabase& database, const QString& question) {
   QStringList texts;
   for (const Row& row : database.select("CONFIG", question)) texts += row.begin()->second.toString();
   return texts;
+}
+
+// What a copy of it takes.
+qint64 bytesInUse(TMyDatabase& database) {
+  const auto number = [&](const QString& name) { return texts(database, "PRAGMA " + name).first().toLongLong(); };
+  return (number("page_count") - number("freelist_count")) * number("page_size");
 }
 
 // The engine would end by putting the whole copy on the disk at once, with the site's alarms waiting behind it.
@@ -70,6 +77,7 @@ QString SingleUserEdition::liveFile() const {
 }
 
 DatabaseVersion SingleUserEdition::backUp(const QString& file, LeavingFiles& looseFiles) {
+  requireRoom(QFileInfo(file).path(), bytesInUse(run_.database()));
   copyGently(run_.database(), file);
   OpenCopy copy(file);
   requireTables(tablesOf(copy));

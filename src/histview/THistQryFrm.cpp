@@ -2,7 +2,6 @@
 
 #include <QBoxLayout>
 #include <QCloseEvent>
-#include <QFileDialog>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScreen>
@@ -15,6 +14,7 @@
 #include "histview/THistQryThread.h"
 #include "histview/THistorySrchDlg.h"
 #include "windows/WithinScreen.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/dialogs/TActionFrm.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
@@ -153,8 +153,7 @@ void THistQryFrm::queryEnded(const LongJob::Outcome& outcome) {
 
 void THistQryFrm::bOpenClick() {
   const QString folder = events_.source().isLive() ? QDir::homePath() : QFileInfo(events_.source().backup).path();
-  auto* dialog = new QFileDialog(this, "Open", folder);
-  dialog->setOption(QFileDialog::DontUseNativeDialog);
+  auto* dialog = new FileDialog(this, "Open", folder);
   dialog->setOption(QFileDialog::ReadOnly);
   dialog->setOption(QFileDialog::HideNameFilterDetails);
   dialog->setNameFilters({"Backup Files (*.db, *.zip) (*.db *.zip *.DB *.ZIP)", "All Files (*)"});

@@ -1,7 +1,6 @@
 #include "backupkeeper/window/JobTab.h"
 
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -14,6 +13,7 @@
 #include "backupkeeper/jobs/OtherPrograms.h"
 #include "backupkeeper/jobs/queue/Schedule.h"
 #include "core/archives/OutsideArchive.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/Labels.h"
@@ -233,10 +233,10 @@ QString JobTab::shownPath(const TJob& job) const {
 
 void JobTab::browse() try {
   const TJob job = draft();
-  QFileDialog dialog(window(), spec_.file->title, shownPath(job), fileType(job).filter);
-  dialog.setAcceptMode(spec_.file->isRead() ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
-  dialog.setOption(QFileDialog::DontConfirmOverwrite);  // Execute asks
-  if (dialog.exec() == QDialog::Accepted) choose(dialog.selectedFiles().value(0));
+  auto* dialog = new FileDialog(window(), spec_.file->title, shownPath(job), fileType(job).filter);
+  dialog->setAcceptMode(spec_.file->isRead() ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
+  dialog->setOption(QFileDialog::DontConfirmOverwrite);  // Execute asks
+  if (const QString path = chosenBy(dialog); !path.isEmpty()) choose(path);
 } catch (const JobRefusal& refusal) {
   showWarning(this, QString::fromUtf8(refusal.what()));
 }

@@ -4,7 +4,6 @@
 #include <QColorDialog>
 #include <QComboBox>
 #include <QDoubleSpinBox>
-#include <QFileDialog>
 #include <QFontDatabase>
 #include <QMenu>
 #include <QRegularExpressionValidator>
@@ -16,6 +15,7 @@
 #include "badgelib/designer/ExpressionWizard.h"
 #include "badgelib/designer/LayoutSettingsDialog.h"
 #include "badgelib/designer/Symbols.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 
@@ -288,9 +288,8 @@ void SelectionToolbars::chooseExpression(const Property& property, const QString
 }
 
 void SelectionToolbars::choosePicture(const Property& property) {
-  auto* dialog = new QFileDialog(designer_, "Load Image", pictureFolder_,
-                                 "All (*.bmp *.jpg *.jpeg);;JPEG Image File (*.jpg *.jpeg);;Bitmaps (*.bmp)");
-  dialog->setOption(QFileDialog::DontUseNativeDialog);
+  auto* dialog = new FileDialog(designer_, "Load Image", pictureFolder_,
+                                "All (*.bmp *.jpg *.jpeg);;JPEG Image File (*.jpg *.jpeg);;Bitmaps (*.bmp)");
   dialog->setFilter(dialog->filter() & ~QDir::CaseSensitive);
   connect(dialog, &QFileDialog::fileSelected, this,
           [this, &property](const QString& path) { loadPicture(property, path); });

@@ -1,7 +1,6 @@
 #include "badgelib/designer/TQRBadgeEditor.h"
 
 #include <QActionGroup>
-#include <QFileDialog>
 #include <QMenu>
 #include <QShortcut>
 #include <QToolBar>
@@ -12,6 +11,7 @@
 #include "badgelib/designer/LayoutSettingsDialog.h"
 #include "badgelib/designer/SelectionToolbars.h"
 #include "badgelib/designer/Symbols.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
@@ -231,17 +231,12 @@ bool TQRBadgeEditor::save(bool asksName) try {
 
 // Empty when it is cancelled, and when the designer has gone meanwhile.
 QString TQRBadgeEditor::askFile(bool isToSave) {
-  const QPointer self(this);
-  const QPointer dialog = new QFileDialog(this, isToSave ? "Save Card Layout" : "Open Card Layout",
-                                          isToSave ? dataFolder(spec_.folder) : folder_, "Card layouts (*.QR)");
-  dialog->setOption(QFileDialog::DontUseNativeDialog);
+  auto* dialog = new FileDialog(this, isToSave ? "Save Card Layout" : "Open Card Layout",
+                                isToSave ? dataFolder(spec_.folder) : folder_, "Card layouts (*.QR)");
   dialog->setFilter(dialog->filter() & ~QDir::CaseSensitive);
   dialog->setAcceptMode(isToSave ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
   dialog->setFileMode(isToSave ? QFileDialog::AnyFile : QFileDialog::ExistingFile);
   dialog->setDefaultSuffix("QR");
   if (isToSave) dialog->selectFile(QFileInfo(fileName_).fileName());
-  const bool isChosen = dialog->exec() == QDialog::Accepted;
-  if (!self) return {};
-  dialog->deleteLater();
-  return isChosen ? dialog->selectedFiles().value(0) : QString();
+  return chosenBy(dialog);
 }

@@ -6,7 +6,6 @@
 #include "badgelib/designer/Draft.h"
 
 class CardView;
-class QFileDialog;
 class QToolBar;
 
 // The designer: its commands, and the file behind the open layout. Its title is the caption for the window around it.

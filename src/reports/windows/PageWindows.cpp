@@ -1,6 +1,5 @@
 #include "reports/windows/PageWindows.h"
 
-#include <QFileDialog>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QRegularExpression>
@@ -10,6 +9,7 @@
 #include "reports/windows/PrinterSetupDialog.h"
 #include "reports/windows/TQRStandardPreview.h"
 #include "windows/WithinScreen.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/program/Box.h"
 
 namespace {
@@ -149,11 +149,10 @@ void PageWindows::save(const PageJob& job, std::shared_ptr<PageFile> made) {
 
 void PageWindows::askFile(const QString& title, const QList<PageFormat>& formats,
                           std::function<void(SaveRequest)> chosen) {
-  auto* dialog = new QFileDialog(mainWindow_, "Save " + title, folder_);
+  auto* dialog = new FileDialog(mainWindow_, "Save " + title, folder_);
   QStringList filters;
   for (const FileType& type : kFileTypes)
     if (formats.contains(type.format)) filters += type.filter();
-  dialog->setOption(QFileDialog::DontUseNativeDialog);
   dialog->setAcceptMode(QFileDialog::AcceptSave);
   dialog->setNameFilters(filters);
   dialog->setDefaultSuffix(kFileTypes[0].suffix);

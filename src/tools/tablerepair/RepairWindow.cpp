@@ -1,7 +1,6 @@
 #include "tools/tablerepair/RepairWindow.h"
 
 #include <QCloseEvent>
-#include <QFileDialog>
 #include <QListWidget>
 #include <QStatusBar>
 
@@ -17,6 +16,7 @@
 #include "tools/tablerepair/VerifyReport.h"
 #include "windows/EscapeKey.h"
 #include "windows/WithinScreen.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/Buttons.h"
@@ -177,11 +177,12 @@ void RepairWindow::closeEvent(QCloseEvent* event) {
 }
 
 void RepairWindow::saveLog() {
-  QFileDialog dialog(this, "Create New Batch Table", dataFolder(), "Text Files(*.txt)");
-  dialog.setAcceptMode(QFileDialog::AcceptSave);
-  dialog.setDefaultSuffix("txt");
-  if (dialog.exec() != QDialog::Accepted) return;
-  WholeFile file(dialog.selectedFiles().first());
+  auto* dialog = new FileDialog(this, "Create New Batch Table", dataFolder(), "Text Files(*.txt)");
+  dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setDefaultSuffix("txt");
+  const QString chosen = chosenBy(dialog);
+  if (chosen.isEmpty()) return;
+  WholeFile file(chosen);
   if (!file.open(QFile::WriteOnly) || file.write(ListBoxStatus->toPlainText().toUtf8() + '\n') < 0 || !file.commit())
     return showBox(this, QMessageBox::Critical, file.fileName() + " can't be written: " + file.errorString());
   showBox(this, QMessageBox::Question, "Do you want to clear the message log?", QMessageBox::Yes | QMessageBox::No,

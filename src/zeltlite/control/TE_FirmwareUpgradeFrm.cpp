@@ -1,6 +1,5 @@
 #include "zeltlite/control/TE_FirmwareUpgradeFrm.h"
 
-#include <QFileDialog>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -12,6 +11,7 @@
 #include "database/TFlushTable.h"
 #include "machine/zip/Zip.h"
 #include "windows/control/ControlParts.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/program/Box.h"
 #include "windows/widgets/Buttons.h"
 #include "zeltlite/control/FirmwareTarget.h"
@@ -202,7 +202,7 @@ void TE_FirmwareUpgradeFrm::panelChanged(int panel) {
 void TE_FirmwareUpgradeFrm::browse() {
   const QPointer<QWidget> self(this);
   const QString folder = image_ ? QFileInfo(image_->FileName).path() : QDir::homePath();
-  const QString path = QFileDialog::getOpenFileName(window(), "Open", folder, "PKZip Archives (*.zip *.ZIP)");
+  const QString path = chosenFile(window(), "Open", folder, "PKZip Archives (*.zip *.ZIP)");
   if (!self || path.isEmpty()) return;
   dropImage();
   if (!QFileInfo(path).isFile() || !path.endsWith(".zip", Qt::CaseInsensitive))

@@ -1,7 +1,6 @@
 #include "zeltlite/maps/MapsEditFrm.h"
 
 #include <QCloseEvent>
-#include <QFileDialog>
 #include <QGridLayout>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -14,6 +13,7 @@
 #include "core/site/TDataModule1.h"
 #include "machine/files/Folders.h"
 #include "windows/EscapeKey.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/lists/PickList.h"
 #include "windows/widgets/RecordTools.h"
@@ -176,7 +176,7 @@ void MapsEditFrm::newMap() {
 void MapsEditFrm::browse() {
   const QPointer<QWidget> open(this);
   const QString folder = dataFolder(DataFolder::Images);
-  const QFileInfo file(QFileDialog::getOpenFileName(window(), "Open", folder, "Bitmaps (*.bmp)"));
+  const QFileInfo file(chosenFile(window(), "Open", folder, "Bitmaps (*.bmp)"));
   if (!open || file.filePath().isEmpty()) return;
   if (file.fileName().size() > kLongestFileName)
     return showInformation(this,

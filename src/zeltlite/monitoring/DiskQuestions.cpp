@@ -1,11 +1,11 @@
 #include "zeltlite/monitoring/DiskQuestions.h"
 
-#include <QFileDialog>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
 
 #include "machine/zip/Zip.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/dialogs/Questions.h"
 
 namespace {
@@ -85,9 +85,11 @@ BackupDisks diskQuestions(LongJob::Worker& worker, QWidget* window, const Backup
 }
 
 QString chosenFolder(QWidget* window, const QString& title, const QString& start, bool mayDelete) {
-  // Unless it is read-only, the dialog renames and deletes.
-  const auto options = QFileDialog::ShowDirsOnly | (mayDelete ? QFileDialog::Options() : QFileDialog::ReadOnly);
-  return QFileDialog::getExistingDirectory(window->window(), title, start, options);
+  auto* dialog = new FileDialog(window->window(), title, start);
+  dialog->setFileMode(QFileDialog::Directory);
+  dialog->setOption(QFileDialog::ShowDirsOnly);
+  dialog->setOption(QFileDialog::ReadOnly, !mayDelete);  // else it renames and deletes
+  return chosenBy(dialog);
 }
 
 bool mayReplace(const QWidget* window, const QStringList& files) {

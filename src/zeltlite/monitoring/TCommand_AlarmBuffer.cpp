@@ -2,7 +2,6 @@
 
 #include <QBoxLayout>
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QLabel>
 #include <QPointer>
 #include <QSpinBox>
@@ -13,6 +12,7 @@
 #include "windows/StatusReplies.h"
 #include "windows/Workspace.h"
 #include "windows/control/ResultLines.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/program/Box.h"
 #include "zeltlite/monitoring/DiskQuestions.h"
 
@@ -48,11 +48,11 @@ const TCommand_AlarmBuffer::Buffer kAccesses{"Access",
 
 // The question whether to replace comes later, about the files that are really written.
 QString askForFile(QWidget* parent) {
-  QFileDialog dialog(parent, "Save As", QDir::homePath(), "Database Table (*.db)");
-  dialog.setAcceptMode(QFileDialog::AcceptSave);
-  dialog.setDefaultSuffix("db");
-  dialog.setOption(QFileDialog::DontConfirmOverwrite);
-  return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
+  auto* dialog = new FileDialog(parent, "Save As", QDir::homePath(), "Database Table (*.db)");
+  dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setDefaultSuffix("db");
+  dialog->setOption(QFileDialog::DontConfirmOverwrite);
+  return chosenBy(dialog);
 }
 
 // The job belongs to the main window: closing the dialog doesn't cost the file.

@@ -1,12 +1,12 @@
 #include "windows/widgets/bound/Timage_m.h"
 
 #include <QBuffer>
-#include <QFileDialog>
 #include <QImageReader>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QPointer>
 
+#include "windows/dialogs/FileDialog.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/FittedPicture.h"
 
@@ -32,7 +32,7 @@ QByteArray jpegOf(const QString& file) {
 }
 
 void choosePicture(const QPointer<Timage_m>& image) {
-  const QString file = QFileDialog::getOpenFileName(image->window(), "Open", {}, "Pictures (*.jpg *.jpeg *.png *.bmp)");
+  const QString file = chosenFile(image->window(), "Open", {}, "Pictures (*.jpg *.jpeg *.png *.bmp)");
   if (!image || file.isEmpty()) return;
   const QByteArray jpeg = jpegOf(file);
   jpeg.isEmpty() ? showError(image, "This file can't be read as a picture:\n" + file) : image->setValue(jpeg);

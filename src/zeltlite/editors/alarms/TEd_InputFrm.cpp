@@ -1,11 +1,11 @@
 #include <QDesktopServices>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QMimeDatabase>
 #include <QPointer>
 #include <QUrl>
 
 #include "machine/files/Folders.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 
@@ -146,7 +146,7 @@ void TEd_InputFrm::chooseHelpFile() {
   const QFileInfo current(pages().text("HELPFNAME"));
   const QString start = current.isAbsolute() ? current.path() : dataFolder(DataFolder::InputHelp);
   const QPointer<TEd_InputFrm> self(this);
-  const QString file = QFileDialog::getOpenFileName(window(), "Open", start, "Text File (*.txt)");
+  const QString file = chosenFile(window(), "Open", start, "Text File (*.txt)");
   if (self && !file.isEmpty()) pages().setValue("HELPFNAME", file);
 }
 

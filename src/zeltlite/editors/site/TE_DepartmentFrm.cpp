@@ -1,8 +1,8 @@
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QPointer>
 
 #include "machine/files/Folders.h"
+#include "windows/dialogs/FileDialog.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/site/TSysOp.h"
@@ -97,8 +97,8 @@ bool TE_DepartmentFrm::hasNamesake(const QString& name) const {
 
 void TE_DepartmentFrm::buttonPressed(const QString&) {
   const QPointer<TE_DepartmentFrm> self(this);
-  const QString file = QFileDialog::getOpenFileName(
-      window(), "Card Format Selector", dataFolder(DataFolder::CardFormat), "Card Formats (*.QR *.qr);;All Files (*)");
+  const QString file = chosenFile(window(), "Card Format Selector", dataFolder(DataFolder::CardFormat),
+                                  "Card Formats (*.QR *.qr);;All Files (*)");
   if (!self || file.isEmpty()) throw Stopped();
   const QString name = storedNameOf(QFileInfo(file));
   if (const QString fault = faultOfCardFile(name); !fault.isEmpty()) throw Refusal{fault, kCardFile};

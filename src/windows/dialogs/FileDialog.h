@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QFileDialog>
+
+// Lets the operator choose a file or folder, and opens none of those that it lists. Qt's own dialog does, to tell their
+// kind. But a program that closes a file in which it has a database open loses its locks on it: the next one to leave
+// takes the log for finished and deletes it, with every alarm from there on.
+class FileDialog : public QFileDialog {
+ public:
+  // Begins in a folder, at a file that need not be there, or where the last one ended.
+  FileDialog(QWidget* parent, const QString& title, const QString& start, const QString& filter = {});
+};
+
+// Shows the dialog and deletes it. Empty when it is cancelled; its parent may have gone meanwhile.
+QString chosenBy(FileDialog* dialog);
+QString chosenFile(QWidget* parent, const QString& title, const QString& start, const QString& filter);

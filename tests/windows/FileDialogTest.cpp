@@ -1,0 +1,34 @@
+#include "windows/dialogs/FileDialog.h"
+
+#include <sys/stat.h>
+
+#include <QFileSystemModel>
+
+#include "support/Files.h"
+#include "support/TestDatabase.h"
+#include "support/Waiting.h"
+
+namespace {
+
+// Whether this program holds any lock on the file, as the system tells others.
+bool isLocked(const QString& file) {
+  struct stat status {};
+  ::stat(qPrintable(file), &status);
+  return fileContent("/proc/locks").contains(':' + QByteArray::number(quint64(status.st_ino)) + ' ');
+}
+
+TEST(FileDialogTest, TheDatabaseStaysLockedWhileItsFolderIsShown) {
+  TestDatabase database(DatabaseAlias::Engine::SQLite);
+  const QString file = database.alias().database;
+  database->find("CONFIG", {1});
+  ASSERT_TRUE(isLocked(file));
+
+  FileDialog dialog(nullptr, "Open", QFileInfo(file).path());
+  dialog.show();
+  const auto* model = dialog.findChild<QFileSystemModel*>();
+  ASSERT_TRUE(comesTrue([&] { return model->lastModified(model->index(file)).isValid(); }));
+  ASSERT_TRUE(comesTrue([&] { return !model->type(model->index(file)).isEmpty(); }));
+  EXPECT_TRUE(isLocked(file));
+}
+
+}  // namespace

@@ -75,14 +75,18 @@ TEST_F(DeviceEditorsTest, DoorsBoxesShareTheirWordsAndAllAreasEndAt99) {
   EXPECT_EQ(door.integer("AREASPANEL_97_99"), 7);
 }
 
+// The panel drops it from the groups too: else whoever could pass that door could also pass the next one of its number.
 TEST_F(DeviceEditorsTest, DeletedDoorOrStationLeavesItsGroupsAndNoOtherDoes) {
+  for (const int group : {1, 2}) add("DOORGRP", kV8, group);
   for (const auto& [editor, table, number] : {std::tuple("TE_DoorFrm", "DOOR", 17), {"TE_RasForm", "RAS", 3}}) {
     add(table, kV8, number);
     add("DOORGRPI", kV8, 1, {{"SUBDEVNO", number}});
     add("DOORGRPI", kV8, number, {{"SUBDEVNO", 18}});
     add("DOORGRPI", kNewest, 1, {{"SUBDEVNO", number}});
     openAt(editor, kV8, number);
+    takeQueue();
     pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
+    EXPECT_THAT(takeQueue(), ElementsAre("1 69 1.1-1", Says(QString("1.%1-%1").arg(number))));
     EXPECT_FALSE(database.exists("DOORGRPI", {1, kV8, 1, number}));
     EXPECT_TRUE(database.exists("DOORGRPI", {1, kV8, number, 18}));
     EXPECT_TRUE(database.exists("DOORGRPI", {1, kNewest, 1, number}));

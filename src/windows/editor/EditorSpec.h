@@ -57,6 +57,7 @@ struct FixedRecords {
 struct Dependent {
   QString table;
   QString column = {};
+  std::optional<RecordType> sentAnew = {};  // the records that the rows belonged to, so that the panel drops them too
 };
 
 // A panel that gets a record which was typed for another.

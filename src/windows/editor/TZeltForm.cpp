@@ -6,6 +6,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "core/work/transfers/Requests.h"
 #include "windows/editor/EditorHelp.h"
 #include "windows/editor/bulk/BulkSave.h"
 #include "windows/editor/rows/DetailRecords.h"
@@ -479,7 +480,9 @@ void TZeltForm::confirmDelete() {
 // A record that only the panel has is deleted there too.
 void TZeltForm::DeleteShownRecord() {
   database().remove(table(), key());
-  for (const Dependent& dependent : spec_.dependents) removeDependents(database(), dependent, key());
+  for (const Dependent& dependent : spec_.dependents)
+    for (int owner : removeDependents(database(), dependent, key()))
+      if (dependent.sentAnew) TCommand(site(), *dependent.sentAnew).Download(panel(), 0, owner, owner);
   for (const RecordPages::Field& field : pages_->fields())
     if (field.spec->control == FieldControl::Detail) database().remove(field.spec->detailTable, key());
   transfers_.recordDeleted(key());

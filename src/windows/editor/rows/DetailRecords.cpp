@@ -33,10 +33,16 @@ void storeDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantL
     database.remove(detail.detailTable, key + QVariantList{gone.key()});
 }
 
-void removeDependents(TMyDatabase& database, const Dependent& dependent, const QVariantList& key) {
+std::vector<int> removeDependents(TMyDatabase& database, const Dependent& dependent, const QVariantList& key) {
   const TableSchema& table = Schema::instance().table(dependent.table);
+  const QString owner = table.key[key.size() - 1];
   QStringList columns = table.key.first(key.size());
   if (!dependent.column.isEmpty()) columns.back() = dependent.column;
   for (QString& column : columns) column = Dialect::quoted(column) + " = ?";
-  database.execute(table.name, "DELETE FROM " + Dialect::quoted(table.name) + " WHERE " + columns.join(" AND "), key);
+  const QString rows = " FROM " + Dialect::quoted(table.name) + " WHERE " + columns.join(" AND ");
+  std::vector<int> owners;
+  for (const Row& row : database.select(table.name, "SELECT DISTINCT " + Dialect::quoted(owner) + rows, key))
+    owners.push_back(row.integer(owner));
+  database.execute(table.name, "DELETE" + rows, key);
+  return owners;
 }

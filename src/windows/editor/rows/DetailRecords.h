@@ -11,5 +11,5 @@ QVariant loadDetail(TMyDatabase& database, const FieldSpec& detail, const QVaria
 void storeDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key, const QVariant& before,
                  const QVariant& after);
 
-// Rows of other tables that go with the record of this key.
-void removeDependents(TMyDatabase& database, const Dependent& dependent, const QVariantList& key);
+// Rows of other tables that go with the record of this key. It tells the numbers of the records that they belonged to.
+std::vector<int> removeDependents(TMyDatabase& database, const Dependent& dependent, const QVariantList& key);

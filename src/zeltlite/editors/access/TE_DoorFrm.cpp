@@ -175,7 +175,7 @@ const EditorSpec kDoors{
     .numberMissing = "Door Number must be entered",
     .numberRefused = "Invalid Door Number Value",
     .allUsed = "All controls are currently used!\nPlease delete one or more entries if required.",
-    .dependents = {{"DOORGRPI", "SUBDEVNO"}},
+    .dependents = {{"DOORGRPI", "SUBDEVNO", RecordType::DoorGroup}},
     .pages = {kAccessOptions, kEgressOptions, kAlarmControl, kReaderOptions, kHardwareOptions},
     .checks = {legalText("DESCRIPTION")},
 };

@@ -20,7 +20,7 @@ const EditorSpec TE_RasForm{
     .numberLabel = "Arming Station No",
     .number = {VFT_RAS, VFT_RAS_V10},
     .allUsed = "All arming stations are currently used!\nPlease delete one or more entries if required.",
-    .dependents = {{"DOORGRPI", "SUBDEVNO"}},
+    .dependents = {{"DOORGRPI", "SUBDEVNO", RecordType::DoorGroup}},
     .pages = {{"Arming &Station",
                {{"", {description("Arming Station Location")}},
                 {"",

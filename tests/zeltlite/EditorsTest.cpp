@@ -460,6 +460,27 @@ TEST_F(EditorsTest, BulkSaveGivesChangedFieldsToARangeOfRecords) {
   add("INPUTS", kV8, 7, {{"TYPEDESC", 6}, {"TESTTYPE", 3}});  // reports to an alarm group, and has none
   TZeltForm* form = open("TEd_InputFrm");
   form->pages().setValue("CONTACTID", 11);
+TEST_F(EditorsTest, ANewRecordsNameIsMadeOfTheWordsOfThePanelThatItMovesTo) {
+  constexpr int kOtherV8 = 4;
+  database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kOtherV8}, {"NODETYPE", 1}});
+  add("TXTWRD", kV8, 900, {{"DESCRIPTION", "Xyzzy"}});
+  add("TXTWRD", kOtherV8, 900, {{"DESCRIPTION", "Plugh"}});
+  add("TXTWRD", kOtherV8, 901, {{"DESCRIPTION", "Xyzzy"}});
+  TZeltForm* form = open("TE_AreaFrm");
+  enter(form, "DESCRIPTION", "xyzzy");
+  EXPECT_EQ(form->pages().number("TEXTWORD"), 900);
+  enter(form, "DROVANTEERNO", QString::number(kOtherV8));
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("AREA", kOtherV8, 1).integer("TEXTWORD"), 901);
+}
+
+TEST_F(EditorsTest, AnInputThatBeginsToReportToAnAlarmGroupGetsTheFirst) {
+  add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"ALARMGROUP", 0}});  // as panels send it
+  TZeltForm* form = open("TEd_InputFrm");
+  form->pages().setValue("TYPEDESC", 6);
+  EXPECT_EQ(form->pages().number("ALARMGROUP"), 1);
+}
+
   boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
   withDialog([](QDialog& dialog) {
     EXPECT_EQ(dialog.windowTitle(), "Bulk Input Save");

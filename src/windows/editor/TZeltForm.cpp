@@ -367,6 +367,7 @@ void TZeltForm::newRecordMoved() {
   replaces_ = false;
   pages_->setOwner(model(), keys_.asRow());
   pages_->takeDefaultsAnew([this] { showPanel(); });
+  if (name_) name_->moved(panel());
   setWindowTitle(BuildCaption());
 }
 

@@ -21,6 +21,10 @@ void RecordName::shown() {
   ofWords_ = pages_.text(spec_.text);
 }
 
+void RecordName::moved(int panel) {
+  if (nameOfWords(site_, panel, spec_, pages_.values()) != ofWords_) ofWords_.clear();
+}
+
 void RecordName::wordsChanged(int panel) {
   pages_.setValue(spec_.text, nameOfWords(site_, panel, spec_, pages_.values()));
   shown();

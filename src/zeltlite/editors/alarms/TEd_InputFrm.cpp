@@ -138,7 +138,8 @@ void TEd_InputFrm::fieldChanged(const QString& column) {
   if (column != "TYPEDESC") return;
   refreshStates();
   auto* group = pages().control<TVEdit>("ALARMGROUP");
-  if (group->isEnabled() && group->text().isEmpty()) group->setValue(isNew() ? 1 : stored().integer("ALARMGROUP", 1));
+  const int before = isNew() ? 0 : stored().integer("ALARMGROUP");  // panels send 0 for none
+  if (group->isEnabled() && group->text().isEmpty()) group->setValue(std::max(before, 1));
 }
 
 // Operators write down here what to do when this input alarms.

@@ -425,11 +425,17 @@ TEST_F(EditorsTest, TheGlobalAreaIsABitOfThePanelLink) {
   press(Qt::Key_F3);
   EXPECT_EQ(areas(), 5);
   EXPECT_THAT(takeQueue(), ElementsAre("1 1 1.3-3", "1 52 1.3-3"));
+  database.update("PANELLNK", {1, kV8}, {{"GLOBALAREAS", 1}});  // by an upload
   press(Qt::Key_F3);
+  EXPECT_EQ(areas(), 1);
   EXPECT_THAT(takeQueue(), ElementsAre("1 1 1.3-3"));
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);
   EXPECT_EQ(areas(), 1);
+  form->showRecord(kV8, 1);
+  EXPECT_EQ(form->pages().number("_GLOBALAREA"), 1);
+  enter(form, "DEVICENO", "2");
+  EXPECT_EQ(form->pages().number("_GLOBALAREA"), 0);
   form->showRecord(kNewest, 40);
   EXPECT_FALSE(box->isEnabled());
 }
@@ -454,12 +460,6 @@ TEST_F(EditorsTest, ANameIsTurnedIntoTheWordsOfOlderPanels) {
   EXPECT_EQ(stored("TXTWRD", kV8, 900).text("DESCRIPTION"), "xyzzy");
 }
 
-TEST_F(EditorsTest, BulkSaveGivesChangedFieldsToARangeOfRecords) {
-  add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"TESTTYPE", 1}});
-  add("INPUTS", kV8, 5, {{"TYPEDESC", 2}, {"TESTTYPE", 2}});
-  add("INPUTS", kV8, 7, {{"TYPEDESC", 6}, {"TESTTYPE", 3}});  // reports to an alarm group, and has none
-  TZeltForm* form = open("TEd_InputFrm");
-  form->pages().setValue("CONTACTID", 11);
 TEST_F(EditorsTest, ANewRecordsNameIsMadeOfTheWordsOfThePanelThatItMovesTo) {
   constexpr int kOtherV8 = 4;
   database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kOtherV8}, {"NODETYPE", 1}});
@@ -481,6 +481,12 @@ TEST_F(EditorsTest, AnInputThatBeginsToReportToAnAlarmGroupGetsTheFirst) {
   EXPECT_EQ(form->pages().number("ALARMGROUP"), 1);
 }
 
+TEST_F(EditorsTest, BulkSaveGivesChangedFieldsToARangeOfRecords) {
+  add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"TESTTYPE", 1}});
+  add("INPUTS", kV8, 5, {{"TYPEDESC", 2}, {"TESTTYPE", 2}});
+  add("INPUTS", kV8, 7, {{"TYPEDESC", 6}, {"TESTTYPE", 3}});  // reports to an alarm group, and has none
+  TZeltForm* form = open("TEd_InputFrm");
+  form->pages().setValue("CONTACTID", 11);
   boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
   withDialog([](QDialog& dialog) {
     EXPECT_EQ(dialog.windowTitle(), "Bulk Input Save");

@@ -56,7 +56,8 @@ class TE_AreaFrm : public TZeltForm {
   using TZeltForm::TZeltForm;
 
  protected:
-  void loaded() override;
+  void loaded() override { showGlobal(); }
+  void panelShown() override;
   bool isFieldEnabled(const QString& column) const override;
   void WriteRecord(const Row& changes) override;
   void saved(const Row& changes) override;
@@ -66,7 +67,8 @@ class TE_AreaFrm : public TZeltForm {
  private:
   std::optional<Row> panelLink() const;
   bool hasGlobalBit() const;
-  void setGlobal(bool global, bool download);
+  void showGlobal();
+  void setGlobal(bool global);
   void warnOfMissingLink();
 
   bool globalChanged_ = false;  // by the save in hand
@@ -76,7 +78,12 @@ class TE_AreaFrm : public TZeltForm {
 
 extern const WindowSpec kAreaEditor = editor<TE_AreaFrm>("TE_AreaFrm", kAreas);
 
-void TE_AreaFrm::loaded() {
+// A new area that moves to another number or panel has the bit of that one, unless the operator chose.
+void TE_AreaFrm::panelShown() {
+  if (!pages().changes().has(kGlobalArea)) showGlobal();
+}
+
+void TE_AreaFrm::showGlobal() {
   const auto link = panelLink();
   const bool isGlobal = link && hasGlobalBit() && quint32(link->integer("GLOBALAREAS")) >> (recordNumber() - 1) & 1;
   pages().setValue(kGlobalArea, isGlobal);
@@ -86,10 +93,11 @@ bool TE_AreaFrm::isFieldEnabled(const QString& column) const {
   return column != kGlobalArea || hasGlobalBit();
 }
 
+// A bit that wasn't clicked stays: an upload may have brought another one meanwhile.
 void TE_AreaFrm::WriteRecord(const Row& changes) {
   TZeltForm::WriteRecord(changes);
   globalChanged_ = pages().changes().has(kGlobalArea);
-  if (panelLink()) setGlobal(pages().number(kGlobalArea) != 0, globalChanged_);
+  if (globalChanged_ && panelLink()) setGlobal(pages().number(kGlobalArea) != 0);
 }
 
 void TE_AreaFrm::saved(const Row&) {
@@ -98,7 +106,7 @@ void TE_AreaFrm::saved(const Row&) {
 
 void TE_AreaFrm::DeleteShownRecord() {
   TZeltForm::DeleteShownRecord();
-  if (pages().number(kGlobalArea) != 0 && panelLink()) setGlobal(false, true);
+  if (pages().number(kGlobalArea) != 0 && panelLink()) setGlobal(false);
 }
 
 void TE_AreaFrm::deleted() {
@@ -113,12 +121,12 @@ bool TE_AreaFrm::hasGlobalBit() const {
   return recordNumber() <= kGlobalAreas;
 }
 
-void TE_AreaFrm::setGlobal(bool global, bool download) {
+void TE_AreaFrm::setGlobal(bool global) {
   if (!hasGlobalBit()) return;
   const quint32 bit = 1u << (recordNumber() - 1);
   const quint32 areas = quint32(panelLink()->integer("GLOBALAREAS"));
   database().update("PANELLNK", {system(), panel()}, {{"GLOBALAREAS", int(global ? areas | bit : areas & ~bit)}});
-  if (download) TCommand(site(), RecordType::PanelLink).Download(panel(), 0, recordNumber(), recordNumber());
+  TCommand(site(), RecordType::PanelLink).Download(panel(), 0, recordNumber(), recordNumber());
 }
 
 void TE_AreaFrm::warnOfMissingLink() {

@@ -474,6 +474,19 @@ TEST_F(EditorsTest, ANewRecordsNameIsMadeOfTheWordsOfThePanelThatItMovesTo) {
   EXPECT_EQ(stored("AREA", kOtherV8, 1).integer("TEXTWORD"), 901);
 }
 
+TEST_F(EditorsTest, ANameFollowsThePanelsOwnWords) {
+  add("TXTWRD", kV8, 900, {{"DESCRIPTION", "Vault"}});
+  add("AREA", kV8, 3, {{"TEXTWORD", 900}, {"DESCRIPTION", "Vault"}});
+  TZeltForm* areas = open("TE_AreaFrm");
+  TZeltForm* words = open("TE_UTextWordFrm");
+  enter(words, "DESCRIPTION", "Xyzzy");
+  press(Qt::Key_F3);
+  EXPECT_EQ(areas->pages().text("DESCRIPTION"), "Xyzzy");
+  EXPECT_FALSE(areas->IsModified());
+  areas->run(EditorCommand::Save);
+  EXPECT_EQ(stored("AREA", kV8, 3).text("DESCRIPTION"), "Xyzzy");
+}
+
 TEST_F(EditorsTest, AnInputThatBeginsToReportToAnAlarmGroupGetsTheFirst) {
   add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"ALARMGROUP", 0}});  // as panels send it
   TZeltForm* form = open("TEd_InputFrm");

@@ -298,7 +298,7 @@ void TZeltForm::show(const Row& record) {
   pages_->load(shown);
   showPanel();
   loaded();
-  if (name_) name_->shown();
+  if (name_) name_->shown(panel());
   pages_->keepAsShown();
   setWindowTitle(BuildCaption());
 }

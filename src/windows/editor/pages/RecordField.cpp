@@ -91,6 +91,11 @@ void RecordField::followChange(const Shown& shown) {
   if (auto* key = dynamic_cast<KeyEdit*>(widget); key && look_.length != length) key->cutToLength();
 }
 
+void RecordField::showInstead(const QVariant& value) {
+  control->setValue(value);
+  showsOwnValue_ = true;
+}
+
 void RecordField::showLook(const Shown& shown) {
   Look look = spec->lookIn(shown);
   if (look.label != look_.label) showLabel(look.label);

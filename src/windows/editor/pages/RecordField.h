@@ -24,11 +24,12 @@ class RecordField {
   // The editor can lock the field, or disable it.
   void showState(const Shown& shown, bool readOnly, bool isAllowed);
   void followChange(const Shown& shown);  // the operator has changed a field that this one follows
+  void showInstead(const QVariant& value);
 
   void keepAsShown() { asShown_ = values(); }
   const Row& asShown() const { return asShown_; }
   bool isChanged() const { return values() != asShown_; }
-  bool showsOwnValue() const { return showsOwnValue_; }  // one that the declaration gave in place of the stored one
+  bool showsOwnValue() const { return showsOwnValue_; }  // one in place of the stored one
 
   // Those whose range a save checks: all of them, or only the ones that were typed into.
   std::vector<TVEdit*> editsToCheck(bool all) const;

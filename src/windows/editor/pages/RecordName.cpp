@@ -17,7 +17,13 @@ QString nameOfWords(TDataModule1& site, int panel, const WordsSpec& spec, const 
   return parts.join(' ');
 }
 
-void RecordName::shown() {
+// The panel's own words may have got other texts since the name was stored. The template's have other names for some
+// panels.
+void RecordName::shown(int panel) {
+  const Row record = pages_.values();
+  const bool isOfTemplate = record.integer(spec_.words.front()) >= kFirstTemplateName;
+  const QString name = isOfTemplate ? QString() : nameOfWords(site_, panel, spec_, record);
+  if (!name.isEmpty() && name != pages_.text(spec_.text)) pages_.showInstead(spec_.text, name);
   ofWords_ = pages_.text(spec_.text);
 }
 
@@ -27,7 +33,7 @@ void RecordName::moved(int panel) {
 
 void RecordName::wordsChanged(int panel) {
   pages_.setValue(spec_.text, nameOfWords(site_, panel, spec_, pages_.values()));
-  shown();
+  ofWords_ = pages_.text(spec_.text);
 }
 
 // The newest panels take the name as it is.

@@ -14,7 +14,7 @@ class RecordName {
  public:
   RecordName(const WordsSpec& spec, RecordPages& pages, TDataModule1& site) : spec_(spec), pages_(pages), site_(site) {}
 
-  void shown();           // as stored: words and name belong together
+  void shown(int panel);  // with a stored record
   void moved(int panel);  // with a new record; the same numbers may be other words there
   void wordsChanged(int panel);
   void nameChanged(int panel, QWidget* from);  // may ask for new words; ends the step when they aren't wanted

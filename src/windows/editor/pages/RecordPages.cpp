@@ -212,6 +212,12 @@ void RecordPages::load(const Row& record) {
   for (Field& field : fields_) field.load(record, shown);
 }
 
+void RecordPages::showInstead(const QString& column, const QVariant& value) {
+  const QScopedValueRollback loading(loading_, true);
+  for (Field& field : fields_)
+    if (field.spec->name() == column) field.showInstead(value);
+}
+
 void RecordPages::keepAsShown() {
   shown_ = values();
   for (Field& field : fields_) field.keepAsShown();

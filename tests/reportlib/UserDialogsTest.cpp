@@ -1,6 +1,8 @@
 #include <QListWidget>
 
 #include "reportlib/InstalledLibrary.h"
+#include "reportlib/dialogs/TMusterDlg.h"
+#include "support/InTimeZone.h"
 
 extern "C" {
 ReportExports::SystemReport DoMuster_Report, DoUserGroup_Report, DoAll_Reports;
@@ -35,6 +37,16 @@ TEST_F(UserDialogsTest, TheMusterRefusesANegativeTimeAndNeedsNone) {
   dialog()->accept();
   EXPECT_TRUE(prints("25 Okafor 3"));
   EXPECT_TRUE(prints("Inside Region 3 (Hall)"));
+}
+
+TEST(TMusterDlg, MissesNobodyWhenSummerTimeBeganOrEndedMeanwhile) {
+  const InTimeZone zone("Europe/Berlin");
+  const std::tuple<QDateTime, int, QTime> cases[] = {
+      {{{2024, 10, 27}, {1, 5}, Qt::UTC}, 30, {1, 35}},  // five minutes after the clocks went back to 2:00
+      {{{2024, 3, 31}, {1, 10}, Qt::UTC}, 30, {1, 40}},
+      {{{2024, 6, 3}, {10, 0}, Qt::UTC}, 90, {10, 30}}};
+  for (const auto& [now, minutes, since] : cases)
+    EXPECT_EQ(TMusterDlg::seenSince(now.toLocalTime(), minutes).time(), since);
 }
 
 TEST_F(UserDialogsTest, TheMembersOfTheChosenGroupArePrinted) {

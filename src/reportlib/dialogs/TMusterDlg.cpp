@@ -3,6 +3,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 
+#include "base/LocalTime.h"
 #include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
 #include "reportlib/Library.h"
@@ -110,7 +111,16 @@ void TMusterDlg::addTimeAndSide() {
     // Who is inside without a time is everybody there, however long ago he came. No database knows years before 1.
     constexpr int kCentury = 100 * 365 * 24 * 60;
     const bool hasLimit = minutes > 0 || outside->isChecked();
-    run.from = hasLimit ? QDateTime::currentDateTime().addSecs(-60LL * std::min(minutes, kCentury)) : QDateTime();
+    run.from = hasLimit ? seenSince(QDateTime::currentDateTime(), std::min(minutes, kCentury)) : QDateTime();
     return true;
   });
+}
+
+// Passages are stored with the time that a clock showed. Where summer time began or ended meanwhile, the earlier of the
+// two readings misses nobody.
+QDateTime TMusterDlg::seenSince(const QDateTime& now, int minutes) {
+  const auto shown = [](const QDateTime& moment) { return QDateTime(moment.date(), moment.time(), Qt::UTC); };
+  const qint64 seconds = -60LL * minutes;
+  const QDateTime start = std::min(shown(now.addSecs(seconds)), shown(now).addSecs(seconds));
+  return localTime(start.date(), start.time());
 }

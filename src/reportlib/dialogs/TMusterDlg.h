@@ -13,6 +13,8 @@ class TMusterDlg : public SelectionDialog {
 
   TMusterDlg(Workspace& workspace, const ReportRun& preset, bool UserLocationMode);
 
+  static QDateTime seenSince(const QDateTime& now, int minutes);
+
  private:
   void addRegions(bool withAll);
   void addTimeAndSide();

@@ -183,6 +183,13 @@ TEST_F(PageWindowsTest, ARefusedJobIsToldAndShownOnTheScreen) {
   EXPECT_TRUE(shows("Page 1 of 1"));
 }
 
+TEST_F(PageWindowsTest, WhatASilentPrintServerHoldsUpIsShownOnTheScreen) {
+  printers.script("lp", "exec sleep 600");
+  windows.printOrPreview(job("A", 1));
+  EXPECT_TRUE(shows("Page 1 of 1"));
+  EXPECT_TRUE(main.findChild<Delivery*>()) << "it may still be printed";
+}
+
 TEST_F(PageWindowsTest, WithoutAPrinterOrAnAnswerThePreviewOpens) {
   for (const char* answer : {"[ $1 = -e ] || echo 'no system default destination'", "exec sleep 600"}) {
     printers.script("lpstat", answer);

@@ -6,6 +6,11 @@
 #include "machine/files/Folders.h"
 #include "windows/program/Box.h"
 
+using namespace std::chrono_literals;
+
+// A silent print server keeps lp waiting for minutes, and whoever needs the muster list can't wait.
+static constexpr auto kLongestAnswer = 5s;
+
 // The PDF that is handed to the printer. Shared with the thread that writes it, so that it goes after both.
 class SpoolFile {
  public:
@@ -35,6 +40,8 @@ Delivery::Delivery(QList<PageJob> jobs, std::shared_ptr<PageFile> made, Destinat
   gauge_->setTextVisible(false);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(&counting_, &QTimer::timeout, this, &Delivery::showProgress);
+  waitingForPrinter_.setSingleShot(true);
+  connect(&waitingForPrinter_, &QTimer::timeout, this, &Delivery::refused);
   connect(making_.get(), &LongJob::finished, this, &Delivery::made, Qt::QueuedConnection);
   connect(writing_.get(), &LongJob::finished, this, &Delivery::written, Qt::QueuedConnection);
   connect(writing_.get(), &LongJob::progressed, this, [this](const LongJob::Progress& progress) {
@@ -52,6 +59,7 @@ void Delivery::done(int result) {
   writing_.reset();
   if (sending_) sending_.release()->deleteLater();
   counting_.stop();
+  waitingForPrinter_.stop();
   QDialog::done(result);
 }
 
@@ -111,10 +119,13 @@ void Delivery::written(const LongJob::Outcome& outcome) {
   const auto& setup = std::get<PrinterSetup>(destination_);
   step_->setText("Sending to " + setup.printer);
   gauge_->setRange(0, 0);
+  waitingForPrinter_.start(kLongestAnswer);
   sendToPrinter(sending_.get(), spool_->path(), current_.title, setup, current_.printOptions,
                 [this](const QString& error) {
+                  const bool isInTime = waitingForPrinter_.isActive();
+                  waitingForPrinter_.stop();
                   if (making_ && !error.isEmpty()) {
-                    emit refused();
+                    if (isInTime) emit refused();
                     tell(error);
                   }
                   takeNext();

@@ -24,7 +24,7 @@ class Delivery : public QDialog {
   void done(int result) override;
 
  signals:
-  void refused();  // the printer hasn't taken a job
+  void refused();  // the printer hasn't taken a job, or not in time; once for each
 
  private:
   void takeNext();
@@ -47,5 +47,5 @@ class Delivery : public QDialog {
   QLabel* title_;
   QLabel* step_;
   QProgressBar* gauge_;
-  QTimer counting_;
+  QTimer counting_, waitingForPrinter_;
 };

@@ -55,6 +55,13 @@ TEST(ConfigurationReports, TheFirstTenAlarmGroupsHaveTheShippedAreas) {
       {Newest, Row(own).set("DEVICENO", 10), {}, {"44"}},
       {Newest, Row(own).set("DEVICENO", 11), {"Area 44\n", "● Arm ○ Disarm ● Reset ○ Area to Time"}},
       {Before06, Row(own).set("DEVICENO", 11).set("AREAGROUPTYPE", 1), {"Area Group 44\n"}, {"Area to Time"}}});
+  // Where a V8 panel has restrictions, an upload from a newer one leaves what may be done with the area.
+  const Row uploaded{{"DEVICENO", 11}, {"AREAFLAGS", 7}, {"ALRMGRPFLAGS", 0x8000C}, {"MENUFLAGS", 1 << 23}};
+  const QStringList restrictions{"Alarm Reset only", "Arm & Reset Only", "Disarm Only"};
+  expectPrinted("DoAlarmGroups_Report", {
+      {V8, uploaded, restrictions + QStringList{"● 24. Print History"}, {"Automation"}},
+      {Before06, uploaded, {"● Arm ● Disarm ● Reset", "● 24. Print History"}, restrictions},
+      {Newest, uploaded, {"● 24. Automation Control"}, restrictions + QStringList{"Print History"}}});
 }
 
 TEST(ConfigurationReports, AreaListsAndCategoriesDependOnTheModel) {

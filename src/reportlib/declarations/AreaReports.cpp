@@ -1,6 +1,8 @@
+#include "core/records/AlarmGroupOptions.h"
 #include "reportlib/declarations/RecordKeys.h"
 
 using namespace report;
+using namespace AlarmGroupOption;
 
 namespace {
 
@@ -72,10 +74,11 @@ extern const ReportSpec TAlarmGroupRpt{
         areaOfAlarmGroup().when(Models::Drovanteer10),
         grid(numbers(1, 8), {{"Usr Cat", bitsOf("ALRMGRPFLAGS", 8, 8)}}),
         namedBits("ALRMGRPFLAGS", {
-            {0, "Modem Access"}, {1, "Alarm System Control"}, {2, "Alarm Reset only"}, {3, "Arm & Reset Only"},
-            {4, "Reset System Alarms"}, {5, "User Alarm Group"}, {6, "Prompt with list of Areas"},
-            {7, "Keyboard Duress"}, {16, "Auto Isolate"}, {17, "Force Arming"}, {18, "Prevent Forced Disarming"},
-            {19, "Disarm Only"}, {20, "Prevent Arming"}, {21, "Disable Auto-Deisolate"}}),
+            {0, "Modem Access"}, {AlarmControl, "Alarm System Control"}, {ResetOnly, "Alarm Reset only", Models::V8},
+            {ArmAndResetOnly, "Arm & Reset Only", Models::V8}, {4, "Reset System Alarms"}, {ForUsers, "User Alarm Group"},
+            {6, "Prompt with list of Areas"}, {7, "Keyboard Duress"}, {16, "Auto Isolate"}, {17, "Force Arming"},
+            {18, "Prevent Forced Disarming"}, {DisarmOnly, "Disarm Only", Models::V8}, {20, "Prevent Arming"},
+            {21, "Disable Auto-Deisolate"}}),
         namedBits("MENUFLAGS", {
             {0, "1. Panel Status"}, {1, "2. Input Unsealed"}, {2, "3. Input in Alarm"}, {3, "4. Input Isolated"},
             {4, "5. History"}, {5, "6. Test Report"}, {6, "7. Dial For Service"}, {7, "8. Film Counters"},
@@ -83,7 +86,8 @@ extern const ReportSpec TAlarmGroupRpt{
             {12, "13. Start Auto Test"}, {13, "14. Program Users"}, {14, "15. Time & Date"},
             {15, "16. De/Isolate RAS/DGP"}, {16, "17. En/Disable Service"}, {17, "18. Reset Camara"},
             {18, "19. Installer Menu"}, {19, "20. Door & Lift Groups"}, {20, "21. Holidays"}, {21, "22. Open Door"},
-            {22, "23. Unlock,Lock,Dis/Enable"}, {23, "24. Print History"}}),
+            {22, "23. Unlock,Lock,Dis/Enable"}, {23, "24. Print History", !Condition(Models::Newest)},
+            {23, "24. Automation Control", Models::Newest}}),
         rule()}}};
 
 extern const ReportSpec TVault_Rpt{

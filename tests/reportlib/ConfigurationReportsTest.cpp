@@ -172,10 +172,11 @@ TEST(ConfigurationReports, DoorsLiftsAndTheirGroups) {
   const Row door{{"AREASPANEL_17_32", 5}, {"AREASPANEL_33_48", 0x8000}, {"AREASPANEL_97_99", 0xC}};
   expectPrinted("DoDoor_Report", {
       {V8, door, {"31 32\nShunt Inputs"}, {"More Areas", "Door Event Flag"}},
+      {V8, {{"DEVICENO", 21}}, {"47 48\nShunt Inputs"}},
       {Before06, door, {"15 16\nShunt Inputs", "More Areas 17 19 48 99\n"}, {"Door Event Flag"}},
       {Newest, {{"INOUTFLAGS", 0x20}}, {"More Areas\n", "Door Event Flag", "○ Card & Pin Reader ● Card & Pin"}}});
   expectPrinted("DoLifts_Report", {
-      {V8, {{"LANDING2", 1}, {"LANDING8", 0x80}}, {"00 ○ ○ ○ ○ ○ ○ ○ ○ ● ○\n", "60 ○ ○ ○ ●\n"}}});
+      {V8, {{"LANDING2", 1}, {"LANDING8", 0x80}}, {"00 ○ ○ ○ ○ ○ ○ ○ ○ ●\n", "60 ○ ○ ○ ○ ●\n"}}});
   expectPrinted("DoDoorGrp_Report", {
       {V8, {}, {"1 : Keypad 2 : Days\n17 : Gate 26 : Soft\n18 : 0 :\n"}, {"Hidden"},
        {{"DOORGRPI", {{"TIMEZONE", 2}}}, {"DOORGRPI", {{"SUBDEVNO", 17}, {"TIMEZONE", 26}}},

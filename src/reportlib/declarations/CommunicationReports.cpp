@@ -109,7 +109,7 @@ extern const ReportSpec TCommDevices_Rpt{
                    {3, "QMxxxx WiFi, RS232 & Ethernet"}, {kMobileDataModule, "QM4417 Mobile Data Module"}})},
                {"Ethernet/NETBIOS Name:", "ETHERNETNAME"}}, 1),
         subheading("Modem Flags:"),
-        namedBits("MODEMFLAGS", {{0, "Monitor Rign"}, {1, "Answering Machine Defeat"}, {2, "Line Fault Monitoring"}}),
+        namedBits("MODEMFLAGS", {{0, "Monitor Rign"}, {1, "Enable Blind Dial"}, {2, "Line Fault Monitoring"}}),
         subheading("Ethernet Flags:"),
         namedBits("ETHERNETFLAGS", {{0, "Enable Ethernet"}, {2, "Enable Ping"}}),
         block(addresses(""), 2),

@@ -4,11 +4,15 @@ using namespace report;
 
 namespace {
 
-// A V8 panel calls the inputs of a controller 17 to 32.
+// A V8 panel numbers the inputs of all controllers through: the first one, with the doors 17 to 20, has 17 to 32.
 GridColumns controllerInputs() {
+  constexpr int kInputs = 16, kFirstDoor = 17, kDoors = 4;
   GridColumns columns;
-  for (int input = 1; input <= 16; ++input)
-    columns += GridColumn{either(Models::V8, fixed(QString::number(16 + input)), fixed(QString::number(input)))};
+  for (int input = 1; input <= kInputs; ++input)
+    columns += GridColumn{computed({"DEVICENO"}, [input](const Record& door) {
+      const int controller = std::max((door.integer("DEVICENO") - kFirstDoor) / kDoors + 1, 1);
+      return QString::number(door.model == PanelModel::V8 ? controller * kInputs + input : input);
+    })};
   return columns;
 }
 
@@ -40,12 +44,12 @@ GridColumns stations(int count) {
   return columns;
 }
 
-// Landings 0 to 63, eight in a field and ten in a row.
+// Floors 1 to 64, eight in a field and ten in a row, so that row 10 has floor 12 under 2.
 QList<GridRow> landings() {
-  QList<GridRow> rows;
-  for (int landing = 0; landing < 64; ++landing) {
-    if (landing % 10 == 0) rows += GridRow{QString::number(landing).rightJustified(2, '0'), {}};
-    rows.last().values += TQRBitLed(QString("LANDING%1").arg(landing / 8 + 1), landing % 8);
+  QList<GridRow> rows{{"00", {fixed({})}}};
+  for (int floor = 1; floor <= 64; ++floor) {
+    if (floor % 10 == 0) rows += GridRow{QString::number(floor), {}};
+    rows.last().values += TQRBitLed(QString("LANDING%1").arg((floor - 1) / 8 + 1), (floor - 1) % 8);
   }
   return rows;
 }

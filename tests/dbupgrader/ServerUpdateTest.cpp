@@ -116,6 +116,15 @@ TEST_F(ServerUpdateTest, ABlockRunsOnceHoweverOftenTheRunFailsAndGroupsOnlyWithT
   EXPECT_THAT(answer("SELECT OPTIONS FROM ALUSER"), ElementsAre("112"));
 }
 
+TEST_F(ServerUpdateTest, ABlockThatFailsKeepsLaterOnesFromDroppingWhatItDidNotCopy) {
+  sql({"CREATE TABLE OLDPARITY (ID INTEGER)", "INSERT INTO OLDPARITY VALUES (0)"});
+  write("umScript.txt",
+        "[2.51]\nProcess=False\nINSERT INTO PARITY (ID) SELECT ID FROM OLDPARITY\n"
+        "Process=False\nDROP TABLE OLDPARITY\n");
+  expectFailure("Script Update Error.");
+  EXPECT_THAT(answer("SELECT ID FROM OLDPARITY"), ElementsAre("0"));
+}
+
 TEST(UpdateScriptTest, APendingBlockEndsAtTheNextBlockOrSection) {
   const QString script =
       "Process=False|before any section|[2,6]|stray|PROCESS=FALSE|sql=A = '[x]'||B|process=True|done|"

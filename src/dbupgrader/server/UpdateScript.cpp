@@ -68,8 +68,9 @@ void RunScriptUpdate(UpdateContext& context, TMyDatabase& database) {
     const std::vector<ScriptBlock> blocks = readScript(readLines(context.shippedFile("umScript.txt")));
     for (qint64 done = 0; const ScriptBlock& block : blocks) {
       context.showStep(done++, qint64(blocks.size()));
-      if (block.version > context.currentVersion)
-        context.attempt("Script Update Error. ", [&] { run(database, block); });
+      if (block.version <= context.currentVersion) continue;
+      // What follows may rely on it, as one that drops the table whose rows this one copies.
+      if (!context.attempt("Script Update Error. ", [&] { run(database, block); })) break;
     }
   });
   context.progressLine("Ending Script Update");

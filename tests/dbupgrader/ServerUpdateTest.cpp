@@ -1,6 +1,7 @@
 #include <QTest>
 
 #include "core/users/UserFunctions.h"
+#include "database/CreateDatabase.h"
 #include "database/server/Attachments.h"
 #include "database/server/ServerTools.h"
 #include "dbupgrader/ServerSite.h"
@@ -123,6 +124,13 @@ TEST_F(ServerUpdateTest, ABlockThatFailsKeepsLaterOnesFromDroppingWhatItDidNotCo
         "Process=False\nDROP TABLE OLDPARITY\n");
   expectFailure("Script Update Error.");
   EXPECT_THAT(answer("SELECT ID FROM OLDPARITY"), ElementsAre("0"));
+}
+
+TEST_F(ServerUpdateTest, ATableThatWasLostComesBackWithItsShippedRows) {
+  stamp(versionText(neededDatabaseVersion()));
+  sql({"DROP TABLE ALARMCD"});
+  ASSERT_EQ(updateMultiUser(), Result::Updated) << errors;
+  EXPECT_EQ(TMyDatabase(site).rows("ALARMCD").size(), shippedRows("ALARMCD").size());
 }
 
 TEST(UpdateScriptTest, APendingBlockEndsAtTheNextBlockOrSection) {

@@ -9,8 +9,11 @@
 
 namespace {
 
-void addMissingShippedRows(TMyDatabase& database) {
-  for (const TableSchema& table : Schema::instance().tables()) insertShippedRows(database, table);
+// What a newer version ships with, and all rows of a table that has lost them: without its rows ALARMCD, no event is an
+// alarm.
+void addMissingShippedRows(TMyDatabase& database, bool isOlder) {
+  for (const TableSchema& table : Schema::instance().tables())
+    if (isOlder || !database.exists(table.name, {})) insertShippedRows(database, table);
 }
 
 void runGroups(UpdateContext& context, TMyDatabase& database, const TConfig& config) {
@@ -50,7 +53,7 @@ void updateContents(UpdateContext& context, TMyDatabase& database) {
     std::optional<TConfig> config;
     if (!context.attempt("Error Occured GetItemAsBoolean. ", [&] { config.emplace(database); })) return;
 
-    if (ReadConfigVersion(database) != context.updates.target) addMissingShippedRows(database);
+    addMissingShippedRows(database, ReadConfigVersion(database) != context.updates.target);
     runGroups(context, database, *config);
     runStepsForOldVersions(context, database);
     context.showOverall(98);

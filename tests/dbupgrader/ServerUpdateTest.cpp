@@ -159,12 +159,16 @@ TEST_F(ServerUpdateTest, MissingCardRowsGetTheirUsersPinsAndThoseOfRemovedPanels
                                      {"DROVANTEERNO", panel},
                                      {"CARDID", 40 + panel},
                                      {"STATUS", 2}});
+    // Of an earlier panel of this number.
+    database.insert(
+        "USERSCARDS",
+        {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"RECTYPE", 1}, {"DROVANTEERNO", 1}, {"CARDID", 7}, {"STATUS", 5}});
   }
   ASSERT_EQ(updateMultiUser(), Result::Updated) << errors;
   EXPECT_THAT(answer("SELECT DEVICENO, DROVANTEERNO, RECTYPE, CARDID, STATUS, SITECODE, CARDNO, PINCARDNO "
-                     "FROM USERSCARDS ORDER BY 1, 2"),
-              ElementsAre("1 1 0 41 2 - - -", "1 9 1 49 5 - - -", "2 1 0 50 1 0 2 own", "1001 1 0 51 1 0 1001 real",
-                          "1002 1 0 52 1 0 1002 " + EncodePinText(PinCardNumber(1002))));
+                     "FROM USERSCARDS ORDER BY 1, 2, 3"),
+              ElementsAre("1 1 0 41 2 - - -", "1 9 1 49 5 - - -", "2 1 0 50 1 0 2 own", "2 1 1 7 5 - - -",
+                          "1001 1 0 51 1 0 1001 real", "1002 1 0 52 1 0 1002 " + EncodePinText(PinCardNumber(1002))));
 }
 
 TEST_F(ServerUpdateTest, AConnectedWorkplaceIsNamedAndNothingChanges) {

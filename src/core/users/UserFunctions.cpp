@@ -178,9 +178,10 @@ int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
   const Rows users = database.select("USERS",
                                      R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS" "U" WHERE "SYSTEMNO" = ?
                                         AND NOT EXISTS (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."DROVANTEERNO" = ?
-                                         AND "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO")
+                                         AND "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO"
+                                         AND "C"."RECTYPE" = ?)
                                         ORDER BY "DEVICENO")",
-                                     {system, number});
+                                     {system, number, kActiveCard});
   for (qint64 done = 0; const Row& user : users) {
     if (progress) progress(done++, qint64(users.size()));
     Row card = completed(database, panel, siteCode, newCard(user, nextCardId++));

@@ -31,7 +31,7 @@ void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int 
 // Those of them whose card it would make or change.
 QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last);
 
-// Builds cards for those users alone who have no row on the panel. They are numbered from nextCardId on; it gives the
+// Builds cards for those users alone who have none on the panel. They are numbered from nextCardId on; it gives the
 // number after the last. When `progress` throws, none is stored.
 int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
                         const std::function<void(qint64 done, qint64 total)>& progress = {});

@@ -1,3 +1,4 @@
+#include <QComboBox>
 #include <QListWidget>
 
 #include "reportlib/InstalledLibrary.h"
@@ -37,6 +38,12 @@ TEST_F(UserDialogsTest, TheMusterRefusesANegativeTimeAndNeedsNone) {
   dialog()->accept();
   EXPECT_TRUE(prints("25 Okafor 3"));
   EXPECT_TRUE(prints("Inside Region 3 (Hall)"));
+}
+
+TEST_F(UserDialogsTest, TheMusterBeginsWithARegionThatIsInside) {
+  workspace.database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 0}});
+  DoMuster_Report(1);
+  EXPECT_EQ(control<QComboBox>("RegionList").currentText(), "1.3 : Hall");
 }
 
 TEST(TMusterDlg, MissesNobodyWhenSummerTimeBeganOrEndedMeanwhile) {

@@ -71,6 +71,10 @@ void TMusterDlg::addRegions(bool withAll) {
   connect(RegionList, &QComboBox::currentIndexChanged, regions, [regions](int index) {
     if (index == regions->rowCount() - 1) regions->fetchMore({});
   });
+  // Region 0 is outside. It mostly comes first, and whoever needs a muster list in a hurry takes what is chosen.
+  int inside = 0;
+  while (!withAll && inside < regions->rowCount() && regions->row(inside).integer("DEVICENO") == 0) ++inside;
+  if (inside < regions->rowCount()) RegionList->setCurrentIndex(inside);
   addRow("&Region Number", RegionList);
   onPrint([=, this](ReportRun& run) {
     if (RegionList->currentIndex() < 0) return refuse(RegionList, "Please select a region.");

@@ -7,6 +7,7 @@
 #include "support/Files.h"
 #include "support/TestDatabase.h"
 #include "support/Waiting.h"
+#include "windows/TestWorkspace.h"
 
 namespace {
 
@@ -29,6 +30,23 @@ TEST(FileDialogTest, TheDatabaseStaysLockedWhileItsFolderIsShown) {
   ASSERT_TRUE(comesTrue([&] { return model->lastModified(model->index(file)).isValid(); }));
   ASSERT_TRUE(comesTrue([&] { return !model->type(model->index(file)).isEmpty(); }));
   EXPECT_TRUE(isLocked(file));
+}
+
+TEST(FileDialogTest, TheDatabaseCanBeNeitherOpenedNorWrittenOver) {
+  TestDatabase database(DatabaseAlias::Engine::SQLite);
+  const QString file = database.alias().database;
+  BoxAnswers boxes;
+  for (const auto mode : {QFileDialog::AcceptOpen, QFileDialog::AcceptSave}) {
+    FileDialog dialog(nullptr, "Choose", QFileInfo(file).path());
+    dialog.setAcceptMode(mode);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    dialog.show();
+    dialog.findChild<QLineEdit*>("fileNameEdit")->setText(file);
+    dialog.findChild<QLineEdit*>("fileNameEdit")->setFocus();
+    press(Qt::Key_Return);
+    EXPECT_EQ(boxes.takeTexts(), QStringList{QFileInfo(file).fileName() + " is in use by this program."});
+    EXPECT_TRUE(dialog.isVisible());
+  }
 }
 
 }  // namespace

@@ -1,10 +1,26 @@
 #include "windows/dialogs/FileDialog.h"
 
+#include <sys/stat.h>
+
+#include <QDir>
 #include <QFileIconProvider>
 #include <QMimeDatabase>
 #include <QPointer>
 
+#include "windows/dialogs/Questions.h"
+
 namespace {
+
+bool isOpenHere(const QString& path) {
+  struct stat wanted, open;
+  if (::stat(qPrintable(path), &wanted) != 0 || !S_ISREG(wanted.st_mode)) return false;
+  const QDir handles("/proc/self/fd");
+  const QStringList all = handles.entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot);
+  return std::ranges::any_of(all, [&](const QString& handle) {
+    return ::stat(qPrintable(handles.filePath(handle)), &open) == 0 && open.st_dev == wanted.st_dev &&
+           open.st_ino == wanted.st_ino;
+  });
+}
 
 struct KindsByName : QFileIconProvider {
   QIcon icon(const QFileInfo& file) const override {
@@ -24,6 +40,12 @@ FileDialog::FileDialog(QWidget* parent, const QString& title, const QString& sta
   static auto* const kinds = new KindsByName;  // never deleted: no dialog owns it
   setOption(DontUseNativeDialog);
   setIconProvider(kinds);
+}
+
+void FileDialog::accept() {
+  for (const QString& file : selectedFiles())
+    if (isOpenHere(file)) return showWarning(this, QFileInfo(file).fileName() + " is in use by this program.");
+  QFileDialog::accept();
 }
 
 QString chosenBy(FileDialog* dialog) {

@@ -4,11 +4,15 @@
 
 // Lets the operator choose a file or folder, and opens none of those that it lists. Qt's own dialog does, to tell their
 // kind. But a program that closes a file in which it has a database open loses its locks on it: the next one to leave
-// takes the log for finished and deletes it, with every alarm from there on.
+// takes the log for finished and deletes it, with every alarm from there on. So a file that this program has open can't
+// be chosen either, neither to be read nor to be written over.
 class FileDialog : public QFileDialog {
  public:
   // Begins in a folder, at a file that need not be there, or where the last one ended.
   FileDialog(QWidget* parent, const QString& title, const QString& start, const QString& filter = {});
+
+ protected:
+  void accept() override;
 };
 
 // Shows the dialog and deletes it. Empty when it is cancelled; its parent may have gone meanwhile.

@@ -190,6 +190,17 @@ TEST_F(PageWindowsTest, WhatASilentPrintServerHoldsUpIsShownOnTheScreen) {
   EXPECT_TRUE(main.findChild<Delivery*>()) << "it may still be printed";
 }
 
+TEST_F(PageWindowsTest, WhatAStoppedPrinterKeepsIsShownOnTheScreen) {
+  printers.script("lpstat",
+                  "case $1 in -d) echo 'system default destination: Office';;\n"
+                  "-p) echo \"printer $2 disabled since Sat 26 Dec 2026 10:00:00 PM UTC -\"; echo '\tPaused';; esac");
+  boxes.answers += QMessageBox::Ok;
+  windows.printOrPreview(job("A", 1));
+  EXPECT_TRUE(shows("Page 1 of 1"));
+  EXPECT_EQ(boxes.texts, QStringList{"Office is stopped. What was sent to it is printed when it is started again."});
+  EXPECT_EQ(printers.paper(), "A1");
+}
+
 TEST_F(PageWindowsTest, WithoutAPrinterOrAnAnswerThePreviewOpens) {
   for (const char* answer : {"[ $1 = -e ] || echo 'no system default destination'", "exec sleep 600"}) {
     printers.script("lpstat", answer);

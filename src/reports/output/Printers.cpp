@@ -77,6 +77,13 @@ void askPrinters(QObject* context, std::function<void(const PrinterList&)> answe
   ask("-d", [list](const QString& output) { list->usual = output.section("default destination: ", 1).trimmed(); });
 }
 
+void askIfStopped(QObject* context, const QString& printer, std::function<void(bool)> answered) {
+  auto* tool = new Tool(context, "lpstat", {"-p", printer}, [answered](const QString& state, const QString&) {
+    answered(state.contains(" disabled since "));
+  });
+  QTimer::singleShot(kLongestQuestion, tool, &QProcess::kill);
+}
+
 void sendToPrinter(QObject* context, const QString& pdf, const QString& title, const PrinterSetup& setup,
                    const QStringList& options, std::function<void(const QString&)> sent) {
   QStringList arguments{"-d", setup.printer, "-t", title, "-n", QString::number(setup.copies)};

@@ -25,10 +25,11 @@ struct PrinterSetup {
   QString name() const { return printer.isEmpty() ? kPdfFile : printer; }
 };
 
-// Both answer later, and never once the context is gone; its end also ends the program that they have started.
+// All answer later, and never once the context is gone; its end also ends the program that they have started.
 // A print server that stays silent for some seconds has no printers.
 void askPrinters(QObject* context, std::function<void(const PrinterList&)> answered);
 const PrinterList& latestPrinters();  // the last answer in this program; none before the first
+void askIfStopped(QObject* context, const QString& printer, std::function<void(bool isStopped)> answered);
 // The error is empty when the printer has taken the file. The options are further arguments of lp.
 void sendToPrinter(QObject* context, const QString& pdf, const QString& title, const PrinterSetup& setup,
                    const QStringList& options, std::function<void(const QString& error)> sent);

@@ -124,12 +124,27 @@ void Delivery::written(const LongJob::Outcome& outcome) {
                 [this](const QString& error) {
                   const bool isInTime = waitingForPrinter_.isActive();
                   waitingForPrinter_.stop();
-                  if (making_ && !error.isEmpty()) {
+                  if (!making_) return;
+                  if (error.isEmpty() && waiting_.isEmpty()) return lookAtPrinter(isInTime);
+                  if (!error.isEmpty()) {
                     if (isInTime) emit refused();
                     tell(error);
                   }
                   takeNext();
                 });
+}
+
+// One that is stopped takes jobs as well, and keeps them.
+void Delivery::lookAtPrinter(bool hasAnsweredInTime) {
+  const QString& printer = std::get<PrinterSetup>(destination_).printer;
+  askIfStopped(sending_.get(), printer, [=, this](bool isStopped) {
+    if (isStopped) {
+      if (hasAnsweredInTime) emit refused();
+      showBox(parentWidget(), QMessageBox::Critical,
+              printer + " is stopped. What was sent to it is printed when it is started again.");
+    }
+    takeNext();
+  });
 }
 
 void Delivery::tell(const QString& error) {

@@ -24,7 +24,8 @@ class Delivery : public QDialog {
   void done(int result) override;
 
  signals:
-  void refused();  // the printer hasn't taken a job, or not in time; once for each
+  // The printer hasn't taken a job, or not in time, or it is stopped. Once for a job.
+  void refused();
 
  private:
   void takeNext();
@@ -32,6 +33,7 @@ class Delivery : public QDialog {
   void made(const LongJob::Outcome& outcome);
   void write(SaveRequest request);
   void written(const LongJob::Outcome& outcome);
+  void lookAtPrinter(bool hasAnsweredInTime);
   void showProgress();
   void tell(const QString& error);
   bool isForPrinter() const { return std::holds_alternative<PrinterSetup>(destination_); }

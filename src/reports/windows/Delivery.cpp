@@ -138,7 +138,7 @@ void Delivery::written(const LongJob::Outcome& outcome) {
 void Delivery::lookAtPrinter(bool hasAnsweredInTime) {
   const QString& printer = std::get<PrinterSetup>(destination_).printer;
   askIfStopped(sending_.get(), printer, [=, this](bool isStopped) {
-    if (isStopped) {
+    if (making_ && isStopped) {
       if (hasAnsweredInTime) emit refused();
       showBox(parentWidget(), QMessageBox::Critical,
               printer + " is stopped. What was sent to it is printed when it is started again.");

@@ -1,6 +1,6 @@
 #include "histview/Conditions.h"
 
-#include <QRegularExpression>
+#include "database/TextMatch.h"
 
 using Number = DeviceType::Number;
 using Panel = DeviceType::Panel;
@@ -59,11 +59,9 @@ Sql isOfUsers(int first, int last) {
 const Sql kLiftOfEvent{
     R"(CASE WHEN "ALARMDETAILS" || ' ' LIKE '% Lift ' || "DATA3" || ' %' THEN "DATA3" ELSE "DATA4" END)"};
 
-// A plain LIKE ignores case on one engine and heeds it on the other.
 Sql contains(const QString& text) {
-  static const QRegularExpression special(R"(([%_\\]))");
-  const QString escaped = text.left(kLongestText).replace(special, R"(\\1)");
-  return {R"(UPPER("ALARMDETAILS") LIKE UPPER(CAST(? AS VARCHAR(600))) ESCAPE '\')", {QString('%' + escaped + '%')}};
+  const TextMatch match(R"("ALARMDETAILS")", TextMatch::Where::Anywhere, text.left(kLongestText));
+  return {match.condition, match.values};
 }
 
 DeviceReference referenceOf(const QString& text) {

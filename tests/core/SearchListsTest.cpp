@@ -70,6 +70,8 @@ TEST_F(SearchListsTest, FindsByTheStartOfTheTextInAnyCase) {
   EXPECT_EQ(find(inputs, {"fr", Back, next->position})->panel, 1);
   EXPECT_FALSE(find(inputs, {"fr", Back, found->position}));
   EXPECT_FALSE(find(inputs, {"%door"}));
+  database->update("INPUTS", {1, 3, 3}, {{"DESCRIPTION", QString::fromUtf8("Éöl")}});
+  EXPECT_TRUE(find(inputs, {QString::fromUtf8("éÖ")}));
 }
 
 TEST_F(SearchListsTest, ALongListIsSearchedInPiecesAndNoRowIsPassedOver) {

@@ -140,6 +140,26 @@ TEST_P(Conditions, RowsTextsAndTimes) {
   for (const auto& [values, expected] : cases) EXPECT_EQ(found(*database, values).join(""), expected);
 }
 
+TEST_P(Conditions, TextsAreFoundInAnyLetterCase) {
+  TestDatabase database(GetParam());
+  const QString small = QString::fromUtf8("абвгдежзийклмнопрстуфхцчшщъыьэюя");
+  int number = 0;
+  for (const QString& text : {QString::fromUtf8("Door 17 (Élodie MÜLLER-weiß, User 44)"), small, small.toUpper()})
+    database->insert("ALARM", {{"SYSTEMNO", 1},
+                               {"ALARMNUMBER", --number},
+                               {"ALARMDATE", QDateTime({2026, 12, 20}, {8, 0}).addSecs(number)},
+                               {"ACTION", QString::number(-number)},
+                               {"ALARMDETAILS", text}});
+  const std::pair<QString, QString> cases[] = {{QString::fromUtf8("élodie müller-WEIß"), "1"},
+                                               {QString::fromUtf8("ÉLODIE Mü"), "1"},
+                                               {QString::fromUtf8("elodie"), ""},
+                                               {small, "23"},
+                                               {small.toUpper(), "23"}};
+  for (const auto& [text, expected] : cases)
+    EXPECT_EQ(found(*database, {.rows = {{{.text = text}, {.text = text}, {.text = text}}}}).join(""), expected)
+        << qPrintable(text);
+}
+
 TEST(InvalidValues, AreRefusedByName) {
   const std::pair<QueryValues, const char*> cases[] = {{{"20-12-2026"}, "Invalid Date Separator (-)"},
                                                        {{"12/20/2026"}, "Invalid From Date/Time"},

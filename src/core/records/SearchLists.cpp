@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/TMyDatabase.h"
+#include "database/TextMatch.h"
 #include "database/engines/Dialect.h"
 
 namespace {
@@ -116,18 +117,16 @@ bool TSearchList::searchOn(Search& search) const {
 }
 
 bool TSearchList::searchStretch(Search& search) const {
-  QString pattern = search.start;
-  pattern.replace('!', "!!").replace('%', "!%").replace('_', "!_");
+  const TextMatch wanted(R"(COALESCE("NAME", ''))", TextMatch::Where::AtStart, search.start);
   const QString stretch = R"(SELECT * FROM (%1) "S")";
-  const QString matches = R"( WHERE UPPER(COALESCE("NAME", '')) LIKE UPPER(CAST(? AS VARCHAR(120))) ESCAPE '!')";
   const Direction direction = search.direction;
-  const QString firstMatch = database_.limited(stretch + matches + order(direction), 1);
+  const QString firstMatch = database_.limited(stretch + " WHERE " + wanted.condition + order(direction), 1);
   const QString lastRow =
       database_.limited(stretch + order(direction == Direction::Back ? Direction::Forward : Direction::Back), 1);
   for (const Conditions& range : ranges(direction, search.from)) {
     const Rows last = select(direction, range, kRowsOfStretch, lastRow);
     if (last.empty()) continue;
-    const Rows match = select(direction, range, kRowsOfStretch, firstMatch, {pattern + '%'});
+    const Rows match = select(direction, range, kRowsOfStretch, firstMatch, wanted.values);
     if (!match.empty()) search.found = searchRow(match.front());
     search.from = searchRow(last.front()).position;
     return match.empty();

@@ -4,10 +4,13 @@
 #include "core/archives/BackupReader.h"
 #include "database/CreateDatabase.h"
 #include "database/TMyDatabase.h"
+#include "machine/files/UnnamedFile.h"
 
 EventSource EventSource::ofBackup(LongJob::Worker& worker, const QString& file) {
   BackupReader reader(worker, file);
   const auto folder = std::make_shared<const WorkFolder>();
+  // With the index by date. Were the disk full, no event of the site could be stored.
+  requireRoom(folder->path(), reader.bytes() * 5 / 4);
   EventSource source{{.database = folder->file("events.db")}, {}, file, folder};
   TMyDatabase copy(source.database);
   copy.execute("ALARM", "PRAGMA synchronous = OFF");  // nobody needs it after a power cut

@@ -265,10 +265,13 @@ TEST_F(HistoryWindow, WhatCannotBeOpenedChangesNothing) {
   const QString backup = splitBackup();
   QFile::resize(folder.filePath("old.z01"), 30'000);
   putFile(folder.filePath("junk.db"), QByteArray(5000, 'x'));
+  const QString large = folder.filePath("large.db");  // for the disk
+  BackupTable(large, History::Events, BackupTable::Mode::Create).insert(database->rows("ALARM"));
+  ASSERT_TRUE(QFile::resize(large, qint64(GetDiskFreeBytes(folder.path()) / 4096 + 100'000) * 4096));
   start();
   search();
   const QString name = label("StatusBar1");
-  for (const QString& file : {backup, folder.filePath("junk.db"), folder.filePath("none.zip")}) {
+  for (const QString& file : {backup, folder.filePath("junk.db"), folder.filePath("none.zip"), large}) {
     window->openBackup(file);
     EXPECT_THAT(told(), HasSubstr(file.toStdString()));
     EXPECT_EQ(label("StatusBar1"), name);

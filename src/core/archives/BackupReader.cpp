@@ -8,7 +8,8 @@ bool endsIn(const QString& name, const char* ending) {
 
 }  // namespace
 
-BackupReader::BackupReader(LongJob::Worker& worker, const QString& file, History history) : history_(history) {
+BackupReader::BackupReader(LongJob::Worker& worker, const QString& file, History history)
+    : history_(history), file_(file) {
   if (!QFileInfo(file).isFile() || !QFileInfo(file).isReadable()) throw FileError("The file can't be read", file);
   table_ = BackupTable::tryOpen(file, history);
   if (!table_ && !endsIn(file, ".db")) unpack(worker, file);
@@ -23,14 +24,14 @@ void BackupReader::unpack(LongJob::Worker& worker, const QString& archive) {
   std::ranges::stable_partition(entries, [&](const ZipReader::Entry& entry) {
     return entry.name.startsWith(historyTable(History::Journal).filePrefix) == (history_ == History::Journal);
   });
-  const QString file = folder_.file("backup.db");
+  file_ = folder_.file("backup.db");
   for (const ZipReader::Entry& entry : entries) {
     if (!entry.isFile || !endsIn(entry.name, ".db")) continue;
-    zip.unpack(entry, file, [&](int percent) {
+    zip.unpack(entry, file_, [&](int percent) {
       worker.report(percent, 100);
       worker.stopIfCancelled();
       return true;
     });
-    if ((table_ = BackupTable::tryOpen(file, history_))) return;
+    if ((table_ = BackupTable::tryOpen(file_, history_))) return;
   }
 }

@@ -13,6 +13,7 @@ class BackupReader {
   BackupReader(LongJob::Worker& worker, const QString& file, History history = History::Events);
 
   qint64 count() { return table_->count(); }
+  qint64 bytes() const { return QFileInfo(file_).size(); }  // of the table's file, unpacked where it had to be
   Rows next() { return table_->next(historyTable(history_).chunk); }  // in key order; none at the end
 
  private:
@@ -20,5 +21,6 @@ class BackupReader {
 
   const History history_;
   const WorkFolder folder_;
+  QString file_;
   std::unique_ptr<BackupTable> table_;
 };

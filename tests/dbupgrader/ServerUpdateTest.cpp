@@ -28,6 +28,8 @@ class ServerUpdateTest : public ServerSite {
     EXPECT_EQ(checkDatabaseVersion(site).stored, 2.5);
   }
 
+  bool isAnotherConnected() const { return !otherAttachments(*std::make_unique<TMyDatabase>(site)).empty(); }
+
   QStringList structure() {
     return answer(R"(SELECT TRIM(R.RDB$RELATION_NAME), TRIM(R.RDB$FIELD_NAME), F.RDB$FIELD_TYPE, F.RDB$CHARACTER_LENGTH,
                             COALESCE(R.RDB$COLLATION_ID, F.RDB$COLLATION_ID, 0)
@@ -174,10 +176,23 @@ TEST_F(ServerUpdateTest, MissingCardRowsGetTheirUsersPinsAndThoseOfRemovedPanels
 TEST_F(ServerUpdateTest, AConnectedWorkplaceIsNamedAndNothingChanges) {
   sql({"DROP TABLE PARITY"});
   OtherClient workplace(site);
-  ASSERT_TRUE(comesTrue([&] { return !otherAttachments(*std::make_unique<TMyDatabase>(site)).empty(); }));
+  ASSERT_TRUE(comesTrue([this] { return isAnotherConnected(); }));
   expectFailure(" - isql-fb");
   EXPECT_THAT(structure().filter(QRegularExpression("^PARITY")), IsEmpty());
   EXPECT_TRUE(QFile::exists(embedded.database));
+}
+
+TEST_F(ServerUpdateTest, TheVersionIsNotRaisedUnderAWorkplaceThatHasComeMeanwhile) {
+  std::optional<OtherClient> workplace;
+  watcher.onLine = [&](const QString& line) {
+    if (line != "Ending Index Update") return;
+    workplace.emplace(site);
+    EXPECT_TRUE(comesTrue([this] { return isAnotherConnected(); }));
+  };
+  expectFailure(" - isql-fb");
+  workplace.reset();
+  watcher.onLine = [](const QString&) {};
+  ASSERT_EQ(updateMultiUser(), Result::Updated) << errors;
 }
 
 TEST_F(ServerUpdateTest, DamageStopsTheRun) {

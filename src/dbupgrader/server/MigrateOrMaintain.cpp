@@ -79,11 +79,13 @@ void rebuildIndexes(UpdateContext& context, TMyDatabase& database) {
 }
 
 // The version comes last. Whatever is committed before it harms no program of the old version, and isn't done twice.
+// The server keeps nobody out meanwhile, and a program of the old version that has come would go on under the new one.
 void update(UpdateContext& context, TMyDatabase& database) {
   ServerStructure structure(context, database);
   // A script that met only half of the structure might leave blocks marked as finished that have done nothing.
   if (!context.attempt("Failed Structure Update. ", [&] { structure.complete(); })) return;
   context.showOverall(30);
+  requireAlone(context, database);
   RunScriptUpdate(context, database);
   for (const QString& difference : structure.differences()) context.errorLine(difference);
   context.showOverall(35);
@@ -91,6 +93,7 @@ void update(UpdateContext& context, TMyDatabase& database) {
   context.showOverall(40);
   rebuildIndexes(context, database);
   context.showOverall(47);
+  requireAlone(context, database);
   updateContents(context, database);
 }
 

@@ -218,6 +218,18 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
   EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
 }
 
+TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
+  TZeltForm* form = openAt("TE_TimeZonesFrm", kNewest, 1);
+  enter(form, "STARTTIME2", "8:00");
+  form->pages().setValue("DAYS2", 62);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Period 2 needs its end time"));
+  EXPECT_FALSE(database.exists("TIMEZONE", {1, kNewest, 1}));
+  type("24:00");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("TIMEZONE", kNewest, 1).time("ENDTIME2"), QTime(23, 59, 59));
+}
+
 TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {
   TZeltForm* holidays = openAt("TE_HolidaysFrm", kNewest, 1);
   TZeltForm* zones = openAt("TE_TimeZonesFrm", kNewest, 1);

@@ -27,6 +27,21 @@ std::vector<FieldSpec> periods() {
   return all;
 }
 
+// An empty time travels as midnight: without its end, a period would be over before it begins.
+std::vector<SaveCheck> checks() {
+  std::vector<SaveCheck> all{legalText("DESCRIPTION")};
+  for (int period = 1; period <= 8; ++period)
+    for (const auto& [time, name] : {std::pair("STARTTIME", "start"), {"ENDTIME", "end"}}) {
+      const QString column = time + QString::number(period);
+      const QString fault = QString("Period %1 needs its %2 time").arg(period).arg(name);
+      all.push_back({column, [=](const Row& zone, TDataModule1&) {
+                       const bool isUsed = zone.integer("DAYS" + QString::number(period)) != 0;
+                       return isUsed && zone.isNothing(column) ? fault : QString();
+                     }});
+    }
+  return all;
+}
+
 const EditorSpec kTimeZones{
     .caption = "Time Zones",
     .help = 55,
@@ -42,7 +57,7 @@ const EditorSpec kTimeZones{
     .pages = {{"",
                {{"", {description("Description", 40)}},
                 {"", periods(), 3, {"Start", "End", "Days, then Holiday Types"}}}}},
-    .checks = {legalText("DESCRIPTION")},
+    .checks = checks(),
 };
 
 // Time zones: up to eight periods, each with its days of the week and holiday types.

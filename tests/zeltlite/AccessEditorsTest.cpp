@@ -105,17 +105,18 @@ TEST_F(AccessEditorsTest, LiftsReachTheirControllerUpToTheLast) {
   EXPECT_EQ(database.rows("CMDQUE").front().integer("MASTERDEVNO"), 28);
 }
 
-TEST_F(AccessEditorsTest, AGroupTakesOnlyDoorsThatExist) {
+TEST_F(AccessEditorsTest, AGroupTakesOnlyDoorsThatExistEachInItsTimeZone) {
   add("RAS", kNewest, 65);
   add("DOOR", kNewest, 17);
   TZeltForm* form = open("TInstall_DoorGroup");
   form->showRecord(kNewest, 1);
-  const auto saveWith = [&](int door) {
-    form->pages().setValue("_DOORGRPI", QVariantList{QVariantList{17, 0}, QVariantList{door, 0}});
+  const auto saveWith = [&](int door, const QVariant& timeZone = 0) {
+    form->pages().setValue("_DOORGRPI", QVariantList{QVariantList{17, 0}, QVariantList{door, timeZone}});
     press(Qt::Key_F3);
     return boxes.takeTexts();
   };
   EXPECT_THAT(saveWith(18), ElementsAre("Door 18 does not exist"));
+  EXPECT_THAT(saveWith(65, QVariant()), ElementsAre("Door 65 needs a time zone"));
   EXPECT_THAT(saveWith(65), IsEmpty());
   EXPECT_EQ(database.rows("DOORGRPI").size(), 2u);
 }

@@ -32,6 +32,16 @@ QString faultOfDoors(const Row& group, TDataModule1& site) {
   return {};
 }
 
+// An empty one would travel as time zone 0, which is always.
+SaveCheck haveTimeZones(const QString& rows, const QString& name) {
+  return {rows, [=](const Row& group, TDataModule1&) {
+            for (const QVariant& row : group.value(rows).toList())
+              if (const QVariantList place = row.toList(); place[1].isNull())
+                return QString("%1 %2 needs a time zone").arg(name).arg(place[0].toInt());
+            return QString();
+          }};
+}
+
 }  // namespace
 
 const EditorSpec TInstall_DoorGroup{
@@ -48,7 +58,7 @@ const EditorSpec TInstall_DoorGroup{
     .pages = {groupPage(
         "DOORGRPI", "Doors",
         reference("SUBDEVNO", "Door", {range("Door No.", 1, 64), range("Door No.", 1, 128)}, kDoorsAndStations))},
-    .checks = {legalText("DESCRIPTION"), {"_DOORGRPI", faultOfDoors}},
+    .checks = {legalText("DESCRIPTION"), {"_DOORGRPI", faultOfDoors}, haveTimeZones("_DOORGRPI", "Door")},
 };
 
 const EditorSpec TInstall_FloorGroup{
@@ -63,7 +73,7 @@ const EditorSpec TInstall_FloorGroup{
     .keyInCaption = false,
     .cancelStaysNew = true,
     .pages = {groupPage("FLRGRPI", "Floors", reference("SUBDEVNO", "Floor", VFT_FLOOR_NODISABLE, TFloorSrchlst))},
-    .checks = {legalText("DESCRIPTION")},
+    .checks = {legalText("DESCRIPTION"), haveTimeZones("_FLRGRPI", "Floor")},
 };
 
 extern const WindowSpec kDoorGroupEditor = editor("TInstall_DoorGroup", TInstall_DoorGroup);

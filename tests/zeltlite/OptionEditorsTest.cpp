@@ -358,7 +358,14 @@ TEST_F(OptionEditorsTest, ARenamingThatBrokeOffIsFinishedBySavingAgain) {
   EXPECT_THAT(save(form).toStdString(), HasSubstr("Save it again"));
   EXPECT_EQ(names(), "Stores Depot Stores");
 
+  // Nor does it end in silence when all users have moved, but the department itself isn't stored.
   database.execute("USERS", R"(DROP TRIGGER "FAULT")");
+  database.execute("DEPARTMENT", R"(CREATE TRIGGER "FAULT" BEFORE UPDATE ON "DEPARTMENT"
+                                    BEGIN SELECT RAISE(ABORT, 'no room'); END)");
+  EXPECT_THAT(save(form).toStdString(), testing::AllOf(HasSubstr("no room"), HasSubstr("Save it again")));
+  EXPECT_EQ(names(), "Stores Depot Depot");
+
+  database.execute("DEPARTMENT", R"(DROP TRIGGER "FAULT")");
   EXPECT_EQ(save(form), "");
   EXPECT_EQ(names(), "Depot Depot Depot");
   EXPECT_EQ(database.rows("USRJRNL").size(), 100u);

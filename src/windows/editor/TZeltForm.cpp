@@ -426,12 +426,12 @@ void TZeltForm::SaveRecord() {
   Row changes = isWhole ? pages_->values() : isNew_ ? pages_->changes() : pages_->toWrite();
   complete(changes);
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
-  {
+  aroundStoring([&] {
     Transaction transaction(database());
     for (const QVariantList& each : keys)
       each == key() ? WriteRecord(changes) : writeOther(each, allPanels_->fitted(changes, panel(), each));
     transaction.commit();
-  }
+  });
   keys_.setStaysNew(false);
   table_.find(key());
   showCurrent();

@@ -45,6 +45,9 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual void buttonPressed(const QString& /*column*/) {}
   virtual void ValidateRecord(const Row& /*record*/) {}  // after the declared checks; may still change controls
   virtual void complete(Row& /*changes*/) {}             // adds columns that no control shows
+  // Runs the transaction that stores the checked record. Long work that belongs to it goes before or after store();
+  // when only one of the two succeeds, the operator must be told.
+  virtual void aroundStoring(const std::function<void()>& store) { store(); }
   virtual void WriteRecord(const Row& changes);  // in the transaction: the record, and its transfer to the panel
   virtual void saved(const Row& /*changes*/) {}  // after it
   virtual void confirmDelete();

@@ -57,7 +57,7 @@ class TE_DepartmentFrm : public TZeltForm {
 
  protected:
   void buttonPressed(const QString& column) override;
-  void ValidateRecord(const Row& record) override;
+  void aroundStoring(const std::function<void()>& store) override;
 
  private:
   bool hasNamesake(const QString& name) const;
@@ -74,18 +74,25 @@ TE_DepartmentFrm::TE_DepartmentFrm(Workspace& workspace, const EditorSpec& spec)
 
 // Users know their department by its name, so they follow it: else they would lose their card layout, and be missing
 // from its muster list. They go first, so that a renaming that was broken off shows, and is finished by doing it again.
-void TE_DepartmentFrm::ValidateRecord(const Row& record) {
+void TE_DepartmentFrm::aroundStoring(const std::function<void()>& store) {
   const QString before = isNew() ? QString() : database().find(table(), key()).value_or(Row()).text("DESCRIPTION");
-  const QString after = record.text("DESCRIPTION");
-  if (before.isEmpty() || after.isEmpty() || before == after || hasNamesake(before)) return;
+  const QString after = pages().text("DESCRIPTION");
+  if (before.isEmpty() || after.isEmpty() || before == after || hasNamesake(before)) return store();
+  const Refusal unfinished{QString("The department is still called %1, but some of its users may be in %2 already.\n"
+                                   "Save it again to finish the renaming.")
+                               .arg(before, after),
+                           "DESCRIPTION"};
   const QPointer<TE_DepartmentFrm> self(this);
   const bool areAllMoved = TSysOp::MoveUsers(site(), before, after, this);
   if (!self) throw Stopped();
-  if (!areAllMoved)
-    throw Refusal{QString("The department is still called %1, but some of its users may be in %2 already.\n"
-                          "Save it again to move the rest.")
-                      .arg(before, after),
-                  "DESCRIPTION"};
+  if (!areAllMoved) throw unfinished;
+  try {
+    store();
+  } catch (const DatabaseError& error) {
+    using enum DatabaseError::Kind;
+    if (error.kind() == Damaged || error.kind() == Unconfirmed) throw;
+    throw Refusal{error.message() + "\n\n" + unfinished.text, unfinished.column};
+  }
 }
 
 // The users stay with that one.

@@ -93,6 +93,7 @@ class BoxAnswers : public QObject {
 
   QList<QMessageBox::StandardButton> answers;
   QStringList texts;
+  std::function<void()> meanwhile;  // happens while the next box is open
 
   QStringList takeTexts() { return std::exchange(texts, {}); }
 
@@ -104,6 +105,7 @@ class BoxAnswers : public QObject {
           box,
           [this, box] {
             texts += box->text();
+            if (meanwhile) std::exchange(meanwhile, {})();
             QAbstractButton* button = answers.isEmpty() ? nullptr : box->button(answers.takeFirst());
             // No mouse: a box that is still coming up can lose a press before its release.
             button ? button->click() : QTest::keyClick(box, Qt::Key_Escape);

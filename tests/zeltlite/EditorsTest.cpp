@@ -247,6 +247,22 @@ TEST_F(EditorsTest, DeletingAsksAndTellsThePanel) {
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "2");
   EXPECT_THAT(takeQueue(), ElementsAre("3 1 1.1-1"));
 
+  // An answer is for the record that was asked about, also when that has gone meanwhile.
+  for (int area : {3, 4}) add("AREA", kV8, area);
+  for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
+    const int shown = form->keyEdit("DEVICENO")->number().value();
+    boxes.answers = {answer};
+    boxes.meanwhile = [&] {
+      database.remove("AREA", {1, kV8, shown});
+      emit database.changedElsewhere();
+    };
+    press(Qt::Key_F5);
+    EXPECT_TRUE(comesTrue([&] { return form->keyEdit("DEVICENO")->number() == shown + 1; }));
+  }
+  EXPECT_TRUE(database.exists("AREA", {1, kV8, 4}));
+  boxes.texts.clear();
+  takeQueue();
+
   TZeltForm* zones = open("TE_TimeZonesFrm");
   EXPECT_EQ(zones->keyEdit("DEVICENO")->text(), "0");
   EXPECT_FALSE(zones->button(EditorCommand::Delete)->isEnabled());

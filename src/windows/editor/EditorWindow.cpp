@@ -4,6 +4,7 @@
 #include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QPointer>
+#include <QScopeGuard>
 #include <QToolButton>
 
 #include "core/work/transfers/Transfers.h"
@@ -98,6 +99,10 @@ void EditorWindow::run(EditorCommand command) {
 
 bool EditorWindow::attempt(const std::function<void()>& step) {
   const QPointer<EditorWindow> self(this);
+  ++steps_;
+  const auto ended = qScopeGuard([&] {
+    if (self) --steps_;
+  });
   const auto tell = [&](const QString& text) {
     if (!self) return;
     interrupt();

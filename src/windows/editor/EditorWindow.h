@@ -41,6 +41,7 @@ class EditorWindow : public QWidget, public RecordWindow, public UnsavedWork {
 
   // A step of the operator. False when it ended early; the operator knows why.
   bool attempt(const std::function<void()>& step);
+  bool isInStep() const { return steps_ > 0; }  // while a question is open, for one
   bool confirm(
       const QString& question,
       Buttons buttons = Buttons::YesNo);  // throws Stopped when the window is gone afterwards, as the next three
@@ -83,4 +84,5 @@ class EditorWindow : public QWidget, public RecordWindow, public UnsavedWork {
   QHBoxLayout* toolbar_;
   std::vector<QToolButton*> buttons_;
   int interruptions_ = 0;
+  int steps_ = 0;  // one can begin within another
 };

@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int kCodedNotice = 5000;
+constexpr int kReloadLater = 200;  // milliseconds
 
 TableSchema schemaOf(const EditorSpec& spec) {
   TableSchema schema = Schema::instance().table(spec.table.isEmpty() ? recordType(spec.recordType).table : spec.table);
@@ -77,7 +78,11 @@ TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
   if (!spec.bulkSave.isEmpty()) addButton(Picture::BulkSave, "Bulk Save", [this] { BulkSave1Click(); });
   setWindowTitle(spec.caption);
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, &TZeltForm::RefreshNotify);
-  connect(&database(), &TMyDatabase::changedElsewhere, this, [this] { RefreshNotify(nullptr, 0, 0); });
+  const auto reload = [this] { RefreshNotify(nullptr, 0, 0); };
+  connect(&database(), &TMyDatabase::changedElsewhere, this, reload);
+  reloadLater_.setSingleShot(true);
+  reloadLater_.setInterval(kReloadLater);
+  connect(&reloadLater_, &QTimer::timeout, this, reload);
 }
 
 // --- the window
@@ -512,13 +517,17 @@ void TZeltForm::NotifyOtherForms() {
   site().refresh.SendExcept(this, spec_.notice.first, spec_.notice.second);
 }
 
-// What was typed is never lost to a change elsewhere.
+// What was typed is never lost to a change elsewhere. And while the operator is asked whether to delete a record, no
+// other takes its place.
 void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
   if (sender == this || key().isEmpty()) return;
+  const bool isAsking = isInStep();
   attempt([&] {
     if (kind == kCodedNotice) HandleRefreshCode(code);
     const bool mustReload = kind == kCodedNotice && code == 0;
-    if (IsModified() || (hasCome() && GotoRecord(key()))) return;
+    if (IsModified()) return;
+    if (isAsking) return reloadLater_.start();
+    if (hasCome() && GotoRecord(key())) return;
     // There was no record at all; an upload may have brought some.
     if (table_.isEmpty() && table_.first()) return showCurrent();
     if (!isNew_ && !table_.isEmpty() && (mustReload || table_.isChangedElsewhere() || detail() != detail_))

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPointer>
+#include <QTimer>
 
 #include "database/TFlushTable.h"
 #include "windows/editor/EditorSpec.h"
@@ -126,6 +127,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   bool isNew_ = false;
   bool replaces_ = false;  // the new record takes the place of a panel's only one
   bool refreshing_ = false;
+  QTimer reloadLater_;
   std::optional<AllPanelsSave> allPanels_;
   std::optional<RecordName> name_;  // where names are made of text words
 };

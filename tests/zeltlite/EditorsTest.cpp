@@ -276,14 +276,22 @@ TEST_F(EditorsTest, KeysOfTheEditorComeBeforeThoseOfItsEdits) {
   add("RELAYMAP", kV8, 5, {{"DESCRIPTION", "Gate"}});
   TZeltForm* form = open("TE_MapRelaysFrm");
   typeInto(form, "SETRELAYTEXT", "Open");
+  press(Qt::Key_P, Qt::ControlModifier);  // a report has only what is stored
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Record has Changed\nDo you want to Save"));
   boxes.answers = {QMessageBox::No};
   withDialog([](QDialog& dialog) {
     EXPECT_EQ(dialog.windowTitle(), "Down/Up Load");
-    dialog.findChildren<TVEdit*>()[3]->setText("8");
+    const auto edits = dialog.findChildren<TVEdit*>();
+    edits[3]->setText("8");
+    edits[0]->setText("0");
+    press(Qt::Key_Return);
+    EXPECT_TRUE(dialog.isVisible());
+    edits[0]->setText("1");
     press(Qt::Key_Return);
   });
   press(Qt::Key_U, Qt::ControlModifier);
-  EXPECT_THAT(boxes.texts, ElementsAre("Record has Changed\nDo you want to Save"));
+  EXPECT_THAT(boxes.texts, ElementsAre("Record has Changed\nDo you want to Save",
+                                       "A range is for one Drovanteer: enter its number, or choose \"All\"."));
   EXPECT_THAT(workspace.shell.said, IsEmpty());
   EXPECT_THAT(takeQueue(), ElementsAre("0 22 1.5-8"));
   EXPECT_FALSE(form->IsModified());
@@ -474,6 +482,13 @@ TEST_F(EditorsTest, ANameIsTurnedIntoTheWordsOfOlderPanels) {
   EXPECT_EQ(row.integer("TEXTWORDSB2"), 3);
   EXPECT_EQ(row.text("DESCRIPTION"), "xyzzy Door 3");
   EXPECT_EQ(stored("TXTWRD", kV8, 900).text("DESCRIPTION"), "xyzzy");
+
+  // The name follows the words, also when the operator turns to another page behind them.
+  typeInto(form, "TEXTWORDSA1", QString::number(door));
+  form->pages().setCurrentIndex(1);
+  QApplication::processEvents();
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("INPUTS", kV8, 1).text("DESCRIPTION"), "Door Door 3");
 }
 
 TEST_F(EditorsTest, ANewRecordsNameIsMadeOfTheWordsOfThePanelThatItMovesTo) {

@@ -279,6 +279,18 @@ TEST_F(UserEditorTest, APanelThatComesBackIntoUseIsSaidToLackTheChanges) {
   EXPECT_EQ(workspace.shell.said.filter("Download all users to it").size(), 1);
 }
 
+TEST_F(UserEditorTest, ADateThatIsNoneIsntDroppedInSilence) {
+  for (const int user : {1, 2}) addUser(user, "Smith");
+  openEditor();
+  typeInto(form, "END_DATE", "31/06/2050");
+  press(Qt::Key_F8);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Record has Changed\nDo you want to Save"));
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+  press(Qt::Key_F8);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Record has Changed\nDo you want to Save", "Invalid Date or Time"));
+  EXPECT_EQ(form->pages().control<TVEdit>("END_DATE")->text(), "31/06/2050");
+}
+
 TEST_F(UserEditorTest, RawCardDataIsUpdatedAfterAsking) {
   addUser(1, "Smith", {}, {{kNewest, cardOfRawData({{"KVZFORMAT", "26WIEG"}}, card)}});
   addUser(2, "Jones", {}, {{kNewest, cardOfRawData({}, "26.1.2.3.4.5.6")}});

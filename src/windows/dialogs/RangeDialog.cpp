@@ -84,6 +84,8 @@ void RangeDialog::accept() {
   if (question_.panel && !panel_->number() && (isRangeWanted() || !question_.all))
     return refuse(panel_, "Drovanteer Number cannot be blank.");
   if (isRangeWanted()) {
+    if (question_.all && panel_->number() == 0)
+      return refuse(panel_, "A range is for one Drovanteer: enter its number, or choose \"All\".");
     if (!first_->number()) return refuse(first_, "\"From\" Device cannot be blank.");
     if (!last_->number()) return refuse(last_, "\"To\" Device cannot be blank.");
     if (*first_->number() > *last_->number()) {

@@ -223,6 +223,7 @@ void TZeltForm::carryOut(EditorCommand command) {
     case EditorCommand::Help:
       return workspace().showHelp(spec_.help, editorHelp(spec_));
     case EditorCommand::Print:
+      ConfirmSaveChanges();
       workspace().open(spec_.report);
       return;
   }
@@ -258,7 +259,7 @@ bool TZeltForm::mayClose() {
 // --- the record
 
 bool TZeltForm::IsModified() const {
-  return !pages_->changes().isEmpty();
+  return pages_->isModified();
 }
 
 void TZeltForm::start() {

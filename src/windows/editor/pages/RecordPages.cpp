@@ -13,6 +13,7 @@
 #include "database/TMyDatabase.h"
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/widgets/ScrollingPage.h"
+#include "windows/widgets/bound/TED_DateTime.h"
 
 namespace {
 
@@ -240,6 +241,16 @@ Row RecordPages::changes() const {
   return changed;
 }
 
+bool RecordPages::isModified() const {
+  const auto isUnreadable = [](const Field& field) {
+    auto* date = dynamic_cast<TED_DateTime*>(field.widget);
+    return date && !date->isValid();
+  };
+  return std::ranges::any_of(fields_, isUnreadable) || !changes().isEmpty();
+}
+
+// Half of an address, or a group's number without the word "group", would mean something else in a record that has been
+// changed elsewhere.
 Row RecordPages::toWrite() const {
   const Row all = values();
   Row wanted = changes();

@@ -3,6 +3,7 @@
 #include <QAction>
 #include <QFocusEvent>
 #include <QPointer>
+#include <QStackedWidget>
 #include <QStyle>
 #include <QStyleOptionFrame>
 
@@ -16,6 +17,13 @@ void endTyping(QLineEdit& edit) {
   if (edit.echoMode() != QLineEdit::PasswordEchoOnEdit) return;
   edit.setEchoMode(QLineEdit::Password);
   edit.setEchoMode(QLineEdit::PasswordEchoOnEdit);
+}
+
+// Whether the operator has turned to another page since; a closed window hides its edits too.
+bool isOnTurnedPage(const QWidget* widget) {
+  while (widget && !widget->isHidden()) widget = widget->parentWidget();
+  auto* pages = widget ? qobject_cast<QStackedWidget*>(widget->parentWidget()) : nullptr;
+  return pages && pages->isVisible();
 }
 
 }  // namespace
@@ -107,7 +115,7 @@ void TVEdit::focusOutEvent(QFocusEvent* event) {
   QMetaObject::invokeMethod(
       this,
       [this] {
-        if (!hasFocus() && isVisible()) finish();
+        if (!hasFocus() && (isVisible() || isOnTurnedPage(this))) finish();
       },
       Qt::QueuedConnection);
 }

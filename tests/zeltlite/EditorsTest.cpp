@@ -76,6 +76,22 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
   QTest::qWait(20);
   EXPECT_EQ(form->pages().number("TIMEZONE"), 9);
   EXPECT_THAT(boxes.texts, IsEmpty());
+
+  // Also one that comes back in place of a new one.
+  press(Qt::Key_F2);
+  database.update("RELAYMAP", {1, kV8, 4}, {{"TIMEZONE", 3}});
+  press(Qt::Key_F4);
+  EXPECT_EQ(form->pages().number("TIMEZONE"), 3);
+}
+
+TEST_F(EditorsTest, AnAreaDoesntBecomeTheGroupOfThatNumber) {
+  add("INPUTS", kNewest, 1, {{"TYPEDESC", 2}, {"AREAGROUPTYPE", 0}, {"AREAV10", 5}});
+  TZeltForm* form = open("TEd_InputFrm");
+  form->pages().setValues({{"AREAV10", 7}});
+  database.update("INPUTS", {1, kNewest, 1}, {{"AREAGROUPTYPE", 1}, {"AREAV10", 200}});
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("INPUTS", kNewest, 1).integer("AREAGROUPTYPE"), 0);
+  EXPECT_EQ(stored("INPUTS", kNewest, 1).integer("AREAV10"), 7);
 }
 
 TEST_F(EditorsTest, ARecordThatIsSavedDuringAnUploadIsNotTakenForGone) {

@@ -343,7 +343,7 @@ Row TZeltForm::detail() const {
 }
 
 void TZeltForm::LoadRecord() {
-  if (!isNew_) table_.refresh();
+  if (!table_.isEmpty()) table_.refresh();
   showCurrent();
 }
 
@@ -509,8 +509,7 @@ void TZeltForm::Delete1Click() {
 }
 
 void TZeltForm::AfterDelete() {
-  if (!table_.isEmpty()) table_.refresh();
-  showCurrent();
+  LoadRecord();
   NotifyOtherForms();
 }
 

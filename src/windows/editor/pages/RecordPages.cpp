@@ -253,11 +253,16 @@ bool RecordPages::isModified() const {
 // changed elsewhere.
 Row RecordPages::toWrite() const {
   const Row all = values();
-  Row wanted = changes();
-  for (const Field& field : fields_)
-    if (field.showsOwnValue())
-      for (const QString& column : field.spec->columns)
-        if (all.value(column) != loaded_.value(column)) wanted.set(column, all.value(column));
+  const Row changed = changes();
+  Row wanted = changed;
+  for (const Field& field : fields_) {
+    const QStringList& columns = field.spec->columns;
+    const bool isChanged = field.spec->boxes.empty() &&
+                           std::ranges::any_of(columns, [&](const QString& column) { return changed.has(column); });
+    for (const QString& column : columns)
+      if (isChanged || (field.showsOwnValue() && all.value(column) != loaded_.value(column)))
+        wanted.set(column, all.value(column));
+  }
   return wanted;
 }
 

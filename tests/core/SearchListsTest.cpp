@@ -103,13 +103,15 @@ TEST_F(SearchListsTest, ListsWithRulesOfTheirOwn) {
   };
   for (int number : {1, 2, 11, 12}) add("ALRMGRP", number, {{"ALRMGRPFLAGS", number == 11 ? 0x20 : 0x40}});
   for (int number : {1, 2, 4}) add("COMMDEVICE", number, {});
-  for (int number : {1, 2}) add("AREALK", number, {});
+  for (int number : {1, 2, 3}) add("AREALK", number, {});
   add("AREA", 1, {{"DESCRIPTION", "Office"}});
+  add("AREA", 3, {});
   add("RASLEDS", 1, {});
   add("REGION", 7, {{"DESCRIPTION", "Yard"}});
   add("TXTWRD", 900, {{"DESCRIPTION", "CRYPT"}});
   add("USERS", 1, {{"LAST_NAME", "Zander"}, {"FIRST_NAME", "Ann"}});
   add("USERS", 2, {{"LAST_NAME", "Abel"}});
+  add("USERS", 3, {{"FIRST_NAME", "Jo"}});
 
   const auto all = [&](const SearchListInfo& info) {
     TSearchList list(*database, info);
@@ -118,14 +120,15 @@ TEST_F(SearchListsTest, ListsWithRulesOfTheirOwn) {
   };
   EXPECT_THAT(all(TUserAlarmGrpSrchlst), ElementsAre("1.1.1    - ", "1.1.11   - "));
   EXPECT_EQ(all(TCommDeviceSrchlst).size(), 2);
-  EXPECT_THAT(all(TAreaLinkSrchlst), ElementsAre("1.1.1    - Office", "1.1.2    - Not Programmed "));
+  EXPECT_THAT(all(TAreaLinkSrchlst), ElementsAre("1.1.1    - Office", "1.1.2    - Not Programmed ", "1.1.3    - "));
   EXPECT_THAT(all(TRASLEDSSrchlst), ElementsAre("1.1.1   "));
   EXPECT_THAT(all(TRegionSrchlst), ElementsAre("1. 7     - Yard"));
-  EXPECT_THAT(all(TUsersSrchlst), ElementsAre("1. .1    - Zander Ann", "1. .2    - Abel"));
+  EXPECT_THAT(all(TUsersSrchlst), ElementsAre("1. .1    - Zander Ann", "1. .2    - Abel", "1. .3    - Jo"));
 
   TSearchList users(*database, TUsersSrchlst);
+  EXPECT_EQ(find(users, {"jo"})->device, 3);
   users.SetIndexFields({"SYSTEMNO", "LAST_NAME"});
-  EXPECT_EQ(users.after(users.first(1).front(), 5).front().name, "Zander Ann");
+  EXPECT_EQ(users.after(users.first(1).front(), 5).back().name, "Zander Ann");
   users.SetSystemNo(1);
   users.SetPanelNo(2);
   EXPECT_THAT(descriptions(users.first(9)), ElementsAre("1. .2    - Abel"));

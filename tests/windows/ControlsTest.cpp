@@ -94,6 +94,23 @@ TEST_F(ControlsTest, PickListFindsWhatIsTypedInAnyPageAndWidensItsFilter) {
   EXPECT_EQ(picked->device, 140);
 }
 
+TEST_F(ControlsTest, EnterBehindAFilterShowsItsRowsBeforeOneIsChosen) {
+  withDialog([](QDialog& dialog) {
+    TVEdit* panel = dialog.findChildren<TVEdit*>().at(1);
+    panel->setFocus();
+    panel->selectAll();
+    type("1");
+    press(Qt::Key_Return);
+    EXPECT_TRUE(dialog.isVisible());
+    press(Qt::Key_Down);
+    press(Qt::Key_Return);
+  });
+  const auto picked = pickRecord(workspace, TAreaSrchlst, 2, nullptr);
+  ASSERT_TRUE(picked);
+  EXPECT_EQ(picked->panel, 1);
+  EXPECT_EQ(picked->device, 2);
+}
+
 TEST_F(ControlsTest, SeveralAreasArePickedAtOnce) {
   TGenSrchLstobjFrm dialog(workspace, TAreasSrchlst, 1, nullptr);
   dialog.show();

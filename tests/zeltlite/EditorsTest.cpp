@@ -553,6 +553,7 @@ TEST_F(EditorsTest, BulkSaveGivesChangedFieldsToARangeOfRecords) {
     dialog.findChildren<QRadioButton*>()[1]->click();
     dialog.findChild<QCheckBox*>()->click();
     const auto edits = dialog.findChildren<TVEdit*>();
+    EXPECT_EQ(edits[2]->kind().maximum, 256);
     edits[1]->setText("5");
     edits[2]->setText("8");
     const QString folder = qEnvironmentVariable("MORVA_PICTURES");

@@ -32,9 +32,9 @@ inline constexpr SearchListInfo
                        .condition = R"("DEVICENO" BETWEEN 2 AND 4)"},
     TCommPathSrchlst{"CommPath", "Comm Path Group List"},
     TAreaLinkSrchlst{"Arealk", "Area Links List",
-                     R"(COALESCE((SELECT "A"."DESCRIPTION" FROM "AREA" "A" WHERE "A"."SYSTEMNO" = "L"."SYSTEMNO" AND
-                        "A"."DROVANTEERNO" = "L"."DROVANTEERNO" AND "A"."DEVICENO" = "L"."DEVICENO"),
-                        'Not Programmed '))"},
+                     R"(COALESCE((SELECT COALESCE("A"."DESCRIPTION", '') FROM "AREA" "A"
+                        WHERE "A"."SYSTEMNO" = "L"."SYSTEMNO" AND "A"."DROVANTEERNO" = "L"."DROVANTEERNO" AND
+                        "A"."DEVICENO" = "L"."DEVICENO"), 'Not Programmed '))"},
     TDrovaSrchlst{"Drova", "Drovanteer List"},
     TSysSrchlst{.table = "AlrmSys", .caption = "System List", .filterBySystem = false},
     TDGPSrchlst{"DGP", "DGP List"},
@@ -70,7 +70,7 @@ inline constexpr SearchListInfo
     TUsrTxtWordsSrchlst{"TxtWrd", "User Text Word List"},
     TUserCatSrchlst{"UsrCat", "User Catagory List"},
     TUsersSrchlst{"Users", "User List",
-                  R"((COALESCE("LAST_NAME", '') || CASE WHEN "FIRST_NAME" <> '' THEN ' ' || "FIRST_NAME" ELSE '' END))"},
+                  R"(TRIM(COALESCE("LAST_NAME", '') || ' ' || COALESCE("FIRST_NAME", '')))"},
     TEventSrchlst{"EvntDsc", "Event List"},
     TEventMapSrchlst{"EventMap", "Event Map List", R"("EM_DESCRIPTION")"},
     TRASLEDSSrchlst{"RasLeds", "RAS LEDS List", ""},

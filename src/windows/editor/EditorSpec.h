@@ -97,7 +97,7 @@ struct EditorSpec {
   const char* numberNames = "";  // a lookup table: the number is chosen from its texts
   QString numberMissing = {};    // the message when it is left empty
   QString numberRefused = {};    // in place of the value kind's own
-  QString allUsed = {};
+  QString allUsed = "All numbers are currently used!\nPlease delete one or more entries if required.";
   // The question after a key without a record. Empty: the usual one, and none where the panel is the whole key.
   QString notFound = {};
   // The rows of a panel are one record, and there is no number. The editor moves among the rows numbered 1; its class

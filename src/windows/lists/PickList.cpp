@@ -9,6 +9,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "core/records/SystemNumber.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/defaults/DefaultRecords.h"
 #include "windows/Workspace.h"
@@ -38,7 +39,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
       prior_(findButton(Picture::Prior, "Find Prior Match (F7)")),
       next_(findButton(Picture::Next, "Find Next Match (F8)")),
       bySystem_(new QCheckBox("Filter By System")),
-      system_(new TVEdit(VFT_GENERAL_0TO65535)),
+      system_(new TVEdit(kSystemNumber)),
       byPanel_(new QCheckBox("Filter By Drovanteer")),
       panel_(new TVEdit(VFT_REPORT_DROVANTEERNO)),
       searching_(database) {
@@ -88,7 +89,10 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
   if (panel > 0) panel_->setNumber(panel);
   applyFilters();
 
-  connect(list_, &QAbstractItemView::doubleClicked, this, &QDialog::accept);
+  connect(list_, &QAbstractItemView::doubleClicked, this, [this] {
+    searching_.cancel();
+    accept();
+  });
   for (QCheckBox* box : {bySystem_, byPanel_})
     connect(box, &QCheckBox::clicked, this, &TGenSrchLstobjFrm::applyFilters);
   for (TVEdit* edit : {system_, panel_}) connect(edit, &TVEdit::left, this, &TGenSrchLstobjFrm::applyFilters);
@@ -190,7 +194,12 @@ void TGenSrchLstobjFrm::done(int result) {
 }
 
 void TGenSrchLstobjFrm::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_F7)
+  const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+  auto* filter = focusWidget() == system_ ? system_ : focusWidget() == panel_ ? panel_ : nullptr;
+  // It ends the number, and doesn't choose the row that is marked so far.
+  if (isEnter && filter) {
+    if (filter->finish()) list_->setFocus();
+  } else if (event->key() == Qt::Key_F7)
     findNeighbour(false);
   else if (event->key() == Qt::Key_F8)
     findNeighbour(true);

@@ -55,14 +55,11 @@ TBulkSaveOptionsForm::TBulkSaveOptionsForm(TDataModule1& site, const EditorSpec&
   all_->setChecked(true);
   onlyModified_->setChecked(true);
   if (panel > 0) panel_->setNumber(panel);
+  panelChanged();
   enableRange();
 
   connect(range_, &QRadioButton::toggled, this, &TBulkSaveOptionsForm::enableRange);
-  connect(panel_, &QLineEdit::textChanged, this, [this] {
-    const ValueKind& kind = spec_.number.of(site_.model(panel_->number().value_or(0)));
-    first_->SetValidateNo(kind);
-    last_->SetValidateNo(kind);
-  });
+  connect(panel_, &QLineEdit::textChanged, this, &TBulkSaveOptionsForm::panelChanged);
   connect(buttons, &QDialogButtonBox::accepted, this, &TBulkSaveOptionsForm::apply);
   connect(buttons, &QDialogButtonBox::rejected, this, &TBulkSaveOptionsForm::reject);
   connect(this, &QDialog::finished, &steps_, &Steps::cancel);
@@ -74,6 +71,12 @@ TBulkSaveOptionsForm::TBulkSaveOptionsForm(TDataModule1& site, const EditorSpec&
     failure_ = outcome.error;
     if (!outcome.cancelled) accept();
   });
+}
+
+void TBulkSaveOptionsForm::panelChanged() {
+  const ValueKind& kind = spec_.number.of(site_.model(panel_->number().value_or(0)));
+  first_->SetValidateNo(kind);
+  last_->SetValidateNo(kind);
 }
 
 void TBulkSaveOptionsForm::enableRange() {

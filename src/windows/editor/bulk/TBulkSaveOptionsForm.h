@@ -41,6 +41,7 @@ class TBulkSaveOptionsForm : public QDialog {
   const std::optional<DatabaseError>& failure() const { return failure_; }  // what ended the run early
 
  private:
+  void panelChanged();
   void enableRange();
   BulkSaveOptions ReadOptions() const;
   bool ValidateOptions();

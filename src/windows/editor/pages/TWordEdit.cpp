@@ -2,6 +2,7 @@
 
 #include <QLabel>
 #include <QListWidget>
+#include <QPointer>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -30,15 +31,16 @@ std::optional<std::vector<NumberedWord>> LookupWords(TDataModule1& site, int pan
   const auto find = [&](const DescribedWord& word) {
     return findTextWord(site.database, site.system(), panel, word.word);
   };
+  const QPointer<QWidget> open(from);
   QStringList missing;
   for (const DescribedWord& word : description.words)
     if (!find(word)) {
       const QString cut = word.word.left(kOwnWordLength);
       if (cut != word.word)
         showWarning(from, "Text Word is to long (Max 16 Characters)\nWord will be truncated : " + cut);
-      missing += cut;
+      if (!open) return std::nullopt;
+      if (!missing.contains(cut, Qt::CaseInsensitive)) missing += cut;
     }
-  missing.removeDuplicates();
   if (!missing.isEmpty() && TWordEdit(missing, from).exec() != QDialog::Accepted) return std::nullopt;
   for (const QString& word : missing)
     if (!addTextWord(site, panel, word)) {

@@ -32,22 +32,27 @@ QString computerName() {
   return QSysInfo::machineHostName().toLower();
 }
 
-static bool isNamedHere(const QString& host) {
-  const QString name = host.toLower();
-  return name.isEmpty() || name == "localhost" || name == computerName();
-}
-
-static bool isOwn(const QHostInfo& host) {
+static bool isOwn(const QList<QHostAddress>& addresses) {
   const QList<QHostAddress> own = QNetworkInterface::allAddresses();
   return std::ranges::any_of(
-      host.addresses(), [&](const QHostAddress& address) { return address.isLoopback() || own.contains(address); });
+      addresses, [&](const QHostAddress& address) { return address.isLoopback() || own.contains(address); });
+}
+
+// What can be told without the network. Of an address, a look-up would ask there for the name.
+static std::optional<bool> isKnownHere(const QString& host) {
+  const QString name = host.toLower();
+  if (name.isEmpty() || name == "localhost" || name == computerName()) return true;
+  const QHostAddress address(name);
+  return address.isNull() ? std::nullopt : std::optional(isOwn({address}));
 }
 
 bool isThisComputer(const QString& host) {
-  return isNamedHere(host) || isOwn(QHostInfo::fromName(host));
+  const std::optional<bool> isHere = isKnownHere(host);
+  return isHere ? *isHere : isOwn(QHostInfo::fromName(host).addresses());
 }
 
 void askIfThisComputer(const QString& host, QObject* asker, std::function<void(bool)> then) {
-  if (isNamedHere(host)) return then(true);
-  QHostInfo::lookupHost(host, asker, [then = std::move(then)](const QHostInfo& found) { then(isOwn(found)); });
+  if (const auto isHere = isKnownHere(host)) return then(*isHere);
+  QHostInfo::lookupHost(host, asker,
+                        [then = std::move(then)](const QHostInfo& found) { then(isOwn(found.addresses())); });
 }

@@ -261,6 +261,12 @@ TEST(Replies, GroupItems) {
   EXPECT_EQ(rows.show("FLOORGRP", {1, 3, 3}), "missing");
   EXPECT_EQ(items(rows, "FLRGRPI", 3), "");
   EXPECT_EQ(rows.show("FLOORGRP", {1, 3, 4}), "") << "no panel has an empty group";
+
+  // Nor has it one whose doors don't exist any more: they aren't sent.
+  rows.store("DOORGRP", device(6, {{"TAG", true}}));
+  rows.store("DOORGRPI", device(6, {{"SUBDEVNO", 22}, {"TIMEZONE", 1}}));
+  rows.apply(codecFor({k10, RecordType::DoorGroup, UploadComplete}, rows)->build().changes);
+  EXPECT_EQ(rows.show("DOORGRP", {1, 3, 6}), "");
 }
 
 TEST(Replies, TimeZones) {

@@ -36,7 +36,9 @@ class AccessGroupCodec : public GroupCodec {
   virtual bool isInRecord(int /*item*/) const { return true; }  // may stand in records of this code
   virtual bool exists(int /*item*/) const { return true; }
 
-  bool isHeld(int group) const override { return !storedItems(group).empty(); }
+  bool isHeld(int group) const override {
+    return std::ranges::any_of(storedItems(group), [&](const Row& item) { return exists(item.integer("SUBDEVNO")); });
+  }
 
   QByteArray encode(const Row& group) override {
     ByteWriter items;

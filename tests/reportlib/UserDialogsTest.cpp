@@ -6,7 +6,7 @@
 #include "support/InTimeZone.h"
 
 extern "C" {
-ReportExports::SystemReport DoMuster_Report, DoUserGroup_Report, DoAll_Reports;
+ReportExports::SystemReport DoMuster_Report, DoUsersByRegion_Report, DoUserGroup_Report, DoAll_Reports;
 ReportExports::DoUserJournal_Report DoUserJournal_Report;
 }
 
@@ -44,6 +44,38 @@ TEST_F(UserDialogsTest, TheMusterBeginsWithARegionThatIsInside) {
   workspace.database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 0}});
   DoMuster_Report(1);
   EXPECT_EQ(control<QComboBox>("RegionList").currentText(), "1.3 : Hall");
+}
+
+TEST_F(UserDialogsTest, TheMusterSaysWhosePassagesAreMissing) {
+  for (const int panel : {1, 2, 3, 4, 5, 6, 7})
+    workspace.database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"MODE", int(panel != 6)}});
+  const auto state = [](int panel, bool onLine, bool responding, int mode = 4) {
+    return PanelState{.panel = panel, .mode = mode, .onLine = onLine, .responding = responding};
+  };
+  const std::vector<PanelState> allAnswer{state(1, true, true), state(2, true, true), state(3, true, true),
+                                          state(4, true, true), state(5, true, true), state(7, true, true)};
+  // 3 is gone, 4 has just missed a poll, 5 doesn't fit its record, and the port of 7 isn't set up. 6 isn't in use.
+  const std::vector<PanelState> someDoNot{state(1, true, true), state(2, true, true), state(3, false, false),
+                                          state(4, true, false), state(5, true, true, 0)};
+  const std::tuple<bool, QString, std::vector<PanelState>, QString> cases[] = {
+      {true, "", allAnswer, ""},
+      {true, "", someDoNot, "Not answering: Drovanteer 3-5, 7. People may be missing"},
+      {true, "Computer GATE talks to the panels.", {}, "Computer GATE talks to the panels. Whether they all answer"},
+      {false, "", {}, "This system is not active"}};
+  for (const auto& report : {DoMuster_Report, DoUsersByRegion_Report})
+    for (const auto& [isLive, elsewhere, states, told] : cases) {
+      workspace.data.session.GlobalSystemLive = isLive;
+      workspace.elsewhere = elsewhere;
+      workspace.panels.states = states;
+      const qsizetype jobs = printers.jobs().size(), read = printers.paper().size();
+      report(1);
+      dialog()->accept();
+      ASSERT_TRUE(comesTrue([&] { return printers.jobs().size() > jobs; }));
+      const QString paper = printers.paper().mid(read);
+      EXPECT_TRUE(paper.contains("Okafor"));
+      EXPECT_TRUE(told.isEmpty() ? !paper.contains("People may be missing") : paper.contains(told))
+          << qPrintable(paper);
+    }
 }
 
 TEST(TMusterDlg, MissesNobodyWhenSummerTimeBeganOrEndedMeanwhile) {

@@ -40,8 +40,13 @@ class TestWorkspace : public Workspace {
   QStringList said;
   QStringList forbidden;  // windows and menu items
 
+  struct : StoppedCommunications {
+    std::vector<PanelState> states;
+    std::vector<PanelState> SaveState() const override { return states; }
+  } panels;
+
   TDataModule1& site() override { return data; }
-  PanelCommunications& communications() override { return stopped_; }
+  PanelCommunications& communications() override { return panels; }
   StatusReplies& replies() override { return replies_; }
   bool allowed(const QString& what) const override { return !forbidden.contains(what); }
 
@@ -81,7 +86,6 @@ class TestWorkspace : public Workspace {
   QMainWindow main_;
   QMdiArea area_;
   QHash<QString, QPointer<QWidget>> open_;  // the last one of each kind
-  StoppedCommunications stopped_;
   StatusReplies replies_;
 };
 

@@ -86,6 +86,16 @@ void locatedUsers(const ReportSpec& spec, ReportData& data, const EachRow& each)
   endRegion();
 }
 
+// Also on every page: whoever is missing may have gone through the door of a panel that isn't heard.
+Section silence() {
+  const Condition isSilent(
+      {}, [](const Record& record) { return !record.run().more.text(TMusterDlg::kSilence).isEmpty(); });
+  const auto text = [](const ReportRun& run) {
+    return run.more.text(TMusterDlg::kSilence) + " People may be missing here, or in the wrong place.";
+  };
+  return paragraph(ofRun(text), Qt::AlignLeft, {.bold = true}).when(isSilent);
+}
+
 const Value kRegionId = joined({"REGIONPANEL", "LSTDR_REGION"}, ".");
 const Related kRegion{"REGION", {"SYSTEMNO", "REGIONPANEL", "LSTDR_REGION"}};
 
@@ -97,7 +107,8 @@ extern const ReportSpec TMusterReportFrm{
     .dialog = [](Workspace& workspace, const ReportRun& preset) { return new TMusterDlg(workspace, preset, false); },
     .title = "Muster Report", .table = "USERS", .rows = musteredUsers,
     .layout = {.heading = "Muster Details", .paper = Paper::Letter, .generatedBy = false,
-        .pageHeader = {paragraph(ofRun(whoIsMustered), Qt::AlignLeft, {.bold = true})}, .groups = {byDepartment()},
+        .pageHeader = {paragraph(ofRun(whoIsMustered), Qt::AlignLeft, {.bold = true}), silence()},
+        .groups = {byDepartment()},
         .record = {lines({{"User No.", "DEVICENO"}, item("First Name", "FIRST_NAME").width(2.6),
                           item("Last Name", "LAST_NAME").width(2.6), item("Last Region", "LSTDR_REGION").width(1.3),
                           item("Time", "LSTDR_TIME").width(1.9)})}}};
@@ -107,7 +118,7 @@ extern const ReportSpec TUserLocationFrm{
     .dialog = [](Workspace& workspace, const ReportRun& preset) { return new TMusterDlg(workspace, preset, true); },
     .title = "User Location Report", .table = "USERS", .order = {"LSTDR_REGION"},
     .rows = locatedUsers, .reads = uses({"LST_DROVA"}), .makes = {"REGIONPANEL"},
-    .layout = {.heading = "User Location Report", .generatedBy = false,
+    .layout = {.heading = "User Location Report", .generatedBy = false, .pageHeader = {silence()},
         .groups = {byDepartment(),
                    {kRegionId, {gap(), block({{"Region:", kRegionId}, item("Desc:", kRegion.value("DESCRIPTION")).span(2)})}}},
         .record = {lines({item("Time", "LSTDR_TIME").width(2.6), item("Last Door", "LST_DOORSTR").width(4.2),

@@ -2,8 +2,11 @@
 
 #include <QComboBox>
 #include <QLineEdit>
+#include <set>
 
 #include "base/LocalTime.h"
+#include "core/records/Panels.h"
+#include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
 #include "reportlib/Library.h"
@@ -48,6 +51,18 @@ class RegionTbl : public PagedRows<Row> {
   TFlushTable regions_;
 };
 
+// "3, 7-12"
+QString listed(const std::set<int>& numbers) {
+  QStringList stretches;
+  for (auto next = numbers.begin(); next != numbers.end();) {
+    const int first = *next;
+    int last = first;
+    while (++next != numbers.end() && *next == last + 1) last = *next;
+    stretches += first == last ? QString::number(first) : QString("%1-%2").arg(first).arg(last);
+  }
+  return stretches.join(", ");
+}
+
 }  // namespace
 
 TMusterDlg::TMusterDlg(Workspace& workspace, const ReportRun& preset, bool UserLocationMode)
@@ -56,6 +71,10 @@ TMusterDlg::TMusterDlg(Workspace& workspace, const ReportRun& preset, bool UserL
   addRegions(UserLocationMode);
   addDepartments();
   addSort();
+  onPrint([this](ReportRun& run) {
+    run.more.set(kSilence, silence());
+    return true;
+  });
   if (UserLocationMode) return;
   setWindowTitle("Muster");
   addTimeAndSide();
@@ -82,6 +101,20 @@ void TMusterDlg::addRegions(bool withAll) {
     run.more.set(kRegion, region.value("DEVICENO")).set(kRegionName, region.value("DESCRIPTION"));
     return true;
   });
+}
+
+// Why passages may not have come in; empty when all panels answer.
+QString TMusterDlg::silence() const {
+  const TDataModule1& site = workspace().site();
+  if (!site.session.GlobalSystemLive) return "This system is not active, so its panels are not watched.";
+  if (const QString refusal = workspace().lineRefusal(); !refusal.isEmpty())
+    return refusal + " Whether they all answer is not known here.";
+  std::set<int> silent;
+  for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
+    silent.insert(panel.integer("DROVANTEERNO"));
+  for (const PanelState& panel : workspace().communications().SaveState())
+    if (panel.mode != 0 && panel.onLine && panel.responding) silent.erase(panel.panel);
+  return silent.empty() ? QString() : "Not answering: Drovanteer " + listed(silent) + '.';
 }
 
 void TMusterDlg::addTimeAndSide() {

@@ -87,6 +87,15 @@ TEST_F(ServerUpdateTest, WhatTheStructureLacksIsAddedAndARenamedFieldKeepsItsVal
               ElementsAre(QString::number(Schema::instance().tables().size())));
 }
 
+TEST_F(ServerUpdateTest, WhatTheOldVersionStoresAfterARunThatFailedComesAlongWithTheNext) {
+  sql({"ALTER TABLE ALUSER ALTER OPTIONS TO CHOICES", "INSERT INTO ALUSER (USERID, CHOICES) VALUES (1, 7)"});
+  write("Mapping.ini", "[Field]\nALUSER.CHOICES=OPTIONS\n");
+  cutShortAt("Started correcting");
+  sql({"UPDATE ALUSER SET CHOICES = 9"});
+  ASSERT_EQ(updateMultiUser(), Result::Updated) << errors;
+  EXPECT_THAT(answer("SELECT OPTIONS FROM ALUSER"), ElementsAre("9"));
+}
+
 TEST_F(ServerUpdateTest, WhatTheServerCannotChangeIsAnErrorUntilTheScriptDoesIt) {
   sql({"ALTER TABLE ALUSER DROP OPTIONS", "ALTER TABLE ALUSER ADD OPTIONS VARCHAR(9)", "DROP TABLE PARITY",
        "CREATE TABLE OLDPARITY (ID INTEGER)", "INSERT INTO OLDPARITY VALUES (77)",

@@ -2,6 +2,7 @@
 
 #include "core/site/Marks.h"
 #include "database/CreateDatabase.h"
+#include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"
 #include "database/engines/FirebirdDialect.h"
 #include "database/server/TDM_IndexRepair.h"
@@ -93,18 +94,21 @@ QString ServerStructure::anyCaseText(int width) {
 }
 
 // A new field can't be written before its commit. The old one stays, so a mark keeps its values from coming back into
-// a field that somebody has emptied since.
+// a field that somebody has emptied since. It names the version from which on it counts: until the update has
+// succeeded, programs of the old version write the old field, and all is copied anew.
 void ServerStructure::copyRenamedFields(const TableSchema& table, const Table& stored) {
   for (const QString& old : stored.keys()) {
     const QString now = context_.mapping.field(table.name, old), subject = table.name + '.' + old;
     if (table.field(old) || !table.field(now)) continue;
     Marks marks(database_);
     Transaction transaction(database_);
-    if (marks.find(kRenamedMark, subject)) continue;
+    const auto copied = marks.find(kRenamedMark, subject);
+    if (copied && versionFromText(copied->data) <= context_.currentVersion) continue;
     context_.ShowStatus(QString("Copying the field %1 to %2").arg(subject, now));
-    database_.execute(table.name, QString("UPDATE %1 SET %2 = %3 WHERE %2 IS NULL AND %3 IS NOT NULL")
+    const QString rows = copied ? "1 = 1" : "%2 IS NULL AND %3 IS NOT NULL";
+    database_.execute(table.name, ("UPDATE %1 SET %2 = %3 WHERE " + rows)
                                       .arg(Dialect::quoted(table.name), Dialect::quoted(now), Dialect::quoted(old)));
-    marks.set(kRenamedMark, subject, now);
+    marks.set(kRenamedMark, subject, versionText(context_.updates.target));
     transaction.commit();
   }
 }

@@ -122,6 +122,7 @@ TEST_F(ServerUpdateTest, ABlockRunsOnceHoweverOftenTheRunFailsAndGroupsOnlyWithT
   shipGroups({"ALUSER|7|2.51|UPDATE ALUSER SET OPTIONS = OPTIONS + 100"});
   cutShortAt("Started correcting");
   expectFailure("Script Update Error.");
+  EXPECT_THAT(errors, HasSubstr("Parts of the database are new already."));
   EXPECT_THAT(answer("SELECT OPTIONS FROM ALUSER"), ElementsAre("2"));
   sql({"CREATE TABLE LATER (ID INTEGER)"});
   ASSERT_EQ(updateMultiUser(), Result::Updated) << errors;
@@ -134,6 +135,7 @@ TEST_F(ServerUpdateTest, ABlockThatFailsKeepsLaterOnesFromDroppingWhatItDidNotCo
         "[2.51]\nProcess=False\nINSERT INTO PARITY (ID) SELECT ID FROM OLDPARITY\n"
         "Process=False\nDROP TABLE OLDPARITY\n");
   expectFailure("Script Update Error.");
+  EXPECT_THAT(errors, Not(HasSubstr("new already")));
   EXPECT_THAT(answer("SELECT ID FROM OLDPARITY"), ElementsAre("0"));
 }
 

@@ -86,15 +86,17 @@ void update(UpdateContext& context, TMyDatabase& database) {
   if (!context.attempt("Failed Structure Update. ", [&] { structure.complete(); })) return;
   context.showOverall(30);
   requireAlone(context, database);
-  RunScriptUpdate(context, database);
+  const bool isPartlyNew = RunScriptUpdate(context, database);
   for (const QString& difference : structure.differences()) context.errorLine(difference);
   context.showOverall(35);
   correctUserCards(context, database);
   context.showOverall(40);
   rebuildIndexes(context, database);
   context.showOverall(47);
-  requireAlone(context, database);
-  updateContents(context, database);
+  if (context.attempt({}, [&] { requireAlone(context, database); })) updateContents(context, database);
+  // No block runs again: what the old version stores from now on would be missing in the new tables.
+  if (isPartlyNew && context.hasErrors())
+    context.errorLine("Parts of the database are new already. Don't use it before an update has succeeded.");
 }
 
 void maintain(UpdateContext& context, const DatabaseAlias& site) {

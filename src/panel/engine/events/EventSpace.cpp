@@ -67,9 +67,9 @@ bool EventSpace::isDiskFull() {
 }
 
 // A folder of that name here says nothing about the disk of a server elsewhere. Asked only when it matters, and until
-// the answer is there nothing is deleted.
+// the answer is there nothing is deleted. A look-up may also fail, so the next look at the disk asks again.
 bool EventSpace::isDatabaseHere() {
-  if (!std::exchange(hasAskedWhere_, true))
+  if (!isDatabaseHere_)
     askIfThisComputer(site_.database.alias().host, &asker_, [this](bool isHere) { isDatabaseHere_ = isHere; });
   return isDatabaseHere_;
 }

@@ -29,6 +29,5 @@ class EventSpace {
   QDeadlineTimer nextLookAtDisk_{0};
   bool isDiskFull_ = false;
   QObject asker_;
-  bool hasAskedWhere_ = false;
   bool isDatabaseHere_ = false;
 };

@@ -268,6 +268,13 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemThatIsNotActive) {
   boxes.answers = {QMessageBox::Yes};
   click(window, "&Disarm");
   EXPECT_EQ(queue().size(), 3);
+
+  // Another program begins to talk to the panels while the question is open.
+  QTimer::singleShot(0, qApp, [window] { delete window; });
+  boxes.answers = {QMessageBox::Yes};
+  click(window, "&Disarm");
+  EXPECT_THAT(boxes.answers, IsEmpty());
+  EXPECT_THAT(queue(), IsEmpty());
 }
 
 TEST_F(ControlWindowTest, APanelWithoutZonesIsRefused) {

@@ -2,6 +2,7 @@
 
 #include <QHeaderView>
 #include <QListView>
+#include <QPointer>
 #include <QPushButton>
 #include <QShortcut>
 #include <QTreeView>
@@ -27,12 +28,15 @@ QListView* selectionList(ControlSelection* selection) {
   return list;
 }
 
+// The window closes when another program begins to talk to the panels, even below the question.
 bool mayBeQueued(const TDataModule1& site, const QWidget* window) {
-  return site.session.GlobalSystemLive ||
-         confirmed(window,
+  if (site.session.GlobalSystemLive) return true;
+  const QPointer open(window);
+  return confirmed(window,
                    "The system is not active. The command will wait, and is carried out as soon as somebody activates "
                    "the system.\nQueue it all the same?",
-                   Buttons::NoByDefault);
+                   Buttons::NoByDefault) &&
+         open;
 }
 
 QTreeView* answerList(QAbstractItemModel* lines) {

@@ -109,6 +109,14 @@ TEST_F(UsersTest, ASaveMakesCardsJournalAndDownloads) {
   EXPECT_EQ(QDateTime(journal[1].dateTime("END_DATE").date(), journal[1].dateTime("END_TIME").time()), endOf(user));
 }
 
+TEST_F(UsersTest, ANewUserIsWherePanelsHaveSeenHisNumber) {
+  database->insert("PASSAGES", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"LSTDR_REGION", 3}, {"LST_DROVA", kNewer}});
+  storeUser(site, {7, {{"LAST_NAME", "Smith"}, {"LSTDR_REGION", QVariant()}}});
+  const Row user = *database->find("USERS", {1, 7});
+  EXPECT_EQ(user.text("LAST_NAME") + user.text("LSTDR_REGION") + user.text("LST_DROVA"), "Smith32");
+  EXPECT_FALSE(database->exists("PASSAGES", {}));
+}
+
 TEST_F(UsersTest, NoTwoUsersOfAPanelShareACardOrPin) {
   storeUser(site, {7, withDoors({kPlain}, "4711").set("LAST_NAME", "Smith"), {{kNewer, numbered(12, 345)}}});
   site.queue.removeAll(1);

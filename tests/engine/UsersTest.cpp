@@ -96,6 +96,26 @@ TEST_P(UsersInPanels, ACardOpensUntilItIsLostAndADeletedUserIsGone) {
   EXPECT_EQ(site.queue.timedCount(1), 0);
 }
 
+TEST_P(UsersInPanels, WhoIsUploadedOnlyAfterHisPassageIsWhereItLed) {
+  makeUser();
+  for (const char* table : {"USERS", "USERSCARDS"}) database->remove(table, {1, kUser});  // as if made at a keypad
+  const auto pass = [&](int type, const char* data) {
+    panels[kNewer]->report(type, QByteArray::fromHex(data));
+    ASSERT_TRUE(comesTrue([&] { return events().count(type) == 1; }));
+  };
+  pass(147, "1103000700");
+  pass(146, "1200000700");  // a door without regions
+  communications.stop([] {});
+  ASSERT_TRUE(comesTrue([&] { return !communications.isRunning(); }));
+  communications.start(1);
+  ASSERT_TRUE(isSettled(kV8) && isSettled(kNewer));
+  TCommand(site, RecordType::User).UploadAll(0);
+  carryOut();
+  const Row user = *database->find("USERS", {1, kUser});
+  EXPECT_EQ(user.text("LSTDR_REGION") + '/' + user.text("LST_DOOR"), "3/18");
+  EXPECT_FALSE(database->exists("PASSAGES", {}));
+}
+
 // The clock can't be moved, so each moment is set near when the one before has been seen.
 TEST_P(UsersInPanels, GroupsComeAtTheStartAndGoAtTheEnd) {
   const QByteArray outside = GetParam() ? "00000005000a" : "000000000000";

@@ -149,6 +149,19 @@ TEST_P(UserReportsTest, TheMusterKeepsToItsSystemAndDepartmentAndSorts) {
                   .endsWith("Department: Stores\nUser No. First Name Last Name Last Region Time\n"));
 }
 
+TEST_P(UserReportsTest, TheMusterListsWhomNoUploadHasBrought) {
+  add("USERS", 1, {{"LSTDR_REGION", 3}});
+  for (const auto& [user, region] : {std::pair(7, 3), {8, 4}})
+    add("PASSAGES", user, {{"LSTDR_REGION", region}, {"LSTDR_TIME", at(0)}});
+  const auto muster = [&](bool outside) {
+    return printed(*database, "DoMuster_Report",
+                   {.system = 1, .from = at(-1), .more = {{"REGION", 3}, {"OUTSIDE", outside}}});
+  };
+  EXPECT_THAT(muster(false), Says("\n7 (not uploaded yet) 3 02/01/2024 08:00:00\n"));
+  EXPECT_THAT(muster(false), testing::Not(Says("\n8 ")));
+  EXPECT_THAT(muster(true), Says("\n8 (not uploaded yet) 4 "));
+}
+
 TEST_P(UserReportsTest, AUserPrintsWithGroupsAndCardsButWithoutHisPin) {
   add("USERS", 7, {{"LAST_NAME", "Okafor"}, {"STATUS", "3"}, {"GROUPS", QByteArray("\0\0\0\7\0\14", 6)}});
   add("DOORGRP", 12, {{"DROVANTEERNO", 2}, {"DESCRIPTION", "Offices"}});

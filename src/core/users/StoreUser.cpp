@@ -72,6 +72,7 @@ void Save::run() {
   user.merge(changed);
   const std::set<int> panels = panelsWithNewGroups(UserGroups(user.bytes("GROUPS")));
   if (!changed.isEmpty()) database_.upsert("USERS", withKey(changed));
+  if (before_.isEmpty()) database_.remove("PASSAGES", key_);
   // He is sent to all panels now, so an upload that is under way must not take him for gone.
   if (before_.boolean("TAG")) database_.update("USERS", key_, {{"TAG", false}});
   const bool hasOtherCards = storeCards(user, panels, changed.has("PINCARDNO"));
@@ -96,6 +97,7 @@ Row Save::wantedFields() const {
   Row wanted;
   if (before_.isEmpty()) wanted = {{"STATUS", statusText(UserStatus::Active)}, {"LAYOUTCODE", "1"}};
   wanted.merge(change_.fields);
+  if (before_.isEmpty()) wanted.merge(database_.find("PASSAGES", key_).value_or(Row()));
   Row user = before_;
   user.merge(wanted);
   wanted.set("GROUPS", UserGroups(user.bytes("GROUPS")).bytes());

@@ -31,14 +31,29 @@ RowCondition MusterOutQuery(const ReportRun& run) {
   return {sql, {run.more.integer(TMusterDlg::kRegion), run.from}};
 }
 
+// Panels also let people in whom no upload has brought yet.
+void unknownUsers(const RowCondition& condition, ReportData& data, const EachRow& each) {
+  if (!data.run.department.isEmpty()) return;
+  const QString sql = R"(SELECT * FROM "PASSAGES" WHERE "SYSTEMNO" = ? AND %1 ORDER BY "SYSTEMNO", "DEVICENO")";
+  for (const Row& passage :
+       data.database.select("PASSAGES", sql.arg(condition.sql), QVariantList{data.run.system} + condition.values)) {
+    Row user = data.find("USERS", {data.run.system, QVariant()});
+    user.merge(passage);
+    each(user.set("LAST_NAME", "(not uploaded yet)"));
+  }
+}
+
 // A list of nobody has its headings and one empty line, so that it isn't taken for a print that failed.
 void musteredUsers(const ReportSpec& spec, ReportData& data, const EachRow& each) {
   const bool isOutside = data.run.more.boolean(TMusterDlg::kOutside);
+  const RowCondition condition = isOutside ? MusterOutQuery(data.run) : MusterInQuery(data.run);
   bool isEmpty = true;
-  walkUsers(isOutside ? MusterOutQuery(data.run) : MusterInQuery(data.run), spec, data, [&](const Row& user) {
+  const EachRow list = [&](const Row& user) {
     isEmpty = false;
     each(user);
-  });
+  };
+  unknownUsers(condition, data, list);
+  walkUsers(condition, spec, data, list);
   if (isEmpty) each(data.find("USERS", {data.run.system, QVariant()}).set("DEPARTMENT", data.run.department));
 }
 

@@ -244,6 +244,10 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     if (in.left() == kPeriodBytes) setPeriod(user, in, outcome);
     storeCard(number, stored, cardData.value_or(QByteArrayView()), staysAsItIs && oldCard, outcome);
   }
+  if (const auto passage = old ? std::nullopt : rows_.find("PASSAGES", {panel_.system, number})) {
+    user.merge(*passage);
+    outcome.changes.push_back({.kind = RecordChange::Delete, .table = "PASSAGES", .row = userKey(number)});
+  }
   outcome.changes.push_back({.table = "USERS", .row = std::move(user)});
 }
 

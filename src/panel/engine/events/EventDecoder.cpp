@@ -322,7 +322,7 @@ QString Decoding::accessText(bool hasRegion) {
   userName_.clear();
   const auto found = user(number);
   userName_ = userName_.left(kNameLength);
-  if (found && isPassage) {
+  if (number != 0 && isPassage) {
     passage_ = {{"SYSTEMNO", site_.system()},
                 {"DEVICENO", number},
                 {"LST_DOOR", number_},

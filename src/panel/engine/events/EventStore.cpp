@@ -96,8 +96,10 @@ void EventStore::store(const DecodedEvent& event) {
 }
 
 int EventStore::append(const DecodedEvent& event) {
-  if (!event.passage.isEmpty())
-    site_.database.update("USERS", {event.passage.value("SYSTEMNO"), event.passage.value("DEVICENO")}, event.passage);
+  const Row& passage = event.passage;
+  if (!passage.isEmpty() &&
+      !site_.database.update("USERS", {passage.value("SYSTEMNO"), passage.value("DEVICENO")}, passage))
+    site_.database.upsert("PASSAGES", passage);  // until he has a record
   space_.makeRoom();
   return site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
 }

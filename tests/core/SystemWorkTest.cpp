@@ -1,5 +1,9 @@
 #include "core/systems/SystemWork.h"
 
+#include <fcntl.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
 #include "core/records/FreeNumbers.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
@@ -13,6 +17,17 @@
 #include "support/ToldShell.h"
 #include "support/Waiting.h"
 #include "support/WholeSystem.h"
+
+static bool hasRoom = true;
+
+// In place of the C library's: what a disk says of its room.
+extern "C" int statvfs(const char* path, struct statvfs* status) noexcept {
+  const int place = open(path, O_RDONLY | O_CLOEXEC);
+  const int result = fstatvfs(place, status);
+  close(place);
+  if (!hasRoom) status->f_bavail = 0;
+  return result;
+}
 
 namespace {
 
@@ -197,6 +212,14 @@ TEST_P(SystemWorkTest, AFailedCopyIsErasedAtOnce) {
   EXPECT_TRUE(copyAndAct({1, 2}, {1, 5}, activate).startsWith("Cannot import into active system."));
   database->update("ALRMSYS", {1}, {{"LIVESYSTEM", false}});
   expectSameRows(rowsOfPlace(*database, {1}), before);
+  EXPECT_EQ(marks(), 0u);
+}
+
+TEST_P(SystemWorkTest, ACopyLeavesRoomForEvents) {
+  if (GetParam() != DatabaseAlias::Engine::SQLite) GTEST_SKIP() << "the disk is the server's";
+  const auto room = qScopeGuard([] { hasRoom = true; });
+  EXPECT_TRUE(copyAndAct({1}, {2}, [](TMyDatabase&) { hasRoom = false; }).startsWith("There is no room"));
+  EXPECT_TRUE(rowsOfPlace(*database, {2}).isEmpty());
   EXPECT_EQ(marks(), 0u);
 }
 

@@ -13,14 +13,16 @@
 #include "core/work/transfers/LostTimedCommands.h"
 #include "database/TMyDatabase.h"
 #include "database/longwork/PreparedSteps.h"
+#include "machine/files/UnnamedFile.h"
 
 namespace {
 
 using enum AfterPiece;
 using Stretch = KeyStretches::Stretch;
 
-constexpr int kRenewal = 2000;   // milliseconds
-constexpr int kLookAgain = 100;  // milliseconds
+constexpr int kRenewal = 2000;            // milliseconds
+constexpr int kLookAgain = 100;           // milliseconds
+constexpr qint64 kKeptFree = 32'000'000;  // more than a step writes
 
 [[noreturn]] void refuse(const QString& why) {
   throw DatabaseError(DatabaseError::Kind::Other, why);
@@ -44,7 +46,7 @@ class Course {
   struct Stage {
     QString table = {};
     std::function<AfterPiece()> piece;
-    std::function<void()> prepare = {};
+    std::function<void()> prepare = {};  // of those that write much
   };
   // The many stages before a copy's writing mostly find nothing to do, and would fill the bar at once.
   enum class Progress { ByStages, ByWrittenTables };
@@ -62,6 +64,7 @@ class Course {
 
   void run(Progress progress = Progress::ByStages);
   void runOrErase();
+  void requireRoomOnDisk();
 
   void mark();
   void keepMark();
@@ -203,13 +206,26 @@ void Course::buildCards(const Row& ownRow) {
 
 // --- running them
 
+// On a full disk nobody could store an event, nor could the copy be undone. What it has written stays in the engine's
+// log while the source is read, and then needs its room in the database's file once more.
+void Course::requireRoomOnDisk() {
+  if (database_.alias().engine != DatabaseAlias::Engine::SQLite) return;
+  const Rows size = database_.select(
+      "CONFIG", R"(SELECT page_count * page_size AS "BYTES" FROM pragma_page_count, pragma_page_size)");
+  const QFileInfo file(database_.alias().database);
+  requireRoom(file.canonicalPath(), size.front().value("BYTES").toLongLong() - file.size() + kKeptFree);
+}
+
 // The first stage sets the mark, or finds it, and the last one takes it away. Within a step nobody else can.
 void Course::run(Progress progress) {
   std::vector<Stage> stages = std::exchange(stages_, {});
   size_t done = 0;
   bool stepBegins = false;
   const auto prepare = [&] {
-    if (stages[done].prepare) stages[done].prepare();
+    if (stages[done].prepare) {
+      stages[done].prepare();
+      requireRoomOnDisk();
+    }
     stepBegins = true;
   };
   writePreparedSteps(worker_, prepare, [&] {

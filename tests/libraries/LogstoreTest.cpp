@@ -16,7 +16,7 @@ class Logstore : public testing::Test {
  protected:
   Logstore() { QLocale::setDefault(QLocale(QLocale::German, QLocale::Germany)); }
   ~Logstore() override {
-    if (library) call("Close");
+    if (library) dlclose(library);
     QLocale::setDefault(QLocale::system());
   }
 

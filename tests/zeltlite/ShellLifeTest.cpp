@@ -14,6 +14,7 @@
 #include "machine/programs/Programs.h"
 #include "machine/programs/WindowMessages.h"
 #include "support/RemoveAlias.h"
+#include "support/TestServer.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/site/ModemConsole.h"
@@ -21,6 +22,7 @@
 #include "zeltlite/shell/UsbPanelLink.h"
 #include "zeltlite/shell/dialogs/TFailDialog.h"
 #include "zeltlite/shell/notices/AlarmNotice.h"
+#include "zeltlite/shell/operators/OperatorLogin.h"
 
 namespace {
 
@@ -87,6 +89,15 @@ TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {
   logOn();
   ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
   EXPECT_FALSE(form->find("TE_UserFrm"));
+}
+
+TEST(OperatorLoginTest, AsksAlsoWhileTheServerIsAway) {
+  TestServer server;
+  TMyDatabase database(server.alias());
+  OperatorLogin login(database);
+  server.stop();
+  login.start(false);
+  EXPECT_TRUE(ShellFixture::loginDialog());
 }
 
 TEST_F(ShellLifeTest, AHistoryWindowHoldsTheExitBackUntilItIsClosed) {

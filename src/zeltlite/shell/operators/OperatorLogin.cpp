@@ -10,10 +10,16 @@
 
 void OperatorLogin::start(bool mayCancel) {
   mayCancel_ = mayCancel;
-  if (database_.exists("ALUSER", {}))
+  if (hasOperators())
     ask();
   else
     askForMaster();
+}
+
+// A server that is away must not leave the screen without a way in: it may be back before the name is typed.
+bool OperatorLogin::hasOperators() try { return database_.exists("ALUSER", {}); } catch (const DatabaseError& error) {
+  if (error.kind() == DatabaseError::Kind::Damaged) throw;
+  return true;
 }
 
 void OperatorLogin::stop() {

@@ -24,6 +24,7 @@ class OperatorLogin : public QObject {
   void cancelled();
 
  private:
+  bool hasOperators();
   void askForMaster();
   void ask(const QString& name = {});
   void show(QDialog* dialog, std::function<void()> accepted, std::function<void()> again);

@@ -69,7 +69,7 @@ QSqlDatabase& TMyDatabase::connection() {
 void TMyDatabase::fail(const DatabaseError& error) {
   if (server_ && (error.kind() == DatabaseError::Kind::NoAnswer || dialect_->isConnectionLost(error))) {
     loseServer();
-    throw server_->silence();
+    throw server_->whyClosed();
   }
   isSpoiled_ |=
       depth_ > 0 && (error.kind() == DatabaseError::Kind::DiskFull || error.kind() == DatabaseError::Kind::Damaged);
@@ -103,7 +103,7 @@ void TMyDatabase::reconnect() {
     emit answeringChanged(true);
   } else if (!server_->isOpening() && nextTry_.hasExpired()) {
     nextTry_.setRemainingTime(kReconnectEvery);
-    server_ = std::make_unique<ServerLine>(alias_);
+    server_ = std::make_unique<ServerLine>(alias_, server_->whyClosed());
   }
 }
 

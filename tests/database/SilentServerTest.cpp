@@ -103,6 +103,21 @@ TEST_F(SilentServerTest, ARuinedFileIsNoSilence) {
   EXPECT_TRUE(comesTrue([&] { return failureOf([&] { database->exists("REGION", {}); }) == Kind::Damaged; }));
 }
 
+TEST_F(SilentServerTest, AChangedPasswordIsToldAsSuch) {
+  database->execute("REGION", "ALTER USER SYSDBA PASSWORD 'another'");
+  server.stop();
+  ASSERT_TRUE(comesTrue([&] { return !database->isAnswering(); }));
+  server.start();
+  EXPECT_TRUE(comesTrue([&] {
+    try {
+      database->exists("REGION", {});
+      return false;
+    } catch (const DatabaseError& error) {
+      return error.kind() == Kind::NoAnswer && error.message().contains("refuses the login");
+    }
+  }));
+}
+
 TEST_F(SilentServerTest, OpeningAndClosingEndToo) {
   server.pause();
   EXPECT_EQ(failureOf([&] { TMyDatabase other(server.alias()); }), Kind::NoAnswer);

@@ -58,8 +58,8 @@ struct ServerLine::Thread {
   }
 };
 
-ServerLine::ServerLine(const DatabaseAlias& alias)
-    : alias_(alias), thread_(std::make_shared<Thread>()), opening_(kOpening) {
+ServerLine::ServerLine(const DatabaseAlias& alias, const std::optional<DatabaseError>& reason)
+    : alias_(alias), thread_(std::make_shared<Thread>()), reason_(reason), opening_(kOpening) {
   std::thread([thread = thread_, alias] {
     auto connection = std::make_unique<Connection>(alias);
     while (const auto work = thread->next()) work(*connection);
@@ -113,13 +113,15 @@ DatabaseError ServerLine::silence() const {
   return {DatabaseError::Kind::NoAnswer, QString("The database server %1 does not answer.").arg(alias_.host)};
 }
 
-DatabaseError ServerLine::whyClosed() const {
-  try {
-    if (isReady(opened_)) opened_.get();
-  } catch (const DatabaseError& error) {
-    if (error.kind() == DatabaseError::Kind::Damaged) return error;
-  }
+// A refused login, for instance, is no silence, but leaves the program as helpless.
+DatabaseError ServerLine::whyClosed() const try {
+  if (!isReady(opened_)) return reason_.value_or(silence());
+  opened_.get();
   return silence();
+} catch (const DatabaseError& error) {
+  if (error.kind() == DatabaseError::Kind::Damaged) return error;
+  if (FirebirdDialect().isConnectionLost(error)) return silence();
+  return {DatabaseError::Kind::NoAnswer, error.message()};
 }
 
 void ServerLine::post(std::function<void(Connection&)> work) {

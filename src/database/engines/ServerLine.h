@@ -4,6 +4,7 @@
 #include <functional>
 #include <future>
 #include <memory>
+#include <optional>
 
 #include "database/engines/Connection.h"
 
@@ -13,7 +14,8 @@
 // on a busy one after fifteen; other threads bear half a minute of silence, and their statements may take any time.
 class ServerLine {
  public:
-  explicit ServerLine(const DatabaseAlias& alias);  // begins to open, and doesn't wait
+  // Begins to open, and doesn't wait. The reason is why the line before it closed.
+  explicit ServerLine(const DatabaseAlias& alias, const std::optional<DatabaseError>& reason = {});
   ~ServerLine();
 
   void awaitOpen();  // bears more silence than a call: nothing is polled before a database is open
@@ -32,7 +34,7 @@ class ServerLine {
   void giveUp();
 
   DatabaseError silence() const;
-  DatabaseError whyClosed() const;  // silence(), unless the server has answered that the file is damaged
+  DatabaseError whyClosed() const;  // silence(), unless the server has answered that it doesn't open the file
 
  private:
   struct Thread;
@@ -51,6 +53,7 @@ class ServerLine {
   const DatabaseAlias alias_;
   const std::shared_ptr<Thread> thread_;
   std::shared_future<void> opened_;
+  const std::optional<DatabaseError> reason_;  // stands until it is known whether this line opens
   const QDeadlineTimer opening_;
   bool isGivenUp_ = false;
 };

@@ -101,7 +101,7 @@ void StatusStrip::showAlarm(bool lit) {
 }
 
 void StatusStrip::showSilentServer(const QString& host) {
-  silentServer_->setText(QString("The database server %1 does not answer: no alarm can be stored or shown.").arg(host));
+  silentServer_->setText(QString("No connection to the database on %1: no alarm can be stored or shown.").arg(host));
   silentServer_->setVisible(!host.isEmpty());
 }
 

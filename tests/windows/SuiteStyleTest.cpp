@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDateTimeEdit>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QFileDialog>
@@ -40,4 +41,47 @@ TEST(SuiteStyleTest, WhoOpensAFileCanDeleteNone) {
     dialog.show();
     EXPECT_EQ(dialog.testOption(QFileDialog::ReadOnly), mode == QFileDialog::AcceptOpen);
   }
+}
+
+TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
+  SuiteStyle style;
+  QDateTimeEdit edit;
+  edit.setStyle(&style);
+  edit.setCalendarPopup(true);
+  edit.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&edit, 60'000));
+  auto* line = edit.findChild<QLineEdit*>();
+  const std::function<void()> ways[] = {
+      [&] { edit.setFocus(Qt::TabFocusReason); },
+      [&] { QTest::mouseClick(line, Qt::LeftButton, {}, QPoint(10, 10)); },
+      [&] {
+        edit.setFocus();
+        QTest::keyClick(&edit, Qt::Key_A, Qt::ControlModifier);
+      },
+      [&] {
+        edit.setFocus();
+        QTest::keyClick(&edit, Qt::Key_Home);
+      },
+  };
+  const struct {
+    const char *format, *typed, *shown;
+  } cases[] = {{"dd/MM/yyyy", "15/08/2024", "15/08/2024"},
+               {"dd/MM/yyyy", "15082024", "15/08/2024"},
+               {"dd/MM/yyyy", "4/5/2024", "04/05/2024"},
+               {"dd/MM/yyyy", "31/03/2025", "31/03/2025"},
+               {"dd/MM/yyyy", "29/02/2024", "29/02/2024"},
+               {"dd/MM/yyyy", "1/6", "01/06/2026"},
+               {"dd/MM/yyyy", "31/03/25", "31/03/2025"},
+               {"HH:mm:ss", "06:30:05", "06:30:05"},
+               {"HH:mm:ss", "7:5", "07:05:59"}};
+  for (const auto& [format, typed, shown] : cases)
+    for (const auto& begin : ways) {
+      edit.setDisplayFormat(format);
+      edit.setDateTime({{2026, 2, 27}, {23, 59, 59}});
+      edit.clearFocus();
+      begin();
+      QTest::keyClicks(&edit, typed);
+      edit.clearFocus();
+      EXPECT_EQ(edit.text().toStdString(), shown) << typed << ", way " << &begin - ways;
+    }
 }

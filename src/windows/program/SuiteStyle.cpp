@@ -61,6 +61,7 @@ void SuiteStyle::polish(QWidget* widget) {
   if (auto* label = qobject_cast<QLabel*>(widget)) keepLastLetter(*label);
   if (auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) tabAsShown(*buttons);
   if (auto* files = qobject_cast<QFileDialog*>(widget)) onlyChoose(*files);
+  if (auto* edit = qobject_cast<QDateTimeEdit*>(widget)) dateTyping_.serve(*edit);
 }
 
 int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,

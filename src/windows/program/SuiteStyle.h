@@ -2,6 +2,8 @@
 
 #include <QProxyStyle>
 
+#include "windows/program/DateTyping.h"
+
 // Buttons say what they do in words, and the signs of the boxes are drawn, so that they are sharp on any screen. Lists
 // with columns have the same lines, whichever widget shows them. It also mends what Qt gets wrong in every window.
 class SuiteStyle : public QProxyStyle {
@@ -13,4 +15,7 @@ class SuiteStyle : public QProxyStyle {
   QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
                          const QWidget* widget) const override;
   QIcon standardIcon(StandardPixmap picture, const QStyleOption* option, const QWidget* widget) const override;
+
+ private:
+  DateTyping dateTyping_;
 };

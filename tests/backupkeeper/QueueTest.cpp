@@ -97,6 +97,17 @@ TEST_F(QueueTest, AMonthlyScheduleKeepsItsDaysThroughAYearOfRestarts) {
   EXPECT_EQ(queue->jobs()[0].Description, "Purge Event History up to 30/01/2026 02:30:00 for system 1");
 }
 
+TEST_F(QueueTest, APurgeUpToTheLastDateGoesOnForEver) {
+  const WallTime last{{9999, 12, 31}, {23, 59, 59}};
+  queue->AddJob({.kind = JobKind::Purge, .RunTime = at(5, 1), .Period = RunPeriod::Daily, .SystemNo = 1, .UpTo = last});
+  for (const int day : {2, 3}) {
+    runDue(at(5, day));
+    restart();
+    ASSERT_EQ(queue->jobs().size(), 1) << troubles.join('\n').toStdString();
+    EXPECT_EQ(queue->jobs()[0].UpTo.text(), last.text());
+  }
+}
+
 TEST_F(QueueTest, PeriodsGoBothWays) {
   const std::tuple<RunPeriod, const char*, const char*> cases[] = {
       {RunPeriod::Once, "310825", "310825"},       {RunPeriod::Daily, "300825", "010925"},

@@ -10,7 +10,7 @@ struct JobRefusal : JobError {
 
 inline constexpr int kLongestDescription = 40;
 inline constexpr double kSmallestVolume = 0.1;  // megabytes
-inline const QString kBadVolumeSize = "The volume size must be a number of megabytes, 0.1 or more.";
+inline const QString kBadVolumeSize = "The volume size must be a number of megabytes from 0.1 to 1000000.";
 inline const QString kBadFileName = "Invalid Filename Entered.";
 
 bool isArchiveName(const QString& name);

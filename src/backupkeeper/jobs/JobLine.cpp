@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double kLastDay = 2'958'465;  // 31 December 9999
+constexpr double kEndOfDays = 2'958'466;  // behind 31 December 9999
 
 int wholeNumber(const QString& text, int highest = std::numeric_limits<int>::max()) {
   bool isNumber = false;
@@ -19,7 +19,7 @@ int wholeNumber(const QString& text, int highest = std::numeric_limits<int>::max
 double realNumber(const QString& text) {
   bool isNumber = false;
   const double number = QString(text).replace(',', '.').toDouble(&isNumber);
-  if (!isNumber || !(number >= 0 && number <= kLastDay)) throw JobError('"' + text + "\" is not a valid number.");
+  if (!isNumber || !(number >= 0 && number < kEndOfDays)) throw JobError('"' + text + "\" is not a valid number.");
   return number;
 }
 

@@ -6,6 +6,9 @@ namespace {
 
 using Repeats = JobKindSpec::Repeats;
 
+// The last one that can be stored, and so may stand for "everything".
+const QDate kLastDate(9999, 12, 31);
+
 WallTime moved(RunPeriod period, WallTime time, int ownDay, int direction) {
   static constexpr struct { int days, months; } kLengths[] = {{0, 0}, {1, 0}, {7, 0}, {0, 1}, {0, 3}, {0, 6}, {0, 12}};
   const auto [days, months] = kLengths[int(period)];
@@ -18,6 +21,7 @@ WallTime moved(RunPeriod period, WallTime time, int ownDay, int direction) {
 void advance(RunPeriod period, WallTime& time, int& ownDay) {
   if (ownDay == 0) ownDay = time.date.day();
   time = NextRunDate(period, time, ownDay);
+  time.date = std::min(time.date, kLastDate);
 }
 
 }  // namespace

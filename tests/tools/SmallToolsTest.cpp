@@ -53,7 +53,7 @@ TEST_F(DeactivatorTest, APasswordOutsideAsciiLogsInAlsoWithoutALocale) {
   EXPECT_TRUE(comesTrue([&] { return !isLive(site); }));
 }
 
-TEST_F(DeactivatorTest, WorksOnTheOtherEngineAndAsksForARestart) {
+TEST_F(DeactivatorTest, WorksOnTheOtherEngineAndTellsWhatARunningMorvaMisses) {
   TestDatabase made(DatabaseAlias::Engine::Firebird);
   addSystems(*made);
   made.close();
@@ -62,7 +62,7 @@ TEST_F(DeactivatorTest, WorksOnTheOtherEngineAndAsksForARestart) {
   storeAlias(kMultiUserAlias, alias);
   EXPECT_EQ(logOfRun(), kDeactivated);
   const InstanceLock running("MorvaMainApp");
-  EXPECT_EQ(logOfRun(), kDeactivated + "\nMorva is running. It must be restarted.");
+  EXPECT_EQ(logOfRun(), kDeactivated + "\nMorva is running, and sees no more alarms until a system is activated.");
   TMyDatabase site(alias);
   EXPECT_FALSE(isLive(site));
 }

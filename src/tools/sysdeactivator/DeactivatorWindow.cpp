@@ -45,7 +45,8 @@ QStringList deactivateSystems() {
 
   QStringList lines;
   for (const Row& system : systems) lines += "System " + system.text("SYSTEMNO") + " is deactivated.";
-  if (!lines.isEmpty() && InstanceLock::isTaken(kMainProgramRuns)) lines += "Morva is running. It must be restarted.";
+  if (!lines.isEmpty() && InstanceLock::isTaken(kMainProgramRuns))
+    lines += "Morva is running, and sees no more alarms until a system is activated.";
   return lines;
 }
 

@@ -84,6 +84,8 @@ TEST_F(DeactivatorTest, TellsNoSuccessThatItDidntHave) {
             "Error Opening System Table. Unable to run\n"
             "Check the zeltlite_lku alias is set. Check the alrmsys table exists");
   EXPECT_FALSE(QFile::exists(file));
+  putFile(file, QByteArray(8192, 'x'));
+  EXPECT_THAT(logOfRun(), HasSubstr("table exists\nThe database is damaged."));
 }
 
 using CardBitBuilderTest = ToolTest;

@@ -19,23 +19,28 @@ Rows systemsOf(TMyDatabase& database) {
   return database.select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS" ORDER BY "SYSTEMNO")");
 }
 
-// Nothing when the systems can't be read. A database that isn't there is not made.
-std::unique_ptr<TMyDatabase> openSite() try {
-  const DatabaseAlias alias = siteDatabase();
-  if (!databaseExists(alias)) return {};
-  auto database = std::make_unique<TMyDatabase>(alias);
-  if (!checkDatabaseVersion(*database).isRefused()) systemsOf(*database);
-  return database;
-} catch (const std::runtime_error&) {
-  return {};
+// Nothing when the systems can't be read, and then `log` tells it. A database that isn't there is not made.
+std::unique_ptr<TMyDatabase> openSite(QStringList& log) {
+  log = {"Error Opening System Table. Unable to run",
+         "Check the zeltlite_lku alias is set. Check the alrmsys table exists"};
+  try {
+    const DatabaseAlias alias = siteDatabase();
+    if (!databaseExists(alias)) return {};
+    auto database = std::make_unique<TMyDatabase>(alias);
+    if (!checkDatabaseVersion(*database).isRefused()) systemsOf(*database);
+    log.clear();
+    return database;
+  } catch (const std::runtime_error& error) {
+    log += QString::fromUtf8(error.what());
+    return {};
+  }
 }
 
 // The answer is the lines for the log.
 QStringList deactivateSystems() {
-  const auto database = openSite();
-  if (!database)
-    return {"Error Opening System Table. Unable to run",
-            "Check the zeltlite_lku alias is set. Check the alrmsys table exists"};
+  QStringList lines;
+  const auto database = openSite(lines);
+  if (!database) return lines;
   if (const DatabaseVersion version = checkDatabaseVersion(*database); version.isRefused()) return {version.refusal()};
 
   Transaction transaction(*database);
@@ -43,7 +48,6 @@ QStringList deactivateSystems() {
   const Rows systems = systemsOf(*database);
   transaction.commit();
 
-  QStringList lines;
   for (const Row& system : systems) lines += "System " + system.text("SYSTEMNO") + " is deactivated.";
   if (!lines.isEmpty() && InstanceLock::isTaken(kMainProgramRuns))
     lines += "Morva is running, and sees no more alarms until a system is activated.";

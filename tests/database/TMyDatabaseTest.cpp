@@ -107,6 +107,17 @@ TEST_P(TMyDatabaseTest, TellsWhyItFailed) {
   EXPECT_EQ(database->find("REGION", {1, 1, 1})->text("DESCRIPTION"), "Hall");
 }
 
+TEST(ReadOnlyDatabaseTest, SaysWhoCanHelp) {
+  TestDatabase database;
+  database->execute("REGION", "PRAGMA query_only = ON");
+  try {
+    database->insert("REGION", kRegion);
+    FAIL();
+  } catch (const DatabaseError& error) {
+    EXPECT_TRUE(error.message().contains("Let their owner run permsetter")) << error.what();
+  }
+}
+
 TEST(BusyDatabaseTest, AfterOneBusyWritersAreRefusedForAMomentWithoutAsking) {
   TestDatabase database;
   TMyDatabase other(database.alias());

@@ -27,6 +27,10 @@ DatabaseError Dialect::error(const QSqlError& error) const {
                                  "setting SYSPASSWORD or, without that, InitialPassword in %1\n\nOn a new workplace, "
                                  "dbupgrader MULTI_USER asks for it.")
                              .arg(Settings::file())};
+  if (text == "attempt to write a readonly database")
+    return {Kind::Other,
+            "This account may not write to the site's database or its folder. Let their owner run permsetter, which "
+            "admits the site's group."};
   if (text.startsWith("database ") && text.endsWith(" shutdown"))
     return {Kind::Other,
             "The database is closed for maintenance. If none is under way, start backupkeeper on its server, which "

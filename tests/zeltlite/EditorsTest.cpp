@@ -318,7 +318,8 @@ TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
   TZeltForm* form = open("TE_MapRelaysFrm");
   type("3");
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "3");
-  form->keyEdit("DEVICENO")->finish();
+  press(Qt::Key_Return);
+  EXPECT_TRUE(comesTrue([&] { return form->windowTitle().contains("No. 3"); }));
   press(Qt::Key_F7);
   type("3");
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "3");

@@ -87,21 +87,6 @@ TEST_F(Udp, StoresThePanelsTypeWithoutACommitOfItsOwn) {
   EXPECT_TRUE(isTogether);
 }
 
-// What a panel says of itself is held against its record.
-TEST_F(Udp, UsesNoPanelOfAnotherType) {
-  engine_.database->update("DROVA", {1, 3}, {{"NODETYPE", 0}});  // has no names; this one has
-  ASSERT_TRUE(comesTrue([&] {
-    return engine_.shell.said.contains(
-        "error: System 1 Drovanteer 3: Drovanteer type / feature mismatch. The "
-        "Drovanteer has been deactivated.\n\n"
-        "Make the system inactive, and correct the Drovanteer Type in Admin, Drovanteer.");
-  }));
-  engine_.site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 3});
-  const QSignalSpy heard(&panel_, &sim::SimulatedPanel::heard);
-  QTest::qWait(100);
-  EXPECT_EQ(heard.count(), 0);
-}
-
 TEST_F(Udp, OffersNoTransferThatIsForbidden) {
   engine_.shell.forbidden = {"Installer3"};
   engine_.database->update("DROVA", {1, 3}, {{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
@@ -117,6 +102,45 @@ TEST_F(Udp, OffersToSynchronise) {
   EXPECT_TRUE(comesTrue([&] { return isNoted("SYNCHRONISED") && isNoted("DOWNLOADEDNAMES"); }));
   EXPECT_TRUE(engine_.isSettled(3));
 }
+
+struct TypeCase {
+  std::string name;
+  int recorded;  // as NODETYPE
+  PanelModel model;
+  QString remedy;
+};
+
+class PanelOfAnotherType : public testing::TestWithParam<TypeCase> {};
+
+// What a panel says of itself is held against its record.
+TEST_P(PanelOfAnotherType, IsNotUsed) {
+  sim::UdpLine line{loopback(2)};
+  const sim::SimulatedPanel& panel = line.add({.address = 3, .model = GetParam().model});
+  RunningEngine engine;
+  engine.addUdpPort(1);
+  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", GetParam().recorded}});
+  engine.communications.start(1);
+  ASSERT_TRUE(comesTrue([&] {
+    return engine.shell.said.contains(
+        "error: System 1 Drovanteer 3: Drovanteer type / feature mismatch. The "
+        "Drovanteer has been deactivated.\n\nMake the system inactive, and " +
+        GetParam().remedy);
+  }));
+  engine.site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 3});
+  const QSignalSpy heard(&panel, &sim::SimulatedPanel::heard);
+  QTest::qWait(100);
+  EXPECT_EQ(heard.count(), 0);
+}
+
+const QString kCorrect = "correct the Drovanteer Type in Admin, Drovanteer.";
+const QString kReplace = "delete the Drovanteer in Admin, Drovanteer. Then add it anew with the right Drovanteer Type.";
+
+INSTANTIATE_TEST_SUITE_P(Of, PanelOfAnotherType,
+                         testing::Values(TypeCase{"NewerFirmware", 0, PanelModel::Drovanteer10, kCorrect},
+                                         TypeCase{"NewerPanel", 1, PanelModel::Drovanteer10Before06, kCorrect},
+                                         TypeCase{"OlderFirmware", 2, PanelModel::Drovanteer10Before06, kReplace},
+                                         TypeCase{"OlderPanel", 0, PanelModel::V8, kReplace}),
+                         [](const auto& test) { return test.param.name; });
 
 struct AnswerCase {
   std::string name;

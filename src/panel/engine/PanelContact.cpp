@@ -158,7 +158,7 @@ void PanelContact::check(TDrova& panel) {
   if (panel.isChecked || panel.isSilent) return;
   const bool isV8 = engine_.site.isV8(panel.number);
   const int recorded = engine_.site.GetNodeType(panel.number);
-  const bool typeFits = isV8 || panel.node.nodeType == 16 || panel.node.nodeType == 17;
+  const bool typeFits = isV8 != (panel.node.nodeType == 16 || panel.node.nodeType == 17);
   const bool optionsFit = (recorded == 2) == ((panel.node.options & NodeReport::kEntityNames) != 0);
   if (!panel.node.isKnown()) return;
   panel.isChecked = true;
@@ -182,10 +182,13 @@ void PanelContact::deactivate(TDrova& panel) {
   }
   const QString text =
       QString("System %1 Drovanteer %2: Drovanteer type / feature mismatch").arg(engine_.system).arg(panel.number);
+  // The editor changes a type only to a newer one.
+  const bool isNewer = engine_.site.isV8(panel.number) || panel.node.options & NodeReport::kEntityNames;
   engine_.site.events.AddInternalAlarm(text);
-  engine_.site.shell.showError(text +
-                               ". The Drovanteer has been deactivated.\n\n"
-                               "Make the system inactive, and correct the Drovanteer Type in Admin, Drovanteer.");
+  engine_.site.shell.showError(
+      text + ". The Drovanteer has been deactivated.\n\nMake the system inactive, and " +
+      (isNewer ? "correct the Drovanteer Type in Admin, Drovanteer."
+               : "delete the Drovanteer in Admin, Drovanteer. Then add it anew with the right Drovanteer Type."));
 }
 
 // Records that came from an older system may not be what the panels hold.

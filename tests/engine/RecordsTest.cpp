@@ -206,6 +206,20 @@ TEST_F(RecordsOfV8Panels, ComeBackAsTheyWere) {
   sendAndReadBack(RecordType::SoftTimeZone, {{"SOFTTZ", 25, {}}, {"SOFTTZ", 41, {{"RELAYTOEFFECTTZ", 3}}}});
 }
 
+// The area editor sends the panel's only link record under the number of the area.
+TEST_F(RecordsOfV8Panels, AChangedGlobalAreaStaysDuringAnUpload) {
+  const auto storeAreas = [&](int areas) { store({"PANELLNK", 0, {{"GLOBALAREAS", areas}}}); };
+  TCommand link(engine_.site, RecordType::PanelLink);
+  storeAreas(1);
+  link.DownloadAll(3);
+  carryOut();
+  link.UploadAll(3);
+  storeAreas(5);
+  link.Download(3, 0, 3, 3);
+  carryOut();
+  EXPECT_EQ(engine_.database->find("PANELLNK", {1, 3})->integer("GLOBALAREAS"), 5);
+}
+
 // Doors come with their controllers, and door groups hold only doors that are known.
 TEST_F(RecordsOnTheirWay, DoorGroupsFindTheirDoors) {
   const std::vector<Stored> records{{"DOOR", 17}, {"DOORGRP", 1}, {"DOORGRPI", 1, {{"SUBDEVNO", 17}}}};

@@ -27,9 +27,7 @@ class EventWalk {
   EventWalk(TMyDatabase& database, const EventSelection& selection, int sliceSize = 20'000);
 
   std::optional<Rows> next();  // the matches of the next slice, often none; nothing after the last slice
-  const QDateTime& reached() const {
-    return reached_.date;
-  }  // onTheWall, for a gauge; not valid before the first slice
+  const QDateTime& reached() const { return reached_.date; }  // onTheWall; not valid before the first slice
 
  private:
   struct Place {

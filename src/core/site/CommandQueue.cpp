@@ -614,8 +614,9 @@ bool CommandQueue::isChangeWaiting(int system, RecordType type, int panel, int d
   for (const RequestType request :
        {Download, DownloadDescription, DownloadDoorTrigger, Delete, DeleteDescription, DeleteDoorTrigger})
     changes += QString::number(int(request));
-  const QString whose =
-      master == 0 ? R"("DEVSTRTNO" = ?)" : R"("DEVSTRTNO" <= ? AND "DEVFNSHNO" >= ? AND "MASTERDEVNO" = ?)";
+  const QString whose = master != 0   ? R"("DEVSTRTNO" <= ? AND "DEVFNSHNO" >= ? AND "MASTERDEVNO" = ?)"
+                        : device != 0 ? R"("DEVSTRTNO" = ?)"
+                                      : R"("DEVSTRTNO" >= ?)";
   const QVariantList numbers = master == 0 ? QVariantList{device} : QVariantList{device, device, master};
   const QString sql = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND %1
                                  AND "DEVTYPE" = ? AND ("REQTYPE" IN (%2) OR "SENDDATETIME" <= ?))")

@@ -94,7 +94,7 @@ class CommandQueue : public QObject {
   bool isUploadWaiting(int system, RecordType type, int panel) const;
 
   // Whether a change of this record, by name or otherwise, still has to reach the panel. Records of a master's are
-  // known by both numbers.
+  // known by both numbers. What a panel has once is sent under various ones (0: any).
   bool isChangeWaiting(int system, RecordType type, int panel, int device, int master = 0) const;
 
   int count(int system) const;  // ordinary commands

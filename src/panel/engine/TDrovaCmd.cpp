@@ -30,11 +30,6 @@ bool isSentOnce(const Command& command) {
                                    RequestType::UploadReaderFollowup, RequestType::UploadCommPathUser});
 }
 
-bool isUpload(const Command& command) {
-  return isOneOf(command.request,
-                 {RequestType::Upload, RequestType::UploadDescription, RequestType::UploadCommPathUser});
-}
-
 // Ids are used again. What the panel remembers of a sending is about no row that was never sent.
 bool wasSentLast(const QueuedCommand& command, const TDrova& panel) {
   return panel.sending.command == command.id && command.sends > 0;
@@ -217,9 +212,10 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
   if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
-  if (!outcome.understood && isUpload(command)) return giveUp(command, "Command Failed");
+  if (!outcome.understood && isUpload(command.request)) return giveUp(command, "Command Failed");
 
-  if (isUpload(command) || command.request == RequestType::UploadDoorTrigger) keepWhatIsNewer(command, outcome.changes);
+  if (isUpload(command.request) || command.request == RequestType::UploadDoorTrigger)
+    keepWhatIsNewer(command, outcome.changes);
 
   // A reply that covers no further device would be asked for without end.
   const int covered = std::max(outcome.lastDevice, command.first);
@@ -301,7 +297,7 @@ void TDrovaCmd::keepWhatIsNewer(const QueuedCommand& command, std::vector<Record
     const bool isAlike = changedKey.size() >= key.size() && changedKey.first(key.size()) == key;
     const bool isMeant = change.table == table || (isAlike && change.kind != RecordChange::Add);
     if (!isMeant || !change.row.has(key.back())) return false;
-    const int device = key.back() == "DROVANTEERNO" ? 1 : change.row.integer(key.back());
+    const int device = key.back() == "DROVANTEERNO" ? 0 : change.row.integer(key.back());
     if (!isNewer.contains(device))
       isNewer[device] = queue.isChangeWaiting(command.system, typeOf(command, device), command.panel, device, master);
     if (!isNewer[device]) return false;
@@ -326,7 +322,7 @@ bool TDrovaCmd::isStillQueued(const QueuedCommand& command) const {
 void TDrovaCmd::carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next) {
   Transaction transaction(engine_.commits.join());
   const bool isQueued = isStillQueued(command);
-  if (isQueued || !isUpload(command)) records_.change(outcome.changes);
+  if (isQueued || !isUpload(command.request)) records_.change(outcome.changes);
   if (isQueued) {
     engine_.site.queue.AddCommands(outcome.followUps);
     if (next == kDone)

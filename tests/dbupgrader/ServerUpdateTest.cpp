@@ -129,6 +129,12 @@ TEST_F(ServerUpdateTest, ABlockRunsOnceHoweverOftenTheRunFailsAndGroupsOnlyWithT
   EXPECT_THAT(answer("SELECT OPTIONS FROM ALUSER"), ElementsAre("112"));
 }
 
+TEST_F(ServerUpdateTest, WhoStopsBehindABlockOfTheScriptIsToldWhatThatMeans) {
+  write("umScript.txt", "[2.51]\nProcess=False\nUPDATE ALUSER SET OPTIONS = 1\n");
+  watcher.onLine = [&](const QString& line) { watcher.stops |= line == "Ending Script Update"; };
+  expectFailure("Parts of the database are new already.");
+}
+
 TEST_F(ServerUpdateTest, ABlockThatFailsKeepsLaterOnesFromDroppingWhatItDidNotCopy) {
   sql({"CREATE TABLE OLDPARITY (ID INTEGER)", "INSERT INTO OLDPARITY VALUES (0)"});
   write("umScript.txt",

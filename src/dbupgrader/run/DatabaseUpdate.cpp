@@ -71,6 +71,11 @@ DatabaseUpdate::Result DatabaseUpdate::RunDatabaseUpdate() {
   } catch (const UpdateStopped&) {
     context_.progressLine("The update was stopped.");
   }
+  // No block of the script runs again: what the old version stores from now on would be missing in the new tables.
+  if (result != Result::Updated && context_.isPartlyNew) {
+    context_.errorLine("Parts of the database are new already. Don't use it before an update has succeeded.");
+    result = Result::Failed;
+  }
   if (result != Result::Updated) context_.progressLine("The database was not updated.");
   if (context_.isMultiUser) SaveMessageLogs();
   if (result == Result::Failed) context_.ShowStatus("Displaying Errors.");

@@ -62,6 +62,8 @@ class UpdateContext {
   std::optional<CardChoice> cardChoice;
   bool flushesImages = false;
 
+  bool isPartlyNew = false;  // a server's database, which can't be taken back
+
  private:
   UpdateOperator& watcher_;
   const QString folder_;

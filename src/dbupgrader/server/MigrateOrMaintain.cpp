@@ -86,7 +86,7 @@ void update(UpdateContext& context, TMyDatabase& database) {
   if (!context.attempt("Failed Structure Update. ", [&] { structure.complete(); })) return;
   context.showOverall(30);
   requireAlone(context, database);
-  const bool isPartlyNew = RunScriptUpdate(context, database);
+  RunScriptUpdate(context, database);
   for (const QString& difference : structure.differences()) context.errorLine(difference);
   context.showOverall(35);
   correctUserCards(context, database);
@@ -94,9 +94,6 @@ void update(UpdateContext& context, TMyDatabase& database) {
   rebuildIndexes(context, database);
   context.showOverall(47);
   if (context.attempt({}, [&] { requireAlone(context, database); })) updateContents(context, database);
-  // No block runs again: what the old version stores from now on would be missing in the new tables.
-  if (isPartlyNew && context.hasErrors())
-    context.errorLine("Parts of the database are new already. Don't use it before an update has succeeded.");
 }
 
 void maintain(UpdateContext& context, const DatabaseAlias& site) {

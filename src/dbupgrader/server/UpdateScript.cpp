@@ -62,8 +62,7 @@ std::vector<ScriptBlock> readScript(const QStringList& lines) {
   return blocks;
 }
 
-bool RunScriptUpdate(UpdateContext& context, TMyDatabase& database) {
-  bool hasChanged = false;
+void RunScriptUpdate(UpdateContext& context, TMyDatabase& database) {
   context.progressLine("Started script update");
   context.attempt("Failed Script Update. ", [&] {
     const std::vector<ScriptBlock> blocks = readScript(readLines(context.shippedFile("umScript.txt")));
@@ -72,9 +71,8 @@ bool RunScriptUpdate(UpdateContext& context, TMyDatabase& database) {
       if (block.version <= context.currentVersion) continue;
       // What follows may rely on it, as one that drops the table whose rows this one copies.
       if (!context.attempt("Script Update Error. ", [&] { run(database, block); })) break;
-      hasChanged = true;
+      context.isPartlyNew = true;
     }
   });
   context.progressLine("Ending Script Update");
-  return hasChanged;
 }

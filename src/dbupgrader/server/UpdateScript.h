@@ -22,6 +22,5 @@ struct ScriptBlock {
 std::vector<ScriptBlock> readScript(const QStringList& lines);
 
 // Runs the blocks of newer versions that this database hasn't had yet, each in one transaction with its mark. The file
-// is only read. A failure is an error line and ends the script, which goes on with that block the next time. Tells
-// whether any block has changed the database, now or in a run that failed later.
-bool RunScriptUpdate(UpdateContext& context, TMyDatabase& database);
+// is only read. A failure is an error line and ends the script, which goes on with that block the next time.
+void RunScriptUpdate(UpdateContext& context, TMyDatabase& database);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QThread>
 
@@ -86,6 +87,28 @@ TEST_F(StepsTest, ALongJobWritesInStepsToo) {
   wait();
   EXPECT_TRUE(outcome->succeeded());
   EXPECT_EQ(stored(), 3u);
+}
+
+// The shortest pauses are compared: a busy computer only makes them longer.
+TEST_F(StepsTest, WorkThatNeedsOthersAwayPausesOnlyWhenSomebodyHasCome) {
+  constexpr int kAlone = 6, kSteps = 10;
+  QList<qint64> pauses;
+  LongJob job;
+  QObject::connect(&job, &LongJob::finished, [this](const LongJob::Outcome& told) { outcome = told; });
+  job.start(database->alias(), [&](LongJob::Worker& worker) {
+    int added = 0;
+    worker.pauseOnlyBeside([&] { return added == kAlone; });
+    QElapsedTimer pause;
+    Steps::write(worker, [&] {
+      if (pause.isValid()) pauses += pause.elapsed();
+      const bool isMoreLeft = addRegion(worker.database(), added, kSteps);
+      pause.start();
+      return isMoreLeft;
+    });
+  });
+  wait();
+  ASSERT_EQ(pauses.size(), kSteps - 1);
+  EXPECT_LT(2 * std::ranges::min(pauses.first(kAlone - 1)), std::ranges::min(pauses.sliced(kAlone - 1)));
 }
 
 }  // namespace

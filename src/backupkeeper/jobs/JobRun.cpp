@@ -7,6 +7,7 @@
 #include "backupkeeper/jobs/OtherPrograms.h"
 #include "core/site/events/OfflineEvent.h"
 #include "database/DatabaseVersion.h"
+#include "machine/programs/InstanceLock.h"
 
 namespace {
 
@@ -37,9 +38,11 @@ void follow(JobRun& run, const std::function<void()>& step) try { step(); } catc
 } catch (...) {  // cancelled
 }
 
+// Nobody watches the site until the job has ended, so it hurries. On a server others could come unseen.
 void stopOthers(JobRun& run, std::chrono::milliseconds pause) {
   if (isMultiUser(run.alias())) StopLauncherService();
   refuseWhileOthersRun(run, pause);
+  if (!isMultiUser(run.alias())) run.worker().pauseOnlyBeside([] { return InstanceLock::isTaken(kMainProgramRuns); });
 }
 
 void check(const TJob& job, JobRun& run) try {

@@ -102,6 +102,12 @@ void LongJob::Worker::closeDatabase() {
   database_.reset();
 }
 
+// Whoever has come may stay.
+bool LongJob::Worker::isAlone() {
+  if (others_ && others_()) others_ = {};
+  return bool(others_);
+}
+
 bool LongJob::Worker::isCancelled() {
   if (cancel_) sawCancel_ = true;
   return sawCancel_;

@@ -52,6 +52,10 @@ class LongJob : public QObject {
     TMyDatabase& database();
     void closeDatabase();  // before the file is swapped; database() opens it again
 
+    // For work that needs others to be away: until this says that somebody has come, Steps hardly pause.
+    void pauseOnlyBeside(std::function<bool()> others) { others_ = std::move(others); }
+    bool isAlone();
+
     bool isCancelled();
     void stopIfCancelled();  // leaves the work by an exception that is no std::exception
 
@@ -71,6 +75,7 @@ class LongJob : public QObject {
     Thread& thread_;
     const std::optional<DatabaseAlias> alias_;
     std::unique_ptr<TMyDatabase> database_;
+    std::function<bool()> others_;
     std::atomic<bool> cancel_ = false, sawCancel_ = false;
     QMutex mutex_;  // of the progress
     Progress progress_;

@@ -11,8 +11,9 @@
 namespace {
 
 // A writer that waits asks for the lock only now and then: a shorter pause would pass unnoticed.
-constexpr int kStep = 30;   // milliseconds
-constexpr int kPause = 60;  // milliseconds
+constexpr int kStep = 30;       // milliseconds
+constexpr int kPause = 60;      // milliseconds
+constexpr int kPauseAlone = 5;  // for an event of this program's own window
 constexpr int kSlowStep = 3 * kStep;
 constexpr int kLongestPause = 2000;
 
@@ -82,7 +83,8 @@ void writePreparedSteps(LongJob::Worker& worker, const std::function<void()>& pr
     step.start();
     const Left left = writeStep(worker.database(), [&] { return (after = piece()) == AfterPiece::More; });
     if (left == Left::Nothing && after == AfterPiece::Done) return;
-    pause.setRemainingTime(pauseAfter(step.elapsed(), worker.database()));
+    const bool isAlone = left != Left::MoreButBusy && worker.isAlone();
+    pause.setRemainingTime(isAlone ? kPauseAlone : pauseAfter(step.elapsed(), worker.database()));
   }
 }
 

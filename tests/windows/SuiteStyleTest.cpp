@@ -44,24 +44,32 @@ TEST(SuiteStyleTest, WhoOpensAFileCanDeleteNone) {
 }
 
 TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
+  using Way = std::function<void(QDateTimeEdit&)>;
   SuiteStyle style;
-  QDateTimeEdit edit;
-  edit.setStyle(&style);
-  edit.setCalendarPopup(true);
-  edit.show();
-  ASSERT_TRUE(QTest::qWaitForWindowActive(&edit, 60'000));
-  auto* line = edit.findChild<QLineEdit*>();
-  const std::function<void()> ways[] = {
-      [&] { edit.setFocus(Qt::TabFocusReason); },
-      [&] { QTest::mouseClick(line, Qt::LeftButton, {}, QPoint(10, 10)); },
-      [&] {
-        edit.setFocus();
-        QTest::keyClick(&edit, Qt::Key_A, Qt::ControlModifier);
-      },
-      [&] {
-        edit.setFocus();
-        QTest::keyClick(&edit, Qt::Key_Home);
-      },
+  QWidget window;
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 60'000));
+  const auto typedInto = [&](const char* format, const Way& begin, const char* typed) {
+    QDateTimeEdit edit({{2026, 2, 27}, {23, 59, 59}}, &window);
+    edit.setStyle(&style);
+    edit.setDisplayFormat(format);
+    edit.show();
+    begin(edit);
+    QTest::keyClicks(&edit, typed);
+    edit.clearFocus();
+    return edit.text().toStdString();
+  };
+  const auto press = [](Qt::Key key, Qt::KeyboardModifiers modifiers) {
+    return [=](QDateTimeEdit& edit) {
+      edit.setFocus();
+      QTest::keyClick(&edit, key, modifiers);
+    };
+  };
+  const Way inFirstPart[] = {
+      [](QDateTimeEdit& edit) { edit.setFocus(Qt::TabFocusReason); },
+      [](QDateTimeEdit& edit) { QTest::mouseClick(edit.findChild<QLineEdit*>(), Qt::LeftButton, {}, QPoint(10, 10)); },
+      press(Qt::Key_A, Qt::ControlModifier),
+      press(Qt::Key_Home, {}),
   };
   const struct {
     const char *format, *typed, *shown;
@@ -75,13 +83,11 @@ TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
                {"HH:mm:ss", "06:30:05", "06:30:05"},
                {"HH:mm:ss", "7:5", "07:05:59"}};
   for (const auto& [format, typed, shown] : cases)
-    for (const auto& begin : ways) {
-      edit.setDisplayFormat(format);
-      edit.setDateTime({{2026, 2, 27}, {23, 59, 59}});
-      edit.clearFocus();
-      begin();
-      QTest::keyClicks(&edit, typed);
-      edit.clearFocus();
-      EXPECT_EQ(edit.text().toStdString(), shown) << typed << ", way " << &begin - ways;
-    }
+    for (const Way& begin : inFirstPart)
+      EXPECT_EQ(typedInto(format, begin, typed), shown) << typed << ", way " << &begin - inFirstPart;
+
+  const Way inLastPart = [](QDateTimeEdit& edit) { edit.setFocus(Qt::BacktabFocusReason); };
+  EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "2031"), "27/02/2031");
+  EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "31/12/2099"), "31/12/2099");
+  EXPECT_EQ(typedInto("HH:mm:ss", inLastPart, "06:30"), "06:30:59");
 }

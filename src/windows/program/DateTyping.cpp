@@ -46,7 +46,8 @@ bool DateTyping::takesKey(QDateTimeEdit& edit, QChar key) {
   const auto isComplete = [&] { return typed_.last().size() == widthOf(partOf(edit, typed_.size() - 1)); };
   const bool hasNext = first_ + typed_.size() < edit.sectionCount();
   if (key.isPunct() ? !typed_.last().isEmpty() : isComplete()) {
-    if (!hasNext) return true;
+    if (!hasNext && (key.isDigit() || first_ == 0 || typed_.last().size() > 2)) return true;
+    if (!hasNext) first_ = 0;  // a whole date, typed where the cursor happened to be
     typed_ += QString();
   }
   if (key.isDigit()) typed_.last() += key;
@@ -60,6 +61,7 @@ bool DateTyping::takesKey(QDateTimeEdit& edit, QChar key) {
 // A part that is shown in full is replaced, another one is continued.
 void DateTyping::begin(QDateTimeEdit& edit) {
   const QLineEdit& line = lineOf(edit);
+  before_ = edit.dateTime();
   first_ = line.selectedText() == line.text() ? 0 : edit.currentSectionIndex();
   const Part part = partOf(edit, 0);
   const QString shown = line.hasSelectedText() ? QString() : edit.sectionText(part);
@@ -69,9 +71,10 @@ void DateTyping::begin(QDateTimeEdit& edit) {
 
 // Of a day that the month lacks, its last one is shown until another month is typed.
 void DateTyping::show(QDateTimeEdit& edit) const {
-  QHash<Part, int> parts{{Part::DaySection, edit.date().day()},       {Part::MonthSection, edit.date().month()},
-                         {Part::YearSection, edit.date().year()},     {Part::HourSection, edit.time().hour()},
-                         {Part::MinuteSection, edit.time().minute()}, {Part::SecondSection, edit.time().second()}};
+  QHash<Part, int> parts{
+      {Part::DaySection, before_.date().day()},       {Part::MonthSection, before_.date().month()},
+      {Part::YearSection, before_.date().year()},     {Part::HourSection, before_.time().hour()},
+      {Part::MinuteSection, before_.time().minute()}, {Part::SecondSection, before_.time().second()}};
   for (qsizetype i = 0; i < typed_.size(); ++i)
     if (!typed_[i].isEmpty()) parts[partOf(edit, i)] = typed_[i].toInt();
   const QDate month(std::max(parts[Part::YearSection], 1), std::clamp(parts[Part::MonthSection], 1, 12), 1);

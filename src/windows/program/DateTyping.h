@@ -24,4 +24,5 @@ class DateTyping : public QObject {
 
   QStringList typed_;  // the numbers that were typed in a row, the last one perhaps in part
   int first_ = 0;      // where in the date the first of them belongs
+  QDateTime before_;   // for the parts that nothing was typed for
 };

@@ -139,16 +139,23 @@ TEST_F(TableRepairTest, OfTwoRecordsWithOneKeyOneStays) {
   const auto addArea = [&](int number) {
     database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});
   };
+  const auto repairOneOfTwo = [&](int number) {
+    const QByteArray former = pageOf(database, "sqlite_autoindex_AREA_1");
+    addArea(number);
+    pageOf(database, "sqlite_autoindex_AREA_1", former);
+    addArea(number);
+    database.close();
+    open({"AREA"});
+    EXPECT_THAT(outcomeOf("Start"), Contains("AREA 1 record was lost"));
+    EXPECT_TRUE(isSound());
+    EXPECT_EQ(database->rows("AREA").size(), number);
+  };
   addArea(1);
-  const QByteArray former = pageOf(database, "sqlite_autoindex_AREA_1");
-  addArea(2);
-  pageOf(database, "sqlite_autoindex_AREA_1", former);
-  addArea(2);
-  database.close();
-  open({"AREA"});
-  EXPECT_THAT(outcomeOf("Start"), Contains("AREA 1 record was lost"));
-  EXPECT_TRUE(isSound());
-  EXPECT_EQ(database->rows("AREA").size(), 2u);
+  repairOneOfTwo(2);
+  // Also in a table that is left to the update, which would stop there.
+  setVersion("2.0");
+  database->execute("AREA", R"(ALTER TABLE "AREA" ADD COLUMN "FORMER" TEXT)");
+  repairOneOfTwo(3);
 }
 
 TEST_F(TableRepairTest, AFileOfRubbishIsNeverCalledRepaired) {

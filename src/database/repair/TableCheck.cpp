@@ -21,11 +21,13 @@ QHash<QString, QString> storedStatements(QSqlDatabase& database, const TableSche
 }
 
 // An index that had forgotten a record has let its key in a second time: only a copy of the table ends that.
-void remakeKey(TMyDatabase& database, const TableSchema& table) try {
-  database.execute(table.name, "REINDEX " + Dialect::quoted(table.name));  // the key may have no index of its own
-} catch (const DatabaseError& error) {
-  if (error.kind() != DatabaseError::Kind::KeyViolation) throw;
-  throw DatabaseError(DatabaseError::Kind::Damaged, "Several records of " + table.name + " have the same key.");
+bool hasKeyTwice(QSqlDatabase& database, const QString& table) {
+  QStringList key;
+  for (const QVariantList& field :
+       SqliteDialect::ask(database, R"(SELECT "name" FROM pragma_table_info(?) WHERE "pk" > 0)", {table}))
+    key += field.first().toString();
+  const QString question = "SELECT 1 FROM %1 NOT INDEXED GROUP BY %2 HAVING COUNT(*) > 1 LIMIT 1";
+  return !SqliteDialect::ask(database, question.arg(Dialect::quoted(table), Dialect::quoted(key))).isEmpty();
 }
 
 }  // namespace
@@ -65,11 +67,16 @@ TableCheck checkTable(QSqlDatabase& database, const TableSchema& table) {
       check.indexes += name.mid(table.name.size() + 1);
   }
   check.indexes.removeDuplicates();
+  if (check.damage.isEmpty() && check.indexes.contains(kPrimaryIndex) && hasKeyTwice(database, table.name))
+    for (QStringList* list : {&check.damage, &check.messages}) list->prepend("Several records have the same key");
   return check;
 }
 
 void remakeIndex(TMyDatabase& database, const TableSchema& table, const QString& index) {
-  if (index == kPrimaryIndex) return remakeKey(database, table);
+  if (index == kPrimaryIndex) {
+    database.execute(table.name, "REINDEX " + Dialect::quoted(table.name));  // it may have no index of its own
+    return;
+  }
   const QString name = Dialect::quoted(storedName(table, index));
   Transaction transaction(database);
   database.execute(table.name, "DROP INDEX IF EXISTS " + name);

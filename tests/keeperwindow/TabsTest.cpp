@@ -4,6 +4,7 @@
 
 #include "backupkeeper/jobs/JobChecks.h"
 #include "backupkeeper/jobs/OtherPrograms.h"
+#include "backupkeeper/window/StatusLine.h"
 #include "core/site/Marks.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/zip/Zip.h"
@@ -267,6 +268,19 @@ TEST_F(TabsTest, AnOpenErrorBoxStopsNoJobAndStandsOnce) {
   EXPECT_TRUE(comesTrue([&] { return the<QLabel>("lblStatus").text() == "Error performing task."; }));
   open[0]->accept();
   EXPECT_TRUE(comesTrue([&] { return the<QLabel>("lblStatus").text() == "Ready for next task."; }));
+}
+
+TEST(StatusLineTest, ALongTextKeepsItsEnd) {
+  StatusLine line([] { return StatusLine::State::Ready; });
+  line.resize(500, line.sizeHint().height());
+  line.show();
+  line.showProgress({.text = "Failed: Purge Event History up to 27/12/2026 00:23:01 for system 99999"});
+  const QList<QLabel*> labels = line.findChildren<QLabel*>();
+  const auto step =
+      std::ranges::find_if(labels, [](const QLabel* label) { return label->text().startsWith("Failed"); });
+  ASSERT_NE(step, labels.end());
+  EXPECT_TRUE((*step)->text().endsWith("99999"));
+  EXPECT_LE((*step)->fontMetrics().horizontalAdvance((*step)->text()), (*step)->width());
 }
 
 TEST_F(TabsTest, WithoutADatabaseOnlyRestoreWorksAndNoneIsMade) {

@@ -54,9 +54,21 @@ StatusLine::StatusLine(std::function<State()> state)
 }
 
 void StatusLine::showProgress(const LongJob::Progress& progress) {
-  step_->setText(progress.text);
   gauge_->setVisible(progress.total > 0);
   if (progress.total > 0) gauge_->setValue(int(kGaugeSteps * progress.done / progress.total));
+  text_ = progress.text;
+  layout()->activate();  // the gauge may have come or gone
+  fitText();
+}
+
+void StatusLine::resizeEvent(QResizeEvent* event) {
+  QWidget::resizeEvent(event);
+  fitText();
+}
+
+// A job's description ends with its system.
+void StatusLine::fitText() {
+  step_->setText(step_->fontMetrics().elidedText(text_, Qt::ElideMiddle, step_->width()));
 }
 
 void StatusLine::tick() {

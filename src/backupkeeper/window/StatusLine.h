@@ -16,11 +16,16 @@ class StatusLine : public QWidget {
 
   void showProgress(const LongJob::Progress& progress);
 
+ protected:
+  void resizeEvent(QResizeEvent* event) override;
+
  private:
   void tick();
+  void fitText();
 
   const std::function<State()> state_;
   bool isOn_ = false;
+  QString text_;
   QLabel *Image1, *lblStatus, *step_;
   QProgressBar* gauge_;
 };

@@ -1,25 +1,54 @@
 #include <QLineEdit>
 #include <QTableView>
 
+#include "support/InTimeZone.h"
 #include "windows/TestWorkspace.h"
 #include "zeltlite/monitoring/TUserReportsDialog.h"
 
-TEST(UserReportsDialog, ListsTheMovementsOfTheUserThatWasTyped) {
+namespace {
+
+class UserReportsDialog : public testing::Test {
+ protected:
+  void addMovement(int number, const QDateTime& time) {
+    workspace.database->insert("ALARM", {{"SYSTEMNO", workspace.data.system()},
+                                         {"ALARMNUMBER", number},
+                                         {"ALARMDATE", time},
+                                         {"DATA1", 147},
+                                         {"DATA5", 7},
+                                         {"DATA6", 0},
+                                         {"ALARMDETAILS", "Front door"}});
+  }
+
+  void expectOnlyLine(const QString& text, const QString& fromDate = {}) {
+    auto* window = workspace.show(new TUserReportsDialog(workspace));
+    if (!fromDate.isEmpty()) {
+      window->findChild<QLineEdit*>("EFromDate")->setText(fromDate);
+      window->findChild<QLineEdit*>("EFromTime")->setText("00:00:00");
+    }
+    QTest::keyClicks(window->findChild<QLineEdit*>("EUserFrom"), "7\r");
+    const QAbstractItemModel* lines = window->findChild<QTableView*>("Memo1")->model();
+    ASSERT_TRUE(comesTrue([&] { return lines->rowCount() > 0; }));
+    EXPECT_EQ(lines->rowCount(), 1);
+    EXPECT_EQ(lines->index(0, 0).data().toString(), text);
+    bool hasEnded = false;
+    LongJob::stopAll(window, [&] { hasEnded = true; });
+    EXPECT_TRUE(comesTrue([&] { return hasEnded; }));
+  }
+
   TestWorkspace workspace;
-  const QDateTime time(QDate(2020, 1, 2), QTime(8, 0));
-  workspace.database->insert("ALARM", {{"SYSTEMNO", workspace.data.system()},
-                                       {"ALARMNUMBER", 9},
-                                       {"ALARMDATE", time},
-                                       {"DATA1", 147},
-                                       {"DATA5", 7},
-                                       {"DATA6", 0},
-                                       {"ALARMDETAILS", "Front door"}});
-  auto* window = workspace.show(new TUserReportsDialog(workspace));
-  QTest::keyClicks(window->findChild<QLineEdit*>("EUserFrom"), "7\r");
-  const QAbstractItemModel* lines = window->findChild<QTableView*>("Memo1")->model();
-  ASSERT_TRUE(comesTrue([&] { return lines->rowCount() == 1; }));
-  EXPECT_EQ(lines->index(0, 0).data().toString(), "02/01/2020 08:00:00      Front door");
-  bool hasEnded = false;
-  LongJob::stopAll(window, [&] { hasEnded = true; });
-  EXPECT_TRUE(comesTrue([&] { return hasEnded; }));
+};
+
+TEST_F(UserReportsDialog, ListsTheMovementsOfTheUserThatWasTyped) {
+  addMovement(9, QDateTime(QDate(2020, 1, 2), QTime(8, 0)));
+  expectOnlyLine("02/01/2020 08:00:00      Front door");
 }
+
+// In Chile the clock goes from midnight of this day to 01:00.
+TEST_F(UserReportsDialog, BeginsAtAMidnightThatSummerTimeLeavesOut) {
+  const InTimeZone zone("America/Santiago");
+  addMovement(9, QDateTime(QDate(2026, 9, 5), QTime(8, 0)));
+  addMovement(8, QDateTime(QDate(2026, 9, 6), QTime(8, 0)));
+  expectOnlyLine("06/09/2026 08:00:00      Front door", "06/09/2026");
+}
+
+}  // namespace

@@ -227,8 +227,9 @@ MovementSearch TUserReportsDialog::readCriteria() {
     search.firstUser = numberIn(EUserFrom);
     if (!EUserTo->text().isEmpty()) search.lastUser = numberIn(EUserTo);
   }
-  start_ = startTime ? QDateTime(firstDay, *startTime) : firstDay.startOfDay();
-  end_ = endTime ? QDateTime(lastDay, *endTime) : lastDay.endOfDay();
+  // As the events' times they have no zone, where no hour is left out.
+  start_ = QDateTime(firstDay, startTime.value_or(QTime(0, 0)), Qt::UTC);
+  end_ = QDateTime(lastDay, endTime.value_or(QTime(23, 59, 59, 999)), Qt::UTC);
   search.from = start_.addMSecs(startTime ? 1 : 0);
   search.to = end_.addMSecs(endTime ? -1 : 0);
   return search;

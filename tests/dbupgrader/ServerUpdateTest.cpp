@@ -115,7 +115,8 @@ TEST_F(ServerUpdateTest, WhatTheServerCannotChangeIsAnErrorUntilTheScriptDoesIt)
 
 TEST_F(ServerUpdateTest, ABlockRunsOnceHoweverOftenTheRunFailsAndGroupsOnlyWithTheVersion) {
   const QByteArray count = "Process=False\nSQL=UPDATE ALUSER\n\nSET OPTIONS = OPTIONS + 1\n";
-  sql({"INSERT INTO ALUSER (USERID, OPTIONS) VALUES (1, 0)"});
+  sql({"ALTER TABLE ALUSER ALTER OPTIONS TO CHOICES", "INSERT INTO ALUSER (USERID, CHOICES) VALUES (1, 0)"});
+  write("Mapping.ini", "[Field]\nALUSER.CHOICES=OPTIONS\n");
   write("umScript.txt", "[2.5]\n" + count + "[2.51]\n" + count + count +
                             "Process=False\nEXECUTE BLOCK AS DECLARE N INTEGER = 10; BEGIN\n"
                             "UPDATE ALUSER SET OPTIONS = OPTIONS + :N; DELETE FROM LATER; END\n");

@@ -7,6 +7,7 @@
 #include "database/engines/FirebirdDialect.h"
 #include "database/server/TDM_IndexRepair.h"
 #include "dbupgrader/run/UpdateContext.h"
+#include "dbupgrader/server/UpdateScript.h"
 
 namespace {
 
@@ -95,7 +96,8 @@ QString ServerStructure::anyCaseText(int width) {
 
 // A new field can't be written before its commit. The old one stays, so a mark keeps its values from coming back into
 // a field that somebody has emptied since. It names the version from which on it counts: until the update has
-// succeeded, programs of the old version write the old field, and all is copied anew.
+// succeeded, programs of the old version write the old field, and all is copied anew, unless the script may have
+// changed the copy.
 void ServerStructure::copyRenamedFields(const TableSchema& table, const Table& stored) {
   for (const QString& old : stored.keys()) {
     const QString now = context_.mapping.field(table.name, old), subject = table.name + '.' + old;
@@ -103,7 +105,8 @@ void ServerStructure::copyRenamedFields(const TableSchema& table, const Table& s
     Marks marks(database_);
     Transaction transaction(database_);
     const auto copied = marks.find(kRenamedMark, subject);
-    if (copied && versionFromText(copied->data) <= context_.currentVersion) continue;
+    if (copied && (versionFromText(copied->data) <= context_.currentVersion || hasBegunScript(context_, database_)))
+      continue;
     context_.ShowStatus(QString("Copying the field %1 to %2").arg(subject, now));
     const QString rows = copied ? "1 = 1" : "%2 IS NULL AND %3 IS NOT NULL";
     database_.execute(table.name, ("UPDATE %1 SET %2 = %3 WHERE " + rows)

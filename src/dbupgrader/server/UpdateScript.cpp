@@ -76,3 +76,9 @@ void RunScriptUpdate(UpdateContext& context, TMyDatabase& database) {
   });
   context.progressLine("Ending Script Update");
 }
+
+bool hasBegunScript(const UpdateContext& context, TMyDatabase& database) {
+  return std::ranges::any_of(Marks(database).all(kBlockMark), [&](const Mark& block) {
+    return versionFromText(block.subject.section(' ', 0, 0)) > context.currentVersion;
+  });
+}

@@ -24,3 +24,6 @@ std::vector<ScriptBlock> readScript(const QStringList& lines);
 // Runs the blocks of newer versions that this database hasn't had yet, each in one transaction with its mark. The file
 // is only read. A failure is an error line and ends the script, which goes on with that block the next time.
 void RunScriptUpdate(UpdateContext& context, TMyDatabase& database);
+
+// Whether it has done so in part, in an update that failed later.
+bool hasBegunScript(const UpdateContext& context, TMyDatabase& database);

@@ -18,14 +18,14 @@
 #include "support/Waiting.h"
 #include "support/WholeSystem.h"
 
-static bool hasRoom = true;
+static std::optional<qint64> room;
 
 // In place of the C library's: what a disk says of its room.
 extern "C" int statvfs(const char* path, struct statvfs* status) noexcept {
   const int place = open(path, O_RDONLY | O_CLOEXEC);
   const int result = fstatvfs(place, status);
   close(place);
-  if (!hasRoom) status->f_bavail = 0;
+  if (room) status->f_bavail = fsblkcnt_t(*room) / status->f_frsize;
   return result;
 }
 
@@ -217,10 +217,18 @@ TEST_P(SystemWorkTest, AFailedCopyIsErasedAtOnce) {
 
 TEST_P(SystemWorkTest, ACopyLeavesRoomForEvents) {
   if (GetParam() != DatabaseAlias::Engine::SQLite) GTEST_SKIP() << "the disk is the server's";
-  const auto room = qScopeGuard([] { hasRoom = true; });
-  EXPECT_TRUE(copyAndAct({1}, {2}, [](TMyDatabase&) { hasRoom = false; }).startsWith("There is no room"));
+  const auto asItIs = qScopeGuard([] { room.reset(); });
+  EXPECT_TRUE(copyAndAct({1}, {2}, [](TMyDatabase&) { room = 0; }).startsWith("There is no room"));
   EXPECT_TRUE(rowsOfPlace(*database, {2}).isEmpty());
   EXPECT_EQ(marks(), 0u);
+
+  database->update("USERS", {1, 1}, {{"PICTURE", QByteArray(1'000'000, 'p')}});
+  database->lookForOtherWriters();
+  const quint64 before = database->version();
+  room = 33'500'000;
+  EXPECT_TRUE(copy({1}, {.target = {2}}).startsWith("There is no room"));
+  database->lookForOtherWriters();
+  EXPECT_EQ(database->version(), before) << "something was written all the same";
 }
 
 TEST_P(SystemWorkTest, ACopyThatHasLostItsMarkTouchesNothingMore) {

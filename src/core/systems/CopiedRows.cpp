@@ -58,6 +58,15 @@ void CopiedRows::moveToTarget(const TableSchema& table, Row& row) const {
   if (row.boolean("TAG")) row.set("TAG", false);
 }
 
+qint64 CopiedRows::room(LongJob::Worker& worker) {
+  qint64 bytes = 0;
+  for (const TableSchema* table : tables_) {
+    worker.stopIfCancelled();
+    bytes += source_->roomFor(*table);
+  }
+  return bytes;
+}
+
 void CopiedRows::readAhead() {
   for (const QDeadlineTimer end(kReadingAhead); !isAllRead() && readyBytes_ < kBytesAhead && !end.hasExpired();) {
     const TableSchema& table = *tables_[next_];

@@ -13,6 +13,8 @@ class CopiedRows {
   // The row that makes the target exist. It is the caller's to insert.
   const Row& ownRow() const { return ownRow_; }
 
+  qint64 room(LongJob::Worker& worker);  // that all of them take, where the source can tell
+
   void readAhead();
   bool hasReady() const { return !ready_.empty(); }
   bool isAllRead() const { return next_ == tables_.size(); }

@@ -22,6 +22,9 @@ class PlaceSource {
   virtual Walk walk(const TableSchema& table) = 0;
   virtual std::optional<Row> nameOfUser(int user) = 0;  // the fields kUserName
 
+  // About what a copy of those rows takes on the disk of an embedded database.
+  virtual qint64 roomFor(const TableSchema& table) = 0;
+
   static inline const QStringList kUserName{"DESCRIPTION", "FIRST_NAME", "LAST_NAME"};
 
  private:
@@ -35,6 +38,7 @@ class SnapshotSource : public PlaceSource {
 
   Walk walk(const TableSchema& table) override;
   std::optional<Row> nameOfUser(int user) override;
+  qint64 roomFor(const TableSchema& table) override;
 
   Snapshot& snapshot() { return snapshot_; }
 

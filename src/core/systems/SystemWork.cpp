@@ -64,7 +64,7 @@ class Course {
 
   void run(Progress progress = Progress::ByStages);
   void runOrErase();
-  void requireRoomOnDisk();
+  void requireRoomOnDisk(qint64 toCome = 0);
 
   void mark();
   void keepMark();
@@ -75,6 +75,7 @@ class Course {
   TMyDatabase& database_;
   const UnfinishedPlace unfinished_;
   const Place place_;
+  const bool isEmbedded_ = database_.alias().engine == DatabaseAlias::Engine::SQLite;
   Marks marks_{database_};
   QDeadlineTimer renewal_;
   std::vector<Stage> stages_;
@@ -208,12 +209,11 @@ void Course::buildCards(const Row& ownRow) {
 
 // On a full disk nobody could store an event, nor could the copy be undone. What it has written stays in the engine's
 // log while the source is read, and then needs its room in the database's file once more.
-void Course::requireRoomOnDisk() {
-  if (database_.alias().engine != DatabaseAlias::Engine::SQLite) return;
+void Course::requireRoomOnDisk(qint64 toCome) {
   const Rows size = database_.select(
       "CONFIG", R"(SELECT page_count * page_size AS "BYTES" FROM pragma_page_count, pragma_page_size)");
   const QFileInfo file(database_.alias().database);
-  requireRoom(file.canonicalPath(), size.front().value("BYTES").toLongLong() - file.size() + kKeptFree);
+  requireRoom(file.canonicalPath(), size.front().value("BYTES").toLongLong() - file.size() + toCome + kKeptFree);
 }
 
 // The first stage sets the mark, or finds it, and the last one takes it away. Within a step nobody else can.
@@ -224,7 +224,7 @@ void Course::run(Progress progress) {
   const auto prepare = [&] {
     if (stages[done].prepare) {
       stages[done].prepare();
-      requireRoomOnDisk();
+      if (isEmbedded_) requireRoomOnDisk();
     }
     stepBegins = true;
   };
@@ -260,6 +260,7 @@ void Course::runOrErase() try { run(Progress::ByWrittenTables); } catch (const s
 
 // Rows that an earlier system or panel of the number has left behind go first.
 void Course::copy(CopiedRows& rows, const Tables& tables, const SystemWork::Copy& copy) {
+  if (isEmbedded_) requireRoomOnDisk(rows.room(worker_));
   isGivenUp_ = copy.isGivenUp;
   beforeErasing_ = [&rows] { rows.closeSource(); };
   once([this] {

@@ -165,3 +165,7 @@ std::optional<Row> ArchiveSource::nameOfUser(int user) {
   users_->rewind(TableFile::Order::Key, kUserName, {place().system, user});
   return users_->nextChecked();
 }
+
+qint64 ArchiveSource::roomFor(const TableSchema& table) {
+  return QFileInfo(folder_.file(entryOfTable(table))).size();
+}

@@ -25,6 +25,7 @@ class ArchiveSource : public PlaceSource {
 
   Walk walk(const TableSchema& table) override;
   std::optional<Row> nameOfUser(int user) override;
+  qint64 roomFor(const TableSchema& table) override;
 
  private:
   void unpack(LongJob::Worker& worker, const TableSchema& table);

@@ -31,5 +31,5 @@ void TPermsetter_Form::showLog(const PermissionLog& log) {
   if (isDone_)
     close();
   else
-    state_->setText("<b>Not all permissions could be set.</b> Other accounts can't use this site yet.");
+    state_->setText("<b>Not everything could be done.</b> Other accounts may be unable to use this site.");
 }

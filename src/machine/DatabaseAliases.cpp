@@ -54,7 +54,7 @@ std::optional<DatabaseAlias> findAlias(const QString& name) {
   const QString place = Settings().text(kAliases, listed(name));
   if (!place.isEmpty()) return fromPlace(place);
   if (listed(name).compare(kSingleUserAlias, Qt::CaseInsensitive) != 0 || findAlias(kMultiUserAlias)) return {};
-  return DatabaseAlias{.database = TRegistryKey().Value("DatabasePath") + "/morva.db"};
+  return DatabaseAlias{.database = Settings().text(kSystemKey, "DatabasePath") + "/morva.db"};
 }
 
 QStringList aliasNames() {

@@ -21,7 +21,7 @@ struct DataFolders : testing::Test {
   }
 
   QTemporaryDir scratch;
-  QString site = scratch.filePath("site");
+  QString site = scratch.filePath("site" + QString(200, '-'));  // longer than other settings may be
 };
 
 TEST_F(DataFolders, AreMadeWhenNeededAndFoundInAnyCase) {

@@ -50,7 +50,6 @@ void WriteRegistryVersion(double version) {
   const TRegistryKey key;
   key.Write("TSVersion", storedText(version));
   key.Write("Encryption", "1");
-  key.Write("DatabasePath", key.Value("DatabasePath"));
 }
 
 void WriteDefaultPreferences(TMyDatabase& database) {

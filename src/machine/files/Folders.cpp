@@ -9,6 +9,7 @@
 #include <filesystem>
 
 #include "machine/DatabaseAliases.h"
+#include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
 #include "machine/files/UnnamedFile.h"
 
@@ -63,7 +64,7 @@ QString dataFolder(DataFolder folder) {
                                                {DataFolder::InputHelp, "InputHelp"},
                                                {DataFolder::CardFormat, "CardFormat"},
                                                {DataFolder::Cards, "Cards"}};
-  const QDir data(TRegistryKey().Value("DatabasePath"));
+  const QDir data(Settings().text(kSystemKey, "DatabasePath"));
   const QString path = folder == DataFolder::Itself ? data.absolutePath() : inAnyCase(data, names[folder]);
   QDir().mkpath(path);
   return path;

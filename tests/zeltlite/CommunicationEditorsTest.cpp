@@ -121,6 +121,7 @@ TEST_F(CommunicationEditorsTest, PanelLink) {
   const QStringList columns{"RPTPRIORITY2", "COMMONAREALINK1", "COMMONAREALINK16", "LINKADDRESS", "GLOBALAREAS"};
   EXPECT_EQ(values(ofPanel("PANELLNK", kV8), columns), "- 1 32768 9 5");
   form->run(EditorCommand::New);
+  boxes.answers = {QMessageBox::Yes};
   save();
   EXPECT_EQ(values(ofPanel("PANELLNK", kV8), columns), "- 0 0 9 5");
 

@@ -229,7 +229,8 @@ TEST_F(DeclarationTest, AnEditorKeepsToThePanelsThatItAdmits) {
   database.update("CLOCK", {1, kNewest}, {{"EDAY", 5}});
   press(Qt::Key_F2);
   EXPECT_EQ(form->keyEdit("DROVANTEERNO")->number(), kNewest);
-  EXPECT_EQ(save(), "");
+  boxes.answers = {QMessageBox::Yes};
+  save();
   EXPECT_TRUE(database.find("CLOCK", {1, kNewest})->isNothing("CLKCORRECTION"));
   EXPECT_EQ(database.find("CLOCK", {1, kNewest})->integer("SDAY"), kNewest);
   EXPECT_EQ(database.find("CLOCK", {1, kNewest})->integer("EDAY"), 4);

@@ -156,11 +156,14 @@ TEST_F(EditorsTest, WhatAPanelHoldsIsNotLostToANewRecordThatWasThereFirst) {
   upload(untouched);
   EXPECT_EQ(form->pages().text("SIRENTIME"), "8");
 
-  // But New says that the operator wants another.
+  // But New says that the operator wants another, which has to be sure.
   press(Qt::Key_F2);
   workspace.data.refresh.Send();
   QTest::qWait(20);
   EXPECT_TRUE(form->isNew());
+  EXPECT_EQ(saved(untouched), std::pair(8, 3));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Settings exist for Drovanteer 3\nWould you like to replace them?"));
+  boxes.answers = {QMessageBox::Yes};
   EXPECT_EQ(saved(untouched), std::pair(0, 0));
 }
 

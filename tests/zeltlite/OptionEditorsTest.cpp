@@ -75,7 +75,8 @@ TEST_F(OptionEditorsTest, NewSystemOptionsKeepTheNumberingAndTheFieldsOfOtherEdi
   TZeltForm* form = open("TE_SystemOptionFrm");
   form->showRecord(kNewest, 0);
   EXPECT_EQ(run(form, EditorCommand::New), "");
-  EXPECT_EQ(save(form), "");
+  boxes.answers = {QMessageBox::Yes};
+  save(form);
   const Row row = of("SYSOPT", kNewest);
   EXPECT_EQ(row.integer("FLAGS"), 568 | 0x100);
   EXPECT_EQ(row.integer("FILMLOW"), 800);

@@ -416,6 +416,8 @@ void TZeltForm::checkRecord() {
   if (!keys_.isAdmitted()) keys_.CheckPanelExists(panel());
   ValidateEdits();
   if (!isNew_) confirmIfDeleted(table(), key());
+  const bool isForAll = allPanels_ && allPanels_->isWanted();  // which asks for each panel
+  if (replaces_ && !isForAll) confirmReplacing();
   if (name_) name_->nameChanged(panel(), this);
   const Row record = withKey(pages_->values(), schema_, key());
   for (const SaveCheck& check : spec_.checks)
@@ -423,6 +425,11 @@ void TZeltForm::checkRecord() {
   if (keyEdit("DROVANTEERNO") && table() != "DROVA") keys_.CheckPanelExists(panel());
   ValidateRecord(record);
   mayChange();  // a system may have gone live while a question was open
+}
+
+void TZeltForm::confirmReplacing() {
+  const QString question = "Settings exist for Drovanteer %1\nWould you like to replace them?";
+  if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
 }
 
 void TZeltForm::SaveRecord() {

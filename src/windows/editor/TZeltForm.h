@@ -111,6 +111,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void Search1Click();
   void ValidateEdits();
   void checkRecord();
+  void confirmReplacing();
   void logChange(const QVariantList& key);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);

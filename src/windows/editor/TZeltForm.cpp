@@ -436,7 +436,7 @@ void TZeltForm::SaveRecord() {
   checkRecord();
   const bool isForAll = allPanels_ && allPanels_->isWanted();
   const bool isWhole = isForAll || (isNew_ && !hasCome());
-  Row changes = isWhole ? pages_->values() : isNew_ ? pages_->changes() : pages_->toWrite();
+  Row changes = isWhole ? pages_->values() : isNew_ ? pages_->wholeChanges() : pages_->toWrite();
   complete(changes);
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
   aroundStoring([&] {
@@ -572,7 +572,7 @@ void TZeltForm::Search1Click() {
 
 Row TZeltForm::bulkFields(bool onlyModified) {
   Row fields;
-  for (const auto& [column, value] : onlyModified ? pages_->changes() : pages_->values())
+  for (const auto& [column, value] : onlyModified ? pages_->wholeChanges() : pages_->values())
     if (!column.startsWith('_')) fields.set(column, value);
   return fields;
 }

@@ -109,8 +109,6 @@ Row BulkSave::fieldsFor(int panel, const Row& record) const {
   if (spec_.words && kPanelsWithWords.testFlag(model)) giveName(panel, record, fields);
   Row merged = record;
   merged.merge(fields);
-  if (const QString fault = spec_.faultOfNumbers(fields, shownIn(site_.database, model, merged)); !fault.isEmpty())
-    throw Refusal{fault};
   for (const SaveCheck& check : spec_.checks)
     if (const QString fault = check.fault(merged, site_); !fault.isEmpty()) throw Refusal{fault};
   return fields;

@@ -249,20 +249,28 @@ bool RecordPages::isModified() const {
   return std::ranges::any_of(fields_, isUnreadable) || !changes().isEmpty();
 }
 
-// Half of an address, or a group's number without the word "group", would mean something else in a record that has been
-// changed elsewhere.
-Row RecordPages::toWrite() const {
+// Half of an address, or a group's number without the word "group", would mean something else in another record, or in
+// one that has been changed elsewhere.
+Row RecordPages::wholeChanges() const {
   const Row all = values();
   const Row changed = changes();
-  Row wanted = changed;
+  Row whole = changed;
   for (const Field& field : fields_) {
     const QStringList& columns = field.spec->columns;
-    const bool isChanged = field.spec->boxes.empty() &&
-                           std::ranges::any_of(columns, [&](const QString& column) { return changed.has(column); });
-    for (const QString& column : columns)
-      if (isChanged || (field.showsOwnValue() && all.value(column) != loaded_.value(column)))
-        wanted.set(column, all.value(column));
+    if (field.spec->boxes.empty() &&
+        std::ranges::any_of(columns, [&](const auto& column) { return changed.has(column); }))
+      for (const QString& column : columns) whole.set(column, all.value(column));
   }
+  return whole;
+}
+
+Row RecordPages::toWrite() const {
+  const Row all = values();
+  Row wanted = wholeChanges();
+  for (const Field& field : fields_)
+    if (field.showsOwnValue())
+      for (const QString& column : field.spec->columns)
+        if (all.value(column) != loaded_.value(column)) wanted.set(column, all.value(column));
   return wanted;
 }
 

@@ -24,10 +24,11 @@ class RecordPages : public QTabWidget {
   void showInstead(const QString& column, const QVariant& value);  // of the stored one
   void keepAsShown();
   const Row& shown() const { return shown_; }
-  Row values() const;       // every field, typed as the table has it
-  Row changes() const;      // those that differ from the record as shown
-  bool isModified() const;  // also when something was typed that is no value, such as half a date
-  Row toWrite() const;      // the changes, and what is shown in place of stored values
+  Row values() const;        // every field, typed as the table has it
+  Row changes() const;       // those that differ from the record as shown
+  bool isModified() const;   // also when something was typed that is no value, such as half a date
+  Row wholeChanges() const;  // with the other columns of a field that was changed
+  Row toWrite() const;       // these, and what is shown in place of stored values
 
   Row defaults() const;
   // A new record has another owner. Fields that the operator hasn't touched take their defaults anew; the function

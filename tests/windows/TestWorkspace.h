@@ -59,9 +59,8 @@ class TestWorkspace : public Workspace {
   QRect GetMonitorWindowBounds(MonitorPlace) const override { return area_.rect(); }
   void showHelp(int topic, const QString& = {}) override { said += QString("help %1").arg(topic); }
   bool CloseAllChildWindows(QWidget* keep) override {
-    for (QMdiSubWindow* window : area_.subWindowList())
-      if (window->widget() != keep) window->close();
-    return true;
+    const auto windows = area_.subWindowList();
+    return std::ranges::all_of(windows, [&](auto* window) { return window->widget() == keep || window->close(); });
   }
   void ChangeSystem(int system) override {
     said += QString("system %1").arg(system);

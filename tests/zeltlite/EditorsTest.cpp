@@ -803,7 +803,12 @@ TEST_F(EditorsTest, SavingASystemMakesItTheCurrentOneAndAtMostOneIsLive) {
 TEST_F(EditorsTest, ASystemWithoutItsUsbPanelBecomesInactiveAndSaysSo) {
   database.update("ALRMSYS", {1}, {{"LIVESYSTEM", true}});
   database.update("DROVA", {1, kNewest}, {{"MODE", 5}});
-  typeInto(open("TE_SystemFrm"), "DESCRIPTION", "Bank");
+  typeInto(open("TE_MapRelaysFrm"), "DESCRIPTION", "Pump");
+  TZeltForm* form = open("TE_SystemFrm");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Record has Changed\nDo you want to Save"));
+  EXPECT_TRUE(form->pages().number("LIVESYSTEM"));  // that was cancelled, and nothing is saved
+  boxes.answers = {QMessageBox::No};
   press(Qt::Key_F3);
   EXPECT_FALSE(database.find("ALRMSYS", {1})->boolean("LIVESYSTEM"));
   const QString told = workspace.shell.said.join('|');

@@ -222,7 +222,6 @@ void TE_SystemFrm::ValidateRecord(const Row& record) {
       throw Stopped();
   }
   isSavedInactive_ = active && lacksUsbPanel();
-  if (isSavedInactive_) pages().setValue("LIVESYSTEM", false);
   const QPointer<TE_SystemFrm> self(this);
   if (!workspace().CloseAllChildWindows(this) || !self) throw Stopped();
 }
@@ -245,6 +244,7 @@ bool TE_SystemFrm::lacksUsbPanel() const {
 }
 
 void TE_SystemFrm::complete(Row& changes) {
+  if (isSavedInactive_) changes.set("LIVESYSTEM", false);
   if (isNew()) return;
   for (const auto& [column, value] : kWhenEmpty)
     if (stored().isNothing(column) && !changes.has(column)) changes.set(column, value);

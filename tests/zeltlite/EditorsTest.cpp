@@ -1148,9 +1148,11 @@ TEST_F(EditorsTest, EachStoredEventDescriptionIsSent) {
 
   grid->editCell(grid->model()->index(1, 1));
   type("7");
+  press(Qt::Key_P, Qt::ControlModifier);
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F6);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Do you want to save your changes ?"));
+  const QString question = "Do you want to save your changes ?";
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(question, question));
   EXPECT_THAT(takeQueue(), testing::UnorderedElementsAre("3 70 2.6-6", "1 70 2.7-7"));
   press(Qt::Key_F3);
   EXPECT_THAT(takeQueue(), ElementsAre("1 70 2.4-4"));

@@ -150,6 +150,7 @@ void TInstaller_Events::carryOut(EditorCommand command) {
     case EditorCommand::Download:
       return transferShown(command);
     case EditorCommand::Print:
+      settlePending();
       workspace().open(kReport);
       return;
     case EditorCommand::Help:

@@ -8,3 +8,8 @@ inline QDateTime localTime(const QDate& date, const QTime& time) {
   const QDateTime local(date, time);
   return local.isValid() ? local : date.startOfDay().addMSecs(time.msecsSinceStartOfDay());
 }
+
+// A time as it is stored: of no zone, so that it may also lie in the hour that this computer's clock skips in spring.
+inline QDateTime onTheWall(const QDateTime& time) {
+  return {time.date(), time.time(), Qt::UTC};
+}

@@ -1,6 +1,6 @@
 #include "histview/THistQryThread.h"
 
-#include "core/archives/HistorySelection.h"
+#include "base/LocalTime.h"
 #include "database/TMyDatabase.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <QThread>
 #include <algorithm>
 
-#include "core/archives/HistorySelection.h"
+#include "base/LocalTime.h"
 #include "database/TMyDatabase.h"
 #include "database/engines/Dialect.h"
 

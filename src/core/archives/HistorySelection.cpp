@@ -1,5 +1,6 @@
 #include "core/archives/HistorySelection.h"
 
+#include "base/LocalTime.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
 #include "database/engines/Dialect.h"
@@ -109,10 +110,6 @@ HistorySelection::Sql HistorySelection::behind(const QVariantList& key) const {
   }
   sql.text += " ORDER BY " + Dialect::quoted(fields);
   return sql;
-}
-
-QDateTime onTheWall(const QDateTime& time) {
-  return {time.date(), time.time(), Qt::UTC};
 }
 
 QString dateTimeText(const QDateTime& time) {

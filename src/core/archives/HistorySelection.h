@@ -44,8 +44,5 @@ struct HistorySelection {
   Sql behind(const QVariantList& key) const;
 };
 
-// A time as it is stored: of no zone, so that it may also lie in the hour that this computer's clock skips in spring.
-QDateTime onTheWall(const QDateTime& time);
-
 // "24/12/2020 18:00:05", and at midnight the date alone.
 QString dateTimeText(const QDateTime& time);

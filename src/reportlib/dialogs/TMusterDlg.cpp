@@ -156,8 +156,7 @@ void TMusterDlg::addTimeAndSide() {
 // Passages are stored with the time that a clock showed. Where summer time began or ended meanwhile, the earlier of the
 // two readings misses nobody.
 QDateTime TMusterDlg::seenSince(const QDateTime& now, int minutes) {
-  const auto shown = [](const QDateTime& moment) { return QDateTime(moment.date(), moment.time(), Qt::UTC); };
   const qint64 seconds = -60LL * minutes;
-  const QDateTime start = std::min(shown(now.addSecs(seconds)), shown(now).addSecs(seconds));
+  const QDateTime start = std::min(onTheWall(now.addSecs(seconds)), onTheWall(now).addSecs(seconds));
   return localTime(start.date(), start.time());
 }

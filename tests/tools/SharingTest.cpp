@@ -65,7 +65,7 @@ TEST_F(SharingTest, PermsetterStaysAndFailsWhenTheGroupCantGetThere) {
   setMode(folder.path(), 0700);
   program.start("permsetter");
   ASSERT_TRUE(comesTrue([&] { return logFile("MorvaPerm.log").ends_with('\n'); }));
-  press("Set Permissions", "Escape");
+  pressUntilGone("Set Permissions", "Escape");
   EXPECT_EQ(program.awaitExitCode(), 1);
   EXPECT_THAT(logFile("MorvaPerm.log"), HasSubstr("can't enter the folder " + folder.path().toStdString() + '\n'));
 }
@@ -98,7 +98,7 @@ TEST_F(SharingTest, AccountsetterMakesBothSharesAndReplacesThem) {
   for (const QString& netDir : {folder.filePath("first"), folder.filePath("second")}) {
     TRegistryKey().Write("NetDirPath", netDir);
     program.start("accountsetter");
-    press(kAccountWindow, "alt+a");
+    pressUntilGone(kAccountWindow, "alt+a");
     ASSERT_EQ(program.awaitExitCode(), 0);
     EXPECT_EQ(samba.names(), (QStringList{"morvadb", "tmnetdir"}));
     EXPECT_TRUE(samba.definition("tmnetdir").contains("path=" + netDir + '\n'));
@@ -112,7 +112,7 @@ TEST_F(SharingTest, AccountsetterSharesNoLiveDatabaseAndSaysSo) {
   putFile(data + "/live/morva.db", "x");
   storeAlias(kSingleUserAlias, {.database = data + "/live/morva.db"});
   program.start("accountsetter");
-  press(kAccountWindow, "alt+a");
+  pressUntilGone(kAccountWindow, "alt+a");
   pressUntilGone("Error", "Return");
   press(kAccountWindow, "Escape");
   EXPECT_EQ(program.awaitExitCode(), 1);

@@ -28,13 +28,19 @@ class DeactivatorTest : public ToolTest {
     work(window, "Run");
     return logOf(window);
   }
+  // A window that is just coming up can miss a key.
+  static bool turnsOff(TMyDatabase& database) {
+    return comesTrue([&] {
+      press("System Deactivator", "alt+r");
+      return !isLive(database);
+    });
+  }
 };
 
 TEST_F(DeactivatorTest, TheProgramTurnsTheLiveSystemOff) {
   addSystems(*database);
   program.start("sysdeactivator");
-  press("System Deactivator", "alt+r");
-  EXPECT_TRUE(comesTrue([&] { return !isLive(*database); }));
+  EXPECT_TRUE(turnsOff(*database));
   press("System Deactivator", "Escape");
   EXPECT_EQ(program.awaitExitCode(), 0);
 }
@@ -49,8 +55,7 @@ TEST_F(DeactivatorTest, APasswordOutsideAsciiLogsInAlsoWithoutALocale) {
   const auto asBefore = qScopeGuard([] { qunsetenv("LC_ALL"); });
   EXPECT_TRUE(runGfix(server.alias(), {"-sweep"}).succeeded());
   program.start("sysdeactivator");
-  press("System Deactivator", "alt+r");
-  EXPECT_TRUE(comesTrue([&] { return !isLive(site); }));
+  EXPECT_TRUE(turnsOff(site));
 }
 
 TEST_F(DeactivatorTest, WorksOnTheOtherEngineAndTellsWhatARunningMorvaMisses) {

@@ -195,6 +195,22 @@ TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
   EXPECT_EQ(site.queue.timedCount(1), 1);
 }
 
+TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {
+  for (int area : {1, 2, 3, 4})
+    site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = area});
+  auto* list = workspace.open("TCmdQueFrm")->findChild<RowTable*>();
+  list->setFocus();
+  site.queue.remove(1, list->currentRow()->integer("COMMANDID"));  // it has been sent
+  EXPECT_TRUE(comesTrue([&] { return list->model()->rowCount() == 3; }));
+  press(Qt::Key_Delete);
+  EXPECT_EQ(site.queue.count(1), 3);
+  list->goToFirst();
+  press(Qt::Key_Delete);
+  EXPECT_TRUE(comesTrue([&] { return list->model()->rowCount() == 2; }));
+  press(Qt::Key_Delete);
+  EXPECT_EQ(site.queue.count(1), 1);
+}
+
 TEST(PanelStateLine, SaysHowEveryPanelIsDoing) {
   const QDateTime time(QDate(2026, 3, 9), QTime(7, 5));
   struct Case {

@@ -71,10 +71,21 @@ CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueV
   layout->addWidget(list_);
   auto* removeKey = new QShortcut(QKeySequence::Delete, list_);
   connect(removeKey, &QShortcut::activated, this, &CommandQueueWindow::remove);
-  connect(&workspace.site().queue, &CommandQueue::changed, list_, &RowTable::refresh);
+  connect(&workspace.site().queue, &CommandQueue::changed, this, &CommandQueueWindow::refresh);
+}
+
+// Once the selected command has been sent, Delete must not remove the one that took its place.
+void CommandQueueWindow::refresh() {
+  const auto selected = list_->currentRow();
+  list_->refresh();
+  const auto now = list_->currentRow();
+  if (now && now->integer("COMMANDID") != selected.value_or(Row()).integer("COMMANDID")) list_->setCurrentIndex({});
 }
 
 void CommandQueueWindow::remove() {
+  const auto command = list_->currentRow();
+  if (!command) return;
+  list_->goToNext();
   TDataModule1& site = workspace_.site();
-  if (const auto command = list_->currentRow()) site.queue.giveUp(site.system(), command->integer("COMMANDID"));
+  site.queue.giveUp(site.system(), command->integer("COMMANDID"));
 }

@@ -23,6 +23,7 @@ class CommandQueueWindow : public QWidget {
   CommandQueueWindow(Workspace& workspace, const CommandQueueView& view);
 
  private:
+  void refresh();
   void remove();
 
   Workspace& workspace_;

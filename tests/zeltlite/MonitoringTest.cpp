@@ -105,6 +105,7 @@ TEST_F(MonitoringTest, CardDataGoToTheClipboardTheWayReadersCountIt) {
 TEST_F(MonitoringTest, ResponsesAreKeptWhateverTheOperatorDoesNext) {
   const int oldest = alarm("Gate forced");
   const int newest = alarm("Window broken");
+  site.alarms.refresh();
   site.alarms.setCurrent(newest);
   auto* window = static_cast<QDialog*>(workspace.open("TAlarmRespFrm"));
   window->findChildren<QPlainTextEdit*>()[1]->setFocus();
@@ -124,6 +125,28 @@ TEST_F(MonitoringTest, ResponsesAreKeptWhateverTheOperatorDoesNext) {
   QTest::mouseClick(button("Ack A&ll"), Qt::LeftButton);
   EXPECT_TRUE(site.alarms.isEmpty());
   EXPECT_FALSE(window->isVisible());
+}
+
+TEST_F(MonitoringTest, NoAlarmIsAcknowledgedBeforeItWasSeen) {
+  for (const char* text : {"Gate forced", "Window broken", "Holdup"}) alarm(text);
+  site.alarms.refresh();
+  QWidget* window = workspace.open("TAlarmRespFrm");
+  auto* ack = findButton(window, "&Ack");
+  QTest::mouseClick(ack, Qt::LeftButton);
+  QTest::mouseDClick(ack, Qt::LeftButton);
+  QTest::mouseRelease(ack, Qt::LeftButton);
+  EXPECT_EQ(site.alarms.count(), 2);
+  press(Qt::Key_A, Qt::AltModifier);
+  QTest::simulateEvent(window, true, Qt::Key_A, Qt::AltModifier, "a", true);  // the key is held
+  EXPECT_EQ(site.alarms.count(), 1);
+
+  alarm("Smoke");
+  QTest::mouseClick(findButton(window, "Ack A&ll"), Qt::LeftButton);
+  EXPECT_EQ(site.alarms.count(), 1);
+  EXPECT_TRUE(site.alarms.hasNew());
+  site.alarms.refresh();
+  QTest::mouseClick(findButton(window, "Ack A&ll"), Qt::LeftButton);
+  EXPECT_TRUE(site.alarms.isEmpty());
 }
 
 TEST_F(MonitoringTest, AResponseStaysInTheSystemOfItsAlarm) {

@@ -99,6 +99,12 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   connect(ack_, &QPushButton::clicked, this, [this] {
     if (const auto number = shownNumber()) acknowledge({*number});
   });
+  ack_->installEventFilter(this);
+  ack_->setShortcut({});  // a held key would deal with alarms that nobody has read
+  auto* ackKey = new QShortcut(QKeySequence("Alt+A"), this);
+  ackKey->setAutoRepeat(false);
+  connect(ackKey, &QShortcut::activated, ack_, &QPushButton::click);
+  // An alarm that nobody has seen yet stays.
   connect(ackAll_, &QPushButton::clicked, this, [this] { acknowledge(site_.alarms.numbers()); });
   connect(map_, &QPushButton::clicked, this, [this] {
     if (!alarm_) return;
@@ -118,6 +124,11 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
 
 TAlarmRespFrm::~TAlarmRespFrm() {
   keepResponseAtLast();
+}
+
+// The second half of a double click would deal with the next alarm, which nobody has read.
+bool TAlarmRespFrm::eventFilter(QObject* object, QEvent* event) {
+  return (object == ack_ && event->type() == QEvent::MouseButtonDblClick) || QDialog::eventFilter(object, event);
 }
 
 void TAlarmRespFrm::hideEvent(QHideEvent* event) {

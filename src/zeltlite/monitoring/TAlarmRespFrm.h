@@ -26,6 +26,7 @@ class TAlarmRespFrm : public QDialog {
   void go(Place place);
   void showAlarm(int number);
   void showUser(const Row& alarm);
+  bool eventFilter(QObject* object, QEvent* event) override;
   void hideEvent(QHideEvent* event) override;
   std::optional<int> shownNumber() const;
   void keepResponse();

@@ -40,9 +40,10 @@ bool PendingAlarms::hasMap(int number) const {
 
 std::vector<int> PendingAlarms::numbers() const {
   std::vector<int> numbers;
-  for (const Row& row : site_.database.select(
-           "ALARMAC", R"(SELECT "ALARMNUMBER" FROM "ALARMAC" WHERE "SYSTEMNO" = ? ORDER BY "ALARMNUMBER")",
-           {site_.system()}))
+  if (seenSystem_ != site_.system()) return numbers;
+  for (const Row& row : site_.database.select("ALARMAC", R"(SELECT "ALARMNUMBER" FROM "ALARMAC" WHERE "SYSTEMNO" = ?
+                                                            AND "ALARMNUMBER" >= ? ORDER BY "ALARMNUMBER")",
+                                              {site_.system(), seenNewest_}))
     numbers.push_back(row.integer("ALARMNUMBER"));
   return numbers;
 }

@@ -41,7 +41,7 @@ class PendingAlarms : public QObject {
   // Deals with these alarms, all or none: each leaves the list, a response event stands in the log, and an input gets
   // its reset acknowledged at the panel if resetInputs says so. Alarms that are no longer pending are passed over.
   void acknowledge(const std::vector<int>& numbers, bool resetInputs);
-  std::vector<int> numbers() const;  // of all that are pending now, the newest first
+  std::vector<int> numbers() const;  // the newest first, without those that refresh() hasn't told of yet
 
  signals:
   void changed();

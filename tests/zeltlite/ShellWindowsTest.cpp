@@ -77,6 +77,20 @@ TEST_F(ShellWindowsTest, OperatorGivesOnlyRightsThatHeHas) {
                                              "You do not have permission to delete this operator"));
 }
 
+TEST_F(ShellWindowsTest, ARightForADeletedOperatorGoesToNobodyElse) {
+  database->insert("ALUSER", {{"USERID", 1}, {"NAME", "RELIEF"}, {"OPTIONS", 0}});
+  addGuard();
+  open();
+  QWidget* editor = form->open("TSecurityFrm");
+  auto* operators = editor->findChild<QTreeWidget*>("operators");
+  operators->setCurrentItem(operators->topLevelItem(0));
+  database->update("ALUSER", {1}, {{"NAME", "NIGHT"}});  // another workplace has given the number anew
+  boxes.answers = {QMessageBox::Ok};
+  activate(editor->findChild<QTreeWidget*>("rights"), "    Ports");
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("The operators have changed meanwhile. Please choose again."));
+  EXPECT_TRUE(isEnabled(1, "Ports1"));
+}
+
 TEST_F(ShellWindowsTest, ClosingAllWindowsClosesAnOpenQuestionUnanswered) {
   open();
   form->open("TSecurityFrm");

@@ -121,6 +121,15 @@ void TSecurityFrm::loadOperators(int select) {
   }
 }
 
+// Another workplace may have deleted the selected one, and given his number to somebody else.
+bool TSecurityFrm::isStillThere() {
+  const auto user = workspace_.site().database.find("ALUSER", {selected()});
+  if (user && user->text("NAME") == operators_->currentItem()->text(0)) return true;
+  loadOperators(selected());
+  showError(this, "The operators have changed meanwhile. Please choose again.");
+  return false;
+}
+
 void TSecurityFrm::move(int by) {
   const int place = operators_->indexOfTopLevelItem(operators_->currentItem()) + by;
   operators_->setCurrentItem(operators_->topLevelItem(std::clamp(place, 0, operators_->topLevelItemCount() - 1)));
@@ -178,6 +187,7 @@ QString TSecurityFrm::CanChangeMenuState(int user, int cmd, bool enable) const {
 }
 
 void TSecurityFrm::toggle(QTreeWidgetItem* right) {
+  if (!isStillThere()) return;
   const int cmd = right->data(0, kNumber).toInt();
   const bool enable = right->text(1) == "No";
   if (const QString why = CanChangeMenuState(selected(), cmd, enable); !why.isEmpty()) return showError(this, why);
@@ -187,6 +197,7 @@ void TSecurityFrm::toggle(QTreeWidgetItem* right) {
 }
 
 void TSecurityFrm::setPins(bool mayView) {
+  if (!isStillThere()) return;
   const auto user = workspace_.site().database.find("ALUSER", {selected()});
   const int others = user ? user->integer("OPTIONS") & ~kMayViewPins : 0;
   workspace_.site().database.update("ALUSER", {selected()}, {{"OPTIONS", others | (mayView ? kMayViewPins : 0)}});
@@ -225,6 +236,7 @@ void TSecurityFrm::add() {
 }
 
 void TSecurityFrm::edit() {
+  if (!isStillThere()) return;
   const int id = selected();
   if (!CanEditOperator(id)) return showError(this, "Insufficient rights to edit this user");
   const QPointer<TSecurityFrm> self(this);
@@ -246,6 +258,7 @@ void TSecurityFrm::remove() {
   if (id == viewer()) return showError(this, "You cannot delete yourself.");
   const QPointer<TSecurityFrm> self(this);
   if (!confirmed(this, "Are you sure you want to delete this operator?", Buttons::NoByDefault) || !self) return;
+  if (!isStillThere()) return;
   Transaction transaction(database);
   database.remove("ALUMENU", {id});
   database.remove("ALUSER", {id});

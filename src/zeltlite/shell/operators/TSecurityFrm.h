@@ -34,6 +34,7 @@ class TSecurityFrm : public QWidget {
 
   int viewer() const;
   int selected() const;
+  bool isStillThere();
   bool CanEditOperator(int user) const;
   QString CanChangeMenuState(int user, int cmd, bool enable) const;  // why not; empty: it can
   bool isEnabled(int user, const QString& menuItem) const;

@@ -125,7 +125,8 @@ void TMyDatabase::endReading() {
 }
 
 void TMyDatabase::beforeStatement() {
-  if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
+  if (isSpoiled_)
+    throw DatabaseError(DatabaseError::Kind::Other, "A part of this change has failed, so nothing of it is stored.");
   if (depth_ > 0) return;
   if (isLost_) reconnect();
   if (!dialect_->keepsStatements()) beginReading();
@@ -268,7 +269,8 @@ void TMyDatabase::CommitTrans() {
     --depth_;  // the step belongs to the outer transaction now, which commits or undoes it
     return;
   }
-  if (isSpoiled_) throw DatabaseError(DatabaseError::Kind::Other, "The transaction has failed already");
+  if (isSpoiled_)
+    throw DatabaseError(DatabaseError::Kind::Other, "A part of this change has failed, so nothing of it is stored.");
   commit();
   depth_ = 0;
   ++writtenByProgram;

@@ -91,6 +91,19 @@ TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {
   EXPECT_FALSE(form->find("TE_UserFrm"));
 }
 
+TEST_F(ShellLifeTest, ALogOffThatCantBeStoredIsNoNewsForTheNextOperator) {
+  if (database.alias().engine != DatabaseAlias::Engine::SQLite) GTEST_SKIP() << "The trigger is SQLite's";
+  open();
+  database->execute("ALARM",
+                    R"(CREATE TRIGGER "FULL" BEFORE INSERT ON "ALARM" BEGIN SELECT RAISE(ABORT, 'full'); END)");
+  QTest::keyClick(form.get(), Qt::Key_L, Qt::ControlModifier);
+  ASSERT_TRUE(loginDialog());
+  database->execute("ALARM", R"(DROP TRIGGER "FULL")");
+  logOn();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre());
+}
+
 TEST(OperatorLoginTest, AsksAlsoWhileTheServerIsAway) {
   TestServer server;
   TMyDatabase database(server.alias());

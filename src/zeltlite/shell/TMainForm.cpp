@@ -233,12 +233,14 @@ void TMainForm::ViewAllClick() {
   const bool hasStates = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
   for (const QString window : {"TCmdQueFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
     if (!find(window) && (window != "TDrovaState" || hasStates)) open(window);
+  owesStates_ = site_.session.GlobalSystemLive && !hasStates;
   (*menus_)["ViewDebug"].setChecked(true);  // it has a mark only in debug mode
 }
 
 void TMainForm::ViewNoneClick() {
   for (const char* window : {"TCmdQueFrm", "TCmdQueIdleFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
     if (QWidget* open = find(window)) open->close();
+  owesStates_ = false;
   (*menus_)["ViewDebug"].setChecked(false);
 }
 
@@ -276,6 +278,7 @@ void TMainForm::loggedOn(const Row& user) {
   statusPanels_[Operator]->setText(user.text("NAME"));
   attempt(&TMainForm::LogOperatorOn);
   setEnabled(true);
+  owesStates_ = false;
   isFirst ? showMaximized() : show();
   for (const QPointer<QWidget>& window : std::exchange(hiddenWindows_, {}))
     if (window) window->show();
@@ -305,8 +308,10 @@ void TMainForm::LogOperatorOn() {
   site_.events.AddSystemEvent("OPERATOR: " + site_.session.OperatorName + ", Logged onto PC");
 }
 
-void TMainForm::LogOperatorOff() {
+void TMainForm::LogOperatorOff() try {
   site_.events.AddSystemEvent("OPERATOR: " + site_.session.OperatorName + ", Logged off PC");
+} catch (const DatabaseError&) {
+  // Who leaves reads no message, and the next operator would take it for news.
 }
 
 void TMainForm::loadLibraries() {
@@ -333,7 +338,12 @@ void TMainForm::stopCommunications() {
 
 void TMainForm::showSystem() {
   const QString refusal = lineRefusal();
-  if (!refusal.isEmpty()) windows_->closeThoseThatNeedLine();
+  if (!refusal.isEmpty()) {
+    owesStates_ |= find("TDrovaState") != nullptr;
+    windows_->closeThoseThatNeedLine();
+  } else if (site_.session.GlobalSystemLive && state_ == State::LoggedOn && std::exchange(owesStates_, false)) {
+    open("TDrovaState", Opening::WithoutKeyboard);
+  }
   QString caption = "Morva";
   if (const auto system = site_.database.find("ALRMSYS", {site_.system()}))
     caption += QString(" - System %1 (%2) current State %3")
@@ -422,7 +432,7 @@ void TMainForm::LogOff() {
   setEnabled(false);
   communications_->whenIdle([this] {
     if (state_ != State::LoggedOff) return;
-    attempt(&TMainForm::LogOperatorOff);
+    LogOperatorOff();
     site_.session.OperatorName.clear();
     statusPanels_[Operator]->clear();
     hide();
@@ -463,11 +473,7 @@ void TMainForm::endSession() {
 void TMainForm::shutDown() {
   login_.stop();
   Timer2.stop();
-  try {
-    if (state_ == State::LoggedOn) LogOperatorOff();
-  } catch (const DatabaseError&) {
-    // It may be a damaged database that ends the program.
-  }
+  if (state_ == State::LoggedOn) LogOperatorOff();
   state_ = State::Closing;
   hide();
   stopTransfers(site_, "Morva was ended.");

@@ -92,6 +92,8 @@ TEST_F(TabsTest, WhatWouldSpoilABackupIsRefused) {
   EXPECT_TRUE(refusal().contains("can't hold a \";\""));
   the<QDateEdit>("cEDate").setDate({2025, 1, 4});
   EXPECT_EQ(refusal(), "Start date and time must be earlier than the end date and time to perform this action.");
+  click("CB_All");
+  EXPECT_TRUE(refusal().contains("can't hold a \";\"")) << "the dates are grey";
 }
 
 TEST_F(TabsTest, AnOldArchiveIsAskedAboutAndStaysUntilTheJobRuns) {

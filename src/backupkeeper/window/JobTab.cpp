@@ -182,7 +182,8 @@ TJob JobTab::job() {
       throw;
     }
   }
-  if (job.kind == JobKind::Backup && job.FromTime >= job.ToTime)
+  const bool hasOwnSpan = job.kind == JobKind::Backup && job.Period == RunPeriod::Once && !job.AllHistory;
+  if (hasOwnSpan && job.FromTime >= job.ToTime)
     throw JobRefusal("Start date and time must be earlier than the end date and time to perform this action.");
   complete(job);
   check(job);

@@ -197,8 +197,13 @@ TEST_F(PageWindowsTest, WhatAStoppedPrinterKeepsIsShownOnTheScreen) {
   boxes.answers += QMessageBox::Ok;
   windows.printOrPreview(job("A", 1));
   EXPECT_TRUE(shows("Page 1 of 1"));
-  EXPECT_EQ(boxes.texts, QStringList{"Office is stopped. What was sent to it is printed when it is started again."});
+  const QString told = "Office is stopped. What was sent to it is printed when it is started again.";
+  EXPECT_TRUE(comesTrue([&] { return boxes.texts == QStringList{told}; }));
   EXPECT_EQ(printers.paper(), "A1");
+
+  boxes.answers = {QMessageBox::Ok, QMessageBox::Ok};
+  windows.print({job("B", 1), job("C", 1, Then::Fails)}, {"Office"});
+  EXPECT_TRUE(comesTrue([&] { return boxes.texts == QStringList{told, "No such table", told}; }));
 }
 
 TEST_F(PageWindowsTest, WithoutAPrinterOrAnAnswerThePreviewOpens) {

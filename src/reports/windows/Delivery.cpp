@@ -66,6 +66,7 @@ void Delivery::done(int result) {
 void Delivery::takeNext() {
   if (!making_) return;
   if (!waiting_.isEmpty()) return make();
+  if (const auto wasInTime = std::exchange(sentInTime_, {})) return lookAtPrinter(*wasInTime);
   if (isForPrinter() || pages_->count() == 0) return accept();
   write(std::get<SaveRequest>(destination_));
 }
@@ -125,8 +126,9 @@ void Delivery::written(const LongJob::Outcome& outcome) {
                   const bool isInTime = waitingForPrinter_.isActive();
                   waitingForPrinter_.stop();
                   if (!making_) return;
-                  if (error.isEmpty() && waiting_.isEmpty()) return lookAtPrinter(isInTime);
-                  if (!error.isEmpty()) {
+                  if (error.isEmpty()) {
+                    sentInTime_ = isInTime;
+                  } else {
                     if (isInTime) emit refused();
                     tell(error);
                   }
@@ -135,11 +137,11 @@ void Delivery::written(const LongJob::Outcome& outcome) {
 }
 
 // One that is stopped takes jobs as well, and keeps them.
-void Delivery::lookAtPrinter(bool hasAnsweredInTime) {
+void Delivery::lookAtPrinter(bool wasInTime) {
   const QString& printer = std::get<PrinterSetup>(destination_).printer;
   askIfStopped(sending_.get(), printer, [=, this](bool isStopped) {
     if (making_ && isStopped) {
-      if (hasAnsweredInTime) emit refused();
+      if (wasInTime) emit refused();
       showBox(parentWidget(), QMessageBox::Critical,
               printer + " is stopped. What was sent to it is printed when it is started again.");
     }

@@ -33,7 +33,7 @@ class Delivery : public QDialog {
   void made(const LongJob::Outcome& outcome);
   void write(SaveRequest request);
   void written(const LongJob::Outcome& outcome);
-  void lookAtPrinter(bool hasAnsweredInTime);
+  void lookAtPrinter(bool wasInTime);
   void showProgress();
   void tell(const QString& error);
   bool isForPrinter() const { return std::holds_alternative<PrinterSetup>(destination_); }
@@ -50,4 +50,5 @@ class Delivery : public QDialog {
   QLabel* step_;
   QProgressBar* gauge_;
   QTimer counting_, waitingForPrinter_;
+  std::optional<bool> sentInTime_;  // the last job; nothing: the printer has taken none
 };

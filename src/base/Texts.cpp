@@ -42,6 +42,17 @@ QString ShortenPath(const QString& path, int longest) {
   return folders.join('/');
 }
 
+QString listed(const std::set<int>& numbers) {
+  QStringList stretches;
+  for (auto next = numbers.begin(); next != numbers.end();) {
+    const int first = *next;
+    int last = first;
+    while (++next != numbers.end() && *next == last + 1) last = *next;
+    stretches += first == last ? QString::number(first) : QString("%1-%2").arg(first).arg(last);
+  }
+  return stretches.join(", ");
+}
+
 QString EscapeLikePattern(QString text) {
   for (const QString special : {"\\", "_"}) text.replace(special, '\\' + special);
   return text;

@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <optional>
+#include <set>
 
 // What may be typed into descriptions: panels and reports have no use for the others.
 inline const QString kIllegalCharacters = "\\^{|}~";
@@ -16,6 +17,9 @@ std::optional<QString> NormaliseIpAddress(const QString& text);
 
 // Middle folders give way to "..." until the path is short enough or has no more to give.
 QString ShortenPath(const QString& path, int longest);
+
+// "3, 7-12"
+QString listed(const std::set<int>& numbers);
 
 // What an operator looks for as a LIKE pattern, for use with ESCAPE '\': "_" means itself, "%" anything.
 QString EscapeLikePattern(QString text);

@@ -258,7 +258,7 @@ TEST_F(ControlWindowTest, FloorsAreAskedForByLiftAndListedWhenSelected) {
   EXPECT_EQ(queue().size(), 64);
 }
 
-TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemThatIsNotActive) {
+TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemOrPanelThatIsAway) {
   workspace.data.session.GlobalSystemLive = false;
   TControlWindow* window = open("TCommand_Area");
   click(window, "All");
@@ -269,7 +269,16 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemThatIsNotActive) {
   click(window, "&Disarm");
   EXPECT_EQ(queue().size(), 3);
 
+  workspace.data.session.GlobalSystemLive = true;
+  workspace.panels.states = {{.panel = 2, .mode = 1}};
+  click(window, "&Disarm");
+  EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr("Not answering: Drovanteer 2."));
+  workspace.panels.states = {{.panel = 2, .mode = 3}};  // called when something waits
+  click(window, "&Disarm");
+  EXPECT_EQ(queue().size(), 3);
+
   // Another program begins to talk to the panels while the question is open.
+  workspace.data.session.GlobalSystemLive = false;
   QTimer::singleShot(0, qApp, [window] { delete window; });
   boxes.answers = {QMessageBox::Yes};
   click(window, "&Disarm");

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "base/LocalTime.h"
+#include "base/Texts.h"
 #include "core/records/Panels.h"
 #include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
@@ -50,18 +51,6 @@ class RegionTbl : public PagedRows<Row> {
 
   TFlushTable regions_;
 };
-
-// "3, 7-12"
-QString listed(const std::set<int>& numbers) {
-  QStringList stretches;
-  for (auto next = numbers.begin(); next != numbers.end();) {
-    const int first = *next;
-    int last = first;
-    while (++next != numbers.end() && *next == last + 1) last = *next;
-    stretches += first == last ? QString::number(first) : QString("%1-%2").arg(first).arg(last);
-  }
-  return stretches.join(", ");
-}
 
 }  // namespace
 

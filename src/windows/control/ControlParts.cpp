@@ -7,7 +7,11 @@
 #include <QShortcut>
 #include <QTreeView>
 
+#include "base/Texts.h"
+#include "core/records/CommsModes.h"
+#include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
+#include "windows/Workspace.h"
 #include "windows/control/ControlSelection.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/EmptyHint.h"
@@ -28,15 +32,36 @@ QListView* selectionList(ControlSelection* selection) {
   return list;
 }
 
+namespace {
+
+// A modem's panels answer only during a call, and a command is a reason for one.
+std::set<int> silentPanels(const PanelCommunications& communications, const std::set<int>& panels) {
+  std::set<int> silent;
+  for (const PanelState& panel : communications.SaveState()) {
+    const bool isCalled = panel.mode == int(DialStyle::MultiRing) || panel.mode == int(DialStyle::CallBack);
+    if (!panel.onLine && !isCalled && panels.contains(panel.panel)) silent.insert(panel.panel);
+  }
+  return silent;
+}
+
+QString whyItWaits(Workspace& workspace, const std::set<int>& panels) {
+  if (!workspace.site().session.GlobalSystemLive)
+    return "The system is not active. The command will wait, and is carried out as soon as somebody activates the "
+           "system.";
+  const std::set<int> silent = silentPanels(workspace.communications(), panels);
+  if (silent.empty()) return {};
+  return "Not answering: Drovanteer " + listed(silent) +
+         ". The command will wait there, and is carried out as soon as the panel answers, however late that is.";
+}
+
+}  // namespace
+
 // The window closes when another program begins to talk to the panels, even below the question.
-bool mayBeQueued(const TDataModule1& site, const QWidget* window) {
-  if (site.session.GlobalSystemLive) return true;
+bool mayBeQueued(Workspace& workspace, const QWidget* window, const std::set<int>& panels) {
+  const QString why = whyItWaits(workspace, panels);
+  if (why.isEmpty()) return true;
   const QPointer open(window);
-  return confirmed(window,
-                   "The system is not active. The command will wait, and is carried out as soon as somebody activates "
-                   "the system.\nQueue it all the same?",
-                   Buttons::NoByDefault) &&
-         open;
+  return confirmed(window, why + "\nQueue it all the same?", Buttons::NoByDefault) && open;
 }
 
 QTreeView* answerList(QAbstractItemModel* lines) {

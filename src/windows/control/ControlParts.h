@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <functional>
+#include <set>
 
 class ControlSelection;
 class QAbstractItemModel;
@@ -9,16 +10,16 @@ class QListView;
 class QPushButton;
 class QTreeView;
 class QWidget;
-struct TDataModule1;
+class Workspace;
 
 // What control windows and panel dialogs are made of.
 
 // Shows a selection. A double click or Delete takes an entry out.
 QListView* selectionList(ControlSelection* selection);
 
-// While the system isn't active, a command waits in the queue. It would open a door or disarm an area on the day on
-// which somebody activates the system, so the operator is asked first. After false the window may be gone.
-bool mayBeQueued(const TDataModule1& site, const QWidget* window);
+// While the system isn't active, or a panel doesn't answer, a command waits in the queue. It would open a door or
+// disarm an area on the day on which that changes, so the operator is asked first. After false the window may be gone.
+bool mayBeQueued(Workspace& workspace, const QWidget* window, const std::set<int>& panels);
 
 // Shows what panels answer.
 QTreeView* answerList(QAbstractItemModel* lines);

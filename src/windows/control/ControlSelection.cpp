@@ -14,6 +14,12 @@ bool ControlSelection::contains(const ControlTarget& target) const {
   return found != entries_.end() && found->target == target;
 }
 
+std::set<int> ControlSelection::panels() const {
+  std::set<int> panels;
+  for (const Entry& entry : entries_) panels.insert(entry.target.panel);
+  return panels;
+}
+
 void ControlSelection::add(const Entry& entry) {
   if (contains(entry.target)) return;
   const auto before = place(entry.target);

@@ -2,6 +2,7 @@
 
 #include <QAbstractListModel>
 #include <functional>
+#include <set>
 #include <vector>
 
 #include "windows/control/ControlKind.h"
@@ -21,6 +22,7 @@ class ControlSelection : public QAbstractListModel {
 
   const std::vector<Entry>& entries() const { return entries_; }
   bool contains(const ControlTarget& target) const;
+  std::set<int> panels() const;
 
   void add(const Entry& entry);  // once
   void remove(const ControlTarget& target);

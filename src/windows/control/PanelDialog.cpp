@@ -130,6 +130,10 @@ bool PanelDialog::NeedsSelection() {
   return true;
 }
 
+std::set<int> PanelDialog::selectedPanels() const {
+  return selection_->panels();
+}
+
 void PanelDialog::QueueSelection(Command command) {
   std::vector<Command> commands;
   for (const ControlSelection::Entry& entry : selection_->entries()) {

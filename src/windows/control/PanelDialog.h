@@ -3,6 +3,7 @@
 #include <QWidget>
 #include <functional>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "core/site/CommandQueue.h"
@@ -51,7 +52,8 @@ class PanelDialog : public QWidget {
   void addControls(QWidget* controls);  // between the selection and the results
   QPushButton* addButton(const QString& caption, std::function<void()> pressed);
 
-  bool NeedsSelection();                 // true, and the operator is told, while no panel is selected
+  bool NeedsSelection();  // true, and the operator is told, while no panel is selected
+  std::set<int> selectedPanels() const;
   void QueueSelection(Command command);  // once for each selected panel
 
   QSize sizeHint() const override;

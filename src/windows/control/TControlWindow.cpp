@@ -443,7 +443,7 @@ void TControlWindow::tellVanished(const std::vector<ControlSelection::Entry>& va
 
 void TControlWindow::run(const ControlCommand& command) {
   ResetFilter();
-  if (!isSomethingSelected() || !mayBeQueued(site_, this)) return;
+  if (!isSomethingSelected() || !mayBeQueued(workspace_, this, selection_->panels())) return;
   std::optional<int> argument;
   if (command.argument) {
     const QPointer<TControlWindow> self(this);
@@ -466,7 +466,9 @@ bool TControlWindow::isSomethingSelected() {
 }
 
 void TControlWindow::runForLines(const ControlCommand& command, const std::vector<ControlTarget>& targets) {
-  if (!mayBeQueued(site_, this)) return;
+  std::set<int> panels;
+  for (const ControlTarget& target : targets) panels.insert(target.panel);
+  if (!mayBeQueued(workspace_, this, panels)) return;
   std::optional<int> argument;
   if (command.argument) {
     const QPointer<TControlWindow> self(this);

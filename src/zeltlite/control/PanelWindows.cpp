@@ -15,7 +15,7 @@ namespace {
 
 // The time stamp travels as the first and the last device. Without one the computer's time is taken as it is sent.
 void setClocks(PanelDialog& dialog, const std::optional<QDateTime>& chosen) {
-  if (dialog.NeedsSelection() || !mayBeQueued(dialog.workspace().site(), &dialog)) return;
+  if (dialog.NeedsSelection() || !mayBeQueued(dialog.workspace(), &dialog, dialog.selectedPanels())) return;
   const quint32 stamp = chosen ? EncodePanelTime1990(*chosen) : 0;
   if (TDataModule1& site = dialog.workspace().site(); chosen && site.session.DebugMode)
     site.shell.DebugLog(1, 3,

@@ -16,7 +16,7 @@ namespace {
 void queue(Workspace& workspace, const AlarmDevice& device, RequestType request, const char* description,
            const QWidget* from) {
   if (const QString refusal = workspace.lineRefusal(); !refusal.isEmpty()) return showInformation(from, refusal);
-  if (!mayBeQueued(workspace.site(), from)) return;
+  if (!mayBeQueued(workspace, from, {device.panel})) return;
   workspace.site().queue.AddCommand({.request = request,
                                      .record = RecordType(device.type),
                                      .panel = device.panel,

@@ -53,6 +53,7 @@ TEST_F(ControlsTest, NumberEditRefusesWhenLeftAndTakesTheLastValidTextBack) {
 
   edit->setFocus();
   edit->selectAll();
+  edit->setValue(7);  // something else in the record has changed
   type("300");
   press(Qt::Key_Tab);
   EXPECT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));

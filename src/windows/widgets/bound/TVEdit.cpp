@@ -90,12 +90,16 @@ bool TVEdit::accept(Blank blank) {
   return false;
 }
 
+// A record that changes elsewhere is shown anew while somebody is about to type over what he has selected.
 void TVEdit::setValue(const QVariant& value) {
+  const bool staysSelected = hasSelectedText() && text() == value.toString();
+  const int start = selectionStart(), length = selectionLength();
   endTyping(*this);
   setText(value.toString());
   given_ = text();
   RememberText();
   setCursorPosition(0);
+  if (staysSelected) setSelection(start, length);
 }
 
 void TVEdit::changeEvent(QEvent* event) {

@@ -224,6 +224,8 @@ TEST_P(UserReportsTest, TheTimeInRegionsIsAddedUpForADepartment) {
 TEST_P(UserReportsTest, AVisitEndsWhenTheUserGoesOutside) {
   for (const auto& [minute, region] : {std::pair(0, 2), {10, 0}, {60, 2}, {65, 3}}) addEvent(minute, 7, region);
   addEvent(90, 7, 2, 147, 2);
+  addEvent(95, 7, 2);
+  database->update("ALARM", {1, number}, {{"ALARMDETAILS", "Alarm Response (02/01/2024 08:00:00) : <7>"}});
   QString text;
   searchMovements(
       *database, {.report = MovementReport::OnSite, .system = 1, .firstUser = 7}, [] {},

@@ -7,6 +7,8 @@
 #include "core/users/UserEvents.h"
 #include "database/TFlushTable.h"
 
+const QString kIsPassage = R"("DATA1" BETWEEN 147 AND 149 AND "ALARMDETAILS" NOT LIKE 'Alarm Response (%')";
+
 namespace {
 
 using RegionNames = QHash<int, QString>;
@@ -105,7 +107,7 @@ void searchMovements(TMyDatabase& database, const MovementSearch& search, const 
                           {.system = search.system,
                            .from = search.from,
                            .to = search.to,
-                           .condition = R"("DATA1" BETWEEN 147 AND 149)",
+                           .condition = kIsPassage,
                            .fields = {"SYSTEMNO", "DROVANTEERNO", "ALARMDATE", "DATA3", "DATA4", "ALARMDETAILS"}},
                           byNumber ? search.firstUser : 0,
                           byNumber ? search.lastUser.value_or(search.firstUser) : std::numeric_limits<int>::max(),

@@ -10,6 +10,10 @@ class TMyDatabase;
 
 // Where users went according to the event log, as lines of text.
 
+// SQL for the events of who has gone through a door into a region. The response to an alarm repeats its bytes, but at
+// another time.
+extern const QString kIsPassage;
+
 enum class MovementReport { ByMovement, ByRegion, OnSite };
 
 struct MovementSearch {

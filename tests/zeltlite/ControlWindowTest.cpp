@@ -120,6 +120,17 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
                                          "0001.0002.07|.... Not In Database|Area Accessed", "||Local Alarms Active"));
 }
 
+TEST_F(ControlWindowTest, WhatAPanelAnswersToACommandIsNotSaidToBeFiltered) {
+  TControlWindow* window = open("TCommand_Area");
+  reply(RecordType::Area, 2, 1, {0x81});
+  auto* filter = window->findChild<QTabWidget*>()->widget(1)->findChild<QPushButton*>();
+  filter->menu()->actions()[2]->trigger();
+  EXPECT_EQ(filter->text(), "Alarm Active");
+  choose(menuOf(window, {0}), "Disarm");
+  reply(RecordType::Area, 2, 1, {0});
+  EXPECT_EQ(filter->text(), "All");
+}
+
 TEST_F(ControlWindowTest, DeletedRecordIsToldAndTheOthersGetTheirCommand) {
   TControlWindow* window = open("TCommand_Area");
   click(window, "All");

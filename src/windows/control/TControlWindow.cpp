@@ -485,16 +485,20 @@ void TControlWindow::runForLines(const ControlCommand& command, const std::vecto
     return;
   }
   // The line answers another window's request.
-  lines_->clear();
+  clearAnswers();
   queue(kind_.status, targets, std::nullopt);
+}
+
+void TControlWindow::clearAnswers() {
+  lines_->clear();
+  filter_->setText("All");
 }
 
 void TControlWindow::requestStatus() {
   ResetFilter();
   if (!isSomethingSelected()) return;
   pages_->setCurrentIndex(1);
-  lines_->clear();
-  filter_->setText("All");
+  clearAnswers();
   QueueSelection(kind_.status, std::nullopt);
 }
 

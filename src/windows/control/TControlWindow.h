@@ -63,6 +63,7 @@ class TControlWindow : public QWidget {
 
   void run(const ControlCommand& command);
   void runForLines(const ControlCommand& command, const std::vector<ControlTarget>& targets);
+  void clearAnswers();
   void requestStatus();
   bool isSomethingSelected();
   void QueueSelection(const ControlCommand& command, std::optional<int> argument);

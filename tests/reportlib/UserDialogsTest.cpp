@@ -1,4 +1,6 @@
+#include <QCheckBox>
 #include <QComboBox>
+#include <QDateEdit>
 #include <QListWidget>
 
 #include "reportlib/InstalledLibrary.h"
@@ -6,7 +8,8 @@
 #include "support/InTimeZone.h"
 
 extern "C" {
-ReportExports::SystemReport DoMuster_Report, DoUsersByRegion_Report, DoUserGroup_Report, DoAll_Reports;
+ReportExports::SystemReport DoMuster_Report, DoUsersByRegion_Report, DoUserGroup_Report, DoAll_Reports,
+    DoHistoryByDepartment_Report;
 ReportExports::DoUserJournal_Report DoUserJournal_Report;
 }
 
@@ -104,6 +107,18 @@ TEST_F(UserDialogsTest, TheJournalTakesWholeDays) {
   EXPECT_EQ(asked->run().from, QDateTime(QDate(2020, 12, 19), QTime(0, 0)));
   EXPECT_EQ(asked->run().to, QDateTime(QDate(2020, 12, 20), QTime(23, 59, 59, 999)));
   EXPECT_EQ(asked->run().last, 25);
+}
+
+TEST_F(UserDialogsTest, TheHistoryKeepsToLimitsInAnHourThatTheClockSkips) {
+  const InTimeZone berlin("Europe/Berlin");
+  DoHistoryByDepartment_Report(1);
+  const SelectionDialog* asked = dialog();
+  for (const char* name : {"START", "END"}) control<QCheckBox>(name).setChecked(true);
+  for (const char* name : {"START_DATE", "END_DATE"}) control<QDateEdit>(name).setDate({2024, 3, 31});
+  for (const char* name : {"START_TIME", "END_TIME"}) control<QTimeEdit>(name).setTime({2, 30});
+  dialog()->accept();
+  for (const QDateTime& limit : {asked->run().from, asked->run().to})
+    EXPECT_EQ(limit.toString("dd/MM/yyyy HH:mm"), "31/03/2024 02:30");
 }
 
 TEST_F(UserDialogsTest, TheJournalOfNoOneUserIsThatOfAll) {

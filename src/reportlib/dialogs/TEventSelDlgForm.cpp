@@ -44,7 +44,8 @@ QWidget* TEventSelDlgForm::addLimit(const QString& label, const QString& name, Q
   }
   addRow(label, {isSet, date, time});
   onPrint([=](ReportRun& run) {
-    run.*limit = isSet->isChecked() ? QDateTime(date->date(), time->time()) : QDateTime();
+    // As the events' times it has no zone, where no hour is left out.
+    run.*limit = isSet->isChecked() ? QDateTime(date->date(), time->time(), Qt::UTC) : QDateTime();
     return true;
   });
   return date;

@@ -9,6 +9,7 @@
 
 #include "database/engines/Dialect.h"
 #include "support/Engines.h"
+#include "support/InTimeZone.h"
 
 namespace {
 
@@ -90,6 +91,15 @@ TEST_P(TMyDatabaseTest, StoresEveryTypeAsItIs) {
   database->insert("USERS", user);
   const Row stored = *database->find("USERS", {1, 65535});
   for (const auto& [field, value] : user) EXPECT_EQ(stored.value(field), value) << field.toStdString();
+}
+
+TEST_P(TMyDatabaseTest, ATimeThatTheClockSkipsIsShownToo) {
+  const InTimeZone santiago("America/Santiago");
+  TestDatabase database(GetParam());
+  database->insert("USERS",
+                   {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"LSTDR_TIME", QDateTime({2024, 9, 8}, {0, 0}, Qt::UTC)}});
+  const QDateTime time = database->find("USERS", {1, 7})->dateTime("LSTDR_TIME");
+  EXPECT_EQ(time.toString("dd/MM/yyyy HH:mm"), "08/09/2024 00:00");
 }
 
 TEST_P(TMyDatabaseTest, TellsWhyItFailed) {

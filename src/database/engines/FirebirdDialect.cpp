@@ -198,6 +198,8 @@ QVariant FirebirdDialect::fromStored(const FieldSchema& field, const QVariant& s
       return stored.toInt();
     case FieldType::Boolean:
       return stored.toString().startsWith('T');
+    case FieldType::DateTime:
+      return asRead(stored.toDateTime());
     case FieldType::Memo:
       return QString::fromUtf8(stored.toByteArray());
     default:

@@ -89,7 +89,7 @@ QVariant SqliteDialect::fromStored(const FieldSchema& field, const QVariant& sto
       return time(stored.toString());
     case FieldType::DateTime: {
       const QString text = stored.toString();
-      return QDateTime(date(text), time(QStringView(text).mid(11)));
+      return asRead({date(text), time(QStringView(text).mid(11))});
     }
     default:
       return stored;

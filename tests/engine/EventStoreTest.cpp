@@ -134,6 +134,25 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
   }
 }
 
+TEST_F(EventStoreTest, ARestartForgetsNobodyWhoHasGoneOn) {
+  database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+  const auto enter = [&](int panel, int minutesAgo, int region) {
+    SharedCommit commits(site_.database);
+    EventStore events(site_, commits, 1000 * kEventBytes);
+    events.recallPassages();
+    events.panelReturned(panel);
+    const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * minutesAgo));
+    EXPECT_TRUE(
+        events.StoreEvent(panel, ByteWriter().number(stamp, 4).byte(149).byte(17).byte(region).byte(0).word(7).data()));
+    return database_->find("USERS", {1, 7})->integer("LSTDR_REGION");
+  };
+  database_->update("ALARMCD", {149, 0, 0}, {{"ISALARM", "T"}});
+  EXPECT_EQ(enter(1, 40, 3), 3);
+  EXPECT_EQ(enter(2, 50, 4), 3);
+  site_.alarms.acknowledge({-1, -2}, false);  // which is logged with the time of now
+  EXPECT_EQ(enter(2, 30, 5), 5);
+}
+
 TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
   SharedCommit commits(site_.database);
   EventStore events(site_, commits, 5 * kEventBytes);

@@ -31,6 +31,7 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
       timedUsers(site, system) {
   attempt([this] { events.RepairEventTables(); });
   attempt([this] { events.expectRepetitions(); });
+  attempt([this] { events.recallPassages(); });
   addPorts();
   addPanels();
   connect(&site.database, &TMyDatabase::written, this, [this](const QString& table) {

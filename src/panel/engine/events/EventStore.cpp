@@ -3,12 +3,14 @@
 #include <QDeadlineTimer>
 
 #include "core/site/TDataModule1.h"
+#include "core/users/UserMovements.h"
 
 namespace {
 
 constexpr int kBusyInSilence = 1000;  // milliseconds; then alarms are late
 constexpr int kCatchUpAtOnce = 10;    // milliseconds
 constexpr int kLastMoment = 2000;     // events: one of each panel, and the suite's own
+constexpr int kRecalled = 20'000;     // events: a day of a busy site
 
 }  // namespace
 
@@ -122,6 +124,16 @@ void EventStore::expectRepetitions() {
     if (const std::pair source(row.integer("DROVANTEERNO"), 0);
         !row.integer("INTERNAL") && !unconfirmed_.contains(source))
       unconfirmed_[source] = row.integer("ALARMNUMBER");
+}
+
+void EventStore::recallPassages() {
+  const QString newest = R"(SELECT "DROVANTEERNO", "ALARMNUMBER", "ALARMDATE", "ALARMDETAILS", "DATA1", "DATA5", "DATA6"
+                            FROM "ALARM" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "ALARMNUMBER")";
+  const QString passages = R"(SELECT * FROM (%1) "E" WHERE %2 ORDER BY "ALARMNUMBER" DESC)";  // the oldest first
+  for (const Row& event : site_.database.select(
+           "ALARM", passages.arg(site_.database.limited(newest, kRecalled), kIsPassage), {site_.system()}))
+    passages_.entered(event.integer("DATA5") + 256 * event.integer("DATA6"), event.integer("DROVANTEERNO"),
+                      event.dateTime("ALARMDATE"));
 }
 
 // What others want of an event, once it is safe. Their failure must not make the panel send it again.

@@ -28,6 +28,9 @@ class EventStore {
   // The program before this one may have ended between a commit and its confirmations. Those events come again.
   void expectRepetitions();
 
+  // Panels that are still away may tell of passages from before those that the program before this one has stored.
+  void recallPassages();
+
  private:
   bool retrieveLostAlarms();  // false: there were none
   void store(const DecodedEvent& event);

@@ -17,10 +17,12 @@ bool LatePassages::tellsWhatItKept(int panel) const {
 
 void LatePassages::eventStored(int panel, const Row& passage) {
   if (tellsWhatItKept(panel)) panelReturned(panel);
-  if (passage.isNothing("LSTDR_REGION")) return;
-  const QDateTime time = passage.dateTime("LSTDR_TIME");
+  if (!passage.isNothing("LSTDR_REGION")) entered(passage.integer("DEVICENO"), panel, passage.dateTime("LSTDR_TIME"));
+}
+
+void LatePassages::entered(int user, int panel, const QDateTime& time) {
   const bool isAhead = time > QDateTime::currentDateTime().addSecs(kClocksDiffer);
-  entries_[passage.integer("DEVICENO")] = isAhead ? Entry() : Entry{panel, time};
+  entries_[user] = isAhead ? Entry() : Entry{panel, time};
 }
 
 // One panel tells its passages in their order, also when its clock is set back.

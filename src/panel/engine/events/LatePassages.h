@@ -15,6 +15,7 @@ class LatePassages {
  public:
   void panelReturned(int panel);
   void eventStored(int panel, const Row& passage);  // as in DecodedEvent: empty when nobody went through a door
+  void entered(int user, int panel, const QDateTime& time);
   bool isOutdated(const Row& passage) const;
 
  private:

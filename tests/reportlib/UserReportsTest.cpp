@@ -221,6 +221,14 @@ TEST_P(UserReportsTest, TheTimeInRegionsIsAddedUpForADepartment) {
   EXPECT_EQ(all.join(' ').simplified(), "User 7 : Okafor, Ada Region Time 2 Hall 26:10:0 Total 26:10:0");
 }
 
+TEST_P(UserReportsTest, PassagesFromBeforeAPanelWasConvertedKeepTheirRegion) {
+  for (const int minute : {0, 10}) addEvent(minute, 7);
+  database->execute("ALARM", R"(UPDATE "ALARM" SET "DATA4" = 2, "ALARMDETAILS" = 'Door 17, Region 2 (Jo, User 7)')");
+  searchMovements(
+      *database, {.report = MovementReport::ByRegion, .system = 1, .firstUser = 7}, [] {},
+      [](const QStringList& lines, const Passages&) { EXPECT_EQ(lines.last().simplified(), "Total 0:10:0"); });
+}
+
 TEST_P(UserReportsTest, AVisitEndsWhenTheUserGoesOutside) {
   for (const auto& [minute, region] : {std::pair(0, 2), {10, 0}, {60, 2}, {65, 3}}) addEvent(minute, 7, region);
   addEvent(90, 7, 2, 147, 2);

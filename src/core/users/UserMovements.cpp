@@ -77,12 +77,22 @@ RegionNames regionNames(TMyDatabase& database, int system, const std::function<v
   return names;
 }
 
+// V8 panels have it in DATA4, newer ones in DATA3. The panel may have been converted or deleted since, but the event's
+// text tells which of the two was taken.
+int regionOf(const Row& event, const PanelModels& models) {
+  const auto isTold = [text = event.text("ALARMDETAILS") + ' '](int region) {
+    return text.contains(QString(", Region %1 ").arg(region));
+  };
+  const int ofV8 = event.integer("DATA4"), ofNewer = event.integer("DATA3");
+  if (isTold(ofV8) != isTold(ofNewer)) return isTold(ofV8) ? ofV8 : ofNewer;
+  const bool isV8 = models.model(event.integer("SYSTEMNO"), event.integer("DROVANTEERNO")) == PanelModel::V8;
+  return isV8 ? ofV8 : ofNewer;
+}
+
 Passages passagesOf(int user, const UserEvents& events, const PanelModels& models) {
   Passages passages;
   events.read(user, [&](const Row& event) {
-    const bool isV8 = models.model(event.integer("SYSTEMNO"), event.integer("DROVANTEERNO")) == PanelModel::V8;
-    passages.push_back(
-        {event.dateTime("ALARMDATE"), event.integer(isV8 ? "DATA4" : "DATA3"), event.text("ALARMDETAILS")});
+    passages.push_back({event.dateTime("ALARMDATE"), regionOf(event, models), event.text("ALARMDETAILS")});
   });
   return passages;
 }

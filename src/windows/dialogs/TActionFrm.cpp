@@ -31,7 +31,7 @@ TActionFrm::TActionFrm(const Row& event, const QString& help, QWidget* parent) :
   layout->addWidget(new QLabel("Help Action"));
   layout->addWidget(memo(help, "There are no instructions for this event."));
   layout->addWidget(new QLabel("Response"));
-  layout->addWidget(memo(event.text("ACTION"), "Nobody has answered it."));
+  layout->addWidget(memo(event.text("ACTION"), "No response has been written."));
   layout->addWidget(close, 0, Qt::AlignRight);
   close->setFocus();
 }

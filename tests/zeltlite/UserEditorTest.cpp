@@ -191,6 +191,30 @@ TEST_F(UserEditorTest, ATaughtCardGoesToTheSelectedRowAndToNobodyElse) {
   EXPECT_TRUE(cardOf(2, kNewest).isEmpty());
 }
 
+TEST_F(UserEditorTest, WhatIsMeantForOnePanelGoesToNoOther) {
+  addUser(1, "Smith", doors(1, 1));
+  openEditor();
+  goTo(kNewest, DoorGroup);
+  click(form, "KVZ Teach Mode");
+  grid->setFocus();
+  const auto changePanels = [&](const std::function<void()>& change) {
+    change();  // at another workplace
+    workspace.data.refresh.Send();
+    QApplication::processEvents();
+  };
+  changePanels([&] { database.update("DROVA", {1, kV8}, {{"DESCRIPTION", "Gate"}, {"KVZINSTALLED", true}}); });
+  EXPECT_EQ(grid->currentPanel(), kNewest);
+  teach(card);
+  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), card);
+  press(Qt::Key_Delete);
+  EXPECT_EQ(shown(kV8, DoorGroup) + '/' + shown(kNewest, DoorGroup), "1  Staff/");
+
+  changePanels([&] { database.remove("DROVA", {1, kNewest}); });
+  press(Qt::Key_Delete);
+  EXPECT_EQ(shown(kV8, DoorGroup), "1  Staff");
+  EXPECT_FALSE(isTeaching());
+}
+
 TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
   addUser(1, "Smith", doors(1, 0, "1111"));
   addUser(2, "", doors(2, 0, "2222"));

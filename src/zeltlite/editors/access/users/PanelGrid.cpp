@@ -71,7 +71,23 @@ PanelGrid::PanelGrid(TDataModule1& site) : rows_(new PanelRows(site, this)) {
     if (PanelRows::groupOf(column)) horizontalHeader()->setSectionResizeMode(column, QHeaderView::Stretch);
   }
   new EmptyHint("This system has no Drovanteer yet.", this);
-  connect(rows_, &PanelRows::modelReset, this, [this] { setCurrentIndex(rows_->index(0, PanelRows::AlarmGroup)); });
+  connect(rows_, &PanelRows::modelAboutToBeReset, this, &PanelGrid::keepPlace);
+  connect(rows_, &PanelRows::modelReset, this, &PanelGrid::restorePlace);
+}
+
+void PanelGrid::keepPlace() {
+  kept_.clear();
+  if (rows_->rowCount() == 0) return;
+  for (const QModelIndex& cell : QModelIndexList{currentIndex()} + selectedIndexes())
+    kept_.push_back({cell.isValid() ? rows_->panelNumber(cell.row()) : 0, cell.column()});
+}
+
+// Another workplace may add, rename or delete a panel. The next key is still meant for the same one.
+void PanelGrid::restorePlace() {
+  if (kept_.empty()) return setCurrentIndex(rows_->index(0, PanelRows::AlarmGroup));
+  const auto indexOf = [this](const Cell& cell) { return rows_->index(rows_->rowOf(cell.panel), cell.column); };
+  selectionModel()->setCurrentIndex(indexOf(kept_.front()), QItemSelectionModel::NoUpdate);
+  for (const Cell& cell : kept_) selectionModel()->select(indexOf(cell), QItemSelectionModel::Select);
 }
 
 QSize PanelGrid::sizeHint() const {

@@ -33,6 +33,14 @@ class PanelGrid : public QTableView {
   void contextMenuEvent(QContextMenuEvent* event) override;
 
  private:
+  void keepPlace();
+  void restorePlace();
+
+  struct Cell {
+    int panel, column;
+  };
+
   PanelRows* rows_;
+  std::vector<Cell> kept_;  // the current one, then those selected
   QPointer<QWidget> edit_;  // of the cell that is typed into
 };

@@ -149,6 +149,27 @@ TEST_F(MonitoringTest, NoAlarmIsAcknowledgedBeforeItWasSeen) {
   EXPECT_TRUE(site.alarms.isEmpty());
 }
 
+TEST_F(MonitoringTest, AnAlarmDealtWithElsewhereMakesNoOtherTakeItsPlaceUnseen) {
+  const int oldest = alarm("Gate forced");
+  const int newest = alarm("Window broken");
+  site.alarms.refresh();
+  site.alarms.setCurrent(newest);
+  QWidget* window = workspace.open("TAlarmRespFrm");
+  auto* response = window->findChildren<QPlainTextEdit*>()[1];
+  response->setFocus();
+  type("Glass ");
+  site.database.remove("ALARMAC", {1, newest});  // at another workplace
+  site.alarms.refresh();
+  type("swept");
+  press(Qt::Key_A, Qt::AltModifier);
+  EXPECT_TRUE(site.alarms.find(oldest));
+  EXPECT_EQ(site.alarms.response(newest), "Glass swept");
+  EXPECT_EQ(response->toPlainText(), "");
+  press(Qt::Key_A, Qt::AltModifier);
+  EXPECT_TRUE(site.alarms.isEmpty());
+  EXPECT_FALSE(window->isVisible());
+}
+
 TEST_F(MonitoringTest, AResponseStaysInTheSystemOfItsAlarm) {
   const int number = alarm("Gate forced");
   ASSERT_EQ(site.events.append({{"SYSTEMNO", 2}, {"ALARMDETAILS", "Holdup"}, {"ACTION", "Police came"}}, true), number);

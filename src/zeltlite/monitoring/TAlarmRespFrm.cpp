@@ -27,6 +27,10 @@ bool namesUser(int eventType) {
                              [=](auto range) { return eventType >= range.first && eventType <= range.second; });
 }
 
+QString dateText(const Row& alarm) {
+  return alarm.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss");
+}
+
 constexpr int kPhotoWidth = 150;
 constexpr int kPhotoHeight = 180;
 
@@ -164,7 +168,7 @@ void TAlarmRespFrm::showAlarm(int number) {
   map_->setEnabled(alarm_ && workspace_.allowed("TMapsFrm"));
   response_->setEnabled(alarm_.has_value());
   const Row alarm = alarm_.value_or(Row());
-  date_->setText(alarm.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss"));
+  date_->setText(dateText(alarm));
   details_->setText(alarm_ ? alarm.text("ALARMDETAILS") : "No alarm is pending.");
   help_->setPlainText(inputHelp(site_.database, alarm));
   response_->setPlainText(alarm_ ? site_.alarms.response(number) : QString());
@@ -206,11 +210,18 @@ void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
   } catch (const DatabaseError& error) {
     site_.shell.ShowMessageWindow(QString("Database error in logging alarm response.\n%1").arg(error.what()));
   }
+  if (const auto number = shownNumber(); !number || !site_.alarms.find(*number)) goOn();
 }
 
-// The alarm shown stays until it is dealt with, here or elsewhere; then comes the oldest one.
+// One that was dealt with elsewhere stays too, or the next key would deal with another that nobody has read.
 void TAlarmRespFrm::alarmsChanged() {
-  if (const auto number = shownNumber(); number && site_.alarms.find(*number)) return;
+  const auto number = shownNumber();
+  if (!number) return goOn();
+  if (!site_.alarms.find(*number)) date_->setText(dateText(*alarm_) + " - no longer pending");
+}
+
+// The oldest one comes next.
+void TAlarmRespFrm::goOn() {
   go(Place::Last);
   if (site_.alarms.isEmpty())
     close();

@@ -33,6 +33,7 @@ class TAlarmRespFrm : public QDialog {
   void keepResponseAtLast();
   void acknowledge(const std::vector<int>& numbers);
   void alarmsChanged();
+  void goOn();
 
   Workspace& workspace_;
   TDataModule1& site_;

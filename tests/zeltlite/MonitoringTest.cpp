@@ -170,6 +170,17 @@ TEST_F(MonitoringTest, AnAlarmDealtWithElsewhereMakesNoOtherTakeItsPlaceUnseen) 
   EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(MonitoringTest, ANewEventLeavesTheOperatorOnHisRow) {
+  addEvents(3);
+  auto* log = static_cast<RowTable*>(workspace.open("TEventLogDlg"));
+  log->setFocus();
+  press(Qt::Key_Down);
+  site.events.AddSystemEvent("Newer");
+  log->followNew();
+  EXPECT_EQ(cell(log, 0, 1), "Newer");
+  EXPECT_EQ(log->currentRow()->text("ALARMDETAILS"), "Event 2");
+}
+
 TEST_F(MonitoringTest, AResponseStaysInTheSystemOfItsAlarm) {
   const int number = alarm("Gate forced");
   ASSERT_EQ(site.events.append({{"SYSTEMNO", 2}, {"ALARMDETAILS", "Holdup"}, {"ACTION", "Police came"}}, true), number);

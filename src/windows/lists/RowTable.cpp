@@ -205,7 +205,12 @@ void RowTable::refresh() {
 void RowTable::followNew() {
   if (pages_->rowCount() == 0 ||
       (pages_->isAtFirst() && verticalScrollBar()->value() == verticalScrollBar()->minimum())) {
+    const int current = currentIndex().row();
+    const QVariantList key = current > 0 ? pages_->key(current) : QVariantList();
     goToFirst();
+    // The operator's row stays his while it is in sight.
+    for (int i = std::min(verticalScrollBar()->pageStep(), pages_->rowCount()) - 1; i > 0; --i)
+      if (pages_->key(i) == key) setCurrentIndex(pages_->index(i, 0));
     return;
   }
   pages_->markNewAbove();

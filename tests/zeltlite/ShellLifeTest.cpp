@@ -373,6 +373,24 @@ TEST_F(ShellLifeTest, SystemListSwitchesTheLiveSystem) {
   EXPECT_EQ(preferences.DefaultSystem, 2);
 }
 
+TEST_F(ShellLifeTest, TheSystemListKeepsItsSystemWhenOthersComeAndGo) {
+  addSystem(2, false);
+  addSystem(4, false);
+  open();
+  auto* list = form->open("TSystemListFrm")->findChild<QTreeWidget*>();
+  list->setFocus();
+  list->setCurrentItem(list->topLevelItem(1));
+  addSystem(3, false);  // at another workplace
+  form->site().refresh.Send();
+  QApplication::processEvents();
+  EXPECT_EQ(list->currentItem()->text(0), "4");
+  database->remove("ALRMSYS", {4});
+  form->site().refresh.Send();
+  QApplication::processEvents();
+  press(Qt::Key_Return);
+  for (const Row& system : database->rows("ALRMSYS")) EXPECT_FALSE(system.boolean("LIVESYSTEM"));
+}
+
 TEST_F(ShellLifeTest, AlarmIsSeenAndHeard) {
   open();
   form->site().preferences.BeepCheck = true;

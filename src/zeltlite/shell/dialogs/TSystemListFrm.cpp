@@ -31,12 +31,13 @@ TSystemListFrm::TSystemListFrm(Workspace& workspace) : workspace_(workspace) {
 }
 
 void TSystemListFrm::load() {
-  const int place = list_->currentIndex().row();
+  const QString current = list_->currentItem() ? list_->currentItem()->text(0) : QString();
   list_->clear();
   for (const Row& system : workspace_.site().database.rows("ALRMSYS"))
     list_->addTopLevelItem(new QTreeWidgetItem(
         {system.text("SYSTEMNO"), system.text("DESCRIPTION"), system.boolean("LIVESYSTEM") ? "Yes" : "No"}));
-  list_->setCurrentItem(list_->topLevelItem(place));  // else the next key would act on the first system
+  // The next key must not act on another system.
+  list_->setCurrentItem(list_->findItems(current, Qt::MatchExactly).value(0));
 }
 
 void TSystemListFrm::changeState(int system) {

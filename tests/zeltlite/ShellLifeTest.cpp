@@ -3,6 +3,7 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QTreeWidget>
@@ -389,6 +390,21 @@ TEST_F(ShellLifeTest, TheSystemListKeepsItsSystemWhenOthersComeAndGo) {
   QApplication::processEvents();
   press(Qt::Key_Return);
   for (const Row& system : database->rows("ALRMSYS")) EXPECT_FALSE(system.boolean("LIVESYSTEM"));
+}
+
+TEST_F(ShellLifeTest, AnotherAlarmLeavesTheKeyboardToTheResponse) {
+  open();
+  form->site().preferences.MaximizeCheck = true;
+  form->site().events.AddInternalAlarm("Smoke");
+  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmDlg"); }));
+  auto* response = form->open("TAlarmRespFrm")->findChildren<QPlainTextEdit*>()[1];
+  ASSERT_TRUE(comesTrue([&] { return response->hasFocus(); }));
+  type("The guard ");
+  form->site().events.AddInternalAlarm("Fire");
+  ASSERT_TRUE(comesTrue([this] { return !form->site().alarms.hasNew(); }));
+  QTest::qWait(200);
+  type("is there");
+  EXPECT_EQ(response->toPlainText(), "The guard is there");
 }
 
 TEST_F(ShellLifeTest, AlarmIsSeenAndHeard) {

@@ -1,5 +1,7 @@
 #include "zeltlite/monitoring/TAlarmDlg.h"
 
+#include <QApplication>
+
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "zeltlite/maps/MapWindows.h"
@@ -28,7 +30,7 @@ void TAlarmDlg::alarmAdded() {
   if (preferences.MaximizeCheck) {
     window()->setWindowState(window()->windowState() & ~Qt::WindowMinimized);
     window()->raise();
-    window()->activateWindow();
+    if (!QApplication::activeWindow()) window()->activateWindow();  // else somebody types in the one that is
   }
   // Who is dealing with an alarm goes on with it.
   if (workspace_.find("TAlarmRespFrm")) return;

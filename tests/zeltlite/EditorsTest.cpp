@@ -276,6 +276,7 @@ TEST_F(EditorsTest, DeletingAsksAndTellsThePanel) {
       emit database.changedElsewhere();
     };
     press(Qt::Key_F5);
+    if (answer == QMessageBox::No) press(Qt::Key_F8);
     EXPECT_TRUE(comesTrue([&] { return form->keyEdit("DEVICENO")->number() == shown + 1; }));
   }
   EXPECT_TRUE(database.exists("AREA", {1, kV8, 4}));
@@ -402,6 +403,29 @@ TEST_F(EditorsTest, ARecordDeletedElsewhereComesBackOnlyWhenWanted) {
   EXPECT_THAT(takeQueue(), IsEmpty());
   press(Qt::Key_F3);
   EXPECT_EQ(stored("RELAYMAP", kV8, 5).text("DESCRIPTION"), "Gate");
+}
+
+TEST_F(EditorsTest, NoOtherRecordTakesThePlaceOfOneDeletedElsewhere) {
+  add("RELAYMAP", kV8, 5);
+  add("RELAYMAP", kV8, 6, {{"DESCRIPTION", "Gate"}});
+  TZeltForm* form = open("TE_MapRelaysFrm");
+  database.remove("RELAYMAP", {1, kV8, 5});
+  workspace.data.refresh.Send();
+  QApplication::processEvents();
+  EXPECT_THAT(form->windowTitle().toStdString(), testing::HasSubstr("No. 5 - DELETED"));
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_EQ(stored("RELAYMAP", kV8, 6).text("DESCRIPTION"), "Gate");
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Gate");
+
+  for (const int event : {4, 6}) add("EVNTDSC", kV8, event, {{"DESCRIPTION", "Bell"}});
+  workspace.open("TInstaller_Events");
+  database.remove("EVNTDSC", {1, kV8, 4});
+  workspace.data.refresh.Send();
+  QApplication::processEvents();
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_TRUE(database.exists("EVNTDSC", {1, kV8, 6}));
 }
 
 TEST_F(EditorsTest, SearchFollowsTheReferenceEditEnteredLast) {

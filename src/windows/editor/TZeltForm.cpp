@@ -525,7 +525,7 @@ void TZeltForm::NotifyOtherForms() {
 }
 
 // What was typed is never lost to a change elsewhere. And while the operator is asked whether to delete a record, no
-// other takes its place.
+// other takes its place; nor of one that is gone, or the next key would change or delete that.
 void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
   if (sender == this || key().isEmpty()) return;
   const bool isAsking = isInStep();
@@ -537,7 +537,9 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
     if (hasCome() && GotoRecord(key())) return;
     // There was no record at all; an upload may have brought some.
     if (table_.isEmpty() && table_.first()) return showCurrent();
-    if (!isNew_ && !table_.isEmpty() && (mustReload || table_.isChangedElsewhere() || detail() != detail_))
+    if (isNew_ || table_.isEmpty()) return;
+    if (!database().exists(table(), key())) return setWindowTitle(BuildCaption() + " - DELETED");
+    if (mustReload || table_.isChangedElsewhere() || detail() != detail_ || windowTitle() != BuildCaption())
       LoadRecord();
   });
 }

@@ -34,6 +34,7 @@ class TInstaller_Events : public EditorWindow {
   void carryOut(EditorCommand command) override;
 
  private:
+  void reload();
   void insert(int panel);
   void settlePending();
   void post();
@@ -81,13 +82,20 @@ TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(worksp
   connect(
       grid_, &RecordGrid::rowLeft, this, [this] { attempt([&] { post(); }); }, Qt::QueuedConnection);
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, [this](const QObject* sender) {
-    if (sender != this && !grid_->isTypedInto()) attempt([&] { grid_->reload(); });
+    if (sender != this && !grid_->isTypedInto()) attempt([&] { reload(); });
   });
   attempt([&] { grid_->first(); });
 }
 
 void TInstaller_Events::New1Click(int panel) {
   panel == 0 ? run(EditorCommand::New) : static_cast<void>(attempt([&] { insert(panel); }));
+}
+
+// The next key must not change or delete another row than the one that was deleted elsewhere.
+void TInstaller_Events::reload() {
+  const Row before = grid_->current();
+  grid_->reload();
+  if (!before.isEmpty() && keyOf(grid_->current()) != keyOf(before)) grid_->setCurrentIndex({});
 }
 
 void TInstaller_Events::insert(int panel) {

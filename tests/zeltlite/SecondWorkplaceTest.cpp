@@ -12,6 +12,7 @@ struct SecondWorkplace : ShellFixture {
   std::optional<Marks> gate{std::in_place, *database, Workplace{"GATE", ""}};
 
   void SetUp() override {
+    windows.add({.key = "TE_UserFrm", .create = [](Workspace&) { return new Unsaved; }});
     addSystem(1, true);
     addSystem(2, false);
     gate->set("claim");
@@ -73,6 +74,16 @@ TEST_F(SecondWorkplace, FollowsTheLiveSystem) {
   EXPECT_EQ(form->windowTitle(), "Morva - System 2 (Site 2) current State Active - " + kGateTalks);
   EXPECT_FALSE(form->find("TE_PortFrm"));
   EXPECT_EQ(told, QStringList());
+}
+
+TEST_F(SecondWorkplace, WhoTypesMeanwhileDoesntAgreeToLoseIt) {
+  form->open("TE_UserFrm");
+  type("new");
+  boxes.meanwhile = typeOn;
+  database->update("ALRMSYS", {1}, {{"LIVESYSTEM", false}});
+  database->update("ALRMSYS", {2}, {{"LIVESYSTEM", true}});
+  ASSERT_TRUE(comesTrue([&] { return boxes.texts.contains("Discard?"); }));
+  EXPECT_TRUE(form->find("TE_UserFrm"));
 }
 
 TEST_F(SecondWorkplace, LogsItsOwnRecordChanges) {

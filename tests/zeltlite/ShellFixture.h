@@ -89,6 +89,14 @@ struct ShellFixture : testing::Test {
   void forbid(const QString& menuItem) {
     database->update("ALUMENU", {kGuard, MainMenu::instance().find(menuItem)->cmd}, {{"ENABLED", false}});
   }
+  // For a question that comes up by itself.
+  static void typeOn() {
+    type("yn");
+    for (const auto* button : QApplication::activeModalWidget()->findChildren<QPushButton*>()) {
+      EXPECT_FALSE(button->isDown()) << button->text().toStdString();
+      EXPECT_FALSE(button->isDefault() && button->text().contains("Yes"));
+    }
+  }
   QAction& item(const QString& name) { return *form->findChild<QAction*>(name); }
   QString newestEvent() {
     return database->select("ALARM", R"(SELECT * FROM "ALARM" ORDER BY "ALARMNUMBER")").front().text("ALARMDETAILS");

@@ -392,6 +392,16 @@ TEST_F(ShellLifeTest, TheSystemListKeepsItsSystemWhenOthersComeAndGo) {
   for (const Row& system : database->rows("ALRMSYS")) EXPECT_FALSE(system.boolean("LIVESYSTEM"));
 }
 
+TEST_F(ShellLifeTest, WhatSomebodyTypesAnswersNoQuestionThatComesUp) {
+  open();
+  form->open("TE_UserFrm");
+  std::optional<bool> answer;
+  boxes.meanwhile = typeOn;
+  form->ask("Download all descriptions?", [&](bool yes) { answer = yes; });
+  EXPECT_TRUE(comesTrue([&] { return answer.has_value(); }));
+  EXPECT_EQ(answer, false);
+}
+
 TEST_F(ShellLifeTest, AnotherAlarmLeavesTheKeyboardToTheResponse) {
   open();
   form->site().preferences.MaximizeCheck = true;

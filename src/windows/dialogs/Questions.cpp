@@ -1,18 +1,23 @@
 #include "windows/dialogs/Questions.h"
 
 #include <QApplication>
-#include <QMessageBox>
+
+#include "windows/program/Box.h"
 
 namespace {
+
+int unexpected = 0;
 
 int show(const QWidget* from, QMessageBox::Icon icon, const QString& title, const QString& text,
          QMessageBox::StandardButtons buttons = QMessageBox::Ok,
          QMessageBox::StandardButton byDefault = QMessageBox::NoButton) {
   // Above an open dialog, or it would be hidden below.
   QWidget* dialog = QApplication::activeModalWidget();
-  QMessageBox box(icon, title, text, buttons, dialog ? dialog : from ? from->window() : nullptr);
+  Box box(icon, title, text, buttons, dialog ? dialog : from ? from->window() : nullptr);
+  box.takesLetters = unexpected == 0;
   box.setTextFormat(Qt::PlainText);
   box.setDefaultButton(byDefault);
+  if (unexpected > 0) box.preferHarmless();
   if (buttons.testFlag(QMessageBox::Cancel))
     box.setEscapeButton(QMessageBox::Cancel);
   else if (buttons.testFlag(QMessageBox::No))
@@ -21,6 +26,14 @@ int show(const QWidget* from, QMessageBox::Icon icon, const QString& title, cons
 }
 
 }  // namespace
+
+UnexpectedQuestions::UnexpectedQuestions() {
+  ++unexpected;
+}
+
+UnexpectedQuestions::~UnexpectedQuestions() {
+  --unexpected;
+}
 
 void showInformation(const QWidget* from, const QString& text) {
   show(from, QMessageBox::Information, "Information", text);

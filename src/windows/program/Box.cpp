@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QHash>
+#include <QKeyEvent>
 #include <QPointer>
 
 namespace {
@@ -18,6 +19,16 @@ bool isTold(const QString& text) {
 
 }  // namespace
 
+void Box::preferHarmless() {
+  for (const auto harmless : {Abort, No, Cancel})
+    if (standardButtons().testFlag(harmless)) setDefaultButton(harmless);
+}
+
+void Box::keyPressEvent(QKeyEvent* event) {
+  const bool isLetter = event->text().size() == 1 && event->text().front().isLetterOrNumber();
+  if (takesLetters || !isLetter || event->modifiers() & ~Qt::ShiftModifier) QMessageBox::keyPressEvent(event);
+}
+
 void openNextBox() {
   boxes.removeAll(nullptr);
   if (std::ranges::any_of(boxes, &QMessageBox::isVisible, &QPointer<QMessageBox>::get)) return;
@@ -32,10 +43,9 @@ void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMess
                                                           {QMessageBox::Question, "Confirm"}};
   if (!answered && isTold(text)) return;
   if (!parent) parent = QApplication::activeModalWidget();  // such as the login, which stays on top
-  auto* box = new QMessageBox(icon, captions.value(icon), text, buttons, parent);
+  auto* box = new Box(icon, captions.value(icon), text, buttons, parent);
   box->setTextFormat(Qt::PlainText);
-  for (const auto harmless : {QMessageBox::Abort, QMessageBox::No, QMessageBox::Cancel})
-    if (buttons.testFlag(harmless)) box->setDefaultButton(harmless);
+  box->preferHarmless();
   box->setAttribute(Qt::WA_DeleteOnClose);
   // Once: what follows from the answer may close all boxes, also this one.
   const auto finished = [box, answered](int button) {

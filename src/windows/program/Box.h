@@ -3,9 +3,22 @@
 #include <QMessageBox>
 #include <functional>
 
+// Qt's takes a letter without Alt for a button's key. This one doesn't, since somebody may be typing when it comes up.
+class Box : public QMessageBox {
+ public:
+  using QMessageBox::QMessageBox;
+
+  bool takesLetters = false;
+  void preferHarmless();  // for Enter
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+};
+
 // A box for the operator that nobody waits for: the answer comes through the callback. Closed unanswered it is Cancel,
 // No, or the only button. Boxes come one after the other, and news that already waits to be read isn't told again.
-// Those of a disabled window wait until it is enabled. A box may come up while somebody types, so Enter never agrees.
+// Those of a disabled window wait until it is enabled. A box may come up while somebody types, so neither Enter nor a
+// letter agrees.
 void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text,
              QMessageBox::StandardButtons buttons = QMessageBox::Ok,
              std::function<void(QMessageBox::StandardButton)> answered = {});

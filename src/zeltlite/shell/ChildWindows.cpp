@@ -14,6 +14,7 @@
 
 #include "machine/files/Folders.h"
 #include "windows/WindowRegistry.h"
+#include "windows/dialogs/Questions.h"
 #include "windows/program/Box.h"
 #include "zeltlite/shell/AltKeys.h"
 
@@ -210,6 +211,7 @@ void ChildWindows::discardAll(QWidget* keep) {
 }
 
 void ChildWindows::closeThoseThatNeedLine() {
+  const UnexpectedQuestions questions;
   for (const Open& open : std::vector(open_))
     if (open.window && open.needsLine) frameOf(open.window)->close();
 }

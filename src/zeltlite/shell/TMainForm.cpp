@@ -20,6 +20,7 @@
 #include "core/work/transfers/Transfers.h"
 #include "machine/programs/Programs.h"
 #include "windows/Listeners.h"
+#include "windows/dialogs/Questions.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
@@ -385,6 +386,7 @@ void TMainForm::ChangeSystem(int system) {
 void TMainForm::followSystem(int system) {
   if (state_ == State::Closing || std::exchange(isAskingToFollow_, true)) return;
   const QPointer self(this);
+  const UnexpectedQuestions questions;
   const bool areClosed = state_ != State::LoggedOn || CloseAllChildWindows(nullptr);
   if (!self) return;
   isAskingToFollow_ = false;

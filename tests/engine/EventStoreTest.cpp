@@ -112,15 +112,15 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
     int panel, minutesAgo, type = 147;
   };
   constexpr int kReturned = 2, kWithoutRegion = 146;
-  const std::tuple<Passage, Passage, bool, const char*> cases[] = {
-      {{1, 5}, {kReturned, 30}, false, "he has gone on"},
-      {{1, 30}, {kReturned, 5}, true, "it is the newer one"},
-      {{1, 5}, {3, 60}, true, "told at once, by a slow clock"},
-      {{1, -60}, {kReturned, 5}, true, "the first clock is ahead"},
-      {{kReturned, 5}, {kReturned, 60}, true, "the clock was set back"},
-      {{1, 5, kWithoutRegion}, {kReturned, 30}, true, "the newer door leads to no region"}};
+  const std::tuple<Passage, Passage, bool, int, const char*> cases[] = {
+      {{1, 5}, {kReturned, 30}, false, 1, "he has gone on"},
+      {{1, 30}, {kReturned, 5}, true, kReturned, "it is the newer one"},
+      {{1, 5}, {3, 60}, true, 3, "told at once, by a slow clock"},
+      {{1, -60}, {kReturned, 5}, true, kReturned, "the first clock is ahead"},
+      {{kReturned, 5}, {kReturned, 60}, true, kReturned, "the clock was set back"},
+      {{1, 5, kWithoutRegion}, {kReturned, 30}, true, 1, "the newer door leads to no region"}};
   database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
-  for (const auto& [first, second, counts, why] : cases) {
+  for (const auto& [first, second, counts, lastDoor, why] : cases) {
     SharedCommit commits(site_.database);
     EventStore events(site_, commits, 1000 * kEventBytes);
     const auto enter = [&](const Passage& passage, int region) {
@@ -130,7 +130,9 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
     };
     events.panelReturned(kReturned);
     ASSERT_TRUE(enter(first, 3) && enter(second, 4));
-    EXPECT_EQ(database_->find("USERS", {1, 7})->integer("LSTDR_REGION"), counts ? 4 : 3) << why;
+    const Row user = *database_->find("USERS", {1, 7});
+    EXPECT_EQ(user.integer("LSTDR_REGION"), counts ? 4 : 3) << why;
+    EXPECT_EQ(user.integer("LST_DROVA"), lastDoor) << why;
   }
 }
 

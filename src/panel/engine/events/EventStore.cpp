@@ -97,11 +97,16 @@ void EventStore::store(const DecodedEvent& event) {
   commits_.afterwards([this, source] { unconfirmed_.remove(source); }, undone);
 }
 
-int EventStore::append(const DecodedEvent& event) {
-  const Row& passage = event.passage;
-  if (!passage.isEmpty() &&
-      !site_.database.update("USERS", {passage.value("SYSTEMNO"), passage.value("DEVICENO")}, passage))
+void EventStore::storePassage(const Row& passage) {
+  const QVariantList key{passage.value("SYSTEMNO"), passage.value("DEVICENO")};
+  const Rows user = site_.database.select(
+      "USERS", R"(SELECT "LST_DROVA", "LSTDR_TIME" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)", key);
+  if (user.empty() || !site_.database.update("USERS", key, passages_.newsOf(passage, user.front())))
     site_.database.upsert("PASSAGES", passage);  // until he has a record
+}
+
+int EventStore::append(const DecodedEvent& event) {
+  if (!event.passage.isEmpty()) storePassage(event.passage);
   space_.makeRoom();
   return site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
 }

@@ -20,14 +20,28 @@ void LatePassages::eventStored(int panel, const Row& passage) {
   if (!passage.isNothing("LSTDR_REGION")) entered(passage.integer("DEVICENO"), panel, passage.dateTime("LSTDR_TIME"));
 }
 
-void LatePassages::entered(int user, int panel, const QDateTime& time) {
+LatePassages::Entry LatePassages::entryOf(int panel, const QDateTime& time) {
   const bool isAhead = time > QDateTime::currentDateTime().addSecs(kClocksDiffer);
-  entries_[user] = isAhead ? Entry() : Entry{panel, time};
+  return isAhead ? Entry() : Entry{panel, time};
+}
+
+void LatePassages::entered(int user, int panel, const QDateTime& time) {
+  entries_[user] = entryOf(panel, time);
 }
 
 // One panel tells its passages in their order, also when its clock is set back.
-bool LatePassages::isOutdated(const Row& passage) const {
+bool LatePassages::isKeptFromBefore(const Entry& last, const Row& passage) const {
   const int panel = passage.integer("LST_DROVA");
-  const Entry last = entries_.value(passage.integer("DEVICENO"));
   return tellsWhatItKept(panel) && last.panel != 0 && last.panel != panel && last.time > passage.dateTime("LSTDR_TIME");
+}
+
+bool LatePassages::isOutdated(const Row& passage) const {
+  return isKeptFromBefore(entries_.value(passage.integer("DEVICENO")), passage);
+}
+
+Row LatePassages::newsOf(const Row& passage, const Row& user) const {
+  Row news = passage;
+  if (isKeptFromBefore(entryOf(user.integer("LST_DROVA"), user.dateTime("LSTDR_TIME")), passage))
+    for (const char* field : {"LST_DOOR", "LST_DOORSTR", "LSTDR_TIME", "LST_DROVA", "LST_DROVASTR"}) news.remove(field);
+  return news;
 }

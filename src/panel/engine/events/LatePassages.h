@@ -17,6 +17,8 @@ class LatePassages {
   void eventStored(int panel, const Row& passage);  // as in DecodedEvent: empty when nobody went through a door
   void entered(int user, int panel, const QDateTime& time);
   bool isOutdated(const Row& passage) const;
+  // What goes into the user's record: no door when he was at a newer one since, which needn't lead to a region.
+  Row newsOf(const Row& passage, const Row& user) const;
 
  private:
   struct Entry {
@@ -24,7 +26,9 @@ class LatePassages {
     QDateTime time;
   };
 
+  static Entry entryOf(int panel, const QDateTime& time);
   bool tellsWhatItKept(int panel) const;
+  bool isKeptFromBefore(const Entry& last, const Row& passage) const;
 
   QHash<int, QDeadlineTimer> backlogs_;  // by panel
   QHash<int, Entry> entries_;            // by user: into his region. His record has the time of any door

@@ -402,6 +402,18 @@ TEST_F(ShellLifeTest, WhatSomebodyTypesAnswersNoQuestionThatComesUp) {
   EXPECT_EQ(answer, false);
 }
 
+// The alarm that it has acknowledged may have been the last one, and its window gone.
+TEST_F(ShellLifeTest, AHeldAltKeyDoesNothingInTheNextWindow) {
+  windows.add({.key = "TE_AreaFrm", .create = [](Workspace&) { return new QPushButton("&Access"); }});
+  open();
+  auto* access = static_cast<QPushButton*>(form->open("TE_AreaFrm"));
+  ASSERT_EQ(keyboard(), access);
+  QTest::simulateEvent(access, true, Qt::Key_A, Qt::AltModifier, "a", true);
+  EXPECT_FALSE(access->isDown());
+  press(Qt::Key_A, Qt::AltModifier);
+  EXPECT_TRUE(access->isDown());
+}
+
 TEST_F(ShellLifeTest, AnotherAlarmLeavesTheKeyboardToTheResponse) {
   open();
   form->site().preferences.MaximizeCheck = true;

@@ -4,7 +4,8 @@
 
 class QMdiArea;
 
-// Where a button or label of the active window has the same Alt key as a menu, the window comes first.
+// Where a button or label of the active window has the same Alt key as a menu, the window comes first. None of
+// these keys repeats.
 class AltKeys : public QObject {
  public:
   explicit AltKeys(QMdiArea* windows);

@@ -126,6 +126,28 @@ TEST_F(CommandQueueTest, ATimedCommandExistsOnceAndWaitsForItsTimeAndForTheOther
   EXPECT_EQ(queue.next(1, {3}, now)->id, id);
 }
 
+TEST_F(CommandQueueTest, ATimedCommandStillWaitsAfterAStartWithAHigherThreshold) {
+  const QDateTime now = QDateTime::currentDateTime();
+  database->insert("ALRMSYS", {{"SYSTEMNO", 1}});
+  for (const int user : {4, 5}) {
+    const Command activation{.request = RequestType::ActivateUser, .panel = 3, .first = user};
+    const int id = queue.AddTimedCommand(activation, now.addDays(user));
+    database->insert("USERCMDS", {{"SYSTEMNO", 1}, {"DROVANO", 3}, {"DEVICENO", user}, {"START_CMD_ID", id}});
+  }
+
+  TDataModule1 started{*database, shell};
+  started.session.NonTimedCommandThreshold = 750'000;
+  EXPECT_FALSE(started.queue.next(1, {3}, now));
+  EXPECT_EQ(started.queue.timedCount(1), 2);
+  for (const int user : {4, 5}) {
+    const auto due = started.queue.next(1, {3}, now.addDays(9));
+    ASSERT_TRUE(due);
+    EXPECT_EQ(due->first, user);
+    EXPECT_EQ(database->find("USERCMDS", {1, 3, user})->integer("START_CMD_ID"), due->id);
+    started.queue.remove(1, due->id);
+  }
+}
+
 TEST_F(CommandQueueTest, KnowsItsStateWithoutAskingAlsoAfterARollbackAndAnotherProgramsWork) {
   queue.AddCommand({.panel = 3});
   EXPECT_EQ(queue.count(1), 1);

@@ -115,6 +115,24 @@ Panels counted(TMyDatabase& database, int system, int threshold, const QString& 
   return waiting;
 }
 
+// Timed commands have the ids above the threshold. Those from before it was raised, or of a workplace that runs since
+// then, get higher ones.
+void keepTimedAbove(TMyDatabase& database, int system, int threshold, int highest) {
+  const QString below = R"( WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ? AND "SENDDATETIME" IS NOT NULL)";
+  Transaction transaction(database);
+  const Row lowest =
+      database.select("CMDQUE", R"(SELECT MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE")" + below, {system, threshold})
+          .front();
+  const int further = std::max(threshold, highest) + 1 - lowest.integer("COMMANDID");
+  database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "COMMANDID" = "COMMANDID" + ?)" + below,
+                   {further, system, threshold});
+  for (const QString field : {"START_CMD_ID", "END_CMD_ID"})
+    database.execute("USERCMDS",
+                     QString(R"(UPDATE "USERCMDS" SET "%1" = "%1" + ? WHERE "SYSTEMNO" = ? AND "%1" <= ?)").arg(field),
+                     {further, system, threshold});
+  transaction.commit();
+}
+
 template <typename Panels>
 std::optional<Panels> countedStretch(TMyDatabase& database, int system, int threshold, int first, int last) try {
   return counted<Panels>(database, system, threshold,
@@ -436,6 +454,12 @@ std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::v
     }
   if (lowest == 0) return std::nullopt;
   const auto command = find(system, lowest);
+  if (command && command->due.isValid()) {
+    const int threshold = session_.NonTimedCommandThreshold;
+    keepTimedAbove(database_, system, threshold, highestId(system, threshold + 1, INT_MAX));
+    forget();
+    return nextOrdinary(system, wanted);
+  }
   if (!command || (isUpload(command->request) && panels(system)[its].uploads[command->record] <= 0)) {
     // Another program has removed or added it since the last count.
     systems_.remove(system);

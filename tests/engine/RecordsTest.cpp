@@ -258,6 +258,20 @@ TEST_F(RecordsOnTheirWay, AChangeDuringAnUploadStays) {
   EXPECT_EQ(timeZones(), "1Old1 2New5 ");
 }
 
+// The panel denies all inputs that it doesn't know, also one that is still to be sent.
+TEST_F(RecordsOnTheirWay, AnInputMadeDuringAnUploadKeepsItsType) {
+  for (const int input : {1, 2}) store({"INPUTS", input, {{"TYPEDESC", 2}}});
+  TCommand inputs(engine_.site, RecordType::Input);
+  inputs.Download(3, 0, 1, 1);
+  carryOut();
+  inputs.UploadAll(3);
+  store({"INPUTS", 200, {{"TYPEDESC", 5}}});
+  inputs.Download(3, 0, 200, 200);
+  carryOut();
+  EXPECT_FALSE(engine_.database->exists("INPUTS", {1, 3, 2}));
+  EXPECT_EQ(engine_.database->find("INPUTS", {1, 3, 200}).value_or(Row()).integer("TYPEDESC"), 5);
+}
+
 // Names, and the second event flags of arming stations and doors, travel apart from the records.
 TEST_F(RecordsOnTheirWay, AChangeOfWhatTravelsApartStaysDuringAnUpload) {
   store({"DGP", 1, {{"DGPTYP", 1}, {"POLLDGP", true}}});

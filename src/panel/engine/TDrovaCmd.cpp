@@ -173,7 +173,8 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
 
 void TDrovaCmd::acknowledged(const Exchange& exchange) {
   const QueuedCommand& command = *exchange.command;
-  const CodecOutcome outcome = exchange.codec->acknowledged();
+  CodecOutcome outcome = exchange.codec->acknowledged();
+  keepWhatIsNewer(command, outcome.changes);
   const bool hasMore = command.record == RecordType::CommDevice && command.request == RequestType::Upload &&
                        command.last > command.first;
   Transaction transaction(engine_.commits.join());
@@ -214,8 +215,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
   if (!outcome.understood && isUpload(command.request)) return giveUp(command, "Command Failed");
 
-  if (isUpload(command.request) || command.request == RequestType::UploadDoorTrigger)
-    keepWhatIsNewer(command, outcome.changes);
+  keepWhatIsNewer(command, outcome.changes);
 
   // A reply that covers no further device would be asked for without end.
   const int covered = std::max(outcome.lastDevice, command.first);
@@ -242,7 +242,8 @@ void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
     log(command).waitsForRetry(command);
     panel.sending.notBefore.setRemainingTime(engine_.settings.commandTimeOut);
   } else {
-    const CodecOutcome outcome = exchange.codec->refused(code);
+    CodecOutcome outcome = exchange.codec->refused(code);
+    keepWhatIsNewer(command, outcome.changes);
     const QString text = refusalText(code, engine_.portOf(panel).isUdp());
     carryOut(command, outcome, code == RC_NoData ? kDone : kGivenUp);
     if (!text.isEmpty()) addFailedCommand(command, text);
@@ -284,6 +285,7 @@ void TDrovaCmd::pollAcknowledged(TDrova& panel) {
 // A record that was changed here during its upload is still to be sent, and the panel answered with the value before.
 // Of that answer only the confirmation counts.
 void TDrovaCmd::keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const {
+  if (!isUpload(command.request) && command.request != RequestType::UploadDoorTrigger) return;
   const CommandQueue& queue = engine_.site.queue;
   QString table = recordType(uploadedWith(command.record).front()).table;
   if (table.isEmpty() && !changes.empty()) table = changes.back().table;  // it shares the row of another type

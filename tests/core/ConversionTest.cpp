@@ -191,7 +191,7 @@ TEST_F(Conversion, RewritesWhatTheModelsHoldDifferently) {
       {"CONTRLR", {1}, {{"TAMPERRELAY", 16}, {"MAINFAILRELAY", 0}, {"STARTINGAREANO", 1}}},
       {"LIFTS", {18}, {{"STARTINPUT", 5}}},
       {"RAS", {1}, {{"RELAYCONTROLGROUP", 17}, {"LED1AREA", 1}, {"LED16AREA", 16}}},
-      {"HOLIDAY", {1}, {{"HOLIDAYTYPE", 1}}},
+      {"HOLIDAY", {1}, {{"HOLIDAYTYPE", 1}, {"DATEEND", QDate(2030, 1, 1)}, {"RECURRING", false}}},
       {"INPTSHNT", {3}, {{"RASDOORNO", 3}}},
       {"CONTRLRM",
        {1, 1},

@@ -44,7 +44,8 @@ inline void programV8Panel(TMyDatabase& database, int panel) {
   add("SYSOPT", 0, {{"FLAGS", 0x228}, {"TOTAREADISARM", 0x2}, {"EVENTTEXT", 901}, {"SITECODEA", "42"}});
   add("COMMS", 0, {{"DIALACC1", 121234}, {"DIALACC2", 5678}});
   add("RAS", 1, {{"RELAYCONTROLGROUP", 3}});
-  add("HOLIDAY", 1, {{"HOLIDAYDATE", QDate(2030, 1, 1)}});
+  // Saved here once for Christmas, then moved at the panel and uploaded.
+  add("HOLIDAY", 1, {{"HOLIDAYDATE", QDate(2030, 1, 1)}, {"DATEEND", QDate(2030, 12, 25)}, {"RECURRING", true}});
   add("CONTRLR", 1, {{"TAMPERRELAY", 32}, {"MAINFAILRELAY", 0}});
   add("DOOR", 17, {{"LOCKRELAYNO", 17}, {"DOORINPUTNO", 20}});
   add("LIFTS", 18, {{"STARTINPUT", 21}});

@@ -134,6 +134,7 @@ void MigrateRecords(Migration& migration, InputNumbers inputs) {
   migrateControllerMacros(migration, inputs);
   migrateArmingStations(migration);
   moveAccountsToAreas(migration);
-  migration.updateAll("HOLIDAY", R"("HOLIDAYTYPE" = 1)");
+  // A V8 panel knows the first day alone. The last one may be left from before the holiday was moved there.
+  migration.updateAll("HOLIDAY", R"("HOLIDAYTYPE" = 1, "DATEEND" = "HOLIDAYDATE", "RECURRING" = 'F')");
   migration.updateAll("CONTRLR", R"("STARTINGAREANO" = 1)");
 }

@@ -155,6 +155,7 @@ TEST_P(SystemWorkTest, APanelsCardsGoOnlyToUsersOfTheSameName) {
   database->update("USERS", {3, 2}, {{"LAST_NAME", "Other"}, {"PINCARDNO", "own"}});
   database->update("SYSOPT", {1, 2}, {{"SITECODEA", "77"}});
   auto wanted = rowsOfPlace(*database, {1, 2});
+  wanted["COMMS"][0].set("COMPUTER", 5);  // the address that the panel is told to listen to
 
   EXPECT_EQ(copy({1, 2}, {.target = {3, 5}, .description = "Annex", .buildsCards = true}), "");
   auto found = rowsOfPlace(*database, {3, 5});

@@ -55,6 +55,7 @@ Row CopiedRows::readOwnRow() {
 void CopiedRows::moveToTarget(const TableSchema& table, Row& row) const {
   row.set("SYSTEMNO", copy_.target.system);
   if (copy_.target.isPanel() && table.isKey("DROVANTEERNO")) row.set("DROVANTEERNO", copy_.target.panel);
+  if (copy_.target.isPanel() && table.name == "COMMS") row.set("COMPUTER", copy_.target.panel);  // where it is reached
   if (row.boolean("TAG")) row.set("TAG", false);
 }
 

@@ -1,5 +1,6 @@
 #include <QComboBox>
 
+#include "core/users/UserGroups.h"
 #include "core/work/transfers/Requests.h"
 #include "zeltlite/EditorsFixture.h"
 
@@ -42,6 +43,42 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
   deleteShown();
   EXPECT_FALSE(database.exists("CONTRLRM", {1, kNewest, 3}));
   EXPECT_TRUE(database.exists("CONTRLRM", {1, kNewest, 4}));
+}
+
+// Their users keep the number, which the next new group gets.
+TEST_F(AccessEditorsTest, ANewGroupLetsInTheUsersOfADeletedOneOnlyAfterAsking) {
+  const struct {
+    const char *editor, *table;
+    GroupKind kind;
+  } editors[] = {{"TInstall_DoorGroup", "DOORGRP", GroupKind::Door},
+                 {"TInstall_FloorGroup", "FLOORGRP", GroupKind::Floor},
+                 {"TE_AlarmGrpFrm", "ALRMGRP", GroupKind::Alarm}};
+  for (const auto& [editor, table, kind] : editors) {
+    SCOPED_TRACE(editor);
+    UserGroups groups;
+    groups.set(kNewest, kind, 12);
+    database.upsert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"GROUPS", groups.bytes()}});
+    TZeltForm* form = open(editor);
+    const auto saveNew = [&](int number, const QList<QMessageBox::StandardButton>& answers) {
+      form->New1Click(kNewest);
+      form->showRecord(kNewest, number);
+      ASSERT_TRUE(form->isNew());
+      enter(form, "DESCRIPTION", "Vault");
+      boxes.answers = answers;
+      press(Qt::Key_F3);
+    };
+    saveNew(12, {QMessageBox::No});
+    EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), testing::HasSubstr("allows now: 7\n"));
+    EXPECT_FALSE(database.exists(table, {1, kNewest, 12}));
+    boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};
+    press(Qt::Key_F3);
+    boxes.takeTexts();
+    EXPECT_TRUE(database.exists(table, {1, kNewest, 12}));
+    saveNew(13, {QMessageBox::No});
+    EXPECT_EQ(boxes.takeTexts().filter("allows").size(), 0);
+    EXPECT_TRUE(database.exists(table, {1, kNewest, 13}));
+    form->close();
+  }
 }
 
 TEST_F(AccessEditorsTest, ARuleIsShownFromItsValueAlone) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "database/TMyDatabase.h"
+
 const GroupKindInfo& groupKind(GroupKind kind) {
   static const GroupKindInfo kinds[] = {{"Alarm Group", "ALRMGRP", &TUserAlarmGrpSrchlst},
                                         {"Floor Group", "FLOORGRP", &TFloorGrpSrchlst},
@@ -11,6 +13,18 @@ const GroupKindInfo& groupKind(GroupKind kind) {
 
 bool UserGroups::hasAnyOn(int panel) const {
   return std::ranges::any_of(kGroupKinds, [&](GroupKind kind) { return at(panel, kind) != 0; });
+}
+
+QList<int> usersInGroup(TMyDatabase& database, int system, int panel, GroupKind kind, int group, int atMost) {
+  const bool isServer = database.alias().engine == DatabaseAlias::Engine::Firebird;
+  const QString byte = isServer ? R"(SUBSTRING("GROUPS" FROM %1 FOR 1))" : R"(SUBSTR("GROUPS", %1, 1))";
+  const QString sql = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ? AND )" +
+                      byte.arg(UserGroups::place(panel, kind) + 1) + QString(" = x'%1'").arg(group, 2, 16, QChar('0')) +
+                      R"( ORDER BY "SYSTEMNO", "DEVICENO")";
+  QList<int> users;
+  for (const Row& user : database.select("USERS", database.limited(sql, atMost), {system}))
+    users += user.integer("DEVICENO");
+  return users;
 }
 
 std::optional<QByteArray> groupsWithout(const QByteArray& stored, int panel) {

@@ -6,6 +6,8 @@
 
 #include "core/records/SearchLists.h"
 
+class TMyDatabase;
+
 enum class GroupKind { Alarm, Floor, Door };  // in the order of their bytes
 
 struct GroupKindInfo {
@@ -30,11 +32,14 @@ class UserGroups {
 
   bool operator==(const UserGroups&) const = default;
 
- private:
   static qsizetype place(int panel, GroupKind kind) { return 3 * (panel - 1) + int(kind); }
 
+ private:
   QByteArray bytes_;
 };
+
+// Their numbers, from the lowest.
+QList<int> usersInGroup(TMyDatabase& database, int system, int panel, GroupKind kind, int group, int atMost);
 
 // A stored value, as long as it was, without the groups of a panel; nothing when it has none there.
 std::optional<QByteArray> groupsWithout(const QByteArray& stored, int panel);

@@ -1,5 +1,6 @@
 #include "core/records/ArmingStationNumbers.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/access/UsersOfGroup.h"
 
 // Door groups and floor groups: where their users may go, each place in its time zone.
 
@@ -42,6 +43,14 @@ SaveCheck haveTimeZones(const QString& rows, const QString& name) {
           }};
 }
 
+template <GroupKind kind>
+struct GroupEditor : TZeltForm {
+  using TZeltForm::TZeltForm;
+  void ValidateRecord(const Row&) override {
+    if (isNew()) confirmUsersOfNewGroup(*this, panel(), kind, recordNumber());
+  }
+};
+
 }  // namespace
 
 const EditorSpec TInstall_DoorGroup{
@@ -76,5 +85,7 @@ const EditorSpec TInstall_FloorGroup{
     .checks = {legalText("DESCRIPTION"), haveTimeZones("_FLRGRPI", "Floor")},
 };
 
-extern const WindowSpec kDoorGroupEditor = editor("TInstall_DoorGroup", TInstall_DoorGroup);
-extern const WindowSpec kFloorGroupEditor = editor("TInstall_FloorGroup", TInstall_FloorGroup);
+extern const WindowSpec kDoorGroupEditor =
+    editor<GroupEditor<GroupKind::Door>>("TInstall_DoorGroup", TInstall_DoorGroup);
+extern const WindowSpec kFloorGroupEditor =
+    editor<GroupEditor<GroupKind::Floor>>("TInstall_FloorGroup", TInstall_FloorGroup);

@@ -2,6 +2,7 @@
 #include "core/work/TextWords.h"
 #include "core/work/defaults/DefaultRecords.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/access/UsersOfGroup.h"
 
 using namespace fields;
 
@@ -142,6 +143,7 @@ class TE_AlarmGrpFrm : public TZeltForm {
   }
 
   void ValidateRecord(const Row& group) override {
+    if (isNew()) confirmUsersOfNewGroup(*this, panel(), GroupKind::Alarm, recordNumber());
     const int flags = group.integer("ALRMGRPFLAGS");
     if (isNew() && !(flags >> AlarmGroupOption::ForUsers & 1) &&
         confirm("Alarm Group is not programmed for users.\nWould you like to assign this alarm group to users?"))

@@ -248,6 +248,15 @@ TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
   EXPECT_EQ(window->findChild<RowTable*>()->model()->rowCount(), 0);
   EXPECT_EQ(site.queue.count(1), 0);
   EXPECT_EQ(site.queue.timedCount(1), 1);
+
+  const auto clearTimed = [this] {
+    for (QAction* action : workspace.open("TCmdQueIdleFrm")->findChildren<QAction*>())
+      if (action->text() == "Clear All Commands") action->trigger();
+  };
+  clearTimed();
+  ASSERT_TRUE(comesTrue([this] { return site.queue.timedCount(1) == 0; }));
+  clearTimed();
+  EXPECT_EQ(workspace.shell.said.filter("Download all users").size(), 1);
 }
 
 TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {

@@ -57,10 +57,7 @@ CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueV
   tools->addSeparator();
   // Without F5: that key asks before it deletes, and here nothing is asked.
   tools->addAction(icon(Picture::Delete), "Delete", this, &CommandQueueWindow::remove);
-  connect(tools->addAction("Clear All Commands"), &QAction::triggered, this, [this] {
-    TDataModule1& site = workspace_.site();
-    site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
-  });
+  connect(tools->addAction("Clear All Commands"), &QAction::triggered, this, &CommandQueueWindow::clear);
   tools->addSeparator();
   tools->add(Picture::Help, [this] { workspace_.showHelp(view_.helpTopic); });
 
@@ -80,6 +77,16 @@ void CommandQueueWindow::refresh() {
   list_->refresh();
   const auto now = list_->currentRow();
   if (now && now->integer("COMMANDID") != selected.value_or(Row()).integer("COMMANDID")) list_->setCurrentIndex({});
+}
+
+void CommandQueueWindow::clear() {
+  TDataModule1& site = workspace_.site();
+  const bool hadTimed = view_.timed && site.queue.timedCount(site.system()) > 0;
+  site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
+  if (hadTimed)
+    site.shell.ShowMessageWindow(
+        "The timed commands are cleared. Download all users to all Drovanteers: until then users whose end comes are "
+        "still let in, and so are lost cards that a Drovanteer hasn't been told of yet.");
 }
 
 void CommandQueueWindow::remove() {

@@ -24,6 +24,7 @@ class CommandQueueWindow : public QWidget {
 
  private:
   void refresh();
+  void clear();
   void remove();
 
   Workspace& workspace_;

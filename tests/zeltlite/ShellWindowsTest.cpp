@@ -89,6 +89,23 @@ TEST_F(ShellWindowsTest, ARightForADeletedOperatorGoesToNobodyElse) {
   activate(editor->findChild<QTreeWidget*>("rights"), "    Ports");
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("The operators have changed meanwhile. Please choose again."));
   EXPECT_TRUE(isEnabled(1, "Ports1"));
+
+  // While his new password is typed.
+  database->update("ALUSER", {1}, {{"PASSWD", HashOperatorPassword("OLD")}});
+  operators->setCurrentItem(operators->topLevelItem(0));
+  withDialog([this](QDialog& dialog) {
+    dialog.findChild<QLineEdit*>("EName")->selectAll();
+    for (const char* typed : {"night", "old", "new", "new"}) {
+      type(typed);
+      press(Qt::Key_Tab);
+    }
+    database->update("ALUSER", {1}, {{"NAME", "DAY"}});
+    boxes.answers = {QMessageBox::Ok};
+    press(Qt::Key_Return);
+  });
+  click(editor, "Edit Operator");
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+  EXPECT_FALSE(FindOperator(*database, "NIGHT", "NEW"));
 }
 
 TEST_F(ShellWindowsTest, ClosingAllWindowsClosesAnOpenQuestionUnanswered) {

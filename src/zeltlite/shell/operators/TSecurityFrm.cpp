@@ -242,7 +242,7 @@ void TSecurityFrm::edit() {
   const QPointer<TSecurityFrm> self(this);
   TMyDatabase& database = workspace_.site().database;
   TOperatorFrm dialog(database.find("ALUSER", {id}), window());
-  if (dialog.exec() != QDialog::Accepted || !self) return;
+  if (dialog.exec() != QDialog::Accepted || !self || !isStillThere()) return;
   if (isNameTaken(dialog.name(), id)) return showError(this, "An operator with this name already exists");
   database.update("ALUSER", {id}, {{"NAME", dialog.name()}, {"PASSWD", dialog.passwordHash()}});
   loadOperators(id);

@@ -303,6 +303,33 @@ TEST_F(UserEditorTest, APanelThatComesBackIntoUseIsSaidToLackTheChanges) {
   EXPECT_EQ(workspace.shell.said.filter("Download all users to it").size(), 1);
 }
 
+TEST_F(UserEditorTest, AGroupForADeletedUserDoesNotGoToTheNextHolderOfTheNumberUnasked) {
+  addUser(1, "Smith", doors(1, 0));
+  openEditor();
+  typeIntoCell(kNewest, DoorGroup, "2");
+  deleteUser(workspace.data, 1);
+  addUser(1, "Jones");
+  boxes.answers = {QMessageBox::No};
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), HasSubstr("he is Jones now"));
+  EXPECT_EQ(groupsOf(1), "000000000000");
+}
+
+TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgainIfWanted) {
+  addUser(1, "Smith", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
+  openEditor();
+  for (const auto& [end, answers, status] : {std::tuple("02/01/2020", QList<QMessageBox::StandardButton>{}, "4"),
+                                             {"01/01/2050", {QMessageBox::No}, "4"},
+                                             {"01/01/2051", {QMessageBox::Yes}, "1"}}) {
+    enter(form, "END_DATE", end);
+    boxes.answers = answers;
+    press(Qt::Key_F3);
+    EXPECT_EQ(boxes.takeTexts().size(), answers.size());
+    EXPECT_EQ(user(1).text("STATUS"), status);
+    EXPECT_EQ(user(1).date("END_DATE"), QDate::fromString(end, "dd/MM/yyyy"));
+  }
+}
+
 TEST_F(UserEditorTest, ADateThatIsNoneIsntDroppedInSilence) {
   for (const int user : {1, 2}) addUser(user, "Smith");
   openEditor();

@@ -102,6 +102,8 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void showOthersChanges();
 
   void ValidateRecord(const Row& record) override;
+  void confirmPerson();
+  bool hasNewTerm(Row record) const;
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
   void DeleteShownRecord() override;
@@ -317,6 +319,27 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
   if (fullNameOf(record).isEmpty()) throw Refusal{"A user needs a first or a last name.", "FIRST_NAME"};
   if (pages().changes().text(kPin).contains(QRegularExpression("[^0-9]")))
     throw Refusal{"A PIN is up to ten digits.", kPin};
+  confirmPerson();
+  if (hasNewTerm(record) &&
+      confirm("This user has expired, but his new dates include today.\nLet him in again?", Buttons::NoByDefault))
+    pages().setValue("STATUS", int(UserStatus::Active));
+}
+
+// Numbers are given anew. What was typed for one person must not let in another.
+void TE_UserFrm::confirmPerson() {
+  const auto now = isNew() ? std::nullopt : database().find(table(), key());
+  if (!now || fullNameOf(*now) == fullNameOf(stored())) return;
+  if (!confirm(QString("User %1 was changed meanwhile: he is %2 now.\nSave your changes for him all the same?")
+                   .arg(QString::number(recordNumber()), fullNameOf(*now)),
+               Buttons::NoByDefault))
+    throw Stopped();
+}
+
+// At a start that is still to come he becomes active by himself.
+bool TE_UserFrm::hasNewTerm(Row record) const {
+  if (isNew() || statusOf(stored()) != UserStatus::Expired || statusOf(record) != UserStatus::Expired) return false;
+  if (startOf(record) == startOf(stored()) && endOf(record) == endOf(stored())) return false;
+  return getsGroups(record.set("STATUS", statusText(UserStatus::Active)), {}, false, QDateTime::currentDateTime());
 }
 
 void TE_UserFrm::complete(Row& changes) {

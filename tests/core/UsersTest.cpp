@@ -142,6 +142,27 @@ TEST_F(UsersTest, ScrambledPinsThatDifferInCaseAreDifferent) {
   EXPECT_FALSE(isPinTaken(*database, panel(kNewer), "ABC", 8));
 }
 
+// Both panels are given a card for each user then, as in a copied system.
+TEST_F(UsersTest, APinThatWasFreeElsewhereIsNotTakenAlong) {
+  const auto pins = [this](int number) {
+    QStringList all;
+    for (const int user : {7, 8, 1001, 1002, 1003}) all += pinOn(user, number);
+    return all.join('/');
+  };
+  storeUser(site, {7, withDoors({kPlain}, "4711")});
+  storeUser(site, {8, withDoors({kNewer}, "4711")});
+  storeUser(site, {1001, withDoors({kPlain}, "4711")});
+  storeUser(site, {1002});
+  storeUser(site, {1003, withDoors({kPlain}, "0815")});
+  for (const int number : {kPlain, kNewer}) BuildUserCards(*database, panel(number));
+  EXPECT_EQ(pins(kPlain), "4711//4711/" + PinCardNumber(1002) + "/0815");
+  EXPECT_EQ(pins(kNewer), "/4711///0815");
+
+  database->update("DROVA", {1, kPlain}, {{"KVZINSTALLED", true}});
+  EXPECT_THAT(takePinsIntoModule(*database, panel(kPlain)), ElementsAre(1001));
+  EXPECT_EQ(pins(kPlain), "4711////0815");
+}
+
 TEST_F(UsersTest, CardsFitTheirPanelsFormat) {
   const auto shown = [](const char* format, const QString& first, const QString& second = {}) -> QString {
     const Row panel{{"KVZFORMAT", format}};
@@ -263,6 +284,13 @@ TEST(UserGroups, AMergeTakesAwayOnlyTheSameGroup) {
   EXPECT_EQ(MergeUserGroups(of("010203 040506"), of("010900 000807"), of("000005 000809")), of("000205 040509"));
 }
 
+TEST_F(UsersTest, TheUsersOfAGroupAreFound) {
+  for (const int user : {7, 8, 9}) storeUser(site, {user, withDoors({user == 8 ? kPlain : kNewer})});
+  EXPECT_THAT(usersInGroup(*database, 1, kNewer, GroupKind::Door, 5, 10), ElementsAre(7, 9));
+  EXPECT_THAT(usersInGroup(*database, 1, kNewer, GroupKind::Door, 5, 1), ElementsAre(7));
+  EXPECT_THAT(usersInGroup(*database, 1, kNewer, GroupKind::Floor, 5, 10), IsEmpty());
+}
+
 TEST_F(UsersTest, RawDataIsBuiltAnewForAnotherFormat) {
   database->update("DROVA", {1, kNewer}, {{"KVZFORMAT", "34HUGHS"}});
   storeUser(site, {1, {}, {{kNewer, numbered(12, 1)}}});
@@ -307,6 +335,9 @@ TEST_F(UsersTest, CardsOfARemovedPanelBecomeVoidEachTime) {
   ASSERT_EQ(cards.size(), 2u);
   EXPECT_EQ(cards[0].text("RECTYPE") + cards[0].text("STATUS"), "01");
   EXPECT_EQ(cards[1].text("RECTYPE") + cards[1].text("STATUS") + cards[1].text("CARDNO"), "152");
+
+  database->upsert("DROVA", removed);
+  EXPECT_EQ(refusal({8, {}, {{kNewer, numbered(12, 2)}}}), "") << "a card that nobody has on the new panel";
 }
 
 TEST_F(UsersTest, OfAllPanelsCompletionsOnlyTheFirstLooksAtTheUsers) {

@@ -1,6 +1,8 @@
 #include <QComboBox>
 #include <QPlainTextEdit>
 
+#include "core/users/StoreUser.h"
+#include "machine/secrets/layoututil.h"
 #include "support/V8Programming.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "zeltlite/EditorsFixture.h"
@@ -44,10 +46,15 @@ TEST_F(PanelConversionTest, AnyDeclinedQuestionChangesNothing) {
 }
 
 TEST_F(PanelConversionTest, ConvertsAndTellsWhatIsLeftToDo) {
+  for (const int user : {7, 1001})
+    storeUser(workspace.data, {user, {{"PINCARDNO", EncodeOperatorPassword("4711")}}, {{kV8, {{"STATUS", 1}}}}});
+  takeQueue();
   saveAs(2, {Yes, Yes, Yes});
   EXPECT_EQ(workspace.data.model(kV8), PanelModel::Drovanteer10);
   EXPECT_TRUE(database.find("DROVA", {1, kV8})->boolean("KVZINSTALLED"));
   EXPECT_EQ(stored("INPUTS", kV8, 33).integer("CONTACTID"), 33);
+  EXPECT_TRUE(workspace.shell.said.filter("no PIN").value(0).endsWith(" 1001"))
+      << "the PIN of another user, which reaches the panel now";
   EXPECT_THAT(takeQueue(), ElementsAre("1 2 1.16-16"));
   EXPECT_FALSE(form->pages().field("NODETYPE").widget->isEnabled());
   ASSERT_TRUE(summary());

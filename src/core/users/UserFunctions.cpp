@@ -59,9 +59,11 @@ Rows cardsOfUsers(TMyDatabase& database, const Row& panel, int first, int last) 
                          {kActiveCard, panel.value("DROVANTEERNO"), panel.value("SYSTEMNO"), first, last});
 }
 
-Row newCard(const Row& user, int cardId) {
+// Two users may have the same PIN on different panels. On this one it stays with him who has it.
+Row newCard(TMyDatabase& database, const Row& panel, const Row& user, int cardId) {
+  const bool isTaken = isPinTaken(database, panel, user.text("PINCARDNO"), user.integer("DEVICENO"));
   return {{"DEVICENO", user.value("DEVICENO")},
-          {"PINCARDNO", user.value("PINCARDNO")},
+          {"PINCARDNO", isTaken ? QVariant() : user.value("PINCARDNO")},
           {"RECTYPE", kActiveCard},
           {"CARDID", cardId},
           {"STATUS", int(CardStatus::Active)}};
@@ -77,9 +79,9 @@ Row numberAndPinOf(TMyDatabase& database, int system, int user) {
 int FindUserByRawCardData(TMyDatabase& database, int system, const QString& rawCardData, int user, int panel) {
   int found = kNobody;
   for (const Row& card : database.select("USERSCARDS",
-                                         R"(SELECT "DEVICENO", "STATUS" FROM "USERSCARDS"
-                                            WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "RAWCARDDATA" = ?)",
-                                         {system, panel, rawCardData})) {
+                                         R"(SELECT "DEVICENO", "STATUS" FROM "USERSCARDS" WHERE "SYSTEMNO" = ?
+                                            AND "DROVANTEERNO" = ? AND "RAWCARDDATA" = ? AND "RECTYPE" = ?)",
+                                         {system, panel, rawCardData, kActiveCard})) {
     const int owner = card.integer("DEVICENO");
     if (owner != user && CardStatus(card.integer("STATUS")) != CardStatus::ReAssigned)
       found = found == kNobody ? owner : std::min(found, owner);
@@ -110,6 +112,31 @@ bool isPinTaken(TMyDatabase& database, const Row& panel, const QString& storedPi
 
 bool doesPinReach(const Row& panel, int user) {
   return panel.boolean("KVZINSTALLED") || user <= kLastUserWithPin;
+}
+
+QList<int> takePinsIntoModule(TMyDatabase& database, const Row& panel) {
+  const QVariantList newcomers{panel.value("SYSTEMNO"), panel.value("DROVANTEERNO"), kActiveCard, kLastUserWithPin};
+  const QString ofNewcomers = R"( WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "RECTYPE" = ? AND "DEVICENO" > ?)";
+  const QString ownPins = R"(UPDATE "USERSCARDS" SET "PINCARDNO" =
+                             (SELECT "U"."PINCARDNO" FROM "USERS" "U" WHERE "U"."SYSTEMNO" = "USERSCARDS"."SYSTEMNO"
+                              AND "U"."DEVICENO" = "USERSCARDS"."DEVICENO"))";
+  const QString isShared = R"( AND "PINCARDNO" <> '' AND EXISTS
+                              (SELECT 1 FROM "USERSCARDS" "OTHER" WHERE "OTHER"."SYSTEMNO" = "USERSCARDS"."SYSTEMNO"
+                               AND "OTHER"."DROVANTEERNO" = "USERSCARDS"."DROVANTEERNO"
+                               AND "OTHER"."PINCARDNO" = "USERSCARDS"."PINCARDNO"
+                               AND "OTHER"."DEVICENO" < "USERSCARDS"."DEVICENO") ORDER BY "DEVICENO")";
+  Transaction transaction(database);
+  database.execute("USERSCARDS", ownPins + ofNewcomers, newcomers);
+  QList<int> without;
+  for (const Row& card : database.select(
+           "USERSCARDS", R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERSCARDS")" + ofNewcomers + isShared, newcomers)) {
+    const int user = card.integer("DEVICENO");
+    if (!isPinTaken(database, panel, card.text("PINCARDNO"), user)) continue;
+    database.update("USERSCARDS", {newcomers[0], user, kActiveCard, newcomers[1]}, {{"PINCARDNO", QVariant()}});
+    without += user;
+  }
+  transaction.commit();
+  return without;
 }
 
 int GetNextCardId(TMyDatabase& database, int system, int user) {
@@ -151,9 +178,9 @@ void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last
   Transaction transaction(database);
   for (const Row& stored : cardsOfUsers(database, panel, first, last)) {
     const int user = stored.integer("DEVICENO");
-    Row card = stored.isNothing("RECTYPE")
-                   ? newCard(numberAndPinOf(database, system, user), GetNextCardId(database, system, user))
-                   : stored;
+    Row card = stored.isNothing("RECTYPE") ? newCard(database, panel, numberAndPinOf(database, system, user),
+                                                     GetNextCardId(database, system, user))
+                                           : stored;
     card = completed(database, panel, siteCode, card);
     if (card != stored)
       database.upsert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", panel.value("DROVANTEERNO")));
@@ -184,7 +211,7 @@ int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
                                      {system, number, kActiveCard});
   for (qint64 done = 0; const Row& user : users) {
     if (progress) progress(done++, qint64(users.size()));
-    Row card = completed(database, panel, siteCode, newCard(user, nextCardId++));
+    Row card = completed(database, panel, siteCode, newCard(database, panel, user, nextCardId++));
     database.insert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", number));
   }
   transaction.commit();

@@ -11,12 +11,17 @@ class TMyDatabase;
 
 inline constexpr int kNobody = -1;
 
-// Another user who has this card on the panel. A card that was re-assigned is no longer his.
+// Another user who has this card on the panel. One that was re-assigned is no longer his, nor is one of a removed panel
+// that had the same number.
 int FindUserByRawCardData(TMyDatabase& database, int system, const QString& rawCardData, int user, int panel);
 
 // Whether the panel, a row of DROVA, is sent this stored PIN for both the user and another one.
 bool isPinTaken(TMyDatabase& database, const Row& panel, const QString& storedPin, int user);
 bool doesPinReach(const Row& panel, int user);
+
+// A panel, whose row has the memory module by now, is sent the PINs of all users from then on. Those that it wasn't
+// sent before become the users' own; nobody gets one that another has there. It gives the users who are left without.
+QList<int> takePinsIntoModule(TMyDatabase& database, const Row& panel);
 
 int GetNextCardId(TMyDatabase& database, int system, int user);          // among the user's own
 QString GetPanelSiteCode(TMyDatabase& database, int system, int panel);  // "0" when it has none

@@ -11,6 +11,7 @@
 #include "core/records/Panels.h"
 #include "core/records/UnfinishedPlaces.h"
 #include "core/site/PanelCommunications.h"
+#include "core/users/UserFunctions.h"
 #include "core/work/UsbPanels.h"
 #include "core/work/defaults/DefaultTimeZone.h"
 #include "machine/secrets/DefaultSecurityPassword.h"
@@ -112,6 +113,8 @@ class TE_DrovaFrm : public TZeltForm {
   void writePanel(Row changes);
   void transferDescriptions(RequestType request);
   void remindOfUsers();
+  void takePins();
+  void tellWithoutPin();
   bool isConverting() const;
   void checkCardFormat();
   void askAboutConversion();
@@ -121,6 +124,7 @@ class TE_DrovaFrm : public TZeltForm {
   InputNumbers inputNumbers_ = InputNumbers::Renumbered;
   std::optional<ConversionSummary> converted_;  // by the save that is under way
   bool comesIntoUse_ = false;                   // likewise
+  QList<int> withoutPin_;                       // likewise
 };
 
 }  // namespace
@@ -285,6 +289,7 @@ void TE_DrovaFrm::complete(Row& changes) {
 void TE_DrovaFrm::WriteRecord(const Row& changes) {
   if (const QString why = whyUnfinished(database(), {system(), panel()}); !why.isEmpty()) throw Refusal{why};
   converted_.reset();
+  withoutPin_.clear();
   comesIntoUse_ = !isNew() && DialStyle(stored().integer("MODE")) == DialStyle::None &&
                   DialStyle(pages().number("MODE")) != DialStyle::None;
   try {
@@ -310,7 +315,13 @@ void TE_DrovaFrm::writePanel(Row changes) {
                        {int(mode), system(), port, int(mode)});
   CreateDefaultTimeZone(database(), system());
   if (isConverting()) converted_ = convertPanel(site(), panel(), *shownModel(), inputNumbers_);
+  if (!isNew() && !stored().boolean("KVZINSTALLED")) takePins();
   if (shownModel() == PanelModel::Drovanteer10 && mode != DialStyle::None) transferDescriptions(RequestType::Download);
+}
+
+void TE_DrovaFrm::takePins() {
+  const auto written = database().find("DROVA", key());
+  if (written && written->boolean("KVZINSTALLED")) withoutPin_ = takePinsIntoModule(database(), *written);
 }
 
 // Of a panel only its description travels, and only the newest ones have it.
@@ -409,8 +420,20 @@ void TE_DrovaFrm::remindOfUsers() {
           .arg(panel()));
 }
 
+void TE_DrovaFrm::tellWithoutPin() {
+  constexpr int kNamed = 20;
+  QStringList users;
+  for (const int user : withoutPin_.first(std::min<qsizetype>(withoutPin_.size(), kNamed)))
+    users += QString::number(user);
+  if (withoutPin_.size() > kNamed) users += "...";
+  site().shell.ShowMessageWindow(QString("On Drovanteer %1 these users have no PIN, since another user there has the "
+                                         "same one. Give them a new one: %2")
+                                     .arg(QString::number(panel()), users.join(", ")));
+}
+
 void TE_DrovaFrm::saved(const Row& /*changes*/) {
   if (comesIntoUse_) remindOfUsers();
+  if (!withoutPin_.isEmpty()) tellWithoutPin();
   const auto summary = std::exchange(converted_, {});
   if (!summary) return;
   if (summary->migratedRecords) workspace().communications().resetMigrationSyncAsked();

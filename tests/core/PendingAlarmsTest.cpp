@@ -85,6 +85,20 @@ TEST_F(PendingAlarmsTest, TellsNewAlarmsFromOnesThatWentAway) {
   EXPECT_EQ(alarms.numbers().back(), first);
 }
 
+TEST_F(PendingAlarmsTest, AnAlarmStaysNewWhileAWindowFailsToShowIt) {
+  int added = 0;
+  bool isServerAway = true;
+  QObject::connect(&alarms, &PendingAlarms::changed, [&] {
+    if (isServerAway) throw DatabaseError(DatabaseError::Kind::NoAnswer, "The server is gone");
+  });
+  QObject::connect(&alarms, &PendingAlarms::added, [&] { ++added; });
+  alarm(3, 12);
+  EXPECT_THROW(alarms.refresh(), DatabaseError);
+  isServerAway = false;
+  alarms.refresh();
+  EXPECT_EQ(added, 1);
+}
+
 TEST_F(PendingAlarmsTest, ChangesOfOtherRecordsHideNoNewAlarm) {
   int added = 0;
   QObject::connect(&alarms, &PendingAlarms::added, [&] { ++added; });

@@ -66,12 +66,18 @@ void PendingAlarms::tellChange() {
 }
 
 void PendingAlarms::refresh() {
+  const std::pair seen(seenNewest_, seenSystem_);
   const int newest = this->newest();
   const bool isNew = this->isNew(newest);
   seenNewest_ = newest;
   seenSystem_ = site_.system();
-  emit changed();
-  if (isNew) emit added();
+  try {
+    emit changed();
+    if (isNew) emit added();
+  } catch (...) {
+    std::tie(seenNewest_, seenSystem_) = seen;  // not everybody has heard of it
+    throw;
+  }
 }
 
 QString PendingAlarms::response(int number) const {

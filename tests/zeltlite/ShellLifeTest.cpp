@@ -574,6 +574,21 @@ TEST_F(ShellLifeTest, NoNewsHidesAQuestion) {
   EXPECT_TRUE(comesOnTop(&question));
 }
 
+TEST_F(ShellLifeTest, AnAlarmHidesNoQuestion) {
+  open();
+  form->site().preferences.AlarmRespCheck = true;
+  QDialog question(form.get());
+  question.resize(200, 100);
+  question.setModal(true);
+  question.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
+  form->site().events.AddInternalAlarm("Smoke");
+  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm"); }));
+  ASSERT_TRUE(QTest::qWaitForWindowExposed(form->find("TAlarmRespFrm")));
+  QTest::qWait(200);
+  EXPECT_EQ(QApplication::topLevelAt(question.geometry().center()), &question) << "nothing else takes a click";
+}
+
 TEST_F(ShellLifeTest, UsbPanelIsFoundOnItsNewPort) {
   addSystem(1, true);
   database->insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 4}, {"COMMSMODE", 5}, {"COMMSPORT", 2}});

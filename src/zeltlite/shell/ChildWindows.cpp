@@ -70,6 +70,11 @@ class KeyboardStays {
   QPointer<QWidget> focus_;
 };
 
+// Nothing else takes a click.
+void keepQuestionInFront() {
+  if (QWidget* question = QApplication::activeModalWidget()) question->raise();
+}
+
 // An open question is closed as if nobody had answered it.
 void closeQuestions() {
   closeBoxes();
@@ -148,6 +153,7 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     dialog->setParent(this->window(), dialog->windowFlags());
     dialog->setAttribute(Qt::WA_ShowWithoutActivating, opening == Opening::WithoutKeyboard);
     spec.staysOnTop ? dialog->show() : dialog->open();
+    keepQuestionInFront();
   } else {
     QMdiSubWindow* frame = addSubWindow(window);
     connect(window, &QObject::destroyed, frame, &QObject::deleteLater);

@@ -51,6 +51,20 @@ TEST_F(EventStoreTest, AFullDiskIsToldOnceAfterEachLoadOfThePreferences) {
   }
 }
 
+TEST_F(EventStoreTest, AFullDiskIsToldAgainWhenTheFirstWordWasNotStored) {
+  TMorvaPreferences{.DiskFree = 100}.Save(*database_);
+  site_.preferences.Load(*database_);
+  SharedCommit commits(site_.database);
+  {
+    EventStore events(site_, commits, 1000 * kEventBytes);
+    Transaction refused(*database_);
+    ASSERT_TRUE(store(events, 1));
+  }
+  EventStore events(site_, commits, 1000 * kEventBytes);
+  ASSERT_TRUE(store(events, 1));
+  EXPECT_EQ(numbers("ALARMAC").size(), 2);
+}
+
 TEST_F(EventStoreTest, TheAlarmsOfATurnShareOneCommitAndAreToldAfterIt) {
   SharedCommit commits(site_.database);
   EventStore events(site_, commits, 1000 * kEventBytes);

@@ -30,6 +30,13 @@ int endOfLog(TDataModule1& site, const QString& function) {
 
 }  // namespace
 
+EventSpace::EventSpace(TDataModule1& site, qint64 limit) : site_(site), mostEvents_(limit / kEventBytes) {
+  QObject::connect(&site.database, &TMyDatabase::committed, &asker_, [this] { isToldOnTrust_ = false; });
+  QObject::connect(&site.database, &TMyDatabase::rolledBack, &asker_, [this] {
+    if (std::exchange(isToldOnTrust_, false)) site_.preferences.diskFullTold = false;
+  });
+}
+
 void EventSpace::makeRoom() {
   const bool isFull = isLogFull();
   if ((isDiskFull() && !isOldestAFreshAlarm()) || isFull) DeleteOldestEvent();
@@ -60,9 +67,11 @@ bool EventSpace::isDiskFull() {
   const QString folder = GetDatabaseDrive(site_.database);
   const double free = GetDiskFreeBytes(folder);
   isDiskFull_ = needed > 0 && free >= 0 && free < DiskPercentToBytes(folder, needed) && isDatabaseHere();
-  if (isDiskFull_ && !std::exchange(site_.preferences.diskFullTold, true))
+  if (isDiskFull_ && !site_.preferences.diskFullTold) {
     site_.events.AddInternalAlarm(
         "Disk full to user specified amount. Now deleting oldest event from log for each event added");
+    site_.preferences.diskFullTold = isToldOnTrust_ = true;
+  }
   return isDiskFull_;
 }
 

@@ -9,7 +9,7 @@ struct TDataModule1;
 // oldest one.
 class EventSpace {
  public:
-  EventSpace(TDataModule1& site, qint64 limit) : site_(site), mostEvents_(limit / kEventBytes) {}
+  EventSpace(TDataModule1& site, qint64 limit);
 
   void makeRoom();  // for one more; part of the transaction that stores it
 
@@ -28,6 +28,7 @@ class EventSpace {
   int untilCounted_ = 0;
   QDeadlineTimer nextLookAtDisk_{0};
   bool isDiskFull_ = false;
+  bool isToldOnTrust_ = false;  // its transaction may still be undone
   QObject asker_;
   bool isDatabaseHere_ = false;
 };

@@ -201,7 +201,7 @@ TEST_F(EventStoreTest, AnAlarmThatTheLogLostGoesBackIntoIt) {
   EXPECT_EQ(numbers("ALARM"), (QList<int>{-3, -2, -1}));
   EXPECT_EQ(database_->find("ALARM", {1, -2})->text("ALARMDETAILS"),
             "Alarm retrieved in fixing db corruption : Holdup");
-  EXPECT_EQ(numbers("ALARMAC"), (QList<int>{-3, -1}));
+  EXPECT_EQ(numbers("ALARMAC"), (QList<int>{-3, -2, -1}));
   EXPECT_EQ(shell_.said.filter("window: A conflict was detected").size(), 1);
 }
 

@@ -237,6 +237,12 @@ TEST_F(MonitoringTest, AlarmListTakesTheStoredColourAndClosesWithTheLastAlarm) {
   EXPECT_FALSE(list->isVisible());
 }
 
+TEST_F(MonitoringTest, NoColourHidesAnAlarm) {
+  for (const int unreadable : {0xFFFFFF, 0xF0FFFF, 0xC0C0C0}) alarm("Gate forced", unreadable);
+  const auto* model = static_cast<RowTable*>(workspace.open("TAlarmDlg"))->model();
+  for (int row = 0; row < 3; ++row) EXPECT_FALSE(model->index(row, 1).data(Qt::ForegroundRole).isValid());
+}
+
 TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
   site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
   site.queue.AddTimedCommand({.request = RequestType::Upload, .panel = 1, .first = 1, .last = 1},

@@ -29,6 +29,19 @@ QColor colorOf(int stored) {
   return {stored & 0xFF, stored >> 8 & 0xFF, stored >> 16 & 0xFF};
 }
 
+constexpr QColor kSelected(0xC0, 0xC0, 0xC0);
+
+// Both on an ordinary row and on the selected one.
+bool isReadable(const QColor& text) {
+  constexpr int kLeast = 100;
+  const auto standsOut = [&](const QColor& ground) {
+    return std::abs(text.red() - ground.red()) + std::abs(text.green() - ground.green()) +
+               std::abs(text.blue() - ground.blue()) >=
+           kLeast;
+  };
+  return standsOut(Qt::white) && standsOut(kSelected);
+}
+
 // A selected row keeps the colour of its text.
 struct OwnColours : QStyledItemDelegate {
   using QStyledItemDelegate::QStyledItemDelegate;
@@ -119,7 +132,8 @@ QVariant RowPages::data(const QModelIndex& index, int role) const {
   const RowColumn& column = columns_[size_t(index.column())];
   if (role == Qt::EditRole) return row.value(column.field);
   if (role == Qt::DisplayRole) return column.text ? column.text(row) : display(row.value(column.field));
-  if (role == Qt::ForegroundRole && row.integer("COLOR") != 0) return colorOf(row.integer("COLOR"));
+  if (const int color = row.integer("COLOR"); role == Qt::ForegroundRole && color != 0 && isReadable(colorOf(color)))
+    return colorOf(color);
   return {};
 }
 
@@ -161,7 +175,7 @@ RowTable::RowTable(const TFlushTable& rows, std::vector<RowColumn> columns, QWid
 
   // The selected row stands on silver, so that its own colour stays readable.
   QPalette colors = palette();
-  colors.setColor(QPalette::Highlight, QColor(0xC0, 0xC0, 0xC0));
+  colors.setColor(QPalette::Highlight, kSelected);
   colors.setColor(QPalette::HighlightedText, colors.color(QPalette::Text));
   setPalette(colors);
   setItemDelegate(new OwnColours(this));

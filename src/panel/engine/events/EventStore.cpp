@@ -164,7 +164,7 @@ bool EventStore::retrieveLostAlarms() {
   for (const Row& alarm : lost) site_.database.remove("ALARMAC", {system, alarm.value("ALARMNUMBER")});
   for (Row& alarm : lost) {
     alarm.set("ALARMDETAILS", "Alarm retrieved in fixing db corruption : " + alarm.text("ALARMDETAILS"));
-    site_.events.append(alarm);
+    site_.events.append(alarm, true);  // nobody has dealt with it
   }
   transaction.commit();
   return true;

@@ -70,7 +70,8 @@ struct SystemJobsTest : SystemJobs, testing::WithParamInterface<DatabaseAlias::E
 struct ExportArchiveTest : SystemJobs {};
 
 TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
-  const auto system = rows({1}), panel = rows({1, 2});
+  const auto system = rows({1});
+  auto panel = rows({1, 2});
   open()->update("INPUTS", {1, 2, 2}, {{"TAG", true}});
   EXPECT_EQ(run(exportOf()).written, archive);
   EXPECT_THAT(run(importAs({7})).told, IsEmpty());
@@ -84,8 +85,10 @@ TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
   run(exportOf(2));
   EXPECT_THAT(run(importAs({7, 1024}, 2)).told, IsEmpty());
   run(jobAs(JobKind::Copy, {8, 3}, 2));
-  expectSameRows(rows({7, 1024}), panel);
-  expectSameRows(rows({8, 3}), panel);
+  for (const Place& place : {Place{7, 1024}, Place{8, 3}}) {
+    panel["COMMS"].front().set("COMPUTER", place.panel);  // the address that the panel is told to listen to
+    expectSameRows(rows(place), panel);
+  }
   EXPECT_EQ(open()->find("DROVA", {7, 1024})->integer("ADDRESS"), 1024);
 
   TJob removal = job(JobKind::Delete, {});

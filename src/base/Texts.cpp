@@ -1,6 +1,7 @@
 #include "base/Texts.h"
 
 #include <QStringList>
+#include <algorithm>
 
 bool IsNameChar(QChar character) {
   return character.unicode() < 128 && (character.isLetterOrNumber() || QString(" &-.").contains(character));
@@ -51,6 +52,13 @@ QString listed(const std::set<int>& numbers) {
     stretches += first == last ? QString::number(first) : QString("%1-%2").arg(first).arg(last);
   }
   return stretches.join(", ");
+}
+
+QString listedAtMost(int count, const QList<int>& numbers) {
+  QStringList texts;
+  for (const int number : numbers.first(std::min<qsizetype>(numbers.size(), count))) texts += QString::number(number);
+  if (numbers.size() > count) texts += "...";
+  return texts.join(", ");
 }
 
 QString EscapeLikePattern(QString text) {

@@ -20,6 +20,8 @@ QString ShortenPath(const QString& path, int longest);
 
 // "3, 7-12"
 QString listed(const std::set<int>& numbers);
+// "3, 7, 8, ..."
+QString listedAtMost(int count, const QList<int>& numbers);
 
 // What an operator looks for as a LIKE pattern, for use with ESCAPE '\': "_" means itself, "%" anything.
 QString EscapeLikePattern(QString text);

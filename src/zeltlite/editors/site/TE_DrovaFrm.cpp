@@ -6,6 +6,7 @@
 #include <QRegularExpression>
 
 #include "base/CardFormats.h"
+#include "base/Texts.h"
 #include "core/conversion/PanelConversion.h"
 #include "core/records/CommsModes.h"
 #include "core/records/Panels.h"
@@ -421,14 +422,9 @@ void TE_DrovaFrm::remindOfUsers() {
 }
 
 void TE_DrovaFrm::tellWithoutPin() {
-  constexpr int kNamed = 20;
-  QStringList users;
-  for (const int user : withoutPin_.first(std::min<qsizetype>(withoutPin_.size(), kNamed)))
-    users += QString::number(user);
-  if (withoutPin_.size() > kNamed) users += "...";
   site().shell.ShowMessageWindow(QString("On Drovanteer %1 these users have no PIN, since another user there has the "
                                          "same one. Give them a new one: %2")
-                                     .arg(QString::number(panel()), users.join(", ")));
+                                     .arg(QString::number(panel()), listedAtMost(20, withoutPin_)));
 }
 
 void TE_DrovaFrm::saved(const Row& /*changes*/) {

@@ -108,6 +108,18 @@ TEST_F(ShellWindowsTest, ARightForADeletedOperatorGoesToNobodyElse) {
   EXPECT_FALSE(FindOperator(*database, "NIGHT", "NEW"));
 }
 
+TEST_F(ShellWindowsTest, AnOperatorWhomAnotherWorkplaceHasDeletedDeletesNobody) {
+  database->insert("ALUSER", {{"USERID", 1}, {"NAME", "RELIEF"}, {"OPTIONS", 0}});
+  addGuard();
+  open();
+  auto* operators = form->open("TSecurityFrm")->findChild<QTreeWidget*>("operators");
+  operators->setCurrentItem(operators->topLevelItem(0));
+  for (const char* table : {"ALUMENU", "ALUSER"}) database->remove(table, {kGuard});
+  boxes.answers = {QMessageBox::Ok};
+  press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("You do not have permission to delete this operator"));
+}
+
 TEST_F(ShellWindowsTest, ClosingAllWindowsClosesAnOpenQuestionUnanswered) {
   open();
   form->open("TSecurityFrm");

@@ -159,14 +159,16 @@ bool TSecurityFrm::isEnabled(int user, const QString& menuItem) const {
   return right && right->boolean("ENABLED", true);
 }
 
+// A viewer whom another workplace has deleted has no rows any more, and no right.
 bool TSecurityFrm::CanEditOperator(int user) const {
   if (viewer() == kMasterOperator) return true;
   return workspace_.site()
       .database
-      .select("ALUMENU", R"(SELECT "his"."CMD" FROM "ALUMENU" "his" JOIN "ALUMENU" "own" ON "own"."CMD" = "his"."CMD"
+      .select("ALUMENU", R"(SELECT "his"."CMD" FROM "ALUMENU" "his"
+                            LEFT JOIN "ALUMENU" "own" ON "own"."CMD" = "his"."CMD" AND "own"."USERID" = ?
                             WHERE "his"."USERID" = ? AND "his"."ENABLED" = 'T'
-                              AND "own"."USERID" = ? AND "own"."ENABLED" = 'F')",
-              {user, viewer()})
+                              AND ("own"."CMD" IS NULL OR "own"."ENABLED" = 'F'))",
+              {viewer(), user})
       .empty();
 }
 

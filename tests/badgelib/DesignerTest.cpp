@@ -171,6 +171,17 @@ TEST_F(DesignerTest, ItemsMoveResizeAndStayOnTheirSide) {
   EXPECT_FALSE(draft().isModified()) << "a drag, and a row of keys, is one step";
 }
 
+TEST_F(DesignerTest, UndoEndsADrag) {
+  open(twoSidedCard("_MEMBER"));
+  click(0, {20, 20});
+  press(Qt::Key_Left);
+  QTest::mousePress(view().viewport(), Qt::LeftButton, {}, view().pixelOf(0, {7, 52}));
+  QTest::mouseMove(view().viewport(), view().pixelOf(0, {12, 60}));
+  for (int step = 0; step < 2; ++step) press(Qt::Key_Z, Qt::ControlModifier);
+  QTest::mouseMove(view().viewport(), view().pixelOf(0, {12, 64}));
+  EXPECT_FALSE(draft().isModified()) << "the photo is no copy of the text";
+}
+
 TEST_F(DesignerTest, OnlyRealChangesCount) {
   CardLayout layout = twoSidedCard("_MEMBER");
   layout.bands[0].items[0].autoSize = true;

@@ -79,6 +79,7 @@ CardView::CardView(Draft& draft) : draft_(draft) {
   viewport()->setMouseTracking(true);
   connect(&draft, &Draft::changed, this, &CardView::showDraft);
   connect(&draft, &Draft::opened, this, [this] { setTool({}); });
+  connect(&draft, &Draft::stepped, this, [this] { drag_.reset(); });
 }
 
 // Upright sides stand beside one another, lying ones below.

@@ -54,6 +54,7 @@ void Draft::step(QList<Design>& to, QList<Design>& from) {
   if (from.isEmpty()) return;
   endGesture();
   to += std::exchange(now_, from.takeLast());
+  emit stepped();
   emit changed();
 }
 

@@ -62,6 +62,7 @@ class Draft : public QObject {
  signals:
   void changed();  // anything
   void opened();   // or closed
+  void stepped();  // back or forth: what is selected may be another item
 
  private:
   void step(QList<Design>& to, QList<Design>& from);

@@ -549,6 +549,21 @@ TEST_F(MapsTest, IconsArePlacedOnceAndARefusedChangeLeavesTheIconItsDevice) {
   EXPECT_THAT(storedIcons(), ElementsAre("1: 1.2.0 1 60,20", "1: 1.3.0 1 20,20", "1: 1.16.2 2 60,70"));
 }
 
+TEST_F(MapsTest, AMapDeletedElsewhereTakesNoIconAndHidesNoAlarm) {
+  addIcon(2, Input, 2, {40, 40});
+  openEditor();
+  database->remove("MAPS", {1, 1});
+  pickNext("Hall");
+  click("Input");
+  EXPECT_THAT(storedIcons(), ElementsAre("2: 1.2.0 1 40,40"));
+  EXPECT_THAT(labels().toStdString(), HasSubstr("\"Ground floor\" has been deleted meanwhile."));
+
+  addIcon(1, Input, 2, {20, 20});
+  openView();
+  form->site().alarms.setCurrent(raise(RecordType::Input, 2));
+  EXPECT_EQ(view().highlighted(), (AlarmDevice{1, 2, 0}));
+}
+
 TEST_F(MapsTest, DraggingStoresPlacesOnThePictureAndFollowsNoLink) {
   addIcon(2, Link, 1, {2900, 1900});
   openEditor();

@@ -275,6 +275,7 @@ void MapsEditFrm::addIcon(const IconKind& kind) {
   const bool wasPressed = !kind.isLink() && std::exchange(PressedOnIcon, false);
   const auto device = pick(kind);
   if (!device || map != mapId()) return;
+  if (!maps_.find(map)) return reload();
   TMyShape icon{&kind, map, *device, {kFirstPlace, QSize(kIconSize, kIconSize)}};
   if (isRefusedAsSecond(icon)) return;
   // Who has dragged the last icon away gets the next one where that was.

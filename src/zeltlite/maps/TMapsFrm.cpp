@@ -121,7 +121,11 @@ void TMapsFrm::visit(const std::optional<SiteMap>& map) {
 
 void TMapsFrm::reload() {
   const auto map = maps_.find(mapId());
-  if (!map) return visitFirst();
+  if (!map) {
+    const QString vanished = map_ ? QString("\"%1\" has been deleted meanwhile.").arg(map_->description) : QString();
+    visitFirst();
+    return setStatus(vanished);
+  }
   load(map);
   loaded(false);
 }

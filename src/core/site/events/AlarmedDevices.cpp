@@ -12,11 +12,12 @@ bool hasStationAndDoor(const AlarmDevice& device, int type) {
   return device.type == type && isArmingStation(device.number);
 }
 
+// An icon can outlive its map, and must not hide another one.
 std::optional<Row> firstIconOf(TDataModule1& site, const AlarmDevice& device) {
-  const Rows icons = site.database.select(
-      "MAPLIST",
-      R"(SELECT * FROM "MAPLIST" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "DEVICENO" = ? AND "DEVTYPE" = ?)",
-      {site.system(), device.panel, device.number, device.type});
+  const Rows icons = site.database.select("MAPLIST", R"(SELECT * FROM "MAPLIST" "I" WHERE "SYSTEMNO" = ?
+                    AND "DROVANTEERNO" = ? AND "DEVICENO" = ? AND "DEVTYPE" = ? AND EXISTS
+                    (SELECT 1 FROM "MAPS" "M" WHERE "M"."SYSTEMNO" = "I"."SYSTEMNO" AND "M"."MAPID" = "I"."MAPID"))",
+                                          {site.system(), device.panel, device.number, device.type});
   if (icons.empty()) return std::nullopt;
   return std::ranges::min(icons, {}, [](const Row& icon) { return icon.integer("MAPID"); });
 }

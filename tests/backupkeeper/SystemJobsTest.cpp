@@ -72,6 +72,7 @@ struct ExportArchiveTest : SystemJobs {};
 TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
   const auto system = rows({1});
   auto panel = rows({1, 2});
+  panel.remove("MAPLIST");
   open()->update("INPUTS", {1, 2, 2}, {{"TAG", true}});
   EXPECT_EQ(run(exportOf()).written, archive);
   EXPECT_THAT(run(importAs({7})).told, IsEmpty());

@@ -155,6 +155,7 @@ TEST_P(SystemWorkTest, APanelsCardsGoOnlyToUsersOfTheSameName) {
   database->update("USERS", {3, 2}, {{"LAST_NAME", "Other"}, {"PINCARDNO", "own"}});
   database->update("SYSOPT", {1, 2}, {{"SITECODEA", "77"}});
   auto wanted = rowsOfPlace(*database, {1, 2});
+  wanted.remove("MAPLIST");
   wanted["COMMS"][0].set("COMPUTER", 5);  // the address that the panel is told to listen to
 
   EXPECT_EQ(copy({1, 2}, {.target = {3, 5}, .description = "Annex", .buildsCards = true}), "");
@@ -248,7 +249,7 @@ TEST_P(SystemWorkTest, WhatAKilledCopyLeavesIsNeitherCopiedNorKept) {
       TMyDatabase other(database.alias());
       const auto isGivenUp = [&] {
         QThread::msleep(1);
-        if (worker.database().exists("MAPLIST", {to.system, 2, to.isPanel() ? to.panel : 2})) {
+        if (worker.database().exists("FLOORGRP", to.key())) {
           if (other.exists("AREA", to.key())) throw Kill();
           QThread::msleep(35);  // ends the step
         }

@@ -93,6 +93,8 @@ void CopiedRows::take(const TableSchema& table, Row row) {
     ++leftOut_.refused[table.name];
     return;
   }
+  // On the site's maps the icons of a copy would cover those of its source, and open the wrong doors.
+  if (copy_.target.isPanel() && table.name == "MAPLIST" && copy_.target != source_->place()) return;
   if (copy_.target.isPanel() && table.name == "USERSCARDS") {
     if (row.integer("RECTYPE") != kActiveCard) return;  // of a panel that had this number before
     if (!isCardOfSameUser(row)) {

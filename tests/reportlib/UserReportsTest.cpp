@@ -129,6 +129,18 @@ TEST_P(UserReportsTest, MusterAndLocationListEachUserOnce) {
   EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1, .more = {{"REGION", 4}}}), "3");
 }
 
+// His last door may be another panel's, and lead to no region.
+TEST_P(UserReportsTest, ALocationIsNamedAsWhenTheUserCameThere) {
+  for (const auto& [panel, name] : {std::pair(1, "Vault"), {2, "Canteen"}})
+    add("REGION", 3, {{"DROVANTEERNO", panel}, {"DESCRIPTION", name}});
+  add("DOOR", 17, {{"DROVANTEERNO", 2}, {"REGIONIN", 3}});
+  for (const auto& [user, door, name] : {std::tuple(7, 18, "Vault"), {8, 18, "Canteen"}, {9, 17, "Vault"}})
+    add("USERS", user, {{"LSTDR_REGION", 3}, {"LST_REGIONSTR", name}, {"LST_DROVA", 2}, {"LST_DOOR", door}});
+  EXPECT_THAT(printed(*database, "DoUsersByRegion_Report").simplified(),
+              Says("Region: 1.3 Desc: Vault Time Last Door First Name Surname ID 7 "
+                   "Region: 2.3 Desc: Canteen Time Last Door First Name Surname ID 8 9"));
+}
+
 TEST_P(UserReportsTest, TheMusterKeepsToItsSystemAndDepartmentAndSorts) {
   const std::tuple<int, const char*, QVariant, const char*> users[] = {
       {1, "b", "Stores", "<1>"}, {2, "A", "Stores", "<2>"}, {3, "c", {}, "<3>"}, {65535, "a", "D'Arcy", "<65535>"}};

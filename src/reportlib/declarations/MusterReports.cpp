@@ -1,3 +1,4 @@
+#include "database/TFlushTable.h"
 #include "database/TMyDatabase.h"
 #include "reportlib/Runner.h"
 #include "reportlib/declarations/UserParts.h"
@@ -67,19 +68,46 @@ QString whoIsMustered(const ReportRun& run) {
   return isOutside && run.more.boolean(TMusterDlg::kWithoutRegion0) ? text + ", without region 0" : text;
 }
 
-QHash<int, int> lowestPanelOfRegions(ReportData& data) {
-  const QString sql = R"(SELECT "DEVICENO", MIN("DROVANTEERNO") AS "DROVANTEERNO" FROM "REGION" WHERE "SYSTEMNO" = ?
-                         GROUP BY "DEVICENO")";
-  QHash<int, int> panels;
-  for (const Row& region : data.database.select("REGION", sql, {data.run.system}))
-    panels[region.integer("DEVICENO")] = region.integer("DROVANTEERNO");
-  return panels;
-}
+// Several panels may have a region of one number.
+class RegionPanels {
+ public:
+  explicit RegionPanels(ReportData& data) : data_(data) {
+    TFlushTable regions(data.database, "REGION");
+    for (regions.setRange({data.run.system}); regions.next();) {
+      data.stopIfCancelled();
+      const Row& region = regions.row();
+      const int number = region.integer("DEVICENO"), panel = region.integer("DROVANTEERNO");
+      if (!lowest_.contains(number)) lowest_[number] = panel;
+      if (const std::pair named(number, region.text("DESCRIPTION")); !byName_.contains(named)) byName_[named] = panel;
+    }
+  }
 
-// Several panels may have a region of one number. A user stands once: under that of the panel that saw him last, else
-// of the lowest one.
+  QList<int> numbers() const { return lowest_.keys(); }
+  bool contains(int number) const { return lowest_.contains(number); }
+
+  // That of his last door. Where that led elsewhere, the name that the region had tells whose it is.
+  int panelOf(const Row& user) const {
+    const int number = user.integer("LSTDR_REGION"), last = user.integer("LST_DROVA");
+    const Row own = data_.find("REGION", {data_.run.system, last, number});
+    const int usual = own.isNothing("DEVICENO") ? lowest_[number] : last;
+    const QString name = user.text("LST_REGIONSTR");
+    if (own.text("DESCRIPTION") == name || isBehindLastDoor(number, user)) return usual;
+    return byName_.value({number, name}, usual);
+  }
+
+ private:
+  bool isBehindLastDoor(int number, const Row& user) const {
+    const Row door = data_.find("DOOR", {data_.run.system, user.value("LST_DROVA"), user.value("LST_DOOR")});
+    return door.integer("REGIONIN", -1) == number || door.integer("REGIONOUT", -1) == number;
+  }
+
+  ReportData& data_;
+  QHash<int, int> lowest_;
+  QHash<std::pair<int, QString>, int> byName_;
+};
+
 void locatedUsers(const ReportSpec& spec, ReportData& data, const EachRow& each) {
-  const QHash<int, int> lowestPanel = lowestPanelOfRegions(data);
+  const RegionPanels panels(data);
   std::map<int, Rows> byPanel;  // the users of one region number
   int region = 0;
   const auto endRegion = [&] {
@@ -88,15 +116,13 @@ void locatedUsers(const ReportSpec& spec, ReportData& data, const EachRow& each)
   };
   const QVariant chosen = data.run.more.value(TMusterDlg::kRegion);
   QStringList regions;
-  for (const int number : lowestPanel.keys())
+  for (const int number : panels.numbers())
     if (chosen.isNull() || chosen == number) regions += QString::number(number);
   if (regions.isEmpty()) return;
   walkUsers({R"("LSTDR_REGION" IN ()" + regions.join(", ") + ')'}, spec, data, [&](const Row& user) {
     if (user.integer("LSTDR_REGION") != region) endRegion();
     region = user.integer("LSTDR_REGION");
-    if (!lowestPanel.contains(region)) return;  // he has left since the users were sorted
-    const bool isOwn = !data.find("REGION", {data.run.system, user.value("LST_DROVA"), region}).isNothing("DEVICENO");
-    byPanel[isOwn ? user.integer("LST_DROVA") : lowestPanel[region]].push_back(user);
+    if (panels.contains(region)) byPanel[panels.panelOf(user)].push_back(user);  // else he has left since the sorting
   });
   endRegion();
 }
@@ -132,7 +158,7 @@ extern const ReportSpec TUserLocationFrm{
     .entry = "DoUsersByRegion_Report",
     .dialog = [](Workspace& workspace, const ReportRun& preset) { return new TMusterDlg(workspace, preset, true); },
     .title = "User Location Report", .table = "USERS", .order = {"LSTDR_REGION"},
-    .rows = locatedUsers, .reads = uses({"LST_DROVA"}), .makes = {"REGIONPANEL"},
+    .rows = locatedUsers, .reads = uses({"LST_DROVA", "LST_DOOR", "LST_REGIONSTR"}), .makes = {"REGIONPANEL"},
     .layout = {.heading = "User Location Report", .generatedBy = false, .pageHeader = {silence()},
         .groups = {byDepartment(),
                    {kRegionId, {gap(), block({{"Region:", kRegionId}, item("Desc:", kRegion.value("DESCRIPTION")).span(2)})}}},

@@ -286,9 +286,9 @@ TEST(UserGroups, AMergeTakesAwayOnlyTheSameGroup) {
 
 TEST_F(UsersTest, TheUsersOfAGroupAreFound) {
   for (const int user : {7, 8, 9}) storeUser(site, {user, withDoors({user == 8 ? kPlain : kNewer})});
-  EXPECT_THAT(usersInGroup(*database, 1, kNewer, GroupKind::Door, 5, 10), ElementsAre(7, 9));
-  EXPECT_THAT(usersInGroup(*database, 1, kNewer, GroupKind::Door, 5, 1), ElementsAre(7));
-  EXPECT_THAT(usersInGroup(*database, 1, kNewer, GroupKind::Floor, 5, 10), IsEmpty());
+  EXPECT_THAT(usersInGroup(*database, 1, {kNewer}, GroupKind::Door, 5, 10), ElementsAre(7, 9));
+  EXPECT_THAT(usersInGroup(*database, 1, {kPlain, kNewer}, GroupKind::Door, 5, 2), ElementsAre(7, 8));
+  EXPECT_THAT(usersInGroup(*database, 1, {kNewer}, GroupKind::Floor, 5, 10), IsEmpty());
 }
 
 TEST_F(UsersTest, RawDataIsBuiltAnewForAnotherFormat) {

@@ -68,7 +68,7 @@ TEST_F(AccessEditorsTest, ANewGroupLetsInTheUsersOfADeletedOneOnlyAfterAsking) {
       press(Qt::Key_F3);
     };
     saveNew(12, {QMessageBox::No});
-    EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), testing::HasSubstr("allows now: 7\n"));
+    EXPECT_THAT(boxes.takeTexts().last().toStdString(), testing::HasSubstr("allows now: 7\n"));
     EXPECT_FALSE(database.exists(table, {1, kNewest, 12}));
     boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};
     press(Qt::Key_F3);

@@ -1,5 +1,6 @@
 #include <QToolButton>
 
+#include "core/users/UserGroups.h"
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/EditorsFixture.h"
@@ -181,6 +182,22 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsGetsEachPanelsOwnWordAndNoAreaUn
   EXPECT_THAT(boxes.takeTexts().last(), Says("Drovanteer 1 has no text number left"));
   EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 12}));
   EXPECT_THAT(takeQueue(), IsEmpty());
+}
+
+TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsAsksAboutItsUsersWhereItIsNew) {
+  UserGroups groups;
+  groups.set(kBefore06, GroupKind::Alarm, 11);
+  database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"GROUPS", groups.bytes()}});
+  TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
+  click(form, "Create for all Drovanteers in System");
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::No});
+  EXPECT_THAT(boxes.takeTexts().last(), Says("of Drovanteer 1-3 already, and get what it allows now: 7\n"));
+  EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 11}));
+
+  add("ALRMGRP", kBefore06, 11);
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::Yes});
+  EXPECT_TRUE(database.exists("ALRMGRP", {1, kNewest, 11}));
+  EXPECT_THAT(boxes.takeTexts().filter("allows"), IsEmpty());
 }
 
 TEST_F(DeviceEditorsTest, FixedAlarmGroupsAreLockedAndLendTheirNames) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/TFlushTable.h"
 #include "database/TMyDatabase.h"
 
 const GroupKindInfo& groupKind(GroupKind kind) {
@@ -15,16 +16,22 @@ bool UserGroups::hasAnyOn(int panel) const {
   return std::ranges::any_of(kGroupKinds, [&](GroupKind kind) { return at(panel, kind) != 0; });
 }
 
-QList<int> usersInGroup(TMyDatabase& database, int system, int panel, GroupKind kind, int group, int atMost) {
+QList<int> usersInGroup(TMyDatabase& database, int system, const std::set<int>& panels, GroupKind kind, int group,
+                        int atMost) {
+  TFlushTable users(database, "USERS");
+  users.setRange({system});
+  users.setFields({"GROUPS"});
+  // Most users don't have the number at all, and never leave the database.
   const bool isServer = database.alias().engine == DatabaseAlias::Engine::Firebird;
-  const QString byte = isServer ? R"(SUBSTRING("GROUPS" FROM %1 FOR 1))" : R"(SUBSTR("GROUPS", %1, 1))";
-  const QString sql = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ? AND )" +
-                      byte.arg(UserGroups::place(panel, kind) + 1) + QString(" = x'%1'").arg(group, 2, 16, QChar('0')) +
-                      R"( ORDER BY "SYSTEMNO", "DEVICENO")";
-  QList<int> users;
-  for (const Row& user : database.select("USERS", database.limited(sql, atMost), {system}))
-    users += user.integer("DEVICENO");
-  return users;
+  const QString hasByte = isServer ? R"(POSITION(x'%1' IN "GROUPS") > 0)" : R"(INSTR("GROUPS", x'%1') > 0)";
+  users.setFilter(hasByte.arg(group, 2, 16, QChar('0')));
+  QList<int> found;
+  while (found.size() < atMost && users.next()) {
+    const UserGroups groups(users.row().bytes("GROUPS"));
+    if (std::ranges::any_of(panels, [&](int panel) { return groups.at(panel, kind) == group; }))
+      found += users.row().integer("DEVICENO");
+  }
+  return found;
 }
 
 std::optional<QByteArray> groupsWithout(const QByteArray& stored, int panel) {

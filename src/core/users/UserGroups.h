@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <array>
 #include <optional>
+#include <set>
 
 #include "core/records/SearchLists.h"
 
@@ -38,8 +39,9 @@ class UserGroups {
   QByteArray bytes_;
 };
 
-// Their numbers, from the lowest.
-QList<int> usersInGroup(TMyDatabase& database, int system, int panel, GroupKind kind, int group, int atMost);
+// Who has it on one of these panels, from the lowest number.
+QList<int> usersInGroup(TMyDatabase& database, int system, const std::set<int>& panels, GroupKind kind, int group,
+                        int atMost);
 
 // A stored value, as long as it was, without the groups of a panel; nothing when it has none there.
 std::optional<QByteArray> groupsWithout(const QByteArray& stored, int panel);

@@ -439,6 +439,7 @@ void TZeltForm::SaveRecord() {
   Row changes = isWhole ? pages_->values() : isNew_ ? pages_->wholeChanges() : pages_->toWrite();
   complete(changes);
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
+  ValidateKeys(keys);
   aroundStoring([&] {
     Transaction transaction(database());
     for (const QVariantList& each : keys)

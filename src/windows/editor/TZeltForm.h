@@ -46,6 +46,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual void buttonPressed(const QString& /*column*/) {}
   virtual void ValidateRecord(const Row& /*record*/) {}  // after the declared checks; may still change controls
   virtual void complete(Row& /*changes*/) {}             // adds columns that no control shows
+  virtual void ValidateKeys(const std::vector<QVariantList>& /*keys*/) {}  // that it is to be stored under
   // Runs the transaction that stores the checked record. Long work that belongs to it goes before or after store();
   // when only one of the two succeeds, the operator must be told.
   virtual void aroundStoring(const std::function<void()>& store) { store(); }

@@ -46,9 +46,7 @@ SaveCheck haveTimeZones(const QString& rows, const QString& name) {
 template <GroupKind kind>
 struct GroupEditor : TZeltForm {
   using TZeltForm::TZeltForm;
-  void ValidateRecord(const Row&) override {
-    if (isNew()) confirmUsersOfNewGroup(*this, panel(), kind, recordNumber());
-  }
+  void ValidateKeys(const std::vector<QVariantList>& keys) override { confirmUsersOfNewGroups(*this, kind, keys); }
 };
 
 }  // namespace

@@ -143,11 +143,14 @@ class TE_AlarmGrpFrm : public TZeltForm {
   }
 
   void ValidateRecord(const Row& group) override {
-    if (isNew()) confirmUsersOfNewGroup(*this, panel(), GroupKind::Alarm, recordNumber());
     const int flags = group.integer("ALRMGRPFLAGS");
     if (isNew() && !(flags >> AlarmGroupOption::ForUsers & 1) &&
         confirm("Alarm Group is not programmed for users.\nWould you like to assign this alarm group to users?"))
       pages().setValue("ALRMGRPFLAGS", flags | 1 << AlarmGroupOption::ForUsers);
+  }
+
+  void ValidateKeys(const std::vector<QVariantList>& keys) override {
+    confirmUsersOfNewGroups(*this, GroupKind::Alarm, keys);
   }
 };
 

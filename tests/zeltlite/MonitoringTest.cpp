@@ -255,14 +255,20 @@ TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
   EXPECT_EQ(site.queue.count(1), 0);
   EXPECT_EQ(site.queue.timedCount(1), 1);
 
-  const auto clearTimed = [this] {
-    for (QAction* action : workspace.open("TCmdQueIdleFrm")->findChildren<QAction*>())
+  // A lost card that is no longer sent opens its doors for good.
+  const auto clear = [this](const char* viewer) {
+    for (QAction* action : workspace.open(viewer)->findChildren<QAction*>())
       if (action->text() == "Clear All Commands") action->trigger();
+    EXPECT_TRUE(comesTrue([this] { return !site.queue.isClearing(); }));
+    return workspace.shell.said.filter("Download all users").size();
   };
-  clearTimed();
-  ASSERT_TRUE(comesTrue([this] { return site.queue.timedCount(1) == 0; }));
-  clearTimed();
-  EXPECT_EQ(workspace.shell.said.filter("Download all users").size(), 1);
+  EXPECT_EQ(clear("TCmdQueIdleFrm"), 1);
+  EXPECT_EQ(site.queue.timedCount(1), 0);
+  EXPECT_EQ(clear("TCmdQueIdleFrm"), 1);
+  site.queue.AddCommand({.request = RequestType::Upload, .record = RecordType::User, .panel = 1});
+  EXPECT_EQ(clear("TCmdQueFrm"), 1);
+  site.queue.AddCommand({.request = RequestType::Download, .record = RecordType::User, .panel = 1, .first = 7});
+  EXPECT_EQ(clear("TCmdQueFrm"), 2);
 }
 
 TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {

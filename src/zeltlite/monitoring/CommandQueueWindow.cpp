@@ -40,6 +40,16 @@ TFlushTable commands(TDataModule1& site, bool timed) {
   return commands;
 }
 
+bool isAnyUserWaiting(TDataModule1& site) {
+  const QString changes = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
+                             AND "DEVTYPE" = ? AND "REQTYPE" IN (?, ?))";
+  return !site.database
+              .select("CMDQUE", site.database.limited(changes, 1),
+                      {site.system(), site.session.NonTimedCommandThreshold, int(RecordType::User),
+                       int(RequestType::Download), int(RequestType::Delete)})
+              .empty();
+}
+
 }  // namespace
 
 CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueView& view)
@@ -82,11 +92,16 @@ void CommandQueueWindow::refresh() {
 void CommandQueueWindow::clear() {
   TDataModule1& site = workspace_.site();
   const bool hadTimed = view_.timed && site.queue.timedCount(site.system()) > 0;
+  const bool hadUsers = !view_.timed && isAnyUserWaiting(site);
   site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
   if (hadTimed)
     site.shell.ShowMessageWindow(
         "The timed commands are cleared. Download all users to all Drovanteers: until then users whose end comes are "
         "still let in, and so are lost cards that a Drovanteer hasn't been told of yet.");
+  if (hadUsers)
+    site.shell.ShowMessageWindow(
+        "Changes of users were cleared too. Download all users to all Drovanteers: until then lost cards and deleted "
+        "users are still let in where a Drovanteer hasn't been told of them yet.");
 }
 
 void CommandQueueWindow::remove() {

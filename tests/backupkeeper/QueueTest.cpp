@@ -158,6 +158,8 @@ TEST_F(QueueTest, AfterAKillOnlyWhatIsHarmlessRunsAgain) {
   EXPECT_EQ(queue->history().size(), 4);
   EXPECT_EQ(contents("JobHistory.txt").count(";Aborted;"), 4);
   EXPECT_THAT(runDue(at(5, 7)), ElementsAre("fullBck_070525"));
+  ASSERT_EQ(troubles.size(), 1);
+  EXPECT_TRUE(troubles[0].contains("ended in the midst of a restore"));
 }
 
 TEST_F(QueueTest, AJobThatIsBeingExecutedStays) {

@@ -73,7 +73,8 @@ TBackupkeeper_Form::TBackupkeeper_Form(const DatabaseAlias& alias)
   makeTrayIcon();
 
   const auto tellError = [this](const QString& text) { tell(QMessageBox::Critical, text); };
-  connect(&queue_, &TQueue::troubled, this, tellError);
+  // Not before the window is there: its box would lie below it, and lock it.
+  connect(&queue_, &TQueue::troubled, this, tellError, Qt::QueuedConnection);
   connect(&site_, &SiteLink::troubled, this, tellError);
   connect(&site_, &SiteLink::refreshed, this, &TBackupkeeper_Form::showTrouble);
   connect(&worker_, &TJobThread::progressed, status_, &StatusLine::showProgress);

@@ -12,6 +12,11 @@ namespace {
 const QString kQueueFile = "JobQueue.txt", kHistoryFile = "JobHistory.txt", kBadLinesFile = "JobQueue.bad.txt";
 constexpr int kColumns = 4;
 
+const QString kCutShort =
+    "This program ended in the midst of a restore. The database may be the old one or the restored one, and may lack "
+    "some card layouts, help files and maps: please restore again.\n\n"
+    "If Morva isn't running, start it. Until then nobody sees alarms.";
+
 bool isExecuting(const TJob& job) {
   return job.Status == JobStatus::Executing;
 }
@@ -127,8 +132,11 @@ void TQueue::save() try {
 void TQueue::load(const WallTime& now) {
   LoadHistory();
   LoadQueue();
-  for (const TJob& job : std::vector(jobs_))
-    if (isExecuting(job)) interrupt(job.Id, now);
+  for (const TJob& job : std::vector(jobs_)) {
+    if (!isExecuting(job)) continue;
+    interrupt(job.Id, now);
+    if (job.kind == JobKind::Restore) emit troubled(kCutShort);
+  }
   save();
   emit changed();
 }

@@ -206,6 +206,17 @@ TEST_F(PageWindowsTest, WhatAStoppedPrinterKeepsIsShownOnTheScreen) {
   EXPECT_TRUE(comesTrue([&] { return boxes.texts == QStringList{told, "No such table", told}; }));
 }
 
+TEST_F(PageWindowsTest, WhatAFullDiskDoesNotTakeIsShownOnTheScreen) {
+  const FullDisk full;
+  boxes.answers += QMessageBox::Ok;
+  windows.printOrPreview(job("A", 3));
+  ASSERT_TRUE(shows("Page 1 of 3"));
+  press(Qt::Key_End);
+  EXPECT_TRUE(shows("Page 3 of 3"));
+  EXPECT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));
+  EXPECT_TRUE(boxes.texts.value(0).startsWith("A was not printed: "));
+}
+
 TEST_F(PageWindowsTest, WithoutAPrinterOrAnAnswerThePreviewOpens) {
   for (const char* answer : {"[ $1 = -e ] || echo 'no system default destination'", "exec sleep 600"}) {
     printers.script("lpstat", answer);

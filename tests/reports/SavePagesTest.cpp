@@ -1,7 +1,4 @@
-#include <sys/resource.h>
-
 #include <QRegularExpression>
-#include <csignal>
 
 #include "reports/Tools.h"
 #include "reports/output/SavePages.h"
@@ -69,20 +66,15 @@ TEST_F(SavePagesTest, EveryPageIsAMetafileThatAnotherProgramReads) {
 
 TEST_F(SavePagesTest, AFullDiskIsAnErrorAndKeepsTheOldFile) {
   const QString old = contentOf(save("a", PageFormat::Text));
-  rlimit usual;
-  getrlimit(RLIMIT_FSIZE, &usual);
-  const rlimit full{100, usual.rlim_max};
-  std::signal(SIGXFSZ, SIG_IGN);
-  setrlimit(RLIMIT_FSIZE, &full);
   int failures = 0;
   for (const PageFormat format : {PageFormat::Pdf, PageFormat::Text, PageFormat::Rtf, PageFormat::Wmf}) {
+    const FullDisk full;
     try {
       save("a", format);
     } catch (const std::runtime_error&) {
       ++failures;
     }
   }
-  setrlimit(RLIMIT_FSIZE, &usual);
   EXPECT_EQ(failures, 4);
   EXPECT_EQ(files(), QStringList{"a"});
   EXPECT_EQ(contentOf(folder.filePath("a")), old);

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <QProcess>
 #include <QTemporaryDir>
+#include <csignal>
 
 #include "support/Waiting.h"
 
@@ -22,6 +24,21 @@ inline QString contentOf(const QString& path) {
   QFile file(path);
   return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
 }
+
+// While it lives, no file takes more than a few bytes.
+class FullDisk {
+ public:
+  FullDisk() {
+    std::signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &usual_);
+    const rlimit full{100, usual_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+  }
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &usual_); }
+
+ private:
+  rlimit usual_;
+};
 
 // A print server of the test's own: lp and lpstat are scripts that come first on the PATH.
 class TestPrinters {

@@ -19,33 +19,47 @@ void PageFile::fail() const {
   throw std::runtime_error(("The temporary file of the pages failed: " + file_.errorString()).toStdString());
 }
 
+PageFile::Stored PageFile::write(const QByteArray& bytes) {
+  if (!file_.isOpen()) open();
+  if (!file_.seek(end_) || file_.write(bytes) != bytes.size()) fail();
+  return {.begin = std::exchange(end_, end_ + bytes.size()), .size = bytes.size()};
+}
+
 void PageFile::append(const Page& page) {
+  constexpr qint64 kMostInMemory = 32 << 20;  // thousands of pages without photos
   QByteArray bytes;
   QDataStream stream(&bytes, QIODevice::WriteOnly);
   stream << page;
   bytes = qCompress(bytes, 1);
 
   const QMutexLocker lock(&mutex_);
-  if (!file_.isOpen()) open();
-  if (!file_.seek(ends_.empty() ? 0 : ends_.back()) || file_.write(bytes) != bytes.size()) fail();
-  ends_.push_back(file_.pos());
+  try {
+    pages_.push_back(write(bytes));
+  } catch (const std::runtime_error&) {
+    if (inMemory_ + bytes.size() > kMostInMemory) throw;
+    inMemory_ += bytes.size();
+    pages_.push_back({.inMemory = bytes});
+  }
 }
 
 void PageFile::truncate(int count) {
   const QMutexLocker lock(&mutex_);
-  ends_.resize(std::min(ends_.size(), size_t(count)));
+  pages_.resize(std::min(pages_.size(), size_t(count)));
 }
 
 int PageFile::count() const {
   const QMutexLocker lock(&mutex_);
-  return int(ends_.size());
+  return int(pages_.size());
 }
 
 Page PageFile::page(int index) const {
   QMutexLocker lock(&mutex_);
-  const qint64 end = ends_.at(index), begin = index == 0 ? 0 : ends_[index - 1];
-  const QByteArray bytes = file_.seek(begin) ? file_.read(end - begin) : QByteArray();
-  if (bytes.size() != end - begin) fail();
+  const Stored& stored = pages_.at(index);
+  QByteArray bytes = stored.inMemory;
+  if (bytes.isEmpty()) {
+    if (file_.seek(stored.begin)) bytes = file_.read(stored.size);
+    if (bytes.size() != stored.size) fail();
+  }
   lock.unlock();
 
   Page page;

@@ -14,11 +14,17 @@ static constexpr auto kLongestAnswer = 5s;
 // The PDF that is handed to the printer. Shared with the thread that writes it, so that it goes after both.
 class SpoolFile {
  public:
-  ~SpoolFile() { folder_.removeRecursively(); }
-  QString path() const { return folder_.filePath("print.pdf"); }
+  ~SpoolFile() {
+    if (!folder_.isEmpty()) QDir(folder_).removeRecursively();
+  }
+  QString path() const { return QDir(folder_).filePath("print.pdf"); }
+  QString make() {
+    folder_ = GetFreeTempDir();
+    return path();
+  }
 
  private:
-  QDir folder_{GetFreeTempDir()};
+  QString folder_;
 };
 
 Delivery::Delivery(QList<PageJob> jobs, std::shared_ptr<PageFile> made, Destination destination, QWidget* parent)
@@ -98,12 +104,13 @@ void Delivery::made(const LongJob::Outcome& outcome) {
   if (outcome.error || !isForPrinter() || pages_->count() == 0) return takeNext();
   const auto& setup = std::get<PrinterSetup>(destination_);
   spool_ = std::make_shared<SpoolFile>();
-  write({.path = spool_->path(), .title = current_.title, .firstPage = setup.firstPage, .lastPage = setup.lastPage});
+  write({.title = current_.title, .firstPage = setup.firstPage, .lastPage = setup.lastPage});
 }
 
 void Delivery::write(SaveRequest request) {
   if (!isForPrinter()) request.permissions = current_.permissions();
-  writing_->start([request, pages = pages_, spool = spool_](LongJob::Worker& worker) {
+  writing_->start([request, pages = pages_, spool = spool_](LongJob::Worker& worker) mutable {
+    if (spool) request.path = spool->make();
     savePages(*pages, request, [&](int done, int total) {
       worker.stopIfCancelled();
       worker.report(done, total);
@@ -114,7 +121,10 @@ void Delivery::write(SaveRequest request) {
 void Delivery::written(const LongJob::Outcome& outcome) {
   if (!making_) return;
   if (outcome.cancelled) return reject();
-  if (outcome.error) tell(outcome.error->message());
+  if (outcome.error) {
+    if (isForPrinter()) emit refused();
+    tell(outcome.error->message());
+  }
   if (!isForPrinter()) return accept();
   if (outcome.error) return takeNext();
   const auto& setup = std::get<PrinterSetup>(destination_);

@@ -80,10 +80,11 @@ TEST_F(ControlsTest, NumberEditRefusesWhenLeftAndTakesTheLastValidTextBack) {
 TEST_F(ControlsTest, PickListFindsWhatIsTypedInAnyPageAndWidensItsFilter) {
   withDialog([](QDialog& dialog) {
     type("vau");
+    press(Qt::Key_Down);  // moves the list
+    EXPECT_EQ(static_cast<TGenSrchLstobjFrm&>(dialog).chosen().front().device, 141);
     press(Qt::Key_F8);
     QTest::mouseClick(dialog.findChildren<QCheckBox*>().at(1), Qt::LeftButton);
     EXPECT_EQ(dialog.windowTitle(), "Area List");
-    EXPECT_TRUE(dialog.grab().save("/tmp/editors-picklist.png"));
     press(Qt::Key_F8);
     press(Qt::Key_F8);
     press(Qt::Key_F7);
@@ -137,7 +138,6 @@ TEST_F(ControlsTest, RangeDialogChecksWhenAccepted) {
     press(Qt::Key_Return);
     edits[0]->setText("2");
     edits[3]->setText("20");
-    dialog.grab().save("/tmp/editors-range.png");
     press(Qt::Key_Return);
   });
   const auto range = askRange(workspace.data, question, {.panel = 1}, nullptr);

@@ -29,6 +29,10 @@ QToolButton* findButton(Picture picture, const QString& hint) {
   return button;
 }
 
+bool isStepInList(int key) {
+  return key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+}
+
 }  // namespace
 
 TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const SearchListInfo& list, int panel,
@@ -203,6 +207,8 @@ void TGenSrchLstobjFrm::keyPressEvent(QKeyEvent* event) {
     findNeighbour(false);
   else if (event->key() == Qt::Key_F8)
     findNeighbour(true);
+  else if (focusWidget() == find_ && isStepInList(event->key()))
+    static_cast<QObject*>(list_)->event(event);  // not sent: what it doesn't take would come back here
   else
     QDialog::keyPressEvent(event);
 }

@@ -39,4 +39,26 @@ TEST(UdpSockets, ListenOnAfterADatagramThatWasNotThere) {
   EXPECT_TRUE(comesTrue([&] { return kernel.isAllRead(); }));
 }
 
+// The panel sends it again, to whoever has the line then.
+TEST(UdpSockets, DeliverNothingToAClosedPort) {
+  const QHostAddress own(loopback(1)), theirs(loopback(2));
+  QUdpSocket panel;
+  ASSERT_TRUE(panel.bind(theirs));
+  UdpSockets sockets(own);
+  UdpTransport transport({.udp = true}, sockets, theirs.toString(), QString::number(panel.localPort()));
+  ASSERT_TRUE(transport.open());
+  int events = 0, turns = 0;
+  QObject::connect(&transport, &Transport::received, [&] { ++events; });
+  QObject::connect(&sockets, &UdpSockets::turnEnds, [&] { ++turns; });
+  const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
+  for (const bool isOpen : {true, false}) {
+    panel.writeDatagram(sim::encode(event, sim::Wire::Udp), own, panel.localPort());
+    sockets.afterAnswers(transport, [] {});  // takes what has arrived
+    if (!isOpen) transport.close();
+    const int before = turns;
+    ASSERT_TRUE(comesTrue([&] { return turns >= before + 2; }));
+    EXPECT_EQ(events, 1) << isOpen;
+  }
+}
+
 }  // namespace

@@ -102,7 +102,8 @@ void UdpSockets::deliverSome(std::deque<Arrived>& waiting, std::chrono::millisec
   for (const QDeadlineTimer turn(time); !waiting.empty() && !turn.hasExpired();) {
     const Arrived next = std::move(waiting.front());
     waiting.pop_front();
-    if (next.transport) next.instead ? next.instead() : emit next.transport->received(next.frame);
+    if (!next.transport || !next.transport->isOpen()) continue;  // another system may be current by now
+    next.instead ? next.instead() : emit next.transport->received(next.frame);
   }
   emit turnEnds();
 }

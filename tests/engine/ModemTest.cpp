@@ -93,6 +93,22 @@ TEST_F(Modem, AnswersAPanelThatCalls) {
   EXPECT_THAT(modemEvents(), ElementsAre("MODEM Connected OK"));
 }
 
+// Somebody has the wrong number, and the modem says nothing when he hangs up.
+TEST_F(Modem, AnswersAPanelAfterACallerWithoutModem) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(1, true, 1);
+  line_.nextCalls({Call::RingsOnly});
+  line_.ring();
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: MODEM Answer Timeout"); }));
+  ASSERT_TRUE(comesTrue([this] {
+    line_.ring();
+    return line_.isConnected();
+  }));
+  ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_EQ(dials(), 0);
+  EXPECT_THAT(modemEvents(), ElementsAre("MODEM Connected OK"));
+}
+
 TEST_F(Modem, GivesUpOnABusyLine) {
   start(DialStyle::MultiRing, 1);
   line_.nextCalls({Call::Busy});

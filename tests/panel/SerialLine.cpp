@@ -131,8 +131,7 @@ void ModemLine::obey(const QByteArray& command) {
   if (command == "ATA") {
     if (state_ != State::Ringing) return say("NO CARRIER");
     ringing_.stop();
-    dialling_.start(timings_.connect);
-    return;
+    return dial();
   }
   if (command.startsWith("ATH")) {
     state_ = State::Idle;

@@ -250,7 +250,7 @@ void ModemPort::callFailed(Failure failure) {
     hangUp();
   else
     enter(State::Listening);
-  emit failed(failure);
+  if (dialledPanel_ != 0) emit failed(failure);  // who has called may call again
 }
 
 // A call reaches the panels of one place. Who calls by himself is found out by asking all.

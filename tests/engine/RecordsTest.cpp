@@ -272,6 +272,19 @@ TEST_F(RecordsOnTheirWay, AnInputMadeDuringAnUploadKeepsItsType) {
   EXPECT_EQ(engine_.database->find("INPUTS", {1, 3, 200}).value_or(Row()).integer("TYPEDESC"), 5);
 }
 
+TEST_F(RecordsOnTheirWay, NoDataOfAnEmptySlotKeepsTheModulesBehindIt) {
+  store({"COMMDEVICE", 3, {{"EXPANDERTYPE", 3}}});
+  TCommand devices(engine_.site, RecordType::CommDevice);
+  devices.DownloadAll(3);
+  carryOut();
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, [this](const sim::HostFrame& request) {
+    if (request.data == QByteArray::fromHex("3702")) panel_.misbehave({.fault = sim::Fault::Refusal, .code = 5});
+  });
+  devices.UploadAll(3);
+  carryOut();
+  EXPECT_EQ(engine_.database->find("COMMDEVICE", {1, 3, 3})->integer("EXPANDERTYPE"), 3);
+}
+
 // Names, and the second event flags of arming stations and doors, travel apart from the records.
 TEST_F(RecordsOnTheirWay, AChangeOfWhatTravelsApartStaysDuringAnUpload) {
   store({"DGP", 1, {{"DGPTYP", 1}, {"POLLDGP", true}}});

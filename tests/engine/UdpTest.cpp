@@ -177,6 +177,7 @@ INSTANTIATE_TEST_SUITE_P(
         AnswerCase{"BufferFull", sim::Trouble{.fault = Fault::Refusal, .times = 6, .code = 2}, true},
         AnswerCase{"Refused", sim::Trouble{.fault = Fault::Refusal, .code = 3}, false, "Command Failed"},
         AnswerCase{"Unknown", sim::Trouble{.fault = Fault::Refusal, .code = 7}, false, "Command Not Supported"},
+        AnswerCase{"NoData", sim::Trouble{.fault = Fault::Refusal, .code = 5}, false, "No Data"},
         AnswerCase{"SendAgain", sim::Trouble{.fault = Fault::Refusal, .times = 3, .code = 8}, true},
         AnswerCase{"LogInAgain", sim::Trouble{.fault = Fault::Refusal, .code = 9}, true},
         AnswerCase{"OldAnswer", sim::Trouble{.fault = Fault::OldSequence}, true},

@@ -30,6 +30,12 @@ bool isSentOnce(const Command& command) {
                                    RequestType::UploadReaderFollowup, RequestType::UploadCommPathUser});
 }
 
+// Communication devices are asked for one by one, and a slot may be empty.
+bool hasMoreSlots(const Command& command) {
+  return command.record == RecordType::CommDevice && command.request == RequestType::Upload &&
+         command.last > command.first;
+}
+
 // Ids are used again. What the panel remembers of a sending is about no row that was never sent.
 bool wasSentLast(const QueuedCommand& command, const TDrova& panel) {
   return panel.sending.command == command.id && command.sends > 0;
@@ -57,14 +63,14 @@ QString named(const Command& command) {
 }
 
 // What a refusal says to the operator; nothing when the command isn't a failure.
-QString refusalText(quint8 code, bool isUdp) {
+QString refusalText(quint8 code, const Command& command, bool isUdp) {
   switch (code) {
     case RC_CommandFailed:
       return "Command Failed";
     case RC_Undefined:
       return "Undefined";
     case RC_NoData:
-      return isUdp ? "" : "No Data";
+      return isUdp && TDrovaCmd::mayFindNothing(command) ? "" : "No Data";
     case RC_CommandNotSupported:
       return "Command Not Supported";
     default:
@@ -75,6 +81,14 @@ QString refusalText(quint8 code, bool isUdp) {
 }  // namespace
 
 TDrovaCmd::TDrovaCmd(Engine& engine) : engine_(engine), records_(engine.site.database) {}
+
+bool TDrovaCmd::mayFindNothing(const Command& command) {
+  using enum RequestType;
+  return isOneOf(command.request,
+                 {Upload, UploadDescription, UploadDoorTrigger, UploadCommPathUser, UploadReader, UploadReaderFollowup,
+                  Status, GetNodeType, DrovanteerVersion, AlarmBuffer, AlarmBufferRecord, AccessBuffer,
+                  AccessBufferRecord, Delete, DeleteDescription, DeleteDoorTrigger});
+}
 
 std::optional<Exchange> TDrovaCmd::next(std::vector<int> panels, const QDateTime& now) {
   CommandQueue& queue = engine_.site.queue;
@@ -175,8 +189,7 @@ void TDrovaCmd::acknowledged(const Exchange& exchange) {
   const QueuedCommand& command = *exchange.command;
   CodecOutcome outcome = exchange.codec->acknowledged();
   keepWhatIsNewer(command, outcome.changes);
-  const bool hasMore = command.record == RecordType::CommDevice && command.request == RequestType::Upload &&
-                       command.last > command.first;
+  const bool hasMore = hasMoreSlots(command);
   Transaction transaction(engine_.commits.join());
   if (TimedUsers::isChange(command)) LogTimedDownload(command);
   carryOut(command, outcome, hasMore ? std::max(outcome.lastDevice, command.first) + 1 : kDone);
@@ -244,8 +257,8 @@ void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
   } else {
     CodecOutcome outcome = exchange.codec->refused(code);
     keepWhatIsNewer(command, outcome.changes);
-    const QString text = refusalText(code, engine_.portOf(panel).isUdp());
-    carryOut(command, outcome, code == RC_NoData ? kDone : kGivenUp);
+    const QString text = refusalText(code, command, engine_.portOf(panel).isUdp());
+    carryOut(command, outcome, code != RC_NoData ? kGivenUp : hasMoreSlots(command) ? command.first + 1 : kDone);
     if (!text.isEmpty()) addFailedCommand(command, text);
   }
 }

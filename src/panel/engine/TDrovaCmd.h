@@ -16,6 +16,9 @@ class TDrovaCmd {
  public:
   explicit TDrovaCmd(Engine& engine);
 
+  // Questions and deletions: "No Data" answers them like anything else. Other commands weren't carried out then.
+  static bool mayFindNothing(const Command& command);
+
   // The next command for one of these panels. What needs no sending is done on the way, what can't be sent is given up.
   std::optional<Exchange> next(std::vector<int> panels, const QDateTime& now);
 

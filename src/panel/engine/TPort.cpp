@@ -41,13 +41,6 @@ void ReportUnopenedPorts(Engine& engine) {
                   "\n\nAnother device (e.g. mouse) may be using the port.");
 }
 
-// To these "No Data" is an answer like any other.
-bool reads(const Command& command) {
-  using enum RequestType;
-  return command.request == Upload || command.request == UploadDescription || command.request == UploadDoorTrigger ||
-         command.request == UploadCommPathUser;
-}
-
 }  // namespace
 
 TPort::TPort(Engine& engine, const Row& row, std::optional<int> zeroPanel)
@@ -474,7 +467,7 @@ void TPort::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame)
     return engine_.commits.afterwards([this, &panel] { engine_.contact.check(panel); });
   }
   if (frame.code == RC_BufferFull) enter(State::Hold, engine_.options.timings.bufferFull);
-  if (frame.code == RC_NoData && !isUdp() && !reads(*exchange.command)) pauseForReSync(panel);
+  if (frame.code == RC_NoData && !isUdp() && !TDrovaCmd::mayFindNothing(*exchange.command)) pauseForReSync(panel);
   engine_.commands.refused(exchange, frame.code);
 }
 

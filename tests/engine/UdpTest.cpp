@@ -33,6 +33,25 @@ TEST_F(Udp, StoresEachEventOnceAndConfirmsIt) {
   EXPECT_EQ(event.text("ALARMDETAILS"), "Drova 3 Input Alarm: Input 12 Area 1");
 }
 
+// Its clock and its sequence byte begin anew each time.
+TEST(UdpPanel, TellsTheSameAlarmAfterEachLossOfPower) {
+  RunningEngine engine;
+  engine.addUdpPort(1);
+  engine.addPanel(3, 1, DialStyle::Udp);
+  engine.communications.start(1);
+  for (const int losses : {1, 2}) {
+    sim::UdpLine line{loopback(2)};
+    line.repeatEventsEvery(30ms);
+    sim::SimulatedPanel& panel = line.add({.address = 3});
+    ASSERT_TRUE(comesTrue([&] { return panel.isLoggedIn(); }));
+    panel.misbehave({.fault = Fault::Deaf});  // the confirmation gets lost, so the event comes again
+    panel.report(QByteArray::fromHex("65C4D673000C0001"));
+    ASSERT_TRUE(comesTrue([&] { return panel.confirmedEvents() == 1; }));
+    EXPECT_EQ(engine.events().count(0), losses);
+    QTest::qWait(int(engine.communications.engine()->settings.panelTimeOut.count()));
+  }
+}
+
 TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
   ASSERT_TRUE(engine_.isSettled(3));
   panel_.vanish();

@@ -63,6 +63,7 @@ class TDrova {
   // UDP: the event stored last. When its confirmation gets lost it comes again.
   std::optional<quint8> eventSequence;
   QByteArray eventRecord;
+  QDeadlineTimer nextRepetition{0};  // comes before
 
   // Commands. What is said about the sending of a row ends with the row.
   struct Sending {

@@ -1,5 +1,7 @@
 #include "panel/engine/TPort.h"
 
+#include "base/ByteReader.h"
+#include "base/PanelTime.h"
 #include "core/records/Panels.h"
 #include "panel/engine/Engine.h"
 #include "panel/engine/links/ModemTransport.h"
@@ -39,6 +41,12 @@ void ReportUnopenedPorts(Engine& engine) {
   if (names.isEmpty()) return;
   engine.tellOnce("The following Comm Port(s) could not be initialised:" + names +
                   "\n\nAnother device (e.g. mouse) may be using the port.");
+}
+
+bool isOfLastDays(const QByteArray& event) {
+  constexpr int kDays = 30;  // a panel may have been out of reach for so long
+  const QDateTime time = DecodePanelTime1990(ByteReader(event).number(4).value_or(0));
+  return std::abs(time.daysTo(QDateTime::currentDateTime())) <= kDays;
 }
 
 }  // namespace
@@ -399,7 +407,7 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
     return setLamp(PortLamp::Receiving);
   }
   if (panel.isSilent) engine_.events.panelReturned(panel.number);  // on the network it speaks before any login
-  const bool isRepeated = isUdp() && panel.eventSequence == frame.sequence && panel.eventRecord == frame.data;
+  const bool isRepeated = isRepetition(panel, frame);
   if (!isRepeated && !engine_.events.StoreEvent(panel.number, frame.data)) {
     panel.mayHoldEvent = true;
     return setLamp(PortLamp::Fault);
@@ -411,6 +419,7 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
   }
   panel.eventSequence = frame.sequence;
   panel.eventRecord = frame.data;
+  panel.nextRepetition.setRemainingTime(engine_.settings.panelTimeOut);
   const auto confirm = [this, &panel, sequence = *frame.sequence] {
     log("Send ACK ");
     transmit({.type = MessageType::Poll, .panel = panel.address, .acknowledge = true}, sequence);
@@ -422,6 +431,12 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
     panel.mayHoldEvent = true;
     setLamp(PortLamp::Fault);
   });
+}
+
+// After a loss of power the clock and the sequence byte may begin anew: what looks the same later is another event.
+bool TPort::isRepetition(const TDrova& panel, const PanelFrame& frame) const {
+  if (!isUdp() || panel.eventSequence != frame.sequence || panel.eventRecord != frame.data) return false;
+  return !panel.nextRepetition.hasExpired() || isOfLastDays(frame.data);
 }
 
 void TPort::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {

@@ -129,6 +129,16 @@ TEST_F(ShellWindowsTest, ClosingAllWindowsClosesAnOpenQuestionUnanswered) {
   EXPECT_EQ(database->rows("ALUSER").size(), 1u);
 }
 
+TEST_F(ShellWindowsTest, ALoweredThresholdCountsWhenTheQueueHasBeenSent) {
+  addSystem(1, false);
+  const QDateTime tomorrow = QDateTime::currentDateTime().addDays(1);
+  database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 700'000}, {"DROVANO", 3}});
+  database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 800'001}, {"DROVANO", 3}, {"SENDDATETIME", tomorrow}});
+  open();
+  EXPECT_EQ(form->site().queue.count(1), 1);
+  EXPECT_EQ(form->site().queue.timedCount(1), 1);
+}
+
 TEST_F(ShellWindowsTest, PreferencesKeepAThresholdThatIsNotInTheList) {
   database->execute("CONFIG", R"(UPDATE "CONFIG" SET "DATA" = '600000' WHERE "DESCRIPTION" = 'CmdThreshold')");
   database->execute("CONFIG", R"(DELETE FROM "CONFIG" WHERE "DESCRIPTION" = 'ShowMap')");

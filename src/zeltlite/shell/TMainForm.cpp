@@ -61,6 +61,16 @@ void endDialogs() {
   }
 }
 
+// A lowered threshold counts when the queue has been sent: a command above it would wait for a time that it hasn't.
+int highestOrdinaryCommand(TMyDatabase& database) {
+  const QString highest = R"(SELECT MAX("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
+                             WHERE "SYSTEMNO" = ? AND "SENDDATETIME" IS NULL)";
+  int id = 0;
+  for (const Row& system : database.rows("ALRMSYS"))
+    id = std::max(id, database.select("CMDQUE", highest, {system.value("SYSTEMNO")}).front().integer("COMMANDID"));
+  return id;
+}
+
 }  // namespace
 
 TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCommunications& makeCommunications)
@@ -252,7 +262,8 @@ void TMainForm::start() {
     if (error.kind() == DatabaseError::Kind::Damaged) throw;
     showError("Unable to load data from table. " + error.message());
   }
-  site_.session.NonTimedCommandThreshold = std::max(kLeastThreshold, site_.preferences.CmdThreshold);
+  site_.session.NonTimedCommandThreshold =
+      std::max({kLeastThreshold, site_.preferences.CmdThreshold, highestOrdinaryCommand(site_.database)});
   chooseSystem();
   login_.start(!site_.preferences.LogoutAtStartup);
 }

@@ -123,11 +123,11 @@ TEST_F(NetworkFaults, TheSaveErrorStandsUntilEventsAreStoredAgainAndNoneIsLost) 
   ASSERT_TRUE(comesTrue([&] { return shell.saveError.startsWith("MORVA SAVE ERROR"); }));
   panel.comeBack();
   ASSERT_TRUE(isSettled(3));
-  EXPECT_FALSE(shell.saveError.isEmpty());
+  EXPECT_FALSE(shell.saveError.isEmpty() || communications.storesEvents());
   refuseNothing();
   ASSERT_TRUE(comesTrue([&] { return events().size() >= 3; }));
   EXPECT_THAT(events().first(3), ElementsAre(-201, -200, -201));
-  EXPECT_TRUE(shell.saveError.isEmpty());
+  EXPECT_TRUE(shell.saveError.isEmpty() && communications.storesEvents());
 }
 
 TEST_F(NetworkFaults, NothingOfATurnWhoseCommitFailsIsConfirmedOrLost) {

@@ -81,6 +81,14 @@ TEST_F(UserDialogsTest, TheMusterSaysWhosePassagesAreMissing) {
     }
 }
 
+TEST_F(UserDialogsTest, TheMusterSaysThatNoPassageIsStored) {
+  workspace.data.session.GlobalSystemLive = true;
+  workspace.panels.isDiskFull = true;
+  DoMuster_Report(1);
+  dialog()->accept();
+  EXPECT_TRUE(prints("What the panels report can't be stored. People may be missing here"));
+}
+
 TEST(TMusterDlg, MissesNobodyWhenSummerTimeBeganOrEndedMeanwhile) {
   const InTimeZone zone("Europe/Berlin");
   const std::tuple<QDateTime, int, QTime> cases[] = {

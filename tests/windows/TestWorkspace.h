@@ -43,6 +43,8 @@ class TestWorkspace : public Workspace {
   struct : StoppedCommunications {
     std::vector<PanelState> states;
     std::vector<PanelState> SaveState() const override { return states; }
+    bool isDiskFull = false;
+    bool storesEvents() const override { return !isDiskFull; }
   } panels;
 
   TDataModule1& site() override { return data; }

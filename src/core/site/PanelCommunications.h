@@ -85,6 +85,7 @@ class PanelCommunications : public QObject {
   virtual bool PortUsesCom(int port, int com) const = 0;
   virtual int DrovaCount() const = 0;
   virtual std::vector<PanelState> SaveState() const = 0;
+  virtual bool storesEvents() const { return true; }  // false: not now, as while the disk is full
 
   // Stores a computer event as if the panel had reported it: the 12 bytes of a panel event. Also while nothing runs.
   virtual void StoreEvent(int panel, const QByteArray& record) = 0;

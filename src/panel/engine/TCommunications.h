@@ -23,6 +23,7 @@ class TCommunications : public PanelCommunications {
   bool PortUsesCom(int port, int com) const override;
   int DrovaCount() const override;
   std::vector<PanelState> SaveState() const override;
+  bool storesEvents() const override { return !isRunning() || !engine_->events.isFailing(); }
   void StoreEvent(int panel, const QByteArray& record) override;
 
   void Dial(int panel) override;

@@ -103,7 +103,10 @@ QString TMusterDlg::silence() const {
     silent.insert(panel.integer("DROVANTEERNO"));
   for (const PanelState& panel : workspace().communications().SaveState())
     if (panel.mode != 0 && panel.onLine && panel.responding) silent.erase(panel.panel);
-  return silent.empty() ? QString() : "Not answering: Drovanteer " + listed(silent) + '.';
+  QStringList reasons;
+  if (!workspace().communications().storesEvents()) reasons += "What the panels report can't be stored.";
+  if (!silent.empty()) reasons += "Not answering: Drovanteer " + listed(silent) + '.';
+  return reasons.join(' ');
 }
 
 void TMusterDlg::addTimeAndSide() {

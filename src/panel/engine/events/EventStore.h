@@ -21,6 +21,7 @@ class EventStore {
   void storeOwnEvent(int panel, const QByteArray& record);
   void catchUp();
   void stop();  // nothing waits to be stored here any more
+  bool isFailing() const { return !saveError_.isEmpty(); }
 
   // Alarms whose log entry got lost go back into the log.
   void RepairEventTables();

@@ -107,6 +107,27 @@ TEST_F(WorkerTest, InTheHourThatComesTwiceSchedulesWaitForItsSecondPass) {
   EXPECT_EQ(readBackup(results[2].written).size(), 1u);
 }
 
+TEST_F(WorkerTest, AClockThatWasAYearAheadForAWhileStopsNoSchedule) {
+  queue.AddJob(fullBackup(folder.path()));
+  const WallTime first{{2025, 5, 1}, {3, 0}};
+  TJob events{.RunTime = first, .Period = RunPeriod::Yearly, .SystemNo = 1, .ToTime = first, .Folder = folder.path()};
+  events.ArchiveName = "first";
+  queue.AddJob(events);
+  events.RunTime.date = {2027, 1, 1};  // the operator's own
+  queue.AddJob(events);
+  ASSERT_TRUE(haveEnded(2));
+  clock = clock.addYears(1);
+  ASSERT_TRUE(haveEnded(4));
+  clock = clock.addYears(-1);
+  const auto waiting = [&] {
+    QStringList texts;
+    for (const TJob& job : queue.jobs()) texts += job.RunTime.text("ddMMyy") + ' ' + job.ArchiveName;
+    return texts;
+  };
+  EXPECT_TRUE(comesTrue([&] { return waiting().first() == "040525 fullBck_040525"; }));
+  EXPECT_THAT(waiting(), ElementsAre("040525 fullBck_040525", "010526 bck_010525010526", "010127 first"));
+}
+
 TEST_F(WorkerTest, TheEndOfTheSessionAbortsTheJobAndBeginsNoOther) {
   const InstanceLock mainProgram("MorvaMainApp");  // for which the purge waits
   queue.AddJob({.kind = JobKind::Purge, .SystemNo = 1});

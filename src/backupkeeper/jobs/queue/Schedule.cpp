@@ -24,6 +24,13 @@ void advance(RunPeriod period, WallTime& time, int& ownDay) {
   time.date = std::min(time.date, kLastDate);
 }
 
+TJob named(TJob job) {
+  const JobKindSpec& spec = specOf(job.kind);
+  job.Description = spec.describe(job);
+  job.ArchiveName = spec.archiveName(job);
+  return job;
+}
+
 }  // namespace
 
 WallTime NextRunDate(RunPeriod period, const WallTime& time, int ownDay) {
@@ -44,6 +51,14 @@ TJob asRunAt(TJob job, const WallTime& now) {
   return job;
 }
 
+TJob broughtBackTo(const WallTime& now, TJob job) {
+  if (job.Period == RunPeriod::Once || job.runDay == 0) return job;
+  for (WallTime before; (before = PreviousRunDate(job.Period, job.RunTime, job.runDay)) > now; job.RunTime = before)
+    for (const auto time : {&TJob::FromTime, &TJob::ToTime, &TJob::UpTo})
+      if ((job.*time).date < kLastDate) job.*time = PreviousRunDate(job.Period, job.*time, job.endDay);
+  return named(job);
+}
+
 std::optional<TJob> Reschedule(const TJob& ended, const WallTime& now) {
   const JobKindSpec& spec = specOf(ended.kind);
   if (spec.repeats == Repeats::Never || ended.Period == RunPeriod::Once) return {};
@@ -57,7 +72,5 @@ std::optional<TJob> Reschedule(const TJob& ended, const WallTime& now) {
     if (ended.Status == JobStatus::Ok) next.FromTime = ended.ToTime;  // otherwise it takes that span along
     advance(next.Period, next.ToTime, next.endDay);
   }
-  next.Description = spec.describe(next);
-  next.ArchiveName = spec.archiveName(next);
-  return next;
+  return named(next);
 }

@@ -11,5 +11,9 @@ WallTime PreviousRunDate(RunPeriod period, const WallTime& time, int ownDay = 0)
 // The job as it runs now: one that makes up for missed runs is named after today.
 TJob asRunAt(TJob job, const WallTime& now);
 
+// The schedule of a clock that was far ahead, now that it is set back: else nothing would run until it is there again.
+// One that has never run stays at the operator's own time.
+TJob broughtBackTo(const WallTime& now, TJob job);
+
 // The run that follows one that has ended with its Status; none after "Once".
 std::optional<TJob> Reschedule(const TJob& ended, const WallTime& now);

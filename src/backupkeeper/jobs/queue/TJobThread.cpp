@@ -42,6 +42,8 @@ std::optional<TJob> TJobThread::dueJob() const {
 }
 
 void TJobThread::poll() {
+  const WallTime before = std::exchange(lastPoll_, now());
+  if (WallTime{lastPoll_.date.addDays(1), lastPoll_.time} < before) queue_.clockWasSetBack(lastPoll_);
   queue_.save();
   if (Busy()) return;
   if (!chores_.empty()) {

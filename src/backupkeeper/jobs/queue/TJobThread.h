@@ -42,6 +42,7 @@ class TJobThread : public QObject {
   const Clock clock_;
   TQueue::Filter mayRun_ = [](const TJob&) { return true; };
   std::deque<std::function<void()>> chores_;
+  WallTime lastPoll_ = now();
   QTimer poll_{this};
   LongJob thread_;
 };

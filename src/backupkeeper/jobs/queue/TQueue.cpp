@@ -79,6 +79,15 @@ void TQueue::interrupt(int id, const WallTime& now) {
   publish();
 }
 
+void TQueue::clockWasSetBack(const WallTime& now) {
+  for (const TJob& job : std::vector(jobs_))
+    if (const TJob earlier = broughtBackTo(now, job); !isExecuting(job) && earlier != job) {
+      RemoveJob(job.Id);
+      insert(earlier);
+    }
+  publish();
+}
+
 std::vector<TJob>::iterator TQueue::find(int id) {
   return std::ranges::find(jobs_, id, &TJob::Id);
 }

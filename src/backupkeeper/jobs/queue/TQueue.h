@@ -37,6 +37,7 @@ class TQueue : public QObject {
   std::optional<TJob> NextDueJob(const WallTime& now, const Filter& mayRun) const;
   void finish(int id, JobStatus status, const WallTime& now);
   void interrupt(int id, const WallTime& now);  // by the end of the program
+  void clockWasSetBack(const WallTime& now);
   void save();                                  // what couldn't be saved before
 
  signals:

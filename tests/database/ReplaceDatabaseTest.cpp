@@ -56,6 +56,36 @@ TEST_F(ReplaceDatabase, OthersStayOutAndAFailureChangesNothing) {
   }
 }
 
+TEST_F(ReplaceDatabase, WhatAKilledProgramHasLeftTakesNoRoomForGood) {
+  const auto die = [](QSqlDatabase& old, const DatabaseAlias& fresh) {
+    packInto(old, fresh.database);
+    raise(SIGKILL);
+  };
+  EXPECT_EXIT(replaceDatabase(database.alias(), {}, die), testing::KilledBySignal(SIGKILL), "");
+  EXPECT_EQ(files(), QStringList({"site.db", "site.db.new"}));
+  database.reopen();
+  removeUnfinished(database.alias());
+  database.close();
+  EXPECT_EQ(files(), QStringList{"site.db"});
+  EXPECT_TRUE(hasArea(name));
+}
+
+TEST_F(ReplaceDatabase, SaysWhatItsAccountMayNotChange) {
+  const QString folder = QFileInfo(name).path();
+  ASSERT_EQ(chmod(qPrintable(folder), 0755), 0);
+  ASSERT_EQ(chmod(qPrintable(name), 0444), 0);
+  const auto packAsOther = [&] {
+    if (geteuid() == 0 && setuid(4711) != 0) return;
+    try {
+      packDatabase(database.alias());
+    } catch (const DatabaseError& error) {
+      std::cerr << error.what();
+    }
+    std::exit(0);
+  };
+  EXPECT_EXIT(packAsOther(), testing::ExitedWithCode(0), "This account may not change .*site.db");
+}
+
 // As after a power cut: the newest row is in the log alone.
 TEST_F(ReplaceDatabase, TheLogGoesWithTheOldFile) {
   for (const bool mayBeDamaged : {false, true}) {

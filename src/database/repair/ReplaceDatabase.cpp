@@ -19,6 +19,7 @@ namespace {
 using Kind = DatabaseError::Kind;
 
 constexpr const char* kLogs[] = {"-wal", "-shm"};
+const QString kNew = ".new";
 
 // With the reason of the system call that has just failed.
 [[noreturn]] void fail(const QString& file) {
@@ -38,16 +39,20 @@ void createEmpty(const QString& name) {
   ::close(file);
 }
 
+void removeWithLogs(const QString& name) {
+  for (const char* part : {"", "-wal", "-shm", "-journal"}) QFile::remove(name + part);
+}
+
 // The file beside the database in which the next one is made. Gone with this, unless it has taken the name.
 class NewFile {
  public:
   explicit NewFile(const DatabaseAlias& database) : alias(database) {
-    alias.database += ".new";
-    remove();
+    alias.database += kNew;
+    removeWithLogs(alias.database);
     QDir().mkpath(QFileInfo(alias.database).path());
     createEmpty(alias.database);
   }
-  ~NewFile() { remove(); }
+  ~NewFile() { removeWithLogs(alias.database); }
   Q_DISABLE_COPY_MOVE(NewFile)
 
   void finish() const {
@@ -57,11 +62,6 @@ class NewFile {
   }
 
   DatabaseAlias alias;
-
- private:
-  void remove() const {
-    for (const char* part : {"", "-wal", "-shm", "-journal"}) QFile::remove(alias.database + part);
-  }
 };
 
 // The only connection to a database, for as long as this lives.
@@ -80,6 +80,8 @@ class LockedFile {
 
   void lock(bool mayBeDamaged) try {
     if (!file_.exists()) throw DatabaseError(Kind::Damaged, "There is no database " + file_.fileName());
+    if (const QString part = unwritablePart({.database = file_.fileName()}); !part.isEmpty())
+      throw DatabaseError(Kind::Other, "This account may not change " + part);
     if (!connection.open()) throw SqliteDialect().error(connection.lastError());
     if (mayBeDamaged) run("PRAGMA writable_schema = ON");  // so a file that is cut short still answers
     for (const char* statement : {"PRAGMA locking_mode = EXCLUSIVE", "BEGIN EXCLUSIVE", "ROLLBACK"}) run(statement);
@@ -157,6 +159,18 @@ void replaceDatabase(const DatabaseAlias& alias, const OldFile& oldFile, const B
   // Who waits for the old file must give up before it is free: in write-ahead mode he would write its pages into the
   // new one's log.
   if (oldFile.mayBeDamaged) QThread::msleep(Dialect::kBusyTimeout * 3 / 2);
+}
+
+void removeUnfinished(const DatabaseAlias& open) {
+  removeWithLogs(QFileInfo(open.database).canonicalFilePath() + kNew);
+}
+
+QString unwritablePart(const DatabaseAlias& alias) {
+  if (!alias.isEmbedded()) return {};
+  const QString file = QFileInfo(alias.database).canonicalFilePath();
+  for (const QString& needed : QStringList{file, file + "-wal", file + "-shm", QFileInfo(file).path()})
+    if (QFile::exists(needed) && !QFileInfo(needed).isWritable()) return needed;
+  return {};
 }
 
 void requireAlone(const DatabaseAlias& alias) {

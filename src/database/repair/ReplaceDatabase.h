@@ -25,6 +25,13 @@ using BringDatabase = std::function<void(QSqlDatabase& old, const DatabaseAlias&
 // the old one in its place and nothing beside it. For a thread of its own.
 void replaceDatabase(const DatabaseAlias& alias, const OldFile& oldFile, const BringDatabase& bring);
 
+// What a program that was killed meanwhile has left. The database must be open: then no other is replacing it.
+void removeUnfinished(const DatabaseAlias& open);
+
+// The file or folder that this account would have to change, and may not. The engine opens such a database without a
+// word, and fails at the first writing.
+QString unwritablePart(const DatabaseAlias& alias);
+
 // Fails as busy while any other connection is open, for work that changes the file in its place. It keeps nobody out.
 void requireAlone(const DatabaseAlias& alias);
 

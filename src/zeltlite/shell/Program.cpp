@@ -9,6 +9,7 @@
 #include "core/work/RepairReport.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
+#include "database/repair/ReplaceDatabase.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
@@ -36,15 +37,6 @@ const QString kRestoreQuestion =
     "in the same location as where the last backup is retrieved.\n2. Auto-Restore may take a while to complete "
     "(depending "
     "on the size of the database).";
-
-// The engine would open such a database without a word, and fail at the first alarm.
-QString unwritable(const DatabaseAlias& alias) {
-  if (alias.engine != DatabaseAlias::Engine::SQLite) return {};
-  const QString file = QFileInfo(alias.database).canonicalFilePath();
-  for (const QString& needed : QStringList{file, file + "-wal", file + "-shm", QFileInfo(file).path()})
-    if (QFile::exists(needed) && !QFileInfo(needed).isWritable()) return needed;
-  return {};
-}
 
 }  // namespace
 
@@ -78,7 +70,7 @@ void Program::start() {
 
 void Program::create() try {
   createDatabase(alias_);
-  if (const QString file = unwritable(alias_); !file.isEmpty())
+  if (const QString file = unwritablePart(alias_); !file.isEmpty())
     return fail(
         QString("The database %1 can't be written: this account may not change %2.").arg(alias_.database, file));
   checkVersion();
@@ -160,6 +152,7 @@ void Program::checkDatabase() {
 
 void Program::openSite() try {
   database_.emplace(alias_);
+  if (alias_.isEmbedded()) removeUnfinished(alias_);
   form_ = std::make_unique<TMainForm>(*database_, allWindows(),
                                       [](TDataModule1& site) { return makePanelCommunications(site); });
   connect(form_.get(), &TMainForm::closed, this, &Program::end, Qt::QueuedConnection);

@@ -303,6 +303,18 @@ TEST_F(UserEditorTest, APanelThatComesBackIntoUseIsSaidToLackTheChanges) {
   EXPECT_EQ(workspace.shell.said.filter("Download all users to it").size(), 1);
 }
 
+TEST_F(UserEditorTest, WhoeverDeletesSomebodyInsideLearnsThatTheMusterListWillMissHim) {
+  for (const int number : {1, 2}) addUser(number, "Smith");
+  database.update("USERS", {1, 1}, {{"LSTDR_REGION", 3}, {"LSTDR_TIME", QDateTime({2024, 1, 2}, {8, 0})}});
+  openEditor();
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};
+  for (int user = 1; user <= 2; ++user) press(Qt::Key_F5);
+  const QStringList asked = boxes.takeTexts();
+  EXPECT_TRUE(asked.value(0).contains("last seen in region 3 (02/01/2024 08:00:00)"));
+  EXPECT_EQ(asked.mid(1), QStringList{"Confirm Delete"});
+  EXPECT_THAT(database.rows("USERS"), IsEmpty());
+}
+
 TEST_F(UserEditorTest, AGroupForADeletedUserDoesNotGoToTheNextHolderOfTheNumberUnasked) {
   addUser(1, "Smith", doors(1, 0));
   openEditor();

@@ -106,6 +106,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   bool hasNewTerm(Row record) const;
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
+  void confirmDelete() override;
   void DeleteShownRecord() override;
   Row bulkFields(bool onlyModified) override;
   void writeOther(const QVariantList& key, Row fields) override;
@@ -360,6 +361,18 @@ void TE_UserFrm::WriteRecord(const Row& changes) {
                       (user ? rows().withChanges(UserGroups(user->bytes("GROUPS"))) : rows().groups()).bytes());
     storeUser(site(), change);
   });
+}
+
+// Nobody would look for him in a fire.
+void TE_UserFrm::confirmDelete() {
+  const Row user = database().find(table(), key()).value_or(Row());
+  if (user.integer("LSTDR_REGION") == 0) return TZeltForm::confirmDelete();
+  const QString question =
+      "This user was last seen in region %1 (%2). "
+      "Once deleted he is missing on the muster list, even if he is still there.\n\nConfirm Delete";
+  if (!confirm(question.arg(user.text("LSTDR_REGION"), user.dateTime("LSTDR_TIME").toString("dd/MM/yyyy HH:mm:ss")),
+               Buttons::NoByDefault))
+    throw Stopped();
 }
 
 void TE_UserFrm::DeleteShownRecord() {

@@ -314,6 +314,8 @@ TEST_F(UsersTest, BuildingCardsKeepsWhatUsersHave) {
   storeUser(site, {1, {}, {{kNewer, cardOfRawData({}, BuildRawCard26({0, 1001}))}}});
   storeUser(site, {1001});
   storeUser(site, {1002, {{"PINCARDNO", EncodeOperatorPassword("4711")}}});
+  storeUser(site, {1003, {}, {{kNewer, numbered(12, 1003)}}});
+  storeUser(site, {1003, {}, {{kNewer, cardOfRawData({}, {})}}});
   for (const int number : {kPlain, kNewer}) BuildUserCards(*database, panel(number));
   EXPECT_EQ(pinOn(1, kPlain) + '/' + pinOn(1001, kPlain) + '/' + pinOn(1002, kPlain),
             '/' + PinCardNumber(1001) + "/4711");
@@ -321,6 +323,7 @@ TEST_F(UsersTest, BuildingCardsKeepsWhatUsersHave) {
   EXPECT_EQ(rawDataOf(card(1, kNewer)), BuildRawCard26({0, 1001}));
   EXPECT_EQ(rawDataOf(card(1001, kNewer)), "");
   EXPECT_EQ(rawDataOf(card(1002, kNewer)), BuildRawCard26({0, 1002}));
+  EXPECT_EQ(rawDataOf(card(1003, kNewer)), "") << "it was taken away";
 }
 
 TEST_F(UsersTest, CardsOfARemovedPanelBecomeVoidEachTime) {

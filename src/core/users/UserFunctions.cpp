@@ -17,9 +17,14 @@ bool hasSiteCode(const Row& card) {
   return card.text("SITECODE").toUInt() != 0;
 }
 
+// A stored row without numbers: he has no card there, and it may have been taken away from him.
+bool isWithoutCard(const Row& card) {
+  return card.has("CARDNO") && !numbersOf(card);
+}
+
 // A card that the format can't hold, or that is another's, isn't made.
 void buildRawCard(TMyDatabase& database, const Row& panel, const QString& siteCode, Row& card) {
-  if (hasSiteCode(card) || !rawDataOf(card).isEmpty()) return;
+  if (hasSiteCode(card) || !rawDataOf(card).isEmpty() || isWithoutCard(card)) return;
   const int user = card.integer("DEVICENO");
   try {
     const Row built = cardOfNumbers(panel, siteCode, QString::number(user));

@@ -31,7 +31,7 @@ QString GetPanelSiteCode(TMyDatabase& database, int system, int panel);  // "0" 
 void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser = 1, int lastUser = 65'535);
 
 // Gives the users first to last a card on a panel, whose row of DROVA need not be stored yet: their number under the
-// panel's site code. Raw data and PINs that a row holds stay.
+// panel's site code. Raw data and PINs that a row holds stay, and a card that was taken away doesn't come back.
 void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int last = 65'535);
 // Those of them whose card it would make or change.
 QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last);

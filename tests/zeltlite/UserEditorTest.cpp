@@ -315,7 +315,7 @@ TEST_F(UserEditorTest, WhoeverDeletesSomebodyInsideLearnsThatTheMusterListWillMi
   EXPECT_THAT(database.rows("USERS"), IsEmpty());
 }
 
-TEST_F(UserEditorTest, AGroupForADeletedUserDoesNotGoToTheNextHolderOfTheNumberUnasked) {
+TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNumberUnasked) {
   addUser(1, "Smith", doors(1, 0));
   openEditor();
   typeIntoCell(kNewest, DoorGroup, "2");
@@ -325,6 +325,8 @@ TEST_F(UserEditorTest, AGroupForADeletedUserDoesNotGoToTheNextHolderOfTheNumberU
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), HasSubstr("he is Jones now"));
   EXPECT_EQ(groupsOf(1), "000000000000");
+  click(form, "KVZ Teach Mode");
+  EXPECT_THROW(teach(card), UserRefusal);
 }
 
 TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgainIfWanted) {

@@ -445,7 +445,9 @@ void TE_UserFrm::teach(const QString& card) {
     change.cards[rows().panelNumber(row)] = cardOfRawData(rows().panel(row), card);
   }
   Transaction transaction(database());
-  if (!database().exists(table(), key())) throw UserRefusal("This user has been deleted meanwhile.");
+  const auto now = database().find(table(), key());
+  if (!now || fullNameOf(*now) != fullNameOf(stored()))
+    throw UserRefusal("This user has been deleted or renamed meanwhile.");
   storeUser(site(), change);
   transaction.commit();
   for (const auto& [panel, fields] : change.cards) rows().dropTypedCard(panel);

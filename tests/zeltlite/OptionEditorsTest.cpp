@@ -325,15 +325,18 @@ TEST_F(OptionEditorsTest, UsersFollowTheirRenamedDepartment) {
   for (const auto& [system, user, department] : users)
     database.insert("USERS", {{"SYSTEMNO", system}, {"DEVICENO", user}, {"DEPARTMENT", department}});
   TZeltForm* form = open("TE_DepartmentFrm");
-  const auto rename = [&](const QString& name) {
+  const auto rename = [&](const QString& name, const QString& asked = {}) {
     enter(form, "DESCRIPTION", name);
-    EXPECT_EQ(save(form), "");
+    EXPECT_EQ(save(form).section('.', 0, 0), asked);
     QStringList departments;
     for (const Row& user : database.rows("USERS")) departments += user.text("DEPARTMENT");
     return departments.join(' ');
   };
   EXPECT_EQ(rename("Depot"), "Depot Office Stores");
-  EXPECT_EQ(rename("Office"), "Office Office Stores");
+  const QString merging = "Another department is called Office already";
+  EXPECT_EQ(rename("Office", merging), "Depot Office Stores");
+  boxes.answers = {QMessageBox::Yes};
+  EXPECT_EQ(rename("Office", merging), "Office Office Stores");
   EXPECT_EQ(rename("Yard"), "Office Office Stores");  // the second department still has that name
 
   QStringList journal;

@@ -78,6 +78,8 @@ void TE_DepartmentFrm::aroundStoring(const std::function<void()>& store) {
   const QString before = isNew() ? QString() : database().find(table(), key()).value_or(Row()).text("DESCRIPTION");
   const QString after = pages().text("DESCRIPTION");
   if (before.isEmpty() || after.isEmpty() || before == after || hasNamesake(before)) return store();
+  const QString merging = "Another department is called %1 already. The users of %2 join its own for good.\nContinue?";
+  if (hasNamesake(after) && !confirm(merging.arg(after, before), Buttons::NoByDefault)) throw Stopped();
   const Refusal unfinished{QString("The department is still called %1, but some of its users may be in %2 already.\n"
                                    "Save it again to finish the renaming.")
                                .arg(before, after),

@@ -172,6 +172,10 @@ TEST_P(UserReportsTest, TheMusterListsWhomNoUploadHasBrought) {
   EXPECT_THAT(muster(false), Says("\n7 (not uploaded yet) 3 02/01/2024 08:00:00\n"));
   EXPECT_THAT(muster(false), testing::Not(Says("\n8 ")));
   EXPECT_THAT(muster(true), Says("\n8 (not uploaded yet) 4 "));
+  add("REGION", 3, {{"DROVANTEERNO", 1}, {"DESCRIPTION", "Hall"}});
+  EXPECT_THAT(printed(*database, "DoUsersByRegion_Report").simplified(),
+              Says("Region: 1.3 Desc: Hall Time Last Door First Name Surname ID 02/01/2024 08:00:00 "
+                   "(not uploaded yet) 7 1"));
 }
 
 TEST_P(UserReportsTest, AUserPrintsWithGroupsAndCardsButWithoutHisPin) {

@@ -108,23 +108,30 @@ class RegionPanels {
 
 void locatedUsers(const ReportSpec& spec, ReportData& data, const EachRow& each) {
   const RegionPanels panels(data);
-  std::map<int, Rows> byPanel;  // the users of one region number
-  int region = 0;
-  const auto endRegion = [&] {
-    for (auto& [panel, users] : std::exchange(byPanel, {}))
-      for (Row& user : users) each(user.set("REGIONPANEL", panel));
-  };
   const QVariant chosen = data.run.more.value(TMusterDlg::kRegion);
   QStringList regions;
   for (const int number : panels.numbers())
     if (chosen.isNull() || chosen == number) regions += QString::number(number);
   if (regions.isEmpty()) return;
-  walkUsers({R"("LSTDR_REGION" IN ()" + regions.join(", ") + ')'}, spec, data, [&](const Row& user) {
-    if (user.integer("LSTDR_REGION") != region) endRegion();
-    region = user.integer("LSTDR_REGION");
-    if (panels.contains(region)) byPanel[panels.panelOf(user)].push_back(user);  // else he has left since the sorting
+
+  // The users come by region, and in each they are listed by panel.
+  std::map<int, std::map<int, Rows>> found;
+  const auto listBelow = [&](int region) {
+    for (; !found.empty() && found.begin()->first < region; found.erase(found.begin()))
+      for (auto& [panel, users] : found.begin()->second)
+        for (Row& user : users) each(user.set("REGIONPANEL", panel));
+  };
+  const EachRow add = [&](const Row& user) {
+    const int region = user.integer("LSTDR_REGION");
+    if (panels.contains(region)) found[region][panels.panelOf(user)].push_back(user);  // else he has left meanwhile
+  };
+  const RowCondition isThere{R"("LSTDR_REGION" IN ()" + regions.join(", ") + ')'};
+  unknownUsers(isThere, data, add);
+  walkUsers(isThere, spec, data, [&](const Row& user) {
+    listBelow(user.integer("LSTDR_REGION"));
+    add(user);
   });
-  endRegion();
+  listBelow(ReportRun::kLastNumber);
 }
 
 // Also on every page: whoever is missing may have gone through the door of a panel that isn't heard.

@@ -34,7 +34,10 @@ const OutsideArchive::Entry& databaseIn(const OutsideArchive& archive, const Edi
 QString makeKeepFolder(const QString& beside) {
   const QString all = QDir(beside).filePath("OldDBBackup");
   const QString dated = datedPath(all + '/');
-  if (!QDir().mkpath(dated)) throw JobError("Cannot create " + (QFileInfo(all).isDir() ? dated : all));
+  if (!QDir().mkpath(dated))
+    throw JobError("Cannot create " + (QFileInfo(all).isDir() ? dated : all) +
+                   "\n\nThe old database is kept there. If the backup lies on a disk that can't be written, copy it to "
+                   "another, and restore it from that.");
   putOnDisk(all);
   putOnDisk(beside);
   return dated;

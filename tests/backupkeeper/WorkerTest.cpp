@@ -107,25 +107,22 @@ TEST_F(WorkerTest, InTheHourThatComesTwiceSchedulesWaitForItsSecondPass) {
   EXPECT_EQ(readBackup(results[2].written).size(), 1u);
 }
 
-TEST_F(WorkerTest, AClockThatWasAYearAheadForAWhileStopsNoSchedule) {
+TEST_F(WorkerTest, AClockThatWasAYearAheadForAWhileStopsNoBackup) {
   queue.AddJob(fullBackup(folder.path()));
-  const WallTime first{{2025, 5, 1}, {3, 0}};
-  TJob events{.RunTime = first, .Period = RunPeriod::Yearly, .SystemNo = 1, .ToTime = first, .Folder = folder.path()};
-  events.ArchiveName = "first";
-  queue.AddJob(events);
-  events.RunTime.date = {2027, 1, 1};  // the operator's own
-  queue.AddJob(events);
-  ASSERT_TRUE(haveEnded(2));
+  TJob planned = fullBackup(folder.path());
+  planned.RunTime.date = {2027, 1, 1};
+  queue.AddJob(planned);
+  ASSERT_TRUE(haveEnded(1));
   clock = clock.addYears(1);
-  ASSERT_TRUE(haveEnded(4));
+  ASSERT_TRUE(haveEnded(2));
   clock = clock.addYears(-1);
   const auto waiting = [&] {
-    QStringList texts;
-    for (const TJob& job : queue.jobs()) texts += job.RunTime.text("ddMMyy") + ' ' + job.ArchiveName;
-    return texts;
+    QStringList dates;
+    for (const TJob& job : queue.jobs()) dates += job.RunTime.text("dd/MM/yyyy");
+    return dates;
   };
-  EXPECT_TRUE(comesTrue([&] { return waiting().first() == "040525 fullBck_040525"; }));
-  EXPECT_THAT(waiting(), ElementsAre("040525 fullBck_040525", "010526 bck_010525010526", "010127 first"));
+  EXPECT_TRUE(comesTrue([&] { return waiting().first() == "04/05/2025"; }));
+  EXPECT_THAT(waiting(), ElementsAre("04/05/2025", "01/01/2027"));
 }
 
 TEST_F(WorkerTest, TheEndOfTheSessionAbortsTheJobAndBeginsNoOther) {

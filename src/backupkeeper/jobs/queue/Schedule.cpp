@@ -52,10 +52,8 @@ TJob asRunAt(TJob job, const WallTime& now) {
 }
 
 TJob broughtBackTo(const WallTime& now, TJob job) {
-  if (job.Period == RunPeriod::Once || job.runDay == 0) return job;
-  for (WallTime before; (before = PreviousRunDate(job.Period, job.RunTime, job.runDay)) > now; job.RunTime = before)
-    for (const auto time : {&TJob::FromTime, &TJob::ToTime, &TJob::UpTo})
-      if ((job.*time).date < kLastDate) job.*time = PreviousRunDate(job.Period, job.*time, job.endDay);
+  if (specOf(job.kind).repeats != Repeats::LatestRun || job.Period == RunPeriod::Once || job.runDay == 0) return job;
+  for (WallTime before; (before = PreviousRunDate(job.Period, job.RunTime, job.runDay)) > now;) job.RunTime = before;
   return named(job);
 }
 

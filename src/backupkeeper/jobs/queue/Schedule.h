@@ -12,7 +12,8 @@ WallTime PreviousRunDate(RunPeriod period, const WallTime& time, int ownDay = 0)
 TJob asRunAt(TJob job, const WallTime& now);
 
 // The schedule of a clock that was far ahead, now that it is set back: else nothing would run until it is there again.
-// One that has never run stays at the operator's own time.
+// Should this clock be the wrong one, a single run makes up for it. So jobs that run for every period are left alone,
+// as is one that has never run: its time is the operator's own.
 TJob broughtBackTo(const WallTime& now, TJob job);
 
 // The run that follows one that has ended with its Status; none after "Once".

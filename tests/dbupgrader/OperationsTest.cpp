@@ -120,21 +120,22 @@ TEST_F(OperationsTest, AVeryOldDatabaseLosesBlankPicturesIfAskedAndGetsPinsAndHe
       {"INSERT INTO USERS (SYSTEMNO, DEVICENO, PINCARDNO, PICTURE) VALUES (1, 1, 'a', ZEROBLOB(899)), (1, 2, 'b', "
        "ZEROBLOB(900))",
        "INSERT INTO USERSCARDS (SYSTEMNO, DEVICENO, RECTYPE, DROVANTEERNO, PINCARDNO) VALUES (1, 1, 0, 1, NULL), (1, "
-       "2, 0, 1, 'own')",
+       "2, 0, 1, 'own'), (1, 1, 0, 2, NULL), (1, 2, 0, 2, 'a')",
        "INSERT INTO INPUTS (SYSTEMNO, DROVANTEERNO, DEVICENO, HELPFNAME) VALUES (1, 1, 1, 'Door'), (1, 1, 2, 'none')"});
   const auto stateAfterUpdateOf = [&](const QString& version) {
     stamp(version);
     EXPECT_EQ(update(), Result::Updated) << errors;
-    return (answer("SELECT LENGTH(PICTURE) FROM USERS") + answer("SELECT PINCARDNO FROM USERSCARDS ORDER BY DEVICENO") +
+    return (answer("SELECT LENGTH(PICTURE) FROM USERS") +
+            answer("SELECT PINCARDNO FROM USERSCARDS ORDER BY DROVANTEERNO, DEVICENO") +
             answer("SELECT HELPDOC FROM INPUTS"))
         .join(", ");
   };
-  EXPECT_EQ(stateAfterUpdateOf("2.5"), "899, 900, -, own, -, -");
-  EXPECT_EQ(stateAfterUpdateOf("1.047"), "899, 900, a, own, Call the porter, -");
+  EXPECT_EQ(stateAfterUpdateOf("2.5"), "899, 900, -, own, -, a, -, -");
+  EXPECT_EQ(stateAfterUpdateOf("1.047"), "899, 900, a, own, -, a, Call the porter, -");
   EXPECT_THAT(watcher.questions, IsEmpty());
-  EXPECT_EQ(stateAfterUpdateOf("1.04"), "899, 900, a, own, Call the porter, -");
+  EXPECT_EQ(stateAfterUpdateOf("1.04"), "899, 900, a, own, -, a, Call the porter, -");
   watcher.flushesImages = true;
-  EXPECT_EQ(stateAfterUpdateOf("1.04"), "-, 900, a, own, Call the porter, -");
+  EXPECT_EQ(stateAfterUpdateOf("1.04"), "-, 900, a, own, -, a, Call the porter, -");
   EXPECT_THAT(watcher.questions.filter("database version < 1.05"), SizeIs(2));
 }
 

@@ -26,13 +26,21 @@ void FlushBlankUserImages(UpdateContext& context, TMyDatabase& database) {
   database.execute("USERS", R"(UPDATE "USERS" SET "PICTURE" = NULL WHERE LENGTH("PICTURE") < ?)", {kSmallestPhoto});
 }
 
+// Where somebody else already has a card with the PIN, the empty one is meant: else either would pass for the other.
 void CopyPinCodesToCards(UpdateContext& context, TMyDatabase& database) {
   const auto step = announced(context, "Copying pincodes from Users to userscards");
   database.execute("USERSCARDS", R"(UPDATE "USERSCARDS" SET "PINCARDNO" =
                                       (SELECT "USERS"."PINCARDNO" FROM "USERS"
                                        WHERE "USERS"."SYSTEMNO" = "USERSCARDS"."SYSTEMNO"
                                        AND "USERS"."DEVICENO" = "USERSCARDS"."DEVICENO")
-                                    WHERE COALESCE("PINCARDNO", '') = '')");
+                                    WHERE COALESCE("PINCARDNO", '') = '' AND NOT EXISTS
+                                      (SELECT 1 FROM "USERS" INNER JOIN "USERSCARDS" "OTHER"
+                                       ON "OTHER"."SYSTEMNO" = "USERS"."SYSTEMNO"
+                                       AND "OTHER"."DROVANTEERNO" = "USERSCARDS"."DROVANTEERNO"
+                                       AND "OTHER"."PINCARDNO" = "USERS"."PINCARDNO"
+                                       WHERE "USERS"."SYSTEMNO" = "USERSCARDS"."SYSTEMNO"
+                                       AND "USERS"."DEVICENO" = "USERSCARDS"."DEVICENO"
+                                       AND "OTHER"."DEVICENO" <> "USERS"."DEVICENO"))");
 }
 
 void LoadInputHelpDocs(UpdateContext& context, TMyDatabase& database) {

@@ -12,6 +12,7 @@
 #include "zeltlite/monitoring/MonitoringWindows.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 #include "zeltlite/monitoring/TDrovaState.h"
+#include "zeltlite/shell/StrayPresses.h"
 #include "zeltlite/shell/notices/AlarmNotice.h"
 
 namespace {
@@ -136,9 +137,11 @@ TEST_F(MonitoringTest, NoAlarmIsAcknowledgedBeforeItWasSeen) {
   QTest::mouseDClick(ack, Qt::LeftButton);
   QTest::mouseRelease(ack, Qt::LeftButton);
   EXPECT_EQ(site.alarms.count(), 2);
+  const StrayPresses asInTheMainWindow(nullptr);
   press(Qt::Key_A, Qt::AltModifier);
+  EXPECT_TRUE(comesTrue([&] { return site.alarms.count() == 1; }));
   QTest::simulateEvent(window, true, Qt::Key_A, Qt::AltModifier, "a", true);  // the key is held
-  EXPECT_EQ(site.alarms.count(), 1);
+  EXPECT_FALSE(ack->isDown());
 
   alarm("Smoke");
   QTest::mouseClick(findButton(window, "Ack A&ll"), Qt::LeftButton);
@@ -162,11 +165,11 @@ TEST_F(MonitoringTest, AnAlarmDealtWithElsewhereMakesNoOtherTakeItsPlaceUnseen) 
   site.alarms.refresh();
   type("swept");
   press(Qt::Key_A, Qt::AltModifier);
+  EXPECT_TRUE(comesTrue([&] { return site.alarms.response(newest) == "Glass swept"; }));
   EXPECT_TRUE(site.alarms.find(oldest));
-  EXPECT_EQ(site.alarms.response(newest), "Glass swept");
   EXPECT_EQ(response->toPlainText(), "");
   press(Qt::Key_A, Qt::AltModifier);
-  EXPECT_TRUE(site.alarms.isEmpty());
+  EXPECT_TRUE(comesTrue([&] { return site.alarms.isEmpty(); }));
   EXPECT_FALSE(window->isVisible());
 }
 

@@ -14,6 +14,7 @@
 #include "machine/DatabaseAliases.h"
 #include "machine/programs/Programs.h"
 #include "machine/programs/WindowMessages.h"
+#include "support/FindButton.h"
 #include "support/RemoveAlias.h"
 #include "support/TestServer.h"
 #include "windows/dialogs/TMessageForm.h"
@@ -414,6 +415,34 @@ TEST_F(ShellLifeTest, AHeldAltKeyDoesNothingInTheNextWindow) {
   EXPECT_TRUE(access->isDown());
 }
 
+TEST_F(ShellLifeTest, ASecondPressDoesNothingInTheNextWindow) {
+  windows.add({.key = "TE_AreaFrm", .create = [](Workspace&) { return new QPushButton("&Access"); }});
+  open();
+  auto* access = static_cast<QPushButton*>(form->open("TE_AreaFrm"));
+  ASSERT_EQ(keyboard(), access);
+  QPushButton closed("Ack");
+  QTest::mouseClick(&closed, Qt::LeftButton);
+  QTest::mouseDClick(access, Qt::LeftButton);
+  EXPECT_FALSE(access->isDown());
+
+  const auto send = [](QWidget& control, QEvent::Type type, int moment) {
+    QKeyEvent key(type, Qt::Key_A, Qt::AltModifier);
+    key.setTimestamp(moment);
+    QApplication::sendEvent(&control, &key);
+  };
+  const auto pressAgain = [access](int moment) {
+    qt_sendShortcutOverrideEvent(access, moment, Qt::Key_A, Qt::AltModifier);
+  };
+  send(closed, QEvent::ShortcutOverride, 5000);
+  pressAgain(5500);
+  EXPECT_FALSE(access->isDown());
+  send(*access, QEvent::KeyRelease, 9000);
+  pressAgain(9000);
+  EXPECT_FALSE(access->isDown()) << "a held key that Qt hasn't recognised";
+  pressAgain(9500);
+  EXPECT_TRUE(access->isDown());
+}
+
 TEST_F(ShellLifeTest, AnotherAlarmLeavesTheKeyboardToTheResponse) {
   open();
   form->site().preferences.MaximizeCheck = true;
@@ -587,6 +616,19 @@ TEST_F(ShellLifeTest, AnAlarmHidesNoQuestion) {
   ASSERT_TRUE(QTest::qWaitForWindowExposed(form->find("TAlarmRespFrm")));
   QTest::qWait(200);
   EXPECT_EQ(QApplication::topLevelAt(question.geometry().center()), &question) << "nothing else takes a click";
+}
+
+TEST_F(ShellLifeTest, AClickForWhatANewAlarmCoversDoesNotAcknowledgeIt) {
+  open();
+  PendingAlarms& alarms = form->site().alarms;
+  form->site().events.AddInternalAlarm("Smoke");
+  alarms.refresh();
+  auto* ack = findButton(form->open("TAlarmRespFrm", Opening::WithoutKeyboard), "&Ack");
+  QTest::mouseClick(ack, Qt::LeftButton);
+  EXPECT_FALSE(alarms.isEmpty());
+  ASSERT_TRUE(comesTrue([ack] { return ack->isEnabled(); }));
+  QTest::mouseClick(ack, Qt::LeftButton);
+  EXPECT_TRUE(alarms.isEmpty());
 }
 
 TEST_F(ShellLifeTest, UsbPanelIsFoundOnItsNewPort) {

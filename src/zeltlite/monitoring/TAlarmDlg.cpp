@@ -17,7 +17,7 @@ TAlarmDlg::TAlarmDlg(Workspace& workspace)
 
 void TAlarmDlg::alarmsChanged() {
   refresh();
-  const bool hasAlarms = currentRow().has_value();
+  const bool hasAlarms = !workspace_.site().alarms.isEmpty();
   if (hadAlarms_ && !hasAlarms) close();  // the last one has been dealt with
   hadAlarms_ = hasAlarms;
 }

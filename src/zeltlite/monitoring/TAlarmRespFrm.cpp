@@ -4,7 +4,6 @@
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
-#include <QShortcut>
 
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
@@ -104,10 +103,6 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
     if (const auto number = shownNumber()) acknowledge({*number});
   });
   ack_->installEventFilter(this);
-  ack_->setShortcut({});  // a held key would deal with alarms that nobody has read
-  auto* ackKey = new QShortcut(QKeySequence("Alt+A"), this);
-  ackKey->setAutoRepeat(false);
-  connect(ackKey, &QShortcut::activated, ack_, &QPushButton::click);
   // An alarm that nobody has seen yet stays.
   connect(ackAll_, &QPushButton::clicked, this, [this] { acknowledge(site_.alarms.numbers()); });
   connect(map_, &QPushButton::clicked, this, [this] {
@@ -120,6 +115,10 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
   connect(&site_.alarms, &PendingAlarms::changed, this, &TAlarmRespFrm::alarmsChanged);
   connect(&site_.alarms, &PendingAlarms::currentChanged, this, &TAlarmRespFrm::showAlarm);
+  constexpr int kMoment = 1000;
+  moment_.setSingleShot(true);
+  moment_.setInterval(kMoment);
+  connect(&moment_, &QTimer::timeout, this, &TAlarmRespFrm::enableButtons);
 
   const int current = site_.alarms.current();
   showAlarm(site_.alarms.find(current) ? current : site_.alarms.newest());
@@ -133,6 +132,13 @@ TAlarmRespFrm::~TAlarmRespFrm() {
 // The second half of a double click would deal with the next alarm, which nobody has read.
 bool TAlarmRespFrm::eventFilter(QObject* object, QEvent* event) {
   return (object == ack_ && event->type() == QEvent::MouseButtonDblClick) || QDialog::eventFilter(object, event);
+}
+
+// A window that comes by itself may get a click that was meant for what it covers.
+void TAlarmRespFrm::showEvent(QShowEvent* event) {
+  if (testAttribute(Qt::WA_ShowWithoutActivating) && !event->spontaneous()) moment_.start();
+  enableButtons();
+  QDialog::showEvent(event);
 }
 
 void TAlarmRespFrm::hideEvent(QHideEvent* event) {
@@ -164,7 +170,7 @@ void TAlarmRespFrm::showAlarm(int number) {
   if (shownNumber() == number) return;
   keepResponse();
   alarm_ = site_.alarms.find(number);
-  for (QWidget* button : {ack_, ackAll_}) button->setEnabled(alarm_.has_value());
+  enableButtons();
   map_->setEnabled(alarm_ && workspace_.allowed("TMapsFrm"));
   response_->setEnabled(alarm_.has_value());
   const Row alarm = alarm_.value_or(Row());
@@ -175,6 +181,10 @@ void TAlarmRespFrm::showAlarm(int number) {
   response_->document()->setModified(false);
   showUser(alarm);
   if (alarm_) site_.alarms.setCurrent(number);
+}
+
+void TAlarmRespFrm::enableButtons() {
+  for (QWidget* button : {ack_, ackAll_}) button->setEnabled(alarm_ && !moment_.isActive());
 }
 
 void TAlarmRespFrm::showUser(const Row& alarm) {

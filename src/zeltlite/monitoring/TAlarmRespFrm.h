@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDialog>
+#include <QTimer>
 #include <optional>
 
 #include "database/Row.h"
@@ -25,8 +26,10 @@ class TAlarmRespFrm : public QDialog {
 
   void go(Place place);
   void showAlarm(int number);
+  void enableButtons();
   void showUser(const Row& alarm);
   bool eventFilter(QObject* object, QEvent* event) override;
+  void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
   std::optional<int> shownNumber() const;
   void keepResponse();
@@ -38,6 +41,7 @@ class TAlarmRespFrm : public QDialog {
   Workspace& workspace_;
   TDataModule1& site_;
   std::optional<Row> alarm_;
+  QTimer moment_;  // after it has come by itself
 
   QLabel* date_;
   QLabel* details_;

@@ -2,7 +2,6 @@
 
 #include <QAbstractButton>
 #include <QApplication>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QMdiArea>
 #include <QMdiSubWindow>
@@ -32,19 +31,8 @@ AltKeys::AltKeys(QMdiArea* windows) : QObject(windows), windows_(windows) {
   qApp->installEventFilter(this);
 }
 
-// A held key would go on in another window when the one that it was meant for has closed.
-static bool isHeldAltKey(const QEvent& event) {
-  if (event.type() != QEvent::ShortcutOverride) return false;
-  const auto& key = static_cast<const QKeyEvent&>(event);
-  return key.isAutoRepeat() && key.modifiers().testFlag(Qt::AltModifier);
-}
-
 // Qt gives a key that several want to each of them in turn, and a button then only takes the focus.
 bool AltKeys::eventFilter(QObject*, QEvent* event) {
-  if (isHeldAltKey(*event)) {
-    event->accept();
-    return true;
-  }
   if (event->type() != QEvent::Shortcut) return false;
   const auto& shortcut = static_cast<const QShortcutEvent&>(*event);
   const QMdiSubWindow* active = windows_->activeSubWindow();

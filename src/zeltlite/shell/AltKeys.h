@@ -4,8 +4,7 @@
 
 class QMdiArea;
 
-// Where a button or label of the active window has the same Alt key as a menu, the window comes first. None of
-// these keys repeats.
+// Where a button or label of the active window has the same Alt key as a menu, the window comes first.
 class AltKeys : public QObject {
  public:
   explicit AltKeys(QMdiArea* windows);

@@ -17,6 +17,7 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/program/Box.h"
 #include "zeltlite/shell/AltKeys.h"
+#include "zeltlite/shell/StrayPresses.h"
 
 namespace {
 
@@ -92,6 +93,7 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   new AltKeys(this);
+  new StrayPresses(this);
   wallpaper_.load(dataFile(DataFolder::Images, "largelogo.bmp"));
   connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);
 }

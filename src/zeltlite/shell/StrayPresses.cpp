@@ -1,0 +1,57 @@
+#include "zeltlite/shell/StrayPresses.h"
+
+#include <QApplication>
+#include <QMdiSubWindow>
+#include <QMouseEvent>
+
+static QWidget* windowOf(QObject* receiver) {
+  auto* widget = qobject_cast<QWidget*>(receiver);
+  while (widget && !widget->isWindow() && !qobject_cast<QMdiSubWindow*>(widget)) widget = widget->parentWidget();
+  return widget;
+}
+
+StrayPresses::StrayPresses(QObject* parent) : QObject(parent) {
+  qApp->installEventFilter(this);
+}
+
+bool StrayPresses::eventFilter(QObject* receiver, QEvent* event) {
+  switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+      return isStrayClick(receiver, *event);
+    case QEvent::KeyRelease:
+      released_ = static_cast<QKeyEvent*>(event)->timestamp();
+      return false;
+    case QEvent::ShortcutOverride:
+    case QEvent::KeyPress:
+      if (!isStrayKey(receiver, *event)) return false;
+      event->accept();  // or it would still be a shortcut
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool StrayPresses::isStrayClick(QObject* receiver, const QEvent& event) {
+  if (!receiver->isWidgetType()) return false;
+  const quint64 moment = static_cast<const QMouseEvent&>(event).timestamp();
+  return isStray({.window = windowOf(receiver), .moment = moment}, event.type() == QEvent::MouseButtonDblClick);
+}
+
+// A held key comes as a release and a press of the same moment, which Qt takes for real ones when the second isn't
+// there yet.
+bool StrayPresses::isStrayKey(QObject* receiver, const QEvent& event) {
+  constexpr quint64 kUnseen = 1000;  // milliseconds; whoever presses in a rhythm doesn't see so soon what has changed
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  if (!key.modifiers().testFlag(Qt::AltModifier) || key.key() == Qt::Key_Alt) return false;
+  if (key.isAutoRepeat() || (released_ != 0 && key.timestamp() == released_)) return true;
+  const Press press{.window = windowOf(receiver), .moment = key.timestamp(), .key = key.key()};
+  return isStray(press, press.key == last_.key && press.moment - last_.moment < kUnseen);
+}
+
+// The same press comes several times: to a control, and to those around it when that doesn't take it.
+bool StrayPresses::isStray(const Press& press, bool isSecond) {
+  if (press.moment == last_.moment) return isLastStray_;
+  const Press before = std::exchange(last_, press);
+  return isLastStray_ = isSecond && before.window != press.window;
+}

@@ -105,7 +105,7 @@ TEST_F(AccessEditorsTest, ARuleIsShownFromItsValueAlone) {
   EXPECT_EQ(boxes.takeTexts().size(), 1);
   enter(form, "RULE4_NUMBER", "26");
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Saved, but not sent: DGP 3 does not exist."));
   const Row macro = *database.find("CONTRLRM", {1, kNewest, 3, 1});
   for (const auto& [field, value] : {std::pair("RULE1_CALCVAL", 4093),
                                      {"RULE2_CALCVAL", 700},
@@ -123,8 +123,20 @@ TEST_F(AccessEditorsTest, AMacroNeedsItsControllerAndGetsTheAreasOfItsModel) {
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Controller 1 does not exist"));
   add("CONTRLR", kV8, 1);
+  add("DGP", kV8, 1);
   press(Qt::Key_F3);
   EXPECT_EQ(database.find("CONTRLRM", {1, kV8, 1, 1}).value_or(Row()).integer("RULE1_CALCVAL"), 544);
+
+  // On its way to a panel of another model a condition must not get lost.
+  add("CONTRLR", kNewest, 1);
+  form->New1Click(kV8);
+  kinds(form, 2)->setCurrentText("Area Secure");
+  enter(form, "RULE2_NUMBER", "16");
+  form->keyEdit("DROVANTEERNO")->setFocus();
+  form->keyEdit("DROVANTEERNO")->selectAll();
+  type(QString::number(kNewest));
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("A kind must be chosen for this rule."));
 }
 
 TEST_F(AccessEditorsTest, LiftsReachTheirControllerUpToTheLast) {

@@ -82,6 +82,7 @@ class TE_CtlMcrlogicFrm : public TZeltForm {
   void fieldChanged(const QString& column) override;
   void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
+  void saved(const Row& changes) override;
   QString BuildCaption() const override {
     return TZeltForm::BuildCaption() + QString(" , Macro %1").arg(recordNumber());
   }
@@ -89,14 +90,14 @@ class TE_CtlMcrlogicFrm : public TZeltForm {
  private:
   int controller() const { return key()[2].toInt(); }
   MacroKinds kinds(int rule) const { return kindsOf(database(), rule, controller()); }
-  int storedValue(int rule) const { return isNew() ? 0 : stored().integer(ruleField(rule, "CALCVAL")); }
+  QVariant storedValue(int rule) const { return isNew() ? QVariant() : stored().integer(ruleField(rule, "CALCVAL")); }
   void showValue(int rule);
 };
 
 // A value that no kind of this model covers stands alone.
 void TE_CtlMcrlogicFrm::loaded() {
   for (int rule = 1; rule <= kRules; ++rule) {
-    const int value = storedValue(rule);
+    const int value = storedValue(rule).toInt();
     const MacroKinds all = kinds(rule);
     const TMacroData* kind = all.kindOf(value);
     const bool isKnown = kind && kind->models().testFlag(model());
@@ -107,7 +108,8 @@ void TE_CtlMcrlogicFrm::loaded() {
   refreshStates();
 }
 
-// A new record may have moved to another controller, whose doors have other numbers.
+// A new record may have moved to another controller, whose doors have other numbers, or to a panel of another model,
+// whose areas are another kind.
 void TE_CtlMcrlogicFrm::panelShown() {
   for (int rule = 1; isNew() && rule <= kRules; ++rule) showValue(rule);
 }
@@ -120,7 +122,7 @@ void TE_CtlMcrlogicFrm::fieldChanged(const QString& column) {
 void TE_CtlMcrlogicFrm::showValue(int rule) {
   const int place = pages().number(ruleField(rule, "EVNTRLY"), -1);
   const int number = pages().number(ruleField(rule, "NUMBER"));
-  QVariant value = place < 0 ? storedValue(rule) : 0;
+  QVariant value = place < 0 ? storedValue(rule) : QVariant(0);
   if (const auto kind = kindAt(kinds(rule), place))
     value = number >= kind->GetLowValue() && number <= kind->GetHighValue() ? kind->valueOf(number) : QVariant();
   pages().setValue(ruleField(rule, "CALCVAL"), value);
@@ -131,12 +133,19 @@ void TE_CtlMcrlogicFrm::ValidateRecord(const Row& record) {
     throw Refusal{QString("Controller %1 does not exist").arg(controller()), "DEVICENO"};
   for (int rule = 1; rule <= kRules; ++rule)
     if (record.isNothing(ruleField(rule, "CALCVAL")))
-      throw Refusal{"A number must be entered for this rule.", ruleField(rule, "NUMBER")};
+      throw record.isNothing(ruleField(rule, "EVNTRLY"))
+          ? Refusal{"A kind must be chosen for this rule.", ruleField(rule, "EVNTRLY")}
+          : Refusal{"A number must be entered for this rule.", ruleField(rule, "NUMBER")};
 }
 
 // The stored kind may be older than the value, so a changed value takes both of its parts along.
 void TE_CtlMcrlogicFrm::complete(Row& changes) {
   for (int rule = 1; rule <= kRules; ++rule) kinds(rule).mapRule(changes, rule);
+}
+
+void TE_CtlMcrlogicFrm::saved(const Row& /*changes*/) {
+  if (!database().exists("DGP", key().first(3)))
+    inform(QString("Saved, but not sent: DGP %1 does not exist.").arg(controller()));
 }
 
 }  // namespace

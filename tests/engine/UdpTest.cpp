@@ -61,6 +61,16 @@ TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
   EXPECT_THAT(engine_.events(), ElementsAre(-201, -200, -201));
 }
 
+TEST_F(Udp, TellsThatDoorsWillOpenWhenThePanelComesBack) {
+  ASSERT_TRUE(engine_.isSettled(3));
+  panel_.vanish();
+  for (const int door : {17, 18, 19})
+    engine_.site.queue.AddCommand(
+        {.request = RequestType::Unlock, .record = RecordType::Door, .panel = 3, .first = door, .last = door});
+  engine_.site.queue.AddCommand({.request = RequestType::DrovanteerVersion, .panel = 3});
+  EXPECT_TRUE(comesTrue([&] { return !engine_.shell.said.filter("still wait for it: 2.").isEmpty(); }));
+}
+
 // It has nothing to report and no command waits for it.
 TEST_F(Udp, LogsInAPanelThatHasStartedAnew) {
   ASSERT_TRUE(engine_.isSettled(3));

@@ -34,12 +34,16 @@ constexpr int kCountedAtOnce = 10'000;  // commands; a longer queue is counted i
 constexpr int kLongQueue = 100;         // commands
 constexpr int kTellInLongQueue = 200;   // milliseconds; showing each change would take longer than sending it
 
+// It opens, arms, isolates and so on.
+bool changesState(RequestType request) {
+  return (request >= RequestType::Arm && request <= RequestType::Deisolate) ||
+         (request >= RequestType::Open && request <= RequestType::Secure);
+}
+
 IdRange idRange(const Command& command, int threshold) {
   const auto request = command.request;
-  const bool isControl = (request >= RequestType::Arm && request <= RequestType::Deisolate) ||
-                         (request >= RequestType::Open && request <= RequestType::Secure) ||
-                         request == RequestType::DrovanteerVersion || command.record == RecordType::Time ||
-                         command.record == RecordType::SecurityPassword;
+  const bool isControl = changesState(request) || request == RequestType::DrovanteerVersion ||
+                         command.record == RecordType::Time || command.record == RecordType::SecurityPassword;
   if (isControl) return kControl;
   if (request == RequestType::HangupConnection || request == RequestType::GetNodeType) return kUrgent;
   if (request == RequestType::Status) return kStatus;
@@ -629,6 +633,18 @@ bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const
   if (panel == 0 || type == RecordType::User) return std::ranges::any_of(known, hasUpload);
   const auto found = known.find(panel);
   return found != known.end() && hasUpload(*found);
+}
+
+int CommandQueue::unsentControls(int system, int panel) const {
+  if (count(system, panel) == 0) return 0;
+  int unsent = 0;
+  for (const Row& row : database_.select("CMDQUE",
+                                         R"(SELECT "REQTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
+                                            WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "COMMANDID" BETWEEN ? AND ?
+                                            AND "TRANSCOUNT" IS NULL GROUP BY "REQTYPE")",
+                                         {system, panel, kControl.first, kControl.last}))
+    if (changesState(RequestType(row.integer("REQTYPE")))) unsent += row.integer("HOWMANY");
+  return unsent;
 }
 
 // All records of a master's may go with one command.

@@ -97,6 +97,9 @@ class CommandQueue : public QObject {
   // known by both numbers. What a panel has once is sent under various ones (0: any).
   bool isChangeWaiting(int system, RecordType type, int panel, int device, int master = 0) const;
 
+  // Commands that open, arm and so on, and that the panel hasn't been sent yet.
+  int unsentControls(int system, int panel) const;
+
   int count(int system) const;  // ordinary commands
   int count(int system, int panel) const;
   int timedCount(int system) const;

@@ -92,7 +92,19 @@ void PanelContact::lost(TDrova& panel) {
   port.LogStatus(panel, "Drovanteer Not Responding");
   if (port.isSteady()) engine_.site.shell.setPortLamp(port.number, PortLamp::Fault);
   storeEvent(panel, kLost);
+  engine_.attempt([&] { tellUnsentControls(panel); });
   emit engine_.panelChanged(panel.number);
+}
+
+// They were given to a panel that seemed to answer. Nobody has agreed to a door that opens hours later.
+void PanelContact::tellUnsentControls(const TDrova& panel) {
+  if (const int unsent = engine_.site.queue.unsentControls(engine_.system, panel.number))
+    engine_.site.shell.LogToMessageWindow(
+        QString(
+            "Drovanteer %1 doesn't answer. Control commands that still wait for it: %2. They are carried out as soon "
+            "as it answers, however late that is, unless they are deleted in the Command Queue.")
+            .arg(panel.number)
+            .arg(unsent));
 }
 
 void PanelContact::refusesLogin(TDrova& panel) {

@@ -33,6 +33,7 @@ class PanelContact {
 
  private:
   void askWhatItIs(TDrova& panel);
+  void tellUnsentControls(const TDrova& panel);
   void storeEvent(const TDrova& panel, quint8 kind);
   void offerSynchronisation(int panel);
   void offerNames(int panel);

@@ -907,6 +907,17 @@ TEST_F(EditorsTest, ACancelledCloneLeavesNothing) {
   EXPECT_THAT(unfinishedPlaces(database), IsEmpty());
 }
 
+TEST_F(EditorsTest, NothingIsStoredForASystemThatAnotherWorkplaceHasDeleted) {
+  database.insert("ALRMSYS", {{"SYSTEMNO", 2}});
+  TZeltForm* form = open("TE_UserFrm");
+  database.remove("ALRMSYS", {1});
+  typeInto(form, "FIRST_NAME", "Ada");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("System 1 has been deleted.\r\nPlease change to a different system first."));
+  EXPECT_THAT(database.rows("USERS"), IsEmpty());
+}
+
 TEST_F(EditorsTest, NumbersOfUnfinishedSystemsAndPanelsAreTaken) {
   Marks otherProgram(database);
   const auto expectTaken = [&](TZeltForm* form, const char* key, const UnfinishedPlace& unfinished, const char* next) {

@@ -411,8 +411,15 @@ void TZeltForm::ValidateEdits() {
   for (TVEdit* edit : pages_->editsToCheck(isNew_)) check(edit);
 }
 
+// What was stored for a system that another workplace has deleted would belong to the next one of its number.
+void TZeltForm::checkSystemExists() {
+  if (schema_.key.size() > 1 && !database().exists("ALRMSYS", {system()}) && database().exists("ALRMSYS", {}))
+    throw Refusal{QString("System %1 has been deleted.\r\nPlease change to a different system first.").arg(system())};
+}
+
 void TZeltForm::checkRecord() {
   mayChange();
+  checkSystemExists();
   if (!keys_.isAdmitted()) keys_.CheckPanelExists(panel());
   ValidateEdits();
   if (!isNew_) confirmIfDeleted(table(), key());

@@ -111,6 +111,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void move(EditorCommand command);
   void Search1Click();
   void ValidateEdits();
+  void checkSystemExists();
   void checkRecord();
   void confirmReplacing();
   void logChange(const QVariantList& key);

@@ -160,6 +160,31 @@ TEST_F(ShellWindowsTest, PreferencesKeepAThresholdThatIsNotInTheList) {
   EXPECT_TRUE(form->site().preferences.BeepCheck);
 }
 
+TEST_F(ShellWindowsTest, PreferencesThatAnotherWorkplaceHasSetStay) {
+  addSystem(1, false);
+  addSystem(2, false);
+  open();
+  TMorvaPreferences others;
+  const auto setElsewhere = [&](bool TMorvaPreferences::*preference) {
+    others.Load(*database);
+    others.*preference = true;
+    others.Save(*database);
+  };
+  setElsewhere(&TMorvaPreferences::BeepContinuousCheck);
+  form->ChangeSystem(2);
+  QWidget* dialog = form->open("TPreferencesForm");
+  EXPECT_TRUE(dialog->findChild<QCheckBox*>("BeepContinuousCheck")->isChecked());
+  setElsewhere(&TMorvaPreferences::AllowAlarmAck);
+  dialog->findChild<QCheckBox*>("ShowMap")->setChecked(true);
+  click(dialog, "OK");
+
+  others.Load(*database);
+  EXPECT_TRUE(others.BeepContinuousCheck);
+  EXPECT_TRUE(others.AllowAlarmAck);
+  EXPECT_TRUE(others.ShowMap);
+  EXPECT_EQ(others.DefaultSystem, 2);
+}
+
 TEST_F(ShellWindowsTest, EventKindBecomesAnAlarmAndBack) {
   open();
   QWidget* dialog = form->open("TAlarmSelectDlg");

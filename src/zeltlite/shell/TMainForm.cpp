@@ -419,7 +419,13 @@ void TMainForm::enterSystem() {
   renewLostTimedCommands(site_);
 }
 
-void TMainForm::savePreferences() try { site_.preferences.Save(site_.database); } catch (const DatabaseError& error) {
+// Another workplace may have set the others since they were loaded here.
+void TMainForm::savePreferences() try {
+  TMorvaPreferences stored = site_.preferences;
+  stored.Load(site_.database);
+  stored.DefaultSystem = site_.preferences.DefaultSystem;
+  stored.Save(site_.database);
+} catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;
   showError("Unable to save data to table. " + error.message());
 }

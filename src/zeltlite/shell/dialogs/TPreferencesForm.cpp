@@ -41,8 +41,10 @@ QWidget* thresholdGroup(QComboBox* CmdThreshold) {
 
 }  // namespace
 
+// Another workplace may have changed them since this one's start, and may do so again while they are shown.
 TPreferencesForm::TPreferencesForm(Workspace& workspace) : workspace_(workspace) {
   setWindowTitle("Morva Preferences");
+  shown_.Load(workspace.site().database);
   auto* pages = new QTabWidget(this);
   pages->addTab(createPage(Preference::OnAlarm), "On Alarm");
   pages->addTab(createPage(Preference::AtStartUp), "At StartUp");
@@ -51,7 +53,7 @@ TPreferencesForm::TPreferencesForm(Workspace& workspace) : workspace_(workspace)
   pages->setTabVisible(pages->addTab(createPage(Preference::Hidden), "Auto-logoff"), false);
 
   // A default that names no system counts as none.
-  if (!workspace.site().database.exists("ALRMSYS", {workspace.site().preferences.DefaultSystem}))
+  if (!workspace.site().database.exists("ALRMSYS", {shown_.DefaultSystem}))
     static_cast<QLineEdit*>(controls_["DefaultSystem"])->setText("0");
 
   // One kind of beep excludes the other.
@@ -79,7 +81,7 @@ QWidget* TPreferencesForm::createPage(int page) {
   auto* layout = new QFormLayout(widget);
   for (const Preference& preference : preferenceList()) {
     if (preference.page != page) continue;
-    const QString value = preference.text(workspace_.site().preferences);
+    const QString value = preference.text(shown_);
     QWidget* control = nullptr;
     if (std::holds_alternative<bool TMorvaPreferences::*>(preference.value)) {
       auto* box = new QCheckBox(preference.caption);
@@ -127,10 +129,13 @@ bool TPreferencesForm::refuse(const QString& key, const QString& why) {
 
 void TPreferencesForm::OKClick() {
   if (!validate()) return;
-  TMorvaPreferences preferences = workspace_.site().preferences;
+  TMyDatabase& database = workspace_.site().database;
+  TMorvaPreferences preferences = shown_;
+  preferences.Load(database);
   for (const Preference& preference : preferenceList())
-    preference.setText(preferences, textOf(controls_[preference.key]));
-  preferences.Save(workspace_.site().database);
-  workspace_.site().preferences.Load(workspace_.site().database);
+    if (const QString text = textOf(controls_[preference.key]); text != preference.text(shown_))
+      preference.setText(preferences, text);
+  preferences.Save(database);
+  workspace_.site().preferences.Load(database);
   close();
 }

@@ -3,6 +3,8 @@
 #include <QWidget>
 #include <map>
 
+#include "core/site/TMorvaPreferences.h"
+
 class QComboBox;
 class Workspace;
 
@@ -22,5 +24,6 @@ class TPreferencesForm : public QWidget {
   void OKClick();
 
   Workspace& workspace_;
+  TMorvaPreferences shown_;  // as they were when the dialog opened
   std::map<QString, QWidget*> controls_;
 };

@@ -144,6 +144,13 @@ TEST_F(ControlWindowTest, DeletedRecordIsToldAndTheOthersGetTheirCommand) {
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 }
 
+TEST_F(ControlWindowTest, ShowsTheNamesThatAnotherWorkplaceGives) {
+  const QAbstractItemModel* areas = open("TCommand_Area")->findChild<RowTable*>()->model();
+  TMyDatabase other(workspace.database->alias());
+  other.update("AREA", {1, 2, 1}, {{"DESCRIPTION", "Vault"}});
+  EXPECT_TRUE(comesTrue([&] { return areas->index(0, 1).data() == "Vault"; }));
+}
+
 TEST_F(ControlWindowTest, RangeTakesNumbersWithoutARecord) {
   TControlWindow* window = open("TCommand_Area");
   withDialog([](QDialog&) {

@@ -87,11 +87,13 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
   layout->addWidget(pages_);
 
   withHelp(workspace, kind.helpTopic, this);
-  connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this] {
+  const auto showAnew = [this] {
     descriptions_.clear();
     list_->refresh();
     showFloors();
-  });
+  };
+  connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, showAnew);
+  connect(&site_.database, &TMyDatabase::changedElsewhere, this, showAnew);
   workspace_.replies().subscribe(this, kind.recordType, [this](const QByteArray& reply) { ParseResponse(reply); });
   applyFilter();
   list_->setFocus();

@@ -16,6 +16,7 @@
 #include "windows/control/FloorList.h"
 #include "windows/control/ResultLines.h"
 #include "windows/control/StatusLines.h"
+#include "windows/lists/RowTable.h"
 #include "zeltlite/control/FirmwareDevices.h"
 #include "zeltlite/control/TE_FirmwareUpgradeFrm.h"
 #include "zeltlite/shell/dialogs/TFailDialog.h"
@@ -240,6 +241,12 @@ TEST_F(LiveControl, PasswordWindowTellsWhatBecameOfIt) {
   EXPECT_EQ(database->find("DROVA", {1, 1})->text("SECPASSWD"), "5819273642");
   panel.behave();
   EXPECT_EQ(save(), "Updated Ok");
+
+  database->remove("DROVA", {1, 1});  // at another workplace; panel 2 takes its place in the list
+  form->site().refresh.Send();
+  ASSERT_TRUE(comesTrue([&] { return window->findChild<RowTable*>()->model()->rowCount() == 1; }));
+  save();
+  EXPECT_EQ(told(), "Drovanteer must be selected");
 }
 
 struct FirmwareWindow : LiveControl {

@@ -58,7 +58,11 @@ TSecCode::TSecCode(Workspace& workspace)
 
   connect(panels_, &RowTable::currentRowChanged, this, &TSecCode::showOutcome);
   connect(panels_, &RowTable::chosen, Password, qOverload<>(&QWidget::setFocus));
-  connect(&site().refresh, &TStdRefreshMsgSender::refresh, panels_, &RowTable::refresh);
+  connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, [this] {
+    const int shown = shownPanel();
+    panels_->refresh();
+    if (shownPanel() != shown) panels_->setCurrentIndex({});  // the password is for one that has been deleted
+  });
   connect(&site().queue, &CommandQueue::changed, this, &TSecCode::noticeGivenUp);
   workspace.replies().subscribe(this, RecordType::SecurityPassword,
                                 [this](const QByteArray& reply) { ParseResponse(reply); });

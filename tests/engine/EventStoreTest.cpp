@@ -150,6 +150,20 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
   }
 }
 
+TEST_F(EventStoreTest, APanelCatchesUpUntilItTellsNews) {
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 1000 * kEventBytes);
+  const auto isCatchingUpAfter = [&](int minutesAgo) {
+    const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * minutesAgo));
+    EXPECT_TRUE(events.StoreEvent(1, ByteWriter().number(stamp, 4).byte(147).byte(17).word(3).word(7).data()));
+    return events.isCatchingUp(1);
+  };
+  EXPECT_FALSE(isCatchingUpAfter(30)) << "it was never away, so its clock is slow";
+  events.panelReturned(1);
+  EXPECT_TRUE(events.isCatchingUp(1) && isCatchingUpAfter(30));
+  EXPECT_FALSE(isCatchingUpAfter(0) || isCatchingUpAfter(30));
+}
+
 TEST_F(EventStoreTest, ARestartForgetsNobodyWhoHasGoneOn) {
   database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
   const auto enter = [&](int panel, int minutesAgo, int region) {

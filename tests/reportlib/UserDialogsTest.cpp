@@ -60,8 +60,11 @@ TEST_F(UserDialogsTest, TheMusterSaysWhosePassagesAreMissing) {
   // 3 is gone, 4 has just missed a poll, 5 doesn't fit its record, and the port of 7 isn't set up. 6 isn't in use.
   const std::vector<PanelState> someDoNot{state(1, true, true), state(2, true, true), state(3, false, false),
                                           state(4, true, false), state(5, true, true, 0)};
+  std::vector<PanelState> twoAreLate = allAnswer;
+  for (const int place : {1, 2}) twoAreLate[place].catchingUp = true;
   const std::tuple<bool, QString, std::vector<PanelState>, QString> cases[] = {
       {true, "", allAnswer, ""},
+      {true, "", twoAreLate, "Still telling what happened earlier: Drovanteer 2-3. People may be missing"},
       {true, "", someDoNot, "Not answering: Drovanteer 3-5, 7. People may be missing"},
       {true, "Computer GATE talks to the panels.", {}, "Computer GATE talks to the panels. Whether they all answer"},
       {false, "", {}, "This system is not active"}};

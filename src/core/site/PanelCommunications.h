@@ -17,6 +17,7 @@ struct PanelState {
   bool active = false;      // its port polls it, or would if it were its turn: by modem during a call alone
   bool onLine = false;      // logged in
   bool responding = false;  // answered the last exchange
+  bool catchingUp = false;  // still tells of the time when it was away
   QDateTime lastPoll;
   QDateTime dialTime;  // of a panel reached by modem: the next planned call; empty when there is none
 

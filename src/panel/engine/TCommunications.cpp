@@ -76,7 +76,10 @@ std::vector<PanelState> TCommunications::SaveState() const {
   std::vector<PanelState> states;
   if (!isRunning()) return states;
   for (const auto& port : engine_->ports())
-    for (const auto& panel : port->panels()) states.push_back(panel->state(port->number, port->serves(*panel)));
+    for (const auto& panel : port->panels()) {
+      states.push_back(panel->state(port->number, port->serves(*panel)));
+      states.back().catchingUp = engine_->events.isCatchingUp(panel->number);
+    }
   return states;
 }
 

@@ -98,14 +98,16 @@ QString TMusterDlg::silence() const {
   if (!site.session.GlobalSystemLive) return "This system is not active, so its panels are not watched.";
   if (const QString refusal = workspace().lineRefusal(); !refusal.isEmpty())
     return refusal + " Whether they all answer is not known here.";
-  std::set<int> silent;
+  std::set<int> silent, late;
   for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
     silent.insert(panel.integer("DROVANTEERNO"));
   for (const PanelState& panel : workspace().communications().SaveState())
-    if (panel.mode != 0 && panel.onLine && panel.responding) silent.erase(panel.panel);
+    if (panel.mode != 0 && panel.onLine && panel.responding && silent.erase(panel.panel) && panel.catchingUp)
+      late.insert(panel.panel);
   QStringList reasons;
   if (!workspace().communications().storesEvents()) reasons += "What the panels report can't be stored.";
   if (!silent.empty()) reasons += "Not answering: Drovanteer " + listed(silent) + '.';
+  if (!late.empty()) reasons += "Still telling what happened earlier: Drovanteer " + listed(late) + '.';
   return reasons.join(' ');
 }
 

@@ -38,6 +38,7 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
     return false;
   }
   passages_.eventStored(panel, event.passage);  // at once: the next event of the turn may be the older one
+  if (!isInternal) passages_.reported(panel, event.row.dateTime("ALARMDATE"));
   const auto stored = [this, event, panel] {
     failingSince_.invalidate();
     tell({});

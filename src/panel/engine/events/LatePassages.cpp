@@ -8,7 +8,13 @@ constexpr int kClocksDiffer = 60;  // seconds; one that is further ahead of the 
 }  // namespace
 
 void LatePassages::panelReturned(int panel) {
-  backlogs_[panel] = QDeadlineTimer(kPauseAfterBacklog);
+  backlogs_[panel] = catchingUp_[panel] = QDeadlineTimer(kPauseAfterBacklog);
+}
+
+void LatePassages::reported(int panel, const QDateTime& time) {
+  if (!isCatchingUp(panel)) return;
+  const bool isNews = std::abs(time.secsTo(QDateTime::currentDateTime())) <= kClocksDiffer;
+  catchingUp_[panel] = isNews ? QDeadlineTimer() : QDeadlineTimer(kPauseAfterBacklog);
 }
 
 bool LatePassages::tellsWhatItKept(int panel) const {
@@ -16,7 +22,7 @@ bool LatePassages::tellsWhatItKept(int panel) const {
 }
 
 void LatePassages::eventStored(int panel, const Row& passage) {
-  if (tellsWhatItKept(panel)) panelReturned(panel);
+  if (tellsWhatItKept(panel)) backlogs_[panel] = QDeadlineTimer(kPauseAfterBacklog);
   if (!passage.isNothing("LSTDR_REGION")) entered(passage.integer("DEVICENO"), panel, passage.dateTime("LSTDR_TIME"));
 }
 

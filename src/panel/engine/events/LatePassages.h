@@ -15,6 +15,9 @@ class LatePassages {
  public:
   void panelReturned(int panel);
   void eventStored(int panel, const Row& passage);  // as in DecodedEvent: empty when nobody went through a door
+  void reported(int panel, const QDateTime& time);
+  // It has been away, and told no news since.
+  bool isCatchingUp(int panel) const { return !catchingUp_.value(panel).hasExpired(); }
   void entered(int user, int panel, const QDateTime& time);
   bool isOutdated(const Row& passage) const;
   // What goes into the user's record: no door when he was at a newer one since, which needn't lead to a region.
@@ -30,6 +33,6 @@ class LatePassages {
   bool tellsWhatItKept(int panel) const;
   bool isKeptFromBefore(const Entry& last, const Row& passage) const;
 
-  QHash<int, QDeadlineTimer> backlogs_;  // by panel
+  QHash<int, QDeadlineTimer> backlogs_, catchingUp_;  // by panel
   QHash<int, Entry> entries_;            // by user: into his region. His record has the time of any door
 };

@@ -4,6 +4,7 @@
 
 #include "RunningEngine.h"
 #include "base/PanelTime.h"
+#include "core/work/transfers/Requests.h"
 #include "core/work/transfers/UserDownloads.h"
 
 // What goes wrong must be seen, and must stop nothing else.
@@ -16,6 +17,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 
 const QByteArray kInput12 = QByteArray::fromHex("0C000100");
+constexpr char kAreaCode = 0x31;
 
 Command arm(int area) {
   return {.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = area, .last = area};
@@ -273,7 +275,9 @@ struct LineFaults : testing::Test, RunningEngine {
     panel.eventFrame();
   }
 
-  sim::SerialLine line;
+  struct : sim::SerialLine {
+    using SerialLine::write;
+  } line;
   sim::SimulatedPanel& panel = line.add({.address = 3});
 };
 
@@ -299,6 +303,45 @@ TEST_F(LineFaults, NoEventIsConfirmedUnseenAfterANeighbourSpoke) {
   });
   ASSERT_TRUE(comesTrue([&] { return panel.confirmedEvents() == 1; }));
   EXPECT_EQ(events().count(0), 1);
+}
+
+// An answer that was long under way comes before the one that is asked for.
+TEST_F(LineFaults, NoEventIsConfirmedUnseenAfterALateAnswer) {
+  communications.start(1);
+  ASSERT_TRUE(isSettled(3));
+  const sim::PanelFrame late{.code = sim::PanelFrame::Data,
+                             .address = 3,
+                             .command = 0x0F,
+                             .data = QByteArray::fromHex("65C4D673010C000100000000")};
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&, isLate = false](const sim::HostFrame& request) mutable {
+    if (request.kind != sim::HostFrame::Poll || panel.waitingEvents() == 0 || std::exchange(isLate, true)) return;
+    line.write(sim::encode(late, sim::Wire::Serial));
+  });
+  panel.report(0, kInput12);
+  ASSERT_TRUE(comesTrue([&] { return panel.waitingEvents() == 0; }));
+  EXPECT_EQ(events().count(0), 1);
+}
+
+TEST_F(LineFaults, AnUploadDeletesNothingAfterLateAnswers) {
+  constexpr size_t kAreas = 20;
+  for (size_t area = 1; area <= kAreas; ++area)
+    database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", int(area)}});
+  communications.start(1);
+  ASSERT_TRUE(isSettled(3));
+  TCommand areas(site, RecordType::Area);
+  areas.DownloadAll(3);
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&, uploads = 0](const sim::HostFrame& request) mutable {
+    if (request.kind != sim::HostFrame::Command || !request.data.startsWith(kAreaCode)) return;
+    sim::PanelFrame late;
+    if (++uploads == 3) late = panel.records().upload(QByteArray::fromHex("310163"), 0);  // of the first areas
+    late.address = 3;
+    if (uploads % 2 == 1) line.write(sim::encode(late, sim::Wire::Serial));
+  });
+  areas.UploadAll(3);
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  EXPECT_THAT(failed(), IsEmpty());
+  EXPECT_EQ(database->rows("AREA", {1}).size(), kAreas);
 }
 
 TEST_F(LineFaults, NoDataToADescriptionUploadIsNoReasonToPause) {

@@ -185,7 +185,18 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   return exchange;
 }
 
+// On a line the answer to an earlier request may pass for that to an upload. So a panel has to say twice that it holds
+// nothing: what an upload doesn't find is deleted.
+bool TDrovaCmd::saysOnceThatItIsEmpty(const Exchange& exchange) const {
+  TDrova& panel = *exchange.panel;
+  if (!isUpload(exchange.command->request) || engine_.portOf(panel).isUdp()) return false;
+  const bool isFirst = panel.emptyUpload != exchange.command->id;
+  panel.emptyUpload = isFirst ? exchange.command->id : 0;
+  return isFirst;
+}
+
 void TDrovaCmd::acknowledged(const Exchange& exchange) {
+  if (saysOnceThatItIsEmpty(exchange)) return sendAgainUncounted(exchange);
   const QueuedCommand& command = *exchange.command;
   CodecOutcome outcome = exchange.codec->acknowledged();
   keepWhatIsNewer(command, outcome.changes);
@@ -222,11 +233,14 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
         "\r\nYou should assume the command was unable to be performed.");
     return;
   }
+  exchange.panel->emptyUpload = 0;
   log(command)("A RESPONSE %1: %2 to %3 ", outcome.understood ? "TRUE" : "FALSE", outcome.lastDevice, command.last);
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
   if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
   if (!outcome.understood && isUpload(command.request)) return giveUp(command, "Command Failed");
+
+  if (isUpload(command.request) && outcome.lastDevice > 0 && outcome.lastDevice < command.first) return;  // a late one
 
   keepWhatIsNewer(command, outcome.changes);
 
@@ -263,7 +277,7 @@ void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
   }
 }
 
-void TDrovaCmd::answeredByEvent(const Exchange& exchange) {
+void TDrovaCmd::sendAgainUncounted(const Exchange& exchange) {
   exchange.panel->sending = {.command = exchange.command->id, .isFree = true};
 }
 

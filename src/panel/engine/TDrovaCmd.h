@@ -26,7 +26,7 @@ class TDrovaCmd {
   void acknowledged(const Exchange& exchange);
   void replied(const Exchange& exchange, const PanelFrame& frame);
   void refused(const Exchange& exchange, quint8 code);
-  void answeredByEvent(const Exchange& exchange);  // the panel had something more urgent to say
+  void sendAgainUncounted(const Exchange& exchange);  // the panel had something more urgent to say
 
   bool loginUnanswered(TDrova& panel);   // or refused: counts as a send of its next command; false: nothing presses
   void pollAcknowledged(TDrova& panel);  // a panel whose buffer was full has room again
@@ -36,6 +36,7 @@ class TDrovaCmd {
   std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
   PanelFacts facts(const TDrova& panel) const;
 
+  bool saysOnceThatItIsEmpty(const Exchange& exchange) const;
   void keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const;
 
   // What becomes of the row: it goes on with the next device, or leaves the queue.

@@ -382,7 +382,10 @@ void TPort::tellUnknownRoute(const PanelFrame& frame) {
 // On a line nobody speaks unasked. What wasn't asked for any more comes again, if it is an event.
 void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
   if (panel && !panel->isLoggedIn && frame.code == RC_Ack) return takeLoginAnswer(*panel, frame);  // a slow one
-  if (panel && isEvent(frame)) panel->mayHoldEvent = true;
+  if (panel && isEvent(frame)) {
+    panel->mayHoldEvent = true;
+    panel->acknowledge = false;  // it would confirm this one
+  }
   if (state_ != State::Awaiting) return;
   log("ERROR IN SYNC");
   const TDrova& asked = *exchange_->panel;
@@ -465,6 +468,7 @@ void TPort::takeLoginAnswer(TDrova& panel, const PanelFrame& frame) {
 void TPort::takePollAnswer(const Exchange& exchange, const PanelFrame& frame) {
   TDrova& panel = *exchange.panel;
   if (frame.code == RC_BufferFull) return enter(State::Hold, engine_.options.timings.bufferFull);
+  if (frame.code == RC_Data && !isEvent(frame) && !isUdp()) return pauseForReSync(panel);  // of an earlier request
   const bool hasNothing = frame.code == RC_Ack || frame.code == RC_NoData;
   if (hasNothing && exchange.frame.type == MessageType::Poll) panel.mayHoldEvent = false;  // a heartbeat doesn't ask
   if (frame.code == RC_Ack) engine_.commands.pollAcknowledged(panel);
@@ -472,7 +476,7 @@ void TPort::takePollAnswer(const Exchange& exchange, const PanelFrame& frame) {
 
 void TPort::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame) {
   TDrova& panel = *exchange.panel;
-  if (isEvent(frame)) return engine_.commands.answeredByEvent(exchange);
+  if (isEvent(frame)) return engine_.commands.sendAgainUncounted(exchange);
   if (frame.code == RC_Ack) return engine_.commands.acknowledged(exchange);
   if (frame.code == RC_Data) {
     engine_.commands.replied(exchange, frame);

@@ -137,6 +137,25 @@ TEST(DeadModem, KeepsNobodyWaitingForGood) {
   EXPECT_FALSE(engine.communications.isModemBusy());
 }
 
+// Otherwise no system would be watched any more.
+TEST_F(Modem, EndsACallAlsoWhenAnotherProgramMayTalkToThePanels) {
+  start(DialStyle::MultiRing, 1);
+  for (const bool isStopping : {false, true}) {
+    engine_.site.session.mayDrive = [] { return true; };
+    engine_.communications.start(1);
+    ASSERT_TRUE(comesTrue([this] { return engine_.communications.modemState(1)->readiness == ModemState::Ready; }));
+    engine_.communications.Dial(1);
+    ASSERT_TRUE(comesTrue([this] { return engine_.communications.FindDrova(1)->onLine; }));
+    bool isStopped = false;
+    const auto stop = [&] { engine_.communications.stop([&] { isStopped = true; }); };
+    if (isStopping) stop();
+    engine_.site.session.mayDrive = [] { return false; };
+    if (!isStopping) stop();
+    ASSERT_TRUE(comesTrue([&] { return isStopped; })) << isStopping;
+    line_.loseCarrier();  // as a modem does whose port is closed
+  }
+}
+
 TEST_F(Modem, NoticesTheLostCarrier) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.Dial(1);

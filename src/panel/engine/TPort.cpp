@@ -69,7 +69,7 @@ TPort::TPort(Engine& engine, const Row& row, std::optional<int> zeroPanel)
   deadline_.setSingleShot(true);
   deadline_.setTimerType(Qt::PreciseTimer);
   connect(&deadline_, &QTimer::timeout, this, [this] {
-    if (state_ == State::Stopping || mayDrive()) engine_.attempt([this] { deadlinePassed(); });
+    engine_.attempt([this] { state_ == State::Stopping || mayDrive() ? deadlinePassed() : silenced(); });
   });
 }
 

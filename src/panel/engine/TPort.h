@@ -90,10 +90,12 @@ class TPort : public QObject, public TCommsInfo {
  protected:
   using Wait = std::chrono::milliseconds;
 
+  bool mayDrive() const;
   void enter(State state, Wait deadline);
   void enter(State state);  // until something happens
   virtual void opened() { enter(State::Ready); }
   virtual void deadlinePassed();
+  virtual void silenced() {}  // in place of that, when another program may talk to the panels
   void tellUnopened();
   virtual bool isReachable(const TDrova& /*panel*/) const { return true; }
   virtual void answerCame(const TDrova& /*panel*/) {}
@@ -116,7 +118,6 @@ class TPort : public QObject, public TCommsInfo {
   std::optional<Exchange> nextPoll();
   bool isDue(const TDrova& panel) const;
   void send();
-  bool mayDrive() const;
   void write();
   Wait answerTime() const;
 

@@ -101,7 +101,12 @@ void ModemPort::initialise(Wait pause) {
 void ModemPort::stop() {
   if (!isInCall_ && state() != State::Dialling && state() != State::HangingUp) return TPort::stop();
   isStopWanted_ = true;
-  hangUp();
+  mayDrive() ? hangUp() : silenced();
+}
+
+// Closing the port ends the call, too.
+void ModemPort::silenced() {
+  if (isStopWanted_) lineBroke();
 }
 
 void ModemPort::deadlinePassed() {

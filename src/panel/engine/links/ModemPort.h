@@ -38,6 +38,7 @@ class ModemPort : public TPort {
  protected:
   void opened() override;
   void deadlinePassed() override;
+  void silenced() override;
   bool isReachable(const TDrova& panel) const override;
   void answerCame(const TDrova& panel) override;
   void echoCame(const PanelFrame& frame) override;

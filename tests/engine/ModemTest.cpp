@@ -93,6 +93,12 @@ TEST_F(Modem, AnswersAPanelThatCalls) {
   EXPECT_THAT(modemEvents(), ElementsAre("MODEM Connected OK"));
 }
 
+TEST_F(Modem, TakesACallThatTheModemHasAnsweredByItself) {
+  start(DialStyle::MultiRing, 1);
+  line_.answer();
+  EXPECT_TRUE(engine_.isSettled(1));
+}
+
 // Somebody has the wrong number, and the modem says nothing when he hangs up.
 TEST_F(Modem, AnswersAPanelAfterACallerWithoutModem) {
   start(DialStyle::MultiRing, 1);

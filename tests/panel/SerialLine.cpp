@@ -75,6 +75,11 @@ void ModemLine::ring() {
   ringing_.start();
 }
 
+void ModemLine::answer() {
+  ringing_.stop();
+  dial();
+}
+
 void ModemLine::loseCarrier() {
   if (!isConnected()) return;
   state_ = State::Idle;
@@ -130,8 +135,7 @@ void ModemLine::obey(const QByteArray& command) {
   if (command.startsWith("ATD")) return dial();
   if (command == "ATA") {
     if (state_ != State::Ringing) return say("NO CARRIER");
-    ringing_.stop();
-    return dial();
+    return answer();
   }
   if (command.startsWith("ATH")) {
     state_ = State::Idle;

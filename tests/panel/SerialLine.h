@@ -42,6 +42,7 @@ class ModemLine : public SerialLine {
 
   void nextCalls(std::vector<Call> calls) { calls_ = std::move(calls); }  // then every call connects
   void ring();                                                            // a panel calls
+  void answer();                                                          // that call, without being told to
   void loseCarrier();
   bool isConnected() const { return state_ == State::Connected || state_ == State::Escaped; }
   const QList<QByteArray>& commands() const { return commands_; }  // since the beginning, such as "ATDT5551234"

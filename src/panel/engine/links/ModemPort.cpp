@@ -162,8 +162,10 @@ void ModemPort::said(const QString& line) {
       enter(State::Listening);
       return tell(found->text, true);
     case State::Listening:
-      if (found->event != Event::Ring) return;
-      return answersCalls() ? rang() : tell(found->text);
+      if (found->event == Event::Ring) return answersCalls() ? rang() : tell(found->text);
+      if (found->event != Event::Connect) return;
+      expectAnyPanel();  // the modem has answered by itself: its initialisation may say so
+      break;
     case State::Dialling:
       break;
     default:
@@ -222,10 +224,14 @@ void ModemPort::rang() {
   const bool answers = ++rings_ >= answerAfter_;
   tell(QString("Rings = %1").arg(rings_) + (answers ? " >>>> Answering..." : ""));
   if (!answers) return;
+  expectAnyPanel();
+  enter(State::Listening, engine_.options.timings.modemPause);
+}
+
+void ModemPort::expectAnyPanel() {
   rings_ = 0;
   dialledPanel_ = 0;
   phone_.clear();
-  enter(State::Listening, engine_.options.timings.modemPause);
 }
 
 void ModemPort::dial(int panel) {

@@ -53,6 +53,7 @@ class ModemPort : public TPort {
   void initialise(Wait pause);
   void said(const QString& line);
   void rang();
+  void expectAnyPanel();
   void awaitConnection();
   void countDown();
   void carrierCame(const QString& line);

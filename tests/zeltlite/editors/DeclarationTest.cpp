@@ -9,7 +9,7 @@
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/widgets/bound/KeyEdit.h"
 #include "windows/widgets/bound/TAreasPanel.h"
-#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/EditorsFixture.h"
 
 // What a declaration can say, shown with small editors of the tests' own.
 namespace {

@@ -8,7 +8,7 @@
 #include "machine/Settings.h"
 #include "windows/widgets/bound/KeyEdit.h"
 #include "windows/widgets/bound/TAreasPanel.h"
-#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/EditorsFixture.h"
 
 namespace {
 

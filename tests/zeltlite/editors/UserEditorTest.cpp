@@ -11,7 +11,7 @@
 #include "machine/secrets/layoututil.h"
 #include "windows/Listeners.h"
 #include "windows/lists/RowTable.h"
-#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/EditorsFixture.h"
 #include "zeltlite/editors/access/users/PanelGrid.h"
 
 namespace {

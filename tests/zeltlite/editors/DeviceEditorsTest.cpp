@@ -3,7 +3,7 @@
 #include "core/users/UserGroups.h"
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/widgets/bound/TAreasPanel.h"
-#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/EditorsFixture.h"
 
 // The rules that the editors of devices, groups and schedules have of their own. That their fields reach the panel is
 // the matter of ThereAndBackTest.cpp.

@@ -4,7 +4,7 @@
 #include <QToolButton>
 
 #include "machine/files/Folders.h"
-#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/EditorsFixture.h"
 
 // The rules of the editors for what a panel has once, and of regions, departments and automation zones.
 namespace {

@@ -5,7 +5,7 @@
 #include "machine/secrets/layoututil.h"
 #include "support/V8Programming.h"
 #include "windows/dialogs/TMessageForm.h"
-#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/EditorsFixture.h"
 
 namespace {
 

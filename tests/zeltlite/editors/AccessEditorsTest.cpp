@@ -2,7 +2,7 @@
 
 #include "core/users/UserGroups.h"
 #include "core/work/transfers/Requests.h"
-#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/EditorsFixture.h"
 
 namespace {
 

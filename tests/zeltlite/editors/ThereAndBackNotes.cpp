@@ -1,5 +1,5 @@
 #include "database/TMyDatabase.h"
-#include "zeltlite/ThereAndBack.h"
+#include "zeltlite/editors/ThereAndBack.h"
 
 // Every panel of the walk has a polled door controller as expander 1, and a lift controller as expander 2.
 WalkNotes walkNotesOf(const QString& editor) {

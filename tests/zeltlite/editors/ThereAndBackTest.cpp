@@ -1,4 +1,4 @@
-#include "zeltlite/ThereAndBack.h"
+#include "zeltlite/editors/ThereAndBack.h"
 
 #include <QComboBox>
 #include <QRadioButton>
@@ -13,7 +13,7 @@
 #include "windows/widgets/bound/AreaOrGroupEdit.h"
 #include "windows/widgets/bound/KeyEdit.h"
 #include "windows/widgets/bound/TAreasPanel.h"
-#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/EditorsFixture.h"
 
 // Every editor, on each model that it admits: what is typed into it is stored, reaches a simulated panel, and is shown
 // again when the record has been taken away and uploaded. MORVA_PICTURES names a folder for pictures of every page.

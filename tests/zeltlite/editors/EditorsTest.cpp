@@ -13,7 +13,7 @@
 #include "core/site/Marks.h"
 #include "core/site/UploadMarks.h"
 #include "windows/editor/rows/RecordGrid.h"
-#include "zeltlite/EditorsFixture.h"
+#include "zeltlite/editors/EditorsFixture.h"
 #include "zeltlite/editors/site/TSysOp.h"
 
 namespace {

@@ -84,6 +84,7 @@ struct EditorsTest : testing::Test {
 
   void picture(QWidget* window, const QString& name) {
     const QString folder = qEnvironmentVariable("MORVA_PICTURES");
-    if (!folder.isEmpty()) window->parentWidget()->grab().save(folder + '/' + name + ".png");
+    QWidget* whole = window->isWindow() ? window : window->parentWidget();
+    if (!folder.isEmpty()) whole->grab().save(folder + '/' + name + ".png");
   }
 };

@@ -1,0 +1,99 @@
+#include <QCheckBox>
+#include <QRadioButton>
+
+#include "zeltlite/editors/EditorsFixture.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+using BulkSaveTest = EditorsTest;
+
+TEST_F(BulkSaveTest, GivesChangedFieldsToARangeOfRecords) {
+  add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"TESTTYPE", 1}});
+  add("INPUTS", kV8, 5, {{"TYPEDESC", 2}, {"TESTTYPE", 2}});
+  add("INPUTS", kV8, 7, {{"TYPEDESC", 6}, {"TESTTYPE", 3}});  // reports to an alarm group, and has none
+  TZeltForm* form = open("TEd_InputFrm");
+  form->pages().setValue("CONTACTID", 11);
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+  withDialog([&](QDialog& dialog) {
+    EXPECT_EQ(dialog.windowTitle(), "Bulk Input Save");
+    dialog.findChildren<QRadioButton*>()[1]->click();
+    dialog.findChild<QCheckBox*>()->click();
+    const auto edits = dialog.findChildren<TVEdit*>();
+    EXPECT_EQ(edits[2]->kind().maximum, 256);
+    edits[1]->setText("5");
+    edits[2]->setText("8");
+    picture(&dialog, "TBulkSaveOptionsForm");
+    press(Qt::Key_Return);
+    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
+  });
+  click(form, "Bulk Save");
+  EXPECT_THAT(
+      boxes.takeTexts(),
+      ElementsAre("Are you sure you would like to overwrite existing data?\r\n4 records are affected.\r\n1 fields "
+                  "have been modified.",
+                  "3 records were changed.\n1 were left as they are: Alarm Group cannot be blank"));
+  EXPECT_EQ(stored("INPUTS", kV8, 5).integer("CONTACTID"), 11);
+  EXPECT_EQ(stored("INPUTS", kV8, 5).integer("TESTTYPE"), 2);
+  EXPECT_EQ(stored("INPUTS", kV8, 8).integer("CONTACTID"), 11);
+  EXPECT_TRUE(stored("INPUTS", kV8, 7).isNothing("CONTACTID"));
+  EXPECT_THAT(takeQueue(), ElementsAre("1 0 1.1-1", "1 0 1.5-5", "1 0 1.6-6", "1 0 1.8-8"));
+}
+
+TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
+  for (int panel : {3, 4}) database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", 1}});
+  add("TXTWRD", kV8, 900, {{"DESCRIPTION", "xyzzy"}});
+  add("TXTWRD", 3, 900, {{"DESCRIPTION", "plugh"}});
+  add("TXTWRD", 3, 901, {{"DESCRIPTION", "xyzzy"}});
+  for (int panel : {kV8, 3, 4}) add("INPUTS", panel, 1, {{"TYPEDESC", 2}});
+  for (int input : {1, 2, 3})
+    add("INPUTS", kNewest, input, {{"TYPEDESC", 2}, {"AREAGROUPTYPE", input < 3 ? 1 : 0}, {"AREAV10", 5}});
+  TZeltForm* form = open("TEd_InputFrm");
+  const auto bulkSave = [&](const std::function<void(QDialog&)>& choose = [](QDialog&) {}) {
+    boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+    withDialog([&](QDialog& dialog) {
+      choose(dialog);
+      press(Qt::Key_Return);
+      EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible() || boxes.texts.join("").contains("not exist"); }));
+    });
+    click(form, "Bulk Save");
+    return boxes.takeTexts().back();
+  };
+
+  typeInto(form, "DESCRIPTION", "xyzzy");
+  EXPECT_EQ(bulkSave(), "5 records were changed.\n1 were left as they are: Drovanteer 4 has no text word \"xyzzy\"");
+  EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSA1"), 901);
+  EXPECT_TRUE(stored("INPUTS", 4, 1).isNothing("TEXTWORDSA1"));
+  EXPECT_EQ(stored("INPUTS", kNewest, 1).text("DESCRIPTION"), "xyzzy");
+
+  // What a V8 input doesn't have isn't taken from the others.
+  bulkSave([](QDialog& dialog) { dialog.findChildren<QRadioButton*>().back()->click(); });
+  EXPECT_EQ(stored("INPUTS", kNewest, 1).integer("AREAV10"), 5);
+
+  // The newest panels have names without words.
+  form->showRecord(kNewest, 1);
+  typeInto(form, "DESCRIPTION", "plugh 2");
+  bulkSave();
+  EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSA1"), 900);
+  EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSB1"), 2);
+  EXPECT_EQ(stored("INPUTS", kV8, 1).text("DESCRIPTION"), "xyzzy");
+
+  form->pages().field("AREAV10").control->load({{"AREAGROUPTYPE", 1}, {"AREAV10", 200}});
+  bulkSave();
+  for (int input : {2, 3}) {
+    EXPECT_EQ(stored("INPUTS", kNewest, input).integer("AREAV10"), 200);
+    EXPECT_EQ(stored("INPUTS", kNewest, input).integer("AREAGROUPTYPE"), 1);  // there is no area 200
+  }
+
+  form->pages().setValue("CONTACTID", 11);
+  EXPECT_EQ(bulkSave([](QDialog& dialog) {
+              dialog.findChildren<QRadioButton*>()[1]->click();
+              dialog.findChild<QCheckBox*>()->click();
+              for (TVEdit* edit : dialog.findChildren<TVEdit*>()) edit->setText("9");
+            }),
+            "Drovanteer 9 does not exist");
+  EXPECT_FALSE(database.exists("INPUTS", {1, 9}));
+}
+
+}  // namespace

@@ -143,6 +143,21 @@ TEST(DeadModem, KeepsNobodyWaitingForGood) {
   EXPECT_FALSE(engine.communications.isModemBusy());
 }
 
+TEST_F(Modem, HangsUpWhileAFirmwareTransferGetsNoAnswer) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.isSettled(1));
+  panel_.misbehave({.fault = sim::Fault::Deaf, .times = -1, .command = 0x51});
+  bool isAsked = false;
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard,
+                   [&](const sim::HostFrame& request) { isAsked |= request.command == 0x51; });
+  const auto line = engine_.communications.borrowLine(1);
+  line->send(QByteArray::fromHex("510D"));
+  ASSERT_TRUE(comesTrue([&] { return isAsked; }));
+  engine_.communications.HangupModem();
+  EXPECT_TRUE(comesTrue([this] { return !line_.isConnected(); }));
+}
+
 // Otherwise no system would be watched any more.
 TEST_F(Modem, EndsACallAlsoWhenAnotherProgramMayTalkToThePanels) {
   start(DialStyle::MultiRing, 1);

@@ -505,7 +505,7 @@ void TPort::unanswered() {
   log.timedOut(exchange);
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
-  if (isForTransfer(exchange) && lent_) return;  // it sends again when it wants to
+  if (isForTransfer(exchange) && lent_) return emit answered();  // it sends again when it wants to
   if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;

@@ -12,9 +12,9 @@ struct UserField {
 };
 
 constexpr UserField kFields[] = {
-    {"_USER_DESCRIPTION", "Short name", "DESCRIPTION"},
-    {"_FIRST_NAME", "First name", "FIRST_NAME"},
+    {"_FIRST_NAME", "First name", "FIRST_NAME"},  // a new field of a card shows the first
     {"_LAST_NAME", "Last name", "LAST_NAME"},
+    {"_USER_DESCRIPTION", "Short name", "DESCRIPTION"},
     {"_USER_NUMBER", "User number", "DEVICENO"},
     {"_DEPARTMENT", "Department", "DEPARTMENT"},
     {"_MEMBER", "Member", "MEMBER"},

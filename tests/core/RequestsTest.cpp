@@ -143,6 +143,16 @@ TEST_F(RequestsTest, AllMeansThePanelsInUseEachWithItsOwnNumbers) {
                                     "2/0 0-0 ULComplete Areas", "3/0 1-99 Upload Areas", "3/0 0-0 ULComplete Areas"));
 }
 
+TEST_F(RequestsTest, ADownloadReachesTheDoorsOfAControllerWithoutSettings) {
+  store("CONTRLR", 1, {3});
+  store("DGP", 1, {3, 4}, {{"DGPTYP", 1}, {"POLLDGP", true}});
+  store("DGP", 1, {5}, {{"DGPTYP", 1}, {"POLLDGP", false}});
+  store("DGP", 1, {6}, {{"DGPTYP", 0}, {"POLLDGP", true}});
+  TCommand(site, RecordType::DoorController).DownloadAll(1);
+  EXPECT_THAT(queued(),
+              ElementsAre("1/0 0-0 Delete DoorCtrl", "1/0 3-3 DownLoad DoorCtrl", "1/0 4-4 DownLoad DoorCtrl"));
+}
+
 TEST_F(RequestsTest, AnUploadMarksItsOwnPanelsRecordsAndEndsAfterTheLastOfItsUploads) {
   store("ALRMGRP", 1, {2, 11, 12});
   store("ALRMGRP", 2, {11});

@@ -176,6 +176,9 @@ void TCommand::download(int panel, int master, int first, int last) {
         if (const int number = macro.integer("SUBDEVICENO"); NumberRange{first, last}.contains(number))
           add(RequestType::Download, panel, master, number, number);
       return;
+    case RequestKind::DoorControllers:
+      for (int number : doorControllers(panel, first, last)) add(RequestType::Download, panel, master, number, number);
+      return;
     case RequestKind::AlarmGroups:
     case RequestKind::TimeZones:
       first = std::max(first, info_.v8.first);
@@ -335,6 +338,16 @@ std::vector<int> TCommand::existing(int panel, int first, int last) const {
                                                   .arg(info_.table),
                                               {site_.system(), panel, first, last}))
     numbers.push_back(row.integer("DEVICENO"));
+  return numbers;
+}
+
+// Doors and lifts go with their controller, so one counts also while nobody has made its own settings.
+std::set<int> TCommand::doorControllers(int panel, int first, int last) const {
+  const std::vector<int> withSettings = existing(panel, first, last);
+  std::set<int> numbers(withSettings.begin(), withSettings.end());
+  for (const Expander& expander : controllers(panel))
+    if ((expander.type & 15) != 0 && NumberRange{first, last}.contains(expander.number))
+      numbers.insert(expander.number);
   return numbers;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QHash>
+#include <set>
 #include <vector>
 
 #include "core/site/CommandQueue.h"
@@ -81,6 +82,7 @@ class TCommand {
   bool accepts(int panel);
   std::vector<int> panelsInUse(int panel) const;
   std::vector<int> existing(int panel, int first, int last) const;
+  std::set<int> doorControllers(int panel, int first, int last) const;
   std::vector<Expander> controllers(int panel) const;
 
   TDataModule1& site_;

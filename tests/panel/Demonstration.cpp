@@ -186,7 +186,7 @@ void Demonstration::program() {
   each(building_.doors, [this](int number, const char* name) {
     // 5 s to open it, 30 s until it must be closed, and no time zones, regions or groups.
     QByteArray door = QByteArray::fromHex("FF051EFFFFFF0000000000FF00FF").leftJustified(isV8_ ? 36 : 47, '\0');
-    for (const int none : isV8_ ? QList<int>{17, 33} : QList<int>{28, 45}) door[none] = char(0xFF);
+    for (const int none : isV8_ ? QList<int>{17, 33} : QList<int>{28, 44}) door[none] = char(0xFF);
     write(Doors, kFirstDoor + number - 1, 1, door.size() + 1, door, name, isV8_ ? 0x21 : 0x80);
   });
   each(building_.stations,

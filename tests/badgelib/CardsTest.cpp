@@ -233,7 +233,6 @@ TEST_P(CardDataTest, AUserHasEveryFieldAndNoSecret) {
   EXPECT_EQ(user.text("DEF_FEILD_DESC9"), "B-42");
   EXPECT_EQ(user.bytes("PICTURE"), "photo");
   EXPECT_EQ(user.size(), data.fields(2).size() + 1);
-  EXPECT_EQ(data.fields(2).first().name, "_FIRST_NAME") << "the short name of Ada Winter is WinterA";
 }
 
 }  // namespace

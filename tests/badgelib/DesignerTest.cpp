@@ -111,6 +111,7 @@ TEST_F(DesignerTest, ACardIsDrawnWithClicksSavedAndIssued) {
   push("Two sided");
   command("Add db field");
   click(0, {8, 60});
+  EXPECT_EQ(item().text, "_FIRST_NAME + ' ' + _LAST_NAME") << "the short name of Ada Winter is WinterA";
   type("'Name: ' + _user_description\r");
   push("Bold");
   command("Add a database image");

@@ -9,6 +9,11 @@ struct CardField {
   QString name, title;
 };
 
+// The first two fields are the parts of a name.
+inline QString wholeName(const QList<CardField>& fields) {
+  return fields.value(0).name + " + ' ' + " + fields.value(1).name;
+}
+
 // Where the users of cards come from. A user is a row of texts under the fields' names, and the photo; no PIN and no
 // card number is among them. Failures are exceptions.
 class TDataModuleBase {

@@ -12,7 +12,7 @@ struct UserField {
 };
 
 constexpr UserField kFields[] = {
-    {"_FIRST_NAME", "First name", "FIRST_NAME"},  // a new field of a card shows the first
+    {"_FIRST_NAME", "First name", "FIRST_NAME"},
     {"_LAST_NAME", "Last name", "LAST_NAME"},
     {"_USER_DESCRIPTION", "Short name", "DESCRIPTION"},
     {"_USER_NUMBER", "User number", "DEVICENO"},

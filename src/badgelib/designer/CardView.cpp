@@ -268,7 +268,7 @@ void CardView::mousePressEvent(QMouseEvent* event) {
 // A shape or picture can be drawn to its size in the same stroke.
 void CardView::place(int side, QPoint pixel) {
   CardItem item = newItem(*tool_, Magnet(draft_.layout(), side, pixels(kReach)).point(onSide(side, pixel)));
-  if (item.kind == ItemKind::TQRExpr) item.text = draft_.fields().value(0).name;
+  if (item.kind == ItemKind::TQRExpr) item.text = wholeName(draft_.fields());
   setTool({});
   if (draft_.layout().bands[side].items.size() >= CardLayout::kMostItems) return QApplication::beep();
   draft_.endGesture();

@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 
 #include "badgelib/cards/CardPages.h"
+#include "badgelib/cards/Expression.h"
 #include "badgelib/cards/WholeContent.h"
 #include "reports/windows/PageWindows.h"
 
@@ -61,7 +62,7 @@ void TBadgeEditorFrm::showUser() {
     name_->clear();
     designer_->draft().setSample({}, fields);
     const std::optional<Row> user = chosenUser();
-    name_->setText(user ? user->text(fields.first().name) : "(there is no such user)");
+    name_->setText(user ? Expression(wholeName(fields)).valueFor(*user) : "(there is no such user)");
     if (user) designer_->draft().setSample(*user, fields);
   });
 }

@@ -475,10 +475,12 @@ void TZeltForm::WriteRecord(const Row& changes) {
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   row = withKey(row, schema_, key());
   exists ? database().upsert(table(), row) : database().insert(table(), row);
-  for (const RecordPages::Field& field : pages_->fields())
-    if (field.spec->control == FieldControl::Detail)
-      storeDetail(database(), *field.spec, key(), exists ? pages_->shown().value(field.spec->name()) : QVariant(),
-                  field.control->value());
+  for (const RecordPages::Field& field : pages_->fields()) {
+    if (field.spec->control != FieldControl::Detail) continue;
+    if (!exists) database().remove(field.spec->detailTable, key());  // left behind by an earlier record of this number
+    storeDetail(database(), *field.spec, key(), exists ? pages_->shown().value(field.spec->name()) : QVariant(),
+                field.control->value());
+  }
   transfers_.recordStored(key());
 }
 

@@ -157,6 +157,8 @@ TEST_F(AccessEditorsTest, LiftsReachTheirControllerUpToTheLast) {
 TEST_F(AccessEditorsTest, AGroupTakesOnlyDoorsThatExistEachInItsTimeZone) {
   add("RAS", kNewest, 65);
   add("DOOR", kNewest, 17);
+  add("DOORGRPI", kNewest, 1, {{"SUBDEVNO", 17}, {"TIMEZONE", 5}});  // of an earlier group 1, as these two are
+  add("DOORGRPI", kNewest, 1, {{"SUBDEVNO", 20}});
   TZeltForm* form = open("TInstall_DoorGroup");
   form->showRecord(kNewest, 1);
   const auto saveWith = [&](int door, const QVariant& timeZone = 0) {

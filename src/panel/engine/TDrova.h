@@ -60,8 +60,8 @@ class TDrova {
   // the panel drop the event that nobody has seen.
   bool mayHoldEvent = true;
 
-  // UDP: the event stored last. When its confirmation gets lost it comes again.
-  std::optional<quint8> eventSequence;
+  // The event stored last. When its confirmation gets lost it comes again.
+  std::optional<quint8> eventSequence;  // UDP
   QByteArray eventRecord;
   QDeadlineTimer nextRepetition{0};  // comes before
 

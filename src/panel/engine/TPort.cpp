@@ -382,7 +382,8 @@ void TPort::tellUnknownRoute(const PanelFrame& frame) {
 // On a line nobody speaks unasked. What wasn't asked for any more comes again, if it is an event.
 void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
   if (panel && !panel->isLoggedIn && frame.code == RC_Ack) return takeLoginAnswer(*panel, frame);  // a slow one
-  if (panel && isEvent(frame)) {
+  const bool isCopy = panel && panel->acknowledge && panel->eventRecord == frame.data;
+  if (panel && isEvent(frame) && !isCopy) {
     panel->mayHoldEvent = true;
     panel->acknowledge = false;  // it would confirm this one
   }
@@ -416,12 +417,12 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
     return setLamp(PortLamp::Fault);
   }
   panel.mayHoldEvent = false;
+  panel.eventRecord = frame.data;
   if (!isUdp()) {
     panel.acknowledge = true;
     return;
   }
   panel.eventSequence = frame.sequence;
-  panel.eventRecord = frame.data;
   panel.nextRepetition.setRemainingTime(engine_.settings.panelTimeOut);
   const auto confirm = [this, &panel, sequence = *frame.sequence] {
     log("Send ACK ");

@@ -344,6 +344,31 @@ TEST_F(LineFaults, AnUploadDeletesNothingAfterLateAnswers) {
   EXPECT_EQ(database->rows("AREA", {1}).size(), kAreas);
 }
 
+TEST_F(LineFaults, LateRecordsAreNoAnswerToAnOrder) {
+  database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}, {"EXITTIME", 30}});
+  communications.start(1);
+  ASSERT_TRUE(isSettled(3));
+  TCommand areas(site, RecordType::Area);
+  areas.DownloadAll(3);
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  sim::PanelFrame late = panel.records().upload(QByteArray::fromHex("310163"), 0);
+  late.address = 3;
+  QSet<quint8> orders{0x02, quint8(kAreaCode)};
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+    if (request.kind != sim::HostFrame::Command || !orders.remove(request.command)) return;
+    panel.misbehave({.fault = Fault::Deaf});
+    line.write(sim::encode(late, sim::Wire::Serial));
+  });
+  database->update("AREA", {1, 3, 1}, {{"EXITTIME", 60}});
+  areas.Download(3, 0, 1, 1);
+  site.queue.AddCommand(
+      {.request = RequestType::Isolate, .record = RecordType::Input, .panel = 3, .first = 12, .last = 12});
+  ASSERT_TRUE(comesTrue([&] { return orders.isEmpty() && site.queue.count(1) == 0; }));
+  EXPECT_EQ(database->find("AREA", {1, 3, 1})->integer("EXITTIME"), 60);
+  EXPECT_NE(panel.records().upload(QByteArray::fromHex("310163"), 0).data, late.data);
+  EXPECT_NE(panel.devices().state(sim::Device::Input, 12), panel.devices().state(sim::Device::Input, 13));
+}
+
 TEST_F(LineFaults, NoDataToADescriptionUploadIsNoReasonToPause) {
   communications.start(1);
   ASSERT_TRUE(isSettled(3));

@@ -19,6 +19,7 @@ constexpr int kLongestData = 255;  // after the command byte: a frame has one by
 constexpr quint8 kNodeReply = 0x7A;
 constexpr quint8 kVersionReply = 0x24;
 constexpr quint8 kReaderReply = 0x16;
+constexpr quint8 kDeviceAnswered = 0x6F;  // one behind the panel, in place of an acknowledgement
 
 bool isOneOf(RequestType request, std::initializer_list<RequestType> types) {
   return std::ranges::find(types, request) != types.end();
@@ -28,6 +29,20 @@ bool isOneOf(RequestType request, std::initializer_list<RequestType> types) {
 bool isSentOnce(const Command& command) {
   return isOneOf(command.request, {RequestType::UploadReader, RequestType::DownloadReader,
                                    RequestType::UploadReaderFollowup, RequestType::UploadCommPathUser});
+}
+
+bool isQuestion(const Command& command) {
+  using enum RequestType;
+  return isOneOf(command.request, {Upload, UploadDescription, UploadDoorTrigger, UploadCommPathUser, UploadReader,
+                                   UploadReaderFollowup, Status, GetNodeType, DrovanteerVersion, AlarmBuffer,
+                                   AlarmBufferRecord, AccessBuffer, AccessBufferRecord});
+}
+
+// The answer to an earlier request may have been long under way.
+bool isLate(const Command& command, quint8 reply, const CodecOutcome& outcome) {
+  if (!isQuestion(command)) return !outcome.changes.empty() || (!outcome.understood && reply != kDeviceAnswered);
+  return !outcome.understood ||
+         (isUpload(command.request) && outcome.lastDevice > 0 && outcome.lastDevice < command.first);
 }
 
 // Communication devices are asked for one by one, and a slot may be empty.
@@ -84,10 +99,7 @@ TDrovaCmd::TDrovaCmd(Engine& engine) : engine_(engine), records_(engine.site.dat
 
 bool TDrovaCmd::mayFindNothing(const Command& command) {
   using enum RequestType;
-  return isOneOf(command.request,
-                 {Upload, UploadDescription, UploadDoorTrigger, UploadCommPathUser, UploadReader, UploadReaderFollowup,
-                  Status, GetNodeType, DrovanteerVersion, AlarmBuffer, AlarmBufferRecord, AccessBuffer,
-                  AccessBufferRecord, Delete, DeleteDescription, DeleteDoorTrigger});
+  return isQuestion(command) || isOneOf(command.request, {Delete, DeleteDescription, DeleteDoorTrigger});
 }
 
 std::optional<Exchange> TDrovaCmd::next(std::vector<int> panels, const QDateTime& now) {
@@ -238,10 +250,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
   if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
-  if (!outcome.understood && isUpload(command.request)) return giveUp(command, "Command Failed");
-
-  if (isUpload(command.request) && outcome.lastDevice > 0 && outcome.lastDevice < command.first) return;  // a late one
-
+  if (isLate(command, frame.command, outcome)) return;  // so it is sent again
   keepWhatIsNewer(command, outcome.changes);
 
   // A reply that covers no further device would be asked for without end.

@@ -89,6 +89,35 @@ TEST(SerialPort, WithoutANumberOpensNothing) {
   EXPECT_TRUE(engine.isSettled(1));
 }
 
+TEST(SerialPort, BringsAlarmsAlsoWhenTheLineDoublesThem) {
+  struct : sim::SerialLine {
+    void write(const QByteArray& bytes) override { SerialLine::write(bytes + bytes); }
+  } line;
+  RunningEngine engine;
+  sim::SimulatedPanel& panel = line.add();
+  engine.addSerialPort(1, line);
+  engine.addPanel(1, 1, DialStyle::Direct);
+  engine.communications.start(1);
+  for (int i = 0; i < 3; ++i) panel.report(0, QByteArray::fromHex("0C000100"));
+  ASSERT_TRUE(comesTrue([&] { return panel.waitingEvents() == 0; }));
+  EXPECT_EQ(engine.events().count(0), 3);
+}
+
+// The program may have stood still until the time for the answer was up.
+TEST(SerialPort, ReadsWhatHasArrivedBeforeAnAnswerIsGivenUp) {
+  struct : sim::SerialLine {
+    using SerialLine::write;
+  } line;
+  SerialTransport transport({}, line.path(), 9600);
+  ASSERT_TRUE(transport.open());
+  int received = 0;
+  QObject::connect(&transport, &Transport::received, [&] { ++received; });
+  line.write(sim::encode({}, sim::Wire::Serial));
+  for (const QDeadlineTimer patience(kPatience); received == 0 && !patience.hasExpired();)
+    transport.afterReceiving([] {});
+  EXPECT_EQ(received, 1);
+}
+
 // Such a frame must not pass for one of the first panel that has no route.
 TEST(SerialPort, TellsOfARouteThatNoPanelHas) {
   struct : sim::SerialLine {

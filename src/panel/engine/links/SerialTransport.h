@@ -17,6 +17,10 @@ class SerialTransport : public Transport {
   bool isOpen() const override { return port_.isOpen(); }
   QString error() const override { return port_.portName().isEmpty() ? "no COM number" : port_.errorString(); }
   void write(const QByteArray& bytes) override { port_.write(bytes); }
+  void afterReceiving(std::function<void()> then) override {
+    port_.waitForReadyRead(0);  // which doesn't wait, but reads
+    then();
+  }
 
  protected:
   virtual void arrived(const QByteArray& bytes) { parse(bytes); }

@@ -354,6 +354,8 @@ void TPort::received(const PanelFrame& frame) {
   if (!isAwaited && panel && panel == lentFor_ && !isEvent(frame)) return takeUnawaited(*panel, frame);
   if (isUdp() && (!isAwaited || isEvent(frame))) return;
   if (!isExpected) return surprised(panel, frame);
+  const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
+  if (bringsRecords && exchange_->kind == Exchange::Kind::Poll && !isUdp()) return;  // late ones; its answer follows
 
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();
@@ -469,7 +471,6 @@ void TPort::takeLoginAnswer(TDrova& panel, const PanelFrame& frame) {
 void TPort::takePollAnswer(const Exchange& exchange, const PanelFrame& frame) {
   TDrova& panel = *exchange.panel;
   if (frame.code == RC_BufferFull) return enter(State::Hold, engine_.options.timings.bufferFull);
-  if (frame.code == RC_Data && !isEvent(frame) && !isUdp()) return pauseForReSync(panel);  // of an earlier request
   const bool hasNothing = frame.code == RC_Ack || frame.code == RC_NoData;
   if (hasNothing && exchange.frame.type == MessageType::Poll) panel.mayHoldEvent = false;  // a heartbeat doesn't ask
   if (frame.code == RC_Ack) engine_.commands.pollAcknowledged(panel);

@@ -290,10 +290,15 @@ TEST_F(MapsTest, ThePaneAndTheMapButtonLeadToTheAlarmsIcons) {
   open();
   for (int input : {1, 2, 3}) raise(RecordType::Input, input);
   form->site().alarms.setCurrent(form->site().alarms.numbers()[1]);
-  click("&Map", 0, form->open("TAlarmRespFrm"));
+  QWidget* response = form->open("TAlarmRespFrm");
+  click("&Map", 0, response);
   window = qobject_cast<TMapsFrm*>(form->find("TMapsFrm"));
   ASSERT_TRUE(window);
   EXPECT_EQ(window->mapId(), 2);
+  const QRect icon = view().highlightOnScreen();
+  response->move(icon.center() - response->rect().center());
+  click("&Map", 0, response);
+  EXPECT_FALSE(response->frameGeometry().intersects(icon));
 
   const QPoint seenAt = on({2000, 1500}) - QPoint(30, 30);
   for (QScrollBar* bar : {view().horizontalScrollBar(), view().verticalScrollBar()}) bar->setValue(bar->value() + 30);

@@ -100,6 +100,11 @@ void MapView::RemoveHighlight() {
   if (std::exchange(highlighted_, std::nullopt)) viewport()->update();
 }
 
+QRect MapView::highlightOnScreen() {
+  const TMyShape* icon = highlighted_ ? iconOf(*highlighted_) : nullptr;
+  return icon ? icon->place.translated(viewport()->mapToGlobal(-offset())) : QRect();
+}
+
 // --- scrolling
 
 QPoint MapView::offset() const {

@@ -30,6 +30,7 @@ class MapView : public QAbstractScrollArea {
   void HighlightDevice(const AlarmDevice& device);
   void RemoveHighlight();
   const std::optional<AlarmDevice>& highlighted() const { return highlighted_; }
+  QRect highlightOnScreen();  // empty without one
 
   void scrollTo(const QRect& place);
   void scrollToCorner();

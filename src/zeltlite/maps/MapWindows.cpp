@@ -30,6 +30,9 @@ void showDefaultMap(Workspace& workspace) {
   if (MapsViewFrm* window = ShowMaps(workspace, Opening::WithoutKeyboard)) window->LoadDefaultMap();
 }
 
-void ShowDeviceOnMap(Workspace& workspace, Opening opening) {
-  if (MapsViewFrm* window = ShowMaps(workspace, opening)) window->ShowAlarmDevice();
+QRect ShowDeviceOnMap(Workspace& workspace, Opening opening) {
+  MapsViewFrm* window = ShowMaps(workspace, opening);
+  if (!window) return {};
+  window->ShowAlarmDevice();
+  return window->view().highlightOnScreen();
 }

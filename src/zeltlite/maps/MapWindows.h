@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QRect>
 #include <vector>
 
 #include "windows/WindowRegistry.h"
@@ -11,5 +12,5 @@ std::vector<WindowSpec> mapWindows();
 // At the start. A window that an alarm has opened already stays on that alarm.
 void showDefaultMap(Workspace& workspace);
 
-// The icon of the current alarm.
-void ShowDeviceOnMap(Workspace& workspace, Opening opening);
+// The icon of the current alarm, and where on the screen it is; nowhere when it isn't found.
+QRect ShowDeviceOnMap(Workspace& workspace, Opening opening);

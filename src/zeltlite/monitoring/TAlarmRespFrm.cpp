@@ -105,13 +105,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   ack_->installEventFilter(this);
   // An alarm that nobody has seen yet stays.
   connect(ackAll_, &QPushButton::clicked, this, [this] { acknowledge(site_.alarms.numbers()); });
-  connect(map_, &QPushButton::clicked, this, [this] {
-    if (!alarm_) return;
-    if (site_.alarms.hasMap(alarm_->integer("ALARMNUMBER")))
-      ShowDeviceOnMap(workspace_, Opening::WithKeyboard);
-    else
-      showInformation(this, "No Map Exists for this Device!");
-  });
+  connect(map_, &QPushButton::clicked, this, &TAlarmRespFrm::showOnMap);
   connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
   connect(&site_.alarms, &PendingAlarms::changed, this, &TAlarmRespFrm::alarmsChanged);
   connect(&site_.alarms, &PendingAlarms::currentChanged, this, &TAlarmRespFrm::showAlarm);
@@ -144,6 +138,24 @@ void TAlarmRespFrm::showEvent(QShowEvent* event) {
 void TAlarmRespFrm::hideEvent(QHideEvent* event) {
   keepResponseAtLast();
   QDialog::hideEvent(event);
+}
+
+void TAlarmRespFrm::showOnMap() {
+  if (!alarm_) return;
+  if (!site_.alarms.hasMap(alarm_->integer("ALARMNUMBER")))
+    return showInformation(this, "No Map Exists for this Device!");
+  leaveInSight(ShowDeviceOnMap(workspace_, Opening::WithKeyboard));
+}
+
+// The map comes behind this window, which then makes room in the opposite corner.
+void TAlarmRespFrm::leaveInSight(const QRect& place) {
+  QRect window = frameGeometry();
+  if (!window.intersects(place)) return;
+  const QRect screen = this->screen()->availableGeometry();
+  const QPoint middle = screen.center();
+  place.center().x() < middle.x() ? window.moveRight(screen.right()) : window.moveLeft(screen.left());
+  place.center().y() < middle.y() ? window.moveBottom(screen.bottom()) : window.moveTop(screen.top());
+  move(window.topLeft());
 }
 
 // In another system the same number is another alarm.

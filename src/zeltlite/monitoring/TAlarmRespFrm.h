@@ -35,6 +35,8 @@ class TAlarmRespFrm : public QDialog {
   void keepResponse();
   void keepResponseAtLast();
   void acknowledge(const std::vector<int>& numbers);
+  void showOnMap();
+  void leaveInSight(const QRect& place);
   void alarmsChanged();
   void goOn();
 

@@ -143,6 +143,29 @@ TEST(DeadModem, KeepsNobodyWaitingForGood) {
   EXPECT_FALSE(engine.communications.isModemBusy());
 }
 
+// Otherwise the modem takes everything that follows for data, until the panel hangs up.
+TEST(SlowModem, HangsUpACallThatComesThroughInTheLastMoment) {
+  Timings timings = inAHurry();
+  timings.afterHangUp = 1s;
+  RunningEngine engine(timings);
+  struct : sim::SerialLine {
+    using SerialLine::write;
+    void arrived(const QByteArray& bytes) override {
+      typed += bytes;
+      if (bytes.endsWith('\r')) write("OK\r\n");
+    }
+    QByteArray typed;
+  } modem;
+  engine.addSerialPort(1, modem, CommsMode::Modem);
+  engine.addPanel(1, 1, DialStyle::MultiRing);
+  engine.communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return engine.shell.said.contains("modem: MODEM OK"); }));
+  engine.communications.Dial(1);
+  engine.communications.HangupModem();
+  modem.write("CONNECT\r\n");
+  EXPECT_TRUE(comesTrue([&] { return modem.typed.contains("+++"); }));
+}
+
 TEST_F(Modem, HangsUpWhileAFirmwareTransferGetsNoAnswer) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.Dial(1);

@@ -168,6 +168,11 @@ void ModemPort::said(const QString& line) {
       break;
     case State::Dialling:
       break;
+    case State::HangingUp:
+      if (found->event != Event::Connect) return;
+      isInCall_ = true;  // it came through in the last moment
+      modem_.setInCall(true);
+      return beginHangUp();
     default:
       return;
   }

@@ -132,18 +132,20 @@ void Delivery::written(const LongJob::Outcome& outcome) {
   gauge_->setRange(0, 0);
   waitingForPrinter_.start(kLongestAnswer);
   sendToPrinter(sending_.get(), spool_->path(), current_.title, setup, current_.printOptions,
-                [this](const QString& error) {
-                  const bool isInTime = waitingForPrinter_.isActive();
-                  waitingForPrinter_.stop();
-                  if (!making_) return;
-                  if (error.isEmpty()) {
-                    sentInTime_ = isInTime;
-                  } else {
-                    if (isInTime) emit refused();
-                    tell(error);
-                  }
-                  takeNext();
-                });
+                [this](const QString& error) { sent(error); });
+}
+
+void Delivery::sent(const QString& error) {
+  const bool isInTime = waitingForPrinter_.isActive();
+  waitingForPrinter_.stop();
+  if (!making_) return;
+  if (error.isEmpty()) {
+    sentInTime_ = isInTime;
+  } else {
+    if (isInTime) emit refused();
+    tell(error);
+  }
+  takeNext();
 }
 
 // One that is stopped takes jobs as well, and keeps them.

@@ -33,6 +33,7 @@ class Delivery : public QDialog {
   void made(const LongJob::Outcome& outcome);
   void write(SaveRequest request);
   void written(const LongJob::Outcome& outcome);
+  void sent(const QString& error);
   void lookAtPrinter(bool wasInTime);
   void showProgress();
   void tell(const QString& error);

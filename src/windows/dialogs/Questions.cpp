@@ -25,6 +25,10 @@ int show(const QWidget* from, QMessageBox::Icon icon, const QString& title, cons
   return box.exec();
 }
 
+QMessageBox::StandardButton defaultOf(Buttons buttons) {
+  return buttons == Buttons::NoByDefault ? QMessageBox::No : QMessageBox::NoButton;
+}
+
 }  // namespace
 
 UnexpectedQuestions::UnexpectedQuestions() {
@@ -53,12 +57,12 @@ bool confirmed(const QWidget* from, const QString& question, Buttons buttons) {
     return show(from, QMessageBox::Question, "Confirm", question, QMessageBox::Ok | QMessageBox::Cancel,
                 QMessageBox::Cancel) == QMessageBox::Ok;
   return show(from, QMessageBox::Question, "Confirm", question, QMessageBox::Yes | QMessageBox::No,
-              buttons == Buttons::NoByDefault ? QMessageBox::No : QMessageBox::NoButton) == QMessageBox::Yes;
+              defaultOf(buttons)) == QMessageBox::Yes;
 }
 
-Answer askYesNoCancel(const QWidget* from, const QString& question) {
+Answer askYesNoCancel(const QWidget* from, const QString& question, Buttons buttons) {
   switch (show(from, QMessageBox::Question, "Confirm", question,
-               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel)) {
+               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, defaultOf(buttons))) {
     case QMessageBox::Yes:
       return Answer::Yes;
     case QMessageBox::No:

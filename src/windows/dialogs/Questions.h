@@ -14,7 +14,7 @@ void showError(const QWidget* from, const QString& text);
 // Every question whose Yes destroys something is asked with NoByDefault: a hasty Enter then does no harm.
 enum class Buttons { YesNo, OkCancel, NoByDefault };
 bool confirmed(const QWidget* from, const QString& question, Buttons buttons = Buttons::YesNo);  // Escape is no
-Answer askYesNoCancel(const QWidget* from, const QString& question);
+Answer askYesNoCancel(const QWidget* from, const QString& question, Buttons buttons = Buttons::YesNo);
 
 // While it lives, questions come up that nothing the operator did has led to. He may be typing, so Enter and letters
 // don't agree to them.

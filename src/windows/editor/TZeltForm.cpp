@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "core/work/transfers/Requests.h"
+#include "database/TableFields.h"
 #include "windows/editor/EditorHelp.h"
 #include "windows/editor/bulk/BulkSave.h"
 #include "windows/editor/rows/DetailRecords.h"
@@ -328,9 +329,7 @@ void TZeltForm::showPanel() {
 void TZeltForm::showCurrent() {
   if (table_.isEmpty()) return startNewAt(keys_.firstNewKey());
   isNew_ = replaces_ = false;
-  QVariantList key;
-  for (const QString& column : schema_.key) key += table_.row().value(column);
-  keys_.setKey(key);
+  keys_.setKey(keyOf(schema_, table_.row()));
   show(table_.row());
 }
 

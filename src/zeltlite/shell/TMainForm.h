@@ -126,7 +126,6 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void showNewEvents();
   void showPendingAlarms();
   void LogOff();
-  bool mayClose();
   void shutDown();
   void leave();
 

@@ -1,10 +1,8 @@
 #include <QHBoxLayout>
-#include <QPointer>
 
 #include "core/work/TextWords.h"
 #include "core/work/transfers/Requests.h"
 #include "windows/WindowRegistry.h"
-#include "windows/dialogs/Questions.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/rows/RecordGrid.h"
 
@@ -169,11 +167,8 @@ void TInstaller_Events::carryOut(EditorCommand command) {
 }
 
 void TInstaller_Events::settlePending() {
-  if (!grid_->isPending()) return;
-  const QPointer<TInstaller_Events> self(this);
-  const Answer answer = askYesNoCancel(this, "Do you want to save your changes ?");
-  if (!self || answer == Answer::Cancel) throw Stopped();
-  answer == Answer::Yes ? post() : grid_->cancel();
+  settle(grid_->isPending(), "Do you want to save your changes ?", [this] { post(); });
+  grid_->cancel();  // after a No
 }
 
 void TInstaller_Events::post() {

@@ -1,7 +1,6 @@
 #include <QCursor>
 #include <QLabel>
 #include <QMenu>
-#include <QMessageBox>
 #include <QPointer>
 #include <QRegularExpression>
 
@@ -404,12 +403,12 @@ void TE_DrovaFrm::askAboutConversion() {
 
 Answer TE_DrovaFrm::askAboutInputNumbers() {
   const QPointer<TE_DrovaFrm> self(this);
-  const int answer = QMessageBox::question(
-      window(), "Confirm",
+  const Answer answer = askYesNoCancel(
+      this,
       "Do you want to enable V8 input numbering?\r\nDrovanteer10 panel needs to run firmware V10-06.12250 or later.",
-      QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::No);
+      Buttons::NoByDefault);
   if (!self) throw Stopped();
-  return answer == QMessageBox::Yes ? Answer::Yes : answer == QMessageBox::No ? Answer::No : Answer::Cancel;
+  return answer;
 }
 
 void TE_DrovaFrm::remindOfUsers() {

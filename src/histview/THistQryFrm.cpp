@@ -154,7 +154,6 @@ void THistQryFrm::queryEnded(const LongJob::Outcome& outcome) {
 void THistQryFrm::bOpenClick() {
   const QString folder = events_.source().isLive() ? QDir::homePath() : QFileInfo(events_.source().backup).path();
   auto* dialog = new FileDialog(this, "Open", folder);
-  dialog->setOption(QFileDialog::ReadOnly);
   dialog->setOption(QFileDialog::HideNameFilterDetails);
   dialog->setNameFilters({"Backup Files (*.db, *.zip) (*.db *.zip *.DB *.ZIP)", "All Files (*)"});
   dialog->setFileMode(QFileDialog::ExistingFile);

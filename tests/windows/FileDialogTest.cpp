@@ -49,4 +49,13 @@ TEST(FileDialogTest, TheDatabaseCanBeNeitherOpenedNorWrittenOver) {
   }
 }
 
+TEST(FileDialogTest, WhoOpensAFileCanDeleteNone) {
+  for (const auto mode : {QFileDialog::AcceptOpen, QFileDialog::AcceptSave}) {
+    FileDialog dialog(nullptr, "Choose", {});
+    dialog.setAcceptMode(mode);
+    dialog.show();
+    EXPECT_EQ(dialog.testOption(QFileDialog::ReadOnly), mode == QFileDialog::AcceptOpen);
+  }
+}
+
 }  // namespace

@@ -5,7 +5,6 @@
 #include <QDateTimeEdit>
 #include <QDialog>
 #include <QDialogButtonBox>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QTest>
 #include <QVBoxLayout>
@@ -29,18 +28,6 @@ TEST(SuiteStyleTest, TabComesToEveryButtonOfADialog) {
   }
   reached.sort();
   EXPECT_EQ(reached.join(' '), "Cancel Clone Help");
-}
-
-TEST(SuiteStyleTest, WhoOpensAFileCanDeleteNone) {
-  SuiteStyle style;
-  for (const auto mode : {QFileDialog::AcceptOpen, QFileDialog::AcceptSave}) {
-    QFileDialog dialog;
-    dialog.setOption(QFileDialog::DontUseNativeDialog);
-    dialog.setAcceptMode(mode);
-    dialog.setStyle(&style);
-    dialog.show();
-    EXPECT_EQ(dialog.testOption(QFileDialog::ReadOnly), mode == QFileDialog::AcceptOpen);
-  }
 }
 
 TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {

@@ -42,6 +42,12 @@ FileDialog::FileDialog(QWidget* parent, const QString& title, const QString& sta
   setIconProvider(kinds);
 }
 
+// Who may choose a photo may not therefore rename and delete files, which Qt's dialog offers.
+void FileDialog::showEvent(QShowEvent* event) {
+  if (acceptMode() == AcceptOpen && fileMode() != Directory) setOption(ReadOnly);
+  QFileDialog::showEvent(event);
+}
+
 void FileDialog::accept() {
   for (const QString& file : selectedFiles())
     if (isOpenHere(file)) return showWarning(this, QFileInfo(file).fileName() + " is in use by this program.");

@@ -12,6 +12,7 @@ class FileDialog : public QFileDialog {
   FileDialog(QWidget* parent, const QString& title, const QString& start, const QString& filter = {});
 
  protected:
+  void showEvent(QShowEvent* event) override;
   void accept() override;
 };
 

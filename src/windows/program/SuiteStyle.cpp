@@ -1,7 +1,6 @@
 #include "windows/program/SuiteStyle.h"
 
 #include <QDialogButtonBox>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLayout>
 #include <QPainter>
@@ -48,19 +47,12 @@ void tabAsShown(const QDialogButtonBox& buttons) {
   }
 }
 
-// Who may choose a photo may not therefore rename and delete files, which Qt's dialog offers.
-void onlyChoose(QFileDialog& dialog) {
-  if (dialog.acceptMode() == QFileDialog::AcceptOpen && dialog.fileMode() != QFileDialog::Directory)
-    dialog.setOption(QFileDialog::ReadOnly);
-}
-
 }  // namespace
 
 void SuiteStyle::polish(QWidget* widget) {
   QProxyStyle::polish(widget);
   if (auto* label = qobject_cast<QLabel*>(widget)) keepLastLetter(*label);
   if (auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) tabAsShown(*buttons);
-  if (auto* files = qobject_cast<QFileDialog*>(widget)) onlyChoose(*files);
   if (auto* edit = qobject_cast<QDateTimeEdit*>(widget)) dateTyping_.serve(*edit);
 }
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <iterator>
+
 #include "database/Row.h"
 
 class TMyDatabase;
@@ -12,4 +15,11 @@ Rows panels(TMyDatabase& database, int system, int panel = 0, PanelUse use = Pan
 // The COM number of a row of PORTS, which keeps it less one; 0: the port has none.
 inline int comNumber(const Row& port) {
   return port.integer("COMMSPORT", -1) + 1;
+}
+
+// Its BAUDRATE is the place of the rate in this list.
+inline constexpr int kBaudRates[] = {300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200};
+
+inline int baudRate(const Row& port) {
+  return kBaudRates[std::clamp<int>(port.integer("BAUDRATE"), 0, std::size(kBaudRates) - 1)];
 }

@@ -3,7 +3,6 @@
 #include <QDeadlineTimer>
 #include <QSerialPort>
 #include <QTimer>
-#include <iterator>
 
 #include "core/records/Panels.h"
 #include "core/site/TDataModule1.h"
@@ -14,11 +13,6 @@ namespace {
 constexpr int kBeforeClosing = 250;  // milliseconds
 constexpr int kLongestRest = 2000;
 constexpr int kGrace = 2000;  // on top of the time that the line needs for the text
-constexpr int kBaudRates[] = {300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200};
-
-int baudRate(int code) {
-  return code >= 0 && code < int(std::size(kBaudRates)) ? kBaudRates[code] : code;
-}
 
 Rows passThroughPanels(TMyDatabase& database, int system) {
   Rows found = panels(database, system);
@@ -34,7 +28,7 @@ class Transfer : public QObject {
   Transfer(const Row& port, const QByteArray& text, int rest, std::function<void(const QString&)> done)
       : rest_(std::clamp(rest, 0, kLongestRest)), done_(std::move(done)) {
     port_.setPortName(comPortDevice(comNumber(port)));
-    port_.setBaudRate(baudRate(port.integer("BAUDRATE")));
+    port_.setBaudRate(baudRate(port));
     if (!port_.open(QIODevice::ReadWrite)) {
       finish(port_.errorString());
       return;

@@ -12,12 +12,6 @@ namespace {
 constexpr int kSilentAfter = 4;   // unanswered frames
 constexpr int kLoginsAtOnce = 3;  // refused ones; then the panel has a rest
 constexpr int kLateAnswers = 4;
-constexpr int kBaudRates[] = {300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200};
-
-int baudRate(const Row& row) {
-  const int index = row.integer("BAUDRATE");
-  return kBaudRates[std::clamp<int>(index, 0, std::size(kBaudRates) - 1)];
-}
 
 std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const FrameFormat& format) {
   const auto mode = CommsMode(row.integer("COMMSMODE"));

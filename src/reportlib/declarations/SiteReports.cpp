@@ -39,8 +39,7 @@ Value commsPort() {
 
 Section setbaudrate() {
   Codes rates;
-  for (const int rate : {300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200})
-    rates.emplace_back(int(rates.size()), QString::number(rate));
+  for (const int rate : kBaudRates) rates.emplace_back(int(rates.size()), QString::number(rate));
   return oneOf("Baud Rate", "BAUDRATE", rates);
 }
 

@@ -291,15 +291,17 @@ void TDrovaCmd::sendAgainUncounted(const Exchange& exchange) {
 }
 
 bool TDrovaCmd::loginUnanswered(TDrova& panel) {
+  const auto keepForReturn = [this](const QueuedCommand& command) {  // with all its sends
+    if (command.sends > 0) engine_.site.queue.advance(command, command.first);
+  };
   auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
-  if (command && goesAhead(*command)) {  // is to be the first when the panel is back, with all its sends
-    if (command->sends > 0) engine_.site.queue.advance(*command, command->first);
+  if (command && goesAhead(*command)) {
+    keepForReturn(*command);
     command = firstInTurn(engine_.site, *command);
   }
   if (!command) return false;
-  if (command->due.isValid() &&
-      TimedUsers::isChange(*command)) {  // waits, and has all its sends when the panel is back
-    if (command->sends > 0) engine_.site.queue.advance(*command, command->first);
+  if (command->due.isValid() && TimedUsers::isChange(*command)) {
+    keepForReturn(*command);
     return false;
   }
   if (panel.sending.command != command->id) panel.sending = {.command = command->id};

@@ -447,11 +447,7 @@ void TControlWindow::run(const ControlCommand& command) {
   ResetFilter();
   if (!isSomethingSelected() || !mayBeQueued(workspace_, this, selection_->panels())) return;
   std::optional<int> argument;
-  if (command.argument) {
-    const QPointer<TControlWindow> self(this);
-    argument = ask(*command.argument, this);
-    if (!self || !argument) return;
-  }
+  if (!askArgument(command, argument)) return;
   ControlCommand filled = command;
   if (inputs_) {
     const auto data = inputs_->dataOf(command);
@@ -459,6 +455,14 @@ void TControlWindow::run(const ControlCommand& command) {
     filled.data = *data;
   }
   QueueSelection(filled, argument);
+}
+
+// False when the operator gives up, or the window has gone meanwhile.
+bool TControlWindow::askArgument(const ControlCommand& command, std::optional<int>& argument) {
+  if (!command.argument) return true;
+  const QPointer<TControlWindow> self(this);
+  argument = ask(*command.argument, this);
+  return self && argument;
 }
 
 bool TControlWindow::isSomethingSelected() {
@@ -472,11 +476,7 @@ void TControlWindow::runForLines(const ControlCommand& command, const std::vecto
   for (const ControlTarget& target : targets) panels.insert(target.panel);
   if (!mayBeQueued(workspace_, this, panels)) return;
   std::optional<int> argument;
-  if (command.argument) {
-    const QPointer<TControlWindow> self(this);
-    argument = ask(*command.argument, this);
-    if (!self || !argument) return;
-  }
+  if (!askArgument(command, argument)) return;
   queue(command, targets, argument);
   if (!command.thenStatus) return;
   // Of floors only the selected ones are listed.

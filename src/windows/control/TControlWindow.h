@@ -65,6 +65,7 @@ class TControlWindow : public QWidget {
   void runForLines(const ControlCommand& command, const std::vector<ControlTarget>& targets);
   void clearAnswers();
   void requestStatus();
+  bool askArgument(const ControlCommand& command, std::optional<int>& argument);
   bool isSomethingSelected();
   void QueueSelection(const ControlCommand& command, std::optional<int> argument);
   void queue(const ControlCommand& command, const std::vector<ControlTarget>& targets, std::optional<int> argument);

@@ -120,7 +120,6 @@ TEST_F(EventStoreTest, AFullDiskPushesOutNoAlarmOfTheLastDay) {
   EXPECT_EQ(numbers("ALARM"), (QList<int>{-4, -3, -2}));
 }
 
-// But for the one that an operator is dealing with.
 TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
   struct Passage {
     int panel, minutesAgo, type = 147;
@@ -183,6 +182,7 @@ TEST_F(EventStoreTest, ARestartForgetsNobodyWhoHasGoneOn) {
   EXPECT_EQ(enter(2, 30, 5), 5);
 }
 
+// But for the one that an operator is dealing with.
 TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
   SharedCommit commits(site_.database);
   EventStore events(site_, commits, 5 * kEventBytes);

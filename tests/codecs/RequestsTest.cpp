@@ -265,7 +265,11 @@ TEST(Requests, Downloads) {
   for (const int zone : {24, 30, 42}) rows.store("TIMEZONE", device(zone));
   const auto sentZones = [&](const PanelFacts& facts) {
     QString zones;
-    for (const int zone : {24, 30, 42}) zones += download(k10, RecordType::TimeZone, zone, facts).isEmpty() ? '-' : '+';
+    for (const int zone : {24, 30, 42}) {
+      const CodecRequest request = codecFor({k10, RecordType::TimeZone, Download, zone}, rows, facts)->build();
+      EXPECT_EQ(request.remarks.size(), request.payload.isEmpty() ? 1 : 0) << "the operator is told";
+      zones += request.payload.isEmpty() ? '-' : '+';
+    }
     return zones;
   };
   EXPECT_EQ(sentZones({}), "+++");

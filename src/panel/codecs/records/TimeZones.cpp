@@ -23,8 +23,8 @@ class TimeZoneCodec : public RecordCodec {
 
  private:
   // Firmware differs in how many it holds.
-  bool isSent() const override {
-    if (command_.request != RequestType::Download || !panel_.running) return true;
+  bool isHeld() const {
+    if (!panel_.running) return true;
     switch (panel_.reportedType) {
       case 10:
         return !kSoftZones.contains(command_.first);
@@ -36,6 +36,15 @@ class TimeZoneCodec : public RecordCodec {
       default:
         return true;
     }
+  }
+
+  // Whatever follows a time zone that the panel lacks, such as a door or an area, would do so in vain.
+  CodecRequest download() override {
+    if (isHeld()) return RecordCodec::download();
+    return {.remarks = {QString("Time zone %1 was not sent: the firmware of Drovanteer %2, as far as it is known, has "
+                                "no such number.")
+                            .arg(command_.first)
+                            .arg(panel_.number)}};
   }
 
   CodecRequest deleteRecord() override {

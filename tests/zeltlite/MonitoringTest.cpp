@@ -272,6 +272,14 @@ TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
   EXPECT_EQ(clear("TCmdQueFrm"), 1);
   site.queue.AddCommand({.request = RequestType::Download, .record = RecordType::User, .panel = 1, .first = 7});
   EXPECT_EQ(clear("TCmdQueFrm"), 2);
+
+  // The panel may have deleted its inputs already.
+  EXPECT_TRUE(workspace.shell.said.filter("Programming").isEmpty());
+  for (int input : {5, 6})
+    site.queue.AddCommand(
+        {.request = RequestType::Download, .record = RecordType::Input, .panel = 2, .first = input, .last = input});
+  clear("TCmdQueFrm");
+  EXPECT_EQ(workspace.shell.said.filter("Programming was cleared that Drovanteer 2 hasn't got").size(), 1);
 }
 
 TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {

@@ -2,7 +2,9 @@
 
 #include <QShortcut>
 #include <QVBoxLayout>
+#include <set>
 
+#include "base/Texts.h"
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/lists/RowTable.h"
@@ -50,6 +52,19 @@ bool isAnyUserWaiting(TDataModule1& site) {
               .empty();
 }
 
+// The panels that records of theirs are still to be sent to.
+std::set<int> panelsToProgram(TDataModule1& site) {
+  const QString changes = R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
+                             AND "DEVTYPE" NOT IN (?, ?, ?) AND "REQTYPE" IN (?, ?))";
+  std::set<int> panels;
+  for (const Row& row : site.database.select(
+           "CMDQUE", changes,
+           {site.system(), site.session.NonTimedCommandThreshold, int(RecordType::User), int(RecordType::Time),
+            int(RecordType::SecurityPassword), int(RequestType::Download), int(RequestType::Delete)}))
+    panels.insert(row.integer("DROVANO"));
+  return panels;
+}
+
 }  // namespace
 
 CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueView& view)
@@ -93,6 +108,7 @@ void CommandQueueWindow::clear() {
   TDataModule1& site = workspace_.site();
   const bool hadTimed = view_.timed && site.queue.timedCount(site.system()) > 0;
   const bool hadUsers = !view_.timed && isAnyUserWaiting(site);
+  const std::set<int> unprogrammed = view_.timed ? std::set<int>() : panelsToProgram(site);
   site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
   if (hadTimed)
     site.shell.ShowMessageWindow(
@@ -102,6 +118,12 @@ void CommandQueueWindow::clear() {
     site.shell.ShowMessageWindow(
         "Changes of users were cleared too. Download all users to all Drovanteers: until then lost cards and deleted "
         "users are still let in where a Drovanteer hasn't been told of them yet.");
+  // A download of all records begins by deleting those that the panel has.
+  if (!unprogrammed.empty())
+    site.shell.ShowMessageWindow(
+        QString("Programming was cleared that Drovanteer %1 hasn't got yet. Download it again: until then the panel "
+                "works with the old records or, where a download of all had begun, without inputs, areas or doors.")
+            .arg(listed(unprogrammed)));
 }
 
 void CommandQueueWindow::remove() {

@@ -244,6 +244,31 @@ TEST_F(EditorsTest, ARefusedSaveKeepsTheRecordAsTyped) {
   EXPECT_THAT(takeQueue(), IsEmpty());
 }
 
+TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
+  add("AREA", kV8, 3);
+  add("INPUTS", kV8, 5, {{"AREA", 4}});
+  add("INPUTS", kV8, 6, {{"AREA", 4}, {"ALARMGROUP", 11}});
+  add("AREA", kNewest, 3);
+  add("INPUTS", kNewest, 7, {{"AREAGROUPTYPE", 0}, {"AREAV10", 3}});
+  add("INPUTS", kNewest, 8, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
+  add("TIMEZONE", kNewest, 5);
+  add("AUTACC", kNewest, 2, {{"TIMEZONENO", 5}});
+  for (int door : {17, 18})
+    database.insert("DOORGRPI",
+                    {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", 4}, {"SUBDEVNO", door}, {"TIMEZONE", 5}});
+  const auto question = [this](const char* editor, int panel, int number) {
+    TZeltForm* form = open(editor);
+    form->showRecord(panel, number);
+    boxes.answers = {QMessageBox::No};
+    form->run(EditorCommand::Delete);
+    return boxes.takeTexts().join('|');
+  };
+  const QString uses = "Drovanteer %1 still uses it for:\n%2\n\nConfirm Delete";
+  EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5"));
+  EXPECT_EQ(question("TE_AreaFrm", kNewest, 3), uses.arg(kNewest).arg("Inputs 7"));
+  EXPECT_EQ(question("TE_TimeZonesFrm", kNewest, 5), uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2"));
+}
+
 TEST_F(EditorsTest, DeletingAsksAndTellsThePanel) {
   add("AREA", kV8, 1);
   add("AREA", kV8, 2);

@@ -1,4 +1,5 @@
 #include "core/work/transfers/Requests.h"
+#include "zeltlite/editors/DeletedInUse.h"
 #include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;
@@ -61,6 +62,7 @@ class TE_AreaFrm : public TZeltForm {
   bool isFieldEnabled(const QString& column) const override;
   void WriteRecord(const Row& changes) override;
   void saved(const Row& changes) override;
+  void confirmDelete() override;
   void DeleteShownRecord() override;
   void deleted() override;
 
@@ -102,6 +104,16 @@ void TE_AreaFrm::WriteRecord(const Row& changes) {
 
 void TE_AreaFrm::saved(const Row&) {
   if (globalChanged_ && !panelLink()) warnOfMissingLink();
+}
+
+void TE_AreaFrm::confirmDelete() {
+  const auto isInput = [this](const Row& input) {
+    if (input.integer("ALARMGROUP") != 0) return false;  // reports to that
+    return model() == PanelModel::V8
+               ? (input.integer("AREA") >> (recordNumber() - 1) & 1) != 0
+               : input.integer("AREAGROUPTYPE") == 0 && input.integer("AREAV10") == recordNumber();
+  };
+  confirmDeleteInUse(*this, panel(), {{"Inputs", "INPUTS", isInput}});
 }
 
 void TE_AreaFrm::DeleteShownRecord() {

@@ -1,5 +1,6 @@
 #include "core/work/defaults/DefaultTimeZone.h"
 #include "windows/widgets/bound/TAreasPanel.h"
+#include "zeltlite/editors/DeletedInUse.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/schedules/HolidayTypeHints.h"
 
@@ -67,6 +68,7 @@ class TE_TimeZonesFrm : public HolidayTypeHints {
 
  protected:
   void ShowHolidayTypeHints() override;
+  void confirmDelete() override;
 };
 
 }  // namespace
@@ -78,4 +80,15 @@ void TE_TimeZonesFrm::ShowHolidayTypeHints() {
   for (int day = 0; day < kFirstHolidayType; ++day) hints[day] = kDays[day];
   for (int period = 1; period <= 8; ++period)
     pages().control<TAreasPanel>("DAYS" + QString::number(period))->SetHints(hints);
+}
+
+void TE_TimeZonesFrm::confirmDelete() {
+  const auto by = [this](const char* column) {
+    return [this, column](const Row& record) { return record.integer(column) == recordNumber(); };
+  };
+  confirmDeleteInUse(*this, panel(),
+                     {{"Door Groups", "DOORGRPI", by("TIMEZONE")},
+                      {"Floor Groups", "FLRGRPI", by("TIMEZONE")},
+                      {"Alarm Groups", "ALRMGRP", by("TIMEZONE")},
+                      {"Auto Access/Secure", "AUTACC", by("TIMEZONENO")}});
 }

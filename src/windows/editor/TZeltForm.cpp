@@ -483,7 +483,14 @@ void TZeltForm::WriteRecord(const Row& changes) {
   transfers_.recordStored(key());
 }
 
+// A new record starts as New would make it: without its type, an input would be "Not Used".
 void TZeltForm::writeOther(const QVariantList& key, Row fields) {
+  if (!database().exists(table(), key)) {
+    const Row keyFields = withKey({}, schema_, key);
+    const PanelModel model = site().models.model(system(), keyFields.integer("DROVANTEERNO"));
+    for (const auto& [column, value] : pages_->defaults(model, keyFields))
+      if (!column.startsWith('_') && !fields.has(column)) fields.set(column, value);
+  }
   if (schema_.field("MODIFIED")) fields.set("MODIFIED", true);
   if (schema_.field("TAG")) fields.set("TAG", false);
   database().upsert(table(), withKey(fields, schema_, key));

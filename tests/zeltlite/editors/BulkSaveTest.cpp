@@ -37,6 +37,8 @@ TEST_F(BulkSaveTest, GivesChangedFieldsToARangeOfRecords) {
   EXPECT_EQ(stored("INPUTS", kV8, 5).integer("CONTACTID"), 11);
   EXPECT_EQ(stored("INPUTS", kV8, 5).integer("TESTTYPE"), 2);
   EXPECT_EQ(stored("INPUTS", kV8, 8).integer("CONTACTID"), 11);
+  EXPECT_EQ(stored("INPUTS", kV8, 8).integer("TYPEDESC"), 2) << "else the panel would ignore it";
+  EXPECT_EQ(stored("INPUTS", kV8, 8).integer("AREA"), 1);
   EXPECT_TRUE(stored("INPUTS", kV8, 7).isNothing("CONTACTID"));
   EXPECT_THAT(takeQueue(), ElementsAre("1 0 1.1-1", "1 0 1.5-5", "1 0 1.6-6", "1 0 1.8-8"));
 }

@@ -306,11 +306,11 @@ Shown RecordPages::now() const {
 // --- new records
 
 // A default can go by the key, and by the defaults of the fields before it.
-Row RecordPages::defaults() const {
-  Row record = key_;
+Row RecordPages::defaults(PanelModel model, const Row& key) const {
+  Row record = key;
   for (const Field& field : fields_) {
     const FieldSpec& spec = *field.spec;
-    Row values = spec.isKeptByNew ? field.asShown() : spec.defaultIn(shownIn(database_, model_, record));
+    Row values = spec.isKeptByNew ? field.asShown() : spec.defaultIn(shownIn(database_, model, record));
     if (spec.isKeptByNew && !spec.boxes.empty())
       for (const QString& column : spec.columns) values.set(column, values.integer(column) & int(spec.bitsOf(column)));
     addDefault(record, spec, values);

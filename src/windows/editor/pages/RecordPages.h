@@ -30,7 +30,8 @@ class RecordPages : public QTabWidget {
   Row wholeChanges() const;  // with the other columns of a field that was changed
   Row toWrite() const;       // these, and what is shown in place of stored values
 
-  Row defaults() const;
+  Row defaults() const { return defaults(model_, key_); }
+  Row defaults(PanelModel model, const Row& key) const;  // of another record than the shown one
   // A new record has another owner. Fields that the operator hasn't touched take their defaults anew; the function
   // shows what follows from that.
   void takeDefaultsAnew(const std::function<void()>& showStates);

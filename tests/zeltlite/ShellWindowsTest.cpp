@@ -237,7 +237,9 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
   item("InstallerUsers1").trigger();
   EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
   EXPECT_EQ(form->site().queue.count(1), 0);
-  EXPECT_TRUE(boxes.takeTexts().join(' ').contains("Drovanteer 1 has no encryption key"));
+  const QString warnings = boxes.takeTexts().join(' ');
+  EXPECT_TRUE(warnings.contains("Drovanteer 1 has no encryption key"));
+  EXPECT_TRUE(warnings.contains("Not all of Drovanteer 1 has been uploaded yet"));
   item("InstallerUsers1").trigger();
   ASSERT_TRUE(comesTrue([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }));
   const Rows commands = database->rows("CMDQUE", {1});

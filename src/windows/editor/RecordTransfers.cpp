@@ -1,10 +1,25 @@
 #include "windows/editor/RecordTransfers.h"
 
+#include "base/Texts.h"
 #include "core/work/transfers/Requests.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "database/TFlushTable.h"
 #include "windows/editor/EditorSpec.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/pages/KeyRow.h"
+
+// A download of all first deletes what the panel has, which may never have been uploaded.
+static void confirmDeletingAll(EditorWindow& window, const EditorSpec& spec, const TableSchema& schema, int panel) {
+  if (!schema.isKey("DROVANTEERNO")) return;
+  std::set<int> panels =
+      panelsWithoutRecords(window.site(), schema.name, panel, spec.fixed ? spec.fixed->numbers.last : -1);
+  std::erase_if(panels, [&](int each) { return !spec.models.testFlag(window.site().model(each)); });
+  if (panels.empty()) return;
+  const QString question =
+      "There is nothing here to download to Drovanteer %1.\nWhat it has of this kind would be deleted.\n\n"
+      "Download anyway?";
+  if (!window.confirm(question.arg(listed(panels)), Buttons::NoByDefault)) throw Stopped();
+}
 
 bool RecordTransfers::areAllowed() const {
   return spec_.transfers && keys_.isAdmitted() && !keys_.isFixed(FixedRecords::Transferring);
@@ -41,6 +56,8 @@ void RecordTransfers::transferRange(EditorCommand command) {
       command, question,
       {.panel = shown.panel, .controller = shown.master, .first = numbers.first, .last = numbers.last});
   if (!range.all) keepToRecordType(range);
+  if (range.all && command == EditorCommand::Download && spec_.deletesBeforeDownload)
+    confirmDeletingAll(window_, spec_, schema_, range.panel);
 
   // By the same road as the editor's own, so that they stay ahead.
   if (command == EditorCommand::Upload)

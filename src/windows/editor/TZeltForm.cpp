@@ -424,6 +424,7 @@ void TZeltForm::checkRecord() {
   if (!isNew_) confirmIfDeleted(table(), key());
   const bool isForAll = allPanels_ && allPanels_->isWanted();  // which asks for each panel
   if (replaces_ && !isForAll) confirmReplacing();
+  if (isNew_ && !replaces_ && !hasCome() && keys_.isOnePerPanel() && spec_.transfers) confirmUnseen();
   if (name_) name_->nameChanged(panel(), this);
   const Row record = withKey(pages_->values(), schema_, key());
   for (const SaveCheck& check : spec_.checks)
@@ -435,6 +436,15 @@ void TZeltForm::checkRecord() {
 
 void TZeltForm::confirmReplacing() {
   const QString question = "Settings exist for Drovanteer %1\nWould you like to replace them?";
+  if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
+}
+
+// Every panel has such settings. Whoever changes one of them before they were uploaded would empty all others.
+void TZeltForm::confirmUnseen() {
+  if (!site().shell.FindDrova(panel())) return;  // can't be asked for them
+  const QString question =
+      "These settings of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
+      "Saving replaces all that the panel has, also those that are empty here.\n\nSave anyway?";
   if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
 }
 

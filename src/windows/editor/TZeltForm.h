@@ -44,6 +44,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual void fieldChanged(const QString& /*column*/) {}
   virtual bool isFieldEnabled(const QString& /*column*/) const { return true; }
   virtual void buttonPressed(const QString& /*column*/) {}
+  virtual void confirmUnseen();                          // before a panel's own settings are replaced
   virtual void ValidateRecord(const Row& /*record*/) {}  // after the declared checks; may still change controls
   virtual void complete(Row& /*changes*/) {}             // adds columns that no control shows
   virtual void ValidateKeys(const std::vector<QVariantList>& /*keys*/) {}  // that it is to be stored under

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "base/Texts.h"
 #include "core/work/transfers/EmptyIpKeys.h"
 #include "core/work/transfers/Transfers.h"
+#include "core/work/transfers/UnknownRecords.h"
 
 namespace {
 
@@ -93,11 +95,22 @@ const std::vector<PanelTransfer> kTransfers{
      "Are you sure you want to download all descriptions\nfrom Morva into the Drovanteer(s)?", kDescriptions},
 };
 
+// Every panel has timers, so whoever lacks them here was never wholly uploaded.
+QString neverUploadedWarning(TDataModule1& site) {
+  const std::set<int> panels = panelsWithoutRecords(site, "TIMERS");
+  if (panels.empty()) return {};
+  return QString(
+             "Not all of Drovanteer %1 has been uploaded yet. The download deletes the programming that is there and "
+             "not here: areas, inputs or groups may be missing after it.\n\n")
+      .arg(listed(panels));
+}
+
 }  // namespace
 
 QString PanelTransfer::warnings(TDataModule1& site) const {
-  const bool sendsKeys = direction == TransferDirection::Download && std::ranges::count(types, IpConfiguration) > 0;
-  return sendsKeys ? emptyIpKeyWarning(site) : QString();
+  if (direction != TransferDirection::Download) return {};
+  const bool sendsKeys = std::ranges::count(types, IpConfiguration) > 0;
+  return neverUploadedWarning(site) + (sendsKeys ? emptyIpKeyWarning(site) : QString());
 }
 
 void PanelTransfer::queue(TDataModule1& site) const {

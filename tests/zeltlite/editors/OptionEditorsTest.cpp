@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 #include <QToolButton>
 
+#include "core/work/transfers/Transfers.h"
 #include "machine/files/Folders.h"
 #include "zeltlite/editors/EditorsFixture.h"
 
@@ -227,6 +228,26 @@ TEST_F(OptionEditorsTest, ThePanelLinkFlagStaysAndAnUnknownFlagOffersItsDescript
   EXPECT_EQ(of("EVNTFLGS", kV8).integer("PANELLINKFAILEVENT"), 9);
   enter(form, "SIRENEVENTFLAG", "77");
   EXPECT_TRUE(workspace.find(workspace.editorOf("EVNTDSC")));
+}
+
+TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
+  workspace.shell.running[kV8] = {};
+  database.update("DROVA", {1, kV8}, {{"MODE", 1}});
+  TZeltForm* form = open("TE_TimersFrm");
+  withDialog([](QDialog& dialog) { dialog.accept(); });
+  boxes.answers = {QMessageBox::No};
+  EXPECT_TRUE(run(form, EditorCommand::Download).contains("nothing here to download to Drovanteer 1"));
+  EXPECT_FALSE(isQueuingTransfer(workspace.data));
+
+  enter(form, "SIRENTIME", "5");
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  EXPECT_TRUE(of("TIMERS", kV8).isEmpty());
+  EXPECT_THAT(takeQueue(), IsEmpty());
+  save(form);
+  EXPECT_THAT(takeQueue(), ElementsAre(download(RecordType::Timers, kV8)));
+  enter(form, "SIRENTIME", "6");
+  EXPECT_EQ(save(form), "");
 }
 
 TEST_F(OptionEditorsTest, OnlyPrinterOptionsLeftOnAConvertedPanelCanBeDeleted) {

@@ -63,6 +63,7 @@ class TPanelLinkForm : public TZeltForm {
  protected:
   void loaded() override { emptyDisabledPriorities(); }
   void panelShown() override;
+  void confirmUnseen() override {}  // ValidateRecord() asks
   void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
   void confirmDelete() override;

@@ -1,0 +1,14 @@
+#include "core/work/transfers/UnknownRecords.h"
+
+#include "core/site/TDataModule1.h"
+
+std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel, int fixed) {
+  const QString question = QString(R"(SELECT "DROVANTEERNO" FROM "DROVA" "P" WHERE "SYSTEMNO" = ? AND "MODE" > 0
+      AND NOT EXISTS (SELECT 1 FROM "%1" "R"
+                      WHERE "R"."SYSTEMNO" = "P"."SYSTEMNO" AND "R"."DROVANTEERNO" = "P"."DROVANTEERNO" %2))")
+                               .arg(table, fixed < 0 ? QString() : QString(R"(AND "R"."DEVICENO" > %1)").arg(fixed));
+  std::set<int> numbers;
+  for (const Row& row : site.database.select("DROVA", question, {site.system()}))
+    if (const int number = row.integer("DROVANTEERNO"); panel == 0 || number == panel) numbers.insert(number);
+  return numbers;
+}

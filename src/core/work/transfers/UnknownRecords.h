@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QString>
+#include <set>
+
+struct TDataModule1;
+
+// The panels in use, or the one that is meant, of which this table has nothing. A download of all its records would
+// delete what they hold and put nothing in its place. Records up to the given number don't count.
+std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel = 0, int fixed = -1);

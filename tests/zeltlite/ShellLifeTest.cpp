@@ -441,6 +441,45 @@ TEST_F(ShellLifeTest, ASecondPressDoesNothingInTheNextWindow) {
   EXPECT_FALSE(access->isDown()) << "a held key that Qt hasn't recognised";
   pressAgain(9500);
   EXPECT_TRUE(access->isDown());
+
+  access->setDown(false);
+  const auto pressSpaceAt = [access](int moment) {
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_Space, Qt::NoModifier);
+    key.setTimestamp(quint64(moment));
+    QApplication::sendEvent(access, &key);
+  };
+  send(closed, QEvent::KeyRelease, 20000);
+  pressSpaceAt(20000);
+  EXPECT_FALSE(access->isDown());
+  pressSpaceAt(20500);
+  EXPECT_TRUE(access->isDown());
+}
+
+// Whoever sees nothing happen clicks again, and the program gets to both clicks at once.
+TEST_F(ShellLifeTest, AClickThatHasWaitedDoesNothingInTheNextWindow) {
+  windows.add({.key = "TE_AreaFrm", .create = [](Workspace&) { return new QPushButton("&Access"); }});
+  open();
+  const auto now = [] { return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1); };
+  const auto beforeItCame = now() - 1;
+  auto* access = static_cast<QPushButton*>(form->open("TE_AreaFrm"));
+  const auto clickAt = [access](auto moment) {
+    QMouseEvent click(QEvent::MouseButtonPress, {5, 5}, access->mapToGlobal(QPointF(5, 5)), Qt::LeftButton,
+                      Qt::LeftButton, Qt::NoModifier);
+    click.setTimestamp(quint64(moment));
+    QApplication::sendEvent(access, &click);
+  };
+  clickAt(beforeItCame);
+  EXPECT_FALSE(access->isDown());
+
+  const QPointer<QWidget> inFront = form->open("TE_UserFrm");
+  QTest::qWait(10);
+  const auto beforeItWent = now() - 1;
+  inFront->close();
+  ASSERT_TRUE(comesTrue([&] { return !inFront; }));
+  clickAt(beforeItWent);
+  EXPECT_FALSE(access->isDown());
+  clickAt(now() + 1);
+  EXPECT_TRUE(access->isDown());
 }
 
 TEST_F(ShellLifeTest, AnotherAlarmLeavesTheKeyboardToTheResponse) {

@@ -1,13 +1,27 @@
 #include "zeltlite/shell/StrayPresses.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QMdiSubWindow>
 #include <QMouseEvent>
+#include <chrono>
 
 static QWidget* windowOf(QObject* receiver) {
   auto* widget = qobject_cast<QWidget*>(receiver);
   while (widget && !widget->isWindow() && !qobject_cast<QMdiSubWindow*>(widget)) widget = widget->parentWidget();
   return widget;
+}
+
+// What closes within the main window hides its contents alone.
+static bool isWindow(QObject* receiver) {
+  const auto* widget = qobject_cast<QWidget*>(receiver);
+  if (!widget || widget->windowType() == Qt::Popup || widget->windowType() == Qt::ToolTip) return false;
+  return widget->isWindow() || qobject_cast<QMdiSubWindow*>(widget->parentWidget());
+}
+
+// As the display counts them, unless it belongs to another computer.
+static quint32 milliseconds() {
+  return quint32(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1));
 }
 
 StrayPresses::StrayPresses(QObject* parent) : QObject(parent) {
@@ -16,6 +30,10 @@ StrayPresses::StrayPresses(QObject* parent) : QObject(parent) {
 
 bool StrayPresses::eventFilter(QObject* receiver, QEvent* event) {
   switch (event->type()) {
+    case QEvent::Show:
+    case QEvent::Hide:
+      if (isWindow(receiver)) changed_ = milliseconds();
+      return false;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
       return isStrayClick(receiver, *event);
@@ -35,7 +53,8 @@ bool StrayPresses::eventFilter(QObject* receiver, QEvent* event) {
 bool StrayPresses::isStrayClick(QObject* receiver, const QEvent& event) {
   if (!receiver->isWidgetType()) return false;
   const quint64 moment = static_cast<const QMouseEvent&>(event).timestamp();
-  return isStray({.window = windowOf(receiver), .moment = moment}, event.type() == QEvent::MouseButtonDblClick);
+  return isStray({.window = windowOf(receiver), .moment = moment}, event.type() == QEvent::MouseButtonDblClick) ||
+         hasWaited(moment);
 }
 
 // A held key comes as a release and a press of the same moment, which Qt takes for real ones when the second isn't
@@ -43,10 +62,19 @@ bool StrayPresses::isStrayClick(QObject* receiver, const QEvent& event) {
 bool StrayPresses::isStrayKey(QObject* receiver, const QEvent& event) {
   constexpr quint64 kUnseen = 1000;  // milliseconds; whoever presses in a rhythm doesn't see so soon what has changed
   const auto& key = static_cast<const QKeyEvent&>(event);
-  if (!key.modifiers().testFlag(Qt::AltModifier) || key.key() == Qt::Key_Alt) return false;
+  const bool isForButton = key.key() == Qt::Key_Space && qobject_cast<QAbstractButton*>(receiver);
+  if ((!key.modifiers().testFlag(Qt::AltModifier) || key.key() == Qt::Key_Alt) && !isForButton) return false;
   if (key.isAutoRepeat() || (released_ != 0 && key.timestamp() == released_)) return true;
   const Press press{.window = windowOf(receiver), .moment = key.timestamp(), .key = key.key()};
-  return isStray(press, press.key == last_.key && press.moment - last_.moment < kUnseen);
+  const bool isUnseen = press.moment - last_.moment < kUnseen || hasWaited(press.moment);
+  return isStray(press, press.key == last_.key && isUnseen);
+}
+
+// Whether the program was busy then, and a window has come or gone before it got to the press.
+bool StrayPresses::hasWaited(quint64 moment) const {
+  constexpr quint32 kLongest = 60'000;  // beyond that the display has another clock
+  const quint32 time = changed_ - quint32(moment);
+  return time > 0 && time < kLongest;
 }
 
 // The same press comes several times: to a control, and to those around it when that doesn't take it.

@@ -369,6 +369,23 @@ TEST_F(LineFaults, LateRecordsAreNoAnswerToAnOrder) {
   EXPECT_NE(panel.devices().state(sim::Device::Input, 12), panel.devices().state(sim::Device::Input, 13));
 }
 
+TEST_F(LineFaults, TheAnswerToATransferThatWasBrokenOffIsNoneToACommand) {
+  communications.start(1);
+  ASSERT_TRUE(isSettled(3));
+  bool isAsked = false;
+  QObject::connect(&panel, &sim::SimulatedPanel::heard,
+                   [&](const sim::HostFrame& request) { isAsked |= request.command == 0x51; });
+  panel.misbehave({.fault = Fault::Slow, .command = 0x51});
+  panel.misbehave({.fault = Fault::Deaf, .command = 0x02});
+  auto transfer = communications.borrowLine(3);
+  transfer->send(QByteArray::fromHex("5108"));
+  ASSERT_TRUE(comesTrue([&] { return isAsked; }));
+  transfer.reset();
+  site.queue.AddCommand(arm(2));
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  EXPECT_NE(panel.devices().state(sim::Device::Area, 2), panel.devices().state(sim::Device::Area, 9));
+}
+
 TEST_F(LineFaults, NoDataToADescriptionUploadIsNoReasonToPause) {
   communications.start(1);
   ASSERT_TRUE(isSettled(3));

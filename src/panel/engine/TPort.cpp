@@ -563,6 +563,7 @@ void TPort::takeBack() {
   lentFor_ = nullptr;
   lentLast_.reset();
   lentNext_.reset();
+  if (!isUdp()) return;  // an answer that is still awaited would pass for that to the next request
   if (state_ != State::Awaiting || !isForTransfer(*exchange_)) return;
   abandonExchange();
   enter(State::Ready);

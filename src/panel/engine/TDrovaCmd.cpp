@@ -40,9 +40,9 @@ bool isQuestion(const Command& command) {
 
 // The answer to an earlier request may have been long under way.
 bool isLate(const Command& command, quint8 reply, const CodecOutcome& outcome) {
-  if (!isQuestion(command)) return !outcome.changes.empty() || (!outcome.understood && reply != kDeviceAnswered);
-  return !outcome.understood ||
-         (isUpload(command.request) && outcome.lastDevice > 0 && outcome.lastDevice < command.first);
+  if (!outcome.understood) return reply != kDeviceAnswered || isUpload(command.request);
+  if (!isQuestion(command)) return !outcome.changes.empty();
+  return isUpload(command.request) && outcome.lastDevice > 0 && outcome.lastDevice < command.first;
 }
 
 // Communication devices are asked for one by one, and a slot may be empty.
@@ -197,18 +197,18 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   return exchange;
 }
 
-// On a line the answer to an earlier request may pass for that to an upload. So a panel has to say twice that it holds
-// nothing: what an upload doesn't find is deleted.
-bool TDrovaCmd::saysOnceThatItIsEmpty(const Exchange& exchange) const {
+// On a line the answer to an earlier request may pass for that to a question. So a panel has to say twice that it has
+// nothing to tell: what an upload doesn't find is deleted.
+bool TDrovaCmd::saysOnceThatItHasNothing(const Exchange& exchange) const {
   TDrova& panel = *exchange.panel;
-  if (!isUpload(exchange.command->request) || engine_.portOf(panel).isUdp()) return false;
-  const bool isFirst = panel.emptyUpload != exchange.command->id;
-  panel.emptyUpload = isFirst ? exchange.command->id : 0;
+  if (!isQuestion(*exchange.command) || engine_.portOf(panel).isUdp()) return false;
+  const bool isFirst = panel.withoutData != exchange.command->id;
+  panel.withoutData = isFirst ? exchange.command->id : 0;
   return isFirst;
 }
 
 void TDrovaCmd::acknowledged(const Exchange& exchange) {
-  if (saysOnceThatItIsEmpty(exchange)) return sendAgainUncounted(exchange);
+  if (saysOnceThatItHasNothing(exchange)) return sendAgainUncounted(exchange);
   const QueuedCommand& command = *exchange.command;
   CodecOutcome outcome = exchange.codec->acknowledged();
   keepWhatIsNewer(command, outcome.changes);
@@ -245,7 +245,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
         "\r\nYou should assume the command was unable to be performed.");
     return;
   }
-  exchange.panel->emptyUpload = 0;
+  exchange.panel->withoutData = 0;
   log(command)("A RESPONSE %1: %2 to %3 ", outcome.understood ? "TRUE" : "FALSE", outcome.lastDevice, command.last);
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
   if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);

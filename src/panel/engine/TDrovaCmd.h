@@ -36,7 +36,7 @@ class TDrovaCmd {
   std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
   PanelFacts facts(const TDrova& panel) const;
 
-  bool saysOnceThatItIsEmpty(const Exchange& exchange) const;
+  bool saysOnceThatItHasNothing(const Exchange& exchange) const;
   void keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const;
 
   // What becomes of the row: it goes on with the next device, or leaves the queue.

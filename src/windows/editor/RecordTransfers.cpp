@@ -1,12 +1,19 @@
 #include "windows/editor/RecordTransfers.h"
 
 #include "base/Texts.h"
+#include "core/records/Panels.h"
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/UnknownRecords.h"
 #include "database/TFlushTable.h"
 #include "windows/editor/EditorSpec.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/pages/KeyRow.h"
+
+// Transfers of all records pass over the others without a word.
+static void requireInUse(EditorWindow& window, int panel) {
+  if (panels(window.database(), window.site().system(), panel, PanelUse::InUse).empty())
+    throw Refusal{QString("Nothing is transferred: Drovanteer %1 is not in use.").arg(panel)};
+}
 
 // A download of all first deletes what the panel has, which may never have been uploaded.
 static void confirmDeletingAll(EditorWindow& window, const EditorSpec& spec, const TableSchema& schema, int panel) {
@@ -56,6 +63,7 @@ void RecordTransfers::transferRange(EditorCommand command) {
       command, question,
       {.panel = shown.panel, .controller = shown.master, .first = numbers.first, .last = numbers.last});
   if (!range.all) keepToRecordType(range);
+  if (range.all && range.panel > 0) requireInUse(window_, range.panel);
   if (range.all && command == EditorCommand::Download && spec_.deletesBeforeDownload)
     confirmDeletingAll(window_, spec_, schema_, range.panel);
 

@@ -232,8 +232,10 @@ TEST_F(OptionEditorsTest, ThePanelLinkFlagStaysAndAnUnknownFlagOffersItsDescript
 
 TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   workspace.shell.running[kV8] = {};
-  database.update("DROVA", {1, kV8}, {{"MODE", 1}});
   TZeltForm* form = open("TE_TimersFrm");
+  withDialog([](QDialog& dialog) { dialog.accept(); });
+  EXPECT_EQ(run(form, EditorCommand::Download), "Nothing is transferred: Drovanteer 1 is not in use.");
+  database.update("DROVA", {1, kV8}, {{"MODE", 1}});
   withDialog([](QDialog& dialog) { dialog.accept(); });
   boxes.answers = {QMessageBox::No};
   EXPECT_TRUE(run(form, EditorCommand::Download).contains("nothing here to download to Drovanteer 1"));

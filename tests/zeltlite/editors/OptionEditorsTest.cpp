@@ -250,6 +250,13 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   EXPECT_THAT(takeQueue(), ElementsAre(download(RecordType::Timers, kV8)));
   enter(form, "SIRENTIME", "6");
   EXPECT_EQ(save(form), "");
+
+  form = open("TE_SystemOptionFrm");  // which makes a row of defaults
+  enter(form, "FILMLOW", "5");
+  boxes.answers = {QMessageBox::Yes};
+  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  enter(form, "FILMLOW", "6");
+  EXPECT_EQ(save(form), "");
 }
 
 TEST_F(OptionEditorsTest, OnlyPrinterOptionsLeftOnAConvertedPanelCanBeDeleted) {

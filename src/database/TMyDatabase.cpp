@@ -11,6 +11,7 @@ namespace {
 
 constexpr int kLookForOtherWriters = 1000;  // milliseconds
 constexpr int kSharedReading = 100;         // milliseconds
+constexpr int kLastingReading = 500;        // milliseconds, until it is asked whether others have written
 constexpr int kRestAfterBusy = 1000;        // milliseconds
 constexpr int kReconnectEvery = 2000;       // milliseconds
 
@@ -59,6 +60,10 @@ TMyDatabase::TMyDatabase(const DatabaseAlias& alias, QObject* parent)
 
 TMyDatabase::~TMyDatabase() {
   while (depth_ > 0) RollbackTrans();
+}
+
+void TMyDatabase::keepStatements() {
+  isLasting_ = !dialect_->keepsStatements();
 }
 
 QSqlDatabase& TMyDatabase::connection() {
@@ -110,18 +115,40 @@ void TMyDatabase::reconnect() {
 // On a server even reading needs a transaction, and beginning one costs more than most questions. So questions share
 // one for a moment, unless somebody in this program has written since.
 void TMyDatabase::beginReading() {
-  if (isReading_ && (reading_.hasExpired(kSharedReading) || readingSince_ != writtenByProgram)) endReading();
+  if (isReading_ &&
+      (reading_.hasExpired(isLasting_ ? kLastingReading : kSharedReading) || readingSince_ != writtenByProgram))
+    isLasting_ ? void(dataVersion()) : endReading();
   if (isReading_) return;
+  readingSince_ = writtenByProgram;
   call(&Connection::beginReading);
   isReading_ = true;
   reading_.start();
-  readingSince_ = writtenByProgram;
 }
 
 void TMyDatabase::endReading() {
   if (!isReading_) return;
   isReading_ = false;
   call(&Connection::endReading);
+}
+
+// The engine's own. The transaction that questions share ends when it doesn't show what others have written since.
+QVariant TMyDatabase::dataVersion() {
+  if (!isLasting_) {
+    endReading();
+    return call(&Connection::dataVersion);
+  }
+  if (!isReading_) beginReading();
+  const quint64 written = writtenByProgram;
+  try {
+    const auto [latest, isShown] = call(&Connection::dataVersionWithin);
+    if (!isShown) endReading();
+    reading_.start();
+    readingSince_ = written;
+    return latest;
+  } catch (const DatabaseError&) {
+    endReading();  // or every question to come would fail with it
+    throw;
+  }
 }
 
 void TMyDatabase::beforeStatement() {
@@ -172,16 +199,20 @@ bool TMyDatabase::exists(const QString& name, const QVariantList& prefix) {
   return !read(table, sql, storedKey(table, prefix)).empty();
 }
 
-int TMyDatabase::change(const TableSchema& table, const QString& sql, const QVariantList& stored) {
+int TMyDatabase::change(const TableSchema& table, const QString& sql, const QVariantList& stored, Count rows) {
   if (depth_ == 0 && dialect_->countsOwnWrites()) {
     Transaction transaction(*this);
-    const int count = change(table, sql, stored);
+    const int count = change(table, sql, stored, rows);
     transaction.commit();
     return count;
   }
   if (depth_ == 0) refuseWhileResting();
   beforeStatement();
-  const int count = call([sql, stored](Connection& connection) { return connection.change(sql, stored); });
+  const int count = call([=](Connection& connection) {
+    if (rows == Count::Asked) return connection.change(sql, stored);
+    connection.execute(sql, stored);
+    return 1;
+  });
   ++changes_;
   emit written(table.name);
   if (depth_ == 0) emit committed();
@@ -206,13 +237,13 @@ void TMyDatabase::insert(const QString& name, const Row& row) {
   change(table,
          "INSERT INTO " + Dialect::quoted(table.name) + " (" + Dialect::quoted(fields) + ") VALUES (" +
              QStringList(fields.size(), "?").join(", ") + ")",
-         values);
+         values, Count::One);
 }
 
 void TMyDatabase::upsert(const QString& name, const Row& row) {
   const TableSchema& table = Schema::instance().table(name);
   const auto [fields, values] = storedFields(*dialect_, table, row);
-  change(table, dialect_->upsert(table, fields), values);
+  change(table, dialect_->upsert(table, fields), values, Count::One);
 }
 
 bool TMyDatabase::update(const QString& name, const QVariantList& key, const Row& changes) {
@@ -251,8 +282,10 @@ void TMyDatabase::StartTrans() {
   if (depth_ == 0) {
     refuseWhileResting();
     if (isLost_) reconnect();
-    endReading();
-    call(&Connection::begin);
+    if (!isLasting_) endReading();
+    const quint64 written = writtenByProgram;
+    call(std::exchange(isReading_, false) ? &Connection::beginWithin : &Connection::begin);
+    readingSince_ = written;
   } else {
     run("SAVEPOINT step" + QString::number(depth_));
   }
@@ -274,6 +307,8 @@ void TMyDatabase::CommitTrans() {
   commit();
   depth_ = 0;
   ++writtenByProgram;
+  ++readingSince_;
+  reading_.start();
   if (dialect_->countsOwnWrites()) version_ = version_.toLongLong() + 1;
   emit committed();
 }
@@ -283,7 +318,8 @@ void TMyDatabase::CommitTrans() {
 void TMyDatabase::commit() {
   const bool wasLost = isLost_;
   try {
-    call(&Connection::commit);
+    call(isLasting_ ? &Connection::commitWithin : &Connection::commit);
+    isReading_ = isLasting_;
   } catch (const DatabaseError& error) {
     if (wasLost || !isLost_) throw;
     throw DatabaseError(DatabaseError::Kind::Unconfirmed,
@@ -316,8 +352,7 @@ void TMyDatabase::lookForOtherWriters() {
   if (isLost_) reconnect();
   QVariant version;
   try {
-    endReading();
-    version = call(&Connection::dataVersion);
+    version = dataVersion();
   } catch (const DatabaseError&) {
     return;
   }

@@ -36,6 +36,11 @@ class TMyDatabase : public QObject {
 
   const DatabaseAlias& alias() const { return alias_; }
 
+  // For the connection that the panels' events go through. On a server its transactions leave their statements to the
+  // next one, which saves half of the ways there and back. Others may then have to wait for a minute before they can
+  // change the tables themselves.
+  void keepStatements();
+
   // Rows by key. A key is given by the values of the table's key fields in their order; a shorter list is a prefix.
   std::optional<Row> find(const QString& table, const QVariantList& key);
   Rows rows(const QString& table, const QVariantList& prefix = {});  // in key order; for sets known to be small
@@ -86,11 +91,13 @@ class TMyDatabase : public QObject {
   void reconnect();
   void beginReading();
   void endReading();
+  QVariant dataVersion();
   void commit();
   void beforeStatement();
   void run(const QString& sql);
   Rows read(const TableSchema& table, const QString& sql, const QVariantList& stored);
-  int change(const TableSchema& table, const QString& sql, const QVariantList& stored);
+  enum class Count { Asked, One };  // of the changed rows. The question takes another way to a server
+  int change(const TableSchema& table, const QString& sql, const QVariantList& stored, Count rows = Count::Asked);
   QVariantList storedKey(const TableSchema& table, const QVariantList& key) const;
 
   DatabaseAlias alias_;
@@ -104,6 +111,7 @@ class TMyDatabase : public QObject {
   std::optional<DatabaseError> busy_;  // the last one, and how long it stands for the answer
   QDeadlineTimer rest_;
   quint64 restingSince_ = 0;
+  bool isLasting_ = false;
   bool isReading_ = false;  // in a transaction that questions share
   QElapsedTimer reading_;
   quint64 readingSince_ = 0;

@@ -146,6 +146,29 @@ TEST(BusyDatabaseTest, AfterOneBusyWritersAreRefusedForAMomentWithoutAsking) {
   EXPECT_TRUE(refusals > 0 || surelyResting.hasExpired());
 }
 
+TEST_P(TMyDatabaseTest, ShowsWhatOthersWriteAlsoWhereItKeepsItsStatements) {
+  TestDatabase database(GetParam());
+  TMyDatabase other(database.alias());
+  database->keepStatements();
+  database->insert("REGION", kRegion);
+  const auto name = [](TMyDatabase& asked) { return asked.find("REGION", {1, 1, 1})->text("DESCRIPTION"); };
+  const auto rename = [](TMyDatabase& by, const QString& text) {
+    by.update("REGION", {1, 1, 1}, {{"DESCRIPTION", text}});
+  };
+  for (const QString round : {"1", "2"}) {
+    rename(*database, "Own " + round);
+    EXPECT_EQ(name(*database), "Own " + round);
+    EXPECT_EQ(name(other), "Own " + round);
+    rename(other, "Other's " + round);
+    EXPECT_EQ(name(*database), "Other's " + round);
+    rename(other, "Unseen " + round);
+    Transaction undone(*database);
+    EXPECT_EQ(name(*database), "Unseen " + round);
+    rename(*database, "Undone " + round);
+  }
+  EXPECT_EQ(name(*database), "Unseen 2");
+}
+
 TEST_P(TMyDatabaseTest, NoticesWhatOthersWrite) {
   TestDatabase database(GetParam());
   TMyDatabase other(database.alias());

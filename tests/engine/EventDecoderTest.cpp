@@ -8,6 +8,7 @@
 #include "panel/engine/events/EventRules.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 
 namespace {
 
@@ -48,6 +49,20 @@ struct Site {
   ToldShell shell;
   TDataModule1 site{*database, shell};
 };
+
+TEST(EventDecoderTest, UsesANewNameAtOnceWhoeverHasGivenIt) {
+  Site site;
+  const auto text = [&] { return site.decode(kPanel, 0, "0C0006").row.text("ALARMDETAILS"); };
+  const auto rename = [](TMyDatabase& by, const QString& name) {
+    by.update("INPUTS", {1, kPanel, 12}, {{"DESCRIPTION", name}});
+  };
+  ASSERT_TRUE(text().contains("Gate"));
+  rename(*site.database, "Fence");
+  EXPECT_TRUE(text().contains("Fence"));
+  TMyDatabase other(site.database.alias());
+  rename(other, "Wall");
+  EXPECT_TRUE(comesTrue([&] { return text().contains("Wall"); }));
+}
 
 struct Case {
   int panel;

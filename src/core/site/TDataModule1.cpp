@@ -10,6 +10,7 @@ TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
     : database(database),
       shell(shell),
       models(database),
+      remembered(database),
       queue(database, shell, session),
       events(database, shell, session),
       alarms(*this) {

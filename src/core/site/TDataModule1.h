@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/records/PanelModels.h"
+#include "core/records/RememberedRows.h"
 #include "core/site/CommandQueue.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
@@ -35,6 +36,7 @@ struct TDataModule1 {
   Session session;
   TMorvaPreferences preferences;
   PanelModels models;
+  RememberedRows remembered;
   CommandQueue queue;
   EventLog events;
   TStdRefreshMsgSender refresh;

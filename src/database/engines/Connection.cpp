@@ -4,6 +4,7 @@
 #include <QUuid>
 
 constexpr int kKeptStatements = 300;
+constexpr int kMostCommits = 1000;  // of one transaction: the engine keeps what was there before the first
 constexpr size_t kRowsOfPage = 100;
 constexpr qsizetype kBytesOfPage = 500'000;  // of pictures and documents
 
@@ -145,6 +146,31 @@ void Connection::rollback() {
   dialect_->rollback(driver_);
 }
 
+Connection::Version Connection::dataVersionWithin() {
+  QSqlQuery& query = run(dialect_->lastingTransaction().dataVersions, {}).query;
+  if (!query.next()) throw dialect_->error(query.lastError());
+  const QVariant shown = query.value(0), latest = query.value(1);
+  query.finish();
+  return {latest, shown == latest && commits_ < kMostCommits};
+}
+
+void Connection::beginWithin() {
+  const QDeadlineTimer limit(Dialect::kBusyTimeout);
+  try {
+    return dialect_->within(driver_, limit, [this] { execute(dialect_->lastingTransaction().beginWriting); });
+  } catch (const DatabaseError& error) {
+    rollback();
+    if (error.kind() != DatabaseError::Kind::Busy || limit.hasExpired()) throw;
+  }
+  dialect_->begin(driver_, limit);
+}
+
+void Connection::commitWithin() {
+  execute(dialect_->lastingTransaction().commit);
+  ++commits_;
+}
+
 void Connection::transactionEnded() {
   if (!dialect_->keepsStatements()) statements_.clear();
+  commits_ = 0;
 }

@@ -20,7 +20,7 @@ class Connection {
 
   Rows read(const TableSchema& table, const QString& sql, const QVariantList& stored);
   int change(const QString& sql, const QVariantList& stored);  // how many rows
-  void execute(const QString& sql) { run(sql, {}).query.finish(); }
+  void execute(const QString& sql, const QVariantList& stored = {}) { run(sql, stored).query.finish(); }
   QVariant dataVersion();
 
   // An answer that is fetched a page at a time, within one transaction. The walk is told by its number.
@@ -33,6 +33,15 @@ class Connection {
   void begin();
   void commit();
   void rollback();
+
+  // The same within a transaction that lasts. It begins by beginReading(), or when it can't go on.
+  struct Version {
+    QVariant latest;
+    bool isShown = false;  // by the transaction, which may go on
+  };
+  Version dataVersionWithin();
+  void beginWithin();
+  void commitWithin();
 
   QSqlDatabase& driver() { return driver_; }
 
@@ -59,4 +68,5 @@ class Connection {
   QHash<QString, std::shared_ptr<Statement>> statements_;
   QHash<int, std::shared_ptr<Statement>> walks_;
   int lastWalk_ = 0;
+  int commits_ = 0;  // of the transaction that lasts
 };

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <QDateTime>
+#include <QDeadlineTimer>
 #include <QSqlError>
+#include <functional>
 #include <memory>
 
 #include "database/DatabaseError.h"
@@ -29,7 +31,7 @@ class Dialect {
 
   // Transactions. Beginning one is the only moment that waits for other writers, for half a second; then it fails as
   // busy.
-  virtual void begin(QSqlDatabase& connection) const = 0;
+  virtual void begin(QSqlDatabase& connection, const QDeadlineTimer& limit = QDeadlineTimer(kBusyTimeout)) const = 0;
   virtual void commit(QSqlDatabase& connection) const = 0;
   virtual void rollback(QSqlDatabase& connection) const = 0;
 
@@ -39,6 +41,15 @@ class Dialect {
 
   // Whether a prepared statement outlives the transaction that it ran in, and reading alone needs none.
   virtual bool keepsStatements() const { return true; }
+
+  // What lets one transaction serve many pieces of work, where statements end with it.
+  struct LastingTransaction {
+    QString dataVersions;  // SELECT: as the transaction shows it, and as it is by now
+    QString beginWriting;  // fails as busy when others have written since the transaction began
+    QString commit;
+  };
+  virtual LastingTransaction lastingTransaction() const { return {}; }
+  virtual void within(QSqlDatabase&, const QDeadlineTimer&, const std::function<void()>& call) const { call(); }
 
   virtual bool isConnectionLost(const DatabaseError&) const { return false; }
 

@@ -41,6 +41,7 @@ QString FirebirdDialect::columnType(const FieldSchema& field) {
 namespace {
 
 constexpr auto kCreateWriters = R"(CREATE TABLE "WRITERS" ("TURN" BIGINT NOT NULL))";
+constexpr auto kTakeTurn = R"(UPDATE "WRITERS" SET "TURN" = "TURN" + 1)";
 constexpr auto kFillWriters =
     R"(INSERT INTO "WRITERS" SELECT 0 FROM RDB$DATABASE WHERE NOT EXISTS (SELECT 1 FROM "WRITERS"))";
 
@@ -237,19 +238,32 @@ QString FirebirdDialect::limited(const QString& select, int count) const {
 // Two writers that meet in the middle of their work would wait for each other without end. So everybody changes the one
 // row of WRITERS first, and whoever finds it taken waits there. When the other is done, the row is newer than our view
 // of the database: we start again.
-void FirebirdDialect::begin(QSqlDatabase& connection) const {
-  const QDeadlineTimer deadline(kBusyTimeout);
+void FirebirdDialect::begin(QSqlDatabase& connection, const QDeadlineTimer& limit) const {
   for (;;) {
     if (!connection.transaction()) throw error(connection.lastError());
     try {
-      const CallLimit limit(connection, deadline);
-      run(connection, R"(UPDATE "WRITERS" SET "TURN" = "TURN" + 1)");
-      return;
+      return within(connection, limit, [&] { run(connection, kTakeTurn); });
     } catch (const DatabaseError& error) {
       connection.rollback();
-      if (error.kind() != DatabaseError::Kind::Busy || deadline.hasExpired()) throw;
+      if (error.kind() != DatabaseError::Kind::Busy || limit.hasExpired()) throw;
     }
   }
+}
+
+void FirebirdDialect::within(QSqlDatabase& connection, const QDeadlineTimer& limit,
+                             const std::function<void()>& call) const {
+  const CallLimit callLimit(connection, limit);
+  call();
+}
+
+Dialect::LastingTransaction FirebirdDialect::lastingTransaction() const {
+  return {.dataVersions = R"(EXECUTE BLOCK RETURNS ("SHOWN" BIGINT, "LATEST" BIGINT) AS BEGIN
+                               SELECT "TURN" FROM "WRITERS" INTO "SHOWN";
+                               IN AUTONOMOUS TRANSACTION DO SELECT "TURN" FROM "WRITERS" INTO "LATEST";
+                               SUSPEND;
+                             END)",
+          .beginWriting = kTakeTurn,
+          .commit = "COMMIT RETAIN"};
 }
 
 // When a commit fails, the driver forgets the transaction. It would live on, and keep every writer waiting.

@@ -29,12 +29,14 @@ class FirebirdDialect : public Dialect {
   QStringList createTable(const TableSchema& table) const override;
   QString upsert(const TableSchema& table, const QStringList& fields) const override;
   QString limited(const QString& select, int count) const override;
-  void begin(QSqlDatabase& connection) const override;
+  void begin(QSqlDatabase& connection, const QDeadlineTimer& limit) const override;
   void commit(QSqlDatabase& connection) const override;
   void rollback(QSqlDatabase& connection) const override;
   QString dataVersion() const override { return R"(SELECT "TURN" FROM "WRITERS")"; }
   bool countsOwnWrites() const override { return true; }
   bool keepsStatements() const override { return false; }
+  LastingTransaction lastingTransaction() const override;
+  void within(QSqlDatabase& connection, const QDeadlineTimer& limit, const std::function<void()>& call) const override;
   bool isConnectionLost(const DatabaseError& error) const override;
   DatabaseError::Kind kind(const QSqlError& error) const override;
 };

@@ -17,7 +17,7 @@ class SqliteDialect : public Dialect {
   QString upsert(const TableSchema& table, const QStringList& fields) const override;
   QString limited(const QString& select, int count) const override;
   // A transaction that reads first and writes later would fail at once when another program wrote in between.
-  void begin(QSqlDatabase& connection) const override { run(connection, "BEGIN IMMEDIATE"); }
+  void begin(QSqlDatabase& connection, const QDeadlineTimer&) const override { run(connection, "BEGIN IMMEDIATE"); }
   void commit(QSqlDatabase& connection) const override { run(connection, "COMMIT"); }
   void rollback(QSqlDatabase& connection) const override { run(connection, "ROLLBACK"); }
   QString dataVersion() const override { return "PRAGMA data_version"; }

@@ -105,8 +105,9 @@ void TDrovaState::Refresh() {
   for (int i = 0; i < int(panels.size()); ++i) {
     const PanelState& panel = panels[size_t(i)];
     if (!models.contains(panel.nodeType)) {
-      const auto type = site.database.find("NODETYPES", {panel.nodeType});
-      models[panel.nodeType] = type ? type->text("DESCRIPTION") : QString();
+      const Rows types = site.remembered.select(
+          "NODETYPES", R"(SELECT "DESCRIPTION" FROM "NODETYPES" WHERE "NODETYPE" = ?)", {panel.nodeType});
+      models[panel.nodeType] = types.empty() ? QString() : types.front().text("DESCRIPTION");
     }
     if (i == count()) addItem(QString());
     const QString line = panelStateLine(panel, models[panel.nodeType]);

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int kTries = 5;            // on a server another program may take the number that was free a moment ago
 constexpr int kConnectionType = 27;  // DEVTYPE of what is told about modems and connections
 
 // The fields that an event and its pending alarm have in common.
@@ -68,8 +67,12 @@ void addMaintenanceEvent(TMyDatabase& database, int system, const QString& name,
 
 EventLog::EventLog(TMyDatabase& database, ShellServices& shell, const Session& session)
     : database_(database), shell_(shell), session_(session) {
-  connect(&database, &TMyDatabase::committed, this, &EventLog::tell);
+  connect(&database, &TMyDatabase::committed, this, [this] {
+    newest_ = {};
+    tell();
+  });
   connect(&database, &TMyDatabase::rolledBack, this, [this] {
+    newest_ = {};
     if (!database_.InTransaction()) untold_.clear();
   });
 }
@@ -91,28 +94,25 @@ void EventLog::tell() {
   }
 }
 
-int EventLog::nextNumber(int system) {
-  return freeNumber(database_, system);
+// Whoever writes has the database to himself, so nobody else takes a number meanwhile.
+int EventLog::nextNumber(int system) const {
+  return newest_.second != 0 && newest_.first == system ? newest_.second - 1 : freeNumber(database_, system);
 }
 
 int EventLog::append(Row event, bool isAlarm) {
   const int system = event.integer("SYSTEMNO", session_.GlobalSystemNo);
   event.set("SYSTEMNO", system);
   if (event.isNothing("ALARMDATE")) event.set("ALARMDATE", QDateTime::currentDateTime());
-  int number = 0;
-  for (int attempt = 1;; ++attempt) {
-    try {
-      Transaction transaction(database_);
-      number = nextNumber(system);
-      event.set("ALARMNUMBER", number);
-      database_.insert("ALARM", event);
-      if (isAlarm) database_.insert("ALARMAC", pendingAlarm(event));
-      transaction.commit();
-      break;
-    } catch (const DatabaseError& error) {
-      if (error.kind() != DatabaseError::Kind::KeyViolation || attempt == kTries) throw;
-    }
-  }
+  // A step within the caller's transaction would cost another way to the server.
+  std::optional<Transaction> transaction;
+  if (!database_.InTransaction()) transaction.emplace(database_);
+  const int number = nextNumber(system);
+  event.set("ALARMNUMBER", number);
+  // First, since an alarm whose event got lost may still have the number. Then nothing is stored.
+  if (isAlarm) database_.insert("ALARMAC", pendingAlarm(event));
+  database_.insert("ALARM", event);
+  newest_ = {system, number};
+  if (transaction) transaction->commit();
   untold_.push_back({system, number, isAlarm});
   tell();
   return number;

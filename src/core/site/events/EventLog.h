@@ -39,7 +39,7 @@ class EventLog : public QObject {
     bool isAlarm;
   };
 
-  int nextNumber(int system);
+  int nextNumber(int system) const;
   Row internalEvent(RecordType type, int device, const QString& text, int panel) const;
   void tell();
 
@@ -47,4 +47,5 @@ class EventLog : public QObject {
   ShellServices& shell_;
   const Session& session_;
   std::vector<Stored> untold_;
+  std::pair<int, int> newest_;  // system and number, of the transaction that is open
 };

@@ -39,7 +39,7 @@ QString DeviceTexts::inBrackets(const QString& description) {
 
 QString DeviceTexts::description(const char* table, int panel, int number) const {
   const bool isPanel = Schema::instance().table(table).key.size() == 2;
-  const Rows found = site_.database.select(
+  const Rows found = site_.remembered.select(
       table,
       QString(R"(SELECT "DESCRIPTION" FROM "%1" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?)").arg(table) +
           (isPanel ? "" : R"( AND "DEVICENO" = ?)"),

@@ -250,17 +250,20 @@ QDateTime Decoding::cardTime() const {
 
 void Decoding::readCode() {
   const int subType = b(4) >= kStatusType ? b(5) : 0;
-  const auto row = site_.database.find("ALARMCD", {b(4), subType, int(isInternal_)});
-  codeText_ =
-      row ? row->text("DESCRIPTION") + ':' : QString("Alarm %1 %2 %3.").arg(b(4)).arg(subType).arg(int(isInternal_));
-  const QString isAlarm = row ? row->text("ISALARM") : QString();
+  const Rows found = site_.remembered.select(
+      "ALARMCD",
+      R"(SELECT "DESCRIPTION", "ISALARM" FROM "ALARMCD" WHERE "ALARMID" = ? AND "ALARMGRP" = ? AND "INTERNAL" = ?)",
+      {b(4), subType, int(isInternal_)});
+  codeText_ = found.empty() ? QString("Alarm %1 %2 %3.").arg(b(4)).arg(subType).arg(int(isInternal_))
+                            : found.front().text("DESCRIPTION") + ':';
+  const QString isAlarm = found.empty() ? QString() : found.front().text("ISALARM");
   alarm_ = isAlarm == "T"   ? DecodedEvent::Alarm::Yes
            : isAlarm == "I" ? DecodedEvent::Alarm::Report
                             : DecodedEvent::Alarm::No;
 }
 
 QString Decoding::input() {
-  const Rows found = site_.database.select(
+  const Rows found = site_.remembered.select(
       "INPUTS", R"(SELECT "TEXTCOLOR" FROM "INPUTS" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "DEVICENO" = ?)",
       {site_.system(), panel_, number_});
   color_ = found.empty() ? 0 : found.front().integer("TEXTCOLOR");

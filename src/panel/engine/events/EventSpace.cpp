@@ -12,8 +12,9 @@ constexpr int kCountedEvery = 1000;       // events
 constexpr int kLookAtDiskEvery = 10'000;  // milliseconds
 constexpr int kFresh = 24 * 3600;         // seconds
 
-double neededFree(TMyDatabase& database) {
-  const Rows found = database.select("CONFIG", R"(SELECT "DATA" FROM "CONFIG" WHERE "DESCRIPTION" = ?)", {"DiskFree"});
+double neededFree(RememberedRows& remembered) {
+  const Rows found =
+      remembered.select("CONFIG", R"(SELECT "DATA" FROM "CONFIG" WHERE "DESCRIPTION" = ?)", {"DiskFree"});
   return found.empty() ? 0 : found.front().text("DATA").toDouble();
 }
 
@@ -63,7 +64,7 @@ bool EventSpace::isLogFull() {
 bool EventSpace::isDiskFull() {
   if (!nextLookAtDisk_.hasExpired()) return isDiskFull_;
   nextLookAtDisk_.setRemainingTime(kLookAtDiskEvery);
-  const double needed = neededFree(site_.database);
+  const double needed = neededFree(site_.remembered);
   const QString folder = GetDatabaseDrive(site_.database);
   const double free = GetDiskFreeBytes(folder);
   isDiskFull_ = needed > 0 && free >= 0 && free < DiskPercentToBytes(folder, needed) && isDatabaseHere();

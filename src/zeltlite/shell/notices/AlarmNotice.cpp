@@ -21,7 +21,8 @@ void AlarmNotice::UpdateAlarmNotify() {
 }
 
 void AlarmNotice::ResetAlarmNotify() {
-  UpdateAlarmNotify();
+  if (!AlarmNotifyTimer.isActive()) UpdateAlarmNotify();
+  mayHaveChanged_ = true;
   beeps_ = 0;
 }
 

@@ -37,8 +37,8 @@ class TMyDatabase : public QObject {
   const DatabaseAlias& alias() const { return alias_; }
 
   // For the connection that the panels' events go through. On a server its transactions leave their statements to the
-  // next one, which saves half of the ways there and back. Others may then have to wait for a minute before they can
-  // change the tables themselves.
+  // next one, which saves half of the ways there and back. To change the tables themselves, the suite's other programs
+  // may then have to wait for some seconds, and a foreign tool until another connection writes.
   void keepStatements();
 
   // Rows by key. A key is given by the values of the table's key fields in their order; a shorter list is a prefix.

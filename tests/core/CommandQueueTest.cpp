@@ -1,4 +1,4 @@
-#include "core/site/CommandQueue.h"
+#include "core/site/queue/CommandQueue.h"
 
 #include <gtest/gtest.h>
 

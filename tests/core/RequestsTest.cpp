@@ -7,7 +7,7 @@
 #include <QThread>
 
 #include "core/site/TDataModule1.h"
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/UploadMarks.h"
 #include "core/work/transfers/Transfers.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"

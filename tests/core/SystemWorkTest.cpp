@@ -7,7 +7,7 @@
 #include "core/records/FreeNumbers.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/UploadMarks.h"
 #include "core/systems/KeyStretches.h"
 #include "core/systems/Leftovers.h"
 #include "core/users/UserGroups.h"

@@ -2,7 +2,7 @@
 
 #include "RunningEngine.h"
 #include "core/records/UserAccess.h"
-#include "core/site/CommandsAhead.h"
+#include "core/site/queue/CommandsAhead.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
 #include "core/users/UserGroups.h"

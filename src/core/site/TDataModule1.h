@@ -2,7 +2,6 @@
 
 #include "core/records/PanelModels.h"
 #include "core/records/RememberedRows.h"
-#include "core/site/CommandQueue.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
 #include "core/site/TMorvaPreferences.h"
@@ -10,6 +9,7 @@
 #include "core/site/TStdSubject.h"
 #include "core/site/events/EventLog.h"
 #include "core/site/events/PendingAlarms.h"
+#include "core/site/queue/CommandQueue.h"
 #include "database/TMyDatabase.h"
 
 // The site as the program knows it: its database and the services that keep it. Made once, handed to all who work on

@@ -4,7 +4,7 @@
 
 #include "core/records/UserAccess.h"
 #include "core/site/Marks.h"
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/UploadMarks.h"
 #include "core/systems/CopiedRows.h"
 #include "core/systems/KeyStretches.h"
 #include "core/systems/LackingCards.h"

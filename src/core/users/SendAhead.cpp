@@ -2,8 +2,8 @@
 
 #include "core/records/Panels.h"
 #include "core/records/UserAccess.h"
-#include "core/site/CommandsAhead.h"
 #include "core/site/TDataModule1.h"
+#include "core/site/queue/CommandsAhead.h"
 #include "core/users/UserGroups.h"
 
 namespace {

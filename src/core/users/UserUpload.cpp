@@ -4,7 +4,7 @@
 
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/UploadMarks.h"
 #include "core/users/UserGroups.h"
 
 namespace {

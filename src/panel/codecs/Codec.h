@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/records/PanelModel.h"
-#include "core/site/CommandQueue.h"
+#include "core/site/queue/CommandQueue.h"
 #include "database/Row.h"
 
 // Stored records as a codec sees them: to look up, never to change. In a test a small map.

@@ -3,7 +3,7 @@
 #include <memory>
 #include <optional>
 
-#include "core/site/CommandQueue.h"
+#include "core/site/queue/CommandQueue.h"
 #include "panel/codecs/Codec.h"
 #include "panel/codecs/PanelFrame.h"
 

@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "core/records/CommsModes.h"
-#include "core/site/CommandQueue.h"
 #include "core/site/PanelCommunications.h"
+#include "core/site/queue/CommandQueue.h"
 #include "database/Row.h"
 #include "panel/codecs/PanelFrame.h"
 

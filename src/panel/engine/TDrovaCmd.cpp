@@ -1,8 +1,8 @@
 #include "panel/engine/TDrovaCmd.h"
 
 #include "base/ByteWriter.h"
-#include "core/site/CommandsAhead.h"
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/CommandsAhead.h"
+#include "core/site/queue/UploadMarks.h"
 #include "core/users/UserUpload.h"
 #include "panel/codecs/RecordCodec.h"
 #include "panel/engine/Engine.h"

@@ -3,7 +3,7 @@
 #include <QDateTime>
 #include <QDeadlineTimer>
 
-#include "core/site/CommandQueue.h"
+#include "core/site/queue/CommandQueue.h"
 #include "database/TFlushTable.h"
 
 struct TDataModule1;

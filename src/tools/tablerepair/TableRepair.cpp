@@ -2,9 +2,9 @@
 
 #include <QScopeGuard>
 
-#include "core/site/CommandQueue.h"
 #include "core/site/NoShell.h"
 #include "core/site/Session.h"
+#include "core/site/queue/CommandQueue.h"
 #include "core/work/RepairReport.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"

@@ -7,7 +7,7 @@
 
 #include "core/records/PanelModel.h"
 #include "core/records/ValueKinds.h"
-#include "core/site/CommandQueue.h"
+#include "core/site/queue/CommandQueue.h"
 #include "database/Row.h"
 
 class QWidget;

@@ -6,7 +6,7 @@
 #include <set>
 #include <vector>
 
-#include "core/site/CommandQueue.h"
+#include "core/site/queue/CommandQueue.h"
 
 class ByteReader;
 class ControlSelection;

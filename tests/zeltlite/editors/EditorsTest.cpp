@@ -4,7 +4,7 @@
 #include <QTemporaryDir>
 #include <QToolButton>
 
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/UploadMarks.h"
 #include "zeltlite/editors/EditorsFixture.h"
 
 namespace {

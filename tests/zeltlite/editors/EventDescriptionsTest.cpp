@@ -1,4 +1,4 @@
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/UploadMarks.h"
 #include "windows/editor/rows/RecordGrid.h"
 #include "zeltlite/editors/EditorsFixture.h"
 

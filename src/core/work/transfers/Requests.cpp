@@ -6,7 +6,7 @@
 #include "core/records/Panels.h"
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/UploadMarks.h"
 #include "core/work/transfers/UserDownloads.h"
 
 namespace {

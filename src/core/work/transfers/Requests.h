@@ -4,7 +4,7 @@
 #include <set>
 #include <vector>
 
-#include "core/site/CommandQueue.h"
+#include "core/site/queue/CommandQueue.h"
 
 struct TDataModule1;
 

@@ -1,7 +1,7 @@
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
 #include "core/records/UserAccess.h"
-#include "core/site/CommandsAhead.h"
+#include "core/site/queue/CommandsAhead.h"
 #include "core/users/Cards.h"
 #include "machine/secrets/layoututil.h"
 #include "panel/codecs/RecordCodec.h"

@@ -1,4 +1,4 @@
-#include "core/site/QueueRecount.h"
+#include "core/site/queue/QueueRecount.h"
 
 namespace {
 

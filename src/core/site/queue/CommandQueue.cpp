@@ -1,16 +1,16 @@
-#include "core/site/CommandQueue.h"
+#include "core/site/queue/CommandQueue.h"
 
 #include <QTimer>
 #include <algorithm>
 #include <array>
 #include <set>
 
-#include "core/site/CommandsAhead.h"
 #include "core/site/Failures.h"
-#include "core/site/QueueRecount.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/CommandsAhead.h"
+#include "core/site/queue/QueueRecount.h"
+#include "core/site/queue/UploadMarks.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
 #include "database/server/BatchInsert.h"

@@ -1,4 +1,4 @@
-#include "core/site/CommandsAhead.h"
+#include "core/site/queue/CommandsAhead.h"
 
 #include "database/TMyDatabase.h"
 

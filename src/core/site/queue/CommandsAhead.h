@@ -4,7 +4,7 @@
 #include <QSet>
 #include <optional>
 
-#include "core/site/CommandQueue.h"
+#include "core/site/queue/CommandQueue.h"
 
 // The data of a user's download that goes ahead of the transfers, among the status requests. It sends the user as he is
 // then, or deletes him if he is gone. It is only ever a second command: the first keeps its place in the queue, so the

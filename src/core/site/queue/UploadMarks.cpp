@@ -1,4 +1,4 @@
-#include "core/site/UploadMarks.h"
+#include "core/site/queue/UploadMarks.h"
 
 #include "database/TMyDatabase.h"
 

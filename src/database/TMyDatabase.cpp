@@ -14,6 +14,7 @@ constexpr int kSharedReading = 100;         // milliseconds
 constexpr int kLastingReading = 500;        // milliseconds, until it is asked whether others have written
 constexpr int kRestAfterBusy = 1000;        // milliseconds
 constexpr int kReconnectEvery = 2000;       // milliseconds
+constexpr int kLongestBeginning = 15'000;   // milliseconds: a writer is refused after half a second
 
 std::atomic<quint64> writtenByProgram = 0;  // transactions of all connections
 
@@ -35,10 +36,10 @@ QString columns(const TableSchema& table) {
 
 // Work for a server may outlive the wait for it: it takes what it needs by value.
 template <typename Work>
-auto TMyDatabase::call(Work work) try {
+auto TMyDatabase::call(Work work, const QDeadlineTimer& limit) try {
   if (embedded_) return std::invoke(work, *embedded_);
   if (isLost_) throw server_->whyClosed();
-  return server_->call(std::move(work));
+  return server_->call(std::move(work), limit);
 } catch (const DatabaseError& error) {
   fail(error);
 }
@@ -284,7 +285,8 @@ void TMyDatabase::StartTrans() {
     if (isLost_) reconnect();
     if (!isLasting_) endReading();
     const quint64 written = writtenByProgram;
-    call(std::exchange(isReading_, false) ? &Connection::beginWithin : &Connection::begin);
+    call(std::exchange(isReading_, false) ? &Connection::beginWithin : &Connection::begin,
+         QDeadlineTimer(kLongestBeginning));
     readingSince_ = written;
   } else {
     run("SAVEPOINT step" + QString::number(depth_));

@@ -84,7 +84,7 @@ class TMyDatabase : public QObject {
 
  private:
   template <typename Work>
-  auto call(Work work);
+  auto call(Work work, const QDeadlineTimer& limit = QDeadlineTimer::Forever);
   [[noreturn]] void fail(const DatabaseError& error);
   void refuseWhileResting();
   void loseServer();

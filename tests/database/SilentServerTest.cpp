@@ -5,6 +5,7 @@
 #include <csignal>
 
 #include "database/TMyDatabase.h"
+#include "database/engines/ServerLine.h"
 #include "machine/programs/SessionEnd.h"
 #include "support/TestServer.h"
 #include "support/Waiting.h"
@@ -67,6 +68,16 @@ TEST_F(SilentServerTest, WorkThatMetTheSilenceIsUndoneAndHoldsNoLock) {
   ASSERT_TRUE(writesAgain());
   EXPECT_EQ(database->rows("REGION", {1}).size(), 1u);
   EXPECT_EQ(told, (std::vector{false, true}));
+}
+
+TEST_F(SilentServerTest, ACallThatNeverReturnsHoldsNoLock) {
+  ServerLine line(server.alias());
+  line.call(&Connection::begin);
+  std::promise<void> end;
+  const auto hang = [held = end.get_future().share()](Connection&) { held.wait(); };
+  EXPECT_EQ(failureOf([&] { line.call(hang, QDeadlineTimer(0)); }), Kind::NoAnswer);
+  EXPECT_TRUE(writesAgain());
+  end.set_value();
 }
 
 TEST_F(SilentServerTest, ACommitWithoutAnswerIsUnconfirmedAndNoticedWhenItHappens) {

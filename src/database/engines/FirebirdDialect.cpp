@@ -105,15 +105,24 @@ class OwnSignals {
 // A connection with an open transaction can't be closed; only another one can have the engine end it.
 void connectAnew(QSqlDatabase& connection) {
   const QString name = QUuid::createUuid().toString();
-  if (QSqlQuery own("SELECT CURRENT_CONNECTION FROM RDB$DATABASE", connection); own.next())
+  if (const qint64 number = FirebirdDialect::numberOf(connection))
     if (QSqlDatabase other = QSqlDatabase::cloneDatabase(connection, name); other.open())
-      QSqlQuery(other).exec("DELETE FROM MON$ATTACHMENTS WHERE MON$ATTACHMENT_ID = " + own.value(0).toString());
+      FirebirdDialect::end(number, other);
   QSqlDatabase::removeDatabase(name);
   connection.close();
   connection.open();
 }
 
 }  // namespace
+
+qint64 FirebirdDialect::numberOf(const QSqlDatabase& connection) {
+  QSqlQuery own("SELECT CURRENT_CONNECTION FROM RDB$DATABASE", connection);
+  return own.next() ? own.value(0).toLongLong() : 0;
+}
+
+void FirebirdDialect::end(qint64 number, const QSqlDatabase& other) {
+  QSqlQuery(other).exec("DELETE FROM MON$ATTACHMENTS WHERE MON$ATTACHMENT_ID = " + QString::number(number));
+}
 
 bool FirebirdDialect::exists(const DatabaseAlias& alias) try {
   TMyDatabase database(alias);

@@ -16,6 +16,9 @@ class FirebirdDialect : public Dialect {
   static void create(const DatabaseAlias& alias);
   // Makes a database writable whose creation was cut short, before it had the table in which writers take turns.
   static void completeWriters(const DatabaseAlias& alias);
+  // What the server calls a connection, and how another one has it ended there, with its transaction.
+  static qint64 numberOf(const QSqlDatabase& connection);
+  static void end(qint64 number, const QSqlDatabase& other);
   static QString columnType(const FieldSchema& field);
   static bool tellsOfDamage(const QString& text);  // of the engine or one of its tools
 

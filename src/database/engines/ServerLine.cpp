@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QThread>
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -18,6 +19,7 @@ constexpr milliseconds kUsualCall = 500ms;
 constexpr milliseconds kGlance = 10ms;
 constexpr milliseconds kGreeting = 8s;
 constexpr milliseconds kOpening = 30s;
+constexpr milliseconds kEndsByItself = 1s;
 
 struct Patience {
   milliseconds silence;
@@ -48,6 +50,7 @@ struct ServerLine::Thread {
   std::condition_variable posted;
   std::deque<std::function<void(Connection&)>> waiting;  // an empty one is the end
   std::promise<void> ended;
+  std::atomic<qint64> number = 0;  // of the connection, once it is open
 
   std::function<void(Connection&)> next() {
     std::unique_lock lock(mutex);
@@ -69,9 +72,10 @@ ServerLine::ServerLine(const DatabaseAlias& alias, const std::optional<DatabaseE
     thread->ended.set_value();
   }).detach();
   // The client library is kept away from a server that hangs: it would hold a thread for each try.
-  opened_ = start([alias, silence = silence()](Connection& connection) {
+  opened_ = start([alias, silence = silence(), thread = thread_](Connection& connection) {
     if (!FirebirdDialect::answers(alias, kGreeting)) throw silence;
     connection.open();
+    thread->number = FirebirdDialect::numberOf(connection.driver());
   });
 }
 
@@ -124,6 +128,24 @@ DatabaseError ServerLine::whyClosed() const try {
   return {DatabaseError::Kind::NoAnswer, error.message()};
 }
 
+// A call that the silence has cut in two may never return, though the server speaks again. Its transaction would live
+// on there, and keep every writer waiting.
+void ServerLine::endAtServer() const {
+  std::thread([thread = thread_, alias = alias_] {
+    const auto ended = thread->ended.get_future();
+    while (!isReady(ended, kEndsByItself)) {
+      if (!FirebirdDialect::answers(alias, kGreeting) || isReady(ended, kEndsByItself)) continue;
+      if (QCoreApplication::closingDown()) return;
+      try {
+        Connection other(alias);
+        other.open();
+        FirebirdDialect::end(thread->number, other.driver());
+      } catch (const DatabaseError&) {  // it is silent again
+      }
+    }
+  }).detach();
+}
+
 void ServerLine::post(std::function<void(Connection&)> work) {
   {
     const std::scoped_lock lock(thread_->mutex);
@@ -132,15 +154,16 @@ void ServerLine::post(std::function<void(Connection&)> work) {
   thread_->posted.notify_one();
 }
 
-void ServerLine::await(const std::function<bool(milliseconds)>& isDoneWithin) {
+void ServerLine::await(const std::function<bool(milliseconds)>& isDoneWithin, const QDeadlineTimer& limit) {
   const Patience patience = patienceOfThisThread();
   while (!isDoneWithin(kUsualCall)) {
     const QDeadlineTimer silent(patience.silence);
     std::future<bool> there = askWhetherThere(alias_, patience.silence);
     while (!isReady(there) && !silent.hasExpired())
       if (isDoneWithin(kGlance)) return;
-    if (isReady(there) && there.get() && !patience.call.hasExpired()) continue;
+    if (isReady(there) && there.get() && !patience.call.hasExpired() && !limit.hasExpired()) continue;
     if (isDoneWithin(0ms)) return;
+    if (!isGivenUp_) endAtServer();
     giveUp();
     throw silence();
   }

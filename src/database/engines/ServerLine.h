@@ -22,11 +22,12 @@ class ServerLine {
   bool isOpening() const;
   bool isOpen();
 
-  // What the work returns or throws, or silence(). Then the work may still be running.
+  // What the work returns or throws, or silence(). Then the work may still be running. Work that never takes long on
+  // any thread has a limit.
   template <typename Work>
-  auto call(Work work) {
+  auto call(Work work, const QDeadlineTimer& limit = QDeadlineTimer::Forever) {
     auto result = start(std::move(work));
-    await([&](auto time) { return result.wait_for(time) == std::future_status::ready; });
+    await([&](auto time) { return result.wait_for(time) == std::future_status::ready; }, limit);
     return result.get();
   }
 
@@ -47,8 +48,9 @@ class ServerLine {
     post([task](Connection& connection) { (*task)(connection); });
     return result;
   }
+  void endAtServer() const;
   void post(std::function<void(Connection&)> work);
-  void await(const std::function<bool(std::chrono::milliseconds)>& isDoneWithin);
+  void await(const std::function<bool(std::chrono::milliseconds)>& isDoneWithin, const QDeadlineTimer& limit);
 
   const DatabaseAlias alias_;
   const std::shared_ptr<Thread> thread_;

@@ -187,7 +187,8 @@ TEST_F(Modem, EndsACallAlsoWhenAnotherProgramMayTalkToThePanels) {
   for (const bool isStopping : {false, true}) {
     engine_.site.session.mayDrive = [] { return true; };
     engine_.communications.start(1);
-    ASSERT_TRUE(comesTrue([this] { return engine_.communications.modemState(1)->readiness == ModemState::Ready; }));
+    ASSERT_TRUE(comesTrue(
+        [this] { return engine_.communications.modemState(1).value_or(ModemState()).readiness == ModemState::Ready; }));
     engine_.communications.Dial(1);
     ASSERT_TRUE(comesTrue([this] { return engine_.communications.FindDrova(1)->onLine; }));
     bool isStopped = false;

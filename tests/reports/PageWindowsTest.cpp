@@ -210,11 +210,11 @@ TEST_F(PageWindowsTest, WhatAFullDiskDoesNotTakeIsShownOnTheScreen) {
   const FullDisk full;
   boxes.answers += QMessageBox::Ok;
   windows.printOrPreview(job("A", 3));
-  ASSERT_TRUE(shows("Page 1 of 3"));
+  ASSERT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));
+  EXPECT_TRUE(boxes.texts.front().startsWith("A was not printed: "));
+  ASSERT_TRUE(shows("Page 1 of 3") && QTest::qWaitForWindowActive(&main));  // the box had the keyboard
   press(Qt::Key_End);
   EXPECT_TRUE(shows("Page 3 of 3"));
-  EXPECT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));
-  EXPECT_TRUE(boxes.texts.value(0).startsWith("A was not printed: "));
 }
 
 TEST_F(PageWindowsTest, WithoutAPrinterOrAnAnswerThePreviewOpens) {

@@ -116,9 +116,13 @@ void TMyDatabase::reconnect() {
 // On a server even reading needs a transaction, and beginning one costs more than most questions. So questions share
 // one for a moment, unless somebody in this program has written since.
 void TMyDatabase::beginReading() {
-  if (isReading_ &&
-      (reading_.hasExpired(isLasting_ ? kLastingReading : kSharedReading) || readingSince_ != writtenByProgram))
-    isLasting_ ? void(dataVersion()) : endReading();
+  const int longest = isLasting_ ? kLastingReading : kSharedReading;
+  if (isReading_ && (reading_.hasExpired(longest) || readingSince_ != writtenByProgram)) {
+    if (isLasting_)
+      dataVersion();  // which ends it only when others have written
+    else
+      endReading();
+  }
   if (isReading_) return;
   readingSince_ = writtenByProgram;
   call(&Connection::beginReading);

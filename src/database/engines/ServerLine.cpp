@@ -134,6 +134,7 @@ void ServerLine::endAtServer() const {
   std::thread([thread = thread_, alias = alias_] {
     const auto ended = thread->ended.get_future();
     while (!isReady(ended, kEndsByItself)) {
+      if (thread->number == 0) continue;  // it still opens, and holds nothing
       if (!FirebirdDialect::answers(alias, kGreeting) || isReady(ended, kEndsByItself)) continue;
       if (QCoreApplication::closingDown()) return;
       try {

@@ -38,7 +38,7 @@ class TQueue : public QObject {
   void finish(int id, JobStatus status, const WallTime& now);
   void interrupt(int id, const WallTime& now);  // by the end of the program
   void clockWasSetBack(const WallTime& now);
-  void save();                                  // what couldn't be saved before
+  void save();  // what couldn't be saved before
 
  signals:
   void changed();

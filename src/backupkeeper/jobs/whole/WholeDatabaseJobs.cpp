@@ -44,11 +44,12 @@ QString makeKeepFolder(const QString& beside) {
 }
 
 QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version) {
-  QStringList lines{made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
-                                   : "The database is restored. The backup doesn't tell its date.",
-                    "Users and cards that were taken away since then are valid in it: take them away again, or the next "
-                    "download of users lets them in.",
-                    "Commands that were waiting for the Drovanteers are not part of a backup."};
+  QStringList lines{
+      made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
+                     : "The database is restored. The backup doesn't tell its date.",
+      "Users and cards that were taken away since then are valid in it: take them away again, or the next "
+      "download of users lets them in.",
+      "Commands that were waiting for the Drovanteers are not part of a backup."};
   if (version.age == DatabaseVersion::Age::Older) lines += "It is of an older version: Morva will offer to update it.";
   return lines.join('\n');
 }

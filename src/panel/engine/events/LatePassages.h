@@ -34,5 +34,5 @@ class LatePassages {
   bool isKeptFromBefore(const Entry& last, const Row& passage) const;
 
   QHash<int, QDeadlineTimer> backlogs_, catchingUp_;  // by panel
-  QHash<int, Entry> entries_;            // by user: into his region. His record has the time of any door
+  QHash<int, Entry> entries_;                         // by user: into his region. His record has the time of any door
 };

@@ -585,6 +585,20 @@ TEST_F(EditorsTest, AnInputThatBeginsToReportToAnAlarmGroupGetsTheFirst) {
   EXPECT_EQ(form->pages().number("ALARMGROUP"), 1);
 }
 
+TEST_F(EditorsTest, AnInputThatReportsToNoAlarmGroupIsInAnArea) {
+  for (const auto& [panel, area] : {std::pair(kV8, "AREA"), std::pair(kNewest, "AREAV10")}) {
+    add("INPUTS", panel, 1, {{"TYPEDESC", 6}, {"ALARMGROUP", 1}});
+    auto* form = open("TEd_InputFrm");
+    form->showRecord(panel, 1);
+    form->pages().setValue("TYPEDESC", 2);
+    EXPECT_EQ(form->pages().values().integer(area), 1) << area;
+    press(Qt::Key_F3);
+    form->New1Click(panel);
+    EXPECT_EQ(form->pages().values().integer(area), 1) << area;
+    delete form;
+  }
+}
+
 // --- records with rows of their own
 
 TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {

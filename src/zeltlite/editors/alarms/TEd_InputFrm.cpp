@@ -65,7 +65,8 @@ const EditorSpec kInputs{
                       .initially(1, {}),
                   areaOrGroup("AREAGROUPTYPE", "AREAV10", "Area or Group")
                       .onlyOn(Models::Drovanteer10)
-                      .enabledWhen({isNot("TYPEDESC", kAlarmGroupTypes)}),
+                      .enabledWhen({isNot("TYPEDESC", kAlarmGroupTypes)})
+                      .initially(QVariantList{0, 1}),
                   reference("ALARMGROUP", "Alarm Group", VFT_ALARMGROUP, TAlarmGrpSrchlst)
                       .enabledWhen({is("TYPEDESC", kAlarmGroupTypes)})
                       .emptied()}},
@@ -122,6 +123,7 @@ class TEd_InputFrm : public TZeltForm {
   void buttonPressed(const QString& column) override;
 
  private:
+  void reportToArea();
   void chooseHelpFile();
 };
 
@@ -138,8 +140,15 @@ void TEd_InputFrm::fieldChanged(const QString& column) {
   if (column != "TYPEDESC") return;
   refreshStates();
   auto* group = pages().control<TVEdit>("ALARMGROUP");
+  if (!group->isEnabled()) return reportToArea();
   const int before = isNew() ? 0 : stored().integer("ALARMGROUP");  // panels send 0 for none
-  if (group->isEnabled() && group->text().isEmpty()) group->setValue(std::max(before, 1));
+  if (group->text().isEmpty()) group->setValue(std::max(before, 1));
+}
+
+// In no area it may raise no alarm.
+void TEd_InputFrm::reportToArea() {
+  const char* area = model() == PanelModel::V8 ? "AREA" : "AREAV10";
+  if (pages().values().integer(area) == 0) pages().setValues({{area, 1}});
 }
 
 // Operators write down here what to do when this input alarms.

@@ -80,6 +80,7 @@ void TMyDatabase::fail(const DatabaseError& error) {
   isSpoiled_ |=
       depth_ > 0 && (error.kind() == DatabaseError::Kind::DiskFull || error.kind() == DatabaseError::Kind::Damaged);
   if (depth_ == 0 && error.kind() == DatabaseError::Kind::Busy) {
+    if (server_) server_->endDeadWriters();
     busy_ = error;
     rest_.setRemainingTime(kRestAfterBusy);
     restingSince_ = writtenByProgram;

@@ -80,6 +80,13 @@ TEST_F(SilentServerTest, ACallThatNeverReturnsHoldsNoLock) {
   end.set_value();
 }
 
+TEST_F(SilentServerTest, AComputerThatDiesWhileItWritesHoldsNoLock) {
+  Connection dead(server.alias());
+  dead.open();
+  dead.begin();
+  EXPECT_TRUE(writesAgain());
+}
+
 TEST_F(SilentServerTest, ACommitWithoutAnswerIsUnconfirmedAndNoticedWhenItHappens) {
   bool isNoticed = false;
   QObject::connect(&*database, &TMyDatabase::changedElsewhere, [&] { isNoticed = true; });

@@ -124,6 +124,20 @@ void FirebirdDialect::end(qint64 number, const QSqlDatabase& other) {
   QSqlQuery(other).exec("DELETE FROM MON$ATTACHMENTS WHERE MON$ATTACHMENT_ID = " + QString::number(number));
 }
 
+FirebirdDialect::Writers FirebirdDialect::idleWriters(const QSqlDatabase& other) {
+  QSqlQuery writers(R"(
+      SELECT A.MON$ATTACHMENT_ID, IO.MON$PAGE_FETCHES
+      FROM MON$ATTACHMENTS A JOIN MON$IO_STATS IO ON IO.MON$STAT_ID = A.MON$STAT_ID
+      JOIN MON$TRANSACTIONS T ON T.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID
+      JOIN MON$TABLE_STATS S ON S.MON$STAT_ID = T.MON$STAT_ID AND S.MON$TABLE_NAME = 'WRITERS'
+      JOIN MON$RECORD_STATS R ON R.MON$STAT_ID = S.MON$RECORD_STAT_ID
+      WHERE A.MON$STATE = 0 AND R.MON$RECORD_UPDATES > 0)",
+                    other);
+  Writers found;
+  while (writers.next()) found.insert({writers.value(0).toLongLong(), writers.value(1).toLongLong()});
+  return found;
+}
+
 bool FirebirdDialect::exists(const DatabaseAlias& alias) try {
   TMyDatabase database(alias);
   return true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSet>
 #include <QSqlDatabase>
 #include <QVariant>
 #include <chrono>
@@ -19,6 +20,10 @@ class FirebirdDialect : public Dialect {
   // What the server calls a connection, and how another one has it ended there, with its transaction.
   static qint64 numberOf(const QSqlDatabase& connection);
   static void end(qint64 number, const QSqlDatabase& other);
+  // The connections that may hold the writers' lock while the server has nothing to do for them, by number, each with a
+  // count of all that it has done.
+  using Writers = QSet<std::pair<qint64, qint64>>;
+  static Writers idleWriters(const QSqlDatabase& other);
   static QString columnType(const FieldSchema& field);
   static bool tellsOfDamage(const QString& text);  // of the engine or one of its tools
 

@@ -20,6 +20,7 @@ constexpr milliseconds kGlance = 10ms;
 constexpr milliseconds kGreeting = 8s;
 constexpr milliseconds kOpening = 30s;
 constexpr milliseconds kEndsByItself = 1s;
+constexpr milliseconds kDead = 10s;  // who lives says something every second
 
 struct Patience {
   milliseconds silence;
@@ -41,6 +42,12 @@ std::future<bool> askWhetherThere(const DatabaseAlias& alias, milliseconds limit
   auto answer = task.get_future();
   std::thread(std::move(task)).detach();
   return answer;
+}
+
+auto onOtherConnection(const DatabaseAlias& alias, auto work) {
+  Connection other(alias);
+  other.open();
+  return work(other.driver());
 }
 
 }  // namespace
@@ -138,11 +145,27 @@ void ServerLine::endAtServer() const {
       if (!FirebirdDialect::answers(alias, kGreeting) || isReady(ended, kEndsByItself)) continue;
       if (QCoreApplication::closingDown()) return;
       try {
-        Connection other(alias);
-        other.open();
-        FirebirdDialect::end(thread->number, other.driver());
+        onOtherConnection(alias, [&](const auto& other) { FirebirdDialect::end(thread->number, other); });
       } catch (const DatabaseError&) {  // it is silent again
       }
+    }
+  }).detach();
+}
+
+void ServerLine::endDeadWriters() {
+  if (!nextLookForDead_.hasExpired()) return;
+  nextLookForDead_.setRemainingTime(2 * kDead);
+  std::thread([alias = alias_] {
+    try {
+      const FirebirdDialect::Writers idle = onOtherConnection(alias, &FirebirdDialect::idleWriters);
+      if (idle.isEmpty()) return;
+      std::this_thread::sleep_for(kDead);
+      if (QCoreApplication::closingDown()) return;
+      onOtherConnection(alias, [&](const auto& other) {
+        for (const auto& writer : FirebirdDialect::idleWriters(other))
+          if (idle.contains(writer)) FirebirdDialect::end(writer.first, other);
+      });
+    } catch (const DatabaseError&) {  // the next who finds it busy looks again
     }
   }).detach();
 }

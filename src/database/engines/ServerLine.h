@@ -34,6 +34,10 @@ class ServerLine {
   // Whenever the server speaks again, the thread undoes what isn't committed, closes and ends.
   void giveUp();
 
+  // For who finds the database busy. A computer that loses its power or its line while it writes tells the server
+  // nothing, which would keep its lock for hours.
+  void endDeadWriters();
+
   DatabaseError silence() const;
   DatabaseError whyClosed() const;  // silence(), unless the server has answered that it doesn't open the file
 
@@ -58,4 +62,5 @@ class ServerLine {
   const std::optional<DatabaseError> reason_;  // stands until it is known whether this line opens
   const QDeadlineTimer opening_;
   bool isGivenUp_ = false;
+  QDeadlineTimer nextLookForDead_;
 };

@@ -134,6 +134,7 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
       {{1, 5, kWithoutRegion}, {kReturned, 30}, true, 1, "the newer door leads to no region"}};
   database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
   for (const auto& [first, second, counts, lastDoor, why] : cases) {
+    const QDateTime start = QDateTime::currentDateTime();
     SharedCommit commits(site_.database);
     EventStore events(site_, commits, 1000 * kEventBytes);
     const auto enter = [&](const Passage& passage, int region) {
@@ -146,6 +147,7 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
     const Row user = *database_->find("USERS", {1, 7});
     EXPECT_EQ(user.integer("LSTDR_REGION"), counts ? 4 : 3) << why;
     EXPECT_EQ(user.integer("LST_DROVA"), lastDoor) << why;
+    EXPECT_GE(user.dateTime("LSTDR_HEARD"), start) << "whatever the panel's clock shows";
   }
 }
 

@@ -141,8 +141,7 @@ void TMusterDlg::addTimeAndSide() {
     run.more.set(kOutside, outside->isChecked()).set(kWithoutRegion0, Region0Selector->value() == 1);
     // Who is inside without a time is everybody there, however long ago he came. No database knows years before 1.
     constexpr int kCentury = 100 * 365 * 24 * 60;
-    const bool hasLimit = minutes > 0 || outside->isChecked();
-    run.from = hasLimit ? seenSince(QDateTime::currentDateTime(), std::min(minutes, kCentury)) : QDateTime();
+    run.from = minutes > 0 ? seenSince(QDateTime::currentDateTime(), std::min(minutes, kCentury)) : QDateTime();
     return true;
   });
 }

@@ -98,7 +98,8 @@ void EventStore::store(const DecodedEvent& event) {
   commits_.afterwards([this, source] { unconfirmed_.remove(source); }, undone);
 }
 
-void EventStore::storePassage(const Row& passage) {
+void EventStore::storePassage(Row passage) {
+  passage.set("LSTDR_HEARD", QDateTime::currentDateTime());
   const QVariantList key{passage.value("SYSTEMNO"), passage.value("DEVICENO")};
   const Rows user = site_.database.select(
       "USERS", R"(SELECT "LST_DROVA", "LSTDR_TIME" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)", key);

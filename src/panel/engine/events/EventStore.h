@@ -38,7 +38,7 @@ class EventStore {
   void store(const DecodedEvent& event);
   void failed(const std::exception& error);
   void tell(const QString& saveError);
-  void storePassage(const Row& passage);
+  void storePassage(Row passage);
   int append(const DecodedEvent& event);
   bool isStoredAs(int number, const DecodedEvent& event);
   void handOver(const DecodedEvent& event, int panel);

@@ -48,6 +48,7 @@ bool LatePassages::isOutdated(const Row& passage) const {
 Row LatePassages::newsOf(const Row& passage, const Row& user) const {
   Row news = passage;
   if (isKeptFromBefore(entryOf(user.integer("LST_DROVA"), user.dateTime("LSTDR_TIME")), passage))
-    for (const char* field : {"LST_DOOR", "LST_DOORSTR", "LSTDR_TIME", "LST_DROVA", "LST_DROVASTR"}) news.remove(field);
+    for (const char* field : {"LST_DOOR", "LST_DOORSTR", "LSTDR_TIME", "LSTDR_HEARD", "LST_DROVA", "LST_DROVASTR"})
+      news.remove(field);
   return news;
 }

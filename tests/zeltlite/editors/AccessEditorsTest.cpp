@@ -40,7 +40,9 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
 
   add("CONTRLRM", kNewest, 3, {{"SUBDEVICENO", 1}});
   addMacro(kNewest, 4, {});
+  takeQueue();
   deleteShown();
+  EXPECT_THAT(takeQueue(), ElementsAre("3 34 2.0-0", "3 8 2.3-3"));
   EXPECT_FALSE(database.exists("CONTRLRM", {1, kNewest, 3}));
   EXPECT_TRUE(database.exists("CONTRLRM", {1, kNewest, 4}));
 }

@@ -1,4 +1,5 @@
 #include "core/work/ExpanderDescription.h"
+#include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorEntry.h"
 
 using namespace fields;
@@ -82,13 +83,22 @@ class TE_DoorCtrlrFrm : public TZeltForm {
   }
 
   void saved(const Row& /*changes*/) override {
-    const int type = expander().integer("DGPTYP") & 0x0F;
-    if (!expander().boolean("POLLDGP") || (type != 1 && type != 2))
+    if (!isPolled())
       inform(QString("Saved, but not sent: DGP %1 is not a polled door or lift controller.").arg(recordNumber()));
   }
 
+  // Its macros go along here, and would work on in the controller, unseen.
+  void DeleteShownRecord() override {
+    TCommand(site(), RecordType::ControllerMacro).Delete(panel(), recordNumber(), 0, 0);
+    TZeltForm::DeleteShownRecord();
+  }
+
  private:
-  Row expander() const { return database().find("DGP", key()).value_or(Row()); }
+  bool isPolled() const {
+    const Row expander = database().find("DGP", key()).value_or(Row());
+    const int type = expander.integer("DGPTYP") & 0x0F;
+    return expander.boolean("POLLDGP") && (type == 1 || type == 2);
+  }
 };
 
 }  // namespace

@@ -47,6 +47,19 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
   EXPECT_TRUE(database.exists("CONTRLRM", {1, kNewest, 4}));
 }
 
+TEST_F(AccessEditorsTest, AControllerThatWasNeverUploadedIsNotEmptiedUnasked) {
+  workspace.shell.running[kNewest] = {};
+  add("DGP", kNewest, 3, {{"DGPTYP", 1}, {"POLLDGP", true}});
+  TZeltForm* form = open("TE_DoorCtrlrFrm");
+  form->showRecord(kNewest, 3);
+  enter(form, "DESCRIPTION", "West wing");
+  boxes.answers = {QMessageBox::No};
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("have not been uploaded yet"));
+  EXPECT_FALSE(database.exists("CONTRLR", {1, kNewest, 3}));
+  EXPECT_THAT(takeQueue(), IsEmpty());
+}
+
 // Their users keep the number, which the next new group gets.
 TEST_F(AccessEditorsTest, ANewGroupLetsInTheUsersOfADeletedOneOnlyAfterAsking) {
   const struct {

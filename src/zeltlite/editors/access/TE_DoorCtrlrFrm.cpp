@@ -82,6 +82,11 @@ class TE_DoorCtrlrFrm : public TZeltForm {
     describeExpanderAndController(database(), key(), database().find(table(), key())->value("DESCRIPTION"));
   }
 
+  // One that is at work has settings already. Without its polled stations and site numbers it would let nobody in.
+  void ValidateRecord(const Row& /*record*/) override {
+    if (isNew() && isPolled() && !database().exists(table(), key())) confirmUnseen();
+  }
+
   void saved(const Row& /*changes*/) override {
     if (!isPolled())
       inform(QString("Saved, but not sent: DGP %1 is not a polled door or lift controller.").arg(recordNumber()));

@@ -165,6 +165,23 @@ TEST_F(EventStoreTest, APanelCatchesUpUntilItTellsNews) {
   EXPECT_FALSE(isCatchingUpAfter(0) || isCatchingUpAfter(30));
 }
 
+TEST_F(EventStoreTest, ACardThatWasTurnedAwayWhileThePanelWasAwayIsNotTaught) {
+  database_->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"KVZTEACHDEVICE", 17}, {"NODETYPE", 2}});
+  shell_.teaches = true;
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 1000 * kEventBytes);
+  events.panelReturned(1);
+  const auto taughtAfter = [&](int minutesAgo) {
+    constexpr int kUnknownCard = 75;
+    const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * minutesAgo));
+    const QByteArray card = QByteArray::fromHex("0600AC020000");
+    EXPECT_TRUE(events.StoreEvent(1, ByteWriter().number(stamp, 4).byte(kUnknownCard).bytes(card).byte(17).data()));
+    return shell_.said.filter("taught: ").size();
+  };
+  EXPECT_EQ(taughtAfter(30), 0);
+  EXPECT_EQ(taughtAfter(0), 1);
+}
+
 TEST_F(EventStoreTest, ARestartForgetsNobodyWhoHasGoneOn) {
   database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
   const auto enter = [&](int panel, int minutesAgo, int region) {

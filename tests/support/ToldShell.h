@@ -51,7 +51,8 @@ class ToldShell : public ShellServices {
   bool PortExists(int) const override { return !running.empty(); }
   void WaitForResponses(std::function<void()> then) override { then(); }
   void HangupModem() override { said += "hang up"; }
-  bool isTeaching() const override { return false; }
+  bool teaches = false;
+  bool isTeaching() const override { return teaches; }
   void AssignTeachCardData(const QString& card, int, int, bool, const QString&, const QString&) override {
     said += "taught: " + card;
   }

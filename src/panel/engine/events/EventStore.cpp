@@ -39,10 +39,10 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
   }
   passages_.eventStored(panel, event.passage);  // at once: the next event of the turn may be the older one
   if (!isInternal) passages_.reported(panel, event.row.dateTime("ALARMDATE"));
-  const auto stored = [this, event, panel] {
+  const auto stored = [this, event, panel, isKept = isCatchingUp(panel)] {
     failingSince_.invalidate();
     tell({});
-    handOver(event, panel);
+    handOver(event, panel, isKept);
   };
   commits_.afterwards(stored, [this](const DatabaseError& error) { failed(error); });
   return true;
@@ -144,10 +144,15 @@ void EventStore::recallPassages() {
 }
 
 // What others want of an event, once it is safe. Their failure must not make the panel send it again.
-void EventStore::handOver(const DecodedEvent& event, int panel) try {
+// Nor must a card that was turned away while the panel was out of reach pass for the one that is being taught.
+void EventStore::handOver(const DecodedEvent& event, int panel, bool isKept) try {
   if (event.alarm == DecodedEvent::Alarm::Report) site_.shell.AddFailedCommand({});
   if (!event.unknown.isEmpty()) site_.shell.LogToMessageWindow(event.unknown);
-  if (event.sighting)
+  if (event.sighting && isKept)
+    site_.shell.ShowMessageWindow(QString("KVZTeach:\r\nDrovanteer %1 still tells what it kept while it was away. Wait "
+                                          "15 seconds, then hold the card to the reader again.")
+                                      .arg(panel));
+  else if (event.sighting)
     site_.shell.AssignTeachCardData(event.sighting->card, event.sighting->user, panel, event.sighting->card.isEmpty(),
                                     event.row.text("DROVANAME"), event.sighting->userText);
 } catch (const std::exception& error) {

@@ -41,7 +41,7 @@ class EventStore {
   void storePassage(Row passage);
   int append(const DecodedEvent& event);
   bool isStoredAs(int number, const DecodedEvent& event);
-  void handOver(const DecodedEvent& event, int panel);
+  void handOver(const DecodedEvent& event, int panel, bool isKept);
 
   TDataModule1& site_;
   SharedCommit& commits_;

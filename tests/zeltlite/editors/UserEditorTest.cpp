@@ -174,7 +174,8 @@ TEST_F(UserEditorTest, ATaughtCardGoesToTheSelectedRowAndToNobodyElse) {
   EXPECT_EQ(cardOf(1, kNewest).text("CARDNO") + '/' + shown(kNewest, CardNo), "345/345");
   EXPECT_THAT(takeQueue(), ElementsAre("1 10 1.1-1", "1 10 2.1-1"));
   EXPECT_EQ(database.rows("USRJRNL", {1, 1}).size(), 2u);
-  EXPECT_THAT(database.rows("ALARM", {1}).at(0).text("ALARMDETAILS").toStdString(), HasSubstr("KVZ Teach Mode: (26."));
+  EXPECT_THAT(database.rows("ALARM", {1}).at(0).text("ALARMDETAILS").toStdString(),
+              AllOf(HasSubstr("KVZ Teach Mode: (26."), HasSubstr("assigned to User 1 (Smith), Drova 2")));
   EXPECT_TRUE(user(1).isNothing("PHONE"));
   press(Qt::Key_F3);
   EXPECT_TRUE(isTeaching());

@@ -418,9 +418,9 @@ void TE_UserFrm::startTeaching() {
   Btn_KVZTeach->setChecked(true);
 }
 
-// A card that the panel knows comes as the passage of its user.
+// A card that the panel knows comes as the passage of its user. The log names whoever gets it, not who had it.
 void TE_UserFrm::AssignTeachCardData(const QString& taught, int user, int panel, bool fromAccessEvent, const QString&,
-                                     const QString& userText) {
+                                     const QString&) {
   if (!isTeaching()) return;
   if (fromAccessEvent && user != recordNumber() && panel == grid_->currentPanel())
     return site().shell.ShowMessageWindow(
@@ -433,7 +433,8 @@ void TE_UserFrm::AssignTeachCardData(const QString& taught, int user, int panel,
   if (card.isEmpty()) throw UserRefusal(QString("No card data is known for what Drovanteer %1 has read.").arg(panel));
   teach(card);
   site().events.AddOperatorEvent(
-      panel, QString("KVZ Teach Mode: (%1) assigned to %2, Drova %3").arg(card, userText, QString::number(panel)));
+      panel, QString("KVZ Teach Mode: (%1) assigned to User %2 (%3), Drova %4")
+                 .arg(card, QString::number(recordNumber()), fullNameOf(stored()), QString::number(panel)));
 }
 
 // Only the card is stored. What the operator is typing meanwhile stays unsaved.

@@ -151,6 +151,27 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
   }
 }
 
+// As when summer time has ended, and nobody has set the panels' clocks yet.
+TEST_F(EventStoreTest, WrongClocksTakeNobodyBack) {
+  database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+  for (const auto& [firstAhead, secondAhead] : {std::pair(60, 60), {-60, -60}, {2, 0}, {-90, 0}, {0, 45}, {0, -45}}) {
+    SharedCommit commits(site_.database);
+    EventStore events(site_, commits, 1000 * kEventBytes);
+    const auto regionAfter = [&](int panel, int region, int minutes) {
+      const int ahead = panel == 1 ? firstAhead : secondAhead;
+      const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(60 * (minutes + ahead)));
+      EXPECT_TRUE(
+          events.StoreEvent(panel, ByteWriter().number(stamp, 4).byte(147).byte(17).word(region).word(7).data()));
+      return database_->find("USERS", {1, 7})->integer("LSTDR_REGION");
+    };
+    EXPECT_EQ(regionAfter(2, 0, 0), 0);
+    EXPECT_EQ(regionAfter(1, 3, 0), 3);
+    events.panelReturned(2);
+    EXPECT_EQ(regionAfter(2, 0, -30), 3) << firstAhead << ' ' << secondAhead;
+    EXPECT_EQ(regionAfter(2, 4, 1), 4) << firstAhead << ' ' << secondAhead;
+  }
+}
+
 TEST_F(EventStoreTest, APanelCatchesUpUntilItTellsNews) {
   SharedCommit commits(site_.database);
   EventStore events(site_, commits, 1000 * kEventBytes);

@@ -37,8 +37,8 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
     failed(error);
     return false;
   }
-  passages_.eventStored(panel, event.passage);  // at once: the next event of the turn may be the older one
   if (!isInternal) passages_.reported(panel, event.row.dateTime("ALARMDATE"));
+  passages_.eventStored(panel, event.passage);  // at once: the next event of the turn may be the older one
   const auto stored = [this, event, panel, isKept = isCatchingUp(panel)] {
     failingSince_.invalidate();
     tell({});

@@ -12,6 +12,7 @@ void LatePassages::panelReturned(int panel) {
 }
 
 void LatePassages::reported(int panel, const QDateTime& time) {
+  if (!tellsWhatItKept(panel)) behind_[panel] = time.secsTo(QDateTime::currentDateTime());
   if (!isCatchingUp(panel)) return;
   const bool isNews = std::abs(time.secsTo(QDateTime::currentDateTime())) <= kClocksDiffer;
   catchingUp_[panel] = isNews ? QDeadlineTimer() : QDeadlineTimer(kPauseAfterBacklog);
@@ -26,9 +27,14 @@ void LatePassages::eventStored(int panel, const Row& passage) {
   if (!passage.isNothing("LSTDR_REGION")) entered(passage.integer("DEVICENO"), panel, passage.dateTime("LSTDR_TIME"));
 }
 
-LatePassages::Entry LatePassages::entryOf(int panel, const QDateTime& time) {
+LatePassages::Entry LatePassages::entryOf(int panel, const QDateTime& time) const {
   const bool isAhead = time > QDateTime::currentDateTime().addSecs(kClocksDiffer);
-  return isAhead ? Entry() : Entry{panel, time};
+  return {panel, isAhead ? QDateTime() : time, momentOf(panel, time)};
+}
+
+QDateTime LatePassages::momentOf(int panel, const QDateTime& time) const {
+  const auto behind = behind_.find(panel);
+  return behind == behind_.end() ? QDateTime() : time.addSecs(*behind);
 }
 
 void LatePassages::entered(int user, int panel, const QDateTime& time) {
@@ -38,7 +44,9 @@ void LatePassages::entered(int user, int panel, const QDateTime& time) {
 // One panel tells its passages in their order, also when its clock is set back.
 bool LatePassages::isKeptFromBefore(const Entry& last, const Row& passage) const {
   const int panel = passage.integer("LST_DROVA");
-  return tellsWhatItKept(panel) && last.panel != 0 && last.panel != panel && last.time > passage.dateTime("LSTDR_TIME");
+  if (!tellsWhatItKept(panel) || last.panel == 0 || last.panel == panel) return false;
+  const QDateTime time = passage.dateTime("LSTDR_TIME"), moment = momentOf(panel, time);
+  return last.moment.isValid() && moment.isValid() ? last.moment > moment : last.time.isValid() && last.time > time;
 }
 
 bool LatePassages::isOutdated(const Row& passage) const {

@@ -10,7 +10,7 @@
 // door of another panel, and the muster list must have him there.
 //
 // Panels' clocks differ, so they are only asked about what a panel has kept: a passage that is told as it happens is
-// the user's last one, whatever time it bears.
+// the user's last one, whatever time it bears. It also shows how far the panel's clock is behind this computer's.
 class LatePassages {
  public:
   void panelReturned(int panel);
@@ -26,13 +26,16 @@ class LatePassages {
  private:
   struct Entry {
     int panel = 0;
-    QDateTime time;
+    QDateTime time;    // by the panel's clock; invalid when that is wrong
+    QDateTime moment;  // by this computer's, as far as known
   };
 
-  static Entry entryOf(int panel, const QDateTime& time);
+  Entry entryOf(int panel, const QDateTime& time) const;
+  QDateTime momentOf(int panel, const QDateTime& time) const;
   bool tellsWhatItKept(int panel) const;
   bool isKeptFromBefore(const Entry& last, const Row& passage) const;
 
   QHash<int, QDeadlineTimer> backlogs_, catchingUp_;  // by panel
+  QHash<int, qint64> behind_;                         // by panel: its clock, in seconds
   QHash<int, Entry> entries_;                         // by user: into his region. His record has the time of any door
 };

@@ -8,6 +8,7 @@
 #include "core/users/UserGroups.h"
 #include "core/work/transfers/Requests.h"
 #include "machine/secrets/layoututil.h"
+#include "panel/engine/PrematureTerms.h"
 #include "panel/engine/TimedUsers.h"
 
 namespace {
@@ -195,6 +196,44 @@ TEST_P(UsersInPanels, AnEndThatWasPutOffDoesNotComeFromAPanelOutOfUse) {
   };
   EXPECT_EQ(statusAfter(3), UserStatus::Active);
   EXPECT_EQ(statusAfter(5), UserStatus::Expired);
+}
+
+TEST_P(UsersInPanels, AClockThatWasAheadIsForgivenWhenAPanelAgreesThatItIsRightNow) {
+  constexpr int kExpiredByHand = 8;
+  const QDateTime now = QDateTime::currentDateTime(), ahead = now.addYears(2);
+  const Row term{{"END_DATE", now.date().addYears(1)}};
+  makeUser();
+  save({kUser, term});
+  save({kExpiredByHand, term});
+  save({kExpiredByHand, {{"STATUS", statusText(UserStatus::Expired)}}});
+  PrematureTerms(site, 1).undo(ahead);
+  TimedUsers(site, 1).changeStatus(ahead);
+  site.queue.removeAll(1, 0, CommandQueue::Which::Timed);  // they were sent
+  site.queue.AddTimedCommand({.request = RequestType::Download,
+                              .record = RecordType::User,
+                              .panel = kNewer,
+                              .first = 9,
+                              .last = 9,
+                              .data = kMissedChange},
+                             ahead);
+  const auto statusAfterwards = [&](int user) {
+    PrematureTerms terms(site, 1);  // the program was started anew
+    for (int call = 0; call < 10; ++call) terms.undo(now);
+    return statusOf(*database->find("USERS", {1, user}));
+  };
+  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the clock may have fallen behind";
+  panels[kNewer]->report(69, {});
+  ASSERT_TRUE(comesTrue([&] { return events().contains(69); }));
+  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Active);
+  EXPECT_EQ(statusAfterwards(kExpiredByHand), UserStatus::Expired);
+  carryOut();
+  EXPECT_EQ(groupsIn(kV8), "05000a");
+  EXPECT_TRUE(comesTrue([&] {
+    return std::ranges::none_of(database->rows("CMDQUE", {1}),
+                                [](const Row& row) { return row.text("DATASTR") == kMissedChange; });
+  }));
+  TimedUsers(site, 1).changeStatus(ahead);
+  EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Expired) << "he has an end again";
 }
 
 // The upload goes first, and finds him as he was.

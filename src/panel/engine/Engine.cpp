@@ -28,7 +28,8 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
       events(site, commits, options.eventLogLimit),
       commands(*this),
       contact(*this, std::move(answers)),
-      timedUsers(site, system) {
+      timedUsers(site, system),
+      prematureTerms(site, system) {
   attempt([this] { events.RepairEventTables(); });
   attempt([this] { events.expectRepetitions(); });
   attempt([this] { events.recallPassages(); });
@@ -129,6 +130,7 @@ void Engine::tick() {
   events.catchUp();
   attempt([this] { contact.catchUp(); });
   attempt([this] { timedUsers.changeStatus(QDateTime::currentDateTime()); });
+  attempt([this] { prematureTerms.undo(QDateTime::currentDateTime()); });
   if (!waiting_.empty()) return lookForIdle();
   next_ == 0 ? stepPorts() : stepPressingPorts(isLate);
 }

@@ -9,6 +9,7 @@
 #include "core/site/TDataModule1.h"
 #include "panel/engine/PanelContact.h"
 #include "panel/engine/PanelEngine.h"
+#include "panel/engine/PrematureTerms.h"
 #include "panel/engine/SharedCommit.h"
 #include "panel/engine/SystemSettings.h"
 #include "panel/engine/TDrovaCmd.h"
@@ -59,6 +60,7 @@ class Engine : public QObject {
   TDrovaCmd commands;
   PanelContact contact;
   TimedUsers timedUsers;
+  PrematureTerms prematureTerms;
   std::unique_ptr<TModemConnection> call;  // what the operator wants of a modem
 
  signals:

@@ -60,6 +60,12 @@ struct Dependent {
   std::optional<RecordType> sentAnew = {};  // the records that the rows belonged to, so that the panel drops them too
 };
 
+// Records of the same panel that go by another one.
+struct Followers {
+  QString name;  // "Inputs"
+  QList<int> numbers;
+};
+
 // A panel that gets a record which was typed for another.
 struct OtherPanel {
   TDataModule1& site;
@@ -126,6 +132,7 @@ struct EditorSpec {
   std::optional<AllPanelsSpec> allPanels = {};
   std::optional<FixedRecords> fixed = {};
   std::vector<Dependent> dependents = {};
+  std::function<std::vector<Followers>(const Shown& record)> followers = {};  // named before the record is deleted
   std::optional<WordsSpec> words = {};
   std::vector<PageSpec> pages;
   std::vector<SaveCheck> checks = {};

@@ -6,6 +6,7 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
+#include "base/Texts.h"
 #include "core/work/transfers/Requests.h"
 #include "database/TableFields.h"
 #include "windows/editor/EditorHelp.h"
@@ -514,7 +515,14 @@ void TZeltForm::logChange(const QVariantList& key) {
 }
 
 void TZeltForm::confirmDelete() {
-  if (!confirm("Confirm Delete", Buttons::NoByDefault)) throw Stopped();
+  constexpr int kNamed = 10;
+  const Row record = withKey(isNew_ ? Row() : stored(), schema_, key());
+  QString question;
+  if (spec_.followers)
+    for (const auto& [name, numbers] : spec_.followers(shownIn(database(), model(), record)))
+      if (!numbers.isEmpty()) question += name + ' ' + listedAtMost(kNamed, numbers) + '\n';
+  if (!question.isEmpty()) question = QString("Drovanteer %1 still uses it for:\n").arg(panel()) + question + '\n';
+  if (!confirm(question + "Confirm Delete", Buttons::NoByDefault)) throw Stopped();
 }
 
 // A record that only the panel has is deleted there too.

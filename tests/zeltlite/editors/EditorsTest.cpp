@@ -5,6 +5,7 @@
 #include <QToolButton>
 
 #include "core/site/queue/UploadMarks.h"
+#include "core/users/UserGroups.h"
 #include "zeltlite/editors/EditorsFixture.h"
 
 namespace {
@@ -256,6 +257,12 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   for (int door : {17, 18})
     database.insert("DOORGRPI",
                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", 4}, {"SUBDEVNO", door}, {"TIMEZONE", 5}});
+  add("DOOR", kNewest, 17, {{"ALARMGRP", 12}, {"EGRESSTZ", 26}});
+  add("DOOR", kNewest, 21);
+  UserGroups groups;
+  groups.set(kNewest, GroupKind::Alarm, 12);
+  groups.set(kNewest, GroupKind::Door, 4);
+  database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"GROUPS", groups.bytes()}});
   const auto question = [this](const char* editor, int panel, int number) {
     TZeltForm* form = open(editor);
     form->showRecord(panel, number);
@@ -267,6 +274,12 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5"));
   EXPECT_EQ(question("TE_AreaFrm", kNewest, 3), uses.arg(kNewest).arg("Inputs 7"));
   EXPECT_EQ(question("TE_TimeZonesFrm", kNewest, 5), uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2"));
+  for (const auto& [editor, number, followers] : {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
+                                                  {"TE_DoorFrm", 17, "Door Groups 4"},
+                                                  {"TE_DGPFrm", 1, "Doors 17"},
+                                                  {"TE_AlarmGrpFrm", 12, "Users 7\nDoors 17"},
+                                                  {"TInstall_DoorGroup", 4, "Users 7"}})
+    EXPECT_EQ(question(editor, kNewest, number), uses.arg(kNewest).arg(followers)) << editor;
 }
 
 TEST_F(EditorsTest, DeletingAsksAndTellsThePanel) {

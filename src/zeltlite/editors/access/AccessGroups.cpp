@@ -1,5 +1,6 @@
 #include "core/records/ArmingStationNumbers.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 #include "zeltlite/editors/access/UsersOfGroup.h"
 
 // Door groups and floor groups: where their users may go, each place in its time zone.
@@ -62,6 +63,7 @@ const EditorSpec TInstall_DoorGroup{
     .allUsed = "All door groups are currently used!\nPlease delete one or more entries if required.",
     .keyInCaption = false,
     .cancelStaysNew = true,
+    .followers = [](const Shown& group) { return std::vector{usersOfGroup(group, GroupKind::Door)}; },
     .pages = {groupPage(
         "DOORGRPI", "Doors",
         reference("SUBDEVNO", "Door", {range("Door No.", 1, 64), range("Door No.", 1, 128)}, kDoorsAndStations))},
@@ -79,6 +81,11 @@ const EditorSpec TInstall_FloorGroup{
     .allUsed = "All floor groups are currently used!\nPlease delete one or more entries if required.",
     .keyInCaption = false,
     .cancelStaysNew = true,
+    .followers =
+        [](const Shown& group) {
+          return std::vector{usersOfGroup(group, GroupKind::Floor),
+                             followersBy(group, "Lifts", "LIFTS", {"LIFTOVERRIDEGRP", "LIFTSECURITYGRP"})};
+        },
     .pages = {groupPage("FLRGRPI", "Floors", reference("SUBDEVNO", "Floor", VFT_FLOOR_NODISABLE, TFloorSrchlst))},
     .checks = {legalText("DESCRIPTION"), haveTimeZones("_FLRGRPI", "Floor")},
 };

@@ -1,6 +1,7 @@
 #include "core/work/ExpanderDescription.h"
 #include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
@@ -34,6 +35,7 @@ const EditorSpec kControllers{
     .allUsed = "All controllers are currently used!\nPlease delete one or more entries if required.",
     .notice = {5000, 6003},
     .dependents = {{"CONTRLRM"}},
+    .followers = devicesOfExpander,
     .pages = {{"&Controller",
                {{"",
                  {text("DESCRIPTION", "Description")

@@ -1,4 +1,5 @@
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
@@ -176,6 +177,7 @@ const EditorSpec kDoors{
     .numberRefused = "Invalid Door Number Value",
     .allUsed = "All controls are currently used!\nPlease delete one or more entries if required.",
     .dependents = {{"DOORGRPI", "SUBDEVNO", RecordType::DoorGroup}},
+    .followers = groupsOfDoor,
     .pages = {kAccessOptions, kEgressOptions, kAlarmControl, kReaderOptions, kHardwareOptions},
     .checks = {legalText("DESCRIPTION")},
 };

@@ -2,6 +2,7 @@
 #include "core/work/TextWords.h"
 #include "core/work/defaults/DefaultRecords.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 #include "zeltlite/editors/access/UsersOfGroup.h"
 
 using namespace fields;
@@ -91,6 +92,15 @@ QString fitGroup(Row& group, const OtherPanel& other) {
          "The areas of this alarm group were not copied to Drovanteer %1. Please assign them there.";
 }
 
+std::vector<Followers> followersOfAlarmGroup(const Shown& group) {
+  return {usersOfGroup(group, GroupKind::Alarm),
+          followersBy(group, "Arming Stations", "RAS", {"AREAGROUP", "MENUALARMGROUP"}),
+          followersBy(group, "Doors", "DOOR", {"ALARMGRP"}),
+          followersBy(group, "Inputs", "INPUTS", {"ALARMGROUP"}),
+          followersBy(group, "Auto Access/Secure", "AUTACC", {"ALARMGRPNO"}),
+          followersBy(group, "Alarm Groups", "ALRMGRP", {"ALTALARMGRP"})};
+}
+
 const EditorSpec kAlarmGroups{
     .caption = "Alarm Group",
     .help = 23,
@@ -104,6 +114,7 @@ const EditorSpec kAlarmGroups{
     .allPanels = AllPanelsSpec{"Alarm Group exists in Drovanteer %1\n\rWould you like to replace?", fitGroup,
                                "Create for all Drovanteers in System"},
     .fixed = FixedRecords{kFixedGroups},
+    .followers = followersOfAlarmGroup,
     .words = WordsSpec{"DESCRIPTION", {"TEXTWORD"}},
     .pages = {{"Alarm &Group",
                {{"",

@@ -1,6 +1,6 @@
 #include "core/work/transfers/Requests.h"
-#include "zeltlite/editors/DeletedInUse.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
@@ -8,6 +8,15 @@ namespace {
 
 constexpr int kGlobalAreas = 32;  // as many as the panel link has bits for
 constexpr const char* kGlobalArea = "_GLOBALAREA";
+
+std::vector<Followers> inputsOfArea(const Shown& area) {
+  const int number = area.number("DEVICENO");
+  return {followersIn(area, "Inputs", "INPUTS", [&](const Row& input) {
+    if (input.integer("ALARMGROUP") != 0) return false;  // reports to that
+    return area.model == PanelModel::V8 ? (input.integer("AREA") >> (number - 1) & 1) != 0
+                                        : input.integer("AREAGROUPTYPE") == 0 && input.integer("AREAV10") == number;
+  })};
+}
 
 const EditorSpec kAreas{
     .caption = "Areas",
@@ -19,6 +28,7 @@ const EditorSpec kAreas{
     .number = {VFT_AREA, VFT_AREA_V10},
     .numberMissing = "Area Number must be entered",
     .allUsed = "All areas are currently used!\nPlease delete one or more entries if required.",
+    .followers = inputsOfArea,
     .words = WordsSpec{"DESCRIPTION", {"TEXTWORD"}},
     .pages =
         {{"",
@@ -62,7 +72,6 @@ class TE_AreaFrm : public TZeltForm {
   bool isFieldEnabled(const QString& column) const override;
   void WriteRecord(const Row& changes) override;
   void saved(const Row& changes) override;
-  void confirmDelete() override;
   void DeleteShownRecord() override;
   void deleted() override;
 
@@ -104,16 +113,6 @@ void TE_AreaFrm::WriteRecord(const Row& changes) {
 
 void TE_AreaFrm::saved(const Row&) {
   if (globalChanged_ && !panelLink()) warnOfMissingLink();
-}
-
-void TE_AreaFrm::confirmDelete() {
-  const auto isInput = [this](const Row& input) {
-    if (input.integer("ALARMGROUP") != 0) return false;  // reports to that
-    return model() == PanelModel::V8
-               ? (input.integer("AREA") >> (recordNumber() - 1) & 1) != 0
-               : input.integer("AREAGROUPTYPE") == 0 && input.integer("AREAV10") == recordNumber();
-  };
-  confirmDeleteInUse(*this, panel(), {{"Inputs", "INPUTS", isInput}});
 }
 
 void TE_AreaFrm::DeleteShownRecord() {

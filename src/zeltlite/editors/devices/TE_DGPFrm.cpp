@@ -1,5 +1,6 @@
 #include "core/work/ExpanderDescription.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
@@ -26,6 +27,7 @@ const EditorSpec kExpanders{
     .numberMissing = "DGP must be entered",
     .allUsed = "All DGPs are currently used!\nPlease delete one or more entries if required.",
     .notice = {5000, kExpanderChanged},
+    .followers = devicesOfExpander,
     .pages = {{"",
                {{"", {description("Description"), check("POLLDGP", "Poll DGP")}},
                 {"", {radio("DGPTYP", "DGP Type", numbered({"Standard", "Door Controller", "Lift Controller"}), 3)}}}}},

@@ -1,4 +1,5 @@
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
@@ -21,6 +22,7 @@ const EditorSpec TE_RasForm{
     .number = {VFT_RAS, VFT_RAS_V10},
     .allUsed = "All arming stations are currently used!\nPlease delete one or more entries if required.",
     .dependents = {{"DOORGRPI", "SUBDEVNO", RecordType::DoorGroup}},
+    .followers = groupsOfDoor,
     .pages = {{"Arming &Station",
                {{"", {description("Arming Station Location")}},
                 {"",

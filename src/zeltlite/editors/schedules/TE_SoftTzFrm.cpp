@@ -1,5 +1,6 @@
 #include "core/work/defaults/DefaultRecords.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
@@ -18,6 +19,7 @@ const EditorSpec TE_SoftTzFrm{
                           FixedRecords::Changing,
                           "Soft Time Zone 25 can not be deleted.",
                           "Soft Time Zone 25 is read-only."},
+    .followers = followersOfTimeZone,
     .pages = {{"",
                {{"",
                  {description("Description"),

@@ -1,7 +1,7 @@
 #include "core/work/defaults/DefaultTimeZone.h"
 #include "windows/widgets/bound/TAreasPanel.h"
-#include "zeltlite/editors/DeletedInUse.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 #include "zeltlite/editors/schedules/HolidayTypeHints.h"
 
 using namespace fields;
@@ -55,6 +55,7 @@ const EditorSpec kTimeZones{
     .downloadsAllInUse = true,
     .fill = [](TDataModule1& site) { CreateDefaultTimeZone(site.database, site.system()); },
     .fixed = FixedRecords{{0, 0}, FixedRecords::Transferring, "Time Zone 0 can not be deleted."},
+    .followers = followersOfTimeZone,
     .pages = {{"",
                {{"", {description("Description", 40)}},
                 {"", periods(), 3, {"Start", "End", "Days, then Holiday Types"}}}}},
@@ -68,7 +69,6 @@ class TE_TimeZonesFrm : public HolidayTypeHints {
 
  protected:
   void ShowHolidayTypeHints() override;
-  void confirmDelete() override;
 };
 
 }  // namespace
@@ -80,15 +80,4 @@ void TE_TimeZonesFrm::ShowHolidayTypeHints() {
   for (int day = 0; day < kFirstHolidayType; ++day) hints[day] = kDays[day];
   for (int period = 1; period <= 8; ++period)
     pages().control<TAreasPanel>("DAYS" + QString::number(period))->SetHints(hints);
-}
-
-void TE_TimeZonesFrm::confirmDelete() {
-  const auto by = [this](const char* column) {
-    return [this, column](const Row& record) { return record.integer(column) == recordNumber(); };
-  };
-  confirmDeleteInUse(*this, panel(),
-                     {{"Door Groups", "DOORGRPI", by("TIMEZONE")},
-                      {"Floor Groups", "FLRGRPI", by("TIMEZONE")},
-                      {"Alarm Groups", "ALRMGRP", by("TIMEZONE")},
-                      {"Auto Access/Secure", "AUTACC", by("TIMEZONENO")}});
 }

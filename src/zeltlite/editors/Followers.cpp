@@ -1,0 +1,48 @@
+#include "zeltlite/editors/Followers.h"
+
+#include <algorithm>
+
+#include "database/TMyDatabase.h"
+
+Followers followersIn(const Shown& record, const QString& name, const char* table,
+                      const std::function<bool(const Row&)>& follows) {
+  Followers found{name};
+  for (const Row& row : record.database.rows(table, {record.number("SYSTEMNO"), record.number("DROVANTEERNO")}))
+    if (const int number = row.integer("DEVICENO"); follows(row) && !found.numbers.contains(number))
+      found.numbers += number;
+  return found;
+}
+
+Followers followersBy(const Shown& record, const QString& name, const char* table, const QStringList& columns) {
+  return followersIn(record, name, table, [&, number = record.number("DEVICENO")](const Row& row) {
+    return std::ranges::any_of(columns, [&](const QString& column) { return row.integer(column) == number; });
+  });
+}
+
+Followers usersOfGroup(const Shown& group, GroupKind kind) {
+  constexpr int kEnough = 11;  // one more than are named
+  return {"Users", usersInGroup(group.database, group.number("SYSTEMNO"), {group.number("DROVANTEERNO")}, kind,
+                                group.number("DEVICENO"), kEnough)};
+}
+
+std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
+  return {followersBy(timeZone, "Door Groups", "DOORGRPI", {"TIMEZONE"}),
+          followersBy(timeZone, "Floor Groups", "FLRGRPI", {"TIMEZONE"}),
+          followersBy(timeZone, "Alarm Groups", "ALRMGRP", {"TIMEZONE"}),
+          followersBy(timeZone, "Auto Access/Secure", "AUTACC", {"TIMEZONENO"}),
+          followersBy(timeZone, "Doors", "DOOR", {"OVERRIDETZ", "EGRESSTZ", "LOWSECURITY"}),
+          followersBy(timeZone, "Relays", "RELAYMAP", {"TIMEZONE"})};
+}
+
+std::vector<Followers> groupsOfDoor(const Shown& door) {
+  return {followersBy(door, "Door Groups", "DOORGRPI", {"SUBDEVNO"})};
+}
+
+std::vector<Followers> devicesOfExpander(const Shown& expander) {
+  constexpr int kFirst = 17;
+  constexpr int kOfEach = 4;
+  const auto isConnected = [number = expander.number("DEVICENO")](const Row& device) {
+    return (device.integer("DEVICENO") - kFirst) / kOfEach + 1 == number;
+  };
+  return {followersIn(expander, "Doors", "DOOR", isConnected), followersIn(expander, "Lifts", "LIFTS", isConnected)};
+}

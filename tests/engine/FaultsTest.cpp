@@ -369,6 +369,22 @@ TEST_F(LineFaults, LateRecordsAreNoAnswerToAnOrder) {
   EXPECT_NE(panel.devices().state(sim::Device::Input, 12), panel.devices().state(sim::Device::Input, 13));
 }
 
+TEST_F(LineFaults, ALateAcknowledgementIsNoAnswerToTheNextCommand) {
+  communications.start(1);
+  ASSERT_TRUE(isSettled(3));
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&, lost = 0](const sim::HostFrame& request) mutable {
+    if (lost == 2 || (lost == 0 && request.kind != sim::HostFrame::Poll)) return;
+    panel.misbehave({.fault = Fault::Deaf});
+    if (++lost == 1)
+      site.queue.AddCommand(arm(2));
+    else
+      line.write(sim::encode({.address = 3}, sim::Wire::Serial));  // the answer to the poll
+  });
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 1; }));
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  EXPECT_NE(panel.devices().state(sim::Device::Area, 2), panel.devices().state(sim::Device::Area, 9));
+}
+
 TEST_F(LineFaults, TheAnswerToATransferThatWasBrokenOffIsNoneToACommand) {
   communications.start(1);
   ASSERT_TRUE(isSettled(3));

@@ -223,9 +223,10 @@ std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
   if (auto login = nextLogin()) return login;
   if (isPollTurn_) return std::nullopt;
 
+  // On a line a late answer would pass for that to the next command. So after a silence the panel has to answer a poll.
   std::vector<int> panels;
   for (const auto& panel : panels_)
-    if (panel->isInContact()) panels.push_back(panel->number);
+    if (panel->isInContact() && (isUdp() || panel->unanswered == 0)) panels.push_back(panel->number);
   return panels.empty() ? std::nullopt : engine_.commands.next(std::move(panels), now);
 }
 

@@ -44,6 +44,18 @@ TEST_F(Serial, AnEventInTheMiddleOfACommand) {
   EXPECT_THAT(engine_.failed(), ElementsAre());
 }
 
+// It comes again then; another one that looks the same is to be stored, too.
+TEST_F(Serial, AnEventWhoseConfirmationGetsLostIsStoredOnce) {
+  ASSERT_TRUE(engine_.isSettled(2));
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, [&, isLost = false](const sim::HostFrame& request) mutable {
+    const bool confirms = request.acknowledges && engine_.events().contains(0);
+    if (confirms && !std::exchange(isLost, true)) panel_.misbehave({.fault = Fault::Deaf});
+  });
+  for (int i = 0; i < 2; ++i) panel_.report(0, QByteArray::fromHex("0C000100"));
+  ASSERT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
+  EXPECT_EQ(engine_.events().count(0), 2);
+}
+
 TEST_F(Serial, ADamagedAnswerOrAnEchoIsNone) {
   ASSERT_TRUE(engine_.isSettled(2));
   for (const Fault fault : {Fault::BadCheckSum, Fault::Echo, Fault::Noise, Fault::InPieces, Fault::Mute}) {

@@ -344,7 +344,10 @@ void TPort::received(const PanelFrame& frame) {
   }
   if (frame.isRouted() && frame.panel < 0) tellUnknownRoute(frame);
   const bool isExpected = state_ == State::Awaiting && panel == exchange_->panel;
-  if (isEvent(frame) && panel && (isUdp() || isExpected)) takeEvent(*panel, frame);
+  if (isExpected && isCopyOfConfirmed(*panel, frame))
+    panel->mayHoldEvent = true;
+  else if (isEvent(frame) && panel && (isUdp() || isExpected))
+    takeEvent(*panel, frame);
   const bool isAwaited = isExpected && !isLate(frame, exchange_->sequence);
   if (!isAwaited && panel && panel == lentFor_ && !isEvent(frame)) return takeUnawaited(*panel, frame);
   if (isUdp() && (!isAwaited || isEvent(frame))) return;
@@ -415,12 +418,12 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
   }
   panel.mayHoldEvent = false;
   panel.eventRecord = frame.data;
+  panel.nextRepetition.setRemainingTime(engine_.settings.panelTimeOut);
   if (!isUdp()) {
     panel.acknowledge = true;
     return;
   }
   panel.eventSequence = frame.sequence;
-  panel.nextRepetition.setRemainingTime(engine_.settings.panelTimeOut);
   const auto confirm = [this, &panel, sequence = *frame.sequence] {
     log("Send ACK ");
     transmit({.type = MessageType::Poll, .panel = panel.address, .acknowledge = true}, sequence);
@@ -434,9 +437,16 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
   });
 }
 
+// On a line the answer to the frame that confirmed an event shows that this won't come again. What still looks like it
+// is a late copy, or another one, which does.
+bool TPort::isCopyOfConfirmed(TDrova& panel, const PanelFrame& frame) const {
+  if (isUdp() || !exchange_->frame.acknowledge) return false;
+  return std::exchange(panel.eventRecord, {}) == frame.data && isEvent(frame);
+}
+
 // After a loss of power the clock and the sequence byte may begin anew: what looks the same later is another event.
 bool TPort::isRepetition(const TDrova& panel, const PanelFrame& frame) const {
-  if (!isUdp() || panel.eventSequence != frame.sequence || panel.eventRecord != frame.data) return false;
+  if (panel.eventRecord != frame.data || (isUdp() && panel.eventSequence != frame.sequence)) return false;
   return !panel.nextRepetition.hasExpired() || isOfLastDays(frame.data);
 }
 

@@ -123,6 +123,7 @@ class TPort : public QObject, public TCommsInfo {
 
   void received(const PanelFrame& frame);
   void takeEvent(TDrova& panel, const PanelFrame& frame);
+  bool isCopyOfConfirmed(TDrova& panel, const PanelFrame& frame) const;
   bool isRepetition(const TDrova& panel, const PanelFrame& frame) const;
   bool isLate(const PanelFrame& frame, quint8 sequence) const;
   void tellUnknownRoute(const PanelFrame& frame);

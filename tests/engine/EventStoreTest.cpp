@@ -105,6 +105,10 @@ TEST_F(EventStoreTest, AfterARestartOnlyAPanelsLastEventIsTakenForARepetition) {
   EXPECT_EQ(addedAfterRestart({2}), 0);
   EXPECT_EQ(addedAfterRestart({2, 2}), 1) << "the second follows a confirmation";
   EXPECT_EQ(addedAfterRestart({1, 2}), 2);
+  site_.alarms.acknowledge({numbers("ALARMAC").last()}, false);
+  EXPECT_EQ(addedAfterRestart({2}), 0) << "another alarm has been dealt with";
+  database_->insert("INPUTS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 2}, {"DESCRIPTION", "Window"}});
+  EXPECT_EQ(addedAfterRestart({2}), 0) << "its text is another one now";
   database_->remove("ALARMAC", {1});
   EXPECT_EQ(addedAfterRestart({2}), 1) << "an alarm that has been dealt with";
 }
@@ -289,6 +293,13 @@ TEST(EventStoreOnServer, AnEventWhoseCommitGotNoAnswerIsStoredOnce) {
   pause.join();
   server.resume();
   ASSERT_TRUE(comesTrue([&] { return events.StoreEvent(1, alarm); }));
+  EXPECT_EQ(database.rows("ALARM", {1}).size(), 1u);
+  // The panels are watched anew just when the server falls silent again.
+  EventStore next(site, commits, 1'000'000);
+  server.pause();
+  EXPECT_THROW(next.expectRepetitions(), DatabaseError);
+  server.resume();
+  ASSERT_TRUE(comesTrue([&] { return next.StoreEvent(1, alarm); }));
   EXPECT_EQ(database.rows("ALARM", {1}).size(), 1u);
 }
 

@@ -7,7 +7,7 @@
 #include "core/users/UserEvents.h"
 #include "database/TFlushTable.h"
 
-const QString kIsPassage = R"("DATA1" BETWEEN 147 AND 149 AND "ALARMDETAILS" NOT LIKE 'Alarm Response (%')";
+const QString kIsPassage = QString(R"("DATA1" BETWEEN 147 AND 149 AND )") + kIsNoResponse;
 
 namespace {
 

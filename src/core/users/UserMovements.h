@@ -10,8 +10,10 @@ class TMyDatabase;
 
 // Where users went according to the event log, as lines of text.
 
-// SQL for the events of who has gone through a door into a region. The response to an alarm repeats its bytes, but at
-// another time.
+// SQL for the events that aren't the response to an alarm, which repeats its bytes, but at another time.
+constexpr auto kIsNoResponse = R"("ALARMDETAILS" NOT LIKE 'Alarm Response (%')";
+
+// SQL for the events of who has gone through a door into a region.
 extern const QString kIsPassage;
 
 enum class MovementReport { ByMovement, ByRegion, OnSite };

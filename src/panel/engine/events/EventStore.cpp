@@ -84,6 +84,7 @@ void EventStore::stop() {
 void EventStore::store(const DecodedEvent& event) {
   const std::pair source(event.row.integer("DROVANTEERNO"), event.row.integer("INTERNAL"));
   Transaction transaction(commits_.join());
+  if (isToExpect_) expectRepetitions();
   int number = unconfirmed_.value(source);
   if (number == 0 || !isStoredAs(number, event)) number = append(event);
   const auto undone = [this, source, number](const DatabaseError& error) {
@@ -113,11 +114,12 @@ int EventStore::append(const DecodedEvent& event) {
   return site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
 }
 
-// The panel repeats an event that the server may have stored in silence. Whoever holds the write lock can tell. An
-// alarm that has been dealt with is raised anew, though: the panel's clock may stand still.
+// The panel repeats an event that the server may have stored in silence. Whoever holds the write lock can tell. Its
+// text may name another operator by now. An alarm that has been dealt with is raised anew, though: the panel's clock
+// may stand still.
 bool EventStore::isStoredAs(int number, const DecodedEvent& event) {
-  constexpr std::array kCompared{"DROVANTEERNO", "ALARMDATE", "ALARMDETAILS", "DATA1", "DATA2", "DATA3",
-                                 "DATA4",        "DATA5",     "DATA6",        "DATA7", "DATA8"};
+  constexpr std::array kCompared{"DROVANTEERNO", "ALARMDATE", "DEVNO", "DATA1", "DATA2", "DATA3",
+                                 "DATA4",        "DATA5",     "DATA6", "DATA7", "DATA8"};
   const auto stored = site_.database.find("ALARM", {site_.system(), number});
   const auto isSame = [&](const char* field) { return stored->value(field) == event.row.value(field); };
   return stored && std::ranges::all_of(kCompared, isSame) &&
@@ -125,12 +127,15 @@ bool EventStore::isStoredAs(int number, const DecodedEvent& event) {
 }
 
 void EventStore::expectRepetitions() {
-  const QString newest = R"(SELECT "ALARMNUMBER", "DROVANTEERNO", "INTERNAL" FROM "ALARM" WHERE "SYSTEMNO" = ?
-                            ORDER BY "SYSTEMNO", "ALARMNUMBER")";
+  isToExpect_ = true;
+  const QString newest = QString(R"(SELECT "ALARMNUMBER", "DROVANTEERNO", "INTERNAL" FROM "ALARM"
+                                    WHERE "SYSTEMNO" = ? AND %1 ORDER BY "SYSTEMNO", "ALARMNUMBER")")
+                             .arg(kIsNoResponse);
   for (const Row& row : site_.database.select("ALARM", site_.database.limited(newest, kLastMoment), {site_.system()}))
     if (const std::pair source(row.integer("DROVANTEERNO"), 0);
         !row.integer("INTERNAL") && !unconfirmed_.contains(source))
       unconfirmed_[source] = row.integer("ALARMNUMBER");
+  isToExpect_ = false;
 }
 
 void EventStore::recallPassages() {

@@ -53,4 +53,5 @@ class EventStore {
   QString saveError_;
   // By panel, and by whether it is the suite's own: the number of the event that may be stored without its knowing.
   QHash<std::pair<int, int>, int> unconfirmed_;
+  bool isToExpect_ = false;  // repetitions, but the database hasn't answered yet
 };

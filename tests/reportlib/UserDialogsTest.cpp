@@ -49,6 +49,13 @@ TEST_F(UserDialogsTest, TheMusterBeginsWithARegionThatIsInside) {
   EXPECT_EQ(control<QComboBox>("RegionList").currentText(), "1.3 : Hall");
 }
 
+TEST_F(UserDialogsTest, TheMusterAsksNothingWhileItsRegionsCannotBeRead) {
+  workspace.database->execute("REGION", R"(DROP TABLE "REGION")");
+  DoMuster_Report(1);
+  EXPECT_TRUE(nextBox().startsWith("DoMuster_Report: "));
+  EXPECT_FALSE(dialog());
+}
+
 TEST_F(UserDialogsTest, TheMusterSaysWhosePassagesAreMissing) {
   for (const int panel : {1, 2, 3, 4, 5, 6, 7})
     workspace.database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"MODE", int(panel != 6)}});

@@ -23,7 +23,7 @@ class RegionTbl : public PagedRows<Row> {
   RegionTbl(TMyDatabase& database, int system, bool withAll, QObject* parent)
       : PagedRows(kPage, parent), regions_(database, "REGION") {
     regions_.setRange({system});
-    Rows first = readBelow(kPage);
+    Rows first = nextRegions(kPage);  // without any there is nothing to ask for, and no dialog
     const bool areAll = first.size() < kPage;
     if (withAll) first.insert(first.begin(), Row());
     replace(std::move(first), true, areAll);
@@ -43,9 +43,12 @@ class RegionTbl : public PagedRows<Row> {
   Rows readAbove(int) override { return {}; }
   Rows readBelow(int count) final {
     Rows rows;
-    guarded("loadregions", {}, [&] {
-      while (int(rows.size()) < count && regions_.next()) rows.push_back(regions_.row());
-    });
+    guarded("loadregions", {}, [&] { rows = nextRegions(count); });
+    return rows;
+  }
+  Rows nextRegions(int count) {
+    Rows rows;
+    while (int(rows.size()) < count && regions_.next()) rows.push_back(regions_.row());
     return rows;
   }
 

@@ -49,6 +49,7 @@ QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version) {
                      : "The database is restored. The backup doesn't tell its date.",
       "Users and cards that were taken away since then are valid in it: take them away again, or the next "
       "download of users lets them in.",
+      "The muster list has people where they were then, until they pass another door.",
       "Commands that were waiting for the Drovanteers are not part of a backup."};
   if (version.age == DatabaseVersion::Age::Older) lines += "It is of an older version: Morva will offer to update it.";
   return lines.join('\n');

@@ -658,5 +658,6 @@ void TZeltForm::BulkSave1Click() {
   if (!self) throw Stopped();
   LoadRecord();
   NotifyOtherForms();
+  AfterBulkSave();
   inform(form.failure() ? stored : run->report());
 }

@@ -345,6 +345,21 @@ TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgainIfWanted) {
   }
 }
 
+TEST_F(UserEditorTest, ABulkSaveOfDatesTellsWhoIsExpiredAllTheSame) {
+  addUser(1, "Smith");
+  addUser(2, "Jones", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
+  openEditor();
+  enter(form, "END_DATE", "01/01/2050");
+  withDialog([&](const QDialog& dialog) {
+    boxes.answers = {QMessageBox::Yes};
+    press(Qt::Key_Return);
+    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
+  });
+  click(form, "Bulk Save");
+  EXPECT_EQ(user(2).date("END_DATE"), QDate(2050, 1, 1));
+  EXPECT_THAT(workspace.shell.said.last().toStdString(), HasSubstr("set their status to Active: 2"));
+}
+
 TEST_F(UserEditorTest, ADateThatIsNoneIsntDroppedInSilence) {
   for (const int user : {1, 2}) addUser(user, "Smith");
   openEditor();

@@ -3,6 +3,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 
+#include "base/Texts.h"
 #include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
@@ -76,6 +77,13 @@ Row withoutControls(const Row& fields) {
   return stored;
 }
 
+// At a start that is still to come he becomes active by himself.
+bool isExpiredInNewTerm(const Row& before, Row after) {
+  if (statusOf(before) != UserStatus::Expired || statusOf(after) != UserStatus::Expired) return false;
+  if (startOf(after) == startOf(before) && endOf(after) == endOf(before)) return false;
+  return getsGroups(after.set("STATUS", statusText(UserStatus::Active)), {}, false, QDateTime::currentDateTime());
+}
+
 // Users belong to the system. The declared page has what they are everywhere, the grid what they have on each panel.
 class TE_UserFrm : public TZeltForm, public CardTeacher {
  public:
@@ -103,13 +111,13 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
 
   void ValidateRecord(const Row& record) override;
   void confirmPerson();
-  bool hasNewTerm(Row record) const;
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
   void confirmDelete() override;
   void DeleteShownRecord() override;
   Row bulkFields(bool onlyModified) override;
   void writeOther(const QVariantList& key, Row fields) override;
+  void AfterBulkSave() override;
   void refusing(const std::function<void()>& work);
 
   bool finishEdit() override;
@@ -129,6 +137,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   QPushButton* Btn_KVZTeach = new QPushButton("KVZ Teach Mode");
   int pupil_ = 0;                                            // the user whom cards are taught to
   std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
+  std::set<int> expiredInNewTerm_;                           // likewise
 };
 
 // --- the window
@@ -321,7 +330,7 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
   if (pages().changes().text(kPin).contains(QRegularExpression("[^0-9]")))
     throw Refusal{"A PIN is up to ten digits.", kPin};
   confirmPerson();
-  if (hasNewTerm(record) &&
+  if (!isNew() && isExpiredInNewTerm(stored(), record) &&
       confirm("This user has expired, but his new dates include today.\nLet him in again?", Buttons::NoByDefault))
     pages().setValue("STATUS", int(UserStatus::Active));
 }
@@ -334,13 +343,6 @@ void TE_UserFrm::confirmPerson() {
                    .arg(QString::number(recordNumber()), fullNameOf(*now)),
                Buttons::NoByDefault))
     throw Stopped();
-}
-
-// At a start that is still to come he becomes active by himself.
-bool TE_UserFrm::hasNewTerm(Row record) const {
-  if (isNew() || statusOf(stored()) != UserStatus::Expired || statusOf(record) != UserStatus::Expired) return false;
-  if (startOf(record) == startOf(stored()) && endOf(record) == endOf(stored())) return false;
-  return getsGroups(record.set("STATUS", statusText(UserStatus::Active)), {}, false, QDateTime::currentDateTime());
 }
 
 void TE_UserFrm::complete(Row& changes) {
@@ -400,9 +402,22 @@ void TE_UserFrm::writeOther(const QVariantList& other, Row fields) try {
     const UserGroups own(user ? user->bytes("GROUPS") : QByteArray());
     fields.set("GROUPS", MergeUserGroups(own, merged_->first, merged_->second).bytes());
   }
-  storeUser(site(), {.number = other.back().toInt(), .fields = fields, .isOneOfMany = true});
+  const int number = other.back().toInt();
+  storeUser(site(), {.number = number, .fields = fields, .isOneOfMany = true});
+  if (!user) return;
+  Row now = *user;
+  now.merge(fields);
+  if (isExpiredInNewTerm(*user, now)) expiredInNewTerm_.insert(number);
 } catch (const UserRefusal& refusal) {
   throw Refusal{refusal.text()};
+}
+
+void TE_UserFrm::AfterBulkSave() {
+  if (const std::set<int> users = std::exchange(expiredInNewTerm_, {}); !users.empty())
+    site().shell.ShowMessageWindow(
+        "These users have expired, and still are, though their new dates include today. They are let in again when you "
+        "set their status to Active: " +
+        listed(users));
 }
 
 // --- teach mode

@@ -112,6 +112,7 @@ TEST_F(Users, OutsideHisPeriodOnlyAPanelThatKnowsItGetsHisGroups) {
       store(300, dates);
       QString wire = send(300, Download, model, hasModule);
       EXPECT_EQ(wire.mid(12, 8), wanted) << option << hasModule;
+      panelsKeepPeriods();  // as another panel's upload decides
       receive(wire.remove(3, 3).toLatin1(), model);
       EXPECT_EQ(groupsOf(300), "030005");
     }

@@ -73,8 +73,8 @@ class UserCodec : public RecordCodec {
   bool keepsPeriod(quint8 code) const {
     return isToldPeriod(rows_.find("ALRMSYS", {panel_.system}), panel_.model, code == kWithCard);
   }
-  bool goesWithGroups(const Row& user, const std::optional<Row>& card, quint8 code) const {
-    return getsGroups(user, card, keepsPeriod(code), QDateTime::currentDateTime());
+  bool goesWithGroups(const Row& user, const std::optional<Row>& card, bool isToldPeriod) const {
+    return getsGroups(user, card, isToldPeriod, QDateTime::currentDateTime());
   }
   Row userKey(int number) const { return {{"SYSTEMNO", panel_.system}, {"DEVICENO", number}}; }
   std::optional<Row> user(int number) const { return rows_.find("USERS", {panel_.system, number}); }
@@ -153,7 +153,7 @@ QByteArray UserCodec::record(const Row& user, quint8 code) const {
   const auto card = this->card(number);
 
   Row sent = user;
-  if (goesWithGroups(user, card, code)) {
+  if (goesWithGroups(user, card, keepsPeriod(code))) {
     const QByteArray groups = user.bytes("GROUPS").mid(placeInGroups(), 3).leftJustified(3, '\0');
     for (int i = 0; i < 3; ++i) sent.set(kGroups[i], int(quint8(groups[i])));
   }
@@ -210,8 +210,10 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     if (rights.has(field)) user.set(field, rights.value(field));
   QString status = old && !old->isNothing("STATUS") ? old->text("STATUS") : statusText(UserStatus::Active);
 
-  // Whoever was sent without his groups and comes back so is what he was.
-  const bool isInactive = old && !goesWithGroups(*old, oldCard, code);
+  // Whoever was sent without his groups and comes back so is what he was. That the panel is to keep his period may have
+  // been decided since.
+  const bool wasToldPeriod = keepsPeriod(code) && !bytes.endsWith(QByteArray(kPeriodBytes, '\0'));
+  const bool isInactive = old && !goesWithGroups(*old, oldCard, wasToldPeriod);
   const bool hasGroups =
       rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") != 1;
   const bool staysAsItIs = isInactive && !hasGroups;

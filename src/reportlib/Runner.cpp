@@ -83,22 +83,39 @@ bool comesBefore(const QVariantList& a, const QVariantList& b) {
   return false;
 }
 
-// No index has these orders, and a sort by the database would hold one read open for all of it.
+struct Place {
+  QVariantList key;
+  Row row;
+};
+
+// No index has these orders, and a sort by the database would hold one read open for all of it. Rows with photos and
+// the like are read once more: all of them at once would take too much memory. On a distant server that takes its time,
+// and the muster list is wanted in a hurry, so small rows are kept.
 void walkSorted(ReportData& data, const TableSchema& table, const QStringList& order, const QStringList& fields,
                 const EachRow& each) {
   const QStringList sortKey = order + table.key;
-  std::vector<QVariantList> places;
-  walkByKey(data, table.name, sortKey, [&](const Row& row) {
-    QVariantList& place = places.emplace_back();
-    for (const QString& field : sortKey) place += row.value(field);
+  const bool areSmall = std::ranges::none_of(fields, [&](const QString& name) {
+    const FieldType type = table.field(name)->type;
+    return type == FieldType::Blob || type == FieldType::Memo;
   });
-  std::ranges::sort(places, comesBefore);
+  QStringList first = areSmall ? sortKey + fields : sortKey;
+  first.removeDuplicates();
+  std::vector<Place> places;
+  walkByKey(data, table.name, first, [&](const Row& row) {
+    Place& place = places.emplace_back();
+    for (const QString& field : sortKey) place.key += row.value(field);
+    if (areSmall) place.row = row;
+  });
+  std::ranges::sort(places, comesBefore, &Place::key);
 
   TFlushTable cursor(data.database, table.name);
   cursor.setFields(fields);
-  for (const QVariantList& place : places) {
+  for (const Place& place : places) {
     data.stopIfCancelled();
-    if (cursor.find(place.last(table.key.size()))) each(cursor.row());
+    if (areSmall)
+      each(place.row);
+    else if (cursor.find(place.key.last(table.key.size())))
+      each(cursor.row());
   }
 }
 

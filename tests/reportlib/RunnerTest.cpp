@@ -54,11 +54,16 @@ TEST_P(RunnerTest, SortsUsersWithoutRegardToCaseAndPassesOverWhoHasGone) {
   EXPECT_EQ(walked(all, {.system = 1, .department = "O'Neil's", .sortByName = true}), "3 1 5");
   EXPECT_EQ(walked(all, {.system = 1, .last = 3, .condition = {R"("DEVICENO" = ? OR "DEVICENO" > ?)", {1, 2}}}), "1 3");
   EXPECT_EQ(walked({.table = "USERS", .keeps = !report::isSet("LAST_NAME")}, {.system = 1}), "3");
-  EXPECT_EQ(walked(all, {.system = 1, .sortByName = true},
-                   [&](const Row&) {
-                     database->remove("USERS", {1, 5});
-                   }),
-            "3 4 1 2");
+  const ReportSpec withPhotos{.table = "USERS", .reads = report::uses({"PICTURE"})};
+  const auto remove = [&](const Row&) { database->remove("USERS", {1, 5}); };
+  EXPECT_EQ(walked(withPhotos, {.system = 1, .sortByName = true}, remove), "3 4 1 2");
+}
+
+// On a distant server that would take a minute for some hundred people, and the muster list is wanted in a hurry.
+TEST_P(RunnerTest, ReadsSmallRowsOnceToSortThem) {
+  for (const int user : {1, 2}) database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"LAST_NAME", "Abel"}});
+  const auto remove = [&](const Row&) { database->remove("USERS", {1}); };
+  EXPECT_EQ(walked({.table = "USERS"}, {.system = 1, .sortByName = true}, remove), "1 2");
 }
 
 TEST_P(RunnerTest, AnInputPrintsAsItsPanelsModelHasIt) {

@@ -83,6 +83,7 @@ class RegionPanels {
       data.stopIfCancelled();
       const Row& region = regions.row();
       const int number = region.integer("DEVICENO"), panel = region.integer("DROVANTEERNO");
+      names_[{panel, number}] = region.text("DESCRIPTION");
       if (!lowest_.contains(number)) lowest_[number] = panel;
       if (const std::pair named(number, region.text("DESCRIPTION")); !byName_.contains(named)) byName_[named] = panel;
     }
@@ -94,10 +95,9 @@ class RegionPanels {
   // That of his last door. Where that led elsewhere, the name that the region had tells whose it is.
   int panelOf(const Row& user) const {
     const int number = user.integer("LSTDR_REGION"), last = user.integer("LST_DROVA");
-    const Row own = data_.find("REGION", {data_.run.system, last, number});
-    const int usual = own.isNothing("DEVICENO") ? lowest_[number] : last;
+    const int usual = names_.contains({last, number}) ? last : lowest_[number];
     const QString name = user.text("LST_REGIONSTR");
-    if (own.text("DESCRIPTION") == name || isBehindLastDoor(number, user)) return usual;
+    if (names_.value({last, number}) == name || isBehindLastDoor(number, user)) return usual;
     return byName_.value({number, name}, usual);
   }
 
@@ -108,6 +108,7 @@ class RegionPanels {
   }
 
   ReportData& data_;
+  QHash<std::pair<int, int>, QString> names_;  // by panel and number
   QHash<int, int> lowest_;
   QHash<std::pair<int, QString>, int> byName_;
 };

@@ -188,6 +188,14 @@ bool TFlushTable::move(Direction direction) {
   return true;
 }
 
+Rows TFlushTable::move(Direction direction, int count) {
+  Rows rows = past(direction, count);
+  if (rows.empty()) return rows;
+  standOn(rows.back());
+  page_.clear();
+  return rows;
+}
+
 bool TFlushTable::find(const QVariantList& wanted) {
   const QVariantList values = fitted(wanted);
   Condition condition = range();
@@ -199,12 +207,8 @@ bool TFlushTable::findNearest(const QVariantList& wanted) {
   return find(wanted) || take(beyond(fitted(wanted), Direction::Forward, 1)) || last();
 }
 
-Rows TFlushTable::following(int count) {
-  return place_.isEmpty() ? read(range(), Direction::Forward, count) : beyond(place_, Direction::Forward, count);
-}
-
-Rows TFlushTable::preceding(int count) {
-  return place_.isEmpty() ? read(range(), Direction::Backward, count) : beyond(place_, Direction::Backward, count);
+Rows TFlushTable::past(Direction direction, int count) {
+  return place_.isEmpty() ? read(range(), direction, count) : beyond(place_, direction, count);
 }
 
 const Row& TFlushTable::row() const {

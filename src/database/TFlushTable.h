@@ -36,12 +36,16 @@ class TFlushTable {
   bool find(const QVariantList& values);         // the first row with these values in the first fields of the order
   bool findNearest(const QVariantList& values);  // the first row at or after them, else the last one
 
+  // Moves over up to so many rows at once and returns them: one question, where single steps take several.
+  Rows next(int count) { return move(Direction::Forward, count); }
+  Rows prior(int count) { return move(Direction::Backward, count); }
+
   bool isEmpty() const { return !row_; }  // stands on no row
   const Row& row() const;                 // with what was set and isn't posted yet
 
   // The next rows in either direction, for a window that shows a page of them. The cursor doesn't move.
-  Rows following(int count);
-  Rows preceding(int count);  // the nearest one first
+  Rows following(int count) { return past(Direction::Forward, count); }
+  Rows preceding(int count) { return past(Direction::Backward, count); }  // the nearest one first
 
   // A change is kept here until post() writes it. Only fields that differ are written, so that what others changed in
   // the same row meanwhile stays. A move drops what isn't posted.
@@ -64,6 +68,8 @@ class TFlushTable {
   Rows beyond(const QVariantList& place, Direction direction, int count);
   Condition range() const;
   bool move(Direction direction);
+  Rows move(Direction direction, int count);
+  Rows past(Direction direction, int count);
   bool take(const Rows& rows);
   void standOn(const Row& row);
   void leave();     // stands on no row

@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QSocketNotifier>
+#include <QThread>
 
 #include "RunningEngine.h"
 #include "panel/engine/links/UdpTransport.h"
@@ -59,6 +60,26 @@ TEST(UdpSockets, DeliverNothingToAClosedPort) {
     ASSERT_TRUE(comesTrue([&] { return turns >= before + 2; }));
     EXPECT_EQ(events, 1) << isOpen;
   }
+}
+
+// On a distant server an event takes longer than a turn, and a commit for each would double that.
+TEST(UdpSockets, HandOverSeveralEventsAtOnceHoweverLongTheyTake) {
+  const QHostAddress own(loopback(1)), theirs(loopback(2));
+  QUdpSocket panel;
+  ASSERT_TRUE(panel.bind(theirs));
+  UdpSockets sockets(own);
+  UdpTransport transport({.udp = true}, sockets, theirs.toString(), QString::number(panel.localPort()));
+  ASSERT_TRUE(transport.open());
+  int events = 0, most = 0;
+  QObject::connect(&transport, &Transport::received, [&] {
+    ++events;
+    QThread::msleep(50);
+  });
+  QObject::connect(&sockets, &UdpSockets::turnEnds, [&] { most = std::max(most, std::exchange(events, 0)); });
+  const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
+  for (int i = 0; i < 4; ++i) panel.writeDatagram(sim::encode(event, sim::Wire::Udp), own, panel.localPort());
+  sockets.afterAnswers(transport, [] {});  // takes what has arrived
+  EXPECT_TRUE(comesTrue([&] { return most == 4; }));
 }
 
 }  // namespace

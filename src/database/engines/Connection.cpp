@@ -110,8 +110,9 @@ Rows Connection::nextPage(int walk) {
 
 int Connection::change(const QString& sql, const QVariantList& stored) {
   QSqlQuery& query = run(sql, stored).query;
-  // Firebird's driver complains aloud when it is asked this after a change of the structure.
-  const bool hasRows = !sql.startsWith(u"CREATE ") && !sql.startsWith(u"ALTER ") && !sql.startsWith(u"DROP ");
+  // Firebird's driver complains aloud when it is asked this after a change of the structure, and a block has no answer.
+  const bool hasRows = !sql.startsWith(u"CREATE ") && !sql.startsWith(u"ALTER ") && !sql.startsWith(u"DROP ") &&
+                       !sql.startsWith(u"EXECUTE BLOCK ");
   const int count = hasRows ? query.numRowsAffected() : 0;
   query.finish();
   return count;

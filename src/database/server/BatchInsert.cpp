@@ -16,11 +16,12 @@ size_t rowsOfBatch(const TableSchema& table) {
   return std::clamp(kBytes / bytes, size_t(1), kMostRows);
 }
 
-QString insertOf(const TableSchema& table, size_t rows) {
-  const QString name = Dialect::quoted(table.name);
-  const QStringList fields = fieldNames(table);
+using RowOf = std::pair<const TableSchema*, QStringList>;  // and the fields that it has
+
+QString insertOf(const std::vector<RowOf>& rows) {
   QStringList parameters, inserts;
-  for (size_t row = 0; row < rows; ++row) {
+  for (const auto& [table, fields] : rows) {
+    const QString name = Dialect::quoted(table->name);
     QStringList values;
     for (const QString& field : fields) {
       const QString parameter = 'P' + QString::number(parameters.size());
@@ -35,7 +36,10 @@ QString insertOf(const TableSchema& table, size_t rows) {
 }  // namespace
 
 BatchInsert::BatchInsert(TMyDatabase& database, const TableSchema& table)
-    : database_(database), table_(table), size_(rowsOfBatch(table)), statement_(insertOf(table, size_)) {}
+    : database_(database),
+      table_(table),
+      size_(rowsOfBatch(table)),
+      statement_(insertOf(std::vector<RowOf>(size_, {&table, fieldNames(table)}))) {}
 
 QString BatchInsert::keyText(const TableSchema& table, const Row& row) {
   QStringList values;
@@ -71,4 +75,24 @@ void BatchInsert::finish() {
       throw DatabaseError(error.kind(), "row " + keyText(table_, row) + ": " + error.message());
     }
   }
+}
+
+void insertTogether(TMyDatabase& database, const std::vector<std::pair<QString, Row>>& rows) {
+  if (database.alias().isEmbedded()) {
+    Transaction transaction(database);
+    for (const auto& [table, row] : rows) database.insert(table, row);
+    return transaction.commit();
+  }
+  std::vector<RowOf> targets;
+  QVariantList values;
+  for (const auto& [name, row] : rows) {
+    const TableSchema& table = Schema::instance().table(name);
+    QStringList fields;
+    for (const auto& [field, value] : row) {
+      fields += field;
+      values += Dialect::fitted(*table.field(field), value);
+    }
+    targets.emplace_back(&table, fields);
+  }
+  database.execute(rows.front().first, insertOf(targets), values);
 }

@@ -25,3 +25,6 @@ class BatchInsert {
   const QString statement_;
   Rows waiting_;
 };
+
+// Rows of several tables, all or none; on a server with one statement.
+void insertTogether(TMyDatabase& database, const std::vector<std::pair<QString, Row>>& rows);

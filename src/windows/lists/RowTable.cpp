@@ -75,8 +75,7 @@ void RowPages::loadFirst() {
 
 void RowPages::loadLast() {
   top_.emplace(*source_);
-  int count = 0;
-  while (count < kPage && top_->prior()) ++count;
+  const int count = int(top_->prior(kPage).size());
   load(kPage, count < kPage);
 }
 
@@ -109,16 +108,13 @@ void RowPages::load(int count, bool atFirst) {
 }
 
 Rows RowPages::readAbove(int count) {
-  Rows more;
-  while (int(more.size()) < count && top_->prior()) more.push_back(top_->row());
+  Rows more = top_->prior(count);
   std::reverse(more.begin(), more.end());
   return more;
 }
 
 Rows RowPages::readBelow(int count) {
-  Rows more;
-  while (int(more.size()) < count && bottom_->next()) more.push_back(bottom_->row());
-  return more;
+  return bottom_->next(count);
 }
 
 QVariantList RowPages::key(int index) const {

@@ -6,6 +6,7 @@
 #include "core/site/ShellServices.h"
 #include "core/site/events/OfflineEvent.h"
 #include "database/TMyDatabase.h"
+#include "database/server/BatchInsert.h"
 
 namespace {
 
@@ -109,8 +110,10 @@ int EventLog::append(Row event, bool isAlarm) {
   const int number = nextNumber(system);
   event.set("ALARMNUMBER", number);
   // First, since an alarm whose event got lost may still have the number. Then nothing is stored.
-  if (isAlarm) database_.insert("ALARMAC", pendingAlarm(event));
-  database_.insert("ALARM", event);
+  if (isAlarm)
+    insertTogether(database_, {{"ALARMAC", pendingAlarm(event)}, {"ALARM", event}});
+  else
+    database_.insert("ALARM", event);
   newest_ = {system, number};
   if (transaction) transaction->commit();
   untold_.push_back({system, number, isAlarm});

@@ -37,14 +37,25 @@ QString DeviceTexts::inBrackets(const QString& description) {
   return description.isEmpty() ? QString() : " (" + description + ')';
 }
 
-QString DeviceTexts::description(const char* table, int panel, int number) const {
-  const bool isPanel = Schema::instance().table(table).key.size() == 2;
+// All that events tell of it, in one question.
+Row DeviceTexts::record(const char* table, int panel, int number) const {
+  const TableSchema& schema = Schema::instance().table(table);
+  const bool isPanel = schema.key.size() == 2;
   const Rows found = site_.remembered.select(
       table,
-      QString(R"(SELECT "DESCRIPTION" FROM "%1" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?)").arg(table) +
+      QString(R"(SELECT "DESCRIPTION"%1 FROM "%2" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?)")
+              .arg(schema.field("TEXTCOLOR") ? R"(, "TEXTCOLOR")" : "", table) +
           (isPanel ? "" : R"( AND "DEVICENO" = ?)"),
       isPanel ? QVariantList{site_.system(), panel} : QVariantList{site_.system(), panel, number});
-  return found.empty() ? QString() : found.front().text("DESCRIPTION").left(kDescriptionLength);
+  return found.empty() ? Row() : found.front();
+}
+
+QString DeviceTexts::description(const char* table, int panel, int number) const {
+  return record(table, panel, number).text("DESCRIPTION").left(kDescriptionLength);
+}
+
+int DeviceTexts::textColor(int panel, int input) const {
+  return record("INPUTS", panel, input).integer("TEXTCOLOR");
 }
 
 QString DeviceTexts::text(DeviceText what, int panel, int number) const {

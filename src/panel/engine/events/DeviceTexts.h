@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "database/Row.h"
 
 struct TDataModule1;
 
@@ -29,6 +29,7 @@ class DeviceTexts {
 
   QString text(DeviceText what, int panel, int number) const;
   QString description(const char* table, int panel, int number) const;  // empty: none, or no such record
+  int textColor(int panel, int input) const;
 
   // The first doors of a panel are the ones at its arming stations and bear their names.
   QString doorDescription(int panel, int door) const;
@@ -37,5 +38,7 @@ class DeviceTexts {
   static QString inBrackets(const QString& description);
 
  private:
+  Row record(const char* table, int panel, int number) const;
+
   TDataModule1& site_;
 };

@@ -263,10 +263,7 @@ void Decoding::readCode() {
 }
 
 QString Decoding::input() {
-  const Rows found = site_.remembered.select(
-      "INPUTS", R"(SELECT "TEXTCOLOR" FROM "INPUTS" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "DEVICENO" = ?)",
-      {site_.system(), panel_, number_});
-  color_ = found.empty() ? 0 : found.front().integer("TEXTCOLOR");
+  color_ = texts_.textColor(panel_, number_);
   return device(DeviceText::Input, number_);
 }
 

@@ -83,7 +83,9 @@ void EventStore::stop() {
 
 void EventStore::store(const DecodedEvent& event) {
   const std::pair source(event.row.integer("DROVANTEERNO"), event.row.integer("INTERNAL"));
-  Transaction transaction(commits_.join());
+  TMyDatabase& database = commits_.join();
+  std::optional<Transaction> transaction;  // a step within the turn's own would cost another way to the server
+  if (!database.InTransaction()) transaction.emplace(database);
   if (isToExpect_) expectRepetitions();
   int number = unconfirmed_.value(source);
   if (number == 0 || !isStoredAs(number, event)) number = append(event);
@@ -91,7 +93,7 @@ void EventStore::store(const DecodedEvent& event) {
     if (error.kind() == DatabaseError::Kind::Unconfirmed) unconfirmed_[source] = number;
   };
   try {
-    transaction.commit();
+    if (transaction) transaction->commit();
   } catch (const DatabaseError& error) {
     undone(error);
     throw;

@@ -9,6 +9,7 @@ namespace {
 // Then the sockets and the rest of the program have their turn.
 constexpr std::chrono::milliseconds kTurnOfAnswers{10};
 constexpr int kEventsGetMore = 3;  // times as long
+constexpr int kLeastAtOnce = 5;    // events: on a distant server a commit for each would take longer than they do
 constexpr size_t kMostWaiting = 10'000;
 constexpr size_t kLongestDatagram = 65'535;
 constexpr int kSocketHolds = 4 << 20;  // bytes, as far as the computer grants them
@@ -92,14 +93,15 @@ void UdpSockets::deliverSoon() {
 void UdpSockets::deliver() {
   isDelivering_ = false;
   const auto turn = std::max(kTurnOfAnswers, shortestTurn_);
-  deliverSome(events_, kEventsGetMore * turn);
+  deliverSome(events_, kEventsGetMore * turn, kLeastAtOnce);
   if (!areAnswersHeld_) deliverSome(answers_, turn);
   deliverSoon();
 }
 
-void UdpSockets::deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time) {
+void UdpSockets::deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time, int least) {
   emit turnBegins();
-  for (const QDeadlineTimer turn(time); !waiting.empty() && !turn.hasExpired();) {
+  const QDeadlineTimer turn(time);
+  for (int count = 0; !waiting.empty() && (count < least || !turn.hasExpired()); ++count) {
     const Arrived next = std::move(waiting.front());
     waiting.pop_front();
     if (!next.transport || !next.transport->isOpen()) continue;  // another system may be current by now

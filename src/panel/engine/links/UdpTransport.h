@@ -46,7 +46,7 @@ class UdpSockets : public QObject {
   void read(quint16 port);
   void deliverSoon();
   void deliver();
-  void deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time);
+  void deliverSome(std::deque<Arrived>& waiting, std::chrono::milliseconds time, int least = 0);
 
   const QHostAddress own_;
   const std::chrono::milliseconds shortestTurn_;

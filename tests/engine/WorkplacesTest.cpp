@@ -168,4 +168,26 @@ TEST(Workplaces, OneThatStoodStillSendsNothingBesideItsSuccessor) {
   EXPECT_EQ(stored().size(), 1u);
 }
 
+TEST(Workplaces, AreToldWhenTheWatchIsEndedElsewhere) {
+  TestDatabase database;
+  ToldShell shell;
+  TDataModule1 site(*database, shell);
+  TCommunications communications(site, {});
+  const auto set = [&](bool isLive) { database->upsert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", isLive}}); };
+  const auto told = [&] { return shell.said.filter("made inactive elsewhere").size(); };
+  CommunicationsClaim claim(site, communications, {"DESK", ""}, 20ms);
+  set(true);
+  claim.start();
+  ASSERT_TRUE(comesTrue([&] { return communications.isRunning(); }));
+  set(false);
+  bool isChanged = false;
+  claim.changeSystem(1, [&] { isChanged = true; });
+  ASSERT_TRUE(comesTrue([&] { return isChanged; }));
+  EXPECT_EQ(told(), 0) << "it was done here";
+  set(true);
+  ASSERT_TRUE(comesTrue([&] { return communications.isRunning(); }));
+  set(false);
+  EXPECT_TRUE(comesTrue([&] { return told() == 1; }));
+}
+
 }  // namespace

@@ -265,6 +265,9 @@ void CommunicationsClaim::failed(const DatabaseError& error) {
 void CommunicationsClaim::show(const QString& refusal) {
   const std::pair system(site_.system(), site_.session.GlobalSystemLive);
   if (refusal == refusal_ && system == shown_) return;
+  if (!system.second && shown_ == std::pair(system.first, true))  // not by changeSystem()
+    site_.shell.LogToMessageWindow(
+        QString("System %1 has been made inactive elsewhere: its Drovanteers are not watched.").arg(system.first));
   refusal_ = refusal;
   shown_ = system;
   emit changed();

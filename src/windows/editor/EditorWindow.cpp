@@ -187,9 +187,11 @@ void EditorWindow::settle(bool modified, const QString& question, const std::fun
   if (answer == Answer::Yes) save();
 }
 
+// Enter must not give a user the access back that another operator has taken from him.
 void EditorWindow::confirmIfDeleted(const QString& table, const QVariantList& key) {
   if (database().exists(table, key)) return;
-  if (!confirm("This record has been deleted meanwhile.\nDo you want to create it again?")) throw Stopped();
+  if (!confirm("This record has been deleted meanwhile.\nDo you want to create it again?", Buttons::NoByDefault))
+    throw Stopped();
 }
 
 void EditorWindow::closeEvent(QCloseEvent* event) {

@@ -658,6 +658,5 @@ void TZeltForm::BulkSave1Click() {
   if (!self) throw Stopped();
   LoadRecord();
   NotifyOtherForms();
-  AfterBulkSave();
   inform(form.failure() ? stored : run->report());
 }

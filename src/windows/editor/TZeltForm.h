@@ -63,7 +63,6 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual QString BuildCaption() const;
   virtual Row bulkFields(bool onlyModified);                     // what a bulk save copies; before the record is saved
   virtual void writeOther(const QVariantList& key, Row fields);  // a record that isn't shown, as WriteRecord()
-  virtual void AfterBulkSave() {}                                // also of one that was broken off
 
   const QString& table() const { return schema_.name; }
   int system() const { return keys_.system(); }

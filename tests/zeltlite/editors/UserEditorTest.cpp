@@ -345,19 +345,22 @@ TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgainIfWanted) {
   }
 }
 
-TEST_F(UserEditorTest, ABulkSaveOfDatesTellsWhoIsExpiredAllTheSame) {
+TEST_F(UserEditorTest, ABulkSaveOfDatesLetsInTheExpiredIfWantedButNobodyElse) {
   addUser(1, "Smith");
   addUser(2, "Jones", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
+  addUser(3, "Miller", {{"STATUS", statusText(UserStatus::Lost)}, {"END_DATE", QDate(2020, 1, 1)}});
   openEditor();
-  enter(form, "END_DATE", "01/01/2050");
-  withDialog([&](const QDialog& dialog) {
-    boxes.answers = {QMessageBox::Yes};
-    press(Qt::Key_Return);
-    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
-  });
-  click(form, "Bulk Save");
-  EXPECT_EQ(user(2).date("END_DATE"), QDate(2050, 1, 1));
-  EXPECT_THAT(workspace.shell.said.last().toStdString(), HasSubstr("set their status to Active: 2"));
+  for (const auto& [end, answer, statuses] :
+       {std::tuple("01/01/2050", QMessageBox::No, "43"), {"01/01/2051", QMessageBox::Yes, "13"}}) {
+    enter(form, "END_DATE", end);
+    withDialog([&, answer = answer](const QDialog& dialog) {
+      boxes.answers = {answer, QMessageBox::Yes};
+      press(Qt::Key_Return);
+      EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
+    });
+    click(form, "Bulk Save");
+    EXPECT_EQ(user(2).text("STATUS") + user(3).text("STATUS"), statuses);
+  }
 }
 
 TEST_F(UserEditorTest, ADateThatIsNoneIsntDroppedInSilence) {

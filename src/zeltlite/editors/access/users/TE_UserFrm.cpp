@@ -3,7 +3,6 @@
 #include <QPushButton>
 #include <QRegularExpression>
 
-#include "base/Texts.h"
 #include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
@@ -117,7 +116,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void DeleteShownRecord() override;
   Row bulkFields(bool onlyModified) override;
   void writeOther(const QVariantList& key, Row fields) override;
-  void AfterBulkSave() override;
+  bool mayLetInExpired(const Row& fields) const;
   void refusing(const std::function<void()>& work);
 
   bool finishEdit() override;
@@ -137,7 +136,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   QPushButton* Btn_KVZTeach = new QPushButton("KVZ Teach Mode");
   int pupil_ = 0;                                            // the user whom cards are taught to
   std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
-  std::set<int> expiredInNewTerm_;                           // likewise
+  bool letsInExpired_ = false;                               // likewise
 };
 
 // --- the window
@@ -392,32 +391,34 @@ Row TE_UserFrm::bulkFields(bool onlyModified) {
   for (const QString& column : BulkExclusions) fields.remove(column);
   merged_ = onlyModified ? std::optional(std::pair(rows().loadedGroups(), rows().groups())) : std::nullopt;
   if (!onlyModified || rows().groups() != rows().loadedGroups()) fields.set("GROUPS", rows().groups().bytes());
+  letsInExpired_ =
+      mayLetInExpired(fields) &&
+      confirm("Some users have expired. Let in again those whose new dates include today?", Buttons::NoByDefault);
   return fields;
 }
 
-void TE_UserFrm::writeOther(const QVariantList& other, Row fields) try {
-  const auto user = database().find(table(), other);
-  if (!user) fields.set("STATUS", statusText(UserStatus::Active));
-  if (merged_ && fields.has("GROUPS")) {
-    const UserGroups own(user ? user->bytes("GROUPS") : QByteArray());
-    fields.set("GROUPS", MergeUserGroups(own, merged_->first, merged_->second).bytes());
-  }
-  const int number = other.back().toInt();
-  storeUser(site(), {.number = number, .fields = fields, .isOneOfMany = true});
-  if (!user) return;
-  Row now = *user;
-  now.merge(fields);
-  if (isExpiredInNewTerm(*user, now)) expiredInNewTerm_.insert(number);
-} catch (const UserRefusal& refusal) {
-  throw Refusal{refusal.text()};
+// To copy the status instead would let in the lost ones too.
+bool TE_UserFrm::mayLetInExpired(const Row& fields) const {
+  const QStringList dates{"START_DATE", "START_TIME", "END_DATE", "END_TIME"};
+  if (fields.has("STATUS") || std::ranges::none_of(dates, [&](const QString& date) { return fields.has(date); }))
+    return false;
+  const QString expired = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "STATUS" = ?)";
+  return !database()
+              .select("USERS", database().limited(expired, 1), {system(), statusText(UserStatus::Expired)})
+              .empty();
 }
 
-void TE_UserFrm::AfterBulkSave() {
-  if (const std::set<int> users = std::exchange(expiredInNewTerm_, {}); !users.empty())
-    site().shell.ShowMessageWindow(
-        "These users have expired, and still are, though their new dates include today. They are let in again when you "
-        "set their status to Active: " +
-        listed(users));
+void TE_UserFrm::writeOther(const QVariantList& other, Row fields) try {
+  const Row before = database().find(table(), other).value_or(Row());
+  if (before.isEmpty()) fields.set("STATUS", statusText(UserStatus::Active));
+  if (merged_ && fields.has("GROUPS"))
+    fields.set("GROUPS", MergeUserGroups(UserGroups(before.bytes("GROUPS")), merged_->first, merged_->second).bytes());
+  Row after = before;
+  after.merge(fields);
+  if (letsInExpired_ && isExpiredInNewTerm(before, after)) fields.set("STATUS", statusText(UserStatus::Active));
+  storeUser(site(), {.number = other.back().toInt(), .fields = fields, .isOneOfMany = true});
+} catch (const UserRefusal& refusal) {
+  throw Refusal{refusal.text()};
 }
 
 // --- teach mode

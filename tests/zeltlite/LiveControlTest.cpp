@@ -384,6 +384,10 @@ TEST_F(FirmwareWindow, ReachesAnExpanderAndAsksBeforeItStops) {
   click(window, "Cancel");
   panel.behave();
   ASSERT_TRUE(ends("Download cancelled"));
+  for (const auto key : {Qt::Key_F7, Qt::Key_F8}) {  // the other expander, and back
+    press(key);
+    ASSERT_TRUE(isAtRest());
+  }
   EXPECT_FALSE(shownButton(window, "Upgrade")->isEnabled()) << "half an image";
   EXPECT_FALSE(shownButton(window, "Rollback")->isEnabled());
   click(window, "Download");

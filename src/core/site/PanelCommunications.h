@@ -104,6 +104,9 @@ class PanelCommunications : public QObject {
 
   // For a firmware transfer; nothing while the panel's port isn't open or is lent already.
   virtual std::unique_ptr<BorrowedLine> borrowLine(int /*panel*/) { return nullptr; }
+  // Whether the last image for a panel, or for the device with this node address, was broken off. Outlasts its transfer.
+  virtual bool hasHalfAnImage(int /*panel*/, std::optional<quint8> /*node*/) const { return false; }
+  virtual void setHalfAnImage(int /*panel*/, std::optional<quint8> /*node*/, bool /*isHalf*/) {}
 
   // After a conversion: the operator is asked again, whatever was answered in this run, whether panels are to be
   // synchronised, and whether they are to get their descriptions.

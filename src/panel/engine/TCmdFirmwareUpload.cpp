@@ -279,7 +279,7 @@ qsizetype TCmdFirmwareUpload::blockSize(qsizetype position) const {
 }
 
 bool TCmdFirmwareUpload::hasHalfAnImage() const {
-  return hasHalfAnImage_ || lastStatus_ == ImageDamaged;
+  return communications_.hasHalfAnImage(panel_, node_) || lastStatus_ == ImageDamaged;
 }
 
 int TCmdFirmwareUpload::blocks() const {
@@ -368,14 +368,14 @@ void TCmdFirmwareUpload::NotifyReply() {
     case AwaitLogin:
       return enter(afterLogin_);
     case AwaitStart:
-      hasHalfAnImage_ = true;
+      communications_.setHalfAnImage(panel_, node_, true);
       return enter(SendBlock);
     case AwaitBlock:
       position_ += blockSize(position_);
       ++block_;
       return enter(SendBlock);
     case AwaitEnd:
-      hasHalfAnImage_ = false;  // from now on the status tells
+      communications_.setHalfAnImage(panel_, node_, false);  // from now on the status tells
       limit_.start(kind_ == BorrowedLine::Kind::Modem ? timings_.modemOperation : timings_.operation);
       awaitOutcome();
       return enter(AskDownload);

@@ -153,7 +153,6 @@ class TCmdFirmwareUpload : public QObject {
   bool busy_ = false;
   bool isRecall_ = false;  // only the versions are asked for
   bool isBegun_ = false;   // the device acknowledged the installation
-  bool hasHalfAnImage_ = false;
   bool supported_ = true;
   bool statusWanted_ = false;
   int lastStatus_ = 0;

@@ -95,6 +95,18 @@ std::unique_ptr<BorrowedLine> TCommunications::borrowLine(int panel) {
   return std::make_unique<FirmwareLine>(*engine_, port, *found);
 }
 
+bool TCommunications::hasHalfAnImage(int panel, std::optional<quint8> node) const {
+  return isRunning() && halfImages_.contains({engine_->system, panel, node});
+}
+
+void TCommunications::setHalfAnImage(int panel, std::optional<quint8> node, bool isHalf) {
+  if (!isRunning()) return;
+  if (isHalf)
+    halfImages_.insert({engine_->system, panel, node});
+  else
+    halfImages_.erase({engine_->system, panel, node});
+}
+
 // Modems and USB.
 
 void TCommunications::Dial(int panel) {

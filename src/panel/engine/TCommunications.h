@@ -31,6 +31,8 @@ class TCommunications : public PanelCommunications {
   void setAutoAnswer(int port, bool on, int rings) override;
   std::optional<ModemState> modemState(int port) const override;
   std::unique_ptr<BorrowedLine> borrowLine(int panel) override;
+  bool hasHalfAnImage(int panel, std::optional<quint8> node) const override;
+  void setHalfAnImage(int panel, std::optional<quint8> node, bool isHalf) override;
   bool isModemBusy() const override;
   bool isEngaged() const override;
   void resetMigrationSyncAsked() override { answers_->synchronise = OperatorAnswers::NotAsked; }
@@ -47,6 +49,7 @@ class TCommunications : public PanelCommunications {
   const std::shared_ptr<OperatorAnswers> answers_ = std::make_shared<OperatorAnswers>();
   std::unique_ptr<Engine> engine_;
   std::set<std::pair<int, int>> answering_;  // systems and ports whose modems answer calls
+  std::set<std::tuple<int, int, std::optional<quint8>>> halfImages_;  // systems, panels and nodes
   SharedCommit withoutTurns_{site_.database};
   EventStore withoutEngine_;  // for the record changes of a workplace that doesn't talk to the panels
   bool isStopping_ = false;

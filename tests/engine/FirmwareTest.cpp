@@ -163,6 +163,23 @@ TEST_P(SecondInstallation, IsNotJudgedByTheFirst) {
 
 INSTANTIATE_TEST_SUITE_P(Panel, SecondInstallation, testing::Values(Case{.name = "Again", .answer = 5s}));
 
+// An upgrade has made it another type than its record says. Here the record stands for the panel, and changes back.
+TEST(FirmwareOfAPanelOfAnotherType, CanGoBack) {
+  sim::UdpLine line{loopback(2)};
+  sim::SimulatedPanel& panel = line.add({.address = 3});
+  RunningEngine engine;
+  engine.addUdpPort(1);
+  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", 0}});
+  engine.communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return !engine.shell.said.filter("has been deactivated").isEmpty(); }));
+  panel.firmware().restart = [&] { engine.database->update("DROVA", {1, 3}, {{"NODETYPE", 2}}); };
+  TCmdFirmwareUpload upload(engine.communications, engine.shell, 3, {.nextQuery = 40ms});
+  upload.StartRollback();
+  ASSERT_TRUE(comesTrue([&] { return engine.shell.said.contains("window: Rollback successfully completed."); }));
+  EXPECT_TRUE(engine.isSettled(3));
+  EXPECT_TRUE(engine.communications.SaveState().front().active);
+}
+
 TEST(FirmwareOfAHighPanel, IsRefusedInWordsOnlyWhenItIsWanted) {
   RunningEngine engine;
   TCmdFirmwareUpload upload(engine.communications, engine.shell, 256);

@@ -141,6 +141,7 @@ void PanelContact::catchUp() {
 
 void PanelContact::firmwareChanged(TDrova& panel) {
   answers_->hasUpgradedFirmware = true;
+  panel.fitsRecord = true;
   askWhatItIs(panel);
 }
 
@@ -181,7 +182,7 @@ void PanelContact::check(TDrova& panel) {
 }
 
 void PanelContact::deactivate(TDrova& panel) {
-  panel.style = DialStyle::None;
+  panel.fitsRecord = false;
   engine_.site.shell.setPortLamp(engine_.portOf(panel).number, PortLamp::Fault);
   emit engine_.panelChanged(panel.number);
   if (answers_->hasUpgradedFirmware) {

@@ -89,7 +89,7 @@ void TCommunications::StoreEvent(int panel, const QByteArray& record) {
 
 std::unique_ptr<BorrowedLine> TCommunications::borrowLine(int panel) {
   TDrova* found = isRunning() ? engine_->panel(panel) : nullptr;
-  if (!found || found->style == DialStyle::None) return nullptr;
+  if (!found) return nullptr;
   TPort& port = engine_->portOf(*found);
   if (port.isLent() || !port.isOpen()) return nullptr;
   return std::make_unique<FirmwareLine>(*engine_, port, *found);

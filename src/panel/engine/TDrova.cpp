@@ -76,7 +76,7 @@ PanelState TDrova::state(int port, bool isActive) const {
   return {
       .port = port,
       .panel = number,
-      .mode = int(style),
+      .mode = int(fitsRecord ? style : DialStyle::None),
       .active = isActive,
       .onLine = isLoggedIn,
       .responding = !isSilent && unanswered == 0,

@@ -38,9 +38,9 @@ class TDrova {
   QByteArray login;   // the request that logs in, as the record was last read. A secret
   QString loginName;  // in that request; empty: it holds the security password
   const bool hasUserMemory;
-  DialStyle style;  // None: the panel doesn't fit its record and isn't used any more
+  const DialStyle style;
 
-  bool isInContact() const { return isLoggedIn && style != DialStyle::None; }
+  bool isInContact() const { return isLoggedIn && fitsRecord; }
   bool isOnModem() const { return style == DialStyle::MultiRing || style == DialStyle::CallBack; }
 
   // Contact. A panel begins silent: its first answer is a return.
@@ -83,6 +83,7 @@ class TDrova {
   QString version;
   int build = -1;
   bool isChecked = false;  // against its record
+  bool fitsRecord = true;  // if not, it isn't used until it gets other firmware
 
   QDateTime lastSent;
   int polls = 0;

@@ -237,7 +237,7 @@ std::optional<Exchange> TPort::nextLogin() {
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (lastLogin_ + i) % panels_.size();
     TDrova& panel = *panels_[place];
-    if (panel.isLoggedIn || panel.style == DialStyle::None || !isReachable(panel)) continue;
+    if (panel.isLoggedIn || !panel.fitsRecord || !isReachable(panel)) continue;
     if (!panel.nextLogin.hasExpired()) continue;
     lastLogin_ = place;
     return Exchange{
@@ -583,9 +583,7 @@ void TPort::takeBack() {
 
 // Traffic doesn't turn it green while one of the panels isn't watched.
 void TPort::setLamp(PortLamp lamp) const {
-  const auto isUnwatched = [this](const auto& panel) {
-    return (panel->isMissed && isSteady()) || panel->style == DialStyle::None;
-  };
+  const auto isUnwatched = [this](const auto& panel) { return (panel->isMissed && isSteady()) || !panel->fitsRecord; };
   if (lamp != PortLamp::Off && std::ranges::any_of(panels_, isUnwatched)) lamp = PortLamp::Fault;
   engine_.site.shell.setPortLamp(number, lamp);
 }

@@ -176,6 +176,25 @@ TEST_F(EventStoreTest, WrongClocksTakeNobodyBack) {
   }
 }
 
+// Else somebody who has come in there stays outside on the muster list for the whole rush hour after a restart.
+TEST(LatePassagesTest, ABusyPanelWithASlowClockIsBelieved) {
+  constexpr int kBusy = 2;
+  LatePassages passages(std::chrono::milliseconds(300));
+  const auto counts = [&](int panel, int minutesAgo) {
+    const QDateTime time = QDateTime::currentDateTime().addSecs(-60 * minutesAgo);
+    const Row passage{{"DEVICENO", 7}, {"LSTDR_REGION", 3}, {"LST_DROVA", panel}, {"LSTDR_TIME", time}};
+    const bool isOutdated = passages.isOutdated(passage);
+    passages.reported(panel, time);
+    passages.eventStored(panel, isOutdated ? Row() : passage);
+    return !isOutdated;
+  };
+  passages.panelReturned(kBusy);
+  EXPECT_TRUE(counts(1, 0));
+  EXPECT_FALSE(counts(kBusy, 10)) << "it may have kept this";
+  EXPECT_TRUE(comesTrue([&] { return counts(1, 0) && counts(kBusy, 10); }));
+  EXPECT_FALSE(passages.isCatchingUp(kBusy));
+}
+
 TEST_F(EventStoreTest, APanelCatchesUpUntilItTellsNews) {
   SharedCommit commits(site_.database);
   EventStore events(site_, commits, 1000 * kEventBytes);

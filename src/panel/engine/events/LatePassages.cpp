@@ -2,20 +2,33 @@
 
 namespace {
 
-constexpr std::chrono::seconds kPauseAfterBacklog(15);
 constexpr int kClocksDiffer = 60;  // seconds; one that is further ahead of the computer's is wrong
+constexpr int kWaitsForPoll = 5;   // seconds: by so much the delay of events differs that are told as they happen
 
 }  // namespace
 
 void LatePassages::panelReturned(int panel) {
-  backlogs_[panel] = catchingUp_[panel] = QDeadlineTimer(kPauseAfterBacklog);
+  backlogs_[panel] = catchingUp_[panel] = QDeadlineTimer(pause_);
+  delays_.remove(panel);
+}
+
+// In a rush hour no panel pauses. But while it tells what it has kept, it gets nearer to the present with each event.
+bool LatePassages::isUpToDate(int panel, qint64 behind) {
+  Delay& delay = delays_[panel];
+  if (!delay.since.isValid() || std::abs(behind - delay.seconds) > kWaitsForPoll) {
+    delay.seconds = behind;
+    delay.since.start();
+  }
+  return delay.since.hasExpired(pause_.count());
 }
 
 void LatePassages::reported(int panel, const QDateTime& time) {
-  if (!tellsWhatItKept(panel)) behind_[panel] = time.secsTo(QDateTime::currentDateTime());
+  const qint64 behind = time.secsTo(QDateTime::currentDateTime());
+  if (isUpToDate(panel, behind)) backlogs_[panel] = catchingUp_[panel] = QDeadlineTimer();
+  if (!tellsWhatItKept(panel)) behind_[panel] = behind;
   if (!isCatchingUp(panel)) return;
-  const bool isNews = std::abs(time.secsTo(QDateTime::currentDateTime())) <= kClocksDiffer;
-  catchingUp_[panel] = isNews ? QDeadlineTimer() : QDeadlineTimer(kPauseAfterBacklog);
+  const bool isNews = std::abs(behind) <= kClocksDiffer;
+  catchingUp_[panel] = isNews ? QDeadlineTimer() : QDeadlineTimer(pause_);
 }
 
 bool LatePassages::tellsWhatItKept(int panel) const {
@@ -23,7 +36,7 @@ bool LatePassages::tellsWhatItKept(int panel) const {
 }
 
 void LatePassages::eventStored(int panel, const Row& passage) {
-  if (tellsWhatItKept(panel)) backlogs_[panel] = QDeadlineTimer(kPauseAfterBacklog);
+  if (tellsWhatItKept(panel)) backlogs_[panel] = QDeadlineTimer(pause_);
   if (!passage.isNothing("LSTDR_REGION")) entered(passage.integer("DEVICENO"), panel, passage.dateTime("LSTDR_TIME"));
 }
 

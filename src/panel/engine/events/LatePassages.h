@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QHash>
 
 #include "database/Row.h"
@@ -13,6 +14,9 @@
 // the user's last one, whatever time it bears. It also shows how far the panel's clock is behind this computer's.
 class LatePassages {
  public:
+  // Who tells nothing for so long has told all that it kept.
+  explicit LatePassages(std::chrono::milliseconds pause = std::chrono::seconds(15)) : pause_(pause) {}
+
   void panelReturned(int panel);
   void eventStored(int panel, const Row& passage);  // as in DecodedEvent: empty when nobody went through a door
   void reported(int panel, const QDateTime& time);
@@ -30,11 +34,19 @@ class LatePassages {
     QDateTime moment;  // by this computer's, as far as known
   };
 
+  struct Delay {
+    qint64 seconds = 0;
+    QElapsedTimer since;  // about the same
+  };
+
+  bool isUpToDate(int panel, qint64 behind);
   Entry entryOf(int panel, const QDateTime& time) const;
   QDateTime momentOf(int panel, const QDateTime& time) const;
   bool tellsWhatItKept(int panel) const;
   bool isKeptFromBefore(const Entry& last, const Row& passage) const;
 
+  const std::chrono::milliseconds pause_;
+  QHash<int, Delay> delays_;                          // by panel: from an event's time until it is told
   QHash<int, QDeadlineTimer> backlogs_, catchingUp_;  // by panel
   QHash<int, qint64> behind_;                         // by panel: its clock, in seconds
   QHash<int, Entry> entries_;                         // by user: into his region. His record has the time of any door

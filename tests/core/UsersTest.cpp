@@ -110,10 +110,14 @@ TEST_F(UsersTest, ASaveMakesCardsJournalAndDownloads) {
 }
 
 TEST_F(UsersTest, ANewUserIsWherePanelsHaveSeenHisNumber) {
-  database->insert("PASSAGES", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"LSTDR_REGION", 3}, {"LST_DROVA", kNewer}});
+  const QDateTime heard({2024, 1, 2}, {8, 0});
+  database->insert(
+      "PASSAGES",
+      {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"LSTDR_REGION", 3}, {"LST_DROVA", kNewer}, {"LSTDR_HEARD", heard}});
   storeUser(site, {7, {{"LAST_NAME", "Smith"}, {"LSTDR_REGION", QVariant()}}});
   const Row user = *database->find("USERS", {1, 7});
   EXPECT_EQ(user.text("LAST_NAME") + user.text("LSTDR_REGION") + user.text("LST_DROVA"), "Smith32");
+  EXPECT_EQ(user.dateTime("LSTDR_HEARD"), heard);
   EXPECT_FALSE(database->exists("PASSAGES", {}));
 }
 

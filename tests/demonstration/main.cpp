@@ -97,9 +97,10 @@ void createSite(TMyDatabase& database) {
   site.preferences.ViewAllWindows = true;
   site.preferences.PrintPreviewOn = true;  // trying the reports out must use no paper
   site.preferences.Save(database);
-  for (const RecordType type : {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input,
-                                RecordType::ArmingStation, RecordType::Door, RecordType::RelayMap,
-                                RecordType::DoorGroup, RecordType::User, RecordType::Lift, RecordType::AutomationZone})
+  for (const RecordType type :
+       {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input, RecordType::ArmingStation,
+        RecordType::Door, RecordType::RelayMap, RecordType::DoorGroup, RecordType::User, RecordType::Lift,
+        RecordType::AutomationZone, RecordType::Timers})
     TCommand(site, type).UploadAll(0);
   createPlans(site);
   createStaffCards(database);

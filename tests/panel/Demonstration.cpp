@@ -85,6 +85,7 @@ enum Code : quint8 {
   Areas = 0x31,
   Stations = 0x32,
   Expanders = 0x33,
+  Timers = 0x35,
   Words = 0x38,
   Relays = 0x3B,
   Zones = 0x75
@@ -194,6 +195,7 @@ void Demonstration::program() {
   each(building_.relays, [this](int number, const char* name) {
     write(Relays, number, isV8_ ? 1 : 2, isV8_ ? 3 : 4, QByteArray(1, char(0xFF)), name);
   });
+  panel_.records().put(Timers, 0, QByteArray(isV8_ ? 21 : 24, 5));
   write(Expanders, 1, 1, 2, QByteArray(1, kDoorController), "Door Controller");
   if (building_.hasLift) {
     write(Expanders, 2, 1, 2, QByteArray(1, kLiftController), "Lift Controller");

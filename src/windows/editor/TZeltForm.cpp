@@ -8,6 +8,7 @@
 
 #include "base/Texts.h"
 #include "core/work/transfers/Requests.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "database/TableFields.h"
 #include "windows/editor/EditorHelp.h"
 #include "windows/editor/bulk/BulkSave.h"
@@ -425,7 +426,7 @@ void TZeltForm::checkRecord() {
   if (!isNew_) confirmIfDeleted(table(), key());
   const bool isForAll = allPanels_ && allPanels_->isWanted();  // which asks for each panel
   if (replaces_ && !isForAll) confirmReplacing();
-  if (isNew_ && !replaces_ && !hasCome() && keys_.isOnePerPanel() && spec_.transfers) confirmUnseen();
+  if (isNew_ && !replaces_ && !hasCome() && spec_.transfers) keys_.isOnePerPanel() ? confirmUnseen() : confirmFirst();
   if (name_) name_->nameChanged(panel(), this);
   const Row record = withKey(pages_->values(), schema_, key());
   for (const SaveCheck& check : spec_.checks)
@@ -446,6 +447,18 @@ void TZeltForm::confirmUnseen() {
   const QString question =
       "These settings of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
       "Saving replaces all that the panel has, also those that are empty here.\n\nSave anyway?";
+  if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
+}
+
+// The same for the first of many. Every panel has timers, so whoever lacks them too was never wholly uploaded.
+void TZeltForm::confirmFirst() {
+  if (panel() == 0 || !site().shell.FindDrova(panel())) return;
+  const int fixed = spec_.fixed ? spec_.fixed->numbers.last : -1;
+  if (panelsWithoutRecords(site(), table(), panel(), fixed).empty()) return;
+  if (panelsWithoutRecords(site(), "TIMERS", panel()).empty()) return;
+  const QString question =
+      "Nothing of this kind has been uploaded from Drovanteer %1 yet (Ctrl+U).\n"
+      "Saving replaces what the panel has under this number.\n\nSave anyway?";
   if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
 }
 

@@ -115,6 +115,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void checkSystemExists();
   void checkRecord();
   void confirmReplacing();
+  void confirmFirst();
   void logChange(const QVariantList& key);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);

@@ -241,6 +241,11 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   EXPECT_TRUE(run(form, EditorCommand::Download).contains("nothing here to download to Drovanteer 1"));
   EXPECT_FALSE(isQueuingTransfer(workspace.data));
 
+  TZeltForm* areas = open("TE_AreaFrm");
+  boxes.answers = {QMessageBox::No};
+  EXPECT_TRUE(save(areas).startsWith("Nothing of this kind has been uploaded from Drovanteer 1 yet"));
+  EXPECT_TRUE(stored("AREA", kV8, 1).isEmpty());
+
   enter(form, "SIRENTIME", "5");
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
   EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
@@ -250,6 +255,7 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   EXPECT_THAT(takeQueue(), ElementsAre(download(RecordType::Timers, kV8)));
   enter(form, "SIRENTIME", "6");
   EXPECT_EQ(save(form), "");
+  EXPECT_EQ(save(areas), "");
 
   form = open("TE_SystemOptionFrm");  // which makes a row of defaults
   enter(form, "FILMLOW", "5");

@@ -304,6 +304,17 @@ TEST_F(UserEditorTest, APanelThatComesBackIntoUseIsSaidToLackTheChanges) {
   EXPECT_EQ(workspace.shell.said.filter("Download all users to it").size(), 1);
 }
 
+TEST_F(UserEditorTest, APanelThatGetsAMemoryModuleIsSaidToLackTheCards) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", int(CommsMode::Direct)}});
+  database.update("DROVA", {1, kV8}, {{"PORT", 1}, {"SECPASSWD", "0000000000"}});
+  addUser(1, "Smith", doors(1, 0));
+  TZeltForm* panel = open("TE_DrovaFrm");
+  panel->pages().setValue("KVZINSTALLED", true);
+  press(Qt::Key_F3);
+  EXPECT_TRUE(database.find("DROVA", {1, kV8})->boolean("KVZINSTALLED"));
+  EXPECT_EQ(workspace.shell.said.filter("Update Raw Card Data").size(), 1);
+}
+
 TEST_F(UserEditorTest, WhoeverDeletesSomebodyInsideLearnsThatTheMusterListWillMissHim) {
   for (const int number : {1, 2}) addUser(number, "Smith");
   database.update("USERS", {1, 1}, {{"LSTDR_REGION", 3}, {"LSTDR_TIME", QDateTime({2024, 1, 2}, {8, 0})}});

@@ -115,6 +115,7 @@ class TE_DrovaFrm : public TZeltForm {
   void remindOfUsers();
   void takePins();
   void tellWithoutPin();
+  bool lacksCardData() const;
   bool isConverting() const;
   void checkCardFormat();
   void askAboutConversion();
@@ -125,6 +126,7 @@ class TE_DrovaFrm : public TZeltForm {
   std::optional<ConversionSummary> converted_;  // by the save that is under way
   bool comesIntoUse_ = false;                   // likewise
   QList<int> withoutPin_;                       // likewise
+  bool hasNewModule_ = false;                   // likewise
 };
 
 }  // namespace
@@ -290,6 +292,7 @@ void TE_DrovaFrm::WriteRecord(const Row& changes) {
   if (const QString why = whyUnfinished(database(), {system(), panel()}); !why.isEmpty()) throw Refusal{why};
   converted_.reset();
   withoutPin_.clear();
+  hasNewModule_ = false;
   comesIntoUse_ = !isNew() && DialStyle(stored().integer("MODE")) == DialStyle::None &&
                   DialStyle(pages().number("MODE")) != DialStyle::None;
   try {
@@ -321,7 +324,8 @@ void TE_DrovaFrm::writePanel(Row changes) {
 
 void TE_DrovaFrm::takePins() {
   const auto written = database().find("DROVA", key());
-  if (written && written->boolean("KVZINSTALLED")) withoutPin_ = takePinsIntoModule(database(), *written);
+  hasNewModule_ = written && written->boolean("KVZINSTALLED");
+  if (hasNewModule_) withoutPin_ = takePinsIntoModule(database(), *written);
 }
 
 // Of a panel only its description travels, and only the newest ones have it.
@@ -426,9 +430,20 @@ void TE_DrovaFrm::tellWithoutPin() {
                                      .arg(QString::number(panel()), listedAtMost(20, withoutPin_)));
 }
 
+// Until now a card was its user's number.
+bool TE_DrovaFrm::lacksCardData() const {
+  const QString numbered = R"(SELECT "DEVICENO" FROM "USERSCARDS" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?
+                              AND ("RAWCARDDATA" IS NULL OR "RAWCARDDATA" = '') AND "CARDNO" <> '')";
+  return !database().select("USERSCARDS", database().limited(numbered, 1), {system(), panel()}).empty();
+}
+
 void TE_DrovaFrm::saved(const Row& /*changes*/) {
   if (comesIntoUse_) remindOfUsers();
   if (!withoutPin_.isEmpty()) tellWithoutPin();
+  if (hasNewModule_ && lacksCardData())
+    site().shell.ShowMessageWindow(QString("Drovanteer %1 goes by the cards' raw data now. Check its KVZ Format, then "
+                                           "start Users, Update Raw Card Data: until then it lets nobody in by card.")
+                                       .arg(panel()));
   const auto summary = std::exchange(converted_, {});
   if (!summary) return;
   if (summary->migratedRecords) workspace().communications().resetMigrationSyncAsked();

@@ -45,6 +45,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual bool isFieldEnabled(const QString& /*column*/) const { return true; }
   virtual void buttonPressed(const QString& /*column*/) {}
   virtual void confirmUnseen();                          // before a panel's own settings are replaced
+  virtual void confirmFirst();                           // before a new record may replace one of the panel's
   virtual void ValidateRecord(const Row& /*record*/) {}  // after the declared checks; may still change controls
   virtual void complete(Row& /*changes*/) {}             // adds columns that no control shows
   virtual void ValidateKeys(const std::vector<QVariantList>& /*keys*/) {}  // that it is to be stored under
@@ -115,7 +116,6 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void checkSystemExists();
   void checkRecord();
   void confirmReplacing();
-  void confirmFirst();
   void logChange(const QVariantList& key);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);

@@ -85,8 +85,8 @@ class TE_DoorCtrlrFrm : public TZeltForm {
   }
 
   // One that is at work has settings already. Without its polled stations and site numbers it would let nobody in.
-  void ValidateRecord(const Row& /*record*/) override {
-    if (isNew() && isPolled() && !database().exists(table(), key())) confirmUnseen();
+  void confirmFirst() override {
+    if (isPolled() && !database().exists(table(), key())) confirmUnseen();
   }
 
   void saved(const Row& /*changes*/) override {

@@ -224,7 +224,10 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(),
               ElementsAre("Invalid Start/End Date!\nEnd Date: (24/12/2030)\ncomes before\nStart Date: (26/12/2030)"));
-  form->pages().setValues({{"HOLIDAYDATE", first}, {"DATEEND", last}});
+  form->pages().setValues({{"HOLIDAYDATE", first}, {"DATEEND", last}, {"HOLIDAYTYPE", 0}});
+  pressAnswering(Qt::Key_F3, {QMessageBox::No});
+  EXPECT_FALSE(database.exists("HOLIDAY", {1, kNewest, 1})) << "no time zone would follow it";
+  form->pages().setValues({{"HOLIDAYTYPE", 6}});
   press(Qt::Key_F3);
   EXPECT_EQ(held(kV8), std::tuple(first, 0, false));
   EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));

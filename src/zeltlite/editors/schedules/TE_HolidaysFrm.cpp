@@ -64,6 +64,14 @@ class TE_HolidaysFrm : public HolidayTypeHints {
 
  protected:
   void ShowHolidayTypeHints() override { pages().control<TAreasPanel>("HOLIDAYTYPE")->SetHints(holidayTypeNames(0)); }
+
+  // Doors and areas would go by their time zones as on any other day.
+  void ValidateRecord(const Row& holiday) override {
+    if (model() != PanelModel::V8 && holiday.integer("HOLIDAYTYPE") == 0 &&
+        !confirm("This holiday has no type, so no time zone will follow it.\nSave it all the same?",
+                 Buttons::NoByDefault))
+      throw Stopped();
+  }
 };
 
 }  // namespace

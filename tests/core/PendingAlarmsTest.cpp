@@ -5,7 +5,7 @@
 #include <QCoreApplication>
 
 #include "core/site/TDataModule1.h"
-#include "support/TestDatabase.h"
+#include "support/TestServer.h"
 #include "support/ToldShell.h"
 
 namespace {
@@ -111,6 +111,35 @@ TEST_F(PendingAlarmsTest, ChangesOfOtherRecordsHideNoNewAlarm) {
   EXPECT_EQ(added, 1);
   alarms.refresh();
   EXPECT_EQ(added, 2);
+}
+
+// Until they are gone no other alarm is stored, and each statement may take long.
+TEST(PendingAlarmsOnServer, ManyAreAcknowledgedWithFewStatements) {
+  constexpr int kAlarms = 230;
+  TestServer server;
+  TMyDatabase database(server.alias());
+  ToldShell shell;
+  TDataModule1 site(database, shell);
+  std::vector<int> numbers;
+  {
+    Transaction transaction(database);
+    for (int input = 1; input <= kAlarms; ++input)
+      numbers.push_back(site.events.append(
+          {{"DROVANTEERNO", 3}, {"DEVNO", input}, {"DEVTYPE", 0}, {"ALARMDETAILS", QString::number(input)}}, true));
+    transaction.commit();
+  }
+  int statements = 0;
+  QObject::connect(&database, &TMyDatabase::written, &site.refresh, [&] { ++statements; });
+  site.alarms.acknowledge(numbers, true);
+  EXPECT_LT(statements, kAlarms / 5);
+  EXPECT_TRUE(site.alarms.isEmpty());
+  EXPECT_EQ(site.queue.count(1), kAlarms);
+  const Rows log = database.rows("ALARM", {1});  // the newest first
+  ASSERT_EQ(log.size(), 2 * kAlarms);
+  for (int i = 0; i < kAlarms; ++i) {
+    EXPECT_TRUE(log[size_t(i)].text("ALARMDETAILS").endsWith(" : " + QString::number(kAlarms - i)));
+    EXPECT_EQ(log[size_t(i)].integer("ALARMNUMBER"), i - 2 * kAlarms);
+  }
 }
 
 }  // namespace

@@ -33,13 +33,14 @@ QString insertOf(const std::vector<RowOf>& rows) {
   return QString("EXECUTE BLOCK (%1) AS BEGIN %2 END").arg(parameters.join(", "), inserts.join(' '));
 }
 
+QString insertOf(const TableSchema& table, size_t rows) {
+  return insertOf(std::vector<RowOf>(rows, {&table, fieldNames(table)}));
+}
+
 }  // namespace
 
 BatchInsert::BatchInsert(TMyDatabase& database, const TableSchema& table)
-    : database_(database),
-      table_(table),
-      size_(rowsOfBatch(table)),
-      statement_(insertOf(std::vector<RowOf>(size_, {&table, fieldNames(table)}))) {}
+    : database_(database), table_(table), size_(rowsOfBatch(table)), statement_(insertOf(table, size_)) {}
 
 QString BatchInsert::keyText(const TableSchema& table, const Row& row) {
   QStringList values;
@@ -49,12 +50,16 @@ QString BatchInsert::keyText(const TableSchema& table, const Row& row) {
 
 void BatchInsert::add(Row row) {
   waiting_.push_back(std::move(row));
-  if (waiting_.size() < size_) return;
+  if (waiting_.size() == size_) finish();
+}
+
+void BatchInsert::finish() {
+  if (waiting_.empty()) return;
   try {
     insertTogether();
   } catch (const DatabaseError& error) {
     if (error.kind() != DatabaseError::Kind::Other && error.kind() != DatabaseError::Kind::KeyViolation) throw;
-    finish();  // a statement that fails stores nothing; one by one it shows which row is at fault
+    insertOneByOne();  // a statement that fails stores nothing; one by one it shows which row is at fault
   }
 }
 
@@ -63,11 +68,11 @@ void BatchInsert::insertTogether() {
   for (const Row& row : waiting_)
     for (auto value = row.begin(); const FieldSchema& field : table_.fields)
       values += Dialect::fitted(field, (value++)->second);
-  database_.execute(table_.name, statement_, values);
+  database_.execute(table_.name, waiting_.size() == size_ ? statement_ : insertOf(table_, waiting_.size()), values);
   waiting_.clear();
 }
 
-void BatchInsert::finish() {
+void BatchInsert::insertOneByOne() {
   for (const Row& row : std::exchange(waiting_, {})) {
     try {
       database_.insert(table_.name, row);

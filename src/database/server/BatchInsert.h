@@ -18,6 +18,7 @@ class BatchInsert {
 
  private:
   void insertTogether();
+  void insertOneByOne();
 
   TMyDatabase& database_;
   const TableSchema& table_;

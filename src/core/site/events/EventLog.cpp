@@ -100,25 +100,44 @@ int EventLog::nextNumber(int system) const {
   return newest_.second != 0 && newest_.first == system ? newest_.second - 1 : freeNumber(database_, system);
 }
 
-int EventLog::append(Row event, bool isAlarm) {
+Row EventLog::numbered(Row event) const {
   const int system = event.integer("SYSTEMNO", session_.GlobalSystemNo);
   event.set("SYSTEMNO", system);
+  event.set("ALARMNUMBER", nextNumber(system));
   if (event.isNothing("ALARMDATE")) event.set("ALARMDATE", QDateTime::currentDateTime());
+  return event;
+}
+
+int EventLog::append(Row event, bool isAlarm) {
   // A step within the caller's transaction would cost another way to the server.
   std::optional<Transaction> transaction;
   if (!database_.InTransaction()) transaction.emplace(database_);
-  const int number = nextNumber(system);
-  event.set("ALARMNUMBER", number);
+  event = numbered(std::move(event));
   // First, since an alarm whose event got lost may still have the number. Then nothing is stored.
   if (isAlarm)
     insertTogether(database_, {{"ALARMAC", pendingAlarm(event)}, {"ALARM", event}});
   else
     database_.insert("ALARM", event);
-  newest_ = {system, number};
+  newest_ = {event.integer("SYSTEMNO"), event.integer("ALARMNUMBER")};
+  const auto [system, number] = newest_;
   if (transaction) transaction->commit();
   untold_.push_back({system, number, isAlarm});
   tell();
   return number;
+}
+
+void EventLog::appendAll(const Rows& events) {
+  constexpr size_t kAtOnce = 20;  // a statement on a server takes the values of some 40
+  Transaction transaction(database_);
+  std::vector<std::pair<QString, Row>> rows;
+  for (const Row& event : events) {
+    rows.emplace_back("ALARM", numbered(event));
+    newest_ = {rows.back().second.integer("SYSTEMNO"), rows.back().second.integer("ALARMNUMBER")};
+    untold_.push_back({newest_.first, newest_.second, false});
+    if (rows.size() == kAtOnce) insertTogether(database_, std::exchange(rows, {}));
+  }
+  if (!rows.empty()) insertTogether(database_, rows);
+  transaction.commit();
 }
 
 Row EventLog::internalEvent(RecordType type, int device, const QString& text, int panel) const {

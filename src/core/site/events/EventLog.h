@@ -22,6 +22,9 @@ class EventLog : public QObject {
   // numbers that the row doesn't hold are filled in.
   int append(Row event, bool isAlarm = false);
 
+  // Events that are no alarms, all or none. On a server that takes far less time than one by one.
+  void appendAll(const Rows& events);
+
   // What the suite itself has to say.
   int AddInternalEvent(RecordType type, int device, const QString& text, int panel = 0);
   int AddSystemEvent(const QString& text) { return AddInternalEvent(RecordType::System, 0, text); }
@@ -40,6 +43,7 @@ class EventLog : public QObject {
   };
 
   int nextNumber(int system) const;
+  Row numbered(Row event) const;
   Row internalEvent(RecordType type, int device, const QString& text, int panel) const;
   void tell();
 

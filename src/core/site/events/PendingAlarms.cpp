@@ -3,6 +3,55 @@
 #include "core/site/TDataModule1.h"
 #include "core/site/events/AlarmedDevices.h"
 
+namespace {
+
+// Removes pending alarms, and returns them with all that the log has about them. The key is the system and the numbers:
+// one statement for many, since no alarm can be stored meanwhile and the way to a server may be long.
+Rows take(TMyDatabase& database, const QVariantList& key) {
+  const QString these =
+      QString(R"(WHERE "SYSTEMNO" = ? AND "ALARMNUMBER" IN (%1))").arg(QStringList(key.size() - 1, "?").join(", "));
+  const auto read = [&](const QString& table) {
+    return database.select(table, QString(R"(SELECT * FROM "%1" %2)").arg(table, these), key);
+  };
+  QHash<int, Row> pending;
+  for (const Row& alarm : read("ALARMAC")) pending.insert(alarm.integer("ALARMNUMBER"), alarm);
+  // The log may have been cleared since; the pending alarm knows the same facts.
+  for (const Row& event : read("ALARM"))
+    if (const auto alarm = pending.find(event.integer("ALARMNUMBER")); alarm != pending.end()) *alarm = event;
+  database.execute("ALARMAC", R"(DELETE FROM "ALARMAC" )" + these, key);
+  Rows alarms;
+  for (const QVariant& number : key.sliced(1))
+    if (const auto alarm = pending.constFind(number.toInt()); alarm != pending.cend()) alarms.push_back(*alarm);
+  return alarms;
+}
+
+Row responseTo(Row event) {
+  event.set("ALARMDETAILS",
+            QString("Alarm Response (%1) : %2")
+                .arg(event.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss"), event.text("ALARMDETAILS")));
+  event.remove("ALARMNUMBER");
+  event.remove("ALARMDATE");
+  return event;
+}
+
+bool isInputOfPanel(TDataModule1& site, const Row& alarm) {
+  return alarm.integer("DEVTYPE", -1) == int(RecordType::Input) &&
+         recordType(RecordType::Input)
+             .numbers(site.model(alarm.integer("DROVANTEERNO")))
+             .contains(alarm.integer("DEVNO"));
+}
+
+Command inputReset(const Row& alarm) {
+  return {.request = RequestType::ResetAcknowledge,
+          .record = RecordType::Input,
+          .panel = alarm.integer("DROVANTEERNO"),
+          .first = alarm.integer("DEVNO"),
+          .last = alarm.integer("DEVNO"),
+          .description = "Input Reset"};
+}
+
+}  // namespace
+
 // Records that are deleted take their alarms along.
 PendingAlarms::PendingAlarms(TDataModule1& site) : site_(site) {
   connect(&site.refresh, &TStdRefreshMsgSender::refresh, this, &PendingAlarms::tellChange);
@@ -89,36 +138,20 @@ void PendingAlarms::storeResponse(int system, int number, const QString& text) {
   site_.database.update("ALARM", {system, number}, {{"ACTION", text}});
 }
 
-void PendingAlarms::logResponse(const Row& alarm) {
-  // The log may have been cleared since; the pending alarm knows the same facts.
-  Row event = site_.database.find("ALARM", {site_.system(), alarm.integer("ALARMNUMBER")}).value_or(alarm);
-  event.set("ALARMDETAILS",
-            QString("Alarm Response (%1) : %2")
-                .arg(event.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss"), event.text("ALARMDETAILS")));
-  event.remove("ALARMNUMBER");
-  event.remove("ALARMDATE");
-  site_.events.append(event);
-}
-
 void PendingAlarms::acknowledge(const std::vector<int>& numbers, bool resetInputs) {
+  constexpr size_t kAtOnce = 100;
   Transaction transaction(site_.database);
+  Rows responses;
   std::vector<Command> resets;
-  for (int number : numbers) {
-    const auto alarm = find(number);
-    if (!alarm) continue;
-    logResponse(*alarm);
-    const int panel = alarm->integer("DROVANTEERNO");
-    const int device = alarm->integer("DEVNO");
-    if (resetInputs && alarm->integer("DEVTYPE", -1) == int(RecordType::Input) &&
-        recordType(RecordType::Input).numbers(site_.model(panel)).contains(device))
-      resets.push_back({.request = RequestType::ResetAcknowledge,
-                        .record = RecordType::Input,
-                        .panel = panel,
-                        .first = device,
-                        .last = device,
-                        .description = "Input Reset"});
-    site_.database.remove("ALARMAC", {site_.system(), number});
+  for (size_t first = 0; first < numbers.size(); first += kAtOnce) {
+    QVariantList key{site_.system()};
+    for (size_t i = first; i < std::min(first + kAtOnce, numbers.size()); ++i) key += numbers[i];
+    for (const Row& alarm : take(site_.database, key)) {
+      responses.push_back(responseTo(alarm));
+      if (resetInputs && isInputOfPanel(site_, alarm)) resets.push_back(inputReset(alarm));
+    }
   }
+  site_.events.appendAll(responses);
   site_.queue.AddCommands(resets);
   transaction.commit();
   tellChange();

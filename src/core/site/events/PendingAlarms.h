@@ -51,7 +51,6 @@ class PendingAlarms : public QObject {
  private:
   bool isNew(int newest) const;
   void tellChange();
-  void logResponse(const Row& alarm);
 
   TDataModule1& site_;
   int current_ = 0;

@@ -228,6 +228,19 @@ TEST_F(NetworkFaults, AnAnswerCountsOnlyForTheRowThatWasSent) {
   EXPECT_TRUE(isArmed(4));
 }
 
+// It may be the answer to an earlier question.
+TEST_F(NetworkFaults, AnUploadDeletesNothingForANoDataThatIsSaidOnce) {
+  database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}});
+  start();
+  TCommand areas(site, RecordType::Area);
+  areas.DownloadAll(3);
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  panel.misbehave({.fault = Fault::Refusal, .command = 0x25, .code = 5});
+  areas.UploadAll(3);
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  EXPECT_EQ(database->rows("AREA", {1}).size(), 1U);
+}
+
 TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {
   const QDateTime end = QDateTime::currentDateTime().addSecs(-60);
   database->insert("USERS", {{"SYSTEMNO", 1},
@@ -331,17 +344,24 @@ TEST_F(LineFaults, AnUploadDeletesNothingAfterLateAnswers) {
   TCommand areas(site, RecordType::Area);
   areas.DownloadAll(3);
   ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
-  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&, uploads = 0](const sim::HostFrame& request) mutable {
+  const sim::PanelFrame nothing, ofFirstAreas = panel.records().upload(QByteArray::fromHex("310163"), 0),
+                                 ofLastAreas = panel.records().upload(QByteArray::fromHex("311263"), 0);
+  int uploads = 0;
+  sim::PanelFrame begin;
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
     if (request.kind != sim::HostFrame::Command || !request.data.startsWith(kAreaCode)) return;
-    sim::PanelFrame late;
-    if (++uploads == 3) late = panel.records().upload(QByteArray::fromHex("310163"), 0);  // of the first areas
+    sim::PanelFrame late = ++uploads == 1 ? begin : uploads == 3 ? ofFirstAreas : nothing;
     late.address = 3;
     if (uploads % 2 == 1) line.write(sim::encode(late, sim::Wire::Serial));
   });
-  areas.UploadAll(3);
-  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
-  EXPECT_THAT(failed(), IsEmpty());
-  EXPECT_EQ(database->rows("AREA", {1}).size(), kAreas);
+  for (const sim::PanelFrame& first : {nothing, ofLastAreas}) {
+    begin = first;
+    uploads = 0;
+    areas.UploadAll(3);
+    ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+    EXPECT_THAT(failed(), IsEmpty());
+    EXPECT_EQ(database->rows("AREA", {1}).size(), kAreas);
+  }
 }
 
 TEST_F(LineFaults, LateRecordsAreNoAnswerToAnOrder) {

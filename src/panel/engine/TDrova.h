@@ -74,7 +74,7 @@ class TDrova {
   };
   Sending sending;
   bool isBufferFull = false;
-  int withoutData = 0;  // the question that it has answered once without any
+  int withoutData = 0;  // the question that it has answered once without any, or without all
   std::optional<Command> lastAcknowledged;
   QByteArray reader;  // the record of a keypad's card reader, to be written back by the next command
 

@@ -197,18 +197,31 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   return exchange;
 }
 
-// On a line the answer to an earlier request may pass for that to a question. So a panel has to say twice that it has
-// nothing to tell: what an upload doesn't find is deleted.
-bool TDrovaCmd::saysOnceThatItHasNothing(const Exchange& exchange) const {
-  TDrova& panel = *exchange.panel;
-  if (!isQuestion(*exchange.command) || engine_.portOf(panel).isUdp()) return false;
-  const bool isFirst = panel.withoutData != exchange.command->id;
-  panel.withoutData = isFirst ? exchange.command->id : 0;
+// The answer to an earlier request may pass for that to a question. So a panel has to say twice that it has nothing to
+// tell, or not all that is stored here: what an upload doesn't find is deleted.
+bool TDrovaCmd::isSaidOnce(const Exchange& exchange) const {
+  int& said = exchange.panel->withoutData;
+  const bool isFirst = said != exchange.command->id;
+  said = isFirst ? exchange.command->id : 0;
   return isFirst;
 }
 
+bool TDrovaCmd::leavesOutRecords(const QueuedCommand& command, const CodecOutcome& outcome) const {
+  if (!isUpload(command.request) || command.record == RecordType::User) return false;
+  const QString table = recordType(uploadedWith(command.record).front()).table;
+  QSet<int> brought;
+  for (const RecordChange& change : outcome.changes)
+    if (change.table == table) brought += change.row.integer("DEVICENO");
+  const int last = std::min(outcome.lastDevice, command.last);
+  const QList<int> marked =
+      markedRecords(engine_.site.database, command.system, command.record, command.panel, command.first, last);
+  return !std::ranges::all_of(marked, [&](int device) { return brought.contains(device); });
+}
+
 void TDrovaCmd::acknowledged(const Exchange& exchange) {
-  if (saysOnceThatItHasNothing(exchange)) return sendAgainUncounted(exchange);
+  // On the network an acknowledgement bears the number of its request.
+  const bool isSure = !isQuestion(*exchange.command) || engine_.portOf(*exchange.panel).isUdp();
+  if (!isSure && isSaidOnce(exchange)) return sendAgainUncounted(exchange);
   const QueuedCommand& command = *exchange.command;
   CodecOutcome outcome = exchange.codec->acknowledged();
   keepWhatIsNewer(command, outcome.changes);
@@ -245,12 +258,14 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
         "\r\nYou should assume the command was unable to be performed.");
     return;
   }
-  exchange.panel->withoutData = 0;
+  const bool isDoubtful = leavesOutRecords(command, outcome) && isSaidOnce(exchange);
+  if (!isDoubtful) exchange.panel->withoutData = 0;
   log(command)("A RESPONSE %1: %2 to %3 ", outcome.understood ? "TRUE" : "FALSE", outcome.lastDevice, command.last);
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
   if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
   if (isLate(command, frame.command, outcome)) return;  // so it is sent again
+  if (isDoubtful) return sendAgainUncounted(exchange);
   keepWhatIsNewer(command, outcome.changes);
 
   // A reply that covers no further device would be asked for without end.
@@ -277,6 +292,8 @@ void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
     if (!waits) return;
     log(command).waitsForRetry(command);
     panel.sending.notBefore.setRemainingTime(engine_.settings.commandTimeOut);
+  } else if (code == RC_NoData && isUpload(command.request) && engine_.portOf(panel).isUdp() && isSaidOnce(exchange)) {
+    sendAgainUncounted(exchange);
   } else {
     CodecOutcome outcome = exchange.codec->refused(code);
     keepWhatIsNewer(command, outcome.changes);

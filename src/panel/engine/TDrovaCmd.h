@@ -36,7 +36,8 @@ class TDrovaCmd {
   std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
   PanelFacts facts(const TDrova& panel) const;
 
-  bool saysOnceThatItHasNothing(const Exchange& exchange) const;
+  bool isSaidOnce(const Exchange& exchange) const;
+  bool leavesOutRecords(const QueuedCommand& command, const CodecOutcome& outcome) const;
   void keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const;
 
   // What becomes of the row: it goes on with the next device, or leaves the queue.

@@ -51,6 +51,18 @@ void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int 
                    records.values);
 }
 
+QList<int> markedRecords(TMyDatabase& database, int system, RecordType type, int panel, int from, int to) {
+  const Marked records(system, type, panel);
+  QList<int> numbers;
+  if (!records.canBeMarked || !records.hasNumbers || Schema::instance().table(records.table).key.size() > 3)
+    return numbers;
+  const QString select = R"(SELECT "DEVICENO" FROM ")" + records.table + '"' + records.where +
+                         R"( AND "DEVICENO" BETWEEN ? AND ? AND "TAG" = 'T')";
+  for (const Row& row : database.select(records.table, select, records.values + QVariantList{from, to}))
+    numbers += row.integer("DEVICENO");
+  return numbers;
+}
+
 // Not while an earlier upload runs: its completion would take the users for gone that it has confirmed already.
 int markUsersAhead(TMyDatabase& database, int system, int from) {
   const QString completion = R"(SELECT "COMMANDID" FROM "CMDQUE" )" + userCompletions(system);

@@ -174,6 +174,16 @@ TEST_F(NetworkFaults, AQuestionThatStillWaitsAfterARestartNeedsNoSecondId) {
   EXPECT_THAT(failed(), IsEmpty());
 }
 
+TEST_F(NetworkFaults, APanelIsAskedWhatItIsAlsoWhenTheQueueIsClearedMeanwhile) {
+  panel.misbehave({.fault = Fault::Deaf, .times = -1, .command = 0x7A});
+  communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 2; }));
+  site.queue.clear(1, CommandQueue::Which::Ordinary);
+  panel.behave();
+  EXPECT_TRUE(isSettled(3));
+  EXPECT_TRUE(communications.engine()->panel(3)->node.isKnown());
+}
+
 TEST_F(NetworkFaults, APanelThatIsDeadAtTheStartIsMissedOnce) {
   panel.vanish();
   communications.start(1);

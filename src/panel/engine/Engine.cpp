@@ -39,6 +39,9 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
     if (table == "ALRMSYS") areSettingsOld_ = true;
   });
   connect(&site.database, &TMyDatabase::changedElsewhere, this, [this] { areSettingsOld_ = true; });
+  connect(&site.queue, &CommandQueue::clearingBegins, this, [this](CommandQueue::Which which) {
+    if (which != CommandQueue::Which::Timed) contact.queueIsCleared();
+  });
   connect(&sockets, &UdpSockets::turnBegins, this, [this] { commits.beginTurn(); });
   connect(&sockets, &UdpSockets::turnEnds, this, [this] { commits.endTurn(); });
   connect(&clock_, &QTimer::timeout, this, &Engine::tick);

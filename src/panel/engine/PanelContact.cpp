@@ -129,8 +129,17 @@ void PanelContact::loggedIn(TDrova& panel) {
   emit engine_.panelChanged(panel.number);
 }
 
+// With the queue go the questions that a panel hasn't answered yet.
+void PanelContact::queueIsCleared() {
+  for (const auto& port : engine_.ports())
+    for (const auto& panel : port->panels()) {
+      const bool isKnown = panel->node.isKnown() && panel->build >= 0;
+      if (!isKnown && !panel->isSilent && panel->fitsRecord) unasked_.insert(panel->number);
+    }
+}
+
 void PanelContact::catchUp() {
-  if (unasked_.empty()) return;
+  if (unasked_.empty() || engine_.site.queue.isClearing()) return;
   Transaction transaction(engine_.commits.join());
   for (const int panel : unasked_) askWhatItIs(*engine_.panel(panel));
   transaction.commit();

@@ -27,7 +27,8 @@ class PanelContact {
   void refusesLogin(TDrova& panel);
   void loggedIn(TDrova& panel);  // after a silence it is asked what it is
   void firmwareChanged(TDrova& panel);
-  void catchUp();  // with what the database refused
+  void queueIsCleared();
+  void catchUp();  // with what the database refused, or the operator has cleared away
   void storeType(const TDrova& panel);
   void check(TDrova& panel);  // whether it is what its record says
 

@@ -2,7 +2,6 @@
 
 #include <QShortcut>
 #include <QVBoxLayout>
-#include <set>
 
 #include "base/Texts.h"
 #include "core/site/TDataModule1.h"
@@ -40,29 +39,6 @@ TFlushTable commands(TDataModule1& site, bool timed) {
   commands.setRange({site.system()});
   commands.setFilter(timed ? R"("COMMANDID" > ?)" : R"("COMMANDID" <= ?)", {site.session.NonTimedCommandThreshold});
   return commands;
-}
-
-bool isAnyUserWaiting(TDataModule1& site) {
-  const QString changes = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
-                             AND "DEVTYPE" = ? AND "REQTYPE" IN (?, ?))";
-  return !site.database
-              .select("CMDQUE", site.database.limited(changes, 1),
-                      {site.system(), site.session.NonTimedCommandThreshold, int(RecordType::User),
-                       int(RequestType::Download), int(RequestType::Delete)})
-              .empty();
-}
-
-// The panels that records of theirs are still to be sent to.
-std::set<int> panelsToProgram(TDataModule1& site) {
-  const QString changes = R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
-                             AND "DEVTYPE" NOT IN (?, ?, ?) AND "REQTYPE" IN (?, ?))";
-  std::set<int> panels;
-  for (const Row& row : site.database.select(
-           "CMDQUE", changes,
-           {site.system(), site.session.NonTimedCommandThreshold, int(RecordType::User), int(RecordType::Time),
-            int(RecordType::SecurityPassword), int(RequestType::Download), int(RequestType::Delete)}))
-    panels.insert(row.integer("DROVANO"));
-  return panels;
 }
 
 }  // namespace
@@ -107,8 +83,8 @@ void CommandQueueWindow::refresh() {
 void CommandQueueWindow::clear() {
   TDataModule1& site = workspace_.site();
   const bool hadTimed = view_.timed && site.queue.timedCount(site.system()) > 0;
-  const bool hadUsers = !view_.timed && isAnyUserWaiting(site);
-  const std::set<int> unprogrammed = view_.timed ? std::set<int>() : panelsToProgram(site);
+  const bool hadUsers = !view_.timed && site.queue.isAnyUserWaiting(site.system());
+  const std::set<int> unprogrammed = view_.timed ? std::set<int>() : site.queue.panelsToProgram(site.system());
   site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
   if (hadTimed)
     site.shell.ShowMessageWindow(

@@ -3,7 +3,6 @@
 #include <QTimer>
 #include <algorithm>
 #include <array>
-#include <set>
 
 #include "core/site/Failures.h"
 #include "core/site/Session.h"
@@ -91,34 +90,6 @@ QueuedCommand queued(const Row& row) {
   return command;
 }
 
-// What waits for each panel, or for those that fit a further condition.
-template <typename Panels>
-Panels counted(TMyDatabase& database, int system, int threshold, const QString& condition = {}) {
-  const auto select = [&](const QString& question) {
-    return database.select("CMDQUE", question.arg(condition), {system, threshold});
-  };
-  Panels waiting;
-  // "+ 0" makes a server walk along the index by panel; by the key it would have to sort all rows.
-  for (const Row& row : select(R"(SELECT "DROVANO", COUNT(*) AS "HOWMANY", MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
-                                  WHERE "SYSTEMNO" = ? %1 AND "COMMANDID" + 0 <= ? GROUP BY "SYSTEMNO", "DROVANO")")) {
-    auto& panel = waiting[row.integer("DROVANO")];
-    panel.count = row.integer("HOWMANY");
-    panel.lowest = row.integer("COMMANDID");
-  }
-  for (const Row& row : select(R"(SELECT "DROVANO", COUNT(*) AS "HOWMANY", MIN("SENDDATETIME") AS "SENDDATETIME"
-                                  FROM "CMDQUE" WHERE "SYSTEMNO" = ? %1 AND "COMMANDID" > ? GROUP BY "DROVANO")")) {
-    auto& panel = waiting[row.integer("DROVANO")];
-    panel.timed = row.integer("HOWMANY");
-    panel.due = row.dateTime("SENDDATETIME");
-  }
-  const QString uploads = R"(SELECT "DROVANO", "DEVTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
-                             WHERE "SYSTEMNO" = ? %1 AND "REQTYPE" IN (?, ?, ?) GROUP BY "DROVANO", "DEVTYPE")";
-  for (const Row& row : database.select("CMDQUE", uploads.arg(condition),
-                                        {system, int(kUploads[0]), int(kUploads[1]), int(kUploads[2])}))
-    waiting[row.integer("DROVANO")].uploads[RecordType(row.integer("DEVTYPE"))] = row.integer("HOWMANY");
-  return waiting;
-}
-
 // Timed commands have the ids above the threshold. Those from before it was raised, or of a workplace that runs since
 // then, get higher ones.
 void keepTimedAbove(TMyDatabase& database, int system, int threshold, int highest) {
@@ -135,20 +106,6 @@ void keepTimedAbove(TMyDatabase& database, int system, int threshold, int highes
                      QString(R"(UPDATE "USERCMDS" SET "%1" = "%1" + ? WHERE "SYSTEMNO" = ? AND "%1" <= ?)").arg(field),
                      {further, system, threshold});
   transaction.commit();
-}
-
-template <typename Panels>
-std::optional<Panels> countedStretch(TMyDatabase& database, int system, int threshold, int first, int last) try {
-  return counted<Panels>(database, system, threshold,
-                         QString(R"(AND "DROVANO" >= %1 AND "DROVANO" <= %2)").arg(first).arg(last));
-} catch (const DatabaseError&) {
-  return std::nullopt;
-}
-
-bool hasUploads(const auto& panels) {
-  return std::ranges::any_of(panels, [](const auto& waiting) {
-    return std::ranges::any_of(waiting.uploads, [](const auto& ofType) { return ofType.second > 0; });
-  });
 }
 
 // Not every rollback: one that has left the queue alone is no reason to count it.
@@ -177,30 +134,23 @@ void CommandCount::add(const Command& command, int howMany) {
 }
 
 CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Session& session)
-    : database_(database), shell_(shell), session_(session) {
+    : database_(database), shell_(shell), session_(session), counts_(database, session) {
   whenChangeIsUndone(database, this, [this] { forget(); });
   // What an upload deletes and overwrites depends on the counts, so they don't lag behind while one waits.
-  const auto known = [this](int panel) {
-    const Waiting waiting = systems_.value(session_.GlobalSystemNo).value(panel);
-    return waiting.count + waiting.timed;
-  };
+  const auto known = [this](int panel) { return counts_.known(session_.GlobalSystemNo, panel); };
   auto* recount = new QueueRecount(this, known, [this](int first, int last) {
     const int system = session_.GlobalSystemNo;
-    if (!systems_.contains(system)) return false;
-    const auto stretch = countedStretch<Panels>(database_, system, session_.NonTimedCommandThreshold, first, last);
-    if (!stretch || hasUploads(*stretch)) {
-      forget();
-      return false;
-    }
-    for (int panel = first; panel <= last; ++panel) systems_[system].remove(panel);
-    systems_[system].insert(*stretch);
+    if (!counts_.isKnown(system)) return false;
+    const bool isCounted = counts_.recount(system, first, last);
+    if (!isCounted) counts_.forgetAll();
     rowsChanged();
-    return true;
+    return isCounted;
   });
   connect(&database, &TMyDatabase::changedElsewhere, this, [this, recount] {
     const int system = session_.GlobalSystemNo;
-    if (!systems_.contains(system) || count(system) <= kCountedAtOnce || hasUploads(panels(system))) return forget();
-    systems_.removeIf([&](const auto& ofSystem) { return ofSystem.key() != system; });
+    if (!counts_.isKnown(system) || count(system) <= kCountedAtOnce || counts_.isAnyUploadWaiting(system))
+      return forget();
+    counts_.forgetOthers(system);
     recount->ask();
     rowsChanged();
   });
@@ -212,7 +162,7 @@ CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Se
 }
 
 void CommandQueue::forget() {
-  systems_.clear();
+  counts_.forgetAll();
   rowsChanged();
 }
 
@@ -225,7 +175,7 @@ void CommandQueue::tellChange() {
   if (telling_) return;
   telling_ = true;
   int known = 0;
-  if (systems_.contains(session_.GlobalSystemNo)) known = count(session_.GlobalSystemNo);
+  if (counts_.isKnown(session_.GlobalSystemNo)) known = count(session_.GlobalSystemNo);
   QTimer::singleShot(known < kLongQueue ? 0 : kTellInLongQueue, this, [this] {
     telling_ = false;
     showProgress();
@@ -250,53 +200,6 @@ void CommandQueue::showProgress() {
   } catch (const DatabaseError&) {
     // The strip shows the state after the next change.
   }
-}
-
-CommandQueue::Panels& CommandQueue::panels(int system) const {
-  if (const auto known = systems_.find(system); known != systems_.end()) return *known;
-  return *systems_.insert(system, counted<Panels>(database_, system, session_.NonTimedCommandThreshold));
-}
-
-const CommandQueue::Waiting& CommandQueue::current(int system, int panel) {
-  static const Waiting kNothing;
-  Panels& known = panels(system);
-  const auto found = known.find(panel);
-  if (found == known.end()) return kNothing;
-  Waiting& waiting = *found;
-  if (waiting.isCurrent) return waiting;
-  const int threshold = session_.NonTimedCommandThreshold;
-  const auto first = [&](const QString& field, const QString& range) {
-    return database_
-        .select("CMDQUE",
-                QString(R"(SELECT MIN("%1") AS "%1" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                           AND "COMMANDID" %2 ?)")
-                    .arg(field, range),
-                {system, panel, threshold})
-        .front();
-  };
-  waiting.lowest = waiting.count == 0 ? 0 : first("COMMANDID", "<=").integer("COMMANDID");
-  waiting.due = waiting.timed == 0 ? QDateTime() : first("SENDDATETIME", ">").dateTime("SENDDATETIME");
-  waiting.isCurrent = true;
-  return waiting;
-}
-
-void CommandQueue::added(const QueuedCommand& command) {
-  Waiting& waiting = panels(command.system)[command.panel];
-  if (command.due.isValid()) {
-    ++waiting.timed;
-    if (!waiting.due.isValid() || command.due < waiting.due) waiting.due = command.due;
-  } else {
-    ++waiting.count;
-    if (waiting.lowest == 0 || command.id < waiting.lowest) waiting.lowest = command.id;
-    if (isUpload(command.request)) ++waiting.uploads[command.record];
-  }
-}
-
-void CommandQueue::removed(const QueuedCommand& command) {
-  Waiting& waiting = panels(command.system)[command.panel];
-  --(command.id > session_.NonTimedCommandThreshold ? waiting.timed : waiting.count);
-  if (isUpload(command.request)) --waiting.uploads[command.record];
-  waiting.isCurrent = false;
 }
 
 // 0 when none of these is taken. Those that are being cleared count as taken, or a new command would go with them.
@@ -368,7 +271,7 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
     transaction.commit();  // a rollback would have the whole queue counted anew
     return false;
   }
-  panels(system);  // what was there before, so that the new ones count once
+  counts_.of(system);  // what was there before, so that the new ones count once
   std::map<IdRange, int> next;
   std::optional<IdsAhead> ahead;
   const auto takeId = [&](const Command& command) -> std::optional<int> {
@@ -392,7 +295,7 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   }
   insertRows(database_, rows);
   transaction.commit();
-  for (const QueuedCommand& command : queued) added(command);
+  for (const QueuedCommand& command : queued) counts_.added(command);
   if (queued.size() < commands.size())
     shell_.AddFailedCommand(QString("Too many urgent changes are waiting: on %1 Drovanteer(s) user %2 changes only "
                                     "after the rest of the command queue.")
@@ -406,7 +309,7 @@ int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) 
   const int system = session_.GlobalSystemNo;
   const int threshold = session_.NonTimedCommandThreshold;
   Transaction transaction(database_);
-  panels(system);
+  counts_.of(system);
   const Rows same =
       database_.select("CMDQUE",
                        R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
@@ -434,9 +337,9 @@ int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) 
   }
   transaction.commit();
   if (same.empty())
-    added({{.panel = command.panel}, system, id, 0, due});
+    counts_.added({{.panel = command.panel}, system, id, 0, due});
   else
-    panels(system)[command.panel].isCurrent = false;
+    counts_.of(system)[command.panel].isCurrent = false;
   rowsChanged();
   return id;
 }
@@ -450,9 +353,9 @@ std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::v
   int lowest = 0;
   int its = 0;
   for (int panel : wanted)
-    if (const Waiting& waiting = current(system, panel); waiting.lowest != 0 && waiting.heldBackAt != changes_ &&
-                                                         !lastDoomed(system, waiting.lowest, waiting.lowest) &&
-                                                         (lowest == 0 || waiting.lowest < lowest)) {
+    if (const QueueCounts::Waiting& waiting = counts_.current(system, panel);
+        waiting.lowest != 0 && waiting.heldBackAt != changes_ && !lastDoomed(system, waiting.lowest, waiting.lowest) &&
+        (lowest == 0 || waiting.lowest < lowest)) {
       lowest = waiting.lowest;
       its = panel;
     }
@@ -464,14 +367,14 @@ std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::v
     forget();
     return nextOrdinary(system, wanted);
   }
-  if (!command || (isUpload(command->request) && panels(system)[its].uploads[command->record] <= 0)) {
+  if (!command || (isUpload(command->request) && counts_.of(system)[its].uploads[command->record] <= 0)) {
     // Another program has removed or added it since the last count.
-    systems_.remove(system);
+    counts_.forget(system);
     return std::nullopt;
   }
   if (command->request != RequestType::UploadComplete || !isUploadWaiting(system, command->record, its)) return command;
   if (const auto other = firstThatNeedNotWait(system, its)) return other;
-  panels(system)[its].heldBackAt = changes_;
+  counts_.of(system)[its].heldBackAt = changes_;
   return nextOrdinary(system, wanted);
 }
 
@@ -490,7 +393,7 @@ std::optional<QueuedCommand> CommandQueue::firstThatNeedNotWait(int system, int 
 std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vector<int>& wanted, const QDateTime& now) {
   if (lastDoomed(system, session_.TimedCommandBase(), INT_MAX)) return std::nullopt;
   for (int panel : wanted) {
-    const QDateTime due = current(system, panel).due;
+    const QDateTime due = counts_.current(system, panel).due;
     if (!due.isValid() || due > now) continue;
     const Rows found = database_.select(
         "CMDQUE",
@@ -524,12 +427,12 @@ void CommandQueue::remove(int system, int id) {
   Transaction transaction(database_);
   const auto command = find(system, id);
   if (!command) return;
-  panels(system);
+  counts_.of(system);
   hasCompleted_ |= command->request == RequestType::UploadComplete;
   database_.remove("CMDQUE", {system, id});
   forgetUserCommand(*command);
   transaction.commit();
-  removed(*command);
+  counts_.removed(*command);
   rowsChanged();
 }
 
@@ -572,7 +475,7 @@ void CommandQueue::removeAll(int system, int panel, Which which) {
   database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE")" + where, values);
   if (which != Which::Ordinary) database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS")" + place, placeValues);
   transaction.commit();
-  systems_.remove(system);
+  counts_.forget(system);
   rowsChanged();
 }
 
@@ -592,7 +495,7 @@ void CommandQueue::clear(int system, Which which) {
 // From the end: what a killed program leaves is the queue as it would have been sent, only shorter.
 bool CommandQueue::clearSome() {
   Doomed& ids = doomed_.front();
-  panels(ids.system);
+  counts_.of(ids.system);
   std::vector<QueuedCommand> commands;
   for (const Row& row : database_.select(
            "CMDQUE",
@@ -615,24 +518,11 @@ bool CommandQueue::clearSome() {
   database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)",
                     {ids.system, lowest, ids.last});
 
-  for (const QueuedCommand& command : commands) removed(command);
+  for (const QueuedCommand& command : commands) counts_.removed(command);
   rowsChanged();
   ids.last = lowest - 1;
   if (ids.last < ids.first) doomed_.erase(doomed_.begin());
   return !doomed_.empty();
-}
-
-bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const {
-  const auto hasUpload = [types = uploadedWith(type)](const Waiting& waiting) {
-    return std::ranges::any_of(types, [&](RecordType each) {
-      const auto found = waiting.uploads.find(each);
-      return found != waiting.uploads.end() && found->second > 0;
-    });
-  };
-  const Panels& known = panels(system);
-  if (panel == 0 || type == RecordType::User) return std::ranges::any_of(known, hasUpload);
-  const auto found = known.find(panel);
-  return found != known.end() && hasUpload(*found);
 }
 
 int CommandQueue::unsentControls(int system, int panel) const {
@@ -645,6 +535,28 @@ int CommandQueue::unsentControls(int system, int panel) const {
                                          {system, panel, kControl.first, kControl.last}))
     if (changesState(RequestType(row.integer("REQTYPE")))) unsent += row.integer("HOWMANY");
   return unsent;
+}
+
+bool CommandQueue::isAnyUserWaiting(int system) const {
+  const QString changes = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
+                             AND "DEVTYPE" = ? AND "REQTYPE" IN (?, ?))";
+  return !database_
+              .select("CMDQUE", database_.limited(changes, 1),
+                      {system, session_.NonTimedCommandThreshold, int(RecordType::User), int(RequestType::Download),
+                       int(RequestType::Delete)})
+              .empty();
+}
+
+std::set<int> CommandQueue::panelsToProgram(int system) const {
+  const QString changes = R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
+                             AND "DEVTYPE" NOT IN (?, ?, ?) AND "REQTYPE" IN (?, ?))";
+  std::set<int> panels;
+  for (const Row& row :
+       database_.select("CMDQUE", changes,
+                        {system, session_.NonTimedCommandThreshold, int(RecordType::User), int(RecordType::Time),
+                         int(RecordType::SecurityPassword), int(RequestType::Download), int(RequestType::Delete)}))
+    panels.insert(row.integer("DROVANO"));
+  return panels;
 }
 
 // All records of a master's may go with one command.
@@ -667,20 +579,4 @@ bool CommandQueue::isChangeWaiting(int system, RecordType type, int panel, int d
                         QVariantList{system, panel} + numbers + QVariantList{int(each), QDateTime::currentDateTime()})
                 .empty();
   });
-}
-
-int CommandQueue::count(int system) const {
-  int sum = 0;
-  for (const Waiting& panel : panels(system)) sum += panel.count;
-  return sum;
-}
-
-int CommandQueue::count(int system, int panel) const {
-  return panels(system).value(panel).count;
-}
-
-int CommandQueue::timedCount(int system) const {
-  int sum = 0;
-  for (const Waiting& panel : panels(system)) sum += panel.timed;
-  return sum;
 }

@@ -1,13 +1,14 @@
 #pragma once
 
 #include <QDateTime>
-#include <QHash>
 #include <QObject>
 #include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "core/records/RecordTypes.h"
+#include "core/site/queue/QueueCounts.h"
 #include "database/Row.h"
 #include "database/longwork/Steps.h"
 
@@ -91,7 +92,9 @@ class CommandQueue : public QObject {
   void finishClearing() { clearing_.finish(); }  // before the program ends
 
   // Whether an upload, or description upload, of this type still waits for the panel (0: any). Users are the system's.
-  bool isUploadWaiting(int system, RecordType type, int panel) const;
+  bool isUploadWaiting(int system, RecordType type, int panel) const {
+    return counts_.isUploadWaiting(system, type, panel);
+  }
 
   // Whether a change of this record, by name or otherwise, still has to reach the panel. Records of a master's are
   // known by both numbers. What a panel has once is sent under various ones (0: any).
@@ -100,9 +103,14 @@ class CommandQueue : public QObject {
   // Commands that open, arm and so on, and that the panel hasn't been sent yet.
   int unsentControls(int system, int panel) const;
 
-  int count(int system) const;  // ordinary commands
-  int count(int system, int panel) const;
-  int timedCount(int system) const;
+  // What is lost when the ordinary commands go: changes of users, and the panels that other records of theirs are still
+  // to be sent to.
+  bool isAnyUserWaiting(int system) const;
+  std::set<int> panelsToProgram(int system) const;
+
+  int count(int system) const { return counts_.ordinary(system); }  // ordinary commands
+  int count(int system, int panel) const { return counts_.of(system).value(panel).count; }
+  int timedCount(int system) const { return counts_.timed(system); }
 
   // The id that the next command of this kind gets; nothing when its range can't take so many more.
   std::optional<int> NextCommandId(const Command& command, int howMany = 1);
@@ -115,18 +123,6 @@ class CommandQueue : public QObject {
   void uploadComplete();  // a panel's records of one type have been read
 
  private:
-  // What is known of one panel's commands, so that a poll tick with nothing to do asks no database.
-  struct Waiting {
-    int count = 0;
-    int lowest = 0;  // id; 0: none
-    int timed = 0;
-    QDateTime due;           // of the earliest timed one
-    bool isCurrent = true;   // lowest and due are; else they are looked up when next asked for
-    quint64 heldBackAt = 0;  // the change after which there were only commands that wait for others
-    std::map<RecordType, int> uploads;
-  };
-  using Panels = QHash<int, Waiting>;
-
   // Ids whose commands are being cleared away.
   struct Doomed {
     int system;
@@ -134,14 +130,10 @@ class CommandQueue : public QObject {
     int last;
   };
 
-  Panels& panels(int system) const;
-  const Waiting& current(int system, int panel);
   std::optional<QueuedCommand> nextOrdinary(int system, const std::vector<int>& panels);
   std::optional<QueuedCommand> firstThatNeedNotWait(int system, int panel);
   std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now);
   bool insert(const std::vector<Command>& commands);
-  void added(const QueuedCommand& command);
-  void removed(const QueuedCommand& command);
   void forgetUserCommand(const QueuedCommand& command);
   int highestId(int system, int first, int last);
   int lastDoomed(int system, int first, int last) const;
@@ -153,7 +145,7 @@ class CommandQueue : public QObject {
   TMyDatabase& database_;
   ShellServices& shell_;
   const Session& session_;
-  mutable QHash<int, Panels> systems_;
+  mutable QueueCounts counts_;
   std::vector<Doomed> doomed_;
   Steps clearing_{database_};
   quint64 changes_ = 1;

@@ -222,8 +222,18 @@ TEST_P(UsersInPanels, AClockThatWasAheadIsForgivenWhenAPanelAgreesThatItIsRightN
     return statusOf(*database->find("USERS", {1, user}));
   };
   EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the clock may have fallen behind";
+  const auto log = [&](const QDateTime& time) {
+    return site.events.append({{"DROVANTEERNO", kV8}, {"ALARMDATE", time}, {"ALARMDETAILS", "Alarm"}, {"INTERNAL", 0}},
+                              true);
+  };
+  site.alarms.acknowledge({log(now.addDays(-1))}, false);
+  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the response bears the computer's time";
   panels[kNewer]->report(69, {});
   ASSERT_TRUE(comesTrue([&] { return events().contains(69); }));
+  const int later = log(now.addDays(1));
+  log(now);
+  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the panels may have been set by this clock";
+  database->remove("ALARM", {1, later});
   EXPECT_EQ(statusAfterwards(kUser), UserStatus::Active);
   EXPECT_EQ(statusAfterwards(kExpiredByHand), UserStatus::Expired);
   carryOut();

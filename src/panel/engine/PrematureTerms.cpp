@@ -4,6 +4,7 @@
 #include "core/records/UserAccess.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
+#include "core/users/UserMovements.h"
 #include "core/work/transfers/UserDownloads.h"
 
 namespace {
@@ -13,7 +14,6 @@ constexpr std::chrono::milliseconds kStep{30};
 constexpr int kHour = 3600;
 constexpr int kClocksDiffer = 2 * kHour;  // summer time alone makes an hour
 constexpr int kLongQueue = 1000;          // the rest can wait until it is shorter
-constexpr int kNewestEvents = 100;
 constexpr int kUsersOfPiece = 50;
 const QString kMark = "clock";
 
@@ -41,13 +41,17 @@ void PrematureTerms::remember(const QDateTime& latest) {
   latest_ = latest;
 }
 
-// By its newest event: an older one may be from before the clock fell behind.
+// By its newest event: an older one may be from before the clock fell behind. None may be from a later time: whoever
+// has set the panels' clocks by this computer's has made them agree with a wrong one.
 bool PrematureTerms::doesAPanelAgree(const QDateTime& now) const {
-  const QString newest = R"(SELECT "INTERNAL", "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = ?
-                            ORDER BY "SYSTEMNO", "ALARMNUMBER")";
-  const Rows events = site_.database.select("ALARM", site_.database.limited(newest, kNewestEvents), {system_});
-  const auto ofPanel = std::ranges::find_if(events, [](const Row& event) { return !event.integer("INTERNAL"); });
-  return ofPanel != events.end() && std::abs(ofPanel->dateTime("ALARMDATE").secsTo(now)) < kHour;
+  const auto firstOfPanels = [&](const QString& which, const QVariantList& values) {
+    const QString events = R"(SELECT "ALARMDATE" FROM "ALARM"
+                              WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > 0 AND "INTERNAL" = 0 AND %1 %2)";
+    return site_.database.select("ALARM", site_.database.limited(events.arg(kIsNoResponse, which), 1), values);
+  };
+  const Rows newest = firstOfPanels(R"(ORDER BY "SYSTEMNO", "ALARMNUMBER")", {system_});
+  return !newest.empty() && std::abs(newest.front().dateTime("ALARMDATE").secsTo(now)) < kHour &&
+         firstOfPanels(R"(AND "ALARMDATE" > ?)", {system_, now.addSecs(kHour)}).empty();
 }
 
 // Of one user with such a date, if there is one among the next few. False after the last user.

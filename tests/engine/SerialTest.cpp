@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "RunningEngine.h"
+#include "base/ByteWriter.h"
+#include "base/PanelTime.h"
 
 namespace {
 
@@ -52,6 +54,24 @@ TEST_F(Serial, AnEventWhoseConfirmationGetsLostIsStoredOnce) {
     if (confirms && !std::exchange(isLost, true)) panel_.misbehave({.fault = Fault::Deaf});
   });
   for (int i = 0; i < 2; ++i) panel_.report(0, QByteArray::fromHex("0C000100"));
+  ASSERT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
+  EXPECT_EQ(engine_.events().count(0), 2);
+}
+
+// Its clock stands still, so that the next alarm looks like the last one.
+TEST_F(Serial, AnAlarmAfterALostAnswerIsNoRepetition) {
+  ASSERT_TRUE(engine_.isSettled(2));
+  int polls = 0;
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+    const bool confirms = request.acknowledges && engine_.events().contains(0);
+    if (confirms && polls++ == 0) panel_.misbehave({.fault = Fault::Mute});
+    if (polls > 0) ++polls;
+  });
+  const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime());
+  const QByteArray alarm = ByteWriter().number(stamp, 4).bytes(QByteArray::fromHex("000C000100000000")).data();
+  panel_.report(alarm);
+  ASSERT_TRUE(comesTrue([&] { return polls > 5; }));
+  panel_.report(alarm);
   ASSERT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
   EXPECT_EQ(engine_.events().count(0), 2);
 }

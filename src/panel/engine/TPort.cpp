@@ -477,7 +477,10 @@ void TPort::takePollAnswer(const Exchange& exchange, const PanelFrame& frame) {
   TDrova& panel = *exchange.panel;
   if (frame.code == RC_BufferFull) return enter(State::Hold, engine_.options.timings.bufferFull);
   const bool hasNothing = frame.code == RC_Ack || frame.code == RC_NoData;
-  if (hasNothing && exchange.frame.type == MessageType::Poll) panel.mayHoldEvent = false;  // a heartbeat doesn't ask
+  if (hasNothing && exchange.frame.type == MessageType::Poll) {  // a heartbeat doesn't ask
+    panel.mayHoldEvent = false;
+    panel.eventRecord.clear();  // it won't come again
+  }
   if (frame.code == RC_Ack) engine_.commands.pollAcknowledged(panel);
 }
 

@@ -193,6 +193,9 @@ TEST(LatePassagesTest, ABusyPanelWithASlowClockIsBelieved) {
   EXPECT_FALSE(counts(kBusy, 10)) << "it may have kept this";
   EXPECT_TRUE(comesTrue([&] { return counts(1, 0) && counts(kBusy, 10); }));
   EXPECT_FALSE(passages.isCatchingUp(kBusy));
+  passages.panelReturned(kBusy);
+  for (const QDeadlineTimer tellsWhatItKept(1000); !tellsWhatItKept.hasExpired(); QThread::msleep(10))
+    ASSERT_TRUE(counts(1, 0) && !counts(kBusy, 30)) << "on a line as slow as people come";
 }
 
 TEST_F(EventStoreTest, APanelCatchesUpUntilItTellsNews) {

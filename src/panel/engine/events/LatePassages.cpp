@@ -13,13 +13,14 @@ void LatePassages::panelReturned(int panel) {
 }
 
 // In a rush hour no panel pauses. But while it tells what it has kept, it gets nearer to the present with each event.
+// On a slow line it may not, so its clock must be as far behind as before, if that is known.
 bool LatePassages::isUpToDate(int panel, qint64 behind) {
   Delay& delay = delays_[panel];
   if (!delay.since.isValid() || std::abs(behind - delay.seconds) > kWaitsForPoll) {
     delay.seconds = behind;
     delay.since.start();
   }
-  return delay.since.hasExpired(pause_.count());
+  return delay.since.hasExpired(pause_.count()) && std::abs(behind - behind_.value(panel, behind)) <= kClocksDiffer;
 }
 
 void LatePassages::reported(int panel, const QDateTime& time) {

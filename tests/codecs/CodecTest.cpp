@@ -189,7 +189,8 @@ void expectBothWays(const std::vector<RecordCase>& cases) {
     expected.merge(wanted.reads);
     const auto stored = fresh.find(table, key);
     ASSERT_TRUE(stored);
-    EXPECT_EQ(stored->isNothing("TAG"), !schema.field("TAG"));
+    const bool isPartOfOptions = table == "SYSOPT" && wanted.record != RecordType::SystemOptions;
+    EXPECT_EQ(stored->isNothing("TAG"), isPartOfOptions || !schema.field("TAG"));
     EXPECT_FALSE(stored->boolean("TAG"));
     for (const auto& [field, value] : expected)
       EXPECT_TRUE(stored->value(field) == value || (value.isNull() && stored->isNothing(field)))

@@ -33,7 +33,7 @@ extern const CodecSpec TCmdSysOpt{
 namespace {
 
 // A row that one of the small records makes gets the default options: empty ones would switch tamper monitoring off
-// with the next download.
+// with the next download. It has no TAG, since the main record is still to be uploaded.
 class SharedOptionsCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
@@ -41,6 +41,7 @@ class SharedOptionsCodec : public RecordCodec {
   CodecOutcome reply(quint8 command, QByteArrayView data) override {
     CodecOutcome outcome = RecordCodec::reply(command, data);
     if (outcome.changes.empty()) return outcome;
+    outcome.changes.back().row.remove("TAG");
     Row defaults = panelKey();
     defaults.merge(defaultSystemOptions(panel_.model));
     outcome.changes.insert(outcome.changes.begin(), {.kind = RecordChange::Add, .table = "SYSOPT", .row = defaults});

@@ -28,6 +28,26 @@ static void confirmDeletingAll(EditorWindow& window, const EditorSpec& spec, con
   if (!window.confirm(question.arg(listed(panels)), Buttons::NoByDefault)) throw Stopped();
 }
 
+// What an editor has filled in replaces the panel's own settings, even the way to it.
+static void confirmDefaults(EditorWindow& window, const TableSchema& schema, const DeviceRange& range) {
+  QString filledIn = R"(SELECT DISTINCT "DROVANTEERNO" FROM "%1" WHERE "SYSTEMNO" = ? AND "TAG" IS NULL)";
+  QVariantList values{window.site().system()};
+  if (schema.isKey("DEVICENO") && !range.all) {
+    filledIn += R"( AND "DEVICENO" BETWEEN ? AND ?)";
+    values += {range.first, range.last};
+  }
+  std::set<int> panels;
+  for (const Row& row : window.database().select(schema.name, filledIn.arg(schema.name), values))
+    if (const int panel = row.integer("DROVANTEERNO");
+        (range.panel == 0 || panel == range.panel) && window.site().shell.FindDrova(panel))
+      panels.insert(panel);
+  if (panels.empty()) return;
+  const QString question =
+      "These settings of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
+      "The download replaces them with what is stored here.\n\nDownload anyway?";
+  if (!window.confirm(question.arg(listed(panels)), Buttons::NoByDefault)) throw Stopped();
+}
+
 bool RecordTransfers::areAllowed() const {
   return spec_.transfers && keys_.isAdmitted() && !keys_.isFixed(FixedRecords::Transferring);
 }
@@ -66,6 +86,8 @@ void RecordTransfers::transferRange(EditorCommand command) {
   if (range.all && range.panel > 0) requireInUse(window_, range.panel);
   if (range.all && command == EditorCommand::Download && spec_.deletesBeforeDownload)
     confirmDeletingAll(window_, spec_, schema_, range.panel);
+
+  if (command == EditorCommand::Download && spec_.fillsSettings) confirmDefaults(window_, schema_, range);
 
   // By the same road as the editor's own, so that they stay ahead.
   if (command == EditorCommand::Upload)

@@ -427,6 +427,8 @@ void TZeltForm::checkRecord() {
   const bool isForAll = allPanels_ && allPanels_->isWanted();  // which asks for each panel
   if (replaces_ && !isForAll) confirmReplacing();
   if (isNew_ && !replaces_ && !hasCome() && spec_.transfers) keys_.isOnePerPanel() ? confirmUnseen() : confirmFirst();
+  if (!isNew_ && spec_.fillsSettings && database().find(table(), key()).value_or(Row()).isNothing("TAG"))
+    confirmUnseen();
   if (name_) name_->nameChanged(panel(), this);
   const Row record = withKey(pages_->values(), schema_, key());
   for (const SaveCheck& check : spec_.checks)
@@ -494,7 +496,8 @@ void TZeltForm::WriteRecord(const Row& changes) {
     for (const auto& [column, value] : part)
       if (!column.startsWith('_')) row.set(column, value);
   if (exists && !replaces_) keepUntouchedBits(spec_, *current, pages_->shown(), pages_->changes(), row);
-  if (exists && current->boolean("TAG")) row.set("TAG", false);  // or a running upload would take it for gone
+  // Or a running upload would take it for gone.
+  if (spec_.fillsSettings || (exists && current->boolean("TAG"))) row.set("TAG", false);
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   row = withKey(row, schema_, key());
   exists ? database().upsert(table(), row) : database().insert(table(), row);

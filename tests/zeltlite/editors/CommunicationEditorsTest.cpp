@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 #include <QTemporaryDir>
 
+#include "core/site/queue/UploadMarks.h"
 #include "core/site/rights/MainMenu.h"
 #include "core/work/transfers/Transfers.h"
 #include "machine/Settings.h"
@@ -349,6 +350,41 @@ TEST_F(CommunicationEditorsTest, PortsOfAPathFollowItsInterface) {
   EXPECT_TRUE(save().contains("1024 to 65535"));
   put("PORTNUMBER", "");
   EXPECT_EQ(save(), "Port number cannot be blank");
+}
+
+// Opening the editor fills in settings without an address, which would take the panel off the network.
+TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
+  workspace.shell.running[kNewest] = {};
+  for (const auto& [editor, type] :
+       {std::pair("TE_CommDevicesFrm", RecordType::CommDevice), {"TE_CommPathsFrm", RecordType::CommPath}}) {
+    SCOPED_TRACE(editor);
+    const QString table = recordType(type).table;
+    show(editor, kNewest, 1);
+    put("DESCRIPTION", "Lobby");
+    boxes.answers = {QMessageBox::No};
+    EXPECT_TRUE(save().contains("Drovanteer 2 have not been uploaded yet"));
+    EXPECT_THAT(takeQueue(), IsEmpty());
+
+    MarkPendingChanges(database, 1, type, kNewest, 1);  // the panel is silent
+    abandonUpload(database, 1, type, kNewest);
+    boxes.answers = {QMessageBox::Yes};
+    EXPECT_TRUE(save().contains("have not been uploaded yet"));
+    EXPECT_EQ(stored(table, kNewest, 1).text("DESCRIPTION"), "Lobby");
+    EXPECT_FALSE(takeQueue().isEmpty());
+    put("DESCRIPTION", "Hall");
+    EXPECT_EQ(save(), "");
+    takeQueue();
+
+    for (const bool isUploaded : {false, true}) {
+      if (isUploaded) database.execute(table, QString(R"(UPDATE "%1" SET "TAG" = 'F')").arg(table));
+      show(editor, kNewest, 2);
+      withDialog([](QDialog& dialog) { dialog.accept(); });
+      boxes.answers = {QMessageBox::No};
+      form->run(EditorCommand::Download);
+      EXPECT_NE(said().contains("have not been uploaded yet"), isUploaded);
+      EXPECT_NE(takeQueue().isEmpty(), isUploaded);
+    }
+  }
 }
 
 TEST_F(CommunicationEditorsTest, APathIsSentAsItIsShown) {

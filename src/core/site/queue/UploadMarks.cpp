@@ -89,11 +89,12 @@ QString userCompletions(int system) {
       .arg(kGivenUpUpload);
 }
 
+// What the panel didn't confirm is unknown again: it may have been mere defaults.
 void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel) {
   const Marked records(system, type, panel);
   if (!records.canBeMarked) return;
   database.execute(records.table,
-                   "UPDATE \"" + records.table + R"(" SET "TAG" = 'F')" + records.where + R"( AND "TAG" = 'T')",
+                   "UPDATE \"" + records.table + R"(" SET "TAG" = NULL)" + records.where + R"( AND "TAG" = 'T')",
                    records.values);
 }
 

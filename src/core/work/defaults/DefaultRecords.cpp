@@ -27,12 +27,13 @@ const EventDescription kDoorEventFlags[] = {
     {10, "Secure Alarm"}, {11, "Secure Alarm"}, {13, "Access Alarm"},
 };
 
-// What a template says about a new record: every field that the table has too, but for the key.
+// What a template says about a new record: every field that the table has too, but for the key. It has no TAG until it
+// is uploaded or saved, for the panel has settings of its own.
 Row ofTemplate(const QString& table, int number, const Row& shipped) {
   const TableSchema& schema = Schema::instance().table(table);
   Row row{{"DEVICENO", number}};
   for (const auto& [name, value] : shipped)
-    if (schema.field(name) && !schema.isKey(name)) row.set(name, value);
+    if (schema.field(name) && !schema.isKey(name) && name != "TAG") row.set(name, value);
   return row;
 }
 

@@ -196,6 +196,7 @@ const EditorSpec kCommPaths{
     .models = Models::Drovanteer10,
     .downloadsAllInUse = true,
     .fill = CreateDefaultCommPaths,
+    .fillsSettings = true,
     .pages = {kMain, kConnectionControl, kFilter, kTestCalls, kDialSettings, kIpSettings, kEncryption, kAdvanced,
               kAuthentication},
     .checks = {testCallHasTime(),

@@ -135,6 +135,7 @@ const EditorSpec kSystemOptions{
     .report = "DoSystemOptions_Report",
     .describedInCaption = false,  // that column is the text of the next service call
     .fill = SetDefaultSysOptFilm,
+    .fillsSettings = true,
     .words = WordsSpec{"EVENTTEXTDESC", {"EVENTTEXT"}},
     .pages = {firstPage(),
               {"System Options Part &2", {{"", {boxes("FLAGS", "", systemFlags(), 2).initially(defaultFlags)}}}},
@@ -195,13 +196,10 @@ void TE_SystemOptionFrm::loaded() {
 
 void TE_SystemOptionFrm::complete(Row& changes) {
   if (kPanelsWithWords.testFlag(model())) changes.set("EVENTTEXTDESC", pages().value("EVENTTEXTDESC"));
-  changes.set("TAG", false);
 }
 
-// A site code that came from the panel stops no save. The row of defaults that opening this editor makes is as little
-// the panel's own as a new one; an upload or a save gives it a TAG.
+// A site code that came from the panel stops no save.
 void TE_SystemOptionFrm::ValidateRecord(const Row&) {
-  if (!isNew() && stored().isNothing("TAG")) confirmUnseen();
   for (const char* column : kSiteCodes)
     if (pages().changes().has(column)) checkSiteCode(column);
   for (const char* column : kOffsets) pages().setValue(column, folded(pages().number(column)));

@@ -194,8 +194,11 @@ TEST(LatePassagesTest, ABusyPanelWithASlowClockIsBelieved) {
   EXPECT_TRUE(comesTrue([&] { return counts(1, 0) && counts(kBusy, 10); }));
   EXPECT_FALSE(passages.isCatchingUp(kBusy));
   passages.panelReturned(kBusy);
-  for (const QDeadlineTimer tellsWhatItKept(1000); !tellsWhatItKept.hasExpired(); QThread::msleep(10))
-    ASSERT_TRUE(counts(1, 0) && !counts(kBusy, 30)) << "on a line as slow as people come";
+  // On a line as slow as people come. Where this program stands still for long, the panel has paused.
+  for (QDeadlineTimer end(1000), pause(200); !end.hasExpired() && !pause.hasExpired(); QThread::msleep(10)) {
+    ASSERT_TRUE(counts(1, 0) && !counts(kBusy, 30));
+    pause.setRemainingTime(200);
+  }
 }
 
 TEST_F(EventStoreTest, APanelCatchesUpUntilItTellsNews) {

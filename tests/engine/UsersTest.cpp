@@ -222,16 +222,19 @@ TEST_P(UsersInPanels, AClockThatWasAheadIsForgivenWhenAPanelAgreesThatItIsRightN
     return statusOf(*database->find("USERS", {1, user}));
   };
   EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the clock may have fallen behind";
-  const auto log = [&](const QDateTime& time) {
-    return site.events.append({{"DROVANTEERNO", kV8}, {"ALARMDATE", time}, {"ALARMDETAILS", "Alarm"}, {"INTERNAL", 0}},
-                              true);
+  const auto log = [&](const QDateTime& time, int type) {
+    const Row event{
+        {"DROVANTEERNO", kV8}, {"ALARMDATE", time}, {"ALARMDETAILS", "?"}, {"DATA1", type}, {"INTERNAL", 0}};
+    return site.events.append(event, true);
   };
-  site.alarms.acknowledge({log(now.addDays(-1))}, false);
-  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the response bears the computer's time";
-  panels[kNewer]->report(69, {});
-  ASSERT_TRUE(comesTrue([&] { return events().contains(69); }));
-  const int later = log(now.addDays(1));
-  log(now);
+  constexpr int kInput = 69, kUnknownCard = 75;
+  site.alarms.acknowledge({log(now.addDays(-1), kInput)}, false);
+  log(now, kUnknownCard);
+  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "these go by the computer's clock";
+  panels[kNewer]->report(kInput, {});
+  ASSERT_TRUE(comesTrue([&] { return panels[kNewer]->waitingEvents() == 0; }));
+  const int later = log(now.addDays(1), kInput);
+  log(now, kInput);
   EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the panels may have been set by this clock";
   database->remove("ALARM", {1, later});
   EXPECT_EQ(statusAfterwards(kUser), UserStatus::Active);

@@ -46,7 +46,8 @@ void PrematureTerms::remember(const QDateTime& latest) {
 bool PrematureTerms::doesAPanelAgree(const QDateTime& now) const {
   const auto firstOfPanels = [&](const QString& which, const QVariantList& values) {
     const QString events = R"(SELECT "ALARMDATE" FROM "ALARM"
-                              WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > 0 AND "INTERNAL" = 0 AND %1 %2)";
+                              WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > 0 AND "INTERNAL" = 0
+                              AND "DATA1" NOT IN (75, 76) AND %1 %2)";
     return site_.database.select("ALARM", site_.database.limited(events.arg(kIsNoResponse, which), 1), values);
   };
   const Rows newest = firstOfPanels(R"(ORDER BY "SYSTEMNO", "ALARMNUMBER")", {system_});

@@ -42,7 +42,8 @@ void PrematureTerms::remember(const QDateTime& latest) {
 }
 
 // By its newest event: an older one may be from before the clock fell behind. None may be from a later time: whoever
-// has set the panels' clocks by this computer's has made them agree with a wrong one.
+// has set the panels' clocks by this computer's has made them agree with a wrong one. Unknown cards don't count: the
+// year of such an event is the computer's guess.
 bool PrematureTerms::doesAPanelAgree(const QDateTime& now) const {
   const auto firstOfPanels = [&](const QString& which, const QVariantList& values) {
     const QString events = R"(SELECT "ALARMDATE" FROM "ALARM"

@@ -31,7 +31,9 @@ std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
           followersBy(timeZone, "Alarm Groups", "ALRMGRP", {"TIMEZONE"}),
           followersBy(timeZone, "Auto Access/Secure", "AUTACC", {"TIMEZONENO"}),
           followersBy(timeZone, "Doors", "DOOR", {"OVERRIDETZ", "EGRESSTZ", "LOWSECURITY"}),
-          followersBy(timeZone, "Relays", "RELAYMAP", {"TIMEZONE"})};
+          followersBy(timeZone, "Relays", "RELAYMAP", {"TIMEZONE"}),
+          followersBy(timeZone, "Areas", "AREA", {"OUTOFHOURSTZ"}),
+          followersBy(timeZone, "Comm Paths", "COMMPATH", {"TIMEZONE"})};
 }
 
 std::vector<Followers> groupsOfDoor(const Shown& door) {

@@ -252,6 +252,10 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("AREA", kNewest, 3);
   add("INPUTS", kNewest, 7, {{"AREAGROUPTYPE", 0}, {"AREAV10", 3}});
   add("INPUTS", kNewest, 8, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
+  add("AREAGROUP", kNewest, 3);
+  add("RELAYMAP", kNewest, 9);
+  add("SOFTTZ", kNewest, 26, {{"RELAYTOEFFECTTZ", 9}});
+  add("ALRMGRP", kNewest, 12, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
   add("TIMEZONE", kNewest, 5);
   add("AUTACC", kNewest, 2, {{"TIMEZONENO", 5}});
   for (int door : {17, 18})
@@ -275,8 +279,10 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   EXPECT_EQ(question("TE_AreaFrm", kNewest, 3), uses.arg(kNewest).arg("Inputs 7"));
   EXPECT_EQ(question("TE_TimeZonesFrm", kNewest, 5), uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2"));
   for (const auto& [editor, number, followers] : {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
+                                                  {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
                                                   {"TE_DoorFrm", 17, "Door Groups 4"},
                                                   {"TE_DGPFrm", 1, "Doors 17"},
+                                                  {"TE_AreaGroupFrm", 3, "Inputs 8\nAlarm Groups 12"},
                                                   {"TE_AlarmGrpFrm", 12, "Users 7\nDoors 17"},
                                                   {"TInstall_DoorGroup", 4, "Users 7"}})
     EXPECT_EQ(question(editor, kNewest, number), uses.arg(kNewest).arg(followers)) << editor;

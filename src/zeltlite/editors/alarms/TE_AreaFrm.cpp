@@ -9,13 +9,14 @@ namespace {
 constexpr int kGlobalAreas = 32;  // as many as the panel link has bits for
 constexpr const char* kGlobalArea = "_GLOBALAREA";
 
-std::vector<Followers> inputsOfArea(const Shown& area) {
+std::vector<Followers> followersOfArea(const Shown& area) {
   const int number = area.number("DEVICENO");
-  return {followersIn(area, "Inputs", "INPUTS", [&](const Row& input) {
-    if (input.integer("ALARMGROUP") != 0) return false;  // reports to that
-    return area.model == PanelModel::V8 ? (input.integer("AREA") >> (number - 1) & 1) != 0
-                                        : input.integer("AREAGROUPTYPE") == 0 && input.integer("AREAV10") == number;
-  })};
+  const auto isOfArea = [&](const Row& row) {
+    return area.model == PanelModel::V8 ? (row.integer("AREA") >> (number - 1) & 1) != 0
+                                        : row.integer("AREAGROUPTYPE") == 0 && row.integer("AREAV10") == number;
+  };
+  const auto reportsToArea = [&](const Row& input) { return input.integer("ALARMGROUP") == 0 && isOfArea(input); };
+  return {followersIn(area, "Inputs", "INPUTS", reportsToArea), followersIn(area, "Comm Paths", "COMMPATH", isOfArea)};
 }
 
 const EditorSpec kAreas{
@@ -28,7 +29,7 @@ const EditorSpec kAreas{
     .number = {VFT_AREA, VFT_AREA_V10},
     .numberMissing = "Area Number must be entered",
     .allUsed = "All areas are currently used!\nPlease delete one or more entries if required.",
-    .followers = inputsOfArea,
+    .followers = followersOfArea,
     .words = WordsSpec{"DESCRIPTION", {"TEXTWORD"}},
     .pages =
         {{"",

@@ -1,6 +1,7 @@
 #include "core/work/defaults/DefaultRecords.h"
 #include "windows/editor/rows/DetailRows.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 #include "zeltlite/editors/alarms/TAreaOptionSelDlg.h"
 
 using namespace fields;
@@ -8,6 +9,7 @@ using namespace fields;
 namespace {
 
 constexpr const char* kAreas = "_AREAGROUPAREAS";
+constexpr int kAreaGroup = 1;  // AREAGROUPTYPE
 
 std::vector<FieldSpec> areaRow() {
   std::vector<FieldSpec> all{reference("AREANO", "Area", range("Area No.", 1, 99), TAreasSrchlst)
@@ -15,6 +17,17 @@ std::vector<FieldSpec> areaRow() {
   for (const auto& [column, caption] : kAreaOptions)
     all.push_back(check(column, caption).initially(column != QLatin1String("TIME")));
   return all;
+}
+
+// Without it these inputs are in no area and raise no alarm, and people can't disarm any more.
+std::vector<Followers> followersOfAreaGroup(const Shown& group) {
+  const auto isOfGroup = [number = group.number("DEVICENO")](const Row& row) {
+    return row.integer("AREAGROUPTYPE") == kAreaGroup && row.integer("AREAV10") == number;
+  };
+  const auto reportsToGroup = [&](const Row& input) { return input.integer("ALARMGROUP") == 0 && isOfGroup(input); };
+  return {followersIn(group, "Inputs", "INPUTS", reportsToGroup),
+          followersIn(group, "Alarm Groups", "ALRMGRP", isOfGroup),
+          followersIn(group, "Comm Paths", "COMMPATH", isOfGroup)};
 }
 
 const EditorSpec kAreaGroups{
@@ -30,6 +43,7 @@ const EditorSpec kAreaGroups{
     .models = Models::Drovanteer10,
     .fill = CreateDefaultAreaGroups,
     .fixed = FixedRecords{{1, 1}, FixedRecords::Deleting},
+    .followers = followersOfAreaGroup,
     .pages = {{"",
                {{"", {description("Description")}},
                 {"Areas Assigned",

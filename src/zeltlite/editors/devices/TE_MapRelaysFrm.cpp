@@ -1,4 +1,5 @@
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
@@ -11,6 +12,10 @@ const EditorSpec TE_MapRelaysFrm{
     .numberLabel = "Relay No",
     .number = {VFT_RELAY, VFT_RELAY_V10},
     .allUsed = "All relays are currently used!\nPlease delete one or more entries if required.",
+    .followers =
+        [](const Shown& relay) {
+          return std::vector{followersBy(relay, "Soft Time Zones", "SOFTTZ", {"RELAYTOEFFECTTZ"})};
+        },
     .pages = {{"",
                {{"",
                  {description("Description"), eventFlag("MAPTOEVENTFLAGNO", "Mapped to Event Flag No."),

@@ -16,6 +16,10 @@ namespace {
 // Inputs of these types report to an alarm group, all others to areas.
 const std::vector<int> kAlarmGroupTypes{6, 9, 31, 34, 35};
 
+bool reportsToAlarmGroup(const Row& input) {
+  return std::ranges::count(kAlarmGroupTypes, input.integer("TYPEDESC", -1)) > 0;
+}
+
 constexpr int kSecureAlarmWithSiren = 1 << 1 | 1 << 14;
 
 // The desktop does with a file what its kind says, and would run a program.
@@ -106,9 +110,8 @@ const EditorSpec kInputs{
                       .initially(kSecureAlarmWithSiren)}}}}},
     .checks = {{"ALARMGROUP",
                 [](const Row& record, TDataModule1&) -> QString {
-                  const bool needsGroup = std::find(kAlarmGroupTypes.begin(), kAlarmGroupTypes.end(),
-                                                    record.integer("TYPEDESC", -1)) != kAlarmGroupTypes.end();
-                  return needsGroup && record.isNothing("ALARMGROUP") ? "Alarm Group cannot be blank" : "";
+                  return reportsToAlarmGroup(record) && record.isNothing("ALARMGROUP") ? "Alarm Group cannot be blank"
+                                                                                       : "";
                 }},
                legalText("DESCRIPTION")},
 };
@@ -121,6 +124,7 @@ class TEd_InputFrm : public TZeltForm {
  protected:
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
+  void writeOther(const QVariantList& key, Row fields) override;
 
  private:
   void reportToArea();
@@ -149,6 +153,17 @@ void TEd_InputFrm::fieldChanged(const QString& column) {
 void TEd_InputFrm::reportToArea() {
   const char* area = model() == PanelModel::V8 ? "AREA" : "AREAV10";
   if (pages().values().integer(area) == 0) pages().setValues({{area, 1}});
+}
+
+// The same for those that a bulk save gives another type.
+void TEd_InputFrm::writeOther(const QVariantList& key, Row fields) {
+  const Row before = database().find(table(), key).value_or(Row());
+  if (fields.has("TYPEDESC") && reportsToAlarmGroup(before) && !reportsToAlarmGroup(fields)) {
+    const char* area = site().isV8(key[1].toInt()) ? "AREA" : "AREAV10";
+    if (!fields.has(area) && before.integer(area) == 0) fields.set(area, 1);
+    fields.setNothing("ALARMGROUP");
+  }
+  TZeltForm::writeOther(key, fields);
 }
 
 // Operators write down here what to do when this input alarms.

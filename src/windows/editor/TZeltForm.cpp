@@ -33,6 +33,13 @@ Row withKey(Row row, const TableSchema& table, const QVariantList& key) {
   return row;
 }
 
+std::set<int> otherPanels(const std::vector<QVariantList>& keys, int panel) {
+  std::set<int> others;
+  for (const QVariantList& key : keys) others.insert(key[1].toInt());
+  others.erase(panel);
+  return others;
+}
+
 // A new record in place of a panel's only one: such bits belong to other editors, or to the panel.
 void keepBitsWithoutBox(const EditorSpec& spec, PanelModel model, const Row& replaced, Row& record) {
   QHash<QString, quint32> withBox;
@@ -452,16 +459,24 @@ void TZeltForm::confirmUnseen() {
   if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
 }
 
-// The same for the first of many. Every panel has timers, so whoever lacks them too was never wholly uploaded.
 void TZeltForm::confirmFirst() {
-  if (panel() == 0 || !site().shell.FindDrova(panel())) return;
+  confirmFirstOf({panel()});
+}
+
+// The same for the first of many. Every panel has timers, so whoever lacks them too was never wholly uploaded.
+void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
+  std::set<int> unseen = panels;
+  std::erase_if(unseen, [this](int panel) { return panel == 0 || !site().shell.FindDrova(panel); });
+  if (unseen.empty()) return;
   const int fixed = spec_.fixed ? spec_.fixed->numbers.last : -1;
-  if (panelsWithoutRecords(site(), table(), panel(), fixed).empty()) return;
-  if (panelsWithoutRecords(site(), "TIMERS", panel()).empty()) return;
+  const std::set<int> empty = panelsWithoutRecords(site(), table(), 0, fixed);
+  const std::set<int> neverUploaded = panelsWithoutRecords(site(), "TIMERS");
+  std::erase_if(unseen, [&](int panel) { return !empty.contains(panel) || !neverUploaded.contains(panel); });
+  if (unseen.empty()) return;
   const QString question =
       "Nothing of this kind has been uploaded from Drovanteer %1 yet (Ctrl+U).\n"
       "Saving replaces what the panel has under this number.\n\nSave anyway?";
-  if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
+  if (!confirm(question.arg(listed(unseen)), Buttons::NoByDefault)) throw Stopped();
 }
 
 void TZeltForm::SaveRecord() {
@@ -471,6 +486,7 @@ void TZeltForm::SaveRecord() {
   Row changes = isWhole ? pages_->values() : isNew_ ? pages_->wholeChanges() : pages_->toWrite();
   complete(changes);
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
+  if (isForAll) confirmFirstOf(otherPanels(keys, panel()));
   ValidateKeys(keys);
   aroundStoring([&] {
     Transaction transaction(database());
@@ -636,6 +652,7 @@ void TZeltForm::BulkSave1Click() {
   const auto start = [&](const BulkSaveOptions& options) -> std::optional<int> {
     int count = 0;
     const bool started = attempt([&] {
+      if (options.CreateNew) confirmFirstOf({options.PanelNo});
       const Row fields = bulkFields(options.OnlyModified);
       SaveRecord();
       if (fields.isEmpty()) {

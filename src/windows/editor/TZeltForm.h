@@ -116,6 +116,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void checkSystemExists();
   void checkRecord();
   void confirmReplacing();
+  void confirmFirstOf(const std::set<int>& panels);
   void logChange(const QVariantList& key);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);

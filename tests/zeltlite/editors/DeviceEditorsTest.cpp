@@ -200,6 +200,16 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsAsksAboutItsUsersWhereItIsNew) {
   EXPECT_THAT(boxes.takeTexts().filter("allows"), IsEmpty());
 }
 
+TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsReplacesNoneUnaskedThatWasNeverUploaded) {
+  workspace.shell.running[kV8] = {};
+  database.update("DROVA", {1, kV8}, {{"MODE", 1}});
+  TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
+  click(form, "Create for all Drovanteers in System");
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::No});
+  EXPECT_THAT(boxes.takeTexts().last(), Says("has been uploaded from Drovanteer 1 yet"));
+  EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 11}));
+}
+
 TEST_F(DeviceEditorsTest, FixedAlarmGroupsAreLockedAndLendTheirNames) {
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kV8, 2);
   EXPECT_FALSE(form->button(EditorCommand::Save)->isEnabled());

@@ -246,8 +246,10 @@ TEST(Replies, GroupItems) {
   const auto outcome = answer({k10, RecordType::DoorGroupLow, Upload, 1, 8}, "7D 13 07 02 16 15 05 01 14 03", rows);
   EXPECT_EQ(outcome.lastDevice, 2);
   EXPECT_EQ(items(rows, "DOORGRPI", 2), "5:1 20:3 90:9");
+  EXPECT_TRUE(outcome.remarks.join("").contains("Drovanteer 3, Door Group 2: Door 22 is left out"));
   const auto high = answer({k10, RecordType::DoorGroupHigh, Upload, 1, 8}, "71 02", rows);
   EXPECT_EQ(items(rows, "DOORGRPI", 2), "5:1 20:3");
+  EXPECT_TRUE(high.remarks.isEmpty());
   ASSERT_EQ(high.followUps.size(), 1u);
   EXPECT_EQ(high.followUps[0].record, RecordType::DoorGroupLow);
 

@@ -1,3 +1,4 @@
+#include "base/Texts.h"
 #include "panel/codecs/RecordCodec.h"
 
 namespace {
@@ -35,6 +36,7 @@ class AccessGroupCodec : public GroupCodec {
  protected:
   virtual bool isInRecord(int /*item*/) const { return true; }  // may stand in records of this code
   virtual bool exists(int /*item*/) const { return true; }
+  virtual void leftOut(int /*group*/, int /*item*/) {}  // of what an upload brought, since it doesn't exist here
 
   bool isHeld(int group) const override {
     return std::ranges::any_of(storedItems(group), [&](const Row& item) { return exists(item.integer("SUBDEVNO")); });
@@ -56,7 +58,10 @@ class AccessGroupCodec : public GroupCodec {
     QSet<int> confirmed;
     while (const auto item = items.byte()) {
       const auto timeZone = items.byte();
-      if (!exists(*item)) continue;
+      if (!exists(*item)) {
+        leftOut(number, *item);
+        continue;
+      }
       confirmed.insert(*item);
       if (timeZone)
         outcome.changes.push_back(
@@ -80,10 +85,22 @@ class DoorGroupCodec : public AccessGroupCodec {
   CodecOutcome reply(quint8 command, QByteArrayView data) override {
     CodecOutcome outcome = GroupCodec::reply(command, data);
     for (Command& descriptions : outcome.followUps) descriptions.record = RecordType::DoorGroupLow;
+    if (!unknownDoors_.empty())
+      outcome.remarks << QString(
+                             "WARNING : \r\nDrovanteer %1, Door Group %2: Door %3 is left out, since it is not "
+                             "stored here.\r\nUpload the doors, then the groups, before you change or download "
+                             "them: their users would be locked out there.")
+                             .arg(QString::number(panel_.number), listed(groupsWithThem_), listed(unknownDoors_));
     return outcome;
   }
 
  private:
+  void leftOut(int group, int door) override {
+    if (door < 1 || door > kLastDoor) return;
+    groupsWithThem_.insert(group);
+    unknownDoors_.insert(door);
+  }
+
   bool isWhole() const { return spec_.record == RecordType::DoorGroup; }
   QString itemTable() const override { return "DOORGRPI"; }
   bool isInRecord(int door) const override { return (door > 64) == (spec_.record == RecordType::DoorGroupHigh); }
@@ -126,6 +143,9 @@ class DoorGroupCodec : public AccessGroupCodec {
     }
     return request;
   }
+
+  static constexpr int kLastDoor = 128;
+  std::set<int> groupsWithThem_, unknownDoors_;
 };
 
 CodecSpec doorGroups(RecordType type, quint8 code) {

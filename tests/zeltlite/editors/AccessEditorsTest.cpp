@@ -167,6 +167,16 @@ TEST_F(AccessEditorsTest, LiftsReachTheirControllerUpToTheLast) {
   deleteShown();
   ASSERT_EQ(database.rows("CMDQUE").size(), 1u);
   EXPECT_EQ(database.rows("CMDQUE").front().integer("MASTERDEVNO"), 28);
+
+  takeQueue();
+  add("DGP", kNewest, 1, {{"DGPTYP", 1}});
+  add("DGP", kNewest, 2, {{"DGPTYP", 2}});
+  form->showRecord(kNewest, 17);
+  press(Qt::Key_F3);
+  EXPECT_TRUE(boxes.takeTexts().join("").contains("Lifts need a lift controller"));
+  form->showRecord(kNewest, 21);
+  press(Qt::Key_F3);
+  EXPECT_THAT(takeQueue(), ElementsAre("1 17 2.21-21"));
 }
 
 TEST_F(AccessEditorsTest, AGroupTakesOnlyDoorsThatExistEachInItsTimeZone) {

@@ -17,6 +17,15 @@ QString faultOfFloors(const Row& lift, TDataModule1&) {
   return isAbove ? "The starting floor must not be above the last floor." : "";
 }
 
+// New offers the first free number, whose controller may have doors only.
+QString faultOfController(const Row& lift, TDataModule1& site) {
+  constexpr int kFirstLift = 17, kLiftsOfController = 4, kDoorsOnly = 1;
+  const int expander = (lift.integer("DEVICENO") - kFirstLift) / kLiftsOfController + 1;
+  const Row stored = site.database.find("DGP", {site.system(), lift.value("DROVANTEERNO"), expander}).value_or(Row());
+  if ((stored.integer("DGPTYP") & 0x0F) != kDoorsOnly) return {};
+  return QString("DGP %1, which has this number, is a door controller. Lifts need a lift controller.").arg(expander);
+}
+
 }  // namespace
 
 const EditorSpec TE_LiftFrm{
@@ -46,7 +55,7 @@ const EditorSpec TE_LiftFrm{
                 {{"Input Monitor Floor", 0}, {"Monitor High Level Floor Landings", 1}, {"Wait For Floor Selection", 2}},
                 3)}},
            {"Landings", {landings()}}}}},
-    .checks = {{"STARTFLOOR", faultOfFloors}},
+    .checks = {{"DEVICENO", faultOfController}, {"STARTFLOOR", faultOfFloors}},
 };
 
 extern const WindowSpec kLiftEditor = editor("TE_LiftFrm", TE_LiftFrm);

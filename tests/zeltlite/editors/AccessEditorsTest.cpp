@@ -45,6 +45,11 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
   EXPECT_THAT(takeQueue(), ElementsAre("3 34 2.0-0", "3 8 2.3-3"));
   EXPECT_FALSE(database.exists("CONTRLRM", {1, kNewest, 3}));
   EXPECT_TRUE(database.exists("CONTRLRM", {1, kNewest, 4}));
+
+  form->showRecord(kNewest, 4);  // which has no expander
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+  press(Qt::Key_F5);
+  EXPECT_TRUE(boxes.takeTexts().last().startsWith("Deleted here only: DGP 4"));
 }
 
 TEST_F(AccessEditorsTest, AControllerThatWasNeverUploadedIsNotEmptiedUnasked) {

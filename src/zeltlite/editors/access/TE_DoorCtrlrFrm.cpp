@@ -100,6 +100,13 @@ class TE_DoorCtrlrFrm : public TZeltForm {
     TZeltForm::DeleteShownRecord();
   }
 
+  void deleted() override {
+    if (!isPolled())
+      inform(QString("Deleted here only: DGP %1 is not a polled door or lift controller.\n"
+                     "Its settings and macros stay there, and work again when it is polled.")
+                 .arg(recordNumber()));
+  }
+
  private:
   bool isPolled() const {
     const Row expander = database().find("DGP", key()).value_or(Row());

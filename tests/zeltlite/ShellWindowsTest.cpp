@@ -257,6 +257,7 @@ TEST_F(ShellWindowsTest, FullDownloadOverwritesCommDevices) {
   open();
   boxes.answers = {QMessageBox::Ok};
   item("Installer3").trigger();
+  EXPECT_TRUE(comesTrue([this] { return boxes.texts.join("").contains("which may cut the panel off"); }));
   ASSERT_TRUE(comesTrue([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }));
   std::set<RequestType> requests;
   for (const Row& command : database->rows("CMDQUE", {1}))

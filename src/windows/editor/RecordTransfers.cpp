@@ -30,17 +30,12 @@ static void confirmDeletingAll(EditorWindow& window, const EditorSpec& spec, con
 
 // What an editor has filled in replaces the panel's own settings, even the way to it.
 static void confirmDefaults(EditorWindow& window, const TableSchema& schema, const DeviceRange& range) {
-  QString filledIn = R"(SELECT DISTINCT "DROVANTEERNO" FROM "%1" WHERE "SYSTEMNO" = ? AND "TAG" IS NULL)";
-  QVariantList values{window.site().system()};
-  if (schema.isKey("DEVICENO") && !range.all) {
-    filledIn += R"( AND "DEVICENO" BETWEEN ? AND ?)";
-    values += {range.first, range.last};
-  }
-  std::set<int> panels;
-  for (const Row& row : window.database().select(schema.name, filledIn.arg(schema.name), values))
-    if (const int panel = row.integer("DROVANTEERNO");
-        (range.panel == 0 || panel == range.panel) && window.site().shell.FindDrova(panel))
-      panels.insert(panel);
+  const bool isAnyNumber = range.all || !schema.isKey("DEVICENO");
+  std::set<int> panels = panelsWithDefaults(
+      window.site(), schema.name, isAnyNumber ? std::nullopt : std::optional(NumberRange{range.first, range.last}));
+  std::erase_if(panels, [&](int panel) {
+    return (range.panel != 0 && panel != range.panel) || !window.site().shell.FindDrova(panel);
+  });
   if (panels.empty()) return;
   const QString question =
       "These settings of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"

@@ -105,12 +105,25 @@ QString neverUploadedWarning(TDataModule1& site) {
       .arg(listed(panels));
 }
 
+// Whoever opens the editors of these settings fills them in for all panels.
+QString defaultSettingsWarning(TDataModule1& site, const Types& types) {
+  std::set<int> panels;
+  for (const RecordType type : {SystemOptions, CommDevice, CommPath})
+    if (std::ranges::count(types, type) > 0) panels.merge(panelsWithDefaults(site, recordType(type).table));
+  if (panels.empty()) return {};
+  return QString(
+             "System options or communication settings of Drovanteer %1 have not been uploaded yet. The download "
+             "replaces them with the usual ones, which may cut the panel off.\n\n")
+      .arg(listed(panels));
+}
+
 }  // namespace
 
 QString PanelTransfer::warnings(TDataModule1& site) const {
   if (direction != TransferDirection::Download) return {};
   const bool sendsKeys = std::ranges::count(types, IpConfiguration) > 0;
-  return neverUploadedWarning(site) + (sendsKeys ? emptyIpKeyWarning(site) : QString());
+  return neverUploadedWarning(site) + defaultSettingsWarning(site, types) +
+         (sendsKeys ? emptyIpKeyWarning(site) : QString());
 }
 
 void PanelTransfer::queue(TDataModule1& site) const {

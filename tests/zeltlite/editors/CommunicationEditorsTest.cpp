@@ -355,6 +355,7 @@ TEST_F(CommunicationEditorsTest, PortsOfAPathFollowItsInterface) {
 // Opening the editor fills in settings without an address, which would take the panel off the network.
 TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
   workspace.shell.running[kNewest] = {};
+  database.update("DROVA", {1, kNewest}, {{"MODE", 1}});
   for (const auto& [editor, type] :
        {std::pair("TE_CommDevicesFrm", RecordType::CommDevice), {"TE_CommPathsFrm", RecordType::CommPath}}) {
     SCOPED_TRACE(editor);

@@ -12,3 +12,18 @@ std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int
     if (const int number = row.integer("DROVANTEERNO"); panel == 0 || number == panel) numbers.insert(number);
   return numbers;
 }
+
+std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::optional<NumberRange> numbers) {
+  QString question = QString(R"(SELECT DISTINCT "R"."DROVANTEERNO" FROM "%1" "R" JOIN "DROVA" "P"
+      ON "P"."SYSTEMNO" = "R"."SYSTEMNO" AND "P"."DROVANTEERNO" = "R"."DROVANTEERNO"
+      WHERE "R"."SYSTEMNO" = ? AND "P"."MODE" > 0 AND "R"."TAG" IS NULL)")
+                         .arg(table);
+  QVariantList values{site.system()};
+  if (numbers) {
+    question += R"( AND "R"."DEVICENO" BETWEEN ? AND ?)";
+    values += {numbers->first, numbers->last};
+  }
+  std::set<int> panels;
+  for (const Row& row : site.database.select(table, question, values)) panels.insert(row.integer("DROVANTEERNO"));
+  return panels;
+}

@@ -1,10 +1,17 @@
 #pragma once
 
 #include <QString>
+#include <optional>
 #include <set>
+
+#include "core/records/RecordTypes.h"
 
 struct TDataModule1;
 
 // The panels in use, or the one that is meant, of which this table has nothing. A download of all its records would
 // delete what they hold and put nothing in its place. Records up to the given number don't count.
 std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel = 0, int fixed = -1);
+
+// The panels in use for which an editor has merely filled in settings, among these numbers: such a row has no TAG until
+// it is uploaded or saved.
+std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::optional<NumberRange> numbers = {});

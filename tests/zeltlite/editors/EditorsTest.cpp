@@ -248,7 +248,8 @@ TEST_F(EditorsTest, ARefusedSaveKeepsTheRecordAsTyped) {
 TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("AREA", kV8, 3);
   add("INPUTS", kV8, 5, {{"AREA", 4}});
-  add("INPUTS", kV8, 6, {{"AREA", 4}, {"ALARMGROUP", 11}});
+  add("INPUTS", kV8, 6, {{"AREA", 4}, {"ALARMGROUP", 11}, {"TEXTWORDSA2", 900}});
+  add("TXTWRD", kV8, 900);
   add("AREA", kNewest, 3);
   add("INPUTS", kNewest, 7, {{"AREAGROUPTYPE", 0}, {"AREAV10", 3}});
   add("INPUTS", kNewest, 8, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
@@ -276,6 +277,7 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   };
   const QString uses = "Drovanteer %1 still uses it for:\n%2\n\nConfirm Delete";
   EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5"));
+  EXPECT_EQ(question("TE_UTextWordFrm", kV8, 900), uses.arg(kV8).arg("Inputs 6"));
   EXPECT_EQ(question("TE_AreaFrm", kNewest, 3), uses.arg(kNewest).arg("Inputs 7"));
   EXPECT_EQ(question("TE_TimeZonesFrm", kNewest, 5), uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2"));
   for (const auto& [editor, number, followers] : {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
@@ -587,14 +589,24 @@ TEST_F(EditorsTest, ANewRecordsNameIsMadeOfTheWordsOfThePanelThatItMovesTo) {
 TEST_F(EditorsTest, ANameFollowsThePanelsOwnWords) {
   add("TXTWRD", kV8, 900, {{"DESCRIPTION", "Vault"}});
   add("AREA", kV8, 3, {{"TEXTWORD", 900}, {"DESCRIPTION", "Vault"}});
+  add("INPUTS", kV8, 7, {{"TEXTWORDSA2", 900}, {"TEXTWORDSB2", 4}, {"DESCRIPTION", "Vault 4"}});
+  add("INPUTS", kV8, 8, {{"TEXTWORDSA1", 901}, {"DESCRIPTION", "Hall"}});
   TZeltForm* areas = open("TE_AreaFrm");
   TZeltForm* words = open("TE_UTextWordFrm");
   enter(words, "DESCRIPTION", "Xyzzy");
   press(Qt::Key_F3);
   EXPECT_EQ(areas->pages().text("DESCRIPTION"), "Xyzzy");
   EXPECT_FALSE(areas->IsModified());
-  areas->run(EditorCommand::Save);
   EXPECT_EQ(stored("AREA", kV8, 3).text("DESCRIPTION"), "Xyzzy");
+  EXPECT_EQ(stored("INPUTS", kV8, 7).text("DESCRIPTION"), "Xyzzy 4") << "an alarm would name the old place";
+  EXPECT_EQ(stored("INPUTS", kV8, 8).text("DESCRIPTION"), "Hall");
+
+  database.update("TXTWRD", {1, kV8, 900}, {{"DESCRIPTION", "Plugh"}});  // by an upload
+  areas->showRecord(kV8, 3);
+  EXPECT_EQ(areas->pages().text("DESCRIPTION"), "Plugh");
+  EXPECT_FALSE(areas->IsModified());
+  areas->run(EditorCommand::Save);
+  EXPECT_EQ(stored("AREA", kV8, 3).text("DESCRIPTION"), "Plugh");
 }
 
 TEST_F(EditorsTest, AnInputThatBeginsToReportToAnAlarmGroupGetsTheFirst) {

@@ -1,8 +1,21 @@
+#include "database/TableFields.h"
+#include "windows/editor/pages/RecordName.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Editors.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
-const EditorSpec TE_UTextWordFrm{
+namespace {
+
+// They lose it from their names on the panel's keypads.
+std::vector<Followers> recordsNamedBy(const Shown& word) {
+  return {followersBy(word, "Inputs", "INPUTS", {"TEXTWORDSA1", "TEXTWORDSA2", "TEXTWORDSA3", "TEXTWORDSA4"}),
+          followersBy(word, "Areas", "AREA", {"TEXTWORD"}), followersBy(word, "Alarm Groups", "ALRMGRP", {"TEXTWORD"}),
+          followersBy(word, "User Categories", "USRCAT", {"TEXTWORD"})};
+}
+
+const EditorSpec kTextWords{
     .caption = "User Defined Text Words",
     .help = 58,
     .recordType = RecordType::TextWord,
@@ -14,8 +27,33 @@ const EditorSpec TE_UTextWordFrm{
     .models = kPanelsWithWords,
     .wrongModel = "Text Words programmimg is not required for Drovanteer10 panel which supports descriptions.",
     .notice = {5000, 0},
+    .followers = recordsNamedBy,
     .pages = {{"", {{"", {text("DESCRIPTION", "Text Word")}}}}},
     .checks = {legalText("DESCRIPTION")},
 };
 
-extern const WindowSpec kTextWordEditor = editor("TE_UTextWordFrm", TE_UTextWordFrm);
+// The panel's own words. Names that are made of one change with it, also where alarms show them.
+class TE_UTextWordFrm : public TZeltForm {
+ public:
+  using TZeltForm::TZeltForm;
+
+ protected:
+  void WriteRecord(const Row& changes) override {
+    TZeltForm::WriteRecord(changes);
+    for (const WindowSpec& window : editorWindows())
+      if (window.editor && window.editor->words)
+        renameRecords(recordType(window.editor->recordType).table, *window.editor->words);
+  }
+
+ private:
+  void renameRecords(const QString& named, const WordsSpec& name) {
+    for (const Row& record : database().rows(named, {system(), panel()}))
+      if (std::ranges::any_of(name.words, [&](const QString& word) { return record.integer(word) == recordNumber(); }))
+        database().update(named, keyOf(Schema::instance().table(named), record),
+                          {{name.text, nameOfWords(site(), panel(), name, record)}});
+  }
+};
+
+}  // namespace
+
+extern const WindowSpec kTextWordEditor = editor<TE_UTextWordFrm>("TE_UTextWordFrm", kTextWords);

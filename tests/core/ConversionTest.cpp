@@ -259,6 +259,14 @@ TEST_F(Conversion, ToTheNewestFirmwareTouchesOnlyWordsAndPaths) {
   EXPECT_THROW(convert(), DatabaseError);
 }
 
+// Whoever has chosen the wrong type for a new panel corrects it so.
+TEST_F(Conversion, APanelThatWasNeverUploadedKeepsItsOwnProgramming) {
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"NODETYPE", 1}});
+  const ConversionSummary summary = convertPanel(site, 3, PanelModel::Drovanteer10, InputNumbers::AsOnV8);
+  EXPECT_TRUE(database->find("DROVA", {1, 3})->boolean("SYNCHRONISED", true));
+  EXPECT_THAT(summary.text().toStdString(), HasSubstr("Upload it"));
+}
+
 TEST_F(Conversion, AFailureInTheLastStepChangesNothing) {
   add("COMMPATH", 1, {{"LOCATION", 1}, {"LOCATIONSLOT", 3}, {"FORMAT", 1}});
   const auto before = recordsOfPanel(*database, 2);

@@ -28,6 +28,12 @@ void withdrawMenuFlag(Migration& migration) {
   });
 }
 
+// A panel whose record only had the wrong type has its own, which nothing here may replace.
+bool hasProgramming(const Migration& migration) {
+  return std::ranges::any_of(std::array{"TIMERS", "AREA", "INPUTS"},
+                             [&](const char* table) { return !migration.rows(table).empty(); });
+}
+
 }  // namespace
 
 bool isConversion(PanelModel from, PanelModel to) {
@@ -49,8 +55,9 @@ ConversionSummary convertPanel(TDataModule1& site, int panel, PanelModel model, 
       {.system = site.system(), .panel = panel, .migratedRecords = from == PanelModel::V8, .migratedWords = isNewest}};
   site.database.update("DROVA", migration.key(), {{"NODETYPE", isNewest ? 2 : 0}});
   if (from == PanelModel::V8) {
+    migration.summary.isToSynchronise = hasProgramming(migration);
     MigrateRecords(migration, isNewest ? inputs : InputNumbers::Renumbered);
-    site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
+    if (migration.summary.isToSynchronise) site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
   }
   if (isNewest) {
     MigrateTextWords(migration);
@@ -86,9 +93,10 @@ QString ConversionSummary::text() const {
   if (!cutDescriptions.isEmpty())
     notes += "The following descriptions were too long and have been cut.\r\n " + cutDescriptions.join("\r\n ");
 
-  QString text =
-      "Successfully migrated.\r\n\r\nWhen panel is first set online, Morva will ask you to synchronise the panel with "
-      "Morva installer database.\r\n";
+  QString text = "Successfully migrated.\r\n\r\n";
+  text += isToSynchronise ? "When panel is first set online, Morva will ask you to synchronise the panel with Morva "
+                            "installer database.\r\n"
+                          : "Nothing that the panel holds is stored here yet. Upload it when the panel is online.\r\n";
   if (migratedWords)
     text += "\r\nMorva will also ask you to download descriptions migrated from text words to the panel.\r\n";
   text += "\r\nNote:\r\n";

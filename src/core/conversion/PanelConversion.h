@@ -18,8 +18,9 @@ bool isConversion(PanelModel from, PanelModel to);  // there is no way back
 struct ConversionSummary {
   int system = 0;
   int panel = 0;
-  bool migratedRecords = false;  // the panel is to be synchronised
-  bool migratedWords = false;    // and to get its descriptions
+  bool migratedRecords = false;
+  bool migratedWords = false;   // the panel is to get its descriptions
+  bool isToSynchronise = true;  // false: nothing is here that it could get
 
   QStringList ConversionNotes = {};     // records for which no area group number was left: "Input 7"
   QList<int> AlarmGroupConflicts = {};  // whose chain of alternates is too long, or a loop

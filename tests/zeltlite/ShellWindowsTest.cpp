@@ -250,6 +250,29 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
         << "a panel without communications can't be reached";
 }
 
+TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
+  addSystem(1, false);
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 2}});
+  for (const char* table : {"TIMERS", "SYSOPT"}) database->insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
+  for (const char* table : {"AREA", "INPUTS", "RAS", "COMMDEVICE", "COMMPATH"})
+    database->insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}});
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}});
+  open();
+  const auto warnings = [this] {
+    boxes.answers = {QMessageBox::Cancel};
+    item("InstallerUsers1").trigger();
+    EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
+    const QString text = boxes.takeTexts().join(' ');
+    return std::tuple(text.contains("Not all of Drovanteer 1"), text.contains("may cut the panel off"),
+                      text.contains("No users have been uploaded"));
+  };
+  EXPECT_EQ(warnings(), std::tuple(false, true, true));
+  for (const char* table : {"SYSOPT", "COMMDEVICE", "COMMPATH", "USERS"})
+    database->execute(table, QString(R"(UPDATE "%1" SET "TAG" = 'F')").arg(table));
+  database->remove("INPUTS", {1, 1, 1});
+  EXPECT_EQ(warnings(), std::tuple(true, false, false));
+}
+
 TEST_F(ShellWindowsTest, FullDownloadOverwritesCommDevices) {
   addSystem(1, false);
   database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 2}});

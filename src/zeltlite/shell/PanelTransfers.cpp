@@ -95,9 +95,11 @@ const std::vector<PanelTransfer> kTransfers{
      "Are you sure you want to download all descriptions\nfrom Morva into the Drovanteer(s)?", kDescriptions},
 };
 
-// Every panel has timers, so whoever lacks them here was never wholly uploaded.
+// Every panel has these, so whoever lacks some of them here was never wholly uploaded.
 QString neverUploadedWarning(TDataModule1& site) {
-  const std::set<int> panels = panelsWithoutRecords(site, "TIMERS");
+  std::set<int> panels;
+  for (const RecordType type : {Timers, Area, Input, ArmingStation})
+    panels.merge(panelsWithoutRecords(site, recordType(type).table));
   if (panels.empty()) return {};
   return QString(
              "Not all of Drovanteer %1 has been uploaded yet. The download deletes the programming that is there and "
@@ -117,12 +119,17 @@ QString defaultSettingsWarning(TDataModule1& site, const Types& types) {
       .arg(listed(panels));
 }
 
+QString unknownUsersWarning(TDataModule1& site, const Types& types) {
+  if (std::ranges::count(types, User) == 0 || !areUsersNeverUploaded(site)) return {};
+  return "No users have been uploaded yet. The download deletes those that only the Drovanteers have.\n\n";
+}
+
 }  // namespace
 
 QString PanelTransfer::warnings(TDataModule1& site) const {
   if (direction != TransferDirection::Download) return {};
   const bool sendsKeys = std::ranges::count(types, IpConfiguration) > 0;
-  return neverUploadedWarning(site) + defaultSettingsWarning(site, types) +
+  return neverUploadedWarning(site) + defaultSettingsWarning(site, types) + unknownUsersWarning(site, types) +
          (sendsKeys ? emptyIpKeyWarning(site) : QString());
 }
 

@@ -27,3 +27,11 @@ std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::
   for (const Row& row : site.database.select(table, question, values)) panels.insert(row.integer("DROVANTEERNO"));
   return panels;
 }
+
+bool areUsersNeverUploaded(TDataModule1& site) {
+  const auto isAny = [&](const QString& which) {
+    const QString users = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ? )" + which;
+    return !site.database.select("USERS", site.database.limited(users, 1), {site.system()}).empty();
+  };
+  return isAny("") && !isAny(R"(AND "TAG" = 'F')");
+}

@@ -15,3 +15,6 @@ std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int
 // The panels in use for which an editor has merely filled in settings, among these numbers: such a row has no TAG until
 // it is uploaded or saved.
 std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::optional<NumberRange> numbers = {});
+
+// Whether there are users here, but none that came from a panel. A download of all would delete the panels' own.
+bool areUsersNeverUploaded(TDataModule1& site);

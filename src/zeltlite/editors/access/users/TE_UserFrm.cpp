@@ -7,6 +7,7 @@
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
 #include "core/work/transfers/Transfers.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "machine/secrets/layoututil.h"
 #include "windows/Listeners.h"
 #include "windows/lists/PickList.h"
@@ -226,6 +227,12 @@ void TE_UserFrm::transferUsers(EditorCommand command) {
   const DeviceRange range =
       askTransfer(command, {.v8 = VFT_KVZ_USER, .drovanteer10 = VFT_KVZ_USER},
                   {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
+  if (command == EditorCommand::Download && range.all && areUsersNeverUploaded(site()) &&
+      !confirm(
+          "No users have been uploaded yet (Ctrl+U).\nThe download deletes those that only the Drovanteers have.\n\n"
+          "Download anyway?",
+          Buttons::NoByDefault))
+    throw Stopped();
   TCommand request(site(), RecordType::User);
   if (command == EditorCommand::Upload || range.all || range.first == range.last)
     return transfer(command, request, range);

@@ -7,6 +7,7 @@
 #include "backupkeeper/Mishaps.h"
 #include "backupkeeper/jobs/systems/ExportArchive.h"
 #include "core/systems/SystemWork.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "database/DatabaseVersion.h"
 #include "engine/RunningEngine.h"
 #include "support/Unzip.h"
@@ -73,6 +74,8 @@ TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
   const auto system = rows({1});
   auto panel = rows({1, 2});
   panel.remove("MAPLIST");
+  for (const char* table : kFilledInTables)
+    for (Row& row : panel[table]) row.setNothing("TAG");  // not uploaded from the panel that the copy is for
   open()->update("INPUTS", {1, 2, 2}, {{"TAG", true}});
   EXPECT_EQ(run(exportOf()).written, archive);
   EXPECT_THAT(run(importAs({7})).told, IsEmpty());

@@ -11,6 +11,7 @@
 #include "core/systems/KeyStretches.h"
 #include "core/systems/Leftovers.h"
 #include "core/users/UserGroups.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "support/Backups.h"
 #include "support/Engines.h"
 #include "support/TestServer.h"
@@ -157,6 +158,8 @@ TEST_P(SystemWorkTest, APanelsCardsGoOnlyToUsersOfTheSameName) {
   auto wanted = rowsOfPlace(*database, {1, 2});
   wanted.remove("MAPLIST");
   wanted["COMMS"][0].set("COMPUTER", 5);  // the address that the panel is told to listen to
+  for (const char* table : kFilledInTables)
+    for (Row& row : wanted[table]) row.setNothing("TAG");  // they were uploaded from another one
 
   EXPECT_EQ(copy({1, 2}, {.target = {3, 5}, .description = "Annex", .buildsCards = true}), "");
   auto found = rowsOfPlace(*database, {3, 5});

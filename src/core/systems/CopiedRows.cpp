@@ -2,6 +2,7 @@
 
 #include "core/records/UserAccess.h"
 #include "core/users/UserGroups.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
 #include "database/engines/Dialect.h"
@@ -51,12 +52,17 @@ Row CopiedRows::readOwnRow() {
   return *row;
 }
 
-// The marks of an upload are of no use without its commands.
+// The marks of an upload are of no use without its commands. And what came from one panel has never been uploaded from
+// another, which has its own address and site codes.
 void CopiedRows::moveToTarget(const TableSchema& table, Row& row) const {
   row.set("SYSTEMNO", copy_.target.system);
   if (copy_.target.isPanel() && table.isKey("DROVANTEERNO")) row.set("DROVANTEERNO", copy_.target.panel);
   if (copy_.target.isPanel() && table.name == "COMMS") row.set("COMPUTER", copy_.target.panel);  // where it is reached
-  if (row.boolean("TAG")) row.set("TAG", false);
+  const bool isOfAnother = copy_.target.isPanel() && copy_.target != source_->place();
+  if (isOfAnother && std::ranges::find(kFilledInTables, table.name) != std::end(kFilledInTables))
+    row.setNothing("TAG");
+  else if (row.boolean("TAG"))
+    row.set("TAG", false);
 }
 
 qint64 CopiedRows::room(LongJob::Worker& worker) {

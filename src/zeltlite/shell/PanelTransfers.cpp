@@ -110,12 +110,14 @@ QString neverUploadedWarning(TDataModule1& site) {
 // Whoever opens the editors of these settings fills them in for all panels.
 QString defaultSettingsWarning(TDataModule1& site, const Types& types) {
   std::set<int> panels;
-  for (const RecordType type : {SystemOptions, CommDevice, CommPath})
-    if (std::ranges::count(types, type) > 0) panels.merge(panelsWithDefaults(site, recordType(type).table));
+  for (const RecordType type : types)
+    if (const QString table = recordType(type).table; std::ranges::count(kFilledInTables, table) > 0)
+      panels.merge(panelsWithDefaults(site, table));
   if (panels.empty()) return {};
   return QString(
              "System options or communication settings of Drovanteer %1 have not been uploaded yet. The download "
-             "replaces them with the usual ones, which may cut the panel off.\n\n")
+             "replaces them with the usual ones, or those of another panel that this is a copy of, which may cut the "
+             "panel off.\n\n")
       .arg(listed(panels));
 }
 

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int kCountedEvery = 1000;       // events
+constexpr std::chrono::hours kLookForGapsEvery{1};
 constexpr int kLookAtDiskEvery = 10'000;  // milliseconds
 constexpr int kFresh = 24 * 3600;         // seconds
 
@@ -45,18 +46,21 @@ void EventSpace::makeRoom() {
 }
 
 // Events are numbered without gaps until some are taken out, so the numbers tell how many there are at most. Only near
-// the limit they are really counted.
+// the limit they are really counted, and not in every storm: a server takes seconds, in which no alarm is stored.
 bool EventSpace::isLogFull() {
   if (--untilCounted_ < 0) {
     untilCounted_ = kCountedEvery;
     const int oldest = endOfLog(site_, "MAX");
-    events_ = oldest == 0 ? 0 : qint64(oldest) - endOfLog(site_, "MIN") + 1;
-    if (events_ + kCountedEvery > mostEvents_)
-      events_ =
-          site_.database
-              .select("ALARM", R"(SELECT COUNT(*) AS "DATA1" FROM "ALARM" WHERE "SYSTEMNO" = ?)", {site_.system()})
-              .front()
-              .integer("DATA1");
+    const qint64 numbers = oldest == 0 ? 0 : qint64(oldest) - endOfLog(site_, "MIN") + 1;
+    if (numbers + kCountedEvery > mostEvents_ && nextLookForGaps_.hasExpired()) {
+      nextLookForGaps_.setRemainingTime(kLookForGapsEvery);
+      gaps_ = numbers -
+              site_.database
+                  .select("ALARM", R"(SELECT COUNT(*) AS "DATA1" FROM "ALARM" WHERE "SYSTEMNO" = ?)", {site_.system()})
+                  .front()
+                  .integer("DATA1");
+    }
+    events_ = numbers - gaps_;
   }
   return events_ >= mostEvents_;
 }

@@ -26,6 +26,8 @@ class EventSpace {
   const qint64 mostEvents_;
   qint64 events_ = 0;
   int untilCounted_ = 0;
+  qint64 gaps_ = 0;  // numbers that no event has any more
+  QDeadlineTimer nextLookForGaps_{0};
   QDeadlineTimer nextLookAtDisk_{0};
   bool isDiskFull_ = false;
   bool isToldOnTrust_ = false;  // its transaction may still be undone

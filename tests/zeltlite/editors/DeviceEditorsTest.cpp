@@ -248,6 +248,19 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
   EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
 }
 
+TEST_F(DeviceEditorsTest, AreasAreOpenDayAndNightOnlyWhenTheOperatorSaysSo) {
+  auto* form = open("TE_AutoAccSec");
+  form->New1Click(kNewest);
+  form->pages().setValue("ALARMGRPNO", 2);
+  pressAnswering(Qt::Key_F3, {QMessageBox::No});
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+  EXPECT_FALSE(database.exists("AUTACC", {1, kNewest, 1}));
+  form->pages().setValue("TIMEZONENO", 0);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_TRUE(database.exists("AUTACC", {1, kNewest, 1}));
+}
+
 TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   TZeltForm* form = openAt("TE_TimeZonesFrm", kNewest, 1);
   enter(form, "STARTTIME2", "8:00");

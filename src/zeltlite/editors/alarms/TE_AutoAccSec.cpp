@@ -2,7 +2,9 @@
 
 using namespace fields;
 
-const EditorSpec TE_AutoAccSec{
+namespace {
+
+const EditorSpec kAutoAccess{
     .caption = "Auto Access/Secure",
     .help = 24,
     .recordType = RecordType::AutoAccessSecure,
@@ -19,4 +21,20 @@ const EditorSpec TE_AutoAccSec{
     .checks = {legalText("DESCRIPTION")},
 };
 
-extern const WindowSpec kAutoAccessEditor = editor("TE_AutoAccSec", TE_AutoAccSec);
+class TE_AutoAccSec : public TZeltForm {
+ public:
+  using TZeltForm::TZeltForm;
+
+ protected:
+  // The panel takes none for the 24 hour time zone, and would never secure its areas. Whoever wants that enters 0.
+  void ValidateRecord(const Row& program) override {
+    if (program.isNothing("TIMEZONENO") &&
+        !confirm("This program has no time zone, so it gives access day and night.\nSave it all the same?",
+                 Buttons::NoByDefault))
+      throw Stopped();
+  }
+};
+
+}  // namespace
+
+extern const WindowSpec kAutoAccessEditor = editor<TE_AutoAccSec>("TE_AutoAccSec", kAutoAccess);

@@ -266,6 +266,20 @@ TEST_F(EventStoreTest, TheOldestEventsMakeRoom) {
   EXPECT_EQ(numbers("ALARM").last(), -5) << "he has dealt with it";
 }
 
+TEST_F(EventStoreTest, APurgeOfAFullLogLeavesRoomForTheAlarmsThatItSpares) {
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 5 * kEventBytes);
+  for (int input = 1; input <= 6; ++input) ASSERT_TRUE(store(events, input));
+  for (const int answered : {-4, -5}) database_->remove("ALARMAC", {1, answered});
+  ASSERT_TRUE(store(events, 7));
+  ASSERT_EQ(numbers("ALARM"), (QList<int>{-7, -6, -5, -4, -3}));
+  for (const int purged : {-4, -5}) database_->remove("ALARM", {1, purged});
+  for (int input = 8; input <= 9; ++input) ASSERT_TRUE(store(events, input));
+  EXPECT_EQ(numbers("ALARM"), (QList<int>{-9, -8, -7, -6, -3}));
+  ASSERT_TRUE(store(events, 10));
+  EXPECT_EQ(numbers("ALARM"), (QList<int>{-10, -9, -8, -7, -6})) << "it is full again";
+}
+
 // A repair may have lost them.
 TEST_F(EventStoreTest, EventsAreStoredWithoutAnyPreferences) {
   database_->execute("CONFIG", R"(DELETE FROM "CONFIG" WHERE "ID" > 0)");

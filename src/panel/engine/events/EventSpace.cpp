@@ -30,6 +30,16 @@ int endOfLog(TDataModule1& site, const QString& function) {
   return site.database.select("ALARM", sql, {site.system()}).front().integer("ALARMNUMBER");
 }
 
+// The first that a purge takes, since it leaves the alarms that nobody has answered; 0 when there is none.
+int oldestToPurge(TDataModule1& site) {
+  const QString sql = R"(SELECT "ALARMNUMBER" FROM "ALARM" WHERE "SYSTEMNO" = ?
+      AND NOT EXISTS (SELECT 1 FROM "ALARMAC" "P" WHERE "P"."SYSTEMNO" = "ALARM"."SYSTEMNO"
+                      AND "P"."ALARMNUMBER" = "ALARM"."ALARMNUMBER")
+      ORDER BY "SYSTEMNO" DESC, "ALARMNUMBER" DESC)";
+  const Rows oldest = site.database.select("ALARM", site.database.limited(sql, 1), {site.system()});
+  return oldest.empty() ? 0 : oldest.front().integer("ALARMNUMBER");
+}
+
 }  // namespace
 
 EventSpace::EventSpace(TDataModule1& site, qint64 limit) : site_(site), mostEvents_(limit / kEventBytes) {
@@ -45,24 +55,33 @@ void EventSpace::makeRoom() {
   ++events_;
 }
 
-// Events are numbered without gaps until some are taken out, so the numbers tell how many there are at most. Only near
-// the limit they are really counted, and not in every storm: a server takes seconds, in which no alarm is stored.
+// After a purge the oldest events are alarms that nobody has answered. They stay as long as there is room.
 bool EventSpace::isLogFull() {
-  if (--untilCounted_ < 0) {
-    untilCounted_ = kCountedEvery;
-    const int oldest = endOfLog(site_, "MAX");
-    const qint64 numbers = oldest == 0 ? 0 : qint64(oldest) - endOfLog(site_, "MIN") + 1;
-    if (numbers + kCountedEvery > mostEvents_ && nextLookForGaps_.hasExpired()) {
-      nextLookForGaps_.setRemainingTime(kLookForGapsEvery);
-      gaps_ = numbers -
-              site_.database
-                  .select("ALARM", R"(SELECT COUNT(*) AS "DATA1" FROM "ALARM" WHERE "SYSTEMNO" = ?)", {site_.system()})
-                  .front()
-                  .integer("DATA1");
-    }
-    events_ = numbers - gaps_;
+  if (--untilCounted_ < 0) countEvents();
+  if (events_ >= mostEvents_ && oldestToPurge_ != 0 &&
+      !site_.database.exists("ALARM", {site_.system(), oldestToPurge_})) {
+    oldestToPurge_ = 0;
+    nextLookForGaps_.setRemainingTime(0);
+    countEvents();
   }
   return events_ >= mostEvents_;
+}
+
+// Events are numbered without gaps until some are taken out, so the numbers tell how many there are at most. Only near
+// the limit they are really counted, and not in every storm: a server takes seconds, in which no alarm is stored.
+void EventSpace::countEvents() {
+  untilCounted_ = kCountedEvery;
+  const int oldest = endOfLog(site_, "MAX");
+  const qint64 numbers = oldest == 0 ? 0 : qint64(oldest) - endOfLog(site_, "MIN") + 1;
+  if (numbers + kCountedEvery > mostEvents_ && nextLookForGaps_.hasExpired()) {
+    nextLookForGaps_.setRemainingTime(kLookForGapsEvery);
+    gaps_ = numbers -
+            site_.database
+                .select("ALARM", R"(SELECT COUNT(*) AS "DATA1" FROM "ALARM" WHERE "SYSTEMNO" = ?)", {site_.system()})
+                .front()
+                .integer("DATA1");
+  }
+  events_ = numbers - gaps_;
 }
 
 bool EventSpace::isDiskFull() {
@@ -111,4 +130,5 @@ void EventSpace::DeleteOldestEvent() {
   }
   site_.database.remove("ALARM", {site_.system(), number});
   --events_;
+  if (oldestToPurge_ == 0 || oldestToPurge_ == number) oldestToPurge_ = oldestToPurge(site_);
 }

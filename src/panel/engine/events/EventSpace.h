@@ -17,6 +17,7 @@ class EventSpace {
   static constexpr int kEventBytes = 340;
 
   bool isLogFull();
+  void countEvents();
   bool isDiskFull();
   bool isDatabaseHere();
   bool isOldestAFreshAlarm();
@@ -28,6 +29,7 @@ class EventSpace {
   int untilCounted_ = 0;
   qint64 gaps_ = 0;  // numbers that no event has any more
   QDeadlineTimer nextLookForGaps_{0};
+  int oldestToPurge_ = 0;  // is gone when others have made room
   QDeadlineTimer nextLookAtDisk_{0};
   bool isDiskFull_ = false;
   bool isToldOnTrust_ = false;  // its transaction may still be undone

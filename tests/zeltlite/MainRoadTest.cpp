@@ -164,7 +164,9 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   database->update("DROVA", {1, 1}, {{"KVZTEACHDEVICE", 17}, {"KVZFORMAT", "26WIEG"}});
   TZeltForm* user = edit("Users2", "TE_UserFrm");
   fill(user, "LAST_NAME", "Newman");
+  boxes.answers = {QMessageBox::Yes};  // the panel has no users either
   press(Qt::Key_F3);
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
   user->pages().setCurrentIndex(1);
   click(user, "KVZ Teach Mode");
   const QByteArray card = QByteArray::fromHex("0600AC020000");

@@ -327,6 +327,23 @@ TEST_F(UserEditorTest, WhoeverDeletesSomebodyInsideLearnsThatTheMusterListWillMi
   EXPECT_THAT(database.rows("USERS"), IsEmpty());
 }
 
+TEST_F(UserEditorTest, TheFirstUserReplacesNobodyInThePanelsUnasked) {
+  workspace.shell.running[kNewest] = {};
+  openEditor();
+  enter(form, "LAST_NAME", "Smith");
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), HasSubstr("There are no users here yet"));
+  EXPECT_THAT(takeQueue(), IsEmpty());
+  press(Qt::Key_F3);
+  EXPECT_EQ(user(1).text("LAST_NAME"), "Smith");
+  boxes.takeTexts();
+  form->run(EditorCommand::New);
+  enter(form, "LAST_NAME", "Jones");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+}
+
 TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNumberUnasked) {
   addUser(1, "Smith", doors(1, 0));
   openEditor();

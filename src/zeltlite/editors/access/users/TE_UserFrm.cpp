@@ -3,6 +3,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 
+#include "core/records/Panels.h"
 #include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
@@ -109,6 +110,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void showPin();
   void showOthersChanges();
 
+  void confirmFirst() override;
   void ValidateRecord(const Row& record) override;
   void confirmPerson();
   void complete(Row& changes) override;
@@ -328,6 +330,21 @@ void TE_UserFrm::showOthersChanges() {
 
 bool TE_UserFrm::IsModified() const {
   return TZeltForm::IsModified() || grid_->isTypedInto() || rows().isModified() || !freeFields_->changes().isEmpty();
+}
+
+// He goes to all panels, in the place of whoever has his number there.
+void TE_UserFrm::confirmFirst() {
+  const QString any = database().limited(R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ?)", 1);
+  if (!database().select("USERS", any, {system()}).empty()) return;
+  const Rows inUse = panels(database(), system(), 0, PanelUse::InUse);
+  if (std::ranges::none_of(inUse, [this](const Row& panel) {
+        return site().shell.FindDrova(panel.integer("DROVANTEERNO")).has_value();
+      }))
+    return;
+  if (!confirm("There are no users here yet. If the Drovanteers have some, upload them first (Ctrl+U):\n"
+               "whoever has this number there is replaced, and not let in any more.\n\nSave anyway?",
+               Buttons::NoByDefault))
+    throw Stopped();
 }
 
 // Not among the declared checks, which a bulk save asks too: panels hold most users without a name.

@@ -410,6 +410,20 @@ TEST(Replies, ASmallRecordThatMakesTheRowOfSystemOptionsGivesItTheDefaults) {
   }
 }
 
+// Else each later download would ask about them again.
+TEST(Replies, FilledInSettingsThatThePanelHasTakenAreItsOwn) {
+  StoredRows rows;
+  rows.store("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}});
+  rows.store("COMMPATH", device(2));
+  const auto tagAfter = [&](RecordType type, const QString& table, const QVariantList& key) {
+    rows.apply(codecFor({k10, type, Download, 2}, rows)->acknowledged().changes);
+    return rows.show(table, key, {"TAG"});
+  };
+  EXPECT_EQ(tagAfter(RecordType::AutoReset, "SYSOPT", {1, 3}), "TAG=-") << "only a part of the row was sent";
+  EXPECT_EQ(tagAfter(RecordType::SystemOptions, "SYSOPT", {1, 3}), "TAG=false");
+  EXPECT_EQ(tagAfter(RecordType::CommPath, "COMMPATH", {1, 3, 2}), "TAG=false");
+}
+
 TEST(Replies, PanelLink) {
   StoredRows rows;
   const Request relays{kV8, RecordType::PanelLinkRelayMap, Upload, 5, 16};

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "core/work/TextWords.h"
+#include "core/work/transfers/UnknownRecords.h"
 
 namespace {
 
@@ -269,11 +270,18 @@ CodecOutcome RecordCodec::statusReply(QByteArrayView data) {
   return outcome;
 }
 
-// A download brings its event flags to the panel: they get their names then.
+// A download brings its event flags to the panel: they get their names then. And what an editor had merely filled in is
+// the panel's own now, so that no later download asks about it.
 CodecOutcome RecordCodec::acknowledged() {
   CodecOutcome outcome;
-  if (command_.request == RequestType::Download && !spec_.table.isEmpty())
-    if (const auto record = stored(deviceKey(command_.first))) nameEvents(eventsOf(*record), outcome);
+  if (command_.request != RequestType::Download || spec_.table.isEmpty()) return outcome;
+  const Row key = deviceKey(command_.first);
+  const auto record = stored(key);
+  if (!record) return outcome;
+  nameEvents(eventsOf(*record), outcome);
+  const QString ownTable = recordType(spec_.record).table;  // not that of which it is a small part
+  if (std::ranges::count(kFilledInTables, ownTable) > 0 && record->isNothing("TAG"))
+    outcome.changes.push_back({.kind = RecordChange::Update, .table = spec_.table, .row = Row(key).set("TAG", false)});
   return outcome;
 }
 

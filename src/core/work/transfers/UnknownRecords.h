@@ -16,7 +16,7 @@ std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int
 inline constexpr const char* kFilledInTables[] = {"SYSOPT", "COMMDEVICE", "COMMPATH"};
 
 // The panels in use for which an editor has merely filled in settings, among these numbers: such a row has no TAG until
-// it is uploaded or saved. So has one that was copied from another panel.
+// it is uploaded, saved or downloaded. So has one that was copied from another panel.
 std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::optional<NumberRange> numbers = {});
 
 // Whether there are users here, but none that came from a panel. A download of all would delete the panels' own.

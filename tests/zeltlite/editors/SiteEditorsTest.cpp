@@ -325,7 +325,9 @@ TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   typeInto(form, "PORT", "1");
   EXPECT_EQ(refused(), "Cannot have Direct Mode\n-- Must set the Port \"Comms Mode\" to \"Direct\"");
   form->pages().setValue("MODE", 4);
+  database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 5}});
   press(Qt::Key_F3);
+  EXPECT_EQ(workspace.shell.said.filter("takes the place of whoever has his number there").size(), 1);
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
   EXPECT_FALSE(form->isNew());
   const Row panel = *database.find("DROVA", {1, 3});

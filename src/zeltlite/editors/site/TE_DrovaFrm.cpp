@@ -125,6 +125,7 @@ class TE_DrovaFrm : public TZeltForm {
   InputNumbers inputNumbers_ = InputNumbers::Renumbered;
   std::optional<ConversionSummary> converted_;  // by the save that is under way
   bool comesIntoUse_ = false;                   // likewise
+  bool isAdded_ = false;                        // likewise: a new one that is in use at once
   QList<int> withoutPin_;                       // likewise
   bool hasNewModule_ = false;                   // likewise
 };
@@ -293,8 +294,9 @@ void TE_DrovaFrm::WriteRecord(const Row& changes) {
   converted_.reset();
   withoutPin_.clear();
   hasNewModule_ = false;
-  comesIntoUse_ = !isNew() && DialStyle(stored().integer("MODE")) == DialStyle::None &&
-                  DialStyle(pages().number("MODE")) != DialStyle::None;
+  const bool isUsed = DialStyle(pages().number("MODE")) != DialStyle::None;
+  comesIntoUse_ = isUsed && !isNew() && DialStyle(stored().integer("MODE")) == DialStyle::None;
+  isAdded_ = isUsed && isNew();
   try {
     writePanel(changes);
   } catch (const DatabaseError& error) {
@@ -418,10 +420,13 @@ Answer TE_DrovaFrm::askAboutInputNumbers() {
 void TE_DrovaFrm::remindOfUsers() {
   const QString any = database().limited(R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ?)", 1);
   if (database().select("USERS", any, {system()}).empty()) return;
-  site().shell.ShowMessageWindow(
-      QString("Drovanteer %1 was told of no changes to users while it was out of use. Download all users to it: until "
-              "then lost cards and deleted or expired users may still open its doors.")
-          .arg(panel()));
+  const QString text =
+      isAdded_
+          ? "Drovanteer %1 shares the users of this system. Each one that is saved here takes the place of whoever "
+            "has his number there. To give it all of them at once, download all users to it: that deletes its own."
+          : "Drovanteer %1 was told of no changes to users while it was out of use. Download all users to it: until "
+            "then lost cards and deleted or expired users may still open its doors.";
+  site().shell.ShowMessageWindow(text.arg(panel()));
 }
 
 void TE_DrovaFrm::tellWithoutPin() {
@@ -438,7 +443,7 @@ bool TE_DrovaFrm::lacksCardData() const {
 }
 
 void TE_DrovaFrm::saved(const Row& /*changes*/) {
-  if (comesIntoUse_) remindOfUsers();
+  if (comesIntoUse_ || isAdded_) remindOfUsers();
   if (!withoutPin_.isEmpty()) tellWithoutPin();
   if (hasNewModule_ && lacksCardData())
     site().shell.ShowMessageWindow(QString("Drovanteer %1 goes by the cards' raw data now. Check its KVZ Format, then "

@@ -33,9 +33,7 @@ static void confirmDefaults(EditorWindow& window, const TableSchema& schema, con
   const bool isAnyNumber = range.all || !schema.isKey("DEVICENO");
   std::set<int> panels = panelsWithDefaults(
       window.site(), schema.name, isAnyNumber ? std::nullopt : std::optional(NumberRange{range.first, range.last}));
-  std::erase_if(panels, [&](int panel) {
-    return (range.panel != 0 && panel != range.panel) || !window.site().shell.FindDrova(panel);
-  });
+  std::erase_if(panels, [&](int panel) { return range.panel != 0 && panel != range.panel; });
   if (panels.empty()) return;
   const QString question =
       "These settings of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"

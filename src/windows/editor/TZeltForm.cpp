@@ -452,7 +452,10 @@ void TZeltForm::confirmReplacing() {
 
 // Every panel has such settings. Whoever changes one of them before they were uploaded would empty all others.
 void TZeltForm::confirmUnseen() {
-  if (!site().shell.FindDrova(panel())) return;  // can't be asked for them
+  // What is saved while communications are stopped is sent when they start, and may cut off a panel that is in use.
+  const Row record = database().find("DROVA", {system(), panel()}).value_or(Row());
+  const bool mayBeCutOff = spec_.fillsSettings && record.integer("MODE") > 0;
+  if (!mayBeCutOff && !site().shell.FindDrova(panel())) return;  // can't be asked for them
   const QString question =
       "These settings of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
       "Saving replaces all that the panel has, also those that are empty here.\n\nSave anyway?";

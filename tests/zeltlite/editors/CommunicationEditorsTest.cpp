@@ -354,7 +354,6 @@ TEST_F(CommunicationEditorsTest, PortsOfAPathFollowItsInterface) {
 
 // Opening the editor fills in settings without an address, which would take the panel off the network.
 TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
-  workspace.shell.running[kNewest] = {};
   database.update("DROVA", {1, kNewest}, {{"MODE", 1}});
   for (const auto& [editor, type] :
        {std::pair("TE_CommDevicesFrm", RecordType::CommDevice), {"TE_CommPathsFrm", RecordType::CommPath}}) {
@@ -362,9 +361,13 @@ TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
     const QString table = recordType(type).table;
     show(editor, kNewest, 1);
     put("DESCRIPTION", "Lobby");
-    boxes.answers = {QMessageBox::No};
-    EXPECT_TRUE(save().contains("Drovanteer 2 have not been uploaded yet"));
-    EXPECT_THAT(takeQueue(), IsEmpty());
+    workspace.shell.running.clear();
+    for (const char* state : {"stopped: the queue is sent when they start", "running"}) {
+      boxes.answers = {QMessageBox::No};
+      EXPECT_TRUE(save().contains("Drovanteer 2 have not been uploaded yet")) << "communications are " << state;
+      EXPECT_THAT(takeQueue(), IsEmpty());
+      workspace.shell.running[kNewest] = {};
+    }
 
     MarkPendingChanges(database, 1, type, kNewest, 1);  // the panel is silent
     abandonUpload(database, 1, type, kNewest);

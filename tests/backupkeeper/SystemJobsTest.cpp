@@ -73,7 +73,8 @@ struct ExportArchiveTest : SystemJobs {};
 TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
   const auto system = rows({1});
   auto panel = rows({1, 2});
-  panel.remove("MAPLIST");
+  for (const char* table : {"MAPLIST", "IPCFG", "PANELLNK"}) panel.remove(table);
+  panel["DROVA"].front().setNothing("SYNCHRONISED").setNothing("DOWNLOADEDNAMES");
   for (const char* table : kFilledInTables)
     for (Row& row : panel[table]) row.setNothing("TAG");  // not uploaded from the panel that the copy is for
   open()->update("INPUTS", {1, 2, 2}, {{"TAG", true}});

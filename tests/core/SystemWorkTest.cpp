@@ -156,7 +156,8 @@ TEST_P(SystemWorkTest, APanelsCardsGoOnlyToUsersOfTheSameName) {
   database->update("USERS", {3, 2}, {{"LAST_NAME", "Other"}, {"PINCARDNO", "own"}});
   database->update("SYSOPT", {1, 2}, {{"SITECODEA", "77"}});
   auto wanted = rowsOfPlace(*database, {1, 2});
-  wanted.remove("MAPLIST");
+  for (const char* table : {"MAPLIST", "IPCFG", "PANELLNK"}) wanted.remove(table);
+  wanted["DROVA"][0].setNothing("SYNCHRONISED").setNothing("DOWNLOADEDNAMES");
   wanted["COMMS"][0].set("COMPUTER", 5);  // the address that the panel is told to listen to
   for (const char* table : kFilledInTables)
     for (Row& row : wanted[table]) row.setNothing("TAG");  // they were uploaded from another one

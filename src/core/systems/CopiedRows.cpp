@@ -13,6 +13,10 @@ constexpr qsizetype kBytesAhead = 16'000'000;
 constexpr int kReadingAhead = 200;  // milliseconds at most, so that the mark is renewed and a cancel is heard
 constexpr int kPiece = 15;          // milliseconds
 
+// On the site's maps the icons of a copy would cover those of its source, and open the wrong doors. And two V8 panels
+// at one address of a network, or of the panel link, would cut each other off.
+constexpr const char* kOfOnePanel[] = {"MAPLIST", "IPCFG", "PANELLNK"};
+
 QString insertInto(const TableSchema& table) {
   const QStringList names = fieldNames(table);
   return QString("INSERT INTO %1 (%2) VALUES (%3)")
@@ -47,9 +51,15 @@ Row CopiedRows::readOwnRow() {
   while (row && row->isEmpty()) row = walk();
   if (!row) throw DatabaseError(DatabaseError::Kind::Other, "The source has no row in " + table.name + '.');
   moveToTarget(table, *row);
+  // Only the source has been converted: what is offered for it would overwrite another panel's own programming.
+  if (isOfAnotherPanel()) row->setNothing("SYNCHRONISED").setNothing("DOWNLOADEDNAMES");
   if (copy_.description) row->set("DESCRIPTION", *copy_.description);
   copy_.target.isPanel() ? row->set("ADDRESS", copy_.target.panel) : row->set("LIVESYSTEM", false);
   return *row;
+}
+
+bool CopiedRows::isOfAnotherPanel() const {
+  return copy_.target.isPanel() && copy_.target != source_->place();
 }
 
 // The marks of an upload are of no use without its commands. And what came from one panel has never been uploaded from
@@ -58,8 +68,7 @@ void CopiedRows::moveToTarget(const TableSchema& table, Row& row) const {
   row.set("SYSTEMNO", copy_.target.system);
   if (copy_.target.isPanel() && table.isKey("DROVANTEERNO")) row.set("DROVANTEERNO", copy_.target.panel);
   if (copy_.target.isPanel() && table.name == "COMMS") row.set("COMPUTER", copy_.target.panel);  // where it is reached
-  const bool isOfAnother = copy_.target.isPanel() && copy_.target != source_->place();
-  if (isOfAnother && std::ranges::find(kFilledInTables, table.name) != std::end(kFilledInTables))
+  if (isOfAnotherPanel() && std::ranges::find(kFilledInTables, table.name) != std::end(kFilledInTables))
     row.setNothing("TAG");
   else if (row.boolean("TAG"))
     row.set("TAG", false);
@@ -99,8 +108,7 @@ void CopiedRows::take(const TableSchema& table, Row row) {
     ++leftOut_.refused[table.name];
     return;
   }
-  // On the site's maps the icons of a copy would cover those of its source, and open the wrong doors.
-  if (copy_.target.isPanel() && table.name == "MAPLIST" && copy_.target != source_->place()) return;
+  if (isOfAnotherPanel() && std::ranges::find(kOfOnePanel, table.name) != std::end(kOfOnePanel)) return;
   if (copy_.target.isPanel() && table.name == "USERSCARDS") {
     if (row.integer("RECTYPE") != kActiveCard) return;  // of a panel that had this number before
     if (!isCardOfSameUser(row)) {

@@ -32,6 +32,7 @@ class CopiedRows {
   };
 
   Row readOwnRow();
+  bool isOfAnotherPanel() const;  // whether a panel's programming is to become that of another one
   void take(const TableSchema& table, Row row);
   void moveToTarget(const TableSchema& table, Row& row) const;
   bool isCardOfSameUser(const Row& card);

@@ -30,6 +30,7 @@ struct ControlWindowTest : testing::Test {
 
   ControlWindowTest() {
     workspace.data.session.GlobalSystemLive = true;
+    for (int panel : {1, 2}) workspace.panels.states.push_back({.panel = panel, .active = true, .onLine = true});
     workspace.windows.add(controlWindows());
     for (int panel : {1, 2})
       workspace.database->insert(
@@ -288,9 +289,16 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemOrPanelThatIsAway) {
   EXPECT_EQ(queue().size(), 3);
 
   workspace.data.session.GlobalSystemLive = true;
-  workspace.panels.states = {{.panel = 2, .mode = 1}};
-  click(window, "&Disarm");
-  EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr("Not answering: Drovanteer 2."));
+  const std::vector<PanelState> away[] = {
+      {{.panel = 2, .mode = 1, .active = true}},  // silent
+      {{.panel = 2, .onLine = true}},             // of another type than its record says
+      {},                                         // not in use
+  };
+  for (const auto& states : away) {
+    workspace.panels.states = states;
+    click(window, "&Disarm");
+    EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr("Not answering: Drovanteer 2."));
+  }
   workspace.panels.states = {{.panel = 2, .mode = 3}};  // called when something waits
   click(window, "&Disarm");
   EXPECT_EQ(queue().size(), 3);

@@ -59,6 +59,7 @@ TEST_F(DeskTest, ControlWindowStartsInItsListAndItsButtonsComeBeforeTheMenu) {
   EXPECT_TRUE(qobject_cast<RowTable*>(keyboard()));
   press(Qt::Key_Space);
   for (size_t commands = 1; commands <= 2; ++commands) {
+    boxes.answers = {QMessageBox::Yes};  // the panel doesn't answer
     press(Qt::Key_A, Qt::AltModifier);
     ASSERT_FALSE(qApp->activePopupWidget());
     EXPECT_TRUE(comesTrue([&] { return database->rows("CMDQUE", {1}).size() == 1; }));

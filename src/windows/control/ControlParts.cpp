@@ -34,14 +34,14 @@ QListView* selectionList(ControlSelection* selection) {
 
 namespace {
 
-// A modem's panels answer only during a call, and a command is a reason for one.
-std::set<int> silentPanels(const PanelCommunications& communications, const std::set<int>& panels) {
-  std::set<int> silent;
+// Also those that aren't in use, or are of another type than their record says. A modem's panels answer only during a
+// call, and a command is a reason for one.
+std::set<int> silentPanels(const PanelCommunications& communications, std::set<int> panels) {
   for (const PanelState& panel : communications.SaveState()) {
     const bool isCalled = panel.mode == int(DialStyle::MultiRing) || panel.mode == int(DialStyle::CallBack);
-    if (!panel.onLine && !isCalled && panels.contains(panel.panel)) silent.insert(panel.panel);
+    if ((panel.onLine && panel.active) || isCalled) panels.erase(panel.panel);
   }
-  return silent;
+  return panels;
 }
 
 QString whyItWaits(Workspace& workspace, const std::set<int>& panels) {

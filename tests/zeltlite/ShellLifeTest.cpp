@@ -167,6 +167,16 @@ TEST_F(ShellLifeTest, ClosingNeedsTheRightAndAYes) {
   EXPECT_THAT(told, ElementsAre("start 1", "stop"));
 }
 
+TEST_F(ShellLifeTest, WhoQuitsIsToldOfControlCommandsThatStillWait) {
+  addSystem(1, true);
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 2}});
+  open();
+  form->site().queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 1});
+  form->close();
+  EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
+  EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("still wait for their Drovanteers: 1."));
+}
+
 TEST_F(ShellLifeTest, AnswerCountsOnceAlsoWhenItClosesAllWindows) {
   open();
   QList<bool> answered;

@@ -13,6 +13,7 @@
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
+#include "core/records/Panels.h"
 #include "core/site/rights/Operators.h"
 #include "core/systems/Leftovers.h"
 #include "core/work/launchhistoryreport.h"
@@ -69,6 +70,20 @@ int highestOrdinaryCommand(TMyDatabase& database) {
   for (const Row& system : database.rows("ALRMSYS"))
     id = std::max(id, database.select("CMDQUE", highest, {system.value("SYSTEMNO")}).front().integer("COMMANDID"));
   return id;
+}
+
+// Who arms many areas and quits at once leaves some as they are, and a door would open on the next morning.
+QString unsentControls(TDataModule1& site) try {
+  int unsent = 0;
+  for (const Row& panel : panels(site.database, site.system()))
+    unsent += site.queue.unsentControls(site.system(), panel.integer("DROVANTEERNO"));
+  if (unsent == 0) return {};
+  return QString(
+             "Control commands that still wait for their Drovanteers: %1. They are carried out when Morva runs again, "
+             "however late that is, unless they are deleted in the Command Queue.\n\n")
+      .arg(unsent);
+} catch (const DatabaseError&) {
+  return {};  // nobody is kept from leaving
 }
 
 }  // namespace
@@ -470,7 +485,8 @@ void TMainForm::closeEvent(QCloseEvent* event) {
   if (isStartedProgramRunning("histview"))
     return showBox(this, QMessageBox::Warning, "History query still in progress");
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
-  showBox(this, QMessageBox::Question, "Are you sure you want to quit?", QMessageBox::Yes | QMessageBox::No,
+  const QString unsent = site_.session.GlobalSystemLive && lineRefusal().isEmpty() ? unsentControls(site_) : QString();
+  showBox(this, QMessageBox::Question, unsent + "Are you sure you want to quit?", QMessageBox::Yes | QMessageBox::No,
           [this](auto answer) {
             if (answer != QMessageBox::Yes) return;
             if (communications_->isModemBusy())

@@ -289,15 +289,15 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemOrPanelThatIsAway) {
   EXPECT_EQ(queue().size(), 3);
 
   workspace.data.session.GlobalSystemLive = true;
-  const std::vector<PanelState> away[] = {
-      {{.panel = 2, .mode = 1, .active = true}},  // silent
-      {{.panel = 2, .onLine = true}},             // of another type than its record says
-      {},                                         // not in use
+  const std::pair<std::vector<PanelState>, std::string> away[] = {
+      {{{.panel = 2, .active = true}}, "Not answering: Drovanteer 2. The command is tried for a while"},
+      {{{.panel = 2, .onLine = true}}, "cut off: Drovanteer 2. The command will wait"},  // of another type
+      {{}, "Not in use, or cut off: Drovanteer 2. The command will wait"},
   };
-  for (const auto& states : away) {
+  for (const auto& [states, why] : away) {
     workspace.panels.states = states;
     click(window, "&Disarm");
-    EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr("Not answering: Drovanteer 2."));
+    EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr(why));
   }
   workspace.panels.states = {{.panel = 2, .mode = 3}};  // called when something waits
   click(window, "&Disarm");

@@ -101,8 +101,8 @@ void PanelContact::tellUnsentControls(const TDrova& panel) {
   if (const int unsent = engine_.site.queue.unsentControls(engine_.system, panel.number))
     engine_.site.shell.LogToMessageWindow(
         QString(
-            "Drovanteer %1 doesn't answer. Control commands that still wait for it: %2. They are carried out as soon "
-            "as it answers, however late that is, unless they are deleted in the Command Queue.")
+            "Drovanteer %1 doesn't answer. Control commands that still wait for it: %2. They are carried out when it "
+            "answers, or listed as failed. Until then they can be deleted in the Command Queue.")
             .arg(panel.number)
             .arg(unsent));
 }

@@ -34,24 +34,37 @@ QListView* selectionList(ControlSelection* selection) {
 
 namespace {
 
-// Also those that aren't in use, or are of another type than their record says. A modem's panels answer only during a
-// call, and a command is a reason for one.
-std::set<int> silentPanels(const PanelCommunications& communications, std::set<int> panels) {
+// Panels that wouldn't carry out a command at once.
+struct AbsentPanels {
+  std::set<int> silent;   // they are tried a few times, then the command is given up
+  std::set<int> outside;  // nobody tries them: not in use, of another type than their record says, or unplugged
+};
+
+// A modem's panels answer only during a call, and a command is a reason for one.
+AbsentPanels absentPanels(const PanelCommunications& communications, const std::set<int>& panels) {
+  AbsentPanels absent{.outside = panels};
   for (const PanelState& panel : communications.SaveState()) {
     const bool isCalled = panel.mode == int(DialStyle::MultiRing) || panel.mode == int(DialStyle::CallBack);
-    if ((panel.onLine && panel.active) || isCalled) panels.erase(panel.panel);
+    if (!panel.active && !isCalled) continue;
+    if (absent.outside.erase(panel.panel) > 0 && !panel.onLine && !isCalled) absent.silent.insert(panel.panel);
   }
-  return panels;
+  return absent;
 }
 
+// Empty when nothing is in the way.
 QString whyItWaits(Workspace& workspace, const std::set<int>& panels) {
   if (!workspace.site().session.GlobalSystemLive)
     return "The system is not active. The command will wait, and is carried out as soon as somebody activates the "
-           "system.";
-  const std::set<int> silent = silentPanels(workspace.communications(), panels);
-  if (silent.empty()) return {};
-  return "Not answering: Drovanteer " + listed(silent) +
-         ". The command will wait there, and is carried out as soon as the panel answers, however late that is.";
+           "system.\n";
+  const auto [silent, outside] = absentPanels(workspace.communications(), panels);
+  QString why;
+  if (!silent.empty())
+    why += "Not answering: Drovanteer " + listed(silent) +
+           ". The command is tried for a while there, and then listed as failed.\n";
+  if (!outside.empty())
+    why += "Not in use, or cut off: Drovanteer " + listed(outside) +
+           ". The command will wait there, and is carried out as soon as the panel is back, however late that is.\n";
+  return why;
 }
 
 }  // namespace
@@ -61,7 +74,7 @@ bool mayBeQueued(Workspace& workspace, const QWidget* window, const std::set<int
   const QString why = whyItWaits(workspace, panels);
   if (why.isEmpty()) return true;
   const QPointer open(window);
-  return confirmed(window, why + "\nQueue it all the same?", Buttons::NoByDefault) && open;
+  return confirmed(window, why + "Queue it all the same?", Buttons::NoByDefault) && open;
 }
 
 QTreeView* answerList(QAbstractItemModel* lines) {

@@ -113,8 +113,10 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   putFile(data.filePath(loose[0]), "later");
   QFile::remove(data.filePath(loose[1]));
   QFile::remove(data.filePath(loose[2]));
+  open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -4}, {"ALARMDETAILS", "Vault Holdup"}});
 
   const JobResult result = run(restore);
+  EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
   EXPECT_THAT(result.told, Contains(Says(kStartAgain)));
   EXPECT_EQ(name(), "Harbour");

@@ -14,6 +14,7 @@
 namespace {
 
 const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
+constexpr int kMostAlarms = 10;  // that are listed
 
 // Not valid when the description doesn't tell.
 QDateTime timeOfBackup(OutsideArchive& archive) {
@@ -43,7 +44,21 @@ QString makeKeepFolder(const QString& beside) {
   return dated;
 }
 
-QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version) {
+// The backup lacks those that came after it, and nobody would hear of them again.
+QString openAlarms(const DatabaseAlias& alias) try {
+  if (!checkDatabaseVersion(alias).stored) return {};
+  TMyDatabase database(alias);
+  const QString newest = R"(SELECT "ALARMDATE", "ALARMDETAILS" FROM "ALARMAC" ORDER BY "ALARMDATE" DESC)";
+  QStringList alarms;
+  for (const Row& alarm : database.select("ALARMAC", database.limited(newest, kMostAlarms + 1)))
+    alarms += alarm.dateTime("ALARMDATE").toString(kDateAndTime) + ' ' + alarm.text("ALARMDETAILS");
+  if (alarms.size() > kMostAlarms) alarms.back() = "...";
+  return alarms.join('\n');
+} catch (const DatabaseError&) {
+  return {};  // it may be ruined
+}
+
+QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, const QString& openAlarms) {
   QStringList lines{
       made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
                      : "The database is restored. The backup doesn't tell its date.",
@@ -51,6 +66,8 @@ QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version) {
       "download of users lets them in.",
       "The muster list has people where they were then, until they pass another door.",
       "Commands that were waiting for the Drovanteers are not part of a backup."};
+  if (!openAlarms.isEmpty())
+    lines += "These alarms were open until now. Morva no longer lists those that came since then:\n" + openAlarms;
   if (version.age == DatabaseVersion::Age::Older) lines += "It is of an older version: Morva will offer to update it.";
   return lines.join('\n');
 }
@@ -109,10 +126,11 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   run.worker().stopIfCancelled();
 
   const MainProgramKeptOut keptOut(run);
+  const QString alarms = openAlarms(run.alias());
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy, keepIn);
-  run.tell(whatIsRestored(made, contents.version));
+  run.tell(whatIsRestored(made, contents.version, alarms));
   try {
     looseFiles.replaceAll(keepIn);
   } catch (const FileError& error) {

@@ -291,15 +291,16 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemOrPanelThatIsAway) {
   workspace.data.session.GlobalSystemLive = true;
   const std::pair<std::vector<PanelState>, std::string> away[] = {
       {{{.panel = 2, .active = true}}, "Not answering: Drovanteer 2. The command is tried for a while"},
-      {{{.panel = 2, .onLine = true}}, "cut off: Drovanteer 2. The command will wait"},  // of another type
-      {{}, "Not in use, or cut off: Drovanteer 2. The command will wait"},
+      {{{.panel = 2, .onLine = true}}, "cut off or not in a call: Drovanteer 2."},  // of another type
+      {{{.panel = 2, .mode = 3}}, "not in a call: Drovanteer 2. The command will wait"},
+      {{}, "Not in use, cut off or not in a call: Drovanteer 2. The command will wait"},
   };
   for (const auto& [states, why] : away) {
     workspace.panels.states = states;
     click(window, "&Disarm");
     EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr(why));
   }
-  workspace.panels.states = {{.panel = 2, .mode = 3}};  // called when something waits
+  workspace.panels.states = {{.panel = 2, .mode = 3, .active = true, .onLine = true}};
   click(window, "&Disarm");
   EXPECT_EQ(queue().size(), 3);
 

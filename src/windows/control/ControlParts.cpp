@@ -8,7 +8,6 @@
 #include <QTreeView>
 
 #include "base/Texts.h"
-#include "core/records/CommsModes.h"
 #include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
@@ -37,17 +36,14 @@ namespace {
 // Panels that wouldn't carry out a command at once.
 struct AbsentPanels {
   std::set<int> silent;   // they are tried a few times, then the command is given up
-  std::set<int> outside;  // nobody tries them: not in use, of another type than their record says, or unplugged
+  std::set<int> outside;  // nobody tries them: not in use, of another type than their record says, unplugged, or behind
+                          // a modem without a call. The next call may be the panel's own, for an alarm.
 };
 
-// A modem's panels answer only during a call, and a command is a reason for one.
 AbsentPanels absentPanels(const PanelCommunications& communications, const std::set<int>& panels) {
   AbsentPanels absent{.outside = panels};
-  for (const PanelState& panel : communications.SaveState()) {
-    const bool isCalled = panel.mode == int(DialStyle::MultiRing) || panel.mode == int(DialStyle::CallBack);
-    if (!panel.active && !isCalled) continue;
-    if (absent.outside.erase(panel.panel) > 0 && !panel.onLine && !isCalled) absent.silent.insert(panel.panel);
-  }
+  for (const PanelState& panel : communications.SaveState())
+    if (panel.active && absent.outside.erase(panel.panel) > 0 && !panel.onLine) absent.silent.insert(panel.panel);
   return absent;
 }
 
@@ -62,8 +58,8 @@ QString whyItWaits(Workspace& workspace, const std::set<int>& panels) {
     why += "Not answering: Drovanteer " + listed(silent) +
            ". The command is tried for a while there, and then listed as failed.\n";
   if (!outside.empty())
-    why += "Not in use, or cut off: Drovanteer " + listed(outside) +
-           ". The command will wait there, and is carried out as soon as the panel is back, however late that is.\n";
+    why += "Not in use, cut off or not in a call: Drovanteer " + listed(outside) +
+           ". The command will wait there, and is carried out when the panel is back or calls, however late that is.\n";
   return why;
 }
 

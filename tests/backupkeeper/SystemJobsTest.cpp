@@ -88,7 +88,7 @@ TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
 
   QFile::remove(archive);
   run(exportOf(2));
-  EXPECT_THAT(run(importAs({7, 1024}, 2)).told, IsEmpty());
+  EXPECT_THAT(run(importAs({7, 1024}, 2)).told, ElementsAre(Says("No user has a group on Drovanteer 1024")));
   run(jobAs(JobKind::Copy, {8, 3}, 2));
   for (const Place& place : {Place{7, 1024}, Place{8, 3}}) {
     panel["COMMS"].front().set("COMPUTER", place.panel);  // the address that the panel is told to listen to

@@ -209,6 +209,30 @@ TEST_F(NetworkFaults, WhatAPanelKeptLeavesAUserInHisNewerRegion) {
   EXPECT_EQ(database->find("USERS", {1, 7})->integer("LSTDR_REGION"), 3);
 }
 
+// What asks or opens isn't kept, not even behind it.
+TEST_F(NetworkFaults, ADownloadGoesOnWhenThePanelIsBackThatFellSilentInTheMiddle) {
+  constexpr int kAreas = 30;
+  for (int area = 1; area <= kAreas; ++area)
+    database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", area}});
+  start();
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&, heard = 0](const sim::HostFrame& request) mutable {
+    if (request.kind != sim::HostFrame::Command || request.command != kAreaCode || ++heard != 10) return;
+    panel.vanish();
+    site.queue.AddCommand(arm(2));
+  });
+  TCommand areas(site, RecordType::Area);
+  areas.DownloadAll(3);
+  areas.Upload(3, 0, 1, 1);
+  ASSERT_TRUE(comesTrue([&] { return failed().size() == 3; }));
+  const int timeOuts = communications.SaveState().front().timeOuts;
+  ASSERT_TRUE(comesTrue([&] { return communications.SaveState().front().timeOuts > timeOuts + 5; }));
+  panel.comeBack();
+  ASSERT_TRUE(isSettled(3));
+  for (int area = 1; area <= kAreas; ++area) EXPECT_TRUE(panel.records().find(kAreaCode, area)) << area;
+  EXPECT_EQ(failed().size(), 3);
+  EXPECT_EQ(failed().filter("No answer, will be sent later with ").size(), 1);
+}
+
 TEST_F(NetworkFaults, AWrongPasswordIsToldAndTheRightOneIsUsedAtOnce) {
   database->update("DROVA", {1, 3}, {{"SECPASSWD", "1111111111"}});
   site.queue.AddCommand(arm(2));
@@ -271,9 +295,8 @@ TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {
   communications.start(1);
   ASSERT_TRUE(comesTrue([&] { return communications.SaveState().front().timeOuts > 5; }));
   EXPECT_EQ(status(), 4);
-  DownloadUsers(site, 3, 7, 7);  // fails, and doesn't take the expiry with it
-  ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
-  EXPECT_EQ(site.queue.timedCount(1), 3);  // with the missed download
+  DownloadUsers(site, 3, 7, 7);  // waits too, and doesn't take the expiry with it
+  EXPECT_EQ(site.queue.timedCount(1), 2);
 
   QList<QByteArray> groups;
   QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {

@@ -249,23 +249,28 @@ TEST_P(UsersInPanels, AClockThatWasAheadIsForgivenWhenAPanelAgreesThatItIsRightN
   EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Expired) << "he has an end again";
 }
 
-// The upload goes first, and finds him as he was.
-TEST_P(UsersInPanels, APanelThatWasAwayLearnsOfALostCardAndADeletedUser) {
-  const auto whileAway = [&](const std::function<void()>& change) {
-    panels[kNewer]->vanish();
-    change();
-    ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
-    EXPECT_THAT(failed().last().toStdString(), testing::HasSubstr("will be sent later"));
-    panels[kNewer]->comeBack();
-    TCommand(site, RecordType::User).Upload(kNewer, 0, kUser, kUser);
-    ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) + site.queue.timedCount(1) == 0; }));
-  };
-  makeUser();
-  whileAway([&] { storeUser(site, {kUser, {}, {{kNewer, {{"STATUS", int(CardStatus::Lost)}}}}}); });
-  EXPECT_EQ(groupsIn(kNewer), "000000");
-  whileAway([&] { deleteUser(site, kUser); });
-  EXPECT_EQ(held(kNewer), "");
-  EXPECT_FALSE(database->exists("USERS", {1, kUser}));
+// One that is there but doesn't answer this goes on with the upload, and tells him as he was.
+TEST_P(UsersInPanels, APanelThatMissedItLearnsOfALostCardAndADeletedUser) {
+  sim::SimulatedPanel& panel = *panels[kNewer];
+  for (const bool isAway : {true, false}) {
+    const auto changeUnheard = [&](const std::function<void()>& change) {
+      shell.said.clear();
+      isAway ? panel.vanish() : panel.misbehave({.fault = sim::Fault::Deaf, .times = 4, .command = kUserWithCard});
+      change();
+      TCommand(site, RecordType::User).Upload(kNewer, 0, kUser, kUser);
+      ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
+      EXPECT_THAT(failed().first().toStdString(), testing::HasSubstr("will be sent later"));
+      panel.comeBack();
+      ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) + site.queue.timedCount(1) == 0; }));
+      shell.said.clear();
+    };
+    makeUser();
+    changeUnheard([&] { storeUser(site, {kUser, {}, {{kNewer, {{"STATUS", int(CardStatus::Lost)}}}}}); });
+    EXPECT_EQ(groupsIn(kNewer), "000000");
+    changeUnheard([&] { deleteUser(site, kUser); });
+    EXPECT_EQ(held(kNewer), "");
+    EXPECT_FALSE(database->exists("USERS", {1, kUser}));
+  }
 }
 
 TEST_P(UsersInPanels, AnUploadAheadOfAnActivationThatIsDueTakesNoGroups) {

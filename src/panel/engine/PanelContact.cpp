@@ -119,7 +119,7 @@ void PanelContact::refusesLogin(TDrova& panel) {
 void PanelContact::loggedIn(TDrova& panel) {
   panel.isLoggedIn = true;
   if (!std::exchange(panel.isSilent, false)) return;
-  panel.isMissed = false;
+  panel.isMissed = panel.isAwaited = false;
   panel.unanswered = 0;
   engine_.events.panelReturned(panel.number);
   unasked_.insert(panel.number);

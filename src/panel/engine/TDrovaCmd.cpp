@@ -1,7 +1,8 @@
 #include "panel/engine/TDrovaCmd.h"
 
+#include <array>
+
 #include "base/ByteWriter.h"
-#include "core/site/queue/CommandsAhead.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserUpload.h"
 #include "panel/codecs/RecordCodec.h"
@@ -56,15 +57,34 @@ bool wasSentLast(const QueuedCommand& command, const TDrova& panel) {
   return panel.sending.command == command.id && command.sends > 0;
 }
 
-// The first command of a panel that isn't one of those that go ahead.
-std::optional<QueuedCommand> firstInTurn(TDataModule1& site, const QueuedCommand& ahead) {
+// What makes up a panel's programming. The time and the password are told when they are changed, or not at all.
+constexpr std::array kProgramming{RequestType::Download,
+                                  RequestType::Delete,
+                                  RequestType::DownloadComplete,
+                                  RequestType::DownloadDescription,
+                                  RequestType::DeleteDescription,
+                                  RequestType::DownloadPanelDescription,
+                                  RequestType::DownloadDoorTrigger,
+                                  RequestType::DeleteDoorTrigger,
+                                  RequestType::DownloadCommPathUser};
+
+bool waitsForPanel(const Command& command) {
+  const bool isProgramming = std::ranges::count(kProgramming, command.request) > 0 &&
+                             command.record != RecordType::Time && command.record != RecordType::SecurityPassword;
+  return isProgramming || TimedUsers::isChange(command);
+}
+
+// The panel's first command behind this one that doesn't wait for it.
+std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand& waiting) {
+  QStringList programming;
+  for (const RequestType request : kProgramming) programming += QString::number(int(request));
   const QString behind = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                            AND "COMMANDID" BETWEEN ? AND ? AND COALESCE("DATASTR", '') <> ?
+                            AND "COMMANDID" BETWEEN ? AND ? AND "REQTYPE" NOT IN (%1)
                             ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")";
   const Rows found =
-      site.database.select("CMDQUE", site.database.limited(behind, 1),
-                           {ahead.system, ahead.panel, ahead.id, site.session.NonTimedCommandThreshold, kAhead});
-  return found.empty() ? std::nullopt : site.queue.find(ahead.system, found.front().integer("COMMANDID"));
+      site.database.select("CMDQUE", site.database.limited(behind.arg(programming.join(", ")), 1),
+                           {waiting.system, waiting.panel, waiting.id, site.session.NonTimedCommandThreshold});
+  return found.empty() ? std::nullopt : site.queue.find(waiting.system, found.front().integer("COMMANDID"));
 }
 
 // The second event flags of arming stations and doors come in one reply.
@@ -307,25 +327,30 @@ void TDrovaCmd::sendAgainUncounted(const Exchange& exchange) {
   exchange.panel->sending = {.command = exchange.command->id, .isFree = true};
 }
 
+// Programming waits for the panel: were it given up, the panel would work with half of a download.
 bool TDrovaCmd::loginUnanswered(TDrova& panel) {
-  const auto keepForReturn = [this](const QueuedCommand& command) {  // with all its sends
-    if (command.sends > 0) engine_.site.queue.advance(command, command.first);
-  };
   auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
-  if (command && goesAhead(*command)) {
-    keepForReturn(*command);
-    command = firstInTurn(engine_.site, *command);
+  if (command && waitsForPanel(*command)) {
+    keepForReturn(*command, panel);
+    command = firstBehind(engine_.site, *command);
   }
   if (!command) return false;
-  if (command->due.isValid() && TimedUsers::isChange(*command)) {
-    keepForReturn(*command);
-    return false;
-  }
   if (panel.sending.command != command->id) panel.sending = {.command = command->id};
   if (command->sends + ++panel.sending.logins < kSends) return true;
   giveUpUnanswered(*command);
   panel.sending = {};
   return true;
+}
+
+// With all its sends but the first, which has queued what belongs to it.
+void TDrovaCmd::keepForReturn(QueuedCommand command, TDrova& panel) {
+  if (command.sends > 1) {
+    command.sends = 0;
+    engine_.site.queue.countSend(command);
+  }
+  if (!panel.isMissed || std::exchange(panel.isAwaited, true)) return;
+  const int others = engine_.site.queue.count(engine_.system, panel.number) - 1;
+  addFailedCommand(command, "No answer, will be sent later" + (others > 0 ? QString(" with %1 more").arg(others) : ""));
 }
 
 // What the panel acknowledged last may not have found room any more.

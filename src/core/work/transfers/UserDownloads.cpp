@@ -133,7 +133,7 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
     const QDateTime due = timed.due(panel, user);
     const int idBefore = before.integer(timed.idField);
     int id = 0;
-    // An expiry that still waits for its panel stays: this download fails while the panel is away.
+    // An expiry that still waits for its panel stays: the panel may never answer this download.
     const bool stillWaits = idBefore != 0 && timed.request == RequestType::DownloadUserExpiry;
     if (due.isValid() && (now_ < due || stillWaits))
       id = site_.queue.AddTimedCommand({.request = panel.hasMemoryModule ? timed.requestKvz : timed.request,

@@ -62,8 +62,8 @@ QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, co
   QStringList lines{
       made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
                      : "The database is restored. The backup doesn't tell its date.",
-      "Users and cards that were taken away since then are valid in it: take them away again, or the next "
-      "download of users lets them in.",
+      "Upload the users from the Drovanteers before you save or download any: otherwise those who were taken away "
+      "since then are let in again, and those who were added are shut out.",
       "The muster list has people where they were then, until they pass another door.",
       "Commands that were waiting for the Drovanteers are not part of a backup."};
   if (!openAlarms.isEmpty())

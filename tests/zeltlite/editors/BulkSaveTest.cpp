@@ -105,4 +105,23 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
   EXPECT_FALSE(database.exists("INPUTS", {1, 9}));
 }
 
+TEST_F(BulkSaveTest, LeavesTheEventsThatWereNotClicked) {
+  constexpr int kSecureAlarm = 0x2, kAlarm24Hours = 0x80, kConsole = 0x2000, kSiren = 0x4000;
+  add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"EVENTS", kSecureAlarm | kConsole}});
+  add("INPUTS", kV8, 2, {{"TYPEDESC", 3}, {"EVENTS", kAlarm24Hours | kConsole}});
+  TZeltForm* form = open("TEd_InputFrm");
+  for (const bool onlyModified : {true, false}) {
+    if (onlyModified)
+      for (const char* event : {"Siren Event", "Console Warning"}) click(form, event);
+    boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+    withDialog([&](QDialog& dialog) {
+      if (!onlyModified) dialog.findChildren<QRadioButton*>().back()->click();
+      press(Qt::Key_Return);
+      EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
+    });
+    click(form, "Bulk Save");
+    EXPECT_EQ(stored("INPUTS", kV8, 2).integer("EVENTS"), (onlyModified ? kAlarm24Hours : kSecureAlarm) | kSiren);
+  }
+}
+
 }  // namespace

@@ -3,6 +3,7 @@
 #include <QMimeDatabase>
 #include <QPointer>
 #include <QUrl>
+#include <map>
 
 #include "machine/files/Folders.h"
 #include "windows/dialogs/FileDialog.h"
@@ -124,11 +125,14 @@ class TEd_InputFrm : public TZeltForm {
  protected:
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
+  Row bulkFields(bool onlyModified) override;
   void writeOther(const QVariantList& key, Row fields) override;
 
  private:
   void reportToArea();
   void chooseHelpFile();
+
+  std::map<QString, int> copiedEvents_;  // by a bulk save: bits by column
 };
 
 }  // namespace
@@ -155,9 +159,20 @@ void TEd_InputFrm::reportToArea() {
   if (pages().values().integer(area) == 0) pages().setValues({{area, 1}});
 }
 
-// The same for those that a bulk save gives another type.
+// Each event is a setting of its own: one that the operator left alone stays as the other inputs have it.
+Row TEd_InputFrm::bulkFields(bool onlyModified) {
+  const Row fields = TZeltForm::bulkFields(onlyModified);
+  for (const char* column : {"EVENTS", "SECONDEVENTFLAGS"})
+    copiedEvents_[column] = onlyModified ? fields.integer(column) ^ pages().shown().integer(column) : ~0;
+  return fields;
+}
+
+// Those that a bulk save gives another type mustn't end up in no area either.
 void TEd_InputFrm::writeOther(const QVariantList& key, Row fields) {
   const Row before = database().find(table(), key).value_or(Row());
+  for (const auto& [column, copied] : copiedEvents_)
+    if (fields.has(column) && !before.isEmpty())
+      fields.set(column, (fields.integer(column) & copied) | (before.integer(column) & ~copied));
   if (fields.has("TYPEDESC") && reportsToAlarmGroup(before) && !reportsToAlarmGroup(fields)) {
     const char* area = site().isV8(key[1].toInt()) ? "AREA" : "AREAV10";
     if (!fields.has(area) && before.integer(area) == 0) fields.set(area, 1);

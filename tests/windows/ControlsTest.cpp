@@ -15,6 +15,7 @@
 #include "windows/widgets/bound/OctetsEdit.h"
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "windows/widgets/bound/TED_DateTime.h"
+#include "windows/widgets/bound/TRadioGroup_M.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "windows/widgets/bound/Timage_m.h"
 
@@ -209,3 +210,20 @@ TEST_F(ControlsTest, APhotoOfAnySizeIsStoredSmall) {
 }
 
 }  // namespace
+TEST_F(ControlsTest, KeysGoOnFromTheChoiceAlsoInTheNextRecord) {
+  auto* window = new QWidget;
+  auto* layout = new QVBoxLayout(window);
+  auto* before = new QLineEdit;
+  auto* mode = new TRadioGroup_M("Mode", numbered({"None", "Direct", "Modem"}), 1);
+  layout->addWidget(before);
+  layout->addWidget(mode);
+  workspace.show(window);
+  for (const int shown : {1, 0}) {
+    mode->setValue(shown);
+    before->setFocus();
+    press(Qt::Key_Tab);
+    press(Qt::Key_Down);
+    EXPECT_EQ(mode->value(), shown + 1);
+  }
+}
+

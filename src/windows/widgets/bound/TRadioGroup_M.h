@@ -25,7 +25,10 @@ class TRadioGroup_M : public QGroupBox, public BoundControl {
     });
   }
 
-  void setItemEnabled(int number, bool enabled) { setApplies(buttons_.button(number), enabled); }
+  void setItemEnabled(int number, bool enabled) {
+    setApplies(buttons_.button(number), enabled);
+    leadTabToChoice();
+  }
   void offerOnly(const ListItems& items) {
     for (QAbstractButton* button : buttons_.buttons()) setApplies(button, false);
     for (const ListItem& item : items)
@@ -33,6 +36,7 @@ class TRadioGroup_M : public QGroupBox, public BoundControl {
         button->setText(item.text);
         setApplies(button, true);
       }
+    leadTabToChoice();
   }
 
   void setValue(const QVariant& value) override {
@@ -40,10 +44,19 @@ class TRadioGroup_M : public QGroupBox, public BoundControl {
     buttons_.setExclusive(false);
     for (QAbstractButton* button : buttons_.buttons()) button->setChecked(button == chosen);
     buttons_.setExclusive(true);
+    leadTabToChoice();
   }
   QVariant value() const override { return buttons_.checkedId() < 0 ? QVariant() : buttons_.checkedId(); }
   void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 
  private:
+  // Qt remembers where the keyboard was last; from a button that isn't chosen the arrow keys choose nothing.
+  void leadTabToChoice() {
+    const QAbstractButton* chosen = buttons_.checkedButton();
+    const bool leads = chosen && chosen->isEnabledTo(this);
+    for (QAbstractButton* button : buttons_.buttons())
+      button->setFocusPolicy(leads && button != chosen ? Qt::ClickFocus : Qt::StrongFocus);
+  }
+
   QButtonGroup buttons_;
 };

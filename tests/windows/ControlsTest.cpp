@@ -114,6 +114,21 @@ TEST_F(ControlsTest, EnterBehindAFilterShowsItsRowsBeforeOneIsChosen) {
   EXPECT_EQ(picked->device, 2);
 }
 
+TEST_F(ControlsTest, EnterBehindAnUnknownNameChoosesNothing) {
+  withDialog([](QDialog& dialog) {
+    type("vaxt");
+    EXPECT_TRUE(comesTrue([&] { return !static_cast<TGenSrchLstobjFrm&>(dialog).isSearching(); }));
+    press(Qt::Key_Return);
+    EXPECT_TRUE(dialog.isVisible());
+    press(Qt::Key_Backspace);
+    press(Qt::Key_Backspace);
+    press(Qt::Key_Return);
+  });
+  const auto picked = pickRecord(workspace, TAreaSrchlst, 2, nullptr);
+  ASSERT_TRUE(picked);
+  EXPECT_EQ(picked->device, 140);
+}
+
 TEST_F(ControlsTest, SeveralAreasArePickedAtOnce) {
   TGenSrchLstobjFrm dialog(workspace, TAreasSrchlst, 1, nullptr);
   dialog.show();
@@ -124,6 +139,11 @@ TEST_F(ControlsTest, SeveralAreasArePickedAtOnce) {
   std::vector<int> numbers;
   for (const SearchRow& row : dialog.chosen()) numbers.push_back(row.device);
   EXPECT_THAT(numbers, ElementsAre(2, 3, 4));
+
+  type("vault");
+  press(Qt::Key_Return);
+  EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
+  EXPECT_EQ(dialog.chosen().front().device, 140);
 }
 
 TEST_F(ControlsTest, RangeDialogChecksWhenAccepted) {
@@ -190,6 +210,23 @@ TEST_F(ControlsTest, FieldsOfSeveralColumnsAndOddTypesComeBackAsTheyWere) {
   }
 }
 
+TEST_F(ControlsTest, KeysGoOnFromTheChoiceAlsoInTheNextRecord) {
+  auto* window = new QWidget;
+  auto* layout = new QVBoxLayout(window);
+  auto* before = new QLineEdit;
+  auto* mode = new TRadioGroup_M("Mode", numbered({"None", "Direct", "Modem"}), 1);
+  layout->addWidget(before);
+  layout->addWidget(mode);
+  workspace.show(window);
+  for (const int shown : {1, 0}) {
+    mode->setValue(shown);
+    before->setFocus();
+    press(Qt::Key_Tab);
+    press(Qt::Key_Down);
+    EXPECT_EQ(mode->value(), shown + 1);
+  }
+}
+
 TEST_F(ControlsTest, APhotoOfAnySizeIsStoredSmall) {
   const QTemporaryDir folder;
   const QString file = folder.filePath("phone.jpg");
@@ -210,20 +247,3 @@ TEST_F(ControlsTest, APhotoOfAnySizeIsStoredSmall) {
 }
 
 }  // namespace
-TEST_F(ControlsTest, KeysGoOnFromTheChoiceAlsoInTheNextRecord) {
-  auto* window = new QWidget;
-  auto* layout = new QVBoxLayout(window);
-  auto* before = new QLineEdit;
-  auto* mode = new TRadioGroup_M("Mode", numbered({"None", "Direct", "Modem"}), 1);
-  layout->addWidget(before);
-  layout->addWidget(mode);
-  workspace.show(window);
-  for (const int shown : {1, 0}) {
-    mode->setValue(shown);
-    before->setFocus();
-    press(Qt::Key_Tab);
-    press(Qt::Key_Down);
-    EXPECT_EQ(mode->value(), shown + 1);
-  }
-}
-

@@ -101,6 +101,11 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
     connect(box, &QCheckBox::clicked, this, &TGenSrchLstobjFrm::applyFilters);
   for (TVEdit* edit : {system_, panel_}) connect(edit, &TVEdit::left, this, &TGenSrchLstobjFrm::applyFilters);
   connect(find_, &QLineEdit::textEdited, this, &TGenSrchLstobjFrm::find);
+  connect(list_, &SearchListView::typed, this, [this](const QString& text) {
+    find_->setFocus();
+    find_->insert(text);
+    find(find_->text());
+  });
   connect(&searching_, &Steps::progressed, this, [this] { setCursor(Qt::BusyCursor); });
   connect(&searching_, &Steps::finished, this, &TGenSrchLstobjFrm::searchEnded);
   // Who picks a row by hand has found what he wanted.
@@ -153,13 +158,17 @@ void TGenSrchLstobjFrm::applyFilters() {
   list_->reload();
 }
 
-// Taking letters away doesn't move the list.
+// Taking letters away doesn't move the list, unless nothing was found with them.
 void TGenSrchLstobjFrm::find(const QString& text) {
   const bool shorter = text.size() < found_.size();
   found_ = text;
   if (text.isEmpty()) return searching_.cancel();
-  if (shorter && !searching_.isRunning()) return;
-  search({.start = text}, [this](const auto& row) { row ? list_->goTo(*row) : list_->goToLast(); });
+  if (shorter && !searching_.isRunning() && !chosen().empty()) return;
+  search({.start = text}, [this](const auto& row) {
+    if (row) return list_->goTo(*row);
+    list_->goToLast();
+    list_->clearSelection();
+  });
 }
 
 void TGenSrchLstobjFrm::findNeighbour(bool next) {
@@ -192,7 +201,8 @@ void TGenSrchLstobjFrm::searchEnded(const LongJob::Outcome& outcome) {
 // Enter behind a typed name means the record of that name, not the one that is marked while the search goes on.
 void TGenSrchLstobjFrm::done(int result) {
   acceptsWhenFound_ = result == Accepted && searching_.isRunning();
-  if (acceptsWhenFound_) return;
+  const bool isNameUnknown = result == Accepted && list_->current() && chosen().empty();
+  if (acceptsWhenFound_ || isNameUnknown) return;
   searching_.cancel();
   QDialog::done(result);
 }

@@ -100,6 +100,10 @@ void SearchListView::keyPressEvent(QKeyEvent* event) {
     QListView::keyPressEvent(event);
 }
 
+void SearchListView::keyboardSearch(const QString& text) {
+  if (!text.trimmed().isEmpty()) emit typed(text);
+}
+
 void SearchListView::goToLast() {
   const SearchRows last = list_.last(1);
   if (!last.empty()) goTo(last.front());

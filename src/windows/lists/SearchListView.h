@@ -21,6 +21,10 @@ class SearchListView : public QListView {
   void goTo(const SearchRow& row);
   void goToFirst();
   void goToLast();
+  void keyboardSearch(const QString& text) override;  // Qt would search only the rows that are held
+
+ signals:
+  void typed(const QString& text);
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;

@@ -172,6 +172,13 @@ void TZeltForm::focusColumn(const QString& column) {
   widget->setFocus();
 }
 
+// Whoever adds one record after the other types the next name where the last one stood.
+void TZeltForm::startTyping() {
+  pages_->setCurrentIndex(0);
+  keys_.focusNumber();
+  focusNextChild();
+}
+
 bool TZeltForm::finishEdit() {
   auto* edit = dynamic_cast<TVEdit*>(focusWidget());
   const int before = interruptions();
@@ -212,7 +219,8 @@ void TZeltForm::carryOut(EditorCommand command) {
     case EditorCommand::New:
       mayChange();
       ConfirmSaveChanges();
-      return ClearForNew();
+      ClearForNew();
+      return startTyping();
     case EditorCommand::Save:
       return SaveRecord();
     case EditorCommand::Cancel:

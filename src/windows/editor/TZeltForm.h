@@ -85,6 +85,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void NotifyOtherForms();
   void AfterDelete();
 
+  void startTyping();
   bool finishEdit() override;
   bool isAllowed(EditorCommand command) const override;
   void carryOut(EditorCommand command) override;

@@ -366,6 +366,15 @@ TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "3");
 }
 
+TEST_F(EditorsTest, ANewRecordIsTypedFromItsStart) {
+  TZeltForm* form = open("TE_DoorFrm");
+  form->pages().setCurrentIndex(1);
+  form->pages().currentWidget()->findChild<QCheckBox*>()->setFocus();
+  press(Qt::Key_F2);
+  type("Gate");
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Gate");
+}
+
 TEST_F(EditorsTest, NumberZeroCanBePicked) {
   add("RELAYMAP", kNewest, 5, {{"TIMEZONE", 3}});
   for (int zone : {0, 3, 9, 44}) add("TIMEZONE", kNewest, zone);

@@ -53,7 +53,7 @@ const EditorSpec kUsers{
     .number = VFT_KVZ_USER,
     .describedInCaption = false,
     .bulkSave = "Bulk User Save",
-    .pages = {{"Details",
+    .pages = {{"&Details",
                {{"",
                  {text("FIRST_NAME", "FirstName"), text("LAST_NAME", "LastName"),
                   combo("DEPARTMENT", "Department", {}).neverSent(), text("PHONE", "Phone #").neverSent(),
@@ -146,8 +146,8 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
 
 TE_UserFrm::TE_UserFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   arrangeDetails();
-  pages().addTab(createCardPage(), "Groups and Cards");
-  pages().addTab(new ScrollingPage(freeFields_), "User Defined");
+  pages().addTab(createCardPage(), "&Groups and Cards");
+  pages().addTab(new ScrollingPage(freeFields_), "User Def&ined");
   layout()->addWidget(datesOption_);
   layout()->addWidget(buttons_);
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, &TE_UserFrm::showOthersChanges);

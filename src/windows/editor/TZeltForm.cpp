@@ -697,7 +697,9 @@ void TZeltForm::BulkSave1Click() {
     if (run) stored = run->report();
   });
   form.exec();
-  if (!self || !run) throw Stopped();
+  if (!self) throw Stopped();
+  window()->activateWindow();  // two dialogs closing at once can leave the keyboard to nobody
+  if (!run) throw Stopped();
   if (form.failure()) attempt([&] { throw *form.failure(); });
   if (!self) throw Stopped();
   LoadRecord();

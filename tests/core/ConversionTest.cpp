@@ -263,8 +263,10 @@ TEST_F(Conversion, ToTheNewestFirmwareTouchesOnlyWordsAndPaths) {
 TEST_F(Conversion, APanelThatWasNeverUploadedKeepsItsOwnProgramming) {
   database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"NODETYPE", 1}});
   const ConversionSummary summary = convertPanel(site, 3, PanelModel::Drovanteer10, InputNumbers::AsOnV8);
-  EXPECT_TRUE(database->find("DROVA", {1, 3})->boolean("SYNCHRONISED", true));
-  EXPECT_THAT(summary.text().toStdString(), HasSubstr("Upload it"));
+  const Row panel = *database->find("DROVA", {1, 3});
+  EXPECT_TRUE(panel.boolean("SYNCHRONISED", true));
+  EXPECT_TRUE(panel.boolean("DOWNLOADEDNAMES", true));
+  EXPECT_FALSE(summary.isProgrammed);
 }
 
 TEST_F(Conversion, AFailureInTheLastStepChangesNothing) {

@@ -28,13 +28,13 @@ void withdrawMenuFlag(Migration& migration) {
   });
 }
 
-// A panel whose record only had the wrong type has its own, which nothing here may replace.
-bool hasProgramming(const Migration& migration) {
-  return std::ranges::any_of(std::array{"TIMERS", "AREA", "INPUTS"},
-                             [&](const char* table) { return !migration.rows(table).empty(); });
-}
-
 }  // namespace
+
+bool hasProgramming(TDataModule1& site, int panel) {
+  return std::ranges::any_of(std::array{"TIMERS", "AREA", "INPUTS"}, [&](const char* table) {
+    return site.database.exists(table, {site.system(), panel});
+  });
+}
 
 bool isConversion(PanelModel from, PanelModel to) {
   return from != to && (from == PanelModel::V8 || to == PanelModel::Drovanteer10);
@@ -54,14 +54,14 @@ ConversionSummary convertPanel(TDataModule1& site, int panel, PanelModel model, 
       panel,
       {.system = site.system(), .panel = panel, .migratedRecords = from == PanelModel::V8, .migratedWords = isNewest}};
   site.database.update("DROVA", migration.key(), {{"NODETYPE", isNewest ? 2 : 0}});
+  migration.summary.isProgrammed = hasProgramming(site, panel);
   if (from == PanelModel::V8) {
-    migration.summary.isToSynchronise = hasProgramming(migration);
     MigrateRecords(migration, isNewest ? inputs : InputNumbers::Renumbered);
-    if (migration.summary.isToSynchronise) site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
+    if (migration.summary.isProgrammed) site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
   }
   if (isNewest) {
     MigrateTextWords(migration);
-    site.database.update("DROVA", migration.key(), {{"DOWNLOADEDNAMES", false}});
+    if (migration.summary.isProgrammed) site.database.update("DROVA", migration.key(), {{"DOWNLOADEDNAMES", false}});
     withdrawMenuFlag(migration);
     fitCommPaths(migration);
   }
@@ -94,9 +94,10 @@ QString ConversionSummary::text() const {
     notes += "The following descriptions were too long and have been cut.\r\n " + cutDescriptions.join("\r\n ");
 
   QString text = "Successfully migrated.\r\n\r\n";
-  text += isToSynchronise ? "When panel is first set online, Morva will ask you to synchronise the panel with Morva "
-                            "installer database.\r\n"
-                          : "Nothing that the panel holds is stored here yet. Upload it when the panel is online.\r\n";
+  if (migratedRecords)
+    text +=
+        "When panel is first set online, Morva will ask you to synchronise the panel with Morva installer "
+        "database.\r\n";
   if (migratedWords)
     text += "\r\nMorva will also ask you to download descriptions migrated from text words to the panel.\r\n";
   text += "\r\nNote:\r\n";

@@ -14,13 +14,17 @@ enum class InputNumbers { Renumbered, AsOnV8 };  // only the newest firmware can
 
 bool isConversion(PanelModel from, PanelModel to);  // there is no way back
 
+// Whether anything is stored of what the panel holds. Else its record merely had the wrong type, and nothing here may
+// replace what the panel itself has.
+bool hasProgramming(TDataModule1& site, int panel);
+
 // What the operator has to know afterwards.
 struct ConversionSummary {
   int system = 0;
   int panel = 0;
   bool migratedRecords = false;
-  bool migratedWords = false;   // the panel is to get its descriptions
-  bool isToSynchronise = true;  // false: nothing is here that it could get
+  bool migratedWords = false;  // the panel is to get its descriptions
+  bool isProgrammed = true;    // false: nothing was here that could be taken along
 
   QStringList ConversionNotes = {};     // records for which no area group number was left: "Input 7"
   QList<int> AlarmGroupConflicts = {};  // whose chain of alternates is too long, or a loop

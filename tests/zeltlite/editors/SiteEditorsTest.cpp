@@ -4,6 +4,7 @@
 
 #include "core/records/UnfinishedPlaces.h"
 #include "core/site/Marks.h"
+#include "windows/dialogs/TMessageForm.h"
 #include "windows/editor/rows/RecordGrid.h"
 #include "zeltlite/editors/EditorsFixture.h"
 #include "zeltlite/editors/site/TSysOp.h"
@@ -298,6 +299,18 @@ TEST_F(SiteEditorsTest, NumbersOfUnfinishedSystemsAndPanelsAreTaken) {
   TZeltForm* systems = open("TE_SystemFrm");
   press(Qt::Key_F2);
   expectTaken(systems, "SYSTEMNO", {{2}}, "3");
+}
+
+TEST_F(SiteEditorsTest, TheWrongTypeOfANewPanelIsCorrectedUnasked) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 1}});
+  database.update("DROVA", {1, kV8},
+                  {{"PORT", 1}, {"MODE", 1}, {"SECPASSWD", "1234567890"}, {"AUTHENTICATIONMETHOD", 0}});
+  TZeltForm* form = open("TE_DrovaFrm");
+  form->pages().setValue("NODETYPE", 2);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre());
+  EXPECT_EQ(workspace.data.model(kV8), PanelModel::Drovanteer10);
+  EXPECT_FALSE(form->window()->findChild<TMessageForm*>());
 }
 
 TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {

@@ -393,6 +393,8 @@ void TE_DrovaFrm::askAboutConversion() {
     throw Stopped();
   };
   if (isFromV8) checkCardFormat();
+  inputNumbers_ = InputNumbers::Renumbered;
+  if (!hasProgramming(site(), panel())) return;
   goOnIf(
       confirm("Please ensure you have backed up your database using backupkeeper.\r\n\r\nAre you sure that you want to "
               "continue the conversion?",
@@ -450,7 +452,7 @@ void TE_DrovaFrm::saved(const Row& /*changes*/) {
                                            "start Users, Update Raw Card Data: until then it lets nobody in by card.")
                                        .arg(panel()));
   const auto summary = std::exchange(converted_, {});
-  if (!summary) return;
+  if (!summary || !summary->isProgrammed) return;
   if (summary->migratedRecords) workspace().communications().resetMigrationSyncAsked();
   if (summary->migratedWords) workspace().communications().resetMigrationNamesAsked();
   auto* message = new TMessageForm(window());

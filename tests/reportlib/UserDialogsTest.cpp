@@ -49,6 +49,15 @@ TEST_F(UserDialogsTest, TheMusterBeginsWithARegionThatIsInside) {
   EXPECT_EQ(control<QComboBox>("RegionList").currentText(), "1.3 : Hall");
 }
 
+TEST_F(UserDialogsTest, TheMusterListsWhoIsInsideAlsoWhereNoRegionHasAName) {
+  workspace.database->execute("REGION", R"(DELETE FROM "REGION")");
+  workspace.database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 26}, {"LAST_NAME", "Winter"}});
+  DoMuster_Report(1);
+  dialog()->accept();
+  EXPECT_TRUE(prints("25 Okafor 3"));
+  EXPECT_FALSE(printers.paper().contains("Winter"));
+}
+
 TEST_F(UserDialogsTest, TheMusterAsksNothingWhileItsRegionsCannotBeRead) {
   workspace.database->execute("REGION", R"(DROP TABLE "REGION")");
   DoMuster_Report(1);

@@ -25,7 +25,10 @@ class RegionTbl : public PagedRows<Row> {
     regions_.setRange({system});
     Rows first = nextRegions(kPage);  // without any there is nothing to ask for, and no dialog
     const bool areAll = first.size() < kPage;
-    if (withAll) first.insert(first.begin(), Row());
+    if (withAll)
+      first.insert(first.begin(), Row());
+    else if (first.empty())
+      first.push_back({{"DEVICENO", 0}});  // the one that every site has
     replace(std::move(first), true, areAll);
   }
 
@@ -34,6 +37,7 @@ class RegionTbl : public PagedRows<Row> {
     if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::EditRole)) return {};
     const Row& region = row(index.row());
     if (region.isEmpty()) return QString("All");
+    if (region.isNothing("DROVANTEERNO")) return QString("0 (outside)");
     return QString("%1.%2 : %3").arg(region.text("DROVANTEERNO"), region.text("DEVICENO"), region.text("DESCRIPTION"));
   }
 
@@ -85,7 +89,8 @@ void TMusterDlg::addRegions(bool withAll) {
   // Region 0 is outside. It mostly comes first, and whoever needs a muster list in a hurry takes what is chosen.
   int inside = 0;
   while (!withAll && inside < regions->rowCount() && regions->row(inside).integer("DEVICENO") == 0) ++inside;
-  if (inside < regions->rowCount()) RegionList->setCurrentIndex(inside);
+  hasInside_ = inside < regions->rowCount();
+  if (hasInside_) RegionList->setCurrentIndex(inside);
   addRow("&Region Number", RegionList);
   onPrint([=, this](ReportRun& run) {
     if (RegionList->currentIndex() < 0) return refuse(RegionList, "Please select a region.");
@@ -133,6 +138,7 @@ void TMusterDlg::addTimeAndSide() {
   QRadioButton* outside = InOutSelector->findChildren<QRadioButton*>().last();
   Region0Selector->setEnabled(false);
   connect(outside, &QRadioButton::toggled, Region0Selector, &QWidget::setEnabled);
+  if (!hasInside_) outside->setChecked(true);  // who isn't in region 0 is inside
 
   onPrint([=, this](ReportRun& run) {
     const QString text = TimeEditBox->text().trimmed();

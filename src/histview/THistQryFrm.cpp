@@ -13,6 +13,7 @@
 #include "histview/TEventReport.h"
 #include "histview/THistQryThread.h"
 #include "histview/THistorySrchDlg.h"
+#include "machine/files/Folders.h"
 #include "windows/WithinScreen.h"
 #include "windows/dialogs/FileDialog.h"
 #include "windows/dialogs/TActionFrm.h"
@@ -152,7 +153,7 @@ void THistQryFrm::queryEnded(const LongJob::Outcome& outcome) {
 }
 
 void THistQryFrm::bOpenClick() {
-  const QString folder = events_.source().isLive() ? QDir::homePath() : QFileInfo(events_.source().backup).path();
+  const QString folder = events_.source().isLive() ? dataFolder() : QFileInfo(events_.source().backup).path();
   auto* dialog = new FileDialog(this, "Open", folder);
   dialog->setOption(QFileDialog::HideNameFilterDetails);
   dialog->setNameFilters({"Backup Files (*.db, *.zip) (*.db *.zip *.DB *.ZIP)", "All Files (*)"});

@@ -71,6 +71,18 @@ TEST_F(Udp, TellsThatDoorsWillOpenWhenThePanelComesBack) {
   EXPECT_TRUE(comesTrue([&] { return !engine_.shell.said.filter("still wait for it: 2.").isEmpty(); }));
 }
 
+TEST_F(Udp, TellsWhoseStateThePanelDoesNotKnow) {
+  ASSERT_TRUE(engine_.isSettled(3));
+  for (const quint8 nothing : {sim::PanelFrame::NoData, sim::PanelFrame::Ack}) {
+    panel_.misbehave({.fault = Fault::Refusal, .command = 0x60, .code = nothing});
+    engine_.site.queue.AddCommand(
+        {.request = RequestType::Status, .record = RecordType::Area, .panel = 3, .first = 2, .last = 2});
+    ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+    EXPECT_THAT(engine_.failed(), ElementsAre("failed: Status Areas  :- No Data : 3:2-2"));
+    engine_.shell.said.clear();
+  }
+}
+
 // It has nothing to report and no command waits for it.
 TEST_F(Udp, LogsInAPanelThatHasStartedAnew) {
   ASSERT_TRUE(engine_.isSettled(3));

@@ -39,6 +39,11 @@ bool isQuestion(const Command& command) {
                                    AlarmBufferRecord, AccessBuffer, AccessBufferRecord});
 }
 
+// The operator waits for it, and doesn't notice when one of many is missing.
+bool isState(const Command& command) {
+  return command.request == RequestType::Status;
+}
+
 // The answer to an earlier request may have been long under way.
 bool isLate(const Command& command, quint8 reply, const CodecOutcome& outcome) {
   if (!outcome.understood) return reply != kDeviceAnswered || isUpload(command.request);
@@ -105,7 +110,7 @@ QString refusalText(quint8 code, const Command& command, bool isUdp) {
     case RC_Undefined:
       return "Undefined";
     case RC_NoData:
-      return isUdp && TDrovaCmd::mayFindNothing(command) ? "" : "No Data";
+      return isUdp && TDrovaCmd::mayFindNothing(command) && !isState(command) ? "" : "No Data";
     case RC_CommandNotSupported:
       return "Command Not Supported";
     default:
@@ -251,6 +256,7 @@ void TDrovaCmd::acknowledged(const Exchange& exchange) {
   carryOut(command, outcome, hasMore ? std::max(outcome.lastDevice, command.first) + 1 : kDone);
   transaction.commit();
   if (!hasMore) log(command)("TDrovaCmd.ProcessAck, deleted command from Que FCmdID=%1", command.id);
+  if (isState(command)) addFailedCommand(command, "No Data");
   exchange.panel->lastAcknowledged = command;
 }
 

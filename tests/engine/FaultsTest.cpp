@@ -233,6 +233,33 @@ TEST_F(NetworkFaults, ADownloadGoesOnWhenThePanelIsBackThatFellSilentInTheMiddle
   EXPECT_EQ(failed().filter("No answer, will be sent later with ").size(), 1);
 }
 
+// It would pass for what the panel kept from before he was elsewhere.
+TEST_F(NetworkFaults, WhoPassesAPanelWithASlowClockRightAfterARestartIsThere) {
+  addUdpPort(2);
+  addPanel(4, 2, DialStyle::Udp);
+  sim::UdpLine otherLine{loopback(3)};
+  otherLine.repeatEventsEvery(30ms);
+  sim::SimulatedPanel& other = otherLine.add({.address = 4});
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+  start();
+  ASSERT_TRUE(isSettled(4));
+  const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-1800));
+  site.queue.AddCommand({.request = RequestType::Download,
+                         .record = RecordType::Time,
+                         .panel = 4,
+                         .first = int(stamp & 0xFFFF),
+                         .last = int(stamp >> 16)});
+  panel.report(147, QByteArray::fromHex("1103000700"));
+  ASSERT_TRUE(comesTrue([&] { return events().count(147) == 1 && site.queue.count(1) == 0; }));
+  communications.stop([] {});
+  panel.vanish();
+  communications.start(1);
+  ASSERT_TRUE(isSettled(4));
+  other.report(147, QByteArray::fromHex("1104000700"));
+  ASSERT_TRUE(comesTrue([&] { return events().count(147) == 2; }));
+  EXPECT_EQ(database->find("USERS", {1, 7})->integer("LSTDR_REGION"), 4);
+}
+
 TEST_F(NetworkFaults, AWrongPasswordIsToldAndTheRightOneIsUsedAtOnce) {
   database->update("DROVA", {1, 3}, {{"SECPASSWD", "1111111111"}});
   site.queue.AddCommand(arm(2));

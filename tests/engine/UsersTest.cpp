@@ -320,7 +320,8 @@ struct UsersBehindATransfer : UsersInPanels {
     UsersInPanels::SetUp();
     makeUser();
     for (const auto& [number, panel] : panels) {
-      panel->misbehave({.fault = sim::Fault::Refusal, .times = -1, .command = 0x25});
+      panel->misbehave(
+          {.fault = sim::Fault::Refusal, .times = -1, .command = 0x25, .data = QByteArray(1, char(kUserWithCard))});
       site.queue.AddCommands(
           std::vector<Command>(12, {.record = RecordType::User, .panel = number, .first = 900, .last = 900}));
     }

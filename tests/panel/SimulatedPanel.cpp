@@ -106,7 +106,8 @@ std::vector<QByteArray> SimulatedPanel::answer(const HostFrame& request, Wire wi
 
 std::optional<Trouble> SimulatedPanel::troubleWith(const HostFrame& request) {
   const auto found = std::ranges::find_if(troubles_, [&](const Trouble& trouble) {
-    return !trouble.command || (request.kind == HostFrame::Command && request.command == *trouble.command);
+    return !trouble.command || (request.kind == HostFrame::Command && request.command == *trouble.command &&
+                                request.data.startsWith(trouble.data));
   });
   if (found == troubles_.end()) return std::nullopt;
   const Trouble trouble = *found;

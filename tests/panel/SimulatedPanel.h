@@ -44,6 +44,7 @@ struct Trouble {
   Fault fault = Fault::Deaf;
   int times = 1;                  // below 0: from now on
   std::optional<quint8> command;  // only requests with this command byte
+  QByteArray data = {};           // and data that begin with this
   quint8 code = PanelFrame::BufferFull;
 };
 

@@ -163,7 +163,11 @@ void PanelContact::askWhatItIs(TDrova& panel) {
                                  {.request = RequestType::DrovanteerVersion,
                                   .record = RecordType::DrovanteerVersion,
                                   .panel = panel.number,
-                                  .description = "Get Drovanteer Version"}};
+                                  .description = "Get Drovanteer Version"},
+                                 {.request = RequestType::Upload,
+                                  .record = RecordType::Time,
+                                  .panel = panel.number,
+                                  .description = "Get Drovanteer Time"}};
   std::erase_if(questions, [this](const Command& question) { return waitsUnsent(engine_.site, question); });
   engine_.site.queue.AddCommands(questions);
 }

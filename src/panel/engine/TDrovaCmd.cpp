@@ -2,7 +2,9 @@
 
 #include <array>
 
+#include "base/ByteReader.h"
 #include "base/ByteWriter.h"
+#include "base/PanelTime.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserUpload.h"
 #include "panel/codecs/RecordCodec.h"
@@ -20,6 +22,7 @@ constexpr int kLongestData = 255;  // after the command byte: a frame has one by
 constexpr quint8 kNodeReply = 0x7A;
 constexpr quint8 kVersionReply = 0x24;
 constexpr quint8 kReaderReply = 0x16;
+constexpr quint8 kTimeReply = 0x18;
 constexpr quint8 kDeviceAnswered = 0x6F;  // one behind the panel, in place of an acknowledgement
 
 bool isOneOf(RequestType request, std::initializer_list<RequestType> types) {
@@ -289,6 +292,8 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   log(command)("A RESPONSE %1: %2 to %3 ", outcome.understood ? "TRUE" : "FALSE", outcome.lastDevice, command.last);
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
   if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);
+  if (frame.command == kTimeReply)
+    engine_.events.clockShows(command.panel, DecodePanelTime1990(ByteReader(frame.data).number(4).value_or(0)));
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
   if (isLate(command, frame.command, outcome)) return;  // so it is sent again
   if (isDoubtful) return sendAgainUncounted(exchange);

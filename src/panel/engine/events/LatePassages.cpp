@@ -12,6 +12,10 @@ void LatePassages::panelReturned(int panel) {
   delays_.remove(panel);
 }
 
+void LatePassages::clockShows(int panel, const QDateTime& time) {
+  behind_[panel] = time.secsTo(QDateTime::currentDateTime());
+}
+
 // In a rush hour no panel pauses. But while it tells what it has kept, it gets nearer to the present with each event.
 // On a slow line it may not, so its clock must be as far behind as before, if that is known.
 bool LatePassages::isUpToDate(int panel, qint64 behind) {
@@ -60,7 +64,10 @@ bool LatePassages::isKeptFromBefore(const Entry& last, const Row& passage) const
   const int panel = passage.integer("LST_DROVA");
   if (!tellsWhatItKept(panel) || last.panel == 0 || last.panel == panel) return false;
   const QDateTime time = passage.dateTime("LSTDR_TIME"), moment = momentOf(panel, time);
-  return last.moment.isValid() && moment.isValid() ? last.moment > moment : last.time.isValid() && last.time > time;
+  const QDateTime before = last.moment.isValid() ? last.moment : momentOf(last.panel, last.time);
+  if (before.isValid() && moment.isValid()) return before > moment;
+  const bool isNews = moment.isValid() && moment.secsTo(QDateTime::currentDateTime()) <= kClocksDiffer;
+  return !isNews && last.time.isValid() && last.time > time;
 }
 
 bool LatePassages::isOutdated(const Row& passage) const {

@@ -18,6 +18,7 @@ class LatePassages {
   explicit LatePassages(std::chrono::milliseconds pause = std::chrono::seconds(15)) : pause_(pause) {}
 
   void panelReturned(int panel);
+  void clockShows(int panel, const QDateTime& time);  // now
   void eventStored(int panel, const Row& passage);  // as in DecodedEvent: empty when nobody went through a door
   void reported(int panel, const QDateTime& time);
   // It has been away, and told no news since.

@@ -80,12 +80,16 @@ void TMyDatabase::fail(const DatabaseError& error) {
   isSpoiled_ |=
       depth_ > 0 && (error.kind() == DatabaseError::Kind::DiskFull || error.kind() == DatabaseError::Kind::Damaged);
   if (depth_ == 0 && error.kind() == DatabaseError::Kind::Busy) {
-    if (server_) server_->endDeadWriters();
+    if (server_) server_->endDead(&FirebirdDialect::idleWriters);
     busy_ = error;
     rest_.setRemainingTime(kRestAfterBusy);
     restingSince_ = writtenByProgram;
   }
   throw error;
+}
+
+void TMyDatabase::endDeadPrograms() {
+  if (server_) server_->endDead(&FirebirdDialect::ofWatchingPrograms);
 }
 
 // Every writer of this thread would wait its half second anew, and the thread would stand still for as long as the

@@ -71,6 +71,10 @@ class TMyDatabase : public QObject {
 
   bool isAnswering() const { return !isLost_; }
 
+  // A server takes main programs whose computer has lost its power or its line for connected, for hours. In ten seconds
+  // it no longer does.
+  void endDeadPrograms();
+
   // The driver's connection to an embedded database, for what only one engine has.
   QSqlDatabase& connection();
   const Dialect& dialect() const { return *dialect_; }

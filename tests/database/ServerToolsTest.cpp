@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QStandardPaths>
 #include <QSysInfo>
 #include <QTest>
 
@@ -60,6 +61,17 @@ TEST(ServerToolsTest, OnlyOtherProgramsAreListedAsConnected) {
   OtherClient other(server.alias());
   ASSERT_TRUE(comesTrue([&] { return !otherAttachments(database).empty(); }));
   EXPECT_THAT(otherAttachmentTexts(database), ElementsAre(QSysInfo::machineHostName().toLower() + " - isql-fb"));
+}
+
+TEST(ServerToolsTest, AWorkplaceThatHasLostItsPowerSoonNoLongerCountsAsConnected) {
+  const TestServer server;
+  TMyDatabase database(server.alias());
+  const QString silent = server.folder() + "/Zeltlite";
+  ASSERT_TRUE(QFile::copy(QStandardPaths::findExecutable("isql-fb"), silent));
+  OtherClient workplace(server.alias(), silent), tool(server.alias());
+  ASSERT_TRUE(comesTrue([&] { return otherAttachments(database).size() == 2; }));
+  ASSERT_TRUE(comesTrue([&] { return otherAttachments(database).size() == 1; }));
+  EXPECT_EQ(otherAttachments(database).front().program, "isql-fb") << "it may rest for as long as it likes";
 }
 
 TEST(ServerToolsTest, TheRepairBringsBackEveryIndexAsTheSchemaHasIt) {

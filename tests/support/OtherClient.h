@@ -5,11 +5,12 @@
 #include "machine/ServerPlace.h"
 #include "support/Waiting.h"
 
-// Another program, isql-fb, that connects to a server's database before long and stays until it is told to leave.
+// Another program, isql-fb or a copy of it, that connects to a server's database before long and stays until it is told
+// to leave.
 class OtherClient {
  public:
-  explicit OtherClient(const DatabaseAlias& alias) {
-    tool_.start("isql-fb", {"-user", alias.user, "-password", alias.password, placeOf(alias)});
+  explicit OtherClient(const DatabaseAlias& alias, const QString& program = "isql-fb") {
+    tool_.start(program, {"-user", alias.user, "-password", alias.password, placeOf(alias)});
   }
   ~OtherClient() { leave(); }
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kTries = 3;
+constexpr int kTries = 4;
 
 QString stoppedNote() {
   return dataFile(DataFolder::Itself, "MorvaLauncher.stopped");

@@ -8,7 +8,8 @@ bool isServerComputer();
 // The other programs that are connected to the multi-user database, each as "host - program".
 QStringList GetClientList(TMyDatabase& database);
 
-// A program that is just ending is given three tries, so far apart. Throws a JobError while one still runs.
+// A program that is just ending, or whose computer is dead, is given four tries, so far apart. Throws a JobError while
+// one still runs.
 void refuseWhileOthersRun(JobRun& run, std::chrono::milliseconds pause);
 
 // The systemd unit with which an administrator may keep the main program running. Only one that was stopped here is

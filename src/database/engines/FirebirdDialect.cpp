@@ -124,18 +124,32 @@ void FirebirdDialect::end(qint64 number, const QSqlDatabase& other) {
   QSqlQuery(other).exec("DELETE FROM MON$ATTACHMENTS WHERE MON$ATTACHMENT_ID = " + QString::number(number));
 }
 
-FirebirdDialect::Writers FirebirdDialect::idleWriters(const QSqlDatabase& other) {
-  QSqlQuery writers(R"(
+static FirebirdDialect::Connections connections(const QSqlDatabase& other, const QString& question) {
+  FirebirdDialect::Connections found;
+  for (QSqlQuery answer(question, other); answer.next();)
+    found.insert({answer.value(0).toLongLong(), answer.value(1).toLongLong()});
+  return found;
+}
+
+FirebirdDialect::Connections FirebirdDialect::idleWriters(const QSqlDatabase& other) {
+  return connections(other, R"(
       SELECT A.MON$ATTACHMENT_ID, IO.MON$PAGE_FETCHES
       FROM MON$ATTACHMENTS A JOIN MON$IO_STATS IO ON IO.MON$STAT_ID = A.MON$STAT_ID
       JOIN MON$TRANSACTIONS T ON T.MON$ATTACHMENT_ID = A.MON$ATTACHMENT_ID
       JOIN MON$TABLE_STATS S ON S.MON$STAT_ID = T.MON$STAT_ID AND S.MON$TABLE_NAME = 'WRITERS'
       JOIN MON$RECORD_STATS R ON R.MON$STAT_ID = S.MON$RECORD_STAT_ID
-      WHERE A.MON$STATE = 0 AND R.MON$RECORD_UPDATES > 0)",
-                    other);
-  Writers found;
-  while (writers.next()) found.insert({writers.value(0).toLongLong(), writers.value(1).toLongLong()});
-  return found;
+      WHERE A.MON$STATE = 0 AND R.MON$RECORD_UPDATES > 0)");
+}
+
+// A living program's other connections may rest for as long as they like, so each has the count of all.
+FirebirdDialect::Connections FirebirdDialect::ofWatchingPrograms(const QSqlDatabase& other) {
+  return connections(other, R"(
+      SELECT A.MON$ATTACHMENT_ID, SUM(IO.MON$PAGE_FETCHES)
+      FROM MON$ATTACHMENTS A
+      JOIN MON$ATTACHMENTS P ON P.MON$REMOTE_HOST = A.MON$REMOTE_HOST AND P.MON$REMOTE_PID = A.MON$REMOTE_PID
+      JOIN MON$IO_STATS IO ON IO.MON$STAT_ID = P.MON$STAT_ID
+      WHERE A.MON$REMOTE_PROCESS LIKE '%/Zeltlite' OR A.MON$REMOTE_PROCESS LIKE '%/histview'
+      GROUP BY 1)");
 }
 
 bool FirebirdDialect::exists(const DatabaseAlias& alias) try {

@@ -20,10 +20,12 @@ class FirebirdDialect : public Dialect {
   // What the server calls a connection, and how another one has it ended there, with its transaction.
   static qint64 numberOf(const QSqlDatabase& connection);
   static void end(qint64 number, const QSqlDatabase& other);
-  // The connections that may hold the writers' lock while the server has nothing to do for them, by number, each with a
-  // count of all that it has done.
-  using Writers = QSet<std::pair<qint64, qint64>>;
-  static Writers idleWriters(const QSqlDatabase& other);
+  // Connections by number, each with a count that stands still when its computer is dead: those that may hold the
+  // writers' lock while the server has nothing to do for them, and those of the programs that look at the database
+  // every second.
+  using Connections = QSet<std::pair<qint64, qint64>>;
+  static Connections idleWriters(const QSqlDatabase& other);
+  static Connections ofWatchingPrograms(const QSqlDatabase& other);
   static QString columnType(const FieldSchema& field);
   static bool tellsOfDamage(const QString& text);  // of the engine or one of its tools
 

@@ -8,8 +8,6 @@
 #include <mutex>
 #include <thread>
 
-#include "database/engines/FirebirdDialect.h"
-
 namespace {
 
 using namespace std::chrono_literals;
@@ -152,18 +150,18 @@ void ServerLine::endAtServer() const {
   }).detach();
 }
 
-void ServerLine::endDeadWriters() {
+void ServerLine::endDead(FirebirdDialect::Connections (*find)(const QSqlDatabase& other)) {
   if (!nextLookForDead_.hasExpired()) return;
   nextLookForDead_.setRemainingTime(2 * kDead);
-  std::thread([alias = alias_] {
+  std::thread([alias = alias_, find] {
     try {
-      const FirebirdDialect::Writers idle = onOtherConnection(alias, &FirebirdDialect::idleWriters);
-      if (idle.isEmpty()) return;
+      const FirebirdDialect::Connections before = onOtherConnection(alias, find);
+      if (before.isEmpty()) return;
       std::this_thread::sleep_for(kDead);
       if (QCoreApplication::closingDown()) return;
       onOtherConnection(alias, [&](const auto& other) {
-        for (const auto& writer : FirebirdDialect::idleWriters(other))
-          if (idle.contains(writer)) FirebirdDialect::end(writer.first, other);
+        for (const auto& connection : find(other))
+          if (before.contains(connection)) FirebirdDialect::end(connection.first, other);
       });
     } catch (const DatabaseError&) {  // the next who finds it busy looks again
     }

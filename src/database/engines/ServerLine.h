@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "database/engines/Connection.h"
+#include "database/engines/FirebirdDialect.h"
 
 // A connection to a server on a thread of its own, since the client library waits for ever and can't be interrupted.
 // The caller waits with a deadline instead. When a call takes long the server is asked whether it is there: a silent
@@ -34,9 +35,10 @@ class ServerLine {
   // Whenever the server speaks again, the thread undoes what isn't committed, closes and ends.
   void giveUp();
 
-  // For who finds the database busy. A computer that loses its power or its line while it writes tells the server
-  // nothing, which would keep its lock for hours.
-  void endDeadWriters();
+  // For who finds the database busy, or others connected. A computer that loses its power or its line tells the server
+  // nothing, which would keep its connections for hours, and its lock. Of these, those are ended whose count stands
+  // still for ten seconds.
+  void endDead(FirebirdDialect::Connections (*find)(const QSqlDatabase& other));
 
   DatabaseError silence() const;
   DatabaseError whyClosed() const;  // silence(), unless the server has answered that it doesn't open the file

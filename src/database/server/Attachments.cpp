@@ -18,6 +18,7 @@ std::vector<Attachment> otherAttachments(TMyDatabase& database) {
   std::vector<Attachment> others;
   for (const Row& row : database.select("CONFIG", question))
     others.push_back({row.text("HOST").trimmed(), row.text("PROGRAM").trimmed().section('/', -1)});
+  if (!others.empty()) database.endDeadPrograms();
   return others;
 }
 

@@ -120,7 +120,9 @@ TEST_F(RequestsTest, EachRecordTypeQueuesWhatItsRulesSay) {
         "1/0 2-2 DownLoad Comm Path Sub-header 2", "1/0 2-3 DownLoad Comm Path Sub-header 3",
         "1/0 2-5 DownLoad Comm Path Sub-header 5"}},
       {[&] { command(RecordType::CommPath).Upload(2, 0, 1, 1); }, {}},
-      {[&] { command(RecordType::CommPath).DownloadAll(3); }, {}},  // it keeps those that nobody has read yet
+      // a panel keeps its settings that nobody has read yet
+      {[&] { command(RecordType::CommPath).DownloadAll(3); }, {}},
+      {[&] { command(RecordType::SystemOptions).DownloadAll(3); }, {"3/0 1-1 DownLoad SysOpt"}},
   };
   for (const Case& each : cases) {
     each.wish();
@@ -274,6 +276,7 @@ TEST_F(TransfersTest, GoAPanelAtATimeButTheUploadOfUsersIsOneStep) {
 
 TEST_F(TransfersTest, ManyUsersAreQueuedWholeOrNotAtAll) {
   database->update("DROVA", {1, 1}, {{"KVZINSTALLED", true}});
+  database->insert("TIMERS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
   Transaction filling(*database);
   for (int user = 1; user <= 2001; ++user)
     database->insert("USERS", {{"SYSTEMNO", 1},

@@ -267,9 +267,15 @@ void TCommand::deleteBeforeDownload(int panel) {
     const std::vector<int> stored = existing(panel, 1, kCommPaths);
     for (int path = 1; path <= kCommPaths && !stored.empty(); ++path)
       if (std::ranges::count(stored, path) == 0) add(RequestType::Delete, panel, 0, path, path, "Delete Comm Path");
-  } else if (deleteFirst_) {
+  } else if (deleteFirst_ && !lacksSettings(panel)) {
     add(RequestType::Delete, panel, 0, 0, 0);
   }
+}
+
+// Every panel has such a record. Where none is stored, the panel would lose its site codes and the like for nothing.
+bool TCommand::lacksSettings(int panel) const {
+  return info_.requests == RequestKind::Single && info_.table[0] != '\0' &&
+         !site_.database.exists(info_.table, {site_.system(), panel});
 }
 
 void TCommand::add(RequestType request, int panel, int master, int first, int last, const QString& extra,

@@ -75,6 +75,7 @@ class TCommand {
   void uploadByExpanders(int panel);
   void transferAllMacros(int panel, bool isUpload);
   void deleteBeforeDownload(int panel);
+  bool lacksSettings(int panel) const;
   CommandBatch take();
   void queue() { queue(take()); }
   void queue(const CommandBatch& batch);

@@ -34,6 +34,30 @@ TEST_F(Serial, ASilentPanelDoesNotHoldUpTheOthers) {
   EXPECT_THAT(engine_.failed(), ElementsAre("failed: Arm Areas  :- Max Retries all failed : 1:1-1"));
 }
 
+// Nor does one that loses its power later, in the time that it has for an answer.
+TEST_F(Serial, AlarmsComeWhileAnotherPanelIsGivenTimeToAnswer) {
+  engine_.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}});
+  sim::SimulatedPanel& other = line_.add({.address = 1});
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  bool isPolled = false;
+  QObject::connect(&other, &sim::SimulatedPanel::heard, [&] { isPolled = true; });
+  other.misbehave({.fault = Fault::Deaf, .times = -1});
+  ASSERT_TRUE(comesTrue([&] { return isPolled; }));
+  for (int i = 0; i < 5; ++i) panel_.report(0, QByteArray::fromHex("0C000100"));
+  EXPECT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
+}
+
+// The others can't have their turns then: it would never get a word in.
+TEST_F(Serial, ASlowPanelBringsItsAlarmsToo) {
+  sim::SimulatedPanel& slow = line_.add({.address = 1});
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  slow.misbehave({.fault = Fault::Slow, .times = -1});
+  for (int i = 0; i < 5; ++i)
+    for (sim::SimulatedPanel* panel : {&slow, &panel_}) panel->report(0, QByteArray::fromHex("0C000100"));
+  ASSERT_TRUE(comesTrue([&] { return slow.waitingEvents() + panel_.waitingEvents() == 0; }));
+  EXPECT_EQ(engine_.events().count(0), 10);
+}
+
 // On a line an event is the answer to whatever was sent.
 TEST_F(Serial, AnEventInTheMiddleOfACommand) {
   ASSERT_TRUE(engine_.isSettled(2));

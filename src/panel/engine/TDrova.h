@@ -51,7 +51,8 @@ class TDrova {
   int refusedLogins = 0;
   int unanswered = 0;               // frames in a row
   QDeadlineTimer nextLogin{0};      // not before
-  QDeadlineTimer nextHeartbeat{0};  // UDP
+  QDeadlineTimer nextHeartbeat{0};  // UDP, and on a line while it doesn't answer
+  bool isSlow = false;              // on a line: the others have to wait for its answers
   QDateTime dialTime;
 
   // The next header to it confirms its last event, or data.

@@ -250,7 +250,8 @@ std::optional<Exchange> TPort::nextLogin() {
 
 // A panel that has started anew tells nothing until it is logged in again, and only its next answer shows that.
 bool TPort::isDue(const TDrova& panel) const {
-  return panel.isInContact() && (!isUdp() || panel.unanswered > 0 || panel.nextHeartbeat.hasExpired());
+  const bool wantsPoll = isUdp() ? panel.unanswered > 0 : panel.unanswered == 0;
+  return panel.isInContact() && (wantsPoll || panel.nextHeartbeat.hasExpired());
 }
 
 std::optional<Exchange> TPort::nextPoll() {
@@ -310,7 +311,16 @@ void TPort::transmit(const HostFrame& frame, quint8 sequence) {
 
 TPort::Wait TPort::answerTime() const {
   const bool isShort = isUdp() || exchange_->kind == Exchange::Kind::Login;
-  return isShort ? engine_.settings.commandTimeOut : engine_.settings.panelTimeOut;
+  const Wait longest = isShort ? engine_.settings.commandTimeOut : engine_.settings.panelTimeOut;
+  return holdsUpOthers(*exchange_) ? std::min(longest, engine_.options.timings.sharedLine) : longest;
+}
+
+// On a line alarms come only when their panel is polled. So the others have their turns while one without power is
+// given its time to answer.
+bool TPort::holdsUpOthers(const Exchange& exchange) const {
+  const auto isOther = [&](const auto& panel) { return panel.get() != exchange.panel && panel->isInContact(); };
+  return !isUdp() && !lent_ && exchange.kind != Exchange::Kind::Command && !exchange.panel->isSlow &&
+         std::ranges::any_of(panels_, isOther);
 }
 
 // Receiving.
@@ -338,8 +348,9 @@ void TPort::received(const PanelFrame& frame) {
   TDrova* panel = panelAt(frame.panel);
   if (!frame.intact) {
     if (panel) ++panel->errors;
-    if (state_ == State::Awaiting && !isUdp())
-      deadline_.start(std::min(Wait(deadline_.remainingTime()), engine_.options.timings.brokenFrame));
+    if (state_ != State::Awaiting || isUdp()) return;
+    deadline_.start(std::min(Wait(deadline_.remainingTime()), engine_.options.timings.brokenFrame));
+    exchange_->panel->nextHeartbeat = QDeadlineTimer(0);
     return;
   }
   if (frame.isRouted() && frame.panel < 0) tellUnknownRoute(frame);
@@ -386,6 +397,11 @@ void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
   if (panel && isEvent(frame) && !isCopy) {
     panel->mayHoldEvent = true;
     panel->acknowledge = false;  // it would confirm this one
+  }
+  if (panel && panel->unanswered > 0) {  // the others had their turn too soon
+    panel->isSlow = true;
+    panel->nextHeartbeat = QDeadlineTimer(0);
+    return;
   }
   if (state_ != State::Awaiting) return;
   log("ERROR IN SYNC");
@@ -516,13 +532,19 @@ void TPort::unanswered() {
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
   if (isForTransfer(exchange) && lent_) return emit answered();  // it sends again when it wants to
-  if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
+  if (++panel.unanswered >= kSilentAfter) {
+    panel.isSlow = false;
+    engine_.contact.lost(panel);
+  }
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
     // A silent panel with a line of its own is tried at once while the operator wants something of it.
     const bool isWanted = loginFailed(panel);
     const bool rests = isSteady() ? panel.isMissed : panel.isSilent;
-    if (rests && !(isWanted && isUdp())) panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
+    if (rests && !(isWanted && isUdp()))
+      panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
+    else if (holdsUpOthers(exchange))
+      panel.nextLogin.setRemainingTime(engine_.settings.commandTimeOut);
   }
   emit answered();
 }

@@ -120,6 +120,7 @@ class TPort : public QObject, public TCommsInfo {
   void send();
   void write();
   Wait answerTime() const;
+  bool holdsUpOthers(const Exchange& exchange) const;
 
   void received(const PanelFrame& frame);
   void takeEvent(TDrova& panel, const PanelFrame& frame);

@@ -234,6 +234,39 @@ TEST_F(RecordsOnTheirWay, DoorGroupsFindTheirDoors) {
   for (const Stored& record : records) EXPECT_EQ(engine_.database->rows(record.table, {1, 3}).size(), 1u);
 }
 
+// Doors up to 64 and those above are separate records. An installer took the group all of one kind, so that no answer
+// names it: kept here, they would let people in again with the next download.
+TEST_F(RecordsOnTheirWay, DoorGroupsLoseTheDoorsOfAHalfThatIsGone) {
+  constexpr int kLow = 0x13, kHigh = 0x71;
+  for (const int door : {17, 100}) store({"DOOR", door});
+  const auto doorsOf = [&](int group) {
+    QList<int> doors;
+    for (const Row& item : engine_.database->rows("DOORGRPI", {1, 3, group})) doors += item.integer("SUBDEVNO");
+    return doors;
+  };
+  TCommand groups(engine_.site, RecordType::DoorGroup);
+  for (const bool isWhole : {true, false}) {
+    for (const int group : {1, 2, 3, 4}) {
+      if (!engine_.database->exists("DOORGRP", {1, 3, group})) store({"DOORGRP", group});
+      for (const int door : {17, 100})
+        if (!doorsOf(group).contains(door)) store({"DOORGRPI", group, {{"SUBDEVNO", door}, {"TIMEZONE", 1}}});
+    }
+    groups.DownloadAll(3);
+    carryOut();
+    for (const auto& [code, group] : {std::pair(kLow, 1), {kHigh, 2}, {kLow, 4}, {kHigh, 4}})
+      panel_.records().write(quint8(code), QByteArray(1, char(group)));
+    if (isWhole)
+      groups.UploadAll(3);
+    else
+      groups.Upload(3, 0, 1, 3);
+    carryOut();
+    EXPECT_THAT(doorsOf(1), testing::ElementsAre(100));
+    EXPECT_THAT(doorsOf(2), testing::ElementsAre(17));
+    EXPECT_THAT(doorsOf(3), testing::ElementsAre(17, 100));
+    EXPECT_EQ(engine_.database->exists("DOORGRP", {1, 3, 4}), !isWhole);
+  }
+}
+
 // What is saved or deleted while the panel's records are being read goes to the panel, not the other way round.
 TEST_F(RecordsOnTheirWay, AChangeDuringAnUploadStays) {
   for (const int relay : {1, 2, 3}) store({"RELAYMAP", relay, {{"DESCRIPTION", "Old"}, {"TIMEZONE", 1}}});

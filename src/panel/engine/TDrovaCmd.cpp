@@ -240,6 +240,10 @@ bool TDrovaCmd::leavesOutRecords(const QueuedCommand& command, const CodecOutcom
   QSet<int> brought;
   for (const RecordChange& change : outcome.changes)
     if (change.table == table) brought += change.row.integer("DEVICENO");
+  const bool removesFromOthers = std::ranges::any_of(outcome.changes, [&](const RecordChange& change) {
+    return change.kind == RecordChange::Delete && !brought.contains(change.row.integer("DEVICENO"));
+  });
+  if (removesFromOthers) return true;
   const int last = std::min(outcome.lastDevice, command.last);
   const QList<int> marked =
       markedRecords(engine_.site.database, command.system, command.record, command.panel, command.first, last);

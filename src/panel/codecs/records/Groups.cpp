@@ -1,4 +1,5 @@
 #include "base/Texts.h"
+#include "panel/codecs/PanelFrame.h"
 #include "panel/codecs/RecordCodec.h"
 
 namespace {
@@ -67,9 +68,14 @@ class AccessGroupCodec : public GroupCodec {
         outcome.changes.push_back(
             {.table = itemTable(), .row = itemKey(number, *item).set("TIMEZONE", *timeZone).set("TAG", false)});
     }
-    for (const Row& old : storedItems(number))
-      if (const int item = old.integer("SUBDEVNO"); isInRecord(item) && !confirmed.contains(item))
-        outcome.changes.push_back({.kind = RecordChange::Delete, .table = itemTable(), .row = itemKey(number, item)});
+    removeItems(
+        number, [&](int item) { return isInRecord(item) && !confirmed.contains(item); }, outcome);
+  }
+
+  void removeItems(int group, const std::function<bool(int item)>& isGone, CodecOutcome& outcome) const {
+    for (const Row& old : storedItems(group))
+      if (const int item = old.integer("SUBDEVNO"); isGone(item))
+        outcome.changes.push_back({.kind = RecordChange::Delete, .table = itemTable(), .row = itemKey(group, item)});
   }
 
  private:
@@ -91,10 +97,44 @@ class DoorGroupCodec : public AccessGroupCodec {
                              "stored here.\r\nUpload the doors, then the groups, before you change or download "
                              "them: their users would be locked out there.")
                              .arg(QString::number(panel_.number), listed(groupsWithThem_), listed(unknownDoors_));
+    if (!brought_.empty()) emptyMissing(outcome.lastDevice, outcome);
+    return outcome;
+  }
+  CodecOutcome acknowledged() override {
+    CodecOutcome outcome = GroupCodec::acknowledged();
+    emptyMissing(command_.last, outcome);
+    return outcome;
+  }
+  CodecOutcome refused(quint8 code) override {
+    CodecOutcome outcome;
+    if (code == RC_NoData) emptyMissing(command_.last, outcome);
     return outcome;
   }
 
  private:
+  // A group without doors in one half has no record there, and no answer names it. While an upload of all marks it, it
+  // is known only after the second half whether the panel has it at all.
+  void emptyMissing(int last, CodecOutcome& outcome) const {
+    if (isWhole() || command_.request != RequestType::Upload) return;
+    for (const Row& group : rows_.rows(spec_.table, {panel_.system, panel_.number}))
+      if (const int number = group.integer("DEVICENO"); number >= command_.first &&
+                                                        number <= std::min(last, command_.last) &&
+                                                        !brought_.contains(number) && !group.boolean("TAG"))
+        removeItems(
+            number, [this](int door) { return isInRecord(door); }, outcome);
+  }
+
+  void received(Row& group, CodecOutcome& outcome) override {
+    AccessGroupCodec::received(group, outcome);
+    const int number = group.integer("DEVICENO");
+    brought_.insert(number);
+    const auto before = stored(deviceKey(number));
+    const bool isWithoutLowDoors = spec_.record == RecordType::DoorGroupHigh && before && before->boolean("TAG");
+    if (isWithoutLowDoors)
+      removeItems(
+          number, [this](int door) { return !isInRecord(door); }, outcome);
+  }
+
   void leftOut(int group, int door) override {
     if (door < 1 || door > kLastDoor) return;
     groupsWithThem_.insert(group);
@@ -145,7 +185,7 @@ class DoorGroupCodec : public AccessGroupCodec {
   }
 
   static constexpr int kLastDoor = 128;
-  std::set<int> groupsWithThem_, unknownDoors_;
+  std::set<int> brought_, groupsWithThem_, unknownDoors_;
 };
 
 CodecSpec doorGroups(RecordType type, quint8 code) {

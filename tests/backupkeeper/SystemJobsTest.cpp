@@ -142,7 +142,7 @@ TEST_F(ExportArchiveTest, UsersWhoExpiredSinceTheExportAreStillToBeCancelled) {
     putFile(folder.filePath(kExportDescription),
             describeExported({1}, "1.00", QDateTime({2020, 12, 24}, {18, 0})).join("\r\n").toUtf8());
   });
-  run(importAs({2}));
+  EXPECT_THAT(run(importAs({2})).told, ElementsAre(Says("System 2 is as it was on 24/12/2020")));
   EXPECT_EQ(open()->rows("MAINTENANCE").at(0).text("DATA"), "2020-12-24T18:00:00");
 }
 

@@ -1,5 +1,6 @@
 #include "backupkeeper/jobs/systems/SystemJobs.h"
 
+#include "backupkeeper/jobs/JobTexts.h"
 #include "backupkeeper/jobs/systems/ExportArchive.h"
 #include "core/systems/SystemWork.h"
 #include "database/TMyDatabase.h"
@@ -61,6 +62,11 @@ void importSystem(const TJob& job, JobRun& run) {
     throw;
   }
   files.keep();
+  if (!copy.target.isPanel() && copy.asOf.date() < QDate::currentDate())
+    run.tell(QString("System %1 is as it was on %2.\n")
+                 .arg(copy.target.system)
+                 .arg(copy.asOf.toString("dd/MM/yyyy HH:mm:ss")) +
+             kUploadUsersFirst);
 }
 
 void copySystem(const TJob& job, JobRun& run) {

@@ -4,6 +4,7 @@
 
 #include "backupkeeper/jobs/JobChecks.h"
 #include "backupkeeper/jobs/JobFiles.h"
+#include "backupkeeper/jobs/JobTexts.h"
 #include "backupkeeper/jobs/whole/Edition.h"
 #include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
 #include "core/archives/WriteArchive.h"
@@ -59,13 +60,10 @@ QString openAlarms(const DatabaseAlias& alias) try {
 }
 
 QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, const QString& openAlarms) {
-  QStringList lines{
-      made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
-                     : "The database is restored. The backup doesn't tell its date.",
-      "Upload the users from the Drovanteers before you save or download any: otherwise those who were taken away "
-      "since then are let in again, and those who were added are shut out.",
-      "The muster list has people where they were then, until they pass another door.",
-      "Commands that were waiting for the Drovanteers are not part of a backup."};
+  QStringList lines{made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
+                                   : "The database is restored. The backup doesn't tell its date.",
+                    kUploadUsersFirst, "The muster list has people where they were then, until they pass another door.",
+                    "Commands that were waiting for the Drovanteers are not part of a backup."};
   if (!openAlarms.isEmpty())
     lines += "These alarms were open until now. Morva no longer lists those that came since then:\n" + openAlarms;
   if (version.age == DatabaseVersion::Age::Older) lines += "It is of an older version: Morva will offer to update it.";

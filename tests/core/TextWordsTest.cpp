@@ -40,13 +40,15 @@ TEST(TextWordsTest, NewWordsGetThePanelsNextNumberAndAreSent) {
                                 {"DROVANTEERNO", 1},
                                 {"DEVICENO", number},
                                 {"DESCRIPTION", "Old " + QString::number(number)}});
+  // An area was uploaded without its name's word.
+  database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}, {"TEXTWORD", 904}});
   EXPECT_EQ(addTextWord(site, 1, "Main vault of the bank"), 902);
-  EXPECT_EQ(addTextWord(site, 1, "Cellar"), 904);
+  EXPECT_EQ(addTextWord(site, 1, "Cellar"), 905);
   EXPECT_EQ(addTextWord(site, 2, "Cellar"), 600);
   EXPECT_EQ(site.queue.count(1), 3);
   EXPECT_EQ(findTextWord(*database, 1, 1, "MAIN VAULT OF THE BANK"), 902);
-  EXPECT_EQ(addTextWord(site, 1, "Küche"), 905);
-  EXPECT_EQ(findTextWord(*database, 1, 1, "Küche"), 905);
+  EXPECT_EQ(addTextWord(site, 1, "Küche"), 906);
+  EXPECT_EQ(findTextWord(*database, 1, 1, "Küche"), 906);
   EXPECT_EQ(GetTextWordText(*database, 1, 1, 902, " "), "'Main vault of th' ");
   EXPECT_EQ(GetTextWordText(*database, 1, 2, 902), "");
 }

@@ -75,10 +75,38 @@ std::optional<int> findTextWord(TMyDatabase& database, int system, int panel, co
       {system, panel, word.left(kOwnWordLength)}));
 }
 
+// Whether a record's name has this word, stored here or not.
+static bool isInName(TMyDatabase& database, int system, int panel, int word) {
+  constexpr struct {
+    const char *table, *words;
+  } kNames[] = {{"INPUTS", R"("TEXTWORDSA1", "TEXTWORDSA2", "TEXTWORDSA3", "TEXTWORDSA4")"},
+                {"AREA", R"("TEXTWORD")"},
+                {"ALRMGRP", R"("TEXTWORD")"},
+                {"USRCAT", R"("TEXTWORD")"},
+                {"SYSOPT", R"("EVENTTEXT")"}};
+  return std::ranges::any_of(kNames, [&](const auto& name) {
+    const QString named = QString(R"(SELECT "SYSTEMNO" FROM "%1" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?
+                                     AND %2 IN (%3))")
+                              .arg(name.table)
+                              .arg(word)
+                              .arg(name.words);
+    return !database.select(name.table, database.limited(named, 1), {system, panel}).empty();
+  });
+}
+
+// The panel has the words of its names, uploaded or not. A new one in the place of such a word would rename records.
+std::optional<int> freeTextWord(TDataModule1& site, int panel) {
+  NumberRange range = recordType(RecordType::TextWord).numbers(site.model(panel));
+  const auto nextFree = [&] { return firstFreeNumber(site.database, "TXTWRD", {site.system(), panel}, range); };
+  auto number = nextFree();
+  for (; number && isInName(site.database, site.system(), panel, *number); number = nextFree())
+    range.first = *number + 1;
+  return number;
+}
+
 std::optional<int> addTextWord(TDataModule1& site, int panel, const QString& word) {
-  const NumberRange range = recordType(RecordType::TextWord).numbers(site.model(panel));
   Transaction transaction(site.database);
-  const auto number = firstFreeNumber(site.database, "TXTWRD", {site.system(), panel}, range);
+  const auto number = freeTextWord(site, panel);
   if (!number) return std::nullopt;
   site.database.insert("TXTWRD", {{"SYSTEMNO", site.system()},
                                   {"DROVANTEERNO", panel},

@@ -45,5 +45,8 @@ inline constexpr int kOwnWordLength = 16;
 
 std::optional<int> findTextWord(TMyDatabase& database, int system, int panel, const QString& word);
 
+// The lowest number for a new word of the panel's own. Nothing when it has none left.
+std::optional<int> freeTextWord(TDataModule1& site, int panel);
+
 // Adds a word to the panel's own and queues its download. Nothing when the panel has no number left.
 std::optional<int> addTextWord(TDataModule1& site, int panel, const QString& word);

@@ -1,3 +1,4 @@
+#include "core/work/TextWords.h"
 #include "database/TableFields.h"
 #include "windows/editor/pages/RecordName.h"
 #include "zeltlite/editors/EditorEntry.h"
@@ -38,6 +39,12 @@ class TE_UTextWordFrm : public TZeltForm {
   using TZeltForm::TZeltForm;
 
  protected:
+  QVariantList newKey() const override {
+    QVariantList key = TZeltForm::newKey();
+    key.back() = freeTextWord(site(), key[1].toInt()).value_or(key.back().toInt());
+    return key;
+  }
+
   void WriteRecord(const Row& changes) override {
     TZeltForm::WriteRecord(changes);
     for (const WindowSpec& window : editorWindows())

@@ -392,6 +392,7 @@ void TPort::tellUnknownRoute(const PanelFrame& frame) {
 
 // On a line nobody speaks unasked. What wasn't asked for any more comes again, if it is an event.
 void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
+  if (panel) panel->nextHeartbeat = QDeadlineTimer(0);  // it needs no more time to answer
   if (panel && !panel->isLoggedIn && frame.code == RC_Ack) return takeLoginAnswer(*panel, frame);  // a slow one
   const bool isCopy = panel && panel->acknowledge && panel->eventRecord == frame.data;
   if (panel && isEvent(frame) && !isCopy) {
@@ -400,7 +401,6 @@ void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
   }
   if (panel && panel->unanswered > 0) {  // the others had their turn too soon
     panel->isSlow = true;
-    panel->nextHeartbeat = QDeadlineTimer(0);
     return;
   }
   if (state_ != State::Awaiting) return;

@@ -55,6 +55,7 @@ TEST_F(UserDialogsTest, TheMusterListsWhoIsInsideAlsoWhereNoRegionHasAName) {
   DoMuster_Report(1);
   dialog()->accept();
   EXPECT_TRUE(prints("25 Okafor 3"));
+  EXPECT_TRUE(prints("Everybody inside"));
   EXPECT_FALSE(printers.paper().contains("Winter"));
 }
 

@@ -251,14 +251,18 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
 TEST_F(DeviceEditorsTest, AreasAreOpenDayAndNightOnlyWhenTheOperatorSaysSo) {
   auto* form = open("TE_AutoAccSec");
   form->New1Click(kNewest);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty()) << "it opens nothing yet";
   form->pages().setValue("ALARMGRPNO", 2);
   pressAnswering(Qt::Key_F3, {QMessageBox::No});
   EXPECT_EQ(boxes.takeTexts().size(), 1);
-  EXPECT_FALSE(database.exists("AUTACC", {1, kNewest, 1}));
-  form->pages().setValue("TIMEZONENO", 0);
+  EXPECT_TRUE(stored("AUTACC", kNewest, 1).isNothing("ALARMGRPNO"));
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+  EXPECT_EQ(stored("AUTACC", kNewest, 1).integer("TIMEZONENO", -1), 0);
+  typeInto(form, "DESCRIPTION", "Hall");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
-  EXPECT_TRUE(database.exists("AUTACC", {1, kNewest, 1}));
 }
 
 TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {

@@ -26,12 +26,13 @@ class TE_AutoAccSec : public TZeltForm {
   using TZeltForm::TZeltForm;
 
  protected:
-  // The panel takes none for the 24 hour time zone, and would never secure its areas. Whoever wants that enters 0.
+  // The panel takes none for the 24 hour time zone, and would never secure its areas. Whoever wants that has 0 then.
   void ValidateRecord(const Row& program) override {
-    if (program.isNothing("TIMEZONENO") &&
-        !confirm("This program has no time zone, so it gives access day and night.\nSave it all the same?",
+    if (!program.isNothing("TIMEZONENO") || program.integer("ALARMGRPNO") == 0) return;
+    if (!confirm("This program has no time zone, so it gives access day and night.\nSave it all the same?",
                  Buttons::NoByDefault))
       throw Stopped();
+    pages().setValue("TIMEZONENO", 0);
   }
 };
 

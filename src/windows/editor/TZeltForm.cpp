@@ -172,10 +172,13 @@ void TZeltForm::focusColumn(const QString& column) {
   widget->setFocus();
 }
 
-// Whoever adds one record after the other types the next name where the last one stood.
+// Whoever adds one record after the other types the next name where the last one stood. Records without one have a
+// number that counts.
 void TZeltForm::startTyping() {
   pages_->setCurrentIndex(0);
   keys_.focusNumber();
+  if (!qobject_cast<QLineEdit*>(pages_->fields().front().widget)) return;
+  keys_.edits().back()->deselect();  // which it does by itself only once it has been shown
   focusNextChild();
 }
 
@@ -284,7 +287,7 @@ void TZeltForm::start() {
   if (spec_.fill) attempt([&] { spec_.fill(site()); });
   attempt([&] { showFirst(); });
   layout()->activate();  // the main window asks for the size next
-  keys_.focusNumber();
+  isNew_ && !keys_.isOnePerPanel() ? startTyping() : keys_.focusNumber();
 }
 
 void TZeltForm::showFirst() {

@@ -368,6 +368,9 @@ TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
 
 TEST_F(EditorsTest, ANewRecordIsTypedFromItsStart) {
   TZeltForm* form = open("TE_DoorFrm");
+  type("Entrance");
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Entrance");
+  press(Qt::Key_F3);
   form->pages().setCurrentIndex(1);
   form->pages().currentWidget()->findChild<QCheckBox*>()->setFocus();
   press(Qt::Key_F2);

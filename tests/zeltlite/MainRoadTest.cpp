@@ -223,7 +223,7 @@ TEST_F(MainRoad, AConvertedPanelIsOfferedItsProgrammingAlsoAfterANoAboutAnother)
   boxes.answers = {Yes, Yes};
   switchActiveSystem();
   ASSERT_TRUE(comesTrue([&] { return database->find("DROVA", {1, 2})->boolean("DOWNLOADEDNAMES"); }));
-  ASSERT_TRUE(comesTrue([&] { return !isQueuingTransfer(form.site()) && form.site().queue.count(1) == 0; }));
+  ASSERT_TRUE(comesTrue([&] { return !isQueuingTransfer(form.site()) && form.site().queue.count(1, 2) == 0; }));
   EXPECT_EQ(boxes.takeTexts().size(), 2);
   EXPECT_TRUE(database->find("DROVA", {1, 2})->boolean("SYNCHRONISED"));
   EXPECT_EQ(replacement.records().description(kAreaRecord, 1), "Main Hall");

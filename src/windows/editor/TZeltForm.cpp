@@ -441,7 +441,8 @@ void TZeltForm::checkRecord() {
   checkSystemExists();
   if (!keys_.isAdmitted()) keys_.CheckPanelExists(panel());
   ValidateEdits();
-  if (!isNew_) confirmIfDeleted(table(), key());
+  const bool isStored = !isNew_ && database().exists(table(), key());
+  if (!isNew_ && !isStored) confirmIfDeleted(table(), key());
   const bool isForAll = allPanels_ && allPanels_->isWanted();  // which asks for each panel
   if (replaces_ && !isForAll) confirmReplacing();
   if (isNew_ && !replaces_ && !hasCome() && spec_.transfers) keys_.isOnePerPanel() ? confirmUnseen() : confirmFirst();
@@ -453,7 +454,9 @@ void TZeltForm::checkRecord() {
     if (const QString fault = check.fault(record, site()); !fault.isEmpty()) throw Refusal{fault, check.column};
   if (keyEdit("DROVANTEERNO") && table() != "DROVA") keys_.CheckPanelExists(panel());
   ValidateRecord(record);
-  mayChange();  // a system may have gone live while a question was open
+  // While a question was open the record may have been deleted, or a system have gone live.
+  if (isStored) confirmIfDeleted(table(), key());
+  mayChange();
 }
 
 void TZeltForm::confirmReplacing() {

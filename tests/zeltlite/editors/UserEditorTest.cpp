@@ -373,6 +373,17 @@ TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgainIfWanted) {
   }
 }
 
+TEST_F(UserEditorTest, WhoIsDeletedElsewhereDuringAQuestionIsNotLetInAgainByItsAnswer) {
+  addUser(1, "Smith", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
+  openEditor();
+  enter(form, "END_DATE", "01/01/2050");
+  boxes.answers = {QMessageBox::Yes};
+  boxes.meanwhile = [this] { deleteUser(workspace.data, 1); };
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts().value(1).toStdString(), HasSubstr("deleted meanwhile"));
+  EXPECT_FALSE(database.exists("USERS", {1, 1}));
+}
+
 TEST_F(UserEditorTest, ABulkSaveOfDatesLetsInTheExpiredIfWantedButNobodyElse) {
   addUser(1, "Smith");
   addUser(2, "Jones", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});

@@ -4,6 +4,7 @@
 
 #include "RunningEngine.h"
 #include "base/PanelTime.h"
+#include "core/records/UserAccess.h"
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/UserDownloads.h"
 
@@ -395,34 +396,77 @@ TEST_F(LineFaults, NoEventIsConfirmedUnseenAfterALateAnswer) {
   EXPECT_EQ(events().count(0), 1);
 }
 
-TEST_F(LineFaults, AnUploadDeletesNothingAfterLateAnswers) {
-  constexpr size_t kAreas = 20;
-  for (size_t area = 1; area <= kAreas; ++area)
-    database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", int(area)}});
+struct UploadCase {
+  std::string name;
+  RecordType type;
+  Row record;
+  QString number;
+  const char* asked;         // the request's data begin with this
+  const char *first, *last;  // what asks for the first records, and for the last ones
+  quint8 node = 0;
+};
+
+class LateAnswers : public LineFaults, public testing::WithParamInterface<UploadCase> {};
+
+TEST_P(LateAnswers, TakeNothingForGone) {
+  constexpr int kRecords = 20;
+  const UploadCase& test = GetParam();
+  const QString table = recordType(test.type).table;
+  database->insert("DGP", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}, {"POLLDGP", true}, {"DGPTYP", 1}});
+  for (int number = 1; number <= kRecords; ++number)
+    database->insert(table, Row(test.record).set("SYSTEMNO", 1).set(test.number, number));
+  const auto there = [&] {
+    return std::ranges::count_if(database->rows(table, {1}),
+                                 [](const Row& row) { return row.text("STATUS") != statusText(UserStatus::Void); });
+  };
   communications.start(1);
   ASSERT_TRUE(isSettled(3));
-  TCommand areas(site, RecordType::Area);
-  areas.DownloadAll(3);
+  TCommand records(site, test.type);
+  records.DownloadAll(3);
   ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
-  const sim::PanelFrame nothing, ofFirstAreas = panel.records().upload(QByteArray::fromHex("310163"), 0),
-                                 ofLastAreas = panel.records().upload(QByteArray::fromHex("311263"), 0);
+  const auto answerTo = [&](const char* request) {
+    return panel.records().upload(QByteArray::fromHex(request), test.node);
+  };
+  const sim::PanelFrame nothing, ofFirst = answerTo(test.first), ofLast = answerTo(test.last);
   int uploads = 0;
   sim::PanelFrame begin;
   QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
-    if (request.kind != sim::HostFrame::Command || !request.data.startsWith(kAreaCode)) return;
-    sim::PanelFrame late = ++uploads == 1 ? begin : uploads == 3 ? ofFirstAreas : nothing;
+    if (request.kind != sim::HostFrame::Command || !request.data.startsWith(QByteArray::fromHex(test.asked))) return;
+    sim::PanelFrame late = ++uploads == 1 ? begin : uploads == 3 ? ofFirst : nothing;
     late.address = 3;
     if (uploads % 2 == 1) line.write(sim::encode(late, sim::Wire::Serial));
   });
-  for (const sim::PanelFrame& first : {nothing, ofLastAreas}) {
+  for (const sim::PanelFrame& first : {nothing, ofLast}) {
     begin = first;
     uploads = 0;
-    areas.UploadAll(3);
+    records.UploadAll(3);
     ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+    EXPECT_GT(uploads, 0);
     EXPECT_THAT(failed(), IsEmpty());
-    EXPECT_EQ(database->rows("AREA", {1}).size(), kAreas);
+    EXPECT_EQ(there(), kRecords);
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(
+    ToUploads, LateAnswers,
+    testing::Values(
+        UploadCase{"OfAreas", RecordType::Area, {{"DROVANTEERNO", 3}}, "DEVICENO", "31", "310163", "311263"},
+        UploadCase{"OfUsers",
+                   RecordType::User,
+                   {{"GROUPS", QByteArray::fromHex("000000000000020202")}, {"STATUS", "1"}},
+                   "DEVICENO",
+                   "17",
+                   "1701006300",
+                   "1712006300"},
+        UploadCase{"OfMacros",
+                   RecordType::ControllerMacro,
+                   {{"DROVANTEERNO", 3}, {"DEVICENO", 1}},
+                   "SUBDEVICENO",
+                   "807C060025034C",
+                   "4C0130",
+                   "4C1230",
+                   0x80}),
+    [](const auto& test) { return test.param.name; });
 
 TEST_F(LineFaults, LateRecordsAreNoAnswerToAnOrder) {
   database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}, {"EXITTIME", 30}});

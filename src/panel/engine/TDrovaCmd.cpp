@@ -235,18 +235,18 @@ bool TDrovaCmd::isSaidOnce(const Exchange& exchange) const {
 }
 
 bool TDrovaCmd::leavesOutRecords(const QueuedCommand& command, const CodecOutcome& outcome) const {
-  if (!isUpload(command.request) || command.record == RecordType::User) return false;
+  if (!isUpload(command.request)) return false;
   const QString table = recordType(uploadedWith(command.record).front()).table;
   QSet<int> brought;
   for (const RecordChange& change : outcome.changes)
-    if (change.table == table) brought += change.row.integer("DEVICENO");
+    if (change.table == table) brought += change.row.integer(Schema::instance().table(table).key.back());
   const bool removesFromOthers = std::ranges::any_of(outcome.changes, [&](const RecordChange& change) {
     return change.kind == RecordChange::Delete && !brought.contains(change.row.integer("DEVICENO"));
   });
   if (removesFromOthers) return true;
   const int last = std::min(outcome.lastDevice, command.last);
-  const QList<int> marked =
-      markedRecords(engine_.site.database, command.system, command.record, command.panel, command.first, last);
+  const QList<int> marked = markedRecords(engine_.site.database, command.system, command.record, command.panel,
+                                          command.first, last, command.master);
   return !std::ranges::all_of(marked, [&](int device) { return brought.contains(device); });
 }
 

@@ -5,6 +5,7 @@
 namespace {
 
 constexpr int kUsersOfPiece = 250;
+constexpr int kMoreThanAnswerBrings = 256;  // records: it has fewer bytes
 const QString kUnmarked = R"( AND ("TAG" IS NULL OR "TAG" <> 'T'))";
 
 RecordType completedAs(RecordType type) {
@@ -51,15 +52,20 @@ void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int 
                    records.values);
 }
 
-QList<int> markedRecords(TMyDatabase& database, int system, RecordType type, int panel, int from, int to) {
-  const Marked records(system, type, panel);
+QList<int> markedRecords(TMyDatabase& database, int system, RecordType type, int panel, int from, int to, int master) {
+  Marked records(system, type, panel);
   QList<int> numbers;
-  if (!records.canBeMarked || !records.hasNumbers || Schema::instance().table(records.table).key.size() > 3)
-    return numbers;
-  const QString select = R"(SELECT "DEVICENO" FROM ")" + records.table + '"' + records.where +
-                         R"( AND "DEVICENO" BETWEEN ? AND ? AND "TAG" = 'T')";
-  for (const Row& row : database.select(records.table, select, records.values + QVariantList{from, to}))
-    numbers += row.integer("DEVICENO");
+  if (!records.canBeMarked || !records.hasNumbers) return numbers;
+  const QString number = Schema::instance().table(records.table).key.back();
+  if (number != "DEVICENO") {
+    records.where += R"( AND "DEVICENO" = ?)";
+    records.values += master;
+  }
+  const QString select = QString(R"(SELECT "%1" FROM "%2" %3 AND "%1" BETWEEN ? AND ? AND "TAG" = 'T')")
+                             .arg(number, records.table, records.where);
+  for (const Row& row : database.select(records.table, database.limited(select, kMoreThanAnswerBrings),
+                                        records.values + QVariantList{from, to}))
+    numbers += row.integer(number);
   return numbers;
 }
 

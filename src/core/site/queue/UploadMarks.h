@@ -14,8 +14,9 @@ class TMyDatabase;
 // Marks the records from this number on; with a master only its sub-records.
 void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int panel, int from, int master = 0);
 
-// The numbers that are marked from one to another; none of a master's sub-records.
-QList<int> markedRecords(TMyDatabase& database, int system, RecordType type, int panel, int from, int to);
+// The numbers that are marked from one to another; with a master those of its sub-records. At most as many as tell
+// whether a panel's answer leaves some out.
+QList<int> markedRecords(TMyDatabase& database, int system, RecordType type, int panel, int from, int to, int master);
 
 // To mark all users takes seconds, so it can be done ahead of their upload, in pieces: from this number on. Returns
 // where the next piece begins, or 0. What is left then is up to MarkPendingChanges.

@@ -354,6 +354,9 @@ TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNu
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), HasSubstr("he is Jones now"));
   EXPECT_EQ(groupsOf(1), "000000000000");
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F5);
+  EXPECT_TRUE(database.exists("USERS", {1, 1}));
   click(form, "KVZ Teach Mode");
   EXPECT_THROW(teach(card), UserRefusal);
 }

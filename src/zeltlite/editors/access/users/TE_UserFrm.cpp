@@ -112,6 +112,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
 
   void confirmFirst() override;
   void ValidateRecord(const Row& record) override;
+  QString whoElseHasNumber() const;
   void confirmPerson();
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
@@ -358,13 +359,17 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
     pages().setValue("STATUS", int(UserStatus::Active));
 }
 
-// Numbers are given anew. What was typed for one person must not let in another.
+// Numbers are given anew. Empty while this one still is the shown person's, or nobody's.
+QString TE_UserFrm::whoElseHasNumber() const {
+  const auto now = database().find(table(), key());
+  if (!now || fullNameOf(*now) == (isNew() ? QString() : fullNameOf(stored()))) return {};
+  return QString("User %1 was changed meanwhile: he is %2 now.").arg(QString::number(recordNumber()), fullNameOf(*now));
+}
+
+// What was typed for one person must not let in another.
 void TE_UserFrm::confirmPerson() {
-  const auto now = isNew() ? std::nullopt : database().find(table(), key());
-  if (!now || fullNameOf(*now) == fullNameOf(stored())) return;
-  if (!confirm(QString("User %1 was changed meanwhile: he is %2 now.\nSave your changes for him all the same?")
-                   .arg(QString::number(recordNumber()), fullNameOf(*now)),
-               Buttons::NoByDefault))
+  const QString other = isNew() ? QString() : whoElseHasNumber();
+  if (!other.isEmpty() && !confirm(other + "\nSave your changes for him all the same?", Buttons::NoByDefault))
     throw Stopped();
 }
 
@@ -401,6 +406,7 @@ void TE_UserFrm::confirmDelete() {
 }
 
 void TE_UserFrm::DeleteShownRecord() {
+  if (const QString other = whoElseHasNumber(); !other.isEmpty()) throw Refusal{other};
   refusing([&] { deleteUser(site(), recordNumber()); });
 }
 

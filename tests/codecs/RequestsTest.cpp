@@ -288,12 +288,10 @@ TEST(Requests, Downloads) {
 // Some share the records of their descriptions with another type, which keeps its own.
 TEST(Requests, DeleteOfAllLeavesTheNamesOfOthers) {
   StoredRows rows;
-  for (const int station : {1, 80}) rows.store("RAS", device(station));
-  const QString stations = sent({k10, RecordType::ArmingStation, Delete, 0}, rows);
-  EXPECT_TRUE(stations.startsWith("32 01 00 +45:2-2 +49:2-2 +45:3-3 ")) << stations.toStdString();
-  EXPECT_TRUE(stations.contains(" +49:16-16 +45:65-65 ") && stations.endsWith(" +49:79-79")) << stations.toStdString();
+  for (const int door : {17, 128}) rows.store("DOOR", device(door));
+  EXPECT_EQ(sent({k10, RecordType::ArmingStation, Delete, 0}, rows),
+            "32 01 00 +45:0-0 +49:0-0 +7/44:17-17 +7/48:17-17 +7/44:128-128 +7/48:128-128");
   EXPECT_EQ(sent({kOld10, RecordType::ArmingStation, Delete, 0}, rows), "32 01 00");
-
   for (const int zone : {25, 26, 41}) rows.store("SOFTTZ", device(zone));
   EXPECT_EQ(sent({k10, RecordType::TimeZone, Delete, 0}, rows),
             "11 01 00 +45:0-0 +45:1-24 +45:42-63 +25/44:26-26 +25/44:41-41");

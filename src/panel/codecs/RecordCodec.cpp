@@ -323,6 +323,17 @@ void RecordCodec::follow(std::vector<Command>& followUps, RequestType request, i
       {.request = request, .record = spec_.record, .panel = panel_.number, .first = first, .last = last});
 }
 
+void RecordCodec::sendAgain(std::vector<Command>& followUps, RecordType type,
+                            const std::vector<RequestType>& requests) const {
+  if (!holdsDescriptions()) return;
+  const RecordTypeInfo& info = recordType(type);
+  for (const Row& record : rows_.rows(info.table, {panel_.system, panel_.number}))
+    if (const int number = record.integer("DEVICENO"); info.numbers(panel_.model).contains(number))
+      for (const RequestType request : requests)
+        followUps.push_back(
+            {.request = request, .record = type, .panel = panel_.number, .first = number, .last = number});
+}
+
 void RecordCodec::nameEvent(int event, const QString& name, CodecOutcome& outcome) {
   if (namedEvents_.contains(event)) return;
   namedEvents_.insert(event);

@@ -131,6 +131,8 @@ class RecordCodec : public TCommandBase {
   Row afterChange(const Row& record) const;  // the stored record with what the row changes
   QByteArray numberBytes(int device) const;  // a device in requests is numbered as in its record
   void follow(std::vector<Command>& followUps, RequestType request, int first, int last) const;
+  // What records of another type have in common with these, and a delete of all has taken along.
+  void sendAgain(std::vector<Command>& followUps, RecordType type, const std::vector<RequestType>& requests) const;
   void nameEvent(int event, const QString& name, CodecOutcome& outcome);  // unless it has one
   QByteArray statusOf(int device, QByteArrayView state) const;            // a status reply for the control windows
   int expanderAddress() const;                                            // of the expander that the command is for

@@ -22,18 +22,12 @@ class ArmingStationCodec : public RecordCodec {
  private:
   int keypadAddress() const { return command_.first <= 16 ? command_.first - 1 : command_.first - 49; }
 
-  // Number 0 would also take the descriptions and triggers of the doors, which share these records. So those that no
-  // download overwrites go one by one.
+  // Doors have their descriptions and triggers in the same records.
   CodecRequest deleteRecord() override {
     CodecRequest request = RecordCodec::deleteRecord();
-    if (command_.first != 0) return request;
-    request.followUps.clear();
-    const NumberRange numbers = recordType(spec_.record).numbers(panel_.model);
-    for (int station = numbers.first; station <= numbers.last; ++station) {
-      if (!isArmingStation(station) || stored(deviceKey(station))) continue;
-      follow(request.followUps, RequestType::DeleteDescription, station, station);
-      follow(request.followUps, RequestType::DeleteDoorTrigger, station, station);
-    }
+    if (command_.first == 0)
+      sendAgain(request.followUps, RecordType::Door,
+                {RequestType::DownloadDescription, RequestType::DownloadDoorTrigger});
     return request;
   }
 

@@ -54,20 +54,8 @@ class TimeZoneCodec : public RecordCodec {
         all ? std::vector<NumberRange>{{1, 24}, {42, 63}} : std::vector<NumberRange>{{command_.first, command_.last}};
     for (const NumberRange& range : ranges)
       follow(request.followUps, RequestType::DeleteDescription, range.first, range.last);
-    if (all && holdsDescriptions()) sendNamesOfSoftZones(request.followUps);
+    if (all) sendAgain(request.followUps, RecordType::SoftTimeZone, {RequestType::DownloadDescription});
     return request;
-  }
-
-  // They went with the others.
-  void sendNamesOfSoftZones(std::vector<Command>& followUps) const {
-    const RecordTypeInfo& type = recordType(RecordType::SoftTimeZone);
-    for (const Row& zone : rows_.rows(type.table, {panel_.system, panel_.number}))
-      if (const int number = zone.integer("DEVICENO"); type.drovanteer10.contains(number))
-        followUps.push_back({.request = RequestType::DownloadDescription,
-                             .record = type.type,
-                             .panel = panel_.number,
-                             .first = number,
-                             .last = number});
   }
 
   // Soft time zones have theirs in the same reply.

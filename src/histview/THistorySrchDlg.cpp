@@ -135,7 +135,15 @@ void THistorySrchDlg::RangeClick(TVEdit* edit, const SearchListInfo& list) {
 }
 
 void THistorySrchDlg::setToday() {
-  for (QLineEdit* edit : {EFromDate, EToDate}) edit->setText(QDate::currentDate().toString("dd/MM/yyyy"));
+  today_ = QDate::currentDate().toString("dd/MM/yyyy");
+  for (QLineEdit* edit : {EFromDate, EToDate}) edit->setText(today_);
+}
+
+// Whoever looks in the morning, in a window of the evening before, wants the night's events too.
+void THistorySrchDlg::showEvent(QShowEvent* event) {
+  const QString today = QDate::currentDate().toString("dd/MM/yyyy");
+  if (EToDate->text() == std::exchange(today_, today)) EToDate->setText(today);
+  QDialog::showEvent(event);
 }
 
 void THistorySrchDlg::setValues(const QueryValues& values) {

@@ -42,9 +42,11 @@ class THistorySrchDlg : public QDialog {
   void typeChanged(const RowControls& row);
   void RangeClick(TVEdit* edit, const SearchListInfo& list);
   void setToday();
+  void showEvent(QShowEvent* event) override;
 
   TMyDatabase& site_;
   int system_ = 0;
+  QString today_;  // when the dates were looked at last
   QLineEdit *EFromDate, *EFromTime, *EToDate, *EToTime;
   std::array<RowControls, 3> rows_;
 };

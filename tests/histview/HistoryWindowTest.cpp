@@ -16,6 +16,7 @@
 #include "support/Backups.h"
 #include "support/BuiltProgram.h"
 #include "support/Files.h"
+#include "support/InTimeZone.h"
 #include "support/TestServer.h"
 #include "windows/lists/PickList.h"
 #include "windows/program/Box.h"
@@ -141,6 +142,16 @@ TEST_F(HistoryWindow, RestrictsToAPickedDeviceAndShowsItsAction) {
   EXPECT_EQ(label(), "Record Count : 1");
   EXPECT_EQ(cell(0, 1) + ' ' + cell(0, 2), "01/01/2020 00:02:00 Gate forced");
   EXPECT_EQ(actionOf(0), "Call the yard|Guard sent");
+}
+
+TEST_F(HistoryWindow, OfTheEveningBeforeOffersTheNightToo) {
+  {
+    const InTimeZone before("Pacific/Pago_Pago");  // where the day begins last
+    start();
+  }
+  const InTimeZone after("Pacific/Kiritimati");
+  click("bRestrict");
+  EXPECT_EQ(opened<THistorySrchDlg>()->values().toDate, QDate::currentDate().toString("dd/MM/yyyy"));
 }
 
 TEST_F(HistoryWindow, PrintsWhatTheGridHoldsWithoutWhatWasPurged) {

@@ -19,8 +19,8 @@ class UserReportsDialog : public testing::Test {
                                          {"ALARMDETAILS", "Front door"}});
   }
 
-  void expectOnlyLine(const QString& text, const QString& fromDate = {}) {
-    auto* window = workspace.show(new TUserReportsDialog(workspace));
+  void expectOnlyLine(const QString& text, const QString& fromDate = {}, TUserReportsDialog* window = nullptr) {
+    if (!window) window = workspace.show(new TUserReportsDialog(workspace));
     if (!fromDate.isEmpty()) {
       window->findChild<QLineEdit*>("EFromDate")->setText(fromDate);
       window->findChild<QLineEdit*>("EFromTime")->setText("00:00:00");
@@ -49,6 +49,18 @@ TEST_F(UserReportsDialog, BeginsAtAMidnightThatSummerTimeLeavesOut) {
   addMovement(9, QDateTime(QDate(2026, 9, 5), QTime(8, 0)));
   addMovement(8, QDateTime(QDate(2026, 9, 6), QTime(8, 0)));
   expectOnlyLine("06/09/2026 08:00:00      Front door", "06/09/2026");
+}
+
+TEST_F(UserReportsDialog, GoesOnToThePresentInAWindowOfTheEveningBefore) {
+  TUserReportsDialog* window = nullptr;
+  {
+    const InTimeZone before("Pacific/Pago_Pago");
+    window = workspace.show(new TUserReportsDialog(workspace));
+  }
+  const InTimeZone after("Pacific/Kiritimati");
+  const QDateTime time = QDateTime::currentDateTime().addSecs(-3600);
+  addMovement(9, time);
+  expectOnlyLine(time.toString("dd/MM/yyyy HH:mm:ss") + "      Front door", {}, window);
 }
 
 }  // namespace

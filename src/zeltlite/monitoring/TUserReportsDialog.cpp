@@ -171,13 +171,13 @@ TUserReportsDialog::TUserReportsDialog(Workspace& workspace)
 }
 
 QLayout* TUserReportsDialog::criteria() {
-  const QDateTime now = QDateTime::currentDateTime();
   ReportTypeMenu = new QComboBox;
   ReportTypeMenu->addItems({"User by Movement", "User by Region", "User on Site"});
   EFromDate = timeEdit("EFromDate", DF_Date, "1/1/1990");
   EFromTime = timeEdit("EFromTime", DF_Time, "12:00:00");
-  EToDate = timeEdit("EToDate", DF_Date, now.toString("dd/MM/yyyy"));
-  EToTime = timeEdit("EToTime", DF_Time, now.toString("HH:mm:ss"));
+  EToDate = timeEdit("EToDate", DF_Date, {});
+  EToTime = timeEdit("EToTime", DF_Time, {});
+  endNow();
   EUserFrom = userEdit("EUserFrom");
   EUserTo = userEdit("EUserTo");
   EDepartment = new QLineEdit;
@@ -197,6 +197,13 @@ QLayout* TUserReportsDialog::criteria() {
   grid->addWidget(EDepartment, 3, 2, 1, 2);
   for (const int column : {2, 3, 5, 6}) grid->setColumnStretch(column, 1);
   return grid;
+}
+
+void TUserReportsDialog::endNow() {
+  const QDateTime now = QDateTime::currentDateTime();
+  EToDate->setText(now.toString("dd/MM/yyyy"));
+  EToTime->setText(now.toString("HH:mm:ss"));
+  ends_ = EToDate->text() + EToTime->text();
 }
 
 QLineEdit* TUserReportsDialog::userEdit(const QString& name) {
@@ -236,6 +243,8 @@ MovementSearch TUserReportsDialog::readCriteria() {
 }
 
 void TUserReportsDialog::search() {
+  // The window may have been open for days: an end that nobody has typed is the present.
+  if (EToDate->text() + EToTime->text() == ends_) endNow();
   MovementSearch search;
   try {
     search = readCriteria();

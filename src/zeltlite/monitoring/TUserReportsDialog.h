@@ -27,6 +27,7 @@ class TUserReportsDialog : public QWidget {
   class Lines;
 
   QLayout* criteria();
+  void endNow();
   QLineEdit* userEdit(const QString& name);
   MovementSearch readCriteria();  // throws what is wrong with them
   void search();
@@ -40,6 +41,7 @@ class TUserReportsDialog : public QWidget {
   QLabel* RecordCountLabel;
   QPushButton *SearchButton, *PrintButton;
   Lines *events_, *report_;
+  QString ends_;           // the date and time that were filled in
   QDateTime start_, end_;  // of the last search
   std::optional<MovementReport> searched_;
   PageWindows pages_;

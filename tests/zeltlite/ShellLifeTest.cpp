@@ -167,14 +167,27 @@ TEST_F(ShellLifeTest, ClosingNeedsTheRightAndAYes) {
   EXPECT_THAT(told, ElementsAre("start 1", "stop"));
 }
 
-TEST_F(ShellLifeTest, WhoQuitsIsToldOfControlCommandsThatStillWait) {
+TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnlyWhenSomebodyWantsIt) {
   addSystem(1, true);
   database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 2}});
   open();
-  form->site().queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 1});
+  form->site().queue.AddCommands(
+      {{.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 7},
+       {.request = RequestType::Download, .record = RecordType::Area, .panel = 2, .first = 7}});
   form->close();
   EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
   EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("still wait for their Drovanteers: 1."));
+
+  for (const auto answer : {QMessageBox::Yes, QMessageBox::No}) {
+    form.reset();
+    boxes.answers = {answer};
+    open();
+    EXPECT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
+    EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("not carried out: 1."));
+    const Rows waiting = database->rows("CMDQUE", {1});
+    EXPECT_EQ(waiting.size(), answer == QMessageBox::Yes ? 2u : 1u);
+    EXPECT_EQ(waiting.front().integer("DEVSTRTNO"), 7);
+  }
 }
 
 TEST_F(ShellLifeTest, AnswerCountsOnceAlsoWhenItClosesAllWindows) {

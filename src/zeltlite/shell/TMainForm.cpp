@@ -72,15 +72,15 @@ int highestOrdinaryCommand(TMyDatabase& database) {
   return id;
 }
 
-// Who arms many areas and quits at once leaves some as they are, and a door would open on the next morning.
+// Who arms many areas and quits at once leaves some as they are.
 QString unsentControls(TDataModule1& site) try {
   int unsent = 0;
   for (const Row& panel : panels(site.database, site.system()))
     unsent += site.queue.unsentControls(site.system(), panel.integer("DROVANTEERNO"));
   if (unsent == 0) return {};
   return QString(
-             "Control commands that still wait for their Drovanteers: %1. They are carried out when Morva runs again, "
-             "however late that is, unless they are deleted in the Command Queue.\n\n")
+             "Control commands that still wait for their Drovanteers: %1. Unless another computer goes on with them, "
+             "the next start asks about them.\n\n")
       .arg(unsent);
 } catch (const DatabaseError&) {
   return {};  // nobody is kept from leaving
@@ -357,6 +357,25 @@ void TMainForm::StartComms() {
   watchForLeftovers(site_);
   claim_.start();
   renewLostTimedCommands(site_);
+  askForOldControls();
+}
+
+// They were meant for the moment in which somebody gave them: a door would open on the next morning. While another
+// computer talks to the panels they are its own, or it has just ended and they are still wanted.
+void TMainForm::askForOldControls() {
+  const int system = site_.system();
+  if (!site_.session.GlobalSystemLive || !lineRefusal().isEmpty()) return;
+  const std::vector<Command> controls = site_.queue.takeControls(system);
+  if (controls.empty()) return;
+  showBox(this, QMessageBox::Question,
+          QString("Control commands from before the start that were not carried out: %1. The first is \"%2\" for "
+                  "Drovanteer %3.\n\nCarry them out now?")
+              .arg(controls.size())
+              .arg(controls.front().describe().trimmed())
+              .arg(controls.front().panel),
+          QMessageBox::Yes | QMessageBox::No, [this, system, controls](auto answer) {
+            if (answer == QMessageBox::Yes && system == site_.system()) site_.queue.AddCommands(controls);
+          });
 }
 
 void TMainForm::stopCommunications() {

@@ -116,6 +116,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void loadLibraries();
   void ApplyMenuRights();
   void StartComms();
+  void askForOldControls();
   void showSystem();
   void followSystem(int system);
   void enterSystem();

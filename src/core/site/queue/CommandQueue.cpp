@@ -537,6 +537,26 @@ int CommandQueue::unsentControls(int system, int panel) const {
   return unsent;
 }
 
+std::vector<Command> CommandQueue::takeControls(int system) {
+  std::vector<Command> controls;
+  std::set<int> requests;
+  Transaction transaction(database_);
+  const QString inRange = R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)";
+  const QVariantList range{system, kControl.first, kControl.last};
+  for (const Row& row : database_.select("CMDQUE", "SELECT * FROM " + inRange + R"( ORDER BY "COMMANDID")", range))
+    if (const QueuedCommand command = queued(row); changesState(command.request)) {
+      controls.push_back(command);
+      requests.insert(int(command.request));
+    }
+  for (const int request : requests)
+    database_.execute("CMDQUE", "DELETE FROM " + inRange + R"( AND "REQTYPE" = ?)", range + QVariantList{request});
+  transaction.commit();
+  if (controls.empty()) return controls;
+  counts_.forget(system);
+  rowsChanged();
+  return controls;
+}
+
 bool CommandQueue::isAnyUserWaiting(int system) const {
   const QString changes = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
                              AND "DEVTYPE" = ? AND "REQTYPE" IN (?, ?))";

@@ -102,6 +102,8 @@ class CommandQueue : public QObject {
 
   // Commands that open, arm and so on, and that the panel hasn't been sent yet.
   int unsentControls(int system, int panel) const;
+  // All of those, also when they have been sent without an answer, leave the queue.
+  std::vector<Command> takeControls(int system);
 
   // What is lost when the ordinary commands go: changes of users, and the panels that other records of theirs are still
   // to be sent to.

@@ -430,6 +430,13 @@ void TZeltForm::ValidateEdits() {
   for (TVEdit* edit : pages_->editsToCheck(isNew_)) check(edit);
 }
 
+// Numbers and areas mean something else there, so what was typed might go to another input.
+void TZeltForm::checkModel() {
+  if (pages_->model() != model())
+    throw Refusal{QString("Drovanteer %1 is of another type now.\nPlease cancel your changes (F4), and begin anew.")
+                      .arg(panel())};
+}
+
 // What was stored for a system that another workplace has deleted would belong to the next one of its number.
 void TZeltForm::checkSystemExists() {
   if (schema_.key.size() > 1 && !database().exists("ALRMSYS", {system()}) && database().exists("ALRMSYS", {}))
@@ -439,6 +446,7 @@ void TZeltForm::checkSystemExists() {
 void TZeltForm::checkRecord() {
   mayChange();
   checkSystemExists();
+  checkModel();
   if (!keys_.isAdmitted()) keys_.CheckPanelExists(panel());
   ValidateEdits();
   const bool isStored = !isNew_ && database().exists(table(), key());
@@ -622,7 +630,8 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
     if (table_.isEmpty() && table_.first()) return showCurrent();
     if (isNew_ || table_.isEmpty()) return;
     if (!database().exists(table(), key())) return setWindowTitle(BuildCaption() + " - DELETED");
-    if (mustReload || table_.isChangedElsewhere() || detail() != detail_ || windowTitle() != BuildCaption())
+    if (mustReload || pages_->model() != model() || table_.isChangedElsewhere() || detail() != detail_ ||
+        windowTitle() != BuildCaption())
       LoadRecord();
   });
 }

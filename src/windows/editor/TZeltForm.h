@@ -114,6 +114,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void move(EditorCommand command);
   void Search1Click();
   void ValidateEdits();
+  void checkModel();
   void checkSystemExists();
   void checkRecord();
   void confirmReplacing();

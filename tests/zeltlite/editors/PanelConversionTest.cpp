@@ -62,6 +62,20 @@ TEST_F(PanelConversionTest, ConvertsAndTellsWhatIsLeftToDo) {
   picture(summary()->findChild<QPlainTextEdit*>(), "conversion-summary");
 }
 
+TEST_F(PanelConversionTest, WhatWasTypedBeforeGoesToNoOtherInput) {
+  TZeltForm* inputs = open("TEd_InputFrm");
+  inputs->showRecord(kV8, 49);
+  inputs->pages().setValue("CONTACTID", 24);
+  ASSERT_TRUE(inputs->IsModified());
+  form->setFocus();
+  saveAs(2, {Yes, Yes, No});
+  ASSERT_EQ(workspace.data.model(kV8), PanelModel::Drovanteer10);
+  const auto before = recordsOfPanel(database, kV8);
+  inputs->setFocus();
+  inputs->run(EditorCommand::Save);
+  EXPECT_TRUE(recordsOfPanel(database, kV8) == before);
+}
+
 TEST_F(PanelConversionTest, ChoosingTheCardFormatSaves) {
   form->pages().setValue("NODETYPE", 0);
   auto* formats = form->pages().control<QComboBox>("KVZFORMAT");

@@ -19,6 +19,7 @@ class RecordPages : public QTabWidget {
 
   // Whose record is shown next; ranges, defaults and states go by it.
   void setOwner(PanelModel model, const Row& key);
+  PanelModel model() const { return model_; }
 
   void load(const Row& record);
   void showInstead(const QString& column, const QVariant& value);  // of the stored one

@@ -6,8 +6,8 @@
 #include "backupkeeper/KeptSite.h"
 #include "backupkeeper/Mishaps.h"
 #include "backupkeeper/jobs/systems/ExportArchive.h"
+#include "core/records/UnseenRecords.h"
 #include "core/systems/SystemWork.h"
-#include "core/work/transfers/UnknownRecords.h"
 #include "database/DatabaseVersion.h"
 #include "engine/RunningEngine.h"
 #include "support/Unzip.h"
@@ -77,6 +77,7 @@ TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
   panel["DROVA"].front().setNothing("SYNCHRONISED").setNothing("DOWNLOADEDNAMES");
   for (const char* table : kFilledInTables)
     for (Row& row : panel[table]) row.setNothing("TAG");  // not uploaded from the panel that the copy is for
+  panel["DROVA"][0].set("UNSEEN", unseenInCopy(panel["DROVA"][0]));
   open()->update("INPUTS", {1, 2, 2}, {{"TAG", true}});
   EXPECT_EQ(run(exportOf()).written, archive);
   EXPECT_THAT(run(importAs({7})).told, IsEmpty());

@@ -5,13 +5,13 @@
 #include <unistd.h>
 
 #include "core/records/FreeNumbers.h"
+#include "core/records/UnseenRecords.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/systems/KeyStretches.h"
 #include "core/systems/Leftovers.h"
 #include "core/users/UserGroups.h"
-#include "core/work/transfers/UnknownRecords.h"
 #include "support/Backups.h"
 #include "support/Engines.h"
 #include "support/TestServer.h"
@@ -161,6 +161,7 @@ TEST_P(SystemWorkTest, APanelsCardsGoOnlyToUsersOfTheSameName) {
   wanted["COMMS"][0].set("COMPUTER", 5);  // the address that the panel is told to listen to
   for (const char* table : kFilledInTables)
     for (Row& row : wanted[table]) row.setNothing("TAG");  // they were uploaded from another one
+  wanted["DROVA"][0].set("UNSEEN", unseenInCopy(wanted["DROVA"][0]));
 
   EXPECT_EQ(copy({1, 2}, {.target = {3, 5}, .description = "Annex", .buildsCards = true}), "");
   auto found = rowsOfPlace(*database, {3, 5});

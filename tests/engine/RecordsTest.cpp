@@ -1,5 +1,6 @@
 #include "RunningEngine.h"
 #include "base/ByteWriter.h"
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/Requests.h"
 #include "machine/secrets/layoututil.h"
 
@@ -56,6 +57,23 @@ class RecordsOnTheirWay : public testing::Test {
     }
   }
 
+  void becomesKnown() {
+    const auto unseen = [this](const RecordTypeInfo& info) {
+      return info.models.testFlag(engine_.site.model(3)) &&
+             isUnseen(engine_.database->find("DROVA", {1, 3}).value_or(Row()), info.type);
+    };
+    const RecordTypeInfo& groups = recordType(RecordType::DoorGroup);
+    engine_.database->update("DROVA", {1, 3}, {{"UNSEEN", unseenAtFirst()}});
+    panel_.misbehave({.fault = sim::Fault::Refusal, .times = -1, .command = 0x25, .code = 3});
+    TCommand(engine_.site, groups.type).UploadAll(3);
+    ASSERT_TRUE(comesTrue([&] { return panel_.isLoggedIn() && engine_.site.queue.count(1) == 0; }));
+    EXPECT_TRUE(unseen(groups)) << "of an upload that failed";
+    panel_.behave();
+    for (const RecordTypeInfo& info : recordTypes()) TCommand(engine_.site, info.type).UploadAll(3);
+    ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+    for (const RecordTypeInfo& info : recordTypes()) EXPECT_FALSE(unseen(info)) << info.name;
+  }
+
   RunningEngine engine_;
   sim::UdpLine line_{loopback(2)};
   sim::SimulatedPanel& panel_;
@@ -78,6 +96,14 @@ TEST_F(RecordsOnTheirWay, AUserIsVoidOnlyWhenAllPanelsHaveDeniedHim) {
   TCommand(engine_.site, RecordType::User).UploadAll(3);
   carryOut();
   EXPECT_EQ(status(), "2");
+}
+
+TEST_F(RecordsOnTheirWay, APanelIsKnownOnceAllWasUploaded) {
+  becomesKnown();
+}
+
+TEST_F(RecordsOfV8Panels, APanelIsKnownOnceAllWasUploaded) {
+  becomesKnown();
 }
 
 TEST_F(RecordsOnTheirWay, DevicesComeBackAsTheyWere) {

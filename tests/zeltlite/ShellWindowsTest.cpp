@@ -5,6 +5,7 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/Transfers.h"
 #include "support/FindButton.h"
@@ -229,7 +230,8 @@ TEST_F(ShellWindowsTest, IncidentIsNumberedLikeEveryEvent) {
 
 TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
   addSystem(1, false);
-  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 1}});
+  database->insert("DROVA",
+                   {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 1}, {"UNSEEN", unseenAtFirst()}});
   database->insert("COMMS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
   database->insert("IPCFG", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"ENCRYPTION_KEY", QByteArray(16, '\0')}});
   open();
@@ -253,10 +255,10 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
 TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
   addSystem(1, false);
   database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 2}});
-  for (const char* table : {"TIMERS", "SYSOPT"}) database->insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
-  for (const char* table : {"AREA", "INPUTS", "RAS", "COMMDEVICE", "COMMPATH"})
-    database->insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}});
-  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}});
+  database->insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
+  const auto neverUploaded = [this](RecordType type) {
+    database->update("DROVA", {1, 1}, {{"UNSEEN", QString("|%1|").arg(int(type))}});
+  };
   open();
   const auto warnings = [this] {
     boxes.answers = {QMessageBox::Cancel};
@@ -264,12 +266,12 @@ TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
     EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
     const QString text = boxes.takeTexts().join(' ');
     return std::tuple(text.contains("Not all of Drovanteer 1"), text.contains("may cut the panel off"),
-                      text.contains("No users have been uploaded"));
+                      text.contains("The users of Drovanteer 1"));
   };
+  neverUploaded(RecordType::User);
   EXPECT_EQ(warnings(), std::tuple(false, true, true));
-  for (const char* table : {"SYSOPT", "COMMDEVICE", "COMMPATH", "USERS"})
-    database->execute(table, QString(R"(UPDATE "%1" SET "TAG" = 'F')").arg(table));
-  database->remove("INPUTS", {1, 1, 1});
+  database->update("SYSOPT", {1, 1}, {{"TAG", false}});
+  neverUploaded(RecordType::DoorGroup);
   EXPECT_EQ(warnings(), std::tuple(true, false, false));
 }
 

@@ -1,8 +1,8 @@
 #include "core/systems/CopiedRows.h"
 
+#include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
 #include "core/users/UserGroups.h"
-#include "core/work/transfers/UnknownRecords.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
 #include "database/engines/Dialect.h"
@@ -52,7 +52,8 @@ Row CopiedRows::readOwnRow() {
   if (!row) throw DatabaseError(DatabaseError::Kind::Other, "The source has no row in " + table.name + '.');
   moveToTarget(table, *row);
   // Only the source has been converted: what is offered for it would overwrite another panel's own programming.
-  if (isOfAnotherPanel()) row->setNothing("SYNCHRONISED").setNothing("DOWNLOADEDNAMES");
+  if (isOfAnotherPanel())
+    row->setNothing("SYNCHRONISED").setNothing("DOWNLOADEDNAMES").set("UNSEEN", unseenInCopy(*row));
   if (copy_.description) row->set("DESCRIPTION", *copy_.description);
   copy_.target.isPanel() ? row->set("ADDRESS", copy_.target.panel) : row->set("LIVESYSTEM", false);
   return *row;

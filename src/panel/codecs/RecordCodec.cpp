@@ -2,8 +2,8 @@
 
 #include <stdexcept>
 
+#include "core/records/UnseenRecords.h"
 #include "core/work/TextWords.h"
-#include "core/work/transfers/UnknownRecords.h"
 
 namespace {
 
@@ -279,8 +279,7 @@ CodecOutcome RecordCodec::acknowledged() {
   const auto record = stored(key);
   if (!record) return outcome;
   nameEvents(eventsOf(*record), outcome);
-  const QString ownTable = recordType(spec_.record).table;  // not that of which it is a small part
-  if (std::ranges::count(kFilledInTables, ownTable) > 0 && record->isNothing("TAG"))
+  if (isFilledIn(spec_.record) && record->isNothing("TAG"))  // not what is a small part of such a record
     outcome.changes.push_back({.kind = RecordChange::Update, .table = spec_.table, .row = Row(key).set("TAG", false)});
   return outcome;
 }

@@ -2,6 +2,7 @@
 
 #include "base/Texts.h"
 #include "core/records/Panels.h"
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/UnknownRecords.h"
 #include "database/TFlushTable.h"
@@ -15,16 +16,15 @@ static void requireInUse(EditorWindow& window, int panel) {
     throw Refusal{QString("Nothing is transferred: Drovanteer %1 is not in use.").arg(panel)};
 }
 
-// A download of all first deletes what the panel has, which may never have been uploaded.
+// A download of all first deletes what the panel has.
 static void confirmDeletingAll(EditorWindow& window, const EditorSpec& spec, const TableSchema& schema, int panel) {
-  if (!schema.isKey("DROVANTEERNO")) return;
-  std::set<int> panels =
-      panelsWithoutRecords(window.site(), schema.name, panel, spec.fixed ? spec.fixed->numbers.last : -1);
+  std::set<int> panels = panelsWithUnseen(window.site(), {{spec.recordType}}, panel);
+  if (belongsToControllers(spec.recordType)) panels.merge(panelsWithoutRecords(window.site(), schema.name, panel));
   std::erase_if(panels, [&](int each) { return !spec.models.testFlag(window.site().model(each)); });
   if (panels.empty()) return;
   const QString question =
-      "There is nothing here to download to Drovanteer %1.\nWhat it has of this kind would be deleted.\n\n"
-      "Download anyway?";
+      "What Drovanteer %1 has of this kind has not been uploaded yet (Ctrl+U).\n"
+      "The download deletes all that is there and not here.\n\nDownload anyway?";
   if (!window.confirm(question.arg(listed(panels)), Buttons::NoByDefault)) throw Stopped();
 }
 

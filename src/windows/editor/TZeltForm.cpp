@@ -488,14 +488,14 @@ void TZeltForm::confirmFirst() {
   confirmFirstOf({panel()});
 }
 
-// The same for the first of many. Every panel has timers, so whoever lacks them too was never wholly uploaded.
+// The same for the first of many.
 void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
   std::set<int> unseen = panels;
   std::erase_if(unseen, [this](int panel) { return panel == 0 || !site().shell.FindDrova(panel); });
   if (unseen.empty()) return;
   const int fixed = spec_.fixed ? spec_.fixed->numbers.last : -1;
   const std::set<int> empty = panelsWithoutRecords(site(), table(), 0, fixed);
-  const std::set<int> neverUploaded = panelsWithoutRecords(site(), "TIMERS");
+  const std::set<int> neverUploaded = panelsWithUnseen(site(), {{spec_.recordType}});
   std::erase_if(unseen, [&](int panel) { return !empty.contains(panel) || !neverUploaded.contains(panel); });
   if (unseen.empty()) return;
   const QString question =

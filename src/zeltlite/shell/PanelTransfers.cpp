@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Texts.h"
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/EmptyIpKeys.h"
 #include "core/work/transfers/Transfers.h"
 #include "core/work/transfers/UnknownRecords.h"
@@ -95,24 +96,27 @@ const std::vector<PanelTransfer> kTransfers{
      "Are you sure you want to download all descriptions\nfrom Morva into the Drovanteer(s)?", kDescriptions},
 };
 
-// Every panel has these, so whoever lacks some of them here was never wholly uploaded.
-QString neverUploadedWarning(TDataModule1& site) {
-  std::set<int> panels;
-  for (const RecordType type : {Timers, Area, Input, ArmingStation})
-    panels.merge(panelsWithoutRecords(site, recordType(type).table));
-  if (panels.empty()) return {};
-  return QString(
-             "Not all of Drovanteer %1 has been uploaded yet. The download deletes the programming that is there and "
-             "not here: areas, inputs or groups may be missing after it.\n\n")
-      .arg(listed(panels));
+QString unseenWarning(TDataModule1& site, Types types) {
+  const bool sendsUsers = std::erase(types, User) > 0;
+  QString warning;
+  if (const std::set<int> panels = panelsWithUnseen(site, types); !panels.empty())
+    warning = QString(
+                  "Not all of Drovanteer %1 has been uploaded yet. The download deletes the programming that is there "
+                  "and not here: areas, inputs or groups may be missing after it.\n\n")
+                  .arg(listed(panels));
+  if (const std::set<int> panels = panelsWithUnseen(site, {{User}}); sendsUsers && !panels.empty())
+    warning += QString(
+                   "The users of Drovanteer %1 have not been uploaded yet. The download deletes those that are only "
+                   "there.\n\n")
+                   .arg(listed(panels));
+  return warning;
 }
 
 // Whoever opens the editors of these settings fills them in for all panels.
 QString defaultSettingsWarning(TDataModule1& site, const Types& types) {
   std::set<int> panels;
   for (const RecordType type : types)
-    if (const QString table = recordType(type).table; std::ranges::count(kFilledInTables, table) > 0)
-      panels.merge(panelsWithDefaults(site, table));
+    if (isFilledIn(type)) panels.merge(panelsWithDefaults(site, recordType(type).table));
   if (panels.empty()) return {};
   return QString(
              "System options or communication settings of Drovanteer %1 have not been uploaded yet. The download "
@@ -121,17 +125,12 @@ QString defaultSettingsWarning(TDataModule1& site, const Types& types) {
       .arg(listed(panels));
 }
 
-QString unknownUsersWarning(TDataModule1& site, const Types& types) {
-  if (std::ranges::count(types, User) == 0 || !areUsersNeverUploaded(site)) return {};
-  return "No users have been uploaded yet. The download deletes those that only the Drovanteers have.\n\n";
-}
-
 }  // namespace
 
 QString PanelTransfer::warnings(TDataModule1& site) const {
   if (direction != TransferDirection::Download) return {};
   const bool sendsKeys = std::ranges::count(types, IpConfiguration) > 0;
-  return neverUploadedWarning(site) + defaultSettingsWarning(site, types) + unknownUsersWarning(site, types) +
+  return unseenWarning(site, types) + defaultSettingsWarning(site, types) +
          (sendsKeys ? emptyIpKeyWarning(site) : QString());
 }
 

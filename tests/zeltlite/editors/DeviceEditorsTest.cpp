@@ -1,5 +1,6 @@
 #include <QToolButton>
 
+#include "core/records/UnseenRecords.h"
 #include "core/users/UserGroups.h"
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/widgets/bound/TAreasPanel.h"
@@ -202,7 +203,7 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsAsksAboutItsUsersWhereItIsNew) {
 
 TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsReplacesNoneUnaskedThatWasNeverUploaded) {
   workspace.shell.running[kV8] = {};
-  database.update("DROVA", {1, kV8}, {{"MODE", 1}});
+  database.update("DROVA", {1, kV8}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
   click(form, "Create for all Drovanteers in System");
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::No});

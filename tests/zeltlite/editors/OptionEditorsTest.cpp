@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 #include <QToolButton>
 
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/Transfers.h"
 #include "machine/files/Folders.h"
 #include "zeltlite/editors/EditorsFixture.h"
@@ -235,10 +236,11 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   TZeltForm* form = open("TE_TimersFrm");
   withDialog([](QDialog& dialog) { dialog.accept(); });
   EXPECT_EQ(run(form, EditorCommand::Download), "Nothing is transferred: Drovanteer 1 is not in use.");
-  database.update("DROVA", {1, kV8}, {{"MODE", 1}});
+  database.update("DROVA", {1, kV8}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   withDialog([](QDialog& dialog) { dialog.accept(); });
   boxes.answers = {QMessageBox::No};
-  EXPECT_TRUE(run(form, EditorCommand::Download).contains("nothing here to download to Drovanteer 1"));
+  EXPECT_TRUE(
+      run(form, EditorCommand::Download).startsWith("What Drovanteer 1 has of this kind has not been uploaded"));
   EXPECT_FALSE(isQueuingTransfer(workspace.data));
 
   TZeltForm* areas = open("TE_AreaFrm");
@@ -255,7 +257,10 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   EXPECT_THAT(takeQueue(), ElementsAre(download(RecordType::Timers, kV8)));
   enter(form, "SIRENTIME", "6");
   EXPECT_EQ(save(form), "");
-  EXPECT_EQ(save(areas), "");
+  boxes.answers = {QMessageBox::Yes};
+  EXPECT_TRUE(save(areas).contains("Save anyway?"));
+  areas->showRecord(kV8, 2);
+  EXPECT_EQ(save(areas), "");  // the second
 
   form = open("TE_SystemOptionFrm");  // which makes a row of defaults
   enter(form, "FILMLOW", "5");

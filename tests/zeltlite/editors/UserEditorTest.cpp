@@ -4,6 +4,7 @@
 #include <QTreeWidget>
 
 #include "core/records/CommsModes.h"
+#include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
@@ -327,21 +328,21 @@ TEST_F(UserEditorTest, WhoeverDeletesSomebodyInsideLearnsThatTheMusterListWillMi
   EXPECT_THAT(database.rows("USERS"), IsEmpty());
 }
 
-TEST_F(UserEditorTest, TheFirstUserReplacesNobodyInThePanelsUnasked) {
-  workspace.shell.running[kNewest] = {};
+TEST_F(UserEditorTest, NobodyIsReplacedUnaskedInAPanelWhoseUsersWereNeverUploaded) {
+  addUser(1, "Smith", doors(1, 0));
+  database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   openEditor();
-  enter(form, "LAST_NAME", "Smith");
+  enter(form, "LAST_NAME", "Jones");
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), HasSubstr("There are no users here yet"));
+  EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), HasSubstr("The users of Drovanteer 2 have not been uploaded"));
   EXPECT_THAT(takeQueue(), IsEmpty());
   press(Qt::Key_F3);
-  EXPECT_EQ(user(1).text("LAST_NAME"), "Smith");
+  EXPECT_EQ(user(1).text("LAST_NAME"), "Jones");
   boxes.takeTexts();
-  form->run(EditorCommand::New);
-  enter(form, "LAST_NAME", "Jones");
+  enter(form, "LAST_NAME", "Brown");
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());  // he knows
 }
 
 TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNumberUnasked) {

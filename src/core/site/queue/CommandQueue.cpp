@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 
+#include "core/records/UnseenRecords.h"
 #include "core/site/Failures.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
@@ -88,6 +89,13 @@ QueuedCommand queued(const Row& row) {
   command.sends = row.integer("TRANSCOUNT");
   command.due = row.dateTime("SENDDATETIME");
   return command;
+}
+
+// Once it is done, all records of this type that the panel has are known here.
+bool tellsOfAll(const Command& command) {
+  if (command.request == RequestType::UploadComplete) return command.data != kGivenUpUpload;
+  if (recordType(command.record).requests == RequestKind::Single) return command.request == RequestType::Download;
+  return command.request == RequestType::Delete && command.first == 0 && command.last == 0;
 }
 
 // Timed commands have the ids above the threshold. Those from before it was raised, or of a workplace that runs since
@@ -425,6 +433,14 @@ void CommandQueue::advance(const QueuedCommand& command, int first) {
 
 void CommandQueue::remove(int system, int id) {
   Transaction transaction(database_);
+  if (const auto command = find(system, id); command && tellsOfAll(*command))
+    markSeen(database_, system, command->panel, command->record);
+  takeOut(system, id);
+  transaction.commit();
+}
+
+void CommandQueue::takeOut(int system, int id) {
+  Transaction transaction(database_);
   const auto command = find(system, id);
   if (!command) return;
   counts_.of(system);
@@ -454,7 +470,7 @@ void CommandQueue::giveUp(int system, int id) {
   Transaction transaction(database_);
   if (const auto command = find(system, id); command && belongsToUpload(command->request))
     abandonUpload(database_, system, command->record, command->panel);
-  remove(system, id);
+  takeOut(system, id);
   transaction.commit();
 }
 

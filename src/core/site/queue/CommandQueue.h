@@ -136,6 +136,7 @@ class CommandQueue : public QObject {
   std::optional<QueuedCommand> firstThatNeedNotWait(int system, int panel);
   std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now);
   bool insert(const std::vector<Command>& commands);
+  void takeOut(int system, int id);
   void forgetUserCommand(const QueuedCommand& command);
   int highestId(int system, int first, int last);
   int lastDoomed(int system, int first, int last) const;

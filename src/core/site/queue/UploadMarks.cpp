@@ -114,7 +114,14 @@ bool belongsToUpload(RequestType request) {
 
 // To take the marks off all users would last seconds: they stay, without effect.
 void abandonUpload(TMyDatabase& database, int system, RecordType type, int panel) {
-  if (type != RecordType::User) return ClearPendingChanges(database, system, type, panel);
+  if (type != RecordType::User) {
+    ClearPendingChanges(database, system, type, panel);
+    database.execute("CMDQUE",
+                     R"(UPDATE "CMDQUE" SET "DATASTR" = ? WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVTYPE" = ?
+                        AND "REQTYPE" = ?)",
+                     {kGivenUpUpload, system, panel, int(completedAs(type)), int(RequestType::UploadComplete)});
+    return;
+  }
   database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "DATASTR" = ? )" + userCompletions(system), {kGivenUpUpload});
 }
 

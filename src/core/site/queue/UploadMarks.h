@@ -22,9 +22,9 @@ QList<int> markedRecords(TMyDatabase& database, int system, RecordType type, int
 // where the next piece begins, or 0. What is left then is up to MarkPendingChanges.
 int markUsersAhead(TMyDatabase& database, int system, int from);
 
-// The data of a completion of users that is to take nobody for gone.
+// The data of a completion that is to take nothing for gone, and nothing for known.
 inline const QString kGivenUpUpload = "Given up";
-QString userCompletions(int system);  // the others, as a condition on CMDQUE
+QString userCompletions(int system);  // the others of users, as a condition on CMDQUE
 
 // An upload failed or was given up: nobody knows what the panel has, so nothing may be taken for gone.
 void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel);

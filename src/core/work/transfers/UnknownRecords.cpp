@@ -1,5 +1,7 @@
 #include "core/work/transfers/UnknownRecords.h"
 
+#include "core/records/Panels.h"
+#include "core/records/UnseenRecords.h"
 #include "core/site/TDataModule1.h"
 
 std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel, int fixed) {
@@ -28,10 +30,14 @@ std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::
   return panels;
 }
 
-bool areUsersNeverUploaded(TDataModule1& site) {
-  const auto isAny = [&](const QString& which) {
-    const QString users = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ? )" + which;
-    return !site.database.select("USERS", site.database.limited(users, 1), {site.system()}).empty();
-  };
-  return isAny("") && !isAny(R"(AND "TAG" = 'F')");
+std::set<int> panelsWithUnseen(TDataModule1& site, std::span<const RecordType> types, int panel) {
+  std::set<int> numbers;
+  for (const Row& row : panels(site.database, site.system(), panel, PanelUse::InUse)) {
+    const int number = row.integer("DROVANTEERNO");
+    const PanelModel model = site.model(number);
+    if (std::ranges::any_of(
+            types, [&](RecordType type) { return recordType(type).models.testFlag(model) && isUnseen(row, type); }))
+      numbers.insert(number);
+  }
+  return numbers;
 }

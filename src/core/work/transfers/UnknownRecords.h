@@ -3,6 +3,7 @@
 #include <QString>
 #include <optional>
 #include <set>
+#include <span>
 
 #include "core/records/RecordTypes.h"
 
@@ -12,12 +13,9 @@ struct TDataModule1;
 // delete what they hold and put nothing in its place. Records up to the given number don't count.
 std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel = 0, int fixed = -1);
 
-// Settings that every panel has, and that opening an editor fills in here.
-inline constexpr const char* kFilledInTables[] = {"SYSOPT", "COMMDEVICE", "COMMPATH"};
-
 // The panels in use for which an editor has merely filled in settings, among these numbers: such a row has no TAG until
 // it is uploaded, saved or downloaded. So has one that was copied from another panel.
 std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::optional<NumberRange> numbers = {});
 
-// Whether there are users here, but none that came from a panel. A download of all would delete the panels' own.
-bool areUsersNeverUploaded(TDataModule1& site);
+// The panels in use, or the one that is meant, that have records of these types which were never uploaded.
+std::set<int> panelsWithUnseen(TDataModule1& site, std::span<const RecordType> types, int panel = 0);

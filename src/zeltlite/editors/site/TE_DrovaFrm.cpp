@@ -10,6 +10,7 @@
 #include "core/records/CommsModes.h"
 #include "core/records/Panels.h"
 #include "core/records/UnfinishedPlaces.h"
+#include "core/records/UnseenRecords.h"
 #include "core/site/PanelCommunications.h"
 #include "core/users/UserFunctions.h"
 #include "core/work/UsbPanels.h"
@@ -285,6 +286,7 @@ void TE_DrovaFrm::checkPort(const Row& record) {
 
 void TE_DrovaFrm::complete(Row& changes) {
   changes.set("ADDRESS", panel());
+  if (isNew()) changes.set("UNSEEN", unseenAtFirst());
   if (const QString format = pages().text("KVZFORMAT"); !isNew() && format != stored().text("KVZFORMAT"))
     changes.set("KVZFORMAT", format);
 }

@@ -3,7 +3,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 
-#include "core/records/Panels.h"
+#include "base/Texts.h"
 #include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
@@ -110,7 +110,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void showPin();
   void showOthersChanges();
 
-  void confirmFirst() override;
+  void confirmUnseenUsers();
   void ValidateRecord(const Row& record) override;
   QString whoElseHasNumber() const;
   void confirmPerson();
@@ -141,6 +141,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   int pupil_ = 0;                                            // the user whom cards are taught to
   std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
   bool letsInExpired_ = false;                               // likewise
+  std::set<int> mayBeReplaced_;                              // panels whose users nobody has seen
 };
 
 // --- the window
@@ -230,11 +231,12 @@ void TE_UserFrm::transferUsers(EditorCommand command) {
   const DeviceRange range =
       askTransfer(command, {.v8 = VFT_KVZ_USER, .drovanteer10 = VFT_KVZ_USER},
                   {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
-  if (command == EditorCommand::Download && range.all && areUsersNeverUploaded(site()) &&
-      !confirm(
-          "No users have been uploaded yet (Ctrl+U).\nThe download deletes those that only the Drovanteers have.\n\n"
-          "Download anyway?",
-          Buttons::NoByDefault))
+  if (const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}}, range.panel);
+      command == EditorCommand::Download && range.all && !unseen.empty() &&
+      !confirm(QString("The users of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
+                       "The download deletes those that are only there.\n\nDownload anyway?")
+                   .arg(listed(unseen)),
+               Buttons::NoByDefault))
     throw Stopped();
   TCommand request(site(), RecordType::User);
   if (command == EditorCommand::Upload || range.all || range.first == range.last)
@@ -333,19 +335,16 @@ bool TE_UserFrm::IsModified() const {
   return TZeltForm::IsModified() || grid_->isTypedInto() || rows().isModified() || !freeFields_->changes().isEmpty();
 }
 
-// He goes to all panels, in the place of whoever has his number there.
-void TE_UserFrm::confirmFirst() {
-  const QString any = database().limited(R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ?)", 1);
-  if (!database().select("USERS", any, {system()}).empty()) return;
-  const Rows inUse = panels(database(), system(), 0, PanelUse::InUse);
-  if (std::ranges::none_of(inUse, [this](const Row& panel) {
-        return site().shell.FindDrova(panel.integer("DROVANTEERNO")).has_value();
-      }))
-    return;
-  if (!confirm("There are no users here yet. If the Drovanteers have some, upload them first (Ctrl+U):\n"
-               "whoever has this number there is replaced, and not let in any more.\n\nSave anyway?",
+// He goes to all panels, in the place of whoever has his number there. Once for each window is enough.
+void TE_UserFrm::confirmUnseenUsers() {
+  const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
+  if (std::ranges::includes(mayBeReplaced_, unseen)) return;
+  if (!confirm(QString("The users of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
+                       "Whoever has this number there is replaced, and not let in any more.\n\nSave anyway?")
+                   .arg(listed(unseen)),
                Buttons::NoByDefault))
     throw Stopped();
+  mayBeReplaced_ = unseen;
 }
 
 // Not among the declared checks, which a bulk save asks too: panels hold most users without a name.
@@ -354,6 +353,7 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
   if (pages().changes().text(kPin).contains(QRegularExpression("[^0-9]")))
     throw Refusal{"A PIN is up to ten digits.", kPin};
   confirmPerson();
+  confirmUnseenUsers();
   if (!isNew() && isExpiredInNewTerm(stored(), record) &&
       confirm("This user has expired, but his new dates include today.\nLet him in again?", Buttons::NoByDefault))
     pages().setValue("STATUS", int(UserStatus::Active));
@@ -417,6 +417,7 @@ void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } cat
 }
 
 Row TE_UserFrm::bulkFields(bool onlyModified) {
+  confirmUnseenUsers();
   Row fields = TZeltForm::bulkFields(onlyModified);
   for (const QString& column : BulkExclusions) fields.remove(column);
   merged_ = onlyModified ? std::optional(std::pair(rows().loadedGroups(), rows().groups())) : std::nullopt;

@@ -1,0 +1,51 @@
+#include "core/records/UnseenRecords.h"
+
+#include "database/TMyDatabase.h"
+
+namespace {
+
+const QString kField = "UNSEEN";
+
+// Between bars, so that no number is found within another.
+QString entry(RecordType type) {
+  return QString("|%1|").arg(int(type));
+}
+
+// Its door groups are read in two halves.
+RecordType wholeOf(RecordType type) {
+  return type == RecordType::DoorGroupLow || type == RecordType::DoorGroupHigh ? RecordType::DoorGroup : type;
+}
+
+}  // namespace
+
+bool isFilledIn(RecordType type) {
+  return std::ranges::count(kFilledInTables, QString(recordType(type).table)) > 0;
+}
+
+bool belongsToControllers(RecordType type) {
+  return type == RecordType::Door || type == RecordType::Lift || type == RecordType::ControllerMacro;
+}
+
+QString unseenAtFirst() {
+  QString types;
+  for (const RecordTypeInfo& info : recordTypes())
+    if (info.requests != RequestKind::None && !belongsToControllers(info.type) && !isFilledIn(info.type))
+      types += entry(info.type);
+  return types;
+}
+
+QString unseenInCopy(const Row& source) {
+  const QString types = source.text(kField);
+  return isUnseen(source, RecordType::User) ? types : types + entry(RecordType::User);
+}
+
+// The controllers are read with what belongs to them.
+bool isUnseen(const Row& panel, RecordType type) {
+  return panel.text(kField).contains(entry(belongsToControllers(type) ? RecordType::DoorController : wholeOf(type)));
+}
+
+void markSeen(TMyDatabase& database, int system, int panel, RecordType type) {
+  const auto record = database.find("DROVA", {system, panel});
+  if (!record || belongsToControllers(type) || !isUnseen(*record, type)) return;
+  database.update("DROVA", {system, panel}, {{kField, record->text(kField).remove(entry(wholeOf(type)))}});
+}

@@ -130,6 +130,13 @@ struct Way {
 struct ConversionWay : Conversion, testing::WithParamInterface<Way> {};
 
 TEST_P(ConversionWay, KeepsAreasAndWiresAndLeavesOtherPanelsAlone) {
+  const auto addAlarm = [&](int number, RecordType type) {
+    database->insert(
+        "ALARMAC",
+        {{"SYSTEMNO", 1}, {"ALARMNUMBER", number}, {"DROVANTEERNO", 2}, {"DEVNO", 49}, {"DEVTYPE", int(type)}});
+  };
+  addAlarm(-2, RecordType::Input);
+  addAlarm(-1, RecordType::Door);
   const auto twin = recordsOfPanel(*database, 1);
   for (PanelModel model : GetParam().models) convert(model, GetParam().inputs);
   EXPECT_EQ(site.model(2), GetParam().models.back());
@@ -148,6 +155,8 @@ TEST_P(ConversionWay, KeepsAreasAndWiresAndLeavesOtherPanelsAlone) {
   EXPECT_EQ(icon(number(33, 49), RecordType::Input), 33);
   EXPECT_EQ(icon(number(49, 65), RecordType::Input), 49);
   EXPECT_EQ(icon(33, RecordType::Door), 33);
+  EXPECT_EQ(database->find("ALARMAC", {1, -2})->integer("DEVNO"), number(49, 65));
+  EXPECT_EQ(database->find("ALARMAC", {1, -1})->integer("DEVNO"), 49);
   EXPECT_EQ(row("CONTRLRM", {1, 1}).integer("RULE3_CALCVAL"), number(800, 784));
   EXPECT_EQ(row("CONTRLRM", {1, 1}).integer("RULE5_CALCVAL"), number(785, 769));
   EXPECT_EQ(row("SYSOPT").integer("FLAGS"), number(0x328, 0x228));

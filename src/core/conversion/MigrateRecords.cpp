@@ -51,6 +51,9 @@ void RenumberInputs(Migration& migration) {
     migration.updateAll("INPUTS", R"("DEVICENO" = ?)", R"("DEVICENO" = ?)", {moved, input});
     migration.updateAll("MAPLIST", R"("DEVICENO" = ?)", R"("DEVICENO" = ? AND "DEVTYPE" = ?)",
                         {moved, input, int(RecordType::Input)});
+    // Pending alarms lead to the input's icon and instructions.
+    migration.updateAll("ALARMAC", R"("DEVNO" = ?)", R"("DEVNO" = ? AND "DEVTYPE" = ?)",
+                        {moved, input, int(RecordType::Input)});
   }
   migration.changeEach("INPTSHNT", [&](const Row& shunt) {
     return renumbered(shunt, "INPUTNOTOSHUNT").set("RASDOORNO", shunt.value("DEVICENO"));

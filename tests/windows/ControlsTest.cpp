@@ -86,7 +86,8 @@ TEST_F(ControlsTest, PickListFindsWhatIsTypedInAnyPageAndWidensItsFilter) {
     press(Qt::Key_F8);
     QTest::mouseClick(dialog.findChildren<QCheckBox*>().at(1), Qt::LeftButton);
     EXPECT_EQ(dialog.windowTitle(), "Area List");
-    press(Qt::Key_F8);
+    EXPECT_TRUE(comesTrue([&] { return static_cast<TGenSrchLstobjFrm&>(dialog).chosen().front().panel == 1; }));
+    EXPECT_TRUE(comesTrue([&] { return !static_cast<TGenSrchLstobjFrm&>(dialog).isSearching(); }));
     press(Qt::Key_F8);
     press(Qt::Key_F7);
     press(Qt::Key_Return);
@@ -127,6 +128,25 @@ TEST_F(ControlsTest, EnterBehindAnUnknownNameChoosesNothing) {
   const auto picked = pickRecord(workspace, TAreaSrchlst, 2, nullptr);
   ASSERT_TRUE(picked);
   EXPECT_EQ(picked->device, 140);
+}
+
+// Also when it is typed in place of another one, or when the filter had hidden it.
+TEST_F(ControlsTest, EnterChoosesTheNameThatWasTypedLast) {
+  workspace.database->update("AREA", {1, 1, 7}, {{"DESCRIPTION", "Kitchen"}});
+  for (const bool isFiltered : {false, true}) {
+    withDialog([=](QDialog& dialog) {
+      auto* find = dialog.findChild<QLineEdit*>("Find");
+      type("vault");
+      EXPECT_TRUE(comesTrue([&] { return !static_cast<TGenSrchLstobjFrm&>(dialog).isSearching(); }));
+      find->selectAll();
+      type("k");
+      if (isFiltered) dialog.findChildren<QCheckBox*>().at(1)->click();
+      press(Qt::Key_Return);
+    });
+    const auto picked = pickRecord(workspace, TAreaSrchlst, isFiltered ? 2 : 1, nullptr);
+    ASSERT_TRUE(picked);
+    EXPECT_EQ(picked->device, 7);
+  }
 }
 
 TEST_F(ControlsTest, SeveralAreasArePickedAtOnce) {

@@ -102,6 +102,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
   for (TVEdit* edit : {system_, panel_}) connect(edit, &TVEdit::left, this, &TGenSrchLstobjFrm::applyFilters);
   connect(find_, &QLineEdit::textEdited, this, &TGenSrchLstobjFrm::find);
   connect(list_, &SearchListView::typed, this, [this](const QString& text) {
+    if (!find_->hasFocus()) find_->selectAll();
     find_->setFocus();
     find_->insert(text);
     find(find_->text());
@@ -156,11 +157,13 @@ void TGenSrchLstobjFrm::applyFilters() {
   list_->list().SetSystemNo(bySystem_->isChecked() ? *system_->number() : 0);
   list_->list().SetPanelNo(byPanel_->isChecked() ? *panel_->number() : 0);
   list_->reload();
+  found_.clear();
+  find(find_->text());  // which may be among these
 }
 
 // Taking letters away doesn't move the list, unless nothing was found with them.
 void TGenSrchLstobjFrm::find(const QString& text) {
-  const bool shorter = text.size() < found_.size();
+  const bool shorter = found_.startsWith(text);
   found_ = text;
   if (text.isEmpty()) return searching_.cancel();
   if (shorter && !searching_.isRunning() && !chosen().empty()) return;

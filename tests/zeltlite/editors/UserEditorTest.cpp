@@ -392,9 +392,11 @@ TEST_F(UserEditorTest, ABulkSaveOfDatesLetsInTheExpiredIfWantedButNobodyElse) {
   addUser(1, "Smith");
   addUser(2, "Jones", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
   addUser(3, "Miller", {{"STATUS", statusText(UserStatus::Lost)}, {"END_DATE", QDate(2020, 1, 1)}});
+  // Only the panels, which know his dates, keep him out.
+  addUser(4, "Baker", {{"STATUS", statusText(UserStatus::Active)}, {"END_DATE", QDate::currentDate()}});
   openEditor();
   for (const auto& [end, answer, statuses] :
-       {std::tuple("01/01/2050", QMessageBox::No, "43"), {"01/01/2051", QMessageBox::Yes, "13"}}) {
+       {std::tuple("01/01/2050", QMessageBox::No, "434"), {"01/01/2051", QMessageBox::Yes, "131"}}) {
     enter(form, "END_DATE", end);
     withDialog([&, answer = answer](const QDialog& dialog) {
       boxes.answers = {answer, QMessageBox::Yes};
@@ -402,7 +404,7 @@ TEST_F(UserEditorTest, ABulkSaveOfDatesLetsInTheExpiredIfWantedButNobodyElse) {
       EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
     });
     click(form, "Bulk Save");
-    EXPECT_EQ(user(2).text("STATUS") + user(3).text("STATUS"), statuses);
+    EXPECT_EQ(user(2).text("STATUS") + user(3).text("STATUS") + user(4).text("STATUS"), statuses);
   }
 }
 

@@ -85,6 +85,12 @@ bool isExpiredInNewTerm(const Row& before, Row after) {
   return getsGroups(after.set("STATUS", statusText(UserStatus::Active)), {}, false, QDateTime::currentDateTime());
 }
 
+// Panels that know his dates keep him out after his end, and he stays Active here.
+bool hasEnded(const Row& user) {
+  const QDateTime end = endOf(user);
+  return statusOf(user) == UserStatus::Active && end.isValid() && end <= QDateTime::currentDateTime();
+}
+
 // Users belong to the system. The declared page has what they are everywhere, the grid what they have on each panel.
 class TE_UserFrm : public TZeltForm, public CardTeacher {
  public:
@@ -433,20 +439,24 @@ bool TE_UserFrm::mayLetInExpired(const Row& fields) const {
   const QStringList dates{"START_DATE", "START_TIME", "END_DATE", "END_TIME"};
   if (fields.has("STATUS") || std::ranges::none_of(dates, [&](const QString& date) { return fields.has(date); }))
     return false;
-  const QString expired = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "STATUS" = ?)";
+  const QString expired = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ?
+                             AND ("STATUS" = ? OR ("STATUS" = ? AND "END_DATE" <= ?)))";
   return !database()
-              .select("USERS", database().limited(expired, 1), {system(), statusText(UserStatus::Expired)})
+              .select("USERS", database().limited(expired, 1),
+                      {system(), statusText(UserStatus::Expired), statusText(UserStatus::Active), QDate::currentDate()})
               .empty();
 }
 
 void TE_UserFrm::writeOther(const QVariantList& other, Row fields) try {
-  const Row before = database().find(table(), other).value_or(Row());
+  Row before = database().find(table(), other).value_or(Row());
   if (before.isEmpty()) fields.set("STATUS", statusText(UserStatus::Active));
   if (merged_ && fields.has("GROUPS"))
     fields.set("GROUPS", MergeUserGroups(UserGroups(before.bytes("GROUPS")), merged_->first, merged_->second).bytes());
+  if (hasEnded(before)) before.set("STATUS", statusText(UserStatus::Expired));
   Row after = before;
   after.merge(fields);
-  if (letsInExpired_ && isExpiredInNewTerm(before, after)) fields.set("STATUS", statusText(UserStatus::Active));
+  if (isExpiredInNewTerm(before, after))
+    fields.set("STATUS", statusText(letsInExpired_ ? UserStatus::Active : UserStatus::Expired));
   storeUser(site(), {.number = other.back().toInt(), .fields = fields, .isOneOfMany = true});
 } catch (const UserRefusal& refusal) {
   throw Refusal{refusal.text()};

@@ -172,12 +172,12 @@ void TZeltForm::focusColumn(const QString& column) {
   widget->setFocus();
 }
 
-// Whoever adds one record after the other types the next name where the last one stood. Records without one have a
-// number that counts.
+// Users and others of the system begin with their names. A panel's inputs and doors are known by their numbers, and one
+// that is typed mustn't become the name of the number that was free.
 void TZeltForm::startTyping() {
   pages_->setCurrentIndex(0);
   keys_.focusNumber();
-  if (!qobject_cast<QLineEdit*>(pages_->fields().front().widget)) return;
+  if (keyEdit("DROVANTEERNO")) return;
   keys_.edits().back()->deselect();  // which it does by itself only once it has been shown
   focusNextChild();
 }
@@ -287,7 +287,7 @@ void TZeltForm::start() {
   if (spec_.fill) attempt([&] { spec_.fill(site()); });
   attempt([&] { showFirst(); });
   layout()->activate();  // the main window asks for the size next
-  isNew_ && !keys_.isOnePerPanel() ? startTyping() : keys_.focusNumber();
+  isNew_ ? startTyping() : keys_.focusNumber();
 }
 
 void TZeltForm::showFirst() {

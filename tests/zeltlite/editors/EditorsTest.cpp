@@ -368,14 +368,22 @@ TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
 
 TEST_F(EditorsTest, ANewRecordIsTypedFromItsStart) {
   TZeltForm* form = open("TE_DoorFrm");
-  type("Entrance");
-  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Entrance");
-  press(Qt::Key_F3);
   form->pages().setCurrentIndex(1);
   form->pages().currentWidget()->findChild<QCheckBox*>()->setFocus();
   press(Qt::Key_F2);
+  type("20");
+  press(Qt::Key_Tab);
   type("Gate");
+  EXPECT_TRUE(comesTrue([&] { return form->windowTitle().endsWith("No. 20"); }));
   EXPECT_EQ(form->pages().text("DESCRIPTION"), "Gate");
+
+  form = open("TE_DepartmentFrm");  // which has any number
+  for (const char* name : {"Sales", "Stores"}) {
+    type(name);
+    EXPECT_EQ(form->pages().text("DESCRIPTION"), name);
+    press(Qt::Key_F3);
+    press(Qt::Key_F2);
+  }
 }
 
 TEST_F(EditorsTest, NumberZeroCanBePicked) {

@@ -237,7 +237,12 @@ TEST_P(UsersInPanels, AClockThatWasAheadIsForgivenWhenAPanelAgreesThatItIsRightN
   log(now, kInput);
   EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the panels may have been set by this clock";
   database->remove("ALARM", {1, later});
+  constexpr int kAway = 3;
+  addPanel(kAway, kNewer, DialStyle::Udp);
+  site.queue.AddCommands(std::vector<Command>(2000, {.request = RequestType::Download, .panel = kAway}));
   EXPECT_EQ(statusAfterwards(kUser), UserStatus::Active);
+  site.queue.removeAll(1, kAway);
+  database->remove("DROVA", {1, kAway});
   EXPECT_EQ(statusAfterwards(kExpiredByHand), UserStatus::Expired);
   carryOut();
   EXPECT_EQ(groupsIn(kV8), "05000a");

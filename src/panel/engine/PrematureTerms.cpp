@@ -1,6 +1,7 @@
 #include "panel/engine/PrematureTerms.h"
 
 #include "base/Texts.h"
+#include "core/records/Panels.h"
 #include "core/records/UserAccess.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
@@ -23,12 +24,23 @@ void PrematureTerms::undo(const QDateTime& now) {
   if (site_.system() != system_ || !nextLook_.hasExpired()) return;
   if (!latest_.isValid()) recall();
   if (!latest_.isValid() || latest_.secsTo(now) > kHour) remember(now);
-  if (now.secsTo(latest_) > kClocksDiffer && site_.queue.count(system_) < kLongQueue && doesAPanelAgree(now)) {
+  if (now.secsTo(latest_) > kClocksDiffer && !isQueueLong() && doesAPanelAgree(now)) {
     for (const QDeadlineTimer end(kStep); !end.hasExpired();)
       if (!undoNext(now)) return finish(now);
   } else {
     nextLook_.setRemainingTime(kLookEvery);
   }
+}
+
+// What waits for a panel that is away may do so for weeks.
+bool PrematureTerms::isQueueLong() const {
+  int waiting = 0;
+  for (const Row& panel : panels(site_.database, system_, 0, PanelUse::InUse)) {
+    const int number = panel.integer("DROVANTEERNO");
+    if (const auto running = site_.shell.FindDrova(number); running && running->onLine)
+      waiting += site_.queue.count(system_, number);
+  }
+  return waiting >= kLongQueue;
 }
 
 void PrematureTerms::recall() {

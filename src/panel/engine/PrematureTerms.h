@@ -16,6 +16,7 @@ class PrematureTerms {
   void undo(const QDateTime& now);  // for a moment at most: the next calls go on with it
 
  private:
+  bool isQueueLong() const;
   void recall();
   void remember(const QDateTime& latest);
   bool doesAPanelAgree(const QDateTime& now) const;

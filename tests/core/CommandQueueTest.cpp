@@ -112,6 +112,23 @@ TEST_F(CommandQueueTest, ABatchThatDoesNotFitIsRefusedWholeWithOneLine) {
   EXPECT_TRUE(shell.said.back().endsWith("(40001 commands refused; at most 40000 of this kind can wait)"));
 }
 
+// What waits for it stays below all that comes and goes for the others.
+TEST_F(CommandQueueTest, APanelThatIsAwayForWeeksLeavesRoomForTheOthers) {
+  constexpr int kRoom = 20, kAway = 1, kThere = 2, kChanges = 15;
+  site.session.NonTimedCommandThreshold = 140'000 + kRoom;
+  for (int change = 1; change <= kChanges; ++change) {
+    ASSERT_TRUE(queue.AddCommands({{.panel = kThere}, {.panel = kThere}, {.panel = kAway, .first = change}})) << change;
+    while (const auto sent = queue.next(1, {kThere}, QDateTime::currentDateTime())) queue.remove(1, sent->id);
+  }
+  EXPECT_EQ(queue.count(1), kChanges);
+  for (int change = 1; change <= kChanges; ++change) {
+    const auto next = queue.next(1, {kAway}, QDateTime::currentDateTime());
+    ASSERT_TRUE(next);
+    EXPECT_EQ(next->first, change);
+    queue.remove(1, next->id);
+  }
+}
+
 TEST_F(CommandQueueTest, ATimedCommandExistsOnceAndWaitsForItsTimeAndForTheOthers) {
   const QDateTime now = QDateTime::currentDateTime();
   const Command command{.request = RequestType::ActivateUser, .record = RecordType::User, .panel = 3, .first = 5};

@@ -202,14 +202,14 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
 
   const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
   Transaction transaction(engine_.commits.join());
-  if (command.sends == 0) {
-    records_.change(request.changes);
-    engine_.site.queue.AddCommands(request.followUps);
-  }
   if (request.payload.isEmpty())
     engine_.site.queue.remove(command.system, command.id);
   else if (!isFree)
     exchange.command->sends = engine_.site.queue.countSend(command);
+  if (command.sends == 0) {
+    records_.change(request.changes);
+    engine_.site.queue.AddCommands(request.followUps);  // last, since ids may change
+  }
   transaction.commit();
 
   panel.sending = {.command = command.id};
@@ -421,13 +421,13 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, const CodecOutcome& outco
   const bool isQueued = isStillQueued(command);
   if (isQueued || !isUpload(command.request)) records_.change(outcome.changes);
   if (isQueued) {
-    engine_.site.queue.AddCommands(outcome.followUps);
     if (next == kDone)
       engine_.site.queue.remove(command.system, command.id);
     else if (next == kGivenUp)
       engine_.site.queue.giveUp(command.system, command.id);
     else
       engine_.site.queue.advance(command, next);
+    engine_.site.queue.AddCommands(outcome.followUps);  // last, since ids may change
   }
   transaction.commit();
 

@@ -30,6 +30,7 @@ constexpr IdRange kAheadIds{kStatus.first, 129'999};  // the rest is left to sta
 constexpr int kFirstOther = 140'000;
 constexpr size_t kInsertedTogether = 100;  // commands; for fewer the long statement isn't worth preparing
 constexpr int kClearedAtOnce = 500;
+constexpr int kMovedAtMost = 100'000;   // commands; that takes a second or two, on a server ten
 constexpr int kCountedAtOnce = 10'000;  // commands; a longer queue is counted in stretches
 constexpr int kLongQueue = 100;         // commands
 constexpr int kTellInLongQueue = 200;   // milliseconds; showing each change would take longer than sending it
@@ -230,10 +231,31 @@ int CommandQueue::lastDoomed(int system, int first, int last) const {
 }
 
 std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMany) {
-  const IdRange range = idRange(command, session_.NonTimedCommandThreshold);
-  const int next = std::max(range.first, highestId(session_.GlobalSystemNo, range.first, range.last) + 1);
-  if (next + howMany - 1 > range.last) return std::nullopt;
-  return next;
+  const auto [first, last] = idRange(command, session_.NonTimedCommandThreshold);
+  const auto next = [&] { return std::max(first, highestId(session_.GlobalSystemNo, first, last) + 1); };
+  int id = next();
+  if (id > last - howMany + 1 && closeGaps(first, last, howMany)) id = next();
+  return id > last - howMany + 1 ? std::nullopt : std::optional(id);
+}
+
+// What waits for a panel that is away keeps its ids for weeks, while all that is sent to others comes above it. At the
+// end of the range the gaps are closed, in the order of sending, if that makes room.
+bool CommandQueue::closeGaps(int first, int last, int howMany) {
+  const int system = session_.GlobalSystemNo;
+  const int waiting = count(system);
+  if (isClearing() || waiting > kMovedAtMost || waiting > last - first + 1 - howMany) return false;
+  Transaction transaction(database_);
+  int free = first;
+  for (const Row& row : database_.select("CMDQUE",
+                                         R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
+                                            AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")",
+                                         {system, first, last}))
+    database_.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "COMMANDID" = ? WHERE "SYSTEMNO" = ? AND "COMMANDID" = ?)",
+                      {free++, system, row.integer("COMMANDID")});
+  transaction.commit();
+  counts_.forget(system);
+  rowsChanged();
+  return true;
 }
 
 bool CommandQueue::checkRoom(const CommandCount& count) {

@@ -138,6 +138,7 @@ class CommandQueue : public QObject {
   bool insert(const std::vector<Command>& commands);
   void takeOut(int system, int id);
   void forgetUserCommand(const QueuedCommand& command);
+  bool closeGaps(int first, int last, int howMany);
   int highestId(int system, int first, int last);
   int lastDoomed(int system, int first, int last) const;
   bool clearSome();

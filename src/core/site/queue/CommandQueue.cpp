@@ -453,20 +453,14 @@ void CommandQueue::advance(const QueuedCommand& command, int first) {
   tellChange();
 }
 
-void CommandQueue::remove(int system, int id) {
-  Transaction transaction(database_);
-  if (const auto command = find(system, id); command && tellsOfAll(*command))
-    markSeen(database_, system, command->panel, command->record);
-  takeOut(system, id);
-  transaction.commit();
-}
-
-void CommandQueue::takeOut(int system, int id) {
+void CommandQueue::end(int system, int id, bool isDone) {
   Transaction transaction(database_);
   const auto command = find(system, id);
   if (!command) return;
   counts_.of(system);
   hasCompleted_ |= command->request == RequestType::UploadComplete;
+  if (isDone && tellsOfAll(*command)) markSeen(database_, system, command->panel, command->record);
+  if (!isDone && belongsToUpload(command->request)) abandonUpload(database_, system, command->record, command->panel);
   database_.remove("CMDQUE", {system, id});
   forgetUserCommand(*command);
   transaction.commit();
@@ -486,14 +480,6 @@ void CommandQueue::forgetUserCommand(const QueuedCommand& command) {
   database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVICENO" = ?
                                    AND "START_CMD_ID" IS NULL AND "END_CMD_ID" IS NULL)",
                     user);
-}
-
-void CommandQueue::giveUp(int system, int id) {
-  Transaction transaction(database_);
-  if (const auto command = find(system, id); command && belongsToUpload(command->request))
-    abandonUpload(database_, system, command->record, command->panel);
-  takeOut(system, id);
-  transaction.commit();
 }
 
 void CommandQueue::removeAll(int system, int panel, Which which) {

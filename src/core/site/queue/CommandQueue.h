@@ -81,8 +81,10 @@ class CommandQueue : public QObject {
   std::optional<QueuedCommand> find(int system, int id);
   int countSend(const QueuedCommand& command);  // the new number of sends
   void advance(const QueuedCommand& command, int first);
-  void remove(int system, int id);  // it is done; also takes a timed command's id out of USERCMDS
-  void giveUp(int system, int id);  // it failed or isn't wanted any more: what its upload didn't confirm stays stored
+  // It is done; or it failed or isn't wanted any more, and what its upload didn't confirm stays stored. Both also take
+  // a timed command's id out of USERCMDS.
+  void remove(int system, int id) { end(system, id, true); }
+  void giveUp(int system, int id) { end(system, id, false); }
   enum class Which { All, Ordinary, Timed };
   void removeAll(int system, int panel = 0, Which which = Which::All);
 
@@ -136,7 +138,7 @@ class CommandQueue : public QObject {
   std::optional<QueuedCommand> firstThatNeedNotWait(int system, int panel);
   std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now);
   bool insert(const std::vector<Command>& commands);
-  void takeOut(int system, int id);
+  void end(int system, int id, bool isDone);
   void forgetUserCommand(const QueuedCommand& command);
   bool closeGaps(int first, int last, int howMany);
   int highestId(int system, int first, int last);

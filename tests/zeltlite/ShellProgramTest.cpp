@@ -1,3 +1,4 @@
+#include <QSignalSpy>
 
 #include "database/DatabaseVersion.h"
 #include "database/repair/RenewDatabase.h"
@@ -63,6 +64,17 @@ TEST(ShellProgramTest, SecondStartLeavesTheFirstRunning) {
   EXPECT_EQ(first.state(), QProcess::Running);
   first.terminate();
   EXPECT_EQ(first.awaitExitCode(), 0);
+}
+
+TEST(ShellProgramTest, AStartWhileTheLastOneEndsIsAStart) {
+  auto last = std::make_unique<InstanceLock>("MorvaMainApp");
+  const QSignalSpy again(last.get(), &InstanceLock::startedAgain);
+  BuiltProgram next("Zeltlite");
+  ASSERT_TRUE(comesTrue([&] { return !again.isEmpty(); }));
+  last.reset();
+  EXPECT_TRUE(comesTrue([&] { return InstanceLock::holderOf("MorvaMainApp") == next.processId(); }));
+  next.terminate();
+  EXPECT_EQ(next.awaitExitCode(), 0);
 }
 
 }  // namespace

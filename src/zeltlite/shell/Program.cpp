@@ -38,6 +38,8 @@ const QString kRestoreQuestion =
     "(depending "
     "on the size of the database).";
 
+constexpr std::chrono::milliseconds kLookForLast{200};
+
 }  // namespace
 
 Program::Program(MorvaApplication& application) : application_(application) {
@@ -51,7 +53,7 @@ void Program::start() {
   MorvaMainApp = std::make_unique<InstanceLock>(kMainProgramRuns);
   if (!MorvaMainApp->isHeld() && InstanceLock::isTaken(kRestoreRuns))
     return fail("Morva can't start while its database is being restored.\nStart it again when the restore has ended.");
-  if (!MorvaMainApp->isHeld()) return application_.end();
+  if (!MorvaMainApp->isHeld()) return waitForLast();
   RemoveLockFiles();
   const bool isFirst = isVeryFirstStart();
   if (CheckBDESettings()) return;
@@ -66,6 +68,13 @@ void Program::start() {
   showBox(nullptr, QMessageBox::Question, missing + "\n\nDo you want to create a new, empty one?",
           QMessageBox::Yes | QMessageBox::No,
           [this](QMessageBox::StandardButton answer) { answer == QMessageBox::Yes ? create() : application_.end(); });
+}
+
+// Whoever ends the program and starts it again at once finds the last one still ending, and would be left with none.
+void Program::waitForLast() {
+  if (!InstanceLock::isTaken(kMainProgramRuns)) return start();
+  if (lastMayEnd_.hasExpired()) return application_.end();
+  QTimer::singleShot(kLookForLast, this, &Program::waitForLast);
 }
 
 void Program::create() try {

@@ -25,6 +25,7 @@ class Program : public QObject {
   void start();
 
  private:
+  void waitForLast();
   bool CheckBDESettings();
   void create();  // the database, unless there is one
   void checkVersion();
@@ -44,6 +45,7 @@ class Program : public QObject {
 
   MorvaApplication& application_;
   std::unique_ptr<InstanceLock> MorvaMainApp;
+  QDeadlineTimer lastMayEnd_{std::chrono::seconds(5)};
   DatabaseAlias alias_;
   std::unique_ptr<TCheckIndicies_Form> check_;
   std::optional<TMyDatabase> database_;

@@ -201,6 +201,15 @@ TEST_F(ShellTest, WindowThatOpensByItselfLeavesTheKeyboard) {
   form->open("TE_UserFrm", Opening::WithoutKeyboard);
   type("so");
   EXPECT_EQ(typing->text(), "also");
+  typing->selectAll();
+  form->open("TE_UserFrm", Opening::WithoutKeyboard);
+  type("12");
+  EXPECT_EQ(typing->text(), "12");
+  typing->setEchoMode(QLineEdit::PasswordEchoOnEdit);
+  type("3");
+  form->open("TE_UserFrm", Opening::WithoutKeyboard);
+  type("4");
+  EXPECT_EQ(typing->text(), "34");
 }
 
 TEST_F(ShellTest, TheSaveErrorComesBackAsLongAsItLasts) {

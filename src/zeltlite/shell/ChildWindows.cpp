@@ -56,16 +56,27 @@ void focusFirstUsable(QWidget* window) {
       return control->setFocus();
 }
 
-// Gives the keyboard back to whoever had it when this was made.
-class KeyboardStays {
+// Gives the keyboard back to whoever had it when this was made, and doesn't notice. An edit would forget what is selected,
+// take half a number for the whole, and begin a hidden PIN anew with the next digit.
+class KeyboardStays : public QObject {
  public:
-  explicit KeyboardStays(QMdiArea& area) : area_(area), active_(area.activeSubWindow()), focus_(qApp->focusWidget()) {}
-  ~KeyboardStays() {
+  explicit KeyboardStays(QMdiArea& area) : area_(area), active_(area.activeSubWindow()), focus_(qApp->focusWidget()) {
+    if (focus_) focus_->installEventFilter(this);
+  }
+  ~KeyboardStays() override {
     if (active_) area_.setActiveSubWindow(active_);
-    if (focus_) focus_->setFocus(Qt::OtherFocusReason);
+    if (!focus_) return;
+    focus_->setFocus(Qt::OtherFocusReason);
+    focus_->removeEventFilter(this);
+    QFocusEvent lost(QEvent::FocusOut, Qt::OtherFocusReason);
+    if (!focus_->hasFocus()) QCoreApplication::sendEvent(focus_, &lost);
   }
 
  private:
+  bool eventFilter(QObject*, QEvent* event) override {
+    return event->type() == QEvent::FocusOut || event->type() == QEvent::FocusIn;
+  }
+
   QMdiArea& area_;
   QPointer<QMdiSubWindow> active_;
   QPointer<QWidget> focus_;

@@ -49,12 +49,13 @@ TEST(FileDialogTest, TheDatabaseCanBeNeitherOpenedNorWrittenOver) {
   }
 }
 
-TEST(FileDialogTest, WhoOpensAFileCanDeleteNone) {
+TEST(FileDialogTest, WhoOpensOrSavesAFileCanDeleteNone) {
   for (const auto mode : {QFileDialog::AcceptOpen, QFileDialog::AcceptSave}) {
     FileDialog dialog(nullptr, "Choose", {});
     dialog.setAcceptMode(mode);
     dialog.show();
-    EXPECT_EQ(dialog.testOption(QFileDialog::ReadOnly), mode == QFileDialog::AcceptOpen);
+    EXPECT_TRUE(dialog.testOption(QFileDialog::ReadOnly));
+    EXPECT_TRUE(dialog.findChild<QFileSystemModel*>()->isReadOnly());
   }
 }
 

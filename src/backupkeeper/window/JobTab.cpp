@@ -236,7 +236,8 @@ void JobTab::browse() try {
   const TJob job = draft();
   auto* dialog = new FileDialog(window(), spec_.file->title, shownPath(job), fileType(job).filter);
   dialog->setAcceptMode(spec_.file->isRead() ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
-  dialog->setOption(QFileDialog::DontConfirmOverwrite);  // Execute asks
+  dialog->setOption(QFileDialog::ReadOnly, spec_.file->isRead());  // a backup may want a new folder
+  dialog->setOption(QFileDialog::DontConfirmOverwrite);            // Execute asks
   if (const QString path = chosenBy(dialog); !path.isEmpty()) choose(path);
 } catch (const JobRefusal& refusal) {
   showWarning(this, QString::fromUtf8(refusal.what()));

@@ -39,13 +39,8 @@ FileDialog::FileDialog(QWidget* parent, const QString& title, const QString& sta
     : QFileDialog(parent, title, start, filter) {
   static auto* const kinds = new KindsByName;  // never deleted: no dialog owns it
   setOption(DontUseNativeDialog);
+  setOption(ReadOnly);
   setIconProvider(kinds);
-}
-
-// Who may choose a photo may not therefore rename and delete files, which Qt's dialog offers.
-void FileDialog::showEvent(QShowEvent* event) {
-  if (acceptMode() == AcceptOpen && fileMode() != Directory) setOption(ReadOnly);
-  QFileDialog::showEvent(event);
 }
 
 void FileDialog::accept() {

@@ -6,13 +6,14 @@
 // kind. But a program that closes a file in which it has a database open loses its locks on it: the next one to leave
 // takes the log for finished and deletes it, with every alarm from there on. So a file that this program has open can't
 // be chosen either, neither to be read nor to be written over.
+// Who may choose a photo or save a report may not therefore rename and delete files and folders, as Qt's dialog offers
+// it: that and making new folders is for maintenance alone, which takes the option ReadOnly away.
 class FileDialog : public QFileDialog {
  public:
   // Begins in a folder, at a file that need not be there, or where the last one ended.
   FileDialog(QWidget* parent, const QString& title, const QString& start, const QString& filter = {});
 
  protected:
-  void showEvent(QShowEvent* event) override;
   void accept() override;
 };
 

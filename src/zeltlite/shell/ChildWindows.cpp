@@ -56,8 +56,8 @@ void focusFirstUsable(QWidget* window) {
       return control->setFocus();
 }
 
-// Gives the keyboard back to whoever had it when this was made, and doesn't notice. An edit would forget what is selected,
-// take half a number for the whole, and begin a hidden PIN anew with the next digit.
+// Gives the keyboard back to whoever had it when this was made, and doesn't notice. An edit would forget what is
+// selected, take half a number for the whole, and begin a hidden PIN anew with the next digit.
 class KeyboardStays : public QObject {
  public:
   explicit KeyboardStays(QMdiArea& area) : area_(area), active_(area.activeSubWindow()), focus_(qApp->focusWidget()) {

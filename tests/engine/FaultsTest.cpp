@@ -436,7 +436,7 @@ TEST_P(LateAnswers, TakeNothingForGone) {
     late.address = 3;
     if (uploads % 2 == 1) line.write(sim::encode(late, sim::Wire::Serial));
   });
-  for (const sim::PanelFrame& first : {nothing, ofLast}) {
+  for (const sim::PanelFrame& first : {nothing, sim::PanelFrame{.code = sim::PanelFrame::NoData}, ofLast}) {
     begin = first;
     uploads = 0;
     records.UploadAll(3);
@@ -529,7 +529,7 @@ TEST_F(LineFaults, TheAnswerToATransferThatWasBrokenOffIsNoneToACommand) {
 TEST_F(LineFaults, NoDataToADescriptionUploadIsNoReasonToPause) {
   communications.start(1);
   ASSERT_TRUE(isSettled(3));
-  panel.misbehave({.fault = Fault::Refusal, .command = 0x25, .code = 5});
+  panel.misbehave({.fault = Fault::Refusal, .times = -1, .command = 0x25, .code = 5});
   site.queue.AddCommand(
       {.request = RequestType::UploadDescription, .record = RecordType::Area, .panel = 3, .first = 1, .last = 1});
   ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));

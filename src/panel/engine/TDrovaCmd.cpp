@@ -327,7 +327,7 @@ void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
     if (!waits) return;
     log(command).waitsForRetry(command);
     panel.sending.notBefore.setRemainingTime(engine_.settings.commandTimeOut);
-  } else if (code == RC_NoData && isUpload(command.request) && engine_.portOf(panel).isUdp() && isSaidOnce(exchange)) {
+  } else if (code == RC_NoData && isUpload(command.request) && isSaidOnce(exchange)) {
     sendAgainUncounted(exchange);
   } else {
     CodecOutcome outcome = exchange.codec->refused(code);

@@ -364,6 +364,10 @@ TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
   press(Qt::Key_F7);
   type("3");
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "3");
+  press(Qt::Key_F4);
+  workspace.open("TE_AreaFrm")->parentWidget()->close();
+  type("1");
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "1");
 }
 
 TEST_F(EditorsTest, ANewRecordIsTypedFromItsStart) {

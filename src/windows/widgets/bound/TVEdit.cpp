@@ -109,6 +109,8 @@ void TVEdit::changeEvent(QEvent* event) {
 
 void TVEdit::focusInEvent(QFocusEvent* event) {
   QLineEdit::focusInEvent(event);
+  // Another window was closed, for instance. More digits behind a record's number would be those of another record.
+  if (use_ == ValueUse::Key && event->reason() == Qt::OtherFocusReason) selectAll();
   if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) RememberText();
 }
 

@@ -106,6 +106,15 @@ TEST_F(RecordsOfV8Panels, APanelIsKnownOnceAllWasUploaded) {
   becomesKnown();
 }
 
+TEST_F(RecordsOnTheirWay, APanelsUsersAreKnownWhileAnotherIsAway) {
+  engine_.database->update("DROVA", {1, 3}, {{"UNSEEN", unseenAtFirst()}});
+  engine_.database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 4}, {"MODE", int(DialStyle::Udp)}});
+  TCommand(engine_.site, RecordType::User).UploadAll(0);
+  EXPECT_TRUE(comesTrue([&] {
+    return !isUnseen(engine_.database->find("DROVA", {1, 3}).value_or(Row()), RecordType::User);
+  }));
+}
+
 TEST_F(RecordsOnTheirWay, DevicesComeBackAsTheyWere) {
   std::vector<Stored> inputs;
   for (int input = 1; input <= 1008; input += input < 14 ? 1 : 199)

@@ -2,7 +2,6 @@
 
 #include <QDeadlineTimer>
 
-#include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
@@ -33,10 +32,8 @@ bool isGone(const Row& user, const Command& completion) {
 // Each panel that was asked has a completion, and the first does the work of all.
 Command takeOverOthers(TMyDatabase& database, const QueuedCommand& completion) {
   Command all = completion;
-  const Rows others =
-      database.select("CMDQUE", R"(SELECT "DROVANO" FROM "CMDQUE" )" + userCompletions(completion.system));
-  if (others.empty()) all.data = kOfOnePanel;
-  for (const Row& other : others) markSeen(database, completion.system, other.integer("DROVANO"), RecordType::User);
+  const QString others = R"(SELECT "COMMANDID" FROM "CMDQUE" )" + userCompletions(completion.system);
+  if (database.select("CMDQUE", database.limited(others, 1)).empty()) all.data = kOfOnePanel;
   abandonUpload(database, completion.system, RecordType::User, 0);
   return all;
 }

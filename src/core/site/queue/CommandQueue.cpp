@@ -92,8 +92,17 @@ QueuedCommand queued(const Row& row) {
   return command;
 }
 
-// Once it is done, all records of this type that the panel has are known here.
-bool tellsOfAll(const Command& command) {
+// Once it is done, all records of this type that the panel has are known here. An upload of all users is completed only
+// when each panel has answered, which may take one that is away for months: each counts for itself.
+bool tellsOfAll(TMyDatabase& database, const QueuedCommand& command) {
+  if (command.record == RecordType::User && command.request == RequestType::Upload) {
+    const QString completion = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                                  AND "DEVTYPE" = ? AND "REQTYPE" = ?)";
+    return !database
+                .select("CMDQUE", database.limited(completion, 1),
+                        {command.system, command.panel, int(command.record), int(RequestType::UploadComplete)})
+                .empty();
+  }
   if (command.request == RequestType::UploadComplete) return command.data != kGivenUpUpload;
   if (recordType(command.record).requests == RequestKind::Single) return command.request == RequestType::Download;
   return command.request == RequestType::Delete && command.first == 0 && command.last == 0;
@@ -459,7 +468,7 @@ void CommandQueue::end(int system, int id, bool isDone) {
   if (!command) return;
   counts_.of(system);
   hasCompleted_ |= command->request == RequestType::UploadComplete;
-  if (isDone && tellsOfAll(*command)) markSeen(database_, system, command->panel, command->record);
+  if (isDone && tellsOfAll(database_, *command)) markSeen(database_, system, command->panel, command->record);
   if (!isDone && belongsToUpload(command->request)) abandonUpload(database_, system, command->record, command->panel);
   database_.remove("CMDQUE", {system, id});
   forgetUserCommand(*command);

@@ -77,7 +77,7 @@ TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
   panel["DROVA"].front().setNothing("SYNCHRONISED").setNothing("DOWNLOADEDNAMES");
   for (const char* table : kFilledInTables)
     for (Row& row : panel[table]) row.setNothing("TAG");  // not uploaded from the panel that the copy is for
-  panel["DROVA"][0].set("UNSEEN", unseenInCopy(panel["DROVA"][0]));
+  panel["DROVA"][0].set("UNSEEN", unseenWithUsers(panel["DROVA"][0]));
   open()->update("INPUTS", {1, 2, 2}, {{"TAG", true}});
   EXPECT_EQ(run(exportOf()).written, archive);
   EXPECT_THAT(run(importAs({7})).told, IsEmpty());
@@ -89,7 +89,7 @@ TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
 
   QFile::remove(archive);
   run(exportOf(2));
-  EXPECT_THAT(run(importAs({7, 1024}, 2)).told, ElementsAre(Says("No user has a group on Drovanteer 1024")));
+  EXPECT_THAT(run(importAs({7, 1024}, 2)).told, IsEmpty());
   run(jobAs(JobKind::Copy, {8, 3}, 2));
   for (const Place& place : {Place{7, 1024}, Place{8, 3}}) {
     panel["COMMS"].front().set("COMPUTER", place.panel);  // the address that the panel is told to listen to
@@ -144,6 +144,7 @@ TEST_F(ExportArchiveTest, UsersWhoExpiredSinceTheExportAreStillToBeCancelled) {
             describeExported({1}, "1.00", QDateTime({2020, 12, 24}, {18, 0})).join("\r\n").toUtf8());
   });
   EXPECT_THAT(run(importAs({2})).told, ElementsAre(Says("System 2 is as it was on 24/12/2020")));
+  EXPECT_TRUE(isUnseen(open()->find("DROVA", {2, 1}).value_or(Row()), RecordType::User));
   EXPECT_EQ(open()->rows("MAINTENANCE").at(0).text("DATA"), "2020-12-24T18:00:00");
 }
 

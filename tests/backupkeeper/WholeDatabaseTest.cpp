@@ -10,6 +10,7 @@
 #include "backupkeeper/jobs/whole/ServerSwap.h"
 #include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
 #include "core/archives/OutsideArchive.h"
+#include "core/records/UnseenRecords.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/transfers/LostTimedCommands.h"
@@ -38,6 +39,8 @@ struct WholeDatabase : KeptSite {
   explicit WholeDatabase(DatabaseAlias::Engine engine = DatabaseAlias::Engine::SQLite) : KeptSite(engine) {
     const auto database = open();
     addEvents(*database, 3);
+    for (int panel = 1; panel <= 2; ++panel)
+      database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"UNSEEN", panel == 1 ? "|1|" : ""}});
     database->insert("MAPS", {{"SYSTEMNO", 1}, {"MAPID", 1}, {"IMAGENAME", "plän.bmp"}});
     database->insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"CARDFRONT", "staff.QR"}});
     database->insert("INPUTS",
@@ -130,6 +133,9 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
     EXPECT_FALSE(database->exists("CMDQUE", {}) || database->exists("USERCMDS", {}));
     EXPECT_FALSE(database->find("INPUTS", {1, 1, 1}).value().boolean("TAG"));
     EXPECT_TRUE(areTimedCommandsLost(*database));
+    for (const Row& panel : database->rows("DROVA", {1}))
+      EXPECT_TRUE(isUnseen(panel, RecordType::User)) << "its users may have changed since the backup";
+    EXPECT_TRUE(isUnseen(database->find("DROVA", {1, 1}).value(), RecordType::Area));
   }
 
   run(restore);

@@ -161,7 +161,7 @@ TEST_P(SystemWorkTest, APanelsCardsGoOnlyToUsersOfTheSameName) {
   wanted["COMMS"][0].set("COMPUTER", 5);  // the address that the panel is told to listen to
   for (const char* table : kFilledInTables)
     for (Row& row : wanted[table]) row.setNothing("TAG");  // they were uploaded from another one
-  wanted["DROVA"][0].set("UNSEEN", unseenInCopy(wanted["DROVA"][0]));
+  wanted["DROVA"][0].set("UNSEEN", unseenWithUsers(wanted["DROVA"][0]));
 
   EXPECT_EQ(copy({1, 2}, {.target = {3, 5}, .description = "Annex", .buildsCards = true}), "");
   auto found = rowsOfPlace(*database, {3, 5});

@@ -34,9 +34,15 @@ QString unseenAtFirst() {
   return types;
 }
 
-QString unseenInCopy(const Row& source) {
-  const QString types = source.text(kField);
-  return isUnseen(source, RecordType::User) ? types : types + entry(RecordType::User);
+QString unseenWithUsers(const Row& panel) {
+  const QString types = panel.text(kField);
+  return isUnseen(panel, RecordType::User) ? types : types + entry(RecordType::User);
+}
+
+void forgetUsersOfPanels(TMyDatabase& database) {
+  database.execute("DROVA", QString(R"(UPDATE "DROVA" SET "UNSEEN" = COALESCE("UNSEEN", '') || '%1'
+                                       WHERE COALESCE("UNSEEN", '') NOT LIKE '%%1%')")
+                                .arg(entry(RecordType::User)));
 }
 
 // The controllers are read with what belongs to them.

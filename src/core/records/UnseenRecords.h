@@ -8,10 +8,11 @@ class TMyDatabase;
 // What a panel holds of a record type is unknown here until it was uploaded, or cleared for a download of all: such a
 // download would delete it unseen. The types that are unknown stand in the panel's record, in the field UNSEEN.
 
-// Of a panel that was just added, and of one that is a copy: its programming was copied to go there, but the system's
-// users are others than its own.
+// Of a panel that was just added, and of one whose users may be others than those of its system: it was copied or
+// imported, or its system is as it was on an earlier day.
 QString unseenAtFirst();
-QString unseenInCopy(const Row& source);
+QString unseenWithUsers(const Row& panel);
+void forgetUsersOfPanels(TMyDatabase& database);  // the same for all panels at once
 
 bool isUnseen(const Row& panel, RecordType type);
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type);

@@ -52,8 +52,7 @@ Row CopiedRows::readOwnRow() {
   if (!row) throw DatabaseError(DatabaseError::Kind::Other, "The source has no row in " + table.name + '.');
   moveToTarget(table, *row);
   // Only the source has been converted: what is offered for it would overwrite another panel's own programming.
-  if (isOfAnotherPanel())
-    row->setNothing("SYNCHRONISED").setNothing("DOWNLOADEDNAMES").set("UNSEEN", unseenInCopy(*row));
+  if (isOfAnotherPanel()) row->setNothing("SYNCHRONISED").setNothing("DOWNLOADEDNAMES");
   if (copy_.description) row->set("DESCRIPTION", *copy_.description);
   copy_.target.isPanel() ? row->set("ADDRESS", copy_.target.panel) : row->set("LIVESYSTEM", false);
   return *row;
@@ -69,6 +68,8 @@ void CopiedRows::moveToTarget(const TableSchema& table, Row& row) const {
   row.set("SYSTEMNO", copy_.target.system);
   if (copy_.target.isPanel() && table.isKey("DROVANTEERNO")) row.set("DROVANTEERNO", copy_.target.panel);
   if (copy_.target.isPanel() && table.name == "COMMS") row.set("COMPUTER", copy_.target.panel);  // where it is reached
+  if (table.name == "DROVA" && (copy_.target.isPanel() || copy_.isFromEarlierDay()))
+    row.set("UNSEEN", unseenWithUsers(row));
   if (isOfAnotherPanel() && std::ranges::find(kFilledInTables, table.name) != std::end(kFilledInTables))
     row.setNothing("TAG");
   else if (row.boolean("TAG"))

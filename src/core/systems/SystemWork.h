@@ -24,6 +24,7 @@ struct Copy {
   std::function<bool()> isGivenUp = {};     // asked often; then it fails
   // When the rows were taken. The users' starts and ends that come later are queued when the system gets active.
   QDateTime asOf = QDateTime::currentDateTime();
+  bool isFromEarlierDay() const { return asOf.date() < QDate::currentDate(); }
 };
 
 struct LeftOut {

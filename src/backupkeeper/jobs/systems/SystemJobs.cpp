@@ -27,21 +27,6 @@ void tellLeftOut(JobRun& run, const SystemWork::LeftOut& leftOut) {
                  .arg(leftOut.cardsOfOthers));
 }
 
-// A panel's users keep the groups that it has, until it is sent their record from here.
-void tellWithoutGroups(JobRun& run, const Place& place) {
-  run.tell(
-      QString("No user has a group on Drovanteer %1 of system %2 yet. Upload its users, or give them groups, before "
-              "you save or download any: whoever is sent to it without one is let in no more.")
-          .arg(place.panel)
-          .arg(place.system));
-}
-
-void copyFrom(std::unique_ptr<PlaceSource> source, const SystemWork::Copy& copy, JobRun& run) {
-  const bool joinsUsers = copy.target.isPanel() && run.database().exists("USERS", {copy.target.system});
-  tellLeftOut(run, SystemWork::copy(run.worker(), std::move(source), copy));
-  if (joinsUsers) tellWithoutGroups(run, copy.target);
-}
-
 }  // namespace
 
 // The file may have been replaced since the job was queued.
@@ -56,13 +41,13 @@ void importSystem(const TJob& job, JobRun& run) {
   ArrivingFiles files(run.worker(), archive, ownEntriesOfExport(), run.alias().database);
   try {
     auto source = std::make_unique<ArchiveSource>(run.worker(), archive, files, run.folder());
-    copyFrom(std::move(source), copy, run);
+    tellLeftOut(run, SystemWork::copy(run.worker(), std::move(source), copy));
   } catch (const DatabaseError& error) {
     if (error.kind() == DatabaseError::Kind::Unconfirmed) files.keep();  // the system may be there
     throw;
   }
   files.keep();
-  if (!copy.target.isPanel() && copy.asOf.date() < QDate::currentDate())
+  if (!copy.target.isPanel() && copy.isFromEarlierDay())
     run.tell(QString("System %1 is as it was on %2.\n")
                  .arg(copy.target.system)
                  .arg(copy.asOf.toString("dd/MM/yyyy HH:mm:ss")) +
@@ -72,7 +57,7 @@ void importSystem(const TJob& job, JobRun& run) {
 void copySystem(const TJob& job, JobRun& run) {
   SystemWork::eraseLeftovers(run.worker());
   auto source = std::make_unique<SnapshotSource>(run.alias(), sourceOf(job));
-  copyFrom(std::move(source), copyOf(job), run);
+  tellLeftOut(run, SystemWork::copy(run.worker(), std::move(source), copyOf(job)));
 }
 
 void deleteSystem(const TJob& job, JobRun& run) {

@@ -5,6 +5,7 @@
 #include "backupkeeper/jobs/whole/MultiUserEdition.h"
 #include "backupkeeper/jobs/whole/SingleUserEdition.h"
 #include "core/records/RecordTypes.h"
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "database/TMyDatabase.h"
 #include "database/engines/Dialect.h"
@@ -72,6 +73,11 @@ void forgetCommands(TMyDatabase& database, const QDateTime& since) {
   for (const QString& table : tablesWithUploadMarks()) change(table, R"(UPDATE %1 SET "TAG" = 'F' WHERE "TAG" = 'T')");
   markTimedCommandsLost(database, since);
   transaction.commit();
+}
+
+void makeRestoredFit(TMyDatabase& database, const QDateTime& made) {
+  forgetCommands(database, made);
+  if (checkDatabaseVersion(database).age == DatabaseVersion::Age::Same) forgetUsersOfPanels(database);
 }
 
 QString datedPath(const QString& stem) {

@@ -62,5 +62,8 @@ class Edition {
 // program is left the mark to queue the timed ones again. It may be of an older version.
 void forgetCommands(TMyDatabase& database, const QDateTime& since);
 
+// The same for a backup, since when the panels may have got other users.
+void makeRestoredFit(TMyDatabase& database, const QDateTime& made);
+
 // The stem with the date and time of now, and with "_2", "_3" ... where that is taken.
 QString datedPath(const QString& stem);

@@ -165,7 +165,7 @@ void MultiUserEdition::prepare(const QString& copy, const QDateTime& made, const
   refuseWhileOthersAreConnected();
   swap_->create(copy);
   TMyDatabase fresh(swap_->fresh());
-  forgetCommands(fresh, made);
+  makeRestoredFit(fresh, made);
   if (checkDatabaseVersion(fresh).age == DatabaseVersion::Age::Same) CommunicationsClaim::forget(fresh);
   refuseWhileOthersAreConnected();
 }

@@ -146,7 +146,7 @@ Edition::Contents SingleUserEdition::verify(const QString& file) try {
 void SingleUserEdition::prepare(const QString& file, const QDateTime& made, const QString& keepIn, RoomNeeded& room) {
   {
     OpenCopy copy(file);
-    forgetCommands(copy, made);
+    makeRestoredFit(copy, made);
     copy.select("CONFIG", "PRAGMA wal_checkpoint(TRUNCATE)");
   }
   room.add(QFileInfo(liveFile()).path(), QFileInfo(file).size());

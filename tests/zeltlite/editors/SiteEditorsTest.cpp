@@ -340,7 +340,7 @@ TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   form->pages().setValue("MODE", 4);
   database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 5}});
   press(Qt::Key_F3);
-  EXPECT_EQ(workspace.shell.said.filter("takes the place of whoever has his number there").size(), 1);
+  EXPECT_THAT(workspace.shell.said, IsEmpty());
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
   EXPECT_FALSE(form->isNew());
   const Row panel = *database.find("DROVA", {1, 3});

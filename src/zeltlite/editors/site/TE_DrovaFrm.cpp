@@ -126,7 +126,6 @@ class TE_DrovaFrm : public TZeltForm {
   InputNumbers inputNumbers_ = InputNumbers::Renumbered;
   std::optional<ConversionSummary> converted_;  // by the save that is under way
   bool comesIntoUse_ = false;                   // likewise
-  bool isAdded_ = false;                        // likewise: a new one that is in use at once
   QList<int> withoutPin_;                       // likewise
   bool hasNewModule_ = false;                   // likewise
 };
@@ -298,7 +297,6 @@ void TE_DrovaFrm::WriteRecord(const Row& changes) {
   hasNewModule_ = false;
   const bool isUsed = DialStyle(pages().number("MODE")) != DialStyle::None;
   comesIntoUse_ = isUsed && !isNew() && DialStyle(stored().integer("MODE")) == DialStyle::None;
-  isAdded_ = isUsed && isNew();
   try {
     writePanel(changes);
   } catch (const DatabaseError& error) {
@@ -424,13 +422,10 @@ Answer TE_DrovaFrm::askAboutInputNumbers() {
 void TE_DrovaFrm::remindOfUsers() {
   const QString any = database().limited(R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ?)", 1);
   if (database().select("USERS", any, {system()}).empty()) return;
-  const QString text =
-      isAdded_
-          ? "Drovanteer %1 shares the users of this system. Each one that is saved here takes the place of whoever "
-            "has his number there. To give it all of them at once, download all users to it: that deletes its own."
-          : "Drovanteer %1 was told of no changes to users while it was out of use. Download all users to it: until "
-            "then lost cards and deleted or expired users may still open its doors.";
-  site().shell.ShowMessageWindow(text.arg(panel()));
+  site().shell.ShowMessageWindow(
+      QString("Drovanteer %1 was told of no changes to users while it was out of use. Download all users to it: until "
+              "then lost cards and deleted or expired users may still open its doors.")
+          .arg(panel()));
 }
 
 void TE_DrovaFrm::tellWithoutPin() {
@@ -447,7 +442,7 @@ bool TE_DrovaFrm::lacksCardData() const {
 }
 
 void TE_DrovaFrm::saved(const Row& /*changes*/) {
-  if (comesIntoUse_ || isAdded_) remindOfUsers();
+  if (comesIntoUse_ && !isUnseen(stored(), RecordType::User)) remindOfUsers();
   if (!withoutPin_.isEmpty()) tellWithoutPin();
   if (hasNewModule_ && lacksCardData())
     site().shell.ShowMessageWindow(QString("Drovanteer %1 goes by the cards' raw data now. Check its KVZ Format, then "

@@ -479,7 +479,7 @@ void TZeltForm::confirmUnseen() {
   const bool mayBeCutOff = spec_.fillsSettings && record.integer("MODE") > 0;
   if (!mayBeCutOff && !site().shell.FindDrova(panel())) return;  // can't be asked for them
   const QString question =
-      "These settings of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
+      "These settings of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s)).\n"
       "Saving replaces all that the panel has, also those that are empty here.\n\nSave anyway?";
   if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
 }
@@ -499,7 +499,7 @@ void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
   std::erase_if(unseen, [&](int panel) { return !empty.contains(panel) || !neverUploaded.contains(panel); });
   if (unseen.empty()) return;
   const QString question =
-      "Nothing of this kind has been uploaded from Drovanteer %1 yet (Ctrl+U).\n"
+      "Nothing of this kind has been uploaded from Drovanteer %1 yet (File, Upload from Drovanteer(s)).\n"
       "Saving replaces what the panel has under this number.\n\nSave anyway?";
   if (!confirm(question.arg(listed(unseen)), Buttons::NoByDefault)) throw Stopped();
 }

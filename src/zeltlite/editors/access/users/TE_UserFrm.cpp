@@ -345,7 +345,7 @@ bool TE_UserFrm::IsModified() const {
 void TE_UserFrm::confirmUnseenUsers() {
   const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
   if (std::ranges::includes(mayBeReplaced_, unseen)) return;
-  if (!confirm(QString("The users of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
+  if (!confirm(QString("The users of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s)).\n"
                        "Whoever has this number there is replaced, and not let in any more.\n\nSave anyway?")
                    .arg(listed(unseen)),
                Buttons::NoByDefault))

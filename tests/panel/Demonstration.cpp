@@ -86,6 +86,7 @@ enum Code : quint8 {
   Stations = 0x32,
   Expanders = 0x33,
   Timers = 0x35,
+  Options = 0x36,
   Words = 0x38,
   Relays = 0x3B,
   Zones = 0x75
@@ -196,6 +197,8 @@ void Demonstration::program() {
     write(Relays, number, isV8_ ? 1 : 2, isV8_ ? 3 : 4, QByteArray(1, char(0xFF)), name);
   });
   panel_.records().put(Timers, 0, QByteArray(isV8_ ? 21 : 24, 5));
+  const QByteArray options = ByteWriter().word(800).word(1100).zeros(20).low(isV8_ ? 0x228 : 0x238, 3).data();
+  panel_.records().put(Options, 0, options.leftJustified(isV8_ ? 36 : 57, '\0'));
   write(Expanders, 1, 1, 2, QByteArray(1, kDoorController), "Door Controller");
   if (building_.hasLift) {
     write(Expanders, 2, 1, 2, QByteArray(1, kLiftController), "Lift Controller");

@@ -188,6 +188,15 @@ TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnly
     EXPECT_EQ(waiting.size(), answer == QMessageBox::Yes ? 2u : 1u);
     EXPECT_EQ(waiting.front().integer("DEVSTRTNO"), 7);
   }
+
+  form->site().queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 7});
+  form.reset();
+  forbid("Area1");
+  boxes.answers = {QMessageBox::Yes};
+  open();
+  EXPECT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
+  EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::EndsWith("for Drovanteer 2."));
+  EXPECT_EQ(database->rows("CMDQUE", {1}).size(), 1u);
 }
 
 TEST_F(ShellLifeTest, AnswerCountsOnceAlsoWhenItClosesAllWindows) {

@@ -1,6 +1,7 @@
 #include "zeltlite/control/ControlKinds.h"
 
 #include "core/site/TDataModule1.h"
+#include "windows/Workspace.h"
 #include "windows/control/TControlWindow.h"
 #include "zeltlite/shell/notices/ReaderUpdates.h"
 
@@ -389,16 +390,26 @@ const ControlKind TCmd_Drovanteer{
         },
 };
 
+static const std::pair<const char*, const ControlKind&> kWindows[] = {
+    {"TCommand_Area", TCommand_Area},     {"TCommand_DGP", TCommand_DGP},
+    {"TCommand_Door", TCommand_Door},     {"TCommand_Input", TCommand_Input},
+    {"TCommand_Relay", TCommand_Relay},   {"TCommand_RAS", TCommand_RAS},
+    {"TCommand_Lift", TCommand_Lift},     {"TCommand_AutomationZone", TCommand_AutomationZone},
+    {"TCmd_Drovanteer", TCmd_Drovanteer},
+};
+
 std::vector<WindowSpec> controlWindows() {
-  const auto window = [](const char* key, const ControlKind& kind) {
-    return WindowSpec{.key = key,
-                      .create = [&kind](Workspace& workspace) { return new TControlWindow(workspace, kind); },
-                      .single = true,
-                      .needsLine = true};
-  };
-  return {window("TCommand_Area", TCommand_Area),    window("TCommand_DGP", TCommand_DGP),
-          window("TCommand_Door", TCommand_Door),    window("TCommand_Input", TCommand_Input),
-          window("TCommand_Relay", TCommand_Relay),  window("TCommand_RAS", TCommand_RAS),
-          window("TCommand_Lift", TCommand_Lift),    window("TCommand_AutomationZone", TCommand_AutomationZone),
-          window("TCmd_Drovanteer", TCmd_Drovanteer)};
+  std::vector<WindowSpec> windows;
+  for (const auto& [key, kind] : kWindows)
+    windows.push_back({.key = key,
+                       .create = [&kind](Workspace& workspace) { return new TControlWindow(workspace, kind); },
+                       .single = true,
+                       .needsLine = true});
+  return windows;
+}
+
+bool mayControl(const Workspace& workspace, RecordType type) {
+  return std::ranges::any_of(kWindows, [&](const auto& window) {
+    return window.second.recordType == type && workspace.allowed(window.first);
+  });
 }

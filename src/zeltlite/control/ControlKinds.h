@@ -17,3 +17,6 @@ extern const ControlKind TCmd_Drovanteer;
 
 // A control window for each of these.
 std::vector<WindowSpec> controlWindows();
+
+// Whether the operator may give such devices commands.
+bool mayControl(const Workspace& workspace, RecordType type);

@@ -26,6 +26,7 @@
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/program/MorvaApplication.h"
+#include "zeltlite/control/ControlKinds.h"
 #include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/shell/ChildWindows.h"
 #include "zeltlite/shell/Menus.h"
@@ -367,13 +368,16 @@ void TMainForm::askForOldControls() {
   if (!site_.session.GlobalSystemLive || !lineRefusal().isEmpty()) return;
   const std::vector<Command> controls = site_.queue.takeControls(system);
   if (controls.empty()) return;
-  showBox(this, QMessageBox::Question,
-          QString("Control commands from before the start that were not carried out: %1. The first is \"%2\" for "
-                  "Drovanteer %3.\n\nCarry them out now?")
-              .arg(controls.size())
-              .arg(controls.front().describe().trimmed())
-              .arg(controls.front().panel),
-          QMessageBox::Yes | QMessageBox::No, [this, system, controls](auto answer) {
+  const QString text = QString(
+                           "Control commands from before the start that were not carried out: %1. The first is \"%2\" "
+                           "for Drovanteer %3.")
+                           .arg(controls.size())
+                           .arg(controls.front().describe().trimmed())
+                           .arg(controls.front().panel);
+  const auto isAllowed = [this](const Command& control) { return mayControl(*this, control.record); };
+  if (!std::ranges::all_of(controls, isAllowed)) return showBox(this, QMessageBox::Information, text);
+  showBox(this, QMessageBox::Question, text + "\n\nCarry them out now?", QMessageBox::Yes | QMessageBox::No,
+          [this, system, controls](auto answer) {
             if (answer == QMessageBox::Yes && system == site_.system()) site_.queue.AddCommands(controls);
           });
 }

@@ -112,8 +112,13 @@ TEST_F(Serial, ADamagedAnswerOrAnEchoIsNone) {
 
 TEST_F(Serial, AnUnpluggedLineComesBack) {
   ASSERT_TRUE(engine_.isSettled(2));
+  for (const int door : {17, 18})
+    engine_.site.queue.AddCommand(
+        {.request = RequestType::Unlock, .record = RecordType::Door, .panel = 2, .first = door, .last = door});
   line_.unplug();
   ASSERT_TRUE(comesTrue([&] { return !engine_.communications.FindDrova(2)->onLine; }));
+  EXPECT_EQ(engine_.shell.said.filter("still wait for it: 2.").size(), 1);
+  engine_.site.queue.removeAll(1);
   const QString told =
       "log: The following Comm Port(s) could not be initialised:\ncom1\n\nAnother device (e.g. mouse) may be using the "
       "port.";

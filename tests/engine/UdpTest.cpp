@@ -61,14 +61,15 @@ TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
   EXPECT_THAT(engine_.events(), ElementsAre(-201, -200, -201));
 }
 
-TEST_F(Udp, TellsThatDoorsWillOpenWhenThePanelComesBack) {
+TEST_F(Udp, NoDoorOpensLongAfterThePanelFellSilent) {
   ASSERT_TRUE(engine_.isSettled(3));
   panel_.vanish();
   for (const int door : {17, 18, 19})
     engine_.site.queue.AddCommand(
         {.request = RequestType::Unlock, .record = RecordType::Door, .panel = 3, .first = door, .last = door});
   engine_.site.queue.AddCommand({.request = RequestType::DrovanteerVersion, .panel = 3});
-  EXPECT_TRUE(comesTrue([&] { return !engine_.shell.said.filter("still wait for it: 2.").isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&] { return engine_.failed().size() > 1; }));
+  EXPECT_EQ(engine_.failed().size(), 3) << engine_.failed().join('\n').toStdString();
 }
 
 TEST_F(Udp, TellsWhoseStateThePanelDoesNotKnow) {

@@ -289,20 +289,20 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemOrPanelThatIsAway) {
   EXPECT_EQ(queue().size(), 3);
 
   workspace.data.session.GlobalSystemLive = true;
-  const std::pair<std::vector<PanelState>, std::string> away[] = {
-      {{{.panel = 2, .active = true}}, "Not answering: Drovanteer 2. The command is tried for a while"},
-      {{{.panel = 2, .onLine = true}}, "cut off or not in a call: Drovanteer 2."},  // of another type
-      {{{.panel = 2, .mode = 3}}, "not in a call: Drovanteer 2. The command will wait"},
-      {{}, "Not in use, cut off or not in a call: Drovanteer 2. The command will wait"},
-  };
-  for (const auto& [states, why] : away) {
-    workspace.panels.states = states;
+  store("AREA", 1, 1, "Gate");
+  click(window, "All");
+  for (const PanelState& state : {PanelState{.panel = 2, .onLine = true},  // of another type than its record says
+                                  PanelState{.panel = 2, .mode = 3},       // behind a modem without a call
+                                  PanelState{}}) {                         // not in use
+    workspace.panels.states = {{.panel = 1, .active = true}, state};
+    boxes.meanwhile = [this] { EXPECT_THAT(queue(), ElementsAre("Area Disarm 1 0 1-1")) << "it waits for nobody"; };
     click(window, "&Disarm");
-    EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr(why));
+    EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr("not in a call: Drovanteer 2. The command will"));
+    EXPECT_THAT(queue(), IsEmpty());
   }
-  workspace.panels.states = {{.panel = 2, .mode = 3, .active = true, .onLine = true}};
+  workspace.panels.states = {{.panel = 1, .active = true}, {.panel = 2, .active = true}};  // it is tried for a while
   click(window, "&Disarm");
-  EXPECT_EQ(queue().size(), 3);
+  EXPECT_EQ(queue().size(), 4);
 
   // Another program begins to talk to the panels while the question is open.
   workspace.data.session.GlobalSystemLive = false;

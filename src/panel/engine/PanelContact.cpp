@@ -92,17 +92,18 @@ void PanelContact::lost(TDrova& panel) {
   port.LogStatus(panel, "Drovanteer Not Responding");
   if (port.isSteady()) engine_.site.shell.setPortLamp(port.number, PortLamp::Fault);
   storeEvent(panel, kLost);
-  engine_.attempt([&] { tellUnsentControls(panel); });
+  if (!port.isOpen()) engine_.attempt([&] { tellUnsentControls(panel); });
   emit engine_.panelChanged(panel.number);
 }
 
-// They were given to a panel that seemed to answer. Nobody has agreed to a door that opens hours later.
+// They were given to a panel that seemed to answer, and aren't given up while nobody can try it. Nobody has agreed to a
+// door that opens hours later.
 void PanelContact::tellUnsentControls(const TDrova& panel) {
   if (const int unsent = engine_.site.queue.unsentControls(engine_.system, panel.number))
     engine_.site.shell.LogToMessageWindow(
         QString(
-            "Drovanteer %1 doesn't answer. Control commands that still wait for it: %2. They are carried out when it "
-            "answers, or listed as failed. Until then they can be deleted in the Command Queue.")
+            "Drovanteer %1 is cut off. Control commands that still wait for it: %2. They are carried out when it is "
+            "back, however late that is, unless they are deleted in the Command Queue.")
             .arg(panel.number)
             .arg(unsent));
 }

@@ -16,6 +16,7 @@ namespace {
 constexpr int kSends = 4;
 constexpr int kSendsAtOnce = 2;  // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
+constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 constexpr int kLongestData = 255;  // after the command byte: a frame has one byte for the length
 
@@ -354,7 +355,21 @@ bool TDrovaCmd::loginUnanswered(TDrova& panel) {
   if (command->sends + ++panel.sending.logins < kSends) return true;
   giveUpUnanswered(*command);
   panel.sending = {};
+  giveUpOrders(panel);
   return true;
+}
+
+// They are for now. One after the other a hundred would take hours, and doors would open whenever the panel is back.
+void TDrovaCmd::giveUpOrders(TDrova& panel) {
+  const QDeadlineTimer turn(kLongestTurn);
+  while (const auto order = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime())) {
+    if (isQuestion(*order) || waitsForPanel(*order) || order->request == RequestType::UploadComplete) return;
+    if (turn.hasExpired()) {
+      panel.sending = {.command = order->id, .logins = kSends - 1};  // the others follow at the next login
+      return;
+    }
+    giveUpUnanswered(*order);
+  }
 }
 
 // With all its sends but the first, which has queued what belongs to it.

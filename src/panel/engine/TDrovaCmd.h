@@ -50,6 +50,7 @@ class TDrovaCmd {
   void LogTimedDownload(const QueuedCommand& command);
   void giveUp(const QueuedCommand& command, const QString& why);
   void giveUpUnanswered(const QueuedCommand& command);
+  void giveUpOrders(TDrova& panel);
   void addFailedCommand(const QueuedCommand& command, const QString& why);
 
   Engine& engine_;

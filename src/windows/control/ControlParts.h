@@ -17,8 +17,12 @@ class Workspace;
 // Shows a selection. A double click or Delete takes an entry out.
 QListView* selectionList(ControlSelection* selection);
 
-// While the system isn't active, or a panel doesn't answer, a command waits in the queue. It would open a door or
-// disarm an area on the day on which that changes, so the operator is asked first. After false the window may be gone.
+// While the system isn't active, or nobody tries to reach a panel, a command waits in the queue. It would open a door
+// or disarm an area on the day on which that changes, so the operator is asked first. A panel that merely doesn't
+// answer is none of these: it is tried for a while, and then the command is listed as failed.
+std::set<int> outOfReach(Workspace& workspace, std::set<int> panels);
+
+// Asks when one of the panels is out of reach. After false the window may be gone.
 bool mayBeQueued(Workspace& workspace, const QWidget* window, const std::set<int>& panels);
 
 // Shows what panels answer.

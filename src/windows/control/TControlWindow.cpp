@@ -390,9 +390,25 @@ std::vector<ControlSelection::Entry> TControlWindow::takeVanished() {
   return vanished;
 }
 
-// A lift tells of all its floors at once, so it is asked once.
-void TControlWindow::queue(const ControlCommand& command, const std::vector<ControlTarget>& targets,
+// What can be carried out now doesn't wait for the question about the rest. After false the window may be gone.
+bool TControlWindow::queue(const ControlCommand& command, std::vector<ControlTarget> targets,
                            std::optional<int> argument) {
+  std::set<int> away;
+  if (command.request != RequestType::Status) {
+    for (const ControlTarget& target : targets) away.insert(target.panel);
+    away = outOfReach(workspace_, std::move(away));
+  }
+  const auto rest =
+      std::ranges::stable_partition(targets, [&](const auto& target) { return !away.contains(target.panel); });
+  send(command, {targets.begin(), rest.begin()}, argument);
+  if (!mayBeQueued(workspace_, this, away)) return false;
+  send(command, rest, argument);
+  return true;
+}
+
+// A lift tells of all its floors at once, so it is asked once.
+void TControlWindow::send(const ControlCommand& command, std::span<const ControlTarget> targets,
+                          std::optional<int> argument) {
   std::vector<ControlRequest> requests{{command.description, command.request}};
   requests.insert(requests.end(), command.followers.begin(), command.followers.end());
   std::vector<Command> commands;
@@ -424,8 +440,7 @@ void TControlWindow::QueueSelection(const ControlCommand& command, std::optional
   const auto vanished = takeVanished();
   std::vector<ControlTarget> targets;
   for (const auto& entry : selection_->entries()) targets.push_back(entry.target);
-  queue(command, targets, argument);
-  if (!vanished.empty()) tellVanished(vanished);
+  if (queue(command, targets, argument) && !vanished.empty()) tellVanished(vanished);
 }
 
 void TControlWindow::tellVanished(const std::vector<ControlSelection::Entry>& vanished) {
@@ -445,7 +460,7 @@ void TControlWindow::tellVanished(const std::vector<ControlSelection::Entry>& va
 
 void TControlWindow::run(const ControlCommand& command) {
   ResetFilter();
-  if (!isSomethingSelected() || !mayBeQueued(workspace_, this, selection_->panels())) return;
+  if (!isSomethingSelected()) return;
   std::optional<int> argument;
   if (!askArgument(command, argument)) return;
   ControlCommand filled = command;
@@ -472,13 +487,8 @@ bool TControlWindow::isSomethingSelected() {
 }
 
 void TControlWindow::runForLines(const ControlCommand& command, const std::vector<ControlTarget>& targets) {
-  std::set<int> panels;
-  for (const ControlTarget& target : targets) panels.insert(target.panel);
-  if (!mayBeQueued(workspace_, this, panels)) return;
   std::optional<int> argument;
-  if (!askArgument(command, argument)) return;
-  queue(command, targets, argument);
-  if (!command.thenStatus) return;
+  if (!askArgument(command, argument) || !queue(command, targets, argument) || !command.thenStatus) return;
   // Of floors only the selected ones are listed.
   if (floors_ && selection_->entries().empty())
     for (const ControlTarget& floor : targets) selection_->add({floor});

@@ -2,6 +2,7 @@
 
 #include <QCache>
 #include <QWidget>
+#include <span>
 
 #include "windows/control/ControlKind.h"
 #include "windows/control/ControlSelection.h"
@@ -68,7 +69,8 @@ class TControlWindow : public QWidget {
   bool askArgument(const ControlCommand& command, std::optional<int>& argument);
   bool isSomethingSelected();
   void QueueSelection(const ControlCommand& command, std::optional<int> argument);
-  void queue(const ControlCommand& command, const std::vector<ControlTarget>& targets, std::optional<int> argument);
+  bool queue(const ControlCommand& command, std::vector<ControlTarget> targets, std::optional<int> argument);
+  void send(const ControlCommand& command, std::span<const ControlTarget> targets, std::optional<int> argument);
   std::vector<ControlSelection::Entry> takeVanished();
   void tellVanished(const std::vector<ControlSelection::Entry>& vanished);
   void ParseResponse(const QByteArray& reply);

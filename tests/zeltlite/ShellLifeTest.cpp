@@ -10,6 +10,7 @@
 
 #include <QMenu>
 
+#include "core/site/Marks.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/programs/Programs.h"
@@ -178,16 +179,38 @@ TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnly
   EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
   EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("still wait for their Drovanteers: 1."));
 
-  for (const auto answer : {QMessageBox::Yes, QMessageBox::No}) {
+  const auto restart = [this] {
     form.reset();
-    boxes.answers = {answer};
     open();
+  };
+  const auto restartAfterCrashOnServer = [&] {  // which takes the claim for that of a running program
+    form.reset();
+    Marks(*database).set("claim");
+    database->update("MAINTENANCE", {"claim", "-"}, {{"BEAT", 5}});
+    open();
+    EXPECT_FALSE(form->lineRefusal().isEmpty());
+    database->remove("MAINTENANCE", {"claim"});
+  };
+  const auto useAnotherSystem = [this] {
+    for (const int system : {2, 1}) {
+      database->execute("ALRMSYS", R"(UPDATE "ALRMSYS" SET "LIVESYSTEM" = 'F')");
+      database->update("ALRMSYS", {system}, {{"LIVESYSTEM", true}});
+      form->ChangeSystem(system);
+    }
+  };
+  addSystem(2, false);
+  const auto isAskedAfter = [&](const std::function<void()>& pause, QMessageBox::StandardButton answer) {
+    boxes.answers = {answer};
+    pause();
     EXPECT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
     EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("not carried out: 1."));
     const Rows waiting = database->rows("CMDQUE", {1});
     EXPECT_EQ(waiting.size(), answer == QMessageBox::Yes ? 2u : 1u);
     EXPECT_EQ(waiting.front().integer("DEVSTRTNO"), 7);
-  }
+  };
+  isAskedAfter(restartAfterCrashOnServer, QMessageBox::Yes);
+  isAskedAfter(restart, QMessageBox::Yes);
+  isAskedAfter(useAnotherSystem, QMessageBox::No);
 
   form->site().queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 7});
   form.reset();

@@ -135,6 +135,8 @@ void CommunicationsClaim::keepDriving(bool isLive) {
 
 void CommunicationsClaim::standBy(bool isLive) {
   const auto claim = marks_.find(kClaim);
+  isLeftOver_ = claim && !marks_.isOwn(*claim) && claim->workplace.computer == marks_.workplace().computer &&
+                claim->workplace.settings == marks_.workplace().settings;
   if (claim && !marks_.isOwn(*claim) && marks_.stillRuns(*claim)) {
     wasDriving_ = false;
     show(talksToPanels(*claim));

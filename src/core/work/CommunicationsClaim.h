@@ -35,6 +35,8 @@ class CommunicationsClaim : public QObject {
 
   // Why this program can't do what needs the line or its answers, as a sentence for the operator; empty when it can.
   const QString& refusal() const { return refusal_; }
+  // The reason is that a main program of this workplace, which runs once, was killed: soon nothing refuses any more.
+  bool isLeftOver() const { return isLeftOver_; }
 
   // In a copy of a database, whose claim nobody holds. Else the panels would be unwatched until it has lapsed.
   static void forget(TMyDatabase& copy);
@@ -83,5 +85,6 @@ class CommunicationsClaim : public QObject {
   QDeadlineTimer nextComplaint_;
   int busyLooks_ = 0;
   QString refusal_;
+  bool isLeftOver_ = false;
   std::pair<int, bool> shown_;  // system, and whether it is live
 };

@@ -13,7 +13,6 @@
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
-#include "core/records/Panels.h"
 #include "core/site/rights/Operators.h"
 #include "core/systems/Leftovers.h"
 #include "core/work/launchhistoryreport.h"
@@ -75,9 +74,7 @@ int highestOrdinaryCommand(TMyDatabase& database) {
 
 // Who arms many areas and quits at once leaves some as they are.
 QString unsentControls(TDataModule1& site) try {
-  int unsent = 0;
-  for (const Row& panel : panels(site.database, site.system()))
-    unsent += site.queue.unsentControls(site.system(), panel.integer("DROVANTEERNO"));
+  const int unsent = site.queue.unsentControls(site.system(), 0);
   if (unsent == 0) return {};
   return QString(
              "Control commands that still wait for their Drovanteers: %1. Unless another computer goes on with them, "
@@ -357,20 +354,20 @@ void TMainForm::StartComms() {
   watchForBrokenTransfers(site_);
   watchForLeftovers(site_);
   claim_.start();
-  renewLostTimedCommands(site_);
   askForOldControls();
+  renewLostTimedCommands(site_);
 }
 
 // They were meant for the moment in which somebody gave them: a door would open on the next morning. While another
 // computer talks to the panels they are its own, or it has just ended and they are still wanted.
 void TMainForm::askForOldControls() {
   const int system = site_.system();
-  if (!site_.session.GlobalSystemLive || !lineRefusal().isEmpty()) return;
+  if (!site_.session.GlobalSystemLive || !(lineRefusal().isEmpty() || claim_.isLeftOver())) return;
   const std::vector<Command> controls = site_.queue.takeControls(system);
   if (controls.empty()) return;
   const QString text = QString(
-                           "Control commands from before the start that were not carried out: %1. The first is \"%2\" "
-                           "for Drovanteer %3.")
+                           "Control commands from earlier that were not carried out: %1. The first is \"%2\" for "
+                           "Drovanteer %3.")
                            .arg(controls.size())
                            .arg(controls.front().describe().trimmed())
                            .arg(controls.front().panel);
@@ -453,6 +450,7 @@ void TMainForm::enterSystem() {
   showPendingAlarms();
   ResetAlarmNotify();
   site_.refresh.Send();
+  askForOldControls();
   watchForLeftovers(site_);
   renewLostTimedCommands(site_);
 }

@@ -559,13 +559,15 @@ bool CommandQueue::clearSome() {
 }
 
 int CommandQueue::unsentControls(int system, int panel) const {
-  if (count(system, panel) == 0) return 0;
+  if ((panel == 0 ? count(system) : count(system, panel)) == 0) return 0;
+  const QString controls = R"(SELECT "REQTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
+                              WHERE "SYSTEMNO" = ? AND "COMMANDID" >= ? AND "COMMANDID" <= ? AND "TRANSCOUNT" IS NULL %1
+                              GROUP BY "REQTYPE")";
+  const QVariantList range{system, kControl.first, kControl.last};
   int unsent = 0;
-  for (const Row& row : database_.select("CMDQUE",
-                                         R"(SELECT "REQTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
-                                            WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "COMMANDID" BETWEEN ? AND ?
-                                            AND "TRANSCOUNT" IS NULL GROUP BY "REQTYPE")",
-                                         {system, panel, kControl.first, kControl.last}))
+  for (const Row& row :
+       panel == 0 ? database_.select("CMDQUE", controls.arg(""), range)
+                  : database_.select("CMDQUE", controls.arg(R"(AND "DROVANO" = ?)"), range + QVariantList{panel}))
     if (changesState(RequestType(row.integer("REQTYPE")))) unsent += row.integer("HOWMANY");
   return unsent;
 }
@@ -574,7 +576,7 @@ std::vector<Command> CommandQueue::takeControls(int system) {
   std::vector<Command> controls;
   std::set<int> requests;
   Transaction transaction(database_);
-  const QString inRange = R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)";
+  const QString inRange = R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" >= ? AND "COMMANDID" <= ?)";
   const QVariantList range{system, kControl.first, kControl.last};
   for (const Row& row : database_.select("CMDQUE", "SELECT * FROM " + inRange + R"( ORDER BY "COMMANDID")", range))
     if (const QueuedCommand command = queued(row); changesState(command.request)) {

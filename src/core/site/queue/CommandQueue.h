@@ -102,7 +102,7 @@ class CommandQueue : public QObject {
   // known by both numbers. What a panel has once is sent under various ones (0: any).
   bool isChangeWaiting(int system, RecordType type, int panel, int device, int master = 0) const;
 
-  // Commands that open, arm and so on, and that the panel hasn't been sent yet.
+  // Commands that open, arm and so on, and that the panel (0: any) hasn't been sent yet.
   int unsentControls(int system, int panel) const;
   // All of those, also when they have been sent without an answer, leave the queue.
   std::vector<Command> takeControls(int system);

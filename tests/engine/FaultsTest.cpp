@@ -54,6 +54,18 @@ struct NetworkFaults : testing::Test, RunningEngine {
   sim::SimulatedPanel& panel = line.add({.address = 3});
 };
 
+struct UserOfTwoPanels : NetworkFaults {
+  UserOfTwoPanels() {
+    addUdpPort(2);
+    addPanel(4, 2, DialStyle::Udp);
+    otherLine.repeatEventsEvery(30ms);
+    database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+  }
+
+  sim::UdpLine otherLine{loopback(3)};
+  sim::SimulatedPanel& other = otherLine.add({.address = 4});
+};
+
 // Whichever kind floods in first, the other doesn't wait for its end.
 TEST(UdpTurns, NeitherAnswersNorEventsWaitForTheOthers) {
   constexpr int kFlood = 40;
@@ -193,13 +205,7 @@ TEST_F(NetworkFaults, APanelThatIsDeadAtTheStartIsMissedOnce) {
   EXPECT_EQ(shell.lamps[1], PortLamp::Fault);
 }
 
-TEST_F(NetworkFaults, WhatAPanelKeptLeavesAUserInHisNewerRegion) {
-  addUdpPort(2);
-  addPanel(4, 2, DialStyle::Udp);
-  sim::UdpLine otherLine{loopback(3)};
-  otherLine.repeatEventsEvery(30ms);
-  sim::SimulatedPanel& other = otherLine.add({.address = 4});
-  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+TEST_F(UserOfTwoPanels, WhatAPanelKeptLeavesAUserInHisNewerRegion) {
   other.vanish();
   other.report(QByteArray::fromHex("65C4D673931104000700"));  // into region 4, long ago
   start();
@@ -235,13 +241,7 @@ TEST_F(NetworkFaults, ADownloadGoesOnWhenThePanelIsBackThatFellSilentInTheMiddle
 }
 
 // It would pass for what the panel kept from before he was elsewhere.
-TEST_F(NetworkFaults, WhoPassesAPanelWithASlowClockRightAfterARestartIsThere) {
-  addUdpPort(2);
-  addPanel(4, 2, DialStyle::Udp);
-  sim::UdpLine otherLine{loopback(3)};
-  otherLine.repeatEventsEvery(30ms);
-  sim::SimulatedPanel& other = otherLine.add({.address = 4});
-  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+TEST_F(UserOfTwoPanels, WhoPassesAPanelWithASlowClockRightAfterARestartIsThere) {
   start();
   ASSERT_TRUE(isSettled(4));
   const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-1800));

@@ -563,11 +563,9 @@ int CommandQueue::unsentControls(int system, int panel) const {
   const QString controls = R"(SELECT "REQTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
                               WHERE "SYSTEMNO" = ? AND "COMMANDID" >= ? AND "COMMANDID" <= ? AND "TRANSCOUNT" IS NULL %1
                               GROUP BY "REQTYPE")";
-  const QVariantList range{system, kControl.first, kControl.last};
+  const QString ofPanel = panel == 0 ? QString() : QString(R"(AND "DROVANO" = %1)").arg(panel);
   int unsent = 0;
-  for (const Row& row :
-       panel == 0 ? database_.select("CMDQUE", controls.arg(""), range)
-                  : database_.select("CMDQUE", controls.arg(R"(AND "DROVANO" = ?)"), range + QVariantList{panel}))
+  for (const Row& row : database_.select("CMDQUE", controls.arg(ofPanel), {system, kControl.first, kControl.last}))
     if (changesState(RequestType(row.integer("REQTYPE")))) unsent += row.integer("HOWMANY");
   return unsent;
 }

@@ -21,15 +21,18 @@ struct SiteWithHistory {
   QTemporaryDir folder;
 };
 
+TJob jobFor(const SiteWithHistory& history, JobKind kind) {
+  return {.kind = kind,
+          .SystemNo = 1,
+          .AllHistory = true,
+          .BackupFirst = true,
+          .Folder = history.folder.path(),
+          .ArchiveName = "backup"};
+}
+
 void runBesideEvents(benchmark::State& state, JobKind kind, Engine engine, int events) {
   SiteWithHistory history(engine, events);
-  const TJob job{.kind = kind,
-                 .SystemNo = 1,
-                 .AllHistory = true,
-                 .BackupFirst = true,
-                 .Folder = history.folder.path(),
-                 .ArchiveName = "backup"};
-  timeBesideEvents(state, *history.database, job);
+  timeBesideEvents(state, *history.database, jobFor(history, kind));
 }
 
 constexpr int kEvents = 200'000;
@@ -57,8 +60,12 @@ void EventBackup(benchmark::State& state) {
   runBesideEvents(state, JobKind::Backup, Engine::SQLite, kEvents);
 }
 
+// The main program is closed meanwhile, so there are no events beside it.
 void PurgeAfterBackup(benchmark::State& state) {
-  runBesideEvents(state, JobKind::Purge, Engine::SQLite, kEvents / 4);
+  const SiteWithHistory history(Engine::SQLite, kEvents / 4);
+  for (auto _ : state)
+    if (runJob(jobFor(history, JobKind::Purge), history.database->alias()).status != JobStatus::Ok)
+      state.SkipWithError("Nothing was purged");
 }
 
 BENCHMARK(FullBackup)->Unit(benchmark::kMillisecond)->Iterations(2)->UseRealTime();

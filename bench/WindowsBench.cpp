@@ -87,6 +87,9 @@ struct ManyInputs : Desk {
   QWidget* window;
 
   ManyInputs() {
+    data.session.GlobalSystemLive = true;  // else each command asks whether it may wait
+    for (int panel = 1; panel <= 100; ++panel)
+      panels.states.push_back({.panel = panel, .active = true, .onLine = true});
     addRows("INPUTS", R"("SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION")",
             R"(1, 1 + "I" / 1000, 1 + "I" % 1000, 'Back door, ground floor')", 100'000);
     window = open("TCommand_Input");

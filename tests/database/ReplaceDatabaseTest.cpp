@@ -6,6 +6,8 @@
 
 #include <QDir>
 #include <QProcess>
+#include <QThread>
+#include <thread>
 
 #include "support/TestDatabase.h"
 
@@ -54,6 +56,23 @@ TEST_F(ReplaceDatabase, OthersStayOutAndAFailureChangesNothing) {
     EXPECT_EQ(files(), QStringList{"site.db"});
     EXPECT_TRUE(hasArea(name));
   }
+}
+
+TEST_F(ReplaceDatabase, WhoWaitedForTheLockDoesNotBringTheOldFileBack) {
+  std::thread second;
+  replaceDatabase(database.alias(), {}, [&](QSqlDatabase& old, const DatabaseAlias& fresh) {
+    packInto(old, fresh.database);
+    TMyDatabase(fresh).remove("AREA", {1, 2, 3});
+    second = std::thread([this] {
+      try {
+        packDatabase(database.alias());
+      } catch (const DatabaseError&) {
+      }
+    });
+    QThread::msleep(200);
+  });
+  second.join();
+  EXPECT_FALSE(hasArea(name));
 }
 
 TEST_F(ReplaceDatabase, WhatAKilledProgramHasLeftTakesNoRoomForGood) {

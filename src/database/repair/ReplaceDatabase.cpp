@@ -32,6 +32,12 @@ void move(const QString& from, const QString& to) {
   if (::rename(qPrintable(from), qPrintable(to)) != 0) fail(to);
 }
 
+// The file that bears the name now.
+ino_t fileOf(const QString& name) {
+  struct stat status {};
+  return ::stat(qPrintable(name), &status) == 0 ? status.st_ino : 0;
+}
+
 // A database holds the panels' passwords and people's PINs: a new one is for its owner and group alone.
 void createEmpty(const QString& name) {
   const int file = ::open(qPrintable(name), O_WRONLY | O_CREAT | O_CLOEXEC, 0660);
@@ -82,9 +88,12 @@ class LockedFile {
     if (!file_.exists()) throw DatabaseError(Kind::Damaged, "There is no database " + file_.fileName());
     if (const QString part = unwritablePart({.database = file_.fileName()}); !part.isEmpty())
       throw DatabaseError(Kind::Other, "This account may not change " + part);
+    const ino_t opened = fileOf(file_.fileName());
     if (!connection.open()) throw SqliteDialect().error(connection.lastError());
     if (mayBeDamaged) run("PRAGMA writable_schema = ON");  // so a file that is cut short still answers
     for (const char* statement : {"PRAGMA locking_mode = EXCLUSIVE", "BEGIN EXCLUSIVE", "ROLLBACK"}) run(statement);
+    // Whoever had the lock may have given the name to another file. What that one gains meanwhile would be lost.
+    if (fileOf(file_.fileName()) != opened) throw DatabaseError(Kind::Busy, {});
     if (!mayBeDamaged) run("PRAGMA journal_mode = MEMORY");  // takes the log in, and leaves no file under the name
   } catch (const DatabaseError& error) {
     if (error.kind() == Kind::Busy)

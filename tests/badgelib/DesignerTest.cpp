@@ -146,7 +146,8 @@ TEST_F(DesignerTest, ACardIsDrawnWithClicksSavedAndIssued) {
   print->trigger();
   ASSERT_TRUE(comesTrue([&] { return printers.jobs().size() == 1; }));
   EXPECT_EQ(printers.paper(), "Name: Ben Okafor Return me");
-  EXPECT_TRUE(printers.jobs()[0].contains("-o media=Custom.54x85.6mm -o print-scaling=none"));
+  EXPECT_TRUE(
+      printers.jobs()[0].contains("-o media=Custom.54x85.6mm -o print-scaling=none -o sides=two-sided-long-edge"));
   EXPECT_EQ(boxes.texts, QStringList());
 }
 

@@ -128,9 +128,13 @@ PageJob cardJob(const CardLayout& layout, const Row& user, const QString& title)
     for (int side = 0; side < layout.sides(); ++side) pages.append(cardPage(layout, side, user));
   };
   const QString media = QString("media=Custom.%1x%2mm").arg(layout.width).arg(layout.length);
+  QStringList options{"-o", media, "-o", "print-scaling=none"};
+  // Its back belongs on the same card, whatever was chosen for reports. Of two options lp takes the last.
+  if (layout.isTwoSided)
+    options << "-o" << (layout.isLandscape ? "sides=two-sided-short-edge" : "sides=two-sided-long-edge");
   return {.title = title,
           .make = make,
-          .printOptions = {"-o", media, "-o", "print-scaling=none"},
+          .printOptions = options,
           .withoutPrinter = "Card Layout options will not work. ",
           .showsWholePage = true};
 }

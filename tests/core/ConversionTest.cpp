@@ -148,6 +148,7 @@ TEST_P(ConversionWay, KeepsAreasAndWiresAndLeavesOtherPanelsAlone) {
   EXPECT_THAT(column("INPUTS", "CONTACTID"), ElementsAre(1, 32, 33, 49, 65));
   EXPECT_THAT(column("INPUTS", "DEVICENO"), ElementsAre(1, 32, number(33, 49), number(49, 65), number(65, 113)));
   EXPECT_THAT(column("INPTSHNT", "INPUTNOTOSHUNT"), ElementsAre(number(33, 49), number(50, 66)));
+  EXPECT_EQ(column("INPTSHNT", "RASDOORNO"), column("INPTSHNT", "DEVICENO"));
   EXPECT_THAT(column("MCRLOGIC", "RULE5_NUMBER"), ElementsAre(number(49, 65), 49));
   const auto icon = [&](int device, RecordType type) {
     return database->find("MAPLIST", {1, 1, 2, device, int(type)}).value_or(Row()).integer("MAPX");

@@ -55,9 +55,7 @@ void RenumberInputs(Migration& migration) {
     migration.updateAll("ALARMAC", R"("DEVNO" = ?)", R"("DEVNO" = ? AND "DEVTYPE" = ?)",
                         {moved, input, int(RecordType::Input)});
   }
-  migration.changeEach("INPTSHNT", [&](const Row& shunt) {
-    return renumbered(shunt, "INPUTNOTOSHUNT").set("RASDOORNO", shunt.value("DEVICENO"));
-  });
+  migration.changeEach("INPTSHNT", [&](const Row& shunt) { return renumbered(shunt, "INPUTNOTOSHUNT"); });
   migration.changeEach("MCRLOGIC", [&](const Row& macro) {
     return macro.integer("RULE5_EVNTRLY") == kMacroActsOnInput ? renumbered(macro, "RULE5_NUMBER") : Row();
   });
@@ -136,6 +134,7 @@ void MigrateRecords(Migration& migration, InputNumbers inputs) {
   inputs == InputNumbers::AsOnV8 ? keepV8Numbering(migration) : RenumberInputs(migration);
   migrateControllerMacros(migration, inputs);
   migrateArmingStations(migration);
+  migration.updateAll("INPTSHNT", R"("RASDOORNO" = "DEVICENO")");  // on a V8 panel it belongs to that station anyway
   moveAccountsToAreas(migration);
   // A V8 panel knows the first day alone. The last one may be left from before the holiday was moved there.
   migration.updateAll("HOLIDAY", R"("HOLIDAYTYPE" = 1, "DATEEND" = "HOLIDAYDATE", "RECURRING" = 'F')");

@@ -45,6 +45,8 @@ struct WholeDatabase : KeptSite {
     database->insert("DEPARTMENT", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"CARDFRONT", "staff.QR"}});
     database->insert("INPUTS",
                      {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}, {"HELPFNAME", "fire"}, {"TAG", true}});
+    for (const auto& [user, name] : {std::pair(7, "Smith"), {8, "Jones"}})
+      database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"LAST_NAME", name}, {"STATUS", "1"}});
     database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 1}});
     database->insert("USERCMDS", {{"SYSTEMNO", 1}, {"DROVANO", 1}, {"DEVICENO", 1}});
     for (const QString& file : loose) putFile(data.filePath(file), file.toUtf8());
@@ -117,8 +119,10 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   QFile::remove(data.filePath(loose[1]));
   QFile::remove(data.filePath(loose[2]));
   open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -4}, {"ALARMDETAILS", "Vault Holdup"}});
+  open()->remove("USERS", {1, 8});
 
   const JobResult result = run(restore);
+  EXPECT_THAT(result.told, Contains(Says("active again:\nSystem 1, user 8 Jones"))) << "a download would let him in";
   EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
   EXPECT_THAT(result.told, Contains(Says(kStartAgain)));

@@ -8,6 +8,7 @@
 #include "backupkeeper/jobs/whole/Edition.h"
 #include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
 #include "core/archives/WriteArchive.h"
+#include "core/records/UserAccess.h"
 #include "core/work/RepairReport.h"
 #include "database/TMyDatabase.h"
 #include "machine/files/RemoveInPieces.h"
@@ -16,6 +17,7 @@ namespace {
 
 const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
 constexpr int kMostAlarms = 10;  // that are listed
+constexpr int kMostUsers = 20;
 
 // Not valid when the description doesn't tell.
 QDateTime timeOfBackup(OutsideArchive& archive) {
@@ -59,13 +61,45 @@ QString openAlarms(const DatabaseAlias& alias) try {
   return {};  // it may be ruined
 }
 
-QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, const QString& openAlarms) {
+// By system and number. Nothing when the database can't tell.
+using UserNames = std::map<std::pair<int, int>, QString>;
+std::optional<UserNames> activeUsers(const DatabaseAlias& alias) try {
+  if (!checkDatabaseVersion(alias).stored) return std::nullopt;
+  TMyDatabase database(alias);
+  UserNames names;
+  for (const Row& user : database.select(
+           "USERS", R"(SELECT "SYSTEMNO", "DEVICENO", "FIRST_NAME", "LAST_NAME" FROM "USERS" WHERE "STATUS" = ?)",
+           {statusText(UserStatus::Active)}))
+    names[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = fullNameOf(user);
+  return names;
+} catch (const DatabaseError&) {
+  return std::nullopt;
+}
+
+// The next download would let them in, also where an upload can't tell that they are gone. A number may have been given
+// to somebody else since.
+QString activeAgain(const std::optional<UserNames>& before, const std::optional<UserNames>& restored) {
+  QStringList users;
+  if (!before || !restored) return {};
+  for (const auto& [user, name] : *restored) {
+    const auto known = before->find(user);
+    if (known != before->end() && known->second == name) continue;
+    if (users.size() == kMostUsers) return users.join('\n') + "\n...";
+    users += QString("System %1, user %2 %3").arg(user.first).arg(user.second).arg(name).trimmed();
+  }
+  return users.join('\n');
+}
+
+QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, const QString& openAlarms,
+                       const QString& activeAgain) {
   QStringList lines{made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
                                    : "The database is restored. The backup doesn't tell its date.",
                     kUploadUsersFirst, "The muster list has people where they were then, until they pass another door.",
                     "Commands that were waiting for the Drovanteers are not part of a backup."};
   if (!openAlarms.isEmpty())
     lines += "These alarms were open until now. Morva no longer lists those that came since then:\n" + openAlarms;
+  if (!activeAgain.isEmpty())
+    lines += "These users were deleted, shut out or renamed since then, and are active again:\n" + activeAgain;
   if (version.age == DatabaseVersion::Age::Older) lines += "It is of an older version: Morva will offer to update it.";
   return lines.join('\n');
 }
@@ -125,10 +159,11 @@ void restoreDatabase(const TJob& job, JobRun& run) {
 
   const MainProgramKeptOut keptOut(run);
   const QString alarms = openAlarms(run.alias());
+  const std::optional<UserNames> usersBefore = activeUsers(run.alias());
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy, keepIn);
-  run.tell(whatIsRestored(made, contents.version, alarms));
+  run.tell(whatIsRestored(made, contents.version, alarms, activeAgain(usersBefore, activeUsers(run.alias()))));
   try {
     looseFiles.replaceAll(keepIn);
   } catch (const FileError& error) {

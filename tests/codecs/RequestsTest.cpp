@@ -1,4 +1,5 @@
 #include "CodecTest.h"
+#include "core/records/UnseenRecords.h"
 
 namespace {
 
@@ -292,6 +293,8 @@ TEST(Requests, DeleteOfAllLeavesTheNamesOfOthers) {
   EXPECT_EQ(sent({k10, RecordType::ArmingStation, Delete, 0}, rows),
             "32 01 00 +45:0-0 +49:0-0 +7/44:17-17 +7/48:17-17 +7/44:128-128 +7/48:128-128");
   EXPECT_EQ(sent({kOld10, RecordType::ArmingStation, Delete, 0}, rows), "32 01 00");
+  rows.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"UNSEEN", unseenAtFirst()}});
+  EXPECT_EQ(sent({k10, RecordType::ArmingStation, Delete, 0}, rows), "32 01 00") << "there may be more doors";
   for (const int zone : {25, 26, 41}) rows.store("SOFTTZ", device(zone));
   EXPECT_EQ(sent({k10, RecordType::TimeZone, Delete, 0}, rows),
             "11 01 00 +45:0-0 +45:1-24 +45:42-63 +25/44:26-26 +25/44:41-41");

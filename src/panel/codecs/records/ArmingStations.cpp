@@ -1,3 +1,4 @@
+#include "core/records/UnseenRecords.h"
 #include "panel/codecs/RecordCodec.h"
 
 namespace {
@@ -22,10 +23,14 @@ class ArmingStationCodec : public RecordCodec {
  private:
   int keypadAddress() const { return command_.first <= 16 ? command_.first - 1 : command_.first - 49; }
 
-  // Doors have their descriptions and triggers in the same records.
+  // Doors have their descriptions and triggers in the same records. Of doors that were never uploaded they can't be
+  // sent again, so all stay.
   CodecRequest deleteRecord() override {
     CodecRequest request = RecordCodec::deleteRecord();
-    if (command_.first == 0)
+    if (command_.first != 0) return request;
+    if (isUnseen(rows_.find("DROVA", {panel_.system, panel_.number}).value_or(Row()), RecordType::Door))
+      request.followUps.clear();
+    else
       sendAgain(request.followUps, RecordType::Door,
                 {RequestType::DownloadDescription, RequestType::DownloadDoorTrigger});
     return request;

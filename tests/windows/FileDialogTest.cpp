@@ -49,6 +49,28 @@ TEST(FileDialogTest, TheDatabaseCanBeNeitherOpenedNorWrittenOver) {
   }
 }
 
+TEST(FileDialogTest, OnlyMaintenanceReplacesFilesOfAnotherKind) {
+  const QTemporaryDir folder;
+  for (const char* name : {"settings.json", "Report.PDF"}) putFile(folder.filePath(name), "old");
+  const struct {
+    const char* name;
+    bool isMaintenance, isChosen;
+  } cases[] = {{"settings.json", false, false}, {"Report.PDF", false, true}, {"settings.json", true, true}};
+  BoxAnswers boxes;
+  for (const auto& [name, isMaintenance, isChosen] : cases) {
+    FileDialog dialog(nullptr, "Save", folder.path(), "PDF (*.pdf)");
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    dialog.setOption(QFileDialog::ReadOnly, !isMaintenance);
+    dialog.show();
+    dialog.findChild<QLineEdit*>("fileNameEdit")->setText(name);
+    dialog.findChild<QLineEdit*>("fileNameEdit")->setFocus();
+    press(Qt::Key_Return);
+    EXPECT_EQ(boxes.takeTexts().size(), isChosen ? 0 : 1) << name;
+    EXPECT_EQ(dialog.isVisible(), !isChosen) << name;
+  }
+}
+
 TEST(FileDialogTest, WhoOpensOrSavesAFileCanDeleteNone) {
   for (const auto mode : {QFileDialog::AcceptOpen, QFileDialog::AcceptSave}) {
     FileDialog dialog(nullptr, "Choose", {});

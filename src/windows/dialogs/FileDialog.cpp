@@ -22,6 +22,13 @@ bool isOpenHere(const QString& path) {
   });
 }
 
+// Whether it has one of the endings that are named, as in "PDF (*.pdf)".
+bool isOfKinds(const QStringList& filters, const QFileInfo& file) {
+  return std::ranges::any_of(filters, [&](const QString& filter) {
+    return QDir::match(filter.section('(', -1).chopped(1).split(' '), file.fileName());
+  });
+}
+
 struct KindsByName : QFileIconProvider {
   QIcon icon(const QFileInfo& file) const override {
     return file.isDir() ? QFileIconProvider::icon(file) : QFileIconProvider::icon(File);
@@ -44,8 +51,13 @@ FileDialog::FileDialog(QWidget* parent, const QString& title, const QString& sta
 }
 
 void FileDialog::accept() {
-  for (const QString& file : selectedFiles())
-    if (isOpenHere(file)) return showWarning(this, QFileInfo(file).fileName() + " is in use by this program.");
+  const bool mayReplaceAny = acceptMode() == AcceptOpen || !testOption(ReadOnly);
+  for (const QString& path : selectedFiles()) {
+    const QFileInfo file(path);
+    if (isOpenHere(path)) return showWarning(this, file.fileName() + " is in use by this program.");
+    if (!mayReplaceAny && file.isFile() && !isOfKinds(nameFilters(), file))
+      return showWarning(this, file.fileName() + " is a file of another kind, and isn't replaced.");
+  }
   QFileDialog::accept();
 }
 

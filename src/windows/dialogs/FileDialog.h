@@ -7,7 +7,8 @@
 // takes the log for finished and deletes it, with every alarm from there on. So a file that this program has open can't
 // be chosen either, neither to be read nor to be written over.
 // Who may choose a photo or save a report may not therefore rename and delete files and folders, as Qt's dialog offers
-// it: that and making new folders is for maintenance alone, which takes the option ReadOnly away.
+// it, nor replace a file of another kind, such as the settings: that and making new folders is for maintenance alone,
+// which takes the option ReadOnly away.
 class FileDialog : public QFileDialog {
  public:
   // Begins in a folder, at a file that need not be there, or where the last one ended.

@@ -150,6 +150,7 @@ struct TypeCase {
   int recorded;  // as NODETYPE
   PanelModel model;
   QString remedy;
+  Row conversion = {};
 };
 
 class PanelOfAnotherType : public testing::TestWithParam<TypeCase> {};
@@ -160,7 +161,7 @@ TEST_P(PanelOfAnotherType, IsNotUsed) {
   const sim::SimulatedPanel& panel = line.add({.address = 3, .model = GetParam().model});
   RunningEngine engine;
   engine.addUdpPort(1);
-  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", GetParam().recorded}});
+  engine.addPanel(3, 1, DialStyle::Udp, Row(GetParam().conversion).set("NODETYPE", GetParam().recorded));
   engine.communications.start(1);
   ASSERT_TRUE(comesTrue([&] {
     return engine.shell.said.contains(
@@ -176,13 +177,16 @@ TEST_P(PanelOfAnotherType, IsNotUsed) {
 
 const QString kCorrect = "correct the Drovanteer Type in Admin, Drovanteer.";
 const QString kReplace = "delete the Drovanteer in Admin, Drovanteer. Then add it anew with the right Drovanteer Type.";
+const QString kConnect = "connect the new Drovanteer: this is still the one from before the conversion.";
 
-INSTANTIATE_TEST_SUITE_P(Of, PanelOfAnotherType,
-                         testing::Values(TypeCase{"NewerFirmware", 0, PanelModel::Drovanteer10, kCorrect},
-                                         TypeCase{"NewerPanel", 1, PanelModel::Drovanteer10Before06, kCorrect},
-                                         TypeCase{"OlderFirmware", 2, PanelModel::Drovanteer10Before06, kReplace},
-                                         TypeCase{"OlderPanel", 0, PanelModel::V8, kReplace}),
-                         [](const auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Of, PanelOfAnotherType,
+    testing::Values(TypeCase{"NewerFirmware", 0, PanelModel::Drovanteer10, kCorrect},
+                    TypeCase{"NewerPanel", 1, PanelModel::Drovanteer10Before06, kCorrect},
+                    TypeCase{"OlderFirmware", 2, PanelModel::Drovanteer10Before06, kReplace},
+                    TypeCase{"OlderPanel", 0, PanelModel::V8, kReplace},
+                    TypeCase{"ConvertedTooEarly", 2, PanelModel::V8, kConnect, {{"SYNCHRONISED", false}}}),
+    [](const auto& test) { return test.param.name; });
 
 struct AnswerCase {
   std::string name;

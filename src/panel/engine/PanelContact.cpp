@@ -211,11 +211,14 @@ void PanelContact::deactivate(TDrova& panel) {
       QString("System %1 Drovanteer %2: Drovanteer type / feature mismatch").arg(engine_.system).arg(panel.number);
   // The editor changes a type only to a newer one.
   const bool isNewer = engine_.site.isV8(panel.number) || panel.node.options & NodeReport::kEntityNames;
+  const auto record = engine_.site.database.find("DROVA", {engine_.system, panel.number});
+  const bool isConverted = record && !record->boolean("SYNCHRONISED", true);  // for a panel that isn't there yet
   engine_.site.events.AddInternalAlarm(text);
   engine_.site.shell.showError(
       text + ". The Drovanteer has been deactivated.\n\nMake the system inactive, and " +
-      (isNewer ? "correct the Drovanteer Type in Admin, Drovanteer."
-               : "delete the Drovanteer in Admin, Drovanteer. Then add it anew with the right Drovanteer Type."));
+      (isNewer       ? "correct the Drovanteer Type in Admin, Drovanteer."
+       : isConverted ? "connect the new Drovanteer: this is still the one from before the conversion."
+                     : "delete the Drovanteer in Admin, Drovanteer. Then add it anew with the right Drovanteer Type."));
 }
 
 // Records that came from an older system may not be what the panels hold.

@@ -1,10 +1,12 @@
 #include "machine/Settings.h"
 
+#include <unistd.h>
+
 #include <QDir>
-#include <QFileInfo>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QStandardPaths>
+#include <tuple>
 
 #include "machine/TRegistryKey.h"
 
@@ -91,14 +93,19 @@ QString Settings::file() {
              : QFileInfo(given).absoluteFilePath();
 }
 
-Settings::Settings() : QSettings(checkedFile(), json()) {
+Settings::Settings() : QSettings(checkedFile(), json()), before_(fileName()) {
+  before_.stat();
   if (value(spelt(kSystemKey, kDatabasePath)).toString().isEmpty() && canBeChanged())
     setText(kSystemKey, kDatabasePath, text(kSystemKey, kDatabasePath));
 }
 
 Settings::~Settings() {
   sync();
-  if (isReadOnly(QFileInfo(fileName()))) return;
+  const QFileInfo now(fileName());
+  if (isReadOnly(now)) return;
+  // What an administrator writes anew would be his, and closed to the site's account.
+  if (before_.exists() && now.ownerId() != before_.ownerId())
+    std::ignore = ::chown(qPrintable(fileName()), before_.ownerId(), before_.groupId());
   const auto groupMayWrite = QFile::permissions(fileName()) & QFile::WriteGroup;
   QFile::setPermissions(fileName(), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | groupMayWrite);
 }

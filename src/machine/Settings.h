@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QFileInfo>
 #include <QSettings>
 #include <stdexcept>
 
@@ -35,4 +36,6 @@ class Settings : public QSettings {
  private:
   void beforeChange(const QString& name) const;
   QString spelt(const QString& group, const QString& name);
+
+  QFileInfo before_;  // what the file was when this was made
 };

@@ -1,6 +1,7 @@
 #include "machine/Settings.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -88,6 +89,16 @@ TEST_F(SettingsTest, AReadOnlyFileServesAndStaysAsItIs) {
   EXPECT_THROW(WriteMasterPassword("new"), SettingsError);
   EXPECT_EQ(text(), contents);
   EXPECT_EQ(QFile::permissions(path_), mode);
+}
+
+TEST_F(SettingsTest, AnAdministratorWhoChangesThemLeavesThemToTheirOwner) {
+  if (::geteuid() != 0) GTEST_SKIP() << "Only root can write for somebody else";
+  write("{}");
+  ASSERT_EQ(::chown(qPrintable(path_), 4711, 4712), 0);
+  TRegistryKey().Write("TSVersion", "2.5");
+  EXPECT_TRUE(text().contains("2.5"));
+  EXPECT_EQ(QFileInfo(path_).ownerId(), 4711u);
+  EXPECT_EQ(QFileInfo(path_).groupId(), 4712u);
 }
 
 TEST_F(SettingsTest, AliasesNameFilesAndServers) {

@@ -1,9 +1,11 @@
 #include "core/site/rights/Rights.h"
+#include "database/DatabaseVersion.h"
 #include "engine/RunningEngine.h"
 #include "machine/Settings.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "panel/Demonstration.h"
 #include "support/OwnSoundServer.h"
+#include "support/TestServer.h"
 #include "tools/ToolTest.h"
 
 namespace {
@@ -38,6 +40,19 @@ TEST_F(WatchingProgram, StoresAPanelsAlarmAndBeepsOnceSomebodyHasLoggedIn) {
   EXPECT_TRUE(comesTrue([&] { return database->exists("ALARMAC", {1}) && panel.waitingEvents() == 0; }));
   EXPECT_TRUE(!OwnSoundServer::isInstalled() || loudspeaker.isHeard());
   program.terminate();
+  EXPECT_EQ(program.awaitExitCode(), 0);
+}
+
+TEST_F(WatchingProgram, LeavesADatabaseThatWasUpdatedWhileItWasCutOff) {
+  TestServer server;
+  storeAlias(kMultiUserAlias, server.alias());
+  program.start("Zeltlite");
+  ASSERT_TRUE(comesTrue([] { return hasKeyboard("Morva"); }));
+  server.stop();
+  TMyDatabase({.engine = DatabaseAlias::Engine::Firebird, .database = server.alias().database})
+      .update("CONFIG", {kVersionRow}, {{"DATA", "99"}});
+  server.start();
+  pressUntilGone("Error", "Return");
   EXPECT_EQ(program.awaitExitCode(), 0);
 }
 

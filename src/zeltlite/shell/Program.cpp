@@ -169,11 +169,21 @@ void Program::openSite() try {
   connect(MorvaMainApp.get(), &InstanceLock::startedAgain, form_.get(), &TMainForm::ShowAndRestore);
   if (application_.arguments().value(1) == DebugAccessCode()) form_->showDebugWindows();
   if (isMultiUser(alias_)) obeyShutDownRequests();
+  connect(&*database_, &TMyDatabase::answeringChanged, this, &Program::checkVersionAgain, Qt::QueuedConnection);
   form_->start();
   application_.setShowsSilentServer();
 } catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;
   failToOpen(error.message());
+}
+
+// The others don't wait with an update or a restore for a workplace that is cut off or asleep.
+void Program::checkVersionAgain(bool isAnswering) {
+  if (!isAnswering || isEnding_ || !database_) return;
+  const QString refusal = checkDatabaseVersion(*database_).refusal();
+  if (refusal.isEmpty()) return;
+  form_->stopCommunications();
+  showBox(boxParent(), QMessageBox::Critical, refusal, QMessageBox::Ok, [this](auto) { endSession(); });
 }
 
 // The maintenance program's "Disconnect".

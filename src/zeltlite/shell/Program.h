@@ -36,6 +36,7 @@ class Program : public QObject {
   void fail(const QString& text);
   void failToOpen(const QString& why);
   void openSite();
+  void checkVersionAgain(bool isAnswering);
   void obeyShutDownRequests();
   void DatabaseCorrupt(const QString& reason);
   void offer(const QString& question, void (Program::*remedy)(), std::function<void()> otherwise);

@@ -163,8 +163,15 @@ TEST_F(UsersTest, APinThatWasFreeElsewhereIsNotTakenAlong) {
   EXPECT_EQ(pins(kNewer), "/4711///0815");
 
   database->update("DROVA", {1, kPlain}, {{"KVZINSTALLED", true}});
-  EXPECT_THAT(takePinsIntoModule(*database, panel(kPlain)), ElementsAre(1001));
+  EXPECT_THAT(takeCardsIntoModule(*database, panel(kPlain)), ElementsAre(1001));
   EXPECT_EQ(pins(kPlain), "4711////0815");
+}
+
+TEST_F(UsersTest, ThePresentSiteCodeGoesIntoAModule) {
+  storeUser(site, {7, withDoors({kPlain})});
+  database->update("SYSOPT", {1, kPlain}, {{"SITECODEA", "000042"}});
+  takeCardsIntoModule(*database, panel(kPlain));
+  EXPECT_EQ(card(7, kPlain).text("SITECODE") + '/' + card(7, kPlain).text("CARDNO"), "42/7");
 }
 
 TEST_F(UsersTest, CardsFitTheirPanelsFormat) {

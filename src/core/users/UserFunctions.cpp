@@ -119,7 +119,7 @@ bool doesPinReach(const Row& panel, int user) {
   return panel.boolean("KVZINSTALLED") || user <= kLastUserWithPin;
 }
 
-QList<int> takePinsIntoModule(TMyDatabase& database, const Row& panel) {
+QList<int> takeCardsIntoModule(TMyDatabase& database, const Row& panel) {
   const QVariantList newcomers{panel.value("SYSTEMNO"), panel.value("DROVANTEERNO"), kActiveCard, kLastUserWithPin};
   const QString ofNewcomers = R"( WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "RECTYPE" = ? AND "DEVICENO" > ?)";
   const QString ownPins = R"(UPDATE "USERSCARDS" SET "PINCARDNO" =
@@ -131,6 +131,11 @@ QList<int> takePinsIntoModule(TMyDatabase& database, const Row& panel) {
                                AND "OTHER"."PINCARDNO" = "USERSCARDS"."PINCARDNO"
                                AND "OTHER"."DEVICENO" < "USERSCARDS"."DEVICENO") ORDER BY "DEVICENO")";
   Transaction transaction(database);
+  if (const QString siteCode = siteCodeOf(database, panel); siteCode != "0")
+    database.execute("USERSCARDS",
+                     R"(UPDATE "USERSCARDS" SET "SITECODE" = ? WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?
+                        AND "RECTYPE" = ? AND "CARDNO" <> '' AND ("RAWCARDDATA" IS NULL OR "RAWCARDDATA" = ''))",
+                     QVariantList{siteCode} + newcomers.first(3));
   database.execute("USERSCARDS", ownPins + ofNewcomers, newcomers);
   QList<int> without;
   for (const Row& card : database.select(

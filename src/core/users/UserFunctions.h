@@ -21,7 +21,8 @@ bool doesPinReach(const Row& panel, int user);
 
 // A panel, whose row has the memory module by now, is sent the PINs of all users from then on. Those that it wasn't
 // sent before become the users' own; nobody gets one that another has there. It gives the users who are left without.
-QList<int> takePinsIntoModule(TMyDatabase& database, const Row& panel);
+// Cards that were their users' numbers have the panel's site code, also where it has changed since they were stored.
+QList<int> takeCardsIntoModule(TMyDatabase& database, const Row& panel);
 
 int GetNextCardId(TMyDatabase& database, int system, int user);          // among the user's own
 QString GetPanelSiteCode(TMyDatabase& database, int system, int panel);  // "0" when it has none

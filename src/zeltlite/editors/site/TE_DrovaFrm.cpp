@@ -114,7 +114,7 @@ class TE_DrovaFrm : public TZeltForm {
   void writePanel(Row changes);
   void transferDescriptions(RequestType request);
   void remindOfUsers();
-  void takePins();
+  void takeCards();
   void tellWithoutPin();
   bool lacksCardData() const;
   bool isConverting() const;
@@ -320,14 +320,14 @@ void TE_DrovaFrm::writePanel(Row changes) {
                        {int(mode), system(), port, int(mode)});
   CreateDefaultTimeZone(database(), system());
   if (isConverting()) converted_ = convertPanel(site(), panel(), *shownModel(), inputNumbers_);
-  if (!isNew() && !stored().boolean("KVZINSTALLED")) takePins();
+  if (!isNew() && !stored().boolean("KVZINSTALLED")) takeCards();
   if (shownModel() == PanelModel::Drovanteer10 && mode != DialStyle::None) transferDescriptions(RequestType::Download);
 }
 
-void TE_DrovaFrm::takePins() {
+void TE_DrovaFrm::takeCards() {
   const auto written = database().find("DROVA", key());
   hasNewModule_ = written && written->boolean("KVZINSTALLED");
-  if (hasNewModule_) withoutPin_ = takePinsIntoModule(database(), *written);
+  if (hasNewModule_) withoutPin_ = takeCardsIntoModule(database(), *written);
 }
 
 // Of a panel only its description travels, and only the newest ones have it.

@@ -290,6 +290,15 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
     EXPECT_EQ(question(editor, kNewest, number), uses.arg(kNewest).arg(followers)) << editor;
 }
 
+TEST_F(EditorsTest, DoorsOfADeletedTimeZoneDoNotOpenInTheNextNewOne) {
+  for (const int zone : {1, 2}) add("TIMEZONE", kNewest, zone);
+  add("DOOR", kNewest, 17, {{"OVERRIDETZ", 3}});
+  TZeltForm* form = open("TE_TimeZonesFrm");
+  form->showRecord(kNewest, 1);
+  form->New1Click();
+  EXPECT_EQ(form->keyEdit("DEVICENO")->number(), 4);
+}
+
 TEST_F(EditorsTest, DeletingAsksAndTellsThePanel) {
   add("AREA", kV8, 1);
   add("AREA", kV8, 2);

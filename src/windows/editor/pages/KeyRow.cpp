@@ -155,9 +155,24 @@ QVariantList KeyRow::withFreeNumber(const QVariantList& prefix) const {
                               : spec_.number.of(window_.site().models.model(system_, panel));
   int first = std::max(1, kind.minimum);
   if (spec_.fixed && spec_.fixed->numbers.contains(first)) first = spec_.fixed->numbers.last + 1;
-  const auto number = firstFreeNumber(window_.database(), schema_.name, prefix, {first, kind.maximum}, kind.gap);
+  const auto free = [&](int from) {
+    return firstFreeNumber(window_.database(), schema_.name, prefix, {from, kind.maximum}, kind.gap);
+  };
+  const auto number = free(first);
   if (!number) throw Refusal{spec_.allUsed};
-  return prefix + QVariantList{*number};
+  auto unfollowed = number;
+  while (unfollowed && hasFollowers(prefix + QVariantList{*unfollowed})) unfollowed = free(*unfollowed + 1);
+  return prefix + QVariantList{unfollowed.value_or(*number)};
+}
+
+// They went by a record that was deleted since.
+bool KeyRow::hasFollowers(const QVariantList& key) const {
+  if (!spec_.leavesFollowers) return false;
+  Row record;
+  for (qsizetype i = 0; i < key.size(); ++i) record.set(schema_.key[i], key[i]);
+  const PanelModel model = window_.site().model(record.integer("DROVANTEERNO"));
+  return std::ranges::any_of(spec_.followers(shownIn(window_.database(), model, record)),
+                             [](const Followers& some) { return !some.numbers.isEmpty(); });
 }
 
 // --- typed keys

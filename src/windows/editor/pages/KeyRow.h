@@ -71,6 +71,7 @@ class KeyRow {
   void addNames(TVEdit& edit);
   bool isMaster(const QString& column) const;  // the device that the record belongs to
   QVariantList withFreeNumber(const QVariantList& prefix) const;
+  bool hasFollowers(const QVariantList& key) const;
 
   void editLeft(TVEdit& edit, const QString& column);
   void PanelKeyExit(const QVariantList& prefix);

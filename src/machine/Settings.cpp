@@ -103,9 +103,9 @@ Settings::~Settings() {
   sync();
   const QFileInfo now(fileName());
   if (isReadOnly(now)) return;
-  // What an administrator writes anew would be his, and closed to the site's account.
+  // What an administrator writes anew would be his, and closed to the site's account. That may have put a link here.
   if (before_.exists() && now.ownerId() != before_.ownerId())
-    std::ignore = ::chown(qPrintable(fileName()), before_.ownerId(), before_.groupId());
+    std::ignore = ::lchown(qPrintable(fileName()), before_.ownerId(), before_.groupId());
   const auto groupMayWrite = QFile::permissions(fileName()) & QFile::WriteGroup;
   QFile::setPermissions(fileName(), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | groupMayWrite);
 }

@@ -122,7 +122,7 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->remove("USERS", {1, 8});
 
   const JobResult result = run(restore);
-  EXPECT_THAT(result.told, Contains(Says("active again:\nSystem 1, user 8 Jones"))) << "a download would let him in";
+  EXPECT_THAT(result.told, Contains(Says("active again:\nJones (system 1, user 8)"))) << "a download would let him in";
   EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
   EXPECT_THAT(result.told, Contains(Says(kStartAgain)));

@@ -16,8 +16,7 @@
 namespace {
 
 const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
-constexpr int kMostAlarms = 10;  // that are listed
-constexpr int kMostUsers = 20;
+constexpr int kMostListed = 10;  // alarms, and users
 
 // Not valid when the description doesn't tell.
 QDateTime timeOfBackup(OutsideArchive& archive) {
@@ -53,9 +52,9 @@ QString openAlarms(const DatabaseAlias& alias) try {
   TMyDatabase database(alias);
   const QString newest = R"(SELECT "ALARMDATE", "ALARMDETAILS" FROM "ALARMAC" ORDER BY "ALARMDATE" DESC)";
   QStringList alarms;
-  for (const Row& alarm : database.select("ALARMAC", database.limited(newest, kMostAlarms + 1)))
+  for (const Row& alarm : database.select("ALARMAC", database.limited(newest, kMostListed + 1)))
     alarms += alarm.dateTime("ALARMDATE").toString(kDateAndTime) + ' ' + alarm.text("ALARMDETAILS");
-  if (alarms.size() > kMostAlarms) alarms.back() = "...";
+  if (alarms.size() > kMostListed) alarms.back() = "...";
   return alarms.join('\n');
 } catch (const DatabaseError&) {
   return {};  // it may be ruined
@@ -84,10 +83,12 @@ QString activeAgain(const std::optional<UserNames>& before, const std::optional<
   for (const auto& [user, name] : *restored) {
     const auto known = before->find(user);
     if (known != before->end() && known->second == name) continue;
-    if (users.size() == kMostUsers) return users.join('\n') + "\n...";
-    users += QString("System %1, user %2 %3").arg(user.first).arg(user.second).arg(name).trimmed();
+    if (users.size() == kMostListed) return users.join("; ") + "; ...";
+    users += QString("%1 (system %2, user %3)")
+                 .arg(name, QString::number(user.first), QString::number(user.second))
+                 .trimmed();
   }
-  return users.join('\n');
+  return users.join("; ");
 }
 
 QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, const QString& openAlarms,

@@ -84,6 +84,8 @@ TEST_F(OptionEditorsTest, NewSystemOptionsKeepTheNumberingAndTheFieldsOfOtherEdi
   EXPECT_EQ(row.integer("FILMLOW"), 800);
   EXPECT_EQ(row.integer("CARDLEARNRASNO"), 1);
   EXPECT_EQ(row.text("CUSTOMRASTEXT"), "Hello");
+  EXPECT_THAT(run(form, EditorCommand::Delete).toStdString(), HasSubstr("can't be deleted"));
+  EXPECT_EQ(of("SYSOPT", kNewest), row);
 }
 
 TEST_F(OptionEditorsTest, OffsetsAreFoldedIntoWhatThePanelHolds) {

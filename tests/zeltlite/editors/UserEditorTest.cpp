@@ -294,6 +294,7 @@ TEST_F(UserEditorTest, ARangeOfUsersIsQueuedInStepsAndTheOthersStayInThePanel) {
 TEST_F(UserEditorTest, APanelThatComesBackIntoUseIsSaidToLackTheChanges) {
   database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", int(CommsMode::Udp)}});
   database.update("DROVA", {1, kV8}, {{"MODE", 0}, {"PORT", 1}, {"SECPASSWD", "0000000000"}});
+  forgetUsersOfPanels(database);  // as after a restore
   addUser(1, "Smith");
   TZeltForm* panel = open("TE_DrovaFrm");
   panel->pages().setValue("MODE", int(DialStyle::Udp));

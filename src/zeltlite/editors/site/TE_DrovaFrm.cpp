@@ -442,7 +442,9 @@ bool TE_DrovaFrm::lacksCardData() const {
 }
 
 void TE_DrovaFrm::saved(const Row& /*changes*/) {
-  if (comesIntoUse_ && !isUnseen(stored(), RecordType::User)) remindOfUsers();
+  // One that was just added has users of its own; after a restore only the users of a panel are unknown.
+  const bool isJustAdded = isUnseen(stored(), RecordType::User) && isUnseen(stored(), RecordType::TimeZone);
+  if (comesIntoUse_ && !isJustAdded) remindOfUsers();
   if (!withoutPin_.isEmpty()) tellWithoutPin();
   if (hasNewModule_ && lacksCardData())
     site().shell.ShowMessageWindow(QString("Drovanteer %1 goes by the cards' raw data now. Check its KVZ Format, then "

@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <QSignalSpy>
 
 #include "database/DatabaseVersion.h"
@@ -5,6 +7,7 @@
 #include "machine/Settings.h"
 #include "machine/programs/InstanceLock.h"
 #include "support/BuiltProgram.h"
+#include "support/Desktop.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/EngineSettings.h"
 #include "zeltlite/shell/dialogs/TCheckIndicies_Form.h"
@@ -64,6 +67,15 @@ TEST(ShellProgramTest, SecondStartLeavesTheFirstRunning) {
   EXPECT_EQ(first.state(), QProcess::Running);
   first.terminate();
   EXPECT_EQ(first.awaitExitCode(), 0);
+}
+
+TEST(ShellProgramTest, WhoFindsItRunningUnderAnotherAccountIsTold) {
+  if (::seteuid(65534) != 0) GTEST_SKIP() << "Only root can be somebody else";
+  const InstanceLock first("MorvaMainApp");
+  ASSERT_EQ(::seteuid(0), 0);
+  BuiltProgram second("Zeltlite");
+  pressUntilGone("Information", "Return");
+  EXPECT_EQ(second.awaitExitCode(), 0);
 }
 
 TEST(ShellProgramTest, AStartWhileTheLastOneEndsIsAStart) {

@@ -75,6 +75,11 @@ std::optional<qint64> InstanceLock::holderOf(const QString& name) {
   return holder ? std::optional<qint64>(holder->pid) : std::nullopt;
 }
 
+bool InstanceLock::isOthers(const QString& name) {
+  const auto holder = call(name);
+  return holder && !isSameUser(holder);
+}
+
 bool InstanceLock::ask(const QString& name, const QByteArray& wish) {
   return isSameUser(call(name, wish));
 }

@@ -32,6 +32,9 @@ class InstanceLock : public QObject {
   // The id of the process that has it; 0 when that can't be seen from here.
   static std::optional<qint64> holderOf(const QString& name);
 
+  // Whether a program of another user has it, whose windows can't be seen here.
+  static bool isOthers(const QString& name);
+
   // Hands a wish to the program that has the name. False when there is none, or it is another user's, which won't take
   // it.
   static bool ask(const QString& name, const QByteArray& wish);

@@ -73,8 +73,16 @@ void Program::start() {
 // Whoever ends the program and starts it again at once finds the last one still ending, and would be left with none.
 void Program::waitForLast() {
   if (!InstanceLock::isTaken(kMainProgramRuns)) return start();
-  if (lastMayEnd_.hasExpired()) return application_.end();
+  if (lastMayEnd_.hasExpired()) return leaveItToTheFirst();
   QTimer::singleShot(kLookForLast, this, &Program::waitForLast);
+}
+
+// That one comes to the front, but on another account's desktop nobody here sees it, nor any alarm.
+void Program::leaveItToTheFirst() {
+  if (!InstanceLock::isOthers(kMainProgramRuns)) return application_.end();
+  showBox(nullptr, QMessageBox::Information,
+          "Morva is running already, under another account of this computer.\nEnd it there to work with it here.",
+          QMessageBox::Ok, [this](auto) { application_.end(); });
 }
 
 void Program::create() try {

@@ -26,6 +26,7 @@ class Program : public QObject {
 
  private:
   void waitForLast();
+  void leaveItToTheFirst();
   bool CheckBDESettings();
   void create();  // the database, unless there is one
   void checkVersion();

@@ -338,6 +338,7 @@ TEST_F(SingleUserTest, VolumesAreRestoredUnlessOneIsMissing) {
 TEST_F(SingleUserTest, AnOlderDatabaseNeedOnlyBeUndamaged) {
   TestDatabase older(DatabaseAlias::Engine::SQLite);
   older->update("CONFIG", {kVersionRow}, {{"DATA", "1.5"}});
+  older->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
   for (const char* table : {"USERCMDS", "MAPS", "VAULT"}) older->execute(table, QString("DROP TABLE %1").arg(table));
   older.close();
   forge({{"FULLBACKUP.CFG", "24/12/2020 18:00:05\r\nx\r\ndbversion (99)"},
@@ -346,6 +347,7 @@ TEST_F(SingleUserTest, AnOlderDatabaseNeedOnlyBeUndamaged) {
   EXPECT_THAT(run(restore).told, Contains(testing::AllOf(Says("24/12/2020 18:00:05"), Says("older version"))));
   EXPECT_EQ(checkDatabaseVersion(alias).stored, 1.5);
   EXPECT_TRUE(areTimedCommandsLost(*open()));
+  EXPECT_TRUE(isUnseen(open()->find("DROVA", {1, 1}).value(), RecordType::User));
 }
 
 TEST_F(SingleUserTest, WithoutAnArchiveOnlyCommandsAndPastEventsGo) {
@@ -405,6 +407,7 @@ TEST_F(MultiUserTest, BadArchivesChangeNothing) {
 TEST_F(MultiUserTest, AnOlderBackupIsRestoredWhateverItLacks) {
   open()->update("CONFIG", {kVersionRow}, {{"DATA", "1.5"}});
   for (const char* table : {"USERCMDS", "MAPS"}) open()->execute(table, QString("DROP TABLE %1").arg(table));
+  open()->execute("DROVA", R"(ALTER TABLE "DROVA" DROP "UNSEEN")");
   runGbakBackup(alias, data.filePath("older.gbk"));
   forge({{"FullBackup.cfg", "x"}, {"morva.gbk", fileContent(data.filePath("older.gbk"))}});
   rename("Later");

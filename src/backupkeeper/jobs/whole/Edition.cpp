@@ -26,6 +26,13 @@ QSet<QString> tablesWithUploadMarks() {
   return tables;
 }
 
+// An older database may lack the table or the field.
+void changeWhatIsThere(bool isOlder, const std::function<void()>& change) try {
+  change();
+} catch (const DatabaseError& error) {
+  if (!isOlder || error.kind() != DatabaseError::Kind::Other) throw;
+}
+
 }  // namespace
 
 void RoomNeeded::add(const QString& folder, qint64 bytes) {
@@ -62,11 +69,7 @@ void Edition::refuseAsDamaged(const QStringList& faults) {
 void forgetCommands(TMyDatabase& database, const QDateTime& since) {
   const bool isOlder = checkDatabaseVersion(database).age == DatabaseVersion::Age::Older;
   const auto change = [&](const QString& table, const QString& statement) {
-    try {
-      database.execute(table, statement.arg(Dialect::quoted(table)));
-    } catch (const DatabaseError& error) {
-      if (!isOlder || error.kind() != DatabaseError::Kind::Other) throw;  // it may lack the table or the field
-    }
+    changeWhatIsThere(isOlder, [&] { database.execute(table, statement.arg(Dialect::quoted(table))); });
   };
   Transaction transaction(database);
   for (const char* table : {"CMDQUE", "USERCMDS"}) change(table, "DELETE FROM %1");
@@ -77,7 +80,8 @@ void forgetCommands(TMyDatabase& database, const QDateTime& since) {
 
 void makeRestoredFit(TMyDatabase& database, const QDateTime& made) {
   forgetCommands(database, made);
-  if (checkDatabaseVersion(database).age == DatabaseVersion::Age::Same) forgetUsersOfPanels(database);
+  const bool isOlder = checkDatabaseVersion(database).age == DatabaseVersion::Age::Older;
+  changeWhatIsThere(isOlder, [&] { forgetUsersOfPanels(database); });
 }
 
 QString datedPath(const QString& stem) {

@@ -2,6 +2,7 @@
 
 #include "core/conversion/ConversionRules.h"
 #include "core/conversion/PanelConversion.h"
+#include "core/records/UnseenRecords.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/defaults/DefaultRecords.h"
 #include "support/TestDatabase.h"
@@ -277,6 +278,14 @@ TEST_F(Conversion, APanelThatWasNeverUploadedKeepsItsOwnProgramming) {
   EXPECT_TRUE(panel.boolean("SYNCHRONISED", true));
   EXPECT_TRUE(panel.boolean("DOWNLOADEDNAMES", true));
   EXPECT_FALSE(summary.isProgrammed);
+}
+
+TEST_F(Conversion, WhatTheOldPanelCouldNotHoldNeedsNoUpload) {
+  database->update("DROVA", {1, 2}, {{"UNSEEN", unseenAtFirst()}});
+  for (const RecordTypeInfo& info : recordTypes())
+    if (info.models.testFlag(PanelModel::V8) && info.type != RecordType::User) markSeen(*database, 1, 2, info.type);
+  convert();
+  EXPECT_EQ(row("DROVA").text("UNSEEN"), QString("|%1|").arg(int(RecordType::User)));
 }
 
 TEST_F(Conversion, AFailureInTheLastStepChangesNothing) {

@@ -1,6 +1,7 @@
 #include "core/conversion/PanelConversion.h"
 
 #include "core/conversion/Migration.h"
+#include "core/records/UnseenRecords.h"
 
 namespace {
 
@@ -18,6 +19,14 @@ void fitCommPaths(Migration& migration) {
   migration.updateAll("COMMPATH", R"("TIMEOUT" = 1250)", R"("FORMAT" = 1 AND )" + isSlow);
   migration.updateAll("COMMPATH", R"("TIMEOUT" = 2000)", R"("TIMEOUT" < 2000 AND "FORMAT" <> 1 AND )" + isSlow);
   migration.updateAll("COMMPATH", R"("EVENTREPLYTIMEOUT" = 10)", R"("EVENTREPLYTIMEOUT" = 0 AND )" + isUsed);
+}
+
+// The V8 panel had nothing of what only newer ones know. Whoever was told to upload it first would get the new panel's
+// own in place of all that was converted.
+void markNewTypesSeen(Migration& migration) {
+  for (const RecordTypeInfo& info : recordTypes())
+    if (!info.models.testFlag(PanelModel::V8))
+      markSeen(migration.site.database, migration.site.system(), migration.panel, info.type);
 }
 
 void withdrawMenuFlag(Migration& migration) {
@@ -57,7 +66,10 @@ ConversionSummary convertPanel(TDataModule1& site, int panel, PanelModel model, 
   migration.summary.isProgrammed = hasProgramming(site, panel);
   if (from == PanelModel::V8) {
     MigrateRecords(migration, isNewest ? inputs : InputNumbers::Renumbered);
-    if (migration.summary.isProgrammed) site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
+    if (migration.summary.isProgrammed) {
+      site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
+      markNewTypesSeen(migration);
+    }
   }
   if (isNewest) {
     MigrateTextWords(migration);

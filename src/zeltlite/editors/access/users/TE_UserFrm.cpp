@@ -239,7 +239,7 @@ void TE_UserFrm::transferUsers(EditorCommand command) {
                   {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
   if (const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}}, range.panel);
       command == EditorCommand::Download && range.all && !unseen.empty() &&
-      !confirm(QString("The users of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
+      !confirm(QString("The users of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s)).\n"
                        "The download deletes those that are only there.\n\nDownload anyway?")
                    .arg(listed(unseen)),
                Buttons::NoByDefault))

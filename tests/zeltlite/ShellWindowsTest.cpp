@@ -275,6 +275,19 @@ TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
   EXPECT_EQ(warnings(), std::tuple(true, false, false));
 }
 
+TEST_F(ShellWindowsTest, AnUploadTellsWhatAConvertedPanelMayNotHoldYet) {
+  addSystem(1, false);
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 2}});
+  open();
+  for (const bool isConverted : {true, false}) {
+    database->update("DROVA", {1, 1}, {{"SYNCHRONISED", !isConverted}});
+    boxes.answers = {QMessageBox::Cancel};
+    item("Installer2").trigger();
+    EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
+    EXPECT_EQ(boxes.takeTexts().join(' ').contains("Drovanteer 1 was converted"), isConverted);
+  }
+}
+
 TEST_F(ShellWindowsTest, FullDownloadOverwritesCommDevices) {
   addSystem(1, false);
   database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 2}});

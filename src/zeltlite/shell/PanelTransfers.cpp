@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "base/Texts.h"
+#include "core/records/Panels.h"
 #include "core/records/UnseenRecords.h"
+#include "core/site/TDataModule1.h"
 #include "core/work/transfers/EmptyIpKeys.h"
 #include "core/work/transfers/Transfers.h"
 #include "core/work/transfers/UnknownRecords.h"
@@ -125,9 +127,22 @@ QString defaultSettingsWarning(TDataModule1& site, const Types& types) {
       .arg(listed(panels));
 }
 
+// The new panel is empty until then, and only a backup would bring back what was converted.
+QString conversionWarning(TDataModule1& site) {
+  std::set<int> converted;
+  for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
+    if (!panel.boolean("SYNCHRONISED", true)) converted.insert(panel.integer("DROVANTEERNO"));
+  if (converted.empty()) return {};
+  return QString(
+             "Drovanteer %1 was converted, and has not been synchronised since. If its programming is still only here, "
+             "the upload deletes it.\n\n")
+      .arg(listed(converted));
+}
+
 }  // namespace
 
 QString PanelTransfer::warnings(TDataModule1& site) const {
+  if (direction == TransferDirection::Upload) return conversionWarning(site);
   if (direction != TransferDirection::Download) return {};
   const bool sendsKeys = std::ranges::count(types, IpConfiguration) > 0;
   return unseenWarning(site, types) + defaultSettingsWarning(site, types) +

@@ -211,4 +211,23 @@ TEST_F(Modem, NoticesTheLostCarrier) {
   EXPECT_TRUE(engine_.isSettled(1));
 }
 
+TEST_F(Modem, TellsThatADoorOpensWithTheNextCall) {
+  start(DialStyle::MultiRing, 1);
+  for (const bool wasSent : {false, true}) {
+    engine_.communications.Dial(1);
+    ASSERT_TRUE(engine_.isSettled(1));
+    panel_.misbehave({.times = -1, .command = wasSent ? std::optional<quint8>(0x04) : std::nullopt});
+    ASSERT_TRUE(wasSent || comesTrue([this] { return !engine_.communications.FindDrova(1)->onLine; }));
+    engine_.site.queue.AddCommand(
+        {.request = RequestType::Unlock, .record = RecordType::Door, .panel = 1, .first = 17});
+    const auto isSent = [this] { return engine_.database->rows("CMDQUE", {1}).front().integer("TRANSCOUNT") > 0; };
+    ASSERT_TRUE(!wasSent || comesTrue(isSent));
+    line_.loseCarrier();
+    EXPECT_TRUE(comesTrue([this] { return !engine_.shell.said.filter("still wait for it: 1.").isEmpty(); })) << wasSent;
+    panel_.behave();
+    engine_.shell.said.clear();
+    engine_.site.queue.removeAll(1);
+  }
+}
+
 }  // namespace

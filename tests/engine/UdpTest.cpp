@@ -64,12 +64,13 @@ TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
 TEST_F(Udp, NoDoorOpensLongAfterThePanelFellSilent) {
   ASSERT_TRUE(engine_.isSettled(3));
   panel_.vanish();
-  for (const int door : {17, 18, 19})
+  for (const int door : {17, 18, 19}) {
     engine_.site.queue.AddCommand(
         {.request = RequestType::Unlock, .record = RecordType::Door, .panel = 3, .first = door, .last = door});
-  engine_.site.queue.AddCommand({.request = RequestType::DrovanteerVersion, .panel = 3});
-  ASSERT_TRUE(comesTrue([&] { return engine_.failed().size() > 1; }));
-  EXPECT_EQ(engine_.failed().size(), 3) << engine_.failed().join('\n').toStdString();
+    engine_.site.queue.AddCommand({.request = RequestType::DrovanteerVersion, .panel = 3});
+  }
+  ASSERT_TRUE(comesTrue([&] { return !engine_.failed().isEmpty(); }));
+  EXPECT_EQ(engine_.failed().filter("UnLock").size(), 3) << engine_.failed().join('\n').toStdString();
 }
 
 TEST_F(Udp, TellsWhoseStateThePanelDoesNotKnow) {

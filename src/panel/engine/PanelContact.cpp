@@ -92,20 +92,20 @@ void PanelContact::lost(TDrova& panel) {
   port.LogStatus(panel, "Drovanteer Not Responding");
   if (port.isSteady()) engine_.site.shell.setPortLamp(port.number, PortLamp::Fault);
   storeEvent(panel, kLost);
-  if (!port.isOpen()) engine_.attempt([&] { tellUnsentControls(panel); });
   emit engine_.panelChanged(panel.number);
 }
 
-// They were given to a panel that seemed to answer, and aren't given up while nobody can try it. Nobody has agreed to a
-// door that opens hours later.
-void PanelContact::tellUnsentControls(const TDrova& panel) {
-  if (const int unsent = engine_.site.queue.unsentControls(engine_.system, panel.number))
+// Its control commands were given while it could be reached, and aren't given up while nobody can try it. Nobody has
+// agreed to a door that opens hours later.
+void PanelContact::cutOff(TDrova& panel) {
+  if (panel.isLoggedIn) lost(panel);
+  if (const int waiting = engine_.site.queue.waitingControls(engine_.system, panel.number))
     engine_.site.shell.LogToMessageWindow(
         QString(
             "Drovanteer %1 is cut off. Control commands that still wait for it: %2. They are carried out when it is "
             "back, however late that is, unless they are deleted in the Command Queue.")
             .arg(panel.number)
-            .arg(unsent));
+            .arg(waiting));
 }
 
 void PanelContact::refusesLogin(TDrova& panel) {

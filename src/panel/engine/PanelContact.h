@@ -24,6 +24,7 @@ class PanelContact {
 
   const QByteArray& login(TDrova& panel);  // with the password that its record has now
   void lost(TDrova& panel);
+  void cutOff(TDrova& panel);  // as a line without its plug, or after a call: nobody tries to reach it
   void refusesLogin(TDrova& panel);
   void loggedIn(TDrova& panel);  // after a silence it is asked what it is
   void firmwareChanged(TDrova& panel);
@@ -34,7 +35,6 @@ class PanelContact {
 
  private:
   void askWhatItIs(TDrova& panel);
-  void tellUnsentControls(const TDrova& panel);
   void storeEvent(const TDrova& panel, quint8 kind);
   void offerSynchronisation(int panel);
   void offerNames(int panel);

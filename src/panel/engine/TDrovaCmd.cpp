@@ -18,6 +18,7 @@ constexpr int kSendsAtOnce = 2;  // then a refused command waits before it is se
 constexpr int kDoneInOneStep = 16;
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
+const QString kUnanswered = "Max Retries all failed";
 constexpr int kLongestData = 255;  // after the command byte: a frame has one byte for the length
 
 constexpr quint8 kNodeReply = 0x7A;
@@ -361,6 +362,9 @@ bool TDrovaCmd::loginUnanswered(TDrova& panel) {
 
 // They are for now. One after the other a hundred would take hours, and doors would open whenever the panel is back.
 void TDrovaCmd::giveUpOrders(TDrova& panel) {
+  engine_.commits.join();
+  for (const QueuedCommand& control : engine_.site.queue.takeControls(engine_.system, panel.number))
+    addFailedCommand(control, kUnanswered);
   const QDeadlineTimer turn(kLongestTurn);
   while (const auto order = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime())) {
     if (isQuestion(*order) || waitsForPanel(*order) || order->request == RequestType::UploadComplete) return;
@@ -461,8 +465,7 @@ void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {
 
 void TDrovaCmd::giveUpUnanswered(const QueuedCommand& command) {
   engine_.commits.join();
-  giveUp(command,
-         engine_.timedUsers.keepIfMissed(command) ? "No answer, will be sent later" : "Max Retries all failed");
+  giveUp(command, engine_.timedUsers.keepIfMissed(command) ? "No answer, will be sent later" : kUnanswered);
 }
 
 void TDrovaCmd::addFailedCommand(const QueuedCommand& command, const QString& why) {

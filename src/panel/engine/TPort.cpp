@@ -140,12 +140,17 @@ void TPort::reopen() {
 }
 
 void TPort::disconnected() {
+  const bool wasOpen = isOpen();
   transport_->close();
   setLamp(PortLamp::Fault);
   abandonExchange();
+  if (wasOpen) cutOffPanels();
+}
+
+void TPort::cutOffPanels() {
   engine_.attempt([this] {
     for (const auto& panel : panels_)
-      if (panel->isLoggedIn) engine_.contact.lost(*panel);
+      if (isReachable(*panel)) engine_.contact.cutOff(*panel);
   });
 }
 

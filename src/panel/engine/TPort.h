@@ -103,6 +103,7 @@ class TPort : public QObject, public TCommsInfo {
 
   void transmit(const HostFrame& frame, quint8 sequence = 0);  // and wait for nothing
   void setLamp(PortLamp lamp) const;
+  void cutOffPanels();
 
   Engine& engine_;
   const FrameFormat format_;

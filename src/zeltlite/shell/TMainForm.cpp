@@ -74,7 +74,7 @@ int highestOrdinaryCommand(TMyDatabase& database) {
 
 // Who arms many areas and quits at once leaves some as they are.
 QString unsentControls(TDataModule1& site) try {
-  const int unsent = site.queue.unsentControls(site.system(), 0);
+  const int unsent = site.queue.waitingControls(site.system());
   if (unsent == 0) return {};
   return QString(
              "Control commands that still wait for their Drovanteers: %1. Unless another computer goes on with them, "
@@ -363,7 +363,7 @@ void TMainForm::StartComms() {
 void TMainForm::askForOldControls() {
   const int system = site_.system();
   if (!site_.session.GlobalSystemLive || !(lineRefusal().isEmpty() || claim_.isLeftOver())) return;
-  const std::vector<Command> controls = site_.queue.takeControls(system);
+  const std::vector<QueuedCommand> controls = site_.queue.takeControls(system);
   if (controls.empty()) return;
   const QString text = QString(
                            "Control commands from earlier that were not carried out: %1. The first is \"%2\" for "
@@ -375,7 +375,8 @@ void TMainForm::askForOldControls() {
   if (!std::ranges::all_of(controls, isAllowed)) return showBox(this, QMessageBox::Information, text);
   showBox(this, QMessageBox::Question, text + "\n\nCarry them out now?", QMessageBox::Yes | QMessageBox::No,
           [this, system, controls](auto answer) {
-            if (answer == QMessageBox::Yes && system == site_.system()) site_.queue.AddCommands(controls);
+            if (answer == QMessageBox::Yes && system == site_.system())
+              site_.queue.AddCommands({controls.begin(), controls.end()});
           });
 }
 

@@ -108,6 +108,12 @@ bool tellsOfAll(TMyDatabase& database, const QueuedCommand& command) {
   return command.request == RequestType::Delete && command.first == 0 && command.last == 0;
 }
 
+// Where control commands stand, for the system and their range of ids. 0: any panel's.
+QString controlsOf(int panel) {
+  return R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" >= ? AND "COMMANDID" <= ?)" +
+         (panel == 0 ? QString() : QString(R"( AND "DROVANO" = %1)").arg(panel));
+}
+
 // Timed commands have the ids above the threshold. Those from before it was raised, or of a workplace that runs since
 // then, get higher ones.
 void keepTimedAbove(TMyDatabase& database, int system, int threshold, int highest) {
@@ -558,23 +564,22 @@ bool CommandQueue::clearSome() {
   return !doomed_.empty();
 }
 
-int CommandQueue::unsentControls(int system, int panel) const {
+int CommandQueue::waitingControls(int system, int panel) const {
   if ((panel == 0 ? count(system) : count(system, panel)) == 0) return 0;
-  const QString controls = R"(SELECT "REQTYPE", COUNT(*) AS "HOWMANY" FROM "CMDQUE"
-                              WHERE "SYSTEMNO" = ? AND "COMMANDID" >= ? AND "COMMANDID" <= ? AND "TRANSCOUNT" IS NULL %1
-                              GROUP BY "REQTYPE")";
-  const QString ofPanel = panel == 0 ? QString() : QString(R"(AND "DROVANO" = %1)").arg(panel);
-  int unsent = 0;
-  for (const Row& row : database_.select("CMDQUE", controls.arg(ofPanel), {system, kControl.first, kControl.last}))
-    if (changesState(RequestType(row.integer("REQTYPE")))) unsent += row.integer("HOWMANY");
-  return unsent;
+  int waiting = 0;
+  for (const Row& row : database_.select(
+           "CMDQUE", R"(SELECT "REQTYPE", COUNT(*) AS "HOWMANY" FROM )" + controlsOf(panel) + R"( GROUP BY "REQTYPE")",
+           {system, kControl.first, kControl.last}))
+    if (changesState(RequestType(row.integer("REQTYPE")))) waiting += row.integer("HOWMANY");
+  return waiting;
 }
 
-std::vector<Command> CommandQueue::takeControls(int system) {
-  std::vector<Command> controls;
+std::vector<QueuedCommand> CommandQueue::takeControls(int system, int panel) {
+  std::vector<QueuedCommand> controls;
   std::set<int> requests;
   Transaction transaction(database_);
-  const QString inRange = R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" >= ? AND "COMMANDID" <= ?)";
+  counts_.of(system);
+  const QString inRange = controlsOf(panel);
   const QVariantList range{system, kControl.first, kControl.last};
   for (const Row& row : database_.select("CMDQUE", "SELECT * FROM " + inRange + R"( ORDER BY "COMMANDID")", range))
     if (const QueuedCommand command = queued(row); changesState(command.request)) {
@@ -584,9 +589,8 @@ std::vector<Command> CommandQueue::takeControls(int system) {
   for (const int request : requests)
     database_.execute("CMDQUE", "DELETE FROM " + inRange + R"( AND "REQTYPE" = ?)", range + QVariantList{request});
   transaction.commit();
-  if (controls.empty()) return controls;
-  counts_.forget(system);
-  rowsChanged();
+  for (const QueuedCommand& control : controls) counts_.removed(control);
+  if (!controls.empty()) rowsChanged();
   return controls;
 }
 

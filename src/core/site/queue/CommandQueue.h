@@ -102,10 +102,9 @@ class CommandQueue : public QObject {
   // known by both numbers. What a panel has once is sent under various ones (0: any).
   bool isChangeWaiting(int system, RecordType type, int panel, int device, int master = 0) const;
 
-  // Commands that open, arm and so on, and that the panel (0: any) hasn't been sent yet.
-  int unsentControls(int system, int panel) const;
-  // All of those, also when they have been sent without an answer, leave the queue.
-  std::vector<Command> takeControls(int system);
+  // Commands that open, arm and so on, and that the panel (0: any) hasn't answered yet.
+  int waitingControls(int system, int panel = 0) const;
+  std::vector<QueuedCommand> takeControls(int system, int panel = 0);  // they leave the queue
 
   // What is lost when the ordinary commands go: changes of users, and the panels that other records of theirs are still
   // to be sent to.

@@ -319,14 +319,13 @@ void ModemPort::beginHangUp() {
 
 // Nobody is in contact any more.
 void ModemPort::endCall() {
-  isInCall_ = false;
+  const bool wasInCall = std::exchange(isInCall_, false);
   isHangUpWanted_ = false;
   modem_.setInCall(false);
   engine_.site.shell.SetModemHangingUp(false);
   setLamp(PortLamp::Open);
   enter(State::Listening);
-  for (const auto& panel : panels())
-    if (panel->isLoggedIn) engine_.contact.lost(*panel);
+  if (wasInCall) cutOffPanels();
   emit hungUp();
   if (std::exchange(isStopWanted_, false)) TPort::stop();
 }

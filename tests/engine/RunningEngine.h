@@ -22,7 +22,7 @@ inline Timings inAHurry() {
   return {.second = 20ms,
           .v8Gap = 2ms,
           .bufferFull = 5ms,
-          .sharedLine = 50ms,
+          .lineAnswer = 50ms,
           .beforeOpening = 1ms,
           .afterClosing = 1ms,
           .beforeReopening = 20ms,

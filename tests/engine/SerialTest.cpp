@@ -164,6 +164,28 @@ TEST(SerialPort, BringsAlarmsAlsoWhenTheLineDoublesThem) {
   EXPECT_EQ(engine.events().count(0), 3);
 }
 
+TEST(SerialPort, ALostAnswerHoldsUpNoAlarm) {
+  for (const int panels : {1, 2}) {
+    RunningEngine engine;
+    sim::SerialLine line;
+    engine.addSerialPort(1, line);
+    for (int panel = 1; panel <= panels; ++panel) {
+      line.add({.address = panel});
+      engine.addPanel(panel, 1, DialStyle::Direct);
+    }
+    engine.communications.start(1);
+    for (int panel = 1; panel <= panels; ++panel) ASSERT_TRUE(engine.isSettled(panel));
+    engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}, {"POLLRATE", 250}});
+    sim::SimulatedPanel& panel = *line.panels().front();
+    int polls = 0;
+    QObject::connect(&panel, &sim::SimulatedPanel::heard, [&] { ++polls; });
+    ASSERT_TRUE(comesTrue([&] { return polls > 1; }));
+    panel.misbehave({.fault = Fault::Mute});
+    panel.report(0, QByteArray::fromHex("0C000100"));
+    EXPECT_TRUE(comesTrue([&] { return panel.waitingEvents() == 0; })) << panels;
+  }
+}
+
 // The program may have stood still until the time for the answer was up.
 TEST(SerialPort, ReadsWhatHasArrivedBeforeAnAnswerIsGivenUp) {
   struct : sim::SerialLine {

@@ -52,7 +52,8 @@ class TDrova {
   int unanswered = 0;               // frames in a row
   QDeadlineTimer nextLogin{0};      // not before
   QDeadlineTimer nextHeartbeat{0};  // UDP, and on a line while it doesn't answer
-  bool isSlow = false;              // on a line: the others have to wait for its answers
+  bool isSlow = false;              // on a line: its last answer took long, so the others wait for the next one
+  bool mayAnswerAgain = false;      // on a line: that answer may have been to an earlier frame
   QDateTime dialTime;
 
   // The next header to it confirms its last event, or data.

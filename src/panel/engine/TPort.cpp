@@ -231,7 +231,8 @@ std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
   // On a line a late answer would pass for that to the next command. So after a silence the panel has to answer a poll.
   std::vector<int> panels;
   for (const auto& panel : panels_)
-    if (panel->isInContact() && (isUdp() || panel->unanswered == 0)) panels.push_back(panel->number);
+    if (panel->isInContact() && (isUdp() || (panel->unanswered == 0 && !panel->mayAnswerAgain)))
+      panels.push_back(panel->number);
   return panels.empty() ? std::nullopt : engine_.commands.next(std::move(panels), now);
 }
 
@@ -295,6 +296,7 @@ void TPort::write() {
   if (exchange_->kind == Exchange::Kind::Login) panel.mayHoldEvent = true;
   if (lent_ && isForTransfer(*exchange_)) acknowledge |= isUdp() || !panel.mayHoldEvent;
   enter(State::Awaiting, answerTime());  // first, so that a frame that can't be made ends like one that got lost
+  soon_.setRemainingTime(engine_.options.timings.lineAnswer);
   exchange_->frame.acknowledge = acknowledge && exchange_->frame.type != MessageType::Heartbeat;
   exchange_->sequence = exchange_->isRepetition ? quint8(sequence_ - 1) : sequence_++;
   if (lent_ && isForTransfer(*exchange_))
@@ -317,15 +319,16 @@ void TPort::transmit(const HostFrame& frame, quint8 sequence) {
 TPort::Wait TPort::answerTime() const {
   const bool isShort = isUdp() || exchange_->kind == Exchange::Kind::Login;
   const Wait longest = isShort ? engine_.settings.commandTimeOut : engine_.settings.panelTimeOut;
-  return holdsUpOthers(*exchange_) ? std::min(longest, engine_.options.timings.sharedLine) : longest;
+  return isGivenUpSoon(*exchange_) ? std::min(longest, engine_.options.timings.lineAnswer) : longest;
 }
 
-// On a line alarms come only when their panel is polled. So the others have their turns while one without power is
-// given its time to answer.
-bool TPort::holdsUpOthers(const Exchange& exchange) const {
+// On a line alarms come only when their panel is polled. So a poll that may have got lost is soon repeated, and the
+// others have their turns while one without power is given its time to answer.
+bool TPort::isGivenUpSoon(const Exchange& exchange) const {
+  if (isUdp() || lent_ || exchange.kind == Exchange::Kind::Command || exchange.panel->isSlow) return false;
+  const bool isFirst = exchange.kind == Exchange::Kind::Poll && exchange.panel->unanswered == 0;
   const auto isOther = [&](const auto& panel) { return panel.get() != exchange.panel && panel->isInContact(); };
-  return !isUdp() && !lent_ && exchange.kind != Exchange::Kind::Command && !exchange.panel->isSlow &&
-         std::ranges::any_of(panels_, isOther);
+  return isFirst || std::ranges::any_of(panels_, isOther);
 }
 
 // Receiving.
@@ -371,6 +374,8 @@ void TPort::received(const PanelFrame& frame) {
   const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
   if (bringsRecords && exchange_->kind == Exchange::Kind::Poll && !isUdp()) return;  // late ones; its answer follows
 
+  panel->isSlow = soon_.hasExpired();
+  panel->mayAnswerAgain = panel->unanswered > 0;
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();
   enter(State::Ready);
@@ -398,13 +403,16 @@ void TPort::tellUnknownRoute(const PanelFrame& frame) {
 // On a line nobody speaks unasked. What wasn't asked for any more comes again, if it is an event.
 void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
   if (panel) panel->nextHeartbeat = QDeadlineTimer(0);  // it needs no more time to answer
-  if (panel && !panel->isLoggedIn && frame.code == RC_Ack) return takeLoginAnswer(*panel, frame);  // a slow one
+  if (panel && !panel->isLoggedIn && frame.code == RC_Ack) {
+    panel->isSlow = true;
+    return takeLoginAnswer(*panel, frame);
+  }
   const bool isCopy = panel && panel->acknowledge && panel->eventRecord == frame.data;
   if (panel && isEvent(frame) && !isCopy) {
     panel->mayHoldEvent = true;
     panel->acknowledge = false;  // it would confirm this one
   }
-  if (panel && panel->unanswered > 0) {  // the others had their turn too soon
+  if (panel && (panel->unanswered > 0 || panel->mayAnswerAgain)) {  // the others had their turn too soon
     panel->isSlow = true;
     return;
   }
@@ -537,10 +545,11 @@ void TPort::unanswered() {
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
   if (isForTransfer(exchange) && lent_) return emit answered();  // it sends again when it wants to
-  if (++panel.unanswered >= kSilentAfter) {
-    panel.isSlow = false;
-    engine_.contact.lost(panel);
-  }
+  panel.isSlow = false;
+  if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
+  // A single frame may have got lost. Should the panel only be slow, its answer comes before the next poll.
+  if (panel.unanswered == 1 && !panel.nextHeartbeat.hasExpired())
+    panel.nextHeartbeat.setRemainingTime(2 * engine_.options.timings.lineAnswer);
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
     // A silent panel with a line of its own is tried at once while the operator wants something of it.
@@ -548,7 +557,7 @@ void TPort::unanswered() {
     const bool rests = isSteady() ? panel.isMissed : panel.isSilent;
     if (rests && !(isWanted && isUdp()))
       panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
-    else if (holdsUpOthers(exchange))
+    else if (isGivenUpSoon(exchange))
       panel.nextLogin.setRemainingTime(engine_.settings.commandTimeOut);
   }
   emit answered();

@@ -121,7 +121,7 @@ class TPort : public QObject, public TCommsInfo {
   void send();
   void write();
   Wait answerTime() const;
-  bool holdsUpOthers(const Exchange& exchange) const;
+  bool isGivenUpSoon(const Exchange& exchange) const;
 
   void received(const PanelFrame& frame);
   void takeEvent(TDrova& panel, const PanelFrame& frame);
@@ -157,7 +157,8 @@ class TPort : public QObject, public TCommsInfo {
   const TDrova* lentFor_ = nullptr;
   std::optional<Exchange> lentLast_;  // kind and sequence byte of the transfer's request, once it is on the line
   std::optional<Exchange> lentNext_;
-  QDeadlineTimer gap_{0};  // until a V8 panel can take the next frame
+  QDeadlineTimer gap_{0};   // until a V8 panel can take the next frame
+  QDeadlineTimer soon_{0};  // a later answer is a slow one
 
   // Whose turn it is.
   bool isPollTurn_ = true;

@@ -59,7 +59,9 @@ TEST(FreeNumbersTest, TheLowestFreeNumberOutsideTheGap) {
     for (int number = first; number <= last; ++number)
       database->insert("TIMEZONE", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});
   };
-  const auto free = [&] { return firstFreeNumber(*database, "TIMEZONE", {1, 1}, {1, 63}, {25, 41}); };
+  const auto free = [&](int from = 1) {
+    return firstFreeNumber(*database, "TIMEZONE", {1, 1}, {from, 63}, {25, 41});
+  };
   add(0, 0);
   EXPECT_EQ(free(), 1);
   add(1, 3);
@@ -68,6 +70,7 @@ TEST(FreeNumbersTest, TheLowestFreeNumberOutsideTheGap) {
   add(4, 4);
   add(24, 24);
   EXPECT_EQ(free(), 42);
+  EXPECT_EQ(free(43), 43);
   add(42, 63);
   EXPECT_EQ(free(), std::nullopt);
 }

@@ -1,5 +1,7 @@
 #include "core/records/FreeNumbers.h"
 
+#include <algorithm>
+
 #include "core/records/UnfinishedPlaces.h"
 #include "database/TMyDatabase.h"
 #include "database/engines/Dialect.h"
@@ -48,5 +50,5 @@ std::optional<int> firstFreeNumber(TMyDatabase& database, const QString& tableNa
   const TableSchema& table = Schema::instance().table(tableName);
   if (gap.last < gap.first) return firstFree(database, table, prefix, range);
   const auto below = firstFree(database, table, prefix, {range.first, gap.first - 1});
-  return below ? below : firstFree(database, table, prefix, {gap.last + 1, range.last});
+  return below ? below : firstFree(database, table, prefix, {std::max(range.first, gap.last + 1), range.last});
 }

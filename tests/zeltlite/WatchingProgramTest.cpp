@@ -1,5 +1,8 @@
+#include <gmock/gmock.h>
+
 #include "core/site/rights/Rights.h"
 #include "database/DatabaseVersion.h"
+#include "database/server/Attachments.h"
 #include "engine/RunningEngine.h"
 #include "machine/Settings.h"
 #include "machine/secrets/OperatorPassword.h"
@@ -52,8 +55,11 @@ TEST_F(WatchingProgram, LeavesADatabaseThatWasUpdatedWhileItWasCutOff) {
   TMyDatabase({.engine = DatabaseAlias::Engine::Firebird, .database = server.alias().database})
       .update("CONFIG", {kVersionRow}, {{"DATA", "99"}});
   server.start();
+  ASSERT_TRUE(comesTrue([] { return hasKeyboard("Error"); }));
+  TMyDatabase site(server.alias());
+  EXPECT_THAT(otherAttachmentTexts(site), testing::IsEmpty()) << "it would keep the others from the next update";
   pressUntilGone("Error", "Return");
-  EXPECT_EQ(program.awaitExitCode(), 0);
+  EXPECT_EQ(program.awaitExitCode(), 1);
 }
 
 }  // namespace

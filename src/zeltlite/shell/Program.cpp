@@ -185,13 +185,14 @@ void Program::openSite() try {
   failToOpen(error.message());
 }
 
-// The others don't wait with an update or a restore for a workplace that is cut off or asleep.
+// The others don't wait with an update or a restore for a workplace that is cut off or asleep. While nobody is there to
+// read why, this one is not to hold up the next update.
 void Program::checkVersionAgain(bool isAnswering) {
   if (!isAnswering || isEnding_ || !database_) return;
   const QString refusal = checkDatabaseVersion(*database_).refusal();
   if (refusal.isEmpty()) return;
-  form_->stopCommunications();
-  showBox(boxParent(), QMessageBox::Critical, refusal, QMessageBox::Ok, [this](auto) { endSession(); });
+  afterClosing_ = [this, refusal] { fail(refusal); };
+  endSession();
 }
 
 // The maintenance program's "Disconnect".

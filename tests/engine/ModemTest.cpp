@@ -230,4 +230,24 @@ TEST_F(Modem, TellsThatADoorOpensWithTheNextCall) {
   }
 }
 
+TEST_F(Modem, ADownloadOutlastsCallsThatBreakOff) {
+  constexpr quint8 kArea = 0x31;
+  constexpr int kBrokenCalls = 5;
+  start(DialStyle::MultiRing, 1);
+  engine_.database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}});
+  engine_.site.queue.AddCommand(
+      {.request = RequestType::Download, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, [&, sends = 0](const sim::HostFrame& request) mutable {
+    if (request.command != kArea || ++sends > kBrokenCalls) return;
+    panel_.misbehave({});
+    QTimer::singleShot(0, &line_, [this] { line_.loseCarrier(); });
+  });
+  for (int call = 0; call <= kBrokenCalls; ++call) {
+    engine_.communications.Dial(1);
+    ASSERT_TRUE(
+        comesTrue([this] { return !engine_.communications.isModemBusy() || engine_.site.queue.count(1) == 0; }));
+  }
+  EXPECT_TRUE(panel_.records().find(kArea, 1));
+}
+
 }  // namespace

@@ -376,12 +376,20 @@ void TDrovaCmd::giveUpOrders(TDrova& panel) {
   }
 }
 
-// With all its sends but the first, which has queued what belongs to it.
-void TDrovaCmd::keepForReturn(QueuedCommand command, TDrova& panel) {
-  if (command.sends > 1) {
-    command.sends = 0;
-    engine_.site.queue.countSend(command);
-  }
+void TDrovaCmd::cutOff(const TDrova& panel) {
+  const auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
+  if (command && waitsForPanel(*command)) forgetSends(*command);
+}
+
+// All but the first, which has queued what belongs to the command.
+void TDrovaCmd::forgetSends(QueuedCommand command) {
+  if (command.sends < 2) return;
+  command.sends = 0;
+  engine_.site.queue.countSend(command);
+}
+
+void TDrovaCmd::keepForReturn(const QueuedCommand& command, TDrova& panel) {
+  forgetSends(command);
   if (!panel.isMissed || std::exchange(panel.isAwaited, true)) return;
   const int others = engine_.site.queue.count(engine_.system, panel.number) - 1;
   addFailedCommand(command, "No answer, will be sent later" + (others > 0 ? QString(" with %1 more").arg(others) : ""));

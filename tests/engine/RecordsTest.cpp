@@ -98,6 +98,32 @@ TEST_F(RecordsOnTheirWay, AUserIsVoidOnlyWhenAllPanelsHaveDeniedHim) {
   EXPECT_EQ(status(), "2");
 }
 
+// Neither whom the first panel told before the second was asked, nor who is let in by one that wasn't asked at all.
+TEST_F(RecordsOnTheirWay, UploadsFromTwoOfThreePanelsTakeNobodyForGone) {
+  const auto letInBy = [](int panel) { return QByteArray(3072, '\0').replace(3 * (panel - 1), 3, "\x03\x04\x05"); };
+  for (const int user : {5, 60000}) store({"USERS", user, {{"STATUS", "1"}, {"GROUPS", letInBy(3)}}});
+  TCommand(engine_.site, RecordType::User).DownloadAll(3);
+  carryOut();
+  for (const int panel : {4, 5}) engine_.addPanel(panel, 1, DialStyle::Udp);
+  store({"USERS", 7, {{"STATUS", "1"}, {"GROUPS", letInBy(5)}}});
+  line_.add({.address = 4});
+  bool isStopped = false;
+  engine_.communications.stop([&] { isStopped = true; });
+  ASSERT_TRUE(comesTrue([&] { return isStopped; }));
+  engine_.communications.start(1);
+  ASSERT_TRUE(engine_.isSettled(4));
+
+  int questions = 0;
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, &panel_, [&](const sim::HostFrame& request) {
+    const bool isForUsers = request.command == 0x25 && request.data.startsWith(0x17);
+    if (isForUsers && ++questions == 2) TCommand(engine_.site, RecordType::User).UploadAll(4);
+  });
+  TCommand(engine_.site, RecordType::User).UploadAll(3);
+  ASSERT_TRUE(comesTrue([&] { return questions > 1 && engine_.site.queue.count(1) == 0; }));
+  for (const int user : {5, 7, 60000})
+    EXPECT_EQ(engine_.database->find("USERS", {1, user})->text("STATUS"), "1") << user;
+}
+
 TEST_F(RecordsOnTheirWay, APanelIsKnownOnceAllWasUploaded) {
   becomesKnown();
 }

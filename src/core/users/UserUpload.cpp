@@ -2,6 +2,7 @@
 
 #include <QDeadlineTimer>
 
+#include "core/records/Panels.h"
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
@@ -12,7 +13,7 @@ namespace {
 constexpr int kUsersOfPiece = 100;
 constexpr int kPiecesOfStep = 20;
 constexpr std::chrono::milliseconds kTimeOfStep{50};
-const QString kOfOnePanel = "One panel";  // the data of a completion: no other panel was asked
+const QString kNotOfAll = "One panel";  // the data of a completion: others weren't asked
 
 // Alarm group 1 is what panels tell for none.
 bool isLetInElsewhere(const UserGroups& groups, int asked) {
@@ -26,14 +27,16 @@ bool isLetInElsewhere(const UserGroups& groups, int asked) {
 // A panel that was just added knows nobody. That says nothing about the users of the others.
 bool isGone(const Row& user, const Command& completion) {
   return user.boolean("TAG") && !isShutOut(user) &&
-         !(completion.data == kOfOnePanel && isLetInElsewhere(UserGroups(user.bytes("GROUPS")), completion.panel));
+         !(completion.data == kNotOfAll && isLetInElsewhere(UserGroups(user.bytes("GROUPS")), completion.panel));
 }
 
 // Each panel that was asked has a completion, and the first does the work of all.
 Command takeOverOthers(TMyDatabase& database, const QueuedCommand& completion) {
   Command all = completion;
-  const QString others = R"(SELECT "COMMANDID" FROM "CMDQUE" )" + userCompletions(completion.system);
-  if (database.select("CMDQUE", database.limited(others, 1)).empty()) all.data = kOfOnePanel;
+  const QSet<int> asked = panelsAskedForUsers(database, completion.system) + QSet{completion.panel};
+  const Rows inUse = panels(database, completion.system, 0, PanelUse::InUse);
+  const auto isAsked = [&](const Row& panel) { return asked.contains(panel.integer("DROVANTEERNO")); };
+  if (asked.size() == 1 || !std::ranges::all_of(inUse, isAsked)) all.data = kNotOfAll;
   abandonUpload(database, completion.system, RecordType::User, 0);
   return all;
 }

@@ -71,8 +71,7 @@ QList<int> markedRecords(TMyDatabase& database, int system, RecordType type, int
 
 // Not while an earlier upload runs: its completion would take the users for gone that it has confirmed already.
 int markUsersAhead(TMyDatabase& database, int system, int from) {
-  const QString completion = R"(SELECT "COMMANDID" FROM "CMDQUE" )" + userCompletions(system);
-  if (!database.select("CMDQUE", database.limited(completion, 1)).empty()) return 0;
+  if (!panelsAskedForUsers(database, system).isEmpty()) return 0;
   const QString users = R"( WHERE "SYSTEMNO" = ? AND "DEVICENO" )";
   const Row first =
       database.select("USERS", R"(SELECT MIN("DEVICENO") AS "DEVICENO" FROM "USERS")" + users + ">= ?", {system, from})
@@ -93,6 +92,14 @@ QString userCompletions(int system) {
       .arg(int(RecordType::User))
       .arg(int(RequestType::UploadComplete))
       .arg(kGivenUpUpload);
+}
+
+QSet<int> panelsAskedForUsers(TMyDatabase& database, int system) {
+  QSet<int> panels;
+  for (const Row& row :
+       database.select("CMDQUE", R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE" )" + userCompletions(system)))
+    panels += row.integer("DROVANO");
+  return panels;
 }
 
 // What the panel didn't confirm is unknown again: it may have been mere defaults.

@@ -306,9 +306,18 @@ CommandBatch TCommand::take() {
   return {info_.type, std::exchange(commands_, {}), std::exchange(marks_, {})};
 }
 
+// Users are the system's. Whom another panel has just confirmed, this one needn't know.
+bool CommandBatch::keepsMarks(TDataModule1& site) const {
+  if (type != RecordType::User || marks.empty()) return false;
+  QSet<int> others = panelsAskedForUsers(site.database, site.system());
+  for (const Command& command : commands) others.remove(command.panel);
+  return !others.isEmpty();
+}
+
 bool CommandBatch::queue(TDataModule1& site) const {
+  const std::vector<Mark> marked = keepsMarks(site) ? std::vector<Mark>() : marks;
   if (!site.queue.AddCommands(commands)) return false;
-  for (const Mark& mark : marks)
+  for (const Mark& mark : marked)
     MarkPendingChanges(site.database, site.system(), type, mark.panel, mark.from, mark.master);
   if (site.session.DebugMode) log(site, *this);
   return true;

@@ -26,6 +26,9 @@ struct CommandBatch {
   std::vector<Mark> marks;
 
   bool queue(TDataModule1& site) const;  // inside a transaction; false when they don't fit, which has been told
+
+ private:
+  bool keepsMarks(TDataModule1& site) const;  // of an upload that isn't complete
 };
 
 // Turns an operator's wish about one record type into commands: upload areas 1 to 16 of panel 3, download every door.

@@ -124,6 +124,23 @@ TEST_F(RecordsOnTheirWay, UploadsFromTwoOfThreePanelsTakeNobodyForGone) {
     EXPECT_EQ(engine_.database->find("USERS", {1, user})->text("STATUS"), "1") << user;
 }
 
+// The engine hears of the second upload a second later, and ends the first one before.
+TEST_F(RecordsOnTheirWay, WhatAnotherWorkplaceUploadsTooIsNotTakenForGone) {
+  store({"INPUTS", 1, {{"TYPEDESC", 3}, {"AREAV10", 1}, {"HELPFNAME", "Call Ann"}}});
+  TCommand(engine_.site, RecordType::Input).DownloadAll(3);
+  carryOut();
+  TMyDatabase elsewhere(engine_.database.alias());
+  TDataModule1 otherSite{elsewhere, engine_.shell};
+  bool isAsked = false;
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, &panel_, [&](const sim::HostFrame& request) {
+    const bool isForNames = request.command == 0x25 && request.data.startsWith(QByteArray::fromHex("9830"));
+    if (isForNames && !std::exchange(isAsked, true)) TCommand(otherSite, RecordType::Input).UploadAll(3);
+  });
+  TCommand(engine_.site, RecordType::Input).UploadAll(3);
+  ASSERT_TRUE(comesTrue([&] { return isAsked && !elsewhere.exists("CMDQUE", {1}); }));
+  EXPECT_EQ(elsewhere.find("INPUTS", {1, 3, 1}).value_or(Row()).text("HELPFNAME").toStdString(), "Call Ann");
+}
+
 TEST_F(RecordsOnTheirWay, APanelIsKnownOnceAllWasUploaded) {
   becomesKnown();
 }

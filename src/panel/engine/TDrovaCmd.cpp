@@ -149,6 +149,9 @@ std::optional<Exchange> TDrovaCmd::next(std::vector<int> panels, const QDateTime
       log(*command).hasNothingToSend(*command);
       completeUserUpload(engine_.site, *command);
       return std::nullopt;  // that was work enough for one step
+    } else if (command->request == RequestType::UploadComplete && command->data == kGivenUpUpload) {
+      log(*command).hasNothingToSend(*command);
+      queue.remove(command->system, command->id);
     } else if (!isExhausted(*command, panel)) {
       if (auto exchange = build(*command, panel)) return exchange;
     }

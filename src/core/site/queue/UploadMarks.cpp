@@ -119,17 +119,20 @@ bool belongsToUpload(RequestType request) {
   return isUpload(request) || request == RequestType::UploadComplete;
 }
 
+void leaveEndToNextUpload(TMyDatabase& database, int system, RecordType type, int panel) {
+  if (type == RecordType::User)
+    database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "DATASTR" = ? )" + userCompletions(system), {kGivenUpUpload});
+  else
+    database.execute("CMDQUE",
+                     R"(UPDATE "CMDQUE" SET "DATASTR" = ? WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVSTRTNO" = 0
+                        AND "DEVFNSHNO" = 0 AND "DEVTYPE" = ? AND "REQTYPE" = ?)",
+                     {kGivenUpUpload, system, panel, int(completedAs(type)), int(RequestType::UploadComplete)});
+}
+
 // To take the marks off all users would last seconds: they stay, without effect.
 void abandonUpload(TMyDatabase& database, int system, RecordType type, int panel) {
-  if (type != RecordType::User) {
-    ClearPendingChanges(database, system, type, panel);
-    database.execute("CMDQUE",
-                     R"(UPDATE "CMDQUE" SET "DATASTR" = ? WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVTYPE" = ?
-                        AND "REQTYPE" = ?)",
-                     {kGivenUpUpload, system, panel, int(completedAs(type)), int(RequestType::UploadComplete)});
-    return;
-  }
-  database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "DATASTR" = ? )" + userCompletions(system), {kGivenUpUpload});
+  if (type != RecordType::User) ClearPendingChanges(database, system, type, panel);
+  leaveEndToNextUpload(database, system, type, panel);
 }
 
 void abandonUploadOfUsers(TMyDatabase& database, int system, int panel) {

@@ -36,6 +36,10 @@ inline constexpr std::array kUploads{RequestType::Upload, RequestType::UploadDes
 bool isUpload(RequestType request);
 bool belongsToUpload(RequestType request);  // given up, these leave open what the panel has
 
+// Before the same records are marked for another upload, which then ends both. The engine may be at another workplace
+// and not know of it yet: it would take all of them for gone.
+void leaveEndToNextUpload(TMyDatabase& database, int system, RecordType type, int panel);
+
 // Nothing may be taken for gone then.
 void abandonUpload(TMyDatabase& database, int system, RecordType type, int panel);
 // Before a panel goes with its commands: an upload of users that still waits for it can't be completed by the others.

@@ -316,6 +316,7 @@ bool CommandBatch::keepsMarks(TDataModule1& site) const {
 
 bool CommandBatch::queue(TDataModule1& site) const {
   const std::vector<Mark> marked = keepsMarks(site) ? std::vector<Mark>() : marks;
+  for (const Mark& mark : marked) leaveEndToNextUpload(site.database, site.system(), type, mark.panel);
   if (!site.queue.AddCommands(commands)) return false;
   for (const Mark& mark : marked)
     MarkPendingChanges(site.database, site.system(), type, mark.panel, mark.from, mark.master);

@@ -2,6 +2,7 @@
 
 #include "RunningEngine.h"
 #include "core/conversion/PanelConversion.h"
+#include "core/records/UnseenRecords.h"
 #include "support/V8Programming.h"
 
 namespace {
@@ -29,7 +30,7 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
   engine.database->remove("DROVA", {1, 2});
   engine.site.queue.removeAll(1);
 
-  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", 1}, {"KVZINSTALLED", true}});
+  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", 1}, {"KVZINSTALLED", true}, {"UNSEEN", unseenAtFirst()}});
   programV8Panel(*engine.database, 3);
   convertPanel(engine.site, 3, PanelModel::Drovanteer10, InputNumbers::Renumbered);
   engine.communications.resetMigrationSyncAsked();
@@ -41,6 +42,8 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
   ASSERT_TRUE(engine.isSettled(3));
   EXPECT_TRUE(wasAsked());
   EXPECT_THAT(engine.shell.said.filter(QRegularExpression("^(failed|error): ")), ElementsAre());
+
+  EXPECT_FALSE(isUnseen(*engine.database->find("DROVA", {1, 3}), RecordType::User));
 
   const Row input = *engine.database->find("INPUTS", {1, 3, 49});
   EXPECT_FALSE(panel.records().find(0x30, 33));

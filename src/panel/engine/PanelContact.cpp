@@ -4,6 +4,7 @@
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/Transfers.h"
 #include "panel/engine/Engine.h"
 
@@ -245,9 +246,12 @@ void PanelContact::offerSynchronisation(int panel) {
       });
 }
 
+// The new panel has no users of its own yet. Whoever was told to upload them before a download would make all of the
+// site's void.
 void PanelContact::Synchronise(int panel) {
   Transfer transfer{.panel = panel, .queued = [&site = engine_.site, panel] {
                       site.database.update("DROVA", {site.system(), panel}, {{"SYNCHRONISED", true}});
+                      markSeen(site.database, site.system(), panel, User);
                     }};
   for (const RecordType type : kUploaded) transfer.parts.push_back({TransferDirection::Upload, type});
   for (const RecordType type : kDownloaded) transfer.parts.push_back({TransferDirection::Download, type});

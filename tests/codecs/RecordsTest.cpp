@@ -127,6 +127,13 @@ TEST(Records, UploadComplete) {
   rows.apply(complete.changes);
   EXPECT_EQ(rows.rows("AREA", {1, 3}).size(), 1u);
   EXPECT_EQ(rows.rows("AREA", {1, 4}).size(), 2u);
+
+  rows.store("EVNTDSC", device(5, {{"TAG", true}}));
+  for (const bool hasNames : {false, true}) {
+    rows.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DOWNLOADEDNAMES", hasNames}});
+    rows.apply(codecFor({k10, RecordType::EventFlagName, UploadComplete}, rows)->build().changes);
+    EXPECT_EQ(rows.rows("EVNTDSC", {1, 3}).empty(), hasNames);
+  }
 }
 
 // Older panels have no descriptions: text words make them up.

@@ -281,11 +281,13 @@ TEST_F(Conversion, APanelThatWasNeverUploadedKeepsItsOwnProgramming) {
 }
 
 TEST_F(Conversion, WhatTheOldPanelCouldNotHoldNeedsNoUpload) {
-  database->update("DROVA", {1, 2}, {{"UNSEEN", unseenAtFirst()}});
-  for (const RecordTypeInfo& info : recordTypes())
-    if (info.models.testFlag(PanelModel::V8) && info.type != RecordType::User) markSeen(*database, 1, 2, info.type);
-  convert();
-  EXPECT_EQ(row("DROVA").text("UNSEEN"), QString("|%1|").arg(int(RecordType::User)));
+  for (const auto& [model, nodeType] : {std::pair(PanelModel::V8, 1), {PanelModel::Drovanteer10Before06, 0}}) {
+    database->update("DROVA", {1, 2}, {{"UNSEEN", unseenAtFirst()}, {"NODETYPE", nodeType}});
+    for (const RecordTypeInfo& info : recordTypes())
+      if (info.models.testFlag(model) && info.type != RecordType::User) markSeen(*database, 1, 2, info.type);
+    convert();
+    EXPECT_EQ(row("DROVA").text("UNSEEN"), QString("|%1|").arg(int(RecordType::User)));
+  }
 }
 
 TEST_F(Conversion, AFailureInTheLastStepChangesNothing) {

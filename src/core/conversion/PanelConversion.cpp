@@ -21,11 +21,11 @@ void fitCommPaths(Migration& migration) {
   migration.updateAll("COMMPATH", R"("EVENTREPLYTIMEOUT" = 10)", R"("EVENTREPLYTIMEOUT" = 0 AND )" + isUsed);
 }
 
-// The V8 panel had nothing of what only newer ones know. Whoever was told to upload it first would get the new panel's
+// The old panel had nothing of what only newer ones know. Whoever was told to upload it first would get the new panel's
 // own in place of all that was converted.
-void markNewTypesSeen(Migration& migration) {
+void markNewTypesSeen(Migration& migration, PanelModel from) {
   for (const RecordTypeInfo& info : recordTypes())
-    if (!info.models.testFlag(PanelModel::V8))
+    if (!info.models.testFlag(from))
       markSeen(migration.site.database, migration.site.system(), migration.panel, info.type);
 }
 
@@ -66,11 +66,9 @@ ConversionSummary convertPanel(TDataModule1& site, int panel, PanelModel model, 
   migration.summary.isProgrammed = hasProgramming(site, panel);
   if (from == PanelModel::V8) {
     MigrateRecords(migration, isNewest ? inputs : InputNumbers::Renumbered);
-    if (migration.summary.isProgrammed) {
-      site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
-      markNewTypesSeen(migration);
-    }
+    if (migration.summary.isProgrammed) site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
   }
+  if (migration.summary.isProgrammed) markNewTypesSeen(migration, from);
   if (isNewest) {
     MigrateTextWords(migration);
     if (migration.summary.isProgrammed) site.database.update("DROVA", migration.key(), {{"DOWNLOADEDNAMES", false}});

@@ -118,6 +118,11 @@ CodecRequest RecordCodec::control() {
 
 CodecRequest RecordCodec::complete() {
   if (spec_.table.isEmpty() || spec_.staysAfterUpload) return {};
+  // After a conversion such names are only here, until they have been downloaded.
+  if (spec_.onlyDescriptions.testFlag(panel_.model))
+    if (const auto panel = rows_.find("DROVA", {panel_.system, panel_.number});
+        panel && !panel->boolean("DOWNLOADEDNAMES", true))
+      return {};
   return {.changes = {{.kind = RecordChange::Delete, .table = spec_.table, .row = panelKey(), .unconfirmed = true}}};
 }
 

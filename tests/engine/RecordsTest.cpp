@@ -141,6 +141,23 @@ TEST_F(RecordsOnTheirWay, WhatAnotherWorkplaceUploadsTooIsNotTakenForGone) {
   EXPECT_EQ(elsewhere.find("INPUTS", {1, 3, 1}).value_or(Row()).text("HELPFNAME").toStdString(), "Call Ann");
 }
 
+TEST_F(RecordsOnTheirWay, WhatAnotherWorkplaceSavesDuringAnUploadStays) {
+  store({"AREA", 1, {{"EXITTIME", 30}}});
+  TCommand(engine_.site, RecordType::Area).DownloadAll(3);
+  carryOut();
+  TMyDatabase elsewhere(engine_.database.alias());
+  TDataModule1 otherSite{elsewhere, engine_.shell};
+  bool isSaved = false;
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, &panel_, [&](const sim::HostFrame& request) {
+    if (request.command != 0x25 || !request.data.startsWith(0x31) || std::exchange(isSaved, true)) return;
+    elsewhere.update("AREA", {1, 3, 1}, {{"EXITTIME", 60}});
+    TCommand(otherSite, RecordType::Area).Download(3, 0, 1, 1);
+  });
+  TCommand(engine_.site, RecordType::Area).Upload(3, 0, 1, 1);
+  ASSERT_TRUE(comesTrue([&] { return isSaved && !elsewhere.exists("CMDQUE", {1}); }));
+  EXPECT_EQ(elsewhere.find("AREA", {1, 3, 1})->integer("EXITTIME"), 60);
+}
+
 TEST_F(RecordsOnTheirWay, APanelIsKnownOnceAllWasUploaded) {
   becomesKnown();
 }

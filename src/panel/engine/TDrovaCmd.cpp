@@ -414,8 +414,7 @@ void TDrovaCmd::keepWhatIsNewer(const QueuedCommand& command, std::vector<Record
   const CommandQueue& queue = engine_.site.queue;
   QString table = recordType(uploadedWith(command.record).front()).table;
   if (table.isEmpty() && !changes.empty()) table = changes.back().table;  // it shares the row of another type
-  const bool waitsAlone = queue.count(command.system, command.panel) < 2;
-  if (table.isEmpty() || (waitsAlone && command.record != RecordType::User)) return;  // users have timed changes too
+  if (table.isEmpty()) return;
   const QStringList& key = Schema::instance().table(table).key;
   const int master = key.size() > 3 ? command.master : 0;
   QHash<int, bool> isNewer;

@@ -260,13 +260,14 @@ TEST_F(Conversion, ToTheNewestFirmwareTouchesOnlyWordsAndPaths) {
   site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 2});
   add("COMMPATH", 1, {{"LOCATION", 1}, {"LOCATIONSLOT", 3}, {"FORMAT", 1}, {"EVENTREPLYTIMEOUT", 0}});
   add("COMMPATH", 2, {{"LOCATION", 1}, {"LOCATIONSLOT", 3}, {"FORMAT", 2}, {"TIMEOUT", 9}, {"CONNECTIONTIMEOUT", 5}});
-  add("COMMPATH", 3, {{"LOCATION", 2}, {"LOCATIONSLOT", 1}, {"FORMAT", 2}, {"TIMEOUT", 9}});
+  add("COMMPATH", 3, {{"LOCATION", 2}, {"LOCATIONSLOT", 1}, {"FORMAT", 2}, {"TIMEOUT", 9}, {"ENCRYPTIONTYPE", 3}});
   add("COMMPATH", 4, {{"LOCATION", 1}, {"LOCATIONSLOT", 1}, {"FORMAT", 0}, {"EVENTREPLYTIMEOUT", 0}});
   EXPECT_FALSE(convert().migratedRecords);
   EXPECT_EQ(site.queue.count(1, 2), 1);
   EXPECT_THAT(column("COMMPATH", "CONNECTIONTIMEOUT"), ElementsAre(90, 5, 30, -1));
   EXPECT_THAT(column("COMMPATH", "TIMEOUT"), ElementsAre(1250, 2000, 9, -1));
   EXPECT_THAT(column("COMMPATH", "EVENTREPLYTIMEOUT"), ElementsAre(10, -1, -1, 0));
+  EXPECT_THAT(column("COMMPATH", "ENCRYPTIONTYPE"), ElementsAre(0, -1, 3, -1));
   EXPECT_THROW(convert(), DatabaseError);
 }
 

@@ -7,13 +7,15 @@ namespace {
 
 constexpr int kPrintHistory = 1 << 23;  // in MENUFLAGS; the newest panels have automation control in its place
 
-// What the newest firmware has or wants otherwise in a path. Slot 3 of location 1 is the slow one.
+// What the newest firmware has or wants otherwise in a path. Slot 3 of location 1 is the slow one. An upload from older
+// firmware brings no timeout for the connection, but the path's address and encryption: those stay.
 void fitCommPaths(Migration& migration) {
   const QString isSlow = R"("LOCATION" = 1 AND "LOCATIONSLOT" = 3)";
   const QString isUsed = R"("FORMAT" <> 0 AND "LOCATIONSLOT" <> 0)";
   migration.updateAll("COMMPATH",
                       QString(R"("CONNECTIONTIMEOUT" = CASE WHEN %1 THEN 90 ELSE 30 END, "CONNECTIONRETRIES" = 0,
-                                 "MULTIBREAKALARMTIMER" = 0, "DYNAMICIP" = 'F', "ENCRYPTIONTYPE" = 0)")
+                                 "MULTIBREAKALARMTIMER" = 0, "DYNAMICIP" = COALESCE("DYNAMICIP", 'F'),
+                                 "ENCRYPTIONTYPE" = COALESCE("ENCRYPTIONTYPE", 0))")
                           .arg(isSlow),
                       R"("CONNECTIONTIMEOUT" IS NULL AND )" + isUsed);
   migration.updateAll("COMMPATH", R"("TIMEOUT" = 1250)", R"("FORMAT" = 1 AND )" + isSlow);

@@ -142,7 +142,8 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
     EXPECT_TRUE(isUnseen(database->find("DROVA", {1, 1}).value(), RecordType::Area));
   }
 
-  run(restore);
+  open()->remove("USERS", {});
+  EXPECT_THAT(run(restore).told, Not(Contains(Says("active again")))) << "as into a new database";
   EXPECT_EQ(oldDatabases().size(), 2);
 }
 

@@ -59,9 +59,7 @@ TEST(FreeNumbersTest, TheLowestFreeNumberOutsideTheGap) {
     for (int number = first; number <= last; ++number)
       database->insert("TIMEZONE", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});
   };
-  const auto free = [&](int from = 1) {
-    return firstFreeNumber(*database, "TIMEZONE", {1, 1}, {from, 63}, {25, 41});
-  };
+  const auto free = [&](int from = 1) { return firstFreeNumber(*database, "TIMEZONE", {1, 1}, {from, 63}, {25, 41}); };
   add(0, 0);
   EXPECT_EQ(free(), 1);
   add(1, 3);

@@ -76,10 +76,10 @@ std::optional<UserNames> activeUsers(const DatabaseAlias& alias) try {
 }
 
 // The next download would let them in, also where an upload can't tell that they are gone. A number may have been given
-// to somebody else since.
+// to somebody else since. A database without users was only made for the restore.
 QString activeAgain(const std::optional<UserNames>& before, const std::optional<UserNames>& restored) {
   QStringList users;
-  if (!before || !restored) return {};
+  if (!before || before->empty() || !restored) return {};
   for (const auto& [user, name] : *restored) {
     const auto known = before->find(user);
     if (known != before->end() && known->second == name) continue;

@@ -148,10 +148,8 @@ void TPort::disconnected() {
 }
 
 void TPort::cutOffPanels() {
-  engine_.attempt([this] {
-    for (const auto& panel : panels_)
-      if (isReachable(*panel)) engine_.contact.cutOff(*panel);
-  });
+  for (const auto& panel : panels_)
+    if (isReachable(*panel)) engine_.attempt([&] { engine_.contact.cutOff(*panel); });
 }
 
 void TPort::plugIn(int com) {

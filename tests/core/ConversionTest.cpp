@@ -193,6 +193,7 @@ TEST_F(Conversion, RewritesWhatTheModelsHoldDifferently) {
   EXPECT_THAT(column("AREA", "ACCOUNTCODE"), ElementsAre(1234, 5678));
   EXPECT_EQ(row("COMMS").integer("DIALACC2", -1), 0);
   EXPECT_THAT(summary.text().toStdString(), HasSubstr("station number 12."));
+  EXPECT_THAT(summary.text().toStdString(), HasSubstr("reported its alarms by itself"));
   const struct {
     const char* table;
     QVariantList key;

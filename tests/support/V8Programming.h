@@ -42,7 +42,7 @@ inline void programV8Panel(TMyDatabase& database, int panel) {
   add("AREALK", 1, {{"AREAS", 0x6}});
   add("VAULT", 0, {{"AREAS", 0x30}});
   add("SYSOPT", 0, {{"FLAGS", 0x228}, {"TOTAREADISARM", 0x2}, {"EVENTTEXT", 901}, {"SITECODEA", "42"}});
-  add("COMMS", 0, {{"DIALACC1", 121234}, {"DIALACC2", 5678}});
+  add("COMMS", 0, {{"FORMAT", 1}, {"DIALACC1", 121234}, {"DIALACC2", 5678}});
   add("RAS", 1, {{"RELAYCONTROLGROUP", 3}});
   // Saved here once for Christmas, then moved at the panel and uploaded.
   add("HOLIDAY", 1, {{"HOLIDAYDATE", QDate(2030, 1, 1)}, {"DATEEND", QDate(2030, 12, 25)}, {"RECURRING", true}});

@@ -104,6 +104,7 @@ void migrateArmingStations(Migration& migration) {
 
 void moveAccountsToAreas(Migration& migration) {
   migration.changeEach("COMMS", [&](const Row& comms) {
+    migration.summary.reported = comms.integer("FORMAT") != 0;
     Row cleared;
     for (int area = 1; area <= kV8Areas; ++area) {
       const QString field = QString("DIALACC%1").arg(area);

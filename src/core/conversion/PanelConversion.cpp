@@ -102,6 +102,10 @@ QString ConversionSummary::text() const {
                  "Account 1 began with the station number %1. Area 1 has the account without it; enter the station "
                  "in the comm path.")
                  .arg(station);
+  if (reported)
+    notes +=
+        "The V8 panel reported its alarms by itself, as its Communications tell. The new one doesn't until you have "
+        "programmed its comm paths.";
   if (!cutDescriptions.isEmpty())
     notes += "The following descriptions were too long and have been cut.\r\n " + cutDescriptions.join("\r\n ");
 

@@ -30,6 +30,7 @@ struct ConversionSummary {
   QList<int> AlarmGroupConflicts = {};  // whose chain of alternates is too long, or a loop
   QStringList cutDescriptions = {};     // "Input 7: " and the whole text
   int station = 0;                      // that stood before the first account, and that no area can hold
+  bool reported = false;                // alarms by itself, as over a telephone line
 
   QString text() const;
 };

@@ -186,6 +186,26 @@ TEST(SerialPort, ALostAnswerHoldsUpNoAlarm) {
   }
 }
 
+TEST(SerialPort, CommandsReachAPanelThatIsSlowNowAndThen) {
+  Timings timings = inAHurry();
+  timings.lineAnswer = 150ms;
+  RunningEngine engine(timings);
+  sim::SerialLine line;
+  engine.addSerialPort(1, line);
+  sim::SimulatedPanel& panel = line.add();
+  engine.addPanel(1, 1, DialStyle::Direct);
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(1));
+  int requests = 0;
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&] {
+    if (++requests % 2 == 1) panel.misbehave({.fault = Fault::Slow});
+  });
+  ASSERT_TRUE(comesTrue([&] { return requests > 1; }));
+  engine.site.queue.AddCommand(
+      {.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
+  EXPECT_TRUE(comesTrue([&] { return engine.site.queue.count(1) == 0; }));
+}
+
 // The program may have stood still until the time for the answer was up.
 TEST(SerialPort, ReadsWhatHasArrivedBeforeAnAnswerIsGivenUp) {
   struct : sim::SerialLine {

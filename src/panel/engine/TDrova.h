@@ -52,8 +52,8 @@ class TDrova {
   int unanswered = 0;               // frames in a row
   QDeadlineTimer nextLogin{0};      // not before
   QDeadlineTimer nextHeartbeat{0};  // UDP, and on a line while it doesn't answer
-  bool isSlow = false;              // on a line: its last answer took long, so the others wait for the next one
-  bool mayAnswerAgain = false;      // on a line: that answer may have been to an earlier frame
+  bool isSlow = false;              // on a line: the others wait for its answers, until one gets lost
+  QDeadlineTimer lateUntil{0};      // on a line: what was given up may still be answered
   QDateTime dialTime;
 
   // The next header to it confirms its last event, or data.

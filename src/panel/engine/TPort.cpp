@@ -229,7 +229,7 @@ std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
   // On a line a late answer would pass for that to the next command. So after a silence the panel has to answer a poll.
   std::vector<int> panels;
   for (const auto& panel : panels_)
-    if (panel->isInContact() && (isUdp() || (panel->unanswered == 0 && !panel->mayAnswerAgain)))
+    if (panel->isInContact() && (isUdp() || (panel->unanswered == 0 && panel->lateUntil.hasExpired())))
       panels.push_back(panel->number);
   return panels.empty() ? std::nullopt : engine_.commands.next(std::move(panels), now);
 }
@@ -372,8 +372,8 @@ void TPort::received(const PanelFrame& frame) {
   const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
   if (bringsRecords && exchange_->kind == Exchange::Kind::Poll && !isUdp()) return;  // late ones; its answer follows
 
-  panel->isSlow = soon_.hasExpired();
-  panel->mayAnswerAgain = panel->unanswered > 0;
+  if (soon_.hasExpired()) panel->isSlow = true;
+  if (panel->unanswered == 0) panel->lateUntil = QDeadlineTimer(0);
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();
   enter(State::Ready);
@@ -410,7 +410,7 @@ void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
     panel->mayHoldEvent = true;
     panel->acknowledge = false;  // it would confirm this one
   }
-  if (panel && (panel->unanswered > 0 || panel->mayAnswerAgain)) {  // the others had their turn too soon
+  if (panel && (panel->unanswered > 0 || !panel->lateUntil.hasExpired())) {  // the others had their turn too soon
     panel->isSlow = true;
     return;
   }
@@ -544,6 +544,7 @@ void TPort::unanswered() {
   panel.mayHoldEvent = true;
   if (isForTransfer(exchange) && lent_) return emit answered();  // it sends again when it wants to
   panel.isSlow = false;
+  panel.lateUntil.setRemainingTime(engine_.settings.panelTimeOut);
   if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
   // A single frame may have got lost. Should the panel only be slow, its answer comes before the next poll.
   if (panel.unanswered == 1 && !panel.nextHeartbeat.hasExpired())

@@ -6,6 +6,7 @@
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QTreeWidget>
 
 #include <QMenu>
@@ -19,6 +20,7 @@
 #include "support/RemoveAlias.h"
 #include "support/TestServer.h"
 #include "windows/dialogs/TMessageForm.h"
+#include "windows/lists/RowTable.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/editors/site/ModemConsole.h"
 #include "zeltlite/editors/site/TSysOp.h"
@@ -710,6 +712,32 @@ TEST_F(ShellLifeTest, AnAlarmHidesNoQuestion) {
   ASSERT_TRUE(QTest::qWaitForWindowExposed(form->find("TAlarmRespFrm")));
   QTest::qWait(200);
   EXPECT_EQ(QApplication::topLevelAt(question.geometry().center()), &question) << "nothing else takes a click";
+}
+
+TEST_F(ShellLifeTest, ANewAlarmComesInSightAlsoInAListThatIsScrolled) {
+  open();
+  PendingAlarms& alarms = form->site().alarms;
+  for (int i = 0; i < 20; ++i) form->site().events.AddInternalAlarm("Door left open");
+  alarms.refresh();
+  const std::vector<int> older = alarms.numbers();
+  auto* list = static_cast<RowTable*>(form->open("TAlarmDlg"));
+  const auto first = [list] { return list->model()->index(0, 1).data().toString(); };
+  QScrollBar* bar = list->verticalScrollBar();
+  const auto raiseBelow = [&](const QString& text) {
+    bar->setValue(bar->maximum());
+    form->site().events.AddInternalAlarm(text);
+    alarms.refresh();
+  };
+  raiseBelow("Smoke");
+  EXPECT_GT(bar->value(), 0) << "the operator may be reading there";
+  EXPECT_TRUE(comesTrue([&] { return bar->value() == 0; }));
+  EXPECT_EQ(first(), "Smoke");
+
+  raiseBelow("Fire");
+  raiseBelow("Holdup");
+  alarms.acknowledge(older, false);
+  EXPECT_EQ(list->model()->rowCount(), 3);
+  EXPECT_EQ(first(), "Holdup");
 }
 
 TEST_F(ShellLifeTest, AClickForWhatANewAlarmCoversDoesNotAcknowledgeIt) {

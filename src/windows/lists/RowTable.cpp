@@ -212,9 +212,12 @@ void RowTable::refresh() {
   verticalScrollBar()->setValue(place);
 }
 
+bool RowTable::isAtTop() const {
+  return pages_->isAtFirst() && verticalScrollBar()->value() == verticalScrollBar()->minimum();
+}
+
 void RowTable::followNew() {
-  if (pages_->rowCount() == 0 ||
-      (pages_->isAtFirst() && verticalScrollBar()->value() == verticalScrollBar()->minimum())) {
+  if (pages_->rowCount() == 0 || isAtTop()) {
     const int current = currentIndex().row();
     const QVariantList key = current > 0 ? pages_->key(current) : QVariantList();
     goToFirst();

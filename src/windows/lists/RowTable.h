@@ -62,6 +62,7 @@ class RowTable : public QTableView {
   void setRows(const TFlushTable& rows);
   void refresh();    // keeps the place and the current row
   void followNew();  // rows were added at the top: goes there, unless the operator is looking at others
+  bool isAtTop() const;
 
   void goToFirst();
   void goToPrevious() { step(-1); }

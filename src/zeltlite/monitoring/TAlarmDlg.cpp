@@ -1,6 +1,7 @@
 #include "zeltlite/monitoring/TAlarmDlg.h"
 
 #include <QApplication>
+#include <QScrollBar>
 
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
@@ -13,6 +14,16 @@ TAlarmDlg::TAlarmDlg(Workspace& workspace)
   PendingAlarms& alarms = workspace.site().alarms;
   connect(&alarms, &PendingAlarms::changed, this, &TAlarmDlg::alarmsChanged);
   connect(&alarms, &PendingAlarms::added, this, &TAlarmDlg::alarmAdded);
+
+  constexpr int kReading = 5000;
+  toNewest_.setSingleShot(true);
+  toNewest_.setInterval(kReading);
+  connect(&toNewest_, &QTimer::timeout, this, [this] {
+    if (!isAtTop()) goToFirst();
+  });
+  connect(verticalScrollBar(), &QScrollBar::actionTriggered, this, [this] {
+    if (toNewest_.isActive()) toNewest_.start();
+  });
 }
 
 void TAlarmDlg::alarmsChanged() {
@@ -25,7 +36,7 @@ void TAlarmDlg::alarmsChanged() {
 void TAlarmDlg::alarmAdded() {
   const TMorvaPreferences& preferences = workspace_.site().preferences;
   PendingAlarms& alarms = workspace_.site().alarms;
-  followNew();
+  showNewest();
   workspace_.open("TAlarmDlg", Opening::WithoutKeyboard);
   if (preferences.MaximizeCheck) {
     window()->setWindowState(window()->windowState() & ~Qt::WindowMinimized);
@@ -38,4 +49,12 @@ void TAlarmDlg::alarmAdded() {
   if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current()))
     ShowDeviceOnMap(workspace_, Opening::WithoutKeyboard);
   if (preferences.AlarmRespCheck) workspace_.open("TAlarmRespFrm", Opening::WithoutKeyboard);
+}
+
+// Whoever reads further down is left there for a moment only: nothing else may tell him which alarm is new.
+void TAlarmDlg::showNewest() {
+  if (isAtTop())
+    followNew();
+  else if (!toNewest_.isActive())
+    toNewest_.start();
 }

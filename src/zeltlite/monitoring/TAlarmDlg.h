@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QTimer>
+
 #include "zeltlite/monitoring/AlarmTable.h"
 
 class Workspace;
@@ -14,7 +16,9 @@ class TAlarmDlg : public AlarmTable {
  private:
   void alarmsChanged();
   void alarmAdded();
+  void showNewest();
 
   Workspace& workspace_;
   bool hadAlarms_;
+  QTimer toNewest_;  // since an alarm came in above those in sight
 };

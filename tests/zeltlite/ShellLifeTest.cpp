@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <QAbstractItemView>
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QListWidget>
@@ -738,6 +740,21 @@ TEST_F(ShellLifeTest, ANewAlarmComesInSightAlsoInAListThatIsScrolled) {
   alarms.acknowledge(older, false);
   EXPECT_EQ(list->model()->rowCount(), 3);
   EXPECT_EQ(first(), "Holdup");
+}
+
+TEST_F(ShellLifeTest, AnAlarmClosesNoDropDownList) {
+  open();
+  form->site().preferences.AlarmRespCheck = true;
+  QComboBox types(form.get());
+  types.addItems({"Secure Alarm", "24 Hour Alarm", "Holdup"});
+  types.show();
+  types.showPopup();
+  form->site().events.AddInternalAlarm("Smoke");
+  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmDlg"); }));
+  EXPECT_TRUE(types.view()->isVisible());
+  EXPECT_FALSE(form->find("TAlarmRespFrm"));
+  types.hidePopup();
+  EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm"); }));
 }
 
 TEST_F(ShellLifeTest, AClickForWhatANewAlarmCoversDoesNotAcknowledgeIt) {

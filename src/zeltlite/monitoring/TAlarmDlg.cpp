@@ -48,7 +48,7 @@ void TAlarmDlg::alarmAdded() {
   alarms.setCurrent(alarms.newest());
   if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current()))
     ShowDeviceOnMap(workspace_, Opening::WithoutKeyboard);
-  if (preferences.AlarmRespCheck) workspace_.open("TAlarmRespFrm", Opening::WithoutKeyboard);
+  if (preferences.AlarmRespCheck) openResponse();
 }
 
 // Whoever reads further down is left there for a moment only: nothing else may tell him which alarm is new.
@@ -57,4 +57,11 @@ void TAlarmDlg::showNewest() {
     followNew();
   else if (!toNewest_.isActive())
     toNewest_.start();
+}
+
+// A window that comes closes an open menu or drop-down list, and the next key would change what was below.
+void TAlarmDlg::openResponse() {
+  constexpr int kMoment = 200;
+  if (QApplication::activePopupWidget()) return QTimer::singleShot(kMoment, this, &TAlarmDlg::openResponse);
+  if (hadAlarms_ && !workspace_.find("TAlarmRespFrm")) workspace_.open("TAlarmRespFrm", Opening::WithoutKeyboard);
 }

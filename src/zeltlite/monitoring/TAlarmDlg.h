@@ -17,6 +17,7 @@ class TAlarmDlg : public AlarmTable {
   void alarmsChanged();
   void alarmAdded();
   void showNewest();
+  void openResponse();
 
   Workspace& workspace_;
   bool hadAlarms_;

@@ -283,13 +283,18 @@ TEST_F(Conversion, APanelThatWasNeverUploadedKeepsItsOwnProgramming) {
 }
 
 TEST_F(Conversion, WhatTheOldPanelCouldNotHoldNeedsNoUpload) {
-  for (const auto& [model, nodeType] : {std::pair(PanelModel::V8, 1), {PanelModel::Drovanteer10Before06, 0}}) {
-    database->update("DROVA", {1, 2}, {{"UNSEEN", unseenAtFirst()}, {"NODETYPE", nodeType}});
-    for (const RecordTypeInfo& info : recordTypes())
-      if (info.models.testFlag(model) && info.type != RecordType::User) markSeen(*database, 1, 2, info.type);
-    convert();
-    EXPECT_EQ(row("DROVA").text("UNSEEN"), QString("|%1|").arg(int(RecordType::User)));
-  }
+  database->update("DROVA", {1, 2}, {{"UNSEEN", unseenAtFirst()}});
+  for (const RecordTypeInfo& info : recordTypes())
+    if (info.models.testFlag(PanelModel::V8) && info.type != RecordType::User) markSeen(*database, 1, 2, info.type);
+  convert();
+  EXPECT_EQ(row("DROVA").text("UNSEEN"), QString("|%1|").arg(int(RecordType::User)));
+}
+
+// Its installer may have programmed what the new firmware has before the type was changed here.
+TEST_F(Conversion, AnUpgradedPanelMayHoldMore) {
+  database->update("DROVA", {1, 2}, {{"UNSEEN", unseenAtFirst()}, {"NODETYPE", 0}});
+  convert();
+  EXPECT_EQ(row("DROVA").text("UNSEEN"), unseenAtFirst());
 }
 
 TEST_F(Conversion, AFailureInTheLastStepChangesNothing) {

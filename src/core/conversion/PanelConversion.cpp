@@ -23,11 +23,11 @@ void fitCommPaths(Migration& migration) {
   migration.updateAll("COMMPATH", R"("EVENTREPLYTIMEOUT" = 10)", R"("EVENTREPLYTIMEOUT" = 0 AND )" + isUsed);
 }
 
-// The old panel had nothing of what only newer ones know. Whoever was told to upload it first would get the new panel's
-// own in place of all that was converted.
-void markNewTypesSeen(Migration& migration, PanelModel from) {
+// The V8 panel had nothing of what only newer ones know. Whoever was told to upload it first would get the new panel's
+// own in place of all that was converted. An upgraded panel has kept its own, and may have been given more since.
+void markNewTypesSeen(Migration& migration) {
   for (const RecordTypeInfo& info : recordTypes())
-    if (!info.models.testFlag(from))
+    if (!info.models.testFlag(PanelModel::V8))
       markSeen(migration.site.database, migration.site.system(), migration.panel, info.type);
 }
 
@@ -68,9 +68,11 @@ ConversionSummary convertPanel(TDataModule1& site, int panel, PanelModel model, 
   migration.summary.isProgrammed = hasProgramming(site, panel);
   if (from == PanelModel::V8) {
     MigrateRecords(migration, isNewest ? inputs : InputNumbers::Renumbered);
-    if (migration.summary.isProgrammed) site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
+    if (migration.summary.isProgrammed) {
+      site.database.update("DROVA", migration.key(), {{"SYNCHRONISED", false}});
+      markNewTypesSeen(migration);
+    }
   }
-  if (migration.summary.isProgrammed) markNewTypesSeen(migration, from);
   if (isNewest) {
     MigrateTextWords(migration);
     if (migration.summary.isProgrammed) site.database.update("DROVA", migration.key(), {{"DOWNLOADEDNAMES", false}});

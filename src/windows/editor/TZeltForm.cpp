@@ -317,6 +317,7 @@ void TZeltForm::showRecord(int panel, int number) {
 
 void TZeltForm::show(const Row& record) {
   interrupt();
+  lostSystem_ = false;
   keys_.showKey();
   Row shown = record;
   detail_ = detail();
@@ -437,9 +438,13 @@ void TZeltForm::checkModel() {
                       .arg(panel())};
 }
 
+bool TZeltForm::isSystemDeleted() {
+  return schema_.key.size() > 1 && !database().exists("ALRMSYS", {system()}) && database().exists("ALRMSYS", {});
+}
+
 // What was stored for a system that another workplace has deleted would belong to the next one of its number.
 void TZeltForm::checkSystemExists() {
-  if (schema_.key.size() > 1 && !database().exists("ALRMSYS", {system()}) && database().exists("ALRMSYS", {}))
+  if (lostSystem_ || isSystemDeleted())
     throw Refusal{QString("System %1 has been deleted.\r\nPlease change to a different system first.").arg(system())};
 }
 
@@ -623,7 +628,10 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
   attempt([&] {
     if (kind == kCodedNotice) HandleRefreshCode(code);
     const bool mustReload = kind == kCodedNotice && code == 0;
-    if (IsModified()) return;
+    if (IsModified()) {
+      lostSystem_ |= isSystemDeleted();  // its number may be another system's when they are saved
+      return;
+    }
     if (isAsking) return reloadLater_.start();
     if (hasCome() && GotoRecord(key())) return;
     // There was no record at all; an upload may have brought some.

@@ -115,6 +115,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void Search1Click();
   void ValidateEdits();
   void checkModel();
+  bool isSystemDeleted();
   void checkSystemExists();
   void checkRecord();
   void confirmReplacing();
@@ -134,6 +135,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   Row detail_;  // as loaded
   bool isNew_ = false;
   bool replaces_ = false;  // the new record takes the place of a panel's only one
+  bool lostSystem_ = false;  // another workplace deleted it under the changes that are shown
   bool refreshing_ = false;
   QTimer reloadLater_;
   std::optional<AllPanelsSave> allPanels_;

@@ -269,10 +269,20 @@ TEST_F(SiteEditorsTest, NothingIsStoredForASystemThatAnotherWorkplaceHasDeleted)
   TZeltForm* form = open("TE_UserFrm");
   database.remove("ALRMSYS", {1});
   typeInto(form, "FIRST_NAME", "Ada");
+  const auto expectRefused = [&] {
+    press(Qt::Key_F3);
+    EXPECT_THAT(boxes.takeTexts(),
+                ElementsAre("System 1 has been deleted.\r\nPlease change to a different system first."));
+    EXPECT_THAT(database.rows("USERS"), IsEmpty());
+  };
+  expectRefused();
+  emit database.changedElsewhere();
+  database.insert("ALRMSYS", {{"SYSTEMNO", 1}, {"DESCRIPTION", "Another site"}});
+  expectRefused();
+  press(Qt::Key_F4);
+  typeInto(form, "FIRST_NAME", "Ben");
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(),
-              ElementsAre("System 1 has been deleted.\r\nPlease change to a different system first."));
-  EXPECT_THAT(database.rows("USERS"), IsEmpty());
+  EXPECT_EQ(database.rows("USERS").size(), 1u);
 }
 
 TEST_F(SiteEditorsTest, NumbersOfUnfinishedSystemsAndPanelsAreTaken) {

@@ -742,6 +742,18 @@ TEST_F(ShellLifeTest, ANewAlarmComesInSightAlsoInAListThatIsScrolled) {
   EXPECT_EQ(first(), "Holdup");
 }
 
+TEST_F(ShellLifeTest, TheAlarmListStaysInSightWhenTheWindowShrinks) {
+  open();
+  form->showNormal();
+  form->resize(1200, 700);
+  QWidget* frame = form->open("TAlarmDlg")->parentWidget();
+  ASSERT_TRUE(comesTrue([&] { return frame->parentWidget()->width() > 1100; }));
+  frame->move(frame->parentWidget()->rect().bottomRight() - frame->rect().bottomRight());
+  form->resize(900, 450);
+  EXPECT_TRUE(comesTrue([&] { return frame->parentWidget()->width() < 950; }));
+  EXPECT_TRUE(frame->parentWidget()->rect().contains(frame->geometry()));
+}
+
 TEST_F(ShellLifeTest, AnAlarmClosesNoDropDownList) {
   open();
   form->site().preferences.AlarmRespCheck = true;

@@ -48,6 +48,13 @@ void putInto(QWidget* frame, const QSize& wanted, const QRect& room, int steps =
   setBounds(frame, {room.topLeft() + QPoint(std::min(step, spare.width()), std::min(step, spare.height())), size});
 }
 
+// Nobody can scroll to what stays on top.
+void keepWithin(const QSize& room, QWidget* frame) {
+  if (frame->isMaximized() || frame->isMinimized()) return;
+  const QSize spare = (room - frame->size()).expandedTo({0, 0});
+  frame->move(std::min(frame->x(), spare.width()), std::min(frame->y(), spare.height()));
+}
+
 // Qt offers the keyboard to a window's first control alone. If that is grey, none of the window's keys would work.
 void focusFirstUsable(QWidget* window) {
   for (QWidget* control = window->nextInFocusChain(); control != window; control = control->nextInFocusChain())
@@ -137,6 +144,10 @@ void ChildWindows::setHint(const QString& text) {
 void ChildWindows::resizeEvent(QResizeEvent* event) {
   QMdiArea::resizeEvent(event);
   placeMonitors();
+  for (const Open& open : open_) {
+    QWidget* frame = open.window ? frameOf(open.window) : nullptr;
+    if (frame && isOnTop(frame) && frame->geometry() != open.given) keepWithin(viewport()->size(), frame);
+  }
 }
 
 // What stays on top stays in sight.

@@ -5,6 +5,7 @@
 #include <csignal>
 
 #include "core/work/CommunicationsClaim.h"
+#include "core/work/transfers/Requests.h"
 #include "engine/RunningEngine.h"
 #include "support/BuiltFile.h"
 #include "support/TestServer.h"
@@ -166,6 +167,28 @@ TEST(Workplaces, OneThatStoodStillSendsNothingBesideItsSuccessor) {
   };
   ASSERT_TRUE(comesTrue([&] { return !stored().empty(); }));
   EXPECT_EQ(stored().size(), 1u);
+}
+
+// The one that talks to the panel still sees the database as it was when it asked for the record.
+TEST(Workplaces, WhatOneSavesWhileTheOtherUploadsItStays) {
+  const TestServer server;
+  TwoWorkplaces site(server.alias());
+  site.gate.start();
+  TCommand areas(site.site, RecordType::Area);
+  const auto save = [&](int exitTime) {
+    site.database.upsert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}, {"EXITTIME", exitTime}});
+    areas.Download(1, 0, 1, 1);
+  };
+  const auto isAllSent = [&] { return site.panel.isLoggedIn() && !site.database.exists("CMDQUE", {1}); };
+  save(30);
+  ASSERT_TRUE(comesTrue(isAllSent));
+  bool isSaved = false;
+  QObject::connect(&site.panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+    if (request.command == 0x25 && request.data.startsWith(0x31) && !std::exchange(isSaved, true)) save(60);
+  });
+  areas.Upload(1, 0, 1, 1);
+  ASSERT_TRUE(comesTrue([&] { return isSaved && isAllSent(); }));
+  EXPECT_EQ(site.database.find("AREA", {1, 1, 1})->integer("EXITTIME"), 60);
 }
 
 TEST(Workplaces, AreToldWhenTheWatchIsEndedElsewhere) {

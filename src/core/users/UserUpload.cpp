@@ -67,9 +67,11 @@ bool voidUsersOfStep(TMyDatabase& database, int system, Command& completion) {
 }  // namespace
 
 void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
-  if (completion.data == kGivenUpUpload) return site.queue.remove(completion.system, completion.id);
   Transaction transaction(site.database);
+  // Another workplace may just have marked all users for an upload of its own.
+  const auto latest = site.queue.find(completion.system, completion.id);
   site.queue.remove(completion.system, completion.id);
+  if (!latest || latest->data == kGivenUpUpload) return transaction.commit();
   Command rest = completion.master == 0 ? takeOverOthers(site.database, completion) : Command(completion);
   const bool goesOn = voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
   transaction.commit();

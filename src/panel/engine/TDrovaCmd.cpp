@@ -97,6 +97,18 @@ std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand
   return found.empty() ? std::nullopt : site.queue.find(waiting.system, found.front().integer("COMMANDID"));
 }
 
+// Most often the panel is only read. Then one question serves for all records of an answer.
+bool isAnythingToSend(TDataModule1& site, const QueuedCommand& upload) {
+  const QString others = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                                    AND "REQTYPE" NOT IN (%1, %2, %3, %4)
+                                    ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")")
+                             .arg(int(RequestType::Upload))
+                             .arg(int(RequestType::UploadDescription))
+                             .arg(int(RequestType::UploadDoorTrigger))
+                             .arg(int(RequestType::UploadComplete));
+  return !site.database.select("CMDQUE", site.database.limited(others, 1), {upload.system, upload.panel}).empty();
+}
+
 // The second event flags of arming stations and doors come in one reply.
 RecordType typeOf(const Command& command, int device) {
   if (command.request != RequestType::UploadDoorTrigger) return command.record;
@@ -207,6 +219,8 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
 
   const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
   Transaction transaction(engine_.commits.join());
+  // Another workplace may just have marked the same records for an upload of its own.
+  if (command.request == RequestType::UploadComplete && !isStillQueued(command)) request.changes.clear();
   if (request.payload.isEmpty())
     engine_.site.queue.remove(command.system, command.id);
   else if (!isFree)
@@ -261,7 +275,6 @@ void TDrovaCmd::acknowledged(const Exchange& exchange) {
   if (!isSure && isSaidOnce(exchange)) return sendAgainUncounted(exchange);
   const QueuedCommand& command = *exchange.command;
   CodecOutcome outcome = exchange.codec->acknowledged();
-  keepWhatIsNewer(command, outcome.changes);
   const bool hasMore = hasMoreSlots(command);
   Transaction transaction(engine_.commits.join());
   if (TimedUsers::isChange(command)) LogTimedDownload(command);
@@ -306,7 +319,6 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
   if (isLate(command, frame.command, outcome)) return;  // so it is sent again
   if (isDoubtful) return sendAgainUncounted(exchange);
-  keepWhatIsNewer(command, outcome.changes);
 
   // A reply that covers no further device would be asked for without end.
   const int covered = std::max(outcome.lastDevice, command.first);
@@ -336,7 +348,6 @@ void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
     sendAgainUncounted(exchange);
   } else {
     CodecOutcome outcome = exchange.codec->refused(code);
-    keepWhatIsNewer(command, outcome.changes);
     const QString text = refusalText(code, command, engine_.portOf(panel).isUdp());
     carryOut(command, outcome, code != RC_NoData ? kGivenUp : hasMoreSlots(command) ? command.first + 1 : kDone);
     if (!text.isEmpty()) addFailedCommand(command, text);
@@ -414,7 +425,7 @@ void TDrovaCmd::keepWhatIsNewer(const QueuedCommand& command, std::vector<Record
   const CommandQueue& queue = engine_.site.queue;
   QString table = recordType(uploadedWith(command.record).front()).table;
   if (table.isEmpty() && !changes.empty()) table = changes.back().table;  // it shares the row of another type
-  if (table.isEmpty()) return;
+  if (table.isEmpty() || !isAnythingToSend(engine_.site, command)) return;
   const QStringList& key = Schema::instance().table(table).key;
   const int master = key.size() > 3 ? command.master : 0;
   QHash<int, bool> isNewer;
@@ -444,9 +455,11 @@ bool TDrovaCmd::isStillQueued(const QueuedCommand& command) const {
   return queued && identity(*queued) == identity(command);
 }
 
-// One transaction for all that an answer brings; then others are told.
-void TDrovaCmd::carryOut(const QueuedCommand& command, const CodecOutcome& outcome, int next) {
+// One transaction for all that an answer brings; then others are told. What another workplace has saved or queued until
+// now shows only within it.
+void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next) {
   Transaction transaction(engine_.commits.join());
+  keepWhatIsNewer(command, outcome.changes);
   const bool isQueued = isStillQueued(command);
   if (isQueued || !isUpload(command.request)) records_.change(outcome.changes);
   if (isQueued) {

@@ -432,6 +432,18 @@ TEST_F(MultiUserTest, WhatWasWrittenSinceTheCopyKeepsTheOldFileLive) {
   EXPECT_THAT(filesIn(QFileInfo(alias.database).path()), ElementsAre(QFileInfo(alias.database).fileName()));
 }
 
+// It connects just before the live file is shut down, and others can come after it.
+TEST_F(MultiUserTest, AWorkplaceThatComesDuringReduceSizeCanStay) {
+  const WatchedTool gfix("gfix", QString(R"(case "$*" in "-shut full"*"%1")
+  { echo "SHELL touch $here/came;"; while [ -e "$here" ]; do sleep 0.1; done; } 2>&1 | isql-fb '%1' >"$here/said" 2>&1 &
+  until [ -e "$here/came" ]; do sleep 0.1; done
+esac
+)")
+                                     .arg(placeOf(alias)));
+  EXPECT_THAT(perform([](JobRun& run) { Edition::of(run)->reduceSize(); }).error, Says("still have applications"));
+  EXPECT_EQ(name(), "Harbour");
+}
+
 // A workplace comes, writes and goes just before the live file is shut down for good.
 struct LateWriterTest : MultiUserTest {
   QString lateWriter() const {

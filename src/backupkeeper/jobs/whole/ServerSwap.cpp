@@ -35,8 +35,10 @@ QString noteOf(const DatabaseAlias& live) {
   return live.database + ".swapping";
 }
 
-void shutDown(const DatabaseAlias& database, const QString& mode) {
-  const ToolResult gfix = runGfix(database, {"-shut", mode, "-attach", "0"});
+// At once for everybody: a workplace that got into one that is open to a single user would keep it from ever being put
+// online again.
+void shutDown(const DatabaseAlias& database) {
+  const ToolResult gfix = runGfix(database, {"-shut", "full", "-attach", "0"});
   if (gfix.output.contains("shutdown unsuccessful")) throw DatabaseInUse();
   if (!gfix.succeeded()) throw JobError("The database can't be shut down.\n" + gfix.output);
 }
@@ -136,12 +138,10 @@ void ServerSwap::replaceUnchanged() {
   const auto requireUnchanged = [&](const DatabaseAlias& database) {
     if (turnOf(database) != copiedTurn) throw JobError("Another program has written to the database meanwhile.");
   };
-  shutDown(fresh_, "full");
+  shutDown(fresh_);
   if (!QFile::remove(old.database) && QFile::exists(old.database)) throw renameFailure();
   underNote(old.database, [&] {
-    shutDown(live_, "single");
-    requireUnchanged(live_);
-    shutDown(live_, "full");
+    shutDown(live_);
     takeName(old.database);
     putOnline(old);
     requireUnchanged(old);
@@ -153,8 +153,7 @@ QString ServerSwap::replaceAny() {
   const QString oldFile = datedPath(live_.database + '.');
   const bool isOpen = canBeOpened();
   underNote(oldFile, [&] {
-    if (isOpen)
-      for (const char* mode : {"single", "full"}) shutDown(live_, mode);
+    if (isOpen) shutDown(live_);
     takeName(oldFile);
   });
   return QFile::exists(oldFile) ? oldFile : QString();

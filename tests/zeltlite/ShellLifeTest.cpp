@@ -742,6 +742,24 @@ TEST_F(ShellLifeTest, ANewAlarmComesInSightAlsoInAListThatIsScrolled) {
   EXPECT_EQ(first(), "Holdup");
 }
 
+TEST_F(ShellLifeTest, ANewAlarmLeavesTheRowToWhomeverGoesThroughTheListByKeys) {
+  open();
+  PendingAlarms& alarms = form->site().alarms;
+  const auto raise = [&] {
+    form->site().events.AddInternalAlarm("Door left open");
+    alarms.refresh();
+  };
+  for (int i = 0; i < 20; ++i) raise();
+  auto* list = static_cast<RowTable*>(form->open("TAlarmDlg"));
+  QTest::keyClick(list, Qt::Key_End);
+  raise();
+  for (int i = 0; i < 12; ++i) {
+    QTest::qWait(500);
+    QTest::keyClick(list, i % 2 == 0 ? Qt::Key_Up : Qt::Key_Down);
+  }
+  EXPECT_EQ(list->currentIndex().row(), 20);
+}
+
 TEST_F(ShellLifeTest, TheAlarmListStaysInSightWhenTheWindowShrinks) {
   open();
   form->showNormal();

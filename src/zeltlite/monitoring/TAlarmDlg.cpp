@@ -21,9 +21,18 @@ TAlarmDlg::TAlarmDlg(Workspace& workspace)
   connect(&toNewest_, &QTimer::timeout, this, [this] {
     if (!isAtTop()) goToFirst();
   });
-  connect(verticalScrollBar(), &QScrollBar::actionTriggered, this, [this] {
-    if (toNewest_.isActive()) toNewest_.start();
-  });
+  connect(verticalScrollBar(), &QScrollBar::actionTriggered, this, &TAlarmDlg::readsOn);
+  connect(this, &QTableView::pressed, this, &TAlarmDlg::readsOn);
+}
+
+// Or the next key would choose another alarm than the one that the operator has gone to.
+void TAlarmDlg::keyPressEvent(QKeyEvent* event) {
+  readsOn();
+  AlarmTable::keyPressEvent(event);
+}
+
+void TAlarmDlg::readsOn() {
+  if (toNewest_.isActive()) toNewest_.start();
 }
 
 void TAlarmDlg::alarmsChanged() {

@@ -13,7 +13,11 @@ class TAlarmDlg : public AlarmTable {
  public:
   explicit TAlarmDlg(Workspace& workspace);
 
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
  private:
+  void readsOn();
   void alarmsChanged();
   void alarmAdded();
   void showNewest();

@@ -178,7 +178,14 @@ TEST(SerialPort, ALostAnswerHoldsUpNoAlarm) {
     engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}, {"POLLRATE", 250}});
     sim::SimulatedPanel& panel = *line.panels().front();
     int polls = 0;
-    QObject::connect(&panel, &sim::SimulatedPanel::heard, [&] { ++polls; });
+    QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+      ++polls;
+      if (request.kind == sim::HostFrame::Command) panel.misbehave({.fault = Fault::Slow});
+    });
+    engine.site.queue.AddCommand(
+        {.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
+    ASSERT_TRUE(comesTrue([&] { return engine.site.queue.count(1) == 0; }));
+    polls = 0;
     ASSERT_TRUE(comesTrue([&] { return polls > 1; }));
     panel.misbehave({.fault = Fault::Mute});
     panel.report(0, QByteArray::fromHex("0C000100"));

@@ -372,7 +372,8 @@ void TPort::received(const PanelFrame& frame) {
   const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
   if (bringsRecords && exchange_->kind == Exchange::Kind::Poll && !isUdp()) return;  // late ones; its answer follows
 
-  if (soon_.hasExpired()) panel->isSlow = true;
+  // A command may take the panel longer than a poll, and is given its time anyway.
+  if (soon_.hasExpired() && exchange_->kind != Exchange::Kind::Command) panel->isSlow = true;
   if (panel->unanswered == 0) panel->lateUntil = QDeadlineTimer(0);
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();

@@ -165,8 +165,10 @@ TEST(SerialPort, BringsAlarmsAlsoWhenTheLineDoublesThem) {
 }
 
 TEST(SerialPort, ALostAnswerHoldsUpNoAlarm) {
+  Timings timings = inAHurry();
+  timings.lineAnswer = 1s;  // a busy computer delays answers too
   for (const int panels : {1, 2}) {
-    RunningEngine engine;
+    RunningEngine engine(timings);
     sim::SerialLine line;
     engine.addSerialPort(1, line);
     for (int panel = 1; panel <= panels; ++panel) {
@@ -180,7 +182,7 @@ TEST(SerialPort, ALostAnswerHoldsUpNoAlarm) {
     int polls = 0;
     QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
       ++polls;
-      if (request.kind == sim::HostFrame::Command) panel.misbehave({.fault = Fault::Slow});
+      if (request.kind == sim::HostFrame::Command) panel.misbehave({.fault = Fault::Slow, .pauses = 60});
     });
     engine.site.queue.AddCommand(
         {.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});

@@ -94,7 +94,7 @@ std::vector<QByteArray> SimulatedPanel::answer(const HostFrame& request, Wire wi
     return {encode(*frame, wire), bytes};
   }
   if (has(Fault::Slow)) {
-    std::vector<QByteArray> pieces(10);  // of nothing, each with its pause
+    std::vector<QByteArray> pieces(size_t(trouble->pauses));  // of nothing, each with its pause
     pieces.push_back(bytes);
     return pieces;
   }

@@ -29,7 +29,7 @@ enum class Fault {
   Mute,          // the request is carried out, the answer is lost
   Twice,         // the answer comes twice
   AckFirst,      // data come after an acknowledgement, in a frame of their own
-  Slow,          // the answer takes 200 milliseconds
+  Slow,          // the answer takes a while
   BadCheckSum,   //
   WrongAddress,  // the answer names the next panel
   OldSequence,   // UDP: the answer belongs to the request before
@@ -46,6 +46,7 @@ struct Trouble {
   std::optional<quint8> command;  // only requests with this command byte
   QByteArray data = {};           // and data that begin with this
   quint8 code = PanelFrame::BufferFull;
+  int pauses = 10;  // of 20 milliseconds before a slow answer
 };
 
 // A panel: its login, its events, its records and its devices. It knows bytes, not how they travel.

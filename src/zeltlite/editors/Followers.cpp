@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/records/TMacroData.h"
 #include "database/TMyDatabase.h"
 
 Followers followersIn(const Shown& record, const QString& name, const char* table,
@@ -26,6 +27,11 @@ Followers usersOfGroup(const Shown& group, GroupKind kind) {
 }
 
 std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
+  const auto isInMacro = [value = MacroValue::TimeZone + timeZone.number("DEVICENO") - 1](const Row& macro) {
+    for (int rule = 1; rule < MacroKinds::kActivate; ++rule)
+      if (macro.integer(ruleField(rule, "CALCVAL")) == value) return true;
+    return false;
+  };
   return {followersBy(timeZone, "Door Groups", "DOORGRPI", {"TIMEZONE"}),
           followersBy(timeZone, "Floor Groups", "FLRGRPI", {"TIMEZONE"}),
           followersBy(timeZone, "Alarm Groups", "ALRMGRP", {"TIMEZONE"}),
@@ -33,7 +39,9 @@ std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
           followersBy(timeZone, "Doors", "DOOR", {"OVERRIDETZ", "EGRESSTZ", "LOWSECURITY"}),
           followersBy(timeZone, "Relays", "RELAYMAP", {"TIMEZONE"}),
           followersBy(timeZone, "Areas", "AREA", {"OUTOFHOURSTZ"}),
-          followersBy(timeZone, "Comm Paths", "COMMPATH", {"TIMEZONE"})};
+          followersBy(timeZone, "Comm Paths", "COMMPATH", {"TIMEZONE"}),
+          followersBy(timeZone, "Automation Zones", "AUTOMATIONZONE", {"TZTOACTIVATEZONE", "TZTODISABLETRIGGER"}),
+          followersIn(timeZone, "Macros of Door Controllers", "CONTRLRM", isInMacro)};
 }
 
 std::vector<Followers> groupsOfDoor(const Shown& door) {

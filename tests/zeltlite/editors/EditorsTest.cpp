@@ -262,6 +262,13 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   for (int door : {17, 18})
     database.insert("DOORGRPI",
                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", 4}, {"SUBDEVNO", door}, {"TIMEZONE", 5}});
+  add("AUTOMATIONZONE", kNewest, 3, {{"TZTOACTIVATEZONE", 5}});
+  for (const auto& [controller, zone] : {std::pair(1, 5), {2, 6}})
+    database.insert("CONTRLRM", {{"SYSTEMNO", 1},
+                                 {"DROVANTEERNO", kNewest},
+                                 {"DEVICENO", controller},
+                                 {"SUBDEVICENO", 1},
+                                 {"RULE2_CALCVAL", 544 + zone}});
   add("DOOR", kNewest, 17, {{"ALARMGRP", 12}, {"EGRESSTZ", 26}});
   add("DOOR", kNewest, 21);
   UserGroups groups;
@@ -279,7 +286,9 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5"));
   EXPECT_EQ(question("TE_UTextWordFrm", kV8, 900), uses.arg(kV8).arg("Inputs 6"));
   EXPECT_EQ(question("TE_AreaFrm", kNewest, 3), uses.arg(kNewest).arg("Inputs 7"));
-  EXPECT_EQ(question("TE_TimeZonesFrm", kNewest, 5), uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2"));
+  EXPECT_EQ(question("TE_TimeZonesFrm", kNewest, 5),
+            uses.arg(kNewest).arg(
+                "Door Groups 4\nAuto Access/Secure 2\nAutomation Zones 3\nMacros of Door Controllers 1"));
   for (const auto& [editor, number, followers] : {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
                                                   {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
                                                   {"TE_DoorFrm", 17, "Door Groups 4"},

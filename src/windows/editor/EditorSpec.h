@@ -134,7 +134,7 @@ struct EditorSpec {
   std::optional<FixedRecords> fixed = {};
   std::vector<Dependent> dependents = {};
   std::function<std::vector<Followers>(const Shown& record)> followers = {};  // named before the record is deleted
-  bool leavesFollowers = false;  // a new record isn't offered the number by which others still go
+  std::function<std::vector<Followers>(const Shown& record)> leaves = {};  // New passes over their numbers
   std::optional<WordsSpec> words = {};
   std::vector<PageSpec> pages;
   std::vector<SaveCheck> checks = {};

@@ -286,9 +286,9 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5"));
   EXPECT_EQ(question("TE_UTextWordFrm", kV8, 900), uses.arg(kV8).arg("Inputs 6"));
   EXPECT_EQ(question("TE_AreaFrm", kNewest, 3), uses.arg(kNewest).arg("Inputs 7"));
-  EXPECT_EQ(question("TE_TimeZonesFrm", kNewest, 5),
-            uses.arg(kNewest).arg(
-                "Door Groups 4\nAuto Access/Secure 2\nAutomation Zones 3\nMacros of Door Controllers 1"));
+  EXPECT_EQ(
+      question("TE_TimeZonesFrm", kNewest, 5),
+      uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2\nAutomation Zones 3\nMacros of Door Controllers 1"));
   for (const auto& [editor, number, followers] : {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
                                                   {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
                                                   {"TE_DoorFrm", 17, "Door Groups 4"},
@@ -299,13 +299,18 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
     EXPECT_EQ(question(editor, kNewest, number), uses.arg(kNewest).arg(followers)) << editor;
 }
 
-TEST_F(EditorsTest, DoorsOfADeletedTimeZoneDoNotOpenInTheNextNewOne) {
+TEST_F(EditorsTest, WhatWentByADeletedRecordDoesNotGoByTheNextNewOne) {
   for (const int zone : {1, 2}) add("TIMEZONE", kNewest, zone);
   add("DOOR", kNewest, 17, {{"OVERRIDETZ", 3}});
-  TZeltForm* form = open("TE_TimeZonesFrm");
-  form->showRecord(kNewest, 1);
-  form->New1Click();
-  EXPECT_EQ(form->keyEdit("DEVICENO")->number(), 4);
+  add("AUTACC", kNewest, 1, {{"ALARMGRPNO", 11}});
+  add("INPUTS", kNewest, 5, {{"AREAGROUPTYPE", 1}, {"AREAV10", 2}});
+  for (const auto& [editor, offered] :
+       {std::pair("TE_TimeZonesFrm", 4), {"TE_AlarmGrpFrm", 12}, {"TE_AreaGroupFrm", 3}}) {
+    TZeltForm* form = open(editor);
+    form->showRecord(kNewest, 1);
+    form->New1Click();
+    EXPECT_EQ(form->keyEdit("DEVICENO")->number(), offered) << editor;
+  }
 }
 
 TEST_F(EditorsTest, DeletingAsksAndTellsThePanel) {

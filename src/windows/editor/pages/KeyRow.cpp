@@ -167,11 +167,11 @@ QVariantList KeyRow::withFreeNumber(const QVariantList& prefix) const {
 
 // They went by a record that was deleted since.
 bool KeyRow::hasFollowers(const QVariantList& key) const {
-  if (!spec_.leavesFollowers) return false;
+  if (!spec_.leaves) return false;
   Row record;
   for (qsizetype i = 0; i < key.size(); ++i) record.set(schema_.key[i], key[i]);
   const PanelModel model = window_.site().model(record.integer("DROVANTEERNO"));
-  return std::ranges::any_of(spec_.followers(shownIn(window_.database(), model, record)),
+  return std::ranges::any_of(spec_.leaves(shownIn(window_.database(), model, record)),
                              [](const Followers& some) { return !some.numbers.isEmpty(); });
 }
 

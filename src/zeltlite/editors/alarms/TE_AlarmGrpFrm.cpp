@@ -92,13 +92,17 @@ QString fitGroup(Row& group, const OtherPanel& other) {
          "The areas of this alarm group were not copied to Drovanteer %1. Please assign them there.";
 }
 
-std::vector<Followers> followersOfAlarmGroup(const Shown& group) {
-  return {usersOfGroup(group, GroupKind::Alarm),
-          followersBy(group, "Arming Stations", "RAS", {"AREAGROUP", "MENUALARMGROUP"}),
-          followersBy(group, "Doors", "DOOR", {"ALARMGRP"}),
-          followersBy(group, "Inputs", "INPUTS", {"ALARMGROUP"}),
+std::vector<Followers> devicesOfAlarmGroup(const Shown& group) {
+  return {followersBy(group, "Arming Stations", "RAS", {"AREAGROUP", "MENUALARMGROUP"}),
+          followersBy(group, "Doors", "DOOR", {"ALARMGRP"}), followersBy(group, "Inputs", "INPUTS", {"ALARMGROUP"}),
           followersBy(group, "Auto Access/Secure", "AUTACC", {"ALARMGRPNO"}),
           followersBy(group, "Alarm Groups", "ALRMGRP", {"ALTALARMGRP"})};
+}
+
+std::vector<Followers> followersOfAlarmGroup(const Shown& group) {
+  std::vector<Followers> all = devicesOfAlarmGroup(group);
+  all.insert(all.begin(), usersOfGroup(group, GroupKind::Alarm));
+  return all;
 }
 
 const EditorSpec kAlarmGroups{
@@ -115,6 +119,7 @@ const EditorSpec kAlarmGroups{
                                "Create for all Drovanteers in System"},
     .fixed = FixedRecords{kFixedGroups},
     .followers = followersOfAlarmGroup,
+    .leaves = devicesOfAlarmGroup,  // its users are asked about when it is saved
     .words = WordsSpec{"DESCRIPTION", {"TEXTWORD"}},
     .pages = {{"Alarm &Group",
                {{"",

@@ -44,6 +44,7 @@ const EditorSpec kAreaGroups{
     .fill = CreateDefaultAreaGroups,
     .fixed = FixedRecords{{1, 1}, FixedRecords::Deleting},
     .followers = followersOfAreaGroup,
+    .leaves = followersOfAreaGroup,
     .pages = {{"",
                {{"", {description("Description")}},
                 {"Areas Assigned",

@@ -118,6 +118,17 @@ TEST_F(DeskTest, OnASmallScreenNothingIsCrushedAndTheAlarmListCoversNoToolbar) {
   check("maximised");
 }
 
+TEST_F(DeskTest, AWindowThatIsChosenAgainStaysBehindTheAlarmList) {
+  open();
+  const QWidget* alarms = form->open("TAlarmDlg")->parentWidget();
+  form->open("TEventLogDlg")->parentWidget()->showMaximized();
+  form->open("TEventLogDlg");
+  EXPECT_TRUE(comesTrue([&] {
+    const QWidget* inFront = alarms->parentWidget()->childAt(alarms->geometry().center());
+    return alarms->isAncestorOf(inFront);
+  }));
+}
+
 TEST_F(DeskTest, HomeAndEndReachTheEndsOfALongPickList) {
   for (int number = 2; number <= 450; ++number)
     database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});

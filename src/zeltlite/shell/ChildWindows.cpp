@@ -205,6 +205,9 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   if (frame->isMinimized()) frame->showNormal();
   frame->show();
   frame->raise();
+  // Qt sees to that only when another window becomes the active one.
+  for (QMdiSubWindow* other : subWindowList())
+    if (isOnTop(other)) other->raise();
   if (auto* child = qobject_cast<QMdiSubWindow*>(frame))
     setActiveSubWindow(child);
   else if (opening == Opening::WithKeyboard)

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractItemView>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -399,6 +400,18 @@ TEST_F(ShellLifeTest, PreferencesRefuseWhatWouldSwitchAGuardOff) {
     ASSERT_EQ(boxes.takeTexts().size(), 1) << typed;
     EXPECT_TRUE(edit->isVisible()) << typed;
     edit->setText("1");
+  }
+}
+
+TEST_F(ShellLifeTest, GreenLampsHideNoSystemThatIgnoresItsEvents) {
+  addSystem(1, true);
+  open();
+  auto* notice = form->findChild<QLabel*>("ignoredEvents");
+  EXPECT_FALSE(notice->isVisible());
+  for (const bool ignores : {true, false}) {
+    form->open("TE_SystemFrm")->findChild<QCheckBox*>("IGNOREEVENTS")->click();
+    press(Qt::Key_F3);
+    EXPECT_TRUE(comesTrue([&] { return notice->isVisible() == ignores; }));
   }
 }
 

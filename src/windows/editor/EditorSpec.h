@@ -134,7 +134,7 @@ struct EditorSpec {
   std::optional<FixedRecords> fixed = {};
   std::vector<Dependent> dependents = {};
   std::function<std::vector<Followers>(const Shown& record)> followers = {};  // named before the record is deleted
-  std::function<std::vector<Followers>(const Shown& record)> leaves = {};  // New passes over their numbers
+  std::function<std::vector<Followers>(const Shown& record)> leaves = {};     // New passes over their numbers
   std::optional<WordsSpec> words = {};
   std::vector<PageSpec> pages;
   std::vector<SaveCheck> checks = {};

@@ -393,11 +393,13 @@ void TMainForm::showSystem() {
     open("TDrovaState", Opening::WithoutKeyboard);
   }
   QString caption = "Morva";
-  if (const auto system = site_.database.find("ALRMSYS", {site_.system()}))
+  const auto system = site_.database.find("ALRMSYS", {site_.system()});
+  if (system)
     caption += QString(" - System %1 (%2) current State %3")
                    .arg(site_.system())
                    .arg(system->text("DESCRIPTION"), site_.session.GlobalSystemLive ? "Active" : "Inactive");
   setWindowTitle(refusal.isEmpty() ? caption : caption + " - " + refusal);
+  strip_->showIgnoredEvents(site_.session.GlobalSystemLive && system && system->boolean("IGNOREEVENTS"));
   windows_->setHint(nextStep());
 }
 

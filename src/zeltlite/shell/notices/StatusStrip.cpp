@@ -46,6 +46,9 @@ StatusStrip::StatusStrip(QWidget* parent) : QFrame(parent) {
 
   silentServer_ = redLabel("silentServer", this);
   layout->addWidget(silentServer_);
+  ignoredEvents_ = redLabel("ignoredEvents", this);
+  ignoredEvents_->setText("This system ignores its Drovanteers' events: no alarm is shown.");
+  layout->addWidget(ignoredEvents_);
 
   lCommand = new QLabel(this);
   lCommand->setObjectName("lCommand");
@@ -103,6 +106,11 @@ void StatusStrip::showAlarm(bool lit) {
 void StatusStrip::showSilentServer(const QString& host) {
   silentServer_->setText(QString("No connection to the database on %1: no alarm can be stored or shown.").arg(host));
   silentServer_->setVisible(!host.isEmpty());
+}
+
+// Its lamps are green all the same, and whoever comes next can't know.
+void StatusStrip::showIgnoredEvents(bool areIgnored) {
+  ignoredEvents_->setVisible(areIgnored);
 }
 
 void StatusStrip::setPortLamp(int port, PortLamp lamp) {

@@ -18,6 +18,7 @@ class StatusStrip : public QFrame {
   void showQueue(int waiting, const QString& sending);
   void showAlarm(bool lit);
   void showSilentServer(const QString& host);  // empty: it answers
+  void showIgnoredEvents(bool areIgnored);
   void setPortLamp(int port, PortLamp lamp);
   void setWatching(bool isWatching);  // while no alarm can be stored, traffic is no reason for green
 
@@ -36,6 +37,7 @@ class StatusStrip : public QFrame {
   bool isWatching_ = true;
   QLabel* moreFaults_;
   QLabel* silentServer_;
+  QLabel* ignoredEvents_;
   QLabel* lCommand;
   QProgressBar* gCmdQueStatus;
   QLabel* Panel2;

@@ -11,12 +11,14 @@
 #include "backupkeeper/jobs/queue/SiteLink.h"
 #include "backupkeeper/jobs/queue/TJobThread.h"
 #include "core/site/ShutDownRequests.h"
+#include "machine/DatabaseAliases.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
 #include "machine/programs/InstanceLock.h"
 #include "support/Backups.h"
 #include "support/Desktop.h"
 #include "support/OtherClient.h"
+#include "support/RemoveAlias.h"
 #include "support/TestServer.h"
 
 using testing::ElementsAre;
@@ -188,6 +190,9 @@ TEST(ServerComputerTest, IsKnownByItsNameWithoutThePort) {
     EXPECT_EQ(isServerComputer(), isThis) << name.toStdString();
   }
   TRegistryKey().Write("ServerName", {});
+  storeAlias(kMultiUserAlias, {.engine = DatabaseAlias::Engine::Firebird, .database = "/a.fdb", .host = "192.0.2.1"});
+  EXPECT_FALSE(isServerComputer()) << "a workplace, whose backups would lack the site's maps";
+  removeAlias(kMultiUserAlias);
 }
 
 // A systemctl whose service runs, and that notes what it is told.

@@ -4,6 +4,7 @@
 #include <QThread>
 
 #include "database/server/Attachments.h"
+#include "machine/DatabaseAliases.h"
 #include "machine/programs/InstanceLock.h"
 #include "machine/programs/SimpleServiceControl.h"
 
@@ -28,8 +29,9 @@ QString whoStillRuns(JobRun& run) {
 
 }  // namespace
 
+// A further workplace only has the alias.
 bool isServerComputer() {
-  return isThisComputer(onServerOfSettings({}).host);
+  return isThisComputer(onServerOfSettings({}).host) && isThisComputer(siteDatabase().host);
 }
 
 QStringList GetClientList(TMyDatabase& database) {

@@ -120,9 +120,12 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   QFile::remove(data.filePath(loose[2]));
   open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -4}, {"ALARMDETAILS", "Vault Holdup"}});
   open()->remove("USERS", {1, 8});
+  open()->update("USERS", {1, 7}, {{"END_DATE", QDate(2050, 1, 1)}});
 
   const JobResult result = run(restore);
-  EXPECT_THAT(result.told, Contains(Says("active again:\nJones (system 1, user 8)"))) << "a download would let him in";
+  EXPECT_THAT(result.told, Contains(Says("active again:\nJones (system 1, user 8)\n")))
+      << "a download would let him in";
+  EXPECT_THAT(result.told, Contains(Says("shut them out:\nSmith (system 1, user 7)")));
   EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
   EXPECT_THAT(result.told, Contains(Says(kStartAgain)));
@@ -145,6 +148,25 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->remove("USERS", {});
   EXPECT_THAT(run(restore).told, Not(Contains(Says("active again")))) << "as into a new database";
   EXPECT_EQ(oldDatabases().size(), 2);
+}
+
+// Those that the panels got at their time would bring back old cards, and users who were deleted since.
+TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
+  run(backup);
+  QTemporaryDir folder;
+  const QString entry = server ? "morva.gbk" : "morva.db";
+  unzipFiles(archive, folder.path());
+  forge({{"FullBackup.cfg", "24/12/2020 18:00:05"}, {entry, fileContent(folder.filePath(entry))}});
+  const auto lostSince = [&] {
+    run(restore);
+    constexpr int kMark = -100;
+    return open()->find("CONFIG", {kMark}).value().text("DATA").left(4);
+  };
+  EXPECT_EQ(lostSince(), QDate::currentDate().toString("yyyy"));
+  open()->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 1}, {"SENDDATETIME", QDate(2022, 5, 1).startOfDay()}});
+  EXPECT_EQ(lostSince(), "2022");
+  open()->remove("USERS", {});
+  EXPECT_EQ(lostSince(), "2020") << "nobody knows, since this one was only made for the restore";
 }
 
 TEST_P(WholeDatabaseTest, ARuinedOrMissingDatabaseIsRestored) {

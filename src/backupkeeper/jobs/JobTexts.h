@@ -24,5 +24,5 @@ QString JournalFilter(const TJob& job);
 
 // After an older state has come back: the Drovanteers know who was added and who was taken away.
 inline const QString kUploadUsersFirst =
-    "Upload the users from the Drovanteers before you save or download any: otherwise those who were taken away since "
-    "then are let in again, and those who were added are shut out.";
+    "Upload the users (File, Upload from Drovanteer(s), Users) before you save or download any: otherwise those who "
+    "were taken away since then are let in again, and those who were added are shut out.";

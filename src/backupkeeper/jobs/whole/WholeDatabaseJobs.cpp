@@ -60,39 +60,71 @@ QString openAlarms(const DatabaseAlias& alias) try {
   return {};  // it may be ruined
 }
 
+// When the oldest timed command fell due that the panels haven't got. All others would come to them a second time, with
+// the cards and dates of the backup, and let in whoever was deleted since.
+QDateTime timedCommandsLostSince(const DatabaseAlias& alias, const QDateTime& made) try {
+  if (!checkDatabaseVersion(alias).stored) return made;
+  TMyDatabase database(alias);
+  if (!database.exists("USERS", {})) return made;  // it was only made for the restore
+  const QDateTime now = QDateTime::currentDateTime();
+  const Rows waiting = database.select(
+      "CMDQUE", R"(SELECT MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE" WHERE "SENDDATETIME" <= ?)", {now});
+  const QDateTime oldest = waiting.front().dateTime("SENDDATETIME");
+  return oldest.isValid() ? std::max(made, oldest.addSecs(-1)) : now;
+} catch (const DatabaseError&) {
+  return made;
+}
+
 // By system and number. Nothing when the database can't tell.
-using UserNames = std::map<std::pair<int, int>, QString>;
-std::optional<UserNames> activeUsers(const DatabaseAlias& alias) try {
+using Users = std::map<std::pair<int, int>, Row>;
+std::optional<Users> usersOf(const DatabaseAlias& alias) try {
   if (!checkDatabaseVersion(alias).stored) return std::nullopt;
   TMyDatabase database(alias);
-  UserNames names;
-  for (const Row& user : database.select(
-           "USERS", R"(SELECT "SYSTEMNO", "DEVICENO", "FIRST_NAME", "LAST_NAME" FROM "USERS" WHERE "STATUS" = ?)",
-           {statusText(UserStatus::Active)}))
-    names[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = fullNameOf(user);
-  return names;
+  Users users;
+  for (const Row& user : database.select("USERS", R"(SELECT "SYSTEMNO", "DEVICENO", "FIRST_NAME", "LAST_NAME", "STATUS",
+                                                     "START_DATE", "START_TIME", "END_DATE", "END_TIME" FROM "USERS")"))
+    users[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = user;
+  return users;
 } catch (const DatabaseError&) {
   return std::nullopt;
 }
 
-// The next download would let them in, also where an upload can't tell that they are gone. A number may have been given
-// to somebody else since. A database without users was only made for the restore.
-QString activeAgain(const std::optional<UserNames>& before, const std::optional<UserNames>& restored) {
+// A number may have been given to somebody else since.
+bool wasActive(const Row& before, const Row& restored) {
+  return statusOf(before) == UserStatus::Active && fullNameOf(before) == fullNameOf(restored);
+}
+
+// The next download would let them in, also where an upload can't tell that they are gone.
+bool isActiveAgain(const Row& before, const Row& restored) {
+  const QDateTime end = endOf(restored);
+  return statusOf(restored) == UserStatus::Active && !wasActive(before, restored) &&
+         !(end.isValid() && end <= QDateTime::currentDateTime());
+}
+
+// It may shut these out, and most panels can't tell their dates.
+bool hasOldTerm(const Row& before, const Row& restored) {
+  return wasActive(before, restored) && (statusOf(restored) != UserStatus::Active ||
+                                         startOf(before) != startOf(restored) || endOf(before) != endOf(restored));
+}
+
+// A database without users was only made for the restore.
+QString listed(const std::optional<Users>& before, const std::optional<Users>& restored,
+               bool (*isMeant)(const Row& before, const Row& restored)) {
   QStringList users;
   if (!before || before->empty() || !restored) return {};
-  for (const auto& [user, name] : *restored) {
+  for (const auto& [user, row] : *restored) {
     const auto known = before->find(user);
-    if (known != before->end() && known->second == name) continue;
+    if (!isMeant(known == before->end() ? Row() : known->second, row)) continue;
     if (users.size() == kMostListed) return users.join("; ") + "; ...";
     users += QString("%1 (system %2, user %3)")
-                 .arg(name, QString::number(user.first), QString::number(user.second))
+                 .arg(fullNameOf(row), QString::number(user.first), QString::number(user.second))
                  .trimmed();
   }
   return users.join("; ");
 }
 
 QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, const QString& openAlarms,
-                       const QString& activeAgain) {
+                       const QString& activeAgain, const QString& withOldTerm) {
   QStringList lines{made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
                                    : "The database is restored. The backup doesn't tell its date.",
                     kUploadUsersFirst, "The muster list has people where they were then, until they pass another door.",
@@ -101,6 +133,8 @@ QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, co
     lines += "These alarms were open until now. Morva no longer lists those that came since then:\n" + openAlarms;
   if (!activeAgain.isEmpty())
     lines += "These users were deleted, shut out or renamed since then, and are active again:\n" + activeAgain;
+  if (!withOldTerm.isEmpty())
+    lines += "These have their status, start and end of then again, which may shut them out:\n" + withOldTerm;
   if (version.age == DatabaseVersion::Age::Older) lines += "It is of an older version: Morva will offer to update it.";
   return lines.join('\n');
 }
@@ -155,16 +189,19 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   RoomNeeded room;
   room.add(keepIn, looseFiles.replacedBytes());
   room.add(dataFolder(), looseFiles.unpackedBytes());
-  edition->prepare(copy, made.isValid() ? made : QDateTime::currentDateTime(), keepIn, room);
+  const QDateTime lostSince = timedCommandsLostSince(run.alias(), made.isValid() ? made : QDateTime::currentDateTime());
+  edition->prepare(copy, lostSince, keepIn, room);
   run.worker().stopIfCancelled();
 
   const MainProgramKeptOut keptOut(run);
   const QString alarms = openAlarms(run.alias());
-  const std::optional<UserNames> usersBefore = activeUsers(run.alias());
+  const std::optional<Users> usersBefore = usersOf(run.alias());
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy, keepIn);
-  run.tell(whatIsRestored(made, contents.version, alarms, activeAgain(usersBefore, activeUsers(run.alias()))));
+  const std::optional<Users> users = usersOf(run.alias());
+  run.tell(whatIsRestored(made, contents.version, alarms, listed(usersBefore, users, isActiveAgain),
+                          listed(usersBefore, users, hasOldTerm)));
   try {
     looseFiles.replaceAll(keepIn);
   } catch (const FileError& error) {

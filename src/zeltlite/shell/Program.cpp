@@ -191,7 +191,8 @@ void Program::checkVersionAgain(bool isAnswering) {
   if (!isAnswering || isEnding_ || !database_) return;
   const QString refusal = checkDatabaseVersion(*database_).refusal();
   if (refusal.isEmpty()) return;
-  afterClosing_ = [this, refusal] { fail(refusal); };
+  const QString text = "Morva has ended. No alarms are shown on this computer any more.\n\n" + refusal;
+  afterClosing_ = [this, text] { fail(text); };
   endSession();
 }
 

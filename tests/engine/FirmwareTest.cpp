@@ -163,6 +163,28 @@ TEST_P(SecondInstallation, IsNotJudgedByTheFirst) {
 
 INSTANTIATE_TEST_SUITE_P(Panel, SecondInstallation, testing::Values(Case{.name = "Again", .answer = 5s}));
 
+// On a line the answer to the first transfer looks like one to the second, which was then a block ahead of the panel.
+TEST(FirmwareOverALine, ArrivesWholeWhenItIsBegunAnew) {
+  sim::SerialLine line;
+  sim::SimulatedPanel& panel = line.add();
+  RunningEngine engine;
+  engine.addSerialPort(1, line);
+  engine.addPanel(1, 1, DialStyle::Direct);
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(1));
+  TCmdFirmwareUpload upload(engine.communications, engine.shell, 1, {.answer = 1s, .nextQuery = 40ms});
+  upload.SetImage(kNewVersion, image());
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&, isAnew = false](const sim::HostFrame& request) mutable {
+    if (!request.data.startsWith(QByteArray::fromHex("070100")) || std::exchange(isAnew, true)) return;
+    upload.stop();
+    upload.StartDownload();
+  });
+  panel.misbehave({.fault = Fault::Deaf, .command = kFirmware, .data = QByteArray::fromHex("070400")});
+  upload.StartDownload();
+  EXPECT_TRUE(comesTrue([&] { return !engine.shell.said.filter("window: ").isEmpty(); }));
+  EXPECT_EQ(panel.firmware().image(), image());
+}
+
 // An upgrade has made it another type than its record says. Here the record stands for the panel, and changes back.
 TEST(FirmwareOfAPanelOfAnotherType, CanGoBack) {
   sim::UdpLine line{loopback(2)};

@@ -584,9 +584,10 @@ void TPort::lend(const TDrova& panel, Borrower answered) {
 }
 
 void TPort::sendLent(Exchange exchange) {
-  lentLast_.reset();
+  const bool awaitsOwn = std::exchange(lentLast_, std::nullopt).has_value();
   lentNext_ = std::move(exchange);
-  if (state_ == State::Awaiting && isForTransfer(*exchange_)) {
+  // On a line the answer to the port's own login, or to an earlier transfer, would pass for that to this request.
+  if (state_ == State::Awaiting && isForTransfer(*exchange_) && (awaitsOwn || isUdp())) {
     abandonExchange();
     enter(State::Ready);
   }

@@ -286,7 +286,8 @@ TEST_F(Conversion, WhatTheOldPanelCouldNotHoldNeedsNoUpload) {
   database->update("DROVA", {1, 2}, {{"UNSEEN", unseenAtFirst()}});
   for (const RecordTypeInfo& info : recordTypes())
     if (info.models.testFlag(PanelModel::V8) && info.type != RecordType::User) markSeen(*database, 1, 2, info.type);
-  convert();
+  const ConversionSummary summary = convert();
+  EXPECT_THAT(summary.text().toStdString(), HasSubstr("answer No")) << "a restore leaves the users unknown";
   EXPECT_EQ(row("DROVA").text("UNSEEN"), QString("|%1|").arg(int(RecordType::User)));
 }
 

@@ -66,6 +66,7 @@ ConversionSummary convertPanel(TDataModule1& site, int panel, PanelModel model, 
       {.system = site.system(), .panel = panel, .migratedRecords = from == PanelModel::V8, .migratedWords = isNewest}};
   site.database.update("DROVA", migration.key(), {{"NODETYPE", isNewest ? 2 : 0}});
   migration.summary.isProgrammed = hasProgramming(site, panel);
+  migration.summary.mayBeRestored = isUnseen(*stored, RecordType::User) && !isUnseen(*stored, RecordType::TimeZone);
   if (from == PanelModel::V8) {
     MigrateRecords(migration, isNewest ? inputs : InputNumbers::Renumbered);
     if (migration.summary.isProgrammed) {
@@ -88,6 +89,11 @@ QString ConversionSummary::text() const {
   QStringList notes{
       "You need to download users separately.",
       "The V8 default alarm groups from 4 to 6 (if used) will need to be migrated to Drovanteer10 manually."};
+  if (mayBeRestored)
+    notes.prepend(
+        "If the database was restored, and this Drovanteer had been converted after its backup, the panel holds newer "
+        "programming: answer No to these questions, and upload it (File, Upload from Drovanteer(s), Installer & "
+        "Users).");
   if (!ConversionNotes.isEmpty()) {
     notes += "The following entities have no associated areas after the migration.";
     for (const QString& record : ConversionNotes) notes.back() += "\r\n V8 " + record + ' ' + place;

@@ -25,6 +25,7 @@ struct ConversionSummary {
   bool migratedRecords = false;
   bool migratedWords = false;  // the panel is to get its descriptions
   bool isProgrammed = true;    // false: nothing was here that could be taken along
+  bool mayBeRestored = false;  // the panel may have been converted since the backup
 
   QStringList ConversionNotes = {};     // records for which no area group number was left: "Input 7"
   QList<int> AlarmGroupConflicts = {};  // whose chain of alternates is too long, or a loop

@@ -16,7 +16,7 @@
 namespace {
 
 const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
-constexpr int kMostListed = 10;  // alarms, and users
+constexpr int kMostListed = 6;  // alarms, and users of each kind; all must fit a small screen
 
 // Not valid when the description doesn't tell.
 QDateTime timeOfBackup(OutsideArchive& archive) {

@@ -93,6 +93,24 @@ TEST_F(Modem, AnswersAPanelThatCalls) {
   EXPECT_THAT(modemEvents(), ElementsAre("MODEM Connected OK"));
 }
 
+TEST_F(Modem, AnswersAPanelAlsoAfterARestartOfTheProgram) {
+  start(DialStyle::MultiRing, 1);
+  const auto stop = [](TCommunications& communications) {
+    bool isStopped = false;
+    communications.stop([&] { isStopped = true; });
+    return comesTrue([&] { return isStopped; });
+  };
+  for (const bool answers : {true, false}) {
+    engine_.communications.setAutoAnswer(1, answers, 2);
+    ASSERT_TRUE(stop(engine_.communications));
+    TCommunications next(engine_.site, engine_.options);
+    next.start(1);
+    EXPECT_EQ(next.modemState(1)->answersCalls, answers);
+    ASSERT_TRUE(stop(next));
+    engine_.communications.start(1);
+  }
+}
+
 TEST_F(Modem, TakesACallThatTheModemHasAnsweredByItself) {
   start(DialStyle::MultiRing, 1);
   line_.answer();

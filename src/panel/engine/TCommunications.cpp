@@ -1,7 +1,19 @@
 #include "panel/engine/TCommunications.h"
 
+#include "core/site/Marks.h"
 #include "machine/Settings.h"
 #include "panel/engine/links/FirmwareLine.h"
+
+namespace {
+
+// A modem that answers calls. Panels that call for an alarm must be answered after a restart, too.
+const QString kAnswering = "answers calls";
+
+QString subjectOf(int system, int port) {
+  return QString("%1.%2").arg(system).arg(port);
+}
+
+}  // namespace
 
 EngineOptions EngineOptions::fromSettings() {
   const QString kGroup = "Communications";
@@ -36,7 +48,10 @@ void TCommunications::start(int system) {
     for (const auto& then : std::exchange(whenStopped_, {})) then();
   });
   for (const auto& port : engine_->ports())
-    if (answering_.contains({system, port->number})) setAutoAnswer(port->number, true, engine_->settings.rings);
+    engine_->attempt([&] {
+      if (engine_->modem(port->number) && Marks(site_.database).find(kAnswering, subjectOf(system, port->number)))
+        setAutoAnswer(port->number, true, engine_->settings.rings);
+    });
   emit started(system);
 }
 
@@ -139,10 +154,12 @@ void TCommunications::setAutoAnswer(int port, bool on, int rings) {
   engine_->call.reset();
   if (modem->isInCall()) modem->hangUp();
   modem->answerAfter(on ? std::max(1, rings) : 0);
-  answering_.erase({engine_->system, port});
-  if (!on) return;
-  answering_.insert({engine_->system, port});
-  engine_->call = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
+  if (on) engine_->call = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
+  engine_->attempt([&] {
+    Marks marks(site_.database);
+    const QString subject = subjectOf(engine_->system, port);
+    on ? marks.set(kAnswering, subject) : marks.remove(kAnswering, subject);
+  });
 }
 
 std::optional<ModemState> TCommunications::modemState(int port) const {

@@ -48,7 +48,6 @@ class TCommunications : public PanelCommunications {
   const EngineOptions options_;
   const std::shared_ptr<OperatorAnswers> answers_ = std::make_shared<OperatorAnswers>();
   std::unique_ptr<Engine> engine_;
-  std::set<std::pair<int, int>> answering_;  // systems and ports whose modems answer calls
   std::set<std::tuple<int, int, std::optional<quint8>>> halfImages_;  // systems, panels and nodes
   SharedCommit withoutTurns_{site_.database};
   EventStore withoutEngine_;  // for the record changes of a workplace that doesn't talk to the panels

@@ -182,6 +182,30 @@ TEST_F(CommandQueueTest, KnowsItsStateWithoutAskingAlsoAfterARollbackAndAnotherP
   EXPECT_TRUE(comesTrue([&] { return queue.count(1) == 0; }));
 }
 
+// A new user often gets the number of one who was just deleted there.
+TEST_F(CommandQueueTest, WhatAnotherWorkplaceQueuedAMomentAgoGoesFirst) {
+  const Command user{.record = RecordType::User, .panel = 3, .first = 7, .last = 7};
+  const auto as = [&](RequestType request) {
+    Command command = user;
+    command.request = request;
+    return command;
+  };
+  EXPECT_EQ(queue.count(1), 0);
+  TMyDatabase elsewhere(database.alias());
+  TDataModule1 otherSite(elsewhere, shell);
+  otherSite.queue.AddCommand(as(RequestType::Delete));
+  queue.AddCommand(as(RequestType::Download));
+  std::vector<RequestType> sent;
+  EXPECT_TRUE(comesTrue([&] {
+    if (const auto command = queue.next(1, {3}, QDateTime::currentDateTime())) {
+      sent.push_back(command->request);
+      queue.remove(1, command->id);
+    }
+    return sent.size() == 2;
+  }));
+  EXPECT_EQ(sent, (std::vector{RequestType::Delete, RequestType::Download}));
+}
+
 TEST_F(CommandQueueTest, ABurstIsOneNoticeAndTheStripSaysWhatIsSentFirst) {
   QSignalSpy changed(&queue, &CommandQueue::changed);
   queue.AddCommand({.request = RequestType::Download, .panel = 3});

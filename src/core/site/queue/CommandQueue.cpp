@@ -405,7 +405,11 @@ std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::v
       its = panel;
     }
   if (lowest == 0) return std::nullopt;
-  const auto command = find(system, lowest);
+  const auto command = firstUpTo(system, its, lowest);
+  if (command && command->id < lowest) {  // another workplace has queued it since the last count
+    counts_.of(system)[its].lowest = command->id;
+    return nextOrdinary(system, wanted);
+  }
   if (command && command->due.isValid()) {
     const int threshold = session_.NonTimedCommandThreshold;
     keepTimedAbove(database_, system, threshold, highestId(system, threshold + 1, INT_MAX));
@@ -421,6 +425,16 @@ std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::v
   if (const auto other = firstThatNeedNotWait(system, its)) return other;
   counts_.of(system)[its].heldBackAt = changes_;
   return nextOrdinary(system, wanted);
+}
+
+std::optional<QueuedCommand> CommandQueue::firstUpTo(int system, int panel, int id) {
+  const Rows first = database_.select("CMDQUE",
+                                      database_.limited(R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ?
+                                                           AND "DROVANO" = ? AND "COMMANDID" <= ?
+                                                           ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")",
+                                                        1),
+                                      {system, panel, id});
+  return first.empty() ? std::nullopt : std::optional(queued(first.front()));
 }
 
 // Past a completion that has to wait: what is to be sent comes first, then other completions.

@@ -134,6 +134,7 @@ class CommandQueue : public QObject {
   };
 
   std::optional<QueuedCommand> nextOrdinary(int system, const std::vector<int>& panels);
+  std::optional<QueuedCommand> firstUpTo(int system, int panel, int id);
   std::optional<QueuedCommand> firstThatNeedNotWait(int system, int panel);
   std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now);
   bool insert(const std::vector<Command>& commands);

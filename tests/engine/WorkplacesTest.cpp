@@ -191,6 +191,27 @@ TEST(Workplaces, WhatOneSavesWhileTheOtherUploadsItStays) {
   EXPECT_EQ(site.database.find("AREA", {1, 1, 1})->integer("EXITTIME"), 60);
 }
 
+// What waits for the panels then is from a time that nobody here knows.
+TEST(Workplaces, KnowWhetherTheOneBeforeHadEndedWhenTheyStarted) {
+  for (const bool runsOn : {false, true}) {
+    TestDatabase database;
+    ToldShell shell;
+    TDataModule1 site(*database, shell);
+    TCommunications communications(site, {});
+    database->insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}});
+    Marks(*database, {"GATE", ""}).set("claim");
+    const auto beat = [&](int number) { database->update("MAINTENANCE", {"claim", "-"}, {{"BEAT", number}}); };
+    beat(1);
+    CommunicationsClaim claim(site, communications, {"DESK", ""}, 20ms);
+    bool isInherited = false;
+    QObject::connect(&claim, &CommunicationsClaim::inherited, [&] { isInherited = true; });
+    claim.start();
+    if (runsOn) beat(2);
+    ASSERT_TRUE(comesTrue([&] { return communications.isRunning(); }));
+    EXPECT_EQ(isInherited, !runsOn);
+  }
+}
+
 TEST(Workplaces, AreToldWhenTheWatchIsEndedElsewhere) {
   TestDatabase database;
   ToldShell shell;

@@ -188,13 +188,12 @@ TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnly
     form.reset();
     open();
   };
-  const auto restartAfterCrashOnServer = [&] {  // which takes the claim for that of a running program
+  const auto restartAfterCrashElsewhere = [&] {  // on a server: at first that program seems to run
     form.reset();
-    Marks(*database).set("claim");
+    Marks(*database, {"GATE", ""}).set("claim");
     database->update("MAINTENANCE", {"claim", "-"}, {{"BEAT", 5}});
     open();
     EXPECT_FALSE(form->lineRefusal().isEmpty());
-    database->remove("MAINTENANCE", {"claim"});
   };
   const auto useAnotherSystem = [this] {
     for (const int system : {2, 1}) {
@@ -213,7 +212,7 @@ TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnly
     EXPECT_EQ(waiting.size(), answer == QMessageBox::Yes ? 2u : 1u);
     EXPECT_EQ(waiting.front().integer("DEVSTRTNO"), 7);
   };
-  isAskedAfter(restartAfterCrashOnServer, QMessageBox::Yes);
+  isAskedAfter(restartAfterCrashElsewhere, QMessageBox::Yes);
   isAskedAfter(restart, QMessageBox::Yes);
   isAskedAfter(useAnotherSystem, QMessageBox::No);
 

@@ -135,15 +135,18 @@ void CommunicationsClaim::keepDriving(bool isLive) {
 
 void CommunicationsClaim::standBy(bool isLive) {
   const auto claim = marks_.find(kClaim);
-  isLeftOver_ = claim && !marks_.isOwn(*claim) && claim->workplace.computer == marks_.workplace().computer &&
-                claim->workplace.settings == marks_.workplace().settings;
+  if (!found_) found_ = claim.value_or(Mark());
   if (claim && !marks_.isOwn(*claim) && marks_.stillRuns(*claim)) {
     wasDriving_ = false;
     show(talksToPanels(*claim));
     if (isLive) askBack(*claim);
     return;
   }
-  if (isLive && !isAskedBack() && take()) return drive();
+  if (isLive && !isAskedBack() && take()) {
+    drive();
+    if (claim && claim->beat != 0 && claim->beat == found_->beat && claim->program == found_->program) emit inherited();
+    return;
+  }
   wasDriving_ = false;
   release();
   show(isLive ? kNobody : QString());

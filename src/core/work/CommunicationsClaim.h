@@ -35,8 +35,6 @@ class CommunicationsClaim : public QObject {
 
   // Why this program can't do what needs the line or its answers, as a sentence for the operator; empty when it can.
   const QString& refusal() const { return refusal_; }
-  // The reason is that a main program of this workplace, which runs once, was killed: soon nothing refuses any more.
-  bool isLeftOver() const { return isLeftOver_; }
 
   // In a copy of a database, whose claim nobody holds. Else the panels would be unwatched until it has lapsed.
   static void forget(TMyDatabase& copy);
@@ -44,6 +42,7 @@ class CommunicationsClaim : public QObject {
  signals:
   void changed();                      // the refusal, the current system or whether it is live
   void liveSystemChanged(int system);  // by another program; repeated now and then until it is the current one
+  void inherited();  // the line, of a program that had ended before this one began. On a server it takes a while to see
 
  private:
   void look();
@@ -73,7 +72,8 @@ class CommunicationsClaim : public QObject {
 
   bool isDriving_ = false;  // from the IP mapping until the order to stop
   bool wasDriving_ = false;
-  int halts_ = 0;  // that are under way
+  std::optional<Mark> found_;  // the claim, at the first look
+  int halts_ = 0;              // that are under way
   int run_ = 0;    // another number with every start and stop
 
   std::chrono::milliseconds renewed_{0};  // since the computer's start
@@ -85,6 +85,5 @@ class CommunicationsClaim : public QObject {
   QDeadlineTimer nextComplaint_;
   int busyLooks_ = 0;
   QString refusal_;
-  bool isLeftOver_ = false;
   std::pair<int, bool> shown_;  // system, and whether it is live
 };

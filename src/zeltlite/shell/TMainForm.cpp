@@ -143,6 +143,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   };
   connect(&claim_, &CommunicationsClaim::changed, this, showClaim);
   connect(&site_.database, &TMyDatabase::answeringChanged, this, showClaim, Qt::QueuedConnection);
+  connect(&claim_, &CommunicationsClaim::inherited, this, [this] { attempt(&TMainForm::askForOldControls); });
   // Queued, since it may ask a question, and the claim must be looked after meanwhile.
   connect(&claim_, &CommunicationsClaim::liveSystemChanged, this, &TMainForm::followSystem, Qt::QueuedConnection);
 
@@ -362,7 +363,7 @@ void TMainForm::StartComms() {
 // computer talks to the panels they are its own, or it has just ended and they are still wanted.
 void TMainForm::askForOldControls() {
   const int system = site_.system();
-  if (!site_.session.GlobalSystemLive || !(lineRefusal().isEmpty() || claim_.isLeftOver())) return;
+  if (!site_.session.GlobalSystemLive || !lineRefusal().isEmpty()) return;
   const std::vector<QueuedCommand> controls = site_.queue.takeControls(system);
   if (controls.empty()) return;
   const QString text = QString(

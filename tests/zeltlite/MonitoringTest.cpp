@@ -298,6 +298,13 @@ TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {
   EXPECT_EQ(site.queue.count(1), 1);
 }
 
+TEST_F(MonitoringTest, APanelThatIsOutOfUseIsListedAsSuch) {
+  site.database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 7}, {"PORT", 2}, {"MODE", 0}});
+  auto* states = static_cast<TDrovaState*>(workspace.open("TDrovaState"));
+  ASSERT_EQ(states->count(), 1);
+  EXPECT_EQ(states->item(0)->text(), "Port 2 Drova 7 Offline, Not Active, Not In Use");
+}
+
 TEST(PanelStateLine, SaysHowEveryPanelIsDoing) {
   const QDateTime time(QDate(2026, 3, 9), QTime(7, 5));
   struct Case {

@@ -68,6 +68,17 @@ QString optionsOfOthers(const PanelState& panel) {
   return text;
 }
 
+// Nobody calls these, and no alarm comes from them. Who took one out of use may have forgotten it.
+std::vector<PanelState> panelsOutOfUse(TDataModule1& site) {
+  std::vector<PanelState> panels;
+  for (const Row& panel : site.remembered.select("DROVA",
+                                                 R"(SELECT "PORT", "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ?
+                                                    AND COALESCE("MODE", 0) <= 0 ORDER BY "SYSTEMNO", "DROVANTEERNO")",
+                                                 {site.system()}))
+    panels.push_back({.port = panel.integer("PORT"), .panel = panel.integer("DROVANTEERNO")});
+  return panels;
+}
+
 }  // namespace
 
 QString panelStateLine(const PanelState& panel, const QString& model) {
@@ -77,6 +88,7 @@ QString panelStateLine(const PanelState& panel, const QString& model) {
                      .arg(panel.panel)
                      .arg(panel.onLine ? "Online, " : "Offline, ", state) +
                  modeText(panel);
+  if (panel.mode == 0) return line;
   if (!panel.active || !panel.responding) line += " Last Poll " + stamp(panel.lastPoll);
   if (panel.onLine && !model.isEmpty()) line += ", " + model;
   const bool isNewer = line.contains("Drovanteer10") || line.contains("DrovanteerLE");
@@ -98,8 +110,9 @@ TDrovaState::TDrovaState(Workspace& workspace) : workspace_(workspace) {
 
 // Lines are changed in place, so that the list keeps its place and its selection.
 void TDrovaState::Refresh() {
-  const std::vector<PanelState> panels = workspace_.communications().SaveState();
+  std::vector<PanelState> panels = workspace_.communications().SaveState();
   TDataModule1& site = workspace_.site();
+  for (const PanelState& panel : panelsOutOfUse(site)) panels.push_back(panel);
   while (count() > int(panels.size())) delete takeItem(count() - 1);
   QHash<int, QString> models;
   for (int i = 0; i < int(panels.size()); ++i) {

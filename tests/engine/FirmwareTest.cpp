@@ -202,6 +202,19 @@ TEST(FirmwareOfAPanelOfAnotherType, CanGoBack) {
   EXPECT_TRUE(engine.communications.SaveState().front().active);
 }
 
+TEST(FirmwareThatWasBrokenOff, IsNotTakenForWholeAfterARestart) {
+  RunningEngine engine;
+  for (const bool isHalf : {true, false}) {
+    engine.communications.start(1);
+    engine.communications.setHalfAnImage(3, 147, isHalf);
+    stop(engine.communications);
+    TCommunications next(engine.site, engine.options);
+    next.start(1);
+    EXPECT_EQ(next.hasHalfAnImage(3, 147), isHalf);
+    stop(next);
+  }
+}
+
 TEST(FirmwareOfAHighPanel, IsRefusedInWordsOnlyWhenItIsWanted) {
   RunningEngine engine;
   TCmdFirmwareUpload upload(engine.communications, engine.shell, 256);

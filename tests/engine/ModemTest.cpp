@@ -95,18 +95,13 @@ TEST_F(Modem, AnswersAPanelThatCalls) {
 
 TEST_F(Modem, AnswersAPanelAlsoAfterARestartOfTheProgram) {
   start(DialStyle::MultiRing, 1);
-  const auto stop = [](TCommunications& communications) {
-    bool isStopped = false;
-    communications.stop([&] { isStopped = true; });
-    return comesTrue([&] { return isStopped; });
-  };
   for (const bool answers : {true, false}) {
     engine_.communications.setAutoAnswer(1, answers, 2);
-    ASSERT_TRUE(stop(engine_.communications));
+    stop(engine_.communications);
     TCommunications next(engine_.site, engine_.options);
     next.start(1);
     EXPECT_EQ(next.modemState(1)->answersCalls, answers);
-    ASSERT_TRUE(stop(next));
+    stop(next);
     engine_.communications.start(1);
   }
 }

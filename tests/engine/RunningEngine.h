@@ -41,6 +41,12 @@ inline Timings inAHurry() {
           .callBackCall = 3s};
 }
 
+inline void stop(TCommunications& communications) {
+  bool isStopped = false;
+  communications.stop([&] { isStopped = true; });
+  EXPECT_TRUE(comesTrue([&] { return isStopped; }));
+}
+
 // A site with an engine that talks to simulated panels.
 struct RunningEngine {
   explicit RunningEngine(const Timings& timings = inAHurry(),
@@ -50,11 +56,7 @@ struct RunningEngine {
     site.session.GlobalSystemLive = true;
     site.session.OperatorName = "Ann";
   }
-  ~RunningEngine() {
-    bool isStopped = false;
-    communications.stop([&] { isStopped = true; });
-    EXPECT_TRUE(comesTrue([&] { return isStopped; }));
-  }
+  ~RunningEngine() { stop(communications); }
 
   void addUdpPort(int number) {
     database->insert("PORTS", {{"SYSTEMNO", 1},

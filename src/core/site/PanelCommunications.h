@@ -104,7 +104,7 @@ class PanelCommunications : public QObject {
 
   // For a firmware transfer; nothing while the panel's port isn't open or is lent already.
   virtual std::unique_ptr<BorrowedLine> borrowLine(int /*panel*/) { return nullptr; }
-  // Whether the last image for a panel, or the device with this node address, was broken off. Outlasts the transfer.
+  // Whether the last image for a panel, or the device with this node address, was broken off. Outlasts a restart.
   virtual bool hasHalfAnImage(int /*panel*/, std::optional<quint8> /*node*/) const { return false; }
   virtual void setHalfAnImage(int /*panel*/, std::optional<quint8> /*node*/, bool /*isHalf*/) {}
 

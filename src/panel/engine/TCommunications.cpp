@@ -6,11 +6,17 @@
 
 namespace {
 
-// A modem that answers calls. Panels that call for an alarm must be answered after a restart, too.
-const QString kAnswering = "answers calls";
+// What is to be known after a restart, too: modems that answer the calls of panels, by their ports, and devices whose
+// image is not whole, by panel and node.
+const QString kAnswering = "answers calls", kHalfAnImage = "half an image";
 
-QString subjectOf(int system, int port) {
-  return QString("%1.%2").arg(system).arg(port);
+QString subjectOf(int system, int number, std::optional<quint8> node = {}) {
+  return QString("%1.%2").arg(system).arg(number) + (node ? QString(".%1").arg(*node) : QString());
+}
+
+void note(TMyDatabase& database, const QString& mark, const QString& subject, bool isSo) {
+  Marks marks(database);
+  isSo ? marks.set(mark, subject) : marks.remove(mark, subject);
 }
 
 }  // namespace
@@ -46,6 +52,9 @@ void TCommunications::start(int system) {
     engine_.release()->deleteLater();
     isStopping_ = false;
     for (const auto& then : std::exchange(whenStopped_, {})) then();
+  });
+  engine_->attempt([this] {
+    for (const Mark& mark : Marks(site_.database).all(kHalfAnImage)) halfImages_ += mark.subject;
   });
   for (const auto& port : engine_->ports())
     engine_->attempt([&] {
@@ -111,15 +120,14 @@ std::unique_ptr<BorrowedLine> TCommunications::borrowLine(int panel) {
 }
 
 bool TCommunications::hasHalfAnImage(int panel, std::optional<quint8> node) const {
-  return isRunning() && halfImages_.contains({engine_->system, panel, node});
+  return isRunning() && halfImages_.contains(subjectOf(engine_->system, panel, node));
 }
 
 void TCommunications::setHalfAnImage(int panel, std::optional<quint8> node, bool isHalf) {
   if (!isRunning()) return;
-  if (isHalf)
-    halfImages_.insert({engine_->system, panel, node});
-  else
-    halfImages_.erase({engine_->system, panel, node});
+  const QString subject = subjectOf(engine_->system, panel, node);
+  isHalf ? void(halfImages_.insert(subject)) : void(halfImages_.remove(subject));
+  engine_->attempt([&] { note(site_.database, kHalfAnImage, subject, isHalf); });
 }
 
 // Modems and USB.
@@ -155,11 +163,7 @@ void TCommunications::setAutoAnswer(int port, bool on, int rings) {
   if (modem->isInCall()) modem->hangUp();
   modem->answerAfter(on ? std::max(1, rings) : 0);
   if (on) engine_->call = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
-  engine_->attempt([&] {
-    Marks marks(site_.database);
-    const QString subject = subjectOf(engine_->system, port);
-    on ? marks.set(kAnswering, subject) : marks.remove(kAnswering, subject);
-  });
+  engine_->attempt([&] { note(site_.database, kAnswering, subjectOf(engine_->system, port), on); });
 }
 
 std::optional<ModemState> TCommunications::modemState(int port) const {

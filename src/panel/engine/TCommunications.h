@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QPointer>
-#include <set>
 
 #include "core/site/PanelCommunications.h"
 #include "panel/engine/Engine.h"
@@ -48,7 +47,7 @@ class TCommunications : public PanelCommunications {
   const EngineOptions options_;
   const std::shared_ptr<OperatorAnswers> answers_ = std::make_shared<OperatorAnswers>();
   std::unique_ptr<Engine> engine_;
-  std::set<std::tuple<int, int, std::optional<quint8>>> halfImages_;  // systems, panels and nodes
+  QSet<QString> halfImages_;  // systems, panels and nodes
   SharedCommit withoutTurns_{site_.database};
   EventStore withoutEngine_;  // for the record changes of a workplace that doesn't talk to the panels
   bool isStopping_ = false;

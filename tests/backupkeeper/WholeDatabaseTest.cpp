@@ -121,11 +121,13 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -4}, {"ALARMDETAILS", "Vault Holdup"}});
   open()->remove("USERS", {1, 8});
   open()->update("USERS", {1, 7}, {{"END_DATE", QDate(2050, 1, 1)}});
+  open()->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 4}, {"MODE", 1}});
 
   const JobResult result = run(restore);
   EXPECT_THAT(result.told, Contains(Says("active again:\nJones (system 1, user 8)\n")))
       << "a download would let him in";
   EXPECT_THAT(result.told, Contains(Says("shut them out:\nSmith (system 1, user 7)")));
+  EXPECT_THAT(result.told, Contains(Says("until you add them again:\nDrovanteer 4 (system 1)\n")));
   EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
   EXPECT_THAT(result.told, Contains(Says(kStartAgain)));

@@ -1,6 +1,7 @@
 #include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
 
 #include <QScopeGuard>
+#include <set>
 
 #include "backupkeeper/jobs/JobChecks.h"
 #include "backupkeeper/jobs/JobFiles.h"
@@ -16,7 +17,7 @@
 namespace {
 
 const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
-constexpr int kMostListed = 6;  // alarms, and users of each kind; all must fit a small screen
+constexpr int kMostListed = 5;  // of each kind; all must fit a small screen
 
 // Not valid when the description doesn't tell.
 QDateTime timeOfBackup(OutsideArchive& archive) {
@@ -75,18 +76,35 @@ QDateTime timedCommandsLostSince(const DatabaseAlias& alias, const QDateTime& ma
   return made;
 }
 
-// By system and number. Nothing when the database can't tell.
-using Users = std::map<std::pair<int, int>, Row>;
-std::optional<Users> usersOf(const DatabaseAlias& alias) try {
+// By system and number.
+struct SiteState {
+  std::set<std::pair<int, int>> panelsInUse = {};
+  std::map<std::pair<int, int>, Row> users = {};
+};
+
+// Nothing when the database can't tell.
+std::optional<SiteState> stateOf(const DatabaseAlias& alias) try {
   if (!checkDatabaseVersion(alias).stored) return std::nullopt;
   TMyDatabase database(alias);
-  Users users;
+  SiteState state;
+  for (const Row& panel :
+       database.select("DROVA", R"(SELECT "SYSTEMNO", "DROVANTEERNO" FROM "DROVA" WHERE "MODE" > 0)"))
+    state.panelsInUse.emplace(panel.integer("SYSTEMNO"), panel.integer("DROVANTEERNO"));
   for (const Row& user : database.select("USERS", R"(SELECT "SYSTEMNO", "DEVICENO", "FIRST_NAME", "LAST_NAME", "STATUS",
                                                      "START_DATE", "START_TIME", "END_DATE", "END_TIME" FROM "USERS")"))
-    users[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = user;
-  return users;
+    state.users[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = user;
+  return state;
 } catch (const DatabaseError&) {
   return std::nullopt;
+}
+
+QString panelsOnlyIn(const SiteState& before, const SiteState& restored) {
+  QStringList panels;
+  for (const auto& panel : before.panelsInUse)
+    if (!restored.panelsInUse.contains(panel))
+      panels += QString("Drovanteer %1 (system %2)").arg(panel.second).arg(panel.first);
+  if (panels.size() > kMostListed) panels = panels.mid(0, kMostListed) + QStringList("...");
+  return panels.join("; ");
 }
 
 // A number may have been given to somebody else since.
@@ -108,13 +126,13 @@ bool hasOldTerm(const Row& before, const Row& restored) {
 }
 
 // A database without users was only made for the restore.
-QString listed(const std::optional<Users>& before, const std::optional<Users>& restored,
-               bool (*isMeant)(const Row& before, const Row& restored)) {
+QString usersWho(const SiteState& before, const SiteState& restored,
+                 bool (*isMeant)(const Row& before, const Row& restored)) {
   QStringList users;
-  if (!before || before->empty() || !restored) return {};
-  for (const auto& [user, row] : *restored) {
-    const auto known = before->find(user);
-    if (!isMeant(known == before->end() ? Row() : known->second, row)) continue;
+  if (before.users.empty()) return {};
+  for (const auto& [user, row] : restored.users) {
+    const auto known = before.users.find(user);
+    if (!isMeant(known == before.users.end() ? Row() : known->second, row)) continue;
     if (users.size() == kMostListed) return users.join("; ") + "; ...";
     users += QString("%1 (system %2, user %3)")
                  .arg(fullNameOf(row), QString::number(user.first), QString::number(user.second))
@@ -123,18 +141,29 @@ QString listed(const std::optional<Users>& before, const std::optional<Users>& r
   return users.join("; ");
 }
 
+QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) {
+  const std::pair<const char*, QString> lists[] = {
+      {"These Drovanteers were added since then. Nobody watches them until you add them again:",
+       panelsOnlyIn(before, restored)},
+      {"These users were deleted, shut out or renamed since then, and are active again:",
+       usersWho(before, restored, isActiveAgain)},
+      {"These have their status, start and end of then again, which may shut them out:",
+       usersWho(before, restored, hasOldTerm)}};
+  QStringList lines;
+  for (const auto& [text, list] : lists)
+    if (!list.isEmpty()) lines << text << list;
+  return lines;
+}
+
 QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, const QString& openAlarms,
-                       const QString& activeAgain, const QString& withOldTerm) {
+                       const QStringList& takenBack) {
   QStringList lines{made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
                                    : "The database is restored. The backup doesn't tell its date.",
                     kUploadUsersFirst, "The muster list has people where they were then, until they pass another door.",
                     "Commands that were waiting for the Drovanteers are not part of a backup."};
   if (!openAlarms.isEmpty())
     lines += "These alarms were open until now. Morva no longer lists those that came since then:\n" + openAlarms;
-  if (!activeAgain.isEmpty())
-    lines += "These users were deleted, shut out or renamed since then, and are active again:\n" + activeAgain;
-  if (!withOldTerm.isEmpty())
-    lines += "These have their status, start and end of then again, which may shut them out:\n" + withOldTerm;
+  lines += takenBack;
   if (version.age == DatabaseVersion::Age::Older) lines += "It is of an older version: Morva will offer to update it.";
   return lines.join('\n');
 }
@@ -195,13 +224,13 @@ void restoreDatabase(const TJob& job, JobRun& run) {
 
   const MainProgramKeptOut keptOut(run);
   const QString alarms = openAlarms(run.alias());
-  const std::optional<Users> usersBefore = usersOf(run.alias());
+  const std::optional<SiteState> before = stateOf(run.alias());
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy, keepIn);
-  const std::optional<Users> users = usersOf(run.alias());
-  run.tell(whatIsRestored(made, contents.version, alarms, listed(usersBefore, users, isActiveAgain),
-                          listed(usersBefore, users, hasOldTerm)));
+  const std::optional<SiteState> restored = stateOf(run.alias());
+  run.tell(whatIsRestored(made, contents.version, alarms,
+                          before && restored ? whatIsTakenBack(*before, *restored) : QStringList()));
   try {
     looseFiles.replaceAll(keepIn);
   } catch (const FileError& error) {

@@ -107,22 +107,20 @@ QString panelsOnlyIn(const SiteState& before, const SiteState& restored) {
   return panels.join("; ");
 }
 
-// A number may have been given to somebody else since.
-bool wasActive(const Row& before, const Row& restored) {
-  return statusOf(before) == UserStatus::Active && fullNameOf(before) == fullNameOf(restored);
-}
-
-// The next download would let them in, also where an upload can't tell that they are gone.
+// The next download would let them in, also where an upload can't tell that they are gone. A number may have been given
+// to somebody else since.
 bool isActiveAgain(const Row& before, const Row& restored) {
   const QDateTime end = endOf(restored);
-  return statusOf(restored) == UserStatus::Active && !wasActive(before, restored) &&
+  const bool wasActive = statusOf(before) == UserStatus::Active && fullNameOf(before) == fullNameOf(restored);
+  return statusOf(restored) == UserStatus::Active && !wasActive &&
          !(end.isValid() && end <= QDateTime::currentDateTime());
 }
 
 // It may shut these out, and most panels can't tell their dates.
 bool hasOldTerm(const Row& before, const Row& restored) {
-  return wasActive(before, restored) && (statusOf(restored) != UserStatus::Active ||
-                                         startOf(before) != startOf(restored) || endOf(before) != endOf(restored));
+  return statusOf(before) == UserStatus::Active && !isActiveAgain(before, restored) &&
+         (statusOf(restored) != UserStatus::Active || startOf(before) != startOf(restored) ||
+          endOf(before) != endOf(restored));
 }
 
 // A database without users was only made for the restore.

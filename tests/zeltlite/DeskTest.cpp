@@ -129,6 +129,25 @@ TEST_F(DeskTest, AWindowThatIsChosenAgainStaysBehindTheAlarmList) {
   }));
 }
 
+TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
+  open();
+  PendingAlarms& alarms = form->site().alarms;
+  form->site().preferences.AlarmRespCheck = true;
+  const int older = form->site().events.append({{"ALARMDETAILS", "Door open"}}, true);
+  form->open("TAlarmDlg")->setFocus();
+  alarms.refresh();
+  const auto response = [this] { return form->find("TAlarmRespFrm"); };
+  response()->close();
+  ASSERT_TRUE(comesTrue([&] { return !response() && qobject_cast<RowTable*>(keyboard()); }));
+  const int newer = form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+  alarms.refresh();
+  type("Police called");
+  EXPECT_TRUE(comesTrue([&] { return response()->isActiveWindow(); }));
+  response()->close();
+  EXPECT_EQ(alarms.response(newer), "Police called");
+  EXPECT_EQ(alarms.response(older), "");
+}
+
 TEST_F(DeskTest, HomeAndEndReachTheEndsOfALongPickList) {
   for (int number = 2; number <= 450; ++number)
     database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});

@@ -1,10 +1,15 @@
 #include "zeltlite/monitoring/AlarmTable.h"
 
+#include <QKeyEvent>
+
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/widgets/EmptyHint.h"
+#include "zeltlite/monitoring/TAlarmRespFrm.h"
 
 namespace {
+
+constexpr char kAcknowledgement[] = "TAlarmRespFrm";
 
 TFlushTable pendingRows(TDataModule1& site) {
   TFlushTable rows(site.database, "ALARMAC");
@@ -16,11 +21,25 @@ TFlushTable pendingRows(TDataModule1& site) {
 }  // namespace
 
 AlarmTable::AlarmTable(Workspace& workspace)
-    : RowTable(pendingRows(workspace.site()),
-               {{"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 200, true}}) {
+    : RowTable(pendingRows(workspace.site()), {{"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 200, true}}),
+      workspace_(workspace) {
   new EmptyHint("No alarm is pending.", this);
-  connect(this, &RowTable::chosen, this, [&workspace](const Row& alarm) {
-    workspace.site().alarms.setCurrent(alarm.integer("ALARMNUMBER"));
-    workspace.open("TAlarmRespFrm");
+  connect(this, &RowTable::chosen, this, [this](const Row& alarm) {
+    workspace_.site().alarms.setCurrent(alarm.integer("ALARMNUMBER"));
+    workspace_.open(kAcknowledgement);
   });
+}
+
+// The acknowledgement window comes without the keyboard. Whoever types then means his response, and a space between two
+// words would choose another alarm here.
+void AlarmTable::keyPressEvent(QKeyEvent* event) {
+  constexpr int kUntilItIsActive = 1000;
+  const bool isWithinText = typed_.isValid() && !typed_.hasExpired(kUntilItIsActive);
+  const bool isText = event->key() < Qt::Key_Escape &&
+                      !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) &&
+                      (event->key() != Qt::Key_Space || isWithinText);
+  auto* response = isText ? qobject_cast<TAlarmRespFrm*>(workspace_.find(kAcknowledgement)) : nullptr;
+  if (!response) return RowTable::keyPressEvent(event);
+  typed_.start();
+  response->typeOn(event);
 }

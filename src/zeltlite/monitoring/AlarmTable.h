@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QElapsedTimer>
+
 #include "windows/lists/RowTable.h"
 
 class Workspace;
@@ -8,4 +10,12 @@ class Workspace;
 class AlarmTable : public RowTable {
  public:
   explicit AlarmTable(Workspace& workspace);
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
+  Workspace& workspace_;
+
+ private:
+  QElapsedTimer typed_;  // since a letter went on to the response
 };

@@ -7,8 +7,7 @@
 #include "windows/Workspace.h"
 #include "zeltlite/maps/MapWindows.h"
 
-TAlarmDlg::TAlarmDlg(Workspace& workspace)
-    : AlarmTable(workspace), workspace_(workspace), hadAlarms_(!workspace.site().alarms.isEmpty()) {
+TAlarmDlg::TAlarmDlg(Workspace& workspace) : AlarmTable(workspace), hadAlarms_(!workspace.site().alarms.isEmpty()) {
   setWindowTitle("Alarms");
   resize(614, 253);
   PendingAlarms& alarms = workspace.site().alarms;

@@ -23,7 +23,6 @@ class TAlarmDlg : public AlarmTable {
   void showNewest();
   void openResponse();
 
-  Workspace& workspace_;
   bool hadAlarms_;
   QTimer toNewest_;  // since an alarm came in above those in sight
 };

@@ -123,6 +123,12 @@ TAlarmRespFrm::~TAlarmRespFrm() {
   keepResponseAtLast();
 }
 
+void TAlarmRespFrm::typeOn(QKeyEvent* event) {
+  activateWindow();
+  response_->setFocus();
+  QCoreApplication::sendEvent(response_, event);
+}
+
 // The second half of a double click would deal with the next alarm, which nobody has read.
 bool TAlarmRespFrm::eventFilter(QObject* object, QEvent* event) {
   return (object == ack_ && event->type() == QEvent::MouseButtonDblClick) || QDialog::eventFilter(object, event);

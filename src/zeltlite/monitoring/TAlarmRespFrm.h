@@ -21,6 +21,8 @@ class TAlarmRespFrm : public QDialog {
   explicit TAlarmRespFrm(Workspace& workspace);
   ~TAlarmRespFrm() override;
 
+  void typeOn(QKeyEvent* event);  // goes on with the response that somebody types elsewhere
+
  private:
   enum class Place { First, Previous, Next, Last };
 

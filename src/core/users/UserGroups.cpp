@@ -16,15 +16,27 @@ bool UserGroups::hasAnyOn(int panel) const {
   return std::ranges::any_of(kGroupKinds, [&](GroupKind kind) { return at(panel, kind) != 0; });
 }
 
+namespace {
+
+// Few of the others leave the database: from a server each list of groups takes a way of its own.
+QString mayBeInGroup(const TMyDatabase& database, const std::set<int>& panels, GroupKind kind, int group) {
+  const bool isServer = database.alias().engine == DatabaseAlias::Engine::Firebird;
+  const QString number = QString("x'%1'").arg(group, 2, 16, QChar('0'));
+  if (panels.size() > 1)
+    return QString(isServer ? R"(POSITION(%1 IN "GROUPS") > 0)" : R"(INSTR("GROUPS", %1) > 0)").arg(number);
+  const qsizetype place = UserGroups::place(*panels.begin(), kind) + 1;
+  return QString(isServer ? R"(SUBSTRING("GROUPS" FROM %1 FOR 1) = %2)" : R"(SUBSTR("GROUPS", %1, 1) = %2)")
+      .arg(QString::number(place), number);
+}
+
+}  // namespace
+
 QList<int> usersInGroup(TMyDatabase& database, int system, const std::set<int>& panels, GroupKind kind, int group,
                         int atMost) {
   TFlushTable users(database, "USERS");
   users.setRange({system});
   users.setFields({"GROUPS"});
-  // Most users don't have the number at all, and never leave the database.
-  const bool isServer = database.alias().engine == DatabaseAlias::Engine::Firebird;
-  const QString hasByte = isServer ? R"(POSITION(x'%1' IN "GROUPS") > 0)" : R"(INSTR("GROUPS", x'%1') > 0)";
-  users.setFilter(hasByte.arg(group, 2, 16, QChar('0')));
+  users.setFilter(mayBeInGroup(database, panels, kind, group));
   QList<int> found;
   while (found.size() < atMost && users.next()) {
     const UserGroups groups(users.row().bytes("GROUPS"));

@@ -1,4 +1,5 @@
 #include <QMdiSubWindow>
+#include <QPlainTextEdit>
 #include <QPushButton>
 
 #include "machine/HelpPages.h"
@@ -225,6 +226,15 @@ TEST_F(ShellTest, TheSaveErrorComesBackAsLongAsItLasts) {
   }
   form->showSaveError({});
   EXPECT_FALSE(bar->isVisible() || reminder->isActive());
+}
+
+TEST_F(ShellTest, WhatFailsAtEachPanelOpensNoWindowForEach) {
+  open();
+  for (int panel = 1; panel <= 100; ++panel) form->ShowMessageWindow(QString("Drovanteer %1 failed").arg(panel));
+  const auto windows = form->findChildren<TMessageForm*>();
+  EXPECT_LE(windows.size(), 21);
+  EXPECT_THAT(windows.last()->findChild<QPlainTextEdit*>()->toPlainText().toStdString(),
+              testing::AllOf(testing::HasSubstr("Drovanteer 50 failed"), testing::EndsWith("Drovanteer 100 failed")));
 }
 
 TEST_F(ShellTest, GreenLampsHideNoFault) {

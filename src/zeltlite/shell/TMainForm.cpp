@@ -47,6 +47,7 @@ namespace {
 enum StatusPanel { Hint, Contact, Operator, Clock };
 constexpr int kPanelWidths[] = {40, 30, 15, 15};  // per cent
 constexpr int kLogLines = 200;
+constexpr int kMessageWindows = 20;
 constexpr int kRecordChanged = 255;  // event type
 constexpr int kMainHelp = 11;
 constexpr int kFirstPassingTextWord = 1000;
@@ -628,7 +629,10 @@ void TMainForm::present(QWidget* window) {
   if (QWidget* question = QApplication::activeModalWidget()) question->raise();  // nothing else takes a click
 }
 
+// What fails at each of many panels would cover the alarms with windows, and use up the memory.
 void TMainForm::ShowMessageWindow(const QString& text) {
+  if (findChildren<TMessageForm*>(Qt::FindDirectChildrenOnly).size() >= kMessageWindows)
+    return LogToMessageWindow(text);
   auto* window = new TMessageForm(this);
   window->SetText(text);
   present(window);

@@ -243,24 +243,30 @@ TEST_F(Modem, TellsThatADoorOpensWithTheNextCall) {
   }
 }
 
+// But not when a record ends every call: the others behind it would wait for good.
 TEST_F(Modem, ADownloadOutlastsCallsThatBreakOff) {
   constexpr quint8 kArea = 0x31;
   constexpr int kBrokenCalls = 5;
   start(DialStyle::MultiRing, 1);
-  engine_.database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 1}});
-  engine_.site.queue.AddCommand(
-      {.request = RequestType::Download, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
+  for (const int area : {1, 2, 3}) {
+    engine_.database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", area}});
+    engine_.site.queue.AddCommand(
+        {.request = RequestType::Download, .record = RecordType::Area, .panel = 1, .first = area, .last = area});
+  }
   QObject::connect(&panel_, &sim::SimulatedPanel::heard, [&, sends = 0](const sim::HostFrame& request) mutable {
-    if (request.command != kArea || ++sends > kBrokenCalls) return;
+    const bool isSecond = request.data.startsWith(2);
+    if (request.command != kArea || (!isSecond && ++sends > kBrokenCalls)) return;
     panel_.misbehave({});
     QTimer::singleShot(0, &line_, [this] { line_.loseCarrier(); });
   });
-  for (int call = 0; call <= kBrokenCalls; ++call) {
+  for (int call = 0; call <= 4 * kBrokenCalls && engine_.site.queue.count(1) > 0; ++call) {
     engine_.communications.Dial(1);
     ASSERT_TRUE(
         comesTrue([this] { return !engine_.communications.isModemBusy() || engine_.site.queue.count(1) == 0; }));
   }
   EXPECT_TRUE(panel_.records().find(kArea, 1));
+  EXPECT_TRUE(panel_.records().find(kArea, 3));
+  EXPECT_THAT(engine_.failed(), ElementsAre("failed: DownLoad Areas  :- Max Retries all failed : 1:2-2"));
 }
 
 }  // namespace

@@ -100,7 +100,6 @@ void PanelContact::lost(TDrova& panel) {
 // agreed to a door that opens hours later.
 void PanelContact::cutOff(TDrova& panel) {
   if (panel.isLoggedIn) lost(panel);
-  engine_.commands.cutOff(panel);
   if (const int waiting = engine_.site.queue.waitingControls(engine_.system, panel.number))
     engine_.site.shell.LogToMessageWindow(
         QString(

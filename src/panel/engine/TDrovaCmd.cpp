@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int kSends = 4;
+constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls break off, and it may be what ends them
 constexpr int kSendsAtOnce = 2;  // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr std::chrono::milliseconds kLongestTurn{10};
@@ -177,7 +178,8 @@ const PortLog& TDrovaCmd::log(const QueuedCommand& command) const {
 
 bool TDrovaCmd::isExhausted(const QueuedCommand& command, const TDrova& panel) {
   const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
-  if (isFree || command.sends < (isSentOnce(command) ? 1 : kSends)) return false;
+  const bool outlastsCalls = waitsForPanel(command) && !engine_.portOf(panel).isSteady();
+  if (isFree || command.sends < (isSentOnce(command) ? 1 : outlastsCalls ? kSendsInCalls : kSends)) return false;
   isSentOnce(command) ? giveUp(command, "Note that failed without retries") : giveUpUnanswered(command);
   return true;
 }
@@ -390,20 +392,12 @@ void TDrovaCmd::giveUpOrders(TDrova& panel) {
   }
 }
 
-void TDrovaCmd::cutOff(const TDrova& panel) {
-  const auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
-  if (command && waitsForPanel(*command)) forgetSends(*command);
-}
-
-// All but the first, which has queued what belongs to the command.
-void TDrovaCmd::forgetSends(QueuedCommand command) {
-  if (command.sends < 2) return;
-  command.sends = 0;
-  engine_.site.queue.countSend(command);
-}
-
-void TDrovaCmd::keepForReturn(const QueuedCommand& command, TDrova& panel) {
-  forgetSends(command);
+// With all its sends but the first, which has queued what belongs to it.
+void TDrovaCmd::keepForReturn(QueuedCommand command, TDrova& panel) {
+  if (command.sends > 1) {
+    command.sends = 0;
+    engine_.site.queue.countSend(command);
+  }
   if (!panel.isMissed || std::exchange(panel.isAwaited, true)) return;
   const int others = engine_.site.queue.count(engine_.system, panel.number) - 1;
   addFailedCommand(command, "No answer, will be sent later" + (others > 0 ? QString(" with %1 more").arg(others) : ""));

@@ -29,12 +29,10 @@ class TDrovaCmd {
   void sendAgainUncounted(const Exchange& exchange);  // the panel had something more urgent to say
 
   bool loginUnanswered(TDrova& panel);   // or refused: counts as a send of its next command; false: nothing presses
-  void cutOff(const TDrova& panel);      // as by the end of a call, in the middle of whatever it was sent
   void pollAcknowledged(TDrova& panel);  // a panel whose buffer was full has room again
 
  private:
-  void keepForReturn(const QueuedCommand& command, TDrova& panel);
-  void forgetSends(QueuedCommand command);
+  void keepForReturn(QueuedCommand command, TDrova& panel);
   bool isExhausted(const QueuedCommand& command, const TDrova& panel);
   std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
   PanelFacts facts(const TDrova& panel) const;

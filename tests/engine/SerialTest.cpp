@@ -9,9 +9,16 @@ namespace {
 using sim::Fault;
 using testing::ElementsAre;
 
+// A busy computer delays answers too, and none of them shall count as slow.
+Timings patient() {
+  Timings timings = inAHurry();
+  timings.lineAnswer = 1s;
+  return timings;
+}
+
 class Serial : public testing::Test {
  protected:
-  Serial() {
+  explicit Serial(const Timings& timings = inAHurry()) : engine_(timings) {
     engine_.addSerialPort(1, line_);
     engine_.addPanel(1, 1, DialStyle::Direct);
     engine_.addPanel(2, 1, DialStyle::Direct);
@@ -21,6 +28,10 @@ class Serial : public testing::Test {
   RunningEngine engine_;
   sim::SerialLine line_;
   sim::SimulatedPanel& panel_ = line_.add({.address = 2});
+};
+
+struct PatientSerial : Serial {
+  PatientSerial() : Serial(patient()) {}
 };
 
 TEST_F(Serial, ASilentPanelDoesNotHoldUpTheOthers) {
@@ -35,7 +46,7 @@ TEST_F(Serial, ASilentPanelDoesNotHoldUpTheOthers) {
 }
 
 // Nor does one that loses its power later, in the time that it has for an answer.
-TEST_F(Serial, AlarmsComeWhileAnotherPanelIsGivenTimeToAnswer) {
+TEST_F(PatientSerial, AlarmsComeWhileAnotherPanelIsGivenTimeToAnswer) {
   engine_.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}});
   sim::SimulatedPanel& other = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
@@ -165,10 +176,8 @@ TEST(SerialPort, BringsAlarmsAlsoWhenTheLineDoublesThem) {
 }
 
 TEST(SerialPort, ALostAnswerHoldsUpNoAlarm) {
-  Timings timings = inAHurry();
-  timings.lineAnswer = 1s;  // a busy computer delays answers too
   for (const int panels : {1, 2}) {
-    RunningEngine engine(timings);
+    RunningEngine engine(patient());
     sim::SerialLine line;
     engine.addSerialPort(1, line);
     for (int panel = 1; panel <= panels; ++panel) {

@@ -47,6 +47,13 @@ TEST_F(SecondWorkplace, RefusesWhatNeedsTheLineUntilItTakesOver) {
   EXPECT_EQ(told, (QStringList{"start 1", "stop"}));
 }
 
+TEST_F(SecondWorkplace, SaysThatTheEventsAreIgnored) {
+  auto* notice = form->findChild<QLabel*>("ignoredEvents");
+  EXPECT_FALSE(notice->isVisible());
+  TMyDatabase(database.alias()).update("ALRMSYS", {1}, {{"IGNOREEVENTS", true}});
+  EXPECT_TRUE(comesTrue([&] { return notice->isVisible(); }));
+}
+
 TEST_F(SecondWorkplace, ShowsThePanelsStatesAgainWithTheLine) {
   const auto hasStates = [&] { return form->find("TDrovaState") != nullptr; };
   item("ViewAll").trigger();

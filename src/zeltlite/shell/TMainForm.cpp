@@ -395,14 +395,20 @@ void TMainForm::showSystem() {
     open("TDrovaState", Opening::WithoutKeyboard);
   }
   QString caption = "Morva";
-  const auto system = site_.database.find("ALRMSYS", {site_.system()});
-  if (system)
+  if (const auto system = site_.database.find("ALRMSYS", {site_.system()}))
     caption += QString(" - System %1 (%2) current State %3")
                    .arg(site_.system())
                    .arg(system->text("DESCRIPTION"), site_.session.GlobalSystemLive ? "Active" : "Inactive");
   setWindowTitle(refusal.isEmpty() ? caption : caption + " - " + refusal);
-  strip_->showIgnoredEvents(site_.session.GlobalSystemLive && system && system->boolean("IGNOREEVENTS"));
+  showIgnoredEvents();
   windows_->setHint(nextStep());
+}
+
+void TMainForm::showIgnoredEvents() {
+  const Rows systems = site_.remembered.select(
+      "ALRMSYS", R"(SELECT "IGNOREEVENTS" FROM "ALRMSYS" WHERE "SYSTEMNO" = ?)", {site_.system()});
+  strip_->showIgnoredEvents(site_.session.GlobalSystemLive && !systems.empty() &&
+                            systems.front().boolean("IGNOREEVENTS"));
 }
 
 // What a new site lacks until its panels answer.
@@ -482,6 +488,7 @@ void TMainForm::showNewEvents() {
   if (site_.alarms.hasNew() && state_ == State::LoggedOn && !find("TAlarmDlg"))
     open("TAlarmDlg", Opening::WithoutKeyboard);
   site_.alarms.refresh();
+  showIgnoredEvents();  // another workplace may have set that
 }
 
 void TMainForm::LogOff() {

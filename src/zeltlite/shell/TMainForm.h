@@ -118,6 +118,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void StartComms();
   void askForOldControls();
   void showSystem();
+  void showIgnoredEvents();
   void followSystem(int system);
   void enterSystem();
   QString nextStep() const;

@@ -102,7 +102,9 @@ TEST(Replies, MissingInputs) {
   rows.apply(codecFor(rest, rows)->refused(RC_NoData).changes);
   EXPECT_EQ(types(), "030300");
   rows.store("INPUTS", device(9, {{"TYPEDESC", 8}}));
-  rows.apply(codecFor(rest, rows)->acknowledged().changes);
+  outcome = codecFor(rest, rows)->acknowledged();
+  EXPECT_EQ(outcome.changes.size(), 2u) << "more would hold up other workplaces";
+  rows.apply(outcome.changes);
   EXPECT_EQ(types(), "030300");
 
   EXPECT_THROW(answer(upload, "30 F1 03" + one.mid(5), rows), std::runtime_error);

@@ -47,11 +47,14 @@ class InputCodec : public RecordCodec {
  private:
   int highest() const { return recordType(RecordType::Input).numbers(panel_.model).last; }
 
-  // Inputs that the panel passes over in an upload don't exist there: they get type 0.
+  // Inputs that the panel passes over in an upload don't exist there: they get type 0. Most of them aren't stored
+  // either; to change a thousand one by one would keep all other writers from a server's database.
   void typeMissing(int last, CodecOutcome& outcome) const {
     if (command_.request != RequestType::Upload) return;
-    for (int input = command_.first; input <= std::min({last, command_.last, highest()}); ++input)
-      if (!reported_.contains(input))
+    const NumberRange covered{command_.first, std::min({last, command_.last, highest()})};
+    if (reported_.size() > covered.last - covered.first) return;
+    for (const Row& stored : rows_.rows(spec_.table, {panel_.system, panel_.number}))
+      if (const int input = stored.integer("DEVICENO"); covered.contains(input) && !reported_.contains(input))
         outcome.changes.push_back(
             {.kind = RecordChange::Update, .table = spec_.table, .row = deviceKey(input).set("TYPEDESC", 0)});
   }

@@ -141,7 +141,7 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
     const auto database = open();
     EXPECT_FALSE(database->exists("CMDQUE", {}) || database->exists("USERCMDS", {}));
     EXPECT_FALSE(database->find("INPUTS", {1, 1, 1}).value().boolean("TAG"));
-    EXPECT_TRUE(areTimedCommandsLost(*database));
+    EXPECT_TRUE(timedCommandsLostSince(*database));
     for (const Row& panel : database->rows("DROVA", {1}))
       EXPECT_TRUE(isUnseen(panel, RecordType::User)) << "its users may have changed since the backup";
     EXPECT_TRUE(isUnseen(database->find("DROVA", {1, 1}).value(), RecordType::Area));
@@ -164,9 +164,15 @@ TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
     constexpr int kMark = -100;
     return open()->find("CONFIG", {kMark}).value().text("DATA").left(4);
   };
-  EXPECT_EQ(lostSince(), QDate::currentDate().toString("yyyy"));
-  open()->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 1}, {"SENDDATETIME", QDate(2022, 5, 1).startOfDay()}});
-  EXPECT_EQ(lostSince(), "2022");
+  const auto lostWithPanelOf = [&](int mode) {
+    open()->update("DROVA", {1, 1}, {{"MODE", mode}});
+    const QDateTime due = QDate(2022, 5, 1).startOfDay();
+    open()->upsert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 1}, {"DROVANO", 1}, {"SENDDATETIME", due}});
+    return lostSince();
+  };
+  EXPECT_EQ(lostWithPanelOf(0), QDate::currentDate().toString("yyyy")) << "nobody sends it to a panel out of use";
+  EXPECT_EQ(lostWithPanelOf(1), "2022");
+  EXPECT_EQ(lostSince(), "2022") << "Morva hasn't run since the last restore";
   open()->remove("USERS", {});
   EXPECT_EQ(lostSince(), "2020") << "nobody knows, since this one was only made for the restore";
 }
@@ -371,7 +377,7 @@ TEST_F(SingleUserTest, AnOlderDatabaseNeedOnlyBeUndamaged) {
 
   EXPECT_THAT(run(restore).told, Contains(testing::AllOf(Says("24/12/2020 18:00:05"), Says("older version"))));
   EXPECT_EQ(checkDatabaseVersion(alias).stored, 1.5);
-  EXPECT_TRUE(areTimedCommandsLost(*open()));
+  EXPECT_TRUE(timedCommandsLostSince(*open()));
   EXPECT_TRUE(isUnseen(open()->find("DROVA", {1, 1}).value(), RecordType::User));
 }
 
@@ -383,7 +389,7 @@ TEST_F(SingleUserTest, WithoutAnArchiveOnlyCommandsAndPastEventsGo) {
   EXPECT_EQ(name(), "Harbour");
   EXPECT_THAT(events(), ElementsAre(2));
   EXPECT_FALSE(open()->exists("CMDQUE", {}));
-  EXPECT_TRUE(areTimedCommandsLost(*open()));
+  EXPECT_TRUE(timedCommandsLostSince(*open()));
 
   putFile(alias.database, QByteArray(50'000, 'x'));
   EXPECT_THAT(perform(renewWithoutArchive).error, Says("Nothing can be read"));
@@ -440,7 +446,7 @@ TEST_F(MultiUserTest, AnOlderBackupIsRestoredWhateverItLacks) {
   EXPECT_THAT(run(restore).told, Contains(Says("older version")));
   EXPECT_EQ(name(), "Harbour");
   EXPECT_FALSE(open()->exists("CMDQUE", {}));
-  EXPECT_TRUE(areTimedCommandsLost(*open()));
+  EXPECT_TRUE(timedCommandsLostSince(*open()));
 }
 
 TEST_F(MultiUserTest, WhatWasWrittenSinceTheCopyKeepsTheOldFileLive) {

@@ -244,7 +244,7 @@ TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   markTimedCommandsLost(*database, today.addDays(-10).startOfDay());
   site.session.GlobalSystemNo = 2;
   renewLostTimedCommands(site);
-  ASSERT_TRUE(comesTrue([&] { return !areTimedCommandsLost(*database); }));
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database); }));
   EXPECT_EQ(site.system(), 2);
   site.session.GlobalSystemNo = 1;
   EXPECT_THAT(queued(true),

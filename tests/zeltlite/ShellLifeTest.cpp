@@ -374,7 +374,7 @@ TEST_F(ShellLifeTest, WindowsStayWhileADialogGoesOnWorking) {
 TEST_F(ShellLifeTest, TimedCommandsAreQueuedAgainAfterARestore) {
   markTimedCommandsLost(*database, QDateTime::currentDateTime());
   open();
-  EXPECT_TRUE(comesTrue([&] { return !areTimedCommandsLost(*database); }));
+  EXPECT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database); }));
 }
 
 TEST_F(ShellLifeTest, DefaultSystemThatIsGoneGivesWayToTheLiveOne) {

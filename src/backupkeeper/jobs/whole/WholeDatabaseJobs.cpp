@@ -11,6 +11,7 @@
 #include "core/archives/WriteArchive.h"
 #include "core/records/UserAccess.h"
 #include "core/work/RepairReport.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/TMyDatabase.h"
 #include "machine/files/RemoveInPieces.h"
 
@@ -61,17 +62,19 @@ QString openAlarms(const DatabaseAlias& alias) try {
   return {};  // it may be ruined
 }
 
-// When the oldest timed command fell due that the panels haven't got. All others would come to them a second time, with
-// the cards and dates of the backup, and let in whoever was deleted since.
-QDateTime timedCommandsLostSince(const DatabaseAlias& alias, const QDateTime& made) try {
+// When the oldest timed command fell due that a panel in use hasn't got. All others would come to them a second time,
+// with the cards and dates of the backup, and let in whoever was deleted since. Where Morva hasn't run since an earlier
+// restore, those are missing that this one lost.
+QDateTime unsentSince(const DatabaseAlias& alias, const QDateTime& made) try {
   if (!checkDatabaseVersion(alias).stored) return made;
   TMyDatabase database(alias);
   if (!database.exists("USERS", {})) return made;  // it was only made for the restore
-  const QDateTime now = QDateTime::currentDateTime();
-  const Rows waiting = database.select(
-      "CMDQUE", R"(SELECT MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE" WHERE "SENDDATETIME" <= ?)", {now});
-  const QDateTime oldest = waiting.front().dateTime("SENDDATETIME");
-  return oldest.isValid() ? std::max(made, oldest.addSecs(-1)) : now;
+  const QDateTime lost = timedCommandsLostSince(database).value_or(QDateTime::currentDateTime());
+  const QString waiting = R"(SELECT MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE" "C" WHERE "SENDDATETIME" <= ?
+                             AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE "P"."SYSTEMNO" = "C"."SYSTEMNO"
+                                         AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0))";
+  const QDateTime oldest = database.select("CMDQUE", waiting, {lost}).front().dateTime("SENDDATETIME");
+  return std::max(made, oldest.isValid() ? oldest.addSecs(-1) : lost);
 } catch (const DatabaseError&) {
   return made;
 }
@@ -216,7 +219,7 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   RoomNeeded room;
   room.add(keepIn, looseFiles.replacedBytes());
   room.add(dataFolder(), looseFiles.unpackedBytes());
-  const QDateTime lostSince = timedCommandsLostSince(run.alias(), made.isValid() ? made : QDateTime::currentDateTime());
+  const QDateTime lostSince = unsentSince(run.alias(), made.isValid() ? made : QDateTime::currentDateTime());
   edition->prepare(copy, lostSince, keepIn, room);
   run.worker().stopIfCancelled();
 

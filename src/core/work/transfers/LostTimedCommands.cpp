@@ -68,14 +68,15 @@ void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
 }  // namespace
 
 void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since) {
-  if (areTimedCommandsLost(database)) return;  // since even earlier
+  if (timedCommandsLostSince(database)) return;  // since even earlier
   database.insert("CONFIG",
                   {{"ID", kMarkRow}, {"DESCRIPTION", "TimedCommandsLost"}, {"DATA", since.toString(Qt::ISODate)}});
 }
 
 // By a plain statement, since an older database may lack other fields.
-bool areTimedCommandsLost(TMyDatabase& database) {
-  return !database.select("CONFIG", R"(SELECT "ID" FROM "CONFIG" WHERE "ID" = ?)", {kMarkRow}).empty();
+std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database) {
+  const Rows mark = database.select("CONFIG", R"(SELECT "DATA" FROM "CONFIG" WHERE "ID" = ?)", {kMarkRow});
+  return mark.empty() ? std::nullopt : std::optional(QDateTime::fromString(mark.front().text("DATA"), Qt::ISODate));
 }
 
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <optional>
 
 class Marks;
 class TMyDatabase;
@@ -9,7 +10,7 @@ struct TDataModule1;
 // A database that comes back without its command queue has lost the users' timed starts and ends too, and nobody would
 // expire. So it carries a mark, in CONFIG, which every version has. What fell due after `since` is still to be sent.
 void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since);
-bool areTimedCommandsLost(TMyDatabase& database);
+std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database);  // nothing without the mark
 
 // The same for one system, which was copied or imported.
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since);

@@ -48,7 +48,7 @@ TEST_F(SecondWorkplace, RefusesWhatNeedsTheLineUntilItTakesOver) {
 }
 
 TEST_F(SecondWorkplace, SaysThatTheEventsAreIgnored) {
-  auto* notice = form->findChild<QLabel*>("ignoredEvents");
+  auto* notice = form->findChild<QLabel*>("noAlarms");
   EXPECT_FALSE(notice->isVisible());
   TMyDatabase(database.alias()).update("ALRMSYS", {1}, {{"IGNOREEVENTS", true}});
   EXPECT_TRUE(comesTrue([&] { return notice->isVisible(); }));

@@ -405,13 +405,34 @@ TEST_F(ShellLifeTest, PreferencesRefuseWhatWouldSwitchAGuardOff) {
 TEST_F(ShellLifeTest, GreenLampsHideNoSystemThatIgnoresItsEvents) {
   addSystem(1, true);
   open();
-  auto* notice = form->findChild<QLabel*>("ignoredEvents");
+  auto* notice = form->findChild<QLabel*>("noAlarms");
   EXPECT_FALSE(notice->isVisible());
   for (const bool ignores : {true, false}) {
     form->open("TE_SystemFrm")->findChild<QCheckBox*>("IGNOREEVENTS")->click();
     press(Qt::Key_F3);
     EXPECT_TRUE(comesTrue([&] { return notice->isVisible() == ignores; }));
   }
+}
+
+TEST_F(ShellLifeTest, SaysThatNobodyWatchesTheActiveSystem) {
+  addSystem(1, false);
+  addSystem(2, true);
+  TMorvaPreferences preferences;
+  preferences.DefaultSystem = 1;
+  preferences.Save(*database);
+  open();
+  auto* notice = form->findChild<QLabel*>("noAlarms");
+  ASSERT_TRUE(comesTrue([&] { return notice->isVisible(); }));
+  EXPECT_EQ(notice->text(), "System 2 is active, but not open: nobody watches its Drovanteers.");
+  EXPECT_EQ(told, QStringList());
+
+  database->update("ALRMSYS", {2}, {{"LIVESYSTEM", false}});
+  form->site().refresh.Send();
+  EXPECT_TRUE(comesTrue([&] { return !notice->isVisible(); })) << "a site without Drovanteers";
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
+  form->site().refresh.Send();
+  ASSERT_TRUE(comesTrue([&] { return notice->isVisible(); }));
+  EXPECT_EQ(notice->text(), "No system is active: nobody watches the Drovanteers.");
 }
 
 TEST_F(ShellLifeTest, SystemListSwitchesTheLiveSystem) {

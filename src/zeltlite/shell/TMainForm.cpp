@@ -128,7 +128,10 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
     strip_->showSilentServer(isAnswering ? QString() : site_.database.alias().host);
     isAnswering ? noteEvents() : Timer2.stop();
   });
-  connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this] { windows_->setHint(nextStep()); });
+  connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this] {
+    strip_->showWhyNoAlarms(whyNoAlarms());
+    windows_->setHint(nextStep());
+  });
 
   failedCommands_ = new TFailDialog("Failed Commands List", "Command/s Failed", this);
   readerUpdates_ = std::make_unique<ReaderUpdates>(site_, this);
@@ -400,15 +403,28 @@ void TMainForm::showSystem() {
                    .arg(site_.system())
                    .arg(system->text("DESCRIPTION"), site_.session.GlobalSystemLive ? "Active" : "Inactive");
   setWindowTitle(refusal.isEmpty() ? caption : caption + " - " + refusal);
-  showIgnoredEvents();
+  strip_->showWhyNoAlarms(whyNoAlarms());
   windows_->setHint(nextStep());
 }
 
-void TMainForm::showIgnoredEvents() {
-  const Rows systems = site_.remembered.select(
-      "ALRMSYS", R"(SELECT "IGNOREEVENTS" FROM "ALRMSYS" WHERE "SYSTEMNO" = ?)", {site_.system()});
-  strip_->showIgnoredEvents(site_.session.GlobalSystemLive && !systems.empty() &&
-                            systems.front().boolean("IGNOREEVENTS"));
+// By somebody's choice, not by a fault. The Default System of the preferences needn't be the active one, and who takes
+// a system out for a backup of its log may forget it.
+QString TMainForm::whyNoAlarms() {
+  const Rows active = site_.remembered.select(
+      "ALRMSYS", R"(SELECT "SYSTEMNO", "IGNOREEVENTS" FROM "ALRMSYS" WHERE "LIVESYSTEM" = 'T')", {});
+  if (active.empty()) return hasPanels() ? "No system is active: nobody watches the Drovanteers." : "";
+  const int number = active.front().integer("SYSTEMNO");
+  if (number != site_.system())
+    return lineRefusal().isEmpty()
+               ? QString("System %1 is active, but not open: nobody watches its Drovanteers.").arg(number)
+               : "";
+  return active.front().boolean("IGNOREEVENTS") ? "This system ignores its Drovanteers' events: no alarm is shown."
+                                                : "";
+}
+
+bool TMainForm::hasPanels() {
+  const QString any = site_.database.limited(R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ?)", 1);
+  return !site_.remembered.select("DROVA", any, {site_.system()}).empty();
 }
 
 // What a new site lacks until its panels answer.
@@ -488,7 +504,7 @@ void TMainForm::showNewEvents() {
   if (site_.alarms.hasNew() && state_ == State::LoggedOn && !find("TAlarmDlg"))
     open("TAlarmDlg", Opening::WithoutKeyboard);
   site_.alarms.refresh();
-  showIgnoredEvents();  // another workplace may have set that
+  strip_->showWhyNoAlarms(whyNoAlarms());  // another workplace may have chosen that
 }
 
 void TMainForm::LogOff() {

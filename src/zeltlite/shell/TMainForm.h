@@ -118,7 +118,8 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void StartComms();
   void askForOldControls();
   void showSystem();
-  void showIgnoredEvents();
+  QString whyNoAlarms();
+  bool hasPanels();
   void followSystem(int system);
   void enterSystem();
   QString nextStep() const;

@@ -46,9 +46,8 @@ StatusStrip::StatusStrip(QWidget* parent) : QFrame(parent) {
 
   silentServer_ = redLabel("silentServer", this);
   layout->addWidget(silentServer_);
-  ignoredEvents_ = redLabel("ignoredEvents", this);
-  ignoredEvents_->setText("This system ignores its Drovanteers' events: no alarm is shown.");
-  layout->addWidget(ignoredEvents_);
+  noAlarms_ = redLabel("noAlarms", this);
+  layout->addWidget(noAlarms_);
 
   lCommand = new QLabel(this);
   lCommand->setObjectName("lCommand");
@@ -108,9 +107,10 @@ void StatusStrip::showSilentServer(const QString& host) {
   silentServer_->setVisible(!host.isEmpty());
 }
 
-// Its lamps are green all the same, and whoever comes next can't know.
-void StatusStrip::showIgnoredEvents(bool areIgnored) {
-  ignoredEvents_->setVisible(areIgnored);
+// Nothing has failed, and whoever comes next can't know.
+void StatusStrip::showWhyNoAlarms(const QString& reason) {
+  noAlarms_->setText(reason);
+  noAlarms_->setVisible(!reason.isEmpty());
 }
 
 void StatusStrip::setPortLamp(int port, PortLamp lamp) {

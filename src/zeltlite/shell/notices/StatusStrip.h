@@ -18,7 +18,7 @@ class StatusStrip : public QFrame {
   void showQueue(int waiting, const QString& sending);
   void showAlarm(bool lit);
   void showSilentServer(const QString& host);  // empty: it answers
-  void showIgnoredEvents(bool areIgnored);
+  void showWhyNoAlarms(const QString& reason);  // empty: they come
   void setPortLamp(int port, PortLamp lamp);
   void setWatching(bool isWatching);  // while no alarm can be stored, traffic is no reason for green
 
@@ -37,7 +37,7 @@ class StatusStrip : public QFrame {
   bool isWatching_ = true;
   QLabel* moreFaults_;
   QLabel* silentServer_;
-  QLabel* ignoredEvents_;
+  QLabel* noAlarms_;
   QLabel* lCommand;
   QProgressBar* gCmdQueStatus;
   QLabel* Panel2;

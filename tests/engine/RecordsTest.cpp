@@ -466,6 +466,16 @@ TEST_F(RecordsOnTheirWay, AChangeOfAMacroOrOptionDuringAnUploadStays) {
   EXPECT_EQ(engine_.database->find("SYSOPT", {1, 3})->text("CUSTOMRASTEXT"), "New");
 }
 
+TEST_F(RecordsOnTheirWay, MacrosOutlastAnUploadRightBehindTheirDownload) {
+  store({"DGP", 1, {{"DGPTYP", 1}, {"POLLDGP", true}}});
+  for (const int macro : {3, 4}) store({"CONTRLRM", 1, {{"SUBDEVICENO", macro}, {"DURATION", 10}}});
+  TCommand macros(engine_.site, RecordType::ControllerMacro);
+  macros.DownloadAll(3);
+  macros.UploadAll(3);
+  carryOut();
+  EXPECT_EQ(engine_.database->rows("CONTRLRM", {1, 3, 1}).size(), 2u);
+}
+
 // A panel has names for some event flags only. The others stay here as long as they are in use.
 TEST_F(RecordsOnTheirWay, AnEventFlagInUseKeepsItsName) {
   store({"EVNTFLGS", 0, {{"SIRENEVENTFLAG", 12}}});

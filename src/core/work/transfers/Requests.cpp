@@ -25,7 +25,8 @@ int expanderOf(int door) {
 // Transfers of all doors, lifts or macros go by the expanders: the installer sees which of them were taken.
 QString lineOfExpander(const Command& command) {
   const bool isUpload = command.request == RequestType::Upload;
-  if (command.record == RecordType::ControllerMacro && (isUpload || command.request == RequestType::Download))
+  // A download of all begins with the deletion.
+  if (command.record == RecordType::ControllerMacro && (isUpload || command.request == RequestType::Delete))
     return QString(isUpload ? "UpLd All CtrlMcr: DGP = %1" : "DnLd All CtrlMcr: DGP = %1").arg(command.master);
   if (!isUpload || recordType(command.record).requests != RequestKind::DoorsAndLifts) return {};
   return QString(command.record == RecordType::Lift ? "Dgp %1 - Upload Lift %2 to %3" : "Dgp %1 - Upload Door %2 to %3")
@@ -246,7 +247,8 @@ void TCommand::transferAllMacros(int panel, bool isUpload) {
       add(RequestType::UploadComplete, expander.panel, 0, 0, 0, {}, info_.table);
     } else {
       if (deleteFirst_) addForAll(RequestType::Delete, 0, 0);
-      addForAll(RequestType::Download, first, last);
+      // Each by itself: an upload that is queued next would find none of them yet, and delete them here.
+      download(expander.panel, expander.number, first, last);
     }
   }
 }

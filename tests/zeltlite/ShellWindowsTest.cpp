@@ -273,6 +273,10 @@ TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
   database->update("SYSOPT", {1, 1}, {{"TAG", false}});
   neverUploaded(RecordType::DoorGroup);
   EXPECT_EQ(warnings(), std::tuple(true, false, false));
+  database->update("DROVA", {1, 1}, {{"UNSEEN", QVariant()}});
+  EXPECT_EQ(warnings(), std::tuple(false, false, false));
+  TCommand(form->site(), RecordType::Area).UploadAll(1);
+  EXPECT_EQ(warnings(), std::tuple(true, false, false)) << "the upload is still to come";
 }
 
 TEST_F(ShellWindowsTest, AnUploadTellsWhatAConvertedPanelMayNotHoldYet) {

@@ -18,7 +18,7 @@ static void requireInUse(EditorWindow& window, int panel) {
 
 // A download of all first deletes what the panel has.
 static void confirmDeletingAll(EditorWindow& window, const EditorSpec& spec, const TableSchema& schema, int panel) {
-  std::set<int> panels = panelsWithUnseen(window.site(), {{spec.recordType}}, panel);
+  std::set<int> panels = panelsToUploadFirst(window.site(), {{spec.recordType}}, panel);
   if (belongsToControllers(spec.recordType)) panels.merge(panelsWithoutRecords(window.site(), schema.name, panel));
   std::erase_if(panels, [&](int each) { return !spec.models.testFlag(window.site().model(each)); });
   if (panels.empty()) return;

@@ -101,12 +101,12 @@ const std::vector<PanelTransfer> kTransfers{
 QString unseenWarning(TDataModule1& site, Types types) {
   const bool sendsUsers = std::erase(types, User) > 0;
   QString warning;
-  if (const std::set<int> panels = panelsWithUnseen(site, types); !panels.empty())
+  if (const std::set<int> panels = panelsToUploadFirst(site, types); !panels.empty())
     warning = QString(
                   "Not all of Drovanteer %1 has been uploaded yet. The download deletes the programming that is there "
                   "and not here: areas, inputs or groups may be missing after it.\n\n")
                   .arg(listed(panels));
-  if (const std::set<int> panels = panelsWithUnseen(site, {{User}}); sendsUsers && !panels.empty())
+  if (const std::set<int> panels = panelsToUploadFirst(site, {{User}}); sendsUsers && !panels.empty())
     warning += QString(
                    "The users of Drovanteer %1 have not been uploaded yet. The download deletes those that are only "
                    "there.\n\n")

@@ -3,6 +3,7 @@
 #include "core/records/Panels.h"
 #include "core/records/UnseenRecords.h"
 #include "core/site/TDataModule1.h"
+#include "core/site/queue/UploadMarks.h"
 
 std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel, int fixed) {
   const QString question = QString(R"(SELECT "DROVANTEERNO" FROM "DROVA" "P" WHERE "SYSTEMNO" = ? AND "MODE" > 0
@@ -39,5 +40,23 @@ std::set<int> panelsWithUnseen(TDataModule1& site, std::span<const RecordType> t
             types, [&](RecordType type) { return recordType(type).models.testFlag(model) && isUnseen(row, type); }))
       numbers.insert(number);
   }
+  return numbers;
+}
+
+std::set<int> panelsToUploadFirst(TDataModule1& site, std::span<const RecordType> types, int panel) {
+  std::set<int> numbers = panelsWithUnseen(site, types, panel);
+  QStringList waiting;
+  for (const RecordType type : types)
+    if (site.queue.isUploadWaiting(site.system(), type, panel))
+      for (const RecordType each : uploadedWith(type)) waiting += QString::number(int(each));
+  if (waiting.isEmpty()) return numbers;
+  const QString question = QString(R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE"
+                                      WHERE "SYSTEMNO" = ? AND "REQTYPE" = ? AND "DEVTYPE" IN (%1))")
+                               .arg(waiting.join(", "));
+  QSet<int> uploading;
+  for (const Row& row : site.database.select("CMDQUE", question, {site.system(), int(RequestType::Upload)}))
+    uploading += row.integer("DROVANO");
+  for (const Row& row : panels(site.database, site.system(), panel, PanelUse::InUse))
+    if (const int number = row.integer("DROVANTEERNO"); uploading.contains(number)) numbers.insert(number);
   return numbers;
 }

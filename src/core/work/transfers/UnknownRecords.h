@@ -19,3 +19,7 @@ std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::
 
 // The panels in use, or the one that is meant, that have records of these types which were never uploaded.
 std::set<int> panelsWithUnseen(TDataModule1& site, std::span<const RecordType> types, int panel = 0);
+
+// Those, and the panels from which such records are still to be uploaded: the installer may have changed them. A
+// download of all that is queued behind the upload would undo that.
+std::set<int> panelsToUploadFirst(TDataModule1& site, std::span<const RecordType> types, int panel = 0);

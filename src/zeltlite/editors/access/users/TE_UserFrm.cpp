@@ -237,7 +237,7 @@ void TE_UserFrm::transferUsers(EditorCommand command) {
   const DeviceRange range =
       askTransfer(command, {.v8 = VFT_KVZ_USER, .drovanteer10 = VFT_KVZ_USER},
                   {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
-  if (const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}}, range.panel);
+  if (const std::set<int> unseen = panelsToUploadFirst(site(), {{RecordType::User}}, range.panel);
       command == EditorCommand::Download && range.all && !unseen.empty() &&
       !confirm(QString("The users of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s)).\n"
                        "The download deletes those that are only there.\n\nDownload anyway?")

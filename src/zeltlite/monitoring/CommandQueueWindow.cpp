@@ -34,10 +34,17 @@ std::vector<RowColumn> columns(bool timed) {
   return columns;
 }
 
-TFlushTable commands(TDataModule1& site, bool timed) {
-  TFlushTable commands(site.database, "CMDQUE", timed ? QStringList{"SYSTEMNO", "SENDDATETIME"} : QStringList());
+// They alone have a time. To ask for their ids instead would sort all of them anew at each change of the queue.
+TFlushTable timedCommands(TDataModule1& site) {
+  TFlushTable commands(site.database, "CMDQUE", {"SYSTEMNO", "SENDDATETIME"});
+  commands.setRange({site.system()}, {}, {});
+  return commands;
+}
+
+TFlushTable ordinaryCommands(TDataModule1& site) {
+  TFlushTable commands(site.database, "CMDQUE");
   commands.setRange({site.system()});
-  commands.setFilter(timed ? R"("COMMANDID" > ?)" : R"("COMMANDID" <= ?)", {site.session.NonTimedCommandThreshold});
+  commands.setFilter(R"("COMMANDID" <= ?)", {site.session.NonTimedCommandThreshold});
   return commands;
 }
 
@@ -46,7 +53,8 @@ TFlushTable commands(TDataModule1& site, bool timed) {
 CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueView& view)
     : workspace_(workspace),
       view_(view),
-      list_(new RowTable(commands(workspace.site(), view.timed), columns(view.timed))) {
+      list_(new RowTable(view.timed ? timedCommands(workspace.site()) : ordinaryCommands(workspace.site()),
+                         columns(view.timed))) {
   setWindowTitle(view.caption);
   new EmptyHint(view.emptyText, list_);
 

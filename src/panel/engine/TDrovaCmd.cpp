@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kSends = 4;
 constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls break off, and it may be what ends them
-constexpr int kSendsAtOnce = 2;  // then a refused command waits before it is sent again
+constexpr int kSendsAtOnce = 2;   // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;

@@ -315,9 +315,13 @@ void TPort::transmit(const HostFrame& frame, quint8 sequence) {
 }
 
 TPort::Wait TPort::answerTime() const {
+  const Timings& timings = engine_.options.timings;
   const bool isShort = isUdp() || exchange_->kind == Exchange::Kind::Login;
   const Wait longest = isShort ? engine_.settings.commandTimeOut : engine_.settings.panelTimeOut;
-  return isGivenUpSoon(*exchange_) ? std::min(longest, engine_.options.timings.lineAnswer) : longest;
+  if (isGivenUpSoon(*exchange_)) return std::min(longest, timings.lineAnswer);
+  // All others on the line wait as well. Whoever needs longer has his time once an answer came late.
+  const bool isCommand = mode == CommsMode::Direct && exchange_->kind == Exchange::Kind::Command;
+  return isCommand && !exchange_->panel->isSlow ? std::min(longest, timings.lineCommand) : longest;
 }
 
 // On a line alarms come only when their panel is polled. So a poll that may have got lost is soon repeated, and the

@@ -32,7 +32,8 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
   enter(form, "DESCRIPTION", "West wing");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("DGP", kNewest, 3).text("DESCRIPTION"), "West wing");
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Saved, but not sent: DGP 3 is not a polled door or lift controller."));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Saved, but not sent: DGP 3 is not a polled door or lift controller.\n"
+                                             "Save this again when it is."));
 
   database.update("DGP", {1, kNewest, 3}, {{"POLLDGP", true}});
   press(Qt::Key_F3);
@@ -125,7 +126,8 @@ TEST_F(AccessEditorsTest, ARuleIsShownFromItsValueAlone) {
   EXPECT_EQ(boxes.takeTexts().size(), 1);
   enter(form, "RULE4_NUMBER", "26");
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Saved, but not sent: DGP 3 does not exist."));
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("Saved, but not sent: DGP 3 does not exist.\nSave this again when it does."));
   const Row macro = *database.find("CONTRLRM", {1, kNewest, 3, 1});
   for (const auto& [field, value] : {std::pair("RULE1_CALCVAL", 4093),
                                      {"RULE2_CALCVAL", 700},

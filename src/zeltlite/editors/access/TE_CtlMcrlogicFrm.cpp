@@ -145,7 +145,7 @@ void TE_CtlMcrlogicFrm::complete(Row& changes) {
 
 void TE_CtlMcrlogicFrm::saved(const Row& /*changes*/) {
   if (!database().exists("DGP", key().first(3)))
-    inform(QString("Saved, but not sent: DGP %1 does not exist.").arg(controller()));
+    inform(QString("Saved, but not sent: DGP %1 does not exist.\nSave this again when it does.").arg(controller()));
 }
 
 }  // namespace

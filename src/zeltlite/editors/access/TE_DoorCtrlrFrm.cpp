@@ -91,7 +91,9 @@ class TE_DoorCtrlrFrm : public TZeltForm {
 
   void saved(const Row& /*changes*/) override {
     if (!isPolled())
-      inform(QString("Saved, but not sent: DGP %1 is not a polled door or lift controller.").arg(recordNumber()));
+      inform(QString("Saved, but not sent: DGP %1 is not a polled door or lift controller.\n"
+                     "Save this again when it is.")
+                 .arg(recordNumber()));
   }
 
   // Its macros go along here, and would work on in the controller, unseen.

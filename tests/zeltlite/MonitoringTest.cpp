@@ -303,6 +303,13 @@ TEST_F(MonitoringTest, APanelThatIsOutOfUseIsListedAsSuch) {
   auto* states = static_cast<TDrovaState*>(workspace.open("TDrovaState"));
   ASSERT_EQ(states->count(), 1);
   EXPECT_EQ(states->item(0)->text(), "Port 2 Drova 7 Offline, Not Active, Not In Use");
+
+  site.database.update("DROVA", {1, 7}, {{"MODE", 1}});
+  states->Refresh();
+  EXPECT_EQ(states->item(0)->text(), "Port 2 Drova 7 Offline, Not Active, Port Not Set Up");
+  site.database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"COMMSMODE", 1}});
+  states->Refresh();
+  EXPECT_EQ(states->count(), 0);
 }
 
 TEST(PanelStateLine, SaysHowEveryPanelIsDoing) {

@@ -1,11 +1,15 @@
 #include "zeltlite/monitoring/TDrovaState.h"
 
 #include <QFontDatabase>
+#include <set>
 
+#include "core/records/CommsModes.h"
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 
 namespace {
+
+constexpr int kWithoutPort = -1;  // in place of a mode
 
 QString stamp(const QDateTime& time) {
   return time.toString("dd/MM/yyyy HH:mm:ss ");
@@ -14,6 +18,8 @@ QString stamp(const QDateTime& time) {
 QString modeText(const PanelState& panel) {
   const QString dialTime = panel.dialTime.isNull() ? QString() : " " + stamp(panel.dialTime);
   switch (panel.mode) {
+    case kWithoutPort:
+      return "Port Not Set Up";
     case 0:
       return "Not In Use";
     case 1:
@@ -68,14 +74,29 @@ QString optionsOfOthers(const PanelState& panel) {
   return text;
 }
 
-// Nobody calls these, and no alarm comes from them. Who took one out of use may have forgotten it.
+std::set<int> portsInUse(TDataModule1& site) {
+  std::set<int> ports;
+  for (const Row& port : site.remembered.select(
+           "PORTS", R"(SELECT "DEVICENO", "COMMSMODE" FROM "PORTS" WHERE "SYSTEMNO" = ?)", {site.system()}))
+    if (const auto mode = CommsMode(port.integer("COMMSMODE"));
+        mode != CommsMode::None && mode != CommsMode::CardProgrammer)
+      ports.insert(port.integer("DEVICENO"));
+  return ports;
+}
+
+// Nobody calls these, and no alarm comes from them. Who took one out of use, or its port, may have forgotten it.
 std::vector<PanelState> panelsOutOfUse(TDataModule1& site) {
+  const std::set<int> ports = portsInUse(site);
   std::vector<PanelState> panels;
   for (const Row& panel : site.remembered.select("DROVA",
-                                                 R"(SELECT "PORT", "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ?
-                                                    AND COALESCE("MODE", 0) <= 0 ORDER BY "SYSTEMNO", "DROVANTEERNO")",
-                                                 {site.system()}))
-    panels.push_back({.port = panel.integer("PORT"), .panel = panel.integer("DROVANTEERNO")});
+                                                 R"(SELECT "PORT", "DROVANTEERNO", "MODE" FROM "DROVA"
+                                                    WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "DROVANTEERNO")",
+                                                 {site.system()})) {
+    const int port = panel.integer("PORT");
+    const bool hasMode = panel.integer("MODE") > 0;
+    if (!hasMode || !ports.contains(port))
+      panels.push_back({.port = port, .panel = panel.integer("DROVANTEERNO"), .mode = hasMode ? kWithoutPort : 0});
+  }
   return panels;
 }
 
@@ -88,7 +109,7 @@ QString panelStateLine(const PanelState& panel, const QString& model) {
                      .arg(panel.panel)
                      .arg(panel.onLine ? "Online, " : "Offline, ", state) +
                  modeText(panel);
-  if (panel.mode == 0) return line;
+  if (panel.mode <= 0) return line;
   if (!panel.active || !panel.responding) line += " Last Poll " + stamp(panel.lastPoll);
   if (panel.onLine && !model.isEmpty()) line += ", " + model;
   const bool isNewer = line.contains("Drovanteer10") || line.contains("DrovanteerLE");

@@ -45,6 +45,18 @@ TEST_F(SiteEditorsTest, AUsbPortSharesItsPlugWithNoOtherPort) {
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Comm Port 7 used by Port 2"));
 }
 
+TEST_F(SiteEditorsTest, WhoDeletesAPortIsToldWhichPanelsNobodyWatchesThen) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 0}});
+  database.update("DROVA", {1, kNewest}, {{"PORT", 1}, {"MODE", 1}});
+  open("TE_PortFrm");
+  boxes.answers = {QMessageBox::No};
+  press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(QString("Through this port come the alarms of Drovanteers: %1\n"
+                                                     "Nobody watches them without it.\n\nConfirm Delete")
+                                                 .arg(kNewest)));
+  EXPECT_TRUE(database.exists("PORTS", {1, 1}));
+}
+
 TEST_F(SiteEditorsTest, AModemNeedsItsName) {
   database.remove("MODEMINIT", {});
   database.insert("MODEMINIT", {{"MODEMDESC", "Old"}, {"INITSTRING", "ATZ"}});

@@ -1,6 +1,7 @@
 #include <QFileInfo>
 #include <QPointer>
 #include <QSerialPortInfo>
+#include <set>
 
 #include "base/Texts.h"
 #include "core/records/CommsModes.h"
@@ -84,6 +85,7 @@ class TE_PortFrm : public TZeltForm {
   void buttonPressed(const QString& column) override;
   void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
+  void confirmDelete() override;
 
  private:
   int usbCom() const;
@@ -159,4 +161,18 @@ void TE_PortFrm::complete(Row& changes) {
   const int com = mode == CommsMode::Usb ? usbCom() : 0;
   if (mode == CommsMode::None || mode == CommsMode::Udp || mode == CommsMode::Usb)
     changes.set("COMMSPORT", com > 0 ? QVariant(com - 1) : QVariant());
+}
+
+// Its panels stay, but nobody calls them any more.
+void TE_PortFrm::confirmDelete() {
+  std::set<int> panels;
+  for (const Row& panel : database().rows("DROVA", {system()}))
+    if (panel.integer("PORT") == recordNumber() && panel.integer("MODE") > 0)
+      panels.insert(panel.integer("DROVANTEERNO"));
+  if (panels.empty()) return TZeltForm::confirmDelete();
+  if (!confirm(QString("Through this port come the alarms of Drovanteers: %1\nNobody watches them without it.\n\n"
+                       "Confirm Delete")
+                   .arg(listed(panels)),
+               Buttons::NoByDefault))
+    throw Stopped();
 }

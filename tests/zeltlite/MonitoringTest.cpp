@@ -173,6 +173,16 @@ TEST_F(MonitoringTest, AnAlarmDealtWithElsewhereMakesNoOtherTakeItsPlaceUnseen) 
   EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(MonitoringTest, TwoWorkplacesAnswerOneAlarm) {
+  const int number = alarm("Gate forced");
+  QWidget* window = workspace.open("TAlarmRespFrm");
+  window->findChildren<QPlainTextEdit*>()[1]->setFocus();
+  type("Gate is closed");
+  site.database.update("ALARM", {1, number}, {{"ACTION", "Police called"}});  // at the other one
+  QTest::mouseClick(findButton(window, "&Ack"), Qt::LeftButton);
+  EXPECT_EQ(site.alarms.response(number), "Police called\nGate is closed");
+}
+
 TEST_F(MonitoringTest, ANewEventLeavesTheOperatorOnHisRow) {
   addEvents(3);
   auto* log = static_cast<RowTable*>(workspace.open("TEventLogDlg"));

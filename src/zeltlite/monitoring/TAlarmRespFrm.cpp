@@ -180,7 +180,13 @@ void TAlarmRespFrm::keepResponseAtLast() {
 
 void TAlarmRespFrm::keepResponse() {
   if (alarm_ && response_->document()->isModified())
-    site_.alarms.storeResponse(alarm_->integer("SYSTEMNO"), alarm_->integer("ALARMNUMBER"), response_->toPlainText());
+    showResponse(site_.alarms.storeResponse(alarm_->integer("SYSTEMNO"), alarm_->integer("ALARMNUMBER"), known_,
+                                            response_->toPlainText()));
+}
+
+void TAlarmRespFrm::showResponse(const QString& text) {
+  known_ = text;
+  if (response_->toPlainText() != text) response_->setPlainText(text);
   response_->document()->setModified(false);
 }
 
@@ -195,8 +201,7 @@ void TAlarmRespFrm::showAlarm(int number) {
   date_->setText(dateText(alarm));
   details_->setText(alarm_ ? alarm.text("ALARMDETAILS") : "No alarm is pending.");
   help_->setPlainText(inputHelp(site_.database, alarm));
-  response_->setPlainText(alarm_ ? site_.alarms.response(number) : QString());
-  response_->document()->setModified(false);
+  showResponse(alarm_ ? site_.alarms.response(number) : QString());
   showUser(alarm);
   if (alarm_) site_.alarms.setCurrent(number);
 }

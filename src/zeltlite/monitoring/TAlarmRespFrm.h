@@ -35,6 +35,7 @@ class TAlarmRespFrm : public QDialog {
   void hideEvent(QHideEvent* event) override;
   std::optional<int> shownNumber() const;
   void keepResponse();
+  void showResponse(const QString& text);
   void keepResponseAtLast();
   void acknowledge(const std::vector<int>& numbers);
   void showOnMap();
@@ -45,6 +46,7 @@ class TAlarmRespFrm : public QDialog {
   Workspace& workspace_;
   TDataModule1& site_;
   std::optional<Row> alarm_;
+  QString known_;  // its response as it was stored
   QTimer moment_;  // after it has come by itself
 
   QLabel* date_;

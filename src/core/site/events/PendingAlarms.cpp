@@ -134,8 +134,11 @@ QString PendingAlarms::response(int number) const {
   return event ? event->text("ACTION") : QString();
 }
 
-void PendingAlarms::storeResponse(int system, int number, const QString& text) {
-  site_.database.update("ALARM", {system, number}, {{"ACTION", text}});
+QString PendingAlarms::storeResponse(int system, int number, const QString& known, const QString& text) {
+  const QString others = site_.database.find("ALARM", {system, number}).value_or(Row()).text("ACTION");
+  const QString all = others == known || others.isEmpty() ? text : others + '\n' + text;
+  site_.database.update("ALARM", {system, number}, {{"ACTION", all}});
+  return all;
 }
 
 void PendingAlarms::acknowledge(const std::vector<int>& numbers, bool resetInputs) {

@@ -36,7 +36,9 @@ class PendingAlarms : public QObject {
 
   // The operator's words, kept with the alarm's event.
   QString response(int number) const;
-  void storeResponse(int system, int number, const QString& text);
+  // In the place of those that the operator knew. What another workplace has written since stays before them. Returns
+  // what is stored.
+  QString storeResponse(int system, int number, const QString& known, const QString& text);
 
   // Deals with these alarms, all or none: each leaves the list, a response event stands in the log, and an input gets
   // its reset acknowledged at the panel if resetInputs says so. Alarms that are no longer pending are passed over.

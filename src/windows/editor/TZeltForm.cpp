@@ -582,7 +582,8 @@ void TZeltForm::confirmDelete() {
   QString question;
   if (spec_.followers)
     for (const auto& [name, numbers] : spec_.followers(shownIn(database(), model(), record)))
-      if (!numbers.isEmpty()) question += name + ' ' + listedAtMost(kNamed, numbers) + '\n';
+      if (!numbers.isEmpty())  // 0: of what a panel has once
+        question += name + (numbers == QList{0} ? QString() : ' ' + listedAtMost(kNamed, numbers)) + '\n';
   if (!question.isEmpty()) question = QString("Drovanteer %1 still uses it for:\n").arg(panel()) + question + '\n';
   if (!confirm(question + "Confirm Delete", Buttons::NoByDefault)) throw Stopped();
 }

@@ -257,6 +257,8 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("RELAYMAP", kNewest, 9);
   add("SOFTTZ", kNewest, 26, {{"RELAYTOEFFECTTZ", 9}});
   add("ALRMGRP", kNewest, 12, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
+  add("AREALK", kNewest, 9, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
+  database.insert("VAULT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
   add("TIMEZONE", kNewest, 5);
   add("AUTACC", kNewest, 2, {{"TIMEZONENO", 5}});
   for (int door : {17, 18})
@@ -289,13 +291,14 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   EXPECT_EQ(
       question("TE_TimeZonesFrm", kNewest, 5),
       uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2\nAutomation Zones 3\nMacros of Door Controllers 1"));
-  for (const auto& [editor, number, followers] : {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
-                                                  {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
-                                                  {"TE_DoorFrm", 17, "Door Groups 4"},
-                                                  {"TE_DGPFrm", 1, "Doors 17"},
-                                                  {"TE_AreaGroupFrm", 3, "Inputs 8\nAlarm Groups 12"},
-                                                  {"TE_AlarmGrpFrm", 12, "Users 7\nDoors 17"},
-                                                  {"TInstall_DoorGroup", 4, "Users 7"}})
+  for (const auto& [editor, number, followers] :
+       {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
+        {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
+        {"TE_DoorFrm", 17, "Door Groups 4"},
+        {"TE_DGPFrm", 1, "Doors 17"},
+        {"TE_AreaGroupFrm", 3, "Inputs 8\nAlarm Groups 12\nArea Links 9\nVault"},
+        {"TE_AlarmGrpFrm", 12, "Users 7\nDoors 17"},
+        {"TInstall_DoorGroup", 4, "Users 7"}})
     EXPECT_EQ(question(editor, kNewest, number), uses.arg(kNewest).arg(followers)) << editor;
 }
 

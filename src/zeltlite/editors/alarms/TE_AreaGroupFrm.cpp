@@ -25,9 +25,10 @@ std::vector<Followers> followersOfAreaGroup(const Shown& group) {
     return row.integer("AREAGROUPTYPE") == kAreaGroup && row.integer("AREAV10") == number;
   };
   const auto reportsToGroup = [&](const Row& input) { return input.integer("ALARMGROUP") == 0 && isOfGroup(input); };
-  return {followersIn(group, "Inputs", "INPUTS", reportsToGroup),
-          followersIn(group, "Alarm Groups", "ALRMGRP", isOfGroup),
-          followersIn(group, "Comm Paths", "COMMPATH", isOfGroup)};
+  return {
+      followersIn(group, "Inputs", "INPUTS", reportsToGroup),  followersIn(group, "Alarm Groups", "ALRMGRP", isOfGroup),
+      followersIn(group, "Comm Paths", "COMMPATH", isOfGroup), followersIn(group, "Area Links", "AREALK", isOfGroup),
+      followersIn(group, "Vault", "VAULT", isOfGroup),         followersIn(group, "Total Disarm", "SYSOPT", isOfGroup)};
 }
 
 const EditorSpec kAreaGroups{

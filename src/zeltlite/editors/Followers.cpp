@@ -41,6 +41,7 @@ std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
           followersBy(timeZone, "Areas", "AREA", {"OUTOFHOURSTZ"}),
           followersBy(timeZone, "Comm Paths", "COMMPATH", {"TIMEZONE"}),
           followersBy(timeZone, "Automation Zones", "AUTOMATIONZONE", {"TZTOACTIVATEZONE", "TZTODISABLETRIGGER"}),
+          followersBy(timeZone, "System Options", "SYSOPT", {"AREASEARCHTIMEZONE", "DECREMENTTESTDAYSDURINGTZ"}),
           followersIn(timeZone, "Macros of Door Controllers", "CONTRLRM", isInMacro)};
 }
 

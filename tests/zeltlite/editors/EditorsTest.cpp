@@ -307,8 +307,12 @@ TEST_F(EditorsTest, WhatWentByADeletedRecordDoesNotGoByTheNextNewOne) {
   add("DOOR", kNewest, 17, {{"OVERRIDETZ", 3}});
   add("AUTACC", kNewest, 1, {{"ALARMGRPNO", 11}});
   add("INPUTS", kNewest, 5, {{"AREAGROUPTYPE", 1}, {"AREAV10", 2}});
+  add("FLOORGRP", kNewest, 1);
+  add("LIFTS", kNewest, 17, {{"LIFTOVERRIDEGRP", 2}});
+  database.insert("SYSOPT",
+                  {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"AREASEARCHTIMEZONE", 4}, {"ALARMGROUPRESET", 12}});
   for (const auto& [editor, offered] :
-       {std::pair("TE_TimeZonesFrm", 4), {"TE_AlarmGrpFrm", 12}, {"TE_AreaGroupFrm", 3}}) {
+       {std::pair("TE_TimeZonesFrm", 5), {"TE_AlarmGrpFrm", 13}, {"TE_AreaGroupFrm", 3}, {"TInstall_FloorGroup", 3}}) {
     TZeltForm* form = open(editor);
     form->showRecord(kNewest, 1);
     form->New1Click();

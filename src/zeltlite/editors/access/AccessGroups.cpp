@@ -44,6 +44,10 @@ SaveCheck haveTimeZones(const QString& rows, const QString& name) {
           }};
 }
 
+Followers liftsOfGroup(const Shown& group) {
+  return followersBy(group, "Lifts", "LIFTS", {"LIFTOVERRIDEGRP", "LIFTSECURITYGRP"});
+}
+
 template <GroupKind kind>
 struct GroupEditor : TZeltForm {
   using TZeltForm::TZeltForm;
@@ -83,9 +87,9 @@ const EditorSpec TInstall_FloorGroup{
     .cancelStaysNew = true,
     .followers =
         [](const Shown& group) {
-          return std::vector{usersOfGroup(group, GroupKind::Floor),
-                             followersBy(group, "Lifts", "LIFTS", {"LIFTOVERRIDEGRP", "LIFTSECURITYGRP"})};
+          return std::vector{usersOfGroup(group, GroupKind::Floor), liftsOfGroup(group)};
         },
+    .leaves = [](const Shown& group) { return std::vector{liftsOfGroup(group)}; },
     .pages = {groupPage("FLRGRPI", "Floors", reference("SUBDEVNO", "Floor", VFT_FLOOR_NODISABLE, TFloorSrchlst))},
     .checks = {legalText("DESCRIPTION"), haveTimeZones("_FLRGRPI", "Floor")},
 };

@@ -94,9 +94,11 @@ QString fitGroup(Row& group, const OtherPanel& other) {
 
 std::vector<Followers> devicesOfAlarmGroup(const Shown& group) {
   return {followersBy(group, "Arming Stations", "RAS", {"AREAGROUP", "MENUALARMGROUP"}),
-          followersBy(group, "Doors", "DOOR", {"ALARMGRP"}), followersBy(group, "Inputs", "INPUTS", {"ALARMGROUP"}),
+          followersBy(group, "Doors", "DOOR", {"ALARMGRP"}),
+          followersBy(group, "Inputs", "INPUTS", {"ALARMGROUP"}),
           followersBy(group, "Auto Access/Secure", "AUTACC", {"ALARMGRPNO"}),
-          followersBy(group, "Alarm Groups", "ALRMGRP", {"ALTALARMGRP"})};
+          followersBy(group, "Alarm Groups", "ALRMGRP", {"ALTALARMGRP"}),
+          followersBy(group, "Auto Reset", "SYSOPT", {"ALARMGROUPRESET"})};
 }
 
 std::vector<Followers> followersOfAlarmGroup(const Shown& group) {

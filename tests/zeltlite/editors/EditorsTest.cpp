@@ -253,6 +253,7 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("AREA", kNewest, 3);
   add("INPUTS", kNewest, 7, {{"AREAGROUPTYPE", 0}, {"AREAV10", 3}});
   add("INPUTS", kNewest, 8, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
+  add("INPTSHNT", kNewest, 2, {{"INPUTNOTOSHUNT", 8}});
   add("AREAGROUP", kNewest, 3);
   add("RELAYMAP", kNewest, 9);
   add("SOFTTZ", kNewest, 26, {{"RELAYTOEFFECTTZ", 9}});
@@ -296,6 +297,7 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
         {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
         {"TE_DoorFrm", 17, "Door Groups 4"},
         {"TE_DGPFrm", 1, "Doors 17"},
+        {"TEd_InputFrm", 8, "Input Shunts 2"},
         {"TE_AreaGroupFrm", 3, "Inputs 8\nAlarm Groups 12\nArea Links 9\nVault"},
         {"TE_AlarmGrpFrm", 12, "Users 7\nDoors 17"},
         {"TInstall_DoorGroup", 4, "Users 7"}})

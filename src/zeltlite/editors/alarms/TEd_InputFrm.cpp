@@ -9,6 +9,7 @@
 #include "windows/dialogs/FileDialog.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
@@ -41,6 +42,11 @@ std::vector<FieldSpec> textWords() {
   return all;
 }
 
+// They would silence the next detector of this number.
+std::vector<Followers> shuntsOfInput(const Shown& input) {
+  return {followersBy(input, "Input Shunts", "INPTSHNT", {"INPUTNOTOSHUNT"})};
+}
+
 const EditorSpec kInputs{
     .caption = "Input",
     .help = 19,
@@ -52,6 +58,7 @@ const EditorSpec kInputs{
     .numberMissing = "Input Number must be entered",
     .allUsed = "All inputs are currently used!\nPlease delete one or more entries if required.",
     .bulkSave = "Bulk Input Save",
+    .followers = shuntsOfInput,
     .words = WordsSpec{"DESCRIPTION",
                        {"TEXTWORDSA1", "TEXTWORDSA2", "TEXTWORDSA3", "TEXTWORDSA4"},
                        {"TEXTWORDSB1", "TEXTWORDSB2", "TEXTWORDSB3", "TEXTWORDSB4"}},

@@ -84,6 +84,33 @@ TEST_F(CommandQueueTest, ALongQueueIsNeverCountedInOneGo) {
   EXPECT_TRUE(comesTrue([&] { return queue.count(1, kLastPanel) == kOfEach - 1; }));
 }
 
+TEST_F(CommandQueueTest, ManyTimedCommandsAreNotCountedWheneverAnotherWorkplaceWrites) {
+  constexpr int kMany = 10'001, kFirst = 600'000;
+  const auto addTimedElsewhere = [&](int panel, int first, int last, const char* due) {
+    database->execute("CMDQUE",
+                      R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DROVANO", "REQTYPE", "SENDDATETIME")
+                         WITH RECURSIVE "N"("I") AS (SELECT ? UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?)
+                         SELECT 1, "I", ?, 1, ? FROM "N")",
+                      {first, last, panel, due});
+    emit database->changedElsewhere();
+  };
+  addTimedElsewhere(1, kFirst, kFirst + kMany - 1, "2999-01-01 00:00:00.000");
+  ASSERT_EQ(queue.timedCount(1), kMany);
+
+  addTimedElsewhere(2, kFirst + kMany, kFirst + kMany, "2001-01-01 00:00:00.000");
+  EXPECT_EQ(queue.timedCount(1), kMany);
+  database->insert("CMDQUE",
+                   {{"SYSTEMNO", 1}, {"COMMANDID", 150'000}, {"DROVANO", 3}, {"REQTYPE", int(RequestType::Download)}});
+  emit database->changedElsewhere();
+  EXPECT_EQ(queue.next(1, {3}, QDateTime::currentDateTime())->id, 150'000) << "a door may be waiting for it";
+  EXPECT_EQ(queue.count(1), 1);
+  EXPECT_TRUE(comesTrue([&] { return queue.next(1, {2}, QDateTime::currentDateTime()).has_value(); }));
+
+  database->remove("CMDQUE", {1, 150'000});
+  emit database->changedElsewhere();
+  EXPECT_FALSE(queue.next(1, {3}, QDateTime::currentDateTime()));
+}
+
 TEST(CommandQueueOnFirebird, ManyCommandsAtOnceAreStoredLikeOne) {
   TestDatabase database(DatabaseAlias::Engine::Firebird);
   ToldShell shell;

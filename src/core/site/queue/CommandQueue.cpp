@@ -172,8 +172,10 @@ CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Se
   });
   connect(&database, &TMyDatabase::changedElsewhere, this, [this, recount] {
     const int system = session_.GlobalSystemNo;
-    if (!counts_.isKnown(system) || count(system) <= kCountedAtOnce || counts_.isAnyUploadWaiting(system))
-      return forget();
+    if (!counts_.isKnown(system)) return forget();
+    const bool hasFew = count(system) <= kCountedAtOnce;
+    if (hasFew && (timedCount(system) <= kCountedAtOnce || !counts_.recountOrdinary(system))) return forget();
+    if (!hasFew && counts_.isAnyUploadWaiting(system)) return forget();
     counts_.forgetOthers(system);
     recount->ask();
     rowsChanged();

@@ -112,6 +112,26 @@ bool QueueCounts::recount(int system, int first, int last) try {
   return false;
 }
 
+bool QueueCounts::recountOrdinary(int system) try {
+  const Rows commands = database_.select("CMDQUE",
+                                         R"(SELECT "COMMANDID", "DROVANO", "DEVTYPE", "REQTYPE" FROM "CMDQUE"
+                                            WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?)",
+                                         {system, session_.NonTimedCommandThreshold});
+  for (Waiting& panel : of(system)) {
+    panel.count = panel.lowest = 0;
+    panel.uploads.clear();
+  }
+  for (const Row& row : commands)
+    added({{.request = RequestType(row.integer("REQTYPE")),
+            .record = RecordType(row.integer("DEVTYPE")),
+            .panel = row.integer("DROVANO")},
+           system,
+           row.integer("COMMANDID")});
+  return true;
+} catch (const DatabaseError&) {
+  return false;
+}
+
 int QueueCounts::ordinary(int system) {
   int sum = 0;
   for (const Waiting& panel : of(system)) sum += panel.count;

@@ -41,6 +41,9 @@ class QueueCounts {
   // Counts these panels anew. False when the system's other panels can't stay as they are.
   bool recount(int system, int first, int last);
 
+  // Counts the ordinary commands anew, of which there are few. The timed ones may be millions. False when it can't.
+  bool recountOrdinary(int system);
+
   int ordinary(int system);
   int timed(int system);
   bool isAnyUploadWaiting(int system);

@@ -30,7 +30,7 @@ struct PendingAlarmsTest : testing::Test {
 
 TEST_F(PendingAlarmsTest, AcknowledgingLogsTheResponseAndAsksThePanelToResetTheInput) {
   const int number = alarm(3, 12);
-  alarms.storeResponse(1, number, "Guard sent");
+  alarms.storeResponse(1, number, {}, "Guard sent");
   alarms.acknowledge({number, 4711}, true);
 
   EXPECT_TRUE(alarms.isEmpty());

@@ -73,6 +73,8 @@ TPreferencesForm::TPreferencesForm(Workspace& workspace) : workspace_(workspace)
   connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { workspace_.showHelp(kHelp); });
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(pages);
+  // Whoever switches the beep off for himself would silence the night guard's.
+  layout->addWidget(new QLabel("These preferences hold for all operators, at all workplaces."));
   layout->addWidget(buttons);
 }
 

@@ -254,6 +254,7 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("INPUTS", kNewest, 7, {{"AREAGROUPTYPE", 0}, {"AREAV10", 3}});
   add("INPUTS", kNewest, 8, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
   add("INPTSHNT", kNewest, 2, {{"INPUTNOTOSHUNT", 8}});
+  for (const auto& [path, main] : {std::pair(1, 0), {2, 1}}) add("COMMPATH", kNewest, path, {{"TASKTOBACKUP", main}});
   add("AREAGROUP", kNewest, 3);
   add("RELAYMAP", kNewest, 9);
   add("SOFTTZ", kNewest, 26, {{"RELAYTOEFFECTTZ", 9}});
@@ -298,6 +299,7 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
         {"TE_DoorFrm", 17, "Door Groups 4"},
         {"TE_DGPFrm", 1, "Doors 17"},
         {"TEd_InputFrm", 8, "Input Shunts 2"},
+        {"TE_CommPathsFrm", 1, "Backup Comm Paths 2"},
         {"TE_AreaGroupFrm", 3, "Inputs 8\nAlarm Groups 12\nArea Links 9\nVault"},
         {"TE_AlarmGrpFrm", 12, "Users 7\nDoors 17"},
         {"TInstall_DoorGroup", 4, "Users 7"}})

@@ -1,6 +1,7 @@
 #include "core/work/defaults/DefaultRecords.h"
 #include "machine/secrets/DefaultSecurityPassword.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 #include "zeltlite/editors/communication/CommunicationRules.h"
 #include "zeltlite/editors/site/SecurityPasswordFault.h"
 
@@ -183,6 +184,11 @@ SaveCheck hasPortOnEthernet(const QString& column) {
           }};
 }
 
+// They report nothing while the path that they stand in for hasn't failed.
+std::vector<Followers> backupsOfPath(const Shown& path) {
+  return {followersBy(path, "Backup Comm Paths", "COMMPATH", {"TASKTOBACKUP"})};
+}
+
 const EditorSpec kCommPaths{
     .caption = "Comm Paths",
     .help = 97,
@@ -197,6 +203,7 @@ const EditorSpec kCommPaths{
     .downloadsAllInUse = true,
     .fill = CreateDefaultCommPaths,
     .fillsSettings = true,
+    .followers = backupsOfPath,
     .pages = {kMain, kConnectionControl, kFilter, kTestCalls, kDialSettings, kIpSettings, kEncryption, kAdvanced,
               kAuthentication},
     .checks = {testCallHasTime(),

@@ -429,7 +429,7 @@ TEST_F(ShellLifeTest, SaysThatNobodyWatchesTheActiveSystem) {
   database->update("ALRMSYS", {2}, {{"LIVESYSTEM", false}});
   form->site().refresh.Send();
   EXPECT_TRUE(comesTrue([&] { return !notice->isVisible(); })) << "a site without Drovanteers";
-  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
+  database->insert("DROVA", {{"SYSTEMNO", 2}, {"DROVANTEERNO", 1}});
   form->site().refresh.Send();
   ASSERT_TRUE(comesTrue([&] { return notice->isVisible(); }));
   EXPECT_EQ(notice->text(), "No system is active: nobody watches the Drovanteers.");

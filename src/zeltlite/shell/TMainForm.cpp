@@ -423,8 +423,7 @@ QString TMainForm::whyNoAlarms() {
 }
 
 bool TMainForm::hasPanels() {
-  const QString any = site_.database.limited(R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ?)", 1);
-  return !site_.remembered.select("DROVA", any, {site_.system()}).empty();
+  return !site_.remembered.select("DROVA", site_.database.limited(R"(SELECT "SYSTEMNO" FROM "DROVA")", 1), {}).empty();
 }
 
 // What a new site lacks until its panels answer.

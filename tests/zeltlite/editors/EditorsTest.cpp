@@ -260,6 +260,11 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("SOFTTZ", kNewest, 26, {{"RELAYTOEFFECTTZ", 9}});
   add("ALRMGRP", kNewest, 12, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
   add("AREALK", kNewest, 9, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
+  add("AREALK", kNewest, 3);
+  for (int group : {1, 4})
+    database.insert("AREAGROUPAREAS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", group}, {"AREANO", 3}});
+  for (const auto& [group, areas] : {std::pair(11, 4), {13, 0xFFFF}}) add("ALRMGRP", kV8, group, {{"AREA", areas}});
+  add("ALRMGRP", kNewest, 14, {{"AREA", 0xFFFF}, {"AREAGROUPTYPE", 0}, {"AREAV10", 3}});
   database.insert("VAULT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
   add("TIMEZONE", kNewest, 5);
   add("AUTACC", kNewest, 2, {{"TIMEZONENO", 5}});
@@ -287,9 +292,10 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
     return boxes.takeTexts().join('|');
   };
   const QString uses = "Drovanteer %1 still uses it for:\n%2\n\nConfirm Delete";
-  EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5"));
+  EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5\nAlarm Groups 11"));
   EXPECT_EQ(question("TE_UTextWordFrm", kV8, 900), uses.arg(kV8).arg("Inputs 6"));
-  EXPECT_EQ(question("TE_AreaFrm", kNewest, 3), uses.arg(kNewest).arg("Inputs 7"));
+  EXPECT_EQ(question("TE_AreaFrm", kNewest, 3),
+            uses.arg(kNewest).arg("Inputs 7\nAlarm Groups 14\nArea Groups 4\nArea Links 3"));
   EXPECT_EQ(
       question("TE_TimeZonesFrm", kNewest, 5),
       uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2\nAutomation Zones 3\nMacros of Door Controllers 1"));

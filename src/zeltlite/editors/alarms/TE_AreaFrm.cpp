@@ -9,14 +9,29 @@ namespace {
 constexpr int kGlobalAreas = 32;  // as many as the panel link has bits for
 constexpr const char* kGlobalArea = "_GLOBALAREA";
 
+// Whoever has the area in a group could also disarm the next one of its number, and so would a link. Groups of all
+// areas are meant for that one too.
 std::vector<Followers> followersOfArea(const Shown& area) {
+  constexpr int kAllAreas = 0xFFFF;
+  constexpr int kGroupOfAll = 1;
   const int number = area.number("DEVICENO");
   const auto isOfArea = [&](const Row& row) {
-    return area.model == PanelModel::V8 ? (row.integer("AREA") >> (number - 1) & 1) != 0
+    return area.model == PanelModel::V8 ? ((row.integer("AREA") | row.integer("AREAS")) >> (number - 1) & 1) != 0
                                         : row.integer("AREAGROUPTYPE") == 0 && row.integer("AREAV10") == number;
   };
   const auto reportsToArea = [&](const Row& input) { return input.integer("ALARMGROUP") == 0 && isOfArea(input); };
-  return {followersIn(area, "Inputs", "INPUTS", reportsToArea), followersIn(area, "Comm Paths", "COMMPATH", isOfArea)};
+  const auto isForArea = [&](const Row& group) {
+    const bool hasAll = area.model == PanelModel::V8 && group.integer("AREA") == kAllAreas;
+    return !hasAll && isOfArea(group);
+  };
+  const auto holdsArea = [&](const Row& item) {
+    return item.integer("AREANO") == number && item.integer("DEVICENO") != kGroupOfAll;
+  };
+  const auto isLinked = [&](const Row& link) { return link.integer("DEVICENO") == number || isOfArea(link); };
+  return {followersIn(area, "Inputs", "INPUTS", reportsToArea), followersIn(area, "Comm Paths", "COMMPATH", isOfArea),
+          followersIn(area, "Alarm Groups", "ALRMGRP", isForArea),
+          followersIn(area, "Area Groups", "AREAGROUPAREAS", holdsArea),
+          followersIn(area, "Area Links", "AREALK", isLinked)};
 }
 
 const EditorSpec kAreas{

@@ -5,6 +5,7 @@
 #include <QSignalSpy>
 
 #include "core/site/TDataModule1.h"
+#include "core/site/queue/QueueCounts.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 #include "support/Waiting.h"
@@ -109,6 +110,20 @@ TEST_F(CommandQueueTest, ManyTimedCommandsAreNotCountedWheneverAnotherWorkplaceW
   database->remove("CMDQUE", {1, 150'000});
   emit database->changedElsewhere();
   EXPECT_FALSE(queue.next(1, {3}, QDateTime::currentDateTime()));
+}
+
+// Or everything would be counted anew whenever another workplace writes, as long as an upload waits for a panel.
+TEST_F(CommandQueueTest, OnlyAnUploadThatWasUnknownMakesTheCountsOfOtherPanelsOld) {
+  const auto addUpload = [&](int id) {
+    database->insert("CMDQUE",
+                     {{"SYSTEMNO", 1}, {"COMMANDID", id}, {"DROVANO", 3}, {"REQTYPE", int(RequestType::Upload)}});
+  };
+  addUpload(150'000);
+  QueueCounts counts(*database, site.session);
+  EXPECT_EQ(counts.ordinary(1), 1);
+  EXPECT_TRUE(counts.recount(1, 3, 3));
+  addUpload(150'001);
+  EXPECT_FALSE(counts.recount(1, 3, 3));
 }
 
 TEST(CommandQueueOnFirebird, ManyCommandsAtOnceAreStoredLikeOne) {

@@ -43,6 +43,13 @@ bool hasUploads(const QueueCounts::Panels& panels) {
   });
 }
 
+bool hasNewUpload(const QueueCounts::Waiting& now, const QueueCounts::Waiting& before) {
+  return std::ranges::any_of(now.uploads, [&](const auto& ofType) {
+    const auto known = before.uploads.find(ofType.first);
+    return ofType.second > (known == before.uploads.end() ? 0 : known->second);
+  });
+}
+
 }  // namespace
 
 QueueCounts::Panels& QueueCounts::of(int system) {
@@ -104,9 +111,11 @@ void QueueCounts::forgetOthers(int system) {
 bool QueueCounts::recount(int system, int first, int last) try {
   const Panels stretch = counted(database_, system, session_.NonTimedCommandThreshold,
                                  QString(R"(AND "DROVANO" >= %1 AND "DROVANO" <= %2)").arg(first).arg(last));
-  if (hasUploads(stretch)) return false;
-  for (int panel = first; panel <= last; ++panel) systems_[system].remove(panel);
-  systems_[system].insert(stretch);
+  Panels& known = systems_[system];
+  for (int panel = first; panel <= last; ++panel)
+    if (hasNewUpload(stretch.value(panel), known.value(panel))) return false;
+  for (int panel = first; panel <= last; ++panel) known.remove(panel);
+  known.insert(stretch);
   return true;
 } catch (const DatabaseError&) {
   return false;

@@ -260,7 +260,8 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("SOFTTZ", kNewest, 26, {{"RELAYTOEFFECTTZ", 9}});
   add("ALRMGRP", kNewest, 12, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
   add("AREALK", kNewest, 9, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
-  add("AREALK", kNewest, 3);
+  add("AREALK", kNewest, 3, {{"AREAV10", 5}});
+  add("AREALK", kV8, 3);
   for (int group : {1, 4})
     database.insert("AREAGROUPAREAS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", group}, {"AREANO", 3}});
   for (const auto& [group, areas] : {std::pair(11, 4), {13, 0xFFFF}}) add("ALRMGRP", kV8, group, {{"AREA", areas}});

@@ -27,7 +27,10 @@ std::vector<Followers> followersOfArea(const Shown& area) {
   const auto holdsArea = [&](const Row& item) {
     return item.integer("AREANO") == number && item.integer("DEVICENO") != kGroupOfAll;
   };
-  const auto isLinked = [&](const Row& link) { return link.integer("DEVICENO") == number || isOfArea(link); };
+  const auto isLinked = [&](const Row& link) {  // a panel may have one for each area, which needn't link any
+    const bool linksAny = link.integer("AREAS") != 0 || link.integer("AREAV10") != 0;
+    return linksAny && (link.integer("DEVICENO") == number || isOfArea(link));
+  };
   return {followersIn(area, "Inputs", "INPUTS", reportsToArea), followersIn(area, "Comm Paths", "COMMPATH", isOfArea),
           followersIn(area, "Alarm Groups", "ALRMGRP", isForArea),
           followersIn(area, "Area Groups", "AREAGROUPAREAS", holdsArea),

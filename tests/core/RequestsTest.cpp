@@ -122,6 +122,7 @@ TEST_F(RequestsTest, EachRecordTypeQueuesWhatItsRulesSay) {
       {[&] { command(RecordType::CommPath).Upload(2, 0, 1, 1); }, {}},
       // a panel keeps its settings that nobody has read yet
       {[&] { command(RecordType::CommPath).DownloadAll(3); }, {}},
+      {[&] { command(RecordType::AreaGroup).DownloadAll(1); }, {}},
       {[&] { command(RecordType::SystemOptions).DownloadAll(3); }, {"3/0 1-1 DownLoad SysOpt"}},
   };
   for (const Case& each : cases) {

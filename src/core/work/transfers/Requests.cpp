@@ -274,10 +274,11 @@ void TCommand::deleteBeforeDownload(int panel) {
   }
 }
 
-// Every panel has such a record. Where none is stored, the panel would lose its site codes and the like for nothing.
+// Every panel has such a record. Where none is stored, the panel would lose its site codes and the like for nothing, or
+// the area group by which its masters arm and disarm.
 bool TCommand::lacksSettings(int panel) const {
-  return info_.requests == RequestKind::Single && info_.table[0] != '\0' &&
-         !site_.database.exists(info_.table, {site_.system(), panel});
+  const bool isInEveryPanel = info_.requests == RequestKind::Single || info_.type == RecordType::AreaGroup;
+  return isInEveryPanel && info_.table[0] != '\0' && !site_.database.exists(info_.table, {site_.system(), panel});
 }
 
 void TCommand::add(RequestType request, int panel, int master, int first, int last, const QString& extra,

@@ -109,6 +109,7 @@ struct MultiUserTest : WholeDatabase {
 };
 
 TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
+  open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -3}, {"ALARMDETAILS", "Mains Fail"}});
   EXPECT_EQ(run(backup).written, archive);
   EXPECT_THAT(OutsideArchive(archive).lines("FullBackup.cfg").value(),
               ElementsAre(Says(QDate::currentDate().toString("/yyyy ")), "System Maintanence Operator",
@@ -129,6 +130,7 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   EXPECT_THAT(result.told, Contains(Says("shut them out:\nSmith (system 1, user 7)")));
   EXPECT_THAT(result.told, Contains(Says("until you add them again:\nDrovanteer 4 (system 1)\n")));
   EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
+  EXPECT_THAT(result.told, Not(Contains(Says("Mains Fail")))) << "Morva still lists it";
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
   EXPECT_THAT(result.told, Contains(Says(kStartAgain)));
   EXPECT_EQ(name(), "Harbour");

@@ -48,18 +48,23 @@ QString makeKeepFolder(const QString& beside) {
   return dated;
 }
 
-// The backup lacks those that came after it, and nobody would hear of them again.
-QString openAlarms(const DatabaseAlias& alias) try {
+QStringList openAlarms(const DatabaseAlias& alias) try {
   if (!checkDatabaseVersion(alias).stored) return {};
-  TMyDatabase database(alias);
-  const QString newest = R"(SELECT "ALARMDATE", "ALARMDETAILS" FROM "ALARMAC" ORDER BY "ALARMDATE" DESC)";
   QStringList alarms;
-  for (const Row& alarm : database.select("ALARMAC", database.limited(newest, kMostListed + 1)))
+  for (const Row& alarm : TMyDatabase(alias).select(
+           "ALARMAC", R"(SELECT "ALARMDATE", "ALARMDETAILS" FROM "ALARMAC" ORDER BY "ALARMDATE" DESC)"))
     alarms += alarm.dateTime("ALARMDATE").toString(kDateAndTime) + ' ' + alarm.text("ALARMDETAILS");
-  if (alarms.size() > kMostListed) alarms.back() = "...";
-  return alarms.join('\n');
+  return alarms;
 } catch (const DatabaseError&) {
   return {};  // it may be ruined
+}
+
+// The backup lacks those that came after it, and nobody would hear of them again.
+QString alarmsOnlyIn(QStringList before, const QStringList& restored) {
+  const QSet<QString> listed(restored.begin(), restored.end());
+  before.removeIf([&](const QString& alarm) { return listed.contains(alarm); });
+  if (before.size() > kMostListed) before = before.mid(0, kMostListed) + QStringList("...");
+  return before.join('\n');
 }
 
 // When the oldest timed command fell due that a panel in use hasn't got. All others would come to them a second time,
@@ -83,6 +88,7 @@ QDateTime unsentSince(const DatabaseAlias& alias, const QDateTime& made) try {
 struct SiteState {
   std::set<std::pair<int, int>> panelsInUse = {};
   std::map<std::pair<int, int>, Row> users = {};
+  bool hasCommands = false;  // those that wait for their time come again by themselves
 };
 
 // Nothing when the database can't tell.
@@ -94,8 +100,11 @@ std::optional<SiteState> stateOf(const DatabaseAlias& alias) try {
        database.select("DROVA", R"(SELECT "SYSTEMNO", "DROVANTEERNO" FROM "DROVA" WHERE "MODE" > 0)"))
     state.panelsInUse.emplace(panel.integer("SYSTEMNO"), panel.integer("DROVANTEERNO"));
   for (const Row& user : database.select("USERS", R"(SELECT "SYSTEMNO", "DEVICENO", "FIRST_NAME", "LAST_NAME", "STATUS",
-                                                     "START_DATE", "START_TIME", "END_DATE", "END_TIME" FROM "USERS")"))
+                                                     "START_DATE", "START_TIME", "END_DATE", "END_TIME", "LSTDR_REGION"
+                                                     FROM "USERS")"))
     state.users[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = user;
+  const QString waiting = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SENDDATETIME" IS NULL)";
+  state.hasCommands = !database.select("CMDQUE", database.limited(waiting, 1)).empty();
   return state;
 } catch (const DatabaseError&) {
   return std::nullopt;
@@ -142,6 +151,14 @@ QString usersWho(const SiteState& before, const SiteState& restored,
   return users.join("; ");
 }
 
+bool hasMovedSince(const SiteState& before, const SiteState& restored) {
+  return std::ranges::any_of(before.users, [&](const auto& user) {
+    const auto then = restored.users.find(user.first);
+    return user.second.integer("LSTDR_REGION") !=
+           (then == restored.users.end() ? 0 : then->second.integer("LSTDR_REGION"));
+  });
+}
+
 QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) {
   const std::pair<const char*, QString> lists[] = {
       {"These Drovanteers were added since then. Nobody watches them until you add them again:",
@@ -156,17 +173,21 @@ QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) 
   return lines;
 }
 
-QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, const QString& openAlarms,
-                       const QStringList& takenBack) {
-  QStringList lines{made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
-                                   : "The database is restored. The backup doesn't tell its date.",
-                    kUploadUsersFirst, "The muster list has people where they were then, until they pass another door.",
-                    "Commands that were waiting for the Drovanteers are not part of a backup."};
-  if (!openAlarms.isEmpty())
-    lines += "These alarms were open until now. Morva no longer lists those that came since then:\n" + openAlarms;
-  lines += takenBack;
-  if (version.age == DatabaseVersion::Age::Older) lines += "It is of an older version: Morva will offer to update it.";
-  return lines.join('\n');
+QString whatIsRestored(const QDateTime& made, const DatabaseVersion& version, const QString& lostAlarms,
+                       const std::optional<SiteState>& before, const std::optional<SiteState>& restored) {
+  const QString text = (made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
+                                       : "The database is restored. The backup doesn't tell its date.") +
+                       '\n' + kUploadUsersFirst;
+  const bool isKnown = before && restored && !before->users.empty();
+  QStringList more;
+  if (!isKnown || hasMovedSince(*before, *restored))
+    more += "The muster list has people where they were then, until they pass another door.";
+  if (!isKnown || before->hasCommands)
+    more += "Commands that were waiting for the Drovanteers are not part of a backup.";
+  if (!lostAlarms.isEmpty()) more << "These open alarms came since then, and are no longer listed:" << lostAlarms;
+  if (before && restored) more += whatIsTakenBack(*before, *restored);
+  if (version.age == DatabaseVersion::Age::Older) more += "It is of an older version: Morva will offer to update it.";
+  return more.isEmpty() ? text : text + "\n\n" + more.join('\n');
 }
 
 // When the program last wrote to it.
@@ -224,14 +245,13 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   run.worker().stopIfCancelled();
 
   const MainProgramKeptOut keptOut(run);
-  const QString alarms = openAlarms(run.alias());
+  const QStringList alarms = openAlarms(run.alias());
   const std::optional<SiteState> before = stateOf(run.alias());
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy, keepIn);
   const std::optional<SiteState> restored = stateOf(run.alias());
-  run.tell(whatIsRestored(made, contents.version, alarms,
-                          before && restored ? whatIsTakenBack(*before, *restored) : QStringList()));
+  run.tell(whatIsRestored(made, contents.version, alarmsOnlyIn(alarms, openAlarms(run.alias())), before, restored));
   try {
     looseFiles.replaceAll(keepIn);
   } catch (const FileError& error) {

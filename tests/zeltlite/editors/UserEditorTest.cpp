@@ -336,7 +336,9 @@ TEST_F(UserEditorTest, NobodyIsReplacedUnaskedInAPanelWhoseUsersWereNeverUploade
   enter(form, "LAST_NAME", "Jones");
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), HasSubstr("The users of Drovanteer 2 have not been uploaded"));
+  EXPECT_THAT(boxes.takeTexts().value(0).toStdString(),
+              AllOf(HasSubstr("The users of Drovanteer 2 have not been uploaded"), HasSubstr("Installer & Users")))
+      << "the users alone would come without the doors of their groups";
   EXPECT_THAT(takeQueue(), IsEmpty());
   press(Qt::Key_F3);
   EXPECT_EQ(user(1).text("LAST_NAME"), "Jones");

@@ -116,6 +116,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void showPin();
   void showOthersChanges();
 
+  QString notUploaded(const std::set<int>& panels) const;
   void confirmUnseenUsers();
   void ValidateRecord(const Row& record) override;
   QString whoElseHasNumber() const;
@@ -239,9 +240,7 @@ void TE_UserFrm::transferUsers(EditorCommand command) {
                   {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
   if (const std::set<int> unseen = panelsToUploadFirst(site(), {{RecordType::User}}, range.panel);
       command == EditorCommand::Download && range.all && !unseen.empty() &&
-      !confirm(QString("The users of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s)).\n"
-                       "The download deletes those that are only there.\n\nDownload anyway?")
-                   .arg(listed(unseen)),
+      !confirm(notUploaded(unseen) + "The download deletes those that are only there.\n\nDownload anyway?",
                Buttons::NoByDefault))
     throw Stopped();
   TCommand request(site(), RecordType::User);
@@ -341,14 +340,20 @@ bool TE_UserFrm::IsModified() const {
   return TZeltForm::IsModified() || grid_->isTypedInto() || rows().isModified() || !freeFields_->changes().isEmpty();
 }
 
+// An upload of the users alone leaves out of their groups what isn't here yet, as the doors of a new panel.
+QString TE_UserFrm::notUploaded(const std::set<int>& panels) const {
+  const bool lacksDoors = !panelsWithUnseen(site(), {{RecordType::DoorController}}).empty();
+  return QString("The users of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s), %2).\n")
+      .arg(listed(panels), lacksDoors ? "Installer & Users" : "Users");
+}
+
 // He goes to all panels, in the place of whoever has his number there. Once for each window is enough.
 void TE_UserFrm::confirmUnseenUsers() {
   const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
   if (std::ranges::includes(mayBeReplaced_, unseen)) return;
-  if (!confirm(QString("The users of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s)).\n"
-                       "Whoever has this number there is replaced, and not let in any more.\n\nSave anyway?")
-                   .arg(listed(unseen)),
-               Buttons::NoByDefault))
+  if (!confirm(
+          notUploaded(unseen) + "Whoever has this number there is replaced, and not let in any more.\n\nSave anyway?",
+          Buttons::NoByDefault))
     throw Stopped();
   mayBeReplaced_ = unseen;
 }

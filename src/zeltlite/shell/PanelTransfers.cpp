@@ -100,17 +100,20 @@ const std::vector<PanelTransfer> kTransfers{
 
 QString unseenWarning(TDataModule1& site, Types types) {
   const bool sendsUsers = std::erase(types, User) > 0;
+  const std::set<int> panels = panelsToUploadFirst(site, types);
+  const std::set<int> panelsOfUsers = sendsUsers ? panelsToUploadFirst(site, {{User}}) : std::set<int>();
+  const bool isAll = panels == panelsOfUsers;
   QString warning;
-  if (const std::set<int> panels = panelsToUploadFirst(site, types); !panels.empty())
+  if (!panels.empty())
     warning = QString(
                   "Not all of Drovanteer %1 has been uploaded yet. The download deletes the programming that is there "
-                  "and not here: areas, inputs or groups may be missing after it.\n\n")
-                  .arg(listed(panels));
-  if (const std::set<int> panels = panelsToUploadFirst(site, {{User}}); sendsUsers && !panels.empty())
+                  "and not here: %2 may be missing after it.\n\n")
+                  .arg(listed(panels), isAll ? "areas, inputs, groups or users" : "areas, inputs or groups");
+  if (!panelsOfUsers.empty() && !isAll)
     warning += QString(
                    "The users of Drovanteer %1 have not been uploaded yet. The download deletes those that are only "
                    "there.\n\n")
-                   .arg(listed(panels));
+                   .arg(listed(panelsOfUsers));
   return warning;
 }
 

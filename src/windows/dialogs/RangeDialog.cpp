@@ -21,7 +21,10 @@ RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, cons
       last_(new TVEdit(question.drovanteer10, ValueUse::Key)),
       all_(new QCheckBox("&All")) {
   setWindowTitle(question.caption);
+  auto* all = new QVBoxLayout(this);
+  all->addWidget(boldLabel(question.title));
   auto* form = new QFormLayout;
+  all->addLayout(form);  // first, or each row would show as a window of its own
   const struct {
     const char* label;
     TVEdit* edit;
@@ -39,12 +42,8 @@ RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, cons
   form->addRow("", all_);
   form->setRowVisible(all_, question.all && question.devices);
 
-  auto* buttons = dialogButtons(this);
-  auto* all = new QVBoxLayout(this);
-  all->addWidget(boldLabel(question.title));
-  all->addLayout(form);
   all->addStretch();
-  all->addWidget(buttons);
+  all->addWidget(dialogButtons(this));
   setMinimumWidth(320);
 
   connect(panel_, &QLineEdit::textChanged, this, &RangeDialog::panelChanged);

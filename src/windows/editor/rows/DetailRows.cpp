@@ -52,13 +52,13 @@ DetailRows::DetailRows(const FieldSpec& spec, TMyDatabase& database, const PickW
     buttons_->addWidget(button);
   }
   buttons_->addStretch(1);
-  assign_->setVisible(spec.detail.front().look.list);
   connect(assign_, &QPushButton::clicked, this, &DetailRows::assignWanted);
   connect(remove_, &QPushButton::clicked, this, &DetailRows::removeWanted);
   auto* all = new QVBoxLayout(this);
   all->setContentsMargins(0, 0, 0, 0);
   all->addWidget(table_, 1);
   all->addLayout(buttons_);
+  assign_->setVisible(spec.detail.front().look.list);
 
   showLines(1);
   int width = table_->verticalScrollBar()->sizeHint().width() + 2 * table_->frameWidth();

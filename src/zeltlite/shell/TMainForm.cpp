@@ -77,10 +77,10 @@ int highestOrdinaryCommand(TMyDatabase& database) {
 QString unsentControls(TDataModule1& site) try {
   const int unsent = site.queue.waitingControls(site.system());
   if (unsent == 0) return {};
-  return QString(
-             "Control commands that still wait for their Drovanteers: %1. Unless another computer goes on with them, "
-             "the next start asks about them.\n\n")
-      .arg(unsent);
+  return QString("Control commands that still wait for their Drovanteers: %1. %2 asks about them.\n\n")
+      .arg(QString::number(unsent), site.database.alias().isEmbedded()
+                                        ? "The next start"
+                                        : "Unless another computer goes on with them, the next start");
 } catch (const DatabaseError&) {
   return {};  // nobody is kept from leaving
 }

@@ -100,13 +100,14 @@ struct SystemWorkTest : testing::TestWithParam<DatabaseAlias::Engine> {
 };
 
 TEST_P(SystemWorkTest, ACopyHasAllButHistoryCommandsAndUploadMarksAndIsNotLive) {
-  const auto wanted = rowsOfPlace(*database, {1});
+  auto wanted = rowsOfPlace(*database, {1});
   ASSERT_GT(wanted.size(), 50);
   database->update("ALRMSYS", {1}, {{"LIVESYSTEM", true}});
   MarkPendingChanges(*database, 1, RecordType::Input, 2, 1);
   database->insert("REGION", {{"SYSTEMNO", 7}, {"DROVANTEERNO", 9}, {"DEVICENO", 9}});  // of an earlier system 7
 
   EXPECT_EQ(copy({1}, {.target = {7}, .description = "Branch"}), "");
+  for (Row& panel : wanted["DROVA"]) panel.set("UNSEEN", unseenWithUsers(panel));  // its source goes on changing them
   expectSameRows(rowsOfPlace(*database, {7}), wanted);
   EXPECT_EQ(database->find("ALRMSYS", {7})->text("DESCRIPTION"), "Branch");
   EXPECT_EQ(count("ALARM", 7) + count("CMDQUE", 7), 0);

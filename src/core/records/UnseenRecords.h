@@ -9,7 +9,7 @@ class TMyDatabase;
 // download would delete it unseen. The types that are unknown stand in the panel's record, in the field UNSEEN.
 
 // Of a panel that was just added, and of one whose users may be others than those of its system: it was copied or
-// imported, or its system is as it was on an earlier day.
+// imported, or its system is as it was on an earlier day, or was copied while another one is live.
 QString unseenAtFirst();
 QString unseenWithUsers(const Row& panel);
 void forgetUsersOfPanels(TMyDatabase& database);  // the same for all panels at once

@@ -42,7 +42,13 @@ bool hasUsableKey(const TableSchema& table, const Row& row) {
 
 CopiedRows::CopiedRows(TMyDatabase& database, std::unique_ptr<PlaceSource> source, const SystemWork::Copy& copy,
                        Tables tables)
-    : database_(database), source_(std::move(source)), copy_(copy), tables_(std::move(tables)), ownRow_(readOwnRow()) {}
+    : database_(database),
+      source_(std::move(source)),
+      copy_(copy),
+      tables_(std::move(tables)),
+      isBesideLiveSystem_(
+          !database.select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS" WHERE "LIVESYSTEM" = 'T')").empty()),
+      ownRow_(readOwnRow()) {}
 
 Row CopiedRows::readOwnRow() {
   const TableSchema& table = Schema::instance().table(copy_.target.table());
@@ -62,14 +68,18 @@ bool CopiedRows::isOfAnotherPanel() const {
   return copy_.target.isPanel() && copy_.target != source_->place();
 }
 
+// While a copy rests as something to fall back on, the live system goes on giving the panels other users.
+bool CopiedRows::mayLackUsers() const {
+  return copy_.target.isPanel() || copy_.isFromEarlierDay() || isBesideLiveSystem_;
+}
+
 // The marks of an upload are of no use without its commands. And what came from one panel has never been uploaded from
 // another, which has its own address and site codes.
 void CopiedRows::moveToTarget(const TableSchema& table, Row& row) const {
   row.set("SYSTEMNO", copy_.target.system);
   if (copy_.target.isPanel() && table.isKey("DROVANTEERNO")) row.set("DROVANTEERNO", copy_.target.panel);
   if (copy_.target.isPanel() && table.name == "COMMS") row.set("COMPUTER", copy_.target.panel);  // where it is reached
-  if (table.name == "DROVA" && (copy_.target.isPanel() || copy_.isFromEarlierDay()))
-    row.set("UNSEEN", unseenWithUsers(row));
+  if (table.name == "DROVA" && mayLackUsers()) row.set("UNSEEN", unseenWithUsers(row));
   if (isOfAnotherPanel() && std::ranges::find(kFilledInTables, table.name) != std::end(kFilledInTables))
     row.setNothing("TAG");
   else if (row.boolean("TAG"))

@@ -33,6 +33,7 @@ class CopiedRows {
 
   Row readOwnRow();
   bool isOfAnotherPanel() const;  // whether a panel's programming is to become that of another one
+  bool mayLackUsers() const;      // that its panels have, or will have when it gets active
   void take(const TableSchema& table, Row row);
   void moveToTarget(const TableSchema& table, Row& row) const;
   bool isCardOfSameUser(const Row& card);
@@ -42,6 +43,7 @@ class CopiedRows {
   std::unique_ptr<PlaceSource> source_;
   const SystemWork::Copy copy_;
   const Tables tables_;
+  const bool isBesideLiveSystem_;
   Row ownRow_;
   size_t next_ = 0;  // table to be read
   PlaceSource::Walk walk_;

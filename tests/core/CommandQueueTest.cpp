@@ -87,18 +87,21 @@ TEST_F(CommandQueueTest, ALongQueueIsNeverCountedInOneGo) {
 
 TEST_F(CommandQueueTest, ManyTimedCommandsAreNotCountedWheneverAnotherWorkplaceWrites) {
   constexpr int kMany = 10'001, kFirst = 600'000;
-  const auto addTimedElsewhere = [&](int panel, int first, int last, const char* due) {
-    database->execute("CMDQUE",
-                      R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DROVANO", "REQTYPE", "SENDDATETIME")
-                         WITH RECURSIVE "N"("I") AS (SELECT ? UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?)
-                         SELECT 1, "I", ?, 1, ? FROM "N")",
-                      {first, last, panel, due});
+  const auto addTimedElsewhere = [&](int panel, int first, int last, const QDate& due) {
+    Transaction transaction(*database);
+    for (int id = first; id <= last; ++id)
+      database->insert("CMDQUE", {{"SYSTEMNO", 1},
+                                  {"COMMANDID", id},
+                                  {"DROVANO", panel},
+                                  {"REQTYPE", int(RequestType::Download)},
+                                  {"SENDDATETIME", due.startOfDay()}});
+    transaction.commit();
     emit database->changedElsewhere();
   };
-  addTimedElsewhere(1, kFirst, kFirst + kMany - 1, "2999-01-01 00:00:00.000");
+  addTimedElsewhere(1, kFirst, kFirst + kMany - 1, QDate(2999, 1, 1));
   ASSERT_EQ(queue.timedCount(1), kMany);
 
-  addTimedElsewhere(2, kFirst + kMany, kFirst + kMany, "2001-01-01 00:00:00.000");
+  addTimedElsewhere(2, kFirst + kMany, kFirst + kMany, QDate(2001, 1, 1));
   EXPECT_EQ(queue.timedCount(1), kMany);
   database->insert("CMDQUE",
                    {{"SYSTEMNO", 1}, {"COMMANDID", 150'000}, {"DROVANO", 3}, {"REQTYPE", int(RequestType::Download)}});

@@ -273,6 +273,8 @@ TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
   database->update("SYSOPT", {1, 1}, {{"TAG", false}});
   neverUploaded(RecordType::DoorGroup);
   EXPECT_EQ(warnings(), std::tuple(true, false, false));
+  neverUploaded(RecordType::AreaGroup);
+  EXPECT_EQ(warnings(), std::tuple(false, false, false)) << "none are here, so the panel keeps its own";
   database->update("DROVA", {1, 1}, {{"UNSEEN", QVariant()}});
   EXPECT_EQ(warnings(), std::tuple(false, false, false));
   TCommand(form->site(), RecordType::Area).UploadAll(1);

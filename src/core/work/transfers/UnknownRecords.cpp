@@ -5,6 +5,11 @@
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
 
+// Without any here, a download leaves those of the panel alone.
+static bool keepsAreaGroups(TDataModule1& site, int panel) {
+  return !site.database.exists("AREAGROUP", {site.system(), panel});
+}
+
 std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel, int fixed) {
   const QString question = QString(R"(SELECT "DROVANTEERNO" FROM "DROVA" "P" WHERE "SYSTEMNO" = ? AND "MODE" > 0
       AND NOT EXISTS (SELECT 1 FROM "%1" "R"
@@ -36,8 +41,10 @@ std::set<int> panelsWithUnseen(TDataModule1& site, std::span<const RecordType> t
   for (const Row& row : panels(site.database, site.system(), panel, PanelUse::InUse)) {
     const int number = row.integer("DROVANTEERNO");
     const PanelModel model = site.model(number);
-    if (std::ranges::any_of(
-            types, [&](RecordType type) { return recordType(type).models.testFlag(model) && isUnseen(row, type); }))
+    if (std::ranges::any_of(types, [&](RecordType type) {
+          return recordType(type).models.testFlag(model) && isUnseen(row, type) &&
+                 !(type == RecordType::AreaGroup && keepsAreaGroups(site, number));
+        }))
       numbers.insert(number);
   }
   return numbers;

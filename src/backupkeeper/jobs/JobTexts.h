@@ -22,6 +22,8 @@ QString AlarmFilter(const TJob& job);
 QString AlarmDeleteFilter(const TJob& job);
 QString JournalFilter(const TJob& job);
 
+inline const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
+
 // After an older state has come back: the Drovanteers know who was added and who was taken away.
 inline const QString kUploadUsersFirst =
     "Upload the users (File, Upload from Drovanteer(s), Users) before you save or download any: otherwise those who "

@@ -126,7 +126,10 @@ bool TCommunications::hasHalfAnImage(int panel, std::optional<quint8> node) cons
 void TCommunications::setHalfAnImage(int panel, std::optional<quint8> node, bool isHalf) {
   if (!isRunning()) return;
   const QString subject = subjectOf(engine_->system, panel, node);
-  isHalf ? void(halfImages_.insert(subject)) : void(halfImages_.remove(subject));
+  if (isHalf)
+    halfImages_ += subject;
+  else
+    halfImages_ -= subject;
   engine_->attempt([&] { note(site_.database, kHalfAnImage, subject, isHalf); });
 }
 

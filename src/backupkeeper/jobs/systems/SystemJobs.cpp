@@ -48,9 +48,7 @@ void importSystem(const TJob& job, JobRun& run) {
   }
   files.keep();
   if (!copy.target.isPanel() && copy.isFromEarlierDay())
-    run.tell(QString("System %1 is as it was on %2.\n")
-                 .arg(copy.target.system)
-                 .arg(copy.asOf.toString("dd/MM/yyyy HH:mm:ss")) +
+    run.tell(QString("System %1 is as it was on %2.\n").arg(copy.target.system).arg(copy.asOf.toString(kDateAndTime)) +
              kUploadUsersFirst);
 }
 

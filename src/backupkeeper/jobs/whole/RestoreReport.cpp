@@ -1,0 +1,134 @@
+#include "backupkeeper/jobs/whole/RestoreReport.h"
+
+#include "backupkeeper/jobs/JobTexts.h"
+#include "core/records/UserAccess.h"
+
+namespace {
+
+using SiteState = RestoreReport::SiteState;
+
+// Of each kind; all must fit a small screen.
+QString firstOf(const QStringList& all, const QString& between) {
+  constexpr int kMostListed = 5;
+  return (all.size() > kMostListed ? all.first(kMostListed) + QStringList("...") : all).join(between);
+}
+
+QStringList openAlarms(const DatabaseAlias& alias) try {
+  if (!checkDatabaseVersion(alias).stored) return {};
+  QStringList alarms;
+  for (const Row& alarm : TMyDatabase(alias).select(
+           "ALARMAC", R"(SELECT "ALARMDATE", "ALARMDETAILS" FROM "ALARMAC" ORDER BY "ALARMDATE" DESC)"))
+    alarms += alarm.dateTime("ALARMDATE").toString(kDateAndTime) + ' ' + alarm.text("ALARMDETAILS");
+  return alarms;
+} catch (const DatabaseError&) {
+  return {};  // it may be ruined
+}
+
+// The backup lacks those that came after it, and nobody would hear of them again.
+QString alarmsOnlyIn(QStringList before, const QStringList& restored) {
+  const QSet<QString> listed(restored.begin(), restored.end());
+  before.removeIf([&](const QString& alarm) { return listed.contains(alarm); });
+  return firstOf(before, "\n");
+}
+
+std::optional<SiteState> stateOf(const DatabaseAlias& alias) try {
+  if (!checkDatabaseVersion(alias).stored) return std::nullopt;
+  TMyDatabase database(alias);
+  SiteState state;
+  for (const Row& panel :
+       database.select("DROVA", R"(SELECT "SYSTEMNO", "DROVANTEERNO" FROM "DROVA" WHERE "MODE" > 0)"))
+    state.panelsInUse.emplace(panel.integer("SYSTEMNO"), panel.integer("DROVANTEERNO"));
+  for (const Row& user : database.select("USERS", R"(SELECT "SYSTEMNO", "DEVICENO", "FIRST_NAME", "LAST_NAME", "STATUS",
+                                                     "START_DATE", "START_TIME", "END_DATE", "END_TIME", "LSTDR_REGION"
+                                                     FROM "USERS")"))
+    state.users[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = user;
+  const QString waiting = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SENDDATETIME" IS NULL)";
+  state.hasCommands = !database.select("CMDQUE", database.limited(waiting, 1)).empty();
+  return state;
+} catch (const DatabaseError&) {
+  return std::nullopt;
+}
+
+QString panelsOnlyIn(const SiteState& before, const SiteState& restored) {
+  QStringList panels;
+  for (const auto& panel : before.panelsInUse)
+    if (!restored.panelsInUse.contains(panel))
+      panels += QString("Drovanteer %1 (system %2)").arg(panel.second).arg(panel.first);
+  return firstOf(panels, "; ");
+}
+
+// The next download would let them in, also where an upload can't tell that they are gone. A number may have been given
+// to somebody else since.
+bool isActiveAgain(const Row& before, const Row& restored) {
+  const QDateTime end = endOf(restored);
+  const bool wasActive = statusOf(before) == UserStatus::Active && fullNameOf(before) == fullNameOf(restored);
+  return statusOf(restored) == UserStatus::Active && !wasActive &&
+         !(end.isValid() && end <= QDateTime::currentDateTime());
+}
+
+// It may shut these out, and most panels can't tell their dates.
+bool hasOldTerm(const Row& before, const Row& restored) {
+  return statusOf(before) == UserStatus::Active && !isActiveAgain(before, restored) &&
+         (statusOf(restored) != UserStatus::Active || startOf(before) != startOf(restored) ||
+          endOf(before) != endOf(restored));
+}
+
+// A database without users was only made for the restore.
+QString usersWho(const SiteState& before, const SiteState& restored,
+                 bool (*isMeant)(const Row& before, const Row& restored)) {
+  QStringList users;
+  if (before.users.empty()) return {};
+  for (const auto& [user, row] : restored.users) {
+    const auto known = before.users.find(user);
+    if (!isMeant(known == before.users.end() ? Row() : known->second, row)) continue;
+    users += QString("%1 (system %2, user %3)")
+                 .arg(fullNameOf(row), QString::number(user.first), QString::number(user.second))
+                 .trimmed();
+  }
+  return firstOf(users, "; ");
+}
+
+bool hasMovedSince(const SiteState& before, const SiteState& restored) {
+  return std::ranges::any_of(before.users, [&](const auto& user) {
+    const auto then = restored.users.find(user.first);
+    return user.second.integer("LSTDR_REGION") !=
+           (then == restored.users.end() ? 0 : then->second.integer("LSTDR_REGION"));
+  });
+}
+
+QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) {
+  const std::pair<const char*, QString> lists[] = {
+      {"These Drovanteers were added since then. Nobody watches them until you add them again:",
+       panelsOnlyIn(before, restored)},
+      {"These users were deleted, shut out or renamed since then, and are active again:",
+       usersWho(before, restored, isActiveAgain)},
+      {"These have their status, start and end of then again, which may shut them out:",
+       usersWho(before, restored, hasOldTerm)}};
+  QStringList lines;
+  for (const auto& [text, list] : lists)
+    if (!list.isEmpty()) lines << text << list;
+  return lines;
+}
+
+}  // namespace
+
+RestoreReport::RestoreReport(const DatabaseAlias& alias)
+    : alias_(alias), openAlarms_(openAlarms(alias)), before_(stateOf(alias)) {}
+
+QString RestoreReport::text(const QDateTime& made, const DatabaseVersion& version) const {
+  const std::optional<SiteState> restored = stateOf(alias_);
+  const QString lostAlarms = alarmsOnlyIn(openAlarms_, openAlarms(alias_));
+  const QString start = (made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
+                                        : "The database is restored. The backup doesn't tell its date.") +
+                        '\n' + kUploadUsersFirst;
+  const bool isKnown = before_ && restored && !before_->users.empty();
+  QStringList more;
+  if (!isKnown || hasMovedSince(*before_, *restored))
+    more += "The muster list has people where they were then, until they pass another door.";
+  if (!isKnown || before_->hasCommands)
+    more += "Commands that were waiting for the Drovanteers are not part of a backup.";
+  if (!lostAlarms.isEmpty()) more << "These open alarms came since then, and are no longer listed:" << lostAlarms;
+  if (before_ && restored) more += whatIsTakenBack(*before_, *restored);
+  if (version.age == DatabaseVersion::Age::Older) more += "It is of an older version: Morva will offer to update it.";
+  return more.isEmpty() ? start : start + "\n\n" + more.join('\n');
+}

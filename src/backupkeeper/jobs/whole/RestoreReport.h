@@ -1,0 +1,28 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+
+#include "database/DatabaseVersion.h"
+#include "database/TMyDatabase.h"
+
+// What a restore takes back, for the operator to read. Made before the database is replaced.
+class RestoreReport {
+ public:
+  explicit RestoreReport(const DatabaseAlias& alias);
+
+  QString text(const QDateTime& made, const DatabaseVersion& version) const;  // afterwards
+
+  // By system and number.
+  struct SiteState {
+    std::set<std::pair<int, int>> panelsInUse = {};
+    std::map<std::pair<int, int>, Row> users = {};
+    bool hasCommands = false;  // those that wait for their time come again by themselves
+  };
+
+ private:
+  const DatabaseAlias alias_;
+  const QStringList openAlarms_;
+  const std::optional<SiteState> before_;  // nothing when the database can't tell
+};

@@ -257,6 +257,26 @@ TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
   EXPECT_EQ(entries.rowCount(), 5);
 }
 
+TEST_F(UserEditorTest, ABulkSaveLeavesRoomInTheQueueForALostCardAndTellsWhereToGoOn) {
+  constexpr int kUsers = 300;  // more than one step takes
+  for (int number = 1; number <= kUsers; ++number) addUser(number, "Smith");
+  openEditor();
+  workspace.data.session.NonTimedCommandThreshold = 190'005;  // or hundreds of thousands would have to wait
+  typeInto(form, "EXTENSION", "12");
+  withDialog([&](const QDialog& dialog) {
+    boxes.answers = {QMessageBox::Yes};
+    press(Qt::Key_Return);
+    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
+  });
+  click(form, "Bulk Save");
+  const QRegularExpression told("^(\\d+) records were changed.*ended behind number \\1\\.",
+                                QRegularExpression::DotMatchesEverythingOption);
+  const QRegularExpressionMatch match = told.match(boxes.texts.last());
+  ASSERT_TRUE(match.hasMatch()) << boxes.texts.last().toStdString();
+  const int last = match.captured(1).toInt();
+  EXPECT_EQ(user(last).text("EXTENSION") + user(last + 1).text("EXTENSION"), "12");
+}
+
 TEST_F(UserEditorTest, TheDatesOptionAsksAndDownloadsTheUsersWhoHaveDates) {
   addUser(1, "Smith");
   addUser(40'000, "Jones", {{"END_DATE", QDate(2050, 1, 1)}});

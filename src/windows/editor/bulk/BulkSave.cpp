@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kRecordsOfStep = 200;
 constexpr int kTimeOfStep = 30;  // milliseconds; one user can mean a command for each of 1024 panels
+constexpr int kLeftToOthers = 50'000;  // commands; with a full queue nobody could take away a lost card
 
 bool hasAny(const Row& row, const QStringList& columns) {
   return std::ranges::any_of(columns, [&](const QString& column) { return row.has(column); });
@@ -56,6 +57,9 @@ int BulkSave::count() {
 
 int BulkSave::step() {
   lastChanged_.clear();
+  const Command download{.request = RequestType::Download, .record = spec_.recordType};
+  isCutShort_ = !site_.queue.NextCommandId(download, kLeftToOthers);
+  if (isCutShort_) return INT_MAX;
   const int before = done_;
   Transaction transaction(site_.database);
   const QDeadlineTimer end(kTimeOfStep);
@@ -79,6 +83,7 @@ int BulkSave::step() {
 }
 
 void BulkSave::apply(const QVariantList& key, const Row& record) {
+  last_ = (panelOf(key) > 0 ? QString("%1.").arg(panelOf(key)) : "") + key.back().toString();
   try {
     store_(key, fieldsFor(panelOf(key), record));
     lastChanged_.push_back(key);
@@ -158,5 +163,10 @@ int BulkSave::wordOn(int panel, const QString& word) const {
 QString BulkSave::report() const {
   QString text = QString("%1 records were changed.").arg(changed_);
   if (!refusal_.isEmpty()) text += QString("\n%1 were left as they are: %2").arg(done_ - changed_).arg(refusal_);
+  if (isCutShort_)
+    text += QString(
+                "\nToo many commands are waiting, so it ended behind number %1. Go on from there with a range when "
+                "there are fewer.")
+                .arg(last_);
   return text;
 }

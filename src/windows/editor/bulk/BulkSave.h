@@ -47,5 +47,7 @@ class BulkSave {
   int done_ = 0;
   int changed_ = 0;
   QString refusal_;  // the first one
+  QString last_ = "0";
+  bool isCutShort_ = false;  // the command queue is nearly full
   std::vector<QVariantList> lastChanged_;
 };

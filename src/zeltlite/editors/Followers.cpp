@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/records/TMacroData.h"
+#include "core/site/events/AlarmedDevices.h"
 #include "database/TMyDatabase.h"
 
 Followers followersIn(const Shown& record, const QString& name, const char* table,
@@ -26,12 +27,24 @@ Followers usersOfGroup(const Shown& group, GroupKind kind) {
                                 group.number("DEVICENO"), kEnough)};
 }
 
-std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
-  const auto isInMacro = [value = MacroValue::TimeZone + timeZone.number("DEVICENO") - 1](const Row& macro) {
-    for (int rule = 1; rule < MacroKinds::kActivate; ++rule)
-      if (macro.integer(ruleField(rule, "CALCVAL")) == value) return true;
+// The next device of its number would raise its alarms in this one's place.
+Followers mapsWithIcon(const Shown& device, RecordType type) {
+  Followers found{"Icons on Maps"};
+  for (const Row& icon : device.database.rows("MAPLIST", {device.number("SYSTEMNO")}))
+    if (deviceOfIcon(icon) == AlarmDevice{device.number("DROVANTEERNO"), device.number("DEVICENO"), int(type)})
+      found.numbers += icon.integer("MAPID");
+  return found;
+}
+
+Followers macrosNaming(const Shown& record, const QList<int>& values) {
+  return followersIn(record, "Macros of Door Controllers", "CONTRLRM", [&](const Row& macro) {
+    for (int rule = 1; rule <= MacroKinds::kActivate; ++rule)
+      if (values.contains(macro.integer(ruleField(rule, "CALCVAL")))) return true;
     return false;
-  };
+  });
+}
+
+std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
   return {followersBy(timeZone, "Door Groups", "DOORGRPI", {"TIMEZONE"}),
           followersBy(timeZone, "Floor Groups", "FLRGRPI", {"TIMEZONE"}),
           followersBy(timeZone, "Alarm Groups", "ALRMGRP", {"TIMEZONE"}),
@@ -42,7 +55,7 @@ std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
           followersBy(timeZone, "Comm Paths", "COMMPATH", {"TIMEZONE"}),
           followersBy(timeZone, "Automation Zones", "AUTOMATIONZONE", {"TZTOACTIVATEZONE", "TZTODISABLETRIGGER"}),
           followersBy(timeZone, "System Options", "SYSOPT", {"AREASEARCHTIMEZONE", "DECREMENTTESTDAYSDURINGTZ"}),
-          followersIn(timeZone, "Macros of Door Controllers", "CONTRLRM", isInMacro)};
+          macrosNaming(timeZone, {MacroValue::TimeZone + timeZone.number("DEVICENO") - 1})};
 }
 
 std::vector<Followers> groupsOfDoor(const Shown& door) {

@@ -267,20 +267,30 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   for (const auto& [group, areas] : {std::pair(11, 4), {13, 0xFFFF}}) add("ALRMGRP", kV8, group, {{"AREA", areas}});
   add("ALRMGRP", kNewest, 14, {{"AREA", 0xFFFF}, {"AREAGROUPTYPE", 0}, {"AREAV10", 3}});
   database.insert("VAULT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
+  database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"TOTAREADISARM", 4}});
   add("TIMEZONE", kNewest, 5);
   add("AUTACC", kNewest, 2, {{"TIMEZONENO", 5}});
   for (int door : {17, 18})
     database.insert("DOORGRPI",
                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", 4}, {"SUBDEVNO", door}, {"TIMEZONE", 5}});
   add("AUTOMATIONZONE", kNewest, 3, {{"TZTOACTIVATEZONE", 5}});
-  for (const auto& [controller, zone] : {std::pair(1, 5), {2, 6}})
+  constexpr int kZone5 = 549, kZone6 = 550, kFirstDoor = 609, kInput8 = 776, kArea3 = 4093;
+  for (const auto& [controller, rule, value] : {std::tuple(1, 2, kZone5),
+                                                {2, 2, kZone6},
+                                                {1, 5, kFirstDoor},
+                                                {2, 5, kFirstDoor},
+                                                {3, 1, kInput8},
+                                                {4, 1, kArea3}})
     database.insert("CONTRLRM", {{"SYSTEMNO", 1},
                                  {"DROVANTEERNO", kNewest},
                                  {"DEVICENO", controller},
-                                 {"SUBDEVICENO", 1},
-                                 {"RULE2_CALCVAL", 544 + zone}});
+                                 {"SUBDEVICENO", rule},
+                                 {QString("RULE%1_CALCVAL").arg(rule), value}});
   add("DOOR", kNewest, 17, {{"ALARMGRP", 12}, {"EGRESSTZ", 26}});
   add("DOOR", kNewest, 21);
+  for (const auto& [map, input] : {std::pair(1, 8), {2, 9}})
+    database.insert("MAPLIST",
+                    {{"SYSTEMNO", 1}, {"MAPID", map}, {"DROVANTEERNO", kNewest}, {"DEVICENO", input}, {"DEVTYPE", 0}});
   UserGroups groups;
   groups.set(kNewest, GroupKind::Alarm, 12);
   groups.set(kNewest, GroupKind::Door, 4);
@@ -293,19 +303,20 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
     return boxes.takeTexts().join('|');
   };
   const QString uses = "Drovanteer %1 still uses it for:\n%2\n\nConfirm Delete";
-  EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5\nAlarm Groups 11"));
+  EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5\nAlarm Groups 11\nTotal Disarm"));
   EXPECT_EQ(question("TE_UTextWordFrm", kV8, 900), uses.arg(kV8).arg("Inputs 6"));
-  EXPECT_EQ(question("TE_AreaFrm", kNewest, 3),
-            uses.arg(kNewest).arg("Inputs 7\nAlarm Groups 14\nArea Groups 4\nArea Links 3"));
+  EXPECT_EQ(
+      question("TE_AreaFrm", kNewest, 3),
+      uses.arg(kNewest).arg("Inputs 7\nAlarm Groups 14\nArea Groups 4\nArea Links 3\nMacros of Door Controllers 4"));
   EXPECT_EQ(
       question("TE_TimeZonesFrm", kNewest, 5),
       uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2\nAutomation Zones 3\nMacros of Door Controllers 1"));
   for (const auto& [editor, number, followers] :
        {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
         {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
-        {"TE_DoorFrm", 17, "Door Groups 4"},
+        {"TE_DoorFrm", 17, "Door Groups 4\nMacros of Door Controllers 1"},
         {"TE_DGPFrm", 1, "Doors 17"},
-        {"TEd_InputFrm", 8, "Input Shunts 2"},
+        {"TEd_InputFrm", 8, "Input Shunts 2\nMacros of Door Controllers 3\nIcons on Maps 1"},
         {"TE_CommPathsFrm", 1, "Backup Comm Paths 2"},
         {"TE_AreaGroupFrm", 3, "Inputs 8\nAlarm Groups 12\nArea Links 9\nVault"},
         {"TE_AlarmGrpFrm", 12, "Users 7\nDoors 17"},

@@ -1,3 +1,4 @@
+#include "core/records/TMacroData.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Followers.h"
 
@@ -40,10 +41,13 @@ FieldSpec options(const QString& column, std::vector<BitBox> all, int inRow) {
   return boxes(column, "", std::move(all), inRow).keptByNew();
 }
 
+int controllerOf(const Shown& door) {
+  return (door.number("DEVICENO") - kFirstDoor) / kDoorsOfController + 1;
+}
+
 // V8 panels number the inputs and relays of all controllers through, from 17; newer ones those of each from 1.
 int wiresBefore(const Shown& door) {
-  const int controller = (door.number("DEVICENO") - kFirstDoor) / kDoorsOfController + 1;
-  return door.model == PanelModel::V8 ? controller * kWiresOfController : 0;
+  return door.model == PanelModel::V8 ? controllerOf(door) * kWiresOfController : 0;
 }
 
 ValueKind SetEditRangeOf16(const QString& kind, int before) {
@@ -165,6 +169,19 @@ const PageSpec kHardwareOptions{
        pushButton("_CLEARALL", "Clear All Areas").onlyOn(Models::Drovanteer10)},
       2}}};
 
+// A macro that unlocks the door would unlock the next one of its number.
+std::vector<Followers> followersOfDoor(const Shown& door) {
+  QList<int> values;
+  for (int kind = 0; kind < 4; ++kind)
+    values += MacroValue::DoorUnlocked + kind * kDoorsOfController +
+              (door.number("DEVICENO") - kFirstDoor) % kDoorsOfController;
+  Followers macros = macrosNaming(door, values);
+  macros.numbers.removeIf([&](int controller) { return controller != controllerOf(door); });
+  std::vector<Followers> all = groupsOfDoor(door);
+  all.insert(all.end(), {macros, mapsWithIcon(door, RecordType::Door)});
+  return all;
+}
+
 const EditorSpec kDoors{
     .caption = "Door Details",
     .help = 41,
@@ -177,7 +194,7 @@ const EditorSpec kDoors{
     .numberRefused = "Invalid Door Number Value",
     .allUsed = "All controls are currently used!\nPlease delete one or more entries if required.",
     .dependents = {{"DOORGRPI", "SUBDEVNO", RecordType::DoorGroup}},
-    .followers = groupsOfDoor,
+    .followers = followersOfDoor,
     .pages = {kAccessOptions, kEgressOptions, kAlarmControl, kReaderOptions, kHardwareOptions},
     .checks = {legalText("DESCRIPTION")},
 };

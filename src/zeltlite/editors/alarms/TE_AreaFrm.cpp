@@ -1,3 +1,4 @@
+#include "core/records/TMacroData.h"
 #include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Followers.h"
@@ -15,13 +16,15 @@ std::vector<Followers> followersOfArea(const Shown& area) {
   constexpr int kAllAreas = 0xFFFF;
   constexpr int kGroupOfAll = 1;
   const int number = area.number("DEVICENO");
+  const bool isV8 = area.model == PanelModel::V8;
   const auto isOfArea = [&](const Row& row) {
-    return area.model == PanelModel::V8 ? ((row.integer("AREA") | row.integer("AREAS")) >> (number - 1) & 1) != 0
-                                        : row.integer("AREAGROUPTYPE") == 0 && row.integer("AREAV10") == number;
+    const int areas = row.integer("AREA") | row.integer("AREAS") | row.integer("TOTAREADISARM");
+    return isV8 ? (areas >> (number - 1) & 1) != 0
+                : row.integer("AREAGROUPTYPE") == 0 && row.integer("AREAV10") == number;
   };
   const auto reportsToArea = [&](const Row& input) { return input.integer("ALARMGROUP") == 0 && isOfArea(input); };
   const auto isForArea = [&](const Row& group) {
-    const bool hasAll = area.model == PanelModel::V8 && group.integer("AREA") == kAllAreas;
+    const bool hasAll = isV8 && group.integer("AREA") == kAllAreas;
     return !hasAll && isOfArea(group);
   };
   const auto holdsArea = [&](const Row& item) {
@@ -31,10 +34,17 @@ std::vector<Followers> followersOfArea(const Shown& area) {
     const bool linksAny = link.integer("AREAS") != 0 || link.integer("AREAV10") != 0;
     return linksAny && (link.integer("DEVICENO") == number || isOfArea(link));
   };
-  return {followersIn(area, "Inputs", "INPUTS", reportsToArea), followersIn(area, "Comm Paths", "COMMPATH", isOfArea),
+  const int secure = isV8 ? MacroValue::V8AreaSecure : MacroValue::AreaSecure;
+  const int inAlarm = isV8 ? MacroValue::V8AreaInAlarm : MacroValue::AreaInAlarm;
+  return {followersIn(area, "Inputs", "INPUTS", reportsToArea),
+          followersIn(area, "Comm Paths", "COMMPATH", isOfArea),
           followersIn(area, "Alarm Groups", "ALRMGRP", isForArea),
           followersIn(area, "Area Groups", "AREAGROUPAREAS", holdsArea),
-          followersIn(area, "Area Links", "AREALK", isLinked)};
+          followersIn(area, "Area Links", "AREALK", isLinked),
+          followersIn(area, "Vault", "VAULT", isOfArea),
+          followersIn(area, "Total Disarm", "SYSOPT", isOfArea),
+          macrosNaming(area, {secure + number - 1, inAlarm + number - 1}),
+          mapsWithIcon(area, RecordType::Area)};
 }
 
 const EditorSpec kAreas{

@@ -5,6 +5,7 @@
 #include <QUrl>
 #include <map>
 
+#include "core/records/TMacroData.h"
 #include "machine/files/Folders.h"
 #include "windows/dialogs/FileDialog.h"
 #include "windows/widgets/bound/TVEdit.h"
@@ -42,9 +43,11 @@ std::vector<FieldSpec> textWords() {
   return all;
 }
 
-// They would silence the next detector of this number.
-std::vector<Followers> shuntsOfInput(const Shown& input) {
-  return {followersBy(input, "Input Shunts", "INPTSHNT", {"INPUTNOTOSHUNT"})};
+// They would silence the next detector of this number, or let it unlock a door.
+std::vector<Followers> followersOfInput(const Shown& input) {
+  return {followersBy(input, "Input Shunts", "INPTSHNT", {"INPUTNOTOSHUNT"}),
+          macrosNaming(input, {MacroValue::Input + input.number("DEVICENO") - 1}),
+          mapsWithIcon(input, RecordType::Input)};
 }
 
 const EditorSpec kInputs{
@@ -58,7 +61,7 @@ const EditorSpec kInputs{
     .numberMissing = "Input Number must be entered",
     .allUsed = "All inputs are currently used!\nPlease delete one or more entries if required.",
     .bulkSave = "Bulk Input Save",
-    .followers = shuntsOfInput,
+    .followers = followersOfInput,
     .words = WordsSpec{"DESCRIPTION",
                        {"TEXTWORDSA1", "TEXTWORDSA2", "TEXTWORDSA3", "TEXTWORDSA4"},
                        {"TEXTWORDSB1", "TEXTWORDSB2", "TEXTWORDSB3", "TEXTWORDSB4"}},

@@ -628,6 +628,20 @@ TEST_F(ShellLifeTest, AlarmLeavesAllWindowsUsable) {
   EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmDlg"); }));
 }
 
+TEST_F(ShellLifeTest, AnAlarmDealtWithElsewhereHidesNoNewOne) {
+  open();
+  form->site().preferences.AlarmRespCheck = true;
+  PendingAlarms& alarms = form->site().alarms;
+  form->site().events.AddInternalAlarm("Smoke");
+  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm"); }));
+  const auto* ack = findButton(form->find("TAlarmRespFrm"), "&Ack");
+  ASSERT_TRUE(comesTrue([ack] { return ack->isEnabled(); }));
+  database->remove("ALARMAC", {1, alarms.newest()});
+  form->site().events.AddInternalAlarm("Holdup");
+  EXPECT_TRUE(comesTrue([&] { return alarms.current() == alarms.newest(); }));
+  EXPECT_FALSE(ack->isEnabled()) << "a click may be meant for the other one";
+}
+
 TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
   addSystem(1, true);
   open();

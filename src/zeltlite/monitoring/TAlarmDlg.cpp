@@ -6,6 +6,7 @@
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "zeltlite/maps/MapWindows.h"
+#include "zeltlite/monitoring/TAlarmRespFrm.h"
 
 TAlarmDlg::TAlarmDlg(Workspace& workspace) : AlarmTable(workspace), hadAlarms_(!workspace.site().alarms.isEmpty()) {
   setWindowTitle("Alarms");
@@ -52,7 +53,8 @@ void TAlarmDlg::alarmAdded() {
     if (!QApplication::activeWindow()) window()->activateWindow();  // else somebody types in the one that is
   }
   // Who is dealing with an alarm goes on with it.
-  if (workspace_.find("TAlarmRespFrm")) return;
+  auto* response = qobject_cast<TAlarmRespFrm*>(workspace_.find("TAlarmRespFrm"));
+  if (response && !response->makesRoom()) return;
   alarms.setCurrent(alarms.newest());
   if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current()))
     ShowDeviceOnMap(workspace_, Opening::WithoutKeyboard);

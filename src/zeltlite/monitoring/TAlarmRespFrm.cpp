@@ -129,6 +129,14 @@ void TAlarmRespFrm::typeOn(QKeyEvent* event) {
   QCoreApplication::sendEvent(response_, event);
 }
 
+// Where nobody closes the window, an alarm that another workplace has dealt with would hide all later ones.
+bool TAlarmRespFrm::makesRoom() {
+  const auto number = shownNumber();
+  if (isActiveWindow() || (number && site_.alarms.find(*number))) return false;
+  moment_.start();
+  return true;
+}
+
 // The second half of a double click would deal with the next alarm, which nobody has read.
 bool TAlarmRespFrm::eventFilter(QObject* object, QEvent* event) {
   return (object == ack_ && event->type() == QEvent::MouseButtonDblClick) || QDialog::eventFilter(object, event);

@@ -22,6 +22,7 @@ class TAlarmRespFrm : public QDialog {
   ~TAlarmRespFrm() override;
 
   void typeOn(QKeyEvent* event);  // goes on with the response that somebody types elsewhere
+  bool makesRoom();               // for a new alarm: nobody is dealing with the one that it shows
 
  private:
   enum class Place { First, Previous, Next, Last };

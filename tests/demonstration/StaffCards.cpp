@@ -30,8 +30,9 @@ CardLayout staffCard() {
       stripe(0, 16),
       line(TQRLabel, 5, "Head Office", {.points = 14, .bold = true}, Qt::white),
       {.kind = TQRDBjpegImage, .place = {12, 21, 30, 33}, .background = QColor("#e4e8ee"), .stretch = true},
-      line(TQRExpr, 58, "_USER_DESCRIPTION", {.points = 13, .bold = true}),
-      line(TQRExpr, 65, "_DEPARTMENT", {.italic = true}, kBlue),
+      line(TQRExpr, 56, "_FIRST_NAME", {.points = 11}),
+      line(TQRExpr, 61, "_LAST_NAME", {.points = 13, .bold = true}),
+      line(TQRExpr, 68, "_DEPARTMENT", {.italic = true}, kBlue),
       line(TQRExpr, 75, "'No. ' + _USER_NUMBER", {.points = 8})};
   layout.bands[1].items = {line(TQRLabel, 34, "If you find this card,", {.points = 9}),
                            line(TQRLabel, 39, "please hand it in at reception.", {.points = 9}), stripe(77.6, 8)};

@@ -87,7 +87,7 @@ void showFirstRecords(benchmark::State& state, const QString& table) {
   if (!form) return state.SkipWithError("There is no such editor");
   int panel = 1;
   for (auto _ : state) {
-    form->showRecord(panel = 3 - panel, 1);
+    form->FindRecord(panel = 3 - panel, 1);
     QApplication::processEvents();
   }
 }

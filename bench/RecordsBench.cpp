@@ -49,7 +49,7 @@ QueuedCommand command(RecordType type, RequestType request, int first, int last)
 }
 
 QByteArray download(const RowSource& rows, RecordType type, int number) {
-  return makeCodec(command(type, RequestType::Download, number, number), {}, rows)->build().payload;
+  return makeCodec(command(type, RequestType::Download, number, number), {}, rows)->BuildCommand().payload;
 }
 
 void RecordsToBytes(benchmark::State& state) {
@@ -90,8 +90,8 @@ void BytesToRecords(benchmark::State& state) {
   qint64 records = 0;
   for (auto _ : state)
     for (const auto& [type, first, block] : all) {
-      const CodecOutcome outcome =
-          makeCodec(command(type, RequestType::Upload, first, numbers(type).last), {}, rows)->reply(kBlock, block);
+      const CodecOutcome outcome = makeCodec(command(type, RequestType::Upload, first, numbers(type).last), {}, rows)
+                                       ->ProcessResp(kBlock, block);
       records += outcome.lastDevice - first + 1;
     }
   state.SetItemsProcessed(records);

@@ -128,7 +128,7 @@ std::unique_ptr<TCommandBase> codecFor(const Request& request, const RowSource& 
 }
 
 QString sent(const Request& request, const RowSource& rows, const PanelFacts& facts) try {
-  const CodecRequest built = codecFor(request, rows, facts)->build();
+  const CodecRequest built = codecFor(request, rows, facts)->BuildCommand();
   QByteArray wire = built.payload;
   if (!wire.isEmpty()) wire.insert(1, char(wire.size() - 1));
   QString text = hex(wire);
@@ -145,7 +145,8 @@ QString sent(const Request& request, const RowSource& rows, const PanelFacts& fa
 CodecOutcome answer(const Request& request, const QByteArray& commandAndData, StoredRows& rows,
                     const PanelFacts& facts) {
   const QByteArray bytes = QByteArray::fromHex(commandAndData);
-  const CodecOutcome outcome = codecFor(request, rows, facts)->reply(quint8(bytes[0]), QByteArrayView(bytes).sliced(1));
+  const CodecOutcome outcome =
+      codecFor(request, rows, facts)->ProcessResp(quint8(bytes[0]), QByteArrayView(bytes).sliced(1));
   rows.apply(outcome.changes);
   return outcome;
 }
@@ -178,7 +179,7 @@ void expectBothWays(const std::vector<RecordCase>& cases) {
     const QByteArray data = wire.sliced(2);
     request.request = RequestType::Upload;
     const auto reply = [&](quint8 command, const QByteArray& bytes, StoredRows& into) {
-      const CodecOutcome outcome = codecFor(request, into)->reply(command, bytes);
+      const CodecOutcome outcome = codecFor(request, into)->ProcessResp(command, bytes);
       into.apply(outcome.changes);
       return outcome;
     };

@@ -122,7 +122,7 @@ TEST(Records, UploadComplete) {
   for (const int panel : {3, 4})
     for (const bool tagged : {false, true})
       rows.store("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1 + tagged}, {"TAG", tagged}});
-  const CodecRequest complete = codecFor({k10, RecordType::Area, UploadComplete}, rows)->build();
+  const CodecRequest complete = codecFor({k10, RecordType::Area, UploadComplete}, rows)->BuildCommand();
   EXPECT_TRUE(complete.payload.isEmpty());
   rows.apply(complete.changes);
   EXPECT_EQ(rows.rows("AREA", {1, 3}).size(), 1u);
@@ -131,7 +131,7 @@ TEST(Records, UploadComplete) {
   rows.store("EVNTDSC", device(5, {{"TAG", true}}));
   for (const bool hasNames : {false, true}) {
     rows.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DOWNLOADEDNAMES", hasNames}});
-    rows.apply(codecFor({k10, RecordType::EventFlagName, UploadComplete}, rows)->build().changes);
+    rows.apply(codecFor({k10, RecordType::EventFlagName, UploadComplete}, rows)->BuildCommand().changes);
     EXPECT_EQ(rows.rows("EVNTDSC", {1, 3}).empty(), hasNames);
   }
 }

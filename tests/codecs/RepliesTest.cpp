@@ -97,12 +97,12 @@ TEST(Replies, MissingInputs) {
   EXPECT_EQ(rows.show("EVNTDSC", {1, 3, 7}, {"DESCRIPTION"}), "DESCRIPTION=Event 7");
 
   const Request rest{k10, RecordType::Input, Upload, 6, 300};
-  rows.apply(codecFor(rest, rows)->refused(RC_CommandFailed).changes);
+  rows.apply(codecFor(rest, rows)->NakReceived(RC_CommandFailed).changes);
   EXPECT_EQ(types(), "030388");
-  rows.apply(codecFor(rest, rows)->refused(RC_NoData).changes);
+  rows.apply(codecFor(rest, rows)->NakReceived(RC_NoData).changes);
   EXPECT_EQ(types(), "030300");
   rows.store("INPUTS", device(9, {{"TYPEDESC", 8}}));
-  outcome = codecFor(rest, rows)->acknowledged();
+  outcome = codecFor(rest, rows)->AckReceived();
   EXPECT_EQ(outcome.changes.size(), 2u) << "more would hold up other workplaces";
   rows.apply(outcome.changes);
   EXPECT_EQ(types(), "030300");
@@ -201,7 +201,7 @@ TEST(Replies, DoorsHaveRegions) {
   EXPECT_EQ(rows.show("REGION", {1, 3, 7}, {"DESCRIPTION"}), "DESCRIPTION=region 7");
 
   rows.store("DOOR", device(6, {{"REGIONOUT", 9}}));
-  rows.apply(codecFor({k10, RecordType::Door, Download, 6}, rows)->acknowledged().changes);
+  rows.apply(codecFor({k10, RecordType::Door, Download, 6}, rows)->AckReceived().changes);
   EXPECT_EQ(rows.show("REGION", {1, 3, 9}, {"DESCRIPTION"}), "DESCRIPTION=region 9");
 }
 
@@ -261,7 +261,7 @@ TEST(Replies, GroupItems) {
 
   // A group that the panel no longer has goes with its items.
   for (const int group : {3, 4}) rows.store("FLOORGRP", device(group, {{"TAG", true}}));
-  rows.apply(codecFor({k10, RecordType::FloorGroup, UploadComplete}, rows)->build().changes);
+  rows.apply(codecFor({k10, RecordType::FloorGroup, UploadComplete}, rows)->BuildCommand().changes);
   EXPECT_EQ(rows.show("FLOORGRP", {1, 3, 3}), "missing");
   EXPECT_EQ(items(rows, "FLRGRPI", 3), "");
   EXPECT_EQ(rows.show("FLOORGRP", {1, 3, 4}), "") << "no panel has an empty group";
@@ -269,7 +269,7 @@ TEST(Replies, GroupItems) {
   // Nor has it one whose doors don't exist any more: they aren't sent.
   rows.store("DOORGRP", device(6, {{"TAG", true}}));
   rows.store("DOORGRPI", device(6, {{"SUBDEVNO", 22}, {"TIMEZONE", 1}}));
-  rows.apply(codecFor({k10, RecordType::DoorGroup, UploadComplete}, rows)->build().changes);
+  rows.apply(codecFor({k10, RecordType::DoorGroup, UploadComplete}, rows)->BuildCommand().changes);
   EXPECT_EQ(rows.show("DOORGRP", {1, 3, 6}), "");
 }
 
@@ -284,7 +284,7 @@ TEST(Replies, TimeZones) {
 
   // The zone "Service" always exists, and soft zones stay when an upload is complete.
   rows.store("SOFTTZ", device(30, {{"TAG", true}}));
-  rows.apply(codecFor({k10, RecordType::SoftTimeZone, UploadComplete}, rows)->build().changes);
+  rows.apply(codecFor({k10, RecordType::SoftTimeZone, UploadComplete}, rows)->BuildCommand().changes);
   EXPECT_EQ(rows.show("SOFTTZ", {1, 3, 25}, {"DESCRIPTION"}), "DESCRIPTION=Service");
   EXPECT_EQ(rows.show("SOFTTZ", {1, 3, 30}), "");
 }
@@ -314,10 +314,10 @@ TEST(Replies, SecurityPassword) {
   EXPECT_EQ(rows.show("DROVA", {1, 3}, {"SECPASSWD", "TAG"}), "SECPASSWD=1234 TAG=false");
 
   const Request download{k10, RecordType::SecurityPassword, Download};
-  EXPECT_EQ(codecFor(download, rows)->acknowledged().statusReplies.value(0).toHex(), "1f030001");
-  EXPECT_EQ(codecFor(download, rows)->refused(3).statusReplies.value(0).toHex(), "1f030000");
-  EXPECT_TRUE(codecFor(download, rows)->acknowledged().changes.empty()) << "the stored one was sent";
-  EXPECT_TRUE(codecFor({k10, RecordType::SecurityPassword, UploadComplete}, rows)->build().changes.empty());
+  EXPECT_EQ(codecFor(download, rows)->AckReceived().statusReplies.value(0).toHex(), "1f030001");
+  EXPECT_EQ(codecFor(download, rows)->NakReceived(3).statusReplies.value(0).toHex(), "1f030000");
+  EXPECT_TRUE(codecFor(download, rows)->AckReceived().changes.empty()) << "the stored one was sent";
+  EXPECT_TRUE(codecFor({k10, RecordType::SecurityPassword, UploadComplete}, rows)->BuildCommand().changes.empty());
 }
 
 // Shunts are asked for one by one, whatever a reply holds; a panel's single record never comes in a block.
@@ -340,7 +340,7 @@ TEST(Replies, ControllersAreCountedFromTheFirst) {
   for (const int controller : {5, 6})
     EXPECT_EQ(rows.show("CONTRLR", {1, 3, controller}, {"RELAYCONTROLLER", "STARTINGAREANO"}),
               "RELAYCONTROLLER=7 STARTINGAREANO=9");
-  EXPECT_TRUE(codecFor({k10, RecordType::DoorController, UploadComplete}, rows)->build().changes.empty());
+  EXPECT_TRUE(codecFor({k10, RecordType::DoorController, UploadComplete}, rows)->BuildCommand().changes.empty());
 }
 
 // Operands of a controller's macros are told as a kind and a number within it.
@@ -418,7 +418,7 @@ TEST(Replies, FilledInSettingsThatThePanelHasTakenAreItsOwn) {
   rows.store("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}});
   rows.store("COMMPATH", device(2));
   const auto tagAfter = [&](RecordType type, const QString& table, const QVariantList& key) {
-    rows.apply(codecFor({k10, type, Download, 2}, rows)->acknowledged().changes);
+    rows.apply(codecFor({k10, type, Download, 2}, rows)->AckReceived().changes);
     return rows.show(table, key, {"TAG"});
   };
   EXPECT_EQ(tagAfter(RecordType::AutoReset, "SYSOPT", {1, 3}), "TAG=-") << "only a part of the row was sent";
@@ -524,7 +524,7 @@ TEST(Replies, CommDevices) {
 
   // What is no longer reported is empty, and keeps its settings.
   rows.store("COMMDEVICE", device(3, {{"EXPANDERTYPE", 2}, {"BAUDRATE", 5}, {"TAG", true}}));
-  rows.apply(codecFor({k10, RecordType::CommDevice, UploadComplete}, rows)->build().changes);
+  rows.apply(codecFor({k10, RecordType::CommDevice, UploadComplete}, rows)->BuildCommand().changes);
   EXPECT_EQ(rows.show("COMMDEVICE", {1, 3, 3}, {"EXPANDERTYPE", "BAUDRATE"}), "EXPANDERTYPE=0 BAUDRATE=5");
   EXPECT_EQ(type(2), "EXPANDERTYPE=4 TAG=false");
 }

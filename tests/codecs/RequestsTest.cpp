@@ -267,7 +267,7 @@ TEST(Requests, Downloads) {
   const auto sentZones = [&](const PanelFacts& facts) {
     QString zones;
     for (const int zone : {24, 30, 42}) {
-      const CodecRequest request = codecFor({k10, RecordType::TimeZone, Download, zone}, rows, facts)->build();
+      const CodecRequest request = codecFor({k10, RecordType::TimeZone, Download, zone}, rows, facts)->BuildCommand();
       EXPECT_EQ(request.remarks.size(), request.payload.isEmpty() ? 1 : 0) << "the operator is told";
       zones += request.payload.isEmpty() ? '-' : '+';
     }

@@ -88,7 +88,7 @@ TEST_F(Users, WhoIsNotActiveGetsNoGroups) {
                  {ActivateUser, "2"},
                  {DownloadUserExpiry, "2"}};
   for (const auto& [request, status] : changes) {
-    rows_.apply(codecFor({k10, RecordType::User, request, 1001}, rows_)->build().changes);
+    rows_.apply(codecFor({k10, RecordType::User, request, 1001}, rows_)->BuildCommand().changes);
     EXPECT_EQ(user(1001, {"STATUS"}), QString("STATUS=") + status);
   }
 }
@@ -128,7 +128,7 @@ TEST_F(Users, APanelThatGotNoPinTakesNoneAway) {
 // Else he would be shown as Void, while the panel lets him in.
 TEST_F(Users, WhoIsSentIsNotTakenForGone) {
   store(300, {{"TAG", true}});
-  rows_.apply(codecFor({k10, RecordType::User, Download, 300}, rows_)->build().changes);
+  rows_.apply(codecFor({k10, RecordType::User, Download, 300}, rows_)->BuildCommand().changes);
   EXPECT_EQ(user(300, {"TAG"}), "TAG=false");
 }
 

@@ -153,7 +153,7 @@ TEST_F(Serial, AnUnpluggedLineComesBack) {
   sim::SerialLine other;
   other.add({.address = 2});
   engine_.devices[1] = other.path();
-  engine_.communications.engine()->port(1)->plugIn(1);
+  engine_.communications.engine()->FindPort(1)->plugIn(1);
   EXPECT_TRUE(engine_.isSettled(2));
   QMap<int, QList<int>> kinds;  // of each panel
   for (const Row& event : engine_.database->rows("ALARM", {1}))
@@ -245,7 +245,7 @@ TEST(SerialPort, ReadsWhatHasArrivedBeforeAnAnswerIsGivenUp) {
   struct : sim::SerialLine {
     using SerialLine::write;
   } line;
-  SerialTransport transport({}, line.path(), 9600);
+  TSerialPort transport({}, line.path(), 9600);
   ASSERT_TRUE(transport.open());
   int received = 0;
   QObject::connect(&transport, &Transport::received, [&] { ++received; });

@@ -70,8 +70,8 @@ struct CodecRequest {
 // Turns one queued command into the bytes of a request, and the panel's answer into changes of the stored records. Made
 // for each execution of a command. It sees rows and bytes, never a table, a window or the engine.
 //
-// Values that don't fit the wire are a RangeError from build(). A reply that can't be read is a std::runtime_error from
-// reply(); nothing of it is stored.
+// Values that don't fit the wire are a RangeError from BuildCommand(). A reply that can't be read is a
+// std::runtime_error from ProcessResp(); nothing of it is stored.
 //
 // RequestType::UploadComplete sends nothing: its changes remove what the panel no longer holds. Run it when no upload
 // or description upload of its record type waits for the panel any more, and never after one of them has failed.
@@ -81,10 +81,10 @@ class TCommandBase {
       : command_(command), panel_(panel), rows_(rows) {}
   virtual ~TCommandBase() = default;
 
-  virtual CodecRequest build() = 0;
-  virtual CodecOutcome reply(quint8 command, QByteArrayView data) = 0;
-  virtual CodecOutcome acknowledged() { return {}; }
-  virtual CodecOutcome refused(quint8 /*code*/) { return {}; }
+  virtual CodecRequest BuildCommand() = 0;
+  virtual CodecOutcome ProcessResp(quint8 command, QByteArrayView data) = 0;
+  virtual CodecOutcome AckReceived() { return {}; }
+  virtual CodecOutcome NakReceived(quint8 /*code*/) { return {}; }
 
  protected:
   const QueuedCommand command_;

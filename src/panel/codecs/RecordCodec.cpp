@@ -27,8 +27,8 @@ std::optional<RequestType> descriptionRequest(RequestType request) {
 
 // What we send.
 
-CodecRequest RecordCodec::build() {
-  if (command_.request == RequestType::UploadComplete) return complete();
+CodecRequest RecordCodec::BuildCommand() {
+  if (command_.request == RequestType::UploadComplete) return DoComplete();
   if (!spec_.models.testFlag(panel_.model) || !isSent()) return {};
   if (spec_.onlyDescriptions.testFlag(panel_.model)) {
     const auto instead = descriptionRequest(command_.request);
@@ -116,7 +116,7 @@ CodecRequest RecordCodec::control() {
   return {};
 }
 
-CodecRequest RecordCodec::complete() {
+CodecRequest RecordCodec::DoComplete() {
   if (spec_.table.isEmpty() || spec_.staysAfterUpload) return {};
   // After a conversion such names are only here, until they have been downloaded.
   if (spec_.onlyDescriptions.testFlag(panel_.model))
@@ -160,15 +160,15 @@ CodecRequest RecordCodec::doorTrigger() const {
 
 // What panels answer.
 
-CodecOutcome RecordCodec::reply(quint8 command, QByteArrayView data) {
+CodecOutcome RecordCodec::ProcessResp(quint8 command, QByteArrayView data) {
   if (spec_.status.reply && command == spec_.status.reply) return statusReply(data);
-  if (spec_.descriptions && command == kDescription) return descriptionReply(data);
+  if (spec_.descriptions && command == kDescription) return ProcessDescriptionReply(data);
   const bool isOurs = command == kBlock ? spec_.blocks && spec_.key != RecordKey::Panel
                                         : command == spec_.code || command == kDoorTrigger;
   if (!isOurs) return {.understood = false};
 
   const Records records = split(command, data);
-  if (spec_.doorTriggers && records.code == kDoorTrigger) return doorTriggerReply(records.each);
+  if (spec_.doorTriggers && records.code == kDoorTrigger) return ProcessDoorEventFlagTriggerReply(records.each);
   if (spec_.code && records.code == spec_.code) return recordReply(records.each);
   return {.understood = false};
 }
@@ -217,14 +217,14 @@ CodecOutcome RecordCodec::recordReply(const std::vector<QByteArrayView>& records
   }
   outcome.lastDevice = spec_.key == RecordKey::Panel ? command_.last : spec_.oneByOne ? command_.first : last;
   if (!outcome.understood) return outcome;
-  nameEvents(events, outcome);
+  AddNewEvents(events, outcome);
   if (spec_.descriptions) follow(outcome.followUps, RequestType::UploadDescription, first, last);
   if (spec_.doorTriggers) follow(outcome.followUps, RequestType::UploadDoorTrigger, first, last);
   return outcome;
 }
 
 // Device, length, text; and the next.
-CodecOutcome RecordCodec::descriptionReply(QByteArrayView data) {
+CodecOutcome RecordCodec::ProcessDescriptionReply(QByteArrayView data) {
   ByteReader in(data);
   CodecOutcome outcome{.understood = in.byte() == spec_.descriptions};
   while (outcome.understood) {
@@ -246,7 +246,7 @@ void RecordCodec::receivedDescription(int device, const QString& text, CodecOutc
 }
 
 // A reply may hold arming stations and doors, whichever of them were asked for.
-CodecOutcome RecordCodec::doorTriggerReply(const std::vector<QByteArrayView>& records) {
+CodecOutcome RecordCodec::ProcessDoorEventFlagTriggerReply(const std::vector<QByteArrayView>& records) {
   static const RecordLayout layout = {number("DEVICENO"), number("DOOREVENTFLAG2"), number("ACTIVETIME").bytes(2)};
   CodecOutcome outcome{.understood = false};
   for (const QByteArrayView bytes : records) {
@@ -254,7 +254,7 @@ CodecOutcome RecordCodec::doorTriggerReply(const std::vector<QByteArrayView>& re
     if (!record.has("DEVICENO")) continue;
     outcome.understood = true;
     outcome.lastDevice = record.integer("DEVICENO");
-    if (record.has("DOOREVENTFLAG2")) nameEvents({record.integer("DOOREVENTFLAG2")}, outcome);
+    if (record.has("DOOREVENTFLAG2")) AddNewEvents({record.integer("DOOREVENTFLAG2")}, outcome);
     outcome.changes.push_back({.table = isArmingStation(outcome.lastDevice) ? "RAS" : "DOOR", .row = record});
   }
   return outcome;
@@ -277,13 +277,13 @@ CodecOutcome RecordCodec::statusReply(QByteArrayView data) {
 
 // A download brings its event flags to the panel: they get their names then. And what an editor had merely filled in is
 // the panel's own now, so that no later download asks about it.
-CodecOutcome RecordCodec::acknowledged() {
+CodecOutcome RecordCodec::AckReceived() {
   CodecOutcome outcome;
   if (command_.request != RequestType::Download || spec_.table.isEmpty()) return outcome;
   const Row key = deviceKey(command_.first);
   const auto record = stored(key);
   if (!record) return outcome;
-  nameEvents(eventsOf(*record), outcome);
+  AddNewEvents(eventsOf(*record), outcome);
   if (isFilledIn(spec_.record) && record->isNothing("TAG"))  // not what is a small part of such a record
     outcome.changes.push_back({.kind = RecordChange::Update, .table = spec_.table, .row = Row(key).set("TAG", false)});
   return outcome;
@@ -353,7 +353,7 @@ QList<int> RecordCodec::eventsOf(const Row& record) const {
   return events;
 }
 
-void RecordCodec::nameEvents(const QList<int>& events, CodecOutcome& outcome) {
+void RecordCodec::AddNewEvents(const QList<int>& events, CodecOutcome& outcome) {
   for (const int event : events) nameEvent(event, QString("Event %1").arg(event), outcome);
 }
 

@@ -93,9 +93,9 @@ class RecordCodec : public TCommandBase {
   RecordCodec(const CodecSpec& spec, const QueuedCommand& command, const PanelFacts& panel, const RowSource& rows)
       : TCommandBase(command, panel, rows), spec_(spec) {}
 
-  CodecRequest build() override;
-  CodecOutcome reply(quint8 command, QByteArrayView data) override;
-  CodecOutcome acknowledged() override;
+  CodecRequest BuildCommand() override;
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override;
+  CodecOutcome AckReceived() override;
 
  protected:
   // Whether the panel is sent this command at all.
@@ -106,7 +106,7 @@ class RecordCodec : public TCommandBase {
   virtual CodecRequest deleteRecord();
   virtual CodecRequest requestStatus();
   virtual CodecRequest control();
-  virtual CodecRequest complete();  // the end of an upload: what no reply confirmed goes
+  virtual CodecRequest DoComplete();  // the end of an upload: what no reply confirmed goes
 
   // The bytes of a stored record.
   virtual QByteArray encode(const Row& record) { return spec_.layout.encode(record, panel_.model); }
@@ -154,11 +154,11 @@ class RecordCodec : public TCommandBase {
   CodecRequest description() const;
   CodecRequest doorTrigger() const;
   CodecOutcome recordReply(const std::vector<QByteArrayView>& records);
-  CodecOutcome descriptionReply(QByteArrayView data);
-  CodecOutcome doorTriggerReply(const std::vector<QByteArrayView>& records);
+  CodecOutcome ProcessDescriptionReply(QByteArrayView data);
+  CodecOutcome ProcessDoorEventFlagTriggerReply(const std::vector<QByteArrayView>& records);
   void describeByTextWord(Row& record) const;
   QList<int> eventsOf(const Row& record) const;
-  void nameEvents(const QList<int>& events, CodecOutcome& outcome);
+  void AddNewEvents(const QList<int>& events, CodecOutcome& outcome);
 
   QString numberField() const { return spec_.key == RecordKey::SubDevice ? "SUBDEVICENO" : "DEVICENO"; }
   QSet<int> namedEvents_;

@@ -75,7 +75,7 @@ void Engine::addPorts() {
 
 void Engine::addPanels() {
   for (const Row& row : ::panels(site.database, system, 0, PanelUse::InUse)) {
-    TPort* port = this->port(row.integer("PORT"));
+    TPort* port = FindPort(row.integer("PORT"));
     if (!port) {
       tellOnce(QString("Port %1 is not set up: its Drovanteers are not watched.").arg(row.integer("PORT")));
       continue;
@@ -93,13 +93,13 @@ void Engine::addPanels() {
   }
 }
 
-TPort* Engine::port(int number) const {
+TPort* Engine::FindPort(int number) const {
   const auto found = std::ranges::find(ports_, number, [](const auto& port) { return port->number; });
   return found == ports_.end() ? nullptr : found->get();
 }
 
 ModemPort* Engine::modem(int port) const {
-  return qobject_cast<ModemPort*>(this->port(port));
+  return qobject_cast<ModemPort*>(FindPort(port));
 }
 
 TDrova* Engine::panel(int number) const {
@@ -113,7 +113,7 @@ void Engine::tellOnce(const QString& text) {
 }
 
 // Windows that reload after each command of a large transfer would take more time than the commands.
-void Engine::recordsChanged() {
+void Engine::BroadcastRefresh() {
   TStdRefreshMsgSender* windows = &site.refresh;
   if (site.queue.count(system) < kLongQueue) return windows->Send();
   if (!refreshComes_.hasExpired()) return;

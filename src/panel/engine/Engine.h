@@ -27,7 +27,7 @@ class Engine : public QObject {
  public:
   Engine(TDataModule1& site, const EngineOptions& options, int system, std::shared_ptr<OperatorAnswers> answers);
 
-  TPort* port(int number) const;
+  TPort* FindPort(int number) const;
   TDrova* panel(int number) const;
   TPort& portOf(const TDrova& panel) const { return *panels_.value(panel.number).first; }
   const std::vector<std::unique_ptr<TPort>>& ports() const { return ports_; }
@@ -36,7 +36,7 @@ class Engine : public QObject {
 
   void stop();                         // ends with stopped()
   void tellOnce(const QString& text);  // however many ports say so
-  void recordsChanged();               // by a command: the windows are to show it
+  void BroadcastRefresh();             // by a command: the windows are to show it
   void whenIdle(std::function<void()> then, std::chrono::milliseconds limit);
 
   // Whatever one frame, command or port throws is told, and the others go on. It is tried again, or the panel sends

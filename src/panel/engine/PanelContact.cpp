@@ -151,7 +151,7 @@ void PanelContact::catchUp() {
 }
 
 void PanelContact::firmwareChanged(TDrova& panel) {
-  answers_->hasUpgradedFirmware = true;
+  answers_->FirmwareUpgraded = true;
   panel.fitsRecord = true;
   askWhatItIs(panel);
 }
@@ -200,7 +200,7 @@ void PanelContact::deactivate(TDrova& panel) {
   panel.fitsRecord = false;
   engine_.site.shell.setPortLamp(engine_.portOf(panel).number, PortLamp::Fault);
   emit engine_.panelChanged(panel.number);
-  if (answers_->hasUpgradedFirmware) {
+  if (answers_->FirmwareUpgraded) {
     engine_.site.shell.showError(
         QString("System %1 Drovanteer %2 has just been upgraded. Please update the panel type via Main Menu Admin > "
                 "Drovanteer.\r\n\r\nNote that The Drovanteer has been deactivated.")
@@ -226,18 +226,18 @@ void PanelContact::deactivate(TDrova& panel) {
 void PanelContact::offerSynchronisation(int panel) {
   const auto record = engine_.site.database.find("DROVA", {engine_.system, panel});
   const bool isWanted = record && !record->boolean("SYNCHRONISED", true);
-  if (!isWanted || answers_->synchronise == OperatorAnswers::No) return offerNames(panel);
-  if (answers_->synchronise == OperatorAnswers::Yes) return Synchronise(panel);
+  if (!isWanted || answers_->MigrationSyncAsked == OperatorAnswers::No) return offerNames(panel);
+  if (answers_->MigrationSyncAsked == OperatorAnswers::Yes) return Synchronise(panel);
   const ShellServices& shell = engine_.site.shell;
   if (!shell.allowed("Installer2") || !shell.allowed("Installer3")) return offerNames(panel);  // upload and download
   unsynchronised_.push_back(panel);
-  if (std::exchange(answers_->synchronise, OperatorAnswers::Asked) == OperatorAnswers::Asked) return;
+  if (std::exchange(answers_->MigrationSyncAsked, OperatorAnswers::Asked) == OperatorAnswers::Asked) return;
   engine_.site.shell.ask(
       "Morva has detected that one or more Drovanteer10 panels has not been synchronised after migration.\r\n\r\nIt is "
       "strongly recommended that the panels are synchronised to ensure that the programming in Morva matches the "
       "programming in the panel.\r\n\r\nDo you wish to proceed with panel synchronisation?",
       [engine = QPointer(&engine_), answers = answers_](bool yes) {
-        answers->synchronise = yes ? OperatorAnswers::Yes : OperatorAnswers::No;
+        answers->MigrationSyncAsked = yes ? OperatorAnswers::Yes : OperatorAnswers::No;
         if (!engine) return;
         engine->attempt([&contact = engine->contact] {
           for (const int panel : std::exchange(contact.unsynchronised_, {})) contact.offerSynchronisation(panel);
@@ -262,7 +262,7 @@ void PanelContact::offerNames(int panel) {
   const auto record = engine_.site.database.find("DROVA", {engine_.system, panel});
   const bool isWanted = record && !record->boolean("DOWNLOADEDNAMES", true) && engine_.site.GetNodeType(panel) == 2;
   if (!isWanted || !engine_.site.shell.allowed("DownloadDescriptions")) return;
-  if (std::exchange(answers_->wasAskedForNames, true)) return;
+  if (std::exchange(answers_->MigrationNamesAsked, true)) return;
   engine_.site.shell.ask("Do you wish to download descriptions (entity names) to Drovanteer10 (post V10-06) panels?",
                          [engine = QPointer(&engine_), panel](bool yes) {
                            if (!engine || !yes) return;

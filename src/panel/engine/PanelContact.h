@@ -11,9 +11,9 @@ class TDrova;
 // What the operator has answered once and isn't asked again until the program ends.
 struct OperatorAnswers {
   enum Answer { NotAsked, Asked, Yes, No };
-  Answer synchronise = NotAsked;
-  bool wasAskedForNames = false;
-  bool hasUpgradedFirmware = false;  // a panel may now be of another type than its record says
+  Answer MigrationSyncAsked = NotAsked;
+  bool MigrationNamesAsked = false;
+  bool FirmwareUpgraded = false;  // a panel may now be of another type than its record says
 };
 
 // What follows when a panel falls silent, answers again, and has told what it is.

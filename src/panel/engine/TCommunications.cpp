@@ -84,11 +84,11 @@ std::optional<RunningPanel> TCommunications::FindDrova(int panel) const {
 }
 
 bool TCommunications::PortExists(int port) const {
-  return isRunning() && engine_->port(port);
+  return isRunning() && engine_->FindPort(port);
 }
 
 bool TCommunications::PortUsesCom(int port, int com) const {
-  const TPort* found = isRunning() ? engine_->port(port) : nullptr;
+  const TPort* found = isRunning() ? engine_->FindPort(port) : nullptr;
   return found && !found->isUdp() && found->com() == com;
 }
 
@@ -156,15 +156,16 @@ void TCommunications::HangupModem() {
   if (!isRunning()) return;
   if (engine_->call) return engine_->attempt([this] { engine_->call->Hangup(); });
   for (const auto& port : engine_->ports())
-    if (ModemPort* modem = engine_->modem(port->number); modem && modem->isInCall()) return modem->hangUp();
+    if (ModemPort* modem = engine_->modem(port->number); modem && modem->ModemIsConnected())
+      return modem->HangupModem();
 }
 
 void TCommunications::setAutoAnswer(int port, bool on, int rings) {
   ModemPort* modem = isRunning() ? engine_->modem(port) : nullptr;
   if (!modem) return;
   engine_->call.reset();
-  if (modem->isInCall()) modem->hangUp();
-  modem->answerAfter(on ? std::max(1, rings) : 0);
+  if (modem->ModemIsConnected()) modem->HangupModem();
+  modem->SetAutoAnsRingCount(on ? std::max(1, rings) : 0);
   if (on) engine_->call = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
   engine_->attempt([&] { note(site_.database, kAnswering, subjectOf(engine_->system, port), on); });
 }

@@ -34,13 +34,13 @@ class TCommunications : public PanelCommunications {
   void setHalfAnImage(int panel, std::optional<quint8> node, bool isHalf) override;
   bool isModemBusy() const override;
   bool isEngaged() const override;
-  void resetMigrationSyncAsked() override { answers_->synchronise = OperatorAnswers::NotAsked; }
-  void resetMigrationNamesAsked() override { answers_->wasAskedForNames = false; }
+  void resetMigrationSyncAsked() override { answers_->MigrationSyncAsked = OperatorAnswers::NotAsked; }
+  void resetMigrationNamesAsked() override { answers_->MigrationNamesAsked = false; }
   void usbArrived(int com) override;
   void usbRemoved(int com) override;
 
   Engine* engine() const { return engine_.get(); }  // nullptr while nothing runs
-  void SetFirmwareUpgraded(bool value) { answers_->hasUpgradedFirmware = value; }
+  void SetFirmwareUpgraded(bool value) { answers_->FirmwareUpgraded = value; }
 
  private:
   TDataModule1& site_;

@@ -67,7 +67,7 @@ void TDrova::forgetReports() {
 }
 
 // The version's text follows a byte without meaning: "V10-06.19251", whose build is 19251.
-void TDrova::readVersion(QByteArrayView data) {
+void TDrova::ApplyVersionReply(QByteArrayView data) {
   version = QString::fromLatin1(data.sliced(std::min<qsizetype>(1, data.size()))).remove(QChar(0)).trimmed();
   if (const auto point = version.indexOf('.'); point >= 0) build = version.mid(point + 1).toInt();
 }

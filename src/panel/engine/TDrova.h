@@ -57,7 +57,7 @@ class TDrova {
   QDateTime dialTime;
 
   // The next header to it confirms its last event, or data.
-  bool acknowledge = false;
+  bool AckFlag = false;
   // It may have sent an event that never arrived: before the start, before a login, or as an answer that got lost.
   // Until the panel has answered a poll, only the storing of an event is confirmed: any other confirmation would make
   // the panel drop the event that nobody has seen.
@@ -95,6 +95,6 @@ class TDrova {
 
   void readLogin(const Row& row, const QString& defaultSecurityPassword);
   void forgetReports();
-  void readVersion(QByteArrayView data);
+  void ApplyVersionReply(QByteArrayView data);
   PanelState state(int port, bool isActive) const;
 };

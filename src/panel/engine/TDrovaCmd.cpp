@@ -145,7 +145,7 @@ bool TDrovaCmd::mayFindNothing(const Command& command) {
   return isQuestion(command) || isOneOf(command.request, {Delete, DeleteDescription, DeleteDoorTrigger});
 }
 
-std::optional<Exchange> TDrovaCmd::next(std::vector<int> panels, const QDateTime& now) {
+std::optional<Exchange> TDrovaCmd::NextCommand(std::vector<int> panels, const QDateTime& now) {
   CommandQueue& queue = engine_.site.queue;
   if (engine_.site.system() != engine_.system) return std::nullopt;  // it is being changed; the engine stops soon
   engine_.contact.catchUp();  // what a panel is sent depends on its type, so the question for it must be queued first
@@ -208,7 +208,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   }
   CodecRequest request;
   try {
-    request = exchange.codec->build();
+    request = exchange.codec->BuildCommand();
     if (request.payload.size() - 1 > kLongestData) throw RangeError("The record is too long for a frame.");
   } catch (const DatabaseError&) {
     throw;
@@ -236,7 +236,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   panel.sending = {.command = command.id};
   if (command.request == RequestType::DownloadReader) engine_.commits.afterwards([&panel] { panel.reader.clear(); });
   for (const QString& remark : request.remarks) engine_.site.shell.LogToMessageWindow(remark);
-  if (!request.changes.empty()) engine_.recordsChanged();
+  if (!request.changes.empty()) engine_.BroadcastRefresh();
   if (request.payload.isEmpty()) {
     log(command).hasNothingToSend(command);
     return std::nullopt;
@@ -276,7 +276,7 @@ void TDrovaCmd::acknowledged(const Exchange& exchange) {
   const bool isSure = !isQuestion(*exchange.command) || engine_.portOf(*exchange.panel).isUdp();
   if (!isSure && isSaidOnce(exchange)) return sendAgainUncounted(exchange);
   const QueuedCommand& command = *exchange.command;
-  CodecOutcome outcome = exchange.codec->acknowledged();
+  CodecOutcome outcome = exchange.codec->AckReceived();
   const bool hasMore = hasMoreSlots(command);
   Transaction transaction(engine_.commits.join());
   if (TimedUsers::isChange(command)) LogTimedDownload(command);
@@ -299,7 +299,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   const QueuedCommand& command = *exchange.command;
   CodecOutcome outcome;
   try {
-    outcome = exchange.codec->reply(frame.command, frame.data);
+    outcome = exchange.codec->ProcessResp(frame.command, frame.data);
   } catch (const DatabaseError&) {
     throw;
   } catch (const std::exception& error) {
@@ -315,7 +315,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (!isDoubtful) exchange.panel->withoutData = 0;
   log(command)("A RESPONSE %1: %2 to %3 ", outcome.understood ? "TRUE" : "FALSE", outcome.lastDevice, command.last);
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
-  if (frame.command == kVersionReply) exchange.panel->readVersion(frame.data);
+  if (frame.command == kVersionReply) exchange.panel->ApplyVersionReply(frame.data);
   if (frame.command == kTimeReply)
     engine_.events.clockShows(command.panel, DecodePanelTime1990(ByteReader(frame.data).number(4).value_or(0)));
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
@@ -349,7 +349,7 @@ void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
   } else if (code == RC_NoData && isUpload(command.request) && isSaidOnce(exchange)) {
     sendAgainUncounted(exchange);
   } else {
-    CodecOutcome outcome = exchange.codec->refused(code);
+    CodecOutcome outcome = exchange.codec->NakReceived(code);
     const QString text = refusalText(code, command, engine_.portOf(panel).isUdp());
     carryOut(command, outcome, code != RC_NoData ? kGivenUp : hasMoreSlots(command) ? command.first + 1 : kDone);
     if (!text.isEmpty()) addFailedCommand(command, text);
@@ -471,7 +471,7 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, in
   for (const QByteArray& reply : outcome.statusReplies)
     engine_.commits.afterwards([this, reply] { engine_.site.shell.CommsResponse(reply); });
   for (const QString& remark : outcome.remarks) engine_.site.shell.LogToMessageWindow(remark);
-  if (!outcome.changes.empty()) engine_.recordsChanged();
+  if (!outcome.changes.empty()) engine_.BroadcastRefresh();
 }
 
 void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {

@@ -20,7 +20,7 @@ class TDrovaCmd {
   static bool mayFindNothing(const Command& command);
 
   // The next command for one of these panels. What needs no sending is done on the way, what can't be sent is given up.
-  std::optional<Exchange> next(std::vector<int> panels, const QDateTime& now);
+  std::optional<Exchange> NextCommand(std::vector<int> panels, const QDateTime& now);
 
   // How a send ended. A DatabaseError leaves the row as it is, to be sent again.
   void acknowledged(const Exchange& exchange);

@@ -19,7 +19,7 @@ std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const F
     return std::make_unique<UdpTransport>(format, engine.sockets, row.text("IP_ADDRESS"), row.text("IP_PORT"));
   const QString device = comNumber(row) > 0 ? engine.options.comDevice(comNumber(row)) : QString();
   if (mode == CommsMode::Modem) return std::make_unique<ModemTransport>(format, device, baudRate(row));
-  return std::make_unique<SerialTransport>(format, device, baudRate(row));
+  return std::make_unique<TSerialPort>(format, device, baudRate(row));
 }
 
 bool isForTransfer(const Exchange& exchange) {
@@ -156,7 +156,7 @@ void TPort::plugIn(int com) {
   if (transport_->isOpen() && com == com_) return;
   unplug();
   com_ = com;
-  static_cast<SerialTransport&>(*transport_).setDevice(engine_.options.comDevice(com));
+  static_cast<TSerialPort&>(*transport_).setDevice(engine_.options.comDevice(com));
   isPluggingIn_ = true;
   engine_.site.shell.SetStatusText("Morva is attempting to establish USB connection.");
   open();
@@ -181,7 +181,7 @@ void TPort::stop() {
   enter(State::Stopping, isUdp() || !wasOpen ? Wait(0) : engine_.options.timings.afterClosing);
 }
 
-void TPort::pauseForReSync(const TDrova& panel) {
+void TPort::StartReSyncPause(const TDrova& panel) {
   log("DrovaNo %1 - PausingForReSync = true", panel.number);
   engine_.site.shell.SetStatusText("Starting Pause For Re-Sync");
   enter(State::ReSync, isUdp() ? engine_.settings.networkPause : engine_.settings.panelTimeOut);
@@ -231,7 +231,7 @@ std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
   for (const auto& panel : panels_)
     if (panel->isInContact() && (isUdp() || (panel->unanswered == 0 && panel->lateUntil.hasExpired())))
       panels.push_back(panel->number);
-  return panels.empty() ? std::nullopt : engine_.commands.next(std::move(panels), now);
+  return panels.empty() ? std::nullopt : engine_.commands.NextCommand(std::move(panels), now);
 }
 
 // Nobody may answer, and that takes a while. So all panels in contact have their turn before the next one is tried.
@@ -290,7 +290,7 @@ void TPort::write() {
   TDrova& panel = *exchange_->panel;
   // Said once. If the frame gets lost, the event comes again; if the answer gets lost, saying it again would make the
   // panel drop an event that never arrived.
-  bool acknowledge = std::exchange(panel.acknowledge, false);
+  bool acknowledge = std::exchange(panel.AckFlag, false);
   if (exchange_->kind == Exchange::Kind::Login) panel.mayHoldEvent = true;
   if (lent_ && isForTransfer(*exchange_)) acknowledge |= isUdp() || !panel.mayHoldEvent;
   enter(State::Awaiting, answerTime());  // first, so that a frame that can't be made ends like one that got lost
@@ -410,10 +410,10 @@ void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
     panel->isSlow = true;
     return takeLoginAnswer(*panel, frame);
   }
-  const bool isCopy = panel && panel->acknowledge && panel->eventRecord == frame.data;
+  const bool isCopy = panel && panel->AckFlag && panel->eventRecord == frame.data;
   if (panel && isEvent(frame) && !isCopy) {
     panel->mayHoldEvent = true;
-    panel->acknowledge = false;  // it would confirm this one
+    panel->AckFlag = false;  // it would confirm this one
   }
   if (panel && (panel->unanswered > 0 || !panel->lateUntil.hasExpired())) {  // the others had their turn too soon
     panel->isSlow = true;
@@ -423,7 +423,7 @@ void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
   log("ERROR IN SYNC");
   const TDrova& asked = *exchange_->panel;
   abandonExchange();
-  pauseForReSync(asked);
+  StartReSyncPause(asked);
   emit answered();
 }
 
@@ -452,7 +452,7 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
   panel.eventRecord = frame.data;
   panel.nextRepetition.setRemainingTime(engine_.settings.panelTimeOut);
   if (!isUdp()) {
-    panel.acknowledge = true;
+    panel.AckFlag = true;
     return;
   }
   panel.eventSequence = frame.sequence;
@@ -522,13 +522,13 @@ void TPort::takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame)
   if (frame.code == RC_Ack) return engine_.commands.acknowledged(exchange);
   if (frame.code == RC_Data) {
     engine_.commands.replied(exchange, frame);
-    panel.acknowledge = !isUdp() && !panel.mayHoldEvent;
+    panel.AckFlag = !isUdp() && !panel.mayHoldEvent;
     if (exchange.command->record != RecordType::Node) return;
     engine_.contact.storeType(panel);
     return engine_.commits.afterwards([this, &panel] { engine_.contact.check(panel); });
   }
   if (frame.code == RC_BufferFull) enter(State::Hold, engine_.options.timings.bufferFull);
-  if (frame.code == RC_NoData && !isUdp() && !TDrovaCmd::mayFindNothing(*exchange.command)) pauseForReSync(panel);
+  if (frame.code == RC_NoData && !isUdp() && !TDrovaCmd::mayFindNothing(*exchange.command)) StartReSyncPause(panel);
   engine_.commands.refused(exchange, frame.code);
 }
 

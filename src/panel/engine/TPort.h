@@ -140,7 +140,7 @@ class TPort : public QObject, public TCommsInfo {
   void unanswered();
   bool loginFailed(TDrova& panel);
   void abandonExchange();
-  void pauseForReSync(const TDrova& panel);
+  void StartReSyncPause(const TDrova& panel);
 
   TDrova* panelAt(int address) const;
 

@@ -41,11 +41,11 @@ static void confirmDefaults(EditorWindow& window, const TableSchema& schema, con
   if (!window.confirm(question.arg(listed(panels)), Buttons::NoByDefault)) throw Stopped();
 }
 
-bool RecordTransfers::areAllowed() const {
+bool RecordTransfers::CanUpDownLoad() const {
   return spec_.transfers && keys_.isAdmitted() && !keys_.isFixed(FixedRecords::Transferring);
 }
 
-void RecordTransfers::recordStored(const QVariantList& key) {
+void RecordTransfers::DownloadSavedRecord(const QVariantList& key) {
   if (const Address at = addressOf(key); travels(at))
     TCommand(window_.site(), spec_.recordType).Download(at.panel, at.master, at.number, at.number);
 }
@@ -64,7 +64,7 @@ NumberRange RecordTransfers::numbersOf(int panel) const {
   return recordType(spec_.recordType).numbers(window_.site().model(panel));
 }
 
-void RecordTransfers::transferRange(EditorCommand command) {
+void RecordTransfers::UpDownLoadDialog(EditorCommand command) {
   const RangeQuestion question{.v8 = spec_.number.v8,
                                .drovanteer10 = spec_.number.drovanteer10,
                                .controller = hasMaster(),

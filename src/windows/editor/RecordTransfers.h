@@ -18,13 +18,14 @@ class RecordTransfers {
   RecordTransfers(EditorWindow& window, const KeyRow& keys, const EditorSpec& spec, const TableSchema& schema)
       : window_(window), keys_(keys), spec_(spec), schema_(schema) {}
 
-  bool areAllowed() const;  // while this record is shown
+  bool CanUpDownLoad() const;  // while this record is shown
 
   // The panel learns of a change; queued in the change's own transaction.
-  void recordStored(const QVariantList& key);
+  void DownloadSavedRecord(const QVariantList& key);
   void recordDeleted(const QVariantList& key);
 
-  void transferRange(EditorCommand command);  // Upload or Download; the operator is asked, starting at the shown record
+  void UpDownLoadDialog(
+      EditorCommand command);  // Upload or Download; the operator is asked, starting at the shown record
 
  private:
   // A key as requests name it.

@@ -10,7 +10,7 @@ class RecordWindow {
   virtual ~RecordWindow() = default;
 
   virtual void New1Click(int panel = 0) = 0;           // 0: on the panel that is shown
-  virtual void showRecord(int panel, int number) = 0;  // or a new record with this key
+  virtual void FindRecord(int panel, int number) = 0;  // or a new record with this key
 };
 
 // False when the table has an editor that is forbidden to the operator.

@@ -201,7 +201,7 @@ bool TZeltForm::isAllowed(EditorCommand command) const {
       return !keys_.isFixed(FixedRecords::Deleting);
     case EditorCommand::Upload:
     case EditorCommand::Download:
-      return transfers_.areAllowed();
+      return transfers_.CanUpDownLoad();
     default:
       return true;
   }
@@ -240,14 +240,17 @@ void TZeltForm::carryOut(EditorCommand command) {
     case EditorCommand::Upload:
     case EditorCommand::Download:
       ConfirmSaveChanges();
-      return transfers_.transferRange(command);
+      return transfers_.UpDownLoadDialog(command);
     case EditorCommand::Help:
       return workspace().showHelp(spec_.help, editorHelp(spec_));
     case EditorCommand::Print:
-      ConfirmSaveChanges();
-      workspace().open(spec_.report);
-      return;
+      return PrintRecords();
   }
+}
+
+void TZeltForm::PrintRecords() {
+  ConfirmSaveChanges();
+  workspace().open(spec_.report);
 }
 
 bool TZeltForm::eventFilter(QObject* object, QEvent* event) {
@@ -307,7 +310,7 @@ void TZeltForm::New1Click(int panel) {
   });
 }
 
-void TZeltForm::showRecord(int panel, int number) {
+void TZeltForm::FindRecord(int panel, int number) {
   attempt([&] {
     const QVariantList key = keys_.keyOf(panel, number);
     ConfirmSaveChanges();
@@ -432,7 +435,7 @@ void TZeltForm::ValidateEdits() {
 }
 
 // Numbers and areas mean something else there, so what was typed might go to another input.
-void TZeltForm::checkModel() {
+void TZeltForm::CheckPanelGeneration() {
   if (pages_->model() != model())
     throw Refusal{QString("Drovanteer %1 is of another type now.\nPlease cancel your changes (F4), and begin anew.")
                       .arg(panel())};
@@ -451,7 +454,7 @@ void TZeltForm::checkSystemExists() {
 void TZeltForm::checkRecord() {
   mayChange();
   checkSystemExists();
-  checkModel();
+  CheckPanelGeneration();
   if (!keys_.isAdmitted()) keys_.CheckPanelExists(panel());
   ValidateEdits();
   const bool isStored = !isNew_ && database().exists(table(), key());
@@ -528,7 +531,7 @@ void TZeltForm::SaveRecord() {
   table_.find(key());
   showCurrent();
   saved(changes);
-  for (const QVariantList& each : keys) logChange(each);
+  for (const QVariantList& each : keys) NotifyRecordChanged(each);
   NotifyOtherForms();
   if (isForAll) allPanels_->tellRemarks();
 }
@@ -553,7 +556,7 @@ void TZeltForm::WriteRecord(const Row& changes) {
     storeDetail(database(), *field.spec, key(), exists ? pages_->shown().value(field.spec->name()) : QVariant(),
                 field.control->value());
   }
-  transfers_.recordStored(key());
+  transfers_.DownloadSavedRecord(key());
 }
 
 // A new record starts as New would make it: without its type, an input would be "Not Used".
@@ -567,10 +570,10 @@ void TZeltForm::writeOther(const QVariantList& key, Row fields) {
   if (schema_.field("MODIFIED")) fields.set("MODIFIED", true);
   if (schema_.field("TAG")) fields.set("TAG", false);
   database().upsert(table(), withKey(fields, schema_, key));
-  transfers_.recordStored(key);
+  transfers_.DownloadSavedRecord(key);
 }
 
-void TZeltForm::logChange(const QVariantList& key) {
+void TZeltForm::NotifyRecordChanged(const QVariantList& key) {
   const Row parts = withKey({}, schema_, key);
   if (spec_.logsChanges)
     workspace().LogRecordChange(parts.integer("DROVANTEERNO"), parts.integer("DEVICENO"), spec_.recordType);
@@ -710,7 +713,7 @@ void TZeltForm::BulkSave1Click() {
   };
   const auto step = [&] {
     const int done = run->step();
-    for (const QVariantList& key : run->lastChanged()) logChange(key);
+    for (const QVariantList& key : run->lastChanged()) NotifyRecordChanged(key);
     return done;
   };
   const QPointer<TZeltForm> self(this);

@@ -28,7 +28,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void start();
 
   void New1Click(int panel = 0) override;
-  void showRecord(int panel, int number) override;
+  void FindRecord(int panel, int number) override;
   bool mayClose() override;
 
   const EditorSpec& spec() const { return spec_; }
@@ -113,14 +113,15 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
 
   void move(EditorCommand command);
   void Search1Click();
+  void PrintRecords();
   void ValidateEdits();
-  void checkModel();
+  void CheckPanelGeneration();
   bool isSystemDeleted();
   void checkSystemExists();
   void checkRecord();
   void confirmReplacing();
   void confirmFirstOf(const std::set<int>& panels);
-  void logChange(const QVariantList& key);
+  void NotifyRecordChanged(const QVariantList& key);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);
 

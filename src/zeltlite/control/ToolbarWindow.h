@@ -8,7 +8,7 @@
 class ToolbarWindow : public EditorWindow {
  public:
   void New1Click(int /*panel*/) override {}
-  void showRecord(int /*panel*/, int /*number*/) override {}
+  void FindRecord(int /*panel*/, int /*number*/) override {}
 
  protected:
   // It moves and has help in any case.

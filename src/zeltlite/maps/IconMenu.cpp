@@ -32,7 +32,7 @@ void control(Workspace& workspace, const TMyShape& icon) {
 
 void EditIconDevice(Workspace& workspace, const TMyShape& icon) {
   if (auto* editor = dynamic_cast<RecordWindow*>(workspace.open(workspace.editorOf(icon.kind->table))))
-    editor->showRecord(icon.device.panel, icon.kind->fixedNumber ? icon.device.panel : icon.device.number);
+    editor->FindRecord(icon.device.panel, icon.kind->fixedNumber ? icon.device.panel : icon.device.number);
 }
 
 void StartHistoryViewer(Workspace& workspace, const AlarmDevice& device) {

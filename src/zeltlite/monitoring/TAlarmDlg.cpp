@@ -58,7 +58,7 @@ void TAlarmDlg::alarmAdded() {
   alarms.setCurrent(alarms.newest());
   if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current()))
     ShowDeviceOnMap(workspace_, Opening::WithoutKeyboard);
-  if (preferences.AlarmRespCheck) openResponse();
+  if (preferences.AlarmRespCheck) OpenAlarmResponse();
 }
 
 // Whoever reads further down is left there for a moment only: nothing else may tell him which alarm is new.
@@ -70,8 +70,8 @@ void TAlarmDlg::showNewest() {
 }
 
 // A window that comes closes an open menu or drop-down list, and the next key would change what was below.
-void TAlarmDlg::openResponse() {
+void TAlarmDlg::OpenAlarmResponse() {
   constexpr int kMoment = 200;
-  if (QApplication::activePopupWidget()) return QTimer::singleShot(kMoment, this, &TAlarmDlg::openResponse);
+  if (QApplication::activePopupWidget()) return QTimer::singleShot(kMoment, this, &TAlarmDlg::OpenAlarmResponse);
   if (hadAlarms_ && !workspace_.find("TAlarmRespFrm")) workspace_.open("TAlarmRespFrm", Opening::WithoutKeyboard);
 }

@@ -21,7 +21,7 @@ class TAlarmDlg : public AlarmTable {
   void alarmsChanged();
   void alarmAdded();
   void showNewest();
-  void openResponse();
+  void OpenAlarmResponse();
 
   bool hadAlarms_;
   QTimer toNewest_;  // since an alarm came in above those in sight

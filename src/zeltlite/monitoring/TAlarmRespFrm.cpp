@@ -180,13 +180,13 @@ std::optional<int> TAlarmRespFrm::shownNumber() const {
 
 void TAlarmRespFrm::keepResponseAtLast() {
   try {
-    keepResponse();
+    LogAlarmResponse();
   } catch (const DatabaseError& error) {
     tellFailure(site_.shell, error, "The response could not be stored.");
   }
 }
 
-void TAlarmRespFrm::keepResponse() {
+void TAlarmRespFrm::LogAlarmResponse() {
   if (alarm_ && response_->document()->isModified())
     showResponse(site_.alarms.storeResponse(alarm_->integer("SYSTEMNO"), alarm_->integer("ALARMNUMBER"), known_,
                                             response_->toPlainText()));
@@ -200,7 +200,7 @@ void TAlarmRespFrm::showResponse(const QString& text) {
 
 void TAlarmRespFrm::showAlarm(int number) {
   if (shownNumber() == number) return;
-  keepResponse();
+  LogAlarmResponse();
   alarm_ = site_.alarms.find(number);
   enableButtons();
   map_->setEnabled(alarm_ && workspace_.allowed("TMapsFrm"));
@@ -245,7 +245,7 @@ void TAlarmRespFrm::go(Place place) {
 }
 
 void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
-  keepResponse();
+  LogAlarmResponse();
   try {
     site_.alarms.acknowledge(numbers, site_.preferences.AllowAlarmAck);
   } catch (const DatabaseError& error) {

@@ -35,7 +35,7 @@ class TAlarmRespFrm : public QDialog {
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
   std::optional<int> shownNumber() const;
-  void keepResponse();
+  void LogAlarmResponse();
   void showResponse(const QString& text);
   void keepResponseAtLast();
   void acknowledge(const std::vector<int>& numbers);

@@ -27,7 +27,7 @@ struct AccessEditorsTest : EditorsTest {
 TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlong) {
   add("DGP", kNewest, 3, {{"DESCRIPTION", "East wing"}, {"DGPTYP", 1}, {"POLLDGP", false}});
   TZeltForm* form = open("TE_DoorCtrlrFrm");
-  form->showRecord(kNewest, 3);
+  form->FindRecord(kNewest, 3);
   EXPECT_EQ(form->pages().text("DESCRIPTION"), "East wing");
   enter(form, "DESCRIPTION", "West wing");
   press(Qt::Key_F3);
@@ -47,7 +47,7 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
   EXPECT_FALSE(database.exists("CONTRLRM", {1, kNewest, 3}));
   EXPECT_TRUE(database.exists("CONTRLRM", {1, kNewest, 4}));
 
-  form->showRecord(kNewest, 4);  // which has no expander
+  form->FindRecord(kNewest, 4);  // which has no expander
   boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
   press(Qt::Key_F5);
   EXPECT_TRUE(boxes.takeTexts().last().startsWith("Deleted here only: DGP 4"));
@@ -57,7 +57,7 @@ TEST_F(AccessEditorsTest, AControllerThatWasNeverUploadedIsNotEmptiedUnasked) {
   workspace.shell.running[kNewest] = {};
   add("DGP", kNewest, 3, {{"DGPTYP", 1}, {"POLLDGP", true}});
   TZeltForm* form = open("TE_DoorCtrlrFrm");
-  form->showRecord(kNewest, 3);
+  form->FindRecord(kNewest, 3);
   enter(form, "DESCRIPTION", "West wing");
   boxes.answers = {QMessageBox::No};
   press(Qt::Key_F3);
@@ -82,7 +82,7 @@ TEST_F(AccessEditorsTest, ANewGroupLetsInTheUsersOfADeletedOneOnlyAfterAsking) {
     TZeltForm* form = open(editor);
     const auto saveNew = [&](int number, const QList<QMessageBox::StandardButton>& answers) {
       form->New1Click(kNewest);
-      form->showRecord(kNewest, number);
+      form->FindRecord(kNewest, number);
       ASSERT_TRUE(form->isNew());
       enter(form, "DESCRIPTION", "Vault");
       boxes.answers = answers;
@@ -178,10 +178,10 @@ TEST_F(AccessEditorsTest, LiftsReachTheirControllerUpToTheLast) {
   takeQueue();
   add("DGP", kNewest, 1, {{"DGPTYP", 1}});
   add("DGP", kNewest, 2, {{"DGPTYP", 2}});
-  form->showRecord(kNewest, 17);
+  form->FindRecord(kNewest, 17);
   press(Qt::Key_F3);
   EXPECT_TRUE(boxes.takeTexts().join("").contains("Lifts need a lift controller"));
-  form->showRecord(kNewest, 21);
+  form->FindRecord(kNewest, 21);
   press(Qt::Key_F3);
   EXPECT_THAT(takeQueue(), ElementsAre("1 17 2.21-21"));
 }
@@ -192,7 +192,7 @@ TEST_F(AccessEditorsTest, AGroupTakesOnlyDoorsThatExistEachInItsTimeZone) {
   add("DOORGRPI", kNewest, 1, {{"SUBDEVNO", 17}, {"TIMEZONE", 5}});  // of an earlier group 1, as these two are
   add("DOORGRPI", kNewest, 1, {{"SUBDEVNO", 20}});
   TZeltForm* form = open("TInstall_DoorGroup");
-  form->showRecord(kNewest, 1);
+  form->FindRecord(kNewest, 1);
   const auto saveWith = [&](int door, const QVariant& timeZone = 0) {
     form->pages().setValue("_DOORGRPI", QVariantList{QVariantList{17, 0}, QVariantList{door, timeZone}});
     press(Qt::Key_F3);

@@ -74,7 +74,7 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
   EXPECT_EQ(stored("INPUTS", kNewest, 1).integer("AREAV10"), 5);
 
   // The newest panels have names without words.
-  form->showRecord(kNewest, 1);
+  form->FindRecord(kNewest, 1);
   typeInto(form, "DESCRIPTION", "plugh 2");
   bulkSave();
   EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSA1"), 900);

@@ -31,7 +31,7 @@ struct CommunicationEditorsTest : EditorsTest {
   }
   void show(const QString& editor, int panel, int number) {
     form = open(editor);
-    form->showRecord(panel, number);
+    form->FindRecord(panel, number);
   }
   QString said() { return boxes.takeTexts().join('|'); }
   QString save() {
@@ -241,7 +241,7 @@ TEST_F(CommunicationEditorsTest, ACommDeviceTakesOnlyWhatThePanelCan) {
   EXPECT_EQ(shown("BAUDRATE"), "8");
   for (const auto& [panel, location, where] :
        {std::tuple(kNewest, 4, "Expander 3."), {kBefore06, 2, "this panel type."}}) {
-    form->showRecord(panel, location);
+    form->FindRecord(panel, location);
     EXPECT_EQ(choose("EXPANDERTYPE", 4), QString("Dual SIM 3G is not available for ") + where);
     EXPECT_EQ(shown("EXPANDERTYPE"), "0");
   }

@@ -104,7 +104,7 @@ TEST_F(DeclarationTest, BoxesWriteOnlyTheirOwnBits) {
 TEST_F(DeclarationTest, AWindowGrowsForAPanelWithMoreToShow) {
   TZeltForm* form = open("TE_TimeZonesFrm");
   QWidget* last = form->pages().field("DAYS8").widget;
-  form->showRecord(kNewest, 1);
+  form->FindRecord(kNewest, 1);
   EXPECT_TRUE(comesTrue([&] { return last->visibleRegion() == last->rect(); }));
 }
 
@@ -290,7 +290,7 @@ TEST_F(DeclarationTest, ARecordIsCreatedForAllPanelsOrForNone) {
   add("ALRMGRP", kNewest, 11, {{"AREAV10", 7}, {"ALRMGRPFLAGS", 0x100}});
   add("ALRMGRP", 4, 11);
   TZeltForm* form = open(groups);
-  form->showRecord(kV8, 11);
+  form->FindRecord(kV8, 11);
   for (const char* caption : {"Both", "Old", "1", "Create for All Drovanteers in System"}) box(form, caption)->click();
   enter(form, "TIMEZONE", "9");
   boxes.answers = {QMessageBox::Yes, QMessageBox::Cancel, QMessageBox::Yes, QMessageBox::No};

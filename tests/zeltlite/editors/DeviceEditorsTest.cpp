@@ -24,7 +24,7 @@ struct DeviceEditorsTest : EditorsTest {
 
   TZeltForm* openAt(const QString& key, int panel, int number) {
     TZeltForm* form = open(key);
-    form->showRecord(panel, number);
+    form->FindRecord(panel, number);
     return form;
   }
 
@@ -44,7 +44,7 @@ TEST_F(DeviceEditorsTest, NewDoorIsWiredAsUsualAndKeepsToItsController) {
                {kNewest, 128, {4, 10, 12, 13}}};
   TZeltForm* form = open("TE_DoorFrm");
   for (const auto& [panel, door, wires] : cases) {
-    form->showRecord(panel, 18);
+    form->FindRecord(panel, 18);
     enter(form, "DEVICENO", QString::number(door));
     press(Qt::Key_F3);
     const Row row = stored("DOOR", panel, door);
@@ -55,7 +55,7 @@ TEST_F(DeviceEditorsTest, NewDoorIsWiredAsUsualAndKeepsToItsController) {
 
   // A number that the panel brought stays; one that is typed must be the controller's.
   database.update("DOOR", {1, kV8, 22}, {{"FAULTRELAY", 5}});
-  form->showRecord(kV8, 22);
+  form->FindRecord(kV8, 22);
   enter(form, "FORCEDRELAY", "32");
   EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("33")));
   enter(form, "FORCEDRELAY", "48");
@@ -115,7 +115,7 @@ TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
   add("CONTRLR", kNewest, 20);
   TZeltForm* form = open("TE_DGPFrm");
   for (const auto& [panel, number, type, isSaved] : cases) {
-    form->showRecord(panel, number);
+    form->FindRecord(panel, number);
     form->pages().setValues({{"DGPTYP", type}, {"DESCRIPTION", "Gate"}});
     press(Qt::Key_F3);
     EXPECT_EQ(database.exists("DGP", {1, panel, number}), isSaved) << number;
@@ -177,7 +177,7 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsGetsEachPanelsOwnWordAndNoAreaUn
   // A panel without a free word number: nothing is written anywhere.
   for (int word = 902; word <= 999; ++word) add("TXTWRD", kV8, word, {{"DESCRIPTION", QString("W%1").arg(word)}});
   takeQueue();
-  form->showRecord(kNewest, 12);
+  form->FindRecord(kNewest, 12);
   form->pages().setValue("DESCRIPTION", "Day Porters");
   pressAnswering(Qt::Key_F3, {QMessageBox::No});
   EXPECT_THAT(boxes.takeTexts().last(), Says("Drovanteer 1 has no text number left"));
@@ -243,7 +243,7 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
   EXPECT_EQ(held(kV8), std::tuple(first, 0, false));
   EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
 
-  form->showRecord(kV8, 1);
+  form->FindRecord(kV8, 1);
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::Yes, QMessageBox::No});
   EXPECT_EQ(held(kNewest), std::tuple(first, 1, false));
   EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));

@@ -131,7 +131,7 @@ TEST_F(EditorsTest, WhatAPanelHoldsIsNotLostToANewRecordThatWasThereFirst) {
   database.insert("TIMERS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}});
   TZeltForm* form = open("TE_TimersFrm");
   const auto upload = [&](int panel) {
-    form->showRecord(panel, 0);
+    form->FindRecord(panel, 0);
     EXPECT_TRUE(form->isNew());
     if (panel == typedInto) typeInto(form, "SIRENTIME", "5");
     database.insert("TIMERS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"SIRENTIME", 8}, {"WARNINGTIME", 3}});
@@ -216,7 +216,7 @@ TEST_F(EditorsTest, NewRecordsTakeTheFirstFreeNumberOfTheirPanel) {
     for (int area : {3, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16}) add("AREA", kV8, area);
     transaction.commit();
   }
-  form->showRecord(kV8, 2);
+  form->FindRecord(kV8, 2);
   press(Qt::Key_F2);
   EXPECT_THAT(boxes.takeTexts(),
               ElementsAre("All areas are currently used!\nPlease delete one or more entries if required."));
@@ -297,7 +297,7 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"GROUPS", groups.bytes()}});
   const auto question = [this](const char* editor, int panel, int number) {
     TZeltForm* form = open(editor);
-    form->showRecord(panel, number);
+    form->FindRecord(panel, number);
     boxes.answers = {QMessageBox::No};
     form->run(EditorCommand::Delete);
     return boxes.takeTexts().join('|');
@@ -336,7 +336,7 @@ TEST_F(EditorsTest, WhatWentByADeletedRecordDoesNotGoByTheNextNewOne) {
   for (const auto& [editor, offered] :
        {std::pair("TE_TimeZonesFrm", 5), {"TE_AlarmGrpFrm", 13}, {"TE_AreaGroupFrm", 3}, {"TInstall_FloorGroup", 3}}) {
     TZeltForm* form = open(editor);
-    form->showRecord(kNewest, 1);
+    form->FindRecord(kNewest, 1);
     form->New1Click();
     EXPECT_EQ(form->keyEdit("DEVICENO")->number(), offered) << editor;
   }
@@ -458,7 +458,7 @@ TEST_F(EditorsTest, NumberZeroCanBePicked) {
   takeQueue();
 
   TZeltForm* zones = open("TE_TimeZonesFrm");
-  zones->showRecord(kNewest, 9);
+  zones->FindRecord(kNewest, 9);
   withDialog([](QDialog&) { press(Qt::Key_Return); });
   press(Qt::Key_D, Qt::ControlModifier);  // offers the first to the last in use
   EXPECT_THAT(takeQueue(), testing::SizeIs(3));
@@ -613,11 +613,11 @@ TEST_F(EditorsTest, TheGlobalAreaIsABitOfThePanelLink) {
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);
   EXPECT_EQ(areas(), 1);
-  form->showRecord(kV8, 1);
+  form->FindRecord(kV8, 1);
   EXPECT_EQ(form->pages().number("_GLOBALAREA"), 1);
   enter(form, "DEVICENO", "2");
   EXPECT_EQ(form->pages().number("_GLOBALAREA"), 0);
-  form->showRecord(kNewest, 40);
+  form->FindRecord(kNewest, 40);
   EXPECT_FALSE(box->isEnabled());
 }
 
@@ -678,7 +678,7 @@ TEST_F(EditorsTest, ANameFollowsThePanelsOwnWords) {
   EXPECT_EQ(stored("INPUTS", kV8, 8).text("DESCRIPTION"), "Hall");
 
   database.update("TXTWRD", {1, kV8, 900}, {{"DESCRIPTION", "Plugh"}});  // by an upload
-  areas->showRecord(kV8, 3);
+  areas->FindRecord(kV8, 3);
   EXPECT_EQ(areas->pages().text("DESCRIPTION"), "Plugh");
   EXPECT_FALSE(areas->IsModified());
   areas->run(EditorCommand::Save);
@@ -696,7 +696,7 @@ TEST_F(EditorsTest, AnInputThatReportsToNoAlarmGroupIsInAnArea) {
   for (const auto& [panel, area] : {std::pair(kV8, "AREA"), std::pair(kNewest, "AREAV10")}) {
     add("INPUTS", panel, 1, {{"TYPEDESC", 6}, {"ALARMGROUP", 1}});
     auto* form = open("TEd_InputFrm");
-    form->showRecord(panel, 1);
+    form->FindRecord(panel, 1);
     form->pages().setValue("TYPEDESC", 2);
     EXPECT_EQ(form->pages().values().integer(area), 1) << area;
     press(Qt::Key_F3);

@@ -63,7 +63,7 @@ TEST_F(OptionEditorsTest, EachModelHasItsOwnSystemFlags) {
   };
   for (const auto& [panel, lacking] :
        {std::pair(kV8, bits({7, 8, 10, 15, 16})), {kBefore06, bits({7, 8, 10, 14})}, {kNewest, bits({8, 14})}}) {
-    form->showRecord(panel, 0);
+    form->FindRecord(panel, 0);
     form->pages().setCurrentIndex(1);
     for (QCheckBox* box : form->pages().field("FLAGS").widget->findChildren<QCheckBox*>())
       if (!box->isChecked()) QTest::mouseClick(box, Qt::LeftButton, {}, {6, box->height() / 2});
@@ -75,7 +75,7 @@ TEST_F(OptionEditorsTest, EachModelHasItsOwnSystemFlags) {
 TEST_F(OptionEditorsTest, NewSystemOptionsKeepTheNumberingAndTheFieldsOfOtherEditors) {
   give("SYSOPT", kNewest, {{"FLAGS", 0x101}, {"FILMLOW", 5}, {"CUSTOMRASTEXT", "Hello"}});
   TZeltForm* form = open("TE_SystemOptionFrm");
-  form->showRecord(kNewest, 0);
+  form->FindRecord(kNewest, 0);
   EXPECT_EQ(run(form, EditorCommand::New), "");
   boxes.answers = {QMessageBox::Yes};
   save(form);
@@ -140,7 +140,7 @@ TEST_F(OptionEditorsTest, TheEventTextIsAWordBeforeTheNewestFirmware) {
   EXPECT_EQ(form->pages().text("EVENTTEXT") + form->pages().text("EVENTTEXTDESC"), "");
   EXPECT_EQ(save(form), "");
 
-  form->showRecord(kNewest, 0);
+  form->FindRecord(kNewest, 0);
   EXPECT_EQ(form->pages().text("EVENTTEXTDESC"), "Own text");
   enter(form, "EVENTTEXTDESC", "Any words at all, really");
   EXPECT_EQ(save(form), "");
@@ -177,7 +177,7 @@ TEST_F(OptionEditorsTest, AnEditorOfTheSharedRowChangesAndQueuesOnlyItsOwn) {
 TEST_F(OptionEditorsTest, ASharedRowThatIsMadeGetsTheDefaultOptions) {
   for (int panel = 0; const auto& [editor, column, type] : kSharedFields) {
     TZeltForm* form = open(editor);
-    form->showRecord(++panel, 0);
+    form->FindRecord(++panel, 0);
     enter(form, column, "12");
     EXPECT_EQ(save(form), "");
     EXPECT_EQ(of("SYSOPT", panel).integer("FLAGS"), panel == kV8 ? 552 : 568) << editor;
@@ -261,7 +261,7 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   EXPECT_EQ(save(form), "");
   boxes.answers = {QMessageBox::Yes};
   EXPECT_TRUE(save(areas).contains("Save anyway?"));
-  areas->showRecord(kV8, 2);
+  areas->FindRecord(kV8, 2);
   EXPECT_EQ(save(areas), "");  // the second
 
   form = open("TE_SystemOptionFrm");  // which makes a row of defaults

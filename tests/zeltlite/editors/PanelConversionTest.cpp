@@ -64,7 +64,7 @@ TEST_F(PanelConversionTest, ConvertsAndTellsWhatIsLeftToDo) {
 
 TEST_F(PanelConversionTest, WhatWasTypedBeforeGoesToNoOtherInput) {
   TZeltForm* inputs = open("TEd_InputFrm");
-  inputs->showRecord(kV8, 49);
+  inputs->FindRecord(kV8, 49);
   inputs->pages().setValue("CONTACTID", 24);
   ASSERT_TRUE(inputs->IsModified());
   form->setFocus();

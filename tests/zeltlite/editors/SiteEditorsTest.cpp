@@ -39,7 +39,7 @@ TEST_F(SiteEditorsTest, AUsbPortSharesItsPlugWithNoOtherPort) {
 
   database.update("PORTS", {1, 1}, {{"COMMSPORT", 6}});
   database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"COMMSMODE", 1}, {"COMMSPORT", 6}, {"BAUDRATE", 5}});
-  form->showRecord(0, 1);
+  form->FindRecord(0, 1);
   typeInto(form, "DESCRIPTION", "Plug");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Comm Port 7 used by Port 2"));

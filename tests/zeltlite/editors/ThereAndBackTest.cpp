@@ -324,7 +324,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
                      .arg(QStringList{"V8", "newest", "before V10-06"}[panel - 1])
                      .arg(round + 1)
                      .toStdString());
-    form.showRecord(panel, number);
+    form.FindRecord(panel, number);
     Filler(form, notes_, model, round).fillAll();
     ASSERT_THAT(boxes.takeTexts(), testing::IsEmpty());
     const Sight typed = sightOf(form);
@@ -343,7 +343,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
     takeAway(form);
     upload(form, panel, number);
     letQueueRunEmpty();
-    form.showRecord(panel, number);
+    form.FindRecord(panel, number);
     ASSERT_FALSE(form.isNew()) << "The record didn't come back. " << boxes.texts.join('|').toStdString();
     expectSame(sent, sightOf(form, model), model);
   }

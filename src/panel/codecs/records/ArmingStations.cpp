@@ -12,9 +12,9 @@ class ArmingStationCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
     if (command == kReader) return readerReply(data);
-    CodecOutcome outcome = RecordCodec::reply(command, data);
+    CodecOutcome outcome = RecordCodec::ProcessResp(command, data);
     // After the first sixteen the next one is 65.
     if (outcome.lastDevice >= 32 && outcome.lastDevice <= 64) outcome.lastDevice = 64;
     return outcome;

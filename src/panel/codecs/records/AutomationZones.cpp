@@ -7,9 +7,9 @@ class AutomationZoneCodec : public RecordCodec {
   using RecordCodec::RecordCodec;
 
   // Of a block of states the first counts; the others are asked for again.
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
     if (command != kBlock || data.size() < 2 || quint8(data[0]) != spec_.status.reply)
-      return RecordCodec::reply(command, data);
+      return RecordCodec::ProcessResp(command, data);
     return statusReply(data.sliced(2, std::min<qsizetype>(data.size() - 2, 1 + spec_.status.stateBytes)));
   }
 

@@ -164,7 +164,7 @@ class CommDeviceCodec : public RecordCodec {
   }
 
   // Slots don't vanish: what is no longer reported is empty.
-  CodecRequest complete() override {
+  CodecRequest DoComplete() override {
     return {.changes = {{.kind = RecordChange::Update,
                          .table = spec_.table,
                          .row = panelKey().set("EXPANDERTYPE", 0),

@@ -18,8 +18,8 @@ class DoorCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecOutcome acknowledged() override {
-    CodecOutcome outcome = RecordCodec::acknowledged();
+  CodecOutcome AckReceived() override {
+    CodecOutcome outcome = RecordCodec::AckReceived();
     if (command_.request == RequestType::Download)
       if (const auto door = stored(deviceKey(command_.first))) addRegions(*door, outcome);
     return outcome;

@@ -16,7 +16,7 @@ class GroupCodec : public RecordCodec {
 
   virtual bool isHeld(int /*group*/) const { return true; }  // a panel can have it as it is stored
 
-  CodecRequest complete() override {
+  CodecRequest DoComplete() override {
     CodecRequest request;
     for (const Row& group : rows_.rows(spec_.table, {panel_.system, panel_.number})) {
       const int number = group.integer("DEVICENO");
@@ -88,8 +88,8 @@ class DoorGroupCodec : public AccessGroupCodec {
  public:
   using AccessGroupCodec::AccessGroupCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
-    CodecOutcome outcome = GroupCodec::reply(command, data);
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
+    CodecOutcome outcome = GroupCodec::ProcessResp(command, data);
     for (Command& descriptions : outcome.followUps) descriptions.record = RecordType::DoorGroupLow;
     if (!unknownDoors_.empty())
       outcome.remarks << QString(
@@ -100,12 +100,12 @@ class DoorGroupCodec : public AccessGroupCodec {
     if (!brought_.empty()) emptyMissing(outcome.lastDevice, outcome);
     return outcome;
   }
-  CodecOutcome acknowledged() override {
-    CodecOutcome outcome = GroupCodec::acknowledged();
+  CodecOutcome AckReceived() override {
+    CodecOutcome outcome = GroupCodec::AckReceived();
     emptyMissing(command_.last, outcome);
     return outcome;
   }
-  CodecOutcome refused(quint8 code) override {
+  CodecOutcome NakReceived(quint8 code) override {
     CodecOutcome outcome;
     if (code == RC_NoData) emptyMissing(command_.last, outcome);
     return outcome;

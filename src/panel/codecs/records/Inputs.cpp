@@ -28,17 +28,17 @@ class InputCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
-    CodecOutcome outcome = RecordCodec::reply(command, data);
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
+    CodecOutcome outcome = RecordCodec::ProcessResp(command, data);
     if (!reported_.isEmpty()) typeMissing(outcome.lastDevice, outcome);
     return outcome;
   }
-  CodecOutcome acknowledged() override {
-    CodecOutcome outcome = RecordCodec::acknowledged();
+  CodecOutcome AckReceived() override {
+    CodecOutcome outcome = RecordCodec::AckReceived();
     typeMissing(highest(), outcome);
     return outcome;
   }
-  CodecOutcome refused(quint8 code) override {
+  CodecOutcome NakReceived(quint8 code) override {
     CodecOutcome outcome;
     if (code == RC_NoData) typeMissing(highest(), outcome);
     return outcome;

@@ -10,7 +10,7 @@ class PanelClockCodec : public RecordCodec {
   using RecordCodec::RecordCodec;
 
   // The time is shown, not stored: as days since 30 December 1899.
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
     const auto stamp = ByteReader(data).number(4);
     if (command != spec_.code || !stamp) return {.understood = false};
     const QDateTime time = DecodePanelTime1990(*stamp);

@@ -53,16 +53,16 @@ class RelayRunCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
     ByteReader in(data);
     const quint8 code = command == kBlock ? in.byte().value_or(0) : command;
     const qsizetype length = command == kBlock ? in.byte().value_or(0) : data.size();
-    if (code != spec_.code || length == 0) return RecordCodec::reply(command, data);
+    if (code != spec_.code || length == 0) return RecordCodec::ProcessResp(command, data);
     ByteWriter relays;
     relays.byte(code).byte(2);
     while (const auto run = in.bytes(length))
       for (int i = 1; i < length; ++i) relays.byte(quint8((*run)[0]) + i - 1).byte(quint8((*run)[i]));
-    return RecordCodec::reply(kBlock, relays.data());
+    return RecordCodec::ProcessResp(kBlock, relays.data());
   }
 
  private:

@@ -9,7 +9,7 @@ class ReportCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
     if (spec_.status.reply && command != spec_.status.reply) return {.understood = false};
     return {.lastDevice = command_.last, .statusReplies = {head().byte(data.size()).bytes(data).data()}};
   }
@@ -23,7 +23,7 @@ class NodeTypeCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView /*data*/) override {
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView /*data*/) override {
     return {.understood = command == spec_.status.reply, .lastDevice = command_.last};
   }
 };
@@ -33,7 +33,7 @@ class BufferRecordCodec : public ReportCodec {
  public:
   using ReportCodec::ReportCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
     if (command != spec_.status.reply && command != kBlock) return {.understood = false};
     ByteReader in(data);
     if (command == kBlock) in.skip(2);

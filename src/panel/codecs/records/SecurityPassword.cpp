@@ -8,7 +8,7 @@ class SecurityPasswordCodec : public RecordCodec {
   using RecordCodec::RecordCodec;
 
   // From now on the panel takes no other, whether or not the operator who changed it still waits for this.
-  CodecOutcome acknowledged() override {
+  CodecOutcome AckReceived() override {
     CodecOutcome outcome{.statusReplies = {accepted(true)}};
     if (command_.request != RequestType::Download || command_.data.isEmpty()) return outcome;
     Row panel = panelKey();
@@ -16,10 +16,10 @@ class SecurityPasswordCodec : public RecordCodec {
     outcome.changes.push_back({.kind = RecordChange::Update, .table = spec_.table, .row = panel});
     return outcome;
   }
-  CodecOutcome refused(quint8 /*code*/) override { return {.statusReplies = {accepted(false)}}; }
+  CodecOutcome NakReceived(quint8 /*code*/) override { return {.statusReplies = {accepted(false)}}; }
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
-    CodecOutcome outcome = RecordCodec::reply(command, data);
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
+    CodecOutcome outcome = RecordCodec::ProcessResp(command, data);
     for (RecordChange& change : outcome.changes) change.kind = RecordChange::Update;
     return outcome;
   }

@@ -33,7 +33,7 @@ class SoftTimeZoneCodec : public RecordCodec {
   }
 
   // None goes when an upload is complete, and the zone "Service" always exists.
-  CodecRequest complete() override {
+  CodecRequest DoComplete() override {
     return {
         .changes = {
             {.kind = RecordChange::Add,

@@ -38,8 +38,8 @@ class SharedOptionsCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
-    CodecOutcome outcome = RecordCodec::reply(command, data);
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
+    CodecOutcome outcome = RecordCodec::ProcessResp(command, data);
     if (outcome.changes.empty()) return outcome;
     outcome.changes.back().row.remove("TAG");
     Row defaults = panelKey();
@@ -85,8 +85,8 @@ class NextServiceCodec : public SharedOptionsCodec {
   using SharedOptionsCodec::SharedOptionsCodec;
 
   // Without a date there is no next service. An impossible one stays out; the message is stored all the same.
-  CodecOutcome reply(quint8 command, QByteArrayView data) override {
-    CodecOutcome outcome = SharedOptionsCodec::reply(command, data);
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
+    CodecOutcome outcome = SharedOptionsCodec::ProcessResp(command, data);
     if (outcome.changes.empty() || data.size() < 3) return outcome;
     const Row& options = outcome.changes.back().row;
     if (!options.has("SERVICEDATE"))

@@ -61,9 +61,9 @@ class UserCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
 
-  CodecRequest build() override;
-  CodecOutcome reply(quint8 command, QByteArrayView data) override;
-  CodecOutcome acknowledged() override { return {}; }
+  CodecRequest BuildCommand() override;
+  CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override;
+  CodecOutcome AckReceived() override { return {}; }
 
  private:
   bool isV8() const { return panel_.model == PanelModel::V8; }
@@ -100,7 +100,7 @@ class UserCodec : public RecordCodec {
   void storeCard(int number, const QString& code, QByteArrayView card, bool keepsStatus, CodecOutcome& outcome) const;
 };
 
-CodecRequest UserCodec::build() {
+CodecRequest UserCodec::BuildCommand() {
   switch (command_.request) {
     case RequestType::Upload:
       return {.payload =
@@ -178,7 +178,7 @@ QByteArray UserCodec::stamp(const QDateTime& moment) {
   return ByteWriter().number(EncodePanelTime2000(std::clamp(moment, first, last)), 4).data();
 }
 
-CodecOutcome UserCodec::reply(quint8 command, QByteArrayView data) {
+CodecOutcome UserCodec::ProcessResp(quint8 command, QByteArrayView data) {
   ByteReader in(data);
   const quint8 code = command == kBlock ? in.byte().value_or(0) : command;
   if (code != kPlain && code != kWithCard) return {.understood = false};

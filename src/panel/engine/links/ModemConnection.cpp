@@ -38,11 +38,11 @@ void TModemConnection::Log(const QString& text) {
 }
 
 void TModemConnection::Dial() {
-  if (port_.canDial()) {
+  if (port_.CanDial()) {
     giveUp_.start(engine_.options.timings.*style_.giveUpAfter);
     Log(QString("MODEM dial attempt %1").arg(++attempts_));
   }
-  port_.dial(panel_);
+  port_.DialPanel(panel_);
 }
 
 // The call that the panel answers rings as long as it takes.
@@ -66,9 +66,9 @@ void TModemConnection::EndOfRing() {
     connect(
         &port_, &ModemPort::hungUp, this, [this] { port_.log("End Hangup"); }, Qt::SingleShotConnection);
   }
-  port_.hangUp();
+  port_.HangupModem();
   if (callsLeft_ != 0 || !style_.callsBack) return redial_.start(engine_.options.timings.betweenCalls);
-  port_.answerAfter(kAnswerAfter);
+  port_.SetAutoAnsRingCount(kAnswerAfter);
   port_.SetModemStatus("Waiting for ring...");
 }
 
@@ -96,7 +96,7 @@ void TModemConnection::failed(ModemPort::Failure failure) {
 void TModemConnection::stopTimers() {
   for (QTimer* timer : {&endOfRing_, &redial_, &giveUp_}) timer->stop();
   attempts_ = 0;
-  if (style_.callsBack) port_.answerAfter(0);
+  if (style_.callsBack) port_.SetAutoAnsRingCount(0);
 }
 
 void TModemConnection::AbsoluteTimeout() {
@@ -108,8 +108,8 @@ void TModemConnection::AbsoluteTimeout() {
 void TModemConnection::Hangup() {
   port_.log("TModemConnection.Hangup");
   stopTimers();
-  if (port_.isInCall()) Log("MODEM HANGUP");
-  port_.hangUp();
+  if (port_.ModemIsConnected()) Log("MODEM HANGUP");
+  port_.HangupModem();
 }
 
 void TModemConnection::Reconnect() {

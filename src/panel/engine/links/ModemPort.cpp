@@ -76,10 +76,10 @@ void ModemPort::tell(const QString& text) {
   SetModemStatus(text);
 }
 
-void ModemPort::tell(const QString& text, bool canDial) {
+void ModemPort::tell(const QString& text, bool CanDial) {
   log("%1", text);
   engine_.site.shell.SetStatusText(text);
-  engine_.site.shell.SetModemStatusDial(canDial, status_ = text);
+  engine_.site.shell.SetModemStatusDial(CanDial, status_ = text);
 }
 
 // Whoever has the port, the modem wants its settings first.
@@ -87,11 +87,11 @@ void ModemPort::opened() {
   modem_.setInCall(false);
   isInCall_ = false;
   unanswered_ = 0;
-  initialise(engine_.options.timings.beforeModem);
+  InitModem(engine_.options.timings.beforeModem);
   tell("Initialising MODEM ...", false);
 }
 
-void ModemPort::initialise(Wait pause) {
+void ModemPort::InitModem(Wait pause) {
   const Wait answer = engine_.options.timings.modemAnswer;
   script_ = {{(initialisation_.isEmpty() ? kReset : initialisation_) + '\r', answer}, {kAnswersInWords, answer}};
   isAsked_ = false;
@@ -101,7 +101,7 @@ void ModemPort::initialise(Wait pause) {
 void ModemPort::stop() {
   if (!isInCall_ && state() != State::Dialling && state() != State::HangingUp) return TPort::stop();
   isStopWanted_ = true;
-  mayDrive() ? hangUp() : silenced();
+  mayDrive() ? HangupModem() : silenced();
 }
 
 // Closing the port ends the call, too.
@@ -114,7 +114,7 @@ void ModemPort::deadlinePassed() {
     case State::Initialising:
       if (!std::exchange(isAsked_, true)) return nextLine();
       tell("MODEM ERROR - Command Timeout");
-      return initialise(++unanswered_ % kInitialisations == 0 ? engine_.options.timings.modemRest : Wait(0));
+      return InitModem(++unanswered_ % kInitialisations == 0 ? engine_.options.timings.modemRest : Wait(0));
     case State::Listening:  // it has rung often enough
       modem_.write("ATA\r");
       return awaitConnection();
@@ -239,8 +239,8 @@ void ModemPort::expectAnyPanel() {
   phone_.clear();
 }
 
-void ModemPort::dial(int panel) {
-  if (!canDial()) return SetModemStatus("MODEM not Initialised !!!");
+void ModemPort::DialPanel(int panel) {
+  if (!CanDial()) return SetModemStatus("MODEM not Initialised !!!");
   TDrova& called = *engine_.panel(panel);
   called.dialTime = QDateTime::currentDateTime();
   dialledPanel_ = panel;
@@ -263,7 +263,7 @@ void ModemPort::callFailed(Failure failure) {
   // The status bar keeps the modem's own word for it.
   if (failure == Failure::NoCarrier || failure == Failure::Error) SetModemStatus("Connection Failed");
   if (failure == Failure::TimedOut || failure == Failure::Voice)
-    hangUp();
+    HangupModem();
   else
     enter(State::Listening);
   if (dialledPanel_ != 0) emit failed(failure);  // who has called may call again
@@ -284,14 +284,14 @@ void ModemPort::echoCame(const PanelFrame& /*frame*/) {
   if (++echoes_ < kEchoes) return;
   log("ERROR: RX = TX ==> HANGUP");
   echoes_ = 0;
-  hangUp();
+  HangupModem();
   if (answersCalls())
     engine_.site.events.AddInternalAlarm(QString("Drovanteer %1 Offline").arg(dialledPanel_));
   else
     emit garbled();
 }
 
-void ModemPort::hangUp() {
+void ModemPort::HangupModem() {
   if (!isInCall_ && state() != State::Dialling) {
     if (state() == State::Listening) emit hungUp();
     return;

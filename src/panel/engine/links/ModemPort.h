@@ -14,12 +14,12 @@ class ModemPort : public TPort {
 
   enum class Failure { Busy, Voice, NoCarrier, NoDialTone, TimedOut, Error };
 
-  void dial(int panel);
-  void hangUp();                                         // at the end of the exchange under way; ends with hungUp()
-  void answerAfter(int rings) { answerAfter_ = rings; }  // 0: calls aren't answered
+  void DialPanel(int panel);
+  void HangupModem();  // at the end of the exchange under way; ends with hungUp()
+  void SetAutoAnsRingCount(int rings) { answerAfter_ = rings; }  // 0: calls aren't answered
 
-  bool canDial() const { return state() == State::Listening; }
-  bool isInCall() const { return isInCall_; }
+  bool CanDial() const { return state() == State::Listening; }
+  bool ModemIsConnected() const { return isInCall_; }
   bool isBusy() const { return isInCall_ || readiness() == ModemState::Initialising || state() == State::Dialling; }
   bool answersCalls() const { return answerAfter_ > 0; }
   ModemState modemState() const { return {readiness(), answersCalls(), status_}; }
@@ -50,7 +50,7 @@ class ModemPort : public TPort {
     Wait pause;
   };
 
-  void initialise(Wait pause);
+  void InitModem(Wait pause);
   void said(const QString& line);
   void rang();
   void expectAnyPanel();
@@ -64,7 +64,7 @@ class ModemPort : public TPort {
   void nextLine();
   void endCall();
   void UpdateNextPollTime(const TDrova& panel);  // in its record
-  void tell(const QString& text, bool canDial);
+  void tell(const QString& text, bool CanDial);
   void tell(const QString& text);
 
   ModemTransport& modem_;

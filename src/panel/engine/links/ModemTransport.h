@@ -1,13 +1,13 @@
 #pragma once
 
-#include "panel/engine/links/SerialTransport.h"
+#include "panel/engine/links/TSerialPort.h"
 
 // A modem. Between calls it speaks in lines of text, during a call it carries frames.
-class ModemTransport : public SerialTransport {
+class ModemTransport : public TSerialPort {
   Q_OBJECT
 
  public:
-  using SerialTransport::SerialTransport;
+  using TSerialPort::TSerialPort;
 
   void setInCall(bool isInCall);
 

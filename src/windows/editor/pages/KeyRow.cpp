@@ -247,7 +247,7 @@ void KeyRow::CheckPanelExists(int panel) {
     if (!mayOpenEditorOf(window_.workspace(), "DROVA")) throw Refusal{"Drovanteer does not exist"};
     if (window_.confirm("Drovanteer does not exist\nWould you like to create it?"))
       if (auto* panels = dynamic_cast<RecordWindow*>(window_.workspace().open(window_.workspace().editorOf("DROVA"))))
-        panels->showRecord(panel, panel);
+        panels->FindRecord(panel, panel);
     throw Stopped();
   }
   if (spec_.models.testFlag(window_.site().models.model(system_, panel))) return;

@@ -122,5 +122,5 @@ void RecordReferences::CheckEventFlagDescribed(int number) {
 
 void RecordReferences::openRecord(const QString& table, int number) {
   if (auto* other = dynamic_cast<RecordWindow*>(window_.workspace().open(window_.workspace().editorOf(table))))
-    other->showRecord(keys_.panel(), number);
+    other->FindRecord(keys_.panel(), number);
 }

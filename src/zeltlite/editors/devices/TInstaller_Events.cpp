@@ -23,7 +23,7 @@ class TInstaller_Events : public EditorWindow {
   explicit TInstaller_Events(Workspace& workspace);
 
   void New1Click(int panel = 0) override;
-  void showRecord(int panel, int number) override;
+  void FindRecord(int panel, int number) override;
   bool mayClose() override;
 
  protected:
@@ -101,7 +101,7 @@ void TInstaller_Events::insert(int panel) {
   grid_->insert({{"SYSTEMNO", site().system()}, {"DROVANTEERNO", panel}}, "DEVICENO");
 }
 
-void TInstaller_Events::showRecord(int panel, int number) {
+void TInstaller_Events::FindRecord(int panel, int number) {
   attempt([&] {
     settlePending();
     const QVariantList key{site().system(), panel, number};

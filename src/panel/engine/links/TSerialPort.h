@@ -5,11 +5,11 @@
 #include "panel/engine/links/Transport.h"
 
 // A serial port: a cable, a modem's port, or the USB link of a panel.
-class SerialTransport : public Transport {
+class TSerialPort : public Transport {
   Q_OBJECT
 
  public:
-  SerialTransport(const FrameFormat& format, const QString& device, int baudRate);
+  TSerialPort(const FrameFormat& format, const QString& device, int baudRate);
 
   void setDevice(const QString& device) { port_.setPortName(device); }
   bool open() override;

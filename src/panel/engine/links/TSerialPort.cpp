@@ -1,6 +1,6 @@
-#include "panel/engine/links/SerialTransport.h"
+#include "panel/engine/links/TSerialPort.h"
 
-SerialTransport::SerialTransport(const FrameFormat& format, const QString& device, int baudRate) : Transport(format) {
+TSerialPort::TSerialPort(const FrameFormat& format, const QString& device, int baudRate) : Transport(format) {
   port_.setPortName(device);
   port_.setBaudRate(baudRate);
   connect(&port_, &QSerialPort::readyRead, this, [this] { arrived(port_.readAll()); });
@@ -14,7 +14,7 @@ SerialTransport::SerialTransport(const FrameFormat& format, const QString& devic
       Qt::QueuedConnection);
 }
 
-bool SerialTransport::open() {
+bool TSerialPort::open() {
   if (port_.portName().isEmpty()) return false;
   if (!port_.isOpen() && !port_.open(QIODevice::ReadWrite)) return false;
   parser_.reset();

@@ -652,19 +652,11 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
 
 void TZeltForm::move(EditorCommand command) {
   ConfirmSaveChanges();
-  switch (command) {
-    case EditorCommand::First:
-      table_.first();
-      break;
-    case EditorCommand::Prior:
-      table_.prior();
-      break;
-    case EditorCommand::Next:
-      table_.next();
-      break;
-    default:
-      table_.last();
-  }
+  const bool hasMoved = command == EditorCommand::First   ? table_.first()
+                        : command == EditorCommand::Prior ? table_.prior()
+                        : command == EditorCommand::Next  ? table_.next()
+                                                          : table_.last();
+  if (!hasMoved && isNew_) table_.refresh();  // the record from before may have been changed meanwhile
   if (table_.isEmpty()) return;
   showCurrent();
 }

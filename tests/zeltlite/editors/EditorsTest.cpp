@@ -70,10 +70,12 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
   EXPECT_THAT(boxes.texts, IsEmpty());
 
   // Also one that comes back in place of a new one.
-  press(Qt::Key_F2);
-  database.update("RELAYMAP", {1, kV8, 4}, {{"TIMEZONE", 3}});
-  press(Qt::Key_F4);
-  EXPECT_EQ(form->pages().number("TIMEZONE"), 3);
+  for (const auto& [key, zone] : {std::pair(Qt::Key_F4, 3), {Qt::Key_F8, 5}}) {
+    press(Qt::Key_F2);
+    database.update("RELAYMAP", {1, kV8, 4}, {{"TIMEZONE", zone}});
+    press(key);
+    EXPECT_EQ(form->pages().number("TIMEZONE"), zone);
+  }
 }
 
 TEST_F(EditorsTest, AnAreaDoesntBecomeTheGroupOfThatNumber) {

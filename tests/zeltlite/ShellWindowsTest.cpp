@@ -8,6 +8,7 @@
 #include "core/records/UnseenRecords.h"
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/Transfers.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "support/FindButton.h"
 #include "zeltlite/ShellFixture.h"
 #include "zeltlite/shell/PanelTransfers.h"
@@ -275,6 +276,7 @@ TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
   EXPECT_EQ(warnings(), std::tuple(true, false, false));
   neverUploaded(RecordType::AreaGroup);
   EXPECT_EQ(warnings(), std::tuple(false, false, false)) << "none are here, so the panel keeps its own";
+  EXPECT_EQ(panelsWithUnseen(form->site(), {{RecordType::AreaGroup}}), std::set{1}) << "a saved one would replace it";
   database->update("DROVA", {1, 1}, {{"UNSEEN", QVariant()}});
   EXPECT_EQ(warnings(), std::tuple(false, false, false));
   TCommand(form->site(), RecordType::Area).UploadAll(1);

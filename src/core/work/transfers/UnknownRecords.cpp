@@ -5,11 +5,6 @@
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
 
-// Without any here, a download leaves those of the panel alone.
-static bool keepsAreaGroups(TDataModule1& site, int panel) {
-  return !site.database.exists("AREAGROUP", {site.system(), panel});
-}
-
 std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel, int fixed) {
   const QString question = QString(R"(SELECT "DROVANTEERNO" FROM "DROVA" "P" WHERE "SYSTEMNO" = ? AND "MODE" > 0
       AND NOT EXISTS (SELECT 1 FROM "%1" "R"
@@ -41,17 +36,26 @@ std::set<int> panelsWithUnseen(TDataModule1& site, std::span<const RecordType> t
   for (const Row& row : panels(site.database, site.system(), panel, PanelUse::InUse)) {
     const int number = row.integer("DROVANTEERNO");
     const PanelModel model = site.model(number);
-    if (std::ranges::any_of(types, [&](RecordType type) {
-          return recordType(type).models.testFlag(model) && isUnseen(row, type) &&
-                 !(type == RecordType::AreaGroup && keepsAreaGroups(site, number));
-        }))
+    if (std::ranges::any_of(
+            types, [&](RecordType type) { return recordType(type).models.testFlag(model) && isUnseen(row, type); }))
       numbers.insert(number);
   }
   return numbers;
 }
 
+// Without any area groups here, a download leaves those of the panel alone.
+static std::set<int> panelsThatLoseUnseen(TDataModule1& site, std::span<const RecordType> types, int panel) {
+  std::vector<RecordType> others(types.begin(), types.end());
+  const bool sendsAreaGroups = std::erase(others, RecordType::AreaGroup) > 0;
+  std::set<int> numbers = panelsWithUnseen(site, others, panel);
+  if (sendsAreaGroups)
+    for (const int each : panelsWithUnseen(site, {{RecordType::AreaGroup}}, panel))
+      if (site.database.exists("AREAGROUP", {site.system(), each})) numbers.insert(each);
+  return numbers;
+}
+
 std::set<int> panelsToUploadFirst(TDataModule1& site, std::span<const RecordType> types, int panel) {
-  std::set<int> numbers = panelsWithUnseen(site, types, panel);
+  std::set<int> numbers = panelsThatLoseUnseen(site, types, panel);
   QStringList waiting;
   for (const RecordType type : types)
     if (site.queue.isUploadWaiting(site.system(), type, panel))

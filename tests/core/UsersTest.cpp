@@ -10,6 +10,7 @@
 #include "core/users/UserGroups.h"
 #include "core/users/UserUpload.h"
 #include "core/work/transfers/LostTimedCommands.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "core/work/transfers/UserDownloads.h"
 #include "machine/secrets/layoututil.h"
 #include "support/Backups.h"
@@ -261,8 +262,10 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
                      {.target = {2}, .asOf = today.addDays(-10).startOfDay()});
   };
   ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
+  database->update("DROVA", {2, kPlain}, {{"UNSEEN", QVariant()}});  // as if it had been made on that day
   site.session.GlobalSystemNo = 2;
   renewLostTimedCommands(site);
+  EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), testing::Contains(kPlain)) << "system 1 went on with them";
   ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
   QList<int> expiring;
   for (const Row& timed : database->rows("USERCMDS", {2, kPlain})) expiring += timed.integer("DEVICENO");

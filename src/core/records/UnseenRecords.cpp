@@ -39,10 +39,12 @@ QString unseenWithUsers(const Row& panel) {
   return isUnseen(panel, RecordType::User) ? types : types + entry(RecordType::User);
 }
 
-void forgetUsersOfPanels(TMyDatabase& database) {
+void forgetUsersOfPanels(TMyDatabase& database, int system) {
+  const QString panels = system == 0 ? QString() : QString(R"( AND "SYSTEMNO" = %1)").arg(system);
   database.execute("DROVA", QString(R"(UPDATE "DROVA" SET "UNSEEN" = COALESCE("UNSEEN", '') || '%1'
                                        WHERE COALESCE("UNSEEN", '') NOT LIKE '%%1%')")
-                                .arg(entry(RecordType::User)));
+                                    .arg(entry(RecordType::User)) +
+                                panels);
 }
 
 // The controllers are read with what belongs to them.

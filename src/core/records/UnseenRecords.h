@@ -12,7 +12,7 @@ class TMyDatabase;
 // imported, or its system is as it was on an earlier day, or was copied while another one is live.
 QString unseenAtFirst();
 QString unseenWithUsers(const Row& panel);
-void forgetUsersOfPanels(TMyDatabase& database);  // the same for all panels at once
+void forgetUsersOfPanels(TMyDatabase& database, int system = 0);  // the same for its panels at once; 0: all there are
 
 bool isUnseen(const Row& panel, RecordType type);
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type);

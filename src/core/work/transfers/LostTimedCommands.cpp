@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 
+#include "core/records/UnseenRecords.h"
 #include "core/site/Failures.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
@@ -88,6 +89,10 @@ void renewLostTimedCommands(TDataModule1& site) {
   if (const auto mark = database.find("CONFIG", {kMarkRow}))
     renew(site, allSystems(site), mark->text("DATA"), [&database] { database.remove("CONFIG", {kMarkRow}); });
   const QString system = QString::number(site.system());
-  if (const auto mark = Marks(database).find(kMarkOfSystem, system))
+  if (const auto mark = Marks(database).find(kMarkOfSystem, system)) {
+    // Meanwhile another system may have given its panels other users.
+    if (QDateTime::fromString(mark->data, Qt::ISODate).date() < QDate::currentDate())
+      forgetUsersOfPanels(database, site.system());
     renew(site, {site.system()}, mark->data, [&database, system] { Marks(database).remove(kMarkOfSystem, system); });
+  }
 }

@@ -17,5 +17,6 @@ void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since);
 
 // For the main program, at its start and when the system changes. It queues them anew, for all systems where it finds
 // the database's mark, and for the current one where it finds that one's. That goes on in steps while the site lives,
-// and last removes the mark. A failure is told, and leaves the mark for the next start.
+// and last removes the mark. A failure is told, and leaves the mark for the next start. Where a copy has rested since
+// an earlier day, the users of its panels are unknown from now on.
 void renewLostTimedCommands(TDataModule1& site);

@@ -3,6 +3,8 @@
 #include <QScopeGuard>
 #include <csignal>
 
+#include "core/records/UnseenRecords.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/CreateDatabase.h"
 #include "database/repair/LinksOff.h"
 #include "database/repair/TableCheck.h"
@@ -70,6 +72,17 @@ TEST_F(EmbeddedUpdateTest, TheOldFileIsKeptTheVersionRecordedAndASecondRunCopies
   ASSERT_EQ(update(), Result::Updated) << errors;
   EXPECT_THAT(QDir(folder.filePath("Old")).entryList(QDir::Files), ElementsAre("morva-2.5.db"));
   EXPECT_THAT(readLines(folder.filePath("UpdateLog10.txt")), Not(Contains("Copying the database...")));
+}
+
+// A download would delete those that the panels got since the backup.
+TEST_F(EmbeddedUpdateTest, AfterARestoreTheUsersOfThePanelsCountAsNotUploaded) {
+  sql({"INSERT INTO DROVA (SYSTEMNO, DROVANTEERNO) VALUES (1, 1)"});
+  {
+    TMyDatabase restored(site);
+    markTimedCommandsLost(restored, QDateTime::currentDateTime());
+  }
+  ASSERT_EQ(update(), Result::Updated) << errors;
+  EXPECT_TRUE(isUnseen(TMyDatabase(site).find("DROVA", {1, 1}).value(), RecordType::User));
 }
 
 TEST_F(EmbeddedUpdateTest, RenamedTablesAndFieldsKeepTheirValuesAndDroppedOnesAreNamed) {

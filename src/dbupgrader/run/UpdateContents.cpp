@@ -1,5 +1,7 @@
 #include "dbupgrader/run/UpdateContents.h"
 
+#include "core/records/UnseenRecords.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/CreateDatabase.h"
 #include "database/TMyDatabase.h"
 #include "dbupgrader/operations/OldVersions.h"
@@ -56,6 +58,7 @@ void updateContents(UpdateContext& context, TMyDatabase& database) {
     addMissingShippedRows(database, ReadConfigVersion(database) != context.updates.target);
     runGroups(context, database, *config);
     runStepsForOldVersions(context, database);
+    if (timedCommandsLostSince(database)) forgetUsersOfPanels(database);  // it was restored, and had no field for that
     context.showOverall(98);
     recordVersion(context, database, *config);
     context.stopIfAsked();

@@ -87,6 +87,13 @@ TEST_F(SilentServerTest, AComputerThatDiesWhileItWritesHoldsNoLock) {
   EXPECT_TRUE(writesAgain());
 }
 
+TEST_F(SilentServerTest, AWriterWhoseTimeIsUpBeforeHeAsksIsRefusedAsWell) {
+  const Transaction writing(*database);
+  ServerLine line(server.alias());
+  const auto begin = [](Connection& connection) { FirebirdDialect().begin(connection.driver(), QDeadlineTimer(0)); };
+  for (int i = 0; i < 10; ++i) ASSERT_EQ(failureOf([&] { line.call(begin); }), Kind::Busy);
+}
+
 TEST_F(SilentServerTest, ACommitWithoutAnswerIsUnconfirmedAndNoticedWhenItHappens) {
   bool isNoticed = false;
   QObject::connect(&*database, &TMyDatabase::changedElsewhere, [&] { isNoticed = true; });

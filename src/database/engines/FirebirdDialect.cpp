@@ -49,14 +49,17 @@ QString literal(const QString& text) {
   return '\'' + QString(text).replace('\'', "''") + '\'';
 }
 
+// A cancel that reaches the server together with its call is lost there, and so is each later one.
+constexpr std::chrono::milliseconds kOnItsWay{100};
+
 // Ends a call to the engine when its time is over: by itself it would wait for another's lock for ever.
 class CallLimit {
  public:
   CallLimit(QSqlDatabase& connection, const QDeadlineTimer& deadline)
       : watch_([this, handle = connection.driver()->handle().toUInt(), deadline]() mutable {
           std::unique_lock lock(mutex_);
-          const auto end = std::chrono::steady_clock::now() + deadline.remainingTimeAsDuration();
-          if (!ended_.wait_until(lock, end, [this] { return isOver_; })) cancel(handle);
+          const auto time = std::max<std::chrono::nanoseconds>(deadline.remainingTimeAsDuration(), kOnItsWay);
+          if (!ended_.wait_for(lock, time, [this] { return isOver_; })) cancel(handle);
         }) {}
   ~CallLimit() {
     {

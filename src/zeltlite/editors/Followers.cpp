@@ -54,6 +54,7 @@ std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
           followersBy(timeZone, "Areas", "AREA", {"OUTOFHOURSTZ"}),
           followersBy(timeZone, "Comm Paths", "COMMPATH", {"TIMEZONE"}),
           followersBy(timeZone, "Automation Zones", "AUTOMATIONZONE", {"TZTOACTIVATEZONE", "TZTODISABLETRIGGER"}),
+          followersBy(timeZone, "V8 Printer", "ALRMPRN", {"PRINTDURINGTZ"}),
           followersBy(timeZone, "System Options", "SYSOPT", {"AREASEARCHTIMEZONE", "DECREMENTTESTDAYSDURINGTZ"}),
           macrosNaming(timeZone, {MacroValue::TimeZone + timeZone.number("DEVICENO") - 1})};
 }

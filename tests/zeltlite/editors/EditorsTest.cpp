@@ -289,7 +289,9 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
                                  {"SUBDEVICENO", rule},
                                  {QString("RULE%1_CALCVAL").arg(rule), value}});
   add("DOOR", kNewest, 17, {{"ALARMGRP", 12}, {"EGRESSTZ", 26}});
-  add("DOOR", kNewest, 21);
+  add("AREA", kNewest, 18);
+  add("DOOR", kNewest, 21, {{"AREASPANEL_17_32", 2}});
+  add("MCRLOGIC", kNewest, 6, {{"RULE5_EVNTRLY", 1}, {"RULE5_NUMBER", 8}});
   for (const auto& [map, input] : {std::pair(1, 8), {2, 9}})
     database.insert("MAPLIST",
                     {{"SYSTEMNO", 1}, {"MAPID", map}, {"DROVANTEERNO", kNewest}, {"DEVICENO", input}, {"DEVTYPE", 0}});
@@ -318,7 +320,8 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
         {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
         {"TE_DoorFrm", 17, "Door Groups 4\nMacros of Door Controllers 1"},
         {"TE_DGPFrm", 1, "Doors 17"},
-        {"TEd_InputFrm", 8, "Input Shunts 2\nMacros of Door Controllers 3\nIcons on Maps 1"},
+        {"TE_AreaFrm", 18, "Doors 21"},
+        {"TEd_InputFrm", 8, "Input Shunts 2\nMacro Logic 6\nMacros of Door Controllers 3\nIcons on Maps 1"},
         {"TE_CommPathsFrm", 1, "Backup Comm Paths 2"},
         {"TE_AreaGroupFrm", 3, "Inputs 8\nAlarm Groups 12\nArea Links 9\nVault"},
         {"TE_AlarmGrpFrm", 12, "Users 7\nDoors 17"},

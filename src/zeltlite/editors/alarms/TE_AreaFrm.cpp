@@ -34,6 +34,11 @@ std::vector<Followers> followersOfArea(const Shown& area) {
     const bool linksAny = link.integer("AREAS") != 0 || link.integer("AREAV10") != 0;
     return linksAny && (link.integer("DEVICENO") == number || isOfArea(link));
   };
+  const int first = (number - 1) / 16 * 16 + 1;  // of the sixteen areas in a word
+  const QString word = first == 1 ? "AREAS" : QString("AREASPANEL_%1_%2").arg(first).arg(std::min(first + 15, 99));
+  const auto isDoorOfArea = [&](const Row& door) {
+    return door.integer(word) != kAllAreas && (door.integer(word) >> (number - first) & 1) != 0;
+  };
   const int secure = isV8 ? MacroValue::V8AreaSecure : MacroValue::AreaSecure;
   const int inAlarm = isV8 ? MacroValue::V8AreaInAlarm : MacroValue::AreaInAlarm;
   return {followersIn(area, "Inputs", "INPUTS", reportsToArea),
@@ -41,6 +46,7 @@ std::vector<Followers> followersOfArea(const Shown& area) {
           followersIn(area, "Alarm Groups", "ALRMGRP", isForArea),
           followersIn(area, "Area Groups", "AREAGROUPAREAS", holdsArea),
           followersIn(area, "Area Links", "AREALK", isLinked),
+          followersIn(area, "Doors", "DOOR", isDoorOfArea),
           followersIn(area, "Vault", "VAULT", isOfArea),
           followersIn(area, "Total Disarm", "SYSOPT", isOfArea),
           macrosNaming(area, {secure + number - 1, inAlarm + number - 1}),

@@ -45,7 +45,11 @@ std::vector<FieldSpec> textWords() {
 
 // They would silence the next detector of this number, or let it unlock a door.
 std::vector<Followers> followersOfInput(const Shown& input) {
+  const auto isActivated = [number = input.number("DEVICENO")](const Row& macro) {
+    return macro.integer("RULE5_EVNTRLY") == 1 && macro.integer("RULE5_NUMBER") == number;
+  };
   return {followersBy(input, "Input Shunts", "INPTSHNT", {"INPUTNOTOSHUNT"}),
+          followersIn(input, "Macro Logic", "MCRLOGIC", isActivated),
           macrosNaming(input, {MacroValue::Input + input.number("DEVICENO") - 1}),
           mapsWithIcon(input, RecordType::Input)};
 }

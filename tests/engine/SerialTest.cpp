@@ -58,6 +58,18 @@ TEST_F(PatientSerial, AlarmsComeWhileAnotherPanelIsGivenTimeToAnswer) {
   EXPECT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
 }
 
+TEST_F(PatientSerial, TheLampTellsThatNobodyPollsTheOthersWhileFirmwareIsSent) {
+  line_.add({.address = 1});
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  const auto isRed = [this] { return engine_.shell.lamps[1] == PortLamp::Fault; };
+  ASSERT_TRUE(comesTrue([&] { return !isRed(); }));
+  auto transfer = engine_.communications.borrowLine(2);
+  transfer->send(QByteArray::fromHex("510D"));
+  EXPECT_TRUE(comesTrue(isRed));
+  transfer.reset();
+  EXPECT_TRUE(comesTrue([&] { return !isRed(); }));
+}
+
 TEST_F(PatientSerial, AlarmsComeSoonAfterACommandWithoutAnswer) {
   engine_.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}});
   sim::SimulatedPanel& other = line_.add({.address = 1});

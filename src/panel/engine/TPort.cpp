@@ -627,7 +627,10 @@ void TPort::takeBack() {
 
 // Traffic doesn't turn it green while one of the panels isn't watched.
 void TPort::setLamp(PortLamp lamp) const {
-  const auto isUnwatched = [this](const auto& panel) { return (panel->isMissed && isSteady()) || !panel->fitsRecord; };
+  const auto isUnwatched = [this](const auto& panel) {
+    const bool waitsForTransfer = lent_ && !isUdp() && panel.get() != lentFor_;
+    return (panel->isMissed && isSteady()) || !panel->fitsRecord || waitsForTransfer;
+  };
   if (lamp != PortLamp::Off && std::ranges::any_of(panels_, isUnwatched)) lamp = PortLamp::Fault;
   engine_.site.shell.setPortLamp(number, lamp);
 }

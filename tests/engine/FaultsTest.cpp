@@ -240,6 +240,27 @@ TEST_F(NetworkFaults, ADownloadGoesOnWhenThePanelIsBackThatFellSilentInTheMiddle
   EXPECT_EQ(failed().filter("No answer, will be sent later with ").size(), 1);
 }
 
+// Its site would be unguarded for good.
+TEST_F(NetworkFaults, ARecordThatRestartsThePanelIsGivenUp) {
+  for (const int area : {1, 2, 3}) database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", area}});
+  start();
+  int restarts = 0;
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+    if (request.kind != sim::HostFrame::Command || request.command != kAreaCode || !request.data.startsWith(2)) return;
+    ++restarts;
+    panel.misbehave({});
+    panel.vanish();
+  });
+  TCommand(site, RecordType::Area).DownloadAll(3);
+  ASSERT_TRUE(comesTrue([&] {
+    if (communications.engine()->panel(3)->isAwaited) panel.comeBack();
+    return site.queue.count(1) == 0 || restarts > 10;
+  }));
+  EXPECT_EQ(restarts, 4);
+  EXPECT_EQ(failed().last(), "failed: DownLoad Areas  :- Max Retries all failed : 3:2-2");
+  EXPECT_TRUE(panel.records().find(kAreaCode, 3));
+}
+
 // It would pass for what the panel kept from before he was elsewhere.
 TEST_F(UserOfTwoPanels, WhoPassesAPanelWithASlowClockRightAfterARestartIsThere) {
   start();

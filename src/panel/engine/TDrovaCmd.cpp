@@ -392,12 +392,8 @@ void TDrovaCmd::giveUpOrders(TDrova& panel) {
   }
 }
 
-// With all its sends but the first, which has queued what belongs to it.
-void TDrovaCmd::keepForReturn(QueuedCommand command, TDrova& panel) {
-  if (command.sends > 1) {
-    command.sends = 0;
-    engine_.site.queue.countSend(command);
-  }
+// It keeps its count of sends: it may be what silences the panel.
+void TDrovaCmd::keepForReturn(const QueuedCommand& command, TDrova& panel) {
   if (!panel.isMissed || std::exchange(panel.isAwaited, true)) return;
   const int others = engine_.site.queue.count(engine_.system, panel.number) - 1;
   addFailedCommand(command, "No answer, will be sent later" + (others > 0 ? QString(" with %1 more").arg(others) : ""));

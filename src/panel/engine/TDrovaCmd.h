@@ -32,7 +32,7 @@ class TDrovaCmd {
   void pollAcknowledged(TDrova& panel);  // a panel whose buffer was full has room again
 
  private:
-  void keepForReturn(QueuedCommand command, TDrova& panel);
+  void keepForReturn(const QueuedCommand& command, TDrova& panel);
   bool isExhausted(const QueuedCommand& command, const TDrova& panel);
   std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
   PanelFacts facts(const TDrova& panel) const;

@@ -252,6 +252,33 @@ TEST(SerialPort, CommandsReachAPanelThatIsSlowNowAndThen) {
   EXPECT_TRUE(comesTrue([&] { return engine.site.queue.count(1) == 0; }));
 }
 
+// It hears nothing meanwhile, and its answer then passes for that to a poll.
+TEST(SerialPort, ACommandThatTakesLongIsCarriedOut) {
+  Timings timings = inAHurry();
+  timings.lineAnswer = 100ms;
+  timings.lineCommand = 250ms;
+  RunningEngine engine(timings);
+  sim::SerialLine line;
+  engine.addSerialPort(1, line);
+  sim::SimulatedPanel& panel = line.add();
+  engine.addPanel(1, 1, DialStyle::Direct);
+  engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 50}});
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(1));
+  constexpr int kPauses = 25;
+  QDeadlineTimer busy(0);
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+    if (!busy.hasExpired()) return panel.misbehave({.fault = Fault::Deaf});
+    if (request.kind != sim::HostFrame::Command) return;
+    busy.setRemainingTime(kPauses * 20ms);
+    panel.misbehave({.fault = Fault::Slow, .pauses = kPauses});
+  });
+  engine.site.queue.AddCommand(
+      {.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
+  ASSERT_TRUE(comesTrue([&] { return engine.site.queue.count(1) == 0; }));
+  EXPECT_THAT(engine.failed(), ElementsAre());
+}
+
 // The program may have stood still until the time for the answer was up.
 TEST(SerialPort, ReadsWhatHasArrivedBeforeAnAnswerIsGivenUp) {
   struct : sim::SerialLine {

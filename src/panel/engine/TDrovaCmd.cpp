@@ -145,6 +145,10 @@ bool TDrovaCmd::mayFindNothing(const Command& command) {
   return isQuestion(command) || isOneOf(command.request, {Delete, DeleteDescription, DeleteDoorTrigger});
 }
 
+bool TDrovaCmd::isLastSend(const QueuedCommand& command) {
+  return command.sends >= kSends;
+}
+
 std::optional<Exchange> TDrovaCmd::NextCommand(std::vector<int> panels, const QDateTime& now) {
   CommandQueue& queue = engine_.site.queue;
   if (engine_.site.system() != engine_.system) return std::nullopt;  // it is being changed; the engine stops soon

@@ -18,6 +18,7 @@ class TDrovaCmd {
 
   // Questions and deletions: "No Data" answers them like anything else. Other commands weren't carried out then.
   static bool mayFindNothing(const Command& command);
+  static bool isLastSend(const QueuedCommand& command);
 
   // The next command for one of these panels. What needs no sending is done on the way, what can't be sent is given up.
   std::optional<Exchange> NextCommand(std::vector<int> panels, const QDateTime& now);

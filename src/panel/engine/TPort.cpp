@@ -294,7 +294,8 @@ void TPort::write() {
   if (exchange_->kind == Exchange::Kind::Login) panel.mayHoldEvent = true;
   if (lent_ && isForTransfer(*exchange_)) acknowledge |= isUdp() || !panel.mayHoldEvent;
   enter(State::Awaiting, answerTime());  // first, so that a frame that can't be made ends like one that got lost
-  soon_.setRemainingTime(engine_.options.timings.lineAnswer);
+  const Timings& timings = engine_.options.timings;
+  soon_.setRemainingTime(exchange_->kind == Exchange::Kind::Command ? timings.lineCommand : timings.lineAnswer);
   exchange_->frame.acknowledge = acknowledge && exchange_->frame.type != MessageType::Heartbeat;
   exchange_->sequence = exchange_->isRepetition ? quint8(sequence_ - 1) : sequence_++;
   if (lent_ && isForTransfer(*exchange_))
@@ -319,9 +320,10 @@ TPort::Wait TPort::answerTime() const {
   const bool isShort = isUdp() || exchange_->kind == Exchange::Kind::Login;
   const Wait longest = isShort ? engine_.settings.commandTimeOut : engine_.settings.panelTimeOut;
   if (isGivenUpSoon(*exchange_)) return std::min(longest, timings.lineAnswer);
-  // All others on the line wait as well. Whoever needs longer has his time once an answer came late.
+  // All others on the line wait as well. A panel that needs longer has its time at the last send, and from then on.
   const bool isCommand = mode == CommsMode::Direct && exchange_->kind == Exchange::Kind::Command;
-  return isCommand && !exchange_->panel->isSlow ? std::min(longest, timings.lineCommand) : longest;
+  const bool hasTime = !isCommand || exchange_->panel->isSlow || TDrovaCmd::isLastSend(*exchange_->command);
+  return hasTime ? longest : std::min(longest, timings.lineCommand);
 }
 
 // On a line alarms come only when their panel is polled. So a poll that may have got lost is soon repeated, and the
@@ -376,8 +378,7 @@ void TPort::received(const PanelFrame& frame) {
   const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
   if (bringsRecords && exchange_->kind == Exchange::Kind::Poll && !isUdp()) return;  // late ones; its answer follows
 
-  // A command may take the panel longer than a poll, and is given its time anyway.
-  if (soon_.hasExpired() && exchange_->kind != Exchange::Kind::Command) panel->isSlow = true;
+  if (soon_.hasExpired()) panel->isSlow = true;
   if (panel->unanswered == 0) panel->lateUntil = QDeadlineTimer(0);
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();

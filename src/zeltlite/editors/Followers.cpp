@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/records/TMacroData.h"
-#include "core/site/events/AlarmedDevices.h"
 #include "database/TMyDatabase.h"
 
 Followers followersIn(const Shown& record, const QString& name, const char* table,
@@ -30,9 +29,10 @@ Followers usersOfGroup(const Shown& group, GroupKind kind) {
 // The next device of its number would raise its alarms in this one's place.
 Followers mapsWithIcon(const Shown& device, RecordType type) {
   Followers found{"Icons on Maps"};
-  for (const Row& icon : device.database.rows("MAPLIST", {device.number("SYSTEMNO")}))
-    if (deviceOfIcon(icon) == AlarmDevice{device.number("DROVANTEERNO"), device.number("DEVICENO"), int(type)})
-      found.numbers += icon.integer("MAPID");
+  const QString sql = R"(SELECT "MAPID" FROM "MAPLIST" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "DEVICENO" = ?
+                         AND "DEVTYPE" = ? ORDER BY "MAPID")";
+  const QVariantList key{device.value("SYSTEMNO"), device.value("DROVANTEERNO"), device.value("DEVICENO"), int(type)};
+  for (const Row& icon : device.database.select("MAPLIST", sql, key)) found.numbers += icon.integer("MAPID");
   return found;
 }
 

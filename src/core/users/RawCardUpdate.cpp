@@ -28,6 +28,8 @@ RawCardUpdate::RawCardUpdate(TDataModule1& site, int panel) : site_(site) {
 bool RawCardUpdate::updateNextUser() {
   TFlushTable users = userNumbers(site_, user_ + 1);
   if (!users.first()) return false;
+  if (!site_.queue.hasRoomForMany(RecordType::User))
+    throw UserRefusal("Too many commands are waiting. Update the rest when there are fewer.");
   UserChange change{.number = users.row().integer("DEVICENO"), .isOneOfMany = true};
   int left = 0;
   for (const Row& card : site_.database.rows("USERSCARDS", {site_.system(), change.number, kActiveCard})) {

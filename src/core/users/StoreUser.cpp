@@ -57,6 +57,7 @@ class Save {
   Row newCard(const Row& panel) const;
   void checkCard(const Row& panel, const Row& stored, const Row& changed) const;
   bool storeFreeFields();
+  bool download() const;
 
   TDataModule1& site_;
   TMyDatabase& database_;
@@ -73,13 +74,13 @@ void Save::run() {
   const std::set<int> panels = panelsWithNewGroups(UserGroups(user.bytes("GROUPS")));
   if (!changed.isEmpty()) database_.upsert("USERS", withKey(changed));
   if (before_.isEmpty()) database_.remove("PASSAGES", key_);
-  // He is sent to all panels now, so an upload that is under way must not take him for gone.
+  // He is sent to panels now, so an upload that is under way must not take him for gone.
   if (before_.boolean("TAG")) database_.update("USERS", key_, {{"TAG", false}});
   const bool hasOtherCards = storeCards(user, panels, changed.has("PINCARDNO"));
   const bool hasOtherFreeFields = storeFreeFields();
   if (!changed.isEmpty() || hasOtherCards || hasOtherFreeFields)
     writeJournal(database_, site_.session, user, changed.has("PICTURE"));
-  if (!DownloadUsers(site_, 0, change_.number, change_.number)) throw UserRefusal(kQueueIsFull);
+  if (!download()) throw UserRefusal(kQueueIsFull);
   if (change_.isOneOfMany) return;
   noteLostGroups(UserGroups(user.bytes("GROUPS")));
   sendUserAhead(site_, change_.number, panelsWithLosses_);
@@ -187,6 +188,13 @@ bool Save::storeFreeFields() {
   const Row changed = differences(database_.find("USRDEINF", key_).value_or(Row()), change_.freeFields);
   if (!changed.isEmpty()) database_.upsert("USRDEINF", withKey(changed));
   return !changed.isEmpty();
+}
+
+bool Save::download() const {
+  const auto to = [&](int panel) { return DownloadUsers(site_, panel, change_.number, change_.number); };
+  const bool areOnlyCards = change_.fields.isEmpty() && !change_.cards.empty();
+  if (!change_.isOneOfMany || !areOnlyCards) return to(0);
+  return std::ranges::all_of(change_.cards, [&](const auto& card) { return to(card.first); });
 }
 
 }  // namespace

@@ -13,7 +13,8 @@ struct UserChange {
   Row fields = {};                // of USERS; PINCARDNO as it is stored
   std::map<int, Row> cards = {};  // by panel: a card as Cards.h makes it, a STATUS, or both
   Row freeFields = {};            // of USRDEINF
-  bool isOneOfMany = false;       // then it doesn't go ahead of what waits in the command queue
+  // Then it doesn't go ahead of what waits in the command queue, and cards alone are sent to their own panels only.
+  bool isOneOfMany = false;
 };
 
 // The one way by which an operator's changes reach users: the user, made if need be, his cards and free fields, the

@@ -255,6 +255,11 @@ std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMa
   return id > last - howMany + 1 ? std::nullopt : std::optional(id);
 }
 
+bool CommandQueue::hasRoomForMany(RecordType record) {
+  constexpr int kLeftToOthers = 50'000;
+  return NextCommandId({.request = RequestType::Download, .record = record}, kLeftToOthers).has_value();
+}
+
 // What waits for a panel that is away keeps its ids for weeks, while all that is sent to others comes above it. At the
 // end of the range the gaps are closed, in the order of sending, if that makes room.
 bool CommandQueue::closeGaps(int first, int last, int howMany) {

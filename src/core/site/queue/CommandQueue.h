@@ -118,6 +118,9 @@ class CommandQueue : public QObject {
   // The id that the next command of this kind gets; nothing when its range can't take so many more.
   std::optional<int> NextCommandId(const Command& command, int howMany = 1);
 
+  // Whether work on many records may go on. With a full queue nobody could take away a lost card.
+  bool hasRoomForMany(RecordType record);
+
   void showProgress();  // in the status strip
 
  signals:

@@ -12,7 +12,6 @@ namespace {
 
 constexpr int kRecordsOfStep = 200;
 constexpr int kTimeOfStep = 30;  // milliseconds; one user can mean a command for each of 1024 panels
-constexpr int kLeftToOthers = 50'000;  // commands; with a full queue nobody could take away a lost card
 
 bool hasAny(const Row& row, const QStringList& columns) {
   return std::ranges::any_of(columns, [&](const QString& column) { return row.has(column); });
@@ -57,8 +56,7 @@ int BulkSave::count() {
 
 int BulkSave::step() {
   lastChanged_.clear();
-  const Command download{.request = RequestType::Download, .record = spec_.recordType};
-  isCutShort_ = !site_.queue.NextCommandId(download, kLeftToOthers);
+  isCutShort_ = !site_.queue.hasRoomForMany(spec_.recordType);
   if (isCutShort_) return INT_MAX;
   const int before = done_;
   Transaction transaction(site_.database);

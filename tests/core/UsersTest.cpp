@@ -316,16 +316,21 @@ TEST_F(UsersTest, RawDataIsBuiltAnewForAnotherFormat) {
   site.queue.removeAll(1);
 
   RawCardUpdate update(site, 0);
-  const int threshold = std::exchange(site.session.NonTimedCommandThreshold, 180'000);
-  EXPECT_THAT(refusalOf([&] { update.updateNextUser(); }), HasSubstr("Too many commands"))
-      << "a lost card could no longer be taken away";
-  site.session.NonTimedCommandThreshold = threshold;
   while (update.updateNextUser()) continue;
   EXPECT_EQ(std::pair(update.changed(), update.left()), std::pair(1, 3));
   EXPECT_EQ(rawDataOf(card(1, kNewer)), BuildRawCard26({12, 1}));
   EXPECT_EQ(rawDataOf(card(3, kNewer)), BuildRawCard34({12, 3}));
   EXPECT_THAT(queued(false), ElementsAre("2.1 DownLoad Users"));
   EXPECT_EQ(database->rows("USRJRNL", {1, 1}).size(), 2u);
+}
+
+TEST_F(UsersTest, WorkOnAllUsersLeavesRoomToTakeAwayALostCard) {
+  storeUser(site, {7, {{"END_DATE", QDate(2050, 1, 1)}}});
+  site.session.NonTimedCommandThreshold = 180'000;
+  RawCardUpdate update(site, 0);
+  int next = 1;
+  EXPECT_THAT(refusalOf([&] { update.updateNextUser(); }), HasSubstr("Too many commands"));
+  EXPECT_THAT(refusalOf([&] { downloadNextUserWithDates(site, next); }), HasSubstr("Too many commands"));
 }
 
 TEST_F(UsersTest, BuildingCardsKeepsWhatUsersHave) {

@@ -211,7 +211,8 @@ bool downloadNextUserWithDates(TDataModule1& site, int& next) {
   const auto dated =
       std::ranges::find_if(users, [](const Row& user) { return startOf(user).isValid() || endOf(user).isValid(); });
   const int number = (dated == users.end() ? users.back() : *dated).integer("DEVICENO");
-  if (dated != users.end() && !download.run(0, number, number)) throw UserRefusal("The command queue is full.");
+  if (dated != users.end() && !(site.queue.hasRoomForMany(RecordType::User) && download.run(0, number, number)))
+    throw UserRefusal("Too many commands are waiting.");
   next = number + 1;
   return true;
 }

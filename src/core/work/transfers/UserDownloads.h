@@ -12,7 +12,7 @@ struct TDataModule1;
 bool DownloadUsers(TDataModule1& site, int panel, int first, int last);
 
 // A piece for Steps that sends the users who have a start or an end, from this number on; false after the last. A
-// UserRefusal when the queue is full.
+// UserRefusal when too many commands are waiting.
 bool downloadNextUserWithDates(TDataModule1& site, int& next);
 
 void removeTimedCommands(TDataModule1& site, int user);

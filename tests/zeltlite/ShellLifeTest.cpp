@@ -76,6 +76,20 @@ TEST_F(ShellLifeTest, WrongPasswordAsksAgainAndCancelEnds) {
   EXPECT_TRUE(hasClosed);
 }
 
+TEST_F(ShellLifeTest, TheLoginTellsWhetherTheDrovanteersAreWatched) {
+  const auto warns = [] { return loginDialog()->findChild<QLabel*>("warning") != nullptr; };
+  addSystem(1, true);
+  addGuard();
+  start();
+  ASSERT_TRUE(loginDialog());
+  EXPECT_TRUE(warns());
+  logOn();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
+  QTest::keyClick(form.get(), Qt::Key_L, Qt::ControlModifier);
+  ASSERT_TRUE(loginDialog());
+  EXPECT_FALSE(warns()) << "they still are";
+}
+
 TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {
   open();
   form->open("TE_UserFrm");

@@ -59,6 +59,14 @@ void TPasswordDlg::hideCancel() {
   Cancel->hide();
 }
 
+void TPasswordDlg::warn(const QString& text) {
+  auto* warning = new QLabel(text, this);
+  warning->setObjectName("warning");
+  warning->setAlignment(Qt::AlignCenter);
+  warning->setStyleSheet("background: #c62828; color: white; font-weight: bold; padding: 4px 6px");
+  layout()->addWidget(warning);
+}
+
 void TPasswordDlg::setName(const QString& name) {
   Name->setText(name);
   if (!name.isEmpty()) Password->setFocus();

@@ -13,6 +13,7 @@ class TPasswordDlg : public QDialog {
                         QWidget* parent = nullptr);
 
   void hideCancel();
+  void warn(const QString& text);
   void setName(const QString& name);
   QString name() const;
   QString password() const;

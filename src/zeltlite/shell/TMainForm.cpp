@@ -283,7 +283,10 @@ void TMainForm::start() {
   site_.session.NonTimedCommandThreshold =
       std::max({kLeastThreshold, site_.preferences.CmdThreshold, highestOrdinaryCommand(site_.database)});
   chooseSystem();
-  login_.start(!site_.preferences.LogoutAtStartup);
+  // After a log-off they are watched, and the login looks the same.
+  const Row system = site_.database.find("ALRMSYS", {site_.system()}).value_or(Row());
+  login_.start(!site_.preferences.LogoutAtStartup,
+               system.boolean("LIVESYSTEM") ? "The Drovanteers are not watched from here until somebody logs in." : "");
 }
 
 void TMainForm::chooseSystem() {

@@ -8,8 +8,9 @@
 #include "windows/program/Box.h"
 #include "zeltlite/shell/operators/TMasterPasswordDlg.h"
 
-void OperatorLogin::start(bool mayCancel) {
+void OperatorLogin::start(bool mayCancel, const QString& warning) {
   mayCancel_ = mayCancel;
+  warning_ = warning;
   if (hasOperators())
     ask();
   else
@@ -67,6 +68,7 @@ void OperatorLogin::ask(const QString& name) {
   auto* dialog = new TPasswordDlg;
   dialog->setName(name);
   if (!mayCancel_) dialog->hideCancel();
+  if (!warning_.isEmpty()) dialog->warn(warning_);
   const auto accepted = [this, dialog] {
     if (const auto user = FindOperator(database_, dialog->name(), dialog->password()))
       emit loggedOn(*user);

@@ -16,7 +16,7 @@ class OperatorLogin : public QObject {
   explicit OperatorLogin(TMyDatabase& database) : database_(database) {}
   ~OperatorLogin() override { delete dialog_; }
 
-  void start(bool mayCancel);
+  void start(bool mayCancel, const QString& warning = {});
   void stop();  // the program ends: asks no more
 
  signals:
@@ -32,4 +32,5 @@ class OperatorLogin : public QObject {
   TMyDatabase& database_;
   QPointer<QDialog> dialog_;
   bool mayCancel_ = true;
+  QString warning_;
 };

@@ -294,6 +294,17 @@ TEST(SerialPort, ReadsWhatHasArrivedBeforeAnAnswerIsGivenUp) {
   EXPECT_EQ(received, 1);
 }
 
+// Who holds on to it until the next poll finds the adapter under another name.
+TEST(SerialPort, TellsAtOnceThatItsAdapterWasPulledOut) {
+  sim::SerialLine line;
+  TSerialPort port({}, line.path(), 9600);
+  ASSERT_TRUE(port.open());
+  bool isBroken = false;
+  QObject::connect(&port, &Transport::broken, [&] { isBroken = true; });
+  line.unplug();
+  EXPECT_TRUE(comesTrue([&] { return isBroken; }));
+}
+
 // Such a frame must not pass for one of the first panel that has no route.
 TEST(SerialPort, TellsOfARouteThatNoPanelHas) {
   struct : sim::SerialLine {

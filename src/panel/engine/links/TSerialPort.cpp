@@ -18,5 +18,17 @@ bool TSerialPort::open() {
   if (port_.portName().isEmpty()) return false;
   if (!port_.isOpen() && !port_.open(QIODevice::ReadWrite)) return false;
   parser_.reset();
+  // Qt notices only at the next write that an adapter is gone, and while its port is held, it comes back under another
+  // name. A question to the port fails, and so tells.
+  gone_.emplace(port_.handle(), QSocketNotifier::Exception);
+  connect(&*gone_, &QSocketNotifier::activated, this, [this] {
+    gone_->setEnabled(false);
+    port_.pinoutSignals();
+  });
   return true;
+}
+
+void TSerialPort::close() {
+  gone_.reset();
+  port_.close();
 }

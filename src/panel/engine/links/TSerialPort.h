@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QSerialPort>
+#include <QSocketNotifier>
+#include <optional>
 
 #include "panel/engine/links/Transport.h"
 
@@ -13,7 +15,7 @@ class TSerialPort : public Transport {
 
   void setDevice(const QString& device) { port_.setPortName(device); }
   bool open() override;
-  void close() override { port_.close(); }
+  void close() override;
   bool isOpen() const override { return port_.isOpen(); }
   QString error() const override { return port_.portName().isEmpty() ? "no COM number" : port_.errorString(); }
   void write(const QByteArray& bytes) override { port_.write(bytes); }
@@ -27,4 +29,5 @@ class TSerialPort : public Transport {
 
  private:
   QSerialPort port_;
+  std::optional<QSocketNotifier> gone_;
 };

@@ -379,6 +379,18 @@ TEST_F(UsersTest, OfAllPanelsCompletionsOnlyTheFirstLooksAtTheUsers) {
   EXPECT_EQ(site.queue.count(1), 0);
 }
 
+TEST_F(UsersTest, WhoeverAPanelAlreadyHadExpiresThereToo) {
+  storeUser(site, {7, withDoors({kPlain}).set("END_DATE", QDate(2050, 1, 1))});
+  storeUser(site, {8, withDoors({kPlain}).set("START_DATE", QDate(2050, 1, 1))});
+  database->update("USERS", {1, 8}, {{"START_DATE", QDate(2020, 1, 1)}});  // due, but the panel is away
+  site.queue.removeAll(1, kNewer);                                         // as of one that was just added
+  site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = kNewer});
+  completeUserUpload(site, site.queue.next(1, {kNewer}, QDateTime::currentDateTime()).value());
+  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
+  EXPECT_THAT(queued(true),
+              ElementsAre("1.7 Cancel Expired User", "1.8 Activate User", "2.7 Cancel Expired User (KVZ)"));
+}
+
 TEST_F(UsersTest, AStartIsAWaitingChangeOnlyWhenItIsDue) {
   for (const int days : {1, -1}) {
     site.queue.AddTimedCommand(

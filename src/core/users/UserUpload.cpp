@@ -7,6 +7,7 @@
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserGroups.h"
+#include "core/work/transfers/LostTimedCommands.h"
 
 namespace {
 
@@ -74,6 +75,9 @@ void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
   if (!latest || latest->data == kGivenUpUpload) return transaction.commit();
   Command rest = completion.master == 0 ? takeOverOthers(site.database, completion) : Command(completion);
   const bool goesOn = voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
+  if (!goesOn) markTimedCommandsLost(site);
   transaction.commit();
-  if (!goesOn) site.refresh.Send();
+  if (goesOn) return;
+  renewLostTimedCommands(site);
+  site.refresh.Send();
 }

@@ -84,6 +84,12 @@ void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
   marks.set(kMarkOfSystem, QString::number(system), since.toString(Qt::ISODate));
 }
 
+void markTimedCommandsLost(TDataModule1& site) {
+  Marks marks(site.database);
+  if (!marks.find(kMarkOfSystem, QString::number(site.system())))  // else since even earlier
+    markTimedCommandsLost(marks, site.system(), QDateTime::currentDateTime());
+}
+
 void renewLostTimedCommands(TDataModule1& site) {
   TMyDatabase& database = site.database;
   if (const auto mark = database.find("CONFIG", {kMarkRow}))

@@ -15,6 +15,10 @@ std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database);  // noth
 // The same for one system, which was copied or imported.
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since);
 
+// The same for the current system after an upload of users: it may have brought other dates, or users of a panel that
+// was never sent any.
+void markTimedCommandsLost(TDataModule1& site);
+
 // For the main program, at its start and when the system changes. It queues them anew, for all systems where it finds
 // the database's mark, and for the current one where it finds that one's. That goes on in steps while the site lives,
 // and last removes the mark. A failure is told, and leaves the mark for the next start. Where a copy has rested since

@@ -56,6 +56,7 @@ class Download {
   std::vector<UserPanel> panelsInUse(int panel) const;
   Rows users(int first, int last, int atMost = kLastUser) const;
   void updateTimedCommands(const UserPanel& panel, const Rows& users);
+  void addLackingTimedCommands(const UserPanel& panel, const Rows& users);
   void removeTimed(int id, int panel, int user);
 
  private:
@@ -159,6 +160,14 @@ void Download::updateTimedCommands(const UserPanel& panel, const Rows& users) {
   for (const Row& user : users) updateTimedCommands(panel, user);
 }
 
+// Those that are there stay as they are: a start may be due and wait for its panel.
+void Download::addLackingTimedCommands(const UserPanel& panel, const Rows& users) {
+  if (users.empty()) return;
+  rememberTimedUsers(panel.number, users.front().integer("DEVICENO"), users.back().integer("DEVICENO"));
+  for (const Row& user : users)
+    if (!timedUsers_.contains({panel.number, user.integer("DEVICENO")})) updateTimedCommands(panel, user);
+}
+
 bool Download::run(int panel, int first, int last) {
   const bool all = first == 0 || last == 0;
   if (all) std::tie(first, last) = std::pair(1, kLastUser);
@@ -245,7 +254,7 @@ bool TimedCommandsOfAll::queueMore() {
   if (panels_.isEmpty()) return takeNextUsers();
   Download download(*site_, since_);
   for (const UserPanel& panel : download.panelsInUse(panels_.first()))
-    download.updateTimedCommands(panel, download.users(first_, last_));
+    download.addLackingTimedCommands(panel, download.users(first_, last_));
   panels_.removeFirst();
   return true;
 }

@@ -30,6 +30,7 @@ struct TMacroData {
 
 // V8 panels have 16 areas, and their controllers other values for them.
 namespace MacroValue {
+inline constexpr int EventFlag = 257;
 inline constexpr int V8AreaSecure = 513;
 inline constexpr int V8AreaInAlarm = 529;
 inline constexpr int TimeZone = 545;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Texts.h"
 #include "core/work/TextWords.h"
 #include "windows/widgets/bound/AreaOrGroupEdit.h"
 
@@ -15,6 +16,16 @@ SaveCheck notEmpty(const QString& column, const QString& message) {
   return {column, [column, message](const Row& record, TDataModule1&) {
             return record.isNothing(column) || record.value(column) == QVariant(QVariantList()) ? message : QString();
           }};
+}
+
+QString questionBeforeDelete(int panel, const std::vector<Followers>& followers) {
+  constexpr int kNamed = 10;
+  QString uses;
+  for (const auto& [name, numbers] : followers)
+    if (!numbers.isEmpty())  // 0: of what a panel has once
+      uses += name + (numbers == QList{0} ? QString() : ' ' + listedAtMost(kNamed, numbers)) + '\n';
+  if (!uses.isEmpty()) uses = QString("Drovanteer %1 still uses it for:\n").arg(panel) + uses + '\n';
+  return uses + "Confirm Delete";
 }
 
 std::vector<const FieldSpec*> EditorSpec::allFields() const {

@@ -65,6 +65,7 @@ struct Followers {
   QString name;  // "Inputs"
   QList<int> numbers;
 };
+QString questionBeforeDelete(int panel, const std::vector<Followers>& followers);  // names them
 
 // A panel that gets a record which was typed for another.
 struct OtherPanel {

@@ -580,15 +580,10 @@ void TZeltForm::NotifyRecordChanged(const QVariantList& key) {
 }
 
 void TZeltForm::confirmDelete() {
-  constexpr int kNamed = 10;
   const Row record = withKey(isNew_ ? Row() : stored(), schema_, key());
-  QString question;
-  if (spec_.followers)
-    for (const auto& [name, numbers] : spec_.followers(shownIn(database(), model(), record)))
-      if (!numbers.isEmpty())  // 0: of what a panel has once
-        question += name + (numbers == QList{0} ? QString() : ' ' + listedAtMost(kNamed, numbers)) + '\n';
-  if (!question.isEmpty()) question = QString("Drovanteer %1 still uses it for:\n").arg(panel()) + question + '\n';
-  if (!confirm(question + "Confirm Delete", Buttons::NoByDefault)) throw Stopped();
+  std::vector<Followers> followers;
+  if (spec_.followers) followers = spec_.followers(shownIn(database(), model(), record));
+  if (!confirm(questionBeforeDelete(panel(), followers), Buttons::NoByDefault)) throw Stopped();
 }
 
 // A record that only the panel has is deleted there too.

@@ -32,8 +32,14 @@ TEST_F(EventDescriptionsTest, EventFlagsAreDescribedInAGrid) {
   EXPECT_EQ(stored("EVNTDSC", kNewest, 5).text("DESCRIPTION"), "Siren");
   EXPECT_THAT(takeQueue(), ElementsAre("1 70 2.5-5"));
   picture(window, "TInstaller_Events");
+  // Of a macro's numbers some are relays.
+  for (const auto& [macro, kind] : {std::pair(3, 0), {4, 1}})
+    add("MCRLOGIC", kNewest, macro, {{"RULE2_EVNTRLY", kind}, {"RULE2_NUMBER", 5}});
+  add("RELAYMAP", kNewest, 7, {{"MAPTOEVENTFLAGNO", 5}});
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("Drovanteer 2 still uses it for:\nMap Relays 7\nMacro Logic 3\n\nConfirm Delete"));
   EXPECT_FALSE(database.exists("EVNTDSC", {1, kNewest, 5}));
 }
 

@@ -1,10 +1,14 @@
 #include <QHBoxLayout>
+#include <algorithm>
 
+#include "core/records/TMacroData.h"
 #include "core/work/TextWords.h"
 #include "core/work/transfers/Requests.h"
 #include "windows/WindowRegistry.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/rows/RecordGrid.h"
+#include "zeltlite/editors/Editors.h"
+#include "zeltlite/editors/Followers.h"
 
 namespace {
 
@@ -15,6 +19,26 @@ const ValueKind kEvent(VFT_EVENT, "Event No.", 1, 255, ValueKind::kNone);
 
 QVariantList keyOf(const Row& row) {
   return {row.value("SYSTEMNO"), row.value("DROVANTEERNO"), row.value("DEVICENO")};
+}
+
+// Without a description a flag looks free, and whoever takes it for something else sets off what still goes by it.
+std::vector<Followers> followersOfEvent(TDataModule1& site, const Row& event) {
+  const Shown flag = shownIn(site.database, site.model(event.integer("DROVANTEERNO")), event);
+  const int number = event.integer("DEVICENO");
+  std::vector<Followers> all{macrosNaming(flag, {MacroValue::EventFlag + number - 1})};
+  for (const WindowSpec& window : editorWindows()) {
+    std::vector<const FieldSpec*> fields = window.editor ? window.editor->allFields() : std::vector<const FieldSpec*>();
+    std::erase_if(fields, [](const FieldSpec* field) { return !field->look.isEventFlag; });
+    const auto hasFlag = [&](const Row& record) {
+      return std::ranges::any_of(fields, [&](const FieldSpec* field) {
+        return record.integer(field->name()) == number &&
+               field->lookIn(shownIn(site.database, flag.model, record)).isEventFlag;
+      });
+    };
+    if (!fields.empty())
+      all.push_back(followersIn(flag, window.editor->caption, recordType(window.editor->recordType).table, hasFlag));
+  }
+  return all;
 }
 
 // Descriptions of the panels' event flags, typed into a grid.
@@ -224,7 +248,9 @@ void TInstaller_Events::save() {
 // The record goes that was loaded into the row, whatever numbers have been typed there since. A new row has none.
 void TInstaller_Events::remove() {
   const Row row = grid_->loaded();
-  if (grid_->isEmpty() || !confirm("Confirm Delete", Buttons::NoByDefault)) return;
+  const std::vector<Followers> followers = row.isEmpty() ? std::vector<Followers>() : followersOfEvent(site(), row);
+  if (grid_->isEmpty() || !confirm(questionBeforeDelete(row.integer("DROVANTEERNO"), followers), Buttons::NoByDefault))
+    return;
   if (row.isEmpty()) return grid_->cancel();
   {
     Transaction transaction(database());

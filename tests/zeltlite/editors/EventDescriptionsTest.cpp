@@ -41,6 +41,12 @@ TEST_F(EventDescriptionsTest, EventFlagsAreDescribedInAGrid) {
   EXPECT_THAT(boxes.takeTexts(),
               ElementsAre("Drovanteer 2 still uses it for:\nMap Relays 7\nMacro Logic 3\n\nConfirm Delete"));
   EXPECT_FALSE(database.exists("EVNTDSC", {1, kNewest, 5}));
+
+  // 0 is no flag, but panels name it.
+  add("EVNTDSC", kNewest, 0);
+  press(Qt::Key_F6);
+  press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Confirm Delete"));
 }
 
 // The panel learns of every row that is stored, however that came about, and no name stays there for nothing.

@@ -25,6 +25,7 @@ QVariantList keyOf(const Row& row) {
 std::vector<Followers> followersOfEvent(TDataModule1& site, const Row& event) {
   const Shown flag = shownIn(site.database, site.model(event.integer("DROVANTEERNO")), event);
   const int number = event.integer("DEVICENO");
+  if (number == 0) return {};  // none
   std::vector<Followers> all{macrosNaming(flag, {MacroValue::EventFlag + number - 1})};
   for (const WindowSpec& window : editorWindows()) {
     std::vector<const FieldSpec*> fields = window.editor ? window.editor->allFields() : std::vector<const FieldSpec*>();
@@ -248,7 +249,7 @@ void TInstaller_Events::save() {
 // The record goes that was loaded into the row, whatever numbers have been typed there since. A new row has none.
 void TInstaller_Events::remove() {
   const Row row = grid_->loaded();
-  const std::vector<Followers> followers = row.isEmpty() ? std::vector<Followers>() : followersOfEvent(site(), row);
+  const std::vector<Followers> followers = followersOfEvent(site(), row);
   if (grid_->isEmpty() || !confirm(questionBeforeDelete(row.integer("DROVANTEERNO"), followers), Buttons::NoByDefault))
     return;
   if (row.isEmpty()) return grid_->cancel();

@@ -142,13 +142,28 @@ QString conversionWarning(TDataModule1& site) {
       .arg(listed(converted));
 }
 
+// The panels are rid of all users before they get them one by one, which takes hours on a large site.
+QString lockoutWarning(TDataModule1& site, const Types& types) {
+  constexpr int kSentInAMinute = 75, kWorthTelling = 5;
+  if (std::ranges::count(types, User) == 0) return {};
+  const QString count = R"(SELECT COUNT(*) AS "N" FROM "USERS" WHERE "SYSTEMNO" = ?)";
+  const int users = site.database.select("USERS", count, {site.system()}).front().integer("N");
+  const int minutes = users / kSentInAMinute;
+  if (minutes < kWorthTelling) return {};
+  return QString(
+             "The Drovanteers first forget all %1 users, and then get them one by one: the last ones are not let in "
+             "for %2 minutes or more.\n\n")
+      .arg(users)
+      .arg(minutes);
+}
+
 }  // namespace
 
 QString PanelTransfer::warnings(TDataModule1& site) const {
   if (direction == TransferDirection::Upload) return conversionWarning(site);
   if (direction != TransferDirection::Download) return {};
   const bool sendsKeys = std::ranges::count(types, IpConfiguration) > 0;
-  return unseenWarning(site, types) + defaultSettingsWarning(site, types) +
+  return unseenWarning(site, types) + defaultSettingsWarning(site, types) + lockoutWarning(site, types) +
          (sendsKeys ? emptyIpKeyWarning(site) : QString());
 }
 

@@ -290,7 +290,10 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
                                  {QString("RULE%1_CALCVAL").arg(rule), value}});
   add("DOOR", kNewest, 17, {{"ALARMGRP", 12}, {"EGRESSTZ", 26}});
   add("AREA", kNewest, 18);
-  add("DOOR", kNewest, 21, {{"AREASPANEL_17_32", 2}});
+  add("REGION", kNewest, 5);
+  add("FLOOR", kNewest, 2);
+  database.insert("FLRGRPI", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", 3}, {"SUBDEVNO", 2}});
+  add("DOOR", kNewest, 21, {{"AREASPANEL_17_32", 2}, {"REGIONOUT", 5}});
   add("MCRLOGIC", kNewest, 6, {{"RULE5_EVNTRLY", 1}, {"RULE5_NUMBER", 8}});
   for (const auto& [map, input] : {std::pair(1, 8), {2, 9}})
     database.insert("MAPLIST",
@@ -321,6 +324,8 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
         {"TE_DoorFrm", 17, "Door Groups 4\nMacros of Door Controllers 1"},
         {"TE_DGPFrm", 1, "Doors 17"},
         {"TE_AreaFrm", 18, "Doors 21"},
+        {"TE_regionFrm", 5, "Doors 21"},
+        {"TE_FloorFrm", 2, "Floor Groups 3"},
         {"TEd_InputFrm", 8, "Input Shunts 2\nMacro Logic 6\nMacros of Door Controllers 3\nIcons on Maps 1"},
         {"TE_CommPathsFrm", 1, "Backup Comm Paths 2"},
         {"TE_AreaGroupFrm", 3, "Inputs 8\nAlarm Groups 12\nArea Links 9\nVault"},

@@ -1,4 +1,5 @@
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 const EditorSpec TE_FloorFrm{
     .caption = "Floor",
@@ -11,6 +12,8 @@ const EditorSpec TE_FloorFrm{
     .numberLabel = "Floor No",
     .number = VFT_FLOOR_NODISABLE,
     .allUsed = "All floors are currently used!\nPlease delete one or more entries if required.",
+    .followers =
+        [](const Shown& floor) { return std::vector{followersBy(floor, "Floor Groups", "FLRGRPI", {"SUBDEVNO"})}; },
     .pages = {{"", {{"", {fields::text("DESCRIPTION", "Description")}}}}},
 };
 

@@ -1,8 +1,10 @@
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Followers.h"
 
 using namespace fields;
 
-// Panels know regions only by the numbers that their doors name.
+// Panels know regions only by the numbers that their doors name. Whoever is in one that isn't stored here is on no list
+// of a region.
 const EditorSpec TE_regionFrm{
     .caption = "Region",
     .help = 52,
@@ -15,6 +17,10 @@ const EditorSpec TE_regionFrm{
     .number = VFT_REGION,
     .numberMissing = "Region Number must be entered",
     .allUsed = "All regions are currently used!\nPlease delete one or more entries if required.",
+    .followers =
+        [](const Shown& region) {
+          return std::vector{followersBy(region, "Doors", "DOOR", {"REGIONIN", "REGIONOUT"})};
+        },
     .pages = {{"", {{"", {text("DESCRIPTION", "Description")}}}}},
     .checks = {legalText("DESCRIPTION")},
 };

@@ -193,6 +193,16 @@ TEST_F(Users, VoidUsersStayVoid) {
   EXPECT_EQ(user(300, {"STATUS"}) + " " + groupsOf(300) + " " + card(300, {"STATUS"}), "STATUS=1 000005 STATUS=1");
 }
 
+// As when the panel was added only after his card was lost.
+TEST_F(Users, APanelThatLetsInALostUserIsTold) {
+  for (const char* status : {"3", "4"}) {
+    store(300, {{"STATUS", status}});
+    EXPECT_EQ(receive(send(300).remove(3, 3).toLatin1()).remarks, QStringList());
+    EXPECT_EQ(receive("17 2C 01 05 00 FF 00 00 00 00 00 00 00").remarks.size(), 1);
+    EXPECT_EQ(user(300, {"STATUS"}), QString("STATUS=") + status);
+  }
+}
+
 TEST_F(Users, Names) {
   const auto received = [this](const QByteArray& name) {
     receive("17 01 00 01 00 00 00 00 00 00 00 00 00" + name.leftJustified(16, '\0').toHex());

@@ -95,6 +95,7 @@ class UserCodec : public RecordCodec {
 
   qsizetype recordLength(quint8 code, int said, qsizetype all) const;
   void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome) const;
+  QString stillLetsIn(const Row& user) const;
   static void setName(Row& user, const Row& old, const QString& name);
   void setPeriod(Row& user, ByteReader in, CodecOutcome& outcome) const;
   void storeCard(int number, const QString& code, QByteArrayView card, bool keepsStatus, CodecOutcome& outcome) const;
@@ -226,6 +227,8 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     const bool isAllowed =
         rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") > 1;
     if (isAllowed && status == statusText(UserStatus::Void)) status = statusText(UserStatus::Active);
+    const bool isExpired = status == statusText(UserStatus::Expired) && !wasToldPeriod;
+    if (isAllowed && (isExpired || status == statusText(UserStatus::Lost))) outcome.remarks << stillLetsIn(*old);
   }
   user.set("STATUS", status);
   if (!old || old->isNothing("LAYOUTCODE")) user.set("LAYOUTCODE", "1");
@@ -251,6 +254,14 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     outcome.changes.push_back({.kind = RecordChange::Delete, .table = "PASSAGES", .row = userKey(number)});
   }
   outcome.changes.push_back({.table = "USERS", .row = std::move(user)});
+}
+
+// He was shut out while this panel couldn't be told, as before it was added.
+QString UserCodec::stillLetsIn(const Row& user) const {
+  return QString(
+             "Drovanteer %1 lets in user %2 (%3), who is %4 here. Save him again to shut him out there too, or make "
+             "him Active.")
+      .arg(QString::number(panel_.number), user.text("DEVICENO"), nameOf(user), isShutOut(user) ? "Lost" : "Expired");
 }
 
 // Panels hold one name: its last word is the last name. One that they have only in part stays.

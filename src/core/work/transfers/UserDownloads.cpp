@@ -242,8 +242,11 @@ bool TimedCommandsOfAll::takeNextUsers() {
   const Download download(*site_);
   const Rows users = download.users(last_ + 1, kLastUser, kLookedAt);
   if (users.empty()) return false;
+  const bool isAnyoneExpired =
+      std::ranges::any_of(users, [](const Row& user) { return statusOf(user) == UserStatus::Expired; });
   if (std::ranges::any_of(users, [&](const Row& user) { return since_ < startOf(user) || since_ < endOf(user); }))
-    for (const UserPanel& panel : download.panelsInUse(0)) panels_ += panel.number;
+    for (const UserPanel& panel : download.panelsInUse(0))
+      if (!panel.isToldPeriod || isAnyoneExpired) panels_ += panel.number;
   first_ = last_ + 1;
   last_ = users.back().integer("DEVICENO");
   return true;

@@ -106,6 +106,23 @@ TEST_F(Modem, AnswersAPanelAlsoAfterARestartOfTheProgram) {
   }
 }
 
+TEST_F(Modem, AnswersPanelsAlsoAfterACallToOneThatCallsBack) {
+  start(DialStyle::CallBack, 1);
+  engine_.communications.setAutoAnswer(1, true, 2);
+  line_.nextCalls({Call::RingsOnly});
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: Waiting for ring..."); }));
+  for (int call = 0; call < 2; ++call) {
+    ASSERT_TRUE(comesTrue([this] {
+      line_.ring();
+      return line_.isConnected();
+    })) << call;
+    ASSERT_TRUE(engine_.isSettled(1));
+    engine_.communications.HangupModem();
+    ASSERT_TRUE(comesTrue([this] { return !line_.isConnected() && !engine_.communications.isModemBusy(); }));
+  }
+}
+
 TEST_F(Modem, TakesACallThatTheModemHasAnsweredByItself) {
   start(DialStyle::MultiRing, 1);
   line_.answer();

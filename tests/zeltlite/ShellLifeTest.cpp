@@ -724,6 +724,8 @@ TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Please wait for the modem to initialise"));
   form->SetModemStatusDial(true, "MODEM OK");
   EXPECT_TRUE(dial->isEnabled());
+  console->findChild<QCheckBox*>()->click();
+  EXPECT_TRUE(dial->isEnabled()) << "nobody needs to switch the answering off for a call";
 
   communications.modem = {.readiness = ModemState::Ready, .ModemStatusText = "No Carrier"};
   emit communications.started(1);

@@ -68,7 +68,7 @@ void TModemConnection::EndOfRing() {
   }
   port_.HangupModem();
   if (callsLeft_ != 0 || !style_.callsBack) return redial_.start(engine_.options.timings.betweenCalls);
-  port_.SetAutoAnsRingCount(kAnswerAfter);
+  port_.expectCallBack(kAnswerAfter);
   port_.SetModemStatus("Waiting for ring...");
 }
 
@@ -96,7 +96,7 @@ void TModemConnection::failed(ModemPort::Failure failure) {
 void TModemConnection::stopTimers() {
   for (QTimer* timer : {&endOfRing_, &redial_, &giveUp_}) timer->stop();
   attempts_ = 0;
-  if (style_.callsBack) port_.SetAutoAnsRingCount(0);
+  port_.expectCallBack(0);
 }
 
 void TModemConnection::AbsoluteTimeout() {

@@ -162,7 +162,7 @@ void ModemPort::said(const QString& line) {
       enter(State::Listening);
       return tell(found->text, true);
     case State::Listening:
-      if (found->event == Event::Ring) return answersCalls() ? rang() : tell(found->text);
+      if (found->event == Event::Ring) return answersCalls() || callBackAfter_ > 0 ? rang() : tell(found->text);
       if (found->event != Event::Connect) return;
       expectAnyPanel();  // the modem has answered by itself: its initialisation may say so
       break;
@@ -225,8 +225,13 @@ void ModemPort::carrierCame(const QString& line) {
   enter(State::Settling, engine_.options.timings.settling);
 }
 
+void ModemPort::SetAutoAnsRingCount(int rings) {
+  answerAfter_ = rings;
+  callBackAfter_ = 0;
+}
+
 void ModemPort::rang() {
-  const bool answers = ++rings_ >= answerAfter_;
+  const bool answers = ++rings_ >= (callBackAfter_ > 0 ? callBackAfter_ : answerAfter_);
   tell(QString("Rings = %1").arg(rings_) + (answers ? " >>>> Answering..." : ""));
   if (!answers) return;
   expectAnyPanel();

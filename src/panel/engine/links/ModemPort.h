@@ -15,8 +15,9 @@ class ModemPort : public TPort {
   enum class Failure { Busy, Voice, NoCarrier, NoDialTone, TimedOut, Error };
 
   void DialPanel(int panel);
-  void HangupModem();  // at the end of the exchange under way; ends with hungUp()
-  void SetAutoAnsRingCount(int rings) { answerAfter_ = rings; }  // 0: calls aren't answered
+  void HangupModem();                   // at the end of the exchange under way; ends with hungUp()
+  void SetAutoAnsRingCount(int rings);  // 0: calls aren't answered
+  void expectCallBack(int rings) { callBackAfter_ = rings; }  // which is answered in any case; 0: not any more
 
   bool CanDial() const { return state() == State::Listening; }
   bool ModemIsConnected() const { return isInCall_; }
@@ -77,6 +78,7 @@ class ModemPort : public TPort {
   int unanswered_ = 0;  // initialisations
   int rings_ = 0;
   int answerAfter_ = 0;
+  int callBackAfter_ = 0;
   bool isInCall_ = false;
   bool isHangUpWanted_ = false;
   bool isStopWanted_ = false;

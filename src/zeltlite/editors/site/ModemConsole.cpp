@@ -80,9 +80,10 @@ void ModemConsole::showSystem(int system, bool live) {
   enableButtons();
 }
 
+// Whoever had to switch the answering off for a call of his own would forget it, and nobody would hear of alarms.
 void ModemConsole::enableButtons() {
   const bool answering = enableAutoAnswer_->isChecked();
-  dial_->setEnabled(isReady_ && !answering && !hangingUp_);
+  dial_->setEnabled(isReady_ && !hangingUp_);
   hangUp_->setEnabled(isReady_ && !hangingUp_);
   autoAnswer_->setEnabled(isReady_ && answering && !hangingUp_);
   autoAnswer_->setText(autoAnswer_->isChecked() ? "Auto Answer ON" : "Auto Ans&wer");

@@ -4,6 +4,7 @@
 #include <QProcess>
 #include <csignal>
 
+#include "core/site/StoppedCommunications.h"
 #include "core/work/CommunicationsClaim.h"
 #include "core/work/transfers/Requests.h"
 #include "engine/RunningEngine.h"
@@ -232,6 +233,46 @@ TEST(Workplaces, AreToldWhenTheWatchIsEndedElsewhere) {
   ASSERT_TRUE(comesTrue([&] { return communications.isRunning(); }));
   set(false);
   EXPECT_TRUE(comesTrue([&] { return told() == 1; }));
+}
+
+TEST(Workplaces, AreToldWhenTheOneThatWatchesCantStoreWhatItHears) {
+  struct : StoppedCommunications {
+    bool isDiskFull = false;
+    bool storesEvents() const override { return !isDiskFull; }
+  } panels;
+  const TestServer server;
+  TMyDatabase gateDatabase(server.alias()), deskDatabase(server.alias());
+  gateDatabase.insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}});
+  ToldShell gateShell, deskShell;
+  TDataModule1 gateSite(gateDatabase, gateShell), deskSite(deskDatabase, deskShell);
+  CommunicationsClaim gate(gateSite, panels, {"GATE", ""}, 300ms), desk(deskSite, panels, {"DESK", ""}, 300ms);
+  gate.start();
+  desk.start();
+  ASSERT_TRUE(comesTrue([&] { return desk.refusal() == kGateTalks; }));
+  for (const bool isDiskFull : {true, false}) {
+    panels.isDiskFull = isDiskFull;
+    EXPECT_TRUE(comesTrue([&] { return deskShell.saveError.contains("GATE") == isDiskFull; }));
+  }
+}
+
+TEST(Workplaces, AreToldWhenNobodyCanTakeOver) {
+  TestDatabase database;
+  ToldShell shell;
+  TDataModule1 site(*database, shell);
+  StoppedCommunications panels;
+  database->insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}});
+  Marks(*database, {"GATE", ""}).set("claim");
+  database->update("MAINTENANCE", {"claim", "-"}, {{"BEAT", 1}});
+  database->execute("MAINTENANCE",
+                    "CREATE TRIGGER NO_ROOM BEFORE INSERT ON MAINTENANCE BEGIN "
+                    "SELECT RAISE(ABORT, 'no room'); END");
+  CommunicationsClaim claim(site, panels, {"DESK", ""}, 20ms);
+  claim.start();
+  ASSERT_EQ(claim.refusal(), kGateTalks);
+  ASSERT_TRUE(comesTrue([&] { return shell.saveError.contains("no room"); }));
+  EXPECT_EQ(claim.refusal(), "No computer talks to the panels.");
+  database->execute("MAINTENANCE", "DROP TRIGGER NO_ROOM");
+  EXPECT_TRUE(comesTrue([&] { return claim.refusal().isEmpty() && shell.saveError.isEmpty(); }));
 }
 
 }  // namespace

@@ -70,13 +70,13 @@ void Marks::remove(const QString& kind, const QString& subject) {
   database_.remove(kTable, key(kind, subject));
 }
 
-bool Marks::renew(const QString& kind, const QString& subject) {
+bool Marks::renew(const QString& kind, const QString& subject, const std::optional<QString>& data) {
   std::optional<Transaction> transaction;
   if (needsRenewal()) transaction.emplace(database_);
   const auto mark = find(kind, subject);
   if (!mark || !isOwn(*mark)) return false;
   if (!transaction) return true;
-  set(kind, subject, mark->data);
+  set(kind, subject, data.value_or(mark->data));
   transaction->commit();
   return true;
 }

@@ -51,8 +51,9 @@ class Marks {
   // renew() tells it.
   bool stillRuns(const Mark& mark);
 
-  // Due several times within the time of silence. False: the mark isn't this program's any more.
-  bool renew(const QString& kind, const QString& subject = {});
+  // Due several times within the time of silence. False: the mark isn't this program's any more. Without data the mark
+  // keeps its own.
+  bool renew(const QString& kind, const QString& subject = {}, const std::optional<QString>& data = {});
   bool needsRenewal() const { return !sign_; }
 
  private:

@@ -23,6 +23,8 @@ static_assert(kLease < kSilence);
 
 constexpr int kBusyLooks = 5;  // in a row, until the operator is told
 
+const QString kStoresNothing = "!";  // the claim's data meanwhile: as short as it is, a full disk has room for it
+
 const QString kNobody = "No computer talks to the panels.";
 
 // Unlike Qt's stopwatches this goes on while the computer sleeps, as the time of the others does.
@@ -34,6 +36,12 @@ std::chrono::milliseconds sinceBoot() {
 
 QString talksToPanels(const Mark& claim) {
   return QString("Computer %1 talks to the panels.").arg(claim.workplace.computer);
+}
+
+// Nobody may sit at that one.
+QString storesNothing(const Mark& claim) {
+  return QString("Computer %1 can't store what the panels report, so no alarm is shown. Its screen tells why.")
+      .arg(claim.workplace.computer);
 }
 
 }  // namespace
@@ -114,7 +122,6 @@ void CommunicationsClaim::decide() {
   const bool isLive = site_.session.GlobalSystemLive = live != 0 && live == site_.system();
   if (isDriving_) return keepDriving(isLive);
   standBy(isLive);
-  nextComplaint_ = {};
   busyLooks_ = 0;
   follow(live);
 }
@@ -136,13 +143,16 @@ void CommunicationsClaim::keepDriving(bool isLive) {
 void CommunicationsClaim::standBy(bool isLive) {
   const auto claim = marks_.find(kClaim);
   if (!found_) found_ = claim.value_or(Mark());
-  if (claim && !marks_.isOwn(*claim) && marks_.stillRuns(*claim)) {
+  isTaken_ = claim && !marks_.isOwn(*claim) && marks_.stillRuns(*claim);
+  if (isTaken_) {
     wasDriving_ = false;
     show(talksToPanels(*claim));
+    showFault(claim->data == kStoresNothing ? storesNothing(*claim) : QString());
     if (isLive) askBack(*claim);
     return;
   }
   if (isLive && !isAskedBack() && take()) {
+    showFault({});
     drive();
     if (claim && claim->beat != 0 && claim->beat == found_->beat && claim->program == found_->program) emit inherited();
     return;
@@ -150,6 +160,7 @@ void CommunicationsClaim::standBy(bool isLive) {
   wasDriving_ = false;
   release();
   show(isLive ? kNobody : QString());
+  showFault({});
 }
 
 // Who has chosen an inactive system stays there, until another is activated or somebody runs the live one.
@@ -212,7 +223,7 @@ bool CommunicationsClaim::isAskedBack() {
 bool CommunicationsClaim::renew() {
   const auto began = sinceBoot();
   if (began - renewed_ < kRenewal * second_) return true;
-  if (!marks_.renew(kClaim)) return false;
+  if (!marks_.renew(kClaim, {}, communications_.storesEvents() ? QString() : kStoresNothing)) return false;
   renewed_ = began;
   return true;
 }
@@ -260,11 +271,14 @@ void CommunicationsClaim::haltAtOnce(std::function<void()> then) {
 // While the lease lasts the panels are watched all the same, and the engine tells of its own failures.
 void CommunicationsClaim::failed(const DatabaseError& error) {
   if (isDriving_ || halts_ > 0) return;
-  if (refusal_.isEmpty()) show(site_.session.GlobalSystemLive ? kNobody : QString());
+  if (refusal_.isEmpty() || !isTaken_) show(site_.session.GlobalSystemLive ? kNobody : QString());
   if (error.kind() == DatabaseError::Kind::Busy && ++busyLooks_ < kBusyLooks) return;
-  if (refusal_ != kNobody || !nextComplaint_.hasExpired()) return;
-  nextComplaint_.setRemainingTime(kReminder * second_);
-  site_.shell.LogToMessageWindow("The panels are not watched: " + error.message());
+  if (refusal_ == kNobody) showFault("The panels are not watched: " + error.message());
+}
+
+// The engine shows its own in the same place, but only while it runs here.
+void CommunicationsClaim::showFault(const QString& fault) {
+  if (std::exchange(fault_, fault) != fault) site_.shell.showSaveError(fault);
 }
 
 void CommunicationsClaim::show(const QString& refusal) {

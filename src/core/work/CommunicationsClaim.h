@@ -62,6 +62,7 @@ class CommunicationsClaim : public QObject {
   void haltAtOnce(std::function<void()> then = {});
   void failed(const DatabaseError& error);
   void show(const QString& refusal);
+  void showFault(const QString& fault);
   int liveSystem();
 
   TDataModule1& site_;
@@ -82,8 +83,9 @@ class CommunicationsClaim : public QObject {
 
   std::optional<int> knownLive_;  // that there is no need to follow
   QDeadlineTimer nextReminder_;
-  QDeadlineTimer nextComplaint_;
   int busyLooks_ = 0;
+  bool isTaken_ = false;  // by another program, at the last look
+  QString fault_;         // why no alarm comes
   QString refusal_;
   std::pair<int, bool> shown_;  // system, and whether it is live
 };

@@ -235,6 +235,7 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
                    {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 1}, {"UNSEEN", unseenAtFirst()}});
   database->insert("COMMS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
   database->insert("IPCFG", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"ENCRYPTION_KEY", QByteArray(16, '\0')}});
+  database->update("ALRMSYS", {1}, {{"POLLRATE", 1000}});
   for (int user = 1; user <= 400; ++user) database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}});
   open();
   boxes.answers = {QMessageBox::Cancel, QMessageBox::Ok};
@@ -244,7 +245,7 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
   const QString warnings = boxes.takeTexts().join(' ');
   EXPECT_TRUE(warnings.contains("Drovanteer 1 has no encryption key"));
   EXPECT_TRUE(warnings.contains("Not all of Drovanteer 1 has been uploaded yet"));
-  EXPECT_TRUE(warnings.contains("the last ones are not let in for 5 minutes or more"));
+  EXPECT_TRUE(warnings.contains("the last ones are not let in for 6 minutes or more"));
   item("InstallerUsers1").trigger();
   ASSERT_TRUE(comesTrue([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }));
   const Rows commands = database->rows("CMDQUE", {1});

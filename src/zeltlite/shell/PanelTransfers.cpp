@@ -9,6 +9,7 @@
 #include "core/work/transfers/EmptyIpKeys.h"
 #include "core/work/transfers/Transfers.h"
 #include "core/work/transfers/UnknownRecords.h"
+#include "panel/engine/SystemSettings.h"
 
 namespace {
 
@@ -142,13 +143,14 @@ QString conversionWarning(TDataModule1& site) {
       .arg(listed(converted));
 }
 
-// The panels are rid of all users before they get them one by one, which takes hours on a large site.
+// The panels are rid of all users before they get them one by one, at most one for each poll.
 QString lockoutWarning(TDataModule1& site, const Types& types) {
-  constexpr int kSentInAMinute = 75, kWorthTelling = 5;
+  constexpr int kWorthTelling = 5;
   if (std::ranges::count(types, User) == 0) return {};
   const QString count = R"(SELECT COUNT(*) AS "N" FROM "USERS" WHERE "SYSTEMNO" = ?)";
   const int users = site.database.select("USERS", count, {site.system()}).front().integer("N");
-  const int minutes = users / kSentInAMinute;
+  const auto pollRate = loadSystemSettings(site.database, site.system(), {}).pollRate;
+  const auto minutes = std::chrono::duration_cast<std::chrono::minutes>(users * pollRate).count();
   if (minutes < kWorthTelling) return {};
   return QString(
              "The Drovanteers first forget all %1 users, and then get them one by one: the last ones are not let in "

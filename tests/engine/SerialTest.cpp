@@ -13,6 +13,7 @@ using testing::ElementsAre;
 Timings patient() {
   Timings timings = inAHurry();
   timings.lineAnswer = 1s;
+  timings.slowPanel = 2s;
   return timings;
 }
 
@@ -45,11 +46,15 @@ TEST_F(Serial, ASilentPanelDoesNotHoldUpTheOthers) {
   EXPECT_THAT(engine_.failed(), ElementsAre("failed: Arm Areas  :- Max Retries all failed : 1:1-1"));
 }
 
-// Nor does one that loses its power later, in the time that it has for an answer.
+// Nor does one that loses its power later, in the time that it has for an answer, also when it was slow long ago.
 TEST_F(PatientSerial, AlarmsComeWhileAnotherPanelIsGivenTimeToAnswer) {
   engine_.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}});
   sim::SimulatedPanel& other = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  const TDrova& known = *engine_.communications.engine()->panel(1);
+  other.misbehave({.fault = Fault::Slow, .pauses = 60});
+  ASSERT_TRUE(comesTrue([&] { return known.isSlow(); }));
+  ASSERT_TRUE(comesTrue([&] { return !known.isSlow() && known.unanswered == 0; }));
   bool isPolled = false;
   QObject::connect(&other, &sim::SimulatedPanel::heard, [&] { isPolled = true; });
   other.misbehave({.fault = Fault::Deaf, .times = -1});

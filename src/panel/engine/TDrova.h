@@ -41,18 +41,19 @@ class TDrova {
   const DialStyle style;
 
   bool isInContact() const { return isLoggedIn && fitsRecord; }
+  bool isSlow() const { return !slowUntil.hasExpired(); }
   bool isOnModem() const { return style == DialStyle::MultiRing || style == DialStyle::CallBack; }
 
   // Contact. A panel begins silent: its first answer is a return.
   bool isSilent = true;
-  bool isMissed = false;  // the operator has been told that it doesn't respond
+  bool isMissed = false;   // the operator has been told that it doesn't respond
   bool isAwaited = false;  // and that commands wait for it
   bool isLoggedIn = false;
   int refusedLogins = 0;
   int unanswered = 0;               // frames in a row
   QDeadlineTimer nextLogin{0};      // not before
   QDeadlineTimer nextHeartbeat{0};  // UDP, and on a line while it doesn't answer
-  bool isSlow = false;              // on a line: the others wait for its answers, until one gets lost
+  QDeadlineTimer slowUntil{0};      // on a line: the others wait for its answers, or until one gets lost
   QDeadlineTimer lateUntil{0};      // on a line: what was given up may still be answered
   QDateTime dialTime;
 

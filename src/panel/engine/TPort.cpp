@@ -322,14 +322,14 @@ TPort::Wait TPort::answerTime() const {
   if (isGivenUpSoon(*exchange_)) return std::min(longest, timings.lineAnswer);
   // All others on the line wait as well. A panel that needs longer has its time at the last send, and from then on.
   const bool isCommand = mode == CommsMode::Direct && exchange_->kind == Exchange::Kind::Command;
-  const bool hasTime = !isCommand || exchange_->panel->isSlow || TDrovaCmd::isLastSend(*exchange_->command);
+  const bool hasTime = !isCommand || exchange_->panel->isSlow() || TDrovaCmd::isLastSend(*exchange_->command);
   return hasTime ? longest : std::min(longest, timings.lineCommand);
 }
 
 // On a line alarms come only when their panel is polled. So a poll that may have got lost is soon repeated, and the
 // others have their turns while one without power is given its time to answer.
 bool TPort::isGivenUpSoon(const Exchange& exchange) const {
-  if (isUdp() || lent_ || exchange.kind == Exchange::Kind::Command || exchange.panel->isSlow) return false;
+  if (isUdp() || lent_ || exchange.kind == Exchange::Kind::Command || exchange.panel->isSlow()) return false;
   const bool isFirst = exchange.kind == Exchange::Kind::Poll && exchange.panel->unanswered == 0;
   const auto isOther = [&](const auto& panel) { return panel.get() != exchange.panel && panel->isInContact(); };
   return isFirst || std::ranges::any_of(panels_, isOther);
@@ -378,7 +378,7 @@ void TPort::received(const PanelFrame& frame) {
   const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
   if (bringsRecords && exchange_->kind == Exchange::Kind::Poll && !isUdp()) return;  // late ones; its answer follows
 
-  if (soon_.hasExpired()) panel->isSlow = true;
+  if (soon_.hasExpired()) panel->slowUntil.setRemainingTime(engine_.options.timings.slowPanel);
   if (panel->unanswered == 0) panel->lateUntil = QDeadlineTimer(0);
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();
@@ -408,7 +408,7 @@ void TPort::tellUnknownRoute(const PanelFrame& frame) {
 void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
   if (panel) panel->nextHeartbeat = QDeadlineTimer(0);  // it needs no more time to answer
   if (panel && !panel->isLoggedIn && frame.code == RC_Ack) {
-    panel->isSlow = true;
+    panel->slowUntil.setRemainingTime(engine_.options.timings.slowPanel);
     return takeLoginAnswer(*panel, frame);
   }
   const bool isCopy = panel && panel->AckFlag && panel->eventRecord == frame.data;
@@ -417,7 +417,7 @@ void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
     panel->AckFlag = false;  // it would confirm this one
   }
   if (panel && (panel->unanswered > 0 || !panel->lateUntil.hasExpired())) {  // the others had their turn too soon
-    panel->isSlow = true;
+    panel->slowUntil.setRemainingTime(engine_.options.timings.slowPanel);
     return;
   }
   if (state_ != State::Awaiting) return;
@@ -549,7 +549,7 @@ void TPort::unanswered() {
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
   if (isForTransfer(exchange) && lent_) return emit answered();  // it sends again when it wants to
-  panel.isSlow = false;
+  panel.slowUntil = QDeadlineTimer(0);
   panel.lateUntil.setRemainingTime(engine_.settings.panelTimeOut);
   if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
   // A single frame may have got lost. Should the panel only be slow, its answer comes before the next poll.

@@ -389,6 +389,12 @@ TEST_F(UsersTest, WhoeverAPanelAlreadyHadExpiresThereToo) {
   ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
   EXPECT_THAT(queued(true),
               ElementsAre("1.7 Cancel Expired User", "1.8 Activate User", "2.7 Cancel Expired User (KVZ)"));
+
+  markTimedCommandsLost(site);  // and Morva ended until the next day
+  const QString yesterday = QDateTime::currentDateTime().addDays(-1).toString(Qt::ISODate);
+  database->execute("MAINTENANCE", R"(UPDATE "MAINTENANCE" SET "DATA" = ?)", {yesterday});
+  renewLostTimedCommands(site);
+  EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), IsEmpty());
 }
 
 TEST_F(UsersTest, AStartIsAWaitingChangeOnlyWhenItIsDue) {

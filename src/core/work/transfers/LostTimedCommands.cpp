@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int kMarkRow = -100;
-const QString kMarkOfSystem = "untimed";
+const QString kMarkOfCopy = "untimed", kMarkOfUpload = "uploaded";  // of one system
 
 class Renewal {
  public:
@@ -81,13 +81,14 @@ std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database) {
 }
 
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
-  marks.set(kMarkOfSystem, QString::number(system), since.toString(Qt::ISODate));
+  marks.set(kMarkOfCopy, QString::number(system), since.toString(Qt::ISODate));
 }
 
 void markTimedCommandsLost(TDataModule1& site) {
   Marks marks(site.database);
-  if (!marks.find(kMarkOfSystem, QString::number(site.system())))  // else since even earlier
-    markTimedCommandsLost(marks, site.system(), QDateTime::currentDateTime());
+  const QString system = QString::number(site.system());
+  if (!marks.find(kMarkOfUpload, system))  // else since even earlier
+    marks.set(kMarkOfUpload, system, QDateTime::currentDateTime().toString(Qt::ISODate));
 }
 
 void renewLostTimedCommands(TDataModule1& site) {
@@ -95,10 +96,11 @@ void renewLostTimedCommands(TDataModule1& site) {
   if (const auto mark = database.find("CONFIG", {kMarkRow}))
     renew(site, allSystems(site), mark->text("DATA"), [&database] { database.remove("CONFIG", {kMarkRow}); });
   const QString system = QString::number(site.system());
-  if (const auto mark = Marks(database).find(kMarkOfSystem, system)) {
-    // Meanwhile another system may have given its panels other users.
-    if (QDateTime::fromString(mark->data, Qt::ISODate).date() < QDate::currentDate())
-      forgetUsersOfPanels(database, site.system());
-    renew(site, {site.system()}, mark->data, [&database, system] { Marks(database).remove(kMarkOfSystem, system); });
-  }
+  for (const QString& kind : {kMarkOfCopy, kMarkOfUpload})
+    if (const auto mark = Marks(database).find(kind, system)) {
+      // Meanwhile another system may have given the panels of a copy other users.
+      if (kind == kMarkOfCopy && QDateTime::fromString(mark->data, Qt::ISODate).date() < QDate::currentDate())
+        forgetUsersOfPanels(database, site.system());
+      renew(site, {site.system()}, mark->data, [&database, kind, system] { Marks(database).remove(kind, system); });
+    }
 }

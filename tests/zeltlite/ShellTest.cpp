@@ -161,7 +161,7 @@ TEST_F(ShellTest, EveryWindowHasARightAndOneWithoutOpensForNobody) {
   EXPECT_FALSE(form->open("Forgotten"));
 }
 
-// An older program's menu had "&Areas" elsewhere, and an item that is gone.
+// An older program's menu had "&Areas" elsewhere, another key for "Display Maps", and an item that is gone.
 TEST_F(ShellTest, RowsOfAnotherMenuAreRebuiltAndProhibitionsStay) {
   addGuard();
   database->remove("ALUMENU", {kGuard});
@@ -172,10 +172,12 @@ TEST_F(ShellTest, RowsOfAnotherMenuAreRebuiltAndProhibitionsStay) {
   for (Row& row : old) {
     row.set("CMD", ++number);
     if (row.text("NAME") == "    &Areas" && number < 100) row.set("ENABLED", false);
+    if (row.text("NAME") == "    Displa&y Maps") row.merge({{"NAME", "    &Display Maps"}, {"ENABLED", false}});
     database->insert("ALUMENU", row);
   }
   open();
   EXPECT_FALSE(form->allowed("Areas1"));
+  EXPECT_FALSE(form->allowed("DisplayMaps1"));
   EXPECT_TRUE(form->allowed("AreasRptMenuItem")) << "same caption, another parent";
   EXPECT_TRUE(form->allowed("UserPreferences1"));
   EXPECT_EQ(database->rows("ALUMENU1", {}).size(), 174u);

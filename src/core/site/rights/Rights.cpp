@@ -13,11 +13,16 @@ qsizetype indent(const QString& name) {
   return std::distance(name.begin(), std::ranges::find_if(name, [](QChar c) { return c != ' '; }));
 }
 
+// An item stays the same when another letter of it is marked for the keyboard.
+QString nameWithoutMark(const Row& right) {
+  return right.text("NAME").remove('&');
+}
+
 // The nearest row above that is less indented; empty for a top-level item.
 QString parentName(const Rows& rows, size_t place) {
   const qsizetype own = indent(rows[place].text("NAME"));
   for (size_t i = place; own > 0 && i-- > 0;)
-    if (const QString name = rows[i].text("NAME"); indent(name) < own) return name;
+    if (indent(rows[i].text("NAME")) < own) return nameWithoutMark(rows[i]);
   return {};
 }
 
@@ -26,7 +31,8 @@ void CarryOverDisabledRights(const Rows& old, Rows& rights) {
   for (size_t i = 0; i < old.size(); ++i) {
     if (old[i].boolean("ENABLED", true)) continue;
     for (size_t j = 0; j < rights.size(); ++j) {
-      if (rights[j].text("NAME") != old[i].text("NAME") || parentName(rights, j) != parentName(old, i)) continue;
+      if (nameWithoutMark(rights[j]) != nameWithoutMark(old[i]) || parentName(rights, j) != parentName(old, i))
+        continue;
       rights[j].set("ENABLED", false);
       break;
     }

@@ -7,6 +7,7 @@
 #include "base/ByteWriter.h"
 #include "engine/RunningEngine.h"
 #include "support/Backups.h"
+#include "support/Files.h"
 #include "support/FindButton.h"
 #include "windows/control/ResultLines.h"
 #include "zeltlite/ShellFixture.h"
@@ -62,6 +63,24 @@ TEST(FullLogTest, HeadersAreReadByModelAndShortRepliesDropped) {
   EXPECT_THAT(requested(v8.chopped(1)), IsEmpty());
   workspace.replies().deliver(ByteWriter().byte(62).word(8).zeros(13).data());
   EXPECT_EQ(window->results().rowCount(), 0);
+}
+
+TEST(FullLogTest, OnlyMaintenanceReplacesABackup) {
+  const QTemporaryDir folder;
+  const QString backup = folder.filePath("night.zip");
+  putFile(backup, "the whole site");
+  TestWorkspace workspace;
+  workspace.forbidden = {"SystemCopy1"};
+  auto* window = workspace.show(new TCommand_AlarmBuffer(workspace));
+  BoxAnswers boxes;
+  boxes.answers = {QMessageBox::Yes};
+  withDialog([&](QDialog&) {
+    type(folder.filePath("night"));
+    QTest::keyClick(qApp->activeModalWidget(), Qt::Key_Return);
+  });
+  click(window, "Zip DB");
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("File Exists. Please choose another name."));
+  EXPECT_EQ(fileContent(backup), "the whole site");
 }
 
 struct FullLogOfPanels : ShellFixture {

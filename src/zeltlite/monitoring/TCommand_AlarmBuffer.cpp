@@ -13,6 +13,7 @@
 #include "windows/Workspace.h"
 #include "windows/control/ResultLines.h"
 #include "windows/dialogs/FileDialog.h"
+#include "windows/dialogs/Questions.h"
 #include "windows/program/Box.h"
 #include "zeltlite/monitoring/DiskQuestions.h"
 
@@ -201,5 +202,8 @@ void TCommand_AlarmBuffer::save(bool packs) {
                       .volumeSize = BackupTarget::volumeBytes(kVolumeMegabytes)};
   const QStringList older = target.inTheWay();
   target.replaces = !older.isEmpty();
+  // It may be a backup of the whole site.
+  if (target.replaces && !workspace().allowed("SystemCopy1"))
+    return showInformation(this, "File Exists. Please choose another name.");
   if (mayReplace(this, older) && open) SaveEventsToTable(window(), workspace().site(), numberedEvents(), target);
 }

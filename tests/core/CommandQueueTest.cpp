@@ -174,6 +174,15 @@ TEST_F(CommandQueueTest, APanelThatIsAwayForWeeksLeavesRoomForTheOthers) {
   }
 }
 
+TEST_F(CommandQueueTest, ManyThatWaitForAPanelLeaveRoomWhereThoseForOthersWere) {
+  constexpr int kWaiting = 100'001, kSent = 15'000;
+  site.session.NonTimedCommandThreshold = 140'000 + kSent + kWaiting;
+  ASSERT_TRUE(queue.AddCommands(std::vector<Command>(kSent, {.panel = 1})));
+  ASSERT_TRUE(queue.AddCommands(std::vector<Command>(kWaiting, {.panel = 2})));
+  queue.removeAll(1, 1);
+  EXPECT_EQ(queue.NextCommandId({}), 140'000 + kWaiting);
+}
+
 TEST_F(CommandQueueTest, ATimedCommandExistsOnceAndWaitsForItsTimeAndForTheOthers) {
   const QDateTime now = QDateTime::currentDateTime();
   const Command command{.request = RequestType::ActivateUser, .record = RecordType::User, .panel = 3, .first = 5};

@@ -30,7 +30,7 @@ constexpr IdRange kAheadIds{kStatus.first, 129'999};  // the rest is left to sta
 constexpr int kFirstOther = 140'000;
 constexpr size_t kInsertedTogether = 100;  // commands; for fewer the long statement isn't worth preparing
 constexpr int kClearedAtOnce = 500;
-constexpr int kMovedAtMost = 100'000;   // commands; that takes a second or two, on a server ten
+constexpr int kMovedAtMost = 250'000;   // commands; that takes a second or two, on a server ten
 constexpr int kCountedAtOnce = 10'000;  // commands; a longer queue is counted in stretches
 constexpr int kLongQueue = 100;         // commands
 constexpr int kTellInLongQueue = 200;   // milliseconds; showing each change would take longer than sending it
@@ -130,6 +130,30 @@ void keepTimedAbove(TMyDatabase& database, int system, int threshold, int highes
                      QString(R"(UPDATE "USERCMDS" SET "%1" = "%1" + ? WHERE "SYSTEMNO" = ? AND "%1" <= ?)").arg(field),
                      {further, system, threshold});
   transaction.commit();
+}
+
+// In stretches without gaps.
+std::vector<IdRange> takenIds(TMyDatabase& database, int system, const IdRange& range) {
+  std::vector<IdRange> stretches;
+  for (const Row& row : database.select("CMDQUE",
+                                        R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
+                                           AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")",
+                                        {system, range.first, range.last})) {
+    const int id = row.integer("COMMANDID");
+    if (stretches.empty() || stretches.back().last < id - 1) stretches.push_back({id, id});
+    stretches.back().last = id;
+  }
+  return stretches;
+}
+
+// In pieces that fit into the gap below. A server that takes too long for one would pass for a silent one.
+void moveDown(TMyDatabase& database, int system, const IdRange& ids, int way) {
+  const int piece = std::min(way, 10'000);
+  for (int id = ids.first; way > 0 && id <= ids.last; id += piece)
+    database.execute("CMDQUE",
+                     R"(UPDATE "CMDQUE" SET "COMMANDID" = "COMMANDID" - ? WHERE "SYSTEMNO" = ?
+                        AND "COMMANDID" >= ? AND "COMMANDID" <= ?)",
+                     {way, system, id, std::min(id + piece - 1, ids.last)});
 }
 
 // Not every rollback: one that has left the queue alone is no reason to count it.
@@ -268,12 +292,10 @@ bool CommandQueue::closeGaps(int first, int last, int howMany) {
   if (isClearing() || waiting > kMovedAtMost || waiting > last - first + 1 - howMany) return false;
   Transaction transaction(database_);
   int free = first;
-  for (const Row& row : database_.select("CMDQUE",
-                                         R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
-                                            AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")",
-                                         {system, first, last}))
-    database_.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "COMMANDID" = ? WHERE "SYSTEMNO" = ? AND "COMMANDID" = ?)",
-                      {free++, system, row.integer("COMMANDID")});
+  for (const IdRange& ids : takenIds(database_, system, {first, last})) {
+    moveDown(database_, system, ids, ids.first - free);
+    free += ids.last - ids.first + 1;
+  }
   transaction.commit();
   counts_.forget(system);
   rowsChanged();

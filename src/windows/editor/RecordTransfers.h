@@ -24,8 +24,8 @@ class RecordTransfers {
   void DownloadSavedRecord(const QVariantList& key);
   void recordDeleted(const QVariantList& key);
 
-  void UpDownLoadDialog(
-      EditorCommand command);  // Upload or Download; the operator is asked, starting at the shown record
+  // Upload or Download. The operator is asked, starting at the shown record.
+  void UpDownLoadDialog(EditorCommand command);
 
  private:
   // A key as requests name it.

@@ -76,10 +76,10 @@ void ModemPort::tell(const QString& text) {
   SetModemStatus(text);
 }
 
-void ModemPort::tell(const QString& text, bool CanDial) {
+void ModemPort::tell(const QString& text, bool canDial) {
   log("%1", text);
   engine_.site.shell.SetStatusText(text);
-  engine_.site.shell.SetModemStatusDial(CanDial, status_ = text);
+  engine_.site.shell.SetModemStatusDial(canDial, status_ = text);
 }
 
 // Whoever has the port, the modem wants its settings first.

@@ -65,7 +65,7 @@ class ModemPort : public TPort {
   void nextLine();
   void endCall();
   void UpdateNextPollTime(const TDrova& panel);  // in its record
-  void tell(const QString& text, bool CanDial);
+  void tell(const QString& text, bool canDial);
   void tell(const QString& text);
 
   ModemTransport& modem_;

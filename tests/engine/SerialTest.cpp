@@ -75,20 +75,23 @@ TEST_F(PatientSerial, TheLampTellsThatNobodyPollsTheOthersWhileFirmwareIsSent) {
   EXPECT_TRUE(comesTrue([&] { return !isRed(); }));
 }
 
-TEST_F(PatientSerial, AlarmsComeSoonAfterACommandWithoutAnswer) {
+TEST_F(PatientSerial, AlarmsComeSoonAfterACommandWithoutAnswerOrData) {
   engine_.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}});
   sim::SimulatedPanel& other = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
-  constexpr quint8 kArm = 0x02;
+  constexpr quint8 kArm = 0x02, kNoData = 5;
   bool isAsked = false;
   QObject::connect(&other, &sim::SimulatedPanel::heard,
                    [&](const sim::HostFrame& request) { isAsked |= request.command == kArm; });
-  other.misbehave({.fault = Fault::Deaf, .command = kArm});
-  engine_.site.queue.AddCommand(
-      {.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
-  ASSERT_TRUE(comesTrue([&] { return isAsked; }));
-  panel_.report(0, QByteArray::fromHex("0C000100"));
-  EXPECT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
+  for (const Fault fault : {Fault::Deaf, Fault::Refusal}) {
+    other.misbehave({.fault = fault, .command = kArm, .code = kNoData});
+    engine_.site.queue.AddCommand(
+        {.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
+    isAsked = false;
+    ASSERT_TRUE(comesTrue([&] { return isAsked; }));
+    panel_.report(0, QByteArray::fromHex("0C000100"));
+    EXPECT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; })) << int(fault);
+  }
 }
 
 // The others can't have their turns then: it would never get a word in.

@@ -115,7 +115,9 @@ void TPort::deadlinePassed() {
       return timeIsUp();
     case State::ReSync:
       engine_.site.shell.SetStatusText("Ending Pause For Re-Sync");
-      return enter(State::Ready);
+      enter(State::Ready);
+      pollAllNext();  // the next command may end in a pause, too
+      return poll();
     case State::Hold:
       return enter(State::Ready);
     case State::Stopping:
@@ -181,10 +183,12 @@ void TPort::stop() {
   enter(State::Stopping, isUdp() || !wasOpen ? Wait(0) : engine_.options.timings.afterClosing);
 }
 
+// Nobody on the line is polled meanwhile. So it lasts no longer than an answer may take.
 void TPort::StartReSyncPause(const TDrova& panel) {
   log("DrovaNo %1 - PausingForReSync = true", panel.number);
   engine_.site.shell.SetStatusText("Starting Pause For Re-Sync");
-  enter(State::ReSync, isUdp() ? engine_.settings.networkPause : engine_.settings.panelTimeOut);
+  const Wait longest = isUdp() ? engine_.settings.networkPause : engine_.settings.panelTimeOut;
+  enter(State::ReSync, panel.isSlow() ? longest : std::min(longest, engine_.options.timings.lineCommand));
 }
 
 // Whose turn it is.

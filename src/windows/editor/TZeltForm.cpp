@@ -651,7 +651,7 @@ void TZeltForm::move(EditorCommand command) {
                         : command == EditorCommand::Prior ? table_.prior()
                         : command == EditorCommand::Next  ? table_.next()
                                                           : table_.last();
-  if (!hasMoved && isNew_) table_.refresh();  // the record from before may have been changed meanwhile
+  if (!hasMoved) table_.refresh();  // the record that stays may have been changed meanwhile
   if (table_.isEmpty()) return;
   showCurrent();
 }

@@ -76,6 +76,13 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
     press(key);
     EXPECT_EQ(form->pages().number("TIMEZONE"), zone);
   }
+
+  // And one of which the operator drops his own change.
+  typeInto(form, "DESCRIPTION", "Bell");
+  database.update("RELAYMAP", {1, kV8, 4}, {{"TIMEZONE", 6}});
+  boxes.answers = {QMessageBox::No};
+  press(Qt::Key_F8);
+  EXPECT_EQ(form->pages().number("TIMEZONE"), 6);
 }
 
 TEST_F(EditorsTest, AnAreaDoesntBecomeTheGroupOfThatNumber) {

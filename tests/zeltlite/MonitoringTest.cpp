@@ -136,6 +136,7 @@ TEST_F(MonitoringTest, NoAlarmIsAcknowledgedBeforeItWasSeen) {
   QTest::mouseClick(ack, Qt::LeftButton);
   QTest::mouseDClick(ack, Qt::LeftButton);
   QTest::mouseRelease(ack, Qt::LeftButton);
+  press(Qt::Key_Space);  // within a response
   EXPECT_EQ(site.alarms.count(), 2);
   const StrayPresses asInTheMainWindow(nullptr);
   press(Qt::Key_A, Qt::AltModifier);

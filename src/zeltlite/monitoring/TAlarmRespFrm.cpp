@@ -90,6 +90,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   auto* buttons = new QHBoxLayout;
   for (QPushButton* button : {ack_, map_, cancel, ackAll_}) {
     button->setAutoDefault(false);
+    button->setFocusPolicy(Qt::TabFocus);  // or a space in the response to the next alarm would press it
     buttons->addWidget(button);
   }
   auto* layout = new QVBoxLayout(this);

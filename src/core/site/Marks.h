@@ -51,8 +51,8 @@ class Marks {
   // renew() tells it.
   bool stillRuns(const Mark& mark);
 
-  // Due several times within the time of silence. False: the mark isn't this program's any more. Without data the mark
-  // keeps its own.
+  // Due several times within kSilence. False: the mark isn't this program's any more. Without new data the mark keeps
+  // what it has.
   bool renew(const QString& kind, const QString& subject = {}, const std::optional<QString>& data = {});
   bool needsRenewal() const { return !sign_; }
 

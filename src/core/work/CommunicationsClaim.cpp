@@ -38,7 +38,7 @@ QString talksToPanels(const Mark& claim) {
   return QString("Computer %1 talks to the panels.").arg(claim.workplace.computer);
 }
 
-// Nobody may sit at that one.
+// For the other workplaces: nobody may sit at that one.
 QString storesNothing(const Mark& claim) {
   return QString("Computer %1 can't store what the panels report, so no alarm is shown. Its screen tells why.")
       .arg(claim.workplace.computer);

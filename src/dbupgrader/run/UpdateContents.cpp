@@ -58,7 +58,7 @@ void updateContents(UpdateContext& context, TMyDatabase& database) {
     addMissingShippedRows(database, ReadConfigVersion(database) != context.updates.target);
     runGroups(context, database, *config);
     runStepsForOldVersions(context, database);
-    if (timedCommandsLostSince(database)) forgetUsersOfPanels(database);  // it was restored, and had no field for that
+    if (timedCommandsLostSince(database)) forgetUsersOfPanels(database);  // a restored old backup can't say that
     context.showOverall(98);
     recordVersion(context, database, *config);
     context.stopIfAsked();

@@ -127,7 +127,7 @@ class RecordCodec : public TCommandBase {
   Row panelKey() const { return {{"SYSTEMNO", panel_.system}, {"DROVANTEERNO", panel_.number}}; }
   Row deviceKey(int device) const;
   std::optional<Row> stored(const Row& key) const;
-  Row decodePart(const RecordLayout& part, QByteArrayView bytes, Row record) const;  // a layout that isn't the spec's
+  Row decodePart(const RecordLayout& part, QByteArrayView bytes, Row record) const;  // in a layout of its own
   Row afterChange(const Row& record) const;  // the stored record with what the row changes
   QByteArray numberBytes(int device) const;  // a device in requests is numbered as in its record
   void follow(std::vector<Command>& followUps, RequestType request, int first, int last) const;

@@ -12,7 +12,7 @@ struct Timings {
   Wait bufferFull{500};
   Wait lineAnswer{2000};    // for an answer; then the others on the line have their turns, or it is asked again
   Wait lineCommand{5000};   // for the answer to a command, likewise
-  Wait slowPanel{300'000};  // after a late answer; this program may have been the slow one
+  Wait slowPanel{300'000};  // so long a panel counts as slow after a late answer: it may have been this program
   Wait brokenFrame{500};    // after a damaged answer: the panel won't send it again by itself
 
   Wait beforeOpening{1200};  // drivers of serial ports need a while between two openings

@@ -22,7 +22,7 @@ QString questionBeforeDelete(int panel, const std::vector<Followers>& followers)
   constexpr int kNamed = 10;
   QString uses;
   for (const auto& [name, numbers] : followers)
-    if (!numbers.isEmpty())  // 0: of what a panel has once
+    if (!numbers.isEmpty())  // 0 is no number: a panel has one such record
       uses += name + (numbers == QList{0} ? QString() : ' ' + listedAtMost(kNamed, numbers)) + '\n';
   if (!uses.isEmpty()) uses = QString("Drovanteer %1 still uses it for:\n").arg(panel) + uses + '\n';
   return uses + "Confirm Delete";

@@ -69,7 +69,7 @@ void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
 }  // namespace
 
 void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since) {
-  if (timedCommandsLostSince(database)) return;  // since even earlier
+  if (timedCommandsLostSince(database)) return;  // the earlier time counts
   database.insert("CONFIG",
                   {{"ID", kMarkRow}, {"DESCRIPTION", "TimedCommandsLost"}, {"DATA", since.toString(Qt::ISODate)}});
 }
@@ -87,7 +87,7 @@ void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
 void markTimedCommandsLost(TDataModule1& site) {
   Marks marks(site.database);
   const QString system = QString::number(site.system());
-  if (!marks.find(kMarkOfUpload, system))  // else since even earlier
+  if (!marks.find(kMarkOfUpload, system))  // the earlier time counts
     marks.set(kMarkOfUpload, system, QDateTime::currentDateTime().toString(Qt::ISODate));
 }
 

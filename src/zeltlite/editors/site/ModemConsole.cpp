@@ -80,7 +80,7 @@ void ModemConsole::showSystem(int system, bool live) {
   enableButtons();
 }
 
-// Whoever had to switch the answering off for a call of his own would forget it, and nobody would hear of alarms.
+// Dialling needs no end of the answering: whoever had to switch that off would forget it, and miss the panels' alarms.
 void ModemConsole::enableButtons() {
   const bool answering = enableAutoAnswer_->isChecked();
   dial_->setEnabled(isReady_ && !hangingUp_);

@@ -434,7 +434,7 @@ void TE_DrovaFrm::tellWithoutPin() {
                                      .arg(QString::number(panel()), listedAtMost(20, withoutPin_)));
 }
 
-// Until now a card was its user's number.
+// Without a memory module a card is its user's number.
 bool TE_DrovaFrm::lacksCardData() const {
   const QString numbered = R"(SELECT "DEVICENO" FROM "USERSCARDS" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?
                               AND ("RAWCARDDATA" IS NULL OR "RAWCARDDATA" = '') AND "CARDNO" <> '')";

@@ -174,6 +174,19 @@ TEST_F(MonitoringTest, AnAlarmDealtWithElsewhereMakesNoOtherTakeItsPlaceUnseen) 
   EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(MonitoringTest, AWindowThatWasLeftGoesOnFromAnAlarmDealtWithElsewhere) {
+  const int oldest = alarm("Gate forced");
+  const int newest = alarm("Window broken");
+  site.alarms.refresh();
+  site.alarms.setCurrent(newest);
+  QWidget* window = workspace.open("TAlarmRespFrm");
+  window->findChild<QTimer*>({}, Qt::FindDirectChildrenOnly)->setInterval(10);
+  site.database.remove("ALARMAC", {1, newest});  // at another workplace
+  site.alarms.refresh();
+  EXPECT_TRUE(comesTrue([&] { return site.alarms.current() == oldest; }));
+  EXPECT_FALSE(findButton(window, "&Ack")->isEnabled()) << "a click may be meant for the other one";
+}
+
 TEST_F(MonitoringTest, TwoWorkplacesAnswerOneAlarm) {
   const int number = alarm("Gate forced");
   QWidget* window = workspace.open("TAlarmRespFrm");

@@ -114,6 +114,13 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   moment_.setSingleShot(true);
   moment_.setInterval(kMoment);
   connect(&moment_, &QTimer::timeout, this, &TAlarmRespFrm::enableButtons);
+  constexpr int kUntilLeft = 60'000;
+  left_.setSingleShot(true);
+  left_.setInterval(kUntilLeft);
+  connect(&left_, &QTimer::timeout, this, &TAlarmRespFrm::goOnByItself);
+  connect(response_, &QPlainTextEdit::textChanged, this, [this] {
+    if (left_.isActive()) left_.start();
+  });
 
   const int current = site_.alarms.current();
   showAlarm(site_.alarms.find(current) ? current : site_.alarms.newest());
@@ -202,6 +209,7 @@ void TAlarmRespFrm::showResponse(const QString& text) {
 void TAlarmRespFrm::showAlarm(int number) {
   if (shownNumber() == number) return;
   LogAlarmResponse();
+  left_.stop();
   alarm_ = site_.alarms.find(number);
   enableButtons();
   map_->setEnabled(alarm_ && workspace_.allowed("TMapsFrm"));
@@ -259,7 +267,16 @@ void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
 void TAlarmRespFrm::alarmsChanged() {
   const auto number = shownNumber();
   if (!number) return goOn();
-  if (!site_.alarms.find(*number)) date_->setText(dateText(*alarm_) + " - no longer pending");
+  if (site_.alarms.find(*number)) return;
+  date_->setText(dateText(*alarm_) + " - no longer pending");
+  if (!left_.isActive()) left_.start();
+}
+
+// Whoever comes back is to find what is pending, and not what another workplace has dealt with.
+void TAlarmRespFrm::goOnByItself() {
+  if (site_.alarms.isEmpty()) return;
+  moment_.start();
+  goOn();
 }
 
 // The oldest one comes next.

@@ -42,13 +42,15 @@ class TAlarmRespFrm : public QDialog {
   void showOnMap();
   void leaveInSight(const QRect& place);
   void alarmsChanged();
+  void goOnByItself();
   void goOn();
 
   Workspace& workspace_;
   TDataModule1& site_;
   std::optional<Row> alarm_;
-  QString known_;  // its response as it was stored
-  QTimer moment_;  // after it has come by itself
+  QString known_;      // its response as it was stored
+  QTimer moment_;      // after it has come by itself
+  QTimer left_{this};  // since its alarm was dealt with elsewhere and nobody has typed
 
   QLabel* date_;
   QLabel* details_;

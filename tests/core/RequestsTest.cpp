@@ -288,7 +288,7 @@ TEST_F(TransfersTest, ManyUsersAreQueuedWholeOrNotAtAll) {
   bool isQueued = false;
   const Transfer transfer{{{Download, RecordType::Timers}, {Download, RecordType::User}}, 1, [&] { isQueued = true; }};
   const int needed = 2 + 2003;
-  site.session.NonTimedCommandThreshold = 140'000 + needed - 1;
+  site.session.NonTimedCommandThreshold = 140'000 + needed + CommandQueue::kLeftToOthers - 1;
   run(transfer);
   EXPECT_FALSE(isQueued || database->exists("CMDQUE", {1}));
   ASSERT_EQ(shell.said.size(), 1);

@@ -280,7 +280,6 @@ std::optional<int> CommandQueue::NextCommandId(const Command& command, int howMa
 }
 
 bool CommandQueue::hasRoomForMany(RecordType record) {
-  constexpr int kLeftToOthers = 50'000;
   return NextCommandId({.request = RequestType::Download, .record = record}, kLeftToOthers).has_value();
 }
 
@@ -302,10 +301,10 @@ bool CommandQueue::closeGaps(int first, int last, int howMany) {
   return true;
 }
 
-bool CommandQueue::checkRoom(const CommandCount& count) {
+bool CommandQueue::checkRoom(const CommandCount& count, int left) {
   for (const auto& [firstId, needed] : count.ranges_) {
     const Command& command = needed.first;
-    if (NextCommandId(command, needed.count)) continue;
+    if (NextCommandId(command, needed.count + (firstId == kFirstOther ? left : 0))) continue;
     const IdRange range = idRange(command, session_.NonTimedCommandThreshold);
     const QString limit = firstId == kFirstOther
                               ? "the preference CmdThreshold sets how many fit"

@@ -68,8 +68,11 @@ class CommandQueue : public QObject {
   bool AddCommand(const Command& command) { return AddCommands({command}); }
   bool AddCommands(const std::vector<Command>& commands);
 
-  // Whether so many fit now. When they don't, the list of failed commands says so.
-  bool checkRoom(const CommandCount& count);
+  // What work on many records leaves to others: with a full queue nobody could take away a lost card.
+  static constexpr int kLeftToOthers = 50'000;
+
+  // Whether so many fit now, and leave so much. When they don't, the list of failed commands says so.
+  bool checkRoom(const CommandCount& count, int left = 0);
 
   // Exists at most once for each panel, devices, record and request type: queuing it again moves its due time. Returns
   // the id that holds it now.
@@ -118,7 +121,7 @@ class CommandQueue : public QObject {
   // The id that the next command of this kind gets; nothing when its range can't take so many more.
   std::optional<int> NextCommandId(const Command& command, int howMany = 1);
 
-  // Whether work on many records may go on. With a full queue nobody could take away a lost card.
+  // Whether work on many records may go on.
   bool hasRoomForMany(RecordType record);
 
   void showProgress();  // in the status strip

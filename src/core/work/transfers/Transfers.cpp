@@ -29,7 +29,7 @@ class Course {
   Course(TDataModule1& site, Transfer transfer) : site_(site), system_(site.system()), transfer_(std::move(transfer)) {}
 
   bool countMore();
-  bool fits() { return site_.queue.checkRoom(count_); }
+  bool fits() { return site_.queue.checkRoom(count_, CommandQueue::kLeftToOthers); }
   void begin() { isBegun_ = true; }
   bool queueMore();
 

@@ -194,13 +194,20 @@ TEST_F(Users, VoidUsersStayVoid) {
 }
 
 // As when the panel was added only after his card was lost.
-TEST_F(Users, APanelThatLetsInALostUserIsTold) {
-  for (const char* status : {"3", "4"}) {
+TEST_F(Users, APanelThatLetsInWhoIsShutOutIsTold) {
+  const QByteArray letIn = "17 2C 01 05 00 FF 00 00 00 00 00 00 00";
+  EXPECT_EQ(receive(letIn).remarks, QStringList()) << "he is new";
+  store(300, {{"STATUS", "2"}});
+  EXPECT_EQ(receive(letIn).remarks, QStringList()) << "another panel, uploaded first, gave him no groups";
+  rows_.store("USRJRNL", {{"SYSTEMNO", 1}, {"DEVICENO", 300}, {"CHANGEDATE", QDateTime::currentDateTime()}});
+  for (const auto& [status, after] : {std::pair("2", "1"), {"3", "3"}, {"4", "4"}}) {
     store(300, {{"STATUS", status}});
     EXPECT_EQ(receive(send(300).remove(3, 3).toLatin1()).remarks, QStringList());
-    EXPECT_EQ(receive("17 2C 01 05 00 FF 00 00 00 00 00 00 00").remarks.size(), 1);
-    EXPECT_EQ(user(300, {"STATUS"}), QString("STATUS=") + status);
+    EXPECT_EQ(receive(letIn).remarks.size(), 1);
+    EXPECT_EQ(user(300, {"STATUS"}), QString("STATUS=") + after);
   }
+  rows_.apply({{.kind = RecordChange::Delete, .table = "USERS", .row = {{"SYSTEMNO", 1}, {"DEVICENO", 300}}}});
+  EXPECT_EQ(receive(letIn).remarks.size(), 1) << "he was deleted";
 }
 
 TEST_F(Users, Names) {

@@ -296,6 +296,21 @@ TEST_P(UsersInPanels, AnEndThatGetsNoAnswerIsSentAgain) {
   EXPECT_TRUE(comesTrue([&] { return groupsIn(kV8) == "000000"; }));
 }
 
+// As where a panel was deleted and added again, or where only one that is told dates still knows them. While another
+// panel is away an upload of all has no end.
+TEST_P(UsersInPanels, WhoeverIsUploadedExpires) {
+  makeUser();
+  save({kUser, {{"END_DATE", QDate(2050, 1, 1)}}});
+  const int planned = site.queue.timedCount(1);
+  site.queue.removeAll(1, GetParam() ? kV8 : kNewer);
+  if (GetParam())
+    database->update("USERS", {1, kUser}, {{"END_DATE", QVariant()}});
+  else
+    panels[kV8]->vanish();
+  TCommand(site, RecordType::User).UploadAll(0);
+  EXPECT_TRUE(comesTrue([&] { return site.queue.timedCount(1) == planned; }));
+}
+
 TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
   constexpr int kFirst = 101, kLost = 102, kOfOtherPanel = 103, kSaved = 104, kLast = 2200;
   UserGroups groups;

@@ -75,7 +75,6 @@ void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
   if (!latest || latest->data == kGivenUpUpload) return transaction.commit();
   Command rest = completion.master == 0 ? takeOverOthers(site.database, completion) : Command(completion);
   const bool goesOn = voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
-  if (!goesOn) markTimedCommandsLost(site);
   transaction.commit();
   if (goesOn) return;
   renewLostTimedCommands(site);

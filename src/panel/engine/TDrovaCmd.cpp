@@ -7,6 +7,8 @@
 #include "base/PanelTime.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserUpload.h"
+#include "core/work/transfers/LostTimedCommands.h"
+#include "core/work/transfers/UserDownloads.h"
 #include "panel/codecs/RecordCodec.h"
 #include "panel/engine/Engine.h"
 #include "panel/engine/events/DeviceTexts.h"
@@ -463,6 +465,8 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, in
       engine_.site.queue.giveUp(command.system, command.id);
     else
       engine_.site.queue.advance(command, next);
+    if (command.record == RecordType::User && isUpload(command.request))
+      addStartsAndEnds(command.panel, outcome.changes);
     engine_.site.queue.AddCommands(outcome.followUps);  // last, since ids may change
   }
   transaction.commit();
@@ -472,6 +476,19 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, in
     engine_.commits.afterwards([this, reply] { engine_.site.shell.CommsResponse(reply); });
   for (const QString& remark : outcome.remarks) engine_.site.shell.LogToMessageWindow(remark);
   if (!outcome.changes.empty()) engine_.BroadcastRefresh();
+}
+
+// Of users whom the panel can't keep out by itself. New dates are told to the others when all are uploaded.
+void TDrovaCmd::addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded) {
+  QList<int> users;
+  bool hasNewDates = false;
+  for (const RecordChange& change : uploaded) {
+    if (change.table != "USERS") continue;
+    users += change.row.integer("DEVICENO");
+    hasNewDates |= change.row.has("START_DATE") || change.row.has("END_DATE");
+  }
+  addLackingTimedCommands(engine_.site, panel, users);
+  if (hasNewDates) markTimedCommandsLost(engine_.site);
 }
 
 void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {

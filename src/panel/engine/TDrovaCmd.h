@@ -47,6 +47,7 @@ class TDrovaCmd {
   static constexpr int kGivenUp = -1;
   bool isStillQueued(const QueuedCommand& command) const;
   void carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next);
+  void addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded);
   const PortLog& log(const QueuedCommand& command) const;
   void LogTimedDownload(const QueuedCommand& command);
   void giveUp(const QueuedCommand& command, const QString& why);

@@ -15,8 +15,7 @@ std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database);  // noth
 // The same for one system, which was copied or imported.
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since);
 
-// The same for the current system after an upload of users: it may have brought other dates, or users of a panel that
-// was never sent any.
+// The same for the current system, where an upload of users has brought dates that its other panels weren't sent.
 void markTimedCommandsLost(TDataModule1& site);
 
 // For the main program, at its start and when the system changes. It queues them anew, for all systems where it finds

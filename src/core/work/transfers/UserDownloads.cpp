@@ -34,6 +34,10 @@ QDateTime expiryDue(const UserPanel& panel, const Row& user) {
   return panel.isToldPeriod ? QDateTime() : endOf(user);
 }
 
+bool hasDates(const Row& user) {
+  return startOf(user).isValid() || endOf(user).isValid();
+}
+
 // A user's timed command on a panel, and the field of USERCMDS that remembers it.
 struct TimedCommand {
   QString idField;
@@ -217,8 +221,7 @@ bool downloadNextUserWithDates(TDataModule1& site, int& next) {
   Download download(site);
   const Rows users = download.users(next, kLastUser, kLookedAt);
   if (users.empty()) return false;
-  const auto dated =
-      std::ranges::find_if(users, [](const Row& user) { return startOf(user).isValid() || endOf(user).isValid(); });
+  const auto dated = std::ranges::find_if(users, hasDates);
   const int number = (dated == users.end() ? users.back() : *dated).integer("DEVICENO");
   if (dated != users.end() && !(site.queue.hasRoomForMany(RecordType::User) && download.run(0, number, number)))
     throw UserRefusal("Too many commands are waiting.");
@@ -235,6 +238,14 @@ void removeTimedCommands(TDataModule1& site, int user) {
       download.removeTimed(row.integer(timed.idField), row.integer("DROVANO"), user);
   site.database.execute("USERCMDS", "DELETE " + ofUser, {site.system(), user});
   transaction.commit();
+}
+
+void addLackingTimedCommands(TDataModule1& site, int panel, const QList<int>& users) {
+  Download download(site);
+  for (const UserPanel& each : download.panelsInUse(panel))
+    for (const int user : users)
+      if (const Rows found = download.users(user, user); std::ranges::any_of(found, hasDates))
+        download.addLackingTimedCommands(each, found);
 }
 
 bool TimedCommandsOfAll::takeNextUsers() {

@@ -94,10 +94,10 @@ class UserCodec : public RecordCodec {
   static QByteArray stamp(const QDateTime& moment);
 
   qsizetype recordLength(quint8 code, int said, qsizetype all) const;
-  void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome) const;
-  QString stillLetsIn(const Row& user) const;
+  void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome, QStringList& stillLetIn) const;
+  QString shutOutAs(const std::optional<Row>& old, int number, bool wasToldPeriod) const;
   static void setName(Row& user, const Row& old, const QString& name);
-  void setPeriod(Row& user, ByteReader in, CodecOutcome& outcome) const;
+  void setPeriod(Row& user, const Row& old, ByteReader in, CodecOutcome& outcome) const;
   void storeCard(int number, const QString& code, QByteArrayView card, bool keepsStatus, CodecOutcome& outcome) const;
 };
 
@@ -187,7 +187,14 @@ CodecOutcome UserCodec::ProcessResp(quint8 command, QByteArrayView data) {
   const qsizetype length = command == kBlock ? recordLength(code, said, in.left()) : data.size();
   if (length == 0) throw std::runtime_error("The panel sent users without their length.");
   CodecOutcome outcome;
-  while (const auto bytes = in.bytes(length)) receive(code, *bytes, outcome);
+  QStringList stillLetIn;  // shut out while this panel couldn't be told, as before it was added
+  while (const auto bytes = in.bytes(length)) receive(code, *bytes, outcome, stillLetIn);
+  if (!stillLetIn.isEmpty())
+    outcome.remarks << QString(
+                           "Drovanteer %1 lets in users who are shut out here: %2. Save them as Lost to shut them out "
+                           "there too, or as Active to let them in everywhere.")
+                           .arg(panel_.number)
+                           .arg(stillLetIn.join(", "));
   outcome.understood = !outcome.changes.empty();
   return outcome;
 }
@@ -201,7 +208,7 @@ qsizetype UserCodec::recordLength(quint8 code, int said, qsizetype all) const {
   throw std::runtime_error("The panel sent users in records of no known length.");
 }
 
-void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome) const {
+void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome, QStringList& stillLetIn) const {
   const Row rights = kRights.decode(bytes, panel_.model);
   if (!rights.has("DEVICENO")) return;
   const int number = outcome.lastDevice = rights.integer("DEVICENO");
@@ -226,9 +233,9 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     user.set("GROUPS", groups);
     const bool isAllowed =
         rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") > 1;
+    const QString shutOut = isAllowed ? shutOutAs(old, number, wasToldPeriod) : QString();
+    if (!shutOut.isEmpty()) stillLetIn << QString("%1 (%2)").arg(QString::number(number), shutOut);
     if (isAllowed && status == statusText(UserStatus::Void)) status = statusText(UserStatus::Active);
-    const bool isExpired = status == statusText(UserStatus::Expired) && !wasToldPeriod;
-    if (isAllowed && (isExpired || status == statusText(UserStatus::Lost))) outcome.remarks << stillLetsIn(*old);
   }
   user.set("STATUS", status);
   if (!old || old->isNothing("LAYOUTCODE")) user.set("LAYOUTCODE", "1");
@@ -246,7 +253,7 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     const qsizetype left = in.left();
     if (mayHaveName && (left == kNameLength || left == kNameLength + kPeriodBytes))
       setName(user, old.value_or(Row()), kName.decode(*in.bytes(kNameLength), panel_.model).text("NAME"));
-    if (in.left() == kPeriodBytes) setPeriod(user, in, outcome);
+    if (in.left() == kPeriodBytes) setPeriod(user, old.value_or(Row()), in, outcome);
     storeCard(number, stored, cardData.value_or(QByteArrayView()), staysAsItIs && oldCard, outcome);
   }
   if (const auto passage = old ? std::nullopt : rows_.find("PASSAGES", {panel_.system, number})) {
@@ -256,12 +263,15 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
   outcome.changes.push_back({.table = "USERS", .row = std::move(user)});
 }
 
-// He was shut out while this panel couldn't be told, as before it was added.
-QString UserCodec::stillLetsIn(const Row& user) const {
-  return QString(
-             "Drovanteer %1 lets in user %2 (%3), who is %4 here. Save him again to shut him out there too, or make "
-             "him Active.")
-      .arg(QString::number(panel_.number), user.text("DEVICENO"), nameOf(user), isShutOut(user) ? "Lost" : "Expired");
+// His name, and why the operator takes him for shut out; empty when he doesn't. Whom no operator has ever saved is only
+// coming in, as in the first uploads of a site: until another panel tells his groups he may be Void.
+QString UserCodec::shutOutAs(const std::optional<Row>& old, int number, bool wasToldPeriod) const {
+  const UserStatus status = old ? ::statusOf(*old) : UserStatus::Void;
+  if (status == UserStatus::Lost) return nameOf(*old) + ", Lost";
+  if (status == UserStatus::Expired && !wasToldPeriod) return nameOf(*old) + ", Expired";
+  if (status != UserStatus::Void) return {};
+  const Rows saved = rows_.rows("USRJRNL", {panel_.system, number});
+  return saved.empty() ? QString() : nameOf(saved.back()) + (old ? ", Void until now" : ", deleted until now");
 }
 
 // Panels hold one name: its last word is the last name. One that they have only in part stays.
@@ -274,14 +284,16 @@ void UserCodec::setName(Row& user, const Row& old, const QString& name) {
   user.set("LAST_NAME", words.takeLast()).set("FIRST_NAME", words.join(' '));
 }
 
-void UserCodec::setPeriod(Row& user, ByteReader in, CodecOutcome& outcome) const {
+// Dates that are known already stay out of the row: new ones have to be told to other panels.
+void UserCodec::setPeriod(Row& user, const Row& old, ByteReader in, CodecOutcome& outcome) const {
   bool isLimited = false;
   for (const auto& [date, time] : {std::pair("START_DATE", "START_TIME"), {"END_DATE", "END_TIME"}}) {
     const quint32 stamp = *in.number(4);
     if (stamp == 0) continue;
-    const QDateTime moment = DecodePanelTime2000(stamp);
-    user.set(date, moment.date()).set(time, moment.time());
     isLimited = true;
+    const QDateTime moment = DecodePanelTime2000(stamp);
+    if (moment.date() != old.date(date) || moment.time() != old.time(time))
+      user.set(date, moment.date()).set(time, moment.time());
   }
   if (isLimited && !keepsPeriod(kWithCard))
     outcome.changes.push_back({.kind = RecordChange::Update,

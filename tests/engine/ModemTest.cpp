@@ -123,6 +123,21 @@ TEST_F(Modem, AnswersPanelsAlsoAfterACallToOneThatCallsBack) {
   }
 }
 
+// The panel that was dialled doesn't answer, and is to be dialled again.
+TEST_F(Modem, DoesNotCutOffWhoCallsBetweenTwoCallsOfOnesOwn) {
+  start(DialStyle::MultiRing, 1, 20);
+  engine_.communications.setAutoAnswer(1, true, 1);
+  line_.nextCalls({Call::RingsOnly, Call::RingsOnly});
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: Connection attempt timed out"); }));
+  ASSERT_TRUE(comesTrue([this] {
+    line_.ring();
+    return line_.commands().contains("ATA");
+  }));
+  EXPECT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: MODEM Answer Timeout"); }));
+  EXPECT_EQ(dials(), 1);
+}
+
 TEST_F(Modem, TakesACallThatTheModemHasAnsweredByItself) {
   start(DialStyle::MultiRing, 1);
   line_.answer();

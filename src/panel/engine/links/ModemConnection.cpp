@@ -18,6 +18,7 @@ TModemConnection::TModemConnection(Engine& engine, ModemPort& port, int panel, c
   when(redial_, &TModemConnection::Redial);
   when(giveUp_, &TModemConnection::AbsoluteTimeout);
   connect(&port, &ModemPort::dialled, this, &TModemConnection::Dialled);
+  connect(&port, &ModemPort::answering, this, &TModemConnection::answering);
   connect(&port, &ModemPort::connected, this, &TModemConnection::Connected);
   connect(&port, &ModemPort::failed, this, &TModemConnection::failed);
   connect(&port, &ModemPort::garbled, this, &TModemConnection::Reconnect);
@@ -48,6 +49,13 @@ void TModemConnection::Dial() {
 // The call that the panel answers rings as long as it takes.
 void TModemConnection::Dialled() {
   if (callsLeft_ != 1 || style_.callsBack) ScheduleRedial();
+}
+
+// A panel may have an alarm to tell: the next call of one's own would cut it off.
+void TModemConnection::answering() {
+  endOfRing_.stop();
+  redial_.stop();
+  if (giveUp_.isActive()) giveUp_.start();
 }
 
 void TModemConnection::ScheduleRedial() {

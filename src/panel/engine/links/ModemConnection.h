@@ -32,6 +32,7 @@ class TModemConnection : public QObject {
 
   void LoadSettings();
   void Dialled();
+  void answering();
   void ScheduleRedial();
   void EndOfRing();
   void Redial();

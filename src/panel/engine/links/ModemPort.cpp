@@ -242,6 +242,7 @@ void ModemPort::expectAnyPanel() {
   rings_ = 0;
   dialledPanel_ = 0;
   phone_.clear();
+  emit answering();
 }
 
 void ModemPort::DialPanel(int panel) {

@@ -31,6 +31,7 @@ class ModemPort : public TPort {
 
  signals:
   void dialled();
+  void answering();
   void connected();
   void failed(ModemPort::Failure failure);
   void hungUp();

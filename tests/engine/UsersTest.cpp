@@ -309,6 +309,15 @@ TEST_P(UsersInPanels, WhoeverIsUploadedExpires) {
     panels[kV8]->vanish();
   TCommand(site, RecordType::User).UploadAll(0);
   EXPECT_TRUE(comesTrue([&] { return site.queue.timedCount(1) == planned; }));
+  if (!GetParam()) return;
+
+  // A backup brought back other dates.
+  carryOut();
+  database->update("USERS", {1, kUser}, {{"END_DATE", QDate(2040, 1, 1)}});
+  database->execute("CMDQUE", R"(UPDATE "CMDQUE" SET "SENDDATETIME" = ?)", {QDate(2040, 1, 1).startOfDay()});
+  TCommand(site, RecordType::User).UploadAll(0);
+  carryOut();
+  EXPECT_EQ(database->rows("CMDQUE", {1}).at(0).dateTime("SENDDATETIME").date().year(), 2050);
 }
 
 TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {

@@ -72,7 +72,11 @@ void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
   // Another workplace may just have marked all users for an upload of its own.
   const auto latest = site.queue.find(completion.system, completion.id);
   site.queue.remove(completion.system, completion.id);
-  if (!latest || latest->data == kGivenUpUpload) return transaction.commit();
+  if (!latest) return transaction.commit();
+  if (latest->data == kGivenUpUpload) {
+    transaction.commit();
+    return renewLostTimedCommands(site);
+  }
   Command rest = completion.master == 0 ? takeOverOthers(site.database, completion) : Command(completion);
   const bool goesOn = voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
   transaction.commit();

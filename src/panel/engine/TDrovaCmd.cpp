@@ -485,7 +485,9 @@ void TDrovaCmd::addStartsAndEnds(int panel, const std::vector<RecordChange>& upl
   for (const RecordChange& change : uploaded) {
     if (change.table != "USERS") continue;
     users += change.row.integer("DEVICENO");
-    hasNewDates |= change.row.has("START_DATE") || change.row.has("END_DATE");
+    if (!change.row.has("START_DATE") && !change.row.has("END_DATE")) continue;
+    moveTimedCommands(engine_.site, users.back());
+    hasNewDates = true;
   }
   addLackingTimedCommands(engine_.site, panel, users);
   if (hasNewDates) markTimedCommandsLost(engine_.site);

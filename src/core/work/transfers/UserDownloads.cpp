@@ -57,6 +57,7 @@ class Download {
       : site_(site), system_(site.system()), now_(now) {}
 
   bool run(int panel, int first, int last);
+  std::vector<UserPanel> userPanels(const Rows& panels) const;
   std::vector<UserPanel> panelsInUse(int panel) const;
   Rows users(int first, int last, int atMost = kLastUser) const;
   void updateTimedCommands(const UserPanel& panel, const Rows& users);
@@ -64,7 +65,6 @@ class Download {
   void removeTimed(int id, int panel, int user);
 
  private:
-  std::vector<UserPanel> userPanels(const Rows& panels) const;
   std::vector<UserPanel> idlePanelsWithTimedCommands(int first, int last) const;
   void rememberTimedUsers(int panel, int first, int last);
   void updateTimedCommands(const UserPanel& panel, const Row& user);
@@ -246,6 +246,16 @@ void addLackingTimedCommands(TDataModule1& site, int panel, const QList<int>& us
     for (const int user : users)
       if (const Rows found = download.users(user, user); std::ranges::any_of(found, hasDates))
         download.addLackingTimedCommands(each, found);
+}
+
+void moveTimedCommands(TDataModule1& site, int user) {
+  Download download(site);
+  const Rows found = download.users(user, user);
+  for (const Row& timed :
+       site.database.select("USERCMDS", R"(SELECT "DROVANO" FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)",
+                            {site.system(), user}))
+    for (const UserPanel& panel : download.userPanels(panels(site.database, site.system(), timed.integer("DROVANO"))))
+      download.updateTimedCommands(panel, found);
 }
 
 bool TimedCommandsOfAll::takeNextUsers() {

@@ -19,6 +19,7 @@ void removeTimedCommands(TDataModule1& site, int user);
 
 // For users whom an upload finds in a panel: the timed commands that it lacks, as where it was deleted and added again.
 void addLackingTimedCommands(TDataModule1& site, int panel, const QList<int>& users);
+void moveTimedCommands(TDataModule1& site, int user);  // those that there are, after an upload has brought other dates
 
 // The timed commands alone, for every panel in use, as all users' dates ask for them now; as after a restore, in
 // pieces. What fell due after `since` is queued too, and so goes at once.

@@ -391,11 +391,16 @@ TEST_F(UsersTest, WhoeverAPanelAlreadyHadExpiresThereToo) {
   EXPECT_THAT(queued(true),
               ElementsAre("1.7 Cancel Expired User", "1.8 Activate User", "2.7 Cancel Expired User (KVZ)"));
 
-  markTimedCommandsLost(site);  // and Morva ended until the next day
-  const QString yesterday = QDateTime::currentDateTime().addDays(-1).toString(Qt::ISODate);
-  database->execute("MAINTENANCE", R"(UPDATE "MAINTENANCE" SET "DATA" = ?)", {yesterday});
+  // Another panel has been away since yesterday, or Morva ended.
+  const QStringList before = queued(true);
+  const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+  storeUser(site, {9, withDoors({kPlain}).set("START_DATE", QDate::currentDate()).set("STATUS", "4")});
+  markTimedCommandsLost(site);
+  database->execute("MAINTENANCE", R"(UPDATE "MAINTENANCE" SET "DATA" = ?)", {yesterday.toString(Qt::ISODate)});
   renewLostTimedCommands(site);
   EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), IsEmpty());
+  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
+  EXPECT_EQ(queued(true), before) << "nobody lets in again who was made Expired meanwhile";
 }
 
 TEST_F(UsersTest, AStartIsAWaitingChangeOnlyWhenItIsDue) {

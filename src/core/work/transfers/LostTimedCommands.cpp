@@ -15,8 +15,9 @@ const QString kMarkOfCopy = "untimed", kMarkOfUpload = "uploaded";  // of one sy
 
 class Renewal {
  public:
-  Renewal(TDataModule1& site, const QList<int>& systems, const QDateTime& since, const std::function<void()>& unmark)
-      : site_(site), systems_(systems), since_(since), unmark_(unmark), ofSystem_(site, since) {}
+  Renewal(TDataModule1& site, const QList<int>& systems, const TimedCommandsOfAll& ofEach,
+          const std::function<void()>& unmark)
+      : site_(site), systems_(systems), ofEach_(ofEach), unmark_(unmark), ofSystem_(ofEach) {}
 
   bool operator()() {
     if (systems_.isEmpty()) {
@@ -27,7 +28,7 @@ class Renewal {
     const QScopedValueRollback current(site_.session.GlobalSystemNo, systems_.first());
     if (!ofSystem_.queueMore()) {
       systems_.removeFirst();
-      ofSystem_ = TimedCommandsOfAll(site_, since_);
+      ofSystem_ = ofEach_;
     }
     return true;
   }
@@ -35,7 +36,7 @@ class Renewal {
  private:
   TDataModule1& site_;
   QList<int> systems_;
-  const QDateTime since_;
+  const TimedCommandsOfAll ofEach_;
   const std::function<void()> unmark_;
   TimedCommandsOfAll ofSystem_;
 };
@@ -51,7 +52,8 @@ QList<int> allSystems(TDataModule1& site) {
 }
 
 // Unless that is still being done.
-void renew(TDataModule1& site, const QList<int>& systems, const QString& marked, const std::function<void()>& unmark) {
+void renew(TDataModule1& site, const QList<int>& systems, const QString& marked, bool wereEditedSince,
+           const std::function<void()>& unmark) {
   const QString name = QString("Timed commands of %1 since %2").arg(systems.size() == 1 ? systems[0] : 0).arg(marked);
   if (site.queue.findChild<Steps*>(name)) return;
   const QDateTime now = QDateTime::currentDateTime(), since = QDateTime::fromString(marked, Qt::ISODate);
@@ -63,7 +65,8 @@ void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
       tellFailure(site.shell, *outcome.error,
                   "The users' timed starts and ends could not be queued again. Morva tries again at its next start.");
   });
-  steps->write(Renewal(site, systems, since.isValid() ? std::min(since, now) : now, unmark));
+  const TimedCommandsOfAll ofEach(site, since.isValid() ? std::min(since, now) : now, wereEditedSince);
+  steps->write(Renewal(site, systems, ofEach, unmark));
 }
 
 }  // namespace
@@ -94,13 +97,14 @@ void markTimedCommandsLost(TDataModule1& site) {
 void renewLostTimedCommands(TDataModule1& site) {
   TMyDatabase& database = site.database;
   if (const auto mark = database.find("CONFIG", {kMarkRow}))
-    renew(site, allSystems(site), mark->text("DATA"), [&database] { database.remove("CONFIG", {kMarkRow}); });
+    renew(site, allSystems(site), mark->text("DATA"), false, [&database] { database.remove("CONFIG", {kMarkRow}); });
   const QString system = QString::number(site.system());
   for (const QString& kind : {kMarkOfCopy, kMarkOfUpload})
     if (const auto mark = Marks(database).find(kind, system)) {
       // Meanwhile another system may have given the panels of a copy other users.
       if (kind == kMarkOfCopy && QDateTime::fromString(mark->data, Qt::ISODate).date() < QDate::currentDate())
         forgetUsersOfPanels(database, site.system());
-      renew(site, {site.system()}, mark->data, [&database, kind, system] { Marks(database).remove(kind, system); });
+      renew(site, {site.system()}, mark->data, kind == kMarkOfUpload,
+            [&database, kind, system] { Marks(database).remove(kind, system); });
     }
 }

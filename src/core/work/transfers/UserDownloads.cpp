@@ -277,8 +277,12 @@ bool TimedCommandsOfAll::takeNextUsers() {
 bool TimedCommandsOfAll::queueMore() {
   if (panels_.isEmpty()) return takeNextUsers();
   Download download(*site_, since_);
-  for (const UserPanel& panel : download.panelsInUse(panels_.first()))
-    download.addLackingTimedCommands(panel, download.users(first_, last_));
+  Rows users = download.users(first_, last_);
+  if (wereEditedSince_)
+    for (Row& user : users)
+      if (statusOf(user) == UserStatus::Expired && startOf(user) <= QDateTime::currentDateTime())
+        user.setNothing("START_DATE");
+  for (const UserPanel& panel : download.panelsInUse(panels_.first())) download.addLackingTimedCommands(panel, users);
   panels_.removeFirst();
   return true;
 }

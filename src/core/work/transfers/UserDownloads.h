@@ -22,10 +22,12 @@ void addLackingTimedCommands(TDataModule1& site, int panel, const QList<int>& us
 void moveTimedCommands(TDataModule1& site, int user);  // those that there are, after an upload has brought other dates
 
 // The timed commands alone, for every panel in use, as all users' dates ask for them now; as after a restore, in
-// pieces. What fell due after `since` is queued too, and so goes at once.
+// pieces. What fell due after `since` is queued too, and so goes at once. But where users were edited since then,
+// whoever is Expired after his start may be meant to.
 class TimedCommandsOfAll {
  public:
-  TimedCommandsOfAll(TDataModule1& site, const QDateTime& since) : site_(&site), since_(since) {}
+  TimedCommandsOfAll(TDataModule1& site, const QDateTime& since, bool wereEditedSince = false)
+      : site_(&site), since_(since), wereEditedSince_(wereEditedSince) {}
 
   bool queueMore();  // inside a transaction; false after the last
 
@@ -34,6 +36,7 @@ class TimedCommandsOfAll {
 
   TDataModule1* site_;
   QDateTime since_;
+  bool wereEditedSince_;
   int first_ = 0, last_ = 0;  // user numbers
   QList<int> panels_;         // that still wait for these users
 };

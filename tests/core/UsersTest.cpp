@@ -384,6 +384,7 @@ TEST_F(UsersTest, WhoeverAPanelAlreadyHadExpiresThereToo) {
   storeUser(site, {8, withDoors({kPlain}).set("START_DATE", QDate(2050, 1, 1))});
   database->update("USERS", {1, 8}, {{"START_DATE", QDate(2020, 1, 1)}});  // due, but the panel is away
   site.queue.removeAll(1, kNewer);                                         // as of one that was just added
+  moveTimedCommands(site, 8);                                              // an upload has brought that start
   markTimedCommandsLost(site);
   site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = kNewer});
   completeUserUpload(site, site.queue.next(1, {kNewer}, QDateTime::currentDateTime()).value());

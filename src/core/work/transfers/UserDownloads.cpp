@@ -53,8 +53,8 @@ const std::array kTimedCommands{TimedCommand{"START_CMD_ID", activationDue, "Act
 
 class Download {
  public:
-  explicit Download(TDataModule1& site, const QDateTime& now = QDateTime::currentDateTime())
-      : site_(site), system_(site.system()), now_(now) {}
+  explicit Download(TDataModule1& site, const QDateTime& now = QDateTime::currentDateTime(), bool sendsUsers = true)
+      : site_(site), system_(site.system()), now_(now), sendsUsers_(sendsUsers) {}
 
   bool run(int panel, int first, int last);
   std::vector<UserPanel> userPanels(const Rows& panels) const;
@@ -72,6 +72,7 @@ class Download {
   TDataModule1& site_;
   const int system_;
   const QDateTime now_;
+  const bool sendsUsers_;                     // beside their timed commands
   std::set<std::pair<int, int>> timedUsers_;  // panel and user that have a row in USERCMDS
 };
 
@@ -138,8 +139,9 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
     const QDateTime due = timed.due(panel, user);
     const int idBefore = before.integer(timed.idField);
     int id = 0;
-    // An expiry that still waits for its panel stays: the panel may never answer this download.
-    const bool stillWaits = idBefore != 0 && timed.request == RequestType::DownloadUserExpiry;
+    // An expiry that still waits for its panel stays: the panel may never answer this download. So does a start without
+    // a download.
+    const bool stillWaits = idBefore != 0 && (!sendsUsers_ || timed.request == RequestType::DownloadUserExpiry);
     if (due.isValid() && (now_ < due || stillWaits))
       id = site_.queue.AddTimedCommand({.request = panel.hasMemoryModule ? timed.requestKvz : timed.request,
                                         .record = RecordType::User,
@@ -249,7 +251,7 @@ void addLackingTimedCommands(TDataModule1& site, int panel, const QList<int>& us
 }
 
 void moveTimedCommands(TDataModule1& site, int user) {
-  Download download(site);
+  Download download(site, QDateTime::currentDateTime(), false);
   const Rows found = download.users(user, user);
   for (const Row& timed :
        site.database.select("USERCMDS", R"(SELECT "DROVANO" FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)",

@@ -180,11 +180,23 @@ TEST_F(MonitoringTest, AWindowThatWasLeftGoesOnFromAnAlarmDealtWithElsewhere) {
   site.alarms.refresh();
   site.alarms.setCurrent(newest);
   QWidget* window = workspace.open("TAlarmRespFrm");
-  window->findChild<QTimer*>({}, Qt::FindDirectChildrenOnly)->setInterval(10);
+  auto* untilLeft = window->findChild<QTimer*>({}, Qt::FindDirectChildrenOnly);
+  untilLeft->setInterval(10);
   site.database.remove("ALARMAC", {1, newest});  // at another workplace
   site.alarms.refresh();
   EXPECT_TRUE(comesTrue([&] { return site.alarms.current() == oldest; }));
   EXPECT_FALSE(findButton(window, "&Ack")->isEnabled()) << "a click may be meant for the other one";
+
+  site.database.remove("ALARMAC", {1, oldest});
+  site.alarms.refresh();
+  ASSERT_TRUE(comesTrue([&] { return !untilLeft->isActive(); }));
+  untilLeft->setInterval(60'000);
+  workspace.open("TAlarmDlg");
+  window->activateWindow();
+  ASSERT_TRUE(comesTrue([&] { return window->isActiveWindow(); }));
+  const int next = alarm("Smoke");
+  site.alarms.refresh();
+  EXPECT_EQ(site.alarms.current(), next) << "it doesn't wait for another minute";
 }
 
 TEST_F(MonitoringTest, TwoWorkplacesAnswerOneAlarm) {

@@ -117,9 +117,12 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   constexpr int kUntilLeft = 60'000;
   left_.setSingleShot(true);
   left_.setInterval(kUntilLeft);
-  connect(&left_, &QTimer::timeout, this, &TAlarmRespFrm::goOnByItself);
+  // Whoever comes back is to find what is pending, and not what another workplace has dealt with.
+  connect(&left_, &QTimer::timeout, this, [this] {
+    if (!site_.alarms.isEmpty() && makesRoom()) goOn();
+  });
   connect(response_, &QPlainTextEdit::textChanged, this, [this] {
-    if (left_.isActive()) left_.start();
+    if (isGone_) left_.start();
   });
 
   const int current = site_.alarms.current();
@@ -137,10 +140,10 @@ void TAlarmRespFrm::typeOn(QKeyEvent* event) {
   QCoreApplication::sendEvent(response_, event);
 }
 
-// Where nobody closes the window, an alarm that another workplace has dealt with would hide all later ones.
+// Where nobody closes the window, an alarm that another workplace has dealt with would hide all later ones. The active
+// window may be one that was left hours ago.
 bool TAlarmRespFrm::makesRoom() {
-  const auto number = shownNumber();
-  if (isActiveWindow() || (number && site_.alarms.find(*number))) return false;
+  if (!isGone_ || (isActiveWindow() && left_.isActive())) return false;
   moment_.start();
   return true;
 }
@@ -209,7 +212,7 @@ void TAlarmRespFrm::showResponse(const QString& text) {
 void TAlarmRespFrm::showAlarm(int number) {
   if (shownNumber() == number) return;
   LogAlarmResponse();
-  left_.stop();
+  isGone_ = false;
   alarm_ = site_.alarms.find(number);
   enableButtons();
   map_->setEnabled(alarm_ && workspace_.allowed("TMapsFrm"));
@@ -267,16 +270,10 @@ void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
 void TAlarmRespFrm::alarmsChanged() {
   const auto number = shownNumber();
   if (!number) return goOn();
-  if (site_.alarms.find(*number)) return;
-  date_->setText(dateText(*alarm_) + " - no longer pending");
-  if (!left_.isActive()) left_.start();
-}
-
-// Whoever comes back is to find what is pending, and not what another workplace has dealt with.
-void TAlarmRespFrm::goOnByItself() {
-  if (site_.alarms.isEmpty()) return;
-  moment_.start();
-  goOn();
+  const bool wasGone = std::exchange(isGone_, !site_.alarms.find(*number));
+  if (isGone_ == wasGone) return;
+  date_->setText(dateText(*alarm_) + (isGone_ ? " - no longer pending" : ""));
+  left_.start();
 }
 
 // The oldest one comes next.

@@ -22,7 +22,7 @@ class TAlarmRespFrm : public QDialog {
   ~TAlarmRespFrm() override;
 
   void typeOn(QKeyEvent* event);  // goes on with the response that somebody types elsewhere
-  bool makesRoom();               // for a new alarm: nobody is dealing with the one that it shows
+  bool makesRoom();               // for another alarm: nobody is dealing with the one that it shows
 
  private:
   enum class Place { First, Previous, Next, Last };
@@ -42,15 +42,15 @@ class TAlarmRespFrm : public QDialog {
   void showOnMap();
   void leaveInSight(const QRect& place);
   void alarmsChanged();
-  void goOnByItself();
   void goOn();
 
   Workspace& workspace_;
   TDataModule1& site_;
   std::optional<Row> alarm_;
-  QString known_;      // its response as it was stored
-  QTimer moment_;      // after it has come by itself
-  QTimer left_{this};  // since its alarm was dealt with elsewhere and nobody has typed
+  bool isGone_ = false;  // it was dealt with elsewhere
+  QString known_;        // its response as it was stored
+  QTimer moment_;        // after it has come by itself
+  QTimer left_{this};    // since its alarm was dealt with elsewhere or somebody typed
 
   QLabel* date_;
   QLabel* details_;

@@ -171,10 +171,11 @@ TEST_F(Users, CodeCardNameAndPeriod) {
   EXPECT_EQ(DecodeOperatorPassword(rows_.find("USERSCARDS", {1, 5, 0, 3})->text("PINCARDNO")), "4711");
   EXPECT_EQ(rows_.show("ALRMSYS", {1}, {"SENDSTARTENDTIMETOPANEL"}), "SENDSTARTENDTIMETOPANEL=T");
 
-  // The longer name that is stored stays.
+  // The longer name that is stored stays, and a date as it was entered.
   rows_ = before;
   receive(reply);
-  EXPECT_EQ(user(5, {"FIRST_NAME", "LAST_NAME"}), "FIRST_NAME=Mary Ann LAST_NAME=Featherstone");
+  EXPECT_EQ(user(5, {"FIRST_NAME", "LAST_NAME", "START_DATE", "START_TIME"}),
+            "FIRST_NAME=Mary Ann LAST_NAME=Featherstone START_DATE=1999-03-15 START_TIME=-");
   EXPECT_EQ(card(5, {"CARDID"}), "CARDID=7");
 }
 

@@ -287,13 +287,14 @@ void UserCodec::setName(Row& user, const Row& old, const QString& name) {
 // Dates that are known already stay out of the row: new ones have to be told to other panels.
 void UserCodec::setPeriod(Row& user, const Row& old, ByteReader in, CodecOutcome& outcome) const {
   bool isLimited = false;
-  for (const auto& [date, time] : {std::pair("START_DATE", "START_TIME"), {"END_DATE", "END_TIME"}}) {
-    const quint32 stamp = *in.number(4);
-    if (stamp == 0) continue;
+  for (const auto& [date, time, known] :
+       {std::tuple("START_DATE", "START_TIME", startOf(old)), {"END_DATE", "END_TIME", endOf(old)}}) {
+    const quint32 received = *in.number(4);
+    if (received == 0) continue;
     isLimited = true;
-    const QDateTime moment = DecodePanelTime2000(stamp);
-    if (moment.date() != old.date(date) || moment.time() != old.time(time))
-      user.set(date, moment.date()).set(time, moment.time());
+    if (ByteWriter().number(received, 4).data() == stamp(known)) continue;
+    const QDateTime moment = DecodePanelTime2000(received);
+    user.set(date, moment.date()).set(time, moment.time());
   }
   if (isLimited && !keepsPeriod(kWithCard))
     outcome.changes.push_back({.kind = RecordChange::Update,

@@ -149,8 +149,13 @@ TEST_F(MonitoringTest, NoAlarmIsAcknowledgedBeforeItWasSeen) {
   EXPECT_EQ(site.alarms.count(), 1);
   EXPECT_TRUE(site.alarms.hasNew());
   site.alarms.refresh();
-  QTest::mouseClick(findButton(window, "Ack A&ll"), Qt::LeftButton);
-  EXPECT_TRUE(site.alarms.isEmpty());
+  auto* ackAll = findButton(window, "Ack A&ll");
+  QTest::mouseClick(ackAll, Qt::LeftButton);
+  EXPECT_EQ(site.alarms.count(), 1) << "it came while the hand was on its way";
+  EXPECT_TRUE(comesTrue([&] {
+    QTest::mouseClick(ackAll, Qt::LeftButton);
+    return site.alarms.isEmpty();
+  }));
 }
 
 TEST_F(MonitoringTest, AnAlarmDealtWithElsewhereMakesNoOtherTakeItsPlaceUnseen) {

@@ -104,13 +104,16 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
     if (const auto number = shownNumber()) acknowledge({*number});
   });
   ack_->installEventFilter(this);
-  // An alarm that nobody has seen yet stays.
-  connect(ackAll_, &QPushButton::clicked, this, [this] { acknowledge(site_.alarms.numbers()); });
+  // An alarm that nobody has seen yet stays, also one that came while the hand was on its way.
+  constexpr int kMoment = 1000;
+  connect(&site_.alarms, &PendingAlarms::added, this, [this] { added_.start(); });
+  connect(ackAll_, &QPushButton::clicked, this, [this] {
+    if (!added_.isValid() || added_.hasExpired(kMoment)) acknowledge(site_.alarms.numbers());
+  });
   connect(map_, &QPushButton::clicked, this, &TAlarmRespFrm::showOnMap);
   connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
   connect(&site_.alarms, &PendingAlarms::changed, this, &TAlarmRespFrm::alarmsChanged);
   connect(&site_.alarms, &PendingAlarms::currentChanged, this, &TAlarmRespFrm::showAlarm);
-  constexpr int kMoment = 1000;
   moment_.setSingleShot(true);
   moment_.setInterval(kMoment);
   connect(&moment_, &QTimer::timeout, this, &TAlarmRespFrm::enableButtons);

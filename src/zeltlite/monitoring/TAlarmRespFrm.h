@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QTimer>
 #include <optional>
 
@@ -50,6 +51,7 @@ class TAlarmRespFrm : public QDialog {
   bool isGone_ = false;  // it was dealt with elsewhere
   QString known_;        // its response as it was stored
   QTimer moment_;        // after it has come by itself
+  QElapsedTimer added_;  // since the last new alarm
   QTimer left_{this};    // since its alarm was dealt with elsewhere or somebody typed
 
   QLabel* date_;

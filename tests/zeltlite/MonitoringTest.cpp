@@ -144,7 +144,7 @@ TEST_F(MonitoringTest, NoAlarmIsAcknowledgedBeforeItWasSeen) {
   QTest::simulateEvent(window, true, Qt::Key_A, Qt::AltModifier, "a", true);  // the key is held
   EXPECT_FALSE(ack->isDown());
 
-  alarm("Smoke");
+  const int smoke = alarm("Smoke");
   QTest::mouseClick(findButton(window, "Ack A&ll"), Qt::LeftButton);
   EXPECT_EQ(site.alarms.count(), 1);
   EXPECT_TRUE(site.alarms.hasNew());
@@ -152,6 +152,12 @@ TEST_F(MonitoringTest, NoAlarmIsAcknowledgedBeforeItWasSeen) {
   auto* ackAll = findButton(window, "Ack A&ll");
   QTest::mouseClick(ackAll, Qt::LeftButton);
   EXPECT_EQ(site.alarms.count(), 1) << "it came while the hand was on its way";
+  EXPECT_TRUE(comesTrue([&] {
+    alarm("Mains failure");
+    site.alarms.refresh();
+    QTest::mouseClick(ackAll, Qt::LeftButton);
+    return !site.alarms.find(smoke);
+  })) << "others come all the time";
   EXPECT_TRUE(comesTrue([&] {
     QTest::mouseClick(ackAll, Qt::LeftButton);
     return site.alarms.isEmpty();

@@ -38,6 +38,7 @@ constexpr int kPhotoHeight = 180;
 TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
     : workspace_(workspace),
       site_(workspace.site()),
+      newestSeen_(site_.alarms.newest()),
       date_(new QLabel),
       details_(new QLabel),
       photo_(new QLabel),
@@ -106,9 +107,13 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   ack_->installEventFilter(this);
   // An alarm that nobody has seen yet stays, also one that came while the hand was on its way.
   constexpr int kMoment = 1000;
-  connect(&site_.alarms, &PendingAlarms::added, this, [this] { added_.start(); });
+  connect(&site_.alarms, &PendingAlarms::added, this, [this] {
+    QTimer::singleShot(kMoment, this, [this, newest = site_.alarms.newest()] { newestSeen_ = newest; });
+  });
   connect(ackAll_, &QPushButton::clicked, this, [this] {
-    if (!added_.isValid() || added_.hasExpired(kMoment)) acknowledge(site_.alarms.numbers());
+    std::vector<int> numbers = site_.alarms.numbers();
+    std::erase_if(numbers, [this](int number) { return number < newestSeen_; });
+    acknowledge(numbers);
   });
   connect(map_, &QPushButton::clicked, this, &TAlarmRespFrm::showOnMap);
   connect(cancel, &QPushButton::clicked, this, &QDialog::reject);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QDialog>
-#include <QElapsedTimer>
 #include <QTimer>
 #include <optional>
 
@@ -47,11 +46,11 @@ class TAlarmRespFrm : public QDialog {
 
   Workspace& workspace_;
   TDataModule1& site_;
+  int newestSeen_;  // of the pending alarms: it has been there for a moment
   std::optional<Row> alarm_;
   bool isGone_ = false;  // it was dealt with elsewhere
   QString known_;        // its response as it was stored
   QTimer moment_;        // after it has come by itself
-  QElapsedTimer added_;  // since the last new alarm
   QTimer left_{this};    // since its alarm was dealt with elsewhere or somebody typed
 
   QLabel* date_;

@@ -23,6 +23,7 @@
 #include "windows/dialogs/TPasswordDlg.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Labels.h"
 
 namespace {
 
@@ -31,11 +32,8 @@ const QString kSystem = "System";  // in events, for what no operator has put hi
 constexpr int kHelpTopic = 1400;
 
 QLabel* makeTroubleBar() {
-  auto* bar = new QLabel;
+  auto* bar = warningBar();
   bar->setObjectName("Trouble");
-  bar->setTextFormat(Qt::PlainText);
-  bar->setWordWrap(true);
-  bar->setStyleSheet("background: #c62828; color: white; padding: 8px");
   bar->hide();
   return bar;
 }

@@ -382,7 +382,7 @@ void TPort::received(const PanelFrame& frame) {
   const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
   if (bringsRecords && exchange_->kind == Exchange::Kind::Poll && !isUdp()) return;  // late ones; its answer follows
 
-  if (soon_.hasExpired()) panel->slowUntil.setRemainingTime(engine_.options.timings.slowPanel);
+  if (soon_.hasExpired()) answeredLate(*panel);
   if (panel->unanswered == 0) panel->lateUntil = QDeadlineTimer(0);
   const Exchange exchange = std::move(*exchange_);
   exchange_.reset();
@@ -408,11 +408,15 @@ void TPort::tellUnknownRoute(const PanelFrame& frame) {
   engine_.tellOnce(QString("Invalid computer address for route address %1, ").arg(frame.route) + head);
 }
 
+void TPort::answeredLate(TDrova& panel) const {
+  panel.slowUntil.setRemainingTime(engine_.options.timings.slowPanel);
+}
+
 // On a line nobody speaks unasked. What wasn't asked for any more comes again, if it is an event.
 void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
   if (panel) panel->nextHeartbeat = QDeadlineTimer(0);  // it needs no more time to answer
   if (panel && !panel->isLoggedIn && frame.code == RC_Ack) {
-    panel->slowUntil.setRemainingTime(engine_.options.timings.slowPanel);
+    answeredLate(*panel);
     return takeLoginAnswer(*panel, frame);
   }
   const bool isCopy = panel && panel->AckFlag && panel->eventRecord == frame.data;
@@ -421,7 +425,7 @@ void TPort::surprised(TDrova* panel, const PanelFrame& frame) {
     panel->AckFlag = false;  // it would confirm this one
   }
   if (panel && (panel->unanswered > 0 || !panel->lateUntil.hasExpired())) {  // the others had their turn too soon
-    panel->slowUntil.setRemainingTime(engine_.options.timings.slowPanel);
+    answeredLate(*panel);
     return;
   }
   if (state_ != State::Awaiting) return;

@@ -129,6 +129,7 @@ class TPort : public QObject, public TCommsInfo {
   bool isRepetition(const TDrova& panel, const PanelFrame& frame) const;
   bool isLate(const PanelFrame& frame, quint8 sequence) const;
   void tellUnknownRoute(const PanelFrame& frame);
+  void answeredLate(TDrova& panel) const;
   void surprised(TDrova* panel, const PanelFrame& frame);
   void takeAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeLoginAnswer(TDrova& panel, const PanelFrame& frame);

@@ -8,6 +8,7 @@
 #include "reports/windows/PageView.h"
 #include "reports/windows/PageWindows.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/Labels.h"
 #include "windows/widgets/Pictures.h"
 
 namespace {
@@ -19,7 +20,7 @@ TQRStandardPreview::TQRStandardPreview(const PageJob& job, PageWindows& windows)
     : job_(job),
       windows_(windows),
       tools_(new QToolBar),
-      warning_(new QLabel),
+      warning_(warningBar()),
       view_(new PageView),
       number_(new QSpinBox),
       status_(new QLabel) {
@@ -28,9 +29,6 @@ TQRStandardPreview::TQRStandardPreview(const PageJob& job, PageWindows& windows)
   createPageCommands();
   createViewCommands();
   createOutputCommands();
-  warning_->setTextFormat(Qt::PlainText);
-  warning_->setWordWrap(true);
-  warning_->setStyleSheet("background: #c62828; color: white; font-weight: bold; padding: 6px");
   status_->setMargin(3);
 
   auto* layout = new QVBoxLayout(this);

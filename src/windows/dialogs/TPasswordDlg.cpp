@@ -9,6 +9,7 @@
 
 #include "machine/files/Folders.h"
 #include "windows/widgets/Capitals.h"
+#include "windows/widgets/Labels.h"
 
 TPasswordDlg::TPasswordDlg(const QString& caption, const QString& banner, QWidget* parent)
     : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint) {
@@ -60,10 +61,9 @@ void TPasswordDlg::hideCancel() {
 }
 
 void TPasswordDlg::warn(const QString& text) {
-  auto* warning = new QLabel(text, this);
+  auto* warning = warningBar(text);
   warning->setObjectName("warning");
   warning->setAlignment(Qt::AlignCenter);
-  warning->setStyleSheet("background: #c62828; color: white; font-weight: bold; padding: 4px 6px");
   layout()->addWidget(warning);
 }
 

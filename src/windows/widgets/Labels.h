@@ -22,3 +22,10 @@ inline QLabel* paragraph(const QString& text) {
   label->setWordWrap(true);
   return label;
 }
+
+// A bar that can't be overlooked.
+inline QLabel* warningBar(const QString& text = {}) {
+  auto* label = paragraph(text);
+  label->setStyleSheet("background: #c62828; color: white; font-weight: bold; padding: 6px");
+  return label;
+}

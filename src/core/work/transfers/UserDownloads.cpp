@@ -66,7 +66,7 @@ class Download {
 
  private:
   std::vector<UserPanel> idlePanelsWithTimedCommands(int first, int last) const;
-  void rememberTimedUsers(int panel, int first, int last);
+  void rememberTimedUsers(const UserPanel& panel, const Rows& users);
   void updateTimedCommands(const UserPanel& panel, const Row& user);
 
   TDataModule1& site_;
@@ -112,11 +112,13 @@ Rows Download::users(int first, int last, int atMost) const {
       {system_, first, last});
 }
 
-void Download::rememberTimedUsers(int panel, int first, int last) {
-  for (const Row& row : site_.database.select("USERCMDS",
-                                              R"(SELECT "DROVANO", "DEVICENO" FROM "USERCMDS"
+void Download::rememberTimedUsers(const UserPanel& panel, const Rows& users) {
+  if (users.empty()) return;
+  for (const Row& row : site_.database.select(
+           "USERCMDS",
+           R"(SELECT "DROVANO", "DEVICENO" FROM "USERCMDS"
                                                  WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVICENO" BETWEEN ? AND ?)",
-                                              {system_, panel, first, last}))
+           {system_, panel.number, users.front().integer("DEVICENO"), users.back().integer("DEVICENO")}))
     timedUsers_.insert({row.integer("DROVANO"), row.integer("DEVICENO")});
 }
 
@@ -161,15 +163,13 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
 }
 
 void Download::updateTimedCommands(const UserPanel& panel, const Rows& users) {
-  if (users.empty()) return;
-  rememberTimedUsers(panel.number, users.front().integer("DEVICENO"), users.back().integer("DEVICENO"));
+  rememberTimedUsers(panel, users);
   for (const Row& user : users) updateTimedCommands(panel, user);
 }
 
 // Those that are there stay as they are: a start may be due and wait for its panel.
 void Download::addLackingTimedCommands(const UserPanel& panel, const Rows& users) {
-  if (users.empty()) return;
-  rememberTimedUsers(panel.number, users.front().integer("DEVICENO"), users.back().integer("DEVICENO"));
+  rememberTimedUsers(panel, users);
   for (const Row& user : users)
     if (!timedUsers_.contains({panel.number, user.integer("DEVICENO")})) updateTimedCommands(panel, user);
 }

@@ -17,6 +17,7 @@
 #include "windows/control/StatusLines.h"
 #include "windows/lists/RowTable.h"
 #include "zeltlite/control/ControlKinds.h"
+#include "zeltlite/control/PanelWindows.h"
 
 namespace {
 
@@ -311,6 +312,18 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemOrPanelThatIsAway) {
   click(window, "&Disarm");
   EXPECT_THAT(boxes.answers, IsEmpty());
   EXPECT_THAT(queue(), IsEmpty());
+}
+
+TEST_F(ControlWindowTest, AChosenTimeWaitsForNoPanel) {
+  workspace.windows.add(panelWindows());
+  workspace.panels.states = {{.panel = 1, .active = true}, {.panel = 2, .mode = 3}};  // behind a modem without a call
+  QWidget* window = workspace.open("TCommand_DateTime");
+  for (const char* caption : {"All", "User Defined Time", "&Set"}) click(window, caption);
+  EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr("can't wait for Drovanteer 2,"));
+  EXPECT_THAT(queue(), IsEmpty());
+  boxes.answers = {QMessageBox::Yes};
+  for (const char* caption : {"Computer System Time", "&Set"}) click(window, caption);
+  EXPECT_THAT(queue(), ElementsAre("Drovanteer Set 1 0 0-0", "Drovanteer Set 2 0 0-0"));
 }
 
 TEST_F(ControlWindowTest, APanelWithoutZonesIsRefused) {

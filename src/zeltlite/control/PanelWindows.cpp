@@ -5,8 +5,10 @@
 
 #include "base/ByteReader.h"
 #include "base/PanelTime.h"
+#include "base/Texts.h"
 #include "windows/control/ControlParts.h"
 #include "windows/control/PanelDialog.h"
+#include "windows/dialogs/Questions.h"
 #include "zeltlite/control/DateTimeSource.h"
 #include "zeltlite/control/TE_FirmwareUpgradeFrm.h"
 #include "zeltlite/control/TSecCode.h"
@@ -15,7 +17,13 @@ namespace {
 
 // The time stamp travels as the first and the last device. Without one the computer's time is taken as it is sent.
 void setClocks(PanelDialog& dialog, const std::optional<QDateTime>& chosen) {
-  if (dialog.NeedsSelection() || !mayBeQueued(dialog.workspace(), &dialog, dialog.selectedPanels())) return;
+  if (dialog.NeedsSelection()) return;
+  const std::set<int> panels = dialog.selectedPanels();
+  // When they are back it would be hours old, and doors would open by it.
+  if (const std::set<int> away = outOfReach(dialog.workspace(), panels); chosen && !away.empty())
+    return showInformation(&dialog, "A time of your own can't wait for Drovanteer " + listed(away) +
+                                        ", which can't be reached now. Take the computer's time, or leave it out.");
+  if (!mayBeQueued(dialog.workspace(), &dialog, panels)) return;
   const quint32 stamp = chosen ? EncodePanelTime1990(*chosen) : 0;
   if (TDataModule1& site = dialog.workspace().site(); chosen && site.session.DebugMode)
     site.shell.DebugLog(1, 3,

@@ -126,7 +126,7 @@ TEST_F(Modem, AnswersPanelsAlsoAfterACallToOneThatCallsBack) {
 // The panel that was dialled doesn't answer, and is to be dialled again.
 TEST_F(Modem, DoesNotCutOffWhoCallsBetweenTwoCallsOfOnesOwn) {
   start(DialStyle::MultiRing, 1, 20);
-  engine_.communications.setAutoAnswer(1, true, 1);
+  engine_.communications.setAutoAnswer(1, true, 25);  // later than that
   line_.nextCalls({Call::RingsOnly, Call::RingsOnly});
   engine_.communications.Dial(1);
   ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: Connection attempt timed out"); }));

@@ -31,6 +31,7 @@ struct Timings {
   Wait betweenCalls{4000};
   Wait ring{2900};              // from one ringing to the next
   Wait beforeRinging{2000};     // after the dialling
+  Wait ringStopped{9000};       // without another one: the caller has given up
   Wait multiRingCall{110'000};  // all calls together, until the panel has answered
   Wait callBackCall{140'000};
 };

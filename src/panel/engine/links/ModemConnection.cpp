@@ -81,7 +81,8 @@ void TModemConnection::EndOfRing() {
 }
 
 void TModemConnection::Redial() {
-  if (port_.state() == TPort::State::HangingUp) return redial_.start(engine_.options.timings.modemPause);
+  const bool isTaken = port_.state() == TPort::State::HangingUp || port_.isRinging();
+  if (isTaken) return redial_.start(engine_.options.timings.modemPause);
   if (redials_++ < engine_.settings.redialAttempts) Dial();
 }
 

@@ -231,6 +231,7 @@ void ModemPort::SetAutoAnsRingCount(int rings) {
 }
 
 void ModemPort::rang() {
+  ringing_.setRemainingTime(engine_.options.timings.ringStopped);
   const bool answers = ++rings_ >= (callBackAfter_ > 0 ? callBackAfter_ : answerAfter_);
   tell(QString("Rings = %1").arg(rings_) + (answers ? " >>>> Answering..." : ""));
   if (!answers) return;

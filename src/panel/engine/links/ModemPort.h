@@ -23,6 +23,7 @@ class ModemPort : public TPort {
   bool ModemIsConnected() const { return isInCall_; }
   bool isBusy() const { return isInCall_ || readiness() == ModemState::Initialising || state() == State::Dialling; }
   bool answersCalls() const { return answerAfter_ > 0; }
+  bool isRinging() const { return !ringing_.hasExpired(); }  // a caller who will be answered
   ModemState modemState() const { return {readiness(), answersCalls(), status_}; }
   void SetModemStatus(const QString& text);
 
@@ -78,6 +79,7 @@ class ModemPort : public TPort {
   bool isAsked_ = false;
   int unanswered_ = 0;  // initialisations
   int rings_ = 0;
+  QDeadlineTimer ringing_{0};
   int answerAfter_ = 0;
   int callBackAfter_ = 0;
   bool isInCall_ = false;

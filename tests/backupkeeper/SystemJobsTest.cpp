@@ -5,6 +5,7 @@
 
 #include "backupkeeper/KeptSite.h"
 #include "backupkeeper/Mishaps.h"
+#include "backupkeeper/jobs/JobTexts.h"
 #include "backupkeeper/jobs/systems/ExportArchive.h"
 #include "core/records/UnseenRecords.h"
 #include "core/systems/SystemWork.h"
@@ -139,13 +140,14 @@ TEST_F(ExportArchiveTest, SaysWhatItHoldsAndIsNoMoreReadableThanTheDatabase) {
 
 TEST_F(ExportArchiveTest, UsersWhoExpiredSinceTheExportAreStillToBeCancelled) {
   run(exportOf());
-  forge([](const QDir& folder) {
-    putFile(folder.filePath(kExportDescription),
-            describeExported({1}, "1.00", QDateTime({2020, 12, 24}, {18, 0})).join("\r\n").toUtf8());
+  const QDateTime exported = QDateTime::currentDateTime().addSecs(-2 * 3600);
+  forge([&](const QDir& folder) {
+    putFile(folder.filePath(kExportDescription), describeExported({1}, "1.00", exported).join("\r\n").toUtf8());
   });
-  EXPECT_THAT(run(importAs({2})).told, ElementsAre(Says("System 2 is as it was on 24/12/2020")));
+  EXPECT_THAT(run(importAs({2})).told,
+              ElementsAre(Says("System 2 is as it was on " + exported.toString(kDateAndTime))));
   EXPECT_TRUE(isUnseen(open()->find("DROVA", {2, 1}).value_or(Row()), RecordType::User));
-  EXPECT_EQ(open()->rows("MAINTENANCE").at(0).text("DATA"), "2020-12-24T18:00:00");
+  EXPECT_EQ(open()->rows("MAINTENANCE").at(0).text("DATA"), exported.toString(Qt::ISODate));
 }
 
 TEST_F(ExportArchiveTest, JsonGoesToTheFileOfTheJob) {

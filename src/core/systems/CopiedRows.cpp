@@ -70,7 +70,7 @@ bool CopiedRows::isOfAnotherPanel() const {
 
 // While a copy rests as something to fall back on, the live system goes on giving the panels other users.
 bool CopiedRows::mayLackUsers() const {
-  return copy_.target.isPanel() || copy_.isFromEarlierDay() || isBesideLiveSystem_;
+  return copy_.target.isPanel() || copy_.isOld() || isBesideLiveSystem_;
 }
 
 // The marks of an upload are of no use without its commands. And what came from one panel has never been uploaded from

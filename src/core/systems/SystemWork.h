@@ -24,7 +24,8 @@ struct Copy {
   std::function<bool()> isGivenUp = {};     // asked often; then it fails
   // When the rows were taken. The users' starts and ends that come later are queued when the system gets active.
   QDateTime asOf = QDateTime::currentDateTime();
-  bool isFromEarlierDay() const { return asOf.date() < QDate::currentDate(); }
+  // So long ago that the panels may have got other users since.
+  bool isOld() const { return asOf.secsTo(QDateTime::currentDateTime()) > 3600; }
 };
 
 struct LeftOut {

@@ -47,7 +47,7 @@ void importSystem(const TJob& job, JobRun& run) {
     throw;
   }
   files.keep();
-  if (!copy.target.isPanel() && copy.isFromEarlierDay())
+  if (!copy.target.isPanel() && copy.isOld())
     run.tell(QString("System %1 is as it was on %2.\n").arg(copy.target.system).arg(copy.asOf.toString(kDateAndTime)) +
              kUploadUsersFirst);
 }

@@ -7,11 +7,13 @@
 #include "core/records/FreeNumbers.h"
 #include "core/records/UnseenRecords.h"
 #include "core/site/Marks.h"
+#include "core/site/StoppedCommunications.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/systems/KeyStretches.h"
 #include "core/systems/Leftovers.h"
 #include "core/users/UserGroups.h"
+#include "core/work/CommunicationsClaim.h"
 #include "support/Backups.h"
 #include "support/Engines.h"
 #include "support/TestServer.h"
@@ -112,6 +114,22 @@ TEST_P(SystemWorkTest, ACopyHasAllButHistoryCommandsAndUploadMarksAndIsNotLive) 
   EXPECT_EQ(database->find("ALRMSYS", {7})->text("DESCRIPTION"), "Branch");
   EXPECT_EQ(count("ALARM", 7) + count("CMDQUE", 7), 0);
   EXPECT_EQ(marks(), 0u);
+}
+
+TEST_P(SystemWorkTest, TheOriginalNoLongerKnowsTheUsersOfItsPanelsOnceACopyIsActive) {
+  EXPECT_EQ(copy({1}, {.target = {7}}) + copy({1}, {.target = {8}}), "");
+  database->update("DROVA", {8, 1}, {{"DESCRIPTION", "Another site's"}});
+  const auto areUsersKnown = [&](int system) {
+    return !isUnseen(database->find("DROVA", {system, 1}).value(), RecordType::User);
+  };
+  ASSERT_TRUE(areUsersKnown(1));
+  ToldShell shell;
+  TDataModule1 site(*database, shell);
+  StoppedCommunications panels;
+  database->update("ALRMSYS", {7}, {{"LIVESYSTEM", true}});
+  CommunicationsClaim(site, panels).noteActivation(7);
+  EXPECT_FALSE(areUsersKnown(1));
+  EXPECT_TRUE(areUsersKnown(7) && areUsersKnown(8));
 }
 
 TEST_P(SystemWorkTest, ADeletedSystemLeavesNothingAndTakesNothingElse) {

@@ -3,6 +3,7 @@
 #include <QPointer>
 #include <ctime>
 
+#include "core/records/UnseenRecords.h"
 #include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/IpMapping.h"
@@ -93,7 +94,10 @@ void CommunicationsClaim::noteActivation(int system) try {
   const auto activation = marks_.find(kActivation);
   const bool isNoted = activation && activation->data.toInt() == system;
   const bool isLive = site_.database.find("ALRMSYS", {system}).value_or(Row()).boolean("LIVESYSTEM");
-  if (isLive && !isNoted) marks_.set(kActivation, {}, QString::number(system));
+  if (isLive && !isNoted) {
+    forgetUsersOfTwins(site_.database, system);
+    marks_.set(kActivation, {}, QString::number(system));
+  }
   if (!isLive && isNoted) marks_.remove(kActivation);
 } catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;

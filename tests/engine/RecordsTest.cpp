@@ -329,6 +329,31 @@ TEST_F(RecordsOnTheirWay, DoorGroupsFindTheirDoors) {
   for (const Stored& record : records) EXPECT_EQ(engine_.database->rows(record.table, {1, 3}).size(), 1u);
 }
 
+// With its name alone, an input would be "Not Used" in the panel after the next change here, and a group have no doors.
+TEST_F(RecordsOnTheirWay, NamesOfUnknownRecordsBringTheRecords) {
+  const std::vector<Stored> records{{"INPUTS", 8, {{"DESCRIPTION", "Safe"}, {"TYPEDESC", 2}}},
+                                    {"INPUTS", 9, {{"DESCRIPTION", "Vault"}, {"TYPEDESC", 3}}},
+                                    {"DOORGRP", 5, {{"DESCRIPTION", "Staff"}}},
+                                    {"DOORGRPI", 5, {{"SUBDEVNO", 17}, {"TIMEZONE", 1}}},
+                                    {"DOORGRPI", 5, {{"SUBDEVNO", 100}, {"TIMEZONE", 2}}}};
+  for (const int door : {17, 100}) store({"DOOR", door});
+  for (const Stored& record : records) store(record);
+  constexpr RecordType kTypes[] = {RecordType::Input, RecordType::DoorGroup};
+  for (const RecordType type : kTypes) TCommand(engine_.site, type).DownloadAll(3);
+  carryOut();
+  for (const Stored& record : records) engine_.database->execute(record.table, "DELETE FROM " + record.table, {});
+  for (const RecordType type : kTypes) TCommand(engine_.site, type).UploadAllDescriptions(3);
+  carryOut();
+  for (const auto& [table, number, fields] : records)
+    EXPECT_TRUE(std::ranges::any_of(engine_.database->rows(table, {1, 3, number}),
+                                    [&](const Row& row) {
+                                      return std::ranges::all_of(fields, [&](const auto& field) {
+                                        return row.value(field.first) == field.second;
+                                      });
+                                    }))
+        << table.toStdString() << ' ' << number;
+}
+
 // Doors up to 64 and those above are separate records. An installer took the group all of one kind, so that no answer
 // names it: kept here, they would let people in again with the next download.
 TEST_F(RecordsOnTheirWay, DoorGroupsLoseTheDoorsOfAHalfThatIsGone) {

@@ -243,6 +243,16 @@ void RecordCodec::receivedDescription(int device, const QString& text, CodecOutc
   const auto old = stored(record);
   if (!old || !isLonger(old->text("DESCRIPTION"), text)) record.set("DESCRIPTION", text);
   outcome.changes.push_back({.table = spec_.table, .row = record});
+  if (!old && !spec_.onlyDescriptions.testFlag(panel_.model)) fetch(device, outcome.followUps);
+}
+
+// A record of which only the name is known here would be emptied in the panel as soon as somebody changes that.
+void RecordCodec::fetch(int device, std::vector<Command>& followUps) const {
+  const bool isNext = !spec_.expander && !followUps.empty() && followUps.back().last == device - 1;
+  if (isNext)
+    followUps.back().last = device;
+  else
+    follow(followUps, RequestType::Upload, device, device);
 }
 
 // A reply may hold arming stations and doors, whichever of them were asked for.

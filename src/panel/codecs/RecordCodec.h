@@ -156,6 +156,7 @@ class RecordCodec : public TCommandBase {
   CodecOutcome recordReply(const std::vector<QByteArrayView>& records);
   CodecOutcome ProcessDescriptionReply(QByteArrayView data);
   CodecOutcome ProcessDoorEventFlagTriggerReply(const std::vector<QByteArrayView>& records);
+  void fetch(int device, std::vector<Command>& followUps) const;
   void describeByTextWord(Row& record) const;
   QList<int> eventsOf(const Row& record) const;
   void AddNewEvents(const QList<int>& events, CodecOutcome& outcome);

@@ -90,7 +90,8 @@ class DoorGroupCodec : public AccessGroupCodec {
 
   CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override {
     CodecOutcome outcome = GroupCodec::ProcessResp(command, data);
-    for (Command& descriptions : outcome.followUps) descriptions.record = RecordType::DoorGroupLow;
+    for (Command& next : outcome.followUps)
+      next.record = next.request == RequestType::Upload ? RecordType::DoorGroup : RecordType::DoorGroupLow;
     if (!unknownDoors_.empty())
       outcome.remarks << QString(
                              "WARNING : \r\nDrovanteer %1, Door Group %2: Door %3 is left out, since it is not "

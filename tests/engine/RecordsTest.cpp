@@ -69,6 +69,9 @@ class RecordsOnTheirWay : public testing::Test {
     ASSERT_TRUE(comesTrue([&] { return panel_.isLoggedIn() && engine_.site.queue.count(1) == 0; }));
     EXPECT_TRUE(unseen(groups)) << "of an upload that failed";
     panel_.behave();
+    TCommand(engine_.site, groups.type).Upload(3, 0, 1, 5);
+    ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+    EXPECT_TRUE(unseen(groups)) << "of an upload of some";
     for (const RecordTypeInfo& info : recordTypes()) TCommand(engine_.site, info.type).UploadAll(3);
     ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
     for (const RecordTypeInfo& info : recordTypes()) EXPECT_FALSE(unseen(info)) << info.name;

@@ -1,4 +1,5 @@
 #include "base/Texts.h"
+#include "core/site/queue/UploadMarks.h"
 #include "panel/codecs/PanelFrame.h"
 #include "panel/codecs/RecordCodec.h"
 
@@ -152,8 +153,12 @@ class DoorGroupCodec : public AccessGroupCodec {
   CodecRequest upload() override {
     if (!isWhole()) return GroupCodec::upload();
     CodecRequest request = bothHalves();
-    request.followUps.push_back(
-        {.request = RequestType::UploadComplete, .record = RecordType::DoorGroup, .panel = panel_.number});
+    const NumberRange all = recordType(RecordType::DoorGroup).numbers(panel_.model);
+    const bool isOfAll = command_.first <= all.first && command_.last >= all.last;
+    request.followUps.push_back({.request = RequestType::UploadComplete,
+                                 .record = RecordType::DoorGroup,
+                                 .panel = panel_.number,
+                                 .data = isOfAll ? QString() : kGivenUpUpload});
     return request;
   }
   CodecRequest download() override {

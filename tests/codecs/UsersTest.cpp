@@ -207,8 +207,30 @@ TEST_F(Users, APanelThatLetsInWhoIsShutOutIsTold) {
     EXPECT_EQ(receive(letIn).remarks.size(), 1);
     EXPECT_EQ(user(300, {"STATUS"}), QString("STATUS=") + after);
   }
+  store(300, {{"END_DATE", QDate::currentDate()}});
+  EXPECT_EQ(receive(letIn).remarks.size(), 1) << "his end was entered here";
   rows_.apply({{.kind = RecordChange::Delete, .table = "USERS", .row = {{"SYSTEMNO", 1}, {"DEVICENO", 300}}}});
   EXPECT_EQ(receive(letIn).remarks.size(), 1) << "he was deleted";
+
+  panelsKeepPeriods();
+  for (const auto& [years, remarks] : {std::pair(1, 1), {-1, 0}}) {
+    store(300, {{"END_DATE", QDate::currentDate().addYears(years)}});
+    const QByteArray keptByPanel = send(300, Download, k10, true).remove(3, 3).toLatin1();
+    store(300, {{"STATUS", "4"}, {"END_DATE", QDate::currentDate()}});
+    EXPECT_EQ(receive(keptByPanel).remarks.size(), remarks) << years;
+  }
+}
+
+TEST_F(Users, ACardThatIsLostOnOtherPanelsStaysSoOnOneThatWasAddedAgain) {
+  const auto letInAndShutOut = {std::pair("05", 1), {"00", 6}};
+  for (const auto& [doorGroup, status] : letInAndShutOut) {
+    rows_ = {};
+    store(300);
+    storeCard(300, {{"DROVANTEERNO", 2}, {"STATUS", 6}});
+    const auto remarks = receive(QByteArray("17 2C 01 ") + doorGroup + " 00 00 00 00 00 00 00 00 00").remarks;
+    EXPECT_EQ(remarks.join("").contains("card Lost"), status == 1);
+    EXPECT_EQ(card(300, {"STATUS"}), QString("STATUS=%1").arg(status));
+  }
 }
 
 TEST_F(Users, Names) {

@@ -92,13 +92,15 @@ class UserCodec : public RecordCodec {
   CodecRequest deleteUser() const { return {.payload = ByteWriter().byte(code()).word(command_.first).data()}; }
   QByteArray record(const Row& user, quint8 code) const;
   static QByteArray stamp(const QDateTime& moment);
+  static bool isOutside(QByteArrayView record);
 
   qsizetype recordLength(quint8 code, int said, qsizetype all) const;
   void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome, QStringList& stillLetIn) const;
-  QString shutOutAs(const std::optional<Row>& old, int number, bool wasToldPeriod) const;
+  std::optional<Row> cardShutOutElsewhere(int number, QByteArrayView data) const;
+  QString shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card, int number) const;
   static void setName(Row& user, const Row& old, const QString& name);
   void setPeriod(Row& user, const Row& old, ByteReader in, CodecOutcome& outcome) const;
-  void storeCard(int number, const QString& code, QByteArrayView card, bool keepsStatus, CodecOutcome& outcome) const;
+  void storeCard(int number, const QString& code, QByteArrayView card, CardStatus status, CodecOutcome& outcome) const;
 };
 
 CodecRequest UserCodec::BuildCommand() {
@@ -173,6 +175,15 @@ QByteArray UserCodec::record(const Row& user, quint8 code) const {
   return out.data();
 }
 
+// Whether the panel itself keeps him out now: his period ends the record.
+bool UserCodec::isOutside(QByteArrayView record) {
+  ByteReader in(record);
+  in.skip(record.size() - kPeriodBytes);
+  const quint32 start = in.number(4).value_or(0), end = in.number(4).value_or(0);
+  const QDateTime now = QDateTime::currentDateTime();
+  return (start != 0 && now < DecodePanelTime2000(start)) || (end != 0 && DecodePanelTime2000(end) <= now);
+}
+
 QByteArray UserCodec::stamp(const QDateTime& moment) {
   if (!moment.isValid()) return QByteArray(4, '\0');
   static const QDateTime first(QDate(2000, 1, 1), QTime(0, 0)), last(QDate(2063, 12, 31), QTime(0, 0));
@@ -218,10 +229,19 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     if (rights.has(field)) user.set(field, rights.value(field));
   QString status = old && !old->isNothing("STATUS") ? old->text("STATUS") : statusText(UserStatus::Active);
 
+  ByteReader in(bytes);
+  in.skip(kRightsBytes);
+  const bool hasCard = code == kWithCard;
+  const auto pin = hasCard || number <= kLastUserWithPin ? in.bytes(kCodeBytes) : std::nullopt;
+  const auto cardData = hasCard ? in.bytes(kCardBytes) : std::nullopt;
+  const bool tellsCard = pin && (cardData || !hasCard);
+  const auto knownCard =
+      oldCard || !tellsCard ? oldCard : cardShutOutElsewhere(number, cardData.value_or(QByteArrayView()));
+
   // Whoever was sent without his groups and comes back so is what he was. That the panel is to keep his period may have
   // been decided since.
   const bool wasToldPeriod = keepsPeriod(code) && !bytes.endsWith(QByteArray(kPeriodBytes, '\0'));
-  const bool isInactive = old && !goesWithGroups(*old, oldCard, wasToldPeriod);
+  const bool isInactive = old && !goesWithGroups(*old, knownCard, wasToldPeriod);
   const bool hasGroups =
       rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") != 1;
   const bool staysAsItIs = isInactive && !hasGroups;
@@ -233,19 +253,15 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     user.set("GROUPS", groups);
     const bool isAllowed =
         rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") > 1;
-    const QString shutOut = isAllowed ? shutOutAs(old, number, wasToldPeriod) : QString();
+    const bool isLetIn = isAllowed && !(wasToldPeriod && isOutside(bytes));
+    const QString shutOut = isLetIn ? shutOutAs(old, knownCard, number) : QString();
     if (!shutOut.isEmpty()) stillLetIn << QString("%1 (%2)").arg(QString::number(number), shutOut);
     if (isAllowed && status == statusText(UserStatus::Void)) status = statusText(UserStatus::Active);
   }
   user.set("STATUS", status);
   if (!old || old->isNothing("LAYOUTCODE")) user.set("LAYOUTCODE", "1");
 
-  ByteReader in(bytes);
-  in.skip(kRightsBytes);
-  const bool hasCard = code == kWithCard;
-  const auto pin = hasCard || number <= kLastUserWithPin ? in.bytes(kCodeBytes) : std::nullopt;
-  const auto cardData = hasCard ? in.bytes(kCardBytes) : std::nullopt;
-  if (pin && (cardData || !hasCard)) {
+  if (tellsCard) {
     const QString stored = EncodeOperatorPassword(kCode.decode(*pin, panel_.model).text("CODE"));
     // A panel that was sent no PIN doesn't take away the one that the user has elsewhere.
     if (!old || !stored.isEmpty() || (oldCard && !oldCard->text("PINCARDNO").isEmpty())) user.set("PINCARDNO", stored);
@@ -254,7 +270,9 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     if (mayHaveName && (left == kNameLength || left == kNameLength + kPeriodBytes))
       setName(user, old.value_or(Row()), kName.decode(*in.bytes(kNameLength), panel_.model).text("NAME"));
     if (in.left() == kPeriodBytes) setPeriod(user, old.value_or(Row()), in, outcome);
-    storeCard(number, stored, cardData.value_or(QByteArrayView()), staysAsItIs && oldCard, outcome);
+    const CardStatus cardStatus =
+        staysAsItIs && knownCard ? CardStatus(knownCard->integer("STATUS")) : CardStatus::Active;
+    storeCard(number, stored, cardData.value_or(QByteArrayView()), cardStatus, outcome);
   }
   if (const auto passage = old ? std::nullopt : rows_.find("PASSAGES", {panel_.system, number})) {
     user.merge(*passage);
@@ -263,15 +281,35 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
   outcome.changes.push_back({.table = "USERS", .row = std::move(user)});
 }
 
+// Where a panel was deleted and added again, only the others know that its card is lost.
+std::optional<Row> UserCodec::cardShutOutElsewhere(int number, QByteArrayView data) const {
+  const QString raw = rawDataOf({{"RAWCARDDATA", data.isEmpty() ? QString() : rawCardData(data)}});
+  std::optional<Row> found;
+  for (const Row& card : rows_.rows("USERSCARDS", {panel_.system, number, kActiveCard})) {
+    if (rawDataOf(card) != raw) continue;
+    if (CardStatus(card.integer("STATUS")) == CardStatus::Active) return {};
+    found = card;
+  }
+  return found;
+}
+
 // His name, and why the operator takes him for shut out; empty when he doesn't. Whom no operator has ever saved is only
 // coming in, as in the first uploads of a site: until another panel tells his groups he may be Void.
-QString UserCodec::shutOutAs(const std::optional<Row>& old, int number, bool wasToldPeriod) const {
+QString UserCodec::shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card, int number) const {
   const UserStatus status = old ? ::statusOf(*old) : UserStatus::Void;
-  if (status == UserStatus::Lost) return nameOf(*old) + ", Lost";
-  if (status == UserStatus::Expired && !wasToldPeriod) return nameOf(*old) + ", Expired";
-  if (status != UserStatus::Void) return {};
-  const Rows saved = rows_.rows("USRJRNL", {panel_.system, number});
-  return saved.empty() ? QString() : nameOf(saved.back()) + (old ? ", Void until now" : ", deleted until now");
+  if (status == UserStatus::Void) {
+    const Rows saved = rows_.rows("USRJRNL", {panel_.system, number});
+    return saved.empty() ? QString() : nameOf(saved.back()) + (old ? ", Void until now" : ", deleted until now");
+  }
+  const CardStatus cardStatus = card ? CardStatus(card->integer("STATUS")) : CardStatus::Active;
+  const QDateTime now = QDateTime::currentDateTime();
+  const QString why = status == UserStatus::Lost                    ? "Lost"
+                      : status == UserStatus::Expired               ? "Expired"
+                      : cardStatus != CardStatus::Active            ? "card " + cardStatusName(cardStatus)
+                      : endOf(*old).isValid() && endOf(*old) <= now ? "past his end"
+                      : now < startOf(*old)                         ? "before his start"
+                                                                    : "";
+  return why.isEmpty() ? why : nameOf(*old) + ", " + why;
 }
 
 // Panels hold one name: its last word is the last name. One that they have only in part stays.
@@ -303,10 +341,10 @@ void UserCodec::setPeriod(Row& user, const Row& old, ByteReader in, CodecOutcome
 }
 
 // Without card data the card is the user's number, with the panel's site code.
-void UserCodec::storeCard(int number, const QString& code, QByteArrayView card, bool keepsStatus,
+void UserCodec::storeCard(int number, const QString& code, QByteArrayView card, CardStatus status,
                           CodecOutcome& outcome) const {
   Row row = userKey(number).set("RECTYPE", kActiveCard).set("DROVANTEERNO", panel_.number).set("PINCARDNO", code);
-  if (!keepsStatus) row.set("STATUS", int(CardStatus::Active));
+  row.set("STATUS", int(status));
   if (card.isEmpty()) {
     const auto options = ofPanel("SYSOPT");
     row.set("SITECODE", undefinedAbove(options ? options->text("SITECODEA").toUInt() : 0));

@@ -276,6 +276,9 @@ TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   type("24:00");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("TIMEZONE", kNewest, 1).time("ENDTIME2"), QTime(23, 59, 59));
+  enter(form, "ENDTIME2", "0:00");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("TIMEZONE", kNewest, 1).time("ENDTIME2"), QTime(23, 59, 59)) << "it would end before it begins";
 }
 
 TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {

@@ -9,6 +9,7 @@ using namespace fields;
 namespace {
 
 constexpr int kFirstHolidayType = 7;  // the bit of type 1, after the days
+constexpr int kPeriods = 8;
 const char* const kDays[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
 
 std::vector<FieldSpec> periods() {
@@ -18,7 +19,7 @@ std::vector<FieldSpec> periods() {
     days.push_back(bit(QString::number(type), int(days.size())).onlyOn(type == 1 ? Models::All : Models::Drovanteer10));
 
   std::vector<FieldSpec> all;
-  for (int i = 1; i <= 8; ++i) {
+  for (int i = 1; i <= kPeriods; ++i) {
     const QString n = QString::number(i);
     const PanelModelSet models = i <= 4 ? Models::All : Models::Drovanteer10;
     all.push_back(time("STARTTIME" + n, n + '.').onlyOn(models));
@@ -31,7 +32,7 @@ std::vector<FieldSpec> periods() {
 // An empty time travels as midnight: without its end, a period would be over before it begins.
 std::vector<SaveCheck> checks() {
   std::vector<SaveCheck> all{legalText("DESCRIPTION")};
-  for (int period = 1; period <= 8; ++period)
+  for (int period = 1; period <= kPeriods; ++period)
     for (const auto& [time, name] : {std::pair("STARTTIME", "start"), {"ENDTIME", "end"}}) {
       const QString column = time + QString::number(period);
       const QString fault = QString("Period %1 needs its %2 time").arg(period).arg(name);
@@ -70,6 +71,7 @@ class TE_TimeZonesFrm : public HolidayTypeHints {
 
  protected:
   void ShowHolidayTypeHints() override;
+  void ValidateRecord(const Row& zone) override;
 };
 
 }  // namespace
@@ -79,6 +81,17 @@ extern const WindowSpec kTimeZoneEditor = editor<TE_TimeZonesFrm>("TE_TimeZonesF
 void TE_TimeZonesFrm::ShowHolidayTypeHints() {
   QHash<int, QString> hints = holidayTypeNames(kFirstHolidayType);
   for (int day = 0; day < kFirstHolidayType; ++day) hints[day] = kDays[day];
-  for (int period = 1; period <= 8; ++period)
+  for (int period = 1; period <= kPeriods; ++period)
     pages().control<TAreasPanel>("DAYS" + QString::number(period))->SetHints(hints);
+}
+
+// Who lets a period end at 00:00 means the end of the day. Sent like that, it would be over before it begins.
+void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
+  const QTime midnight(0, 0), endOfDay(23, 59, 59);
+  const Row changes = pages().changes();
+  for (int period = 1; period <= kPeriods; ++period) {
+    const QString start = QString("STARTTIME%1").arg(period), end = QString("ENDTIME%1").arg(period);
+    const bool isTyped = changes.has(start) || changes.has(end);
+    if (isTyped && zone.time(end) == midnight && zone.time(start) > midnight) pages().setValue(end, endOfDay);
+  }
 }

@@ -803,6 +803,10 @@ TEST_F(ShellLifeTest, ANewAlarmComesInSightAlsoInAListThatIsScrolled) {
   alarms.acknowledge(older, false);
   EXPECT_EQ(list->model()->rowCount(), 3);
   EXPECT_EQ(first(), "Holdup");
+
+  list->goToFirst();
+  raiseBelow("Gas");
+  EXPECT_TRUE(comesTrue([&] { return list->currentIndex().row() == 0; })) << "Enter would choose an older one";
 }
 
 TEST_F(ShellLifeTest, ANewAlarmLeavesTheRowToWhomeverGoesThroughTheListByKeys) {

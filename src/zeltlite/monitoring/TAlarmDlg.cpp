@@ -19,7 +19,7 @@ TAlarmDlg::TAlarmDlg(Workspace& workspace) : AlarmTable(workspace), hadAlarms_(!
   toNewest_.setSingleShot(true);
   toNewest_.setInterval(kReading);
   connect(&toNewest_, &QTimer::timeout, this, [this] {
-    if (!isAtTop()) goToFirst();
+    if (!isAtTop() || isOnNewest_) goToFirst();
   });
   connect(verticalScrollBar(), &QScrollBar::actionTriggered, this, &TAlarmDlg::readsOn);
   connect(this, &QTableView::pressed, this, &TAlarmDlg::readsOn);
@@ -32,10 +32,12 @@ void TAlarmDlg::keyPressEvent(QKeyEvent* event) {
 }
 
 void TAlarmDlg::readsOn() {
+  isOnNewest_ = false;
   if (toNewest_.isActive()) toNewest_.start();
 }
 
 void TAlarmDlg::alarmsChanged() {
+  isOnNewest_ |= currentIndex().row() <= 0;
   refresh();
   const bool hasAlarms = !workspace_.site().alarms.isEmpty();
   if (hadAlarms_ && !hasAlarms) close();  // the last one has been dealt with
@@ -61,12 +63,11 @@ void TAlarmDlg::alarmAdded() {
   if (preferences.AlarmRespCheck) OpenAlarmResponse();
 }
 
-// Whoever reads further down is left there for a moment only: nothing else may tell him which alarm is new.
+// Whoever reads further down is left there for a moment only: nothing else may tell him which alarm is new. And who
+// hasn't gone to an older one gets the new one with the next key.
 void TAlarmDlg::showNewest() {
-  if (isAtTop())
-    followNew();
-  else if (!toNewest_.isActive())
-    toNewest_.start();
+  if (isAtTop()) followNew();
+  if (!toNewest_.isActive()) toNewest_.start();
 }
 
 // A window that comes closes an open menu or drop-down list, and the next key would change what was below.

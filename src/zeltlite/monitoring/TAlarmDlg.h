@@ -24,5 +24,6 @@ class TAlarmDlg : public AlarmTable {
   void OpenAlarmResponse();
 
   bool hadAlarms_;
-  QTimer toNewest_;  // since an alarm came in above those in sight
+  bool isOnNewest_ = true;  // until the operator goes to another
+  QTimer toNewest_;         // since an alarm came in above those in sight
 };

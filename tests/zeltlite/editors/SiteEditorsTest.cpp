@@ -335,6 +335,20 @@ TEST_F(SiteEditorsTest, TheWrongTypeOfANewPanelIsCorrectedUnasked) {
   EXPECT_FALSE(form->window()->findChild<TMessageForm*>());
 }
 
+// As records can be from when there was but one type.
+TEST_F(SiteEditorsTest, APanelWithoutATypeCanBeGivenAnyOne) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 1}});
+  database.update("DROVA", {1, kV8},
+                  {{"NODETYPE", {}}, {"PORT", 1}, {"MODE", 1}, {"SECPASSWD", "1234567890"}, {"KVZINSTALLED", true}});
+  TZeltForm* form = open("TE_DrovaFrm");
+  EXPECT_TRUE(form->pages().field("NODETYPE").widget->isEnabled());
+  form->pages().setValue("NODETYPE", 1);
+  boxes.answers = {QMessageBox::Yes};
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Is KVZ installed?"));
+  EXPECT_EQ(workspace.data.model(kV8), PanelModel::V8);
+}
+
 TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 4}});
   database.upsert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"ROUTE", "12"}});

@@ -102,6 +102,7 @@ class TE_DrovaFrm : public TZeltForm {
 
  private:
   std::optional<PanelModel> shownModel() const;
+  bool isModelStored() const;
   bool isStoredAs(PanelModel model) const;
   void modelChosen();
   void authenticationChosen();
@@ -162,8 +163,12 @@ std::optional<PanelModel> TE_DrovaFrm::shownModel() const {
   return type < 0 ? std::nullopt : std::optional(modelOfNodeType(type));
 }
 
+bool TE_DrovaFrm::isModelStored() const {
+  return !isNew() && !stored().isNothing("NODETYPE");
+}
+
 bool TE_DrovaFrm::isStoredAs(PanelModel model) const {
-  return !isNew() && modelOfNodeType(stored().integer("NODETYPE", 2)) == model;
+  return isModelStored() && modelOfNodeType(stored().integer("NODETYPE")) == model;
 }
 
 void TE_DrovaFrm::loaded() {
@@ -198,7 +203,7 @@ void TE_DrovaFrm::fieldChanged(const QString& column) {
 
 void TE_DrovaFrm::modelChosen() {
   if (!shownModel()) return;
-  if (shownModel() == PanelModel::V8 && !isNew() && !isStoredAs(PanelModel::V8)) {
+  if (shownModel() == PanelModel::V8 && isModelStored() && !isStoredAs(PanelModel::V8)) {
     pages().setValue("NODETYPE", stored().value("NODETYPE"));
     return inform("Downgrade is not supported.");
   }
@@ -369,7 +374,7 @@ void TE_DrovaFrm::Delete1Click() {
 // --- another model in the panel's place
 
 bool TE_DrovaFrm::isConverting() const {
-  return !isNew() && shownModel() && isConversion(modelOfNodeType(stored().integer("NODETYPE", 2)), *shownModel());
+  return isModelStored() && shownModel() && isConversion(modelOfNodeType(stored().integer("NODETYPE")), *shownModel());
 }
 
 // The newer panels always keep their users' cards themselves.

@@ -88,12 +88,15 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
     EXPECT_EQ(stored("INPUTS", kNewest, input).integer("AREAGROUPTYPE"), 1);  // there is no area 200
   }
 
-  // An input that leaves its alarm group would otherwise be in no area, and raise no alarm.
+  // Inputs that leave their alarm group, or weren't used, would otherwise be in no area, and raise no alarm.
   add("INPUTS", kNewest, 4, {{"TYPEDESC", 6}, {"ALARMGROUP", 12}});
+  add("INPUTS", kNewest, 5, {{"TYPEDESC", 0}, {"AREAV10", 0}});
   form->pages().setValue("TYPEDESC", 5);
   bulkSave();
-  EXPECT_EQ(stored("INPUTS", kNewest, 4).integer("TYPEDESC"), 5);
-  EXPECT_EQ(stored("INPUTS", kNewest, 4).integer("AREAV10"), 1);
+  for (int input : {4, 5}) {
+    EXPECT_EQ(stored("INPUTS", kNewest, input).integer("TYPEDESC"), 5);
+    EXPECT_EQ(stored("INPUTS", kNewest, input).integer("AREAV10"), 1);
+  }
 
   form->pages().setValue("CONTACTID", 11);
   EXPECT_EQ(bulkSave([](QDialog& dialog) {

@@ -187,7 +187,8 @@ void TEd_InputFrm::writeOther(const QVariantList& key, Row fields) {
   for (const auto& [column, copied] : copiedEvents_)
     if (fields.has(column) && !before.isEmpty())
       fields.set(column, (fields.integer(column) & copied) | (before.integer(column) & ~copied));
-  if (fields.has("TYPEDESC") && reportsToAlarmGroup(before) && !reportsToAlarmGroup(fields)) {
+  const bool getsOtherType = fields.has("TYPEDESC") && fields.integer("TYPEDESC") != before.integer("TYPEDESC");
+  if (getsOtherType && !reportsToAlarmGroup(fields)) {
     const char* area = site().isV8(key[1].toInt()) ? "AREA" : "AREAV10";
     if (!fields.has(area) && before.integer(area) == 0) fields.set(area, 1);
     fields.setNothing("ALARMGROUP");

@@ -12,7 +12,8 @@ using BulkSaveTest = EditorsTest;
 TEST_F(BulkSaveTest, GivesChangedFieldsToARangeOfRecords) {
   add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"TESTTYPE", 1}});
   add("INPUTS", kV8, 5, {{"TYPEDESC", 2}, {"TESTTYPE", 2}});
-  add("INPUTS", kV8, 7, {{"TYPEDESC", 6}, {"TESTTYPE", 3}});  // reports to an alarm group, and has none
+  // Reports to an alarm group, and has none.
+  add("INPUTS", kV8, 7, {{"TYPEDESC", 6}, {"TESTTYPE", 3}, {"ALARMGROUP", 0}});
   TZeltForm* form = open("TEd_InputFrm");
   form->pages().setValue("CONTACTID", 11);
   boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
@@ -97,6 +98,15 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
     EXPECT_EQ(stored("INPUTS", kNewest, input).integer("TYPEDESC"), 5);
     EXPECT_EQ(stored("INPUTS", kNewest, input).integer("AREAV10"), 1);
   }
+
+  // The area that an unused input gets with its type isn't meant for the others.
+  add("INPUTS", kNewest, 6, {{"TYPEDESC", 0}, {"AREAV10", 0}});
+  form->FindRecord(kNewest, 6);
+  form->pages().setValue("TYPEDESC", 3);
+  bulkSave();
+  EXPECT_EQ(stored("INPUTS", kNewest, 6).integer("AREAV10"), 1);
+  EXPECT_EQ(stored("INPUTS", kNewest, 2).integer("TYPEDESC"), 3);
+  EXPECT_EQ(stored("INPUTS", kNewest, 2).integer("AREAV10"), 200);
 
   form->pages().setValue("CONTACTID", 11);
   EXPECT_EQ(bulkSave([](QDialog& dialog) {

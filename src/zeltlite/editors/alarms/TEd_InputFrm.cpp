@@ -125,8 +125,8 @@ const EditorSpec kInputs{
                       .initially(kSecureAlarmWithSiren)}}}}},
     .checks = {{"ALARMGROUP",
                 [](const Row& record, TDataModule1&) -> QString {
-                  return reportsToAlarmGroup(record) && record.isNothing("ALARMGROUP") ? "Alarm Group cannot be blank"
-                                                                                       : "";
+                  const bool hasGroup = record.integer("ALARMGROUP") != 0;  // panels send 0 for none
+                  return reportsToAlarmGroup(record) && !hasGroup ? "Alarm Group cannot be blank" : "";
                 }},
                legalText("DESCRIPTION")},
 };
@@ -137,6 +137,7 @@ class TEd_InputFrm : public TZeltForm {
   TEd_InputFrm(Workspace& workspace, const EditorSpec& spec);
 
  protected:
+  void loaded() override { hasGotArea_ = false; }
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
   Row bulkFields(bool onlyModified) override;
@@ -146,6 +147,7 @@ class TEd_InputFrm : public TZeltForm {
   void reportToArea();
   void chooseHelpFile();
 
+  bool hasGotArea_ = false;              // with its type; the operator didn't choose it
   std::map<QString, int> copiedEvents_;  // by a bulk save: bits by column
 };
 
@@ -159,6 +161,7 @@ TEd_InputFrm::TEd_InputFrm(Workspace& workspace, const EditorSpec& spec) : TZelt
 
 // An input that begins to report to an alarm group takes the one it had, else the first.
 void TEd_InputFrm::fieldChanged(const QString& column) {
+  if (column == "AREA" || column == "AREAGROUPTYPE") hasGotArea_ = false;
   if (column != "TYPEDESC") return;
   refreshStates();
   auto* group = pages().control<TVEdit>("ALARMGROUP");
@@ -170,12 +173,16 @@ void TEd_InputFrm::fieldChanged(const QString& column) {
 // In no area it may raise no alarm.
 void TEd_InputFrm::reportToArea() {
   const char* area = model() == PanelModel::V8 ? "AREA" : "AREAV10";
-  if (pages().values().integer(area) == 0) pages().setValues({{area, 1}});
+  if (pages().values().integer(area) != 0) return;
+  pages().setValues({{area, 1}});
+  hasGotArea_ = true;
 }
 
-// Each event is a setting of its own: one that the operator left alone stays as the other inputs have it.
+// Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. So do areas.
 Row TEd_InputFrm::bulkFields(bool onlyModified) {
-  const Row fields = TZeltForm::bulkFields(onlyModified);
+  Row fields = TZeltForm::bulkFields(onlyModified);
+  if (onlyModified && hasGotArea_)
+    for (const char* column : {"AREA", "AREAGROUPTYPE", "AREAV10"}) fields.remove(column);
   for (const char* column : {"EVENTS", "SECONDEVENTFLAGS"})
     copiedEvents_[column] = onlyModified ? fields.integer(column) ^ pages().shown().integer(column) : ~0;
   return fields;

@@ -118,7 +118,7 @@ TEST_P(SystemWorkTest, ACopyHasAllButHistoryCommandsAndUploadMarksAndIsNotLive) 
 
 TEST_P(SystemWorkTest, TheOriginalNoLongerKnowsTheUsersOfItsPanelsOnceACopyIsActive) {
   EXPECT_EQ(copy({1}, {.target = {7}}) + copy({1}, {.target = {8}}), "");
-  database->update("DROVA", {8, 1}, {{"DESCRIPTION", "Another site's"}});
+  for (const int panel : {1, 2}) database->update("DROVA", {8, panel}, {{"DESCRIPTION", "Another site's"}});
   const auto areUsersKnown = [&](int system) {
     return !isUnseen(database->find("DROVA", {system, 1}).value(), RecordType::User);
   };

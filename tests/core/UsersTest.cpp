@@ -255,7 +255,7 @@ TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
 
 TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
   const QDate today = QDate::currentDate();
-  for (const auto& [user, end] : {std::pair(7, -20), {8, -3}, {900, 9}})
+  for (const auto& [user, end] : {std::pair(6, -6), {7, -20}, {8, -3}, {900, 9}})
     storeUser(site, {user, withDoors({kPlain}).set("END_DATE", today.addDays(end))});
   const auto copy = [&](LongJob::Worker& worker) {
     SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}),
@@ -263,13 +263,18 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
   };
   ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
   database->update("DROVA", {2, kPlain}, {{"UNSEEN", QVariant()}});  // as if it had been made on that day
+  database->insert("ALARM", {{"SYSTEMNO", 1},
+                             {"ALARMNUMBER", 1},
+                             {"DROVANTEERNO", kPlain},
+                             {"ALARMDATE", today.addDays(-4).startOfDay()},
+                             {"INTERNAL", 0}});
   site.session.GlobalSystemNo = 2;
   renewLostTimedCommands(site);
   EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), testing::Contains(kPlain)) << "system 1 went on with them";
   ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
   QList<int> expiring;
   for (const Row& timed : database->rows("USERCMDS", {2, kPlain})) expiring += timed.integer("DEVICENO");
-  EXPECT_THAT(expiring, ElementsAre(8, 900));
+  EXPECT_THAT(expiring, ElementsAre(8, 900)) << "6 was told by system 1, and may have another end by now";
 }
 
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {

@@ -7,3 +7,14 @@ Rows panels(TMyDatabase& database, int system, int panel, PanelUse use) {
   if (use == PanelUse::InUse) std::erase_if(found, [](const Row& row) { return row.integer("MODE") <= 0; });
   return found;
 }
+
+QList<int> systemsWithSamePanels(TMyDatabase& database, int system) {
+  QString question = R"(SELECT DISTINCT "O"."SYSTEMNO" FROM "DROVA" "P" JOIN "DROVA" "O"
+                        ON "O"."DROVANTEERNO" = "P"."DROVANTEERNO" AND "O"."SYSTEMNO" <> "P"."SYSTEMNO")";
+  for (const char* field : {"DESCRIPTION", "LOCATION", "PHONENO", "SECPASSWD"})
+    question += QString(R"( AND COALESCE("O"."%1", '') = COALESCE("P"."%1", ''))").arg(field);
+  QList<int> systems;
+  for (const Row& row : database.select("DROVA", question + R"( WHERE "P"."SYSTEMNO" = ?)", {system}))
+    systems += row.integer("SYSTEMNO");
+  return systems;
+}

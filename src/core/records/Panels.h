@@ -12,6 +12,9 @@ enum class PanelUse { Any, InUse };  // in use: the panel's MODE is above 0
 // The rows of DROVA of a system in number order; panel 0 means all of them.
 Rows panels(TMyDatabase& database, int system, int panel = 0, PanelUse use = PanelUse::Any);
 
+// The other systems that have panels of this one, as a copy and its original do. No two panels are described alike.
+QList<int> systemsWithSamePanels(TMyDatabase& database, int system);
+
 // The COM number of a row of PORTS, which keeps it less one; 0: the port has none.
 inline int comNumber(const Row& port) {
   return port.integer("COMMSPORT", -1) + 1;

@@ -16,15 +16,6 @@ RecordType wholeOf(RecordType type) {
   return type == RecordType::DoorGroupLow || type == RecordType::DoorGroupHigh ? RecordType::DoorGroup : type;
 }
 
-void forgetUsers(TMyDatabase& database, const QString& where = "1 = 1", const QVariantList& values = {}) {
-  database.execute("DROVA",
-                   QString(R"(UPDATE "DROVA" SET "UNSEEN" = COALESCE("UNSEEN", '') || '%1'
-                              WHERE COALESCE("UNSEEN", '') NOT LIKE '%%1%' AND )")
-                           .arg(entry(RecordType::User)) +
-                       where,
-                   values);
-}
-
 }  // namespace
 
 bool isFilledIn(RecordType type) {
@@ -49,15 +40,11 @@ QString unseenWithUsers(const Row& panel) {
 }
 
 void forgetUsersOfPanels(TMyDatabase& database, int system) {
-  system == 0 ? forgetUsers(database) : forgetUsers(database, R"("SYSTEMNO" = ?)", {system});
-}
-
-void forgetUsersOfTwins(TMyDatabase& database, int system) {
-  QString isTwin = R"("P"."SYSTEMNO" = ? AND "P"."DROVANTEERNO" = "DROVA"."DROVANTEERNO")";
-  for (const char* field : {"DESCRIPTION", "LOCATION", "PHONENO", "SECPASSWD"})
-    isTwin += QString(R"( AND COALESCE("P"."%1", '') = COALESCE("DROVA"."%1", ''))").arg(field);
-  forgetUsers(database, R"("SYSTEMNO" <> ? AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE )" + isTwin + ')',
-              {system, system});
+  const QString panels = system == 0 ? QString() : QString(R"( AND "SYSTEMNO" = %1)").arg(system);
+  database.execute("DROVA", QString(R"(UPDATE "DROVA" SET "UNSEEN" = COALESCE("UNSEEN", '') || '%1'
+                                       WHERE COALESCE("UNSEEN", '') NOT LIKE '%%1%')")
+                                    .arg(entry(RecordType::User)) +
+                                panels);
 }
 
 // The controllers are read with what belongs to them.

@@ -9,14 +9,11 @@ class TMyDatabase;
 // download would delete it unseen. The types that are unknown stand in the panel's record, in the field UNSEEN.
 
 // Of a panel that was just added, and of one whose users may be others than those of its system: it was copied or
-// imported, or its system is as it was some time ago, or was copied while another one is live.
+// imported, or its system is as it was some time ago, or was copied while another one is live, or another one
+// with the same panels has been live since.
 QString unseenAtFirst();
 QString unseenWithUsers(const Row& panel);
 void forgetUsersOfPanels(TMyDatabase& database, int system = 0);  // the same for its panels at once; 0: all there are
-
-// From now on this system gives its panels other users than those of its copies, or of its original. Which these are
-// tell their panels, since nobody describes two alike.
-void forgetUsersOfTwins(TMyDatabase& database, int system);
 
 bool isUnseen(const Row& panel, RecordType type);
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type);

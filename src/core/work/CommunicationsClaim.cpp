@@ -3,6 +3,7 @@
 #include <QPointer>
 #include <ctime>
 
+#include "core/records/Panels.h"
 #include "core/records/UnseenRecords.h"
 #include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
@@ -95,7 +96,8 @@ void CommunicationsClaim::noteActivation(int system) try {
   const bool isNoted = activation && activation->data.toInt() == system;
   const bool isLive = site_.database.find("ALRMSYS", {system}).value_or(Row()).boolean("LIVESYSTEM");
   if (isLive && !isNoted) {
-    forgetUsersOfTwins(site_.database, system);
+    // It gives them other users from now on.
+    for (const int other : systemsWithSamePanels(site_.database, system)) forgetUsersOfPanels(site_.database, other);
     marks_.set(kActivation, {}, QString::number(system));
   }
   if (!isLive && isNoted) marks_.remove(kActivation);

@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 
+#include "core/records/Panels.h"
 #include "core/records/UnseenRecords.h"
 #include "core/site/Failures.h"
 #include "core/site/Marks.h"
@@ -69,6 +70,18 @@ void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
   steps->write(Renewal(site, systems, ofEach, unmark));
 }
 
+// When another system last heard panels of this one, as the original of a copy. Until then it has sent them its users'
+// starts and ends, which may be others by now.
+QString lastHeardElsewhere(TMyDatabase& database, int system) {
+  const QString newest = R"(SELECT "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > 0
+                            AND "INTERNAL" = 0 ORDER BY "SYSTEMNO", "ALARMNUMBER")";
+  QString latest;
+  for (const int other : systemsWithSamePanels(database, system))
+    for (const Row& event : database.select("ALARM", database.limited(newest, 1), {other}))
+      latest = std::max(latest, event.dateTime("ALARMDATE").toString(Qt::ISODate));
+  return latest;
+}
+
 }  // namespace
 
 void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since) {
@@ -101,10 +114,14 @@ void renewLostTimedCommands(TDataModule1& site) {
   const QString system = QString::number(site.system());
   for (const QString& kind : {kMarkOfCopy, kMarkOfUpload})
     if (const auto mark = Marks(database).find(kind, system)) {
-      // Meanwhile another system may have given the panels of a copy other users.
-      if (kind == kMarkOfCopy && QDateTime::fromString(mark->data, Qt::ISODate).date() < QDate::currentDate())
-        forgetUsersOfPanels(database, site.system());
-      renew(site, {site.system()}, mark->data, kind == kMarkOfUpload,
+      QString since = mark->data;
+      if (kind == kMarkOfCopy) {
+        // Meanwhile another system may have given its panels other users.
+        if (QDateTime::fromString(since, Qt::ISODate).date() < QDate::currentDate())
+          forgetUsersOfPanels(database, site.system());
+        since = std::max(since, lastHeardElsewhere(database, site.system()));
+      }
+      renew(site, {site.system()}, since, kind == kMarkOfUpload,
             [&database, kind, system] { Marks(database).remove(kind, system); });
     }
 }

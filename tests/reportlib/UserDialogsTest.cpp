@@ -49,6 +49,16 @@ TEST_F(UserDialogsTest, TheMusterBeginsWithARegionThatIsInside) {
   EXPECT_EQ(control<QComboBox>("RegionList").currentText(), "1.3 : Hall");
 }
 
+TEST_F(UserDialogsTest, TheMusterNamesTheRegionsOfAllPanelsWhosePeopleItLists) {
+  for (const auto& [panel, region, name] : {std::tuple(2, 3, "Warehouse"), {2, 4, "Yard"}, {3, 3, "Hall"}, {4, 3, ""}})
+    workspace.database->insert("REGION",
+                               {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", region}, {"DESCRIPTION", name}});
+  DoMuster_Report(1);
+  control<QComboBox>("RegionList").setCurrentText("2.3 : Warehouse");
+  dialog()->accept();
+  EXPECT_TRUE(prints("Inside Region 3 (Warehouse, Hall)"));
+}
+
 TEST_F(UserDialogsTest, TheMusterListsWhoIsInsideAlsoWhereNoRegionHasAName) {
   workspace.database->execute("REGION", R"(DELETE FROM "REGION")");
   workspace.database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 26}, {"LAST_NAME", "Winter"}});

@@ -41,6 +41,18 @@ class RegionTbl : public PagedRows<Row> {
     return QString("%1.%2 : %3").arg(region.text("DROVANTEERNO"), region.text("DEVICENO"), region.text("DESCRIPTION"));
   }
 
+  // Those of all panels' regions that have the number: who is in any of them is listed.
+  QString namesAt(int place) const {
+    constexpr int kMost = 10;
+    QStringList names{row(place).text("DESCRIPTION")};
+    for (int other = 0; other < rowCount(); ++other)
+      if (row(other).value("DEVICENO") == row(place).value("DEVICENO")) names += row(other).text("DESCRIPTION");
+    names.removeAll(QString());
+    names.removeDuplicates();
+    if (names.size() > kMost) names = names.first(kMost) + QStringList{"..."};
+    return names.join(", ");
+  }
+
  private:
   static constexpr int kPage = 1000;
 
@@ -94,8 +106,8 @@ void TMusterDlg::addRegions(bool withAll) {
   addRow("&Region Number", RegionList);
   onPrint([=, this](ReportRun& run) {
     if (RegionList->currentIndex() < 0) return refuse(RegionList, "Please select a region.");
-    const Row& region = regions->row(RegionList->currentIndex());
-    run.more.set(kRegion, region.value("DEVICENO")).set(kRegionName, region.value("DESCRIPTION"));
+    const int chosen = RegionList->currentIndex();
+    run.more.set(kRegion, regions->row(chosen).value("DEVICENO")).set(kRegionName, regions->namesAt(chosen));
     return true;
   });
 }

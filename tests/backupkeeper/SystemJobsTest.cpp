@@ -8,7 +8,9 @@
 #include "backupkeeper/jobs/JobTexts.h"
 #include "backupkeeper/jobs/systems/ExportArchive.h"
 #include "core/records/UnseenRecords.h"
+#include "core/site/Marks.h"
 #include "core/systems/SystemWork.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/DatabaseVersion.h"
 #include "engine/RunningEngine.h"
 #include "support/Unzip.h"
@@ -148,6 +150,11 @@ TEST_F(ExportArchiveTest, UsersWhoExpiredSinceTheExportAreStillToBeCancelled) {
               ElementsAre(Says("System 2 is as it was on " + exported.toString(kDateAndTime))));
   EXPECT_TRUE(isUnseen(open()->find("DROVA", {2, 1}).value_or(Row()), RecordType::User));
   EXPECT_EQ(open()->rows("MAINTENANCE").at(0).text("DATA"), exported.toString(Qt::ISODate));
+  const QDateTime lastRun = exported.addSecs(3600);  // of a system 3 that was deleted for the import
+  const auto database = open();
+  Marks(*database).set(kMarkOfClock, "3", lastRun.toUTC().toString(Qt::ISODate));
+  run(importAs({3}));
+  EXPECT_EQ(open()->find("MAINTENANCE", {"untimed", "3"})->text("DATA"), lastRun.toString(Qt::ISODate));
 }
 
 TEST_F(ExportArchiveTest, JsonGoesToTheFileOfTheJob) {

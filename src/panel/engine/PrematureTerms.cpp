@@ -6,6 +6,7 @@
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/UserMovements.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "core/work/transfers/UserDownloads.h"
 
 namespace {
@@ -16,7 +17,6 @@ constexpr int kHour = 3600;
 constexpr int kClocksDiffer = 2 * kHour;  // summer time alone makes an hour
 constexpr int kLongQueue = 1000;          // the rest can wait until it is shorter
 constexpr int kUsersOfPiece = 50;
-const QString kMark = "clock";
 
 }  // namespace
 
@@ -44,12 +44,12 @@ bool PrematureTerms::isQueueLong() const {
 }
 
 void PrematureTerms::recall() {
-  if (const auto mark = Marks(site_.database).find(kMark, QString::number(system_)))
+  if (const auto mark = Marks(site_.database).find(kMarkOfClock, QString::number(system_)))
     latest_ = QDateTime::fromString(mark->data, Qt::ISODate);
 }
 
 void PrematureTerms::remember(const QDateTime& latest) {
-  Marks(site_.database).set(kMark, QString::number(system_), latest.toUTC().toString(Qt::ISODate));
+  Marks(site_.database).set(kMarkOfClock, QString::number(system_), latest.toUTC().toString(Qt::ISODate));
   latest_ = latest;
 }
 

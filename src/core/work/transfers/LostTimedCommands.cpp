@@ -97,7 +97,10 @@ std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database) {
 }
 
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
-  marks.set(kMarkOfCopy, QString::number(system), since.toString(Qt::ISODate));
+  const QString subject = QString::number(system);
+  const auto lastRun = marks.find(kMarkOfClock, subject);
+  const QDateTime sentUntil = lastRun ? QDateTime::fromString(lastRun->data, Qt::ISODate).toLocalTime() : since;
+  marks.set(kMarkOfCopy, subject, std::max(since, sentUntil).toString(Qt::ISODate));
 }
 
 void markTimedCommandsLost(TDataModule1& site) {

@@ -12,8 +12,12 @@ struct TDataModule1;
 void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since);
 std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database);  // nothing without the mark
 
-// The same for one system, which was copied or imported.
+// The same for one system, which was copied or imported. What fell due while an earlier one of its number still ran was
+// sent by that, and may have been changed since.
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since);
+
+// Of each system: when it last ran, to the hour, in UTC. It outlasts the system.
+inline const QString kMarkOfClock = "clock";
 
 // The same for the current system, where an upload of users has brought dates that its other panels weren't sent.
 void markTimedCommandsLost(TDataModule1& site);

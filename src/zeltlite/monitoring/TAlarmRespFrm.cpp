@@ -102,9 +102,8 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   layout->addLayout(buttons);
 
   connect(ack_, &QPushButton::clicked, this, [this] {
-    if (const auto number = shownNumber()) acknowledge({*number});
+    if (const auto number = shownNumber(); number && unread_.hasExpired()) acknowledge({*number});
   });
-  ack_->installEventFilter(this);
   // An alarm that nobody has seen yet stays, also one that came while the hand was on its way.
   constexpr int kMoment = 1000;
   connect(&site_.alarms, &PendingAlarms::added, this, [this] {
@@ -154,11 +153,6 @@ bool TAlarmRespFrm::makesRoom() {
   if (!isGone_ || (isActiveWindow() && left_.isActive())) return false;
   moment_.start();
   return true;
-}
-
-// The second half of a double click would deal with the next alarm, which nobody has read.
-bool TAlarmRespFrm::eventFilter(QObject* object, QEvent* event) {
-  return (object == ack_ && event->type() == QEvent::MouseButtonDblClick) || QDialog::eventFilter(object, event);
 }
 
 // A window that comes by itself may get a click that was meant for what it covers.
@@ -271,7 +265,12 @@ void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
   } catch (const DatabaseError& error) {
     site_.shell.ShowMessageWindow(QString("Database error in logging alarm response.\n%1").arg(error.what()));
   }
-  if (const auto number = shownNumber(); !number || !site_.alarms.find(*number)) goOn();
+  if (const auto number = shownNumber(); number && site_.alarms.find(*number)) return;
+  goOn();
+  // The second half of a double click would deal with the next alarm, which nobody has read. So would the clicks of
+  // whoever got no answer at once from a busy server.
+  constexpr int kGlance = 500;
+  unread_.setRemainingTime(kGlance);
 }
 
 // One that was dealt with elsewhere stays too, or the next key would deal with another that nobody has read.

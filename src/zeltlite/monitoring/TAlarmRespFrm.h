@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QTimer>
 #include <optional>
@@ -31,7 +32,6 @@ class TAlarmRespFrm : public QDialog {
   void showAlarm(int number);
   void enableButtons();
   void showUser(const Row& alarm);
-  bool eventFilter(QObject* object, QEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
   std::optional<int> shownNumber() const;
@@ -48,10 +48,11 @@ class TAlarmRespFrm : public QDialog {
   TDataModule1& site_;
   int newestSeen_;  // of the pending alarms: it has been there for a moment
   std::optional<Row> alarm_;
-  bool isGone_ = false;  // it was dealt with elsewhere
-  QString known_;        // its response as it was stored
-  QTimer moment_;        // after it has come by itself
-  QTimer left_{this};    // since its alarm was dealt with elsewhere or somebody typed
+  bool isGone_ = false;    // it was dealt with elsewhere
+  QString known_;          // its response as it was stored
+  QDeadlineTimer unread_;  // until somebody can have read the one that followed
+  QTimer moment_;          // after it has come by itself
+  QTimer left_{this};      // since its alarm was dealt with elsewhere or somebody typed
 
   QLabel* date_;
   QLabel* details_;

@@ -257,24 +257,33 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
   const QDate today = QDate::currentDate();
   for (const auto& [user, end] : {std::pair(6, -6), {7, -20}, {8, -3}, {900, 9}})
     storeUser(site, {user, withDoors({kPlain}).set("END_DATE", today.addDays(end))});
-  const auto copy = [&](LongJob::Worker& worker) {
-    SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}),
-                     {.target = {2}, .asOf = today.addDays(-10).startOfDay()});
-  };
-  ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
-  database->update("DROVA", {2, kPlain}, {{"UNSEEN", QVariant()}});  // as if it had been made on that day
   database->insert("ALARM", {{"SYSTEMNO", 1},
                              {"ALARMNUMBER", 1},
                              {"DROVANTEERNO", kPlain},
                              {"ALARMDATE", today.addDays(-4).startOfDay()},
                              {"INTERNAL", 0}});
-  site.session.GlobalSystemNo = 2;
-  renewLostTimedCommands(site);
-  EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), testing::Contains(kPlain)) << "system 1 went on with them";
-  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
-  QList<int> expiring;
-  for (const Row& timed : database->rows("USERCMDS", {2, kPlain})) expiring += timed.integer("DEVICENO");
-  EXPECT_THAT(expiring, ElementsAre(8, 900)) << "6 was told by system 1, and may have another end by now";
+  site.queue.AddTimedCommand(
+      {.request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = kPlain, .first = 6, .last = 6},
+      today.addDays(-6).startOfDay());
+  const auto expiringIn = [&](int system) {
+    const auto copy = [&](LongJob::Worker& worker) {
+      SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}),
+                       {.target = {system}, .asOf = today.addDays(-10).startOfDay()});
+    };
+    EXPECT_TRUE(runJob(database.alias(), copy).succeeded());
+    database->update("DROVA", {system, kPlain}, {{"UNSEEN", QVariant()}});  // as if it had been made on that day
+    site.session.GlobalSystemNo = system;
+    renewLostTimedCommands(site);
+    EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), testing::Contains(kPlain))
+        << "system 1 went on with them";
+    EXPECT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
+    QList<int> expiring;
+    for (const Row& timed : database->rows("USERCMDS", {system, kPlain})) expiring += timed.integer("DEVICENO");
+    return expiring;
+  };
+  EXPECT_THAT(expiringIn(2), ElementsAre(6, 8, 900)) << "system 1 has not sent the end of 6";
+  site.queue.removeAll(1);
+  EXPECT_THAT(expiringIn(3), ElementsAre(8, 900)) << "it has, and he may have another one by now";
 }
 
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {

@@ -52,10 +52,7 @@ QDateTime unsentSince(const DatabaseAlias& alias, const QDateTime& made) try {
   TMyDatabase database(alias);
   if (!database.exists("USERS", {})) return made;  // it was only made for the restore
   const QDateTime lost = timedCommandsLostSince(database).value_or(QDateTime::currentDateTime());
-  const QString waiting = R"(SELECT MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE" "C" WHERE "SENDDATETIME" <= ?
-                             AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE "P"."SYSTEMNO" = "C"."SYSTEMNO"
-                                         AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0))";
-  const QDateTime oldest = database.select("CMDQUE", waiting, {lost}).front().dateTime("SENDDATETIME");
+  const QDateTime oldest = oldestUnsent(database, lost);
   return std::max(made, oldest.isValid() ? oldest.addSecs(-1) : lost);
 } catch (const DatabaseError&) {
   return made;

@@ -70,15 +70,17 @@ void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
   steps->write(Renewal(site, systems, ofEach, unmark));
 }
 
-// When another system last heard panels of this one, as the original of a copy. Until then it has sent them its users'
-// starts and ends, which may be others by now.
-QString lastHeardElsewhere(TMyDatabase& database, int system) {
+// Until when another system has told panels of this one its users' starts and ends, as the original of a copy. They may
+// be others by now.
+QString sentElsewhereUntil(TMyDatabase& database, int system) {
   const QString newest = R"(SELECT "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > 0
                             AND "INTERNAL" = 0 ORDER BY "SYSTEMNO", "ALARMNUMBER")";
   QString latest;
   for (const int other : systemsWithSamePanels(database, system))
-    for (const Row& event : database.select("ALARM", database.limited(newest, 1), {other}))
-      latest = std::max(latest, event.dateTime("ALARMDATE").toString(Qt::ISODate));
+    for (const Row& event : database.select("ALARM", database.limited(newest, 1), {other})) {
+      const QDateTime heard = event.dateTime("ALARMDATE"), unsent = oldestUnsent(database, heard, other);
+      latest = std::max(latest, (unsent.isValid() ? unsent.addSecs(-1) : heard).toString(Qt::ISODate));
+    }
   return latest;
 }
 
@@ -94,6 +96,14 @@ void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since) {
 std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database) {
   const Rows mark = database.select("CONFIG", R"(SELECT "DATA" FROM "CONFIG" WHERE "ID" = ?)", {kMarkRow});
   return mark.empty() ? std::nullopt : std::optional(QDateTime::fromString(mark.front().text("DATA"), Qt::ISODate));
+}
+
+QDateTime oldestUnsent(TMyDatabase& database, const QDateTime& until, int system) {
+  const QString waiting = R"(SELECT MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE" "C" WHERE "SENDDATETIME" <= ?
+                             AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE "P"."SYSTEMNO" = "C"."SYSTEMNO"
+                                         AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0))";
+  const QString ofSystem = system == 0 ? QString() : QString(R"( AND "SYSTEMNO" = %1)").arg(system);
+  return database.select("CMDQUE", waiting + ofSystem, {until}).front().dateTime("SENDDATETIME");
 }
 
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
@@ -122,7 +132,7 @@ void renewLostTimedCommands(TDataModule1& site) {
         // Meanwhile another system may have given its panels other users.
         if (QDateTime::fromString(since, Qt::ISODate).date() < QDate::currentDate())
           forgetUsersOfPanels(database, site.system());
-        since = std::max(since, lastHeardElsewhere(database, site.system()));
+        since = std::max(since, sentElsewhereUntil(database, site.system()));
       }
       renew(site, {site.system()}, since, kind == kMarkOfUpload,
             [&database, kind, system] { Marks(database).remove(kind, system); });

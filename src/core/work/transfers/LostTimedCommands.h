@@ -12,6 +12,9 @@ struct TDataModule1;
 void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since);
 std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database);  // nothing without the mark
 
+// When the oldest timed command fell due until then that a panel in use hasn't got; of one system, or of all with 0.
+QDateTime oldestUnsent(TMyDatabase& database, const QDateTime& until, int system = 0);
+
 // The same for one system, which was copied or imported. What fell due while an earlier one of its number still ran was
 // sent by that, and may have been changed since.
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since);

@@ -51,6 +51,7 @@ RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, cons
     first_->setEnabled(isRangeWanted());
     last_->setEnabled(isRangeWanted());
   });
+  all_->setChecked(start.all);
   panelChanged();
   (question.devices && (start.panel > 0 || !question.panel) ? first_ : panel_)->setFocus();
 }

@@ -72,9 +72,12 @@ void RecordTransfers::UpDownLoadDialog(EditorCommand command) {
   const Address shown = addressOf(keys_.key());
   NumberRange numbers{keys_.number(), keys_.number()};
   if (command == EditorCommand::Download && spec_.downloadsAllInUse) numbers = numbersInUse().value_or(numbers);
-  DeviceRange range = window_.askTransfer(
-      command, question,
-      {.panel = shown.panel, .controller = shown.master, .first = numbers.first, .last = numbers.last});
+  DeviceRange range = window_.askTransfer(command, question,
+                                          {.panel = shown.panel,
+                                           .controller = shown.master,
+                                           .first = numbers.first,
+                                           .last = numbers.last,
+                                           .all = command == EditorCommand::Upload && isNoneHere(shown.panel)});
   if (!range.all) keepToRecordType(range);
   if (range.all && range.panel > 0) requireInUse(window_, range.panel);
   if (range.all && command == EditorCommand::Download && spec_.deletesBeforeDownload)
@@ -91,6 +94,13 @@ void RecordTransfers::UpDownLoadDialog(EditorCommand command) {
   TCommand request(window_.site(), spec_.recordType);
   if (!spec_.deletesBeforeDownload) request.SetDeleteFirst(false);
   EditorWindow::transfer(command, request, range);
+}
+
+// Whoever then uploaded only the shown record would take the numbers of all others for free.
+bool RecordTransfers::isNoneHere(int panel) const {
+  const int fixed = spec_.fixed ? spec_.fixed->numbers.last : -1;
+  return !belongsToControllers(spec_.recordType) && schema_.isKey("DROVANTEERNO") &&
+         panelsWithoutRecords(window_.site(), schema_.name, panel, fixed).contains(panel);
 }
 
 void RecordTransfers::keepToRecordType(DeviceRange& range) const {

@@ -36,6 +36,7 @@ class RecordTransfers {
   };
   Address addressOf(const QVariantList& key) const;
   bool travels(const Address& record) const;
+  bool isNoneHere(int panel) const;
   void keepToRecordType(DeviceRange& range) const;
   NumberRange numbersOf(int panel) const;  // that the panel holds
   std::optional<NumberRange> numbersInUse() const;

@@ -269,6 +269,8 @@ TEST_F(DeclarationTest, CommandsAndTransfersKeepToTheDeclaration) {
   EXPECT_THAT(transfer(Qt::Key_U, "25", "30"), ElementsAre("0 12 1.1-1", "4 12 1.0-0", "0 25 1.26-30"));
   EXPECT_THAT(transfer(Qt::Key_U, "25", "25"), IsEmpty());
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Only the numbers 26 to 41 are transferred."));
+  database.remove("SOFTTZ", {1, kV8, 26});
+  EXPECT_THAT(transfer(Qt::Key_U, "26", "26"), testing::Contains("4 25 1.0-0")) << "all, while none is here";
 }
 
 TEST_F(DeclarationTest, ARecordIsCreatedForAllPanelsOrForNone) {

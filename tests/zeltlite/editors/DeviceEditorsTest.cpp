@@ -279,6 +279,16 @@ TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   enter(form, "ENDTIME2", "0:00");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("TIMEZONE", kNewest, 1).time("ENDTIME2"), QTime(23, 59, 59)) << "it would end before it begins";
+
+  // As a panel sends a period that it doesn't use.
+  add("TIMEZONE", kNewest, 2, {{"STARTTIME1", QTime(0, 0)}, {"ENDTIME1", QTime(0, 0)}, {"DAYS1", 0}});
+  form->FindRecord(kNewest, 2);
+  form->pages().setValue("DAYS1", 1);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Period 1 needs its end time"));
+  typeInto(form, "ENDTIME1", "24:00");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("TIMEZONE", kNewest, 2).integer("DAYS1"), 1);
 }
 
 TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {

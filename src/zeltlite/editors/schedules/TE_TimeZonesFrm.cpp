@@ -29,13 +29,17 @@ std::vector<FieldSpec> periods() {
   return all;
 }
 
+QString lacksTime(int period, const QString& name) {
+  return QString("Period %1 needs its %2 time").arg(period).arg(name);
+}
+
 // An empty time travels as midnight: without its end, a period would be over before it begins.
 std::vector<SaveCheck> checks() {
   std::vector<SaveCheck> all{legalText("DESCRIPTION")};
   for (int period = 1; period <= kPeriods; ++period)
     for (const auto& [time, name] : {std::pair("STARTTIME", "start"), {"ENDTIME", "end"}}) {
       const QString column = time + QString::number(period);
-      const QString fault = QString("Period %1 needs its %2 time").arg(period).arg(name);
+      const QString fault = lacksTime(period, name);
       all.push_back({column, [=](const Row& zone, TDataModule1&) {
                        const bool isUsed = zone.integer("DAYS" + QString::number(period)) != 0;
                        return isUsed && zone.isNothing(column) ? fault : QString();
@@ -85,13 +89,17 @@ void TE_TimeZonesFrm::ShowHolidayTypeHints() {
     pages().control<TAreasPanel>("DAYS" + QString::number(period))->SetHints(hints);
 }
 
-// Who lets a period end at 00:00 means the end of the day. Sent like that, it would be over before it begins.
+// Who lets a period end at 00:00 means the end of the day. Sent like that, it would be over before it begins. Periods
+// that a panel doesn't use come from it with 00:00 for both times, and whoever ticks days there has forgotten these.
 void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
   const QTime midnight(0, 0), endOfDay(23, 59, 59);
   const Row changes = pages().changes();
   for (int period = 1; period <= kPeriods; ++period) {
-    const QString start = QString("STARTTIME%1").arg(period), end = QString("ENDTIME%1").arg(period);
-    const bool isTyped = changes.has(start) || changes.has(end);
-    if (isTyped && zone.time(end) == midnight && zone.time(start) > midnight) pages().setValue(end, endOfDay);
+    const QString n = QString::number(period), start = "STARTTIME" + n, end = "ENDTIME" + n, days = "DAYS" + n;
+    if (!changes.has(start) && !changes.has(end) && !changes.has(days)) continue;
+    if (zone.time(end) == midnight && zone.time(start) > midnight)
+      pages().setValue(end, endOfDay);
+    else if (zone.integer(days) != 0 && zone.time(start) == zone.time(end))
+      throw Refusal{lacksTime(period, "end"), end};
   }
 }

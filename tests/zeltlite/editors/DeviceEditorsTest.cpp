@@ -264,6 +264,12 @@ TEST_F(DeviceEditorsTest, AreasAreOpenDayAndNightOnlyWhenTheOperatorSaysSo) {
   typeInto(form, "DESCRIPTION", "Hall");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+
+  add("AUTACC", kNewest, 2, {{"TIMEZONENO", 0}, {"ALARMGRPNO", 0}});  // as a panel sends an unused one
+  form->FindRecord(kNewest, 2);
+  form->pages().setValue("ALARMGRPNO", 2);
+  pressAnswering(Qt::Key_F3, {QMessageBox::No});
+  EXPECT_EQ(stored("AUTACC", kNewest, 2).integer("ALARMGRPNO"), 0);
 }
 
 TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {

@@ -26,10 +26,14 @@ class TE_AutoAccSec : public TZeltForm {
   using TZeltForm::TZeltForm;
 
  protected:
-  // The panel takes none for the 24 hour time zone, and would never secure its areas. Whoever wants that has 0 then.
+  // The panel takes none for the 24 hour time zone, and would never secure its areas. Whoever wants that has 0 then. An
+  // unused program comes from the panel with 0, which nobody has chosen.
   void ValidateRecord(const Row& program) override {
-    if (!program.isNothing("TIMEZONENO") || program.integer("ALARMGRPNO") == 0) return;
-    if (!confirm("This program has no time zone, so it gives access day and night.\nSave it all the same?",
+    if (program.integer("TIMEZONENO") != 0 || program.integer("ALARMGRPNO") == 0) return;
+    const bool isChosen = !program.isNothing("TIMEZONENO") &&
+                          (pages().changes().has("TIMEZONENO") || stored().integer("ALARMGRPNO") != 0);
+    if (isChosen) return;
+    if (!confirm("Without a time zone other than 0 this program gives access day and night.\nSave it all the same?",
                  Buttons::NoByDefault))
       throw Stopped();
     pages().setValue("TIMEZONENO", 0);

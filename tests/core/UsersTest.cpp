@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "core/records/UserAccess.h"
+#include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/systems/SystemWork.h"
 #include "core/users/Cards.h"
@@ -9,6 +10,7 @@
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
 #include "core/users/UserUpload.h"
+#include "core/work/RepairReport.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "core/work/transfers/UnknownRecords.h"
 #include "core/work/transfers/UserDownloads.h"
@@ -251,6 +253,20 @@ TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   EXPECT_THAT(queued(true),
               testing::UnorderedElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)",
                                             "1.900 Cancel Expired User", "2.900 Cancel Expired User (KVZ)"));
+}
+
+TEST_F(UsersTest, TimedCommandsThatARepairHasLostComeBack) {
+  const QDate today = QDate::currentDate();
+  for (const auto& [user, end] : {std::pair(7, -20), {8, -3}, {900, 9}})
+    storeUser(site, {user, withDoors({kPlain}).set("END_DATE", today.addDays(end))});
+  Marks(*database).set(kMarkOfClock, "1", today.addDays(-10).startOfDay().toUTC().toString(Qt::ISODate));
+  const QStringList waiting = queued(true);
+  database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SENDDATETIME" IS NOT NULL AND "DROVANO" = ?)", {kNewer});
+  logRepair(*database, {.oldFile = {}, .losses = {{"CMDQUE", 1}}});
+  renewLostTimedCommands(site);
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database); }));
+  EXPECT_THAT(queued(true), testing::UnorderedElementsAreArray(
+                                waiting + QStringList{"1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)"}));
 }
 
 TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {

@@ -2,6 +2,7 @@
 #include <QListWidget>
 #include <QTreeWidget>
 
+#include "core/work/transfers/LostTimedCommands.h"
 #include "support/SmashPages.h"
 #include "tools/ToolTest.h"
 #include "tools/tablerepair/RepairWindow.h"
@@ -228,6 +229,7 @@ TEST_F(TableRepairTest, ClearsTheQueuesOfAllSystems) {
   database.reopen();
   EXPECT_FALSE(database->exists("CMDQUE", {}));
   EXPECT_FALSE(database->exists("USERCMDS", {}));
+  EXPECT_TRUE(timedCommandsLostSince(*database)) << "or no user's end would come";
 }
 
 TEST_F(TableRepairTest, SavesAndClearsItsLog) {

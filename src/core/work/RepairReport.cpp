@@ -1,6 +1,7 @@
 #include "core/work/RepairReport.h"
 
 #include "core/site/events/OfflineEvent.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -32,5 +33,7 @@ void logRepair(TMyDatabase& fresh, const Renewed& renewed) {
   Transaction transaction(fresh);
   if (renewed.losses.empty()) addOfflineEvent(fresh, "Database repair: no record was lost");
   for (const LostRecords& loss : renewed.losses) addOfflineEvent(fresh, "Database repair: " + told(loss));
+  const auto isOfQueue = [](const LostRecords& loss) { return loss.table == "CMDQUE" || loss.table == "USERCMDS"; };
+  if (std::ranges::any_of(renewed.losses, isOfQueue)) markTimedCommandsLostAtRest(fresh);
   transaction.commit();
 }

@@ -6,6 +6,7 @@
 #include "core/site/Session.h"
 #include "core/site/queue/CommandQueue.h"
 #include "core/work/RepairReport.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"
@@ -69,8 +70,10 @@ void TableRepair::clearCommandQueue() {
   Transaction transaction(database);
   for (const Row& row : database.select("CMDQUE", R"(SELECT DISTINCT "SYSTEMNO" FROM "CMDQUE")"))
     queue.removeAll(row.integer("SYSTEMNO"));
+  markTimedCommandsLostAtRest(database);
   transaction.commit();
   emit logged("The command queue is empty.");
+  emit logged("Download all users to all Drovanteers: those that weren't told yet still let in lost cards.");
 }
 
 void TableRepair::verifyOnly() {

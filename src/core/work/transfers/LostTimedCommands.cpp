@@ -106,6 +106,17 @@ QDateTime oldestUnsent(TMyDatabase& database, const QDateTime& until, int system
   return database.select("CMDQUE", waiting + ofSystem, {until}).front().dateTime("SENDDATETIME");
 }
 
+// Who still has a row in USERCMDS would pass for one whose commands wait.
+void markTimedCommandsLostAtRest(TMyDatabase& database) {
+  const QString isLost = R"(("SYSTEMNO", "%1") NOT IN (SELECT "SYSTEMNO", "COMMANDID" FROM "CMDQUE"))";
+  database.execute("USERCMDS",
+                   R"(DELETE FROM "USERCMDS" WHERE )" + isLost.arg("START_CMD_ID") + " OR " + isLost.arg("END_CMD_ID"));
+  QString lastRun;
+  for (const Mark& clock : Marks(database).all(kMarkOfClock)) lastRun = std::max(lastRun, clock.data);
+  const QDateTime since = QDateTime::fromString(lastRun, Qt::ISODate);
+  markTimedCommandsLost(database, since.isValid() ? since.toLocalTime() : QDateTime::currentDateTime());
+}
+
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
   const QString subject = QString::number(system);
   const auto lastRun = marks.find(kMarkOfClock, subject);

@@ -12,6 +12,9 @@ struct TDataModule1;
 void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since);
 std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database);  // nothing without the mark
 
+// The same where a repair, or whoever emptied the queue, has cost some of them while nothing was sent.
+void markTimedCommandsLostAtRest(TMyDatabase& database);
+
 // When the oldest timed command fell due until then that a panel in use hasn't got; of one system, or of all with 0.
 QDateTime oldestUnsent(TMyDatabase& database, const QDateTime& until, int system = 0);
 

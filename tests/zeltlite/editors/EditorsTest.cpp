@@ -262,7 +262,8 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("AREA", kNewest, 3);
   add("INPUTS", kNewest, 7, {{"AREAGROUPTYPE", 0}, {"AREAV10", 3}});
   add("INPUTS", kNewest, 8, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
-  add("INPTSHNT", kNewest, 2, {{"INPUTNOTOSHUNT", 8}});
+  add("INPTSHNT", kNewest, 2, {{"INPUTNOTOSHUNT", 8}, {"RASDOORNO", 3}});
+  add("RAS", kNewest, 3);
   for (const auto& [path, main] : {std::pair(1, 0), {2, 1}}) add("COMMPATH", kNewest, path, {{"TASKTOBACKUP", main}});
   add("AREAGROUP", kNewest, 3);
   add("RELAYMAP", kNewest, 9);
@@ -300,11 +301,16 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("REGION", kNewest, 5);
   add("FLOOR", kNewest, 2);
   database.insert("FLRGRPI", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", 3}, {"SUBDEVNO", 2}});
-  add("DOOR", kNewest, 21, {{"AREASPANEL_17_32", 2}, {"REGIONOUT", 5}});
+  add("DOOR", kNewest, 21, {{"AREASPANEL_17_32", 2}, {"REGIONOUT", 5}, {"AUTHRAS", 3}});
   add("MCRLOGIC", kNewest, 6, {{"RULE5_EVNTRLY", 1}, {"RULE5_NUMBER", 8}});
-  for (const auto& [map, input] : {std::pair(1, 8), {2, 9}})
-    database.insert("MAPLIST",
-                    {{"SYSTEMNO", 1}, {"MAPID", map}, {"DROVANTEERNO", kNewest}, {"DEVICENO", input}, {"DEVTYPE", 0}});
+  for (const auto& [map, type, device] : {std::tuple(1, RecordType::Input, 8),
+                                          {2, RecordType::Input, 9},
+                                          {3, RecordType::ArmingStation, 3},
+                                          {4, RecordType::Dgp, 1},
+                                          {5, RecordType::RelayMap, 9}})
+    database.insert(
+        "MAPLIST",
+        {{"SYSTEMNO", 1}, {"MAPID", map}, {"DROVANTEERNO", kNewest}, {"DEVICENO", device}, {"DEVTYPE", int(type)}});
   UserGroups groups;
   groups.set(kNewest, GroupKind::Alarm, 12);
   groups.set(kNewest, GroupKind::Door, 4);
@@ -327,9 +333,10 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
       uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2\nAutomation Zones 3\nMacros of Door Controllers 1"));
   for (const auto& [editor, number, followers] :
        {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
-        {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
+        {"TE_MapRelaysFrm", 9, "Soft Time Zones 26\nIcons on Maps 5"},
         {"TE_DoorFrm", 17, "Door Groups 4\nMacros of Door Controllers 1"},
-        {"TE_DGPFrm", 1, "Doors 17"},
+        {"TE_DGPFrm", 1, "Doors 17\nIcons on Maps 4"},
+        {"TE_RasForm", 3, "Doors 21\nInput Shunts 2\nIcons on Maps 3"},
         {"TE_AreaFrm", 18, "Doors 21"},
         {"TE_regionFrm", 5, "Doors 21"},
         {"TE_FloorFrm", 2, "Floor Groups 3"},

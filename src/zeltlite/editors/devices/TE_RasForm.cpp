@@ -12,6 +12,15 @@ static std::vector<FieldSpec> leds() {
   return all;
 }
 
+// The next station of its number, elsewhere, could open a door or silence a detector in its place.
+static std::vector<Followers> followersOfStation(const Shown& station) {
+  std::vector<Followers> all = groupsOfDoor(station);
+  all.insert(all.end(), {followersBy(station, "Doors", "DOOR", {"AUTHRAS"}),
+                         followersBy(station, "Input Shunts", "INPTSHNT", {"RASDOORNO"}),
+                         mapsWithIcon(station, RecordType::ArmingStation)});
+  return all;
+}
+
 const EditorSpec TE_RasForm{
     .caption = "Arming Station",
     .help = 40,
@@ -22,7 +31,7 @@ const EditorSpec TE_RasForm{
     .number = {VFT_RAS, VFT_RAS_V10},
     .allUsed = "All arming stations are currently used!\nPlease delete one or more entries if required.",
     .dependents = {{"DOORGRPI", "SUBDEVNO", RecordType::DoorGroup}},
-    .followers = groupsOfDoor,
+    .followers = followersOfStation,
     .pages = {{"Arming &Station",
                {{"", {description("Arming Station Location")}},
                 {"",

@@ -101,8 +101,6 @@ const std::vector<PanelTransfer> kTransfers{
 
 QString unseenWarning(TDataModule1& site, Types types) {
   const bool sendsUsers = std::erase(types, User) > 0;
-  // An upload of door groups leaves out the doors that aren't known yet.
-  if (std::ranges::count(types, DoorGroup) > 0) types.insert(types.end(), {ArmingStation, DoorController});
   const std::set<int> panels = panelsToUploadFirst(site, types);
   const std::set<int> panelsOfUsers = sendsUsers ? panelsToUploadFirst(site, {{User}}) : std::set<int>();
   const bool isAll = panels == panelsOfUsers;

@@ -123,6 +123,19 @@ TEST_F(Modem, AnswersPanelsAlsoAfterACallToOneThatCallsBack) {
   }
 }
 
+// Nobody would know any more whom to dial again.
+TEST_F(Modem, StopsDiallingWhenItIsToAnswer) {
+  start(DialStyle::MultiRing, 1);
+  line_.nextCalls({Call::RingsOnly});
+  engine_.communications.Dial(1);
+  engine_.communications.setAutoAnswer(1, true, 1);
+  ASSERT_TRUE(comesTrue([this] {
+    line_.ring();
+    return line_.isConnected();
+  }));
+  EXPECT_FALSE(engine_.shell.said.contains("modem: Connection attempt timed out"));
+}
+
 // The panel that was dialled doesn't answer, and is to be dialled again.
 TEST_F(Modem, DoesNotCutOffWhoCallsBetweenTwoCallsOfOnesOwn) {
   start(DialStyle::MultiRing, 1, 20);

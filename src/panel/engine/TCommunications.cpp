@@ -164,7 +164,7 @@ void TCommunications::setAutoAnswer(int port, bool on, int rings) {
   ModemPort* modem = isRunning() ? engine_->modem(port) : nullptr;
   if (!modem) return;
   engine_->call.reset();
-  if (modem->ModemIsConnected()) modem->HangupModem();
+  modem->HangupModem();
   modem->SetAutoAnsRingCount(on ? std::max(1, rings) : 0);
   if (on) engine_->call = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
   engine_->attempt([&] { note(site_.database, kAnswering, subjectOf(engine_->system, port), on); });

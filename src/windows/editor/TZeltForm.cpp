@@ -667,6 +667,11 @@ Row TZeltForm::bulkFields(bool onlyModified) {
   Row fields;
   for (const auto& [column, value] : onlyModified ? pages_->wholeChanges() : pages_->values())
     if (!column.startsWith('_')) fields.set(column, value);
+  // A number that a list lacks shows as nothing. As nothing an input's type would be "Not Used".
+  for (const RecordPages::Field& field : pages_->fields())
+    if (const QString& name = field.spec->name();
+        field.spec->control == FieldControl::Combo && !isNew_ && !field.isChanged() && fields.has(name))
+      fields.set(name, stored().value(name));
   return fields;
 }
 

@@ -120,7 +120,7 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
 
 TEST_F(BulkSaveTest, LeavesTheEventsThatWereNotClicked) {
   constexpr int kSecureAlarm = 0x2, kAlarm24Hours = 0x80, kConsole = 0x2000, kSiren = 0x4000;
-  add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"EVENTS", kSecureAlarm | kConsole}});
+  add("INPUTS", kV8, 1, {{"TYPEDESC", 29}, {"EVENTS", kSecureAlarm | kConsole}});  // a type that no list has
   add("INPUTS", kV8, 2, {{"TYPEDESC", 3}, {"EVENTS", kAlarm24Hours | kConsole}});
   TZeltForm* form = open("TEd_InputFrm");
   for (const bool onlyModified : {true, false}) {
@@ -134,6 +134,7 @@ TEST_F(BulkSaveTest, LeavesTheEventsThatWereNotClicked) {
     });
     click(form, "Bulk Save");
     EXPECT_EQ(stored("INPUTS", kV8, 2).integer("EVENTS"), (onlyModified ? kAlarm24Hours : kSecureAlarm) | kSiren);
+    EXPECT_EQ(stored("INPUTS", kV8, 2).integer("TYPEDESC"), onlyModified ? 3 : 29);
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/records/UnseenRecords.h"
 #include "support/TestDatabase.h"
 
 TEST(RepairReport, BoxAndEveryLogNameWhatWasLost) {
@@ -12,6 +13,7 @@ TEST(RepairReport, BoxAndEveryLogNameWhatWasLost) {
 
   TestDatabase database;
   for (int system : {2, 5}) database->insert("ALRMSYS", {{"SYSTEMNO", system}});
+  database->insert("DROVA", {{"SYSTEMNO", 2}, {"DROVANTEERNO", 1}});
   logRepair(*database, renewed);
   for (int system : {2, 5}) {
     const Rows log = database->rows("ALARM", {system});
@@ -19,4 +21,7 @@ TEST(RepairReport, BoxAndEveryLogNameWhatWasLost) {
     EXPECT_EQ(log[0].text("ALARMDETAILS"), "Database repair: ALUSER lost an unknown number of records");
     EXPECT_EQ(log[1].text("ALARMDETAILS"), "Database repair: INPUTS lost 624 records");
   }
+  const Row panel = *database->find("DROVA", {2, 1});
+  EXPECT_TRUE(isUnseen(panel, RecordType::Input)) << "a download would delete those that are lost here";
+  EXPECT_FALSE(isUnseen(panel, RecordType::Area));
 }

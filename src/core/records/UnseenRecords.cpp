@@ -16,6 +16,18 @@ RecordType wholeOf(RecordType type) {
   return type == RecordType::DoorGroupLow || type == RecordType::DoorGroupHigh ? RecordType::DoorGroup : type;
 }
 
+// The controllers are read with what belongs to them.
+QString entryOf(RecordType type) {
+  return entry(belongsToControllers(type) ? RecordType::DoorController : wholeOf(type));
+}
+
+void forget(TMyDatabase& database, RecordType type, const QString& panels = {}) {
+  database.execute("DROVA", QString(R"(UPDATE "DROVA" SET "UNSEEN" = COALESCE("UNSEEN", '') || '%1'
+                                       WHERE COALESCE("UNSEEN", '') NOT LIKE '%%1%')")
+                                    .arg(entryOf(type)) +
+                                panels);
+}
+
 }  // namespace
 
 bool isFilledIn(RecordType type) {
@@ -40,16 +52,19 @@ QString unseenWithUsers(const Row& panel) {
 }
 
 void forgetUsersOfPanels(TMyDatabase& database, int system) {
-  const QString panels = system == 0 ? QString() : QString(R"( AND "SYSTEMNO" = %1)").arg(system);
-  database.execute("DROVA", QString(R"(UPDATE "DROVA" SET "UNSEEN" = COALESCE("UNSEEN", '') || '%1'
-                                       WHERE COALESCE("UNSEEN", '') NOT LIKE '%%1%')")
-                                    .arg(entry(RecordType::User)) +
-                                panels);
+  forget(database, RecordType::User, system == 0 ? QString() : QString(R"( AND "SYSTEMNO" = %1)").arg(system));
 }
 
-// The controllers are read with what belongs to them.
+void forgetRecordsOfPanels(TMyDatabase& database, const QString& table) {
+  static const QHash<QString, QString> ofParts{
+      {"AREAGROUPAREAS", "AREAGROUP"}, {"DOORGRPI", "DOORGRP"}, {"FLRGRPI", "FLOORGRP"}, {"USERSCARDS", "USERS"}};
+  const QString whole = ofParts.value(table, table);
+  for (const RecordTypeInfo& info : recordTypes())
+    if (whole == info.table && !isFilledIn(info.type)) forget(database, info.type);
+}
+
 bool isUnseen(const Row& panel, RecordType type) {
-  return panel.text(kField).contains(entry(belongsToControllers(type) ? RecordType::DoorController : wholeOf(type)));
+  return panel.text(kField).contains(entryOf(type));
 }
 
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type) {

@@ -14,6 +14,8 @@ class TMyDatabase;
 QString unseenAtFirst();
 QString unseenWithUsers(const Row& panel);
 void forgetUsersOfPanels(TMyDatabase& database, int system = 0);  // the same for its panels at once; 0: all there are
+// Where a repair has lost some of a table's records, which the panels still have.
+void forgetRecordsOfPanels(TMyDatabase& database, const QString& table);
 
 bool isUnseen(const Row& panel, RecordType type);
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type);

@@ -1,7 +1,9 @@
 #include "core/work/RepairReport.h"
 
+#include "core/records/UnseenRecords.h"
 #include "core/site/events/OfflineEvent.h"
 #include "core/work/transfers/LostTimedCommands.h"
+#include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -9,6 +11,13 @@ namespace {
 QString told(const LostRecords& loss) {
   if (!loss.count) return loss.table + " lost an unknown number of records";
   return QString("%1 lost %2 %3").arg(loss.table).arg(*loss.count).arg(loss.count == 1 ? "record" : "records");
+}
+
+void markLost(TMyDatabase& fresh, const QString& table) {
+  if (table == "CMDQUE" || table == "USERCMDS")
+    markTimedCommandsLostAtRest(fresh);
+  else
+    forgetRecordsOfPanels(fresh, table);
 }
 
 }  // namespace
@@ -33,7 +42,8 @@ void logRepair(TMyDatabase& fresh, const Renewed& renewed) {
   Transaction transaction(fresh);
   if (renewed.losses.empty()) addOfflineEvent(fresh, "Database repair: no record was lost");
   for (const LostRecords& loss : renewed.losses) addOfflineEvent(fresh, "Database repair: " + told(loss));
-  const auto isOfQueue = [](const LostRecords& loss) { return loss.table == "CMDQUE" || loss.table == "USERCMDS"; };
-  if (std::ranges::any_of(renewed.losses, isOfQueue)) markTimedCommandsLostAtRest(fresh);
+  // An older database lacks the fields for it.
+  if (checkDatabaseVersion(fresh).age != DatabaseVersion::Age::Older)
+    for (const LostRecords& loss : renewed.losses) markLost(fresh, loss.table);
   transaction.commit();
 }

@@ -183,6 +183,24 @@ TEST_F(CommandQueueTest, ManyThatWaitForAPanelLeaveRoomWhereThoseForOthersWere) 
   EXPECT_EQ(queue.NextCommandId({}), 140'000 + kWaiting);
 }
 
+// No alarm is stored meanwhile, and each statement may take long.
+TEST(CommandQueueOnServer, MakesRoomBetweenThoseThatWaitWithFewStatements) {
+  constexpr int kCommands = 6000;
+  TestDatabase database(DatabaseAlias::Engine::Firebird);
+  ToldShell shell;
+  TDataModule1 site(*database, shell);
+  std::vector<Command> commands;
+  for (int device = 0; device < kCommands; ++device) commands.push_back({.panel = 1 + device % 2, .first = device});
+  site.session.NonTimedCommandThreshold = 140'000 + kCommands;
+  ASSERT_TRUE(site.queue.AddCommands(commands));
+  site.queue.removeAll(1, 1);
+  int statements = 0;
+  QObject::connect(&*database, &TMyDatabase::written, &site.refresh, [&] { ++statements; });
+  EXPECT_EQ(site.queue.NextCommandId({}), 140'000 + kCommands / 2);
+  EXPECT_LT(statements, 5);
+  for (const int place : {0, 1999, 2000, 2999}) EXPECT_EQ(site.queue.find(1, 140'000 + place)->first, 2 * place + 1);
+}
+
 TEST_F(CommandQueueTest, ATimedCommandExistsOnceAndWaitsForItsTimeAndForTheOthers) {
   const QDateTime now = QDateTime::currentDateTime();
   const Command command{.request = RequestType::ActivateUser, .record = RecordType::User, .panel = 3, .first = 5};

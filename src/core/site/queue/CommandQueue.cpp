@@ -132,28 +132,27 @@ void keepTimedAbove(TMyDatabase& database, int system, int threshold, int highes
   transaction.commit();
 }
 
-// In stretches without gaps.
-std::vector<IdRange> takenIds(TMyDatabase& database, int system, const IdRange& range) {
-  std::vector<IdRange> stretches;
-  for (const Row& row : database.select("CMDQUE",
-                                        R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
-                                           AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")",
-                                        {system, range.first, range.last})) {
-    const int id = row.integer("COMMANDID");
-    if (stretches.empty() || stretches.back().last < id - 1) stretches.push_back({id, id});
-    stretches.back().last = id;
-  }
-  return stretches;
-}
+constexpr auto kMoveOnServer = R"(EXECUTE BLOCK ("SYSTEM" INTEGER = ?, "FIRST_ID" INTEGER = ?, "LAST_ID" INTEGER = ?,
+                                                 "FREE_ID" INTEGER = ?) AS DECLARE "ID" INTEGER; BEGIN
+    FOR SELECT "COMMANDID" FROM "CMDQUE"
+        WHERE "SYSTEMNO" = :"SYSTEM" AND "COMMANDID" >= :"FIRST_ID" AND "COMMANDID" <= :"LAST_ID"
+        ORDER BY "SYSTEMNO", "COMMANDID" INTO :"ID" DO BEGIN
+      UPDATE "CMDQUE" SET "COMMANDID" = :"FREE_ID" WHERE "SYSTEMNO" = :"SYSTEM" AND "COMMANDID" = :"ID";
+      "FREE_ID" = "FREE_ID" + 1;
+    END
+  END)";
 
-// In pieces that fit into the gap below. A server that takes too long for one would pass for a silent one.
-void moveDown(TMyDatabase& database, int system, const IdRange& ids, int way) {
-  const int piece = std::min(way, 10'000);
-  for (int id = ids.first; way > 0 && id <= ids.last; id += piece)
-    database.execute("CMDQUE",
-                     R"(UPDATE "CMDQUE" SET "COMMANDID" = "COMMANDID" - ? WHERE "SYSTEMNO" = ?
-                        AND "COMMANDID" >= ? AND "COMMANDID" <= ?)",
-                     {way, system, id, std::min(id + piece - 1, ids.last)});
+// They get the ids from this one on. While that lasts no alarm is stored: a server that is asked for each command would
+// take minutes, and one that took too long for all at once would pass for a silent one.
+void moveDown(TMyDatabase& database, int system, const Rows& commands, int free) {
+  constexpr size_t kPiece = 2000;
+  const auto idAt = [&](size_t place) { return commands[std::min(place, commands.size() - 1)].integer("COMMANDID"); };
+  const bool isOnServer = database.alias().engine == DatabaseAlias::Engine::Firebird;
+  for (size_t i = 0; isOnServer && i < commands.size(); i += kPiece)
+    database.execute("CMDQUE", kMoveOnServer, {system, idAt(i), idAt(i + kPiece - 1), free + int(i)});
+  for (size_t i = 0; !isOnServer && i < commands.size(); ++i)
+    database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "COMMANDID" = ? WHERE "SYSTEMNO" = ? AND "COMMANDID" = ?)",
+                     {free + int(i), system, idAt(i)});
 }
 
 // Not every rollback: one that has left the queue alone is no reason to count it.
@@ -290,11 +289,11 @@ bool CommandQueue::closeGaps(int first, int last, int howMany) {
   const int waiting = count(system);
   if (isClearing() || waiting > kMovedAtMost || waiting > last - first + 1 - howMany) return false;
   Transaction transaction(database_);
-  int free = first;
-  for (const IdRange& ids : takenIds(database_, system, {first, last})) {
-    moveDown(database_, system, ids, ids.first - free);
-    free += ids.last - ids.first + 1;
-  }
+  const Rows commands = database_.select("CMDQUE",
+                                         R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
+                                            AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")",
+                                         {system, first, last});
+  moveDown(database_, system, commands, first);
   transaction.commit();
   counts_.forget(system);
   rowsChanged();

@@ -3,6 +3,7 @@
 #include <QSignalSpy>
 #include <QTest>
 #include <csignal>
+#include <thread>
 
 #include "database/TMyDatabase.h"
 #include "database/engines/ServerLine.h"
@@ -92,6 +93,20 @@ TEST_F(SilentServerTest, AWriterWhoseTimeIsUpBeforeHeAsksIsRefusedAsWell) {
   ServerLine line(server.alias());
   const auto begin = [](Connection& connection) { FirebirdDialect().begin(connection.driver(), QDeadlineTimer(0)); };
   for (int i = 0; i < 10; ++i) ASSERT_EQ(failureOf([&] { line.call(begin); }), Kind::Busy);
+}
+
+TEST_F(SilentServerTest, AMomentInWhichItStandsStillIsOverWithIt) {
+  database->keepStatements();
+  for (int i = 1; i <= 5; ++i) {
+    ASSERT_FALSE(database->exists("REGION", {1, 1, i}));
+    server.pause();
+    std::thread soon([this] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(700));
+      server.resume();
+    });
+    EXPECT_EQ(failureOf([&] { database->insert("REGION", region(i)); }), std::nullopt);
+    soon.join();
+  }
 }
 
 TEST_F(SilentServerTest, ACommitWithoutAnswerIsUnconfirmedAndNoticedWhenItHappens) {

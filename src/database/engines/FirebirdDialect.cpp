@@ -49,17 +49,19 @@ QString literal(const QString& text) {
   return '\'' + QString(text).replace('\'', "''") + '\'';
 }
 
-// A cancel that reaches the server together with its call is lost there, and so is each later one.
-constexpr std::chrono::milliseconds kOnItsWay{100};
-
 // Ends a call to the engine when its time is over: by itself it would wait for another's lock for ever.
 class CallLimit {
  public:
   CallLimit(QSqlDatabase& connection, const QDeadlineTimer& deadline)
-      : watch_([this, handle = connection.driver()->handle().toUInt(), deadline]() mutable {
-          std::unique_lock lock(mutex_);
-          const auto time = std::max<std::chrono::nanoseconds>(deadline.remainingTimeAsDuration(), kOnItsWay);
-          if (!ended_.wait_for(lock, time, [this] { return isOver_; })) cancel(handle);
+      : watch_([this, handle = connection.driver()->handle().toUInt(), deadline,
+                server = DatabaseAlias{.host = connection.hostName(), .port = connection.port()}] {
+          if (isOverWithin(deadline.remainingTimeAsDuration())) return;
+          // A cancel that reaches the server together with its call is lost there, and so is each later one. After a
+          // moment in which the server stood still the call itself might never return.
+          constexpr std::chrono::milliseconds kOnItsWay{100};
+          while (!answers(server))
+            if (isOverWithin(kOnItsWay)) return;
+          if (!isOverWithin(kOnItsWay)) cancel(handle);
         }) {}
   ~CallLimit() {
     {
@@ -79,6 +81,19 @@ class CallLimit {
     static const auto cancelOperation = Cancel(QLibrary::resolve("fbclient", 2, "fb_cancel_operation"));
     intptr_t status[20] = {};
     if (cancelOperation) cancelOperation(status, &handle, kRaise);
+  }
+
+  bool isOverWithin(std::chrono::nanoseconds time) {
+    std::unique_lock lock(mutex_);
+    return ended_.wait_for(lock, time, [this] { return isOver_; });
+  }
+
+  bool answers(const DatabaseAlias& server) {
+    if (server.isEmbedded()) return true;
+    std::future<bool> answer = FirebirdDialect::askWhetherThere(server, std::chrono::seconds(8));
+    while (answer.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+      if (isOverWithin(std::chrono::milliseconds(10))) return false;
+    return answer.get();
   }
 
   std::mutex mutex_;
@@ -174,6 +189,13 @@ bool FirebirdDialect::answers(const DatabaseAlias& alias, std::chrono::milliseco
   server.connectToHost(alias.host, quint16(alias.port));
   return server.waitForConnected(int(deadline.remainingTime())) && server.write(greeting) > 0 &&
          server.waitForReadyRead(int(deadline.remainingTime()));
+}
+
+std::future<bool> FirebirdDialect::askWhetherThere(const DatabaseAlias& alias, std::chrono::milliseconds limit) {
+  std::packaged_task<bool()> task([=] { return answers(alias, limit); });
+  auto answer = task.get_future();
+  std::thread(std::move(task)).detach();
+  return answer;
 }
 
 // The client library can't create a database, the engine's own tool can. The password goes to it unseen by others.

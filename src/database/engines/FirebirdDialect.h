@@ -4,6 +4,7 @@
 #include <QSqlDatabase>
 #include <QVariant>
 #include <chrono>
+#include <future>
 
 #include "database/engines/Dialect.h"
 
@@ -13,6 +14,8 @@ class FirebirdDialect : public Dialect {
   static bool exists(const DatabaseAlias& alias);  // on its server
   // Whether the server itself is there and speaks within this time, however busy its databases are.
   static bool answers(const DatabaseAlias& alias, std::chrono::milliseconds limit);
+  // The same without a wait, since looking up the server's name has no time limit.
+  static std::future<bool> askWhetherThere(const DatabaseAlias& alias, std::chrono::milliseconds limit);
   // Makes the database with its tables, empty.
   static void create(const DatabaseAlias& alias);
   // Makes a database writable whose creation was cut short, before it had the table in which writers take turns.

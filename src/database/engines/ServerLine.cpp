@@ -34,14 +34,6 @@ bool isReady(const auto& future, milliseconds time = 0ms) {
   return future.wait_for(time) == std::future_status::ready;
 }
 
-// On a thread as well: looking up the server's name has no time limit.
-std::future<bool> askWhetherThere(const DatabaseAlias& alias, milliseconds limit) {
-  std::packaged_task<bool()> task([=] { return FirebirdDialect::answers(alias, limit); });
-  auto answer = task.get_future();
-  std::thread(std::move(task)).detach();
-  return answer;
-}
-
 auto onOtherConnection(const DatabaseAlias& alias, auto work) {
   Connection other(alias);
   other.open();
@@ -180,7 +172,7 @@ void ServerLine::await(const std::function<bool(milliseconds)>& isDoneWithin, co
   const Patience patience = patienceOfThisThread();
   while (!isDoneWithin(kUsualCall)) {
     const QDeadlineTimer silent(patience.silence);
-    std::future<bool> there = askWhetherThere(alias_, patience.silence);
+    std::future<bool> there = FirebirdDialect::askWhetherThere(alias_, patience.silence);
     while (!isReady(there) && !silent.hasExpired())
       if (isDoneWithin(kGlance)) return;
     if (isReady(there) && there.get() && !patience.call.hasExpired() && !limit.hasExpired()) continue;

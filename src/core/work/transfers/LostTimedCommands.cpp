@@ -108,7 +108,8 @@ QDateTime oldestUnsent(TMyDatabase& database, const QDateTime& until, int system
 
 // Who still has a row in USERCMDS would pass for one whose commands wait.
 void markTimedCommandsLostAtRest(TMyDatabase& database) {
-  const QString isLost = R"(("SYSTEMNO", "%1") NOT IN (SELECT "SYSTEMNO", "COMMANDID" FROM "CMDQUE"))";
+  const QString isLost = R"(("%1" IS NOT NULL AND NOT EXISTS
+      (SELECT 1 FROM "CMDQUE" "C" WHERE "C"."SYSTEMNO" = "USERCMDS"."SYSTEMNO" AND "C"."COMMANDID" = "%1")))";
   database.execute("USERCMDS",
                    R"(DELETE FROM "USERCMDS" WHERE )" + isLost.arg("START_CMD_ID") + " OR " + isLost.arg("END_CMD_ID"));
   QString lastRun;

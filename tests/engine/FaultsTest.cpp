@@ -318,9 +318,16 @@ TEST_F(NetworkFaults, AnUploadDeletesNothingForANoDataThatIsSaidOnce) {
   TCommand areas(site, RecordType::Area);
   areas.DownloadAll(3);
   ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
-  panel.misbehave({.fault = Fault::Refusal, .command = 0x25, .code = 5});
-  areas.UploadAll(3);
-  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  // The first upload is given up before its second answer, and the next one gets its command's id.
+  int asked = 0;
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+    if (request.command == 0x25 && ++asked == 1) site.queue.removeAll(1);
+  });
+  for (int upload = 1; upload <= 2; ++upload) {
+    panel.misbehave({.fault = Fault::Refusal, .command = 0x25, .code = 5});
+    areas.UploadAll(3);
+    ASSERT_TRUE(comesTrue([&] { return asked >= upload && site.queue.count(1) == 0; }));
+  }
   EXPECT_EQ(database->rows("AREA", {1}).size(), 1U);
 }
 

@@ -234,6 +234,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   else if (!isFree)
     exchange.command->sends = engine_.site.queue.countSend(command);
   if (command.sends == 0) {
+    if (panel.withoutData == command.id) panel.withoutData = 0;  // that was said to an earlier row of this id
     records_.change(request.changes);
     engine_.site.queue.AddCommands(request.followUps);  // last, since ids may change
   }

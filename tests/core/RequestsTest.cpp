@@ -134,6 +134,9 @@ TEST_F(RequestsTest, EachRecordTypeQueuesWhatItsRulesSay) {
   shell.running[1] = {.onLine = true, .version = "V10-06", .build = 19250};
   command(RecordType::CommPath).Upload(1, 0, 1, 2);
   EXPECT_EQ(queued().size(), 8);
+  shell.running[1] = {};
+  command(RecordType::CommPath).Upload(1, 0, 1, 2);
+  EXPECT_EQ(queued().size(), 10) << "it may turn out to have users of paths";
   EXPECT_THAT(shell.said, IsEmpty());
   command(RecordType::Input).Upload(9, 0, 1, 16);
   EXPECT_THAT(shell.said, ElementsAre("error: Drovanteer 9 does not exist"));

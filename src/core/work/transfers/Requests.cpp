@@ -200,8 +200,8 @@ void TCommand::downloadDescription(int panel, int master, int first, int last) {
     add(RequestType::DownloadPanelDescription, panel, master, kPanelDescription, kPanelDescription);
 }
 
-// A path travels in parts; the last number says which. Whether the panel knows the user part shows only while it is
-// talked to, so otherwise the question goes into the queue.
+// A path travels in parts; the last number says which. Whether the panel knows the user part is sure only once it has
+// told its version, so until then the question goes into the queue.
 void TCommand::transferCommPaths(RequestType request, int panel, int first, int last) {
   if (site_.isV8(panel)) return;
   const bool isUpload = request == RequestType::Upload;
@@ -217,7 +217,7 @@ void TCommand::transferCommPaths(RequestType request, int panel, int first, int 
   };
   for (int path = first; path <= last; ++path) {
     for (int part = 0; part < 4; ++part) addPart(request, path, part);
-    if (!running)
+    if (!running || running->build == 0)
       addPart(isUpload ? RequestType::UploadCommPathUser : RequestType::DownloadCommPathUser, path, kCommPathUser);
     else if (hasCommPathUser(running->version, running->build))
       addPart(request, path, kCommPathUser);

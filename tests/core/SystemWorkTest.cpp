@@ -172,7 +172,8 @@ TEST_P(SystemWorkTest, ADeletedPanelGivesUpAnUploadOfUsersThatWaitsForIt) {
 
 TEST_P(SystemWorkTest, APanelsCardsGoOnlyToUsersOfTheSameName) {
   addWholeSystem(*database, 3);
-  database->update("USERS", {3, 2}, {{"LAST_NAME", "Other"}, {"PINCARDNO", "own"}});
+  const QByteArray doorOfPanel5 = QByteArray(14, '\0') + '\1';
+  database->update("USERS", {3, 2}, {{"LAST_NAME", "Other"}, {"PINCARDNO", "own"}, {"GROUPS", doorOfPanel5}});
   database->update("SYSOPT", {1, 2}, {{"SITECODEA", "77"}});
   auto wanted = rowsOfPlace(*database, {1, 2});
   for (const char* table : {"MAPLIST", "IPCFG", "PANELLNK"}) wanted.remove(table);

@@ -69,6 +69,10 @@ struct UsersTest : testing::Test {
     for (const int panel : panels) groups.set(panel, GroupKind::Door, group);
     return {{"GROUPS", groups.bytes()}, {"PINCARDNO", EncodeOperatorPassword(pin)}};
   }
+  // As another program may have stored it: without cards.
+  void openDoorsToAll() {
+    database->execute("USERS", R"(UPDATE "USERS" SET "GROUPS" = ?)", {withDoors({kPlain, kNewer}).value("GROUPS")});
+  }
   std::string refusal(const UserChange& change) {
     return refusalOf([&] { storeUser(site, change); });
   }
@@ -161,6 +165,7 @@ TEST_F(UsersTest, APinThatWasFreeElsewhereIsNotTakenAlong) {
   storeUser(site, {1001, withDoors({kPlain}, "4711")});
   storeUser(site, {1002});
   storeUser(site, {1003, withDoors({kPlain}, "0815")});
+  openDoorsToAll();
   for (const int number : {kPlain, kNewer}) BuildUserCards(*database, panel(number));
   EXPECT_EQ(pins(kPlain), "4711//4711/" + PinCardNumber(1002) + "/0815");
   EXPECT_EQ(pins(kNewer), "/4711///0815");
@@ -369,6 +374,8 @@ TEST_F(UsersTest, BuildingCardsKeepsWhatUsersHave) {
   storeUser(site, {1002, {{"PINCARDNO", EncodeOperatorPassword("4711")}}});
   storeUser(site, {1003, {}, {{kNewer, numbered(12, 1003)}}});
   storeUser(site, {1003, {}, {{kNewer, cardOfRawData({}, {})}}});
+  openDoorsToAll();
+  storeUser(site, {1004, withDoors({kNewer})});
   for (const int number : {kPlain, kNewer}) BuildUserCards(*database, panel(number));
   EXPECT_EQ(pinOn(1, kPlain) + '/' + pinOn(1001, kPlain) + '/' + pinOn(1002, kPlain),
             '/' + PinCardNumber(1001) + "/4711");
@@ -378,6 +385,7 @@ TEST_F(UsersTest, BuildingCardsKeepsWhatUsersHave) {
   EXPECT_EQ(rawDataOf(card(1002, kNewer)) + pinOn(1002, kNewer), "4711");
   EXPECT_EQ(refusal({1, {}, {{kNewer, numbered(0, 1002)}}}), "") << "a card that nobody has";
   EXPECT_EQ(rawDataOf(card(1003, kNewer)), "") << "it was taken away";
+  EXPECT_TRUE(card(1004, kPlain).isEmpty()) << "a site may have a thousand panels that he never enters";
 }
 
 TEST_F(UsersTest, CardsOfARemovedPanelBecomeVoidEachTime) {

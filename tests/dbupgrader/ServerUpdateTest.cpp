@@ -170,8 +170,11 @@ TEST_F(ServerUpdateTest, MissingCardRowsGetTheirUsersPinsAndThoseOfRemovedPanels
     database.insert("ALRMSYS", {{"SYSTEMNO", 1}});
     database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
     database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"SITECODEA", "<undefined>"}});
-    for (const auto& [user, pin] : {std::pair(1, "own"), {2, "own"}, {1001, "real"}, {1002, ""}})
-      database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"PINCARDNO", pin}});
+    for (const auto& [user, pin] : {std::pair(1, "own"), {2, "own"}, {3, "own"}, {1001, "real"}, {1002, ""}})
+      database.insert("USERS", {{"SYSTEMNO", 1},
+                                {"DEVICENO", user},
+                                {"PINCARDNO", pin},
+                                {"GROUPS", QByteArray::fromHex(user == 3 ? "000000000001" : "000001")}});
     for (const int panel : {1, 9})
       database.insert("USERSCARDS", {{"SYSTEMNO", 1},
                                      {"DEVICENO", 1},

@@ -4,6 +4,7 @@
 
 #include "core/records/UnfinishedPlaces.h"
 #include "core/records/UserAccess.h"
+#include "core/users/UserGroups.h"
 #include "database/TMyDatabase.h"
 #include "machine/secrets/layoututil.h"
 
@@ -33,16 +34,17 @@ QString siteCodeOf(TMyDatabase& database, const Row& panel) {
   return QString::number(GetPanelSiteCode(database, panel.integer("SYSTEMNO"), panel.integer("DROVANTEERNO")).toUInt());
 }
 
-// A row for each user; without RECTYPE when he has no card on the panel.
+// A row for each user who has a card or a group on the panel; without RECTYPE when he has no card.
 Rows cardsOfUsers(TMyDatabase& database, const Row& panel, int first, int last) {
-  return database.select("USERSCARDS",
-                         R"(SELECT "U"."DEVICENO", "C"."RECTYPE", "C"."SITECODE", "C"."CARDNO", "C"."RAWCARDDATA",
-                            "C"."PINCARDNO" FROM "USERS" "U" LEFT JOIN "USERSCARDS" "C"
-                            ON "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO"
-                            AND "C"."RECTYPE" = ? AND "C"."DROVANTEERNO" = ?
-                            WHERE "U"."SYSTEMNO" = ? AND "U"."DEVICENO" BETWEEN ? AND ?
-                            ORDER BY "U"."SYSTEMNO", "U"."DEVICENO")",
-                         {kActiveCard, panel.value("DROVANTEERNO"), panel.value("SYSTEMNO"), first, last});
+  const QString ofUsers = R"(SELECT "U"."DEVICENO", "C"."RECTYPE", "C"."SITECODE", "C"."CARDNO", "C"."RAWCARDDATA",
+                             "C"."PINCARDNO" FROM "USERS" "U" LEFT JOIN "USERSCARDS" "C"
+                             ON "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO"
+                             AND "C"."RECTYPE" = ? AND "C"."DROVANTEERNO" = ?
+                             WHERE "U"."SYSTEMNO" = ? AND "U"."DEVICENO" BETWEEN ? AND ?
+                             AND ("C"."RECTYPE" IS NOT NULL OR %1) ORDER BY "U"."SYSTEMNO", "U"."DEVICENO")";
+  const int number = panel.integer("DROVANTEERNO");
+  return database.select("USERSCARDS", ofUsers.arg(hasGroupsOn(database, number)),
+                         {kActiveCard, number, panel.value("SYSTEMNO"), first, last});
 }
 
 // Two users may have the same PIN on different panels. On this one it stays with him who has it.
@@ -193,13 +195,13 @@ int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
   const int system = panel.integer("SYSTEMNO"), number = panel.integer("DROVANTEERNO");
   const QString siteCode = siteCodeOf(database, panel);
   Transaction transaction(database);
-  const Rows users = database.select("USERS",
-                                     R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS" "U" WHERE "SYSTEMNO" = ?
-                                        AND NOT EXISTS (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."DROVANTEERNO" = ?
-                                         AND "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO"
-                                         AND "C"."RECTYPE" = ?)
-                                        ORDER BY "DEVICENO")",
-                                     {system, number, kActiveCard});
+  const QString withoutCard = R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS" "U" WHERE "SYSTEMNO" = ? AND %1
+                                 AND NOT EXISTS (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."DROVANTEERNO" = ?
+                                  AND "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO"
+                                  AND "C"."RECTYPE" = ?)
+                                 ORDER BY "DEVICENO")";
+  const Rows users =
+      database.select("USERS", withoutCard.arg(hasGroupsOn(database, number)), {system, number, kActiveCard});
   for (qint64 done = 0; const Row& user : users) {
     if (progress) progress(done++, qint64(users.size()));
     Row card = completed(panel, siteCode, newCard(database, panel, user, nextCardId++));

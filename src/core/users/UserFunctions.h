@@ -31,13 +31,14 @@ QString GetPanelSiteCode(TMyDatabase& database, int system, int panel);  // "0" 
 // being made doesn't count as removed.
 void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser = 1, int lastUser = 65'535);
 
-// Gives the users first to last what they lack on a panel, whose row of DROVA need not be stored yet: their PIN and,
-// without a memory module, the card of their number under the panel's site code. What a row holds stays.
+// Gives the users first to last what they lack on a panel where they have groups, and whose row of DROVA need not be
+// stored yet: their PIN and, without a memory module, the card of their number under the panel's site code. What a row
+// holds stays.
 void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int last = 65'535);
 // Those of them whose card it would make or change.
 QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last);
 
-// Builds cards for those users alone who have none on the panel. They are numbered from nextCardId on; it gives the
+// The same for those users alone who have no card on the panel. The cards are numbered from nextCardId on; it gives the
 // number after the last. When `progress` throws, none is stored.
 int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
                         const std::function<void(qint64 done, qint64 total)>& progress = {});

@@ -18,18 +18,28 @@ bool UserGroups::hasAnyOn(int panel) const {
 
 namespace {
 
+QString partOfGroups(const TMyDatabase& database, qsizetype first, int count) {
+  const bool isServer = database.alias().engine == DatabaseAlias::Engine::Firebird;
+  return QString(isServer ? R"(SUBSTRING("GROUPS" FROM %1 FOR %2))" : R"(SUBSTR("GROUPS", %1, %2))")
+      .arg(first + 1)
+      .arg(count);
+}
+
 // Few of the others leave the database: from a server each list of groups takes a way of its own.
 QString mayBeInGroup(const TMyDatabase& database, const std::set<int>& panels, GroupKind kind, int group) {
   const bool isServer = database.alias().engine == DatabaseAlias::Engine::Firebird;
   const QString number = QString("x'%1'").arg(group, 2, 16, QChar('0'));
   if (panels.size() > 1)
     return QString(isServer ? R"(POSITION(%1 IN "GROUPS") > 0)" : R"(INSTR("GROUPS", %1) > 0)").arg(number);
-  const qsizetype place = UserGroups::place(*panels.begin(), kind) + 1;
-  return QString(isServer ? R"(SUBSTRING("GROUPS" FROM %1 FOR 1) = %2)" : R"(SUBSTR("GROUPS", %1, 1) = %2)")
-      .arg(QString::number(place), number);
+  return partOfGroups(database, UserGroups::place(*panels.begin(), kind), 1) + " = " + number;
 }
 
 }  // namespace
+
+// A stored value may end before this panel.
+QString hasGroupsOn(const TMyDatabase& database, int panel) {
+  return partOfGroups(database, UserGroups::place(panel, GroupKind::Alarm), 3) + " > x'000000'";
+}
 
 QList<int> usersInGroup(TMyDatabase& database, int system, const std::set<int>& panels, GroupKind kind, int group,
                         int atMost) {

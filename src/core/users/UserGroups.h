@@ -39,6 +39,9 @@ class UserGroups {
   QByteArray bytes_;
 };
 
+// SQL on the field GROUPS: whether the user has any on this panel.
+QString hasGroupsOn(const TMyDatabase& database, int panel);
+
 // Who has it on one of these panels, from the lowest number.
 QList<int> usersInGroup(TMyDatabase& database, int system, const std::set<int>& panels, GroupKind kind, int group,
                         int atMost);

@@ -24,4 +24,6 @@ TEST(RepairReport, BoxAndEveryLogNameWhatWasLost) {
   const Row panel = *database->find("DROVA", {2, 1});
   EXPECT_TRUE(isUnseen(panel, RecordType::Input)) << "a download would delete those that are lost here";
   EXPECT_FALSE(isUnseen(panel, RecordType::Area));
+  forgetRecordsOfPanels(*database, "DOOR");
+  EXPECT_TRUE(isUnseen(*database->find("DROVA", {2, 1}), RecordType::DoorGroup)) << "sent without the lost doors";
 }

@@ -63,6 +63,12 @@ class RecordsOnTheirWay : public testing::Test {
              isUnseen(engine_.database->find("DROVA", {1, 3}).value_or(Row()), info.type);
     };
     const RecordTypeInfo& groups = recordType(RecordType::DoorGroup);
+    for (const Stored& record :
+         {Stored{"DOOR", 17}, {"DOORGRP", 5}, {"DOORGRPI", 5, {{"SUBDEVNO", 17}, {"TIMEZONE", 1}}}})
+      store(record);
+    TCommand(engine_.site, groups.type).DownloadAll(3);
+    carryOut();
+    engine_.database->remove("DOOR", {1, 3, 17});
     engine_.database->update("DROVA", {1, 3}, {{"UNSEEN", unseenAtFirst()}});
     panel_.misbehave({.fault = sim::Fault::Refusal, .times = -1, .command = 0x25, .code = 3});
     TCommand(engine_.site, groups.type).UploadAll(3);
@@ -72,6 +78,9 @@ class RecordsOnTheirWay : public testing::Test {
     TCommand(engine_.site, groups.type).Upload(3, 0, 1, 5);
     ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
     EXPECT_TRUE(unseen(groups)) << "of an upload of some";
+    TCommand(engine_.site, groups.type).UploadAll(3);
+    ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+    EXPECT_TRUE(unseen(groups)) << "of an upload without their doors";
     for (const RecordTypeInfo& info : recordTypes()) TCommand(engine_.site, info.type).UploadAll(3);
     ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
     for (const RecordTypeInfo& info : recordTypes()) EXPECT_FALSE(unseen(info)) << info.name;

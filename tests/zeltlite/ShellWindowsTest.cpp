@@ -264,9 +264,9 @@ TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
     database->update("DROVA", {1, 1}, {{"UNSEEN", QString("|%1|").arg(int(type))}});
   };
   open();
-  const auto warnings = [this](const QString& download = "InstallerUsers1") {
+  const auto warnings = [this] {
     boxes.answers = {QMessageBox::Cancel};
-    item(download).trigger();
+    item("InstallerUsers1").trigger();
     EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
     const QString text = boxes.takeTexts().join(' ');
     return std::tuple(text.contains("Not all of Drovanteer 1"), text.contains("may cut the panel off"),
@@ -277,8 +277,6 @@ TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
   database->update("SYSOPT", {1, 1}, {{"TAG", false}});
   neverUploaded(RecordType::DoorGroup);
   EXPECT_EQ(warnings(), std::tuple(true, false, false));
-  neverUploaded(RecordType::DoorController);
-  EXPECT_EQ(warnings("Users4"), std::tuple(true, false, false)) << "the door groups came without their doors";
   neverUploaded(RecordType::AreaGroup);
   EXPECT_EQ(warnings(), std::tuple(false, false, false)) << "none are here, so the panel keeps its own";
   EXPECT_EQ(panelsWithUnseen(form->site(), {{RecordType::AreaGroup}}), std::set{1}) << "a saved one would replace it";

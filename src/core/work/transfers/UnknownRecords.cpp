@@ -47,9 +47,6 @@ std::set<int> panelsWithUnseen(TDataModule1& site, std::span<const RecordType> t
 static std::set<int> panelsThatLoseUnseen(TDataModule1& site, std::span<const RecordType> types, int panel) {
   std::vector<RecordType> others(types.begin(), types.end());
   const bool sendsAreaGroups = std::erase(others, RecordType::AreaGroup) > 0;
-  // An upload of door groups leaves out the doors that aren't known yet.
-  if (std::ranges::count(others, RecordType::DoorGroup) > 0)
-    others.insert(others.end(), {RecordType::ArmingStation, RecordType::DoorController});
   std::set<int> numbers = panelsWithUnseen(site, others, panel);
   if (sendsAreaGroups)
     for (const int each : panelsWithUnseen(site, {{RecordType::AreaGroup}}, panel))

@@ -291,7 +291,8 @@ TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   form->FindRecord(kNewest, 2);
   form->pages().setValue("DAYS1", 1);
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Period 1 needs its end time"));
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("Period 1 ends as soon as it begins.\nThe whole day is from 00:00 to 24:00."));
   typeInto(form, "ENDTIME1", "24:00");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("TIMEZONE", kNewest, 2).integer("DAYS1"), 1);

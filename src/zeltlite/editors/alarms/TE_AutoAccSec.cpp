@@ -33,7 +33,7 @@ class TE_AutoAccSec : public TZeltForm {
     const bool isChosen = !program.isNothing("TIMEZONENO") &&
                           (pages().changes().has("TIMEZONENO") || stored().integer("ALARMGRPNO") != 0);
     if (isChosen) return;
-    if (!confirm("Without a time zone other than 0 this program gives access day and night.\nSave it all the same?",
+    if (!confirm("With time zone 0, or none, this program gives access day and night.\nSave it all the same?",
                  Buttons::NoByDefault))
       throw Stopped();
     pages().setValue("TIMEZONENO", 0);

@@ -29,17 +29,13 @@ std::vector<FieldSpec> periods() {
   return all;
 }
 
-QString lacksTime(int period, const QString& name) {
-  return QString("Period %1 needs its %2 time").arg(period).arg(name);
-}
-
 // An empty time travels as midnight: without its end, a period would be over before it begins.
 std::vector<SaveCheck> checks() {
   std::vector<SaveCheck> all{legalText("DESCRIPTION")};
   for (int period = 1; period <= kPeriods; ++period)
     for (const auto& [time, name] : {std::pair("STARTTIME", "start"), {"ENDTIME", "end"}}) {
       const QString column = time + QString::number(period);
-      const QString fault = lacksTime(period, name);
+      const QString fault = QString("Period %1 needs its %2 time").arg(period).arg(name);
       all.push_back({column, [=](const Row& zone, TDataModule1&) {
                        const bool isUsed = zone.integer("DAYS" + QString::number(period)) != 0;
                        return isUsed && zone.isNothing(column) ? fault : QString();
@@ -100,6 +96,7 @@ void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
     if (zone.time(end) == midnight && zone.time(start) > midnight)
       pages().setValue(end, endOfDay);
     else if (zone.integer(days) != 0 && zone.time(start) == zone.time(end))
-      throw Refusal{lacksTime(period, "end"), end};
+      throw Refusal{QString("Period %1 ends as soon as it begins.\nThe whole day is from 00:00 to 24:00.").arg(period),
+                    end};
   }
 }

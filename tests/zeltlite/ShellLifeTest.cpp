@@ -806,7 +806,7 @@ TEST_F(ShellLifeTest, ANewAlarmComesInSightAlsoInAListThatIsScrolled) {
 
   list->goToFirst();
   raiseBelow("Gas");
-  EXPECT_TRUE(comesTrue([&] { return list->currentIndex().row() == 0; })) << "Enter would choose an older one";
+  EXPECT_EQ(list->currentIndex().row(), 0) << "Enter would choose an older one";
 }
 
 TEST_F(ShellLifeTest, ANewAlarmLeavesTheRowToWhomeverGoesThroughTheListByKeys) {

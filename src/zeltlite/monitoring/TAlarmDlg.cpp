@@ -8,6 +8,8 @@
 #include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 
+constexpr int kReading = 5000;
+
 TAlarmDlg::TAlarmDlg(Workspace& workspace) : AlarmTable(workspace), hadAlarms_(!workspace.site().alarms.isEmpty()) {
   setWindowTitle("Alarms");
   resize(614, 253);
@@ -15,7 +17,6 @@ TAlarmDlg::TAlarmDlg(Workspace& workspace) : AlarmTable(workspace), hadAlarms_(!
   connect(&alarms, &PendingAlarms::changed, this, &TAlarmDlg::alarmsChanged);
   connect(&alarms, &PendingAlarms::added, this, &TAlarmDlg::alarmAdded);
 
-  constexpr int kReading = 5000;
   toNewest_.setSingleShot(true);
   toNewest_.setInterval(kReading);
   connect(&toNewest_, &QTimer::timeout, this, [this] {
@@ -33,6 +34,7 @@ void TAlarmDlg::keyPressEvent(QKeyEvent* event) {
 
 void TAlarmDlg::readsOn() {
   isOnNewest_ = false;
+  reads_.setRemainingTime(kReading);
   if (toNewest_.isActive()) toNewest_.start();
 }
 
@@ -64,9 +66,9 @@ void TAlarmDlg::alarmAdded() {
 }
 
 // Whoever reads further down is left there for a moment only: nothing else may tell him which alarm is new. And who
-// hasn't gone to an older one gets the new one with the next key.
+// hasn't gone to an older one gets the new one with the next key, unless he has just pressed another.
 void TAlarmDlg::showNewest() {
-  if (isAtTop()) followNew();
+  if (isAtTop()) isOnNewest_&& reads_.hasExpired() ? goToFirst() : followNew();
   if (!toNewest_.isActive()) toNewest_.start();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QTimer>
 
 #include "zeltlite/monitoring/AlarmTable.h"
@@ -25,5 +26,6 @@ class TAlarmDlg : public AlarmTable {
 
   bool hadAlarms_;
   bool isOnNewest_ = true;  // until the operator goes to another
+  QDeadlineTimer reads_;    // since his last key or click here
   QTimer toNewest_;         // since an alarm came in above those in sight
 };

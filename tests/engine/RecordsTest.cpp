@@ -2,6 +2,7 @@
 #include "base/ByteWriter.h"
 #include "core/records/UnseenRecords.h"
 #include "core/work/transfers/Requests.h"
+#include "core/work/transfers/Transfers.h"
 #include "machine/secrets/layoututil.h"
 
 namespace {
@@ -339,6 +340,27 @@ TEST_F(RecordsOnTheirWay, DoorGroupsFindTheirDoors) {
     TCommand(engine_.site, type).UploadAll(3);
   carryOut();
   for (const Stored& record : records) EXPECT_EQ(engine_.database->rows(record.table, {1, 3}).size(), 1u);
+}
+
+// Whoever begins with the users of a panel gets their groups with the doors, which the next change would take from
+// them.
+TEST_F(RecordsOnTheirWay, DoorGroupsBringDoorsThatWereNeverUploaded) {
+  const std::vector<Stored> records{{"DGP", 1, {{"DGPTYP", 1}, {"POLLDGP", true}}},
+                                    {"RAS", 1},
+                                    {"DOOR", 17},
+                                    {"DOORGRP", 1},
+                                    {"DOORGRPI", 1, {{"SUBDEVNO", 1}}},
+                                    {"DOORGRPI", 1, {{"SUBDEVNO", 17}}}};
+  for (const Stored& record : records) store(record);
+  for (const RecordType type : {RecordType::Dgp, RecordType::ArmingStation, RecordType::Door, RecordType::DoorGroup})
+    TCommand(engine_.site, type).DownloadAll(3);
+  carryOut();
+  for (const Stored& record : records) engine_.database->execute(record.table, "DELETE FROM " + record.table, {});
+  engine_.database->update("DROVA", {1, 3}, {{"UNSEEN", unseenAtFirst()}});
+  queueTransfer(TCommand(engine_.site, RecordType::DoorGroup), TransferDirection::Upload, 3);
+  ASSERT_TRUE(comesTrue([&] { return !isQueuingTransfer(engine_.site); }));
+  carryOut();
+  EXPECT_EQ(engine_.database->rows("DOORGRPI", {1, 3, 1}).size(), 2u);
 }
 
 // With its name alone, an input would be "Not Used" in the panel after the next change here, and a group have no doors.

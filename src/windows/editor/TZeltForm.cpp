@@ -462,6 +462,7 @@ void TZeltForm::checkRecord() {
   const bool isForAll = allPanels_ && allPanels_->isWanted();  // which asks for each panel
   if (replaces_ && !isForAll) confirmReplacing();
   if (isNew_ && !replaces_ && !hasCome() && spec_.transfers) keys_.isOnePerPanel() ? confirmUnseen() : confirmFirst();
+  if (!isNew_ && keys_.isFixed(FixedRecords::Deleting)) confirmFirst();  // the editor has filled it in
   if (!isNew_ && spec_.fillsSettings && database().find(table(), key()).value_or(Row()).isNothing("TAG"))
     confirmUnseen();
   if (name_) name_->nameChanged(panel(), this);

@@ -270,6 +270,13 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
   enter(form, "FILMLOW", "6");
   EXPECT_EQ(save(form), "");
+
+  workspace.shell.running[kNewest] = {};
+  database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
+  form = open("TE_AreaGroupFrm");  // which makes a group of all areas
+  enter(form, "DESCRIPTION", "Staff");
+  boxes.answers = {QMessageBox::No};
+  EXPECT_TRUE(save(form).startsWith("Nothing of this kind has been uploaded from Drovanteer 2 yet"));
 }
 
 TEST_F(OptionEditorsTest, OnlyPrinterOptionsLeftOnAConvertedPanelCanBeDeleted) {

@@ -155,9 +155,11 @@ TEST(Replies, StationsAndDoorsShareNumbers) {
   answer({k10, RecordType::Door, UploadDescription, 17, 128}, names, named);
   EXPECT_EQ(numbers(named, "DOOR"), "17 64 81");
 
-  StoredRows triggered;
+  StoredRows triggered;  // but for door 18
+  for (const int station : {16, 79, 80}) triggered.store("RAS", device(station));
+  triggered.store("DOOR", device(17));
   const auto outcome = answer({k10, RecordType::Door, UploadDoorTrigger, 16, 80},
-                              "7D 76 04 10 05 2C 01 11 06 00 00 4F 05 00 00 50 07 00 00", triggered);
+                              "7D 76 04 10 05 2C 01 11 06 00 00 12 06 00 00 4F 05 00 00 50 07 00 00", triggered);
   EXPECT_EQ(outcome.lastDevice, 80);
   EXPECT_EQ(numbers(triggered, "RAS"), "16 79 80");
   EXPECT_EQ(numbers(triggered, "DOOR"), "17");

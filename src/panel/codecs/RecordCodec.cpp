@@ -255,7 +255,8 @@ void RecordCodec::fetch(int device, std::vector<Command>& followUps) const {
     follow(followUps, RequestType::Upload, device, device);
 }
 
-// A reply may hold arming stations and doors, whichever of them were asked for.
+// A reply may hold arming stations and doors, whichever of them were asked for. Those that aren't stored here get
+// theirs with their record: a door with nothing else would be emptied in the panel by the next change.
 CodecOutcome RecordCodec::ProcessDoorEventFlagTriggerReply(const std::vector<QByteArrayView>& records) {
   static const RecordLayout layout = {number("DEVICENO"), number("DOOREVENTFLAG2"), number("ACTIVETIME").bytes(2)};
   CodecOutcome outcome{.understood = false};
@@ -265,7 +266,8 @@ CodecOutcome RecordCodec::ProcessDoorEventFlagTriggerReply(const std::vector<QBy
     outcome.understood = true;
     outcome.lastDevice = record.integer("DEVICENO");
     if (record.has("DOOREVENTFLAG2")) AddNewEvents({record.integer("DOOREVENTFLAG2")}, outcome);
-    outcome.changes.push_back({.table = isArmingStation(outcome.lastDevice) ? "RAS" : "DOOR", .row = record});
+    outcome.changes.push_back(
+        {.kind = RecordChange::Update, .table = isArmingStation(outcome.lastDevice) ? "RAS" : "DOOR", .row = record});
   }
   return outcome;
 }

@@ -1,7 +1,10 @@
+#include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <netdb.h>
 
 #include <QSignalSpy>
 #include <QTest>
+#include <atomic>
 #include <csignal>
 #include <thread>
 
@@ -10,6 +13,15 @@
 #include "machine/programs/SessionEnd.h"
 #include "support/TestServer.h"
 #include "support/Waiting.h"
+
+static std::atomic<bool> isNameServiceAway = false;
+
+// In place of the C library's.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
+  if (isNameServiceAway) return EAI_AGAIN;
+  static const auto own = decltype(&getaddrinfo)(dlsym(RTLD_NEXT, "getaddrinfo"));
+  return own(name, service, hints, found);
+}
 
 namespace {
 
@@ -107,6 +119,16 @@ TEST_F(SilentServerTest, AMomentInWhichItStandsStillIsOverWithIt) {
     EXPECT_EQ(failureOf([&] { database->insert("REGION", region(i)); }), std::nullopt);
     soon.join();
   }
+}
+
+TEST_F(SilentServerTest, AWaitForAnotherWriterNeedsNoNameService) {
+  DatabaseAlias byName = server.alias();
+  byName.host = "localhost";
+  TMyDatabase named(byName);
+  const Transaction writing(*database);
+  isNameServiceAway = true;
+  EXPECT_EQ(failureOf([&] { named.insert("REGION", region(1)); }), Kind::Busy);
+  isNameServiceAway = false;
 }
 
 TEST_F(SilentServerTest, ACommitWithoutAnswerIsUnconfirmedAndNoticedWhenItHappens) {

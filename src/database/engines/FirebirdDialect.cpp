@@ -184,11 +184,20 @@ bool FirebirdDialect::exists(const DatabaseAlias& alias) try {
 bool FirebirdDialect::answers(const DatabaseAlias& alias, std::chrono::milliseconds limit) {
   static const QByteArray greeting =
       QByteArray::fromHex("00000001 00000013 00000003 00000001 00000000 00000000 00000000");
+  // Looking up its name again may take longer than its silence is borne.
+  static std::mutex mutex;
+  static auto& addresses = *new QHash<QString, QString>;  // whoever asks a silent server may outlive the program's end
   const QDeadlineTimer deadline(limit);
   QTcpSocket server;
-  server.connectToHost(alias.host, quint16(alias.port));
-  return server.waitForConnected(int(deadline.remainingTime())) && server.write(greeting) > 0 &&
-         server.waitForReadyRead(int(deadline.remainingTime()));
+  {
+    const std::scoped_lock lock(mutex);
+    server.connectToHost(addresses.value(alias.host, alias.host), quint16(alias.port));
+  }
+  const bool isThere = server.waitForConnected(int(deadline.remainingTime())) && server.write(greeting) > 0 &&
+                       server.waitForReadyRead(int(deadline.remainingTime()));
+  const std::scoped_lock lock(mutex);
+  addresses[alias.host] = isThere ? server.peerAddress().toString() : alias.host;
+  return isThere;
 }
 
 std::future<bool> FirebirdDialect::askWhetherThere(const DatabaseAlias& alias, std::chrono::milliseconds limit) {

@@ -286,25 +286,21 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
   site.queue.AddTimedCommand(
       {.request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = kPlain, .first = 6, .last = 6},
       today.addDays(-6).startOfDay());
-  const auto expiringIn = [&](int system) {
-    const auto copy = [&](LongJob::Worker& worker) {
-      SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}),
-                       {.target = {system}, .asOf = today.addDays(-10).startOfDay()});
-    };
-    EXPECT_TRUE(runJob(database.alias(), copy).succeeded());
-    database->update("DROVA", {system, kPlain}, {{"UNSEEN", QVariant()}});  // as if it had been made on that day
-    site.session.GlobalSystemNo = system;
-    renewLostTimedCommands(site);
-    EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), testing::Contains(kPlain))
-        << "system 1 went on with them";
-    EXPECT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
-    QList<int> expiring;
-    for (const Row& timed : database->rows("USERCMDS", {system, kPlain})) expiring += timed.integer("DEVICENO");
-    return expiring;
+  const auto copy = [&](LongJob::Worker& worker) {
+    SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}),
+                     {.target = {2}, .asOf = today.addDays(-10).startOfDay()});
   };
-  EXPECT_THAT(expiringIn(2), ElementsAre(6, 8, 900)) << "system 1 has not sent the end of 6";
-  site.queue.removeAll(1);
-  EXPECT_THAT(expiringIn(3), ElementsAre(8, 900)) << "it has, and he may have another one by now";
+  ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
+  database->update("DROVA", {2, kPlain}, {{"UNSEEN", QVariant()}});  // as if it had been made on that day
+  site.session.GlobalSystemNo = 2;
+  renewLostTimedCommands(site);
+  EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), testing::Contains(kPlain)) << "system 1 went on with them";
+  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
+  QStringList expiring;
+  for (const Row& timed : database->rows("USERCMDS", {2}))
+    expiring += timed.text("DROVANO") + '.' + timed.text("DEVICENO");
+  EXPECT_THAT(expiring, ElementsAre("1.6", "1.8", "1.900", "2.8", "2.900"))
+      << "panel 1 was away when 6 ended; panel 2 was told, and he may have another end by now";
 }
 
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {

@@ -52,8 +52,8 @@ QDateTime unsentSince(const DatabaseAlias& alias, const QDateTime& made) try {
   TMyDatabase database(alias);
   if (!database.exists("USERS", {})) return made;  // it was only made for the restore
   const QDateTime lost = timedCommandsLostSince(database).value_or(QDateTime::currentDateTime());
-  const QDateTime oldest = oldestUnsent(database, lost);
-  return std::max(made, oldest.isValid() ? oldest.addSecs(-1) : lost);
+  const QHash<int, QDateTime> lacking = lackingSince(database, lost);
+  return std::max(made, lacking.isEmpty() ? lost : *std::ranges::min_element(lacking));
 } catch (const DatabaseError&) {
   return made;
 }

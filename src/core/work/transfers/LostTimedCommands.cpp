@@ -53,8 +53,8 @@ QList<int> allSystems(TDataModule1& site) {
 }
 
 // Unless that is still being done.
-void renew(TDataModule1& site, const QList<int>& systems, const QString& marked, bool wereEditedSince,
-           const std::function<void()>& unmark) {
+void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
+           const QHash<int, QDateTime>& sinceOfPanels, bool wereEditedSince, const std::function<void()>& unmark) {
   const QString name = QString("Timed commands of %1 since %2").arg(systems.size() == 1 ? systems[0] : 0).arg(marked);
   if (site.queue.findChild<Steps*>(name)) return;
   const QDateTime now = QDateTime::currentDateTime(), since = QDateTime::fromString(marked, Qt::ISODate);
@@ -66,20 +66,26 @@ void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
       tellFailure(site.shell, *outcome.error,
                   "The users' timed starts and ends could not be queued again. Morva tries again at its next start.");
   });
-  const TimedCommandsOfAll ofEach(site, since.isValid() ? std::min(since, now) : now, wereEditedSince);
+  const TimedCommandsOfAll ofEach(site, since.isValid() ? std::min(since, now) : now, sinceOfPanels, wereEditedSince);
   steps->write(Renewal(site, systems, ofEach, unmark));
 }
 
-// Until when another system has told panels of this one its users' starts and ends, as the original of a copy. They may
-// be others by now.
-QString sentElsewhereUntil(TMyDatabase& database, int system) {
+// Another system, as the original of a copy, has told panels of this one its users' starts and ends. They may be others
+// by now, so these aren't told again; but for panels that were away.
+struct SentElsewhere {
+  QString until;
+  QHash<int, QDateTime> lackingSince;  // by panel
+};
+
+SentElsewhere sentElsewhere(TMyDatabase& database, int system) {
   const QString newest = R"(SELECT "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > 0
                             AND "INTERNAL" = 0 ORDER BY "SYSTEMNO", "ALARMNUMBER")";
-  QString latest;
+  SentElsewhere latest;
   for (const int other : systemsWithSamePanels(database, system))
     for (const Row& event : database.select("ALARM", database.limited(newest, 1), {other})) {
-      const QDateTime heard = event.dateTime("ALARMDATE"), unsent = oldestUnsent(database, heard, other);
-      latest = std::max(latest, (unsent.isValid() ? unsent.addSecs(-1) : heard).toString(Qt::ISODate));
+      const QDateTime heard = event.dateTime("ALARMDATE");
+      const QString until = heard.toString(Qt::ISODate);
+      if (until > latest.until) latest = {until, lackingSince(database, heard, other)};
     }
   return latest;
 }
@@ -98,12 +104,17 @@ std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database) {
   return mark.empty() ? std::nullopt : std::optional(QDateTime::fromString(mark.front().text("DATA"), Qt::ISODate));
 }
 
-QDateTime oldestUnsent(TMyDatabase& database, const QDateTime& until, int system) {
-  const QString waiting = R"(SELECT MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE" "C" WHERE "SENDDATETIME" <= ?
+QHash<int, QDateTime> lackingSince(TMyDatabase& database, const QDateTime& until, int system) {
+  const QString waiting = R"(SELECT "DROVANO", MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE" "C"
+                             WHERE "SENDDATETIME" <= ?
                              AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE "P"."SYSTEMNO" = "C"."SYSTEMNO"
-                                         AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0))";
+                                         AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0)%1
+                             GROUP BY "DROVANO")";
   const QString ofSystem = system == 0 ? QString() : QString(R"( AND "SYSTEMNO" = %1)").arg(system);
-  return database.select("CMDQUE", waiting + ofSystem, {until}).front().dateTime("SENDDATETIME");
+  QHash<int, QDateTime> since;
+  for (const Row& panel : database.select("CMDQUE", waiting.arg(ofSystem), {until}))
+    since[panel.integer("DROVANO")] = panel.dateTime("SENDDATETIME").addSecs(-1);
+  return since;
 }
 
 // Who still has a row in USERCMDS would pass for one whose commands wait.
@@ -135,18 +146,19 @@ void markTimedCommandsLost(TDataModule1& site) {
 void renewLostTimedCommands(TDataModule1& site) {
   TMyDatabase& database = site.database;
   if (const auto mark = database.find("CONFIG", {kMarkRow}))
-    renew(site, allSystems(site), mark->text("DATA"), false, [&database] { database.remove("CONFIG", {kMarkRow}); });
+    renew(site, allSystems(site), mark->text("DATA"), {}, false,
+          [&database] { database.remove("CONFIG", {kMarkRow}); });
   const QString system = QString::number(site.system());
   for (const QString& kind : {kMarkOfCopy, kMarkOfUpload})
     if (const auto mark = Marks(database).find(kind, system)) {
-      QString since = mark->data;
+      SentElsewhere sent;
       if (kind == kMarkOfCopy) {
         // Meanwhile another system may have given its panels other users.
-        if (QDateTime::fromString(since, Qt::ISODate).date() < QDate::currentDate())
+        if (QDateTime::fromString(mark->data, Qt::ISODate).date() < QDate::currentDate())
           forgetUsersOfPanels(database, site.system());
-        since = std::max(since, sentElsewhereUntil(database, site.system()));
+        sent = sentElsewhere(database, site.system());
       }
-      renew(site, {site.system()}, since, kind == kMarkOfUpload,
+      renew(site, {site.system()}, std::max(mark->data, sent.until), sent.lackingSince, kind == kMarkOfUpload,
             [&database, kind, system] { Marks(database).remove(kind, system); });
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <QHash>
 #include <optional>
 
 class Marks;
@@ -15,8 +16,9 @@ std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database);  // noth
 // The same where a repair, or whoever emptied the queue, has cost some of them while nothing was sent.
 void markTimedCommandsLostAtRest(TMyDatabase& database);
 
-// When the oldest timed command fell due until then that a panel in use hasn't got; of one system, or of all with 0.
-QDateTime oldestUnsent(TMyDatabase& database, const QDateTime& until, int system = 0);
+// For each panel in use that hasn't got all timed commands that fell due until then: the second before the oldest it
+// lacks. Of one system, or of all with 0.
+QHash<int, QDateTime> lackingSince(TMyDatabase& database, const QDateTime& until, int system = 0);
 
 // The same for one system, which was copied or imported. What fell due while an earlier one of its number still ran was
 // sent by that, and may have been changed since.

@@ -267,7 +267,9 @@ bool TimedCommandsOfAll::takeNextUsers() {
   if (users.empty()) return false;
   const bool isAnyoneExpired =
       std::ranges::any_of(users, [](const Row& user) { return statusOf(user) == UserStatus::Expired; });
-  if (std::ranges::any_of(users, [&](const Row& user) { return since_ < startOf(user) || since_ < endOf(user); }))
+  QDateTime since = since_;
+  for (const QDateTime& ofPanel : std::as_const(sinceOfPanels_)) since = std::min(since, ofPanel);
+  if (std::ranges::any_of(users, [&](const Row& user) { return since < startOf(user) || since < endOf(user); }))
     for (const UserPanel& panel : download.panelsInUse(0))
       if (!panel.isToldPeriod || isAnyoneExpired) panels_ += panel.number;
   first_ = last_ + 1;
@@ -278,7 +280,7 @@ bool TimedCommandsOfAll::takeNextUsers() {
 // Each piece reads its users anew: they may have been edited since the last.
 bool TimedCommandsOfAll::queueMore() {
   if (panels_.isEmpty()) return takeNextUsers();
-  Download download(*site_, since_);
+  Download download(*site_, sinceOfPanels_.value(panels_.first(), since_));
   Rows users = download.users(first_, last_);
   if (wereEditedSince_)
     for (Row& user : users)

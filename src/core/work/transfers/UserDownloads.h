@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <QHash>
 
 class CommandCount;
 struct TDataModule1;
@@ -22,12 +23,13 @@ void addLackingTimedCommands(TDataModule1& site, int panel, const QList<int>& us
 void moveTimedCommands(TDataModule1& site, int user);  // those that there are, after an upload has brought other dates
 
 // The timed commands alone, for every panel in use, as all users' dates ask for them now; as after a restore, in
-// pieces. What fell due after `since` is queued too, and so goes at once. But where users were edited since then,
-// whoever is Expired after his start may be meant to.
+// pieces. What fell due after `since` is queued too, and so goes at once; panels that were away may have a moment of
+// their own. But where users were edited since then, whoever is Expired after his start may be meant to.
 class TimedCommandsOfAll {
  public:
-  TimedCommandsOfAll(TDataModule1& site, const QDateTime& since, bool wereEditedSince = false)
-      : site_(&site), since_(since), wereEditedSince_(wereEditedSince) {}
+  TimedCommandsOfAll(TDataModule1& site, const QDateTime& since, const QHash<int, QDateTime>& sinceOfPanels = {},
+                     bool wereEditedSince = false)
+      : site_(&site), since_(since), sinceOfPanels_(sinceOfPanels), wereEditedSince_(wereEditedSince) {}
 
   bool queueMore();  // inside a transaction; false after the last
 
@@ -36,6 +38,7 @@ class TimedCommandsOfAll {
 
   TDataModule1* site_;
   QDateTime since_;
+  QHash<int, QDateTime> sinceOfPanels_;
   bool wereEditedSince_;
   int first_ = 0, last_ = 0;  // user numbers
   QList<int> panels_;         // that still wait for these users

@@ -503,12 +503,13 @@ void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
   std::erase_if(unseen, [this](int panel) { return panel == 0 || !site().shell.FindDrova(panel); });
   if (unseen.empty()) return;
   const int fixed = spec_.fixed ? spec_.fixed->numbers.last : -1;
-  const std::set<int> empty = panelsWithoutRecords(site(), table(), 0, fixed);
   const std::set<int> neverUploaded = panelsWithUnseen(site(), {{spec_.recordType}});
-  std::erase_if(unseen, [&](int panel) { return !empty.contains(panel) || !neverUploaded.contains(panel); });
+  std::erase_if(unseen, [&](int panel) {
+    return !neverUploaded.contains(panel) || hasOwnRecords(site(), table(), panel, fixed);
+  });
   if (unseen.empty()) return;
   const QString question =
-      "Nothing of this kind has been uploaded from Drovanteer %1 yet (File, Upload from Drovanteer(s)).\n"
+      "Not all of this kind has been uploaded from Drovanteer %1 yet (File, Upload from Drovanteer(s)).\n"
       "Saving replaces what the panel has under this number.\n\nSave anyway?";
   if (!confirm(question.arg(listed(unseen)), Buttons::NoByDefault)) throw Stopped();
 }
@@ -562,14 +563,15 @@ void TZeltForm::WriteRecord(const Row& changes) {
 
 // A new record starts as New would make it: without its type, an input would be "Not Used".
 void TZeltForm::writeOther(const QVariantList& key, Row fields) {
-  if (!database().exists(table(), key)) {
+  const bool exists = database().exists(table(), key);
+  if (!exists) {
     const Row keyFields = withKey({}, schema_, key);
     const PanelModel model = site().models.model(system(), keyFields.integer("DROVANTEERNO"));
     for (const auto& [column, value] : pages_->defaults(model, keyFields))
       if (!column.startsWith('_') && !fields.has(column)) fields.set(column, value);
   }
   if (schema_.field("MODIFIED")) fields.set("MODIFIED", true);
-  if (schema_.field("TAG")) fields.set("TAG", false);
+  if (schema_.field("TAG") && (exists || spec_.fillsSettings)) fields.set("TAG", false);
   database().upsert(table(), withKey(fields, schema_, key));
   transfers_.DownloadSavedRecord(key);
 }

@@ -245,9 +245,11 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
       run(form, EditorCommand::Download).startsWith("What Drovanteer 1 has of this kind has not been uploaded"));
   EXPECT_FALSE(isQueuingTransfer(workspace.data));
 
+  add("AREA", kV8, 3, {{"TAG", false}});  // from an upload of this one, or one that was broken off
   TZeltForm* areas = open("TE_AreaFrm");
+  areas->FindRecord(kV8, 1);
   boxes.answers = {QMessageBox::No};
-  EXPECT_TRUE(save(areas).startsWith("Nothing of this kind has been uploaded from Drovanteer 1 yet"));
+  EXPECT_TRUE(save(areas).startsWith("Not all of this kind has been uploaded from Drovanteer 1 yet"));
   EXPECT_TRUE(stored("AREA", kV8, 1).isEmpty());
 
   enter(form, "SIRENTIME", "5");
@@ -276,7 +278,7 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   form = open("TE_AreaGroupFrm");  // which makes a group of all areas
   enter(form, "DESCRIPTION", "Staff");
   boxes.answers = {QMessageBox::No};
-  EXPECT_TRUE(save(form).startsWith("Nothing of this kind has been uploaded from Drovanteer 2 yet"));
+  EXPECT_TRUE(save(form).startsWith("Not all of this kind has been uploaded from Drovanteer 2 yet"));
 }
 
 TEST_F(OptionEditorsTest, OnlyPrinterOptionsLeftOnAConvertedPanelCanBeDeleted) {

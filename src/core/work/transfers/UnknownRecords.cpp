@@ -16,6 +16,13 @@ std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int
   return numbers;
 }
 
+bool hasOwnRecords(TDataModule1& site, const QString& table, int panel, int fixed) {
+  const QString question = QString(R"(SELECT "DEVICENO" FROM "%1" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?
+                                      AND "DEVICENO" > ? AND "TAG" IS NULL)")
+                               .arg(table);
+  return !site.database.select(table, site.database.limited(question, 1), {site.system(), panel, fixed}).empty();
+}
+
 std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::optional<NumberRange> numbers) {
   QString question = QString(R"(SELECT DISTINCT "R"."DROVANTEERNO" FROM "%1" "R" JOIN "DROVA" "P"
       ON "P"."SYSTEMNO" = "R"."SYSTEMNO" AND "P"."DROVANTEERNO" = "R"."DROVANTEERNO"

@@ -13,6 +13,9 @@ struct TDataModule1;
 // delete what they hold and put nothing in its place. Records up to the given number don't count.
 std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel = 0, int fixed = -1);
 
+// Whether any above the given number were made here. Those that an upload has brought have a TAG.
+bool hasOwnRecords(TDataModule1& site, const QString& table, int panel, int fixed);
+
 // The panels in use for which an editor has merely filled in settings, among these numbers: such a row has no TAG until
 // it is uploaded, saved or downloaded. So has one that was copied from another panel.
 std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::optional<NumberRange> numbers = {});

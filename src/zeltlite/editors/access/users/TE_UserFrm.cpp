@@ -340,7 +340,7 @@ bool TE_UserFrm::IsModified() const {
   return TZeltForm::IsModified() || grid_->isTypedInto() || rows().isModified() || !freeFields_->changes().isEmpty();
 }
 
-// An upload of the users alone leaves out of their groups what isn't here yet, as the doors of a new panel.
+// Of a new panel the rest is wanted too: an upload of the users brings no areas and alarm groups, by which they go.
 QString TE_UserFrm::notUploaded(const std::set<int>& panels) const {
   const bool lacksDoors = !panelsWithUnseen(site(), {{RecordType::DoorController}}).empty();
   return QString("The users of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s), %2).\n")

@@ -1,5 +1,6 @@
 #include "CodecTest.h"
 #include "base/CardFormats.h"
+#include "core/records/UnseenRecords.h"
 #include "machine/secrets/layoututil.h"
 
 namespace {
@@ -219,6 +220,21 @@ TEST_F(Users, APanelThatLetsInWhoIsShutOutIsTold) {
     store(300, {{"STATUS", "4"}, {"END_DATE", QDate::currentDate()}});
     EXPECT_EQ(receive(keptByPanel).remarks.size(), remarks) << years;
   }
+}
+
+// Panels that worked by themselves have given one number to two people. Whoever deletes one shuts out the other.
+TEST_F(Users, TwoPeopleOfOneNumberAreTold) {
+  const QByteArray atPanel1 = QByteArray("\3\0\5", 3).leftJustified(3072, '\0');
+  const auto isTold = [&](const QByteArray& name, const QByteArray& groups, const QString& unseen) {
+    rows_.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"UNSEEN", unseen}});
+    store(5, {{"FIRST_NAME", "Ann"}, {"LAST_NAME", "Winter"}, {"GROUPS", groups}});
+    const QByteArray reply = "17 05 00 05 00 02 00 00 00 00 00 00 00" + name.leftJustified(16, '\0').toHex();
+    return receive(reply).remarks.join("").contains("5 (Bob Hill, not Ann Winter)");
+  };
+  EXPECT_TRUE(isTold("Bob Hill", atPanel1, unseenAtFirst()));
+  EXPECT_FALSE(isTold("ANN WINTER", atPanel1, unseenAtFirst()));
+  EXPECT_FALSE(isTold("Bob Hill", groups(3, 0, 5), unseenAtFirst())) << "no other panel has him";
+  EXPECT_FALSE(isTold("Bob Hill", atPanel1, "")) << "renamed at the panel";
 }
 
 TEST_F(Users, ACardThatIsLostOnOtherPanelsStaysSoOnOneThatWasAddedAgain) {

@@ -1,5 +1,6 @@
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
+#include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
 #include "core/site/queue/CommandsAhead.h"
 #include "core/users/Cards.h"
@@ -95,7 +96,9 @@ class UserCodec : public RecordCodec {
   static bool isOutside(QByteArrayView record);
 
   qsizetype recordLength(quint8 code, int said, qsizetype all) const;
-  void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome, QStringList& stillLetIn) const;
+  void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome, QStringList& stillLetIn,
+               QStringList& otherNames) const;
+  bool mayBeSomebodyElse(const Row& known, const QString& name) const;
   std::optional<Row> cardShutOutElsewhere(int number, QByteArrayView data) const;
   QString shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card, int number) const;
   static void setName(Row& user, const Row& old, const QString& name);
@@ -199,13 +202,22 @@ CodecOutcome UserCodec::ProcessResp(quint8 command, QByteArrayView data) {
   if (length == 0) throw std::runtime_error("The panel sent users without their length.");
   CodecOutcome outcome;
   QStringList stillLetIn;  // shut out while this panel couldn't be told, as before it was added
-  while (const auto bytes = in.bytes(length)) receive(code, *bytes, outcome, stillLetIn);
+  QStringList otherNames;  // than these numbers have elsewhere
+  while (const auto bytes = in.bytes(length)) receive(code, *bytes, outcome, stillLetIn, otherNames);
   if (!stillLetIn.isEmpty())
     outcome.remarks << QString(
                            "Drovanteer %1 lets in users who are shut out here: %2. Save them as Lost to shut them out "
                            "there too, or as Active to let them in everywhere.")
                            .arg(panel_.number)
                            .arg(stillLetIn.join(", "));
+  if (!otherNames.isEmpty())
+    outcome.remarks
+        << QString(
+               "Drovanteer %1 has other names than the other Drovanteers for users %2. Where a number belongs to "
+               "two people, give one of them a new one: here they are one, and who deletes him shuts out "
+               "both.")
+               .arg(panel_.number)
+               .arg(otherNames.join(", "));
   outcome.understood = !outcome.changes.empty();
   return outcome;
 }
@@ -219,7 +231,8 @@ qsizetype UserCodec::recordLength(quint8 code, int said, qsizetype all) const {
   throw std::runtime_error("The panel sent users in records of no known length.");
 }
 
-void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome, QStringList& stillLetIn) const {
+void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome, QStringList& stillLetIn,
+                        QStringList& otherNames) const {
   const Row rights = kRights.decode(bytes, panel_.model);
   if (!rights.has("DEVICENO")) return;
   const int number = outcome.lastDevice = rights.integer("DEVICENO");
@@ -267,8 +280,12 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     if (!old || !stored.isEmpty() || (oldCard && !oldCard->text("PINCARDNO").isEmpty())) user.set("PINCARDNO", stored);
     const bool mayHaveName = !isV8() || number <= kLastWithName;
     const qsizetype left = in.left();
-    if (mayHaveName && (left == kNameLength || left == kNameLength + kPeriodBytes))
-      setName(user, old.value_or(Row()), kName.decode(*in.bytes(kNameLength), panel_.model).text("NAME"));
+    if (mayHaveName && (left == kNameLength || left == kNameLength + kPeriodBytes)) {
+      const QString name = kName.decode(*in.bytes(kNameLength), panel_.model).text("NAME");
+      if (old && mayBeSomebodyElse(*old, name.trimmed()))
+        otherNames << QString("%1 (%2, not %3)").arg(QString::number(number), name.trimmed(), nameOf(*old));
+      setName(user, old.value_or(Row()), name);
+    }
     if (in.left() == kPeriodBytes) setPeriod(user, old.value_or(Row()), in, outcome);
     const CardStatus cardStatus =
         staysAsItIs && knownCard ? CardStatus(knownCard->integer("STATUS")) : CardStatus::Active;
@@ -279,6 +296,15 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
     outcome.changes.push_back({.kind = RecordChange::Delete, .table = "PASSAGES", .row = userKey(number)});
   }
   outcome.changes.push_back({.table = "USERS", .row = std::move(user)});
+}
+
+// Panels that worked by themselves until now have often given one number to two people.
+bool UserCodec::mayBeSomebodyElse(const Row& known, const QString& name) const {
+  const QString knownName = QString::fromLatin1(panelText(nameOf(known), kNameLength)).trimmed();
+  if (name.isEmpty() || knownName.isEmpty() || name.compare(knownName, Qt::CaseInsensitive) == 0) return false;
+  QByteArray elsewhere = known.bytes("GROUPS");
+  elsewhere.remove(placeInGroups(), 3);
+  return elsewhere.count('\0') < elsewhere.size() && isUnseen(ofPanel("DROVA").value_or(Row()), RecordType::User);
 }
 
 // Where a panel was deleted and added again, only the others know that its card is lost.

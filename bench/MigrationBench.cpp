@@ -88,18 +88,19 @@ void MigrateEventsBare(benchmark::State& state) {
   QSqlDatabase::removeDatabase("bare");
 }
 
-// On a panel with a memory module, where each PIN is looked for among those of the others. Twice the users are to take
+// On a panel with a memory module, where each card is looked for among those of the others. Twice the users are to take
 // twice the time.
 void AddMissingCardsOnAServer(benchmark::State& state) {
   const TestServer server;
   TMyDatabase database(server.alias());
   database.execute("USERS", QString(R"(EXECUTE BLOCK AS DECLARE N INTEGER = 0; BEGIN WHILE (N < %1) DO BEGIN N = N + 1;
-                                       INSERT INTO "USERS" ("SYSTEMNO", "DEVICENO", "PINCARDNO", "GROUPS")
-                                       VALUES (1, :N, :N, x'000001'); END END)")
+                                       INSERT INTO "USERS" ("SYSTEMNO", "DEVICENO", "GROUPS")
+                                       VALUES (1, :N, x'000001'); END END)")
                                 .arg(state.range()));
-  const Row panel{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"KVZINSTALLED", true}};
+  database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"SITECODEA", "25"}});
+  const Row panel{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}};
   for (auto _ : state) AddMissingUserCards(database, panel, 1);
-  if (!database.exists("USERSCARDS", {1, 1})) state.SkipWithError("No card was built");
+  if (database.rows("USERSCARDS", {1, 1}).at(0).isNothing("RAWCARDDATA")) state.SkipWithError("No card was built");
 }
 
 }  // namespace

@@ -378,8 +378,7 @@ TEST_F(UsersTest, BuildingCardsKeepsWhatUsersHave) {
   EXPECT_EQ(card(1, kPlain).text("SITECODE") + '/' + card(1, kPlain).text("CARDID"), "77/2");
   EXPECT_EQ(rawDataOf(card(1, kNewer)), BuildRawCard26({0, 1001}));
   EXPECT_EQ(rawDataOf(card(1001, kNewer)), "");
-  EXPECT_EQ(rawDataOf(card(1002, kNewer)) + pinOn(1002, kNewer), "4711");
-  EXPECT_EQ(refusal({1, {}, {{kNewer, numbered(0, 1002)}}}), "") << "a card that nobody has";
+  EXPECT_EQ(rawDataOf(card(1002, kNewer)), BuildRawCard26({0, 1002}));
   EXPECT_EQ(rawDataOf(card(1003, kNewer)), "") << "it was taken away";
   EXPECT_TRUE(card(1004, kPlain).isEmpty()) << "a site may have a thousand panels that he never enters";
 }

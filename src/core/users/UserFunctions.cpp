@@ -4,6 +4,8 @@
 
 #include "core/records/UnfinishedPlaces.h"
 #include "core/records/UserAccess.h"
+#include "core/records/UserRefusal.h"
+#include "core/users/Cards.h"
 #include "core/users/UserGroups.h"
 #include "database/TMyDatabase.h"
 #include "machine/secrets/layoututil.h"
@@ -16,6 +18,24 @@ bool hasSiteCode(const Row& card) {
   return card.text("SITECODE").toUInt() != 0;
 }
 
+// A stored row without numbers: he has no card there, and it may have been taken away from him.
+bool isWithoutCard(const Row& card) {
+  return card.has("CARDNO") && !numbersOf(card);
+}
+
+// A card that the format can't hold, or that is another's, isn't made.
+void buildRawCard(TMyDatabase& database, const Row& panel, const QString& siteCode, Row& card) {
+  if (hasSiteCode(card) || !rawDataOf(card).isEmpty() || isWithoutCard(card)) return;
+  const int user = card.integer("DEVICENO");
+  try {
+    const Row built = cardOfNumbers(panel, siteCode, QString::number(user));
+    if (FindUserByRawCardData(database, panel.integer("SYSTEMNO"), rawDataOf(built), user,
+                              panel.integer("DROVANTEERNO")) == kNobody)
+      card.merge(built);
+  } catch (const UserRefusal&) {
+  }
+}
+
 void buildPlainCard(const QString& siteCode, Row& card) {
   const int user = card.integer("DEVICENO");
   if (!hasSiteCode(card)) card.set("SITECODE", siteCode);
@@ -24,9 +44,8 @@ void buildPlainCard(const QString& siteCode, Row& card) {
     card.set("PINCARDNO", EncodePinText(PinCardNumber(user)));
 }
 
-// With a memory module it may be any card, and his number is often printed on somebody else's.
-Row completed(const Row& panel, const QString& siteCode, Row card) {
-  if (!panel.boolean("KVZINSTALLED")) buildPlainCard(siteCode, card);
+Row completed(TMyDatabase& database, const Row& panel, const QString& siteCode, Row card) {
+  panel.boolean("KVZINSTALLED") ? buildRawCard(database, panel, siteCode, card) : buildPlainCard(siteCode, card);
   return card;
 }
 
@@ -174,7 +193,7 @@ void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last
     Row card = stored.isNothing("RECTYPE") ? newCard(database, panel, numberAndPinOf(database, system, user),
                                                      GetNextCardId(database, system, user))
                                            : stored;
-    card = completed(panel, siteCode, card);
+    card = completed(database, panel, siteCode, card);
     if (card != stored)
       database.upsert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", panel.value("DROVANTEERNO")));
   }
@@ -185,7 +204,7 @@ QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first,
   const QString siteCode = siteCodeOf(database, panel);
   QList<int> users;
   for (const Row& stored : cardsOfUsers(database, panel, first, last))
-    if (stored.isNothing("RECTYPE") || completed(panel, siteCode, stored) != stored)
+    if (stored.isNothing("RECTYPE") || completed(database, panel, siteCode, stored) != stored)
       users += stored.integer("DEVICENO");
   return users;
 }
@@ -204,7 +223,7 @@ int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
       database.select("USERS", withoutCard.arg(hasGroupsOn(database, number)), {system, number, kActiveCard});
   for (qint64 done = 0; const Row& user : users) {
     if (progress) progress(done++, qint64(users.size()));
-    Row card = completed(panel, siteCode, newCard(database, panel, user, nextCardId++));
+    Row card = completed(database, panel, siteCode, newCard(database, panel, user, nextCardId++));
     database.insert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", number));
   }
   transaction.commit();

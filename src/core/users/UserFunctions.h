@@ -32,8 +32,8 @@ QString GetPanelSiteCode(TMyDatabase& database, int system, int panel);  // "0" 
 void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser = 1, int lastUser = 65'535);
 
 // Gives the users first to last what they lack on a panel where they have groups, and whose row of DROVA need not be
-// stored yet: their PIN and, without a memory module, the card of their number under the panel's site code. What a row
-// holds stays.
+// stored yet: the card of their number under the panel's site code, and their PIN. What a row holds stays, and a card
+// that was taken away doesn't come back.
 void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int last = 65'535);
 // Those of them whose card it would make or change.
 QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last);

@@ -223,6 +223,8 @@ TEST_F(TableRepairTest, ClearsTheQueuesOfAllSystems) {
     database->insert("CMDQUE", {{"SYSTEMNO", system}, {"COMMANDID", 600'000}, {"DROVANO", 1}});
     database->insert("USERCMDS", {{"SYSTEMNO", system}, {"DROVANO", 1}, {"DEVICENO", 5}});
   }
+  setVersion("2.0");  // as before an update
+  database->execute("MAINTENANCE", "DROP TABLE MAINTENANCE");
   database.close();
   open();
   work(*window, "Clear Cmd Que");

@@ -8,6 +8,7 @@
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/transfers/UserDownloads.h"
+#include "database/DatabaseVersion.h"
 
 namespace {
 
@@ -124,7 +125,8 @@ void markTimedCommandsLostAtRest(TMyDatabase& database) {
   database.execute("USERCMDS",
                    R"(DELETE FROM "USERCMDS" WHERE )" + isLost.arg("START_CMD_ID") + " OR " + isLost.arg("END_CMD_ID"));
   QString lastRun;
-  for (const Mark& clock : Marks(database).all(kMarkOfClock)) lastRun = std::max(lastRun, clock.data);
+  if (checkDatabaseVersion(database).age != DatabaseVersion::Age::Older)  // an older one may have no marks
+    for (const Mark& clock : Marks(database).all(kMarkOfClock)) lastRun = std::max(lastRun, clock.data);
   const QDateTime since = QDateTime::fromString(lastRun, Qt::ISODate);
   markTimedCommandsLost(database, since.isValid() ? since.toLocalTime() : QDateTime::currentDateTime());
 }

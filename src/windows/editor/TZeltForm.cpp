@@ -463,8 +463,7 @@ void TZeltForm::checkRecord() {
   if (replaces_ && !isForAll) confirmReplacing();
   if (isNew_ && !replaces_ && !hasCome() && spec_.transfers) keys_.isOnePerPanel() ? confirmUnseen() : confirmFirst();
   if (!isNew_ && keys_.isFixed(FixedRecords::Deleting)) confirmFirst();  // the editor has filled it in
-  if (!isNew_ && spec_.fillsSettings && database().find(table(), key()).value_or(Row()).isNothing("TAG"))
-    confirmUnseen();
+  if (isMerelyFilledIn()) confirmUnseen();
   if (name_) name_->nameChanged(panel(), this);
   const Row record = withKey(pages_->values(), schema_, key());
   for (const SaveCheck& check : spec_.checks)
@@ -474,6 +473,11 @@ void TZeltForm::checkRecord() {
   // While a question was open the record may have been deleted, or a system have gone live.
   if (isStored) confirmIfDeleted(table(), key());
   mayChange();
+}
+
+// The panel has settings of its own, which aren't shown.
+bool TZeltForm::isMerelyFilledIn() const {
+  return !isNew_ && spec_.fillsSettings && database().find(table(), key()).value_or(Row()).isNothing("TAG");
 }
 
 void TZeltForm::confirmReplacing() {
@@ -586,7 +590,9 @@ void TZeltForm::confirmDelete() {
   const Row record = withKey(isNew_ ? Row() : stored(), schema_, key());
   std::vector<Followers> followers;
   if (spec_.followers) followers = spec_.followers(shownIn(database(), model(), record));
-  if (!confirm(questionBeforeDelete(panel(), followers), Buttons::NoByDefault)) throw Stopped();
+  const QString unseen = "What Drovanteer %1 has here was never uploaded, and may be something else than is shown.\n\n";
+  const QString warning = isMerelyFilledIn() ? unseen.arg(panel()) : QString();
+  if (!confirm(warning + questionBeforeDelete(panel(), followers), Buttons::NoByDefault)) throw Stopped();
 }
 
 // A record that only the panel has is deleted there too.

@@ -120,6 +120,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void checkSystemExists();
   void checkRecord();
   void confirmReplacing();
+  bool isMerelyFilledIn() const;
   void confirmFirstOf(const std::set<int>& panels);
   void NotifyRecordChanged(const QVariantList& key);
   void BulkSave1Click();

@@ -387,6 +387,10 @@ TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
       form->run(EditorCommand::Download);
       EXPECT_NE(said().contains("have not been uploaded yet"), isUploaded);
       EXPECT_NE(takeQueue().isEmpty(), isUploaded);
+      if (type == RecordType::CommDevice) continue;  // can't be deleted
+      boxes.answers = {QMessageBox::No};
+      form->run(EditorCommand::Delete);
+      EXPECT_NE(said().contains("was never uploaded"), isUploaded) << "the path to the station may be there";
     }
   }
 }

@@ -264,7 +264,8 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   add("INPUTS", kNewest, 8, {{"AREAGROUPTYPE", 1}, {"AREAV10", 3}});
   add("INPTSHNT", kNewest, 2, {{"INPUTNOTOSHUNT", 8}, {"RASDOORNO", 3}});
   add("RAS", kNewest, 3);
-  for (const auto& [path, main] : {std::pair(1, 0), {2, 1}}) add("COMMPATH", kNewest, path, {{"TASKTOBACKUP", main}});
+  for (const auto& [path, main] : {std::pair(1, 0), {2, 1}})
+    add("COMMPATH", kNewest, path, {{"TASKTOBACKUP", main}, {"TAG", false}});
   add("AREAGROUP", kNewest, 3);
   add("RELAYMAP", kNewest, 9);
   add("SOFTTZ", kNewest, 26, {{"RELAYTOEFFECTTZ", 9}});

@@ -132,7 +132,7 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
   EXPECT_THAT(result.told, Not(Contains(Says("Mains Fail")))) << "Morva still lists it";
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
-  EXPECT_THAT(result.told, Contains(Says(kStartAgain)));
+  EXPECT_THAT(result.told.value(0), Says(kStartAgain)) << "nobody reads on for it";
   EXPECT_EQ(name(), "Harbour");
   EXPECT_THAT(events(), ElementsAre(3, 2, 1));
   for (const QString& file : loose) EXPECT_EQ(fileContent(data.filePath(file)), file.toUtf8());

@@ -83,6 +83,10 @@ void JobRun::tell(const QString& text) {
   if (!result_.told.contains(text)) result_.told += text;
 }
 
+void JobRun::tellFirst(const QString& text) {
+  result_.told.prepend(text);
+}
+
 void JobRun::takeDatabase() {
   worker_.closeDatabase();
   if (!taken_) taken_ = std::unique_lock(databaseDoor());

@@ -36,6 +36,7 @@ class JobRun {
 
   // Shown in one box when the job has ended, behind its error if it has one. The same text stands once.
   void tell(const QString& text);
+  void tellFirst(const QString& text);  // above what was told until now
   void wrote(const QString& file) { result_.written = file; }
 
   // Closes every connection of this program, the job's own too. Until the job ends only database() makes a new one;

@@ -27,5 +27,5 @@ inline const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
 // After an older state has come back: the Drovanteers know who was added, who was taken away, and what was programmed.
 inline const QString kUploadUsersFirst =
     "Upload the users (File, Upload from Drovanteer(s), Users) before you save or download any: otherwise those who "
-    "were taken away since then are let in again, and those who were added are shut out. What else was programmed "
-    "since then is only in the Drovanteers: to keep it, upload Installer & Users.";
+    "were taken away since then are let in again, and those who were added are shut out. Installer & Users "
+    "also keeps what else was programmed since then.";

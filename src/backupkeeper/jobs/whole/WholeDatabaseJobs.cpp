@@ -117,7 +117,7 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy, keepIn);
-  run.tell(report.text(made, contents.version));
+  run.tellFirst(report.text(made, contents.version));
   try {
     looseFiles.replaceAll(keepIn);
   } catch (const FileError& error) {

@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "base/Texts.h"
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/UnknownRecords.h"
 #include "database/TableFields.h"
@@ -491,6 +492,9 @@ void TZeltForm::confirmUnseen() {
   const Row record = database().find("DROVA", {system(), panel()}).value_or(Row());
   const bool mayBeCutOff = spec_.fillsSettings && record.integer("MODE") > 0;
   if (!mayBeCutOff && !site().shell.FindDrova(panel())) return;  // can't be asked for them
+  // Of older sites it isn't known what was uploaded.
+  const bool wasUploaded = !record.isNothing("UNSEEN") && !isUnseen(record, spec_.recordType);
+  if (keys_.isOnePerPanel() && !spec_.fillsSettings && wasUploaded) return;  // the panel had none
   const QString question =
       "These settings of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s)).\n"
       "Saving replaces all that the panel has, also those that are empty here.\n\nSave anyway?";

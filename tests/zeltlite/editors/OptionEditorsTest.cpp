@@ -266,6 +266,11 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   areas->FindRecord(kV8, 2);
   EXPECT_EQ(save(areas), "");  // the second
 
+  markSeen(database, 1, kV8, RecordType::ClockCorrection);
+  form = open("TClockForm");
+  enter(form, "CLKCORRECTION", "5");
+  EXPECT_EQ(save(form), "") << "the panel was asked, and has none";
+
   form = open("TE_SystemOptionFrm");  // which makes a row of defaults
   enter(form, "FILMLOW", "5");
   boxes.answers = {QMessageBox::Yes};

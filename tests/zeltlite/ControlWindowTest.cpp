@@ -298,7 +298,8 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemOrPanelThatIsAway) {
     workspace.panels.states = {{.panel = 1, .active = true}, state};
     boxes.meanwhile = [this] { EXPECT_THAT(queue(), ElementsAre("Area Disarm 1 0 1-1")) << "it waits for nobody"; };
     click(window, "&Disarm");
-    EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr("not in a call: Drovanteer 2. The command will"));
+    EXPECT_THAT(boxes.takeTexts().join('|').toStdString(),
+                HasSubstr("Drovanteer 2 can't be reached now. The command waits"));
     EXPECT_THAT(queue(), IsEmpty());
   }
   workspace.panels.states = {{.panel = 1, .active = true}, {.panel = 2, .active = true}};  // it is tried for a while

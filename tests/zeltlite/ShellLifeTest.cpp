@@ -196,7 +196,7 @@ TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnly
        {.request = RequestType::Download, .record = RecordType::Area, .panel = 2, .first = 7}});
   form->close();
   EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
-  EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("still wait for their Drovanteers: 1."));
+  EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("not carried out yet: 1."));
 
   const auto restart = [this] {
     form.reset();

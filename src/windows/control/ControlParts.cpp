@@ -44,11 +44,11 @@ std::set<int> outOfReach(Workspace& workspace, std::set<int> panels) {
 bool mayBeQueued(Workspace& workspace, const QWidget* window, const std::set<int>& panels) {
   const std::set<int> away = outOfReach(workspace, panels);
   if (away.empty()) return true;
-  const QString why = workspace.site().session.GlobalSystemLive
-                          ? "Not in use, cut off or not in a call: Drovanteer " + listed(away) +
-                                ". The command will wait there, and is carried out when the panel is back or calls, "
-                                "however late that is."
-                          : "The system is not active. The command will wait until somebody activates it.";
+  const QString why =
+      workspace.site().session.GlobalSystemLive
+          ? "Drovanteer " + listed(away) +
+                " can't be reached now. The command waits until it is back or calls, however late that is."
+          : "The system is not active. The command will wait until somebody activates it.";
   const QPointer open(window);
   return confirmed(window, why + "\nQueue it all the same?", Buttons::NoByDefault) && open;
 }

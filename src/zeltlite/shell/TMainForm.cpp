@@ -77,7 +77,7 @@ int highestOrdinaryCommand(TMyDatabase& database) {
 QString unsentControls(TDataModule1& site) try {
   const int unsent = site.queue.waitingControls(site.system());
   if (unsent == 0) return {};
-  return QString("Control commands that still wait for their Drovanteers: %1. %2 asks about them.\n\n")
+  return QString("Control commands that were not carried out yet: %1. %2 asks whether they still should be.\n\n")
       .arg(QString::number(unsent), site.database.alias().isEmbedded()
                                         ? "The next start"
                                         : "Unless another computer goes on with them, the next start");

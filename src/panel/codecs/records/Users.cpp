@@ -58,6 +58,23 @@ QString rawCardData(QByteArrayView bytes) {
   return numbers.join('.');
 }
 
+// Whether the panel itself keeps him out now.
+bool isOutside(QByteArrayView period) {
+  ByteReader in(period);
+  const quint32 start = in.number(4).value_or(0), end = in.number(4).value_or(0);
+  const QDateTime now = QDateTime::currentDateTime();
+  return (start != 0 && now < DecodePanelTime2000(start)) || (end != 0 && DecodePanelTime2000(end) <= now);
+}
+
+// A user as the panel tells of him.
+struct ToldUser {
+  Row rights;                  // with his number and groups
+  std::optional<QString> pin;  // as it is stored; nothing when the record ends before it, or before the card
+  QByteArray card;             // raw; empty in plain records
+  std::optional<QString> name;
+  QByteArray period;  // empty when the panel wasn't told when he starts and ends
+};
+
 class UserCodec : public RecordCodec {
  public:
   using RecordCodec::RecordCodec;
@@ -93,16 +110,16 @@ class UserCodec : public RecordCodec {
   CodecRequest deleteUser() const { return {.payload = ByteWriter().byte(code()).word(command_.first).data()}; }
   QByteArray record(const Row& user, quint8 code) const;
   static QByteArray stamp(const QDateTime& moment);
-  static bool isOutside(QByteArrayView record);
 
   qsizetype recordLength(quint8 code, int said, qsizetype all) const;
-  void receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome, QStringList& stillLetIn,
-               QStringList& otherNames) const;
+  ToldUser take(quint8 code, QByteArrayView record) const;
+  void receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn, QStringList& otherNames) const;
+  QByteArray groupsWith(const Row& rights, const std::optional<Row>& old) const;
   bool mayBeSomebodyElse(const Row& known, const QString& name) const;
   std::optional<Row> cardShutOutElsewhere(int number, QByteArrayView data) const;
   QString shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card, int number) const;
   static void setName(Row& user, const Row& old, const QString& name);
-  void setPeriod(Row& user, const Row& old, ByteReader in, CodecOutcome& outcome) const;
+  void setPeriod(Row& user, const Row& old, QByteArrayView period, CodecOutcome& outcome) const;
   void storeCard(int number, const QString& code, QByteArrayView card, CardStatus status, CodecOutcome& outcome) const;
 };
 
@@ -178,15 +195,6 @@ QByteArray UserCodec::record(const Row& user, quint8 code) const {
   return out.data();
 }
 
-// Whether the panel itself keeps him out now: his period ends the record.
-bool UserCodec::isOutside(QByteArrayView record) {
-  ByteReader in(record);
-  in.skip(record.size() - kPeriodBytes);
-  const quint32 start = in.number(4).value_or(0), end = in.number(4).value_or(0);
-  const QDateTime now = QDateTime::currentDateTime();
-  return (start != 0 && now < DecodePanelTime2000(start)) || (end != 0 && DecodePanelTime2000(end) <= now);
-}
-
 QByteArray UserCodec::stamp(const QDateTime& moment) {
   if (!moment.isValid()) return QByteArray(4, '\0');
   static const QDateTime first(QDate(2000, 1, 1), QTime(0, 0)), last(QDate(2063, 12, 31), QTime(0, 0));
@@ -203,7 +211,7 @@ CodecOutcome UserCodec::ProcessResp(quint8 command, QByteArrayView data) {
   CodecOutcome outcome;
   QStringList stillLetIn;  // shut out while this panel couldn't be told, as before it was added
   QStringList otherNames;  // than these numbers have elsewhere
-  while (const auto bytes = in.bytes(length)) receive(code, *bytes, outcome, stillLetIn, otherNames);
+  while (const auto bytes = in.bytes(length)) receive(take(code, *bytes), outcome, stillLetIn, otherNames);
   if (!stillLetIn.isEmpty())
     outcome.remarks << QString(
                            "Drovanteer %1 lets in users who are shut out here: %2. Save them as Lost to shut them out "
@@ -231,42 +239,47 @@ qsizetype UserCodec::recordLength(quint8 code, int said, qsizetype all) const {
   throw std::runtime_error("The panel sent users in records of no known length.");
 }
 
-void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome, QStringList& stillLetIn,
+ToldUser UserCodec::take(quint8 code, QByteArrayView record) const {
+  ToldUser told{.rights = kRights.decode(record, panel_.model)};
+  const int number = told.rights.integer("DEVICENO");
+  const bool hasCard = code == kWithCard;
+  ByteReader in(record);
+  in.skip(kRightsBytes);
+  const auto pin = hasCard || number <= kLastUserWithPin ? in.bytes(kCodeBytes) : std::nullopt;
+  const auto card = hasCard ? in.bytes(kCardBytes) : QByteArrayView();
+  if (!pin || !card) return told;
+  told.pin = EncodeOperatorPassword(kCode.decode(*pin, panel_.model).text("CODE"));
+  told.card = card->toByteArray();
+  const bool mayHaveName = !isV8() || number <= kLastWithName;
+  if (mayHaveName && (in.left() == kNameLength || in.left() == kNameLength + kPeriodBytes))
+    told.name = kName.decode(*in.bytes(kNameLength), panel_.model).text("NAME");
+  if (const auto period = in.bytes(in.left()); period->size() == kPeriodBytes && period->count('\0') < kPeriodBytes)
+    told.period = period->toByteArray();
+  return told;
+}
+
+void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn,
                         QStringList& otherNames) const {
-  const Row rights = kRights.decode(bytes, panel_.model);
+  const Row& rights = told.rights;
   if (!rights.has("DEVICENO")) return;
   const int number = outcome.lastDevice = rights.integer("DEVICENO");
   const auto old = user(number), oldCard = card(number);
+  const auto knownCard = oldCard || !told.pin ? oldCard : cardShutOutElsewhere(number, told.card);
   Row user = userKey(number).set("TAG", false);
   for (const char* field : {"USERTYPE", "USERTRACE", "CARDONLY", "PRIVILEGED", "LONGACCESS"})
     if (rights.has(field)) user.set(field, rights.value(field));
   QString status = old && !old->isNothing("STATUS") ? old->text("STATUS") : statusText(UserStatus::Active);
 
-  ByteReader in(bytes);
-  in.skip(kRightsBytes);
-  const bool hasCard = code == kWithCard;
-  const auto pin = hasCard || number <= kLastUserWithPin ? in.bytes(kCodeBytes) : std::nullopt;
-  const auto cardData = hasCard ? in.bytes(kCardBytes) : std::nullopt;
-  const bool tellsCard = pin && (cardData || !hasCard);
-  const auto knownCard =
-      oldCard || !tellsCard ? oldCard : cardShutOutElsewhere(number, cardData.value_or(QByteArrayView()));
-
   // Whoever was sent without his groups and comes back so is what he was. That the panel is to keep his period may have
   // been decided since.
-  const bool wasToldPeriod = keepsPeriod(code) && !bytes.endsWith(QByteArray(kPeriodBytes, '\0'));
-  const bool isInactive = old && !goesWithGroups(*old, knownCard, wasToldPeriod);
-  const bool hasGroups =
-      rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") != 1;
-  const bool staysAsItIs = isInactive && !hasGroups;
+  const bool wasToldPeriod = keepsPeriod(kWithCard) && !told.period.isEmpty();
+  const bool isAllowed =
+      rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") > 1;
+  const bool hasGroups = isAllowed || rights.integer("ALARMGROUP") != 1;
+  const bool staysAsItIs = old && !goesWithGroups(*old, knownCard, wasToldPeriod) && !hasGroups;
   if (rights.has("ALARMGROUP") && !staysAsItIs) {
-    QByteArray groups = (old ? old->bytes("GROUPS") : QByteArray()).leftJustified(3 * kPanels, '\0');
-    // No alarm group travels as group 1 does.
-    const bool keepsNone = old && groups[placeInGroups()] == '\0' && rights.integer("ALARMGROUP") == 1;
-    for (int i = keepsNone ? 1 : 0; i < 3; ++i) groups[placeInGroups() + i] = char(rights.integer(kGroups[i]));
-    user.set("GROUPS", groups);
-    const bool isAllowed =
-        rights.integer("DOORGROUP") || rights.integer("FLOORGROUP") || rights.integer("ALARMGROUP") > 1;
-    const bool isLetIn = isAllowed && !(wasToldPeriod && isOutside(bytes));
+    user.set("GROUPS", groupsWith(rights, old));
+    const bool isLetIn = isAllowed && !(wasToldPeriod && isOutside(told.period));
     const QString shutOut = isLetIn ? shutOutAs(old, knownCard, number) : QString();
     if (!shutOut.isEmpty()) stillLetIn << QString("%1 (%2)").arg(QString::number(number), shutOut);
     if (isAllowed && status == statusText(UserStatus::Void)) status = statusText(UserStatus::Active);
@@ -274,28 +287,34 @@ void UserCodec::receive(quint8 code, QByteArrayView bytes, CodecOutcome& outcome
   user.set("STATUS", status);
   if (!old || old->isNothing("LAYOUTCODE")) user.set("LAYOUTCODE", "1");
 
-  if (tellsCard) {
-    const QString stored = EncodeOperatorPassword(kCode.decode(*pin, panel_.model).text("CODE"));
+  if (told.name) {
+    const QString name = told.name->trimmed();
+    if (old && mayBeSomebodyElse(*old, name))
+      otherNames << QString("%1 (%2, not %3)").arg(QString::number(number), name, nameOf(*old));
+    setName(user, old.value_or(Row()), *told.name);
+  }
+  setPeriod(user, old.value_or(Row()), told.period, outcome);
+  if (told.pin) {
     // A panel that was sent no PIN doesn't take away the one that the user has elsewhere.
-    if (!old || !stored.isEmpty() || (oldCard && !oldCard->text("PINCARDNO").isEmpty())) user.set("PINCARDNO", stored);
-    const bool mayHaveName = !isV8() || number <= kLastWithName;
-    const qsizetype left = in.left();
-    if (mayHaveName && (left == kNameLength || left == kNameLength + kPeriodBytes)) {
-      const QString name = kName.decode(*in.bytes(kNameLength), panel_.model).text("NAME");
-      if (old && mayBeSomebodyElse(*old, name.trimmed()))
-        otherNames << QString("%1 (%2, not %3)").arg(QString::number(number), name.trimmed(), nameOf(*old));
-      setName(user, old.value_or(Row()), name);
-    }
-    if (in.left() == kPeriodBytes) setPeriod(user, old.value_or(Row()), in, outcome);
+    if (!old || !told.pin->isEmpty() || (oldCard && !oldCard->text("PINCARDNO").isEmpty()))
+      user.set("PINCARDNO", *told.pin);
     const CardStatus cardStatus =
         staysAsItIs && knownCard ? CardStatus(knownCard->integer("STATUS")) : CardStatus::Active;
-    storeCard(number, stored, cardData.value_or(QByteArrayView()), cardStatus, outcome);
+    storeCard(number, *told.pin, told.card, cardStatus, outcome);
   }
   if (const auto passage = old ? std::nullopt : rows_.find("PASSAGES", {panel_.system, number})) {
     user.merge(*passage);
     outcome.changes.push_back({.kind = RecordChange::Delete, .table = "PASSAGES", .row = userKey(number)});
   }
   outcome.changes.push_back({.table = "USERS", .row = std::move(user)});
+}
+
+QByteArray UserCodec::groupsWith(const Row& rights, const std::optional<Row>& old) const {
+  QByteArray groups = (old ? old->bytes("GROUPS") : QByteArray()).leftJustified(3 * kPanels, '\0');
+  // No alarm group travels as group 1 does.
+  const bool keepsNone = old && groups[placeInGroups()] == '\0' && rights.integer("ALARMGROUP") == 1;
+  for (int i = keepsNone ? 1 : 0; i < 3; ++i) groups[placeInGroups() + i] = char(rights.integer(kGroups[i]));
+  return groups;
 }
 
 // Panels that worked by themselves until now have often given one number to two people.
@@ -349,18 +368,16 @@ void UserCodec::setName(Row& user, const Row& old, const QString& name) {
 }
 
 // Dates that are known already stay out of the row: new ones have to be told to other panels.
-void UserCodec::setPeriod(Row& user, const Row& old, ByteReader in, CodecOutcome& outcome) const {
-  bool isLimited = false;
+void UserCodec::setPeriod(Row& user, const Row& old, QByteArrayView period, CodecOutcome& outcome) const {
+  ByteReader in(period);
   for (const auto& [date, time, known] :
        {std::tuple("START_DATE", "START_TIME", startOf(old)), {"END_DATE", "END_TIME", endOf(old)}}) {
-    const quint32 received = *in.number(4);
-    if (received == 0) continue;
-    isLimited = true;
-    if (ByteWriter().number(received, 4).data() == stamp(known)) continue;
+    const quint32 received = in.number(4).value_or(0);
+    if (received == 0 || ByteWriter().number(received, 4).data() == stamp(known)) continue;
     const QDateTime moment = DecodePanelTime2000(received);
     user.set(date, moment.date()).set(time, moment.time());
   }
-  if (isLimited && !keepsPeriod(kWithCard))
+  if (!period.isEmpty() && !keepsPeriod(kWithCard))
     outcome.changes.push_back({.kind = RecordChange::Update,
                                .table = "ALRMSYS",
                                .row = {{"SYSTEMNO", panel_.system}, {"SENDSTARTENDTIMETOPANEL", "T"}}});

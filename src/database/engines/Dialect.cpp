@@ -12,9 +12,10 @@ std::unique_ptr<const Dialect> Dialect::of(DatabaseAlias::Engine engine) {
   return std::make_unique<FirebirdDialect>();
 }
 
+// Without anything static: a call to a silent server may fail when the program is ending and statics are gone.
 DatabaseError Dialect::error(const QSqlError& error) const {
   using Kind = DatabaseError::Kind;
-  static const QHash<Kind, QString> words{
+  const QHash<Kind, QString> words{
       {Kind::KeyViolation, "There is a record with this key already."},
       {Kind::DiskFull, "The disk is full. Nothing was stored."},
       {Kind::Busy, "Another program is writing to the database. Please try again."},

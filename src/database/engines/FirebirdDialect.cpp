@@ -350,7 +350,7 @@ void FirebirdDialect::rollback(QSqlDatabase& connection) const {
 }
 
 bool FirebirdDialect::isConnectionLost(const DatabaseError& error) const {
-  static const QRegularExpression lost(
+  const QRegularExpression lost(
       "connection (shutdown|lost)|(reading data from|writing data to) the connection|complete network request",
       QRegularExpression::CaseInsensitiveOption);
   return lost.match(error.message()).hasMatch();
@@ -358,7 +358,7 @@ bool FirebirdDialect::isConnectionLost(const DatabaseError& error) const {
 
 // Morva encrypts no page: one that seems so has been overwritten.
 bool FirebirdDialect::tellsOfDamage(const QString& text) {
-  static const QRegularExpression damage(
+  const QRegularExpression damage(
       "appears corrupt|checksum error|is of wrong type|is not a valid database|File size is less than expected|"
       "page appears encrypted|internal Firebird consistency check",
       QRegularExpression::CaseInsensitiveOption);

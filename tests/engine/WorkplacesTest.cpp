@@ -4,11 +4,11 @@
 #include <QProcess>
 #include <csignal>
 
-#include "core/site/StoppedCommunications.h"
 #include "core/work/CommunicationsClaim.h"
 #include "core/work/transfers/Requests.h"
 #include "engine/RunningEngine.h"
 #include "support/BuiltFile.h"
+#include "support/StoppedCommunications.h"
 #include "support/TestServer.h"
 
 namespace {

@@ -10,8 +10,8 @@
 #include <QPointer>
 #include <QTest>
 
-#include "core/site/StoppedCommunications.h"
 #include "core/site/TDataModule1.h"
+#include "support/StoppedCommunications.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 #include "support/Waiting.h"

@@ -3,11 +3,11 @@
 #include <QAction>
 #include <QLineEdit>
 
-#include "core/site/StoppedCommunications.h"
 #include "core/site/rights/MainMenu.h"
 #include "core/site/rights/Operators.h"
 #include "core/site/rights/Rights.h"
 #include "machine/secrets/OperatorPassword.h"
+#include "support/StoppedCommunications.h"
 #include "windows/TestWorkspace.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/TPasswordDlg.h"

@@ -2,7 +2,7 @@
 
 #include "core/site/PanelCommunications.h"
 
-// Communications that reach no panel: of tests, and of a program without the panel engine.
+// Communications that reach no panel.
 class StoppedCommunications : public PanelCommunications {
  public:
   using PanelCommunications::PanelCommunications;

@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 
 #include "core/site/TDataModule1.h"
+#include "core/site/events/AlarmedDevices.h"
 #include "support/TestServer.h"
 #include "support/ToldShell.h"
 
@@ -61,10 +62,10 @@ TEST_F(PendingAlarmsTest, DeviceStaysPendingWhileItHasAnotherAlarm) {
   const int first = alarm(3, 12);
   const int second = alarm(3, 12);
   alarms.acknowledge({first}, false);
-  EXPECT_TRUE(alarms.isPending(3, 12, RecordType::Input));
-  EXPECT_FALSE(alarms.isPending(3, 12, RecordType::Door));
+  EXPECT_EQ(firstAlarmOf(site, {3, 12, int(RecordType::Input)}), second);
+  EXPECT_EQ(firstAlarmOf(site, {3, 12, int(RecordType::Door)}), 0);
   alarms.acknowledge({second}, false);
-  EXPECT_FALSE(alarms.isPending(3, 12, RecordType::Input));
+  EXPECT_EQ(firstAlarmOf(site, {3, 12, int(RecordType::Input)}), 0);
 }
 
 TEST_F(PendingAlarmsTest, TellsNewAlarmsFromOnesThatWentAway) {

@@ -73,16 +73,6 @@ std::optional<Row> PendingAlarms::find(int number) const {
   return site_.database.find("ALARMAC", {site_.system(), number});
 }
 
-bool PendingAlarms::isPending(int panel, int device, RecordType type) const {
-  return !site_.database
-              .select("ALARMAC",
-                      site_.database.limited(R"(SELECT "ALARMNUMBER" FROM "ALARMAC" WHERE "SYSTEMNO" = ?
-                                                AND "DROVANTEERNO" = ? AND "DEVNO" = ? AND "DEVTYPE" = ?)",
-                                             1),
-                      {site_.system(), panel, device, int(type)})
-              .empty();
-}
-
 bool PendingAlarms::hasMap(int number) const {
   return iconOfAlarm(site_, number).has_value();
 }

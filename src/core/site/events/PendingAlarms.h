@@ -21,7 +21,6 @@ class PendingAlarms : public QObject {
   int newest() const;  // event number; 0: there is none
   int count() const;
   std::optional<Row> find(int number) const;
-  bool isPending(int panel, int device, RecordType type) const;
 
   bool hasMap(int number) const;  // whether the alarm's device has an icon on a site map
 

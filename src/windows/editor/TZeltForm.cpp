@@ -505,10 +505,12 @@ void TZeltForm::confirmFirst() {
   confirmFirstOf({panel()});
 }
 
-// The same for the first of many.
+// The same for the first of many. Once for each window is enough, also where one that was filled in is changed.
 void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
   std::set<int> unseen = panels;
-  std::erase_if(unseen, [this](int panel) { return panel == 0 || !site().shell.FindDrova(panel); });
+  std::erase_if(unseen, [this](int panel) {
+    return panel == 0 || mayReplaceIn_.contains(panel) || !site().shell.FindDrova(panel);
+  });
   if (unseen.empty()) return;
   const int fixed = spec_.fixed ? spec_.fixed->numbers.last : -1;
   const std::set<int> neverUploaded = panelsWithUnseen(site(), {{spec_.recordType}});
@@ -520,6 +522,7 @@ void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
       "Not all of this kind has been uploaded from Drovanteer %1 yet (File, Upload from Drovanteer(s)).\n"
       "Saving replaces what the panel has under this number.\n\nSave anyway?";
   if (!confirm(question.arg(listed(unseen)), Buttons::NoByDefault)) throw Stopped();
+  mayReplaceIn_.merge(unseen);
 }
 
 void TZeltForm::SaveRecord() {

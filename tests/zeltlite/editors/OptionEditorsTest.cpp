@@ -282,8 +282,11 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   form = open("TE_AreaGroupFrm");  // which makes a group of all areas
   enter(form, "DESCRIPTION", "Staff");
-  boxes.answers = {QMessageBox::No};
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
   EXPECT_TRUE(save(form).startsWith("Not all of this kind has been uploaded from Drovanteer 2 yet"));
+  save(form);
+  enter(form, "DESCRIPTION", "Guards");
+  EXPECT_EQ(save(form), "") << "asked again";
 }
 
 TEST_F(OptionEditorsTest, OnlyPrinterOptionsLeftOnAConvertedPanelCanBeDeleted) {

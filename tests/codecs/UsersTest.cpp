@@ -225,16 +225,18 @@ TEST_F(Users, APanelThatLetsInWhoIsShutOutIsTold) {
 // Panels that worked by themselves have given one number to two people. Whoever deletes one shuts out the other.
 TEST_F(Users, TwoPeopleOfOneNumberAreTold) {
   const QByteArray atPanel1 = QByteArray("\3\0\5", 3).leftJustified(3072, '\0');
-  const auto isTold = [&](const QByteArray& name, const QByteArray& groups, const QString& unseen) {
+  const auto told = [&](const QByteArray& name, const QByteArray& groups, const QString& unseen) {
     rows_.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"UNSEEN", unseen}});
     store(5, {{"FIRST_NAME", "Ann"}, {"LAST_NAME", "Winter"}, {"GROUPS", groups}});
     const QByteArray reply = "17 05 00 05 00 02 00 00 00 00 00 00 00" + name.leftJustified(16, '\0').toHex();
-    return receive(reply).remarks.join("").contains("5 (Bob Hill, not Ann Winter)");
+    return receive(reply).otherNames.join("");
   };
-  EXPECT_TRUE(isTold("Bob Hill", atPanel1, unseenAtFirst()));
-  EXPECT_FALSE(isTold("ANN WINTER", atPanel1, unseenAtFirst()));
-  EXPECT_FALSE(isTold("Bob Hill", groups(3, 0, 5), unseenAtFirst())) << "no other panel has him";
-  EXPECT_FALSE(isTold("Bob Hill", atPanel1, "")) << "renamed at the panel";
+  EXPECT_EQ(told("Bob Hill", atPanel1, unseenAtFirst()), "5 (Bob Hill, not Ann Winter)");
+  EXPECT_EQ(told("Ann Hill", atPanel1, unseenAtFirst()), "5 (Ann Hill, not Ann Winter)");
+  for (const char* same : {"ANN WINTER", "Winter, Ann", "A. Winter", "Winter", "Dr. Ann Winters", "Ann Wint"})
+    EXPECT_EQ(told(same, atPanel1, unseenAtFirst()), "") << same;
+  EXPECT_EQ(told("Bob Hill", groups(3, 0, 5), unseenAtFirst()), "") << "no other panel has him";
+  EXPECT_EQ(told("Bob Hill", atPanel1, ""), "") << "renamed at the panel";
 }
 
 TEST_F(Users, ACardThatIsLostOnOtherPanelsStaysSoOnOneThatWasAddedAgain) {

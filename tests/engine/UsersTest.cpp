@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "RunningEngine.h"
+#include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
 #include "core/site/queue/CommandsAhead.h"
 #include "core/users/Cards.h"
@@ -318,6 +319,24 @@ TEST_P(UsersInPanels, WhoeverIsUploadedExpires) {
   TCommand(site, RecordType::User).UploadAll(0);
   carryOut();
   EXPECT_EQ(database->rows("CMDQUE", {1}).at(0).dateTime("SENDDATETIME").date().year(), 2050);
+}
+
+// An answer holds a few users, and a remark on each would cover the alarms for hours.
+TEST_P(UsersInPanels, OtherNamesAreToldOnceForAnUpload) {
+  constexpr int kLast = 30;
+  UserGroups groups;
+  for (const int panel : {kV8, kNewer}) groups.set(panel, GroupKind::Door, 5);
+  for (int user = 1; user <= kLast; ++user)
+    storeUser(site, {user, {{"LAST_NAME", "Smith"}, {"GROUPS", groups.bytes()}}});
+  carryOut();
+  database->execute("USERS", R"(UPDATE "USERS" SET "LAST_NAME" = 'Hill')", {});
+  database->update("DROVA", {1, kNewer}, {{"UNSEEN", unseenAtFirst()}});
+  shell.said.clear();
+  TCommand(site, RecordType::User).UploadAll(kNewer);
+  carryOut();
+  const QStringList told = shell.said.filter("other names");
+  ASSERT_EQ(told.size(), 1);
+  EXPECT_EQ(told[0].count("(Smith, not Hill)"), kLast);
 }
 
 TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {

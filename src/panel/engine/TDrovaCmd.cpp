@@ -19,6 +19,7 @@ constexpr int kSends = 4;
 constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls break off, and it may be what ends them
 constexpr int kSendsAtOnce = 2;   // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
+constexpr int kNamesTold = 100;
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 const QString kUnanswered = "Max Retries all failed";
@@ -476,7 +477,22 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, in
   for (const QByteArray& reply : outcome.statusReplies)
     engine_.commits.afterwards([this, reply] { engine_.site.shell.CommsResponse(reply); });
   for (const QString& remark : outcome.remarks) engine_.site.shell.LogToMessageWindow(remark);
+  if (command.record == RecordType::User && isUpload(command.request))
+    tellOtherNames(command.panel, outcome.otherNames, next <= kDone);
   if (!outcome.changes.empty()) engine_.BroadcastRefresh();
+}
+
+// Once for each upload: where panels have numbered their users by themselves, all may differ, and a remark on each
+// answer would cover the alarms for hours.
+void TDrovaCmd::tellOtherNames(int panel, const QStringList& names, bool isLast) {
+  const QStringList all = otherNames_.take(panel) + names;
+  if (all.isEmpty()) return;
+  if (!isLast) return void(otherNames_.insert(panel, all.mid(0, kNamesTold + 1)));
+  engine_.site.shell.LogToMessageWindow(
+      QString("Drovanteer %1 has other names than the other Drovanteers for users %2. Where a number belongs to two "
+              "people, give one of them a new one: here they are one, and who deletes him shuts out both.")
+          .arg(QString::number(panel),
+               all.mid(0, kNamesTold).join(", ") + (all.size() > kNamesTold ? " and others" : "")));
 }
 
 // Of users whom the panel can't keep out by itself. New dates are told to the others when all are uploaded.

@@ -47,6 +47,7 @@ class TDrovaCmd {
   static constexpr int kGivenUp = -1;
   bool isStillQueued(const QueuedCommand& command) const;
   void carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next);
+  void tellOtherNames(int panel, const QStringList& names, bool isLast);
   void addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded);
   const PortLog& log(const QueuedCommand& command) const;
   void LogTimedDownload(const QueuedCommand& command);
@@ -58,4 +59,5 @@ class TDrovaCmd {
   Engine& engine_;
   StoredRecords records_;
   QSet<QString> toldStations_;
+  QHash<int, QStringList> otherNames_;  // of users, by panel
 };

@@ -1,3 +1,5 @@
+#include <QRegularExpression>
+
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
 #include "core/records/UnseenRecords.h"
@@ -35,6 +37,18 @@ constexpr const char* kGroups[] = {"ALARMGROUP", "FLOORGROUP", "DOORGROUP"};
 QString nameOf(const Row& user) {
   const QString first = user.text("FIRST_NAME"), last = user.text("LAST_NAME");
   return first.isEmpty() ? last : first + ' ' + last;
+}
+
+// Each panel has it as somebody typed it there: in another order, with initials, or cut off.
+bool isSameName(const QString& one, const QString& other) {
+  static const QRegularExpression between("\\W+", QRegularExpression::UseUnicodePropertiesOption);
+  QStringList fewer = one.toLower().split(between, Qt::SkipEmptyParts);
+  QStringList more = other.toLower().split(between, Qt::SkipEmptyParts);
+  if (fewer.size() > more.size()) fewer.swap(more);
+  return std::ranges::all_of(fewer, [&](const QString& word) {
+    return std::ranges::any_of(more,
+                               [&](const QString& each) { return each.startsWith(word) || word.startsWith(each); });
+  });
 }
 
 QString undefinedAbove(quint32 number) {
@@ -113,7 +127,7 @@ class UserCodec : public RecordCodec {
 
   qsizetype recordLength(quint8 code, int said, qsizetype all) const;
   ToldUser take(quint8 code, QByteArrayView record) const;
-  void receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn, QStringList& otherNames) const;
+  void receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn) const;
   QByteArray groupsWith(const Row& rights, const std::optional<Row>& old) const;
   bool mayBeSomebodyElse(const Row& known, const QString& name) const;
   std::optional<Row> cardShutOutElsewhere(int number, QByteArrayView data) const;
@@ -210,22 +224,13 @@ CodecOutcome UserCodec::ProcessResp(quint8 command, QByteArrayView data) {
   if (length == 0) throw std::runtime_error("The panel sent users without their length.");
   CodecOutcome outcome;
   QStringList stillLetIn;  // shut out while this panel couldn't be told, as before it was added
-  QStringList otherNames;  // than these numbers have elsewhere
-  while (const auto bytes = in.bytes(length)) receive(take(code, *bytes), outcome, stillLetIn, otherNames);
+  while (const auto bytes = in.bytes(length)) receive(take(code, *bytes), outcome, stillLetIn);
   if (!stillLetIn.isEmpty())
     outcome.remarks << QString(
                            "Drovanteer %1 lets in users who are shut out here: %2. Save them as Lost to shut them out "
                            "there too, or as Active to let them in everywhere.")
                            .arg(panel_.number)
                            .arg(stillLetIn.join(", "));
-  if (!otherNames.isEmpty())
-    outcome.remarks
-        << QString(
-               "Drovanteer %1 has other names than the other Drovanteers for users %2. Where a number belongs to "
-               "two people, give one of them a new one: here they are one, and who deletes him shuts out "
-               "both.")
-               .arg(panel_.number)
-               .arg(otherNames.join(", "));
   outcome.understood = !outcome.changes.empty();
   return outcome;
 }
@@ -258,8 +263,7 @@ ToldUser UserCodec::take(quint8 code, QByteArrayView record) const {
   return told;
 }
 
-void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn,
-                        QStringList& otherNames) const {
+void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn) const {
   const Row& rights = told.rights;
   if (!rights.has("DEVICENO")) return;
   const int number = outcome.lastDevice = rights.integer("DEVICENO");
@@ -290,7 +294,7 @@ void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList
   if (told.name) {
     const QString name = told.name->trimmed();
     if (old && mayBeSomebodyElse(*old, name))
-      otherNames << QString("%1 (%2, not %3)").arg(QString::number(number), name, nameOf(*old));
+      outcome.otherNames << QString("%1 (%2, not %3)").arg(QString::number(number), name, nameOf(*old));
     setName(user, old.value_or(Row()), *told.name);
   }
   setPeriod(user, old.value_or(Row()), told.period, outcome);
@@ -319,8 +323,7 @@ QByteArray UserCodec::groupsWith(const Row& rights, const std::optional<Row>& ol
 
 // Panels that worked by themselves until now have often given one number to two people.
 bool UserCodec::mayBeSomebodyElse(const Row& known, const QString& name) const {
-  const QString knownName = QString::fromLatin1(panelText(nameOf(known), kNameLength)).trimmed();
-  if (name.isEmpty() || knownName.isEmpty() || name.compare(knownName, Qt::CaseInsensitive) == 0) return false;
+  if (isSameName(QString::fromLatin1(panelText(nameOf(known), kNameLength)), name)) return false;
   QByteArray elsewhere = known.bytes("GROUPS");
   elsewhere.remove(placeInGroups(), 3);
   return elsewhere.count('\0') < elsewhere.size() && isUnseen(ofPanel("DROVA").value_or(Row()), RecordType::User);

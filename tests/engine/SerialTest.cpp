@@ -55,10 +55,11 @@ TEST_F(PatientSerial, AlarmsComeWhileAnotherPanelIsGivenTimeToAnswer) {
   other.misbehave({.fault = Fault::Slow, .pauses = 60});
   ASSERT_TRUE(comesTrue([&] { return known.isSlow(); }));
   ASSERT_TRUE(comesTrue([&] { return !known.isSlow() && known.unanswered == 0; }));
-  bool isPolled = false;
-  QObject::connect(&other, &sim::SimulatedPanel::heard, [&] { isPolled = true; });
+  int polls = 0;
+  QObject::connect(&other, &sim::SimulatedPanel::heard, [&] { ++polls; });
+  ASSERT_TRUE(comesTrue([&] { return polls >= 2; }));  // the first may still have had the time of a slow panel
   other.misbehave({.fault = Fault::Deaf, .times = -1});
-  ASSERT_TRUE(comesTrue([&] { return isPolled; }));
+  ASSERT_TRUE(comesTrue([&, answered = polls] { return polls > answered; }));
   for (int i = 0; i < 5; ++i) panel_.report(0, QByteArray::fromHex("0C000100"));
   EXPECT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
 }
@@ -99,8 +100,8 @@ TEST_F(Serial, ASlowPanelBringsItsAlarmsToo) {
   sim::SimulatedPanel& slow = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
   slow.misbehave({.fault = Fault::Slow, .times = -1});
-  for (int i = 0; i < 5; ++i)
-    for (sim::SimulatedPanel* panel : {&slow, &panel_}) panel->report(0, QByteArray::fromHex("0C000100"));
+  for (int i = 1; i <= 5; ++i)  // of several inputs: after a lost answer the same alarm passes for a repetition
+    for (sim::SimulatedPanel* panel : {&slow, &panel_}) panel->report(0, QByteArray::fromHex("0C00") + char(i) + '\0');
   ASSERT_TRUE(comesTrue([&] { return slow.waitingEvents() + panel_.waitingEvents() == 0; }));
   EXPECT_EQ(engine_.events().count(0), 10);
 }

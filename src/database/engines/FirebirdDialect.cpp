@@ -182,8 +182,7 @@ bool FirebirdDialect::exists(const DatabaseAlias& alias) try {
 // Its computer accepts connections even for a server that hangs. So it is greeted with an offer of no protocol at all,
 // which it declines without a login.
 bool FirebirdDialect::answers(const DatabaseAlias& alias, std::chrono::milliseconds limit) {
-  static const QByteArray greeting =
-      QByteArray::fromHex("00000001 00000013 00000003 00000001 00000000 00000000 00000000");
+  const QByteArray greeting = QByteArray::fromHex("00000001 00000013 00000003 00000001 00000000 00000000 00000000");
   // Looking up its name again may take longer than its silence is borne.
   static std::mutex mutex;
   static auto& addresses = *new QHash<QString, QString>;  // whoever asks a silent server may outlive the program's end

@@ -136,9 +136,9 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
 
   Row detail_;  // as loaded
   bool isNew_ = false;
-  bool replaces_ = false;  // the new record takes the place of a panel's only one
+  bool replaces_ = false;       // the new record takes the place of a panel's only one
   std::set<int> mayReplaceIn_;  // panels whose records nobody has seen
-  bool lostSystem_ = false;  // another workplace deleted it under the changes that are shown
+  bool lostSystem_ = false;     // another workplace deleted it under the changes that are shown
   bool refreshing_ = false;
   QTimer reloadLater_;
   std::optional<AllPanelsSave> allPanels_;

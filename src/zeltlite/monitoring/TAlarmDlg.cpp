@@ -68,7 +68,8 @@ void TAlarmDlg::alarmAdded() {
 // Whoever reads further down is left there for a moment only: nothing else may tell him which alarm is new. And who
 // hasn't gone to an older one gets the new one with the next key, unless he has just pressed another.
 void TAlarmDlg::showNewest() {
-  if (isAtTop()) isOnNewest_&& reads_.hasExpired() ? goToFirst() : followNew();
+  const bool isReading = !isOnNewest_ || !reads_.hasExpired();
+  if (isAtTop()) isReading ? followNew() : goToFirst();
   if (!toNewest_.isActive()) toNewest_.start();
 }
 

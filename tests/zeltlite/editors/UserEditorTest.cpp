@@ -428,6 +428,24 @@ TEST_F(UserEditorTest, ABulkSaveOfDatesLetsInTheExpiredIfWantedButNobodyElse) {
     });
     click(form, "Bulk Save");
     EXPECT_EQ(user(2).text("STATUS") + user(3).text("STATUS") + user(4).text("STATUS"), statuses);
+    EXPECT_EQ(user(2).time("END_TIME"), QTime(23, 59, 59));  // which the shown user has had since the first run
+  }
+}
+
+TEST_F(UserEditorTest, ALastDayCountsWholeUnlessATimeIsEntered) {
+  addUser(1, "Smith");
+  openEditor();
+  enter(form, "START_DATE", "31/12/2050");
+  for (const auto& [end, time, stored] : {std::tuple("31/12/2050", "", "23:59:59"),
+                                          {"", "", ""},
+                                          {"01/01/2051", "17:30", "17:30:00"},
+                                          {"02/01/2051", "", "17:30:00"}}) {
+    enter(form, "END_DATE", end);
+    if (*time) enter(form, "END_TIME", time);
+    press(Qt::Key_F3);
+    EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+    EXPECT_EQ(user(1).date("END_DATE"), QDate::fromString(end, "dd/MM/yyyy"));
+    EXPECT_EQ(user(1).time("END_TIME").toString("HH:mm:ss"), stored);
   }
 }
 

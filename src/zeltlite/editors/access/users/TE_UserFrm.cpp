@@ -85,6 +85,13 @@ bool isExpiredInNewTerm(const Row& before, Row after) {
   return getsGroups(after.set("STATUS", statusText(UserStatus::Active)), {}, false, QDateTime::currentDateTime());
 }
 
+// Whoever enters a last day means the whole of it: with 00:00 its user would stand before shut doors that day.
+QVariant endTimeOn(const QVariant& lastDay, const QVariant& time) {
+  const QTime endOfDay(23, 59, 59);
+  if (lastDay.isNull()) return time.toTime() == endOfDay ? QVariant() : time;
+  return time.isNull() || time.toTime() == QTime(0, 0) ? QVariant(endOfDay) : time;
+}
+
 // Panels that know his dates keep him out after his end, and he stays Active here.
 bool hasEnded(const Row& user) {
   const QDateTime end = endOf(user);
@@ -110,6 +117,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
 
   void loaded() override;
   void panelShown() override { rows().renumber(recordNumber()); }
+  void fieldChanged(const QString& column) override;
   void transferUsers(EditorCommand command);
   void settleChanges();
   void showDepartments(const QString& chosen);
@@ -334,6 +342,10 @@ void TE_UserFrm::showOthersChanges() {
   });
 }
 
+void TE_UserFrm::fieldChanged(const QString& column) {
+  if (column == "END_DATE") pages().setValue("END_TIME", endTimeOn(pages().value(column), pages().value("END_TIME")));
+}
+
 // --- saving
 
 bool TE_UserFrm::IsModified() const {
@@ -455,6 +467,8 @@ bool TE_UserFrm::mayLetInExpired(const Row& fields) const {
 void TE_UserFrm::writeOther(const QVariantList& other, Row fields) try {
   Row before = database().find(table(), other).value_or(Row());
   if (before.isEmpty()) fields.set("STATUS", statusText(UserStatus::Active));
+  if (fields.has("END_DATE") && !fields.has("END_TIME"))
+    fields.set("END_TIME", endTimeOn(fields.value("END_DATE"), before.value("END_TIME")));
   if (merged_ && fields.has("GROUPS"))
     fields.set("GROUPS", MergeUserGroups(UserGroups(before.bytes("GROUPS")), merged_->first, merged_->second).bytes());
   if (hasEnded(before)) before.set("STATUS", statusText(UserStatus::Expired));

@@ -334,10 +334,15 @@ TEST_F(OptionEditorsTest, TheClockCorrectionGoesToAllPanelsThatAreNotRefused) {
   choose(form, "SMONTH", "October");
   enter(form, "CLKCORRECTION", "-119");
   click(form, "Create for All Drovanteers in System");
-  boxes.answers = {QMessageBox::Yes, QMessageBox::No};
-  EXPECT_EQ(save(form),
-            "Clock Correction exists for Drovanteer 1\n\rWould you like to replace?|"
-            "Clock Correction exists for Drovanteer 2\n\rWould you like to replace?");
+  workspace.shell.running[kBefore06] = {};
+  database.update("DROVA", {1, kBefore06}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
+  boxes.answers = {QMessageBox::Yes, QMessageBox::No, QMessageBox::Yes};
+  const QString said = save(form);
+  EXPECT_TRUE(
+      said.startsWith("Clock Correction exists for Drovanteer 1\n\rWould you like to replace?|"
+                      "Clock Correction exists for Drovanteer 2\n\rWould you like to replace?|"
+                      "Not all of this kind has been uploaded from Drovanteer 3 yet"))
+      << said.toStdString();
   EXPECT_EQ(of("CLOCK", kNewest).integer("CLKCORRECTION"), 1);
   for (int panel : {kV8, kBefore06}) {
     const Row row = of("CLOCK", panel);

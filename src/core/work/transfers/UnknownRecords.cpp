@@ -5,11 +5,16 @@
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
 
+// Where each panel has one record, they have no numbers.
+static QString areAbove(int fixed) {
+  return fixed < 0 ? QString() : QString(R"( AND "R"."DEVICENO" > %1)").arg(fixed);
+}
+
 std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int panel, int fixed) {
   const QString question = QString(R"(SELECT "DROVANTEERNO" FROM "DROVA" "P" WHERE "SYSTEMNO" = ? AND "MODE" > 0
       AND NOT EXISTS (SELECT 1 FROM "%1" "R"
-                      WHERE "R"."SYSTEMNO" = "P"."SYSTEMNO" AND "R"."DROVANTEERNO" = "P"."DROVANTEERNO" %2))")
-                               .arg(table, fixed < 0 ? QString() : QString(R"(AND "R"."DEVICENO" > %1)").arg(fixed));
+                      WHERE "R"."SYSTEMNO" = "P"."SYSTEMNO" AND "R"."DROVANTEERNO" = "P"."DROVANTEERNO"%2))")
+                               .arg(table, areAbove(fixed));
   std::set<int> numbers;
   for (const Row& row : site.database.select("DROVA", question, {site.system()}))
     if (const int number = row.integer("DROVANTEERNO"); panel == 0 || number == panel) numbers.insert(number);
@@ -17,10 +22,10 @@ std::set<int> panelsWithoutRecords(TDataModule1& site, const QString& table, int
 }
 
 bool hasOwnRecords(TDataModule1& site, const QString& table, int panel, int fixed) {
-  const QString question = QString(R"(SELECT "DEVICENO" FROM "%1" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?
-                                      AND "DEVICENO" > ? AND "TAG" IS NULL)")
-                               .arg(table);
-  return !site.database.select(table, site.database.limited(question, 1), {site.system(), panel, fixed}).empty();
+  const QString question = QString(R"(SELECT "DROVANTEERNO" FROM "%1" "R" WHERE "SYSTEMNO" = ?
+                                      AND "DROVANTEERNO" = ? AND "TAG" IS NULL%2)")
+                               .arg(table, areAbove(fixed));
+  return !site.database.select(table, site.database.limited(question, 1), {site.system(), panel}).empty();
 }
 
 std::set<int> panelsWithDefaults(TDataModule1& site, const QString& table, std::optional<NumberRange> numbers) {

@@ -531,13 +531,14 @@ TEST_F(ShellLifeTest, ASecondPressDoesNothingInTheNextWindow) {
   QTest::mouseDClick(access, Qt::LeftButton);
   EXPECT_FALSE(access->isDown());
 
+  closed.winId();  // or no key would reach it the way that they come from the keyboard
   const auto send = [](QWidget& control, QEvent::Type type, int moment) {
     QKeyEvent key(type, Qt::Key_A, Qt::AltModifier);
     key.setTimestamp(moment);
-    QApplication::sendEvent(&control, &key);
+    QApplication::sendEvent(control.window()->windowHandle(), &key);
   };
-  const auto pressAgain = [access](int moment) {
-    qt_sendShortcutOverrideEvent(access, moment, Qt::Key_A, Qt::AltModifier);
+  const auto pressAgain = [this](int moment) {
+    qt_sendShortcutOverrideEvent(form->windowHandle(), moment, Qt::Key_A, Qt::AltModifier);
   };
   send(closed, QEvent::ShortcutOverride, 5000);
   pressAgain(5500);

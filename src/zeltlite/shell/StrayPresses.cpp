@@ -60,6 +60,7 @@ bool StrayPresses::isStrayClick(QObject* receiver, const QEvent& event) {
 // A held key comes as a release and a press of the same moment, which Qt takes for real ones when the second isn't
 // there yet.
 bool StrayPresses::isStrayKey(QObject* receiver, const QEvent& event) {
+  if (!receiver->isWidgetType()) return false;  // the screen's window gets each key first, and holds all of ours
   constexpr quint64 kUnseen = 1000;  // milliseconds; whoever presses in a rhythm doesn't see so soon what has changed
   const auto& key = static_cast<const QKeyEvent&>(event);
   const bool isForButton = key.key() == Qt::Key_Space && qobject_cast<QAbstractButton*>(receiver);

@@ -148,6 +148,20 @@ TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
   EXPECT_EQ(alarms.response(older), "");
 }
 
+TEST_F(DeskTest, TheKeyOfAckArmsNoAreaBehindANewAlarm) {
+  open();
+  form->site().preferences.AlarmRespCheck = true;
+  form->open("TAlarmDlg");
+  form->open("TCommand_Area");
+  press(Qt::Key_Space);
+  form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+  form->site().alarms.refresh();
+  press(Qt::Key_A, Qt::AltModifier);
+  EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm")->isActiveWindow(); }));
+  EXPECT_FALSE(form->site().alarms.isEmpty());
+  EXPECT_TRUE(database->rows("CMDQUE", {1}).empty());
+}
+
 TEST_F(DeskTest, HomeAndEndReachTheEndsOfALongPickList) {
   for (int number = 2; number <= 450; ++number)
     database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});

@@ -1,9 +1,11 @@
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QShortcutEvent>
 
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
@@ -132,6 +134,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
     if (isGone_) left_.start();
   });
 
+  qApp->installEventFilter(this);
   const int current = site_.alarms.current();
   showAlarm(site_.alarms.find(current) ? current : site_.alarms.newest());
   response_->setFocus();
@@ -157,9 +160,25 @@ bool TAlarmRespFrm::makesRoom() {
 
 // A window that comes by itself may get a click that was meant for what it covers.
 void TAlarmRespFrm::showEvent(QShowEvent* event) {
-  if (testAttribute(Qt::WA_ShowWithoutActivating) && !event->spontaneous()) moment_.start();
+  if (testAttribute(Qt::WA_ShowWithoutActivating) && !event->spontaneous()) {
+    isNews_ = true;
+    moment_.start();
+  }
   enableButtons();
   QDialog::showEvent(event);
+}
+
+// The keyboard is still elsewhere then. Who answers the window with the key of Ack means this alarm, and would arm an
+// area behind it; whoever first goes on with something else means that.
+bool TAlarmRespFrm::eventFilter(QObject*, QEvent* event) {
+  const auto type = event->type();
+  const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::Shortcut ||
+                       (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Alt);
+  if (!isPress || !std::exchange(isNews_, false)) return false;
+  if (type != QEvent::Shortcut || static_cast<QShortcutEvent*>(event)->key() != ack_->shortcut()) return false;
+  if (isActiveWindow() || QApplication::activeModalWidget()) return false;
+  activateWindow();
+  return true;
 }
 
 void TAlarmRespFrm::hideEvent(QHideEvent* event) {

@@ -32,6 +32,7 @@ class TAlarmRespFrm : public QDialog {
   void showAlarm(int number);
   void enableButtons();
   void showUser(const Row& alarm);
+  bool eventFilter(QObject* receiver, QEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
   std::optional<int> shownNumber() const;
@@ -49,6 +50,7 @@ class TAlarmRespFrm : public QDialog {
   int newestSeen_;  // of the pending alarms: it has been there for a moment
   std::optional<Row> alarm_;
   bool isGone_ = false;    // it was dealt with elsewhere
+  bool isNews_ = false;    // the window has come by itself, and nobody has pressed anything since
   QString known_;          // its response as it was stored
   QDeadlineTimer unread_;  // until somebody can have read the one that followed
   QTimer moment_;          // after it has come by itself

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/records/UnseenRecords.h"
+#include "core/work/transfers/LostTimedCommands.h"
+#include "database/DatabaseVersion.h"
 #include "support/TestDatabase.h"
 
 TEST(RepairReport, BoxAndEveryLogNameWhatWasLost) {
@@ -26,4 +28,8 @@ TEST(RepairReport, BoxAndEveryLogNameWhatWasLost) {
   EXPECT_FALSE(isUnseen(panel, RecordType::Area));
   forgetRecordsOfPanels(*database, "DOOR");
   EXPECT_TRUE(isUnseen(*database->find("DROVA", {2, 1}), RecordType::DoorGroup)) << "sent without the lost doors";
+
+  database->update("CONFIG", {kVersionRow}, {{"DATA", "2.0"}});  // it is updated next
+  logRepair(*database, {.losses = {{"DOOR", 1}, {"CMDQUE", 1}}});
+  EXPECT_TRUE(timedCommandsLostSince(*database)) << "nobody's end would come any more";
 }

@@ -13,13 +13,6 @@ QString told(const LostRecords& loss) {
   return QString("%1 lost %2 %3").arg(loss.table).arg(*loss.count).arg(loss.count == 1 ? "record" : "records");
 }
 
-void markLost(TMyDatabase& fresh, const QString& table) {
-  if (table == "CMDQUE" || table == "USERCMDS")
-    markTimedCommandsLostAtRest(fresh);
-  else
-    forgetRecordsOfPanels(fresh, table);
-}
-
 }  // namespace
 
 QString repairResult(const Renewed& renewed) {
@@ -42,8 +35,12 @@ void logRepair(TMyDatabase& fresh, const Renewed& renewed) {
   Transaction transaction(fresh);
   if (renewed.losses.empty()) addOfflineEvent(fresh, "Database repair: no record was lost");
   for (const LostRecords& loss : renewed.losses) addOfflineEvent(fresh, "Database repair: " + told(loss));
-  // An older database lacks the fields for it.
-  if (checkDatabaseVersion(fresh).age != DatabaseVersion::Age::Older)
-    for (const LostRecords& loss : renewed.losses) markLost(fresh, loss.table);
+  const bool isOlder =
+      checkDatabaseVersion(fresh).age == DatabaseVersion::Age::Older;  // it has no field for the others
+  for (const LostRecords& loss : renewed.losses)
+    if (loss.table == "CMDQUE" || loss.table == "USERCMDS")
+      markTimedCommandsLostAtRest(fresh);
+    else if (!isOlder)
+      forgetRecordsOfPanels(fresh, loss.table);
   transaction.commit();
 }

@@ -9,6 +9,7 @@
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/work/transfers/Transfers.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 
@@ -191,6 +192,7 @@ TEST_F(RequestsTest, AfterAFailedUploadNothingCountsAsGone) {
   EXPECT_THAT(marked("AREA", 3), ElementsAre(1, 2));
   site.queue.removeAll(1);
   EXPECT_THAT(marked("AREA", 3), IsEmpty());
+  EXPECT_FALSE(hasOwnRecords(site, "AREA", 3, 0)) << "they may be a part of what the panel has";
 }
 
 TEST_F(RequestsTest, UsersGoToEveryPanelInUseAndGetTheirTimedCommands) {

@@ -1,5 +1,6 @@
 #include "core/site/queue/UploadMarks.h"
 
+#include "core/records/UnseenRecords.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -102,12 +103,14 @@ QSet<int> panelsAskedForUsers(TMyDatabase& database, int system) {
   return panels;
 }
 
-// What the panel didn't confirm is unknown again: it may have been mere defaults.
+// What the panel didn't confirm is unknown again: settings may have been mere defaults. Other records may have come
+// with an earlier upload, and must not pass for ones that were made here.
 void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel) {
   const Marked records(system, type, panel);
   if (!records.canBeMarked) return;
+  const QString unmarked = isFilledIn(type) ? "NULL" : "'F'";
   database.execute(records.table,
-                   "UPDATE \"" + records.table + R"(" SET "TAG" = NULL)" + records.where + R"( AND "TAG" = 'T')",
+                   "UPDATE \"" + records.table + R"(" SET "TAG" = )" + unmarked + records.where + R"( AND "TAG" = 'T')",
                    records.values);
 }
 

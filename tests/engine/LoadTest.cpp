@@ -71,4 +71,27 @@ TEST(Load, NeitherALinesAlarmNorAnOperatorsCommandWaitsForALongRound) {
   EXPECT_THAT(engine.failed(), testing::IsEmpty());
 }
 
+// Another workplace takes over from a program that stands still.
+TEST(Load, TheProgramGoesOnWhileItMissesAllPanelsOfANetworkPortThatIsTaken) {
+  constexpr int kPanels = 60;
+  RunningEngine engine;
+  QUdpSocket otherProgram;
+  ASSERT_TRUE(otherProgram.bind(engine.options.ownAddress, 3001, QUdpSocket::DontShareAddress));
+  for (int panel = 1; panel <= kPanels; ++panel) {
+    engine.addUdpPort(panel);
+    engine.addPanel(panel, panel, DialStyle::Udp);
+  }
+  int inOneGo = 0, most = 0;
+  QTimer others;
+  QObject::connect(&others, &QTimer::timeout, [&] { inOneGo = 0; });
+  others.start(1ms);
+  QObject::connect(&*engine.database, &TMyDatabase::written, &others, [&](const QString& table) {
+    if (table == "ALARM") most = std::max(most, ++inOneGo);
+    QThread::msleep(5);  // the server
+  });
+  engine.communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return engine.events().size() == kPanels; }));
+  EXPECT_LT(most, kPanels / 2);
+}
+
 }  // namespace

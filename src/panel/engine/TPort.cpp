@@ -107,7 +107,7 @@ void TPort::deadlinePassed() {
       }
       log("can't be opened: %1", transport_->error());
       enter(State::Closed, engine_.options.timings.beforeReopening);
-      for (const auto& panel : panels_) engine_.contact.lost(*panel);
+      isUnopened_ = true;
       return tellUnopened();
     case State::Gap:
       return write();
@@ -194,7 +194,12 @@ void TPort::StartReSyncPause(const TDrova& panel) {
 // Whose turn it is.
 
 void TPort::step(const QDateTime& now) {
-  if (state_ != State::Ready || !mayDrive()) return;
+  if (!mayDrive()) return;
+  // Here and not at the opening: a thousand ports have one socket, and an event for each by itself takes a server
+  // longer than the others wait for this program.
+  if (std::exchange(isUnopened_, false))
+    for (const auto& panel : panels_) engine_.contact.lost(*panel);
+  if (state_ != State::Ready) return;
   exchange_ = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now);
   if (!exchange_) return;
   if (exchange_->kind != Exchange::Kind::Command) return send();

@@ -150,6 +150,7 @@ class TPort : public QObject, public TCommsInfo {
   const Row record_;
   int com_;  // 0: it has none, and opens nothing
   bool isPluggingIn_ = false;
+  bool isUnopened_ = false;  // and its panels haven't been given up for that yet
   State state_ = State::Closed;
   QTimer deadline_;
   std::optional<Exchange> exchange_;

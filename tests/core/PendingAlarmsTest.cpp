@@ -48,10 +48,11 @@ TEST_F(PendingAlarmsTest, AcknowledgingLogsTheResponseAndAsksThePanelToResetTheI
   EXPECT_EQ(queue()[0].integer("DEVSTRTNO"), 12);
 }
 
-TEST_F(PendingAlarmsTest, OnlyInputsThatTheModelHasAreReset) {
+TEST_F(PendingAlarmsTest, OnlyInputsThatTheModelHasAreResetAndEachOnce) {
   database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"NODETYPE", 1}});
   const std::vector<int> all{alarm(1, 256),  alarm(1, 257), alarm(2, 257),
-                             alarm(2, 1009), alarm(2, 0),   alarm(2, 4, RecordType::Door)};
+                             alarm(2, 1009), alarm(2, 0),   alarm(2, 4, RecordType::Door),
+                             alarm(1, 256)};
   alarms.acknowledge(all, true);
   std::vector<std::pair<int, int>> reset;
   for (const Row& row : queue()) reset.emplace_back(row.integer("DROVANO"), row.integer("DEVSTRTNO"));

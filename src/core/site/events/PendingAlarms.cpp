@@ -1,5 +1,7 @@
 #include "core/site/events/PendingAlarms.h"
 
+#include <set>
+
 #include "core/site/TDataModule1.h"
 #include "core/site/events/AlarmedDevices.h"
 
@@ -136,12 +138,15 @@ void PendingAlarms::acknowledge(const std::vector<int>& numbers, bool resetInput
   Transaction transaction(site_.database);
   Rows responses;
   std::vector<Command> resets;
+  std::set<std::pair<int, int>> inputs;  // each once: with a loose contact it has hundreds of alarms
   for (size_t first = 0; first < numbers.size(); first += kAtOnce) {
     QVariantList key{site_.system()};
     for (size_t i = first; i < std::min(first + kAtOnce, numbers.size()); ++i) key += numbers[i];
     for (const Row& alarm : take(site_.database, key)) {
       responses.push_back(responseTo(alarm));
-      if (resetInputs && isInputOfPanel(site_, alarm)) resets.push_back(inputReset(alarm));
+      if (resetInputs && isInputOfPanel(site_, alarm) &&
+          inputs.emplace(alarm.integer("DROVANTEERNO"), alarm.integer("DEVNO")).second)
+        resets.push_back(inputReset(alarm));
     }
   }
   site_.events.appendAll(responses);

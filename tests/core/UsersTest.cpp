@@ -10,6 +10,7 @@
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
 #include "core/users/UserUpload.h"
+#include "core/work/CommunicationsClaim.h"
 #include "core/work/RepairReport.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "core/work/transfers/UnknownRecords.h"
@@ -17,6 +18,7 @@
 #include "machine/secrets/layoututil.h"
 #include "support/Backups.h"
 #include "support/InTimeZone.h"
+#include "support/StoppedCommunications.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 #include "support/Waiting.h"
@@ -301,6 +303,42 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
     expiring += timed.text("DROVANO") + '.' + timed.text("DEVICENO");
   EXPECT_THAT(expiring, ElementsAre("1.6", "1.8", "1.900", "2.8", "2.900"))
       << "panel 1 was away when 6 ended; panel 2 was told, and he may have another end by now";
+}
+
+TEST_F(UsersTest, WhatACopyHasToldThePanelsIsNotToldAgainByTheOriginal) {
+  const auto store = [&](int user, int days) {
+    storeUser(site, {user, withDoors({kPlain}).set("END_DATE", QDate::currentDate().addDays(days))});
+  };
+  const auto activate = [&](int system) {
+    StoppedCommunications panels;
+    database->execute("ALRMSYS", R"(UPDATE "ALRMSYS" SET "LIVESYSTEM" = 'F')");
+    database->update("ALRMSYS", {system}, {{"LIVESYSTEM", true}});
+    CommunicationsClaim(site, panels).noteActivation(system);
+  };
+  store(7, 3);
+  const auto copy = [&](LongJob::Worker& worker) {
+    SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}), {.target = {2}});
+  };
+  ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
+  store(8, 3);
+  store(9, 9);
+  activate(2);
+
+  // A week later.
+  const auto ago = [](int days) { return QDateTime::currentDateTime().addDays(-days); };
+  database->execute("MAINTENANCE", R"(UPDATE "MAINTENANCE" SET "DATA" = ? WHERE "KIND" = 'resting')",
+                    {ago(7).toString(Qt::ISODate)});
+  database->execute("CMDQUE", R"(UPDATE "CMDQUE" SET "SENDDATETIME" = ? WHERE "DEVSTRTNO" < 9 AND "SENDDATETIME" > ?)",
+                    {ago(4), ago(7)});
+  database->insert(
+      "ALARM", {{"SYSTEMNO", 2}, {"ALARMNUMBER", 1}, {"DROVANTEERNO", kPlain}, {"ALARMDATE", ago(1)}, {"INTERNAL", 0}});
+  database->insert("CMDQUE", {{"SYSTEMNO", 2}, {"COMMANDID", 500'000}, {"DROVANO", kPlain}, {"SENDDATETIME", ago(5)}});
+  activate(1);
+  EXPECT_THAT(queued(true), testing::UnorderedElementsAre("1.7 Cancel Expired User", "1.8 Cancel Expired User",
+                                                          "2.8 Cancel Expired User (KVZ)", "1.9 Cancel Expired User",
+                                                          "2.9 Cancel Expired User (KVZ)"))
+      << "the copy has told panel 2, and 7 may have another end by now; panel 1 was away, and 8 is unknown to the copy";
+  EXPECT_EQ(database->rows("USERCMDS", {1}).size(), 5u);
 }
 
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {

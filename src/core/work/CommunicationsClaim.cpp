@@ -8,6 +8,7 @@
 #include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/IpMapping.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "core/work/transfers/Transfers.h"
 
 namespace {
@@ -96,8 +97,12 @@ void CommunicationsClaim::noteActivation(int system) try {
   const bool isNoted = activation && activation->data.toInt() == system;
   const bool isLive = site_.database.find("ALRMSYS", {system}).value_or(Row()).boolean("LIVESYSTEM");
   if (isLive && !isNoted) {
+    forgetTimedCommandsOfRest(site_, system);
     // It gives them other users from now on.
-    for (const int other : systemsWithSamePanels(site_.database, system)) forgetUsersOfPanels(site_.database, other);
+    for (const int other : systemsWithSamePanels(site_.database, system)) {
+      forgetUsersOfPanels(site_.database, other);
+      noteRest(marks_, other);
+    }
     marks_.set(kActivation, {}, QString::number(system));
   }
   if (!isLive && isNoted) marks_.remove(kActivation);

@@ -568,6 +568,26 @@ void CommandQueue::removeAll(int system, int panel, Which which) {
   rowsChanged();
 }
 
+void CommandQueue::removeDue(int system, int panel, const QDateTime& after, const QDateTime& until, int otherSystem) {
+  const QString due = R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "SENDDATETIME" > ? AND "SENDDATETIME" <= ?
+                         AND EXISTS (SELECT "DEVICENO" FROM "USRJRNL" "J" WHERE "J"."SYSTEMNO" = ?
+                                     AND "J"."DEVICENO" = "CMDQUE"."DEVSTRTNO"))";
+  const QVariantList place{system, panel}, values = place + QVariantList{after, until, otherSystem};
+  const QString ofPanel = R"( WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND )";
+  Transaction transaction(database_);
+  for (const QString field : {"START_CMD_ID", "END_CMD_ID"})
+    database_.execute("USERCMDS",
+                      QString(R"(UPDATE "USERCMDS" SET "%1" = NULL %2 "%1" IN (SELECT "COMMANDID" FROM %3))")
+                          .arg(field, ofPanel, due),
+                      place + values);
+  database_.execute(
+      "USERCMDS", R"(DELETE FROM "USERCMDS")" + ofPanel + R"("START_CMD_ID" IS NULL AND "END_CMD_ID" IS NULL)", place);
+  database_.execute("CMDQUE", "DELETE FROM " + due, values);
+  transaction.commit();
+  counts_.forget(system);
+  rowsChanged();
+}
+
 void CommandQueue::clear(int system, Which which) {
   emit clearingBegins(which);
   const int threshold = session_.NonTimedCommandThreshold;

@@ -90,6 +90,8 @@ class CommandQueue : public QObject {
   void giveUp(int system, int id) { end(system, id, false); }
   enum class Which { All, Ordinary, Timed };
   void removeAll(int system, int panel = 0, Which which = Which::All);
+  // Timed commands of a panel that fell due in this time, about users whom another system knows too.
+  void removeDue(int system, int panel, const QDateTime& after, const QDateTime& until, int otherSystem);
 
   // Removes a queue of any length, in steps. What waits now is no longer sent; what comes meanwhile stays.
   void clear(int system, Which which);

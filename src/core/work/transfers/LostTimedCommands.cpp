@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int kMarkRow = -100;
-const QString kMarkOfCopy = "untimed", kMarkOfUpload = "uploaded";  // of one system
+const QString kMarkOfCopy = "untimed", kMarkOfUpload = "uploaded", kMarkOfRest = "resting";  // of one system
 
 class Renewal {
  public:
@@ -74,6 +74,7 @@ void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
 // Another system, as the original of a copy, has told panels of this one its users' starts and ends. They may be others
 // by now, so these aren't told again; but for panels that were away.
 struct SentElsewhere {
+  int by = 0;  // system
   QString until;
   QHash<int, QDateTime> lackingSince;  // by panel
 };
@@ -86,7 +87,7 @@ SentElsewhere sentElsewhere(TMyDatabase& database, int system) {
     for (const Row& event : database.select("ALARM", database.limited(newest, 1), {other})) {
       const QDateTime heard = event.dateTime("ALARMDATE");
       const QString until = heard.toString(Qt::ISODate);
-      if (until > latest.until) latest = {until, lackingSince(database, heard, other)};
+      if (until > latest.until) latest = {other, until, lackingSince(database, heard, other)};
     }
   return latest;
 }
@@ -143,6 +144,28 @@ void markTimedCommandsLost(TDataModule1& site) {
   const QString system = QString::number(site.system());
   if (!marks.find(kMarkOfUpload, system))  // the earlier time counts
     marks.set(kMarkOfUpload, system, QDateTime::currentDateTime().toString(Qt::ISODate));
+}
+
+void noteRest(Marks& marks, int system) {
+  const QString subject = QString::number(system);
+  if (!marks.find(kMarkOfRest, subject))  // a third one may have been active before
+    marks.set(kMarkOfRest, subject, QDateTime::currentDateTime().toString(Qt::ISODate));
+}
+
+void forgetTimedCommandsOfRest(TDataModule1& site, int system) {
+  const QString subject = QString::number(system);
+  const auto rest = Marks(site.database).find(kMarkOfRest, subject);
+  if (!rest) return;
+  const QDateTime since = QDateTime::fromString(rest->data, Qt::ISODate);
+  const SentElsewhere sent = sentElsewhere(site.database, system);
+  const QDateTime until = QDateTime::fromString(sent.until, Qt::ISODate);
+  const QString due = R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ?
+                         AND "SENDDATETIME" <= ?)";
+  for (const Row& row : site.database.select("CMDQUE", due, {system, since, until})) {
+    const int panel = row.integer("DROVANO");
+    site.queue.removeDue(system, panel, since, sent.lackingSince.value(panel, until), sent.by);
+  }
+  Marks(site.database).remove(kMarkOfRest, subject);
 }
 
 void renewLostTimedCommands(TDataModule1& site) {

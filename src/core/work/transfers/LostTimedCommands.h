@@ -30,6 +30,12 @@ inline const QString kMarkOfClock = "clock";
 // The same for the current system, where an upload of users has brought dates that its other panels weren't sent.
 void markTimedCommandsLost(TDataModule1& site);
 
+// While another system with the same panels is active, that one tells them its users' starts and ends. Once this one is
+// active again, what fell due meanwhile isn't sent: it may have been changed there. But panels that were away get it,
+// and so do all of whom that system never knew.
+void noteRest(Marks& marks, int system);  // the other one is active from now on
+void forgetTimedCommandsOfRest(TDataModule1& site, int system);
+
 // For the main program, at its start and when the system changes. It queues them anew, for all systems where it finds
 // the database's mark, and for the current one where it finds that one's. That goes on in steps while the site lives,
 // and last removes the mark. A failure is told, and leaves the mark for the next start. Where a copy has rested since

@@ -362,6 +362,19 @@ TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
   EXPECT_EQ(statuses(), "23212");
 }
 
+TEST_P(UsersInPanels, WhoWasDeletedSinceARestoredBackupIsVoidAfterTheUploadOfOnePanel) {
+  makeUser();
+  const Rows users = database->rows("USERS", {1}), cards = database->rows("USERSCARDS", {1});
+  deleteUser(site, kUser);
+  carryOut();
+  for (const Row& user : users) database->insert("USERS", user);
+  for (const Row& card : cards) database->insert("USERSCARDS", card);
+  forgetUsersOfPanels(*database);
+  TCommand(site, RecordType::User).UploadAll(kNewer);
+  carryOut();
+  EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Void) << "or the next download lets him in";
+}
+
 // The panels have no room for the first command of a transfer, so that it stands until they are told to go on.
 struct UsersBehindATransfer : UsersInPanels {
   void SetUp() override {

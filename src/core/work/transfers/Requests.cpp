@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/records/Panels.h"
+#include "core/records/UnseenRecords.h"
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
@@ -92,6 +93,7 @@ CommandBatch TCommand::all(TransferDirection direction, int panel) {
 }
 
 void TCommand::uploadAll(int wanted) {
+  if (info_.requests == RequestKind::Users && areOthersOutdated(wanted)) wanted = 0;
   if (info_.requests == RequestKind::DoorsAndLifts) {
     uploadByExpanders(wanted);
   } else if (info_.requests == RequestKind::ControllerMacros) {
@@ -109,6 +111,19 @@ void TCommand::uploadAll(int wanted) {
       if (info_.requests != RequestKind::DoorGroups) add(RequestType::UploadComplete, panel, 0, 0, 0, {}, info_.table);
     }
   }
+}
+
+// After a restore, or in a copy, users may be stored for panels that have them no longer. Who was deleted since shows
+// only once all have been asked: each alone leaves open whether another one lets him in. Of a panel that is new here
+// nothing else is known either.
+bool TCommand::areOthersOutdated(int panel) const {
+  if (panel == 0) return false;
+  const QSet<int> asked = panelsAskedForUsers(site_.database, site_.system());
+  return std::ranges::any_of(panels(site_.database, site_.system(), 0, PanelUse::InUse), [&](const Row& other) {
+    const int number = other.integer("DROVANTEERNO");
+    return number != panel && !asked.contains(number) && isUnseen(other, RecordType::User) &&
+           !isUnseen(other, RecordType::Area);
+  });
 }
 
 void TCommand::downloadAll(int wanted) {

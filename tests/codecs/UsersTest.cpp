@@ -239,6 +239,25 @@ TEST_F(Users, TwoPeopleOfOneNumberAreTold) {
   EXPECT_EQ(told("Bob Hill", atPanel1, ""), "") << "renamed at the panel";
 }
 
+// Else the card of the one who had the number would open in the name of the one who has it now.
+TEST_F(Users, APanelThatWasAddedAgainIsSentWhoeverHasTheNumberOfADeletedUser) {
+  rows_.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"UNSEEN", unseenAtFirst()}});
+  store(5, {{"FIRST_NAME", "Ann"}, {"LAST_NAME", "Winter"}, {"GROUPS", groups(3, 0, 5)}});
+  const auto follow = [&](const QString& statusOfBob) {
+    rows_.store("USRJRNL", {{"SYSTEMNO", 1},
+                            {"DEVICENO", 5},
+                            {"CHANGEDATE", QDate(2020, 1, 1).startOfDay()},
+                            {"FIRST_NAME", "Bob"},
+                            {"LAST_NAME", "Hill"},
+                            {"STATUS", statusOfBob}});
+    return receive("17 05 00 07 00 02 00 00 00 00 00 00 00" + QByteArray("Bob Hill").leftJustified(16, '\0').toHex())
+        .followUps.size();
+  };
+  EXPECT_EQ(follow("2"), 1);
+  EXPECT_EQ(user(5, {"FIRST_NAME", "TAG"}) + " " + groupsOf(5), "FIRST_NAME=Ann TAG=false 030005");
+  EXPECT_EQ(follow("1"), 0) << "he is called otherwise here, but was never deleted";
+}
+
 TEST_F(Users, ACardThatIsLostOnOtherPanelsStaysSoOnOneThatWasAddedAgain) {
   const auto letInAndShutOut = {std::pair("05", 1), {"00", 6}};
   for (const auto& [doorGroup, status] : letInAndShutOut) {

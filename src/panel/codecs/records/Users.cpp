@@ -114,6 +114,7 @@ class UserCodec : public RecordCodec {
     return rows_.find("USERSCARDS", {panel_.system, number, kActiveCard, panel_.number});
   }
   std::optional<Row> ofPanel(const char* table) const { return rows_.find(table, {panel_.system, panel_.number}); }
+  bool areUsersUnseen() const { return isUnseen(ofPanel("DROVA").value_or(Row()), RecordType::User); }
 
   qsizetype placeInGroups() const {
     if (panel_.number < 1 || panel_.number > kPanels) throw RangeError("Users know panels 1 to 1024.");
@@ -130,6 +131,7 @@ class UserCodec : public RecordCodec {
   void receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn) const;
   QByteArray groupsWith(const Row& rights, const std::optional<Row>& old) const;
   bool mayBeSomebodyElse(const Row& known, const QString& name) const;
+  bool isOfPredecessor(const ToldUser& told, const Row& known) const;
   std::optional<Row> cardShutOutElsewhere(int number, QByteArrayView data) const;
   QString shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card, int number) const;
   static void setName(Row& user, const Row& old, const QString& name);
@@ -268,6 +270,16 @@ void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList
   if (!rights.has("DEVICENO")) return;
   const int number = outcome.lastDevice = rights.integer("DEVICENO");
   const auto old = user(number), oldCard = card(number);
+  if (old && isOfPredecessor(told, *old)) {
+    outcome.changes.push_back(
+        {.kind = RecordChange::Update, .table = "USERS", .row = userKey(number).set("TAG", false)});
+    outcome.followUps.push_back({.request = RequestType::Download,
+                                 .record = RecordType::User,
+                                 .panel = panel_.number,
+                                 .first = number,
+                                 .last = number});
+    return;
+  }
   const auto knownCard = oldCard || !told.pin ? oldCard : cardShutOutElsewhere(number, told.card);
   Row user = userKey(number).set("TAG", false);
   for (const char* field : {"USERTYPE", "USERTRACE", "CARDONLY", "PRIVILEGED", "LONGACCESS"})
@@ -326,7 +338,18 @@ bool UserCodec::mayBeSomebodyElse(const Row& known, const QString& name) const {
   if (isSameName(QString::fromLatin1(panelText(nameOf(known), kNameLength)), name)) return false;
   QByteArray elsewhere = known.bytes("GROUPS");
   elsewhere.remove(placeInGroups(), 3);
-  return elsewhere.count('\0') < elsewhere.size() && isUnseen(ofPanel("DROVA").value_or(Row()), RecordType::User);
+  return elsewhere.count('\0') < elsewhere.size() && areUsersUnseen();
+}
+
+// Somebody else had the number, and was deleted here while this panel couldn't be told, as before it was added again.
+// His card must not open in the name of who has the number now.
+bool UserCodec::isOfPredecessor(const ToldUser& told, const Row& known) const {
+  const QString name = told.name.value_or(QString());
+  if (!areUsersUnseen() || isSameName(QString::fromLatin1(panelText(nameOf(known), kNameLength)), name)) return false;
+  return std::ranges::any_of(
+      rows_.rows("USRJRNL", {panel_.system, told.rights.value("DEVICENO")}), [&](const Row& saved) {
+        return ::statusOf(saved) == UserStatus::Void && !nameOf(saved).isEmpty() && isSameName(nameOf(saved), name);
+      });
 }
 
 // Where a panel was deleted and added again, only the others know that its card is lost.

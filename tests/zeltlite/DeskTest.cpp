@@ -156,6 +156,7 @@ TEST_F(DeskTest, TheKeyOfAckArmsNoAreaBehindANewAlarm) {
   press(Qt::Key_Space);
   form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
   form->site().alarms.refresh();
+  press(Qt::Key_Down);  // the hand was on its way
   press(Qt::Key_A, Qt::AltModifier);
   EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm")->isActiveWindow(); }));
   EXPECT_FALSE(form->site().alarms.isEmpty());

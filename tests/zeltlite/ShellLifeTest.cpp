@@ -541,7 +541,7 @@ TEST_F(ShellLifeTest, ASecondPressDoesNothingInTheNextWindow) {
     qt_sendShortcutOverrideEvent(form->windowHandle(), moment, Qt::Key_A, Qt::AltModifier);
   };
   send(closed, QEvent::ShortcutOverride, 5000);
-  pressAgain(5500);
+  for (const int moment : {5500, 6000}) pressAgain(moment);
   EXPECT_FALSE(access->isDown());
   send(*access, QEvent::KeyRelease, 9000);
   pressAgain(9000);

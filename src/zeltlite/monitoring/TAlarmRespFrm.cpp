@@ -32,6 +32,11 @@ QString dateText(const Row& alarm) {
   return alarm.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss");
 }
 
+bool isPress(const QEvent& event) {
+  return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::Shortcut ||
+         (event.type() == QEvent::KeyPress && static_cast<const QKeyEvent&>(event).key() != Qt::Key_Alt);
+}
+
 constexpr int kPhotoWidth = 150;
 constexpr int kPhotoHeight = 180;
 
@@ -169,16 +174,17 @@ void TAlarmRespFrm::showEvent(QShowEvent* event) {
 }
 
 // The keyboard is still elsewhere then. Who answers the window with the key of Ack means this alarm, and would arm an
-// area behind it; whoever first goes on with something else means that.
+// area behind it; whoever has seen it and goes on with something else means that.
 bool TAlarmRespFrm::eventFilter(QObject*, QEvent* event) {
-  const auto type = event->type();
-  const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::Shortcut ||
-                       (type == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Alt);
-  if (!isPress || !std::exchange(isNews_, false)) return false;
-  if (type != QEvent::Shortcut || static_cast<QShortcutEvent*>(event)->key() != ack_->shortcut()) return false;
-  if (isActiveWindow() || QApplication::activeModalWidget()) return false;
-  activateWindow();
-  return true;
+  const bool isKeyOfAck =
+      event->type() == QEvent::Shortcut && static_cast<QShortcutEvent*>(event)->key() == ack_->shortcut();
+  if (!isKeyOfAck) {
+    if (isPress(*event) && !moment_.isActive()) isNews_ = false;
+    return false;
+  }
+  const bool isMeant = std::exchange(isNews_, false) && !isActiveWindow() && !QApplication::activeModalWidget();
+  if (isMeant) activateWindow();
+  return isMeant;
 }
 
 void TAlarmRespFrm::hideEvent(QHideEvent* event) {

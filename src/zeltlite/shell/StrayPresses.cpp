@@ -82,5 +82,7 @@ bool StrayPresses::hasWaited(quint64 moment) const {
 bool StrayPresses::isStray(const Press& press, bool isSecond) {
   if (press.moment == last_.moment) return isLastStray_;
   const Press before = std::exchange(last_, press);
-  return isLastStray_ = isSecond && before.window != press.window;
+  isLastStray_ = isSecond && before.window != press.window;
+  if (isLastStray_) last_.window = before.window;  // a third one in the same rhythm means it, too
+  return isLastStray_;
 }

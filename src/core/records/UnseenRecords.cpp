@@ -5,6 +5,7 @@
 namespace {
 
 const QString kField = "UNSEEN";
+const QString kOfOlderSite = "?";  // what else was uploaded isn't known
 
 // Between bars, so that no number is found within another.
 QString entry(RecordType type) {
@@ -22,9 +23,9 @@ QString entryOf(RecordType type) {
 }
 
 void forget(TMyDatabase& database, RecordType type, const QString& panels = {}) {
-  database.execute("DROVA", QString(R"(UPDATE "DROVA" SET "UNSEEN" = COALESCE("UNSEEN", '') || '%1'
+  database.execute("DROVA", QString(R"(UPDATE "DROVA" SET "UNSEEN" = COALESCE("UNSEEN", '%2') || '%1'
                                        WHERE COALESCE("UNSEEN", '') NOT LIKE '%%1%')")
-                                    .arg(entryOf(type)) +
+                                    .arg(entryOf(type), kOfOlderSite) +
                                 panels);
 }
 
@@ -47,7 +48,7 @@ QString unseenAtFirst() {
 }
 
 QString unseenWithUsers(const Row& panel) {
-  const QString types = panel.text(kField);
+  const QString types = panel.isNothing(kField) ? kOfOlderSite : panel.text(kField);
   return isUnseen(panel, RecordType::User) ? types : types + entry(RecordType::User);
 }
 
@@ -67,6 +68,10 @@ void forgetRecordsOfPanels(TMyDatabase& database, const QString& table) {
 
 bool isUnseen(const Row& panel, RecordType type) {
   return panel.text(kField).contains(entryOf(type));
+}
+
+bool wasUploaded(const Row& panel, RecordType type) {
+  return !panel.isNothing(kField) && !panel.text(kField).startsWith(kOfOlderSite) && !isUnseen(panel, type);
 }
 
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type) {

@@ -18,6 +18,7 @@ void forgetUsersOfPanels(TMyDatabase& database, int system = 0);  // the same fo
 void forgetRecordsOfPanels(TMyDatabase& database, const QString& table);
 
 bool isUnseen(const Row& panel, RecordType type);
+bool wasUploaded(const Row& panel, RecordType type);  // neither is sure for a site that is older than the field
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type);
 
 // Settings that every panel has, and that opening an editor fills in here. Such a row has no TAG until it is uploaded,

@@ -492,9 +492,8 @@ void TZeltForm::confirmUnseen() {
   const Row record = database().find("DROVA", {system(), panel()}).value_or(Row());
   const bool mayBeCutOff = spec_.fillsSettings && record.integer("MODE") > 0;
   if (!mayBeCutOff && !site().shell.FindDrova(panel())) return;  // can't be asked for them
-  // Of older sites it isn't known what was uploaded.
-  const bool wasUploaded = !record.isNothing("UNSEEN") && !isUnseen(record, spec_.recordType);
-  if (keys_.isOnePerPanel() && !spec_.fillsSettings && wasUploaded) return;  // the panel had none
+  const bool hadNone = keys_.isOnePerPanel() && !spec_.fillsSettings && wasUploaded(record, spec_.recordType);
+  if (hadNone) return;
   const QString question =
       "These settings of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s)).\n"
       "Saving replaces all that the panel has, also those that are empty here.\n\nSave anyway?";

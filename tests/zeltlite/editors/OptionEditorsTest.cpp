@@ -271,6 +271,15 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   enter(form, "CLKCORRECTION", "5");
   EXPECT_EQ(save(form), "") << "the panel was asked, and has none";
 
+  workspace.shell.running[kBefore06] = {};
+  database.update("DROVA", {1, kBefore06}, {{"MODE", 1}, {"UNSEEN", QVariant()}});  // as of a site that was updated
+  forgetUsersOfPanels(database);                                                    // after a restore
+  form->FindRecord(kBefore06, 0);
+  enter(form, "CLKCORRECTION", "5");
+  boxes.answers = {QMessageBox::No};
+  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  form->run(EditorCommand::Cancel);
+
   form = open("TE_SystemOptionFrm");  // which makes a row of defaults
   enter(form, "FILMLOW", "5");
   boxes.answers = {QMessageBox::Yes};

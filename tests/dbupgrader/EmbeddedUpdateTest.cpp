@@ -85,6 +85,18 @@ TEST_F(EmbeddedUpdateTest, AfterARestoreTheUsersOfThePanelsCountAsNotUploaded) {
   EXPECT_TRUE(isUnseen(TMyDatabase(site).find("DROVA", {1, 1}).value(), RecordType::User));
 }
 
+// A download of all would empty it.
+TEST_F(EmbeddedUpdateTest, WhatIsMissingOfAPanelWithoutTimersWasNeverUploaded) {
+  sql({"INSERT INTO DROVA (SYSTEMNO, DROVANTEERNO) VALUES (1, 1), (1, 2)",
+       "INSERT INTO DOORGRP (SYSTEMNO, DROVANTEERNO, DEVICENO) VALUES (1, 1, 1)",
+       "INSERT INTO TIMERS (SYSTEMNO, DROVANTEERNO) VALUES (1, 2)"});
+  ASSERT_EQ(update(), Result::Updated) << errors;
+  TMyDatabase updated(site);
+  const Row partial = *updated.find("DROVA", {1, 1}), whole = *updated.find("DROVA", {1, 2});
+  EXPECT_TRUE(isUnseen(partial, RecordType::Input) && !isUnseen(partial, RecordType::DoorGroup));
+  EXPECT_FALSE(isUnseen(whole, RecordType::Input));
+}
+
 TEST_F(EmbeddedUpdateTest, RenamedTablesAndFieldsKeepTheirValuesAndDroppedOnesAreNamed) {
   sql({"INSERT INTO MAPS (SYSTEMNO, MAPID, DESCRIPTION, IMAGENAME) VALUES (1, 4, 'Hall', 'hall.bmp')",
        "ALTER TABLE MAPS RENAME TO PLANS", "ALTER TABLE PLANS RENAME COLUMN DESCRIPTION TO TITLE",

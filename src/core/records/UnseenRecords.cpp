@@ -66,6 +66,15 @@ void forgetRecordsOfPanels(TMyDatabase& database, const QString& table) {
   if (areDoors) forget(database, RecordType::DoorGroup);  // which is sent without doors that aren't here
 }
 
+void forgetNeverUploaded(TMyDatabase& database) {
+  const QString isMissing = R"( AND NOT EXISTS (SELECT 1 FROM "%1" "R" WHERE "R"."SYSTEMNO" = "DROVA"."SYSTEMNO"
+                                AND "R"."DROVANTEERNO" = "DROVA"."DROVANTEERNO"))";
+  const QString all = unseenAtFirst();
+  for (const RecordTypeInfo& info : recordTypes())
+    if (*info.table && info.type != RecordType::User && all.contains(entry(info.type)))
+      forget(database, info.type, isMissing.arg("TIMERS") + isMissing.arg(info.table));
+}
+
 bool isUnseen(const Row& panel, RecordType type) {
   return panel.text(kField).contains(entryOf(type));
 }

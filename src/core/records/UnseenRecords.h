@@ -16,6 +16,9 @@ QString unseenWithUsers(const Row& panel);
 void forgetUsersOfPanels(TMyDatabase& database, int system = 0);  // the same for its panels at once; 0: all there are
 // Where a repair has lost some of a table's records, which the panels still have.
 void forgetRecordsOfPanels(TMyDatabase& database, const QString& table);
+// For the panels of a site that is older than the field. All have timers: where these are missing here, so may be
+// whatever else is.
+void forgetNeverUploaded(TMyDatabase& database);
 
 bool isUnseen(const Row& panel, RecordType type);
 bool wasUploaded(const Row& panel, RecordType type);  // neither is sure for a site that is older than the field

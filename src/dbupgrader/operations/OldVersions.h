@@ -8,6 +8,8 @@ class UpdateContext;
 inline constexpr double kFirstWithoutBlankImages = 1.047;
 void FlushBlankUserImages(UpdateContext& context, TMyDatabase& database);
 
+inline constexpr double kFirstWithUnseen = 2.55;
+
 inline constexpr double kFirstWithCardPins = 2.5;
 void CopyPinCodesToCards(UpdateContext& context, TMyDatabase& database);
 void LoadInputHelpDocs(UpdateContext& context, TMyDatabase& database);

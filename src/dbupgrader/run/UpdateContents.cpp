@@ -32,6 +32,7 @@ void runStepsForOldVersions(UpdateContext& context, TMyDatabase& database) {
   context.showOverall(90);
   if (context.flushesImages) step(FlushBlankUserImages);
   context.showOverall(95);
+  if (context.currentVersion < kFirstWithUnseen) step([](auto&, auto& database) { forgetNeverUploaded(database); });
   if (context.currentVersion >= kFirstWithCardPins) return;
   step(CopyPinCodesToCards);
   step(LoadInputHelpDocs);

@@ -73,6 +73,7 @@ struct OtherPanel {
   int from;
   int panel;
   const Row& stored;  // empty: it has no such record yet
+  const Row& typed;   // also what this panel can't have
 };
 
 // A box below the pages that saves the record for every panel. Fields and boxes that only one of the two models has

@@ -240,6 +240,9 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
   EXPECT_FALSE(database.exists("HOLIDAY", {1, kNewest, 1})) << "no time zone would follow it";
   form->pages().setValues({{"HOLIDAYTYPE", 6}});
   press(Qt::Key_F3);
+  EXPECT_EQ(boxes.takeTexts().last(),
+            "V8 panels have a holiday for each single day.\nOn Drovanteer 1 this one is only on 24/12/2030. Please add "
+            "the other days there.");
   EXPECT_EQ(held(kV8), std::tuple(first, 0, false));
   EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
 

@@ -49,7 +49,7 @@ Row AllPanelsSave::fitted(const Row& shown, int from, const QVariantList& key) {
     if (field->always && !field->name().startsWith('_') && allHold(field->alwaysIf, after))
       record.set(field->name(), field->always(after));
   if (spec_.allPanels->fit)
-    if (const QString remark = spec_.allPanels->fit(record, {site, from, panel, stored}); !remark.isEmpty())
+    if (const QString remark = spec_.allPanels->fit(record, {site, from, panel, stored, shown}); !remark.isEmpty())
       remarks_[remark] += QString::number(panel);
   if (const QString fault = spec_.faultOfNumbers(record, after); !fault.isEmpty())
     throw Refusal{QString("Drovanteer %1 can't take this record:\n%2").arg(panel).arg(fault)};

@@ -20,11 +20,17 @@ FieldSpec onV8Always(const FieldValue& value, const FieldSpec& field) {
   return field.on(Models::Drovanteer10).computed(value, {isModel(Models::V8)});
 }
 
-// Without a type no time zone of a newer panel would know the holiday.
+// Without a type no time zone of a newer panel would know the holiday. A V8 panel has but its first day, and its doors
+// open by the clock on all others.
 QString fitHoliday(Row& holiday, const OtherPanel& other) {
-  if (other.site.isV8(other.from) && !other.site.isV8(other.panel))
-    holiday.set("DATEEND", holiday.date("HOLIDAYDATE")).set("RECURRING", false).set("HOLIDAYTYPE", 1);
-  return {};
+  const QDate first = holiday.date("HOLIDAYDATE");
+  if (!other.site.isV8(other.panel)) {
+    if (other.site.isV8(other.from)) holiday.set("DATEEND", first).set("RECURRING", false).set("HOLIDAYTYPE", 1);
+    return {};
+  }
+  if (other.typed.date("DATEEND") <= first && !other.typed.boolean("RECURRING")) return {};
+  return "V8 panels have a holiday for each single day.\nOn Drovanteer %1 this one is only on " +
+         first.toString("dd/MM/yyyy") + ". Please add the other days there.";
 }
 
 QString faultOfDates(const Row& holiday, TDataModule1&) {

@@ -57,6 +57,12 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   EXPECT_TRUE(engine_.database->find("DROVA", {1, 1})->dateTime("DIALTIME").isValid());
 }
 
+// Its line was replaced by a modem, and only the port's record tells that.
+TEST_F(Modem, APanelWhoseModeDoesNotFitIsToldNotToBeWatched) {
+  start(DialStyle::Direct, 1);
+  EXPECT_EQ(engine_.shell.said.filter("Drovanteer 1 is not watched").size(), 1);
+}
+
 // Two calls only ring; the panel answers the third.
 TEST_F(Modem, RingsSeveralTimes) {
   start(DialStyle::MultiRing, 3);

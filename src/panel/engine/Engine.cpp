@@ -87,6 +87,10 @@ void Engine::addPanels() {
                                         .arg(kHighestPanelAddress));
       continue;
     }
+    if (port->mode == CommsMode::Modem && !panel->isOnModem())  // the port was changed, and the panel's record wasn't
+      tellOnce(QString("Drovanteer %1 is not watched: its port has a modem now, so its Mode must be Multi-Ring or Call "
+                       "Back (Admin, Drovanteer).")
+                   .arg(panel->number));
     panels_.insert(panel->number, {port, panel.get()});
     port->log.added(*panel);
     port->add(std::move(panel));

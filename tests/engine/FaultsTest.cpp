@@ -277,6 +277,7 @@ TEST_F(UserOfTwoPanels, WhoPassesAPanelWithASlowClockRightAfterARestartIsThere) 
   panel.vanish();
   communications.start(1);
   ASSERT_TRUE(isSettled(4));
+  EXPECT_EQ(shell.said.filter("The clock of Drovanteer").size(), 1) << "its doors open by it";
   other.report(147, QByteArray::fromHex("1104000700"));
   ASSERT_TRUE(comesTrue([&] { return events().count(147) == 2; }));
   EXPECT_EQ(database->find("USERS", {1, 7})->integer("LSTDR_REGION"), 4);

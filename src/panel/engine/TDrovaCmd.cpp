@@ -23,7 +23,8 @@ constexpr int kNamesTold = 100;
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 const QString kUnanswered = "Max Retries all failed";
-constexpr int kLongestData = 255;  // after the command byte: a frame has one byte for the length
+constexpr int kClockIsWrong = 30 * 60;  // seconds: more than it loses by itself in a year
+constexpr int kLongestData = 255;       // after the command byte: a frame has one byte for the length
 
 constexpr quint8 kNodeReply = 0x7A;
 constexpr quint8 kVersionReply = 0x24;
@@ -325,7 +326,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
   if (frame.command == kVersionReply) exchange.panel->ApplyVersionReply(frame.data);
   if (frame.command == kTimeReply)
-    engine_.events.clockShows(command.panel, DecodePanelTime1990(ByteReader(frame.data).number(4).value_or(0)));
+    clockShows(command.panel, DecodePanelTime1990(ByteReader(frame.data).number(4).value_or(0)));
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
   if (isLate(command, frame.command, outcome)) return;  // so it is sent again
   if (isDoubtful) return sendAgainUncounted(exchange);
@@ -340,6 +341,17 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
     log(command)("CMDERROR: TDrovaCmd.ProcessResp : CmdObj.LastDevNo > FDevFnsh");
   else if (!hasMore)
     log(command)("TDrovaCmd.ProcessResp success where LastDevNo=FDevFnsh (deleting cmd)");
+}
+
+// A panel that has taken the place of another one starts at some date of its own: by that its doors would open, and
+// people be turned away whose time hasn't come there.
+void TDrovaCmd::clockShows(int panel, const QDateTime& time) {
+  engine_.events.clockShows(panel, time);
+  if (std::abs(time.secsTo(QDateTime::currentDateTime())) < kClockIsWrong) return;
+  engine_.tellOnce(
+      QString("The clock of Drovanteer %1 shows another time than this computer's. Its doors and users go by "
+              "it: if it is wrong, set it under Control, Date & Time.")
+          .arg(panel));
 }
 
 void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {

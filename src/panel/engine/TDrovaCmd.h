@@ -47,6 +47,7 @@ class TDrovaCmd {
   static constexpr int kGivenUp = -1;
   bool isStillQueued(const QueuedCommand& command) const;
   void carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next);
+  void clockShows(int panel, const QDateTime& time);
   void tellOtherNames(int panel, const QStringList& names, bool isLast);
   void addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded);
   const PortLog& log(const QueuedCommand& command) const;

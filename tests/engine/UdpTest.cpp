@@ -167,7 +167,7 @@ TEST_P(PanelOfAnotherType, IsNotUsed) {
   ASSERT_TRUE(comesTrue([&] {
     return engine.shell.said.contains(
         "error: System 1 Drovanteer 3: Drovanteer type / feature mismatch. The "
-        "Drovanteer has been deactivated.\n\nMake the system inactive, and " +
+        "Drovanteer has been deactivated.\n\n" +
         GetParam().remedy);
   }));
   engine.site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 3});
@@ -176,15 +176,22 @@ TEST_P(PanelOfAnotherType, IsNotUsed) {
   EXPECT_EQ(heard.count(), 0);
 }
 
-const QString kCorrect = "correct the Drovanteer Type in Admin, Drovanteer.";
-const QString kReplace = "delete the Drovanteer in Admin, Drovanteer. Then add it anew with the right Drovanteer Type.";
-const QString kConnect = "connect the new Drovanteer: this is still the one from before the conversion.";
+const QString kCorrect = "Make the system inactive, and correct the Drovanteer Type in Admin, Drovanteer.";
+const QString kReplace =
+    "Make the system inactive, and delete the Drovanteer in Admin, Drovanteer. Then add it anew with the right "
+    "Drovanteer "
+    "Type.";
+const QString kConnect =
+    "Make the system inactive, and connect the new Drovanteer: this is still the one from before the conversion.";
+const QString kUpgrade =  // a spare one that has lain there for years
+    "Upgrade its firmware to V10-06 or newer: Control, Firmware Upgrade. Otherwise it must be deleted in Admin, "
+    "Drovanteer, with all that is programmed for it here, and added anew with the right Drovanteer Type.";
 
 INSTANTIATE_TEST_SUITE_P(
     Of, PanelOfAnotherType,
     testing::Values(TypeCase{"NewerFirmware", 0, PanelModel::Drovanteer10, kCorrect},
                     TypeCase{"NewerPanel", 1, PanelModel::Drovanteer10Before06, kCorrect},
-                    TypeCase{"OlderFirmware", 2, PanelModel::Drovanteer10Before06, kReplace},
+                    TypeCase{"OlderFirmware", 2, PanelModel::Drovanteer10Before06, kUpgrade},
                     TypeCase{"OlderPanel", 0, PanelModel::V8, kReplace},
                     TypeCase{"ConvertedTooEarly", 2, PanelModel::V8, kConnect, {{"SYNCHRONISED", false}}}),
     [](const auto& test) { return test.param.name; });

@@ -67,6 +67,22 @@ bool waitsUnsent(TDataModule1& site, const Command& question) {
               .empty();
 }
 
+// The editor changes a type only to a newer one, and a Drovanteer that is deleted takes its programming along.
+QString remedyFor(TDataModule1& site, const TDrova& panel) {
+  if (site.isV8(panel.number) || panel.node.options & NodeReport::kEntityNames)
+    return "Make the system inactive, and correct the Drovanteer Type in Admin, Drovanteer.";
+  if (panel.node.isDrovanteer10())
+    return "Upgrade its firmware to V10-06 or newer: Control, Firmware Upgrade. Otherwise it must be deleted in Admin, "
+           "Drovanteer, with all that is programmed for it here, and added anew with the right Drovanteer Type.";
+  const auto record = site.database.find("DROVA", {site.system(), panel.number});
+  const bool isConverted = record && !record->boolean("SYNCHRONISED", true);  // for a panel that isn't there yet
+  return isConverted
+             ? "Make the system inactive, and connect the new Drovanteer: this is still the one from before the "
+               "conversion."
+             : "Make the system inactive, and delete the Drovanteer in Admin, Drovanteer. Then add it anew with "
+               "the right Drovanteer Type.";
+}
+
 }  // namespace
 
 void PanelContact::storeEvent(const TDrova& panel, quint8 kind) {
@@ -186,7 +202,7 @@ void PanelContact::check(TDrova& panel) {
   if (panel.isChecked || panel.isSilent) return;
   const bool isV8 = engine_.site.isV8(panel.number);
   const int recorded = engine_.site.GetNodeType(panel.number);
-  const bool typeFits = isV8 != (panel.node.nodeType == 16 || panel.node.nodeType == 17);
+  const bool typeFits = isV8 != panel.node.isDrovanteer10();
   const bool optionsFit = (recorded == 2) == ((panel.node.options & NodeReport::kEntityNames) != 0);
   if (!panel.node.isKnown()) return;
   panel.isChecked = true;
@@ -210,16 +226,8 @@ void PanelContact::deactivate(TDrova& panel) {
   }
   const QString text =
       QString("System %1 Drovanteer %2: Drovanteer type / feature mismatch").arg(engine_.system).arg(panel.number);
-  // The editor changes a type only to a newer one.
-  const bool isNewer = engine_.site.isV8(panel.number) || panel.node.options & NodeReport::kEntityNames;
-  const auto record = engine_.site.database.find("DROVA", {engine_.system, panel.number});
-  const bool isConverted = record && !record->boolean("SYNCHRONISED", true);  // for a panel that isn't there yet
   engine_.site.events.AddInternalAlarm(text);
-  engine_.site.shell.showError(
-      text + ". The Drovanteer has been deactivated.\n\nMake the system inactive, and " +
-      (isNewer       ? "correct the Drovanteer Type in Admin, Drovanteer."
-       : isConverted ? "connect the new Drovanteer: this is still the one from before the conversion."
-                     : "delete the Drovanteer in Admin, Drovanteer. Then add it anew with the right Drovanteer Type."));
+  engine_.site.shell.showError(text + ". The Drovanteer has been deactivated.\n\n" + remedyFor(engine_.site, panel));
 }
 
 // Records that came from an older system may not be what the panels hold.

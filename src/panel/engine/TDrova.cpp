@@ -40,7 +40,7 @@ void NodeReport::read(QByteArrayView data) {
   if (const int kind = reader.byte().value_or(memoryKind); kind <= 4) memoryKind = kind;
   memorySize = std::min<int>(reader.byte().value_or(memorySize), 2);
   reader.skip(1);
-  const bool saysOptions = data.size() == 6 && (nodeType == 16 || nodeType == 17);
+  const bool saysOptions = data.size() == 6 && isDrovanteer10();
   options = saysOptions ? reader.byte().value_or(0) : 1;
 }
 

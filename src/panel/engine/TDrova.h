@@ -22,6 +22,7 @@ struct NodeReport {
   static constexpr int kAutomationZones = 4;
 
   void read(QByteArrayView data);
+  bool isDrovanteer10() const { return nodeType == 16 || nodeType == 17; }
   bool isKnown() const { return memoryKind != 5 && memorySize != 2; }
 };
 

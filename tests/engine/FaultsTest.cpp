@@ -332,6 +332,19 @@ TEST_F(NetworkFaults, AnUploadDeletesNothingForANoDataThatIsSaidOnce) {
   EXPECT_EQ(database->rows("AREA", {1}).size(), 1U);
 }
 
+// By the time somebody answers again, an empty panel may have taken its place.
+TEST_F(NetworkFaults, AnUploadFromASilentPanelIsGivenUpAsAWhole) {
+  database->insert("TIMEZONE", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}});
+  start();
+  panel.vanish();
+  for (const RecordType type : {RecordType::Area, RecordType::TimeZone, RecordType::Holiday})
+    TCommand(site, type).UploadAll(3);
+  ASSERT_TRUE(comesTrue([&] { return failed().size() == 3 && site.queue.count(1) == 0; }));
+  panel.comeBack();
+  ASSERT_TRUE(isSettled(3));
+  EXPECT_TRUE(database->exists("TIMEZONE", {1, 3, 1}));
+}
+
 TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {
   const QDateTime end = QDateTime::currentDateTime().addSecs(-60);
   database->insert("USERS", {{"SYSTEMNO", 1},

@@ -396,19 +396,24 @@ bool TDrovaCmd::loginUnanswered(TDrova& panel) {
   return true;
 }
 
-// They are for now. One after the other a hundred would take hours, and doors would open whenever the panel is back.
+// They are for now. One after the other a hundred would take hours, and doors would open whenever the panel is back. An
+// upload would read the empty panel that has taken its place, and take all that is stored here for gone.
 void TDrovaCmd::giveUpOrders(TDrova& panel) {
   engine_.commits.join();
   for (const QueuedCommand& control : engine_.site.queue.takeControls(engine_.system, panel.number))
     addFailedCommand(control, kUnanswered);
   const QDeadlineTimer turn(kLongestTurn);
-  while (const auto order = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime())) {
-    if (isQuestion(*order) || waitsForPanel(*order) || order->request == RequestType::UploadComplete) return;
+  while (auto order = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime())) {
+    if (waitsForPanel(*order)) order = firstBehind(engine_.site, *order);
+    if (!order || (isQuestion(*order) && !isUpload(order->request))) return;
     if (turn.hasExpired()) {
       panel.sending = {.command = order->id, .logins = kSends - 1};  // the others follow at the next login
       return;
     }
-    giveUpUnanswered(*order);
+    if (order->request == RequestType::UploadComplete)
+      engine_.site.queue.giveUp(order->system, order->id);
+    else
+      giveUpUnanswered(*order);
   }
 }
 

@@ -283,8 +283,9 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
   database->insert("ALARM", {{"SYSTEMNO", 1},
                              {"ALARMNUMBER", 1},
                              {"DROVANTEERNO", kPlain},
-                             {"ALARMDATE", today.addDays(-4).startOfDay()},
+                             {"ALARMDATE", today.addDays(-8).startOfDay()},
                              {"INTERNAL", 0}});
+  Marks(*database).set(kMarkOfClock, "1", today.addDays(-4).startOfDay().toUTC().toString(Qt::ISODate));
   site.queue.AddTimedCommand(
       {.request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = kPlain, .first = 6, .last = 6},
       today.addDays(-6).startOfDay());
@@ -297,7 +298,7 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
   site.session.GlobalSystemNo = 2;
   renewLostTimedCommands(site);
   EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), testing::Contains(kPlain)) << "system 1 went on with them";
-  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {}); }));
+  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {"untimed"}); }));
   QStringList expiring;
   for (const Row& timed : database->rows("USERCMDS", {2}))
     expiring += timed.text("DROVANO") + '.' + timed.text("DEVICENO");

@@ -71,6 +71,12 @@ void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
   steps->write(Renewal(site, systems, ofEach, unmark));
 }
 
+// Nothing when it never ran.
+std::optional<QDateTime> lastRun(Marks& marks, int system) {
+  const auto mark = marks.find(kMarkOfClock, QString::number(system));
+  return mark ? std::optional(QDateTime::fromString(mark->data, Qt::ISODate).toLocalTime()) : std::nullopt;
+}
+
 // Another system, as the original of a copy, has told panels of this one its users' starts and ends. They may be others
 // by now, so these aren't told again; but for panels that were away.
 struct SentElsewhere {
@@ -83,12 +89,15 @@ SentElsewhere sentElsewhere(TMyDatabase& database, int system) {
   const QString newest = R"(SELECT "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > 0
                             AND "INTERNAL" = 0 ORDER BY "SYSTEMNO", "ALARMNUMBER")";
   SentElsewhere latest;
-  for (const int other : systemsWithSamePanels(database, system))
-    for (const Row& event : database.select("ALARM", database.limited(newest, 1), {other})) {
-      const QDateTime heard = event.dateTime("ALARMDATE");
-      const QString until = heard.toString(Qt::ISODate);
-      if (until > latest.until) latest = {other, until, lackingSince(database, heard, other)};
-    }
+  Marks marks(database);
+  for (const int other : systemsWithSamePanels(database, system)) {
+    std::optional<QDateTime> until = lastRun(marks, other);  // at night and on Sundays the panels report nothing
+    for (const Row& event : database.select("ALARM", database.limited(newest, 1), {other}))
+      until = std::max(until, std::optional(event.dateTime("ALARMDATE")));
+    if (!until) continue;
+    if (const QString text = until->toString(Qt::ISODate); text > latest.until)
+      latest = {other, text, lackingSince(database, *until, other)};
+  }
   return latest;
 }
 
@@ -133,10 +142,8 @@ void markTimedCommandsLostAtRest(TMyDatabase& database) {
 }
 
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
-  const QString subject = QString::number(system);
-  const auto lastRun = marks.find(kMarkOfClock, subject);
-  const QDateTime sentUntil = lastRun ? QDateTime::fromString(lastRun->data, Qt::ISODate).toLocalTime() : since;
-  marks.set(kMarkOfCopy, subject, std::max(since, sentUntil).toString(Qt::ISODate));
+  marks.set(kMarkOfCopy, QString::number(system),
+            std::max(since, lastRun(marks, system).value_or(since)).toString(Qt::ISODate));
 }
 
 void markTimedCommandsLost(TDataModule1& site) {

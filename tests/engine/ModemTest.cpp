@@ -10,6 +10,8 @@ using testing::ElementsAre;
 
 class Modem : public testing::Test {
  protected:
+  explicit Modem(const Timings& timings = inAHurry()) : engine_(timings) {}
+
   void start(DialStyle style, int calls, int rings = 2) {
     engine_.database->update("ALRMSYS", {1}, {{"NUMCALLS", calls}, {"NUMRINGS", rings}, {"REDIALATTEMPTSLIMIT", 5}});
     engine_.addSerialPort(1, line_, CommsMode::Modem);
@@ -110,6 +112,35 @@ TEST_F(Modem, AnswersAPanelAlsoAfterARestartOfTheProgram) {
     stop(next);
     engine_.communications.start(1);
   }
+}
+
+struct QuietModem : Modem {
+  static Timings soonAsked() {
+    Timings timings = inAHurry();
+    timings.modemSilent = 100ms;
+    return timings;
+  }
+  QuietModem() : Modem(soonAsked()) {}
+};
+
+TEST_F(QuietModem, IsMissedOnceWhenItHasLostItsPowerAndAnswersAgainAfterwards) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(1, true, 2);
+  line_.setPower(false);
+  const auto alarms = [this] { return engine_.database->rows("ALARMAC", {1}).size(); };
+  ASSERT_TRUE(comesTrue([&] { return alarms() > 0; }));
+  EXPECT_EQ(engine_.shell.lamps[1], PortLamp::Fault);
+  const auto errors = [this] { return engine_.shell.said.count("modem: MODEM ERROR - Command Timeout"); };
+  ASSERT_TRUE(comesTrue([&, before = errors()] { return errors() > before + 3; }));
+  EXPECT_EQ(alarms(), 1);
+
+  line_.setPower(true);
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.lamps[1] == PortLamp::Open; }));
+  ASSERT_TRUE(comesTrue([this] {
+    line_.ring();
+    return line_.isConnected();
+  }));
+  EXPECT_TRUE(engine_.isSettled(1));
 }
 
 TEST_F(Modem, AnswersPanelsAlsoAfterACallToOneThatCallsBack) {

@@ -96,6 +96,7 @@ void ModemLine::say(const QByteArray& result) {
 }
 
 void ModemLine::arrived(const QByteArray& bytes) {
+  if (!isOn_) return;
   if (state_ == State::Connected) {
     listenForEscape(bytes);
     receive(bytes);

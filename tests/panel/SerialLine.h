@@ -44,6 +44,7 @@ class ModemLine : public SerialLine {
   void ring();                                                            // a panel calls
   void answer();                                                          // that call, without being told to
   void loseCarrier();
+  void setPower(bool isOn) { isOn_ = isOn; }
   bool isConnected() const { return state_ == State::Connected || state_ == State::Escaped; }
   const QList<QByteArray>& commands() const { return commands_; }  // since the beginning, such as "ATDT5551234"
 
@@ -63,6 +64,7 @@ class ModemLine : public SerialLine {
 
   const Timings timings_;
   State state_ = State::Idle;
+  bool isOn_ = true;
   bool echo_ = true;
   QByteArray typed_;
   QList<QByteArray> commands_;

@@ -49,6 +49,8 @@ ModemPort::ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPane
   });
   connect(&modem_, &Transport::broken, this, &ModemPort::lineBroke);
   connect(&seconds_, &QTimer::timeout, this, &ModemPort::countDown);
+  connect(&silence_, &QTimer::timeout, this, &ModemPort::askWhetherItHears);
+  silence_.start(engine.options.timings.modemSilent);
 }
 
 // The modem itself is gone, and with it any call.
@@ -98,6 +100,17 @@ void ModemPort::InitModem(Wait pause) {
   enter(State::Initialising, pause);
 }
 
+// One that has lost its power says nothing, and hears no panel that calls. When it is back, it lacks its settings.
+void ModemPort::askWhetherItHears() {
+  if (state() == State::Listening && answersCalls() && mayDrive()) InitModem(Wait(0));
+}
+
+void ModemPort::tellDeaf() {
+  setLamp(PortLamp::Fault);
+  engine_.site.events.AddInternalAlarm(
+      QString("The modem of port %1 doesn't answer. Drovanteers that call are not heard.").arg(number));
+}
+
 void ModemPort::stop() {
   if (!isInCall_ && state() != State::Dialling && state() != State::HangingUp) return TPort::stop();
   isStopWanted_ = true;
@@ -114,7 +127,9 @@ void ModemPort::deadlinePassed() {
     case State::Initialising:
       if (!std::exchange(isAsked_, true)) return nextLine();
       tell("MODEM ERROR - Command Timeout");
-      return InitModem(++unanswered_ % kInitialisations == 0 ? engine_.options.timings.modemRest : Wait(0));
+      InitModem(++unanswered_ % kInitialisations == 0 ? engine_.options.timings.modemRest : Wait(0));
+      if (unanswered_ == kInitialisations && answersCalls()) tellDeaf();
+      return;
     case State::Listening:  // it has rung often enough
       modem_.write("ATA\r");
       return awaitConnection();
@@ -149,6 +164,7 @@ void ModemPort::said(const QString& line) {
       std::ranges::find_if(kModemEvents, [&](const ModemEvent& event) { return line.startsWith(event.line); });
   if (found == std::end(kModemEvents)) return;
   log(found->logged);
+  silence_.start();
   if (isInCall_ && found->event == Event::NoCarrier) {
     tell("No Carrier");
     modem_.setInCall(false);
@@ -159,6 +175,8 @@ void ModemPort::said(const QString& line) {
     case State::Initialising:
       if (found->event != Event::Ok || !isAsked_) return;
       if (!script_.empty()) return nextLine();
+      unanswered_ = 0;
+      setLamp(PortLamp::Open);
       enter(State::Listening);
       return tell(found->text, true);
     case State::Listening:

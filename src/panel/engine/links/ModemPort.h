@@ -54,6 +54,8 @@ class ModemPort : public TPort {
   };
 
   void InitModem(Wait pause);
+  void askWhetherItHears();
+  void tellDeaf();
   void said(const QString& line);
   void rang();
   void expectAnyPanel();
@@ -76,6 +78,7 @@ class ModemPort : public TPort {
   QString status_;
   QTimer seconds_;  // while it waits for a connection
   QDeadlineTimer connection_;
+  QTimer silence_;
   bool isAsked_ = false;
   int unanswered_ = 0;  // initialisations
   int rings_ = 0;

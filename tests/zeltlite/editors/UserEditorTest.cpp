@@ -100,7 +100,7 @@ TEST_F(UserEditorTest, AUserIsMadeWithGroupsCardPinAndFreeFields) {
   typeIntoCell(kNewest, SiteCode, "12");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 2: A card needs both a site code and a card number."));
-  typeIntoCell(kNewest, CardNo, "345");
+  typeIntoCell(kNewest, CardNo, "0000000345");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 1 has no Door Group 3."));
   EXPECT_EQ(grid->currentPanel(), kV8);

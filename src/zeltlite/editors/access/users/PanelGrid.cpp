@@ -42,9 +42,10 @@ class CellEdits : public QStyledItemDelegate {
     return statuses;
   }
   static QWidget* createEdit(QWidget* parent, int column) {
+    // Cards often have zeros printed before their number, and desk readers type them.
     const char* pattern = PanelRows::groupOf(column)     ? "(25[0-5]|2[0-4][0-9]|1?[0-9]{0,2})"
                           : column == PanelRows::RawData ? "[0-9.]{0,30}"
-                                                         : "[0-9]{0,9}";
+                                                         : "0*[0-9]{0,9}";
     auto* edit = new QLineEdit(parent);
     edit->setFrame(false);
     edit->setValidator(new QRegularExpressionValidator(QRegularExpression(pattern), edit));

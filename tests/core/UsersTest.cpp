@@ -321,6 +321,8 @@ TEST_F(UsersTest, WhatACopyHasToldThePanelsIsNotToldAgainByTheOriginal) {
     SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}), {.target = {2}});
   };
   ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
+  database->update("DROVA", {1, kUnused}, {{"MODE", 1}});  // but not in the copy
+  store(7, 3);
   store(8, 3);
   store(9, 9);
   activate(2);
@@ -335,11 +337,11 @@ TEST_F(UsersTest, WhatACopyHasToldThePanelsIsNotToldAgainByTheOriginal) {
       "ALARM", {{"SYSTEMNO", 2}, {"ALARMNUMBER", 1}, {"DROVANTEERNO", kPlain}, {"ALARMDATE", ago(1)}, {"INTERNAL", 0}});
   database->insert("CMDQUE", {{"SYSTEMNO", 2}, {"COMMANDID", 500'000}, {"DROVANO", kPlain}, {"SENDDATETIME", ago(5)}});
   activate(1);
-  EXPECT_THAT(queued(true), testing::UnorderedElementsAre("1.7 Cancel Expired User", "1.8 Cancel Expired User",
-                                                          "2.8 Cancel Expired User (KVZ)", "1.9 Cancel Expired User",
-                                                          "2.9 Cancel Expired User (KVZ)"))
-      << "the copy has told panel 2, and 7 may have another end by now; panel 1 was away, and 8 is unknown to the copy";
-  EXPECT_EQ(database->rows("USERCMDS", {1}).size(), 5u);
+  EXPECT_THAT(queued(true).filter(".7 "),
+              testing::UnorderedElementsAre("1.7 Cancel Expired User", "3.7 Cancel Expired User (KVZ)"))
+      << "the copy has told panel 2, and he may have another end by now; panel 1 was away";
+  EXPECT_EQ(queued(true).size(), 8) << "8 is unknown to the copy, and 9 ends later";
+  EXPECT_EQ(database->rows("USERCMDS", {1}).size(), 8u);
 }
 
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {

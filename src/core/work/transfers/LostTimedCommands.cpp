@@ -78,14 +78,14 @@ std::optional<QDateTime> lastRun(Marks& marks, int system) {
 }
 
 // Another system, as the original of a copy, has told panels of this one its users' starts and ends. They may be others
-// by now, so these aren't told again; but for panels that were away.
+// by now, so these aren't told again; but for panels that were away, or that it doesn't talk to.
 struct SentElsewhere {
   int by = 0;  // system
   QString until;
   QHash<int, QDateTime> lackingSince;  // by panel
 };
 
-SentElsewhere sentElsewhere(TMyDatabase& database, int system) {
+SentElsewhere sentElsewhere(TMyDatabase& database, int system, const QDateTime& since) {
   const QString newest = R"(SELECT "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > 0
                             AND "INTERNAL" = 0 ORDER BY "SYSTEMNO", "ALARMNUMBER")";
   SentElsewhere latest;
@@ -98,6 +98,10 @@ SentElsewhere sentElsewhere(TMyDatabase& database, int system) {
     if (const QString text = until->toString(Qt::ISODate); text > latest.until)
       latest = {other, text, lackingSince(database, *until, other)};
   }
+  QSet<int> told;
+  for (const Row& panel : panels(database, latest.by, 0, PanelUse::InUse)) told += panel.integer("DROVANTEERNO");
+  for (const Row& panel : panels(database, system, 0, PanelUse::InUse))
+    if (const int number = panel.integer("DROVANTEERNO"); !told.contains(number)) latest.lackingSince[number] = since;
   return latest;
 }
 
@@ -164,7 +168,7 @@ void forgetTimedCommandsOfRest(TDataModule1& site, int system) {
   const auto rest = Marks(site.database).find(kMarkOfRest, subject);
   if (!rest) return;
   const QDateTime since = QDateTime::fromString(rest->data, Qt::ISODate);
-  const SentElsewhere sent = sentElsewhere(site.database, system);
+  const SentElsewhere sent = sentElsewhere(site.database, system, since);
   const QDateTime until = QDateTime::fromString(sent.until, Qt::ISODate);
   const QString due = R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ?
                          AND "SENDDATETIME" <= ?)";
@@ -188,7 +192,7 @@ void renewLostTimedCommands(TDataModule1& site) {
         // Meanwhile another system may have given its panels other users.
         if (QDateTime::fromString(mark->data, Qt::ISODate).date() < QDate::currentDate())
           forgetUsersOfPanels(database, site.system());
-        sent = sentElsewhere(database, site.system());
+        sent = sentElsewhere(database, site.system(), QDateTime::fromString(mark->data, Qt::ISODate));
       }
       renew(site, {site.system()}, std::max(mark->data, sent.until), sent.lackingSince, kind == kMarkOfUpload,
             [&database, kind, system] { Marks(database).remove(kind, system); });

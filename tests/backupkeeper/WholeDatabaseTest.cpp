@@ -163,8 +163,8 @@ TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
   forge({{"FullBackup.cfg", "24/12/2020 18:00:05"}, {entry, fileContent(folder.filePath(entry))}});
   const auto lostSince = [&] {
     run(restore);
-    constexpr int kMark = -100;
-    return open()->find("CONFIG", {kMark}).value().text("DATA").left(4);
+    const LostSince lost = timedCommandsLostSince(*open()).value();
+    return std::pair(lost.time.date().year(), lost.ofPanels.value(1).date().year());
   };
   const auto lostWithPanelOf = [&](int mode) {
     open()->update("DROVA", {1, 1}, {{"MODE", mode}});
@@ -172,11 +172,12 @@ TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
     open()->upsert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 1}, {"DROVANO", 1}, {"SENDDATETIME", due}});
     return lostSince();
   };
-  EXPECT_EQ(lostWithPanelOf(0), QDate::currentDate().toString("yyyy")) << "nobody sends it to a panel out of use";
-  EXPECT_EQ(lostWithPanelOf(1), "2022");
-  EXPECT_EQ(lostSince(), "2022") << "Morva hasn't run since the last restore";
+  const int now = QDate::currentDate().year();
+  EXPECT_EQ(lostWithPanelOf(0), std::pair(now, 0)) << "nobody sends it to a panel out of use";
+  EXPECT_EQ(lostWithPanelOf(1), std::pair(now, 2022)) << "the other panels have got it";
+  EXPECT_EQ(lostSince(), std::pair(now, 2022)) << "Morva hasn't run since the last restore";
   open()->remove("USERS", {});
-  EXPECT_EQ(lostSince(), "2020") << "nobody knows, since this one was only made for the restore";
+  EXPECT_EQ(lostSince(), std::pair(2020, 0)) << "nobody knows, since this one was only made for the restore";
 }
 
 TEST_P(WholeDatabaseTest, ARuinedOrMissingDatabaseIsRestored) {

@@ -66,7 +66,7 @@ void Edition::refuseAsDamaged(const QStringList& faults) {
   throw JobError("The database in the backup is damaged:\n" + listed(faults));
 }
 
-void forgetCommands(TMyDatabase& database, const QDateTime& since) {
+void forgetCommands(TMyDatabase& database, const LostSince& since) {
   const bool isOlder = checkDatabaseVersion(database).age == DatabaseVersion::Age::Older;
   const auto change = [&](const QString& table, const QString& statement) {
     changeWhatIsThere(isOlder, [&] { database.execute(table, statement.arg(Dialect::quoted(table))); });
@@ -78,8 +78,8 @@ void forgetCommands(TMyDatabase& database, const QDateTime& since) {
   transaction.commit();
 }
 
-void makeRestoredFit(TMyDatabase& database, const QDateTime& made) {
-  forgetCommands(database, made);
+void makeRestoredFit(TMyDatabase& database, const LostSince& lost) {
+  forgetCommands(database, lost);
   const bool isOlder = checkDatabaseVersion(database).age == DatabaseVersion::Age::Older;
   changeWhatIsThere(isOlder, [&] { forgetUsersOfPanels(database); });
 }

@@ -4,6 +4,7 @@
 
 #include "backupkeeper/jobs/JobRun.h"
 #include "core/archives/LooseFiles.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/DatabaseVersion.h"
 
 // The entries of a full backup beside its loose files: the description, and the database of one edition.
@@ -41,7 +42,7 @@ class Edition {
   // A restore, in this order. Only swap() changes the site, and only for that must the main program have ended.
   virtual void requireReplaceable() {}
   virtual Contents verify(const QString& copy) = 0;
-  virtual void prepare(const QString& copy, const QDateTime& made, const QString& keepIn, RoomNeeded& room) = 0;
+  virtual void prepare(const QString& copy, const LostSince& lost, const QString& keepIn, RoomNeeded& room) = 0;
   virtual void swap(const QString& copy, const QString& keepIn) = 0;
 
   virtual void reduceSize() = 0;
@@ -60,10 +61,10 @@ class Edition {
 
 // Makes a database that has lost its command queue fit to run on: nothing waits for a command any more, and the main
 // program is left the mark to queue the timed ones again. It may be of an older version.
-void forgetCommands(TMyDatabase& database, const QDateTime& since);
+void forgetCommands(TMyDatabase& database, const LostSince& since);
 
 // The same for a backup, since when the panels may have got other users.
-void makeRestoredFit(TMyDatabase& database, const QDateTime& made);
+void makeRestoredFit(TMyDatabase& database, const LostSince& lost);
 
 // The stem with the date and time of now, and with "_2", "_3" ... where that is taken.
 QString datedPath(const QString& stem);

@@ -158,14 +158,14 @@ void MultiUserEdition::refuseWhileOthersAreConnected() const {
                    others.join('\n'));
 }
 
-void MultiUserEdition::prepare(const QString& copy, const QDateTime& made, const QString&, RoomNeeded& room) {
+void MultiUserEdition::prepare(const QString& copy, const LostSince& lost, const QString&, RoomNeeded& room) {
   const qint64 size = QFileInfo(proof()).size();
   removeInPieces(proof());
   room.add(swap_->folder(), size);
   refuseWhileOthersAreConnected();
   swap_->create(copy);
   TMyDatabase fresh(swap_->fresh());
-  makeRestoredFit(fresh, made);
+  makeRestoredFit(fresh, lost);
   if (checkDatabaseVersion(fresh).age == DatabaseVersion::Age::Same) CommunicationsClaim::forget(fresh);
   refuseWhileOthersAreConnected();
 }

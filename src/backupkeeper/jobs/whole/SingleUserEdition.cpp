@@ -143,10 +143,10 @@ Edition::Contents SingleUserEdition::verify(const QString& file) try {
   refuseAsDamaged({error.message()});
 }
 
-void SingleUserEdition::prepare(const QString& file, const QDateTime& made, const QString& keepIn, RoomNeeded& room) {
+void SingleUserEdition::prepare(const QString& file, const LostSince& lost, const QString& keepIn, RoomNeeded& room) {
   {
     OpenCopy copy(file);
-    makeRestoredFit(copy, made);
+    makeRestoredFit(copy, lost);
     copy.select("CONFIG", "PRAGMA wal_checkpoint(TRUNCATE)");
   }
   room.add(QFileInfo(liveFile()).path(), QFileInfo(file).size());

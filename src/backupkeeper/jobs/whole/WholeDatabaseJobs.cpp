@@ -44,16 +44,18 @@ QString makeKeepFolder(const QString& beside) {
   return dated;
 }
 
-// When the oldest timed command fell due that a panel in use hasn't got. All others would come to them a second time,
-// with the cards and dates of the backup, and let in whoever was deleted since. Where Morva hasn't run since an earlier
-// restore, those are missing that this one lost.
-QDateTime unsentSince(const DatabaseAlias& alias, const QDateTime& made) try {
+// The timed commands that panels in use haven't got. All others would come to them a second time, with the cards and
+// dates of the backup: they would let in whoever was deleted since, and shut out whoever was given a later end. Where
+// Morva hasn't run since an earlier restore, those are missing that this one lost.
+LostSince unsentSince(const DatabaseAlias& alias, const QDateTime& made) try {
   if (!checkDatabaseVersion(alias).stored) return made;
   TMyDatabase database(alias);
   if (!database.exists("USERS", {})) return made;  // it was only made for the restore
-  const QDateTime lost = timedCommandsLostSince(database).value_or(QDateTime::currentDateTime());
-  const QHash<int, QDateTime> lacking = lackingSince(database, lost);
-  return std::max(made, lacking.isEmpty() ? lost : *std::ranges::min_element(lacking));
+  LostSince lost = timedCommandsLostSince(database).value_or(QDateTime::currentDateTime());
+  lost.ofPanels.insert(lackingSince(database, lost.time));
+  for (QDateTime& ofPanel : lost.ofPanels) ofPanel = std::max(made, ofPanel);
+  lost.time = std::max(made, lost.time);
+  return lost;
 } catch (const DatabaseError&) {
   return made;
 }
@@ -108,7 +110,7 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   RoomNeeded room;
   room.add(keepIn, looseFiles.replacedBytes());
   room.add(dataFolder(), looseFiles.unpackedBytes());
-  const QDateTime lostSince = unsentSince(run.alias(), made.isValid() ? made : QDateTime::currentDateTime());
+  const LostSince lostSince = unsentSince(run.alias(), made.isValid() ? made : QDateTime::currentDateTime());
   edition->prepare(copy, lostSince, keepIn, room);
   run.worker().stopIfCancelled();
 

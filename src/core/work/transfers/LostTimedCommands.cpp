@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr int kMarkRow = -100;
+constexpr int kMarkRow = -100;  // below it those of panels
+const QString kMarkRows = QString(R"("CONFIG" WHERE "ID" BETWEEN %1 AND %2)").arg(kMarkRow - 1024).arg(kMarkRow);
 const QString kMarkOfCopy = "untimed", kMarkOfUpload = "uploaded", kMarkOfRest = "resting";  // of one system
 
 class Renewal {
@@ -107,16 +108,25 @@ SentElsewhere sentElsewhere(TMyDatabase& database, int system, const QDateTime& 
 
 }  // namespace
 
-void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since) {
+void markTimedCommandsLost(TMyDatabase& database, const LostSince& since) {
   if (timedCommandsLostSince(database)) return;  // the earlier time counts
-  database.insert("CONFIG",
-                  {{"ID", kMarkRow}, {"DESCRIPTION", "TimedCommandsLost"}, {"DATA", since.toString(Qt::ISODate)}});
+  const auto mark = [&](int id, const QDateTime& time) {
+    database.insert("CONFIG", {{"ID", id}, {"DESCRIPTION", "TimedCommandsLost"}, {"DATA", time.toString(Qt::ISODate)}});
+  };
+  mark(kMarkRow, since.time);
+  for (const auto& [panel, time] : since.ofPanels.asKeyValueRange()) mark(kMarkRow - panel, time);
 }
 
 // By a plain statement, since an older database may lack other fields.
-std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database) {
-  const Rows mark = database.select("CONFIG", R"(SELECT "DATA" FROM "CONFIG" WHERE "ID" = ?)", {kMarkRow});
-  return mark.empty() ? std::nullopt : std::optional(QDateTime::fromString(mark.front().text("DATA"), Qt::ISODate));
+std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database) {
+  std::optional<LostSince> since;
+  for (const Row& mark :
+       database.select("CONFIG", R"(SELECT "ID", "DATA" FROM )" + kMarkRows + R"( ORDER BY "ID" DESC)"))
+    if (const auto time = QDateTime::fromString(mark.text("DATA"), Qt::ISODate); since)
+      since->ofPanels[kMarkRow - mark.integer("ID")] = time;
+    else
+      since = time;
+  return since;
 }
 
 QHash<int, QDateTime> lackingSince(TMyDatabase& database, const QDateTime& until, int system) {
@@ -181,9 +191,9 @@ void forgetTimedCommandsOfRest(TDataModule1& site, int system) {
 
 void renewLostTimedCommands(TDataModule1& site) {
   TMyDatabase& database = site.database;
-  if (const auto mark = database.find("CONFIG", {kMarkRow}))
-    renew(site, allSystems(site), mark->text("DATA"), {}, false,
-          [&database] { database.remove("CONFIG", {kMarkRow}); });
+  if (const auto lost = timedCommandsLostSince(database))
+    renew(site, allSystems(site), lost->time.toString(Qt::ISODate), lost->ofPanels, false,
+          [&database] { database.execute("CONFIG", "DELETE FROM " + kMarkRows); });
   const QString system = QString::number(site.system());
   for (const QString& kind : {kMarkOfCopy, kMarkOfUpload})
     if (const auto mark = Marks(database).find(kind, system)) {

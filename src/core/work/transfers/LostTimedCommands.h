@@ -8,10 +8,18 @@ class Marks;
 class TMyDatabase;
 struct TDataModule1;
 
+// What fell due later is still to be sent. Panels that were away have a moment of their own.
+struct LostSince {
+  LostSince(const QDateTime& time) : time(time) {}
+
+  QDateTime time;
+  QHash<int, QDateTime> ofPanels;
+};
+
 // A database that comes back without its command queue has lost the users' timed starts and ends too, and nobody would
-// expire. So it carries a mark, in CONFIG, which every version has. What fell due after `since` is still to be sent.
-void markTimedCommandsLost(TMyDatabase& database, const QDateTime& since);
-std::optional<QDateTime> timedCommandsLostSince(TMyDatabase& database);  // nothing without the mark
+// expire. So it carries a mark, in CONFIG, which every version has.
+void markTimedCommandsLost(TMyDatabase& database, const LostSince& since);
+std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database);  // nothing without the mark
 
 // The same where a repair, or whoever emptied the queue, has cost some of them while nothing was sent.
 void markTimedCommandsLostAtRest(TMyDatabase& database);

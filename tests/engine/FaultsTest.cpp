@@ -277,10 +277,28 @@ TEST_F(UserOfTwoPanels, WhoPassesAPanelWithASlowClockRightAfterARestartIsThere) 
   panel.vanish();
   communications.start(1);
   ASSERT_TRUE(isSettled(4));
-  EXPECT_EQ(shell.said.filter("The clock of Drovanteer").size(), 1) << "its doors open by it";
   other.report(147, QByteArray::fromHex("1104000700"));
   ASSERT_TRUE(comesTrue([&] { return events().count(147) == 2; }));
   EXPECT_EQ(database->find("USERS", {1, 7})->integer("LSTDR_REGION"), 4);
+}
+
+// After a power cut hundreds of panels may begin at a date of their own. One in another time zone is right.
+TEST_F(UserOfTwoPanels, WrongDatesAreToldTogether) {
+  start();
+  ASSERT_TRUE(isSettled(4));
+  for (const int hours : {-25, 48}) {
+    const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(hours * 3600));
+    for (const int panel : {3, 4})
+      site.queue.AddCommands({{.request = RequestType::Download,
+                               .record = RecordType::Time,
+                               .panel = panel,
+                               .first = int(stamp & 0xFFFF),
+                               .last = int(stamp >> 16)},
+                              {.request = RequestType::Upload, .record = RecordType::Time, .panel = panel}});
+    ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  }
+  ASSERT_TRUE(comesTrue([&] { return !shell.said.filter("The date of").isEmpty(); }));
+  EXPECT_EQ(shell.said.filter("The date of Drovanteer 3-4 ").size(), shell.said.filter("The date of").size());
 }
 
 TEST_F(NetworkFaults, AWrongPasswordIsToldAndTheRightOneIsUsedAtOnce) {

@@ -1,10 +1,12 @@
 #include "panel/engine/TDrovaCmd.h"
 
+#include <QTimer>
 #include <array>
 
 #include "base/ByteReader.h"
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
+#include "base/Texts.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserUpload.h"
 #include "core/work/transfers/LostTimedCommands.h"
@@ -23,8 +25,9 @@ constexpr int kNamesTold = 100;
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 const QString kUnanswered = "Max Retries all failed";
-constexpr int kClockIsWrong = 30 * 60;  // seconds: more than it loses by itself in a year
-constexpr int kLongestData = 255;       // after the command byte: a frame has one byte for the length
+constexpr int kClocksDiffer = 26 * 3600;  // seconds, at most: panels may stand in any time zone
+constexpr int kUntilClocksAreTold = 10;   // seconds; after a power cut there may be hundreds
+constexpr int kLongestData = 255;         // after the command byte: a frame has one byte for the length
 
 constexpr quint8 kNodeReply = 0x7A;
 constexpr quint8 kVersionReply = 0x24;
@@ -347,11 +350,18 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
 // people be turned away whose time hasn't come there.
 void TDrovaCmd::clockShows(int panel, const QDateTime& time) {
   engine_.events.clockShows(panel, time);
-  if (std::abs(time.secsTo(QDateTime::currentDateTime())) < kClockIsWrong) return;
-  engine_.tellOnce(
-      QString("The clock of Drovanteer %1 shows another time than this computer's. Its doors and users go by "
-              "it: if it is wrong, set it under Control, Date & Time.")
-          .arg(panel));
+  if (std::abs(time.secsTo(QDateTime::currentDateTime())) <= kClocksDiffer) return void(wrongClocks_.erase(panel));
+  if (!wrongClocks_.insert(panel).second) return;
+  if (untoldClocks_.empty())
+    QTimer::singleShot(kUntilClocksAreTold * engine_.options.timings.second, &engine_, [this] { tellWrongClocks(); });
+  untoldClocks_.insert(panel);
+}
+
+void TDrovaCmd::tellWrongClocks() {
+  engine_.site.shell.LogToMessageWindow(
+      QString("The date of Drovanteer %1 is another one than this computer's. Its doors and users go by it: if it is "
+              "wrong, set it under Control, Date & Time.")
+          .arg(listed(std::exchange(untoldClocks_, {}))));
 }
 
 void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {

@@ -2,6 +2,7 @@
 
 #include <QSet>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "panel/engine/Exchange.h"
@@ -48,6 +49,7 @@ class TDrovaCmd {
   bool isStillQueued(const QueuedCommand& command) const;
   void carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next);
   void clockShows(int panel, const QDateTime& time);
+  void tellWrongClocks();
   void tellOtherNames(int panel, const QStringList& names, bool isLast);
   void addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded);
   const PortLog& log(const QueuedCommand& command) const;
@@ -61,4 +63,5 @@ class TDrovaCmd {
   StoredRecords records_;
   QSet<QString> toldStations_;
   QHash<int, QStringList> otherNames_;  // of users, by panel
+  std::set<int> wrongClocks_, untoldClocks_;  // panels
 };

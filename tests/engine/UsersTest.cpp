@@ -370,9 +370,21 @@ TEST_P(UsersInPanels, WhoWasDeletedSinceARestoredBackupIsVoidAfterTheUploadOfOne
   for (const Row& user : users) database->insert("USERS", user);
   for (const Row& card : cards) database->insert("USERSCARDS", card);
   forgetUsersOfPanels(*database);
+  shell.running[kV8].onLine = true;
   TCommand(site, RecordType::User).UploadAll(kNewer);
   carryOut();
   EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Void) << "or the next download lets him in";
+}
+
+// It would leave the upload without an end.
+TEST_P(UsersInPanels, AfterARestoreAPanelThatIsAwayIsNotAsked) {
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", kUser}, {"STATUS", "1"}});
+  forgetUsersOfPanels(*database);
+  panels[kV8]->vanish();
+  ASSERT_TRUE(comesTrue([this] { return !communications.engine()->panel(kV8)->isLoggedIn; }));
+  TCommand(site, RecordType::User).UploadAll(kNewer);
+  carryOut();
+  EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Void);
 }
 
 // The panels have no room for the first command of a transfer, so that it stands until they are told to go on.

@@ -115,15 +115,21 @@ void TCommand::uploadAll(int wanted) {
 
 // After a restore, or in a copy, users may be stored for panels that have them no longer. Who was deleted since shows
 // only once all have been asked: each alone leaves open whether another one lets him in. Of a panel that is new here
-// nothing else is known either.
+// nothing else is known either. But one that is away would leave the upload without an end, and this panel's too.
 bool TCommand::areOthersOutdated(int panel) const {
   if (panel == 0) return false;
   const QSet<int> asked = panelsAskedForUsers(site_.database, site_.system());
-  return std::ranges::any_of(panels(site_.database, site_.system(), 0, PanelUse::InUse), [&](const Row& other) {
-    const int number = other.integer("DROVANTEERNO");
-    return number != panel && !asked.contains(number) && isUnseen(other, RecordType::User) &&
+  Rows others = panels(site_.database, site_.system(), 0, PanelUse::InUse);
+  std::erase_if(others, [&](const Row& other) { return other.integer("DROVANTEERNO") == panel; });
+  const auto isOutdated = [&](const Row& other) {
+    return !asked.contains(other.integer("DROVANTEERNO")) && isUnseen(other, RecordType::User) &&
            !isUnseen(other, RecordType::Area);
-  });
+  };
+  const auto answers = [&](const Row& other) {
+    const auto running = site_.shell.FindDrova(other.integer("DROVANTEERNO"));
+    return running && running->onLine;
+  };
+  return std::ranges::any_of(others, isOutdated) && std::ranges::all_of(others, answers);
 }
 
 void TCommand::downloadAll(int wanted) {

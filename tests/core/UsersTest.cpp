@@ -306,35 +306,48 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
       << "panel 1 was away when 6 ended; panel 2 was told, and he may have another end by now";
 }
 
-TEST_F(UsersTest, WhatACopyHasToldThePanelsIsNotToldAgainByTheOriginal) {
-  const auto store = [&](int user, int days) {
-    storeUser(site, {user, withDoors({kPlain}).set("END_DATE", QDate::currentDate().addDays(days))});
-  };
-  const auto activate = [&](int system) {
+// One system of these panels is active, and another one later.
+struct UsersOfACopy : UsersTest {
+  void activate(int system) {
     StoppedCommunications panels;
     database->execute("ALRMSYS", R"(UPDATE "ALRMSYS" SET "LIVESYSTEM" = 'F')");
     database->update("ALRMSYS", {system}, {{"LIVESYSTEM", true}});
     CommunicationsClaim(site, panels).noteActivation(system);
-  };
-  store(7, 3);
-  const auto copy = [&](LongJob::Worker& worker) {
-    SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}), {.target = {2}});
-  };
-  ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
-  database->update("DROVA", {1, kUnused}, {{"MODE", 1}});  // but not in the copy
-  store(7, 3);
-  store(8, 3);
-  store(9, 9);
-  activate(2);
+  }
+  void store(int user, int days) {
+    storeUser(site, {user, withDoors({kPlain}).set("END_DATE", QDate::currentDate().addDays(days))});
+  }
+  void copy() {
+    const auto copy = [this](LongJob::Worker& worker) {
+      SystemWork::copy(worker, std::make_unique<SnapshotSource>(database.alias(), Place{1}), {.target = {2}});
+    };
+    ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
+  }
+  static QDateTime ago(int days) { return QDateTime::currentDateTime().addDays(-days); }
+  // Since the other one is active. What was to come within nine days has fallen due.
+  void letAWeekPass() {
+    database->execute("MAINTENANCE", R"(UPDATE "MAINTENANCE" SET "DATA" = ? WHERE "KIND" = 'resting')",
+                      {ago(7).toString(Qt::ISODate)});
+    database->execute("CMDQUE", R"(UPDATE "CMDQUE" SET "SENDDATETIME" = ? WHERE "SENDDATETIME" BETWEEN ? AND ?)",
+                      {ago(4), ago(7), ago(-8)});
+  }
+};
 
-  // A week later.
-  const auto ago = [](int days) { return QDateTime::currentDateTime().addDays(-days); };
-  database->execute("MAINTENANCE", R"(UPDATE "MAINTENANCE" SET "DATA" = ? WHERE "KIND" = 'resting')",
-                    {ago(7).toString(Qt::ISODate)});
-  database->execute("CMDQUE", R"(UPDATE "CMDQUE" SET "SENDDATETIME" = ? WHERE "DEVSTRTNO" < 9 AND "SENDDATETIME" > ?)",
-                    {ago(4), ago(7)});
-  database->insert(
-      "ALARM", {{"SYSTEMNO", 2}, {"ALARMNUMBER", 1}, {"DROVANTEERNO", kPlain}, {"ALARMDATE", ago(1)}, {"INTERNAL", 0}});
+TEST_F(UsersOfACopy, WhatItHasToldThePanelsIsNotToldAgainByTheOriginal) {
+  database->update("DROVA", {1, kUnused}, {{"MODE", 1}});
+  store(7, 3);
+  store(9, 9);
+  copy();
+  database->update("DROVA", {2, kUnused}, {{"MODE", 0}});  // as in a copy for tests
+  store(8, 3);
+  activate(2);
+  letAWeekPass();
+  constexpr int kClockIsAhead = 30;
+  database->insert("ALARM", {{"SYSTEMNO", 2},
+                             {"ALARMNUMBER", 1},
+                             {"DROVANTEERNO", kPlain},
+                             {"ALARMDATE", ago(-kClockIsAhead)},
+                             {"INTERNAL", 0}});
   database->insert("CMDQUE", {{"SYSTEMNO", 2}, {"COMMANDID", 500'000}, {"DROVANO", kPlain}, {"SENDDATETIME", ago(5)}});
   activate(1);
   EXPECT_THAT(queued(true).filter(".7 "),
@@ -342,6 +355,21 @@ TEST_F(UsersTest, WhatACopyHasToldThePanelsIsNotToldAgainByTheOriginal) {
       << "the copy has told panel 2, and he may have another end by now; panel 1 was away";
   EXPECT_EQ(queued(true).size(), 8) << "8 is unknown to the copy, and 9 ends later";
   EXPECT_EQ(database->rows("USERCMDS", {1}).size(), 8u);
+}
+
+TEST_F(UsersOfACopy, WhatTheOriginalHasToldThePanelsIsNotToldAgainByACopyThatWasLookedInto) {
+  activate(1);
+  store(7, 3);
+  copy();
+  site.session.GlobalSystemNo = 2;
+  renewLostTimedCommands(site);
+  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {"untimed"}); }));
+  EXPECT_EQ(database->rows("CMDQUE", {2}).size(), 2u);
+  letAWeekPass();
+  database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SYSTEMNO" = 1)");
+  Marks(*database).set(kMarkOfClock, "1", ago(0).toUTC().toString(Qt::ISODate));
+  activate(2);
+  EXPECT_EQ(database->rows("CMDQUE", {2}).size(), 0u);
 }
 
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {

@@ -96,6 +96,7 @@ SentElsewhere sentElsewhere(TMyDatabase& database, int system, const QDateTime& 
     for (const Row& event : database.select("ALARM", database.limited(newest, 1), {other}))
       until = std::max(until, std::optional(event.dateTime("ALARMDATE")));
     if (!until) continue;
+    until = std::min(*until, QDateTime::currentDateTime());  // a panel's clock may be ahead, and this computer's was
     if (const QString text = until->toString(Qt::ISODate); text > latest.until)
       latest = {other, text, lackingSince(database, *until, other)};
   }
@@ -158,6 +159,7 @@ void markTimedCommandsLostAtRest(TMyDatabase& database) {
 void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
   marks.set(kMarkOfCopy, QString::number(system),
             std::max(since, lastRun(marks, system).value_or(since)).toString(Qt::ISODate));
+  noteRest(marks, system);  // whoever only looks into it has them queued
 }
 
 void markTimedCommandsLost(TDataModule1& site) {

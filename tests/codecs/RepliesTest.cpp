@@ -133,11 +133,13 @@ TEST(Replies, InputWords) {
 TEST(Replies, TimeZonesAndSoftOnesTakeOnlyTheirOwnDescriptions) {
   const char* names = "98 11 18 00 01 41 1A 00 01 42 2A 00 01 43";
   StoredRows rows;
+  for (int zone : {24, 26, 42})
+    for (const char* table : {"TIMEZONE", "SOFTTZ"}) rows.store(table, device(zone));
   answer({k10, RecordType::TimeZone, UploadDescription, 1, 63}, names, rows);
   answer({k10, RecordType::SoftTimeZone, UploadDescription, 26, 41}, names, rows);
   for (int zone : {24, 26, 42}) {
-    EXPECT_EQ(rows.find("TIMEZONE", {1, 3, zone}).has_value(), zone != 26) << zone;
-    EXPECT_EQ(rows.find("SOFTTZ", {1, 3, zone}).has_value(), zone == 26) << zone;
+    EXPECT_EQ(rows.find("TIMEZONE", {1, 3, zone})->isNothing("DESCRIPTION"), zone == 26) << zone;
+    EXPECT_EQ(rows.find("SOFTTZ", {1, 3, zone})->isNothing("DESCRIPTION"), zone != 26) << zone;
   }
 }
 
@@ -149,11 +151,19 @@ TEST(Replies, StationsAndDoorsShareNumbers) {
     return numbers.join(' ');
   };
   const QByteArray names = "98 28 01 00 01 41 10 00 01 41 11 00 01 41 40 00 01 41 41 00 01 41 50 00 01 41 51 00 01 41";
+  // None is stored yet. With its name alone, the next change would empty it in the panel.
   StoredRows named;
-  EXPECT_EQ(answer({k10, RecordType::ArmingStation, UploadDescription, 1, 80}, names, named).lastDevice, 81);
-  EXPECT_EQ(numbers(named, "RAS"), "1 16 65 80");
-  answer({k10, RecordType::Door, UploadDescription, 17, 128}, names, named);
-  EXPECT_EQ(numbers(named, "DOOR"), "17 64 81");
+  const auto fetched = [](const CodecOutcome& outcome) {
+    QStringList numbers;
+    for (const Command& next : outcome.followUps)
+      for (int number = next.first; number <= next.last; ++number) numbers << QString::number(number);
+    return numbers.join(' ');
+  };
+  const auto stations = answer({k10, RecordType::ArmingStation, UploadDescription, 1, 80}, names, named);
+  EXPECT_EQ(stations.lastDevice, 81);
+  EXPECT_EQ(fetched(stations), "1 16 65 80");
+  EXPECT_EQ(fetched(answer({k10, RecordType::Door, UploadDescription, 17, 128}, names, named)), "17 64 81");
+  EXPECT_EQ(numbers(named, "RAS") + numbers(named, "DOOR"), "");
 
   StoredRows triggered;  // but for door 18
   for (const int station : {16, 79, 80}) triggered.store("RAS", device(station));
@@ -224,7 +234,7 @@ TEST(Replies, ShortLift) {
 TEST(Replies, ExpanderNames) {
   StoredRows rows;
   rows.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DESCRIPTION", "Mill"}});
-  rows.store("CONTRLR", device(2));
+  for (const char* table : {"DGP", "CONTRLR"}) rows.store(table, device(2));
   const auto outcome =
       answer({k10, RecordType::Dgp, UploadDescription, 1, 16}, "98 33 02 00 02 4F 6B 03 00 01 41 10 00 02 4E 6F", rows);
   EXPECT_EQ(outcome.lastDevice, 16);

@@ -501,6 +501,30 @@ TEST_F(RecordsOnTheirWay, AChangeOfWhatTravelsApartStaysDuringAnUpload) {
   EXPECT_EQ(stored("CONTRLR", 1, "DESCRIPTION"), "Name 9");
 }
 
+// They come behind the records, at a first upload long after. A change that is sent without them would delete them.
+TEST_F(RecordsOnTheirWay, ARecordThatIsChangedBeforeItsNameHasComeKeepsIt) {
+  const Row hall{{"DESCRIPTION", "Hall"}, {"DOOREVENTFLAG2", 7}, {"ACTIVETIME", 9}};
+  store({"RAS", 5, hall});
+  TCommand stations(engine_.site, RecordType::ArmingStation);
+  stations.DownloadAll(3);
+  carryOut();
+  engine_.database->remove("RAS", {1, 3, 5});
+  bool isChanged = false;
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, &panel_, [&](const sim::HostFrame& request) {
+    const bool isForNames = request.command == 0x25 && request.data.startsWith('\x98');
+    if (!isForNames || std::exchange(isChanged, true)) return;
+    store({"RAS", 5, {{"AREAGROUP", 4}}});
+    stations.Download(3, 0, 5, 5);
+  });
+  stations.UploadAll(3);
+  carryOut();
+  const Row station = engine_.database->find("RAS", {1, 3, 5}).value_or(Row());
+  EXPECT_EQ(station.integer("AREAGROUP"), 4);
+  for (const auto& [field, value] : hall) EXPECT_EQ(station.value(field), value) << field.toStdString();
+  EXPECT_EQ(panel_.records().description(0x28, 5), "Hall");
+  EXPECT_EQ(panel_.records().find(0x76, 5), QByteArray::fromHex("05070900"));
+}
+
 // So does that of a record which is one of a controller's, or a part of a shared row.
 TEST_F(RecordsOnTheirWay, AChangeOfAMacroOrOptionDuringAnUploadStays) {
   const auto storeMacro = [&](int controller, int duration) {

@@ -238,15 +238,16 @@ CodecOutcome RecordCodec::ProcessDescriptionReply(QByteArrayView data) {
   return outcome;
 }
 
+// A record of which only the name is known here would be emptied in the panel as soon as somebody changes that. So the
+// record comes first, and its name behind it.
 void RecordCodec::receivedDescription(int device, const QString& text, CodecOutcome& outcome) {
   Row record = deviceKey(device).set("TAG", false);
   const auto old = stored(record);
+  if (!old && !spec_.onlyDescriptions.testFlag(panel_.model)) return fetch(device, outcome.followUps);
   if (!old || !isLonger(old->text("DESCRIPTION"), text)) record.set("DESCRIPTION", text);
   outcome.changes.push_back({.table = spec_.table, .row = record});
-  if (!old && !spec_.onlyDescriptions.testFlag(panel_.model)) fetch(device, outcome.followUps);
 }
 
-// A record of which only the name is known here would be emptied in the panel as soon as somebody changes that.
 void RecordCodec::fetch(int device, std::vector<Command>& followUps) const {
   const bool isNext = !spec_.expander && !followUps.empty() && followUps.back().last == device - 1;
   if (isNext)

@@ -443,6 +443,20 @@ void TDrovaCmd::pollAcknowledged(TDrova& panel) {
     engine_.site.queue.AddCommand(*last);
 }
 
+// Names, and the event flags of doors, come behind their records. Where nothing of them is known here yet, nobody can
+// have changed it, and a download without them would take them from the panel.
+bool TDrovaCmd::completesRecord(const QueuedCommand& command, const RecordChange& change) const {
+  using enum RequestType;
+  if (!isOneOf(command.request, {UploadDescription, UploadDoorTrigger})) return false;
+  const QStringList& key = Schema::instance().table(change.table).key;
+  QVariantList values;
+  for (const QString& field : key) values += change.row.value(field);
+  const auto stored = records_.find(change.table, values);
+  return stored && std::ranges::all_of(change.row, [&](const Row::Field& field) {
+           return key.contains(field.first) || field.first == "TAG" || stored->isNothing(field.first);
+         });
+}
+
 // A record that was changed here during its upload is still to be sent, and the panel answered with the value before.
 // Of that answer only the confirmation counts.
 void TDrovaCmd::keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const {
@@ -462,7 +476,7 @@ void TDrovaCmd::keepWhatIsNewer(const QueuedCommand& command, std::vector<Record
     const int device = key.back() == "DROVANTEERNO" ? 0 : change.row.integer(key.back());
     if (!isNewer.contains(device))
       isNewer[device] = queue.isChangeWaiting(command.system, typeOf(command, device), command.panel, device, master);
-    if (!isNewer[device]) return false;
+    if (!isNewer[device] || completesRecord(command, change)) return false;
     if (change.kind != RecordChange::Store || !change.row.has("TAG")) return true;
     Row confirmed{{"TAG", change.row.value("TAG")}};
     for (const QString& field : changedKey) confirmed.set(field, change.row.value(field));

@@ -41,6 +41,7 @@ class TDrovaCmd {
 
   bool isSaidOnce(const Exchange& exchange) const;
   bool leavesOutRecords(const QueuedCommand& command, const CodecOutcome& outcome) const;
+  bool completesRecord(const QueuedCommand& command, const RecordChange& change) const;
   void keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const;
 
   // What becomes of the row: it goes on with the next device, or leaves the queue.

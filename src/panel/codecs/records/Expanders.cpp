@@ -56,7 +56,9 @@ class ExpanderCodec : public RecordCodec {
             {.kind = RecordChange::Update, .table = "DROVA", .row = panelKey().set("DESCRIPTION", text)});
       return;
     }
+    const size_t before = outcome.changes.size();
     RecordCodec::receivedDescription(device, text, outcome);
+    if (outcome.changes.size() == before) return;  // the expander is still to come
     const QString description = afterChange(outcome.changes.back().row).text("DESCRIPTION");
     outcome.changes.push_back(
         {.kind = RecordChange::Update, .table = "CONTRLR", .row = deviceKey(device).set("DESCRIPTION", description)});

@@ -476,9 +476,9 @@ void TZeltForm::checkRecord() {
   mayChange();
 }
 
-// The panel has settings of its own, which aren't shown.
+// The panel has settings of its own, which aren't shown: they were never uploaded, or are still to come.
 bool TZeltForm::isMerelyFilledIn() const {
-  return !isNew_ && spec_.fillsSettings && database().find(table(), key()).value_or(Row()).isNothing("TAG");
+  return !isNew_ && spec_.fillsSettings && database().find(table(), key()).value_or(Row()).boolean("TAG", true);
 }
 
 void TZeltForm::confirmReplacing() {

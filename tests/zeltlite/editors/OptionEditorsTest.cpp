@@ -4,6 +4,7 @@
 #include <QToolButton>
 
 #include "core/records/UnseenRecords.h"
+#include "core/site/queue/UploadMarks.h"
 #include "core/work/transfers/Transfers.h"
 #include "machine/files/Folders.h"
 #include "zeltlite/editors/EditorsFixture.h"
@@ -282,7 +283,9 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
 
   form = open("TE_SystemOptionFrm");  // which makes a row of defaults
   enter(form, "FILMLOW", "5");
-  boxes.answers = {QMessageBox::Yes};
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  MarkPendingChanges(database, 1, RecordType::SystemOptions, kV8, 1);  // they are on their way
   EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
   enter(form, "FILMLOW", "6");
   EXPECT_EQ(save(form), "");

@@ -290,6 +290,13 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   enter(form, "FILMLOW", "6");
   EXPECT_EQ(save(form), "");
 
+  form = open("TE_AutoResetFrm");  // two more settings in this row
+  enter(form, "TIMEBEFOREALARMISRESET", "5");
+  boxes.answers = {QMessageBox::Yes};
+  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  enter(form, "ALARMGROUPRESET", "6");
+  EXPECT_EQ(save(form), "");
+
   workspace.shell.running[kNewest] = {};
   database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   form = open("TE_AreaGroupFrm");  // which makes a group of all areas

@@ -4,6 +4,7 @@
 #include <QTemporaryDir>
 #include <QToolButton>
 
+#include "core/records/UnseenRecords.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserGroups.h"
 #include "zeltlite/editors/EditorsFixture.h"
@@ -651,10 +652,12 @@ TEST_F(EditorsTest, ANameIsTurnedIntoTheWordsOfOlderPanels) {
   const int door = database.select("BASEWRD", R"(SELECT "DEVICENO" FROM "BASEWRD" WHERE "DESCRIPTION" = 'Door')")
                        .front()
                        .integer("DEVICENO");
+  database.update("DROVA", {1, kV8}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   TZeltForm* form = open("TEd_InputFrm");
   typeInto(form, "DESCRIPTION", "xyzzy door 3");
   withDialog([](QDialog& dialog) {
     EXPECT_EQ(dialog.windowTitle(), "Words Not Found");
+    EXPECT_TRUE(dialog.findChild<QLabel*>()->text().contains("New ones may replace its own"));
     dialog.accept();
   });
   press(Qt::Key_F3);

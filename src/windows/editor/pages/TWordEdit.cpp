@@ -7,10 +7,11 @@
 #include <QVBoxLayout>
 
 #include "core/site/TDataModule1.h"
+#include "core/work/transfers/UnknownRecords.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Buttons.h"
 
-TWordEdit::TWordEdit(const QStringList& words, QWidget* from) : QDialog(from->window()) {
+TWordEdit::TWordEdit(const QStringList& words, bool mayReplace, QWidget* from) : QDialog(from->window()) {
   setWindowTitle("Words Not Found");
   auto* list = new QListWidget;
   list->addItems(words);
@@ -20,7 +21,9 @@ TWordEdit::TWordEdit(const QStringList& words, QWidget* from) : QDialog(from->wi
   buttons->addButton("C&reate", QDialogButtonBox::AcceptRole);
   buttons->addButton("&Cancel", QDialogButtonBox::RejectRole);
   auto* layout = new QVBoxLayout(this);
-  layout->addWidget(new QLabel("The Drovanteer has no text words for these yet:"));
+  layout->addWidget(new QLabel(mayReplace ? "The text words of this Drovanteer have not been uploaded yet.\n"
+                                            "New ones may replace its own, and so change other names:"
+                                          : "The Drovanteer has no text words for these yet:"));
   layout->addWidget(list);
   layout->addWidget(buttons);
   resize(320, 220);
@@ -41,7 +44,11 @@ std::optional<std::vector<NumberedWord>> LookupWords(TDataModule1& site, int pan
       if (!open) return std::nullopt;
       if (!missing.contains(cut, Qt::CaseInsensitive)) missing += cut;
     }
-  if (!missing.isEmpty() && TWordEdit(missing, from).exec() != QDialog::Accepted) return std::nullopt;
+  const auto mayReplace = [&] {
+    return !panelsWithUnseen(site, {{RecordType::TextWord}}, panel).empty() &&
+           !hasOwnRecords(site, "TXTWRD", panel, -1);
+  };
+  if (!missing.isEmpty() && TWordEdit(missing, mayReplace(), from).exec() != QDialog::Accepted) return std::nullopt;
   for (const QString& word : missing)
     if (!addTextWord(site, panel, word)) {
       showError(from, "There is no more room for creating new descriptions.\nPlease delete some old descriptions.");

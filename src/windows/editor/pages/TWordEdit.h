@@ -9,7 +9,7 @@ struct TDataModule1;
 // "Words Not Found": offers to give the words of a description that have no number one of the panel's own.
 class TWordEdit : public QDialog {
  public:
-  TWordEdit(const QStringList& words, QWidget* from);
+  TWordEdit(const QStringList& words, bool mayReplace, QWidget* from);
 };
 
 struct NumberedWord {

@@ -306,6 +306,12 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   save(form);
   enter(form, "DESCRIPTION", "Guards");
   EXPECT_EQ(save(form), "") << "asked again";
+
+  add("DOORGRP", kNewest, 1);
+  form = open("TInstall_DoorGroup");
+  withDialog([](QDialog& dialog) { dialog.accept(); });
+  run(form, EditorCommand::Upload);
+  EXPECT_TRUE(isQueuingTransfer(workspace.data)) << "This one alone would come without its doors.";
 }
 
 TEST_F(OptionEditorsTest, OnlyPrinterOptionsLeftOnAConvertedPanelCanBeDeleted) {

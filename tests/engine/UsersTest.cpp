@@ -369,6 +369,10 @@ TEST_P(UsersInPanels, WhoWasDeletedSinceARestoredBackupIsVoidAfterTheUploadOfOne
   carryOut();
   for (const Row& user : users) database->insert("USERS", user);
   for (const Row& card : cards) database->insert("USERSCARDS", card);
+  for (const int panel : {kV8, kNewer}) {
+    database->update("DROVA", {1, panel}, {{"UNSEEN", unseenAtFirst()}});
+    markSeen(*database, 1, panel, RecordType::User);  // and nothing else
+  }
   forgetUsersOfPanels(*database);
   shell.running[kV8].onLine = true;
   TCommand(site, RecordType::User).UploadAll(kNewer);

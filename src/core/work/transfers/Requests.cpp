@@ -122,8 +122,8 @@ bool TCommand::areOthersOutdated(int panel) const {
   Rows others = panels(site_.database, site_.system(), 0, PanelUse::InUse);
   std::erase_if(others, [&](const Row& other) { return other.integer("DROVANTEERNO") == panel; });
   const auto isOutdated = [&](const Row& other) {
-    return !asked.contains(other.integer("DROVANTEERNO")) && isUnseen(other, RecordType::User) &&
-           !isUnseen(other, RecordType::Area);
+    const bool isNew = other.text("UNSEEN") == unseenAtFirst();
+    return !isNew && isUnseen(other, RecordType::User) && !asked.contains(other.integer("DROVANTEERNO"));
   };
   const auto answers = [&](const Row& other) {
     const auto running = site_.shell.FindDrova(other.integer("DROVANTEERNO"));

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <QCheckBox>
 #include <QDateTimeEdit>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QTest>
+#include <QTreeWidget>
 #include <QVBoxLayout>
 
 TEST(SuiteStyleTest, TabComesToEveryButtonOfADialog) {
@@ -77,4 +79,44 @@ TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
   EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "2031"), "27/02/2031");
   EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "31/12/2099"), "31/12/2099");
   EXPECT_EQ(typedInto("HH:mm:ss", inLastPart, "06:30"), "06:30:59");
+}
+
+// Some let Enter press any button, others let a click do what a double click is for.
+TEST(SuiteStyleTest, EnterAndAClickMeanTheSameOnEveryDesktop) {
+  struct Box : QCheckBox {
+    void keyPressEvent(QKeyEvent*) override { click(); }
+  };
+  struct DesktopStyle : QProxyStyle {
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* more) const override {
+      return hint == SH_ItemView_ActivateItemOnSingleClick || QProxyStyle::styleHint(hint, option, widget, more);
+    }
+  };
+  SuiteStyle style;
+  style.setBaseStyle(new DesktopStyle);
+  QDialog dialog;
+  auto* all = new QVBoxLayout(&dialog);
+  auto* box = new Box;
+  auto* list = new QTreeWidget;
+  for (QWidget* widget : std::initializer_list<QWidget*>{box, list, new QPushButton("OK")}) {
+    widget->setStyle(&style);
+    all->addWidget(widget);
+  }
+  QObject::connect(dialog.findChild<QPushButton*>(), &QPushButton::clicked, &dialog, &QDialog::accept);
+  auto* alarm = new QTreeWidgetItem(list, {"Fire"});
+  bool isSwitched = false;
+  QObject::connect(list, &QTreeWidget::itemActivated, [&] { isSwitched = true; });
+  dialog.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog, 60'000));
+
+  const QPoint place = list->visualItemRect(alarm).center();
+  QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, place);
+  EXPECT_FALSE(isSwitched);
+  QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, place);
+  EXPECT_TRUE(isSwitched);
+
+  box->setFocus();
+  QTest::keyClick(box, Qt::Key_Return);
+  EXPECT_FALSE(box->isChecked());
+  EXPECT_EQ(dialog.result(), QDialog::Accepted);
 }

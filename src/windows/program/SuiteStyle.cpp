@@ -1,9 +1,11 @@
 #include "windows/program/SuiteStyle.h"
 
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLayout>
 #include <QPainter>
+#include <QPushButton>
 #include <QTreeView>
 
 #include "windows/lists/RowTable.h"
@@ -54,11 +56,26 @@ void SuiteStyle::polish(QWidget* widget) {
   if (auto* label = qobject_cast<QLabel*>(widget)) keepLastLetter(*label);
   if (auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) tabAsShown(*buttons);
   if (auto* edit = qobject_cast<QDateTimeEdit*>(widget)) dateTyping_.serve(*edit);
+  if (qobject_cast<QAbstractButton*>(widget)) widget->installEventFilter(this);
+}
+
+// Some desktops let Enter press any button that has the keyboard: a box that was just ticked would be turned back, and
+// a held key would unlock a door again and again.
+bool SuiteStyle::eventFilter(QObject* button, QEvent* event) {
+  if (event->type() != QEvent::KeyPress) return false;
+  const int key = static_cast<QKeyEvent*>(event)->key();
+  const auto* command = qobject_cast<QPushButton*>(button);
+  const bool isMeant = command && (command->autoDefault() || command->isDefault());
+  if (isMeant || (key != Qt::Key_Return && key != Qt::Key_Enter)) return false;
+  event->ignore();  // it is for the window
+  return true;
 }
 
 int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                           QStyleHintReturn* more) const {
-  return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, more);
+  // Where a double click switches an alarm or a system off, a click must do nothing, whatever the desktop is used to.
+  if (hint == SH_DialogButtonBox_ButtonsHaveIcons || hint == SH_ItemView_ActivateItemOnSingleClick) return 0;
+  return QProxyStyle::styleHint(hint, option, widget, more);
 }
 
 QSize SuiteStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,

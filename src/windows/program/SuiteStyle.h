@@ -17,5 +17,7 @@ class SuiteStyle : public QProxyStyle {
   QIcon standardIcon(StandardPixmap picture, const QStyleOption* option, const QWidget* widget) const override;
 
  private:
+  bool eventFilter(QObject* button, QEvent* event) override;
+
   DateTyping dateTyping_;
 };

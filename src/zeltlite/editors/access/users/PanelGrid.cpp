@@ -1,6 +1,5 @@
 #include "zeltlite/editors/access/users/PanelGrid.h"
 
-#include <QComboBox>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QRegularExpressionValidator>
@@ -10,6 +9,7 @@
 #include "core/records/UserAccess.h"
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
+#include "windows/widgets/bound/TComboBox_M.h"
 
 namespace {
 
@@ -36,7 +36,8 @@ class CellEdits : public QStyledItemDelegate {
  private:
   static QWidget* createStatuses(QWidget* parent) {
     using enum CardStatus;
-    auto* statuses = new QComboBox(parent);
+    auto* statuses = new TComboBox_M;  // the wheel scrolls the list, and makes no lost card active again
+    statuses->setParent(parent);
     for (const CardStatus status : {Active, InValid, Disabled, Void, Lost, Expired})
       statuses->addItem(cardStatusName(status), int(status));
     return statuses;

@@ -114,22 +114,24 @@ void TCommand::uploadAll(int wanted) {
 }
 
 // After a restore, or in a copy, users may be stored for panels that have them no longer. Who was deleted since shows
-// only once all have been asked: each alone leaves open whether another one lets him in. Of a panel that is new here
-// nothing else is known either. But one that is away would leave the upload without an end, and this panel's too.
+// only once all have been asked: each alone leaves open whether another one lets him in. But one that is away would
+// leave the upload without an end, and this panel's too.
 bool TCommand::areOthersOutdated(int panel) const {
   if (panel == 0) return false;
+  const auto answers = [&](const Row& each) {
+    const int number = each.integer("DROVANTEERNO");
+    const auto running = site_.shell.FindDrova(number);
+    return number == panel || (running && running->onLine);
+  };
+  if (!std::ranges::all_of(panels(site_.database, site_.system(), 0, PanelUse::InUse), answers)) return false;
+  const QString withUsers = R"(SELECT "DROVANTEERNO", "UNSEEN" FROM "DROVA" "P"
+                               WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" <> ? AND "MODE" > 0
+                               AND EXISTS (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."SYSTEMNO" = "P"."SYSTEMNO"
+                                           AND "C"."DROVANTEERNO" = "P"."DROVANTEERNO"))";
   const QSet<int> asked = panelsAskedForUsers(site_.database, site_.system());
-  Rows others = panels(site_.database, site_.system(), 0, PanelUse::InUse);
-  std::erase_if(others, [&](const Row& other) { return other.integer("DROVANTEERNO") == panel; });
-  const auto isOutdated = [&](const Row& other) {
-    const bool isNew = other.text("UNSEEN") == unseenAtFirst();
-    return !isNew && isUnseen(other, RecordType::User) && !asked.contains(other.integer("DROVANTEERNO"));
-  };
-  const auto answers = [&](const Row& other) {
-    const auto running = site_.shell.FindDrova(other.integer("DROVANTEERNO"));
-    return running && running->onLine;
-  };
-  return std::ranges::any_of(others, isOutdated) && std::ranges::all_of(others, answers);
+  return std::ranges::any_of(site_.database.select("DROVA", withUsers, {site_.system(), panel}), [&](const Row& other) {
+    return isUnseen(other, RecordType::User) && !asked.contains(other.integer("DROVANTEERNO"));
+  });
 }
 
 void TCommand::downloadAll(int wanted) {

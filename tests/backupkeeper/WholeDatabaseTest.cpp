@@ -164,18 +164,21 @@ TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
   const auto lostSince = [&] {
     run(restore);
     const LostSince lost = timedCommandsLostSince(*open()).value();
-    return std::pair(lost.time.date().year(), lost.ofPanels.value(1).date().year());
+    return std::pair(lost.time.date().year(), lost.ofPanels.value(1).value(1).date().year());
   };
   const auto lostWithPanelOf = [&](int mode) {
-    open()->update("DROVA", {1, 1}, {{"MODE", mode}});
-    const QDateTime due = QDate(2022, 5, 1).startOfDay();
-    open()->upsert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 1}, {"DROVANO", 1}, {"SENDDATETIME", due}});
+    const QDateTime due = QDate(2019, 5, 1).startOfDay();
+    for (const int system : {1, 2}) {  // the second isn't active, and has a panel of the same number
+      open()->upsert("ALRMSYS", {{"SYSTEMNO", system}});
+      open()->upsert("DROVA", {{"SYSTEMNO", system}, {"DROVANTEERNO", 1}, {"MODE", system == 1 ? mode : 1}});
+      open()->upsert("CMDQUE", {{"SYSTEMNO", system}, {"COMMANDID", 1}, {"DROVANO", 1}, {"SENDDATETIME", due}});
+    }
     return lostSince();
   };
   const int now = QDate::currentDate().year();
   EXPECT_EQ(lostWithPanelOf(0), std::pair(now, 0)) << "nobody sends it to a panel out of use";
-  EXPECT_EQ(lostWithPanelOf(1), std::pair(now, 2022)) << "the other panels have got it";
-  EXPECT_EQ(lostSince(), std::pair(now, 2022)) << "Morva hasn't run since the last restore";
+  EXPECT_EQ(lostWithPanelOf(1), std::pair(now, 2019)) << "it was away before the backup; the others have got it";
+  EXPECT_EQ(lostSince(), std::pair(now, 2019)) << "Morva hasn't run since the last restore";
   open()->remove("USERS", {});
   EXPECT_EQ(lostSince(), std::pair(2020, 0)) << "nobody knows, since this one was only made for the restore";
 }

@@ -251,15 +251,18 @@ TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   renewLostTimedCommands(site);
   EXPECT_THAT(queued(true), IsEmpty()) << "not without the mark";
 
-  markTimedCommandsLost(*database, today.addDays(-10).startOfDay());
+  LostSince lost = today.addDays(-10).startOfDay();
+  lost.ofPanels = {{1, {{kNewer, today.addDays(-30).startOfDay()}}}, {2, {{kPlain, today.addDays(-30).startOfDay()}}}};
+  markTimedCommandsLost(*database, lost);
   site.session.GlobalSystemNo = 2;
   renewLostTimedCommands(site);
   ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database); }));
   EXPECT_EQ(site.system(), 2);
   site.session.GlobalSystemNo = 1;
-  EXPECT_THAT(queued(true),
-              testing::UnorderedElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)",
-                                            "1.900 Cancel Expired User", "2.900 Cancel Expired User (KVZ)"));
+  EXPECT_THAT(queued(true), testing::UnorderedElementsAre("2.7 Cancel Expired User (KVZ)", "1.8 Cancel Expired User",
+                                                          "2.8 Cancel Expired User (KVZ)", "1.900 Cancel Expired User",
+                                                          "2.900 Cancel Expired User (KVZ)"))
+      << "panel 2 was away when 7 ended, and so was panel 1, but of another system";
 }
 
 TEST_F(UsersTest, TimedCommandsThatARepairHasLostComeBack) {

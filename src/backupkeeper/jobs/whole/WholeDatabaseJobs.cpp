@@ -52,8 +52,10 @@ LostSince unsentSince(const DatabaseAlias& alias, const QDateTime& made) try {
   TMyDatabase database(alias);
   if (!database.exists("USERS", {})) return made;  // it was only made for the restore
   LostSince lost = timedCommandsLostSince(database).value_or(QDateTime::currentDateTime());
-  lost.ofPanels.insert(lackingSince(database, lost.time));
-  for (QDateTime& ofPanel : lost.ofPanels) ofPanel = std::max(made, ofPanel);
+  for (const Row& system : database.select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS")")) {
+    const int number = system.integer("SYSTEMNO");
+    lost.ofPanels[number].insert(lackingSince(database, lost.time, number));
+  }
   lost.time = std::max(made, lost.time);
   return lost;
 } catch (const DatabaseError&) {

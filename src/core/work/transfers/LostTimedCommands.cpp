@@ -13,14 +13,14 @@
 namespace {
 
 constexpr int kMarkRow = -100;  // below it those of panels
-const QString kMarkRows = QString(R"("CONFIG" WHERE "ID" BETWEEN %1 AND %2)").arg(kMarkRow - 1024).arg(kMarkRow);
+const QString kMarkRows = QString(R"("CONFIG" WHERE "ID" <= %1)").arg(kMarkRow);
 const QString kMarkOfCopy = "untimed", kMarkOfUpload = "uploaded", kMarkOfRest = "resting";  // of one system
 
 class Renewal {
  public:
-  Renewal(TDataModule1& site, const QList<int>& systems, const TimedCommandsOfAll& ofEach,
+  Renewal(TDataModule1& site, const QList<int>& systems, const LostSince& lost, bool wereEditedSince,
           const std::function<void()>& unmark)
-      : site_(site), systems_(systems), ofEach_(ofEach), unmark_(unmark), ofSystem_(ofEach) {}
+      : site_(site), systems_(systems), lost_(lost), wereEditedSince_(wereEditedSince), unmark_(unmark) {}
 
   bool operator()() {
     if (systems_.isEmpty()) {
@@ -29,9 +29,10 @@ class Renewal {
     }
     // The queue serves the current system. Nobody sees the change: no event loop runs inside a piece.
     const QScopedValueRollback current(site_.session.GlobalSystemNo, systems_.first());
-    if (!ofSystem_.queueMore()) {
+    if (!ofSystem_) ofSystem_.emplace(site_, lost_.time, lost_.ofPanels.value(systems_.first()), wereEditedSince_);
+    if (!ofSystem_->queueMore()) {
       systems_.removeFirst();
-      ofSystem_ = ofEach_;
+      ofSystem_.reset();
     }
     return true;
   }
@@ -39,9 +40,10 @@ class Renewal {
  private:
   TDataModule1& site_;
   QList<int> systems_;
-  const TimedCommandsOfAll ofEach_;
+  const LostSince lost_;
+  const bool wereEditedSince_;
   const std::function<void()> unmark_;
-  TimedCommandsOfAll ofSystem_;
+  std::optional<TimedCommandsOfAll> ofSystem_;
 };
 
 // The current one first.
@@ -55,11 +57,14 @@ QList<int> allSystems(TDataModule1& site) {
 }
 
 // Unless that is still being done.
-void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
-           const QHash<int, QDateTime>& sinceOfPanels, bool wereEditedSince, const std::function<void()>& unmark) {
-  const QString name = QString("Timed commands of %1 since %2").arg(systems.size() == 1 ? systems[0] : 0).arg(marked);
+void renew(TDataModule1& site, const QList<int>& systems, LostSince lost, bool wereEditedSince,
+           const std::function<void()>& unmark) {
+  const QString name = QString("Timed commands of %1 since %2")
+                           .arg(systems.size() == 1 ? systems[0] : 0)
+                           .arg(lost.time.toString(Qt::ISODate));
   if (site.queue.findChild<Steps*>(name)) return;
-  const QDateTime now = QDateTime::currentDateTime(), since = QDateTime::fromString(marked, Qt::ISODate);
+  const QDateTime now = QDateTime::currentDateTime();
+  lost.time = lost.time.isValid() ? std::min(lost.time, now) : now;
   auto* steps = new Steps(site.database, &site.queue);
   steps->setObjectName(name);
   QObject::connect(steps, &Steps::finished, steps, [&site, steps](const LongJob::Outcome& outcome) {
@@ -68,8 +73,7 @@ void renew(TDataModule1& site, const QList<int>& systems, const QString& marked,
       tellFailure(site.shell, *outcome.error,
                   "The users' timed starts and ends could not be queued again. Morva tries again at its next start.");
   });
-  const TimedCommandsOfAll ofEach(site, since.isValid() ? std::min(since, now) : now, sinceOfPanels, wereEditedSince);
-  steps->write(Renewal(site, systems, ofEach, unmark));
+  steps->write(Renewal(site, systems, lost, wereEditedSince, unmark));
 }
 
 // Nothing when it never ran.
@@ -111,34 +115,38 @@ SentElsewhere sentElsewhere(TMyDatabase& database, int system, const QDateTime& 
 
 void markTimedCommandsLost(TMyDatabase& database, const LostSince& since) {
   if (timedCommandsLostSince(database)) return;  // the earlier time counts
-  const auto mark = [&](int id, const QDateTime& time) {
-    database.insert("CONFIG", {{"ID", id}, {"DESCRIPTION", "TimedCommandsLost"}, {"DATA", time.toString(Qt::ISODate)}});
+  int id = kMarkRow;
+  const auto mark = [&](const QDateTime& time, const QString& ofPanel = {}) {
+    database.insert(
+        "CONFIG", {{"ID", id--}, {"DESCRIPTION", "TimedCommandsLost"}, {"DATA", time.toString(Qt::ISODate) + ofPanel}});
   };
-  mark(kMarkRow, since.time);
-  for (const auto& [panel, time] : since.ofPanels.asKeyValueRange()) mark(kMarkRow - panel, time);
+  mark(since.time);
+  for (const auto& [system, panels] : since.ofPanels.asKeyValueRange())
+    for (const auto& [panel, time] : panels.asKeyValueRange()) mark(time, QString(" %1 %2").arg(system).arg(panel));
 }
 
 // By a plain statement, since an older database may lack other fields.
 std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database) {
   std::optional<LostSince> since;
-  for (const Row& mark :
-       database.select("CONFIG", R"(SELECT "ID", "DATA" FROM )" + kMarkRows + R"( ORDER BY "ID" DESC)"))
-    if (const auto time = QDateTime::fromString(mark.text("DATA"), Qt::ISODate); since)
-      since->ofPanels[kMarkRow - mark.integer("ID")] = time;
+  for (const Row& mark : database.select("CONFIG", R"(SELECT "DATA" FROM )" + kMarkRows + R"( ORDER BY "ID" DESC)")) {
+    const QStringList data = mark.text("DATA").split(' ');  // time, system, panel
+    const QDateTime time = QDateTime::fromString(data[0], Qt::ISODate);
+    if (since)
+      since->ofPanels[data.value(1).toInt()][data.value(2).toInt()] = time;
     else
       since = time;
+  }
   return since;
 }
 
 QHash<int, QDateTime> lackingSince(TMyDatabase& database, const QDateTime& until, int system) {
   const QString waiting = R"(SELECT "DROVANO", MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE" "C"
-                             WHERE "SENDDATETIME" <= ?
+                             WHERE "SYSTEMNO" = ? AND "SENDDATETIME" <= ?
                              AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE "P"."SYSTEMNO" = "C"."SYSTEMNO"
-                                         AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0)%1
+                                         AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0)
                              GROUP BY "DROVANO")";
-  const QString ofSystem = system == 0 ? QString() : QString(R"( AND "SYSTEMNO" = %1)").arg(system);
   QHash<int, QDateTime> since;
-  for (const Row& panel : database.select("CMDQUE", waiting.arg(ofSystem), {until}))
+  for (const Row& panel : database.select("CMDQUE", waiting, {system, until}))
     since[panel.integer("DROVANO")] = panel.dateTime("SENDDATETIME").addSecs(-1);
   return since;
 }
@@ -194,7 +202,7 @@ void forgetTimedCommandsOfRest(TDataModule1& site, int system) {
 void renewLostTimedCommands(TDataModule1& site) {
   TMyDatabase& database = site.database;
   if (const auto lost = timedCommandsLostSince(database))
-    renew(site, allSystems(site), lost->time.toString(Qt::ISODate), lost->ofPanels, false,
+    renew(site, allSystems(site), *lost, false,
           [&database] { database.execute("CONFIG", "DELETE FROM " + kMarkRows); });
   const QString system = QString::number(site.system());
   for (const QString& kind : {kMarkOfCopy, kMarkOfUpload})
@@ -206,7 +214,9 @@ void renewLostTimedCommands(TDataModule1& site) {
           forgetUsersOfPanels(database, site.system());
         sent = sentElsewhere(database, site.system(), QDateTime::fromString(mark->data, Qt::ISODate));
       }
-      renew(site, {site.system()}, std::max(mark->data, sent.until), sent.lackingSince, kind == kMarkOfUpload,
+      LostSince lost = QDateTime::fromString(std::max(mark->data, sent.until), Qt::ISODate);
+      lost.ofPanels[site.system()] = sent.lackingSince;
+      renew(site, {site.system()}, lost, kind == kMarkOfUpload,
             [&database, kind, system] { Marks(database).remove(kind, system); });
     }
 }

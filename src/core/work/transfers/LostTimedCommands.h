@@ -8,12 +8,13 @@ class Marks;
 class TMyDatabase;
 struct TDataModule1;
 
-// What fell due later is still to be sent. Panels that were away have a moment of their own.
+// What fell due later is still to be sent. Panels that were away have a moment of their own, as have those of systems
+// that weren't active.
 struct LostSince {
   LostSince(const QDateTime& time) : time(time) {}
 
   QDateTime time;
-  QHash<int, QDateTime> ofPanels;
+  QHash<int, QHash<int, QDateTime>> ofPanels;  // by system and panel
 };
 
 // A database that comes back without its command queue has lost the users' timed starts and ends too, and nobody would
@@ -25,8 +26,8 @@ std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database);  // noth
 void markTimedCommandsLostAtRest(TMyDatabase& database);
 
 // For each panel in use that hasn't got all timed commands that fell due until then: the second before the oldest it
-// lacks. Of one system, or of all with 0.
-QHash<int, QDateTime> lackingSince(TMyDatabase& database, const QDateTime& until, int system = 0);
+// lacks.
+QHash<int, QDateTime> lackingSince(TMyDatabase& database, const QDateTime& until, int system);
 
 // The same for one system, which was copied or imported. What fell due while an earlier one of its number still ran was
 // sent by that, and may have been changed since.

@@ -95,6 +95,7 @@ TEST_F(EmbeddedUpdateTest, WhatIsMissingOfAPanelWithoutTimersWasNeverUploaded) {
   const Row partial = *updated.find("DROVA", {1, 1}), whole = *updated.find("DROVA", {1, 2});
   EXPECT_TRUE(isUnseen(partial, RecordType::Input) && !isUnseen(partial, RecordType::DoorGroup));
   EXPECT_FALSE(isUnseen(whole, RecordType::Input));
+  EXPECT_TRUE(isUnseen(partial, RecordType::User) && !isUnseen(whole, RecordType::User));
 }
 
 TEST_F(EmbeddedUpdateTest, RenamedTablesAndFieldsKeepTheirValuesAndDroppedOnesAreNamed) {

@@ -69,10 +69,12 @@ void forgetRecordsOfPanels(TMyDatabase& database, const QString& table) {
 void forgetNeverUploaded(TMyDatabase& database) {
   const QString isMissing = R"( AND NOT EXISTS (SELECT 1 FROM "%1" "R" WHERE "R"."SYSTEMNO" = "DROVA"."SYSTEMNO"
                                 AND "R"."DROVANTEERNO" = "DROVA"."DROVANTEERNO"))";
-  const QString all = unseenAtFirst();
+  const QString lacksTimers = isMissing.arg("TIMERS"), all = unseenAtFirst();
   for (const RecordTypeInfo& info : recordTypes())
-    if (*info.table && info.type != RecordType::User && all.contains(entry(info.type)))
-      forget(database, info.type, isMissing.arg("TIMERS") + isMissing.arg(info.table));
+    if (info.type == RecordType::User)  // who are the system's
+      forget(database, info.type, lacksTimers);
+    else if (*info.table && all.contains(entry(info.type)))
+      forget(database, info.type, lacksTimers + isMissing.arg(info.table));
 }
 
 bool isUnseen(const Row& panel, RecordType type) {

@@ -4,6 +4,7 @@
 #include <csignal>
 
 #include "core/records/UnseenRecords.h"
+#include "core/site/TDataModule1.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "database/CreateDatabase.h"
 #include "database/repair/LinksOff.h"
@@ -12,6 +13,8 @@
 #include "dbupgrader/embedded/Structure.h"
 #include "machine/secrets/MasterPwd.h"
 #include "support/TestServer.h"
+#include "support/ToldShell.h"
+#include "support/Waiting.h"
 
 using namespace testing;
 
@@ -96,6 +99,20 @@ TEST_F(EmbeddedUpdateTest, WhatIsMissingOfAPanelWithoutTimersWasNeverUploaded) {
   EXPECT_TRUE(isUnseen(partial, RecordType::Input) && !isUnseen(partial, RecordType::DoorGroup));
   EXPECT_FALSE(isUnseen(whole, RecordType::Input));
   EXPECT_TRUE(isUnseen(partial, RecordType::User) && !isUnseen(whole, RecordType::User));
+}
+
+TEST_F(EmbeddedUpdateTest, UsersWhomAnOlderVersionHasUploadedExpireAtAllPanels) {
+  sql({"INSERT INTO ALRMSYS (SYSTEMNO, LIVESYSTEM) VALUES (1, 'T')",
+       "INSERT INTO DROVA (SYSTEMNO, DROVANTEERNO, MODE, NODETYPE) VALUES (1, 1, 1, 1)",
+       "INSERT INTO USERS (SYSTEMNO, DEVICENO, STATUS, END_DATE, GROUPS) VALUES (1, 7, '1', '2090-01-01', x'01')"});
+  ASSERT_EQ(update(), Result::Updated) << errors;
+  TMyDatabase updated(site);
+  ToldShell shell;
+  TDataModule1 running{updated, shell};
+  running.session.GlobalSystemNo = 1;
+  renewLostTimedCommands(running);
+  EXPECT_TRUE(comesTrue([&] { return !updated.exists("MAINTENANCE", {}); }));
+  EXPECT_THAT(answer("SELECT DEVSTRTNO, SENDDATETIME FROM CMDQUE"), ElementsAre("7 2090-01-01 00:00:00.000"));
 }
 
 TEST_F(EmbeddedUpdateTest, RenamedTablesAndFieldsKeepTheirValuesAndDroppedOnesAreNamed) {

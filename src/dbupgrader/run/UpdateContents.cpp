@@ -27,12 +27,21 @@ void runGroups(UpdateContext& context, TMyDatabase& database, const TConfig& con
   }
 }
 
+// Earlier versions kept no note of what was never uploaded. And their uploads queued no starts and ends of users: where
+// panels can't be told the dates, nobody would expire.
+void makeUpForUploads(UpdateContext&, TMyDatabase& database) {
+  forgetNeverUploaded(database);
+  if (timedCommandsLostSince(database)) return;  // after a restore all are queued anew
+  for (const Row& system : database.select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS" WHERE "LIVESYSTEM" = 'T')"))
+    markTimedCommandsLost(database, system.integer("SYSTEMNO"));
+}
+
 void runStepsForOldVersions(UpdateContext& context, TMyDatabase& database) {
   const auto step = [&](auto function) { context.attempt("ERROR(1) : ", [&] { function(context, database); }); };
   context.showOverall(90);
   if (context.flushesImages) step(FlushBlankUserImages);
   context.showOverall(95);
-  if (context.currentVersion < kFirstWithUnseen) step([](auto&, auto& database) { forgetNeverUploaded(database); });
+  if (context.currentVersion < kFirstWithUnseen) step(makeUpForUploads);
   if (context.currentVersion >= kFirstWithCardPins) return;
   step(CopyPinCodesToCards);
   step(LoadInputHelpDocs);

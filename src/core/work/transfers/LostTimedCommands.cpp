@@ -171,10 +171,14 @@ void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since) {
 }
 
 void markTimedCommandsLost(TDataModule1& site) {
-  Marks marks(site.database);
-  const QString system = QString::number(site.system());
-  if (!marks.find(kMarkOfUpload, system))  // the earlier time counts
-    marks.set(kMarkOfUpload, system, QDateTime::currentDateTime().toString(Qt::ISODate));
+  markTimedCommandsLost(site.database, site.system());
+}
+
+void markTimedCommandsLost(TMyDatabase& database, int system) {
+  Marks marks(database);
+  const QString subject = QString::number(system);
+  if (!marks.find(kMarkOfUpload, subject))  // the earlier time counts
+    marks.set(kMarkOfUpload, subject, QDateTime::currentDateTime().toString(Qt::ISODate));
 }
 
 void noteRest(Marks& marks, int system) {

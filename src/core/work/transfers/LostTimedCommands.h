@@ -38,6 +38,7 @@ inline const QString kMarkOfClock = "clock";
 
 // The same for the current system, where an upload of users has brought dates that its other panels weren't sent.
 void markTimedCommandsLost(TDataModule1& site);
+void markTimedCommandsLost(TMyDatabase& database, int system);
 
 // While another system with the same panels is active, that one tells them its users' starts and ends. Once this one is
 // active again, what fell due meanwhile isn't sent: it may have been changed there. But panels that were away get it,

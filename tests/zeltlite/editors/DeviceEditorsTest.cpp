@@ -285,9 +285,11 @@ TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   type("24:00");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("TIMEZONE", kNewest, 1).time("ENDTIME2"), QTime(23, 59, 59));
-  enter(form, "ENDTIME2", "0:00");
-  press(Qt::Key_F3);
-  EXPECT_EQ(stored("TIMEZONE", kNewest, 1).time("ENDTIME2"), QTime(23, 59, 59)) << "it would end before it begins";
+  for (const char* midnight : {"0:00", "23:59"}) {
+    enter(form, "ENDTIME2", midnight);
+    press(Qt::Key_F3);
+    EXPECT_EQ(stored("TIMEZONE", kNewest, 1).time("ENDTIME2"), QTime(23, 59, 59)) << midnight;
+  }
 
   // As a panel sends a period that it doesn't use.
   add("TIMEZONE", kNewest, 2, {{"STARTTIME1", QTime(0, 0)}, {"ENDTIME1", QTime(0, 0)}, {"DAYS1", 0}});
@@ -299,6 +301,13 @@ TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   typeInto(form, "ENDTIME1", "24:00");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("TIMEZONE", kNewest, 2).integer("DAYS1"), 1);
+
+  enter(form, "ENDTIME2", "18:00");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Period 2 needs its days or holiday types"));
+  form->pages().setValues({{"ENDTIME2", QVariant()}, {"DAYS1", 0}});
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("TIMEZONE", kNewest, 2).integer("DAYS1"), 0) << "a period may be put out of use";
 }
 
 TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {

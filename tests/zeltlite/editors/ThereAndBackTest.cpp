@@ -124,7 +124,8 @@ class Filler {
         return;
       case FieldControl::Time:
       case FieldControl::HourMinute:
-        return field.control->setValue(isHigh() ? QTime(23, 59) : QTime(place_ % 24, place_ % 60));
+        // Time zones take 23:59 for the end of the day.
+        return field.control->setValue(isHigh() ? QTime(23, 58) : QTime(place_ % 24, place_ % 60));
       case FieldControl::Date:
       case FieldControl::DateTime: {
         const int year = round_ == 0 ? std::min(spec.yearRange.last, 2090) : std::max(spec.yearRange.first, 1991);

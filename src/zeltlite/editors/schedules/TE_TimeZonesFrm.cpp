@@ -85,18 +85,23 @@ void TE_TimeZonesFrm::ShowHolidayTypeHints() {
     pages().control<TAreasPanel>("DAYS" + QString::number(period))->SetHints(hints);
 }
 
-// Who lets a period end at 00:00 means the end of the day. Sent like that, it would be over before it begins. Periods
-// that a panel doesn't use come from it with 00:00 for both times, and whoever ticks days there has forgotten these.
+// Who lets a period end at 00:00 or 23:59 means the end of the day. Sent like that, it would be over before it begins,
+// or a minute early: doors would lock and areas arm until the period of the next day. Periods that a panel doesn't use
+// come from it with 00:00 for both times, and whoever ticks days there has forgotten these.
 void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
-  const QTime midnight(0, 0), endOfDay(23, 59, 59);
+  const QTime midnight(0, 0), lastMinute(23, 59), endOfDay(23, 59, 59);
   const Row changes = pages().changes();
   for (int period = 1; period <= kPeriods; ++period) {
     const QString n = QString::number(period), start = "STARTTIME" + n, end = "ENDTIME" + n, days = "DAYS" + n;
-    if (!changes.has(start) && !changes.has(end) && !changes.has(days)) continue;
-    if (zone.time(end) == midnight && zone.time(start) > midnight)
+    const bool hasNewTimes = changes.has(start) || changes.has(end), hasDays = zone.integer(days) != 0;
+    if (!hasNewTimes && !changes.has(days)) continue;
+    const QTime begins = zone.time(start), ends = zone.time(end);
+    if (ends == midnight ? begins > midnight : ends == lastMinute && changes.has(end))
       pages().setValue(end, endOfDay);
-    else if (zone.integer(days) != 0 && zone.time(start) == zone.time(end))
+    else if (hasDays && begins == ends)
       throw Refusal{QString("Period %1 ends as soon as it begins.\nThe whole day is from 00:00 to 24:00.").arg(period),
                     end};
+    if (hasNewTimes && !hasDays && begins != ends)
+      throw Refusal{QString("Period %1 needs its days or holiday types").arg(period), days};
   }
 }

@@ -77,6 +77,19 @@ TEST_F(DeviceEditorsTest, DoorsBoxesShareTheirWordsAndAllAreasEndAt99) {
   EXPECT_EQ(door.integer("AREASPANEL_97_99"), 7);
 }
 
+TEST_F(DeviceEditorsTest, EgressDuringATimeZoneHasOne) {
+  add("DOOR", kNewest, 18, {{"EGRESS", 2}});  // as the panel has it
+  TZeltForm* form = openAt("TE_DoorFrm", kNewest, 18);
+  typeInto(form, "DESCRIPTION", "Hall");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("DOOR", kNewest, 18).text("DESCRIPTION"), "Hall");
+  form->FindRecord(kNewest, 17);
+  form->pages().setValue("EGRESS", 2);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Egress during a time zone needs its Egress TZ"));
+  EXPECT_FALSE(database.exists("DOOR", {1, kNewest, 17}));
+}
+
 // The panel drops it from the groups too: else whoever could pass that door could also pass the next one of its number.
 TEST_F(DeviceEditorsTest, DeletedDoorOrStationLeavesItsGroupsAndNoOtherDoes) {
   for (const int group : {1, 2}) add("DOORGRP", kV8, group);

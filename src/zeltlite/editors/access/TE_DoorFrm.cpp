@@ -20,6 +20,8 @@ const QStringList kAreaWords{"AREAS",
                              "AREASPANEL_81_96",
                              "AREASPANEL_97_99"};
 
+constexpr int kEgressInTimeZone = 2;  // EGRESS
+
 // Every time travels as a byte.
 FieldSpec duration(const QString& column, const QString& label) {
   return number(column, label, range(label, 0, 255));
@@ -33,7 +35,8 @@ FieldSpec timeZone(const QString& column, const QString& label) {
 FieldSpec region(const QString& column, const QString& label) {
   return reference(column, label, VFT_REGION_NODISABLE, TRegionSrchlst)
       .hint("Click Right Mouse Button or Double Click to Select an Region : Range " +
-            ValueKind(VFT_REGION_NODISABLE).rangeText());
+            ValueKind(VFT_REGION_NODISABLE).rangeText())
+      .unit("0 = outside");
 }
 
 // The doors of a site mostly work alike, so a new one starts with the options of the one before.
@@ -93,7 +96,8 @@ const PageSpec kAccessOptions{
        duration("EXTACCESSTIME", "Ext. Access Time").initially(10),
        duration("EXTSHUNTTIME", "Ext. Shunt Time").initially(90), region("REGIONIN", "Region IN"),
        region("REGIONOUT", "Region OUT"), lookup("PASSBACK", "Passback", "ANTIPB"),
-       duration("ANTIPASSBACKTIME", "Anti Passback Time").unit("x 2 min"), timeZone("LOWSECURITY", "Low Security")},
+       duration("ANTIPASSBACKTIME", "Anti Passback Time").unit("x 2 min"),
+       timeZone("LOWSECURITY", "Low Security").unit("0 = never")},
       2},
      {"Options",
       {options("INOUTFLAGS",
@@ -129,8 +133,9 @@ const PageSpec kAlarmControl{
 const PageSpec kReaderOptions{
     "&Reader Options",
     {{"",
-      {lookup("CARDFORMAT", "Card Format", "CARDTYPE").initially(2), timeZone("OVERRIDETZ", "Override TZ"),
-       lookup("LED", "Led", "LEDTYPE").initially(1), number("RANDOMEVENT", "Random Event %", VFT_GENERAL_0TO100),
+      {lookup("CARDFORMAT", "Card Format", "CARDTYPE").initially(2),
+       timeZone("OVERRIDETZ", "Override TZ").unit("0 = always"), lookup("LED", "Led", "LEDTYPE").initially(1),
+       number("RANDOMEVENT", "Random Event %", VFT_GENERAL_0TO100),
        eventFlag("DOOREVENTFLAG2", "Door Event Flag").on(Models::Newest),
        number("ACTIVETIME", "Time to Trigger (s)", VFT_GENERAL_0TO65535).on(Models::Newest)},
       2},
@@ -212,6 +217,14 @@ class TE_DoorFrm : public TZeltForm {
       words.set(word, button == "_SETALL" ? (1 << count) - 1 : 0);
     }
     pages().setValues(words);
+  }
+
+  // Without its time zone nobody would get out.
+  void ValidateRecord(const Row& door) override {
+    const Row changes = pages().changes();
+    if (door.integer("EGRESS") == kEgressInTimeZone && door.isNothing("EGRESSTZ") &&
+        (changes.has("EGRESS") || changes.has("EGRESSTZ")))
+      throw Refusal{"Egress during a time zone needs its Egress TZ", "EGRESSTZ"};
   }
 };
 

@@ -25,11 +25,16 @@ class UserReportsDialog : public testing::Test {
       window->findChild<QLineEdit*>("EFromDate")->setText(fromDate);
       window->findChild<QLineEdit*>("EFromTime")->setText("00:00:00");
     }
+    expectLines({text}, window);
+  }
+
+  void expectLines(const QStringList& expected, TUserReportsDialog* window) {
     QTest::keyClicks(window->findChild<QLineEdit*>("EUserFrom"), "7\r");
     const QAbstractItemModel* lines = window->findChild<QTableView*>("Memo1")->model();
     ASSERT_TRUE(comesTrue([&] { return lines->rowCount() > 0; }));
-    EXPECT_EQ(lines->rowCount(), 1);
-    EXPECT_EQ(lines->index(0, 0).data().toString(), text);
+    QStringList texts;
+    for (int line = 0; line < lines->rowCount(); ++line) texts += lines->index(line, 0).data().toString();
+    EXPECT_EQ(texts, expected);
     bool hasEnded = false;
     LongJob::stopAll(window, [&] { hasEnded = true; });
     EXPECT_TRUE(comesTrue([&] { return hasEnded; }));
@@ -49,6 +54,20 @@ TEST_F(UserReportsDialog, BeginsAtAMidnightThatSummerTimeLeavesOut) {
   addMovement(9, QDateTime(QDate(2026, 9, 5), QTime(8, 0)));
   addMovement(8, QDateTime(QDate(2026, 9, 6), QTime(8, 0)));
   expectOnlyLine("06/09/2026 08:00:00      Front door", "06/09/2026");
+}
+
+TEST_F(UserReportsDialog, TakesDaysThatAreTypedWhole) {
+  auto* window = workspace.show(new TUserReportsDialog(workspace));
+  for (const char* name : {"EFromDate", "EToDate"}) {
+    auto* day = window->findChild<QLineEdit*>(name);
+    day->selectAll();
+    QTest::keyClicks(day, "2/1/2020");
+  }
+  const QDate day(2020, 1, 2);
+  addMovement(7, QDateTime(day.addDays(-1), QTime(23, 59, 59)));
+  addMovement(8, QDateTime(day, QTime(0, 0)));
+  addMovement(9, QDateTime(day, QTime(23, 59, 59)));
+  expectLines({"02/01/2020 00:00:00      Front door", "02/01/2020 23:59:59      Front door"}, window);
 }
 
 TEST_F(UserReportsDialog, GoesOnToThePresentInAWindowOfTheEveningBefore) {

@@ -76,6 +76,8 @@ class TUserReportsDialog::Lines : public QAbstractTableModel {
 
 namespace {
 
+const QString kFirstTime = "12:00:00";
+
 struct BadCriterion {
   QLineEdit* edit;
   const char* wanted;
@@ -174,10 +176,17 @@ QLayout* TUserReportsDialog::criteria() {
   ReportTypeMenu = new QComboBox;
   ReportTypeMenu->addItems({"User by Movement", "User by Region", "User on Site"});
   EFromDate = timeEdit("EFromDate", DF_Date, "1/1/1990");
-  EFromTime = timeEdit("EFromTime", DF_Time, "12:00:00");
+  EFromTime = timeEdit("EFromTime", DF_Time, kFirstTime);
   EToDate = timeEdit("EToDate", DF_Date, {});
   EToTime = timeEdit("EToTime", DF_Time, {});
   endNow();
+  // Whoever types a day means the whole of it, not up to the time that the window was opened at.
+  connect(EFromDate, &QLineEdit::textEdited, this, [this] {
+    if (EFromTime->text() == kFirstTime) EFromTime->clear();
+  });
+  connect(EToDate, &QLineEdit::textEdited, this, [this] {
+    if (ends_.endsWith(EToTime->text())) EToTime->clear();
+  });
   EUserFrom = userEdit("EUserFrom");
   EUserTo = userEdit("EUserTo");
   EDepartment = new QLineEdit;

@@ -449,6 +449,9 @@ TEST_F(UserEditorTest, ALastDayCountsWholeUnlessATimeIsEntered) {
     EXPECT_EQ(user(1).date("END_DATE"), QDate::fromString(end, "dd/MM/yyyy"));
     EXPECT_EQ(user(1).time("END_TIME").toString("HH:mm:ss"), stored);
   }
+  enter(form, "END_TIME", "");
+  press(Qt::Key_F3);
+  EXPECT_EQ(user(1).time("END_TIME"), QTime(23, 59, 59));
 }
 
 TEST_F(UserEditorTest, ADateThatIsNoneIsntDroppedInSilence) {

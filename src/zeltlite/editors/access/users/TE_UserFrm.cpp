@@ -375,6 +375,8 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
   if (fullNameOf(record).isEmpty()) throw Refusal{"A user needs a first or a last name.", "FIRST_NAME"};
   if (pages().changes().text(kPin).contains(QRegularExpression("[^0-9]")))
     throw Refusal{"A PIN is up to ten digits.", kPin};
+  if (pages().changes().has("END_TIME") && record.isNothing("END_TIME"))
+    pages().setValue("END_TIME", endTimeOn(record.value("END_DATE"), {}));
   confirmPerson();
   confirmUnseenUsers();
   if (!isNew() && isExpiredInNewTerm(stored(), record) &&

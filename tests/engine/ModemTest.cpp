@@ -101,6 +101,16 @@ TEST_F(Modem, AnswersAPanelThatCalls) {
   EXPECT_THAT(modemEvents(), ElementsAre("MODEM Connected OK"));
 }
 
+// An alarm panel hangs up when nobody talks to it, and the others may each have a long time to answer.
+TEST_F(Modem, SoonFindsOutWhichOfItsPanelsCalls) {
+  engine_.database->update("ALRMSYS", {1}, {{"COMMANDTIMEOUT", 9999}});
+  engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(1, true, 1);
+  line_.ring();
+  EXPECT_TRUE(engine_.isSettled(1));
+}
+
 TEST_F(Modem, AnswersAPanelAlsoAfterARestartOfTheProgram) {
   start(DialStyle::MultiRing, 1);
   for (const bool answers : {true, false}) {

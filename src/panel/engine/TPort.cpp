@@ -340,7 +340,11 @@ TPort::Wait TPort::answerTime() const {
 bool TPort::isGivenUpSoon(const Exchange& exchange) const {
   if (isUdp() || lent_ || exchange.kind == Exchange::Kind::Command || exchange.panel->isSlow()) return false;
   const bool isFirst = exchange.kind == Exchange::Kind::Poll && exchange.panel->unanswered == 0;
-  const auto isOther = [&](const auto& panel) { return panel.get() != exchange.panel && panel->isInContact(); };
+  // Nobody knows who has called, and he hangs up again if he isn't found soon.
+  const bool isSearch = mode == CommsMode::Modem && exchange.kind == Exchange::Kind::Login;
+  const auto isOther = [&](const auto& panel) {
+    return panel.get() != exchange.panel && (panel->isInContact() || (isSearch && isReachable(*panel)));
+  };
   return isFirst || std::ranges::any_of(panels_, isOther);
 }
 

@@ -90,7 +90,7 @@ TEST_F(Modem, WaitsForThePanelToCallBack) {
 
 TEST_F(Modem, AnswersAPanelThatCalls) {
   start(DialStyle::MultiRing, 1);
-  engine_.communications.setAutoAnswer(1, true, 2);
+  engine_.communications.setAutoAnswer(true, 2);
   engine_.communications.start(1);  // as after each save of the system
   ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
   ASSERT_TRUE(comesTrue([this] {
@@ -106,15 +106,32 @@ TEST_F(Modem, SoonFindsOutWhichOfItsPanelsCalls) {
   engine_.database->update("ALRMSYS", {1}, {{"COMMANDTIMEOUT", 9999}});
   engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
   start(DialStyle::MultiRing, 1);
-  engine_.communications.setAutoAnswer(1, true, 1);
+  engine_.communications.setAutoAnswer(true, 1);
   line_.ring();
   EXPECT_TRUE(engine_.isSettled(1));
+}
+
+TEST_F(Modem, IsNotTheOnlyOneThatAnswers) {
+  sim::ModemLine other({.connect = 20ms, .guard = 20ms, .ring = 20ms});
+  other.add({.address = 2});
+  engine_.addSerialPort(2, other, CommsMode::Modem);
+  engine_.addPanel(2, 2, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  for (sim::ModemLine* line : {&line_, &other})
+    ASSERT_TRUE(comesTrue([&] {
+      line->ring();
+      return line->isConnected();
+    }));
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  engine_.communications.HangupModem();
+  EXPECT_TRUE(comesTrue([&] { return !line_.isConnected() && !other.isConnected(); }));
 }
 
 TEST_F(Modem, AnswersAPanelAlsoAfterARestartOfTheProgram) {
   start(DialStyle::MultiRing, 1);
   for (const bool answers : {true, false}) {
-    engine_.communications.setAutoAnswer(1, answers, 2);
+    engine_.communications.setAutoAnswer(answers, 2);
     stop(engine_.communications);
     TCommunications next(engine_.site, engine_.options);
     next.start(1);
@@ -135,7 +152,7 @@ struct QuietModem : Modem {
 
 TEST_F(QuietModem, IsMissedOnceWhenItHasLostItsPowerAndAnswersAgainAfterwards) {
   start(DialStyle::MultiRing, 1);
-  engine_.communications.setAutoAnswer(1, true, 2);
+  engine_.communications.setAutoAnswer(true, 2);
   line_.setPower(false);
   const auto alarms = [this] { return engine_.database->rows("ALARMAC", {1}).size(); };
   ASSERT_TRUE(comesTrue([&] { return alarms() > 0; }));
@@ -155,7 +172,7 @@ TEST_F(QuietModem, IsMissedOnceWhenItHasLostItsPowerAndAnswersAgainAfterwards) {
 
 TEST_F(Modem, AnswersPanelsAlsoAfterACallToOneThatCallsBack) {
   start(DialStyle::CallBack, 1);
-  engine_.communications.setAutoAnswer(1, true, 2);
+  engine_.communications.setAutoAnswer(true, 2);
   line_.nextCalls({Call::RingsOnly});
   engine_.communications.Dial(1);
   ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: Waiting for ring..."); }));
@@ -175,7 +192,7 @@ TEST_F(Modem, StopsDiallingWhenItIsToAnswer) {
   start(DialStyle::MultiRing, 1);
   line_.nextCalls({Call::RingsOnly});
   engine_.communications.Dial(1);
-  engine_.communications.setAutoAnswer(1, true, 1);
+  engine_.communications.setAutoAnswer(true, 1);
   ASSERT_TRUE(comesTrue([this] {
     line_.ring();
     return line_.isConnected();
@@ -186,7 +203,7 @@ TEST_F(Modem, StopsDiallingWhenItIsToAnswer) {
 // The panel that was dialled doesn't answer, and is to be dialled again.
 TEST_F(Modem, DoesNotCutOffWhoCallsBetweenTwoCallsOfOnesOwn) {
   start(DialStyle::MultiRing, 1, 20);
-  engine_.communications.setAutoAnswer(1, true, 25);  // later than that
+  engine_.communications.setAutoAnswer(true, 25);  // later than that
   line_.nextCalls({Call::RingsOnly, Call::RingsOnly});
   engine_.communications.Dial(1);
   ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: Connection attempt timed out"); }));
@@ -207,7 +224,7 @@ TEST_F(Modem, TakesACallThatTheModemHasAnsweredByItself) {
 // Somebody has the wrong number, and the modem says nothing when he hangs up.
 TEST_F(Modem, AnswersAPanelAfterACallerWithoutModem) {
   start(DialStyle::MultiRing, 1);
-  engine_.communications.setAutoAnswer(1, true, 1);
+  engine_.communications.setAutoAnswer(true, 1);
   line_.nextCalls({Call::RingsOnly});
   line_.ring();
   ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: MODEM Answer Timeout"); }));

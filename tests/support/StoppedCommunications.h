@@ -19,7 +19,7 @@ class StoppedCommunications : public PanelCommunications {
   void StoreEvent(int, const QByteArray&) override {}
   void Dial(int) override {}
   void HangupModem() override {}
-  void setAutoAnswer(int, bool, int) override {}
+  void setAutoAnswer(bool, int) override {}
   void usbArrived(int) override {}
   void usbRemoved(int) override {}
 };

@@ -106,6 +106,15 @@ ModemPort* Engine::modem(int port) const {
   return qobject_cast<ModemPort*>(FindPort(port));
 }
 
+std::vector<ModemPort*> Engine::modems() const {
+  std::vector<ModemPort*> modems;
+  for (const auto& port : ports_)
+    if (ModemPort* found = modem(port->number);
+        found && std::ranges::any_of(port->panels(), [](const auto& panel) { return panel->isOnModem(); }))
+      modems.push_back(found);
+  return modems;
+}
+
 TDrova* Engine::panel(int number) const {
   return panels_.value(number).second;
 }
@@ -207,7 +216,7 @@ void Engine::lookForIdle() {
 void Engine::stop() {
   clock_.stop();
   next_ = ports_.size();
-  call.reset();
+  calls.clear();
   events.stop();
   if (ports_.empty()) QTimer::singleShot(0, this, &Engine::stopped);
   for (const auto& port : ports_) port->stop();

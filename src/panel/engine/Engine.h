@@ -3,6 +3,7 @@
 #include <QHash>
 #include <QSet>
 #include <QTimer>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -33,6 +34,7 @@ class Engine : public QObject {
   const std::vector<std::unique_ptr<TPort>>& ports() const { return ports_; }
 
   ModemPort* modem(int port) const;  // nullptr: there is none
+  std::vector<ModemPort*> modems() const;  // that panels are reached by
 
   void stop();                         // ends with stopped()
   void tellOnce(const QString& text);  // however many ports say so
@@ -61,7 +63,7 @@ class Engine : public QObject {
   PanelContact contact;
   TimedUsers timedUsers;
   PrematureTerms prematureTerms;
-  std::unique_ptr<TModemConnection> call;  // what the operator wants of a modem
+  std::map<int, std::unique_ptr<TModemConnection>> calls;  // by port: what the operator wants of its modem
 
  signals:
   void stopped();

@@ -6,8 +6,8 @@
 
 namespace {
 
-// What is to be known after a restart, too: modems that answer the calls of panels, by their ports, and devices whose
-// image is not whole, by panel and node.
+// What is to be known after a restart, too: systems whose modems answer the calls of panels, and devices whose image is
+// not whole, by panel and node.
 const QString kAnswering = "answers calls", kHalfAnImage = "half an image";
 
 QString subjectOf(int system, int number, std::optional<quint8> node = {}) {
@@ -17,6 +17,13 @@ QString subjectOf(int system, int number, std::optional<quint8> node = {}) {
 void note(TMyDatabase& database, const QString& mark, const QString& subject, bool isSo) {
   Marks marks(database);
   isSo ? marks.set(mark, subject) : marks.remove(mark, subject);
+}
+
+// Older versions noted each port, as "1.2".
+std::vector<Mark> answeringMarks(TMyDatabase& database, int system) {
+  std::vector<Mark> marks = Marks(database).all(kAnswering);
+  std::erase_if(marks, [&](const Mark& mark) { return mark.subject.section('.', 0, 0).toInt() != system; });
+  return marks;
 }
 
 }  // namespace
@@ -56,11 +63,9 @@ void TCommunications::start(int system) {
   engine_->attempt([this] {
     for (const Mark& mark : Marks(site_.database).all(kHalfAnImage)) halfImages_ += mark.subject;
   });
-  for (const auto& port : engine_->ports())
-    engine_->attempt([&] {
-      if (engine_->modem(port->number) && Marks(site_.database).find(kAnswering, subjectOf(system, port->number)))
-        setAutoAnswer(port->number, true, engine_->settings.rings);
-    });
+  engine_->attempt([&] {
+    if (!answeringMarks(site_.database, system).empty()) setAutoAnswer(true, engine_->settings.rings);
+  });
   emit started(system);
 }
 
@@ -148,26 +153,33 @@ void TCommunications::Dial(int panel) {
                                      .arg(record ? record->integer("PORT") : 0));
   }
   const CallStyle& style = called->style == DialStyle::CallBack ? TCallBackConn : TVariableRingConn;
-  engine_->call = std::make_unique<TModemConnection>(*engine_, *port, panel, style);
-  engine_->attempt([this] { engine_->call->Dial(); });
+  auto& call = engine_->calls[port->number];
+  call = std::make_unique<TModemConnection>(*engine_, *port, panel, style);
+  engine_->attempt([&call] { call->Dial(); });
 }
 
 void TCommunications::HangupModem() {
   if (!isRunning()) return;
-  if (engine_->call) return engine_->attempt([this] { engine_->call->Hangup(); });
-  for (const auto& port : engine_->ports())
-    if (ModemPort* modem = engine_->modem(port->number); modem && modem->ModemIsConnected())
-      return modem->HangupModem();
+  for (ModemPort* modem : engine_->modems())
+    engine_->attempt([&] {
+      const auto call = engine_->calls.find(modem->number);
+      call == engine_->calls.end() ? modem->HangupModem() : call->second->Hangup();
+    });
 }
 
-void TCommunications::setAutoAnswer(int port, bool on, int rings) {
-  ModemPort* modem = isRunning() ? engine_->modem(port) : nullptr;
-  if (!modem) return;
-  engine_->call.reset();
-  modem->HangupModem();
-  modem->SetAutoAnsRingCount(on ? std::max(1, rings) : 0);
-  if (on) engine_->call = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
-  engine_->attempt([&] { note(site_.database, kAnswering, subjectOf(engine_->system, port), on); });
+void TCommunications::setAutoAnswer(bool on, int rings) {
+  if (!isRunning()) return;
+  for (ModemPort* modem : engine_->modems()) {
+    engine_->calls.erase(modem->number);
+    modem->HangupModem();
+    modem->SetAutoAnsRingCount(on ? std::max(1, rings) : 0);
+    if (on) engine_->calls[modem->number] = std::make_unique<TModemConnection>(*engine_, *modem, 0, kAutoAnswer);
+  }
+  engine_->attempt([&] {
+    if (on) return note(site_.database, kAnswering, QString::number(engine_->system), true);
+    for (const Mark& mark : answeringMarks(site_.database, engine_->system))
+      note(site_.database, kAnswering, mark.subject, false);
+  });
 }
 
 std::optional<ModemState> TCommunications::modemState(int port) const {

@@ -27,7 +27,7 @@ class TCommunications : public PanelCommunications {
 
   void Dial(int panel) override;
   void HangupModem() override;
-  void setAutoAnswer(int port, bool on, int rings) override;
+  void setAutoAnswer(bool on, int rings) override;
   std::optional<ModemState> modemState(int port) const override;
   std::unique_ptr<BorrowedLine> borrowLine(int panel) override;
   bool hasHalfAnImage(int panel, std::optional<quint8> node) const override;

@@ -104,7 +104,7 @@ void ModemConsole::refuseAutoAnswer(const QString& why) {
 }
 
 void ModemConsole::ArmAutoAnswer(bool on) {
-  workspace_.communications().setAutoAnswer(port_, on, rings_);
+  workspace_.communications().setAutoAnswer(on, rings_);
   autoAnswer_->setChecked(on);
   enableButtons();
 }

@@ -19,6 +19,7 @@ class Modem : public testing::Test {
     engine_.communications.start(1);
     ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: MODEM OK"); }));
   }
+  auto alarms() { return engine_.database->rows("ALARMAC", {1}).size(); }
   int dials() const { return int(line_.commands().count("ATDT5551234")); }
   QStringList modemEvents() {
     QStringList texts;
@@ -154,7 +155,6 @@ TEST_F(QuietModem, IsMissedOnceWhenItHasLostItsPowerAndAnswersAgainAfterwards) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.setAutoAnswer(true, 2);
   line_.setPower(false);
-  const auto alarms = [this] { return engine_.database->rows("ALARMAC", {1}).size(); };
   ASSERT_TRUE(comesTrue([&] { return alarms() > 0; }));
   EXPECT_EQ(engine_.shell.lamps[1], PortLamp::Fault);
   const auto errors = [this] { return engine_.shell.said.count("modem: MODEM ERROR - Command Timeout"); };
@@ -168,6 +168,22 @@ TEST_F(QuietModem, IsMissedOnceWhenItHasLostItsPowerAndAnswersAgainAfterwards) {
     return line_.isConnected();
   }));
   EXPECT_TRUE(engine_.isSettled(1));
+}
+
+TEST_F(QuietModem, IsMissedAlsoWhenItLosesItsPowerDuringACall) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  line_.ring();
+  ASSERT_TRUE(engine_.isSettled(1));
+  line_.setPower(false);
+  EXPECT_TRUE(comesTrue([this] { return alarms() > 0; }));
+}
+
+TEST_F(Modem, IsMissedWhenItsPlugIsPulled) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  line_.unplug();
+  EXPECT_TRUE(comesTrue([this] { return alarms() > 0; }));
 }
 
 TEST_F(Modem, AnswersPanelsAlsoAfterACallToOneThatCallsBack) {

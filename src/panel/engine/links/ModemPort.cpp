@@ -101,11 +101,15 @@ void ModemPort::InitModem(Wait pause) {
 }
 
 // One that has lost its power says nothing, and hears no panel that calls. When it is back, it lacks its settings.
+// During a call it is silent, too, but the panels aren't.
 void ModemPort::askWhetherItHears() {
-  if (state() == State::Listening && answersCalls() && mayDrive()) InitModem(Wait(0));
+  if (!answersCalls() || !mayDrive()) return;
+  if (state() == State::Listening) InitModem(Wait(0));
+  if (isInCall_ && !isLent()) HangupModem();
 }
 
 void ModemPort::tellDeaf() {
+  if (!answersCalls() || std::exchange(isDeaf_, true)) return;
   setLamp(PortLamp::Fault);
   engine_.site.events.AddInternalAlarm(
       QString("The modem of port %1 doesn't answer. Drovanteers that call are not heard.").arg(number));
@@ -124,11 +128,15 @@ void ModemPort::silenced() {
 
 void ModemPort::deadlinePassed() {
   switch (state()) {
+    case State::Closed:
+      TPort::deadlinePassed();
+      if (state() == State::Closed) tellDeaf();
+      return;
     case State::Initialising:
       if (!std::exchange(isAsked_, true)) return nextLine();
       tell("MODEM ERROR - Command Timeout");
       InitModem(++unanswered_ % kInitialisations == 0 ? engine_.options.timings.modemRest : Wait(0));
-      if (unanswered_ == kInitialisations && answersCalls()) tellDeaf();
+      if (unanswered_ == kInitialisations) tellDeaf();
       return;
     case State::Listening:  // it has rung often enough
       modem_.write("ATA\r");
@@ -176,6 +184,7 @@ void ModemPort::said(const QString& line) {
       if (found->event != Event::Ok || !isAsked_) return;
       if (!script_.empty()) return nextLine();
       unanswered_ = 0;
+      isDeaf_ = false;
       setLamp(PortLamp::Open);
       enter(State::Listening);
       return tell(found->text, true);
@@ -301,6 +310,7 @@ bool ModemPort::isReachable(const TDrova& panel) const {
 
 void ModemPort::answerCame(const TDrova& panel) {
   echoes_ = 0;
+  silence_.start();
   if (phone_.isEmpty()) phone_ = panel.phone;
 }
 

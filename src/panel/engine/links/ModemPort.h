@@ -80,6 +80,7 @@ class ModemPort : public TPort {
   QDeadlineTimer connection_;
   QTimer silence_;
   bool isAsked_ = false;
+  bool isDeaf_ = false;  // and the operator has been told
   int unanswered_ = 0;  // initialisations
   int rings_ = 0;
   QDeadlineTimer ringing_{0};

@@ -19,6 +19,7 @@ struct ToldCommunications : StoppedCommunications {
   QStringList& told;
   int system = 0;
   std::optional<ModemState> modem;  // of every port
+  std::vector<PanelState> panels;
 
   explicit ToldCommunications(QStringList& told) : told(told) {}
   void start(int number) override { told += QString("start %1").arg(system = number); }
@@ -30,6 +31,8 @@ struct ToldCommunications : StoppedCommunications {
   bool PortExists(int) const override { return modem.has_value(); }
   std::optional<ModemState> modemState(int) const override { return modem; }
   bool isModemBusy() const override { return modem && modem->readiness == ModemState::Initialising; }
+  std::vector<PanelState> SaveState() const override { return panels; }
+  void Dial(int panel) override { told += QString("dial %1").arg(panel); }
   void usbArrived(int com) override { told += QString("usb %1").arg(com); }
 };
 

@@ -733,6 +733,27 @@ TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
   EXPECT_EQ(console->findChild<QLabel*>()->text(), "No Carrier");
 }
 
+// Nothing else would ever bring them there, such as the card that somebody has lost.
+TEST_F(ShellLifeTest, DialCallsThePanelsThatCommandsWaitFor) {
+  addSystem(1, true);
+  for (const int panel : {1, 2, 3})
+    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"MODE", 2}, {"PORT", 4}});
+  open();
+  auto& communications = static_cast<ToldCommunications&>(form->communications());
+  communications.modem = {.readiness = ModemState::Ready};
+  communications.panels = {{.panel = 1, .mode = 2}, {.panel = 2, .mode = 2}, {.panel = 3, .mode = 2}};
+  item("System1").trigger();
+  told.clear();
+  auto* dial = form->findChild<ModemConsole*>()->findChild<QPushButton*>();
+  dial->click();
+  for (const int panel : {2, 3})
+    form->site().queue.AddCommand({.request = RequestType::Download, .record = RecordType::User, .panel = panel});
+  dial->click();
+  communications.panels[1].dialTime = QDateTime::currentDateTime();
+  dial->click();
+  EXPECT_THAT(told, ElementsAre("dial 1", "dial 2", "dial 3"));
+}
+
 TEST(TFailDialog, AFloodKeepsItsLastLinesAndSaysSo) {
   TFailDialog failures("Failed Commands List", "Command/s Failed", nullptr);
   failures.show();

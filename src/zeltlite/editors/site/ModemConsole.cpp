@@ -28,6 +28,10 @@ QString statusText(const ModemState& modem) {
   }
 }
 
+bool isOnModem(int mode) {
+  return DialStyle(mode) == DialStyle::MultiRing || DialStyle(mode) == DialStyle::CallBack;
+}
+
 }  // namespace
 
 ModemConsole::ModemConsole(Workspace& workspace)
@@ -50,7 +54,7 @@ ModemConsole::ModemConsole(Workspace& workspace)
   grid->addWidget(autoAnswer_, 1, 2, Qt::AlignLeft);
   grid->setColumnStretch(2, 1);
 
-  connect(dial_, &QPushButton::clicked, this, [this] { workspace_.communications().Dial(panel_); });
+  connect(dial_, &QPushButton::clicked, this, [this] { workspace_.communications().Dial(panelToCall()); });
   connect(hangUp_, &QPushButton::clicked, this, &ModemConsole::HangUpClick);
   connect(enableAutoAnswer_, &QCheckBox::clicked, this, &ModemConsole::AutoAnsCbClick);
   connect(autoAnswer_, &QPushButton::clicked, this, &ModemConsole::ArmAutoAnswer);
@@ -65,8 +69,7 @@ void ModemConsole::showSystem(int system, bool live) {
   PanelCommunications& communications = workspace_.communications();
   if (live)
     for (const Row& panel : panels(workspace_.site().database, system)) {
-      const auto mode = DialStyle(panel.integer("MODE"));
-      if (panel_ != 0 || (mode != DialStyle::MultiRing && mode != DialStyle::CallBack)) continue;
+      if (panel_ != 0 || !isOnModem(panel.integer("MODE"))) continue;
       if (!communications.PortExists(panel.integer("PORT"))) continue;
       panel_ = panel.integer("DROVANTEERNO");
       port_ = panel.integer("PORT");
@@ -87,6 +90,17 @@ void ModemConsole::enableButtons() {
   hangUp_->setEnabled(isReady_ && !hangingUp_);
   autoAnswer_->setEnabled(isReady_ && answering && !hangingUp_);
   autoAnswer_->setText(autoAnswer_->isChecked() ? "Auto Answer ON" : "Auto Ans&wer");
+}
+
+// Only a call brings commands to a panel. Those that some wait for have their turns.
+int ModemConsole::panelToCall() const {
+  const TDataModule1& site = workspace_.site();
+  std::vector<PanelState> waiting = workspace_.communications().SaveState();
+  std::erase_if(waiting, [&](const PanelState& panel) {
+    return !isOnModem(panel.mode) || panel.onLine || site.queue.count(site.system(), panel.panel) == 0;
+  });
+  const auto next = std::ranges::min_element(waiting, {}, &PanelState::dialTime);
+  return next == waiting.end() ? panel_ : next->panel;
 }
 
 void ModemConsole::AutoAnsCbClick(bool on) {

@@ -78,6 +78,14 @@ TEST_F(TabsTest, ARepeatingBackupTakesThePeriodBeforeItsRun) {
   EXPECT_EQ(newestEvent(), "System: Morva data backup created by System on HERE. Run Monthly");
 }
 
+TEST_F(TabsTest, ABackupTakesChosenDaysWhole) {
+  the<QDateEdit>("cEDate").setDate({2025, 1, 5});
+  click("bStart");
+  const TJob job = takeJob();
+  EXPECT_EQ(job.FromTime.time, QTime(0, 0));
+  EXPECT_EQ(job.ToTime.time, QTime(23, 59, 59));
+}
+
 TEST_F(TabsTest, WhatWouldSpoilABackupIsRefused) {
   for (const char* size : {"big", "0.05", "0", "inf"}) {
     the<QComboBox>("CB_VolumeSize").setEditText(size);

@@ -224,6 +224,15 @@ TEST_F(BackupFormTest, ACancelDeletesNothingHoweverLongTheQuestionIsOpen) {
   EXPECT_EQ(eventsLeft(), 30);
 }
 
+TEST_F(BackupFormTest, TakesChosenDaysWhole) {
+  open(1);
+  for (const auto& [date, time, limit] :
+       {std::tuple("cSDate", "cSTime", QTime(0, 0)), {"cEDate", "cETime", QTime(23, 59, 59)}}) {
+    form->findChild<QDateEdit*>(date)->setDate({2020, 1, 2});
+    EXPECT_EQ(form->findChild<QTimeEdit*>(time)->time(), limit);
+  }
+}
+
 TEST_F(BackupFormTest, TheNextAlarmShowsAfterTheNewestEventsWereRemoved) {
   open(30);
   auto* log = static_cast<QTableView*>(workspace.open("TEventLogDlg"));

@@ -134,7 +134,7 @@ TabControl panelList(const QString& name, const QString& label, int TJob::*syste
 }
 
 TabControl moment(const QString& dateName, const QString& timeName, const QString& label, WallTime TJob::*field,
-                  QTime initially) {
+                  QTime initially, QTime ofWholeDay) {
   const auto make = [=](JobTab& tab) {
     auto* date = new QDateEdit;
     auto* time = new QTimeEdit;
@@ -146,8 +146,9 @@ TabControl moment(const QString& dateName, const QString& timeName, const QStrin
     time->setObjectName(timeName);
     time->setDisplayFormat("HH:mm:ss");
     const auto shown = [=] { return WallTime{date->date(), time->time()}; };
+    const auto preset = std::make_shared<WallTime>(shown());
     // The window may have sat in the tray for weeks: what nobody has changed goes with the clock.
-    const auto keepUp = [=, preset = std::make_shared<WallTime>(shown())] {
+    const auto keepUp = [=] {
       if (shown() != *preset) return;
       const WallTime now = WallTime::now();
       *preset = {now.date, initially.isValid() ? initially : now.time};
@@ -156,6 +157,11 @@ TabControl moment(const QString& dateName, const QString& timeName, const QStrin
     };
     keepUp();
     QObject::connect(&tab, &JobTab::cameIntoView, date, keepUp);
+    // Whoever picks a day means the whole of it.
+    if (ofWholeDay.isValid())
+      QObject::connect(date, &QDateEdit::dateChanged, time, [=](QDate day) {
+        if (day != preset->date && time->time() == preset->time) time->setTime(ofWholeDay);
+      });
     QObject::connect(date, &QDateEdit::dateChanged, &tab, &JobTab::refresh);
     return sideBySide({date, time});
   };

@@ -66,7 +66,8 @@ namespace tab {
 TabControl systemList(const QString& name, int TJob::*system);
 TabControl panelList(const QString& name, const QString& label, int TJob::*system, int TJob::*panel);
 TabControl moment(const QString& dateName, const QString& timeName, const QString& label, WallTime TJob::*field,
-                  QTime initially = {});  // without a time: now
+                  QTime initially = {},    // without a time: now
+                  QTime ofWholeDay = {});  // when another day is chosen
 TabControl check(const QString& name, const QString& text, bool TJob::*field, bool initially = false);
 TabControl forceExit(const QString& name);
 TabControl historyKind(const QStringList& names);

@@ -162,6 +162,15 @@ void TBackupForm::showWholeLog() {
   fromTime_->setTime(from.time().addMSecs(-from.time().msec()));
   toDate_->setDate(now.date());
   toTime_->setTime(now.time().addMSecs(-now.time().msec()));
+
+  // Whoever picks a day means the whole of it.
+  const auto takeWholeDays = [](QDateEdit* date, QTimeEdit* time, QTime limit) {
+    connect(date, &QDateEdit::dateChanged, time, [=, preset = time->time()] {
+      if (time->time() == preset) time->setTime(limit);
+    });
+  };
+  takeWholeDays(fromDate_, fromTime_, {0, 0});
+  takeWholeDays(toDate_, toTime_, {23, 59, 59});
 }
 
 void TBackupForm::SetDefaultFileName() {

@@ -40,6 +40,7 @@ struct ShellLifeTest : ShellFixture {
   ShellLifeTest() {
     windows.add({.key = "TE_UserFrm", .create = [](Workspace&) { return new Unsaved; }});
   }
+  static bool loginWarns() { return loginDialog()->findChild<QLabel*>("warning") != nullptr; }
 };
 
 TEST_F(ShellLifeTest, FirstStartMakesTheMasterOperatorAndFillsInHisName) {
@@ -77,17 +78,33 @@ TEST_F(ShellLifeTest, WrongPasswordAsksAgainAndCancelEnds) {
 }
 
 TEST_F(ShellLifeTest, TheLoginTellsWhetherTheDrovanteersAreWatched) {
-  const auto warns = [] { return loginDialog()->findChild<QLabel*>("warning") != nullptr; };
   addSystem(1, true);
   addGuard();
   start();
   ASSERT_TRUE(loginDialog());
-  EXPECT_TRUE(warns());
+  EXPECT_TRUE(loginWarns());
   logOn();
   ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
   QTest::keyClick(form.get(), Qt::Key_L, Qt::ControlModifier);
   ASSERT_TRUE(loginDialog());
-  EXPECT_FALSE(warns()) << "they still are";
+  EXPECT_FALSE(loginWarns()) << "they still are";
+}
+
+TEST_F(ShellLifeTest, TheLoginTellsOfAnAlarmAfterALogOff) {
+  open();
+  QTest::keyClick(form.get(), Qt::Key_L, Qt::ControlModifier);
+  ASSERT_TRUE(loginDialog());
+  type("gu");
+  form->site().events.AddInternalAlarm("Smoke");
+  EXPECT_TRUE(comesTrue(loginWarns));
+  type("est");
+  EXPECT_EQ(loginDialog()->name(), "GUEST");
+  press(Qt::Key_Return);
+  ASSERT_TRUE(loginDialog());
+  EXPECT_TRUE(loginWarns()) << "also after a wrong name";
+  PendingAlarms& alarms = form->site().alarms;
+  alarms.acknowledge({alarms.newest()}, false);  // as another workplace does
+  EXPECT_FALSE(loginWarns());
 }
 
 TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {

@@ -61,6 +61,8 @@ void TPasswordDlg::hideCancel() {
 }
 
 void TPasswordDlg::warn(const QString& text) {
+  delete findChild<QLabel*>("warning");
+  if (text.isEmpty()) return;
   auto* warning = warningBar(text);
   warning->setObjectName("warning");
   warning->setAlignment(Qt::AlignCenter);

@@ -111,6 +111,9 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
 
   alarms_ = new AlarmNotice(site_, this);
   connect(alarms_, &AlarmNotice::blink, strip_, &StatusStrip::showAlarm);
+  connect(alarms_, &AlarmNotice::blink, this, [this] {
+    if (state_ == State::LoggedOff) login_.warn(alarmAtLogin());
+  });
   connect(alarms_, &AlarmNotice::beep, new Beeper(this), &Beeper::beep);
   connect(saveError_, &FaultBar::remind, this, [this](const QString& text, bool isNew) {
     QApplication::beep();
@@ -526,8 +529,13 @@ void TMainForm::LogOff() {
         window->hide();
         hiddenWindows_ += window;
       }
-    login_.start(false);
+    login_.start(false, alarmAtLogin());
   });
+}
+
+// Nobody sees the alarm list and the lamp after a log-off, and the beep is off until somebody wants it.
+QString TMainForm::alarmAtLogin() const {
+  return alarms_->isPending() ? "An alarm is pending. Log in to see it." : "";
 }
 
 void TMainForm::closeEvent(QCloseEvent* event) {

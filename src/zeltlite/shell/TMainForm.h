@@ -129,6 +129,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void showNewEvents();
   void showPendingAlarms();
   void LogOff();
+  QString alarmAtLogin() const;
   void shutDown();
   void leave();
 

@@ -17,6 +17,11 @@ void OperatorLogin::start(bool mayCancel, const QString& warning) {
     askForMaster();
 }
 
+void OperatorLogin::warn(const QString& text) {
+  if (std::exchange(warning_, text) == text) return;
+  if (auto* dialog = qobject_cast<TPasswordDlg*>(dialog_)) dialog->warn(text);
+}
+
 // A server that is away must not leave the screen without a way in: it may be back before the name is typed.
 bool OperatorLogin::hasOperators() try { return database_.exists("ALUSER", {}); } catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;
@@ -68,7 +73,7 @@ void OperatorLogin::ask(const QString& name) {
   auto* dialog = new TPasswordDlg;
   dialog->setName(name);
   if (!mayCancel_) dialog->hideCancel();
-  if (!warning_.isEmpty()) dialog->warn(warning_);
+  dialog->warn(warning_);
   const auto accepted = [this, dialog] {
     if (const auto user = FindOperator(database_, dialog->name(), dialog->password()))
       emit loggedOn(*user);

@@ -17,7 +17,8 @@ class OperatorLogin : public QObject {
   ~OperatorLogin() override { delete dialog_; }
 
   void start(bool mayCancel, const QString& warning = {});
-  void stop();  // the program ends: asks no more
+  void warn(const QString& text);  // in the place of the last warning; empty: there is none any more
+  void stop();                     // the program ends: asks no more
 
  signals:
   void loggedOn(const Row& user);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QCheckBox>
+#include <QClipboard>
 #include <QDateTimeEdit>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -119,4 +120,18 @@ TEST(SuiteStyleTest, EnterAndAClickMeanTheSameOnEveryDesktop) {
   QTest::keyClick(box, Qt::Key_Return);
   EXPECT_FALSE(box->isChecked());
   EXPECT_EQ(dialog.result(), QDialog::Accepted);
+}
+
+TEST(SuiteStyleTest, ACopiedCellBringsNoLineEnd) {
+  SuiteStyle style;
+  QLineEdit edit;
+  edit.setStyle(&style);
+  edit.show();
+  for (const auto& [copied, shown] :
+       {std::pair{"Fire Hall\r\n", "Fire Hall"}, {"Fire\tHall\n", "Fire Hall"}, {"\n", ""}}) {
+    QGuiApplication::clipboard()->setText(copied);
+    edit.clear();
+    edit.paste();
+    EXPECT_EQ(edit.text(), shown);
+  }
 }

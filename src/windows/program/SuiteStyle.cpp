@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLayout>
+#include <QLineEdit>
 #include <QPainter>
 #include <QPushButton>
 #include <QTreeView>
@@ -56,6 +57,7 @@ void SuiteStyle::polish(QWidget* widget) {
   if (auto* label = qobject_cast<QLabel*>(widget)) keepLastLetter(*label);
   if (auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) tabAsShown(*buttons);
   if (auto* edit = qobject_cast<QDateTimeEdit*>(widget)) dateTyping_.serve(*edit);
+  if (auto* edit = qobject_cast<QLineEdit*>(widget); edit && !edit->validator()) edit->setValidator(&oneLine_);
   if (qobject_cast<QAbstractButton*>(widget)) widget->installEventFilter(this);
 }
 

@@ -3,6 +3,7 @@
 #include <QProxyStyle>
 
 #include "windows/program/DateTyping.h"
+#include "windows/widgets/OneLine.h"
 
 // Buttons say what they do in words, and the signs of the boxes are drawn, so that they are sharp on any screen. Lists
 // with columns have the same lines, whichever widget shows them. It also mends what Qt gets wrong in every window.
@@ -20,4 +21,5 @@ class SuiteStyle : public QProxyStyle {
   bool eventFilter(QObject* button, QEvent* event) override;
 
   DateTyping dateTyping_;
+  OneLine oneLine_;
 };

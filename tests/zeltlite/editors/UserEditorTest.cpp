@@ -1,4 +1,5 @@
 #include <QCheckBox>
+#include <QClipboard>
 #include <QComboBox>
 #include <QRadioButton>
 #include <QTreeWidget>
@@ -144,7 +145,7 @@ TEST_F(UserEditorTest, ASaveKeepsWhatTheOperatorLeftAloneOrMayNotSee) {
   press(Qt::Key_Delete);
   typeIntoCell(kNewest, Status, "L");
   QWheelEvent wheel({5, 5}, keyboard()->mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
-  QApplication::sendEvent(keyboard(), &wheel);  // to see the other panels
+  QApplication::sendEvent(keyboard(), &wheel);               // to see the other panels
   database.update("USERS", {1, 1001}, doors(1, 2, "4711"));  // as an upload does
   workspace.data.refresh.Send();
   QApplication::processEvents();
@@ -157,6 +158,12 @@ TEST_F(UserEditorTest, ASaveKeepsWhatTheOperatorLeftAloneOrMayNotSee) {
   typeInto(form, "_PIN", "99");
   press(Qt::Key_F3);
   EXPECT_EQ(DecodeOperatorPassword(cardOf(1001, kNewest).text("PINCARDNO")), "99");
+
+  QGuiApplication::clipboard()->setText("1234\n");  // as a spreadsheet copies a cell
+  typeInto(form, "_PIN", "");
+  press(Qt::Key_V, Qt::ControlModifier);
+  press(Qt::Key_F3);
+  EXPECT_EQ(DecodeOperatorPassword(cardOf(1001, kNewest).text("PINCARDNO")), "1234");
   EXPECT_THAT(boxes.texts, IsEmpty());
 }
 

@@ -2,11 +2,11 @@
 
 #include <QLabel>
 #include <QPushButton>
-#include <QRegularExpressionValidator>
 
 #include "database/TMyDatabase.h"
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/widgets/Capitals.h"
+#include "windows/widgets/OneLine.h"
 #include "windows/widgets/TTxtColor.h"
 #include "windows/widgets/bound/AreaOrGroupEdit.h"
 #include "windows/widgets/bound/KeyEdit.h"
@@ -41,7 +41,7 @@ TVEdit* createText(const FieldSpec& spec, const TableSchema& table) {
   const FieldSchema* field = table.field(spec.name());
   const int width = field && field->type == FieldType::Text ? field->width : 0;
   edit->setMaxLength(spec.look.length > 0 ? spec.look.length : width > 0 ? width : 32767);
-  if (*spec.pattern) edit->setValidator(new QRegularExpressionValidator(QRegularExpression(spec.pattern), edit));
+  if (*spec.pattern) edit->setValidator(new OneLine(QRegularExpression(spec.pattern), edit));
   if (spec.inCapitals) typeCapitals(edit);
   edit->setSecret(spec.isSecret);
   return edit;

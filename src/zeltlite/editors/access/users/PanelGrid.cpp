@@ -2,13 +2,13 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
-#include <QRegularExpressionValidator>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 
 #include "core/records/UserAccess.h"
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
+#include "windows/widgets/OneLine.h"
 #include "windows/widgets/bound/TComboBox_M.h"
 
 namespace {
@@ -49,7 +49,7 @@ class CellEdits : public QStyledItemDelegate {
                                                          : "0*[0-9]{0,9}";
     auto* edit = new QLineEdit(parent);
     edit->setFrame(false);
-    edit->setValidator(new QRegularExpressionValidator(QRegularExpression(pattern), edit));
+    edit->setValidator(new OneLine(QRegularExpression(pattern), edit));
     return edit;
   }
 

@@ -149,7 +149,7 @@ TEST_F(ExportArchiveTest, UsersWhoExpiredSinceTheExportAreStillToBeCancelled) {
   EXPECT_THAT(run(importAs({2})).told,
               ElementsAre(Says("System 2 is as it was on " + exported.toString(kDateAndTime))));
   EXPECT_TRUE(isUnseen(open()->find("DROVA", {2, 1}).value_or(Row()), RecordType::User));
-  EXPECT_EQ(open()->rows("MAINTENANCE").at(0).text("DATA"), exported.toString(Qt::ISODate));
+  EXPECT_EQ(open()->find("MAINTENANCE", {"untimed", "2"})->text("DATA"), exported.toString(Qt::ISODate));
   const QDateTime lastRun = exported.addSecs(3600);  // of a system 3 that was deleted for the import
   const auto database = open();
   Marks(*database).set(kMarkOfClock, "3", lastRun.toUTC().toString(Qt::ISODate));

@@ -17,7 +17,8 @@ const EditorSpec kAutoAccess{
                {{"",
                  {text("DESCRIPTION", "Description").neverSent(),
                   reference("TIMEZONENO", "Timezone Number", VFT_TZ_ASSIGNMENT, TTimeZoneSrchlst),
-                  reference("ALARMGRPNO", "Alarm Group Number", VFT_ALARMGROUP, TAlarmGrpSrchlst)}}}}},
+                  reference("ALARMGRPNO", "Alarm Group Number", VFT_ALARMGROUP, TAlarmGrpSrchlst),
+                  note("The group's areas are disarmed during the time zone, and armed outside it.")}}}}},
     .checks = {legalText("DESCRIPTION")},
 };
 

@@ -6,7 +6,7 @@ namespace {
 
 constexpr int kAreasOfWord = 16;
 constexpr int kLastArea = 99;
-constexpr int kPhoneDigits = 10;
+constexpr int kTypedPhone = 20;  // longer than a panel dials, which a save refuses: cut it would reach nobody
 constexpr int kKeyBytes = 16;
 
 template <class T>
@@ -205,7 +205,7 @@ FieldSpec secret(const QString& column, const QString& label, int length) {
 }
 
 FieldSpec phone(const QString& column, const QString& label) {
-  FieldSpec field = text(column, label, kPhoneDigits).hint("10 Digit Phone Number (Pause = P or p)");
+  FieldSpec field = text(column, label, kTypedPhone).hint("10 Digit Phone Number (Pause = P or p)");
   field.pattern = "[0-9Pp#]*";
   field.inCapitals = true;
   return field;

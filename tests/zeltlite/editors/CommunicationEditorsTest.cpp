@@ -96,6 +96,8 @@ TEST_F(CommunicationEditorsTest, DownloadingAllNeverDeletesTheWayToThePanel) {
 TEST_F(CommunicationEditorsTest, V8Communications) {
   addPanel(7, 1);
   show("TE_CommsFrm", 7, 0);
+  put("FIRSTPHONE", "07911 123456");
+  EXPECT_EQ(save(), "A Drovanteer dials at most 10 digits") << "without its end it would reach nobody";
   put("FIRSTPHONE", "02-12p#");
   EXPECT_FALSE(isEnabled("TESTCALLTIME"));
   choose("TESTCALL", 1);

@@ -380,7 +380,7 @@ TEST_F(DeclarationTest, SettingsTakeOnlyWhatCanBeSent) {
   EXPECT_EQ(key->textEdit()->text(), "");
   EXPECT_NE(key->byteEdit(0)->displayText(), "97");
   picture(form, "Settings");
-  enter(form, "COMPUTERPHONE", "02-12p#456789");
+  enter(form, "COMPUTERPHONE", "02-12p#4567");
   form->pages().field("_MEMO").widget->setFocus();
   type("1234567");
   EXPECT_EQ(form->pages().text("_MEMO"), "12345");

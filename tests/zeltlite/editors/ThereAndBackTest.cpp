@@ -22,6 +22,7 @@ namespace {
 constexpr int kBefore06 = 3;
 constexpr int kDescriptionLength = 30;  // that travels
 constexpr int kLongestText = 40;
+constexpr int kPhoneDigits = 10;
 
 // Fills the controls of an editor. Neighbours get different values; over the two rounds every number takes its highest
 // once, and every box is ticked once and clear once.
@@ -77,7 +78,9 @@ class Filler {
   void fillNumber(TVEdit& edit, int part = 0) const { typeIn(edit, QString::number(number(edit.kind(), part))); }
 
   QString text(const FieldSpec& spec, const TVEdit& edit) const {
-    const int length = std::min(edit.maxLength(), spec.name() == "DESCRIPTION" ? kDescriptionLength : kLongestText);
+    const int length = std::min(edit.maxLength(), spec.name() == "DESCRIPTION"    ? kDescriptionLength
+                                                  : spec.name().endsWith("PHONE") ? kPhoneDigits
+                                                                                  : kLongestText);
     const QString own = QString::number(10 * place_ + round_ + 1);
     QString text = ('T' + own).leftJustified(length, 'x', true);
     int cursor = 0;

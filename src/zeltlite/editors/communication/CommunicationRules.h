@@ -17,6 +17,13 @@ inline SaveCheck testCallHasTime() {
           }};
 }
 
+inline SaveCheck canBeDialled(const QString& column) {
+  return {column, [column](const Row& record, TDataModule1&) {
+            constexpr int kDigits = 10;
+            return record.text(column).size() > kDigits ? "A Drovanteer dials at most 10 digits" : "";
+          }};
+}
+
 // Panels get a "?" for what isn't Latin-1. With that in a name or password they would be let in nowhere.
 inline SaveCheck travelsAsTyped(const QString& column) {
   return {column, [column](const Row& record, TDataModule1&) {

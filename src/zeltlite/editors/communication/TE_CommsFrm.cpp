@@ -77,7 +77,8 @@ const EditorSpec TE_CommsFrm{
     .without = {EditorCommand::Delete},
     .deletesBeforeDownload = false,
     .pages = {kCommunications, kMore, kEvenMore},
-    .checks = {testCallHasTime()},
+    .checks = {testCallHasTime(), canBeDialled("PABXPHONE"), canBeDialled("FIRSTPHONE"), canBeDialled("SECONDPHONE"),
+               canBeDialled("SERVICEPHONE"), canBeDialled("CALLBACKPHONE"), canBeDialled("COMPUTERPHONE")},
 };
 
 extern const WindowSpec kV8CommunicationsEditor = editor("TE_CommsFrm", TE_CommsFrm);

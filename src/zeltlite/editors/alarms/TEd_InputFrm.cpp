@@ -120,6 +120,7 @@ const EditorSpec kInputs{
                       .enabledWhen({isNot("TYPEDESC", kAlarmGroupTypes)})
                       .initially(QVariantList{0, 1}),
                   reference("ALARMGROUP", "Alarm Group", VFT_ALARMGROUP, TAlarmGrpSrchlst)
+                      .unit("(1: No Access)")
                       .enabledWhen({is("TYPEDESC", kAlarmGroupTypes)})
                       .emptied()}},
                 {"",

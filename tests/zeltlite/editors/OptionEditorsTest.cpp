@@ -214,6 +214,7 @@ TEST_F(OptionEditorsTest, ABatteryTestAlwaysHasAStartTime) {
   EXPECT_FALSE(isEnabled(form, "STARTTIME") || isEnabled(form, "RUNTIME"));
   choose(form, "FREQUENCY", "Every Week");
   EXPECT_EQ(form->pages().value("STARTTIME"), QTime(0, 0));
+  EXPECT_EQ(save(form), "Run Time must be entered, with 0 no battery is tested");
   enter(form, "STARTTIME", "");
   EXPECT_EQ(save(form), "Start Time must be entered");
   choose(form, "FREQUENCY", "No Test");

@@ -7,6 +7,7 @@
 #include <QDateTimeEdit>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QGroupBox>
 #include <QLineEdit>
 #include <QTest>
 #include <QTreeWidget>
@@ -87,6 +88,9 @@ TEST(SuiteStyleTest, EnterAndAClickMeanTheSameOnEveryDesktop) {
   struct Box : QCheckBox {
     void keyPressEvent(QKeyEvent*) override { click(); }
   };
+  struct Frame : QGroupBox {
+    bool event(QEvent* event) override { return event->type() == QEvent::KeyPress || QGroupBox::event(event); }
+  };
   struct DesktopStyle : QProxyStyle {
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* more) const override {
@@ -97,12 +101,14 @@ TEST(SuiteStyleTest, EnterAndAClickMeanTheSameOnEveryDesktop) {
   style.setBaseStyle(new DesktopStyle);
   QDialog dialog;
   auto* all = new QVBoxLayout(&dialog);
+  auto* frame = new Frame;
   auto* box = new Box;
   auto* list = new QTreeWidget;
-  for (QWidget* widget : std::initializer_list<QWidget*>{box, list, new QPushButton("OK")}) {
+  for (QWidget* widget : std::initializer_list<QWidget*>{frame, box, list, new QPushButton("OK")}) {
     widget->setStyle(&style);
     all->addWidget(widget);
   }
+  (new QVBoxLayout(frame))->addWidget(box);
   QObject::connect(dialog.findChild<QPushButton*>(), &QPushButton::clicked, &dialog, &QDialog::accept);
   auto* alarm = new QTreeWidgetItem(list, {"Fire"});
   bool isSwitched = false;

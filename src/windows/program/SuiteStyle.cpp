@@ -1,6 +1,7 @@
 #include "windows/program/SuiteStyle.h"
 
 #include <QDialogButtonBox>
+#include <QGroupBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLayout>
@@ -58,11 +59,11 @@ void SuiteStyle::polish(QWidget* widget) {
   if (auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) tabAsShown(*buttons);
   if (auto* edit = qobject_cast<QDateTimeEdit*>(widget)) dateTyping_.serve(*edit);
   if (auto* edit = qobject_cast<QLineEdit*>(widget); edit && !edit->validator()) edit->setValidator(&oneLine_);
-  if (qobject_cast<QAbstractButton*>(widget)) widget->installEventFilter(this);
+  if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget)) widget->installEventFilter(this);
 }
 
 // Some desktops let Enter press any button that has the keyboard: a box that was just ticked would be turned back, and
-// a held key would unlock a door again and again.
+// a held key would unlock a door again and again. There a frame also keeps it from the dialog's own button.
 bool SuiteStyle::eventFilter(QObject* button, QEvent* event) {
   if (event->type() != QEvent::KeyPress) return false;
   const int key = static_cast<QKeyEvent*>(event)->key();

@@ -266,6 +266,18 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
   EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
 }
 
+TEST_F(DeviceEditorsTest, AHolidayInThePastIsAskedAboutUnlessItRecurs) {
+  TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
+  form->pages().setValues({{"HOLIDAYDATE", QDate(2020, 1, 1)}, {"DATEEND", QVariant()}, {"HOLIDAYTYPE", 1}});
+  pressAnswering(Qt::Key_F3, {QMessageBox::No});
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("already over")));
+  EXPECT_FALSE(database.exists("HOLIDAY", {1, kNewest, 1}));
+  form->pages().setValue("RECURRING", true);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_TRUE(database.exists("HOLIDAY", {1, kNewest, 1}));
+}
+
 TEST_F(DeviceEditorsTest, AreasAreOpenDayAndNightOnlyWhenTheOperatorSaysSo) {
   auto* form = open("TE_AutoAccSec");
   form->New1Click(kNewest);

@@ -461,6 +461,18 @@ TEST_F(UserEditorTest, ALastDayCountsWholeUnlessATimeIsEntered) {
   EXPECT_EQ(user(1).time("END_TIME"), QTime(23, 59, 59));
 }
 
+TEST_F(UserEditorTest, ANewUsersEndIsStillToCome) {
+  openEditor();
+  form->New1Click();
+  enter(form, "LAST_NAME", "Smith");
+  enter(form, "END_DATE", "31/01/2020");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("The end is already over, so this user would never be let in."));
+  enter(form, "END_DATE", QDate::currentDate().toString("dd/MM/yyyy"));
+  press(Qt::Key_F3);
+  EXPECT_EQ(user(1).date("END_DATE"), QDate::currentDate());
+}
+
 TEST_F(UserEditorTest, ADateThatIsNoneIsntDroppedInSilence) {
   for (const int user : {1, 2}) addUser(user, "Smith");
   openEditor();

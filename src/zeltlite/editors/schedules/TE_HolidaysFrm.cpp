@@ -40,6 +40,13 @@ QString faultOfDates(const Row& holiday, TDataModule1&) {
       .arg(end.toString("dd/MM/yyyy"), start.toString("dd/MM/yyyy"));
 }
 
+// Whoever enters the first of January in December easily leaves the year as it is proposed.
+bool isOver(const Row& holiday) {
+  const QDate today = QDate::currentDate();
+  return !holiday.boolean("RECURRING") && holiday.date("HOLIDAYDATE") < today &&
+         (holiday.isNothing("DATEEND") || holiday.date("DATEEND") < today);
+}
+
 const EditorSpec kHolidays{
     .caption = "Holidays",
     .help = 48,
@@ -73,6 +80,10 @@ class TE_HolidaysFrm : public HolidayTypeHints {
 
   // Doors and areas would go by their time zones as on any other day.
   void ValidateRecord(const Row& holiday) override {
+    const Row changes = pages().changes();
+    if ((changes.has("HOLIDAYDATE") || changes.has("DATEEND")) && isOver(holiday) &&
+        !confirm("This holiday is already over. Please look at its year.\nSave it all the same?", Buttons::NoByDefault))
+      throw Stopped();
     if (model() != PanelModel::V8 && holiday.integer("HOLIDAYTYPE") == 0 &&
         !confirm("This holiday has no type, so no time zone will follow it.\nSave it all the same?",
                  Buttons::NoByDefault))

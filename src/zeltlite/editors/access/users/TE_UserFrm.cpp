@@ -377,6 +377,8 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
     throw Refusal{"A PIN is up to ten digits.", kPin};
   if (pages().changes().has("END_TIME") && record.isNothing("END_TIME"))
     pages().setValue("END_TIME", endTimeOn(record.value("END_DATE"), {}));
+  if (isNew() && hasEnded(pages().values()))
+    throw Refusal{"The end is already over, so this user would never be let in.", "END_DATE"};
   confirmPerson();
   confirmUnseenUsers();
   if (!isNew() && isExpiredInNewTerm(stored(), record) &&

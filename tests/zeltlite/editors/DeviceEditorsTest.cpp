@@ -301,6 +301,14 @@ TEST_F(DeviceEditorsTest, AreasAreOpenDayAndNightOnlyWhenTheOperatorSaysSo) {
   EXPECT_EQ(stored("AUTACC", kNewest, 2).integer("ALARMGRPNO"), 0);
 }
 
+TEST_F(DeviceEditorsTest, ARelayIsInactiveDuringATimeZoneOnly) {
+  TZeltForm* form = openAt("TE_MapRelaysFrm", kNewest, 1);
+  click(form, "Inactive During TimeZone");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Inactive During TimeZone needs a Timezone"));
+  EXPECT_FALSE(database.exists("RELAYMAP", {1, kNewest, 1}));
+}
+
 TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   TZeltForm* form = openAt("TE_TimeZonesFrm", kNewest, 1);
   enter(form, "STARTTIME2", "8:00");

@@ -3,6 +3,12 @@
 
 using namespace fields;
 
+// Nothing travels as 0, which is always: a siren would never sound.
+static QString faultOfTimeZone(const Row& relay, TDataModule1&) {
+  return relay.boolean("INACTIVEDURINGTZ") && relay.isNothing("TIMEZONE") ? "Inactive During TimeZone needs a Timezone"
+                                                                          : "";
+}
+
 const EditorSpec TE_MapRelaysFrm{
     .caption = "Map Relays",
     .help = 30,
@@ -20,11 +26,11 @@ const EditorSpec TE_MapRelaysFrm{
     .pages = {{"",
                {{"",
                  {description("Description"), eventFlag("MAPTOEVENTFLAGNO", "Mapped to Event Flag No."),
-                  reference("TIMEZONE", "Timezone", VFT_TIMEZONE_V10, TTimeZoneSrchlst),
+                  reference("TIMEZONE", "Timezone", VFT_TIMEZONE_V10, TTimeZoneSrchlst).unit("0 = always"),
                   check("INACTIVEDURINGTZ", "Inactive During TimeZone"), check("RELAYINVERTED", "Relay Inverted"),
                   text("SETRELAYTEXT", "Set Relay Text").neverSent(),
                   text("RESETRELAYTEXT", "Reset Relay Text").neverSent()}}}}},
-    .checks = {legalText("DESCRIPTION")},
+    .checks = {legalText("DESCRIPTION"), {"TIMEZONE", faultOfTimeZone}},
 };
 
 extern const WindowSpec kRelayEditor = editor("TE_MapRelaysFrm", TE_MapRelaysFrm);

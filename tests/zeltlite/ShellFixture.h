@@ -18,7 +18,8 @@
 struct ToldCommunications : StoppedCommunications {
   QStringList& told;
   int system = 0;
-  std::optional<ModemState> modem;  // of every port
+  std::optional<ModemState> modem;  // of every port but that of the dead one
+  int deadModem = -1;
   std::vector<PanelState> panels;
 
   explicit ToldCommunications(QStringList& told) : told(told) {}
@@ -29,7 +30,7 @@ struct ToldCommunications : StoppedCommunications {
   }
   bool isRunning() const override { return system; }
   bool PortExists(int) const override { return modem.has_value(); }
-  std::optional<ModemState> modemState(int) const override { return modem; }
+  std::optional<ModemState> modemState(int port) const override { return port == deadModem ? ModemState() : modem; }
   bool isModemBusy() const override { return modem && modem->readiness == ModemState::Initialising; }
   std::vector<PanelState> SaveState() const override { return panels; }
   void Dial(int panel) override { told += QString("dial %1").arg(panel); }

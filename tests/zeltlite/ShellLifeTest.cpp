@@ -753,18 +753,25 @@ TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
 // Nothing else would ever bring them there, such as the card that somebody has lost.
 TEST_F(ShellLifeTest, DialCallsThePanelsThatCommandsWaitFor) {
   addSystem(1, true);
-  for (const int panel : {1, 2, 3})
+  for (const int panel : {1, 2, 3, 4})
     database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"MODE", 2}, {"PORT", 4}});
   open();
   auto& communications = static_cast<ToldCommunications&>(form->communications());
   communications.modem = {.readiness = ModemState::Ready};
-  communications.panels = {{.panel = 1, .mode = 2}, {.panel = 2, .mode = 2}, {.panel = 3, .mode = 2}};
+  communications.deadModem = 5;
+  communications.panels = {{.port = 4, .panel = 1, .mode = 2},
+                           {.port = 4, .panel = 2, .mode = 2},
+                           {.port = 4, .panel = 3, .mode = 2},
+                           {.port = 5, .panel = 4, .mode = 2}};
   item("System1").trigger();
   told.clear();
   auto* dial = form->findChild<ModemConsole*>()->findChild<QPushButton*>();
   dial->click();
-  for (const int panel : {2, 3})
-    form->site().queue.AddCommand({.request = RequestType::Download, .record = RecordType::User, .panel = panel});
+  const auto user = [](int panel) {
+    return Command{.request = RequestType::Download, .record = RecordType::User, .panel = panel};
+  };
+  form->site().queue.AddCommands({user(2), user(4)});
+  form->site().queue.AddTimedCommand(user(3), QDateTime::currentDateTime().addDays(-1));  // somebody has expired
   dial->click();
   communications.panels[1].dialTime = QDateTime::currentDateTime();
   dial->click();

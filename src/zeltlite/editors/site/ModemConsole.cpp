@@ -92,12 +92,16 @@ void ModemConsole::enableButtons() {
   autoAnswer_->setText(autoAnswer_->isChecked() ? "Auto Answer ON" : "Auto Ans&wer");
 }
 
-// Only a call brings commands to a panel. Those that some wait for have their turns.
+// Only a call brings commands to a panel. Those that some wait for have their turns; one whose modem can't dial would
+// keep it for ever.
 int ModemConsole::panelToCall() const {
-  const TDataModule1& site = workspace_.site();
-  std::vector<PanelState> waiting = workspace_.communications().SaveState();
+  TDataModule1& site = workspace_.site();
+  const PanelCommunications& communications = workspace_.communications();
+  std::vector<PanelState> waiting = communications.SaveState();
   std::erase_if(waiting, [&](const PanelState& panel) {
-    return !isOnModem(panel.mode) || panel.onLine || site.queue.count(site.system(), panel.panel) == 0;
+    const auto modem = communications.modemState(panel.port);
+    const bool canBeCalled = isOnModem(panel.mode) && !panel.onLine && modem && modem->readiness == ModemState::Ready;
+    return !canBeCalled || !site.queue.next(site.system(), {panel.panel}, QDateTime::currentDateTime());
   });
   const auto next = std::ranges::min_element(waiting, {}, &PanelState::dialTime);
   return next == waiting.end() ? panel_ : next->panel;

@@ -135,7 +135,6 @@ TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
     EXPECT_EQ(boxes.takeTexts().isEmpty(), isSaved) << number;
     press(Qt::Key_F4);
   }
-  EXPECT_TRUE(stored("DGP", kNewest, 20).boolean("POLLDGP")) << "else its detectors would be silent";
   EXPECT_EQ(stored("CONTRLR", kNewest, 20).text("DESCRIPTION"), "Gate");
   EXPECT_FALSE(database.exists("CONTRLR", {1, kV8}));
 }

@@ -35,7 +35,7 @@ const EditorSpec kExpanders{
     .notice = {5000, kExpanderChanged},
     .followers = followersOfExpander,
     .pages = {{"",
-               {{"", {description("Description"), check("POLLDGP", "Poll DGP").initially(true)}},
+               {{"", {description("Description"), check("POLLDGP", "Poll DGP")}},
                 {"", {radio("DGPTYP", "DGP Type", numbered({"Standard", "Door Controller", "Lift Controller"}), 3)}}}}},
     .checks = {legalText("DESCRIPTION"),
                notEmpty("DGPTYP", "DGP must have a type selected."),

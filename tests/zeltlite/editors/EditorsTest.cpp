@@ -734,29 +734,6 @@ TEST_F(EditorsTest, AnInputThatReportsToNoAlarmGroupIsInAnArea) {
   }
 }
 
-TEST_F(EditorsTest, AnInputIsReportedAndHeardAsWhatItIs) {
-  constexpr int kFire = 14, kFireAlarm = 5, kSmoke = 6, kBurglary = 24, kSecureAlarmWithSiren = 0x4002;
-  add("INPUTS", kNewest, 1, {{"TYPEDESC", 0}, {"DESCRIPTION", "Attic"}});  // its panel only has its name
-  add("INPUTS", kNewest, 2, {{"TYPEDESC", 3}, {"CONTACTID", kSmoke}, {"EVENTS", 0}});
-  add("INPUTS", kNewest, 3, {{"TYPEDESC", 2}, {"CONTACTID", kBurglary}, {"EVENTS", 0}});
-  const auto heard = [&](int input) {
-    const Row row = stored("INPUTS", kNewest, input);
-    return std::pair(row.integer("CONTACTID"), row.integer("EVENTS"));
-  };
-  TZeltForm* form = open("TEd_InputFrm");
-  form->pages().setValue("TYPEDESC", 2);
-  form->pages().setValue("TYPEDESC", kFire);
-  boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
-  withDialog([](QDialog& dialog) {
-    press(Qt::Key_Return);
-    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
-  });
-  click(form, "Bulk Save");
-  EXPECT_EQ(heard(1), std::pair(kFireAlarm, kSecureAlarmWithSiren));
-  EXPECT_EQ(heard(2), std::pair(kSmoke, 0)) << "somebody chose it";
-  EXPECT_EQ(heard(3), std::pair(kFireAlarm, 0));
-}
-
 // --- records with rows of their own
 
 TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {

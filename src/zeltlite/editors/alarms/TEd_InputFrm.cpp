@@ -23,40 +23,7 @@ bool reportsToAlarmGroup(const Row& input) {
   return std::ranges::count(kAlarmGroupTypes, input.integer("TYPEDESC", -1)) > 0;
 }
 
-constexpr int kNotUsed = 0;  // TYPEDESC
 constexpr int kSecureAlarmWithSiren = 1 << 1 | 1 << 14;
-
-// What a station is told of an alarm where nobody chose otherwise: it mustn't send a guard to a fire.
-int usualContactId(int type) {
-  enum InputType { Holdup = 8, DelayedHoldup = 10, NightHoldup, Tamper = 13, Fire, EquipmentFault };
-  switch (type) {
-    case Holdup:
-    case DelayedHoldup:
-    case NightHoldup:
-      return 34;
-    case Tamper:
-      return 32;
-    case Fire:
-      return 5;
-    case EquipmentFault:
-      return 36;
-    default:
-      return 24;  // burglary
-  }
-}
-
-// What an input gets with another type. One that wasn't used may have nothing yet, and begins as a new one: in no area
-// it may raise no alarm, and without events no siren sounds.
-Row givenWithType(const Row& before, int type, const char* area) {
-  const int typeBefore = before.integer("TYPEDESC"), contactId = before.integer("CONTACTID");
-  const bool wasUnused = typeBefore == kNotUsed;
-  Row given;
-  if (contactId != usualContactId(type) && (contactId == usualContactId(typeBefore) || (wasUnused && contactId == 0)))
-    given.set("CONTACTID", usualContactId(type));
-  if (wasUnused && before.integer("EVENTS") == 0) given.set("EVENTS", kSecureAlarmWithSiren);
-  if (!reportsToAlarmGroup({{"TYPEDESC", type}}) && before.integer(area) == 0) given.set(area, 1);
-  return given;
-}
 
 // The desktop does with a file what its kind says, and would run a program.
 bool isPlainText(const QFileInfo& file) {
@@ -171,19 +138,17 @@ class TEd_InputFrm : public TZeltForm {
   TEd_InputFrm(Workspace& workspace, const EditorSpec& spec);
 
  protected:
-  void loaded() override;
+  void loaded() override { hasGotArea_ = false; }
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
   Row bulkFields(bool onlyModified) override;
   void writeOther(const QVariantList& key, Row fields) override;
 
  private:
-  const char* areaColumn(int panel) const { return site().isV8(panel) ? "AREA" : "AREAV10"; }
-  void typeChosen();
+  void reportToArea();
   void chooseHelpFile();
 
-  int type_ = kNotUsed;                  // as last loaded or chosen
-  Row given_;                            // with its type; the operator didn't choose it
+  bool hasGotArea_ = false;              // with its type; the operator didn't choose it
   std::map<QString, int> copiedEvents_;  // by a bulk save: bits by column
 };
 
@@ -195,56 +160,46 @@ TEd_InputFrm::TEd_InputFrm(Workspace& workspace, const EditorSpec& spec) : TZelt
   pages().control<TVEdit>("HELPFNAME")->setPick([this] { attempt([&] { chooseHelpFile(); }); });
 }
 
-void TEd_InputFrm::loaded() {
-  type_ = isNew() ? pages().number("TYPEDESC") : stored().integer("TYPEDESC");  // the list may lack it
-  given_ = {};
-}
-
-void TEd_InputFrm::fieldChanged(const QString& column) {
-  if (column == "TYPEDESC") return typeChosen();
-  if (column != "EVENTS") given_.remove(column == "AREAGROUPTYPE" ? "AREAV10" : column);
-}
-
 // An input that begins to report to an alarm group takes the one it had, else the first.
-void TEd_InputFrm::typeChosen() {
+void TEd_InputFrm::fieldChanged(const QString& column) {
+  if (column == "AREA" || column == "AREAGROUPTYPE") hasGotArea_ = false;
+  if (column != "TYPEDESC") return;
   refreshStates();
-  const int type = pages().number("TYPEDESC");
-  Row before = pages().values();
-  before.set("TYPEDESC", std::exchange(type_, type));
-  const Row given = givenWithType(before, type, areaColumn(panel()));
-  pages().setValues(given);
-  given_.merge(given);
   auto* group = pages().control<TVEdit>("ALARMGROUP");
-  const int groupBefore = isNew() ? 0 : stored().integer("ALARMGROUP");  // panels send 0 for none
-  if (group->isEnabled() && group->text().isEmpty()) group->setValue(std::max(groupBefore, 1));
+  if (!group->isEnabled()) return reportToArea();
+  const int before = isNew() ? 0 : stored().integer("ALARMGROUP");  // panels send 0 for none
+  if (group->text().isEmpty()) group->setValue(std::max(before, 1));
 }
 
-// Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. So does what
-// came with the type.
+// In no area it may raise no alarm.
+void TEd_InputFrm::reportToArea() {
+  const char* area = model() == PanelModel::V8 ? "AREA" : "AREAV10";
+  if (pages().values().integer(area) != 0) return;
+  pages().setValues({{area, 1}});
+  hasGotArea_ = true;
+}
+
+// Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. So do areas.
 Row TEd_InputFrm::bulkFields(bool onlyModified) {
   Row fields = TZeltForm::bulkFields(onlyModified);
-  for (const char* column : {"EVENTS", "SECONDEVENTFLAGS"}) {
-    const int before = given_.integer(column, pages().shown().integer(column));
-    copiedEvents_[column] = onlyModified ? fields.integer(column) ^ before : ~0;
-    if (copiedEvents_[column] == 0) fields.remove(column);
-  }
-  if (!onlyModified) return fields;
-  if (given_.has("CONTACTID")) fields.remove("CONTACTID");
-  if (given_.has(areaColumn(panel())))
+  if (onlyModified && hasGotArea_)
     for (const char* column : {"AREA", "AREAGROUPTYPE", "AREAV10"}) fields.remove(column);
+  for (const char* column : {"EVENTS", "SECONDEVENTFLAGS"})
+    copiedEvents_[column] = onlyModified ? fields.integer(column) ^ pages().shown().integer(column) : ~0;
   return fields;
 }
 
+// Those that a bulk save gives another type mustn't end up in no area either.
 void TEd_InputFrm::writeOther(const QVariantList& key, Row fields) {
   const Row before = database().find(table(), key).value_or(Row());
   for (const auto& [column, copied] : copiedEvents_)
     if (fields.has(column) && !before.isEmpty())
       fields.set(column, (fields.integer(column) & copied) | (before.integer(column) & ~copied));
-  const int type = fields.integer("TYPEDESC");
-  if (fields.has("TYPEDESC") && type != before.integer("TYPEDESC")) {
-    for (const auto& [column, value] : givenWithType(before, type, areaColumn(key[1].toInt())))
-      if (!fields.has(column)) fields.set(column, value);
-    if (!reportsToAlarmGroup(fields)) fields.setNothing("ALARMGROUP");
+  const bool getsOtherType = fields.has("TYPEDESC") && fields.integer("TYPEDESC") != before.integer("TYPEDESC");
+  if (getsOtherType && !reportsToAlarmGroup(fields)) {
+    const char* area = site().isV8(key[1].toInt()) ? "AREA" : "AREAV10";
+    if (!fields.has(area) && before.integer(area) == 0) fields.set(area, 1);
+    fields.setNothing("ALARMGROUP");
   }
   TZeltForm::writeOther(key, fields);
 }

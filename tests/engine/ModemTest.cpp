@@ -112,12 +112,37 @@ TEST_F(Modem, SoonFindsOutWhichOfItsPanelsCalls) {
   EXPECT_TRUE(engine_.isSettled(1));
 }
 
+// Such as a panel that was given the port of another modem: calling it works from there, too.
+TEST_F(Modem, TellsThatSomebodyCalledWhomItDoesNotKnow) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  const auto isTold = [this] {
+    return std::ranges::any_of(engine_.database->rows("ALARMAC", {1}), [](const Row& alarm) {
+      return alarm.text("ALARMDETAILS").startsWith("Somebody called the modem of port 1");
+    });
+  };
+  line_.ring();
+  ASSERT_TRUE(engine_.isSettled(1));
+  line_.loseCarrier();
+  ASSERT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  EXPECT_FALSE(isTold());
+
+  panel_.vanish();
+  ASSERT_TRUE(comesTrue([this] {
+    line_.ring();
+    return engine_.shell.said.count("modem: Connection successful") == 2;
+  }));
+  line_.loseCarrier();
+  EXPECT_TRUE(comesTrue(isTold));
+}
+
 TEST_F(Modem, IsNotTheOnlyOneThatAnswers) {
   sim::ModemLine other({.connect = 20ms, .guard = 20ms, .ring = 20ms});
   other.add({.address = 2});
   engine_.addSerialPort(2, other, CommsMode::Modem);
   engine_.addPanel(2, 2, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
   start(DialStyle::MultiRing, 1);
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
   engine_.communications.setAutoAnswer(true, 1);
   for (sim::ModemLine* line : {&line_, &other})
     ASSERT_TRUE(comesTrue([&] {

@@ -115,6 +115,13 @@ void ModemPort::tellDeaf() {
       QString("The modem of port %1 doesn't answer. Drovanteers that call are not heard.").arg(number));
 }
 
+// It may have had an alarm to tell. The record of one that calls another modem than its own looks right: it can be
+// called from both.
+void ModemPort::tellUnknownCaller() {
+  engine_.site.events.AddInternalAlarm(
+      QString("Somebody called the modem of port %1, and none of its Drovanteers answered.").arg(number));
+}
+
 void ModemPort::stop() {
   if (!isInCall_ && state() != State::Dialling && state() != State::HangingUp) return TPort::stop();
   isStopWanted_ = true;
@@ -248,6 +255,7 @@ void ModemPort::carrierCame(const QString& line) {
   if (line.contains(kErrorCorrection)) tell("Got error correction");
   if (line.contains(kCompression)) tell("Got data compression");
   isInCall_ = true;
+  isHeard_ = false;
   modem_.setInCall(true);
   enter(State::Settling, engine_.options.timings.settling);
 }
@@ -310,6 +318,7 @@ bool ModemPort::isReachable(const TDrova& panel) const {
 
 void ModemPort::answerCame(const TDrova& panel) {
   echoes_ = 0;
+  isHeard_ = true;
   silence_.start();
   if (phone_.isEmpty()) phone_ = panel.phone;
 }
@@ -361,6 +370,7 @@ void ModemPort::endCall() {
   setLamp(PortLamp::Open);
   enter(State::Listening);
   if (wasInCall) cutOffPanels();
+  if (wasInCall && !isHeard_ && dialledPanel_ == 0) tellUnknownCaller();
   emit hungUp();
   if (std::exchange(isStopWanted_, false)) TPort::stop();
 }

@@ -56,6 +56,7 @@ class ModemPort : public TPort {
   void InitModem(Wait pause);
   void askWhetherItHears();
   void tellDeaf();
+  void tellUnknownCaller();
   void said(const QString& line);
   void rang();
   void expectAnyPanel();
@@ -87,6 +88,7 @@ class ModemPort : public TPort {
   int answerAfter_ = 0;
   int callBackAfter_ = 0;
   bool isInCall_ = false;
+  bool isHeard_ = false;  // somebody has answered in this call
   bool isHangUpWanted_ = false;
   bool isStopWanted_ = false;
   int dialledPanel_ = 0;

@@ -13,6 +13,7 @@
 #include "machine/secrets/layoututil.h"
 #include "windows/Listeners.h"
 #include "windows/lists/RowTable.h"
+#include "windows/program/SuiteStyle.h"
 #include "zeltlite/editors/EditorsFixture.h"
 #include "zeltlite/editors/access/users/PanelGrid.h"
 
@@ -471,6 +472,18 @@ TEST_F(UserEditorTest, ANewUsersEndIsStillToCome) {
   enter(form, "END_DATE", QDate::currentDate().toString("dd/MM/yyyy"));
   press(Qt::Key_F3);
   EXPECT_EQ(user(1).date("END_DATE"), QDate::currentDate());
+}
+
+TEST_F(UserEditorTest, ALineEndInAStoredFreeFieldIsNoChange) {
+  database.insert("USRDEFLD", {{"SYSTEMNO", 1}, {"FIELDDESCRIPTION2", "Locker"}});
+  for (const int user : {1, 2}) addUser(user, "Smith");
+  database.insert("USRDEINF", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"FIELDDESCRIPTION2", "14\n"}});
+  openEditor();
+  SuiteStyle style;
+  form->findChild<QLineEdit*>("FIELDDESCRIPTION2")->setStyle(&style);
+  form->run(EditorCommand::Next);
+  ASSERT_EQ(form->findChild<QLineEdit*>("FIELDDESCRIPTION2")->text(), "14");
+  EXPECT_FALSE(form->IsModified());
 }
 
 TEST_F(UserEditorTest, ADateThatIsNoneIsntDroppedInSilence) {

@@ -47,10 +47,11 @@ void FreeFields::showTitles(const Row& titles) {
   none_->setHidden(hasAny);
 }
 
-void FreeFields::load(const Row& values) {
-  loaded_ = values;
+// An edit doesn't show the line end that an older version stored with a pasted text: that is no change.
+void FreeFields::load(const Row& stored) {
   for (const Field& field : fields_)
-    if (field.edit->text() != values.text(field.column)) field.edit->setText(values.text(field.column));
+    if (field.edit->text() != stored.text(field.column)) field.edit->setText(stored.text(field.column));
+  loaded_ = values();
 }
 
 Row FreeFields::values() const {

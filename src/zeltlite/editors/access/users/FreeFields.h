@@ -13,7 +13,7 @@ class FreeFields : public QWidget {
   FreeFields();
 
   void showTitles(const Row& titles);  // of USRDEFLD
-  void load(const Row& values);        // of USRDEINF
+  void load(const Row& stored);        // of USRDEINF
   Row values() const;
   Row changes() const;
 
@@ -26,5 +26,5 @@ class FreeFields : public QWidget {
 
   std::vector<Field> fields_;
   QLabel* none_;
-  Row loaded_;
+  Row loaded_;  // as shown
 };

@@ -282,7 +282,7 @@ TEST_F(CommunicationEditorsTest, APathKeepsItsKeyUntilTheOperatorChangesIt) {
 
     for (const auto& [type, length] : {std::pair(3, 32), {1, 16}, {0, 32}}) {
       choose("ENCRYPTIONTYPE", type);
-      text->setText("Key");
+      text->setText("Key\n");  // as a spreadsheet copies a cell
       save();
       EXPECT_EQ(stored("COMMPATH", panel, 1).bytes("ENCRYPTION_KEY"), QByteArray("Key").leftJustified(length, '\0'));
       EXPECT_EQ(stored("COMMPATH", panel, 1).integer("KEYLENGTH", -1), length / 32);

@@ -1,9 +1,9 @@
 #include "windows/widgets/bound/KeyEdit.h"
 
 #include <QGridLayout>
-#include <QRegularExpressionValidator>
 #include <QScopedValueRollback>
 
+#include "windows/widgets/OneLine.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 namespace {
@@ -25,7 +25,7 @@ KeyEdit::KeyEdit(bool hasText, bool isSecret) : text_(new TVEdit) {
   grid->addWidget(text_, 0, 0, 1, kInRow);
   text_->setVisible(hasText);
   text_->setSecret(isSecret);
-  text_->setValidator(new QRegularExpressionValidator(keyText(), text_));
+  text_->setValidator(new OneLine(keyText(), text_));
   text_->setToolTip("The key as a text: letters, digits, blank, . - and &");
   text_->whenChanged([this] {
     if (isShowing_) return;

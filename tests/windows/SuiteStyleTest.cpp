@@ -139,5 +139,6 @@ TEST(SuiteStyleTest, ACopiedCellBringsNoLineEnd) {
     edit.clear();
     edit.paste();
     EXPECT_EQ(edit.text(), shown);
+    EXPECT_TRUE(edit.isModified());
   }
 }

@@ -179,8 +179,7 @@ TEST_P(PanelOfAnotherType, IsNotUsed) {
 const QString kCorrect = "Make the system inactive, and correct the Drovanteer Type in Admin, Drovanteer.";
 const QString kReplace =
     "Make the system inactive, and delete the Drovanteer in Admin, Drovanteer. Then add it anew with the right "
-    "Drovanteer "
-    "Type.";
+    "Drovanteer Type.";
 const QString kConnect =
     "Make the system inactive, and connect the new Drovanteer: this is still the one from before the conversion.";
 const QString kUpgrade =  // a spare one that has lain there for years

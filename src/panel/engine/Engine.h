@@ -33,7 +33,7 @@ class Engine : public QObject {
   TPort& portOf(const TDrova& panel) const { return *panels_.value(panel.number).first; }
   const std::vector<std::unique_ptr<TPort>>& ports() const { return ports_; }
 
-  ModemPort* modem(int port) const;  // nullptr: there is none
+  ModemPort* modem(int port) const;        // nullptr: there is none
   std::vector<ModemPort*> modems() const;  // that panels are reached by
 
   void stop();                         // ends with stopped()

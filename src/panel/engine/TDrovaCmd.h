@@ -63,6 +63,6 @@ class TDrovaCmd {
   Engine& engine_;
   StoredRecords records_;
   QSet<QString> toldStations_;
-  QHash<int, QStringList> otherNames_;  // of users, by panel
+  QHash<int, QStringList> otherNames_;        // of users, by panel
   std::set<int> wrongClocks_, untoldClocks_;  // panels
 };

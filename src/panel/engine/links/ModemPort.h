@@ -82,7 +82,7 @@ class ModemPort : public TPort {
   QTimer silence_;
   bool isAsked_ = false;
   bool isDeaf_ = false;  // and the operator has been told
-  int unanswered_ = 0;  // initialisations
+  int unanswered_ = 0;   // initialisations
   int rings_ = 0;
   QDeadlineTimer ringing_{0};
   int answerAfter_ = 0;

@@ -46,6 +46,7 @@ TEST_F(DeviceEditorsTest, NewDoorIsWiredAsUsualAndKeepsToItsController) {
   for (const auto& [panel, door, wires] : cases) {
     form->FindRecord(panel, 18);
     enter(form, "DEVICENO", QString::number(door));
+    EXPECT_EQ(form->pages().control<TVEdit>("FORCEDRELAY")->canPick(), panel == kV8) << "relay 1 there is a lock";
     press(Qt::Key_F3);
     const Row row = stored("DOOR", panel, door);
     EXPECT_EQ(wires, QList({row.integer("LOCKRELAYNO"), row.integer("DOORINPUTNO"), row.integer("EGRESSINPUTNO"),

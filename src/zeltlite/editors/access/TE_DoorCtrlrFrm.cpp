@@ -53,7 +53,7 @@ const EditorSpec kControllers{
                   byte("MODETIME", "Mode Time"), byte("LOCKRELEASETIME", "Lock Release Time"),
                   number("DOORDEBOUNCETIME", "Door Debounce Time", VFT_DOORDEBOUNCETIME)},
                  2},
-                {"Relays",
+                {"Relays of the Controller",
                  {byte("RELAYCONTROLLER", "Relay Controller"), byte("TAMPERRELAY", "Tamper Relay"),
                   byte("MAINFAILRELAY", "Mains Fail Relay"), byte("LOWBATTERYRELAY", "Low Battery Relay")},
                  2},

@@ -57,9 +57,12 @@ ValueKind SetEditRangeOf16(const QString& kind, int before) {
   return range(kind, before + 1, before + kWiresOfController);
 }
 
-FieldSpec wire(const QString& column, const QString& label, const QString& kind, const SearchListInfo* list) {
+// Relays can be chosen from the panel's list only where it has those of controllers too. Elsewhere its first relay, the
+// siren, would be the lock of the controller's first door.
+FieldSpec wire(const QString& column, const QString& label, const QString& kind, const SearchListInfo* v8List) {
   return number(column, label, SetEditRangeOf16(kind, 0)).follows({}, [=](const Shown& door) {
-    return Look{.kind = SetEditRangeOf16(kind, wiresBefore(door)), .list = list};
+    return Look{.kind = SetEditRangeOf16(kind, wiresBefore(door)),
+                .list = door.model == PanelModel::V8 ? v8List : nullptr};
   });
 }
 
@@ -157,7 +160,7 @@ const PageSpec kReaderOptions{
 
 const PageSpec kHardwareOptions{
     "&Hardware Options",
-    {{"",
+    {{"Relays and Inputs of the Door's Controller",
       {relay("LOCKRELAYNO", "Lock Relay No.").initially(usualWire(1, 1)), relay("FORCEDRELAY", "Forced Relay"),
        relay("WARNINGRELAY", "Warning Relay"), relay("DOTLRELAY", "DOTL Relay"), relay("FAULTRELAY", "Fault Relay"),
        options("FLAGS", {{"Monitor 2nd Door Input", 12}}, 1),

@@ -140,6 +140,15 @@ TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
   EXPECT_FALSE(database.exists("CONTRLR", {1, kV8}));
 }
 
+TEST_F(DeviceEditorsTest, ExpanderKeepsATypeThatIsNotOffered) {
+  add("DGP", kNewest, 5, {{"DGPTYP", 0x11}});
+  TZeltForm* form = openAt("TE_DGPFrm", kNewest, 5);
+  click(form, "Poll DGP");
+  press(Qt::Key_F3);
+  EXPECT_TRUE(stored("DGP", kNewest, 5).boolean("POLLDGP"));
+  EXPECT_EQ(stored("DGP", kNewest, 5).integer("DGPTYP"), 0x11);
+}
+
 TEST_F(DeviceEditorsTest, AreaGroupIsSavedWithItsAreasAndNeverWithout) {
   TZeltForm* form = open("TE_AreaGroupFrm");
   EXPECT_EQ(database.rows("AREAGROUPAREAS", {1, kNewest, 1}).size(), 99u);

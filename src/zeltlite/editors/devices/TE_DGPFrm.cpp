@@ -9,6 +9,12 @@ namespace {
 constexpr int kStandard = 0;  // DGPTYP
 constexpr int kExpanderChanged = 6002;
 
+// Panels have others than are offered here. Such an expander keeps its type.
+QString faultOfType(const Row& expander, TDataModule1& site) {
+  const QVariantList key{site.system(), expander.value("DROVANTEERNO"), expander.value("DEVICENO")};
+  return expander.isNothing("DGPTYP") && !site.database.exists("DGP", key) ? "DGP must have a type selected." : "";
+}
+
 QString faultOfControllerNumber(const Row& expander, TDataModule1& site) {
   const bool isV8 = site.isV8(expander.integer("DROVANTEERNO"));
   const ValueKind controllers = isV8 ? VFT_DOORCONTROLLER : VFT_DOORCONTROLLER_V10;
@@ -37,9 +43,7 @@ const EditorSpec kExpanders{
     .pages = {{"",
                {{"", {description("Description"), check("POLLDGP", "Poll DGP")}},
                 {"", {radio("DGPTYP", "DGP Type", numbered({"Standard", "Door Controller", "Lift Controller"}), 3)}}}}},
-    .checks = {legalText("DESCRIPTION"),
-               notEmpty("DGPTYP", "DGP must have a type selected."),
-               {"DGPTYP", faultOfControllerNumber}},
+    .checks = {legalText("DESCRIPTION"), {"DGPTYP", faultOfType}, {"DGPTYP", faultOfControllerNumber}},
 };
 
 // Expanders. One that is a controller shares its name with that record.

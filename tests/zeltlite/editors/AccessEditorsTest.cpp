@@ -32,6 +32,7 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
   enter(form, "DESCRIPTION", "West wing");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("DGP", kNewest, 3).text("DESCRIPTION"), "West wing");
+  EXPECT_EQ(stored("CONTRLR", kNewest, 3).integer("STARTINGAREANO"), 1);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Saved, but not sent: DGP 3 is not a polled door or lift controller.\n"
                                              "Save this again when it is."));
 

@@ -60,7 +60,9 @@ const EditorSpec kControllers{
                 {"Options",
                  {byte("ALARMPREFIXDIGITS", "Alarm Prefix Digits"),
                   number("REGIONCOUNTLIMIT", "Region Count Limit", VFT_GENERAL_0TO65535),
-                  reference("STARTINGAREANO", "Starting Area", VFT_AREA_V10, TAreaSrchlst).on(Models::Drovanteer10),
+                  reference("STARTINGAREANO", "Starting Area", VFT_AREA_V10, TAreaSrchlst)
+                      .on(Models::Drovanteer10)
+                      .initially({}, 1),
                   check("FAULTMONITORING", "Fault Monitoring"), check("SIRENMONITORING", "Siren Monitoring"),
                   check("RS422INDALA", "RS422 Indala")},
                  2}}},

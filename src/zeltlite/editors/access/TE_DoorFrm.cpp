@@ -116,20 +116,21 @@ const PageSpec kAccessOptions{
                 {"Cancel Shunt When Door Closes", 13}},
                2)}}}};
 
-const PageSpec kEgressOptions{"&Egress Options",
-                              {{"", {timeZone("EGRESSTZ", "Egress TZ"), lookup("EGRESS", "Egress", "EGRESTYP")}},
-                               {"Options",
-                                {options("INOUTFLAGS",
-                                         {{"Inhibit If Areas Secured (In)", 3},
-                                          {"Inhibit If Areas Secured (Out)", 8},
-                                          {"Egress Reporting", 2, "FLAGS"}},
-                                         1)}}}};
+const PageSpec kEgressOptions{
+    "&Egress Options",
+    {{"", {timeZone("EGRESSTZ", "Egress TZ").unit("0 = always"), lookup("EGRESS", "Egress", "EGRESTYP")}},
+     {"Options",
+      {options("INOUTFLAGS",
+               {{"Inhibit If Areas Secured (In)", 3},
+                {"Inhibit If Areas Secured (Out)", 8},
+                {"Egress Reporting", 2, "FLAGS"}},
+               1)}}}};
 
 // An arming station of 255 is none.
 const PageSpec kAlarmControl{
     "Alarm &Control",
     {{"",
-      {reference("ALARMGRP", "Alarm Group", VFT_ALARMGROUP, TAlarmGrpSrchlst).initially(1),
+      {reference("ALARMGRP", "Alarm Group", VFT_ALARMGROUP, TAlarmGrpSrchlst).initially(1).unit("(1: No Access)"),
        lookup("ALARM", "Alarm", "ALRMTYPE"), reference("AUTHRAS", "Auth. RAS", range("RAS No.", 0, 254), TRASSrchlst)}},
      {"Options", {options("INOUTFLAGS", {{"In Denied if Area Secure", 2}, {"Out Denied if Area Secure", 7}}, 1)}}}};
 

@@ -118,10 +118,11 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
   EXPECT_FALSE(database.exists("INPUTS", {1, 9}));
 }
 
-TEST_F(BulkSaveTest, LeavesTheEventsThatWereNotClicked) {
+TEST_F(BulkSaveTest, LeavesTheNamesAndTheEventsThatWereNotClicked) {
   constexpr int kSecureAlarm = 0x2, kAlarm24Hours = 0x80, kConsole = 0x2000, kSiren = 0x4000;
-  add("INPUTS", kV8, 1, {{"TYPEDESC", 29}, {"EVENTS", kSecureAlarm | kConsole}});  // a type that no list has
-  add("INPUTS", kV8, 2, {{"TYPEDESC", 3}, {"EVENTS", kAlarm24Hours | kConsole}});
+  // A type that no list has.
+  add("INPUTS", kV8, 1, {{"TYPEDESC", 29}, {"EVENTS", kSecureAlarm | kConsole}, {"TEXTWORDSA1", 66}});
+  add("INPUTS", kV8, 2, {{"TYPEDESC", 3}, {"EVENTS", kAlarm24Hours | kConsole}, {"TEXTWORDSA1", 72}});
   TZeltForm* form = open("TEd_InputFrm");
   for (const bool onlyModified : {true, false}) {
     if (onlyModified)
@@ -135,6 +136,7 @@ TEST_F(BulkSaveTest, LeavesTheEventsThatWereNotClicked) {
     click(form, "Bulk Save");
     EXPECT_EQ(stored("INPUTS", kV8, 2).integer("EVENTS"), (onlyModified ? kAlarm24Hours : kSecureAlarm) | kSiren);
     EXPECT_EQ(stored("INPUTS", kV8, 2).integer("TYPEDESC"), onlyModified ? 3 : 29);
+    EXPECT_EQ(stored("INPUTS", kV8, 2).integer("TEXTWORDSA1"), 72);
   }
 }
 

@@ -267,6 +267,29 @@ TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
   EXPECT_EQ(entries.rowCount(), 5);
 }
 
+TEST_F(UserEditorTest, ABulkSaveOfAllStandardValuesLeavesEverybodyWhoHeIs) {
+  addUser(1, "Smith", doors(1, 0, "1111"));
+  addUser(2, "Jones", {{"STATUS", statusText(UserStatus::Lost)}, {"END_DATE", QDate(2050, 1, 1)}});
+  openEditor();
+  withDialog([&](QDialog& dialog) {
+    const auto choices = dialog.findChildren<QRadioButton*>();
+    choices[1]->click();
+    choices.back()->click();
+    dialog.findChildren<TVEdit*>()[1]->setNumber(2);
+    dialog.findChildren<TVEdit*>()[2]->setNumber(3);
+    dialog.findChild<QCheckBox*>()->click();
+    boxes.answers = {QMessageBox::Yes};
+    press(Qt::Key_Return);
+    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
+  });
+  click(form, "Bulk Save");
+  EXPECT_EQ(groupsOf(2) + ' ' + groupsOf(3), groupsOf(1) + ' ' + groupsOf(1));
+  EXPECT_EQ(user(2).text("LAST_NAME"), "Jones");
+  EXPECT_EQ(statusOf(user(2)), UserStatus::Lost);
+  EXPECT_EQ(user(2).date("END_DATE"), QDate(2050, 1, 1));
+  EXPECT_EQ(user(3).text("LAST_NAME"), "Smith");
+}
+
 TEST_F(UserEditorTest, ABulkSaveLeavesRoomInTheQueueForALostCardAndTellsWhereToGoOn) {
   constexpr int kUsers = 300;  // more than one step takes
   for (int number = 1; number <= kUsers; ++number) addUser(number, "Smith");

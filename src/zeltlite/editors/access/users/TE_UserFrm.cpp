@@ -30,6 +30,10 @@ const QString kPin = "_PIN";
 const QString kHiddenPin = "********";  // stands in its place, so that the edit never holds what it must not give away
 const QString kGrid = "_GRID";
 const QStringList BulkExclusions{"PINCARDNO", "PICTURE"};
+const QStringList kNames{"FIRST_NAME", "LAST_NAME"};
+// Others get these only when they were changed: else a bulk save would let in the lost, and end everybody's time.
+const QStringList kPersonal{"PHONE",      "EXTENSION",  "MEMBER",   "COMMENTS", "STATUS",
+                            "START_DATE", "START_TIME", "END_DATE", "END_TIME"};
 
 QString faultOfPeriod(const Row& user, TDataModule1&) {
   const QDateTime start = startOf(user), end = endOf(user);
@@ -135,6 +139,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void DeleteShownRecord() override;
   Row bulkFields(bool onlyModified) override;
   void writeOther(const QVariantList& key, Row fields) override;
+  Row withoutKept(Row fields) const;
   bool mayLetInExpired(const Row& fields) const;
   void refusing(const std::function<void()>& work);
 
@@ -156,6 +161,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   int pupil_ = 0;                                            // the user whom cards are taught to
   std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
   bool letsInExpired_ = false;                               // likewise
+  QStringList kept_;                                         // likewise: what those who are stored don't get
   std::set<int> mayBeReplaced_;                              // panels whose users nobody has seen
 };
 
@@ -449,9 +455,18 @@ Row TE_UserFrm::bulkFields(bool onlyModified) {
   for (const QString& column : BulkExclusions) fields.remove(column);
   merged_ = onlyModified ? std::optional(std::pair(rows().loadedGroups(), rows().groups())) : std::nullopt;
   if (!onlyModified || rows().groups() != rows().loadedGroups()) fields.set("GROUPS", rows().groups().bytes());
+  kept_ = kNames;
+  const Row changed = pages().changes();
+  for (const QString& column : kPersonal)
+    if (!changed.has(column)) kept_ += column;
   letsInExpired_ =
-      mayLetInExpired(fields) &&
+      mayLetInExpired(withoutKept(fields)) &&
       confirm("Some users have expired. Let in again those whose new dates include today?", Buttons::NoByDefault);
+  return fields;
+}
+
+Row TE_UserFrm::withoutKept(Row fields) const {
+  for (const QString& column : kept_) fields.remove(column);
   return fields;
 }
 
@@ -470,7 +485,11 @@ bool TE_UserFrm::mayLetInExpired(const Row& fields) const {
 
 void TE_UserFrm::writeOther(const QVariantList& other, Row fields) try {
   Row before = database().find(table(), other).value_or(Row());
-  if (before.isEmpty()) fields.set("STATUS", statusText(UserStatus::Active));
+  if (before.isEmpty())
+    fields.set("STATUS", statusText(UserStatus::Active));
+  else
+    fields = withoutKept(fields);
+  if (fields.isEmpty()) throw Refusal{"Only new users are given a name."};
   if (fields.has("END_DATE") && !fields.has("END_TIME"))
     fields.set("END_TIME", endTimeOn(fields.value("END_DATE"), before.value("END_TIME")));
   if (merged_ && fields.has("GROUPS"))

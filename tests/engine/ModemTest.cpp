@@ -8,6 +8,8 @@ using Call = sim::ModemLine::Call;
 using testing::Contains;
 using testing::ElementsAre;
 
+const QByteArray kPhone = "0,,0049 30 / 555 1234";
+
 class Modem : public testing::Test {
  protected:
   explicit Modem(const Timings& timings = inAHurry()) : engine_(timings) {}
@@ -15,12 +17,12 @@ class Modem : public testing::Test {
   void start(DialStyle style, int calls, int rings = 2) {
     engine_.database->update("ALRMSYS", {1}, {{"NUMCALLS", calls}, {"NUMRINGS", rings}, {"REDIALATTEMPTSLIMIT", 5}});
     engine_.addSerialPort(1, line_, CommsMode::Modem);
-    engine_.addPanel(1, 1, style, {{"PHONENO", "5551234"}});
+    engine_.addPanel(1, 1, style, {{"PHONENO", kPhone}});
     engine_.communications.start(1);
     ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: MODEM OK"); }));
   }
   auto alarms() { return engine_.database->rows("ALARMAC", {1}).size(); }
-  int dials() const { return int(line_.commands().count("ATDT5551234")); }
+  int dials() const { return int(line_.commands().count("ATDT" + kPhone)); }
   QStringList modemEvents() {
     QStringList texts;
     for (const Row& event : engine_.database->rows("ALARM", {1}))

@@ -48,7 +48,7 @@ TDrova::TDrova(const Row& row, const QString& defaultSecurityPassword)
     : number(row.integer("DROVANTEERNO")),
       address(row.integer("ADDRESS", number)),
       name(row.text("DESCRIPTION")),
-      phone(row.text("PHONENO").left(20)),
+      phone(row.text("PHONENO")),
       route(row.text("ROUTE")),
       login(loginRequest(row, defaultSecurityPassword)),
       hasUserMemory(row.boolean("KVZINSTALLED")),

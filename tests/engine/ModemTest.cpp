@@ -62,6 +62,16 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   EXPECT_TRUE(engine_.database->find("DROVA", {1, 1})->dateTime("DIALTIME").isValid());
 }
 
+// Otherwise the alarms of the others are fetched only if they happen to be asked first.
+TEST_F(Modem, ReachesAllPanelsOfAPlaceHoweverTheirNumberIsWritten) {
+  engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "0,00493055-51234"}});
+  engine_.addPanel(3, 1, DialStyle::MultiRing);
+  for (const int panel : {2, 3}) line_.add({.address = panel});
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.Dial(1);
+  EXPECT_TRUE(engine_.isSettled(2) && engine_.isSettled(3));
+}
+
 // Its line was replaced by a modem, and only the port's record tells that.
 TEST_F(Modem, APanelWhoseModeDoesNotFitIsToldNotToBeWatched) {
   start(DialStyle::Direct, 1);

@@ -11,6 +11,10 @@ constexpr quint8 kByCode = 0x01;
 constexpr quint8 kByName = 0x0A;
 constexpr int kCodeDigits = 10;
 
+QString digitsOf(QString text) {
+  return text.removeIf([](QChar sign) { return !sign.isDigit(); });
+}
+
 bool logsInByName(const Row& row) {
   return row.integer("AUTHENTICATIONMETHOD") == 1;
 }
@@ -49,6 +53,7 @@ TDrova::TDrova(const Row& row, const QString& defaultSecurityPassword)
       address(row.integer("ADDRESS", number)),
       name(row.text("DESCRIPTION")),
       phone(row.text("PHONENO")),
+      place(digitsOf(phone)),
       route(row.text("ROUTE")),
       login(loginRequest(row, defaultSecurityPassword)),
       hasUserMemory(row.boolean("KVZINSTALLED")),

@@ -277,7 +277,7 @@ void ModemPort::rang() {
 void ModemPort::expectAnyPanel() {
   rings_ = 0;
   dialledPanel_ = 0;
-  phone_.clear();
+  place_.clear();
   emit answering();
 }
 
@@ -286,10 +286,10 @@ void ModemPort::DialPanel(int panel) {
   TDrova& called = *engine_.panel(panel);
   called.dialTime = QDateTime::currentDateTime();
   dialledPanel_ = panel;
-  phone_ = called.phone;
+  place_ = called.place;
   echoes_ = 0;
-  tell("Dialling " + phone_);
-  modem_.write("ATDT" + phone_.toLatin1() + '\r');
+  tell("Dialling " + called.phone);
+  modem_.write("ATDT" + called.phone.toLatin1() + '\r');
   awaitConnection();
   log("PortNo %1 - Waiting for modem to connect", number);
   emit dialled();
@@ -311,16 +311,17 @@ void ModemPort::callFailed(Failure failure) {
   if (dialledPanel_ != 0) emit failed(failure);  // who has called may call again
 }
 
-// A call reaches the panels of one place. Who calls by himself is found out by asking all.
+// A call reaches the panels of one place. Who calls by himself is found out by asking all. One without a number may be
+// at any place: it is the second at another's.
 bool ModemPort::isReachable(const TDrova& panel) const {
-  return panel.isOnModem() && (phone_.isEmpty() || panel.phone == phone_);
+  return panel.isOnModem() && (place_.isEmpty() || panel.place.isEmpty() || panel.place == place_);
 }
 
 void ModemPort::answerCame(const TDrova& panel) {
   echoes_ = 0;
   isHeard_ = true;
   silence_.start();
-  if (phone_.isEmpty()) phone_ = panel.phone;
+  if (place_.isEmpty()) place_ = panel.place;
 }
 
 // A modem that has lost the line without a word sends back what it gets.

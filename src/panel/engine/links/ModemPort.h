@@ -92,6 +92,6 @@ class ModemPort : public TPort {
   bool isHangUpWanted_ = false;
   bool isStopWanted_ = false;
   int dialledPanel_ = 0;
-  QString phone_;  // of the panels that the call reaches; empty: not known yet
+  QString place_;  // of the panels that the call reaches; empty: not known yet
   int echoes_ = 0;
 };

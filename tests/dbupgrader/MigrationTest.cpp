@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "core/records/UnseenRecords.h"
 #include "core/site/Marks.h"
 #include "database/CreateDatabase.h"
 #include "database/server/Attachments.h"
@@ -77,6 +78,20 @@ TEST_F(MigrationTest, EveryValueArrivesAndTheArchiveUnpacksToTheOldDatabase) {
   ASSERT_THAT(unzipFiles(archive, folder.path()), ElementsAre(site.database));
   EXPECT_EQ(checkDatabaseVersion(site).stored, 2.5);
   expectEveryValue(*std::make_unique<TMyDatabase>(site), filled);
+}
+
+TEST_F(MigrationTest, WhoeverGoesBackToTheArchiveIsToUploadTheUsersFirst) {
+  startFromAnEmptySite();
+  ASSERT_EQ(update(), Result::Updated) << errors;
+  TMyDatabase(site).insert("DROVA", {{"SYSTEMNO", 5}, {"DROVANTEERNO", 1}, {"UNSEEN", ""}});
+  ASSERT_EQ(updateMultiUser(), Result::Updated) << errors;
+  const auto areUsersUnseen = [](const DatabaseAlias& database) {
+    return isUnseen(TMyDatabase(database).find("DROVA", {5, 1}).value_or(Row()), RecordType::User);
+  };
+  EXPECT_FALSE(areUsersUnseen(target));
+  const QString archive = folder.filePath("morva_bck" + versionText(neededDatabaseVersion()) + ".zip");
+  ASSERT_THAT(unzipFiles(archive, folder.path()), ElementsAre(site.database));
+  EXPECT_TRUE(areUsersUnseen(site));
 }
 
 TEST_F(MigrationTest, TemplatesAndListsComeWholeAndRowsOfUnknownSystemsAreCounted) {

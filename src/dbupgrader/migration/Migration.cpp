@@ -3,6 +3,7 @@
 #include <QCryptographicHash>
 #include <algorithm>
 
+#include "core/records/UnseenRecords.h"
 #include "core/site/Marks.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
@@ -77,6 +78,16 @@ void proveArchive(const QString& archive, const QString& original) {
     throw UpdateError(archive + " doesn't unpack to the database.");
 }
 
+// Whoever goes back to it finds other users in the panels than it has, and is to upload them first. An older database
+// has no field for that.
+void noteThatUsersWillChange(const QString& copy) try {
+  TMyDatabase database({.database = copy});
+  forgetUsersOfPanels(database);
+  database.select("CONFIG", "PRAGMA wal_checkpoint(TRUNCATE)");
+} catch (const DatabaseError& error) {
+  if (error.kind() != DatabaseError::Kind::Other) throw;
+}
+
 class Migration {
  public:
   Migration(UpdateContext& context, const DatabaseAlias& site, const DatabaseAlias& target)
@@ -108,6 +119,7 @@ class Migration {
     const QString archive = dataFolder() + "/morva_bck" + versionText(context_.currentVersion) + ".zip";
     requireRoom(folder.path(), QFileInfo(site_.database).size());
     packInto(old, copy);
+    noteThatUsersWillChange(copy);
     zipFiles(archive, {copy}, 5, [&](int percent) {
       context_.showStep(percent, 100);
       return true;

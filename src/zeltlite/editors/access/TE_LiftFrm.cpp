@@ -4,6 +4,8 @@ using namespace fields;
 
 namespace {
 
+constexpr const char* kOnController = "of the controller";
+
 // Eight floors to a column.
 FieldSpec landings() {
   std::vector<BitBox> floors;
@@ -37,24 +39,25 @@ const EditorSpec TE_LiftFrm{
     .numberLabel = "Lift No",
     .number = {VFT_LIFT, VFT_LIFT_V10},
     .allUsed = "All lifts are currently used!\nPlease delete one or more entries if required.",
-    .pages =
-        {{"",
-          {{"", {text("DESCRIPTION", "Lift Name").neverSent()}},
-           {"",
-            {number("STARTFLOOR", "Starting Floor", VFT_FLOOR), number("LASTFLOOR", "Last Floor", VFT_FLOOR),
-             number("TOTALFLOORS", "Total Floors", VFT_FLOOR), number("STARTRELAY", "Starting Relay", VFT_LIFT_RELAY),
-             number("STARTINPUT", "Starting Input", VFT_LIFT_INPUT),
-             reference("LIFTOVERRIDEGRP", "Lift Override Group", VFT_FLOORGROUP, TFloorGrpSrchlst),
-             reference("LIFTSECURITYGRP", "Lift Security Group", VFT_FLOORGROUP, TFloorGrpSrchlst),
-             number("SECURITYINPUT", "Security Input", VFT_GENERAL_0TO255),
-             number("LIFT_BANK", "Lift Bank No", VFT_LIFT_BANK), number("LIFT_CAR", "Lift Car No", VFT_LIFT_CAR)},
-            2},
-           {"Options",
-            {boxes(
-                "LIFTFLAGS", "",
-                {{"Input Monitor Floor", 0}, {"Monitor High Level Floor Landings", 1}, {"Wait For Floor Selection", 2}},
-                3)}},
-           {"Landings", {landings()}}}}},
+    .pages = {{"",
+               {{"", {text("DESCRIPTION", "Lift Name").neverSent()}},
+                {"",
+                 {number("STARTFLOOR", "Starting Floor", VFT_FLOOR), number("LASTFLOOR", "Last Floor", VFT_FLOOR),
+                  number("TOTALFLOORS", "Total Floors", VFT_FLOOR),
+                  number("STARTRELAY", "Starting Relay", VFT_LIFT_RELAY).unit(kOnController),
+                  number("STARTINPUT", "Starting Input", VFT_LIFT_INPUT).unit(kOnController),
+                  reference("LIFTOVERRIDEGRP", "Lift Override Group", VFT_FLOORGROUP, TFloorGrpSrchlst),
+                  reference("LIFTSECURITYGRP", "Lift Security Group", VFT_FLOORGROUP, TFloorGrpSrchlst),
+                  number("SECURITYINPUT", "Security Input", VFT_GENERAL_0TO255).unit(kOnController),
+                  number("LIFT_BANK", "Lift Bank No", VFT_LIFT_BANK), number("LIFT_CAR", "Lift Car No", VFT_LIFT_CAR)},
+                 2},
+                {"Options",
+                 {boxes("LIFTFLAGS", "",
+                        {{"Input Monitor Floor", 0},
+                         {"Monitor High Level Floor Landings", 1},
+                         {"Wait For Floor Selection", 2}},
+                        3)}},
+                {"Landings", {landings()}}}}},
     .checks = {{"DEVICENO", faultOfController}, {"STARTFLOOR", faultOfFloors}},
 };
 

@@ -125,8 +125,10 @@ TEST_F(BulkSaveTest, LeavesTheNamesAndTheEventsThatWereNotClicked) {
   add("INPUTS", kV8, 2, {{"TYPEDESC", 3}, {"EVENTS", kAlarm24Hours | kConsole}, {"TEXTWORDSA1", 72}});
   TZeltForm* form = open("TEd_InputFrm");
   for (const bool onlyModified : {true, false}) {
-    if (onlyModified)
+    if (onlyModified) {
+      form->pages().setValue("TEXTWORDSA1", 67);
       for (const char* event : {"Siren Event", "Console Warning"}) click(form, event);
+    }
     boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
     withDialog([&](QDialog& dialog) {
       if (!onlyModified) dialog.findChildren<QRadioButton*>().back()->click();

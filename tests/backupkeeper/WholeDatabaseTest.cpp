@@ -110,6 +110,8 @@ struct MultiUserTest : WholeDatabase {
 
 TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -3}, {"ALARMDETAILS", "Mains Fail"}});
+  for (const auto& [number, name] : {std::pair(1, "ANN"), {2, "BOB"}, {3, "EVE"}})
+    open()->insert("ALUSER", {{"USERID", number}, {"NAME", name}, {"PASSWD", "first"}});
   EXPECT_EQ(run(backup).written, archive);
   EXPECT_THAT(OutsideArchive(archive).lines("FullBackup.cfg").value(),
               ElementsAre(Says(QDate::currentDate().toString("/yyyy ")), "System Maintanence Operator",
@@ -123,12 +125,15 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->remove("USERS", {1, 8});
   open()->update("USERS", {1, 7}, {{"END_DATE", QDate(2050, 1, 1)}});
   open()->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 4}, {"MODE", 1}});
+  open()->remove("ALUSER", {2});
+  open()->update("ALUSER", {3}, {{"PASSWD", "second"}});
 
   const JobResult result = run(restore);
   EXPECT_THAT(result.told, Contains(Says("active again:\nJones (system 1, user 8)\n")))
       << "a download would let him in";
   EXPECT_THAT(result.told, Contains(Says("shut them out:\nSmith (system 1, user 7)")));
   EXPECT_THAT(result.told, Contains(Says("until you add them again:\nDrovanteer 4 (system 1)\n")));
+  EXPECT_THAT(result.told, Contains(Says("with that of then again:\nBOB; EVE")));
   EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
   EXPECT_THAT(result.told, Not(Contains(Says("Mains Fail")))) << "Morva still lists it";
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));

@@ -42,6 +42,8 @@ std::optional<SiteState> stateOf(const DatabaseAlias& alias) try {
                                                      "START_DATE", "START_TIME", "END_DATE", "END_TIME", "LSTDR_REGION"
                                                      FROM "USERS")"))
     state.users[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = user;
+  for (const Row& row : database.select("ALUSER", R"(SELECT "NAME", "PASSWD" FROM "ALUSER")"))
+    state.operators[row.text("NAME")] = row.text("PASSWD");
   const QString waiting = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SENDDATETIME" IS NULL)";
   state.hasCommands = !database.select("CMDQUE", database.limited(waiting, 1)).empty();
   return state;
@@ -88,6 +90,15 @@ QString usersWho(const SiteState& before, const SiteState& restored,
   return firstOf(users, "; ");
 }
 
+QString operatorsWithOldPassword(const SiteState& before, const SiteState& restored) {
+  QStringList names;
+  if (before.operators.empty()) return {};
+  for (const auto& [name, password] : restored.operators)
+    if (const auto known = before.operators.find(name); known == before.operators.end() || known->second != password)
+      names += name;
+  return firstOf(names, "; ");
+}
+
 bool hasMovedSince(const SiteState& before, const SiteState& restored) {
   return std::ranges::any_of(before.users, [&](const auto& user) {
     const auto then = restored.users.find(user.first);
@@ -103,7 +114,9 @@ QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) 
       {"These users were deleted, shut out or renamed since then, and are active again:",
        usersWho(before, restored, isActiveAgain)},
       {"These have their status, start and end of then again, which may shut them out:",
-       usersWho(before, restored, hasOldTerm)}};
+       usersWho(before, restored, hasOldTerm)},
+      {"These operators were deleted since then, or got another password. They can log in with that of then again:",
+       operatorsWithOldPassword(before, restored)}};
   QStringList lines;
   for (const auto& [text, list] : lists)
     if (!list.isEmpty()) lines << text << list;

@@ -18,6 +18,7 @@ class RestoreReport {
   struct SiteState {
     std::set<std::pair<int, int>> panelsInUse = {};
     std::map<std::pair<int, int>, Row> users = {};
+    std::map<QString, QString> operators = {};  // with the hashes of their passwords
     bool hasCommands = false;  // those that wait for their time come again by themselves
   };
 

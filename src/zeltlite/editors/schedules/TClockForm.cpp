@@ -1,4 +1,6 @@
 #include <QLocale>
+#include <algorithm>
+#include <array>
 
 #include "zeltlite/editors/EditorEntry.h"
 
@@ -7,6 +9,7 @@ using namespace fields;
 namespace {
 
 constexpr int kDisabled = 0;
+constexpr int kJanuary = 1;  // which a new record begins with
 
 FieldSpec day(const QString& column, const QString& label) {
   return combo(column, label,
@@ -22,7 +25,7 @@ FieldSpec day(const QString& column, const QString& label) {
 FieldSpec month(const QString& column, const QString& label, const QString& ofDay) {
   ListItems months;
   for (int number = 1; number <= 12; ++number) months.push_back({number, QLocale::c().monthName(number)});
-  return combo(column, label, months).enabledWhen({isNot(ofDay, {kDisabled, -1})}).initially(1);
+  return combo(column, label, months).enabledWhen({isNot(ofDay, {kDisabled, -1})}).initially(kJanuary);
 }
 
 // A panel that has known no summer time comes with month 0.
@@ -33,9 +36,15 @@ SaveCheck hasMonth(const QString& column, const QString& label, const QString& o
           }};
 }
 
-}  // namespace
+QString faultOfSummerTime(const Row& clock) {
+  const bool starts = clock.integer("SDAY") != kDisabled, ends = clock.integer("EDAY") != kDisabled;
+  if (starts != ends) return starts ? "Summer time has a start, but no end." : "Summer time has an end, but no start.";
+  const int first = clock.integer("SMONTH"), last = clock.integer("EMONTH");
+  if (!starts || (first != last && first != kJanuary && last != kJanuary)) return {};
+  return QString("Summer time is from %1 to %2.").arg(QLocale::c().monthName(first), QLocale::c().monthName(last));
+}
 
-const EditorSpec TClockForm{
+const EditorSpec kClockCorrection{
     .caption = "Clock Correction",
     .help = 75,
     .recordType = RecordType::ClockCorrection,
@@ -49,4 +58,23 @@ const EditorSpec TClockForm{
     .checks = {hasMonth("SMONTH", "Start Month", "SDAY"), hasMonth("EMONTH", "End Month", "EDAY")},
 };
 
-extern const WindowSpec kClockEditor = editor("TClockForm", TClockForm);
+class TClockForm : public TZeltForm {
+ public:
+  using TZeltForm::TZeltForm;
+
+ protected:
+  // Whoever forgets the month leaves January. The clock is an hour wrong for months then, and doors open at other
+  // times.
+  void ValidateRecord(const Row& clock) override {
+    const Row changes = pages().changes();
+    const auto isChanged = [&](const char* column) { return changes.has(column); };
+    if (std::ranges::none_of(std::array{"SDAY", "SMONTH", "EDAY", "EMONTH"}, isChanged)) return;
+    if (const QString fault = faultOfSummerTime(clock);
+        !fault.isEmpty() && !confirm(fault + "\nSave it all the same?", Buttons::NoByDefault))
+      throw Stopped();
+  }
+};
+
+}  // namespace
+
+extern const WindowSpec kClockEditor = editor<TClockForm>("TClockForm", kClockCorrection);

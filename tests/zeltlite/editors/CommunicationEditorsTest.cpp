@@ -299,6 +299,18 @@ TEST_F(CommunicationEditorsTest, TriggersOfAPathLieInOtherColumns) {
   EXPECT_EQ(values(stored("COMMPATH", kNewest, 1), {"FORMATFLAGS", "FILTEROPTION", "EVENTREPORTINGFLAGS"}), "1 161 24");
 }
 
+TEST_F(CommunicationEditorsTest, NoTwoPathsWaitForEachOtherToFail) {
+  add("COMMPATH", kNewest, 1);
+  add("COMMPATH", kNewest, 6, {{"TASKTOBACKUP", 1}});
+  show("TE_CommPathsFrm", kNewest, 1);
+  put("TASKTOBACKUP", "1");
+  EXPECT_EQ(save(), "A path can't be its own backup.");
+  put("TASKTOBACKUP", "6");
+  EXPECT_EQ(save(), "Path 6 is the backup for this one already. Neither would report.");
+  put("TASKTOBACKUP", "5");
+  EXPECT_EQ(save(), "");
+}
+
 TEST_F(CommunicationEditorsTest, FormatDefaultsAreChangesLikeAnyOther) {
   const QTemporaryDir folder;
   const auto restore = qScopeGuard([before = qgetenv("MORVA_SETTINGS")] { qputenv("MORVA_SETTINGS", before); });

@@ -39,7 +39,8 @@ WalkNotes walkNotesOf(const QString& editor) {
       {.editor = "TE_CommDevicesFrm",
        .further = {{2, {{"EXPANDERTYPE", 3}}}, {3, {{"EXPANDERTYPE", 4}}, Models::Newest}, {4, {{"EXPANDERTYPE", 1}}}}},
       {.editor = "TE_CommPathsFrm",
-       .further = {{10, {{"FORMAT", 6}, {"LOCATION", 2}, {"TESTCALL", 2}, {"IPFLAGS", 1}, {"ENCRYPTIONTYPE", 1}}}}},
+       .further = {{10, {{"FORMAT", 6}, {"LOCATION", 2}, {"TASKTOBACKUP", 9}, {"TESTCALL", 2}, {"IPFLAGS", 1},
+                         {"ENCRYPTIONTYPE", 1}}}}},
       {.editor = "TIpConfigForm", .keyInRecord = 0x80},
   };
   // clang-format on

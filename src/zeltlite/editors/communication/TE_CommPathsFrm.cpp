@@ -229,6 +229,7 @@ class TE_CommPathsFrm : public TZeltForm {
  protected:
   void loaded() override { format_ = formatOfSettings_ = isNew() ? NoFormat : stored().integer("FORMAT"); }
   void fieldChanged(const QString& column) override;
+  void ValidateRecord(const Row& path) override;
   void complete(Row& changes) override;
 
  private:
@@ -254,6 +255,18 @@ void TE_CommPathsFrm::fieldChanged(const QString& column) {
     const int type = pages().number(column, -1);
     pages().setValue("KEYLENGTH", int(type == Standard || type == Type3 ? LongKey : ShortKey));
   }
+}
+
+// "Backup for Path No" is easily read the other way round. Two paths that each wait until the other has failed report
+// nothing at all.
+void TE_CommPathsFrm::ValidateRecord(const Row& path) {
+  const int main = path.integer("TASKTOBACKUP");
+  if (main == 0 || !pages().changes().has("TASKTOBACKUP")) return;
+  if (main == recordNumber()) throw Refusal{"A path can't be its own backup.", "TASKTOBACKUP"};
+  const Row other = database().find(table(), {system(), panel(), main}).value_or(Row());
+  if (other.integer("TASKTOBACKUP") == recordNumber())
+    throw Refusal{QString("Path %1 is the backup for this one already. Neither would report.").arg(main),
+                  "TASKTOBACKUP"};
 }
 
 // The flags travel as one byte; with a bit above it the path could never be sent. A time that the operator has emptied

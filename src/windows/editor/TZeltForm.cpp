@@ -12,6 +12,7 @@
 #include "core/work/transfers/UnknownRecords.h"
 #include "database/TableFields.h"
 #include "windows/editor/EditorHelp.h"
+#include "windows/editor/MissingTimeZones.h"
 #include "windows/editor/bulk/BulkSave.h"
 #include "windows/editor/rows/DetailRecords.h"
 #include "windows/editor/rows/DetailRows.h"
@@ -524,6 +525,17 @@ void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
   mayReplaceIn_.merge(unseen);
 }
 
+// To a panel one that it lacks is never on: people would be shut out, and areas stay armed.
+void TZeltForm::confirmTimeZones(const Row& changes, const std::vector<QVariantList>& keys) {
+  if (!schema_.isKey("DROVANTEERNO")) return;
+  std::set<int> panels;
+  for (const QVariantList& key : keys) panels.insert(key[1].toInt());
+  const QString missing = missingTimeZones(spec_, changes, site(), system(), panels);
+  if (!missing.isEmpty() &&
+      !confirm(missing + "Until you add it, it is never on there.\n\nSave anyway?", Buttons::NoByDefault))
+    throw Stopped();
+}
+
 void TZeltForm::SaveRecord() {
   checkRecord();
   const bool isForAll = allPanels_ && allPanels_->isWanted();
@@ -532,6 +544,7 @@ void TZeltForm::SaveRecord() {
   complete(changes);
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
   if (isForAll) confirmFirstOf(otherPanels(keys, panel()));
+  confirmTimeZones(changes, keys);
   ValidateKeys(keys);
   aroundStoring([&] {
     Transaction transaction(database());

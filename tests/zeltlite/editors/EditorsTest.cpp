@@ -730,6 +730,11 @@ TEST_F(EditorsTest, AnInputThatReportsToNoAlarmGroupIsInAnArea) {
     press(Qt::Key_F3);
     form->New1Click(panel);
     EXPECT_EQ(form->pages().values().integer(area), 1) << area;
+    form->pages().setValues({{area, 0}});
+    boxes.answers = {QMessageBox::No};
+    press(Qt::Key_F3);
+    EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("in no area"));
+    EXPECT_FALSE(database.exists("INPUTS", {1, panel, 2}));
     delete form;
   }
 }

@@ -23,6 +23,11 @@ bool reportsToAlarmGroup(const Row& input) {
   return std::ranges::count(kAlarmGroupTypes, input.integer("TYPEDESC", -1)) > 0;
 }
 
+const char* areaColumn(PanelModel model) {
+  return model == PanelModel::V8 ? "AREA" : "AREAV10";
+}
+
+constexpr int kNotUsed = 0;  // TYPEDESC
 constexpr int kSecureAlarmWithSiren = 1 << 1 | 1 << 14;
 
 // The desktop does with a file what its kind says, and would run a program.
@@ -141,6 +146,7 @@ class TEd_InputFrm : public TZeltForm {
   void loaded() override { hasGotArea_ = false; }
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
+  void ValidateRecord(const Row& input) override;
   Row bulkFields(bool onlyModified) override;
   void writeOther(const QVariantList& key, Row fields) override;
 
@@ -173,10 +179,19 @@ void TEd_InputFrm::fieldChanged(const QString& column) {
 
 // In no area it may raise no alarm.
 void TEd_InputFrm::reportToArea() {
-  const char* area = model() == PanelModel::V8 ? "AREA" : "AREAV10";
+  const char* area = areaColumn(model());
   if (pages().values().integer(area) != 0) return;
   pages().setValues({{area, 1}});
   hasGotArea_ = true;
+}
+
+// Whoever moves one to another area may be called away before he has chosen that.
+void TEd_InputFrm::ValidateRecord(const Row& input) {
+  const char* area = areaColumn(model());
+  const bool hasLeftAll = pages().changes().has(area) && input.integer(area) == 0;
+  if (hasLeftAll && input.integer("TYPEDESC") != kNotUsed && !reportsToAlarmGroup(input) &&
+      !confirm("This input is in no area, so it may raise no alarm.\n\nSave anyway?", Buttons::NoByDefault))
+    throw Stopped();
 }
 
 // Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. So do areas.
@@ -203,7 +218,7 @@ void TEd_InputFrm::writeOther(const QVariantList& key, Row fields) {
       fields.set(column, (fields.integer(column) & copied) | (before.integer(column) & ~copied));
   const bool getsOtherType = fields.has("TYPEDESC") && fields.integer("TYPEDESC") != before.integer("TYPEDESC");
   if (getsOtherType && !reportsToAlarmGroup(fields)) {
-    const char* area = site().isV8(key[1].toInt()) ? "AREA" : "AREAV10";
+    const char* area = areaColumn(site().model(key[1].toInt()));
     if (!fields.has(area) && before.integer(area) == 0) fields.set(area, 1);
     fields.setNothing("ALARMGROUP");
   }

@@ -5,6 +5,7 @@
 #include <QScrollBar>
 #include <QToolButton>
 
+#include "support/FindButton.h"
 #include "windows/editor/TZeltForm.h"
 #include "windows/lists/PickList.h"
 #include "windows/lists/RowTable.h"
@@ -161,6 +162,21 @@ TEST_F(DeskTest, TheKeyOfAckArmsNoAreaBehindANewAlarm) {
   EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm")->isActiveWindow(); }));
   EXPECT_FALSE(form->site().alarms.isEmpty());
   EXPECT_TRUE(database->rows("CMDQUE", {1}).empty());
+}
+
+TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {
+  open();
+  form->site().preferences.MaximizeCheck = true;
+  form->open("TAlarmDlg");
+  QWidget* control = form->open("TCommand_Area");
+  press(Qt::Key_Space);
+  findButton(control, "&Arm")->setFocus();
+  form->showMinimized();
+  ASSERT_TRUE(comesTrue([] { return !QApplication::activeWindow(); }));
+  form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+  form->site().alarms.refresh();
+  ASSERT_TRUE(comesTrue([this] { return form->isActiveWindow(); }));
+  EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmDlg")->hasFocus(); }));
 }
 
 TEST_F(DeskTest, HomeAndEndReachTheEndsOfALongPickList) {

@@ -54,7 +54,10 @@ void TAlarmDlg::alarmAdded() {
   if (preferences.MaximizeCheck) {
     window()->setWindowState(window()->windowState() & ~Qt::WindowMinimized);
     window()->raise();
-    if (!QApplication::activeWindow()) window()->activateWindow();  // else somebody types in the one that is
+    if (!QApplication::activeWindow()) {  // else somebody types in the one that is
+      workspace_.open("TAlarmDlg");       // what is still typed for another program is a response here, and no command
+      window()->activateWindow();
+    }
   }
   // Who is dealing with an alarm goes on with it.
   auto* response = qobject_cast<TAlarmRespFrm*>(workspace_.find("TAlarmRespFrm"));

@@ -158,6 +158,9 @@ TEST_F(DeskTest, TheKeyOfAckArmsNoAreaBehindANewAlarm) {
   form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
   form->site().alarms.refresh();
   press(Qt::Key_Down);  // the hand was on its way
+  const auto* ack = findButton(form->find("TAlarmRespFrm"), "&Ack");
+  ASSERT_TRUE(comesTrue([ack] { return ack->isEnabled(); }));
+  press(Qt::Key_Shift);  // wakes the screen
   press(Qt::Key_A, Qt::AltModifier);
   EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm")->isActiveWindow(); }));
   EXPECT_FALSE(form->site().alarms.isEmpty());

@@ -32,9 +32,12 @@ QString dateText(const Row& alarm) {
   return alarm.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss");
 }
 
+// Shift and its like do nothing by themselves, and often wake a dark screen.
 bool isPress(const QEvent& event) {
-  return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::Shortcut ||
-         (event.type() == QEvent::KeyPress && static_cast<const QKeyEvent&>(event).key() != Qt::Key_Alt);
+  if (event.type() != QEvent::KeyPress)
+    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::Shortcut;
+  const int key = static_cast<const QKeyEvent&>(event).key();
+  return key < Qt::Key_Shift || key > Qt::Key_ScrollLock;
 }
 
 constexpr int kPhotoWidth = 150;

@@ -318,6 +318,11 @@ TEST_F(MapsTest, ThePaneAndTheMapButtonLeadToTheAlarmsIcons) {
   EXPECT_EQ(window->mapId(), 2);
   clickIcon({40, 40});
   EXPECT_EQ(window->mapId(), 2) << "acknowledging stays on the map";
+
+  form->showMinimized();
+  ASSERT_TRUE(comesTrue([this] { return !QApplication::activeWindow(); }));
+  click("&Map", 0, response);
+  EXPECT_FALSE(form->isMinimized());
 }
 
 TEST_F(MapsTest, TheStartShowsTheDefaultMapOrElseTheFirst) {

@@ -199,6 +199,9 @@ void TAlarmRespFrm::showOnMap() {
   if (!alarm_) return;
   if (!site_.alarms.hasMap(alarm_->integer("ALARMNUMBER")))
     return showInformation(this, "No Map Exists for this Device!");
+  // This window also comes while the one with the map is minimised.
+  if (QWidget* main = parentWidget(); main->isMinimized())
+    main->setWindowState(main->windowState() & ~Qt::WindowMinimized);
   leaveInSight(ShowDeviceOnMap(workspace_, Opening::WithKeyboard));
 }
 

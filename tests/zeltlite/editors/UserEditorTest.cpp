@@ -227,6 +227,30 @@ TEST_F(UserEditorTest, WhatIsMeantForOnePanelGoesToNoOther) {
   EXPECT_FALSE(isTeaching());
 }
 
+TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
+  const Row format{{"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}};
+  const auto numbered = [&](quint32 number) { return cardOfRawData(format, BuildRawCard26({12, number})); };
+  database.update("DROVA", {1, kV8}, format);
+  addUser(1, "Smith", doors(1, 1), {{kV8, numbered(345)}, {kNewest, numbered(345)}});
+  addUser(2, "Jones", doors(1, 1), {{kV8, numbered(346)}, {kNewest, numbered(347)}});
+  openEditor();
+  for (const char* onV8 : {"Lost", "Active"}) {
+    typeIntoCell(kNewest, Status, "L");
+    press(Qt::Key_F3);
+    EXPECT_EQ(shown(kNewest, Status) + '/' + shown(kV8, Status), QString("Lost/") + onV8);
+    press(Qt::Key_F8);
+  }
+  press(Qt::Key_F6);
+  EXPECT_EQ(shown(kV8, Status), "Lost");
+  typeIntoCell(kNewest, CardNo, "348");
+  press(Qt::Key_F3);
+  EXPECT_EQ(shown(kNewest, Status) + '/' + shown(kV8, Status), "Active/Lost");
+  goTo(kV8, Panel);
+  click(form, "KVZ Teach Mode");
+  teach(rawDataOf(numbered(348)));
+  EXPECT_EQ(shown(kV8, Status), "Active");
+}
+
 TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
   addUser(1, "Smith", doors(1, 0, "1111"));
   addUser(2, "", doors(2, 0, "2222"));

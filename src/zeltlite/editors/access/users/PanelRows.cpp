@@ -21,6 +21,10 @@ bool hasModule(const Row& panel) {
   return panel.boolean("KVZINSTALLED");
 }
 
+bool isLost(const Row& card) {
+  return CardStatus(card.integer("STATUS")) == CardStatus::Lost;
+}
+
 }  // namespace
 
 std::optional<GroupKind> PanelRows::groupOf(int column) {
@@ -64,8 +68,10 @@ void PanelRows::renumber(int user) {
 }
 
 void PanelRows::dropTypedCard(int panel) {
-  if (const auto typed = typed_.find(panel); typed != typed_.end())
-    for (const int column : {SiteCode, CardNo, RawData}) typed->second.remove(fieldOf(column));
+  const auto typed = typed_.find(panel);
+  if (typed == typed_.end()) return;
+  for (const int column : {SiteCode, CardNo, RawData}) typed->second.remove(fieldOf(column));
+  if (isLost(typed->second)) typed->second.remove("STATUS");  // which was meant for the card that is replaced
 }
 
 void PanelRows::showAll() {
@@ -126,6 +132,14 @@ Row PanelRows::typedCard(int row) const {
     card.merge(cardOfRawData(panel(row), card.text("RAWCARDDATA")));
   else if (card.has("CARDNO"))
     card.merge(cardOfNumbers(panel(row), card.text("SITECODE"), card.text("CARDNO")));
+  return asReplacement(row, card);
+}
+
+// Whoever gets another card for a lost one gets in with it.
+Row PanelRows::asReplacement(int row, Row card) const {
+  const Row old = storedCard(panelNumber(row));
+  const bool isAnother = card.has("RAWCARDDATA") && rawDataOf(card) != rawDataOf(old);
+  if (isAnother && isLost(old) && !card.has("STATUS")) card.set("STATUS", int(CardStatus::Active));
   return card;
 }
 
@@ -212,9 +226,25 @@ bool PanelRows::setData(const QModelIndex& cell, const QVariant& typed, int) {
   else if (column != Status)
     typeCard(row, column, typed.toString());
   else if (!typed.isNull())
-    typed_[panelNumber(row)].set("STATUS", typed.toInt());
-  emit dataChanged(index(row, 0), index(row, kColumns - 1));
+    typeStatus(row, typed.toInt());
+  showAll();
   return true;
+}
+
+// A card that is lost is so everywhere: whoever finds it tries the other buildings, too.
+void PanelRows::typeStatus(int row, int status) {
+  typed_[panelNumber(row)].set("STATUS", status);
+  const QString card = cardKey(row);
+  if (card.isEmpty() || CardStatus(status) != CardStatus::Lost) return;
+  for (int other = 0; other < rowCount(); ++other)
+    if (cardKey(other) == card) typed_[panelNumber(other)].set("STATUS", status);
+}
+
+// Equal for the same card, empty without one.
+QString PanelRows::cardKey(int row) const {
+  const Row card = shownCard(row);
+  if (hasModule(panel(row)) || card.isNothing("STATUS")) return rawDataOf(card);
+  return text(row, SiteCode) + '/' + text(row, CardNo);
 }
 
 // Numbers and raw data say the same, so what was typed last counts.

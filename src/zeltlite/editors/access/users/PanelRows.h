@@ -32,6 +32,7 @@ class PanelRows : public QAbstractTableModel {
   UserGroups withChanges(UserGroups stored) const;  // only the bytes that the operator has changed
   std::map<int, Row> changedCards() const;          // or a UserRefusal
   std::map<int, Row> allCards() const;              // likewise
+  Row asReplacement(int row, Row card) const;
 
   int rowCount(const QModelIndex& = {}) const override { return int(panels_.size()); }
   int columnCount(const QModelIndex& = {}) const override { return kColumns; }
@@ -48,6 +49,8 @@ class PanelRows : public QAbstractTableModel {
   QString text(int row, int column) const;
   QString groupText(int panel, GroupKind kind) const;
   void typeCard(int row, int column, const QString& text);
+  void typeStatus(int row, int status);
+  QString cardKey(int row) const;
   void showAll();
 
   TDataModule1& site_;

@@ -542,7 +542,7 @@ void TE_UserFrm::teach(const QString& card) {
   for (const int row : grid_->selectedRows()) {
     if (!rows().panel(row).boolean("KVZINSTALLED"))
       throw UserRefusal(QString("Drovanteer %1 has no KVZ, so it takes no card data.").arg(rows().panelNumber(row)));
-    change.cards[rows().panelNumber(row)] = cardOfRawData(rows().panel(row), card);
+    change.cards[rows().panelNumber(row)] = rows().asReplacement(row, cardOfRawData(rows().panel(row), card));
   }
   Transaction transaction(database());
   const auto now = database().find(table(), key());

@@ -1,3 +1,5 @@
+#include "base/Texts.h"
+#include "core/site/TDataModule1.h"
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/schedules/HolidayTypeHints.h"
@@ -89,6 +91,29 @@ class TE_HolidaysFrm : public HolidayTypeHints {
                  Buttons::NoByDefault))
       throw Stopped();
   }
+
+  void complete(Row& /*changes*/) override { before_ = isNew() ? Row() : stored(); }
+  void saved(const Row& /*changes*/) override {
+    if (before_.date("HOLIDAYDATE") != stored().date("HOLIDAYDATE")) tellWhoKeeps(before_);
+  }
+  void deleted() override { tellWhoKeeps(stored()); }
+
+ private:
+  // Whoever created a holiday for all easily takes it for moved or deleted everywhere, too.
+  void tellWhoKeeps(const Row& holiday) {
+    if (holiday.isEmpty() || isOver(holiday)) return;
+    const QDate day = holiday.date("HOLIDAYDATE");
+    std::set<int> others;
+    for (const Row& same : database().select(
+             table(), R"(SELECT "DROVANTEERNO" FROM "HOLIDAY" WHERE "SYSTEMNO" = ? AND "HOLIDAYDATE" = ?)",
+             {system(), day}))
+      others.insert(same.integer("DROVANTEERNO"));
+    if (!others.empty())
+      site().shell.ShowMessageWindow(QString("%1 is still a holiday on Drovanteer %2. Change it there too if need be.")
+                                         .arg(day.toString("dd/MM/yyyy"), listed(others)));
+  }
+
+  Row before_;  // the save, as it was stored
 };
 
 }  // namespace

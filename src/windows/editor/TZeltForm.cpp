@@ -12,7 +12,7 @@
 #include "core/work/transfers/UnknownRecords.h"
 #include "database/TableFields.h"
 #include "windows/editor/EditorHelp.h"
-#include "windows/editor/MissingTimeZones.h"
+#include "windows/editor/MissingReferences.h"
 #include "windows/editor/bulk/BulkSave.h"
 #include "windows/editor/rows/DetailRecords.h"
 #include "windows/editor/rows/DetailRows.h"
@@ -525,14 +525,15 @@ void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
   mayReplaceIn_.merge(unseen);
 }
 
-// To a panel one that it lacks is never on: people would be shut out, and areas stay armed.
-void TZeltForm::confirmTimeZones(const Row& changes, const std::vector<QVariantList>& keys) {
+// A time zone that a panel lacks is never on there, and a group controls nothing: people would be shut out, or couldn't
+// disarm.
+void TZeltForm::confirmReferences(const Row& changes, const std::vector<QVariantList>& keys) {
   if (!schema_.isKey("DROVANTEERNO")) return;
   std::set<int> panels;
   for (const QVariantList& key : keys) panels.insert(key[1].toInt());
-  const QString missing = missingTimeZones(spec_, changes, site(), system(), panels);
+  const QString missing = missingReferences(spec_, changes, site(), system(), panels);
   if (!missing.isEmpty() &&
-      !confirm(missing + "Until you add it, it is never on there.\n\nSave anyway?", Buttons::NoByDefault))
+      !confirm(missing + "Until you add it, this can't work there.\n\nSave anyway?", Buttons::NoByDefault))
     throw Stopped();
 }
 
@@ -544,7 +545,7 @@ void TZeltForm::SaveRecord() {
   complete(changes);
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
   if (isForAll) confirmFirstOf(otherPanels(keys, panel()));
-  confirmTimeZones(changes, keys);
+  confirmReferences(changes, keys);
   ValidateKeys(keys);
   aroundStoring([&] {
     Transaction transaction(database());

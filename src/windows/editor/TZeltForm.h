@@ -122,7 +122,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void confirmReplacing();
   bool isMerelyFilledIn() const;
   void confirmFirstOf(const std::set<int>& panels);
-  void confirmTimeZones(const Row& changes, const std::vector<QVariantList>& keys);
+  void confirmReferences(const Row& changes, const std::vector<QVariantList>& keys);
   void NotifyRecordChanged(const QVariantList& key);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);

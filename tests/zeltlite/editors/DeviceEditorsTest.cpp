@@ -234,29 +234,39 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsReplacesNoneUnaskedThatWasNeverU
   EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 11}));
 }
 
-// It is never on there: nobody of the group could disarm, and nobody get in.
-TEST_F(DeviceEditorsTest, ATimeZoneThatAPanelLacksIsAskedAbout) {
-  for (int panel : {kV8, kNewest, kBefore06}) database.update("DROVA", {1, panel}, {{"UNSEEN", unseenAtFirst()}});
-  for (int panel : {kV8, kNewest}) markSeen(database, 1, panel, RecordType::TimeZone);
+// Such a time zone is never on: nobody of the group could disarm, and nobody get in.
+TEST_F(DeviceEditorsTest, WhatAPanelLacksIsAskedAboutBeforeARecordNamesIt) {
+  for (int panel : {kV8, kNewest, kBefore06}) {
+    database.update("DROVA", {1, panel}, {{"UNSEEN", unseenAtFirst()}});
+    for (RecordType type : {RecordType::TimeZone, RecordType::AlarmGroup, RecordType::AreaGroup})
+      if (panel != kBefore06 || type == RecordType::AreaGroup) markSeen(database, 1, panel, type);
+  }
   add("TIMEZONE", kNewest, 5);
+  add("AREAGROUP", kNewest, 7);
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
-  form->pages().setValue("TIMEZONE", 5);
+  form->pages().setValues({{"TIMEZONE", 5}, {"AREAGROUPTYPE", 1}, {"AREAV10", 7}});
   click(form, "Create for all Drovanteers in System");
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::No});
-  EXPECT_THAT(boxes.takeTexts().last(), Says("Drovanteer 1 has no time zone 5."));
+  EXPECT_THAT(boxes.takeTexts().last(), Says("Drovanteer 1 has no time zone 5.\nDrovanteer 3 has no area group 7.\n"));
   EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 11}));
   click(form, "Create for all Drovanteers in System");
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
   EXPECT_TRUE(database.exists("ALRMGRP", {1, kNewest, 11}));
+  boxes.takeTexts();
+
+  form = openAt("TE_AutoAccSec", kNewest, 1);
+  form->pages().setValues({{"TIMEZONENO", 5}, {"ALARMGRPNO", 12}});
+  pressAnswering(Qt::Key_F3, {QMessageBox::No});
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Drovanteer 2 has no alarm group 12.")));
+  form->pages().setValue("ALARMGRPNO", 11);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 
   add("RAS", kNewest, 1);
   form = openAt("TInstall_DoorGroup", kNewest, 1);
   form->pages().setValue("_DOORGRPI", QVariantList{QVariantList{1, 6}});
   pressAnswering(Qt::Key_F3, {QMessageBox::No});
   EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Drovanteer 2 has no time zone 6.")));
-  form->pages().setValue("_DOORGRPI", QVariantList{QVariantList{1, 5}});
-  press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 }
 
 TEST_F(DeviceEditorsTest, FixedAlarmGroupsAreLockedAndLendTheirNames) {

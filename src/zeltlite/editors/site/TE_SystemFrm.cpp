@@ -49,7 +49,11 @@ const EditorSpec kSystems{
                   check("DEFAULTSYSTEM", "Default System")}},
                 {"Polling",
                  {number("POLLRATE", "Poll Rate", VFT_POLL_RATE).unit("ms").initially(200),
-                  text("DIRECTPOLLTIMEOUT", "Poll Timeout", 3).digits().hint("Enter a value 20 or above").initially(30),
+                  text("DIRECTPOLLTIMEOUT", "Poll Timeout", 3)
+                      .digits()
+                      .unit("Seconds")
+                      .hint("Enter a value 20 or above")
+                      .initially(30),
                   number("COMMANDTIMEOUT", "Command Timeout", VFT_COMMAND_TIMEOUT).unit("Seconds").initially(15),
                   label("_HEARTBEATTIMEOUT", "Heartbeat Timeout").unit("Seconds"),
                   check("IGNOREEVENTS", "Ignore Drovanteer events"),

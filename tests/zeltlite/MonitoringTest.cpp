@@ -299,6 +299,24 @@ TEST_F(MonitoringTest, NoColourHidesAnAlarm) {
   for (int row = 0; row < 3; ++row) EXPECT_FALSE(model->index(row, 1).data(Qt::ForegroundRole).isValid());
 }
 
+TEST_F(MonitoringTest, ADarkDesktopHidesNoAlarm) {
+  const QPalette usual = QApplication::palette();
+  QPalette dark = usual;
+  dark.setColor(QPalette::Base, QColor(27, 30, 32));
+  dark.setColor(QPalette::Text, Qt::white);
+  QApplication::setPalette(dark);
+  alarm("Gate forced", 0x800000);  // dark blue
+  alarm("Window broken");
+  const auto* list = static_cast<RowTable*>(workspace.open("TAlarmDlg"));
+  EXPECT_FALSE(list->model()->index(1, 1).data(Qt::ForegroundRole).isValid());
+  const QImage row = list->viewport()->grab(list->visualRect(list->model()->index(0, 1))).toImage();
+  int black = 0;
+  for (int y = 0; y < row.height(); ++y)
+    for (int x = 0; x < row.width(); ++x) black += qGray(row.pixel(x, y)) < 50;
+  EXPECT_GT(black, 20) << "on the silver of the selected row";
+  QApplication::setPalette(usual);
+}
+
 TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
   site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1, .last = 1});
   site.queue.AddTimedCommand({.request = RequestType::Upload, .panel = 1, .first = 1, .last = 1},

@@ -33,21 +33,22 @@ constexpr QColor kSelected(0xC0, 0xC0, 0xC0);
 
 // Both on an ordinary row and on the selected one.
 bool isReadable(const QColor& text) {
-  constexpr int kLeast = 100;
   const auto standsOut = [&](const QColor& ground) {
+    const int least = ground.lightness() < 128 ? 200 : 100;
     return std::abs(text.red() - ground.red()) + std::abs(text.green() - ground.green()) +
                std::abs(text.blue() - ground.blue()) >=
-           kLeast;
+           least;
   };
-  return standsOut(Qt::white) && standsOut(kSelected);
+  return standsOut(QApplication::palette().color(QPalette::Base)) && standsOut(kSelected);
 }
 
-// A selected row keeps the colour of its text.
+// A selected row keeps the colour of its text, but for the white one of a dark desktop.
 struct OwnColours : QStyledItemDelegate {
   using QStyledItemDelegate::QStyledItemDelegate;
   void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
     QStyledItemDelegate::initStyleOption(option, index);
-    option->palette.setBrush(QPalette::HighlightedText, option->palette.text());
+    const QColor text = option->palette.color(QPalette::Text);
+    option->palette.setColor(QPalette::HighlightedText, text.lightness() > 200 ? Qt::black : text);
   }
 };
 

@@ -24,7 +24,7 @@ constexpr int kEgressInTimeZone = 2;  // EGRESS
 
 // Every time travels as a byte.
 FieldSpec duration(const QString& column, const QString& label) {
-  return number(column, label, range(label, 0, 255));
+  return number(column, label, range(label, 0, 255)).unit("s");
 }
 
 FieldSpec timeZone(const QString& column, const QString& label) {
@@ -94,8 +94,9 @@ const PageSpec kAccessOptions{
     "&Access Options",
     {{"", {description("Door Name")}},
      {"",
-      {number("ACCESSTIME", "Access Time", VFT_TIMESEC).initially(5), lookup("SHUNTOPTION", "Shunt Option", "SHUNTTYP"),
-       duration("SHUNTTIME", "Shunt Time").initially(60), duration("WARNINGTIME", "Warning Time").initially(15),
+      {number("ACCESSTIME", "Access Time", VFT_TIMESEC).unit("s").initially(5),
+       lookup("SHUNTOPTION", "Shunt Option", "SHUNTTYP"), duration("SHUNTTIME", "Shunt Time").initially(60),
+       duration("WARNINGTIME", "Warning Time").initially(15),
        duration("EXTACCESSTIME", "Ext. Access Time").initially(10),
        duration("EXTSHUNTTIME", "Ext. Shunt Time").initially(90), region("REGIONIN", "Region IN"),
        region("REGIONOUT", "Region OUT"), lookup("PASSBACK", "Passback", "ANTIPB"),

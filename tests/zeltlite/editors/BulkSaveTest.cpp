@@ -1,6 +1,7 @@
 #include <QCheckBox>
 #include <QRadioButton>
 
+#include "core/records/UnseenRecords.h"
 #include "zeltlite/editors/EditorsFixture.h"
 
 namespace {
@@ -81,6 +82,15 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
   EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSA1"), 900);
   EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSB1"), 2);
   EXPECT_EQ(stored("INPUTS", kV8, 1).text("DESCRIPTION"), "xyzzy");
+
+  // Another panel may have no such group, and its inputs would be in no area.
+  database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 5}, {"NODETYPE", 2}, {"UNSEEN", unseenAtFirst()}});
+  markSeen(database, 1, 5, RecordType::AreaGroup);
+  add("INPUTS", 5, 1, {{"TYPEDESC", 2}, {"AREAV10", 3}});
+  form->pages().field("AREAV10").control->load({{"AREAGROUPTYPE", 1}, {"AREAV10", 201}});
+  EXPECT_TRUE(bulkSave().endsWith("\n1 were left as they are: Drovanteer 5 has no area group 201."));
+  EXPECT_EQ(stored("INPUTS", 5, 1).integer("AREAV10"), 3);
+  database.remove("INPUTS", {1, 5, 1});
 
   form->pages().field("AREAV10").control->load({{"AREAGROUPTYPE", 1}, {"AREAV10", 200}});
   bulkSave();

@@ -6,6 +6,7 @@
 #include "database/TableFields.h"
 #include "database/engines/Dialect.h"
 #include "windows/editor/EditorWindow.h"
+#include "windows/editor/MissingReferences.h"
 #include "windows/editor/pages/RecordName.h"
 
 namespace {
@@ -83,11 +84,20 @@ int BulkSave::step() {
 void BulkSave::apply(const QVariantList& key, const Row& record) {
   last_ = (panelOf(key) > 0 ? QString("%1.").arg(panelOf(key)) : "") + key.back().toString();
   try {
+    requireReferences(panelOf(key));
     store_(key, fieldsFor(panelOf(key), record));
     lastChanged_.push_back(key);
   } catch (const Refusal& refusal) {
     if (refusal_.isEmpty()) refusal_ = refusal.text;
   }
+}
+
+// An area group has the same number on another panel only if somebody gave it that. Without it, an input would be in no
+// area. Of the shown record's own panel the operator was asked when that was saved.
+void BulkSave::requireReferences(int panel) {
+  if (panel == sourcePanel_) return;
+  if (!missing_.contains(panel)) missing_[panel] = missingReferences(spec_, fields_, site_, system_, {panel}).trimmed();
+  if (!missing_[panel].isEmpty()) throw Refusal{missing_[panel]};
 }
 
 int BulkSave::panelOf(const QVariantList& key) const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
 #include "windows/editor/bulk/TBulkSaveOptionsForm.h"
@@ -23,6 +25,7 @@ class BulkSave {
 
  private:
   void apply(const QVariantList& key, const Row& record);
+  void requireReferences(int panel);
   int panelOf(const QVariantList& key) const;
   PanelModel modelOf(int panel) const;
   Row fieldsOf(PanelModel model, Row fields) const;
@@ -46,7 +49,8 @@ class BulkSave {
   int next_;  // number, when records are created
   int done_ = 0;
   int changed_ = 0;
-  QString refusal_;  // the first one
+  std::map<int, QString> missing_;  // what the fields name and a panel lacks
+  QString refusal_;                 // the first one
   QString last_ = "0";
   bool isCutShort_ = false;  // the command queue is nearly full
   std::vector<QVariantList> lastChanged_;

@@ -88,6 +88,9 @@ TEST_F(DeviceEditorsTest, EgressDuringATimeZoneHasOne) {
   form->pages().setValue("EGRESS", 2);
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Egress during a time zone needs its Egress TZ"));
+  form->pages().setValues({{"EGRESS", 3}, {"EGRESSTZ", 0}});
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("nobody would get out")));
   EXPECT_FALSE(database.exists("DOOR", {1, kNewest, 17}));
 }
 
@@ -368,6 +371,9 @@ TEST_F(DeviceEditorsTest, ARelayIsInactiveDuringATimeZoneOnly) {
   click(form, "Inactive During TimeZone");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Inactive During TimeZone needs a Timezone"));
+  typeInto(form, "TIMEZONE", "0");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("other than 0")));
   EXPECT_FALSE(database.exists("RELAYMAP", {1, kNewest, 1}));
 }
 

@@ -20,7 +20,7 @@ const QStringList kAreaWords{"AREAS",
                              "AREASPANEL_81_96",
                              "AREASPANEL_97_99"};
 
-constexpr int kEgressInTimeZone = 2;  // EGRESS
+enum Egress { InTimeZone = 2, OutsideTimeZone };
 
 // Every time travels as a byte.
 FieldSpec duration(const QString& column, const QString& label) {
@@ -224,12 +224,15 @@ class TE_DoorFrm : public TZeltForm {
     pages().setValues(words);
   }
 
-  // Without its time zone nobody would get out.
+  // Without its time zone nobody would get out, nor outside of 0, which is always.
   void ValidateRecord(const Row& door) override {
     const Row changes = pages().changes();
-    if (door.integer("EGRESS") == kEgressInTimeZone && door.isNothing("EGRESSTZ") &&
-        (changes.has("EGRESS") || changes.has("EGRESSTZ")))
+    if (!changes.has("EGRESS") && !changes.has("EGRESSTZ")) return;
+    const int egress = door.integer("EGRESS");
+    if (egress == InTimeZone && door.isNothing("EGRESSTZ"))
       throw Refusal{"Egress during a time zone needs its Egress TZ", "EGRESSTZ"};
+    if (egress == OutsideTimeZone && door.integer("EGRESSTZ", -1) == 0)
+      throw Refusal{"Time zone 0 is always, so outside of it nobody would get out", "EGRESSTZ"};
   }
 };
 

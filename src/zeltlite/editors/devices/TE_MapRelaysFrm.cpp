@@ -3,10 +3,15 @@
 
 using namespace fields;
 
-// Nothing travels as 0, which is always: a siren would never sound.
-static QString faultOfTimeZone(const Row& relay, TDataModule1&) {
-  return relay.boolean("INACTIVEDURINGTZ") && relay.isNothing("TIMEZONE") ? "Inactive During TimeZone needs a Timezone"
-                                                                          : "";
+// Nothing travels as 0, which is always: a siren would never sound. One that the panel has so can be renamed.
+static QString faultOfTimeZone(const Row& relay, TDataModule1& site) {
+  const auto isNeverActive = [](const Row& of) {
+    return of.boolean("INACTIVEDURINGTZ") && of.integer("TIMEZONE") == 0;
+  };
+  const QVariantList key{site.system(), relay.value("DROVANTEERNO"), relay.value("DEVICENO")};
+  if (!isNeverActive(relay) || isNeverActive(site.database.find("RELAYMAP", key).value_or(Row()))) return {};
+  const QString fault = "Inactive During TimeZone needs a Timezone";
+  return relay.isNothing("TIMEZONE") ? fault : fault + " other than 0, which is always";
 }
 
 const EditorSpec TE_MapRelaysFrm{

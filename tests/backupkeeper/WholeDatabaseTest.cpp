@@ -159,6 +159,21 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   EXPECT_EQ(oldDatabases().size(), 2);
 }
 
+TEST_P(WholeDatabaseTest, WhoHasComeSinceTheBackupStaysOnTheMusterList) {
+  run(backup);
+  const Row inside{{"LSTDR_REGION", 5}, {"LSTDR_HEARD", QDateTime::currentDateTime()}};
+  open()->update("USERS", {1, 7}, inside);
+  open()->insert("USERS", Row(inside).set("SYSTEMNO", 1).set("DEVICENO", 9));
+  EXPECT_THAT(run(restore).told, Not(Contains(Says("muster list"))));
+  EXPECT_EQ(open()->find("USERS", {1, 7}).value().integer("LSTDR_REGION"), 5);
+  EXPECT_EQ(open()->find("PASSAGES", {1, 9}).value().integer("LSTDR_REGION"), 5) << "no upload has brought him yet";
+
+  open()->update("USERS", {1, 7}, inside);
+  rename("Another site");
+  EXPECT_THAT(run(restore).told, Contains(Says("muster list")));
+  EXPECT_TRUE(open()->find("USERS", {1, 7}).value().isNothing("LSTDR_REGION"));
+}
+
 // Those that the panels got at their time would bring back old cards, and users who were deleted since.
 TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
   run(backup);

@@ -128,7 +128,7 @@ QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) 
 RestoreReport::RestoreReport(const DatabaseAlias& alias)
     : alias_(alias), openAlarms_(openAlarms(alias)), before_(stateOf(alias)) {}
 
-QString RestoreReport::text(const QDateTime& made, const DatabaseVersion& version) const {
+QString RestoreReport::text(const QDateTime& made, const DatabaseVersion& version, bool isMusterKept) const {
   const std::optional<SiteState> restored = stateOf(alias_);
   const QString lostAlarms = alarmsOnlyIn(openAlarms_, openAlarms(alias_));
   const QString start = (made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
@@ -136,7 +136,7 @@ QString RestoreReport::text(const QDateTime& made, const DatabaseVersion& versio
                         '\n' + kUploadUsersFirst;
   const bool isKnown = before_ && restored && !before_->users.empty();
   QStringList more;
-  if (!isKnown || hasMovedSince(*before_, *restored))
+  if (!isMusterKept && (!isKnown || hasMovedSince(*before_, *restored)))
     more += "The muster list has people where they were then, until they pass another door.";
   if (!isKnown || before_->hasCommands)
     more += "Commands that were waiting for the Drovanteers are not part of a backup.";

@@ -12,7 +12,8 @@ class RestoreReport {
  public:
   explicit RestoreReport(const DatabaseAlias& alias);
 
-  QString text(const QDateTime& made, const DatabaseVersion& version) const;  // afterwards
+  // Afterwards.
+  QString text(const QDateTime& made, const DatabaseVersion& version, bool isMusterKept) const;
 
   // By system and number.
   struct SiteState {

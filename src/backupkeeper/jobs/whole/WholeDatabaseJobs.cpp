@@ -6,6 +6,7 @@
 #include "backupkeeper/jobs/JobFiles.h"
 #include "backupkeeper/jobs/JobTexts.h"
 #include "backupkeeper/jobs/whole/Edition.h"
+#include "backupkeeper/jobs/whole/LastPassages.h"
 #include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
 #include "backupkeeper/jobs/whole/RestoreReport.h"
 #include "core/archives/WriteArchive.h"
@@ -118,10 +119,12 @@ void restoreDatabase(const TJob& job, JobRun& run) {
 
   const MainProgramKeptOut keptOut(run);
   const RestoreReport report(run.alias());
+  const LastPassages passages(run.alias(), made);
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy, keepIn);
-  run.tellFirst(report.text(made, contents.version));
+  const bool isMusterKept = passages.store(run.alias());
+  run.tellFirst(report.text(made, contents.version, isMusterKept));
   try {
     looseFiles.replaceAll(keepIn);
   } catch (const FileError& error) {

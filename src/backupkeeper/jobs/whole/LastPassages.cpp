@@ -1,0 +1,47 @@
+#include "backupkeeper/jobs/whole/LastPassages.h"
+
+#include "database/DatabaseVersion.h"
+#include "database/TableFields.h"
+#include "database/engines/Dialect.h"
+
+namespace {
+
+bool canTell(const DatabaseAlias& alias) {
+  return checkDatabaseVersion(alias).age == DatabaseVersion::Age::Same;
+}
+
+QHash<int, QString> systemsOf(TMyDatabase& database) {
+  QHash<int, QString> systems;
+  for (const Row& system : database.rows("ALRMSYS")) systems[system.integer("SYSTEMNO")] = system.text("DESCRIPTION");
+  return systems;
+}
+
+}  // namespace
+
+LastPassages::LastPassages(const DatabaseAlias& alias, const QDateTime& since) try {
+  if (!since.isValid() || !canTell(alias)) return;
+  TMyDatabase database(alias);
+  systems_ = systemsOf(database);
+  const QString question = QString(R"(SELECT %1 FROM "%2" WHERE "LSTDR_HEARD" >= ?)")
+                               .arg(Dialect::quoted(fieldNames(Schema::instance().table("PASSAGES"))));
+  Rows passages = database.select("PASSAGES", question.arg("PASSAGES"), {since});
+  std::ranges::move(database.select("USERS", question.arg("USERS"), {since}), std::back_inserter(passages));
+  passages_ = std::move(passages);
+} catch (const DatabaseError&) {
+  // It may be ruined.
+}
+
+// The backup may be that of another site.
+bool LastPassages::store(const DatabaseAlias& restored) const try {
+  if (!passages_ || !canTell(restored)) return false;
+  TMyDatabase database(restored);
+  if (systemsOf(database) != systems_) return false;
+  Transaction transaction(database);
+  for (const Row& passage : *passages_)
+    if (!database.update("USERS", {passage.value("SYSTEMNO"), passage.value("DEVICENO")}, passage))
+      database.upsert("PASSAGES", passage);  // until he has a record
+  transaction.commit();
+  return true;
+} catch (const DatabaseError&) {
+  return false;
+}

@@ -721,10 +721,12 @@ void TZeltForm::BulkSave1Click() {
       run = std::make_unique<BulkSave>(site(), spec_, table(), key(), options, fields,
                                        [this](const QVariantList& key, const Row& fields) { writeOther(key, fields); });
       count = run->count();
+      const bool isEverywhere = !options.isRange && schema_.isKey("DROVANTEERNO");
       if (!confirm(QString("Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
                            "fields have been modified.")
-                       .arg(count)
-                       .arg(fields.size()),
+                           .arg(count)
+                           .arg(fields.size()) +
+                       (isEverywhere ? "\r\n\r\nThese are the records of all Drovanteers." : ""),
                    Buttons::NoByDefault)) {
         run.reset();
         throw Stopped();

@@ -146,6 +146,7 @@ TEST_F(BulkSaveTest, LeavesTheNamesAndTheEventsThatWereNotClicked) {
       EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
     });
     click(form, "Bulk Save");
+    EXPECT_TRUE(boxes.takeTexts().first().endsWith("These are the records of all Drovanteers."));
     EXPECT_EQ(stored("INPUTS", kV8, 2).integer("EVENTS"), (onlyModified ? kAlarm24Hours : kSecureAlarm) | kSiren);
     EXPECT_EQ(stored("INPUTS", kV8, 2).integer("TYPEDESC"), onlyModified ? 3 : 29);
     EXPECT_EQ(stored("INPUTS", kV8, 2).integer("TEXTWORDSA1"), 72);

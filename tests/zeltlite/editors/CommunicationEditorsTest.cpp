@@ -103,6 +103,8 @@ TEST_F(CommunicationEditorsTest, V8Communications) {
   choose("TESTCALL", 1);
   EXPECT_EQ(save(), "Test Time cannot be blank");
   choose("TESTCALL", 0);
+  EXPECT_EQ(save(), "Saved, but without a format nothing is reported to the station.");
+  put("SECONDPHONE", "0301234567");
   EXPECT_EQ(save(), "");
   EXPECT_EQ(values(ofPanel("COMMS", 7), {"FIRSTPHONE", "COMPUTER", "NORINGS", "NOCALLS", "COMMSFLAGS"}),
             "0212P# 7 3 1 64");
@@ -308,6 +310,18 @@ TEST_F(CommunicationEditorsTest, NoTwoPathsWaitForEachOtherToFail) {
   put("TASKTOBACKUP", "6");
   EXPECT_EQ(save(), "Path 6 is the backup for this one already. Neither would report.");
   put("TASKTOBACKUP", "5");
+  EXPECT_EQ(save(), "");
+}
+
+TEST_F(CommunicationEditorsTest, APathThatIsSetUpButNotEnabledIsTold) {
+  show("TE_CommPathsFrm", kNewest, 1);  // that to the station, which panels begin with
+  put("DESCRIPTION", "Station");
+  EXPECT_EQ(save(), "");
+  put("FIRSTPHONE", "0301234567");
+  EXPECT_EQ(save(), "Saved, but this path is not enabled: nothing is reported over it.");
+  click(form, "Enabled");
+  EXPECT_EQ(save(), "");
+  put("ACCOUNTNO", "1234");
   EXPECT_EQ(save(), "");
 }
 

@@ -231,6 +231,7 @@ class TE_CommPathsFrm : public TZeltForm {
   void fieldChanged(const QString& column) override;
   void ValidateRecord(const Row& path) override;
   void complete(Row& changes) override;
+  void saved(const Row& changes) override;
 
  private:
   void FormatChange();
@@ -274,6 +275,14 @@ void TE_CommPathsFrm::ValidateRecord(const Row& path) {
 void TE_CommPathsFrm::complete(Row& changes) {
   if (pages().value("EVENTREPLYTIMEOUT").isNull()) changes.set("EVENTREPLYTIMEOUT", kPause);
   if (const int flags = pages().number("FORMATFLAGS"); flags > 0xFF) changes.set("FORMATFLAGS", flags & 0xFF);
+}
+
+// The usual paths to a station begin so, and whoever has given one its account and number takes it for ready.
+void TE_CommPathsFrm::saved(const Row& changes) {
+  const bool isSetUp =
+      changes.integer("ACCOUNTNO") != 0 || !changes.text("FIRSTPHONE").isEmpty() || changes.integer("SEND_TO_IP3") != 0;
+  if (isSetUp && stored().integer("FORMAT") != NoFormat && !stored().boolean("CONNECTIONTYPE"))
+    inform("Saved, but this path is not enabled: nothing is reported over it.");
 }
 
 void TE_CommPathsFrm::FormatChange() {

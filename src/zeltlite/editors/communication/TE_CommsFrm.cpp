@@ -6,6 +6,7 @@ using namespace fields;
 namespace {
 
 constexpr int kToneDialing = 1 << 6;
+constexpr int kNoFormat = 0;
 
 FieldSpec upTo(int maximum, const QString& column, const QString& label) {
   return number(column, label, range(label, 0, maximum));
@@ -65,9 +66,7 @@ const PageSpec kEvenMore{
       {boxes("DIALOPTIONS2", "",
              {{"Modem Answer Speed (0 = 300 baud, 1 = 2400 baud)", 0}, {"CID via Satellite Phone", 4}}, 1)}}}};
 
-}  // namespace
-
-const EditorSpec TE_CommsFrm{
+const EditorSpec kV8Communications{
     .caption = "Communications",
     .help = 26,
     .recordType = RecordType::Comms,
@@ -81,4 +80,18 @@ const EditorSpec TE_CommsFrm{
                canBeDialled("SERVICEPHONE"), canBeDialled("CALLBACKPHONE"), canBeDialled("COMPUTERPHONE")},
 };
 
-extern const WindowSpec kV8CommunicationsEditor = editor("TE_CommsFrm", TE_CommsFrm);
+class TE_CommsFrm : public TZeltForm {
+ public:
+  using TZeltForm::TZeltForm;
+
+ protected:
+  // Whoever has entered the station's number takes the rest for ready.
+  void saved(const Row& changes) override {
+    if (!changes.text("FIRSTPHONE").isEmpty() && stored().integer("FORMAT") == kNoFormat)
+      inform("Saved, but without a format nothing is reported to the station.");
+  }
+};
+
+}  // namespace
+
+extern const WindowSpec kV8CommunicationsEditor = editor<TE_CommsFrm>("TE_CommsFrm", kV8Communications);

@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
 #include <QScopeGuard>
@@ -450,6 +451,20 @@ TEST_F(CommunicationEditorsTest, AStoredSecretDoesNotShowAfterTypingIsTakenBack)
   form->run(EditorCommand::Cancel);
   EXPECT_EQ(edit->text(), "1234567890");
   EXPECT_NE(edit->displayText(), edit->text());
+}
+
+TEST_F(CommunicationEditorsTest, APastedSecretTakesThePlaceOfTheHiddenOne) {
+  show("TE_CommPathsFrm", kNewest, 2);
+  put("PASSWORD", "1234567890");
+  ASSERT_EQ(save(), "");
+  auto* edit = form->pages().control<QLineEdit>("PASSWORD");
+  QGuiApplication::clipboard()->setText("9876543210");
+  QTest::mouseClick(edit, Qt::LeftButton);
+  QTest::keyClick(edit, Qt::Key_V, Qt::ControlModifier);
+  EXPECT_EQ(edit->text(), "9876543210");
+  QGuiApplication::clipboard()->setText("1357924680", QClipboard::Selection);
+  QTest::mouseClick(edit, Qt::MiddleButton);
+  EXPECT_EQ(edit->text(), "1357924680");
 }
 
 }  // namespace

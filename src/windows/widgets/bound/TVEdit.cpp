@@ -1,7 +1,9 @@
 #include "windows/widgets/bound/TVEdit.h"
 
 #include <QAction>
+#include <QClipboard>
 #include <QFocusEvent>
+#include <QGuiApplication>
 #include <QPointer>
 #include <QStackedWidget>
 #include <QStyle>
@@ -110,7 +112,7 @@ void TVEdit::changeEvent(QEvent* event) {
 void TVEdit::focusInEvent(QFocusEvent* event) {
   QLineEdit::focusInEvent(event);
   // Another window was closed, for instance. More digits behind a record's number would be those of another record.
-  if (use_ == ValueUse::Key && event->reason() == Qt::OtherFocusReason) selectAll();
+  if (showsDots() || (use_ == ValueUse::Key && event->reason() == Qt::OtherFocusReason)) selectAll();
   if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) RememberText();
 }
 
@@ -138,6 +140,14 @@ void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     pick_();
   else
     QLineEdit::mouseDoubleClickEvent(event);
+}
+
+// A key takes the place of a hidden secret. So does what is pasted: nobody sees between which dots the cursor is.
+void TVEdit::mouseReleaseEvent(QMouseEvent* event) {
+  if (!showsDots()) return QLineEdit::mouseReleaseEvent(event);
+  selectAll();
+  const QString marked = QGuiApplication::clipboard()->text(QClipboard::Selection);
+  if (event->button() == Qt::MiddleButton && !isReadOnly() && !marked.isEmpty()) insert(marked);
 }
 
 // As wide as what may be typed.

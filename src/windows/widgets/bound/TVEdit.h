@@ -55,8 +55,10 @@ class TVEdit : public QLineEdit, public BoundControl {
   void focusOutEvent(QFocusEvent* event) override;
   void contextMenuEvent(QContextMenuEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
 
  private:
+  bool showsDots() const { return echoMode() == PasswordEchoOnEdit && displayText() != text(); }
   bool accept(Blank blank);
 
   ValueKind kind_;

@@ -18,8 +18,8 @@
 struct ToldCommunications : StoppedCommunications {
   QStringList& told;
   int system = 0;
-  std::optional<ModemState> modem;  // of every port but that of the dead one
-  int deadModem = -1;
+  std::optional<ModemState> modem;  // of every port
+  QHash<int, ModemState> others;    // but these
   std::vector<PanelState> panels;
 
   explicit ToldCommunications(QStringList& told) : told(told) {}
@@ -30,7 +30,9 @@ struct ToldCommunications : StoppedCommunications {
   }
   bool isRunning() const override { return system; }
   bool PortExists(int) const override { return modem.has_value(); }
-  std::optional<ModemState> modemState(int port) const override { return port == deadModem ? ModemState() : modem; }
+  std::optional<ModemState> modemState(int port) const override {
+    return others.contains(port) ? others.value(port) : modem;
+  }
   bool isModemBusy() const override { return modem && modem->readiness == ModemState::Initialising; }
   std::vector<PanelState> SaveState() const override { return panels; }
   void Dial(int panel) override { told += QString("dial %1").arg(panel); }

@@ -754,15 +754,16 @@ TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
 TEST_F(ShellLifeTest, DialCallsThePanelsThatCommandsWaitFor) {
   addSystem(1, true);
   for (const int panel : {1, 2, 3, 4})
-    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"MODE", 2}, {"PORT", 4}});
+    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"MODE", 2}, {"PORT", panel == 1 ? 5 : 4}});
   open();
   auto& communications = static_cast<ToldCommunications&>(form->communications());
-  communications.modem = {.readiness = ModemState::Ready};
-  communications.deadModem = 5;
-  communications.panels = {{.port = 4, .panel = 1, .mode = 2},
+  communications.modem = {.readiness = ModemState::Ready, .canDial = true};
+  const ModemState isDead, isInCall{.readiness = ModemState::Ready};
+  communications.others = {{5, isDead}, {6, isInCall}};
+  communications.panels = {{.port = 5, .panel = 1, .mode = 2},
                            {.port = 4, .panel = 2, .mode = 2},
                            {.port = 4, .panel = 3, .mode = 2},
-                           {.port = 5, .panel = 4, .mode = 2}};
+                           {.port = 6, .panel = 4, .mode = 2}};
   item("System1").trigger();
   told.clear();
   auto* dial = form->findChild<ModemConsole*>()->findChild<QPushButton*>();

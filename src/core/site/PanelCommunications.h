@@ -40,6 +40,7 @@ struct ModemState {
   enum Readiness { NotInitialised, Initialising, Ready, TimedOut };  // TimedOut: it is asked again now and then
 
   Readiness readiness = NotInitialised;
+  bool canDial = false;  // ready, and in no call
   bool answersCalls = false;
   QString ModemStatusText;  // the last one
 };

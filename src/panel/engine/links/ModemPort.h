@@ -24,7 +24,7 @@ class ModemPort : public TPort {
   bool isBusy() const { return isInCall_ || readiness() == ModemState::Initialising || state() == State::Dialling; }
   bool answersCalls() const { return answerAfter_ > 0; }
   bool isRinging() const { return !ringing_.hasExpired(); }  // a caller who will be answered
-  ModemState modemState() const { return {readiness(), answersCalls(), status_}; }
+  ModemState modemState() const { return {readiness(), CanDial(), answersCalls(), status_}; }
   void SetModemStatus(const QString& text);
 
   bool isOpen() const override { return isInCall_ && state() != State::Settling; }

@@ -75,7 +75,7 @@ void ModemConsole::showSystem(int system, bool live) {
       port_ = panel.integer("PORT");
     }
   const ModemState modem = communications.modemState(port_).value_or(ModemState());
-  isReady_ = modem.readiness == ModemState::Ready;
+  isReady_ = isAnyModemReady();
   enableAutoAnswer_->setChecked(panel_ > 0 && (modem.answersCalls || enableAutoAnswer_->isChecked()));
   autoAnswer_->setChecked(modem.answersCalls);
   setEnabled(panel_ > 0);
@@ -92,15 +92,24 @@ void ModemConsole::enableButtons() {
   autoAnswer_->setText(autoAnswer_->isChecked() ? "Auto Answer ON" : "Auto Ans&wer");
 }
 
-// Only a call brings commands to a panel. Those that some wait for have their turns; one whose modem can't dial would
-// keep it for ever.
+// While one of them is broken, the others still call.
+bool ModemConsole::isAnyModemReady() const {
+  const PanelCommunications& communications = workspace_.communications();
+  return std::ranges::any_of(communications.SaveState(), [&](const PanelState& panel) {
+    const auto modem = communications.modemState(panel.port);
+    return modem && modem->readiness == ModemState::Ready;
+  });
+}
+
+// Only a call brings commands to a panel. Those that some wait for have their turns; one whose modem can't dial, or is
+// in a long call, would keep it.
 int ModemConsole::panelToCall() const {
   TDataModule1& site = workspace_.site();
   const PanelCommunications& communications = workspace_.communications();
   std::vector<PanelState> waiting = communications.SaveState();
   std::erase_if(waiting, [&](const PanelState& panel) {
     const auto modem = communications.modemState(panel.port);
-    const bool canBeCalled = isOnModem(panel.mode) && !panel.onLine && modem && modem->readiness == ModemState::Ready;
+    const bool canBeCalled = isOnModem(panel.mode) && !panel.onLine && modem && modem->canDial;
     return !canBeCalled || !site.queue.next(site.system(), {panel.panel}, QDateTime::currentDateTime());
   });
   const auto next = std::ranges::min_element(waiting, {}, &PanelState::dialTime);
@@ -136,7 +145,7 @@ void ModemConsole::ShowModemStatus(const QString& text) {
 }
 
 void ModemConsole::SetModemState(bool enableDial, const QString& text) {
-  isReady_ = enableDial;
+  isReady_ = enableDial || isAnyModemReady();
   ShowModemStatus(text);
   enableButtons();
 }

@@ -29,6 +29,7 @@ class ModemConsole : public QGroupBox, public ModemDisplay {
  private:
   void enableButtons();
   int panelToCall() const;
+  bool isAnyModemReady() const;
   void AutoAnsCbClick(bool on);
   void refuseAutoAnswer(const QString& why);
   void ArmAutoAnswer(bool on);

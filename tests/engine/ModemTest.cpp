@@ -166,6 +166,29 @@ TEST_F(Modem, IsNotTheOnlyOneThatAnswers) {
   EXPECT_TRUE(comesTrue([&] { return !line_.isConnected() && !other.isConnected(); }));
 }
 
+// The line may hand on its call because that modem is busy, or the two have changed their names at a restart.
+TEST_F(Modem, FetchesTheAlarmsOfAPanelThatCallsAnotherModemThanItsOwn) {
+  sim::ModemLine own({.connect = 20ms, .guard = 20ms, .ring = 20ms});
+  own.add({.address = 2});
+  engine_.addSerialPort(2, own, CommsMode::Modem);
+  engine_.addPanel(2, 2, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
+  sim::SimulatedPanel& caller = line_.add({.address = 2});
+  start(DialStyle::MultiRing, 1);
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
+  engine_.communications.setAutoAnswer(true, 1);
+  panel_.vanish();
+  for (int call = 0; call < 2; ++call) {
+    caller.report(0, QByteArray::fromHex("0C000100"));
+    line_.ring();
+    ASSERT_TRUE(comesTrue([&] { return caller.waitingEvents() == 0; })) << call;
+    line_.loseCarrier();
+    ASSERT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  }
+  engine_.communications.Dial(2);
+  EXPECT_TRUE(engine_.isSettled(2));
+  EXPECT_TRUE(own.isConnected());
+}
+
 TEST_F(Modem, AnswersAPanelAlsoAfterARestartOfTheProgram) {
   start(DialStyle::MultiRing, 1);
   for (const bool answers : {true, false}) {

@@ -109,10 +109,27 @@ ModemPort* Engine::modem(int port) const {
 std::vector<ModemPort*> Engine::modems() const {
   std::vector<ModemPort*> modems;
   for (const auto& port : ports_)
-    if (ModemPort* found = modem(port->number);
-        found && std::ranges::any_of(port->panels(), [](const auto& panel) { return panel->isOnModem(); }))
-      modems.push_back(found);
+    if (ModemPort* found = modem(port->number)) modems.push_back(found);
   return modems;
+}
+
+std::vector<TDrova*> Engine::strangers(const TPort& modem) const {
+  std::vector<TDrova*> strangers;
+  const auto isCalledAlike = [&](const TDrova& panel) {
+    return std::ranges::any_of(modem.panels(), [&](const auto& own) { return own->address == panel.address; });
+  };
+  for (const ModemPort* other : modems())
+    for (const auto& panel : other->panels())
+      if (other != &modem && panel->isOnModem() && panel->fitsRecord && !panel->isLoggedIn && panel->route.isEmpty() &&
+          !isCalledAlike(*panel))
+        strangers.push_back(panel.get());
+  return strangers;
+}
+
+void Engine::move(const TDrova& panel, TPort& port) {
+  TPort*& place = panels_[panel.number].first;
+  port.add(place->take(panel));
+  place = &port;
 }
 
 TDrova* Engine::panel(int number) const {

@@ -33,8 +33,12 @@ class Engine : public QObject {
   TPort& portOf(const TDrova& panel) const { return *panels_.value(panel.number).first; }
   const std::vector<std::unique_ptr<TPort>>& ports() const { return ports_; }
 
-  ModemPort* modem(int port) const;        // nullptr: there is none
-  std::vector<ModemPort*> modems() const;  // that panels are reached by
+  ModemPort* modem(int port) const;  // nullptr: there is none
+  std::vector<ModemPort*> modems() const;
+
+  // Panels of other modems that may have called this one, and their way to it for the time of the call.
+  std::vector<TDrova*> strangers(const TPort& modem) const;
+  void move(const TDrova& panel, TPort& port);
 
   void stop();                         // ends with stopped()
   void tellOnce(const QString& text);  // however many ports say so

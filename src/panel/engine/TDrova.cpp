@@ -51,6 +51,7 @@ void NodeReport::read(QByteArrayView data) {
 TDrova::TDrova(const Row& row, const QString& defaultSecurityPassword)
     : number(row.integer("DROVANTEERNO")),
       address(row.integer("ADDRESS", number)),
+      port(row.integer("PORT")),
       name(row.text("DESCRIPTION")),
       phone(row.text("PHONENO")),
       place(digitsOf(phone)),

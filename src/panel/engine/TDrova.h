@@ -33,6 +33,7 @@ class TDrova {
 
   const int number;
   const int address;  // in its frames; as a rule the number
+  const int port;     // that leads to it. Its own calls may come to any modem
   const QString name;
   const QString phone;
   const QString place;  // the digits of that number, which somebody may have written in two ways

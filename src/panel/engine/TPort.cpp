@@ -67,6 +67,13 @@ TPort::TPort(Engine& engine, const Row& row, std::optional<int> zeroPanel)
   });
 }
 
+std::unique_ptr<TDrova> TPort::take(const TDrova& panel) {
+  const auto place = std::ranges::find(panels_, &panel, &std::unique_ptr<TDrova>::get);
+  auto taken = std::move(*place);
+  panels_.erase(place);
+  return taken;
+}
+
 bool TPort::mayDrive() const {
   return engine_.site.session.mayDrive();
 }
@@ -253,12 +260,20 @@ std::optional<Exchange> TPort::nextLogin() {
     if (panel.isLoggedIn || !panel.fitsRecord || !isReachable(panel)) continue;
     if (!panel.nextLogin.hasExpired()) continue;
     lastLogin_ = place;
-    return Exchange{
-        .kind = Exchange::Kind::Login,
-        .panel = &panel,
-        .frame = {.type = MessageType::Data, .panel = panel.address, .payload = engine_.contact.login(panel)}};
+    return loginOf(panel);
   }
   return std::nullopt;
+}
+
+Exchange TPort::loginOf(TDrova& panel) const {
+  return {.kind = Exchange::Kind::Login,
+          .panel = &panel,
+          .frame = {.type = MessageType::Data, .panel = panel.address, .payload = engine_.contact.login(panel)}};
+}
+
+// One of another modem, which is asked whether it has called here.
+bool TPort::isStranger(const TDrova& panel) const {
+  return &engine_.portOf(panel) != this;
 }
 
 // A panel that has started anew tells nothing until it is logged in again, and only its next answer shows that.
@@ -345,12 +360,13 @@ bool TPort::isGivenUpSoon(const Exchange& exchange) const {
   const auto isOther = [&](const auto& panel) {
     return panel.get() != exchange.panel && (panel->isInContact() || (isSearch && isReachable(*panel)));
   };
-  return isFirst || std::ranges::any_of(panels_, isOther);
+  return isFirst || isStranger(*exchange.panel) || std::ranges::any_of(panels_, isOther);
 }
 
 // Receiving.
 
 TDrova* TPort::panelAt(int address) const {
+  if (state_ == State::Awaiting && exchange_ && exchange_->panel->address == address) return exchange_->panel;
   const auto found = std::ranges::find(panels_, address, [](const auto& panel) { return panel->address; });
   return found == panels_.end() ? nullptr : found->get();
 }
@@ -563,6 +579,7 @@ void TPort::unanswered() {
   enter(State::Ready);
   TDrova& panel = *exchange.panel;
   log.timedOut(exchange);
+  if (isStranger(panel)) return emit answered();  // it has its turns at its own modem
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
   if (isForTransfer(exchange) && lent_) return emit answered();  // it sends again when it wants to

@@ -44,6 +44,7 @@ class TPort : public QObject, public TCommsInfo {
   TPort(Engine& engine, const Row& row, std::optional<int> zeroPanel);
 
   void add(std::unique_ptr<TDrova> panel) { panels_.push_back(std::move(panel)); }
+  std::unique_ptr<TDrova> take(const TDrova& panel);
   const std::vector<std::unique_ptr<TDrova>>& panels() const { return panels_; }
 
   void open();
@@ -100,6 +101,9 @@ class TPort : public QObject, public TCommsInfo {
   virtual bool isReachable(const TDrova& /*panel*/) const { return true; }
   virtual void answerCame(const TDrova& /*panel*/) {}
   virtual void echoCame(const PanelFrame& /*frame*/) {}
+  virtual std::optional<Exchange> nextLogin();
+  Exchange loginOf(TDrova& panel) const;
+  bool isStranger(const TDrova& panel) const;
 
   void transmit(const HostFrame& frame, quint8 sequence = 0);  // and wait for nothing
   void setLamp(PortLamp lamp) const;
@@ -115,7 +119,6 @@ class TPort : public QObject, public TCommsInfo {
   void endPluggingIn();
 
   std::optional<Exchange> nextExchange(const QDateTime& now);
-  std::optional<Exchange> nextLogin();
   std::optional<Exchange> nextPoll();
   bool isDue(const TDrova& panel) const;
   void send();

@@ -56,6 +56,7 @@ ModemPort::ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPane
 // The modem itself is gone, and with it any call.
 void ModemPort::lineBroke() {
   isInCall_ = false;
+  sendStrangersHome();
   isHangUpWanted_ = false;
   engine_.site.shell.SetModemHangingUp(false);
   tell("Not initialised", false);
@@ -317,7 +318,28 @@ bool ModemPort::isReachable(const TDrova& panel) const {
   return panel.isOnModem() && (place_.isEmpty() || panel.place.isEmpty() || panel.place == place_);
 }
 
+// A call finds a free modem where a busy one hands it on, and comes to the wrong one when two have changed their names.
+std::optional<Exchange> ModemPort::nextLogin() {
+  if (auto own = TPort::nextLogin(); own || isHeard_ || dialledPanel_ != 0) return own;
+  const std::vector<TDrova*> strangers = engine_.strangers(*this);
+  if (strangers.empty()) return std::nullopt;
+  return loginOf(*strangers[++lastStranger_ % strangers.size()]);
+}
+
+void ModemPort::welcome(const TDrova& stranger) {
+  for (const TDrova* panel : engine_.strangers(*this))
+    if (panel == &stranger || (!panel->place.isEmpty() && panel->place == stranger.place)) engine_.move(*panel, *this);
+}
+
+void ModemPort::sendStrangersHome() {
+  std::vector<const TDrova*> strangers;
+  for (const auto& panel : panels())
+    if (panel->port != number) strangers.push_back(panel.get());
+  for (const TDrova* panel : strangers) engine_.move(*panel, *engine_.FindPort(panel->port));
+}
+
 void ModemPort::answerCame(const TDrova& panel) {
+  if (isStranger(panel)) welcome(panel);
   echoes_ = 0;
   isHeard_ = true;
   silence_.start();
@@ -371,6 +393,7 @@ void ModemPort::endCall() {
   setLamp(PortLamp::Open);
   enter(State::Listening);
   if (wasInCall) cutOffPanels();
+  sendStrangersHome();
   if (wasInCall && !isHeard_ && dialledPanel_ == 0) tellUnknownCaller();
   emit hungUp();
   if (std::exchange(isStopWanted_, false)) TPort::stop();

@@ -44,6 +44,7 @@ class ModemPort : public TPort {
   void silenced() override;
   bool isReachable(const TDrova& panel) const override;
   void answerCame(const TDrova& panel) override;
+  std::optional<Exchange> nextLogin() override;
   void echoCame(const PanelFrame& frame) override;
 
  private:
@@ -60,6 +61,8 @@ class ModemPort : public TPort {
   void said(const QString& line);
   void rang();
   void expectAnyPanel();
+  void welcome(const TDrova& stranger);
+  void sendStrangersHome();
   void awaitConnection();
   void countDown();
   void carrierCame(const QString& line);
@@ -93,5 +96,6 @@ class ModemPort : public TPort {
   bool isStopWanted_ = false;
   int dialledPanel_ = 0;
   QString place_;  // of the panels that the call reaches; empty: not known yet
+  size_t lastStranger_ = 0;
   int echoes_ = 0;
 };

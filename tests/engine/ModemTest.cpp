@@ -239,6 +239,25 @@ TEST_F(QuietModem, IsMissedAlsoWhenItLosesItsPowerDuringACall) {
   EXPECT_TRUE(comesTrue([this] { return alarms() > 0; }));
 }
 
+struct SharedModem : Modem {
+  static Timings soonIdle() {
+    Timings timings = inAHurry();
+    timings.modemIdle = 500ms;
+    return timings;
+  }
+  SharedModem() : Modem(soonIdle()) {}
+};
+
+// Who has dialled forgets to hang up, and the panels of all other places would find the line busy.
+TEST_F(SharedModem, EndsACallThatNobodyUsesAnyMore) {
+  engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_TRUE(comesTrue([this] { return !line_.isConnected(); }));
+}
+
 TEST_F(Modem, IsMissedWhenItsPlugIsPulled) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.setAutoAnswer(true, 1);

@@ -414,7 +414,7 @@ void TPort::received(const PanelFrame& frame) {
   enter(State::Ready);
   panel->unanswered = 0;
   log.answered(exchange, frame);
-  answerCame(*panel);
+  answerCame(exchange, frame);
   engine_.attempt([&] { takeAnswer(exchange, frame); });
   if (transport_->isOpen()) setLamp(PortLamp::Receiving);
   emit answered();

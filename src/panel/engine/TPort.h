@@ -99,7 +99,7 @@ class TPort : public QObject, public TCommsInfo {
   virtual void silenced() {}  // in place of that, when another program may talk to the panels
   void tellUnopened();
   virtual bool isReachable(const TDrova& /*panel*/) const { return true; }
-  virtual void answerCame(const TDrova& /*panel*/) {}
+  virtual void answerCame(const Exchange& /*exchange*/, const PanelFrame& /*frame*/) {}
   virtual void echoCame(const PanelFrame& /*frame*/) {}
   virtual std::optional<Exchange> nextLogin();
   Exchange loginOf(TDrova& panel) const;

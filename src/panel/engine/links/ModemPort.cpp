@@ -51,6 +51,8 @@ ModemPort::ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPane
   connect(&seconds_, &QTimer::timeout, this, &ModemPort::countDown);
   connect(&silence_, &QTimer::timeout, this, &ModemPort::askWhetherItHears);
   silence_.start(engine.options.timings.modemSilent);
+  connect(&idle_, &QTimer::timeout, this, &ModemPort::endIdleCall);
+  idle_.setInterval(engine.options.timings.modemIdle);
 }
 
 // The modem itself is gone, and with it any call.
@@ -107,6 +109,14 @@ void ModemPort::askWhetherItHears() {
   if (!answersCalls() || !mayDrive()) return;
   if (state() == State::Listening) InitModem(Wait(0));
   if (isInCall_ && !isLent()) HangupModem();
+}
+
+// Whoever has dialled may have gone home, and the alarms of all other places would find the line busy. The panel that
+// this one reaches calls by itself when it has something to tell.
+void ModemPort::endIdleCall() {
+  const bool isAwaited =
+      std::ranges::any_of(panels(), [](const auto& panel) { return panel->isOnModem() && !panel->isLoggedIn; });
+  if (isInCall_ && isAwaited && answersCalls() && mayDrive() && !isLent()) HangupModem();
 }
 
 void ModemPort::tellDeaf() {
@@ -257,6 +267,7 @@ void ModemPort::carrierCame(const QString& line) {
   if (line.contains(kCompression)) tell("Got data compression");
   isInCall_ = true;
   isHeard_ = false;
+  idle_.start();
   modem_.setInCall(true);
   enter(State::Settling, engine_.options.timings.settling);
 }
@@ -338,8 +349,10 @@ void ModemPort::sendStrangersHome() {
   for (const TDrova* panel : strangers) engine_.move(*panel, *engine_.FindPort(panel->port));
 }
 
-void ModemPort::answerCame(const TDrova& panel) {
+void ModemPort::answerCame(const Exchange& exchange, const PanelFrame& frame) {
+  const TDrova& panel = *exchange.panel;
   if (isStranger(panel)) welcome(panel);
+  if (exchange.kind != Exchange::Kind::Poll || isEvent(frame)) idle_.start();
   echoes_ = 0;
   isHeard_ = true;
   silence_.start();

@@ -43,7 +43,7 @@ class ModemPort : public TPort {
   void deadlinePassed() override;
   void silenced() override;
   bool isReachable(const TDrova& panel) const override;
-  void answerCame(const TDrova& panel) override;
+  void answerCame(const Exchange& exchange, const PanelFrame& frame) override;
   std::optional<Exchange> nextLogin() override;
   void echoCame(const PanelFrame& frame) override;
 
@@ -56,6 +56,7 @@ class ModemPort : public TPort {
 
   void InitModem(Wait pause);
   void askWhetherItHears();
+  void endIdleCall();
   void tellDeaf();
   void tellUnknownCaller();
   void said(const QString& line);
@@ -83,6 +84,7 @@ class ModemPort : public TPort {
   QTimer seconds_;  // while it waits for a connection
   QDeadlineTimer connection_;
   QTimer silence_;
+  QTimer idle_;  // nothing but polls without an event
   bool isAsked_ = false;
   bool isDeaf_ = false;  // and the operator has been told
   int unanswered_ = 0;   // initialisations

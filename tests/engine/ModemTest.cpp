@@ -80,9 +80,11 @@ TEST_F(Modem, APanelWhoseModeDoesNotFitIsToldNotToBeWatched) {
 
 // Two calls only ring; the panel answers the third.
 TEST_F(Modem, RingsSeveralTimes) {
+  engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
   start(DialStyle::MultiRing, 3);
   line_.nextCalls({Call::RingsOnly, Call::RingsOnly});
   engine_.communications.Dial(1);
+  engine_.communications.Dial(2);  // by a double click
   ASSERT_TRUE(engine_.isSettled(1));
   EXPECT_EQ(dials(), 3);
   EXPECT_EQ(modemEvents().last(), "MODEM Connected OK");

@@ -294,7 +294,7 @@ void ModemPort::expectAnyPanel() {
 }
 
 void ModemPort::DialPanel(int panel) {
-  if (!CanDial()) return SetModemStatus("MODEM not Initialised !!!");
+  if (!CanDial()) return SetModemStatus(isInCall_ ? "Please hang up the modem first" : "MODEM not Initialised !!!");
   TDrova& called = *engine_.panel(panel);
   called.dialTime = QDateTime::currentDateTime();
   dialledPanel_ = panel;

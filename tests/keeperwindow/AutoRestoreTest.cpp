@@ -1,9 +1,12 @@
 #include "backupkeeper/window/AutoRestore.h"
 
+#include <csignal>
+
 #include "backupkeeper/jobs/JobLine.h"
 #include "backupkeeper/jobs/queue/RecentBackups.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/DatabaseAliases.h"
+#include "machine/programs/InstanceLock.h"
 #include "support/BuiltProgram.h"
 
 using testing::ElementsAre;
@@ -131,6 +134,19 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
 
   first.terminate();
   EXPECT_EQ(first.awaitExitCode(), 0);
+}
+
+// As from a server back to a file: it would go on backing up a database that nobody uses any more.
+TEST_F(AutoRestoreTest, TheOneThatRunsTheSchedulesFollowsItsSite) {
+  storeAlias(kSingleUserAlias, database.alias());
+  BuiltProgram first("backupkeeper", {"hide"});
+  const auto runs = [] { return InstanceLock::holderOf("backupkeeperApp").value_or(0); };
+  ASSERT_TRUE(comesTrue([&] { return runs() == first.processId(); }));
+  storeAlias(kSingleUserAlias, {.database = folder.filePath("other.db")});
+  EXPECT_EQ(first.awaitExitCode(), 0);
+  ASSERT_TRUE(comesTrue([&] { return runs() > 0; }));
+  ::kill(pid_t(runs()), SIGTERM);
+  EXPECT_TRUE(comesTrue([&] { return runs() == 0; }));
 }
 
 }  // namespace

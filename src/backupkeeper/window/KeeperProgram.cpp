@@ -7,6 +7,7 @@
 #include "database/DatabaseVersion.h"
 #include "database/engines/FirebirdDialect.h"
 #include "machine/DatabaseAliases.h"
+#include "machine/ServerPlace.h"
 #include "machine/Settings.h"
 #include "machine/programs/InstanceLock.h"
 #include "machine/programs/Programs.h"
@@ -79,16 +80,20 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
   argument_ == "hide" ? form_->putAway() : form_->show();
   clearAway();
   connect(&nextLook_, &QTimer::timeout, this, &KeeperProgram::followTheSite);
-  if (alias.isEmbedded()) nextLook_.start(kLookForTheSite);
+  nextLook_.start(kLookForTheSite);
 }
 
-// Sitting in the tray it is easily forgotten when the site moves to a server, and would never back it up again.
+// Sitting in the tray it is easily forgotten when the site moves to a server or back, or when that gets another
+// password, and would never back it up again.
 void KeeperProgram::followTheSite() try {
-  if (siteDatabase().isEmbedded() || form_->worker().Busy()) return;
+  const DatabaseAlias site = siteDatabase(), &known = form_->site().alias();
+  const bool isSame = placeOf(site) == placeOf(known) && site.password == known.password;
+  if (isSame || form_->worker().Busy()) return;
   nextLook_.stop();
+  const bool isShown = form_->isVisible() && !form_->isMinimized();
   end();
   backupkeeperApp.reset();
-  startProgram("backupkeeper", {"hide"});
+  startProgram("backupkeeper", isShown ? QStringList() : QStringList("hide"));
 } catch (const SettingsError&) {
   // Somebody is editing them.
 }

@@ -192,7 +192,8 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsGetsEachPanelsOwnWordAndNoAreaUn
   form->pages().setValues({{"DESCRIPTION", "Night Porters"}, {"AREAGROUPTYPE", 1}, {"AREAV10", 2}});
   click(form, "Create for all Drovanteers in System");
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("not programmed for users"), Says("not copied to Drovanteer 1.")));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("not programmed for users"), Says("\"Alarm System Control\""),
+                                             Says("not copied to Drovanteer 1.")));
   for (int panel : {kV8, kNewest, kBefore06}) EXPECT_EQ(stored("ALRMGRP", panel, 11).integer("ALRMGRPFLAGS"), 0x20);
   EXPECT_EQ(stored("ALRMGRP", kV8, 11).integer("TEXTWORD"), 901);
   EXPECT_EQ(stored("ALRMGRP", kV8, 11).integer("AREA"), 0);
@@ -209,6 +210,23 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsGetsEachPanelsOwnWordAndNoAreaUn
   EXPECT_THAT(boxes.takeTexts().last(), Says("Drovanteer 1 has no text number left"));
   EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 12}));
   EXPECT_THAT(takeQueue(), IsEmpty());
+}
+
+// Its people would stand before the keypad while the siren sounds.
+TEST_F(DeviceEditorsTest, AnAlarmGroupThatCannotDisarmItsAreasIsAskedAbout) {
+  TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
+  form->pages().setValue("AREAV10", 3);
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::No});
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("not programmed for users"), Says("None of Arm, Disarm")));
+  EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 11}));
+  form->pages().setValue("AREAFLAGS", 3);
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("\"Alarm System Control\"")));
+  EXPECT_EQ(stored("ALRMGRP", kNewest, 11).integer("ALRMGRPFLAGS"), 0x22);
+
+  form->pages().setValues({{"ALRMGRPFLAGS", 0x20}, {"TIMEZONE", 0}});
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty()) << "as the operator wants it";
 }
 
 TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsAsksAboutItsUsersWhereItIsNew) {

@@ -165,10 +165,28 @@ class TE_AlarmGrpFrm : public TZeltForm {
     if (isNew() && !(flags >> AlarmGroupOption::ForUsers & 1) &&
         confirm("Alarm Group is not programmed for users.\nWould you like to assign this alarm group to users?"))
       pages().setValue("ALRMGRPFLAGS", flags | 1 << AlarmGroupOption::ForUsers);
+    const char* areas = model() == PanelModel::V8 ? "AREA" : "AREAV10";
+    if (group.integer(areas) != 0 && (isNew() || pages().changes().has(areas))) checkRights(group);
   }
 
   void ValidateKeys(const std::vector<QVariantList>& keys) override {
     confirmUsersOfNewGroups(*this, GroupKind::Alarm, keys);
+  }
+
+ private:
+  // Areas alone allow nothing: the people of the group would stand before the keypad and couldn't disarm.
+  void checkRights(const Row& group) {
+    const bool isOneArea = model() != PanelModel::V8 && group.integer("AREAGROUPTYPE") == kOneArea;
+    if (isOneArea && group.integer("AREAFLAGS") == 0 &&
+        !confirm("None of Arm, Disarm, Reset and Timed is ticked, so this group can do nothing with its area.\n"
+                 "Save it all the same?",
+                 Buttons::NoByDefault))
+      throw Stopped();
+    const int flags = pages().number("ALRMGRPFLAGS");
+    if (!(flags >> AlarmGroupOption::AlarmControl & 1) &&
+        confirm("Without the option \"Alarm System Control\" this group can't arm or disarm its areas.\n"
+                "Would you like to add it?"))
+      pages().setValue("ALRMGRPFLAGS", flags | 1 << AlarmGroupOption::AlarmControl);
   }
 };
 

@@ -68,6 +68,19 @@ TEST_F(DeskTest, ControlWindowStartsInItsListAndItsButtonsComeBeforeTheMenu) {
   }
 }
 
+TEST_F(DeskTest, ASpaceDoesntRepeatTheCommandThatWasClicked) {
+  open();
+  QWidget* control = form->open("TCommand_Area");
+  press(Qt::Key_Space);
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};  // the panel doesn't answer
+  QTest::mouseClick(findButton(control, "&Arm"), Qt::LeftButton);
+  EXPECT_TRUE(comesTrue([this] { return database->rows("CMDQUE", {1}).size() == 1; }));
+  form->site().queue.removeAll(1);
+  press(Qt::Key_Space);
+  QTest::qWait(200);
+  EXPECT_TRUE(database->rows("CMDQUE", {1}).empty());
+}
+
 TEST_F(DeskTest, EnterAloneDeletesNothing) {
   qApp->removeEventFilter(&boxes);
   open();

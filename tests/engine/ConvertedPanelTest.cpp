@@ -13,7 +13,8 @@ using testing::ElementsAre;
 TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
   RunningEngine engine;
   engine.addUdpPort(1);
-  engine.addPanel(2, 1, DialStyle::Udp, {{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
+  const Row ofRestoredSite{{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}, {"UNSEEN", unseenWithUsers(Row())}};
+  engine.addPanel(2, 1, DialStyle::Udp, ofRestoredSite);
   sim::UdpLine line(loopback(2));
   line.add({.address = 2});
   sim::SimulatedPanel& panel = line.add({.address = 3});
@@ -24,6 +25,8 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
   engine.shell.answer = false;
   engine.communications.start(1);
   ASSERT_TRUE(comesTrue(wasAsked));
+  const auto saysWhenNo = [&] { return !engine.shell.said.filter("If the database was restored").isEmpty(); };
+  EXPECT_TRUE(saysWhenNo()) << "it may hold newer programming";
   bool isStopped = false;
   engine.communications.stop([&] { isStopped = true; });
   ASSERT_TRUE(comesTrue([&] { return isStopped; }));
@@ -41,6 +44,7 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
   ASSERT_TRUE(comesTrue([&] { return engine.database->find("DROVA", {1, 3})->boolean("DOWNLOADEDNAMES"); }));
   ASSERT_TRUE(engine.isSettled(3));
   EXPECT_TRUE(wasAsked());
+  EXPECT_FALSE(saysWhenNo());
   EXPECT_THAT(engine.shell.said.filter(QRegularExpression("^(failed|error): ")), ElementsAre());
 
   EXPECT_FALSE(isUnseen(*engine.database->find("DROVA", {1, 3}), RecordType::User));

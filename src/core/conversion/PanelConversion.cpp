@@ -66,7 +66,7 @@ ConversionSummary convertPanel(TDataModule1& site, int panel, PanelModel model, 
       {.system = site.system(), .panel = panel, .migratedRecords = from == PanelModel::V8, .migratedWords = isNewest}};
   site.database.update("DROVA", migration.key(), {{"NODETYPE", isNewest ? 2 : 0}});
   migration.summary.isProgrammed = hasProgramming(site, panel);
-  migration.summary.mayBeRestored = isUnseen(*stored, RecordType::User) && !isUnseen(*stored, RecordType::TimeZone);
+  migration.summary.mayBeRestored = mayBeRestored(*stored);
   if (from == PanelModel::V8) {
     MigrateRecords(migration, isNewest ? inputs : InputNumbers::Renumbered);
     if (migration.summary.isProgrammed) {

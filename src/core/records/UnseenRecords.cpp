@@ -85,6 +85,10 @@ bool wasUploaded(const Row& panel, RecordType type) {
   return !panel.isNothing(kField) && !panel.text(kField).startsWith(kOfOlderSite) && !isUnseen(panel, type);
 }
 
+bool mayBeRestored(const Row& panel) {
+  return isUnseen(panel, RecordType::User) && !isUnseen(panel, RecordType::TimeZone);
+}
+
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type) {
   const auto record = database.find("DROVA", {system, panel});
   if (!record || belongsToControllers(type) || !isUnseen(*record, type)) return;

@@ -22,6 +22,8 @@ void forgetNeverUploaded(TMyDatabase& database);
 
 bool isUnseen(const Row& panel, RecordType type);
 bool wasUploaded(const Row& panel, RecordType type);  // neither is sure for a site that is older than the field
+// Whether only its users are unseen, as after a restore: the panel may hold newer programming than the database.
+bool mayBeRestored(const Row& panel);
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type);
 
 // Settings that every panel has, and that opening an editor fills in here. Such a row has no TAG until it is uploaded,

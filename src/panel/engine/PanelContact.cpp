@@ -240,10 +240,14 @@ void PanelContact::offerSynchronisation(int panel) {
   if (!shell.allowed("Installer2") || !shell.allowed("Installer3")) return offerNames(panel);  // upload and download
   unsynchronised_.push_back(panel);
   if (std::exchange(answers_->MigrationSyncAsked, OperatorAnswers::Asked) == OperatorAnswers::Asked) return;
+  const QString whenRestored =
+      "If the database was restored, a panel that had been converted before holds newer programming: answer No, and "
+      "upload it (File, Upload from Drovanteer(s), Installer & Users).\r\n\r\n";
   engine_.site.shell.ask(
       "Morva has detected that one or more Drovanteer10 panels has not been synchronised after migration.\r\n\r\nIt is "
       "strongly recommended that the panels are synchronised to ensure that the programming in Morva matches the "
-      "programming in the panel.\r\n\r\nDo you wish to proceed with panel synchronisation?",
+      "programming in the panel.\r\n\r\n" +
+          (mayBeRestored(*record) ? whenRestored : QString()) + "Do you wish to proceed with panel synchronisation?",
       [engine = QPointer(&engine_), answers = answers_](bool yes) {
         answers->MigrationSyncAsked = yes ? OperatorAnswers::Yes : OperatorAnswers::No;
         if (!engine) return;

@@ -57,6 +57,7 @@ void TAlarmDlg::alarmAdded() {
     if (!QApplication::activeWindow()) {  // else somebody types in the one that is
       workspace_.open("TAlarmDlg");       // what is still typed for another program is a response here, and no command
       window()->activateWindow();
+      QApplication::alert(window());  // on another virtual desktop nothing else tells of it
     }
   }
   // Who is dealing with an alarm goes on with it.

@@ -744,6 +744,10 @@ TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
   EXPECT_TRUE(dial->isEnabled());
   console->findChild<QCheckBox*>()->click();
   EXPECT_TRUE(dial->isEnabled()) << "nobody needs to switch the answering off for a call";
+  auto* answer = console->findChildren<QPushButton*>().last();
+  QTest::mouseClick(answer, Qt::LeftButton);
+  press(Qt::Key_Space);
+  EXPECT_TRUE(answer->isChecked()) << "a stray key ends it";
 
   communications.modem = {.readiness = ModemState::Ready, .ModemStatusText = "No Carrier"};
   emit communications.started(1);

@@ -110,7 +110,7 @@ struct MultiUserTest : WholeDatabase {
 
 TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -3}, {"ALARMDETAILS", "Mains Fail"}});
-  for (const auto& [number, name] : {std::pair(1, "ANN"), {2, "BOB"}, {3, "EVE"}})
+  for (const auto& [number, name] : {std::pair(1, "ANN"), {2, "BOB"}, {3, "EVE"}, {4, "FAY"}})
     open()->insert("ALUSER", {{"USERID", number}, {"NAME", name}, {"PASSWD", "first"}});
   EXPECT_EQ(run(backup).written, archive);
   EXPECT_THAT(OutsideArchive(archive).lines("FullBackup.cfg").value(),
@@ -127,13 +127,14 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 4}, {"MODE", 1}});
   open()->remove("ALUSER", {2});
   open()->update("ALUSER", {3}, {{"PASSWD", "second"}});
+  open()->insert("ALUMENU", {{"USERID", 4}, {"CMD", 1}, {"NAME", "&File"}, {"ENABLED", false}});
 
   const JobResult result = run(restore);
   EXPECT_THAT(result.told, Contains(Says("active again:\nJones (system 1, user 8)\n")))
       << "a download would let him in";
   EXPECT_THAT(result.told, Contains(Says("shut them out:\nSmith (system 1, user 7)")));
   EXPECT_THAT(result.told, Contains(Says("until you add them again:\nDrovanteer 4 (system 1)\n")));
-  EXPECT_THAT(result.told, Contains(Says("with that of then again:\nBOB; EVE")));
+  EXPECT_THAT(result.told, Contains(Says("have those of then again:\nBOB; EVE; FAY")));
   EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
   EXPECT_THAT(result.told, Not(Contains(Says("Mains Fail")))) << "Morva still lists it";
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));

@@ -42,8 +42,11 @@ std::optional<SiteState> stateOf(const DatabaseAlias& alias) try {
                                                      "START_DATE", "START_TIME", "END_DATE", "END_TIME", "LSTDR_REGION"
                                                      FROM "USERS")"))
     state.users[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = user;
-  for (const Row& row : database.select("ALUSER", R"(SELECT "NAME", "PASSWD" FROM "ALUSER")"))
-    state.operators[row.text("NAME")] = row.text("PASSWD");
+  QHash<int, QSet<QString>> forbidden;
+  for (const Row& right : database.select("ALUMENU", R"(SELECT "USERID", "NAME" FROM "ALUMENU" WHERE "ENABLED" = 'F')"))
+    forbidden[right.integer("USERID")] += right.text("NAME").remove('&');  // another letter may be marked
+  for (const Row& row : database.select("ALUSER", R"(SELECT "USERID", "NAME", "PASSWD" FROM "ALUSER")"))
+    state.operators[row.text("NAME")] = {row.text("PASSWD"), forbidden.value(row.integer("USERID"))};
   const QString waiting = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SENDDATETIME" IS NULL)";
   state.hasCommands = !database.select("CMDQUE", database.limited(waiting, 1)).empty();
   return state;
@@ -90,12 +93,15 @@ QString usersWho(const SiteState& before, const SiteState& restored,
   return firstOf(users, "; ");
 }
 
-QString operatorsWithOldPassword(const SiteState& before, const SiteState& restored) {
+QString operatorsWhoCanMore(const SiteState& before, const SiteState& restored) {
   QStringList names;
   if (before.operators.empty()) return {};
-  for (const auto& [name, password] : restored.operators)
-    if (const auto known = before.operators.find(name); known == before.operators.end() || known->second != password)
+  for (const auto& [name, now] : restored.operators) {
+    const auto known = before.operators.find(name);
+    if (known == before.operators.end() || known->second.password != now.password ||
+        !now.forbidden.contains(known->second.forbidden))
       names += name;
+  }
   return firstOf(names, "; ");
 }
 
@@ -115,8 +121,9 @@ QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) 
        usersWho(before, restored, isActiveAgain)},
       {"These have their status, start and end of then again, which may shut them out:",
        usersWho(before, restored, hasOldTerm)},
-      {"These operators were deleted since then, or got another password. They can log in with that of then again:",
-       operatorsWithOldPassword(before, restored)}};
+      {"These operators were deleted since then, or got another password or fewer rights. They have those of then "
+       "again:",
+       operatorsWhoCanMore(before, restored)}};
   QStringList lines;
   for (const auto& [text, list] : lists)
     if (!list.isEmpty()) lines << text << list;

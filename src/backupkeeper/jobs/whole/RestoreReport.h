@@ -15,11 +15,15 @@ class RestoreReport {
   // Afterwards.
   QString text(const QDateTime& made, const DatabaseVersion& version, bool isMusterKept) const;
 
-  // By system and number.
+  struct Operator {
+    QString password;  // its hash
+    QSet<QString> forbidden;
+  };
+  // By system and number, or by name.
   struct SiteState {
     std::set<std::pair<int, int>> panelsInUse = {};
     std::map<std::pair<int, int>, Row> users = {};
-    std::map<QString, QString> operators = {};  // with the hashes of their passwords
+    std::map<QString, Operator> operators = {};
     bool hasCommands = false;  // those that wait for their time come again by themselves
   };
 

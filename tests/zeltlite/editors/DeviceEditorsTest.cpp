@@ -430,6 +430,18 @@ TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   EXPECT_EQ(stored("TIMEZONE", kNewest, 2).integer("DAYS1"), 0) << "a period may be put out of use";
 }
 
+TEST_F(DeviceEditorsTest, ADailyTimeZoneThatIsOffOnANewHolidayIsTold) {
+  add("TIMEZONE", kNewest, 4, {{"DAYS1", 0x7F}});
+  add("TIMEZONE", kNewest, 5, {{"DAYS1", 0x7F}, {"DAYS2", 0x100}});
+  add("TIMEZONE", kNewest, 6, {{"DAYS1", 0x3E}});
+  TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
+  form->pages().setValues({{"HOLIDAYDATE", QDate(2080, 12, 25)}, {"DATEEND", QDate(2080, 12, 25)}, {"HOLIDAYTYPE", 2}});
+  press(Qt::Key_F3);
+  EXPECT_THAT(
+      workspace.shell.said,
+      ElementsAre(Says("these time zones of Drovanteer 2 are off, although they have all days of the week: 4.")));
+}
+
 TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {
   TZeltForm* holidays = openAt("TE_HolidaysFrm", kNewest, 1);
   TZeltForm* zones = openAt("TE_TimeZonesFrm", kNewest, 1);

@@ -94,7 +94,9 @@ class TE_HolidaysFrm : public HolidayTypeHints {
 
   void complete(Row& /*changes*/) override { before_ = isNew() ? Row() : stored(); }
   void saved(const Row& /*changes*/) override {
-    if (before_.date("HOLIDAYDATE") != stored().date("HOLIDAYDATE")) tellWhoKeeps(before_);
+    const bool isMoved = before_.date("HOLIDAYDATE") != stored().date("HOLIDAYDATE");
+    if (isMoved) tellWhoKeeps(before_);
+    if (isMoved || before_.integer("HOLIDAYTYPE") != stored().integer("HOLIDAYTYPE")) tellWhatIsOff();
   }
   void deleted() override { tellWhoKeeps(stored()); }
 
@@ -113,7 +115,34 @@ class TE_HolidaysFrm : public HolidayTypeHints {
                                          .arg(day.toString("dd/MM/yyyy"), listed(others)));
   }
 
-  Row before_;  // the save, as it was stored
+  // Whoever ticks all days of the week means every day, and the night guard would stand before shut doors at Christmas.
+  void tellWhatIsOff() {
+    const int types = model() == PanelModel::V8 ? 1 : stored().integer("HOLIDAYTYPE");
+    const std::set<int> off = dailyZonesWithout(types);
+    if (types == 0 || off.empty() || !toldOf_.insert(panel()).second) return;
+    site().shell.ShowMessageWindow(
+        QString("On this holiday these time zones of Drovanteer %1 are off, although they have all days of the week: "
+                "%2. Tick the holiday's type there too if people are to get in.")
+            .arg(QString::number(panel()), listed(off)));
+  }
+
+  std::set<int> dailyZonesWithout(int types) const {
+    constexpr int kWeek = 0x7F, kFirstType = 7;
+    std::set<int> found;
+    for (const Row& zone : database().rows("TIMEZONE", {system(), panel()})) {
+      bool isDaily = false, isOn = false;
+      for (int period = 1; period <= 8; ++period) {
+        const int days = zone.integer(QString("DAYS%1").arg(period));
+        isDaily |= (days & kWeek) == kWeek;
+        isOn |= (days & types << kFirstType) != 0;
+      }
+      if (isDaily && !isOn) found.insert(zone.integer("DEVICENO"));
+    }
+    return found;
+  }
+
+  Row before_;            // the save, as it was stored
+  std::set<int> toldOf_;  // panels; once for each window is enough
 };
 
 }  // namespace

@@ -9,6 +9,7 @@ using testing::Contains;
 using testing::ElementsAre;
 
 const QByteArray kPhone = "0,,0049 30 / 555 1234";
+constexpr int kNotResponding = -200;
 
 class Modem : public testing::Test {
  protected:
@@ -114,6 +115,9 @@ TEST_F(Modem, AnswersAPanelThatCalls) {
   }));
   ASSERT_TRUE(engine_.isSettled(1));
   EXPECT_THAT(modemEvents(), ElementsAre("MODEM Connected OK"));
+  line_.loseCarrier();
+  ASSERT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  EXPECT_FALSE(engine_.events().contains(kNotResponding)) << "it has told everything";
 }
 
 // An alarm panel hangs up when nobody talks to it, and the others may each have a long time to answer.
@@ -257,7 +261,8 @@ TEST_F(SharedModem, EndsACallThatNobodyUsesAnyMore) {
   engine_.communications.setAutoAnswer(true, 1);
   engine_.communications.Dial(1);
   ASSERT_TRUE(engine_.isSettled(1));
-  EXPECT_TRUE(comesTrue([this] { return !line_.isConnected(); }));
+  EXPECT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  EXPECT_FALSE(engine_.events().contains(kNotResponding));
 }
 
 TEST_F(Modem, IsMissedWhenItsPlugIsPulled) {

@@ -125,6 +125,13 @@ void PanelContact::cutOff(TDrova& panel) {
             .arg(waiting));
 }
 
+// An alarm after each of those would teach the operators to take the real ones lightly.
+void PanelContact::hungUp(TDrova& panel) {
+  if (!std::exchange(panel.isLoggedIn, false)) return;
+  panel.isSilent = true;
+  emit engine_.panelChanged(panel.number);
+}
+
 void PanelContact::refusesLogin(TDrova& panel) {
   lost(panel);
   engine_.site.shell.LogToMessageWindow(

@@ -25,6 +25,7 @@ class PanelContact {
   const QByteArray& login(TDrova& panel);  // with the password that its record has now
   void lost(TDrova& panel);
   void cutOff(TDrova& panel);  // as a line without its plug, or after a call: nobody tries to reach it
+  void hungUp(TDrova& panel);  // after a call that has served its purpose
   void refusesLogin(TDrova& panel);
   void loggedIn(TDrova& panel);  // after a silence it is asked what it is
   void firmwareChanged(TDrova& panel);

@@ -116,7 +116,9 @@ void ModemPort::askWhetherItHears() {
 void ModemPort::endIdleCall() {
   const bool isAwaited =
       std::ranges::any_of(panels(), [](const auto& panel) { return panel->isOnModem() && !panel->isLoggedIn; });
-  if (isInCall_ && isAwaited && answersCalls() && mayDrive() && !isLent()) HangupModem();
+  if (!isInCall_ || !isAwaited || !answersCalls() || !mayDrive() || isLent()) return;
+  isOver_ = true;
+  HangupModem();
 }
 
 void ModemPort::tellDeaf() {
@@ -194,8 +196,9 @@ void ModemPort::said(const QString& line) {
   if (isInCall_ && found->event == Event::NoCarrier) {
     tell("No Carrier");
     modem_.setInCall(false);
-    if (state() != State::HangingUp) return endCall();
-    return script_.clear();  // the panel was quicker
+    if (state() == State::HangingUp) return script_.clear();  // the panel was quicker
+    isOver_ = dialledPanel_ == 0;
+    return endCall();
   }
   switch (state()) {
     case State::Initialising:
@@ -266,7 +269,7 @@ void ModemPort::carrierCame(const QString& line) {
   if (line.contains(kErrorCorrection)) tell("Got error correction");
   if (line.contains(kCompression)) tell("Got data compression");
   isInCall_ = true;
-  isHeard_ = false;
+  isHeard_ = isOver_ = false;
   idle_.start();
   modem_.setInCall(true);
   enter(State::Settling, engine_.options.timings.settling);
@@ -405,6 +408,8 @@ void ModemPort::endCall() {
   engine_.site.shell.SetModemHangingUp(false);
   setLamp(PortLamp::Open);
   enter(State::Listening);
+  if (isOver_)
+    for (const auto& panel : panels()) engine_.contact.hungUp(*panel);
   if (wasInCall) cutOffPanels();
   sendStrangersHome();
   if (wasInCall && !isHeard_ && dialledPanel_ == 0) tellUnknownCaller();

@@ -109,10 +109,9 @@ TEST_F(Modem, AnswersAPanelThatCalls) {
   engine_.communications.setAutoAnswer(true, 2);
   engine_.communications.start(1);  // as after each save of the system
   ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
-  ASSERT_TRUE(comesTrue([this] {
-    line_.ring();
-    return line_.isConnected();
-  }));
+  line_.ring();
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: Rings = 1"); }));
+  engine_.communications.Dial(1);  // which would cut it off
   ASSERT_TRUE(engine_.isSettled(1));
   EXPECT_THAT(modemEvents(), ElementsAre("MODEM Connected OK"));
   line_.loseCarrier();

@@ -152,7 +152,8 @@ void TCommunications::Dial(int panel) {
     return site_.shell.showError(QString("Port %1 does not exist\n-- Use Ports form to set up communications settings.")
                                      .arg(record ? record->integer("PORT") : 0));
   }
-  if (port->state() == TPort::State::Dialling) return;  // a double click would end the redialling of the first panel
+  // A panel that rings comes first, and a double click would end the redialling of the panel that is called.
+  if (port->isRinging() || port->state() == TPort::State::Dialling) return;
   const CallStyle& style = called->style == DialStyle::CallBack ? TCallBackConn : TVariableRingConn;
   auto& call = engine_->calls[port->number];
   call = std::make_unique<TModemConnection>(*engine_, *port, panel, style);

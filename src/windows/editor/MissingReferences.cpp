@@ -2,6 +2,7 @@
 
 #include "base/Texts.h"
 #include "core/records/AlarmGroupOptions.h"
+#include "core/records/Panels.h"
 #include "core/records/UnseenRecords.h"
 #include "core/site/TDataModule1.h"
 
@@ -34,13 +35,31 @@ bool isInEveryPanel(const Reference& reference) {
                                           : number <= kAllAreas;
 }
 
-bool isMissing(const Reference& reference, TDataModule1& site, int system, int panel) {
+// One statement for all panels: a record may be created for a thousand.
+std::set<int> panelsWith(TMyDatabase& database, const QString& table, int system, int number, int onlyPanel) {
+  QString sql = QString(R"(SELECT "DROVANTEERNO" FROM "%1" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)").arg(table);
+  QVariantList values{system, number};
+  if (onlyPanel != 0) {
+    sql += R"( AND "DROVANTEERNO" = ?)";
+    values += onlyPanel;
+  }
+  std::set<int> found;
+  for (const Row& row : database.select(table, sql, values)) found.insert(row.integer("DROVANTEERNO"));
+  return found;
+}
+
+std::set<int> panelsWithout(const Reference& reference, TDataModule1& site, int system, const Rows& panels) {
   const auto [type, number] = reference;
-  const QVariantList key{system, panel, number};
-  if (type == RecordType::AreaGroup && site.isV8(panel)) return false;  // it names areas in another way
-  if (!wasUploaded(site.database.find("DROVA", {system, panel}).value_or(Row()), type)) return false;
-  const bool isSoft = type == RecordType::TimeZone && site.database.exists("SOFTTZ", key);
-  return !isSoft && !site.database.exists(recordType(type).table, key);
+  const int onlyPanel = panels.size() == 1 ? panels.front().integer("DROVANTEERNO") : 0;
+  std::set<int> having = panelsWith(site.database, recordType(type).table, system, number, onlyPanel);
+  if (type == RecordType::TimeZone) having.merge(panelsWith(site.database, "SOFTTZ", system, number, onlyPanel));
+  std::set<int> without;
+  for (const Row& row : panels) {
+    const int panel = row.integer("DROVANTEERNO");
+    const bool namesAreasOtherwise = type == RecordType::AreaGroup && site.isV8(panel);
+    if (!having.contains(panel) && !namesAreasOtherwise && wasUploaded(row, type)) without.insert(panel);
+  }
+  return without;
 }
 
 QString nameOf(RecordType type) {
@@ -51,15 +70,15 @@ QString nameOf(RecordType type) {
 
 QString missingReferences(const EditorSpec& spec, const Row& changes, TDataModule1& site, int system,
                           const std::set<int>& panels) {
+  std::set<Reference> references = referencesIn(spec, changes);
+  std::erase_if(references, isInEveryPanel);
+  if (references.empty()) return {};
+  Rows rows = ::panels(site.database, system, panels.size() == 1 ? *panels.begin() : 0);
+  std::erase_if(rows, [&](const Row& row) { return !panels.contains(row.integer("DROVANTEERNO")); });
   QString missing;
-  for (const Reference& reference : referencesIn(spec, changes)) {
-    if (isInEveryPanel(reference)) continue;
-    std::set<int> without;
-    for (const int panel : panels)
-      if (isMissing(reference, site, system, panel)) without.insert(panel);
-    if (!without.empty())
+  for (const Reference& reference : references)
+    if (const std::set<int> without = panelsWithout(reference, site, system, rows); !without.empty())
       missing +=
           QString("Drovanteer %1 has no %2 %3.\n").arg(listed(without), nameOf(reference.first)).arg(reference.second);
-  }
   return missing;
 }

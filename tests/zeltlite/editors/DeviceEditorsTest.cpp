@@ -440,6 +440,14 @@ TEST_F(DeviceEditorsTest, ADailyTimeZoneThatIsOffOnANewHolidayIsTold) {
   EXPECT_THAT(
       workspace.shell.said,
       ElementsAre(Says("these time zones of Drovanteer 2 are off, although they have all days of the week: 4.")));
+
+  form = openAt("TE_TimeZonesFrm", kNewest, 7);
+  form->pages().setValues({{"ENDTIME1", QTime(23, 59, 59)}, {"STARTTIME1", QTime(0, 0)}, {"DAYS1", 0x7F}});
+  press(Qt::Key_F3);
+  EXPECT_THAT(workspace.shell.said.last(), Says("is off on holidays"));
+  form->pages().setValue("DAYS1", 0x17F);
+  press(Qt::Key_F3);
+  EXPECT_EQ(workspace.shell.said.size(), 2);
 }
 
 TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {

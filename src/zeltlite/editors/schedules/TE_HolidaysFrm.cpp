@@ -42,13 +42,6 @@ QString faultOfDates(const Row& holiday, TDataModule1&) {
       .arg(end.toString("dd/MM/yyyy"), start.toString("dd/MM/yyyy"));
 }
 
-// Whoever enters the first of January in December easily leaves the year as it is proposed.
-bool isOver(const Row& holiday) {
-  const QDate today = QDate::currentDate();
-  return !holiday.boolean("RECURRING") && holiday.date("HOLIDAYDATE") < today &&
-         (holiday.isNothing("DATEEND") || holiday.date("DATEEND") < today);
-}
-
 const EditorSpec kHolidays{
     .caption = "Holidays",
     .help = 48,
@@ -115,30 +108,16 @@ class TE_HolidaysFrm : public HolidayTypeHints {
                                          .arg(day.toString("dd/MM/yyyy"), listed(others)));
   }
 
-  // Whoever ticks all days of the week means every day, and the night guard would stand before shut doors at Christmas.
+  // The night guard would stand before shut doors at Christmas.
   void tellWhatIsOff() {
-    const int types = model() == PanelModel::V8 ? 1 : stored().integer("HOLIDAYTYPE");
-    const std::set<int> off = dailyZonesWithout(types);
-    if (types == 0 || off.empty() || !toldOf_.insert(panel()).second) return;
+    std::set<int> off;
+    for (const Row& zone : database().rows("TIMEZONE", {system(), panel()}))
+      if (isDailyButOff(zone, stored(), model())) off.insert(zone.integer("DEVICENO"));
+    if (off.empty() || !toldOf_.insert(panel()).second) return;
     site().shell.ShowMessageWindow(
         QString("On this holiday these time zones of Drovanteer %1 are off, although they have all days of the week: "
                 "%2. Tick the holiday's type there too if people are to get in.")
             .arg(QString::number(panel()), listed(off)));
-  }
-
-  std::set<int> dailyZonesWithout(int types) const {
-    constexpr int kWeek = 0x7F, kFirstType = 7;
-    std::set<int> found;
-    for (const Row& zone : database().rows("TIMEZONE", {system(), panel()})) {
-      bool isDaily = false, isOn = false;
-      for (int period = 1; period <= 8; ++period) {
-        const int days = zone.integer(QString("DAYS%1").arg(period));
-        isDaily |= (days & kWeek) == kWeek;
-        isOn |= (days & types << kFirstType) != 0;
-      }
-      if (isDaily && !isOn) found.insert(zone.integer("DEVICENO"));
-    }
-    return found;
   }
 
   Row before_;            // the save, as it was stored

@@ -8,7 +8,6 @@ using namespace fields;
 
 namespace {
 
-constexpr int kFirstHolidayType = 7;  // the bit of type 1, after the days
 constexpr int kPeriods = 8;
 const char* const kDays[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
 
@@ -72,6 +71,7 @@ class TE_TimeZonesFrm : public HolidayTypeHints {
  protected:
   void ShowHolidayTypeHints() override;
   void ValidateRecord(const Row& zone) override;
+  void saved(const Row& changes) override;
 };
 
 }  // namespace
@@ -104,4 +104,16 @@ void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
     if (hasNewTimes && !hasDays && begins != ends)
       throw Refusal{QString("Period %1 needs its days or holiday types").arg(period), days};
   }
+}
+
+void TE_TimeZonesFrm::saved(const Row& changes) {
+  const auto isOfDays = [](const Row::Field& field) { return field.first.startsWith("DAYS"); };
+  const auto isOff = [this](const Row& holiday) {
+    return !isOver(holiday) && isDailyButOff(stored(), holiday, model());
+  };
+  if (std::ranges::any_of(changes, isOfDays) &&
+      std::ranges::any_of(database().rows("HOLIDAY", {system(), panel()}), isOff))
+    site().shell.ShowMessageWindow(
+        "This time zone has all days of the week, but is off on holidays. Tick their types too if people are to get in "
+        "then.");
 }

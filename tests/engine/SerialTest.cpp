@@ -241,6 +241,17 @@ TEST(SerialPort, ALostAnswerHoldsUpNoAlarm) {
   }
 }
 
+// As while a site is set up, or after a loss of power.
+TEST(SerialPort, CommandsReachTheOnlyPanelThatAnswers) {
+  RunningEngine engine;
+  sim::SerialLine line;
+  line.add();
+  engine.addSerialPort(1, line);
+  for (int panel = 1; panel <= 16; ++panel) engine.addPanel(panel, 1, DialStyle::Direct);
+  engine.communications.start(1);
+  EXPECT_TRUE(engine.isSettled(1));
+}
+
 TEST(SerialPort, CommandsReachAPanelThatIsSlowNowAndThen) {
   Timings timings = inAHurry();
   timings.lineAnswer = 150ms;

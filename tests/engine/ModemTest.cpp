@@ -129,6 +129,13 @@ TEST_F(Modem, SoonFindsOutWhichOfItsPanelsCalls) {
   EXPECT_TRUE(engine_.isSettled(1));
 }
 
+TEST_F(Modem, WorksForAPanelAlsoWhileItAsksManyOthersWhetherTheyAreThere) {
+  for (int panel = 2; panel <= 20; ++panel) engine_.addPanel(panel, 1, DialStyle::MultiRing);  // without a number
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.Dial(1);
+  EXPECT_TRUE(engine_.isSettled(1));
+}
+
 // Such as a panel that was given the port of another modem: calling it works from there, too.
 TEST_F(Modem, TellsThatSomebodyCalledWhomItDoesNotKnow) {
   start(DialStyle::MultiRing, 1);

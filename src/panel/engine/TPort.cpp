@@ -12,6 +12,7 @@ namespace {
 constexpr int kSilentAfter = 4;   // unanswered frames
 constexpr int kLoginsAtOnce = 3;  // refused ones; then the panel has a rest
 constexpr int kLateAnswers = 4;
+constexpr int kCommandsAfterSilence = 8;  // to others on the line: a dozen silent panels would take all of its time
 
 std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const FrameFormat& format) {
   const auto mode = CommsMode(row.integer("COMMSMODE"));
@@ -239,9 +240,16 @@ std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
       isUdp() ? std::ranges::any_of(panels_, [this](const auto& panel) { return isDue(*panel); }) : !isPollTurn_;
   if (isPollTurn_)
     if (auto poll = nextPoll()) return poll;
+  if (!isPollTurn_ && owedCommands_ > 0) {
+    auto command = nextCommand(now);
+    owedCommands_ = command ? owedCommands_ - 1 : 0;
+    if (command) return command;
+  }
   if (auto login = nextLogin()) return login;
-  if (isPollTurn_) return std::nullopt;
+  return isPollTurn_ ? std::nullopt : nextCommand(now);
+}
 
+std::optional<Exchange> TPort::nextCommand(const QDateTime& now) {
   // On a line a late answer would pass for that to the next command. So after a silence the panel has to answer a poll.
   std::vector<int> panels;
   for (const auto& panel : panels_)
@@ -592,6 +600,7 @@ void TPort::unanswered() {
     panel.nextHeartbeat.setRemainingTime(2 * engine_.options.timings.lineAnswer);
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
+    if (!isUdp()) owedCommands_ = kCommandsAfterSilence;
     // A silent panel with a line of its own is tried at once while the operator wants something of it.
     const bool isWanted = loginFailed(panel);
     const bool rests = isSteady() ? panel.isMissed : panel.isSilent;

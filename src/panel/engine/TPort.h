@@ -119,6 +119,7 @@ class TPort : public QObject, public TCommsInfo {
   void endPluggingIn();
 
   std::optional<Exchange> nextExchange(const QDateTime& now);
+  std::optional<Exchange> nextCommand(const QDateTime& now);
   std::optional<Exchange> nextPoll();
   bool isDue(const TDrova& panel) const;
   void send();
@@ -171,4 +172,5 @@ class TPort : public QObject, public TCommsInfo {
   qsizetype owedPolls_ = 0;
   size_t lastLogin_ = 0;
   int pollsSinceSilence_ = 0;
+  int owedCommands_ = 0;
 };

@@ -294,7 +294,8 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemOrPanelThatIsAway) {
   click(window, "All");
   for (const PanelState& state : {PanelState{.panel = 2, .onLine = true},  // of another type than its record says
                                   PanelState{.panel = 2, .mode = 3},       // behind a modem without a call
-                                  PanelState{}}) {                         // not in use
+                                  PanelState{.panel = 2, .mode = 2, .active = true},  // or with one to another
+                                  PanelState{}}) {                                    // not in use
     workspace.panels.states = {{.panel = 1, .active = true}, state};
     boxes.meanwhile = [this] { EXPECT_THAT(queue(), ElementsAre("Area Disarm 1 0 1-1")) << "it waits for nobody"; };
     click(window, "&Disarm");

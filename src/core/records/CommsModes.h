@@ -5,3 +5,6 @@ enum class CommsMode { None, Direct, Modem, CardProgrammer, Udp, Usb };
 
 // How a panel is reached: the MODE of its record.
 enum class DialStyle { None, Direct, MultiRing, CallBack, Udp, Usb };
+constexpr bool isDialled(DialStyle style) {
+  return style == DialStyle::MultiRing || style == DialStyle::CallBack;
+}

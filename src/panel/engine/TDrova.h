@@ -45,7 +45,7 @@ class TDrova {
 
   bool isInContact() const { return isLoggedIn && fitsRecord; }
   bool isSlow() const { return !slowUntil.hasExpired(); }
-  bool isOnModem() const { return style == DialStyle::MultiRing || style == DialStyle::CallBack; }
+  bool isOnModem() const { return isDialled(style); }
 
   // Contact. A panel begins silent: its first answer is a return.
   bool isSilent = true;

@@ -8,6 +8,7 @@
 #include <QTreeView>
 
 #include "base/Texts.h"
+#include "core/records/CommsModes.h"
 #include "core/site/PanelCommunications.h"
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
@@ -31,12 +32,12 @@ QListView* selectionList(ControlSelection* selection) {
   return list;
 }
 
-// Not in use, of another type than their record says, unplugged, or behind a modem without a call. The next call may be
-// the panel's own, for an alarm.
+// Not in use, of another type than their record says, unplugged, or behind a modem without a call that has reached
+// them. The next call may be the panel's own, for an alarm.
 std::set<int> outOfReach(Workspace& workspace, std::set<int> panels) {
   if (!workspace.site().session.GlobalSystemLive) return panels;
   for (const PanelState& panel : workspace.communications().SaveState())
-    if (panel.active) panels.erase(panel.panel);
+    if (panel.active && (panel.onLine || !isDialled(DialStyle(panel.mode)))) panels.erase(panel.panel);
   return panels;
 }
 

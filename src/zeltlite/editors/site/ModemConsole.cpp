@@ -28,10 +28,6 @@ QString statusText(const ModemState& modem) {
   }
 }
 
-bool isOnModem(int mode) {
-  return DialStyle(mode) == DialStyle::MultiRing || DialStyle(mode) == DialStyle::CallBack;
-}
-
 }  // namespace
 
 ModemConsole::ModemConsole(Workspace& workspace)
@@ -72,7 +68,7 @@ void ModemConsole::showSystem(int system, bool live) {
   PanelCommunications& communications = workspace_.communications();
   if (live)
     for (const Row& panel : panels(workspace_.site().database, system)) {
-      if (panel_ != 0 || !isOnModem(panel.integer("MODE"))) continue;
+      if (panel_ != 0 || !isDialled(DialStyle(panel.integer("MODE")))) continue;
       if (!communications.PortExists(panel.integer("PORT"))) continue;
       panel_ = panel.integer("DROVANTEERNO");
       port_ = panel.integer("PORT");
@@ -112,7 +108,7 @@ int ModemConsole::panelToCall() const {
   std::vector<PanelState> waiting = communications.SaveState();
   std::erase_if(waiting, [&](const PanelState& panel) {
     const auto modem = communications.modemState(panel.port);
-    const bool canBeCalled = isOnModem(panel.mode) && !panel.onLine && modem && modem->canDial;
+    const bool canBeCalled = isDialled(DialStyle(panel.mode)) && !panel.onLine && modem && modem->canDial;
     return !canBeCalled || !site.queue.next(site.system(), {panel.panel}, QDateTime::currentDateTime());
   });
   const auto next = std::ranges::min_element(waiting, {}, &PanelState::dialTime);

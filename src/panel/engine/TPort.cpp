@@ -258,11 +258,10 @@ std::optional<Exchange> TPort::nextCommand(const QDateTime& now) {
   return panels.empty() ? std::nullopt : engine_.commands.NextCommand(std::move(panels), now);
 }
 
-// Nobody may answer, and that takes a while. So all panels in contact have their turn before the next one is tried, for
-// a poll and for a command.
+// Nobody may answer, and that takes a while. So all panels in contact have their turn before the next one is tried.
 std::optional<Exchange> TPort::nextLogin() {
   const auto inContact = std::ranges::count_if(panels_, [](const auto& panel) { return panel->isInContact(); });
-  if (!isUdp() && inContact > 0 && pollsSinceSilence_ <= inContact) return std::nullopt;
+  if (!isUdp() && pollsSinceSilence_ < inContact) return std::nullopt;
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (lastLogin_ + i) % panels_.size();
     TDrova& panel = *panels_[place];

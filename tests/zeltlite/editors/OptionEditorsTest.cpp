@@ -340,9 +340,6 @@ TEST_F(OptionEditorsTest, PasswordAttemptsAndTheirBoxesFollowEachOther) {
   EXPECT_FALSE(form->IsModified());
   click(form, "Lockout");
   EXPECT_EQ(shown(), "0 lockout");
-  boxes.answers = {QMessageBox::No};
-  EXPECT_TRUE(save(form).contains("may lock this computer out"));
-  EXPECT_THAT(takeQueue(), IsEmpty());
   click(form, "Disable Lockout");
   EXPECT_EQ(shown(), "255 disabled");
   enter(form, "ATTEMPTS", "3");

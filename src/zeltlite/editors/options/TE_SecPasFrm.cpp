@@ -38,7 +38,6 @@ class TE_SecPasFrm : public TZeltForm {
  protected:
   void loaded() override { tickBoxOf(pages().number(kAttempts, -1)); }
   void fieldChanged(const QString& column) override;
-  void ValidateRecord(const Row& record) override;
 
  private:
   void tickBoxOf(int attempts);
@@ -58,15 +57,6 @@ void TE_SecPasFrm::fieldChanged(const QString& column) {
       pages().setValue(kAttempts, meaning.attempts);
     }
   tickBoxOf(pages().number(kAttempts, -1));
-}
-
-// "Lockout" beside "Disable Lockout" reads as if it merely switched the protection on.
-void TE_SecPasFrm::ValidateRecord(const Row& record) {
-  if (record.integer(kAttempts) != kLockout.attempts || !pages().changes().has(kAttempts)) return;
-  if (!confirm("\"Lockout\" may lock this computer out too, and somebody must go to the Drovanteer.\n"
-               "Any number from 1 to 254 protects it as well.\n\nSave anyway?",
-               Buttons::NoByDefault))
-    throw Stopped();
 }
 
 void TE_SecPasFrm::tickBoxOf(int attempts) {

@@ -287,6 +287,9 @@ TEST_F(CommandQueueTest, ABurstIsOneNoticeAndTheStripSaysWhatIsSentFirst) {
   queue.remove(1, 140'000);
   EXPECT_TRUE(changed.wait());
   EXPECT_EQ(shell.queueShown, "1 Sending : Download Description Input  to Drova (3) ");
+  shell.running[3].onLine = false;
+  queue.showProgress();
+  EXPECT_EQ(shell.queueShown, "1 Waiting : Download Description Input  to Drova (3) ");
   queue.remove(1, 140'001);
   EXPECT_TRUE(changed.wait());
   EXPECT_EQ(shell.queueShown, "0 ");

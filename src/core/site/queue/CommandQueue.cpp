@@ -252,7 +252,10 @@ void CommandQueue::showProgress() {
                                         {session_.GlobalSystemNo, session_.NonTimedCommandThreshold});
     if (first.empty()) return shell_.showQueue(0, {});
     const QString description = first.front().text("DESCRIPTION");
-    shell_.showQueue(count(session_.GlobalSystemNo), "Sending : " + description +
+    // Behind a modem it may take until somebody dials, and until then a lost card opens doors there.
+    const auto panel = shell_.FindDrova(first.front().integer("DROVANO"));
+    const QString state = panel && !panel->onLine ? "Waiting : " : "Sending : ";
+    shell_.showQueue(count(session_.GlobalSystemNo), state + description +
                                                          (description.contains("Download") ? " to " : " from ") +
                                                          "Drova (" + first.front().text("DROVANO") + ") ");
   } catch (const DatabaseError&) {

@@ -411,6 +411,7 @@ void ModemPort::endCall() {
   if (isOver_)
     for (const auto& panel : panels()) engine_.contact.hungUp(*panel);
   if (wasInCall) cutOffPanels();
+  engine_.site.queue.showProgress();  // what is left waits for the next call
   sendStrangersHome();
   if (wasInCall && !isHeard_ && dialledPanel_ == 0) tellUnknownCaller();
   emit hungUp();

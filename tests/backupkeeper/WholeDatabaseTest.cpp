@@ -187,16 +187,18 @@ TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
     const LostSince lost = timedCommandsLostSince(*open()).value();
     return std::pair(lost.time.date().year(), lost.ofPanels.value(1).value(1).date().year());
   };
-  const auto lostWithPanelOf = [&](int mode) {
+  const auto lostWithPanelOf = [&](int mode, int active = 0) {
     const QDateTime due = QDate(2019, 5, 1).startOfDay();
-    for (const int system : {1, 2}) {  // the second isn't active, and has a panel of the same number
-      open()->upsert("ALRMSYS", {{"SYSTEMNO", system}});
+    for (const int system : {1, 2}) {  // the second is a copy of the first
+      open()->upsert("ALRMSYS", {{"SYSTEMNO", system}, {"LIVESYSTEM", system == active}});
       open()->upsert("DROVA", {{"SYSTEMNO", system}, {"DROVANTEERNO", 1}, {"MODE", system == 1 ? mode : 1}});
-      open()->upsert("CMDQUE", {{"SYSTEMNO", system}, {"COMMANDID", 1}, {"DROVANO", 1}, {"SENDDATETIME", due}});
+      if (system != active)
+        open()->upsert("CMDQUE", {{"SYSTEMNO", system}, {"COMMANDID", 1}, {"DROVANO", 1}, {"SENDDATETIME", due}});
     }
     return lostSince();
   };
   const int now = QDate::currentDate().year();
+  EXPECT_EQ(lostWithPanelOf(1, 2), std::pair(now, 0)) << "the copy is active, and has sent it";
   EXPECT_EQ(lostWithPanelOf(0), std::pair(now, 0)) << "nobody sends it to a panel out of use";
   EXPECT_EQ(lostWithPanelOf(1), std::pair(now, 2019)) << "it was away before the backup; the others have got it";
   EXPECT_EQ(lostSince(), std::pair(now, 2019)) << "Morva hasn't run since the last restore";

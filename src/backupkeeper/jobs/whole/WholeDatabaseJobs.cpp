@@ -10,6 +10,7 @@
 #include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
 #include "backupkeeper/jobs/whole/RestoreReport.h"
 #include "core/archives/WriteArchive.h"
+#include "core/records/Panels.h"
 #include "core/work/RepairReport.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "database/TMyDatabase.h"
@@ -47,15 +48,23 @@ QString makeKeepFolder(const QString& beside) {
 
 // The timed commands that panels in use haven't got. All others would come to them a second time, with the cards and
 // dates of the backup: they would let in whoever was deleted since, and shut out whoever was given a later end. Where
-// Morva hasn't run since an earlier restore, those are missing that this one lost.
+// Morva hasn't run since an earlier restore, those are missing that this one lost. What waits in an inactive system,
+// the active one has told the panels that both have, as a copy and its original do.
 LostSince unsentSince(const DatabaseAlias& alias, const QDateTime& made) try {
   if (!checkDatabaseVersion(alias).stored) return made;
   TMyDatabase database(alias);
   if (!database.exists("USERS", {})) return made;  // it was only made for the restore
   LostSince lost = timedCommandsLostSince(database).value_or(QDateTime::currentDateTime());
-  for (const Row& system : database.select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS")")) {
+  int active = 0;
+  for (const Row& system : database.select("ALRMSYS", R"(SELECT "SYSTEMNO", "LIVESYSTEM" FROM "ALRMSYS")")) {
     const int number = system.integer("SYSTEMNO");
     lost.ofPanels[number].insert(lackingSince(database, lost.time, number));
+    if (system.boolean("LIVESYSTEM")) active = number;
+  }
+  const Rows told = panels(database, active, 0, PanelUse::InUse);
+  for (const int other : systemsWithSamePanels(database, active)) {
+    for (const Row& panel : told) lost.ofPanels[other].remove(panel.integer("DROVANTEERNO"));
+    lost.ofPanels[other].insert(lost.ofPanels.value(active));
   }
   lost.time = std::max(made, lost.time);
   return lost;

@@ -298,7 +298,7 @@ TEST_F(MapsTest, ThePaneAndTheMapButtonLeadToTheAlarmsIcons) {
   const QRect icon = view().highlightOnScreen();
   response->move(icon.center() - response->rect().center());
   click("&Map", 0, response);
-  EXPECT_FALSE(response->frameGeometry().intersects(icon));
+  EXPECT_TRUE(comesTrue([&] { return !response->frameGeometry().intersects(icon); }));  // a desktop moves it later
 
   const QPoint seenAt = on({2000, 1500}) - QPoint(30, 30);
   for (QScrollBar* bar : {view().horizontalScrollBar(), view().verticalScrollBar()}) bar->setValue(bar->value() + 30);

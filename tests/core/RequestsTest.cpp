@@ -174,6 +174,19 @@ TEST_F(RequestsTest, AnUploadMarksItsOwnPanelsRecordsAndEndsAfterTheLastOfItsUpl
   EXPECT_EQ(runNext(1), RequestType::UploadComplete);
 }
 
+// A door that is made anew would replace the panel's, and groups would come without those that are missing.
+TEST_F(RequestsTest, ControllersAreKnownOnceTheirDoorsHaveCome) {
+  database->update("DROVA", {1, 1}, {{"UNSEEN", unseenAtFirst()}});
+  for (const bool haveCome : {false, true}) {
+    TCommand(site, RecordType::DoorController).UploadAll(1);
+    site.queue.AddCommand({.record = RecordType::Door, .panel = 1, .first = 17, .last = 20});
+    while (const auto command = site.queue.next(1, {1}, QDateTime::currentDateTime()))
+      command->record == RecordType::Door && !haveCome ? site.queue.giveUp(1, command->id)
+                                                       : site.queue.remove(1, command->id);
+    EXPECT_EQ(isUnseen(*database->find("DROVA", {1, 1}), RecordType::Door), !haveCome);
+  }
+}
+
 TEST_F(RequestsTest, UsersAreReadFromAllPanelsBeforeAnyoneIsMissed) {
   const QDateTime now = QDateTime::currentDateTime();
   TCommand(site, RecordType::User).UploadAll(0);

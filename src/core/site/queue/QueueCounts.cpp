@@ -157,11 +157,13 @@ bool QueueCounts::isAnyUploadWaiting(int system) {
   return hasUploads(of(system));
 }
 
+// Controllers are known once their doors and lifts are, which are asked for behind everything else.
 bool QueueCounts::isUploadWaiting(int system, RecordType type, int panel) {
-  const auto hasUpload = [types = uploadedWith(type)](const Waiting& waiting) {
-    return std::ranges::any_of(types, [&](RecordType each) {
-      const auto found = waiting.uploads.find(each);
-      return found != waiting.uploads.end() && found->second > 0;
+  const auto hasUpload = [type, types = uploadedWith(type)](const Waiting& waiting) {
+    return std::ranges::any_of(waiting.uploads, [&](const auto& upload) {
+      const bool isOfController =
+          type == RecordType::DoorController && recordType(upload.first).requests == RequestKind::DoorsAndLifts;
+      return upload.second > 0 && (isOfController || types.contains(upload.first));
     });
   };
   const Panels& known = of(system);

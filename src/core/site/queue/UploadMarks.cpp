@@ -136,6 +136,8 @@ void leaveEndToNextUpload(TMyDatabase& database, int system, RecordType type, in
 void abandonUpload(TMyDatabase& database, int system, RecordType type, int panel) {
   if (type != RecordType::User) ClearPendingChanges(database, system, type, panel);
   leaveEndToNextUpload(database, system, type, panel);
+  if (recordType(type).requests == RequestKind::DoorsAndLifts)
+    leaveEndToNextUpload(database, system, RecordType::DoorController, panel);
 }
 
 void abandonUploadOfUsers(TMyDatabase& database, int system, int panel) {

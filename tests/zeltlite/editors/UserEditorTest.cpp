@@ -233,8 +233,10 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   database.update("DROVA", {1, kV8}, format);
   addUser(1, "Smith", doors(1, 1), {{kV8, numbered(345)}, {kNewest, numbered(345)}});
   addUser(2, "Jones", doors(1, 1), {{kV8, numbered(346)}, {kNewest, numbered(347)}});
+  addUser(3, "Brown", doors(1, 1),
+          {{kV8, numbered(349).set("STATUS", int(CardStatus::Void))}, {kNewest, numbered(349)}});
   openEditor();
-  for (const char* onV8 : {"Lost", "Active"}) {
+  for (const char* onV8 : {"Lost", "Active", "Void"}) {
     typeIntoCell(kNewest, Status, "L");
     press(Qt::Key_F3);
     EXPECT_EQ(shown(kNewest, Status) + '/' + shown(kV8, Status), QString("Lost/") + onV8);

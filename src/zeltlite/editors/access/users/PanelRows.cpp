@@ -21,6 +21,10 @@ bool hasModule(const Row& panel) {
   return panel.boolean("KVZINSTALLED");
 }
 
+bool isActive(const Row& card) {
+  return CardStatus(card.integer("STATUS")) == CardStatus::Active;
+}
+
 bool isLost(const Row& card) {
   return CardStatus(card.integer("STATUS")) == CardStatus::Lost;
 }
@@ -138,7 +142,8 @@ Row PanelRows::typedCard(int row) const {
 // Whoever gets another card for a lost one gets in with it.
 Row PanelRows::asReplacement(int row, Row card) const {
   const Row old = storedCard(panelNumber(row));
-  const bool isAnother = card.has("RAWCARDDATA") && rawDataOf(card) != rawDataOf(old);
+  const QString data = rawDataOf(card);
+  const bool isAnother = !data.isEmpty() && data != rawDataOf(old);
   if (isAnother && isLost(old) && !card.has("STATUS")) card.set("STATUS", int(CardStatus::Active));
   return card;
 }
@@ -231,13 +236,14 @@ bool PanelRows::setData(const QModelIndex& cell, const QVariant& typed, int) {
   return true;
 }
 
-// A card that is lost is so everywhere: whoever finds it tries the other buildings, too.
+// A card that is lost is so everywhere: whoever finds it tries the other buildings, too. Where it is void already it
+// stays so, or its user would get in there with his next one.
 void PanelRows::typeStatus(int row, int status) {
   typed_[panelNumber(row)].set("STATUS", status);
   const QString card = cardKey(row);
   if (card.isEmpty() || CardStatus(status) != CardStatus::Lost) return;
   for (int other = 0; other < rowCount(); ++other)
-    if (cardKey(other) == card) typed_[panelNumber(other)].set("STATUS", status);
+    if (isActive(shownCard(other)) && cardKey(other) == card) typed_[panelNumber(other)].set("STATUS", status);
 }
 
 // Equal for the same card, empty without one.

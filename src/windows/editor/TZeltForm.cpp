@@ -704,6 +704,20 @@ Row TZeltForm::bulkFields(bool onlyModified) {
   return fields;
 }
 
+// Whoever thinks of one panel, or has corrected a name along with what he wants to copy, can still go back.
+QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count) const {
+  QString question = QString(
+                         "Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
+                         "fields have been modified.")
+                         .arg(count)
+                         .arg(fields.size());
+  if (!options.isRange && schema_.isKey("DROVANTEERNO"))
+    question += "\r\n\r\nThese are the records of all Drovanteers.";
+  if (spec_.words && fields.has(spec_.words->text))
+    question += QString("\r\n\r\nAll of them get the name \"%1\".").arg(stored().text(spec_.words->text));
+  return question;
+}
+
 // The shown record is saved first; then its fields go to the others.
 void TZeltForm::BulkSave1Click() {
   mayChange();
@@ -721,13 +735,7 @@ void TZeltForm::BulkSave1Click() {
       run = std::make_unique<BulkSave>(site(), spec_, table(), key(), options, fields,
                                        [this](const QVariantList& key, const Row& fields) { writeOther(key, fields); });
       count = run->count();
-      const bool isEverywhere = !options.isRange && schema_.isKey("DROVANTEERNO");
-      if (!confirm(QString("Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
-                           "fields have been modified.")
-                           .arg(count)
-                           .arg(fields.size()) +
-                       (isEverywhere ? "\r\n\r\nThese are the records of all Drovanteers." : ""),
-                   Buttons::NoByDefault)) {
+      if (!confirm(questionBeforeBulkSave(options, fields, count), Buttons::NoByDefault)) {
         run.reset();
         throw Stopped();
       }

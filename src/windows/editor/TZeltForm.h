@@ -13,6 +13,8 @@
 #include "windows/editor/pages/RecordPages.h"
 #include "windows/editor/pages/RecordReferences.h"
 
+struct BulkSaveOptions;
+
 // The editor of one kind of records, one at a time. An EditorSpec says what it shows and how it behaves; editors with
 // rules of their own derive from it and override some of the functions marked below.
 //
@@ -124,6 +126,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void confirmFirstOf(const std::set<int>& panels);
   void confirmReferences(const Row& changes, const std::vector<QVariantList>& keys);
   void NotifyRecordChanged(const QVariantList& key);
+  QString questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count) const;
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);
 

@@ -54,6 +54,7 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
   for (int input : {1, 2, 3})
     add("INPUTS", kNewest, input, {{"TYPEDESC", 2}, {"AREAGROUPTYPE", input < 3 ? 1 : 0}, {"AREAV10", 5}});
   TZeltForm* form = open("TEd_InputFrm");
+  QString question;
   const auto bulkSave = [&](const std::function<void(QDialog&)>& choose = [](QDialog&) {}) {
     boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
     withDialog([&](QDialog& dialog) {
@@ -62,11 +63,13 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
       EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible() || boxes.texts.join("").contains("not exist"); }));
     });
     click(form, "Bulk Save");
+    question = boxes.texts.front();
     return boxes.takeTexts().back();
   };
 
   typeInto(form, "DESCRIPTION", "xyzzy");
   EXPECT_EQ(bulkSave(), "5 records were changed.\n1 were left as they are: Drovanteer 4 has no text word \"xyzzy\"");
+  EXPECT_TRUE(question.endsWith("All of them get the name \"xyzzy\"."));
   EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSA1"), 901);
   EXPECT_TRUE(stored("INPUTS", 4, 1).isNothing("TEXTWORDSA1"));
   EXPECT_EQ(stored("INPUTS", kNewest, 1).text("DESCRIPTION"), "xyzzy");
@@ -135,10 +138,8 @@ TEST_F(BulkSaveTest, LeavesTheNamesAndTheEventsThatWereNotClicked) {
   add("INPUTS", kV8, 2, {{"TYPEDESC", 3}, {"EVENTS", kAlarm24Hours | kConsole}, {"TEXTWORDSA1", 72}});
   TZeltForm* form = open("TEd_InputFrm");
   for (const bool onlyModified : {true, false}) {
-    if (onlyModified) {
-      form->pages().setValue("TEXTWORDSA1", 67);
+    if (onlyModified)
       for (const char* event : {"Siren Event", "Console Warning"}) click(form, event);
-    }
     boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
     withDialog([&](QDialog& dialog) {
       if (!onlyModified) dialog.findChildren<QRadioButton*>().back()->click();

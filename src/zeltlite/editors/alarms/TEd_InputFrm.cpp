@@ -195,14 +195,13 @@ void TEd_InputFrm::ValidateRecord(const Row& input) {
 }
 
 // Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. So do areas.
-// And a name is meant for others only when it alone was changed: in an alarm nobody would know which detector it is.
+// And a name is no standard value: in an alarm nobody would know which detector it is.
 Row TEd_InputFrm::bulkFields(bool onlyModified) {
   Row fields = TZeltForm::bulkFields(onlyModified);
-  const WordsSpec& words = *spec().words;
-  const QStringList name = words.words + words.numbers + QStringList{words.text};
-  const auto isOfName = [&](const auto& field) { return name.contains(field.first); };
-  if (!std::ranges::all_of(fields, isOfName))
-    for (const QString& column : name) fields.remove(column);
+  const WordsSpec& name = *spec().words;
+  const Row changed = pages().changes();
+  for (const QString& column : name.words + name.numbers + QStringList{name.text})
+    if (!changed.has(column)) fields.remove(column);
   if (onlyModified && hasGotArea_)
     for (const char* column : {"AREA", "AREAGROUPTYPE", "AREAV10"}) fields.remove(column);
   for (const char* column : {"EVENTS", "SECONDEVENTFLAGS"})

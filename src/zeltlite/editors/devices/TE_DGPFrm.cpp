@@ -12,7 +12,8 @@ constexpr int kExpanderChanged = 6002;
 // Panels have others than are offered here. Such an expander keeps its type.
 QString faultOfType(const Row& expander, TDataModule1& site) {
   const QVariantList key{site.system(), expander.value("DROVANTEERNO"), expander.value("DEVICENO")};
-  return expander.isNothing("DGPTYP") && !site.database.exists("DGP", key) ? "DGP must have a type selected." : "";
+  const Row stored = site.database.find("DGP", key).value_or(Row());
+  return expander.isNothing("DGPTYP") && stored.isNothing("DGPTYP") ? "DGP must have a type selected." : "";
 }
 
 QString faultOfControllerNumber(const Row& expander, TDataModule1& site) {

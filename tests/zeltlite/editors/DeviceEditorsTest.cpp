@@ -191,7 +191,7 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsGetsEachPanelsOwnWordAndNoAreaUn
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
   form->pages().setValues({{"DESCRIPTION", "Night Porters"}, {"AREAGROUPTYPE", 1}, {"AREAV10", 2}});
   click(form, "Create for all Drovanteers in System");
-  pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::Yes});
   EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("not programmed for users"), Says("\"Alarm System Control\""),
                                              Says("not copied to Drovanteer 1.")));
   for (int panel : {kV8, kNewest, kBefore06}) EXPECT_EQ(stored("ALRMGRP", panel, 11).integer("ALRMGRPFLAGS"), 0x20);
@@ -217,12 +217,13 @@ TEST_F(DeviceEditorsTest, AnAlarmGroupThatCannotDisarmItsAreasIsAskedAbout) {
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
   form->pages().setValue("AREAV10", 3);
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::No});
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("not programmed for users"), Says("None of Arm, Disarm")));
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre(Says("not programmed for users"), Says("\"Alarm System Control\" and a tick for Arm")));
   EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 11}));
-  form->pages().setValue("AREAFLAGS", 3);
-  pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("\"Alarm System Control\"")));
-  EXPECT_EQ(stored("ALRMGRP", kNewest, 11).integer("ALRMGRPFLAGS"), 0x22);
+  form->pages().setValues({{"ALRMGRPFLAGS", 0x22}, {"AREAFLAGS", 3}});
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_TRUE(database.exists("ALRMGRP", {1, kNewest, 11}));
 
   form->pages().setValues({{"ALRMGRPFLAGS", 0x20}, {"TIMEZONE", 0}});
   press(Qt::Key_F3);
@@ -265,9 +266,9 @@ TEST_F(DeviceEditorsTest, WhatAPanelLacksIsAskedAboutBeforeARecordNamesIt) {
   add("TIMEZONE", kNewest, 5);
   add("AREAGROUP", kNewest, 7);
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
-  form->pages().setValues({{"TIMEZONE", 5}, {"AREAGROUPTYPE", 1}, {"AREAV10", 7}});
+  form->pages().setValues({{"TIMEZONE", 5}, {"AREAGROUPTYPE", 1}, {"AREAV10", 7}, {"ALRMGRPFLAGS", 0x22}});
   click(form, "Create for all Drovanteers in System");
-  pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::No});
+  pressAnswering(Qt::Key_F3, {QMessageBox::No});
   EXPECT_THAT(boxes.takeTexts().last(), Says("Drovanteer 1 has no time zone 5.\nDrovanteer 3 has no area group 7.\n"));
   EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 11}));
   click(form, "Create for all Drovanteers in System");

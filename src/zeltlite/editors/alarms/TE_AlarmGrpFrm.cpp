@@ -177,16 +177,14 @@ class TE_AlarmGrpFrm : public TZeltForm {
   // Areas alone allow nothing: the people of the group would stand before the keypad and couldn't disarm.
   void checkRights(const Row& group) {
     const bool isOneArea = model() != PanelModel::V8 && group.integer("AREAGROUPTYPE") == kOneArea;
-    if (isOneArea && group.integer("AREAFLAGS") == 0 &&
-        !confirm("None of Arm, Disarm, Reset and Timed is ticked, so this group can do nothing with its area.\n"
-                 "Save it all the same?",
-                 Buttons::NoByDefault))
+    QStringList missing;
+    if (!(group.integer("ALRMGRPFLAGS") >> AlarmGroupOption::AlarmControl & 1))
+      missing += "the option \"Alarm System Control\"";
+    if (isOneArea && group.integer("AREAFLAGS") == 0) missing += "a tick for Arm, Disarm, Reset or Timed";
+    if (!missing.isEmpty() && !confirm("This group can't arm or disarm its areas without " + missing.join(" and ") +
+                                           ".\nSave it all the same?",
+                                       Buttons::NoByDefault))
       throw Stopped();
-    const int flags = pages().number("ALRMGRPFLAGS");
-    if (!(flags >> AlarmGroupOption::AlarmControl & 1) &&
-        confirm("Without the option \"Alarm System Control\" this group can't arm or disarm its areas.\n"
-                "Would you like to add it?"))
-      pages().setValue("ALRMGRPFLAGS", flags | 1 << AlarmGroupOption::AlarmControl);
   }
 };
 

@@ -360,6 +360,9 @@ TEST_F(DeviceEditorsTest, WhoeverMovesOrDeletesAHolidayLearnsWhichPanelsKeepIt) 
   add("HOLIDAY", kNewest, 2, {{"HOLIDAYDATE", old}});
   pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
   EXPECT_THAT(workspace.shell.said.last(), Says("24/12/2080 is still a holiday on Drovanteer 2."));
+  form->FindRecord(kV8, 9);  // which is only in the panel
+  pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
+  EXPECT_EQ(workspace.shell.said.size(), 2);
 }
 
 TEST_F(DeviceEditorsTest, AreasAreOpenDayAndNightOnlyWhenTheOperatorSaysSo) {

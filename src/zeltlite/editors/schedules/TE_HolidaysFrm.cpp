@@ -91,7 +91,9 @@ class TE_HolidaysFrm : public HolidayTypeHints {
     if (isMoved) tellWhoKeeps(before_);
     if (isMoved || before_.integer("HOLIDAYTYPE") != stored().integer("HOLIDAYTYPE")) tellWhatIsOff();
   }
-  void deleted() override { tellWhoKeeps(stored()); }
+  void deleted() override {
+    if (!isNew()) tellWhoKeeps(stored());
+  }
 
  private:
   // Whoever created a holiday for all easily takes it for moved or deleted everywhere, too.

@@ -280,7 +280,7 @@ TEST_F(DeviceEditorsTest, WhatAPanelLacksIsAskedAboutBeforeARecordNamesIt) {
   form->pages().setValues({{"TIMEZONENO", 5}, {"ALARMGRPNO", 12}});
   pressAnswering(Qt::Key_F3, {QMessageBox::No});
   EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Drovanteer 2 has no alarm group 12.")));
-  form->pages().setValue("ALARMGRPNO", 11);
+  form->pages().setValues({{"TIMEZONENO", 30}, {"ALARMGRPNO", 11}});  // soft time zones were never uploaded
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 

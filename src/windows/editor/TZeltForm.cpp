@@ -526,15 +526,16 @@ void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
 }
 
 // A time zone that a panel lacks is never on there, and a group controls nothing: people would be shut out, or couldn't
-// disarm.
+// disarm. Once for each window is enough: whoever sets up a site may have groups before time zones.
 void TZeltForm::confirmReferences(const Row& changes, const std::vector<QVariantList>& keys) {
   if (!schema_.isKey("DROVANTEERNO")) return;
   std::set<int> panels;
   for (const QVariantList& key : keys) panels.insert(key[1].toInt());
   const QString missing = missingReferences(spec_, changes, site(), system(), panels);
-  if (!missing.isEmpty() &&
-      !confirm(missing + "Until you add it, this can't work there.\n\nSave anyway?", Buttons::NoByDefault))
+  if (missing.isEmpty() || mayLack_.contains(missing)) return;
+  if (!confirm(missing + "Until you add it, this can't work there.\n\nSave anyway?", Buttons::NoByDefault))
     throw Stopped();
+  mayLack_ += missing;
 }
 
 void TZeltForm::SaveRecord() {

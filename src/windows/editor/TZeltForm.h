@@ -142,6 +142,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   bool isNew_ = false;
   bool replaces_ = false;       // the new record takes the place of a panel's only one
   std::set<int> mayReplaceIn_;  // panels whose records nobody has seen
+  QStringList mayLack_;         // what panels may lack, as it was asked
   bool lostSystem_ = false;     // another workplace deleted it under the changes that are shown
   bool refreshing_ = false;
   QTimer reloadLater_;

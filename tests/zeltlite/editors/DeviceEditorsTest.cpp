@@ -280,6 +280,12 @@ TEST_F(DeviceEditorsTest, WhatAPanelLacksIsAskedAboutBeforeARecordNamesIt) {
   form->pages().setValues({{"TIMEZONENO", 5}, {"ALARMGRPNO", 12}});
   pressAnswering(Qt::Key_F3, {QMessageBox::No});
   EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Drovanteer 2 has no alarm group 12.")));
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
+  boxes.takeTexts();
+  form->New1Click(kNewest);
+  form->pages().setValues({{"TIMEZONENO", 5}, {"ALARMGRPNO", 12}});
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty()) << "once is enough";
   form->pages().setValues({{"TIMEZONENO", 30}, {"ALARMGRPNO", 11}});  // soft time zones were never uploaded
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());

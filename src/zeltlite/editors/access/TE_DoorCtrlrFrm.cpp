@@ -53,7 +53,7 @@ const EditorSpec kControllers{
                   byte("MODETIME", "Mode Time"), byte("LOCKRELEASETIME", "Lock Release Time"),
                   number("DOORDEBOUNCETIME", "Door Debounce Time", VFT_DOORDEBOUNCETIME)},
                  2},
-                {"Relays of the Controller",
+                {"Relays of the Controller (V8: 17 - 32 of No. 1, 33 - 48 of No. 2, and so on)",
                  {byte("RELAYCONTROLLER", "Relay Controller"), byte("TAMPERRELAY", "Tamper Relay"),
                   byte("MAINFAILRELAY", "Mains Fail Relay"), byte("LOWBATTERYRELAY", "Low Battery Relay")},
                  2},

@@ -47,7 +47,8 @@ struct OptionEditorsTest : EditorsTest {
 
 TEST_F(OptionEditorsTest, OpeningTheSystemOptionsFillsInMissingRowsAndQueuesNothing) {
   give("SYSOPT", kBefore06, {{"FLAGS", 1}});
-  open("TE_SystemOptionFrm");
+  TZeltForm* form = open("TE_SystemOptionFrm");
+  EXPECT_FALSE(form->pages().control<TVEdit>("RELAYCONTROLLER")->canPick()) << "it isn't the number of a relay";
   EXPECT_EQ(of("SYSOPT", kV8).integer("FLAGS"), 552);
   EXPECT_EQ(of("SYSOPT", kNewest).integer("FLAGS"), 568);
   EXPECT_EQ(of("SYSOPT", kNewest).integer("FILMOUT"), 1100);

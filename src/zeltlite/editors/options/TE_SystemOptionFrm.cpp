@@ -102,7 +102,7 @@ PageSpec firstPage() {
       {{"",
         {upTo(9999, "FILMLOW", "Film Low").initially(defaultOf("FILMLOW")),
          upTo(9999, "FILMOUT", "Film Out").initially(defaultOf("FILMOUT")),
-         reference("RELAYCONTROLLER", "Relay Controllers", VFT_SYSOPT_RELAY_CTRLS, TRelaySrchlst),
+         number("RELAYCONTROLLER", "Relay Controllers", VFT_SYSOPT_RELAY_CTRLS),  // how many
          upTo(4, "NO_PREFIXDIGITS", "No. Prefix Digits").refusal(invalid("No.Prefix Digits")),
          upTo(65535, "USEROFFSET", "User Offset").on(Models::V8), number("ROTATESPEED", "Rotate Speed", VFT_ROTATE),
          upTo(15, "TIMEBEFOREROTATE", "Time Before Rotate"),

@@ -201,6 +201,19 @@ TEST_F(Modem, FetchesTheAlarmsOfAPanelThatCallsAnotherModemThanItsOwn) {
   EXPECT_TRUE(own.isConnected());
 }
 
+// One of them answers for itself, and nobody asks for the others any more.
+TEST_F(Modem, FetchesTheAlarmsOfAllPanelsAtThePlaceThatCallsWhateverTheirPort) {
+  sim::ModemLine other;
+  engine_.addSerialPort(2, other, CommsMode::Modem);
+  engine_.addPanel(2, 2, DialStyle::MultiRing, {{"PHONENO", kPhone}});
+  sim::SimulatedPanel& second = line_.add({.address = 2});
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  second.report(0, QByteArray::fromHex("0C000100"));
+  line_.ring();
+  EXPECT_TRUE(comesTrue([&] { return second.waitingEvents() == 0; }));
+}
+
 TEST_F(Modem, AnswersAPanelAlsoAfterARestartOfTheProgram) {
   start(DialStyle::MultiRing, 1);
   for (const bool answers : {true, false}) {

@@ -340,9 +340,10 @@ std::optional<Exchange> ModemPort::nextLogin() {
   return loginOf(*strangers[++lastStranger_ % strangers.size()]);
 }
 
-void ModemPort::welcome(const TDrova& stranger) {
+// With all that are at its place.
+void ModemPort::welcome(const TDrova& caller) {
   for (const TDrova* panel : engine_.strangers(*this))
-    if (panel == &stranger || (!panel->place.isEmpty() && panel->place == stranger.place)) engine_.move(*panel, *this);
+    if (panel == &caller || (!panel->place.isEmpty() && panel->place == caller.place)) engine_.move(*panel, *this);
 }
 
 void ModemPort::sendStrangersHome() {
@@ -354,12 +355,13 @@ void ModemPort::sendStrangersHome() {
 
 void ModemPort::answerCame(const Exchange& exchange, const PanelFrame& frame) {
   const TDrova& panel = *exchange.panel;
-  if (isStranger(panel)) welcome(panel);
   if (exchange.kind != Exchange::Kind::Poll || isEvent(frame)) idle_.start();
   echoes_ = 0;
   isHeard_ = true;
   silence_.start();
-  if (place_.isEmpty()) place_ = panel.place;
+  if (!place_.isEmpty()) return;
+  welcome(panel);
+  place_ = panel.place;
 }
 
 // A modem that has lost the line without a word sends back what it gets.

@@ -62,7 +62,7 @@ class ModemPort : public TPort {
   void said(const QString& line);
   void rang();
   void expectAnyPanel();
-  void welcome(const TDrova& stranger);
+  void welcome(const TDrova& caller);
   void sendStrangersHome();
   void awaitConnection();
   void countDown();

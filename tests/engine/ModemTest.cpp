@@ -119,6 +119,18 @@ TEST_F(Modem, AnswersAPanelThatCalls) {
   EXPECT_FALSE(engine_.events().contains(kNotResponding)) << "it has told everything";
 }
 
+// As by a burglar who finds the telephone line.
+TEST_F(Modem, TellsThatAPanelWasCutOffBeforeItHadToldAll) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  for (int event = 0; event < 500; ++event) panel_.report(0, QByteArray::fromHex("0C000100"));
+  line_.ring();
+  ASSERT_TRUE(comesTrue([this] { return panel_.confirmedEvents() > 0; }));
+  line_.loseCarrier();
+  ASSERT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  EXPECT_TRUE(engine_.events().contains(kNotResponding));
+}
+
 // An alarm panel hangs up when nobody talks to it, and the others may each have a long time to answer.
 TEST_F(Modem, SoonFindsOutWhichOfItsPanelsCalls) {
   engine_.database->update("ALRMSYS", {1}, {{"COMMANDTIMEOUT", 9999}});

@@ -125,9 +125,10 @@ void PanelContact::cutOff(TDrova& panel) {
             .arg(waiting));
 }
 
-// An alarm after each of those would teach the operators to take the real ones lightly.
+// An alarm after each of those would teach the operators to take the real ones lightly. But one that hasn't said yet
+// that it has no more to tell was cut off.
 void PanelContact::hungUp(TDrova& panel) {
-  if (!std::exchange(panel.isLoggedIn, false)) return;
+  if (!std::exchange(panel.hasToldAll, false) || !std::exchange(panel.isLoggedIn, false)) return;
   panel.isSilent = true;
   emit engine_.panelChanged(panel.number);
 }

@@ -66,6 +66,7 @@ class TDrova {
   // Until the panel has answered a poll, only the storing of an event is confirmed: any other confirmation would make
   // the panel drop the event that nobody has seen.
   bool mayHoldEvent = true;
+  bool hasToldAll = false;  // its last poll brought no event
 
   // The event stored last. When its confirmation gets lost it comes again.
   std::optional<quint8> eventSequence;  // UDP

@@ -484,6 +484,7 @@ void TPort::takeEvent(TDrova& panel, const PanelFrame& frame) {
     log("Send NACK ");  // the panel hears nothing and keeps the event
     return setLamp(PortLamp::Receiving);
   }
+  panel.hasToldAll = false;
   if (panel.isSilent) engine_.events.panelReturned(panel.number);  // on the network it speaks before any login
   const bool isRepeated = isRepetition(panel, frame);
   if (!isRepeated && !engine_.events.StoreEvent(panel.number, frame.data)) {
@@ -553,6 +554,7 @@ void TPort::takePollAnswer(const Exchange& exchange, const PanelFrame& frame) {
   const bool hasNothing = frame.code == RC_Ack || frame.code == RC_NoData;
   if (hasNothing && exchange.frame.type == MessageType::Poll) {  // a heartbeat doesn't ask
     panel.mayHoldEvent = false;
+    panel.hasToldAll = true;
     panel.eventRecord.clear();  // it won't come again
   }
   if (frame.code == RC_Ack) engine_.commands.pollAcknowledged(panel);

@@ -323,9 +323,11 @@ TEST_F(ControlWindowTest, AChosenTimeWaitsForNoPanel) {
   for (const char* caption : {"All", "User Defined Time", "&Set"}) click(window, caption);
   EXPECT_THAT(boxes.takeTexts().join('|').toStdString(), HasSubstr("can't wait for Drovanteer 2,"));
   EXPECT_THAT(queue(), IsEmpty());
-  boxes.answers = {QMessageBox::Yes};
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};
   for (const char* caption : {"Computer System Time", "&Set"}) click(window, caption);
   EXPECT_THAT(queue(), ElementsAre("Drovanteer Set 1 0 0-0", "Drovanteer Set 2 0 0-0"));
+  press(Qt::Key_Space);
+  EXPECT_THAT(queue(), IsEmpty()) << "a stray key sets it again, hours later";
 }
 
 TEST_F(ControlWindowTest, APanelWithoutZonesIsRefused) {

@@ -176,7 +176,9 @@ TEST_F(UserEditorTest, ATaughtCardGoesToTheSelectedRowAndToNobodyElse) {
   EXPECT_TRUE(cardOf(1, kNewest).isEmpty());
 
   goTo(kV8, Panel);
-  click(form, "KVZ Teach Mode");
+  QTest::mouseClick(findButton(form, "KVZ Teach Mode"), Qt::LeftButton);
+  press(Qt::Key_Space);
+  EXPECT_TRUE(isTeaching()) << "a stray key ends it, or begins it";
   EXPECT_THROW(teach(card), UserRefusal);
   typeInto(form, "PHONE", "12");
   goTo(kNewest, Panel);

@@ -204,6 +204,7 @@ QWidget* TE_UserFrm::createCardPage() {
   teaching->hide();
   Btn_KVZTeach->setObjectName("Btn_KVZTeach");
   Btn_KVZTeach->setCheckable(true);
+  Btn_KVZTeach->setFocusPolicy(Qt::TabFocus);  // or a stray space would teach the next stranger's card
   auto* page = new QWidget;
   auto* all = new QVBoxLayout(page);
   auto* below = new QHBoxLayout;

@@ -195,6 +195,22 @@ TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {
   EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmDlg")->hasFocus(); }));
 }
 
+TEST_F(DeskTest, NorDoesHeAnswerAnOpenQuestion) {
+  open();
+  form->site().preferences.MaximizeCheck = true;
+  form->open("TAlarmDlg");
+  boxes.meanwhile = [this] {
+    QWidget* box = QApplication::activeWindow();
+    QApplication::setActiveWindow(nullptr);
+    form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+    form->site().alarms.refresh();
+    QApplication::setActiveWindow(box);
+    type("yes, no\r");
+    EXPECT_TRUE(QApplication::activeModalWidget());
+  };
+  askYesNoCancel(form.get(), "Save changes?");
+}
+
 TEST_F(DeskTest, HomeAndEndReachTheEndsOfALongPickList) {
   for (int number = 2; number <= 450; ++number)
     database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});

@@ -4,6 +4,7 @@
 #include <QHash>
 #include <QKeyEvent>
 #include <QPointer>
+#include <QPushButton>
 
 namespace {
 
@@ -61,4 +62,12 @@ void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMess
 void closeBoxes() {
   for (const auto& box : QList(boxes))
     if (box) box->reject();
+}
+
+void guardOpenQuestion() {
+  auto* box = dynamic_cast<Box*>(QApplication::activeModalWidget());
+  if (!box) return;
+  box->takesLetters = false;
+  box->setFocus();
+  for (auto* button : box->findChildren<QPushButton*>()) button->setDefault(false);
 }

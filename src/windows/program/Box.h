@@ -28,3 +28,7 @@ void openNextBox();
 
 // All of them, unanswered.
 void closeBoxes();
+
+// To be called when the keyboard comes to an open question while somebody types in another program. Enter, a space and
+// letters don't answer it then.
+void guardOpenQuestion();

@@ -5,6 +5,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/program/Box.h"
 #include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 
@@ -56,6 +57,7 @@ void TAlarmDlg::alarmAdded() {
     window()->raise();
     if (!QApplication::activeWindow()) {  // else somebody types in the one that is
       workspace_.open("TAlarmDlg");       // what is still typed for another program is a response here, and no command
+      guardOpenQuestion();
       window()->activateWindow();
       QApplication::alert(window());  // on another virtual desktop nothing else tells of it
     }

@@ -2,6 +2,7 @@
 #include <QComboBox>
 #include <QMessageBox>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QStatusBar>
 #include <QTest>
@@ -50,7 +51,8 @@ TEST_F(UpdateWindowTest, StartAsksForTheCardsAndUpdatesOnce) {
   open({"other", DebugAccessCode()});
   EXPECT_TRUE(findButton(window.get(), "Single User")->isChecked());
   EXPECT_TRUE(window->findChild<QPlainTextEdit*>()->isVisible());
-  findButton(window.get(), "Start")->click();
+  QTest::mouseClick(findButton(window.get(), "Start"), Qt::LeftButton);
+  EXPECT_FALSE(qobject_cast<QPushButton*>(window->focusWidget())) << "a stray space would press Cancel";
   auto& cards = awaited<TCardSelectDlg>();
   cards.findChild<QComboBox*>()->setCurrentText("27Pelar");
   findButton(&cards, "OK")->click();

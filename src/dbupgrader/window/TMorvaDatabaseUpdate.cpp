@@ -142,6 +142,7 @@ void TMorvaDatabaseUpdate::offer(const KnownDatabases& known) {
 
 void TMorvaDatabaseUpdate::start(bool isMultiUser) {
   isRunning_ = hasFailed_ = true;
+  setFocus();  // or the keyboard would pass from a grey button to Cancel, and a stray space would stop the update
   for (QWidget* control : std::initializer_list<QWidget*>{Start, SU_RBut, MU_RBut}) control->setEnabled(false);
   pStatus->clear();
   statusBar()->showMessage("Updating MORVA database please wait...");

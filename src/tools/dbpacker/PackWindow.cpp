@@ -188,6 +188,7 @@ void PackWindow::showChecked() {
 
 void PackWindow::showState() {
   const bool isPacking = packing_.isRunning();
+  if (isPacking) progressLog_->setFocus();  // or the keyboard would pass from a grey button to Close
   aliases_->setEnabled(!isPacking);
   tables_->setEnabled(!isPacking);
   start_->setEnabled(isPackable_ && !isPacking);

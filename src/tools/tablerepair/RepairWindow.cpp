@@ -162,6 +162,7 @@ void RepairWindow::finished(const LongJob::Outcome& outcome) {
 }
 
 void RepairWindow::showState(const QString& doing) {
+  if (job_.isRunning()) ListBoxStatus->setFocus();  // or the keyboard would pass from a grey button to Close
   for (QWidget* control : std::as_const(whenIdle_)) control->setEnabled(!job_.isRunning() && !isMultiUser(alias_));
   const QString place = alias_.isEmbedded() ? QFileInfo(alias_.database).absolutePath()
                                             : alias_.host + ':' + QFileInfo(alias_.database).path();

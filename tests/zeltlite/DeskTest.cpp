@@ -143,6 +143,16 @@ TEST_F(DeskTest, AWindowThatIsChosenAgainStaysBehindTheAlarmList) {
   }));
 }
 
+TEST_F(DeskTest, AMaximisedAlarmListHidesNoWindowThatIsOpened) {
+  open();
+  form->open("TAlarmDlg")->parentWidget()->showMaximized();
+  const QWidget* control = form->open("TCommand_Area")->parentWidget();
+  EXPECT_TRUE(comesTrue([&] {
+    const QWidget* inFront = control->parentWidget()->childAt(control->geometry().center());
+    return control->isAncestorOf(inFront);
+  }));
+}
+
 TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
   open();
   PendingAlarms& alarms = form->site().alarms;

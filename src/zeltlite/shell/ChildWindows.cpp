@@ -114,6 +114,11 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   new StrayPresses(this);
   wallpaper_.load(dataFile(DataFolder::Images, "largelogo.bmp"));
   connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);
+  // Maximised, what stays on top would hide the window that gets the keyboard.
+  connect(this, &QMdiArea::subWindowActivated, this, [this](const QMdiSubWindow* active) {
+    for (QMdiSubWindow* frame : subWindowList())
+      if (active && frame != active && isOnTop(frame) && frame->isMaximized()) frame->showNormal();
+  });
 }
 
 ChildWindows::~ChildWindows() {

@@ -211,7 +211,7 @@ bool EditorWindow::eventFilter(QObject* object, QEvent* event) {
   if (event->type() == QEvent::KeyPress) {
     if (closes)
       (parentWidget() && parentWidget()->inherits("QMdiSubWindow") ? parentWidget() : this)->close();
-    else
+    else if (*command != EditorCommand::Save || !key.isAutoRepeat())  // held, it would fill the command queue
       run(*command);
   }
   return true;

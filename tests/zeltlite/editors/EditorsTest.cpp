@@ -432,6 +432,15 @@ TEST_F(EditorsTest, KeysOfTheEditorComeBeforeThoseOfItsEdits) {
   EXPECT_FALSE(form->IsModified());
 }
 
+TEST_F(EditorsTest, AHeldKeySendsARecordOnce) {
+  add("RELAYMAP", kV8, 5, {{"DESCRIPTION", "Gate"}});
+  open("TE_MapRelaysFrm");
+  press(Qt::Key_F3);
+  QKeyEvent repeated(QEvent::KeyPress, Qt::Key_F3, {}, {}, true);
+  QApplication::sendEvent(keyboard(), &repeated);
+  EXPECT_EQ(takeQueue().size(), 1);
+}
+
 TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
   for (int relay : {1, 2, 3}) add("RELAYMAP", kV8, relay);
   TZeltForm* form = open("TE_MapRelaysFrm");

@@ -217,6 +217,11 @@ TEST_P(WholeDatabaseTest, ARuinedOrMissingDatabaseIsRestored) {
   ASSERT_TRUE(QFile::remove(alias.database));
   run(restore);
   EXPECT_EQ(name(), "Harbour");
+
+  rename("Half a site");
+  open()->execute("PASSAGES", R"(DROP TABLE "PASSAGES")");
+  run(restore);
+  EXPECT_EQ(name(), "Harbour");
 }
 
 TEST_P(WholeDatabaseTest, AlarmsAreStoredDuringABackup) {

@@ -18,7 +18,15 @@ QHash<int, QString> systemsOf(TMyDatabase& database) {
 
 }  // namespace
 
-LastPassages::LastPassages(const DatabaseAlias& alias, const QDateTime& since) try {
+LastPassages::LastPassages(const DatabaseAlias& alias, const QDateTime& since) {
+  try {
+    read(alias, since);
+  } catch (const DatabaseError&) {
+    // It may be ruined, and is restored for that.
+  }
+}
+
+void LastPassages::read(const DatabaseAlias& alias, const QDateTime& since) {
   if (!since.isValid() || !canTell(alias)) return;
   TMyDatabase database(alias);
   systems_ = systemsOf(database);
@@ -27,8 +35,6 @@ LastPassages::LastPassages(const DatabaseAlias& alias, const QDateTime& since) t
   Rows passages = database.select("PASSAGES", question.arg("PASSAGES"), {since});
   std::ranges::move(database.select("USERS", question.arg("USERS"), {since}), std::back_inserter(passages));
   passages_ = std::move(passages);
-} catch (const DatabaseError&) {
-  // It may be ruined.
 }
 
 // The backup may be that of another site.

@@ -11,6 +11,8 @@ class LastPassages {
   bool store(const DatabaseAlias& restored) const;  // false: the list is as it was at the time of the backup
 
  private:
+  void read(const DatabaseAlias& alias, const QDateTime& since);
+
   std::optional<Rows> passages_;  // nothing when the database can't tell
   QHash<int, QString> systems_;
 };

@@ -145,12 +145,14 @@ TEST_F(DeskTest, AWindowThatIsChosenAgainStaysBehindTheAlarmList) {
 
 TEST_F(DeskTest, AMaximisedAlarmListHidesNoWindowThatIsOpened) {
   open();
-  form->open("TAlarmDlg")->parentWidget()->showMaximized();
-  const QWidget* control = form->open("TCommand_Area")->parentWidget();
-  EXPECT_TRUE(comesTrue([&] {
-    const QWidget* inFront = control->parentWidget()->childAt(control->geometry().center());
-    return control->isAncestorOf(inFront);
-  }));
+  for (const char* when : {"opened", "chosen again"}) {
+    form->open("TAlarmDlg")->parentWidget()->showMaximized();
+    const QWidget* log = form->open("TEventLogDlg")->parentWidget();
+    EXPECT_TRUE(comesTrue([&] {
+      const QWidget* inFront = log->parentWidget()->childAt(log->geometry().center());
+      return log->isAncestorOf(inFront) && log->isAncestorOf(keyboard());
+    })) << when;
+  }
 }
 
 TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {

@@ -115,9 +115,12 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   wallpaper_.load(dataFile(DataFolder::Images, "largelogo.bmp"));
   connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);
   // Maximised, what stays on top would hide the window that gets the keyboard.
-  connect(this, &QMdiArea::subWindowActivated, this, [this](const QMdiSubWindow* active) {
-    for (QMdiSubWindow* frame : subWindowList())
-      if (active && frame != active && isOnTop(frame) && frame->isMaximized()) frame->showNormal();
+  connect(this, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* active) {
+    for (QMdiSubWindow* frame : subWindowList()) {
+      if (!active || frame == active || !isOnTop(frame) || !frame->isMaximized()) continue;
+      frame->showNormal();  // takes the keyboard
+      setActiveSubWindow(active);
+    }
   });
 }
 

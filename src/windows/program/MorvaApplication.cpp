@@ -14,6 +14,7 @@
 #include "machine/programs/SessionEnd.h"
 #include "windows/program/Box.h"
 #include "windows/program/SuiteStyle.h"
+#include "windows/program/WakingKey.h"
 
 namespace {
 
@@ -52,6 +53,7 @@ MorvaApplication::MorvaApplication(int& argc, char** argv, const QString& name) 
   setApplicationVersion(MORVA_VERSION);
   setWindowIcon(QIcon(":/data/morva.png"));
   setQuitOnLastWindowClosed(false);  // between two steps, such as a log-off and the next login, no window is open
+  new WakingKey(this);
   connect(new SessionEnd(this), &SessionEnd::asked, this, &MorvaApplication::endSession);
 }
 

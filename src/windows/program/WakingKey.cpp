@@ -1,0 +1,36 @@
+#include "windows/program/WakingKey.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QWidget>
+
+namespace {
+
+bool isInput(const QEvent& event) {
+  return event.type() == QEvent::KeyPress || event.type() == QEvent::MouseButtonPress ||
+         event.type() == QEvent::MouseMove || event.type() == QEvent::Wheel;
+}
+
+// Who types a text may have thought about the next word for long.
+bool pressesButtons(const QKeyEvent& key) {
+  const QWidget* focus = QApplication::focusWidget();
+  const bool isTyping = focus && focus->testAttribute(Qt::WA_InputMethodEnabled);
+  return !isTyping && (key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter);
+}
+
+}  // namespace
+
+WakingKey::WakingKey(QObject* application, std::chrono::milliseconds darkAfter)
+    : QObject(application), darkAfter_(darkAfter), dark_(darkAfter) {
+  application->installEventFilter(this);
+}
+
+bool WakingKey::eventFilter(QObject* receiver, QEvent* event) {
+  if (!isInput(*event)) return QObject::eventFilter(receiver, event);
+  const bool isFirst = dark_.hasExpired();
+  dark_.setRemainingTime(darkAfter_);
+  if (event->type() != QEvent::KeyPress) return false;
+  const auto& key = static_cast<const QKeyEvent&>(*event);
+  if (!key.isAutoRepeat()) isHeld_ = isFirst && pressesButtons(key);
+  return isHeld_;
+}

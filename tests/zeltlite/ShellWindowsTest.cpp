@@ -25,12 +25,6 @@ struct ShellWindowsTest : ShellFixture {
     list->setCurrentItem(items.first());
     press(Qt::Key_Return);
   }
-  // On the current line.
-  void doubleClick(const QTreeWidget* list) {
-    const QPoint place = list->visualItemRect(list->currentItem()).center();
-    QTest::mouseDClick(form->windowHandle(), Qt::LeftButton, {}, list->viewport()->mapTo(form.get(), place));
-    QApplication::processEvents();
-  }
   bool isEnabled(int user, const QString& menuItem) {
     return database->find("ALUMENU", {user, MainMenu::instance().find(menuItem)->cmd})->boolean("ENABLED");
   }
@@ -208,20 +202,6 @@ TEST_F(ShellWindowsTest, EventKindBecomesAnAlarmAndBack) {
   EXPECT_EQ(isAlarm(), "T");
   press(Qt::Key_Return);
   EXPECT_EQ(isAlarm(), "F");
-  doubleClick(dialog->findChild<QTreeWidget*>());
-  EXPECT_EQ(isAlarm(), "T");
-  press(Qt::Key_Return);  // wakes the screen
-  EXPECT_EQ(isAlarm(), "T");
-}
-
-TEST_F(ShellWindowsTest, AStrayEnterSwitchesNoSystemOff) {
-  addSystem(1, false);
-  open();
-  auto* list = form->open("TSystemListFrm")->findChild<QTreeWidget*>();
-  list->setCurrentItem(list->topLevelItem(0));
-  doubleClick(list);
-  press(Qt::Key_Return);
-  EXPECT_TRUE(database->find("ALRMSYS", {1})->boolean("LIVESYSTEM"));
 }
 
 TEST_F(ShellWindowsTest, TitlesThatAnotherWorkplaceHasChangedStay) {

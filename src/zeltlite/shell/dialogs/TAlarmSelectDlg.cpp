@@ -40,8 +40,6 @@ TAlarmSelectDlg::TAlarmSelectDlg(Workspace& workspace) : workspace_(workspace) {
 
   auto* search = new QLineEdit(this);
   connect(search, &QLineEdit::textChanged, this, &TAlarmSelectDlg::find);
-  // Or the Enter that wakes a dark screen would change it back.
-  connect(list_, &QTreeWidget::doubleClicked, search, qOverload<>(&QWidget::setFocus));
   auto* line = new QHBoxLayout;
   line->addWidget(new QLabel("Find :", this));
   line->addWidget(search, 1);

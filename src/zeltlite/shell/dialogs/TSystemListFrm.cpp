@@ -24,8 +24,6 @@ TSystemListFrm::TSystemListFrm(Workspace& workspace) : workspace_(workspace) {
   connect(&workspace.site().refresh, &TStdRefreshMsgSender::refresh, this, &TSystemListFrm::load);
   auto* button = new QPushButton("&Close", this);
   connect(button, &QPushButton::clicked, this, &QWidget::close);
-  // Or the Enter that wakes a dark screen would switch the system off again.
-  connect(list_, &QTreeWidget::doubleClicked, button, qOverload<>(&QWidget::setFocus));
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(list_);
   layout->addWidget(button, 0, Qt::AlignRight);

@@ -80,8 +80,6 @@ TSecurityFrm::TSecurityFrm(Workspace& workspace) : workspace_(workspace) {
 
   connect(operators_, &QTreeWidget::currentItemChanged, this, &TSecurityFrm::showRights);
   connect(rights_, &QTreeWidget::itemActivated, this, &TSecurityFrm::toggle);
-  // Or the Enter that wakes a dark screen would give the right back.
-  connect(rights_, &QTreeWidget::doubleClicked, operators_, qOverload<>(&QWidget::setFocus));
   connect(pins_, &QCheckBox::clicked, this, &TSecurityFrm::setPins);
   loadOperators(viewer());
 }

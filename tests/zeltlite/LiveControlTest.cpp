@@ -377,7 +377,7 @@ TEST_F(FirmwareWindow, ReachesAnExpanderAndAsksBeforeItStops) {
 
   panel.misbehave({.fault = sim::Fault::Slow, .times = -1});
   click(window, "Download");
-  press(Qt::Key_Space);  // wakes the screen
+  press(Qt::Key_Space);  // a stray one
   ASSERT_TRUE(comesTrue([&] { return panel.firmware(147).blocks() > 0; }));
   boxes.answers = {QMessageBox::No};
   EXPECT_FALSE(form->CloseAllChildWindows(nullptr));

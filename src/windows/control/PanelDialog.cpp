@@ -101,7 +101,7 @@ void PanelDialog::addControls(QWidget* controls) {
 
 QPushButton* PanelDialog::addButton(const QString& caption, std::function<void()> pressed) {
   QPushButton* button = pushButton(caption, this, std::move(pressed));
-  button->setFocusPolicy(Qt::TabFocus);  // or the space that wakes a dark screen would set the clocks to an old time
+  button->setFocusPolicy(Qt::TabFocus);  // or a stray space would set the clocks again
   buttons_->addWidget(button);
   setTabOrder(std::exchange(lastButton_, button), button);
   return button;

@@ -188,7 +188,7 @@ QLayout* TControlWindow::commandButtons() {
   for (const ControlCommand& command : kind_.commands) {
     QPushButton* button = pushButton(command.caption, this, [this, &command] { run(command); });
     button->setToolTip(command.description);
-    button->setFocusPolicy(Qt::TabFocus);  // or the space that wakes a dark screen would give the last command again
+    button->setFocusPolicy(Qt::TabFocus);  // or a stray space would give the last command again
     buttons->addWidget(button);
   }
   buttons->addStretch();

@@ -261,7 +261,7 @@ void TE_FirmwareUpgradeFrm::download(Operation operation) {
   transfer_->StartDownload();
   progress_->setRange(0, transfer_->blocks());  // their size depends on the line, which is known now
   progress_->setValue(0);
-  setFocus();  // or the space that wakes a dark screen would press the button again, which cancels now
+  setFocus();  // or a stray space would press the button again, which cancels now
 }
 
 void TE_FirmwareUpgradeFrm::cancel() {

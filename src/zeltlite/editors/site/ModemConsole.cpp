@@ -49,7 +49,7 @@ ModemConsole::ModemConsole(Workspace& workspace)
   grid->addWidget(enableAutoAnswer_, 1, 0, 1, 2);
   grid->addWidget(autoAnswer_, 1, 2, Qt::AlignLeft);
   grid->setColumnStretch(2, 1);
-  // Or the space that wakes a dark screen would end the answering that was begun last.
+  // Or a stray space would end the answering that was just begun.
   for (QWidget* control : std::initializer_list<QWidget*>{dial_, hangUp_, enableAutoAnswer_, autoAnswer_})
     control->setFocusPolicy(Qt::TabFocus);
 

@@ -223,6 +223,28 @@ TEST_F(DeskTest, NorDoesHeAnswerAnOpenQuestion) {
   askYesNoCancel(form.get(), "Save changes?");
 }
 
+// Otherwise the changes go to the record that was shown before.
+TEST_F(DeskTest, ANumberThatAnAlarmInterruptsIsStillTaken) {
+  database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 2}, {"DESCRIPTION", "Vault"}});
+  open();
+  auto* editor = static_cast<TZeltForm*>(form->open("TE_AreaFrm"));
+  auto* name = editor->pages().control<QLineEdit>("DESCRIPTION");
+  for (const bool comesToTheFront : {false, true}) {
+    form->site().preferences.MaximizeCheck = comesToTheFront;
+    editor->keyEdit("DEVICENO")->setFocus();
+    editor->keyEdit("DEVICENO")->selectAll();
+    type(comesToTheFront ? "1" : "2");
+    form->showMinimized();  // for another program
+    ASSERT_TRUE(comesTrue([] { return !QApplication::activeWindow(); }));
+    form->site().events.AddInternalAlarm("Holdup");
+    ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmDlg") && !form->site().alarms.hasNew(); }));
+    if (!comesToTheFront) form->showMaximized();
+    ASSERT_TRUE(comesTrue([this] { return form->isActiveWindow(); }));
+    QTest::mouseClick(name, Qt::LeftButton);
+    EXPECT_TRUE(comesTrue([&] { return name->text() == (comesToTheFront ? "Hall" : "Vault"); })) << comesToTheFront;
+  }
+}
+
 TEST_F(DeskTest, HomeAndEndReachTheEndsOfALongPickList) {
   for (int number = 2; number <= 450; ++number)
     database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}});

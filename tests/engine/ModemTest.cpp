@@ -196,6 +196,7 @@ TEST_F(Modem, FetchesTheAlarmsOfAPanelThatCallsAnotherModemThanItsOwn) {
   own.add({.address = 2});
   engine_.addSerialPort(2, own, CommsMode::Modem);
   engine_.addPanel(2, 2, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
+  for (int panel = 3; panel <= 20; ++panel) engine_.addPanel(panel, 1, DialStyle::MultiRing);  // are asked first
   sim::SimulatedPanel& caller = line_.add({.address = 2});
   start(DialStyle::MultiRing, 1);
   ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));

@@ -270,6 +270,7 @@ void ModemPort::carrierCame(const QString& line) {
   if (line.contains(kCompression)) tell("Got data compression");
   isInCall_ = true;
   isHeard_ = isOver_ = false;
+  asked_ = 0;
   idle_.start();
   modem_.setInCall(true);
   enter(State::Settling, engine_.options.timings.settling);
@@ -333,11 +334,15 @@ bool ModemPort::isReachable(const TDrova& panel) const {
 }
 
 // A call finds a free modem where a busy one hands it on, and comes to the wrong one when two have changed their names.
+// So all others are asked once, too, before the own ones have their next round.
 std::optional<Exchange> ModemPort::nextLogin() {
-  if (auto own = TPort::nextLogin(); own || isHeard_ || dialledPanel_ != 0) return own;
+  auto own = TPort::nextLogin();
+  if (isHeard_ || dialledPanel_ != 0) return own;
   const std::vector<TDrova*> strangers = engine_.strangers(*this);
-  if (strangers.empty()) return std::nullopt;
-  return loginOf(*strangers[++lastStranger_ % strangers.size()]);
+  if (strangers.empty()) return own;
+  const size_t turn = asked_++ % (panels().size() + strangers.size());
+  if (own && turn < panels().size()) return own;
+  return loginOf(*strangers[turn % strangers.size()]);
 }
 
 // With all that are at its place.

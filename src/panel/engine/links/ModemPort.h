@@ -99,6 +99,6 @@ class ModemPort : public TPort {
   bool isStopWanted_ = false;
   int dialledPanel_ = 0;
   QString place_;  // of the panels that the call reaches; empty: not known yet
-  size_t lastStranger_ = 0;
+  size_t asked_ = 0;  // logins, while nobody has answered
   int echoes_ = 0;
 };

@@ -12,7 +12,7 @@ namespace {
 constexpr int kSilentAfter = 4;   // unanswered frames
 constexpr int kLoginsAtOnce = 3;  // refused ones; then the panel has a rest
 constexpr int kLateAnswers = 4;
-constexpr int kCommandsAfterSilence = 8;  // to others on the line: a dozen silent panels would take all of its time
+constexpr int kCommandsAfterSilence = 3;  // to others on the line: a dozen silent panels would take all of its time
 
 std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const FrameFormat& format) {
   const auto mode = CommsMode(row.integer("COMMSMODE"));
@@ -363,8 +363,8 @@ TPort::Wait TPort::answerTime() const {
 bool TPort::isGivenUpSoon(const Exchange& exchange) const {
   if (isUdp() || lent_ || exchange.kind == Exchange::Kind::Command || exchange.panel->isSlow()) return false;
   const bool isFirst = exchange.kind == Exchange::Kind::Poll && exchange.panel->unanswered == 0;
-  // Nobody knows who has called, and he hangs up again if he isn't found soon.
-  const bool isSearch = mode == CommsMode::Modem && exchange.kind == Exchange::Kind::Login;
+  // Nobody knows who has called, or which panel has its power back.
+  const bool isSearch = exchange.kind == Exchange::Kind::Login;
   const auto isOther = [&](const auto& panel) {
     return panel.get() != exchange.panel && (panel->isInContact() || (isSearch && isReachable(*panel)));
   };

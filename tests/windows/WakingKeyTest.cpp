@@ -9,6 +9,7 @@
 #include <QVBoxLayout>
 
 #include "support/Waiting.h"
+#include "windows/EscapeKey.h"
 
 TEST(WakingKeyTest, PressesNothingButIsTyped) {
   constexpr std::chrono::milliseconds kDarkAfter{700};
@@ -32,6 +33,11 @@ TEST(WakingKeyTest, PressesNothingButIsTyped) {
     QTest::keyClick(window.windowHandle(), Qt::Key_Space);
     return times > 0;
   }));
+
+  closedByEscape(&window);
+  QTest::qWait(2 * kDarkAfter.count());
+  QTest::keyClick(window.windowHandle(), Qt::Key_Escape);
+  EXPECT_TRUE(window.isVisible()) << "it would stop long work";
 
   response->setFocus();
   QTest::qWait(2 * kDarkAfter.count());

@@ -15,7 +15,8 @@ bool isInput(const QEvent& event) {
 bool pressesButtons(const QKeyEvent& key) {
   const QWidget* focus = QApplication::focusWidget();
   const bool isTyping = focus && focus->testAttribute(Qt::WA_InputMethodEnabled);
-  return !isTyping && (key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter);
+  constexpr Qt::Key kKeys[] = {Qt::Key_Space, Qt::Key_Return, Qt::Key_Enter, Qt::Key_Escape};
+  return !isTyping && std::ranges::find(kKeys, key.key()) != std::end(kKeys);
 }
 
 }  // namespace

@@ -95,7 +95,7 @@ class PanelCommunications : public QObject {
   // Modem calls, by the system editor's buttons.
   virtual void Dial(int panel) = 0;
   virtual void HangupModem() = 0;
-  virtual void setAutoAnswer(bool on, int rings) = 0;  // of all modems; outlasts a restart
+  virtual void setAutoAnswer(bool on, int rings) = 0;                              // of all modems; outlasts a restart
   virtual std::optional<ModemState> modemState(int /*port*/) const { return {}; }  // nothing: it has no modem
   // While a modem dials or is connected, or hasn't answered yet, the program doesn't end.
   virtual bool isModemBusy() const { return false; }

@@ -98,7 +98,7 @@ class ModemPort : public TPort {
   bool isHangUpWanted_ = false;
   bool isStopWanted_ = false;
   int dialledPanel_ = 0;
-  QString place_;  // of the panels that the call reaches; empty: not known yet
+  QString place_;     // of the panels that the call reaches; empty: not known yet
   size_t asked_ = 0;  // logins, while nobody has answered
   int echoes_ = 0;
 };

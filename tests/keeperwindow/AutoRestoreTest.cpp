@@ -51,6 +51,23 @@ struct AutoRestoreTest : KeeperFixture {
     QFile log(folder.filePath("JobHistory.txt"));
     return log.open(QFile::ReadOnly) ? QString::fromUtf8(log.readAll()) : QString();
   }
+
+  // A backup that is due at once tells that the program itself is at work on the site.
+  void prepareSchedule() {
+    storeAlias(kSingleUserAlias, database.alias());
+    QFile queue(folder.filePath("JobQueue.txt"));
+    ASSERT_TRUE(queue.open(QFile::WriteOnly));
+    queue.write(SaveToString({.kind = JobKind::FullBackup,
+                              .Description = "DB Backup",
+                              .RunTime = {{2025, 1, 1}, {0, 0}},
+                              .Period = RunPeriod::Yearly,
+                              .Folder = folder.path(),
+                              .ArchiveName = "Night"})
+                    .toUtf8());
+  }
+  bool runsSchedule() {
+    return comesTrue([this] { return jobLog().contains("DB Backup;Ok;Yearly;"); });
+  }
 };
 
 TEST_F(AutoRestoreTest, WhenTheNewestBackupsAreNoUseTheOneBeforeIsOffered) {
@@ -112,19 +129,9 @@ TEST_F(AutoRestoreTest, ARenewalThatFailsSaysSo) {
 
 // The program itself.
 TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
-  storeAlias(kSingleUserAlias, database.alias());
-  QFile queue(folder.filePath("JobQueue.txt"));
-  ASSERT_TRUE(queue.open(QFile::WriteOnly));
-  queue.write(SaveToString({.kind = JobKind::FullBackup,
-                            .Description = "DB Backup",
-                            .RunTime = {{2025, 1, 1}, {0, 0}},
-                            .Period = RunPeriod::Yearly,
-                            .Folder = folder.path(),
-                            .ArchiveName = "Night"})
-                  .toUtf8());
-  queue.close();
+  prepareSchedule();
   BuiltProgram first("backupkeeper", {"hide"});
-  ASSERT_TRUE(comesTrue([&] { return jobLog().contains("DB Backup;Ok;Yearly;"); }));
+  ASSERT_TRUE(runsSchedule());
 
   ruinDatabase();
   EXPECT_EQ(BuiltProgram("backupkeeper", {"AutoRestore"}).awaitExitCode(), 0);
@@ -138,10 +145,10 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
 
 // As from a server back to a file: it would go on backing up a database that nobody uses any more.
 TEST_F(AutoRestoreTest, TheOneThatRunsTheSchedulesFollowsItsSite) {
-  storeAlias(kSingleUserAlias, database.alias());
+  prepareSchedule();
   BuiltProgram first("backupkeeper", {"hide"});
+  ASSERT_TRUE(runsSchedule());
   const auto runs = [] { return InstanceLock::holderOf("backupkeeperApp").value_or(0); };
-  ASSERT_TRUE(comesTrue([&] { return runs() == first.processId(); }));
   storeAlias(kSingleUserAlias, {.database = folder.filePath("other.db")});
   EXPECT_EQ(first.awaitExitCode(), 0);
   ASSERT_TRUE(comesTrue([&] { return runs() > 0; }));

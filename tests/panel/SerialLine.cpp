@@ -5,6 +5,7 @@
 #include <termios.h>
 #include <unistd.h>
 
+#include <QFile>
 #include <system_error>
 
 namespace sim {
@@ -13,7 +14,8 @@ SerialLine::SerialLine() : PanelLine(Wire::Serial) {
   end_ = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
   if (end_ < 0 || grantpt(end_) != 0 || unlockpt(end_) != 0)
     throw std::system_error(errno, std::generic_category(), "No pseudo-terminal");
-  path_ = QString::fromLocal8Bit(ptsname(end_));
+  path_ = folder_.filePath("line");
+  if (!QFile::link(ptsname(end_), path_)) throw std::runtime_error("No link to the pseudo-terminal");
   held_ = open(ptsname(end_), O_RDWR | O_NOCTTY | O_CLOEXEC);
   termios raw{};
   tcgetattr(held_, &raw);
@@ -33,6 +35,7 @@ SerialLine::~SerialLine() {
 }
 
 void SerialLine::unplug() {
+  QFile::remove(path_);
   readable_.reset();
   for (int* end : {&end_, &held_}) {
     if (*end >= 0) ::close(*end);

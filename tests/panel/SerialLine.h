@@ -2,6 +2,7 @@
 
 #include <QElapsedTimer>
 #include <QSocketNotifier>
+#include <QTemporaryDir>
 
 #include "panel/PanelLine.h"
 
@@ -23,7 +24,8 @@ class SerialLine : public PanelLine {
  private:
   int end_ = -1;
   int held_ = -1;  // the computer's end, kept open so that the line outlives each opening of the port
-  QString path_;
+  QTemporaryDir folder_;
+  QString path_;  // not the terminal's own: another program's may get that once this one is unplugged
   std::unique_ptr<QSocketNotifier> readable_;
 };
 

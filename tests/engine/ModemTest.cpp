@@ -240,13 +240,14 @@ TEST_F(Modem, AnswersAPanelAlsoAfterARestartOfTheProgram) {
   }
 }
 
+Timings inAHurryWith(Timings::Wait Timings::*wait, Timings::Wait time) {
+  Timings timings = inAHurry();
+  timings.*wait = time;
+  return timings;
+}
+
 struct QuietModem : Modem {
-  static Timings soonAsked() {
-    Timings timings = inAHurry();
-    timings.modemSilent = 100ms;
-    return timings;
-  }
-  QuietModem() : Modem(soonAsked()) {}
+  QuietModem() : Modem(inAHurryWith(&Timings::modemSilent, 100ms)) {}
 };
 
 TEST_F(QuietModem, IsMissedOnceWhenItHasLostItsPowerAndAnswersAgainAfterwards) {
@@ -278,12 +279,7 @@ TEST_F(QuietModem, IsMissedAlsoWhenItLosesItsPowerDuringACall) {
 }
 
 struct SharedModem : Modem {
-  static Timings soonIdle() {
-    Timings timings = inAHurry();
-    timings.modemIdle = 500ms;
-    return timings;
-  }
-  SharedModem() : Modem(soonIdle()) {}
+  SharedModem() : Modem(inAHurryWith(&Timings::modemIdle, 500ms)) {}
 };
 
 // Who has dialled forgets to hang up, and the panels of all other places would find the line busy.

@@ -27,8 +27,8 @@ WakingKey::WakingKey(QObject* application, std::chrono::milliseconds darkAfter)
   application->installEventFilter(this);
 }
 
-bool WakingKey::eventFilter(QObject* receiver, QEvent* event) {
-  if (!isInput(*event)) return QObject::eventFilter(receiver, event);
+bool WakingKey::eventFilter(QObject* /*receiver*/, QEvent* event) {
+  if (!isInput(*event)) return false;
   const bool isFirst = dark_.hasExpired();
   dark_.setRemainingTime(darkAfter_);
   if (event->type() != QEvent::KeyPress) return false;

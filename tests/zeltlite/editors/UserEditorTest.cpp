@@ -74,6 +74,23 @@ struct UserEditorTest : EditorsTest {
     dynamic_cast<CardTeacher*>(form)->AssignTeachCardData(raw, known, panel, known != 0, "Offices", "Ann");
   }
   bool isTeaching() { return dynamic_cast<CardTeacher*>(form)->isTeaching(); }
+
+  // Creates those that don't exist.
+  enum class Copied { Changes, StandardValues };
+  void bulkSave(int first, int last, Copied copied) {
+    withDialog([&](QDialog& dialog) {
+      const auto choices = dialog.findChildren<QRadioButton*>();
+      choices[1]->click();
+      if (copied == Copied::StandardValues) choices.back()->click();
+      dialog.findChildren<TVEdit*>()[1]->setNumber(first);
+      dialog.findChildren<TVEdit*>()[2]->setNumber(last);
+      dialog.findChild<QCheckBox*>()->click();
+      boxes.answers = {QMessageBox::Yes};
+      press(Qt::Key_Return);
+      EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
+    });
+    click(form, "Bulk Save");
+  }
 };
 
 TEST_F(UserEditorTest, AUserIsMadeWithGroupsCardPinAndFreeFields) {
@@ -263,16 +280,7 @@ TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
   form->pages().setValue("PICTURE", QByteArray("jpeg"));
   typeIntoCell(kNewest, DoorGroup, "2");
   workspace.data.session.OperatorName = "Bob";
-  withDialog([&](QDialog& dialog) {
-    dialog.findChildren<QRadioButton*>()[1]->click();
-    dialog.findChildren<TVEdit*>()[1]->setNumber(1);
-    dialog.findChildren<TVEdit*>()[2]->setNumber(3);
-    dialog.findChild<QCheckBox*>()->click();
-    boxes.answers = {QMessageBox::Yes};
-    press(Qt::Key_Return);
-    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
-  });
-  click(form, "Bulk Save");
+  bulkSave(1, 3, Copied::Changes);
   EXPECT_EQ(boxes.texts.last(), "3 records were changed.");
   EXPECT_EQ(groupsOf(1) + ' ' + groupsOf(2) + ' ' + groupsOf(3), "000001000002 000002000002 000000000002");
   EXPECT_EQ(DecodeOperatorPassword(cardOf(2, kNewest).text("PINCARDNO")), "2222");
@@ -299,18 +307,7 @@ TEST_F(UserEditorTest, ABulkSaveOfAllStandardValuesLeavesEverybodyWhoHeIs) {
   addUser(1, "Smith", doors(1, 0, "1111"));
   addUser(2, "Jones", {{"STATUS", statusText(UserStatus::Lost)}, {"END_DATE", QDate(2050, 1, 1)}});
   openEditor();
-  withDialog([&](QDialog& dialog) {
-    const auto choices = dialog.findChildren<QRadioButton*>();
-    choices[1]->click();
-    choices.back()->click();
-    dialog.findChildren<TVEdit*>()[1]->setNumber(2);
-    dialog.findChildren<TVEdit*>()[2]->setNumber(3);
-    dialog.findChild<QCheckBox*>()->click();
-    boxes.answers = {QMessageBox::Yes};
-    press(Qt::Key_Return);
-    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
-  });
-  click(form, "Bulk Save");
+  bulkSave(2, 3, Copied::StandardValues);
   EXPECT_EQ(groupsOf(2) + ' ' + groupsOf(3), groupsOf(1) + ' ' + groupsOf(1));
   EXPECT_EQ(user(2).text("LAST_NAME"), "Jones");
   EXPECT_EQ(statusOf(user(2)), UserStatus::Lost);

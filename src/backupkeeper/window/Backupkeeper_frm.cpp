@@ -22,6 +22,7 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/TPasswordDlg.h"
 #include "windows/program/Box.h"
+#include "windows/program/BringToFront.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/Labels.h"
 
@@ -141,10 +142,7 @@ void TBackupkeeper_Form::makeTrayIcon() {
 
 void TBackupkeeper_Form::showAndRaise() {
   site_.refresh();
-  setWindowState(windowState() & ~Qt::WindowMinimized);
-  show();
-  raise();
-  activateWindow();
+  bringToFront(this);
 }
 
 void TBackupkeeper_Form::putAway() {

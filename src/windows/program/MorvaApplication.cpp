@@ -42,6 +42,8 @@ int& beforeQt(int& argc) {
   // A program may outlive whoever read its output, as the automatic restore does. A warning must not end it then.
   std::signal(SIGPIPE, SIG_IGN);
   takeUtf8Locale();
+  // Wayland lets no program come to the front by itself, as it must for an alarm. Through its X server Morva may.
+  if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb;wayland");
   return argc;
 }
 

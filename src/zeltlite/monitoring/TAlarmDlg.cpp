@@ -6,6 +6,7 @@
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/program/Box.h"
+#include "windows/program/BringToFront.h"
 #include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 
@@ -58,7 +59,7 @@ void TAlarmDlg::alarmAdded() {
     if (!QApplication::activeWindow()) {  // else somebody types in the one that is
       workspace_.open("TAlarmDlg");       // what is still typed for another program is a response here, and no command
       guardOpenQuestion();
-      window()->activateWindow();
+      bringToFront(window());
       QApplication::alert(window());  // on another virtual desktop nothing else tells of it
     }
   }

@@ -23,6 +23,7 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "windows/program/Box.h"
+#include "windows/program/BringToFront.h"
 #include "windows/program/Help.h"
 #include "windows/program/MorvaApplication.h"
 #include "zeltlite/control/ControlKinds.h"
@@ -583,11 +584,7 @@ void TMainForm::leave() {
 }
 
 void TMainForm::ShowAndRestore() {
-  if (state_ != State::LoggedOn) return;
-  setWindowState(windowState() & ~Qt::WindowMinimized);
-  show();
-  raise();
-  activateWindow();
+  if (state_ == State::LoggedOn) bringToFront(this);
 }
 
 bool TMainForm::allowed(const QString& what) const {

@@ -51,6 +51,7 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   EXPECT_FALSE(engine_.shell.said.contains("modem: Got data compression"));
   EXPECT_EQ(engine_.communications.modemState(1)->ModemStatusText, "Connection successful");
 
+  ASSERT_TRUE(comesTrue([this] { return engine_.communications.engine()->panel(1)->hasToldAll; }));
   bool hasHungUp = false;
   QObject::connect(&panel_, &sim::SimulatedPanel::hungUp, [&] { hasHungUp = true; });
   engine_.communications.HangupModem();
@@ -58,6 +59,7 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   EXPECT_TRUE(hasHungUp);
   EXPECT_FALSE(engine_.communications.FindDrova(1)->onLine);
   EXPECT_FALSE(isActive());
+  EXPECT_FALSE(engine_.events().contains(kNotResponding));
   EXPECT_EQ(dials(), 1);
   EXPECT_THAT(modemEvents(), ElementsAre("MODEM dial attempt 1", "MODEM Connected OK", "MODEM HANGUP"));
   EXPECT_TRUE(engine_.database->find("DROVA", {1, 1})->dateTime("DIALTIME").isValid());

@@ -116,9 +116,7 @@ void ModemPort::askWhetherItHears() {
 void ModemPort::endIdleCall() {
   const bool isAwaited =
       std::ranges::any_of(panels(), [](const auto& panel) { return panel->isOnModem() && !panel->isLoggedIn; });
-  if (!isInCall_ || !isAwaited || !answersCalls() || !mayDrive() || isLent()) return;
-  isOver_ = true;
-  HangupModem();
+  if (isInCall_ && isAwaited && answersCalls() && mayDrive() && !isLent()) HangupModem();
 }
 
 void ModemPort::tellDeaf() {
@@ -197,7 +195,7 @@ void ModemPort::said(const QString& line) {
     tell("No Carrier");
     modem_.setInCall(false);
     if (state() == State::HangingUp) return script_.clear();  // the panel was quicker
-    isOver_ = dialledPanel_ == 0;
+    isOver_ |= dialledPanel_ == 0;
     return endCall();
   }
   switch (state()) {
@@ -374,6 +372,7 @@ void ModemPort::echoCame(const PanelFrame& /*frame*/) {
   if (++echoes_ < kEchoes) return;
   log("ERROR: RX = TX ==> HANGUP");
   echoes_ = 0;
+  cutOffPanels();
   HangupModem();
   if (answersCalls())
     engine_.site.events.AddInternalAlarm(QString("Drovanteer %1 Offline").arg(dialledPanel_));
@@ -386,7 +385,7 @@ void ModemPort::HangupModem() {
     if (state() == State::Listening) emit hungUp();
     return;
   }
-  isHangUpWanted_ = true;
+  isHangUpWanted_ = isOver_ = true;
   if (!isWaiting()) beginHangUp();
 }
 

@@ -117,8 +117,10 @@ TEST_P(SystemWorkTest, ACopyHasAllButHistoryCommandsAndUploadMarksAndIsNotLive) 
 }
 
 TEST_P(SystemWorkTest, TheOriginalNoLongerKnowsTheUsersOfItsPanelsOnceACopyIsActive) {
-  EXPECT_EQ(copy({1}, {.target = {7}}) + copy({1}, {.target = {8}}), "");
+  database->execute("DROVA", R"(UPDATE "DROVA" SET "PORT" = 1)");
+  for (const int system : {7, 8, 9}) EXPECT_EQ(copy({1}, {.target = {system}}), "");
   for (const int panel : {1, 2}) database->update("DROVA", {8, panel}, {{"DESCRIPTION", "Another site's"}});
+  database->execute("PORTS", R"(UPDATE "PORTS" SET "IP_ADDRESS" = '10.0.0.9' WHERE "SYSTEMNO" = 9)");  // likewise
   const auto areUsersKnown = [&](int system) {
     return !isUnseen(database->find("DROVA", {system, 1}).value(), RecordType::User);
   };
@@ -129,7 +131,7 @@ TEST_P(SystemWorkTest, TheOriginalNoLongerKnowsTheUsersOfItsPanelsOnceACopyIsAct
   database->update("ALRMSYS", {7}, {{"LIVESYSTEM", true}});
   CommunicationsClaim(site, panels).noteActivation(7);
   EXPECT_FALSE(areUsersKnown(1));
-  EXPECT_TRUE(areUsersKnown(7) && areUsersKnown(8));
+  EXPECT_TRUE(areUsersKnown(7) && areUsersKnown(8) && areUsersKnown(9));
 }
 
 TEST_P(SystemWorkTest, ADeletedSystemLeavesNothingAndTakesNothingElse) {

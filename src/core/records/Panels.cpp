@@ -10,11 +10,13 @@ Rows panels(TMyDatabase& database, int system, int panel, PanelUse use) {
 
 QList<int> systemsWithSamePanels(TMyDatabase& database, int system) {
   QString question = R"(SELECT DISTINCT "O"."SYSTEMNO" FROM "DROVA" "P" JOIN "DROVA" "O"
-                        ON "O"."DROVANTEERNO" = "P"."DROVANTEERNO" AND "O"."SYSTEMNO" <> "P"."SYSTEMNO")";
+                        ON "O"."DROVANTEERNO" = "P"."DROVANTEERNO" AND "O"."SYSTEMNO" <> "P"."SYSTEMNO"
+                        LEFT JOIN "PORTS" "PP" ON "PP"."SYSTEMNO" = "P"."SYSTEMNO" AND "PP"."DEVICENO" = "P"."PORT"
+                        LEFT JOIN "PORTS" "OP" ON "OP"."SYSTEMNO" = "O"."SYSTEMNO" AND "OP"."DEVICENO" = "O"."PORT"
+                        WHERE "P"."SYSTEMNO" = ? AND COALESCE("PP"."IP_ADDRESS", '') = COALESCE("OP"."IP_ADDRESS", ''))";
   for (const char* field : {"DESCRIPTION", "LOCATION", "PHONENO", "SECPASSWD"})
     question += QString(R"( AND COALESCE("O"."%1", '') = COALESCE("P"."%1", ''))").arg(field);
   QList<int> systems;
-  for (const Row& row : database.select("DROVA", question + R"( WHERE "P"."SYSTEMNO" = ?)", {system}))
-    systems += row.integer("SYSTEMNO");
+  for (const Row& row : database.select("DROVA", question, {system})) systems += row.integer("SYSTEMNO");
   return systems;
 }

@@ -272,6 +272,15 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   EXPECT_EQ(shown(kV8, Status), "Active");
 }
 
+TEST_F(UserEditorTest, ALostCardIsAlsoLostOnAPanelThatKnowsItByItsNumbers) {
+  database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"SITECODEA", "12"}});
+  addUser(345, "Smith", doors(1, 1), {{kNewest, {{"RAWCARDDATA", card}, {"SITECODE", "12"}, {"CARDNO", "345"}}}});
+  openEditor();
+  typeIntoCell(kNewest, Status, "L");
+  press(Qt::Key_F3);
+  EXPECT_EQ(shown(kV8, Status), "Lost");
+}
+
 TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
   addUser(1, "Smith", doors(1, 0, "1111"));
   addUser(2, "", doors(2, 0, "2222"));

@@ -240,17 +240,17 @@ bool PanelRows::setData(const QModelIndex& cell, const QVariant& typed, int) {
 // stays so, or its user would get in there with his next one.
 void PanelRows::typeStatus(int row, int status) {
   typed_[panelNumber(row)].set("STATUS", status);
-  const QString card = cardKey(row);
-  if (card.isEmpty() || CardStatus(status) != CardStatus::Lost) return;
+  if (CardStatus(status) != CardStatus::Lost) return;
   for (int other = 0; other < rowCount(); ++other)
-    if (isActive(shownCard(other)) && cardKey(other) == card) typed_[panelNumber(other)].set("STATUS", status);
+    if (isActive(shownCard(other)) && isSameCard(row, other)) typed_[panelNumber(other)].set("STATUS", status);
 }
 
-// Equal for the same card, empty without one.
-QString PanelRows::cardKey(int row) const {
-  const Row card = shownCard(row);
-  if (hasModule(panel(row)) || card.isNothing("STATUS")) return rawDataOf(card);
-  return text(row, SiteCode) + '/' + text(row, CardNo);
+// A panel without a module knows a card by its numbers alone.
+bool PanelRows::isSameCard(int row, int other) const {
+  if (!hasModule(panel(row)) || !hasModule(panel(other)))
+    return text(row, CardNo) == text(other, CardNo) && text(row, SiteCode) == text(other, SiteCode);
+  const QString data = rawDataOf(shownCard(row));
+  return !data.isEmpty() && data == rawDataOf(shownCard(other));
 }
 
 // Numbers and raw data say the same, so what was typed last counts.

@@ -50,7 +50,7 @@ class PanelRows : public QAbstractTableModel {
   QString groupText(int panel, GroupKind kind) const;
   void typeCard(int row, int column, const QString& text);
   void typeStatus(int row, int status);
-  QString cardKey(int row) const;
+  bool isSameCard(int row, int other) const;
   void showAll();
 
   TDataModule1& site_;

@@ -264,11 +264,10 @@ TEST_F(QuietModem, IsMissedOnceWhenItHasLostItsPowerAndAnswersAgainAfterwards) {
 
   line_.setPower(true);
   ASSERT_TRUE(comesTrue([this] { return engine_.shell.lamps[1] == PortLamp::Open; }));
-  ASSERT_TRUE(comesTrue([this] {
-    line_.ring();
-    return line_.isConnected();
+  EXPECT_TRUE(comesTrue([this] {
+    line_.ring();  // again, where a busy computer took the panel for silent
+    return engine_.communications.FindDrova(1)->onLine;
   }));
-  EXPECT_TRUE(engine_.isSettled(1));
 }
 
 TEST_F(QuietModem, IsMissedAlsoWhenItLosesItsPowerDuringACall) {

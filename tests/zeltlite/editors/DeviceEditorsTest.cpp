@@ -321,10 +321,7 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(),
               ElementsAre("Invalid Start/End Date!\nEnd Date: (24/12/2030)\ncomes before\nStart Date: (26/12/2030)"));
-  form->pages().setValues({{"HOLIDAYDATE", first}, {"DATEEND", last}, {"HOLIDAYTYPE", 0}});
-  pressAnswering(Qt::Key_F3, {QMessageBox::No});
-  EXPECT_FALSE(database.exists("HOLIDAY", {1, kNewest, 1})) << "no time zone would follow it";
-  form->pages().setValues({{"HOLIDAYTYPE", 6}});
+  form->pages().setValues({{"HOLIDAYDATE", first}, {"DATEEND", last}});
   press(Qt::Key_F3);
   EXPECT_EQ(boxes.takeTexts().last(),
             "V8 panels have a holiday for each single day.\nOn Drovanteer 1 this one is only on 24/12/2030. Please add "
@@ -336,6 +333,19 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::Yes, QMessageBox::No});
   EXPECT_EQ(held(kNewest), std::tuple(first, 1, false));
   EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
+}
+
+TEST_F(DeviceEditorsTest, AHolidaysLastDayComesAlongAndTimeZonesFollowIt) {
+  TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
+  enter(form, "HOLIDAYDATE", "24/12/2080");
+  EXPECT_EQ(form->pages().value("DATEEND"), QDate(2080, 12, 24));
+  enter(form, "DATEEND", "26/12/2080");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("HOLIDAY", kNewest, 1).integer("HOLIDAYTYPE"), 1) << "without a type no time zone would follow it";
+  enter(form, "HOLIDAYDATE", "24/12/2081");
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("HOLIDAY", kNewest, 1).date("DATEEND"), QDate(2081, 12, 26));
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 }
 
 TEST_F(DeviceEditorsTest, AHolidayInThePastIsAskedAboutUnlessItRecurs) {

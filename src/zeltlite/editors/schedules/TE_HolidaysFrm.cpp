@@ -59,7 +59,8 @@ const EditorSpec kHolidays{
                     return QDate::currentDate();
                   }),
                   onV8Always(firstDay, day("DATEEND", "End Date (dd/mm/yyyy)").whenEmpty(firstDay)),
-                  onV8Always(0, boxes("HOLIDAYTYPE", "Holiday Type", numberedBits(1, kHolidayTypes), kHolidayTypes)),
+                  onV8Always(0, boxes("HOLIDAYTYPE", "Holiday Type", numberedBits(1, kHolidayTypes), kHolidayTypes)
+                                    .initially(1)),
                   onV8Always(false, check("RECURRING", "Recurring Yearly"))}}}}},
     .checks = {notEmpty("HOLIDAYDATE", "Start Date must be entered"),
                {"DATEEND", faultOfDates},
@@ -73,15 +74,19 @@ class TE_HolidaysFrm : public HolidayTypeHints {
  protected:
   void ShowHolidayTypeHints() override { pages().control<TAreasPanel>("HOLIDAYTYPE")->SetHints(holidayTypeNames(0)); }
 
+  // The last day comes along, or each new holiday would be refused at first.
+  void fieldChanged(const QString& column) override {
+    const QDate first = pages().value("HOLIDAYDATE").toDate();
+    if (column != "HOLIDAYDATE" || !first.isValid() || pages().value("DATEEND").toDate() >= first) return;
+    const Row& before = pages().shown();
+    pages().setValue("DATEEND", first.addDays(before.date("HOLIDAYDATE").daysTo(before.date("DATEEND"))));
+  }
+
   // Doors and areas would go by their time zones as on any other day.
   void ValidateRecord(const Row& holiday) override {
     const Row changes = pages().changes();
     if ((changes.has("HOLIDAYDATE") || changes.has("DATEEND")) && isOver(holiday) &&
         !confirm("This holiday is already over. Please look at its year.\nSave it all the same?", Buttons::NoByDefault))
-      throw Stopped();
-    if (model() != PanelModel::V8 && holiday.integer("HOLIDAYTYPE") == 0 &&
-        !confirm("This holiday has no type, so no time zone will follow it.\nSave it all the same?",
-                 Buttons::NoByDefault))
       throw Stopped();
   }
 

@@ -452,25 +452,28 @@ TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNu
   EXPECT_THROW(teach(card), UserRefusal);
 }
 
-TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgainIfWanted) {
+TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgain) {
   addUser(1, "Smith", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
   openEditor();
-  for (const auto& [end, answers, status] : {std::tuple("02/01/2020", QList<QMessageBox::StandardButton>{}, "4"),
-                                             {"01/01/2050", {QMessageBox::No}, "4"},
-                                             {"01/01/2051", {QMessageBox::Yes}, "1"}}) {
+  for (const auto& [end, status] : {std::pair("02/01/2020", "4"), {"01/01/2050", "1"}}) {
     enter(form, "END_DATE", end);
-    boxes.answers = answers;
     press(Qt::Key_F3);
-    EXPECT_EQ(boxes.takeTexts().size(), answers.size());
+    EXPECT_THAT(boxes.takeTexts(), IsEmpty());
     EXPECT_EQ(user(1).text("STATUS"), status);
     EXPECT_EQ(user(1).date("END_DATE"), QDate::fromString(end, "dd/MM/yyyy"));
   }
+  form->pages().setValue("STATUS", int(UserStatus::Expired));  // by hand, before his end
+  press(Qt::Key_F3);
+  enter(form, "END_DATE", "01/01/2051");
+  press(Qt::Key_F3);
+  EXPECT_EQ(user(1).text("STATUS"), "4");
 }
 
 TEST_F(UserEditorTest, WhoIsDeletedElsewhereDuringAQuestionIsNotLetInAgainByItsAnswer) {
-  addUser(1, "Smith", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
+  addUser(1, "Smith");
+  database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   openEditor();
-  enter(form, "END_DATE", "01/01/2050");
+  enter(form, "LAST_NAME", "Jones");
   boxes.answers = {QMessageBox::Yes};
   boxes.meanwhile = [this] { deleteUser(workspace.data, 1); };
   press(Qt::Key_F3);

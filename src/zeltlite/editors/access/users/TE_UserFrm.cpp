@@ -97,9 +97,9 @@ QVariant endTimeOn(const QVariant& lastDay, const QVariant& time) {
 }
 
 // Panels that know his dates keep him out after his end, and he stays Active here.
-bool hasEnded(const Row& user) {
+bool hasEnded(const Row& user, UserStatus status = UserStatus::Active) {
   const QDateTime end = endOf(user);
-  return statusOf(user) == UserStatus::Active && end.isValid() && end <= QDateTime::currentDateTime();
+  return statusOf(user) == status && end.isValid() && end <= QDateTime::currentDateTime();
 }
 
 // Users belong to the system. The declared page has what they are everywhere, the grid what they have on each panel.
@@ -388,8 +388,7 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
     throw Refusal{"The end is already over, so this user would never be let in.", "END_DATE"};
   confirmPerson();
   confirmUnseenUsers();
-  if (!isNew() && isExpiredInNewTerm(stored(), record) &&
-      confirm("This user has expired, but his new dates include today.\nLet him in again?", Buttons::NoByDefault))
+  if (!isNew() && hasEnded(stored(), UserStatus::Expired) && isExpiredInNewTerm(stored(), record))
     pages().setValue("STATUS", int(UserStatus::Active));
 }
 

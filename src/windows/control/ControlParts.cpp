@@ -51,7 +51,7 @@ bool mayBeQueued(Workspace& workspace, const QWidget* window, const std::set<int
                 " can't be reached now. The command waits until it is back or calls, however late that is."
           : "The system is not active. The command will wait until somebody activates it.";
   const QPointer open(window);
-  return confirmed(window, why + "\nQueue it all the same?", Buttons::NoByDefault) && open;
+  return confirmed(window, why + "\nQueue it anyway?", Buttons::NoByDefault) && open;
 }
 
 QTreeView* answerList(QAbstractItemModel* lines) {

@@ -28,6 +28,12 @@ QString questionBeforeDelete(int panel, const std::vector<Followers>& followers)
   return uses + "Confirm Delete";
 }
 
+QString notUploaded(const std::set<int>& panels, const QString& consequence, const QString& upload) {
+  if (panels.empty()) return {};
+  return QString("Not all of Drovanteer %1 has been uploaded yet (File, Upload from Drovanteer(s), %2).\n%3")
+      .arg(listed(panels), upload, consequence);
+}
+
 std::vector<const FieldSpec*> EditorSpec::allFields() const {
   std::vector<const FieldSpec*> all;
   for (const PageSpec& page : pages)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 
 #include "windows/editor/EditorCommand.h"
 #include "windows/editor/FieldSpec.h"
@@ -39,6 +40,10 @@ struct SaveCheck {
 SaveCheck legalText(const QString& column);
 SaveCheck notEmpty(const QString& column, const QString& message);  // also: a detail has rows
 
+// What the operator may have overlooked in a record: a text that names it, or an empty one. He is asked about it when
+// the record is first saved so.
+using SaveDoubt = std::function<QString(const Row& record, TDataModule1& site)>;
+
 // Records that the system itself keeps. A refusal is told when the command's key is pressed; an empty one isn't.
 struct FixedRecords {
   enum Locks {
@@ -66,6 +71,10 @@ struct Followers {
   QList<int> numbers;
 };
 QString questionBeforeDelete(int panel, const std::vector<Followers>& followers);  // names them
+
+// That these panels may have what nobody has seen, and what becomes of it. Empty without panels.
+QString notUploaded(const std::set<int>& panels, const QString& consequence,
+                    const QString& upload = "Installer & Users");
 
 // A panel that gets a record which was typed for another.
 struct OtherPanel {
@@ -140,6 +149,7 @@ struct EditorSpec {
   std::optional<WordsSpec> words = {};
   std::vector<PageSpec> pages;
   std::vector<SaveCheck> checks = {};
+  std::vector<SaveDoubt> doubts = {};
 
   std::vector<const FieldSpec*> allFields() const;
 

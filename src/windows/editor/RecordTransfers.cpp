@@ -16,29 +16,23 @@ static void requireInUse(EditorWindow& window, int panel) {
     throw Refusal{QString("Nothing is transferred: Drovanteer %1 is not in use.").arg(panel)};
 }
 
-// A download of all first deletes what the panel has.
-static void confirmDeletingAll(EditorWindow& window, const EditorSpec& spec, const TableSchema& schema, int panel) {
-  std::set<int> panels = panelsToUploadFirst(window.site(), {{spec.recordType}}, panel);
-  if (belongsToControllers(spec.recordType)) panels.merge(panelsWithoutRecords(window.site(), schema.name, panel));
-  std::erase_if(panels, [&](int each) { return !spec.models.testFlag(window.site().model(each)); });
-  if (panels.empty()) return;
-  const QString question =
-      "What Drovanteer %1 has of this kind has not been uploaded yet (Ctrl+U).\n"
-      "The download deletes all that is there and not here.\n\nDownload anyway?";
-  if (!window.confirm(question.arg(listed(panels)), Buttons::NoByDefault)) throw Stopped();
-}
-
-// What an editor has filled in replaces the panel's own settings, even the way to it.
-static void confirmDefaults(EditorWindow& window, const TableSchema& schema, const DeviceRange& range) {
-  const bool isAnyNumber = range.all || !schema.isKey("DEVICENO");
-  std::set<int> panels = panelsWithDefaults(
-      window.site(), schema.name, isAnyNumber ? std::nullopt : std::optional(NumberRange{range.first, range.last}));
-  std::erase_if(panels, [&](int panel) { return range.panel != 0 && panel != range.panel; });
-  if (panels.empty()) return;
-  const QString question =
-      "These settings of Drovanteer %1 have not been uploaded yet (Ctrl+U).\n"
-      "The download replaces them with what is stored here.\n\nDownload anyway?";
-  if (!window.confirm(question.arg(listed(panels)), Buttons::NoByDefault)) throw Stopped();
+// A download of all first deletes what the panel has. What an editor has filled in replaces the panel's own settings,
+// even the way to it.
+std::set<int> RecordTransfers::losesUnseen(const DeviceRange& range) const {
+  TDataModule1& site = window_.site();
+  std::set<int> panels;
+  if (range.all && spec_.deletesBeforeDownload) panels = panelsToUploadFirst(site, {{spec_.recordType}}, range.panel);
+  if (range.all && belongsToControllers(spec_.recordType))
+    panels.merge(panelsWithoutRecords(site, schema_.name, range.panel));
+  if (spec_.fillsSettings) {
+    const bool isAnyNumber = range.all || isOnePerPanel();
+    panels.merge(panelsWithDefaults(site, schema_.name,
+                                    isAnyNumber ? std::nullopt : std::optional(NumberRange{range.first, range.last})));
+  }
+  std::erase_if(panels, [&](int panel) {
+    return (range.panel != 0 && panel != range.panel) || !spec_.models.testFlag(site.model(panel));
+  });
+  return panels;
 }
 
 bool RecordTransfers::CanUpDownLoad() const {
@@ -85,11 +79,10 @@ void RecordTransfers::UpDownLoadDialog(EditorCommand command) {
   range.all |= lacksDoors;
   if (!range.all) keepToRecordType(range);
   if (range.all && range.panel > 0) requireInUse(window_, range.panel);
-  if (range.all && command == EditorCommand::Download && spec_.deletesBeforeDownload)
-    confirmDeletingAll(window_, spec_, schema_, range.panel);
-
-  if (command == EditorCommand::Download && spec_.fillsSettings) confirmDefaults(window_, schema_, range);
-
+  if (command == EditorCommand::Download)
+    if (const QString unseen = notUploaded(losesUnseen(range), "The download replaces what it has of this kind.");
+        !unseen.isEmpty() && !window_.confirm(unseen + "\n\nDownload anyway?", Buttons::NoByDefault))
+      throw Stopped();
   // By the same road as the editor's own, so that they stay ahead.
   if (command == EditorCommand::Upload)
     for (RecordType type : spec_.uploadsFirst) {

@@ -2,6 +2,7 @@
 
 #include <QVariantList>
 #include <optional>
+#include <set>
 
 #include "core/records/RecordTypes.h"
 
@@ -37,6 +38,7 @@ class RecordTransfers {
   Address addressOf(const QVariantList& key) const;
   bool travels(const Address& record) const;
   bool isNoneHere(int panel) const;
+  std::set<int> losesUnseen(const DeviceRange& range) const;  // the panels that a download would take it from
   void keepToRecordType(DeviceRange& range) const;
   NumberRange numbersOf(int panel) const;  // that the panel holds
   std::optional<NumberRange> numbersInUse() const;

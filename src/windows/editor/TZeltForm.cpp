@@ -35,13 +35,6 @@ Row withKey(Row row, const TableSchema& table, const QVariantList& key) {
   return row;
 }
 
-std::set<int> otherPanels(const std::vector<QVariantList>& keys, int panel) {
-  std::set<int> others;
-  for (const QVariantList& key : keys) others.insert(key[1].toInt());
-  others.erase(panel);
-  return others;
-}
-
 // A new record in place of a panel's only one: such bits belong to other editors, or to the panel.
 void keepBitsWithoutBox(const EditorSpec& spec, PanelModel model, const Row& replaced, Row& record) {
   QHash<QString, quint32> withBox;
@@ -459,22 +452,12 @@ void TZeltForm::checkRecord() {
   CheckPanelGeneration();
   if (!keys_.isAdmitted()) keys_.CheckPanelExists(panel());
   ValidateEdits();
-  const bool isStored = !isNew_ && database().exists(table(), key());
-  if (!isNew_ && !isStored) confirmIfDeleted(table(), key());
-  const bool isForAll = allPanels_ && allPanels_->isWanted();  // which asks for each panel
-  if (replaces_ && !isForAll) confirmReplacing();
-  if (isNew_ && !replaces_ && !hasCome() && spec_.transfers) keys_.isOnePerPanel() ? confirmUnseen() : confirmFirst();
-  if (!isNew_ && keys_.isFixed(FixedRecords::Deleting)) confirmFirst();  // the editor has filled it in
-  if (isMerelyFilledIn()) confirmUnseen();
   if (name_) name_->nameChanged(panel(), this);
   const Row record = withKey(pages_->values(), schema_, key());
   for (const SaveCheck& check : spec_.checks)
     if (const QString fault = check.fault(record, site()); !fault.isEmpty()) throw Refusal{fault, check.column};
   if (keyEdit("DROVANTEERNO") && table() != "DROVA") keys_.CheckPanelExists(panel());
   ValidateRecord(record);
-  // While a question was open the record may have been deleted, or a system have gone live.
-  if (isStored) confirmIfDeleted(table(), key());
-  mayChange();
 }
 
 // The panel has settings of its own, which aren't shown: they were never uploaded, or are still to come.
@@ -482,72 +465,77 @@ bool TZeltForm::isMerelyFilledIn() const {
   return !isNew_ && spec_.fillsSettings && database().find(table(), key()).value_or(Row()).boolean("TAG", true);
 }
 
-void TZeltForm::confirmReplacing() {
-  const QString question = "Settings exist for Drovanteer %1\nWould you like to replace them?";
-  if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
-}
-
-// Every panel has such settings. Whoever changes one of them before they were uploaded would empty all others.
-void TZeltForm::confirmUnseen() {
-  // What is saved while communications are stopped is sent when they start, and may cut off a panel that is in use.
+// Every panel has such settings. Whoever changes one of them before they were uploaded would empty all others. What is
+// saved while communications are stopped is sent when they start, and those that are filled in may cut off the panel.
+bool TZeltForm::hasUnseenSettings() {
   const Row record = database().find("DROVA", {system(), panel()}).value_or(Row());
-  const bool mayBeCutOff = spec_.fillsSettings && record.integer("MODE") > 0;
-  if (!mayBeCutOff && !site().shell.FindDrova(panel())) return;  // can't be asked for them
-  const bool hadNone = keys_.isOnePerPanel() && !spec_.fillsSettings && wasUploaded(record, spec_.recordType);
-  if (hadNone) return;
-  const QString question =
-      "These settings of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s)).\n"
-      "Saving replaces all that the panel has, also those that are empty here.\n\nSave anyway?";
-  if (!confirm(question.arg(panel()), Buttons::NoByDefault)) throw Stopped();
+  if (spec_.fillsSettings) return record.integer("MODE") > 0;
+  return site().shell.FindDrova(panel()) && !(keys_.isOnePerPanel() && wasUploaded(record, spec_.recordType));
 }
 
-void TZeltForm::confirmFirst() {
-  confirmFirstOf({panel()});
-}
-
-// The same for the first of many. Once for each window is enough, also where one that was filled in is changed.
-void TZeltForm::confirmFirstOf(const std::set<int>& panels) {
-  std::set<int> unseen = panels;
-  std::erase_if(unseen, [this](int panel) {
-    return panel == 0 || mayReplaceIn_.contains(panel) || !site().shell.FindDrova(panel);
-  });
-  if (unseen.empty()) return;
+// The same for the first of many.
+std::set<int> TZeltForm::neverUploaded(std::set<int> panels) {
+  std::erase_if(panels, [this](int panel) { return !site().shell.FindDrova(panel); });
+  if (panels.empty()) return panels;
   const int fixed = spec_.fixed ? spec_.fixed->numbers.last : -1;
-  const std::set<int> neverUploaded = panelsWithUnseen(site(), {{spec_.recordType}});
-  std::erase_if(unseen, [&](int panel) {
-    return !neverUploaded.contains(panel) || hasOwnRecords(site(), table(), panel, fixed);
-  });
-  if (unseen.empty()) return;
-  const QString question =
-      "Not all of this kind has been uploaded from Drovanteer %1 yet (File, Upload from Drovanteer(s)).\n"
-      "Saving replaces what the panel has under this number.\n\nSave anyway?";
-  if (!confirm(question.arg(listed(unseen)), Buttons::NoByDefault)) throw Stopped();
-  mayReplaceIn_.merge(unseen);
+  const std::set<int> unseen = panelsWithUnseen(site(), {{spec_.recordType}});
+  std::erase_if(panels,
+                [&](int panel) { return !unseen.contains(panel) || hasOwnRecords(site(), table(), panel, fixed); });
+  return panels;
 }
 
-// A time zone that a panel lacks is never on there, and a group controls nothing: people would be shut out, or couldn't
-// disarm. Once for each window is enough: whoever sets up a site may have groups before time zones.
-void TZeltForm::confirmReferences(const Row& changes, const std::vector<QVariantList>& keys) {
-  if (!schema_.isKey("DROVANTEERNO")) return;
+bool TZeltForm::replacesUnseen() {
+  if (isMerelyFilledIn()) return hasUnseenSettings();
+  const bool isFirst = isNew_ ? !replaces_ && !hasCome() && spec_.transfers : keys_.isFixed(FixedRecords::Deleting);
+  return isFirst && (keys_.isOnePerPanel() ? hasUnseenSettings() : !neverUploaded({panel()}).empty());
+}
+
+QStringList TZeltForm::doubts(const std::vector<QVariantList>& keys) {
+  const Row record = withKey(pages_->values(), schema_, key());
+  QStringList all;
+  for (const SaveDoubt& doubt : spec_.doubts)
+    if (const QString text = doubt(record, site()); isNew_ || text != doubt(stored(), site())) all += text;
+  if (replaces_ && !isForAll())
+    all += QString("Drovanteer %1 has these settings already. Saving replaces them.").arg(panel());
+  if (!schema_.isKey("DROVANTEERNO")) return all;
   std::set<int> panels;
   for (const QVariantList& key : keys) panels.insert(key[1].toInt());
-  const QString missing = missingReferences(spec_, changes, site(), system(), panels);
-  if (missing.isEmpty() || mayLack_.contains(missing)) return;
-  if (!confirm(missing + "Until you add it, this can't work there.\n\nSave anyway?", Buttons::NoByDefault))
-    throw Stopped();
-  mayLack_ += missing;
+  // A time zone that a panel lacks is never on there, and a group controls nothing: people would be shut out, or
+  // couldn't disarm.
+  if (const QString missing = missingReferences(spec_, changesToWrite(), site(), system(), panels); !missing.isEmpty())
+    all += missing + "Until you add it, this can't work there.";
+  panels.erase(panel());
+  std::set<int> unseen = neverUploaded(panels);
+  if (replacesUnseen()) unseen.insert(panel());
+  return all << notUploaded(unseen, "Saving replaces what it has here.");
+}
+
+// One question about all of them. What the operator has answered isn't asked again in this window, unless New replaces
+// all settings of the panel.
+void TZeltForm::confirmDoubts(const std::vector<QVariantList>& keys) {
+  const QStringList settled = settled_.value(panel());
+  QStringList open = doubts(keys);
+  open.removeIf([&](const QString& doubt) { return doubt.isEmpty() || settled.contains(doubt); });
+  if (open.isEmpty()) return;
+  if (!confirm(open.join("\n\n") + "\n\nSave anyway?", Buttons::NoByDefault)) throw Stopped();
+  if (!replaces_) settled_[panel()] += open;
+}
+
+Row TZeltForm::changesToWrite() const {
+  const bool isWhole = isForAll() || (isNew_ && !hasCome());
+  return isWhole ? pages_->values() : isNew_ ? pages_->wholeChanges() : pages_->toWrite();
 }
 
 void TZeltForm::SaveRecord() {
   checkRecord();
-  const bool isForAll = allPanels_ && allPanels_->isWanted();
-  const bool isWhole = isForAll || (isNew_ && !hasCome());
-  Row changes = isWhole ? pages_->values() : isNew_ ? pages_->wholeChanges() : pages_->toWrite();
-  complete(changes);
+  const bool isForAll = this->isForAll();
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
-  if (isForAll) confirmFirstOf(otherPanels(keys, panel()));
-  confirmReferences(changes, keys);
-  ValidateKeys(keys);
+  confirmDoubts(keys);
+  // While a question was open the record may have been deleted, or a system have gone live.
+  if (!isNew_) confirmIfDeleted(table(), key());
+  mayChange();
+  Row changes = changesToWrite();
+  complete(changes);
   aroundStoring([&] {
     Transaction transaction(database());
     for (const QVariantList& each : keys)
@@ -607,13 +595,18 @@ void TZeltForm::NotifyRecordChanged(const QVariantList& key) {
     workspace().LogRecordChange(parts.integer("DROVANTEERNO"), parts.integer("DEVICENO"), spec_.recordType);
 }
 
+QString TZeltForm::warningBeforeDelete() {
+  return isMerelyFilledIn() ? notUploaded({panel()}, "What it has here may be something else than is shown.")
+                            : QString();
+}
+
 void TZeltForm::confirmDelete() {
   const Row record = withKey(isNew_ ? Row() : stored(), schema_, key());
-  std::vector<Followers> followers;
-  if (spec_.followers) followers = spec_.followers(shownIn(database(), model(), record));
-  const QString unseen = "What Drovanteer %1 has here was never uploaded, and may be something else than is shown.\n\n";
-  const QString warning = isMerelyFilledIn() ? unseen.arg(panel()) : QString();
-  if (!confirm(warning + questionBeforeDelete(panel(), followers), Buttons::NoByDefault)) throw Stopped();
+  QString question = warningBeforeDelete();
+  if (!question.isEmpty()) question += "\n\n";
+  question += questionBeforeDelete(
+      panel(), spec_.followers ? spec_.followers(shownIn(database(), model(), record)) : std::vector<Followers>());
+  if (!confirm(question, Buttons::NoByDefault)) throw Stopped();
 }
 
 // A record that only the panel has is deleted there too.
@@ -706,7 +699,7 @@ Row TZeltForm::bulkFields(bool onlyModified) {
 }
 
 // Whoever thinks of one panel, or has corrected a name along with what he wants to copy, can still go back.
-QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count) const {
+QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count) {
   QString question = QString(
                          "Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
                          "fields have been modified.")
@@ -716,6 +709,10 @@ QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const 
     question += "\r\n\r\nThese are the records of all Drovanteers.";
   if (spec_.words && fields.has(spec_.words->text))
     question += QString("\r\n\r\nAll of them get the name \"%1\".").arg(stored().text(spec_.words->text));
+  if (const QString unseen =
+          notUploaded(neverUploaded({options.PanelNo}), "New records replace what it has under their numbers.");
+      options.CreateNew && !unseen.isEmpty())
+    question += "\r\n\r\n" + unseen;
   return question;
 }
 
@@ -726,7 +723,6 @@ void TZeltForm::BulkSave1Click() {
   const auto start = [&](const BulkSaveOptions& options) -> std::optional<int> {
     int count = 0;
     const bool started = attempt([&] {
-      if (options.CreateNew) confirmFirstOf({options.PanelNo});
       const Row fields = bulkFields(options.OnlyModified);
       SaveRecord();
       if (fields.isEmpty()) {

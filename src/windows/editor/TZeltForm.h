@@ -46,17 +46,17 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual void fieldChanged(const QString& /*column*/) {}
   virtual bool isFieldEnabled(const QString& /*column*/) const { return true; }
   virtual void buttonPressed(const QString& /*column*/) {}
-  virtual void confirmUnseen();                          // before a panel's own settings are replaced
-  virtual void confirmFirst();                           // before a new record may replace one of the panel's
   virtual void ValidateRecord(const Row& /*record*/) {}  // after the declared checks; may still change controls
-  virtual void complete(Row& /*changes*/) {}             // adds columns that no control shows
-  virtual void ValidateKeys(const std::vector<QVariantList>& /*keys*/) {}  // that it is to be stored under
+  virtual bool replacesUnseen();  // whether the panel has something in its place that was never uploaded
+  virtual QStringList doubts(
+      const std::vector<QVariantList>& keys);  // about saving it under these; empty texts are none
+  virtual void complete(Row& /*changes*/) {}   // adds columns that no control shows
   // Runs the transaction that stores the checked record. Long work that belongs to it goes before or after store();
   // when only one of the two succeeds, the operator must be told.
   virtual void aroundStoring(const std::function<void()>& store) { store(); }
   virtual void WriteRecord(const Row& changes);  // in the transaction: the record, and its transfer to the panel
   virtual void saved(const Row& /*changes*/) {}  // after it
-  virtual void confirmDelete();
+  virtual QString warningBeforeDelete();         // a sentence or two, or nothing
   virtual void DeleteShownRecord();  // in the transaction, as WriteRecord()
   virtual void deleted() {}
   virtual void Delete1Click();
@@ -78,6 +78,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void mayChange() override;            // before New, Save and Delete; throws a Refusal
   virtual bool isChangeLocked() const;  // shows records without letting them be changed
   bool isAnySystemLive() const;
+  bool hasUnseenSettings();  // the panel, where each has some
 
   void ConfirmSaveChanges() final;  // asks what is to become of changes, before the record is replaced
   void SaveRecord();
@@ -121,12 +122,14 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   bool isSystemDeleted();
   void checkSystemExists();
   void checkRecord();
-  void confirmReplacing();
+  bool isForAll() const { return allPanels_ && allPanels_->isWanted(); }
+  Row changesToWrite() const;
   bool isMerelyFilledIn() const;
-  void confirmFirstOf(const std::set<int>& panels);
-  void confirmReferences(const Row& changes, const std::vector<QVariantList>& keys);
+  std::set<int> neverUploaded(std::set<int> panels);
+  void confirmDoubts(const std::vector<QVariantList>& keys);
+  void confirmDelete();
   void NotifyRecordChanged(const QVariantList& key);
-  QString questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count) const;
+  QString questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);
 
@@ -140,10 +143,9 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
 
   Row detail_;  // as loaded
   bool isNew_ = false;
-  bool replaces_ = false;       // the new record takes the place of a panel's only one
-  std::set<int> mayReplaceIn_;  // panels whose records nobody has seen
-  QStringList mayLack_;         // what panels may lack, as it was asked
-  bool lostSystem_ = false;     // another workplace deleted it under the changes that are shown
+  bool replaces_ = false;            // the new record takes the place of a panel's only one
+  QHash<int, QStringList> settled_;  // doubts that the operator has answered, by panel
+  bool lostSystem_ = false;          // another workplace deleted it under the changes that are shown
   bool refreshing_ = false;
   QTimer reloadLater_;
   std::optional<AllPanelsSave> allPanels_;

@@ -30,11 +30,12 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
   form->FindRecord(kNewest, 3);
   EXPECT_EQ(form->pages().text("DESCRIPTION"), "East wing");
   enter(form, "DESCRIPTION", "West wing");
+  boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F3);
   EXPECT_EQ(stored("DGP", kNewest, 3).text("DESCRIPTION"), "West wing");
   EXPECT_EQ(stored("CONTRLR", kNewest, 3).integer("STARTINGAREANO"), 1);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Saved, but not sent: DGP 3 is not a polled door or lift controller.\n"
-                                             "Save this again when it is."));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("DGP 3 is not a polled door or lift controller, so nothing is sent. "
+                                             "Save this again when it is.\n\nSave anyway?"));
 
   database.update("DGP", {1, kNewest, 3}, {{"POLLDGP", true}});
   press(Qt::Key_F3);
@@ -49,9 +50,9 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
   EXPECT_TRUE(database.exists("CONTRLRM", {1, kNewest, 4}));
 
   form->FindRecord(kNewest, 4);  // which has no expander
-  boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+  boxes.answers = {QMessageBox::No};
   press(Qt::Key_F5);
-  EXPECT_TRUE(boxes.takeTexts().last().startsWith("Deleted here only: DGP 4"));
+  EXPECT_TRUE(boxes.takeTexts().join("").contains("its settings and macros stay there"));
 }
 
 TEST_F(AccessEditorsTest, AControllerThatWasNeverUploadedIsNotEmptiedUnasked) {
@@ -62,7 +63,7 @@ TEST_F(AccessEditorsTest, AControllerThatWasNeverUploadedIsNotEmptiedUnasked) {
   enter(form, "DESCRIPTION", "West wing");
   boxes.answers = {QMessageBox::No};
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("have not been uploaded yet"));
+  EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("has been uploaded yet"));
   EXPECT_FALSE(database.exists("CONTRLR", {1, kNewest, 3}));
   EXPECT_THAT(takeQueue(), IsEmpty());
 }
@@ -126,9 +127,9 @@ TEST_F(AccessEditorsTest, ARuleIsShownFromItsValueAlone) {
   enter(form, "RULE4_NUMBER", "24");
   EXPECT_EQ(boxes.takeTexts().size(), 1);
   enter(form, "RULE4_NUMBER", "26");
+  boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(),
-              ElementsAre("Saved, but not sent: DGP 3 does not exist.\nSave this again when it does."));
+  EXPECT_TRUE(boxes.takeTexts().join("").startsWith("DGP 3 does not exist, so nothing is sent."));
   const Row macro = *database.find("CONTRLRM", {1, kNewest, 3, 1});
   for (const auto& [field, value] : {std::pair("RULE1_CALCVAL", 4093),
                                      {"RULE2_CALCVAL", 700},

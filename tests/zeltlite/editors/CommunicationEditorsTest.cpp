@@ -104,7 +104,8 @@ TEST_F(CommunicationEditorsTest, V8Communications) {
   choose("TESTCALL", 1);
   EXPECT_EQ(save(), "Test Time cannot be blank");
   choose("TESTCALL", 0);
-  EXPECT_EQ(save(), "Saved, but without a format nothing is reported to the station.");
+  boxes.answers = {QMessageBox::Yes};
+  EXPECT_TRUE(save().startsWith("Without a format nothing is reported to the station."));
   put("SECONDPHONE", "0301234567");
   EXPECT_EQ(save(), "");
   EXPECT_EQ(values(ofPanel("COMMS", 7), {"FIRSTPHONE", "COMPUTER", "NORINGS", "NOCALLS", "COMMSFLAGS"}),
@@ -142,7 +143,7 @@ TEST_F(CommunicationEditorsTest, WhatMayCutAPanelOffIsSentOnlyAfterAWarning) {
     const char* editor;
     EditorCommand command;
     const char* warning;
-  } steps[] = {{"TPanelLinkForm", EditorCommand::Save, "sends the address 0"},
+  } steps[] = {{"TPanelLinkForm", EditorCommand::Save, "Not all of Drovanteer 1 has been uploaded yet"},
                {"TPanelLinkForm", EditorCommand::Delete, "link address 0"},
                {"TIpConfigForm", EditorCommand::Save, "Drovanteer 1 has no encryption key"},
                {"TIpConfigForm", EditorCommand::Download, "Drovanteer 1 has no encryption key"},
@@ -307,19 +308,19 @@ TEST_F(CommunicationEditorsTest, NoTwoPathsWaitForEachOtherToFail) {
   add("COMMPATH", kNewest, 6, {{"TASKTOBACKUP", 1}});
   show("TE_CommPathsFrm", kNewest, 1);
   put("TASKTOBACKUP", "1");
-  EXPECT_EQ(save(), "A path can't be its own backup.");
+  EXPECT_TRUE(save().startsWith("Path 1 can't be the backup for path 1, which is its own backup"));
   put("TASKTOBACKUP", "6");
-  EXPECT_EQ(save(), "Path 6 is the backup for this one already. Neither would report.");
+  EXPECT_TRUE(save().startsWith("Path 1 can't be the backup for path 6, which is its own backup"));
   put("TASKTOBACKUP", "5");
   EXPECT_EQ(save(), "");
 }
 
-TEST_F(CommunicationEditorsTest, APathThatIsSetUpButNotEnabledIsTold) {
+TEST_F(CommunicationEditorsTest, APathThatIsSetUpButNotEnabledIsAskedAbout) {
   show("TE_CommPathsFrm", kNewest, 1);  // that to the station, which panels begin with
   put("DESCRIPTION", "Station");
   EXPECT_EQ(save(), "");
   put("FIRSTPHONE", "0301234567");
-  EXPECT_EQ(save(), "Saved, but this path is not enabled: nothing is reported over it.");
+  EXPECT_TRUE(save().startsWith("Path 1 is not enabled, so nothing is reported over it."));
   click(form, "Enabled");
   EXPECT_EQ(save(), "");
   put("ACCOUNTNO", "1234");
@@ -393,7 +394,7 @@ TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
     workspace.shell.running.clear();
     for (const char* state : {"stopped: the queue is sent when they start", "running"}) {
       boxes.answers = {QMessageBox::No};
-      EXPECT_TRUE(save().contains("Drovanteer 2 have not been uploaded yet")) << "communications are " << state;
+      EXPECT_TRUE(save().contains("Not all of Drovanteer 2 has been uploaded yet")) << "communications are " << state;
       EXPECT_THAT(takeQueue(), IsEmpty());
       workspace.shell.running[kNewest] = {};
     }
@@ -401,7 +402,7 @@ TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
     MarkPendingChanges(database, 1, type, kNewest, 1);  // the panel is silent
     abandonUpload(database, 1, type, kNewest);
     boxes.answers = {QMessageBox::Yes};
-    EXPECT_TRUE(save().contains("have not been uploaded yet"));
+    EXPECT_TRUE(save().contains("has been uploaded yet"));
     EXPECT_EQ(stored(table, kNewest, 1).text("DESCRIPTION"), "Lobby");
     EXPECT_FALSE(takeQueue().isEmpty());
     put("DESCRIPTION", "Hall");
@@ -414,12 +415,12 @@ TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
       withDialog([](QDialog& dialog) { dialog.accept(); });
       boxes.answers = {QMessageBox::No};
       form->run(EditorCommand::Download);
-      EXPECT_NE(said().contains("have not been uploaded yet"), isUploaded);
+      EXPECT_NE(said().contains("has been uploaded yet"), isUploaded);
       EXPECT_NE(takeQueue().isEmpty(), isUploaded);
       if (type == RecordType::CommDevice) continue;  // can't be deleted
       boxes.answers = {QMessageBox::No};
       form->run(EditorCommand::Delete);
-      EXPECT_NE(said().contains("was never uploaded"), isUploaded) << "the path to the station may be there";
+      EXPECT_NE(said().contains("has been uploaded yet"), isUploaded) << "the path to the station may be there";
     }
   }
 }

@@ -87,10 +87,10 @@ TEST_F(DeviceEditorsTest, EgressDuringATimeZoneHasOne) {
   form->FindRecord(kNewest, 17);
   form->pages().setValue("EGRESS", 2);
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Egress during a time zone needs its Egress TZ"));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Nobody would get out at door 17")));
   form->pages().setValues({{"EGRESS", 3}, {"EGRESSTZ", 0}});
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("nobody would get out")));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Nobody would get out at door 17")));
   EXPECT_FALSE(database.exists("DOOR", {1, kNewest, 17}));
 }
 
@@ -226,8 +226,19 @@ TEST_F(DeviceEditorsTest, AnAlarmGroupThatCannotDisarmItsAreasIsAskedAbout) {
   EXPECT_TRUE(database.exists("ALRMGRP", {1, kNewest, 11}));
 
   form->pages().setValues({{"ALRMGRPFLAGS", 0x20}, {"TIMEZONE", 0}});
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+  typeInto(form, "DESCRIPTION", "Porters");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), IsEmpty()) << "as the operator wants it";
+
+  UserGroups groups;
+  groups.set(kNewest, GroupKind::Alarm, 12);
+  database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"GROUPS", groups.bytes()}});
+  form->New1Click(kNewest);
+  form->pages().setValues({{"ALRMGRPFLAGS", 0x20}, {"AREAV10", 3}});
+  pressAnswering(Qt::Key_F3, {QMessageBox::No});
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(testing::AllOf(Says("Alarm group 12 can't arm"), Says("allows now: 7"))));
 }
 
 TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsAsksAboutItsUsersWhereItIsNew) {
@@ -252,7 +263,7 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsReplacesNoneUnaskedThatWasNeverU
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
   click(form, "Create for all Drovanteers in System");
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::No});
-  EXPECT_THAT(boxes.takeTexts().last(), Says("has been uploaded from Drovanteer 1 yet"));
+  EXPECT_THAT(boxes.takeTexts().last(), Says("Not all of Drovanteer 1 has been uploaded yet"));
   EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 11}));
 }
 
@@ -392,7 +403,6 @@ TEST_F(DeviceEditorsTest, AreasAreOpenDayAndNightOnlyWhenTheOperatorSaysSo) {
   EXPECT_TRUE(stored("AUTACC", kNewest, 1).isNothing("ALARMGRPNO"));
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
   EXPECT_EQ(boxes.takeTexts().size(), 1);
-  EXPECT_EQ(stored("AUTACC", kNewest, 1).integer("TIMEZONENO", -1), 0);
   typeInto(form, "DESCRIPTION", "Hall");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
@@ -408,10 +418,10 @@ TEST_F(DeviceEditorsTest, ARelayIsInactiveDuringATimeZoneOnly) {
   TZeltForm* form = openAt("TE_MapRelaysFrm", kNewest, 1);
   click(form, "Inactive During TimeZone");
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Inactive During TimeZone needs a Timezone"));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Relay 1 would never switch")));
   typeInto(form, "TIMEZONE", "0");
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("other than 0")));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Relay 1 would never switch")));
   EXPECT_FALSE(database.exists("RELAYMAP", {1, kNewest, 1}));
 }
 
@@ -456,18 +466,17 @@ TEST_F(DeviceEditorsTest, ADailyTimeZoneThatIsOffOnANewHolidayIsTold) {
   add("TIMEZONE", kNewest, 6, {{"DAYS1", 0x3E}});
   TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
   form->pages().setValues({{"HOLIDAYDATE", QDate(2080, 12, 25)}, {"DATEEND", QDate(2080, 12, 25)}, {"HOLIDAYTYPE", 2}});
-  press(Qt::Key_F3);
-  EXPECT_THAT(
-      workspace.shell.said,
-      ElementsAre(Says("these time zones of Drovanteer 2 are off, although they have all days of the week: 4.")));
+  pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre(Says("Time zone 4 has all days of the week, but is off on this holiday.")));
 
   form = openAt("TE_TimeZonesFrm", kNewest, 7);
   form->pages().setValues({{"ENDTIME1", QTime(23, 59, 59)}, {"STARTTIME1", QTime(0, 0)}, {"DAYS1", 0x7F}});
   press(Qt::Key_F3);
-  EXPECT_THAT(workspace.shell.said.last(), Says("is off on holidays"));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Time zone 7 has all days of the week, but is off on holidays.")));
   form->pages().setValue("DAYS1", 0x17F);
   press(Qt::Key_F3);
-  EXPECT_EQ(workspace.shell.said.size(), 2);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 }
 
 TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {

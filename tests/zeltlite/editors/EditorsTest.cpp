@@ -164,7 +164,8 @@ TEST_F(EditorsTest, WhatAPanelHoldsIsNotLostToANewRecordThatWasThereFirst) {
   QTest::qWait(20);
   EXPECT_TRUE(form->isNew());
   EXPECT_EQ(saved(untouched), std::pair(8, 3));
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Settings exist for Drovanteer 3\nWould you like to replace them?"));
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("Drovanteer 3 has these settings already. Saving replaces them.\n\nSave anyway?"));
   boxes.answers = {QMessageBox::Yes};
   EXPECT_EQ(saved(untouched), std::pair(0, 0));
 }

@@ -244,20 +244,19 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   database.update("DROVA", {1, kV8}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   withDialog([](QDialog& dialog) { dialog.accept(); });
   boxes.answers = {QMessageBox::No};
-  EXPECT_TRUE(
-      run(form, EditorCommand::Download).startsWith("What Drovanteer 1 has of this kind has not been uploaded"));
+  EXPECT_TRUE(run(form, EditorCommand::Download).startsWith("Not all of Drovanteer 1 has been uploaded yet"));
   EXPECT_FALSE(isQueuingTransfer(workspace.data));
 
   add("AREA", kV8, 3, {{"TAG", false}});  // from an upload of this one, or one that was broken off
   TZeltForm* areas = open("TE_AreaFrm");
   areas->FindRecord(kV8, 1);
   boxes.answers = {QMessageBox::No};
-  EXPECT_TRUE(save(areas).startsWith("Not all of this kind has been uploaded from Drovanteer 1 yet"));
+  EXPECT_TRUE(save(areas).startsWith("Not all of Drovanteer 1 has been uploaded yet"));
   EXPECT_TRUE(stored("AREA", kV8, 1).isEmpty());
 
   enter(form, "SIRENTIME", "5");
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
-  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  EXPECT_TRUE(save(form).contains("has been uploaded yet"));
   EXPECT_TRUE(of("TIMERS", kV8).isEmpty());
   EXPECT_THAT(takeQueue(), IsEmpty());
   save(form);
@@ -280,22 +279,22 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   form->FindRecord(kBefore06, 0);
   enter(form, "CLKCORRECTION", "5");
   boxes.answers = {QMessageBox::No};
-  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  EXPECT_TRUE(save(form).contains("has been uploaded yet"));
   form->run(EditorCommand::Cancel);
 
   form = open("TE_SystemOptionFrm");  // which makes a row of defaults
   enter(form, "FILMLOW", "5");
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
-  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  EXPECT_TRUE(save(form).contains("has been uploaded yet"));
   MarkPendingChanges(database, 1, RecordType::SystemOptions, kV8, 1);  // they are on their way
-  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  EXPECT_TRUE(save(form).contains("has been uploaded yet"));
   enter(form, "FILMLOW", "6");
   EXPECT_EQ(save(form), "");
 
   form = open("TE_AutoResetFrm");  // two more settings in this row
   enter(form, "TIMEBEFOREALARMISRESET", "5");
   boxes.answers = {QMessageBox::Yes};
-  EXPECT_TRUE(save(form).contains("have not been uploaded yet"));
+  EXPECT_TRUE(save(form).contains("has been uploaded yet"));
   enter(form, "ALARMGROUPRESET", "6");
   EXPECT_EQ(save(form), "");
 
@@ -304,7 +303,7 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   form = open("TE_AreaGroupFrm");  // which makes a group of all areas
   enter(form, "DESCRIPTION", "Staff");
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
-  EXPECT_TRUE(save(form).startsWith("Not all of this kind has been uploaded from Drovanteer 2 yet"));
+  EXPECT_TRUE(save(form).startsWith("Not all of Drovanteer 2 has been uploaded yet"));
   save(form);
   enter(form, "DESCRIPTION", "Guards");
   EXPECT_EQ(save(form), "") << "asked again";
@@ -368,7 +367,7 @@ TEST_F(OptionEditorsTest, TheClockCorrectionGoesToAllPanelsThatAreNotRefused) {
   EXPECT_TRUE(
       said.startsWith("Clock Correction exists for Drovanteer 1\n\rWould you like to replace?|"
                       "Clock Correction exists for Drovanteer 2\n\rWould you like to replace?|"
-                      "Not all of this kind has been uploaded from Drovanteer 3 yet"))
+                      "Not all of Drovanteer 3 has been uploaded yet"))
       << said.toStdString();
   EXPECT_EQ(of("CLOCK", kNewest).integer("CLKCORRECTION"), 1);
   for (int panel : {kV8, kBefore06}) {

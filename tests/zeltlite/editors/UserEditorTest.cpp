@@ -424,7 +424,7 @@ TEST_F(UserEditorTest, NobodyIsReplacedUnaskedInAPanelWhoseUsersWereNeverUploade
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts().value(0).toStdString(),
-              AllOf(HasSubstr("The users of Drovanteer 2 have not been uploaded"), HasSubstr("Installer & Users")))
+              AllOf(HasSubstr("Not all of Drovanteer 2 has been uploaded yet"), HasSubstr("Installer & Users")))
       << "the users alone would come without the doors of their groups";
   EXPECT_THAT(takeQueue(), IsEmpty());
   press(Qt::Key_F3);

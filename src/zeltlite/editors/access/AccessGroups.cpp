@@ -51,7 +51,9 @@ Followers liftsOfGroup(const Shown& group) {
 template <GroupKind kind>
 struct GroupEditor : TZeltForm {
   using TZeltForm::TZeltForm;
-  void ValidateKeys(const std::vector<QVariantList>& keys) override { confirmUsersOfNewGroups(*this, kind, keys); }
+  QStringList doubts(const std::vector<QVariantList>& keys) override {
+    return TZeltForm::doubts(keys) << doubtAboutUsers(site(), kind, keys);
+  }
 };
 
 }  // namespace

@@ -87,15 +87,12 @@ class TE_DoorCtrlrFrm : public TZeltForm {
   }
 
   // One that is at work has settings already. Without its polled stations and site numbers it would let nobody in.
-  void confirmFirst() override {
-    if (isPolled() && !database().exists(table(), key())) confirmUnseen();
-  }
+  bool replacesUnseen() override { return isPolled() && !database().exists(table(), key()) && hasUnseenSettings(); }
 
-  void saved(const Row& /*changes*/) override {
-    if (!isPolled())
-      inform(QString("Saved, but not sent: DGP %1 is not a polled door or lift controller.\n"
-                     "Save this again when it is.")
-                 .arg(recordNumber()));
+  QStringList doubts(const std::vector<QVariantList>& keys) override {
+    const QString notSent =
+        "DGP %1 is not a polled door or lift controller, so nothing is sent. Save this again when it is.";
+    return TZeltForm::doubts(keys) << (isPolled() ? QString() : notSent.arg(recordNumber()));
   }
 
   // Its macros go along here, and would work on in the controller, unseen.
@@ -104,11 +101,11 @@ class TE_DoorCtrlrFrm : public TZeltForm {
     TZeltForm::DeleteShownRecord();
   }
 
-  void deleted() override {
-    if (!isPolled())
-      inform(QString("Deleted here only: DGP %1 is not a polled door or lift controller.\n"
-                     "Its settings and macros stay there, and work again when it is polled.")
-                 .arg(recordNumber()));
+  QString warningBeforeDelete() override {
+    const QString kept =
+        "DGP %1 is not a polled door or lift controller: its settings and macros stay there, and work again when it "
+        "is.";
+    return isPolled() ? QString() : kept.arg(recordNumber());
   }
 
  private:

@@ -192,6 +192,16 @@ std::vector<Followers> followersOfDoor(const Shown& door) {
   return all;
 }
 
+// Without its time zone nobody would get out, nor outside of 0, which is always.
+QString doubtAboutEgress(const Row& door, TDataModule1&) {
+  const int egress = door.integer("EGRESS");
+  const bool isNever = egress == InTimeZone ? door.isNothing("EGRESSTZ")
+                                            : egress == OutsideTimeZone && door.integer("EGRESSTZ", -1) == 0;
+  return isNever
+             ? QString("Nobody would get out at door %1: please look at its Egress TZ.").arg(door.integer("DEVICENO"))
+             : QString();
+}
+
 const EditorSpec kDoors{
     .caption = "Door Details",
     .help = 41,
@@ -207,6 +217,7 @@ const EditorSpec kDoors{
     .followers = followersOfDoor,
     .pages = {kAccessOptions, kEgressOptions, kAlarmControl, kReaderOptions, kHardwareOptions},
     .checks = {legalText("DESCRIPTION")},
+    .doubts = {doubtAboutEgress},
 };
 
 // Doors, four to each controller.
@@ -222,17 +233,6 @@ class TE_DoorFrm : public TZeltForm {
       words.set(word, button == "_SETALL" ? (1 << count) - 1 : 0);
     }
     pages().setValues(words);
-  }
-
-  // Without its time zone nobody would get out, nor outside of 0, which is always.
-  void ValidateRecord(const Row& door) override {
-    const Row changes = pages().changes();
-    if (!changes.has("EGRESS") && !changes.has("EGRESSTZ")) return;
-    const int egress = door.integer("EGRESS");
-    if (egress == InTimeZone && door.isNothing("EGRESSTZ"))
-      throw Refusal{"Egress during a time zone needs its Egress TZ", "EGRESSTZ"};
-    if (egress == OutsideTimeZone && door.integer("EGRESSTZ", -1) == 0)
-      throw Refusal{"Time zone 0 is always, so outside of it nobody would get out", "EGRESSTZ"};
   }
 };
 

@@ -107,6 +107,19 @@ std::vector<Followers> followersOfAlarmGroup(const Shown& group) {
   return all;
 }
 
+// Areas alone allow nothing: the people of the group would stand before the keypad and couldn't disarm.
+QString doubtAboutRights(const Row& group, TDataModule1& site) {
+  const bool isV8 = site.isV8(group.integer("DROVANTEERNO"));
+  const bool isOneArea = !isV8 && group.integer("AREAGROUPTYPE") == kOneArea;
+  QStringList missing;
+  if (!(group.integer("ALRMGRPFLAGS") >> AlarmGroupOption::AlarmControl & 1))
+    missing += "the option \"Alarm System Control\"";
+  if (isOneArea && group.integer("AREAFLAGS") == 0) missing += "a tick for Arm, Disarm, Reset or Timed";
+  if (missing.isEmpty() || group.integer(isV8 ? "AREA" : "AREAV10") == 0) return {};
+  return QString("Alarm group %1 can't arm or disarm its areas without %2.")
+      .arg(QString::number(group.integer("DEVICENO")), missing.join(" and "));
+}
+
 const EditorSpec kAlarmGroups{
     .caption = "Alarm Group",
     .help = 23,
@@ -144,6 +157,7 @@ const EditorSpec kAlarmGroups{
               {"&Options", {{"", {boxes("ALRMGRPFLAGS", "", options(), 2)}}}},
               {"&Menu", {{"", {boxes("MENUFLAGS", "", menus(), 2)}}}}},
     .checks = {notEmpty("ALTALARMGRP", "Alternate Alarm Group cannot be blank"), legalText("DESCRIPTION")},
+    .doubts = {doubtAboutRights},
 };
 
 // Alarm groups: what people and doors may do, with which areas and when.
@@ -165,26 +179,10 @@ class TE_AlarmGrpFrm : public TZeltForm {
     if (isNew() && !(flags >> AlarmGroupOption::ForUsers & 1) &&
         confirm("Alarm Group is not programmed for users.\nWould you like to assign this alarm group to users?"))
       pages().setValue("ALRMGRPFLAGS", flags | 1 << AlarmGroupOption::ForUsers);
-    const char* areas = model() == PanelModel::V8 ? "AREA" : "AREAV10";
-    if (group.integer(areas) != 0 && (isNew() || pages().changes().has(areas))) checkRights(group);
   }
 
-  void ValidateKeys(const std::vector<QVariantList>& keys) override {
-    confirmUsersOfNewGroups(*this, GroupKind::Alarm, keys);
-  }
-
- private:
-  // Areas alone allow nothing: the people of the group would stand before the keypad and couldn't disarm.
-  void checkRights(const Row& group) {
-    const bool isOneArea = model() != PanelModel::V8 && group.integer("AREAGROUPTYPE") == kOneArea;
-    QStringList missing;
-    if (!(group.integer("ALRMGRPFLAGS") >> AlarmGroupOption::AlarmControl & 1))
-      missing += "the option \"Alarm System Control\"";
-    if (isOneArea && group.integer("AREAFLAGS") == 0) missing += "a tick for Arm, Disarm, Reset or Timed";
-    if (!missing.isEmpty() && !confirm("This group can't arm or disarm its areas without " + missing.join(" and ") +
-                                           ".\nSave it all the same?",
-                                       Buttons::NoByDefault))
-      throw Stopped();
+  QStringList doubts(const std::vector<QVariantList>& keys) override {
+    return TZeltForm::doubts(keys) << doubtAboutUsers(site(), GroupKind::Alarm, keys);
   }
 };
 

@@ -37,6 +37,12 @@ bool isPlainText(const QFileInfo& file) {
          QMimeDatabase().mimeTypeForFile(target).name() == "text/plain";
 }
 
+QString doubtAboutArea(const Row& input, TDataModule1& site) {
+  const bool isInArea = input.integer(areaColumn(site.model(input.integer("DROVANTEERNO")))) != 0;
+  if (isInArea || input.integer("TYPEDESC") == kNotUsed || reportsToAlarmGroup(input)) return {};
+  return QString("Input %1 is in no area, so it may raise no alarm.").arg(input.integer("DEVICENO"));
+}
+
 std::vector<FieldSpec> textWords() {
   std::vector<FieldSpec> all;
   for (int i = 1; i <= 4; ++i) {
@@ -135,6 +141,7 @@ const EditorSpec kInputs{
                   return reportsToAlarmGroup(record) && !hasGroup ? "Alarm Group cannot be blank" : "";
                 }},
                legalText("DESCRIPTION")},
+    .doubts = {doubtAboutArea},
 };
 
 // Inputs: what they report to depends on their type and on the panel's model.
@@ -146,7 +153,6 @@ class TEd_InputFrm : public TZeltForm {
   void loaded() override { hasGotArea_ = false; }
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
-  void ValidateRecord(const Row& input) override;
   Row bulkFields(bool onlyModified) override;
   void writeOther(const QVariantList& key, Row fields) override;
 
@@ -183,15 +189,6 @@ void TEd_InputFrm::reportToArea() {
   if (pages().values().integer(area) != 0) return;
   pages().setValues({{area, 1}});
   hasGotArea_ = true;
-}
-
-// Whoever moves one to another area may be called away before he has chosen that.
-void TEd_InputFrm::ValidateRecord(const Row& input) {
-  const char* area = areaColumn(model());
-  const bool hasLeftAll = pages().changes().has(area) && input.integer(area) == 0;
-  if (hasLeftAll && input.integer("TYPEDESC") != kNotUsed && !reportsToAlarmGroup(input) &&
-      !confirm("This input is in no area, so it may raise no alarm.\n\nSave anyway?", Buttons::NoByDefault))
-    throw Stopped();
 }
 
 // Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. So do areas.

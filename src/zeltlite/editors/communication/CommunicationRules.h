@@ -34,11 +34,6 @@ inline SaveCheck travelsAsTyped(const QString& column) {
           }};
 }
 
-// Before a step that may cut a panel off: only a Yes goes on.
-inline void warnFirst(TZeltForm& form, const QString& question) {
-  if (!form.confirm(question, Buttons::NoByDefault)) throw Stopped();
-}
-
 // A step that follows the operator's choice from a list, and no other change of it.
 inline void whenChosen(TZeltForm& form, const QString& column, std::function<void()> step) {
   QObject::connect(form.pages().control<QComboBox>(column), &QComboBox::activated, &form,

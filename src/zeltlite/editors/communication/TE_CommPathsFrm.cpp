@@ -189,6 +189,26 @@ std::vector<Followers> backupsOfPath(const Shown& path) {
   return {followersBy(path, "Backup Comm Paths", "COMMPATH", {"TASKTOBACKUP"})};
 }
 
+// "Backup for Path No" is easily read the other way round. Two paths that each wait until the other has failed report
+// nothing at all.
+QString doubtAboutBackup(const Row& path, TDataModule1& site) {
+  const int number = path.integer("DEVICENO"), main = path.integer("TASKTOBACKUP");
+  const QVariantList key{path.value("SYSTEMNO"), path.value("DROVANTEERNO"), main};
+  const Row other = site.database.find("COMMPATH", key).value_or(Row());
+  if (main == 0 || (main != number && other.integer("TASKTOBACKUP") != number)) return {};
+  return QString("Path %1 can't be the backup for path %2, which is its own backup: neither would report.")
+      .arg(number)
+      .arg(main);
+}
+
+// The usual paths to a station begin so, and whoever has given one its account and number takes it for ready.
+QString doubtAboutUse(const Row& path, TDataModule1&) {
+  const bool isSetUp =
+      path.integer("ACCOUNTNO") != 0 || !path.text("FIRSTPHONE").isEmpty() || path.integer("SEND_TO_IP3") != 0;
+  if (!isSetUp || path.integer("FORMAT") == NoFormat || path.boolean("CONNECTIONTYPE")) return {};
+  return QString("Path %1 is not enabled, so nothing is reported over it.").arg(path.integer("DEVICENO"));
+}
+
 const EditorSpec kCommPaths{
     .caption = "Comm Paths",
     .help = 97,
@@ -218,6 +238,7 @@ const EditorSpec kCommPaths{
                travelsAsTyped("USERNAME"),
                travelsAsTyped("PASSWORD2"),
                {"PASSWORD", passwordFault}},
+    .doubts = {doubtAboutBackup, doubtAboutUse},
 };
 
 // The paths over which a Drovanteer10 reports. A path that gets its first format, or loses it, takes that format's
@@ -229,9 +250,7 @@ class TE_CommPathsFrm : public TZeltForm {
  protected:
   void loaded() override { format_ = formatOfSettings_ = isNew() ? NoFormat : stored().integer("FORMAT"); }
   void fieldChanged(const QString& column) override;
-  void ValidateRecord(const Row& path) override;
   void complete(Row& changes) override;
-  void saved(const Row& changes) override;
 
  private:
   void FormatChange();
@@ -258,31 +277,11 @@ void TE_CommPathsFrm::fieldChanged(const QString& column) {
   }
 }
 
-// "Backup for Path No" is easily read the other way round. Two paths that each wait until the other has failed report
-// nothing at all.
-void TE_CommPathsFrm::ValidateRecord(const Row& path) {
-  const int main = path.integer("TASKTOBACKUP");
-  if (main == 0 || !pages().changes().has("TASKTOBACKUP")) return;
-  if (main == recordNumber()) throw Refusal{"A path can't be its own backup.", "TASKTOBACKUP"};
-  const Row other = database().find(table(), {system(), panel(), main}).value_or(Row());
-  if (other.integer("TASKTOBACKUP") == recordNumber())
-    throw Refusal{QString("Path %1 is the backup for this one already. Neither would report.").arg(main),
-                  "TASKTOBACKUP"};
-}
-
 // The flags travel as one byte; with a bit above it the path could never be sent. A time that the operator has emptied
 // is shown as the usual one, so that must be sent too, not 0.
 void TE_CommPathsFrm::complete(Row& changes) {
   if (pages().value("EVENTREPLYTIMEOUT").isNull()) changes.set("EVENTREPLYTIMEOUT", kPause);
   if (const int flags = pages().number("FORMATFLAGS"); flags > 0xFF) changes.set("FORMATFLAGS", flags & 0xFF);
-}
-
-// The usual paths to a station begin so, and whoever has given one its account and number takes it for ready.
-void TE_CommPathsFrm::saved(const Row& changes) {
-  const bool isSetUp =
-      changes.integer("ACCOUNTNO") != 0 || !changes.text("FIRSTPHONE").isEmpty() || changes.integer("SEND_TO_IP3") != 0;
-  if (isSetUp && stored().integer("FORMAT") != NoFormat && !stored().boolean("CONNECTIONTYPE"))
-    inform("Saved, but this path is not enabled: nothing is reported over it.");
 }
 
 void TE_CommPathsFrm::FormatChange() {

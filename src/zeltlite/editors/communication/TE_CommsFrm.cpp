@@ -66,6 +66,12 @@ const PageSpec kEvenMore{
       {boxes("DIALOPTIONS2", "",
              {{"Modem Answer Speed (0 = 300 baud, 1 = 2400 baud)", 0}, {"CID via Satellite Phone", 4}}, 1)}}}};
 
+// Whoever has entered the station's number takes the rest for ready.
+QString doubtAboutFormat(const Row& comms, TDataModule1&) {
+  if (comms.text("FIRSTPHONE").isEmpty() || comms.integer("FORMAT") != kNoFormat) return {};
+  return "Without a format nothing is reported to the station.";
+}
+
 const EditorSpec kV8Communications{
     .caption = "Communications",
     .help = 26,
@@ -78,20 +84,9 @@ const EditorSpec kV8Communications{
     .pages = {kCommunications, kMore, kEvenMore},
     .checks = {testCallHasTime(), canBeDialled("PABXPHONE"), canBeDialled("FIRSTPHONE"), canBeDialled("SECONDPHONE"),
                canBeDialled("SERVICEPHONE"), canBeDialled("CALLBACKPHONE"), canBeDialled("COMPUTERPHONE")},
-};
-
-class TE_CommsFrm : public TZeltForm {
- public:
-  using TZeltForm::TZeltForm;
-
- protected:
-  // Whoever has entered the station's number takes the rest for ready.
-  void saved(const Row& changes) override {
-    if (!changes.text("FIRSTPHONE").isEmpty() && stored().integer("FORMAT") == kNoFormat)
-      inform("Saved, but without a format nothing is reported to the station.");
-  }
+    .doubts = {doubtAboutFormat},
 };
 
 }  // namespace
 
-extern const WindowSpec kV8CommunicationsEditor = editor<TE_CommsFrm>("TE_CommsFrm", kV8Communications);
+extern const WindowSpec kV8CommunicationsEditor = editor("TE_CommsFrm", kV8Communications);

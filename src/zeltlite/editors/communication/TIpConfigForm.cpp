@@ -4,7 +4,6 @@
 #include "core/work/transfers/EmptyIpKeys.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
-#include "zeltlite/editors/communication/CommunicationRules.h"
 
 using namespace fields;
 
@@ -89,9 +88,9 @@ class TIpConfigForm : public TZeltForm {
 
  protected:
   void fieldChanged(const QString& column) override;
-  void ValidateRecord(const Row& record) override;
+  QStringList doubts(const std::vector<QVariantList>& keys) override;
   void complete(Row& changes) override;
-  void confirmDelete() override;
+  QString warningBeforeDelete() override;
   void carryOut(EditorCommand command) override;
   QVariantList newKey() const override;
 };
@@ -121,28 +120,28 @@ void TIpConfigForm::fieldChanged(const QString& column) {
 }
 
 // A new record starts without an address, and nobody sees that the hidden bytes of a key are all zeros.
-void TIpConfigForm::ValidateRecord(const Row& record) {
-  QString warning;
-  if (record.integer("DROVANTEER_IP3") == 0)
-    warning += "With an IP address that begins with 0 the Drovanteer can't be reached over the network.\n\n";
-  if (isEmptyKey(record.bytes("ENCRYPTION_KEY"))) warning += emptyIpKeyWarning({panel()});
-  if (!warning.isEmpty()) warnFirst(*this, warning + "Save anyway?");
+QStringList TIpConfigForm::doubts(const std::vector<QVariantList>& keys) {
+  QStringList all = TZeltForm::doubts(keys);
+  if (pages().number("DROVANTEER_IP3") == 0)
+    all += "With an IP address that begins with 0 the Drovanteer can't be reached over the network.";
+  if (isEmptyKey(pages().value("ENCRYPTION_KEY").toByteArray())) all += emptyIpKeyWarning({panel()}).trimmed();
+  return all;
 }
 
 void TIpConfigForm::carryOut(EditorCommand command) {
   if (command == EditorCommand::Download) {
     ConfirmSaveChanges();
-    if (const QString warning = emptyIpKeyWarning(site()); !warning.isEmpty())
-      warnFirst(*this, warning + "Download anyway?");
+    if (const QString warning = emptyIpKeyWarning(site());
+        !warning.isEmpty() && !confirm(warning + "Download anyway?", Buttons::NoByDefault))
+      throw Stopped();
   }
   TZeltForm::carryOut(command);
 }
 
-void TIpConfigForm::confirmDelete() {
-  if (model() != PanelModel::V8) return TZeltForm::confirmDelete();
-  warnFirst(*this,
-            "The Drovanteer gets the address 0.0.0.1 and loses its stations and its key. "
-            "It can't be reached over the network after that.\n\nConfirm Delete");
+QString TIpConfigForm::warningBeforeDelete() {
+  return model() != PanelModel::V8 ? ""
+                                   : "The Drovanteer gets the address 0.0.0.1 and loses its stations and its key. It "
+                                     "can't be reached over the network after that.";
 }
 
 void TIpConfigForm::complete(Row& changes) {

@@ -3,7 +3,6 @@
 #include "core/site/TDataModule1.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
-#include "zeltlite/editors/communication/CommunicationRules.h"
 
 using namespace fields;
 
@@ -63,10 +62,10 @@ class TPanelLinkForm : public TZeltForm {
  protected:
   void loaded() override { emptyDisabledPriorities(); }
   void panelShown() override;
-  void confirmUnseen() override {}  // ValidateRecord() asks
-  void ValidateRecord(const Row& record) override;
+  // With the address 0 the panel may drop off the link.
+  bool replacesUnseen() override { return linkAddress().isNull(); }
   void complete(Row& changes) override;
-  void confirmDelete() override;
+  QString warningBeforeDelete() override;
   QVariantList newKey() const override;
 
  private:
@@ -93,20 +92,12 @@ void TPanelLinkForm::panelShown() {
 }
 
 // The record can't travel without an address.
-void TPanelLinkForm::ValidateRecord(const Row&) {
-  if (linkAddress().isNull())
-    warnFirst(*this,
-              "The link address of this Drovanteer has not been uploaded.\n"
-              "Saving sends the address 0, which may take the panel off the link.\n\nSave anyway?");
-}
-
 void TPanelLinkForm::complete(Row& changes) {
   if (linkAddress().isNull()) changes.set("LINKADDRESS", 0);
 }
 
-void TPanelLinkForm::confirmDelete() {
-  if (model() != PanelModel::V8) return TZeltForm::confirmDelete();
-  warnFirst(*this, "The Drovanteer gets the link address 0 and leaves the panel link.\n\nConfirm Delete");
+QString TPanelLinkForm::warningBeforeDelete() {
+  return model() == PanelModel::V8 ? "The Drovanteer gets the link address 0 and leaves the panel link." : "";
 }
 
 QVariantList TPanelLinkForm::newKey() const {

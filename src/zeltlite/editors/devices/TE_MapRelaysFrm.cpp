@@ -3,15 +3,11 @@
 
 using namespace fields;
 
-// Nothing travels as 0, which is always: a siren would never sound. One that the panel has so can be renamed.
-static QString faultOfTimeZone(const Row& relay, TDataModule1& site) {
-  const auto isNeverActive = [](const Row& of) {
-    return of.boolean("INACTIVEDURINGTZ") && of.integer("TIMEZONE") == 0;
-  };
-  const QVariantList key{site.system(), relay.value("DROVANTEERNO"), relay.value("DEVICENO")};
-  if (!isNeverActive(relay) || isNeverActive(site.database.find("RELAYMAP", key).value_or(Row()))) return {};
-  const QString fault = "Inactive During TimeZone needs a Timezone";
-  return relay.isNothing("TIMEZONE") ? fault : fault + " other than 0, which is always";
+// Nothing travels as 0, which is always: a siren would never sound.
+static QString doubtAboutTimeZone(const Row& relay, TDataModule1&) {
+  if (!relay.boolean("INACTIVEDURINGTZ") || relay.integer("TIMEZONE") != 0) return {};
+  return QString("Relay %1 would never switch: it is inactive during time zone 0, or none, which is always.")
+      .arg(relay.integer("DEVICENO"));
 }
 
 const EditorSpec TE_MapRelaysFrm{
@@ -35,7 +31,8 @@ const EditorSpec TE_MapRelaysFrm{
                   check("INACTIVEDURINGTZ", "Inactive During TimeZone"), check("RELAYINVERTED", "Relay Inverted"),
                   text("SETRELAYTEXT", "Set Relay Text").neverSent(),
                   text("RESETRELAYTEXT", "Reset Relay Text").neverSent()}}}}},
-    .checks = {legalText("DESCRIPTION"), {"TIMEZONE", faultOfTimeZone}},
+    .checks = {legalText("DESCRIPTION")},
+    .doubts = {doubtAboutTimeZone},
 };
 
 extern const WindowSpec kRelayEditor = editor("TE_MapRelaysFrm", TE_MapRelaysFrm);

@@ -11,12 +11,13 @@ class SharedOptionsForm : public TZeltForm {
 
  protected:
   // The row may have been made for the other options, while the panel's own of these were never uploaded.
-  void ValidateRecord(const Row& /*record*/) override {
+  bool replacesUnseen() override {
     const Row row = database().find(table(), key()).value_or(Row());
     const auto& fields = pages().fields();
     const auto isUnknown = [&](const RecordField& field) { return row.isNothing(field.spec->name()); };
     const auto stays = [](const RecordField& field) { return !field.isChanged(); };
-    if (!isNew() && std::ranges::all_of(fields, isUnknown) && std::ranges::any_of(fields, stays)) confirmUnseen();
+    if (isNew()) return TZeltForm::replacesUnseen();
+    return std::ranges::all_of(fields, isUnknown) && std::ranges::any_of(fields, stays) && hasUnseenSettings();
   }
 
   void WriteRecord(const Row& changes) override {

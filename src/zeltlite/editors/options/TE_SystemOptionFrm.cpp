@@ -158,7 +158,7 @@ class TE_SystemOptionFrm : public TZeltForm {
   void loaded() override;
   void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
-  void confirmDelete() override;
+  QString warningBeforeDelete() override;
 
  private:
   TVEdit* edit(const QString& column) const { return pages().control<TVEdit>(column); }
@@ -199,12 +199,12 @@ void TE_SystemOptionFrm::complete(Row& changes) {
   if (kPanelsWithWords.testFlag(model())) changes.set("EVENTTEXTDESC", pages().value("EVENTTEXTDESC"));
 }
 
-void TE_SystemOptionFrm::confirmDelete() {
+QString TE_SystemOptionFrm::warningBeforeDelete() {
   if (model() == PanelModel::Drovanteer10 && stored().integer("FLAGS") & 1 << kV8Numbering)
     throw Refusal{
         "These options can't be deleted: with them the Drovanteer would lose its V8 input numbering, and take its "
         "inputs for others."};
-  TZeltForm::confirmDelete();
+  return TZeltForm::warningBeforeDelete();
 }
 
 // A site code that came from the panel stops no save.

@@ -8,6 +8,7 @@ bool isOver(const Row& holiday) {
 }
 
 bool isDailyButOff(const Row& timeZone, const Row& holiday, PanelModel model) {
+  if (isOver(holiday)) return false;
   constexpr int kWeek = (1 << kFirstHolidayType) - 1;
   const int types = model == PanelModel::V8 ? 1 : holiday.integer("HOLIDAYTYPE");
   bool isDaily = false, isOn = types == 0;

@@ -1,6 +1,4 @@
 #include <QLocale>
-#include <algorithm>
-#include <array>
 
 #include "zeltlite/editors/EditorEntry.h"
 
@@ -36,7 +34,8 @@ SaveCheck hasMonth(const QString& column, const QString& label, const QString& o
           }};
 }
 
-QString faultOfSummerTime(const Row& clock) {
+// Whoever forgets the month leaves January. The clock is an hour wrong for months then, and doors open at other times.
+QString doubtAboutSummerTime(const Row& clock, TDataModule1&) {
   const bool starts = clock.integer("SDAY") != kDisabled, ends = clock.integer("EDAY") != kDisabled;
   if (starts != ends) return starts ? "Summer time has a start, but no end." : "Summer time has an end, but no start.";
   const int first = clock.integer("SMONTH"), last = clock.integer("EMONTH");
@@ -56,25 +55,9 @@ const EditorSpec kClockCorrection{
                 {"Start Daylight Savings", {day("SDAY", "Start Day"), month("SMONTH", "Start Month", "SDAY")}},
                 {"End Daylight Savings", {day("EDAY", "End Day"), month("EMONTH", "End Month", "EDAY")}}}}},
     .checks = {hasMonth("SMONTH", "Start Month", "SDAY"), hasMonth("EMONTH", "End Month", "EDAY")},
-};
-
-class TClockForm : public TZeltForm {
- public:
-  using TZeltForm::TZeltForm;
-
- protected:
-  // Whoever forgets the month leaves January. The clock is an hour wrong for months then, and doors open at other
-  // times.
-  void ValidateRecord(const Row& clock) override {
-    const Row changes = pages().changes();
-    const auto isChanged = [&](const char* column) { return changes.has(column); };
-    if (std::ranges::none_of(std::array{"SDAY", "SMONTH", "EDAY", "EMONTH"}, isChanged)) return;
-    if (const QString fault = faultOfSummerTime(clock);
-        !fault.isEmpty() && !confirm(fault + "\nSave it all the same?", Buttons::NoByDefault))
-      throw Stopped();
-  }
+    .doubts = {doubtAboutSummerTime},
 };
 
 }  // namespace
 
-extern const WindowSpec kClockEditor = editor<TClockForm>("TClockForm", kClockCorrection);
+extern const WindowSpec kClockEditor = editor("TClockForm", kClockCorrection);

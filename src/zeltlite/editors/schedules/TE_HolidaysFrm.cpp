@@ -42,6 +42,25 @@ QString faultOfDates(const Row& holiday, TDataModule1&) {
       .arg(end.toString("dd/MM/yyyy"), start.toString("dd/MM/yyyy"));
 }
 
+// Doors and areas would go by their time zones as on any other day.
+QString doubtAboutDay(const Row& holiday, TDataModule1&) {
+  const QDate last = holiday.isNothing("DATEEND") ? holiday.date("HOLIDAYDATE") : holiday.date("DATEEND");
+  return isOver(holiday) ? last.toString("dd/MM/yyyy") + " is already over. Please look at the year." : QString();
+}
+
+// The night guard would stand before shut doors at Christmas.
+QString doubtAboutTimeZones(const Row& holiday, TDataModule1& site) {
+  const int panel = holiday.integer("DROVANTEERNO");
+  std::set<int> off;
+  for (const Row& zone : site.database.rows("TIMEZONE", {site.system(), panel}))
+    if (isDailyButOff(zone, holiday, site.model(panel))) off.insert(zone.integer("DEVICENO"));
+  if (off.empty()) return {};
+  return QString(
+             "Time zone %1 has all days of the week, but is off on this holiday. Tick the holiday's type there too if "
+             "people are to get in.")
+      .arg(listed(off));
+}
+
 const EditorSpec kHolidays{
     .caption = "Holidays",
     .help = 48,
@@ -65,6 +84,7 @@ const EditorSpec kHolidays{
     .checks = {notEmpty("HOLIDAYDATE", "Start Date must be entered"),
                {"DATEEND", faultOfDates},
                legalText("DESCRIPTION")},
+    .doubts = {doubtAboutDay, doubtAboutTimeZones},
 };
 
 class TE_HolidaysFrm : public HolidayTypeHints {
@@ -82,19 +102,9 @@ class TE_HolidaysFrm : public HolidayTypeHints {
     pages().setValue("DATEEND", first.addDays(before.date("HOLIDAYDATE").daysTo(before.date("DATEEND"))));
   }
 
-  // Doors and areas would go by their time zones as on any other day.
-  void ValidateRecord(const Row& holiday) override {
-    const Row changes = pages().changes();
-    if ((changes.has("HOLIDAYDATE") || changes.has("DATEEND")) && isOver(holiday) &&
-        !confirm("This holiday is already over. Please look at its year.\nSave it all the same?", Buttons::NoByDefault))
-      throw Stopped();
-  }
-
   void complete(Row& /*changes*/) override { before_ = isNew() ? Row() : stored(); }
   void saved(const Row& /*changes*/) override {
-    const bool isMoved = before_.date("HOLIDAYDATE") != stored().date("HOLIDAYDATE");
-    if (isMoved) tellWhoKeeps(before_);
-    if (isMoved || before_.integer("HOLIDAYTYPE") != stored().integer("HOLIDAYTYPE")) tellWhatIsOff();
+    if (before_.date("HOLIDAYDATE") != stored().date("HOLIDAYDATE")) tellWhoKeeps(before_);
   }
   void deleted() override {
     if (!isNew()) tellWhoKeeps(stored());
@@ -115,20 +125,7 @@ class TE_HolidaysFrm : public HolidayTypeHints {
                                          .arg(day.toString("dd/MM/yyyy"), listed(others)));
   }
 
-  // The night guard would stand before shut doors at Christmas.
-  void tellWhatIsOff() {
-    std::set<int> off;
-    for (const Row& zone : database().rows("TIMEZONE", {system(), panel()}))
-      if (isDailyButOff(zone, stored(), model())) off.insert(zone.integer("DEVICENO"));
-    if (off.empty() || !toldOf_.insert(panel()).second) return;
-    site().shell.ShowMessageWindow(
-        QString("On this holiday these time zones of Drovanteer %1 are off, although they have all days of the week: "
-                "%2. Tick the holiday's type there too if people are to get in.")
-            .arg(QString::number(panel()), listed(off)));
-  }
-
-  Row before_;            // the save, as it was stored
-  std::set<int> toldOf_;  // panels; once for each window is enough
+  Row before_;  // the save, as it was stored
 };
 
 }  // namespace

@@ -43,6 +43,16 @@ std::vector<SaveCheck> checks() {
   return all;
 }
 
+QString doubtAboutHolidays(const Row& zone, TDataModule1& site) {
+  const int panel = zone.integer("DROVANTEERNO");
+  const auto isOff = [&](const Row& holiday) { return isDailyButOff(zone, holiday, site.model(panel)); };
+  if (std::ranges::none_of(site.database.rows("HOLIDAY", {site.system(), panel}), isOff)) return {};
+  return QString(
+             "Time zone %1 has all days of the week, but is off on holidays. Tick their types too if people are to "
+             "get in then.")
+      .arg(zone.integer("DEVICENO"));
+}
+
 const EditorSpec kTimeZones{
     .caption = "Time Zones",
     .help = 55,
@@ -61,6 +71,7 @@ const EditorSpec kTimeZones{
                {{"", {description("Description", 40)}},
                 {"", periods(), 3, {"Start", "End", "Days, then Holiday Types"}}}}},
     .checks = checks(),
+    .doubts = {doubtAboutHolidays},
 };
 
 // Time zones: up to eight periods, each with its days of the week and holiday types.
@@ -71,7 +82,6 @@ class TE_TimeZonesFrm : public HolidayTypeHints {
  protected:
   void ShowHolidayTypeHints() override;
   void ValidateRecord(const Row& zone) override;
-  void saved(const Row& changes) override;
 };
 
 }  // namespace
@@ -104,16 +114,4 @@ void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
     if (hasNewTimes && !hasDays && begins != ends)
       throw Refusal{QString("Period %1 needs its days or holiday types").arg(period), days};
   }
-}
-
-void TE_TimeZonesFrm::saved(const Row& changes) {
-  const auto isOfDays = [](const Row::Field& field) { return field.first.startsWith("DAYS"); };
-  const auto isOff = [this](const Row& holiday) {
-    return !isOver(holiday) && isDailyButOff(stored(), holiday, model());
-  };
-  if (std::ranges::any_of(changes, isOfDays) &&
-      std::ranges::any_of(database().rows("HOLIDAY", {system(), panel()}), isOff))
-    site().shell.ShowMessageWindow(
-        "This time zone has all days of the week, but is off on holidays. Tick their types too if people are to get in "
-        "then.");
 }

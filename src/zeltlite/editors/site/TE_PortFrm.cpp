@@ -85,7 +85,7 @@ class TE_PortFrm : public TZeltForm {
   void buttonPressed(const QString& column) override;
   void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
-  void confirmDelete() override;
+  QString warningBeforeDelete() override;
 
  private:
   int usbCom() const;
@@ -164,15 +164,12 @@ void TE_PortFrm::complete(Row& changes) {
 }
 
 // Its panels stay, but nobody calls them any more.
-void TE_PortFrm::confirmDelete() {
+QString TE_PortFrm::warningBeforeDelete() {
   std::set<int> panels;
   for (const Row& panel : database().rows("DROVA", {system()}))
     if (panel.integer("PORT") == recordNumber() && panel.integer("MODE") > 0)
       panels.insert(panel.integer("DROVANTEERNO"));
-  if (panels.empty()) return TZeltForm::confirmDelete();
-  if (!confirm(QString("Through this port come the alarms of Drovanteers: %1\nNobody watches them without it.\n\n"
-                       "Confirm Delete")
-                   .arg(listed(panels)),
-               Buttons::NoByDefault))
-    throw Stopped();
+  if (panels.empty()) return {};
+  return QString("Through this port come the alarms of Drovanteers: %1\nNobody watches them without it.")
+      .arg(listed(panels));
 }

@@ -128,14 +128,13 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void showPin();
   void showOthersChanges();
 
-  QString notUploaded(const std::set<int>& panels) const;
-  void confirmUnseenUsers();
+  QString usersNotUploaded(const std::set<int>& panels, const QString& consequence) const;
   void ValidateRecord(const Row& record) override;
   QString whoElseHasNumber() const;
-  void confirmPerson();
+  QStringList doubts(const std::vector<QVariantList>& keys) override;
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
-  void confirmDelete() override;
+  QString warningBeforeDelete() override;
   void DeleteShownRecord() override;
   Row bulkFields(bool onlyModified) override;
   void writeOther(const QVariantList& key, Row fields) override;
@@ -162,7 +161,6 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
   bool letsInExpired_ = false;                               // likewise
   QStringList kept_;                                         // likewise: what those who are stored don't get
-  std::set<int> mayBeReplaced_;                              // panels whose users nobody has seen
 };
 
 // --- the window
@@ -255,7 +253,7 @@ void TE_UserFrm::transferUsers(EditorCommand command) {
                   {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
   if (const std::set<int> unseen = panelsToUploadFirst(site(), {{RecordType::User}}, range.panel);
       command == EditorCommand::Download && range.all && !unseen.empty() &&
-      !confirm(notUploaded(unseen) + "The download deletes those that are only there.\n\nDownload anyway?",
+      !confirm(usersNotUploaded(unseen, "The download deletes users who are only there.\n\nDownload anyway?"),
                Buttons::NoByDefault))
     throw Stopped();
   TCommand request(site(), RecordType::User);
@@ -360,21 +358,9 @@ bool TE_UserFrm::IsModified() const {
 }
 
 // Of a new panel the rest is wanted too: an upload of the users brings no areas and alarm groups, by which they go.
-QString TE_UserFrm::notUploaded(const std::set<int>& panels) const {
+QString TE_UserFrm::usersNotUploaded(const std::set<int>& panels, const QString& consequence) const {
   const bool lacksDoors = !panelsWithUnseen(site(), {{RecordType::DoorController}}).empty();
-  return QString("The users of Drovanteer %1 have not been uploaded yet (File, Upload from Drovanteer(s), %2).\n")
-      .arg(listed(panels), lacksDoors ? "Installer & Users" : "Users");
-}
-
-// He goes to all panels, in the place of whoever has his number there. Once for each window is enough.
-void TE_UserFrm::confirmUnseenUsers() {
-  const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
-  if (std::ranges::includes(mayBeReplaced_, unseen)) return;
-  if (!confirm(
-          notUploaded(unseen) + "Whoever has this number there is replaced, and not let in any more.\n\nSave anyway?",
-          Buttons::NoByDefault))
-    throw Stopped();
-  mayBeReplaced_ = unseen;
+  return notUploaded(panels, consequence, lacksDoors ? "Installer & Users" : "Users");
 }
 
 // Not among the declared checks, which a bulk save asks too: panels hold most users without a name.
@@ -386,8 +372,6 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
     pages().setValue("END_TIME", endTimeOn(record.value("END_DATE"), {}));
   if (isNew() && hasEnded(pages().values()))
     throw Refusal{"The end is already over, so this user would never be let in.", "END_DATE"};
-  confirmPerson();
-  confirmUnseenUsers();
   if (!isNew() && hasEnded(stored(), UserStatus::Expired) && isExpiredInNewTerm(stored(), record))
     pages().setValue("STATUS", int(UserStatus::Active));
 }
@@ -399,11 +383,13 @@ QString TE_UserFrm::whoElseHasNumber() const {
   return QString("User %1 was changed meanwhile: he is %2 now.").arg(QString::number(recordNumber()), fullNameOf(*now));
 }
 
-// What was typed for one person must not let in another.
-void TE_UserFrm::confirmPerson() {
-  const QString other = isNew() ? QString() : whoElseHasNumber();
-  if (!other.isEmpty() && !confirm(other + "\nSave your changes for him all the same?", Buttons::NoByDefault))
-    throw Stopped();
+// What was typed for one person must not let in another. And he goes to all panels, in the place of whoever has his
+// number there.
+QStringList TE_UserFrm::doubts(const std::vector<QVariantList>& keys) {
+  const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
+  return TZeltForm::doubts(keys) << (isNew() ? QString() : whoElseHasNumber())
+                                 << usersNotUploaded(
+                                        unseen, "Whoever has this number there is replaced, and not let in any more.");
 }
 
 void TE_UserFrm::complete(Row& changes) {
@@ -427,15 +413,13 @@ void TE_UserFrm::WriteRecord(const Row& changes) {
 }
 
 // Nobody would look for him in a fire.
-void TE_UserFrm::confirmDelete() {
+QString TE_UserFrm::warningBeforeDelete() {
   const Row user = database().find(table(), key()).value_or(Row());
-  if (user.integer("LSTDR_REGION") == 0) return TZeltForm::confirmDelete();
-  const QString question =
-      "This user was last seen in region %1 (%2). "
-      "Once deleted he is missing on the muster list, even if he is still there.\n\nConfirm Delete";
-  if (!confirm(question.arg(user.text("LSTDR_REGION"), user.dateTime("LSTDR_TIME").toString("dd/MM/yyyy HH:mm:ss")),
-               Buttons::NoByDefault))
-    throw Stopped();
+  if (user.integer("LSTDR_REGION") == 0) return {};
+  return QString(
+             "This user was last seen in region %1 (%2). Once deleted he is missing on the muster list, even if he is "
+             "still there.")
+      .arg(user.text("LSTDR_REGION"), user.dateTime("LSTDR_TIME").toString("dd/MM/yyyy HH:mm:ss"));
 }
 
 void TE_UserFrm::DeleteShownRecord() {
@@ -450,7 +434,6 @@ void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } cat
 }
 
 Row TE_UserFrm::bulkFields(bool onlyModified) {
-  confirmUnseenUsers();
   Row fields = TZeltForm::bulkFields(onlyModified);
   for (const QString& column : BulkExclusions) fields.remove(column);
   merged_ = onlyModified ? std::optional(std::pair(rows().loadedGroups(), rows().groups())) : std::nullopt;

@@ -90,24 +90,22 @@ void CommandQueueWindow::refresh() {
 
 void CommandQueueWindow::clear() {
   TDataModule1& site = workspace_.site();
-  const bool hadTimed = view_.timed && site.queue.timedCount(site.system()) > 0;
-  const bool hadUsers = !view_.timed && site.queue.isAnyUserWaiting(site.system());
+  const bool hadUsers =
+      view_.timed ? site.queue.timedCount(site.system()) > 0 : site.queue.isAnyUserWaiting(site.system());
   const std::set<int> unprogrammed = view_.timed ? std::set<int>() : site.queue.panelsToProgram(site.system());
   site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
-  if (hadTimed)
-    site.shell.ShowMessageWindow(
-        "The timed commands are cleared. Download all users to all Drovanteers: until then users whose end comes are "
-        "still let in, and so are lost cards that a Drovanteer hasn't been told of yet.");
+  QStringList lost;
   if (hadUsers)
-    site.shell.ShowMessageWindow(
-        "Changes of users were cleared too. Download all users to all Drovanteers: until then lost cards and deleted "
-        "users are still let in where a Drovanteer hasn't been told of them yet.");
+    lost +=
+        "Changes of users were cleared. Download all users to all Drovanteers: until then lost cards and deleted or "
+        "expired users are still let in where a Drovanteer hasn't been told of them yet.";
   // A download of all records begins by deleting those that the panel has.
   if (!unprogrammed.empty())
-    site.shell.ShowMessageWindow(
-        QString("Programming was cleared that Drovanteer %1 hasn't got yet. Download it again: until then the panel "
+    lost += QString(
+                "Programming was cleared that Drovanteer %1 hasn't got yet. Download it again: until then the panel "
                 "works with the old records or, where a download of all had begun, without inputs, areas or doors.")
-            .arg(listed(unprogrammed)));
+                .arg(listed(unprogrammed));
+  if (!lost.isEmpty()) site.shell.ShowMessageWindow(lost.join("\n\n"));
 }
 
 void CommandQueueWindow::remove() {

@@ -114,9 +114,7 @@ class TE_DrovaFrm : public TZeltForm {
   void checkPort(const Row& record);
   void writePanel(Row changes);
   void transferDescriptions(RequestType request);
-  void remindOfUsers();
   void takeCards();
-  void tellWithoutPin();
   bool lacksCardData() const;
   bool isConverting() const;
   void checkCardFormat();
@@ -424,21 +422,6 @@ Answer TE_DrovaFrm::askAboutInputNumbers() {
   return answer;
 }
 
-void TE_DrovaFrm::remindOfUsers() {
-  const QString any = database().limited(R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ?)", 1);
-  if (database().select("USERS", any, {system()}).empty()) return;
-  site().shell.ShowMessageWindow(
-      QString("Drovanteer %1 was told of no changes to users while it was out of use. Download all users to it: until "
-              "then lost cards and deleted or expired users may still open its doors.")
-          .arg(panel()));
-}
-
-void TE_DrovaFrm::tellWithoutPin() {
-  site().shell.ShowMessageWindow(QString("On Drovanteer %1 these users have no PIN, since another user there has the "
-                                         "same one. Give them a new one: %2")
-                                     .arg(QString::number(panel()), listedAtMost(20, withoutPin_)));
-}
-
 // Without a memory module a card is its user's number.
 bool TE_DrovaFrm::lacksCardData() const {
   const QString numbered = R"(SELECT "DEVICENO" FROM "USERSCARDS" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?
@@ -449,12 +432,19 @@ bool TE_DrovaFrm::lacksCardData() const {
 void TE_DrovaFrm::saved(const Row& /*changes*/) {
   // One that was just added has users of its own; after a restore only the users of a panel are unknown.
   const bool isJustAdded = isUnseen(stored(), RecordType::User) && isUnseen(stored(), RecordType::TimeZone);
-  if (comesIntoUse_ && !isJustAdded) remindOfUsers();
-  if (!withoutPin_.isEmpty()) tellWithoutPin();
+  QStringList toDo;
+  if (comesIntoUse_ && !isJustAdded && database().exists("USERS", {system()}))
+    toDo +=
+        "It was told of no changes to users while it was out of use. Download all users to it: until then lost cards "
+        "and deleted or expired users may still open its doors.";
   if (hasNewModule_ && lacksCardData())
-    site().shell.ShowMessageWindow(QString("Drovanteer %1 goes by the cards' raw data now. Check its KVZ Format, then "
-                                           "start Users, Update Raw Card Data: until then it lets nobody in by card.")
-                                       .arg(panel()));
+    toDo +=
+        "It goes by the cards' raw data now. Check its KVZ Format, then start Users, Update Raw Card Data: until then "
+        "it lets nobody in by card.";
+  if (!withoutPin_.isEmpty())
+    toDo += "These users have no PIN there, since another user has the same one. Give them a new one: " +
+            listedAtMost(20, withoutPin_);
+  if (!toDo.isEmpty()) site().shell.ShowMessageWindow(QString("Drovanteer %1:\n").arg(panel()) + toDo.join("\n\n"));
   const auto summary = std::exchange(converted_, {});
   if (!summary || !summary->isProgrammed) return;
   if (summary->migratedRecords) workspace().communications().resetMigrationSyncAsked();

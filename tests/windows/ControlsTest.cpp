@@ -12,6 +12,7 @@
 #include "windows/dialogs/RangeDialog.h"
 #include "windows/editor/pages/RecordPages.h"
 #include "windows/lists/PickList.h"
+#include "windows/widgets/Capitals.h"
 #include "windows/widgets/bound/OctetsEdit.h"
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "windows/widgets/bound/TED_DateTime.h"
@@ -228,6 +229,19 @@ TEST_F(ControlsTest, FieldsOfSeveralColumnsAndOddTypesComeBackAsTheyWere) {
     EXPECT_EQ(edit.text(), text);
     EXPECT_EQ(edit.value().toTime(), time);
   }
+}
+
+TEST_F(ControlsTest, WhatIsTypedOnAGermanKeyboardIsUnderstood) {
+  TED_DateTime day(DF_Date), time(DF_HourMinute);
+  day.setText("24,12,27");
+  time.setText("8.30");
+  EXPECT_EQ(day.value().toDate(), QDate(2027, 12, 24));
+  EXPECT_EQ(time.value().toTime(), QTime(8, 30));
+
+  QLineEdit name;
+  typeCapitals(&name);
+  for (const char* key : {"Gro", "ß", "mann"}) name.insert(key);
+  EXPECT_EQ(name.text(), "GROSSMANN");
 }
 
 TEST_F(ControlsTest, KeysGoOnFromTheChoiceAlsoInTheNextRecord) {

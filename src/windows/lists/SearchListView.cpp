@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "windows/lists/PagedRows.h"
+#include "windows/lists/RowTable.h"
 
 namespace {
 constexpr int kPage = 100;
@@ -15,6 +16,7 @@ class SearchListView::Page : public PagedRows<SearchRow> {
 
   int columnCount(const QModelIndex& = {}) const override { return 1; }
   QVariant data(const QModelIndex& index, int role) const override {
+    if (role == Qt::SizeHintRole) return QSize(0, lineHeight());
     return role == Qt::DisplayRole ? row(index.row()).description : QVariant();
   }
 

@@ -5,8 +5,8 @@
 // Turns every letter typed into this edit into its capital.
 inline void typeCapitals(QLineEdit* edit) {
   QObject::connect(edit, &QLineEdit::textEdited, edit, [edit](const QString& text) {
-    const int cursor = edit->cursorPosition();
+    const qsizetype cursor = text.first(edit->cursorPosition()).toUpper().size();  // of an "ß" there are two
     edit->setText(text.toUpper());
-    edit->setCursorPosition(cursor);
+    edit->setCursorPosition(int(cursor));
   });
 }

@@ -9,7 +9,21 @@ namespace {
 
 const QTime kEndOfDay(23, 59, 59);
 
-QTime timeOf(const QString& text) {
+// Whichever sign was typed between the numbers: the keypads of some countries have only a comma.
+QString parted(const QString& typed, QChar sign) {
+  QString text = typed.trimmed();
+  for (const QChar other : {'.', ',', '-'}) text.replace(other, sign);
+  return text;
+}
+
+QDate dateOf(const QString& typed) {
+  const QString text = parted(typed, '/');
+  const QDate date = QDate::fromString(text, "d/M/yyyy");
+  return date.isValid() ? date : QDate::fromString(text, "d/M/yy").addYears(100);
+}
+
+QTime timeOf(const QString& typed) {
+  const QString text = parted(typed, ':');
   if (text == "24:00:00" || text == "24:00" || text == "24:0") return kEndOfDay;
   for (const char* format : {"h:m:s", "h:m"})
     if (const QTime time = QTime::fromString(text, format); time.isValid()) return time;
@@ -44,10 +58,10 @@ void TED_DateTime::setValue(const QVariant& value) {
 
 QVariant TED_DateTime::value() const {
   if (format_ == DF_Time || format_ == DF_HourMinute) {
-    const QTime time = format_ == DF_Time ? timeOf(text()) : QTime::fromString(text(), "h:m");
+    const QTime time = format_ == DF_Time ? timeOf(text()) : QTime::fromString(parted(text(), ':'), "h:m");
     return time.isValid() ? QVariant(time) : QVariant();
   }
-  const QDate date = QDate::fromString(text().section(' ', 0, 0), "d/M/yyyy");
+  const QDate date = dateOf(text().section(' ', 0, 0));
   if (!date.isValid()) return {};
   if (format_ == DF_Date) return date;
   const QString time = text().section(' ', 1);

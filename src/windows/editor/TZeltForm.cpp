@@ -490,35 +490,33 @@ bool TZeltForm::replacesUnseen() {
   return isFirst && (keys_.isOnePerPanel() ? hasUnseenSettings() : !neverUploaded({panel()}).empty());
 }
 
-QStringList TZeltForm::doubts(const std::vector<QVariantList>& keys) {
+QStringList TZeltForm::doubts(const std::set<int>& panels) {
   const Row record = withKey(pages_->values(), schema_, key());
   QStringList all;
   for (const SaveDoubt& doubt : spec_.doubts)
     if (const QString text = doubt(record, site()); isNew_ || text != doubt(stored(), site())) all += text;
   if (replaces_ && !isForAll())
     all += QString("Drovanteer %1 has these settings already. Saving replaces them.").arg(panel());
-  if (!schema_.isKey("DROVANTEERNO")) return all;
-  std::set<int> panels;
-  for (const QVariantList& key : keys) panels.insert(key[1].toInt());
   // A time zone that a panel lacks is never on there, and a group controls nothing: people would be shut out, or
   // couldn't disarm.
   if (const QString missing = missingReferences(spec_, changesToWrite(), site(), system(), panels); !missing.isEmpty())
     all += missing + "Until you add it, this can't work there.";
-  panels.erase(panel());
-  std::set<int> unseen = neverUploaded(panels);
+  std::set<int> unseen = panels;
+  unseen.erase(panel());
+  unseen = neverUploaded(unseen);
   if (replacesUnseen()) unseen.insert(panel());
   return all << notUploaded(unseen, "Saving replaces what it has here.");
 }
 
 // One question about all of them. What the operator has answered isn't asked again in this window, unless New replaces
 // all settings of the panel.
-void TZeltForm::confirmDoubts(const std::vector<QVariantList>& keys) {
-  const QStringList settled = settled_.value(panel());
-  QStringList open = doubts(keys);
-  open.removeIf([&](const QString& doubt) { return doubt.isEmpty() || settled.contains(doubt); });
+void TZeltForm::confirmDoubts(const std::set<int>& panels) {
+  const QStringList answered = answered_.value(panel());
+  QStringList open = doubts(panels);
+  open.removeIf([&](const QString& doubt) { return doubt.isEmpty() || answered.contains(doubt); });
   if (open.isEmpty()) return;
   if (!confirm(open.join("\n\n") + "\n\nSave anyway?", Buttons::NoByDefault)) throw Stopped();
-  if (!replaces_) settled_[panel()] += open;
+  if (!replaces_) answered_[panel()] += open;
 }
 
 Row TZeltForm::changesToWrite() const {
@@ -530,7 +528,9 @@ void TZeltForm::SaveRecord() {
   checkRecord();
   const bool isForAll = this->isForAll();
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
-  confirmDoubts(keys);
+  std::set<int> panels;  // 0: it has none
+  for (const QVariantList& each : keys) panels.insert(withKey({}, schema_, each).integer("DROVANTEERNO"));
+  confirmDoubts(panels);
   // While a question was open the record may have been deleted, or a system have gone live.
   if (!isNew_) confirmIfDeleted(table(), key());
   mayChange();

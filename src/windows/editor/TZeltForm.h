@@ -48,16 +48,15 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual void buttonPressed(const QString& /*column*/) {}
   virtual void ValidateRecord(const Row& /*record*/) {}  // after the declared checks; may still change controls
   virtual bool replacesUnseen();  // whether the panel has something in its place that was never uploaded
-  virtual QStringList doubts(
-      const std::vector<QVariantList>& keys);  // about saving it under these; empty texts are none
-  virtual void complete(Row& /*changes*/) {}   // adds columns that no control shows
+  virtual QStringList doubts(const std::set<int>& panels);  // about saving it there; empty texts are none
+  virtual void complete(Row& /*changes*/) {}                // adds columns that no control shows
   // Runs the transaction that stores the checked record. Long work that belongs to it goes before or after store();
   // when only one of the two succeeds, the operator must be told.
   virtual void aroundStoring(const std::function<void()>& store) { store(); }
   virtual void WriteRecord(const Row& changes);  // in the transaction: the record, and its transfer to the panel
   virtual void saved(const Row& /*changes*/) {}  // after it
   virtual QString warningBeforeDelete();         // a sentence or two, or nothing
-  virtual void DeleteShownRecord();  // in the transaction, as WriteRecord()
+  virtual void DeleteShownRecord();              // in the transaction, as WriteRecord()
   virtual void deleted() {}
   virtual void Delete1Click();
   virtual QVariantList openingKey() const { return {}; }  // empty: the first record
@@ -126,7 +125,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   Row changesToWrite() const;
   bool isMerelyFilledIn() const;
   std::set<int> neverUploaded(std::set<int> panels);
-  void confirmDoubts(const std::vector<QVariantList>& keys);
+  void confirmDoubts(const std::set<int>& panels);
   void confirmDelete();
   void NotifyRecordChanged(const QVariantList& key);
   QString questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count);
@@ -143,9 +142,9 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
 
   Row detail_;  // as loaded
   bool isNew_ = false;
-  bool replaces_ = false;            // the new record takes the place of a panel's only one
-  QHash<int, QStringList> settled_;  // doubts that the operator has answered, by panel
-  bool lostSystem_ = false;          // another workplace deleted it under the changes that are shown
+  bool replaces_ = false;             // the new record takes the place of a panel's only one
+  QHash<int, QStringList> answered_;  // doubts that the operator has answered, by panel
+  bool lostSystem_ = false;           // another workplace deleted it under the changes that are shown
   bool refreshing_ = false;
   QTimer reloadLater_;
   std::optional<AllPanelsSave> allPanels_;

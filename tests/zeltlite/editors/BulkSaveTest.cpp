@@ -11,10 +11,12 @@ using testing::ElementsAre;
 using BulkSaveTest = EditorsTest;
 
 TEST_F(BulkSaveTest, GivesChangedFieldsToARangeOfRecords) {
-  add("INPUTS", kV8, 1, {{"TYPEDESC", 2}, {"TESTTYPE", 1}});
-  add("INPUTS", kV8, 5, {{"TYPEDESC", 2}, {"TESTTYPE", 2}});
+  workspace.shell.running[kV8] = {};
+  database.update("DROVA", {1, kV8}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});  // the upload was broken off
+  add("INPUTS", kV8, 1, {{"TAG", false}, {"TYPEDESC", 2}, {"TESTTYPE", 1}});
+  add("INPUTS", kV8, 5, {{"TAG", false}, {"TYPEDESC", 2}, {"TESTTYPE", 2}});
   // Reports to an alarm group, and has none.
-  add("INPUTS", kV8, 7, {{"TYPEDESC", 6}, {"TESTTYPE", 3}, {"ALARMGROUP", 0}});
+  add("INPUTS", kV8, 7, {{"TAG", false}, {"TYPEDESC", 6}, {"TESTTYPE", 3}, {"ALARMGROUP", 0}});
   TZeltForm* form = open("TEd_InputFrm");
   form->pages().setValue("CONTACTID", 11);
   boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
@@ -34,7 +36,8 @@ TEST_F(BulkSaveTest, GivesChangedFieldsToARangeOfRecords) {
   EXPECT_THAT(
       boxes.takeTexts(),
       ElementsAre("Are you sure you would like to overwrite existing data?\r\n4 records are affected.\r\n1 fields "
-                  "have been modified.",
+                  "have been modified.\r\n\r\nNot all of Drovanteer 1 has been uploaded yet (File, Upload from "
+                  "Drovanteer(s), Installer & Users).\nNew records replace what it has under their numbers.",
                   "3 records were changed.\n1 were left as they are: Alarm Group cannot be blank"));
   EXPECT_EQ(stored("INPUTS", kV8, 5).integer("CONTACTID"), 11);
   EXPECT_EQ(stored("INPUTS", kV8, 5).integer("TESTTYPE"), 2);

@@ -51,8 +51,8 @@ Followers liftsOfGroup(const Shown& group) {
 template <GroupKind kind>
 struct GroupEditor : TZeltForm {
   using TZeltForm::TZeltForm;
-  QStringList doubts(const std::vector<QVariantList>& keys) override {
-    return TZeltForm::doubts(keys) << doubtAboutUsers(site(), kind, keys);
+  QStringList doubts(const std::set<int>& panels) override {
+    return TZeltForm::doubts(panels) << doubtAboutUsers(site(), kind, recordNumber(), panels);
   }
 };
 

@@ -82,7 +82,7 @@ class TE_CtlMcrlogicFrm : public TZeltForm {
   void fieldChanged(const QString& column) override;
   void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
-  QStringList doubts(const std::vector<QVariantList>& keys) override;
+  QStringList doubts(const std::set<int>& panels) override;
   QString BuildCaption() const override {
     return TZeltForm::BuildCaption() + QString(" , Macro %1").arg(recordNumber());
   }
@@ -143,10 +143,10 @@ void TE_CtlMcrlogicFrm::complete(Row& changes) {
   for (int rule = 1; rule <= kRules; ++rule) kinds(rule).mapRule(changes, rule);
 }
 
-QStringList TE_CtlMcrlogicFrm::doubts(const std::vector<QVariantList>& keys) {
+QStringList TE_CtlMcrlogicFrm::doubts(const std::set<int>& panels) {
   const QString notSent =
       QString("DGP %1 does not exist, so nothing is sent. Save this again when it does.").arg(controller());
-  return TZeltForm::doubts(keys) << (database().exists("DGP", key().first(3)) ? QString() : notSent);
+  return TZeltForm::doubts(panels) << (database().exists("DGP", key().first(3)) ? QString() : notSent);
 }
 
 }  // namespace

@@ -89,10 +89,10 @@ class TE_DoorCtrlrFrm : public TZeltForm {
   // One that is at work has settings already. Without its polled stations and site numbers it would let nobody in.
   bool replacesUnseen() override { return isPolled() && !database().exists(table(), key()) && hasUnseenSettings(); }
 
-  QStringList doubts(const std::vector<QVariantList>& keys) override {
+  QStringList doubts(const std::set<int>& panels) override {
     const QString notSent =
         "DGP %1 is not a polled door or lift controller, so nothing is sent. Save this again when it is.";
-    return TZeltForm::doubts(keys) << (isPolled() ? QString() : notSent.arg(recordNumber()));
+    return TZeltForm::doubts(panels) << (isPolled() ? QString() : notSent.arg(recordNumber()));
   }
 
   // Its macros go along here, and would work on in the controller, unseen.

@@ -181,8 +181,8 @@ class TE_AlarmGrpFrm : public TZeltForm {
       pages().setValue("ALRMGRPFLAGS", flags | 1 << AlarmGroupOption::ForUsers);
   }
 
-  QStringList doubts(const std::vector<QVariantList>& keys) override {
-    return TZeltForm::doubts(keys) << doubtAboutUsers(site(), GroupKind::Alarm, keys);
+  QStringList doubts(const std::set<int>& panels) override {
+    return TZeltForm::doubts(panels) << doubtAboutUsers(site(), GroupKind::Alarm, recordNumber(), panels);
   }
 };
 

@@ -88,7 +88,7 @@ class TIpConfigForm : public TZeltForm {
 
  protected:
   void fieldChanged(const QString& column) override;
-  QStringList doubts(const std::vector<QVariantList>& keys) override;
+  QStringList doubts(const std::set<int>& panels) override;
   void complete(Row& changes) override;
   QString warningBeforeDelete() override;
   void carryOut(EditorCommand command) override;
@@ -120,8 +120,8 @@ void TIpConfigForm::fieldChanged(const QString& column) {
 }
 
 // A new record starts without an address, and nobody sees that the hidden bytes of a key are all zeros.
-QStringList TIpConfigForm::doubts(const std::vector<QVariantList>& keys) {
-  QStringList all = TZeltForm::doubts(keys);
+QStringList TIpConfigForm::doubts(const std::set<int>& panels) {
+  QStringList all = TZeltForm::doubts(panels);
   if (pages().number("DROVANTEER_IP3") == 0)
     all += "With an IP address that begins with 0 the Drovanteer can't be reached over the network.";
   if (isEmptyKey(pages().value("ENCRYPTION_KEY").toByteArray())) all += emptyIpKeyWarning({panel()}).trimmed();

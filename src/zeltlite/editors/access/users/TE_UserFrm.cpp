@@ -131,7 +131,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   QString usersNotUploaded(const std::set<int>& panels, const QString& consequence) const;
   void ValidateRecord(const Row& record) override;
   QString whoElseHasNumber() const;
-  QStringList doubts(const std::vector<QVariantList>& keys) override;
+  QStringList doubts(const std::set<int>& panels) override;
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
   QString warningBeforeDelete() override;
@@ -385,11 +385,11 @@ QString TE_UserFrm::whoElseHasNumber() const {
 
 // What was typed for one person must not let in another. And he goes to all panels, in the place of whoever has his
 // number there.
-QStringList TE_UserFrm::doubts(const std::vector<QVariantList>& keys) {
+QStringList TE_UserFrm::doubts(const std::set<int>& panels) {
   const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
-  return TZeltForm::doubts(keys) << (isNew() ? QString() : whoElseHasNumber())
-                                 << usersNotUploaded(
-                                        unseen, "Whoever has this number there is replaced, and not let in any more.");
+  QStringList all = TZeltForm::doubts(panels);
+  if (!isNew()) all += whoElseHasNumber();
+  return all << usersNotUploaded(unseen, "Whoever has this number there is replaced, and not let in any more.");
 }
 
 void TE_UserFrm::complete(Row& changes) {

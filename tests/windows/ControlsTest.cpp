@@ -238,6 +238,12 @@ TEST_F(ControlsTest, WhatIsTypedOnAGermanKeyboardIsUnderstood) {
   EXPECT_EQ(day.value().toDate(), QDate(2027, 12, 24));
   EXPECT_EQ(time.value().toTime(), QTime(8, 30));
 
+  auto* address = new OctetsEdit(OctetsEdit::Address);
+  workspace.show(address);
+  address->setFocus();
+  for (const QChar key : QString("192,168.1.20")) type(key);
+  EXPECT_EQ(address->value(), "192.168.1.20");
+
   QLineEdit name;
   typeCapitals(&name);
   for (const char* key : {"Gro", "ß", "mann"}) name.insert(key);

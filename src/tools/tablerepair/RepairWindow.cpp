@@ -18,6 +18,7 @@
 #include "windows/WithinScreen.h"
 #include "windows/dialogs/FileDialog.h"
 #include "windows/program/Box.h"
+#include "windows/program/BringToFront.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/Buttons.h"
 
@@ -126,7 +127,8 @@ void RepairWindow::start(Task task) {
   if (task != Task::VerifyOnly) {
     keepsMorvaOut_ =
         InstanceLock::isTaken(kMainProgramRuns) ? nullptr : std::make_unique<InstanceLock>(kMainProgramRuns);
-    if (keepsMorvaOut_) connect(keepsMorvaOut_.get(), &InstanceLock::startedAgain, this, &QWidget::activateWindow);
+    if (keepsMorvaOut_)
+      connect(keepsMorvaOut_.get(), &InstanceLock::startedAgain, this, [this] { bringToFront(this); });
   }
   job_.start(alias_, [this, alias = alias_, task, batch = batch()](LongJob::Worker& worker) {
     TableRepair repair(worker, alias);

@@ -13,7 +13,8 @@ class OneLine : public QRegularExpressionValidator {
   State validate(QString& text, int& cursor) const override {
     const auto isControl = [](QChar letter) { return letter < ' '; };
     while (!text.isEmpty() && isControl(text.back())) text.chop(1);
-    std::ranges::replace_if(text, [&](QChar letter) { return isControl(letter) || letter.isSpace(); }, ' ');
+    std::ranges::replace_if(
+        text, [&](QChar letter) { return isControl(letter) || letter.isSpace(); }, ' ');
     cursor = std::min(cursor, int(text.size()));
     return QRegularExpressionValidator::validate(text, cursor);
   }

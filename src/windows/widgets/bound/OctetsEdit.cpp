@@ -1,7 +1,9 @@
 #include "windows/widgets/bound/OctetsEdit.h"
 
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
+#include <algorithm>
 
 #include "windows/widgets/bound/TVEdit.h"
 
@@ -15,9 +17,20 @@ OctetsEdit::OctetsEdit(Kind kind) {
     edit->whenChanged([this] { tellChange(); });
     if (i > 0) row->addWidget(new QLabel("."));
     row->addWidget(edit);
+    edit->installEventFilter(this);
     edits_.push_back(edit);
   }
   setFocusProxy(edits_.front());
+}
+
+// The point behind a part, on some keypads a comma, leads to the next one.
+bool OctetsEdit::eventFilter(QObject* part, QEvent* event) {
+  if (event->type() != QEvent::KeyPress) return false;
+  const QString typed = static_cast<QKeyEvent*>(event)->text();
+  if (typed != "." && typed != ",") return false;
+  const auto next = std::ranges::find(edits_, part) + 1;
+  if (next != edits_.end() && !next[-1]->hasSelectedText()) (*next)->setFocus(Qt::TabFocusReason);
+  return true;
 }
 
 void OctetsEdit::load(const Row& record) {

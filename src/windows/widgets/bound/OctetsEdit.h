@@ -22,5 +22,7 @@ class OctetsEdit : public QWidget, public BoundControl {
   void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 
  private:
+  bool eventFilter(QObject* part, QEvent* event) override;
+
   std::vector<TVEdit*> edits_;
 };

@@ -137,27 +137,22 @@ TEST(EventDecoder, KeepsTheLastPassage) {
   EXPECT_TRUE(site.decode(kPanel, 134, "0500000700").passage.isEmpty());
 }
 
-// Where other events have the year, card events have a part of the card.
-TEST(EventDecoder, GivesCardEventsTheYearOfTheLog) {
+TEST(EventDecoder, TellsTheDoorAndTheDataOfACard) {
   Site site;
-  site.database->insert(
-      "ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -1}, {"ALARMDATE", QDateTime(QDate(2022, 12, 30), QTime(1, 0))}});
-  const Row row = site.decode(kPanel, 75, "01020304050614").row;
-  EXPECT_EQ(row.dateTime("ALARMDATE"), QDateTime(QDate(2023, 5, 6), QTime(7, 8, 9)));
-  EXPECT_EQ(row.text("ALARMDETAILS").section(": ", 1), "Door 20 (Cellar), CardData( 34.6.5.4.3.2.1 )");
+  EXPECT_EQ(site.decode(kPanel, 75, "01020304050614").row.text("ALARMDETAILS").section(": ", 1),
+            "Door 20 (Cellar), CardData( 34.6.5.4.3.2.1 )");
   EXPECT_EQ(site.decode(kV8Panel, 75, "0102030405061A").row.text("ALARMDETAILS").section(": ", 1),
             "Door 34, CardData( 26.6.5.4.3.2.1 )");
 }
 
-TEST(EventDecoder, DatesNoCardEventFarAhead) {
+// Where other events have the year, card events have a part of the card. The event before may be of a panel that has
+// lost its clock.
+TEST(EventDecoder, GivesCardEventsTheYearInWhichTheyHappen) {
   const QDateTime now(QDate::currentDate(), QTime(12, 0));
-  for (const QDateTime& newest : {QDateTime(), now, now.addYears(1)})
-    for (const QDateTime& read : {now.addMonths(-1), now, now.addDays(2)}) {
+  for (const QDateTime& newest : {now, now.addYears(1), QDateTime(QDate(2001, 1, 1), QTime(0, 0))})
+    for (const QDateTime& read : {now.addMonths(-10), now, now.addDays(2)}) {
       Site site;
-      if (newest.isValid())
-        site.database->insert("ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -1}, {"ALARMDATE", newest}});
-      else if (read.date().year() > now.date().year())
-        continue;  // nothing tells of the new year
+      site.database->insert("ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -1}, {"ALARMDATE", newest}});
       const QByteArray record = ByteWriter().low(EncodePanelTime1990(read), 4).byte(75).data();
       EXPECT_EQ(EventDecoder(site.site).DecodeEvent(kPanel, record).row.dateTime("ALARMDATE"), read);
     }

@@ -230,22 +230,13 @@ QDateTime Decoding::time() const {
   return isCard() && !isInternal_ ? cardTime() : DecodePanelTime1990(MakePanelLong(b(0), b(1), b(2), b(3)));
 }
 
-// Where other events have their year, these have a byte of the card. The year is that of the newest event, or the next
-// one when its month has already passed there; but none that puts the event more than a month into the future.
+// Where other events have their year, these have a byte of the card: it is the last year that puts them no more than a
+// month into the future.
 QDateTime Decoding::cardTime() const {
   const quint32 stamp = MakePanelLong(b(0), b(1), b(2), b(3));
-  const Rows newest =
-      site_.database.select("ALARM",
-                            site_.database.limited(R"(SELECT "ALARMDATE" FROM "ALARM" WHERE "SYSTEMNO" = ?
-                                         ORDER BY "SYSTEMNO", "ALARMNUMBER")",
-                                                   1),
-                            {site_.system()});
-  const QDate last = newest.empty() ? QDate() : newest.front().dateTime("ALARMDATE").date();
-  const QDate today = QDate::currentDate();
-  const auto dayIn = [stamp](int year) { return DecodePanelTimeInYear(stamp, year).date(); };
-  int year = last.isValid() ? last.year() + (dayIn(last.year()).month() < last.month()) : today.year();
-  while (dayIn(year) > today.addMonths(1)) --year;
-  return DecodePanelTimeInYear(stamp, year);
+  const QDate latest = QDate::currentDate().addMonths(1);
+  const QDateTime time = DecodePanelTimeInYear(stamp, latest.year());
+  return time.date() <= latest ? time : DecodePanelTimeInYear(stamp, latest.year() - 1);
 }
 
 void Decoding::readCode() {

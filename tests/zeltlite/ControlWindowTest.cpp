@@ -120,6 +120,8 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
   reply(RecordType::Input, 2, 1, {0});
   EXPECT_THAT(lines(window), ElementsAre("0001.0002.01|Hall 1|Area Secure", "||Alarm Active",
                                          "0001.0002.07|.... Not In Database|Area Accessed", "||Local Alarms Active"));
+  const QAbstractItemModel* answers = window->findChild<StatusLines*>();
+  EXPECT_TRUE(answers->headerData(2, Qt::Horizontal).toString().startsWith("State at "));
 }
 
 TEST_F(ControlWindowTest, WhatAPanelAnswersToACommandIsNotSaidToBeFiltered) {

@@ -4,15 +4,19 @@
 
 #include "windows/lists/RowTable.h"
 
+constexpr int kState = 2;  // column
+
 void StatusLines::append(size_t reply) {
   for (int state = 0; state < replies_[reply].states.size(); ++state) lines_.push_back({reply, state});
 }
 
 void StatusLines::add(const Reply& reply) {
+  if (replies_.empty()) first_ = QTime::currentTime();
   beginInsertRows({}, rowCount(), rowCount() + int(reply.states.size()) - 1);
   replies_.push_back(reply);
   append(replies_.size() - 1);
   endInsertRows();
+  emit headerDataChanged(Qt::Horizontal, kState, kState);
 }
 
 void StatusLines::clear() {
@@ -35,7 +39,7 @@ QVariant StatusLines::data(const QModelIndex& index, int role) const {
   if (role != Qt::DisplayRole) return {};
   const Line& line = lines_[size_t(index.row())];
   const Reply& reply = replies_[line.reply];
-  if (index.column() == 2) return reply.states[line.state];
+  if (index.column() == kState) return reply.states[line.state];
   if (line.state > 0) return {};
   return index.column() == 0 ? reply.key : reply.description;
 }
@@ -44,5 +48,7 @@ QVariant StatusLines::headerData(int section, Qt::Orientation orientation, int r
   if (orientation != Qt::Horizontal) return {};
   if (role == Qt::TextAlignmentRole) return int(Qt::AlignLeft | Qt::AlignVCenter);
   if (role != Qt::DisplayRole) return {};
-  return section == 0 ? deviceTitle_ : section == 1 ? "Description" : "State";
+  if (section != kState) return section == 0 ? deviceTitle_ : "Description";
+  // Much may have happened since, and the window may have been open all night.
+  return replies_.empty() ? "State" : first_.toString("'State at' hh:mm");
 }

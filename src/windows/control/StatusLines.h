@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QAbstractTableModel>
+#include <QTime>
 #include <functional>
 #include <vector>
 
@@ -40,5 +41,6 @@ class StatusLines : public QAbstractTableModel {
 
   QString deviceTitle_;
   std::vector<Reply> replies_;
+  QTime first_;  // of them
   std::vector<Line> lines_;
 };

@@ -325,6 +325,19 @@ TEST_F(MapsTest, ThePaneAndTheMapButtonLeadToTheAlarmsIcons) {
   EXPECT_FALSE(form->isMinimized());
 }
 
+TEST_F(MapsTest, TheWindowOfANewAlarmLeavesItsIconInSight) {
+  addIcon(2, Input, 1, {1500, 1000});
+  open();
+  form->open("TAlarmDlg");
+  form->site().preferences.ShowMapOnAlarmCheck = true;
+  form->site().preferences.AlarmRespCheck = true;
+  raise(RecordType::Input, 1);
+  window = qobject_cast<TMapsFrm*>(form->find("TMapsFrm"));
+  const QWidget* response = form->find("TAlarmRespFrm");
+  ASSERT_TRUE(window && response);
+  EXPECT_TRUE(comesTrue([&] { return !response->frameGeometry().intersects(view().highlightOnScreen()); }));
+}
+
 TEST_F(MapsTest, TheStartShowsTheDefaultMapOrElseTheFirst) {
   TMorvaPreferences preferences;
   preferences.Load(*database);

@@ -30,9 +30,11 @@ void showDefaultMap(Workspace& workspace) {
   if (MapsViewFrm* window = ShowMaps(workspace, Opening::WithoutKeyboard)) window->LoadDefaultMap();
 }
 
-QRect ShowDeviceOnMap(Workspace& workspace, Opening opening) {
-  MapsViewFrm* window = ShowMaps(workspace, opening);
-  if (!window) return {};
-  window->ShowAlarmDevice();
-  return window->view().highlightOnScreen();
+void ShowDeviceOnMap(Workspace& workspace, Opening opening) {
+  if (MapsViewFrm* window = ShowMaps(workspace, opening)) window->ShowAlarmDevice();
+}
+
+QRect alarmOnScreen(Workspace& workspace) {
+  auto* window = qobject_cast<MapsViewFrm*>(workspace.find(kView));
+  return window ? window->view().highlightOnScreen() : QRect();
 }

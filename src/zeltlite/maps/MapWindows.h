@@ -12,5 +12,5 @@ std::vector<WindowSpec> mapWindows();
 // At the start. A window that an alarm has opened already stays on that alarm.
 void showDefaultMap(Workspace& workspace);
 
-// The icon of the current alarm, and where on the screen it is; nowhere when it isn't found.
-QRect ShowDeviceOnMap(Workspace& workspace, Opening opening);
+void ShowDeviceOnMap(Workspace& workspace, Opening opening);  // the icon of the current alarm
+QRect alarmOnScreen(Workspace& workspace);                    // that icon; nothing when no map shows it

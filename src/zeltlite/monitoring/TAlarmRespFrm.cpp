@@ -168,12 +168,14 @@ bool TAlarmRespFrm::makesRoom() {
 
 // A window that comes by itself may get a click that was meant for what it covers.
 void TAlarmRespFrm::showEvent(QShowEvent* event) {
-  if (testAttribute(Qt::WA_ShowWithoutActivating) && !event->spontaneous()) {
+  QDialog::showEvent(event);  // gives it its place
+  if (event->spontaneous()) return;
+  leaveAlarmInSight();
+  if (testAttribute(Qt::WA_ShowWithoutActivating)) {
     isNews_ = true;
     moment_.start();
   }
   enableButtons();
-  QDialog::showEvent(event);
 }
 
 // The keyboard is still elsewhere then. Who answers the window with the key of Ack means this alarm, and would arm an
@@ -202,17 +204,23 @@ void TAlarmRespFrm::showOnMap() {
   // This window also comes while the one with the map is minimised.
   if (QWidget* main = parentWidget(); main->isMinimized())
     main->setWindowState(main->windowState() & ~Qt::WindowMinimized);
-  leaveInSight(ShowDeviceOnMap(workspace_, Opening::WithKeyboard));
+  ShowDeviceOnMap(workspace_, Opening::WithKeyboard);
+  leaveAlarmInSight();
 }
 
-// The map comes behind this window, which then makes room in the opposite corner.
-void TAlarmRespFrm::leaveInSight(const QRect& place) {
+// On the map, which lies behind this window. In the corner that it goes to it mustn't hide the next alarm either.
+void TAlarmRespFrm::leaveAlarmInSight() {
+  const QRect icon = alarmOnScreen(workspace_);
   QRect window = frameGeometry();
-  if (!window.intersects(place)) return;
+  if (!window.intersects(icon)) return;
+  const QWidget* list = workspace_.find("TAlarmDlg");
+  const QRect alarms = list ? QRect(list->mapToGlobal(QPoint()), list->size()) : QRect();
   const QRect screen = this->screen()->availableGeometry();
-  const QPoint middle = screen.center();
-  place.center().x() < middle.x() ? window.moveRight(screen.right()) : window.moveLeft(screen.left());
-  place.center().y() < middle.y() ? window.moveBottom(screen.bottom()) : window.moveTop(screen.top());
+  const QSize spare = screen.size() - window.size();
+  for (const auto& [right, down] : {std::pair{1, 1}, {0, 1}, {1, 0}, {0, 0}}) {
+    window.moveTopLeft(screen.topLeft() + QPoint(right * spare.width(), down * spare.height()));
+    if (!window.intersects(icon) && !window.intersects(alarms)) break;
+  }
   move(window.topLeft());
 }
 

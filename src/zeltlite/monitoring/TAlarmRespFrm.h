@@ -41,7 +41,7 @@ class TAlarmRespFrm : public QDialog {
   void keepResponseAtLast();
   void acknowledge(const std::vector<int>& numbers);
   void showOnMap();
-  void leaveInSight(const QRect& place);
+  void leaveAlarmInSight();
   void alarmsChanged();
   void goOn();
 

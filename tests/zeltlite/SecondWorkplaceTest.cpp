@@ -27,7 +27,7 @@ TEST_F(SecondWorkplace, RefusesWhatNeedsTheLineUntilItTakesOver) {
   QString menu;
   for (const MenuItem& item : MainMenu::instance().items()) {
     if (item.level == 0) menu = item.name;
-    if (menu == "Control1") refused += item.opens;
+    if (menu == "Control1" && item.opens != "TManualIncidentDialog") refused += item.opens;
   }
   for (const QString& key : refused) {
     if (!windows.find(key)) continue;
@@ -36,6 +36,7 @@ TEST_F(SecondWorkplace, RefusesWhatNeedsTheLineUntilItTakesOver) {
     ASSERT_TRUE(comesTrue([&] { return boxes.texts.join(' ').contains(kGateTalks); }));
   }
   EXPECT_TRUE(form->open("TAlarmDlg"));
+  EXPECT_TRUE(form->open("TManualIncidentDialog")) << "a guard at any workplace writes down what he has seen";
 
   gate.reset();
   ASSERT_TRUE(comesTrue([&] { return told == QStringList{"start 1"}; }));

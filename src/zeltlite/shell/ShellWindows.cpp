@@ -22,7 +22,7 @@ std::vector<WindowSpec> shellWindows() {
       {.key = "TSystemListFrm", .create = make<TSystemListFrm>, .single = true, .needsLine = true},
       {.key = "TUsrDefFrm", .create = make<TUsrDefFrm>, .single = true},
       {.key = "TAlarmSelectDlg", .create = make<TAlarmSelectDlg>},
-      {.key = "TManualIncidentDialog", .create = make<TManualIncidentDialog>, .needsLine = true},
+      {.key = "TManualIncidentDialog", .create = make<TManualIncidentDialog>},
       {.key = "TAboutBox", .create = make<TAboutBox>, .single = true},
   };
 }

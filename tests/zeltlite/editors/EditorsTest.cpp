@@ -623,10 +623,26 @@ TEST_F(EditorsTest, AnEventFlagWithoutDescriptionIsOffered) {
   EXPECT_TRUE(comesTrue([&] { return QApplication::activeModalWidget() == nullptr; }));
   EXPECT_TRUE(
       comesTrue([&] { return QApplication::focusWidget() && !form->isAncestorOf(QApplication::focusWidget()); }));
+  add("EVNTDSC", kNewest, 33, {{"DESCRIPTION", "Event 33"}});  // as a save of the relay does meanwhile
   type("Siren");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("EVNTDSC", kNewest, 33).text("DESCRIPTION"), "Siren");
   EXPECT_THAT(takeQueue(), ElementsAre("1 70 2.33-33"));
+
+  // The box that is clicked to leave the number is ticked, though a finger takes its time.
+  const QWidget* names = workspace.find("TInstaller_Events");
+  form->activateWindow();
+  typeInto(form, "MAPTOEVENTFLAGNO", "34");
+  auto* box = form->pages().control<QCheckBox>("RELAYINVERTED");
+  QWindow* window = form->window()->windowHandle();
+  const QPoint onBox = box->mapTo(form->window(), QPoint(8, box->height() / 2));
+  QTest::mousePress(window, Qt::LeftButton, {}, onBox);
+  QTest::qWait(50);
+  QTest::mouseRelease(window, Qt::LeftButton, {}, onBox);
+  EXPECT_TRUE(box->isChecked());
+  EXPECT_TRUE(comesTrue([&] { return workspace.find("TInstaller_Events") != names; }));
+  EXPECT_TRUE(dynamic_cast<UnsavedWork*>(workspace.find("TInstaller_Events"))->mayClose());
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 }
 
 // --- areas and inputs

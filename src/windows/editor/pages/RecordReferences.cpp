@@ -1,6 +1,8 @@
 #include "windows/editor/pages/RecordReferences.h"
 
+#include <QGuiApplication>
 #include <QLabel>
+#include <QTimer>
 #include <algorithm>
 
 #include "windows/editor/EditorWindow.h"
@@ -8,6 +10,8 @@
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/lists/PickList.h"
 #include "windows/widgets/bound/TAreasPanel.h"
+
+using namespace std::chrono_literals;
 
 RecordReferences::RecordReferences(EditorWindow& window, KeyRow& keys, RecordPages& pages)
     : window_(window), keys_(keys), pages_(pages) {
@@ -116,8 +120,10 @@ void RecordReferences::ShowAreaNames() {
 // --- their editors
 
 void RecordReferences::CheckEventFlagDescribed(int number) {
-  if (number != 0 && !window_.database().exists("EVNTDSC", {keys_.system(), keys_.panel(), number}))
-    openRecord("EVNTDSC", number);
+  if (number == 0 || window_.database().exists("EVNTDSC", {keys_.system(), keys_.panel(), number})) return;
+  // A box that was clicked to leave the number takes the click only when the button is let go.
+  if (QGuiApplication::mouseButtons() == Qt::NoButton) return openRecord("EVNTDSC", number);
+  QTimer::singleShot(20ms, &window_, [=, this] { window_.attempt([&] { CheckEventFlagDescribed(number); }); });
 }
 
 void RecordReferences::openRecord(const QString& table, int number) {

@@ -69,6 +69,7 @@ class TInstaller_Events : public EditorWindow {
   void transferShown(EditorCommand command);
 
   RecordGrid* grid_;
+  QVariantList nameless_;  // the flag that the grid was opened to name; a save gives it a first name meanwhile
 };
 
 }  // namespace
@@ -76,6 +77,7 @@ class TInstaller_Events : public EditorWindow {
 extern const WindowSpec kEventDescriptionEditor{
     .key = "TInstaller_Events",
     .create = [](Workspace& workspace) { return new TInstaller_Events(workspace); },
+    .single = true,
     .table = kTable,
 };
 
@@ -123,15 +125,16 @@ void TInstaller_Events::reload() {
 
 void TInstaller_Events::insert(int panel) {
   settlePending();
+  nameless_.clear();
   grid_->insert({{"SYSTEMNO", site().system()}, {"DROVANTEERNO", panel}}, "DEVICENO");
 }
 
 void TInstaller_Events::FindRecord(int panel, int number) {
   attempt([&] {
     settlePending();
-    const QVariantList key{site().system(), panel, number};
-    if (database().exists(kTable, key))
-      grid_->goTo(key);
+    nameless_ = {site().system(), panel, number};
+    if (database().exists(kTable, nameless_))
+      grid_->goTo(nameless_);
     else
       grid_->insert({{"SYSTEMNO", site().system()}, {"DROVANTEERNO", panel}, {"DEVICENO", number}}, "DESCRIPTION");
   });
@@ -191,8 +194,10 @@ void TInstaller_Events::carryOut(EditorCommand command) {
   }
 }
 
+// The row that comes by itself for a flag is nobody's work until it has a name.
 void TInstaller_Events::settlePending() {
-  settle(grid_->isPending(), "Do you want to save your changes ?", [this] { post(); });
+  const bool isNameless = grid_->loaded().isEmpty() && grid_->current().isNothing("DESCRIPTION");
+  settle(grid_->isPending() && !isNameless, "Do you want to save your changes ?", [this] { post(); });
   grid_->cancel();  // after a No
 }
 
@@ -218,9 +223,10 @@ void TInstaller_Events::store(const Row& stored, Row& row) {
   }
   row.set("TAG", false);  // or a running upload would take it for gone
   const bool isMoved = !stored.isEmpty() && keyOf(stored) != keyOf(row);
+  const bool isNew = stored.isEmpty() && keyOf(row) != nameless_;
   Transaction transaction(database());
   if (isMoved) erase(stored);
-  stored.isEmpty() || isMoved ? database().insert(kTable, row) : database().upsert(kTable, row);
+  isNew || isMoved ? database().insert(kTable, row) : database().upsert(kTable, row);
   send(row);
   transaction.commit();
   workspace().LogRecordChange(row.integer("DROVANTEERNO"), row.integer("DEVICENO"), RecordType::EventDescription);

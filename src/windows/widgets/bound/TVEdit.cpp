@@ -111,8 +111,8 @@ void TVEdit::changeEvent(QEvent* event) {
 
 void TVEdit::focusInEvent(QFocusEvent* event) {
   QLineEdit::focusInEvent(event);
-  // Another window was closed, for instance. More digits behind a record's number would be those of another record.
-  if (showsDots() || (use_ == ValueUse::Key && event->reason() == Qt::OtherFocusReason)) selectAll();
+  // Another window was closed, for instance. More digits behind or before a number would make it another one.
+  if (showsDots() || (kind_.hasRange() && event->reason() == Qt::OtherFocusReason)) selectAll();
   if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) RememberText();
 }
 

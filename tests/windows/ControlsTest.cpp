@@ -220,8 +220,11 @@ TEST_F(ControlsTest, FieldsOfSeveralColumnsAndOddTypesComeBackAsTheyWere) {
     const char* typed;
     QTime time;
     const char* shown;
-  } times[] = {
-      {"8:30", {8, 30}, "08:30:00"}, {"24:00", {23, 59, 59}, "24:00:00"}, {"25:00", {}, "25:00"}, {"", {}, ""}};
+  } times[] = {{"8:30", {8, 30}, "08:30:00"},
+               {"7", {7, 0}, "07:00:00"},
+               {"24:00", {23, 59, 59}, "24:00:00"},
+               {"25:00", {}, "25:00"},
+               {"", {}, ""}};
   for (const auto& [typed, time, text] : times) {
     TED_DateTime edit(DF_Time);
     edit.setText(typed);

@@ -25,7 +25,7 @@ QDate dateOf(const QString& typed) {
 QTime timeOf(const QString& typed) {
   const QString text = parted(typed, ':');
   if (text == "24:00:00" || text == "24:00" || text == "24:0") return kEndOfDay;
-  for (const char* format : {"h:m:s", "h:m"})
+  for (const char* format : {"h:m:s", "h:m", "h"})
     if (const QTime time = QTime::fromString(text, format); time.isValid()) return time;
   return {};
 }

@@ -79,10 +79,11 @@ void addShape(Marks& marks, const CardItem& item, const QRectF& place) {
   }
 }
 
-// One that isn't stretched has its own size, and is cut where it reaches beyond the place.
+// One that isn't stretched has its own size, and is cut where it reaches beyond the place. Nobody's face is widened.
 void addPicture(Marks& marks, const CardItem& item, const QRectF& place, const CardPicture& picture) {
   QRectF whole = place;
-  if (!item.stretch && !picture.isEmpty()) whole.setSize(picture.naturalSize());
+  if (!picture.isEmpty() && (item.isPhoto() || !item.stretch)) whole.setSize(picture.naturalSize());
+  if (item.stretch) whole.setSize(whole.size().scaled(place.size(), Qt::KeepAspectRatio));
   if (item.centre) whole.moveCenter(place.center());
   const QRectF seen = whole & place;
   const double across = picture.dots().width() / whole.width(), down = picture.dots().height() / whole.height();

@@ -156,7 +156,8 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   }
 
   open()->remove("USERS", {});
-  EXPECT_THAT(run(restore).told, Not(Contains(Says("active again")))) << "as into a new database";
+  open()->remove("ALUSER", {2});
+  EXPECT_THAT(run(restore).told, Not(Contains(Says("again:")))) << "as into a new database";
   EXPECT_EQ(oldDatabases().size(), 2);
 }
 

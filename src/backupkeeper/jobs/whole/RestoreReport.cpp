@@ -95,7 +95,7 @@ QString usersWho(const SiteState& before, const SiteState& restored,
 
 QString operatorsWhoCanMore(const SiteState& before, const SiteState& restored) {
   QStringList names;
-  if (before.operators.empty()) return {};
+  if (before.users.empty()) return {};
   for (const auto& [name, now] : restored.operators) {
     const auto known = before.operators.find(name);
     if (known == before.operators.end() || known->second.password != now.password ||

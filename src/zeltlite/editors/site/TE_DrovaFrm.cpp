@@ -439,8 +439,8 @@ void TE_DrovaFrm::saved(const Row& /*changes*/) {
         "and deleted or expired users may still open its doors.";
   if (hasNewModule_ && lacksCardData())
     toDo +=
-        "It goes by the cards' raw data now. Check its KVZ Format, then start Users, Update Raw Card Data: until then "
-        "it lets nobody in by card.";
+        "It goes by the cards' raw data now. If its module was there before, upload the users. If it is new, check its "
+        "KVZ Format, then start Users, Update Raw Card Data: until then it lets nobody in by card.";
   if (!withoutPin_.isEmpty())
     toDo += "These users have no PIN there, since another user has the same one. Give them a new one: " +
             listedAtMost(20, withoutPin_);

@@ -1,5 +1,8 @@
 #include "reportlib/Runner.h"
 
+#include <QCollator>
+#include <functional>
+
 #include "database/TFlushTable.h"
 #include "database/TMyDatabase.h"
 
@@ -70,10 +73,10 @@ void walkByKey(ReportData& data, const QString& table, const QStringList& fields
 }
 
 // Nothing comes first, and texts count without regard to case.
-bool comesBefore(const QVariantList& a, const QVariantList& b) {
+bool comesBefore(const QCollator& texts, const QVariantList& a, const QVariantList& b) {
   for (qsizetype i = 0; i < a.size(); ++i) {
     if (a[i].typeId() == QMetaType::QString || b[i].typeId() == QMetaType::QString) {
-      if (const int order = a[i].toString().compare(b[i].toString(), Qt::CaseInsensitive)) return order < 0;
+      if (const int order = texts.compare(a[i].toString(), b[i].toString())) return order < 0;
     } else if (a[i].isNull() != b[i].isNull()) {
       return a[i].isNull();
     } else if (!a[i].isNull() && a[i] != b[i]) {
@@ -106,7 +109,9 @@ void walkSorted(ReportData& data, const TableSchema& table, const QStringList& o
     for (const QString& field : sortKey) place.key += row.value(field);
     if (areSmall) place.row = row;
   });
-  std::ranges::sort(places, comesBefore, &Place::key);
+  QCollator texts;  // whoever looks for an "Ö" looks beside the "O"
+  texts.setCaseSensitivity(Qt::CaseInsensitive);
+  std::ranges::sort(places, std::bind_front(comesBefore, std::cref(texts)), &Place::key);
 
   TFlushTable cursor(data.database, table.name);
   cursor.setFields(fields);

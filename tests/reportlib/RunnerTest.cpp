@@ -59,6 +59,14 @@ TEST_P(RunnerTest, SortsUsersWithoutRegardToCaseAndPassesOverWhoHasGone) {
   EXPECT_EQ(walked(withPhotos, {.system = 1, .sortByName = true}, remove), "3 4 1 2");
 }
 
+TEST_P(RunnerTest, SortsNamesAsTheCountryDoes) {
+  const auto asBefore = qScopeGuard([] { QLocale::setDefault(QLocale::system()); });
+  QLocale::setDefault(QLocale::German);
+  for (int number = 0; const char* name : {"Zimmer", "Öztürk", "Parker", "Oberst"})
+    database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", ++number}, {"LAST_NAME", name}});
+  EXPECT_EQ(walked({.table = "USERS"}, {.system = 1, .sortByName = true}), "4 2 3 1");
+}
+
 // On a distant server that would take a minute for some hundred people, and the muster list is wanted in a hurry.
 TEST_P(RunnerTest, ReadsSmallRowsOnceToSortThem) {
   for (const int user : {1, 2}) database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"LAST_NAME", "Abel"}});

@@ -72,6 +72,11 @@ TEST_F(ControlsTest, NumberEditRefusesWhenLeftAndTakesTheLastValidTextBack) {
   press(Qt::Key_Tab);
   QTest::qWait(20);
   EXPECT_EQ(left.size(), 1);
+  for (const Qt::FocusReason reason : {Qt::OtherFocusReason, Qt::MenuBarFocusReason}) {
+    other->setFocus();
+    edit->setFocus(reason);
+    EXPECT_EQ(edit->selectedText(), "12") << "what is typed now is another number";
+  }
   edit->clear();
   edit->setMandatory(true);
   EXPECT_TRUE(edit->finish());

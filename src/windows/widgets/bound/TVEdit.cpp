@@ -111,8 +111,9 @@ void TVEdit::changeEvent(QEvent* event) {
 
 void TVEdit::focusInEvent(QFocusEvent* event) {
   QLineEdit::focusInEvent(event);
-  // Another window was closed, for instance. More digits behind or before a number would make it another one.
-  if (showsDots() || (kind_.hasRange() && event->reason() == Qt::OtherFocusReason)) selectAll();
+  // After another window or a menu, more digits behind or before a number would make it another one.
+  const bool isBack = event->reason() == Qt::OtherFocusReason || event->reason() == Qt::MenuBarFocusReason;
+  if (showsDots() || (kind_.hasRange() && isBack)) selectAll();
   if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) RememberText();
 }
 

@@ -11,12 +11,12 @@
 #include "dbupgrader/window/TCardSelectDlg.h"
 #include "dbupgrader/window/TError_Form.h"
 #include "dbupgrader/window/TMorvaDatabaseUpdate.h"
-#include "dbupgrader/window/TPwd_Form.h"
 #include "machine/secrets/AccessCode.h"
 #include "support/BuiltProgram.h"
 #include "support/Desktop.h"
 #include "support/FindButton.h"
 #include "support/TestServer.h"
+#include "windows/dialogs/TPwd_Form.h"
 
 using namespace testing;
 

@@ -46,6 +46,18 @@ TEST_F(WatchingProgram, StoresAPanelsAlarmAndBeepsOnceSomebodyHasLoggedIn) {
   EXPECT_EQ(program.awaitExitCode(), 0);
 }
 
+TEST_F(WatchingProgram, AsksForTheServersPasswordAndKeepsIt) {
+  const TestServer server("sesame");
+  storeAlias(kMultiUserAlias, server.alias());
+  program.start("Zeltlite");
+  for (const QString keys : {"w r o n g", "s e s a m e"}) {
+    press("Interbase Master Password", keys);
+    pressUntilGone("Interbase Master Password", "Return");
+  }
+  EXPECT_TRUE(comesTrue([] { return hasKeyboard("Morva"); }));
+  EXPECT_EQ(ReadMasterPassword(), "sesame");
+}
+
 TEST_F(WatchingProgram, LeavesADatabaseThatWasUpdatedWhileItWasCutOff) {
   TestServer server;
   storeAlias(kMultiUserAlias, server.alias());

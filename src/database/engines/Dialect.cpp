@@ -5,7 +5,6 @@
 
 #include "database/engines/FirebirdDialect.h"
 #include "database/engines/SqliteDialect.h"
-#include "machine/Settings.h"
 
 std::unique_ptr<const Dialect> Dialect::of(DatabaseAlias::Engine engine) {
   if (engine == DatabaseAlias::Engine::SQLite) return std::make_unique<SqliteDialect>();
@@ -24,10 +23,7 @@ DatabaseError Dialect::error(const QSqlError& error) const {
   // The driver's own words, such as "Unable to fetch row", tell nobody anything.
   const QString text = (error.databaseText().isEmpty() ? error.driverText() : error.databaseText()).trimmed();
   if (text.contains("user name and password are not defined"))
-    return {Kind::Other, QString("The database server refuses the login. Its password must be the master password: the "
-                                 "setting SYSPASSWORD or, without that, InitialPassword in %1\n\nOn a new workplace, "
-                                 "dbupgrader MULTI_USER asks for it.")
-                             .arg(Settings::file())};
+    return {Kind::Other, "The database server refuses the login. Morva asks for the server's password when it starts."};
   if (text == "attempt to write a readonly database")
     return {Kind::Other,
             "This account may not write to the site's database or its folder. Let their owner run permsetter, which "

@@ -7,21 +7,12 @@ namespace {
 
 using Gauge = UpdateOperator::Gauge;
 
-bool isRefusedLogin(const std::exception& error) {
-  const QString text = QString::fromUtf8(error.what());  // of a connection, or of one of the server's tools
-  return text.contains("server refuses the login") || text.contains("user name and password are not defined");
-}
-
-// What the store would give back altered could never log in again.
-bool canBeStored(const QString& password) {
-  return !password.isEmpty() && password.size() <= 20 && QString::fromLatin1(password.toLatin1()) == password;
-}
-
 std::optional<QString> askStorablePassword(UpdateOperator& watcher, QString whyAgain) {
   for (;;) {
     const auto password = watcher.askMasterPassword(whyAgain);
-    if (!password || canBeStored(*password)) return password;
-    whyAgain = "Morva can only keep a password of 1 to 20 characters of the Western European set (Latin-1).";
+    if (!password) return {};
+    whyAgain = whyNotKept(*password);
+    if (whyAgain.isEmpty()) return password;
   }
 }
 

@@ -5,8 +5,10 @@
 #include "dbupgrader/run/UpdateContext.h"
 #include "dbupgrader/window/TCardSelectDlg.h"
 #include "dbupgrader/window/TMorvaDatabaseUpdate.h"
-#include "dbupgrader/window/TPwd_Form.h"
+#include "dbupgrader/window/UpdateHelp.h"
+#include "windows/dialogs/TPwd_Form.h"
 #include "windows/program/Box.h"
+#include "windows/program/Help.h"
 
 namespace {
 
@@ -47,7 +49,9 @@ void WindowOperator::showProgress(Gauge gauge, qint64 done, qint64 total) {
 
 std::optional<QString> WindowOperator::askMasterPassword(const QString& whyAgain) {
   return ask<std::optional<QString>>([window = window_, whyAgain](auto answer) {
-    openDialog(new TPwd_Form(whyAgain, window), &TPwd_Form::password, answer);
+    auto* form = new TPwd_Form(whyAgain, window);
+    offerHelp(form, kUpdateHelp);
+    openDialog(form, &TPwd_Form::password, answer);
   });
 }
 

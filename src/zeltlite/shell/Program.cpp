@@ -18,7 +18,9 @@
 #include "machine/programs/InstanceLock.h"
 #include "machine/programs/Programs.h"
 #include "machine/secrets/AccessCode.h"
+#include "machine/secrets/MasterPwd.h"
 #include "panel/engine/PanelEngine.h"
+#include "windows/dialogs/TPwd_Form.h"
 #include "windows/program/Box.h"
 #include "windows/program/MorvaApplication.h"
 #include "zeltlite/AllWindows.h"
@@ -60,7 +62,13 @@ void Program::start() {
   alias_ = siteDatabase();
   alias_.blockSize = GetBdeConfigEntry(R"(\DRIVERS\PARADOX\TABLE CREATE\;BLOCK SIZE)").toInt();
   alias_.bufferKilobytes = GetBdeConfigEntry(R"(\SYSTEM\INIT\;MAXBUFSIZE)").toInt();
-  if (databaseExists(alias_) || (isFirst && alias_.isEmbedded())) return create();
+  isFirst&& alias_.isEmbedded() ? create() : findDatabase();
+}
+
+void Program::findDatabase() try {
+  const bool isThere = databaseExists(alias_);
+  if (!alias_.isEmbedded() && alias_.password != ReadMasterPassword()) WriteMasterPassword(alias_.password);
+  if (isThere) return create();
   // It may only be away, or its place mistyped; and in a new one anybody can make himself the master.
   const QString missing = alias_.isEmbedded()
                               ? QString("There is no database %1.\nIs its disk there?").arg(alias_.database)
@@ -68,6 +76,22 @@ void Program::start() {
   showBox(nullptr, QMessageBox::Question, missing + "\n\nDo you want to create a new, empty one?",
           QMessageBox::Yes | QMessageBox::No,
           [this](QMessageBox::StandardButton answer) { answer == QMessageBox::Yes ? create() : application_.end(); });
+} catch (const std::exception& error) {
+  if (!isRefusedLogin(error)) return fail(QString::fromUtf8(error.what()));
+  askServerPassword("The database server refuses the login: it wants the password of its user SYSDBA.");
+}
+
+// On a new workplace, and when the server has another password now.
+void Program::askServerPassword(const QString& why) {
+  auto* form = new TPwd_Form(why, nullptr);
+  form->setAttribute(Qt::WA_DeleteOnClose);
+  connect(form, &QDialog::rejected, this, [this] { application_.end(1); });
+  connect(form, &QDialog::accepted, this, [this, form] {
+    alias_.password = form->password();
+    const QString refusal = whyNotKept(alias_.password);
+    refusal.isEmpty() ? findDatabase() : askServerPassword(refusal);
+  });
+  form->open();
 }
 
 // Whoever ends the program and starts it again at once finds the last one still ending, and would be left with none.

@@ -28,6 +28,8 @@ class Program : public QObject {
   void waitForLast();
   void leaveItToTheFirst();
   bool CheckBDESettings();
+  void findDatabase();
+  void askServerPassword(const QString& why);
   void create();  // the database, unless there is one
   void checkVersion();
   void launchUpdate();

@@ -4,12 +4,12 @@
 
 class QLineEdit;
 
-// Asks for the server's password, and tells why if it has asked before.
+// Asks for the server's password, and may tell why.
 class TPwd_Form : public QDialog {
   Q_OBJECT
 
  public:
-  TPwd_Form(const QString& whyAgain, QWidget* parent);
+  TPwd_Form(const QString& why, QWidget* parent);
   QString password() const;
 
  private:

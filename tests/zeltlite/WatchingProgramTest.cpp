@@ -1,10 +1,12 @@
 #include <gmock/gmock.h>
+#include <signal.h>
 
 #include "core/site/rights/Rights.h"
 #include "database/DatabaseVersion.h"
 #include "database/server/Attachments.h"
 #include "engine/RunningEngine.h"
 #include "machine/Settings.h"
+#include "machine/programs/InstanceLock.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "panel/Demonstration.h"
 #include "support/OwnSoundServer.h"
@@ -44,6 +46,13 @@ TEST_F(WatchingProgram, StoresAPanelsAlarmAndBeepsOnceSomebodyHasLoggedIn) {
   EXPECT_TRUE(!OwnSoundServer::isInstalled() || loudspeaker.isHeard());
   program.terminate();
   EXPECT_EQ(program.awaitExitCode(), 0);
+}
+
+TEST_F(WatchingProgram, StartsTheSchedulesOfBackups) {
+  putFile(data + "/JobQueue.txt", "6;DB Backup;night;" + data.toUtf8() + ";99999;Y;5;0;1;");
+  program.start("Zeltlite");
+  ASSERT_TRUE(comesTrue([] { return InstanceLock::holderOf(kKeeperRuns).value_or(0) > 0; }));
+  ::kill(pid_t(*InstanceLock::holderOf(kKeeperRuns)), SIGKILL);
 }
 
 TEST_F(WatchingProgram, AsksForTheServersPasswordAndKeepsIt) {

@@ -16,7 +16,6 @@
 
 namespace {
 
-const QString kInstance = "backupkeeperApp";
 const QByteArray kAutoRestore = "AutoRestore";
 constexpr std::chrono::seconds kServerPatience{10};
 constexpr std::chrono::seconds kLookForTheSite{5};
@@ -39,7 +38,7 @@ KeeperProgram::KeeperProgram(MorvaApplication& application)
 KeeperProgram::~KeeperProgram() = default;
 
 void KeeperProgram::start() {
-  backupkeeperApp = std::make_unique<InstanceLock>(kInstance);
+  backupkeeperApp = std::make_unique<InstanceLock>(kKeeperRuns);
   if (!backupkeeperApp->isHeld()) return leaveItToTheFirst();
   if (!isServerComputer()) return application_.fail("System Maintenance Manager can only be run on the Morva server.");
   const DatabaseAlias alias = siteDatabase();
@@ -55,7 +54,7 @@ void KeeperProgram::start() {
 }
 
 void KeeperProgram::leaveItToTheFirst() {
-  if (argument_ == kAutoRestore && InstanceLock::ask(kInstance, kAutoRestore)) return application_.end();
+  if (argument_ == kAutoRestore && InstanceLock::ask(kKeeperRuns, kAutoRestore)) return application_.end();
   showBox(nullptr, QMessageBox::Information,
           "backupkeeper is already running. If hidden, please left-click the icon in the System Tray.", QMessageBox::Ok,
           [this](auto) { application_.end(); });

@@ -3,8 +3,9 @@
 #include <QLocalServer>
 #include <optional>
 
-// The main program's name.
+// The main program's name, and the maintenance program's.
 inline const QString kMainProgramRuns = "MorvaMainApp";
+inline const QString kKeeperRuns = "backupkeeperApp";
 
 // Held beside the main program's own name for as long as a restore keeps that program out.
 inline const QString kRestoreRuns = "MorvaRestore";

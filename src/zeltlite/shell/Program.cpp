@@ -203,10 +203,19 @@ void Program::openSite() try {
   if (isMultiUser(alias_)) obeyShutDownRequests();
   connect(&*database_, &TMyDatabase::answeringChanged, this, &Program::checkVersionAgain, Qt::QueuedConnection);
   form_->start();
+  startSchedules();
   application_.setShowsSilentServer();
 } catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;
   failToOpen(error.message());
+}
+
+// The maintenance program's jobs run only while it does, and after a restart nobody thinks of it.
+void Program::startSchedules() {
+  if (QFileInfo(dataFolder() + "/JobQueue.txt").size() == 0 || InstanceLock::isTaken(kKeeperRuns)) return;
+  askIfThisComputer(alias_.host, this, [](bool isHere) {
+    if (isHere) startProgram("backupkeeper", {"hide"});
+  });
 }
 
 // The others don't wait with an update or a restore for a workplace that is cut off or asleep. While nobody is there to

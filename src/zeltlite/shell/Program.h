@@ -39,6 +39,7 @@ class Program : public QObject {
   void fail(const QString& text);
   void failToOpen(const QString& why);
   void openSite();
+  void startSchedules();
   void checkVersionAgain(bool isAnswering);
   void obeyShutDownRequests();
   void DatabaseCorrupt(const QString& reason);

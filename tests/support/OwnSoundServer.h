@@ -20,6 +20,7 @@ class OwnSoundServer {
   static bool isInstalled() { return !QStandardPaths::findExecutable("pulseaudio").isEmpty(); }
 
   void start() {
+    if (!isInstalled()) return;
     server_.start("pulseaudio", {"-n", "--daemonize=no", "--use-pid-file=no", "--exit-idle-time=-1", "-L",
                                  "module-null-sink sink_name=speaker rate=22050 channels=1 format=s16le", "-L",
                                  "module-native-protocol-unix auth-anonymous=1 socket=" + socket_});

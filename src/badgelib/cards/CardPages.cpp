@@ -79,11 +79,10 @@ void addShape(Marks& marks, const CardItem& item, const QRectF& place) {
   }
 }
 
-// One that isn't stretched has its own size, and is cut where it reaches beyond the place. Nobody's face is widened.
+// One that isn't stretched has its own size, and is cut where it reaches beyond the place.
 void addPicture(Marks& marks, const CardItem& item, const QRectF& place, const CardPicture& picture) {
   QRectF whole = place;
-  if (!picture.isEmpty() && (item.isPhoto() || !item.stretch)) whole.setSize(picture.naturalSize());
-  if (item.stretch) whole.setSize(whole.size().scaled(place.size(), Qt::KeepAspectRatio));
+  if (!item.stretch && !picture.isEmpty()) whole.setSize(picture.naturalSize());
   if (item.centre) whole.moveCenter(place.center());
   const QRectF seen = whole & place;
   const double across = picture.dots().width() / whole.width(), down = picture.dots().height() / whole.height();

@@ -174,22 +174,39 @@ TEST_F(Modem, TellsThatSomebodyCalledWhomItDoesNotKnow) {
   EXPECT_TRUE(comesTrue(isTold));
 }
 
-TEST_F(Modem, IsNotTheOnlyOneThatAnswers) {
-  sim::ModemLine other({.connect = 20ms, .guard = 20ms, .ring = 20ms});
-  other.add({.address = 2});
-  engine_.addSerialPort(2, other, CommsMode::Modem);
-  engine_.addPanel(2, 2, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
-  start(DialStyle::MultiRing, 1);
-  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
-  engine_.communications.setAutoAnswer(true, 1);
-  for (sim::ModemLine* line : {&line_, &other})
+struct TwoModems : Modem {
+  TwoModems() {
+    other_.add({.address = 2});
+    engine_.addSerialPort(2, other_, CommsMode::Modem);
+    engine_.addPanel(2, 2, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
+  }
+  void SetUp() override {
+    start(DialStyle::MultiRing, 1);
+    ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
+    engine_.communications.setAutoAnswer(true, 1);
+  }
+
+  sim::ModemLine other_{{.connect = 20ms, .guard = 20ms, .ring = 20ms}};
+};
+
+TEST_F(TwoModems, AnswerBoth) {
+  for (sim::ModemLine* line : {&line_, &other_})
     ASSERT_TRUE(comesTrue([&] {
       line->ring();
       return line->isConnected();
     }));
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
   engine_.communications.HangupModem();
-  EXPECT_TRUE(comesTrue([&] { return !line_.isConnected() && !other.isConnected(); }));
+  EXPECT_TRUE(comesTrue([this] { return !line_.isConnected() && !other_.isConnected(); }));
+}
+
+TEST_F(TwoModems, DoNotCutOffAPanelThatCallsWhenTheOperatorEndsHisOwnCall) {
+  engine_.communications.Dial(1);
+  other_.ring();
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  engine_.communications.HangupModem();
+  EXPECT_TRUE(comesTrue([this] { return !engine_.communications.FindDrova(1)->onLine; }));
+  EXPECT_TRUE(engine_.communications.FindDrova(2)->onLine);
 }
 
 // The line may hand on its call because that modem is busy, or the two have changed their names at a restart.

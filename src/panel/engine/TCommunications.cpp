@@ -162,7 +162,11 @@ void TCommunications::Dial(int panel) {
 
 void TCommunications::HangupModem() {
   if (!isRunning()) return;
-  for (ModemPort* modem : engine_->modems())
+  std::vector<ModemPort*> modems = engine_->modems();
+  // Panels that call have alarms to tell. So their calls end only when the operator has none of his own.
+  if (std::ranges::any_of(modems, &ModemPort::hasDialled))
+    std::erase_if(modems, [](const ModemPort* modem) { return !modem->hasDialled(); });
+  for (ModemPort* modem : modems)
     engine_->attempt([&] {
       const auto call = engine_->calls.find(modem->number);
       call == engine_->calls.end() ? modem->HangupModem() : call->second->Hangup();

@@ -348,7 +348,7 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
 
 TEST_F(DeviceEditorsTest, AHolidaysLastDayComesAlongAndTimeZonesFollowIt) {
   TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
-  enter(form, "HOLIDAYDATE", "24/12/2080");
+  for (const char* typed : {"24/12/2081", "24/12/2080"}) enter(form, "HOLIDAYDATE", typed);  // a wrong year at first
   EXPECT_EQ(form->pages().value("DATEEND"), QDate(2080, 12, 24));
   enter(form, "DATEEND", "26/12/2080");
   press(Qt::Key_F3);

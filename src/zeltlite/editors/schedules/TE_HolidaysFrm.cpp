@@ -94,12 +94,20 @@ class TE_HolidaysFrm : public HolidayTypeHints {
  protected:
   void ShowHolidayTypeHints() override { pages().control<TAreasPanel>("HOLIDAYTYPE")->SetHints(holidayTypeNames(0)); }
 
-  // The last day comes along, or each new holiday would be refused at first.
+  void loaded() override {
+    const Row& holiday = pages().shown();
+    const QDate end = holiday.date("DATEEND");
+    given_ = end == holiday.date("HOLIDAYDATE") ? end : QDate();
+  }
+
+  // The last day comes along, or each new holiday would be refused at first. It does so again when the first one is
+  // corrected: a wrong year would make a holiday of a year. One that the operator has chosen stays.
   void fieldChanged(const QString& column) override {
-    const QDate first = pages().value("HOLIDAYDATE").toDate();
-    if (column != "HOLIDAYDATE" || !first.isValid() || pages().value("DATEEND").toDate() >= first) return;
+    const QDate first = pages().value("HOLIDAYDATE").toDate(), end = pages().value("DATEEND").toDate();
+    if (column != "HOLIDAYDATE" || !first.isValid() || (end >= first && end != given_)) return;
     const Row& before = pages().shown();
-    pages().setValue("DATEEND", first.addDays(before.date("HOLIDAYDATE").daysTo(before.date("DATEEND"))));
+    given_ = first.addDays(before.date("HOLIDAYDATE").daysTo(before.date("DATEEND")));
+    pages().setValue("DATEEND", given_);
   }
 
   void complete(Row& /*changes*/) override { before_ = isNew() ? Row() : stored(); }
@@ -125,7 +133,8 @@ class TE_HolidaysFrm : public HolidayTypeHints {
                                          .arg(day.toString("dd/MM/yyyy"), listed(others)));
   }
 
-  Row before_;  // the save, as it was stored
+  Row before_;   // the save, as it was stored
+  QDate given_;  // the last day, as it came along with the first
 };
 
 }  // namespace

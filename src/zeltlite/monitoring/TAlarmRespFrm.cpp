@@ -208,20 +208,19 @@ void TAlarmRespFrm::showOnMap() {
   leaveAlarmInSight();
 }
 
-// On the map, which lies behind this window. In the corner that it goes to it mustn't hide the next alarm either.
+// On the map, which lies behind this window. The corner that it goes to mustn't hide the next alarm either.
 void TAlarmRespFrm::leaveAlarmInSight() {
   const QRect icon = alarmOnScreen(workspace_);
-  QRect window = frameGeometry();
+  const QRect window = frameGeometry();
   if (!window.intersects(icon)) return;
   const QWidget* list = workspace_.find("TAlarmDlg");
   const QRect alarms = list ? QRect(list->mapToGlobal(QPoint()), list->size()) : QRect();
-  const QRect screen = this->screen()->availableGeometry();
-  const QSize spare = screen.size() - window.size();
-  for (const auto& [right, down] : {std::pair{1, 1}, {0, 1}, {1, 0}, {0, 0}}) {
-    window.moveTopLeft(screen.topLeft() + QPoint(right * spare.width(), down * spare.height()));
-    if (!window.intersects(icon) && !window.intersects(alarms)) break;
-  }
-  move(window.topLeft());
+  const auto hides = [&](QPoint place) {
+    const QRect there(place, window.size());
+    return std::pair(there.intersects(icon), there.intersects(alarms));
+  };
+  const QRect places = screen()->availableGeometry().adjusted(0, 0, -window.width(), -window.height());
+  move(std::ranges::min({places.bottomRight(), places.bottomLeft(), places.topRight(), places.topLeft()}, {}, hides));
 }
 
 // In another system the same number is another alarm.

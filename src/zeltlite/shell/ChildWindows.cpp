@@ -238,9 +238,10 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   // Qt sees to that only when another window becomes the active one.
   for (QMdiSubWindow* other : subWindowList())
     if (isOnTop(other)) other->raise();
+  if (opening == Opening::WithoutKeyboard) return;
   if (auto* child = qobject_cast<QMdiSubWindow*>(frame))
     setActiveSubWindow(child);
-  else if (opening == Opening::WithKeyboard)
+  else
     frame->activateWindow();
 }
 

@@ -145,12 +145,14 @@ TEST_F(DeskTest, AWindowThatIsChosenAgainStaysBehindTheAlarmList) {
 
 TEST_F(DeskTest, AMaximisedAlarmListHidesNoWindowThatIsOpened) {
   open();
-  for (const char* when : {"opened", "chosen again"}) {
+  for (const char* when : {"opened", "chosen again", "brought by an alarm"}) {
     form->open("TAlarmDlg")->parentWidget()->showMaximized();
-    const QWidget* log = form->open("TEventLogDlg")->parentWidget();
+    const bool isByAlarm = when == QString("brought by an alarm");
+    const auto opening = isByAlarm ? Opening::WithoutKeyboard : Opening::WithKeyboard;
+    const QWidget* log = form->open("TEventLogDlg", opening)->parentWidget();
     EXPECT_TRUE(comesTrue([&] {
       const QWidget* inFront = log->parentWidget()->childAt(log->geometry().center());
-      return log->isAncestorOf(inFront) && log->isAncestorOf(keyboard());
+      return log->isAncestorOf(inFront) && log->isAncestorOf(keyboard()) != isByAlarm;
     })) << when;
   }
 }

@@ -236,10 +236,14 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   frame->show();
   frame->raise();
   // Qt sees to that only when another window becomes the active one.
-  for (QMdiSubWindow* other : subWindowList())
-    if (isOnTop(other)) other->raise();
+  auto* child = qobject_cast<QMdiSubWindow*>(frame);
+  for (QMdiSubWindow* other : subWindowList()) {
+    if (!isOnTop(other)) continue;
+    if (child && other != child && other->isMaximized()) other->showNormal();  // it would hide this one
+    other->raise();
+  }
   if (opening == Opening::WithoutKeyboard) return;
-  if (auto* child = qobject_cast<QMdiSubWindow*>(frame))
+  if (child)
     setActiveSubWindow(child);
   else
     frame->activateWindow();

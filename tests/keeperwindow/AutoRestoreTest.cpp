@@ -132,6 +132,7 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
   prepareSchedule();
   BuiltProgram first("backupkeeper", {"hide"});
   ASSERT_TRUE(runsSchedule());
+  EXPECT_EQ(BuiltProgram("backupkeeper", {"hide"}).awaitExitCode(), 0) << "it waits for nobody's OK";
 
   ruinDatabase();
   EXPECT_EQ(BuiltProgram("backupkeeper", {"AutoRestore"}).awaitExitCode(), 0);

@@ -38,6 +38,8 @@ KeeperProgram::KeeperProgram(MorvaApplication& application)
 KeeperProgram::~KeeperProgram() = default;
 
 void KeeperProgram::start() {
+  // At login the desktop may start it as well as Morva, and nobody has asked for a window.
+  if (argument_ == "hide" && InstanceLock::isTaken(kKeeperRuns)) return application_.end();
   backupkeeperApp = std::make_unique<InstanceLock>(kKeeperRuns);
   if (!backupkeeperApp->isHeld()) return leaveItToTheFirst();
   if (!isServerComputer()) return application_.fail("System Maintenance Manager can only be run on the Morva server.");

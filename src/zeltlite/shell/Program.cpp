@@ -62,7 +62,8 @@ void Program::start() {
   alias_ = siteDatabase();
   alias_.blockSize = GetBdeConfigEntry(R"(\DRIVERS\PARADOX\TABLE CREATE\;BLOCK SIZE)").toInt();
   alias_.bufferKilobytes = GetBdeConfigEntry(R"(\SYSTEM\INIT\;MAXBUFSIZE)").toInt();
-  isFirst&& alias_.isEmbedded() ? create() : findDatabase();
+  if (isFirst && alias_.isEmbedded()) return create();
+  findDatabase();
 }
 
 void Program::findDatabase() try {
@@ -212,7 +213,7 @@ void Program::openSite() try {
 
 // The maintenance program's jobs run only while it does, and after a restart nobody thinks of it.
 void Program::startSchedules() {
-  if (QFileInfo(dataFolder() + "/JobQueue.txt").size() == 0 || InstanceLock::isTaken(kKeeperRuns)) return;
+  if (QFileInfo(dataFolder() + "/JobQueue.txt").size() == 0) return;
   askIfThisComputer(alias_.host, this, [](bool isHere) {
     if (isHere) startProgram("backupkeeper", {"hide"});
   });

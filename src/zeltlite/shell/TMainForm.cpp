@@ -18,6 +18,7 @@
 #include "core/work/launchhistoryreport.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "core/work/transfers/Transfers.h"
+#include "machine/programs/InstanceLock.h"
 #include "machine/programs/Programs.h"
 #include "windows/Listeners.h"
 #include "windows/dialogs/Questions.h"
@@ -184,8 +185,11 @@ void TMainForm::createStatusBar() {
 
 void TMainForm::createMenus() {
   menus_ = new Menus(menuBar());
-  menus_->on("SystemCopy1",
-             [this] { startOther("backupkeeper", {}, "Unable to launch System Maintenance Utility - "); });
+  menus_->on("SystemCopy1", [this] {
+    // The one in the tray, which runs the schedules, shows itself when its name is wanted.
+    if (InstanceLock::isOthers(kKeeperRuns) || InstanceLock(kKeeperRuns).isHeld())
+      startOther("backupkeeper", {}, "Unable to launch System Maintenance Utility - ");
+  });
   for (const PanelTransfer& transfer : panelTransfers())
     menus_->on(transfer.menuItem, [this, &transfer] {
       showBox(this, QMessageBox::Question, transfer.warnings(site_) + transfer.question,

@@ -225,13 +225,17 @@ TEST_F(ControlsTest, FieldsOfSeveralColumnsAndOddTypesComeBackAsTheyWere) {
     const char* typed;
     QTime time;
     const char* shown;
+    DateFormatType format = DF_Time;
   } times[] = {{"8:30", {8, 30}, "08:30:00"},
                {"7", {7, 0}, "07:00:00"},
+               {"7", {7, 0}, "07:00", DF_HourMinute},
                {"24:00", {23, 59, 59}, "24:00:00"},
+               {"24", {23, 59, 59}, "24:00:00"},
+               {"24", {}, "24", DF_HourMinute},
                {"25:00", {}, "25:00"},
                {"", {}, ""}};
-  for (const auto& [typed, time, text] : times) {
-    TED_DateTime edit(DF_Time);
+  for (const auto& [typed, time, text, format] : times) {
+    TED_DateTime edit(format);
     edit.setText(typed);
     edit.finish();
     EXPECT_EQ(edit.text(), text);

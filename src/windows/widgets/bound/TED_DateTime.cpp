@@ -24,7 +24,7 @@ QDate dateOf(const QString& typed) {
 
 QTime timeOf(const QString& typed) {
   const QString text = parted(typed, ':');
-  if (text == "24:00:00" || text == "24:00" || text == "24:0") return kEndOfDay;
+  if (QStringList{"24", "24:0", "24:00", "24:00:00"}.contains(text)) return kEndOfDay;
   for (const char* format : {"h:m:s", "h:m", "h"})
     if (const QTime time = QTime::fromString(text, format); time.isValid()) return time;
   return {};
@@ -58,8 +58,8 @@ void TED_DateTime::setValue(const QVariant& value) {
 
 QVariant TED_DateTime::value() const {
   if (format_ == DF_Time || format_ == DF_HourMinute) {
-    const QTime time = format_ == DF_Time ? timeOf(text()) : QTime::fromString(parted(text(), ':'), "h:m");
-    return time.isValid() ? QVariant(time) : QVariant();
+    const QTime time = timeOf(text());
+    return time.isValid() && (format_ == DF_Time || time != kEndOfDay) ? QVariant(time) : QVariant();
   }
   const QDate date = dateOf(text().section(' ', 0, 0));
   if (!date.isValid()) return {};

@@ -161,8 +161,12 @@ TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
   open();
   PendingAlarms& alarms = form->site().alarms;
   form->site().preferences.AlarmRespCheck = true;
+  form->site().preferences.ViewAllWindows = true;
+  form->site().events.append({{"ALARMDETAILS", "Mains fail"}}, true);
+  item("Logout1").trigger();
+  logOn();
+  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmDlg") && form->isActiveWindow(); }));
   const int older = form->site().events.append({{"ALARMDETAILS", "Door open"}}, true);
-  form->open("TAlarmDlg")->setFocus();
   alarms.refresh();
   const auto response = [this] { return form->find("TAlarmRespFrm"); };
   response()->close();

@@ -452,6 +452,7 @@ QString TMainForm::nextStep() const {
 void TMainForm::OpenStartupWindows() {
   showPendingAlarms();
   if (site_.preferences.ViewAllWindows) ViewAllClick();
+  if (find("TAlarmDlg")) open("TAlarmDlg");  // what is typed there when an alarm comes is its response
   if (site_.preferences.ShowMap) showDefaultMap(*this);
 }
 

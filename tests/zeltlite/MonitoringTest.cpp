@@ -54,9 +54,15 @@ TEST_F(MonitoringTest, LogOpensAtTheNewestEventAndReadsPagesFromBothEnds) {
   press(Qt::Key_End);
   EXPECT_EQ(log->currentRow()->text("ALARMDETAILS"), "Event 1");
   EXPECT_LT(log->model()->rowCount(), 300);
+  const int oldest = log->currentRow()->integer("ALARMNUMBER");
   int presses = 0;
   while (log->currentRow()->text("ALARMDETAILS") != "Event 500" && ++presses < 500) press(Qt::Key_Up);
   EXPECT_EQ(presses, 499);
+
+  log->goTo({site.system(), oldest});
+  EXPECT_EQ(log->currentRow()->text("ALARMDETAILS"), "Event 1");
+  press(Qt::Key_Up);
+  EXPECT_EQ(log->currentRow()->text("ALARMDETAILS"), "Event 2");
 }
 
 TEST_F(MonitoringTest, LogFollowsNewEventsOnlyFromTheNewest) {

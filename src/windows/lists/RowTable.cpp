@@ -80,10 +80,12 @@ void RowPages::loadLast() {
   load(kPage, count < kPage);
 }
 
-void RowPages::loadFrom(const QVariantList& place) {
+int RowPages::loadAround(const QVariantList& place) {
   top_.emplace(*source_);
   top_->findNearest(place);
-  load(kPage, false);
+  const int above = int(top_->prior(kPage).size());
+  load(above + kPage, above < kPage);
+  return above;
 }
 
 void RowPages::reload() {
@@ -242,8 +244,10 @@ void RowTable::goToLast() {
 }
 
 void RowTable::goTo(const QVariantList& place) {
-  pages_->loadFrom(place);
-  if (pages_->rowCount() > 0) setCurrentIndex(pages_->index(0, 0));
+  const auto held = pages_->holdTop();
+  const int row = pages_->loadAround(place);
+  setCurrentIndex(pages_->index(row, 0));
+  scrollTo(currentIndex(), PositionAtCenter);
 }
 
 void RowTable::setStore(RowPages::Store store) {

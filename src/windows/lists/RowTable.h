@@ -26,8 +26,8 @@ class RowPages : public PagedRows<Row> {
   void setRows(const TFlushTable& rows);  // another range or order, from its first row
   void loadFirst();
   void loadLast();
-  void loadFrom(const QVariantList& place);  // from the first row at or after these values
-  void reload();                             // the same place, as it is now
+  int loadAround(const QVariantList& place);  // answers which is the first row at or after these values
+  void reload();                              // the same place, as it is now
 
   QVariantList key(int index) const;
 

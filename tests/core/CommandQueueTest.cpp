@@ -280,6 +280,7 @@ TEST_F(CommandQueueTest, WhatAnotherWorkplaceQueuedAMomentAgoGoesFirst) {
 
 TEST_F(CommandQueueTest, ABurstIsOneNoticeAndTheStripSaysWhatIsSentFirst) {
   QSignalSpy changed(&queue, &CommandQueue::changed);
+  shell.running[3].onLine = true;
   queue.AddCommand({.request = RequestType::Download, .panel = 3});
   queue.AddCommand({.request = RequestType::DownloadDescription, .panel = 3});
   EXPECT_TRUE(changed.wait());

@@ -338,11 +338,11 @@ TEST_F(ShellLifeTest, TheStripShowsTheQueueOfTheSystemThatIsOpen) {
              form->findChild<QLabel*>("lCommand")->text() == label;
     });
   };
-  ASSERT_TRUE(shows("3 waiting", "Sending : Arm from Drova (1) "));
+  ASSERT_TRUE(shows("3 waiting", "Waiting : Arm from Drova (1) "));
   form->ChangeSystem(2);
   EXPECT_TRUE(shows("", ""));
   form->ChangeSystem(1);
-  EXPECT_TRUE(shows("3 waiting", "Sending : Arm from Drova (1) "));
+  EXPECT_TRUE(shows("3 waiting", "Waiting : Arm from Drova (1) "));
 }
 
 TEST_F(ShellLifeTest, EndOfTheSessionAsksNothing) {

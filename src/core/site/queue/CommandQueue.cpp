@@ -254,7 +254,7 @@ void CommandQueue::showProgress() {
     const QString description = first.front().text("DESCRIPTION");
     // Behind a modem it may take until somebody dials, and until then a lost card opens doors there.
     const auto panel = shell_.FindDrova(first.front().integer("DROVANO"));
-    const QString state = panel && !panel->onLine ? "Waiting : " : "Sending : ";
+    const QString state = panel && panel->onLine ? "Sending : " : "Waiting : ";
     shell_.showQueue(count(session_.GlobalSystemNo), state + description +
                                                          (description.contains("Download") ? " to " : " from ") +
                                                          "Drova (" + first.front().text("DROVANO") + ") ");

@@ -472,16 +472,13 @@ TEST_F(UsersTest, CardsOfARemovedPanelBecomeVoidEachTime) {
   EXPECT_EQ(refusal({8, {}, {{kNewer, numbered(12, 2)}}}), "") << "a card that nobody has on the new panel";
 }
 
-TEST_F(UsersTest, OfAllPanelsCompletionsOnlyTheFirstLooksAtTheUsers) {
-  const auto statusAfterCompletionOf = [&](int panel) {
-    database->upsert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"STATUS", "1"}, {"TAG", true}});
-    completeUserUpload(site, site.queue.next(1, {panel}, QDateTime::currentDateTime()).value());
-    return statusOf(*database->find("USERS", {1, 7}));
-  };
+// The others would wait for a call to each panel behind a modem.
+TEST_F(UsersTest, OfAllPanelsCompletionsTheFirstServesForAll) {
+  database->upsert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"STATUS", "1"}, {"TAG", true}});
   for (const int panel : {kPlain, kNewer})
     site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = panel});
-  EXPECT_EQ(statusAfterCompletionOf(kNewer), UserStatus::Void);
-  EXPECT_EQ(statusAfterCompletionOf(kPlain), UserStatus::Active);
+  completeUserUpload(site, site.queue.next(1, {kNewer}, QDateTime::currentDateTime()).value());
+  EXPECT_EQ(statusOf(*database->find("USERS", {1, 7})), UserStatus::Void);
   EXPECT_EQ(site.queue.count(1), 0);
 }
 

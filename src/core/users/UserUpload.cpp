@@ -32,13 +32,13 @@ bool isGone(const Row& user, const Command& completion) {
 }
 
 // Each panel that was asked has a completion, and the first does the work of all.
-Command takeOverOthers(TMyDatabase& database, const QueuedCommand& completion) {
+Command takeOverOthers(TDataModule1& site, const QueuedCommand& completion) {
   Command all = completion;
-  const QSet<int> asked = panelsAskedForUsers(database, completion.system) + QSet{completion.panel};
-  const Rows inUse = panels(database, completion.system, 0, PanelUse::InUse);
+  const QSet<int> asked = panelsAskedForUsers(site.database, completion.system) + QSet{completion.panel};
+  const Rows inUse = panels(site.database, completion.system, 0, PanelUse::InUse);
   const auto isAsked = [&](const Row& panel) { return asked.contains(panel.integer("DROVANTEERNO")); };
   if (asked.size() == 1 || !std::ranges::all_of(inUse, isAsked)) all.data = kNotOfAll;
-  abandonUpload(database, completion.system, RecordType::User, 0);
+  site.queue.removeUserCompletions(completion.system);
   return all;
 }
 
@@ -77,7 +77,7 @@ void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
     transaction.commit();
     return renewLostTimedCommands(site);
   }
-  Command rest = completion.master == 0 ? takeOverOthers(site.database, completion) : Command(completion);
+  Command rest = completion.master == 0 ? takeOverOthers(site, completion) : Command(completion);
   const bool goesOn = voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
   transaction.commit();
   if (goesOn) return;

@@ -571,6 +571,12 @@ void CommandQueue::removeAll(int system, int panel, Which which) {
   rowsChanged();
 }
 
+void CommandQueue::removeUserCompletions(int system) {
+  database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" )" + userCompletions(system));
+  counts_.forget(system);
+  rowsChanged();
+}
+
 void CommandQueue::removeDue(int system, int panel, const QDateTime& after, const QDateTime& until, int otherSystem) {
   const QString due = R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "SENDDATETIME" > ? AND "SENDDATETIME" <= ?
                          AND EXISTS (SELECT "DEVICENO" FROM "USRJRNL" "J" WHERE "J"."SYSTEMNO" = ?

@@ -90,6 +90,8 @@ class CommandQueue : public QObject {
   void giveUp(int system, int id) { end(system, id, false); }
   enum class Which { All, Ordinary, Timed };
   void removeAll(int system, int panel = 0, Which which = Which::All);
+  // Of an upload that one of them has completed for all. Behind a modem each would wait for a call.
+  void removeUserCompletions(int system);
   // Timed commands of a panel that fell due in this time, about users whom another system knows too.
   void removeDue(int system, int panel, const QDateTime& after, const QDateTime& until, int otherSystem);
 

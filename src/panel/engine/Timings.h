@@ -24,7 +24,7 @@ struct Timings {
   Wait modemAnswer{10'000};   // to a command
   Wait modemRest{60'000};     // after three commands without an answer
   Wait modemSilent{600'000};  // while it is to answer calls; then it is asked whether it can
-  Wait modemIdle{600'000};    // in a call that keeps others from calling; then it ends
+  Wait modemIdle{180'000};    // in a call that keeps others from calling; then it ends
   Wait modemConnect{60'000};  // from the dialling to the connection
   Wait settling{3000};        // from the connection to the first frame
   Wait modemPause{500};       // between two commands that it doesn't answer

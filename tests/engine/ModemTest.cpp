@@ -403,6 +403,16 @@ TEST_F(Modem, TellsHowACallGoes) {
   }
 }
 
+// The number is wrong, and "MODEM Hangup" alone wouldn't say so.
+TEST_F(Modem, GoesOnShowingThatSomebodySpeaks) {
+  start(DialStyle::MultiRing, 1);
+  line_.nextCalls({Call::Voice});
+  engine_.communications.Dial(1);
+  const auto state = [this] { return *engine_.communications.modemState(1); };
+  ASSERT_TRUE(comesTrue([&] { return engine_.shell.said.contains("modem: MODEM Hangup") && state().canDial; }));
+  EXPECT_EQ(state().ModemStatusText, "Got voice line");
+}
+
 // Otherwise the system could never be made inactive, to put its port right.
 TEST(DeadModem, KeepsNobodyWaitingForGood) {
   RunningEngine engine;

@@ -318,10 +318,13 @@ void ModemPort::callFailed(Failure failure) {
   log("DrovaNo %1 Fail to Connect", dialledPanel_);
   // The status bar keeps the modem's own word for it.
   if (failure == Failure::NoCarrier || failure == Failure::Error) SetModemStatus("Connection Failed");
-  if (failure == Failure::TimedOut || failure == Failure::Voice)
+  if (failure == Failure::TimedOut || failure == Failure::Voice) {
+    const QString why = status_;
     HangupModem();
-  else
+    tell(why);
+  } else {
     enter(State::Listening);
+  }
   if (dialledPanel_ != 0) emit failed(failure);  // who has called may call again
 }
 

@@ -445,6 +445,18 @@ TEST_F(ShellLifeTest, GreenLampsHideNoSystemThatIgnoresItsEvents) {
   }
 }
 
+TEST_F(ShellLifeTest, GreenLampsHideNoModemThatAnswersNobody) {
+  addSystem(1, true);
+  open();
+  auto& communications = static_cast<ToldCommunications&>(form->communications());
+  communications.panels = {{.port = 4, .panel = 1, .mode = 2}};
+  for (const bool answers : {false, true}) {
+    communications.modem = {.answersCalls = answers};
+    form->site().refresh.Send();
+    EXPECT_TRUE(comesTrue([&] { return form->findChild<QLabel*>("noAlarms")->isVisible() != answers; })) << answers;
+  }
+}
+
 TEST_F(ShellLifeTest, SaysThatNobodyWatchesTheActiveSystem) {
   addSystem(1, false);
   addSystem(2, true);

@@ -63,9 +63,7 @@ void TCommunications::start(int system) {
   engine_->attempt([this] {
     for (const Mark& mark : Marks(site_.database).all(kHalfAnImage)) halfImages_ += mark.subject;
   });
-  engine_->attempt([&] {
-    if (!answeringMarks(site_.database, system).empty()) setAutoAnswer(true, engine_->settings.rings);
-  });
+  engine_->attempt([&] { setAutoAnswer(!answeringMarks(site_.database, system).empty(), engine_->settings.rings); });
   emit started(system);
 }
 
@@ -186,6 +184,7 @@ void TCommunications::setAutoAnswer(bool on, int rings) {
     for (const Mark& mark : answeringMarks(site_.database, engine_->system))
       note(site_.database, kAnswering, mark.subject, false);
   });
+  site_.refresh.Send();
 }
 
 std::optional<ModemState> TCommunications::modemState(int port) const {

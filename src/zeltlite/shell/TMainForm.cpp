@@ -429,8 +429,15 @@ QString TMainForm::whyNoAlarms() {
     return lineRefusal().isEmpty()
                ? QString("System %1 is active, but not open: nobody watches its Drovanteers.").arg(number)
                : "";
-  return active.front().boolean("IGNOREEVENTS") ? "This system ignores its Drovanteers' events: no alarm is shown."
-                                                : "";
+  if (active.front().boolean("IGNOREEVENTS")) return "This system ignores its Drovanteers' events: no alarm is shown.";
+  return hearsNoCalls() ? "Auto Answer is off: nobody hears the Drovanteers that call." : "";
+}
+
+bool TMainForm::hearsNoCalls() const {
+  return std::ranges::any_of(communications_->SaveState(), [this](const PanelState& panel) {
+    const auto modem = communications_->modemState(panel.port);
+    return modem && !modem->answersCalls;
+  });
 }
 
 bool TMainForm::hasPanels() {

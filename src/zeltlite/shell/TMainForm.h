@@ -119,6 +119,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void askForOldControls();
   void showSystem();
   QString whyNoAlarms();
+  bool hearsNoCalls() const;
   bool hasPanels();
   void followSystem(int system);
   void enterSystem();

@@ -18,6 +18,7 @@ struct Exchange {
   HostFrame frame;
   quint8 sequence = 0;        // UDP
   bool isRepetition = false;  // goes with the sequence byte of the frame before
+  bool isHurried = false;     // others wait to be asked, and this one will be asked again
 
   // Of a command from the queue.
   std::optional<QueuedCommand> command;

@@ -351,6 +351,7 @@ TPort::Wait TPort::answerTime() const {
   const Timings& timings = engine_.options.timings;
   const bool isShort = isUdp() || exchange_->kind == Exchange::Kind::Login;
   const Wait longest = isShort ? engine_.settings.commandTimeOut : engine_.settings.panelTimeOut;
+  if (exchange_->isHurried) return std::min(longest, timings.lineAnswer / 2);
   if (isGivenUpSoon(*exchange_)) return std::min(longest, timings.lineAnswer);
   // All others on the line wait as well. A panel that needs longer has its time at the last send, and from then on.
   const bool isCommand = mode == CommsMode::Direct && exchange_->kind == Exchange::Kind::Command;

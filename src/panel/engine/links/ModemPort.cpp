@@ -335,15 +335,17 @@ bool ModemPort::isReachable(const TDrova& panel) const {
 }
 
 // A call finds a free modem where a busy one hands it on, and comes to the wrong one when two have changed their names.
-// So all others are asked once, too, before the own ones have their next round.
+// So all others are asked once, too, before the own ones have their next round. The first round is quick: the caller
+// hangs up when nobody talks to it.
 std::optional<Exchange> ModemPort::nextLogin() {
-  auto own = TPort::nextLogin();
-  if (isHeard_ || dialledPanel_ != 0) return own;
+  auto login = TPort::nextLogin();
+  if (isHeard_ || dialledPanel_ != 0) return login;
   const std::vector<TDrova*> strangers = engine_.strangers(*this);
-  if (strangers.empty()) return own;
-  const size_t turn = asked_++ % (panels().size() + strangers.size());
-  if (own && turn < panels().size()) return own;
-  return loginOf(*strangers[turn % strangers.size()]);
+  const size_t all = panels().size() + strangers.size();
+  const size_t turn = asked_ % std::max<size_t>(1, all);
+  if (!strangers.empty() && (!login || turn >= panels().size())) login = loginOf(*strangers[turn % strangers.size()]);
+  if (login) login->isHurried = ++asked_ <= all && all > 1;
+  return login;
 }
 
 // With all that are at its place.

@@ -147,7 +147,7 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
 // As from a server back to a file: it would go on backing up a database that nobody uses any more.
 TEST_F(AutoRestoreTest, TheOneThatRunsTheSchedulesFollowsItsSite) {
   prepareSchedule();
-  BuiltProgram first("backupkeeper", {"hide"});
+  BuiltProgram first("backupkeeper", {kForSchedules});
   ASSERT_TRUE(runsSchedule());
   const auto runs = [] { return InstanceLock::holderOf("backupkeeperApp").value_or(0); };
   storeAlias(kSingleUserAlias, {.database = folder.filePath("other.db")});

@@ -69,7 +69,6 @@ TBackupkeeper_Form::TBackupkeeper_Form(const DatabaseAlias& alias)
   offerTabKeys(tabs_);
   layout->addLayout(makeFoot());
   offerHelp(this, kHelpTopic);
-  makeTrayIcon();
 
   const auto tellError = [this](const QString& text) { tell(QMessageBox::Critical, text); };
   // Not before the window is there: its box would lie below it, and lock it.
@@ -133,11 +132,11 @@ QLayout* TBackupkeeper_Form::makeFoot() {
 }
 
 void TBackupkeeper_Form::makeTrayIcon() {
-  auto* icon = new QSystemTrayIcon(QApplication::windowIcon(), this);
-  icon->setToolTip(QApplication::applicationName());
-  connect(icon, &QSystemTrayIcon::activated, this,
+  trayIcon_ = new QSystemTrayIcon(QApplication::windowIcon(), this);
+  trayIcon_->setToolTip(QApplication::applicationName());
+  connect(trayIcon_, &QSystemTrayIcon::activated, this,
           [this](auto reason) { reason == QSystemTrayIcon::Context ? putAway() : showAndRaise(); });
-  icon->show();
+  trayIcon_->show();
 }
 
 void TBackupkeeper_Form::showAndRaise() {
@@ -146,12 +145,17 @@ void TBackupkeeper_Form::showAndRaise() {
 }
 
 void TBackupkeeper_Form::putAway() {
-  QSystemTrayIcon::isSystemTrayAvailable() ? hide() : showMinimized();
+  mayHide() ? hide() : showMinimized();
+}
+
+// Without an icon Morva's menu brings the window back.
+bool TBackupkeeper_Form::mayHide() const {
+  return !trayIcon_ || QSystemTrayIcon::isSystemTrayAvailable();
 }
 
 void TBackupkeeper_Form::changeEvent(QEvent* event) {
   QWidget::changeEvent(event);
-  if (event->type() == QEvent::WindowStateChange && isMinimized() && QSystemTrayIcon::isSystemTrayAvailable())
+  if (event->type() == QEvent::WindowStateChange && isMinimized() && mayHide())
     QTimer::singleShot(0, this, &QWidget::hide);
 }
 

@@ -11,6 +11,7 @@ class ClientWizard;
 class JobTab;
 class QLabel;
 class QStackedWidget;
+class QSystemTrayIcon;
 class QTabWidget;
 class StatusLine;
 struct TabSpec;
@@ -28,6 +29,7 @@ class TBackupkeeper_Form : public QWidget {
   TJobThread& worker() { return worker_; }
 
   JobTab& showTab(JobKind kind);
+  void makeTrayIcon();
   void showAndRaise();
   void putAway();  // into the tray; where there is none it is minimised
 
@@ -57,7 +59,6 @@ class TBackupkeeper_Form : public QWidget {
 
   void addTask(const TabSpec& spec);
   QLayout* makeFoot();
-  void makeTrayIcon();
   Task& task(JobKind kind);
   Task* shownTask();
   void tabChanged();
@@ -77,6 +78,7 @@ class TBackupkeeper_Form : public QWidget {
   bool mayRun(const TJob& job) const;
   void jobEnded(const TJob& job, const JobResult& result);
   void tell(QMessageBox::Icon icon, const QString& text);
+  bool mayHide() const;
   bool mayClose();
 
   SiteLink site_;
@@ -93,4 +95,5 @@ class TBackupkeeper_Form : public QWidget {
   QLabel* trouble_;
   QPushButton* bStart;
   StatusLine* status_;
+  QSystemTrayIcon* trayIcon_ = nullptr;
 };

@@ -39,7 +39,8 @@ KeeperProgram::~KeeperProgram() = default;
 
 void KeeperProgram::start() {
   // At login the desktop may start it as well as Morva, and nobody has asked for a window.
-  if (argument_ == "hide" && InstanceLock::isTaken(kKeeperRuns)) return application_.end();
+  const bool isUnasked = argument_ == "hide" || argument_ == kForSchedules;
+  if (isUnasked && InstanceLock::isTaken(kKeeperRuns)) return application_.end();
   backupkeeperApp = std::make_unique<InstanceLock>(kKeeperRuns);
   if (!backupkeeperApp->isHeld()) return leaveItToTheFirst();
   if (!isServerComputer()) return application_.fail("System Maintenance Manager can only be run on the Morva server.");
@@ -64,6 +65,7 @@ void KeeperProgram::leaveItToTheFirst() {
 
 void KeeperProgram::open(const DatabaseAlias& alias) {
   form_ = std::make_unique<TBackupkeeper_Form>(alias);
+  if (argument_ != kForSchedules) form_->makeTrayIcon();
   autoRestore_ = std::make_unique<AutoRestore>(*form_);
   connect(form_.get(), &TBackupkeeper_Form::closed, this, &KeeperProgram::end);
   connect(backupkeeperApp.get(), &InstanceLock::startedAgain, form_.get(), &TBackupkeeper_Form::showAndRaise);
@@ -78,7 +80,10 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
     connect(autoRestore_.get(), &AutoRestore::over, this, &KeeperProgram::end);
     return autoRestore_->start();
   }
-  argument_ == "hide" ? form_->putAway() : form_->show();
+  if (argument_ == "hide")
+    form_->putAway();
+  else if (argument_ != kForSchedules)
+    form_->show();
   clearAway();
   connect(&nextLook_, &QTimer::timeout, this, &KeeperProgram::followTheSite);
   nextLook_.start(kLookForTheSite);
@@ -94,7 +99,8 @@ void KeeperProgram::followTheSite() try {
   const bool isShown = form_->isVisible() && !form_->isMinimized();
   end();
   backupkeeperApp.reset();
-  startProgram("backupkeeper", isShown ? QStringList() : QStringList("hide"));
+  startProgram("backupkeeper",
+               isShown ? QStringList() : QStringList(argument_ == kForSchedules ? kForSchedules : "hide"));
 } catch (const SettingsError&) {
   // Somebody is editing them.
 }

@@ -10,8 +10,8 @@ class MorvaApplication;
 class TBackupkeeper_Form;
 struct DatabaseAlias;
 
-// The course of backupkeeper, from the checks at its start to its end. Its first argument may be "hide" or
-// "AutoRestore".
+// The course of backupkeeper, from the checks at its start to its end. Its first argument may be "hide",
+// "AutoRestore" or kForSchedules.
 class KeeperProgram : public QObject {
  public:
   explicit KeeperProgram(MorvaApplication& application);

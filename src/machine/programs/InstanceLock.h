@@ -7,6 +7,10 @@
 inline const QString kMainProgramRuns = "MorvaMainApp";
 inline const QString kKeeperRuns = "backupkeeperApp";
 
+// Starts the maintenance program for its schedules alone, with no icon in the tray: its window opens only from Morva's
+// menu, which asks for the right.
+inline const QString kForSchedules = "schedules";
+
 // Held beside the main program's own name for as long as a restore keeps that program out.
 inline const QString kRestoreRuns = "MorvaRestore";
 

@@ -215,7 +215,7 @@ void Program::openSite() try {
 void Program::startSchedules() {
   if (QFileInfo(dataFolder() + "/JobQueue.txt").size() == 0) return;
   askIfThisComputer(alias_.host, this, [](bool isHere) {
-    if (isHere) startProgram("backupkeeper", {"hide"});
+    if (isHere) startProgram("backupkeeper", {kForSchedules});
   });
 }
 

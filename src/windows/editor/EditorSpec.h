@@ -36,6 +36,7 @@ struct WordsSpec {
 struct SaveCheck {
   QString column;  // gets the focus
   std::function<QString(const Row& record, TDataModule1& site)> fault;
+  bool sparesStored = false;  // a record that has the fault already can be changed otherwise
 };
 SaveCheck legalText(const QString& column);
 SaveCheck notEmpty(const QString& column, const QString& message);  // also: a detail has rows

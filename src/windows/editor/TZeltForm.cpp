@@ -455,7 +455,9 @@ void TZeltForm::checkRecord() {
   if (name_) name_->nameChanged(panel(), this);
   const Row record = withKey(pages_->values(), schema_, key());
   for (const SaveCheck& check : spec_.checks)
-    if (const QString fault = check.fault(record, site()); !fault.isEmpty()) throw Refusal{fault, check.column};
+    if (const QString fault = check.sparesStored ? newIn(record, check.fault) : check.fault(record, site());
+        !fault.isEmpty())
+      throw Refusal{fault, check.column};
   if (keyEdit("DROVANTEERNO") && table() != "DROVA") keys_.CheckPanelExists(panel());
   ValidateRecord(record);
 }
@@ -490,11 +492,16 @@ bool TZeltForm::replacesUnseen() {
   return isFirst && (keys_.isOnePerPanel() ? hasUnseenSettings() : !neverUploaded({panel()}).empty());
 }
 
+// Empty where the stored record says the same of itself.
+QString TZeltForm::newIn(const Row& record, const SaveDoubt& text) {
+  const QString now = text(record, site());
+  return isNew_ || now != text(stored(), site()) ? now : QString();
+}
+
 QStringList TZeltForm::doubts(const std::set<int>& panels) {
   const Row record = withKey(pages_->values(), schema_, key());
   QStringList all;
-  for (const SaveDoubt& doubt : spec_.doubts)
-    if (const QString text = doubt(record, site()); isNew_ || text != doubt(stored(), site())) all += text;
+  for (const SaveDoubt& doubt : spec_.doubts) all += newIn(record, doubt);
   if (replaces_ && !isForAll())
     all += QString("Drovanteer %1 has these settings already. Saving replaces them.").arg(panel());
   // A time zone that a panel lacks is never on there, and a group controls nothing: people would be shut out, or

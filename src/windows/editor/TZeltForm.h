@@ -123,6 +123,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void checkRecord();
   bool isForAll() const { return allPanels_ && allPanels_->isWanted(); }
   Row changesToWrite() const;
+  QString newIn(const Row& record, const SaveDoubt& text);
   bool isMerelyFilledIn() const;
   std::set<int> neverUploaded(std::set<int> panels);
   void confirmDoubts(const std::set<int>& panels);

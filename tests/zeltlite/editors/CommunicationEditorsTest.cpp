@@ -308,9 +308,9 @@ TEST_F(CommunicationEditorsTest, NoTwoPathsWaitForEachOtherToFail) {
   add("COMMPATH", kNewest, 6, {{"TASKTOBACKUP", 1}});
   show("TE_CommPathsFrm", kNewest, 1);
   put("TASKTOBACKUP", "1");
-  EXPECT_TRUE(save().startsWith("Path 1 can't be the backup for path 1, which is its own backup"));
+  EXPECT_EQ(save(), "Path 1 can't be the backup for path 1, which is its own backup: neither would report.");
   put("TASKTOBACKUP", "6");
-  EXPECT_TRUE(save().startsWith("Path 1 can't be the backup for path 6, which is its own backup"));
+  EXPECT_EQ(save(), "Path 1 can't be the backup for path 6, which is its own backup: neither would report.");
   put("TASKTOBACKUP", "5");
   EXPECT_EQ(save(), "");
 }

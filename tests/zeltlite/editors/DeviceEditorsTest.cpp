@@ -87,10 +87,10 @@ TEST_F(DeviceEditorsTest, EgressDuringATimeZoneHasOne) {
   form->FindRecord(kNewest, 17);
   form->pages().setValue("EGRESS", 2);
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Nobody would get out at door 17")));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Nobody would get out at door 17: please look at its Egress TZ."));
   form->pages().setValues({{"EGRESS", 3}, {"EGRESSTZ", 0}});
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Nobody would get out at door 17")));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Nobody would get out at door 17: please look at its Egress TZ."));
   EXPECT_FALSE(database.exists("DOOR", {1, kNewest, 17}));
 }
 
@@ -418,11 +418,20 @@ TEST_F(DeviceEditorsTest, ARelayIsInactiveDuringATimeZoneOnly) {
   TZeltForm* form = openAt("TE_MapRelaysFrm", kNewest, 1);
   click(form, "Inactive During TimeZone");
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Relay 1 would never switch")));
+  const QString refusal = "Relay 1 would never switch: it is inactive during time zone 0, or none, which is always.";
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(refusal));
   typeInto(form, "TIMEZONE", "0");
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Relay 1 would never switch")));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(refusal));
   EXPECT_FALSE(database.exists("RELAYMAP", {1, kNewest, 1}));
+  press(Qt::Key_F4);
+
+  add("RELAYMAP", kNewest, 2, {{"TIMEZONE", 0}, {"INACTIVEDURINGTZ", true}});  // as the panel has it
+  form->FindRecord(kNewest, 2);
+  typeInto(form, "DESCRIPTION", "Siren");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_EQ(stored("RELAYMAP", kNewest, 2).text("DESCRIPTION"), "Siren");
 }
 
 TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {

@@ -193,7 +193,7 @@ std::vector<Followers> followersOfDoor(const Shown& door) {
 }
 
 // Without its time zone nobody would get out, nor outside of 0, which is always.
-QString doubtAboutEgress(const Row& door, TDataModule1&) {
+QString faultOfEgress(const Row& door, TDataModule1&) {
   const int egress = door.integer("EGRESS");
   const bool isNever = egress == InTimeZone ? door.isNothing("EGRESSTZ")
                                             : egress == OutsideTimeZone && door.integer("EGRESSTZ", -1) == 0;
@@ -216,8 +216,7 @@ const EditorSpec kDoors{
     .dependents = {{"DOORGRPI", "SUBDEVNO", RecordType::DoorGroup}},
     .followers = followersOfDoor,
     .pages = {kAccessOptions, kEgressOptions, kAlarmControl, kReaderOptions, kHardwareOptions},
-    .checks = {legalText("DESCRIPTION")},
-    .doubts = {doubtAboutEgress},
+    .checks = {legalText("DESCRIPTION"), {"EGRESSTZ", faultOfEgress, true}},
 };
 
 // Doors, four to each controller.

@@ -191,7 +191,7 @@ std::vector<Followers> backupsOfPath(const Shown& path) {
 
 // "Backup for Path No" is easily read the other way round. Two paths that each wait until the other has failed report
 // nothing at all.
-QString doubtAboutBackup(const Row& path, TDataModule1& site) {
+QString faultOfBackup(const Row& path, TDataModule1& site) {
   const int number = path.integer("DEVICENO"), main = path.integer("TASKTOBACKUP");
   const QVariantList key{path.value("SYSTEMNO"), path.value("DROVANTEERNO"), main};
   const Row other = site.database.find("COMMPATH", key).value_or(Row());
@@ -237,8 +237,9 @@ const EditorSpec kCommPaths{
                legalText("PASSWORD2"),
                travelsAsTyped("USERNAME"),
                travelsAsTyped("PASSWORD2"),
-               {"PASSWORD", passwordFault}},
-    .doubts = {doubtAboutBackup, doubtAboutUse},
+               {"PASSWORD", passwordFault},
+               {"TASKTOBACKUP", faultOfBackup, true}},
+    .doubts = {doubtAboutUse},
 };
 
 // The paths over which a Drovanteer10 reports. A path that gets its first format, or loses it, takes that format's

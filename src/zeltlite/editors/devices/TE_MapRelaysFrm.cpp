@@ -4,7 +4,7 @@
 using namespace fields;
 
 // Nothing travels as 0, which is always: a siren would never sound.
-static QString doubtAboutTimeZone(const Row& relay, TDataModule1&) {
+static QString faultOfTimeZone(const Row& relay, TDataModule1&) {
   if (!relay.boolean("INACTIVEDURINGTZ") || relay.integer("TIMEZONE") != 0) return {};
   return QString("Relay %1 would never switch: it is inactive during time zone 0, or none, which is always.")
       .arg(relay.integer("DEVICENO"));
@@ -31,8 +31,7 @@ const EditorSpec TE_MapRelaysFrm{
                   check("INACTIVEDURINGTZ", "Inactive During TimeZone"), check("RELAYINVERTED", "Relay Inverted"),
                   text("SETRELAYTEXT", "Set Relay Text").neverSent(),
                   text("RESETRELAYTEXT", "Reset Relay Text").neverSent()}}}}},
-    .checks = {legalText("DESCRIPTION")},
-    .doubts = {doubtAboutTimeZone},
+    .checks = {legalText("DESCRIPTION"), {"TIMEZONE", faultOfTimeZone, true}},
 };
 
 extern const WindowSpec kRelayEditor = editor("TE_MapRelaysFrm", TE_MapRelaysFrm);

@@ -512,7 +512,8 @@ QStringList TZeltForm::doubts(const std::set<int>& panels) {
   unseen.erase(panel());
   unseen = neverUploaded(unseen);
   if (replacesUnseen()) unseen.insert(panel());
-  return all << notUploaded(unseen, "Saving replaces what it has here.");
+  const QString place = keys_.isOnePerPanel() ? "here" : QString("under number %1").arg(recordNumber());
+  return all << notUploaded(unseen, "Saving replaces what it has " + place + '.');
 }
 
 // One question about all of them. What the operator has answered isn't asked again in this window, unless New replaces

@@ -57,15 +57,20 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
 
 TEST_F(AccessEditorsTest, AControllerThatWasNeverUploadedIsNotEmptiedUnasked) {
   workspace.shell.running[kNewest] = {};
-  add("DGP", kNewest, 3, {{"DGPTYP", 1}, {"POLLDGP", true}});
   TZeltForm* form = open("TE_DoorCtrlrFrm");
-  form->FindRecord(kNewest, 3);
-  enter(form, "DESCRIPTION", "West wing");
-  boxes.answers = {QMessageBox::No};
-  press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("has been uploaded yet"));
-  EXPECT_FALSE(database.exists("CONTRLR", {1, kNewest, 3}));
-  EXPECT_THAT(takeQueue(), IsEmpty());
+  for (const int controller : {3, 4}) {
+    add("DGP", kNewest, controller, {{"DGPTYP", 1}, {"POLLDGP", true}});
+    form->FindRecord(kNewest, controller);
+    enter(form, "DESCRIPTION", "West wing");
+    boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+    press(Qt::Key_F3);
+    EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("has been uploaded yet")) << controller;
+    EXPECT_FALSE(database.exists("CONTRLR", {1, kNewest, controller}));
+    EXPECT_THAT(takeQueue(), IsEmpty());
+    press(Qt::Key_F3);
+    EXPECT_EQ(boxes.takeTexts().size(), 1);
+    takeQueue();
+  }
 }
 
 // Their users keep the number, which the next new group gets.

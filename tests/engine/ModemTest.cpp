@@ -143,6 +143,15 @@ TEST_F(Modem, SoonFindsOutWhichOfItsPanelsCalls) {
   EXPECT_TRUE(engine_.isSettled(1));
 }
 
+TEST_F(Modem, SoonAsksAgainWhoCallsWhenTheFirstAnswerGotLost) {
+  engine_.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 9999}});
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  panel_.misbehave({.fault = sim::Fault::Mute});
+  line_.ring();
+  EXPECT_TRUE(engine_.isSettled(1));
+}
+
 TEST_F(Modem, WorksForAPanelAlsoWhileItAsksManyOthersWhetherTheyAreThere) {
   for (int panel = 2; panel <= 20; ++panel) engine_.addPanel(panel, 1, DialStyle::MultiRing);  // without a number
   start(DialStyle::MultiRing, 1);

@@ -165,7 +165,6 @@ void ModemPort::deadlinePassed() {
       return callFailed(Failure::TimedOut);
     case State::Settling:
       setLamp(PortLamp::Open);
-      for (const auto& panel : panels()) panel->nextLogin = QDeadlineTimer(0);
       enter(State::Ready);
       dialledPanel_ != 0 ? log("Connected Drova No %1 ", dialledPanel_) : log("Incoming Call");
       tell("Connection successful");
@@ -336,8 +335,10 @@ bool ModemPort::isReachable(const TDrova& panel) const {
 
 // A call finds a free modem where a busy one hands it on, and comes to the wrong one when two have changed their names.
 // So all others are asked once, too, before the own ones have their next round. The first round is quick: the caller
-// hangs up when nobody talks to it.
+// hangs up when nobody talks to it. Nor does anybody rest until one has answered: a bad line may have lost the answer.
 std::optional<Exchange> ModemPort::nextLogin() {
+  if (!isHeard_)
+    for (const auto& panel : panels()) panel->nextLogin = QDeadlineTimer(0);
   auto login = TPort::nextLogin();
   if (isHeard_ || dialledPanel_ != 0) return login;
   const std::vector<TDrova*> strangers = engine_.strangers(*this);

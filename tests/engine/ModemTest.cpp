@@ -344,6 +344,21 @@ TEST_F(Modem, AnswersPanelsAlsoAfterACallToOneThatCallsBack) {
   }
 }
 
+TEST_F(Modem, TheLogDoesNotTakeWhoCallsForThePanelThatWasDialledBefore) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.isSettled(1));
+  engine_.communications.HangupModem();
+  ASSERT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  line_.ring();
+  ASSERT_TRUE(engine_.isSettled(1));
+  QStringList connections;
+  for (const Row& event : engine_.database->rows("ALARM", {1}))
+    if (event.text("ALARMDETAILS").endsWith("MODEM Connected OK")) connections += event.text("ALARMDETAILS");
+  EXPECT_THAT(connections, ElementsAre("Port No 1: MODEM Connected OK", "DrovaNo 1 - Port No 1: MODEM Connected OK"));
+}
+
 // Nobody would know any more whom to dial again.
 TEST_F(Modem, StopsDiallingWhenItIsToAnswer) {
   start(DialStyle::MultiRing, 1);

@@ -35,11 +35,12 @@ void TModemConnection::LoadSettings() {
 
 void TModemConnection::Log(const QString& text) {
   port_.log("%1", text);
-  engine_.site.events.AddOperatorEvent(panel_, QString("Port No %1: %2").arg(port_.number).arg(text));
+  engine_.site.events.AddOperatorEvent(called_, QString("Port No %1: %2").arg(port_.number).arg(text));
 }
 
 void TModemConnection::Dial() {
   if (port_.CanDial()) {
+    called_ = panel_;
     giveUp_.start(engine_.options.timings.*style_.giveUpAfter);
     Log(QString("MODEM dial attempt %1").arg(++attempts_));
   }
@@ -56,6 +57,7 @@ void TModemConnection::answering() {
   endOfRing_.stop();
   redial_.stop();
   if (giveUp_.isActive()) giveUp_.start();
+  if (!giveUp_.isActive() || !style_.callsBack) called_ = 0;
 }
 
 void TModemConnection::ScheduleRedial() {

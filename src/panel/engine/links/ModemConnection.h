@@ -46,6 +46,7 @@ class TModemConnection : public QObject {
   Engine& engine_;
   ModemPort& port_;
   const int panel_;
+  int called_ = 0;  // that panel, until somebody calls by himself
   const CallStyle& style_;
 
   int callsLeft_ = 0;

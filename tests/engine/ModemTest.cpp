@@ -274,6 +274,31 @@ Timings inAHurryWith(Timings::Wait Timings::*wait, Timings::Wait time) {
   return timings;
 }
 
+struct PatientModem : Modem {
+  PatientModem() : Modem(inAHurryWith(&Timings::lineAnswer, 2s)) {}
+};
+
+// A late answer would count only for the modem's own panels.
+TEST_F(PatientModem, GivesACallerTimeToAnswerOnASlowLine) {
+  sim::ModemLine other;
+  engine_.database->update("ALRMSYS", {1}, {{"COMMANDTIMEOUT", 100}});
+  engine_.addSerialPort(2, other, CommsMode::Modem);
+  engine_.addPanel(2, 2, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
+  sim::SimulatedPanel& caller = line_.add({.address = 2});
+  line_.setSpeed(300);
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  panel_.vanish();
+  constexpr quint8 kLogin = 0x01;
+  int logins = 0;
+  QObject::connect(&caller, &sim::SimulatedPanel::heard,
+                   [&](const sim::HostFrame& request) { logins += request.command == kLogin; });
+  caller.misbehave({.fault = sim::Fault::Slow, .command = kLogin, .pauses = 60});
+  line_.ring();
+  EXPECT_TRUE(engine_.isSettled(2));
+  EXPECT_EQ(logins, 1);
+}
+
 struct QuietModem : Modem {
   QuietModem() : Modem(inAHurryWith(&Timings::modemSilent, 100ms)) {}
 };

@@ -54,7 +54,7 @@ ModemLine::ModemLine(const Timings& timings) : timings_(timings) {
   dialling_.setSingleShot(true);
   connect(&dialling_, &QTimer::timeout, this, [this] {
     state_ = State::Connected;
-    say("CONNECT 9600/ARQ");
+    say("CONNECT " + QByteArray::number(speed_) + "/ARQ");
   });
   ringing_.setInterval(timings_.ring);
   connect(&ringing_, &QTimer::timeout, this, [this] { say("RING"); });

@@ -47,6 +47,7 @@ class ModemLine : public SerialLine {
   void answer();                                                          // that call, without being told to
   void loseCarrier();
   void setPower(bool isOn) { isOn_ = isOn; }
+  void setSpeed(int speed) { speed_ = speed; }  // that it tells
   bool isConnected() const { return state_ == State::Connected || state_ == State::Escaped; }
   const QList<QByteArray>& commands() const { return commands_; }  // since the beginning, such as "ATDT5551234"
 
@@ -67,6 +68,7 @@ class ModemLine : public SerialLine {
   const Timings timings_;
   State state_ = State::Idle;
   bool isOn_ = true;
+  int speed_ = 9600;
   bool echo_ = true;
   QByteArray typed_;
   QList<QByteArray> commands_;

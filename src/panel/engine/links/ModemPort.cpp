@@ -9,6 +9,7 @@ namespace {
 constexpr int kInitialisations = 3;  // unanswered ones; then the modem has a rest
 constexpr int kEchoes = 2;
 constexpr int kShowNumberFor = 5;  // seconds
+constexpr int kSlowest = 300;      // bits a second, and what "CONNECT" alone means
 const QByteArray kReset = "ATZ";
 const QByteArray kAnswersInWords = "ATE1Q0X1V1\r";
 const QByteArray kHangUpRequest = QByteArray::fromHex("0104");
@@ -259,7 +260,9 @@ void ModemPort::countDown() {
 
 // "CONNECT 9600/ARQ"
 void ModemPort::carrierCame(const QString& line) {
-  if (const int speed = line.section(' ', 1, 1).section('/', 0, 0).toInt()) {
+  const int speed = line.section(' ', 1, 1).section('/', 0, 0).toInt();
+  isSlow_ = speed <= kSlowest;
+  if (speed != 0) {
     log("Connect Speed : %1 ", speed);
     tell(QString("Got Line Speed: %1").arg(speed));
   }
@@ -334,8 +337,9 @@ bool ModemPort::isReachable(const TDrova& panel) const {
 }
 
 // A call finds a free modem where a busy one hands it on, and comes to the wrong one when two have changed their names.
-// So all others are asked once, too, before the own ones have their next round. The first round is quick: the caller
-// hangs up when nobody talks to it. Nor does anybody rest until one has answered: a bad line may have lost the answer.
+// So all others are asked once, too, before the own ones have their next round. The first round is as quick as the line
+// allows: the caller hangs up when nobody talks to it. Nor does anybody rest until one has answered: a bad line may
+// have lost the answer.
 std::optional<Exchange> ModemPort::nextLogin() {
   if (!isHeard_)
     for (const auto& panel : panels()) panel->nextLogin = QDeadlineTimer(0);
@@ -345,7 +349,7 @@ std::optional<Exchange> ModemPort::nextLogin() {
   const size_t all = panels().size() + strangers.size();
   const size_t turn = asked_ % std::max<size_t>(1, all);
   if (!strangers.empty() && (!login || turn >= panels().size())) login = loginOf(*strangers[turn % strangers.size()]);
-  if (login) login->isHurried = ++asked_ <= all && all > 1;
+  if (login) login->isHurried = ++asked_ <= all && all > 1 && !isSlow_;
   return login;
 }
 

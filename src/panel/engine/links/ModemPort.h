@@ -94,6 +94,7 @@ class ModemPort : public TPort {
   int answerAfter_ = 0;
   int callBackAfter_ = 0;
   bool isInCall_ = false;
+  bool isSlow_ = false;   // a login and its answer take a second
   bool isHeard_ = false;  // somebody has answered in this call
   bool isOver_ = false;   // it has served its purpose: nobody is to look after its panels
   bool isHangUpWanted_ = false;

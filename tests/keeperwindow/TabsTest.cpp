@@ -269,12 +269,13 @@ TEST_F(TabsTest, TheQueueIsManagedByItsMenuAndComesBackAtTheNextStart) {
 
 TEST_F(TabsTest, AnOpenErrorBoxStopsNoJobAndStandsOnce) {
   qApp->removeEventFilter(&boxes);
-  for (int i = 0; i < 3; ++i) form->queue().AddJob({.kind = JobKind::Export, .SystemNo = 9});
+  for (int i = 0; i < 3; ++i)
+    form->queue().AddJob({.kind = JobKind::Export, .Description = "Export", .Period = RunPeriod::Daily, .SystemNo = 9});
   form->reserveWorker({});
   ASSERT_TRUE(comesTrue([&] { return form->queue().history().size() == 3; }));
   const auto open = form->findChildren<QMessageBox*>();
   ASSERT_EQ(open.size(), 1);
-  EXPECT_EQ(open[0]->text(), "System number 9 does not exist.");
+  EXPECT_EQ(open[0]->text(), "Export has failed.\nSystem number 9 does not exist.");
   EXPECT_TRUE(comesTrue([&] { return the<QLabel>("lblStatus").text() == "Error performing task."; }));
   open[0]->accept();
   EXPECT_TRUE(comesTrue([&] { return the<QLabel>("lblStatus").text() == "Ready for next task."; }));

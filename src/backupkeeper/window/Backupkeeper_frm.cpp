@@ -142,6 +142,8 @@ void TBackupkeeper_Form::makeTrayIcon() {
 void TBackupkeeper_Form::showAndRaise() {
   site_.refresh();
   bringToFront(this);
+  // What was told while the window was hidden may lie below those of other programs, and locks this one.
+  if (QWidget* box = QApplication::activeModalWidget()) bringToFront(box);
 }
 
 void TBackupkeeper_Form::putAway() {
@@ -285,7 +287,10 @@ void TBackupkeeper_Form::jobEnded(const TJob& job, const JobResult& result) {
   // A short job is gone from the queue before anybody has seen it there.
   const QString what = result.written.isEmpty() ? job.Description : QFileInfo(result.written).fileName();
   status_->showProgress({.text = nameOf(result.status) + ": " + what});
-  if (reserved_ != job.Id) report(result);
+  JobResult told = result;
+  if (!told.error.isEmpty() && job.Period != RunPeriod::Once)  // nobody has just asked for it
+    told.error.prepend(job.Description + " has failed.\n");
+  if (reserved_ != job.Id) report(told);
   if (!specOf(job.kind).onlyReads) site_.refresh();
 }
 

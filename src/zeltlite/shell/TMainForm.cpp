@@ -186,7 +186,7 @@ void TMainForm::createStatusBar() {
 void TMainForm::createMenus() {
   menus_ = new Menus(menuBar());
   menus_->on("SystemCopy1", [this] {
-    // The one in the tray, which runs the schedules, shows itself when its name is wanted.
+    // The one that runs the schedules already shows itself when its name is wanted.
     if (InstanceLock::isOthers(kKeeperRuns) || InstanceLock(kKeeperRuns).isHeld())
       startOther("backupkeeper", {}, "Unable to launch System Maintenance Utility - ");
   });

@@ -207,6 +207,8 @@ TEST_F(UserEditorTest, ATaughtCardGoesToTheSelectedRowAndToNobodyElse) {
   EXPECT_THAT(database.rows("ALARM", {1}).at(0).text("ALARMDETAILS").toStdString(),
               AllOf(HasSubstr("KVZ Teach Mode: (26."), HasSubstr("assigned to User 1 (Smith), Drova 2")));
   EXPECT_TRUE(user(1).isNothing("PHONE"));
+  EXPECT_FALSE(isTeaching()) << "the next card at the reader may be a stranger's";
+  click(form, "KVZ Teach Mode");
   press(Qt::Key_F3);
   EXPECT_TRUE(isTeaching());
 
@@ -240,6 +242,7 @@ TEST_F(UserEditorTest, WhatIsMeantForOnePanelGoesToNoOther) {
   press(Qt::Key_Delete);
   EXPECT_EQ(shown(kV8, DoorGroup) + '/' + shown(kNewest, DoorGroup), "1  Staff/");
 
+  click(form, "KVZ Teach Mode");
   changePanels([&] { database.remove("DROVA", {1, kNewest}); });
   press(Qt::Key_Delete);
   EXPECT_EQ(shown(kV8, DoorGroup), "1  Staff");

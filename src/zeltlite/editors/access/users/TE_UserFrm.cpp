@@ -533,6 +533,7 @@ void TE_UserFrm::teach(const QString& card) {
     throw UserRefusal("This user has been deleted or renamed meanwhile.");
   storeUser(site(), change);
   transaction.commit();
+  Btn_KVZTeach->setChecked(false);  // the next card at that reader may be a stranger's
   for (const auto& [panel, fields] : change.cards) rows().dropTypedCard(panel);
   grid_->dropEdit();
   rows().readCards();

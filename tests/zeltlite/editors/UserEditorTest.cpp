@@ -182,6 +182,12 @@ TEST_F(UserEditorTest, ASaveKeepsWhatTheOperatorLeftAloneOrMayNotSee) {
   press(Qt::Key_V, Qt::ControlModifier);
   press(Qt::Key_F3);
   EXPECT_EQ(DecodeOperatorPassword(cardOf(1001, kNewest).text("PINCARDNO")), "1234");
+
+  QGuiApplication::clipboard()->setText(card);  // as the event log copies it
+  goTo(kNewest, RawData);
+  press(Qt::Key_V, Qt::ControlModifier);
+  press(Qt::Key_F3);
+  EXPECT_EQ(rawDataOf(cardOf(1001, kNewest)), card);
   EXPECT_THAT(boxes.texts, IsEmpty());
 }
 

@@ -132,6 +132,8 @@ void PanelGrid::keyPressEvent(QKeyEvent* event) {
     rows_->setData(currentIndex(), {});
   else if (isEnter)
     edit(currentIndex(), AllEditTriggers, nullptr);
+  else if (event->matches(QKeySequence::Paste))
+    edit(currentIndex(), AnyKeyPressed, event);
   else
     QTableView::keyPressEvent(event);
 }

@@ -1,5 +1,6 @@
 #include <QLabel>
 #include <QListWidget>
+#include <QSignalSpy>
 #include <QTreeWidget>
 
 #include "backupkeeper/jobs/JobChecks.h"
@@ -7,6 +8,7 @@
 #include "backupkeeper/window/StatusLine.h"
 #include "core/site/Marks.h"
 #include "keeperwindow/KeeperFixture.h"
+#include "machine/programs/InstanceLock.h"
 #include "machine/zip/Zip.h"
 #include "support/Files.h"
 #include "support/OtherClient.h"
@@ -265,6 +267,18 @@ TEST_F(TabsTest, TheQueueIsManagedByItsMenuAndComesBackAtTheNextStart) {
   trigger(again, "Delete");
   EXPECT_EQ(the<QTreeWidget>("LV_JobLog").topLevelItem(0)->text(2), "Cancelled");
   EXPECT_FALSE(again.actions().first()->isEnabled());
+}
+
+TEST_F(TabsTest, WhileMorvaRunsTheWindowClosesWithoutAQuestionAndTheScheduleGoesOn) {
+  click("bStart");
+  const InstanceLock morva(kMainProgramRuns);
+  const QSignalSpy ended(&*form, &TBackupkeeper_Form::closed);
+  form->close();
+  EXPECT_TRUE(form->isHidden());
+  EXPECT_THAT(boxes.texts, IsEmpty());
+  EXPECT_EQ(ended.size(), 0);
+  form->reserveWorker({});
+  EXPECT_TRUE(comesTrue([&] { return form->queue().history().size() == 1; }));
 }
 
 TEST_F(TabsTest, AnOpenErrorBoxStopsNoJobAndStandsOnce) {

@@ -19,6 +19,7 @@
 #include "backupkeeper/window/JobViews.h"
 #include "backupkeeper/window/StatusLine.h"
 #include "core/site/ShutDownRequests.h"
+#include "machine/programs/InstanceLock.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/TPasswordDlg.h"
 #include "windows/program/Box.h"
@@ -324,7 +325,13 @@ bool TBackupkeeper_Form::mayClose() {
 }
 
 void TBackupkeeper_Form::closeEvent(QCloseEvent* event) {
-  event->setAccepted(mayClose());
+  // The schedules go on, as after a start by Morva, whose menu brings the window back.
+  const bool goesOn = !queue_.IsEmpty() && !worker_.Busy() && InstanceLock::isTaken(kMainProgramRuns);
+  event->setAccepted(!goesOn && mayClose());
+  if (goesOn) {
+    delete std::exchange(trayIcon_, nullptr);
+    return hide();
+  }
   if (!event->isAccepted()) return;
   worker_.stop();
   emit closed();

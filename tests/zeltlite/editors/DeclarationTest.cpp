@@ -349,7 +349,7 @@ TEST_F(DeclarationTest, SeveralRowsAreSelectedAtOnce) {
   QTest::mouseClick(rows->edits()[1], Qt::LeftButton);
   for (int i = 0; i < 2; ++i) press(Qt::Key_Down, Qt::ShiftModifier);
   boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};
-  click(form, "Remove");
+  ::click(form, "Remove");
   EXPECT_EQ(database.rows("AREAGROUPAREAS").size(), 1u);
   rows->select(0);
   click(form, "Remove");

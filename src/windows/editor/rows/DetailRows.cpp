@@ -240,9 +240,9 @@ bool DetailRows::eventFilter(QObject* object, QEvent* event) {
       if (type == QEvent::MouseButtonPress) return takesClick(line, static_cast<QMouseEvent*>(event)->modifiers());
       if (type == QEvent::KeyPress)
         return !object->inherits("QComboBox") && takesKey(line, column, *static_cast<QKeyEvent*>(event));
-      // A click follows, or the operator is back from a question.
+      // With a click on a button the keyboard comes back here, too, and the button is meant for all selected rows.
       const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
-      if (reason != Qt::MouseFocusReason && reason != Qt::ActiveWindowFocusReason) select(size_t(line));
+      if (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason) select(size_t(line));
     }
   return false;
 }

@@ -641,8 +641,13 @@ void TZeltForm::Delete1Click() {
   AfterDelete();
 }
 
+// The next New or Delete is meant for the same panel, also when its last record has gone.
 void TZeltForm::AfterDelete() {
-  LoadRecord();
+  const QVariantList owner = key().first(key().size() - 1);
+  const auto isOwners = [&] { return !table_.isEmpty() && keyOf(schema_, table_.row()).first(owner.size()) == owner; };
+  table_.refresh();
+  const bool stays = owner.size() < 2 || isOwners() || (table_.prior() && isOwners());
+  stays ? showCurrent() : startNewAt(newKey());
   NotifyOtherForms();
 }
 

@@ -396,6 +396,17 @@ TEST_F(EditorsTest, DeletingAsksAndTellsThePanel) {
     EXPECT_TRUE(comesTrue([&] { return form->keyEdit("DEVICENO")->number() == shown + 1; }));
   }
   EXPECT_TRUE(database.exists("AREA", {1, kV8, 4}));
+
+  // The next New is meant for the same panel, also when its last record has gone.
+  add("AREA", kV8, 3);
+  add("AREA", kNewest, 1);
+  for (const char* shown : {"3", "1"}) {
+    boxes.answers = {QMessageBox::Yes};
+    press(Qt::Key_F5);
+    EXPECT_EQ(form->keyEdit("DROVANTEERNO")->number(), kV8);
+    EXPECT_EQ(form->keyEdit("DEVICENO")->text(), shown);
+  }
+  EXPECT_TRUE(form->isNew());
   boxes.texts.clear();
   takeQueue();
 

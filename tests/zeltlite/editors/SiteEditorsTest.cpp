@@ -352,6 +352,7 @@ TEST_F(SiteEditorsTest, APanelWithoutATypeCanBeGivenAnyOne) {
 TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 4}});
   database.upsert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"ROUTE", "12"}});
+  database.update("DROVA", {1, kV8}, {{"KVZFORMAT", "26WIEG"}});
   TZeltForm* form = open("TE_DrovaFrm");
   press(Qt::Key_F2);
   EXPECT_EQ(form->keyEdit("DROVANTEERNO")->text(), "3");
@@ -381,7 +382,7 @@ TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   EXPECT_FALSE(form->isNew());
   const Row panel = *database.find("DROVA", {1, 3});
   EXPECT_EQ(panel.integer("ADDRESS"), 3);
-  EXPECT_EQ(panel.text("KVZFORMAT"), "27PELAR");
+  EXPECT_EQ(panel.text("KVZFORMAT"), "26WIEG");  // of the panel shown before: a site's cards are alike
   EXPECT_EQ(stored("TIMEZONE", 3, 0).time("ENDTIME8"), QTime(23, 59, 59));
   EXPECT_THAT(takeQueue(), ElementsAre("1 2 3.16-16"));
   picture(form, "TE_DrovaFrm");

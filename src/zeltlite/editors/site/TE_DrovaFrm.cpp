@@ -70,7 +70,7 @@ const EditorSpec kPanels{
              note("KVZ Teach Device identifies the number given to a RAS or Door which will be used to read the card "
                   "data for direct input into selected Raw Card Data fields of a currently displayed user.")}},
            {"",
-            {combo("KVZFORMAT", "KVZ Format", {}),
+            {combo("KVZFORMAT", "KVZ Format", {}).keptByNew(),
              note("KVZ Format describes how the card data for this Drovanteer is organised into its Sitecode and Card "
                   "No. constituent parts.")}}}}},
     .checks = {legalText("DESCRIPTION"),
@@ -181,7 +181,8 @@ void TE_DrovaFrm::loaded() {
 // Codes count in any case of letters. One that is unknown shows the usual format, which the next save stores.
 void TE_DrovaFrm::showCardFormat() {
   auto* formats = pages().control<TComboBox_M>("KVZFORMAT");
-  const int place = isNew() ? -1 : formats->findData(stored().text("KVZFORMAT"), Qt::UserRole, Qt::MatchFixedString);
+  const QString code = isNew() ? pages().text("KVZFORMAT") : stored().text("KVZFORMAT");
+  const int place = formats->findData(code, Qt::UserRole, Qt::MatchFixedString);
   formats->setCurrentIndex(place < 0 ? kUsualCardFormat : place);
 }
 

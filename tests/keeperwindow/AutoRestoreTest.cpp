@@ -4,6 +4,7 @@
 
 #include "backupkeeper/jobs/JobLine.h"
 #include "backupkeeper/jobs/queue/RecentBackups.h"
+#include "database/DatabaseVersion.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/programs/InstanceLock.h"
@@ -67,6 +68,13 @@ struct AutoRestoreTest : KeeperFixture {
   }
   bool runsSchedule() {
     return comesTrue([this] { return jobLog().contains("DB Backup;Ok;Yearly;"); });
+  }
+  static void expectAnotherAfter(BuiltProgram& first) {
+    const auto runs = [] { return InstanceLock::holderOf(kKeeperRuns).value_or(0); };
+    EXPECT_EQ(first.awaitExitCode(), 0);
+    ASSERT_TRUE(comesTrue([&] { return runs() > 0; }));
+    ::kill(pid_t(runs()), SIGTERM);
+    EXPECT_TRUE(comesTrue([&] { return runs() == 0; }));
   }
 };
 
@@ -149,12 +157,18 @@ TEST_F(AutoRestoreTest, TheOneThatRunsTheSchedulesFollowsItsSite) {
   prepareSchedule();
   BuiltProgram first("backupkeeper", {kForSchedules});
   ASSERT_TRUE(runsSchedule());
-  const auto runs = [] { return InstanceLock::holderOf("backupkeeperApp").value_or(0); };
   storeAlias(kSingleUserAlias, {.database = folder.filePath("other.db")});
-  EXPECT_EQ(first.awaitExitCode(), 0);
-  ASSERT_TRUE(comesTrue([&] { return runs() > 0; }));
-  ::kill(pid_t(runs()), SIGTERM);
-  EXPECT_TRUE(comesTrue([&] { return runs() == 0; }));
+  expectAnotherAfter(first);
+}
+
+// It would be refused the new database every night, and nobody sees that it still runs.
+TEST_F(AutoRestoreTest, TheOneThatRunsTheSchedulesIsReplacedAfterAnUpdate) {
+  prepareSchedule();
+  BuiltProgram first("backupkeeper", {kForSchedules});
+  ASSERT_TRUE(runsSchedule());
+  database->update("CONFIG", {kVersionRow}, {{"DATA", "99"}});
+  EXPECT_EQ(BuiltProgram("backupkeeper", {kForSchedules}).awaitExitCode(), 0);
+  expectAnotherAfter(first);
 }
 
 }  // namespace

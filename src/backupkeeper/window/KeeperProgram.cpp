@@ -16,7 +16,7 @@
 
 namespace {
 
-const QByteArray kAutoRestore = "AutoRestore";
+const QByteArray kAutoRestore = "AutoRestore", kGiveWayToNewer = "GiveWayToNewer";
 constexpr std::chrono::seconds kServerPatience{10};
 constexpr std::chrono::seconds kLookForTheSite{5};
 
@@ -40,7 +40,10 @@ KeeperProgram::~KeeperProgram() = default;
 void KeeperProgram::start() {
   // At login the desktop may start it as well as Morva, and nobody has asked for a window.
   const bool isUnasked = argument_ == "hide" || argument_ == kForSchedules;
-  if (isUnasked && InstanceLock::isTaken(kKeeperRuns)) return application_.end();
+  if (isUnasked && InstanceLock::isTaken(kKeeperRuns)) {
+    InstanceLock::ask(kKeeperRuns, kGiveWayToNewer);
+    return application_.end();
+  }
   backupkeeperApp = std::make_unique<InstanceLock>(kKeeperRuns);
   if (!backupkeeperApp->isHeld()) return leaveItToTheFirst();
   if (!isServerComputer()) return application_.fail("System Maintenance Manager can only be run on the Morva server.");
@@ -73,6 +76,7 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
       backupkeeperApp.get(), &InstanceLock::asked, this,
       [this](const QByteArray& wish) {
         if (wish == kAutoRestore) autoRestore_->start();
+        if (wish == kGiveWayToNewer) giveWayToNewer();
       },
       Qt::QueuedConnection);
   if (argument_ == kAutoRestore) {
@@ -94,15 +98,24 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
 void KeeperProgram::followTheSite() try {
   const DatabaseAlias site = siteDatabase(), &known = form_->site().alias();
   const bool isSame = placeOf(site) == placeOf(known) && site.password == known.password;
-  if (isSame || form_->worker().Busy()) return;
+  if (!isSame) startAnew();
+} catch (const SettingsError&) {
+  // Somebody is editing them.
+}
+
+// Morva has been updated since this program started, and the database with it.
+void KeeperProgram::giveWayToNewer() {
+  if (checkDatabaseVersion(form_->site().alias()).age == DatabaseVersion::Age::Newer) startAnew();
+}
+
+void KeeperProgram::startAnew() {
+  if (form_->worker().Busy()) return;
   nextLook_.stop();
   const bool isShown = form_->isVisible() && !form_->isMinimized();
   end();
   backupkeeperApp.reset();
   startProgram("backupkeeper",
                isShown ? QStringList() : QStringList(argument_ == kForSchedules ? kForSchedules : "hide"));
-} catch (const SettingsError&) {
-  // Somebody is editing them.
 }
 
 // What a job that was killed has left.

@@ -24,6 +24,8 @@ class KeeperProgram : public QObject {
   void open(const DatabaseAlias& alias);
   void clearAway();
   void followTheSite();
+  void giveWayToNewer();
+  void startAnew();
   void end();
 
   MorvaApplication& application_;

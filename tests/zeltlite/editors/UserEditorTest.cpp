@@ -281,6 +281,16 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   EXPECT_EQ(shown(kV8, Status), "Active");
 }
 
+TEST_F(UserEditorTest, WhoeverLooksAtAnotherPageWhileACellIsOpenCanStillSaveByKey) {
+  addUser(1, "Smith", doors(1, 1));
+  openEditor();
+  typeIntoCell(kNewest, DoorGroup, "2");
+  QTabBar* tabs = form->pages().tabBar();
+  QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(0).center());
+  press(Qt::Key_F3);
+  EXPECT_EQ(groupsOf(1), "000001000002");
+}
+
 TEST_F(UserEditorTest, ALostCardIsAlsoLostOnAPanelThatKnowsItByItsNumbers) {
   database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"SITECODEA", "12"}});
   addUser(345, "Smith", doors(1, 1), {{kNewest, {{"RAWCARDDATA", card}, {"SITECODE", "12"}, {"CARDNO", "345"}}}});

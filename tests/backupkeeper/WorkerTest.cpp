@@ -127,6 +127,17 @@ TEST_F(WorkerTest, AClockThatWasAYearAheadForAWhileStopsNoBackup) {
   EXPECT_THAT(waiting(), ElementsAre("04/05/2025", "01/01/2027"));
 }
 
+TEST_F(WorkerTest, AJobThatNeverEndsIsToldEachDay) {
+  const InstanceLock mainProgram(kMainProgramRuns);  // for which the purge waits
+  const QSignalSpy stuck(&worker, &TJobThread::stuck);
+  queue.AddJob({.kind = JobKind::Purge, .SystemNo = 1});
+  ASSERT_TRUE(comesTrue([&] { return worker.Busy(); }));
+  for (const int days : {1, 2}) {
+    clock = clock.addDays(1);
+    EXPECT_TRUE(comesTrue([&] { return stuck.size() == days; }));
+  }
+}
+
 TEST_F(WorkerTest, TheEndOfTheSessionAbortsTheJobAndBeginsNoOther) {
   const InstanceLock mainProgram("MorvaMainApp");  // for which the purge waits
   queue.AddJob({.kind = JobKind::Purge, .SystemNo = 1});

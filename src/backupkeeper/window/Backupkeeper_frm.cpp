@@ -78,6 +78,11 @@ TBackupkeeper_Form::TBackupkeeper_Form(const DatabaseAlias& alias)
   connect(&site_, &SiteLink::refreshed, this, &TBackupkeeper_Form::showTrouble);
   connect(&worker_, &TJobThread::progressed, status_, &StatusLine::showProgress);
   connect(&worker_, &TJobThread::ended, this, &TBackupkeeper_Form::jobEnded);
+  connect(&worker_, &TJobThread::stuck, this, [tellError] {
+    tellError(
+        "A backup or other maintenance job has been running for a day, and all others wait.\n"
+        "Is its disk or network share there?");
+  });
   connect(tabs_, &QTabWidget::currentChanged, this, &TBackupkeeper_Form::tabChanged);
   worker_.setFilter([this](const TJob& job) { return mayRun(job); });
 

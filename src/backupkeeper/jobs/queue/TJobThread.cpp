@@ -45,13 +45,20 @@ void TJobThread::poll() {
   const WallTime before = std::exchange(lastPoll_, now());
   if (WallTime{lastPoll_.date.addDays(1), lastPoll_.time} < before) queue_.clockWasSetBack(lastPoll_);
   queue_.save();
-  if (Busy()) return;
+  if (Busy()) return tellIfStuck();
   if (!chores_.empty()) {
     chores_.front()();
     chores_.pop_front();
   } else if (const auto job = dueJob()) {
     run(asRunAt(*job, now()));
   }
+}
+
+// Whoever uses a network share that is away may have to wait until it is back.
+void TJobThread::tellIfStuck() {
+  if (clock_() < started_.addDays(1)) return;
+  started_ = clock_();
+  emit stuck();
 }
 
 void TJobThread::run(const TJob& job) {
@@ -67,6 +74,7 @@ void TJobThread::start(std::function<JobResult(LongJob::Worker&)> work, Then the
     then(*result);
   };
   connect(&thread_, &LongJob::finished, this, finish, Qt::SingleShotConnection);
+  started_ = clock_();
   thread_.start(alias_, [result, work](LongJob::Worker& worker) { *result = work(worker); });
 }
 

@@ -28,11 +28,13 @@ class TJobThread : public QObject {
  signals:
   void progressed(const LongJob::Progress& progress);
   void ended(const TJob& job, const JobResult& result);  // it is in the log by then
+  void stuck();                                          // for a day, and again after each further one
 
  private:
   WallTime now() const { return WallTime::of(clock_()); }
   std::optional<TJob> dueJob() const;
   void poll();
+  void tellIfStuck();
   void run(const TJob& job);
   void start(std::function<JobResult(LongJob::Worker&)> work, Then then);
   void end(const TJob& job, JobResult result);
@@ -43,6 +45,7 @@ class TJobThread : public QObject {
   TQueue::Filter mayRun_ = [](const TJob&) { return true; };
   std::deque<std::function<void()>> chores_;
   WallTime lastPoll_ = now();
+  QDateTime started_;
   QTimer poll_{this};
   LongJob thread_;
 };

@@ -4,6 +4,7 @@
 
 #include <QSignalSpy>
 
+#include "core/records/CommsModes.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/QueueCounts.h"
 #include "support/TestDatabase.h"
@@ -295,6 +296,18 @@ TEST_F(CommandQueueTest, ABurstIsOneNoticeAndTheStripSaysWhatIsSentFirst) {
   EXPECT_TRUE(changed.wait());
   EXPECT_EQ(shell.queueShown, "0 ");
   EXPECT_EQ(changed.size(), 3);
+
+  // A user whose end is due is let in until his panel has been called.
+  const QDateTime now = QDateTime::currentDateTime();
+  const Command end{.panel = 3, .description = "Cancel Expired User"};
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"MODE", int(DialStyle::MultiRing)}});
+  queue.AddTimedCommand({.panel = 2}, now);  // which is out of use
+  for (const auto& [due, shown] :
+       {std::pair(now.addDays(1), "0 "), {now, "0 Waiting : Cancel Expired User from Drova (3) "}}) {
+    queue.AddTimedCommand(end, due);
+    queue.showProgress();
+    EXPECT_EQ(shell.queueShown, shown);
+  }
 }
 
 }  // namespace

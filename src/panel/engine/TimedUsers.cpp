@@ -74,6 +74,7 @@ void TimedUsers::changeStatus(const QDateTime& now) {
   transaction.commit();
   if (hasMore) return void(unfinished_.emplace(std::move(*look)));
   doneUntil_ = look->until;
+  site_.queue.showProgress();
   site_.refresh.Send();
 }
 

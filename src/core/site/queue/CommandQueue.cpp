@@ -175,6 +175,20 @@ void whenChangeIsUndone(TMyDatabase& database, QObject* context, const std::func
   });
 }
 
+// One row, or none. Behind the ordinary commands come the starts and ends of users that are due: until his panel is
+// told, somebody is let in there after his last day. A panel out of use isn't told at all.
+Rows firstToSend(TMyDatabase& database, const Session& session) {
+  const auto first = [&](const QString& which, const QVariant& limit) {
+    const QString commands = R"(SELECT "DESCRIPTION", "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND )";
+    return database.select("CMDQUE", database.limited(commands + which, 1), {session.GlobalSystemNo, limit});
+  };
+  const Rows ordinary = first(R"("COMMANDID" <= ? ORDER BY "SYSTEMNO", "COMMANDID")", session.NonTimedCommandThreshold);
+  if (!ordinary.empty()) return ordinary;
+  return first(R"("SENDDATETIME" <= ? AND EXISTS (SELECT 1 FROM "DROVA" WHERE "DROVA"."SYSTEMNO" = "CMDQUE"."SYSTEMNO"
+                  AND "DROVANTEERNO" = "DROVANO" AND "MODE" > 0) ORDER BY "SYSTEMNO", "SENDDATETIME")",
+               QDateTime::currentDateTime());
+}
+
 }  // namespace
 
 QString Command::describe() const {
@@ -244,12 +258,7 @@ void CommandQueue::tellChange() {
 
 void CommandQueue::showProgress() {
   try {
-    const Rows first = database_.select("CMDQUE",
-                                        database_.limited(R"(SELECT "DESCRIPTION", "DROVANO" FROM "CMDQUE"
-                                                             WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
-                                                             ORDER BY "SYSTEMNO", "COMMANDID")",
-                                                          1),
-                                        {session_.GlobalSystemNo, session_.NonTimedCommandThreshold});
+    const Rows first = firstToSend(database_, session_);
     if (first.empty()) return shell_.showQueue(0, {});
     const QString description = first.front().text("DESCRIPTION");
     // Behind a modem it may take until somebody dials, and until then a lost card opens doors there.

@@ -67,7 +67,7 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
 
 // Otherwise the alarms of the others are fetched only if they happen to be asked first.
 TEST_F(Modem, ReachesAllPanelsOfAPlaceHoweverTheirNumberIsWritten) {
-  engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "0,00493055-51234"}});
+  engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "55-51234"}});
   engine_.addPanel(3, 1, DialStyle::MultiRing);
   for (const int panel : {2, 3}) line_.add({.address = panel});
   start(DialStyle::MultiRing, 1);

@@ -11,8 +11,10 @@ constexpr quint8 kByCode = 0x01;
 constexpr quint8 kByName = 0x0A;
 constexpr int kCodeDigits = 10;
 
-QString digitsOf(QString text) {
-  return text.removeIf([](QChar sign) { return !sign.isDigit(); });
+// What comes before the last digits leads out of the house or the town, and isn't in every record.
+QString placeOf(QString phone) {
+  constexpr int kLastDigits = 6;
+  return phone.removeIf([](QChar sign) { return !sign.isDigit(); }).right(kLastDigits);
 }
 
 bool logsInByName(const Row& row) {
@@ -54,7 +56,7 @@ TDrova::TDrova(const Row& row, const QString& defaultSecurityPassword)
       port(row.integer("PORT")),
       name(row.text("DESCRIPTION")),
       phone(row.text("PHONENO")),
-      place(digitsOf(phone)),
+      place(placeOf(phone)),
       route(row.text("ROUTE")),
       login(loginRequest(row, defaultSecurityPassword)),
       hasUserMemory(row.boolean("KVZINSTALLED")),

@@ -36,7 +36,7 @@ class TDrova {
   const int port;     // that leads to it. Its own calls may come to any modem
   const QString name;
   const QString phone;
-  const QString place;  // the digits of that number, which somebody may have written in two ways
+  const QString place;  // the last digits of that number, which somebody may have written in two ways
   const QString route;
   QByteArray login;   // the request that logs in, as the record was last read. A secret
   QString loginName;  // in that request; empty: it holds the security password

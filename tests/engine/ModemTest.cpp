@@ -335,13 +335,32 @@ struct SharedModem : Modem {
 };
 
 // Who has dialled forgets to hang up, and the panels of all other places would find the line busy.
-TEST_F(SharedModem, EndsACallThatNobodyUsesAnyMore) {
+TEST_F(SharedModem, EndsACallThatNobodyUsesAnyMoreAlsoWherePeopleComeAndGo) {
   engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
   start(DialStyle::MultiRing, 1);
   engine_.communications.setAutoAnswer(true, 1);
   engine_.communications.Dial(1);
   ASSERT_TRUE(engine_.isSettled(1));
+  QTimer people;
+  QObject::connect(&people, &QTimer::timeout, [this] { panel_.report(0, QByteArray::fromHex("0C000100")); });
+  people.start(200ms);
   EXPECT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+}
+
+struct CalledModem : Modem {
+  CalledModem() : Modem(inAHurryWith(&Timings::modemTold, 300ms)) {}
+};
+
+// Its panel may wait for this end to hang up.
+TEST_F(CalledModem, SoonEndsACallThatHasBroughtItsAlarm) {
+  engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  panel_.report(0, QByteArray::fromHex("0C000100"));
+  line_.ring();
+  ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  EXPECT_EQ(panel_.waitingEvents(), 0);
   EXPECT_FALSE(engine_.events().contains(kNotResponding));
 }
 

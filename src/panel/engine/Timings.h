@@ -25,6 +25,7 @@ struct Timings {
   Wait modemRest{60'000};     // after three commands without an answer
   Wait modemSilent{600'000};  // while it is to answer calls; then it is asked whether it can
   Wait modemIdle{180'000};    // in a call that keeps others from calling; then it ends
+  Wait modemTold{30'000};     // likewise, after all that a panel has called for
   Wait modemConnect{60'000};  // from the dialling to the connection
   Wait settling{3000};        // from the connection to the first frame
   Wait modemPause{500};       // between two commands that it doesn't answer

@@ -52,8 +52,7 @@ ModemPort::ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPane
   connect(&seconds_, &QTimer::timeout, this, &ModemPort::countDown);
   connect(&silence_, &QTimer::timeout, this, &ModemPort::askWhetherItHears);
   silence_.start(engine.options.timings.modemSilent);
-  connect(&idle_, &QTimer::timeout, this, &ModemPort::endIdleCall);
-  idle_.setInterval(engine.options.timings.modemIdle);
+  for (QTimer* timer : {&idle_, &quiet_}) connect(timer, &QTimer::timeout, this, &ModemPort::endIdleCall);
 }
 
 // The modem itself is gone, and with it any call.
@@ -117,7 +116,9 @@ void ModemPort::askWhetherItHears() {
 void ModemPort::endIdleCall() {
   const bool isAwaited =
       std::ranges::any_of(panels(), [](const auto& panel) { return panel->isOnModem() && !panel->isLoggedIn; });
-  if (isInCall_ && isAwaited && answersCalls() && mayDrive() && !isLent()) HangupModem();
+  const bool isTelling =
+      std::ranges::any_of(panels(), [](const auto& panel) { return panel->isInContact() && !panel->hasToldAll; });
+  if (isInCall_ && isAwaited && !isTelling && answersCalls() && mayDrive() && !isLent()) HangupModem();
 }
 
 void ModemPort::tellDeaf() {
@@ -271,7 +272,7 @@ void ModemPort::carrierCame(const QString& line) {
   isInCall_ = true;
   isHeard_ = isOver_ = false;
   asked_ = 0;
-  idle_.start();
+  for (QTimer* timer : {&idle_, &quiet_}) timer->start(engine_.options.timings.modemIdle);
   modem_.setInCall(true);
   enter(State::Settling, engine_.options.timings.settling);
 }
@@ -368,9 +369,12 @@ void ModemPort::sendStrangersHome() {
 
 void ModemPort::answerCame(const Exchange& exchange, const PanelFrame& frame) {
   const TDrova& panel = *exchange.panel;
-  if (exchange.kind != Exchange::Kind::Poll || isEvent(frame)) idle_.start();
+  const bool isUsed = exchange.kind != Exchange::Kind::Poll;
+  const bool hasCalled = !std::exchange(isHeard_, true) && dialledPanel_ == 0 && panel.style != DialStyle::CallBack;
+  if (hasCalled) quiet_.setInterval(engine_.options.timings.modemTold);
+  if (isUsed) idle_.start();
+  if (isUsed || isEvent(frame)) quiet_.start();
   echoes_ = 0;
-  isHeard_ = true;
   silence_.start();
   if (!place_.isEmpty()) return;
   welcome(panel);

@@ -85,7 +85,8 @@ class ModemPort : public TPort {
   QTimer seconds_;  // while it waits for a connection
   QDeadlineTimer connection_;
   QTimer silence_;
-  QTimer idle_;  // nothing but polls without an event
+  QTimer idle_;   // nothing but polls: where people come and go a panel always has something to tell
+  QTimer quiet_;  // nor an event
   bool isAsked_ = false;
   bool isDeaf_ = false;  // and the operator has been told
   int unanswered_ = 0;   // initialisations

@@ -346,7 +346,8 @@ TEST_F(DeclarationTest, SeveralRowsAreSelectedAtOnce) {
   EXPECT_TRUE(database.find("AREAGROUPAREAS", {1, kNewest, 1, 3})->boolean("ARM"));
   EXPECT_FALSE(database.find("AREAGROUPAREAS", {1, kNewest, 1, 2})->boolean("ARM"));
 
-  QTest::mouseClick(rows->edits()[1], Qt::LeftButton);
+  QTest::mouseClick(rows->edits()[0], Qt::LeftButton);
+  press(Qt::Key_Down);
   for (int i = 0; i < 2; ++i) press(Qt::Key_Down, Qt::ShiftModifier);
   boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};
   ::click(form, "Remove");

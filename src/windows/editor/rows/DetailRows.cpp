@@ -224,9 +224,8 @@ bool DetailRows::takesClick(int line, Qt::KeyboardModifiers modifiers) {
 bool DetailRows::takesKey(int line, int column, const QKeyEvent& key) {
   if (key.key() != Qt::Key_Up && key.key() != Qt::Key_Down) return false;
   const int next = std::clamp(line + (key.key() == Qt::Key_Up ? -1 : 1), 0, int(shown_) - 1);
-  const int anchor = anchor_;
   table_->cellWidget(next, column)->setFocus();
-  if (key.modifiers() & Qt::ShiftModifier) anchor_ = anchor;
+  if (!(key.modifiers() & Qt::ShiftModifier)) anchor_ = next;
   extendSelection(next);
   return true;
 }

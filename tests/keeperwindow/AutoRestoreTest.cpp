@@ -152,6 +152,20 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
   EXPECT_EQ(first.awaitExitCode(), 0);
 }
 
+TEST_F(AutoRestoreTest, AfterALogOffItsWindowOpensFromTheMenuAlone) {
+  const auto isThere = [] {
+    const QStringList find{"search", "--onlyvisible", "--name", "System Maintenance Utility"};
+    return !RunCaptured("xdotool", find).output.isEmpty();
+  };
+  storeAlias(kSingleUserAlias, database.alias());
+  BuiltProgram keeper("backupkeeper");
+  ASSERT_TRUE(comesTrue(isThere));
+  ASSERT_TRUE(InstanceLock::ask(kKeeperRuns, kForSchedules.toUtf8()));
+  ASSERT_TRUE(comesTrue([&] { return !isThere(); }));
+  EXPECT_FALSE(InstanceLock(kKeeperRuns).isHeld()) << "it goes on";
+  EXPECT_TRUE(comesTrue(isThere));
+}
+
 // As from a server back to a file: it would go on backing up a database that nobody uses any more.
 TEST_F(AutoRestoreTest, TheOneThatRunsTheSchedulesFollowsItsSite) {
   prepareSchedule();

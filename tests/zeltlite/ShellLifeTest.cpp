@@ -10,6 +10,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QSignalSpy>
 #include <QTreeWidget>
 
 #include <QMenu>
@@ -17,6 +18,7 @@
 #include "core/site/Marks.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "machine/DatabaseAliases.h"
+#include "machine/programs/InstanceLock.h"
 #include "machine/programs/Programs.h"
 #include "machine/programs/WindowMessages.h"
 #include "support/FindButton.h"
@@ -108,6 +110,8 @@ TEST_F(ShellLifeTest, TheLoginTellsOfAnAlarmAfterALogOff) {
 }
 
 TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {
+  const InstanceLock keeper(kKeeperRuns);
+  QSignalSpy putAway(&keeper, &InstanceLock::asked);
   open();
   form->open("TE_UserFrm");
   type("new");
@@ -122,6 +126,7 @@ TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {
   press(Qt::Key_L, Qt::ControlModifier);
   EXPECT_FALSE(form->isVisible());
   EXPECT_EQ(newestEvent(), "OPERATOR: GUARD, Logged off PC");
+  EXPECT_TRUE(comesTrue([&] { return putAway.size() == 1; })) << "the maintenance window that he has left open";
   ASSERT_TRUE(loginDialog());
   press(Qt::Key_Escape);
   EXPECT_TRUE(loginDialog()) << "after a log-off nobody gets past the login";

@@ -156,6 +156,11 @@ void TBackupkeeper_Form::putAway() {
   mayHide() ? hide() : showMinimized();
 }
 
+void TBackupkeeper_Form::leaveTheScreen() {
+  delete std::exchange(trayIcon_, nullptr);
+  hide();
+}
+
 // Without an icon Morva's menu brings the window back.
 bool TBackupkeeper_Form::mayHide() const {
   return !trayIcon_ || QSystemTrayIcon::isSystemTrayAvailable();
@@ -333,10 +338,7 @@ void TBackupkeeper_Form::closeEvent(QCloseEvent* event) {
   // The schedules go on, as after a start by Morva, whose menu brings the window back.
   const bool goesOn = !queue_.IsEmpty() && !worker_.Busy() && InstanceLock::isTaken(kMainProgramRuns);
   event->setAccepted(!goesOn && mayClose());
-  if (goesOn) {
-    delete std::exchange(trayIcon_, nullptr);
-    return hide();
-  }
+  if (goesOn) return leaveTheScreen();
   if (!event->isAccepted()) return;
   worker_.stop();
   emit closed();

@@ -32,6 +32,7 @@ class TBackupkeeper_Form : public QWidget {
   void makeTrayIcon();
   void showAndRaise();
   void putAway();  // into the tray; where there is none it is minimised
+  void leaveTheScreen();
 
   // Asks who is there, and whether he has the right. Throws a DatabaseError.
   bool CheckOperator();

@@ -77,6 +77,10 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
       [this](const QByteArray& wish) {
         if (wish == kAutoRestore) autoRestore_->start();
         if (wish == kGiveWayToNewer) giveWayToNewer();
+        if (wish == kForSchedules.toUtf8()) {
+          argument_ = kForSchedules;
+          form_->leaveTheScreen();
+        }
       },
       Qt::QueuedConnection);
   if (argument_ == kAutoRestore) {

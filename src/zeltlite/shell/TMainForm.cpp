@@ -528,8 +528,10 @@ void TMainForm::showNewEvents() {
 void TMainForm::LogOff() {
   if (state_ != State::LoggedOn || !CloseAllChildWindows(nullptr)) return;
   state_ = State::LoggedOff;
-  rights_.clear();                 // at once: what still waits for the panels' replies would open for the next operator
-  endStartedPrograms("histview");  // it asks for no right, and the next operator may have none to it
+  rights_.clear();  // at once: what still waits for the panels' replies would open for the next operator
+  // Their windows ask for no right, and the next operator may have none to them.
+  endStartedPrograms("histview");
+  InstanceLock::ask(kKeeperRuns, kForSchedules.toUtf8());
   setEnabled(false);
   communications_->whenIdle([this] {
     if (state_ != State::LoggedOff) return;

@@ -70,6 +70,14 @@ TEST_F(ShellWindowsTest, OperatorGivesOnlyRightsThatHeHas) {
   EXPECT_TRUE(boxes.texts[1].startsWith("Cannot disable \"File\""));
   boxes.takeTexts();
 
+  auto* operators = editor->findChild<QTreeWidget*>("operators");
+  operators->setCurrentItem(operators->findItems("GUARD", Qt::MatchExactly).front());
+  activate(rights, "    Ports");
+  EXPECT_FALSE(isEnabled(kGuard, "Ports1"));
+  activate(rights, "    Ports");
+  EXPECT_TRUE(isEnabled(kGuard, "Ports1")) << "he meant somebody else";
+  operators->setCurrentItem(operators->findItems("RELIEF", Qt::MatchExactly).front());
+
   // An operator who may do more than the one at the keyboard can't be touched.
   database->update("ALUMENU", {id, MainMenu::instance().find("Department1")->cmd}, {{"ENABLED", true}});
   boxes.answers = {QMessageBox::Ok, QMessageBox::Ok};

@@ -175,7 +175,8 @@ bool TSecurityFrm::CanEditOperator(int user) const {
 QString TSecurityFrm::CanChangeMenuState(int user, int cmd, bool enable) const {
   if (!CanEditOperator(user)) return "You do not have permission to edit this operator";
   const auto own = workspace_.site().database.find("ALUMENU", {viewer(), cmd});
-  if (viewer() != kMasterOperator && (!own || !own->boolean("ENABLED", true)))
+  const bool takesBack = user == viewer() && takenFromSelf_.contains(cmd);
+  if (viewer() != kMasterOperator && !takesBack && (!own || !own->boolean("ENABLED", true)))
     return "You do not have permission to change this menu option\nYou can only change menu options you have access "
            "to.";
   if (user == kMasterOperator)
@@ -194,6 +195,10 @@ void TSecurityFrm::toggle(QTreeWidgetItem* right) {
   const bool enable = right->text(1) == "No";
   if (const QString why = CanChangeMenuState(selected(), cmd, enable); !why.isEmpty()) return showError(this, why);
   workspace_.site().database.update("ALUMENU", {selected(), cmd}, {{"ENABLED", enable}});
+  if (enable)
+    takenFromSelf_.erase(cmd);
+  else if (selected() == viewer())
+    takenFromSelf_.insert(cmd);
   right->setText(1, enable ? "Yes" : "No");
   greyWhatIsOutOfReach(*rights_);
 }

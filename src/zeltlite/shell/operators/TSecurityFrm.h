@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QWidget>
+#include <set>
 
 #include "database/Row.h"
 
@@ -44,4 +45,5 @@ class TSecurityFrm : public QWidget {
   QTreeWidget* operators_;
   QTreeWidget* rights_;
   QCheckBox* pins_;
+  std::set<int> takenFromSelf_;  // rights; his own row is selected at first, so a slip must be undone
 };

@@ -116,6 +116,8 @@ TEST_F(MonitoringTest, ResponsesAreKeptWhateverTheOperatorDoesNext) {
   site.alarms.setCurrent(newest);
   auto* window = static_cast<QDialog*>(workspace.open("TAlarmRespFrm"));
   window->findChildren<QPlainTextEdit*>()[1]->setFocus();
+  QGuiApplication::clipboard()->clear();
+  press(Qt::Key_V, Qt::ControlModifier);  // nothing to paste
   type("Guard sent");
   const auto button = [window](const QString& caption) { return findButton(window, caption); };
   QTest::mouseClick(button("Next Alarm"), Qt::LeftButton);

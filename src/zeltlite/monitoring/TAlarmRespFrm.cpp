@@ -15,6 +15,7 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/FittedPicture.h"
 #include "windows/widgets/Pictures.h"
+#include "windows/widgets/bound/TMemo_M.h"
 #include "zeltlite/maps/MapWindows.h"
 
 namespace {
@@ -53,7 +54,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
       details_(new QLabel),
       photo_(new QLabel),
       help_(new QPlainTextEdit),
-      response_(new QPlainTextEdit),
+      response_(new TMemo_M),
       ack_(new QPushButton("&Ack")),
       ackAll_(new QPushButton("Ack A&ll")),
       map_(new QPushButton("&Map")) {
@@ -71,7 +72,6 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   photo_->setWordWrap(true);
   help_->setReadOnly(true);
   help_->setPlaceholderText("There are no instructions for this alarm.");
-  response_->setTabChangesFocus(true);
   response_->setPlaceholderText("What has been done about it");
 
   auto* top = new QHBoxLayout;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QMimeData>
 #include <QPlainTextEdit>
 
 #include "windows/widgets/bound/BoundControl.h"
@@ -21,6 +22,12 @@ class TMemo_M : public QPlainTextEdit, public BoundControl {
   }
   QVariant value() const override { return toPlainText().isEmpty() ? QVariant() : toPlainText(); }
   void setReadOnlyState(bool readOnly) override { setReadOnly(readOnly); }
+
+ protected:
+  // Qt 6.4 crashes when there is nothing to paste.
+  void insertFromMimeData(const QMimeData* source) override {
+    if (!source->formats().isEmpty()) QPlainTextEdit::insertFromMimeData(source);
+  }
 
  private:
   void keepToLength() {

@@ -7,6 +7,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
+#include "windows/widgets/bound/TMemo_M.h"
 
 namespace {
 
@@ -18,14 +19,8 @@ constexpr int kDetails = 255;
 TManualIncidentDialog::TManualIncidentDialog(Workspace& workspace) : workspace_(workspace) {
   setWindowTitle("Manual Incident");
   const Session& session = workspace.site().session;
-  memo_ = new QPlainTextEdit(this);
-  memo_->setTabChangesFocus(true);
+  memo_ = new TMemo_M(kLength);
   memo_->setMinimumSize(360, 110);
-  connect(memo_, &QPlainTextEdit::textChanged, this, [this] {
-    if (memo_->toPlainText().size() <= kLength) return;
-    memo_->setPlainText(memo_->toPlainText().left(kLength));
-    memo_->moveCursor(QTextCursor::End);
-  });
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
   connect(buttons->addButton("&Add", QDialogButtonBox::AcceptRole), &QPushButton::clicked, this,
           &TManualIncidentDialog::AddClick);

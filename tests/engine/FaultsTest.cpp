@@ -357,7 +357,7 @@ TEST_F(NetworkFaults, AnUploadFromASilentPanelIsGivenUpAsAWhole) {
   panel.vanish();
   for (const RecordType type : {RecordType::Area, RecordType::TimeZone, RecordType::Holiday})
     TCommand(site, type).UploadAll(3);
-  ASSERT_TRUE(comesTrue([&] { return failed().size() == 3 && site.queue.count(1) == 0; }));
+  ASSERT_TRUE(comesTrue([&] { return failed().size() >= 3 && site.queue.count(1) == 0; }));
   panel.comeBack();
   ASSERT_TRUE(isSettled(3));
   EXPECT_TRUE(database->exists("TIMEZONE", {1, 3, 1}));

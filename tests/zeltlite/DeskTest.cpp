@@ -229,6 +229,21 @@ TEST_F(DeskTest, NorDoesHeAnswerAnOpenQuestion) {
   askYesNoCancel(form.get(), "Save changes?");
 }
 
+// It went to whichever window had been opened first. There the key of Ack, pressed once more, armed the selected areas.
+TEST_F(DeskTest, AfterTheLastAlarmTheKeyboardIsWhereItWasBefore) {
+  open();
+  form->open("TCommand_Area");
+  const QWidget* editor = form->open("TE_AreaFrm");
+  form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+  form->open("TAlarmDlg");
+  press(Qt::Key_Return);
+  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm")->isActiveWindow(); }));
+  findButton(form->find("TAlarmRespFrm"), "&Ack")->click();
+  QTest::qSleep(200);  // the database is busy, and the main window already the active one
+  ASSERT_TRUE(comesTrue([this] { return form->isActiveWindow() && !form->find("TAlarmDlg"); }));
+  EXPECT_TRUE(editor->isAncestorOf(keyboard()));
+}
+
 // Otherwise the changes go to the record that was shown before.
 TEST_F(DeskTest, ANumberThatAnAlarmInterruptsIsStillTaken) {
   database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 2}, {"DESCRIPTION", "Vault"}});

@@ -44,7 +44,8 @@ void TAlarmDlg::alarmsChanged() {
   isOnNewest_ |= currentIndex().row() <= 0;
   refresh();
   const bool hasAlarms = !workspace_.site().alarms.isEmpty();
-  if (hadAlarms_ && !hasAlarms) close();  // the last one has been dealt with
+  // The last one has been dealt with. Its frame hands the keyboard back at once: the main window may get it any moment.
+  if (hadAlarms_ && !hasAlarms) parentWidget()->close();
   hadAlarms_ = hasAlarms;
 }
 

@@ -244,6 +244,22 @@ TEST_F(DeskTest, AfterTheLastAlarmTheKeyboardIsWhereItWasBefore) {
   EXPECT_TRUE(editor->isAncestorOf(keyboard()));
 }
 
+TEST_F(DeskTest, WhatAnAlarmBringsNeverHidesTheWindowWithTheKeyboard) {
+  open();
+  form->open("TEventLogDlg");
+  const QWidget* editor = form->open("TE_AreaFrm")->parentWidget();
+  const auto bringLog = [this] { form->open("TEventLogDlg", Opening::WithoutKeyboard); };
+  const auto isInFront = [editor] {
+    return editor->isAncestorOf(keyboard()) &&
+           editor->isAncestorOf(editor->parentWidget()->childAt(editor->geometry().center()));
+  };
+  bringLog();
+  EXPECT_TRUE(isInFront());
+  boxes.meanwhile = bringLog;
+  askYesNoCancel(form.get(), "Save changes?");
+  EXPECT_TRUE(isInFront());
+}
+
 // Otherwise the changes go to the record that was shown before.
 TEST_F(DeskTest, ANumberThatAnAlarmInterruptsIsStillTaken) {
   database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 2}, {"DESCRIPTION", "Vault"}});

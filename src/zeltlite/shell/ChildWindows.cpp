@@ -68,7 +68,7 @@ void focusFirstUsable(QWidget* window) {
 // selected, take half a number for the whole, and begin a hidden PIN anew with the next digit.
 class KeyboardStays : public QObject {
  public:
-  explicit KeyboardStays(QMdiArea& area) : area_(area), active_(area.activeSubWindow()), focus_(qApp->focusWidget()) {
+  explicit KeyboardStays(QMdiArea& area) : area_(area), active_(area.currentSubWindow()), focus_(qApp->focusWidget()) {
     if (focus_) focus_->installEventFilter(this);
   }
   ~KeyboardStays() override {
@@ -236,16 +236,11 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   frame->show();
   frame->raise();
   // Qt sees to that only when another window becomes the active one.
-  auto* child = qobject_cast<QMdiSubWindow*>(frame);
-  for (QMdiSubWindow* other : subWindowList()) {
-    if (!isOnTop(other)) continue;
-    if (child && other != child && other->isMaximized()) other->showNormal();  // it would hide this one
-    other->raise();
-  }
-  if (opening == Opening::WithoutKeyboard) return;
-  if (child)
+  for (QMdiSubWindow* other : subWindowList())
+    if (isOnTop(other)) other->raise();
+  if (auto* child = qobject_cast<QMdiSubWindow*>(frame))
     setActiveSubWindow(child);
-  else
+  else if (opening == Opening::WithKeyboard)
     frame->activateWindow();
 }
 

@@ -157,10 +157,17 @@ TEST_F(AutoRestoreTest, AfterALogOffItsWindowOpensFromTheMenuAlone) {
     const QStringList find{"search", "--onlyvisible", "--name", "System Maintenance Utility"};
     return !RunCaptured("xdotool", find).output.isEmpty();
   };
+  const auto logOff = [] { return InstanceLock::ask(kKeeperRuns, kForSchedules.toUtf8()); };
   storeAlias(kSingleUserAlias, database.alias());
+  BuiltProgram idle("backupkeeper");
+  ASSERT_TRUE(comesTrue([] { return InstanceLock::isTaken(kKeeperRuns); }));
+  EXPECT_TRUE(comesTrue([&] { return !logOff(); })) << "nothing waits";
+  EXPECT_EQ(idle.awaitExitCode(), 0);
+
+  prepareSchedule();
   BuiltProgram keeper("backupkeeper");
   ASSERT_TRUE(comesTrue(isThere));
-  ASSERT_TRUE(InstanceLock::ask(kKeeperRuns, kForSchedules.toUtf8()));
+  ASSERT_TRUE(logOff());
   ASSERT_TRUE(comesTrue([&] { return !isThere(); }));
   EXPECT_FALSE(InstanceLock(kKeeperRuns).isHeld()) << "it goes on";
   EXPECT_TRUE(comesTrue(isThere));

@@ -77,10 +77,7 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
       [this](const QByteArray& wish) {
         if (wish == kAutoRestore) autoRestore_->start();
         if (wish == kGiveWayToNewer) giveWayToNewer();
-        if (wish == kForSchedules.toUtf8()) {
-          argument_ = kForSchedules;
-          form_->leaveTheScreen();
-        }
+        if (wish == kForSchedules.toUtf8()) form_->hasWork() ? form_->leaveTheScreen() : end();
       },
       Qt::QueuedConnection);
   if (argument_ == kAutoRestore) {
@@ -116,10 +113,10 @@ void KeeperProgram::startAnew() {
   if (form_->worker().Busy()) return;
   nextLook_.stop();
   const bool isShown = form_->isVisible() && !form_->isMinimized();
+  const QString unseen = form_->hasTrayIcon() ? "hide" : kForSchedules;
   end();
   backupkeeperApp.reset();
-  startProgram("backupkeeper",
-               isShown ? QStringList() : QStringList(argument_ == kForSchedules ? kForSchedules : "hide"));
+  startProgram("backupkeeper", isShown ? QStringList() : QStringList(unseen));
 }
 
 // What a job that was killed has left.

@@ -29,7 +29,7 @@ class KeeperProgram : public QObject {
   void end();
 
   MorvaApplication& application_;
-  QString argument_;
+  const QString argument_;
   std::unique_ptr<InstanceLock> backupkeeperApp;
   std::unique_ptr<TBackupkeeper_Form> form_;
   std::unique_ptr<AutoRestore> autoRestore_;

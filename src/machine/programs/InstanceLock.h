@@ -8,7 +8,7 @@ inline const QString kMainProgramRuns = "MorvaMainApp";
 inline const QString kKeeperRuns = "backupkeeperApp";
 
 // Starts the maintenance program for its schedules alone, with no icon in the tray: its window opens only from Morva's
-// menu, which asks for the right. As a wish, it makes a running one go on so.
+// menu, which asks for the right. As a wish, it makes a running one go on so, or end when no job waits.
 inline const QString kForSchedules = "schedules";
 
 // Held beside the main program's own name for as long as a restore keeps that program out.

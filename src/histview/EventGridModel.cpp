@@ -63,6 +63,7 @@ const Row* EventGridModel::shown(int row) const {
 }
 
 QVariant EventGridModel::data(const QModelIndex& index, int role) const {
+  if (!index.isValid()) return {};
   const Column& column = kColumns[index.column()];
   if (role == Qt::TextAlignmentRole) return alignmentOf(column);
   if (role == Qt::ToolTipRole && column.mayNotFit)

@@ -1,3 +1,4 @@
+#include <QAbstractItemView>
 #include <QMdiSubWindow>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -159,6 +160,22 @@ TEST_F(ShellTest, EveryWindowHasARightAndOneWithoutOpensForNobody) {
   for (const QString& key : keys)
     EXPECT_TRUE(form->allowed(key)) << key.toStdString() << " needs an item in menu.json, or permittedBy";
   EXPECT_FALSE(form->open("Forgotten"));
+}
+
+TEST_F(ShellTest, NothingIsCopiedFromAnEmptyList) {
+  windows = allWindows();
+  addSystem(1, true);
+  open();
+  int lists = 0;
+  for (const QString& key : windows.keys()) {
+    const QWidget* window = form->open(key);
+    for (auto* list : window ? window->findChildren<QAbstractItemView*>() : QList<QAbstractItemView*>()) {
+      if (list->currentIndex().isValid()) continue;
+      QTest::keyClick(list, Qt::Key_C, Qt::ControlModifier);
+      ++lists;
+    }
+  }
+  EXPECT_GT(lists, 20);
 }
 
 // An older program's menu had "&Areas" elsewhere, another key for "Display Maps", and an item that is gone.

@@ -61,5 +61,5 @@ void ControlSelection::merge(const std::vector<Entry>& more) {
 
 QVariant ControlSelection::data(const QModelIndex& index, int role) const {
   if (role == Qt::SizeHintRole) return QSize(0, lineHeight());
-  return role == Qt::DisplayRole ? text_(entries_[size_t(index.row())]) : QVariant();
+  return index.isValid() && role == Qt::DisplayRole ? text_(entries_[size_t(index.row())]) : QVariant();
 }

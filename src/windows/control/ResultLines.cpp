@@ -32,7 +32,7 @@ void ResultLines::clear() {
 
 QVariant ResultLines::data(const QModelIndex& index, int role) const {
   if (role == Qt::SizeHintRole) return QSize(0, lineHeight());
-  return role == Qt::DisplayRole ? lines_[size_t(index.row())].value(index.column()) : QVariant();
+  return index.isValid() && role == Qt::DisplayRole ? lines_[size_t(index.row())].value(index.column()) : QVariant();
 }
 
 QVariant ResultLines::headerData(int section, Qt::Orientation orientation, int role) const {

@@ -36,7 +36,7 @@ void StatusLines::filter(const std::function<bool(const TStatusRespType&)>& pass
 
 QVariant StatusLines::data(const QModelIndex& index, int role) const {
   if (role == Qt::SizeHintRole) return QSize(0, lineHeight());
-  if (role != Qt::DisplayRole) return {};
+  if (!index.isValid() || role != Qt::DisplayRole) return {};
   const Line& line = lines_[size_t(index.row())];
   const Reply& reply = replies_[line.reply];
   if (index.column() == kState) return reply.states[line.state];

@@ -127,6 +127,7 @@ QVariantList RowPages::key(int index) const {
 }
 
 QVariant RowPages::data(const QModelIndex& index, int role) const {
+  if (!index.isValid()) return {};
   const Row& row = this->row(index.row());
   const RowColumn& column = columns_[size_t(index.column())];
   if (role == Qt::EditRole) return row.value(column.field);

@@ -17,7 +17,7 @@ class SearchListView::Page : public PagedRows<SearchRow> {
   int columnCount(const QModelIndex& = {}) const override { return 1; }
   QVariant data(const QModelIndex& index, int role) const override {
     if (role == Qt::SizeHintRole) return QSize(0, lineHeight());
-    return role == Qt::DisplayRole ? row(index.row()).description : QVariant();
+    return index.isValid() && role == Qt::DisplayRole ? row(index.row()).description : QVariant();
   }
 
   void loadFirst() {

@@ -40,7 +40,9 @@ class TUserReportsDialog::Lines : public QAbstractTableModel {
   int rowCount(const QModelIndex& parent) const override { return parent.isValid() ? 0 : int(lines_.size()); }
   int columnCount(const QModelIndex&) const override { return int(titles_.size()); }
   QVariant data(const QModelIndex& index, int role) const override {
-    return role == Qt::DisplayRole ? lines_[index.row()].section('\t', index.column(), index.column()) : QVariant();
+    return index.isValid() && role == Qt::DisplayRole
+               ? lines_[index.row()].section('\t', index.column(), index.column())
+               : QVariant();
   }
   QVariant headerData(int section, Qt::Orientation orientation, int role) const override {
     return orientation == Qt::Horizontal && role == Qt::DisplayRole ? titles_[section] : QVariant();

@@ -35,7 +35,7 @@ class RecordGrid::Page : public QAbstractTableModel {
     return section == pending ? "*" : " ";
   }
   QVariant data(const QModelIndex& index, int role) const override {
-    if (role != Qt::DisplayRole && role != Qt::EditRole) return {};
+    if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::EditRole)) return {};
     return rows[size_t(index.row())].value(columns[size_t(index.column())].name).toString();
   }
   bool setData(const QModelIndex& index, const QVariant& value, int) override {

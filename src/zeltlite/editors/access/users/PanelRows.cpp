@@ -201,6 +201,7 @@ QVariant PanelRows::headerData(int section, Qt::Orientation orientation, int rol
 
 // Names are looked up while the view paints, which nothing may leave by an exception.
 QVariant PanelRows::data(const QModelIndex& index, int role) const try {
+  if (!index.isValid()) return {};
   const bool hasName = index.column() == Panel || groupOf(index.column());  // which may be longer than its cell
   if (role == Qt::DisplayRole || (role == Qt::ToolTipRole && hasName)) return text(index.row(), index.column());
   if (role == Qt::EditRole) return value(index.row(), index.column());

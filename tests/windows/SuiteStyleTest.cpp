@@ -9,8 +9,6 @@
 #include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QLineEdit>
-#include <QListView>
-#include <QStringListModel>
 #include <QTest>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -128,21 +126,6 @@ TEST(SuiteStyleTest, EnterAndAClickMeanTheSameOnEveryDesktop) {
   QTest::keyClick(box, Qt::Key_Return);
   EXPECT_FALSE(box->isChecked());
   EXPECT_EQ(dialog.result(), QDialog::Accepted);
-}
-
-TEST(SuiteStyleTest, OfAListWithoutAChosenRowNothingIsCopied) {
-  struct Model : QStringListModel {
-    QVariant data(const QModelIndex& index, int role) const override {
-      EXPECT_TRUE(index.isValid());
-      return QStringListModel::data(index, role);
-    }
-  } model;
-  SuiteStyle style;
-  QListView list;
-  list.setStyle(&style);
-  list.setModel(&model);
-  list.show();
-  QTest::keyClick(&list, Qt::Key_C, Qt::ControlModifier);
 }
 
 TEST(SuiteStyleTest, ACopiedCellBringsNoLineEnd) {

@@ -63,18 +63,13 @@ void SuiteStyle::polish(QWidget* widget) {
     // Qt takes a text for unchanged that a validator has put right.
     connect(edit, &QLineEdit::textEdited, edit, [edit] { edit->setModified(true); });
   }
-  if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget) ||
-      qobject_cast<QAbstractItemView*>(widget))
-    widget->installEventFilter(this);
+  if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget)) widget->installEventFilter(this);
 }
 
 // Some desktops let Enter press any button that has the keyboard: a box that was just ticked would be turned back, and
 // a held key would unlock a door again and again. There a frame also keeps it from the dialog's own button.
 bool SuiteStyle::eventFilter(QObject* button, QEvent* event) {
   if (event->type() != QEvent::KeyPress) return false;
-  // Of a list in which no row is chosen, Qt copies one that isn't there.
-  if (const auto* list = qobject_cast<QAbstractItemView*>(button))
-    return !list->currentIndex().isValid() && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Copy);
   const int key = static_cast<QKeyEvent*>(event)->key();
   const auto* command = qobject_cast<QPushButton*>(button);
   const bool isMeant = command && (command->autoDefault() || command->isDefault());

@@ -115,11 +115,18 @@ TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {
   open();
   form->open("TE_UserFrm");
   type("new");
+  const auto isInFront = [&] {
+    return form->findChild<QMdiArea*>()->subWindowList(QMdiArea::StackingOrder).back()->widget() ==
+           form->find("TE_UserFrm");
+  };
+  form->open("TE_SystemFrm");
+  EXPECT_FALSE(isInFront());
   boxes.answers = {QMessageBox::No};
+  boxes.meanwhile = [&] { EXPECT_TRUE(isInFront()) << "The operator would take it for a question about another one"; };
   press(Qt::Key_L, Qt::ControlModifier);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Discard?"));
   EXPECT_TRUE(form->isVisible());
-  EXPECT_TRUE(form->find("TE_UserFrm"));
+  EXPECT_EQ(keyboard(), form->find("TE_UserFrm"));
   EXPECT_EQ(newestEvent(), "OPERATOR: GUARD, Logged onto PC");
 
   boxes.answers = {QMessageBox::Yes};

@@ -254,7 +254,11 @@ bool ChildWindows::closeAll(QWidget* keep) {
     if (!frame->isHidden() && !asked.contains(frame->widget())) asked += frame->widget();
   for (const QPointer<QWidget>& window : asked) {
     auto* work = window == keep ? nullptr : dynamic_cast<UnsavedWork*>(window.data());
-    if (work && !work->mayClose()) return false;
+    if (!work) continue;
+    frameOf(window)->raise();  // its question names no record
+    if (work->mayClose()) continue;
+    if (window) BringFormForward(window);
+    return false;
   }
   discardAll(keep);
   return true;

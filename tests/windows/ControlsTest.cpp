@@ -15,6 +15,7 @@
 #include "windows/widgets/Capitals.h"
 #include "windows/widgets/bound/OctetsEdit.h"
 #include "windows/widgets/bound/TAreasPanel.h"
+#include "windows/widgets/bound/TComboBox_M.h"
 #include "windows/widgets/bound/TED_DateTime.h"
 #include "windows/widgets/bound/TRadioGroup_M.h"
 #include "windows/widgets/bound/TVEdit.h"
@@ -277,6 +278,24 @@ TEST_F(ControlsTest, KeysGoOnFromTheChoiceAlsoInTheNextRecord) {
     press(Qt::Key_Down);
     EXPECT_EQ(mode->value(), shown + 1);
   }
+}
+
+TEST_F(ControlsTest, WhatIsTypedAfterAWheelOverAListStillGoesToTheName) {
+  auto* window = new QWidget;
+  auto* layout = new QVBoxLayout(window);
+  auto* name = new QLineEdit;
+  auto* type = new TComboBox_M(numbered({"Not Used", "Holdup"}));
+  layout->addWidget(name);
+  layout->addWidget(type);
+  workspace.show(window);
+  name->setFocus();
+  const QPointF place(5, 5);
+  QWheelEvent wheel(place, type->mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+  QSpontaneKeyEvent::setSpontaneous(&wheel);  // as from a mouse
+  qApp->notify(type, &wheel);
+  ::type("Hall");
+  EXPECT_EQ(name->text(), "Hall");
+  EXPECT_EQ(type->currentIndex(), -1);
 }
 
 TEST_F(ControlsTest, APhotoOfAnySizeIsStoredSmall) {

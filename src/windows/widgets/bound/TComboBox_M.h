@@ -15,6 +15,7 @@ class TComboBox_M : public QComboBox, public BoundControl {
     setItems(items);
     setMaxVisibleItems(20);
     setSizeAdjustPolicy(AdjustToContents);
+    setFocusPolicy(Qt::StrongFocus);
     connect(this, &QComboBox::currentIndexChanged, this, [this] { tellChange(); });
   }
 
@@ -36,6 +37,6 @@ class TComboBox_M : public QComboBox, public BoundControl {
   void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
 
  protected:
-  // The wheel scrolls the window; it must not change a record on the way.
+  // The wheel scrolls the window; it must not change a record on the way, nor have the next letters do so.
   void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 };

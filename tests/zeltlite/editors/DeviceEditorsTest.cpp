@@ -1,3 +1,4 @@
+#include <QTableWidget>
 #include <QToolButton>
 
 #include "core/records/UnseenRecords.h"
@@ -153,6 +154,7 @@ TEST_F(DeviceEditorsTest, ExpanderKeepsATypeThatIsNotOffered) {
 }
 
 TEST_F(DeviceEditorsTest, AreaGroupIsSavedWithItsAreasAndNeverWithout) {
+  for (int area : {4, 9}) add("AREA", kNewest, area, {{"DESCRIPTION", QString("Floor %1").arg(area)}});
   TZeltForm* form = open("TE_AreaGroupFrm");
   EXPECT_EQ(database.rows("AREAGROUPAREAS", {1, kNewest, 1}).size(), 99u);
   EXPECT_FALSE(form->button(EditorCommand::Delete)->isEnabled());
@@ -162,6 +164,7 @@ TEST_F(DeviceEditorsTest, AreaGroupIsSavedWithItsAreasAndNeverWithout) {
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("You have not assigned any areas."));
   auto* areas = form->pages().control<DetailRows>("_AREAGROUPAREAS");
   for (int area : {4, 9}) areas->add(area);
+  EXPECT_EQ(areas->findChild<QTableWidget*>()->item(1, 1)->text(), "Floor 9");
   withDialog([](QDialog& dialog) {
     dialog.findChild<QCheckBox*>("DISARM")->click();
     dialog.findChild<QCheckBox*>("TIME")->click();

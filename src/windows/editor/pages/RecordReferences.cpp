@@ -85,7 +85,8 @@ void RecordReferences::showRecordName(const RecordPages::Field& field) {
   static_cast<QLabel*>(field.widget)->setText(number < 0 ? QString() : nameOf(*field.look().list, number));
 }
 
-QString RecordReferences::nameOf(const SearchListInfo& info, int number) const {
+QString RecordReferences::nameOf(SearchListInfo info, int number) const {
+  info.severalAtOnce = false;  // or the number wouldn't count
   const TableSchema& table = Schema::instance().table(info.table);
   const bool ofPanels = table.key.back() == "DROVANTEERNO";
   TSearchList list(window_.database(), info);

@@ -25,7 +25,7 @@ class RecordReferences {
   void connectField(const RecordPages::Field& field);
   void pickReference(TVEdit& edit, const SearchListInfo& list);
   void assignDetail(DetailRows& rows);
-  QString nameOf(const SearchListInfo& list, int number) const;
+  QString nameOf(SearchListInfo list, int number) const;
   void showRecordName(const RecordPages::Field& field);
   void ShowAreaNames();
   void CheckEventFlagDescribed(int number);

@@ -202,7 +202,8 @@ void EditorWindow::closeEvent(QCloseEvent* event) {
 bool EditorWindow::eventFilter(QObject* object, QEvent* event) {
   if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress) return false;
   auto* widget = qobject_cast<QWidget*>(object);
-  if (!widget || (widget != this && !isAncestorOf(widget))) return false;
+  // The frame around the window gets the keyboard when the control that had it goes away or turns grey.
+  if (!widget || (widget != this && widget != parentWidget() && !isAncestorOf(widget))) return false;
   const auto& key = static_cast<const QKeyEvent&>(*event);
   const auto command = commandOf(key);
   const bool closes = key.key() == Qt::Key_Escape && key.modifiers() == Qt::NoModifier;

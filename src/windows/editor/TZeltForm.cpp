@@ -97,11 +97,6 @@ void TZeltForm::connectFields() {
     fieldChanged(column);
     refreshStates();
   });
-  // A cell that is open when its page is left leaves the keyboard to the window's frame, and no key would work any
-  // more.
-  connect(pages_, &RecordPages::currentChanged, this, [this] {
-    if (parentWidget() && parentWidget()->hasFocus()) pages_->tabBar()->setFocus();
-  });
   for (const RecordPages::Field& field : pages_->fields()) {
     if (field.button)
       connect(field.button, &QAbstractButton::clicked, this,

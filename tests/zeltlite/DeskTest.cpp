@@ -244,9 +244,9 @@ TEST_F(DeskTest, AfterTheLastAlarmTheKeyboardIsWhereItWasBefore) {
   EXPECT_TRUE(editor->isAncestorOf(keyboard()));
 }
 
-TEST_F(DeskTest, WhatAnAlarmBringsNeverHidesTheWindowWithTheKeyboard) {
+TEST_F(DeskTest, WhatAnAlarmBringsNeverHidesTheWindowThatSomebodyTypesIn) {
   open();
-  form->open("TEventLogDlg");
+  const QWidget* log = form->open("TEventLogDlg")->parentWidget();
   const QWidget* editor = form->open("TE_AreaFrm")->parentWidget();
   const auto bringLog = [this] { form->open("TEventLogDlg", Opening::WithoutKeyboard); };
   const auto isInFront = [editor] {
@@ -258,6 +258,14 @@ TEST_F(DeskTest, WhatAnAlarmBringsNeverHidesTheWindowWithTheKeyboard) {
   boxes.meanwhile = bringLog;
   askYesNoCancel(form.get(), "Save changes?");
   EXPECT_TRUE(isInFront());
+
+  // But whoever has clicked an event sees the alarm's map.
+  form->open("TEventLogDlg");
+  for (int i = 0; i < 2; ++i) {
+    const QWidget* map = form->open("TMapsFrm", Opening::WithoutKeyboard)->parentWidget();
+    EXPECT_TRUE(log->isAncestorOf(keyboard()));
+    EXPECT_TRUE(map->isAncestorOf(log->parentWidget()->childAt(log->geometry().center())));
+  }
 }
 
 // Otherwise the changes go to the record that was shown before.

@@ -216,6 +216,8 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     frame->show();
     if (opening != Opening::WithoutKeyboard && !window->focusWidget()) focusFirstUsable(window);
     if (spec.staysOnTop) makeRoomFor(frame);
+    stays.reset();
+    putInFront(frame);
   }
   emit openChanged(spec.key, true);
   return window;
@@ -234,14 +236,25 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   QWidget* frame = frameOf(window);
   if (frame->isMinimized()) frame->showNormal();
   frame->show();
+  if (auto* child = qobject_cast<QMdiSubWindow*>(frame)) {
+    setActiveSubWindow(child);
+    stays.reset();
+    return putInFront(child);
+  }
   frame->raise();
-  // Qt sees to that only when another window becomes the active one.
+  if (opening == Opening::WithKeyboard) frame->activateWindow();
+}
+
+// An alarm's map hides the event log, but no window that somebody may type in.
+void ChildWindows::putInFront(QMdiSubWindow* frame) {
+  const QMdiSubWindow* active = currentSubWindow();
+  const auto isMonitor = [active](const Open& open) {
+    return open.window && frameOf(open.window) == active && open.place != MonitorPlace::Anywhere;
+  };
+  if (active && active != frame && std::ranges::none_of(open_, isMonitor)) return;
+  frame->raise();
   for (QMdiSubWindow* other : subWindowList())
     if (isOnTop(other)) other->raise();
-  if (auto* child = qobject_cast<QMdiSubWindow*>(frame))
-    setActiveSubWindow(child);
-  else if (opening == Opening::WithKeyboard)
-    frame->activateWindow();
 }
 
 bool ChildWindows::closeAll(QWidget* keep) {

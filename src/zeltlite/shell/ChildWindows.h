@@ -50,6 +50,7 @@ class ChildWindows : public QMdiArea {
     QRect given = {};  // to a monitoring window; it is elsewhere when the operator has moved it
   };
 
+  void putInFront(QMdiSubWindow* frame);
   void place(QWidget* frame);
   void placeMonitors();
   QRect boundsOf(const Open& monitor) const;

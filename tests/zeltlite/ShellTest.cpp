@@ -1,7 +1,10 @@
-#include <QAbstractItemView>
+#include <QAbstractScrollArea>
+#include <QClipboard>
 #include <QMdiSubWindow>
 #include <QPlainTextEdit>
+#include <QPointer>
 #include <QPushButton>
+#include <QTabWidget>
 
 #include "machine/HelpPages.h"
 #include "support/FindButton.h"
@@ -162,20 +165,35 @@ TEST_F(ShellTest, EveryWindowHasARightAndOneWithoutOpensForNobody) {
   EXPECT_FALSE(form->open("Forgotten"));
 }
 
-TEST_F(ShellTest, NothingIsCopiedFromAnEmptyList) {
+// A crash would leave the alarms unheard.
+TEST_F(ShellTest, NoControlMindsThatThereIsNothingToCopyOrPaste) {
   windows = allWindows();
   addSystem(1, true);
+  for (const int model : {1, 2})
+    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", model}, {"NODETYPE", model}});
   open();
-  int lists = 0;
+  QGuiApplication::clipboard()->clear();
+  QGuiApplication::clipboard()->clear(QClipboard::Selection);
+  int controls = 0;
   for (const QString& key : windows.keys()) {
-    const QWidget* window = form->open(key);
-    for (auto* list : window ? window->findChildren<QAbstractItemView*>() : QList<QAbstractItemView*>()) {
-      if (list->currentIndex().isValid()) continue;
-      QTest::keyClick(list, Qt::Key_C, Qt::ControlModifier);
-      ++lists;
+    const QPointer<QWidget> window = form->open(key);
+    if (!window) continue;
+    auto* pages = window->findChild<QTabWidget*>();
+    for (int page = 0; page < (pages ? pages->count() : 1); ++page) {
+      if (pages) pages->setCurrentIndex(page);
+      for (QWidget* control : window->findChildren<QWidget*>()) {
+        if (!control->isVisible() || !control->isEnabled() || control->focusPolicy() == Qt::NoFocus ||
+            control->inherits("QAbstractButton"))
+          continue;
+        control->setFocus();
+        for (const Qt::Key key : {Qt::Key_C, Qt::Key_V}) QTest::keyClick(control, key, Qt::ControlModifier);
+        auto* area = qobject_cast<QAbstractScrollArea*>(control);
+        QTest::mouseClick(area ? area->viewport() : control, Qt::MiddleButton);
+        ++controls;
+      }
     }
   }
-  EXPECT_GT(lists, 20);
+  EXPECT_GT(controls, 500);
 }
 
 // An older program's menu had "&Areas" elsewhere, another key for "Display Maps", and an item that is gone.

@@ -47,6 +47,7 @@ THistorySrchDlg::THistorySrchDlg(TMyDatabase& site, QWidget* parent) : QDialog(p
 
   setValues({});
   setToday();
+  EFromDate->setFocus();  // with its date selected when the dialog opens
 }
 
 QWidget* THistorySrchDlg::dateRange() {

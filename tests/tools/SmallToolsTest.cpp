@@ -98,12 +98,12 @@ using CardBitBuilderTest = ToolTest;
 TEST_F(CardBitBuilderTest, BuildsTheDataAndKeepsItWhenANumberIsMissing) {
   const QString caption = "34Bit Card data";
   program.start("cardbitbuilder");
-  press(caption, "6 5 space 5 3 7 9 Tab x 3 4 5 Return");  // six places, and digits alone
+  QGuiApplication::clipboard()->setText("345\n");           // as a spreadsheet copies it
+  press(caption, "6 5 space 5 3 7 9 Tab x ctrl+v Return");  // six places, and digits alone
   press(caption, "ctrl+a Delete Return");
   pressUntilGone("Error", "Return");
   press(caption, "Tab ctrl+a ctrl+c");
-  EXPECT_TRUE(comesTrue([] { return !QGuiApplication::clipboard()->text().isEmpty(); }));
-  EXPECT_EQ(QGuiApplication::clipboard()->text(), BuildRawCard34({65537, 345}));
+  EXPECT_TRUE(comesTrue([] { return QGuiApplication::clipboard()->text() == BuildRawCard34({65537, 345}); }));
   press(caption, "Escape");
   EXPECT_EQ(program.awaitExitCode(), 0);
 }

@@ -4,7 +4,6 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
-#include <QRegularExpressionValidator>
 #include <QShortcut>
 
 #include "core/site/TDataModule1.h"
@@ -15,6 +14,7 @@
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/Labels.h"
+#include "windows/widgets/OneLine.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 namespace {
@@ -154,8 +154,7 @@ SelectionDialog::RangeControls SelectionDialog::addRange(const QString& table, c
 }
 
 void SelectionDialog::RangeControls::takeOnlyDigits() const {
-  for (QLineEdit* edit : {from, to})
-    edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), edit));
+  for (QLineEdit* edit : {from, to}) edit->setValidator(new OneLine(QRegularExpression("[0-9]*"), edit));
 }
 
 void SelectionDialog::beforePrint(std::function<void()> fillIn) {

@@ -2,19 +2,19 @@
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
-#include <QRegularExpressionValidator>
 
 #include "base/CardFormats.h"
 #include "tools/common/HelpTopics.h"
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/Labels.h"
+#include "windows/widgets/OneLine.h"
 
 namespace {
 
 QLineEdit* digitsEdit(int digits) {
   auto* edit = new QLineEdit;
-  edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9 ]*"), edit));
+  edit->setValidator(new OneLine(QRegularExpression("[0-9 ]*"), edit));
   edit->setMaxLength(digits);
   return edit;
 }

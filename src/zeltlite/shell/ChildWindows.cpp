@@ -90,25 +90,6 @@ class KeyboardStays : public QObject {
   QPointer<QWidget> focus_;
 };
 
-// While another program has the keyboard, an edit doesn't notice that a new window gets it on the return. The number
-// that was typed last would stay above the record that was shown before.
-class KeyboardLeft {
- public:
-  explicit KeyboardLeft(QWidget* main) : main_(main), had_(qApp->focusWidget() ? nullptr : main->focusWidget()) {}
-  ~KeyboardLeft() {
-    if (!had_ || main_->focusWidget() == had_) return;
-    const auto tell = [had = had_.data()] {
-      QFocusEvent lost(QEvent::FocusOut, Qt::OtherFocusReason);
-      QCoreApplication::sendEvent(had, &lost);
-    };
-    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, had_, tell, Qt::SingleShotConnection);
-  }
-
- private:
-  QWidget* main_;
-  QPointer<QWidget> had_;
-};
-
 // Nothing else takes a click.
 void keepQuestionInFront() {
   if (QWidget* question = QApplication::activeModalWidget()) question->raise();
@@ -190,7 +171,6 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     BringFormForward(window, opening);
     return window;
   }
-  const KeyboardLeft left(this->window());
   std::optional<KeyboardStays> stays;
   if (opening == Opening::WithoutKeyboard) stays.emplace(*this);
 
@@ -230,7 +210,6 @@ QWidget* ChildWindows::find(const QString& key) const {
 }
 
 void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
-  const KeyboardLeft left(this->window());
   std::optional<KeyboardStays> stays;
   if (opening == Opening::WithoutKeyboard) stays.emplace(*this);
   QWidget* frame = frameOf(window);

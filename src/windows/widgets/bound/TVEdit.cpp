@@ -1,9 +1,9 @@
 #include "windows/widgets/bound/TVEdit.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QClipboard>
 #include <QFocusEvent>
-#include <QGuiApplication>
 #include <QPointer>
 #include <QStackedWidget>
 #include <QStyle>
@@ -114,13 +114,24 @@ void TVEdit::focusInEvent(QFocusEvent* event) {
   // After another window or a menu, more digits behind or before a number would make it another one.
   const bool isBack = event->reason() == Qt::OtherFocusReason || event->reason() == Qt::MenuBarFocusReason;
   if (showsDots() || (kind_.hasRange() && isBack)) selectAll();
-  if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) RememberText();
+  if (!isModified()) RememberText();  // what was typed before an interruption is still to be taken
+}
+
+void TVEdit::focusOutEvent(QFocusEvent* event) {
+  QLineEdit::focusOutEvent(event);
+  if (event->reason() == Qt::PopupFocusReason) return;
+  if (event->reason() != Qt::ActiveWindowFocusReason) return finishLater();
+  // What an alarm has opened meanwhile, or a click, may have the keyboard as soon as this window is back.
+  disconnect(away_);
+  away_ = connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
+    if (!now || now->window() != window()) return;
+    disconnect(away_);
+    finishLater();
+  });
 }
 
 // The answer waits until the focus has arrived elsewhere, since it can be a box or another record.
-void TVEdit::focusOutEvent(QFocusEvent* event) {
-  QLineEdit::focusOutEvent(event);
-  if (event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason) return;
+void TVEdit::finishLater() {
   QMetaObject::invokeMethod(
       this,
       [this] {

@@ -60,6 +60,7 @@ class TVEdit : public QLineEdit, public BoundControl {
  private:
   bool showsDots() const { return echoMode() == PasswordEchoOnEdit && displayText() != text(); }
   bool accept(Blank blank);
+  void finishLater();
 
   ValueKind kind_;
   int digits_ = 4;
@@ -70,4 +71,5 @@ class TVEdit : public QLineEdit, public BoundControl {
   QString remembered_;
   std::function<void()> pick_;
   QAction* pickButton_ = nullptr;
+  QMetaObject::Connection away_;  // while another window has the keyboard
 };

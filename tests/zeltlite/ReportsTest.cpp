@@ -37,8 +37,7 @@ struct ReportsTest : ShellFixture {
     ASSERT_TRUE(comesTrue([&] { return !preview(); }));
   }
   void openWithPanels() {
-    for (const int model : {1, 2})
-      database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", model}, {"NODETYPE", model}});
+    addPanels();
     for (const char* table : {"REGION", "ALRMGRP"})
       database->insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 11}});
     open();

@@ -65,6 +65,11 @@ struct ShellFixture : testing::Test {
     database->insert("ALRMSYS",
                      {{"SYSTEMNO", number}, {"DESCRIPTION", QString("Site %1").arg(number)}, {"LIVESYSTEM", isLive}});
   }
+  // A V8 one and one of the newest, in system 1.
+  void addPanels() {
+    for (const int model : {1, 2})
+      database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", model}, {"NODETYPE", model}});
+  }
   void start() {
     form = std::make_unique<TMainForm>(*database, windows,
                                        [this](TDataModule1&) { return std::make_unique<ToldCommunications>(told); });

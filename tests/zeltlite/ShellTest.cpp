@@ -60,8 +60,7 @@ TEST_F(ShellTest, WithAllRightsOnlyTheCardProgrammerAndTheDebugMarkAreGrey) {
 TEST_F(ShellTest, NewInEveryListOpensAnEditor) {
   windows = allWindows();
   addSystem(1, false);
-  for (const int model : {1, 2})
-    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", model}, {"NODETYPE", model}});
+  addPanels();
   open();
   for (const SearchListInfo& list :
        {TInputSrchlst,      TAreaSrchlst,     TAreasSrchlst,        TAreaGroupSrchlst,     TAutomationZoneSrchlst,
@@ -169,8 +168,7 @@ TEST_F(ShellTest, EveryWindowHasARightAndOneWithoutOpensForNobody) {
 TEST_F(ShellTest, NoControlMindsThatThereIsNothingToCopyOrPaste) {
   windows = allWindows();
   addSystem(1, true);
-  for (const int model : {1, 2})
-    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", model}, {"NODETYPE", model}});
+  addPanels();
   open();
   QGuiApplication::clipboard()->clear();
   QGuiApplication::clipboard()->clear(QClipboard::Selection);

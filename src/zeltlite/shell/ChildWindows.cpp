@@ -7,7 +7,6 @@
 #include <QResizeEvent>
 #include <QScrollBar>
 #include <QShortcut>
-#include <QWindow>
 #include <QtMath>
 #include <algorithm>
 #include <optional>

@@ -218,6 +218,24 @@ TEST_F(TwoModems, DoNotCutOffAPanelThatCallsWhenTheOperatorEndsHisOwnCall) {
   EXPECT_TRUE(engine_.communications.FindDrova(2)->onLine);
 }
 
+TEST_F(TwoModems, DoNotCutOffAPanelThatCallsEitherWhenTheOperatorWasCalledBack) {
+  engine_.database->update("DROVA", {1, 1}, {{"MODE", int(DialStyle::CallBack)}});
+  engine_.communications.start(1);
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 4; }));
+  line_.nextCalls({Call::RingsOnly});
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: Waiting for ring..."); }));
+  other_.ring();
+  ASSERT_TRUE(comesTrue([this] {
+    line_.ring();
+    return line_.isConnected();
+  }));
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  engine_.communications.HangupModem();
+  EXPECT_TRUE(comesTrue([this] { return !engine_.communications.FindDrova(1)->onLine; }));
+  EXPECT_TRUE(engine_.communications.FindDrova(2)->onLine);
+}
+
 // The line may hand on its call because that modem is busy, or the two have changed their names at a restart.
 TEST_F(Modem, FetchesTheAlarmsOfAPanelThatCallsAnotherModemThanItsOwn) {
   sim::ModemLine own({.connect = 20ms, .guard = 20ms, .ring = 20ms});
@@ -354,7 +372,7 @@ struct CalledModem : Modem {
 // Its panel may wait for this end to hang up.
 TEST_F(CalledModem, SoonEndsACallThatHasBroughtItsAlarm) {
   engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
-  start(DialStyle::MultiRing, 1);
+  start(DialStyle::CallBack, 1);
   engine_.communications.setAutoAnswer(true, 1);
   panel_.report(0, QByteArray::fromHex("0C000100"));
   line_.ring();

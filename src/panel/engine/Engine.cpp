@@ -113,6 +113,11 @@ std::vector<ModemPort*> Engine::modems() const {
   return modems;
 }
 
+bool Engine::isOperatorsCall(const ModemPort& modem) const {
+  const auto call = calls.find(modem.number);
+  return call != calls.end() && call->second->isOperators();
+}
+
 std::vector<TDrova*> Engine::strangers(const TPort& modem) const {
   std::vector<TDrova*> strangers;
   const auto isCalledAlike = [&](const TDrova& panel) {

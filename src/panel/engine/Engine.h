@@ -35,6 +35,7 @@ class Engine : public QObject {
 
   ModemPort* modem(int port) const;  // nullptr: there is none
   std::vector<ModemPort*> modems() const;
+  bool isOperatorsCall(const ModemPort& modem) const;  // or his wish for one; not that of a panel with an alarm
 
   // Panels of other modems that may have called this one, and their way to it for the time of the call.
   std::vector<TDrova*> strangers(const TPort& modem) const;

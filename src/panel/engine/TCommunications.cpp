@@ -162,8 +162,8 @@ void TCommunications::HangupModem() {
   if (!isRunning()) return;
   std::vector<ModemPort*> modems = engine_->modems();
   // Panels that call have alarms to tell. So their calls end only when the operator has none of his own.
-  if (std::ranges::any_of(modems, &ModemPort::hasDialled))
-    std::erase_if(modems, [](const ModemPort* modem) { return !modem->hasDialled(); });
+  const auto isOwn = [this](const ModemPort* modem) { return engine_->isOperatorsCall(*modem); };
+  if (std::ranges::any_of(modems, isOwn)) std::erase_if(modems, std::not_fn(isOwn));
   for (ModemPort* modem : modems)
     engine_->attempt([&] {
       const auto call = engine_->calls.find(modem->number);

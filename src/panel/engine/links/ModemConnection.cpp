@@ -41,6 +41,7 @@ void TModemConnection::Log(const QString& text) {
 void TModemConnection::Dial() {
   if (port_.CanDial()) {
     called_ = panel_;
+    isWanted_ = true;
     giveUp_.start(engine_.options.timings.*style_.giveUpAfter);
     Log(QString("MODEM dial attempt %1").arg(++attempts_));
   }
@@ -57,7 +58,8 @@ void TModemConnection::answering() {
   endOfRing_.stop();
   redial_.stop();
   if (giveUp_.isActive()) giveUp_.start();
-  if (!giveUp_.isActive() || !style_.callsBack) called_ = 0;
+  isWanted_ = giveUp_.isActive() && style_.callsBack;
+  called_ = 0;
 }
 
 void TModemConnection::ScheduleRedial() {

@@ -26,6 +26,8 @@ class TModemConnection : public QObject {
 
   void Dial();
   void Hangup();
+  // From his wish to the end of the call, which may be one back to him.
+  bool isOperators() const { return giveUp_.isActive() || (isWanted_ && port_.ModemIsConnected()); }
 
  private:
   using Wait = std::chrono::milliseconds;
@@ -48,6 +50,7 @@ class TModemConnection : public QObject {
   const int panel_;
   int called_ = 0;  // that panel, until somebody calls by himself
   const CallStyle& style_;
+  bool isWanted_ = false;  // the present call, by the operator
 
   int callsLeft_ = 0;
   int redials_ = 0;

@@ -370,7 +370,7 @@ void ModemPort::sendStrangersHome() {
 void ModemPort::answerCame(const Exchange& exchange, const PanelFrame& frame) {
   const TDrova& panel = *exchange.panel;
   const bool isUsed = exchange.kind != Exchange::Kind::Poll;
-  const bool hasCalled = !std::exchange(isHeard_, true) && dialledPanel_ == 0 && panel.style != DialStyle::CallBack;
+  const bool hasCalled = !std::exchange(isHeard_, true) && !engine_.isOperatorsCall(*this);
   if (hasCalled) quiet_.setInterval(engine_.options.timings.modemTold);
   if (isUsed) idle_.start();
   if (isUsed || isEvent(frame)) quiet_.start();

@@ -22,7 +22,6 @@ class ModemPort : public TPort {
   bool CanDial() const { return state() == State::Listening; }
   bool ModemIsConnected() const { return isInCall_; }
   bool isBusy() const { return isInCall_ || readiness() == ModemState::Initialising || state() == State::Dialling; }
-  bool hasDialled() const { return dialledPanel_ != 0 && (isInCall_ || state() == State::Dialling); }
   bool answersCalls() const { return answerAfter_ > 0; }
   bool isRinging() const { return !ringing_.hasExpired(); }  // a caller who will be answered
   ModemState modemState() const { return {readiness(), CanDial(), answersCalls(), status_}; }

@@ -97,6 +97,9 @@ void TZeltForm::connectFields() {
     fieldChanged(column);
     refreshStates();
   });
+  // A tab leaves the keyboard in the number, and the page would be that of the record before.
+  for (TVEdit* edit : keys_.edits())
+    connect(pages_, &RecordPages::currentChanged, edit, &TVEdit::finish, Qt::QueuedConnection);
   for (const RecordPages::Field& field : pages_->fields()) {
     if (field.button)
       connect(field.button, &QAbstractButton::clicked, this,

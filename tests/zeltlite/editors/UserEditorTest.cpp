@@ -291,6 +291,17 @@ TEST_F(UserEditorTest, WhoeverLooksAtAnotherPageWhileACellIsOpenCanStillSaveByKe
   EXPECT_EQ(groupsOf(1), "000001000002");
 }
 
+// Somebody else's groups and cards stood below the number.
+TEST_F(UserEditorTest, APageThatIsTurnedAfterANumberWasTypedIsThatUsers) {
+  addUser(1, "Smith");
+  addUser(2, "Jones");
+  openEditor();
+  type("2");
+  QTabBar* tabs = form->pages().tabBar();
+  QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(1).center());
+  EXPECT_TRUE(comesTrue([this] { return form->pages().value("LAST_NAME") == "Jones"; }));
+}
+
 TEST_F(UserEditorTest, ALostCardIsAlsoLostOnAPanelThatKnowsItByItsNumbers) {
   database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"SITECODEA", "12"}});
   addUser(345, "Smith", doors(1, 1), {{kNewest, {{"RAWCARDDATA", card}, {"SITECODE", "12"}, {"CARDNO", "345"}}}});

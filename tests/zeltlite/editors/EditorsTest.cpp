@@ -730,7 +730,7 @@ TEST_F(EditorsTest, ANewRecordsNameIsMadeOfTheWordsOfThePanelThatItMovesTo) {
 TEST_F(EditorsTest, ANameFollowsThePanelsOwnWords) {
   add("TXTWRD", kV8, 900, {{"DESCRIPTION", "Vault"}});
   add("AREA", kV8, 3, {{"TEXTWORD", 900}, {"DESCRIPTION", "Vault"}});
-  add("INPUTS", kV8, 7, {{"TEXTWORDSA2", 900}, {"TEXTWORDSB2", 4}, {"DESCRIPTION", "Vault 4"}});
+  add("INPUTS", kV8, 7, {{"TEXTWORDSA2", 900}, {"TEXTWORDSB2", 4}, {"TEXTWORDSB3", 0}, {"DESCRIPTION", "Vault 4"}});
   add("INPUTS", kV8, 8, {{"TEXTWORDSA1", 901}, {"DESCRIPTION", "Hall"}});
   TZeltForm* areas = open("TE_AreaFrm");
   TZeltForm* words = open("TE_UTextWordFrm");

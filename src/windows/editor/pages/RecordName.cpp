@@ -11,7 +11,7 @@ QString nameOfWords(TDataModule1& site, int panel, const WordsSpec& spec, const 
   QStringList parts;
   for (qsizetype i = 0; i < spec.words.size(); ++i) {
     parts += GetTextWordText(site.database, site.system(), panel, record.integer(spec.words[i]));
-    if (i < spec.numbers.size()) parts += record.value(spec.numbers[i]).toString();
+    if (i < spec.numbers.size() && record.integer(spec.numbers[i]) != 0) parts += record.text(spec.numbers[i]);
   }
   parts.removeAll({});
   return parts.join(' ');

@@ -372,7 +372,10 @@ TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   typeInto(form, "ROUTE", "12");
   EXPECT_EQ(refused(), "Route Address 12 used by Drovanteer 2");
   typeInto(form, "ROUTE", "13");
-  typeInto(form, "PORT", "1");
+  form->pages().setCurrentIndex(1);
+  EXPECT_TRUE(refused().startsWith("The port number is blank"));
+  EXPECT_TRUE(form->pages().control<TVEdit>("PORT")->isVisible());
+  type("1");
   EXPECT_EQ(refused(), "Cannot have Direct Mode\n-- Must set the Port \"Comms Mode\" to \"Direct\"");
   form->pages().setValue("MODE", 4);
   database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 5}});

@@ -253,7 +253,7 @@ void TE_DrovaFrm::checkPort(const Row& record) {
     if (!confirm("The port number is blank. Saving a drovanteer without a port\r\nis not recommended. Do you want to "
                  "set a port (Cancel) or\r\ndo you still want to save (ok)\r\nSaving will set the Mode to \"None\".",
                  Buttons::OkCancel)) {
-      pages().control<TVEdit>("PORT")->setFocus();
+      focusColumn("PORT");
       throw Stopped();
     }
     pages().setValue("MODE", int(DialStyle::None));

@@ -60,13 +60,13 @@ class Download {
   std::vector<UserPanel> userPanels(const Rows& panels) const;
   std::vector<UserPanel> panelsInUse(int panel) const;
   Rows users(int first, int last, int atMost = kLastUser) const;
-  void updateTimedCommands(const UserPanel& panel, const Rows& users);
+  void updateTimedCommands(const std::vector<UserPanel>& panels, const Rows& users);
   void addLackingTimedCommands(const UserPanel& panel, const Rows& users);
   void removeTimed(int id, int panel, int user);
 
  private:
   std::vector<UserPanel> idlePanelsWithTimedCommands(int first, int last) const;
-  void rememberTimedUsers(const UserPanel& panel, const Rows& users);
+  void rememberTimedUsers(const std::vector<UserPanel>& panels, const Rows& users);
   void updateTimedCommands(const UserPanel& panel, const Row& user);
 
   TDataModule1& site_;
@@ -112,14 +112,20 @@ Rows Download::users(int first, int last, int atMost) const {
       {system_, first, last});
 }
 
-void Download::rememberTimedUsers(const UserPanel& panel, const Rows& users) {
-  if (users.empty()) return;
-  for (const Row& row : site_.database.select(
-           "USERCMDS",
-           R"(SELECT "DROVANO", "DEVICENO" FROM "USERCMDS"
-                                                 WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVICENO" BETWEEN ? AND ?)",
-           {system_, panel.number, users.front().integer("DEVICENO"), users.back().integer("DEVICENO")}))
-    timedUsers_.insert({row.integer("DROVANO"), row.integer("DEVICENO")});
+// By the user or by the panel, whichever needs fewer questions: a server takes a while for each.
+void Download::rememberTimedUsers(const std::vector<UserPanel>& panels, const Rows& users) {
+  const auto remember = [&](const QString& which, const QVariantList& values) {
+    for (const Row& row : site_.database.select(
+             "USERCMDS", R"(SELECT "DROVANO", "DEVICENO" FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND )" + which,
+             QVariantList{system_} + values))
+      timedUsers_.insert({row.integer("DROVANO"), row.integer("DEVICENO")});
+  };
+  if (users.size() < panels.size())
+    for (const Row& user : users) remember(R"("DEVICENO" = ?)", {user.integer("DEVICENO")});
+  else if (!users.empty())
+    for (const UserPanel& panel : panels)
+      remember(R"("DROVANO" = ? AND "DEVICENO" BETWEEN ? AND ?)",
+               {panel.number, users.front().integer("DEVICENO"), users.back().integer("DEVICENO")});
 }
 
 // Ids are used again, so a remembered one counts only while its command is about this user.
@@ -162,14 +168,15 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
     site_.database.remove("USERCMDS", key);
 }
 
-void Download::updateTimedCommands(const UserPanel& panel, const Rows& users) {
-  rememberTimedUsers(panel, users);
-  for (const Row& user : users) updateTimedCommands(panel, user);
+void Download::updateTimedCommands(const std::vector<UserPanel>& panels, const Rows& users) {
+  rememberTimedUsers(panels, users);
+  for (const UserPanel& panel : panels)
+    for (const Row& user : users) updateTimedCommands(panel, user);
 }
 
 // Those that are there stay as they are: a start may be due and wait for its panel.
 void Download::addLackingTimedCommands(const UserPanel& panel, const Rows& users) {
-  rememberTimedUsers(panel, users);
+  rememberTimedUsers({panel}, users);
   for (const Row& user : users)
     if (!timedUsers_.contains({panel.number, user.integer("DEVICENO")})) updateTimedCommands(panel, user);
 }
@@ -193,10 +200,8 @@ bool Download::run(int panel, int first, int last) {
 
   Transaction transaction(site_.database);
   const bool isQueued = site_.queue.AddCommands(commands);
-  if (isQueued)
-    for (const UserPanel& target : targets) updateTimedCommands(target, found);
-  if (isQueued && panel == 0)
-    for (const UserPanel& idle : idlePanelsWithTimedCommands(first, last)) updateTimedCommands(idle, found);
+  if (isQueued) updateTimedCommands(targets, found);
+  if (isQueued && panel == 0) updateTimedCommands(idlePanelsWithTimedCommands(first, last), found);
   transaction.commit();
   return isQueued;
 }
@@ -256,8 +261,8 @@ void moveTimedCommands(TDataModule1& site, int user) {
   for (const Row& timed :
        site.database.select("USERCMDS", R"(SELECT "DROVANO" FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)",
                             {site.system(), user}))
-    for (const UserPanel& panel : download.userPanels(panels(site.database, site.system(), timed.integer("DROVANO"))))
-      download.updateTimedCommands(panel, found);
+    download.updateTimedCommands(download.userPanels(panels(site.database, site.system(), timed.integer("DROVANO"))),
+                                 found);
 }
 
 bool TimedCommandsOfAll::takeNextUsers() {
@@ -319,7 +324,7 @@ UserDownload::Result UserDownload::queueMore() {
   if (panels.empty()) return Result::Done;
   if (nextTimed_ != 0) {
     const Rows users = download.users(nextTimed_, last_, kTimedUsersOfPiece);
-    download.updateTimedCommands(panels.front(), users);
+    download.updateTimedCommands({panels.front()}, users);
     nextTimed_ = after(users, kTimedUsersOfPiece);
     return Result::More;
   }

@@ -467,6 +467,16 @@ TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
   workspace.open("TE_AreaFrm")->parentWidget()->close();
   type("1");
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "1");
+
+  // Likewise in a field that all records get the same value in.
+  press(Qt::Key_F6);
+  form->pages().field("TIMEZONE").widget->setFocus();
+  for (int relay : {1, 2, 3}) {
+    type("5");
+    press(Qt::Key_F3);
+    EXPECT_EQ(stored("RELAYMAP", kV8, relay).integer("TIMEZONE"), 5);
+    press(Qt::Key_F8);
+  }
 }
 
 TEST_F(EditorsTest, ANewRecordIsTypedFromItsStart) {

@@ -92,16 +92,17 @@ bool TVEdit::accept(Blank blank) {
   return false;
 }
 
-// A record that changes elsewhere is shown anew while somebody is about to type over what he has selected.
+// Whoever gives many records a value, with the keyboard in its field, types the next one over what is shown then. But
+// where a record is only shown anew, since something else in it has changed, the cursor stays in its text.
 void TVEdit::setValue(const QVariant& value) {
-  const bool staysSelected = hasSelectedText() && text() == value.toString();
-  const int start = selectionStart(), length = selectionLength();
+  const bool isOther = text() != value.toString();
   endTyping(*this);
-  setText(value.toString());
+  if (isOther) setText(value.toString());
+  setModified(false);
   given_ = text();
   RememberText();
-  setCursorPosition(0);
-  if (staysSelected) setSelection(start, length);
+  if (isOther) setCursorPosition(0);
+  if ((isOther || kind_.hasRange()) && window()->focusWidget() == this) selectAll();
 }
 
 void TVEdit::changeEvent(QEvent* event) {

@@ -40,14 +40,15 @@ TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
   QWidget window;
   window.show();
   ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 60'000));
-  const auto typedInto = [&](const char* format, const Way& begin, const char* typed) {
+  const auto typedInto = [&](const char* format, const Way& begin, const char* typed, bool thenPrints = false) {
     QDateTimeEdit edit({{2026, 2, 27}, {23, 59, 59}}, &window);
     edit.setStyle(&style);
     edit.setDisplayFormat(format);
     edit.show();
     begin(edit);
     QTest::keyClicks(&edit, typed);
-    edit.clearFocus();
+    // A button's letter leaves the keyboard where it is.
+    thenPrints ? QTest::keyClick(&edit, Qt::Key_P, Qt::AltModifier) : edit.clearFocus();
     return edit.text().toStdString();
   };
   const auto press = [](Qt::Key key, Qt::KeyboardModifiers modifiers) {
@@ -71,6 +72,8 @@ TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
                {"dd/MM/yyyy", "29/02/2024", "29/02/2024"},
                {"dd/MM/yyyy", "1/6", "01/06/2026"},
                {"dd/MM/yyyy", "31/03/25", "31/03/2025"},
+               {"dd/MM/yyyy", "31.03.25\t", "31/03/2025"},
+               {"dd/MM/yyyy", "31.03.25\r", "31/03/2025"},
                {"HH:mm:ss", "06:30:05", "06:30:05"},
                {"HH:mm:ss", "7:5", "07:05:59"}};
   for (const auto& [format, typed, shown] : cases)
@@ -81,6 +84,7 @@ TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
   EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "2031"), "27/02/2031");
   EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "31/12/2099"), "31/12/2099");
   EXPECT_EQ(typedInto("HH:mm:ss", inLastPart, "06:30"), "06:30:59");
+  EXPECT_EQ(typedInto("dd/MM/yyyy", inFirstPart[0], "31/03/25", true), "31/03/2025");
 }
 
 // Some let Enter press any button, others let a click do what a double click is for.

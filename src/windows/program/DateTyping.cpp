@@ -18,6 +18,13 @@ bool movesCursor(const QKeyEvent& key) {
   return key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
 }
 
+// To the next field, or to a button by its letter, which takes no keyboard. It is told before the key itself.
+bool goesOn(const QEvent& event) {
+  if (event.type() != QEvent::ShortcutOverride) return false;
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  return key.modifiers().testFlag(Qt::AltModifier) || key.text() == "\r" || key.text() == "\t";
+}
+
 }  // namespace
 
 void DateTyping::serve(QDateTimeEdit& edit) {
@@ -29,7 +36,7 @@ bool DateTyping::eventFilter(QObject* object, QEvent* event) {
   if (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)
     typed_.clear();
   auto* edit = qobject_cast<QDateTimeEdit*>(object);
-  if (edit && event->type() == QEvent::FocusOut) finish(*edit);
+  if (edit && (event->type() == QEvent::FocusOut || goesOn(*event))) finish(*edit);
   if (!edit || event->type() != QEvent::KeyPress) return false;
   const auto& key = static_cast<const QKeyEvent&>(*event);
   if (movesCursor(key)) typed_.clear();
@@ -38,7 +45,6 @@ bool DateTyping::eventFilter(QObject* object, QEvent* event) {
 
 bool DateTyping::takesKey(QDateTimeEdit& edit, QChar key) {
   if (!key.isDigit() && (!key.isPunct() || typed_.isEmpty())) {
-    if (key == '\r') finish(edit);
     typed_.clear();
     return false;
   }

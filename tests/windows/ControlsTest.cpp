@@ -64,7 +64,9 @@ TEST_F(ControlsTest, NumberEditRefusesWhenLeftAndTakesTheLastValidTextBack) {
   EXPECT_EQ(edit->text(), "7");
   EXPECT_TRUE(edit->hasFocus());
 
-  edit->selectAll();
+  type("300");
+  EXPECT_FALSE(edit->finish());  // as a key of the editor has it
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
   type("12");
   press(Qt::Key_Tab);
   EXPECT_TRUE(comesTrue([&] { return left == QStringList{"12"}; }));

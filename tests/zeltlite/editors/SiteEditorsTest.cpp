@@ -375,6 +375,8 @@ TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   form->pages().setCurrentIndex(1);
   EXPECT_TRUE(refused().startsWith("The port number is blank"));
   EXPECT_TRUE(form->pages().control<TVEdit>("PORT")->isVisible());
+  type("7");
+  EXPECT_EQ(refused(), "Port 7 does not exist");
   type("1");
   EXPECT_EQ(refused(), "Cannot have Direct Mode\n-- Must set the Port \"Comms Mode\" to \"Direct\"");
   form->pages().setValue("MODE", 4);

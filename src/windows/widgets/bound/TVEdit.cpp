@@ -88,7 +88,9 @@ bool TVEdit::accept(Blank blank) {
   RestoreText();
   const QPointer<TVEdit> self(this);
   showError(this, message);
-  if (self) setFocus();
+  if (!self) return false;
+  setFocus();
+  selectAll();
   return false;
 }
 

@@ -180,22 +180,29 @@ TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
   EXPECT_EQ(alarms.response(older), "");
 }
 
-TEST_F(DeskTest, TheKeyOfAckArmsNoAreaBehindANewAlarm) {
+TEST_F(DeskTest, AKeyThatAnswersANewAlarmCommandsNothingBehindIt) {
+  for (const char* table : {"DOOR", "RELAYMAP"})
+    database->insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 17}});
   open();
   form->site().preferences.AlarmRespCheck = true;
   form->open("TAlarmDlg");
-  form->open("TCommand_Area");
-  press(Qt::Key_Space);
-  form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
-  form->site().alarms.refresh();
-  press(Qt::Key_Down);  // the hand was on its way
-  const auto* ack = findButton(form->find("TAlarmRespFrm"), "&Ack");
-  ASSERT_TRUE(comesTrue([ack] { return ack->isEnabled(); }));
-  press(Qt::Key_Shift);  // wakes the screen
-  press(Qt::Key_A, Qt::AltModifier);
-  EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm")->isActiveWindow(); }));
-  EXPECT_FALSE(form->site().alarms.isEmpty());
-  EXPECT_TRUE(database->rows("CMDQUE", {1}).empty());
+  for (const auto& [control, key] :
+       {std::pair{"TCommand_Area", Qt::Key_A}, {"TCommand_Door", Qt::Key_L}, {"TCommand_Relay", Qt::Key_R}}) {
+    form->open(control);
+    press(Qt::Key_Space);
+    form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+    form->site().alarms.refresh();
+    press(Qt::Key_Down);  // the hand was on its way
+    QWidget* response = form->find("TAlarmRespFrm");
+    ASSERT_TRUE(comesTrue([response] { return findButton(response, "&Ack")->isEnabled(); }));
+    press(Qt::Key_Shift);                // wakes the screen
+    boxes.answers = {QMessageBox::Yes};  // the panel doesn't answer
+    press(key, Qt::AltModifier);
+    EXPECT_TRUE(comesTrue([response] { return response->isActiveWindow(); })) << control;
+    EXPECT_FALSE(form->site().alarms.isEmpty());
+    EXPECT_TRUE(database->rows("CMDQUE", {1}).empty()) << control;
+    response->close();
+  }
 }
 
 TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {

@@ -178,12 +178,11 @@ void TAlarmRespFrm::showEvent(QShowEvent* event) {
   enableButtons();
 }
 
-// The keyboard is still elsewhere then. Who answers the window with the key of Ack means this alarm, and would arm an
-// area behind it; whoever has seen it and goes on with something else means that.
+// The keyboard is still elsewhere then. Who answers the window with one of its keys means this alarm, and would arm an
+// area, lock a door or reset a relay behind it; whoever has seen it and goes on with something else means that.
 bool TAlarmRespFrm::eventFilter(QObject*, QEvent* event) {
-  const bool isKeyOfAck =
-      event->type() == QEvent::Shortcut && static_cast<QShortcutEvent*>(event)->key() == ack_->shortcut();
-  if (!isKeyOfAck) {
+  static const QList<QKeySequence> answers{{"Alt+A"}, {"Alt+L"}, {"Alt+R"}};  // Ack, Ack All, Response
+  if (event->type() != QEvent::Shortcut || !answers.contains(static_cast<QShortcutEvent*>(event)->key())) {
     if (isPress(*event) && !moment_.isActive()) isNews_ = false;
     return false;
   }

@@ -482,6 +482,20 @@ TEST_P(UsersBehindATransfer, NobodyIsLetInByAGroupThatIsStillToBeSent) {
   EXPECT_EQ(goAhead({8, isVoid}), 2);
 }
 
+// It takes minutes until a thousand panels are told.
+TEST_P(UsersBehindATransfer, ThePanelsThatLetHimInAreToldFirst) {
+  constexpr int kLeaver = 8;
+  UserGroups groups;
+  groups.set(kNewer, GroupKind::Alarm, 5);
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", kLeaver}, {"STATUS", "1"}, {"GROUPS", groups.bytes()}});
+  storeUser(site, {kLeaver, {{"STATUS", statusText(UserStatus::Lost)}}});
+  deleteUser(site, kLeaver);
+  QList<int> told;
+  for (const Row& command : database->rows("CMDQUE", {1}))
+    if (command.text("DATASTR") == kAhead) told += command.integer("DROVANO");
+  EXPECT_EQ(told, QList({kNewer, kV8, kNewer, kV8}));
+}
+
 TEST_P(UsersBehindATransfer, GapsAheadAreUsedAndALackOfThemIsTold) {
   const auto leaveFor9 = [&](int id) {
     database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", id}, {"DROVANO", 9}, {"DATASTR", kAhead}});

@@ -51,8 +51,13 @@ Command commandAhead(int user, int panel) {
 
 void sendUserAhead(TDataModule1& site, int number, const std::set<int>& panelsWithLosses) {
   const auto user = site.database.find("USERS", {site.system(), number});
+  std::vector<int> panels = panelsWithLongWait(site);
+  // Telling a thousand panels takes minutes, and few of them let him in.
+  std::ranges::stable_partition(panels, [&, groups = UserGroups(user.value_or(Row()).bytes("GROUPS"))](int panel) {
+    return panelsWithLosses.contains(panel) || groups.hasAnyOn(panel);
+  });
   std::vector<Command> commands;
-  for (const int panel : panelsWithLongWait(site))
+  for (const int panel : panels)
     if (!user || panelsWithLosses.contains(panel) || !needsGroupFirst(site, *user, panel))
       commands.push_back(commandAhead(number, panel));
   site.queue.AddCommands(commands);

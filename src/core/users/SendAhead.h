@@ -10,7 +10,7 @@ struct TDataModule1;
 //
 // Not where one of his groups is still to be sent: what the panel holds under its number may let him in where he
 // doesn't belong. That is the lesser evil only on the panels where he has just lost a card, a PIN or a group.
-void sendUserAhead(TDataModule1& site, int user, const std::set<int>& panelsWithLosses = {});
+void sendUserAhead(TDataModule1& site, int user, const std::set<int>& panelsWithLosses);
 
 struct UserOnPanel {
   int user;

@@ -210,18 +210,20 @@ void deleteUser(TDataModule1& site, int number) {
   checkNumber(number);
   const QVariantList key{site.system(), number};
   Transaction transaction(site.database);
-  if (auto user = site.database.find("USERS", key))
-    writeJournal(site.database, site.session, user->set("STATUS", statusText(UserStatus::Void)), false);
+  auto user = site.database.find("USERS", key);
+  if (user) writeJournal(site.database, site.session, user->set("STATUS", statusText(UserStatus::Void)), false);
   for (const char* table : {"USERS", "USERSCARDS", "USRDEINF"}) site.database.remove(table, key);
   removeTimedCommands(site, number);
+  const UserGroups groups(user.value_or(Row()).bytes("GROUPS"));
+  std::set<int> panelsWithLosses;
   std::vector<Command> commands;
-  for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
-    commands.push_back({.request = RequestType::Delete,
-                        .record = RecordType::User,
-                        .panel = panel.integer("DROVANTEERNO"),
-                        .first = number,
-                        .last = number});
+  for (const Row& row : panels(site.database, site.system(), 0, PanelUse::InUse)) {
+    const int panel = row.integer("DROVANTEERNO");
+    if (groups.hasAnyOn(panel)) panelsWithLosses.insert(panel);
+    commands.push_back(
+        {.request = RequestType::Delete, .record = RecordType::User, .panel = panel, .first = number, .last = number});
+  }
   if (!site.queue.AddCommands(commands)) throw UserRefusal(kQueueIsFull);
-  sendUserAhead(site, number);
+  sendUserAhead(site, number, panelsWithLosses);
   transaction.commit();
 }

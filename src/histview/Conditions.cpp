@@ -1,5 +1,6 @@
 #include "histview/Conditions.h"
 
+#include "base/TypedTime.h"
 #include "database/TextMatch.h"
 
 using Number = DeviceType::Number;
@@ -105,7 +106,7 @@ Sql conditionOf(const FilterRow& row) {
 
 void checkSeparators(const QString& date) {
   for (const QChar letter : date)
-    if (letter != '/' && (letter < '0' || letter > '9'))
+    if (!QString("/.,").contains(letter) && (letter < '0' || letter > '9'))
       throw InvalidDateSeparator(
           QString("ERROR: Invalid Date Separator (%1)\r\nYour Desktop may be configured to use a different date "
                   "separator. Goto Control Panel->Regional Settings->Date->Date Separator and specify a forward "
@@ -117,8 +118,8 @@ void checkSeparators(const QString& date) {
 QDateTime limitOf(const QString& date, const QString& time, QTime withoutTime, const char* refusal) {
   if (date.isEmpty()) return {};
   checkSeparators(date);
-  const QDate day = QDate::fromString(date, "d/M/yyyy");
-  const QTime hour = time.isEmpty() ? withoutTime : QTime::fromString(time, time.count(':') == 1 ? "H:m" : "H:m:s");
+  const QDate day = typedDate(date);
+  const QTime hour = time.isEmpty() ? withoutTime : typedTime(time);
   if (!day.isValid() || !hour.isValid()) throw InvalidQuery(refusal);
   // Stored times are what a clock showed, and have no zone. In this one every such time exists.
   return {day, hour, Qt::UTC};

@@ -3,32 +3,10 @@
 #include <QDateTime>
 #include <QPointer>
 
+#include "base/TypedTime.h"
 #include "windows/dialogs/Questions.h"
 
 namespace {
-
-const QTime kEndOfDay(23, 59, 59);
-
-// Whichever sign was typed between the numbers: the keypads of some countries have only a comma.
-QString parted(const QString& typed, QChar sign) {
-  QString text = typed.trimmed();
-  for (const QChar other : {'.', ',', '-'}) text.replace(other, sign);
-  return text;
-}
-
-QDate dateOf(const QString& typed) {
-  const QString text = parted(typed, '/');
-  const QDate date = QDate::fromString(text, "d/M/yyyy");
-  return date.isValid() ? date : QDate::fromString(text, "d/M/yy").addYears(100);
-}
-
-QTime timeOf(const QString& typed) {
-  const QString text = parted(typed, ':');
-  if (QStringList{"24", "24:0", "24:00", "24:00:00"}.contains(text)) return kEndOfDay;
-  for (const char* format : {"h:m:s", "h:m", "h"})
-    if (const QTime time = QTime::fromString(text, format); time.isValid()) return time;
-  return {};
-}
 
 QString textOf(const QTime& time) {
   return time == kEndOfDay ? "24:00:00" : time.toString("hh:mm:ss");
@@ -58,14 +36,14 @@ void TED_DateTime::setValue(const QVariant& value) {
 
 QVariant TED_DateTime::value() const {
   if (format_ == DF_Time || format_ == DF_HourMinute) {
-    const QTime time = timeOf(text());
+    const QTime time = typedTime(text());
     return time.isValid() && (format_ == DF_Time || time != kEndOfDay) ? QVariant(time) : QVariant();
   }
-  const QDate date = dateOf(text().section(' ', 0, 0));
+  const QDate date = typedDate(text().section(' ', 0, 0));
   if (!date.isValid()) return {};
   if (format_ == DF_Date) return date;
   const QString time = text().section(' ', 1);
-  const QTime timeOfDay = time.isEmpty() ? QTime(0, 0) : timeOf(time);
+  const QTime timeOfDay = time.isEmpty() ? QTime(0, 0) : typedTime(time);
   return timeOfDay.isValid() ? QVariant(QDateTime(date, timeOfDay)) : QVariant();
 }
 

@@ -513,6 +513,14 @@ TEST_F(EditorsTest, NumberZeroCanBePicked) {
   press(Qt::Key_F3);
   EXPECT_EQ(stored("RELAYMAP", kNewest, 5).integer("TIMEZONE", -1), 0);
   takeQueue();
+  QWidget* zone = form->pages().field("TIMEZONE").widget;
+  for (const Qt::Key leaves : {Qt::Key_Return, Qt::Key_Escape}) {
+    withDialog([leaves](QDialog&) { press(leaves); });
+    QTest::mouseDClick(zone, Qt::LeftButton, {}, {5, 5});
+    QTest::mouseRelease(zone, Qt::LeftButton);
+    type("9");
+    EXPECT_EQ(form->pages().number("TIMEZONE"), 9);
+  }
 
   TZeltForm* zones = open("TE_TimeZonesFrm");
   zones->FindRecord(kNewest, 9);

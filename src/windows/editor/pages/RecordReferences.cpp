@@ -59,6 +59,7 @@ void RecordReferences::pickReference(TVEdit& edit, const SearchListInfo& list) {
   const bool hasDevices = *list.source || Schema::instance().table(list.table).isKey("DEVICENO");
   field->setNumber(hasDevices ? row.device : row.panel);
   field->setFocus();
+  field->selectAll();
   field->finish();
 }
 

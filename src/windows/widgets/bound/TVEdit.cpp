@@ -151,10 +151,9 @@ void TVEdit::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
-  if (canPick())
-    pick_();
-  else
-    QLineEdit::mouseDoubleClickEvent(event);
+  if (!canPick()) return QLineEdit::mouseDoubleClickEvent(event);
+  selectAll();  // for who only looks the number up, and types it
+  pick_();
 }
 
 // A key takes the place of a hidden secret. So does what is pasted: nobody sees between which dots the cursor is.

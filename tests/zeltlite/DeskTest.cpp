@@ -143,6 +143,16 @@ TEST_F(DeskTest, AWindowThatIsChosenAgainStaysBehindTheAlarmList) {
   }));
 }
 
+// It became a part of the name of whoever was shown.
+TEST_F(DeskTest, ANumberIsTypedAlsoIntoAnEditorThatIsChosenAgain) {
+  open();
+  auto* users = static_cast<TZeltForm*>(form->open("TE_UserFrm"));
+  type("Ann");
+  form->open("TE_UserFrm");
+  type("7");
+  EXPECT_EQ(users->keyEdit("DEVICENO")->text() + users->pages().text("FIRST_NAME"), "7Ann");
+}
+
 TEST_F(DeskTest, AMaximisedAlarmListHidesNoWindowThatIsOpened) {
   open();
   for (const char* when : {"opened", "chosen again", "brought by an alarm"}) {

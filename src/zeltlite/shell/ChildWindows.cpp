@@ -15,6 +15,7 @@
 #include "machine/files/Folders.h"
 #include "windows/WindowRegistry.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/editor/RecordWindow.h"
 #include "windows/program/Box.h"
 #include "zeltlite/shell/AltKeys.h"
 #include "zeltlite/shell/StrayPresses.h"
@@ -168,6 +169,7 @@ void ChildWindows::scrollContentsBy(int dx, int dy) {
 QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
   if (QWidget* window = spec.single ? find(spec.key) : nullptr) {
     BringFormForward(window, opening);
+    if (dynamic_cast<RecordWindow*>(window)) focusFirstUsable(window);  // a number is typed next, as when it was new
     return window;
   }
   std::optional<KeyboardStays> stays;

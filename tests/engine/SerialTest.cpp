@@ -118,6 +118,21 @@ TEST_F(Serial, AnEventInTheMiddleOfACommand) {
   EXPECT_THAT(engine_.failed(), ElementsAre());
 }
 
+// The alarm may be the last of them. An input that never rests mustn't keep the commands away that would isolate it.
+TEST_F(Serial, ManyEventsComeInOneGoAndLeaveTimeForCommands) {
+  line_.add({.address = 1});
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  engine_.database->update("ALRMSYS", {1}, {{"POLLRATE", 500}});
+  for (char input = 1; input <= 100; ++input) panel_.report(0, QByteArray(1, input));
+  ASSERT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
+  EXPECT_EQ(engine_.events().count(0), 100);
+
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, [&] { panel_.report(0, QByteArray::fromHex("0C000100")); });
+  engine_.site.queue.AddCommand(
+      {.request = RequestType::Isolate, .record = RecordType::Input, .panel = 2, .first = 12, .last = 12});
+  EXPECT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+}
+
 // It comes again then; another one that looks the same is to be stored, too.
 TEST_F(Serial, AnEventWhoseConfirmationGetsLostIsStoredOnce) {
   ASSERT_TRUE(engine_.isSettled(2));

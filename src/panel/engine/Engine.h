@@ -45,6 +45,7 @@ class Engine : public QObject {
   void tellOnce(const QString& text);  // however many ports say so
   void BroadcastRefresh();             // by a command: the windows are to show it
   void whenIdle(std::function<void()> then, std::chrono::milliseconds limit);
+  bool isToPause() const { return !waiting_.empty(); }
 
   // Whatever one frame, command or port throws is told, and the others go on. It is tried again, or the panel sends
   // again.

@@ -207,7 +207,8 @@ void TPort::step(const QDateTime& now) {
   // longer than the others wait for this program.
   if (std::exchange(isUnopened_, false))
     for (const auto& panel : panels_) engine_.contact.lost(*panel);
-  if (state_ != State::Ready) return;
+  isTurnMissed_ = state_ != State::Ready;
+  if (isTurnMissed_) return;
   exchange_ = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now);
   if (!exchange_) return;
   if (exchange_->kind != Exchange::Kind::Command) return send();
@@ -231,6 +232,13 @@ void TPort::poll() {
 
 void TPort::pollAllNext() {
   if (state_ == State::Ready) owedPolls_ = std::ranges::count_if(panels_, &TDrova::isInContact);
+}
+
+// While events come without an end, there is still time for commands, and for those who wait for a pause.
+void TPort::pollOn() {
+  if (owedPolls_ == 0 || engine_.isToPause()) return;
+  if (isTurnMissed_) step(QDateTime::currentDateTime());
+  poll();
 }
 
 // Turns for polls and for commands alternate. On the network, where panels report by themselves, only those are polled
@@ -427,7 +435,8 @@ void TPort::received(const PanelFrame& frame) {
   engine_.attempt([&] { takeAnswer(exchange, frame); });
   if (transport_->isOpen()) setLamp(PortLamp::Receiving);
   emit answered();
-  if (owedPolls_ > 0) poll();
+  if (isEvent(frame) && panel->AckFlag) pollAllNext();  // more may follow, and the last may be the alarm
+  pollOn();
 }
 
 void TPort::tellUnknownRoute(const PanelFrame& frame) {

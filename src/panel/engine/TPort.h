@@ -118,6 +118,7 @@ class TPort : public QObject, public TCommsInfo {
   void disconnected();
   void endPluggingIn();
 
+  void pollOn();
   std::optional<Exchange> nextExchange(const QDateTime& now);
   std::optional<Exchange> nextCommand(const QDateTime& now);
   std::optional<Exchange> nextPoll();
@@ -170,6 +171,7 @@ class TPort : public QObject, public TCommsInfo {
   bool isPollTurn_ = true;
   size_t lastPolled_ = 0;
   qsizetype owedPolls_ = 0;
+  bool isTurnMissed_ = false;  // the port was busy
   size_t lastLogin_ = 0;
   int pollsSinceSilence_ = 0;
   int owedCommands_ = 0;

@@ -118,13 +118,18 @@ TEST_F(CommandQueueTest, ManyTimedCommandsAreNotCountedWheneverAnotherWorkplaceW
 
 // Or everything would be counted anew whenever another workplace writes, as long as an upload waits for a panel.
 TEST_F(CommandQueueTest, OnlyAnUploadThatWasUnknownMakesTheCountsOfOtherPanelsOld) {
-  const auto addUpload = [&](int id) {
-    database->insert("CMDQUE",
-                     {{"SYSTEMNO", 1}, {"COMMANDID", id}, {"DROVANO", 3}, {"REQTYPE", int(RequestType::Upload)}});
+  const auto addUpload = [&](int id, RecordType type = RecordType::Input) {
+    database->insert("CMDQUE", {{"SYSTEMNO", 1},
+                                {"COMMANDID", id},
+                                {"DROVANO", 3},
+                                {"DEVTYPE", int(type)},
+                                {"REQTYPE", int(RequestType::Upload)}});
   };
   addUpload(150'000);
   QueueCounts counts(*database, site.session);
   EXPECT_EQ(counts.ordinary(1), 1);
+  EXPECT_TRUE(counts.recount(1, 3, 3));
+  addUpload(2'000, RecordType::Time);  // of a panel that has returned
   EXPECT_TRUE(counts.recount(1, 3, 3));
   addUpload(150'001);
   EXPECT_FALSE(counts.recount(1, 3, 3));

@@ -37,14 +37,17 @@ QueueCounts::Panels counted(TMyDatabase& database, int system, int threshold, co
   return waiting;
 }
 
+// Each panel that returns is asked for its time, and that takes nothing for gone.
 bool hasUploads(const QueueCounts::Panels& panels) {
   return std::ranges::any_of(panels, [](const auto& waiting) {
-    return std::ranges::any_of(waiting.uploads, [](const auto& ofType) { return ofType.second > 0; });
+    return std::ranges::any_of(
+        waiting.uploads, [](const auto& ofType) { return ofType.first != RecordType::Time && ofType.second > 0; });
   });
 }
 
 bool hasNewUpload(const QueueCounts::Waiting& now, const QueueCounts::Waiting& before) {
   return std::ranges::any_of(now.uploads, [&](const auto& ofType) {
+    if (ofType.first == RecordType::Time) return false;
     const auto known = before.uploads.find(ofType.first);
     return ofType.second > (known == before.uploads.end() ? 0 : known->second);
   });

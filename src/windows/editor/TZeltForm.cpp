@@ -401,10 +401,13 @@ void TZeltForm::newRecordMoved() {
 
 // --- leaving, saving, deleting
 
-// Changes that the operator doesn't want are dropped at once, so that nothing asks about them again.
+// Changes that the operator doesn't want are dropped at once, so that nothing asks about them again. What others have
+// changed in the record meanwhile can be shown now.
 void TZeltForm::ConfirmSaveChanges() {
   EditorWindow::settle(IsModified(), "Record has Changed\nDo you want to Save", [this] { SaveRecord(); });
-  if (IsModified()) isNew_ ? showNew() : show(table_.row());
+  if (!IsModified()) return;
+  isNew_ ? showNew() : show(table_.row());
+  reloadLater_.start();
 }
 
 void TZeltForm::mayChange() {

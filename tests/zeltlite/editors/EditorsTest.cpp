@@ -591,6 +591,11 @@ TEST_F(EditorsTest, NoOtherRecordTakesThePlaceOfOneDeletedElsewhere) {
   workspace.data.refresh.Send();
   QApplication::processEvents();
   EXPECT_THAT(form->windowTitle().toStdString(), testing::HasSubstr("No. 5 - DELETED"));
+  typeInto(form, "DESCRIPTION", "Yard");
+  boxes.answers = {QMessageBox::No};
+  withDialog([](QDialog&) { press(Qt::Key_Escape); });
+  press(Qt::Key_F, Qt::ControlModifier);
+  EXPECT_TRUE(comesTrue([form] { return form->windowTitle().endsWith("DELETED"); }));
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);
   EXPECT_EQ(stored("RELAYMAP", kV8, 6).text("DESCRIPTION"), "Gate");

@@ -804,7 +804,9 @@ TEST_F(ShellLifeTest, DialCallsThePanelsThatCommandsWaitFor) {
   dial->click();
   communications.panels[1].dialTime = QDateTime::currentDateTime();
   dial->click();
-  EXPECT_THAT(told, ElementsAre("dial 1", "dial 2", "dial 3"));
+  for (const int its : {1, 2}) communications.panels[its].onLine = true;
+  dial->click();  // which says that the modem is in a call
+  EXPECT_THAT(told, ElementsAre("dial 1", "dial 2", "dial 3", "dial 4"));
 }
 
 TEST(TFailDialog, AFloodKeepsItsLastLinesAndSaysSo) {

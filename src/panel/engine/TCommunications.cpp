@@ -152,6 +152,7 @@ void TCommunications::Dial(int panel) {
   }
   // A panel that rings comes first, and a double click would end the redialling of the panel that is called.
   if (port->isRinging() || port->state() == TPort::State::Dialling) return;
+  if (!port->CanDial()) return port->DialPanel(panel);  // says why
   const CallStyle& style = called->style == DialStyle::CallBack ? TCallBackConn : TVariableRingConn;
   auto& call = engine_->calls[port->number];
   call = std::make_unique<TModemConnection>(*engine_, *port, panel, style);

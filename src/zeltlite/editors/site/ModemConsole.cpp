@@ -101,17 +101,18 @@ bool ModemConsole::isAnyModemReady() const {
 }
 
 // Only a call brings commands to a panel. Those that some wait for have their turns; one whose modem can't dial, or is
-// in a long call, would keep it.
+// in a long call, would keep it. When there are no others, the modem says why it can't.
 int ModemConsole::panelToCall() const {
   TDataModule1& site = workspace_.site();
   const PanelCommunications& communications = workspace_.communications();
   std::vector<PanelState> waiting = communications.SaveState();
   std::erase_if(waiting, [&](const PanelState& panel) {
-    const auto modem = communications.modemState(panel.port);
-    const bool canBeCalled = isDialled(DialStyle(panel.mode)) && !panel.onLine && modem && modem->canDial;
-    return !canBeCalled || !site.queue.next(site.system(), {panel.panel}, QDateTime::currentDateTime());
+    const bool wantsCall = isDialled(DialStyle(panel.mode)) && !panel.onLine && communications.modemState(panel.port);
+    return !wantsCall || !site.queue.next(site.system(), {panel.panel}, QDateTime::currentDateTime());
   });
-  const auto next = std::ranges::min_element(waiting, {}, &PanelState::dialTime);
+  const auto next = std::ranges::min_element(waiting, {}, [&](const PanelState& panel) {
+    return std::pair(!communications.modemState(panel.port)->canDial, panel.dialTime);
+  });
   return next == waiting.end() ? panel_ : next->panel;
 }
 

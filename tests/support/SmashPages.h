@@ -6,8 +6,9 @@
 
 #include "support/TestDatabase.h"
 
-// Overwrites pages of a table or an index with rubbish; 0 is its first leaf and 1 its last.
-inline void smashPages(TestDatabase& database, const QString& name, const QList<double>& places = {0.5}) {
+// Overwrites pages of a table or an index with rubbish; 0 is its first leaf and 1 its last. Or they keep their first
+// bytes, and zeros follow, as where a write was cut short.
+inline void smashPages(TestDatabase& database, const QString& name, const QList<double>& places = {0.5}, int kept = 0) {
   const Rows pages = database->select(
       "ALARM", R"(SELECT "pageno" AS "PAGE" FROM dbstat WHERE "name" = ? AND "pagetype" = 'leaf' ORDER BY "pageno")",
       {name});
@@ -16,8 +17,8 @@ inline void smashPages(TestDatabase& database, const QString& name, const QList<
   QFile file(database.alias().database);
   ASSERT_TRUE(file.open(QFile::ReadWrite));
   for (const double place : places) {
-    file.seek((pages[size_t(place * double(pages.size() - 1))].integer("PAGE") - 1) * 4096LL);
-    file.write(QByteArray(4096, '\xff'));
+    file.seek((pages[size_t(place * double(pages.size() - 1))].integer("PAGE") - 1) * 4096LL + kept);
+    file.write(QByteArray(4096 - kept, kept > 0 ? '\0' : '\xff'));
   }
   file.close();
   database.reopen();

@@ -86,6 +86,16 @@ TEST_F(TableRepairTest, ReportAndEventLogTellWhatWasLost) {
             QString("Database repair: ALARM lost %1 records").arg(lost));
 }
 
+TEST_F(TableRepairTest, APageThatWasWrittenInPartIsPassedOnce) {
+  smashPages(database, "ALARM", {0.5}, 1024);
+  database.close();
+  open({"ALARM"});
+  const auto report = outcomeOf("Start");
+  EXPECT_TRUE(isSound());
+  EXPECT_GT(eventsLeft(), kEvents - 200);
+  EXPECT_THAT(report, ElementsAre("ALARM " + std::to_string(kEvents - eventsLeft()) + " records were lost"));
+}
+
 TEST_F(TableRepairTest, StoppedWorkStillTellsItsLosses) {
   smashPages(database, "ALARM");
   database.close();

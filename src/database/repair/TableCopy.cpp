@@ -102,7 +102,7 @@ class Copying {
     if (!seek(from)) return from;
     qint64 last = from;
     while (records_.next()) {
-      last = std::max(from, records_.value(0).toLongLong());
+      last = std::max(last, records_.value(0).toLongLong());  // a page that was written in part has zeros
       ++(insert() ? result_.copied : *result_.lost);
       if (result_.copied % kTellEvery == 0)
         progress_(indexed_ > 0 ? int(std::min<qint64>(100, qint64(100) * result_.copied / indexed_)) : 0);

@@ -359,6 +359,10 @@ TEST_F(DeviceEditorsTest, AHolidaysLastDayComesAlongAndTimeZonesFollowIt) {
   enter(form, "HOLIDAYDATE", "24/12/2081");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("HOLIDAY", kNewest, 1).date("DATEEND"), QDate(2081, 12, 26));
+  press(Qt::Key_F2);
+  form->pages().control<TAreasPanel>("HOLIDAYTYPE")->box(2)->click();
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("HOLIDAY", kNewest, 2).integer("HOLIDAYTYPE"), 1 << 2) << "no other type's hours";
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 }
 

@@ -78,8 +78,7 @@ const EditorSpec kHolidays{
                     return QDate::currentDate();
                   }),
                   onV8Always(firstDay, day("DATEEND", "End Date (dd/mm/yyyy)").whenEmpty(firstDay)),
-                  onV8Always(0, boxes("HOLIDAYTYPE", "Holiday Type", numberedBits(1, kHolidayTypes), kHolidayTypes)
-                                    .initially(1)),
+                  onV8Always(0, boxes("HOLIDAYTYPE", "Holiday Type", numberedBits(1, kHolidayTypes), kHolidayTypes)),
                   onV8Always(false, check("RECURRING", "Recurring Yearly"))}}}}},
     .checks = {notEmpty("HOLIDAYDATE", "Start Date must be entered"),
                {"DATEEND", faultOfDates},
@@ -108,6 +107,11 @@ class TE_HolidaysFrm : public HolidayTypeHints {
     const Row& before = pages().shown();
     given_ = first.addDays(before.date("HOLIDAYDATE").daysTo(before.date("DATEEND")));
     pages().setValue("DATEEND", given_);
+  }
+
+  // Without a type no time zone would follow it. Box 1 isn't ticked before: whoever wants type 3 would get both.
+  void ValidateRecord(const Row& holiday) override {
+    if (isNew() && model() != PanelModel::V8 && holiday.integer("HOLIDAYTYPE") == 0) pages().setValue("HOLIDAYTYPE", 1);
   }
 
   void complete(Row& /*changes*/) override { before_ = isNew() ? Row() : stored(); }

@@ -135,6 +135,21 @@ TEST_F(ControlWindowTest, WhatAPanelAnswersToACommandIsNotSaidToBeFiltered) {
   EXPECT_EQ(filter->text(), "All");
 }
 
+TEST_F(ControlWindowTest, AfterACommandTheSamePanelCanBeFilteredAgain) {
+  store("AREA", 1, 1, "Hall 1");
+  TControlWindow* window = open("TCommand_Area");
+  const QAbstractItemModel* areas = window->findChild<RowTable*>()->model();
+  for (int command = 1; command <= 2; ++command) {
+    window->findChild<QLineEdit*>()->setFocus();
+    type("1");
+    press(Qt::Key_Tab);
+    ASSERT_TRUE(comesTrue([&] { return areas->rowCount() == 1; })) << command;
+    click(window, "All");
+    click(window, "&Arm");
+    EXPECT_EQ(areas->rowCount(), 4);
+  }
+}
+
 TEST_F(ControlWindowTest, DeletedRecordIsToldAndTheOthersGetTheirCommand) {
   TControlWindow* window = open("TCommand_Area");
   click(window, "All");

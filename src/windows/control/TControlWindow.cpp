@@ -311,7 +311,7 @@ void TControlWindow::ResetFilter() {
   bool wasSet = false;
   for (const NumberFilter& filter : {byPanel_, byLift_}) {
     if (kind_.keepsFilter || !filter.box || filter.edit->text().isEmpty()) continue;
-    filter.edit->clear();
+    filter.edit->setValue({});
     wasSet = true;
   }
   if (wasSet) applyFilter();

@@ -22,6 +22,7 @@ inline Timings inAHurry() {
   return {.second = 20ms,
           .v8Gap = 2ms,
           .bufferFull = 5ms,
+          .betweenPolls = 1ms,
           .lineAnswer = 50ms,
           .beforeOpening = 1ms,
           .afterClosing = 1ms,

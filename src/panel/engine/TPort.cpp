@@ -436,7 +436,7 @@ void TPort::received(const PanelFrame& frame) {
   if (transport_->isOpen()) setLamp(PortLamp::Receiving);
   emit answered();
   if (isEvent(frame) && panel->AckFlag) pollAllNext();  // more may follow, and the last may be the alarm
-  pollOn();
+  if (owedPolls_ > 0) QTimer::singleShot(engine_.options.timings.betweenPolls, this, &TPort::pollOn);
 }
 
 void TPort::tellUnknownRoute(const PanelFrame& frame) {

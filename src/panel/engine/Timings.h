@@ -10,6 +10,7 @@ struct Timings {
 
   Wait v8Gap{80};  // a V8 panel needs this pause between two frames
   Wait bufferFull{500};
+  Wait betweenPolls{50};    // on a line: a late or second answer would pass for that to the next one
   Wait lineAnswer{2000};    // for an answer; then the others on the line have their turns, or it is asked again
   Wait lineCommand{5000};   // for the answer to a command, likewise
   Wait slowPanel{300'000};  // so long a panel counts as slow after a late answer: it may have been this program

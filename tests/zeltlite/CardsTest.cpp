@@ -91,6 +91,7 @@ TEST_F(CardsTest, ACardIsIssuedOnlyWhenWhatTheEditorShowsIsSettled) {
   form->site().refresh.Send();
   boxes.answers = {QMessageBox::Cancel};
   issue.click();
+  QApplication::processEvents();
   EXPECT_EQ(boxes.takeTexts(), QStringList{"Record has Changed\nDo you want to Save"});
   EXPECT_EQ(departments->currentText(), "Staff");
 }

@@ -292,7 +292,7 @@ TEST_F(UserEditorTest, WhoeverLooksAtAnotherPageWhileACellIsOpenCanStillSaveByKe
 }
 
 // Somebody else's groups and cards stood below the number.
-TEST_F(UserEditorTest, APageThatIsTurnedAfterANumberWasTypedIsThatUsers) {
+TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedShowsThatUser) {
   addUser(1, "Smith");
   addUser(2, "Jones");
   openEditor();
@@ -300,6 +300,11 @@ TEST_F(UserEditorTest, APageThatIsTurnedAfterANumberWasTypedIsThatUsers) {
   QTabBar* tabs = form->pages().tabBar();
   QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(1).center());
   EXPECT_TRUE(comesTrue([this] { return form->pages().value("LAST_NAME") == "Jones"; }));
+
+  type("1");
+  QTest::mouseClick(findButton(form, "Journal"), Qt::LeftButton);  // at once, as when the program was busy
+  ASSERT_TRUE(comesTrue([this] { return workspace.find("TE_CrdJnlFrm"); }));
+  EXPECT_EQ(workspace.find("TE_CrdJnlFrm")->findChild<TVEdit*>()->text(), "1");
 }
 
 TEST_F(UserEditorTest, ALostCardIsAlsoLostOnAPanelThatKnowsItByItsNumbers) {
@@ -327,6 +332,7 @@ TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
   EXPECT_EQ(statusOf(user(3)), UserStatus::Active);
 
   click(form, "Journal");
+  QApplication::processEvents();
   QWidget* journal = workspace.find("TE_CrdJnlFrm");
   ASSERT_TRUE(journal);
   picture(journal, "journal");
@@ -387,6 +393,7 @@ TEST_F(UserEditorTest, TheDatesOptionAsksAndDownloadsTheUsersWhoHaveDates) {
     ASSERT_TRUE(comesTrue([&] { return boxes.answers.isEmpty(); }));
   }
   click(form, "Journal");
+  QApplication::processEvents();
   EXPECT_FALSE(workspace.find("TE_CrdJnlFrm"));
   EXPECT_TRUE(form->mayClose());
   EXPECT_EQ(database.find("ALRMSYS", {1})->text("SENDSTARTENDTIMETOPANEL"), "T");

@@ -70,13 +70,15 @@ UserButtons::UserButtons(EditorWindow& editor, const std::function<void()>& sett
   row->setContentsMargins({});
   for (const Lead& lead : kLeads) {
     row->addWidget(buttons_.emplace_back(new QPushButton(lead.text)));
-    connect(buttons_.back(), &QPushButton::clicked, this, [this, &lead, settleChanges] {
+    const auto follow = [this, &lead, settleChanges] {
       if (!lead.isOpen(editor_.workspace())) return;
       editor_.attempt([&] {
         if (lead.needsSavedUser) settleChanges();
         lead.follow(editor_, user_);
       });
-    });
+    };
+    // A number that was typed before the click comes first, also while the program is busy.
+    connect(buttons_.back(), &QPushButton::clicked, this, follow, Qt::QueuedConnection);
   }
   row->addStretch(1);
 }

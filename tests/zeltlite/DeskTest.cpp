@@ -143,14 +143,22 @@ TEST_F(DeskTest, AWindowThatIsChosenAgainStaysBehindTheAlarmList) {
   }));
 }
 
-// It became a part of the name of whoever was shown.
+// It became a part of the name of whoever was shown. But the rest of a name that is being typed is no number.
 TEST_F(DeskTest, ANumberIsTypedAlsoIntoAnEditorThatIsChosenAgain) {
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"FIRST_NAME", "Ann"}});
   open();
   auto* users = static_cast<TZeltForm*>(form->open("TE_UserFrm"));
-  type("Ann");
+  press(Qt::Key_Tab);
   form->open("TE_UserFrm");
   type("7");
   EXPECT_EQ(users->keyEdit("DEVICENO")->text() + users->pages().text("FIRST_NAME"), "7Ann");
+  press(Qt::Key_F4);
+  press(Qt::Key_F2);
+  type("B");
+  form->open("TEventLogDlg");
+  form->open("TE_UserFrm");
+  type("7");
+  EXPECT_EQ(users->keyEdit("DEVICENO")->text() + users->pages().text("FIRST_NAME"), "2B7");
 }
 
 TEST_F(DeskTest, AMaximisedAlarmListHidesNoWindowThatIsOpened) {

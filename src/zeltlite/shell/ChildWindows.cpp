@@ -15,7 +15,7 @@
 #include "machine/files/Folders.h"
 #include "windows/WindowRegistry.h"
 #include "windows/dialogs/Questions.h"
-#include "windows/editor/RecordWindow.h"
+#include "windows/editor/TZeltForm.h"
 #include "windows/program/Box.h"
 #include "zeltlite/shell/AltKeys.h"
 #include "zeltlite/shell/StrayPresses.h"
@@ -169,7 +169,9 @@ void ChildWindows::scrollContentsBy(int dx, int dy) {
 QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
   if (QWidget* window = spec.single ? find(spec.key) : nullptr) {
     BringFormForward(window, opening);
-    if (dynamic_cast<RecordWindow*>(window)) focusFirstUsable(window);  // a number is typed next, as when it was new
+    // A number is typed next, as when it was new. Whoever has begun a record goes on where he was.
+    const auto* editor = dynamic_cast<TZeltForm*>(window);
+    if (editor && !editor->isNew() && !editor->IsModified()) focusFirstUsable(window);
     return window;
   }
   std::optional<KeyboardStays> stays;

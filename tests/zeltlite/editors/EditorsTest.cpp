@@ -456,6 +456,8 @@ TEST_F(EditorsTest, AHeldKeySendsARecordOnce) {
 TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
   for (int relay : {1, 2, 3}) add("RELAYMAP", kV8, relay);
   TZeltForm* form = open("TE_MapRelaysFrm");
+  type("1");  // is shown already
+  press(Qt::Key_Return);
   type("3");
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "3");
   press(Qt::Key_Return);

@@ -81,6 +81,7 @@ void KeyRow::addEdit(const QString& column) {
   if (column == schema_.key.back() && *spec_.numberNames) addNames(*edit);
   layout_->addSpacing(16);
   edits_.push_back(edit);
+  QObject::connect(edit, &TVEdit::returnPressed, edit, &TVEdit::selectAll);  // also when its record is shown already
   QObject::connect(edit, &TVEdit::returnPressed, edit, &TVEdit::finish, Qt::QueuedConnection);
   QObject::connect(edit, &TVEdit::left, &window_, [this, edit, column] { editLeft(*edit, column); });
 }

@@ -260,6 +260,27 @@ TEST_F(Modem, FetchesTheAlarmsOfAPanelThatCallsAnotherModemThanItsOwn) {
   EXPECT_TRUE(own.isConnected());
 }
 
+TEST_F(Modem, PassesOverNoCallerOfAnotherModemWhileThatOneGetsACallToo) {
+  sim::ModemLine own;
+  engine_.addSerialPort(2, own, CommsMode::Modem);
+  for (int panel = 2; panel <= 5; ++panel) engine_.addPanel(panel, 2, DialStyle::MultiRing);
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  panel_.vanish();
+  QList<int> asked;
+  for (const int panel : {4, 5}) {
+    sim::SimulatedPanel& caller = line_.add({.address = panel});
+    caller.misbehave({.times = -1});
+    QObject::connect(&caller, &sim::SimulatedPanel::heard, [&, panel] {
+      asked += panel;
+      engine_.communications.engine()->panel(2)->isLoggedIn = true;
+    });
+  }
+  line_.ring();
+  ASSERT_TRUE(comesTrue([&] { return asked.size() >= 2; }));
+  EXPECT_THAT(asked.first(2), ElementsAre(4, 5));
+}
+
 // One of them answers for itself, and nobody asks for the others any more.
 TEST_F(Modem, FetchesTheAlarmsOfAllPanelsAtThePlaceThatCallsWhateverTheirPort) {
   sim::ModemLine other;

@@ -349,7 +349,14 @@ std::optional<Exchange> ModemPort::nextLogin() {
   const std::vector<TDrova*> strangers = engine_.strangers(*this);
   const size_t all = panels().size() + strangers.size();
   const size_t turn = asked_ % std::max<size_t>(1, all);
-  if (!strangers.empty() && (!login || turn >= panels().size())) login = loginOf(*strangers[turn % strangers.size()]);
+  if (!strangers.empty() && (!login || turn >= panels().size())) {
+    // By number: the list gets shorter while another one is in a call.
+    const auto next = std::ranges::min_element(strangers, {}, [this](const TDrova* panel) {
+      return std::pair(panel->number <= lastStranger_, panel->number);
+    });
+    lastStranger_ = (*next)->number;
+    login = loginOf(**next);
+  }
   if (login) login->isHurried = ++asked_ <= all && all > 1 && !isSlow_;
   return login;
 }

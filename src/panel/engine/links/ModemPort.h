@@ -100,7 +100,8 @@ class ModemPort : public TPort {
   bool isHangUpWanted_ = false;
   bool isStopWanted_ = false;
   int dialledPanel_ = 0;
-  QString place_;     // of the panels that the call reaches; empty: not known yet
-  size_t asked_ = 0;  // logins, while nobody has answered
+  QString place_;         // of the panels that the call reaches; empty: not known yet
+  size_t asked_ = 0;      // logins, while nobody has answered
+  int lastStranger_ = 0;  // that was asked
   int echoes_ = 0;
 };

@@ -133,6 +133,22 @@ TEST_F(Serial, ManyEventsComeInOneGoAndLeaveTimeForCommands) {
   EXPECT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
 }
 
+// As while another program writes to the database. What isn't caught opens a box each time.
+TEST_F(PatientSerial, ACommandThatCannotBeCountedIsTriedAgainAlsoWhileEventsCome) {
+  line_.add({.address = 1});
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  engine_.database->update("ALRMSYS", {1}, {{"POLLRATE", 100}});
+  panel_.misbehave({.fault = Fault::Slow, .times = -1});
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, [&] { panel_.report(0, QByteArray::fromHex("0C000100")); });
+  QSqlQuery query(engine_.database->connection());
+  ASSERT_TRUE(query.exec(R"(CREATE TRIGGER FULL BEFORE UPDATE ON "CMDQUE" BEGIN SELECT RAISE(ABORT, 'full'); END)"));
+  engine_.site.queue.AddCommand(
+      {.request = RequestType::Isolate, .record = RecordType::Input, .panel = 2, .first = 12, .last = 12});
+  ASSERT_TRUE(comesTrue([&] { return panel_.confirmedEvents() > 8; }));
+  ASSERT_TRUE(query.exec("DROP TRIGGER FULL"));
+  EXPECT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+}
+
 // It comes again then; another one that looks the same is to be stored, too.
 TEST_F(Serial, AnEventWhoseConfirmationGetsLostIsStoredOnce) {
   ASSERT_TRUE(engine_.isSettled(2));

@@ -66,6 +66,8 @@ TPort::TPort(Engine& engine, const Row& row, std::optional<int> zeroPanel)
   connect(&deadline_, &QTimer::timeout, this, [this] {
     engine_.attempt([this] { state_ == State::Stopping || mayDrive() ? deadlinePassed() : silenced(); });
   });
+  betweenPolls_.setSingleShot(true);
+  connect(&betweenPolls_, &QTimer::timeout, this, [this] { engine_.attempt([this] { pollOn(); }); });
 }
 
 std::unique_ptr<TDrova> TPort::take(const TDrova& panel) {
@@ -436,7 +438,7 @@ void TPort::received(const PanelFrame& frame) {
   if (transport_->isOpen()) setLamp(PortLamp::Receiving);
   emit answered();
   if (isEvent(frame) && panel->AckFlag) pollAllNext();  // more may follow, and the last may be the alarm
-  if (owedPolls_ > 0) QTimer::singleShot(engine_.options.timings.betweenPolls, this, &TPort::pollOn);
+  if (owedPolls_ > 0) betweenPolls_.start(engine_.options.timings.betweenPolls);
 }
 
 void TPort::tellUnknownRoute(const PanelFrame& frame) {

@@ -171,6 +171,7 @@ class TPort : public QObject, public TCommsInfo {
   bool isPollTurn_ = true;
   size_t lastPolled_ = 0;
   qsizetype owedPolls_ = 0;
+  QTimer betweenPolls_;
   bool isTurnMissed_ = false;  // the port was busy
   size_t lastLogin_ = 0;
   int pollsSinceSilence_ = 0;

@@ -168,7 +168,8 @@ void TZeltForm::focusColumn(const QString& column) {
   if (!widget) widget = pages_->field(column).widget;
   pages_->showPageOf(widget);
   widget->setFocus();
-  if (auto* edit = dynamic_cast<TVEdit*>(widget)) edit->selectAll();
+  // Another number is typed next, while a text is mostly corrected.
+  if (auto* edit = dynamic_cast<TVEdit*>(widget); edit && edit->number()) edit->selectAll();
 }
 
 // Users and others of the system begin with their names. A panel's inputs and doors are known by their numbers, and one

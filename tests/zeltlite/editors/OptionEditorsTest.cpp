@@ -114,6 +114,8 @@ TEST_F(OptionEditorsTest, WrongSystemOptionsAreRefusedInTheirOwnWords) {
     enter(form, column, typed);
     EXPECT_EQ(told(), message);
   }
+  press(Qt::Key_Backspace);  // text is corrected
+  EXPECT_EQ(form->pages().text("EVENTTEXTDESC"), "FRONT DOO");
 }
 
 TEST_F(OptionEditorsTest, ASiteCodeHasSixDigitsUnlessItCameFromThePanel) {

@@ -85,6 +85,11 @@ TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
   EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "31/12/2099"), "31/12/2099");
   EXPECT_EQ(typedInto("HH:mm:ss", inLastPart, "06:30"), "06:30:59");
   EXPECT_EQ(typedInto("dd/MM/yyyy", inFirstPart[0], "31/03/25", true), "31/03/2025");
+  const Way withoutFirstDigit = [](QDateTimeEdit& edit) {
+    edit.setFocus();
+    for (const Qt::Key key : {Qt::Key_Home, Qt::Key_Delete}) QTest::keyClick(&edit, key);
+  };
+  EXPECT_EQ(typedInto("dd/MM/yyyy", withoutFirstDigit, "", true), "07/02/2026");
 }
 
 // Some let Enter press any button, others let a click do what a double click is for.

@@ -89,9 +89,11 @@ void DateTyping::show(QDateTimeEdit& edit) const {
                 std::min(parts[Part::SecondSection], 59)});
 }
 
-// Qt would go back to the year before.
+// Qt would go back to the year before. And it takes a part that has lost a digit only when the keyboard leaves.
 void DateTyping::finish(QDateTimeEdit& edit) {
-  if (typed_.isEmpty() || partOf(edit, typed_.size() - 1) != Part::YearSection || typed_.last().size() != 2) return;
-  typed_.last().prepend("20");
-  show(edit);
+  if (!typed_.isEmpty() && partOf(edit, typed_.size() - 1) == Part::YearSection && typed_.last().size() == 2) {
+    typed_.last().prepend("20");
+    show(edit);
+  }
+  edit.interpretText();
 }

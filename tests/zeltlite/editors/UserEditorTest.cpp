@@ -577,10 +577,15 @@ TEST_F(UserEditorTest, ALineEndInAStoredFreeFieldIsNoChange) {
   database.insert("USRDEINF", {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"FIELDDESCRIPTION2", "14\n"}});
   openEditor();
   SuiteStyle style;
-  form->findChild<QLineEdit*>("FIELDDESCRIPTION2")->setStyle(&style);
-  form->run(EditorCommand::Next);
-  ASSERT_EQ(form->findChild<QLineEdit*>("FIELDDESCRIPTION2")->text(), "14");
+  auto* locker = form->findChild<QLineEdit*>("FIELDDESCRIPTION2");
+  locker->setStyle(&style);
+  form->pages().showPageOf(locker);
+  locker->setFocus();
+  press(Qt::Key_F8);
+  ASSERT_EQ(locker->text(), "14");
   EXPECT_FALSE(form->IsModified());
+  type("15");  // as in any other field of one record after the other
+  EXPECT_EQ(locker->text(), "15");
 }
 
 TEST_F(UserEditorTest, ADateThatIsNoneIsntDroppedInSilence) {

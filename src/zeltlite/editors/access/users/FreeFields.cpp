@@ -2,9 +2,9 @@
 
 #include <QGridLayout>
 #include <QLabel>
-#include <QLineEdit>
 
 #include "database/Schema.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ FreeFields::FreeFields() : none_(new QLabel("No field has a title yet. Admin, Us
   grid->setHorizontalSpacing(8);
   grid->setVerticalSpacing(5);
   for (int i = 0; i < kFields; ++i) {
-    const Field field{QString("FIELDDESCRIPTION%1").arg(i + 1), new QLabel, new QLineEdit};
+    const Field field{QString("FIELDDESCRIPTION%1").arg(i + 1), new QLabel, new TVEdit};
     field.title->setTextFormat(Qt::PlainText);
     field.edit->setObjectName(field.column);
     field.edit->setMaxLength(Schema::instance().table("USRDEINF").field(field.column)->width);
@@ -49,8 +49,7 @@ void FreeFields::showTitles(const Row& titles) {
 
 // An edit doesn't show the line end that an older version stored with a pasted text: that is no change.
 void FreeFields::load(const Row& stored) {
-  for (const Field& field : fields_)
-    if (field.edit->text() != stored.text(field.column)) field.edit->setText(stored.text(field.column));
+  for (const Field& field : fields_) field.edit->setValue(stored.value(field.column));
   loaded_ = values();
 }
 

@@ -5,7 +5,7 @@
 #include "database/Row.h"
 
 class QLabel;
-class QLineEdit;
+class TVEdit;
 
 // The page "User Defined": those of a user's twenty free fields that the system has given a title.
 class FreeFields : public QWidget {
@@ -21,7 +21,7 @@ class FreeFields : public QWidget {
   struct Field {
     QString column;
     QLabel* title;
-    QLineEdit* edit;
+    TVEdit* edit;
   };
 
   std::vector<Field> fields_;

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "base/PanelDigits.h"
+#include "base/TypedTime.h"
 
 namespace {
 
@@ -128,8 +129,6 @@ void writeDialDigits(const Entry& entry, const Row& row, ByteWriter& out) {
 void readDialDigits(const Entry& entry, ByteReader in, Row& row) {
   readDigits(entry, in, row, [](quint8 pair) { return DialByteToText(pair); });
 }
-
-const QTime kEndOfDay(23, 59, 59);
 
 void writeTime(const Entry& entry, const Row& row, ByteWriter& out) {
   const QTime time = row.time(entry.field);

@@ -1,3 +1,4 @@
+#include "base/TypedTime.h"
 #include "core/work/defaults/DefaultTimeZone.h"
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/editors/EditorEntry.h"
@@ -99,7 +100,7 @@ void TE_TimeZonesFrm::ShowHolidayTypeHints() {
 // or a minute early: doors would lock and areas arm until the period of the next day. Periods that a panel doesn't use
 // come from it with 00:00 for both times, and whoever ticks days there has forgotten these.
 void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
-  const QTime midnight(0, 0), lastMinute(23, 59), endOfDay(23, 59, 59);
+  const QTime midnight(0, 0), lastMinute(23, 59);
   const Row changes = pages().changes();
   for (int period = 1; period <= kPeriods; ++period) {
     const QString n = QString::number(period), start = "STARTTIME" + n, end = "ENDTIME" + n, days = "DAYS" + n;
@@ -107,7 +108,7 @@ void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
     if (!hasNewTimes && !changes.has(days)) continue;
     const QTime begins = zone.time(start), ends = zone.time(end);
     if (ends == midnight ? begins > midnight : ends == lastMinute && changes.has(end))
-      pages().setValue(end, endOfDay);
+      pages().setValue(end, kEndOfDay);
     else if (hasDays && begins == ends)
       throw Refusal{QString("Period %1 ends as soon as it begins.\nThe whole day is from 00:00 to 24:00.").arg(period),
                     end};

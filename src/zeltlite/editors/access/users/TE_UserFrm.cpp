@@ -4,6 +4,7 @@
 #include <QRegularExpression>
 
 #include "base/Texts.h"
+#include "base/TypedTime.h"
 #include "core/records/UserAccess.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
@@ -91,9 +92,8 @@ bool isExpiredInNewTerm(const Row& before, Row after) {
 
 // Whoever enters a last day means the whole of it: with 00:00 its user would stand before shut doors that day.
 QVariant endTimeOn(const QVariant& lastDay, const QVariant& time) {
-  const QTime endOfDay(23, 59, 59);
-  if (lastDay.isNull()) return time.toTime() == endOfDay ? QVariant() : time;
-  return time.isNull() || time.toTime() == QTime(0, 0) ? QVariant(endOfDay) : time;
+  if (lastDay.isNull()) return time.toTime() == kEndOfDay ? QVariant() : time;
+  return time.isNull() || time.toTime() == QTime(0, 0) ? QVariant(kEndOfDay) : time;
 }
 
 // Panels that know his dates keep him out after his end, and he stays Active here.

@@ -566,7 +566,7 @@ TEST_F(UserEditorTest, ANewUsersEndIsStillToCome) {
   enter(form, "END_DATE", "31/01/2020");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("The end is already over, so this user would never be let in."));
-  enter(form, "END_DATE", QDate::currentDate().toString("dd/MM/yyyy"));
+  type(QDate::currentDate().toString("dd/MM/yyyy"));
   press(Qt::Key_F3);
   EXPECT_EQ(user(1).date("END_DATE"), QDate::currentDate());
 }
@@ -598,6 +598,9 @@ TEST_F(UserEditorTest, ADateThatIsNoneIsntDroppedInSilence) {
   press(Qt::Key_F8);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Record has Changed\nDo you want to Save", "Invalid Date or Time"));
   EXPECT_EQ(form->pages().control<TVEdit>("END_DATE")->text(), "31/06/2050");
+  type("30/06/2050");  // takes its place
+  press(Qt::Key_F3);
+  EXPECT_EQ(user(1).date("END_DATE"), QDate(2050, 6, 30));
 }
 
 TEST_F(UserEditorTest, RawCardDataIsUpdatedAfterAsking) {

@@ -59,7 +59,9 @@ bool TED_DateTime::ValidateValue() {
   const QPointer<TED_DateTime> self(this);
   showError(this, isValid() ? QString("Year out of Range.\nAllowed Range %1 to %2").arg(years_.first).arg(years_.last)
                             : "Invalid Date or Time");
-  if (self) setFocus();
+  if (!self) return false;
+  setFocus();
+  selectAll();
   return false;
 }
 

@@ -53,6 +53,7 @@ TEST_F(ShellLifeTest, FirstStartMakesTheMasterOperatorAndFillsInHisName) {
   type("mill");
   press(Qt::Key_Return);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Operator Password confirmation is incorrect"));
+  type("hill");  // not behind the old one, which nobody can read
   press(Qt::Key_Tab);
   type("hill");
   press(Qt::Key_Return);

@@ -39,12 +39,15 @@ TEST_F(ShellWindowsTest, OperatorGivesOnlyRightsThatHeHas) {
   withDialog([](QDialog&) {
     type("relief");
     press(Qt::Key_Tab);
-    type("open");
-    press(Qt::Key_Tab);
-    type("open");
-    press(Qt::Key_Return);
+    for (const char* confirmation : {"oben", "open"}) {
+      type("open");
+      press(Qt::Key_Tab);
+      type(confirmation);
+      press(Qt::Key_Return);
+    }
   });
   press(Qt::Key_F2);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Operator Password confirmation is incorrect"));
   const auto relief = FindOperator(*database, "Relief", "open");
   ASSERT_TRUE(relief);
   const int id = relief->integer("USERID");

@@ -261,6 +261,7 @@ void TUserReportsDialog::search() {
     search = readCriteria();
   } catch (const BadCriterion& bad) {
     bad.edit->setFocus();
+    bad.edit->selectAll();
     return showBox(this, QMessageBox::Critical,
                    QString("Invalid Search Data:'%1' is not a valid %2").arg(bad.edit->text(), bad.wanted));
   }

@@ -50,4 +50,5 @@ void TMasterPasswordDlg::accept() {
   if (fault.isEmpty()) return QDialog::accept();
   QMessageBox::critical(this, "Morva", fault);
   EPassword->setFocus();
+  EPassword->selectAll();
 }

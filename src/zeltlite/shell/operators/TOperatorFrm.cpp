@@ -61,16 +61,21 @@ bool TOperatorFrm::copiesRights() const {
   return currentOperator_ && currentOperator_->isChecked();
 }
 
-QString TOperatorFrm::fault() const {
-  if (name().isEmpty()) return "The name cannot be blank.";
-  if (EPassword->text().isEmpty()) return "Password cannot be blank.";
+std::pair<QLineEdit*, QString> TOperatorFrm::fault() const {
+  if (name().isEmpty()) return {EName, "The name cannot be blank."};
+  if (EPassword->text().isEmpty()) return {EPassword, "Password cannot be blank."};
   if (user_ && !IsOperatorPassword(operatorPassword(EOldPassword->text()), user_->text("PASSWD")))
-    return "Old Operator Password is incorrect";
-  if (EPassword->text() != EPasswordConfirm->text()) return "Operator Password confirmation is incorrect";
+    return {EOldPassword, "Old Operator Password is incorrect"};
+  if (EPassword->text() != EPasswordConfirm->text())
+    return {EPassword, "Operator Password confirmation is incorrect"};
   return {};
 }
 
+// What is typed next mustn't go behind a password that nobody can read.
 void TOperatorFrm::accept() {
-  if (const QString text = fault(); !text.isEmpty()) return showError(this, text);
-  QDialog::accept();
+  const auto [edit, text] = fault();
+  if (!edit) return QDialog::accept();
+  showError(this, text);
+  edit->setFocus();
+  edit->selectAll();
 }

@@ -2,6 +2,7 @@
 
 #include <QDialog>
 #include <optional>
+#include <utility>
 
 #include "database/Row.h"
 
@@ -23,7 +24,7 @@ class TOperatorFrm : public QDialog {
 
  private:
   QLineEdit* addEdit(const char* name, bool isPassword);
-  QString fault() const;
+  std::pair<QLineEdit*, QString> fault() const;  // the edit that is wrong, if any, and why
 
   const std::optional<Row> user_;
   QLineEdit* EName;

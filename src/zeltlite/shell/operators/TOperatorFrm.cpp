@@ -66,8 +66,7 @@ std::pair<QLineEdit*, QString> TOperatorFrm::fault() const {
   if (EPassword->text().isEmpty()) return {EPassword, "Password cannot be blank."};
   if (user_ && !IsOperatorPassword(operatorPassword(EOldPassword->text()), user_->text("PASSWD")))
     return {EOldPassword, "Old Operator Password is incorrect"};
-  if (EPassword->text() != EPasswordConfirm->text())
-    return {EPassword, "Operator Password confirmation is incorrect"};
+  if (EPassword->text() != EPasswordConfirm->text()) return {EPassword, "Operator Password confirmation is incorrect"};
   return {};
 }
 

@@ -283,6 +283,20 @@ TEST(SerialPort, CommandsReachTheOnlyPanelThatAnswers) {
   EXPECT_TRUE(engine.isSettled(1));
 }
 
+// Or a door would open minutes later, when the panel has its power back.
+TEST(SerialPort, SoonTellsThatItsOnlyPanelDidNotGetACommand) {
+  RunningEngine engine;
+  const sim::SerialLine line;
+  engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 1}});
+  engine.addSerialPort(1, line);
+  engine.addPanel(1, 1, DialStyle::Direct);
+  engine.communications.start(1);
+  ASSERT_TRUE(comesTrue([&] { return engine.communications.engine()->panel(1)->isMissed; }));
+  engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}});
+  engine.site.queue.AddCommand({.request = RequestType::Unlock, .record = RecordType::Door, .panel = 1, .first = 17});
+  EXPECT_TRUE(comesTrue([&] { return !engine.failed().isEmpty(); }));
+}
+
 TEST(SerialPort, CommandsReachAPanelThatIsSlowNowAndThen) {
   Timings timings = inAHurry();
   timings.lineAnswer = 150ms;

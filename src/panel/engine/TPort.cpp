@@ -616,8 +616,9 @@ void TPort::unanswered() {
     if (!isUdp()) owedCommands_ = kCommandsAfterSilence;
     // A silent panel with a line of its own is tried at once while the operator wants something of it.
     const bool isWanted = loginFailed(panel);
+    const bool isAlone = isUdp() || panels_.size() == 1;
     const bool rests = isSteady() ? panel.isMissed : panel.isSilent;
-    if (rests && !(isWanted && isUdp()))
+    if (rests && !(isWanted && isAlone))
       panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
     else if (isGivenUpSoon(exchange))
       panel.nextLogin.setRemainingTime(engine_.settings.commandTimeOut);

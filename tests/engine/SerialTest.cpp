@@ -120,12 +120,15 @@ TEST_F(Serial, AnEventInTheMiddleOfACommand) {
 
 // The alarm may be the last of them. An input that never rests mustn't keep the commands away that would isolate it.
 TEST_F(Serial, ManyEventsComeInOneGoAndLeaveTimeForCommands) {
-  line_.add({.address = 1});
+  sim::SimulatedPanel& other = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
   engine_.database->update("ALRMSYS", {1}, {{"POLLRATE", 500}});
+  int pollsOfOther = 0;
+  QObject::connect(&other, &sim::SimulatedPanel::heard, [&] { ++pollsOfOther; });
   for (char input = 1; input <= 100; ++input) panel_.report(0, QByteArray(1, input));
   ASSERT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
   EXPECT_EQ(engine_.events().count(0), 100);
+  EXPECT_THAT(pollsOfOther, testing::AllOf(testing::Gt(20), testing::Lt(60)));
 
   QObject::connect(&panel_, &sim::SimulatedPanel::heard, [&] { panel_.report(0, QByteArray::fromHex("0C000100")); });
   engine_.site.queue.AddCommand(

@@ -300,22 +300,35 @@ bool TPort::isDue(const TDrova& panel) const {
   return panel.isInContact() && (wantsPoll || panel.nextHeartbeat.hasExpired());
 }
 
+// Who has just told an event, or whose answer got lost, may have more to tell, and the last may be the alarm. So every
+// second turn is for such panels: were all others asked in between, the events of a busy entrance would come more
+// slowly than its people.
 std::optional<Exchange> TPort::nextPoll() {
-  for (size_t i = 1; i <= panels_.size(); ++i) {
-    const size_t place = (lastPolled_ + i) % panels_.size();
-    TDrova& panel = *panels_[place];
-    if (!isDue(panel)) continue;
-    lastPolled_ = place;
+  isTellersTurn_ = !isTellersTurn_;
+  TDrova* panel = isTellersTurn_ ? nextDue(lastTeller_, true) : nullptr;
+  if (!panel) {
+    panel = nextDue(lastPolled_, false);
+    if (!panel) return std::nullopt;
     ++pollsSinceSilence_;
-    ++panel.polls;
-    panel.nextHeartbeat.setRemainingTime(engine_.settings.heartbeat);
-    const bool fetchesEvents = !isUdp() && !engine_.settings.ignoreEvents;
-    return Exchange{
-        .kind = Exchange::Kind::Poll,
-        .panel = &panel,
-        .frame = {.type = fetchesEvents ? MessageType::Poll : MessageType::Heartbeat, .panel = panel.address}};
   }
-  return std::nullopt;
+  ++panel->polls;
+  panel->nextHeartbeat.setRemainingTime(engine_.settings.heartbeat);
+  const bool fetchesEvents = !isUdp() && !engine_.settings.ignoreEvents;
+  return Exchange{
+      .kind = Exchange::Kind::Poll,
+      .panel = panel,
+      .frame = {.type = fetchesEvents ? MessageType::Poll : MessageType::Heartbeat, .panel = panel->address}};
+}
+
+TDrova* TPort::nextDue(size_t& last, bool isToTell) const {
+  for (size_t i = 1; i <= panels_.size(); ++i) {
+    const size_t place = (last + i) % panels_.size();
+    TDrova& panel = *panels_[place];
+    if (!isDue(panel) || (isToTell && !panel.AckFlag && !panel.mayHoldEvent)) continue;
+    last = place;
+    return &panel;
+  }
+  return nullptr;
 }
 
 // Sending.

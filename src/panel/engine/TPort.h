@@ -122,6 +122,7 @@ class TPort : public QObject, public TCommsInfo {
   std::optional<Exchange> nextExchange(const QDateTime& now);
   std::optional<Exchange> nextCommand(const QDateTime& now);
   std::optional<Exchange> nextPoll();
+  TDrova* nextDue(size_t& last, bool isToTell) const;
   bool isDue(const TDrova& panel) const;
   void send();
   void write();
@@ -170,6 +171,8 @@ class TPort : public QObject, public TCommsInfo {
   // Whose turn it is.
   bool isPollTurn_ = true;
   size_t lastPolled_ = 0;
+  bool isTellersTurn_ = false;
+  size_t lastTeller_ = 0;
   qsizetype owedPolls_ = 0;
   QTimer betweenPolls_;
   bool isTurnMissed_ = false;  // the port was busy

@@ -59,4 +59,20 @@ TEST_P(RuinedSiteTest, YesBringsItBackAndTheKeeperThatWasPutAwayStays) {
 
 INSTANTIATE_TEST_SUITE_P(Engines, RuinedSiteTest, kEngines, engineName);
 
+struct LateServerTest : KeptSite {
+  LateServerTest() : KeptSite(DatabaseAlias::Engine::Firebird) {}
+};
+
+// As after a restart of the computer that they share. Nobody may be there to start the keeper again.
+TEST_F(LateServerTest, TheSchedulesGoOnWhenItHasCome) {
+  putFile(data.filePath("JobQueue.txt"), QString("6;DB Backup;night;%1;45352;Y;1;0;0;").arg(archives.path()).toUtf8());
+  server->stop();
+  BuiltProgram keeper("backupkeeper", {"hide"});
+  ASSERT_NO_FATAL_FAILURE(pressUntilGone("Error", "Return"));
+  server->start();
+  const BuiltProgram again("backupkeeper");  // has the first look at once
+  EXPECT_TRUE(comesTrue([&] { return fileContent(data.filePath("JobHistory.txt")).contains(";Ok;"); }));
+  EXPECT_FALSE(keeper.hasEnded());
+}
+
 }  // namespace

@@ -48,7 +48,8 @@ void KeeperProgram::start() {
   if (!backupkeeperApp->isHeld()) return leaveItToTheFirst();
   if (!isServerComputer()) return application_.fail("System Maintenance Manager can only be run on the Morva server.");
   const DatabaseAlias alias = siteDatabase();
-  if (!alias.isEmbedded() && !FirebirdDialect::answers(alias, kServerPatience))
+  // After a restart of the computer the server may come later, and the schedules are to go on by themselves.
+  if (!isUnasked && !alias.isEmbedded() && !FirebirdDialect::answers(alias, kServerPatience))
     return application_.fail(
         "Could not connect to Morva database. Please check database connection before trying again.");
   RemoveLockFiles();

@@ -313,6 +313,17 @@ Timings inAHurryWith(Timings::Wait Timings::*wait, Timings::Wait time) {
   return timings;
 }
 
+struct SettlingModem : Modem {
+  SettlingModem() : Modem(inAHurryWith(&Timings::settling, 200ms)) {}
+};
+
+TEST_F(SettlingModem, KeepsACallThatConnectsJustBeforeItsRingingEnds) {
+  start(DialStyle::MultiRing, 2);
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_EQ(dials(), 1);
+}
+
 struct PatientModem : Modem {
   PatientModem() : Modem(inAHurryWith(&Timings::lineAnswer, 2s)) {}
 };

@@ -71,6 +71,7 @@ void TModemConnection::ScheduleRedial() {
 }
 
 void TModemConnection::EndOfRing() {
+  if (port_.ModemIsConnected()) return;  // in the last moment
   --callsLeft_;
   port_.SetModemStatus(QString("End Of Ring: Hangup -- NumCalls = %1").arg(callsLeft_));
   if (!style_.callsBack) {

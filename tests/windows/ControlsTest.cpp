@@ -87,6 +87,30 @@ TEST_F(ControlsTest, NumberEditRefusesWhenLeftAndTakesTheLastValidTextBack) {
   EXPECT_EQ(boxes.takeTexts().front(), "Area No. is a mandatory Field : ");
 }
 
+TEST_F(ControlsTest, ANumberOrDateIsTypedAnewAfterTheClickThatLeadsIntoIt) {
+  auto* window = new QWidget;
+  auto* layout = new QVBoxLayout(window);
+  auto* name = new TVEdit;
+  auto* number = new TVEdit(VFT_AREA);
+  auto* date = new TED_DateTime(DF_Date);
+  for (TVEdit* edit : {name, number, static_cast<TVEdit*>(date)}) layout->addWidget(edit);
+  name->setValue("Hall");
+  number->setValue(1);
+  date->setValue(QDate(2060, 1, 1));
+  workspace.show(window);
+
+  const std::vector<std::tuple<TVEdit*, QString, QString>> steps{{number, "3", "3"},
+                                                                 {date, "31.3.27", "31.3.27"},
+                                                                 {name, " 2", "Hall 2"},
+                                                                 {number, "1", "1"},
+                                                                 {number, "2", "12"}};  // the keyboard is here already
+  for (const auto& [edit, typed, text] : steps) {
+    QTest::mouseClick(edit, Qt::LeftButton, {}, {edit->width() / 2, edit->height() / 2});
+    type(typed);
+    EXPECT_EQ(edit->text(), text);
+  }
+}
+
 TEST_F(ControlsTest, PickListFindsWhatIsTypedInAnyPageAndWidensItsFilter) {
   withDialog([](QDialog& dialog) {
     type("vau");

@@ -117,6 +117,7 @@ void TVEdit::focusInEvent(QFocusEvent* event) {
   // After another window or a menu, more digits behind or before a number would make it another one.
   const bool isBack = event->reason() == Qt::OtherFocusReason || event->reason() == Qt::MenuBarFocusReason;
   if (showsDots() || (kind_.hasRange() && isBack)) selectAll();
+  isClickedInto_ = event->reason() == Qt::MouseFocusReason;
   if (!isModified()) RememberText();  // what was typed before an interruption is still to be taken
 }
 
@@ -156,9 +157,15 @@ void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
   pick_();
 }
 
-// A key takes the place of a hidden secret. So does what is pasted: nobody sees between which dots the cursor is.
+// The click that leads into a number or date selects it, as Tab does; the next one sets the cursor. A key takes the
+// place of a hidden secret, too. So does what is pasted: nobody sees between which dots the cursor is.
 void TVEdit::mouseReleaseEvent(QMouseEvent* event) {
-  if (!showsDots()) return QLineEdit::mouseReleaseEvent(event);
+  const bool isFirst = std::exchange(isClickedInto_, false);
+  if (!showsDots()) {
+    QLineEdit::mouseReleaseEvent(event);
+    if (isFirst && isTypedWhole() && event->button() == Qt::LeftButton && !hasSelectedText()) selectAll();
+    return;
+  }
   selectAll();
   const QString marked = QGuiApplication::clipboard()->text(QClipboard::Selection);
   if (event->button() == Qt::MiddleButton && !isReadOnly() && !marked.isEmpty()) insert(marked);

@@ -56,6 +56,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   void contextMenuEvent(QContextMenuEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
+  virtual bool isTypedWhole() const { return kind_.hasRange(); }  // no text, in which somebody changes a word
 
  private:
   bool showsDots() const { return echoMode() == PasswordEchoOnEdit && displayText() != text(); }
@@ -69,6 +70,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   QString refusal_;
   QString given_;
   QString remembered_;
+  bool isClickedInto_ = false;
   std::function<void()> pick_;
   QAction* pickButton_ = nullptr;
   QMetaObject::Connection away_;  // while another window has the keyboard

@@ -903,6 +903,11 @@ TEST_F(ShellLifeTest, ANewAlarmLeavesTheRowToWhomeverGoesThroughTheListByKeys) {
     QTest::keyClick(list, i % 2 == 0 ? Qt::Key_Up : Qt::Key_Down);
   }
   EXPECT_EQ(list->currentIndex().row(), 20);
+
+  for (const Qt::Key key : {Qt::Key_Home, Qt::Key_Down}) QTest::keyClick(list, key);
+  const int chosen = list->currentRow()->integer("ALARMNUMBER");
+  for (int i = 0; i < 20; ++i) raise();
+  EXPECT_EQ(list->currentRow()->integer("ALARMNUMBER"), chosen) << "they push it out of sight";
 }
 
 TEST_F(ShellLifeTest, TheAlarmListStaysInSightWhenTheWindowShrinks) {

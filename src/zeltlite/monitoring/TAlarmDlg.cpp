@@ -42,7 +42,9 @@ void TAlarmDlg::readsOn() {
 
 void TAlarmDlg::alarmsChanged() {
   isOnNewest_ |= currentIndex().row() <= 0;
+  const bool isRead = !reads_.hasExpired() && viewport()->rect().contains(visualRect(currentIndex()).center());
   refresh();
+  if (isRead) scrollTo(currentIndex());  // new ones would push it out of sight, and the next key would mean another
   const bool hasAlarms = !workspace_.site().alarms.isEmpty();
   // The last one has been dealt with. Its frame hands the keyboard back at once: the main window may get it any moment.
   if (hadAlarms_ && !hasAlarms) parentWidget()->close();

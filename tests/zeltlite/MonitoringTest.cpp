@@ -243,6 +243,13 @@ TEST_F(MonitoringTest, ANewEventLeavesTheOperatorOnHisRow) {
   log->followNew();
   EXPECT_EQ(cell(log, 0, 1), "Newer");
   EXPECT_EQ(log->currentRow()->text("ALARMDETAILS"), "Event 2");
+
+  addEvents(195);
+  log->refresh();
+  log->setCurrentIndex(log->model()->index(198, 0));
+  addEvents(5);
+  log->refresh();
+  EXPECT_EQ(log->currentIndex().row(), 203) << "the last one of a page";
 }
 
 TEST_F(MonitoringTest, AResponseStaysInTheSystemOfItsAlarm) {

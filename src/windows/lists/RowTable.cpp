@@ -95,7 +95,8 @@ void RowPages::reload() {
   } else {
     top_->refresh();
   }
-  load(std::max(kPage, rowCount()), isAtFirst());
+  const int more = canFetchMore({}) ? 0 : kPage;  // or new rows would push out the last ones
+  load(std::max(kPage, rowCount() + more), isAtFirst());
 }
 
 // Fills the list from the row that top_ stands on.

@@ -199,6 +199,18 @@ TEST_F(MonitoringTest, AnAlarmDealtWithElsewhereMakesNoOtherTakeItsPlaceUnseen) 
   EXPECT_FALSE(window->isVisible());
 }
 
+TEST_F(MonitoringTest, ChoosingAnAlarmDealtWithElsewhereOpensNoOther) {
+  for (const char* text : {"Gate forced", "Window broken", "Holdup"}) alarm(text);
+  site.alarms.refresh();
+  auto* list = static_cast<RowTable*>(workspace.open("TAlarmDlg"));
+  list->setFocus();
+  press(Qt::Key_Down);
+  site.database.remove("ALARMAC", {1, list->currentRow()->integer("ALARMNUMBER")});  // at another workplace
+  press(Qt::Key_Return);
+  EXPECT_FALSE(workspace.find("TAlarmRespFrm"));
+  EXPECT_EQ(list->model()->rowCount(), 2);
+}
+
 TEST_F(MonitoringTest, AWindowThatWasLeftGoesOnFromAnAlarmDealtWithElsewhere) {
   const int oldest = alarm("Gate forced");
   const int newest = alarm("Window broken");

@@ -25,7 +25,11 @@ AlarmTable::AlarmTable(Workspace& workspace)
       workspace_(workspace) {
   new EmptyHint("No alarm is pending.", this);
   connect(this, &RowTable::chosen, this, [this](const Row& alarm) {
-    workspace_.site().alarms.setCurrent(alarm.integer("ALARMNUMBER"));
+    PendingAlarms& alarms = workspace_.site().alarms;
+    const int number = alarm.integer("ALARMNUMBER");
+    // Another workplace has just dealt with it. The window would come with an alarm that nobody has chosen.
+    if (!alarms.find(number)) return alarms.refresh();
+    alarms.setCurrent(number);
     workspace_.open(kAcknowledgement);
   });
 }

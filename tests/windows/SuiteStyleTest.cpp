@@ -40,15 +40,15 @@ TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
   QWidget window;
   window.show();
   ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 60'000));
-  const auto typedInto = [&](const char* format, const Way& begin, const char* typed, bool thenPrints = false) {
+  const Way leaves = &QWidget::clearFocus;
+  const auto typedInto = [&](const char* format, const Way& begin, const char* typed, const Way& end) {
     QDateTimeEdit edit({{2026, 2, 27}, {23, 59, 59}}, &window);
     edit.setStyle(&style);
     edit.setDisplayFormat(format);
     edit.show();
     begin(edit);
     QTest::keyClicks(&edit, typed);
-    // A button's letter leaves the keyboard where it is.
-    thenPrints ? QTest::keyClick(&edit, Qt::Key_P, Qt::AltModifier) : edit.clearFocus();
+    end(edit);
     return edit.text().toStdString();
   };
   const auto press = [](Qt::Key key, Qt::KeyboardModifiers modifiers) {
@@ -78,18 +78,21 @@ TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
                {"HH:mm:ss", "7:5", "07:05:59"}};
   for (const auto& [format, typed, shown] : cases)
     for (const Way& begin : inFirstPart)
-      EXPECT_EQ(typedInto(format, begin, typed), shown) << typed << ", way " << &begin - inFirstPart;
+      EXPECT_EQ(typedInto(format, begin, typed, leaves), shown) << typed << ", way " << &begin - inFirstPart;
 
   const Way inLastPart = [](QDateTimeEdit& edit) { edit.setFocus(Qt::BacktabFocusReason); };
-  EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "2031"), "27/02/2031");
-  EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "31/12/2099"), "31/12/2099");
-  EXPECT_EQ(typedInto("HH:mm:ss", inLastPart, "06:30"), "06:30:59");
-  EXPECT_EQ(typedInto("dd/MM/yyyy", inFirstPart[0], "31/03/25", true), "31/03/2025");
+  EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "2031", leaves), "27/02/2031");
+  EXPECT_EQ(typedInto("dd/MM/yyyy", inLastPart, "31/12/2099", leaves), "31/12/2099");
+  EXPECT_EQ(typedInto("HH:mm:ss", inLastPart, "06:30", leaves), "06:30:59");
+  // These leave the keyboard where it is, the first one for a button's letter.
+  const Way prints = press(Qt::Key_P, Qt::AltModifier);
+  for (const Way& end : {prints, inFirstPart[1], inFirstPart[3]})
+    EXPECT_EQ(typedInto("dd/MM/yyyy", inFirstPart[0], "31/03/25", end), "31/03/2025");
   const Way withoutFirstDigit = [](QDateTimeEdit& edit) {
     edit.setFocus();
     for (const Qt::Key key : {Qt::Key_Home, Qt::Key_Delete}) QTest::keyClick(&edit, key);
   };
-  EXPECT_EQ(typedInto("dd/MM/yyyy", withoutFirstDigit, "", true), "07/02/2026");
+  EXPECT_EQ(typedInto("dd/MM/yyyy", withoutFirstDigit, "", prints), "07/02/2026");
 }
 
 // Some let Enter press any button, others let a click do what a double click is for.

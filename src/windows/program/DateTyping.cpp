@@ -18,11 +18,15 @@ bool movesCursor(const QKeyEvent& key) {
   return key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
 }
 
-// To the next field, or to a button by its letter, which takes no keyboard. It is told before the key itself.
+bool isPress(const QEvent& event) {
+  return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::Wheel;
+}
+
+// To another part or field, or to a button by its letter, which takes no keyboard. It is told before the key itself.
 bool goesOn(const QEvent& event) {
-  if (event.type() != QEvent::ShortcutOverride) return false;
+  if (event.type() != QEvent::ShortcutOverride) return isPress(event) || event.type() == QEvent::FocusOut;
   const auto& key = static_cast<const QKeyEvent&>(event);
-  return key.modifiers().testFlag(Qt::AltModifier) || key.text() == "\r" || key.text() == "\t";
+  return key.modifiers().testFlag(Qt::AltModifier) || key.text() == "\r" || key.text() == "\t" || movesCursor(key);
 }
 
 }  // namespace
@@ -33,10 +37,9 @@ void DateTyping::serve(QDateTimeEdit& edit) {
 }
 
 bool DateTyping::eventFilter(QObject* object, QEvent* event) {
-  if (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)
-    typed_.clear();
   auto* edit = qobject_cast<QDateTimeEdit*>(object);
-  if (edit && (event->type() == QEvent::FocusOut || goesOn(*event))) finish(*edit);
+  if (goesOn(*event)) finish(edit ? *edit : static_cast<QDateTimeEdit&>(*object->parent()));
+  if (event->type() == QEvent::FocusIn || isPress(*event)) typed_.clear();
   if (!edit || event->type() != QEvent::KeyPress) return false;
   const auto& key = static_cast<const QKeyEvent&>(*event);
   if (movesCursor(key)) typed_.clear();

@@ -87,23 +87,23 @@ TEST_F(ControlsTest, NumberEditRefusesWhenLeftAndTakesTheLastValidTextBack) {
   EXPECT_EQ(boxes.takeTexts().front(), "Area No. is a mandatory Field : ");
 }
 
-TEST_F(ControlsTest, ANumberOrDateIsTypedAnewAfterTheClickThatLeadsIntoIt) {
+TEST_F(ControlsTest, ANumberDateOrPinIsTypedAnewAfterTheClickThatLeadsIntoIt) {
   auto* window = new QWidget;
   auto* layout = new QVBoxLayout(window);
   auto* name = new TVEdit;
   auto* number = new TVEdit(VFT_AREA);
   auto* date = new TED_DateTime(DF_Date);
-  for (TVEdit* edit : {name, number, static_cast<TVEdit*>(date)}) layout->addWidget(edit);
+  auto* pin = new TVEdit;
+  for (TVEdit* edit : {name, number, static_cast<TVEdit*>(date), pin}) layout->addWidget(edit);
   name->setValue("Hall");
   number->setValue(1);
   date->setValue(QDate(2060, 1, 1));
+  pin->setValue("1201");
   workspace.show(window);
 
-  const std::vector<std::tuple<TVEdit*, QString, QString>> steps{{number, "3", "3"},
-                                                                 {date, "31.3.27", "31.3.27"},
-                                                                 {name, " 2", "Hall 2"},
-                                                                 {number, "1", "1"},
-                                                                 {number, "2", "12"}};  // the keyboard is here already
+  const std::vector<std::tuple<TVEdit*, QString, QString>> steps{
+      {number, "3", "3"},     {date, "31.3.27", "31.3.27"}, {pin, "4711", "4711"},
+      {name, " 2", "Hall 2"}, {number, "1", "1"},           {number, "2", "12"}};  // the keyboard is here already
   for (const auto& [edit, typed, text] : steps) {
     QTest::mouseClick(edit, Qt::LeftButton, {}, {edit->width() / 2, edit->height() / 2});
     type(typed);

@@ -168,10 +168,7 @@ void TZeltForm::focusColumn(const QString& column) {
   if (!widget) widget = pages_->field(column).widget;
   pages_->showPageOf(widget);
   widget->setFocus();
-  // Another number or date is typed next, while a name is mostly corrected.
-  const auto isLetter = [](QChar sign) { return sign.isLetter(); };
-  if (auto* edit = dynamic_cast<TVEdit*>(widget); edit && std::ranges::none_of(edit->text(), isLetter))
-    edit->selectAll();
+  if (auto* edit = dynamic_cast<TVEdit*>(widget); edit && !edit->hasWords()) edit->selectAll();
 }
 
 // Users and others of the system begin with their names. A panel's inputs and doors are known by their numbers, and one

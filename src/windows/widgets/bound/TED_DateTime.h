@@ -17,9 +17,6 @@ class TED_DateTime : public TVEdit {
   bool ValidateValue() override;
   QSize sizeHint() const override;
 
- protected:
-  bool isTypedWhole() const override { return true; }
-
  private:
   QString shown(const QVariant& value) const;
 

@@ -8,6 +8,7 @@
 #include <QStackedWidget>
 #include <QStyle>
 #include <QStyleOptionFrame>
+#include <algorithm>
 
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Pictures.h"
@@ -64,6 +65,10 @@ std::optional<int> TVEdit::number() const {
   bool isNumber = false;
   const int number = text().toInt(&isNumber);
   return isNumber ? std::optional(number) : std::nullopt;
+}
+
+bool TVEdit::hasWords() const {
+  return std::ranges::any_of(text(), [](QChar sign) { return sign.isLetter(); });
 }
 
 bool TVEdit::finish() {
@@ -157,13 +162,13 @@ void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
   pick_();
 }
 
-// The click that leads into a number or date selects it, as Tab does; the next one sets the cursor. A key takes the
-// place of a hidden secret, too. So does what is pasted: nobody sees between which dots the cursor is.
+// The click that leads into a number, date or PIN selects it, as Tab does; the next one sets the cursor. A key takes
+// the place of a hidden secret, too. So does what is pasted: nobody sees between which dots the cursor is.
 void TVEdit::mouseReleaseEvent(QMouseEvent* event) {
   const bool isFirst = std::exchange(isClickedInto_, false);
   if (!showsDots()) {
     QLineEdit::mouseReleaseEvent(event);
-    if (isFirst && isTypedWhole() && event->button() == Qt::LeftButton && !hasSelectedText()) selectAll();
+    if (isFirst && !hasWords() && event->button() == Qt::LeftButton && !hasSelectedText()) selectAll();
     return;
   }
   selectAll();

@@ -28,6 +28,7 @@ class TVEdit : public QLineEdit, public BoundControl {
 
   std::optional<int> number() const;
   void setNumber(int number) { setText(QString::number(number)); }
+  bool hasWords() const;  // which are mostly corrected, while a number or date is typed anew
   bool isTouched() const { return text() != given_; }  // since setValue()
 
   // The last valid text, which comes back after a refusal.
@@ -56,7 +57,6 @@ class TVEdit : public QLineEdit, public BoundControl {
   void contextMenuEvent(QContextMenuEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
-  virtual bool isTypedWhole() const { return kind_.hasRange(); }  // no text, in which somebody changes a word
 
  private:
   bool showsDots() const { return echoMode() == PasswordEchoOnEdit && displayText() != text(); }

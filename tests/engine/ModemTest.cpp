@@ -314,11 +314,11 @@ Timings inAHurryWith(Timings::Wait Timings::*wait, Timings::Wait time) {
 }
 
 struct SettlingModem : Modem {
-  SettlingModem() : Modem(inAHurryWith(&Timings::settling, 200ms)) {}
+  SettlingModem() : Modem(inAHurryWith(&Timings::settling, 2s)) {}
 };
 
 TEST_F(SettlingModem, KeepsACallThatConnectsJustBeforeItsRingingEnds) {
-  start(DialStyle::MultiRing, 2);
+  start(DialStyle::MultiRing, 2, 45);
   engine_.communications.Dial(1);
   ASSERT_TRUE(engine_.isSettled(1));
   EXPECT_EQ(dials(), 1);

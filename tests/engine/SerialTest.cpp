@@ -286,18 +286,24 @@ TEST(SerialPort, CommandsReachTheOnlyPanelThatAnswers) {
   EXPECT_TRUE(engine.isSettled(1));
 }
 
-// Or a door would open minutes later, when the panel has its power back.
-TEST(SerialPort, SoonTellsThatItsOnlyPanelDidNotGetACommand) {
+// A door would open minutes later, when the panel has its power back, and an alarm would wait.
+TEST(SerialPort, NeverRestsWhileItsOnlyPanelIsSilent) {
   RunningEngine engine;
-  const sim::SerialLine line;
+  sim::SerialLine line;
+  sim::SimulatedPanel& panel = line.add();
+  panel.vanish();
   engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 1}});
   engine.addSerialPort(1, line);
   engine.addPanel(1, 1, DialStyle::Direct);
   engine.communications.start(1);
-  ASSERT_TRUE(comesTrue([&] { return engine.communications.engine()->panel(1)->isMissed; }));
+  const TDrova& known = *engine.communications.engine()->panel(1);
+  ASSERT_TRUE(comesTrue([&] { return known.isMissed; }));
   engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}});
   engine.site.queue.AddCommand({.request = RequestType::Unlock, .record = RecordType::Door, .panel = 1, .first = 17});
-  EXPECT_TRUE(comesTrue([&] { return !engine.failed().isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&] { return !engine.failed().isEmpty(); }));
+  ASSERT_TRUE(comesTrue([&, before = known.timeOuts] { return known.timeOuts > before; }));
+  panel.comeBack();
+  EXPECT_TRUE(engine.isSettled(1));
 }
 
 TEST(SerialPort, CommandsReachAPanelThatIsSlowNowAndThen) {

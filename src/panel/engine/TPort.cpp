@@ -627,11 +627,10 @@ void TPort::unanswered() {
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
     if (!isUdp()) owedCommands_ = kCommandsAfterSilence;
-    // A silent panel with a line of its own is tried at once while the operator wants something of it.
+    // A silent panel that is alone on its line is tried at once, one on the network while the operator wants something.
     const bool isWanted = loginFailed(panel);
-    const bool isAlone = isUdp() || panels_.size() == 1;
     const bool rests = isSteady() ? panel.isMissed : panel.isSilent;
-    if (rests && !(isWanted && isAlone))
+    if (rests && !(isUdp() ? isWanted : panels_.size() == 1))
       panel.nextLogin.setRemainingTime(engine_.settings.panelTimeOut);
     else if (isGivenUpSoon(exchange))
       panel.nextLogin.setRemainingTime(engine_.settings.commandTimeOut);

@@ -136,6 +136,21 @@ TEST_F(Serial, ManyEventsComeInOneGoAndLeaveTimeForCommands) {
   EXPECT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
 }
 
+TEST_F(Serial, AnUploadFromOnePanelLeavesTheOthersTheirTurns) {
+  sim::SimulatedPanel& other = line_.add({.address = 1});
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  std::map<const sim::SimulatedPanel*, int> polls;
+  for (const sim::SimulatedPanel* panel : {&panel_, &other})
+    QObject::connect(panel, &sim::SimulatedPanel::heard, [&polls, panel](const sim::HostFrame& request) {
+      polls[panel] += request.kind == sim::HostFrame::Poll;
+    });
+  for (int input = 1; input <= 40; ++input)
+    engine_.site.queue.AddCommand(
+        {.request = RequestType::Status, .record = RecordType::Input, .panel = 2, .first = input, .last = input});
+  ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+  EXPECT_GE(polls[&other] + 5, polls[&panel_]);
+}
+
 // As while another program writes to the database. What isn't caught opens a box each time.
 TEST_F(PatientSerial, ACommandThatCannotBeCountedIsTriedAgainAlsoWhileEventsCome) {
   line_.add({.address = 1});

@@ -300,9 +300,9 @@ bool TPort::isDue(const TDrova& panel) const {
   return panel.isInContact() && (wantsPoll || panel.nextHeartbeat.hasExpired());
 }
 
-// Who has just told an event, or whose answer got lost, may have more to tell, and the last may be the alarm. So every
-// second turn is for such panels: were all others asked in between, the events of a busy entrance would come more
-// slowly than its people.
+// Who has told an event may have more to tell, and the last may be the alarm. So every second turn is for such panels:
+// were all others asked in between, the events of a busy entrance would come more slowly than its people. But a late
+// answer would pass for that to the next poll, if this came at once.
 std::optional<Exchange> TPort::nextPoll() {
   isTellersTurn_ = !isTellersTurn_;
   TDrova* panel = isTellersTurn_ ? nextDue(lastTeller_, true) : nullptr;
@@ -324,7 +324,7 @@ TDrova* TPort::nextDue(size_t& last, bool isToTell) const {
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (last + i) % panels_.size();
     TDrova& panel = *panels_[place];
-    if (!isDue(panel) || (isToTell && !panel.AckFlag && !panel.mayHoldEvent)) continue;
+    if (!isDue(panel) || (isToTell && (panel.eventRecord.isEmpty() || !panel.lateUntil.hasExpired()))) continue;
     last = place;
     return &panel;
   }

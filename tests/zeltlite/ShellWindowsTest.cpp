@@ -142,6 +142,14 @@ TEST_F(ShellWindowsTest, ClosingAllWindowsClosesAnOpenQuestionUnanswered) {
   EXPECT_EQ(database->rows("ALUSER").size(), 1u);
 }
 
+// Without a record any key in it would end the program.
+TEST_F(ShellWindowsTest, AnEditorThatCannotReadItsRecordsIsNotOpened) {
+  open();
+  database->execute("AREA", R"(DROP TABLE "AREA")");
+  EXPECT_FALSE(form->open("TE_AreaFrm"));
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+}
+
 TEST_F(ShellWindowsTest, ALoweredThresholdCountsWhenTheQueueHasBeenSent) {
   addSystem(1, false);
   const QDateTime tomorrow = QDateTime::currentDateTime().addDays(1);

@@ -285,11 +285,12 @@ bool TZeltForm::IsModified() const {
   return pages_->isModified();
 }
 
-void TZeltForm::start() {
+bool TZeltForm::start() {
   if (spec_.fill) attempt([&] { spec_.fill(site()); });
-  attempt([&] { showFirst(); });
+  if (!attempt([&] { showFirst(); })) return false;
   layout()->activate();  // the main window asks for the size next
   isNew_ ? startTyping() : keys_.focusNumber();
+  return true;
 }
 
 void TZeltForm::showFirst() {

@@ -26,8 +26,8 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
  public:
   TZeltForm(Workspace& workspace, const EditorSpec& spec);
 
-  // Shows the first record; to be called once, after construction.
-  void start();
+  // Shows the first record; to be called once, after construction. False: it couldn't, and the window is of no use.
+  bool start();
 
   void New1Click(int panel = 0) override;
   void FindRecord(int panel, int number) override;

@@ -9,9 +9,8 @@
 template <class Form = TZeltForm>
 WindowSpec editor(const char* key, const EditorSpec& spec) {
   const auto create = [&spec](Workspace& workspace) -> QWidget* {
-    TZeltForm* form = new Form(workspace, spec);
-    form->start();
-    return form;
+    auto form = std::make_unique<Form>(workspace, spec);
+    return form->start() ? form.release() : nullptr;
   };
   return {.key = key, .create = create, .editor = &spec};
 }

@@ -178,6 +178,7 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
   if (opening == Opening::WithoutKeyboard) stays.emplace(*this);
 
   QWidget* window = spec.create(workspace_);
+  if (!window) return nullptr;
   window->setAttribute(Qt::WA_DeleteOnClose);
   open_.push_back({spec.key, window, spec.place, spec.needsLine});
   connect(window, &QObject::destroyed, this, [this, key = spec.key](const QObject* closed) {

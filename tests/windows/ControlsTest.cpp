@@ -87,7 +87,7 @@ TEST_F(ControlsTest, NumberEditRefusesWhenLeftAndTakesTheLastValidTextBack) {
   EXPECT_EQ(boxes.takeTexts().front(), "Area No. is a mandatory Field : ");
 }
 
-TEST_F(ControlsTest, ANumberDateOrPinIsTypedAnewAfterTheClickThatLeadsIntoIt) {
+TEST_F(ControlsTest, ANumberDateOrPinIsTypedAnewAfterTheFirstClickInIt) {
   auto* window = new QWidget;
   auto* layout = new QVBoxLayout(window);
   auto* name = new TVEdit;
@@ -103,12 +103,21 @@ TEST_F(ControlsTest, ANumberDateOrPinIsTypedAnewAfterTheClickThatLeadsIntoIt) {
 
   const std::vector<std::tuple<TVEdit*, QString, QString>> steps{
       {number, "3", "3"},     {date, "31.3.27", "31.3.27"}, {pin, "4711", "4711"},
-      {name, " 2", "Hall 2"}, {number, "1", "1"},           {number, "2", "12"}};  // the keyboard is here already
-  for (const auto& [edit, typed, text] : steps) {
+      {name, " 2", "Hall 2"}, {number, "1", "1"},           {number, "2", "12"}};  // to correct what was just typed
+  const auto typeAfterClick = [](TVEdit* edit, const QString& text) {
     QTest::mouseClick(edit, Qt::LeftButton, {}, {edit->width() / 2, edit->height() / 2});
-    type(typed);
+    type(text);
+  };
+  for (const auto& [edit, typed, text] : steps) {
+    typeAfterClick(edit, typed);
     EXPECT_EQ(edit->text(), text);
   }
+  press(Qt::Key_Tab);
+  typeAfterClick(date, "01/04/2027");  // the keyboard was there already
+  EXPECT_EQ(date->text(), "01/04/2027");
+  date->setValue(QDate(2027, 4, 1));  // as its record is saved
+  type("2.4.27");
+  EXPECT_EQ(date->text(), "2.4.27");
 }
 
 TEST_F(ControlsTest, PickListFindsWhatIsTypedInAnyPageAndWidensItsFilter) {

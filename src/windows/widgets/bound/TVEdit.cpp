@@ -34,6 +34,7 @@ bool isOnTurnedPage(const QWidget* widget) {
 TVEdit::TVEdit(const ValueKind& kind, ValueUse use, QWidget* parent) : QLineEdit(parent), use_(use) {
   SetValidateNo(kind);
   connect(this, &QLineEdit::textChanged, this, [this] { tellChange(); });
+  connect(this, &QLineEdit::textEdited, this, [this] { isFresh_ = false; });
 }
 
 void TVEdit::SetValidateNo(const ValueKind& kind) {
@@ -100,7 +101,7 @@ bool TVEdit::accept(Blank blank) {
 }
 
 // Whoever gives many records a value, with the keyboard in its field, types the next one over what is shown then. But
-// where a record is only shown anew, since something else in it has changed, the cursor stays in its text.
+// where a record is only shown anew, since something else in it has changed, the cursor stays among its words.
 void TVEdit::setValue(const QVariant& value) {
   const bool isOther = text() != value.toString();
   endTyping(*this);
@@ -109,7 +110,8 @@ void TVEdit::setValue(const QVariant& value) {
   given_ = text();
   RememberText();
   if (isOther) setCursorPosition(0);
-  if ((isOther || kind_.hasRange()) && window()->focusWidget() == this) selectAll();
+  if ((isOther || !hasWords()) && window()->focusWidget() == this) selectAll();
+  isFresh_ = true;
 }
 
 void TVEdit::changeEvent(QEvent* event) {
@@ -122,7 +124,7 @@ void TVEdit::focusInEvent(QFocusEvent* event) {
   // After another window or a menu, more digits behind or before a number would make it another one.
   const bool isBack = event->reason() == Qt::OtherFocusReason || event->reason() == Qt::MenuBarFocusReason;
   if (showsDots() || (kind_.hasRange() && isBack)) selectAll();
-  isClickedInto_ = event->reason() == Qt::MouseFocusReason;
+  isFresh_ = true;
   if (!isModified()) RememberText();  // what was typed before an interruption is still to be taken
 }
 
@@ -162,10 +164,10 @@ void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {
   pick_();
 }
 
-// The click that leads into a number, date or PIN selects it, as Tab does; the next one sets the cursor. A key takes
-// the place of a hidden secret, too. So does what is pasted: nobody sees between which dots the cursor is.
+// The first click in a number, date or PIN selects it, as Tab does; the next one sets the cursor. A key takes the place
+// of a hidden secret, too. So does what is pasted: nobody sees between which dots the cursor is.
 void TVEdit::mouseReleaseEvent(QMouseEvent* event) {
-  const bool isFirst = std::exchange(isClickedInto_, false);
+  const bool isFirst = std::exchange(isFresh_, false);
   if (!showsDots()) {
     QLineEdit::mouseReleaseEvent(event);
     if (isFirst && !hasWords() && event->button() == Qt::LeftButton && !hasSelectedText()) selectAll();

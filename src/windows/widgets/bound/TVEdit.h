@@ -70,7 +70,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   QString refusal_;
   QString given_;
   QString remembered_;
-  bool isClickedInto_ = false;
+  bool isFresh_ = false;  // nothing was clicked or typed since the keyboard or the value came
   std::function<void()> pick_;
   QAction* pickButton_ = nullptr;
   QMetaObject::Connection away_;  // while another window has the keyboard

@@ -167,7 +167,7 @@ void replaceDatabase(const DatabaseAlias& alias, const OldFile& oldFile, const B
   }
   // Who waits for the old file must give up before it is free: in write-ahead mode he would write its pages into the
   // new one's log.
-  if (oldFile.mayBeDamaged) QThread::msleep(Dialect::kBusyTimeout * 3 / 2);
+  QThread::msleep(Dialect::kBusyTimeout * 3 / 2);
 }
 
 void removeUnfinished(const DatabaseAlias& open) {

@@ -256,6 +256,12 @@ TEST_F(MonitoringTest, ANewEventLeavesTheOperatorOnHisRow) {
   EXPECT_EQ(cell(log, 0, 1), "Newer");
   EXPECT_EQ(log->currentRow()->text("ALARMDETAILS"), "Event 2");
 
+  const QPoint at = log->visualRect(log->currentIndex()).center();
+  QTest::mouseClick(log->viewport(), Qt::LeftButton, {}, at);
+  log->refresh();  // another workplace has changed something else
+  QTest::mouseDClick(log->viewport(), Qt::LeftButton, {}, at);
+  EXPECT_TRUE(log->findChild<QDialog*>());
+
   addEvents(195);
   log->refresh();
   log->setCurrentIndex(log->model()->index(198, 0));

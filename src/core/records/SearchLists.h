@@ -86,6 +86,8 @@ struct SearchRow {
   QString name;
   QString description;    // key and name, as the lists show it
   QVariantList position;  // the values that it is sorted by
+
+  bool operator==(const SearchRow&) const = default;
 };
 using SearchRows = std::vector<SearchRow>;
 

@@ -3,6 +3,7 @@
 #include <QAbstractTableModel>
 #include <QScopedValueRollback>
 #include <QScrollBar>
+#include <algorithm>
 #include <deque>
 #include <vector>
 
@@ -46,10 +47,11 @@ class PagedRows : public QAbstractTableModel {
 
   // Another stretch, and whether it is known to reach the list's ends.
   void replace(Items rows, bool atFirst, bool atLast) {
+    atFirst_ = atFirst;
+    atLast_ = atLast || rows.empty();
+    if (std::ranges::equal(rows, rows_)) return;  // a reset would undo the first half of a double click
     beginResetModel();
     rows_.assign(std::move_iterator(rows.begin()), std::move_iterator(rows.end()));
-    atFirst_ = atFirst;
-    atLast_ = atLast || rows_.empty();
     endResetModel();
   }
   Item& rowToChange(int index) { return rows_[size_t(index)]; }

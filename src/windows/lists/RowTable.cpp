@@ -237,12 +237,14 @@ void RowTable::followNew() {
 void RowTable::goToFirst() {
   pages_->loadFirst();
   if (pages_->rowCount() > 0) setCurrentIndex(pages_->index(0, 0));
+  scrollToTop();
 }
 
 void RowTable::goToLast() {
   const auto held = pages_->holdTop();
   pages_->loadLast();
   if (pages_->rowCount() > 0) setCurrentIndex(pages_->index(pages_->rowCount() - 1, 0));
+  scrollToBottom();
 }
 
 void RowTable::goTo(const QVariantList& place) {

@@ -62,6 +62,7 @@ SearchListView::SearchListView(TSearchList list, QWidget* parent)
 void SearchListView::reload() {
   page_->loadFirst();
   if (page_->rowCount() > 0) setCurrentIndex(page_->index(0, 0));
+  scrollToTop();
 }
 
 const SearchRow& SearchListView::row(const QModelIndex& index) const {

@@ -136,7 +136,7 @@ TEST_F(Serial, ManyEventsComeInOneGoAndLeaveTimeForCommands) {
   EXPECT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
 }
 
-TEST_F(Serial, AnUploadFromOnePanelLeavesTheOthersTheirTurns) {
+TEST_F(Serial, AnUploadFromOnePanelLeavesTheOthersTheirTurnsUnlessItHasEvents) {
   sim::SimulatedPanel& other = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
   std::map<const sim::SimulatedPanel*, int> polls;
@@ -144,11 +144,18 @@ TEST_F(Serial, AnUploadFromOnePanelLeavesTheOthersTheirTurns) {
     QObject::connect(panel, &sim::SimulatedPanel::heard, [&polls, panel](const sim::HostFrame& request) {
       polls[panel] += request.kind == sim::HostFrame::Poll;
     });
-  for (int input = 1; input <= 40; ++input)
-    engine_.site.queue.AddCommand(
-        {.request = RequestType::Status, .record = RecordType::Input, .panel = 2, .first = input, .last = input});
-  ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+  const auto upload = [&] {
+    polls.clear();
+    for (int input = 1; input <= 25; ++input)
+      engine_.site.queue.AddCommand(
+          {.request = RequestType::Status, .record = RecordType::Input, .panel = 2, .first = input, .last = input});
+    return comesTrue([&] { return engine_.site.queue.count(1) == 0; });
+  };
+  ASSERT_TRUE(upload());
   EXPECT_GE(polls[&other] + 5, polls[&panel_]);
+  for (char input = 1; input <= 100; ++input) panel_.report(0, QByteArray(1, input));
+  ASSERT_TRUE(upload());
+  EXPECT_GT(polls[&panel_], 2 * polls[&other]);
 }
 
 // As while another program writes to the database. What isn't caught opens a box each time.

@@ -324,7 +324,7 @@ TDrova* TPort::nextDue(size_t& last, bool isToTell) const {
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (last + i) % panels_.size();
     TDrova& panel = *panels_[place];
-    if (!isDue(panel) || (isToTell && (panel.eventRecord.isEmpty() || !panel.lateUntil.hasExpired()))) continue;
+    if (!isDue(panel) || (isToTell && (panel.hasToldAll || !panel.lateUntil.hasExpired()))) continue;
     last = place;
     return &panel;
   }

@@ -49,7 +49,9 @@ class PagedRows : public QAbstractTableModel {
   void replace(Items rows, bool atFirst, bool atLast) {
     atFirst_ = atFirst;
     atLast_ = atLast || rows.empty();
-    if (std::ranges::equal(rows, rows_)) return;  // a reset would undo the first half of a double click
+    // A reset would undo the first half of a double click. But columns may show more than the rows hold.
+    if (!rows.empty() && std::ranges::equal(rows, rows_))
+      return void(emit dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1)));
     beginResetModel();
     rows_.assign(std::move_iterator(rows.begin()), std::move_iterator(rows.end()));
     endResetModel();

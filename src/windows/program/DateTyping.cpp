@@ -38,7 +38,9 @@ void DateTyping::serve(QDateTimeEdit& edit) {
 
 bool DateTyping::eventFilter(QObject* object, QEvent* event) {
   auto* edit = qobject_cast<QDateTimeEdit*>(object);
-  if (goesOn(*event)) finish(edit ? *edit : static_cast<QDateTimeEdit&>(*object->parent()));
+  // None while the field is being destroyed, which takes the keyboard from it.
+  QDateTimeEdit* whole = edit ? edit : qobject_cast<QDateTimeEdit*>(object->parent());
+  if (whole && goesOn(*event)) finish(*whole);
   if (event->type() == QEvent::FocusIn || isPress(*event)) typed_.clear();
   if (!edit || event->type() != QEvent::KeyPress) return false;
   const auto& key = static_cast<const QKeyEvent&>(*event);

@@ -33,7 +33,7 @@ class Workspace {
   virtual QString lineRefusal() const = 0;
 
   // Windows by their key in the registry. open() brings a single window forward when it is open already; it gives
-  // nullptr when the operator may not see it, or when there is no such window.
+  // nullptr when the operator may not see it, when its records can't be read, or when there is no such window.
   virtual QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) = 0;
   virtual QWidget* find(const QString& key) const = 0;       // the newest open one, or nullptr
   virtual QString editorOf(const QString& table) const = 0;  // its key, without opening it; empty: there is none

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "windows/WindowRegistry.h"
 #include "windows/editor/TZeltForm.h"
 

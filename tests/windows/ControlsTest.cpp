@@ -118,6 +118,10 @@ TEST_F(ControlsTest, ANumberDateOrPinIsTypedAnewAfterTheFirstClickInIt) {
   date->setValue(QDate(2027, 4, 1));  // as its record is saved
   type("2.4.27");
   EXPECT_EQ(date->text(), "2.4.27");
+  date->setValue(QDate(2030, 12, 31));
+  QTest::mouseDClick(date, Qt::LeftButton, {}, {8, date->height() / 2});  // selects the day alone
+  type("25/11/2027");
+  EXPECT_FALSE(date->isValid()) << date->text().toStdString();
 }
 
 TEST_F(ControlsTest, PickListFindsWhatIsTypedInAnyPageAndWidensItsFilter) {

@@ -15,7 +15,6 @@ QString textOf(const QTime& time) {
 }  // namespace
 
 TED_DateTime::TED_DateTime(DateFormatType format, NumberRange years) : format_(format), years_(years) {
-  setMaxLength(format == DF_DateTime ? 19 : format == DF_HourMinute ? 5 : 10);
   setToolTip(format == DF_Time         ? "Hours:minutes:seconds, up to 24:00:00"
              : format == DF_HourMinute ? "Hours:minutes, up to 23:59"
              : format == DF_Date       ? "Day/month/year"
@@ -65,6 +64,8 @@ bool TED_DateTime::ValidateValue() {
   return false;
 }
 
+// The length isn't limited: a date that is typed among the digits of another one would lose its end without a word.
 QSize TED_DateTime::sizeHint() const {
-  return {fontMetrics().horizontalAdvance('0') * maxLength() + 20, TVEdit::sizeHint().height()};
+  const int signs = format_ == DF_DateTime ? 19 : format_ == DF_HourMinute ? 5 : 10;
+  return {fontMetrics().horizontalAdvance('0') * signs + 20, TVEdit::sizeHint().height()};
 }

@@ -13,7 +13,7 @@
 #include "windows/program/Box.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/Buttons.h"
-#include "windows/widgets/bound/TVEdit.h"
+#include "windows/widgets/bound/TED_DateTime.h"
 
 namespace {
 
@@ -59,11 +59,11 @@ QWidget* THistorySrchDlg::dateRange() {
   grid->addWidget(new QLabel("(dd/mm/yyyy)"), 0, 1);
   grid->addWidget(new QLabel("(hh:mm:ss)"), 0, 2);
   grid->addWidget(new QLabel("From"), 1, 0);
-  grid->addWidget(EFromDate = named("EFromDate", new QLineEdit), 1, 1);
-  grid->addWidget(EFromTime = named("EFromTime", new QLineEdit), 1, 2);
+  grid->addWidget(EFromDate = named("EFromDate", new TED_DateTime(DF_Date)), 1, 1);
+  grid->addWidget(EFromTime = named("EFromTime", new TED_DateTime(DF_Time)), 1, 2);
   grid->addWidget(new QLabel("To"), 2, 0);
-  grid->addWidget(EToDate = named("EToDate", new QLineEdit), 2, 1);
-  grid->addWidget(EToTime = named("EToTime", new QLineEdit), 2, 2);
+  grid->addWidget(EToDate = named("EToDate", new TED_DateTime(DF_Date)), 2, 1);
+  grid->addWidget(EToTime = named("EToTime", new TED_DateTime(DF_Time)), 2, 2);
   grid->addWidget(pushButton("All", this, clear), 1, 3);
   grid->addWidget(pushButton("Today", this, [this] { setToday(); }), 2, 3);
   grid->setColumnStretch(4, 1);

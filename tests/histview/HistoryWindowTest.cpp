@@ -129,6 +129,8 @@ TEST_F(HistoryWindow, RestrictsToAPickedDeviceAndShowsItsAction) {
   auto* dialog = opened<THistorySrchDlg>();
   EXPECT_EQ(dialog->values().toDate, QDate::currentDate().toString("dd/MM/yyyy"));
   EXPECT_EQ(the<QLineEdit>("EFromDate")->selectedText(), dialog->values().fromDate);
+  QTest::mouseClick(the<QLineEdit>("EFromDate"), Qt::LeftButton);
+  EXPECT_EQ(the<QLineEdit>("EFromDate")->selectedText(), dialog->values().fromDate);
   dialog->setValues({});
   EXPECT_FALSE(the<QLineEdit>("EFrom2")->isEnabled());
   QTest::keyClick(the<QComboBox>("TypeComboBox2"), Qt::Key_Down);

@@ -190,7 +190,9 @@ TEST_F(ControlWindowTest, DoorOpensForTheSecondsAsked) {
   click(window, "All");
   withDialog([](QDialog&) {
     type("256");
-    withDialog([](QDialog&) {
+    withDialog([](QDialog& dialog) {
+      auto* time = dialog.findChild<QLineEdit*>();
+      QTest::mouseClick(time, Qt::LeftButton, {}, time->rect().center());
       type("255");
       press(Qt::Key_Return);
     });

@@ -4,9 +4,7 @@
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QGroupBox>
-#include <QInputDialog>
 #include <QLabel>
-#include <QLineEdit>
 #include <QListView>
 #include <QMenu>
 #include <QPointer>
@@ -36,18 +34,18 @@ namespace {
 
 // Asks until the operator gives a number in the range, or gives up.
 std::optional<int> ask(const ControlArgument& argument, QWidget* from) {
-  constexpr int kWidth = 300;  // the caption fits
-  const QPointer<QInputDialog> question(new QInputDialog(from));
+  const QPointer<QDialog> question(new QDialog(from));
   question->setWindowTitle(argument.caption);
-  question->setLabelText(argument.prompt);
-  question->setTextValue(QString::number(argument.proposed));
-  question->adjustSize();  // makes the edit, which alone decides the width
-  question->findChild<QLineEdit*>()->setMinimumWidth(kWidth);
+  auto* edit = new TVEdit;
+  edit->setNumber(argument.proposed);
+  auto* layout = new QVBoxLayout(question);
+  for (QWidget* part : QWidgetList{new QLabel(argument.prompt), edit, dialogButtons(question)}) layout->addWidget(part);
   std::optional<int> answer;
-  while (question && !answer && question->exec() == QDialog::Accepted && !question->textValue().isEmpty()) {
-    bool isNumber = false;
-    const int number = question->textValue().toInt(&isNumber);
-    if (isNumber && number >= argument.minimum && number <= argument.maximum)
+  while (question && !answer) {
+    edit->selectAll();
+    if (question->exec() != QDialog::Accepted || edit->text().isEmpty()) break;
+    const auto number = edit->number();
+    if (number && *number >= argument.minimum && *number <= argument.maximum)
       answer = number;
     else
       showInformation(from, argument.refusal);

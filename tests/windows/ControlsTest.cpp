@@ -122,6 +122,9 @@ TEST_F(ControlsTest, ANumberDateOrPinIsTypedAnewAfterTheFirstClickInIt) {
   QTest::mouseDClick(date, Qt::LeftButton, {}, {8, date->height() / 2});  // selects the day alone
   type("25/11/2027");
   EXPECT_FALSE(date->isValid()) << date->text().toStdString();
+  name->setValue("0171 55");  // the rest of a telephone number
+  typeAfterClick(name, " 12");
+  EXPECT_EQ(name->text(), "0171 55 12");
 }
 
 TEST_F(ControlsTest, PickListFindsWhatIsTypedInAnyPageAndWidensItsFilter) {

@@ -68,8 +68,9 @@ std::optional<int> TVEdit::number() const {
   return isNumber ? std::optional(number) : std::nullopt;
 }
 
+// Or parts, as a telephone number has.
 bool TVEdit::hasWords() const {
-  return std::ranges::any_of(text(), [](QChar sign) { return sign.isLetter(); });
+  return std::ranges::any_of(text(), [](QChar sign) { return sign.isLetter() || sign.isSpace(); });
 }
 
 bool TVEdit::finish() {

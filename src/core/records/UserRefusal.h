@@ -14,3 +14,8 @@ class UserRefusal : public std::runtime_error {
  private:
   int panel_;
 };
+
+// Another user of a panel has the same PIN.
+class PinRefusal : public UserRefusal {
+  using UserRefusal::UserRefusal;
+};

@@ -168,7 +168,7 @@ Row Save::newCard(const Row& panel) const {
 void Save::checkCard(const Row& panel, const Row& stored, const Row& changed) const {
   const int number = panel.integer("DROVANTEERNO");
   if (isPinTaken(database_, panel, changed.text("PINCARDNO"), change_.number))
-    throw UserRefusal(QString("This PIN can't be used on Drovanteer %1. Choose another one.").arg(number));
+    throw PinRefusal(QString("This PIN can't be used on Drovanteer %1. Choose another one.").arg(number));
 
   const bool isTakenBack = changed.has("STATUS") && CardStatus(stored.integer("STATUS")) == CardStatus::ReAssigned;
   const QString raw = rawDataOf(isTakenBack && !changed.has("RAWCARDDATA") ? stored : changed);

@@ -291,6 +291,20 @@ TEST_F(UserEditorTest, WhoeverLooksAtAnotherPageWhileACellIsOpenCanStillSaveByKe
   EXPECT_EQ(groupsOf(1), "000001000002");
 }
 
+TEST_F(UserEditorTest, WhatIsTypedAfterAPinWasRefusedIsTheNewPin) {
+  addUser(1, "Smith", doors(1, 1, "1111"));
+  addUser(2, "Jones", doors(1, 1, "2222"));
+  openEditor();
+  typeInto(form, "_PIN", "2222");
+  typeIntoCell(kNewest, DoorGroup, "2");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("This PIN can't be used on Drovanteer 1. Choose another one."));
+  type("3333");
+  press(Qt::Key_F3);
+  EXPECT_EQ(DecodeOperatorPassword(cardOf(1, kNewest).text("PINCARDNO")), "3333");
+  EXPECT_EQ(groupsOf(1), "000001000002");
+}
+
 // Somebody else's groups and cards stood below the number.
 TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedShowsThatUser) {
   addUser(1, "Smith");

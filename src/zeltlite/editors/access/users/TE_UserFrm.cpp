@@ -427,7 +427,9 @@ void TE_UserFrm::DeleteShownRecord() {
   refusing([&] { deleteUser(site(), recordNumber()); });
 }
 
-void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } catch (const UserRefusal& refusal) {
+void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } catch (const PinRefusal& refusal) {
+  throw Refusal{refusal.text(), kPin};
+} catch (const UserRefusal& refusal) {
   if (refusal.panel() == 0) throw Refusal{refusal.text()};
   grid_->goToPanel(refusal.panel());
   throw Refusal{refusal.text(), kGrid};

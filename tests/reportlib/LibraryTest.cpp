@@ -41,6 +41,15 @@ TEST_F(LibraryTest, AnEntryPointAsksAndPrintsWhatWasChosen) {
   EXPECT_TRUE(printers.paper().contains("Text 1 1 909 W909 1 1 912 W912 Generated")) << qPrintable(printers.paper());
 }
 
+TEST_F(LibraryTest, WhoClicksIntoTheRangeTypesTheNumberAnew) {
+  DoTextWords_Report(1);
+  presetRange();
+  keyboard();
+  QTest::mouseClick(&control("ED_DevFnsh"), Qt::LeftButton);
+  type("909");
+  EXPECT_EQ(control("ED_DevFnsh").text(), "909");
+}
+
 TEST_F(LibraryTest, ABadNumberIsNamedAndCancelAlwaysCloses) {
   DoTextWords_Report(1);
   presetRange();

@@ -28,7 +28,7 @@ std::optional<int> numberIn(const QLineEdit& edit) {
 }
 
 QLineEdit* numberEdit(const QString& name) {
-  auto* edit = new QLineEdit;
+  auto* edit = new TVEdit;
   edit->setObjectName(name);
   edit->setFixedWidth(edit->fontMetrics().horizontalAdvance("000000000000"));
   return edit;

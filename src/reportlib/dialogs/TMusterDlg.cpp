@@ -1,7 +1,6 @@
 #include "reportlib/dialogs/TMusterDlg.h"
 
 #include <QComboBox>
-#include <QLineEdit>
 #include <set>
 
 #include "base/LocalTime.h"
@@ -14,6 +13,7 @@
 #include "windows/Workspace.h"
 #include "windows/lists/PagedRows.h"
 #include "windows/widgets/bound/TRadioGroup_M.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 
@@ -132,7 +132,7 @@ QString TMusterDlg::silence() const {
 }
 
 void TMusterDlg::addTimeAndSide() {
-  auto* TimeEditBox = new QLineEdit;
+  auto* TimeEditBox = new TVEdit;
   TimeEditBox->setObjectName("TimeEditBox");
   TimeEditBox->setFixedWidth(fontMetrics().horizontalAdvance("000000000000"));
   addRow("&Time (mins)", TimeEditBox);

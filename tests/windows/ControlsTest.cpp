@@ -122,6 +122,11 @@ TEST_F(ControlsTest, ANumberDateOrPinIsTypedAnewAfterTheFirstClickInIt) {
   QTest::mouseDClick(date, Qt::LeftButton, {}, {8, date->height() / 2});  // selects the day alone
   type("25/11/2027");
   EXPECT_FALSE(date->isValid()) << date->text().toStdString();
+  pin->setValue("1201");
+  QTest::mousePress(pin, Qt::LeftButton, {}, {2, 5});
+  pin->setSelection(0, 1);  // as a hand that trembles does
+  QTest::mouseRelease(pin, Qt::LeftButton, {}, {6, 5});
+  EXPECT_EQ(pin->selectedText(), "1201");
   name->setValue("0171 55");  // the rest of a telephone number
   typeAfterClick(name, " 12");
   EXPECT_EQ(name->text(), "0171 55 12");

@@ -171,7 +171,8 @@ void TVEdit::mouseReleaseEvent(QMouseEvent* event) {
   const bool isFirst = std::exchange(isFresh_, false);
   if (!showsDots()) {
     QLineEdit::mouseReleaseEvent(event);
-    if (isFirst && !hasWords() && event->button() == Qt::LeftButton && !hasSelectedText()) selectAll();
+    const bool isClick = selectedText().size() < 2;  // a hand may tremble
+    if (isFirst && !hasWords() && event->button() == Qt::LeftButton && isClick) selectAll();
     return;
   }
   selectAll();

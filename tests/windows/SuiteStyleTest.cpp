@@ -9,6 +9,7 @@
 #include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QLineEdit>
+#include <QSpinBox>
 #include <QTest>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -93,6 +94,22 @@ TEST(SuiteStyleTest, ADateOrTimeIsTypedAsItIsWritten) {
     for (const Qt::Key key : {Qt::Key_Home, Qt::Key_Delete}) QTest::keyClick(&edit, key);
   };
   EXPECT_EQ(typedInto("dd/MM/yyyy", withoutFirstDigit, "", prints), "07/02/2026");
+}
+
+TEST(SuiteStyleTest, ANumberIsTypedAnewAfterTheClickThatLeadsIntoIt) {
+  SuiteStyle style;
+  QWidget window;
+  QSpinBox copies(&window);
+  copies.setStyle(&style);
+  copies.setValue(1);
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 60'000));
+  copies.clearFocus();
+  auto* line = copies.findChild<QLineEdit*>();
+  QTest::mouseClick(line, Qt::LeftButton, {}, {line->width() - 2, line->height() / 2});
+  QApplication::processEvents();
+  QTest::keyClicks(&copies, "2");
+  EXPECT_EQ(copies.value(), 2);
 }
 
 // Some let Enter press any button, others let a click do what a double click is for.

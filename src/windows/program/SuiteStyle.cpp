@@ -51,6 +51,10 @@ void tabAsShown(const QDialogButtonBox& buttons) {
   }
 }
 
+bool isNumberBox(const QObject* widget) {
+  return qobject_cast<const QAbstractSpinBox*>(widget) && !qobject_cast<const QDateTimeEdit*>(widget);
+}
+
 }  // namespace
 
 void SuiteStyle::polish(QWidget* widget) {
@@ -63,15 +67,21 @@ void SuiteStyle::polish(QWidget* widget) {
     // Qt takes a text for unchanged that a validator has put right.
     connect(edit, &QLineEdit::textEdited, edit, [edit] { edit->setModified(true); });
   }
-  if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget)) widget->installEventFilter(this);
+  if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget) || isNumberBox(widget))
+    widget->installEventFilter(this);
 }
 
 // Some desktops let Enter press any button that has the keyboard: a box that was just ticked would be turned back, and
 // a held key would unlock a door again and again. There a frame also keeps it from the dialog's own button.
-bool SuiteStyle::eventFilter(QObject* button, QEvent* event) {
-  if (event->type() != QEvent::KeyPress) return false;
+//
+// And the click that leads into a number selects it, as Tab does: who wants 2 copies instead of 1 would get 12.
+bool SuiteStyle::eventFilter(QObject* widget, QEvent* event) {
+  if (event->type() == QEvent::FocusIn && isNumberBox(widget))
+    QMetaObject::invokeMethod(static_cast<QAbstractSpinBox*>(widget), &QAbstractSpinBox::selectAll,
+                              Qt::QueuedConnection);  // the click itself sets the cursor
+  if (event->type() != QEvent::KeyPress || isNumberBox(widget)) return false;
   const int key = static_cast<QKeyEvent*>(event)->key();
-  const auto* command = qobject_cast<QPushButton*>(button);
+  const auto* command = qobject_cast<QPushButton*>(widget);
   const bool isMeant = command && (command->autoDefault() || command->isDefault());
   if (isMeant || (key != Qt::Key_Return && key != Qt::Key_Enter)) return false;
   event->ignore();  // it is for the window

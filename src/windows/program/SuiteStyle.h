@@ -18,7 +18,7 @@ class SuiteStyle : public QProxyStyle {
   QIcon standardIcon(StandardPixmap picture, const QStyleOption* option, const QWidget* widget) const override;
 
  private:
-  bool eventFilter(QObject* button, QEvent* event) override;
+  bool eventFilter(QObject* widget, QEvent* event) override;
 
   DateTyping dateTyping_;
   OneLine oneLine_;

@@ -28,4 +28,4 @@ inline const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
 inline const QString kUploadUsersFirst =
     "Upload the users (File, Upload from Drovanteer(s), Users) before you save or download any: otherwise those who "
     "were taken away since then are let in again, and those who were added are shut out. Installer & Users "
-    "also keeps what else was programmed since then.";
+    "also keeps what else was programmed since then. But to undo a mistake, download: the Drovanteers still have it.";

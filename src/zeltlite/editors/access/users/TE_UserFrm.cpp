@@ -198,7 +198,8 @@ QString TE_UserFrm::BuildCaption() const {
 
 QWidget* TE_UserFrm::createCardPage() {
   auto* choose = new QPushButton("Choose Group...");
-  auto* teaching = new QLabel("Hold a card to the teach reader: it goes into the selected rows, and is saved.");
+  auto* teaching = new QLabel(
+      "Hold a card to the teach reader (see Admin, Drovanteer): it goes into the selected rows, and is saved.");
   teaching->hide();
   Btn_KVZTeach->setObjectName("Btn_KVZTeach");
   Btn_KVZTeach->setCheckable(true);

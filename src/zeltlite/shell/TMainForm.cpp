@@ -449,7 +449,9 @@ QString TMainForm::nextStep() const {
   const int system = site_.system();
   if (!site_.database.exists("ALRMSYS", {system})) return "There is no system yet: File, Open / System makes one.";
   if (!site_.database.exists("PORTS", {system})) return "No way leads to a Drovanteer yet: Admin, Ports adds one.";
-  if (!site_.database.exists("DROVA", {system})) return "There is no Drovanteer yet: Admin, Drovanteer adds one.";
+  const QString inUse = R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ? AND "MODE" > 0)";
+  if (site_.database.select("DROVA", site_.database.limited(inUse, 1), {system}).empty())
+    return "No Drovanteer is in use yet: Admin, Drovanteer adds one, with its port and mode.";
   if (!site_.session.GlobalSystemLive) return "The system is not active: File, Open / System activates it.";
   if (!site_.database.exists("AREA", {system}))
     return "What the Drovanteers hold isn't here yet: File, Upload from Drovanteer(s) fetches it.";

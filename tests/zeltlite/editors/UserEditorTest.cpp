@@ -281,6 +281,18 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   EXPECT_EQ(shown(kV8, Status), "Active");
 }
 
+TEST_F(UserEditorTest, ACardThatIsTypedAgainFitsTheFormatThatWasPutRight) {
+  const Row wrong{{"KVZINSTALLED", true}, {"KVZFORMAT", "27PELAR"}};
+  addUser(1, "Smith", doors(1, 1), {{kNewest, cardOfNumbers(wrong, "12", "345")}});
+  openEditor();
+  typeIntoCell(kNewest, CardNo, "345");
+  press(Qt::Key_F3);
+  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), card);
+  typeIntoCell(kNewest, CardNo, "345");
+  press(Qt::Key_Return);
+  EXPECT_FALSE(form->IsModified());
+}
+
 TEST_F(UserEditorTest, WhoeverLooksAtAnotherPageWhileACellIsOpenCanStillSaveByKey) {
   addUser(1, "Smith", doors(1, 1));
   openEditor();

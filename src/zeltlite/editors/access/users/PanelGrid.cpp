@@ -28,9 +28,10 @@ class CellEdits : public QStyledItemDelegate {
     statuses->setCurrentIndex(statuses->findData(cell.data(Qt::EditRole).toInt()));
   }
   void setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& cell) const override {
-    auto* statuses = qobject_cast<QComboBox*>(editor);
-    if (!statuses) return QStyledItemDelegate::setModelData(editor, model, cell);
-    model->setData(cell, statuses->currentData());
+    if (auto* statuses = qobject_cast<QComboBox*>(editor))
+      model->setData(cell, statuses->currentData());
+    else if (static_cast<QLineEdit*>(editor)->isModified())
+      QStyledItemDelegate::setModelData(editor, model, cell);
   }
 
  private:

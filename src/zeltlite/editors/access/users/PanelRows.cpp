@@ -90,11 +90,13 @@ int PanelRows::rowOf(int panel) const {
 
 // --- what is to be saved
 
-bool PanelRows::isModified() const {
+bool PanelRows::isModified() const try {
   for (const auto& [panel, typed] : typed_)
-    for (const auto& [field, value] : typed)
+    for (const auto& [field, value] : typedCard(rowOf(panel)))
       if (value.toString() != storedCard(panel).text(field)) return true;
   return groups_ != loaded_;
+} catch (const UserRefusal&) {
+  return true;
 }
 
 UserGroups PanelRows::withChanges(UserGroups stored) const {
@@ -226,11 +228,14 @@ Qt::ItemFlags PanelRows::flags(const QModelIndex& index) const {
 
 bool PanelRows::setData(const QModelIndex& cell, const QVariant& typed, int) {
   const int row = cell.row(), column = cell.column();
-  if (!flags(cell).testFlag(Qt::ItemIsEditable) || typed.toString() == value(row, column).toString()) return false;
+  const QString text = typed.toString();
+  // The same number makes another card once the panel's card format has been put right.
+  const bool isNumber = (column == SiteCode || column == CardNo) && !text.isEmpty();
+  if (!flags(cell).testFlag(Qt::ItemIsEditable) || (!isNumber && text == value(row, column).toString())) return false;
   if (const auto kind = groupOf(column))
     groups_.set(panelNumber(row), *kind, typed.toInt());
   else if (column != Status)
-    typeCard(row, column, typed.toString());
+    typeCard(row, column, text);
   else if (!typed.isNull())
     typeStatus(row, typed.toInt());
   showAll();

@@ -118,6 +118,11 @@ TEST_F(ControlsTest, ANumberDateOrPinIsTypedAnewAfterTheFirstClickInIt) {
   date->setValue(QDate(2027, 4, 1));  // as its record is saved
   type("2.4.27");
   EXPECT_EQ(date->text(), "2.4.27");
+  QContextMenuEvent menu(QContextMenuEvent::Mouse, {8, 8}, pin->mapToGlobal(QPoint(8, 8)));
+  pin->setFocus(Qt::MouseFocusReason);
+  QApplication::sendEvent(pin, &menu);  // Paste would put another one behind it
+  EXPECT_EQ(pin->selectedText(), pin->text());
+  QApplication::activePopupWidget()->close();
   date->setValue(QDate(2030, 12, 31));
   QTest::mouseDClick(date, Qt::LeftButton, {}, {8, date->height() / 2});  // selects the day alone
   type("25/11/2027");

@@ -153,10 +153,9 @@ void TVEdit::finishLater() {
 }
 
 void TVEdit::contextMenuEvent(QContextMenuEvent* event) {
-  if (canPick())
-    pick_();
-  else
-    QLineEdit::contextMenuEvent(event);
+  if (canPick()) return pick_();
+  if (isFresh_ && !hasWords()) selectAll();  // to be copied, or replaced by what is pasted
+  QLineEdit::contextMenuEvent(event);
 }
 
 void TVEdit::mouseDoubleClickEvent(QMouseEvent* event) {

@@ -64,16 +64,23 @@ TEST_F(PatientSerial, AlarmsComeWhileAnotherPanelIsGivenTimeToAnswer) {
   EXPECT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
 }
 
-TEST_F(PatientSerial, TheLampTellsThatNobodyPollsTheOthersWhileFirmwareIsSent) {
-  line_.add({.address = 1});
+TEST_F(Serial, AlarmsComeWhileFirmwareIsSentToAnotherPanel) {
+  sim::SimulatedPanel& other = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
-  const auto isRed = [this] { return engine_.shell.lamps[1] == PortLamp::Fault; };
-  ASSERT_TRUE(comesTrue([&] { return !isRed(); }));
-  auto transfer = engine_.communications.borrowLine(2);
-  transfer->send(QByteArray::fromHex("510D"));
-  EXPECT_TRUE(comesTrue(isRed));
-  transfer.reset();
-  EXPECT_TRUE(comesTrue([&] { return !isRed(); }));
+  const auto transfer = engine_.communications.borrowLine(2);
+  int answers = 0;
+  const auto ask = [&] { transfer->send(QByteArray::fromHex("510D")); };
+  transfer->answered = [&](quint8, quint8, const QByteArray&, bool) {
+    ++answers;
+    ask();
+  };
+  ask();
+  other.vanish();
+  ASSERT_TRUE(comesTrue([&] { return !engine_.communications.FindDrova(1)->onLine; }));
+  other.comeBack();
+  for (int i = 0; i < 5; ++i) other.report(0, QByteArray::fromHex("0C000100"));
+  EXPECT_TRUE(comesTrue([&] { return other.waitingEvents() == 0; }));
+  EXPECT_TRUE(comesTrue([&, before = answers] { return answers > before + 5; }));
 }
 
 TEST_F(PatientSerial, AlarmsComeSoonAfterACommandWithoutAnswerOrData) {

@@ -45,8 +45,8 @@ struct ModemState {
   QString ModemStatusText;  // the last one
 };
 
-// The line to one panel, lent to a firmware transfer. As long as this exists, the panel's port polls nobody and sends
-// no commands; events that arrive are stored all the same.
+// The line to one panel, lent to a firmware transfer. As long as this exists, the panel's port sends no commands, and
+// polls only the other panels on a serial line; events that arrive are stored all the same.
 class BorrowedLine {
  public:
   enum class Kind { Steady, Modem, Usb };

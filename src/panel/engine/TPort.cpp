@@ -23,10 +23,6 @@ std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const F
   return std::make_unique<TSerialPort>(format, device, baudRate(row));
 }
 
-bool isForTransfer(const Exchange& exchange) {
-  return exchange.kind == Exchange::Kind::Firmware || exchange.kind == Exchange::Kind::Login;
-}
-
 // Ports are opened side by side, and told in one list.
 void ReportUnopenedPorts(Engine& engine) {
   QString names;
@@ -211,7 +207,7 @@ void TPort::step(const QDateTime& now) {
     for (const auto& panel : panels_) engine_.contact.lost(*panel);
   isTurnMissed_ = state_ != State::Ready;
   if (isTurnMissed_) return;
-  exchange_ = lent_ ? std::exchange(lentNext_, std::nullopt) : nextExchange(now);
+  exchange_ = lent_ && mode != CommsMode::Direct ? std::exchange(lentNext_, std::nullopt) : nextExchange(now);
   if (!exchange_) return;
   if (exchange_->kind != Exchange::Kind::Command) return send();
   enter(State::Gap);
@@ -238,6 +234,7 @@ void TPort::pollAllNext() {
 
 // While events come without an end, there is still time for commands, and for those who wait for a pause.
 void TPort::pollOn() {
+  if (lentNext_) return step(QDateTime::currentDateTime());
   if (owedPolls_ == 0 || engine_.isToPause()) return;
   if (isTurnMissed_) step(QDateTime::currentDateTime());
   poll();
@@ -256,10 +253,11 @@ std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
     if (command) return command;
   }
   if (auto login = nextLogin()) return login;
-  return isPollTurn_ ? std::nullopt : nextCommand(now);
+  return isPollTurn_ && !lent_ ? std::nullopt : nextCommand(now);
 }
 
 std::optional<Exchange> TPort::nextCommand(const QDateTime& now) {
+  if (lent_) return std::exchange(lentNext_, std::nullopt);
   // On a line a late answer would pass for that to the next command. So after a silence the panel has to answer a poll.
   std::vector<int> panels;
   for (const auto& panel : panels_)
@@ -270,12 +268,12 @@ std::optional<Exchange> TPort::nextCommand(const QDateTime& now) {
 
 // Nobody may answer, and that takes a while. So all panels in contact have their turn before the next one is tried.
 std::optional<Exchange> TPort::nextLogin() {
-  const auto inContact = std::ranges::count_if(panels_, [](const auto& panel) { return panel->isInContact(); });
+  const auto inContact = std::ranges::count_if(panels_, [this](const auto& panel) { return isPolled(*panel); });
   if (!isUdp() && pollsSinceSilence_ < inContact) return std::nullopt;
   for (size_t i = 1; i <= panels_.size(); ++i) {
     const size_t place = (lastLogin_ + i) % panels_.size();
     TDrova& panel = *panels_[place];
-    if (panel.isLoggedIn || !panel.fitsRecord || !isReachable(panel)) continue;
+    if (panel.isLoggedIn || !panel.fitsRecord || !isReachable(panel) || &panel == lentFor_) continue;
     if (!panel.nextLogin.hasExpired()) continue;
     lastLogin_ = place;
     return loginOf(panel);
@@ -297,7 +295,11 @@ bool TPort::isStranger(const TDrova& panel) const {
 // A panel that has started anew tells nothing until it is logged in again, and only its next answer shows that.
 bool TPort::isDue(const TDrova& panel) const {
   const bool wantsPoll = isUdp() ? panel.unanswered > 0 : panel.unanswered == 0;
-  return panel.isInContact() && (wantsPoll || panel.nextHeartbeat.hasExpired());
+  return isPolled(panel) && (wantsPoll || panel.nextHeartbeat.hasExpired());
+}
+
+bool TPort::isPolled(const TDrova& panel) const {
+  return panel.isInContact() && &panel != lentFor_;
 }
 
 // Who has told an event may have more to tell, and the last may be the alarm. So every second turn is for such panels:
@@ -347,14 +349,13 @@ void TPort::write() {
   // panel drop an event that never arrived.
   bool acknowledge = std::exchange(panel.AckFlag, false);
   if (exchange_->kind == Exchange::Kind::Login) panel.mayHoldEvent = true;
-  if (lent_ && isForTransfer(*exchange_)) acknowledge |= isUdp() || !panel.mayHoldEvent;
+  if (isForTransfer(*exchange_)) acknowledge |= isUdp() || !panel.mayHoldEvent;
   enter(State::Awaiting, answerTime());  // first, so that a frame that can't be made ends like one that got lost
   const Timings& timings = engine_.options.timings;
   soon_.setRemainingTime(exchange_->kind == Exchange::Kind::Command ? timings.lineCommand : timings.lineAnswer);
   exchange_->frame.acknowledge = acknowledge && exchange_->frame.type != MessageType::Heartbeat;
   exchange_->sequence = exchange_->isRepetition ? quint8(sequence_ - 1) : sequence_++;
-  if (lent_ && isForTransfer(*exchange_))
-    lentLast_ = Exchange{.kind = exchange_->kind, .sequence = exchange_->sequence};
+  if (isForTransfer(*exchange_)) lentLast_ = Exchange{.kind = exchange_->kind, .sequence = exchange_->sequence};
   if (exchange_->kind == Exchange::Kind::Login && !isUdp()) transport_->write(kResync);
   log.sending(*exchange_, isUdp());
   transmit(exchange_->frame, exchange_->sequence);
@@ -385,7 +386,8 @@ TPort::Wait TPort::answerTime() const {
 // On a line alarms come only when their panel is polled. So a poll that may have got lost is soon repeated, and the
 // others have their turns while one without power is given its time to answer.
 bool TPort::isGivenUpSoon(const Exchange& exchange) const {
-  if (isUdp() || lent_ || exchange.kind == Exchange::Kind::Command || exchange.panel->isSlow()) return false;
+  if (isUdp() || exchange.panel->isSlow()) return false;
+  if (exchange.kind == Exchange::Kind::Command || isForTransfer(exchange)) return false;
   const bool isFirst = exchange.kind == Exchange::Kind::Poll && exchange.panel->unanswered == 0;
   // Nobody knows who has called, or which panel has its power back.
   const bool isSearch = exchange.kind == Exchange::Kind::Login;
@@ -451,7 +453,7 @@ void TPort::received(const PanelFrame& frame) {
   if (transport_->isOpen()) setLamp(PortLamp::Receiving);
   emit answered();
   if (isEvent(frame) && panel->AckFlag) pollAllNext();  // more may follow, and the last may be the alarm
-  if (owedPolls_ > 0) betweenPolls_.start(engine_.options.timings.betweenPolls);
+  if (owedPolls_ > 0 || lentNext_) betweenPolls_.start(engine_.options.timings.betweenPolls);
 }
 
 void TPort::tellUnknownRoute(const PanelFrame& frame) {
@@ -552,7 +554,7 @@ bool TPort::isRepetition(const TDrova& panel, const PanelFrame& frame) const {
 
 void TPort::takeAnswer(const Exchange& exchange, const PanelFrame& frame) {
   TDrova& panel = *exchange.panel;
-  if (lent_ && isForTransfer(exchange)) return takeLentAnswer(exchange, frame);
+  if (isForTransfer(exchange)) return takeLentAnswer(exchange, frame);
   if (exchange.kind == Exchange::Kind::Login) return takeLoginAnswer(panel, frame);
   if (frame.code == RC_Reconnect) {
     panel.isLoggedIn = false;
@@ -617,7 +619,7 @@ void TPort::unanswered() {
   if (isStranger(panel)) return emit answered();  // it has its turns at its own modem
   ++panel.timeOuts;
   panel.mayHoldEvent = true;
-  if (isForTransfer(exchange) && lent_) return emit answered();  // it sends again when it wants to
+  if (isForTransfer(exchange)) return emit answered();  // it sends again when it wants to
   panel.slowUntil = QDeadlineTimer(0);
   panel.lateUntil.setRemainingTime(engine_.settings.panelTimeOut);
   if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
@@ -653,6 +655,11 @@ void TPort::abandonExchange() {
 
 // Firmware transfers.
 
+bool TPort::isForTransfer(const Exchange& exchange) const {
+  const bool isOfItsKind = exchange.kind == Exchange::Kind::Firmware || exchange.kind == Exchange::Kind::Login;
+  return isOfItsKind && exchange.panel == lentFor_;
+}
+
 void TPort::lend(const TDrova& panel, Borrower answered) {
   lent_ = std::move(answered);
   lentFor_ = &panel;
@@ -685,12 +692,12 @@ void TPort::takeUnawaited(TDrova& panel, const PanelFrame& frame) {
 }
 
 void TPort::takeBack() {
+  const bool isAwaited = state_ == State::Awaiting && isForTransfer(*exchange_);
   lent_ = nullptr;
   lentFor_ = nullptr;
   lentLast_.reset();
   lentNext_.reset();
-  if (!isUdp()) return;  // an answer that is still awaited would pass for that to the next request
-  if (state_ != State::Awaiting || !isForTransfer(*exchange_)) return;
+  if (!isUdp() || !isAwaited) return;  // on a line the answer would pass for that to the next request
   abandonExchange();
   enter(State::Ready);
   emit answered();
@@ -698,10 +705,7 @@ void TPort::takeBack() {
 
 // Traffic doesn't turn it green while one of the panels isn't watched.
 void TPort::setLamp(PortLamp lamp) const {
-  const auto isUnwatched = [this](const auto& panel) {
-    const bool waitsForTransfer = lent_ && !isUdp() && panel.get() != lentFor_;
-    return (panel->isMissed && isSteady()) || !panel->fitsRecord || waitsForTransfer;
-  };
+  const auto isUnwatched = [this](const auto& panel) { return (panel->isMissed && isSteady()) || !panel->fitsRecord; };
   if (lamp != PortLamp::Off && std::ranges::any_of(panels_, isUnwatched)) lamp = PortLamp::Fault;
   engine_.site.shell.setPortLamp(number, lamp);
 }

@@ -57,7 +57,8 @@ class TPort : public QObject, public TCommsInfo {
   void plugIn(int com);
   void unplug();
 
-  // Lent to a firmware transfer, the port sends only what it is given, and its answers go there.
+  // Lent to a firmware transfer, the port sends what it is given instead of commands, and the answers go there. In
+  // between it polls the other panels on a serial line, whose alarms come only so.
   using Borrower = std::function<void(const PanelFrame& frame, bool isLate)>;
   void lend(const TDrova& panel, Borrower answered);
   bool isLent() const { return lent_ != nullptr; }
@@ -124,6 +125,7 @@ class TPort : public QObject, public TCommsInfo {
   std::optional<Exchange> nextPoll();
   TDrova* nextDue(size_t& last, bool isToTell) const;
   bool isDue(const TDrova& panel) const;
+  bool isPolled(const TDrova& panel) const;
   void send();
   void write();
   Wait answerTime() const;
@@ -141,6 +143,7 @@ class TPort : public QObject, public TCommsInfo {
   void takeLoginAnswer(TDrova& panel, const PanelFrame& frame);
   void takePollAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame);
+  bool isForTransfer(const Exchange& exchange) const;
   void takeLentAnswer(const Exchange& exchange, const PanelFrame& frame);
   void takeUnawaited(TDrova& panel, const PanelFrame& frame);
   void timeIsUp();

@@ -6,16 +6,14 @@
 // Why a user can't be stored so. Nothing has been.
 class UserRefusal : public std::runtime_error {
  public:
-  explicit UserRefusal(const QString& text, int panel = 0) : std::runtime_error(text.toStdString()), panel_(panel) {}
+  explicit UserRefusal(const QString& text, int panel = 0, const QString& field = {})
+      : std::runtime_error(text.toStdString()), panel_(panel), field_(field) {}
 
   QString text() const { return QString::fromUtf8(what()); }
-  int panel() const { return panel_; }  // whose group or card is meant; 0: none
+  int panel() const { return panel_; }             // whose group or card is meant; 0: none
+  const QString& field() const { return field_; }  // what is to be put right: of USERSCARDS, or a table of groups
 
  private:
   int panel_;
-};
-
-// Another user of a panel has the same PIN.
-class PinRefusal : public UserRefusal {
-  using UserRefusal::UserRefusal;
+  QString field_;
 };

@@ -13,9 +13,9 @@ Row noCard() {
   return {{"RAWCARDDATA", {}}, {"SITECODE", {}}, {"CARDNO", {}}};
 }
 
-[[noreturn]] void refuse(const Row& panel, const QString& why) {
+[[noreturn]] void refuse(const Row& panel, const QString& why, const char* field = "RAWCARDDATA") {
   const int number = panel.integer("DROVANTEERNO");
-  throw UserRefusal(QString("Drovanteer %1: %2").arg(number).arg(why), number);
+  throw UserRefusal(QString("Drovanteer %1: %2").arg(number).arg(why), number, field);
 }
 
 // The number in the format's code; 0: any.
@@ -48,10 +48,12 @@ Row cardOfNumbers(const Row& panel, const QString& siteCode, const QString& card
   if (siteCode.isEmpty() && cardNumber.isEmpty()) return noCard();
   if (!takesNumbers(panel)) refuse(panel, "Its card format takes raw card data only.");
   const auto numbers = numbersOf({{"SITECODE", siteCode}, {"CARDNO", cardNumber}});
-  if (!numbers) refuse(panel, "A card needs both a site code and a card number.");
+  if (!numbers)
+    refuse(panel, "A card needs both a site code and a card number.", siteCode.isEmpty() ? "SITECODE" : "CARDNO");
   const QString format = panel.text("KVZFORMAT"), raw = SetKVZFormat(format, *numbers);
   if (GetKVZFormat(format, raw) != numbers)
-    refuse(panel, QString("Site code %1 and card number %2 don't fit its card format.").arg(siteCode, cardNumber));
+    refuse(panel, QString("Site code %1 and card number %2 don't fit its card format.").arg(siteCode, cardNumber),
+           "CARDNO");
   return cardOfRawData(panel, raw);
 }
 

@@ -116,8 +116,8 @@ std::set<int> Save::panelsWithNewGroups(const UserGroups& groups) const {
       const int group = groups.at(panel, kind);
       if (group == 0 || group == before.at(panel, kind)) continue;
       if (!database_.exists(groupKind(kind).table, {key_[0], panel, group}))
-        throw UserRefusal(QString("Drovanteer %1 has no %2 %3.").arg(panel).arg(groupKind(kind).name).arg(group),
-                          panel);
+        throw UserRefusal(QString("Drovanteer %1 has no %2 %3.").arg(panel).arg(groupKind(kind).name).arg(group), panel,
+                          groupKind(kind).table);
       panels.insert(panel);
     }
   return panels;
@@ -168,7 +168,8 @@ Row Save::newCard(const Row& panel) const {
 void Save::checkCard(const Row& panel, const Row& stored, const Row& changed) const {
   const int number = panel.integer("DROVANTEERNO");
   if (isPinTaken(database_, panel, changed.text("PINCARDNO"), change_.number))
-    throw PinRefusal(QString("This PIN can't be used on Drovanteer %1. Choose another one.").arg(number));
+    throw UserRefusal(QString("This PIN can't be used on Drovanteer %1. Choose another one.").arg(number), number,
+                      "PINCARDNO");
 
   const bool isTakenBack = changed.has("STATUS") && CardStatus(stored.integer("STATUS")) == CardStatus::ReAssigned;
   const QString raw = rawDataOf(isTakenBack && !changed.has("RAWCARDDATA") ? stored : changed);
@@ -180,7 +181,7 @@ void Save::checkCard(const Row& panel, const Row& stored, const Row& changed) co
                         .arg(number)
                         .arg(other)
                         .arg(name.isEmpty() ? name : " (" + name + ')'),
-                    number);
+                    number, takesNumbers(panel) ? "CARDNO" : "RAWCARDDATA");
 }
 
 bool Save::storeFreeFields() {

@@ -116,14 +116,13 @@ TEST_F(UserEditorTest, AUserIsMadeWithGroupsCardPinAndFreeFields) {
   EXPECT_FALSE(form->findChild<QLineEdit*>("FIELDDESCRIPTION1")->isVisible());
 
   typeIntoCell(kV8, DoorGroup, "3");
-  typeIntoCell(kNewest, SiteCode, "12");
-  press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 2: A card needs both a site code and a card number."));
   typeIntoCell(kNewest, CardNo, "0000000345");
   press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 2: A card needs both a site code and a card number."));
+  for (const char key : {'1', '2'}) type(QChar(key));  // the keyboard is where the site code is missing
+  press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 1 has no Door Group 3."));
-  EXPECT_EQ(grid->currentPanel(), kV8);
-  goTo(kV8, DoorGroup);
+  EXPECT_EQ(grid->currentIndex(), grid->rows().index(kV8 - 1, DoorGroup));
   withDialog([](QDialog&) { press(Qt::Key_Return); });
   press(Qt::Key_F, Qt::ControlModifier);
   typeIntoCell(kNewest, DoorGroup, "2");

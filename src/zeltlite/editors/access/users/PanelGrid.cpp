@@ -110,9 +110,8 @@ std::vector<int> PanelGrid::selectedRows() const {
   return selected;
 }
 
-void PanelGrid::goToPanel(int panel) {
-  if (panel == currentPanel()) return;
-  selectionModel()->setCurrentIndex(rows_->index(rows_->rowOf(panel), std::max(currentIndex().column(), 0)),
+void PanelGrid::goTo(int panel, const QString& field) {
+  selectionModel()->setCurrentIndex(rows_->index(rows_->rowOf(panel), PanelRows::columnOf(field)),
                                     QItemSelectionModel::ClearAndSelect);
 }
 

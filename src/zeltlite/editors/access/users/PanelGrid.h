@@ -16,7 +16,7 @@ class PanelGrid : public QTableView {
   PanelRows& rows() const { return *rows_; }
   int currentPanel() const;  // 0: the system has none
   std::vector<int> selectedRows() const;
-  void goToPanel(int panel);
+  void goTo(int panel, const QString& field);  // as a UserRefusal names them
 
   bool isTypedInto() const { return state() == EditingState; }
   void finishEdit();

@@ -36,6 +36,12 @@ std::optional<GroupKind> PanelRows::groupOf(int column) {
   return kGroupKinds[size_t(column - AlarmGroup)];
 }
 
+int PanelRows::columnOf(const QString& field) {
+  for (const int column : {AlarmGroup, DoorGroup, FloorGroup})
+    if (groupKind(*groupOf(column)).table == field) return column;
+  return SiteCode + int(kCardFields.indexOf(field));
+}
+
 // --- loading
 
 void PanelRows::load(int user, const QByteArray& groups, bool isNew) {

@@ -14,6 +14,7 @@ class PanelRows : public QAbstractTableModel {
  public:
   enum Column { Panel, AlarmGroup, DoorGroup, FloorGroup, SiteCode, CardNo, RawData, Status, kColumns };
   static std::optional<GroupKind> groupOf(int column);
+  static int columnOf(const QString& field);  // of USERSCARDS, or a table of groups
 
   PanelRows(TDataModule1& site, QObject* parent) : QAbstractTableModel(parent), site_(site) {}
 

@@ -428,11 +428,10 @@ void TE_UserFrm::DeleteShownRecord() {
   refusing([&] { deleteUser(site(), recordNumber()); });
 }
 
-void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } catch (const PinRefusal& refusal) {
-  throw Refusal{refusal.text(), kPin};
-} catch (const UserRefusal& refusal) {
+void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } catch (const UserRefusal& refusal) {
   if (refusal.panel() == 0) throw Refusal{refusal.text()};
-  grid_->goToPanel(refusal.panel());
+  if (refusal.field() == "PINCARDNO") throw Refusal{refusal.text(), kPin};
+  grid_->goTo(refusal.panel(), refusal.field());
   throw Refusal{refusal.text(), kGrid};
 }
 

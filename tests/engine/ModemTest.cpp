@@ -52,11 +52,11 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   EXPECT_EQ(engine_.communications.modemState(1)->ModemStatusText, "Connection successful");
 
   ASSERT_TRUE(comesTrue([this] { return engine_.communications.engine()->panel(1)->hasToldAll; }));
-  bool hasHungUp = false;
-  QObject::connect(&panel_, &sim::SimulatedPanel::hungUp, [&] { hasHungUp = true; });
+  std::optional<bool> wasActive;
+  QObject::connect(&panel_, &sim::SimulatedPanel::hungUp, [&] { wasActive = isActive(); });
   engine_.communications.HangupModem();
   ASSERT_TRUE(comesTrue([this] { return !line_.isConnected() && !engine_.communications.isModemBusy(); }));
-  EXPECT_TRUE(hasHungUp);
+  EXPECT_EQ(wasActive, false) << "what is ordered meanwhile waits for the next call";
   EXPECT_FALSE(engine_.communications.FindDrova(1)->onLine);
   EXPECT_FALSE(isActive());
   EXPECT_FALSE(engine_.events().contains(kNotResponding));

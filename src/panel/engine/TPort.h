@@ -73,7 +73,9 @@ class TPort : public QObject, public TCommsInfo {
 
   State state() const { return state_; }
   virtual bool isOpen() const { return transport_->isOpen(); }  // the way to the panels
-  bool serves(const TDrova& panel) const { return isOpen() && panel.fitsRecord && isReachable(panel); }
+  bool serves(const TDrova& panel) const {
+    return isOpen() && state_ != State::HangingUp && panel.fitsRecord && isReachable(panel);
+  }
   bool isWaiting() const { return state_ == State::Gap || state_ == State::Awaiting; }
   bool isLoggingIn() const { return exchange_ && exchange_->kind == Exchange::Kind::Login; }
   bool isUdp() const { return mode == CommsMode::Udp; }

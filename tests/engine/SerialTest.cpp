@@ -315,7 +315,7 @@ TEST(SerialPort, CommandsReachTheOnlyPanelThatAnswers) {
   EXPECT_TRUE(engine.isSettled(1));
 }
 
-// A door would open minutes later, when the panel has its power back, and an alarm would wait.
+// A door would open minutes later, when the panel has its power back, and an alarm would wait. Reports don't.
 TEST(SerialPort, NeverRestsWhileItsOnlyPanelIsSilent) {
   RunningEngine engine;
   sim::SerialLine line;
@@ -331,6 +331,12 @@ TEST(SerialPort, NeverRestsWhileItsOnlyPanelIsSilent) {
   engine.site.queue.AddCommand({.request = RequestType::Unlock, .record = RecordType::Door, .panel = 1, .first = 17});
   ASSERT_TRUE(comesTrue([&] { return !engine.failed().isEmpty(); }));
   ASSERT_TRUE(comesTrue([&, before = known.timeOuts] { return known.timeOuts > before; }));
+  engine.database->update("ALRMSYS", {1}, {{"COMMANDTIMEOUT", 150}});
+  ASSERT_TRUE(comesTrue([&] { return engine.communications.engine()->settings.commandTimeOut > 2s; }));
+  ASSERT_TRUE(comesTrue([&, before = known.timeOuts] { return known.timeOuts > before; }));
+  bool isOpen = false;
+  engine.communications.whenIdle([&] { isOpen = true; }, 60'000);
+  EXPECT_TRUE(comesTrue([&] { return isOpen; }, 1500));
   panel.comeBack();
   EXPECT_TRUE(engine.isSettled(1));
 }

@@ -228,7 +228,7 @@ void Engine::whenIdle(std::function<void()> then, std::chrono::milliseconds limi
 // Polling pauses while somebody waits, so that no new frame leaves before the last one is answered.
 void Engine::lookForIdle() {
   if (waiting_.empty()) return;
-  const bool isIdle = std::ranges::none_of(ports_, [](const auto& port) { return port->isWaiting(); });
+  const bool isIdle = std::ranges::none_of(ports_, [](const auto& port) { return port->isAnswerNear(); });
   std::vector<Waiting> ready;
   for (Waiting& waiting : std::exchange(waiting_, {}))
     (isIdle || waiting.limit.hasExpired() ? ready : waiting_).push_back(std::move(waiting));

@@ -77,6 +77,8 @@ class TPort : public QObject, public TCommsInfo {
     return isOpen() && state_ != State::HangingUp && panel.fitsRecord && isReachable(panel);
   }
   bool isWaiting() const { return state_ == State::Gap || state_ == State::Awaiting; }
+  // One from a panel that has been missed for a while would only hold the operator up.
+  bool isAnswerNear() const { return isWaiting() && !(isLoggingIn() && exchange_->panel->isMissed); }
   bool isLoggingIn() const { return exchange_ && exchange_->kind == Exchange::Kind::Login; }
   bool isUdp() const { return mode == CommsMode::Udp; }
   bool isSteady() const { return isUdp() || mode == CommsMode::Direct; }  // its panels should always answer

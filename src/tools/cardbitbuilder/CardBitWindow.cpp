@@ -9,11 +9,12 @@
 #include "windows/program/Help.h"
 #include "windows/widgets/Labels.h"
 #include "windows/widgets/OneLine.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 
 QLineEdit* digitsEdit(int digits) {
-  auto* edit = new QLineEdit;
+  auto* edit = new TVEdit;
   edit->setValidator(new OneLine(QRegularExpression("[0-9 ]*"), edit));
   edit->setMaxLength(digits);
   return edit;

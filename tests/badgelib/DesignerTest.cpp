@@ -279,7 +279,8 @@ TEST_F(DesignerTest, PrintIsForTheUserWhoseNumberIsShown) {
     command("Print Preview");
     EXPECT_EQ(nextBox(), "Invalid user number for preview");
   }
-  number.setText("8");
+  QTest::mouseClick(&number, Qt::LeftButton, {}, number.rect().center());
+  QTest::keyClicks(&number, "8");  // in place of the 9
   command("Print");
   ASSERT_TRUE(comesTrue([&] { return printers.jobs().size() == 1; }));
   EXPECT_EQ(printers.paper(), "Ben Okafor Return <b>me");

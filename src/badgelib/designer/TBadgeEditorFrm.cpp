@@ -6,6 +6,7 @@
 #include "badgelib/cards/Expression.h"
 #include "badgelib/cards/WholeContent.h"
 #include "reports/windows/PageWindows.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 TBadgeEditorFrm::TBadgeEditorFrm(const DesignerSpec& spec, TDataModuleBase& data, int SystemNo, PageWindows& windows,
                                  Guard guard)
@@ -14,10 +15,11 @@ TBadgeEditorFrm::TBadgeEditorFrm(const DesignerSpec& spec, TDataModuleBase& data
       windows_(windows),
       guard_(std::move(guard)),
       designer_(new TQRBadgeEditor(spec)),
-      EUserNo(new QLineEdit(spec.showsSample ? "-1" : "1")),
+      EUserNo(new TVEdit),
       name_(new QLabel) {
   setWindowTitle(spec.windowCaption);
   EUserNo->setObjectName("EUserNo");
+  EUserNo->setText(spec.showsSample ? "-1" : "1");
   EUserNo->setMaxLength(6);
   EUserNo->setFixedWidth(fontMetrics().horizontalAdvance("00000000"));
   name_->setTextFormat(Qt::PlainText);

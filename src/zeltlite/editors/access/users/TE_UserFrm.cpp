@@ -303,6 +303,8 @@ void TE_UserFrm::loaded() {
   showPin();
   grid_->dropEdit();
   rows().load(recordNumber(), isNew() ? QByteArray() : stored().bytes("GROUPS"), isNew());
+  // The same keys fill in one new user after the other. Several rows stay selected for their cards.
+  if (isNew() && grid_->selectedRows().size() < 2) grid_->setCurrentIndex(rows().index(0, PanelRows::AlarmGroup));
   freeFields_->showTitles(database().find("USRDEFLD", {system()}).value_or(Row()));
   freeFields_->load(isNew() ? Row() : database().find("USRDEINF", key()).value_or(Row()));
   datesOption_->LoadSendStartEndOption();

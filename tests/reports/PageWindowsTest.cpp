@@ -73,7 +73,6 @@ struct PageWindowsTest : testing::Test {
   }
   QString nameFile(const QString& name) {
     await<QFileDialog>();
-    press(Qt::Key_A, Qt::ControlModifier);
     type(folder.filePath(name));
     press(Qt::Key_Return);
     return folder.filePath(name);
@@ -141,6 +140,16 @@ TEST_F(PageWindowsTest, ThePreviewPrintsAsSetUpAndSaves) {
   windows.printOrPreview(job("B", 1));
   ASSERT_TRUE(comesTrue([&] { return printers.jobs().size() == 2; }));
   EXPECT_TRUE(printers.jobs()[1].startsWith("-d Hall -t B -n 1 ")) << "the printer stays, copies and pages don't";
+}
+
+TEST_F(PageWindowsTest, APreviewWithAWindowOfItsOwnAsksForTheFileInFrontOfThat) {
+  QMainWindow list;
+  PageWindows ofList(&list);
+  ofList.preview(job("A", 1));
+  const auto* preview = list.findChild<TQRStandardPreview*>();
+  ASSERT_TRUE(comesTrue([&] { return preview->findChild<QAction*>("Save")->isEnabled(); }));
+  preview->findChild<QAction*>("Save")->trigger();
+  EXPECT_TRUE(preview->findChild<QFileDialog*>());
 }
 
 TEST_F(PageWindowsTest, PrintingGoesOnAfterAFailedJobOfWhichNothingArrives) {

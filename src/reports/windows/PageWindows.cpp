@@ -101,7 +101,7 @@ void PageWindows::printOrAsk(QWidget* from, const PageJob& job, std::shared_ptr<
                              std::function<void()> answered) {
   withPrinter(from, [=, this](const std::optional<PrinterSetup>& setup) {
     if (answered) answered();
-    const auto send = [=, this](const PrinterSetup& chosen) { print({job}, chosen, made); };
+    const auto send = [=, this](const PrinterSetup& chosen) { print({job}, chosen, made, from); };
     if (setup) return send(*setup);
     if (job.withoutPrinter.isEmpty()) return setUp(from, send);
     const QString& failure = latestPrinters().failure;
@@ -127,7 +127,8 @@ Delivery* PageWindows::start(Delivery* delivery) {
   return delivery;
 }
 
-void PageWindows::print(const QList<PageJob>& jobs, const PrinterSetup& setup, std::shared_ptr<PageFile> made) {
+void PageWindows::print(const QList<PageJob>& jobs, const PrinterSetup& setup, std::shared_ptr<PageFile> made,
+                        QWidget* from) {
   if (jobs.isEmpty()) return;
   // Copies and pages were meant for this one; the next report is whole again.
   chosen_ = withoutCopiesAndPages(chosen_);
@@ -135,21 +136,23 @@ void PageWindows::print(const QList<PageJob>& jobs, const PrinterSetup& setup, s
     start(new Delivery(jobs, made, destination, mainWindow_));
   };
   if (!setup.printer.isEmpty()) return deliver(setup);
-  askFile(jobs.size() == 1 ? jobs.first().title : "Reports", {PageFormat::Pdf}, [=](SaveRequest request) {
-    request.firstPage = setup.firstPage;
-    request.lastPage = setup.lastPage;
-    deliver(request);
-  });
+  askFile(from ? from : mainWindow_.data(), jobs.size() == 1 ? jobs.first().title : "Reports", {PageFormat::Pdf},
+          [=](SaveRequest request) {
+            request.firstPage = setup.firstPage;
+            request.lastPage = setup.lastPage;
+            deliver(request);
+          });
 }
 
-void PageWindows::save(const PageJob& job, std::shared_ptr<PageFile> made) {
-  askFile(job.title, {PageFormat::Pdf, PageFormat::Text, PageFormat::Rtf, PageFormat::Wmf},
+void PageWindows::save(QWidget* from, const PageJob& job, std::shared_ptr<PageFile> made) {
+  askFile(from, job.title, {PageFormat::Pdf, PageFormat::Text, PageFormat::Rtf, PageFormat::Wmf},
           [=, this](const SaveRequest& request) { start(new Delivery({job}, made, request, mainWindow_)); });
 }
 
-void PageWindows::askFile(const QString& title, const QList<PageFormat>& formats,
+// Before the window that it is for: else that would go behind the main window, and the dialog may get no keyboard.
+void PageWindows::askFile(QWidget* from, const QString& title, const QList<PageFormat>& formats,
                           std::function<void(SaveRequest)> chosen) {
-  auto* dialog = new FileDialog(mainWindow_, "Save " + title, folder_);
+  auto* dialog = new FileDialog(from ? from->window() : nullptr, "Save " + title, folder_);
   QStringList filters;
   for (const FileType& type : kFileTypes)
     if (formats.contains(type.format)) filters += type.filter();

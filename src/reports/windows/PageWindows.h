@@ -25,8 +25,9 @@ class PageWindows : public QObject {
   void preview(const PageJob& job);
   void printOrPreview(const PageJob& job);  // the preview when there is no printer, or it refuses the job
   // For a PDF file it asks for the name, and all jobs go into that one file. `made` are the pages of the one job.
-  void print(const QList<PageJob>& jobs, const PrinterSetup& setup, std::shared_ptr<PageFile> made = {});
-  void save(const PageJob& job, std::shared_ptr<PageFile> made);  // asks for name and format
+  void print(const QList<PageJob>& jobs, const PrinterSetup& setup, std::shared_ptr<PageFile> made = {},
+             QWidget* from = nullptr);
+  void save(QWidget* from, const PageJob& job, std::shared_ptr<PageFile> made);  // asks for name and format
 
   // The printer that Setup has chosen in this run of the program, else the default printer, else nothing. Copies, pages
   // and "PDF file" count only for the window that they were chosen in: a muster list must come whole, and on paper.
@@ -42,7 +43,8 @@ class PageWindows : public QObject {
  private:
   Delivery* start(Delivery* delivery);
   std::optional<PrinterSetup> setupOf(const QObject* window) const;
-  void askFile(const QString& title, const QList<PageFormat>& formats, std::function<void(SaveRequest)> chosen);
+  void askFile(QWidget* from, const QString& title, const QList<PageFormat>& formats,
+               std::function<void(SaveRequest)> chosen);
 
   QPointer<QWidget> mainWindow_;
   QList<QPointer<QWidget>> windows_;

@@ -101,7 +101,8 @@ void TQRStandardPreview::createViewCommands() {
 void TQRStandardPreview::createOutputCommands() {
   addCommand({}, "Setup", {Qt::CTRL | Qt::SHIFT | Qt::Key_P}, [this] { windows_.setUp(this); });
   print_ = addCommand(icon(Picture::Print), "Print", {Qt::CTRL | Qt::Key_P}, [this] { print(); });
-  save_ = addCommand(icon(Picture::Save), "Save", {Qt::CTRL | Qt::Key_S}, [this] { windows_.save(job_, pages_); });
+  save_ =
+      addCommand(icon(Picture::Save), "Save", {Qt::CTRL | Qt::Key_S}, [this] { windows_.save(this, job_, pages_); });
   tools_->addSeparator();
   stop_ = addCommand({}, "Stop", {Qt::CTRL | Qt::Key_Period}, [this] {
     if (making_) making_->cancel();

@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QFileIconProvider>
+#include <QLineEdit>
 #include <QMimeDatabase>
 #include <QPointer>
 
@@ -59,6 +60,12 @@ void FileDialog::accept() {
       return showWarning(this, file.fileName() + " is a file of another kind, and isn't replaced.");
   }
   QFileDialog::accept();
+}
+
+// What is typed takes the place of the proposed name.
+void FileDialog::showEvent(QShowEvent* event) {
+  QFileDialog::showEvent(event);
+  findChild<QLineEdit*>("fileNameEdit")->selectAll();
 }
 
 QString chosenBy(FileDialog* dialog) {

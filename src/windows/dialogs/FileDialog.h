@@ -16,6 +16,7 @@ class FileDialog : public QFileDialog {
 
  protected:
   void accept() override;
+  void showEvent(QShowEvent* event) override;
 };
 
 // Shows the dialog and deletes it. Empty when it is cancelled; its parent may have gone meanwhile.

@@ -68,6 +68,7 @@ TEST_F(Serial, AlarmsComeWhileFirmwareIsSentToAnotherPanel) {
   sim::SimulatedPanel& other = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
   const auto transfer = engine_.communications.borrowLine(2);
+  EXPECT_TRUE(engine_.communications.SaveState().front().portIsLent);
   int answers = 0;
   const auto ask = [&] { transfer->send(QByteArray::fromHex("510D")); };
   transfer->answered = [&](quint8, quint8, const QByteArray&, bool) {

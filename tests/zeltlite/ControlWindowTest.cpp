@@ -311,10 +311,11 @@ TEST_F(ControlWindowTest, NoCommandWaitsUnaskedForASystemOrPanelThatIsAway) {
   workspace.data.session.GlobalSystemLive = true;
   store("AREA", 1, 1, "Gate");
   click(window, "All");
-  for (const PanelState& state : {PanelState{.panel = 2, .onLine = true},  // of another type than its record says
-                                  PanelState{.panel = 2, .mode = 3},       // behind a modem without a call
-                                  PanelState{.panel = 2, .mode = 2, .active = true},  // or with one to another
-                                  PanelState{}}) {                                    // not in use
+  for (const PanelState& state :
+       {PanelState{.panel = 2, .onLine = true},             // of another type than its record says
+        PanelState{.panel = 2, .mode = 3},                  // behind a modem without a call
+        PanelState{.panel = 2, .mode = 2, .active = true},  // or with one to another
+        PanelState{.panel = 2, .active = true, .onLine = true, .portIsLent = true}, PanelState{}}) {  // not in use
     workspace.panels.states = {{.panel = 1, .active = true}, state};
     boxes.meanwhile = [this] { EXPECT_THAT(queue(), ElementsAre("Area Disarm 1 0 1-1")) << "it waits for nobody"; };
     click(window, "&Disarm");

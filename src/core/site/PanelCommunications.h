@@ -18,6 +18,7 @@ struct PanelState {
   bool onLine = false;      // logged in
   bool responding = false;  // answered the last exchange
   bool catchingUp = false;  // still tells of the time when it was away
+  bool portIsLent = false;  // to a firmware transfer: commands wait
   QDateTime lastPoll;
   QDateTime dialTime;  // of a panel reached by modem: the next planned call; empty when there is none
 

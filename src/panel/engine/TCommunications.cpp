@@ -106,6 +106,7 @@ std::vector<PanelState> TCommunications::SaveState() const {
     for (const auto& panel : port->panels()) {
       states.push_back(panel->state(port->number, port->serves(*panel)));
       states.back().catchingUp = engine_->events.isCatchingUp(panel->number);
+      states.back().portIsLent = port->isLent();
     }
   return states;
 }

@@ -32,12 +32,13 @@ QListView* selectionList(ControlSelection* selection) {
   return list;
 }
 
-// Not in use, of another type than their record says, unplugged, or behind a modem without a call that has reached
-// them. The next call may be the panel's own, for an alarm.
+// Not in use, of another type than their record says, unplugged, behind a firmware transfer, or behind a modem without
+// a call that has reached them. The next call may be the panel's own, for an alarm.
 std::set<int> outOfReach(Workspace& workspace, std::set<int> panels) {
   if (!workspace.site().session.GlobalSystemLive) return panels;
   for (const PanelState& panel : workspace.communications().SaveState())
-    if (panel.active && (panel.onLine || !isDialled(DialStyle(panel.mode)))) panels.erase(panel.panel);
+    if (panel.active && !panel.portIsLent && (panel.onLine || !isDialled(DialStyle(panel.mode))))
+      panels.erase(panel.panel);
   return panels;
 }
 

@@ -179,6 +179,8 @@ QueryValues THistorySrchDlg::values() const {
 }
 
 void THistorySrchDlg::accept() {
+  // Enter leaves the keyboard in an edit. If that is refused, what is typed next takes its place.
+  if (auto* edit = qobject_cast<QLineEdit*>(focusWidget())) edit->selectAll();
   try {
     selectionOf(values(), system_);
   } catch (const InvalidDateSeparator& error) {

@@ -134,8 +134,10 @@ TEST_F(HistoryWindow, RestrictsToAPickedDeviceAndShowsItsAction) {
   dialog->setValues({});
   EXPECT_FALSE(the<QLineEdit>("EFrom2")->isEnabled());
   QTest::keyClick(the<QComboBox>("TypeComboBox2"), Qt::Key_Down);
+  the<QLineEdit>("EFrom2")->setFocus();
   QTest::keyClicks(the<QLineEdit>("EFrom2"), "gate\r");
   EXPECT_THAT(told(), HasSubstr("Error: Invalid range : gate."));
+  EXPECT_EQ(the<QLineEdit>("EFrom2")->selectedText(), "gate");
   EXPECT_TRUE(dialog->isVisible());
   QTest::mouseDClick(the<QLineEdit>("EFrom2"), Qt::LeftButton);
   opened<TGenSrchLstobjFrm>()->accept();

@@ -206,7 +206,8 @@ TEST_F(TabsTest, ACopyIsCheckedInOrder) {
     EXPECT_EQ(refusal(), typed.refusal);
   }
   EXPECT_EQ(form->focusWidget(), &the("E_CNewDrovaNo"));
-  the<QLineEdit>("E_CNewDrovaNo").setText("5");
+  QTest::keyClicks(form->focusWidget(), "5");
+  EXPECT_EQ(the<QLineEdit>("E_CNewDrovaNo").text(), "5");
   the<QLineEdit>("E_CDrovaDesc").setText("a;b");
   EXPECT_TRUE(refusal().contains("can't hold a \";\""));
 

@@ -234,6 +234,7 @@ TEST_F(ControlsTest, RangeDialogChecksWhenAccepted) {
     edits[3]->setText("3");
     press(Qt::Key_Return);
     EXPECT_TRUE(edits[2]->hasFocus());
+    type("7");  // in place of the 9
     edits[3]->setText("20");
     press(Qt::Key_Return);
     edits[0]->setText("2");
@@ -243,7 +244,7 @@ TEST_F(ControlsTest, RangeDialogChecksWhenAccepted) {
   const auto range = askRange(workspace.data, question, {.panel = 1}, nullptr);
   ASSERT_TRUE(range);
   EXPECT_EQ(range->panel, 2);
-  EXPECT_EQ(range->first, 9);
+  EXPECT_EQ(range->first, 7);
   EXPECT_EQ(range->last, 20);
   EXPECT_THAT(boxes.texts, ElementsAre(QString("Please specify Range where From No > To No"),
                                        QString("Area No. out of Range.\nAllowed Range 1 to 16 : 20")));

@@ -188,15 +188,16 @@ TEST_F(ControlWindowTest, DoorOpensForTheSecondsAsked) {
   store("DOOR", 2, 17, "Gate");
   TControlWindow* window = open("TCommand_Door");
   click(window, "All");
-  withDialog([](QDialog&) {
+  withDialog([](QDialog& first) {
     type("256");
     withDialog([](QDialog& dialog) {
       auto* time = dialog.findChild<QLineEdit*>();
+      EXPECT_TRUE(time->hasFocus());
       QTest::mouseClick(time, Qt::LeftButton, {}, time->rect().center());
       type("255");
       press(Qt::Key_Return);
     });
-    press(Qt::Key_Return);
+    QTest::mouseClick(findButton(&first, "OK"), Qt::LeftButton);
   });
   click(window, "&Time Open");
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Valid Time Range : 1 to 255 (secs)"));

@@ -17,6 +17,7 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/Labels.h"
+#include "windows/widgets/TypeAnew.h"
 
 namespace {
 
@@ -178,7 +179,7 @@ TJob JobTab::job() {
     try {
       read(control, job);
     } catch (const JobRefusal&) {
-      control.widget->setFocus();
+      typeAnew(control.widget);
       throw;
     }
   }
@@ -207,7 +208,7 @@ void JobTab::check(const TJob& job) try {
   checkFolder(job);
 } catch (const JobRefusal& refusal) {
   for (const Control& control : controls_)
-    if (refusal.field && control.spec->number == refusal.field) control.widget->setFocus();
+    if (refusal.field && control.spec->number == refusal.field) typeAnew(control.widget);
   throw;
 }
 

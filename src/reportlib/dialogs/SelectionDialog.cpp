@@ -15,6 +15,7 @@
 #include "windows/program/Help.h"
 #include "windows/widgets/Labels.h"
 #include "windows/widgets/OneLine.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 namespace {
@@ -73,8 +74,7 @@ void SelectionDialog::accept() {
 }
 
 bool SelectionDialog::refuse(QWidget* control, const QString& message) {
-  control->setFocus();
-  if (auto* edit = qobject_cast<QLineEdit*>(control)) edit->selectAll();
+  typeAnew(control);
   showBox(this, QMessageBox::Warning, message);
   return false;
 }

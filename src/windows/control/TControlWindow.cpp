@@ -28,6 +28,7 @@
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 namespace {
@@ -42,7 +43,7 @@ std::optional<int> ask(const ControlArgument& argument, QWidget* from) {
   for (QWidget* part : QWidgetList{new QLabel(argument.prompt), edit, dialogButtons(question)}) layout->addWidget(part);
   std::optional<int> answer;
   while (question && !answer) {
-    edit->selectAll();
+    typeAnew(edit);
     if (question->exec() != QDialog::Accepted || edit->text().isEmpty()) break;
     const auto number = edit->number();
     if (number && *number >= argument.minimum && *number <= argument.maximum)

@@ -9,6 +9,7 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/Labels.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 RangeDialog::RangeDialog(TDataModule1& site, const RangeQuestion& question, const DeviceRange& start, QWidget* from)
@@ -79,7 +80,7 @@ DeviceRange RangeDialog::range() const {
 void RangeDialog::accept() {
   const auto refuse = [this](TVEdit* edit, const QString& text) {
     showInformation(this, text);
-    edit->setFocus();
+    typeAnew(edit);
   };
   if (question_.panel && !panel_->number() && (isRangeWanted() || !question_.all))
     return refuse(panel_, "Drovanteer Number cannot be blank.");
@@ -90,7 +91,7 @@ void RangeDialog::accept() {
     if (!last_->number()) return refuse(last_, "\"To\" Device cannot be blank.");
     if (*first_->number() > *last_->number()) {
       showError(this, question_.wrongOrder);
-      return first_->setFocus();
+      return typeAnew(first_);
     }
     if (!first_->ValidateValue() || !last_->ValidateValue()) return;
   }

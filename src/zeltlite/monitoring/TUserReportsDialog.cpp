@@ -17,6 +17,7 @@
 #include "windows/lists/RowTable.h"
 #include "windows/program/Box.h"
 #include "windows/widgets/Buttons.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TED_DateTime.h"
 
 // Lines of text, with a tab between columns. Unlike a text edit it takes a million of them without a pause.
@@ -260,8 +261,7 @@ void TUserReportsDialog::search() {
   try {
     search = readCriteria();
   } catch (const BadCriterion& bad) {
-    bad.edit->setFocus();
-    bad.edit->selectAll();
+    typeAnew(bad.edit);
     return showBox(this, QMessageBox::Critical,
                    QString("Invalid Search Data:'%1' is not a valid %2").arg(bad.edit->text(), bad.wanted));
   }

@@ -185,11 +185,13 @@ TEST_F(SiteEditorsTest, SavingASystemMakesItTheCurrentOneAndAtMostOneIsLive) {
   press(Qt::Key_Tab);
   EXPECT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
   EXPECT_EQ(boxes.takeTexts().front(), "Enter a Poll Timeout value 20 or above");
+  EXPECT_EQ(form->pages().number("DIRECTPOLLTIMEOUT"), 30);
+  type("45");
   typeInto(form, "DESCRIPTION", "Depot");
   form->pages().setValue("LIVESYSTEM", true);
   press(Qt::Key_F3);
   const Row depot = *database.find("ALRMSYS", {3});
-  EXPECT_EQ(depot.integer("DIRECTPOLLTIMEOUT"), 30);
+  EXPECT_EQ(depot.integer("DIRECTPOLLTIMEOUT"), 45);
   EXPECT_EQ(depot.integer("COMMANDTIMEOUT"), 15);
   EXPECT_TRUE(depot.boolean("LIVESYSTEM"));
 }

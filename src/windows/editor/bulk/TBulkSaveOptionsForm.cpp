@@ -12,6 +12,7 @@
 
 #include "core/site/TDataModule1.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 TBulkSaveOptionsForm::TBulkSaveOptionsForm(TDataModule1& site, const EditorSpec& spec, int panel, Work work,
@@ -103,12 +104,12 @@ bool TBulkSaveOptionsForm::ValidateOptions() {
   for (const auto& [edit, name] : edits)
     if (!edit->isHidden() && edit->text().isEmpty()) {
       showError(this, QString("Range cannot be blank: ") + name);
-      edit->setFocus();
+      typeAnew(edit);
       return false;
     }
   if (last_->number() && first_->number() > last_->number()) {
     showError(this, "Invalid range specified: From > To");
-    first_->setFocus();
+    typeAnew(first_);
     return false;
   }
   return (panel_->isHidden() || validatePanel()) && first_->ValidateValue() && last_->ValidateValue();
@@ -117,8 +118,8 @@ bool TBulkSaveOptionsForm::ValidateOptions() {
 bool TBulkSaveOptionsForm::validatePanel() {
   if (!panel_->ValidateValue()) return false;
   if (site_.database.exists("DROVA", {site_.system(), *panel_->number()})) return true;
-  panel_->setFocus();
   showError(this, QString("Drovanteer %1 does not exist").arg(*panel_->number()));
+  typeAnew(panel_);
   return false;
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/TypedTime.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/TypeAnew.h"
 
 namespace {
 
@@ -58,9 +59,7 @@ bool TED_DateTime::ValidateValue() {
   const QPointer<TED_DateTime> self(this);
   showError(this, isValid() ? QString("Year out of Range.\nAllowed Range %1 to %2").arg(years_.first).arg(years_.last)
                             : "Invalid Date or Time");
-  if (!self) return false;
-  setFocus();
-  selectAll();
+  if (self) typeAnew(this);
   return false;
 }
 

@@ -12,6 +12,7 @@
 
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Pictures.h"
+#include "windows/widgets/TypeAnew.h"
 
 namespace {
 
@@ -95,9 +96,7 @@ bool TVEdit::accept(Blank blank) {
   RestoreText();
   const QPointer<TVEdit> self(this);
   showError(this, message);
-  if (!self) return false;
-  setFocus();
-  selectAll();
+  if (self) typeAnew(this);
   return false;
 }
 

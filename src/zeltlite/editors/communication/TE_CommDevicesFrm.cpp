@@ -180,7 +180,8 @@ TE_CommDevicesFrm::TE_CommDevicesFrm(Workspace& workspace, const EditorSpec& spe
     });
   for (const QString& column : apnTexts())
     connect(pages().control<TVEdit>(column), &TVEdit::left, this, [this, column] {
-      if (HasIllegalCharacters(pages().text(column))) attempt([&] { complain(kIllegalCharactersMessage); });
+      if (HasIllegalCharacters(pages().text(column)))
+        attempt([&] { throw Refusal{kIllegalCharactersMessage, column}; });
     });
 }
 

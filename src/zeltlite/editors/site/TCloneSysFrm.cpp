@@ -76,7 +76,10 @@ void TCloneSysFrm::clone() {
                           ? "Destination system already exists. Try Again!"
                       : *to < 1 ? "Destination System Number > 0"
                                 : nullptr;
-  if (fault) return showWarning(this, fault);
+  if (fault) {
+    showWarning(this, fault);
+    return number_->selectAll();
+  }
   if (!number_->ValidateValue()) return;  // Enter doesn't leave the edit
   if (HasIllegalCharacters(description_->text())) return showError(this, kIllegalCharactersMessage);
   if (!TSysOp::CopySystem(site_, source->integer("SYSTEMNO"), *to, description_->text(), this)) return;

@@ -178,7 +178,7 @@ void TE_SystemFrm::checkPollTimeout() {
   const auto typed = pages().control<TVEdit>("DIRECTPOLLTIMEOUT")->number();
   if (!typed || *typed >= kLeastPollTimeout) return;
   pages().setValue("DIRECTPOLLTIMEOUT", 30);
-  complain("Enter a Poll Timeout value 20 or above");
+  throw Refusal{"Enter a Poll Timeout value 20 or above", "DIRECTPOLLTIMEOUT"};
 }
 
 void TE_SystemFrm::requireLine() {

@@ -14,6 +14,7 @@
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/TypeAnew.h"
 
 namespace {
 
@@ -123,8 +124,7 @@ bool TPreferencesForm::validate() {
 bool TPreferencesForm::refuse(const QString& key, const QString& why) {
   auto* edit = static_cast<QLineEdit*>(controls_[key]);
   findChild<QTabWidget*>()->setCurrentWidget(edit->parentWidget());
-  edit->setFocus();
-  edit->selectAll();
+  typeAnew(edit);
   showError(this, why);
   return false;
 }

@@ -8,6 +8,7 @@
 
 #include "core/site/rights/Operators.h"
 #include "windows/widgets/Capitals.h"
+#include "windows/widgets/TypeAnew.h"
 
 TMasterPasswordDlg::TMasterPasswordDlg() {
   setWindowTitle("Morva");
@@ -49,6 +50,5 @@ void TMasterPasswordDlg::accept() {
                                                                  : "";
   if (fault.isEmpty()) return QDialog::accept();
   QMessageBox::critical(this, "Morva", fault);
-  EPassword->setFocus();
-  EPassword->selectAll();
+  typeAnew(EPassword);
 }

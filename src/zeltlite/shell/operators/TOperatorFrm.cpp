@@ -10,6 +10,7 @@
 #include "machine/secrets/OperatorPassword.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/Capitals.h"
+#include "windows/widgets/TypeAnew.h"
 
 constexpr int kNameLength = 30;
 
@@ -75,6 +76,5 @@ void TOperatorFrm::accept() {
   const auto [edit, text] = fault();
   if (!edit) return QDialog::accept();
   showError(this, text);
-  edit->setFocus();
-  edit->selectAll();
+  typeAnew(edit);
 }

@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QProcess>
 #include <csignal>
+#include <thread>
 
 #include "core/work/CommunicationsClaim.h"
 #include "core/work/transfers/Requests.h"
@@ -211,6 +212,31 @@ TEST(Workplaces, KnowWhetherTheOneBeforeHadEndedWhenTheyStarted) {
     ASSERT_TRUE(comesTrue([&] { return communications.isRunning(); }));
     EXPECT_EQ(isInherited, !runsOn);
   }
+}
+
+// Like one before this program, the door command that waited in the evening isn't meant for the next morning.
+void comesBackAfterASleep(const DatabaseAlias& alias) {
+  TMyDatabase database(alias);
+  ToldShell shell;
+  TDataModule1 site(database, shell);
+  TCommunications communications(site, {});
+  database.insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}});
+  CommunicationsClaim claim(site, communications, {"GATE", ""}, 20ms);
+  bool isInherited = false;
+  QObject::connect(&claim, &CommunicationsClaim::inherited, [&] { isInherited = true; });
+  claim.start();
+  ASSERT_TRUE(comesTrue([&] { return communications.isRunning(); }));
+  EXPECT_FALSE(isInherited);
+  std::this_thread::sleep_for(1500ms);
+  EXPECT_TRUE(comesTrue([&] { return isInherited && communications.isRunning(); }));
+}
+
+TEST(Workplaces, OnAServerOneKnowsThatItHasSlept) {
+  comesBackAfterASleep(TestServer().alias());
+}
+
+TEST(Workplaces, OnOneFileOneKnowsThatItHasSlept) {
+  comesBackAfterASleep(TestDatabase(DatabaseAlias::Engine::SQLite).alias());
 }
 
 TEST(Workplaces, AreToldWhenTheWatchIsEndedElsewhere) {

@@ -22,6 +22,7 @@ constexpr int kRenewal = 3;
 constexpr int kLease = 15;
 constexpr int kSilence = Marks::kSilence / std::chrono::seconds(1);
 constexpr int kReminder = 60;
+constexpr int kRest = 60;  // after it, commands that waited before are asked about
 static_assert(kLease < kSilence);
 
 constexpr int kBusyLooks = 5;  // in a row, until the operator is told
@@ -123,6 +124,7 @@ void CommunicationsClaim::look() try {
     renew();
   else
     decide();
+  if (isDriving_ && std::exchange(hasRested_, false)) emit inherited();
 } catch (const DatabaseError& error) {
   if (error.kind() == DatabaseError::Kind::Damaged) throw;
   failed(error);
@@ -196,6 +198,7 @@ bool CommunicationsClaim::take() {
     marks_.remove(kRequest);
     transaction.commit();
   }
+  hasRested_ = seen && marks_.isOwn(*seen) && began - renewed_ > kRest * second_;
   renewed_ = began;
   hasLapsed_ = false;
   return true;
@@ -235,6 +238,7 @@ bool CommunicationsClaim::renew() {
   const auto began = sinceBoot();
   if (began - renewed_ < kRenewal * second_) return true;
   if (!marks_.renew(kClaim, {}, communications_.storesEvents() ? QString() : kStoresNothing)) return false;
+  hasRested_ |= began - renewed_ > kRest * second_;
   renewed_ = began;
   return true;
 }

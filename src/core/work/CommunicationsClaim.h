@@ -42,7 +42,9 @@ class CommunicationsClaim : public QObject {
  signals:
   void changed();                      // the refusal, the current system or whether it is live
   void liveSystemChanged(int system);  // by another program; repeated now and then until it is the current one
-  void inherited();  // the line, of a program that had ended before this one began. On a server it takes a while to see
+  // The line, of a program that had ended before this one began, which takes a while to see on a server; or of this one
+  // before a long rest, such as the computer's sleep.
+  void inherited();
 
  private:
   void look();
@@ -79,6 +81,7 @@ class CommunicationsClaim : public QObject {
 
   std::chrono::milliseconds renewed_{0};  // since the computer's start
   bool hasLapsed_ = false;                // stays until the claim is taken anew
+  bool hasRested_ = false;                // and nobody has been told yet
   QDeadlineTimer nextRequest_;
 
   std::optional<int> knownLive_;  // that there is no need to follow

@@ -444,6 +444,10 @@ TEST_F(ShellLifeTest, PreferencesRefuseWhatWouldSwitchAGuardOff) {
     EXPECT_TRUE(edit->isVisible()) << typed;
     edit->setText("1");
   }
+  auto* edit = dialog->findChild<QLineEdit*>("DefaultSystem");
+  QTest::mouseClick(edit, Qt::LeftButton, {}, {4, 8});
+  type("0");
+  EXPECT_EQ(edit->text(), "0");
 }
 
 TEST_F(ShellLifeTest, GreenLampsHideNoSystemThatIgnoresItsEvents) {

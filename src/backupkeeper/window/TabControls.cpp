@@ -9,6 +9,7 @@
 
 #include "backupkeeper/jobs/JobChecks.h"
 #include "backupkeeper/window/JobTab.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 
@@ -64,7 +65,7 @@ void fillPanels(QComboBox* box, SiteLink& site, int system) {
 }
 
 QLineEdit* edit(int length) {
-  auto* edit = new QLineEdit;
+  auto* edit = new TVEdit;
   edit->setMaxLength(length);
   return edit;
 }

@@ -15,6 +15,7 @@
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/widgets/TypeAnew.h"
+#include "windows/widgets/bound/TVEdit.h"
 
 namespace {
 
@@ -98,7 +99,8 @@ QWidget* TPreferencesForm::createPage(int page) {
       control = list;
       layout->addRow(thresholdGroup(list));
     } else {
-      auto* edit = new QLineEdit(value);
+      auto* edit = new TVEdit;
+      edit->setValue(value);
       edit->setMaximumWidth(80);
       layout->addRow(preference.caption, control = edit);
     }

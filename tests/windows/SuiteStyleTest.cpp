@@ -14,6 +14,8 @@
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
+#include "windows/widgets/OneLine.h"
+
 TEST(SuiteStyleTest, TabComesToEveryButtonOfADialog) {
   SuiteStyle style;
   QDialog dialog;
@@ -159,15 +161,18 @@ TEST(SuiteStyleTest, EnterAndAClickMeanTheSameOnEveryDesktop) {
 
 TEST(SuiteStyleTest, ACopiedCellBringsNoLineEnd) {
   SuiteStyle style;
-  QLineEdit edit;
-  edit.setStyle(&style);
-  edit.show();
-  for (const auto& [copied, shown] :
-       {std::pair{"Fire Hall\r\n", "Fire Hall"}, {"Fire\tHall\n", "Fire Hall"}, {"\n", ""}}) {
+  QLineEdit name, number;
+  number.setValidator(new OneLine(QRegularExpression("[0-9]*"), &number));
+  for (const auto& [edit, copied, shown] : {std::tuple{&name, "Fire Hall\r\n", "Fire Hall"},
+                                            {&name, "Fire\tHall\n", "Fire Hall"},
+                                            {&name, "\n", ""},
+                                            {&number, "345\n", "345"}}) {
+    edit->setStyle(&style);
+    edit->show();
     QGuiApplication::clipboard()->setText(copied);
-    edit.clear();
-    edit.paste();
-    EXPECT_EQ(edit.text(), shown);
-    EXPECT_TRUE(edit.isModified());
+    edit->clear();
+    edit->paste();
+    EXPECT_EQ(edit->text(), shown);
+    EXPECT_TRUE(edit->isModified());
   }
 }

@@ -62,8 +62,8 @@ void SuiteStyle::polish(QWidget* widget) {
   if (auto* label = qobject_cast<QLabel*>(widget)) keepLastLetter(*label);
   if (auto* buttons = qobject_cast<QDialogButtonBox*>(widget)) tabAsShown(*buttons);
   if (auto* edit = qobject_cast<QDateTimeEdit*>(widget)) dateTyping_.serve(*edit);
-  if (auto* edit = qobject_cast<QLineEdit*>(widget); edit && !edit->validator()) {
-    edit->setValidator(&oneLine_);
+  if (auto* edit = qobject_cast<QLineEdit*>(widget)) {
+    if (!edit->validator()) edit->setValidator(&oneLine_);
     // Qt takes a text for unchanged that a validator has put right.
     connect(edit, &QLineEdit::textEdited, edit, [edit] { edit->setModified(true); });
   }

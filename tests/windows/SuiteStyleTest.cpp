@@ -108,10 +108,24 @@ TEST(SuiteStyleTest, ANumberIsTypedAnewAfterTheClickThatLeadsIntoIt) {
   ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 60'000));
   copies.clearFocus();
   auto* line = copies.findChild<QLineEdit*>();
-  QTest::mouseClick(line, Qt::LeftButton, {}, {line->width() - 2, line->height() / 2});
+  const QPoint before(2, line->height() / 2), behind(line->width() - 2, line->height() / 2);
+  for (const QPoint& place : {before, behind}) {
+    copies.clearFocus();
+    copies.setValue(1);
+    QTest::mousePress(line, Qt::LeftButton, {}, place);
+    QApplication::processEvents();
+    const QPoint next = place + QPoint(1, 0);  // a hand may tremble
+    QMouseEvent move(QEvent::MouseMove, next, line->mapToGlobal(next), Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(line, &move);
+    QTest::mouseRelease(line, Qt::LeftButton, {}, next);
+    QApplication::processEvents();
+    QTest::keyClicks(&copies, "2");
+    EXPECT_EQ(copies.value(), 2);
+  }
+  QTest::mouseClick(line, Qt::LeftButton, {}, behind);
   QApplication::processEvents();
-  QTest::keyClicks(&copies, "2");
-  EXPECT_EQ(copies.value(), 2);
+  QTest::keyClicks(&copies, "5");
+  EXPECT_EQ(copies.value(), 25);
 }
 
 // Some let Enter press any button, others let a click do what a double click is for.

@@ -69,17 +69,26 @@ void SuiteStyle::polish(QWidget* widget) {
   }
   if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget) || isNumberBox(widget))
     widget->installEventFilter(this);
+  if (isNumberBox(widget)) widget->findChild<QLineEdit*>()->installEventFilter(this);
 }
 
 // Some desktops let Enter press any button that has the keyboard: a box that was just ticked would be turned back, and
 // a held key would unlock a door again and again. There a frame also keeps it from the dialog's own button.
 //
-// And the click that leads into a number selects it, as Tab does: who wants 2 copies instead of 1 would get 12.
+// And the first click in a number selects it, as Tab does: who wants 2 copies instead of 1 would get 12.
 bool SuiteStyle::eventFilter(QObject* widget, QEvent* event) {
-  if (event->type() == QEvent::FocusIn && isNumberBox(widget))
-    QMetaObject::invokeMethod(static_cast<QAbstractSpinBox*>(widget), &QAbstractSpinBox::selectAll,
-                              Qt::QueuedConnection);  // the click itself sets the cursor
-  if (event->type() != QEvent::KeyPress || isNumberBox(widget)) return false;
+  if (isNumberBox(widget)) {
+    if (event->type() == QEvent::FocusIn) untouched_ = widget;
+    if (event->type() == QEvent::KeyPress) untouched_ = nullptr;
+    return false;
+  }
+  if (isNumberBox(widget->parent())) {
+    if (event->type() == QEvent::MouseButtonRelease && std::exchange(untouched_, nullptr) == widget->parent())
+      QMetaObject::invokeMethod(static_cast<QAbstractSpinBox*>(widget->parent()), &QAbstractSpinBox::selectAll,
+                                Qt::QueuedConnection);  // the click itself sets the cursor
+    return false;
+  }
+  if (event->type() != QEvent::KeyPress) return false;
   const int key = static_cast<QKeyEvent*>(event)->key();
   const auto* command = qobject_cast<QPushButton*>(widget);
   const bool isMeant = command && (command->autoDefault() || command->isDefault());

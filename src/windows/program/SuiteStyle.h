@@ -22,4 +22,5 @@ class SuiteStyle : public QProxyStyle {
 
   DateTyping dateTyping_;
   OneLine oneLine_;
+  const QObject* untouched_ = nullptr;  // the number that has got the keyboard, until it is clicked or typed into
 };

@@ -43,9 +43,10 @@ class UserReportsDialog : public testing::Test {
   TestWorkspace workspace;
 };
 
-TEST_F(UserReportsDialog, ListsTheMovementsOfTheUserThatWasTyped) {
+TEST_F(UserReportsDialog, ListsTheMovementsOfTheUserThatWasTypedLast) {
   addMovement(9, QDateTime(QDate(2020, 1, 2), QTime(8, 0)));
-  expectOnlyLine("02/01/2020 08:00:00      Front door");
+  auto* window = workspace.show(new TUserReportsDialog(workspace));
+  for (int i = 0; i < 2; ++i) expectOnlyLine("02/01/2020 08:00:00      Front door", {}, window);
 }
 
 // In Chile the clock goes from midnight of this day to 01:00.

@@ -170,8 +170,10 @@ TUserReportsDialog::TUserReportsDialog(Workspace& workspace)
   layout->addWidget(Memo1, 2);
   EUserFrom->setFocus();
 
-  for (QLineEdit* edit : findChildren<QLineEdit*>())
+  for (QLineEdit* edit : findChildren<QLineEdit*>()) {
+    connect(edit, &QLineEdit::returnPressed, edit, &QLineEdit::selectAll);  // for the next user's number
     connect(edit, &QLineEdit::returnPressed, this, &TUserReportsDialog::search);
+  }
   connect(&job_, &LongJob::finished, this, &TUserReportsDialog::searchEnded);
 }
 

@@ -84,6 +84,25 @@ TEST_F(Serial, AlarmsComeWhileFirmwareIsSentToAnotherPanel) {
   EXPECT_TRUE(comesTrue([&, before = answers] { return answers > before + 5; }));
 }
 
+// It starts anew with what it got, or has lost its power.
+TEST_F(Serial, AlarmsComeWhileThePanelThatGetsFirmwareIsSilent) {
+  sim::SimulatedPanel& other = line_.add({.address = 1});
+  ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
+  engine_.database->update("ALRMSYS", {1}, {{"COMMANDTIMEOUT", 10'000}, {"DIRECTPOLLTIMEOUT", 10'000}});
+  ASSERT_TRUE(comesTrue([&] { return engine_.communications.engine()->settings.commandTimeOut > 100s; }));
+  const auto transfer = engine_.communications.borrowLine(2);
+  panel_.vanish();
+  const auto alarmsCome = [&] {
+    for (int i = 0; i < 5; ++i) other.report(0, QByteArray::fromHex("0C000100"));
+    return comesTrue([&] { return other.waitingEvents() == 0; });
+  };
+  transfer->logIn();
+  EXPECT_TRUE(alarmsCome());
+  transfer->send(QByteArray::fromHex("510D"));
+  transfer->sendAgain();
+  EXPECT_TRUE(alarmsCome());
+}
+
 TEST_F(PatientSerial, AlarmsComeSoonAfterACommandWithoutAnswerOrData) {
   engine_.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}});
   sim::SimulatedPanel& other = line_.add({.address = 1});

@@ -377,6 +377,11 @@ TPort::Wait TPort::answerTime() const {
   const Wait longest = isShort ? engine_.settings.commandTimeOut : engine_.settings.panelTimeOut;
   if (exchange_->isHurried) return std::min(longest, timings.lineAnswer / 2);
   if (isGivenUpSoon(*exchange_)) return std::min(longest, timings.lineAnswer);
+  // The panel that gets firmware may start anew with it, or have lost its power. Should it only be slow, the transfer
+  // takes a later answer, too.
+  const bool mayBeSilent = exchange_->isRepetition || exchange_->kind == Exchange::Kind::Login;
+  if (mode == CommsMode::Direct && isForTransfer(*exchange_) && mayBeSilent)
+    return std::min(longest, timings.lineCommand);
   // All others on the line wait as well. A panel that needs longer has its time at the last send, and from then on.
   const bool isCommand = mode == CommsMode::Direct && exchange_->kind == Exchange::Kind::Command;
   const bool hasTime = !isCommand || exchange_->panel->isSlow() || TDrovaCmd::isLastSend(*exchange_->command);

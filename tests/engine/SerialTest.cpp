@@ -325,14 +325,31 @@ TEST(SerialPort, ALostAnswerHoldsUpNoAlarm) {
 }
 
 // As while a site is set up, or after a loss of power.
-TEST(SerialPort, CommandsReachTheOnlyPanelThatAnswers) {
+TEST(SerialPort, CommandsAndFirmwareReachTheOnlyPanelThatAnswers) {
   RunningEngine engine;
   sim::SerialLine line;
   line.add();
   engine.addSerialPort(1, line);
   for (int panel = 1; panel <= 16; ++panel) engine.addPanel(panel, 1, DialStyle::Direct);
   engine.communications.start(1);
-  EXPECT_TRUE(engine.isSettled(1));
+  ASSERT_TRUE(engine.isSettled(1));
+
+  const auto transfer = engine.communications.borrowLine(1);
+  int answers = 0;
+  const auto ask = [&] { transfer->send(QByteArray::fromHex("510D")); };
+  transfer->answered = [&](quint8, quint8, const QByteArray&, bool) {
+    ++answers;
+    ask();
+  };
+  const auto timeOuts = [&] {
+    int count = 0;
+    for (int panel = 2; panel <= 16; ++panel) count += engine.communications.engine()->panel(panel)->timeOuts;
+    return count;
+  };
+  const int before = timeOuts();
+  ask();
+  ASSERT_TRUE(comesTrue([&] { return answers >= 100; }));
+  EXPECT_LT(timeOuts() - before, 12) << "each takes seconds";
 }
 
 // A door would open minutes later, when the panel has its power back, and an alarm would wait. Reports don't.

@@ -13,6 +13,7 @@ constexpr int kSilentAfter = 4;   // unanswered frames
 constexpr int kLoginsAtOnce = 3;  // refused ones; then the panel has a rest
 constexpr int kLateAnswers = 4;
 constexpr int kCommandsAfterSilence = 3;  // to others on the line: a dozen silent panels would take all of its time
+constexpr int kBlocksAfterSilence = 20;   // of firmware, likewise: there are thousands
 
 std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const FrameFormat& format) {
   const auto mode = CommsMode(row.integer("COMMSMODE"));
@@ -247,13 +248,14 @@ std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
       isUdp() ? std::ranges::any_of(panels_, [this](const auto& panel) { return isDue(*panel); }) : !isPollTurn_;
   if (isPollTurn_)
     if (auto poll = nextPoll()) return poll;
+  if (lent_) isPollTurn_ = false;  // nobody else is to be polled: the transfer goes on
   if (!isPollTurn_ && owedCommands_ > 0) {
     auto command = nextCommand(now);
     owedCommands_ = command ? owedCommands_ - 1 : 0;
     if (command) return command;
   }
   if (auto login = nextLogin()) return login;
-  return isPollTurn_ && !lent_ ? std::nullopt : nextCommand(now);
+  return isPollTurn_ ? std::nullopt : nextCommand(now);
 }
 
 std::optional<Exchange> TPort::nextCommand(const QDateTime& now) {
@@ -633,7 +635,7 @@ void TPort::unanswered() {
     panel.nextHeartbeat.setRemainingTime(2 * engine_.options.timings.lineAnswer);
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
-    if (!isUdp()) owedCommands_ = kCommandsAfterSilence;
+    if (!isUdp()) owedCommands_ = lent_ ? kBlocksAfterSilence : kCommandsAfterSilence;
     // A silent panel that is alone on its line is tried at once, one on the network while the operator wants something.
     const bool isWanted = loginFailed(panel);
     const bool rests = isSteady() ? panel.isMissed : panel.isSilent;

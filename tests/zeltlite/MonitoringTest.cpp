@@ -282,7 +282,6 @@ TEST_F(MonitoringTest, AResponseStaysInTheSystemOfItsAlarm) {
   EXPECT_EQ(site.database.find("ALARM", {1, number})->text("ACTION"), "Guard sent");
   EXPECT_EQ(response->toPlainText(), "Police came");
 
-  response->moveCursor(QTextCursor::End);
   type(" twice");
   window->hide();
   EXPECT_EQ(site.alarms.response(number), "Police came twice");

@@ -515,7 +515,7 @@ QStringList TZeltForm::doubts(const std::set<int>& panels) {
   // A time zone that a panel lacks is never on there, and a group controls nothing: people would be shut out, or
   // couldn't disarm.
   if (const QString missing = missingReferences(spec_, changesToWrite(), site(), system(), panels); !missing.isEmpty())
-    all += missing + "Until you add it, this can't work there.";
+    all += missing + "Until you add it under that number, this can't work there.";
   std::set<int> unseen = panels;
   unseen.erase(panel());
   unseen = neverUploaded(unseen);

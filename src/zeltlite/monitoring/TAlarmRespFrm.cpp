@@ -244,7 +244,10 @@ void TAlarmRespFrm::LogAlarmResponse() {
 
 void TAlarmRespFrm::showResponse(const QString& text) {
   known_ = text;
-  if (response_->toPlainText() != text) response_->setPlainText(text);
+  if (response_->toPlainText() != text) {
+    response_->setPlainText(text);
+    response_->moveCursor(QTextCursor::End);  // whoever is the next to write goes on there
+  }
   response_->document()->setModified(false);
 }
 

@@ -5,7 +5,10 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/resource.h>
+
 #include <QThread>
+#include <csignal>
 
 #include "database/engines/Dialect.h"
 #include "support/Engines.h"
@@ -224,6 +227,20 @@ TEST(TMyDatabase, NothingIsStoredOfATransactionThatMetAFullDisk) {
   }
   database.reopen();
   EXPECT_FALSE(database->exists("REGION", {1}));
+}
+
+TEST(TMyDatabase, TellsAtTheOpeningThatTheDiskIsFull) {
+  TestDatabase database;
+  database.close();
+  const auto signalled = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit usual{};
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit full{.rlim_cur = 4096, .rlim_max = usual.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  const auto kind = kindOf([&] { TMyDatabase{database.alias()}; });
+  setrlimit(RLIMIT_FSIZE, &usual);
+  std::signal(SIGXFSZ, signalled);
+  EXPECT_EQ(kind, DatabaseError::Kind::DiskFull);
 }
 
 }  // namespace

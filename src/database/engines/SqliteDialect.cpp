@@ -133,6 +133,7 @@ DatabaseError::Kind SqliteDialect::kind(const QSqlError& error) const {
   using Kind = DatabaseError::Kind;
   const int code = error.nativeErrorCode().toInt();
   if (code == 1555 || code == 2067 || code == 2579) return Kind::KeyViolation;  // primary key, unique, row id
+  if (code == 4874) return Kind::DiskFull;  // "disk I/O error" at the opening: the file shared by its users can't grow
   switch (code & 0xFF) {
     case 5:  // busy
     case 6:  // locked

@@ -56,7 +56,7 @@ void EventStore::failed(const std::exception& error) {
     if (refusal->kind() == DatabaseError::Kind::Damaged) site_.shell.DatabaseCorrupt(message);
   }
   tell(QString("MORVA SAVE ERROR: Unable to save event data. Ignoring this warning could result in the loss of "
-               "event data -- %1.")
+               "event data -- %1. No alarm is shown until events can be saved again.")
            .arg(message.endsWith('.') ? message.chopped(1) : message));
 }
 

@@ -7,6 +7,7 @@
 #include "backupkeeper/jobs/OtherPrograms.h"
 #include "backupkeeper/window/StatusLine.h"
 #include "core/site/Marks.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "keeperwindow/KeeperFixture.h"
 #include "machine/programs/InstanceLock.h"
 #include "machine/zip/Zip.h"
@@ -243,7 +244,12 @@ TEST_F(TabsTest, ARestoreAsksForAnOperatorWhileThereIsOne) {
   form->showTab(JobKind::Restore).choose(archive("full.zip", "FullBackup.cfg", "x"));
   EXPECT_EQ(refusal(), "");
   EXPECT_EQ(logins.asked, 1);
+  markTimedCommandsLost(*database, QDateTime::currentDateTime());  // as a restore does
+  click("bStart");
+  EXPECT_EQ(takeJob().Description, "Restore") << "the one before may have been of another site";
+  database->remove("CONFIG", {-100});
   database->remove("ALUSER", {});
+  form->showTab(JobKind::Restore);
   click("bStart");
   EXPECT_EQ(takeJob().Description, "Restore");
   EXPECT_EQ(logins.asked, 1);

@@ -3,6 +3,7 @@
 #include "core/site/events/OfflineEvent.h"
 #include "core/site/rights/Operators.h"
 #include "core/site/rights/Rights.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"
@@ -56,6 +57,7 @@ QList<int> SiteLink::panels(int system) try {
 bool SiteLink::hasOperators() try {
   bool hasAny = false;
   use([&](TMyDatabase& database) {
+    if (timedCommandsLostSince(database)) return;
     for (const Row& user : database.rows("ALUSER")) {
       Rights(database).read(user.integer("USERID"));  // nobody could pass while these can't be read
       hasAny = true;

@@ -24,7 +24,8 @@ class SiteLink : public QObject {
   const Rows& systems() const { return systems_; }
   QList<int> panels(int system);  // none when they can't be read
 
-  // Whether anybody can be asked to prove a right: not while there is no operator, or none can be read.
+  // Whether anybody can be asked to prove a right: not while there is no operator, or none can be read. Nor after a
+  // restore until somebody has logged in to Morva: who took the wrong backup may be no operator in it.
   bool hasOperators();
   bool mayMaintain(const QString& name, const QString& password);
 

@@ -229,6 +229,11 @@ TEST_F(SiteEditorsTest, SystemsAreCopiedAndDeletedWhole) {
       return boxes.takeTexts().join('|');
     };
     EXPECT_TRUE(enter(0, "123456").startsWith("System No. out of Range"));
+    dialog.findChildren<TVEdit*>()[0]->setText("1");
+    ::click(&dialog, "Clone");
+    EXPECT_THAT(boxes.takeTexts(), ElementsAre("Destination system already exists. Try Again!"));
+    type("2");
+    EXPECT_EQ(dialog.findChildren<TVEdit*>()[0]->text(), "2");
     EXPECT_TRUE(enter(1, "Co|py").startsWith("Illegal character entry"));
     dialog.findChildren<TVEdit*>()[1]->setText("Copy");
     picture(&dialog, "TCloneSysFrm");

@@ -13,6 +13,7 @@
 #include "core/work/TextWords.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/program/Help.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/site/TSysOp.h"
 
@@ -78,7 +79,7 @@ void TCloneSysFrm::clone() {
                                 : nullptr;
   if (fault) {
     showWarning(this, fault);
-    return number_->selectAll();
+    return typeAnew(number_);
   }
   if (!number_->ValidateValue()) return;  // Enter doesn't leave the edit
   if (HasIllegalCharacters(description_->text())) return showError(this, kIllegalCharactersMessage);

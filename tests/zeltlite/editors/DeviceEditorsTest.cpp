@@ -378,22 +378,27 @@ TEST_F(DeviceEditorsTest, AHolidayInThePastIsAskedAboutUnlessItRecurs) {
   EXPECT_TRUE(database.exists("HOLIDAY", {1, kNewest, 1}));
 }
 
-TEST_F(DeviceEditorsTest, WhoeverMovesOrDeletesAHolidayLearnsWhichPanelsKeepIt) {
+TEST_F(DeviceEditorsTest, WhoeverChangesOrDeletesAHolidayLearnsWhichPanelsKeepIt) {
   const QDate old(2080, 12, 24), moved(2080, 12, 27);
-  for (const int panel : {kV8, kNewest}) add("HOLIDAY", panel, 1, {{"HOLIDAYDATE", old}, {"HOLIDAYTYPE", 1}});
+  for (const int panel : {kV8, kNewest})
+    add("HOLIDAY", panel, 1, {{"HOLIDAYDATE", old}, {"DATEEND", old}, {"HOLIDAYTYPE", 1}});
   TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
   typeInto(form, "DESCRIPTION", "Christmas");
   press(Qt::Key_F3);
   EXPECT_THAT(workspace.shell.said, IsEmpty());
-  form->pages().setValues({{"HOLIDAYDATE", moved}, {"DATEEND", moved}});
+  const auto isTold = Says("24/12/2080 is still as it was on Drovanteer 1.");
+  form->pages().setValue("DATEEND", moved);
   press(Qt::Key_F3);
-  EXPECT_THAT(workspace.shell.said, ElementsAre(Says("24/12/2080 is still a holiday on Drovanteer 1.")));
+  EXPECT_THAT(std::exchange(workspace.shell.said, {}), ElementsAre(isTold));
+  form->pages().setValue("HOLIDAYDATE", moved);
+  press(Qt::Key_F3);
+  EXPECT_THAT(workspace.shell.said, ElementsAre(isTold));
   pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
   EXPECT_EQ(workspace.shell.said.size(), 1) << "nobody else had the new day";
   form->FindRecord(kV8, 1);
   add("HOLIDAY", kNewest, 2, {{"HOLIDAYDATE", old}});
   pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
-  EXPECT_THAT(workspace.shell.said.last(), Says("24/12/2080 is still a holiday on Drovanteer 2."));
+  EXPECT_THAT(workspace.shell.said.last(), Says("24/12/2080 is still as it was on Drovanteer 2."));
   form->FindRecord(kV8, 9);  // which is only in the panel
   pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
   EXPECT_EQ(workspace.shell.said.size(), 2);

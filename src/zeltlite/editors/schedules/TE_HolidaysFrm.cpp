@@ -116,25 +116,26 @@ class TE_HolidaysFrm : public HolidayTypeHints {
 
   void complete(Row& /*changes*/) override { before_ = isNew() ? Row() : stored(); }
   void saved(const Row& /*changes*/) override {
-    if (before_.date("HOLIDAYDATE") != stored().date("HOLIDAYDATE")) tellWhoKeeps(before_);
+    for (const QString date : {"HOLIDAYDATE", "DATEEND"})
+      if (before_.date(date) != stored().date(date)) return tellWhoKeeps(before_, date);
   }
   void deleted() override {
-    if (!isNew()) tellWhoKeeps(stored());
+    if (!isNew()) tellWhoKeeps(stored(), "HOLIDAYDATE");
   }
 
  private:
-  // Whoever created a holiday for all easily takes it for moved or deleted everywhere, too.
-  void tellWhoKeeps(const Row& holiday) {
+  // Whoever created a holiday for all easily takes it for changed or deleted everywhere, too.
+  void tellWhoKeeps(const Row& holiday, const QString& date) {
     if (holiday.isEmpty() || isOver(holiday)) return;
-    const QDate day = holiday.date("HOLIDAYDATE");
     std::set<int> others;
     for (const Row& same : database().select(
-             table(), R"(SELECT "DROVANTEERNO" FROM "HOLIDAY" WHERE "SYSTEMNO" = ? AND "HOLIDAYDATE" = ?)",
-             {system(), day}))
+             table(), QString(R"(SELECT "DROVANTEERNO" FROM "HOLIDAY" WHERE "SYSTEMNO" = ? AND "%1" = ?)").arg(date),
+             {system(), holiday.date(date)}))
       others.insert(same.integer("DROVANTEERNO"));
     if (!others.empty())
-      site().shell.ShowMessageWindow(QString("%1 is still a holiday on Drovanteer %2. Change it there too if need be.")
-                                         .arg(day.toString("dd/MM/yyyy"), listed(others)));
+      site().shell.ShowMessageWindow(
+          QString("The holiday of %1 is still as it was on Drovanteer %2. Change it there too if need be.")
+              .arg(holiday.date("HOLIDAYDATE").toString("dd/MM/yyyy"), listed(others)));
   }
 
   Row before_;   // the save, as it was stored

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -145,7 +146,7 @@ QString TZeltForm::BuildCaption() const {
 
 void TZeltForm::refreshStates() {
   if (refreshing_) return;
-  refreshing_ = true;
+  const QScopedValueRollback refreshing(refreshing_, true);
   const bool locked = isLocked();
   const bool hadKeyboard = isAncestorOf(QApplication::focusWidget());
   keys_.showRanges();
@@ -154,7 +155,6 @@ void TZeltForm::refreshStates() {
   enableButtons();
   // A control that is switched off may take the keyboard with it, and no key would work any more.
   if (hadKeyboard && !isAncestorOf(QApplication::focusWidget())) keys_.focusNumber();
-  refreshing_ = false;
 }
 
 bool TZeltForm::isLocked() const {
@@ -689,11 +689,12 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
 
 // --- moving and searching
 
+// Each row is read when it is wanted. One that was read ahead would be half shown when the server has gone since.
 void TZeltForm::move(EditorCommand command) {
   ConfirmSaveChanges();
   const bool hasMoved = command == EditorCommand::First   ? table_.first()
-                        : command == EditorCommand::Prior ? table_.prior()
-                        : command == EditorCommand::Next  ? table_.next()
+                        : command == EditorCommand::Prior ? !table_.prior(1).empty()
+                        : command == EditorCommand::Next  ? !table_.next(1).empty()
                                                           : table_.last();
   if (!hasMoved) table_.refresh();  // the record that stays may have been changed meanwhile
   if (table_.isEmpty()) return;

@@ -45,6 +45,16 @@ TEST_F(SiteEditorsTest, AUsbPortSharesItsPlugWithNoOtherPort) {
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Comm Port 7 used by Port 2"));
 }
 
+TEST_F(SiteEditorsTest, APortShowsTheFieldsOfItsModeAlsoAfterTheDatabaseWasAway) {
+  if (workspace.database.alias().engine != DatabaseAlias::Engine::SQLite) GTEST_SKIP() << "Only SQLite renames tables";
+  TZeltForm* form = open("TE_PortFrm");
+  database.execute("ALRMSYS", R"(ALTER TABLE "ALRMSYS" RENAME TO "AWAY")");
+  EXPECT_THROW(form->pages().setValue("COMMSMODE", 1), DatabaseError);
+  database.execute("ALRMSYS", R"(ALTER TABLE "AWAY" RENAME TO "ALRMSYS")");
+  form->pages().setValue("COMMSMODE", 4);
+  EXPECT_TRUE(form->pages().field("IP_ADDRESS").widget->isVisible());
+}
+
 TEST_F(SiteEditorsTest, WhoDeletesAPortIsToldWhichPanelsNobodyWatchesThen) {
   database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 0}});
   database.update("DROVA", {1, kNewest}, {{"PORT", 1}, {"MODE", 1}});

@@ -333,6 +333,20 @@ TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedShowsThatUser) {
   EXPECT_EQ(workspace.find("TE_CrdJnlFrm")->findChild<TVEdit*>()->text(), "1");
 }
 
+TEST_F(UserEditorTest, WhoeverLeafsOnWhileTheDatabaseIsAwayStaysAtTheUser) {
+  for (const quint32 number : {1, 2, 3, 4})
+    addUser(int(number), "Smith", {}, {{kNewest, {{"RAWCARDDATA", BuildRawCard26({12, number})}}}});
+  openEditor();
+  press(Qt::Key_F8);
+  press(Qt::Key_F8);
+  workspace.database->connection().close();
+  boxes.answers = {QMessageBox::Ok};
+  press(Qt::Key_F8);
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "3");
+  EXPECT_EQ(shown(kNewest, RawData), BuildRawCard26({12, 3}));
+}
+
 TEST_F(UserEditorTest, ALostCardIsAlsoLostOnAPanelThatKnowsItByItsNumbers) {
   database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"SITECODEA", "12"}});
   addUser(345, "Smith", doors(1, 1), {{kNewest, {{"RAWCARDDATA", card}, {"SITECODE", "12"}, {"CARDNO", "345"}}}});

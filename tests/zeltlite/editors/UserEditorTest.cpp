@@ -317,6 +317,17 @@ TEST_F(UserEditorTest, WhatIsTypedAfterAPinWasRefusedIsTheNewPin) {
   EXPECT_EQ(groupsOf(1), "000001000002");
 }
 
+TEST_F(UserEditorTest, WhatIsTypedAfterANumberWasTakenElsewhereIsTheNextNumber) {
+  openEditor();
+  enter(form, "FIRST_NAME", "Jo");
+  addUser(1, "Smith");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("There is already a record with this number."));
+  type("2");
+  press(Qt::Key_F3);
+  EXPECT_EQ(user(2).text("FIRST_NAME"), "Jo");
+}
+
 // Somebody else's groups and cards stood below the number.
 TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedShowsThatUser) {
   addUser(1, "Smith");

@@ -402,7 +402,7 @@ void TE_UserFrm::complete(Row& changes) {
 // One who was deleted meanwhile comes back as he is shown.
 void TE_UserFrm::WriteRecord(const Row& changes) {
   const auto user = database().find(table(), key());
-  if (user && isNew()) throw Refusal{"There is already a record with this number."};
+  if (user && isNew()) throw Refusal{"There is already a record with this number.", "DEVICENO"};
   refusing([&] {
     UserChange change{.number = recordNumber(),
                       .fields = user || isNew() ? Row() : stored(),

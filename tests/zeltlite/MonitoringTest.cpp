@@ -287,6 +287,22 @@ TEST_F(MonitoringTest, AResponseStaysInTheSystemOfItsAlarm) {
   EXPECT_EQ(site.alarms.response(number), "Police came twice");
 }
 
+TEST_F(MonitoringTest, AResponseThatCantBeStoredYetStaysInItsWindow) {
+  if (workspace.database.alias().engine != DatabaseAlias::Engine::SQLite) GTEST_SKIP() << "The trigger is SQLite's";
+  const int number = alarm("Gate forced");
+  const QPointer<QWidget> window = workspace.open("TAlarmRespFrm");
+  window->findChildren<QPlainTextEdit*>()[1]->setFocus();
+  type("Guard sent");
+  site.database.execute("ALARM",
+                        R"(CREATE TRIGGER "AWAY" BEFORE UPDATE ON "ALARM" BEGIN SELECT RAISE(ABORT, 'away'); END)");
+  window->close();
+  EXPECT_TRUE(window && window->isVisible());
+  site.database.execute("ALARM", R"(DROP TRIGGER "AWAY")");
+  press(Qt::Key_Escape);
+  EXPECT_FALSE(window && window->isVisible());
+  EXPECT_EQ(site.alarms.response(number), "Guard sent");
+}
+
 TEST_F(MonitoringTest, EveryChangeOfThePendingAlarmsBeepsAnew) {
   site.preferences.BeepCheck = true;
   AlarmNotice notice(site, nullptr);

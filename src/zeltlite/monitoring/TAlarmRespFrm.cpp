@@ -149,7 +149,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
 }
 
 TAlarmRespFrm::~TAlarmRespFrm() {
-  keepResponseAtLast();
+  keepResponse();
 }
 
 void TAlarmRespFrm::typeOn(QKeyEvent* event) {
@@ -191,8 +191,13 @@ bool TAlarmRespFrm::eventFilter(QObject*, QEvent* event) {
   return isMeant;
 }
 
+// The response stays in sight until it can be stored.
+void TAlarmRespFrm::reject() {
+  if (keepResponse()) QDialog::reject();
+}
+
 void TAlarmRespFrm::hideEvent(QHideEvent* event) {
-  keepResponseAtLast();
+  keepResponse();
   QDialog::hideEvent(event);
 }
 
@@ -228,12 +233,12 @@ std::optional<int> TAlarmRespFrm::shownNumber() const {
   return alarm_->integer("ALARMNUMBER");
 }
 
-void TAlarmRespFrm::keepResponseAtLast() {
-  try {
-    LogAlarmResponse();
-  } catch (const DatabaseError& error) {
-    tellFailure(site_.shell, error, "The response could not be stored.");
-  }
+bool TAlarmRespFrm::keepResponse() try {
+  LogAlarmResponse();
+  return true;
+} catch (const DatabaseError& error) {
+  tellFailure(site_.shell, error, "The response could not be stored.");
+  return false;
 }
 
 void TAlarmRespFrm::LogAlarmResponse() {

@@ -35,10 +35,11 @@ class TAlarmRespFrm : public QDialog {
   bool eventFilter(QObject* receiver, QEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
+  void reject() override;
   std::optional<int> shownNumber() const;
   void LogAlarmResponse();
   void showResponse(const QString& text);
-  void keepResponseAtLast();
+  bool keepResponse();
   void acknowledge(const std::vector<int>& numbers);
   void showOnMap();
   void leaveAlarmInSight();

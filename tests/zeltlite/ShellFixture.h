@@ -18,6 +18,7 @@
 struct ToldCommunications : StoppedCommunications {
   QStringList& told;
   int system = 0;
+  std::chrono::milliseconds closing{0};
   std::optional<ModemState> modem;  // of every port
   QHash<int, ModemState> others;    // but these
   std::vector<PanelState> panels;
@@ -25,7 +26,9 @@ struct ToldCommunications : StoppedCommunications {
   explicit ToldCommunications(QStringList& told) : told(told) {}
   void start(int number) override { told += QString("start %1").arg(system = number); }
   void stop(std::function<void()> then) override {
-    if (std::exchange(system, 0)) told += "stop";
+    const bool ran = std::exchange(system, 0);
+    if (ran) told += "stop";
+    if (ran && closing.count() > 0) return QTimer::singleShot(closing, this, std::move(then));
     then();
   }
   bool isRunning() const override { return system; }

@@ -358,6 +358,19 @@ TEST_F(ShellLifeTest, TheStripShowsTheQueueOfTheSystemThatIsOpen) {
   EXPECT_TRUE(shows("3 waiting", "Waiting : Arm from Drova (1) "));
 }
 
+TEST_F(ShellLifeTest, AnEditorOpenedWhileTheLinesOfTheLastSystemCloseShowsTheNewOne) {
+  for (const int system : {1, 2}) {
+    addSystem(system, system == 1);
+    database->insert("PORTS", {{"SYSTEMNO", system}, {"DEVICENO", 1}, {"DESCRIPTION", QString("Way %1").arg(system)}});
+  }
+  open();
+  static_cast<ToldCommunications&>(form->communications()).closing = std::chrono::milliseconds(100);
+  form->ChangeSystem(2);
+  item("Ports1").trigger();
+  ASSERT_TRUE(comesTrue([this] { return form->find("TE_PortFrm"); }));
+  EXPECT_THAT(form->find("TE_PortFrm")->windowTitle().toStdString(), testing::HasSubstr("(Way 2)"));
+}
+
 TEST_F(ShellLifeTest, EndOfTheSessionAsksNothing) {
   open();
   form->open("TE_UserFrm");

@@ -54,6 +54,7 @@ constexpr int kRecordChanged = 255;  // event type
 constexpr int kMainHelp = 11;
 constexpr int kFirstPassingTextWord = 1000;
 constexpr int kLeastThreshold = 500'000;
+constexpr std::chrono::milliseconds kLookAgain{50};
 
 // Also those with work in hand, which would refuse to be closed, or ask.
 void endDialogs() {
@@ -253,6 +254,8 @@ void TMainForm::listWindows() {
 }
 
 void TMainForm::run(const MenuItem& item) {
+  // Its ports take a while to close, and until then a window would belong to the system that is left.
+  if (isLeavingSystem_) return QTimer::singleShot(kLookAgain, this, [this, &item] { run(item); });
   // The pop-up menu switches the monitoring windows on and off.
   const WindowSpec* window = registry_.find(item.opens);  // none for a report
   QWidget* monitoring = item.cmd == 0 && window && window->place != MonitorPlace::Anywhere ? find(item.opens) : nullptr;
@@ -468,7 +471,9 @@ void TMainForm::OpenStartupWindows() {
 void TMainForm::ChangeSystem(int system) {
   if (QWidget* states = find("TDrovaState")) states->close();
   claim_.noteActivation(system);
+  isLeavingSystem_ = system != site_.system();
   claim_.changeSystem(system, [this, system] {
+    isLeavingSystem_ = false;
     site_.preferences.DefaultSystem = system;
     enterSystem();
     savePreferences();

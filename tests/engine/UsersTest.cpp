@@ -339,6 +339,23 @@ TEST_P(UsersInPanels, OtherNamesAreToldOnceForAnUpload) {
   EXPECT_EQ(told[0].count("(Smith, not Hill)"), kLast);
 }
 
+// A save or a download asks first, for it would replace them.
+TEST_P(UsersInPanels, WhoeverWasTaughtAtAPanelIsUnknownUntilAnUpload) {
+  const auto isUnseenOn = [&](int panel) { return isUnseen(*database->find("DROVA", {1, panel}), RecordType::User); };
+  const auto carryOutUpload = [&] {
+    TCommand(site, RecordType::User).UploadAll(kV8);
+    carryOut();
+    return isUnseenOn(kV8);
+  };
+  EXPECT_FALSE(carryOutUpload());
+  for (const quint8 event : {203, 204, 205}) {  // added, changed, deleted
+    panels[kV8]->report(event, QByteArray::fromHex("3900010000"));
+    EXPECT_TRUE(comesTrue([&] { return isUnseenOn(kV8); })) << event;
+    EXPECT_FALSE(carryOutUpload());
+  }
+  EXPECT_FALSE(isUnseenOn(kNewer));
+}
+
 TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
   constexpr int kFirst = 101, kLost = 102, kOfOtherPanel = 103, kSaved = 104, kLast = 2200;
   UserGroups groups;

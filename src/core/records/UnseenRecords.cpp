@@ -52,8 +52,11 @@ QString unseenWithUsers(const Row& panel) {
   return isUnseen(panel, RecordType::User) ? types : types + entry(RecordType::User);
 }
 
-void forgetUsersOfPanels(TMyDatabase& database, int system) {
-  forget(database, RecordType::User, system == 0 ? QString() : QString(R"( AND "SYSTEMNO" = %1)").arg(system));
+void forgetUsersOfPanels(TMyDatabase& database, int system, int panel) {
+  QString panels;
+  if (system != 0) panels += QString(R"( AND "SYSTEMNO" = %1)").arg(system);
+  if (panel != 0) panels += QString(R"( AND "DROVANTEERNO" = %1)").arg(panel);
+  forget(database, RecordType::User, panels);
 }
 
 void forgetRecordsOfPanels(TMyDatabase& database, const QString& table) {

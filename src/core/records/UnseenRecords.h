@@ -10,10 +10,11 @@ class TMyDatabase;
 
 // Of a panel that was just added, and of one whose users may be others than those of its system: it was copied or
 // imported, or its system is as it was some time ago, or was copied while another one is live, or another one
-// with the same panels has been live since.
+// with the same panels has been live since, or somebody changed them at the panel itself.
 QString unseenAtFirst();
 QString unseenWithUsers(const Row& panel);
-void forgetUsersOfPanels(TMyDatabase& database, int system = 0);  // the same for its panels at once; 0: all there are
+// The same for its panels at once, or one of them; 0: all there are.
+void forgetUsersOfPanels(TMyDatabase& database, int system = 0, int panel = 0);
 // Where a repair has lost some of a table's records, which the panels still have.
 void forgetRecordsOfPanels(TMyDatabase& database, const QString& table);
 // For the panels of a site that is older than the field. All have timers: where these are missing here, so may be

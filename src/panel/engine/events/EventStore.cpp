@@ -2,6 +2,7 @@
 
 #include <QDeadlineTimer>
 
+#include "core/records/UnseenRecords.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/UserMovements.h"
 
@@ -11,6 +12,12 @@ constexpr int kBusyInSilence = 1000;  // milliseconds; then alarms are late
 constexpr int kCatchUpAtOnce = 10;    // milliseconds
 constexpr int kLastMoment = 2000;     // events: one of each panel, and the suite's own
 constexpr int kRecalled = 20'000;     // events: a day of a busy site
+
+// Somebody was added, changed or deleted at an arming station.
+bool areUsersChangedAtPanel(const Row& event) {
+  const int type = event.integer("DATA1");
+  return !event.integer("INTERNAL") && 203 <= type && type <= 205;
+}
 
 }  // namespace
 
@@ -112,6 +119,8 @@ void EventStore::storePassage(Row passage) {
 
 int EventStore::append(const DecodedEvent& event) {
   if (!event.passage.isEmpty()) storePassage(event.passage);
+  if (areUsersChangedAtPanel(event.row))
+    forgetUsersOfPanels(site_.database, site_.system(), event.row.integer("DROVANTEERNO"));
   space_.makeRoom();
   return site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
 }

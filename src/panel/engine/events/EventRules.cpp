@@ -81,7 +81,7 @@ const std::vector<EventRule> kPanelEvents{
     {{191}, kDoor, B5, "{panel} Timed Anti-passback Buffer Full {door}"},
 
     {{{203, 207}}, kLog, D5, "{panel} {code} {ras} Item {w8}", Models::Drovanteer10},
-    {{{203, 207}}, kLog, D5, "{panel} {code} {misc} {ras} {operator}"},
+    {{{203, 207}}, kLog, D5, "{panel} {code} {misc} {ras}"},
     {{208}, kLog, D5, "{panel} Time Zone Added {ras} Item {w8}", Models::Drovanteer10},
     {{208}, kLog, D5, "{panel} {code} {time zone} {ras}"},
 

@@ -232,6 +232,17 @@ TEST_F(UsersTest, TimedCommandsGoToPanelsThatDoNotKnowThePeriod) {
   EXPECT_THAT(queued(false), IsEmpty());
 }
 
+// Else he would keep his groups for good.
+TEST_F(UsersTest, AnEndThatIsJustOverIsStillToldByAComputerWhoseClockIsBehind) {
+  const QDateTime end = QDateTime::currentDateTime().addSecs(-120);
+  const auto saveAs = [&](UserStatus status) {
+    storeUser(site, {7, {{"STATUS", statusText(status)}, {"END_DATE", end.date()}, {"END_TIME", end.time()}}});
+    return queued(true);
+  };
+  EXPECT_THAT(saveAs(UserStatus::Expired), IsEmpty());
+  EXPECT_THAT(saveAs(UserStatus::Active), ElementsAre("1.7 Cancel Expired User", "2.7 Cancel Expired User (KVZ)"));
+}
+
 // Midnight of 6 September 2026 in Chile, where the clock goes from there to 01:00.
 TEST_F(UsersTest, APeriodAlsoHoldsAtAnHourThatSummerTimeLeavesOut) {
   const InTimeZone zone("America/Santiago");

@@ -14,6 +14,7 @@ namespace {
 constexpr int kLastUser = 65'535;
 constexpr int kUsersOfPiece = 2000;
 constexpr int kTimedUsersOfPiece = 250;
+constexpr int kClocksDiffer = 2 * 3600;  // seconds, at most: summer time alone makes an hour
 
 Command userCommand(RequestType request, int panel, int user = 0) {
   return {.request = request, .record = RecordType::User, .panel = panel, .first = user, .last = user};
@@ -67,6 +68,7 @@ class Download {
  private:
   std::vector<UserPanel> idlePanelsWithTimedCommands(int first, int last) const;
   void rememberTimedUsers(const std::vector<UserPanel>& panels, const Rows& users);
+  bool isAhead(const QDateTime& due, const Row& user) const;
   void updateTimedCommands(const UserPanel& panel, const Row& user);
 
   TDataModule1& site_;
@@ -135,6 +137,12 @@ void Download::removeTimed(int id, int panel, int user) {
     site_.queue.remove(system_, id);
 }
 
+// The computer that talks to the panels may be behind this one. It would let him in until an end that is over here, and
+// nobody would tell the panels when it is over there.
+bool Download::isAhead(const QDateTime& due, const Row& user) const {
+  return now_ < due || (statusOf(user) == UserStatus::Active && now_ < due.addSecs(kClocksDiffer));
+}
+
 // Commands that the user's new dates no longer need go first: else they would later change whoever has the number then.
 void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
   const int number = user.integer("DEVICENO");
@@ -150,7 +158,7 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
     // An expiry that still waits for its panel stays: the panel may never answer this download. So does a start without
     // a download.
     const bool stillWaits = idBefore != 0 && (!sendsUsers_ || timed.request == RequestType::DownloadUserExpiry);
-    if (due.isValid() && (now_ < due || stillWaits))
+    if (due.isValid() && (isAhead(due, user) || stillWaits))
       id = site_.queue.AddTimedCommand({.request = panel.hasMemoryModule ? timed.requestKvz : timed.request,
                                         .record = RecordType::User,
                                         .panel = panel.number,

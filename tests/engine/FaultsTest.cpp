@@ -357,7 +357,11 @@ TEST_F(NetworkFaults, AnUploadFromASilentPanelIsGivenUpAsAWhole) {
   panel.vanish();
   for (const RecordType type : {RecordType::Area, RecordType::TimeZone, RecordType::Holiday})
     TCommand(site, type).UploadAll(3);
-  ASSERT_TRUE(comesTrue([&] { return failed().size() >= 3 && site.queue.count(1) == 0; }));
+  site.queue.AddCommands(std::vector<Command>(600, {.record = RecordType::Input, .panel = 3, .first = 1, .last = 1}));
+  ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
+  const int timeOuts = communications.SaveState().front().timeOuts;
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  EXPECT_LE(communications.SaveState().front().timeOuts, timeOuts + 5);
   panel.comeBack();
   ASSERT_TRUE(isSettled(3));
   EXPECT_TRUE(database->exists("TIMEZONE", {1, 3, 1}));

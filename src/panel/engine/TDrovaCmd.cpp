@@ -409,22 +409,28 @@ bool TDrovaCmd::loginUnanswered(TDrova& panel) {
 // They are for now. One after the other a hundred would take hours, and doors would open whenever the panel is back. An
 // upload would read the empty panel that has taken its place, and take all that is stored here for gone.
 void TDrovaCmd::giveUpOrders(TDrova& panel) {
-  engine_.commits.join();
+  Transaction transaction(engine_.commits.join());
   for (const QueuedCommand& control : engine_.site.queue.takeControls(engine_.system, panel.number))
     addFailedCommand(control, kUnanswered);
   const QDeadlineTimer turn(kLongestTurn);
-  while (auto order = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime())) {
-    if (waitsForPanel(*order)) order = firstBehind(engine_.site, *order);
-    if (!order || (isQuestion(*order) && !isUpload(order->request))) return;
-    if (turn.hasExpired()) {
-      panel.sending = {.command = order->id, .logins = kSends - 1};  // the others follow at the next login
-      return;
-    }
-    if (order->request == RequestType::UploadComplete)
-      engine_.site.queue.giveUp(order->system, order->id);
-    else
-      giveUpUnanswered(*order);
-  }
+  bool hasMore = true;
+  while (hasMore && !turn.hasExpired()) hasMore = giveUpOrder(panel);
+  transaction.commit();
+  if (!hasMore) return;
+  QTimer::singleShot(kLongestTurn, &engine_, [this, &panel] {
+    if (!panel.isLoggedIn) engine_.attempt([&] { giveUpOrders(panel); });
+  });
+}
+
+bool TDrovaCmd::giveUpOrder(const TDrova& panel) {
+  auto order = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
+  if (order && waitsForPanel(*order)) order = firstBehind(engine_.site, *order);
+  if (!order || (isQuestion(*order) && !isUpload(order->request))) return false;
+  if (order->request == RequestType::UploadComplete)
+    engine_.site.queue.giveUp(order->system, order->id);
+  else
+    giveUpUnanswered(*order);
+  return true;
 }
 
 // It keeps its count of sends: it may be what silences the panel.

@@ -58,6 +58,7 @@ class TDrovaCmd {
   void giveUp(const QueuedCommand& command, const QString& why);
   void giveUpUnanswered(const QueuedCommand& command);
   void giveUpOrders(TDrova& panel);
+  bool giveUpOrder(const TDrova& panel);  // false: there is none
   void addFailedCommand(const QueuedCommand& command, const QString& why);
 
   Engine& engine_;

@@ -52,6 +52,17 @@ TEST(UdpPanel, TellsTheSameAlarmAfterEachLossOfPower) {
   }
 }
 
+TEST(UdpPanel, GetsItsCommandsWhileOthersBehindItsAddressHaveNoPower) {
+  RunningEngine engine;
+  engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 30}, {"COMMANDTIMEOUT", 15}});
+  engine.addUdpPort(1);
+  for (const int panel : {3, 4, 5, 6}) engine.addPanel(panel, 1, DialStyle::Udp);
+  sim::UdpLine line{loopback(2)};
+  line.add({.address = 3});
+  engine.communications.start(1);
+  EXPECT_TRUE(engine.isSettled(3));
+}
+
 TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
   ASSERT_TRUE(engine_.isSettled(3));
   panel_.vanish();

@@ -380,10 +380,12 @@ void TZeltForm::ClearForNew() {
   startNewAt(newKey());
 }
 
+// The question comes first: where the server has gone meanwhile, the record before stays whole.
 void TZeltForm::startNewAt(const QVariantList& key) {
+  const bool isStored = database().exists(table(), key);
   isNew_ = true;
   keys_.setKey(key);
-  replaces_ = keys_.isOnePerPanel() && database().exists(table(), key);
+  replaces_ = keys_.isOnePerPanel() && isStored;
   showNew();
 }
 

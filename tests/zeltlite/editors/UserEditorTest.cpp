@@ -358,6 +358,17 @@ TEST_F(UserEditorTest, WhoeverLeafsOnWhileTheDatabaseIsAwayStaysAtTheUser) {
   EXPECT_EQ(shown(kNewest, RawData), BuildRawCard26({12, 3}));
 }
 
+TEST_F(UserEditorTest, ANewUserDoesntGetTheGroupsOfTheOneBeforeWhenTheDatabaseGoesDuringTheQuestion) {
+  addUser(1, "Smith", doors(1, 2));
+  openEditor();
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Ok};
+  boxes.meanwhile = [&] { workspace.database->connection().close(); };
+  enter(form, "DEVICENO", "5");
+  EXPECT_EQ(boxes.takeTexts().size(), 2);
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "1");
+  EXPECT_FALSE(form->isNew());
+}
+
 TEST_F(UserEditorTest, ALostCardIsAlsoLostOnAPanelThatKnowsItByItsNumbers) {
   database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"SITECODEA", "12"}});
   addUser(345, "Smith", doors(1, 1), {{kNewest, {{"RAWCARDDATA", card}, {"SITECODE", "12"}, {"CARDNO", "345"}}}});

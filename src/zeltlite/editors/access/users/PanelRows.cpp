@@ -59,12 +59,12 @@ void PanelRows::readCards() {
                                          WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" BETWEEN 1 AND ?
                                          ORDER BY "SYSTEMNO", "DROVANTEERNO")",
                                       {site_.system(), UserGroups::kPanels});
+  Rows cards = isNew_ ? Rows() : site_.database.rows("USERSCARDS", {site_.system(), user_, kActiveCard});
   cards_.clear();
-  if (!isNew_)
-    for (Row& card : site_.database.rows("USERSCARDS", {site_.system(), user_, kActiveCard})) {
-      const int panel = card.integer("DROVANTEERNO");
-      cards_[panel] = std::move(card);
-    }
+  for (Row& card : cards) {
+    const int panel = card.integer("DROVANTEERNO");
+    cards_[panel] = std::move(card);
+  }
   if (panels == panels_) return showAll();
   beginResetModel();
   panels_ = std::move(panels);

@@ -81,8 +81,13 @@ void CommunicationsClaim::stop(std::function<void()> then) {
   });
 }
 
+bool CommunicationsClaim::isLeavingSystem() const {
+  return halts_ > 0 && next_ != 0 && next_ != site_.system();
+}
+
 // The claim is kept meanwhile, so that nobody slips in.
 void CommunicationsClaim::changeSystem(int system, std::function<void()> then) {
+  next_ = system;
   halt([this, system, then = std::move(then)] {
     if (system != site_.system()) stopTransfers(site_, "The system was changed.");
     site_.session.GlobalSystemNo = system;

@@ -30,6 +30,7 @@ class CommunicationsClaim : public QObject {
 
   // Stops what runs, makes this the current system, and goes on with it. then() runs after that.
   void changeSystem(int system, std::function<void()> then);
+  bool isLeavingSystem() const;  // and still closes its lines
   // The operator has stored this system here. If that made it the live one, this is where its lines are.
   void noteActivation(int system);
 
@@ -77,6 +78,7 @@ class CommunicationsClaim : public QObject {
   bool wasDriving_ = false;
   std::optional<Mark> found_;  // the claim, at the first look
   int halts_ = 0;              // that are under way
+  int next_ = 0;               // system that was chosen last; 0: none
   int run_ = 0;    // another number with every start and stop
 
   std::chrono::milliseconds renewed_{0};  // since the computer's start

@@ -255,7 +255,7 @@ void TMainForm::listWindows() {
 
 void TMainForm::run(const MenuItem& item) {
   // Its ports take a while to close, and until then a window would belong to the system that is left.
-  if (isLeavingSystem_) return QTimer::singleShot(kLookAgain, this, [this, &item] { run(item); });
+  if (claim_.isLeavingSystem()) return QTimer::singleShot(kLookAgain, this, [this, &item] { run(item); });
   // The pop-up menu switches the monitoring windows on and off.
   const WindowSpec* window = registry_.find(item.opens);  // none for a report
   QWidget* monitoring = item.cmd == 0 && window && window->place != MonitorPlace::Anywhere ? find(item.opens) : nullptr;
@@ -471,9 +471,7 @@ void TMainForm::OpenStartupWindows() {
 void TMainForm::ChangeSystem(int system) {
   if (QWidget* states = find("TDrovaState")) states->close();
   claim_.noteActivation(system);
-  isLeavingSystem_ = system != site_.system();
   claim_.changeSystem(system, [this, system] {
-    isLeavingSystem_ = false;
     site_.preferences.DefaultSystem = system;
     enterSystem();
     savePreferences();

@@ -143,7 +143,6 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   OperatorLogin login_;
 
   enum class State { Starting, LoggedOn, LoggedOff, Closing } state_ = State::Starting;
-  bool isLeavingSystem_ = false;
   bool isAskingToFollow_ = false;
   bool owesStates_ = false;  // the panels' states were closed or withheld, and open once the line is ours
   int loopLevel_ = 0;        // while nobody waits for a dialog

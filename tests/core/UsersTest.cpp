@@ -258,11 +258,12 @@ TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   const QDate today = QDate::currentDate();
   for (const auto& [user, end] : {std::pair(7, -20), {8, -3}, {900, 9}})
     storeUser(site, {user, withDoors({kPlain}).set("END_DATE", today.addDays(end))});
+  storeUser(site, {9, withDoors({kPlain}).set("START_DATE", today.addDays(-10))});  // he may have been shut out since
   site.queue.removeAll(1);
   renewLostTimedCommands(site);
   EXPECT_THAT(queued(true), IsEmpty()) << "not without the mark";
 
-  LostSince lost = today.addDays(-10).startOfDay();
+  LostSince lost = today.addDays(-10).startOfDay().addSecs(3600);
   lost.ofPanels = {{1, {{kNewer, today.addDays(-30).startOfDay()}}}, {2, {{kPlain, today.addDays(-30).startOfDay()}}}};
   markTimedCommandsLost(*database, lost);
   site.session.GlobalSystemNo = 2;
@@ -270,10 +271,11 @@ TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database); }));
   EXPECT_EQ(site.system(), 2);
   site.session.GlobalSystemNo = 1;
-  EXPECT_THAT(queued(true), testing::UnorderedElementsAre("2.7 Cancel Expired User (KVZ)", "1.8 Cancel Expired User",
-                                                          "2.8 Cancel Expired User (KVZ)", "1.900 Cancel Expired User",
-                                                          "2.900 Cancel Expired User (KVZ)"))
-      << "panel 2 was away when 7 ended, and so was panel 1, but of another system";
+  EXPECT_THAT(queued(true),
+              testing::UnorderedElementsAre("2.7 Cancel Expired User (KVZ)", "2.9 Activate User (KVZ)",
+                                            "1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)",
+                                            "1.900 Cancel Expired User", "2.900 Cancel Expired User (KVZ)"))
+      << "panel 2 was away when 7 ended and 9 began, and so was panel 1, but of another system";
 }
 
 TEST_F(UsersTest, TimedCommandsThatARepairHasLostComeBack) {

@@ -140,7 +140,8 @@ void Download::removeTimed(int id, int panel, int user) {
 // The computer that talks to the panels may be behind this one. It would let him in until an end that is over here, and
 // nobody would tell the panels when it is over there.
 bool Download::isAhead(const QDateTime& due, const Row& user) const {
-  return now_ < due || (statusOf(user) == UserStatus::Active && now_ < due.addSecs(kClocksDiffer));
+  return now_ < due ||
+         (statusOf(user) == UserStatus::Active && QDateTime::currentDateTime() < due.addSecs(kClocksDiffer));
 }
 
 // Commands that the user's new dates no longer need go first: else they would later change whoever has the number then.

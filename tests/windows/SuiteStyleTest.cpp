@@ -9,6 +9,7 @@
 #include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QLineEdit>
+#include <QMenu>
 #include <QSpinBox>
 #include <QTest>
 #include <QTreeWidget>
@@ -171,6 +172,30 @@ TEST(SuiteStyleTest, EnterAndAClickMeanTheSameOnEveryDesktop) {
   QTest::keyClick(box, Qt::Key_Return);
   EXPECT_FALSE(box->isChecked());
   EXPECT_EQ(dialog.result(), QDialog::Accepted);
+}
+
+TEST(SuiteStyleTest, ARightClickOfATremblingHandChoosesNothing) {
+  SuiteStyle style;
+  QMenu menu;
+  menu.setStyle(&style);
+  QAction* disable = menu.addAction("Disable");
+  bool isChosen = false;
+  QObject::connect(disable, &QAction::triggered, [&] { isChosen = true; });
+  const QPoint corner(300, 200);
+  menu.popup(corner);
+  ASSERT_TRUE(QTest::qWaitForWindowExposed(&menu, 60'000));
+
+  const QPoint entry = menu.actionGeometry(disable).center();
+  for (int i = 0; i < 10; ++i) {
+    const QPoint place = entry + QPoint(i % 2, 0);
+    QMouseEvent move(QEvent::MouseMove, place, menu.mapToGlobal(place), Qt::NoButton, Qt::RightButton, {});
+    QApplication::sendEvent(&menu, &move);
+  }
+  QTest::mouseRelease(&menu, Qt::RightButton, {}, entry);
+  EXPECT_FALSE(isChosen);
+  EXPECT_TRUE(menu.isVisible());
+  QTest::mouseClick(&menu, Qt::LeftButton, {}, entry);
+  EXPECT_TRUE(isChosen);
 }
 
 TEST(SuiteStyleTest, ACopiedCellBringsNoLineEnd) {

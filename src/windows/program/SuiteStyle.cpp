@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QLayout>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPainter>
 #include <QPushButton>
 #include <QTreeView>
@@ -51,6 +52,11 @@ void tabAsShown(const QDialogButtonBox& buttons) {
   }
 }
 
+bool endsRightClick(const QEvent& event) {
+  return event.type() == QEvent::MouseButtonRelease &&
+         static_cast<const QMouseEvent&>(event).button() == Qt::RightButton;
+}
+
 bool isNumberBox(const QObject* widget) {
   return qobject_cast<const QAbstractSpinBox*>(widget) && !qobject_cast<const QDateTimeEdit*>(widget);
 }
@@ -67,7 +73,8 @@ void SuiteStyle::polish(QWidget* widget) {
     // Qt takes a text for unchanged that a validator has put right.
     connect(edit, &QLineEdit::textEdited, edit, [edit] { edit->setModified(true); });
   }
-  if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget) || isNumberBox(widget))
+  if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget) || qobject_cast<QMenu*>(widget) ||
+      isNumberBox(widget))
     widget->installEventFilter(this);
   if (isNumberBox(widget)) widget->findChild<QLineEdit*>()->installEventFilter(this);
 }
@@ -76,7 +83,11 @@ void SuiteStyle::polish(QWidget* widget) {
 // a held key would unlock a door again and again. There a frame also keeps it from the dialog's own button.
 //
 // And the first click in a number selects it, as Tab does: who wants 2 copies instead of 1 would get 12.
+//
+// A menu opens when the right button is pressed. If the hand moved by a hair before it let go, that would choose the
+// entry beside the mouse, such as a door's "Disable".
 bool SuiteStyle::eventFilter(QObject* widget, QEvent* event) {
+  if (qobject_cast<QMenu*>(widget)) return endsRightClick(*event);
   if (isNumberBox(widget)) {
     if (event->type() == QEvent::FocusIn) untouched_ = widget;
     if (event->type() == QEvent::KeyPress) untouched_ = nullptr;

@@ -605,6 +605,14 @@ TEST_F(MapsTest, DraggingStoresPlacesOnThePictureAndFollowsNoLink) {
   EXPECT_THAT(storedIcons(), ElementsAre("2: 0.1.-1 8 2985,1985"));
 }
 
+TEST_F(MapsTest, IconsAreWhereTheyAreStoredOnceTheServerAnswersAgain) {
+  addIcon(1, Input, 1, {10, 20});
+  openEditor();
+  database->execute("MAPLIST", R"(UPDATE "MAPLIST" SET "MAPX" = 100)");
+  emit database->answeringChanged(true);
+  EXPECT_TRUE(comesTrue([this] { return view().icons().front().place.x() == 100; }));
+}
+
 TEST_F(MapsTest, TheMapListFindsAtTheFirstKeyAndGivesNoLinkWithoutAMap) {
   addMap(3, "Workshop", "");
   openEditor();

@@ -133,6 +133,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   connect(&site_.database, &TMyDatabase::answeringChanged, this, [this, noteEvents](bool isAnswering) {
     strip_->showSilentServer(isAnswering ? QString() : site_.database.alias().host);
     isAnswering ? noteEvents() : Timer2.stop();
+    if (isAnswering) site_.refresh.Send();  // others may have changed anything, and what failed here may still show
   });
   connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this] {
     strip_->showWhyNoAlarms(whyNoAlarms());

@@ -98,10 +98,14 @@ TEST_F(Udp, TellsWhoseStateThePanelDoesNotKnow) {
 
 // It has nothing to report and no command waits for it.
 TEST_F(Udp, LogsInAPanelThatHasStartedAnew) {
+  constexpr quint8 kNodeType = 0x7A;
   ASSERT_TRUE(engine_.isSettled(3));
   panel_.vanish();
   panel_.comeBack();
-  EXPECT_TRUE(comesTrue([&] { return panel_.isLoggedIn(); }));
+  bool isAsked = false;
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, &panel_,
+                   [&](const sim::HostFrame& request) { isAsked |= request.command == kNodeType; });
+  EXPECT_TRUE(comesTrue([&] { return panel_.isLoggedIn() && isAsked; }));
 }
 
 TEST_F(Udp, LeavesEventsToThePanelWhileTheyAreIgnored) {

@@ -143,7 +143,8 @@ void PanelContact::refusesLogin(TDrova& panel) {
 // It may be another panel now, or the same one with other firmware. It is polled whatever the database says: only so
 // does an alarm that can't be stored come to light.
 void PanelContact::loggedIn(TDrova& panel) {
-  panel.isLoggedIn = true;
+  const bool hasStartedAnew = !std::exchange(panel.isLoggedIn, true);  // maybe too soon to be missed
+  if (hasStartedAnew && panel.node.isKnown()) unasked_.insert(panel.number);
   if (!std::exchange(panel.isSilent, false)) return;
   panel.isMissed = panel.isAwaited = false;
   panel.unanswered = 0;

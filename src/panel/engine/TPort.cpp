@@ -12,8 +12,8 @@ namespace {
 constexpr int kSilentAfter = 4;   // unanswered frames
 constexpr int kLoginsAtOnce = 3;  // refused ones; then the panel has a rest
 constexpr int kLateAnswers = 4;
-constexpr int kCommandsAfterSilence = 3;  // to others on the port: a dozen silent panels would take all of its time
-constexpr int kBlocksAfterSilence = 20;   // of firmware, likewise: there are thousands
+constexpr int kCommandsAfterSilence = 3;  // to others on the line: a dozen silent panels would take all of its time
+constexpr int kManyAfterSilence = 20;  // on the network, where it lasts longer; and of firmware's thousands of blocks
 
 std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const FrameFormat& format) {
   const auto mode = CommsMode(row.integer("COMMSMODE"));
@@ -635,7 +635,7 @@ void TPort::unanswered() {
     panel.nextHeartbeat.setRemainingTime(2 * engine_.options.timings.lineAnswer);
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
-    owedCommands_ = lent_ ? kBlocksAfterSilence : kCommandsAfterSilence;
+    owedCommands_ = lent_ || isUdp() ? kManyAfterSilence : kCommandsAfterSilence;
     // A silent panel that is alone on its line is tried at once, one on the network while the operator wants something.
     const bool isWanted = loginFailed(panel);
     const bool rests = isSteady() ? panel.isMissed : panel.isSilent;

@@ -344,6 +344,30 @@ TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedShowsThatUser) {
   EXPECT_EQ(workspace.find("TE_CrdJnlFrm")->findChild<TVEdit*>()->text(), "1");
 }
 
+// All keys wait in a row then, and those after the number went to the user who was shown before.
+TEST_F(UserEditorTest, WhatIsTypedWhileTheProgramIsBusyGoesToTheUserOfThatNumber) {
+  addUser(1, "Smith");
+  addUser(2, "Jones");
+  openEditor();
+  const auto typeAtOnce = [this](const QString& keys) {
+    for (const QChar key : keys) {
+      const int code = key == '\t' ? int(Qt::Key_Tab) : key == '\r' ? int(Qt::Key_Return) : key.toUpper().unicode();
+      QKeyEvent typed(QEvent::KeyPress, code, Qt::NoModifier, key);
+      QApplication::sendEvent(form->window()->windowHandle(), &typed);
+    }
+  };
+  typeAtOnce("2\tJo");
+  press(Qt::Key_F3);
+  EXPECT_EQ(user(2).text("FIRST_NAME"), "Jo");
+  EXPECT_EQ(user(1).text("FIRST_NAME"), "");
+
+  form->keyEdit("DEVICENO")->setFocus();
+  boxes.answers = {QMessageBox::No};
+  typeAtOnce("3\r1");
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "2") << "typed before the question could be read";
+}
+
 TEST_F(UserEditorTest, WhoeverLeafsOnWhileTheDatabaseIsAwayStaysAtTheUser) {
   for (const quint32 number : {1, 2, 3, 4})
     addUser(int(number), "Smith", {}, {{kNewest, {{"RAWCARDDATA", BuildRawCard26({12, number})}}}});

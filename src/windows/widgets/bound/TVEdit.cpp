@@ -11,6 +11,7 @@
 #include <algorithm>
 
 #include "windows/dialogs/Questions.h"
+#include "windows/widgets/NextInput.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/TypeAnew.h"
 
@@ -143,12 +144,9 @@ void TVEdit::focusOutEvent(QFocusEvent* event) {
 
 // The answer waits until the focus has arrived elsewhere, since it can be a box or another record.
 void TVEdit::finishLater() {
-  QMetaObject::invokeMethod(
-      this,
-      [this] {
-        if (!hasFocus() && (isVisible() || isOnTurnedPage(this))) finish();
-      },
-      Qt::QueuedConnection);
+  beforeNextInput(this, [this] {
+    if (!hasFocus() && (isVisible() || isOnTurnedPage(this))) finish();
+  });
 }
 
 void TVEdit::contextMenuEvent(QContextMenuEvent* event) {

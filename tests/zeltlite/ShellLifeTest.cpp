@@ -621,6 +621,21 @@ TEST_F(ShellLifeTest, ASecondPressDoesNothingInTheNextWindow) {
   EXPECT_TRUE(access->isDown());
 }
 
+TEST_F(ShellLifeTest, ADoubleClickInAMenuLeavesTheKeyboardToTheWindowThatItOpens) {
+  windows.add({.key = "TE_AreaFrm", .create = [](Workspace&) { return new QPushButton("&Access"); }});
+  open();
+  const QWidget* before = form->open("TE_AreaFrm");
+  QPushButton inMenu("Users");
+  QTest::mouseClick(&inMenu, Qt::LeftButton);
+  const QWidget* opened = form->open("TE_UserFrm");
+  const QPointF below = before->parentWidget()->mapTo(form.get(), QPointF(5, 5));
+  QMouseEvent second(QEvent::MouseButtonDblClick, below, form->mapToGlobal(below), Qt::LeftButton, Qt::LeftButton,
+                     Qt::NoModifier);
+  second.setTimestamp(std::numeric_limits<quint32>::max());
+  QApplication::sendEvent(form->windowHandle(), &second);
+  EXPECT_TRUE(opened->isAncestorOf(keyboard()));
+}
+
 // Whoever sees nothing happen clicks again, and the program gets to both clicks at once.
 TEST_F(ShellLifeTest, AClickThatHasWaitedDoesNothingInTheNextWindow) {
   windows.add({.key = "TE_AreaFrm", .create = [](Workspace&) { return new QPushButton("&Access"); }});

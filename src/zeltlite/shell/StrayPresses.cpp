@@ -51,10 +51,16 @@ bool StrayPresses::eventFilter(QObject* receiver, QEvent* event) {
 }
 
 bool StrayPresses::isStrayClick(QObject* receiver, const QEvent& event) {
+  const auto& click = static_cast<const QMouseEvent&>(event);
+  const bool isSecond = event.type() == QEvent::MouseButtonDblClick;
+  if (receiver->isWindowType()) {
+    // The screen's window is asked first, or what is there would get the keyboard nevertheless.
+    QWidget* menu = QApplication::activePopupWidget();
+    receiver = menu ? menu : QApplication::widgetAt(click.globalPosition().toPoint());
+    if (!isSecond || !receiver) return hasWaited(click.timestamp());
+  }
   if (!receiver->isWidgetType()) return false;
-  const quint64 moment = static_cast<const QMouseEvent&>(event).timestamp();
-  return isStray({.window = windowOf(receiver), .moment = moment}, event.type() == QEvent::MouseButtonDblClick) ||
-         hasWaited(moment);
+  return isStray({.window = windowOf(receiver), .moment = click.timestamp()}, isSecond) || hasWaited(click.timestamp());
 }
 
 // A held key comes as a release and a press of the same moment, which Qt takes for real ones when the second isn't

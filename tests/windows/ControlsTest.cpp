@@ -333,24 +333,6 @@ TEST_F(ControlsTest, KeysGoOnFromTheChoiceAlsoInTheNextRecord) {
   }
 }
 
-TEST_F(ControlsTest, WhatIsTypedAfterAWheelOverAListStillGoesToTheName) {
-  auto* window = new QWidget;
-  auto* layout = new QVBoxLayout(window);
-  auto* name = new QLineEdit;
-  auto* type = new TComboBox_M(numbered({"Not Used", "Holdup"}));
-  layout->addWidget(name);
-  layout->addWidget(type);
-  workspace.show(window);
-  name->setFocus();
-  const QPointF place(5, 5);
-  QWheelEvent wheel(place, type->mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-  QSpontaneKeyEvent::setSpontaneous(&wheel);  // as from a mouse
-  qApp->notify(type, &wheel);
-  ::type("Hall");
-  EXPECT_EQ(name->text(), "Hall");
-  EXPECT_EQ(type->currentIndex(), -1);
-}
-
 TEST_F(ControlsTest, APhotoOfAnySizeIsStoredSmall) {
   const QTemporaryDir folder;
   const QString file = folder.filePath("phone.jpg");

@@ -4,12 +4,14 @@
 
 #include <QCheckBox>
 #include <QClipboard>
+#include <QComboBox>
 #include <QDateTimeEdit>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QMenu>
+#include <QSlider>
 #include <QSpinBox>
 #include <QTest>
 #include <QTreeWidget>
@@ -196,6 +198,42 @@ TEST(SuiteStyleTest, ARightClickOfATremblingHandChoosesNothing) {
   EXPECT_TRUE(menu.isVisible());
   QTest::mouseClick(&menu, Qt::LeftButton, {}, entry);
   EXPECT_TRUE(isChosen);
+}
+
+TEST(SuiteStyleTest, TheWheelChangesNothingAndWhatIsTypedNextStillGoesToTheName) {
+  SuiteStyle style;
+  QWidget window;
+  auto* name = new QLineEdit;
+  auto* period = new QComboBox;
+  period->addItems({"Once", "Daily"});
+  auto* end = new QDateEdit(QDate(2027, 2, 1));
+  auto* level = new QSlider;
+  auto* layout = new QVBoxLayout(&window);
+  for (QWidget* widget : std::initializer_list<QWidget*>{name, period, end, level}) {
+    widget->setStyle(&style);
+    layout->addWidget(widget);
+  }
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window, 60'000));
+  level->setValue(50);
+  name->setFocus();
+  for (QWidget* widget : std::initializer_list<QWidget*>{period, end, level}) {
+    const QPointF place(5, 5);
+    QWheelEvent wheel(place, widget->mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QSpontaneKeyEvent::setSpontaneous(&wheel);  // as from a mouse
+    qApp->notify(widget, &wheel);
+  }
+  QTest::keyClicks(window.focusWidget(), "Hall");
+  EXPECT_EQ(name->text(), "Hall");
+  EXPECT_EQ(period->currentText(), "Once");
+  EXPECT_EQ(end->date(), QDate(2027, 2, 1));
+  EXPECT_EQ(level->value(), 50);
+
+  period->setEditable(true);
+  period->lineEdit()->selectAll();
+  QTest::keyClicks(period, "Weekly");
+  QTest::keyClick(period, Qt::Key_Return);
+  EXPECT_EQ(period->count(), 3);  // the key still ends what is typed there
 }
 
 TEST(SuiteStyleTest, ACopiedCellBringsNoLineEnd) {

@@ -18,13 +18,10 @@ bool movesCursor(const QKeyEvent& key) {
   return key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
 }
 
-bool isPress(const QEvent& event) {
-  return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::Wheel;
-}
-
 // To another part or field, or to a button by its letter, which takes no keyboard. It is told before the key itself.
 bool goesOn(const QEvent& event) {
-  if (event.type() != QEvent::ShortcutOverride) return isPress(event) || event.type() == QEvent::FocusOut;
+  if (event.type() != QEvent::ShortcutOverride)
+    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::FocusOut;
   const auto& key = static_cast<const QKeyEvent&>(event);
   return key.modifiers().testFlag(Qt::AltModifier) || key.text() == "\r" || key.text() == "\t" || movesCursor(key);
 }
@@ -41,7 +38,7 @@ bool DateTyping::eventFilter(QObject* object, QEvent* event) {
   // None while the field is being destroyed, which takes the keyboard from it.
   QDateTimeEdit* whole = edit ? edit : qobject_cast<QDateTimeEdit*>(object->parent());
   if (whole && goesOn(*event)) finish(*whole);
-  if (event->type() == QEvent::FocusIn || isPress(*event)) typed_.clear();
+  if (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress) typed_.clear();
   if (!edit || event->type() != QEvent::KeyPress) return false;
   const auto& key = static_cast<const QKeyEvent&>(*event);
   if (movesCursor(key)) typed_.clear();

@@ -1,5 +1,6 @@
 #include "windows/program/SuiteStyle.h"
 
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QGroupBox>
 #include <QKeyEvent>
@@ -9,6 +10,7 @@
 #include <QMenu>
 #include <QPainter>
 #include <QPushButton>
+#include <QSlider>
 #include <QTreeView>
 
 #include "windows/lists/RowTable.h"
@@ -57,6 +59,11 @@ bool endsRightClick(const QEvent& event) {
          static_cast<const QMouseEvent&>(event).button() == Qt::RightButton;
 }
 
+bool isTurnedByWheel(const QObject* widget) {
+  return qobject_cast<const QComboBox*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget) ||
+         qobject_cast<const QSlider*>(widget);
+}
+
 bool isNumberBox(const QObject* widget) {
   return qobject_cast<const QAbstractSpinBox*>(widget) && !qobject_cast<const QDateTimeEdit*>(widget);
 }
@@ -73,8 +80,9 @@ void SuiteStyle::polish(QWidget* widget) {
     // Qt takes a text for unchanged that a validator has put right.
     connect(edit, &QLineEdit::textEdited, edit, [edit] { edit->setModified(true); });
   }
+  if (isTurnedByWheel(widget) && widget->focusPolicy() == Qt::WheelFocus) widget->setFocusPolicy(Qt::StrongFocus);
   if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget) || qobject_cast<QMenu*>(widget) ||
-      isNumberBox(widget))
+      isTurnedByWheel(widget))
     widget->installEventFilter(this);
   if (isNumberBox(widget)) widget->findChild<QLineEdit*>()->installEventFilter(this);
 }
@@ -86,8 +94,14 @@ void SuiteStyle::polish(QWidget* widget) {
 //
 // A menu opens when the right button is pressed. If the hand moved by a hair before it let go, that would choose the
 // entry beside the mouse, such as a door's "Disable".
+//
+// The wheel scrolls. It must change no value on the way, nor have the next letters do so: a purge became a daily one.
 bool SuiteStyle::eventFilter(QObject* widget, QEvent* event) {
   if (qobject_cast<QMenu*>(widget)) return endsRightClick(*event);
+  if (event->type() == QEvent::Wheel && isTurnedByWheel(widget)) {
+    event->ignore();  // it is for what lies around
+    return true;
+  }
   if (isNumberBox(widget)) {
     if (event->type() == QEvent::FocusIn) untouched_ = widget;
     if (event->type() == QEvent::KeyPress) untouched_ = nullptr;
@@ -99,7 +113,7 @@ bool SuiteStyle::eventFilter(QObject* widget, QEvent* event) {
                                 Qt::QueuedConnection);  // the click itself sets the cursor
     return false;
   }
-  if (event->type() != QEvent::KeyPress) return false;
+  if (event->type() != QEvent::KeyPress || isTurnedByWheel(widget)) return false;
   const int key = static_cast<QKeyEvent*>(event)->key();
   const auto* command = qobject_cast<QPushButton*>(widget);
   const bool isMeant = command && (command->autoDefault() || command->isDefault());

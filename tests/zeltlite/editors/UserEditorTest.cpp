@@ -162,6 +162,8 @@ TEST_F(UserEditorTest, ASaveKeepsWhatTheOperatorLeftAloneOrMayNotSee) {
   EXPECT_FALSE(form->IsModified());
   press(Qt::Key_Delete);
   typeIntoCell(kNewest, Status, "L");
+  SuiteStyle style;
+  keyboard()->setStyle(&style);
   QWheelEvent wheel({5, 5}, keyboard()->mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
   QApplication::sendEvent(keyboard(), &wheel);               // to see the other panels
   database.update("USERS", {1, 1001}, doors(1, 2, "4711"));  // as an upload does

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QComboBox>
-#include <QWheelEvent>
 
 #include "windows/widgets/Locked.h"
 #include "windows/widgets/bound/BoundControl.h"
@@ -15,7 +14,6 @@ class TComboBox_M : public QComboBox, public BoundControl {
     setItems(items);
     setMaxVisibleItems(20);
     setSizeAdjustPolicy(AdjustToContents);
-    setFocusPolicy(Qt::StrongFocus);
     connect(this, &QComboBox::currentIndexChanged, this, [this] { tellChange(); });
   }
 
@@ -35,8 +33,4 @@ class TComboBox_M : public QComboBox, public BoundControl {
   void setValue(const QVariant& value) override { setCurrentIndex(value.isNull() ? -1 : findData(value)); }
   QVariant value() const override { return currentData(); }
   void setReadOnlyState(bool readOnly) override { setLocked(this, readOnly); }
-
- protected:
-  // The wheel scrolls the window; it must not change a record on the way, nor have the next letters do so.
-  void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 };

@@ -1,5 +1,6 @@
 #include "zeltlite/editors/access/users/PanelGrid.h"
 
+#include <QComboBox>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -9,7 +10,6 @@
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
 #include "windows/widgets/OneLine.h"
-#include "windows/widgets/bound/TComboBox_M.h"
 
 namespace {
 
@@ -37,8 +37,7 @@ class CellEdits : public QStyledItemDelegate {
  private:
   static QWidget* createStatuses(QWidget* parent) {
     using enum CardStatus;
-    auto* statuses = new TComboBox_M;  // the wheel scrolls the list, and makes no lost card active again
-    statuses->setParent(parent);
+    auto* statuses = new QComboBox(parent);
     for (const CardStatus status : {Active, InValid, Disabled, Void, Lost, Expired})
       statuses->addItem(cardStatusName(status), int(status));
     return statuses;

@@ -53,14 +53,17 @@ TEST(UdpPanel, TellsTheSameAlarmAfterEachLossOfPower) {
 }
 
 TEST(UdpPanel, GetsItsCommandsWhileOthersBehindItsAddressHaveNoPower) {
-  RunningEngine engine;
-  engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 30}, {"COMMANDTIMEOUT", 15}});
-  engine.addUdpPort(1);
-  for (const int panel : {3, 4, 5, 6}) engine.addPanel(panel, 1, DialStyle::Udp);
-  sim::UdpLine line{loopback(2)};
-  line.add({.address = 3});
-  engine.communications.start(1);
-  EXPECT_TRUE(engine.isSettled(3));
+  for (const auto& [commandTimeOut, isSlow] : {std::pair(15, false), {3000, false}, {15, true}}) {
+    RunningEngine engine;
+    engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 30}, {"COMMANDTIMEOUT", commandTimeOut}});
+    engine.addUdpPort(1);
+    for (const int panel : {3, 4, 5, 6}) engine.addPanel(panel, 1, DialStyle::Udp);
+    sim::UdpLine line{loopback(2)};
+    sim::SimulatedPanel& panel = line.add({.address = 3});
+    if (isSlow) panel.misbehave({.fault = Fault::Slow, .times = -1});
+    engine.communications.start(1);
+    EXPECT_TRUE(engine.isSettled(3)) << commandTimeOut << ' ' << isSlow;
+  }
 }
 
 TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {

@@ -12,8 +12,8 @@ namespace {
 constexpr int kSilentAfter = 4;   // unanswered frames
 constexpr int kLoginsAtOnce = 3;  // refused ones; then the panel has a rest
 constexpr int kLateAnswers = 4;
-constexpr int kCommandsAfterSilence = 3;  // to others on the line: a dozen silent panels would take all of its time
-constexpr int kManyAfterSilence = 20;  // on the network, where it lasts longer; and of firmware's thousands of blocks
+constexpr int kCommandsAfterSilence = 3;  // to others on the port: a dozen silent panels would take all of its time
+constexpr int kBlocksAfterSilence = 20;   // of firmware, likewise: there are thousands
 
 std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const FrameFormat& format) {
   const auto mode = CommsMode(row.integer("COMMSMODE"));
@@ -391,13 +391,13 @@ TPort::Wait TPort::answerTime() const {
 }
 
 // On a line alarms come only when their panel is polled. So a poll that may have got lost is soon repeated, and the
-// others have their turns while one without power is given its time to answer.
+// others have their turns while one without power is given its time to answer. On the network events come by
+// themselves, but a door that is to open would wait for that panel.
 bool TPort::isGivenUpSoon(const Exchange& exchange) const {
-  if (isUdp() || exchange.panel->isSlow()) return false;
+  const bool isSearch = exchange.kind == Exchange::Kind::Login;  // nobody knows who has called, or has power again
+  if (exchange.panel->isSlow() || (isUdp() && !(isSearch && exchange.panel->isSilent))) return false;
   if (exchange.kind == Exchange::Kind::Command || isForTransfer(exchange)) return false;
   const bool isFirst = exchange.kind == Exchange::Kind::Poll && exchange.panel->unanswered == 0;
-  // Nobody knows who has called, or which panel has its power back.
-  const bool isSearch = exchange.kind == Exchange::Kind::Login;
   const auto isOther = [&](const auto& panel) {
     return panel.get() != exchange.panel && (panel->isInContact() || (isSearch && isReachable(*panel)));
   };
@@ -443,7 +443,10 @@ void TPort::received(const PanelFrame& frame) {
     takeEvent(*panel, frame);
   const bool isAwaited = isExpected && !isLate(frame, exchange_->sequence);
   if (!isAwaited && panel && panel == lentFor_ && !isEvent(frame)) return takeUnawaited(*panel, frame);
-  if (isUdp() && (!isAwaited || isEvent(frame))) return;
+  if (isUdp() && (!isAwaited || isEvent(frame))) {
+    if (panel && !panel->isLoggedIn && frame.code == RC_Ack) answeredLate(*panel);  // its next login is waited for
+    return;
+  }
   if (!isExpected) return surprised(panel, frame);
   const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
   if (bringsRecords && exchange_->kind == Exchange::Kind::Poll && !isUdp()) return;  // late ones; its answer follows
@@ -635,7 +638,7 @@ void TPort::unanswered() {
     panel.nextHeartbeat.setRemainingTime(2 * engine_.options.timings.lineAnswer);
   if (exchange.kind == Exchange::Kind::Login) {
     pollsSinceSilence_ = 0;
-    owedCommands_ = lent_ || isUdp() ? kManyAfterSilence : kCommandsAfterSilence;
+    owedCommands_ = lent_ ? kBlocksAfterSilence : kCommandsAfterSilence;
     // A silent panel that is alone on its line is tried at once, one on the network while the operator wants something.
     const bool isWanted = loginFailed(panel);
     const bool rests = isSteady() ? panel.isMissed : panel.isSilent;

@@ -276,7 +276,12 @@ bool TZeltForm::mayClose() {
       else if (!finishEdit())
         throw Stopped();
     }
-    ConfirmSaveChanges();
+    settleChanges();
+    try {
+      dropChanges();
+    } catch (const DatabaseError&) {
+      // Whoever doesn't want them may also leave while the server is lost.
+    }
   });
 }
 
@@ -405,10 +410,18 @@ void TZeltForm::newRecordMoved() {
 
 // --- leaving, saving, deleting
 
+void TZeltForm::ConfirmSaveChanges() {
+  settleChanges();
+  dropChanges();
+}
+
+void TZeltForm::settleChanges() {
+  EditorWindow::settle(IsModified(), "Record has Changed\nDo you want to Save", [this] { SaveRecord(); });
+}
+
 // Changes that the operator doesn't want are dropped at once, so that nothing asks about them again. What others have
 // changed in the record meanwhile can be shown now.
-void TZeltForm::ConfirmSaveChanges() {
-  EditorWindow::settle(IsModified(), "Record has Changed\nDo you want to Save", [this] { SaveRecord(); });
+void TZeltForm::dropChanges() {
   if (!IsModified()) return;
   isNew_ ? showNew() : show(table_.row());
   reloadLater_.start();

@@ -102,6 +102,9 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   bool hasFocusInFields() const final { return pages_->isAncestorOf(focusWidget()); }
   bool turnsPage(QObject* object, QEvent* event);
 
+  void settleChanges();
+  void dropChanges();
+
   void showFirst();
   void show(const Row& record);
   void showNew();

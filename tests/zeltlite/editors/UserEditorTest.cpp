@@ -395,6 +395,16 @@ TEST_F(UserEditorTest, ANewUserDoesntGetTheGroupsOfTheOneBeforeWhenTheDatabaseGo
   EXPECT_FALSE(form->isNew());
 }
 
+TEST_F(UserEditorTest, WhoDoesntWantHisChangesCanAlsoLeaveWhileTheDatabaseIsAway) {
+  addUser(1, "Smith", doors(1, 2));
+  openEditor();
+  enter(form, "FIRST_NAME", "Jo");
+  workspace.database->connection().close();
+  boxes.answers = {QMessageBox::No};
+  EXPECT_TRUE(form->mayClose());
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
+}
+
 TEST_F(UserEditorTest, ALostCardIsAlsoLostOnAPanelThatKnowsItByItsNumbers) {
   database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"SITECODEA", "12"}});
   addUser(345, "Smith", doors(1, 1), {{kNewest, {{"RAWCARDDATA", card}, {"SITECODE", "12"}, {"CARDNO", "345"}}}});

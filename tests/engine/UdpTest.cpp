@@ -66,6 +66,27 @@ TEST(UdpPanel, GetsItsCommandsWhileOthersBehindItsAddressHaveNoPower) {
   }
 }
 
+TEST(UdpPanel, GetsItsCommandsBeforeAnotherBehindItsAddressIsMissed) {
+  RunningEngine engine;
+  engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 30}, {"COMMANDTIMEOUT", 15}});
+  engine.addUdpPort(1);
+  sim::UdpLine line{loopback(2)};
+  for (const int panel : {3, 4}) {
+    engine.addPanel(panel, 1, DialStyle::Udp);
+    line.add({.address = panel});
+  }
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(3) && engine.isSettled(4));
+  const auto timeOuts = [&] { return engine.communications.SaveState().back().timeOuts; };
+  const int before = timeOuts();
+  line.panels().back()->vanish();
+  ASSERT_TRUE(comesTrue([&] { return timeOuts() > before; }));
+  engine.site.queue.AddCommand(
+      {.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = 1, .last = 1});
+  EXPECT_TRUE(comesTrue([&] { return engine.site.queue.count(1) == 0; }));
+  EXPECT_FALSE(engine.events().contains(-200));
+}
+
 TEST_F(Udp, NoticesWhenThePanelGoesAndComesBack) {
   ASSERT_TRUE(engine_.isSettled(3));
   panel_.vanish();

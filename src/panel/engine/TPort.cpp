@@ -245,7 +245,7 @@ void TPort::pollOn() {
 // that are due.
 std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
   isPollTurn_ =
-      isUdp() ? std::ranges::any_of(panels_, [this](const auto& panel) { return isDue(*panel); }) : !isPollTurn_;
+      !isPollTurn_ && (!isUdp() || std::ranges::any_of(panels_, [this](const auto& panel) { return isDue(*panel); }));
   if (isPollTurn_)
     if (auto poll = nextPoll()) return poll;
   if (lent_) isPollTurn_ = false;  // nobody else is to be polled: the transfer goes on
@@ -263,7 +263,7 @@ std::optional<Exchange> TPort::nextCommand(const QDateTime& now) {
   // On a line a late answer would pass for that to the next command. So after a silence the panel has to answer a poll.
   std::vector<int> panels;
   for (const auto& panel : panels_)
-    if (panel->isInContact() && (isUdp() || (panel->unanswered == 0 && panel->lateUntil.hasExpired())))
+    if (panel->isInContact() && panel->unanswered == 0 && (isUdp() || panel->lateUntil.hasExpired()))
       panels.push_back(panel->number);
   return panels.empty() ? std::nullopt : engine_.commands.NextCommand(std::move(panels), now);
 }

@@ -20,7 +20,8 @@ class Step : public QObject {
  private:
   // What was typed before a question could be read is for nobody.
   bool eventFilter(QObject* receiver, QEvent* event) override {
-    const bool isInput = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress;
+    const bool isInput = event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress ||
+                         event->type() == QEvent::MouseButtonRelease;
     if (!isInput || !receiver->isWindowType()) return false;
     bool hasAsked = false;
     QObject asking;

@@ -331,19 +331,36 @@ TEST_F(UserEditorTest, WhatIsTypedAfterANumberWasTakenElsewhereIsTheNextNumber) 
 }
 
 // Somebody else's groups and cards stood below the number.
-TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedShowsThatUser) {
+TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedIsThatUsers) {
   addUser(1, "Smith");
   addUser(2, "Jones");
   openEditor();
+  // As from a touchpad, or when the program was busy.
+  const auto tap = [this](const QWidget* button) {
+    const QPointF place = button->mapTo(form->window(), QPointF(8, button->height() / 2));
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+      const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+      QMouseEvent event(type, place, form->window()->mapToGlobal(place), Qt::LeftButton, held, Qt::NoModifier);
+      QApplication::sendEvent(form->window()->windowHandle(), &event);
+    }
+  };
+  type("2");
+  tap(form->pages().control<QWidget>("USERTRACE"));
+  press(Qt::Key_F3);
+  EXPECT_TRUE(user(2).boolean("USERTRACE"));
+  EXPECT_FALSE(user(1).boolean("USERTRACE"));
+
+  form->keyEdit("DEVICENO")->setFocus();
+  type("1");
+  tap(findButton(form, "Journal"));
+  ASSERT_TRUE(comesTrue([this] { return workspace.find("TE_CrdJnlFrm"); }));
+  EXPECT_EQ(workspace.find("TE_CrdJnlFrm")->findChild<TVEdit*>()->text(), "1");
+
+  form->keyEdit("DEVICENO")->setFocus();
   type("2");
   QTabBar* tabs = form->pages().tabBar();
   QTest::mouseClick(tabs, Qt::LeftButton, {}, tabs->tabRect(1).center());
   EXPECT_TRUE(comesTrue([this] { return form->pages().value("LAST_NAME") == "Jones"; }));
-
-  type("1");
-  QTest::mouseClick(findButton(form, "Journal"), Qt::LeftButton);  // at once, as when the program was busy
-  ASSERT_TRUE(comesTrue([this] { return workspace.find("TE_CrdJnlFrm"); }));
-  EXPECT_EQ(workspace.find("TE_CrdJnlFrm")->findChild<TVEdit*>()->text(), "1");
 }
 
 // All keys wait in a row then, and those after the number went to the user who was shown before.

@@ -77,8 +77,7 @@ UserButtons::UserButtons(EditorWindow& editor, const std::function<void()>& sett
         lead.follow(editor_, user_);
       });
     };
-    // A number that was typed before the click comes first, also while the program is busy.
-    connect(buttons_.back(), &QPushButton::clicked, this, follow, Qt::QueuedConnection);
+    connect(buttons_.back(), &QPushButton::clicked, this, follow);
   }
   row->addStretch(1);
 }

@@ -235,7 +235,7 @@ TEST_F(OptionEditorsTest, ThePanelLinkFlagStaysAndAnUnknownFlagOffersItsDescript
   EXPECT_EQ(save(form), "");
   EXPECT_EQ(of("EVNTFLGS", kV8).integer("PANELLINKFAILEVENT"), 9);
   enter(form, "SIRENEVENTFLAG", "77");
-  EXPECT_TRUE(workspace.find(workspace.editorOf("EVNTDSC")));
+  EXPECT_TRUE(comesTrue([this] { return workspace.find(workspace.editorOf("EVNTDSC")); }));
 }
 
 TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {

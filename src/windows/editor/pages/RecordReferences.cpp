@@ -28,7 +28,11 @@ RecordReferences::RecordReferences(EditorWindow& window, KeyRow& keys, RecordPag
 void RecordReferences::connectField(const RecordPages::Field& field) {
   if (auto* edit = dynamic_cast<TVEdit*>(field.widget))
     QObject::connect(edit, &TVEdit::left, &window_, [this, edit, &field] {
-      if (field.look().isEventFlag) window_.attempt([&] { CheckEventFlagDescribed(edit->number().value_or(0)); });
+      if (!field.look().isEventFlag) return;
+      const auto check = [this, number = edit->number().value_or(0)] {
+        window_.attempt([&] { CheckEventFlagDescribed(number); });
+      };
+      QMetaObject::invokeMethod(&window_, check, Qt::QueuedConnection);  // a click is still to be dealt with
     });
   if (auto* rows = dynamic_cast<DetailRows*>(field.widget)) {
     rows->nameOf = [this](const SearchListInfo& list, int number) { return nameOf(list, number); };

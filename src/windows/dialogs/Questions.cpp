@@ -14,7 +14,6 @@ int show(const QWidget* from, QMessageBox::Icon icon, const QString& title, cons
   // Above an open dialog, or it would be hidden below.
   QWidget* dialog = QApplication::activeModalWidget();
   Box box(icon, title, text, buttons, dialog ? dialog : from ? from->window() : nullptr);
-  box.takesLetters = unexpected == 0;
   box.setTextFormat(Qt::PlainText);
   box.setDefaultButton(byDefault);
   if (unexpected > 0) box.preferHarmless();

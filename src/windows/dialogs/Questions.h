@@ -16,8 +16,8 @@ enum class Buttons { YesNo, OkCancel, NoByDefault };
 bool confirmed(const QWidget* from, const QString& question, Buttons buttons = Buttons::YesNo);  // Escape is no
 Answer askYesNoCancel(const QWidget* from, const QString& question, Buttons buttons = Buttons::YesNo);
 
-// While it lives, questions come up that nothing the operator did has led to. He may be typing, so Enter and letters
-// don't agree to them.
+// While it lives, questions come up that nothing the operator did has led to. He may be typing, so Enter doesn't agree
+// to them.
 class UnexpectedQuestions {
  public:
   UnexpectedQuestions();

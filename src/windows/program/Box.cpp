@@ -27,7 +27,7 @@ void Box::preferHarmless() {
 
 void Box::keyPressEvent(QKeyEvent* event) {
   const bool isLetter = event->text().size() == 1 && event->text().front().isLetterOrNumber();
-  if (takesLetters || !isLetter || event->modifiers() & ~Qt::ShiftModifier) QMessageBox::keyPressEvent(event);
+  if (!isLetter || event->modifiers() & ~Qt::ShiftModifier) QMessageBox::keyPressEvent(event);
 }
 
 void openNextBox() {
@@ -67,7 +67,6 @@ void closeBoxes() {
 void guardOpenQuestion() {
   auto* box = dynamic_cast<Box*>(QApplication::activeModalWidget());
   if (!box) return;
-  box->takesLetters = false;
   box->setFocus();
   for (auto* button : box->findChildren<QPushButton*>()) button->setDefault(false);
 }

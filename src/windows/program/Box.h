@@ -8,7 +8,6 @@ class Box : public QMessageBox {
  public:
   using QMessageBox::QMessageBox;
 
-  bool takesLetters = false;
   void preferHarmless();  // for Enter
 
  protected:
@@ -17,8 +16,7 @@ class Box : public QMessageBox {
 
 // A box for the operator that nobody waits for: the answer comes through the callback. Closed unanswered it is Cancel,
 // No, or the only button. Boxes come one after the other, and news that already waits to be read isn't told again.
-// Those of a disabled window wait until it is enabled. A box may come up while somebody types, so neither Enter nor a
-// letter agrees.
+// Those of a disabled window wait until it is enabled. A box may come up while somebody types, so Enter doesn't agree.
 void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text,
              QMessageBox::StandardButtons buttons = QMessageBox::Ok,
              std::function<void(QMessageBox::StandardButton)> answered = {});
@@ -29,6 +27,6 @@ void openNextBox();
 // All of them, unanswered.
 void closeBoxes();
 
-// To be called when the keyboard comes to an open question while somebody types in another program. Enter, a space and
-// letters don't answer it then.
+// To be called when the keyboard comes to an open question while somebody types in another program. Neither Enter nor a
+// space answers it then.
 void guardOpenQuestion();

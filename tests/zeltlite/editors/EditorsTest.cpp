@@ -186,10 +186,17 @@ TEST_F(EditorsTest, ATypedNumberSaysWhereToGoAndNeverWhereToSave) {
 
   typeInto(form, "DEVICENO", "9");
   boxes.answers = {QMessageBox::No};
+  // The name that is typed next answers nothing: what follows its "n" would go to the record that is still shown.
+  boxes.meanwhile = [] {
+    type("Nancy");
+    for (const auto* button : QApplication::activeModalWidget()->findChildren<QPushButton*>())
+      EXPECT_FALSE(button->isDown()) << button->text().toStdString();
+  };
   press(Qt::Key_Tab);
   EXPECT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));
   EXPECT_EQ(boxes.takeTexts().front(), "Record not found\nDo you want to create a new record");
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "2");
+  EXPECT_EQ(form->focusWidget(), form->keyEdit("DEVICENO"));
 
   // Leaving with Cancel keeps the record, and what was typed into it.
   typeInto(form, "DESCRIPTION", "Second");

@@ -240,7 +240,10 @@ void KeyRow::confirmNew() {
   QString question = spec_.notFound;
   if (question.isEmpty() && schema_.key.back() != "DROVANTEERNO")
     question = "Record not found\nDo you want to create a new record";
-  if (!question.isEmpty() && !staysNew_ && !window_.confirm(question)) throw Stopped();
+  if (!question.isEmpty() && !staysNew_ && !window_.confirm(question)) {
+    focusNumber();  // another one is typed next, and nothing into the record that is still shown
+    throw Stopped();
+  }
   record_.mayChange();
 }
 

@@ -691,7 +691,7 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
       lostSystem_ |= isSystemDeleted();  // its number may be another system's when they are saved
       return;
     }
-    if (isAsking) return reloadLater_.start();
+    if (isAsking || keys_.isBeingTyped()) return reloadLater_.start();
     if (hasCome() && GotoRecord(key())) return;
     // There was no record at all; an upload may have brought some.
     if (table_.isEmpty() && table_.first()) return showCurrent();

@@ -68,6 +68,14 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
   workspace.data.refresh.Send();
   QTest::qWait(20);
   EXPECT_EQ(form->pages().number("TIMEZONE"), 9);
+
+  // But not while the number of another one is being typed, or what follows would go to this one.
+  form->keyEdit("DEVICENO")->setFocus();
+  type("5");
+  database.update("RELAYMAP", {1, 1, 4}, {{"TIMEZONE", 3}});
+  workspace.data.refresh.Send();
+  QTest::qWait(20);
+  EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "5");
   EXPECT_THAT(boxes.texts, IsEmpty());
 
   // Also one that comes back in place of a new one.

@@ -119,6 +119,11 @@ void KeyRow::showKey() {
   if (names_) names_->setValue(number());
 }
 
+bool KeyRow::isBeingTyped() const {
+  return std::ranges::any_of(
+      edits_, [this](const TVEdit* edit) { return edit == window_.focusWidget() && edit->isModified(); });
+}
+
 void KeyRow::showRanges() {
   for (TVEdit* edit : edits_) {
     const QString column = edit->objectName();

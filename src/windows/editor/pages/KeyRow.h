@@ -51,6 +51,7 @@ class KeyRow {
   TVEdit* edit(const QString& column) const;  // nullptr when the records have no such key
   void focusNumber();
   void showKey();
+  bool isBeingTyped() const;
   void showRanges();  // of the panel's model
 
   int firstPanel() const;  // of those that are admitted

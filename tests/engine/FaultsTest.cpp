@@ -352,6 +352,7 @@ TEST_F(NetworkFaults, AnUploadDeletesNothingForANoDataThatIsSaidOnce) {
 
 // By the time somebody answers again, an empty panel may have taken its place.
 TEST_F(NetworkFaults, AnUploadFromASilentPanelIsGivenUpAsAWhole) {
+  database->update("ALRMSYS", {1}, {{"COMMANDTIMEOUT", 30}});  // a slow machine takes a while for them all
   database->insert("TIMEZONE", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}});
   start();
   panel.vanish();

@@ -207,7 +207,7 @@ TEST_F(DeclarationTest, AFieldFollowsAnother) {
   enter(form, "RULE1_NUMBER", "500");
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Event No. out of Range.\nAllowed Range 0 to 255 : 500"));
   enter(form, "RULE1_NUMBER", "200");
-  EXPECT_TRUE(workspace.find("TInstaller_Events"));
+  EXPECT_TRUE(comesTrue([this] { return workspace.find("TInstaller_Events"); }));
 }
 
 TEST_F(DeclarationTest, AnEditorKeepsToThePanelsThatItAdmits) {

@@ -49,7 +49,8 @@ TEST_F(SiteEditorsTest, APortShowsTheFieldsOfItsModeAlsoAfterTheDatabaseWasAway)
   if (workspace.database.alias().engine != DatabaseAlias::Engine::SQLite) GTEST_SKIP() << "Only SQLite renames tables";
   TZeltForm* form = open("TE_PortFrm");
   database.execute("ALRMSYS", R"(ALTER TABLE "ALRMSYS" RENAME TO "AWAY")");
-  EXPECT_THROW(form->pages().setValue("COMMSMODE", 1), DatabaseError);
+  form->FindRecord(0, 1);
+  EXPECT_EQ(boxes.takeTexts().size(), 1);
   database.execute("ALRMSYS", R"(ALTER TABLE "AWAY" RENAME TO "ALRMSYS")");
   form->pages().setValue("COMMSMODE", 4);
   EXPECT_TRUE(form->pages().field("IP_ADDRESS").widget->isVisible());

@@ -120,6 +120,11 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
   reply(RecordType::Input, 2, 1, {0});
   EXPECT_THAT(lines(window), ElementsAre("0001.0002.01|Hall 1|Area Secure", "||Alarm Active",
                                          "0001.0002.07|.... Not In Database|Area Accessed", "||Local Alarms Active"));
+  reply(RecordType::Area, 2, 1, {0});  // asked twice, and disarmed in between
+  reply(RecordType::Area, 2, 7, {0xA3});
+  EXPECT_THAT(lines(window),
+              ElementsAre("0001.0002.01|Hall 1|Area Accessed", "0001.0002.07|.... Not In Database|Area Secure",
+                          "||Alarm Active", "||UnSealed Inputs", "||Local Alarms Active"));
   const QAbstractItemModel* answers = window->findChild<StatusLines*>();
   EXPECT_TRUE(answers->headerData(2, Qt::Horizontal).toString().startsWith("State at "));
 }

@@ -1,6 +1,7 @@
 #include "windows/control/StatusLines.h"
 
 #include <QSize>
+#include <algorithm>
 
 #include "windows/lists/RowTable.h"
 
@@ -10,12 +11,29 @@ void StatusLines::append(size_t reply) {
   for (int state = 0; state < replies_[reply].states.size(); ++state) lines_.push_back({reply, state});
 }
 
+// A device that answers again, as when the operator asked twice, keeps its place.
 void StatusLines::add(const Reply& reply) {
   if (replies_.empty()) first_ = QTime::currentTime();
-  beginInsertRows({}, rowCount(), rowCount() + int(reply.states.size()) - 1);
-  replies_.push_back(reply);
-  append(replies_.size() - 1);
-  endInsertRows();
+  const auto known = std::ranges::find(replies_, reply.key, &Reply::key);
+  const size_t its = size_t(known - replies_.begin());
+  if (known == replies_.end())
+    replies_.push_back(reply);
+  else
+    *known = reply;
+
+  const int first = int(std::ranges::find(lines_, its, &Line::reply) - lines_.begin());
+  const int before = int(std::ranges::count(lines_, its, &Line::reply));
+  const int now = int(reply.states.size());
+  if (now > before) {
+    beginInsertRows({}, first + before, first + now - 1);
+    for (int state = before; state < now; ++state) lines_.insert(lines_.begin() + first + state, {its, state});
+    endInsertRows();
+  } else if (now < before) {
+    beginRemoveRows({}, first + now, first + before - 1);
+    lines_.erase(lines_.begin() + first + now, lines_.begin() + first + before);
+    endRemoveRows();
+  }
+  emit dataChanged(index(first, 0), index(first + now - 1, kState));
   emit headerDataChanged(Qt::Horizontal, kState, kState);
 }
 
@@ -39,7 +57,7 @@ QVariant StatusLines::data(const QModelIndex& index, int role) const {
   if (!index.isValid() || role != Qt::DisplayRole) return {};
   const Line& line = lines_[size_t(index.row())];
   const Reply& reply = replies_[line.reply];
-  if (index.column() == kState) return reply.states[line.state];
+  if (index.column() == kState) return reply.states.value(line.state);
   if (line.state > 0) return {};
   return index.column() == 0 ? reply.key : reply.description;
 }

@@ -7,7 +7,8 @@
 
 #include "windows/control/ControlKind.h"
 
-// The panels' answers since the last status request. Each takes a line for every state; the first one names the device.
+// The panels' answers since the last status request, of each device the newest. It takes a line for every state; the
+// first one names the device.
 class StatusLines : public QAbstractTableModel {
   Q_OBJECT
 

@@ -101,10 +101,12 @@ void CommandQueueWindow::clear() {
         "expired users are still let in where a Drovanteer hasn't been told of them yet.";
   // A download of all records begins by deleting those that the panel has.
   if (!unprogrammed.empty())
-    lost += QString(
-                "Programming was cleared that Drovanteer %1 hasn't got yet. Download it again: until then the panel "
-                "works with the old records or, where a download of all had begun, without inputs, areas or doors.")
-                .arg(listed(unprogrammed));
+    lost +=
+        QString(
+            "Programming was cleared that Drovanteer %1 hasn't got yet. Download it again before any upload: until "
+            "then the panel works with the old records or, where a download of all had begun, without inputs, areas "
+            "or doors.")
+            .arg(listed(unprogrammed));
   if (!lost.isEmpty()) site.shell.ShowMessageWindow(lost.join("\n\n"));
 }
 

@@ -24,6 +24,15 @@ Command arm(int area) {
   return {.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = area, .last = area};
 }
 
+Command setClock(int panel, const QDateTime& time) {
+  const quint32 stamp = EncodePanelTime1990(time);
+  return {.request = RequestType::Download,
+          .record = RecordType::Time,
+          .panel = panel,
+          .first = int(stamp & 0xFFFF),
+          .last = int(stamp >> 16)};
+}
+
 struct NetworkFaults : testing::Test, RunningEngine {
   NetworkFaults() {
     addUdpPort(1);
@@ -265,12 +274,7 @@ TEST_F(NetworkFaults, ARecordThatRestartsThePanelIsGivenUp) {
 TEST_F(UserOfTwoPanels, WhoPassesAPanelWithASlowClockRightAfterARestartIsThere) {
   start();
   ASSERT_TRUE(isSettled(4));
-  const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-1800));
-  site.queue.AddCommand({.request = RequestType::Download,
-                         .record = RecordType::Time,
-                         .panel = 4,
-                         .first = int(stamp & 0xFFFF),
-                         .last = int(stamp >> 16)});
+  site.queue.AddCommand(setClock(4, QDateTime::currentDateTime().addSecs(-1800)));
   panel.report(147, QByteArray::fromHex("1103000700"));
   ASSERT_TRUE(comesTrue([&] { return events().count(147) == 1 && site.queue.count(1) == 0; }));
   communications.stop([] {});
@@ -287,13 +291,8 @@ TEST_F(UserOfTwoPanels, WrongDatesAreToldTogether) {
   start();
   ASSERT_TRUE(isSettled(4));
   for (const int hours : {-25, 48}) {
-    const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(hours * 3600));
     for (const int panel : {3, 4})
-      site.queue.AddCommands({{.request = RequestType::Download,
-                               .record = RecordType::Time,
-                               .panel = panel,
-                               .first = int(stamp & 0xFFFF),
-                               .last = int(stamp >> 16)},
+      site.queue.AddCommands({setClock(panel, QDateTime::currentDateTime().addSecs(hours * 3600)),
                               {.request = RequestType::Upload, .record = RecordType::Time, .panel = panel}});
     ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
   }
@@ -366,6 +365,25 @@ TEST_F(NetworkFaults, AnUploadFromASilentPanelIsGivenUpAsAWhole) {
   panel.comeBack();
   ASSERT_TRUE(isSettled(3));
   EXPECT_TRUE(database->exists("TIMEZONE", {1, 3, 1}));
+}
+
+// The upload has waited since before, as behind a modem or while Morva was closed.
+TEST_F(NetworkFaults, AnUploadDoesNotReadAnEmptyPanelInTheOldOnesPlace) {
+  start();
+  site.queue.AddCommand(setClock(3, QDateTime({2010, 1, 1}, {})));
+  ASSERT_TRUE(isSettled(3));
+  stop(communications);
+  panel.vanish();
+  panel.comeBack();
+  database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}});
+  TCommand(site, RecordType::Area).UploadAll(3);
+  start();
+  EXPECT_TRUE(database->exists("AREA", {1, 3, 1}));
+  EXPECT_EQ(failed().filter("was not uploaded").size(), 1);
+
+  TCommand(site, RecordType::Area).UploadAll(3);  // somebody has looked: it is the old one
+  ASSERT_TRUE(isSettled(3));
+  EXPECT_FALSE(database->exists("AREA", {1, 3, 1}));
 }
 
 TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {

@@ -77,11 +77,13 @@ void Connection::finish(Statement& statement) const {
 }
 
 Rows Connection::read(const TableSchema& table, const QString& sql, const QVariantList& values) {
+  if (auto known = answers_.find(sql, values)) return *std::move(known);
   Statement& statement = run(sql, values);
   learnColumns(statement, table);
   Rows rows;
   while (statement.query.next()) rows.push_back(currentRow(statement));
   finish(statement);
+  if (!dialect_->keepsStatements()) answers_.add(sql, values, rows);
   return rows;
 }
 
@@ -108,7 +110,13 @@ Rows Connection::nextPage(int walk) {
   return rows;
 }
 
+void Connection::execute(const QString& sql, const QVariantList& stored) {
+  answers_.forgetChanged(sql);
+  run(sql, stored).query.finish();
+}
+
 int Connection::change(const QString& sql, const QVariantList& stored) {
+  answers_.forgetChanged(sql);
   QSqlQuery& query = run(sql, stored).query;
   // Firebird's driver complains aloud when it is asked this after a change of the structure, and a block has no answer.
   const bool hasRows = !sql.startsWith(u"CREATE ") && !sql.startsWith(u"ALTER ") && !sql.startsWith(u"DROP ") &&
@@ -167,11 +175,12 @@ void Connection::beginWithin() {
 }
 
 void Connection::commitWithin() {
-  execute(dialect_->lastingTransaction().commit);
+  run(dialect_->lastingTransaction().commit, {}).query.finish();
   ++commits_;
 }
 
 void Connection::transactionEnded() {
+  answers_.clear();
   if (!dialect_->keepsStatements()) statements_.clear();
   commits_ = 0;
 }

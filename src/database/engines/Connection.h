@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "database/Row.h"
+#include "database/engines/Answers.h"
 #include "database/engines/Dialect.h"
 
 // The driver's connection with its prepared statements: all that TMyDatabase asks of an engine. It is opened, used and
@@ -20,7 +21,7 @@ class Connection {
 
   Rows read(const TableSchema& table, const QString& sql, const QVariantList& stored);
   int change(const QString& sql, const QVariantList& stored);  // how many rows
-  void execute(const QString& sql, const QVariantList& stored = {}) { run(sql, stored).query.finish(); }
+  void execute(const QString& sql, const QVariantList& stored = {});
   QVariant dataVersion();
 
   // An answer that is fetched a page at a time, within one transaction. The walk is told by its number.
@@ -68,5 +69,6 @@ class Connection {
   QHash<QString, std::shared_ptr<Statement>> statements_;
   QHash<int, std::shared_ptr<Statement>> walks_;
   int lastWalk_ = 0;
+  Answers answers_;  // of an engine that is far away
   int commits_ = 0;  // of the transaction that lasts
 };

@@ -14,15 +14,17 @@ void StatusLines::append(size_t reply) {
 // A device that answers again, as when the operator asked twice, keeps its place.
 void StatusLines::add(const Reply& reply) {
   if (replies_.empty()) first_ = QTime::currentTime();
-  const auto known = std::ranges::find(replies_, reply.key, &Reply::key);
-  const size_t its = size_t(known - replies_.begin());
-  if (known == replies_.end())
+  const size_t its = numbers_.value(reply.key, replies_.size());
+  if (its == replies_.size()) {
+    numbers_.insert(reply.key, its);
     replies_.push_back(reply);
-  else
-    *known = reply;
+  } else {
+    replies_[its] = reply;
+  }
 
-  const int first = int(std::ranges::find(lines_, its, &Line::reply) - lines_.begin());
-  const int before = int(std::ranges::count(lines_, its, &Line::reply));
+  const auto shown = std::ranges::equal_range(lines_, its, {}, &Line::reply);
+  const int first = int(shown.begin() - lines_.begin());
+  const int before = int(shown.size());
   const int now = int(reply.states.size());
   if (now > before) {
     beginInsertRows({}, first + before, first + now - 1);
@@ -40,6 +42,7 @@ void StatusLines::add(const Reply& reply) {
 void StatusLines::clear() {
   beginResetModel();
   replies_.clear();
+  numbers_.clear();
   lines_.clear();
   endResetModel();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QAbstractTableModel>
+#include <QHash>
 #include <QTime>
 #include <functional>
 #include <vector>
@@ -42,6 +43,7 @@ class StatusLines : public QAbstractTableModel {
 
   QString deviceTitle_;
   std::vector<Reply> replies_;
-  QTime first_;  // of them
-  std::vector<Line> lines_;
+  QHash<QString, size_t> numbers_;  // of the replies, by their keys
+  QTime first_;                     // of them
+  std::vector<Line> lines_;         // by the replies' numbers
 };

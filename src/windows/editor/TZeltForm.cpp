@@ -574,6 +574,7 @@ void TZeltForm::SaveRecord() {
       each == key() ? WriteRecord(changes) : writeOther(each, allPanels_->fitted(changes, panel(), each));
     transaction.commit();
   });
+  copied_ = {};
   keys_.setStaysNew(false);
   table_.find(key());
   showCurrent();
@@ -754,15 +755,20 @@ QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const 
   return question;
 }
 
-// The shown record is saved first; then its fields go to the others.
+// The shown record is saved first; then its fields go to the others. After that nothing is modified any more: whoever
+// does it again, to go on after a run that was broken off or to reach others, means the same fields.
 void TZeltForm::BulkSave1Click() {
   mayChange();
   std::unique_ptr<BulkSave> run;
   const auto start = [&](const BulkSaveOptions& options) -> std::optional<int> {
     int count = 0;
     const bool started = attempt([&] {
-      const Row fields = bulkFields(options.OnlyModified);
+      if (isNew_ || IsModified() || copied_.source != key() || copied_.onlyModified != options.OnlyModified)
+        copied_ = {.fields = bulkFields(options.OnlyModified)};
+      const Row fields = copied_.fields;
+      confirmBulkFields(fields);
       SaveRecord();
+      copied_ = {key(), options.OnlyModified, fields};
       if (fields.isEmpty()) {
         inform("No modifications were detected.");
         throw Stopped();
@@ -795,7 +801,9 @@ void TZeltForm::BulkSave1Click() {
   if (!run) throw Stopped();
   if (form.failure()) attempt([&] { throw *form.failure(); });
   if (!self) throw Stopped();
-  LoadRecord();
-  NotifyOtherForms();
+  if (database().isAnswering()) {  // else all windows show what is stored as soon as it does
+    LoadRecord();
+    NotifyOtherForms();
+  }
   inform(form.failure() ? stored : run->report());
 }

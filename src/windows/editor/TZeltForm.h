@@ -64,6 +64,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual void HandleRefreshCode(int /*code*/) {}
   virtual QString BuildCaption() const;
   virtual Row bulkFields(bool onlyModified);                     // what a bulk save copies; before the record is saved
+  virtual void confirmBulkFields(const Row& /*fields*/) {}       // asks what concerns them, before each bulk save
   virtual void writeOther(const QVariantList& key, Row fields);  // a record that isn't shown, as WriteRecord()
 
   const QString& table() const { return schema_.name; }
@@ -150,6 +151,11 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   QHash<int, QStringList> answered_;  // doubts that the operator has answered, by panel
   bool lostSystem_ = false;           // another workplace deleted it under the changes that are shown
   bool refreshing_ = false;
+  struct {
+    QVariantList source;  // empty until that is saved
+    bool onlyModified = true;
+    Row fields;
+  } copied_;  // by the last bulk save; forgotten when the record is saved alone
   QTimer reloadLater_;
   std::optional<AllPanelsSave> allPanels_;
   std::optional<RecordName> name_;  // where names are made of text words

@@ -481,6 +481,7 @@ TEST_F(UserEditorTest, ABulkSaveLeavesRoomInTheQueueForALostCardAndTellsWhereToG
   openEditor();
   workspace.data.session.NonTimedCommandThreshold = 190'005;  // or hundreds of thousands would have to wait
   typeInto(form, "EXTENSION", "12");
+  typeIntoCell(kNewest, DoorGroup, "2");
   withDialog([&](const QDialog& dialog) {
     boxes.answers = {QMessageBox::Yes};
     press(Qt::Key_Return);
@@ -493,6 +494,10 @@ TEST_F(UserEditorTest, ABulkSaveLeavesRoomInTheQueueForALostCardAndTellsWhereToG
   ASSERT_TRUE(match.hasMatch()) << boxes.texts.last().toStdString();
   const int last = match.captured(1).toInt();
   EXPECT_EQ(user(last).text("EXTENSION") + user(last + 1).text("EXTENSION"), "12");
+  takeQueue();
+  bulkSave(last + 1, kUsers, Copied::Changes);
+  EXPECT_EQ(user(last + 1).text("EXTENSION"), "12");
+  EXPECT_EQ(groupsOf(last + 1), groupsOf(1));
 }
 
 TEST_F(UserEditorTest, TheDatesOptionAsksAndDownloadsTheUsersWhoHaveDates) {

@@ -137,6 +137,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   QString warningBeforeDelete() override;
   void DeleteShownRecord() override;
   Row bulkFields(bool onlyModified) override;
+  void confirmBulkFields(const Row& fields) override;
   void writeOther(const QVariantList& key, Row fields) override;
   Row withoutKept(Row fields) const;
   bool mayLetInExpired(const Row& fields) const;
@@ -446,10 +447,13 @@ Row TE_UserFrm::bulkFields(bool onlyModified) {
   const Row changed = pages().changes();
   for (const QString& column : kPersonal)
     if (!changed.has(column)) kept_ += column;
+  return fields;
+}
+
+void TE_UserFrm::confirmBulkFields(const Row& fields) {
   letsInExpired_ =
       mayLetInExpired(withoutKept(fields)) &&
       confirm("Some users have expired. Let in again those whose new dates include today?", Buttons::NoByDefault);
-  return fields;
 }
 
 Row TE_UserFrm::withoutKept(Row fields) const {

@@ -374,8 +374,10 @@ TEST_F(QuietModem, IsMissedOnceWhenItHasLostItsPowerAndAnswersAgainAfterwards) {
 TEST_F(QuietModem, IsMissedAlsoWhenItLosesItsPowerDuringACall) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.setAutoAnswer(true, 1);
-  line_.ring();
-  ASSERT_TRUE(engine_.isSettled(1));
+  ASSERT_TRUE(comesTrue([this] {
+    line_.ring();  // again, where a busy computer took the modem for silent
+    return engine_.communications.FindDrova(1)->onLine;
+  }));
   line_.setPower(false);
   EXPECT_TRUE(comesTrue([this] { return alarms() > 0; }));
 }

@@ -67,8 +67,10 @@ TEST(UdpPanel, GetsItsCommandsWhileOthersBehindItsAddressHaveNoPower) {
 }
 
 TEST(UdpPanel, GetsItsCommandsBeforeAnotherBehindItsAddressIsMissed) {
-  RunningEngine engine;
-  engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 30}, {"COMMANDTIMEOUT", 15}});
+  Timings timings = inAHurry();
+  timings.lineCommand = 100ms;
+  RunningEngine engine(timings);
+  engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 30}, {"COMMANDTIMEOUT", 10'000}});
   engine.addUdpPort(1);
   sim::UdpLine line{loopback(2)};
   for (const int panel : {3, 4}) {
@@ -81,6 +83,7 @@ TEST(UdpPanel, GetsItsCommandsBeforeAnotherBehindItsAddressIsMissed) {
   const int before = timeOuts();
   line.panels().back()->vanish();
   ASSERT_TRUE(comesTrue([&] { return timeOuts() > before; }));
+  line.panels().front()->misbehave({.fault = Fault::Deaf});  // the network loses the command
   engine.site.queue.AddCommand(
       {.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = 1, .last = 1});
   EXPECT_TRUE(comesTrue([&] { return engine.site.queue.count(1) == 0; }));

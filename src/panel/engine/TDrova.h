@@ -56,7 +56,7 @@ class TDrova {
   int unanswered = 0;               // frames in a row
   QDeadlineTimer nextLogin{0};      // not before
   QDeadlineTimer nextHeartbeat{0};  // UDP, and on a line while it doesn't answer
-  QDeadlineTimer slowUntil{0};      // on a line: the others wait for its answers, or until one gets lost
+  QDeadlineTimer slowUntil{0};      // the others on its port wait for its answers, or until one gets lost
   QDeadlineTimer lateUntil{0};      // on a line: what was given up may still be answered
   QDateTime dialTime;
 

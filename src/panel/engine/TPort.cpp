@@ -241,21 +241,19 @@ void TPort::pollOn() {
   poll();
 }
 
-// Turns for polls and for commands alternate. On the network, where panels report by themselves, only those are polled
-// that are due.
+// Turns for polls and for commands alternate, as long as there is somebody to poll.
 std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
-  isPollTurn_ =
-      !isPollTurn_ && (!isUdp() || std::ranges::any_of(panels_, [this](const auto& panel) { return isDue(*panel); }));
+  isPollTurn_ = !isPollTurn_;
   if (isPollTurn_)
     if (auto poll = nextPoll()) return poll;
-  if (lent_) isPollTurn_ = false;  // nobody else is to be polled: the transfer goes on
-  if (!isPollTurn_ && owedCommands_ > 0) {
+  isPollTurn_ = false;
+  if (owedCommands_ > 0) {
     auto command = nextCommand(now);
     owedCommands_ = command ? owedCommands_ - 1 : 0;
     if (command) return command;
   }
   if (auto login = nextLogin()) return login;
-  return isPollTurn_ ? std::nullopt : nextCommand(now);
+  return nextCommand(now);
 }
 
 std::optional<Exchange> TPort::nextCommand(const QDateTime& now) {
@@ -294,9 +292,10 @@ bool TPort::isStranger(const TDrova& panel) const {
   return &engine_.portOf(panel) != this;
 }
 
-// A panel that has started anew tells nothing until it is logged in again, and only its next answer shows that.
+// A panel that has started anew tells nothing until it is logged in again, and only its next answer shows that. On the
+// network, where panels report by themselves, it is also asked at once after a frame that may have got lost.
 bool TPort::isDue(const TDrova& panel) const {
-  const bool wantsPoll = isUdp() ? panel.unanswered > 0 : panel.unanswered == 0;
+  const bool wantsPoll = panel.unanswered == (isUdp() ? 1 : 0);
   return isPolled(panel) && (wantsPoll || panel.nextHeartbeat.hasExpired());
 }
 
@@ -316,7 +315,8 @@ std::optional<Exchange> TPort::nextPoll() {
     ++pollsSinceSilence_;
   }
   ++panel->polls;
-  panel->nextHeartbeat.setRemainingTime(engine_.settings.heartbeat);
+  const bool isMissing = isUdp() && panel->unanswered > 0;
+  panel->nextHeartbeat.setRemainingTime(isMissing ? engine_.settings.commandTimeOut : engine_.settings.heartbeat);
   const bool fetchesEvents = !isUdp() && !engine_.settings.ignoreEvents;
   return Exchange{
       .kind = Exchange::Kind::Poll,
@@ -384,19 +384,18 @@ TPort::Wait TPort::answerTime() const {
   const bool mayBeSilent = exchange_->isRepetition || exchange_->kind == Exchange::Kind::Login;
   if (mode == CommsMode::Direct && isForTransfer(*exchange_) && mayBeSilent)
     return std::min(longest, timings.lineCommand);
-  // All others on the line wait as well. A panel that needs longer has its time at the last send, and from then on.
-  const bool isCommand = mode == CommsMode::Direct && exchange_->kind == Exchange::Kind::Command;
+  // All others on the port wait as well. A panel that needs longer has its time at the last send, and from then on.
+  const bool isCommand = isSteady() && exchange_->kind == Exchange::Kind::Command;
   const bool hasTime = !isCommand || exchange_->panel->isSlow() || TDrovaCmd::isLastSend(*exchange_->command);
   return hasTime ? longest : std::min(longest, timings.lineCommand);
 }
 
-// On a line alarms come only when their panel is polled. So a poll that may have got lost is soon repeated, and the
-// others have their turns while one without power is given its time to answer. On the network events come by
-// themselves, but a door that is to open would wait for that panel.
+// On a line alarms come only when their panel is polled, and everywhere a door that is to open waits for the answer to
+// another panel. So a poll that may have got lost is soon repeated, and the others have their turns while one without
+// power is given its time to answer.
 bool TPort::isGivenUpSoon(const Exchange& exchange) const {
   const bool isSearch = exchange.kind == Exchange::Kind::Login;  // nobody knows who has called, or has power again
-  if (exchange.panel->isSlow() || (isUdp() && !(isSearch && exchange.panel->isSilent))) return false;
-  if (exchange.kind == Exchange::Kind::Command || isForTransfer(exchange)) return false;
+  if (exchange.panel->isSlow() || exchange.kind == Exchange::Kind::Command || isForTransfer(exchange)) return false;
   const bool isFirst = exchange.kind == Exchange::Kind::Poll && exchange.panel->unanswered == 0;
   const auto isOther = [&](const auto& panel) {
     return panel.get() != exchange.panel && (panel->isInContact() || (isSearch && isReachable(*panel)));
@@ -444,7 +443,7 @@ void TPort::received(const PanelFrame& frame) {
   const bool isAwaited = isExpected && !isLate(frame, exchange_->sequence);
   if (!isAwaited && panel && panel == lentFor_ && !isEvent(frame)) return takeUnawaited(*panel, frame);
   if (isUdp() && (!isAwaited || isEvent(frame))) {
-    if (panel && !panel->isLoggedIn && frame.code == RC_Ack) answeredLate(*panel);  // its next login is waited for
+    if (panel && panel->unanswered > 0 && !isEvent(frame)) answeredLate(*panel);  // its next answer is waited for
     return;
   }
   if (!isExpected) return surprised(panel, frame);

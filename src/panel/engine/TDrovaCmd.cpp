@@ -378,7 +378,7 @@ void TDrovaCmd::giveUpUploads(int panel) {
   }
   if (isAny)
     site.shell.AddFailedCommand(QString("Drovanteer %1 was not uploaded: its date is wrong, so it may be a new one "
-                                        "without programming. If it is the old one, upload it again.")
+                                        "without programming. If it is the old one, set its date and upload it again.")
                                     .arg(panel));
 }
 

@@ -1,6 +1,13 @@
 #include "panel/engine/StoredRecords.h"
 
+#include "core/records/UnseenRecords.h"
 #include "database/TMyDatabase.h"
+
+// Neither has a panel answered for settings that an editor has merely filled in.
+static QString isUnconfirmed(const TableSchema& table) {
+  const bool isFilledIn = std::ranges::find(kFilledInTables, table.name) != std::end(kFilledInTables);
+  return isFilledIn ? R"(("TAG" = 'T' OR "TAG" IS NULL))" : R"("TAG" = 'T')";
+}
 
 std::optional<Row> StoredRecords::find(const QString& table, const QVariantList& key) const {
   return database_.find(table, key);
@@ -47,7 +54,7 @@ void StoredRecords::change(const std::vector<RecordChange>& changes) {
       }
     QStringList conditions;
     for (qsizetype i = 0; i < key.size(); ++i) conditions += '"' + table.key[i] + "\" = ?";
-    if (change.unconfirmed) conditions += R"("TAG" = 'T')";
+    if (change.unconfirmed) conditions += isUnconfirmed(table);
     const QString name = '"' + table.name + '"';
     const QString what =
         change.kind == RecordChange::Delete ? "DELETE FROM " + name : "UPDATE " + name + " SET " + settings.join(", ");

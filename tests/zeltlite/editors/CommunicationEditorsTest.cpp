@@ -411,6 +411,8 @@ TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
 
     for (const bool isUploaded : {false, true}) {
       if (isUploaded) database.execute(table, QString(R"(UPDATE "%1" SET "TAG" = 'F')").arg(table));
+      MarkPendingChanges(database, 1, type, kNewest, 1);
+      abandonUpload(database, 1, type, kNewest);
       show(editor, kNewest, 2);
       withDialog([](QDialog& dialog) { dialog.accept(); });
       boxes.answers = {QMessageBox::No};

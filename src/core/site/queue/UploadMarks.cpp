@@ -42,6 +42,7 @@ QList<RecordType> uploadedWith(RecordType type) {
   return {type};
 }
 
+// Settings without a TAG are mere defaults, and stay so if the panel doesn't answer.
 void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int panel, int from, int master) {
   Marked records(system, type, panel);
   if (!records.canBeMarked) return;
@@ -49,7 +50,8 @@ void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int 
     records.where += master == 0 ? R"( AND "DEVICENO" >= ?)" : R"( AND "DEVICENO" = ?)";
     records.values += master == 0 ? from : master;
   }
-  database.execute(records.table, "UPDATE \"" + records.table + R"(" SET "TAG" = 'T')" + records.where + kUnmarked,
+  const QString unmarked = isFilledIn(type) ? R"( AND "TAG" = 'F')" : kUnmarked;
+  database.execute(records.table, "UPDATE \"" + records.table + R"(" SET "TAG" = 'T')" + records.where + unmarked,
                    records.values);
 }
 
@@ -103,14 +105,12 @@ QSet<int> panelsAskedForUsers(TMyDatabase& database, int system) {
   return panels;
 }
 
-// What the panel didn't confirm is unknown again: settings may have been mere defaults. Other records may have come
-// with an earlier upload, and must not pass for ones that were made here.
+// What the panel didn't confirm may have come with an earlier upload, and must not pass for made here.
 void ClearPendingChanges(TMyDatabase& database, int system, RecordType type, int panel) {
   const Marked records(system, type, panel);
   if (!records.canBeMarked) return;
-  const QString unmarked = isFilledIn(type) ? "NULL" : "'F'";
   database.execute(records.table,
-                   "UPDATE \"" + records.table + R"(" SET "TAG" = )" + unmarked + records.where + R"( AND "TAG" = 'T')",
+                   "UPDATE \"" + records.table + R"(" SET "TAG" = 'F')" + records.where + R"( AND "TAG" = 'T')",
                    records.values);
 }
 

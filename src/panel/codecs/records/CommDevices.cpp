@@ -167,7 +167,7 @@ class CommDeviceCodec : public RecordCodec {
   CodecRequest DoComplete() override {
     return {.changes = {{.kind = RecordChange::Update,
                          .table = spec_.table,
-                         .row = panelKey().set("EXPANDERTYPE", 0),
+                         .row = panelKey().set("EXPANDERTYPE", 0).set("TAG", false),
                          .unconfirmed = true}}};
   }
 };

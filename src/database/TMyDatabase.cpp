@@ -320,7 +320,6 @@ void TMyDatabase::CommitTrans() {
   ++writtenByProgram;
   ++readingSince_;
   reading_.start();
-  if (dialect_->countsOwnWrites()) version_ = version_.toLongLong() + 1;
   emit committed();
 }
 
@@ -329,7 +328,8 @@ void TMyDatabase::CommitTrans() {
 void TMyDatabase::commit() {
   const bool wasLost = isLost_;
   try {
-    call(isLasting_ ? &Connection::commitWithin : &Connection::commit);
+    const int raised = call(isLasting_ ? &Connection::commitWithin : &Connection::commit);
+    if (dialect_->countsOwnWrites()) version_ = version_.toLongLong() + raised;
     isReading_ = isLasting_;
   } catch (const DatabaseError& error) {
     if (wasLost || !isLost_) throw;

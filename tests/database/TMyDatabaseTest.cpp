@@ -221,6 +221,26 @@ TEST_P(TMyDatabaseTest, NoticesWhatOthersWrite) {
   EXPECT_EQ(own, 0);
 }
 
+TEST(TMyDatabase, ASignOfLifeOnAServerIsSeenAndDisturbsNobody) {
+  TestDatabase database(DatabaseAlias::Engine::Firebird);
+  TMyDatabase other(database.alias());
+  for (TMyDatabase* each : {&*database, &other}) each->keepStatements();
+  int told = 0;
+  for (TMyDatabase* each : {&*database, &other})
+    QObject::connect(each, &TMyDatabase::changedElsewhere, [&] { ++told; });
+  const auto look = [&] {
+    for (TMyDatabase* each : {&*database, &other}) each->lookForOtherWriters();
+    return std::exchange(told, 0);
+  };
+  for (int beat = 1; beat <= 3; ++beat) {
+    database->upsert("MAINTENANCE", {{"KIND", "claim"}, {"SUBJECT", "-"}, {"BEAT", beat}});
+    EXPECT_EQ(look(), 0);
+    EXPECT_EQ(other.find("MAINTENANCE", {"claim", "-"})->integer("BEAT"), beat);
+    database->upsert("REGION", kRegion);
+    EXPECT_EQ(look(), 1);
+  }
+}
+
 // The engine undoes everything after an input/output error too; here a trigger makes it do so.
 TEST(TMyDatabase, NothingIsStoredOfATransactionThatTheEngineHasUndoneInAStep) {
   TestDatabase database(DatabaseAlias::Engine::SQLite);

@@ -110,13 +110,20 @@ Rows Connection::nextPage(int walk) {
   return rows;
 }
 
-void Connection::execute(const QString& sql, const QVariantList& stored) {
+// Every few seconds programs on a server leave a sign of life, which the others look for by themselves. A transaction
+// with nothing else isn't told them as a change: all their windows would read the database anew.
+void Connection::noteChange(const QString& sql) {
   answers_.forgetChanged(sql);
+  (sql.startsWith(R"(UPDATE OR INSERT INTO "MAINTENANCE")") ? hasMarked_ : hasChanged_) = true;
+}
+
+void Connection::execute(const QString& sql, const QVariantList& stored) {
+  noteChange(sql);
   run(sql, stored).query.finish();
 }
 
 int Connection::change(const QString& sql, const QVariantList& stored) {
-  answers_.forgetChanged(sql);
+  noteChange(sql);
   QSqlQuery& query = run(sql, stored).query;
   // Firebird's driver complains aloud when it is asked this after a change of the structure, and a block has no answer.
   const bool hasRows = !sql.startsWith(u"CREATE ") && !sql.startsWith(u"ALTER ") && !sql.startsWith(u"DROP ") &&
@@ -145,9 +152,10 @@ void Connection::begin() {
   dialect_->begin(driver_);
 }
 
-void Connection::commit() {
+int Connection::commit() {
   dialect_->commit(driver_);
   transactionEnded();
+  return 1;
 }
 
 void Connection::rollback() {
@@ -158,15 +166,17 @@ void Connection::rollback() {
 Connection::Version Connection::dataVersionWithin() {
   QSqlQuery& query = run(dialect_->lastingTransaction().dataVersions, {}).query;
   if (!query.next()) throw dialect_->error(query.lastError());
-  const QVariant shown = query.value(0), latest = query.value(1);
+  const bool isShown = query.value(0).toBool();
+  const QVariant latest = query.value(1);
   query.finish();
-  return {latest, shown == latest && commits_ < kMostCommits};
+  return {latest, isShown && commits_ < kMostCommits};
 }
 
 void Connection::beginWithin() {
   const QDeadlineTimer limit(Dialect::kBusyTimeout);
   try {
-    return dialect_->within(driver_, limit, [this] { execute(dialect_->lastingTransaction().beginWriting); });
+    return dialect_->within(driver_, limit,
+                            [this] { run(dialect_->lastingTransaction().beginWriting, {}).query.finish(); });
   } catch (const DatabaseError& error) {
     rollback();
     if (error.kind() != DatabaseError::Kind::Busy || limit.hasExpired()) throw;
@@ -174,13 +184,18 @@ void Connection::beginWithin() {
   dialect_->begin(driver_, limit);
 }
 
-void Connection::commitWithin() {
+int Connection::commitWithin() {
+  const bool isSignOfLife = hasMarked_ && !hasChanged_;
+  if (isSignOfLife) run(dialect_->lastingTransaction().keepVersion, {}).query.finish();
   run(dialect_->lastingTransaction().commit, {}).query.finish();
   ++commits_;
+  hasMarked_ = hasChanged_ = false;
+  return isSignOfLife ? 0 : 1;
 }
 
 void Connection::transactionEnded() {
   answers_.clear();
   if (!dialect_->keepsStatements()) statements_.clear();
   commits_ = 0;
+  hasMarked_ = hasChanged_ = false;
 }

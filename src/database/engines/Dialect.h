@@ -44,8 +44,9 @@ class Dialect {
 
   // What lets one transaction serve many pieces of work, where statements end with it.
   struct LastingTransaction {
-    QString dataVersions;  // SELECT: as the transaction shows it, and as it is by now
+    QString dataVersions;  // SELECT: whether the transaction shows all that is stored by now, and the latest version
     QString beginWriting;  // fails as busy when others have written since the transaction began
+    QString keepVersion;   // what has been written since then doesn't count as a change
     QString commit;
   };
   virtual LastingTransaction lastingTransaction() const { return {}; }

@@ -41,6 +41,7 @@ QString FirebirdDialect::columnType(const FieldSchema& field) {
 namespace {
 
 constexpr auto kCreateWriters = R"(CREATE TABLE "WRITERS" ("TURN" BIGINT NOT NULL))";
+// The lower half counts the changes, the upper one what isn't told as such.
 constexpr auto kTakeTurn = R"(UPDATE "WRITERS" SET "TURN" = "TURN" + 1)";
 constexpr auto kFillWriters =
     R"(INSERT INTO "WRITERS" SELECT 0 FROM RDB$DATABASE WHERE NOT EXISTS (SELECT 1 FROM "WRITERS"))";
@@ -327,12 +328,16 @@ void FirebirdDialect::within(QSqlDatabase& connection, const QDeadlineTimer& lim
 }
 
 Dialect::LastingTransaction FirebirdDialect::lastingTransaction() const {
-  return {.dataVersions = R"(EXECUTE BLOCK RETURNS ("SHOWN" BIGINT, "LATEST" BIGINT) AS BEGIN
+  return {.dataVersions = R"(EXECUTE BLOCK RETURNS ("IS_SHOWN" INTEGER, "VERSION" BIGINT) AS
+                             DECLARE "SHOWN" BIGINT; DECLARE "LATEST" BIGINT; BEGIN
                                SELECT "TURN" FROM "WRITERS" INTO "SHOWN";
                                IN AUTONOMOUS TRANSACTION DO SELECT "TURN" FROM "WRITERS" INTO "LATEST";
+                               "IS_SHOWN" = IIF("SHOWN" = "LATEST", 1, 0);
+                               "VERSION" = BIN_AND("LATEST", 4294967295);
                                SUSPEND;
                              END)",
           .beginWriting = kTakeTurn,
+          .keepVersion = R"(UPDATE "WRITERS" SET "TURN" = "TURN" + 4294967295)",
           .commit = "COMMIT RETAIN"};
 }
 

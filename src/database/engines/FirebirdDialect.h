@@ -45,7 +45,7 @@ class FirebirdDialect : public Dialect {
   void begin(QSqlDatabase& connection, const QDeadlineTimer& limit) const override;
   void commit(QSqlDatabase& connection) const override;
   void rollback(QSqlDatabase& connection) const override;
-  QString dataVersion() const override { return R"(SELECT "TURN" FROM "WRITERS")"; }
+  QString dataVersion() const override { return R"(SELECT BIN_AND("TURN", 4294967295) FROM "WRITERS")"; }
   bool countsOwnWrites() const override { return true; }
   bool keepsStatements() const override { return false; }
   LastingTransaction lastingTransaction() const override;

@@ -399,6 +399,15 @@ TEST_F(SharedModem, EndsACallThatNobodyUsesAnyMoreAlsoWherePeopleComeAndGo) {
   EXPECT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
 }
 
+TEST_F(SharedModem, ACallThatIsLeftOpenKeepsNoOtherWorkplaceFromTheLines) {
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.Dial(1);
+  EXPECT_TRUE(engine_.communications.isEngaged());
+  ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_TRUE(comesTrue([this] { return !engine_.communications.isEngaged(); }));
+  EXPECT_TRUE(engine_.communications.isModemBusy());
+}
+
 struct CalledModem : Modem {
   CalledModem() : Modem(inAHurryWith(&Timings::modemTold, 300ms)) {}
 };

@@ -203,7 +203,10 @@ bool TCommunications::isModemBusy() const {
 }
 
 bool TCommunications::isEngaged() const {
-  return isModemBusy() || (engine_ && std::ranges::any_of(engine_->ports(), &TPort::isLent));
+  return engine_ && std::ranges::any_of(engine_->ports(), [this](const auto& port) {
+           const ModemPort* modem = engine_->modem(port->number);
+           return port->isLent() || (modem && modem->isBusy() && !modem->isForgotten());
+         });
 }
 
 void TCommunications::usbArrived(int com) {

@@ -118,6 +118,7 @@ void ModemPort::endIdleCall() {
       std::ranges::any_of(panels(), [](const auto& panel) { return panel->isOnModem() && !panel->isLoggedIn; });
   const bool isTelling =
       std::ranges::any_of(panels(), [](const auto& panel) { return panel->isInContact() && !panel->hasToldAll; });
+  isForgotten_ = !isTelling;
   if (isInCall_ && isAwaited && !isTelling && answersCalls() && mayDrive() && !isLent()) HangupModem();
 }
 
@@ -270,7 +271,7 @@ void ModemPort::carrierCame(const QString& line) {
   if (line.contains(kErrorCorrection)) tell("Got error correction");
   if (line.contains(kCompression)) tell("Got data compression");
   isInCall_ = true;
-  isHeard_ = isOver_ = false;
+  isHeard_ = isOver_ = isForgotten_ = false;
   asked_ = 0;
   for (QTimer* timer : {&idle_, &quiet_}) timer->start(engine_.options.timings.modemIdle);
   modem_.setInCall(true);
@@ -379,7 +380,10 @@ void ModemPort::answerCame(const Exchange& exchange, const PanelFrame& frame) {
   const bool isUsed = exchange.kind != Exchange::Kind::Poll;
   const bool hasCalled = !std::exchange(isHeard_, true) && !engine_.isOperatorsCall(*this);
   if (hasCalled) quiet_.setInterval(engine_.options.timings.modemTold);
-  if (isUsed) idle_.start();
+  if (isUsed) {
+    idle_.start();
+    isForgotten_ = false;
+  }
   if (isUsed || isEvent(frame)) quiet_.start();
   echoes_ = 0;
   silence_.start();

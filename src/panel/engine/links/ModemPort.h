@@ -22,6 +22,7 @@ class ModemPort : public TPort {
   bool CanDial() const { return state() == State::Listening; }
   bool ModemIsConnected() const { return isInCall_; }
   bool isBusy() const { return isInCall_ || readiness() == ModemState::Initialising || state() == State::Dialling; }
+  bool isForgotten() const { return isInCall_ && isForgotten_; }  // whoever has dialled may have gone home
   bool answersCalls() const { return answerAfter_ > 0; }
   bool isRinging() const { return !ringing_.hasExpired(); }  // a caller who will be answered
   ModemState modemState() const { return {readiness(), CanDial(), answersCalls(), status_}; }
@@ -94,6 +95,7 @@ class ModemPort : public TPort {
   int answerAfter_ = 0;
   int callBackAfter_ = 0;
   bool isInCall_ = false;
+  bool isForgotten_ = false;
   bool isSlow_ = false;   // a login and its answer take a second
   bool isHeard_ = false;  // somebody has answered in this call
   bool isOver_ = false;   // it has served its purpose: nobody is to look after its panels

@@ -270,6 +270,7 @@ void TFlushTable::closeGap() {
 }
 
 std::optional<Row> TFlushTable::stored(const QVariantList& key) {
+  if (fields_.isEmpty()) return database_.find(table_.name, key);
   Condition condition;
   for (qsizetype i = 0; i < key.size(); ++i) condition.equal(table_.key[i], key[i]);
   Rows found = read(condition, Direction::Forward, 1);

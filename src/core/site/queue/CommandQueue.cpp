@@ -28,7 +28,7 @@ constexpr IdRange kControl{2'000, 99'999};
 constexpr IdRange kStatus{100'000, 139'999};
 constexpr IdRange kAheadIds{kStatus.first, 129'999};  // the rest is left to status requests
 constexpr int kFirstOther = 140'000;
-constexpr size_t kInsertedTogether = 100;  // commands; for fewer the long statement isn't worth preparing
+constexpr size_t kInsertedTogether = 3;  // commands; for fewer the long statement isn't worth preparing
 constexpr int kClearedAtOnce = 500;
 constexpr int kMovedAtMost = 250'000;   // commands; that takes a second or two, on a server ten
 constexpr int kCountedAtOnce = 10'000;  // commands; a longer queue is counted in stretches

@@ -211,6 +211,22 @@ TEST_F(MonitoringTest, ChoosingAnAlarmDealtWithElsewhereOpensNoOther) {
   EXPECT_EQ(list->model()->rowCount(), 2);
 }
 
+TEST_F(MonitoringTest, AClickMeansTheAlarmThatWasThereWhenTheHandSetOut) {
+  const int gate = alarm("Gate forced");
+  site.alarms.refresh();
+  auto* list = static_cast<RowTable*>(workspace.open("TAlarmDlg"));
+  const QPoint place = list->visualRect(list->model()->index(0, 1)).center();
+  const int holdup = alarm("Holdup");
+  site.alarms.refresh();
+  const auto chosenByClick = [&] {
+    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, place);
+    QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, place);
+    return site.alarms.current();
+  };
+  EXPECT_EQ(chosenByClick(), gate);
+  EXPECT_TRUE(comesTrue([&] { return chosenByClick() == holdup; }));
+}
+
 TEST_F(MonitoringTest, AWindowThatWasLeftGoesOnFromAnAlarmDealtWithElsewhere) {
   const int oldest = alarm("Gate forced");
   const int newest = alarm("Window broken");

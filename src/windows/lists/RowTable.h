@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QTableView>
 #include <functional>
 #include <optional>
@@ -71,6 +72,7 @@ class RowTable : public QTableView {
   void goTo(const QVariantList& place);
   void setStore(RowPages::Store store);
   std::optional<Row> currentRow() const;
+  QModelIndex indexAt(const QPoint& place) const override;
 
  signals:
   void chosen(const Row& row);
@@ -83,8 +85,11 @@ class RowTable : public QTableView {
 
  private:
   void step(int rows);
+  std::vector<QVariantList> keysInSight() const;
 
   RowPages* pages_;
+  std::vector<QVariantList> before_;  // in sight until the last refresh
+  QDeadlineTimer unseen_;             // until somebody can have seen what it has changed
   int growing_ = -1;  // column
   int growingWidth_ = 0;
 };

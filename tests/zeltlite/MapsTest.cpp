@@ -268,9 +268,11 @@ TEST_F(MapsTest, TheMapFollowsANewAlarmAlsoForWhoMayNotSeeTheList) {
   openView();
   EXPECT_EQ(window->mapId(), 1);
   raise(RecordType::Input, 1);
+  EXPECT_EQ(itemsOf({40, 40}), "none") << "the hand was on its way to an icon of the map before";
   EXPECT_FALSE(form->find("TAlarmDlg"));
   EXPECT_EQ(window->mapId(), 2);
   EXPECT_EQ(view().highlighted(), (AlarmDevice{1, 1, 0}));
+  EXPECT_TRUE(comesTrue([this] { return itemsOf({40, 40}) != "none"; }));
 }
 
 TEST_F(MapsTest, ABlinkRepaintsOnlyItsIcon) {

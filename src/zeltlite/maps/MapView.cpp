@@ -120,6 +120,11 @@ void MapView::scrollToCorner() {
   for (QScrollBar* bar : {horizontalScrollBar(), verticalScrollBar()}) bar->setValue(0);
 }
 
+void MapView::hasChangedByItself() {
+  constexpr int kGlance = 400;
+  unseen_.setRemainingTime(kGlance);
+}
+
 // Icons that a smaller picture has left outside can still be reached.
 void MapView::fitScrollBars() {
   const QSize shown = viewport()->size();
@@ -201,6 +206,7 @@ bool MapView::viewportEvent(QEvent* event) {
 }
 
 void MapView::mousePressEvent(QMouseEvent* event) {
+  if (!unseen_.hasExpired()) return;
   const QPoint position = pointOf(*event) + offset();
   const TMyShape* icon = iconAt(position);
   if (!icon || (press_ && event->button() != Qt::LeftButton && event->buttons().testFlag(Qt::LeftButton))) return;

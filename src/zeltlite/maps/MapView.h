@@ -2,6 +2,7 @@
 
 #include <QAbstractScrollArea>
 #include <QDateTime>
+#include <QDeadlineTimer>
 #include <QTimer>
 #include <functional>
 
@@ -34,6 +35,7 @@ class MapView : public QAbstractScrollArea {
 
   void scrollTo(const QRect& place);
   void scrollToCorner();
+  void hasChangedByItself();  // a hand that is on its way means an icon of the map before
   QPoint toViewport(QPoint position) const { return position - offset(); }
 
  signals:
@@ -83,6 +85,7 @@ class MapView : public QAbstractScrollArea {
   std::vector<TMyShape> icons_;
   std::optional<AlarmDevice> highlighted_;
   std::optional<Press> press_;
+  QDeadlineTimer unseen_;  // until somebody can have seen that this is another map
   bool isMovable_ = false;
   bool ShowingAlarmPicture = false;
   QTimer blinking_;

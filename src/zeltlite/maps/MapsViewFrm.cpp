@@ -102,7 +102,10 @@ void MapsViewFrm::ShowAlarmDevice() {
   selectCurrentAlarm();
   const auto icon = iconOfAlarm(site_, current);
   const auto map = icon ? maps_.find(icon->integer("MAPID")) : std::nullopt;
-  if (map && map->id != mapId()) visit(map);
+  if (map && map->id != mapId()) {
+    visit(map);
+    view_->hasChangedByItself();
+  }
   shownAlarm_ = current;
   if (map)
     showIcon(deviceOfIcon(*icon), {icon->integer("MAPX"), icon->integer("MAPY")});

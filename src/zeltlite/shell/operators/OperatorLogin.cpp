@@ -1,11 +1,15 @@
 #include "zeltlite/shell/operators/OperatorLogin.h"
 
+#include <QApplication>
+#include <QTimer>
+
 #include "core/site/rights/Operators.h"
 #include "core/site/rights/Rights.h"
 #include "database/TMyDatabase.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "windows/dialogs/TPasswordDlg.h"
 #include "windows/program/Box.h"
+#include "windows/program/BringToFront.h"
 #include "zeltlite/shell/operators/TMasterPasswordDlg.h"
 
 void OperatorLogin::start(bool mayCancel, const QString& warning) {
@@ -52,6 +56,10 @@ void OperatorLogin::show(QDialog* dialog, std::function<void()> accepted, std::f
   });
   dialog->show();
   dialog->activateWindow();
+  // The second half of a double click on "Log off" goes to the desktop, and the keyboard with it.
+  QTimer::singleShot(QApplication::doubleClickInterval(), dialog, [dialog] {
+    if (dialog->isVisible() && !QApplication::activeWindow()) bringToFront(dialog);
+  });
 }
 
 void OperatorLogin::askForMaster() {

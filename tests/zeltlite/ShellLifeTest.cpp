@@ -93,7 +93,7 @@ TEST_F(ShellLifeTest, TheLoginTellsWhetherTheDrovanteersAreWatched) {
   EXPECT_FALSE(loginWarns()) << "they still are";
 }
 
-TEST_F(ShellLifeTest, TheLoginTellsOfAnAlarmAfterALogOff) {
+TEST_F(ShellLifeTest, TheLoginTellsOfAlarmsAndFailedCommandsAfterALogOff) {
   open();
   QTest::keyClick(form.get(), Qt::Key_L, Qt::ControlModifier);
   ASSERT_TRUE(loginDialog());
@@ -108,6 +108,8 @@ TEST_F(ShellLifeTest, TheLoginTellsOfAnAlarmAfterALogOff) {
   PendingAlarms& alarms = form->site().alarms;
   alarms.acknowledge({alarms.newest()}, false);  // as another workplace does
   EXPECT_FALSE(loginWarns());
+  form->AddFailedCommand("Area Arm");
+  EXPECT_TRUE(loginWarns()) << "whoever armed the area is about to go home";
 }
 
 TEST_F(ShellLifeTest, LogOffAsksForUnsavedWorkFirst) {

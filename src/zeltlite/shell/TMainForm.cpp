@@ -115,7 +115,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   alarms_ = new AlarmNotice(site_, this);
   connect(alarms_, &AlarmNotice::blink, strip_, &StatusStrip::showAlarm);
   connect(alarms_, &AlarmNotice::blink, this, [this] {
-    if (state_ == State::LoggedOff) login_.warn(alarmAtLogin());
+    if (state_ == State::LoggedOff) login_.warn(newsAtLogin());
   });
   connect(alarms_, &AlarmNotice::beep, new Beeper(this), &Beeper::beep);
   connect(saveError_, &FaultBar::remind, this, [this](const QString& text, bool isNew) {
@@ -550,13 +550,17 @@ void TMainForm::LogOff() {
         window->hide();
         hiddenWindows_ += window;
       }
-    login_.start(false, alarmAtLogin());
+    login_.start(false, newsAtLogin());
   });
 }
 
-// Nobody sees the alarm list and the lamp after a log-off, and the beep is off until somebody wants it.
-QString TMainForm::alarmAtLogin() const {
-  return alarms_->isPending() ? "An alarm is pending. Log in to see it." : "";
+// Nobody sees the lists and the lamp after a log-off, and the beep is off until somebody wants it. Who arms the areas
+// and goes home must still learn that one has refused.
+QString TMainForm::newsAtLogin() const {
+  QStringList news;
+  if (alarms_->isPending()) news += "An alarm is pending. Log in to see it.";
+  if (hiddenWindows_.contains(failedCommands_)) news += "Commands have failed. Log in to see them.";
+  return news.join('\n');
 }
 
 void TMainForm::closeEvent(QCloseEvent* event) {
@@ -672,6 +676,7 @@ void TMainForm::showHelp(int topic, const QString& details) {
 void TMainForm::present(QWidget* window) {
   if (!isEnabled()) {
     if (!hiddenWindows_.contains(window)) hiddenWindows_ += window;
+    if (state_ == State::LoggedOff) login_.warn(newsAtLogin());
     return;
   }
   window->show();

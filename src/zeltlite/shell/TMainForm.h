@@ -130,7 +130,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void showNewEvents();
   void showPendingAlarms();
   void LogOff();
-  QString alarmAtLogin() const;
+  QString newsAtLogin() const;
   void shutDown();
   void leave();
 

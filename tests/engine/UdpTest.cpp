@@ -68,7 +68,8 @@ TEST(UdpPanel, GetsItsCommandsWhileOthersBehindItsAddressHaveNoPower) {
 
 TEST(UdpPanel, GetsItsCommandsBeforeAnotherBehindItsAddressIsMissed) {
   Timings timings = inAHurry();
-  timings.lineCommand = 100ms;
+  timings.lineCommand = 200ms;
+  timings.slowPanel = 0ms;  // else a busy computer takes one for slow, and waits
   RunningEngine engine(timings);
   engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 30}, {"COMMANDTIMEOUT", 10'000}});
   engine.addUdpPort(1);

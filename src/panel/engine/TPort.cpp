@@ -390,13 +390,12 @@ TPort::Wait TPort::answerTime() const {
   return hasTime ? longest : std::min(longest, timings.lineCommand);
 }
 
-// On a line alarms come only when their panel is polled, and everywhere a door that is to open waits for the answer to
-// another panel. So a poll that may have got lost is soon repeated, and the others have their turns while one without
-// power is given its time to answer.
+// On a line alarms come only when their panel is polled, so a poll that may have got lost is soon repeated. And on
+// every port the others have their turns while a panel without power is given its time to answer.
 bool TPort::isGivenUpSoon(const Exchange& exchange) const {
   const bool isSearch = exchange.kind == Exchange::Kind::Login;  // nobody knows who has called, or has power again
   if (exchange.panel->isSlow() || exchange.kind == Exchange::Kind::Command || isForTransfer(exchange)) return false;
-  const bool isFirst = exchange.kind == Exchange::Kind::Poll && exchange.panel->unanswered == 0;
+  const bool isFirst = !isUdp() && exchange.kind == Exchange::Kind::Poll && exchange.panel->unanswered == 0;
   const auto isOther = [&](const auto& panel) {
     return panel.get() != exchange.panel && (panel->isInContact() || (isSearch && isReachable(*panel)));
   };

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kLastUser = 65'535;
 constexpr int kUsersOfPiece = 2000;
-constexpr int kTimedUsersOfPiece = 5;  // a distant server is asked half a dozen times for each
+constexpr int kTimedUsersOfPiece = 5;    // a distant server is asked half a dozen times for each
 constexpr int kClocksDiffer = 2 * 3600;  // seconds, at most: summer time alone makes an hour
 
 Command userCommand(RequestType request, int panel, int user = 0) {

@@ -17,7 +17,6 @@
 #include "windows/editor/bulk/BulkSave.h"
 #include "windows/editor/rows/DetailRecords.h"
 #include "windows/editor/rows/DetailRows.h"
-#include "windows/widgets/NextInput.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/bound/TVEdit.h"
 
@@ -100,8 +99,7 @@ void TZeltForm::connectFields() {
     refreshStates();
   });
   // A tab leaves the keyboard in the number, and the page would be that of the record before.
-  for (TVEdit* edit : keys_.edits())
-    connect(pages_, &RecordPages::currentChanged, edit, [edit] { beforeNextInput(edit, [edit] { edit->finish(); }); });
+  for (TVEdit* edit : keys_.edits()) connect(pages_, &RecordPages::currentChanged, edit, &TVEdit::finishLater);
   for (const RecordPages::Field& field : pages_->fields()) {
     if (field.button)
       connect(field.button, &QAbstractButton::clicked, this,

@@ -69,8 +69,15 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
   QTest::qWait(20);
   EXPECT_EQ(form->pages().number("TIMEZONE"), 9);
 
+  // Also while its number has just been typed again.
+  typeInto(form, "DEVICENO", "4");
+  press(Qt::Key_Return);
+  database.update("RELAYMAP", {1, 1, 4}, {{"TIMEZONE", 8}});
+  workspace.data.refresh.Send();
+  QTest::qWait(20);
+  EXPECT_EQ(form->pages().number("TIMEZONE"), 8);
+
   // But not while the number of another one is being typed, or what follows would go to this one.
-  form->keyEdit("DEVICENO")->setFocus();
   type("5");
   database.update("RELAYMAP", {1, 1, 4}, {{"TIMEZONE", 3}});
   workspace.data.refresh.Send();

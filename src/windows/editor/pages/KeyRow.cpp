@@ -9,7 +9,6 @@
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/pages/FieldControls.h"
 #include "windows/lists/PickList.h"
-#include "windows/widgets/NextInput.h"
 #include "windows/widgets/bound/TComboBox_M.h"
 #include "windows/widgets/bound/TVEdit.h"
 
@@ -83,7 +82,7 @@ void KeyRow::addEdit(const QString& column) {
   layout_->addSpacing(16);
   edits_.push_back(edit);
   QObject::connect(edit, &TVEdit::returnPressed, edit, &TVEdit::selectAll);  // also when its record is shown already
-  QObject::connect(edit, &TVEdit::returnPressed, edit, [edit] { beforeNextInput(edit, [edit] { edit->finish(); }); });
+  QObject::connect(edit, &TVEdit::returnPressed, edit, &TVEdit::finishLater);
   QObject::connect(edit, &TVEdit::left, &window_, [this, edit, column] { editLeft(*edit, column); });
 }
 

@@ -76,10 +76,15 @@ bool TVEdit::hasWords() const {
 }
 
 bool TVEdit::finish() {
+  setModified(false);
   if (text() == remembered_) return true;
   if (!accept(Blank::Allowed)) return false;
   emit left();
   return true;
+}
+
+void TVEdit::finishLater() {
+  beforeNextInput(this, [this] { finish(); });
 }
 
 bool TVEdit::ValidateValue() {
@@ -132,18 +137,18 @@ void TVEdit::focusInEvent(QFocusEvent* event) {
 void TVEdit::focusOutEvent(QFocusEvent* event) {
   QLineEdit::focusOutEvent(event);
   if (event->reason() == Qt::PopupFocusReason) return;
-  if (event->reason() != Qt::ActiveWindowFocusReason) return finishLater();
+  if (event->reason() != Qt::ActiveWindowFocusReason) return leaveLater();
   // What an alarm has opened meanwhile, or a click, may have the keyboard as soon as this window is back.
   disconnect(away_);
   away_ = connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
     if (!now || now->window() != window()) return;
     disconnect(away_);
-    finishLater();
+    leaveLater();
   });
 }
 
 // The answer waits until the focus has arrived elsewhere, since it can be a box or another record.
-void TVEdit::finishLater() {
+void TVEdit::leaveLater() {
   beforeNextInput(this, [this] {
     if (!hasFocus() && (isVisible() || isOnTurnedPage(this))) finish();
   });

@@ -39,6 +39,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   virtual bool finish();
   // The same before a save, when a mandatory edit must not be empty.
   virtual bool ValidateValue();
+  void finishLater();  // finish(), before the next key or click
 
   void setValue(const QVariant& value) override;
   QVariant value() const override { return text().isEmpty() ? QVariant() : text(); }
@@ -61,7 +62,7 @@ class TVEdit : public QLineEdit, public BoundControl {
  private:
   bool showsDots() const { return echoMode() == PasswordEchoOnEdit && displayText() != text(); }
   bool accept(Blank blank);
-  void finishLater();
+  void leaveLater();
 
   ValueKind kind_;
   int digits_ = 4;

@@ -224,6 +224,16 @@ TEST_F(EditorsTest, ATypedNumberSaysWhereToGoAndNeverWhereToSave) {
   press(Qt::Key_F6);
   EXPECT_EQ(form->pages().text("DESCRIPTION"), "First");
   EXPECT_EQ(stored("RELAYMAP", kV8, 2).text("DESCRIPTION"), "Two");
+
+  // What is typed after the number of a Drovanteer that isn't there is the next number.
+  database.insert("TIMERS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}});
+  boxes.takeTexts();
+  form = open("TE_TimersFrm");
+  typeInto(form, "DROVANTEERNO", "9");
+  press(Qt::Key_Tab);
+  EXPECT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));
+  EXPECT_EQ(boxes.takeTexts().front(), "Drovanteer does not exist\nWould you like to create it?");
+  EXPECT_EQ(form->focusWidget(), form->keyEdit("DROVANTEERNO"));
 }
 
 TEST_F(EditorsTest, NewRecordsTakeTheFirstFreeNumberOfTheirPanel) {

@@ -253,16 +253,19 @@ void KeyRow::confirmNew() {
 
 void KeyRow::CheckPanelExists(int panel) {
   if (!window_.database().exists("DROVA", {system_, panel})) {
-    if (!mayOpenEditorOf(window_.workspace(), "DROVA")) throw Refusal{"Drovanteer does not exist"};
-    if (window_.confirm("Drovanteer does not exist\nWould you like to create it?"))
+    if (!mayOpenEditorOf(window_.workspace(), "DROVA")) throw Refusal{"Drovanteer does not exist", "DROVANTEERNO"};
+    const bool isWanted = window_.confirm("Drovanteer does not exist\nWould you like to create it?");
+    focusNumber();
+    if (isWanted)
       if (auto* panels = dynamic_cast<RecordWindow*>(window_.workspace().open(window_.workspace().editorOf("DROVA"))))
         panels->FindRecord(panel, panel);
     throw Stopped();
   }
   if (spec_.models.testFlag(window_.site().models.model(system_, panel))) return;
-  if (!spec_.wrongModel.isEmpty()) throw Refusal{spec_.wrongModel};
+  if (!spec_.wrongModel.isEmpty()) throw Refusal{spec_.wrongModel, "DROVANTEERNO"};
   throw Refusal{spec_.models.testFlag(PanelModel::V8) ? "A Drovanteer V8 panel number must be entered."
-                                                      : "A Drovanteer10 panel number must be entered."};
+                                                      : "A Drovanteer10 panel number must be entered.",
+                "DROVANTEERNO"};
 }
 
 // --- picked keys

@@ -27,7 +27,8 @@ void Box::preferHarmless() {
 
 void Box::keyPressEvent(QKeyEvent* event) {
   const bool isLetter = event->text().size() == 1 && event->text().front().isLetterOrNumber();
-  if (!isLetter || event->modifiers() & ~Qt::ShiftModifier) QMessageBox::keyPressEvent(event);
+  if (!isLetter || event->modifiers() & ~Qt::ShiftModifier) return QMessageBox::keyPressEvent(event);
+  setFocus();  // or the next space would press the button
 }
 
 void openNextBox() {

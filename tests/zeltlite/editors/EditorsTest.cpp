@@ -203,8 +203,10 @@ TEST_F(EditorsTest, ATypedNumberSaysWhereToGoAndNeverWhereToSave) {
   boxes.answers = {QMessageBox::No};
   // The name that is typed next answers nothing: what follows its "n" would go to the record that is still shown.
   boxes.meanwhile = [] {
-    type("Nancy");
-    for (const auto* button : QApplication::activeModalWidget()->findChildren<QPushButton*>())
+    for (const char* part : {"Nancy", " Ann"}) type(part);
+    const QWidget* box = QApplication::activeModalWidget();
+    ASSERT_TRUE(box) << "the space has agreed";
+    for (const auto* button : box->findChildren<QPushButton*>())
       EXPECT_FALSE(button->isDown()) << button->text().toStdString();
   };
   press(Qt::Key_Tab);

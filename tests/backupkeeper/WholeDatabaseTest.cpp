@@ -150,6 +150,7 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
     EXPECT_FALSE(database->exists("CMDQUE", {}) || database->exists("USERCMDS", {}));
     EXPECT_FALSE(database->find("INPUTS", {1, 1, 1}).value().boolean("TAG"));
     EXPECT_TRUE(timedCommandsLostSince(*database));
+    EXPECT_TRUE(isJustRestored(*database)) << "who took the wrong backup may be no operator in it";
     for (const Row& panel : database->rows("DROVA", {1}))
       EXPECT_TRUE(isUnseen(panel, RecordType::User)) << "its users may have changed since the backup";
     EXPECT_TRUE(isUnseen(database->find("DROVA", {1, 1}).value(), RecordType::Area));

@@ -244,7 +244,10 @@ TEST_F(TabsTest, ARestoreAsksForAnOperatorWhileThereIsOne) {
   form->showTab(JobKind::Restore).choose(archive("full.zip", "FullBackup.cfg", "x"));
   EXPECT_EQ(refusal(), "");
   EXPECT_EQ(logins.asked, 1);
-  markTimedCommandsLost(*database, QDateTime::currentDateTime());  // as a restore does
+  markTimedCommandsLost(*database, QDateTime::currentDateTime());
+  EXPECT_EQ(refusal(), "");
+  EXPECT_EQ(logins.asked, 2) << "a repair does so, too";
+  noteRestore(*database);
   click("bStart");
   EXPECT_EQ(takeJob().Description, "Restore") << "the one before may have been of another site";
   database->remove("CONFIG", {-100});
@@ -252,7 +255,7 @@ TEST_F(TabsTest, ARestoreAsksForAnOperatorWhileThereIsOne) {
   form->showTab(JobKind::Restore);
   click("bStart");
   EXPECT_EQ(takeJob().Description, "Restore");
-  EXPECT_EQ(logins.asked, 1);
+  EXPECT_EQ(logins.asked, 2);
 }
 
 TEST_F(TabsTest, TheQueueIsManagedByItsMenuAndComesBackAtTheNextStart) {

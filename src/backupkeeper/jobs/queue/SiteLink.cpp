@@ -57,7 +57,7 @@ QList<int> SiteLink::panels(int system) try {
 bool SiteLink::hasOperators() try {
   bool hasAny = false;
   use([&](TMyDatabase& database) {
-    if (timedCommandsLostSince(database)) return;
+    if (isJustRestored(database)) return;
     for (const Row& user : database.rows("ALUSER")) {
       Rights(database).read(user.integer("USERID"));  // nobody could pass while these can't be read
       hasAny = true;

@@ -80,6 +80,7 @@ void forgetCommands(TMyDatabase& database, const LostSince& since) {
 
 void makeRestoredFit(TMyDatabase& database, const LostSince& lost) {
   forgetCommands(database, lost);
+  noteRestore(database);
   const bool isOlder = checkDatabaseVersion(database).age == DatabaseVersion::Age::Older;
   changeWhatIsThere(isOlder, [&] { forgetUsersOfPanels(database); });
 }

@@ -139,6 +139,14 @@ std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database) {
   return since;
 }
 
+void noteRestore(TMyDatabase& database) {
+  database.update("CONFIG", {kMarkRow}, {{"DESCRIPTION", "Restored"}});
+}
+
+bool isJustRestored(TMyDatabase& database) {
+  return !database.select("CONFIG", R"(SELECT "ID" FROM )" + kMarkRows + R"( AND "DESCRIPTION" = 'Restored')").empty();
+}
+
 QHash<int, QDateTime> lackingSince(TMyDatabase& database, const QDateTime& until, int system) {
   const QString waiting = R"(SELECT "DROVANO", MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE" "C"
                              WHERE "SYSTEMNO" = ? AND "SENDDATETIME" <= ?

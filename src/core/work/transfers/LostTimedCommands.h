@@ -25,6 +25,10 @@ std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database);  // noth
 // The same where a repair, or whoever emptied the queue, has cost some of them while nothing was sent.
 void markTimedCommandsLostAtRest(TMyDatabase& database);
 
+// The mark also tells that a restore has left it. Then nobody has logged in to the main program since.
+void noteRestore(TMyDatabase& database);
+bool isJustRestored(TMyDatabase& database);
+
 // For each panel in use that hasn't got all timed commands that fell due until then: the second before the oldest it
 // lacks.
 QHash<int, QDateTime> lackingSince(TMyDatabase& database, const QDateTime& until, int system);

@@ -356,6 +356,26 @@ TEST_P(UsersInPanels, WhoeverWasTaughtAtAPanelIsUnknownUntilAnUpload) {
   EXPECT_FALSE(isUnseenOn(kNewer));
 }
 
+// All panels have all users, so an upload doesn't tell that one of them has lost him.
+TEST_P(UsersInPanels, WhoeverWasDeletedAtAPanelIsNotLetInThereByHisNextSave) {
+  makeUser();
+  const auto deleteAt = [&](int panel) {
+    panels[panel]->records().write(kUserWithCard, QByteArray::fromHex("0700"));
+    panels[panel]->report(205, QByteArray::fromHex(panel == kV8 ? "0700010000" : "0100000700"));
+    ASSERT_TRUE(comesTrue([&] { return panels[panel]->waitingEvents() == 0; }));
+    carryOut();
+    TCommand(site, RecordType::User).UploadAll(0);
+    carryOut();
+    save({kUser, {{"LAST_NAME", QString("Smith %1").arg(panel)}}});
+  };
+  deleteAt(kNewer);
+  EXPECT_EQ(groupsIn(kV8) + groupsIn(kNewer), "05000a000000");
+  deleteAt(kV8);
+  EXPECT_EQ(groupsIn(kV8) + groupsIn(kNewer), "000000000000");
+  save({kUser, {{"STATUS", statusText(UserStatus::Active)}}});
+  EXPECT_EQ(groupsIn(kV8) + groupsIn(kNewer), "05000a000000");
+}
+
 TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
   constexpr int kFirst = 101, kLost = 102, kOfOtherPanel = 103, kSaved = 104, kLast = 2200;
   UserGroups groups;

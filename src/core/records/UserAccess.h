@@ -37,3 +37,6 @@ bool isShutOut(const Row& user);
 
 // The data of a download that a panel has missed. It sends the user as he is then, or deletes him if he is gone.
 inline const QString kMissedChange = "Missed";
+
+// The data of an upload of one user who was deleted at the panel itself. If he isn't there, he isn't let in there.
+inline const QString kDeletedAtPanel = "Deleted";

@@ -6,7 +6,9 @@
 #include "core/records/UserAccess.h"
 #include "core/site/queue/CommandsAhead.h"
 #include "core/users/Cards.h"
+#include "core/users/UserGroups.h"
 #include "machine/secrets/layoututil.h"
+#include "panel/codecs/PanelFrame.h"
 #include "panel/codecs/RecordCodec.h"
 
 // Users belong to the whole system. Beside them lies what differs from panel to panel: the groups, three bytes for each
@@ -95,7 +97,8 @@ class UserCodec : public RecordCodec {
 
   CodecRequest BuildCommand() override;
   CodecOutcome ProcessResp(quint8 command, QByteArrayView data) override;
-  CodecOutcome AckReceived() override { return {}; }
+  CodecOutcome AckReceived() override { return nobodyThere(); }
+  CodecOutcome NakReceived(quint8 code) override { return code == RC_NoData ? nobodyThere() : CodecOutcome(); }
 
  private:
   bool isV8() const { return panel_.model == PanelModel::V8; }
@@ -129,6 +132,7 @@ class UserCodec : public RecordCodec {
   qsizetype recordLength(quint8 code, int said, qsizetype all) const;
   ToldUser take(quint8 code, QByteArrayView record) const;
   void receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn) const;
+  CodecOutcome nobodyThere() const;
   QByteArray groupsWith(const Row& rights, const std::optional<Row>& old) const;
   bool mayBeSomebodyElse(const Row& known, const QString& name) const;
   bool isOfPredecessor(const ToldUser& told, const Row& known) const;
@@ -323,6 +327,18 @@ void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList
     outcome.changes.push_back({.kind = RecordChange::Delete, .table = "PASSAGES", .row = userKey(number)});
   }
   outcome.changes.push_back({.table = "USERS", .row = std::move(user)});
+}
+
+// Whoever was deleted at the panel itself loses his groups there. If no other panel lets him in, he keeps them, and is
+// Void as after an upload of all.
+CodecOutcome UserCodec::nobodyThere() const {
+  const auto user = command_.data == kDeletedAtPanel ? this->user(command_.first) : std::nullopt;
+  const auto groups = user && !isShutOut(*user) ? groupsWithout(user->bytes("GROUPS"), panel_.number) : std::nullopt;
+  if (!groups) return {};
+  Row changed = userKey(command_.first);
+  const bool isLetInElsewhere = groups->count('\0') < groups->size();
+  isLetInElsewhere ? changed.set("GROUPS", *groups) : changed.set("STATUS", statusText(UserStatus::Void));
+  return {.changes = {{.kind = RecordChange::Update, .table = "USERS", .row = changed}}};
 }
 
 QByteArray UserCodec::groupsWith(const Row& rights, const std::optional<Row>& old) const {

@@ -292,9 +292,11 @@ TEST_F(UserOfTwoPanels, WrongDatesAreToldTogether) {
   ASSERT_TRUE(isSettled(4));
   for (const int hours : {-25, 48}) {
     for (const int panel : {3, 4})
-      site.queue.AddCommands({setClock(panel, QDateTime::currentDateTime().addSecs(hours * 3600)),
-                              {.request = RequestType::Upload, .record = RecordType::Time, .panel = panel}});
+      site.queue.AddCommand(setClock(panel, QDateTime::currentDateTime().addSecs(hours * 3600)));
     ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+    panel.report(66, {});  // as if it was set there
+    other.report(66, {});
+    ASSERT_TRUE(comesTrue([&] { return panel.waitingEvents() + other.waitingEvents() + site.queue.count(1) == 0; }));
   }
   ASSERT_TRUE(comesTrue([&] { return !shell.said.filter("The date of").isEmpty(); }));
   EXPECT_EQ(shell.said.filter("The date of Drovanteer 3-4 ").size(), shell.said.filter("The date of").size());

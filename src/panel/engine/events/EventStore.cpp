@@ -14,13 +14,8 @@ constexpr int kCatchUpAtOnce = 10;    // milliseconds
 constexpr int kLastMoment = 2000;     // events: one of each panel, and the suite's own
 constexpr int kRecalled = 20'000;     // events: a day of a busy site
 
-// Events about users who were added, changed or deleted at an arming station.
-constexpr int kUserAdded = 203, kUserDeleted = 205;
-
-bool areUsersChangedAtPanel(const Row& event) {
-  const int type = event.integer("DATA1");
-  return !event.integer("INTERNAL") && kUserAdded <= type && type <= kUserDeleted;
-}
+// Events about what was changed at an arming station.
+constexpr int kClockSet = 66, kUserAdded = 203, kUserDeleted = 205;
 
 }  // namespace
 
@@ -120,21 +115,23 @@ void EventStore::storePassage(Row passage) {
     site_.database.upsert("PASSAGES", passage);  // until he has a record
 }
 
-// Other panels still have a user who was deleted at one. So an upload of all wouldn't tell, and his next save would let
-// him in there again: the panel is asked for him alone.
-void EventStore::usersChangedAtPanel(const Row& event) {
-  const int panel = event.integer("DROVANTEERNO");
+// A date that is wrong now is told at once. And other panels still have a user who was deleted at one: an upload of all
+// wouldn't tell, and his next save would let him in there again.
+void EventStore::changedAtPanel(const Row& event) {
+  const int panel = event.integer("DROVANTEERNO"), type = event.integer("DATA1");
+  if (type == kClockSet) site_.queue.AddCommand({.record = RecordType::Time, .panel = panel});
+  if (type < kUserAdded || type > kUserDeleted) return;
   forgetUsersOfPanels(site_.database, site_.system(), panel);
   const bool isV8 = site_.isV8(panel);
   const int user = event.integer(isV8 ? "DATA2" : "DATA5") + 256 * event.integer(isV8 ? "DATA3" : "DATA6");
-  if (event.integer("DATA1") == kUserDeleted && user != 0)
+  if (type == kUserDeleted && user != 0)
     site_.queue.AddCommand(
         {.record = RecordType::User, .panel = panel, .first = user, .last = user, .data = kDeletedAtPanel});
 }
 
 int EventStore::append(const DecodedEvent& event) {
   if (!event.passage.isEmpty()) storePassage(event.passage);
-  if (areUsersChangedAtPanel(event.row)) usersChangedAtPanel(event.row);
+  if (!event.row.integer("INTERNAL")) changedAtPanel(event.row);
   space_.makeRoom();
   return site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
 }

@@ -40,7 +40,7 @@ class EventStore {
   void failed(const std::exception& error);
   void tell(const QString& saveError);
   void storePassage(Row passage);
-  void usersChangedAtPanel(const Row& event);
+  void changedAtPanel(const Row& event);
   int append(const DecodedEvent& event);
   bool isStoredAs(int number, const DecodedEvent& event);
   void handOver(const DecodedEvent& event, int panel, bool isKept);

@@ -303,7 +303,7 @@ void TMyDatabase::StartTrans() {
   ++depth_;
 }
 
-void TMyDatabase::CommitTrans() {
+void TMyDatabase::CommitTrans(bool isTold) {
   if (depth_ == 0) return;
   if (depth_ > 1) {
     if (alias_.engine == DatabaseAlias::Engine::Firebird)
@@ -315,7 +315,7 @@ void TMyDatabase::CommitTrans() {
   }
   if (isSpoiled_)
     throw DatabaseError(DatabaseError::Kind::Other, "A part of this change has failed, so nothing of it is stored.");
-  commit();
+  commit(isTold);
   depth_ = 0;
   ++writtenByProgram;
   ++readingSince_;
@@ -325,11 +325,13 @@ void TMyDatabase::CommitTrans() {
 
 // A server that falls silent now may have got the word, or may still get it. If it stores the work, that is noticed as
 // another's change.
-void TMyDatabase::commit() {
+void TMyDatabase::commit(bool isTold) {
+  const bool keepsVersion = isLasting_ && !isTold;
+  if (keepsVersion) call(&Connection::keepVersionWithin);
   const bool wasLost = isLost_;
   try {
-    const int raised = call(isLasting_ ? &Connection::commitWithin : &Connection::commit);
-    if (dialect_->countsOwnWrites()) version_ = version_.toLongLong() + raised;
+    call(isLasting_ ? &Connection::commitWithin : &Connection::commit);
+    if (dialect_->countsOwnWrites() && !keepsVersion) version_ = version_.toLongLong() + 1;
     isReading_ = isLasting_;
   } catch (const DatabaseError& error) {
     if (wasLost || !isLost_) throw;

@@ -60,7 +60,7 @@ class TMyDatabase : public QObject {
 
   // Prefer the guard Transaction. Nested starts are steps of the outer transaction that can be undone alone.
   void StartTrans();
-  void CommitTrans();
+  void CommitTrans(bool isTold = true);  // to other connections
   void RollbackTrans();
   bool InTransaction() const { return depth_ > 0; }
 
@@ -96,7 +96,7 @@ class TMyDatabase : public QObject {
   void beginReading();
   void endReading();
   QVariant dataVersion();
-  void commit();
+  void commit(bool isTold);
   void beforeStatement();
   void run(const QString& sql);
   Rows read(const TableSchema& table, const QString& sql, const QVariantList& stored);
@@ -135,6 +135,12 @@ class Transaction {
 
   void commit() {
     database_.CommitTrans();
+    open_ = false;
+  }
+
+  // For a sign of life, which others look for by themselves. They would read all that their windows show anew.
+  void commitUntold() {
+    database_.CommitTrans(false);
     open_ = false;
   }
 

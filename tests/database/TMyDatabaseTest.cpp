@@ -233,7 +233,9 @@ TEST(TMyDatabase, ASignOfLifeOnAServerIsSeenAndDisturbsNobody) {
     return std::exchange(told, 0);
   };
   for (int beat = 1; beat <= 3; ++beat) {
+    Transaction sign(*database);
     database->upsert("MAINTENANCE", {{"KIND", "claim"}, {"SUBJECT", "-"}, {"BEAT", beat}});
+    sign.commitUntold();
     EXPECT_EQ(look(), 0);
     EXPECT_EQ(other.find("MAINTENANCE", {"claim", "-"})->integer("BEAT"), beat);
     database->upsert("REGION", kRegion);

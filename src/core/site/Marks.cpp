@@ -77,7 +77,7 @@ bool Marks::renew(const QString& kind, const QString& subject, const std::option
   if (!mark || !isOwn(*mark)) return false;
   if (!transaction) return true;
   set(kind, subject, data.value_or(mark->data));
-  transaction->commit();
+  transaction->commitUntold();
   return true;
 }
 

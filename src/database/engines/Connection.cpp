@@ -110,20 +110,13 @@ Rows Connection::nextPage(int walk) {
   return rows;
 }
 
-// Every few seconds programs on a server leave a sign of life, which the others look for by themselves. A transaction
-// with nothing else isn't told them as a change: all their windows would read the database anew.
-void Connection::noteChange(const QString& sql) {
-  answers_.forgetChanged(sql);
-  (sql.startsWith(R"(UPDATE OR INSERT INTO "MAINTENANCE")") ? hasMarked_ : hasChanged_) = true;
-}
-
 void Connection::execute(const QString& sql, const QVariantList& stored) {
-  noteChange(sql);
+  answers_.forgetChanged(sql);
   run(sql, stored).query.finish();
 }
 
 int Connection::change(const QString& sql, const QVariantList& stored) {
-  noteChange(sql);
+  answers_.forgetChanged(sql);
   QSqlQuery& query = run(sql, stored).query;
   // Firebird's driver complains aloud when it is asked this after a change of the structure, and a block has no answer.
   const bool hasRows = !sql.startsWith(u"CREATE ") && !sql.startsWith(u"ALTER ") && !sql.startsWith(u"DROP ") &&
@@ -152,10 +145,9 @@ void Connection::begin() {
   dialect_->begin(driver_);
 }
 
-int Connection::commit() {
+void Connection::commit() {
   dialect_->commit(driver_);
   transactionEnded();
-  return 1;
 }
 
 void Connection::rollback() {
@@ -184,18 +176,17 @@ void Connection::beginWithin() {
   dialect_->begin(driver_, limit);
 }
 
-int Connection::commitWithin() {
-  const bool isSignOfLife = hasMarked_ && !hasChanged_;
-  if (isSignOfLife) run(dialect_->lastingTransaction().keepVersion, {}).query.finish();
+void Connection::keepVersionWithin() {
+  run(dialect_->lastingTransaction().keepVersion, {}).query.finish();
+}
+
+void Connection::commitWithin() {
   run(dialect_->lastingTransaction().commit, {}).query.finish();
   ++commits_;
-  hasMarked_ = hasChanged_ = false;
-  return isSignOfLife ? 0 : 1;
 }
 
 void Connection::transactionEnded() {
   answers_.clear();
   if (!dialect_->keepsStatements()) statements_.clear();
   commits_ = 0;
-  hasMarked_ = hasChanged_ = false;
 }

@@ -32,7 +32,7 @@ class Connection {
   void beginReading();
   void endReading();
   void begin();
-  int commit();  // by how much that raises the data's version for others
+  void commit();
   void rollback();
 
   // The same within a transaction that lasts. It begins by beginReading(), or when it can't go on.
@@ -42,7 +42,8 @@ class Connection {
   };
   Version dataVersionWithin();
   void beginWithin();
-  int commitWithin();
+  void keepVersionWithin();  // the transaction that is open isn't told others as a change
+  void commitWithin();
 
   QSqlDatabase& driver() { return driver_; }
 
@@ -61,7 +62,6 @@ class Connection {
   static void learnColumns(Statement& statement, const TableSchema& table);
   Row currentRow(const Statement& statement) const;
   void finish(Statement& statement) const;
-  void noteChange(const QString& sql);
   void transactionEnded();
 
   const DatabaseAlias alias_;
@@ -72,5 +72,4 @@ class Connection {
   int lastWalk_ = 0;
   Answers answers_;  // of an engine that is far away
   int commits_ = 0;  // of the transaction that lasts
-  bool hasMarked_ = false, hasChanged_ = false;
 };

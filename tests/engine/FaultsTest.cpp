@@ -622,4 +622,15 @@ TEST_F(LineFaults, NoDataToADescriptionUploadIsNoReasonToPause) {
   EXPECT_THAT(shell.said.filter("Re-Sync"), IsEmpty());
 }
 
+// That he is gone is what the panel was asked.
+TEST_F(LineFaults, AUserWhoWasDeletedAtThePanelIsNoFailedCommand) {
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"STATUS", "1"}, {"GROUPS", QByteArray(9, 5)}});
+  communications.start(1);
+  ASSERT_TRUE(isSettled(3));
+  panel.misbehave({.fault = Fault::Refusal, .times = -1, .command = 0x25, .code = 5});
+  panel.report(205, QByteArray::fromHex("0100000700"));
+  EXPECT_TRUE(comesTrue([&] { return database->find("USERS", {1, 7})->bytes("GROUPS").endsWith(QByteArray(3, 0)); }));
+  EXPECT_THAT(failed(), IsEmpty());
+}
+
 }  // namespace

@@ -8,6 +8,7 @@
 #include "base/PanelTime.h"
 #include "base/Texts.h"
 #include "core/records/UnseenRecords.h"
+#include "core/records/UserAccess.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserUpload.h"
 #include "core/work/transfers/LostTimedCommands.h"
@@ -136,6 +137,7 @@ QString refusalText(quint8 code, const Command& command, bool isUdp) {
     case RC_Undefined:
       return "Undefined";
     case RC_NoData:
+      if (command.data == kDeletedAtPanel) return {};  // as was to be expected
       return isUdp && TDrovaCmd::mayFindNothing(command) && !isState(command) ? "" : "No Data";
     case RC_CommandNotSupported:
       return "Command Not Supported";

@@ -7,6 +7,7 @@
 #include <QListView>
 #include <QMenu>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QTabWidget>
 #include <QTreeView>
 
@@ -173,6 +174,20 @@ TEST_F(ControlWindowTest, ShowsTheNamesThatAnotherWorkplaceGives) {
   TMyDatabase other(workspace.database->alias());
   other.update("AREA", {1, 2, 1}, {{"DESCRIPTION", "Vault"}});
   EXPECT_TRUE(comesTrue([&] { return areas->index(0, 1).data() == "Vault"; }));
+}
+
+TEST_F(ControlWindowTest, ADoubleClickBehindATurnOfTheWheelMeansTheAreaBelowIt) {
+  for (int area = 4; area <= 90; ++area) store("AREA", 2, area, QString("Hall %1").arg(area));
+  TControlWindow* window = open("TCommand_Area");
+  auto* areas = window->findChild<RowTable*>();
+  workspace.data.refresh.Send();  // as after any save
+  QApplication::processEvents();
+  areas->verticalScrollBar()->setValue(3);
+  const QPoint place = areas->visualRect(areas->model()->index(5, 0)).center();
+  QTest::mouseClick(areas->viewport(), Qt::LeftButton, {}, place);
+  QTest::mouseDClick(areas->viewport(), Qt::LeftButton, {}, place);
+  click(window, "&Arm");
+  EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 6-6"));
 }
 
 TEST_F(ControlWindowTest, RangeTakesNumbersWithoutARecord) {

@@ -205,8 +205,7 @@ void RowTable::setRows(const TFlushTable& rows) {
 
 void RowTable::refresh() {
   constexpr int kGlance = 400;
-  before_ = keysInSight();
-  unseen_.setRemainingTime(kGlance);
+  std::vector<QVariantList> before = keysInSight();
   const int current = currentIndex().row();
   const QVariantList key = current >= 0 ? pages_->key(current) : QVariantList();
   int place = verticalScrollBar()->value();
@@ -218,6 +217,9 @@ void RowTable::refresh() {
   if (place > 0) place += found - current;
   if (found >= 0) setCurrentIndex(pages_->index(found, 0));
   verticalScrollBar()->setValue(place);
+  if (keysInSight() == before) return;
+  before_ = std::move(before);
+  unseen_.setRemainingTime(kGlance);
 }
 
 std::vector<QVariantList> RowTable::keysInSight() const {

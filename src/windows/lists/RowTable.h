@@ -88,7 +88,7 @@ class RowTable : public QTableView {
   std::vector<QVariantList> keysInSight() const;
 
   RowPages* pages_;
-  std::vector<QVariantList> before_;  // in sight until the last refresh
+  std::vector<QVariantList> before_;  // in sight until the last refresh that moved them
   QDeadlineTimer unseen_;             // until somebody can have seen what it has changed
   int growing_ = -1;  // column
   int growingWidth_ = 0;

@@ -761,12 +761,12 @@ void TZeltForm::BulkSave1Click() {
   const auto start = [&](const BulkSaveOptions& options) -> std::optional<int> {
     int count = 0;
     const bool started = attempt([&] {
-      if (isNew_ || IsModified() || copied_.source != key() || copied_.onlyModified != options.OnlyModified)
+      if (isNew_ || IsModified() || copied_.source != stored() || copied_.onlyModified != options.OnlyModified)
         copied_ = {.fields = bulkFields(options.OnlyModified)};
       const Row fields = copied_.fields;
       confirmBulkFields(fields);
       SaveRecord();
-      copied_ = {key(), options.OnlyModified, fields};
+      copied_ = {stored(), options.OnlyModified, fields};
       if (fields.isEmpty()) {
         inform("No modifications were detected.");
         throw Stopped();

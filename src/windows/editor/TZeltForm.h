@@ -152,7 +152,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   bool lostSystem_ = false;           // another workplace deleted it under the changes that are shown
   bool refreshing_ = false;
   struct {
-    QVariantList source;  // empty until that is saved
+    Row source;  // as it was then; empty until it is saved
     bool onlyModified = true;
     Row fields;
   } copied_;  // by the last bulk save; forgotten when the record is saved alone

@@ -473,6 +473,13 @@ TEST_F(UserEditorTest, ABulkSaveOfAllStandardValuesLeavesEverybodyWhoHeIs) {
   EXPECT_EQ(statusOf(user(2)), UserStatus::Lost);
   EXPECT_EQ(user(2).date("END_DATE"), QDate(2050, 1, 1));
   EXPECT_EQ(user(3).text("LAST_NAME"), "Smith");
+
+  // The same again means what is shown by then.
+  addUser(1, "Smith", doors(2, 0, "1111"));
+  workspace.data.refresh.Send();
+  QApplication::processEvents();
+  bulkSave(2, 3, Copied::StandardValues);
+  EXPECT_EQ(groupsOf(2), groupsOf(1));
 }
 
 TEST_F(UserEditorTest, ABulkSaveLeavesRoomInTheQueueForALostCardAndTellsWhereToGoOn) {

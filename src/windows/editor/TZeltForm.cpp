@@ -760,13 +760,19 @@ void TZeltForm::BulkSave1Click() {
   std::unique_ptr<BulkSave> run;
   const auto start = [&](const BulkSaveOptions& options) -> std::optional<int> {
     int count = 0;
+    const auto sourceOf = [this](const Row& fields) {
+      Row source;
+      for (const auto& [column, value] : fields) source.append(column, stored().value(column));
+      return withKey(source, schema_, key());
+    };
     const bool started = attempt([&] {
-      if (isNew_ || IsModified() || copied_.source != stored() || copied_.onlyModified != options.OnlyModified)
+      if (isNew_ || IsModified() || copied_.source != sourceOf(copied_.fields) ||
+          copied_.onlyModified != options.OnlyModified)
         copied_ = {.fields = bulkFields(options.OnlyModified)};
       const Row fields = copied_.fields;
       confirmBulkFields(fields);
       SaveRecord();
-      copied_ = {stored(), options.OnlyModified, fields};
+      copied_ = {sourceOf(fields), options.OnlyModified, fields};
       if (fields.isEmpty()) {
         inform("No modifications were detected.");
         throw Stopped();

@@ -152,7 +152,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   bool lostSystem_ = false;           // another workplace deleted it under the changes that are shown
   bool refreshing_ = false;
   struct {
-    Row source;  // as it was then; empty until it is saved
+    Row source;  // the key and the same fields of its record, as they were saved
     bool onlyModified = true;
     Row fields;
   } copied_;  // by the last bulk save; forgotten when the record is saved alone

@@ -502,6 +502,9 @@ TEST_F(UserEditorTest, ABulkSaveLeavesRoomInTheQueueForALostCardAndTellsWhereToG
   const int last = match.captured(1).toInt();
   EXPECT_EQ(user(last).text("EXTENSION") + user(last + 1).text("EXTENSION"), "12");
   takeQueue();
+  database.update("USERS", {1, 1}, {{"LSTDR_REGION", 2}});  // he has gone through a door
+  workspace.data.refresh.Send();
+  QApplication::processEvents();
   bulkSave(last + 1, kUsers, Copied::Changes);
   EXPECT_EQ(user(last + 1).text("EXTENSION"), "12");
   EXPECT_EQ(groupsOf(last + 1), groupsOf(1));

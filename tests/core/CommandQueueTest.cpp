@@ -7,6 +7,7 @@
 #include "core/records/CommsModes.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/QueueCounts.h"
+#include "database/engines/Connection.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
 #include "support/Waiting.h"
@@ -70,6 +71,24 @@ TEST_F(CommandQueueTest, AControlThatIsClickedAgainWaitsOnceUnlessSomethingElseF
   queue.AddCommand(arm);
   EXPECT_TRUE(comesTrue([&] { return !queue.isClearing(); }));
   EXPECT_EQ(queue.count(1), 1);
+}
+
+TEST(CommandQueue, AnArmThatFollowsAnotherWorkplacesDisarmIsNoRepetition) {
+  TestDatabase database(DatabaseAlias::Engine::Firebird);
+  database->keepStatements();
+  ToldShell shell;
+  TDataModule1 site(*database, shell);
+  const Command arm{.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = 1, .last = 1};
+  site.queue.AddCommand(arm);
+  Connection other(database.alias());
+  other.open();
+  other.begin();
+  other.execute(R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DROVANO", "DEVTYPE", "REQTYPE", "DEVSTRTNO")
+                   VALUES (1, 2001, 3, ?, ?, 1))",
+                {int(RecordType::Area), int(RequestType::Disarm)});
+  other.commit();
+  site.queue.AddCommand(arm);
+  EXPECT_TRUE(site.queue.find(1, 2'002));
 }
 
 TEST_F(CommandQueueTest, ALongQueueIsCountedAnewOnlyNowAndThenUnlessUploadsDependOnIt) {

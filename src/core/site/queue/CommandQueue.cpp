@@ -380,18 +380,16 @@ bool CommandQueue::AddCommands(const std::vector<Command>& commands) {
 
 bool CommandQueue::insert(const std::vector<Command>& wanted) {
   const int system = session_.GlobalSystemNo;
-  const int firstControl = std::max(kControl.first, lastDoomed(system, kControl.first, kControl.last) + 1);
-  const std::vector<Command> commands = withoutRepeated(database_, system, firstControl, wanted);
-  if (commands.empty()) return true;
   const int threshold = session_.NonTimedCommandThreshold;
+  const int firstControl = std::max(kControl.first, lastDoomed(system, kControl.first, kControl.last) + 1);
+  Transaction transaction(database_);  // before it another workplace's last commands may be unseen
+  const std::vector<Command> commands = withoutRepeated(database_, system, firstControl, wanted);
   CommandCount count;
   for (const Command& command : commands)
     if (!goesAhead(command)) count.add(command);
-
-  Transaction transaction(database_);
-  if (!checkRoom(count)) {
+  if (commands.empty() || !checkRoom(count)) {
     transaction.commit();  // a rollback would have the whole queue counted anew
-    return false;
+    return commands.empty();
   }
   counts_.of(system);  // what was there before, so that the new ones count once
   std::map<IdRange, int> next;

@@ -314,7 +314,7 @@ TEST_F(TransfersTest, ManyUsersAreQueuedWholeOrNotAtAll) {
     database->insert("USERS", {{"SYSTEMNO", 1},
                                {"DEVICENO", user},
                                {"GROUPS", QByteArray(3, 1)},
-                               {"END_DATE", user % 250 < 2 ? QVariant(QDate(2999, 1, 1)) : QVariant()}});
+                               {"END_DATE", user % 250 < 7 ? QVariant(QDate(2999, 1, 1)) : QVariant()}});
   filling.commit();
   bool isQueued = false;
   const Transfer transfer{{{Download, RecordType::Timers}, {Download, RecordType::User}}, 1, [&] { isQueued = true; }};
@@ -328,9 +328,9 @@ TEST_F(TransfersTest, ManyUsersAreQueuedWholeOrNotAtAll) {
   ++site.session.NonTimedCommandThreshold;
   run(transfer);
   EXPECT_TRUE(isQueued);
-  EXPECT_EQ(site.queue.timedCount(1), 17);
+  EXPECT_EQ(site.queue.timedCount(1), 57);
   const auto lines = queued();
-  ASSERT_EQ(lines.size(), needed + 17u);
+  ASSERT_EQ(lines.size(), needed + 57u);
   EXPECT_EQ(lines[2], "1/0 0-0 Delete Users");
   EXPECT_EQ(lines[needed - 2], "1/0 2001-2001 DownLoad Users");
   EXPECT_EQ(lines[needed - 1], "1/0 0-0 DLComplete Users");

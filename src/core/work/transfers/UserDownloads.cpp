@@ -13,7 +13,8 @@ namespace {
 
 constexpr int kLastUser = 65'535;
 constexpr int kUsersOfPiece = 2000;
-constexpr int kTimedUsersOfPiece = 5;    // a distant server is asked half a dozen times for each
+constexpr int kTimedUsersOfPiece = 50;
+constexpr int kDatedUsersOfPiece = 5;    // a distant server is asked half a dozen times for each
 constexpr int kClocksDiffer = 2 * 3600;  // seconds, at most: summer time alone makes an hour
 
 Command userCommand(RequestType request, int panel, int user = 0) {
@@ -332,9 +333,14 @@ UserDownload::Result UserDownload::queueMore() {
   const auto panels = download.panelsInUse(panel_);
   if (panels.empty()) return Result::Done;
   if (nextTimed_ != 0) {
-    const Rows users = download.users(nextTimed_, last_, kTimedUsersOfPiece);
-    download.updateTimedCommands({panels.front()}, users);
+    Rows users = download.users(nextTimed_, last_, kTimedUsersOfPiece);
     nextTimed_ = after(users, kTimedUsersOfPiece);
+    int dated = 0;
+    const auto rest = std::ranges::find_if(
+        users, [&dated](const Row& user) { return hasDates(user) && ++dated > kDatedUsersOfPiece; });
+    if (rest != users.end()) nextTimed_ = rest->integer("DEVICENO");
+    users.erase(rest, users.end());
+    download.updateTimedCommands({panels.front()}, users);
     return Result::More;
   }
   const Rows users = download.users(next_, last_, kUsersOfPiece);

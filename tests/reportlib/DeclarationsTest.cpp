@@ -67,6 +67,7 @@ TEST(ReportList, NamesOnlyFieldsThatExistAndEachReportOnce) {
     SCOPED_TRACE(qPrintable(spec->entry));
     EXPECT_FALSE(entries.contains(spec->entry));
     EXPECT_FALSE(spec->batch.place >= 0 && places.contains(spec->batch.place));
+    EXPECT_EQ(spec->batch.run.first, 0) << "the batch leaves records out";
     EXPECT_TRUE(QLibrary::resolve(builtFile("reportlib.so"), qPrintable(spec->entry))) << "not exported";
     entries += spec->entry;
     places += spec->batch.place;

@@ -150,7 +150,7 @@ extern const ReportSpec TRegionRptFrm{
 
 extern const ReportSpec TDoorGroupRptFrm{
     .entry = "DoDoorGrp_Report", .runner = "doorgrp_report", .caption = "Door Groups Report",
-    .asks = kAsksPanelAndRange, .title = "Door Group Report", .batch = {2, "Door Groups", {.first = 2}},
+    .asks = kAsksPanelAndRange, .title = "Door Group Report", .batch = {2, "Door Groups"},
     .table = "DOORGRP", .order = {"DEVICENO"},
     .layout = {.heading = "Door Group Details", .record = {
         deviceHead("Door Group No", "Description", panelKey("System", "Drovanteer No")),

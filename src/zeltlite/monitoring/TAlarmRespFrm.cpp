@@ -49,7 +49,6 @@ constexpr int kPhotoHeight = 180;
 TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
     : workspace_(workspace),
       site_(workspace.site()),
-      newestSeen_(site_.alarms.newest()),
       date_(new QLabel),
       details_(new QLabel),
       photo_(new QLabel),
@@ -114,12 +113,9 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   connect(ack_, &QPushButton::clicked, this, [this] {
     if (const auto number = shownNumber(); number && unread_.hasExpired()) acknowledge({*number});
   });
-  // An alarm that nobody has seen yet stays, also one that came while the hand was on its way.
-  constexpr int kMoment = 1000;
-  connect(&site_.alarms, &PendingAlarms::added, this, [this] {
-    QTimer::singleShot(kMoment, this, [this, newest = site_.alarms.newest()] { newestSeen_ = newest; });
-  });
+  // An alarm stays that came while the operator wrote about the one that is shown: he may not have looked up.
   connect(ackAll_, &QPushButton::clicked, this, [this] {
+    if (!unread_.hasExpired()) return;
     std::vector<int> numbers = site_.alarms.numbers();
     std::erase_if(numbers, [this](int number) { return number < newestSeen_; });
     acknowledge(numbers);
@@ -128,6 +124,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
   connect(&site_.alarms, &PendingAlarms::changed, this, &TAlarmRespFrm::alarmsChanged);
   connect(&site_.alarms, &PendingAlarms::currentChanged, this, &TAlarmRespFrm::showAlarm);
+  constexpr int kMoment = 1000;
   moment_.setSingleShot(true);
   moment_.setInterval(kMoment);
   connect(&moment_, &QTimer::timeout, this, &TAlarmRespFrm::enableButtons);
@@ -261,6 +258,7 @@ void TAlarmRespFrm::showAlarm(int number) {
   LogAlarmResponse();
   isGone_ = false;
   alarm_ = site_.alarms.find(number);
+  newestSeen_ = site_.alarms.newestTold();
   enableButtons();
   map_->setEnabled(alarm_ && workspace_.allowed("TMapsFrm"));
   response_->setEnabled(alarm_.has_value());

@@ -29,6 +29,7 @@ class PendingAlarms : public QObject {
   void setCurrent(int number);
 
   bool hasNew() const { return isNew(newest()); }  // since the last refresh()
+  int newestTold() const { return seenNewest_; }   // by refresh()
 
   // Looks for alarms that came, or that another station has dealt with, and tells everybody.
   void refresh();

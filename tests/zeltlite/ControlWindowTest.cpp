@@ -104,17 +104,19 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
   window->findChild<RowTable*>()->setFocus();
   press(Qt::Key_Space);
   press(Qt::Key_Down);
+  press(Qt::Key_Return);
+  press(Qt::Key_Return);  // a second time takes it out again
   press(Qt::Key_Down);
   press(Qt::Key_Return);
   click(window, "&Arm");
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 1-1", "Area Arm 2 0 3-3"));
   window->findChild<RowTable*>()->setFocus();
-  press(Qt::Key_Return);  // a second time takes it out again
+  press(Qt::Key_Return);  // only this one is meant now
   click(window, "&Disarm");
-  EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 1-1"));
+  EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 3-3"));
 
   click(window, "&Status");
-  EXPECT_THAT(queue(), ElementsAre("Area Status 2 0 1-1"));
+  EXPECT_THAT(queue(), ElementsAre("Area Status 2 0 3-3"));
   reply(RecordType::Area, 2, 1, {0x81});
   reply(RecordType::Area, 2, 7, {0x20});
   reply(RecordType::Area, 2, 3, {});  // cut short

@@ -22,6 +22,7 @@ std::set<int> ControlSelection::panels() const {
 
 void ControlSelection::add(const Entry& entry) {
   if (contains(entry.target)) return;
+  isOld_ = false;
   const auto before = place(entry.target);
   const int row = int(before - entries_.begin());
   beginInsertRows({}, row, row);
@@ -31,6 +32,7 @@ void ControlSelection::add(const Entry& entry) {
 
 void ControlSelection::remove(const ControlTarget& target) {
   if (!contains(target)) return;
+  isOld_ = false;
   const auto found = place(target);
   const int row = int(found - entries_.begin());
   beginRemoveRows({}, row, row);
@@ -38,8 +40,11 @@ void ControlSelection::remove(const ControlTarget& target) {
   endRemoveRows();
 }
 
+// Who has armed all areas and double clicks one then means that one: all others were disarmed.
 void ControlSelection::toggle(const ControlTarget& target) {
-  if (contains(target))
+  if (contains(target) && isOld_)
+    assign({{target}});
+  else if (contains(target))
     remove(target);
   else
     add({target});
@@ -47,6 +52,7 @@ void ControlSelection::toggle(const ControlTarget& target) {
 
 void ControlSelection::assign(std::vector<Entry> sorted) {
   beginResetModel();
+  isOld_ = false;
   entries_ = std::move(sorted);
   endResetModel();
 }

@@ -26,7 +26,8 @@ class ControlSelection : public QAbstractListModel {
 
   void add(const Entry& entry);  // once
   void remove(const ControlTarget& target);
-  void toggle(const ControlTarget& target);
+  void toggle(const ControlTarget& target);  // but the first one after a command is chosen alone, not taken out
+  void commandGiven() { isOld_ = true; }
   void assign(std::vector<Entry> sorted);
   void merge(const std::vector<Entry>& more);  // those that it doesn't hold yet
   void clear() { assign({}); }
@@ -39,4 +40,5 @@ class ControlSelection : public QAbstractListModel {
 
   std::function<QString(const Entry&)> text_;
   std::vector<Entry> entries_;
+  bool isOld_ = false;  // a command was given to it, and it wasn't changed since
 };

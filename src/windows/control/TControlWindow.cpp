@@ -440,6 +440,7 @@ void TControlWindow::QueueSelection(const ControlCommand& command, std::optional
   const auto vanished = takeVanished();
   std::vector<ControlTarget> targets;
   for (const auto& entry : selection_->entries()) targets.push_back(entry.target);
+  selection_->commandGiven();
   if (queue(command, targets, argument) && !vanished.empty()) tellVanished(vanished);
 }
 

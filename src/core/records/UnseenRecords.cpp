@@ -31,8 +31,12 @@ void forget(TMyDatabase& database, RecordType type, const QString& panels = {}) 
 
 }  // namespace
 
+bool isFilledIn(const QString& table) {
+  return std::ranges::count(kFilledInTables, table) > 0;
+}
+
 bool isFilledIn(RecordType type) {
-  return std::ranges::count(kFilledInTables, QString(recordType(type).table)) > 0;
+  return isFilledIn(QString(recordType(type).table));
 }
 
 bool belongsToControllers(RecordType type) {

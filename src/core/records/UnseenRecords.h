@@ -30,6 +30,7 @@ void markSeen(TMyDatabase& database, int system, int panel, RecordType type);
 // Settings that every panel has, and that opening an editor fills in here. Such a row has no TAG until it is uploaded,
 // saved or downloaded, and that tells of each what UNSEEN tells of all records of a type.
 inline constexpr const char* kFilledInTables[] = {"SYSOPT", "COMMDEVICE", "COMMPATH"};
+bool isFilledIn(const QString& table);
 bool isFilledIn(RecordType type);
 
 // Doors, lifts and macros are read for each of their controllers, so that no upload is one of all.

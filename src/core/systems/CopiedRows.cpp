@@ -80,7 +80,7 @@ void CopiedRows::moveToTarget(const TableSchema& table, Row& row) const {
   if (copy_.target.isPanel() && table.isKey("DROVANTEERNO")) row.set("DROVANTEERNO", copy_.target.panel);
   if (copy_.target.isPanel() && table.name == "COMMS") row.set("COMPUTER", copy_.target.panel);  // where it is reached
   if (table.name == "DROVA" && mayLackUsers()) row.set("UNSEEN", unseenWithUsers(row));
-  if (isOfAnotherPanel() && std::ranges::find(kFilledInTables, table.name) != std::end(kFilledInTables))
+  if (isOfAnotherPanel() && isFilledIn(table.name))
     row.setNothing("TAG");
   else if (row.boolean("TAG"))
     row.set("TAG", false);

@@ -5,8 +5,7 @@
 
 // Neither has a panel answered for settings that an editor has merely filled in.
 static QString isUnconfirmed(const TableSchema& table) {
-  const bool isFilledIn = std::ranges::find(kFilledInTables, table.name) != std::end(kFilledInTables);
-  return isFilledIn ? R"(("TAG" = 'T' OR "TAG" IS NULL))" : R"("TAG" = 'T')";
+  return isFilledIn(table.name) ? R"(("TAG" = 'T' OR "TAG" IS NULL))" : R"("TAG" = 'T')";
 }
 
 std::optional<Row> StoredRecords::find(const QString& table, const QVariantList& key) const {

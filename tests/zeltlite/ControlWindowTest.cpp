@@ -130,6 +130,15 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
                           "||Alarm Active", "||UnSealed Inputs", "||Local Alarms Active"));
   const QAbstractItemModel* answers = window->findChild<StatusLines*>();
   EXPECT_TRUE(answers->headerData(2, Qt::Horizontal).toString().startsWith("State at "));
+
+  window->findChild<QTabWidget*>()->setCurrentIndex(0);
+  click(window, "Clear All");
+  window->findChild<RowTable*>()->setFocus();
+  press(Qt::Key_Home);
+  press(Qt::Key_Return);
+  click(window, "&Arm");
+  EXPECT_EQ(lines(window).first(), "0001.0002.01|Hall 1|Not known since \"Arm\"");
+  EXPECT_EQ(lines(window).size(), 5) << "the others are as they were";
 }
 
 TEST_F(ControlWindowTest, WhatAPanelAnswersToACommandIsNotSaidToBeFiltered) {

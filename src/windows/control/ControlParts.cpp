@@ -55,13 +55,13 @@ bool mayBeQueued(Workspace& workspace, const QWidget* window, const std::set<int
   return confirmed(window, why + "\nQueue it anyway?", Buttons::NoByDefault) && open;
 }
 
-QTreeView* answerList(QAbstractItemModel* lines) {
+QTreeView* answerList(QAbstractItemModel* lines, const QString& hint) {
   auto* list = new QTreeView;
   list->setModel(lines);
   list->setRootIsDecorated(false);
   list->setUniformRowHeights(true);
   list->setAllColumnsShowFocus(true);
   list->header()->setSectionsMovable(false);
-  new EmptyHint("The panels' answers appear here.", list);
+  new EmptyHint(hint, list);
   return list;
 }

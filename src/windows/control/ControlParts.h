@@ -25,5 +25,5 @@ std::set<int> outOfReach(Workspace& workspace, std::set<int> panels);
 // Asks when one of the panels is out of reach. After false the window may be gone.
 bool mayBeQueued(Workspace& workspace, const QWidget* window, const std::set<int>& panels);
 
-// Shows what panels answer.
-QTreeView* answerList(QAbstractItemModel* lines);
+// Shows what panels answer, and the hint until they do.
+QTreeView* answerList(QAbstractItemModel* lines, const QString& hint);

@@ -46,7 +46,7 @@ PanelDialog::PanelDialog(Workspace& workspace, const PanelDialogSpec& spec)
                               {{.width = 90, .text = keyOf}, {.field = "DESCRIPTION", .width = 120, .grows = true}});
   panels->setToolTip("Double Click to Select");
   QListView* selected = selectionList(selection_);
-  QTreeView* answers = answerList(results_);
+  QTreeView* answers = answerList(results_, "The panels' answers appear here.");
   for (int column = 0; column < titles.size(); ++column)
     answers->setColumnWidth(column, spec.columns[size_t(column)].width);
   const auto showHelp = [this] { workspace_.showHelp(spec_.helpTopic); };

@@ -39,6 +39,14 @@ void StatusLines::add(const Reply& reply) {
   emit headerDataChanged(Qt::Horizontal, kState, kState);
 }
 
+void StatusLines::outdate(const std::function<bool(const TStatusRespType&)>& isMeant, const QString& command) {
+  beginResetModel();
+  for (Reply& reply : replies_)
+    if (isMeant(reply.status)) reply.states = {QString("Not known since \"%1\"").arg(command)};
+  std::erase_if(lines_, [this](const Line& line) { return line.state >= replies_[line.reply].states.size(); });
+  endResetModel();
+}
+
 void StatusLines::clear() {
   beginResetModel();
   replies_.clear();

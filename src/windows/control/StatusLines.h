@@ -24,6 +24,8 @@ class StatusLines : public QAbstractTableModel {
   StatusLines(const QString& deviceTitle, QObject* parent) : QAbstractTableModel(parent), deviceTitle_(deviceTitle) {}
 
   void add(const Reply& reply);  // shown whatever the filter says, so that no answer goes unseen
+  // Devices were given a command, whatever it makes of their state.
+  void outdate(const std::function<bool(const TStatusRespType&)>& isMeant, const QString& command);
   void clear();
   void filter(const std::function<bool(const TStatusRespType&)>& passes);
 

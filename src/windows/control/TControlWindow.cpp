@@ -199,7 +199,7 @@ QLayout* TControlWindow::commandButtons() {
 
 QWidget* TControlWindow::statusPage() {
   auto* page = new QWidget;
-  answers_ = answerList(lines_);
+  answers_ = answerList(lines_, "\"Status\" asks the panels. Their answers appear here.");
   if (kind_.hasFloors) answers_->setSelectionMode(QAbstractItemView::ExtendedSelection);
   answers_->setContextMenuPolicy(Qt::CustomContextMenu);
   answers_->setToolTip("Highlight the item to be controlled");
@@ -433,6 +433,9 @@ void TControlWindow::send(const ControlCommand& command, std::span<const Control
           describe({target}) +
           QString("%1, %2, %3 ").arg(target.panel).arg(commands.back().master).arg(commands.back().first));
   }
+  if (command.request != RequestType::Status)
+    lines_->outdate([&](const auto& status) { return std::ranges::binary_search(targets, targetOf(status)); },
+                    QString(command.caption).remove('&'));
   if (!commands.empty() && site_.queue.AddCommands(commands) && command.queued) command.queued(*this);
 }
 

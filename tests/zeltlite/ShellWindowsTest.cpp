@@ -248,6 +248,23 @@ TEST_F(ShellWindowsTest, IncidentIsNumberedLikeEveryEvent) {
   EXPECT_EQ(events[0].integer("DATA5"), kGuard);
 }
 
+TEST_F(ShellWindowsTest, AnIncidentThatWasNotAddedIsAskedForAtTheLogOff) {
+  open();
+  form->open("TManualIncidentDialog");
+  type("Gate found open");
+  const auto incidents = [this] {
+    return std::ranges::count(database->rows("ALARM", {form->site().system()}), QString("GUARD: Gate found open"),
+                              [](const Row& event) { return event.text("ALARMDETAILS"); });
+  };
+  boxes.answers = {QMessageBox::Cancel, QMessageBox::Yes};
+  item("Logout1").trigger();
+  EXPECT_TRUE(form->isEnabled());
+  EXPECT_EQ(incidents(), 0);
+  item("Logout1").trigger();
+  EXPECT_FALSE(form->isEnabled());
+  EXPECT_EQ(incidents(), 1);
+}
+
 TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
   addSystem(1, false);
   database->insert("DROVA",

@@ -1,12 +1,14 @@
 #include "zeltlite/shell/dialogs/TManualIncidentDialog.h"
 
+#include <QCloseEvent>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
+#include <QPointer>
 #include <QPushButton>
 
 #include "core/site/TDataModule1.h"
-#include "windows/Workspace.h"
+#include "windows/dialogs/Questions.h"
 #include "windows/widgets/bound/TMemo_M.h"
 
 namespace {
@@ -22,9 +24,14 @@ TManualIncidentDialog::TManualIncidentDialog(Workspace& workspace) : workspace_(
   memo_ = new TMemo_M(kLength);
   memo_->setMinimumSize(360, 110);
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
-  connect(buttons->addButton("&Add", QDialogButtonBox::AcceptRole), &QPushButton::clicked, this,
-          &TManualIncidentDialog::AddClick);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
+  buttons->addButton("&Add", QDialogButtonBox::AcceptRole);
+  connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+    if (add()) close();
+  });
+  connect(buttons, &QDialogButtonBox::rejected, this, [this] {
+    memo_->clear();
+    close();
+  });
   connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { workspace_.showHelp(kHelp); });
   auto* layout = new QFormLayout(this);
   layout->addRow("User",
@@ -34,7 +41,19 @@ TManualIncidentDialog::TManualIncidentDialog(Workspace& workspace) : workspace_(
   memo_->setFocus();
 }
 
-void TManualIncidentDialog::AddClick() {
+bool TManualIncidentDialog::mayClose() {
+  if (memo_->toPlainText().trimmed().isEmpty()) return true;
+  const QPointer open(this);
+  const Answer answer = askYesNoCancel(this, "Do you want to add the incident to the event log?");
+  if (!open || answer == Answer::Cancel) return false;
+  return answer == Answer::No || add();
+}
+
+void TManualIncidentDialog::closeEvent(QCloseEvent* event) {
+  event->setAccepted(mayClose());
+}
+
+bool TManualIncidentDialog::add() try {
   TDataModule1& site = workspace_.site();
   const Session& session = site.session;
   site.events.append({{"DROVANTEERNO", 0},
@@ -45,5 +64,10 @@ void TManualIncidentDialog::AddClick() {
                       {"DATA5", session.OperatorUserId & 0xFF},
                       {"DATA6", session.OperatorUserId >> 8 & 0xFF},
                       {"DEVTYPE", int(RecordType::ManualEvent)}});
-  close();
+  memo_->clear();
+  return true;
+} catch (const DatabaseError& error) {
+  if (error.kind() == DatabaseError::Kind::Damaged) throw;
+  showError(this, error.message());
+  return false;
 }

@@ -2,10 +2,10 @@
 
 #include <QPlainTextEdit>
 
-class Workspace;
+#include "windows/Workspace.h"
 
 // "Manual Incident": an operator writes an event into the event log.
-class TManualIncidentDialog : public QWidget {
+class TManualIncidentDialog : public QWidget, public UnsavedWork {
   Q_OBJECT
 
  public:
@@ -13,8 +13,11 @@ class TManualIncidentDialog : public QWidget {
 
   explicit TManualIncidentDialog(Workspace& workspace);
 
+  bool mayClose() override;
+
  private:
-  void AddClick();
+  void closeEvent(QCloseEvent* event) override;
+  bool add();  // false: it couldn't be stored, and the operator knows
 
   Workspace& workspace_;
   QPlainTextEdit* memo_;

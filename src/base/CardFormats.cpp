@@ -59,37 +59,33 @@ QString BuildRawCard34(CardNumber number) {
 
 std::span<const TKVZType> KVZFormats() {
   static const TKVZType formats[] = {
-      {"0USRDEF", "User Defined"},
-      {"27PELAR", "27Pelar", BuildRawCard27, read27},
-      {"26WIEG", "26 Bit Wiegand", BuildRawCard26, readStream<26>},
-      {"34HUGHS", "34 Bit Hughs", BuildRawCard34, readStream<34>},
-      {"35HUGHS", "35 Bit Hughs"},
-      {"C_36BIT", "36 Bit"},
-      {"26INDALA", "26 Bit Indala"},
-      {"27INDALA", "27 Bit Indala"},
+      {"0USRDEF", "User Defined", 1},
+      {"27PELAR", "27Pelar", 2, BuildRawCard27, read27},
+      {"26WIEG", "26 Bit Wiegand", 3, BuildRawCard26, readStream<26>},
+      {"34HUGHS", "34 Bit Hughs", 4, BuildRawCard34, readStream<34>},
+      {"35HUGHS", "35 Bit Hughs", 5},
+      {"C_36BIT", "36 Bit", 8},
+      {"26INDALA", "26 Bit Indala", 9},
+      {"27INDALA", "27 Bit Indala", 10},
   };
   return formats;
 }
 
-namespace {
-
-const TKVZType* withLayout(const QString& format) {
+const TKVZType* findKVZFormat(const QString& code) {
   for (const TKVZType& type : KVZFormats())
-    if (type.build && type.Code.compare(format, Qt::CaseInsensitive) == 0) return &type;
+    if (type.Code.compare(code, Qt::CaseInsensitive) == 0) return &type;
   return nullptr;
 }
 
-}  // namespace
-
 QString SetKVZFormat(const QString& format, CardNumber number) {
-  const auto type = withLayout(format);
-  return type ? type->build(number) : QString();
+  const auto type = findKVZFormat(format);
+  return type && type->build ? type->build(number) : QString();
 }
 
 std::optional<CardNumber> GetKVZFormat(const QString& format, const QString& rawCardData) {
-  const auto type = withLayout(format);
+  const auto type = findKVZFormat(format);
   const QStringList parts = rawCardData.split('.');
-  if (!type || parts.size() != 7) return std::nullopt;
+  if (!type || !type->read || parts.size() != 7) return std::nullopt;
   QList<quint8> bytes;
   for (const QString& part : parts.sliced(1)) bytes += quint8(part.toUInt());
   // Written anew it must be the same: that checks length, parity and form at once.

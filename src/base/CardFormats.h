@@ -20,10 +20,12 @@ QString BuildRawCard34(CardNumber number);
 struct TKVZType {
   QString Code;  // as panels' records hold it in KVZFORMAT
   QString Name;  // as the operator sees it
+  int Reader;    // as doors' records hold it in CARDFORMAT
   QString (*build)(CardNumber) = nullptr;
   std::optional<CardNumber> (*read)(const QList<quint8>& bytes) = nullptr;
 };
 std::span<const TKVZType> KVZFormats();
+const TKVZType* findKVZFormat(const QString& code);  // in any case of letters; null: it is unknown
 
 // The raw card data of a card; empty when the format has no layout.
 QString SetKVZFormat(const QString& format, CardNumber number);

@@ -495,6 +495,35 @@ TEST_F(UsersTest, OfAllPanelsCompletionsTheFirstServesForAll) {
   EXPECT_EQ(site.queue.count(1), 0);
 }
 
+// Cards that were typed in there opened nothing.
+TEST_F(UsersTest, APanelHasTheFormatOfItsCardsUnlessOneIsInItsOwn) {
+  const auto formatAfterUpload = [&] {
+    site.queue.removeAll(1);
+    database->update("DROVA", {1, kNewer}, {{"KVZFORMAT", "27PELAR"}});
+    site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = kNewer});
+    completeUserUpload(site, site.queue.next(1, {kNewer}, QDateTime::currentDateTime()).value());
+    return panel(kNewer).text("KVZFORMAT").toStdString();
+  };
+  const auto holds = [&](int user, const QString& raw) {
+    database->upsert(
+        "USERSCARDS",
+        {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"RECTYPE", 0}, {"DROVANTEERNO", kNewer}, {"RAWCARDDATA", raw}});
+  };
+  EXPECT_EQ(formatAfterUpload(), "27PELAR");
+  holds(1, "0.0.0.0.0.0.0");
+  EXPECT_EQ(formatAfterUpload(), "27PELAR");
+  EXPECT_THAT(queued(false), IsEmpty());
+  for (const auto& [raw, format] : {std::pair(BuildRawCard26({12, 345}), "26WIEG"),
+                                    {BuildRawCard34({12, 345}), "34HUGHS"},
+                                    {"36.1.2.3.4.5.6", "C_36BIT"}}) {
+    holds(2, raw);
+    EXPECT_EQ(formatAfterUpload(), format);
+    EXPECT_THAT(queued(false), Not(IsEmpty())) << "another upload brings the cards' numbers";
+  }
+  holds(3, BuildRawCard27({12, 345}));
+  EXPECT_EQ(formatAfterUpload(), "27PELAR");
+}
+
 TEST_F(UsersTest, WhoeverAPanelAlreadyHadExpiresThereToo) {
   storeUser(site, {7, withDoors({kPlain}).set("END_DATE", QDate(2050, 1, 1))});
   storeUser(site, {8, withDoors({kPlain}).set("START_DATE", QDate(2050, 1, 1))});

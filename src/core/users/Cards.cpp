@@ -19,9 +19,13 @@ Row noCard() {
 }
 
 // The number in the format's code; 0: any.
-int bitCount(const Row& panel) {
+int bitCount(const QString& format) {
   static const QRegularExpression digits("[0-9]+");
-  return digits.match(panel.text("KVZFORMAT")).captured().toInt();
+  return digits.match(format).captured().toInt();
+}
+
+int bitCountOfCard(const QString& raw) {
+  return raw.section('.', 0, 0).toInt();
 }
 
 std::optional<quint32> numberIn(const QString& text) {
@@ -60,12 +64,20 @@ Row cardOfNumbers(const Row& panel, const QString& siteCode, const QString& card
 Row cardOfRawData(const Row& panel, const QString& typed) {
   const QString raw = typed.isEmpty() ? kZeros : plainRawData(panel, typed);
   if (raw == kZeros) return noCard();
-  if (const int bits = bitCount(panel); bits != 0 && raw.section('.', 0, 0).toInt() != bits)
+  if (const int bits = bitCount(panel.text("KVZFORMAT")); bits != 0 && bitCountOfCard(raw) != bits)
     refuse(panel, QString("It reads cards of %1 bits, so raw card data begins with %1.").arg(bits));
   const auto numbers = GetKVZFormat(panel.text("KVZFORMAT"), raw);
   return {{"RAWCARDDATA", raw},
           {"SITECODE", numbers ? QString::number(numbers->site) : kUndefinedNumber},
           {"CARDNO", numbers ? QString::number(numbers->card) : kUndefinedNumber}};
+}
+
+QString cardFormatOf(const QString& raw) {
+  const int bits = bitCountOfCard(raw);
+  for (const TKVZType& format : KVZFormats())
+    if (bits != 0 && bitCount(format.Code) == bits && (!format.read || GetKVZFormat(format.Code, raw)))
+      return format.Code;
+  return {};
 }
 
 bool takesNumbers(const Row& panel) {

@@ -6,8 +6,10 @@
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
+#include "core/users/Cards.h"
 #include "core/users/UserGroups.h"
 #include "core/work/transfers/LostTimedCommands.h"
+#include "core/work/transfers/Requests.h"
 
 namespace {
 
@@ -65,6 +67,27 @@ bool voidUsersOfStep(TMyDatabase& database, int system, Command& completion) {
   return true;
 }
 
+// Panels don't tell their card format, and a new one has the usual one here. Where none of its cards is in that, they
+// tell it; another upload then brings the numbers that they have in theirs.
+void takeCardFormats(TDataModule1& site) {
+  const QString ofPanel = QString(R"(FROM "USERSCARDS" "C" WHERE "C"."SYSTEMNO" = "D"."SYSTEMNO"
+                                     AND "C"."DROVANTEERNO" = "D"."DROVANTEERNO" AND "C"."RECTYPE" = %1)")
+                              .arg(kActiveCard);
+  const QString otherCards = R"(SELECT "DROVANTEERNO", (SELECT MAX("C"."RAWCARDDATA") %1) AS "RAWCARDDATA"
+                                FROM "DROVA" "D" WHERE "SYSTEMNO" = ? AND "KVZFORMAT" = '27PELAR'
+                                AND NOT EXISTS (SELECT 1 %1 AND "C"."RAWCARDDATA" LIKE '27.%'))";
+  QList<int> panels;
+  Transaction transaction(site.database);
+  for (const Row& card : site.database.select("USERSCARDS", otherCards.arg(ofPanel), {site.system()})) {
+    const QString format = cardFormatOf(card.text("RAWCARDDATA"));
+    if (format.isEmpty()) continue;
+    panels += card.integer("DROVANTEERNO");
+    site.database.update("DROVA", {site.system(), panels.back()}, {{"KVZFORMAT", format}});
+  }
+  if (!panels.empty()) TCommand(site, RecordType::User).UploadAll(panels.size() == 1 ? panels.front() : 0);
+  transaction.commit();
+}
+
 }  // namespace
 
 void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
@@ -81,6 +104,7 @@ void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
   const bool goesOn = voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
   transaction.commit();
   if (goesOn) return;
+  takeCardFormats(site);
   renewLostTimedCommands(site);
   site.refresh.Send();
 }

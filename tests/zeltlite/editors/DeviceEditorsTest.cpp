@@ -43,6 +43,7 @@ TEST_F(DeviceEditorsTest, NewDoorIsWiredAsUsualAndKeepsToItsController) {
                {kV8, 22, {34, 36, 38, 47}},
                {kNewest, 22, {2, 4, 6, 15}},
                {kNewest, 128, {4, 10, 12, 13}}};
+  database.update("DROVA", {1, kNewest}, {{"KVZFORMAT", "26WIEG"}});
   TZeltForm* form = open("TE_DoorFrm");
   for (const auto& [panel, door, wires] : cases) {
     form->FindRecord(panel, 18);
@@ -52,6 +53,7 @@ TEST_F(DeviceEditorsTest, NewDoorIsWiredAsUsualAndKeepsToItsController) {
     const Row row = stored("DOOR", panel, door);
     EXPECT_EQ(wires, QList({row.integer("LOCKRELAYNO"), row.integer("DOORINPUTNO"), row.integer("EGRESSINPUTNO"),
                             row.integer("DOTLINPUTNO")}));
+    EXPECT_EQ(row.integer("CARDFORMAT"), panel == kV8 ? 2 : 3) << "its users' cards open nothing";
   }
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 

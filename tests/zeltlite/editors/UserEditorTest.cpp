@@ -569,6 +569,13 @@ TEST_F(UserEditorTest, APanelThatGetsAMemoryModuleIsSaidToLackTheCards) {
   press(Qt::Key_F3);
   EXPECT_TRUE(database.find("DROVA", {1, kV8})->boolean("KVZINSTALLED"));
   EXPECT_EQ(workspace.shell.said.filter("Update Raw Card Data").size(), 1);
+
+  for (const QString format : {"34HUGHS", "26WIEG"}) {  // nobody has a card there before the second
+    panel->pages().setValue("KVZFORMAT", format);
+    press(Qt::Key_F3);
+    addUser(1, "Smith", {}, {{kV8, cardOfNumbers(*database.find("DROVA", {1, kV8}), "12", "345")}});
+  }
+  EXPECT_EQ(workspace.shell.said.filter("Update Raw Card Data").size(), 2);
 }
 
 TEST_F(UserEditorTest, WhoeverDeletesSomebodyInsideLearnsThatTheMusterListWillMissHim) {

@@ -1,6 +1,7 @@
 #include <map>
 
 #include "backupkeeper/jobs/json/JsonGroups.h"
+#include "base/CardFormats.h"
 
 namespace json {
 namespace {
@@ -45,9 +46,8 @@ QVariant timeZoneOf(const Record& options) {
 }
 
 QVariant cardFormatOf(const Record& panel) {
-  static const QVariantHash kFormats{{"0USRDEF", 1}, {"27PELAR", 2}, {"26WIEG", 3},   {"34HUGHS", 4},
-                                     {"35HUGHS", 5}, {"C_36BIT", 8}, {"26INDALA", 9}, {"27INDALA", 10}};
-  return kFormats.value(panel.row.text("KVZFORMAT"));
+  const TKVZType* format = findKVZFormat(panel.row.text("KVZFORMAT"));
+  return format ? format->Reader : QVariant();
 }
 
 Item fromSystem(Items items) {

@@ -1,4 +1,6 @@
+#include "base/CardFormats.h"
 #include "core/records/TMacroData.h"
+#include "database/TMyDatabase.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Followers.h"
 
@@ -11,6 +13,7 @@ constexpr int kDoorsOfController = 4;
 constexpr int kWiresOfController = 16;  // inputs, and as many relays
 constexpr int kAreasOfWord = 16;
 constexpr int kLastArea = 99;
+constexpr int kUsualCardFormat = 2;
 
 const QStringList kAreaWords{"AREAS",
                              "AREASPANEL_17_32",
@@ -81,6 +84,13 @@ FieldValue usualWire(int first, int step) {
   };
 }
 
+// The doors of a panel take the cards that its users get.
+QVariant cardFormatOfPanel(const Shown& door) {
+  const auto panel = door.database.find("DROVA", {door.value("SYSTEMNO"), door.value("DROVANTEERNO")});
+  const TKVZType* format = panel ? findKVZFormat(panel->text("KVZFORMAT")) : nullptr;
+  return format ? format->Reader : kUsualCardFormat;
+}
+
 std::vector<FieldSpec> areaRows() {
   std::vector<FieldSpec> all;
   for (const QString& word : kAreaWords) {
@@ -138,7 +148,7 @@ const PageSpec kAlarmControl{
 const PageSpec kReaderOptions{
     "&Reader Options",
     {{"",
-      {lookup("CARDFORMAT", "Card Format", "CARDTYPE").initially(2),
+      {lookup("CARDFORMAT", "Card Format", "CARDTYPE").initially(cardFormatOfPanel),
        timeZone("OVERRIDETZ", "Override TZ").unit("0 = always"), lookup("LED", "Led", "LEDTYPE").initially(1),
        number("RANDOMEVENT", "Random Event %", VFT_GENERAL_0TO100),
        eventFlag("DOOREVENTFLAG2", "Door Event Flag").on(Models::Newest),

@@ -115,7 +115,7 @@ class TE_DrovaFrm : public TZeltForm {
   void writePanel(Row changes);
   void transferDescriptions(RequestType request);
   void takeCards();
-  bool lacksCardData() const;
+  bool hasNumberedCards(const QString& whose) const;
   bool isConverting() const;
   void checkCardFormat();
   void askAboutConversion();
@@ -423,14 +423,15 @@ Answer TE_DrovaFrm::askAboutInputNumbers() {
   return answer;
 }
 
-// Without a memory module a card is its user's number.
-bool TE_DrovaFrm::lacksCardData() const {
+bool TE_DrovaFrm::hasNumberedCards(const QString& whose) const {
   const QString numbered = R"(SELECT "DEVICENO" FROM "USERSCARDS" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?
-                              AND ("RAWCARDDATA" IS NULL OR "RAWCARDDATA" = '') AND "CARDNO" <> '')";
-  return !database().select("USERSCARDS", database().limited(numbered, 1), {system(), panel()}).empty();
+                              AND "CARDNO" <> '' AND "CARDNO" <> '<undefined>' AND )";
+  return !database().select("USERSCARDS", database().limited(numbered + whose, 1), {system(), panel()}).empty();
 }
 
-void TE_DrovaFrm::saved(const Row& /*changes*/) {
+void TE_DrovaFrm::saved(const Row& changes) {
+  const QString withoutData = R"(("RAWCARDDATA" IS NULL OR "RAWCARDDATA" = ''))";  // each is its user's number
+  const QString withData = R"("RAWCARDDATA" <> '')";
   // One that was just added has users of its own; after a restore only the users of a panel are unknown.
   const bool isJustAdded = isUnseen(stored(), RecordType::User) && isUnseen(stored(), RecordType::TimeZone);
   QStringList toDo;
@@ -438,10 +439,14 @@ void TE_DrovaFrm::saved(const Row& /*changes*/) {
     toDo +=
         "It was told of no changes to users while it was out of use. Download all users to it: until then lost cards "
         "and deleted or expired users may still open its doors.";
-  if (hasNewModule_ && lacksCardData())
+  if (hasNewModule_ && hasNumberedCards(withoutData))
     toDo +=
         "It goes by the cards' raw data now. If its module was there before, upload the users. If it is new, check its "
         "KVZ Format, then start Users, Update Raw Card Data: until then it lets nobody in by card.";
+  else if (changes.has("KVZFORMAT") && hasNumberedCards(withData))
+    toDo +=
+        "Cards that were entered before still have its old KVZ Format. If they never were in that, start Users, Update "
+        "Raw Card Data: until then they open nothing.";
   if (!withoutPin_.isEmpty())
     toDo += "These users have no PIN there, since another user has the same one. Give them a new one: " +
             listedAtMost(20, withoutPin_);

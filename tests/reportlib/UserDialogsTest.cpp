@@ -130,10 +130,14 @@ TEST(TMusterDlg, MissesNobodyWhenSummerTimeBeganOrEndedMeanwhile) {
 }
 
 TEST_F(UserDialogsTest, TheMembersOfTheChosenGroupArePrinted) {
+  workspace.database->insert(
+      "USERS",
+      {{"SYSTEMNO", 1}, {"DEVICENO", 26}, {"LAST_NAME", "Lind"}, {"STATUS", "3"}, {"GROUPS", QByteArray("\5")}});
   DoUserGroup_Report(1);
   dialog()->accept();
   ASSERT_FALSE(dialog());
   EXPECT_TRUE(prints("1 25 Okafor"));
+  EXPECT_TRUE(prints("1 26 Lind (Lost)")) << "as if she were let in";
 }
 
 TEST_F(UserDialogsTest, TheJournalTakesWholeDays) {

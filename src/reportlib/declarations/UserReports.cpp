@@ -121,6 +121,7 @@ const Value kHasPin = yesNo({{"SYSTEMNO", "DEVICENO"}, hasCardWithPin});
 const Value kPin = computed({"PINCARDNO"}, hiddenPin);
 const Value kType = listed("USERTYPE", "USRTYP");
 const Value kStatus = coded("STATUS", {{1, "Active"}, {2, "Void"}, {3, "Lost"}, {4, "Expired"}});
+const Value kShutOut = coded("STATUS", {{2, "(Void)"}, {3, "(Lost)"}, {4, "(Expired)"}});
 const Items kContact{{"Department", "DEPARTMENT"}, {"Member", "MEMBER"}, {"Phone #", "PHONE"}, {"Ext", "EXTENSION"}};
 const Items kPeriod{
     item("Start Date", formatted("START_DATE", "dd/MM/yyyy")).onNewRow(), {"Start Time", formatted("START_TIME", "HH:mm:ss")},
@@ -193,7 +194,7 @@ extern const ReportSpec TGroupReport{
                               {kGroupKind, ofMore(TUserGroupSel::kNumber)},
                               item("Description", ofMore(TUserGroupSel::kDescription)).span(3)})},
         .record = {lines({{"System", "SYSTEMNO"}, {"UserNo", "DEVICENO"}, item("First Name", "FIRST_NAME").width(2.2),
-                          item("Last Name", "LAST_NAME").width(2.2),
+                          item("Last Name", joined({"LAST_NAME", kShutOut}, " ")).width(2.2),
                           item("Last Door Details", joined({"LSTDR_TIME", "LST_DOORSTR"}, " ")).width(4.6)})},
         .pageFooter = {rule()}}};
 

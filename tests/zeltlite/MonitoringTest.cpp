@@ -178,6 +178,20 @@ TEST_F(MonitoringTest, NoAlarmIsAcknowledgedBeforeItWasSeen) {
   }));
 }
 
+TEST_F(MonitoringTest, AckAllAlsoTakesAnAlarmThatCameWithTheLastClick) {
+  alarm("Gate forced");
+  site.alarms.refresh();
+  QWidget* window = workspace.open("TAlarmRespFrm");
+  const int holdup = alarm("Holdup");
+  QTest::mouseClick(findButton(window, "&Ack"), Qt::LeftButton);
+  ASSERT_EQ(site.alarms.current(), holdup);
+  site.alarms.refresh();
+  EXPECT_TRUE(comesTrue([&] {
+    QTest::mouseClick(findButton(window, "Ack A&ll"), Qt::LeftButton);
+    return site.alarms.isEmpty();
+  }));
+}
+
 TEST_F(MonitoringTest, AnAlarmDealtWithElsewhereMakesNoOtherTakeItsPlaceUnseen) {
   const int oldest = alarm("Gate forced");
   const int newest = alarm("Window broken");

@@ -258,7 +258,7 @@ void TAlarmRespFrm::showAlarm(int number) {
   LogAlarmResponse();
   isGone_ = false;
   alarm_ = site_.alarms.find(number);
-  newestSeen_ = site_.alarms.newestTold();
+  newestSeen_ = std::min(number, site_.alarms.newestTold());
   enableButtons();
   map_->setEnabled(alarm_ && workspace_.allowed("TMapsFrm"));
   response_->setEnabled(alarm_.has_value());

@@ -48,7 +48,7 @@ class TAlarmRespFrm : public QDialog {
 
   Workspace& workspace_;
   TDataModule1& site_;
-  int newestSeen_ = 0;  // of the alarms that were pending when this one was shown
+  int newestSeen_ = 0;  // of the alarms that had been told of when this one was shown, and this one
   std::optional<Row> alarm_;
   bool isGone_ = false;    // it was dealt with elsewhere
   bool isNews_ = false;    // the window has come by itself, and nobody has pressed anything since

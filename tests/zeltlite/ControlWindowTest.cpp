@@ -115,8 +115,11 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
   click(window, "&Disarm");
   EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 3-3"));
 
+  window->findChild<RowTable*>()->setFocus();
+  press(Qt::Key_Up);
+  press(Qt::Key_Return);
   click(window, "&Status");
-  EXPECT_THAT(queue(), ElementsAre("Area Status 2 0 3-3"));
+  EXPECT_THAT(queue(), ElementsAre("Area Status 2 0 2-2"));
   reply(RecordType::Area, 2, 1, {0x81});
   reply(RecordType::Area, 2, 7, {0x20});
   reply(RecordType::Area, 2, 3, {});  // cut short

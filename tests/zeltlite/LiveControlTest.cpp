@@ -120,6 +120,7 @@ TEST_F(LiveControl, RelayStationFloorAndZoneObeyAndTellSo) {
   click(floors, "Add");
   click(floors, "&Secure");
   floors->findChild<FloorList*>()->setFocus();
+  press(Qt::Key_Return);
   press(Qt::Key_Down);
   press(Qt::Key_Return);
   click(floors, "S&tatus");

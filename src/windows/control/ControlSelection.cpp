@@ -40,9 +40,9 @@ void ControlSelection::remove(const ControlTarget& target) {
   endRemoveRows();
 }
 
-// Who has armed all areas and double clicks one then means that one: all others were disarmed.
+// Who has opened one door and double clicks another means that one: the first was opened again.
 void ControlSelection::toggle(const ControlTarget& target) {
-  if (contains(target) && isOld_)
+  if (isOld_)
     assign({{target}});
   else if (contains(target))
     remove(target);

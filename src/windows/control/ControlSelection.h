@@ -26,7 +26,7 @@ class ControlSelection : public QAbstractListModel {
 
   void add(const Entry& entry);  // once
   void remove(const ControlTarget& target);
-  void toggle(const ControlTarget& target);  // but the first one after a command is chosen alone, not taken out
+  void toggle(const ControlTarget& target);  // the first one after a command is chosen alone
   void commandGiven() { isOld_ = true; }
   void assign(std::vector<Entry> sorted);
   void merge(const std::vector<Entry>& more);  // those that it doesn't hold yet

@@ -1,12 +1,15 @@
+#include <QDataStream>
 #include <QDir>
 #include <QGuiApplication>
 #include <QProcess>
+#include <QSaveFile>
 #include <QTextStream>
 
 #include "Plans.h"
 #include "StaffCards.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/rights/Rights.h"
+#include "core/work/defaults/DefaultRecords.h"
 #include "core/work/transfers/Requests.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
@@ -39,7 +42,7 @@ QString addressOf(int panel) {
   return QString("127.0.0.%1").arg(panel + 1);
 }
 
-// Simulated panels forget everything when they end, also a password that the operator has changed.
+// Its password is the one that the operator has given it last.
 sim::PanelSettings settingsOf(int panel, const DatabaseAlias& alias) {
   sim::PanelSettings settings{.address = panel, .model = modelOf(panel)};
   const QString password = TMyDatabase(alias).find("DROVA", {1, panel}).value_or(Row()).text("SECPASSWD");
@@ -99,9 +102,10 @@ void createSite(TMyDatabase& database) {
   site.preferences.Save(database);
   for (const RecordType type :
        {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input, RecordType::ArmingStation,
-        RecordType::Door, RecordType::RelayMap, RecordType::DoorGroup, RecordType::User, RecordType::Lift,
-        RecordType::AutomationZone, RecordType::Timers})
+        RecordType::Door, RecordType::RelayMap, RecordType::DoorGroup, RecordType::AlarmGroup, RecordType::User,
+        RecordType::Lift, RecordType::AutomationZone, RecordType::Timers})
     TCommand(site, type).UploadAll(0);
+  CreateDefaultAreaGroups(site);  // which every panel has
   createPlans(site);
   createStaffCards(database);
   transaction.commit();
@@ -119,7 +123,7 @@ int main(int argc, char** argv) {
   TRegistryKey().Write("DatabasePath", folder.absolutePath());
   if (checkDatabaseVersion(alias).age == DatabaseVersion::Age::Older) {
     QTextStream(stdout) << "The demonstration's site is of an older version, and is made anew." << Qt::endl;
-    for (const char* part : {"-wal", "-shm", ""}) QFile::remove(alias.database + part);
+    for (const char* part : {"-wal", "-shm", "-panels", ""}) QFile::remove(alias.database + part);
   }
   if (!QFile::exists(alias.database)) {
     storeAlias(kSingleUserAlias, alias);
@@ -129,17 +133,26 @@ int main(int argc, char** argv) {
     createSite(database);
   }
 
+  // What the panels know outlasts the program, as it outlasts a power cut.
+  const QString memory = alias.database + "-panels";
+  std::vector<sim::SimulatedPanel*> panels;
   std::vector<std::unique_ptr<sim::UdpLine>> lines;
   std::vector<std::unique_ptr<sim::Demonstration>> buildings;
   try {
     for (int panel = 1; panel <= kPanels; ++panel) {
       lines.push_back(std::make_unique<sim::UdpLine>(addressOf(panel)));
-      buildings.push_back(std::make_unique<sim::Demonstration>(lines.back()->add(settingsOf(panel, alias)), panel - 1));
+      panels.push_back(&lines.back()->add(settingsOf(panel, alias)));
+      buildings.push_back(std::make_unique<sim::Demonstration>(*panels.back(), panel - 1));
       buildings.back()->live(20s);
     }
   } catch (const std::runtime_error& error) {
     QTextStream(stderr) << "Simulated panels already run on this machine: " << error.what() << Qt::endl;
     return 1;
+  }
+
+  if (QFile file(memory); file.open(QFile::ReadOnly)) {
+    QDataStream in(&file);
+    for (sim::SimulatedPanel* panel : panels) panel->load(in);
   }
 
   QTextStream(stdout) << "\nLog in as " << kOperator << " with the password " << kOperator << ".\n" << Qt::endl;
@@ -149,5 +162,11 @@ int main(int argc, char** argv) {
   const SessionEnd sessionEnd;
   QObject::connect(&sessionEnd, &SessionEnd::asked, &program, &QProcess::terminate);
   program.start(QDir(QCoreApplication::applicationDirPath()).filePath("Zeltlite"), {});
-  return application.exec();
+  const int code = application.exec();
+  if (QSaveFile file(memory); file.open(QFile::WriteOnly)) {
+    QDataStream out(&file);
+    for (const sim::SimulatedPanel* panel : panels) panel->save(out);
+    file.commit();
+  }
+  return code;
 }

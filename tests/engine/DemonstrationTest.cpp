@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "RunningEngine.h"
+#include "core/records/UserAccess.h"
+#include "core/users/StoreUser.h"
 #include "core/work/transfers/Requests.h"
 #include "panel/Demonstration.h"
 
@@ -9,21 +11,29 @@ namespace {
 using testing::Contains;
 using testing::ElementsAre;
 
-class Demonstration : public testing::TestWithParam<PanelModel> {};
+class Demonstration : public testing::TestWithParam<PanelModel> {
+ protected:
+  Demonstration() {
+    engine.addUdpPort(1);
+    engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", GetParam() == PanelModel::V8 ? 1 : 2}, {"KVZINSTALLED", true}});
+    engine.communications.start(1);
+  }
+
+  bool isDone() {
+    return comesTrue([this] { return engine.site.queue.count(1) == 0; });
+  }
+  bool upload(std::initializer_list<RecordType> types) {
+    for (const RecordType type : types) TCommand(engine.site, type).UploadAll(3);
+    return isDone();
+  }
+
+  sim::UdpLine line{loopback(2)};
+  sim::Demonstration office{line.add({.address = 3, .model = GetParam()}), 0};
+  RunningEngine engine;
+};
 
 // What an operator does first with a programmed panel: find out what it knows. Older panels name only areas and inputs.
 TEST_P(Demonstration, IsUploadedWithItsNames) {
-  RunningEngine engine;
-  engine.addUdpPort(1);
-  engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", GetParam() == PanelModel::V8 ? 1 : 2}, {"KVZINSTALLED", true}});
-  sim::UdpLine line(loopback(2));
-  const sim::Demonstration office(line.add({.address = 3, .model = GetParam()}), 0);
-  engine.communications.start(1);
-
-  const auto upload = [&](std::initializer_list<RecordType> types) {
-    for (const RecordType type : types) TCommand(engine.site, type).UploadAll(3);
-    return comesTrue([&] { return engine.site.queue.count(1) == 0; });
-  };
   const auto names = [&](const char* table) {
     std::vector<std::string> names;
     for (const Row& row : engine.database->rows(table, {1, 3}))
@@ -53,6 +63,17 @@ TEST_P(Demonstration, IsUploadedWithItsNames) {
   }
   ASSERT_TRUE(upload({RecordType::SoftTimeZone}));
   EXPECT_THAT(engine.shell.said.filter("failed"), ElementsAre());
+}
+
+// Who tries the suite out takes somebody's card away, and looks what happens at the door.
+TEST_P(Demonstration, LetsNobodyInWhoIsShutOut) {
+  constexpr int kNotValid = 139, kGrantedIn = 147;
+  ASSERT_TRUE(upload({RecordType::User}));
+  EXPECT_EQ(office.answerAt(17, 2), kGrantedIn);
+  storeUser(engine.site, {.number = 2, .fields = {{"STATUS", statusText(UserStatus::Void)}}});
+  ASSERT_TRUE(isDone());
+  EXPECT_EQ(office.answerAt(17, 2), kNotValid);
+  EXPECT_EQ(office.answerAt(17, 3), kGrantedIn);
 }
 
 INSTANTIATE_TEST_SUITE_P(Models, Demonstration, testing::Values(PanelModel::V8, PanelModel::Drovanteer10));

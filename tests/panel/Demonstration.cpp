@@ -5,6 +5,7 @@
 #include <iterator>
 #include <numeric>
 
+#include "base/ByteReader.h"
 #include "base/ByteWriter.h"
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
@@ -77,6 +78,7 @@ const Building kBuildings[] = {
 };
 
 enum Code : quint8 {
+  TimeZones = 0x11,
   DoorGroups = 0x13,
   Users = 0x1D,
   Doors = 0x28,
@@ -85,6 +87,7 @@ enum Code : quint8 {
   Areas = 0x31,
   Stations = 0x32,
   Expanders = 0x33,
+  AlarmGroups = 0x34,
   Timers = 0x35,
   Options = 0x36,
   Words = 0x38,
@@ -97,8 +100,14 @@ constexpr int kFirstDoor = 17;
 constexpr int kLift = 21;
 constexpr int kFirstOwnWord = 900;
 constexpr int kPanelItself = 16;  // among the expanders
+constexpr int kStaff = 11;        // the first alarm group that people can have
 constexpr char kDoorController = char(0x81);
 constexpr char kLiftController = char(0x82);
+
+// Where the record of a user names his groups, and on newer panels how long he is valid.
+constexpr qsizetype kDoorGroup = 2, kAlarmGroup = 4, kPeriod = 35;
+
+constexpr int kForced = 136, kNotValid = 139, kWrongPin = 140, kWrongTime = 141, kNotInGroup = 142, kGrantedIn = 147;
 
 const Story kAlarm{
     .steps = {{0s, {Device::Input, 0, 0x67, 0x52, 0}}, {20s, {Device::Input, 0, 0x00, 0x60, 1}}},
@@ -107,18 +116,19 @@ const Story kAlarm{
 const Story kStories[] = {
     // Somebody comes in with a card.
     {10,
-     {{0s, {Device::Door, 0, 0x00, 0x04, 147}},
+     {{0s, {Device::Door, 0, 0x00, 0x04, kGrantedIn}},
       {2s, {Device::Door, 0, 0x00, 0x08, 157}},
       {5s, {Device::Door, 0, 0x0C, 0x00, 158}}}},
-    // A card that isn't valid here.
-    {2, {{0s, {Device::Door, 0, 0, 0, 139}}}},
-    // A door is left open.
+    // Somebody mistypes his PIN.
+    {2, {{0s, {Device::Door, 0, 0, 0, kWrongPin}}}},
+    // Somebody leaves a door open.
     {1,
-     {{0s, {Device::Door, 0, 0x00, 0x08, 157}},
+     {{0s, {Device::Door, 0, 0x00, 0x04, kGrantedIn}},
+      {2s, {Device::Door, 0, 0x00, 0x08, 157}},
       {30s, {Device::Door, 0, 0x00, 0x40, 137}},
-      {20s, {Device::Door, 0, 0x48, 0x00, 138}}}},
+      {20s, {Device::Door, 0, 0x4C, 0x00, 138}}}},
     // A door is forced.
-    {1, {{0s, {Device::Door, 0, 0x00, 0x28, 136}}, {40s, {Device::Door, 0, 0x28, 0x00, 138}}}},
+    {1, {{0s, {Device::Door, 0, 0x00, 0x28, kForced}}, {40s, {Device::Door, 0, 0x28, 0x00, 138}}}},
     // Somebody passes a detector.
     {8, {{0s, {Device::Input, 0, 0x60, 0x40, 69}}, {4s, {Device::Input, 0, 0x00, 0x60, 70}}}},
     // The last one arms, the first one disarms.
@@ -212,10 +222,13 @@ void Demonstration::program() {
   each(building_.stations, [&](int number, const char*) { doors.byte(number).byte(0); });
   each(building_.doors, [&](int number, const char*) { doors.byte(kFirstDoor + number - 1).byte(0); });
   write(DoorGroups, 1, 1, doors.data().size() + 1, doors.data(), "All Doors");
+  // All areas, for people (0x20) who may arm and disarm them (0x02).
+  const QByteArray staff = ByteWriter().word(word("Staff")).word(isV8_ ? 0xFFFF : 0x0100).byte(0x22).data();
+  write(AlarmGroups, isV8_ ? kStaff - 10 : kStaff, 1, 15, staff, "Staff");
   each(kUsers, [this](int number, const char* name) {
     // Door group, floor group, alarm group and flags; a PIN of four digits; a card of 26 bits.
     ByteWriter user;
-    user.bytes(QByteArray::fromHex("01000000")).byte(0x21).byte(number << 4).zeros(3).byte(4);
+    user.byte(1).byte(0).byte(kStaff - 1).byte(0).byte(0x21).byte(number << 4).zeros(3).byte(4);
     const QStringList card = BuildRawCard26({42, quint32(1000 + number)}).split('.');
     for (auto byte = card.rbegin(); byte != card.rend(); ++byte) user.byte(byte->toInt());
     user.bytes(QByteArray(name).leftJustified(16, '\0', true));
@@ -255,11 +268,68 @@ int Demonstration::someone(Device device) const {
 }
 
 void Demonstration::tell(const Story& story) {
-  const Device device = story.steps.front().change.device;
+  const Change& beginning = story.steps.front().change;
+  const Device device = beginning.device;
   const int number = someone(device);
-  const bool isInput = device == Device::Input;
-  if (isInput && panel_.devices().state(Device::Area, areaOf(number))[0] & 0x80) return raiseAlarm(number);
-  play(story, number, 1 + pick(kUsers.size()));
+  if (!canHappen(beginning, number)) return;
+  if (device == Device::Input && panel_.devices().state(Device::Area, areaOf(number))[0] & 0x80)
+    return raiseAlarm(number);
+
+  const std::vector<int> users = panel_.records().devices(Users);
+  const int user = users.empty() ? 0 : users[size_t(pick(users.size()))];
+  const int answer = device == Device::Door && beginning.event != kForced ? answerAt(number, user) : kGrantedIn;
+  if (answer == kGrantedIn) return play(story, number, user);
+  panel_.devices().happen({.device = Device::Door, .event = answer}, number, user);
+}
+
+// An isolated input is silent, a disabled door takes no cards, and one that is unlocked can't be forced.
+bool Demonstration::canHappen(const Change& change, int number) const {
+  const int state = quint8(panel_.devices().state(change.device, number)[0]);
+  if (change.device == Device::Input) return (state & 0x07) != 0x07;
+  if (change.device == Device::Door) return !(state & (change.event == kForced ? 0x06 : 0x01));
+  return true;
+}
+
+QByteArray Demonstration::programmed(quint8 code, int device) const {
+  return panel_.records().find(code, device).value_or(QByteArray());
+}
+
+// What somebody is told who shows his card at a door.
+int Demonstration::answerAt(int door, int user) const {
+  const int group = groupOf(user, kDoorGroup);
+  if (group == 0) return kNotValid;
+  const QByteArray doors = programmed(DoorGroups, group);  // each with its time zone
+  for (qsizetype i = 1; i + 1 < doors.size(); i += 2)
+    if (quint8(doors[i]) == door) return isRunning(quint8(doors[i + 1])) ? kGrantedIn : kWrongTime;
+  return kNotInGroup;
+}
+
+// None for somebody who is unknown, shut out or out of his time.
+int Demonstration::groupOf(int user, qsizetype place) const {
+  const QByteArray record = programmed(Users, user);
+  if (record.size() <= place) return 0;
+  ByteReader period(QByteArrayView(record).sliced(std::min(kPeriod, record.size())));
+  const quint32 start = period.number(4).value_or(0), end = period.number(4).value_or(0);
+  const QDateTime now = QDateTime::currentDateTime();
+  const bool isValid =
+      (start == 0 || DecodePanelTime2000(start) <= now) && (end == 0 || now < DecodePanelTime2000(end));
+  return isValid ? quint8(record[place]) : 0;
+}
+
+// Each of its periods has two times, and the days from Sunday on. These buildings know no holidays.
+bool Demonstration::isRunning(int timeZone) const {
+  if (timeZone == 0) return true;
+  const QDateTime now = QDateTime::currentDateTime();
+  const int minute = now.time().hour() * 60 + now.time().minute();
+  const QByteArray record = programmed(TimeZones, timeZone);
+  ByteReader periods(record);
+  periods.skip(1);
+  while (const auto times = periods.bytes(4)) {
+    const auto minuteAt = [&](int place) { return (*times)[place] * 60 + (*times)[place + 1]; };
+    const int days = int(periods.number(isV8_ ? 1 : 2).value_or(0));
+    if (days >> now.date().dayOfWeek() % 7 & 1 && minuteAt(0) <= minute && minute < minuteAt(2)) return true;
+  }
+  return false;
 }
 
 int Demonstration::areaOf(int input) const {
@@ -275,8 +345,12 @@ void Demonstration::play(const Story& story, int number, int user) {
   std::chrono::milliseconds time = 0ms;
   for (const Story::Step& step : story.steps) {
     time += step.after;
-    const bool namesUser = QList{11, 12, 139, 147}.contains(step.change.event);  // arming, and cards at a door
-    QTimer::singleShot(time, this, [=, this] { panel_.devices().happen(step.change, number, namesUser ? user : 0); });
+    const bool isArming = step.change.device == Device::Area;
+    const bool namesUser = isArming || step.change.event == kWrongPin || step.change.event == kGrantedIn;
+    QTimer::singleShot(time, this, [=, this] {
+      if (isArming && groupOf(user, kAlarmGroup) == 0) return;
+      panel_.devices().happen(step.change, number, namesUser ? user : 0);
+    });
   }
 }
 

@@ -15,7 +15,7 @@ struct Story;
 
 // A small building around a panel: areas, inputs, doors and users with their names, as an installer would have
 // programmed them, and what happens there now and then. People come and go, somebody forgets a door, the mains fail;
-// inputs of an armed area raise alarms.
+// inputs of an armed area raise alarms. They may do what the panel was programmed with since.
 class Demonstration : public QObject {
  public:
   // Buildings repeat after the third.
@@ -23,6 +23,7 @@ class Demonstration : public QObject {
 
   void live(std::chrono::milliseconds meanPause);
   void raiseAlarm(int input);
+  int answerAt(int door, int user) const;  // the type of event
 
  private:
   void program();
@@ -34,6 +35,10 @@ class Demonstration : public QObject {
   void tell(const Story& story);
   void play(const Story& story, int number, int user);
   int someone(Device device) const;
+  bool canHappen(const Change& change, int number) const;
+  QByteArray programmed(quint8 code, int device) const;
+  int groupOf(int user, qsizetype place) const;
+  bool isRunning(int timeZone) const;
   int areaOf(int input) const;
 
   SimulatedPanel& panel_;

@@ -1,5 +1,7 @@
 #include "panel/Devices.h"
 
+#include <QDataStream>
+#include <QMap>
 #include <QTimer>
 #include <algorithm>
 #include <iterator>
@@ -127,6 +129,8 @@ PanelFrame Devices::control(quint8 command, const QByteArray& data) {
     if (extra < 1 || extra > kFloors) return {.code = PanelFrame::CommandFailed};
     change.byte = extra - 1;
   }
+  const bool isOpen = change.device == Device::Door && state(change.device, int(*number))[0] & 0x02;
+  if (found->endedBy != 0 && isOpen) return {};  // it stays unlocked
   happen(change, int(*number));
   if (found->endedBy != 0) {
     const QByteArray end = char(found->endedBy) + data.sliced(1, isWide ? 2 : 1);
@@ -161,6 +165,16 @@ void Devices::happen(const Change& change, int number, int user) {
   constexpr int kGrantedIn = 147;
   if (change.event == kGrantedIn) data[isV8_ ? 2 : 1] = 1;  // every door leads into region 1
   emit reported(quint8(change.event), data);
+}
+
+void Devices::save(QDataStream& out) const {
+  out << QMap(states_);
+}
+
+void Devices::load(QDataStream& in) {
+  QMap<std::pair<Device, int>, QByteArray> states;
+  in >> states;
+  states_ = states.toStdMap();
 }
 
 // Where an event names its device, behind its type. The models differ.

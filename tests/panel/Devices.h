@@ -7,6 +7,8 @@
 #include "core/records/PanelModel.h"
 #include "panel/Wire.h"
 
+class QDataStream;
+
 namespace sim {
 
 enum class Device { Input, Area, Station, Door, Relay, Expander, Lift, Zone };
@@ -33,6 +35,9 @@ class Devices : public QObject {
 
   void happen(const Change& change, int number, int user = 0);
   QByteArray state(Device device, int number) const;
+
+  void save(QDataStream& out) const;
+  void load(QDataStream& in);
   void place(int input, int area) { areas_[input] = area; }
 
  signals:

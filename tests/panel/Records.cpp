@@ -1,5 +1,7 @@
 #include "panel/Records.h"
 
+#include <QDataStream>
+#include <QMap>
 #include <algorithm>
 #include <iterator>
 
@@ -158,6 +160,13 @@ std::optional<QByteArray> Records::find(quint8 code, int device, quint8 node) co
   return found == records_.end() ? std::nullopt : std::optional(found->second);
 }
 
+std::vector<int> Records::devices(quint8 code) const {
+  std::vector<int> numbers;
+  for (const auto& [key, record] : records_)
+    if (const auto& [node, itsCode, device] = key; node == 0 && itsCode == code) numbers.push_back(device);
+  return numbers;
+}
+
 QByteArray Records::description(quint8 code, int device) const {
   const auto found = descriptions_.find({code, device});
   return found == descriptions_.end() ? QByteArray() : found->second;
@@ -196,6 +205,28 @@ PanelFrame Records::describe(const QByteArray& data) {
     });
   }
   return {};
+}
+
+void Records::save(QDataStream& out) const {
+  out << QMap(descriptions_) << qsizetype(records_.size());
+  for (const auto& [key, record] : records_) {
+    const auto& [node, code, device] = key;
+    out << node << code << device << record;
+  }
+}
+
+void Records::load(QDataStream& in) {
+  QMap<std::pair<quint8, int>, QByteArray> descriptions;
+  qsizetype count = 0;
+  in >> descriptions >> count;
+  descriptions_ = descriptions.toStdMap();
+  records_.clear();
+  while (count-- > 0) {
+    Key key;
+    auto& [node, code, device] = key;
+    in >> node >> code >> device;
+    in >> records_[key];
+  }
 }
 
 void Records::remember(const QByteArray& event) {

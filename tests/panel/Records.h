@@ -3,9 +3,12 @@
 #include <map>
 #include <optional>
 #include <tuple>
+#include <vector>
 
 #include "core/records/PanelModel.h"
 #include "panel/Wire.h"
+
+class QDataStream;
 
 namespace sim {
 
@@ -24,7 +27,11 @@ class Records {
     records_[{node, code, device}] = record;
   }
   std::optional<QByteArray> find(quint8 code, int device = 0, quint8 node = 0) const;
+  std::vector<int> devices(quint8 code) const;
   QByteArray description(quint8 code, int device) const;
+
+  void save(QDataStream& out) const;
+  void load(QDataStream& in);
 
   // Keeps an event in the alarm or access buffer, where it can be read back.
   void remember(const QByteArray& event);

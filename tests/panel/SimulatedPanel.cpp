@@ -61,6 +61,16 @@ FirmwareSlots& SimulatedPanel::firmware(quint8 node) {
   return firmware_.try_emplace(node, settings_.version).first->second;
 }
 
+void SimulatedPanel::save(QDataStream& out) const {
+  records_.save(out);
+  devices_.save(out);
+}
+
+void SimulatedPanel::load(QDataStream& in) {
+  records_.load(in);
+  devices_.load(in);
+}
+
 bool SimulatedPanel::isCalled(const HostFrame& request) const {
   if (settings_.route.isEmpty()) return request.route.isEmpty() && request.address == settings_.address;
   return request.route == QByteArray::fromHex(('0' + settings_.route).leftJustified(6, 'F'));

@@ -64,6 +64,10 @@ class SimulatedPanel : public QObject {
   Devices& devices() { return devices_; }
   FirmwareSlots& firmware(quint8 node = 0);  // of the panel, or of the device with this node address
 
+  // What it was programmed with, and the state of its devices.
+  void save(QDataStream& out) const;
+  void load(QDataStream& in);
+
   // What it puts on the wire for a request, in the pieces that travel by themselves.
   std::vector<QByteArray> answer(const HostFrame& request, Wire wire);
 

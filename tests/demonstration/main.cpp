@@ -1,3 +1,4 @@
+#include <QCommandLineParser>
 #include <QDataStream>
 #include <QDir>
 #include <QGuiApplication>
@@ -115,7 +116,12 @@ void createSite(TMyDatabase& database) {
 
 int main(int argc, char** argv) {
   QGuiApplication application(argc, argv);  // the plans have lettering
-  const QDir folder(application.arguments().value(1, "demonstration"));
+  QCommandLineParser options;
+  options.setApplicationDescription("The main program on a site of three simulated panels.");
+  options.addHelpOption();
+  options.addPositionalArgument("folder", "Where the site is kept; \"demonstration\" without it.", "[folder]");
+  options.process(application);
+  const QDir folder(options.positionalArguments().value(0, "demonstration"));
   folder.mkpath(".");
   qputenv("MORVA_SETTINGS", folder.absoluteFilePath("settings.json").toUtf8());
 

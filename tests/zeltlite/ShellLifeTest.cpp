@@ -303,7 +303,9 @@ TEST_F(ShellLifeTest, NewsWaitsForAnOperator) {
   logOn();
   EXPECT_TRUE(comesTrue([&] { return answers.size() == 1; }));
   EXPECT_THAT(answers, ElementsAre("yes"));
-  EXPECT_TRUE(form->findChild<TFailDialog*>()->isVisible());
+  const auto* failures = form->findChild<TFailDialog*>();
+  EXPECT_TRUE(failures->isVisible());
+  EXPECT_FALSE(failures->geometry().intersects(form->findChild<TMessageForm*>()->geometry()));  // which may tell why
 }
 
 // A busy or full database, here one that refuses to write, or misses a table.

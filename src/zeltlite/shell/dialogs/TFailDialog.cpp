@@ -24,7 +24,7 @@ void setWrapped(QListWidget& list, bool isWrapped) {
 TFailDialog::TFailDialog(const QString& caption, const QString& label, QWidget* parent) : QDialog(parent) {
   setWindowTitle(caption);
   setAttribute(Qt::WA_ShowWithoutActivating);
-  resize(520, 240);
+  resize(460, 240);
   auto* heading = new QLabel(label, this);
   QFont bold = heading->font();
   bold.setBold(true);
@@ -64,6 +64,15 @@ bool TFailDialog::contains(const QString& line) const {
 void TFailDialog::clear() {
   ListBox1->clear();
   setWrapped(*ListBox1, true);
+}
+
+// At the right edge, or it would hide the message in the middle that tells why they failed.
+void TFailDialog::showEvent(QShowEvent* event) {
+  if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
+    const QRect main = parentWidget()->geometry();
+    move(main.right() - width(), main.center().y() - height() / 2);
+  }
+  QDialog::showEvent(event);
 }
 
 void TFailDialog::reject() {

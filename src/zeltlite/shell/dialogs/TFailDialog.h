@@ -22,6 +22,9 @@ class TFailDialog : public QDialog {
  signals:
   void added();
 
+ protected:
+  void showEvent(QShowEvent* event) override;
+
  private:
   QListWidget* ListBox1;
 };

@@ -83,6 +83,7 @@ TGenSrchLstobjFrm::TGenSrchLstobjFrm(TMyDatabase& database, int system, const Se
   if (isUsers) {
     byPanel_->setText("Filter by User No.");
     panel_->SetValidateNo(VFT_KVZ_USER);
+    find_->setPlaceholderText("Last name");
   }
   byPanel_->setVisible(hasPanels || isUsers);
   panel_->setVisible(hasPanels || isUsers);

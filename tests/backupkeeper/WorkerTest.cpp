@@ -74,6 +74,7 @@ TEST_F(WorkerTest, AFailureStopsNeitherTheNextJobNorItsOwnScheduleAndOnlyOkCount
   queue.AddJob(fullBackup(folder.path()));
   ASSERT_TRUE(haveEnded(2));
   EXPECT_TRUE(results[0].error.startsWith("There is no folder"));
+  EXPECT_TRUE(queue.history()[0][1].contains("There is no folder")) << "who comes in the morning may find no box";
   EXPECT_FALSE(QFile::exists(folder.filePath("away")));
   EXPECT_EQ(results[1].error, "");
   EXPECT_THAT(recentFullBackups(), ElementsAre(folder.filePath("fullBck_030525.zip")));

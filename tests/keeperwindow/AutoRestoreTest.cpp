@@ -103,7 +103,8 @@ TEST_F(AutoRestoreTest, AFailureIsShownAndNoOtherJobComesBeforeIt) {
   restore.emplace(*form);
   restore->start();  // and fails, since this test still has the database open
   ASSERT_TRUE(comesTrue([&] { return form->queue().history().size() == 2 && !boxes.texts.isEmpty(); }));
-  EXPECT_THAT(form->queue().history()[0].mid(1, 2), ElementsAre("Restore", "Failed"));
+  EXPECT_EQ(form->queue().history()[0][2], "Failed");
+  EXPECT_TRUE(form->queue().history()[0][1].startsWith("Restore: "));
   EXPECT_TRUE(boxes.texts[0].contains("Good.zip\nfailed."));
   EXPECT_EQ(shownTab(), "DB Restore");
 }

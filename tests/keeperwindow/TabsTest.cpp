@@ -328,7 +328,7 @@ TEST_F(TabsTest, WithoutADatabaseOnlyRestoreWorksAndNoneIsMade) {
   form->showTab(JobKind::Restore).choose(archive("full.zip", "FullBackup.cfg", "x"));
   click("bStart");
   ASSERT_TRUE(comesTrue([&] { return !form->queue().history().isEmpty(); }));
-  EXPECT_EQ(form->queue().history()[0][1], "Restore") << "the backup before it still waits";
+  EXPECT_TRUE(form->queue().history()[0][1].startsWith("Restore")) << "the backup before it still waits";
   EXPECT_FALSE(QFile::exists(missing.database));
 }
 

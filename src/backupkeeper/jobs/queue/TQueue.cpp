@@ -63,10 +63,10 @@ std::optional<TJob> TQueue::NextDueJob(const WallTime& now, const Filter& mayRun
   return {};
 }
 
-void TQueue::finish(int id, JobStatus status, const WallTime& now) {
+void TQueue::finish(int id, JobStatus status, const WallTime& now, const QString& reason) {
   TJob job = RemoveJob(id);
   job.Status = status;
-  AddToHistory(job, status);
+  AddToHistory(job, status, reason);
   if (const auto next = Reschedule(job, now)) insert(*next);
   publish();
 }
@@ -113,8 +113,9 @@ int TQueue::insert(TJob job) {
   return lastId_;
 }
 
-void TQueue::AddToHistory(TJob job, JobStatus status) {
+void TQueue::AddToHistory(TJob job, JobStatus status, const QString& reason) {
   job.Status = status;
+  if (!reason.isEmpty()) job.Description += ": " + reason.simplified().replace(';', ',');
   history_ += columns(job);
   isHistorySaved_ = false;
 }

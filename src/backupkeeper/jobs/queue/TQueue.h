@@ -35,7 +35,7 @@ class TQueue : public QObject {
 
   // For the worker.
   std::optional<TJob> NextDueJob(const WallTime& now, const Filter& mayRun) const;
-  void finish(int id, JobStatus status, const WallTime& now);
+  void finish(int id, JobStatus status, const WallTime& now, const QString& reason = {});
   void interrupt(int id, const WallTime& now);  // by the end of the program
   void clockWasSetBack(const WallTime& now);
   void save();  // what couldn't be saved before
@@ -49,7 +49,7 @@ class TQueue : public QObject {
   std::vector<TJob>::iterator findIdle(int id);
   TJob RemoveJob(int id);
   int insert(TJob job);
-  void AddToHistory(TJob job, JobStatus status);
+  void AddToHistory(TJob job, JobStatus status, const QString& reason = {});
   void publish();
 
   void LoadHistory();

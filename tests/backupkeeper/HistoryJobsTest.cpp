@@ -99,7 +99,7 @@ TEST_P(HistoryJobsTest, ReduceSizeGivesTheRoomBack) {
   TJob purge = purgeUpTo(9'999);
   purge.BackupFirst = false;
   purge.ReduceSize = true;
-  EXPECT_THAT(run(purge).told, IsEmpty());
+  EXPECT_THAT(run(purge).told, ElementsAre(kStartMorvaAgain));
   EXPECT_LT(size(), before - 1'000'000);
   EXPECT_THAT(events(), ElementsAre(10'000, 2));
 }

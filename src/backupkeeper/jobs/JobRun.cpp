@@ -111,7 +111,9 @@ JobResult Execute(const TJob& job, LongJob::Worker& worker, const DatabaseAlias&
     worker.report(0, 0);  // what follows has a way of its own to go
     if (hasBegun) follow(run, [&] { logEnd(job, run); });
     if (run.result().status == JobStatus::Ok && spec.afterwards) follow(run, [&] { spec.afterwards(job, run); });
-    if (spec.needsOthersStopped) follow(run, StartLauncherService);
+    if (!spec.needsOthersStopped) return;
+    follow(run, StartLauncherService);
+    if (hasBegun) run.tellFirst(kStartMorvaAgain);
   });
 }
 

@@ -56,6 +56,7 @@ class JobRun {
 // Held by the window's thread while it has a connection, and by a job that has taken the database.
 std::mutex& databaseDoor();
 
+inline const QString kStartMorvaAgain = "Morva must be started again. Until then nobody sees alarms.";
 inline const QString kEventNotSaved = "Failed to save event to Morva database.";
 
 // Runs a job from its first check to its event. Throws nothing. The pause is that of refuseWhileOthersRun.

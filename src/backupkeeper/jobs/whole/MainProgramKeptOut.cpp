@@ -20,7 +20,7 @@ MainProgramKeptOut::MainProgramKeptOut(JobRun& run, std::chrono::seconds limit) 
 }
 
 MainProgramKeptOut::Reminder::~Reminder() {
-  run.tellFirst("Morva must be started again. Until then nobody sees alarms.");
+  run.tellFirst(kStartMorvaAgain);
 }
 
 bool MainProgramKeptOut::takeName() {

@@ -146,7 +146,8 @@ void PanelContact::loggedIn(TDrova& panel) {
   const bool hasStartedAnew = !std::exchange(panel.isLoggedIn, true);  // maybe too soon to be missed
   if (hasStartedAnew && panel.node.isKnown()) unasked_.insert(panel.number);
   if (!std::exchange(panel.isSilent, false)) return;
-  panel.isMissed = panel.isAwaited = false;
+  panel.isMissed = false;
+  panel.toldToWait.reset();
   panel.unanswered = 0;
   engine_.events.panelReturned(panel.number);
   unasked_.insert(panel.number);

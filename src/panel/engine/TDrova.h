@@ -49,8 +49,8 @@ class TDrova {
 
   // Contact. A panel begins silent: its first answer is a return.
   bool isSilent = true;
-  bool isMissed = false;   // the operator has been told that it doesn't respond
-  bool isAwaited = false;  // and that commands wait for it
+  bool isMissed = false;          // the operator has been told that it doesn't respond
+  std::optional<int> toldToWait;  // and how many changes of its programming wait for it
   bool isLoggedIn = false;
   int refusedLogins = 0;
   int unanswered = 0;               // frames in a row

@@ -9,6 +9,7 @@
 #include "base/Texts.h"
 #include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
+#include "core/site/queue/CommandsAhead.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserUpload.h"
 #include "core/work/transfers/LostTimedCommands.h"
@@ -24,6 +25,7 @@ constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls brea
 constexpr int kSendsAtOnce = 2;   // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr int kNamesTold = 100;
+constexpr int kToldSingly = 5;  // changes that wait for a panel
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 const QString kUnanswered = "Max Retries all failed";
@@ -94,17 +96,30 @@ bool waitsForPanel(const Command& command) {
   return isProgramming || TimedUsers::isChange(command);
 }
 
+QString programming() {
+  QStringList requests;
+  for (const RequestType request : kProgramming) requests += QString::number(int(request));
+  return requests.join(", ");
+}
+
 // The panel's first command behind this one that doesn't wait for it.
 std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand& waiting) {
-  QStringList programming;
-  for (const RequestType request : kProgramming) programming += QString::number(int(request));
   const QString behind = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
                             AND "COMMANDID" BETWEEN ? AND ? AND "REQTYPE" NOT IN (%1)
                             ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")";
   const Rows found =
-      site.database.select("CMDQUE", site.database.limited(behind.arg(programming.join(", ")), 1),
+      site.database.select("CMDQUE", site.database.limited(behind.arg(programming()), 1),
                            {waiting.system, waiting.panel, waiting.id, site.session.NonTimedCommandThreshold});
   return found.empty() ? std::nullopt : site.queue.find(waiting.system, found.front().integer("COMMANDID"));
+}
+
+// The ids of the programming that waits for the panel, the latest last. What goes ahead is there twice.
+Rows waitingProgramming(TDataModule1& site, int panel) {
+  const QString waiting = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
+                             AND "COMMANDID" <= ? AND "REQTYPE" IN (%1) AND ("DATASTR" IS NULL OR "DATASTR" <> ?)
+                             ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")";
+  return site.database.select("CMDQUE", waiting.arg(programming()),
+                              {site.system(), panel, site.session.NonTimedCommandThreshold, kAhead});
 }
 
 // Most often the panel is only read. Then one question serves for all records of an answer.
@@ -417,11 +432,13 @@ void TDrovaCmd::sendAgainUncounted(const Exchange& exchange) {
   exchange.panel->sending = {.command = exchange.command->id, .isFree = true};
 }
 
-// Programming waits for the panel: were it given up, the panel would work with half of a download.
+// Programming waits for the panel: were it given up, the panel would work with half of a download. It keeps its count
+// of sends: it may be what silences the panel.
 bool TDrovaCmd::loginUnanswered(TDrova& panel) {
   auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
+  if (!command) panel.toldToWait.reset();
   if (command && waitsForPanel(*command)) {
-    keepForReturn(*command, panel);
+    if (panel.isMissed) tellWaiting(*command, panel);
     command = firstBehind(engine_.site, *command);
   }
   if (!command) return false;
@@ -460,11 +477,31 @@ bool TDrovaCmd::giveUpOrder(const TDrova& panel) {
   return true;
 }
 
-// It keeps its count of sends: it may be what silences the panel.
-void TDrovaCmd::keepForReturn(const QueuedCommand& command, TDrova& panel) {
-  if (!panel.isMissed || std::exchange(panel.isAwaited, true)) return;
-  const int others = engine_.site.queue.count(engine_.system, panel.number) - 1;
-  addFailedCommand(command, "No answer, will be sent later" + (others > 0 ? QString(" with %1 more").arg(others) : ""));
+// Whoever is shut out meanwhile is still let in there, and the operator must know it. But a download of all users is
+// one line.
+void TDrovaCmd::tellWaiting(const QueuedCommand& next, TDrova& panel) {
+  CommandQueue& queue = engine_.site.queue;
+  const std::optional<int> told = panel.toldToWait;
+  const int most = queue.count(engine_.system, panel.number);
+  if (told && most <= *told) return void(panel.toldToWait = most);
+  const Rows waiting = waitingProgramming(engine_.site, panel.number);
+  panel.toldToWait = int(waiting.size());
+  if (!told && waiting.empty()) addFailedCommand(next, sentLater(next));  // a timed one
+  const int untold = int(waiting.size()) - told.value_or(0);
+  const int lines = untold > kToldSingly ? 1 : untold;
+  for (int i = 0; i < lines; ++i)
+    if (const auto command = queue.find(engine_.system, waiting[told.value_or(0) + i].integer("COMMANDID")))
+      addFailedCommand(*command, sentLater(*command, untold - lines));
+}
+
+QString TDrovaCmd::sentLater(const Command& command, int others) const {
+  QString text = "No answer from " + DeviceTexts(engine_.site).text(DeviceText::Panel, command.panel, command.panel) +
+                 ", will be sent later";
+  if (others > 0) text += QString(" with %1 more").arg(others);
+  if (command.record != RecordType::User || command.first == 0) return text;
+  const Row user = engine_.site.database.find("USERS", {engine_.system, command.first}).value_or(Row());
+  return text + QString(". Until then user %1 keeps the old access there")
+                    .arg(QString::number(command.first) + DeviceTexts::inBrackets(fullNameOf(user)));
 }
 
 // What the panel acknowledged last may not have found room any more.
@@ -592,7 +629,7 @@ void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {
 
 void TDrovaCmd::giveUpUnanswered(const QueuedCommand& command) {
   engine_.commits.join();
-  giveUp(command, engine_.timedUsers.keepIfMissed(command) ? "No answer, will be sent later" : kUnanswered);
+  giveUp(command, engine_.timedUsers.keepIfMissed(command) ? sentLater(command) : kUnanswered);
 }
 
 void TDrovaCmd::addFailedCommand(const QueuedCommand& command, const QString& why) {

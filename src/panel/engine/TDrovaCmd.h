@@ -34,7 +34,8 @@ class TDrovaCmd {
   void pollAcknowledged(TDrova& panel);  // a panel whose buffer was full has room again
 
  private:
-  void keepForReturn(const QueuedCommand& command, TDrova& panel);
+  void tellWaiting(const QueuedCommand& next, TDrova& panel);
+  QString sentLater(const Command& command, int others = 0) const;
   bool isExhausted(const QueuedCommand& command, const TDrova& panel);
   std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
   PanelFacts facts(const TDrova& panel) const;

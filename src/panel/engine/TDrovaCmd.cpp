@@ -21,6 +21,7 @@
 namespace {
 
 constexpr int kSends = 4;
+constexpr int kSendsWhenMissed = 2;
 constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls break off, and it may be what ends them
 constexpr int kSendsAtOnce = 2;   // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
@@ -443,7 +444,7 @@ bool TDrovaCmd::loginUnanswered(TDrova& panel) {
   }
   if (!command) return false;
   if (panel.sending.command != command->id) panel.sending = {.command = command->id};
-  if (command->sends + ++panel.sending.logins < kSends) return true;
+  if (command->sends + ++panel.sending.logins < (panel.isMissed ? kSendsWhenMissed : kSends)) return true;
   giveUpUnanswered(*command);
   panel.sending = {};
   giveUpOrders(panel);

@@ -11,7 +11,8 @@ struct JobRefusal : JobError {
 inline constexpr int kLongestDescription = 40;
 inline constexpr double kSmallestVolume = 0.1;  // megabytes
 inline const QString kBadVolumeSize = "The volume size must be a number of megabytes from 0.1 to 1000000.";
-inline const QString kBadFileName = "Invalid Filename Entered.";
+inline const QString kBadFileName =
+    "Invalid Filename Entered.\n\nA name begins with a letter, and holds only letters, digits, blanks and _.";
 
 bool isArchiveName(const QString& name);
 bool writesFiles(const TJob& job);

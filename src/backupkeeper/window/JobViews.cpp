@@ -54,6 +54,7 @@ void RefreshView(QTreeWidget* view, const TQueue& queue) {
   for (const TJob& job : queue.jobs()) {
     QTreeWidgetItem* row = addRow(view, TQueue::columns(job));
     row->setData(Time, Qt::UserRole, job.Id);
+    row->setToolTip(Action, (job.Description + '\n' + job.Folder + job.ArchiveName).trimmed());
     if (job.Id == selected) view->setCurrentItem(row);
   }
   enableMenu(view);

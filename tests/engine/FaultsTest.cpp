@@ -206,12 +206,17 @@ TEST_F(NetworkFaults, APanelIsAskedWhatItIsAlsoWhenTheQueueIsClearedMeanwhile) {
   EXPECT_TRUE(communications.engine()->panel(3)->node.isKnown());
 }
 
-TEST_F(NetworkFaults, APanelThatIsDeadAtTheStartIsMissedOnce) {
+TEST_F(NetworkFaults, APanelThatIsDeadAtTheStartIsMissedOnceAndTriedNoLongerThanNeedBe) {
+  const auto timeOuts = [&] { return communications.SaveState().front().timeOuts; };
   panel.vanish();
   communications.start(1);
-  ASSERT_TRUE(comesTrue([&] { return communications.SaveState().front().timeOuts > 5; }));
+  ASSERT_TRUE(comesTrue([&] { return timeOuts() > 5; }));
   EXPECT_THAT(events(), ElementsAre(-200));
   EXPECT_EQ(shell.lamps[1], PortLamp::Fault);
+  const int before = timeOuts();
+  site.queue.AddCommand(arm(2));
+  ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
+  EXPECT_LT(timeOuts() - before, 4);
 }
 
 TEST_F(UserOfTwoPanels, WhatAPanelKeptLeavesAUserInHisNewerRegion) {

@@ -385,6 +385,18 @@ TEST_F(ControlWindowTest, AChosenTimeWaitsForNoPanel) {
   EXPECT_THAT(queue(), IsEmpty()) << "a stray key sets it again, hours later";
 }
 
+TEST_F(ControlWindowTest, AClockThatIsFoundWrongIsSetAlone) {
+  workspace.windows.add(panelWindows());
+  QWidget* window = workspace.open("TCommand_DateTime");
+  for (const char* caption : {"All", "Re&call"}) click(window, caption);
+  queue();
+  window->findChild<RowTable*>()->setFocus();
+  press(Qt::Key_Down);
+  press(Qt::Key_Return);
+  click(window, "&Set");
+  EXPECT_THAT(queue(), ElementsAre("Drovanteer Set 2 0 0-0"));
+}
+
 TEST_F(ControlWindowTest, APanelWithoutZonesIsRefused) {
   TControlWindow* window = open("TCommand_AutomationZone");
   for (const char* panel : {"1", "2"}) {

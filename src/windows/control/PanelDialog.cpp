@@ -142,6 +142,7 @@ void PanelDialog::QueueSelection(Command command) {
     commands.push_back(command);
   }
   workspace_.site().queue.AddCommands(commands);
+  selection_->commandGiven();
 }
 
 void PanelDialog::recall() {

@@ -10,7 +10,6 @@
 #include "StaffCards.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/rights/Rights.h"
-#include "core/work/defaults/DefaultRecords.h"
 #include "core/work/transfers/Requests.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
@@ -103,10 +102,9 @@ void createSite(TMyDatabase& database) {
   site.preferences.Save(database);
   for (const RecordType type :
        {RecordType::Dgp, RecordType::TextWord, RecordType::Area, RecordType::Input, RecordType::ArmingStation,
-        RecordType::Door, RecordType::RelayMap, RecordType::DoorGroup, RecordType::AlarmGroup, RecordType::User,
-        RecordType::Lift, RecordType::AutomationZone, RecordType::Timers})
+        RecordType::Door, RecordType::RelayMap, RecordType::DoorGroup, RecordType::AreaGroup, RecordType::AlarmGroup,
+        RecordType::User, RecordType::Lift, RecordType::AutomationZone, RecordType::Timers})
     TCommand(site, type).UploadAll(0);
-  CreateDefaultAreaGroups(site);  // which every panel has
   createPlans(site);
   createStaffCards(database);
   transaction.commit();

@@ -70,9 +70,11 @@ TEST_P(Demonstration, LetsNobodyInWhoIsShutOut) {
   constexpr int kNotValid = 139, kGrantedIn = 147;
   ASSERT_TRUE(upload({RecordType::User}));
   EXPECT_EQ(office.answerAt(17, 2), kGrantedIn);
+  EXPECT_TRUE(office.mayArm(3, 2));
   storeUser(engine.site, {.number = 2, .fields = {{"STATUS", statusText(UserStatus::Void)}}});
   ASSERT_TRUE(isDone());
   EXPECT_EQ(office.answerAt(17, 2), kNotValid);
+  EXPECT_FALSE(office.mayArm(3, 2));
   EXPECT_EQ(office.answerAt(17, 3), kGrantedIn);
 }
 

@@ -92,6 +92,7 @@ enum Code : quint8 {
   Options = 0x36,
   Words = 0x38,
   Relays = 0x3B,
+  AreaGroups = 0x70,
   Zones = 0x75
 };
 
@@ -106,6 +107,9 @@ constexpr char kLiftController = char(0x82);
 
 // Where the record of a user names his groups, and on newer panels how long he is valid.
 constexpr qsizetype kDoorGroup = 2, kAlarmGroup = 4, kPeriod = 35;
+
+// An option of alarm groups.
+constexpr int kMayArm = 0x02;
 
 constexpr int kForced = 136, kNotValid = 139, kWrongPin = 140, kWrongTime = 141, kNotInGroup = 142, kGrantedIn = 147;
 
@@ -222,8 +226,9 @@ void Demonstration::program() {
   each(building_.stations, [&](int number, const char*) { doors.byte(number).byte(0); });
   each(building_.doors, [&](int number, const char*) { doors.byte(kFirstDoor + number - 1).byte(0); });
   write(DoorGroups, 1, 1, doors.data().size() + 1, doors.data(), "All Doors");
-  // All areas, for people (0x20) who may arm and disarm them (0x02).
-  const QByteArray staff = ByteWriter().word(word("Staff")).word(isV8_ ? 0xFFFF : 0x0100).byte(0x22).data();
+  if (!isV8_) write(AreaGroups, 1, 1, 66, QByteArray(65, char(0xFF)), "All Areas");  // and all rights there
+  // All areas, on newer panels by that group, for people (0x20) who may arm and disarm them.
+  const QByteArray staff = ByteWriter().word(word("Staff")).word(isV8_ ? 0xFFFF : 0x0100).byte(0x20 | kMayArm).data();
   write(AlarmGroups, isV8_ ? kStaff - 10 : kStaff, 1, 15, staff, "Staff");
   each(kUsers, [this](int number, const char* name) {
     // Door group, floor group, alarm group and flags; a PIN of four digits; a card of 26 bits.
@@ -316,6 +321,18 @@ int Demonstration::groupOf(int user, qsizetype place) const {
   return isValid ? quint8(record[place]) : 0;
 }
 
+// His alarm group names areas: by a bit each, or one of them, or a group of areas.
+bool Demonstration::mayArm(int area, int user) const {
+  const int group = groupOf(user, kAlarmGroup) + 1;
+  const QByteArray record = programmed(AlarmGroups, isV8_ ? group - 10 : group);
+  if (record.size() < 6 || !(record[5] & kMayArm)) return false;
+  const auto isSet = [area](QByteArrayView bits) {
+    return (area - 1) / 8 < bits.size() && bits[(area - 1) / 8] >> (area - 1) % 8 & 1;
+  };
+  if (isV8_) return isSet(QByteArrayView(record).sliced(3, 2));
+  return record[4] == 0 ? record[3] == area : isSet(programmed(AreaGroups, quint8(record[4])).mid(1));
+}
+
 // Each of its periods has two times, and the days from Sunday on. These buildings know no holidays.
 bool Demonstration::isRunning(int timeZone) const {
   if (timeZone == 0) return true;
@@ -348,7 +365,7 @@ void Demonstration::play(const Story& story, int number, int user) {
     const bool isArming = step.change.device == Device::Area;
     const bool namesUser = isArming || step.change.event == kWrongPin || step.change.event == kGrantedIn;
     QTimer::singleShot(time, this, [=, this] {
-      if (isArming && groupOf(user, kAlarmGroup) == 0) return;
+      if (isArming && !mayArm(number, user)) return;
       panel_.devices().happen(step.change, number, namesUser ? user : 0);
     });
   }

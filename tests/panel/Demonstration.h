@@ -24,6 +24,7 @@ class Demonstration : public QObject {
   void live(std::chrono::milliseconds meanPause);
   void raiseAlarm(int input);
   int answerAt(int door, int user) const;  // the type of event
+  bool mayArm(int area, int user) const;
 
  private:
   void program();

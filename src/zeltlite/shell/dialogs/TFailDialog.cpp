@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -66,11 +67,13 @@ void TFailDialog::clear() {
   setWrapped(*ListBox1, true);
 }
 
-// At the right edge, or it would hide the message in the middle that tells why they failed.
+// Right of the middle, or it would hide the message there that tells why they failed.
 void TFailDialog::showEvent(QShowEvent* event) {
+  constexpr int kHalfMessage = 210;
   if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
-    const QRect main = parentWidget()->geometry();
-    move(main.right() - width(), main.center().y() - height() / 2);
+    const QPoint middle = parentWidget()->geometry().center();
+    move(std::min(middle.x() + kHalfMessage, screen()->availableGeometry().right() - width()),
+         middle.y() - height() / 2);
   }
   QDialog::showEvent(event);
 }

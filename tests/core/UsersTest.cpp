@@ -495,6 +495,28 @@ TEST_F(UsersTest, OfAllPanelsCompletionsTheFirstServesForAll) {
   EXPECT_EQ(site.queue.count(1), 0);
 }
 
+// The lost card opened the other buildings again as soon as he was Active.
+TEST_F(UsersTest, AnotherCardLetsInWhoWasLostAndTheOldOneOpensNowhere) {
+  database->update("DROVA", {1, kUnused}, {{"MODE", 1}});
+  const auto save = [&](const Row& fields, const std::map<int, Row>& cards) {
+    storeUser(site, {7, fields, cards});
+    const auto status = [&](int panel) { return cardStatusName(CardStatus(card(7, panel).integer("STATUS"))); };
+    return QStringList{card(7, kNewer).text("CARDNO"), card(7, kUnused).text("CARDNO"), status(kPlain), status(kUnused),
+                       database->find("USERS", {1, 7})->text("STATUS")}
+        .join(' ')
+        .toStdString();
+  };
+  const Row lost{{"STATUS", "3"}}, active{{"STATUS", "1"}};
+  save(withDoors({kPlain, kNewer, kUnused}), {{kNewer, numbered(12, 1)}, {kUnused, numbered(12, 1)}});
+  EXPECT_EQ(save({}, {{kNewer, numbered(12, 2)}}), "2 1 Active Active 1") << "nothing was lost";
+  EXPECT_EQ(save(lost, {}), "2 1 Active Active 3");
+  EXPECT_EQ(save({}, {{kNewer, numbered(12, 3)}}), "3 3 Lost Active 1");
+  EXPECT_EQ(save(lost, {{kNewer, numbered(12, 4)}}), "4 4 Lost Active 3") << "as the operator has chosen";
+
+  storeUser(site, {8, withDoors({kUnused}), {{kUnused, numbered(12, 5)}}});
+  EXPECT_EQ(save(active, {{kNewer, numbered(12, 5)}}), "5 4 Lost Lost 1") << "it is somebody else's there";
+}
+
 // Cards that were typed in there opened nothing.
 TEST_F(UsersTest, APanelHasTheFormatOfItsCardsUnlessOneIsInItsOwn) {
   const auto formatAfterUpload = [&] {

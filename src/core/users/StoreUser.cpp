@@ -43,7 +43,8 @@ class Save {
         database_(site.database),
         change_(change),
         key_{site.system(), change.number},
-        before_(database_.find("USERS", key_).value_or(Row())) {}
+        before_(database_.find("USERS", key_).value_or(Row())),
+        cards_(change.cards) {}
 
   void run();
 
@@ -52,6 +53,8 @@ class Save {
   Row wantedFields() const;
   std::set<int> panelsWithNewGroups(const UserGroups& groups) const;
   void noteLostGroups(const UserGroups& groups);
+  void replaceLostCard();
+  Row inPlaceOfLost(int panel, const QString& raw) const;
   bool storeCards(const Row& user, std::set<int> panels, bool hasNewPin);
   bool storeCard(const Row& panel, const Row& user, bool hasNewPin);
   Row newCard(const Row& panel) const;
@@ -64,10 +67,13 @@ class Save {
   const UserChange& change_;
   const QVariantList key_;
   const Row before_;  // empty: he is new
+  std::map<int, Row> cards_;
+  bool isLetInAgain_ = false;
   std::set<int> panelsWithLosses_;
 };
 
 void Save::run() {
+  if (!before_.isEmpty() && !change_.cards.empty() && !change_.isOneOfMany) replaceLostCard();
   const Row changed = differences(before_, wantedFields());
   Row user = withKey(before_);
   user.merge(changed);
@@ -98,6 +104,7 @@ Row Save::wantedFields() const {
   Row wanted;
   if (before_.isEmpty()) wanted = {{"STATUS", statusText(UserStatus::Active)}, {"LAYOUTCODE", "1"}};
   wanted.merge(change_.fields);
+  if (isLetInAgain_) wanted.set("STATUS", statusText(UserStatus::Active));
   if (before_.isEmpty()) wanted.merge(database_.find("PASSAGES", key_).value_or(Row()));
   Row user = before_;
   user.merge(wanted);
@@ -123,8 +130,46 @@ std::set<int> Save::panelsWithNewGroups(const UserGroups& groups) const {
   return panels;
 }
 
+// Whoever gets another card for a lost one gets it on all panels where he has lost his, and is let in again if he was
+// Lost himself.
+void Save::replaceLostCard() {
+  const bool wasLost = statusOf(before_) == UserStatus::Lost;
+  const bool isUserLost = wasLost || statusOf(change_.fields) == UserStatus::Lost;
+  QStringList known;
+  std::set<int> lostOn;
+  for (const Row& card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard})) {
+    known += rawDataOf(card);
+    const auto status = CardStatus(card.integer("STATUS"));
+    const bool isCard = numbersOf(card) || !known.back().isEmpty();
+    if (status == CardStatus::Lost || (isUserLost && isCard && status == CardStatus::Active))
+      lostOn.insert(card.integer("DROVANTEERNO"));
+  }
+  const auto another = std::ranges::find_if(change_.cards, [&](const auto& typed) {
+    const QString raw = rawDataOf(typed.second);
+    return !raw.isEmpty() && !known.contains(raw) && (isUserLost || lostOn.contains(typed.first));
+  });
+  if (another == change_.cards.end()) return;
+  for (const int panel : lostOn)
+    if (!cards_.contains(panel)) cards_[panel] = inPlaceOfLost(panel, rawDataOf(another->second));
+  isLetInAgain_ = wasLost && !change_.fields.has("STATUS");
+}
+
+// The old one stays lost where the panel can't read this one, or knows it as somebody else's.
+Row Save::inPlaceOfLost(int panel, const QString& raw) const {
+  const Row lost{{"STATUS", int(CardStatus::Lost)}};
+  const Row record = database_.find("DROVA", {key_[0], panel}).value_or(Row());
+  if (!record.boolean("KVZINSTALLED") ||
+      FindUserByRawCardData(database_, site_.system(), raw, change_.number, panel) != kNobody)
+    return lost;
+  try {
+    return cardOfRawData(record, raw).set("STATUS", int(CardStatus::Active));
+  } catch (const UserRefusal&) {
+    return lost;
+  }
+}
+
 bool Save::storeCards(const Row& user, std::set<int> panels, bool hasNewPin) {
-  for (const auto& [panel, fields] : change_.cards) panels.insert(panel);
+  for (const auto& [panel, fields] : cards_) panels.insert(panel);
   if (hasNewPin)
     for (const Row& card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard}))
       panels.insert(card.integer("DROVANTEERNO"));
@@ -138,7 +183,7 @@ bool Save::storeCard(const Row& panel, const Row& user, bool hasNewPin) {
   const int number = panel.integer("DROVANTEERNO");
   const Row stored = database_.find("USERSCARDS", key_ + QVariantList{kActiveCard, number}).value_or(Row());
   Row wanted = stored.isEmpty() ? newCard(panel) : Row();
-  if (const auto typed = change_.cards.find(number); typed != change_.cards.end()) wanted.merge(typed->second);
+  if (const auto typed = cards_.find(number); typed != cards_.end()) wanted.merge(typed->second);
   // An upload leaves a row without a PIN for every panel where the user had nothing yet.
   const bool hadNothing = stored.text("PINCARDNO").isEmpty() && rawDataOf(stored).isEmpty() &&
                           !UserGroups(before_.bytes("GROUPS")).hasAnyOn(number);

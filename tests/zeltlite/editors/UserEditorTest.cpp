@@ -276,11 +276,16 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   EXPECT_EQ(shown(kV8, Status), "Lost");
   typeIntoCell(kNewest, CardNo, "348");
   press(Qt::Key_F3);
-  EXPECT_EQ(shown(kNewest, Status) + '/' + shown(kV8, Status), "Active/Lost");
+  EXPECT_EQ(shown(kNewest, Status) + '/' + shown(kV8, Status), "Active/Active");
+  EXPECT_EQ(shown(kV8, CardNo), "348");
+
+  form->pages().setValue("STATUS", int(UserStatus::Lost));
+  press(Qt::Key_F3);
   goTo(kV8, Panel);
   click(form, "KVZ Teach Mode");
-  teach(rawDataOf(numbered(348)));
-  EXPECT_EQ(shown(kV8, Status), "Active");
+  teach(rawDataOf(numbered(350)));
+  EXPECT_EQ(shown(kNewest, CardNo) + '/' + shown(kV8, CardNo), "350/350");
+  EXPECT_EQ(form->pages().number("STATUS"), int(UserStatus::Active));
 }
 
 TEST_F(UserEditorTest, ACardThatIsTypedAgainFitsTheFormatThatWasPutRight) {

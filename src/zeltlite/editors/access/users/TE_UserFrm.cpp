@@ -545,6 +545,7 @@ void TE_UserFrm::teach(const QString& card) {
   for (const auto& [panel, fields] : change.cards) rows().dropTypedCard(panel);
   grid_->dropEdit();
   rows().readCards();
+  if (!IsModified()) LoadRecord();  // the card may have let him in again
   NotifyOtherForms();
 }
 

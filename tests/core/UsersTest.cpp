@@ -542,6 +542,7 @@ TEST_F(UsersTest, APanelHasTheFormatOfItsCardsUnlessOneIsInItsOwn) {
     EXPECT_EQ(formatAfterUpload(), format);
     EXPECT_THAT(queued(false), Not(IsEmpty())) << "another upload brings the cards' numbers";
   }
+  EXPECT_EQ(database->rows("ALARM", {1}).size(), 3u) << "the log tells of each";
   holds(3, BuildRawCard27({12, 345}));
   EXPECT_EQ(formatAfterUpload(), "27PELAR");
 }

@@ -1,5 +1,6 @@
 #include "core/users/StoreUser.h"
 
+#include <QMap>
 #include <algorithm>
 #include <set>
 
@@ -34,6 +35,13 @@ Row differences(const Row& stored, const Row& wanted) {
 // Panels take user 0 for all of them.
 void checkNumber(int number) {
   if (number < 1) throw UserRefusal("User numbers begin at 1.");
+}
+
+// Whoever is Lost himself has lost the card that he goes by.
+bool isLostCard(const Row& card, bool isUserLost) {
+  const auto status = CardStatus(card.integer("STATUS"));
+  const bool isCard = numbersOf(card) || !rawDataOf(card).isEmpty();
+  return status == CardStatus::Lost || (isUserLost && isCard && status == CardStatus::Active);
 }
 
 class Save {
@@ -135,22 +143,28 @@ std::set<int> Save::panelsWithNewGroups(const UserGroups& groups) const {
 void Save::replaceLostCard() {
   const bool wasLost = statusOf(before_) == UserStatus::Lost;
   const bool isUserLost = wasLost || statusOf(change_.fields) == UserStatus::Lost;
-  QStringList known;
-  std::set<int> lostOn;
-  for (const Row& card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard})) {
-    known += rawDataOf(card);
-    const auto status = CardStatus(card.integer("STATUS"));
-    const bool isCard = numbersOf(card) || !known.back().isEmpty();
-    if (status == CardStatus::Lost || (isUserLost && isCard && status == CardStatus::Active))
-      lostOn.insert(card.integer("DROVANTEERNO"));
+  const auto getsOther = [this](int panel) {
+    const auto change = change_.cards.find(panel);
+    return change != change_.cards.end() && change->second.has("RAWCARDDATA");
+  };
+  QMap<int, QString> known, lost;  // raw data by panel
+  for (Row card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard})) {
+    const int panel = card.integer("DROVANTEERNO");
+    if (change_.cards.contains(panel) && !getsOther(panel)) card.merge(change_.cards.at(panel));  // it may be lost now
+    known[panel] = rawDataOf(card);
+    if (isLostCard(card, isUserLost)) lost[panel] = known[panel];
   }
+  const auto isForLost = [&](int panel) {
+    const QString old = known.value(panel);
+    return isUserLost || lost.contains(panel) || (!old.isEmpty() && lost.values().contains(old));
+  };
   const auto another = std::ranges::find_if(change_.cards, [&](const auto& typed) {
     const QString raw = rawDataOf(typed.second);
-    return !raw.isEmpty() && !known.contains(raw) && (isUserLost || lostOn.contains(typed.first));
+    return !raw.isEmpty() && !known.values().contains(raw) && isForLost(typed.first);
   });
   if (another == change_.cards.end()) return;
-  for (const int panel : lostOn)
-    if (!cards_.contains(panel)) cards_[panel] = inPlaceOfLost(panel, rawDataOf(another->second));
+  for (const int panel : lost.keys())
+    if (!getsOther(panel)) cards_[panel] = inPlaceOfLost(panel, rawDataOf(another->second));
   isLetInAgain_ = wasLost && !change_.fields.has("STATUS");
 }
 

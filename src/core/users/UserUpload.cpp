@@ -83,6 +83,8 @@ void takeCardFormats(TDataModule1& site) {
     if (format.isEmpty()) continue;
     panels += card.integer("DROVANTEERNO");
     site.database.update("DROVA", {site.system(), panels.back()}, {{"KVZFORMAT", format}});
+    site.events.AddOperatorEvent(panels.back(),
+                                 QString("KVZ Format is now %1, like its cards").arg(findKVZFormat(format)->Name));
   }
   if (!panels.empty()) TCommand(site, RecordType::User).UploadAll(panels.size() == 1 ? panels.front() : 0);
   transaction.commit();

@@ -279,6 +279,11 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   EXPECT_EQ(shown(kNewest, Status) + '/' + shown(kV8, Status), "Active/Active");
   EXPECT_EQ(shown(kV8, CardNo), "348");
 
+  typeIntoCell(kNewest, Status, "L");
+  typeIntoCell(kNewest, CardNo, "351");
+  press(Qt::Key_F3);
+  EXPECT_EQ(shown(kV8, CardNo) + '/' + shown(kV8, Status), "351/Active") << "both in one save";
+
   form->pages().setValue("STATUS", int(UserStatus::Lost));
   press(Qt::Key_F3);
   goTo(kV8, Panel);

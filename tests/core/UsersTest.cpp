@@ -515,6 +515,8 @@ TEST_F(UsersTest, AnotherCardLetsInWhoWasLostAndTheOldOneOpensNowhere) {
 
   storeUser(site, {8, withDoors({kUnused}), {{kUnused, numbered(12, 5)}}});
   EXPECT_EQ(save(active, {{kNewer, numbered(12, 5)}}), "5 4 Lost Lost 1") << "it is somebody else's there";
+  EXPECT_EQ(save({}, {{kNewer, {{"STATUS", int(CardStatus::Lost)}}}}), "5 4 Lost Lost 1");
+  EXPECT_EQ(save({}, {{kNewer, numbered(12, 6)}}), "6 4 Lost Lost 1") << "there he had lost another one before";
 }
 
 // Cards that were typed in there opened nothing.

@@ -1,6 +1,5 @@
 #include "core/users/StoreUser.h"
 
-#include <QMap>
 #include <algorithm>
 #include <set>
 
@@ -35,13 +34,6 @@ Row differences(const Row& stored, const Row& wanted) {
 // Panels take user 0 for all of them.
 void checkNumber(int number) {
   if (number < 1) throw UserRefusal("User numbers begin at 1.");
-}
-
-// Whoever is Lost himself has lost the card that he goes by.
-bool isLostCard(const Row& card, bool isUserLost) {
-  const auto status = CardStatus(card.integer("STATUS"));
-  const bool isCard = numbersOf(card) || !rawDataOf(card).isEmpty();
-  return status == CardStatus::Lost || (isUserLost && isCard && status == CardStatus::Active);
 }
 
 class Save {
@@ -138,33 +130,38 @@ std::set<int> Save::panelsWithNewGroups(const UserGroups& groups) const {
   return panels;
 }
 
-// Whoever gets another card for a lost one gets it on all panels where he has lost his, and is let in again if he was
-// Lost himself.
+// Another card takes the place of a lost one on all panels, and lets in again who was Lost himself: then he has lost
+// all that he had. Where he had lost another one before he stays shut out.
 void Save::replaceLostCard() {
   const bool wasLost = statusOf(before_) == UserStatus::Lost;
   const bool isUserLost = wasLost || statusOf(change_.fields) == UserStatus::Lost;
-  const auto getsOther = [this](int panel) {
-    const auto change = change_.cards.find(panel);
-    return change != change_.cards.end() && change->second.has("RAWCARDDATA");
-  };
-  QMap<int, QString> known, lost;  // raw data by panel
-  for (Row card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard})) {
+  std::map<int, Row> others;  // cards that aren't typed anew
+  QStringList known, replaced;
+  for (Row& card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard})) {
     const int panel = card.integer("DROVANTEERNO");
-    if (change_.cards.contains(panel) && !getsOther(panel)) card.merge(change_.cards.at(panel));  // it may be lost now
-    known[panel] = rawDataOf(card);
-    if (isLostCard(card, isUserLost)) lost[panel] = known[panel];
+    const auto typed = change_.cards.find(panel);
+    const bool isTyped = typed != change_.cards.end();
+    known += rawDataOf(card);
+    if (isTyped && typed->second.has("RAWCARDDATA")) {
+      replaced += rawDataOf(card);
+      continue;
+    }
+    if (isTyped) card.merge(typed->second);  // it may be lost now
+    others[panel] = std::move(card);
   }
-  const auto isForLost = [&](int panel) {
-    const QString old = known.value(panel);
-    return isUserLost || lost.contains(panel) || (!old.isEmpty() && lost.values().contains(old));
-  };
   const auto another = std::ranges::find_if(change_.cards, [&](const auto& typed) {
     const QString raw = rawDataOf(typed.second);
-    return !raw.isEmpty() && !known.values().contains(raw) && isForLost(typed.first);
+    return !raw.isEmpty() && !known.contains(raw);
   });
   if (another == change_.cards.end()) return;
-  for (const int panel : lost.keys())
-    if (!getsOther(panel)) cards_[panel] = inPlaceOfLost(panel, rawDataOf(another->second));
+  for (const auto& [panel, card] : others) {
+    const QString raw = rawDataOf(card);
+    const auto status = CardStatus(card.integer("STATUS"));
+    const bool isLostToo = status == CardStatus::Lost && !raw.isEmpty() && replaced.contains(raw);
+    const bool isCard = !raw.isEmpty() || numbersOf(card);
+    if (isLostToo || (isUserLost && isCard && status == CardStatus::Active))
+      cards_[panel] = inPlaceOfLost(panel, rawDataOf(another->second));
+  }
   isLetInAgain_ = wasLost && !change_.fields.has("STATUS");
 }
 

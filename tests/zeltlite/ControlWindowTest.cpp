@@ -206,15 +206,21 @@ TEST_F(ControlWindowTest, ADoubleClickBehindATurnOfTheWheelMeansTheAreaBelowIt) 
 
 TEST_F(ControlWindowTest, RangeTakesNumbersWithoutARecord) {
   TControlWindow* window = open("TCommand_Area");
-  withDialog([](QDialog&) {
-    type("3");
-    press(Qt::Key_Tab);
-    type("5");
-    press(Qt::Key_Return);
-  });
-  click(window, "Add...");
+  const auto add = [window](const QString& first, const QString& last) {
+    withDialog([&](QDialog&) {
+      type(first);
+      press(Qt::Key_Tab);
+      type(last);
+      press(Qt::Key_Return);
+    });
+    click(window, "Add...");
+  };
+  add("3", "5");
   click(window, "&Arm");
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 3-3", "Area Arm 2 0 4-4", "Area Arm 2 0 5-5"));
+  add("7", "7");
+  click(window, "&Disarm");
+  EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 7-7")) << "a command begins the selection anew";
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 }
 

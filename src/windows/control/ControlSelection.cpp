@@ -42,12 +42,8 @@ void ControlSelection::remove(const ControlTarget& target) {
 
 // Who has opened one door and double clicks another means that one: the first was opened again.
 void ControlSelection::toggle(const ControlTarget& target) {
-  if (isOld_)
-    assign({{target}});
-  else if (contains(target))
-    remove(target);
-  else
-    add({target});
+  if (isOld_) clear();
+  contains(target) ? remove(target) : add({target});
 }
 
 void ControlSelection::assign(std::vector<Entry> sorted) {
@@ -58,6 +54,7 @@ void ControlSelection::assign(std::vector<Entry> sorted) {
 }
 
 void ControlSelection::merge(const std::vector<Entry>& more) {
+  if (isOld_) clear();
   std::vector<Entry> all = entries_;
   for (const Entry& entry : more)
     if (!contains(entry.target)) all.push_back(entry);

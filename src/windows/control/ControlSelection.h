@@ -26,8 +26,8 @@ class ControlSelection : public QAbstractListModel {
 
   void add(const Entry& entry);  // once
   void remove(const ControlTarget& target);
-  void toggle(const ControlTarget& target);  // the first one after a command is chosen alone
-  void commandGiven() { isOld_ = true; }
+  void commandGiven() { isOld_ = true; }  // what is toggled or merged next begins a new selection
+  void toggle(const ControlTarget& target);
   void assign(std::vector<Entry> sorted);
   void merge(const std::vector<Entry>& more);  // those that it doesn't hold yet
   void clear() { assign({}); }

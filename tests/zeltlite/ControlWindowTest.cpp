@@ -142,6 +142,11 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
   click(window, "&Arm");
   EXPECT_EQ(lines(window).first(), "0001.0002.01|Hall 1|Not known since \"Arm\"");
   EXPECT_EQ(lines(window).size(), 5) << "the others are as they were";
+  queue();
+  window->findChild<QTabWidget*>()->setCurrentIndex(1);
+  choose(menuOf(window, {1}), "Arm");
+  EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 7-7", "Area Status 2 0 2-2", "Area Status 2 0 7-7"))
+      << "asks for what was listed, not for what is selected now";
 }
 
 TEST_F(ControlWindowTest, WhatAPanelAnswersToACommandIsNotSaidToBeFiltered) {
@@ -328,7 +333,7 @@ TEST_F(ControlWindowTest, FloorsAreAskedForByLiftAndListedWhenSelected) {
   click(window, "Clear All");
   window->findChild<QTabWidget*>()->setCurrentIndex(1);
   choose(menuOf(window, {0}), "Secure");
-  EXPECT_THAT(queue(), ElementsAre("Lift Secure 2 21 2-2", "Lift Status 2 0 21-21"));
+  EXPECT_THAT(queue(), ElementsAre("Lift Secure 2 21 2-2", "Lift Status 2 0 17-17", "Lift Status 2 0 21-21"));
   reply(RecordType::Lift, 2, 21, {0, 2});
   EXPECT_THAT(lines(window), ElementsAre("0001.0002.21.02|Lift 21  Floor 2 not programmed|Floor Secure"));
 

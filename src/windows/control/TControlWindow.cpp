@@ -394,7 +394,9 @@ std::vector<ControlSelection::Entry> TControlWindow::takeVanished() {
 bool TControlWindow::queue(const ControlCommand& command, std::vector<ControlTarget> targets,
                            std::optional<int> argument) {
   std::set<int> away;
-  if (command.request != RequestType::Status) {
+  if (command.request == RequestType::Status) {
+    asked_ = {targets.begin(), targets.end()};
+  } else {
     for (const ControlTarget& target : targets) away.insert(target.panel);
     away = outOfReach(workspace_, std::move(away));
   }
@@ -490,19 +492,14 @@ bool TControlWindow::isSomethingSelected() {
   return false;
 }
 
+// Then asks again for all that was listed: what is selected may be something else by now.
 void TControlWindow::runForLines(const ControlCommand& command, const std::vector<ControlTarget>& targets) {
   std::optional<int> argument;
   if (!askArgument(command, argument) || !queue(command, targets, argument) || !command.thenStatus) return;
-  // Of floors only the selected ones are listed.
-  if (floors_ && selection_->entries().empty())
-    for (const ControlTarget& floor : targets) selection_->add({floor});
-  if (!selection_->entries().empty()) {
-    requestStatus();
-    return;
-  }
-  // The line answers another window's request.
+  std::set<ControlTarget> again = asked_;
+  again.insert(targets.begin(), targets.end());  // a line may answer another window's request
   clearAnswers();
-  queue(kind_.status, targets, std::nullopt);
+  queue(kind_.status, {again.begin(), again.end()}, std::nullopt);
 }
 
 void TControlWindow::clearAnswers() {
@@ -528,7 +525,7 @@ void TControlWindow::ParseResponse(const QByteArray& reply) {
     status.*field.field = int(*value);
   }
   const ControlTarget target = targetOf(status);
-  if (floors_ && !selection_->contains(target)) return;
+  if (floors_ && !asked_.contains(target)) return;
   const auto record = site_.database.find(kind_.table, keyOf(target));
   QString key = FormatDeviceKey(site_.system(), target, kind_.digits);
   if (floors_) key += QString(".%1").arg(target.floor, 2, 10, QChar('0'));

@@ -2,6 +2,7 @@
 
 #include <QCache>
 #include <QWidget>
+#include <set>
 #include <span>
 
 #include "windows/control/ControlKind.h"
@@ -80,6 +81,7 @@ class TControlWindow : public QWidget {
   const ControlKind& kind_;
   ControlSelection* selection_;
   StatusLines* lines_;
+  std::set<ControlTarget> asked_;  // for their state, the last time
   mutable QCache<qint64, QString> descriptions_{500};
 
   QTabWidget* pages_;

@@ -542,7 +542,7 @@ TEST_F(UsersTest, APanelHasTheFormatOfItsCardsUnlessOneIsInItsOwn) {
                                     {"36.1.2.3.4.5.6", "C_36BIT"}}) {
     holds(2, raw);
     EXPECT_EQ(formatAfterUpload(), format);
-    EXPECT_THAT(queued(false), Not(IsEmpty())) << "another upload brings the cards' numbers";
+    EXPECT_TRUE(comesTrue([&] { return site.queue.count(1) > 0; })) << "another upload brings the cards' numbers";
   }
   EXPECT_EQ(database->rows("ALARM", {1}).size(), 3u) << "the log tells of each";
   holds(3, BuildRawCard27({12, 345}));

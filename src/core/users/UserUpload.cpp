@@ -9,7 +9,7 @@
 #include "core/users/Cards.h"
 #include "core/users/UserGroups.h"
 #include "core/work/transfers/LostTimedCommands.h"
-#include "core/work/transfers/Requests.h"
+#include "core/work/transfers/Transfers.h"
 
 namespace {
 
@@ -73,7 +73,8 @@ void takeCardFormats(TDataModule1& site) {
   const QString ofPanel = QString(R"(FROM "USERSCARDS" "C" WHERE "C"."SYSTEMNO" = "D"."SYSTEMNO"
                                      AND "C"."DROVANTEERNO" = "D"."DROVANTEERNO" AND "C"."RECTYPE" = %1)")
                               .arg(kActiveCard);
-  const QString otherCards = R"(SELECT "DROVANTEERNO", (SELECT MAX("C"."RAWCARDDATA") %1) AS "RAWCARDDATA"
+  const QString otherCards = R"(SELECT "DROVANTEERNO",
+                                (SELECT MIN("C"."RAWCARDDATA") %1 AND "C"."RAWCARDDATA" > '1') AS "RAWCARDDATA"
                                 FROM "DROVA" "D" WHERE "SYSTEMNO" = ? AND "KVZFORMAT" = '27PELAR'
                                 AND NOT EXISTS (SELECT 1 %1 AND "C"."RAWCARDDATA" LIKE '27.%'))";
   QList<int> panels;
@@ -86,8 +87,9 @@ void takeCardFormats(TDataModule1& site) {
     site.events.AddOperatorEvent(panels.back(),
                                  QString("KVZ Format is now %1, like its cards").arg(findKVZFormat(format)->Name));
   }
-  if (!panels.empty()) TCommand(site, RecordType::User).UploadAll(panels.size() == 1 ? panels.front() : 0);
   transaction.commit();
+  if (panels.empty()) return;
+  queueTransfer(TCommand(site, RecordType::User), TransferDirection::Upload, panels.size() == 1 ? panels.front() : 0);
 }
 
 }  // namespace

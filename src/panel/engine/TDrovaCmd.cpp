@@ -2,6 +2,7 @@
 
 #include <QTimer>
 #include <array>
+#include <ranges>
 
 #include "base/ByteReader.h"
 #include "base/ByteWriter.h"
@@ -26,7 +27,7 @@ constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls brea
 constexpr int kSendsAtOnce = 2;   // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr int kNamesTold = 100;
-constexpr int kToldSingly = 5;  // changes that wait for a panel
+constexpr size_t kToldSingly = 5;  // changes that wait for a panel
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 const QString kUnanswered = "Max Retries all failed";
@@ -114,12 +115,12 @@ std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand
   return found.empty() ? std::nullopt : site.queue.find(waiting.system, found.front().integer("COMMANDID"));
 }
 
-// The ids of the programming that waits for the panel, the latest last. What goes ahead is there twice.
-Rows waitingProgramming(TDataModule1& site, int panel) {
+// The last of the programming that waits for the panel, the latest first. What goes ahead is there twice.
+Rows latestProgramming(TDataModule1& site, int panel, int atMost) {
   const QString waiting = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
                              AND "COMMANDID" <= ? AND "REQTYPE" IN (%1) AND ("DATASTR" IS NULL OR "DATASTR" <> ?)
-                             ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")";
-  return site.database.select("CMDQUE", waiting.arg(programming()),
+                             ORDER BY "SYSTEMNO" DESC, "DROVANO" DESC, "COMMANDID" DESC)";
+  return site.database.select("CMDQUE", site.database.limited(waiting.arg(programming()), atMost),
                               {site.system(), panel, site.session.NonTimedCommandThreshold, kAhead});
 }
 
@@ -482,17 +483,17 @@ bool TDrovaCmd::giveUpOrder(const TDrova& panel) {
 // one line.
 void TDrovaCmd::tellWaiting(const QueuedCommand& next, TDrova& panel) {
   CommandQueue& queue = engine_.site.queue;
-  const std::optional<int> told = panel.toldToWait;
-  const int most = queue.count(engine_.system, panel.number);
-  if (told && most <= *told) return void(panel.toldToWait = most);
-  const Rows waiting = waitingProgramming(engine_.site, panel.number);
-  panel.toldToWait = int(waiting.size());
-  if (!told && waiting.empty()) addFailedCommand(next, sentLater(next));  // a timed one
-  const int untold = int(waiting.size()) - told.value_or(0);
-  const int lines = untold > kToldSingly ? 1 : untold;
-  for (int i = 0; i < lines; ++i)
-    if (const auto command = queue.find(engine_.system, waiting[told.value_or(0) + i].integer("COMMANDID")))
-      addFailedCommand(*command, sentLater(*command, untold - lines));
+  Rows untold = latestProgramming(engine_.site, panel.number, kToldSingly + 1);
+  const int latest = untold.empty() ? 0 : untold.front().integer("COMMANDID");
+  const std::optional<int> told = std::exchange(panel.toldToWait, latest);
+  if (told <= latest)  // else the queue was cleared, or its ids were given anew
+    std::erase_if(untold, [&](const Row& row) { return row.integer("COMMANDID") <= told.value_or(0); });
+  const bool isTimed = !told && untold.empty();
+  if (isTimed || untold.size() > kToldSingly)
+    return addFailedCommand(next, sentLater(next, queue.count(engine_.system, panel.number) - 1));
+  for (const Row& row : untold | std::views::reverse)
+    if (const auto command = queue.find(engine_.system, row.integer("COMMANDID")))
+      addFailedCommand(*command, sentLater(*command));
 }
 
 QString TDrovaCmd::sentLater(const Command& command, int others) const {

@@ -72,8 +72,8 @@ void TFailDialog::showEvent(QShowEvent* event) {
   constexpr int kHalfMessage = 210;
   if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
     const QPoint middle = parentWidget()->geometry().center();
-    move(std::min(middle.x() + kHalfMessage, screen()->availableGeometry().right() - width()),
-         middle.y() - height() / 2);
+    const int right = parentWidget()->screen()->availableGeometry().right();  // its own is still the first one
+    move(std::min(middle.x() + kHalfMessage, right - width()), middle.y() - height() / 2);
   }
   QDialog::showEvent(event);
 }

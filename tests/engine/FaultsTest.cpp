@@ -249,6 +249,7 @@ TEST_F(NetworkFaults, ADownloadGoesOnWhenThePanelIsBackThatFellSilentInTheMiddle
   for (const int user : {7, 8})
     database->insert("USERS",
                      {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"FIRST_NAME", "Ann"}, {"GROUPS", QByteArray(6, 0)}});
+  areas.Download(3, 0, 1, 1);  // said already
   DownloadUsers(site, 3, 7, 8);
   ASSERT_TRUE(comesTrue([&] { return failed().size() == 5; }));
   EXPECT_THAT(failed()[3].toStdString(), HasSubstr("will be sent later. Until then user 7 (Ann) keeps the old access"));

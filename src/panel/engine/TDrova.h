@@ -50,7 +50,7 @@ class TDrova {
   // Contact. A panel begins silent: its first answer is a return.
   bool isSilent = true;
   bool isMissed = false;          // the operator has been told that it doesn't respond
-  std::optional<int> toldToWait;  // and which change of its programming waits for it, the latest by its id
+  std::optional<int> toldToWait;  // and that commands wait for it: the id of the latest about a user, or 0
   bool isLoggedIn = false;
   int refusedLogins = 0;
   int unanswered = 0;               // frames in a row

@@ -27,7 +27,7 @@ constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls brea
 constexpr int kSendsAtOnce = 2;   // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr int kNamesTold = 100;
-constexpr size_t kToldSingly = 5;  // changes that wait for a panel
+constexpr size_t kToldSingly = 5;  // users whose changes wait for a panel
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 const QString kUnanswered = "Max Retries all failed";
@@ -98,30 +98,28 @@ bool waitsForPanel(const Command& command) {
   return isProgramming || TimedUsers::isChange(command);
 }
 
-QString programming() {
-  QStringList requests;
-  for (const RequestType request : kProgramming) requests += QString::number(int(request));
-  return requests.join(", ");
-}
-
 // The panel's first command behind this one that doesn't wait for it.
 std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand& waiting) {
+  QStringList programming;
+  for (const RequestType request : kProgramming) programming += QString::number(int(request));
   const QString behind = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
                             AND "COMMANDID" BETWEEN ? AND ? AND "REQTYPE" NOT IN (%1)
                             ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")";
   const Rows found =
-      site.database.select("CMDQUE", site.database.limited(behind.arg(programming()), 1),
+      site.database.select("CMDQUE", site.database.limited(behind.arg(programming.join(", ")), 1),
                            {waiting.system, waiting.panel, waiting.id, site.session.NonTimedCommandThreshold});
   return found.empty() ? std::nullopt : site.queue.find(waiting.system, found.front().integer("COMMANDID"));
 }
 
-// The last of the programming that waits for the panel, the latest first. What goes ahead is there twice.
-Rows latestProgramming(TDataModule1& site, int panel, int atMost) {
+// The last changes of users that wait for the panel, the latest first. What goes ahead is there twice.
+Rows latestUsers(TDataModule1& site, int panel, int atMost) {
   const QString waiting = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                             AND "COMMANDID" <= ? AND "REQTYPE" IN (%1) AND ("DATASTR" IS NULL OR "DATASTR" <> ?)
+                             AND "COMMANDID" <= ? AND "DEVTYPE" = ? AND "REQTYPE" IN (?, ?)
+                             AND ("DATASTR" IS NULL OR "DATASTR" <> ?)
                              ORDER BY "SYSTEMNO" DESC, "DROVANO" DESC, "COMMANDID" DESC)";
-  return site.database.select("CMDQUE", site.database.limited(waiting.arg(programming()), atMost),
-                              {site.system(), panel, site.session.NonTimedCommandThreshold, kAhead});
+  return site.database.select("CMDQUE", site.database.limited(waiting, atMost),
+                              {site.system(), panel, site.session.NonTimedCommandThreshold, int(RecordType::User),
+                               int(RequestType::Download), int(RequestType::Delete), kAhead});
 }
 
 // Most often the panel is only read. Then one question serves for all records of an answer.
@@ -479,20 +477,21 @@ bool TDrovaCmd::giveUpOrder(const TDrova& panel) {
   return true;
 }
 
-// Whoever is shut out meanwhile is still let in there, and the operator must know it. But a download of all users is
-// one line.
+// Once, and then of users only: whoever is shut out meanwhile is still let in there, and the operator must know it. But
+// a download of all users is one line.
 void TDrovaCmd::tellWaiting(const QueuedCommand& next, TDrova& panel) {
   CommandQueue& queue = engine_.site.queue;
-  Rows untold = latestProgramming(engine_.site, panel.number, kToldSingly + 1);
-  const int latest = untold.empty() ? 0 : untold.front().integer("COMMANDID");
-  const std::optional<int> told = std::exchange(panel.toldToWait, latest);
+  Rows users = latestUsers(engine_.site, panel.number, kToldSingly + 1);
+  const int latest = users.empty() ? 0 : users.front().integer("COMMANDID");
+  const std::optional<int> before = std::exchange(panel.toldToWait, latest);
+  const int told = before.value_or(next.id);
   if (told <= latest)  // else the queue was cleared, or its ids were given anew
-    std::erase_if(untold, [&](const Row& row) { return row.integer("COMMANDID") <= told.value_or(0); });
-  const bool isTimed = !told && untold.empty();
-  if (isTimed || untold.size() > kToldSingly)
-    return addFailedCommand(next, sentLater(next, queue.count(engine_.system, panel.number) - 1));
-  for (const Row& row : untold | std::views::reverse)
-    if (const auto command = queue.find(engine_.system, row.integer("COMMANDID")))
+    std::erase_if(users, [=](const Row& user) { return user.integer("COMMANDID") <= told; });
+  const bool areMany = users.size() > kToldSingly;
+  if (!before || areMany) addFailedCommand(next, sentLater(next, queue.count(engine_.system, panel.number) - 1));
+  if (areMany) return;
+  for (const Row& user : users | std::views::reverse)
+    if (const auto command = queue.find(engine_.system, user.integer("COMMANDID")))
       addFailedCommand(*command, sentLater(*command));
 }
 

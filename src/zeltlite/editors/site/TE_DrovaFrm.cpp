@@ -445,8 +445,8 @@ void TE_DrovaFrm::saved(const Row& changes) {
         "KVZ Format, then start Users, Update Raw Card Data: until then it lets nobody in by card.";
   else if (changes.has("KVZFORMAT") && hasNumberedCards(withData))
     toDo +=
-        "Cards that were entered before still have its old KVZ Format. If they never were in that, start Users, Update "
-        "Raw Card Data: until then they open nothing.";
+        "Cards that were entered before still have its old KVZ Format. If they are of the new one, too, start Users, "
+        "Update Raw Card Data: until then they open nothing.";
   if (!withoutPin_.isEmpty())
     toDo += "These users have no PIN there, since another user has the same one. Give them a new one: " +
             listedAtMost(20, withoutPin_);

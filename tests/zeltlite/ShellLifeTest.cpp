@@ -760,6 +760,23 @@ TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
   EXPECT_TRUE(comesTrue([this] { return !form->find("TAlarmDlg") && !form->find("TCmdQueFrm"); }));
 }
 
+// It looked as if nothing had happened.
+TEST_F(ShellLifeTest, NoWindowOpensBehindThatOfAnAlarm) {
+  addSystem(1, true);
+  open();
+  form->resize(1280, 700);
+  QWidget* alarm = form->open("TAlarmRespFrm");
+  QWidget* list = form->open("TAlarmDlg")->parentWidget();
+  const auto bounds = [](const QWidget* window) { return QRect(window->mapToGlobal(QPoint()), window->size()); };
+  for (const QPoint place : {QPoint(0, 150), QPoint(600, 150)}) {
+    alarm->move(form->mapToGlobal(place));
+    QWidget* incident = form->open("TManualIncidentDialog")->parentWidget();
+    EXPECT_FALSE(bounds(incident).intersects(alarm->frameGeometry()));
+    EXPECT_FALSE(bounds(incident).intersects(bounds(list)));
+    delete incident;
+  }
+}
+
 TEST_F(ShellLifeTest, ReaderMovesToTheUpdatedOnes) {
   database->insert("RAS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 2}, {"DEVICENO", 5}, {"DESCRIPTION", "Gate"}});
   addSystem(1, true);

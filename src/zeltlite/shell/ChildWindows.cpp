@@ -196,7 +196,12 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     connect(window, &QObject::destroyed, frame, &QObject::deleteLater);
     if (spec.staysOnTop) frame->setWindowFlag(Qt::WindowStaysOnTopHint);
     connect(frame, &QMdiSubWindow::windowStateChanged, this, &ChildWindows::placeMonitors, Qt::QueuedConnection);
-    spec.place == MonitorPlace::Anywhere ? place(frame) : placeMonitors();
+    if (spec.place == MonitorPlace::Anywhere) {
+      place(frame);
+      moveIntoSight(frame);
+    } else {
+      placeMonitors();
+    }
     frame->show();
     if (opening != Opening::WithoutKeyboard && !window->focusWidget()) focusFirstUsable(window);
     if (spec.staysOnTop) makeRoomFor(frame);
@@ -292,6 +297,25 @@ void ChildWindows::place(QWidget* frame) {
   // Too large for both: it has the list's place until the list comes.
   const bool isListOpen = std::ranges::any_of(subWindowList(), isOnTop);
   putInto(frame, wanted, isListOpen ? below : area, steps);
+}
+
+// An alarm's window and the like lie in front of all others. Whoever opens a small one would see nothing happen.
+void ChildWindows::moveIntoSight(QWidget* frame) const {
+  QRegion covered;
+  for (const QWidget* other : QApplication::topLevelWidgets())
+    if (qobject_cast<const QDialog*>(other) && other->isVisible() && !other->isMinimized())
+      covered += QRect(viewport()->mapFromGlobal(other->frameGeometry().topLeft()), other->frameGeometry().size());
+  for (const QMdiSubWindow* other : subWindowList())
+    if (isOnTop(other) && other->isVisible()) covered += other->geometry();
+  const auto hidden = [&](QPoint place) {
+    int pixels = 0;
+    for (const QRect& part : covered.intersected(QRect(place, frame->size()))) pixels += part.width() * part.height();
+    return pixels;
+  };
+  const QRect places = viewport()->rect().adjusted(0, 0, -frame->width(), -frame->height());
+  if (!places.isValid()) return;
+  frame->move(std::ranges::min(
+      {frame->pos(), places.topLeft(), places.topRight(), places.bottomLeft(), places.bottomRight()}, {}, hidden));
 }
 
 // Monitoring windows keep their part of the area, unless the operator has moved them.

@@ -52,6 +52,7 @@ class ChildWindows : public QMdiArea {
 
   void putInFront(QMdiSubWindow* frame);
   void place(QWidget* frame);
+  void moveIntoSight(QWidget* frame) const;
   void placeMonitors();
   QRect boundsOf(const Open& monitor) const;
   void makeRoomFor(const QWidget* onTop);

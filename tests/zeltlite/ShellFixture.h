@@ -90,7 +90,7 @@ struct ShellFixture : testing::Test {
   void logOn(const QString& name = "guard", const QString& password = "sesame") {
     ASSERT_TRUE(loginDialog());
     type(name);
-    press(Qt::Key_Tab);
+    press(Qt::Key_Return);  // to the password
     type(password);
     press(Qt::Key_Return);
   }

@@ -82,6 +82,12 @@ QString TPasswordDlg::password() const {
   return Password->text();
 }
 
+// Enter leads from the name to the password: a new login would take that for a name, and show it.
+void TPasswordDlg::accept() {
+  if (Name->hasFocus() && Password->text().isEmpty()) return Password->setFocus();
+  QDialog::accept();
+}
+
 // Escape is Cancel, and nothing while there is no Cancel.
 void TPasswordDlg::reject() {
   if (!Cancel->isHidden()) QDialog::reject();

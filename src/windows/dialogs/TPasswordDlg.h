@@ -18,6 +18,7 @@ class TPasswordDlg : public QDialog {
   QString name() const;
   QString password() const;
 
+  void accept() override;
   void reject() override;
 
  private:

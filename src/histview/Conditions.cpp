@@ -10,7 +10,7 @@ using Type = RecordType;
 const std::array<DeviceType, 11> kDeviceTypes{{
     {"EventDescription"},
     {"Input", Type::Input, Number::Device, Panel::Always, &TInputSrchlst, Type::Input},
-    {"Area", Type::Area, Number::Device, Panel::Always, &TAreaSrchlst, Type::Area},
+    {"Area", Type::Area, Number::Area, Panel::Always, &TAreaSrchlst, Type::Area},
     {"Door", Type::Door, Number::Device, Panel::Always, &TDoorSrchlst, Type::Door},
     {"Lift", Type::Floor, Number::Lift, Panel::Always, &TLiftsSrchLst, Type::Lift},  // a lift's events are of floors
     {"Relay", Type::RelayMap, Number::Device, Panel::Always, &TRelaySrchlst, Type::RelayMap},
@@ -60,6 +60,10 @@ Sql isOfUsers(int first, int last) {
 const Sql kLiftOfEvent{
     R"(CASE WHEN "ALARMDETAILS" || ' ' LIKE '% Lift ' || "DATA3" || ' %' THEN "DATA3" ELSE "DATA4" END)"};
 
+// Alarms of its inputs count too, where they name it: who asks for an area after a break-in looks for them.
+const Sql kAreaOfEvent{R"(CASE "DEVTYPE" WHEN 1 THEN "DEVNO" WHEN 0 THEN
+                            CASE WHEN "ALARMDETAILS" || ' ' LIKE '% Area ' || "DATA4" || ' %' THEN "DATA4" END END)"};
+
 Sql contains(const QString& text) {
   const TextMatch match(R"("ALARMDETAILS")", TextMatch::Where::Anywhere, text.left(kLongestText));
   return {match.condition, match.values};
@@ -85,6 +89,7 @@ Sql isOfReferences(const FilterRow& row) {
   if (type.panel == Panel::Always || (type.panel == Panel::OfOneDevice && !isRange))
     sql.require(between({R"("DROVANTEERNO")"}, first.panel, last.panel));
   if (type.number == Number::Device) sql.require(between({R"("DEVNO")"}, first.device, last.device));
+  if (type.number == Number::Area) sql.require(between(kAreaOfEvent, first.device, last.device));
   if (type.number == Number::User) sql.require(isOfUsers(first.device, last.device));
   if (type.number == Number::Lift) sql.require(between(kLiftOfEvent, first.device, last.device));
   return sql;
@@ -92,9 +97,11 @@ Sql isOfReferences(const FilterRow& row) {
 
 Sql conditionOf(const FilterRow& row) {
   const DeviceType& type = kDeviceTypes.at(row.type);
+  const bool hasReferences = row.type != kEventDescription && !(row.from.isEmpty() && row.to.isEmpty());
   Sql sql;
-  if (type.ofEvents) sql.require({R"("DEVTYPE" = ?)", {int(*type.ofEvents)}});
-  if (row.type != kEventDescription && !(row.from.isEmpty() && row.to.isEmpty()))
+  if (type.ofEvents && !(hasReferences && type.number == Number::Area))
+    sql.require({R"("DEVTYPE" = ?)", {int(*type.ofEvents)}});
+  if (hasReferences)
     sql.require(isOfReferences(row));
   else if (type.number == Number::User)
     sql.require(isOfUsers(1, 0xFFFF));

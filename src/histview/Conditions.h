@@ -9,7 +9,7 @@
 
 // What a row of the query can ask for, and where events keep that.
 struct DeviceType {
-  enum class Number { None, Device, Lift, User };
+  enum class Number { None, Device, Area, Lift, User };
   enum class Panel { Never, OfOneDevice, Always };  // when the panel of a reference counts
 
   const char* name;

@@ -47,7 +47,7 @@ TEST_P(Conditions, EachTypeFindsItsOwnOfWhatPanelsReport) {
   };
   const std::tuple<const char*, sim::SimulatedPanel*, int, const char*> reports[] = {
       {"input-old", &v8, 0, "2C0000"},          {"input-new", &newest, 0, "2C0001"},
-      {"input300", &newest, 0, "2C0101"},       {"area-old", &v8, 11, "0000052C00"},
+      {"input300", &newest, 0, "2C0105"},       {"area-old", &v8, 11, "0000052C00"},
       {"area-new", &newest, 11, "0000052C01"},  {"door-old", &v8, 146, "1100002C01"},
       {"door-new", &newest, 146, "1100002C00"}, {"card-new", &newest, 75, "0000002C000011"},
       {"lift-old", &v8, 128, "031615"},         {"lift21-old", &v8, 128, "030215"},
@@ -74,7 +74,9 @@ TEST_P(Conditions, EachTypeFindsItsOwnOfWhatPanelsReport) {
                                                  {{Input, "1.2.200", "1.3.400"}, "input300"},
                                                  {{Input, "2.3.44"}, ""},
                                                  {{Area, "1.2.5"}, "area-old"},
-                                                 {{Area, "1.2.5", "1.3.5"}, "area-new area-old"},
+                                                 {{Area, "1.2.5", "1.3.5"}, "area-new area-old input300"},
+                                                 {{Area, "1.3.1"}, "input-new"},
+                                                 {{Area}, "area-new area-old"},
                                                  {{Door, "1.3.17"}, "card-new door-new"},
                                                  {{Door, "1.3.17", "", "carddata"}, "card-new"},
                                                  {{DoorRas, "1.9.17"}, "card-new door-new door-old"},

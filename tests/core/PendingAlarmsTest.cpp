@@ -30,6 +30,7 @@ struct PendingAlarmsTest : testing::Test {
 };
 
 TEST_F(PendingAlarmsTest, AcknowledgingLogsTheResponseAndAsksThePanelToResetTheInput) {
+  site.session.OperatorName = "Guard";
   const int number = alarm(3, 12);
   alarms.storeResponse(1, number, {}, "Guard sent");
   alarms.acknowledge({number, 4711}, true);
@@ -38,6 +39,7 @@ TEST_F(PendingAlarmsTest, AcknowledgingLogsTheResponseAndAsksThePanelToResetTheI
   const Rows log = database->rows("ALARM", {1});
   ASSERT_EQ(log.size(), 2u);
   EXPECT_EQ(log[0].text("ALARMDETAILS"), "Alarm Response (09/03/2026 07:05:00) : Window broken");
+  EXPECT_EQ(log[0].text("USERNAME"), "GUARD");
   EXPECT_EQ(log[0].text("ACTION"), "Guard sent");
   EXPECT_EQ(log[0].integer("DATA1"), 5);
   EXPECT_GT(log[0].dateTime("ALARMDATE"), log[1].dateTime("ALARMDATE"));

@@ -143,7 +143,7 @@ void PendingAlarms::acknowledge(const std::vector<int>& numbers, bool resetInput
     QVariantList key{site_.system()};
     for (size_t i = first; i < std::min(first + kAtOnce, numbers.size()); ++i) key += numbers[i];
     for (const Row& alarm : take(site_.database, key)) {
-      responses.push_back(responseTo(alarm));
+      responses.push_back(responseTo(alarm).set("USERNAME", site_.session.OperatorName.toUpper()));
       if (resetInputs && isInputOfPanel(site_, alarm) &&
           inputs.emplace(alarm.integer("DROVANTEERNO"), alarm.integer("DEVNO")).second)
         resets.push_back(inputReset(alarm));

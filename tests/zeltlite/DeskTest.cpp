@@ -223,6 +223,26 @@ TEST_F(DeskTest, AKeyThatAnswersANewAlarmCommandsNothingBehindIt) {
   }
 }
 
+// The keyboard was in the alarm list, and nothing was saved, though the editor lay in front.
+TEST_F(DeskTest, TheEditorInFrontIsSavedWhateverAlarmsCame) {
+  open();
+  auto* editor = static_cast<TZeltForm*>(form->open("TE_AreaFrm"));
+  editor->FindRecord(1, 1);
+  editor->pages().setValue("DESCRIPTION", "Lobby");
+  QWidget* control = form->open("TCommand_Area");
+  auto* alarms = static_cast<RowTable*>(form->open("TAlarmDlg", Opening::WithoutKeyboard));
+  control->parentWidget()->close();
+  EXPECT_TRUE(comesTrue([&] { return editor->isAncestorOf(keyboard()); })) << "where he came from";
+
+  for (const char* name : {"Lobby", "Foyer"}) {
+    editor->pages().setValue("DESCRIPTION", name);
+    QTest::mouseClick(alarms->viewport(), Qt::LeftButton);
+    ASSERT_FALSE(editor->isAncestorOf(keyboard()));
+    press(Qt::Key_F3);
+    EXPECT_EQ(database->find("AREA", {1, 1, 1})->text("DESCRIPTION"), name);
+  }
+}
+
 TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {
   open();
   form->site().preferences.MaximizeCheck = true;

@@ -90,6 +90,37 @@ class KeyboardStays : public QObject {
   QPointer<QWidget> focus_;
 };
 
+// The window that the operator sees as the one he works in, whichever has the keyboard.
+QMdiSubWindow* frontFrame(const QMdiArea& area) {
+  QMdiSubWindow* front = nullptr;
+  for (QMdiSubWindow* frame : area.subWindowList(QMdiArea::StackingOrder))
+    if (frame->isVisible() && !frame->isMinimized() && !isOnTop(frame)) front = frame;
+  return front;
+}
+
+// After a click on the alarm list it has the keyboard, and an editor may still lie in front. F3 did nothing then, and a
+// lost card went on opening doors.
+class KeysOfEditors : public QObject {
+ public:
+  explicit KeysOfEditors(QMdiArea* area) : QObject(area), area_(*area) { qApp->installEventFilter(this); }
+
+ private:
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress) return false;
+    const auto& press = static_cast<const QKeyEvent&>(*event);
+    const bool isEditors = press.key() >= Qt::Key_F2 && press.key() <= Qt::Key_F9 && !press.modifiers();
+    const QMdiSubWindow* active = isEditors ? area_.activeSubWindow() : nullptr;
+    if (!active || !isOnTop(active) || !active->isAncestorOf(qobject_cast<QWidget*>(object))) return false;
+    QMdiSubWindow* front = frontFrame(area_);
+    if (!front || !dynamic_cast<EditorWindow*>(front->widget())) return false;
+    area_.setActiveSubWindow(front);
+    QCoreApplication::sendEvent(front->widget(), event);
+    return true;
+  }
+
+  QMdiArea& area_;
+};
+
 // Nothing else takes a click.
 void keepQuestionInFront() {
   if (QWidget* question = QApplication::activeModalWidget()) question->raise();
@@ -112,9 +143,11 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   new AltKeys(this);
+  new KeysOfEditors(this);
   new StrayPresses(this);
   wallpaper_.load(dataFile(DataFolder::Images, "largelogo.bmp"));
   connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);
+  connect(this, &QMdiArea::subWindowActivated, this, &ChildWindows::goOnBehindClosed);
   // Maximised, what stays on top would hide the window that gets the keyboard.
   connect(this, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* active) {
     for (QMdiSubWindow* frame : subWindowList()) {
@@ -207,6 +240,7 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     if (spec.staysOnTop) makeRoomFor(frame);
     stays.reset();
     putInFront(frame);
+    if (opening == Opening::WithoutKeyboard) uninvited_ = frame;
   }
   emit openChanged(spec.key, true);
   return window;
@@ -227,10 +261,25 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   if (auto* child = qobject_cast<QMdiSubWindow*>(frame)) {
     setActiveSubWindow(child);
     stays.reset();
+    if (opening == Opening::WithoutKeyboard) uninvited_ = child;
     return putInFront(child);
   }
   frame->raise();
   if (opening == Opening::WithKeyboard) frame->activateWindow();
+}
+
+// Whoever closes a window goes on in the one that he came from. The alarm list may have come in between by itself.
+void ChildWindows::goOnBehindClosed(QMdiSubWindow* active) {
+  const auto before = std::exchange(last_, active);
+  if (!active || active != uninvited_ || !isOnTop(active)) return;
+  QMetaObject::invokeMethod(
+      this,
+      [this, before] {
+        if (before && before->isVisible()) uninvited_ = nullptr;
+        QMdiSubWindow* front = frontFrame(*this);
+        if (uninvited_ && front && dynamic_cast<EditorWindow*>(front->widget())) setActiveSubWindow(front);
+      },
+      Qt::QueuedConnection);
 }
 
 // An alarm's map hides the event log, but no window that somebody may type in.

@@ -51,6 +51,7 @@ class ChildWindows : public QMdiArea {
   };
 
   void putInFront(QMdiSubWindow* frame);
+  void goOnBehindClosed(QMdiSubWindow* active);
   void place(QWidget* frame);
   void moveIntoSight(QWidget* frame) const;
   void placeMonitors();
@@ -61,6 +62,8 @@ class ChildWindows : public QMdiArea {
 
   Workspace& workspace_;
   std::vector<Open> open_;
+  QPointer<QMdiSubWindow> last_;       // active
+  QPointer<QMdiSubWindow> uninvited_;  // came by itself, and nobody has gone to it since
   QPixmap wallpaper_;
   QString hint_;
 };

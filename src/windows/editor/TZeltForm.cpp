@@ -380,7 +380,9 @@ bool TZeltForm::GotoRecord(const QVariantList& key) {
   return true;
 }
 
+// An editor that had no records shows the first that an upload brings, but not in place of this one.
 void TZeltForm::ClearForNew() {
+  if (table_.isEmpty()) table_.first();
   startNewAt(newKey());
 }
 
@@ -739,7 +741,7 @@ Row TZeltForm::bulkFields(bool onlyModified) {
 QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count) {
   QString question = QString(
                          "Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
-                         "fields have been modified.")
+                         "fields have been modified.\r\n\r\nThe one shown is saved already.")
                          .arg(count)
                          .arg(fields.size());
   if (!options.isRange && schema_.isKey("DROVANTEERNO"))

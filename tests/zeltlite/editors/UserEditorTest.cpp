@@ -340,6 +340,29 @@ TEST_F(UserEditorTest, WhatIsTypedAfterANumberWasTakenElsewhereIsTheNextNumber) 
   EXPECT_EQ(user(2).text("FIRST_NAME"), "Jo");
 }
 
+// Somebody whom an upload had brought was overwritten.
+TEST_F(UserEditorTest, ANewUserStaysWhereNoneWasKnownBefore) {
+  openEditor();
+  addUser(1, "Smith");
+  press(Qt::Key_F2);
+  workspace.data.refresh.Send();
+  EXPECT_TRUE(form->isNew());
+  EXPECT_EQ(form->keyEdit("DEVICENO")->number(), 2);
+}
+
+// The log said that the new one had come in, when it was the other.
+TEST_F(UserEditorTest, NobodyGetsTheNumberOfAUserWhomAPanelStillKnows) {
+  addUser(1, "Smith");
+  addUser(2, "Jones");
+  deleteUser(workspace.data, 1);
+  openEditor();
+  press(Qt::Key_F2);
+  EXPECT_EQ(form->keyEdit("DEVICENO")->number(), 3);
+  takeQueue();
+  press(Qt::Key_F2);
+  EXPECT_EQ(form->keyEdit("DEVICENO")->number(), 1);
+}
+
 // Somebody else's groups and cards stood below the number.
 TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedIsThatUsers) {
   addUser(1, "Smith");

@@ -5,7 +5,9 @@
 
 #include "base/Texts.h"
 #include "base/TypedTime.h"
+#include "core/records/FreeNumbers.h"
 #include "core/records/UserAccess.h"
+#include "core/records/ValueKinds.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
 #include "core/work/transfers/Transfers.h"
@@ -116,6 +118,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
 
  private:
   void arrangeDetails();
+  QVariantList newKey() const override;
   QString BuildCaption() const override;
   QWidget* createCardPage();
 
@@ -192,6 +195,22 @@ void TE_UserFrm::arrangeDetails() {
 }
 
 // With the whole name, not the short one of DESCRIPTION.
+// A panel that is away still knows whom this number belonged to. What it has to tell of him would be said of the next.
+QVariantList TE_UserFrm::newKey() const {
+  QVariantList key = TZeltForm::newKey();
+  const Rows deletions = database().select(
+      "CMDQUE", R"(SELECT "DEVSTRTNO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" = ?)",
+      {system(), int(RecordType::User), int(RequestType::Delete)});
+  const auto isLeaving = [&](int number) {
+    return std::ranges::any_of(deletions, [number](const Row& row) { return row.integer("DEVSTRTNO") == number; });
+  };
+  const int last = ValueKind(VFT_KVZ_USER).maximum;
+  for (std::optional<int> free = key.last().toInt(); free;
+       free = firstFreeNumber(database(), table(), {system()}, {*free + 1, last}))
+    if (!isLeaving(*free)) return {system(), *free};
+  return key;
+}
+
 QString TE_UserFrm::BuildCaption() const {
   const QString name = isNew() ? QString() : fullNameOf(stored());
   return TZeltForm::BuildCaption() + (name.isEmpty() ? name : " (" + name + ')');

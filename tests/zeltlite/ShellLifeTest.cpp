@@ -185,7 +185,8 @@ TEST_F(ShellLifeTest, AHistoryWindowHoldsTheExitBackUntilItIsClosed) {
   EXPECT_THAT(toldOnClosing(), ElementsAre("History query still in progress"));
   WindowMessages::post(history, 1379, 0, 1770);
   ASSERT_TRUE(comesTrue([] { return !isStartedProgramRunning("histview"); }));
-  EXPECT_THAT(toldOnClosing(), ElementsAre("Are you sure you want to quit?"));
+  EXPECT_THAT(toldOnClosing(),
+              ElementsAre("Are you sure you want to quit?\n\nThe Drovanteers are not watched from here then."));
 
   history = 0;
   item("Custom1").trigger();

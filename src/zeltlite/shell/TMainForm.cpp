@@ -569,9 +569,11 @@ void TMainForm::closeEvent(QCloseEvent* event) {
   if (isStartedProgramRunning("histview"))
     return showBox(this, QMessageBox::Warning, "History query still in progress");
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
-  const QString unsent = site_.session.GlobalSystemLive && lineRefusal().isEmpty() ? unsentControls(site_) : QString();
-  showBox(this, QMessageBox::Question, unsent + "Are you sure you want to quit?", QMessageBox::Yes | QMessageBox::No,
-          [this](auto answer) {
+  const bool isWatching = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
+  const QString unsent = isWatching ? unsentControls(site_) : QString();
+  const QString unwatched = isWatching ? "\n\nThe Drovanteers are not watched from here then." : "";
+  showBox(this, QMessageBox::Question, unsent + "Are you sure you want to quit?" + unwatched,
+          QMessageBox::Yes | QMessageBox::No, [this](auto answer) {
             if (answer != QMessageBox::Yes) return;
             if (communications_->isModemBusy())
               return showBox(this, QMessageBox::Warning, "Please hang up the modem first");

@@ -464,6 +464,13 @@ TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
     EXPECT_EQ(stored("TIMEZONE", kNewest, 1).time("ENDTIME2"), QTime(23, 59, 59)) << midnight;
   }
 
+  enter(form, "STARTTIME2", "22:00");
+  enter(form, "ENDTIME2", "6:00");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Period 2 ends before it begins.")));
+  typeInto(form, "ENDTIME2", "24:00");
+  press(Qt::Key_F3);
+
   // As a panel sends a period that it doesn't use.
   add("TIMEZONE", kNewest, 2, {{"STARTTIME1", QTime(0, 0)}, {"ENDTIME1", QTime(0, 0)}, {"DAYS1", 0}});
   form->FindRecord(kNewest, 2);

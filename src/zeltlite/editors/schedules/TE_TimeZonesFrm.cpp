@@ -112,6 +112,11 @@ void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
     else if (hasDays && begins == ends)
       throw Refusal{QString("Period %1 ends as soon as it begins.\nThe whole day is from 00:00 to 24:00.").arg(period),
                     end};
+    else if (hasDays && hasNewTimes && begins > ends)
+      throw Refusal{QString("Period %1 ends before it begins.\nPast midnight two are needed: one until 24:00, and one "
+                            "from 00:00 on the days that follow.")
+                        .arg(period),
+                    end};
     if (hasNewTimes && !hasDays && begins != ends)
       throw Refusal{QString("Period %1 needs its days or holiday types").arg(period), days};
   }

@@ -106,11 +106,18 @@ PanelFrame Devices::tell(quint8 reply, Device device, int numberBytes, const QBy
   ByteWriter answer;
   answer.low(first, numberBytes);
   for (int number = first; number <= last; ++number) {
-    const QByteArray itsState = state(device, number);
+    QByteArray itsState = state(device, number);
+    if (device == Device::Area && hasIsolatedInputs(number)) itsState[0] = char(itsState[0] | 0x04);
     if (answer.size() + itsState.size() > 255) break;
     answer.bytes(itsState);
   }
   return {.code = PanelFrame::Data, .command = reply, .data = answer.data()};
+}
+
+bool Devices::hasIsolatedInputs(int area) const {
+  return std::ranges::any_of(areas_, [&](const auto& input) {
+    return input.second == area && (state(Device::Input, input.first)[0] & 0x07) == 0x07;
+  });
 }
 
 PanelFrame Devices::control(quint8 command, const QByteArray& data) {

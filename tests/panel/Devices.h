@@ -45,6 +45,7 @@ class Devices : public QObject {
 
  private:
   PanelFrame tell(quint8 reply, Device device, int numberBytes, const QByteArray& range) const;
+  bool hasIsolatedInputs(int area) const;
   PanelFrame control(quint8 command, const QByteArray& data);
   PanelFrame controlZone(const QByteArray& data);
   QByteArray eventData(Device device, int number, int part, int user) const;

@@ -231,6 +231,8 @@ TEST_F(DeskTest, TheEditorInFrontIsSavedWhateverAlarmsCame) {
   editor->pages().setValue("DESCRIPTION", "Lobby");
   QWidget* control = form->open("TCommand_Area");
   auto* alarms = static_cast<RowTable*>(form->open("TAlarmDlg", Opening::WithoutKeyboard));
+  form->open("TAlarmDlg", Opening::WithoutKeyboard);  // another alarm
+  QCoreApplication::processEvents();
   control->parentWidget()->close();
   EXPECT_TRUE(comesTrue([&] { return editor->isAncestorOf(keyboard()); })) << "where he came from";
 

@@ -110,7 +110,8 @@ class KeysOfEditors : public QObject {
     const auto& press = static_cast<const QKeyEvent&>(*event);
     const bool isEditors = press.key() >= Qt::Key_F2 && press.key() <= Qt::Key_F9 && !press.modifiers();
     const QMdiSubWindow* active = isEditors ? area_.activeSubWindow() : nullptr;
-    if (!active || !isOnTop(active) || !active->isAncestorOf(qobject_cast<QWidget*>(object))) return false;
+    if (!active || !isOnTop(active) || active->isMaximized()) return false;
+    if (!active->isAncestorOf(qobject_cast<QWidget*>(object))) return false;
     QMdiSubWindow* front = frontFrame(area_);
     if (!front || !dynamic_cast<EditorWindow*>(front->widget())) return false;
     area_.setActiveSubWindow(front);
@@ -229,18 +230,13 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     connect(window, &QObject::destroyed, frame, &QObject::deleteLater);
     if (spec.staysOnTop) frame->setWindowFlag(Qt::WindowStaysOnTopHint);
     connect(frame, &QMdiSubWindow::windowStateChanged, this, &ChildWindows::placeMonitors, Qt::QueuedConnection);
-    if (spec.place == MonitorPlace::Anywhere) {
-      place(frame);
-      moveIntoSight(frame);
-    } else {
-      placeMonitors();
-    }
+    spec.place == MonitorPlace::Anywhere ? place(frame) : placeMonitors();
     frame->show();
     if (opening != Opening::WithoutKeyboard && !window->focusWidget()) focusFirstUsable(window);
     if (spec.staysOnTop) makeRoomFor(frame);
     stays.reset();
     putInFront(frame);
-    if (opening == Opening::WithoutKeyboard) uninvited_ = frame;
+    if (opening == Opening::WithoutKeyboard && spec.staysOnTop) uninvited_ = frame;
   }
   emit openChanged(spec.key, true);
   return window;
@@ -261,7 +257,6 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   if (auto* child = qobject_cast<QMdiSubWindow*>(frame)) {
     setActiveSubWindow(child);
     stays.reset();
-    if (opening == Opening::WithoutKeyboard) uninvited_ = child;
     return putInFront(child);
   }
   frame->raise();
@@ -271,10 +266,11 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
 // Whoever closes a window goes on in the one that he came from. The alarm list may have come in between by itself.
 void ChildWindows::goOnBehindClosed(QMdiSubWindow* active) {
   const auto before = std::exchange(last_, active);
-  if (!active || active != uninvited_ || !isOnTop(active)) return;
+  if (!active || active != uninvited_) return;
   QMetaObject::invokeMethod(
       this,
       [this, before] {
+        if (currentSubWindow() != uninvited_) return;  // it only came, and the keyboard is back where it was
         if (before && before->isVisible()) uninvited_ = nullptr;
         QMdiSubWindow* front = frontFrame(*this);
         if (uninvited_ && front && dynamic_cast<EditorWindow*>(front->widget())) setActiveSubWindow(front);
@@ -341,30 +337,37 @@ void ChildWindows::place(QWidget* frame) {
   const QRect beside = area.adjusted(alarms.right() + 2 * kMargin, 0, 0, 0);
   const QSize wanted = frame->sizeHint();
   const int steps = int(subWindowList().size() - 1);
-  if (wanted.height() <= below.height()) return putInto(frame, wanted, below, steps);
-  if (wanted.width() <= beside.width()) return putInto(frame, wanted, beside, steps);
   // Too large for both: it has the list's place until the list comes.
   const bool isListOpen = std::ranges::any_of(subWindowList(), isOnTop);
-  putInto(frame, wanted, isListOpen ? below : area, steps);
+  const QRect room = wanted.height() <= below.height()  ? below
+                     : wanted.width() <= beside.width() ? beside
+                     : isListOpen                       ? below
+                                                        : area;
+  putInto(frame, wanted, room, steps);
+  moveIntoSight(frame, room);
 }
 
-// An alarm's window and the like lie in front of all others. Whoever opens a small one would see nothing happen.
-void ChildWindows::moveIntoSight(QWidget* frame) const {
-  QRegion covered;
-  for (const QWidget* other : QApplication::topLevelWidgets())
-    if (qobject_cast<const QDialog*>(other) && other->isVisible() && !other->isMinimized())
-      covered += QRect(viewport()->mapFromGlobal(other->frameGeometry().topLeft()), other->frameGeometry().size());
-  for (const QMdiSubWindow* other : subWindowList())
-    if (isOnTop(other) && other->isVisible()) covered += other->geometry();
+// These lie in front of all others. Whoever opens a small window behind them would see nothing happen.
+void ChildWindows::moveIntoSight(QWidget* frame, const QRect& room) const {
+  std::vector<QRect> covered;
+  for (const char* key : {"TAlarmDlg", "TAlarmRespFrm"})
+    if (QWidget* window = find(key)) {
+      const QWidget* other = frameOf(window);
+      covered.push_back(
+          other->frameGeometry().translated(other->isWindow() ? viewport()->mapFromGlobal(QPoint()) : QPoint()));
+    }
   const auto hidden = [&](QPoint place) {
     int pixels = 0;
-    for (const QRect& part : covered.intersected(QRect(place, frame->size()))) pixels += part.width() * part.height();
+    for (const QRect& other : covered) {
+      const QRect part = other & QRect(place, frame->size());
+      pixels += part.width() * part.height();
+    }
     return pixels;
   };
-  const QRect places = viewport()->rect().adjusted(0, 0, -frame->width(), -frame->height());
-  if (!places.isValid()) return;
-  frame->move(std::ranges::min(
-      {frame->pos(), places.topLeft(), places.topRight(), places.bottomLeft(), places.bottomRight()}, {}, hidden));
+  const QRect places = room.adjusted(0, 0, 1 - frame->width(), 1 - frame->height());
+  if (places.isValid())
+    frame->move(std::ranges::min(
+        {frame->pos(), places.topLeft(), places.topRight(), places.bottomLeft(), places.bottomRight()}, {}, hidden));
 }
 
 // Monitoring windows keep their part of the area, unless the operator has moved them.

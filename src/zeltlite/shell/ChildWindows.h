@@ -53,7 +53,7 @@ class ChildWindows : public QMdiArea {
   void putInFront(QMdiSubWindow* frame);
   void goOnBehindClosed(QMdiSubWindow* active);
   void place(QWidget* frame);
-  void moveIntoSight(QWidget* frame) const;
+  void moveIntoSight(QWidget* frame, const QRect& room) const;
   void placeMonitors();
   QRect boundsOf(const Open& monitor) const;
   void makeRoomFor(const QWidget* onTop);

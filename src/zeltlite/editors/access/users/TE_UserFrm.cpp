@@ -194,23 +194,25 @@ void TE_UserFrm::arrangeDetails() {
   page->addWidget(photo, 1, Qt::AlignTop);
 }
 
-// With the whole name, not the short one of DESCRIPTION.
 // A panel that is away still knows whom this number belonged to. What it has to tell of him would be said of the next.
 QVariantList TE_UserFrm::newKey() const {
-  QVariantList key = TZeltForm::newKey();
-  const Rows deletions = database().select(
-      "CMDQUE", R"(SELECT "DEVSTRTNO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" = ?)",
-      {system(), int(RecordType::User), int(RequestType::Delete)});
-  const auto isLeaving = [&](int number) {
-    return std::ranges::any_of(deletions, [number](const Row& row) { return row.integer("DEVSTRTNO") == number; });
-  };
-  const int last = ValueKind(VFT_KVZ_USER).maximum;
-  for (std::optional<int> free = key.last().toInt(); free;
-       free = firstFreeNumber(database(), table(), {system()}, {*free + 1, last}))
-    if (!isLeaving(*free)) return {system(), *free};
-  return key;
+  const QVariantList key = TZeltForm::newKey();
+  std::set<int> leaving;
+  for (const Row& deletion : database().select(
+           "CMDQUE",
+           R"(SELECT DISTINCT "DEVSTRTNO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" = ?)",
+           {system(), int(RecordType::User), int(RequestType::Delete)}))
+    leaving.insert(deletion.integer("DEVSTRTNO"));
+  std::optional<int> free = key.last().toInt();
+  while (free && leaving.contains(*free)) {
+    int next = *free;
+    while (leaving.contains(next)) ++next;
+    free = firstFreeNumber(database(), table(), {system()}, {next, ValueKind(VFT_KVZ_USER).maximum});
+  }
+  return free ? QVariantList{system(), *free} : key;
 }
 
+// With the whole name, not the short one of DESCRIPTION.
 QString TE_UserFrm::BuildCaption() const {
   const QString name = isNew() ? QString() : fullNameOf(stored());
   return TZeltForm::BuildCaption() + (name.isEmpty() ? name : " (" + name + ')');

@@ -162,7 +162,7 @@ TEST_F(CardsTest, Pictures) {
   EXPECT_EQ(markOf(photo).text, "nothing");
 
   photo.stretch = true;
-  EXPECT_EQ(markOf(photo, user).place, photo.place);
+  EXPECT_EQ(markOf(photo, user).place, QRectF(10, 23.65, 25.4, 12.7)) << "a squeezed face is nobody's";
   EXPECT_EQ(markOf(photo, {{"PICTURE", QByteArray("no photo")}}).kind, PageMark::Kind::Shade);
   photo.kind = ItemKind::TmZeltUserImage;
   EXPECT_EQ(markOf(photo, user).place, QRectF(10, 10, 25.4, 12.7));

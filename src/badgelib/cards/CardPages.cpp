@@ -79,11 +79,16 @@ void addShape(Marks& marks, const CardItem& item, const QRectF& place) {
   }
 }
 
-// One that isn't stretched has its own size, and is cut where it reaches beyond the place.
+// One that isn't stretched has its own size, and is cut where it reaches beyond the place. Nobody is known by a
+// squeezed face, so a photo keeps its proportions.
 void addPicture(Marks& marks, const CardItem& item, const QRectF& place, const CardPicture& picture) {
   QRectF whole = place;
-  if (!item.stretch && !picture.isEmpty()) whole.setSize(picture.naturalSize());
-  if (item.centre) whole.moveCenter(place.center());
+  if (!picture.isEmpty()) {
+    const QSizeF natural = picture.naturalSize();
+    if (!item.stretch) whole.setSize(natural);
+    if (item.stretch && item.isPhoto()) whole.setSize(natural.scaled(place.size(), Qt::KeepAspectRatio));
+  }
+  if (item.centre || item.stretch) whole.moveCenter(place.center());
   const QRectF seen = whole & place;
   const double across = picture.dots().width() / whole.width(), down = picture.dots().height() / whole.height();
   const QRectF part = QTransform::fromScale(across, down).mapRect(seen.translated(-whole.topLeft()));

@@ -738,12 +738,14 @@ Row TZeltForm::bulkFields(bool onlyModified) {
 }
 
 // Whoever thinks of one panel, or has corrected a name along with what he wants to copy, can still go back.
-QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count) {
+QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, const BulkSave& run) {
   QString question = QString(
                          "Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
-                         "fields have been modified.\r\n\r\nThe one shown is saved already.")
-                         .arg(count)
+                         "fields have been modified.")
+                         .arg(run.count())
                          .arg(fields.size());
+  if (options.CreateNew) question += QString("\r\n\r\n%1 of them exist already.").arg(run.existing());
+  question += "\r\n\r\nThe one shown is saved already.";
   if (!options.isRange && schema_.isKey("DROVANTEERNO"))
     question += "\r\n\r\nThese are the records of all Drovanteers.";
   if (spec_.words && fields.has(spec_.words->text))
@@ -772,7 +774,7 @@ void TZeltForm::BulkSave1Click() {
           copied_.onlyModified != options.OnlyModified)
         copied_ = {.fields = bulkFields(options.OnlyModified)};
       const Row fields = copied_.fields;
-      confirmBulkFields(fields);
+      const QString remark = confirmBulkFields(fields);
       SaveRecord();
       copied_ = {sourceOf(fields), options.OnlyModified, fields};
       if (fields.isEmpty()) {
@@ -782,7 +784,9 @@ void TZeltForm::BulkSave1Click() {
       run = std::make_unique<BulkSave>(site(), spec_, table(), key(), options, fields,
                                        [this](const QVariantList& key, const Row& fields) { writeOther(key, fields); });
       count = run->count();
-      if (!confirm(questionBeforeBulkSave(options, fields, count), Buttons::NoByDefault)) {
+      const QString question =
+          questionBeforeBulkSave(options, fields, *run) + (remark.isEmpty() ? "" : "\r\n\r\n" + remark);
+      if (!confirm(question, Buttons::NoByDefault)) {
         run.reset();
         throw Stopped();
       }

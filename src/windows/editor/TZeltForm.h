@@ -14,6 +14,7 @@
 #include "windows/editor/pages/RecordReferences.h"
 
 struct BulkSaveOptions;
+class BulkSave;
 
 // The editor of one kind of records, one at a time. An EditorSpec says what it shows and how it behaves; editors with
 // rules of their own derive from it and override some of the functions marked below.
@@ -64,7 +65,8 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual void HandleRefreshCode(int /*code*/) {}
   virtual QString BuildCaption() const;
   virtual Row bulkFields(bool onlyModified);                     // what a bulk save copies; before the record is saved
-  virtual void confirmBulkFields(const Row& /*fields*/) {}       // asks what concerns them, before each bulk save
+  // Asks what concerns them, before each bulk save. Tells what the question about all records is to mention.
+  virtual QString confirmBulkFields(const Row& /*fields*/) { return {}; }
   virtual void writeOther(const QVariantList& key, Row fields);  // a record that isn't shown, as WriteRecord()
 
   const QString& table() const { return schema_.name; }
@@ -133,7 +135,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void confirmDoubts(const std::set<int>& panels);
   void confirmDelete();
   void NotifyRecordChanged(const QVariantList& key);
-  QString questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, int count);
+  QString questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, const BulkSave& run);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);
 

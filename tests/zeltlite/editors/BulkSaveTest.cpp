@@ -36,7 +36,8 @@ TEST_F(BulkSaveTest, GivesChangedFieldsToARangeOfRecords) {
   EXPECT_THAT(
       boxes.takeTexts(),
       ElementsAre("Are you sure you would like to overwrite existing data?\r\n4 records are affected.\r\n1 fields "
-                  "have been modified.\r\n\r\nThe one shown is saved already.\r\n\r\nNot all of Drovanteer 1 has been "
+                  "have been modified.\r\n\r\n2 of them exist already.\r\n\r\nThe one shown is saved "
+                  "already.\r\n\r\nNot all of Drovanteer 1 has been "
                   "uploaded yet (File, Upload from "
                   "Drovanteer(s), Installer & Users).\nNew records replace what it has under their numbers.",
                   "3 records were changed.\n1 were left as they are: Alarm Group cannot be blank"));

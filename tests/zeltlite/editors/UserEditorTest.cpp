@@ -496,6 +496,17 @@ TEST_F(UserEditorTest, ABulkSaveAddsAGroupAndTheJournalShowsIt) {
   EXPECT_EQ(entries.rowCount(), 5);
 }
 
+TEST_F(UserEditorTest, ABulkSaveTellsThatOthersKeepAnotherGroup) {
+  addUser(1, "Smith", doors(1, 1));
+  addUser(2, "Jones", doors(2, 1));
+  openEditor();
+  typeIntoCell(kV8, DoorGroup, "0");
+  bulkSave(1, 2, Copied::Changes);
+  EXPECT_EQ(groupsOf(1) + ' ' + groupsOf(2), "000000000001 000002000001");
+  EXPECT_EQ(boxes.takeTexts().filter("Who has another group than the one that you have taken away keeps it.").size(),
+            1);
+}
+
 TEST_F(UserEditorTest, ABulkSaveOfAllStandardValuesLeavesEverybodyWhoHeIs) {
   addUser(1, "Smith", doors(1, 0, "1111"));
   addUser(2, "Jones", {{"STATUS", statusText(UserStatus::Lost)}, {"END_DATE", QDate(2050, 1, 1)}});
@@ -739,6 +750,13 @@ TEST_F(UserEditorTest, ANewUsersEndIsStillToCome) {
   type(QDate::currentDate().toString("dd/MM/yyyy"));
   press(Qt::Key_F3);
   EXPECT_EQ(user(1).date("END_DATE"), QDate::currentDate());
+
+  addUser(2, "Jones", {{"END_DATE", QDate(2020, 1, 31)}, {"STATUS", statusText(UserStatus::Expired)}});
+  form->FindRecord(0, 2);
+  form->pages().setValue("STATUS", int(UserStatus::Active));
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("The end is already over, so this user would never be let in."));
+  EXPECT_EQ(statusOf(user(2)), UserStatus::Expired) << "he was let in for a moment, and then shut out without a word";
 }
 
 TEST_F(UserEditorTest, ALineEndInAStoredFreeFieldIsNoChange) {

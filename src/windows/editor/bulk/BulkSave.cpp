@@ -40,8 +40,7 @@ BulkSave::BulkSave(TDataModule1& site, const EditorSpec& spec, const QString& ta
     table_.setRange(prefix);
 }
 
-int BulkSave::count() {
-  if (options_.CreateNew) return options_.LastNo - options_.FirstNo + 1;
+int BulkSave::existing() const {
   QString sql = "SELECT COUNT(*) AS \"N\" FROM " + Dialect::quoted(schema_.name) + R"( WHERE "SYSTEMNO" = ?)";
   QVariantList values{system_};
   if (options_.isRange && schema_.isKey("DROVANTEERNO")) {

@@ -16,7 +16,8 @@ class BulkSave {
   BulkSave(TDataModule1& site, const EditorSpec& spec, const QString& table, const QVariantList& source,
            const BulkSaveOptions& options, const Row& fields, Store store);
 
-  int count();
+  int count() const { return options_.CreateNew ? options_.LastNo - options_.FirstNo + 1 : existing(); }
+  int existing() const;
   int step();  // how many are done, the refused ones included; INT_MAX when there are no more
 
   const std::vector<QVariantList>& lastChanged() const { return lastChanged_; }  // by the last step

@@ -104,6 +104,13 @@ bool hasEnded(const Row& user, UserStatus status = UserStatus::Active) {
   return statusOf(user) == status && end.isValid() && end <= QDateTime::currentDateTime();
 }
 
+bool takesGroups(const UserGroups& before, const UserGroups& after) {
+  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
+    for (const GroupKind kind : kGroupKinds)
+      if (before.at(panel, kind) != 0 && after.at(panel, kind) == 0) return true;
+  return false;
+}
+
 // Users belong to the system. The declared page has what they are everywhere, the grid what they have on each panel.
 class TE_UserFrm : public TZeltForm, public CardTeacher {
  public:
@@ -140,7 +147,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   QString warningBeforeDelete() override;
   void DeleteShownRecord() override;
   Row bulkFields(bool onlyModified) override;
-  void confirmBulkFields(const Row& fields) override;
+  QString confirmBulkFields(const Row& fields) override;
   void writeOther(const QVariantList& key, Row fields) override;
   Row withoutKept(Row fields) const;
   bool mayLetInExpired(const Row& fields) const;
@@ -395,7 +402,8 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
     throw Refusal{"A PIN is up to ten digits.", kPin};
   if (pages().changes().has("END_TIME") && record.isNothing("END_TIME"))
     pages().setValue("END_TIME", endTimeOn(record.value("END_DATE"), {}));
-  if (isNew() && hasEnded(pages().values()))
+  const bool isLetIn = isNew() || pages().changes().text("STATUS") == statusText(UserStatus::Active);
+  if (isLetIn && hasEnded(pages().values()))
     throw Refusal{"The end is already over, so this user would never be let in.", "END_DATE"};
   if (!isNew() && hasEnded(stored(), UserStatus::Expired) && isExpiredInNewTerm(stored(), record))
     pages().setValue("STATUS", int(UserStatus::Active));
@@ -471,10 +479,13 @@ Row TE_UserFrm::bulkFields(bool onlyModified) {
   return fields;
 }
 
-void TE_UserFrm::confirmBulkFields(const Row& fields) {
+QString TE_UserFrm::confirmBulkFields(const Row& fields) {
   letsInExpired_ =
       mayLetInExpired(withoutKept(fields)) &&
       confirm("Some users have expired. Let in again those whose new dates include today?", Buttons::NoByDefault);
+  return merged_ && takesGroups(merged_->first, merged_->second)
+             ? "Who has another group than the one that you have taken away keeps it."
+             : QString();
 }
 
 Row TE_UserFrm::withoutKept(Row fields) const {

@@ -61,8 +61,11 @@ const Sql kLiftOfEvent{
     R"(CASE WHEN "ALARMDETAILS" || ' ' LIKE '% Lift ' || "DATA3" || ' %' THEN "DATA3" ELSE "DATA4" END)"};
 
 // Alarms of its inputs count too, where they name it: who asks for an area after a break-in looks for them.
-const Sql kAreaOfEvent{R"(CASE "DEVTYPE" WHEN 1 THEN "DEVNO" WHEN 0 THEN
-                            CASE WHEN "ALARMDETAILS" || ' ' LIKE '% Area ' || "DATA4" || ' %' THEN "DATA4" END END)"};
+Sql isOfAreas(int first, int last) {
+  Sql sql = between({R"(CASE "DEVTYPE" WHEN 1 THEN "DEVNO" WHEN 0 THEN "DATA4" END)"}, first, last);
+  sql.require({R"(("DEVTYPE" = 1 OR "ALARMDETAILS" || ' ' LIKE '% Area ' || "DATA4" || ' %'))"});
+  return sql;
+}
 
 Sql contains(const QString& text) {
   const TextMatch match(R"("ALARMDETAILS")", TextMatch::Where::Anywhere, text.left(kLongestText));
@@ -89,7 +92,7 @@ Sql isOfReferences(const FilterRow& row) {
   if (type.panel == Panel::Always || (type.panel == Panel::OfOneDevice && !isRange))
     sql.require(between({R"("DROVANTEERNO")"}, first.panel, last.panel));
   if (type.number == Number::Device) sql.require(between({R"("DEVNO")"}, first.device, last.device));
-  if (type.number == Number::Area) sql.require(between(kAreaOfEvent, first.device, last.device));
+  if (type.number == Number::Area) sql.require(isOfAreas(first.device, last.device));
   if (type.number == Number::User) sql.require(isOfUsers(first.device, last.device));
   if (type.number == Number::Lift) sql.require(between(kLiftOfEvent, first.device, last.device));
   return sql;

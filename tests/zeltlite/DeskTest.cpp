@@ -243,6 +243,12 @@ TEST_F(DeskTest, TheEditorInFrontIsSavedWhateverAlarmsCame) {
     press(Qt::Key_F3);
     EXPECT_EQ(database->find("AREA", {1, 1, 1})->text("DESCRIPTION"), name);
   }
+
+  const QWidget* next = form->open("TE_AreaFrm");
+  control = form->open("TCommand_Door");
+  form->open("TAlarmDlg", Opening::WithoutKeyboard);
+  control->parentWidget()->close();
+  EXPECT_TRUE(comesTrue([&] { return next->isAncestorOf(keyboard()); })) << "also after a look at the list";
 }
 
 TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {

@@ -255,7 +255,8 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   if (frame->isMinimized()) frame->showNormal();
   frame->show();
   if (auto* child = qobject_cast<QMdiSubWindow*>(frame)) {
-    setActiveSubWindow(child);
+    // The alarm list would be the next one when the operator closes his.
+    if (opening == Opening::WithKeyboard || !isOnTop(child) || !currentSubWindow()) setActiveSubWindow(child);
     stays.reset();
     return putInFront(child);
   }

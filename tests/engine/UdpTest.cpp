@@ -189,6 +189,20 @@ TEST_F(Udp, OffersToSynchronise) {
   EXPECT_TRUE(engine_.isSettled(3));
 }
 
+// A lost card went on opening its doors.
+TEST(PanelWithAModule, IsToldWhereItsRecordSaysNo) {
+  sim::UdpLine line{loopback(2)};
+  for (const int panel : {3, 4}) line.add({.address = panel, .model = PanelModel::V8});
+  RunningEngine engine;
+  engine.addUdpPort(1);
+  for (const int panel : {3, 4})
+    engine.addPanel(panel, 1, DialStyle::Udp, {{"NODETYPE", 1}, {"KVZINSTALLED", panel == 4}});
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(3) && engine.isSettled(4));
+  EXPECT_TRUE(comesTrue([&] { return engine.shell.said.filter("Drovanteer 3 has a KVZ").size() == 1; }));
+  EXPECT_TRUE(engine.shell.said.filter("Drovanteer 4 has a KVZ").isEmpty());
+}
+
 struct TypeCase {
   std::string name;
   int recorded;  // as NODETYPE

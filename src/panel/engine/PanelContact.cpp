@@ -216,10 +216,18 @@ void PanelContact::check(TDrova& panel) {
   const bool optionsFit = (recorded == 2) == ((panel.node.options & NodeReport::kEntityNames) != 0);
   if (!panel.node.isKnown()) return;
   panel.isChecked = true;
-  if (!typeFits || !optionsFit)
-    deactivate(panel);
-  else if (!isV8)
-    offerSynchronisation(panel.number);
+  if (!typeFits || !optionsFit) return deactivate(panel);
+  if (panel.node.memoryKind > 0 && !panel.hasUserMemory) tellUnknownUsers(panel);
+  if (!isV8) offerSynchronisation(panel.number);
+}
+
+// Its doors go by the module's users, and take no notice of the others.
+void PanelContact::tellUnknownUsers(const TDrova& panel) {
+  engine_.site.shell.LogToMessageWindow(
+      QString("Drovanteer %1 has a KVZ, though its record says no: it lets in people whom Morva doesn't know, and whom "
+              "it can't shut out. Make the system inactive, tick \"KVZ installed\" under Admin, Drovanteer, and upload "
+              "the users.")
+          .arg(panel.number));
 }
 
 void PanelContact::deactivate(TDrova& panel) {

@@ -40,6 +40,7 @@ class PanelContact {
   void offerSynchronisation(int panel);
   void offerNames(int panel);
   void Synchronise(int panel);
+  void tellUnknownUsers(const TDrova& panel);
   void deactivate(TDrova& panel);
 
   Engine& engine_;

@@ -285,6 +285,20 @@ TEST_F(MapsTest, ABlinkRepaintsOnlyItsIcon) {
   EXPECT_TRUE(comesTrue([&] { return std::exchange(painted.region, {}) == QRegion(20, 20, 15, 15); }));
 }
 
+// Two right clicks in a row missed the icon that they were meant for.
+TEST_F(MapsTest, ANewAlarmsMapWaitsUntilTheHandOnThisOneRests) {
+  addIcon(1, Input, 1, {20, 20});
+  addIcon(2, Input, 2, {40, 40});
+  openView();
+  QTest::mouseMove(view().viewport(), {60, 60});
+  QTest::mouseMove(view().viewport(), {50, 50});
+  ASSERT_TRUE(comesTrue([this] { return view().isInUse(); }));
+  raise(RecordType::Input, 2);
+  form->site().alarms.setCurrent(form->site().alarms.newest());
+  EXPECT_EQ(window->mapId(), 1);
+  EXPECT_TRUE(comesTrue([this] { return window->mapId() == 2; }));
+}
+
 TEST_F(MapsTest, ThePaneAndTheMapButtonLeadToTheAlarmsIcons) {
   addIcon(1, Input, 1, {20, 20});
   addIcon(2, Input, 1, {40, 40});

@@ -223,6 +223,8 @@ void MapView::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void MapView::mouseMoveEvent(QMouseEvent* event) {
+  constexpr int kUntilRest = 1500;
+  inUse_.setRemainingTime(kUntilRest);
   const QPoint position = pointOf(*event) + offset();
   if (event->buttons().testFlag(Qt::LeftButton)) drag(position);
   viewport()->setCursor(iconAt(position) ? Qt::PointingHandCursor : Qt::ArrowCursor);

@@ -35,6 +35,7 @@ class MapView : public QAbstractScrollArea {
 
   void scrollTo(const QRect& place);
   void scrollToCorner();
+  bool isInUse() const { return !inUse_.hasExpired(); }  // a hand moves over it
   void hasChangedByItself();  // a hand that is on its way means an icon of the map before
   QPoint toViewport(QPoint position) const { return position - offset(); }
 
@@ -85,6 +86,7 @@ class MapView : public QAbstractScrollArea {
   std::vector<TMyShape> icons_;
   std::optional<AlarmDevice> highlighted_;
   std::optional<Press> press_;
+  QDeadlineTimer inUse_;
   QDeadlineTimer unseen_;  // until somebody can have seen that this is another map
   bool isMovable_ = false;
   bool ShowingAlarmPicture = false;

@@ -31,7 +31,8 @@ void showDefaultMap(Workspace& workspace) {
 }
 
 void ShowDeviceOnMap(Workspace& workspace, Opening opening) {
-  if (MapsViewFrm* window = ShowMaps(workspace, opening)) window->ShowAlarmDevice();
+  MapsViewFrm* window = ShowMaps(workspace, opening);
+  if (window) opening == Opening::WithKeyboard ? window->ShowAlarmDevice() : window->FollowAlarm();
 }
 
 QRect alarmOnScreen(Workspace& workspace) {

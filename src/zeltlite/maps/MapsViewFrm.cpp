@@ -40,8 +40,12 @@ MapsViewFrm::MapsViewFrm(Workspace& workspace)
 
   connect(&site_.alarms, &PendingAlarms::changed, this, &MapsViewFrm::alarmsChanged);
   connect(&site_.alarms, &PendingAlarms::currentChanged, this, [this] {
-    if (!isSteering_) ShowAlarmDevice();
+    if (!isSteering_) FollowAlarm();
   });
+  constexpr int kMoment = 500;
+  later_.setSingleShot(true);
+  later_.setInterval(kMoment);
+  connect(&later_, &QTimer::timeout, this, &MapsViewFrm::FollowAlarm);
   // As a rule the alarm list leads to a new alarm, but not every operator may see it.
   connect(&site_.alarms, &PendingAlarms::added, this, [this] {
     if (!workspace_.allowed("TAlarmDlg")) site_.alarms.setCurrent(site_.alarms.newest());
@@ -94,7 +98,13 @@ void MapsViewFrm::selectCurrentAlarm() {
   selectRow(*alarms_, {site_.system(), current});
 }
 
+// Whoever is about to click an icon keeps his map until his hand rests.
+void MapsViewFrm::FollowAlarm() {
+  view_->isInUse() ? later_.start() : ShowAlarmDevice();
+}
+
 void MapsViewFrm::ShowAlarmDevice() {
+  later_.stop();
   view_->RemoveHighlight();
   setStatus({});
   const int current = site_.alarms.current();

@@ -136,7 +136,7 @@ TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
   TZeltForm* form = open("TE_DGPFrm");
   for (const auto& [panel, number, type, isSaved] : cases) {
     form->FindRecord(panel, number);
-    form->pages().setValues({{"DGPTYP", type}, {"DESCRIPTION", "Gate"}});
+    form->pages().setValues({{"DGPTYP", type}, {"DESCRIPTION", "Gate"}, {"POLLDGP", true}});
     press(Qt::Key_F3);
     EXPECT_EQ(database.exists("DGP", {1, panel, number}), isSaved) << number;
     EXPECT_EQ(boxes.takeTexts().isEmpty(), isSaved) << number;
@@ -144,6 +144,20 @@ TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
   }
   EXPECT_EQ(stored("CONTRLR", kNewest, 20).text("DESCRIPTION"), "Gate");
   EXPECT_FALSE(database.exists("CONTRLR", {1, kV8}));
+}
+
+// Detectors that nobody asks looked like finished work.
+TEST_F(DeviceEditorsTest, AnExpanderOrStationThatIsNotPolledIsTold) {
+  for (const auto& [editor, device] : {std::pair("TE_DGPFrm", "DGP"), {"TE_RasForm", "RAS"}}) {
+    TZeltForm* form = openAt(editor, kNewest, 14);
+    form->pages().setValues({{"DESCRIPTION", "Gate"}, {"AREAGROUP", 2}, {"MENUALARMGROUP", 2}, {"DGPTYP", 0}});
+    press(Qt::Key_F3);
+    EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("the panel ")));
+    EXPECT_FALSE(database.exists(device, {1, kNewest, 14}));
+    form->pages().setValues({{"POLLDGP", true}, {"SPECIALFLAGS", 0x80}});
+    press(Qt::Key_F3);
+    EXPECT_TRUE(database.exists(device, {1, kNewest, 14}));
+  }
 }
 
 TEST_F(DeviceEditorsTest, ExpanderKeepsATypeThatIsNotOffered) {

@@ -23,6 +23,11 @@ QString faultOfControllerNumber(const Row& expander, TDataModule1& site) {
   return QString("DGP number for Door or Lift Controllers\nhas to be between %1").arg(isV8 ? "1-12" : "1-12 or 17-28");
 }
 
+QString doubtAboutPolling(const Row& expander, TDataModule1& /*site*/) {
+  return expander.boolean("POLLDGP") ? ""
+                                     : "Without \"Poll DGP\" the panel hears nothing from this one's inputs and doors.";
+}
+
 std::vector<Followers> followersOfExpander(const Shown& expander) {
   std::vector<Followers> all = devicesOfExpander(expander);
   all.push_back(mapsWithIcon(expander, RecordType::Dgp));
@@ -45,6 +50,7 @@ const EditorSpec kExpanders{
                {{"", {description("Description"), check("POLLDGP", "Poll DGP")}},
                 {"", {radio("DGPTYP", "DGP Type", numbered({"Standard", "Door Controller", "Lift Controller"}), 3)}}}}},
     .checks = {legalText("DESCRIPTION"), {"DGPTYP", faultOfType}, {"DGPTYP", faultOfControllerNumber}},
+    .doubts = {doubtAboutPolling},
 };
 
 // Expanders. One that is a controller shares its name with that record.

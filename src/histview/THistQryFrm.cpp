@@ -194,6 +194,7 @@ void THistQryFrm::openingEnded(const LongJob::Outcome& outcome) {
   if (!source) return;
   events_.setSource(*source);
   conditions_->setSystem(source->systems.value(0));
+  conditions_->setValues({});  // of today it has nothing
   SetAndExecuteQuery({});
 }
 

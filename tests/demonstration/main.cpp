@@ -83,7 +83,8 @@ void createSite(TMyDatabase& database) {
                               {"AUTHENTICATIONMETHOD", 0},
                               {"SECPASSWD", defaultSecurityPassword()},
                               {"KVZINSTALLED", true},
-                              {"KVZFORMAT", "26WIEG"}});
+                              {"KVZFORMAT", "26WIEG"},
+                              {"UNSEEN", ""}});  // all that it knows is uploaded below
     database.insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}, {"DESCRIPTION", "On Site"}});
     // Doors are uploaded by their controller.
     database.insert("DGP",

@@ -1,6 +1,15 @@
 #include "database/TMyDatabase.h"
 #include "zeltlite/editors/ThereAndBack.h"
 
+// Each ends after it begins.
+static Row periods() {
+  Row times;
+  for (int period = 1; period <= 8; ++period)
+    times.set(QString("STARTTIME%1").arg(period), QTime(period, 7 * period))
+        .set(QString("ENDTIME%1").arg(period), QTime(15 + period, 6 * period));
+  return times;
+}
+
 // Every panel of the walk has a polled door controller as expander 1, and a lift controller as expander 2.
 WalkNotes walkNotesOf(const QString& editor) {
   // clang-format off
@@ -30,6 +39,7 @@ WalkNotes walkNotesOf(const QString& editor) {
       {.editor = "TE_UserFrm", .notWalked = "users belong to no panel: see UsersInPanels and UserEditorTest"},
 
       // schedules
+      {.editor = "TE_TimeZonesFrm", .given = periods()},
 
       // options
       {.editor = "TE_SystemOptionFrm",

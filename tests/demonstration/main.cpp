@@ -8,6 +8,7 @@
 
 #include "Plans.h"
 #include "StaffCards.h"
+#include "core/records/UnseenRecords.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/rights/Rights.h"
 #include "core/work/transfers/Requests.h"
@@ -84,7 +85,7 @@ void createSite(TMyDatabase& database) {
                               {"SECPASSWD", defaultSecurityPassword()},
                               {"KVZINSTALLED", true},
                               {"KVZFORMAT", "26WIEG"},
-                              {"UNSEEN", ""}});  // all that it knows is uploaded below
+                              {"UNSEEN", kAllSeen}});  // all that it knows is uploaded below
     database.insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}, {"DESCRIPTION", "On Site"}});
     // Doors are uploaded by their controller.
     database.insert("DGP",

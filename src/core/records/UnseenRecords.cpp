@@ -99,5 +99,6 @@ bool mayBeRestored(const Row& panel) {
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type) {
   const auto record = database.find("DROVA", {system, panel});
   if (!record || belongsToControllers(type) || !isUnseen(*record, type)) return;
-  database.update("DROVA", {system, panel}, {{kField, record->text(kField).remove(entry(wholeOf(type)))}});
+  const QString unseen = record->text(kField).remove(entry(wholeOf(type)));
+  database.update("DROVA", {system, panel}, {{kField, unseen.isEmpty() ? kAllSeen : unseen}});
 }

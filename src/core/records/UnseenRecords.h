@@ -12,6 +12,7 @@ class TMyDatabase;
 // imported, or its system is as it was some time ago, or was copied while another one is live, or another one
 // with the same panels has been live since, or somebody changed them at the panel itself.
 QString unseenAtFirst();
+inline const QString kAllSeen = "|";  // an empty text would be stored as nothing, and that says that nobody knows
 QString unseenWithUsers(const Row& panel);
 // The same for its panels at once, or one of them; 0: all there are.
 void forgetUsersOfPanels(TMyDatabase& database, int system = 0, int panel = 0);

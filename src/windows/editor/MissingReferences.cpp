@@ -22,8 +22,9 @@ std::set<Reference> referencesIn(const EditorSpec& spec, const Row& changes) {
   };
   for (const FieldSpec* field : spec.allFields()) {
     add(*field, changes.integer(field->name()));
-    if (field->control == FieldControl::AreaOrGroup && changes.integer(field->name()) != 0)
-      all.emplace(RecordType::AreaGroup, changes.integer(field->columns.back()));
+    if (field->control == FieldControl::AreaOrGroup)
+      all.emplace(changes.integer(field->name()) != 0 ? RecordType::AreaGroup : RecordType::Area,
+                  changes.integer(field->columns.back()));
     for (size_t i = 0; i < field->detail.size(); ++i)
       for (const QVariant& row : changes.value(field->name()).toList())
         add(field->detail[i], row.toList().value(qsizetype(i)).toInt());
@@ -36,6 +37,7 @@ bool isInEveryPanel(const Reference& reference) {
   const auto [type, number] = reference;
   return type == RecordType::AlarmGroup  ? number <= kFixedAlarmGroups
          : type == RecordType::AreaGroup ? number <= kAllAreas
+         : type == RecordType::Area      ? number == 0
                                          : number == kAlways || number == kService;
 }
 
@@ -57,7 +59,10 @@ std::set<int> panelsWithout(const Reference& reference, TDataModule1& site, int 
 }
 
 QString nameOf(RecordType type) {
-  return type == RecordType::AlarmGroup ? "alarm group" : type == RecordType::AreaGroup ? "area group" : "time zone";
+  return type == RecordType::AlarmGroup  ? "alarm group"
+         : type == RecordType::AreaGroup ? "area group"
+         : type == RecordType::Area      ? "area"
+                                         : "time zone";
 }
 
 }  // namespace

@@ -508,8 +508,8 @@ TEST_F(UsersTest, AnotherCardLetsInWhoWasLostAndTheOldOneOpensNowhere) {
   };
   const Row lost{{"STATUS", "3"}}, active{{"STATUS", "1"}};
   save(withDoors({kPlain, kNewer, kUnused}), {{kNewer, numbered(12, 1)}, {kUnused, numbered(12, 1)}});
-  EXPECT_EQ(save({}, {{kNewer, numbered(12, 2)}}), "2 1 Active Active 1") << "nothing was lost";
-  EXPECT_EQ(save(lost, {}), "2 1 Active Active 3");
+  EXPECT_EQ(save({}, {{kNewer, numbered(12, 2)}}), "2 2 Active Active 1") << "the old one may be lost";
+  EXPECT_EQ(save(lost, {}), "2 2 Active Active 3");
   EXPECT_EQ(save({}, {{kNewer, numbered(12, 3)}}), "3 3 Lost Active 1");
   EXPECT_EQ(save(lost, {{kNewer, numbered(12, 4)}}), "4 4 Lost Active 3") << "as the operator has chosen";
 

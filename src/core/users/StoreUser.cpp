@@ -53,8 +53,8 @@ class Save {
   Row wantedFields() const;
   std::set<int> panelsWithNewGroups(const UserGroups& groups) const;
   void noteLostGroups(const UserGroups& groups);
-  void replaceLostCard();
-  Row inPlaceOfLost(int panel, const QString& raw) const;
+  void replaceCards();
+  void replaceCard(int panel, const Row& next, bool isLost);
   bool storeCards(const Row& user, std::set<int> panels, bool hasNewPin);
   bool storeCard(const Row& panel, const Row& user, bool hasNewPin);
   Row newCard(const Row& panel) const;
@@ -73,7 +73,7 @@ class Save {
 };
 
 void Save::run() {
-  if (!before_.isEmpty() && !change_.cards.empty() && !change_.isOneOfMany) replaceLostCard();
+  if (!before_.isEmpty() && !change_.cards.empty() && !change_.isOneOfMany) replaceCards();
   const Row changed = differences(before_, wantedFields());
   Row user = withKey(before_);
   user.merge(changed);
@@ -130,52 +130,56 @@ std::set<int> Save::panelsWithNewGroups(const UserGroups& groups) const {
   return panels;
 }
 
-// Another card takes the place of a lost one on all panels, and lets in again who was Lost himself: then he has lost
-// all that he had. Where he had lost another one before he stays shut out.
-void Save::replaceLostCard() {
+// Another card takes the place of the one before on all panels that had it: a lost one would go on opening the others.
+// It lets in again who was Lost himself, and then replaces all that he had.
+void Save::replaceCards() {
   const bool wasLost = statusOf(before_) == UserStatus::Lost;
   const bool isUserLost = wasLost || statusOf(change_.fields) == UserStatus::Lost;
-  std::map<int, Row> others;  // cards that aren't typed anew
-  QStringList known, replaced;
+  std::map<QString, Row> next;  // by the raw data of the card before
+  std::map<int, Row> others;    // where none was typed
+  QStringList known;
   for (Row& card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard})) {
     const int panel = card.integer("DROVANTEERNO");
-    const auto typed = change_.cards.find(panel);
-    const bool isTyped = typed != change_.cards.end();
-    known += rawDataOf(card);
-    if (isTyped && typed->second.has("RAWCARDDATA")) {
-      replaced += rawDataOf(card);
-      continue;
+    const QString old = rawDataOf(card);
+    const Row typed = change_.cards.contains(panel) ? change_.cards.at(panel) : Row();
+    known += old;
+    if (typed.has("RAWCARDDATA")) {
+      if (!old.isEmpty() && !rawDataOf(typed).isEmpty() && rawDataOf(typed) != old) next[old] = typed;
+    } else {
+      card.merge(typed);  // it may be lost now
+      others[panel] = std::move(card);
     }
-    if (isTyped) card.merge(typed->second);  // it may be lost now
-    others[panel] = std::move(card);
   }
   const auto another = std::ranges::find_if(change_.cards, [&](const auto& typed) {
-    const QString raw = rawDataOf(typed.second);
-    return !raw.isEmpty() && !known.contains(raw);
+    return !rawDataOf(typed.second).isEmpty() && !known.contains(rawDataOf(typed.second));
   });
-  if (another == change_.cards.end()) return;
+  const bool replacesAll = isUserLost && another != change_.cards.end();
   for (const auto& [panel, card] : others) {
-    const QString raw = rawDataOf(card);
     const auto status = CardStatus(card.integer("STATUS"));
-    const bool isLostToo = status == CardStatus::Lost && !raw.isEmpty() && replaced.contains(raw);
-    const bool isCard = !raw.isEmpty() || numbersOf(card);
-    if (isLostToo || (isUserLost && isCard && status == CardStatus::Active))
-      cards_[panel] = inPlaceOfLost(panel, rawDataOf(another->second));
+    const bool isCard = !rawDataOf(card).isEmpty() || numbersOf(card);
+    const auto found = next.find(rawDataOf(card));
+    const bool isLost = status == CardStatus::Lost || replacesAll;
+    if (found != next.end() && (status == CardStatus::Active || status == CardStatus::Lost))
+      replaceCard(panel, found->second, isLost);
+    else if (replacesAll && isCard && status == CardStatus::Active)
+      replaceCard(panel, another->second, isLost);
   }
-  isLetInAgain_ = wasLost && !change_.fields.has("STATUS");
+  isLetInAgain_ = wasLost && replacesAll && !change_.fields.has("STATUS");
 }
 
-// The old one stays lost where the panel can't read this one, or knows it as somebody else's.
-Row Save::inPlaceOfLost(int panel, const QString& raw) const {
-  const Row lost{{"STATUS", int(CardStatus::Lost)}};
+// A lost one stays so where the panel can't read the next, or knows it as somebody else's.
+void Save::replaceCard(int panel, const Row& next, bool isLost) {
   const Row record = database_.find("DROVA", {key_[0], panel}).value_or(Row());
+  const QString raw = rawDataOf(next);
+  if (isLost) cards_[panel].set("STATUS", int(CardStatus::Lost));
   if (!record.boolean("KVZINSTALLED") ||
       FindUserByRawCardData(database_, site_.system(), raw, change_.number, panel) != kNobody)
-    return lost;
+    return;
   try {
-    return cardOfRawData(record, raw).set("STATUS", int(CardStatus::Active));
-  } catch (const UserRefusal&) {
-    return lost;
+    const Row card = cardOfRawData(record, raw);
+    cards_[panel] = card;
+    cards_[panel].set("STATUS", next.integer("STATUS", int(CardStatus::Active)));
+  } catch (const UserRefusal&) {  // it is of another format
   }
 }
 

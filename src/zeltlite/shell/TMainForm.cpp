@@ -571,7 +571,9 @@ void TMainForm::closeEvent(QCloseEvent* event) {
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
   const bool isWatching = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
   const QString unsent = isWatching ? unsentControls(site_) : QString();
-  const QString unwatched = isWatching ? "\n\nThe Drovanteers are not watched from here then." : "";
+  QString unwatched = isWatching ? "\n\nThe Drovanteers are not watched from here then." : "";
+  if (isWatching && site_.queue.timedCount(site_.system()) > 0)
+    unwatched += " Start and end dates that Morva tells them wait for the next login.";
   showBox(this, QMessageBox::Question, unsent + "Are you sure you want to quit?" + unwatched,
           QMessageBox::Yes | QMessageBox::No, [this](auto answer) {
             if (answer != QMessageBox::Yes) return;

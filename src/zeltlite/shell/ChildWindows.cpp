@@ -286,6 +286,10 @@ void ChildWindows::putInFront(QMdiSubWindow* frame) {
     return open.window && frameOf(open.window) == active && open.place != MonitorPlace::Anywhere;
   };
   if (active && active != frame && std::ranges::none_of(open_, isMonitor)) return;
+  raiseFrame(frame);
+}
+
+void ChildWindows::raiseFrame(QWidget* frame) {
   frame->raise();
   for (QMdiSubWindow* other : subWindowList())
     if (isOnTop(other)) other->raise();
@@ -302,7 +306,7 @@ bool ChildWindows::closeAll(QWidget* keep) {
   for (const QPointer<QWidget>& window : asked) {
     auto* work = window == keep ? nullptr : dynamic_cast<UnsavedWork*>(window.data());
     if (!work) continue;
-    frameOf(window)->raise();  // its question names no record
+    raiseFrame(frameOf(window));  // its question names no record
     if (work->mayClose()) continue;
     if (window) BringFormForward(window);
     return false;

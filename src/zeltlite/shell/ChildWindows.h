@@ -51,6 +51,7 @@ class ChildWindows : public QMdiArea {
   };
 
   void putInFront(QMdiSubWindow* frame);
+  void raiseFrame(QWidget* frame);  // but not above what stays on top
   void goOnBehindClosed(QMdiSubWindow* active);
   void place(QWidget* frame);
   void moveIntoSight(QWidget* frame, const QRect& room) const;

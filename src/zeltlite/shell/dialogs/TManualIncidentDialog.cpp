@@ -33,10 +33,17 @@ TManualIncidentDialog::TManualIncidentDialog(Workspace& workspace) : workspace_(
     close();
   });
   connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { workspace_.showHelp(kHelp); });
+  auto* room = new QLabel;
+  const auto showRoom = [this, room] {
+    room->setText(QString("%1 characters left").arg(kLength - memo_->toPlainText().size()));
+  };
+  connect(memo_, &QPlainTextEdit::textChanged, room, showRoom);
+  showRoom();
   auto* layout = new QFormLayout(this);
   layout->addRow("User",
                  new QLabel(QString("Operator %1 : %2").arg(session.OperatorUserId).arg(session.OperatorName), this));
   layout->addRow("Description", memo_);
+  layout->addRow("", room);
   layout->addRow(buttons);
   memo_->setFocus();
 }

@@ -64,7 +64,8 @@ TabSpec backupTab() {
               {Right, "Options", {runList("CB_BRun"), check("cbCompress", "Compress (Zip) ", &TJob::Compress, true)}},
               {Right,
                "Compression Options",
-               {packLevel("tbPackLevel").enabledIf(compresses), volumeSize("CB_VolumeSize").enabledIf(compresses)}}}};
+               {packLevel("tbPackLevel").enabledIf(compresses), volumeSize("CB_VolumeSize").enabledIf(compresses)}}},
+          .note = "Note: This saves events and user journals only. \"DB Backup\" saves the whole database."};
 }
 
 TabSpec exportTab() {

@@ -508,6 +508,12 @@ TEST_F(UsersTest, AnotherCardLetsInWhoWasLostAndTheOldOneOpensNowhere) {
   };
   const Row lost{{"STATUS", "3"}}, active{{"STATUS", "1"}};
   save(withDoors({kPlain, kNewer, kUnused}), {{kNewer, numbered(12, 1)}, {kUnused, numbered(12, 1)}});
+  const Row shutOut{{"STATUS", int(CardStatus::Disabled)}};
+  EXPECT_EQ(save({}, {{kNewer, numbered(12, 7)}, {kUnused, shutOut}}), "7 7 Active Disabled 1");
+  save({}, {{kUnused, {{"STATUS", int(CardStatus::Active)}}}});
+  Row next = numbered(12, 8);
+  next.merge(shutOut);
+  EXPECT_EQ(save({}, {{kNewer, next}}), "8 8 Active Active 1") << "he is shut out of one panel only";
   EXPECT_EQ(save({}, {{kNewer, numbered(12, 2)}}), "2 2 Active Active 1") << "the old one may be lost";
   EXPECT_EQ(save(lost, {}), "2 2 Active Active 3");
   EXPECT_EQ(save({}, {{kNewer, numbered(12, 3)}}), "3 3 Lost Active 1");

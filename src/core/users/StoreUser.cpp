@@ -54,7 +54,7 @@ class Save {
   std::set<int> panelsWithNewGroups(const UserGroups& groups) const;
   void noteLostGroups(const UserGroups& groups);
   void replaceCards();
-  void replaceCard(int panel, const Row& next, bool isLost);
+  void replaceCard(int panel, const Row& next, CardStatus status);
   bool storeCards(const Row& user, std::set<int> panels, bool hasNewPin);
   bool storeCard(const Row& panel, const Row& user, bool hasNewPin);
   Row newCard(const Row& panel) const;
@@ -157,28 +157,28 @@ void Save::replaceCards() {
   for (const auto& [panel, card] : others) {
     const auto status = CardStatus(card.integer("STATUS"));
     const bool isCard = !rawDataOf(card).isEmpty() || numbersOf(card);
-    const auto found = next.find(rawDataOf(card));
-    const bool isLost = status == CardStatus::Lost || replacesAll;
-    if (found != next.end() && (status == CardStatus::Active || status == CardStatus::Lost))
-      replaceCard(panel, found->second, isLost);
-    else if (replacesAll && isCard && status == CardStatus::Active)
-      replaceCard(panel, another->second, isLost);
+    const bool isLostNow = replacesAll && isCard && status == CardStatus::Active;
+    if (const auto found = next.find(rawDataOf(card)); found != next.end() || isLostNow)
+      replaceCard(panel, found != next.end() ? found->second : another->second, isLostNow ? CardStatus::Lost : status);
   }
   isLetInAgain_ = wasLost && replacesAll && !change_.fields.has("STATUS");
 }
 
-// A lost one stays so where the panel can't read the next, or knows it as somebody else's.
-void Save::replaceCard(int panel, const Row& next, bool isLost) {
+// A lost one stays so where the panel can't read the next, or knows it as somebody else's. Where the user is shut out
+// for another reason he stays so, and the old card doesn't open once that is over.
+void Save::replaceCard(int panel, const Row& next, CardStatus status) {
   const Row record = database_.find("DROVA", {key_[0], panel}).value_or(Row());
   const QString raw = rawDataOf(next);
-  if (isLost) cards_[panel].set("STATUS", int(CardStatus::Lost));
+  if (status == CardStatus::Lost) cards_[panel].set("STATUS", int(status));
   if (!record.boolean("KVZINSTALLED") ||
       FindUserByRawCardData(database_, site_.system(), raw, change_.number, panel) != kNobody)
     return;
   try {
     const Row card = cardOfRawData(record, raw);
-    cards_[panel] = card;
-    cards_[panel].set("STATUS", next.integer("STATUS", int(CardStatus::Active)));
+    cards_[panel].merge(card);
+    const bool isNextLost = CardStatus(next.integer("STATUS")) == CardStatus::Lost;
+    if (status == CardStatus::Active || status == CardStatus::Lost)
+      cards_[panel].set("STATUS", int(isNextLost ? CardStatus::Lost : CardStatus::Active));
   } catch (const UserRefusal&) {  // it is of another format
   }
 }

@@ -284,6 +284,13 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   press(Qt::Key_F3);
   EXPECT_EQ(shown(kV8, CardNo) + '/' + shown(kV8, Status), "351/Active") << "both in one save";
 
+  typeIntoCell(kNewest, Status, "L");
+  goTo(kNewest, Panel);
+  click(form, "KVZ Teach Mode");
+  teach(rawDataOf(numbered(352)));
+  press(Qt::Key_F3);
+  EXPECT_EQ(shown(kV8, CardNo) + '/' + shown(kV8, Status), "352/Active") << "taught before the save";
+
   form->pages().setValue("STATUS", int(UserStatus::Lost));
   press(Qt::Key_F3);
   goTo(kV8, Panel);

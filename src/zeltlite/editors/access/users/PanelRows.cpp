@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QPalette>
+#include <utility>
 
 #include "core/records/UserAccess.h"
 #include "core/records/UserRefusal.h"
@@ -60,9 +61,12 @@ void PanelRows::readCards() {
                                          ORDER BY "SYSTEMNO", "DROVANTEERNO")",
                                       {site_.system(), UserGroups::kPanels});
   Rows cards = isNew_ ? Rows() : site_.database.rows("USERSCARDS", {site_.system(), user_, kActiveCard});
-  cards_.clear();
+  std::map<int, Row> before = std::exchange(cards_, {});
   for (Row& card : cards) {
     const int panel = card.integer("DROVANTEERNO");
+    const auto typed = typed_.find(panel);
+    const bool isAnother = rawDataOf(card) != rawDataOf(before[panel]);
+    if (isAnother && typed != typed_.end() && isLost(typed->second)) dropTypedCard(panel);
     cards_[panel] = std::move(card);
   }
   if (panels == panels_) return showAll();

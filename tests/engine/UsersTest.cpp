@@ -510,7 +510,7 @@ TEST_P(UsersBehindATransfer, NobodyIsLetInByAGroupThatIsStillToBeSent) {
   };
   EXPECT_EQ(goAhead({8, {{"GROUPS", groups.bytes()}}}), 0) << "a new user";
   EXPECT_EQ(goAhead({8, {}, card("1")}), 0) << "his first card";
-  EXPECT_EQ(goAhead({kUser, {}, card("2")}), 1) << "another card in the place of one";
+  EXPECT_EQ(goAhead({kUser, {}, card("2")}), 2) << "another card in the place of one that both panels had";
   groups.set(kNewer, GroupKind::Alarm, 0);
   EXPECT_EQ(goAhead({kUser, {{"GROUPS", groups.bytes()}}}), 1) << "a group less";
   EXPECT_EQ(goAhead(cardsAre(CardStatus::Lost)), 2);

@@ -193,8 +193,8 @@ TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
   alarms.refresh();
   type("Police called");
   EXPECT_TRUE(comesTrue([&] { return response()->isActiveWindow(); }));
-  response()->close();
-  EXPECT_EQ(alarms.response(newer), "Police called");
+  item("Logout1").trigger();
+  EXPECT_EQ(alarms.response(newer), "Police called (GUARD)");  // another may acknowledge the alarm
   EXPECT_EQ(alarms.response(older), "");
 }
 

@@ -238,10 +238,16 @@ bool TAlarmRespFrm::keepResponse() try {
   return false;
 }
 
+// The event log names who acknowledges the alarm, and that may be another by then.
 void TAlarmRespFrm::LogAlarmResponse() {
+  const QString text = response_->toPlainText();
+  const QString& writer = site_.session.OperatorName;
+  storeResponse(text.isEmpty() || writer.isEmpty() ? text : QString("%1 (%2)").arg(text, writer));
+}
+
+void TAlarmRespFrm::storeResponse(const QString& text) {
   if (alarm_ && response_->document()->isModified())
-    showResponse(site_.alarms.storeResponse(alarm_->integer("SYSTEMNO"), alarm_->integer("ALARMNUMBER"), known_,
-                                            response_->toPlainText()));
+    showResponse(site_.alarms.storeResponse(alarm_->integer("SYSTEMNO"), alarm_->integer("ALARMNUMBER"), known_, text));
 }
 
 void TAlarmRespFrm::showResponse(const QString& text) {
@@ -302,7 +308,7 @@ void TAlarmRespFrm::go(Place place) {
 }
 
 void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
-  LogAlarmResponse();
+  storeResponse(response_->toPlainText());
   try {
     site_.alarms.acknowledge(numbers, site_.preferences.AllowAlarmAck);
   } catch (const DatabaseError& error) {

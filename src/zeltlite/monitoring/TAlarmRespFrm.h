@@ -38,6 +38,7 @@ class TAlarmRespFrm : public QDialog {
   void reject() override;
   std::optional<int> shownNumber() const;
   void LogAlarmResponse();
+  void storeResponse(const QString& text);
   void showResponse(const QString& text);
   bool keepResponse();
   void acknowledge(const std::vector<int>& numbers);

@@ -150,3 +150,22 @@ EventSelection selectionOf(const QueryValues& values, int system) {
           .values = sql.values,
           .newestFirst = true};
 }
+
+QString wordsOf(const QueryValues& values) {
+  QStringList words;
+  if (!values.fromDate.isEmpty()) words += QString("from %1 %2").arg(values.fromDate, values.fromTime).trimmed();
+  if (!values.toDate.isEmpty()) words += QString("to %1 %2").arg(values.toDate, values.toTime).trimmed();
+  bool isFirst = true;
+  for (const FilterRow& row : values.rows) {
+    if (!row.isActive()) continue;
+    QStringList condition;
+    if (!std::exchange(isFirst, false)) condition += row.isOr ? "or" : "and";
+    if (row.isNot) condition += "not";
+    if (row.type != kEventDescription) condition += kDeviceTypes.at(row.type).name;
+    if (!row.from.isEmpty()) condition += row.from;
+    if (!row.to.isEmpty()) condition += "to " + row.to;
+    if (!row.text.isEmpty()) condition += '"' + row.text + '"';
+    words += condition.join(' ');
+  }
+  return words.isEmpty() ? "all" : words.join(", ");
+}

@@ -53,3 +53,6 @@ struct InvalidDateSeparator : InvalidQuery {
 
 // The events of one system that the values ask for, newest first. Throws InvalidQuery.
 EventSelection selectionOf(const QueryValues& values, int system);
+
+// For whoever reads the events without having seen the query.
+QString wordsOf(const QueryValues& values);

@@ -18,10 +18,11 @@ Section line(const Label& date, const Label& description, PageFont font) {
           }};
 }
 
-Layout layoutOf(bool isComplete) {
+Layout layoutOf(const QString& query, bool isComplete) {
   const PageFont caption{.points = 11}, event{.points = 8};
   return {.heading = kTitle,
-          .pageHeader = {line("Date", "Description", caption), gap()},
+          .pageHeader = {paragraph(fixed("Events: " + query), Qt::AlignLeft, event), gap(),
+                         line("Date", "Description", caption), gap()},
           .record = {line(formatted("ALARMDATE", "dd/MM/yyyy HH:mm:ss"), Value("ALARMDETAILS"), event),
                      line("", joined({fixed("ACTION:"), "ACTION"}, " "), event).when(hasValue("ACTION"))},
           .pageFooter = isComplete ? Sections() : Sections{paragraph("Incomplete: the query was cancelled.")}};
@@ -29,10 +30,11 @@ Layout layoutOf(bool isComplete) {
 
 }  // namespace
 
-PageJob TEventReport(const EventSource& source, std::shared_ptr<const FoundEvents> events, bool isComplete) {
+PageJob TEventReport(const EventSource& source, std::shared_ptr<const FoundEvents> events, const QString& query,
+                     bool isComplete) {
   // With the source in it, a backup's copy stays until the pages are made.
-  const auto make = [source, events, isComplete](LongJob::Worker& worker, PageFile& pages) {
-    const Layout layout = layoutOf(isComplete);
+  const auto make = [=](LongJob::Worker& worker, PageFile& pages) {
+    const Layout layout = layoutOf(query, isComplete);
     ReportData data(worker.database(), {}, [&] { worker.stopIfCancelled(); });
     Composer composer(layout, data, pages);
     for (int place = 0; place < events->count(); ++place) {

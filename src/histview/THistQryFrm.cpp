@@ -136,6 +136,7 @@ void THistQryFrm::SetAndExecuteQuery(const QueryValues& values) {
                         }};
   for (const int system : events_.source().systems) thread.selections += selectionOf(values, system);
 
+  shown_ = values;
   events_.clear();
   InfoLabel->setText("Record Count : 0");
   hint_->setText("Searching...");
@@ -200,7 +201,8 @@ void THistQryFrm::openingEnded(const LongJob::Outcome& outcome) {
 
 void THistQryFrm::bPrintClick() {
   if (events_.rowCount() == 0) return showBox(this, QMessageBox::Warning, "No events selected to print.");
-  PageJob job = TEventReport(events_.source(), events_.events(), result_ == Result::Whole);
+  const QString query = wordsOf(shown_);
+  PageJob job = TEventReport(events_.source(), events_.events(), query, result_ == Result::Whole);
   job.failed = [this](const DatabaseError& error) { tellError("THistoryQryFrm.bPrintClick - " + error.message()); };
   request_.preview ? pages_.preview(job) : pages_.printOrPreview(job);
 }

@@ -52,6 +52,7 @@ class THistQryFrm : public QMainWindow {
   HistoryRequest request_;
   TMyDatabase site_;
   EventGridModel events_;
+  QueryValues shown_;
   std::optional<Result> result_;  // of the last query
   QString reach_;                 // of the log
   QString openingFile_;

@@ -190,14 +190,19 @@ TEST_F(HistoryWindow, PrintsWhatTheGridHoldsWithoutWhatWasPurged) {
   start();
   click("bPrint");
   EXPECT_EQ(told(), "No events selected to print.");
-  search();
+  constexpr int kArea = 2, kUser = 6;
+  const FilterRow notThere{.type = kArea, .from = "1.2.3", .isNot = true};
+  const FilterRow orUsers{.type = kUser, .from = "1.0.17", .to = "1.0.19", .text = "gate", .isOr = true};
+  search({.fromDate = "01/01/2020", .toDate = "31/12/2020", .toTime = "18:00", .rows = {notThere, orUsers}});
   database->remove("ALARM", {1, -3});
   database->insert("ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -4}, {"ALARMDETAILS", "Later"}});
   click("bPrint");
   ASSERT_TRUE(comesTrue([&] { return !printers.jobs().isEmpty(); }));
   const std::string paper = printers.paper().toStdString();
-  EXPECT_THAT(paper, HasSubstr("Event History Report Date Description 01/01/2020 00:02:00 Gate forced ACTION: Guard "
-                               "sent 01/01/2020 00:01:00"));
+  EXPECT_THAT(paper,
+              HasSubstr("Event History Report Events: from 01/01/2020, to 31/12/2020 18:00, not Area 1.2.3, or User "
+                        "1.0.17 to 1.0.19 \"gate\" Date Description 01/01/2020 00:02:00 Gate forced ACTION: Guard "
+                        "sent 01/01/2020 00:01:00"));
   EXPECT_EQ(printers.paper().count("ACTION"), 1);
   EXPECT_THAT(paper, Not(HasSubstr("Later")));
 }

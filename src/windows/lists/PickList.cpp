@@ -227,7 +227,8 @@ void TGenSrchLstobjFrm::keyPressEvent(QKeyEvent* event) {
     QDialog::keyPressEvent(event);
 }
 
-static std::optional<SearchRow> choice(TGenSrchLstobjFrm& dialog) {
+static std::optional<SearchRow> choice(TGenSrchLstobjFrm& dialog, int device) {
+  if (device > 0) dialog.preselect(device);
   if (dialog.exec() != QDialog::Accepted) return std::nullopt;
   const auto chosen = dialog.chosen();
   return chosen.empty() ? std::nullopt : std::optional(chosen.front());
@@ -236,15 +237,15 @@ static std::optional<SearchRow> choice(TGenSrchLstobjFrm& dialog) {
 std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from,
                                     int device) {
   TGenSrchLstobjFrm dialog(workspace, list, panel, from);
-  if (device > 0) dialog.preselect(device);
-  return choice(dialog);
+  return choice(dialog, device);
 }
 
-std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from) {
+std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from,
+                                   int device) {
   TGenSrchLstobjFrm dialog(workspace, list, panel, from);
   dialog.hideFilters();
   dialog.EnableNew(false);
-  return choice(dialog);
+  return choice(dialog, device);
 }
 
 std::vector<SearchRow> pickSeveral(Workspace& workspace, SearchListInfo list, int panel, QWidget* from) {

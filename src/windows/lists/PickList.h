@@ -56,7 +56,8 @@ class TGenSrchLstobjFrm : public QDialog {
   bool acceptsWhenFound_ = false;
 };
 
-// The usual way to use it. Nothing when the operator cancelled; the caller may be gone then.
+// The usual way to use it. It opens on the device, if the panel has that. Nothing when the operator cancelled; the
+// caller may be gone then.
 std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from,
                                     int device = 0);
 
@@ -64,4 +65,5 @@ std::optional<SearchRow> pickRecord(Workspace& workspace, const SearchListInfo& 
 std::vector<SearchRow> pickSeveral(Workspace& workspace, SearchListInfo list, int panel, QWidget* from);
 
 // One record, where only those of the current system, or of the panel, make sense: the filters stay hidden.
-std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from);
+std::optional<SearchRow> pickFixed(Workspace& workspace, const SearchListInfo& list, int panel, QWidget* from,
+                                   int device = 0);

@@ -126,6 +126,8 @@ TEST_F(UserEditorTest, AUserIsMadeWithGroupsCardPinAndFreeFields) {
   withDialog([](QDialog&) { press(Qt::Key_Return); });
   press(Qt::Key_F, Qt::ControlModifier);
   typeIntoCell(kNewest, DoorGroup, "2");
+  withDialog([](QDialog&) { press(Qt::Key_Return); });  // it opens on that group
+  press(Qt::Key_F, Qt::ControlModifier);
   press(Qt::Key_F3);
 
   ASSERT_FALSE(form->isNew() || form->IsModified()) << boxes.texts.join('|').toStdString();

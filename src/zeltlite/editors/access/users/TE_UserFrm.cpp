@@ -318,7 +318,8 @@ void TE_UserFrm::pickGroup() {
   const auto kind = PanelRows::groupOf(cell.column());
   if (!kind) return;
   const QPointer<TE_UserFrm> self(this);
-  const auto group = pickFixed(workspace(), *groupKind(*kind).list, grid_->currentPanel(), this);
+  const auto group =
+      pickFixed(workspace(), *groupKind(*kind).list, grid_->currentPanel(), this, cell.data(Qt::EditRole).toInt());
   if (!self || !group) throw Stopped();
   rows().setData(cell, group->device);
   grid_->setFocus();

@@ -236,12 +236,8 @@ void Save::checkCard(const Row& panel, const Row& stored, const Row& changed) co
   const int other =
       raw.isEmpty() ? kNobody : FindUserByRawCardData(database_, site_.system(), raw, change_.number, number);
   if (other == kNobody) return;
-  const QString name = fullNameOf(database_.find("USERS", {key_[0], other}).value_or(Row()));
-  throw UserRefusal(QString("On Drovanteer %1 this card belongs to user %2%3.")
-                        .arg(number)
-                        .arg(other)
-                        .arg(name.isEmpty() ? name : " (" + name + ')'),
-                    number, takesNumbers(panel) ? "CARDNO" : "RAWCARDDATA");
+  throw UserRefusal(ownerOfCard(database_, site_.system(), other, number) + '.', number,
+                    takesNumbers(panel) ? "CARDNO" : "RAWCARDDATA");
 }
 
 bool Save::storeFreeFields() {

@@ -96,6 +96,27 @@ int FindUserByRawCardData(TMyDatabase& database, int system, const QString& rawC
   return found;
 }
 
+QString ownerOfCard(TMyDatabase& database, int system, int owner, int panel) {
+  const QString name = fullNameOf(database.find("USERS", {system, owner}).value_or(Row()));
+  return QString("On Drovanteer %1 this card belongs to user %2").arg(panel).arg(owner) +
+         (name.isEmpty() ? name : " (" + name + ')');
+}
+
+QString otherOwnerOfCard(TMyDatabase& database, int system, const QString& rawCardData, int user) {
+  const Rows others = database.select(
+      "USERSCARDS",
+      database.limited(R"(SELECT "USERSCARDS"."DEVICENO", "USERSCARDS"."DROVANTEERNO" FROM "DROVA" JOIN "USERSCARDS"
+                          ON "USERSCARDS"."SYSTEMNO" = "DROVA"."SYSTEMNO"
+                          AND "USERSCARDS"."DROVANTEERNO" = "DROVA"."DROVANTEERNO"
+                          WHERE "DROVA"."SYSTEMNO" = ? AND "RAWCARDDATA" = ? AND "RECTYPE" = ? AND "STATUS" = ?
+                          AND "USERSCARDS"."DEVICENO" <> ?)",
+                       1),
+      {system, rawCardData, kActiveCard, int(CardStatus::Active), user});
+  return others.empty() ? QString()
+                        : ownerOfCard(database, system, others.front().integer("DEVICENO"),
+                                      others.front().integer("DROVANTEERNO"));
+}
+
 // The index ignores case, which scrambled texts must not: it only finds the candidates.
 bool isPinTaken(TMyDatabase& database, const Row& panel, const QString& storedPin, int user) {
   if (storedPin.isEmpty() || !doesPinReach(panel, user)) return false;

@@ -14,6 +14,10 @@ inline constexpr int kNobody = -1;
 // Another user who has this card on the panel. One that was re-assigned is no longer his, nor is one of a removed panel
 // that had the same number.
 int FindUserByRawCardData(TMyDatabase& database, int system, const QString& rawCardData, int user, int panel);
+// "On Drovanteer 2 this card belongs to user 7 (Nora Berg)"
+QString ownerOfCard(TMyDatabase& database, int system, int owner, int panel);
+// The same of whoever else gets in with it, on whichever panel that is; empty: nobody.
+QString otherOwnerOfCard(TMyDatabase& database, int system, const QString& rawCardData, int user);
 
 // Whether the panel, a row of DROVA, is sent this stored PIN for both the user and another one.
 bool isPinTaken(TMyDatabase& database, const Row& panel, const QString& storedPin, int user);

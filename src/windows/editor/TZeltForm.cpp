@@ -17,6 +17,7 @@
 #include "windows/editor/bulk/BulkSave.h"
 #include "windows/editor/rows/DetailRecords.h"
 #include "windows/editor/rows/DetailRows.h"
+#include "windows/widgets/Labels.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/bound/TVEdit.h"
 
@@ -83,6 +84,7 @@ TZeltForm::TZeltForm(Workspace& workspace, const EditorSpec& spec)
   connectFields();
   if (!spec.bulkSave.isEmpty()) addButton(Picture::BulkSave, "Bulk Save", [this] { BulkSave1Click(); });
   setWindowTitle(spec.caption);
+  showWhetherSaved();
   connect(&site().refresh, &TStdRefreshMsgSender::refresh, this, &TZeltForm::RefreshNotify);
   const auto reload = [this] { RefreshNotify(nullptr, 0, 0); };
   connect(&database(), &TMyDatabase::changedElsewhere, this, reload);
@@ -125,6 +127,21 @@ void TZeltForm::connectRows(DetailRows& rows, const RowTexts& texts) {
       if (savesAtOnce) SaveRecord();
     });
   });
+}
+
+// What is typed looks as if it held already. Fields, rows and cards change in many ways, so they are asked.
+void TZeltForm::showWhetherSaved() {
+  constexpr int kMoment = 300;
+  QLabel* unsaved = boldLabel("");
+  unsaved->setObjectName("Unsaved");
+  unsaved->setStyleSheet("color: #c62828");
+  unsaved->setMinimumWidth(1);  // a narrow window stays so
+  toolbar()->addWidget(unsaved);
+  auto* timer = new QTimer(this);
+  connect(timer, &QTimer::timeout, this, [this, unsaved] {
+    if (isVisible()) unsaved->setText(IsModified() ? "Not saved" : "");
+  });
+  timer->start(kMoment);
 }
 
 // "Areas : Drova 3 (Workshop) , No. 2 (Store)"

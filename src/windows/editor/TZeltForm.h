@@ -118,6 +118,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void startNewAt(const QVariantList& key) final;
   bool hasCome() const;
   void newRecordMoved() final;
+  void showWhetherSaved();
 
   void move(EditorCommand command);
   void Search1Click();

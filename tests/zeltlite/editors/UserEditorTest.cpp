@@ -125,7 +125,9 @@ TEST_F(UserEditorTest, AUserIsMadeWithGroupsCardPinAndFreeFields) {
   EXPECT_EQ(grid->currentIndex(), grid->rows().index(kV8 - 1, DoorGroup));
   withDialog([](QDialog&) { press(Qt::Key_Return); });
   press(Qt::Key_F, Qt::ControlModifier);
-  typeIntoCell(kNewest, DoorGroup, "2");
+  goTo(kNewest, AlarmGroup);
+  press(Qt::Key_Tab);
+  type("2");
   withDialog([](QDialog&) { press(Qt::Key_Return); });  // it opens on that group
   press(Qt::Key_F, Qt::ControlModifier);
   press(Qt::Key_F3);
@@ -300,6 +302,29 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   teach(rawDataOf(numbered(350)));
   EXPECT_EQ(shown(kNewest, CardNo) + '/' + shown(kV8, CardNo), "350/350");
   EXPECT_EQ(form->pages().number("STATUS"), int(UserStatus::Active));
+}
+
+TEST_F(UserEditorTest, WhoeverGivesAwayACardThatOpensForAnotherIsTold) {
+  database.update("DROVA", {1, kV8}, {{"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}});
+  addUser(1, "Smith", {}, {{kNewest, cardOfRawData({}, card)}});
+  addUser(2, "Jones");
+  openEditor();
+  press(Qt::Key_F8);
+  const auto* state = form->findChild<QLabel*>("Unsaved");
+  typeIntoCell(kV8, RawData, card);
+  EXPECT_TRUE(comesTrue([&] { return state->text() == "Not saved"; }));
+  const char* const told = "On Drovanteer 2 this card belongs to user 1 (Smith), and opens there what he may open.";
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre(QString(told) + "\n\nSave anyway?"));
+  EXPECT_EQ(rawDataOf(cardOf(2, kV8)), "");
+  press(Qt::Key_F4);
+  EXPECT_TRUE(comesTrue([&] { return state->text().isEmpty(); }));
+
+  goTo(kV8, Panel);
+  click(form, "KVZ Teach Mode");
+  teach(card, kV8);
+  EXPECT_EQ(workspace.shell.said.last(), QString("window: ") + told);
+  EXPECT_EQ(rawDataOf(cardOf(2, kV8)), card);
 }
 
 TEST_F(UserEditorTest, ACardThatIsTypedAgainFitsTheFormatThatWasPutRight) {

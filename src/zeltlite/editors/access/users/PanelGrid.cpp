@@ -137,6 +137,14 @@ void PanelGrid::keyPressEvent(QKeyEvent* event) {
     QTableView::keyPressEvent(event);
 }
 
+// Tab goes through the cells of a row and then on, or the next number would be typed onto a button.
+bool PanelGrid::focusNextPrevChild(bool next) {
+  const QModelIndex cell = currentIndex().siblingAtColumn(currentIndex().column() + (next ? 1 : -1));
+  if (!cell.isValid() || cell.column() == PanelRows::Panel) return QTableView::focusNextPrevChild(next);
+  setCurrentIndex(cell);
+  return true;
+}
+
 void PanelGrid::mouseDoubleClickEvent(QMouseEvent* event) {
   if (PanelRows::groupOf(indexAt(event->pos()).column()))
     emit pickWanted();

@@ -10,6 +10,7 @@
 #include "core/records/ValueKinds.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
+#include "core/users/UserFunctions.h"
 #include "core/work/transfers/Transfers.h"
 #include "core/work/transfers/UnknownRecords.h"
 #include "machine/secrets/layoututil.h"
@@ -141,6 +142,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   QString usersNotUploaded(const std::set<int>& panels, const QString& consequence) const;
   void ValidateRecord(const Row& record) override;
   QString whoElseHasNumber() const;
+  QString whoElseHasCard(const std::map<int, Row>& cards) const;
   QStringList doubts(const std::set<int>& panels) override;
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
@@ -417,12 +419,23 @@ QString TE_UserFrm::whoElseHasNumber() const {
   return QString("User %1 was changed meanwhile: he is %2 now.").arg(QString::number(recordNumber()), fullNameOf(*now));
 }
 
+// The panel itself refuses nothing: it knows only its own users.
+QString TE_UserFrm::whoElseHasCard(const std::map<int, Row>& cards) const {
+  for (const auto& [panel, card] : cards) {
+    const QString raw = rawDataOf(card);
+    const QString other = raw.isEmpty() ? raw : otherOwnerOfCard(database(), system(), raw, recordNumber());
+    if (!other.isEmpty()) return other + ", and opens there what he may open.";
+  }
+  return {};
+}
+
 // What was typed for one person must not let in another. And he goes to all panels, in the place of whoever has his
 // number there.
 QStringList TE_UserFrm::doubts(const std::set<int>& panels) {
   const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
   QStringList all = TZeltForm::doubts(panels);
   if (!isNew()) all += whoElseHasNumber();
+  refusing([&] { all += whoElseHasCard(rows().changedCards()); });
   return all << usersNotUploaded(unseen, "Whoever has this number there is replaced, and not let in any more.");
 }
 
@@ -580,6 +593,7 @@ void TE_UserFrm::teach(const QString& card) {
   rows().readCards();
   if (!IsModified()) LoadRecord();  // the card may have let him in again
   NotifyOtherForms();
+  if (const QString other = whoElseHasCard(change.cards); !other.isEmpty()) site().shell.ShowMessageWindow(other);
 }
 
 }  // namespace

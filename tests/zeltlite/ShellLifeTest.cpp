@@ -227,9 +227,16 @@ TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnly
   form->site().queue.AddCommands(
       {{.request = RequestType::Arm, .record = RecordType::Area, .panel = 2, .first = 7},
        {.request = RequestType::Download, .record = RecordType::Area, .panel = 2, .first = 7}});
-  form->close();
-  EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
-  EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::HasSubstr("not carried out yet: 1."));
+  const auto questionAtTheEnd = [this] {
+    form->close();
+    EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
+    return boxes.takeTexts().join("").toStdString();
+  };
+  EXPECT_THAT(questionAtTheEnd(), testing::StartsWith("Control commands that were not carried out yet: 1."));
+  form->site().queue.AddCommand(
+      {.request = RequestType::Delete, .record = RecordType::User, .panel = 2, .first = 3, .last = 3});
+  EXPECT_THAT(questionAtTheEnd(), testing::StartsWith("A Drovanteer doesn't have the last changes of users yet."));
+  database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "DEVTYPE" = 10)");
 
   const auto restart = [this] {
     form.reset();

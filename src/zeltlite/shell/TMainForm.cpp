@@ -76,14 +76,19 @@ int highestOrdinaryCommand(TMyDatabase& database) {
   return id;
 }
 
-// Who arms many areas and quits at once leaves some as they are.
-QString unsentControls(TDataModule1& site) try {
-  const int unsent = site.queue.waitingControls(site.system());
-  if (unsent == 0) return {};
-  return QString("Control commands that were not carried out yet: %1. %2 asks whether they still should be.\n\n")
-      .arg(QString::number(unsent), site.database.alias().isEmbedded()
-                                        ? "The next start"
-                                        : "Unless another computer goes on with them, the next start");
+// Who arms many areas, or shuts somebody out, and quits at once leaves some panels as they are.
+QString unsentOrders(TDataModule1& site) try {
+  QString text;
+  if (site.queue.isAnyUserWaiting(site.system()))
+    text =
+        "A Drovanteer doesn't have the last changes of users yet. Until Morva has sent them it goes on letting in whom "
+        "you have shut out.\n\n";
+  if (const int unsent = site.queue.waitingControls(site.system()); unsent > 0)
+    text += QString("Control commands that were not carried out yet: %1. %2 asks whether they still should be.\n\n")
+                .arg(QString::number(unsent), site.database.alias().isEmbedded()
+                                                  ? "The next start"
+                                                  : "Unless another computer goes on with them, the next start");
+  return text;
 } catch (const DatabaseError&) {
   return {};  // nobody is kept from leaving
 }
@@ -570,7 +575,7 @@ void TMainForm::closeEvent(QCloseEvent* event) {
     return showBox(this, QMessageBox::Warning, "History query still in progress");
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
   const bool isWatching = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
-  const QString unsent = isWatching ? unsentControls(site_) : QString();
+  const QString unsent = isWatching ? unsentOrders(site_) : QString();
   QString unwatched = isWatching ? "\n\nThe Drovanteers are not watched from here then." : "";
   if (isWatching && site_.queue.timedCount(site_.system()) > 0)
     unwatched += " Start and end dates that Morva tells them wait for the next login.";

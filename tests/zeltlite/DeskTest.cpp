@@ -175,6 +175,21 @@ TEST_F(DeskTest, AMaximisedAlarmListHidesNoWindowThatIsOpened) {
   }
 }
 
+TEST_F(DeskTest, TheWindowOfANewAlarmTakesNoClickThatIsMeantForTheWindowInUse) {
+  open();
+  form->site().preferences.AlarmRespCheck = true;
+  form->open("TAlarmDlg");
+  QWidget* areas = form->open("TCommand_Area");
+  ASSERT_TRUE(areas && comesTrue([&] { return areas->isAncestorOf(keyboard()); }));
+  form->site().events.append({{"ALARMDETAILS", "Door open"}}, true);
+  form->site().alarms.refresh();
+  const QWidget* response = form->find("TAlarmRespFrm");
+  ASSERT_TRUE(response);
+  const QWidget* arm = findButton(areas, "Arm");
+  const QRect target(arm->mapToGlobal(QPoint()), arm->size());
+  EXPECT_TRUE(comesTrue([&] { return !response->frameGeometry().intersects(target); }));
+}
+
 TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
   open();
   PendingAlarms& alarms = form->site().alarms;

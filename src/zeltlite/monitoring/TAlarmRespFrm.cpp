@@ -41,6 +41,17 @@ bool isPress(const QEvent& event) {
   return key < Qt::Key_Shift || key > Qt::Key_ScrollLock;
 }
 
+// Where the operator works: another window, or a child of the main one.
+QRect placeOfWork(const QWidget* main) {
+  const QWidget* window = QApplication::focusWidget();
+  while (window && !window->isWindow() && !window->inherits("QMdiSubWindow")) window = window->parentWidget();
+  return window && window != main ? QRect(window->mapToGlobal(QPoint()), window->size()) : QRect();
+}
+
+int areaOf(const QRect& rect) {
+  return rect.isEmpty() ? 0 : rect.width() * rect.height();
+}
+
 constexpr int kPhotoWidth = 150;
 constexpr int kPhotoHeight = 180;
 
@@ -58,7 +69,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
       ackAll_(new QPushButton("Ack A&ll")),
       map_(new QPushButton("&Map")) {
   setWindowTitle("Alarm Acknowledgements");
-  resize(620, 460);
+  resize(460, 460);
   QFont large = font();
   large.setPointSizeF(large.pointSizeF() * 1.3);
   large.setBold(true);
@@ -167,11 +178,9 @@ bool TAlarmRespFrm::makesRoom() {
 void TAlarmRespFrm::showEvent(QShowEvent* event) {
   QDialog::showEvent(event);  // gives it its place
   if (event->spontaneous()) return;
+  isNews_ = testAttribute(Qt::WA_ShowWithoutActivating);
+  if (isNews_) moment_.start();
   leaveAlarmInSight();
-  if (testAttribute(Qt::WA_ShowWithoutActivating)) {
-    isNews_ = true;
-    moment_.start();
-  }
   enableButtons();
 }
 
@@ -209,16 +218,18 @@ void TAlarmRespFrm::showOnMap() {
   leaveAlarmInSight();
 }
 
-// On the map, which lies behind this window. The corner that it goes to mustn't hide the next alarm either.
+// On the map, which lies behind this window. And one that comes by itself would take the click that was meant for what
+// it covers. The corner that it goes to mustn't hide the next alarm either.
 void TAlarmRespFrm::leaveAlarmInSight() {
   const QRect icon = alarmOnScreen(workspace_);
+  const QRect work = isNews_ ? placeOfWork(parentWidget()) : QRect();
   const QRect window = frameGeometry();
-  if (!window.intersects(icon)) return;
+  if (!window.intersects(icon) && !window.intersects(work)) return;
   const QWidget* list = workspace_.find("TAlarmDlg");
   const QRect alarms = list ? QRect(list->mapToGlobal(QPoint()), list->size()) : QRect();
   const auto hides = [&](QPoint place) {
     const QRect there(place, window.size());
-    return std::pair(there.intersects(icon), there.intersects(alarms));
+    return std::tuple(there.intersects(icon), areaOf(there & work), there.intersects(alarms));
   };
   const QRect places = screen()->availableGeometry().adjusted(0, 0, -window.width(), -window.height());
   move(std::ranges::min({places.bottomRight(), places.bottomLeft(), places.topRight(), places.topLeft()}, {}, hides));

@@ -165,7 +165,9 @@ TabSpec fullBackupTab() {
                      {Right, "Compression Options", {packLevel("TB_FB_Compress"), volumeSize("CB_FB_VolumeSize")}}},
           .note =
               "Note: The archive holds the whole database with the card layouts, input help files and maps that it "
-              "uses. It doesn't hold the settings file: please keep a copy of that too."};
+              "uses. It doesn't hold the settings file: please keep a copy of that too. Choose a folder on another "
+              "disk, or "
+              "both are lost with this one."};
 }
 
 TabSpec restoreTab() {

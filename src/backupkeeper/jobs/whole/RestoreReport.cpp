@@ -147,6 +147,7 @@ QString RestoreReport::text(const QDateTime& made, const DatabaseVersion& versio
     more += "The muster list has people where they were then, until they pass another door.";
   if (!isKnown || before_->hasCommands)
     more += "Commands that were waiting for the Drovanteers are not part of a backup.";
+  if (!isKnown) more += "Nor are repeating jobs: on a new computer set up the nightly backup again.";
   if (!lostAlarms.isEmpty()) more << "These open alarms came since then, and are no longer listed:" << lostAlarms;
   if (before_ && restored) more += whatIsTakenBack(*before_, *restored);
   if (version.age == DatabaseVersion::Age::Older) more += "It is of an older version: Morva will offer to update it.";

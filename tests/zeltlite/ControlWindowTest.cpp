@@ -160,19 +160,21 @@ TEST_F(ControlWindowTest, WhatAPanelAnswersToACommandIsNotSaidToBeFiltered) {
   EXPECT_EQ(filter->text(), "All");
 }
 
-TEST_F(ControlWindowTest, AfterACommandTheSamePanelCanBeFilteredAgain) {
-  store("AREA", 1, 1, "Hall 1");
+TEST_F(ControlWindowTest, AfterACommandADoubleClickAtTheSamePlaceMeansTheSameArea) {
+  for (int area = 1; area <= 3; ++area) store("AREA", 1, area, QString("Office %1").arg(area));
   TControlWindow* window = open("TCommand_Area");
-  const QAbstractItemModel* areas = window->findChild<RowTable*>()->model();
-  for (int command = 1; command <= 2; ++command) {
-    window->findChild<QLineEdit*>()->setFocus();
-    type("1");
-    press(Qt::Key_Tab);
-    ASSERT_TRUE(comesTrue([&] { return areas->rowCount() == 1; })) << command;
-    click(window, "All");
-    click(window, "&Arm");
-    EXPECT_EQ(areas->rowCount(), 4);
+  auto* areas = window->findChild<RowTable*>();
+  window->findChild<QLineEdit*>()->setFocus();
+  type("2");
+  press(Qt::Key_Tab);
+  ASSERT_TRUE(comesTrue([&] { return areas->model()->rowCount() == 3; }));
+  const QPoint place = areas->visualRect(areas->model()->index(1, 0)).center();
+  for (const char* command : {"&Arm", "&Disarm", "&Status"}) {
+    QTest::mouseClick(areas->viewport(), Qt::LeftButton, {}, place);
+    QTest::mouseDClick(areas->viewport(), Qt::LeftButton, {}, place);
+    click(window, command);
   }
+  EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 2-2", "Area Disarm 2 0 2-2", "Area Status 2 0 2-2"));
 }
 
 TEST_F(ControlWindowTest, DeletedRecordIsToldAndTheOthersGetTheirCommand) {

@@ -90,8 +90,7 @@ struct ControlKind {
   int digits = 2;  // of the device number in keys; 0: the panel itself is controlled
   ValueKind v8Numbers = VFT_NONE;
   ValueKind numbers = VFT_NONE;
-  bool hasFloors = false;    // its devices are lifts, and what is controlled are their floors
-  bool keepsFilter = false;  // else a command shows all devices again
+  bool hasFloors = false;  // its devices are lifts, and what is controlled are their floors
   std::vector<ControlInput> inputs = {};
 
   std::vector<ReplyField> reply = {{&TStatusRespType::Status1}};

@@ -306,16 +306,6 @@ void TControlWindow::applyFilter() {
   showFloors();
 }
 
-void TControlWindow::ResetFilter() {
-  bool wasSet = false;
-  for (const NumberFilter& filter : {byPanel_, byLift_}) {
-    if (kind_.keepsFilter || !filter.box || filter.edit->text().isEmpty()) continue;
-    filter.edit->setValue({});
-    wasSet = true;
-  }
-  if (wasSet) applyFilter();
-}
-
 void TControlWindow::showFloors() {
   if (!floors_) return;
   const auto lift = list_->currentRow();
@@ -465,7 +455,6 @@ void TControlWindow::tellVanished(const std::vector<ControlSelection::Entry>& va
 }
 
 void TControlWindow::run(const ControlCommand& command) {
-  ResetFilter();
   if (!isSomethingSelected()) return;
   std::optional<int> argument;
   if (!askArgument(command, argument)) return;
@@ -508,7 +497,6 @@ void TControlWindow::clearAnswers() {
 }
 
 void TControlWindow::requestStatus() {
-  ResetFilter();
   if (!isSomethingSelected()) return;
   pages_->setCurrentIndex(1);
   clearAnswers();

@@ -58,7 +58,6 @@ class TControlWindow : public QWidget {
   QVariantList keyOf(const ControlTarget& target) const;  // of its record
   QString describe(const ControlSelection::Entry& entry) const;
   void applyFilter();
-  void ResetFilter();
   void showFloors();
   void selectAll();
   void addRange();

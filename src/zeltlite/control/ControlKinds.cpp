@@ -301,7 +301,6 @@ const ControlKind TCommand_RAS{
     .digits = 2,
     .v8Numbers = VFT_RAS,
     .numbers = VFT_RAS_V10,
-    .keepsFilter = true,
     .states =
         [](const Status& status, const std::optional<Row>&) {
           const QStringList set = AddStatusBitLines(status.Status1, 0b1111, RasStatusTexts);

@@ -816,6 +816,23 @@ TEST_F(EditorsTest, AnInputThatBeginsToReportToAnAlarmGroupGetsTheFirst) {
   EXPECT_EQ(form->pages().number("ALARMGROUP"), 1);
 }
 
+TEST_F(EditorsTest, ASmokeDetectorReportsNoBurglary) {
+  constexpr int kSecure = 2, kHoldup = 8, kFire = 14;
+  constexpr int kSmoke = 6, kBurglary = 24, kFireAlarm = 5, kHoldupAlarm = 34;
+  TZeltForm* form = open("TEd_InputFrm");
+  const auto contactWith = [form](int type) {
+    form->pages().setValue("TYPEDESC", type);
+    return form->pages().number("CONTACTID");
+  };
+  EXPECT_EQ(contactWith(kHoldup), kHoldupAlarm);
+  EXPECT_EQ(contactWith(kFire), kFireAlarm);
+  press(Qt::Key_F3);
+  EXPECT_EQ(stored("INPUTS", kV8, 1).integer("CONTACTID"), kFireAlarm);
+  EXPECT_EQ(contactWith(kSecure), kBurglary);
+  form->pages().setValue("CONTACTID", kSmoke);
+  EXPECT_EQ(contactWith(kFire), kSmoke) << "the operator has chosen it";
+}
+
 TEST_F(EditorsTest, AnInputThatReportsToNoAlarmGroupIsInAnArea) {
   for (const auto& [panel, area] : {std::pair(kV8, "AREA"), std::pair(kNewest, "AREAV10")}) {
     add("INPUTS", panel, 1, {{"TYPEDESC", 6}, {"ALARMGROUP", 1}});

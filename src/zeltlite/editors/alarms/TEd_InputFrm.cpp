@@ -29,6 +29,26 @@ const char* areaColumn(PanelModel model) {
 
 constexpr int kNotUsed = 0;  // TYPEDESC
 constexpr int kSecureAlarmWithSiren = 1 << 1 | 1 << 14;
+constexpr int kBurglary = 24;  // CONTACTID
+
+// What an input of this type reports to a receiving centre, unless the operator chooses something else.
+int usualContact(int type) {
+  static const std::map<int, int> others{
+      {8, 34},  {10, 34}, {11, 34},  // holdups
+      {13, 32},                      // tamper
+      {14, 5},                       // fire
+      {15, 36},                      // equipment fault
+  };
+  const auto found = others.find(type);
+  return found == others.end() ? kBurglary : found->second;
+}
+
+// What the input reports once it has this type: a smoke detector mustn't call the police for a burglary.
+int contactWithType(const Row& input, int type) {
+  const int contact = input.integer("CONTACTID");
+  const bool wasChosen = contact != 0 && contact != usualContact(input.integer("TYPEDESC"));
+  return wasChosen ? contact : usualContact(type);
+}
 
 // The desktop does with a file what its kind says, and would run a program.
 bool isPlainText(const QFileInfo& file) {
@@ -150,7 +170,7 @@ class TEd_InputFrm : public TZeltForm {
   TEd_InputFrm(Workspace& workspace, const EditorSpec& spec);
 
  protected:
-  void loaded() override { hasGotArea_ = false; }
+  void loaded() override { hasGotArea_ = hasChosenContact_ = false; }
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
   Row bulkFields(bool onlyModified) override;
@@ -158,9 +178,11 @@ class TEd_InputFrm : public TZeltForm {
 
  private:
   void reportToArea();
+  void followType();
   void chooseHelpFile();
 
   bool hasGotArea_ = false;              // with its type; the operator didn't choose it
+  bool hasChosenContact_ = false;        // the operator
   std::map<QString, int> copiedEvents_;  // by a bulk save: bits by column
 };
 
@@ -175,7 +197,9 @@ TEd_InputFrm::TEd_InputFrm(Workspace& workspace, const EditorSpec& spec) : TZelt
 // An input that begins to report to an alarm group takes the one it had, else the first.
 void TEd_InputFrm::fieldChanged(const QString& column) {
   if (column == "AREA" || column == "AREAGROUPTYPE") hasGotArea_ = false;
+  if (column == "CONTACTID") hasChosenContact_ = true;
   if (column != "TYPEDESC") return;
+  if (!hasChosenContact_) followType();
   refreshStates();
   auto* group = pages().control<TVEdit>("ALARMGROUP");
   if (!group->isEnabled()) return reportToArea();
@@ -191,6 +215,11 @@ void TEd_InputFrm::reportToArea() {
   hasGotArea_ = true;
 }
 
+void TEd_InputFrm::followType() {
+  pages().setValue("CONTACTID", contactWithType(pages().shown(), pages().number("TYPEDESC")));
+  hasChosenContact_ = false;
+}
+
 // Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. So do areas.
 // And a name is no standard value: in an alarm nobody would know which detector it is.
 Row TEd_InputFrm::bulkFields(bool onlyModified) {
@@ -201,18 +230,21 @@ Row TEd_InputFrm::bulkFields(bool onlyModified) {
     if (!changed.has(column)) fields.remove(column);
   if (onlyModified && hasGotArea_)
     for (const char* column : {"AREA", "AREAGROUPTYPE", "AREAV10"}) fields.remove(column);
+  if (onlyModified && !hasChosenContact_) fields.remove("CONTACTID");
   for (const char* column : {"EVENTS", "SECONDEVENTFLAGS"})
     copiedEvents_[column] = onlyModified ? fields.integer(column) ^ pages().shown().integer(column) : ~0;
   return fields;
 }
 
-// Those that a bulk save gives another type mustn't end up in no area either.
+// Those that a bulk save gives another type mustn't end up in no area either, or report what they were before.
 void TEd_InputFrm::writeOther(const QVariantList& key, Row fields) {
   const Row before = database().find(table(), key).value_or(Row());
   for (const auto& [column, copied] : copiedEvents_)
     if (fields.has(column) && !before.isEmpty())
       fields.set(column, (fields.integer(column) & copied) | (before.integer(column) & ~copied));
   const bool getsOtherType = fields.has("TYPEDESC") && fields.integer("TYPEDESC") != before.integer("TYPEDESC");
+  if (getsOtherType && !fields.has("CONTACTID"))
+    fields.set("CONTACTID", contactWithType(before, fields.integer("TYPEDESC")));
   if (getsOtherType && !reportsToAlarmGroup(fields)) {
     const char* area = areaColumn(site().model(key[1].toInt()));
     if (!fields.has(area) && before.integer(area) == 0) fields.set(area, 1);

@@ -2,6 +2,7 @@
 
 #include "base/TypedTime.h"
 #include "database/TextMatch.h"
+#include "histview/FoundEvents.h"
 
 using Number = DeviceType::Number;
 using Panel = DeviceType::Panel;
@@ -68,7 +69,7 @@ Sql isOfAreas(int first, int last) {
 }
 
 Sql contains(const QString& text) {
-  const TextMatch match(R"("ALARMDETAILS")", TextMatch::Where::Anywhere, text.left(kLongestText));
+  const TextMatch match(kEventText, TextMatch::Where::Anywhere, text.left(kLongestText));
   return {match.condition, match.values};
 }
 

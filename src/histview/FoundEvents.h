@@ -8,6 +8,9 @@
 
 class TMyDatabase;
 
+// SQL for an event's text as it is shown and searched: whoever has acknowledged an alarm stands before the response.
+extern const QString kEventText;
+
 // The result of a query, in the order in which it is shown. It may be millions of events, so only their numbers are
 // kept.
 class FoundEvents {

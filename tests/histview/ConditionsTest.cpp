@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/RunningEngine.h"
+#include "histview/FoundEvents.h"
 #include "histview/HistoryRequest.h"
 #include "support/Engines.h"
 
@@ -161,6 +162,28 @@ TEST_P(Conditions, TextsAreFoundInAnyLetterCase) {
   for (const auto& [text, expected] : cases)
     EXPECT_EQ(found(*database, {.rows = {{{.text = text}, {.text = text}, {.text = text}}}}).join(""), expected)
         << qPrintable(text);
+}
+
+TEST_P(Conditions, WhoHasAcknowledgedAnAlarmIsShownAndFound) {
+  TestDatabase database(GetParam());
+  const std::tuple<const char*, const char*, const char*> events[] = {
+      {"Gate forced", "GUARD", "Gate forced"},
+      {"Alarm Response (20/12/2026 08:00:00) : Gate forced", "GUARD",
+       "GUARD: Alarm Response (20/12/2026 08:00:00) : Gate forced"},
+      {"Alarm Response (20/12/2026 08:00:00) : Roof", "", "Alarm Response (20/12/2026 08:00:00) : Roof"}};
+  FoundEvents shown;
+  int number = 0;
+  for (const auto& [text, name, expected] : events) {
+    database->insert("ALARM", {{"SYSTEMNO", 1},
+                               {"ALARMNUMBER", --number},
+                               {"ALARMDATE", QDateTime({2026, 12, 20}, {8, 0})},
+                               {"ACTION", QString::number(-number)},
+                               {"USERNAME", name},
+                               {"ALARMDETAILS", text}});
+    shown.append(1, {number});
+    EXPECT_EQ(shown.read(*database, -number - 1, {"ALARMDETAILS"}).text("ALARMDETAILS"), expected);
+  }
+  EXPECT_EQ(found(*database, {.rows = {{{.text = "guard: alarm"}}}}).join(""), "2");
 }
 
 TEST(InvalidValues, AreRefusedByName) {

@@ -6,9 +6,6 @@
 // What the program tells its caller: with the instance id about a query, with its own handle about the window.
 inline constexpr int WM_CUSTHISTRPT = 1374;
 inline constexpr int CHR_QUERY_STARTED = 1750, CHR_QUERY_FINISHED = 1751, CHR_FORM_SHOWN = 1752, CHR_FORM_CLOSED = 1753;
-// What the caller may ask, in lParam.
-inline constexpr int WM_CUSTHISTCMD = 1379;
-inline constexpr int CHR_CLOSE_REQUEST = 1770;
 
 // The command line: alias, system, mode, preview, caller, instance; then a user, or a device's type, panel and number.
 struct HistoryRequest {

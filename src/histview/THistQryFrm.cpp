@@ -9,6 +9,7 @@
 #include <QStatusBar>
 
 #include "core/work/InputHelp.h"
+#include "core/work/launchhistoryreport.h"
 #include "histview/EventGrid.h"
 #include "histview/LogReach.h"
 #include "histview/TEventReport.h"
@@ -19,6 +20,7 @@
 #include "windows/dialogs/FileDialog.h"
 #include "windows/dialogs/TActionFrm.h"
 #include "windows/program/Box.h"
+#include "windows/program/BringToFront.h"
 #include "windows/program/Help.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
@@ -254,7 +256,9 @@ void THistQryFrm::closeEvent(QCloseEvent* event) {
 }
 
 void THistQryFrm::received(qint64 message, qint64, qint64 lParam) {
-  if (message != WM_CUSTHISTCMD || lParam != CHR_CLOSE_REQUEST) return;
+  if (message != WM_CUSTHISTCMD) return;
+  if (lParam == CHR_SHOW_REQUEST) bringToFront(this);
+  if (lParam != CHR_CLOSE_REQUEST) return;
   request_.caller = 0;
   close();
 }

@@ -182,7 +182,10 @@ TEST_F(ShellLifeTest, AHistoryWindowHoldsTheExitBackUntilItIsClosed) {
     EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
     return boxes.takeTexts();
   };
+  form->activateWindow();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(form.get()));
   EXPECT_THAT(toldOnClosing(), ElementsAre("History query still in progress"));
+  EXPECT_TRUE(comesTrue([] { return !QApplication::activeWindow(); })) << "it comes to the front";
   WindowMessages::post(history, 1379, 0, 1770);
   ASSERT_TRUE(comesTrue([] { return !isStartedProgramRunning("histview"); }));
   EXPECT_THAT(toldOnClosing(),

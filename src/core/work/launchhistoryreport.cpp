@@ -18,3 +18,7 @@ void launchhistoryreport(TDataModule1& site, HistoryOf what, const QList<int>& n
   else
     ++site.session.historyReports;
 }
+
+void showHistoryReports() {
+  for (const qint64 id : startedPrograms("histview")) WindowMessages::post(id, WM_CUSTHISTCMD, 0, CHR_SHOW_REQUEST);
+}

@@ -53,16 +53,21 @@ void endWithThisProgram(QProcess& process) {
   });
 }
 
-bool isStartedProgramRunning(const QString& name) {
+QList<qint64> startedPrograms(const QString& name) {
   const QMutexLocker lock(&startedMutex);
   started.removeIf([](const Started& one) { return one.hasEnded(); });
-  return std::ranges::count(started, name, &Started::name) > 0;
+  QList<qint64> ids;
+  for (const Started& one : started)
+    if (one.name == name) ids += one.process;
+  return ids;
+}
+
+bool isStartedProgramRunning(const QString& name) {
+  return !startedPrograms(name).isEmpty();
 }
 
 void endStartedPrograms(const QString& name) {
-  const QMutexLocker lock(&startedMutex);
-  for (const Started& one : started)
-    if (one.name == name && !one.hasEnded()) kill(pid_t(one.process), SIGTERM);
+  for (const qint64 id : startedPrograms(name)) kill(pid_t(id), SIGTERM);
 }
 
 bool hasProgram(const QString& name) {

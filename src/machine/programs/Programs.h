@@ -13,7 +13,8 @@ std::optional<QString> startProgram(const QString& name, const QStringList& argu
 // Before its start: it won't outlive this program, however that ends.
 void endWithThisProgram(QProcess& process);
 
-// Whether any that startProgram() has started under this name still runs. Those of others don't count.
+// The ids of those that startProgram() has started under this name and that still run. Those of others don't count.
+QList<qint64> startedPrograms(const QString& name);
 bool isStartedProgramRunning(const QString& name);
 void endStartedPrograms(const QString& name);  // asks them, as the end of the desktop's session does
 

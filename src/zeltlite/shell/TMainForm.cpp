@@ -572,7 +572,8 @@ void TMainForm::closeEvent(QCloseEvent* event) {
   event->ignore();
   if (state_ != State::LoggedOn) return;
   if (isStartedProgramRunning("histview"))
-    return showBox(this, QMessageBox::Warning, "History query still in progress");
+    return showBox(this, QMessageBox::Warning, "History query still in progress", QMessageBox::Ok,
+                   [](auto) { showHistoryReports(); });
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
   const bool isWatching = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
   const QString unsent = isWatching ? unsentOrders(site_) : QString();

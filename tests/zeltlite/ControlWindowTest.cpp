@@ -124,13 +124,14 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
   reply(RecordType::Area, 2, 7, {0x20});
   reply(RecordType::Area, 2, 3, {});  // cut short
   reply(RecordType::Input, 2, 1, {0});
-  EXPECT_THAT(lines(window), ElementsAre("0001.0002.01|Hall 1|Area Secure", "||Alarm Active",
-                                         "0001.0002.07|.... Not In Database|Area Accessed", "||Local Alarms Active"));
+  EXPECT_THAT(lines(window),
+              ElementsAre("0001.0002.02|Hall 2|No answer yet", "0001.0002.01|Hall 1|Area Secure", "||Alarm Active",
+                          "0001.0002.07|.... Not In Database|Area Accessed", "||Local Alarms Active"));
   reply(RecordType::Area, 2, 1, {0});  // asked twice, and disarmed in between
   reply(RecordType::Area, 2, 7, {0xA3});
-  EXPECT_THAT(lines(window),
-              ElementsAre("0001.0002.01|Hall 1|Area Accessed", "0001.0002.07|.... Not In Database|Area Secure",
-                          "||Alarm Active", "||UnSealed Inputs", "||Local Alarms Active"));
+  EXPECT_THAT(lines(window), ElementsAre("0001.0002.02|Hall 2|No answer yet", "0001.0002.01|Hall 1|Area Accessed",
+                                         "0001.0002.07|.... Not In Database|Area Secure", "||Alarm Active",
+                                         "||UnSealed Inputs", "||Local Alarms Active"));
   const QAbstractItemModel* answers = window->findChild<StatusLines*>();
   EXPECT_TRUE(answers->headerData(2, Qt::Horizontal).toString().startsWith("State at "));
 
@@ -140,11 +141,11 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
   press(Qt::Key_Home);
   press(Qt::Key_Return);
   click(window, "&Arm");
-  EXPECT_EQ(lines(window).first(), "0001.0002.01|Hall 1|Not known since \"Arm\"");
-  EXPECT_EQ(lines(window).size(), 5) << "the others are as they were";
+  EXPECT_EQ(lines(window)[1], "0001.0002.01|Hall 1|Not known since \"Arm\"");
+  EXPECT_EQ(lines(window).size(), 6) << "the others are as they were";
   queue();
   window->findChild<QTabWidget*>()->setCurrentIndex(1);
-  choose(menuOf(window, {1}), "Arm");
+  choose(menuOf(window, {2}), "Arm");
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 7-7", "Area Status 2 0 2-2", "Area Status 2 0 7-7"))
       << "asks for what was listed, not for what is selected now";
 }
@@ -158,6 +159,19 @@ TEST_F(ControlWindowTest, WhatAPanelAnswersToACommandIsNotSaidToBeFiltered) {
   choose(menuOf(window, {0}), "Disarm");
   reply(RecordType::Area, 2, 1, {0});
   EXPECT_EQ(filter->text(), "All");
+}
+
+TEST_F(ControlWindowTest, AnAreaThatDoesNotAnswerIsNotTakenForArmed) {
+  TControlWindow* window = open("TCommand_Area");
+  for (const char* caption : {"All", "&Status"}) click(window, caption);
+  reply(RecordType::Area, 2, 3, {0x80});
+  reply(RecordType::Area, 2, 1, {0x80});
+  EXPECT_THAT(lines(window), ElementsAre("0001.0002.01|Hall 1|Area Secure", "0001.0002.02|Hall 2|No answer yet",
+                                         "0001.0002.03|Hall 3|Area Secure"));
+  const auto filters =
+      window->findChild<QTabWidget*>()->widget(1)->findChild<QPushButton*>()->menu()->findChildren<QAction*>();
+  (*std::ranges::find(filters, "Area Accessed", &QAction::text))->trigger();
+  EXPECT_THAT(lines(window), ElementsAre("0001.0002.02|Hall 2|No answer yet"));
 }
 
 TEST_F(ControlWindowTest, AfterACommandADoubleClickAtTheSamePlaceMeansTheSameArea) {
@@ -265,8 +279,9 @@ TEST_F(ControlWindowTest, PanelsAddressThemselvesByModel) {
   click(window, "&Status");
   EXPECT_THAT(queue(), ElementsAre("Drovanteer Status  1 0 0-0", "Drovanteer Status  2 0 16-16"));
   reply(RecordType::Drovanteer, 2, 16, {5, 24, 96});
-  EXPECT_THAT(lines(window), ElementsAre("0001.0002|Panel|Polled", "||Isolated", "||Mains Fail", "||Battery Test Fail",
-                                         "||Number of Inputs Fitted", "||Clocked Relays Selected"));
+  EXPECT_THAT(lines(window),
+              ElementsAre("0001.0001|Panel|No answer yet", "0001.0002|Panel|Polled", "||Isolated", "||Mains Fail",
+                          "||Battery Test Fail", "||Number of Inputs Fitted", "||Clocked Relays Selected"));
 }
 
 TEST_F(ControlWindowTest, RelaysSpeakInTheWordsOfTheirRecords) {
@@ -325,8 +340,9 @@ TEST_F(ControlWindowTest, FloorsAreAskedForByLiftAndListedWhenSelected) {
   reply(RecordType::Lift, 2, 21, {1, 1});
   reply(RecordType::Lift, 2, 21, {1, 2});
   EXPECT_THAT(lines(window), ElementsAre("0001.0002.17.01|East  Lobby|Floor Secure", "||Call Button Latched",
-                                         "||Landed", "0001.0002.21.02|Lift 21  Floor 2 not programmed|Floor Accessed"));
-  choose(menuOf(window, {1, 2, 3}), "Secure");
+                                         "||Landed", "0001.0002.17.02|East  Floor 2 not programmed|No answer yet",
+                                         "0001.0002.21.02|Lift 21  Floor 2 not programmed|Floor Accessed"));
+  choose(menuOf(window, {1, 2, 4}), "Secure");
   EXPECT_THAT(queue(), ElementsAre("Lift Secure 2 17 1-1", "Lift Secure 2 21 2-2", "Lift Status 2 0 17-17",
                                    "Lift Status 2 0 21-21"));
 
@@ -334,10 +350,10 @@ TEST_F(ControlWindowTest, FloorsAreAskedForByLiftAndListedWhenSelected) {
   window->findChild<QTabWidget*>()->setCurrentIndex(0);
   click(window, "Clear All");
   window->findChild<QTabWidget*>()->setCurrentIndex(1);
-  choose(menuOf(window, {0}), "Secure");
+  choose(menuOf(window, {2}), "Secure");
   EXPECT_THAT(queue(), ElementsAre("Lift Secure 2 21 2-2", "Lift Status 2 0 17-17", "Lift Status 2 0 21-21"));
   reply(RecordType::Lift, 2, 21, {0, 2});
-  EXPECT_THAT(lines(window), ElementsAre("0001.0002.21.02|Lift 21  Floor 2 not programmed|Floor Secure"));
+  EXPECT_EQ(lines(window).last(), "0001.0002.21.02|Lift 21  Floor 2 not programmed|Floor Secure");
 
   window->findChild<QTabWidget*>()->setCurrentIndex(0);
   click(window, "All");

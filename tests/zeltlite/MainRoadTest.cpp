@@ -143,8 +143,7 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   click(doors, "&Unlock");
   click(doors, "&Status");
   auto* answers = doors->findChild<QTreeView*>()->model();
-  ASSERT_TRUE(comesTrue([&] { return answers->rowCount() > 0; }));
-  EXPECT_EQ(answers->index(0, 2).data(), "Door Unlocked");
+  EXPECT_TRUE(comesTrue([&] { return answers->index(0, 2).data() == "Door Unlocked"; }));
   doors->close();
 
   // An alarm comes, is seen and dealt with.

@@ -96,8 +96,8 @@ struct ControlKind {
   std::vector<ReplyField> reply = {{&TStatusRespType::Status1}};
   // What the reply says, a line each; the record is nothing for a device that isn't in the database.
   std::function<QStringList(const TStatusRespType&, const std::optional<Row>& record)> states;
-  // Whom the reply is about, where that is more than the record's description.
-  std::function<QString(const TStatusRespType&, const std::optional<Row>& record, TDataModule1&)> describe = {};
+  // What it is called, where that is more than the record's description.
+  std::function<QString(const ControlTarget&, const std::optional<Row>& record, TDataModule1&)> describe = {};
   std::vector<StatusFilter> filters;
 
   std::vector<ControlCommand> commands;      // buttons, for the whole selection

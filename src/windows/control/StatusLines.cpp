@@ -7,25 +7,25 @@
 
 constexpr int kState = 2;  // column
 
-void StatusLines::append(size_t reply) {
-  for (int state = 0; state < replies_[reply].states.size(); ++state) lines_.push_back({reply, state});
+void StatusLines::expect(std::span<const ControlTarget> asked) {
+  for (const ControlTarget& target : asked)
+    if (places_.try_emplace(target, devices_.size()).second) devices_.push_back({target, {}, {"No answer yet"}});
+  filter({});
 }
 
-// A device that answers again, as when the operator asked twice, keeps its place.
-void StatusLines::add(const Reply& reply) {
-  if (replies_.empty()) first_ = QTime::currentTime();
-  const size_t its = numbers_.value(reply.key, replies_.size());
-  if (its == replies_.size()) {
-    numbers_.insert(reply.key, its);
-    replies_.push_back(reply);
-  } else {
-    replies_[its] = reply;
-  }
+// A device keeps its place, also when it answers again.
+void StatusLines::add(const ControlTarget& target, const TStatusRespType& status, const QStringList& states) {
+  if (firstAnswer_.isNull()) firstAnswer_ = QTime::currentTime();
+  const auto [place, isNew] = places_.try_emplace(target, devices_.size());
+  if (isNew) devices_.push_back({target});
+  const size_t its = place->second;
+  devices_[its].status = status;
+  devices_[its].states = states;
 
-  const auto shown = std::ranges::equal_range(lines_, its, {}, &Line::reply);
+  const auto shown = std::ranges::equal_range(lines_, its, {}, &Line::device);
   const int first = int(shown.begin() - lines_.begin());
   const int before = int(shown.size());
-  const int now = int(reply.states.size());
+  const int now = int(states.size());
   if (now > before) {
     beginInsertRows({}, first + before, first + now - 1);
     for (int state = before; state < now; ++state) lines_.insert(lines_.begin() + first + state, {its, state});
@@ -39,18 +39,22 @@ void StatusLines::add(const Reply& reply) {
   emit headerDataChanged(Qt::Horizontal, kState, kState);
 }
 
-void StatusLines::outdate(const std::function<bool(const TStatusRespType&)>& isMeant, const QString& command) {
+void StatusLines::outdate(const std::function<bool(const ControlTarget&)>& isMeant, const QString& command) {
   beginResetModel();
-  for (Reply& reply : replies_)
-    if (isMeant(reply.status)) reply.states = {QString("Not known since \"%1\"").arg(command)};
-  std::erase_if(lines_, [this](const Line& line) { return line.state >= replies_[line.reply].states.size(); });
+  for (Device& device : devices_) {
+    if (!isMeant(device.target)) continue;
+    device.status.reset();
+    device.states = {QString("Not known since \"%1\"").arg(command)};
+  }
+  std::erase_if(lines_, [this](const Line& line) { return line.state >= devices_[line.device].states.size(); });
   endResetModel();
 }
 
 void StatusLines::clear() {
   beginResetModel();
-  replies_.clear();
-  numbers_.clear();
+  devices_.clear();
+  places_.clear();
+  firstAnswer_ = {};
   lines_.clear();
   endResetModel();
 }
@@ -58,8 +62,11 @@ void StatusLines::clear() {
 void StatusLines::filter(const std::function<bool(const TStatusRespType&)>& passes) {
   beginResetModel();
   lines_.clear();
-  for (size_t reply = 0; reply < replies_.size(); ++reply)
-    if (!passes || passes(replies_[reply].status)) append(reply);
+  for (size_t its = 0; its < devices_.size(); ++its) {
+    const Device& device = devices_[its];
+    if (passes && device.status && !passes(*device.status)) continue;
+    for (int state = 0; state < device.states.size(); ++state) lines_.push_back({its, state});
+  }
   endResetModel();
 }
 
@@ -67,10 +74,11 @@ QVariant StatusLines::data(const QModelIndex& index, int role) const {
   if (role == Qt::SizeHintRole) return QSize(0, lineHeight());
   if (!index.isValid() || role != Qt::DisplayRole) return {};
   const Line& line = lines_[size_t(index.row())];
-  const Reply& reply = replies_[line.reply];
-  if (index.column() == kState) return reply.states.value(line.state);
+  Device& device = devices_[line.device];
+  if (index.column() == kState) return device.states.value(line.state);
   if (line.state > 0) return {};
-  return index.column() == 0 ? reply.key : reply.description;
+  if (device.name.isEmpty()) device.name = name_(device.target);
+  return device.name.value(index.column());
 }
 
 QVariant StatusLines::headerData(int section, Qt::Orientation orientation, int role) const {
@@ -79,5 +87,5 @@ QVariant StatusLines::headerData(int section, Qt::Orientation orientation, int r
   if (role != Qt::DisplayRole) return {};
   if (section != kState) return section == 0 ? deviceTitle_ : "Description";
   // Much may have happened since, and the window may have been open all night.
-  return replies_.empty() ? "State" : first_.toString("'State at' hh:mm");
+  return firstAnswer_.isNull() ? "State" : firstAnswer_.toString("'State at' hh:mm");
 }

@@ -79,7 +79,8 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
     : workspace_(workspace), site_(workspace.site()), kind_(kind), pages_(new QTabWidget(this)) {
   setWindowTitle(kind.caption);
   selection_ = new ControlSelection([this](const auto& entry) { return describe(entry); }, this);
-  lines_ = new StatusLines(kind.hasFloors ? kind.caption : kind.noun, this);
+  lines_ = new StatusLines(
+      kind.hasFloors ? kind.caption : kind.noun, [this](const auto& target) { return nameOf(target); }, this);
   pages_->addTab(commandPage(), "Command");
   pages_->addTab(statusPage(), kind.statusPage);
   auto* layout = new QVBoxLayout(this);
@@ -243,7 +244,7 @@ QMenu* TControlWindow::filterMenu() {
 void TControlWindow::openLineMenu(const QPoint& position) {
   std::set<ControlTarget> highlighted;  // several lines may tell of one
   for (const QModelIndex& line : answers_->selectionModel()->selectedRows())
-    highlighted.insert(targetOf(lines_->reply(line.row()).status));
+    highlighted.insert(lines_->target(line.row()));
   const std::vector<ControlTarget> targets(highlighted.begin(), highlighted.end());
   const Row record = targets.empty() ? Row() : site_.database.find(kind_.table, keyOf(targets.front())).value_or(Row());
 
@@ -297,6 +298,14 @@ QString TControlWindow::describe(const ControlSelection::Entry& entry) const {
   const QString text = key + " - " + found->text("DESCRIPTION");
   descriptions_.insert(place, new QString(text));
   return text;
+}
+
+// As the status page shows it.
+QStringList TControlWindow::nameOf(const ControlTarget& target) const {
+  const auto record = site_.database.find(kind_.table, keyOf(target));
+  QString key = FormatDeviceKey(site_.system(), target, kind_.digits);
+  if (floors_) key += QString(".%1").arg(target.floor, 2, 10, QChar('0'));
+  return {key, kind_.describe ? kind_.describe(target, record, site_) : GetDeviceFieldText(record, "DESCRIPTION")};
 }
 
 void TControlWindow::applyFilter() {
@@ -426,9 +435,11 @@ void TControlWindow::send(const ControlCommand& command, std::span<const Control
           QString("%1, %2, %3 ").arg(target.panel).arg(commands.back().master).arg(commands.back().first));
   }
   if (command.request != RequestType::Status)
-    lines_->outdate([&](const auto& status) { return std::ranges::binary_search(targets, targetOf(status)); },
+    lines_->outdate([&](const auto& target) { return std::ranges::binary_search(targets, target); },
                     QString(command.caption).remove('&'));
-  if (!commands.empty() && site_.queue.AddCommands(commands) && command.queued) command.queued(*this);
+  if (commands.empty() || !site_.queue.AddCommands(commands)) return;
+  if (command.request == RequestType::Status) lines_->expect(targets);
+  if (command.queued) command.queued(*this);
 }
 
 void TControlWindow::QueueSelection(const ControlCommand& command, std::optional<int> argument) {
@@ -514,10 +525,5 @@ void TControlWindow::ParseResponse(const QByteArray& reply) {
   }
   const ControlTarget target = targetOf(status);
   if (floors_ && !asked_.contains(target)) return;
-  const auto record = site_.database.find(kind_.table, keyOf(target));
-  QString key = FormatDeviceKey(site_.system(), target, kind_.digits);
-  if (floors_) key += QString(".%1").arg(target.floor, 2, 10, QChar('0'));
-  lines_->add({status, key,
-               kind_.describe ? kind_.describe(status, record, site_) : GetDeviceFieldText(record, "DESCRIPTION"),
-               kind_.states(status, record)});
+  lines_->add(target, status, kind_.states(status, site_.database.find(kind_.table, keyOf(target))));
 }

@@ -57,6 +57,7 @@ class TControlWindow : public QWidget {
   ControlTarget targetOf(const TStatusRespType& status) const;
   QVariantList keyOf(const ControlTarget& target) const;  // of its record
   QString describe(const ControlSelection::Entry& entry) const;
+  QStringList nameOf(const ControlTarget& target) const;
   void applyFilter();
   void showFloors();
   void selectAll();

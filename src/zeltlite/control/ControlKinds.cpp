@@ -122,7 +122,7 @@ QStringList relayStates(const Status& status, const std::optional<Row>& record) 
   return {!own.isEmpty() ? own : isActive(status) ? "Active" : "Normal"};
 }
 
-QString describeRelay(const Status&, const std::optional<Row>& record, TDataModule1&) {
+QString describeRelay(const ControlTarget&, const std::optional<Row>& record, TDataModule1&) {
   return GetDeviceFieldText(record, "DESCRIPTION") + (record && record->boolean("RELAYINVERTED") ? " (Inverted)" : "");
 }
 
@@ -142,14 +142,14 @@ const ControlCommand kNightLight{.caption = "&Set night light LED",
                                      lists->emptyAndShow();
                                  }};
 
-QString describeFloor(const Status& status, const std::optional<Row>& lift, TDataModule1& site) {
+QString describeFloor(const ControlTarget& target, const std::optional<Row>& lift, TDataModule1& site) {
   const auto name = [](const std::optional<Row>& record, const QString& numbered, const char* missing) -> QString {
     if (!record) return numbered + missing;
     return record->text("DESCRIPTION").isEmpty() ? numbered : record->text("DESCRIPTION");
   };
-  const auto floor = site.database.find("FLOOR", {site.system(), status.DrovaNo, status.FloorNo});
-  return name(lift, QString("Lift %1").arg(status.DeviceNo), " not programmed -") + "  " +
-         name(floor, QString("Floor %1").arg(status.FloorNo), " not programmed");
+  const auto floor = site.database.find("FLOOR", {site.system(), target.panel, target.floor});
+  return name(lift, QString("Lift %1").arg(target.device), " not programmed -") + "  " +
+         name(floor, QString("Floor %1").arg(target.floor), " not programmed");
 }
 
 QStringList zoneStates(const Status& status, const std::optional<Row>&) {

@@ -498,11 +498,11 @@ void TMainForm::followSystem(int system) {
     LogToMessageWindow(QString("System %1 is the active system now.").arg(system));
     if (state_ != State::LoggedOn) return;
     enterSystem();
-    if (site_.preferences.ViewAllWindows) ViewAllClick();
   });
 }
 
 void TMainForm::enterSystem() {
+  for (const QString& window : std::exchange(closedLists_, {})) open(window, Opening::WithoutKeyboard);
   showPendingAlarms();
   ResetAlarmNotify();
   site_.refresh.Send();
@@ -654,7 +654,13 @@ QRect TMainForm::GetMonitorWindowBounds(MonitorPlace place) const {
 }
 
 bool TMainForm::CloseAllChildWindows(QWidget* keep) {
+  QStringList lists;
+  for (const QString window : {"TCmdQueFrm", "TCmdQueIdleFrm", "TEventLogDlg", "TAlarmDlg"})
+    if (find(window)) lists += window;
+  const bool hadStates = find("TDrovaState");
   if (!windows_->closeAll(keep)) return false;
+  closedLists_ = lists;
+  owesStates_ |= hadStates;
   reports_->CloseReportWindows();
   badges_->CloseAllWindows();
   return true;

@@ -731,6 +731,16 @@ std::set<int> CommandQueue::panelsToProgram(int system) const {
   return panels;
 }
 
+std::set<int> CommandQueue::usersToDelete(int system) const {
+  const QString deletions =
+      R"(SELECT DISTINCT "DEVSTRTNO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" = ?)";
+  std::set<int> users;
+  for (const Row& row :
+       database_.select("CMDQUE", deletions, {system, int(RecordType::User), int(RequestType::Delete)}))
+    users.insert(row.integer("DEVSTRTNO"));
+  return users;
+}
+
 // All records of a master's may go with one command.
 bool CommandQueue::isChangeWaiting(int system, RecordType type, int panel, int device, int master) const {
   using enum RequestType;

@@ -117,6 +117,7 @@ class CommandQueue : public QObject {
   // to be sent to.
   bool isAnyUserWaiting(int system) const;
   std::set<int> panelsToProgram(int system) const;
+  std::set<int> usersToDelete(int system) const;  // whom some panel still knows
 
   int count(int system) const { return counts_.ordinary(system); }  // ordinary commands
   int count(int system, int panel) const { return counts_.of(system).value(panel).count; }

@@ -206,12 +206,7 @@ void TE_UserFrm::arrangeDetails() {
 // A panel that is away still knows whom this number belonged to. What it has to tell of him would be said of the next.
 QVariantList TE_UserFrm::newKey() const {
   const QVariantList key = TZeltForm::newKey();
-  std::set<int> leaving;
-  for (const Row& deletion : database().select(
-           "CMDQUE",
-           R"(SELECT DISTINCT "DEVSTRTNO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" = ?)",
-           {system(), int(RecordType::User), int(RequestType::Delete)}))
-    leaving.insert(deletion.integer("DEVSTRTNO"));
+  const std::set<int> leaving = site().queue.usersToDelete(system());
   std::optional<int> free = key.last().toInt();
   while (free && leaving.contains(*free)) {
     int next = *free;

@@ -521,8 +521,17 @@ TEST_F(UsersTest, AnotherCardLetsInWhoWasLostAndTheOldOneOpensNowhere) {
 
   storeUser(site, {8, withDoors({kUnused}), {{kUnused, numbered(12, 5)}}});
   EXPECT_EQ(save(active, {{kNewer, numbered(12, 5)}}), "5 4 Lost Lost 1") << "it is somebody else's there";
-  EXPECT_EQ(save({}, {{kNewer, {{"STATUS", int(CardStatus::Lost)}}}}), "5 4 Lost Lost 1");
-  EXPECT_EQ(save({}, {{kNewer, numbered(12, 6)}}), "6 4 Lost Lost 1") << "there he had lost another one before";
+  EXPECT_EQ(save({}, {{kNewer, numbered(12, 9)}}), "9 4 Lost Lost 1") << "there he had lost another one before";
+
+  storeUser(site, {7, {}, {{kPlain, {{"STATUS", int(CardStatus::Active)}}}, {kNewer, numbered(77, 7)}}});
+  EXPECT_EQ(save({}, {{kNewer, numbered(12, 9)}}), "9 4 Lost Lost 1") << "it can't take the next one";
+  EXPECT_EQ(save({}, {{kNewer, numbered(77, 7)}}), "7 4 Active Lost 1") << "that was only for a day";
+  save({}, {{kNewer, numbered(12, 9)}});
+
+  database->update("DROVA", {1, kUnused}, {{"KVZFORMAT", "27PELAR"}});
+  const Row inOtherFormat = cardOfNumbers(panel(kUnused), "12", "10").set("STATUS", int(CardStatus::Active));
+  save({}, {{kNewer, inOtherFormat}, {kUnused, inOtherFormat}});
+  EXPECT_EQ(save({}, {{kNewer, numbered(12, 10)}}), "10 10 Lost Active 1") << "it is the same one";
 }
 
 // Cards that were typed in there opened nothing.

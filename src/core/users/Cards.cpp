@@ -93,3 +93,10 @@ std::optional<CardNumber> numbersOf(const Row& card) {
   const auto site = numberIn(card.text("SITECODE")), number = numberIn(card.text("CARDNO"));
   return site && number ? std::optional(CardNumber{*site, *number}) : std::nullopt;
 }
+
+bool isSameCard(const Row& card, const Row& other) {
+  const QString raw = rawDataOf(card), otherRaw = rawDataOf(other);
+  if (!raw.isEmpty() && !otherRaw.isEmpty()) return raw == otherRaw;
+  const auto numbers = numbersOf(card);
+  return numbers && numbers == numbersOf(other);
+}

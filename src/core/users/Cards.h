@@ -16,3 +16,4 @@ QString cardFormatOf(const QString& rawCardData);  // as a panel's KVZFORMAT; em
 bool takesNumbers(const Row& panel);  // the layout of its format is known
 QString rawDataOf(const Row& card);   // empty: there is no card
 std::optional<CardNumber> numbersOf(const Row& card);
+bool isSameCard(const Row& card, const Row& other);  // a panel without a module knows its numbers alone

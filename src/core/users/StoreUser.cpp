@@ -54,7 +54,8 @@ class Save {
   std::set<int> panelsWithNewGroups(const UserGroups& groups) const;
   void noteLostGroups(const UserGroups& groups);
   void replaceCards();
-  void replaceCard(int panel, const Row& next, CardStatus status);
+  void replaceCard(int panel, const Row& old, const Row& next);
+  std::optional<Row> cardOn(int panel, const QString& rawCardData) const;
   bool storeCards(const Row& user, std::set<int> panels, bool hasNewPin);
   bool storeCard(const Row& panel, const Row& user, bool hasNewPin);
   Row newCard(const Row& panel) const;
@@ -130,57 +131,44 @@ std::set<int> Save::panelsWithNewGroups(const UserGroups& groups) const {
   return panels;
 }
 
-// Another card takes the place of the one before on all panels that had it: a lost one would go on opening the others.
-// It lets in again who was Lost himself, and then replaces all that he had.
+// Another card takes the place of the one before on every panel that had it, or the old one would go on opening there.
+// Whoever was Lost himself has lost all that he had, and is let in again.
 void Save::replaceCards() {
+  std::map<int, Row> others;
+  for (Row& card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard}))
+    others[card.integer("DROVANTEERNO")] = std::move(card);
+  std::vector<std::pair<Row, Row>> replaced;  // with the next
+  for (const auto& [panel, typed] : change_.cards) {
+    if (!typed.has("RAWCARDDATA")) continue;
+    const Row old = std::exchange(others[panel], {});
+    const auto numbers = numbersOf(typed);  // the same ones only correct the format
+    const bool isAnother = rawDataOf(typed) != rawDataOf(old) && (!numbers || numbers != numbersOf(old));
+    if (isAnother && !rawDataOf(typed).isEmpty()) replaced.emplace_back(old, typed);
+  }
   const bool wasLost = statusOf(before_) == UserStatus::Lost;
-  const bool isUserLost = wasLost || statusOf(change_.fields) == UserStatus::Lost;
-  std::map<QString, Row> next;  // by the raw data of the card before
-  std::map<int, Row> others;    // where none was typed
-  QStringList known;
-  for (Row& card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard})) {
-    const int panel = card.integer("DROVANTEERNO");
-    const QString old = rawDataOf(card);
-    const Row typed = change_.cards.contains(panel) ? change_.cards.at(panel) : Row();
-    known += old;
-    if (typed.has("RAWCARDDATA")) {
-      if (!old.isEmpty() && !rawDataOf(typed).isEmpty() && rawDataOf(typed) != old) next[old] = typed;
-    } else {
-      card.merge(typed);  // it may be lost now
-      others[panel] = std::move(card);
-    }
-  }
-  const auto another = std::ranges::find_if(change_.cards, [&](const auto& typed) {
-    return !rawDataOf(typed.second).isEmpty() && !known.contains(rawDataOf(typed.second));
-  });
-  const bool replacesAll = isUserLost && another != change_.cards.end();
-  for (const auto& [panel, card] : others) {
-    const auto status = CardStatus(card.integer("STATUS"));
-    const bool isCard = !rawDataOf(card).isEmpty() || numbersOf(card);
-    const bool isLostNow = replacesAll && isCard && status == CardStatus::Active;
-    if (const auto found = next.find(rawDataOf(card)); found != next.end() || isLostNow)
-      replaceCard(panel, found != next.end() ? found->second : another->second, isLostNow ? CardStatus::Lost : status);
-  }
-  isLetInAgain_ = wasLost && replacesAll && !change_.fields.has("STATUS");
+  for (const auto& [panel, card] : others)
+    for (const auto& [old, next] : replaced)
+      if (isSameCard(card, wasLost ? card : old) || isSameCard(card, next)) replaceCard(panel, card, next);
+  isLetInAgain_ = wasLost && !replaced.empty() && !change_.fields.has("STATUS");
 }
 
-// A lost one stays so where the panel can't read the next, or knows it as somebody else's. Where the user is shut out
-// for another reason he stays so, and the old card doesn't open once that is over.
-void Save::replaceCard(int panel, const Row& next, CardStatus status) {
+// Where the panel can't take the next one, the old one is lost. Whoever is shut out there for another reason stays so.
+void Save::replaceCard(int panel, const Row& old, const Row& next) {
+  const auto card = cardOn(panel, rawDataOf(next));
+  Row& wanted = cards_[panel];
+  const auto status = CardStatus((wanted.has("STATUS") ? wanted : old).integer("STATUS"));
+  if (card) wanted.merge(*card);
+  if (status == CardStatus::Active || status == CardStatus::Lost)
+    wanted.set("STATUS", int(card || isSameCard(old, next) ? CardStatus::Active : CardStatus::Lost));
+}
+
+// Nothing where the panel has no module or another card format, or it is somebody else's there.
+std::optional<Row> Save::cardOn(int panel, const QString& raw) const try {
   const Row record = database_.find("DROVA", {key_[0], panel}).value_or(Row());
-  const QString raw = rawDataOf(next);
-  if (status == CardStatus::Lost) cards_[panel].set("STATUS", int(status));
-  if (!record.boolean("KVZINSTALLED") ||
-      FindUserByRawCardData(database_, site_.system(), raw, change_.number, panel) != kNobody)
-    return;
-  try {
-    const Row card = cardOfRawData(record, raw);
-    cards_[panel].merge(card);
-    const bool isNextLost = CardStatus(next.integer("STATUS")) == CardStatus::Lost;
-    if (status == CardStatus::Active || status == CardStatus::Lost)
-      cards_[panel].set("STATUS", int(isNextLost ? CardStatus::Lost : CardStatus::Active));
-  } catch (const UserRefusal&) {  // it is of another format
-  }
+  const bool isFree = FindUserByRawCardData(database_, site_.system(), raw, change_.number, panel) == kNobody;
+  return record.boolean("KVZINSTALLED") && isFree ? std::optional(cardOfRawData(record, raw)) : std::nullopt;
+} catch (const UserRefusal&) {
+  return std::nullopt;
 }
 
 bool Save::storeCards(const Row& user, std::set<int> panels, bool hasNewPin) {

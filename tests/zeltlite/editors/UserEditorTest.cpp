@@ -278,6 +278,10 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   }
   press(Qt::Key_F6);
   EXPECT_EQ(shown(kV8, Status), "Lost");
+  typeIntoCell(kV8, Status, "A");
+  goTo(kV8, Panel);
+  EXPECT_EQ(shown(kNewest, Status), "Active") << "it is found again";
+  typeIntoCell(kV8, Status, "L");
   typeIntoCell(kNewest, CardNo, "348");
   press(Qt::Key_F3);
   EXPECT_EQ(shown(kNewest, Status) + '/' + shown(kV8, Status), "Active/Active");

@@ -252,21 +252,21 @@ bool PanelRows::setData(const QModelIndex& cell, const QVariant& typed, int) {
   return true;
 }
 
-// A card that is lost is so everywhere: whoever finds it tries the other buildings, too. Where it is void already it
-// stays so, or its user would get in there with his next one.
+// A card is lost everywhere, or found again: whoever finds it tries the other buildings, too. Where it is void already
+// it stays so, or its user would get in there with his next one.
 void PanelRows::typeStatus(int row, int status) {
   typed_[panelNumber(row)].set("STATUS", status);
-  if (CardStatus(status) != CardStatus::Lost) return;
+  const bool isLostNow = CardStatus(status) == CardStatus::Lost;
+  if (!isLostNow && CardStatus(status) != CardStatus::Active) return;
   for (int other = 0; other < rowCount(); ++other)
-    if (isActive(shownCard(other)) && isSameCard(row, other)) typed_[panelNumber(other)].set("STATUS", status);
+    if ((isLostNow ? isActive : isLost)(shownCard(other)) && isSameCard(cardAt(row), cardAt(other)))
+      typed_[panelNumber(other)].set("STATUS", status);
 }
 
-// A panel without a module knows a card by its numbers alone.
-bool PanelRows::isSameCard(int row, int other) const {
-  if (!hasModule(panel(row)) || !hasModule(panel(other)))
-    return text(row, CardNo) == text(other, CardNo) && text(row, SiteCode) == text(other, SiteCode);
-  const QString data = rawDataOf(shownCard(row));
-  return !data.isEmpty() && data == rawDataOf(shownCard(other));
+// As the panel knows it.
+Row PanelRows::cardAt(int row) const {
+  if (hasModule(panel(row))) return shownCard(row);
+  return {{"SITECODE", text(row, SiteCode)}, {"CARDNO", text(row, CardNo)}};
 }
 
 // Numbers and raw data say the same, so what was typed last counts.

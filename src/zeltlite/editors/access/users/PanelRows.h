@@ -51,7 +51,7 @@ class PanelRows : public QAbstractTableModel {
   QString groupText(int panel, GroupKind kind) const;
   void typeCard(int row, int column, const QString& text);
   void typeStatus(int row, int status);
-  bool isSameCard(int row, int other) const;
+  Row cardAt(int row) const;
   void showAll();
 
   TDataModule1& site_;

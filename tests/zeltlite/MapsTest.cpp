@@ -297,6 +297,16 @@ TEST_F(MapsTest, ANewAlarmsMapWaitsUntilTheHandOnThisOneRests) {
   form->site().alarms.setCurrent(form->site().alarms.newest());
   EXPECT_EQ(window->mapId(), 1);
   EXPECT_TRUE(comesTrue([this] { return window->mapId() == 2; }));
+
+  raise(RecordType::Input, 1);
+  auto tremble = [this, x = 50]() mutable { QTest::mouseMove(view().viewport(), {x ^= 1, 50}); };
+  tremble();
+  form->site().alarms.setCurrent(form->site().alarms.newest());
+  EXPECT_EQ(window->mapId(), 2);
+  EXPECT_TRUE(comesTrue([&] {
+    tremble();
+    return window->mapId() == 1;
+  })) << "a mouse that never rests";
 }
 
 TEST_F(MapsTest, ThePaneAndTheMapButtonLeadToTheAlarmsIcons) {

@@ -98,13 +98,16 @@ void MapsViewFrm::selectCurrentAlarm() {
   selectRow(*alarms_, {site_.system(), current});
 }
 
-// Whoever is about to click an icon keeps his map until his hand rests.
+// Whoever is about to click an icon keeps his map until his hand rests. A mouse that trembles never does.
 void MapsViewFrm::FollowAlarm() {
-  view_->isInUse() ? later_.start() : ShowAlarmDevice();
+  constexpr int kPatience = 10;
+  if (later_.isActive()) return;
+  view_->isInUse() && ++waited_ < kPatience ? later_.start() : ShowAlarmDevice();
 }
 
 void MapsViewFrm::ShowAlarmDevice() {
   later_.stop();
+  waited_ = 0;
   view_->RemoveHighlight();
   setStatus({});
   const int current = site_.alarms.current();

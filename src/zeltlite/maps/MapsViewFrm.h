@@ -34,5 +34,6 @@ class MapsViewFrm : public TMapsFrm {
   AlarmTable* alarms_;
   int shownAlarm_ = 0;       // the one that highlight and status are about
   QTimer later_;
+  int waited_ = 0;           // moments
   bool isSteering_ = false;  // the pane or the current alarm is being moved from here
 };

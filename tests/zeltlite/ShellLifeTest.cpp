@@ -345,6 +345,16 @@ TEST_F(ShellLifeTest, DatabaseErrorsKeepNobodyOut) {
   EXPECT_EQ(boxes.texts.last(), "Unable to save data to table. full");
   EXPECT_THAT(told, ElementsAre("start 2"));
 
+  {
+    Transaction undone(form->site().database);
+    form->site().queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = 1});
+  }
+  database->execute("CMDQUE", R"(ALTER TABLE "CMDQUE" RENAME TO "AWAY")");
+  form->close();
+  EXPECT_TRUE(comesTrue([this] { return boxes.texts.size() == 4; }));
+  EXPECT_TRUE(boxes.texts.last().startsWith("Are you sure you want to quit?")) << boxes.texts.last().toStdString();
+  database->execute("CMDQUE", R"(ALTER TABLE "AWAY" RENAME TO "CMDQUE")");
+
   item("Logout1").trigger();
   EXPECT_TRUE(loginDialog());
 }

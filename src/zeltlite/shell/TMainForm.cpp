@@ -93,6 +93,12 @@ QString unsentOrders(TDataModule1& site) try {
   return {};  // nobody is kept from leaving
 }
 
+bool hasStartsAndEnds(TDataModule1& site) try {
+  return site.queue.timedCount(site.system()) > 0;
+} catch (const DatabaseError&) {
+  return false;  // likewise
+}
+
 }  // namespace
 
 TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCommunications& makeCommunications)
@@ -577,9 +583,8 @@ void TMainForm::closeEvent(QCloseEvent* event) {
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
   const bool isWatching = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
   const QString unsent = isWatching ? unsentOrders(site_) : QString();
-  QString unwatched = isWatching ? "\n\nThe Drovanteers are not watched from here then." : "";
-  if (isWatching && site_.queue.timedCount(site_.system()) > 0)
-    unwatched += " Start and end dates that Morva tells them wait for the next login.";
+  const QString late = isWatching && hasStartsAndEnds(site_) ? ", and may let in people after their end date" : "";
+  const QString unwatched = isWatching ? "\n\nThe Drovanteers are not watched from here then" + late + '.' : QString();
   showBox(this, QMessageBox::Question, unsent + "Are you sure you want to quit?" + unwatched,
           QMessageBox::Yes | QMessageBox::No, [this](auto answer) {
             if (answer != QMessageBox::Yes) return;

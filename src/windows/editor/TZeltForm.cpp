@@ -755,23 +755,24 @@ Row TZeltForm::bulkFields(bool onlyModified) {
 }
 
 // Whoever thinks of one panel, or has corrected a name along with what he wants to copy, can still go back.
-QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, const BulkSave& run) {
-  QString question = QString(
-                         "Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
-                         "fields have been modified.")
-                         .arg(run.count())
-                         .arg(fields.size());
-  if (options.CreateNew) question += QString("\r\n\r\n%1 of them exist already.").arg(run.existing());
-  question += "\r\n\r\nThe one shown is saved already.";
-  if (!options.isRange && schema_.isKey("DROVANTEERNO"))
-    question += "\r\n\r\nThese are the records of all Drovanteers.";
+QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, const BulkSave& run,
+                                          const QString& remark) {
+  QStringList remarks;
+  if (!options.isRange && schema_.isKey("DROVANTEERNO")) remarks += "These are the records of all Drovanteers.";
+  if (options.CreateNew) {
+    remarks += QString("%1 of the records exist already.").arg(run.existing());
+    remarks += notUploaded(neverUploaded({options.PanelNo}), "New records replace what it has under their numbers.");
+  }
   if (spec_.words && fields.has(spec_.words->text))
-    question += QString("\r\n\r\nAll of them get the name \"%1\".").arg(stored().text(spec_.words->text));
-  if (const QString unseen =
-          notUploaded(neverUploaded({options.PanelNo}), "New records replace what it has under their numbers.");
-      options.CreateNew && !unseen.isEmpty())
-    question += "\r\n\r\n" + unseen;
-  return question;
+    remarks += QString("All of them get the name \"%1\".").arg(stored().text(spec_.words->text));
+  remarks << remark << "The one shown is saved already.";
+  remarks.removeAll(QString());
+  return QString(
+             "Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
+             "fields have been modified.\r\n\r\n")
+             .arg(run.count())
+             .arg(fields.size()) +
+         remarks.join("\r\n");
 }
 
 // The shown record is saved first; then its fields go to the others. After that nothing is modified any more: whoever
@@ -801,9 +802,7 @@ void TZeltForm::BulkSave1Click() {
       run = std::make_unique<BulkSave>(site(), spec_, table(), key(), options, fields,
                                        [this](const QVariantList& key, const Row& fields) { writeOther(key, fields); });
       count = run->count();
-      const QString question =
-          questionBeforeBulkSave(options, fields, *run) + (remark.isEmpty() ? "" : "\r\n\r\n" + remark);
-      if (!confirm(question, Buttons::NoByDefault)) {
+      if (!confirm(questionBeforeBulkSave(options, fields, *run, remark), Buttons::NoByDefault)) {
         run.reset();
         throw Stopped();
       }

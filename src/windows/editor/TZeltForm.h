@@ -136,7 +136,8 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void confirmDoubts(const std::set<int>& panels);
   void confirmDelete();
   void NotifyRecordChanged(const QVariantList& key);
-  QString questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, const BulkSave& run);
+  QString questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, const BulkSave& run,
+                                 const QString& remark);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);
 

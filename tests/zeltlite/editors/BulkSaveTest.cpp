@@ -36,10 +36,9 @@ TEST_F(BulkSaveTest, GivesChangedFieldsToARangeOfRecords) {
   EXPECT_THAT(
       boxes.takeTexts(),
       ElementsAre("Are you sure you would like to overwrite existing data?\r\n4 records are affected.\r\n1 fields "
-                  "have been modified.\r\n\r\n2 of them exist already.\r\n\r\nThe one shown is saved "
-                  "already.\r\n\r\nNot all of Drovanteer 1 has been "
-                  "uploaded yet (File, Upload from "
-                  "Drovanteer(s), Installer & Users).\nNew records replace what it has under their numbers.",
+                  "have been modified.\r\n\r\n2 of the records exist already.\r\nNot all of Drovanteer 1 has been "
+                  "uploaded yet (File, Upload from Drovanteer(s), Installer & Users).\nNew records replace what it has "
+                  "under their numbers.\r\nThe one shown is saved already.",
                   "3 records were changed.\n1 were left as they are: Alarm Group cannot be blank"));
   EXPECT_EQ(stored("INPUTS", kV8, 5).integer("CONTACTID"), 11);
   EXPECT_EQ(stored("INPUTS", kV8, 5).integer("TESTTYPE"), 2);
@@ -74,7 +73,7 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
 
   typeInto(form, "DESCRIPTION", "xyzzy");
   EXPECT_EQ(bulkSave(), "5 records were changed.\n1 were left as they are: Drovanteer 4 has no text word \"xyzzy\"");
-  EXPECT_TRUE(question.endsWith("All of them get the name \"xyzzy\"."));
+  EXPECT_TRUE(question.contains("All of them get the name \"xyzzy\"."));
   EXPECT_EQ(stored("INPUTS", 3, 1).integer("TEXTWORDSA1"), 901);
   EXPECT_TRUE(stored("INPUTS", 4, 1).isNothing("TEXTWORDSA1"));
   EXPECT_EQ(stored("INPUTS", kNewest, 1).text("DESCRIPTION"), "xyzzy");
@@ -159,7 +158,7 @@ TEST_F(BulkSaveTest, LeavesTheNamesAndTheEventsThatWereNotClicked) {
       EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
     });
     click(form, "Bulk Save");
-    EXPECT_TRUE(boxes.takeTexts().first().endsWith("These are the records of all Drovanteers."));
+    EXPECT_TRUE(boxes.takeTexts().first().contains("These are the records of all Drovanteers."));
     EXPECT_EQ(stored("INPUTS", kV8, 2).integer("EVENTS"), (onlyModified ? kAlarm24Hours : kSecureAlarm) | kSiren);
     EXPECT_EQ(stored("INPUTS", kV8, 2).integer("TYPEDESC"), onlyModified ? 3 : 29);
     EXPECT_EQ(stored("INPUTS", kV8, 2).integer("TEXTWORDSA1"), 72);

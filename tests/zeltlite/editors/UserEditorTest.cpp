@@ -541,8 +541,7 @@ TEST_F(UserEditorTest, ABulkSaveTellsThatOthersKeepAnotherGroup) {
   typeIntoCell(kV8, DoorGroup, "0");
   bulkSave(1, 2, Copied::Changes);
   EXPECT_EQ(groupsOf(1) + ' ' + groupsOf(2), "000000000001 000002000001");
-  EXPECT_EQ(boxes.takeTexts().filter("Who has another group than the one that you have taken away keeps it.").size(),
-            1);
+  EXPECT_EQ(boxes.takeTexts().filter("Users who have another group keep it.").size(), 1);
 }
 
 TEST_F(UserEditorTest, ABulkSaveOfAllStandardValuesLeavesEverybodyWhoHeIs) {

@@ -492,9 +492,7 @@ QString TE_UserFrm::confirmBulkFields(const Row& fields) {
   letsInExpired_ =
       mayLetInExpired(withoutKept(fields)) &&
       confirm("Some users have expired. Let in again those whose new dates include today?", Buttons::NoByDefault);
-  return merged_ && takesGroups(merged_->first, merged_->second)
-             ? "Who has another group than the one that you have taken away keeps it."
-             : QString();
+  return merged_ && takesGroups(merged_->first, merged_->second) ? "Users who have another group keep it." : QString();
 }
 
 Row TE_UserFrm::withoutKept(Row fields) const {

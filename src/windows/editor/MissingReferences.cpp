@@ -41,7 +41,12 @@ bool isInEveryPanel(const Reference& reference) {
                                          : number == kAlways || number == kService;
 }
 
-// One question for all panels. V8 panels have no area groups, and name areas in another way.
+// V8 panels have no area groups, and name areas in another way.
+bool isSentTo(PanelModel model, RecordType type) {
+  return recordType(type == RecordType::Area ? RecordType::AreaGroup : type).models.testFlag(model);
+}
+
+// One question for all panels.
 std::set<int> panelsWithout(const Reference& reference, TDataModule1& site, int system, const std::set<int>& panels) {
   const auto [type, number] = reference;
   const QString question = QString(R"(SELECT "DROVANTEERNO", "UNSEEN" FROM "DROVA" "P"
@@ -52,8 +57,7 @@ std::set<int> panelsWithout(const Reference& reference, TDataModule1& site, int 
   std::set<int> without;
   for (const Row& row : site.database.select("DROVA", question, {system, *panels.begin(), *panels.rbegin(), number})) {
     const int panel = row.integer("DROVANTEERNO");
-    const bool isOfModel = recordType(type).models.testFlag(site.model(panel));
-    if (panels.contains(panel) && isOfModel && wasUploaded(row, type)) without.insert(panel);
+    if (panels.contains(panel) && isSentTo(site.model(panel), type) && wasUploaded(row, type)) without.insert(panel);
   }
   return without;
 }

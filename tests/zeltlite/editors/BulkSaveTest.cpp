@@ -99,6 +99,12 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
   EXPECT_EQ(stored("INPUTS", 5, 1).integer("AREAV10"), 3);
   database.remove("INPUTS", {1, 5, 1});
 
+  database.update("DROVA", {1, kV8}, {{"UNSEEN", kAllSeen}});
+  form->pages().field("AREAV10").control->load({{"AREAGROUPTYPE", 0}, {"AREAV10", 9}});
+  form->pages().setValue("TESTTYPE", 2);
+  bulkSave();
+  EXPECT_EQ(stored("INPUTS", kV8, 1).integer("TESTTYPE"), 2) << "it isn't sent that area";
+
   form->pages().field("AREAV10").control->load({{"AREAGROUPTYPE", 1}, {"AREAV10", 200}});
   bulkSave();
   for (int input : {2, 3}) {

@@ -710,6 +710,11 @@ TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNu
 TEST_F(UserEditorTest, AnExpiredUserWhoseEndIsPutOffIsLetInAgain) {
   addUser(1, "Smith", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
   openEditor();
+  typeIntoCell(kNewest, RawData, card);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(),
+              ElementsAre("The end is already over, so this user isn't let in with any card.\n\nSave anyway?"));
+  press(Qt::Key_F4);
   for (const auto& [end, status] : {std::pair("02/01/2020", "4"), {"01/01/2050", "1"}}) {
     enter(form, "END_DATE", end);
     press(Qt::Key_F3);

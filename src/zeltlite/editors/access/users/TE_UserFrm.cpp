@@ -430,7 +430,15 @@ QStringList TE_UserFrm::doubts(const std::set<int>& panels) {
   const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
   QStringList all = TZeltForm::doubts(panels);
   if (!isNew()) all += whoElseHasNumber();
-  refusing([&] { all += whoElseHasCard(rows().changedCards()); });
+  refusing([&] {
+    const std::map<int, Row> cards = rows().changedCards();
+    const bool isGivenCard =
+        std::ranges::any_of(cards, [](const auto& card) { return !rawDataOf(card.second).isEmpty(); });
+    const Row user = pages().values();
+    if (isGivenCard && (hasEnded(user) || hasEnded(user, UserStatus::Expired)))
+      all += "The end is already over, so this user isn't let in with any card.";
+    all += whoElseHasCard(cards);
+  });
   return all << usersNotUploaded(unseen, "Whoever has this number there is replaced, and not let in any more.");
 }
 

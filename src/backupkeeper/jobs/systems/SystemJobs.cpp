@@ -27,6 +27,15 @@ void tellLeftOut(JobRun& run, const SystemWork::LeftOut& leftOut) {
                  .arg(leftOut.cardsOfOthers));
 }
 
+void tellToDownload(const TJob& job, JobRun& run) {
+  const Place target = copyOf(job).target;
+  if (!target.isPanel() || target == sourceOf(job)) return;
+  run.tell(QString("Drovanteer %1 itself still has its own settings. Once it is online, send it the copied ones: File, "
+                   "Download to Drovanteer(s), Installer & Users (Full Download). Until then a full upload would "
+                   "replace them by its own.")
+               .arg(target.panel));
+}
+
 }  // namespace
 
 // The file may have been replaced since the job was queued.
@@ -47,6 +56,7 @@ void importSystem(const TJob& job, JobRun& run) {
     throw;
   }
   files.keep();
+  tellToDownload(job, run);
   if (!copy.target.isPanel() && copy.isOld())
     run.tell(QString("System %1 is as it was on %2.\n").arg(copy.target.system).arg(copy.asOf.toString(kDateAndTime)) +
              kUploadUsersFirst);
@@ -56,6 +66,7 @@ void copySystem(const TJob& job, JobRun& run) {
   SystemWork::eraseLeftovers(run.worker());
   auto source = std::make_unique<SnapshotSource>(run.alias(), sourceOf(job));
   tellLeftOut(run, SystemWork::copy(run.worker(), std::move(source), copyOf(job)));
+  tellToDownload(job, run);
 }
 
 void deleteSystem(const TJob& job, JobRun& run) {

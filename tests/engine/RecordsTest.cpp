@@ -333,7 +333,8 @@ TEST_F(RecordsOnTheirWay, DoorGroupsFindTheirDoors) {
   const std::vector<Stored> records{{"DOOR", 17}, {"DOORGRP", 1}, {"DOORGRPI", 1, {{"SUBDEVNO", 17}}}};
   store({"DGP", 1, {{"DGPTYP", 1}, {"POLLDGP", true}}});
   for (const Stored& record : records) store(record);
-  for (const RecordType type : {RecordType::Door, RecordType::DoorGroup}) TCommand(engine_.site, type).DownloadAll(3);
+  for (const RecordType type : {RecordType::Dgp, RecordType::Door, RecordType::DoorGroup})
+    TCommand(engine_.site, type).DownloadAll(3);
   carryOut();
   for (const Stored& record : records) engine_.database->execute(record.table, "DELETE FROM " + record.table, {});
   for (const RecordType type : {RecordType::DoorController, RecordType::DoorGroup})
@@ -580,6 +581,26 @@ TEST_F(RecordsOnTheirWay, AnImpossibleDateDeletesNothing) {
   ASSERT_TRUE(comesTrue([&] { return !engine_.failed().isEmpty() && engine_.site.queue.count(1) == 0; }));
   EXPECT_TRUE(engine_.failed()[0].contains("invalid start date in 1.3.3; ")) << engine_.failed()[0].toStdString();
   EXPECT_EQ(engine_.database->rows("HOLIDAY", {1, 3}).size(), 2u);
+}
+
+// Otherwise what is only stored here would pass for confirmed.
+TEST_F(RecordsOnTheirWay, AnUploadOfSomeRecordsTellsWhichOfThemThePanelLacks) {
+  using enum RecordType;
+  for (const RecordType type : {Area, Input, ArmingStation, TimeZone, Holiday, User}) {
+    const QString table = recordType(type).table;
+    const Row access = type == User ? Row{{"GROUPS", QByteArray(9, 5)}} : Row();
+    for (const int number : {12, 14, 15}) store({table, number, access});
+    TCommand request(engine_.site, type);
+    for (const int number : {12, 15}) request.Download(3, 0, number, number);
+    ASSERT_TRUE(comesTrue([&] { return panel_.isLoggedIn() && engine_.site.queue.count(1) == 0; }));
+    for (const auto& [first, last] : {NumberRange{12, 12}, {14, 14}, {11, 16}}) request.Upload(3, 0, first, last);
+    ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
+    const QStringList failed = engine_.failed();
+    EXPECT_EQ(failed.size(), 2) << table.toStdString();
+    EXPECT_EQ(failed.filter(" doesn't have number 14: only").size(), 2) << failed.join('\n').toStdString();
+    EXPECT_EQ(engine_.database->rows(table, {1}).size(), 3u);
+    engine_.shell.said.clear();
+  }
 }
 
 // Three commands set the night light of a reader: read its record, write it back, see whether it took it.

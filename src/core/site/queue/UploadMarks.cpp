@@ -1,6 +1,7 @@
 #include "core/site/queue/UploadMarks.h"
 
 #include "core/records/UnseenRecords.h"
+#include "core/site/queue/CommandQueue.h"
 #include "database/TMyDatabase.h"
 
 namespace {
@@ -55,19 +56,29 @@ void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int 
                    records.values);
 }
 
-QList<int> markedRecords(TMyDatabase& database, int system, RecordType type, int panel, int from, int to, int master) {
-  Marked records(system, type, panel);
+bool isUploadOfAll(TMyDatabase& database, const QueuedCommand& upload) {
+  const QString ends = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVSTRTNO" = 0
+                          AND "DEVFNSHNO" = 0 AND "DEVTYPE" = ? AND "REQTYPE" = ?)";
+  return !database
+              .select("CMDQUE", database.limited(ends, 1),
+                      {upload.system, upload.panel, int(completedAs(upload.record)), int(RequestType::UploadComplete)})
+              .empty();
+}
+
+QList<int> storedRecords(TMyDatabase& database, const QueuedCommand& upload, int last, bool onlyMarked) {
+  Marked records(upload.system, upload.record, upload.panel);
   QList<int> numbers;
   if (!records.canBeMarked || !records.hasNumbers) return numbers;
   const QString number = Schema::instance().table(records.table).key.back();
   if (number != "DEVICENO") {
     records.where += R"( AND "DEVICENO" = ?)";
-    records.values += master;
+    records.values += upload.master;
   }
-  const QString select = QString(R"(SELECT "%1" FROM "%2" %3 AND "%1" BETWEEN ? AND ? AND "TAG" = 'T')")
-                             .arg(number, records.table, records.where);
+  if (onlyMarked) records.where += R"( AND "TAG" = 'T')";
+  const QString select =
+      QString(R"(SELECT "%1" FROM "%2" %3 AND "%1" BETWEEN ? AND ?)").arg(number, records.table, records.where);
   for (const Row& row : database.select(records.table, database.limited(select, kMoreThanAnswerBrings),
-                                        records.values + QVariantList{from, to}))
+                                        records.values + QVariantList{upload.first, last}))
     numbers += row.integer(number);
   return numbers;
 }

@@ -6,6 +6,7 @@
 #include "core/records/RecordTypes.h"
 
 class TMyDatabase;
+struct QueuedCommand;
 
 // An upload of all records has to find out which stored ones the panel no longer has. So they are marked first, in
 // their field TAG; every record that a reply stores loses its mark; and the command "ULComplete", which waits until no
@@ -15,9 +16,12 @@ class TMyDatabase;
 // Marks the records from this number on; with a master only its sub-records.
 void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int panel, int from, int master = 0);
 
-// The numbers that are marked from one to another; with a master those of its sub-records. At most as many as tell
-// whether a panel's answer leaves some out.
-QList<int> markedRecords(TMyDatabase& database, int system, RecordType type, int panel, int from, int to, int master);
+// Whether the end of an upload of all is still to come, which deals with what the panel doesn't have.
+bool isUploadOfAll(TMyDatabase& database, const QueuedCommand& upload);
+
+// The stored numbers from the upload's first to this one, or only those that are marked; with a master those of its
+// sub-records. At most as many as tell whether a panel's answer leaves some out.
+QList<int> storedRecords(TMyDatabase& database, const QueuedCommand& upload, int last, bool onlyMarked);
 
 // To mark all users takes seconds, so it can be done ahead of their upload, in pieces: from this number on. Returns
 // where the next piece begins, or 0. What is left then is up to MarkPendingChanges.

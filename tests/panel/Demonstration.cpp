@@ -90,8 +90,10 @@ enum Code : quint8 {
   AlarmGroups = 0x34,
   Timers = 0x35,
   Options = 0x36,
+  CommDevices = 0x37,
   Words = 0x38,
   Relays = 0x3B,
+  CommPaths = 0x40,
   AreaGroups = 0x70,
   Zones = 0x75
 };
@@ -213,6 +215,7 @@ void Demonstration::program() {
   panel_.records().put(Timers, 0, QByteArray(isV8_ ? 21 : 24, 5));
   const QByteArray options = ByteWriter().word(800).word(1100).zeros(20).low(isV8_ ? 0x228 : 0x238, 3).data();
   panel_.records().put(Options, 0, options.leftJustified(isV8_ ? 36 : 57, '\0'));
+  if (!isV8_) writeCommunications();
   write(Expanders, 1, 1, 2, QByteArray(1, kDoorController), "Door Controller");
   if (building_.hasLift) {
     write(Expanders, 2, 1, 2, QByteArray(1, kLiftController), "Lift Controller");
@@ -243,6 +246,13 @@ void Demonstration::program() {
     }
     write(Users, number, 2, isV8_ ? 35 : 43, user.data(), nullptr);
   });
+}
+
+// Its own board, three empty slots, and ten paths in four parts each that are not in use.
+void Demonstration::writeCommunications() {
+  for (int slot = 1; slot <= 4; ++slot) write(CommDevices, slot, 1, 35, QByteArray(1, char(slot == 1)), nullptr);
+  for (int path = 1; path <= 10; ++path)
+    for (int part = 0; part < 4; ++part) write(CommPaths, path << 8 | part, 2, part == 3 ? 19 : 80, {}, nullptr);
 }
 
 void Demonstration::live(std::chrono::milliseconds meanPause) {

@@ -28,6 +28,7 @@ class Demonstration : public QObject {
 
  private:
   void program();
+  void writeCommunications();
   void write(quint8 code, int device, int numberBytes, qsizetype length, QByteArray content, const char* name,
              quint8 node = 0);
   void describe(quint8 code, int device, const char* name);

@@ -127,7 +127,8 @@ QString defaultSettingsWarning(TDataModule1& site, const Types& types) {
   return QString(
              "System options or communication settings of Drovanteer %1 have not been uploaded yet. The download "
              "replaces them with the usual ones, or those of another panel that this is a copy of, which may cut the "
-             "panel off.\n\n")
+             "panel off. To keep its own, first upload them with Ctrl+U in the editors under Drovanteer, System "
+             "Options and Communications.\n\n")
       .arg(listed(panels));
 }
 

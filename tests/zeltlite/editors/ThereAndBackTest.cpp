@@ -232,9 +232,11 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
         const auto found = communications_.FindDrova(panel);
         return found && found->onLine;
       }));
-    for (int panel : panels)
+    for (int panel : panels) {
+      TCommand(workspace.data, RecordType::Dgp).Download(panel, 0, 1, 2);
       if (kPanelsWithWords.testFlag(workspace.data.model(panel)))
         TCommand(workspace.data, RecordType::TextWord).Download(panel, 0, 999, 999);
+    }
     letQueueRunEmpty();
   }
 

@@ -312,12 +312,14 @@ TEST_F(UserEditorTest, WhoeverGivesAwayACardThatOpensForAnotherIsTold) {
   database.update("DROVA", {1, kV8}, {{"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}});
   addUser(1, "Smith", {}, {{kNewest, cardOfRawData({}, card)}});
   addUser(2, "Jones");
+  const Row spare = cardOfRawData({}, BuildRawCard26({12, 346}));
+  addUser(3, "Brown", {}, {{kV8, spare}, {kNewest, spare}});
   openEditor();
   press(Qt::Key_F8);
   const auto* state = form->findChild<QLabel*>("Unsaved");
   typeIntoCell(kV8, RawData, card);
   EXPECT_TRUE(comesTrue([&] { return state->text() == "Not saved"; }));
-  const char* const told = "On Drovanteer 2 this card belongs to user 1 (Smith), and opens there what he may open.";
+  const char* const told = "On Drovanteer 2 this card belongs to user 1 (Smith), and opens there for him alone.";
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre(QString(told) + "\n\nSave anyway?"));
   EXPECT_EQ(rawDataOf(cardOf(2, kV8)), "");
@@ -329,6 +331,17 @@ TEST_F(UserEditorTest, WhoeverGivesAwayACardThatOpensForAnotherIsTold) {
   teach(card, kV8);
   EXPECT_EQ(workspace.shell.said.last(), QString("window: ") + told);
   EXPECT_EQ(rawDataOf(cardOf(2, kV8)), card);
+  typeIntoCell(kNewest, RawData, card);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("On Drovanteer 2 this card belongs to user 1 (Smith)."));
+  press(Qt::Key_F4);
+
+  press(Qt::Key_F8);
+  goTo(kV8, RawData);
+  press(Qt::Key_Delete);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts().join("").toStdString(),
+              testing::StartsWith("On Drovanteer 2 this user keeps the card that you have taken away."));
 }
 
 TEST_F(UserEditorTest, ACardThatIsTypedAgainFitsTheFormatThatWasPutRight) {

@@ -134,6 +134,17 @@ std::map<int, Row> PanelRows::allCards() const {
   return cards;
 }
 
+std::set<int> PanelRows::panelsKeepingCard() const {
+  std::set<int> keeping;
+  for (const auto& [panel, typed] : typed_) {
+    const Row before = storedCard(panel);
+    if (rawDataOf(before).isEmpty() || !rawDataOf(shownCard(rowOf(panel))).isEmpty()) continue;
+    for (int row = 0; row < rowCount(); ++row)
+      if (const Row card = shownCard(row); isActive(card) && isSameCard(card, before)) keeping.insert(panelNumber(row));
+  }
+  return keeping;
+}
+
 // Without the zeros that an upload brings for no card.
 Row PanelRows::storedCard(int panel) const {
   const auto found = cards_.find(panel);

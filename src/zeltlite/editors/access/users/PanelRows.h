@@ -33,6 +33,7 @@ class PanelRows : public QAbstractTableModel {
   UserGroups withChanges(UserGroups stored) const;  // only the bytes that the operator has changed
   std::map<int, Row> changedCards() const;          // or a UserRefusal
   std::map<int, Row> allCards() const;              // likewise
+  std::set<int> panelsKeepingCard() const;          // that was taken away on another
   Row asReplacement(int row, Row card) const;
 
   int rowCount(const QModelIndex& = {}) const override { return int(panels_.size()); }

@@ -16,6 +16,7 @@
 #include "machine/secrets/layoututil.h"
 #include "windows/Listeners.h"
 #include "windows/lists/PickList.h"
+#include "windows/widgets/Labels.h"
 #include "windows/widgets/ScrollingPage.h"
 #include "windows/widgets/bound/TComboBox_M.h"
 #include "zeltlite/editors/EditorEntry.h"
@@ -137,6 +138,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void settleChanges();
   void showDepartments(const QString& chosen);
   void showPin();
+  void showWhetherShutOut();
   void showOthersChanges();
 
   QString usersNotUploaded(const std::set<int>& panels, const QString& consequence) const;
@@ -170,6 +172,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   DatesOption* datesOption_ = new DatesOption(*this);
   UserButtons* buttons_ = new UserButtons(*this, [this] { settleChanges(); });
   QPushButton* Btn_KVZTeach = new QPushButton("KVZ Teach Mode");
+  QLabel* shutOut_ = boldLabel("No card lets this user in: see Status and End Date on Details.");
   int pupil_ = 0;                                            // the user whom cards are taught to
   std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
   bool letsInExpired_ = false;                               // likewise
@@ -234,6 +237,7 @@ QWidget* TE_UserFrm::createCardPage() {
   auto* all = new QVBoxLayout(page);
   auto* below = new QHBoxLayout;
   all->setContentsMargins(0, 8, 0, 0);
+  all->addWidget(shutOut_);
   all->addWidget(grid_, 1);
   all->addLayout(below);
   for (QWidget* widget : std::initializer_list<QWidget*>{choose, Btn_KVZTeach, teaching}) below->addWidget(widget);
@@ -336,6 +340,13 @@ void TE_UserFrm::loaded() {
   freeFields_->load(isNew() ? Row() : database().find("USRDEINF", key()).value_or(Row()));
   datesOption_->LoadSendStartEndOption();
   buttons_->setUser(isNew() ? 0 : recordNumber());
+  showWhetherShutOut();
+}
+
+// The panels' rows have the status of his cards alone.
+void TE_UserFrm::showWhetherShutOut() {
+  const Row user = pages().values();
+  shutOut_->setVisible(statusOf(user) != UserStatus::Active || hasEnded(user));
 }
 
 // A user keeps his department's name, also when there is no such department any more.
@@ -379,6 +390,7 @@ void TE_UserFrm::showOthersChanges() {
 
 void TE_UserFrm::fieldChanged(const QString& column) {
   if (column == "END_DATE") pages().setValue("END_TIME", endTimeOn(pages().value(column), pages().value("END_TIME")));
+  showWhetherShutOut();
 }
 
 // --- saving
@@ -414,14 +426,16 @@ QString TE_UserFrm::whoElseHasNumber() const {
   return QString("User %1 was changed meanwhile: he is %2 now.").arg(QString::number(recordNumber()), fullNameOf(*now));
 }
 
-// The panel itself refuses nothing: it knows only its own users.
+// On other panels: on those of the cards it is refused.
 QString TE_UserFrm::whoElseHasCard(const std::map<int, Row>& cards) const {
+  QString other;
   for (const auto& [panel, card] : cards) {
     const QString raw = rawDataOf(card);
-    const QString other = raw.isEmpty() ? raw : otherOwnerOfCard(database(), system(), raw, recordNumber());
-    if (!other.isEmpty()) return other + ", and opens there what he may open.";
+    if (raw.isEmpty()) continue;
+    if (FindUserByRawCardData(database(), system(), raw, recordNumber(), panel) != kNobody) return {};
+    if (other.isEmpty()) other = otherOwnerOfCard(database(), system(), raw, recordNumber());
   }
-  return {};
+  return other.isEmpty() ? other : other + ", and opens there for him alone.";
 }
 
 // What was typed for one person must not let in another. And he goes to all panels, in the place of whoever has his
@@ -438,6 +452,8 @@ QStringList TE_UserFrm::doubts(const std::set<int>& panels) {
     if (isGivenCard && (hasEnded(user) || hasEnded(user, UserStatus::Expired)))
       all += "The end is already over, so this user isn't let in with any card.";
     all += whoElseHasCard(cards);
+    if (const std::set<int> keeping = rows().panelsKeepingCard(); !keeping.empty())
+      all += QString("On Drovanteer %1 this user keeps the card that you have taken away.").arg(listed(keeping));
   });
   return all << usersNotUploaded(unseen, "Whoever has this number there is replaced, and not let in any more.");
 }

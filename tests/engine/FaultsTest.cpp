@@ -317,10 +317,11 @@ TEST_F(UserOfTwoPanels, WrongDatesAreToldTogether) {
 
 TEST_F(NetworkFaults, AWrongPasswordIsToldAndTheRightOneIsUsedAtOnce) {
   database->update("DROVA", {1, 3}, {{"SECPASSWD", "1111111111"}});
+  database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 2}, {"DESCRIPTION", "Vault"}});
   site.queue.AddCommand(arm(2));
   communications.start(1);
   ASSERT_TRUE(comesTrue([&] { return !failed().isEmpty(); }));
-  EXPECT_THAT(failed(), ElementsAre("failed: Arm Areas  :- Max Retries all failed : 3:2-2"));
+  EXPECT_THAT(failed(), ElementsAre("failed: Arm Areas  :- Max Retries all failed (Vault) : 3:2-2"));
   ASSERT_TRUE(comesTrue([&] { return communications.engine()->panel(3)->refusedLogins > 6; }));
   EXPECT_THAT(events(), ElementsAre(-200));
   EXPECT_EQ(shell.said.filter("password").size(), 1);

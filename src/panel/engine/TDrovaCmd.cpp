@@ -467,7 +467,7 @@ bool TDrovaCmd::loginUnanswered(TDrova& panel) {
 void TDrovaCmd::giveUpOrders(TDrova& panel) {
   Transaction transaction(engine_.commits.join());
   for (const QueuedCommand& control : engine_.site.queue.takeControls(engine_.system, panel.number))
-    addFailedCommand(control, kUnanswered);
+    addFailedCommand(control, unanswered(control));
   const QDeadlineTimer turn(kLongestTurn);
   bool hasMore = true;
   while (hasMore && !turn.hasExpired()) hasMore = giveUpOrder(panel);
@@ -649,7 +649,20 @@ void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {
 
 void TDrovaCmd::giveUpUnanswered(const QueuedCommand& command) {
   engine_.commits.join();
-  giveUp(command, engine_.timedUsers.keepIfMissed(command) ? sentLater(command) : kUnanswered);
+  giveUp(command, engine_.timedUsers.keepIfMissed(command) ? sentLater(command) : unanswered(command));
+}
+
+// Whoever arms an area must learn which one may be as it was.
+QString TDrovaCmd::unanswered(const QueuedCommand& command) const {
+  const QString table = recordType(command.record).table;
+  if (table.isEmpty()) return kUnanswered;
+  const TableSchema& schema = Schema::instance().table(table);
+  const bool isOneDevice = command.first == command.last && schema.isKey("DROVANTEERNO") && schema.isKey("DEVICENO");
+  if (!isOneDevice || !schema.field("DESCRIPTION")) return kUnanswered;
+  const DeviceTexts texts(engine_.site);
+  return kUnanswered + DeviceTexts::inBrackets(command.record == RecordType::Door
+                                                   ? texts.doorDescription(command.panel, command.first)
+                                                   : texts.description(table, command.panel, command.first));
 }
 
 void TDrovaCmd::addFailedCommand(const QueuedCommand& command, const QString& why) {

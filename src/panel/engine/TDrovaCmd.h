@@ -36,6 +36,7 @@ class TDrovaCmd {
  private:
   void tellWaiting(const QueuedCommand& next, TDrova& panel);
   QString sentLater(const Command& command, int others = 0) const;
+  QString unanswered(const QueuedCommand& command) const;
   bool isExhausted(const QueuedCommand& command, const TDrova& panel);
   std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
   PanelFacts facts(const TDrova& panel) const;

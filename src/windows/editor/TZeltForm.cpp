@@ -132,14 +132,16 @@ void TZeltForm::connectRows(DetailRows& rows, const RowTexts& texts) {
 // What is typed looks as if it held already. Fields, rows and cards change in many ways, so they are asked.
 void TZeltForm::showWhetherSaved() {
   constexpr int kMoment = 300;
-  QLabel* unsaved = boldLabel("");
+  const char* const text = "Not saved";
+  QLabel* unsaved = boldLabel(text);
   unsaved->setObjectName("Unsaved");
   unsaved->setStyleSheet("color: #c62828");
-  unsaved->setMinimumWidth(1);  // a narrow window stays so
+  unsaved->setMinimumWidth(unsaved->sizeHint().width());
+  unsaved->clear();
   toolbar()->addWidget(unsaved);
   auto* timer = new QTimer(this);
-  connect(timer, &QTimer::timeout, this, [this, unsaved] {
-    if (isVisible()) unsaved->setText(IsModified() ? "Not saved" : "");
+  connect(timer, &QTimer::timeout, this, [=, this] {
+    if (isVisible()) unsaved->setText(IsModified() ? text : "");
   });
   timer->start(kMoment);
 }

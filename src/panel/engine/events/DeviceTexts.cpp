@@ -38,7 +38,7 @@ QString DeviceTexts::inBrackets(const QString& description) {
 }
 
 // All that events tell of it, in one question.
-Row DeviceTexts::record(const char* table, int panel, int number) const {
+Row DeviceTexts::record(const QString& table, int panel, int number) const {
   const TableSchema& schema = Schema::instance().table(table);
   const bool isPanel = schema.key.size() == 2;
   const Rows found = site_.remembered.select(
@@ -50,7 +50,7 @@ Row DeviceTexts::record(const char* table, int panel, int number) const {
   return found.empty() ? Row() : found.front();
 }
 
-QString DeviceTexts::description(const char* table, int panel, int number) const {
+QString DeviceTexts::description(const QString& table, int panel, int number) const {
   return record(table, panel, number).text("DESCRIPTION").left(kDescriptionLength);
 }
 

@@ -28,7 +28,7 @@ class DeviceTexts {
   explicit DeviceTexts(TDataModule1& site) : site_(site) {}
 
   QString text(DeviceText what, int panel, int number) const;
-  QString description(const char* table, int panel, int number) const;  // empty: none, or no such record
+  QString description(const QString& table, int panel, int number) const;  // empty: none, or no such record
   int textColor(int panel, int input) const;
 
   // The first doors of a panel are the ones at its arming stations and bear their names.
@@ -38,7 +38,7 @@ class DeviceTexts {
   static QString inBrackets(const QString& description);
 
  private:
-  Row record(const char* table, int panel, int number) const;
+  Row record(const QString& table, int panel, int number) const;
 
   TDataModule1& site_;
 };

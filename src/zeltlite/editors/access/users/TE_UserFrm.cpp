@@ -172,7 +172,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   DatesOption* datesOption_ = new DatesOption(*this);
   UserButtons* buttons_ = new UserButtons(*this, [this] { settleChanges(); });
   QPushButton* Btn_KVZTeach = new QPushButton("KVZ Teach Mode");
-  QLabel* shutOut_ = boldLabel("No card lets this user in: see Status and End Date on Details.");
+  QLabel* shutOut_ = boldLabel("");
   int pupil_ = 0;                                            // the user whom cards are taught to
   std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
   bool letsInExpired_ = false;                               // likewise
@@ -237,12 +237,14 @@ QWidget* TE_UserFrm::createCardPage() {
   auto* all = new QVBoxLayout(page);
   auto* below = new QHBoxLayout;
   all->setContentsMargins(0, 8, 0, 0);
-  all->addWidget(shutOut_);
   all->addWidget(grid_, 1);
   all->addLayout(below);
   for (QWidget* widget : std::initializer_list<QWidget*>{choose, Btn_KVZTeach, teaching}) below->addWidget(widget);
+  below->addSpacing(8);
+  below->addWidget(shutOut_);
   below->addStretch(1);
 
+  connect(&rows(), &PanelRows::dataChanged, this, &TE_UserFrm::showWhetherShutOut);
   const auto pick = [this] { attempt([&] { pickGroup(); }); };
   connect(grid_, &PanelGrid::pickWanted, this, pick);
   connect(choose, &QPushButton::clicked, this, pick);
@@ -346,7 +348,11 @@ void TE_UserFrm::loaded() {
 // The panels' rows have the status of his cards alone.
 void TE_UserFrm::showWhetherShutOut() {
   const Row user = pages().values();
-  shutOut_->setVisible(statusOf(user) != UserStatus::Active || hasEnded(user));
+  const bool isShutOut = statusOf(user) != UserStatus::Active || hasEnded(user);
+  const bool hasGroups = rows().groups() != UserGroups();
+  shutOut_->setText(isShutOut    ? "Nothing lets this user in: see Status and End Date on Details."
+                    : !hasGroups ? "Nothing lets this user in without a group."
+                                 : "");
 }
 
 // A user keeps his department's name, also when there is no such department any more.
@@ -455,7 +461,9 @@ QStringList TE_UserFrm::doubts(const std::set<int>& panels) {
     if (const std::set<int> keeping = rows().panelsKeepingCard(); !keeping.empty())
       all += QString("On Drovanteer %1 this user keeps the card that you have taken away.").arg(listed(keeping));
   });
-  return all << usersNotUploaded(unseen, "Whoever has this number there is replaced, and not let in any more.");
+  return all << usersNotUploaded(unseen,
+                                 "Whoever has this number there is replaced, and not let in any more." +
+                                     QString(isNew() ? "" : " A card that was taken away since then opens again."));
 }
 
 void TE_UserFrm::complete(Row& changes) {

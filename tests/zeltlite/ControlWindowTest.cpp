@@ -189,6 +189,11 @@ TEST_F(ControlWindowTest, AfterACommandADoubleClickAtTheSamePlaceMeansTheSameAre
     click(window, command);
   }
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 2-2", "Area Disarm 2 0 2-2", "Area Status 2 0 2-2"));
+
+  window->findChild<QTabWidget*>()->setCurrentIndex(0);
+  QTest::mouseClick(areas->viewport(), Qt::LeftButton, {}, areas->visualRect(areas->model()->index(0, 0)).center());
+  click(window, "&Disarm");
+  EXPECT_THAT(queue(), ElementsAre()) << "whoever clicks another area doesn't mean the one before";
 }
 
 TEST_F(ControlWindowTest, DeletedRecordIsToldAndTheOthersGetTheirCommand) {

@@ -40,9 +40,13 @@ void ControlSelection::remove(const ControlTarget& target) {
   endRemoveRows();
 }
 
-// Who has opened one door and double clicks another means that one: the first was opened again.
-void ControlSelection::toggle(const ControlTarget& target) {
+// Who has opened one door and clicks another means that one: the first was opened again.
+void ControlSelection::pointedAtAnother() {
   if (isOld_) clear();
+}
+
+void ControlSelection::toggle(const ControlTarget& target) {
+  pointedAtAnother();
   contains(target) ? remove(target) : add({target});
 }
 
@@ -54,7 +58,7 @@ void ControlSelection::assign(std::vector<Entry> sorted) {
 }
 
 void ControlSelection::merge(const std::vector<Entry>& more) {
-  if (isOld_) clear();
+  pointedAtAnother();
   std::vector<Entry> all = entries_;
   for (const Entry& entry : more)
     if (!contains(entry.target)) all.push_back(entry);

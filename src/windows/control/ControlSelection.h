@@ -26,7 +26,8 @@ class ControlSelection : public QAbstractListModel {
 
   void add(const Entry& entry);  // once
   void remove(const ControlTarget& target);
-  void commandGiven() { isOld_ = true; }  // what is toggled or merged next begins a new selection
+  void commandGiven() { isOld_ = true; }  // whatever is pointed at, toggled or merged next begins a new selection
+  void pointedAtAnother();
   void toggle(const ControlTarget& target);
   void assign(std::vector<Entry> sorted);
   void merge(const std::vector<Entry>& more);  // those that it doesn't hold yet

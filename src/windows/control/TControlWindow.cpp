@@ -140,6 +140,7 @@ QWidget* TControlWindow::deviceLists() {
         "from a panel; \"Add\" also takes numbers without a record.",
         list_);
     connect(list_, &RowTable::chosen, this, [this](const Row& record) { selection_->toggle(targetOf(record)); });
+    connect(list_, &RowTable::clicked, selection_, &ControlSelection::pointedAtAnother);
     return list_;
   }
   const auto lift = [key](const Row& record) { return key(record) + " - " + record.text("DESCRIPTION"); };
@@ -150,6 +151,7 @@ QWidget* TControlWindow::deviceLists() {
   floors_ = new FloorList(site_);
   connect(list_, &RowTable::currentRowChanged, this, &TControlWindow::showFloors);
   connect(floors_, &FloorList::chosen, selection_, &ControlSelection::toggle);
+  connect(floors_, &FloorList::clicked, selection_, &ControlSelection::pointedAtAnother);
   auto* both = new QWidget;
   auto* layout = new QVBoxLayout(both);
   layout->setContentsMargins({});

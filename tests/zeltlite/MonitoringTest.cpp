@@ -115,6 +115,7 @@ TEST_F(MonitoringTest, ResponsesAreKeptWhateverTheOperatorDoesNext) {
   site.alarms.refresh();
   site.alarms.setCurrent(newest);
   auto* window = static_cast<QDialog*>(workspace.open("TAlarmRespFrm"));
+  EXPECT_THAT(window->windowTitle().toStdString(), testing::EndsWith("2 pending"));
   window->findChildren<QPlainTextEdit*>()[1]->setFocus();
   QGuiApplication::clipboard()->clear();
   press(Qt::Key_V, Qt::ControlModifier);  // nothing to paste

@@ -66,8 +66,9 @@ void TAlarmDlg::alarmAdded() {
       QApplication::alert(window());  // on another virtual desktop nothing else tells of it
     }
   }
-  // Who is dealing with an alarm goes on with it.
   auto* response = qobject_cast<TAlarmRespFrm*>(workspace_.find("TAlarmRespFrm"));
+  if (response && preferences.AlarmRespCheck) response->raise();  // from behind another program, such as the history
+  // Who is dealing with an alarm goes on with it.
   if (response && !response->makesRoom()) return;
   alarms.setCurrent(alarms.newest());
   if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current()))

@@ -68,7 +68,6 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
       ack_(new QPushButton("&Ack")),
       ackAll_(new QPushButton("Ack A&ll")),
       map_(new QPushButton("&Map")) {
-  setWindowTitle("Alarm Acknowledgements");
   resize(460, 460);
   QFont large = font();
   large.setPointSizeF(large.pointSizeF() * 1.3);
@@ -150,6 +149,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
     if (isGone_) left_.start();
   });
 
+  showCount();
   qApp->installEventFilter(this);
   const int current = site_.alarms.current();
   showAlarm(site_.alarms.find(current) ? current : site_.alarms.newest());
@@ -288,6 +288,12 @@ void TAlarmRespFrm::showAlarm(int number) {
   if (alarm_) site_.alarms.setCurrent(number);
 }
 
+// Whoever goes on with one alarm, or reads something else beside it, must see that others have come.
+void TAlarmRespFrm::showCount() {
+  const int pending = site_.alarms.count();
+  setWindowTitle("Alarm Acknowledgements" + (pending > 1 ? QString(" - %1 pending").arg(pending) : QString()));
+}
+
 void TAlarmRespFrm::enableButtons() {
   for (QWidget* button : {ack_, ackAll_}) button->setEnabled(alarm_ && !moment_.isActive());
 }
@@ -335,6 +341,7 @@ void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
 
 // One that was dealt with elsewhere stays too, or the next key would deal with another that nobody has read.
 void TAlarmRespFrm::alarmsChanged() {
+  showCount();
   const auto number = shownNumber();
   if (!number) return goOn();
   const bool wasGone = std::exchange(isGone_, !site_.alarms.find(*number));

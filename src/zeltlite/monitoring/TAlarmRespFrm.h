@@ -30,6 +30,7 @@ class TAlarmRespFrm : public QDialog {
 
   void go(Place place);
   void showAlarm(int number);
+  void showCount();
   void enableButtons();
   void showUser(const Row& alarm);
   bool eventFilter(QObject* receiver, QEvent* event) override;

@@ -134,7 +134,7 @@ TEST_F(FullLogOfPanels, IsRecalledSavedAndZippedAndRaisesNoAlarm) {
   click(window, "Re&call");
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("At least one Drovanteer must be selected"));
 
-  for (const char* caption : {"All", "Alarm Events", "Access Events"}) click(window, caption);
+  click(window, "All");
   for (const int count : {10, 100}) {
     window->findChild<QSpinBox*>()->setValue(count);
     click(window, "Re&call");

@@ -117,6 +117,7 @@ QWidget* TCommand_AlarmBuffer::makeChoices() {
   row->setContentsMargins({});
   row->addWidget(alarms_ = new QCheckBox("Alarm Events"));
   row->addWidget(accesses_ = new QCheckBox("Access Events"));
+  for (QCheckBox* events : {alarms_, accesses_}) events->setChecked(true);
   row->addStretch();
   row->addWidget(new QLabel("Record Count"));
   row->addWidget(recordCount_ = new QSpinBox);

@@ -92,8 +92,10 @@ TEST_P(SystemJobsTest, WhatIsImportedOrCopiedEqualsItsSourceFieldByField) {
 
   QFile::remove(archive);
   run(exportOf(2));
-  EXPECT_THAT(run(importAs({7, 1024}, 2)).told, ElementsAre(Says("Drovanteer 1024 itself still has its own settings")));
-  EXPECT_THAT(run(jobAs(JobKind::Copy, {8, 3}, 2)).told, ElementsAre(Says("Download to Drovanteer(s)")));
+  EXPECT_THAT(run(importAs({7, 1024}, 2)).told, ElementsAre(Says("Drovanteer 1024 will let nobody in"),
+                                                            Says("Drovanteer 1024 itself still has its own settings")));
+  EXPECT_THAT(run(jobAs(JobKind::Copy, {8, 3}, 2)).told,
+              ElementsAre(Says("will let nobody in"), Says("Download to Drovanteer(s)")));
   for (const Place& place : {Place{7, 1024}, Place{8, 3}}) {
     panel["COMMS"].front().set("COMPUTER", place.panel);  // the address that the panel is told to listen to
     expectSameRows(rows(place), panel);

@@ -194,6 +194,7 @@ TEST_F(TabsTest, ACopyIsCheckedInOrder) {
                {"ALL", "x", "", "New system number must be an integer value!"},
                {"ALL", "0", "", "New system number must be in the range 1 to 99999!"},
                {"ALL", "2", "", "New system number already exists!"},
+               {"3", "", "5", "You must enter a new system number!\nIt can be the drovanteer's own system."},
                {"3", "1", "", "You must enter a new drovanteer number!"},
                {"3", "7", "x", "New system number does not Exist!"},
                {"3", "2", "x", "New drovanteer number must be an integer value!"},

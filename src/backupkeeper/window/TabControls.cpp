@@ -277,7 +277,9 @@ TabControl exportedPanel(const QString& name) {
 
 TabControl newSystem(const QString& name) {
   const auto read = [](QWidget* row, TJob& job) {
-    if (typed(row).isEmpty()) throw JobRefusal("You must enter a new system number!");
+    if (typed(row).isEmpty())
+      throw JobRefusal(QString("You must enter a new system number!") +
+                       (job.SourcePanelNo ? "\nIt can be the drovanteer's own system." : ""));
     bool isNumber = false;
     job.NewSystemNo = typed(row).toInt(&isNumber);
     if (!isNumber) throw JobRefusal("New system number must be an integer value!");

@@ -30,6 +30,10 @@ void tellLeftOut(JobRun& run, const SystemWork::LeftOut& leftOut) {
 void tellToDownload(const TJob& job, JobRun& run) {
   const Place target = copyOf(job).target;
   if (!target.isPanel() || target == sourceOf(job)) return;
+  run.tell(QString("The users' groups aren't copied, and without them Drovanteer %1 will let nobody in. Give them "
+                   "before you download: Users, Users, Groups and Cards, with Bulk Save for many at once. Its port is "
+                   "still that of the source; Admin, Drovanteer changes it.")
+               .arg(target.panel));
   run.tell(QString("Drovanteer %1 itself still has its own settings. Once it is online, send it the copied ones: File, "
                    "Download to Drovanteer(s), Installer & Users (Full Download). Until then a full upload would "
                    "replace them by its own.")

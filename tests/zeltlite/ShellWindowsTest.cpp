@@ -292,6 +292,32 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
         << "a panel without communications can't be reached";
 }
 
+TEST_F(ShellWindowsTest, AFullDownloadCanLeaveTheOtherPanelsAlone) {
+  addSystem(1, false);
+  for (const int panel : {1, 4}) {
+    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"MODE", 1}, {"NODETYPE", 2}});
+    database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 1}});
+  }
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}});
+  open();
+  const auto panelsReached = [this](const QString& choice) {
+    boxes.meanwhile = [choice] {
+      auto* panel = qApp->activeModalWidget()->findChild<QComboBox*>();
+      EXPECT_EQ(panel->currentText(), "All Drovanteers");
+      panel->setCurrentIndex(panel->findText(choice, Qt::MatchStartsWith));
+    };
+    boxes.answers = {QMessageBox::Ok};
+    const int before = form->site().queue.count(1);
+    item("InstallerUsers1").trigger();
+    EXPECT_TRUE(comesTrue([&] { return form->site().queue.count(1) > before && !isQueuingTransfer(form->site()); }));
+    std::set<int> reached;
+    for (const Row& command : database->rows("CMDQUE", {1})) reached.insert(command.integer("DROVANO"));
+    return reached;
+  };
+  EXPECT_EQ(panelsReached("Only Drovanteer 4"), std::set{4});
+  EXPECT_EQ(panelsReached("All"), (std::set{1, 4}));
+}
+
 TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
   addSystem(1, false);
   database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 2}});
@@ -331,7 +357,9 @@ TEST_F(ShellWindowsTest, AnUploadTellsWhatAConvertedPanelMayNotHoldYet) {
     boxes.answers = {QMessageBox::Cancel};
     item("Installer2").trigger();
     EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
-    EXPECT_EQ(boxes.takeTexts().join(' ').contains("Drovanteer 1 was converted"), isConverted);
+    const QString text = boxes.takeTexts().join(' ');
+    EXPECT_EQ(text.contains("Drovanteer 1 was converted"), isConverted);
+    EXPECT_TRUE(text.contains("What a Drovanteer doesn't have is deleted here"));
   }
 }
 

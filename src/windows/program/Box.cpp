@@ -1,6 +1,8 @@
 #include "windows/program/Box.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
+#include <QGridLayout>
 #include <QHash>
 #include <QKeyEvent>
 #include <QPointer>
@@ -25,6 +27,13 @@ void Box::preferHarmless() {
     if (standardButtons().testFlag(harmless)) setDefaultButton(harmless);
 }
 
+void Box::addAboveButtons(QWidget* widget) {
+  auto* grid = qobject_cast<QGridLayout*>(layout());
+  const int row = grid->rowCount();
+  grid->addWidget(widget, row, 0, 1, -1);
+  grid->addWidget(findChild<QDialogButtonBox*>(), row + 1, 0, 1, -1);
+}
+
 void Box::keyPressEvent(QKeyEvent* event) {
   const bool isLetter = event->text().size() == 1 && event->text().front().isLetterOrNumber();
   if (!isLetter || event->modifiers() & ~Qt::ShiftModifier) return QMessageBox::keyPressEvent(event);
@@ -38,7 +47,7 @@ void openNextBox() {
 }
 
 void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMessageBox::StandardButtons buttons,
-             std::function<void(QMessageBox::StandardButton)> answered) {
+             std::function<void(QMessageBox::StandardButton)> answered, QWidget* control) {
   static const QHash<QMessageBox::Icon, QString> captions{{QMessageBox::Information, "Information"},
                                                           {QMessageBox::Warning, "Warning"},
                                                           {QMessageBox::Critical, "Error"},
@@ -49,6 +58,7 @@ void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMess
   box->setTextFormat(Qt::PlainText);
   box->preferHarmless();
   box->setAttribute(Qt::WA_DeleteOnClose);
+  if (control) box->addAboveButtons(control);
   // Once: what follows from the answer may close all boxes, also this one.
   const auto finished = [box, answered](int button) {
     boxes.removeAll(box);

@@ -9,6 +9,7 @@ class Box : public QMessageBox {
   using QMessageBox::QMessageBox;
 
   void preferHarmless();  // for Enter
+  void addAboveButtons(QWidget* widget);
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;
@@ -17,9 +18,10 @@ class Box : public QMessageBox {
 // A box for the operator that nobody waits for: the answer comes through the callback. Closed unanswered it is Cancel,
 // No, or the only button. Boxes come one after the other, and news that already waits to be read isn't told again.
 // Those of a disabled window wait until it is enabled. A box may come up while somebody types, so Enter doesn't agree.
+// What is chosen in a control of the caller's can still be read in the callback.
 void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text,
              QMessageBox::StandardButtons buttons = QMessageBox::Ok,
-             std::function<void(QMessageBox::StandardButton)> answered = {});
+             std::function<void(QMessageBox::StandardButton)> answered = {}, QWidget* control = nullptr);
 
 // To be called when a window has been enabled.
 void openNextBox();

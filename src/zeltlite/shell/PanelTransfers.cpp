@@ -163,15 +163,17 @@ QString lockoutWarning(TDataModule1& site, const Types& types) {
 }  // namespace
 
 QString PanelTransfer::warnings(TDataModule1& site) const {
-  if (direction == TransferDirection::Upload) return conversionWarning(site);
+  if (direction == TransferDirection::Upload)
+    return conversionWarning(site) +
+           "What a Drovanteer doesn't have is deleted here. One that was exchanged needs a download instead.\n\n";
   if (direction != TransferDirection::Download) return {};
   const bool sendsKeys = std::ranges::count(types, IpConfiguration) > 0;
   return unseenWarning(site, types) + defaultSettingsWarning(site, types) + lockoutWarning(site, types) +
          (sendsKeys ? emptyIpKeyWarning(site) : QString());
 }
 
-void PanelTransfer::queue(TDataModule1& site) const {
-  Transfer transfer;
+void PanelTransfer::queue(TDataModule1& site, int panel) const {
+  Transfer transfer{.panel = panel};
   // Communications and their devices are overwritten: a panel without them can't be reached.
   for (RecordType type : types) transfer.parts.push_back({direction, type, type != Comms && type != CommDevice});
   queueTransfer(site, transfer);

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QComboBox>
 #include <QLabel>
 #include <QMdiSubWindow>
 #include <QMenuBar>
@@ -13,6 +14,7 @@
 
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
+#include "core/records/Panels.h"
 #include "core/site/rights/Operators.h"
 #include "core/systems/Leftovers.h"
 #include "core/work/launchhistoryreport.h"
@@ -64,6 +66,19 @@ void endDialogs() {
     dialog->done(QDialog::Rejected);
     if (dialog == QApplication::activeModalWidget()) return;
   }
+}
+
+// One that was exchanged needs everything, and the others are in service.
+QComboBox* panelChoice(TDataModule1& site) {
+  const Rows inUse = panels(site.database, site.system(), 0, PanelUse::InUse);
+  if (inUse.size() < 2) return nullptr;
+  auto* choice = new QComboBox;
+  choice->addItem("All Drovanteers", 0);
+  for (const Row& panel : inUse) {
+    const int number = panel.integer("DROVANTEERNO");
+    choice->addItem(QString("Only Drovanteer %1  %2").arg(QString::number(number), panel.text("DESCRIPTION")), number);
+  }
+  return choice;
 }
 
 // A lowered threshold counts when the queue has been sent: a command above it would wait for a time that it hasn't.
@@ -205,10 +220,14 @@ void TMainForm::createMenus() {
   });
   for (const PanelTransfer& transfer : panelTransfers())
     menus_->on(transfer.menuItem, [this, &transfer] {
-      showBox(this, QMessageBox::Question, transfer.warnings(site_) + transfer.question,
-              QMessageBox::Ok | QMessageBox::Cancel, [this, &transfer](auto answer) {
-                if (answer == QMessageBox::Ok) transfer.queue(site_);
-              });
+      QComboBox* panel = transfer.direction == TransferDirection::Download ? panelChoice(site_) : nullptr;
+      showBox(
+          this, QMessageBox::Question, transfer.warnings(site_) + transfer.question,
+          QMessageBox::Ok | QMessageBox::Cancel,
+          [this, &transfer, panel](auto answer) {
+            if (answer == QMessageBox::Ok) transfer.queue(site_, panel ? panel->currentData().toInt() : 0);
+          },
+          panel);
     });
   menus_->on(BadgeLibrary::kEditor, [this] { WaitForResponses([this] { badges_->DisplayCardEditor(); }); });
   menus_->on("Logout1", [this] { LogOff(); });

@@ -410,6 +410,11 @@ TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
   EXPECT_THAT(takeQueue(), ElementsAre("1 2 3.16-16"));
   picture(form, "TE_DrovaFrm");
 
+  // Its programming isn't sent from here.
+  press(Qt::Key_D, Qt::ControlModifier);
+  EXPECT_TRUE(boxes.takeTexts().join('|').startsWith("Only the Drovanteer's description is sent."));
+  EXPECT_THAT(takeQueue(), ElementsAre("1 2 3.16-16"));
+
   // Its model stays; a V8 panel can't become another one yet, and none goes back.
   EXPECT_FALSE(form->pages().field("NODETYPE").widget->isEnabled());
   press(Qt::Key_F6);

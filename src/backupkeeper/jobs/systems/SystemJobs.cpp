@@ -35,8 +35,8 @@ void tellToDownload(const TJob& job, JobRun& run) {
                    "still that of the source; Admin, Drovanteer changes it.")
                .arg(target.panel));
   run.tell(QString("Drovanteer %1 itself still has its own settings. Once it is online, send it the copied ones: File, "
-                   "Download to Drovanteer(s), Installer & Users (Full Download). Until then a full upload would "
-                   "replace them by its own.")
+                   "Download to Drovanteer(s), Installer & Users (Full Download), and there \"Only Drovanteer %1\". "
+                   "Until then a full upload would replace them by its own.")
                .arg(target.panel));
 }
 

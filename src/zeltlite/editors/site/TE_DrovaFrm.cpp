@@ -342,10 +342,15 @@ bool TE_DrovaFrm::isAllowed(EditorCommand command) const {
 }
 
 void TE_DrovaFrm::carryOut(EditorCommand command) {
-  if (command == EditorCommand::Upload) return transferDescriptions(RequestType::UploadDescription);
+  if (command == EditorCommand::Upload) {
+    transferDescriptions(RequestType::UploadDescription);
+    return inform(
+        "Only the Drovanteer's description is uploaded.\nFor the rest choose File, Upload from Drovanteer(s).");
+  }
   if (command == EditorCommand::Download) {
     ConfirmSaveChanges();
-    return transferDescriptions(RequestType::Download);
+    transferDescriptions(RequestType::Download);
+    return inform("Only the Drovanteer's description is sent.\nFor the rest choose File, Download to Drovanteer(s).");
   }
   TZeltForm::carryOut(command);
 }

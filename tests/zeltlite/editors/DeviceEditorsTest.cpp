@@ -160,6 +160,45 @@ TEST_F(DeviceEditorsTest, AnExpanderOrStationThatIsNotPolledIsTold) {
   }
 }
 
+TEST_F(DeviceEditorsTest, AnInputOrDoorWhoseExpanderIsNotPolledIsTold) {
+  for (int panel : {kV8, kNewest, kBefore06}) database.update("DROVA", {1, panel}, {{"UNSEEN", unseenAtFirst()}});
+  for (int panel : {kV8, kNewest}) markSeen(database, 1, panel, RecordType::Dgp);
+  add("DGP", kV8, 1, {{"POLLDGP", true}, {"DGPTYP", 1}});
+  add("DGP", kNewest, 2, {{"POLLDGP", true}, {"DGPTYP", 0}});
+  add("DGP", kNewest, 3, {{"POLLDGP", false}, {"DGPTYP", 1}});
+  const struct {
+    const char* editor;
+    int panel, number, expander;  // 0: it isn't asked about
+  } cases[] = {
+      {"TEd_InputFrm", kNewest, 16, 0},  {"TEd_InputFrm", kNewest, 17, 1},    {"TEd_InputFrm", kNewest, 49, 0},
+      {"TEd_InputFrm", kNewest, 33, 0},  {"TEd_InputFrm", kNewest, 81, 3},    {"TEd_InputFrm", kNewest, 340, 11},
+      {"TEd_InputFrm", kNewest, 600, 0}, {"TEd_InputFrm", kV8, 17, 0},        {"TEd_InputFrm", kV8, 33, 0},
+      {"TEd_InputFrm", kV8, 49, 3},      {"TEd_InputFrm", kBefore06, 340, 0}, {"TE_DoorFrm", kV8, 20, 0},
+      {"TE_DoorFrm", kV8, 21, 2},        {"TE_DoorFrm", kNewest, 21, 2},      {"TE_DoorFrm", kNewest, 81, 17}};
+  for (const auto& [editor, panel, number, expander] : cases) {
+    SCOPED_TRACE(QString("%1 %2.%3").arg(editor).arg(panel).arg(number).toStdString());
+    TZeltForm* form = openAt(editor, panel, number);
+    form->pages().setValue("DESCRIPTION", "Gate");
+    press(Qt::Key_F3);
+    const QStringList asked = boxes.takeTexts().filter("is on DGP");
+    EXPECT_EQ(asked.size(), expander == 0 ? 0 : 1);
+    EXPECT_EQ(asked.filter(QString("DGP %1,").arg(expander)).size(), asked.size()) << asked.join('\n').toStdString();
+  }
+}
+
+TEST_F(DeviceEditorsTest, ExpanderTellsItsFirstInput) {
+  TZeltForm* form = openAt("TE_DGPFrm", kNewest, 2);
+  const auto* note = static_cast<QLabel*>(form->pages().field("_NOTE").widget);
+  EXPECT_EQ(note->text(), "Its inputs begin with 49.");
+  form->FindRecord(kV8, 2);
+  EXPECT_EQ(note->text(), "Its inputs begin with 33.");
+  database.upsert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"FLAGS", 0x100}});  // V8 numbering
+  form->FindRecord(kNewest, 3);
+  EXPECT_EQ(note->text(), "Its inputs begin with 49.");
+  form->FindRecord(kNewest, 17);
+  EXPECT_EQ(note->text(), "");
+}
+
 TEST_F(DeviceEditorsTest, ExpanderKeepsATypeThatIsNotOffered) {
   add("DGP", kNewest, 5, {{"DGPTYP", 0x11}});
   TZeltForm* form = openAt("TE_DGPFrm", kNewest, 5);

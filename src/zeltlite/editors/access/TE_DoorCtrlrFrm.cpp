@@ -1,6 +1,7 @@
 #include "core/work/ExpanderDescription.h"
 #include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Expanders.h"
 #include "zeltlite/editors/Followers.h"
 
 using namespace fields;
@@ -109,11 +110,7 @@ class TE_DoorCtrlrFrm : public TZeltForm {
   }
 
  private:
-  bool isPolled() const {
-    const Row expander = database().find("DGP", key()).value_or(Row());
-    const int type = expander.integer("DGPTYP") & 0x0F;
-    return expander.boolean("POLLDGP") && (type == 1 || type == 2);
-  }
+  bool isPolled() const { return isPolledController(database().find("DGP", key()).value_or(Row())); }
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "core/records/TMacroData.h"
 #include "database/TMyDatabase.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Expanders.h"
 #include "zeltlite/editors/Followers.h"
 
 using namespace fields;
@@ -227,6 +228,7 @@ const EditorSpec kDoors{
     .followers = followersOfDoor,
     .pages = {kAccessOptions, kEgressOptions, kAlarmControl, kReaderOptions, kHardwareOptions},
     .checks = {legalText("DESCRIPTION"), {"EGRESSTZ", faultOfEgress, true}},
+    .doubts = {doubtAboutExpanderOfDoor},
 };
 
 // Doors, four to each controller.

@@ -10,6 +10,7 @@
 #include "windows/dialogs/FileDialog.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Expanders.h"
 #include "zeltlite/editors/Followers.h"
 
 using namespace fields;
@@ -161,7 +162,7 @@ const EditorSpec kInputs{
                   return reportsToAlarmGroup(record) && !hasGroup ? "Alarm Group cannot be blank" : "";
                 }},
                legalText("DESCRIPTION")},
-    .doubts = {doubtAboutArea},
+    .doubts = {doubtAboutArea, doubtAboutExpanderOfInput},
 };
 
 // Inputs: what they report to depends on their type and on the panel's model.

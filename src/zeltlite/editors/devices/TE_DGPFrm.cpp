@@ -1,5 +1,6 @@
 #include "core/work/ExpanderDescription.h"
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Expanders.h"
 #include "zeltlite/editors/Followers.h"
 
 using namespace fields;
@@ -47,7 +48,10 @@ const EditorSpec kExpanders{
     .notice = {5000, kExpanderChanged},
     .followers = followersOfExpander,
     .pages = {{"",
-               {{"", {description("Description"), check("POLLDGP", "Poll DGP")}},
+               {{"",
+                 {description("Description"), check("POLLDGP", "Poll DGP"),
+                  note("").follows({},
+                                   [](const Shown& expander) { return Look{.label = noteAboutInputs(expander)}; })}},
                 {"", {radio("DGPTYP", "DGP Type", numbered({"Standard", "Door Controller", "Lift Controller"}), 3)}}}}},
     .checks = {legalText("DESCRIPTION"), {"DGPTYP", faultOfType}, {"DGPTYP", faultOfControllerNumber}},
     .doubts = {doubtAboutPolling},

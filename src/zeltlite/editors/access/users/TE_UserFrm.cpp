@@ -251,6 +251,7 @@ QWidget* TE_UserFrm::createCardPage() {
   connect(grid_->selectionModel(), &QItemSelectionModel::currentChanged, choose,
           [choose](const QModelIndex& cell) { choose->setEnabled(PanelRows::groupOf(cell.column()).has_value()); });
   connect(Btn_KVZTeach, &QPushButton::toggled, teaching, &QLabel::setVisible);
+  connect(Btn_KVZTeach, &QPushButton::toggled, shutOut_, &QLabel::setHidden);  // there is room for one
   connect(&rows(), &PanelRows::modelReset, Btn_KVZTeach, [this] {
     if (grid_->currentPanel() == 0) Btn_KVZTeach->setChecked(false);  // its panel is gone
   });

@@ -175,6 +175,22 @@ TEST_F(DeskTest, AMaximisedAlarmListHidesNoWindowThatIsOpened) {
   }
 }
 
+TEST_F(DeskTest, WhoeverSavesWhileQuittingLearnsThatNoPanelHasItYet) {
+  database->update("DROVA", {1, 1}, {{"MODE", 1}});
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"LAST_NAME", "Smith"}, {"STATUS", "1"}});
+  open();
+  auto* editor = qobject_cast<TZeltForm*>(form->open("TE_UserFrm"));
+  ASSERT_TRUE(editor);
+  editor->pages().setValue("LAST_NAME", "Jones");
+  boxes.answers = {QMessageBox::Yes, QMessageBox::No};
+  form->close();
+  EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
+  EXPECT_THAT(
+      boxes.takeTexts().join('|').toStdString(),
+      testing::MatchesRegex("Record has Changed.*\\|A Drovanteer doesn't have the last changes of users yet.*"));
+  EXPECT_TRUE(form->find("TE_UserFrm"));
+}
+
 TEST_F(DeskTest, TheWindowOfANewAlarmTakesNoClickThatIsMeantForTheWindowInUse) {
   open();
   form->site().preferences.AlarmRespCheck = true;

@@ -296,6 +296,12 @@ void ChildWindows::raiseFrame(QWidget* frame) {
 }
 
 bool ChildWindows::closeAll(QWidget* keep) {
+  if (!mayCloseAll(keep)) return false;
+  discardAll(keep);
+  return true;
+}
+
+bool ChildWindows::mayCloseAll(QWidget* keep) {
   closeQuestions();
   if (QApplication::activeModalWidget()) return false;  // it goes on with its work, and may need its window for that
   QList<QPointer<QWidget>> asked;
@@ -311,7 +317,6 @@ bool ChildWindows::closeAll(QWidget* keep) {
     if (window) BringFormForward(window);
     return false;
   }
-  discardAll(keep);
   return true;
 }
 

@@ -23,6 +23,7 @@ class ChildWindows : public QMdiArea {
 
   // Asks every window with unsaved work first; when the operator wants to stay in one, all stay.
   bool closeAll(QWidget* keep);
+  bool mayCloseAll(QWidget* keep = nullptr);  // only asks
   void discardAll(QWidget* keep = nullptr);  // without asking
   void closeThoseThatNeedLine();
 

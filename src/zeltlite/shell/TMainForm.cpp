@@ -600,6 +600,7 @@ void TMainForm::closeEvent(QCloseEvent* event) {
     return showBox(this, QMessageBox::Warning, "History query still in progress", QMessageBox::Ok,
                    [](auto) { showHistoryReports(); });
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
+  if (!windows_->mayCloseAll()) return;  // what is saved now may not be sent yet
   const bool isWatching = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
   const QString unsent = isWatching ? unsentOrders(site_) : QString();
   const QString late = isWatching && hasStartsAndEnds(site_) ? ", and may let in people after their end date" : "";

@@ -317,6 +317,12 @@ TEST_F(UserEditorTest, WhoeverGivesAwayACardThatOpensForAnotherIsTold) {
   openEditor();
   press(Qt::Key_F8);
   const auto* state = form->findChild<QLabel*>("Unsaved");
+  const auto* warning = form->findChild<QLabel*>("ShutOut");
+  EXPECT_EQ(warning->text(), "Nothing lets this user in without a group.");
+  typeIntoCell(kNewest, DoorGroup, "1");
+  press(Qt::Key_Return);
+  EXPECT_EQ(warning->text(), "No card and no PIN for Drovanteer 2.");
+  press(Qt::Key_F4);
   typeIntoCell(kV8, RawData, card);
   EXPECT_TRUE(comesTrue([&] { return state->text() == "Not saved"; }));
   const char* const told = "On Drovanteer 2 this card belongs to user 1 (Smith), and opens there for him alone.";

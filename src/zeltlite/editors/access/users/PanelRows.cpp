@@ -145,6 +145,14 @@ std::set<int> PanelRows::panelsKeepingCard() const {
   return keeping;
 }
 
+std::set<int> PanelRows::panelsWithoutCard() const {
+  std::set<int> without;
+  for (int row = 0; row < rowCount(); ++row)
+    if (hasModule(panel(row)) && groups_.hasAnyOn(panelNumber(row)) && rawDataOf(shownCard(row)).isEmpty())
+      without.insert(panelNumber(row));
+  return without;
+}
+
 // Without the zeros that an upload brings for no card.
 Row PanelRows::storedCard(int panel) const {
   const auto found = cards_.find(panel);

@@ -34,6 +34,7 @@ class PanelRows : public QAbstractTableModel {
   std::map<int, Row> changedCards() const;          // or a UserRefusal
   std::map<int, Row> allCards() const;              // likewise
   std::set<int> panelsKeepingCard() const;          // that was taken away on another
+  std::set<int> panelsWithoutCard() const;          // where he has groups
   Row asReplacement(int row, Row card) const;
 
   int rowCount(const QModelIndex& = {}) const override { return int(panels_.size()); }

@@ -236,6 +236,7 @@ QWidget* TE_UserFrm::createCardPage() {
   auto* page = new QWidget;
   auto* all = new QVBoxLayout(page);
   auto* below = new QHBoxLayout;
+  shutOut_->setObjectName("ShutOut");
   all->setContentsMargins(0, 8, 0, 0);
   all->addWidget(grid_, 1);
   all->addLayout(below);
@@ -351,9 +352,11 @@ void TE_UserFrm::showWhetherShutOut() {
   const Row user = pages().values();
   const bool isShutOut = statusOf(user) != UserStatus::Active || hasEnded(user);
   const bool hasGroups = rows().groups() != UserGroups();
-  shutOut_->setText(isShutOut    ? "Nothing lets this user in: see Status and End Date on Details."
-                    : !hasGroups ? "Nothing lets this user in without a group."
-                                 : "");
+  const std::set<int> lacking = pages().text(kPin).isEmpty() ? rows().panelsWithoutCard() : std::set<int>();
+  shutOut_->setText(isShutOut          ? "Nothing lets this user in: see Status and End Date on Details."
+                    : !hasGroups       ? "Nothing lets this user in without a group."
+                    : !lacking.empty() ? QString("No card and no PIN for Drovanteer %1.").arg(listed(lacking))
+                                       : "");
 }
 
 // A user keeps his department's name, also when there is no such department any more.

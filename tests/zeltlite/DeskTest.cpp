@@ -218,7 +218,13 @@ TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
   const int older = form->site().events.append({{"ALARMDETAILS", "Door open"}}, true);
   alarms.refresh();
   const auto response = [this] { return form->find("TAlarmRespFrm"); };
+  form->open("TCommand_Area");
+  ASSERT_TRUE(comesTrue([&] { return qobject_cast<RowTable*>(keyboard()); }));
+  type("On a list");  // of devices, where spaces choose
+  EXPECT_TRUE(comesTrue([&] { return response()->isActiveWindow(); }));
   response()->close();
+  EXPECT_EQ(alarms.response(older), "On a list (GUARD)");
+  form->find("TCommand_Area")->parentWidget()->close();
   ASSERT_TRUE(comesTrue([&] { return !response() && qobject_cast<RowTable*>(keyboard()); }));
   const int newer = form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
   alarms.refresh();
@@ -226,7 +232,6 @@ TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
   EXPECT_TRUE(comesTrue([&] { return response()->isActiveWindow(); }));
   item("Logout1").trigger();
   EXPECT_EQ(alarms.response(newer), "Police called (GUARD)");  // another may acknowledge the alarm
-  EXPECT_EQ(alarms.response(older), "");
 }
 
 TEST_F(DeskTest, AKeyThatAnswersANewAlarmCommandsNothingBehindIt) {

@@ -1,11 +1,8 @@
 #include "zeltlite/monitoring/AlarmTable.h"
 
-#include <QKeyEvent>
-
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/widgets/EmptyHint.h"
-#include "zeltlite/monitoring/TAlarmRespFrm.h"
 
 namespace {
 
@@ -32,18 +29,4 @@ AlarmTable::AlarmTable(Workspace& workspace)
     alarms.setCurrent(number);
     workspace_.open(kAcknowledgement);
   });
-}
-
-// The acknowledgement window comes without the keyboard. Whoever types then means his response, and a space between two
-// words would choose another alarm here.
-void AlarmTable::keyPressEvent(QKeyEvent* event) {
-  constexpr int kUntilItIsActive = 1000;
-  const bool isWithinText = typed_.isValid() && !typed_.hasExpired(kUntilItIsActive);
-  const bool isText = event->key() < Qt::Key_Escape &&
-                      !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) &&
-                      (event->key() != Qt::Key_Space || isWithinText);
-  auto* response = isText ? qobject_cast<TAlarmRespFrm*>(workspace_.find(kAcknowledgement)) : nullptr;
-  if (!response) return RowTable::keyPressEvent(event);
-  typed_.start();
-  response->typeOn(event);
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QElapsedTimer>
-
 #include "windows/lists/RowTable.h"
 
 class Workspace;
@@ -12,10 +10,5 @@ class AlarmTable : public RowTable {
   explicit AlarmTable(Workspace& workspace);
 
  protected:
-  void keyPressEvent(QKeyEvent* event) override;
-
   Workspace& workspace_;
-
- private:
-  QElapsedTimer typed_;  // since a letter went on to the response
 };

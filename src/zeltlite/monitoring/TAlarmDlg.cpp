@@ -31,7 +31,7 @@ TAlarmDlg::TAlarmDlg(Workspace& workspace) : AlarmTable(workspace), hadAlarms_(!
 // Or the next key would choose another alarm than the one that the operator has gone to.
 void TAlarmDlg::keyPressEvent(QKeyEvent* event) {
   readsOn();
-  AlarmTable::keyPressEvent(event);
+  RowTable::keyPressEvent(event);
 }
 
 void TAlarmDlg::readsOn() {

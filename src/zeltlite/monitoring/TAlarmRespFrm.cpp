@@ -13,6 +13,7 @@
 #include "database/TFlushTable.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
+#include "windows/lists/RowTable.h"
 #include "windows/widgets/FittedPicture.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/bound/TMemo_M.h"
@@ -160,10 +161,21 @@ TAlarmRespFrm::~TAlarmRespFrm() {
   keepResponse();
 }
 
-void TAlarmRespFrm::typeOn(QKeyEvent* event) {
+// The window comes without the keyboard. Whoever types onto a list then means his response, and a space between two
+// words would choose something else there, for the next command.
+bool TAlarmRespFrm::takesText(const QObject* receiver, QKeyEvent* event) {
+  constexpr int kUntilItIsActive = 1000;
+  const bool isWithinText = typed_.isValid() && !typed_.hasExpired(kUntilItIsActive);
+  const bool isText = event->key() < Qt::Key_Escape &&
+                      !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) &&
+                      (event->key() != Qt::Key_Space || isWithinText);
+  if (!isText || !isVisible() || !qobject_cast<const RowTable*>(receiver) || QApplication::activeModalWidget())
+    return false;
+  typed_.start();
   activateWindow();
   response_->setFocus();
   QCoreApplication::sendEvent(response_, event);
+  return true;
 }
 
 // Where nobody closes the window, an alarm that another workplace has dealt with would hide all later ones. The active
@@ -186,7 +198,8 @@ void TAlarmRespFrm::showEvent(QShowEvent* event) {
 
 // The keyboard is still elsewhere then. Who answers the window with one of its keys means this alarm, and would arm an
 // area, lock a door or reset a relay behind it; whoever has seen it and goes on with something else means that.
-bool TAlarmRespFrm::eventFilter(QObject*, QEvent* event) {
+bool TAlarmRespFrm::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::KeyPress && takesText(receiver, static_cast<QKeyEvent*>(event))) return true;
   static const QList<QKeySequence> answers{{"Alt+A"}, {"Alt+L"}, {"Alt+R"}};  // Ack, Ack All, Response
   if (event->type() != QEvent::Shortcut || !answers.contains(static_cast<QShortcutEvent*>(event)->key())) {
     if (isPress(*event) && !moment_.isActive()) isNews_ = false;

@@ -2,6 +2,7 @@
 
 #include <QDeadlineTimer>
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QTimer>
 #include <optional>
 
@@ -22,8 +23,7 @@ class TAlarmRespFrm : public QDialog {
   explicit TAlarmRespFrm(Workspace& workspace);
   ~TAlarmRespFrm() override;
 
-  void typeOn(QKeyEvent* event);  // goes on with the response that somebody types elsewhere
-  bool makesRoom();               // for another alarm: nobody is dealing with the one that it shows
+  bool makesRoom();  // for another alarm: nobody is dealing with the one that it shows
 
  private:
   enum class Place { First, Previous, Next, Last };
@@ -45,6 +45,7 @@ class TAlarmRespFrm : public QDialog {
   void acknowledge(const std::vector<int>& numbers);
   void showOnMap();
   void leaveAlarmInSight();
+  bool takesText(const QObject* receiver, QKeyEvent* event);
   void alarmsChanged();
   void goOn();
 
@@ -56,6 +57,7 @@ class TAlarmRespFrm : public QDialog {
   bool isNews_ = false;    // the window has come by itself, and nobody has pressed anything since
   QString known_;          // its response as it was stored
   QDeadlineTimer unread_;  // until somebody can have read the one that followed
+  QElapsedTimer typed_;    // since a letter came from elsewhere
   QTimer moment_;          // after it has come by itself
   QTimer left_{this};      // since its alarm was dealt with elsewhere or somebody typed
 

@@ -728,7 +728,9 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
 // Each row is read when it is wanted. One that was read ahead would be half shown when the server has gone since.
 void TZeltForm::move(EditorCommand command) {
   ConfirmSaveChanges();
-  const bool hasMoved = command == EditorCommand::First   ? table_.first()
+  const bool leadsBack = isNew_ && command == EditorCommand::Prior;  // to the record that was shown before
+  const bool hasMoved = leadsBack                         ? false
+                        : command == EditorCommand::First ? table_.first()
                         : command == EditorCommand::Prior ? !table_.prior(1).empty()
                         : command == EditorCommand::Next  ? !table_.next(1).empty()
                                                           : table_.last();

@@ -398,6 +398,13 @@ TEST_F(UserEditorTest, WhatIsTypedAfterANumberWasTakenElsewhereIsTheNextNumber) 
 }
 
 // Somebody whom an upload had brought was overwritten.
+TEST_F(UserEditorTest, PreviousLeadsFromANewUserToTheOneBefore) {
+  for (const int number : {1, 2}) addUser(number, "Smith");
+  openEditor();
+  for (const auto key : {Qt::Key_F9, Qt::Key_F2, Qt::Key_F7}) press(key);
+  EXPECT_EQ(form->windowTitle(), "User Details : No. 2 (Smith)");
+}
+
 TEST_F(UserEditorTest, ANewUserStaysWhereNoneWasKnownBefore) {
   openEditor();
   addUser(1, "Smith");

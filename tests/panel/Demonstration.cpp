@@ -108,7 +108,7 @@ constexpr char kDoorController = char(0x81);
 constexpr char kLiftController = char(0x82);
 
 // Where the record of a user names his groups, and on newer panels how long he is valid.
-constexpr qsizetype kDoorGroup = 2, kAlarmGroup = 4, kPeriod = 35;
+constexpr qsizetype kDoorGroup = 2, kAlarmGroup = 4, kCard = 12, kCardLength = 7, kPeriod = 35;
 
 // An option of alarm groups.
 constexpr int kMayArm = 0x02;
@@ -290,7 +290,10 @@ void Demonstration::tell(const Story& story) {
   if (device == Device::Input && panel_.devices().state(Device::Area, areaOf(number))[0] & 0x80)
     return raiseAlarm(number);
 
-  const std::vector<int> users = panel_.records().devices(Users);
+  std::vector<int> users = panel_.records().devices(Users);
+  std::erase_if(users, [this](int user) {
+    return programmed(Users, user).mid(kCard, kCardLength) == QByteArray(kCardLength, '\0');  // nothing to show
+  });
   const int user = users.empty() ? 0 : users[size_t(pick(users.size()))];
   const int answer = device == Device::Door && beginning.event != kForced ? answerAt(number, user) : kGrantedIn;
   if (answer == kGrantedIn) return play(story, number, user);

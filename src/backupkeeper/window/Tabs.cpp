@@ -166,8 +166,7 @@ TabSpec fullBackupTab() {
           .note =
               "Note: The archive holds the whole database with the card layouts, input help files and maps that it "
               "uses. It doesn't hold the settings file: please keep a copy of that too. Choose a folder on another "
-              "disk, or "
-              "both are lost with this one."};
+              "disk, or both are lost with this one."};
 }
 
 TabSpec restoreTab() {

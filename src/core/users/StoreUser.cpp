@@ -52,7 +52,6 @@ class Save {
   Row withKey(Row row) const { return row.set("SYSTEMNO", key_[0]).set("DEVICENO", key_[1]); }
   Row wantedFields() const;
   std::set<int> panelsWithNewGroups(const UserGroups& groups) const;
-  void noteLostGroups(const UserGroups& groups);
   void replaceCards();
   void replaceCard(int panel, const Row& old, const Row& next);
   std::optional<Row> cardOn(int panel, const QString& rawCardData) const;
@@ -89,15 +88,8 @@ void Save::run() {
     writeJournal(database_, site_.session, user, changed.has("PICTURE"));
   if (!download()) throw UserRefusal(kQueueIsFull);
   if (change_.isOneOfMany) return;
-  noteLostGroups(UserGroups(user.bytes("GROUPS")));
+  panelsWithLosses_.merge(panelsLosingGroups(UserGroups(before_.bytes("GROUPS")), UserGroups(user.bytes("GROUPS"))));
   sendUserAhead(site_, change_.number, panelsWithLosses_);
-}
-
-void Save::noteLostGroups(const UserGroups& groups) {
-  const UserGroups before(before_.bytes("GROUPS"));
-  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
-    for (const GroupKind kind : kGroupKinds)
-      if (before.at(panel, kind) != 0 && groups.at(panel, kind) == 0) panelsWithLosses_.insert(panel);
 }
 
 // GROUPS is always whole: a user without it is never downloaded.

@@ -37,6 +37,14 @@ QString mayBeInGroup(const TMyDatabase& database, const std::set<int>& panels, G
 }  // namespace
 
 // A stored value may end before this panel.
+std::set<int> panelsLosingGroups(const UserGroups& before, const UserGroups& after) {
+  std::set<int> losing;
+  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
+    for (const GroupKind kind : kGroupKinds)
+      if (before.at(panel, kind) != 0 && after.at(panel, kind) == 0) losing.insert(panel);
+  return losing;
+}
+
 QString hasGroupsOn(const TMyDatabase& database, int panel) {
   return partOfGroups(database, UserGroups::place(panel, GroupKind::Alarm), 3) + " > x'000000'";
 }

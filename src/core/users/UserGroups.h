@@ -39,6 +39,9 @@ class UserGroups {
   QByteArray bytes_;
 };
 
+// Where a group of before is gone without another in its place.
+std::set<int> panelsLosingGroups(const UserGroups& before, const UserGroups& after);
+
 // SQL on the field GROUPS: whether the user has any on this panel.
 QString hasGroupsOn(const TMyDatabase& database, int panel);
 

@@ -106,13 +106,6 @@ bool hasEnded(const Row& user, UserStatus status = UserStatus::Active) {
   return statusOf(user) == status && end.isValid() && end <= QDateTime::currentDateTime();
 }
 
-bool takesGroups(const UserGroups& before, const UserGroups& after) {
-  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
-    for (const GroupKind kind : kGroupKinds)
-      if (before.at(panel, kind) != 0 && after.at(panel, kind) == 0) return true;
-  return false;
-}
-
 // Users belong to the system. The declared page has what they are everywhere, the grid what they have on each panel.
 class TE_UserFrm : public TZeltForm, public CardTeacher {
  public:
@@ -145,6 +138,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void ValidateRecord(const Row& record) override;
   QString whoElseHasNumber() const;
   QString whoElseHasCard(const std::map<int, Row>& cards) const;
+  QStringList doubtsAboutCards() const;
   QStringList doubts(const std::set<int>& panels) override;
   void complete(Row& changes) override;
   void WriteRecord(const Row& changes) override;
@@ -448,23 +442,26 @@ QString TE_UserFrm::whoElseHasCard(const std::map<int, Row>& cards) const {
   return other.isEmpty() ? other : other + ", and opens there for him alone.";
 }
 
+QStringList TE_UserFrm::doubtsAboutCards() const {
+  const std::map<int, Row> cards = rows().changedCards();
+  const bool isGivenCard =
+      std::ranges::any_of(cards, [](const auto& card) { return !rawDataOf(card.second).isEmpty(); });
+  const Row user = pages().values();
+  QStringList all{whoElseHasCard(cards)};
+  if (isGivenCard && (hasEnded(user) || hasEnded(user, UserStatus::Expired)))
+    all.prepend("The end is already over, so this user isn't let in with any card.");
+  if (const std::set<int> keeping = rows().panelsKeepingCard(); !keeping.empty())
+    all += QString("On Drovanteer %1 this user keeps the card that you have taken away.").arg(listed(keeping));
+  return all;
+}
+
 // What was typed for one person must not let in another. And he goes to all panels, in the place of whoever has his
 // number there.
 QStringList TE_UserFrm::doubts(const std::set<int>& panels) {
   const std::set<int> unseen = panelsWithUnseen(site(), {{RecordType::User}});
   QStringList all = TZeltForm::doubts(panels);
   if (!isNew()) all += whoElseHasNumber();
-  refusing([&] {
-    const std::map<int, Row> cards = rows().changedCards();
-    const bool isGivenCard =
-        std::ranges::any_of(cards, [](const auto& card) { return !rawDataOf(card.second).isEmpty(); });
-    const Row user = pages().values();
-    if (isGivenCard && (hasEnded(user) || hasEnded(user, UserStatus::Expired)))
-      all += "The end is already over, so this user isn't let in with any card.";
-    all += whoElseHasCard(cards);
-    if (const std::set<int> keeping = rows().panelsKeepingCard(); !keeping.empty())
-      all += QString("On Drovanteer %1 this user keeps the card that you have taken away.").arg(listed(keeping));
-  });
+  refusing([&] { all += doubtsAboutCards(); });
   return all << usersNotUploaded(unseen,
                                  "Whoever has this number there is replaced, and not let in any more." +
                                      QString(isNew() ? "" : " A card that was taken away since then opens again."));
@@ -528,7 +525,9 @@ QString TE_UserFrm::confirmBulkFields(const Row& fields) {
   letsInExpired_ =
       mayLetInExpired(withoutKept(fields)) &&
       confirm("Some users have expired. Let in again those whose new dates include today?", Buttons::NoByDefault);
-  return merged_ && takesGroups(merged_->first, merged_->second) ? "Users who have another group keep it." : QString();
+  return merged_ && !panelsLosingGroups(merged_->first, merged_->second).empty()
+             ? "Users who have another group keep it."
+             : QString();
 }
 
 Row TE_UserFrm::withoutKept(Row fields) const {

@@ -3,11 +3,11 @@
 #define REPORT(entry, form) extern const ReportSpec form;
 #define REPORT_WITH_OWN_ENTRY(form) REPORT(, form)
 #include "reportlib/ReportList.inc"
-#undef REPORT
 
 const std::vector<const ReportSpec*>& allReports() {
   static const std::vector<const ReportSpec*> all{
 #define REPORT(entry, form) &form,
+#define REPORT_WITH_OWN_ENTRY(form) &form,
 #include "reportlib/ReportList.inc"
   };
   return all;

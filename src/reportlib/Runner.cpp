@@ -51,7 +51,7 @@ QStringList orderOf(const ReportSpec& spec, const ReportRun& run, const TableSch
   return order;
 }
 
-QStringList fieldsOf(const ReportSpec& spec, const TableSchema& table) {
+QStringList fieldsToRead(const ReportSpec& spec, const TableSchema& table) {
   QStringList fields = table.key;
   for (const report::FieldUse& use : spec.fields())
     if (use.table == table.name) fields += use.field;
@@ -128,7 +128,7 @@ void walkSorted(ReportData& data, const TableSchema& table, const QStringList& o
 
 void walkRows(const ReportSpec& spec, ReportData& data, const EachRow& each) {
   const TableSchema& table = Schema::instance().table(spec.table);
-  const QStringList order = orderOf(spec, data.run, table), fields = fieldsOf(spec, table);
+  const QStringList order = orderOf(spec, data.run, table), fields = fieldsToRead(spec, table);
   const EachRow kept = [&](const Row& row) {
     if (spec.keeps.holds(Record::of(row, data))) each(row);
   };

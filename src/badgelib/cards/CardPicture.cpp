@@ -12,16 +12,16 @@ namespace {
 constexpr double kScreenDots = 96 / kMillimetresPerInch, kPrintedDots = 300 / kMillimetresPerInch;
 
 // No other decoder ever sees the bytes.
-class Reader : public QImageReader {
+class PictureReader : public QImageReader {
  public:
-  explicit Reader(const QByteArray& bytes) {
+  explicit PictureReader(const QByteArray& bytes) {
     source_.setData(bytes);
     setDevice(&source_);
     setFormat(bytes.startsWith("BM") ? "BMP" : "JPEG");
     setAutoDetectImageFormat(false);
     setAutoTransform(true);  // a camera held upright
   }
-  ~Reader() { setDevice(nullptr); }
+  ~PictureReader() { setDevice(nullptr); }
 
   bool isTurned() const { return transformation().testFlag(QImageIOHandler::TransformationRotate90); }
 
@@ -45,7 +45,7 @@ int dotsFor(double millimetres) {
 
 // Never at its full size, which is more than Qt decodes for the largest ones.
 QImage decoded(const QByteArray& bytes, const QRect& part, QSize wanted, bool isWhole) {
-  Reader reader(bytes);
+  PictureReader reader(bytes);
   if (!isWhole) reader.setClipRect(reader.stored(part));
   reader.setScaledSize(reader.isTurned() ? wanted.transposed() : wanted);
   return reader.read();
@@ -55,7 +55,7 @@ QImage decoded(const QByteArray& bytes, const QRect& part, QSize wanted, bool is
 
 CardPicture::CardPicture(const QByteArray& bytes) {
   if (bytes.isEmpty() || bytes.size() > kMostBytes) return;
-  const Reader reader(bytes);
+  const PictureReader reader(bytes);
   const QSize size = reader.size();
   if (size.isEmpty() || qint64(size.width()) * size.height() > kMostDots) return;
   bytes_ = bytes;

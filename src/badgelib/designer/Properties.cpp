@@ -147,7 +147,7 @@ const std::vector<Property>& properties() {
 
     {Upper, kPhoto | kUserImage, Caption, "Users Picture"},
     {Upper, kImage, Caption, "Image"},
-    {Upper, kImage, Picture, "Load Image...", kPicture},
+    {Upper, kImage, ImageFile, "Load Image...", kPicture},
     {Upper, kSizable, Check, "Auto Size", of(&CardItem::autoSize)},
     {Upper, kSizable, Check, "Centre", of(&CardItem::centre)},
     {Upper, kSizable, Check, "Stretch", of(&CardItem::stretch)},

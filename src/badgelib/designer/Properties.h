@@ -14,7 +14,7 @@ struct Property {
     FontSize,
     Words,
     Formula,
-    Picture,
+    ImageFile,
     Measure,
   };
   enum Bar { Upper, Lower, Foot };

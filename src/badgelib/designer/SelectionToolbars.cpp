@@ -105,7 +105,7 @@ void SelectionToolbars::apply(const Property& property, const QVariant& value, c
 void SelectionToolbars::editContent() {
   for (const auto& [property, control] : controls_) {
     if (control.widget->isHidden()) continue;
-    if (property->control == Property::Picture) return choosePicture(*property);
+    if (property->control == Property::ImageFile) return choosePicture(*property);
     if (property->control != Property::Words && property->control != Property::Formula) continue;
     auto* edit = control.widget->findChild<QLineEdit*>();
     edit->setFocus();
@@ -131,7 +131,7 @@ SelectionToolbars::Control SelectionToolbars::make(const Property& property) {
     case Property::Words:
     case Property::Formula:
       return text(property);
-    case Property::Picture:
+    case Property::ImageFile:
       return picture(property);
     case Property::Measure:
       break;

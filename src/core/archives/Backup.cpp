@@ -12,7 +12,7 @@ using Mode = BackupTable::Mode;
 using Order = BackupTable::Order;
 
 constexpr int kRemovedAtOnce = 20;
-constexpr qint64 kKeptFree = 256 * 1024;  // a disk needs room for its own bookkeeping
+constexpr qint64 kRoomForTheDisk = 256 * 1024;  // a disk needs room for its own bookkeeping
 
 struct GivenUp {};
 
@@ -49,7 +49,7 @@ void removeIfSame(TMyDatabase& database, History history, const Row& copied, Bac
 
 qint64 BackupDisks::roomIn(const QString& folder) {
   const double free = GetDiskFreeBytes(folder);
-  return free < 0 ? ZipVolume().size : std::max<qint64>(0, qint64(free * 0.998) - kKeptFree);
+  return free < 0 ? ZipVolume().size : std::max<qint64>(0, qint64(free * 0.998) - kRoomForTheDisk);
 }
 
 void Backup::reach(qint64 done, qint64 total) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int kRemovedAtOnce = 50;
+constexpr int kEventsAtOnce = 50;
 
 using Sql = HistorySelection::Sql;
 
@@ -52,7 +52,7 @@ Rows oldestToRemove(TMyDatabase& database, const HistorySelection& selection, co
                                     AND "P"."ALARMNUMBER" = "ALARM"."ALARMNUMBER"))";
   const QString select = QString(R"(SELECT %1, %2 AS "AGE" FROM "%3" %4 ORDER BY "SYSTEMNO", %2)")
                              .arg(Dialect::quoted(table.schema().key), age, table.name, sql.text);
-  return database.select(table.name, database.limited(select, kRemovedAtOnce), sql.values);
+  return database.select(table.name, database.limited(select, kEventsAtOnce), sql.values);
 }
 
 }  // namespace
@@ -94,7 +94,7 @@ qint64 HistorySelection::remove(LongJob::Worker& worker) const {
     for (const Row& row : rows) database.remove(table().name, table().keyOf(row));
     if (!rows.empty()) since = rows.back().value("AGE");
     worker.report(removed += qint64(rows.size()), total);
-    return rows.size() == kRemovedAtOnce;
+    return rows.size() == kEventsAtOnce;
   });
   return removed;
 }

@@ -8,7 +8,7 @@ namespace {
 constexpr int kLookingAhead = 200;  // milliseconds at most
 constexpr size_t kPiecesAhead = 200;
 constexpr int kUsersOfLook = 500;
-constexpr int kUsersOfPiece = 10;
+constexpr int kFilledInAtOnce = 10;
 
 }  // namespace
 
@@ -39,8 +39,8 @@ void LackingCards::lookAhead() {
     }
     lookedTo_ = std::min(*first, INT_MAX - kUsersOfLook) + kUsersOfLook;
     const QList<int> users = usersLackingCards(database_, panel_, *first, lookedTo_);
-    for (qsizetype i = 0; i < users.size(); i += kUsersOfPiece)
-      lacking_.push_back({panel_, users[i], users.mid(i, kUsersOfPiece).last()});
+    for (qsizetype i = 0; i < users.size(); i += kFilledInAtOnce)
+      lacking_.push_back({panel_, users[i], users.mid(i, kFilledInAtOnce).last()});
   }
 }
 

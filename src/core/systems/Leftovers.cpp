@@ -6,16 +6,16 @@
 
 namespace {
 
-constexpr int kLookEvery = 10'000;  // milliseconds
-const QString kName = "Leftovers";
+constexpr int kRemoveEvery = 10'000;  // milliseconds
+const QString kMark = "Leftovers";
 
 class Leftovers : public QObject {
  public:
   explicit Leftovers(TDataModule1& site) : QObject(&site.queue), site_(site) {
-    setObjectName(kName);
+    setObjectName(kMark);
     connect(&clock_, &QTimer::timeout, this, &Leftovers::look);
     connect(&erasing_, &LongJob::finished, this, &Leftovers::ended);
-    clock_.start(kLookEvery);
+    clock_.start(kRemoveEvery);
   }
 
   void look() try {
@@ -42,6 +42,6 @@ class Leftovers : public QObject {
 }  // namespace
 
 void watchForLeftovers(TDataModule1& site) {
-  auto* found = static_cast<Leftovers*>(site.queue.findChild<QObject*>(kName));
+  auto* found = static_cast<Leftovers*>(site.queue.findChild<QObject*>(kMark));
   (found ? found : new Leftovers(site))->look();
 }

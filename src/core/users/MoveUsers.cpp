@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr qsizetype kUsersOfPiece = 25;  // on a server each statement has its way there and back
+constexpr qsizetype kMovedAtOnce = 25;  // on a server each statement has its way there and back
 const QString kOfDepartment = R"( WHERE "SYSTEMNO" = ? AND "DEPARTMENT" = ?)";
 
 void move(TMyDatabase& database, const Session& session, const QStringList& numbers, const QString& from,
@@ -35,7 +35,7 @@ void moveUsers(LongJob::Worker& worker, const Session& session, const QString& f
   if (numbers.isEmpty()) return;
   qsizetype done = 0;
   Steps::write(worker, [&] {
-    const QStringList piece = numbers.mid(done, kUsersOfPiece);
+    const QStringList piece = numbers.mid(done, kMovedAtOnce);
     move(worker.database(), session, piece, from, to);
     worker.report(done += piece.size(), numbers.size());
     return done < numbers.size() && !isGivenUp();

@@ -18,7 +18,7 @@ const QString kRequest = "claim wanted";  // by a program that is nearer to the 
 const QString kActivation = "activated";  // its data is the system; it outlasts the program
 
 // In seconds.
-constexpr int kRenewal = 3;
+constexpr int kClaimRenewal = 3;
 constexpr int kLease = 15;
 constexpr int kSilence = Marks::kSilence / std::chrono::seconds(1);
 constexpr int kReminder = 60;
@@ -29,7 +29,7 @@ constexpr int kBusyLooks = 5;  // in a row, until the operator is told
 
 const QString kStoresNothing = "!";  // the claim's data meanwhile: as short as it is, a full disk has room for it
 
-const QString kNobody = "No computer talks to the panels.";
+const QString kUnwatched = "No computer talks to the panels.";
 
 // Unlike Qt's stopwatches this goes on while the computer sleeps, as the time of the others does.
 std::chrono::milliseconds sinceBoot() {
@@ -177,7 +177,7 @@ void CommunicationsClaim::standBy(bool isLive) {
   }
   wasDriving_ = false;
   release();
-  show(isLive ? kNobody : QString());
+  show(isLive ? kUnwatched : QString());
   showFault({});
 }
 
@@ -230,7 +230,7 @@ int CommunicationsClaim::nearness(const Workplace& workplace) {
 void CommunicationsClaim::askBack(const Mark& claim) {
   if (!nextRequest_.hasExpired() || nearness(marks_.workplace()) <= nearness(claim.workplace) || isAskedBack()) return;
   if (!marks_.renew(kRequest)) marks_.set(kRequest);
-  nextRequest_.setRemainingTime(kRenewal * second_);
+  nextRequest_.setRemainingTime(kClaimRenewal * second_);
 }
 
 bool CommunicationsClaim::isAskedBack() {
@@ -241,7 +241,7 @@ bool CommunicationsClaim::isAskedBack() {
 // The lease counts from before the writing: nobody can have seen the new beat earlier.
 bool CommunicationsClaim::renew() {
   const auto began = sinceBoot();
-  if (began - renewed_ < kRenewal * second_) return true;
+  if (began - renewed_ < kClaimRenewal * second_) return true;
   if (!marks_.renew(kClaim, {}, communications_.storesEvents() ? QString() : kStoresNothing)) return false;
   hasRested_ |= began - renewed_ > kRest * second_;
   renewed_ = began;
@@ -279,7 +279,7 @@ void CommunicationsClaim::halt(std::function<void()> then) {
 }
 
 void CommunicationsClaim::haltAtOnce(std::function<void()> then) {
-  if (std::exchange(isDriving_, false) && !then) show(kNobody);
+  if (std::exchange(isDriving_, false) && !then) show(kUnwatched);
   ++run_;
   ++halts_;
   communications_.stop([this, then = std::move(then)] {
@@ -291,9 +291,9 @@ void CommunicationsClaim::haltAtOnce(std::function<void()> then) {
 // While the lease lasts the panels are watched all the same, and the engine tells of its own failures.
 void CommunicationsClaim::failed(const DatabaseError& error) {
   if (isDriving_ || halts_ > 0) return;
-  if (refusal_.isEmpty() || !isTaken_) show(site_.session.GlobalSystemLive ? kNobody : QString());
+  if (refusal_.isEmpty() || !isTaken_) show(site_.session.GlobalSystemLive ? kUnwatched : QString());
   if (error.kind() == DatabaseError::Kind::Busy && ++busyLooks_ < kBusyLooks) return;
-  if (refusal_ == kNobody) showFault("The panels are not watched: " + error.message());
+  if (refusal_ == kUnwatched) showFault("The panels are not watched: " + error.message());
 }
 
 // The engine shows its own in the same place, but only while it runs here.

@@ -11,7 +11,7 @@ namespace {
 
 const QString kEncryptionOn = "EncryptionOn";
 
-double number(const QString& text) {
+double versionNumber(const QString& text) {
   if (const auto version = versionFromText(text)) return *version;
   throw UpdateError(QString("'%1' is not a version").arg(text));
 }
@@ -22,8 +22,8 @@ QString storedText(double version) {
 
 double versionOfSettings() {
   for (const char* name : {"TSVersion", "Version"})
-    if (const QString text = TRegistryKey().Value(name); !text.isEmpty() && number(text) != kUnknownVersion)
-      return number(text);
+    if (const QString text = TRegistryKey().Value(name); !text.isEmpty() && versionNumber(text) != kUnknownVersion)
+      return versionNumber(text);
   return kUnknownVersion;
 }
 
@@ -31,7 +31,7 @@ double versionOfSettings() {
 
 std::optional<double> ReadConfigVersion(TMyDatabase& database) {
   const auto text = storedVersionText(database);
-  return text ? std::optional(number(*text)) : std::nullopt;
+  return text ? std::optional(versionNumber(*text)) : std::nullopt;
 }
 
 // The settings may have known another database, so they can't make this one newer than the programs.

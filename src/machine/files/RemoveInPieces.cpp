@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr off_t kPiece = 8 << 20;
+constexpr off_t kCutAtOnce = 8 << 20;
 constexpr std::chrono::milliseconds kRest{10};
 
 }  // namespace
@@ -20,7 +20,7 @@ void removeInPieces(const QString& file) {
   QFile::remove(file);
   if (handle < 0) return;
   if (struct stat facts{}; ::fstat(handle, &facts) == 0 && facts.st_nlink == 0)
-    for (off_t size = facts.st_size - kPiece; size > 0 && ::ftruncate(handle, size) == 0; size -= kPiece)
+    for (off_t size = facts.st_size - kCutAtOnce; size > 0 && ::ftruncate(handle, size) == 0; size -= kCutAtOnce)
       std::this_thread::sleep_for(kRest);
   ::close(handle);
 }

@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr qint64 kBlock = 1 << 20;
-constexpr qint64 kLarge = 16 * kBlock;
+constexpr qint64 kCopiedAtOnce = 1 << 20;
+constexpr qint64 kLarge = 16 * kCopiedAtOnce;
 const QString kUnfinished = "unfinished-";
 
 quint32 added(quint32 checksum, QByteArrayView bytes) {
@@ -80,7 +80,7 @@ void UnnamedFile::copy(QIODevice& source, qint64 count, const Meanwhile& meanwhi
   std::optional<WriteBehind> writeBehind;
   if (count > kLarge) writeBehind.emplace(file_.fileName());
   while (count > 0) {
-    const QByteArray block = source.read(std::min(count, kBlock));
+    const QByteArray block = source.read(std::min(count, kCopiedAtOnce));
     if (block.isEmpty()) fail(source.errorString());
     write(block);
     count -= block.size();
@@ -93,7 +93,7 @@ void UnnamedFile::finish(const Meanwhile& meanwhile) {
   ::posix_fadvise(file_.handle(), 0, 0, POSIX_FADV_DONTNEED);  // the disk is to answer, not the memory
   file_.seek(0);
   quint32 checksum = 0;
-  for (QByteArray block; !(block = file_.read(kBlock)).isEmpty(); meanwhile()) checksum = added(checksum, block);
+  for (QByteArray block; !(block = file_.read(kCopiedAtOnce)).isEmpty(); meanwhile()) checksum = added(checksum, block);
   if (file_.pos() != size_ || checksum != checksum_) fail("it doesn't read back as it was written");
   file_.close();
 }

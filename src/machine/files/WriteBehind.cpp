@@ -6,14 +6,15 @@
 
 namespace {
 
-constexpr qint64 kPiece = 4 << 20;
+constexpr qint64 kWrittenAtOnce = 4 << 20;
 constexpr qint64 kStillFilling = 160 << 20;  // Firebird lets its file grow by up to 128 MB before it writes there
 constexpr std::chrono::milliseconds kLookAgain{10};
 
 // A failure is the writer's to find, on a handle of its own.
 void writeOut(int file, qint64 from, qint64 to) {
-  for (; from < to; from += kPiece)
-    ::sync_file_range(file, from, std::min(kPiece, to - from), SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+  for (; from < to; from += kWrittenAtOnce)
+    ::sync_file_range(file, from, std::min(kWrittenAtOnce, to - from),
+                      SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
 }
 
 void follow(const std::stop_token& isWritten, const QString& name) {

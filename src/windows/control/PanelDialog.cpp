@@ -21,7 +21,7 @@
 
 namespace {
 
-TFlushTable panelsOf(TDataModule1& site) {
+TFlushTable panelsOfSite(TDataModule1& site) {
   TFlushTable panels(site.database, "DROVA");
   panels.setFields({"DESCRIPTION"});
   panels.setRange({site.system()});
@@ -42,7 +42,7 @@ PanelDialog::PanelDialog(Workspace& workspace, const PanelDialogSpec& spec)
   for (const ResultColumn& column : spec.columns) titles += column.title;
   results_ = new ResultLines(titles, this);
 
-  auto* panels = new RowTable(panelsOf(workspace.site()),
+  auto* panels = new RowTable(panelsOfSite(workspace.site()),
                               {{.width = 90, .text = keyOf}, {.field = "DESCRIPTION", .width = 120, .grows = true}});
   panels->setToolTip("Double Click to Select");
   QListView* selected = selectionList(selection_);
@@ -116,7 +116,7 @@ QString PanelDialog::describe(int panel) const {
 
 void PanelDialog::selectAll() {
   std::vector<ControlSelection::Entry> entries;
-  for (TFlushTable panels = panelsOf(workspace_.site()); panels.next();)
+  for (TFlushTable panels = panelsOfSite(workspace_.site()); panels.next();)
     entries.push_back({{panels.row().integer("DROVANTEERNO")}});
   selection_->assign(std::move(entries));
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kPage = 200;
+constexpr int kRowsOfPage = 200;
 
 QString display(const QVariant& value) {
   switch (value.typeId()) {
@@ -59,7 +59,7 @@ int lineHeight() {
 }
 
 RowPages::RowPages(const TFlushTable& rows, std::vector<RowColumn> columns, QObject* parent)
-    : PagedRows(kPage, parent), columns_(std::move(columns)) {
+    : PagedRows(kRowsOfPage, parent), columns_(std::move(columns)) {
   setRows(rows);
 }
 
@@ -71,20 +71,20 @@ void RowPages::setRows(const TFlushTable& rows) {
 void RowPages::loadFirst() {
   top_.emplace(*source_);
   top_->next();
-  load(kPage, true);
+  load(kRowsOfPage, true);
 }
 
 void RowPages::loadLast() {
   top_.emplace(*source_);
-  const int count = int(top_->prior(kPage).size());
-  load(kPage, count < kPage);
+  const int count = int(top_->prior(kRowsOfPage).size());
+  load(kRowsOfPage, count < kRowsOfPage);
 }
 
 int RowPages::loadAround(const QVariantList& place) {
   top_.emplace(*source_);
   top_->findNearest(place);
-  const int above = int(top_->prior(kPage).size());
-  load(above + kPage, above < kPage);
+  const int above = int(top_->prior(kRowsOfPage).size());
+  load(above + kRowsOfPage, above < kRowsOfPage);
   return above;
 }
 
@@ -95,8 +95,8 @@ void RowPages::reload() {
   } else {
     top_->refresh();
   }
-  const int more = canFetchMore({}) ? 0 : kPage;  // or new rows would push out the last ones
-  load(std::max(kPage, rowCount() + more), isAtFirst());
+  const int more = canFetchMore({}) ? 0 : kRowsOfPage;  // or new rows would push out the last ones
+  load(std::max(kRowsOfPage, rowCount() + more), isAtFirst());
 }
 
 // Fills the list from the row that top_ stands on.

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int kHelpTopic = 257;
+constexpr int kCodeHelp = 257;
 
 RowTable* panelList(TDataModule1& site) {
   TFlushTable panels(site.database, "DROVA");
@@ -85,7 +85,7 @@ void TSecCode::carryOut(EditorCommand command) {
     case EditorCommand::Last:
       return panels_->goToLast();
     default:
-      return workspace().showHelp(kHelpTopic);
+      return workspace().showHelp(kCodeHelp);
   }
 }
 

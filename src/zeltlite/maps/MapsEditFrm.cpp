@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr int kHelp = 65;
+constexpr int kEditHelp = 65;
 constexpr int kLongestDescription = 40;
 constexpr int kLongestFileName = 30;
 constexpr int kPlaceStep = 20;
@@ -37,7 +37,7 @@ QString withoutEnding(const QString& name) {
 }  // namespace
 
 MapsEditFrm::MapsEditFrm(Workspace& workspace)
-    : TMapsFrm(workspace, kHelp,
+    : TMapsFrm(workspace, kEditHelp,
                "This system has no map yet. \"New\" makes one from a bitmap in\n" + dataFolder(DataFolder::Images)),
       PlacePoint(kFirstPlace),
       description_(new QLineEdit),

@@ -14,14 +14,14 @@
 
 namespace {
 
-constexpr int kHelp = 88;
+constexpr int kViewHelp = 88;
 constexpr int kAlarmLines = 4;
-constexpr char kAcknowledgement[] = "TAlarmRespFrm";
+constexpr char kAcknowledging[] = "TAlarmRespFrm";
 
 }  // namespace
 
 MapsViewFrm::MapsViewFrm(Workspace& workspace)
-    : TMapsFrm(workspace, kHelp, "This system has no map yet: Admin, Add/Edit Map makes one."),
+    : TMapsFrm(workspace, kViewHelp, "This system has no map yet: Admin, Add/Edit Map makes one."),
       title_(new QLabel),
       alarms_(new AlarmTable(workspace)) {
   QFont bold = font();
@@ -156,21 +156,21 @@ void MapsViewFrm::iconClicked(const TMyShape& icon) {
 
 // The map stays, also when the device is on a lower one too.
 void MapsViewFrm::acknowledge(const TMyShape& icon) {
-  if (!workspace_.allowed(kAcknowledgement)) return;
+  if (!workspace_.allowed(kAcknowledging)) return;
   if (const int alarm = firstAlarmOf(site_, icon.device)) {
     const QScopedValueRollback steering(isSteering_, true);
     site_.alarms.setCurrent(shownAlarm_ = alarm);
     selectCurrentAlarm();
     if (icon.map == mapId()) showIcon(icon.device, icon.place.topLeft());
   }
-  workspace_.open(kAcknowledgement);
+  workspace_.open(kAcknowledging);
 }
 
 void MapsViewFrm::openMenu(const TMyShape& icon, QPoint onScreen) {
   if (icon.kind->isLink()) return;
   auto* menu = new IconMenu(workspace_, icon, this);
   const auto acknowledgeIt = [this, icon] { acknowledge(icon); };
-  menu->add("Acknowledge", acknowledgeIt, icon.InAlarm && workspace_.allowed(kAcknowledgement));
+  menu->add("Acknowledge", acknowledgeIt, icon.InAlarm && workspace_.allowed(kAcknowledging));
   menu->addDeviceCommands("De-Isolate");
   menu->popup(onScreen);
 }

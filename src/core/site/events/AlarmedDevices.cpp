@@ -6,7 +6,7 @@
 namespace {
 
 constexpr int kDoor = int(RecordType::Door);
-constexpr int kStation = int(RecordType::ArmingStation);
+constexpr int kArmingStation = int(RecordType::ArmingStation);
 
 bool hasStationAndDoor(const AlarmDevice& device, int type) {
   return device.type == type && isArmingStation(device.number);
@@ -33,15 +33,16 @@ std::set<AlarmDevice> pendingDevices(TDataModule1& site, int map) {
       "A"."DROVANTEERNO" = "I"."DROVANTEERNO" AND "A"."DEVNO" = "I"."DEVICENO" AND "A"."DEVTYPE" = %1))";
   // Links have a negative type, as have alarms that are about no device.
   enum Pending { None, Own, Door };
-  static const QString sql = QString(R"(SELECT "DROVANTEERNO", "DEVICENO", "DEVTYPE",
+  static const QString sql =
+      QString(R"(SELECT "DROVANTEERNO", "DEVICENO", "DEVTYPE",
                  CASE WHEN %1 THEN 1 WHEN "I"."DEVTYPE" = %2 AND %3 THEN 2 ELSE 0 END AS "PENDING"
                  FROM "MAPLIST" "I" WHERE "SYSTEMNO" = ? AND "MAPID" = ? AND "DEVTYPE" >= 0)")
-                                 .arg(pending.arg(R"("I"."DEVTYPE")"), QString::number(kStation), pending.arg(kDoor));
+          .arg(pending.arg(R"("I"."DEVTYPE")"), QString::number(kArmingStation), pending.arg(kDoor));
   std::set<AlarmDevice> devices;
   for (const Row& icon : site.database.select("MAPLIST", sql, {site.system(), map})) {
     const AlarmDevice device = deviceOfIcon(icon);
     const int whose = icon.integer("PENDING");
-    if (whose == Own || (whose == Door && hasStationAndDoor(device, kStation))) devices.insert(device);
+    if (whose == Own || (whose == Door && hasStationAndDoor(device, kArmingStation))) devices.insert(device);
   }
   return devices;
 }
@@ -51,7 +52,7 @@ int firstAlarmOf(TDataModule1& site, const AlarmDevice& device) {
       site.database.select("ALARMAC", R"(SELECT MIN("ALARMNUMBER") AS "ALARMNUMBER" FROM "ALARMAC" WHERE "SYSTEMNO" = ?
                     AND "DROVANTEERNO" = ? AND "DEVNO" = ? AND "DEVTYPE" IN (?, ?))",
                            {site.system(), device.panel, device.number, device.type,
-                            hasStationAndDoor(device, kStation) ? kDoor : device.type});
+                            hasStationAndDoor(device, kArmingStation) ? kDoor : device.type});
   return rows.front().integer("ALARMNUMBER");
 }
 
@@ -61,6 +62,6 @@ std::optional<Row> iconOfAlarm(TDataModule1& site, int number) {
   const AlarmDevice device{alarm->integer("DROVANTEERNO"), alarm->integer("DEVNO"), alarm->integer("DEVTYPE", -1)};
   if (device.type < 0) return std::nullopt;
   if (hasStationAndDoor(device, kDoor))
-    if (const auto station = firstIconOf(site, {device.panel, device.number, kStation})) return station;
+    if (const auto station = firstIconOf(site, {device.panel, device.number, kArmingStation})) return station;
   return firstIconOf(site, device);
 }

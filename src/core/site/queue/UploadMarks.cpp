@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int kUsersOfPiece = 250;
+constexpr int kMarkedAtOnce = 250;
 constexpr int kMoreThanAnswerBrings = 256;  // records: it has fewer bytes
 const QString kUnmarked = R"( AND ("TAG" IS NULL OR "TAG" <> 'T'))";
 
@@ -91,7 +91,7 @@ int markUsersAhead(TMyDatabase& database, int system, int from) {
       database.select("USERS", R"(SELECT MIN("DEVICENO") AS "DEVICENO" FROM "USERS")" + users + ">= ?", {system, from})
           .front();
   if (first.isNothing("DEVICENO")) return 0;
-  const int next = first.integer("DEVICENO") + kUsersOfPiece;
+  const int next = first.integer("DEVICENO") + kMarkedAtOnce;
   database.execute("USERS", R"(UPDATE "USERS" SET "TAG" = 'T')" + users + "BETWEEN ? AND ?" + kUnmarked,
                    {system, from, next - 1});
   return next;

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int kLastUser = 65'535;
-constexpr int kUsersOfPiece = 2000;
+constexpr int kQueuedAtOnce = 2000;
 constexpr int kTimedUsersOfPiece = 50;
 constexpr int kDatedUsersOfPiece = 5;    // a distant server is asked half a dozen times for each
 constexpr int kClocksDiffer = 2 * 3600;  // seconds, at most: summer time alone makes an hour
@@ -314,9 +314,9 @@ UserDownload::UserDownload(TDataModule1& site, int panel, int first, int last)
       last_(isOfAll_ ? kLastUser : last) {}
 
 bool UserDownload::countUsers(int& next, int& count) const {
-  const Rows users = Download(site_).users(std::max(next, first_), last_, kUsersOfPiece);
+  const Rows users = Download(site_).users(std::max(next, first_), last_, kQueuedAtOnce);
   count += int(users.size());
-  next = after(users, kUsersOfPiece);
+  next = after(users, kQueuedAtOnce);
   return next != 0;
 }
 
@@ -343,9 +343,9 @@ UserDownload::Result UserDownload::queueMore() {
     download.updateTimedCommands({panels.front()}, users);
     return Result::More;
   }
-  const Rows users = download.users(next_, last_, kUsersOfPiece);
+  const Rows users = download.users(next_, last_, kQueuedAtOnce);
   if (next_ == first_ && users.empty()) return Result::Done;
-  const int next = after(users, kUsersOfPiece);
+  const int next = after(users, kQueuedAtOnce);
   std::vector<Command> commands;
   if (isOfAll_ && next_ == first_) commands.push_back(userCommand(RequestType::Delete, panel_));
   for (const Row& user : users)

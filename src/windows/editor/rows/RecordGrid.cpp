@@ -13,7 +13,7 @@
 #include "database/TableFields.h"
 
 namespace {
-constexpr int kPage = 100;
+constexpr int kFetchedAtOnce = 100;
 }
 
 class RecordGrid::Page : public QAbstractTableModel {
@@ -68,7 +68,7 @@ class RecordGrid::Page : public QAbstractTableModel {
   bool canFetchMore(const QModelIndex&) const override { return !atEnd_ && pending < 0; }
   void fetchMore(const QModelIndex&) override {
     const Rows more = beside(rows.back(), true);
-    atEnd_ = int(more.size()) < kPage;
+    atEnd_ = int(more.size()) < kFetchedAtOnce;
     if (more.empty()) return;
     beginInsertRows({}, rowCount(), rowCount() + int(more.size()) - 1);
     rows.insert(rows.end(), more.begin(), more.end());
@@ -83,13 +83,13 @@ class RecordGrid::Page : public QAbstractTableModel {
     int place = 0;
     const bool found = key.isEmpty() ? table_.first() : table_.findNearest(key);
     if (found) {
-      rows = table_.preceding(kPage);
+      rows = table_.preceding(kFetchedAtOnce);
       std::reverse(rows.begin(), rows.end());
       place = int(rows.size());
       rows.push_back(table_.row());
-      const Rows after = table_.following(kPage);
+      const Rows after = table_.following(kFetchedAtOnce);
       rows.insert(rows.end(), after.begin(), after.end());
-      atEnd_ = int(after.size()) < kPage;
+      atEnd_ = int(after.size()) < kFetchedAtOnce;
     }
     endResetModel();
     return place;
@@ -129,7 +129,7 @@ class RecordGrid::Page : public QAbstractTableModel {
  private:
   Rows beside(const Row& row, bool after) {
     table_.findNearest(keyOf(row));
-    return after ? table_.following(kPage) : table_.preceding(kPage);
+    return after ? table_.following(kFetchedAtOnce) : table_.preceding(kFetchedAtOnce);
   }
 
   RecordGrid& grid_;

@@ -8,7 +8,7 @@ using namespace fields;
 
 namespace {
 
-constexpr const char* kAreas = "_AREAGROUPAREAS";
+constexpr const char* kMembers = "_AREAGROUPAREAS";
 constexpr int kAreaGroup = 1;  // AREAGROUPTYPE
 
 std::vector<FieldSpec> areaRow() {
@@ -54,10 +54,10 @@ const EditorSpec kAreaGroups{
                       .rowTexts({.taken = "Area Number must be a unique integer between 1 and 99.",
                                  .remove = "These records will be removed without confirmation.\n"
                                            "Do you want to continue?"})
-                      .button(
-                          "Modify",
-                          {{kAreas, [](const Shown& group) { return !group.value(kAreas).toList().isEmpty(); }}})}}}}},
-    .checks = {legalText("DESCRIPTION"), notEmpty(kAreas, "You have not assigned any areas.")},
+                      .button("Modify",
+                              {{kMembers,
+                                [](const Shown& group) { return !group.value(kMembers).toList().isEmpty(); }}})}}}}},
+    .checks = {legalText("DESCRIPTION"), notEmpty(kMembers, "You have not assigned any areas.")},
 };
 
 // Area groups. Modify gives all selected areas the same options.
@@ -67,7 +67,7 @@ class TE_AreaGroupFrm : public TZeltForm {
 
  protected:
   void buttonPressed(const QString&) override {
-    const QPointer<DetailRows> areas = pages().control<DetailRows>(kAreas);
+    const QPointer<DetailRows> areas = pages().control<DetailRows>(kMembers);
     if (areas->selectedRows().empty()) areas->select(0);
     const Rows selected = areas->selectedRows();
     TAreaOptionSelDlg dialog(window(), "Area Options", selected.size() == 1 ? selected.front() : Row());

@@ -16,7 +16,7 @@ enum Encryption { Standard = 0, Type3 = 3 };
 enum KeyLength { ShortKey, LongKey };
 
 constexpr int kNoPort = 0;
-constexpr int kEthernet = 2;  // the same port at every location
+constexpr int kEthernetPort = 2;  // the same port at every location
 constexpr int kTcp = 1;
 constexpr int kClient = 1;
 constexpr int kPause = 5;  // seconds between connections
@@ -27,7 +27,7 @@ FieldSpec oneByte(const QString& column, const QString& label) {
 
 FieldSpec ipPort(const QString& column, const QString& label, TVEditCodes onEthernet) {
   return number(column, label, range(label, 0, 65535))
-      .when({is("LOCATIONSLOT", {kEthernet})}, {.kind = onEthernet})
+      .when({is("LOCATIONSLOT", {kEthernetPort})}, {.kind = onEthernet})
       .initially(3001);
 }
 
@@ -175,7 +175,7 @@ QString passwordFault(const Row& path, TDataModule1&) {
 SaveCheck hasPortOnEthernet(const QString& column) {
   return {column, [column](const Row& path, TDataModule1& site) {
             const auto lacksPort = [&](const Row& row) {
-              return row.integer("LOCATIONSLOT") == kEthernet && row.integer(column) == 0;
+              return row.integer("LOCATIONSLOT") == kEthernetPort && row.integer(column) == 0;
             };
             const QVariantList key{path.value("SYSTEMNO"), path.value("DROVANTEERNO"), path.value("DEVICENO")};
             return lacksPort(path) && !lacksPort(site.database.find("COMMPATH", key).value_or(Row()))

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr int kHelp = 74;
-constexpr const char* kReport = "DoEventDescription_Report";
-constexpr const char* kTable = "EVNTDSC";
+constexpr int kEventTextsHelp = 74;
+constexpr const char* kTextsReport = "DoEventDescription_Report";
+constexpr const char* kTexts = "EVNTDSC";
 const ValueKind kEvent(VFT_EVENT, "Event No.", 1, 255, ValueKind::kNone);
 
 QVariantList keyOf(const Row& row) {
@@ -78,12 +78,12 @@ extern const WindowSpec kEventDescriptionEditor{
     .key = "TInstaller_Events",
     .create = [](Workspace& workspace) { return new TInstaller_Events(workspace); },
     .single = true,
-    .table = kTable,
+    .table = kTexts,
 };
 
 TInstaller_Events::TInstaller_Events(Workspace& workspace) : EditorWindow(workspace) {
   setWindowTitle("Event Flag Descriptions");
-  grid_ = new RecordGrid(database(), kTable,
+  grid_ = new RecordGrid(database(), kTexts,
                          {{"DROVANTEERNO", "Drova No", 90, VFT_DROVANTEER},
                           {"DEVICENO", "Event No", 90, kEvent, "Event No. Out of Range.\nAllowed Range 1 to 255!"},
                           {.name = "DESCRIPTION", .label = "Description", .width = 340, .length = 30}},
@@ -133,7 +133,7 @@ void TInstaller_Events::FindRecord(int panel, int number) {
   attempt([&] {
     settlePending();
     nameless_ = {site().system(), panel, number};
-    if (database().exists(kTable, nameless_))
+    if (database().exists(kTexts, nameless_))
       grid_->goTo(nameless_);
     else
       grid_->insert({{"SYSTEMNO", site().system()}, {"DROVANTEERNO", panel}, {"DEVICENO", number}}, "DESCRIPTION");
@@ -154,7 +154,7 @@ bool TInstaller_Events::finishEdit() {
 }
 
 bool TInstaller_Events::isAllowed(EditorCommand command) const {
-  return command == EditorCommand::Print ? workspace().allowed(kReport) : command != EditorCommand::Search;
+  return command == EditorCommand::Print ? workspace().allowed(kTextsReport) : command != EditorCommand::Search;
 }
 
 void TInstaller_Events::carryOut(EditorCommand command) {
@@ -185,10 +185,10 @@ void TInstaller_Events::carryOut(EditorCommand command) {
       return transferShown(command);
     case EditorCommand::Print:
       settlePending();
-      workspace().open(kReport);
+      workspace().open(kTextsReport);
       return;
     case EditorCommand::Help:
-      return workspace().showHelp(kHelp);
+      return workspace().showHelp(kEventTextsHelp);
     default:
       return;
   }
@@ -216,7 +216,7 @@ void TInstaller_Events::store(const Row& stored, Row& row) {
     throw Refusal{"Ensure both Drovanteer and event number are entered."};
   if (!database().exists("DROVA", {site().system(), row.value("DROVANTEERNO")}))
     throw Refusal{QString("Drovanteer %1 does not exist").arg(row.integer("DROVANTEERNO"))};
-  if (!stored.isEmpty()) confirmIfDeleted(kTable, keyOf(stored));
+  if (!stored.isEmpty()) confirmIfDeleted(kTexts, keyOf(stored));
   if (HasIllegalCharacters(row.text("DESCRIPTION"))) {
     complain(kIllegalCharactersMessage);
     row.setNothing("DESCRIPTION");
@@ -226,7 +226,7 @@ void TInstaller_Events::store(const Row& stored, Row& row) {
   const bool isNew = stored.isEmpty() && keyOf(row) != nameless_;
   Transaction transaction(database());
   if (isMoved) erase(stored);
-  isNew || isMoved ? database().insert(kTable, row) : database().upsert(kTable, row);
+  isNew || isMoved ? database().insert(kTexts, row) : database().upsert(kTexts, row);
   send(row);
   transaction.commit();
   workspace().LogRecordChange(row.integer("DROVANTEERNO"), row.integer("DEVICENO"), RecordType::EventDescription);
@@ -235,7 +235,7 @@ void TInstaller_Events::store(const Row& stored, Row& row) {
 
 void TInstaller_Events::erase(const Row& row) {
   const int event = row.integer("DEVICENO");
-  database().remove(kTable, keyOf(row));
+  database().remove(kTexts, keyOf(row));
   if (event > 0) TCommand(site(), RecordType::EventFlagName).Delete(row.integer("DROVANTEERNO"), 0, event, event);
 }
 

@@ -9,7 +9,7 @@ namespace {
 constexpr int kDisabled = 0;
 constexpr int kJanuary = 1;  // which a new record begins with
 
-FieldSpec day(const QString& column, const QString& label) {
+FieldSpec switchDay(const QString& column, const QString& label) {
   return combo(column, label,
                {{kDisabled, "Disabled"},
                 {1, "First Sunday"},
@@ -52,8 +52,8 @@ const EditorSpec kClockCorrection{
     .allPanels = AllPanelsSpec{"Clock Correction exists for Drovanteer %1\n\rWould you like to replace?"},
     .pages = {{"Clock Correction",
                {{"", {number("CLKCORRECTION", "Clock Correction", VFT_CLKCORRECTION).unit("(sec/day)")}},
-                {"Start Daylight Savings", {day("SDAY", "Start Day"), month("SMONTH", "Start Month", "SDAY")}},
-                {"End Daylight Savings", {day("EDAY", "End Day"), month("EMONTH", "End Month", "EDAY")}}}}},
+                {"Start Daylight Savings", {switchDay("SDAY", "Start Day"), month("SMONTH", "Start Month", "SDAY")}},
+                {"End Daylight Savings", {switchDay("EDAY", "End Day"), month("EMONTH", "End Month", "EDAY")}}}}},
     .checks = {hasMonth("SMONTH", "Start Month", "SDAY"), hasMonth("EMONTH", "End Month", "EDAY")},
     .doubts = {doubtAboutSummerTime},
 };

@@ -18,7 +18,7 @@
 #include "zeltlite/editors/site/TSysOp.h"
 
 namespace {
-constexpr int kHelp = 35;
+constexpr int kCopyHelp = 35;
 }
 
 TCloneSysFrm::TCloneSysFrm(TDataModule1& site, QWidget* from)
@@ -54,8 +54,8 @@ TCloneSysFrm::TCloneSysFrm(TDataModule1& site, QWidget* from)
   connect(onlyDefaults_, &QCheckBox::toggled, this, &TCloneSysFrm::listSources);
   connect(buttons, &QDialogButtonBox::accepted, this, &TCloneSysFrm::clone);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-  connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { showHelp(this, kHelp); });
-  offerHelp(this, kHelp);
+  connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { showHelp(this, kCopyHelp); });
+  offerHelp(this, kCopyHelp);
 }
 
 void TCloneSysFrm::listSources() {

@@ -12,7 +12,7 @@ using namespace fields;
 namespace {
 
 constexpr const char* kCardFile = "CARDFRONT";
-constexpr int kLongestPath = 4096;
+constexpr int kLongestLayoutPath = 4096;
 
 QString faultOfCardFile(const QString& name) {
   const int room = Schema::instance().table("DEPARTMENT").field(kCardFile)->width;
@@ -69,7 +69,7 @@ extern const WindowSpec kDepartmentEditor = editor<TE_DepartmentFrm>("TE_Departm
 
 // A pasted path that is too long must be refused, not cut.
 TE_DepartmentFrm::TE_DepartmentFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
-  pages().control<TVEdit>(kCardFile)->setMaxLength(kLongestPath);
+  pages().control<TVEdit>(kCardFile)->setMaxLength(kLongestLayoutPath);
 }
 
 // Users know their department by its name, so they follow it: else they would lose their card layout, and be missing

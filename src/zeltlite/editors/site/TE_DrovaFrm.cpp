@@ -30,7 +30,7 @@ using namespace fields;
 namespace {
 
 constexpr int kPathAuthentication = 1;
-constexpr int kUsualCardFormat = 1;    // its place in the list
+constexpr int kUsualFormatsPlace = 1;  // its place in the list
 constexpr int kStations = 16;          // teach devices up to this number are arming stations, the others doors
 constexpr int kPanelDescription = 16;  // the expander number under which a panel's own description travels
 
@@ -183,7 +183,7 @@ void TE_DrovaFrm::showCardFormat() {
   auto* formats = pages().control<TComboBox_M>("KVZFORMAT");
   const QString code = isNew() ? pages().text("KVZFORMAT") : stored().text("KVZFORMAT");
   const int place = formats->findData(code, Qt::UserRole, Qt::MatchFixedString);
-  formats->setCurrentIndex(place < 0 ? kUsualCardFormat : place);
+  formats->setCurrentIndex(place < 0 ? kUsualFormatsPlace : place);
 }
 
 // The address that the panel listens to is its number.

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int kLineLength = 255;
+constexpr int kMemoLineLength = 255;
 constexpr int kLimits[] = {100, 100, 40, 40, 100};  // lines; a memo that has more is emptied
 
 // Both channels share the memo of level 3.
@@ -36,7 +36,7 @@ TDebugFrm::TDebugFrm(QWidget* parent) : QWidget(parent) {
 
 void TDebugFrm::WriteLine(int channel, int level, const QString& text) {
   if (channel < 1 || channel > 2 || level < 1 || level > 3) return;
-  memos_[memoOf(channel, level)]->appendPlainText(text.left(kLineLength));
+  memos_[memoOf(channel, level)]->appendPlainText(text.left(kMemoLineLength));
   for (size_t i = 0; i < memos_.size(); ++i)
     if (memos_[i]->blockCount() > kLimits[i]) memos_[i]->clear();
 }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kTitles = 20;
 constexpr int kColumn = kTitles / 2;
-constexpr int kLength = 30;
+constexpr int kLongestText = 30;
 
 QString field(int number) {
   return QString("FIELDDESCRIPTION%1").arg(number);
@@ -27,7 +27,7 @@ TUsrDefFrm::TUsrDefFrm(Workspace& workspace) : workspace_(workspace), system_(wo
   for (int i = 0; i < kTitles; ++i) {
     auto* edit = new QLineEdit(this);
     edit->setObjectName(field(i + 1));
-    edit->setMaxLength(kLength);
+    edit->setMaxLength(kLongestText);
     edit->setMinimumWidth(200);
     grid->addWidget(new QLabel(QString("%1.").arg(i + 1), this), i % kColumn, i / kColumn * 2, Qt::AlignRight);
     grid->addWidget(edit, i % kColumn, i / kColumn * 2 + 1);

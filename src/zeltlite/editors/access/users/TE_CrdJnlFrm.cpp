@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int kHelp = 1011;
+constexpr int kJournalHelp = 1011;
 const QString kReport = "DoUserJournal_Report";
 
 // Day and time of day are kept apart.
@@ -89,8 +89,8 @@ TE_CrdJnlFrm::TE_CrdJnlFrm(Workspace& workspace)
   tools->add(Picture::Next, [this] { entries_->goToNext(); });
   tools->add(Picture::Last, [this] { entries_->goToLast(); });
   tools->addSeparator();
-  tools->add(Picture::Help, [this] { workspace_.showHelp(kHelp); });
-  withHelp(workspace, kHelp, closedByEscape(this));
+  tools->add(Picture::Help, [this] { workspace_.showHelp(kJournalHelp); });
+  withHelp(workspace, kJournalHelp, closedByEscape(this));
 
   auto* top = new QHBoxLayout;
   top->addWidget(tools);

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int kHelp = 1012;
+constexpr int kRawCardHelp = 1012;
 
 // For a panel whose card format was changed. Closing the window ends the work; running it again does the rest.
 class TfrmRawCard : public QWidget, public UnsavedWork {
@@ -60,8 +60,8 @@ TfrmRawCard::TfrmRawCard(Workspace& workspace) : site_(workspace.site()) {
   listPanels();
   showRunning(false);
 
-  withHelp(workspace, kHelp, closedByEscape(this));
-  connect(buttons, &QDialogButtonBox::helpRequested, this, [&workspace] { workspace.showHelp(kHelp); });
+  withHelp(workspace, kRawCardHelp, closedByEscape(this));
+  connect(buttons, &QDialogButtonBox::helpRequested, this, [&workspace] { workspace.showHelp(kRawCardHelp); });
   connect(&steps_, &Steps::progressed, this, [this] { progress_->setValue(update_->user()); });
   connect(&steps_, &Steps::finished, this, &TfrmRawCard::tell);
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-enum Shape { Input = 1, Panel, Dgp, Station, Door, Relay, Area, Link };
+enum PlanIcon { Input = 1, Panel, Dgp, Station, Door, Relay, Area, Link };
 
 struct Room {
   const char* name;
@@ -18,7 +18,7 @@ struct Room {
 };
 
 struct Icon {
-  Shape shape;
+  PlanIcon shape;
   int panel;
   int number;
   QPoint middle;

@@ -22,7 +22,7 @@ QByteArray image() {
 
 const std::string kDone = "window: Upgrade successfully completed.";
 
-struct Case {
+struct TransferCase {
   std::string name;
   std::vector<sim::Trouble> troubles;
   std::string message = kDone;
@@ -36,11 +36,11 @@ struct Case {
   std::chrono::milliseconds answer = 150ms;
 };
 
-void PrintTo(const Case& test, std::ostream* out) {
+void PrintTo(const TransferCase& test, std::ostream* out) {
   *out << test.name;
 }
 
-class FirmwareTransfer : public testing::TestWithParam<Case> {
+class FirmwareTransfer : public testing::TestWithParam<TransferCase> {
  protected:
   FirmwareTransfer() {
     const DialStyle style = GetParam().style;
@@ -73,7 +73,7 @@ class FirmwareTransfer : public testing::TestWithParam<Case> {
 };
 
 TEST_P(FirmwareTransfer, EndsAsItShould) {
-  const Case& test = GetParam();
+  const TransferCase& test = GetParam();
   ASSERT_TRUE(engine_.isSettled(3));
   Slots& device = panel_->firmware(test.node.value_or(0));
   device.verdict = test.verdict;
@@ -100,49 +100,53 @@ TEST_P(FirmwareTransfer, EndsAsItShould) {
 INSTANTIATE_TEST_SUITE_P(
     Panel, FirmwareTransfer,
     testing::Values(
-        Case{.name = "Smoothly"},
-        Case{.name = "ToADeviceBehindThePanel", .troubles = {{.fault = Fault::Mute, .command = kToNode}}, .node = 0x80},
-        Case{.name = "WithAnswersLost", .troubles = {{.fault = Fault::Mute, .times = 3, .command = kFirmware}}},
-        Case{.name = "WithRequestsLost", .troubles = {{.fault = Fault::Deaf, .times = 4, .command = kFirmware}}},
-        Case{.name = "WhileTheDeviceIsBusy",
-             .troubles = {{.fault = Fault::Refusal, .times = 12, .command = kFirmware}},
-             .answer = 5s},
-        Case{.name = "WithAnswersDoubled", .troubles = {{.fault = Fault::Twice, .times = -1, .command = kFirmware}}},
-        Case{.name = "WithAnswersSlowerThanACommandMayBe",
-             .troubles = {{.fault = Fault::Slow, .times = -1, .command = kFirmware}},
-             .answer = 5s},
-        Case{.name = "WithStatusesAfterTheAcknowledgement",
-             .troubles = {{.fault = Fault::AckFirst, .times = -1, .command = kFirmware}}},
-        Case{.name = "OverALineWithStatusesAfterTheAcknowledgement",
-             .troubles = {{.fault = Fault::AckFirst, .times = -1, .command = kFirmware}},
-             .style = DialStyle::Direct},
-        Case{.name = "OverALineWithAnEventAsAnswer",
-             .troubles = {{.fault = Fault::EventInstead, .command = kFirmware}},
-             .style = DialStyle::Direct},
-        Case{.name = "AfterARestart", .restart = 300ms},
-        Case{.name = "AfterARestartByUsb", .restart = 300ms, .style = DialStyle::Usb},
-        Case{.name = "NeverBack",
-             .message = "window: The installation was started. The Drovanteer has not answered yet.",
-             .restart = 1h,
-             .limit = 1s},
-        Case{.name = "Rollback",
-             .troubles = {{.fault = Fault::Mute, .command = kFirmware}},
-             .message = "window: Rollback successfully completed.",
-             .restart = 200ms,
-             .begin = &TCmdFirmwareUpload::StartRollback},
-        Case{.name = "NeverHeard",
-             .troubles = {{.fault = Fault::Deaf, .times = -1, .command = kFirmware}},
-             .message = "window: Maximum retries 5 exceeded. The upgrade is aborted."},
-        Case{.name = "NeverContentWithTheLogin",
-             .troubles =
-                 {{.fault = Fault::Refusal, .times = -1, .command = kFirmware, .code = sim::PanelFrame::Reconnect}},
-             .message = "window: Maximum retries 5 exceeded. The upgrade is aborted."},
-        Case{.name = "Damaged",
-             .message = "window: Upgrade aborted because of image CRC mismatch.",
-             .verdict = Slots::Damaged},
-        Case{.name = "Refused",
-             .message = "window: Failed to upgrade. The operation is aborted.",
-             .outcome = Slots::Failed}),
+        TransferCase{.name = "Smoothly"},
+        TransferCase{
+            .name = "ToADeviceBehindThePanel", .troubles = {{.fault = Fault::Mute, .command = kToNode}}, .node = 0x80},
+        TransferCase{.name = "WithAnswersLost", .troubles = {{.fault = Fault::Mute, .times = 3, .command = kFirmware}}},
+        TransferCase{.name = "WithRequestsLost",
+                     .troubles = {{.fault = Fault::Deaf, .times = 4, .command = kFirmware}}},
+        TransferCase{.name = "WhileTheDeviceIsBusy",
+                     .troubles = {{.fault = Fault::Refusal, .times = 12, .command = kFirmware}},
+                     .answer = 5s},
+        TransferCase{.name = "WithAnswersDoubled",
+                     .troubles = {{.fault = Fault::Twice, .times = -1, .command = kFirmware}}},
+        TransferCase{.name = "WithAnswersSlowerThanACommandMayBe",
+                     .troubles = {{.fault = Fault::Slow, .times = -1, .command = kFirmware}},
+                     .answer = 5s},
+        TransferCase{.name = "WithStatusesAfterTheAcknowledgement",
+                     .troubles = {{.fault = Fault::AckFirst, .times = -1, .command = kFirmware}}},
+        TransferCase{.name = "OverALineWithStatusesAfterTheAcknowledgement",
+                     .troubles = {{.fault = Fault::AckFirst, .times = -1, .command = kFirmware}},
+                     .style = DialStyle::Direct},
+        TransferCase{.name = "OverALineWithAnEventAsAnswer",
+                     .troubles = {{.fault = Fault::EventInstead, .command = kFirmware}},
+                     .style = DialStyle::Direct},
+        TransferCase{.name = "AfterARestart", .restart = 300ms},
+        TransferCase{.name = "AfterARestartByUsb", .restart = 300ms, .style = DialStyle::Usb},
+        TransferCase{.name = "NeverBack",
+                     .message = "window: The installation was started. The Drovanteer has not answered yet.",
+                     .restart = 1h,
+                     .limit = 1s},
+        TransferCase{.name = "Rollback",
+                     .troubles = {{.fault = Fault::Mute, .command = kFirmware}},
+                     .message = "window: Rollback successfully completed.",
+                     .restart = 200ms,
+                     .begin = &TCmdFirmwareUpload::StartRollback},
+        TransferCase{.name = "NeverHeard",
+                     .troubles = {{.fault = Fault::Deaf, .times = -1, .command = kFirmware}},
+                     .message = "window: Maximum retries 5 exceeded. The upgrade is aborted."},
+        TransferCase{
+            .name = "NeverContentWithTheLogin",
+            .troubles =
+                {{.fault = Fault::Refusal, .times = -1, .command = kFirmware, .code = sim::PanelFrame::Reconnect}},
+            .message = "window: Maximum retries 5 exceeded. The upgrade is aborted."},
+        TransferCase{.name = "Damaged",
+                     .message = "window: Upgrade aborted because of image CRC mismatch.",
+                     .verdict = Slots::Damaged},
+        TransferCase{.name = "Refused",
+                     .message = "window: Failed to upgrade. The operation is aborted.",
+                     .outcome = Slots::Failed}),
     [](const auto& test) { return test.param.name; });
 
 class SecondInstallation : public FirmwareTransfer {};
@@ -161,7 +165,7 @@ TEST_P(SecondInstallation, IsNotJudgedByTheFirst) {
   EXPECT_EQ(install(Slots::Upgraded), kDone);
 }
 
-INSTANTIATE_TEST_SUITE_P(Panel, SecondInstallation, testing::Values(Case{.name = "Again", .answer = 5s}));
+INSTANTIATE_TEST_SUITE_P(Panel, SecondInstallation, testing::Values(TransferCase{.name = "Again", .answer = 5s}));
 
 // On a line the answer to the first transfer looks like one to the second, which was then a block ahead of the panel.
 TEST(FirmwareOverALine, ArrivesWholeWhenItIsBegunAnew) {

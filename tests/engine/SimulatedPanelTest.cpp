@@ -10,14 +10,14 @@ namespace {
 
 const QByteArray kLogin = QByteArray::fromHex("01018591726324");
 
-struct Case {
+struct LineCase {
   std::string name;
   bool udp;
   int address;
   QByteArray route;
 };
 
-void PrintTo(const Case& test, std::ostream* out) {
+void PrintTo(const LineCase& test, std::ostream* out) {
   *out << test.name;
 }
 
@@ -27,7 +27,7 @@ struct Routes : TCommsInfo {
 };
 
 // Both ends write and read frames by code of their own, so they must agree on every byte.
-class BothEnds : public testing::TestWithParam<Case> {
+class BothEnds : public testing::TestWithParam<LineCase> {
  protected:
   PanelFrame exchange(const HostFrame& request) {
     const auto wire = GetParam().udp ? sim::Wire::Udp : sim::Wire::Serial;
@@ -68,9 +68,9 @@ TEST_P(BothEnds, LogInPollAndFetchAnEvent) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Lines, BothEnds,
-                         testing::Values(Case{"Serial", false, 1}, Case{"SerialHighest", false, 1023},
-                                         Case{"SerialRoute", false, 7, "1234"}, Case{"Udp", true, 378},
-                                         Case{"UdpHighest", true, 1023}),
+                         testing::Values(LineCase{"Serial", false, 1}, LineCase{"SerialHighest", false, 1023},
+                                         LineCase{"SerialRoute", false, 7, "1234"}, LineCase{"Udp", true, 378},
+                                         LineCase{"UdpHighest", true, 1023}),
                          [](const auto& test) { return test.param.name; });
 
 // Requests and answers in hexadecimal, one after the other: command byte, then data without its length.

@@ -11,7 +11,7 @@
 namespace sim {
 namespace {
 
-enum Code : quint8 {
+enum RecordCode : quint8 {
   CardReader = 0x16,
   User = 0x17,
   UserModule = 0x1D,
@@ -23,7 +23,7 @@ enum Code : quint8 {
   AccessBuffer = 0x46,
   AccessBufferRecord = 0x47,
   RasLeds = 0x4E,
-  Block = 0x7D,
+  RecordBlock = 0x7D,
   Description = 0x98,
 };
 
@@ -116,7 +116,7 @@ PanelFrame Records::upload(const QByteArray& request, quint8 node) const {
   if (block.isEmpty() && code == CardReader) return data(code, QByteArray(kReaderBytes, '\0'));
   if (block.isEmpty()) return {};
   if (block.size() == length) return data(code, block);
-  return data(Block, ByteWriter().byte(code).byte(length).bytes(block).data());
+  return data(RecordBlock, ByteWriter().byte(code).byte(length).bytes(block).data());
 }
 
 PanelFrame Records::write(quint8 code, const QByteArray& data, quint8 node) {

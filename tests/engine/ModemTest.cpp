@@ -10,6 +10,9 @@ using testing::ElementsAre;
 
 const QByteArray kPhone = "0,,0049 30 / 555 1234";
 constexpr int kNotResponding = -200;
+// As with real ones, the ringing of a call is over long before both ends agree.
+constexpr auto kGiveUp = 600ms;
+constexpr sim::ModemLine::Timings kInAHurry{.connect = 150ms, .giveUp = kGiveUp, .guard = 20ms, .ring = 20ms};
 
 class Modem : public testing::Test {
  protected:
@@ -32,7 +35,7 @@ class Modem : public testing::Test {
   }
 
   RunningEngine engine_;
-  sim::ModemLine line_{{.connect = 20ms, .guard = 20ms, .ring = 20ms}};
+  sim::ModemLine line_{kInAHurry};
   sim::SimulatedPanel& panel_ = line_.add();
 };
 
@@ -93,6 +96,20 @@ TEST_F(Modem, RingsSeveralTimes) {
   EXPECT_EQ(modemEvents().last(), "MODEM Connected OK");
 }
 
+// Whether the modem gives up by itself, or this program does. The ringing of a call is over before both ends agree.
+TEST_F(Modem, CallsAgainAfterThePauseWhenNobodyAnswers) {
+  constexpr int kPause = 25;
+  engine_.database->update("ALRMSYS", {1}, {{"REDIALTIMEOUT", kPause}});
+  start(DialStyle::MultiRing, 1);
+  line_.nextCalls({Call::RingsOnly, Call::NoCarrier});
+  QElapsedTimer calling;
+  calling.start();
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.isSettled(1));
+  EXPECT_EQ(dials(), 3);
+  EXPECT_GE(calling.elapsed(), (kGiveUp + 2 * kPause * engine_.timings.second).count());
+}
+
 TEST_F(Modem, WaitsForThePanelToCallBack) {
   start(DialStyle::CallBack, 1);
   line_.nextCalls({Call::RingsOnly});
@@ -104,6 +121,17 @@ TEST_F(Modem, WaitsForThePanelToCallBack) {
   }));
   ASSERT_TRUE(engine_.isSettled(1));
   EXPECT_EQ(modemEvents().last(), "MODEM Connected OK");
+}
+
+// Many don't know a setting of the shipped list.
+TEST_F(Modem, IsUsedAlsoWhenItRefusesASetting) {
+  start(DialStyle::MultiRing, 1);
+  engine_.database->update("PORTS", {1, 1}, {{"MODEMINIT", "AT&F&D2+MS=V21"}});
+  engine_.communications.start(1);
+  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
+  EXPECT_EQ(engine_.shell.said.filter("refuses \"AT&F&D2+MS=V21\"").size(), 1);
+  engine_.communications.Dial(1);
+  EXPECT_TRUE(engine_.isSettled(1));
 }
 
 TEST_F(Modem, AnswersAPanelThatCalls) {
@@ -131,6 +159,35 @@ TEST_F(Modem, TellsThatAPanelWasCutOffBeforeItHadToldAll) {
   line_.loseCarrier();
   ASSERT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
   EXPECT_TRUE(engine_.events().contains(kNotResponding));
+}
+
+// One that was cut off calls again.
+TEST_F(Modem, AsksFirstWhoWasInACallLast) {
+  for (int panel = 2; panel <= 5; ++panel) {
+    engine_.addPanel(panel, 1, DialStyle::MultiRing, {{"PHONENO", QString("555567%1").arg(panel)}});
+    line_.add({.address = panel});
+  }
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  QList<int> asked;
+  for (size_t i = 0; i < line_.panels().size(); ++i) {
+    const auto& panel = line_.panels()[i];
+    QObject::connect(panel.get(), &sim::SimulatedPanel::heard, [&asked, number = int(i) + 1] {
+      if (!asked.contains(number)) asked += number;
+    });
+    panel->misbehave({.times = -1});
+  }
+  for (const int caller : {2, 4, 3}) {
+    sim::SimulatedPanel& panel = *line_.panels()[size_t(caller) - 1];
+    panel.behave();
+    asked.clear();
+    line_.ring();
+    ASSERT_TRUE(engine_.isSettled(caller));
+    panel.misbehave({.times = -1});
+    line_.loseCarrier();
+    ASSERT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  }
+  EXPECT_THAT(asked.first(2), ElementsAre(4, 2));
 }
 
 // An alarm panel hangs up when nobody talks to it, and the others may each have a long time to answer.
@@ -195,7 +252,7 @@ struct TwoModems : Modem {
     engine_.communications.setAutoAnswer(true, 1);
   }
 
-  sim::ModemLine other_{{.connect = 20ms, .guard = 20ms, .ring = 20ms}};
+  sim::ModemLine other_{kInAHurry};
 };
 
 TEST_F(TwoModems, AnswerBoth) {
@@ -238,7 +295,7 @@ TEST_F(TwoModems, DoNotCutOffAPanelThatCallsEitherWhenTheOperatorWasCalledBack) 
 
 // The line may hand on its call because that modem is busy, or the two have changed their names at a restart.
 TEST_F(Modem, FetchesTheAlarmsOfAPanelThatCallsAnotherModemThanItsOwn) {
-  sim::ModemLine own({.connect = 20ms, .guard = 20ms, .ring = 20ms});
+  sim::ModemLine own(kInAHurry);
   own.add({.address = 2});
   engine_.addSerialPort(2, own, CommsMode::Modem);
   engine_.addPanel(2, 2, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
@@ -399,22 +456,12 @@ TEST_F(SharedModem, EndsACallThatNobodyUsesAnyMoreAlsoWherePeopleComeAndGo) {
   EXPECT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
 }
 
-TEST_F(SharedModem, ACallThatIsLeftOpenKeepsNoOtherWorkplaceFromTheLines) {
-  start(DialStyle::MultiRing, 1);
-  engine_.communications.Dial(1);
-  EXPECT_TRUE(engine_.communications.isEngaged());
-  ASSERT_TRUE(engine_.isSettled(1));
-  EXPECT_TRUE(comesTrue([this] { return !engine_.communications.isEngaged(); }));
-  EXPECT_TRUE(engine_.communications.isModemBusy());
-}
-
 struct CalledModem : Modem {
   CalledModem() : Modem(inAHurryWith(&Timings::modemTold, 300ms)) {}
 };
 
 // Its panel may wait for this end to hang up.
 TEST_F(CalledModem, SoonEndsACallThatHasBroughtItsAlarm) {
-  engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
   start(DialStyle::CallBack, 1);
   engine_.communications.setAutoAnswer(true, 1);
   panel_.report(0, QByteArray::fromHex("0C000100"));
@@ -483,12 +530,13 @@ TEST_F(Modem, DoesNotCutOffWhoCallsBetweenTwoCallsOfOnesOwn) {
   engine_.communications.setAutoAnswer(true, 25);  // later than that
   line_.nextCalls({Call::RingsOnly, Call::RingsOnly});
   engine_.communications.Dial(1);
-  ASSERT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: Connection attempt timed out"); }));
+  const auto failed = [this] { return engine_.shell.said.count("modem: Connection Failed"); };
+  ASSERT_TRUE(comesTrue([&] { return failed() == 1; }));
   ASSERT_TRUE(comesTrue([this] {
     line_.ring();
     return line_.commands().contains("ATA");
   }));
-  EXPECT_TRUE(comesTrue([this] { return engine_.shell.said.contains("modem: MODEM Answer Timeout"); }));
+  EXPECT_TRUE(comesTrue([&] { return failed() == 2; }));
   EXPECT_EQ(dials(), 1);
 }
 
@@ -498,8 +546,12 @@ TEST_F(Modem, TakesACallThatTheModemHasAnsweredByItself) {
   EXPECT_TRUE(engine_.isSettled(1));
 }
 
+struct HurriedModem : Modem {
+  HurriedModem() : Modem(inAHurryWith(&Timings::modemConnect, 300ms)) {}
+};
+
 // Somebody has the wrong number, and the modem says nothing when he hangs up.
-TEST_F(Modem, AnswersAPanelAfterACallerWithoutModem) {
+TEST_F(HurriedModem, AnswersAPanelAfterACallerWithoutModem) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.setAutoAnswer(true, 1);
   line_.nextCalls({Call::RingsOnly});
@@ -525,8 +577,8 @@ TEST_F(Modem, GivesUpOnABusyLine) {
 
 TEST_F(Modem, TellsHowACallGoes) {
   start(DialStyle::MultiRing, 1);
-  line_.nextCalls({Call::NoCarrier, Call::RingsOnly});
-  for (const char* text : {"modem: Connection Failed", "modem: Waiting To Connect: "}) {
+  line_.nextCalls({Call::NoDialTone, Call::RingsOnly});
+  for (const char* text : {"modem: No dialtone", "modem: Waiting To Connect: "}) {
     engine_.communications.Dial(1);
     ASSERT_TRUE(comesTrue([&] { return !engine_.shell.said.filter(text).isEmpty(); })) << text;
   }
@@ -573,6 +625,19 @@ TEST(SlowModem, HangsUpACallThatComesThroughInTheLastMoment) {
   engine.communications.HangupModem();
   modem.write("CONNECT\r\n");
   EXPECT_TRUE(comesTrue([&] { return modem.typed.contains("+++"); }));
+}
+
+TEST_F(Modem, HangsUpAlsoWhileASilentPanelHasLongToAnswer) {
+  engine_.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 9999}, {"COMMANDTIMEOUT", 9999}});
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.Dial(1);
+  ASSERT_TRUE(engine_.isSettled(1));
+  panel_.vanish();
+  ASSERT_TRUE(comesTrue([this] { return engine_.communications.engine()->panel(1)->unanswered > 0; }));
+  ASSERT_TRUE(comesTrue([this] { return engine_.communications.engine()->FindPort(1)->isWaiting(); }));
+  engine_.communications.HangupModem();
+  EXPECT_EQ(engine_.communications.modemState(1)->ModemStatusText, "MODEM Hangup");
+  EXPECT_TRUE(comesTrue([this] { return !line_.isConnected(); }));
 }
 
 TEST_F(Modem, HangsUpWhileAFirmwareTransferGetsNoAnswer) {

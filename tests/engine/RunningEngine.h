@@ -35,7 +35,6 @@ inline Timings inAHurry() {
           .modemPause = 1ms,
           .modemSilence = 40ms,
           .afterHangUp = 10ms,
-          .betweenCalls = 10ms,
           .ring = 20ms,
           .beforeRinging = 10ms,
           .multiRingCall = 3s,

@@ -189,7 +189,7 @@ TEST(SimulatedModem, DialsEscapesAndHangsUp) {
   QSerialPort port(line.path());
   ASSERT_TRUE(port.open(QIODevice::ReadWrite)) << port.errorString().toStdString();
 
-  port.write("ATE1Q0X1V1\r");
+  port.write("ATE1Q0V1\r");
   EXPECT_TRUE(hears(port, "OK"));
   port.write("ATDT5551234\r");
   EXPECT_TRUE(hears(port, "BUSY"));

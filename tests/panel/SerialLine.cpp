@@ -53,8 +53,9 @@ ModemLine::ModemLine() : ModemLine(Timings()) {}
 ModemLine::ModemLine(const Timings& timings) : timings_(timings) {
   dialling_.setSingleShot(true);
   connect(&dialling_, &QTimer::timeout, this, [this] {
-    state_ = State::Connected;
-    say("CONNECT " + QByteArray::number(speed_) + "/ARQ");
+    state_ = isAnswered_ ? State::Connected : State::Idle;
+    if (!isAnswered_) return say("NO CARRIER");
+    say(results_ == 0 ? "CONNECT" : "CONNECT " + QByteArray::number(speed_) + "/ARQ");
   });
   ringing_.setInterval(timings_.ring);
   connect(&ringing_, &QTimer::timeout, this, [this] { say("RING"); });
@@ -145,30 +146,33 @@ void ModemLine::obey(const QByteArray& command) {
     state_ = State::Idle;
     ringing_.stop();
   }
+  configure(command);
+}
+
+// An old one, which doesn't know the names of standards.
+void ModemLine::configure(const QByteArray& command) {
+  if (command.contains("+MS")) return say("ERROR");
+  if (command.startsWith("ATZ") || command.contains("&F")) {
+    echo_ = true;
+    results_ = 4;
+  }
   if (command.contains("E0") || command.contains("E1")) echo_ = command.contains("E1");
+  if (const qsizetype results = command.indexOf('X'); results >= 0) results_ = command.mid(results + 1, 1).toInt();
   say("OK");
 }
 
+// What its settings don't let it tell, it finds out as with nobody at the other end.
 void ModemLine::dial() {
   const Call call = calls_.empty() ? Call::Connects : calls_.front();
   if (!calls_.empty()) calls_.erase(calls_.begin());
   state_ = State::Idle;
-  switch (call) {
-    case Call::Connects:
-      state_ = State::Dialling;
-      return dialling_.start(timings_.connect);
-    case Call::RingsOnly:
-      state_ = State::Dialling;
-      return;
-    case Call::Busy:
-      return say("BUSY");
-    case Call::Voice:
-      return say("VOICE");
-    case Call::NoCarrier:
-      return say("NO CARRIER");
-    case Call::NoDialTone:
-      return say("NO DIALTONE");
-  }
+  if (call == Call::Busy && results_ >= 3) return say("BUSY");
+  if (call == Call::NoDialTone && results_ % 2 == 0 && results_ > 0) return say("NO DIALTONE");
+  if (call == Call::Voice) return say("VOICE");
+  if (call == Call::NoCarrier) return say("NO CARRIER");
+  state_ = State::Dialling;
+  isAnswered_ = call == Call::Connects;
+  dialling_.start(isAnswered_ ? timings_.connect : timings_.giveUp);
 }
 
 }  // namespace sim

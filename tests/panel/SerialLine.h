@@ -34,8 +34,9 @@ class ModemLine : public SerialLine {
  public:
   enum class Call { Connects, Busy, Voice, NoCarrier, NoDialTone, RingsOnly };
   struct Timings {
-    std::chrono::milliseconds connect{1500};
-    std::chrono::milliseconds guard{1000};  // silence before and after +++
+    std::chrono::milliseconds connect{15'000};  // from the dialling, or the answering, until both ends agree
+    std::chrono::milliseconds giveUp{50'000};   // when nobody is there to agree with
+    std::chrono::milliseconds guard{1000};      // silence before and after +++
     std::chrono::milliseconds ring{3000};
   };
 
@@ -62,6 +63,7 @@ class ModemLine : public SerialLine {
   void type(char character);
   void obey(const QByteArray& command);
   void dial();
+  void configure(const QByteArray& command);
   void say(const QByteArray& result);
   void listenForEscape(const QByteArray& bytes);
 
@@ -70,9 +72,11 @@ class ModemLine : public SerialLine {
   bool isOn_ = true;
   int speed_ = 9600;
   bool echo_ = true;
+  int results_ = 4;  // the X of its settings: what it tells of a call
   QByteArray typed_;
   QList<QByteArray> commands_;
   std::vector<Call> calls_;
+  bool isAnswered_ = false;  // the call that it dials
   QTimer dialling_;
   QTimer ringing_;
   QTimer escaping_;

@@ -26,7 +26,7 @@ SystemSettings loadSystemSettings(TMyDatabase& database, int system, const Timin
       .rings = row.integer("NUMRINGS"),
       .calls = row.integer("NUMCALLS"),
       .redialAttempts = row.integer("REDIALATTEMPTSLIMIT"),
-      .redialTimeout = row.integer("REDIALTIMEOUT", SystemSettings().redialTimeout),
+      .betweenCalls = seconds("REDIALTIMEOUT", 14),
       .defeatAnsweringMachine = row.boolean("ANSMACDEFEAT"),
   };
 }

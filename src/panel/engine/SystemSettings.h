@@ -20,7 +20,7 @@ struct SystemSettings {
   int rings = 0;
   int calls = 0;
   int redialAttempts = 0;
-  int redialTimeout = 14;  // seconds; only the log tells of it
+  std::chrono::milliseconds betweenCalls{14'000};
   bool defeatAnsweringMachine = false;
 };
 

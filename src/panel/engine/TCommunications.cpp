@@ -203,10 +203,7 @@ bool TCommunications::isModemBusy() const {
 }
 
 bool TCommunications::isEngaged() const {
-  return engine_ && std::ranges::any_of(engine_->ports(), [this](const auto& port) {
-           const ModemPort* modem = engine_->modem(port->number);
-           return port->isLent() || (modem && modem->isBusy() && !modem->isForgotten());
-         });
+  return isModemBusy() || (engine_ && std::ranges::any_of(engine_->ports(), &TPort::isLent));
 }
 
 void TCommunications::usbArrived(int com) {

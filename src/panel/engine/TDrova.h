@@ -59,6 +59,7 @@ class TDrova {
   QDeadlineTimer slowUntil{0};      // the others on its port wait for its answers, or until one gets lost
   QDeadlineTimer lateUntil{0};      // on a line: what was given up may still be answered
   QDateTime dialTime;
+  std::chrono::steady_clock::time_point lastCall{};  // in which it answered
 
   // The next header to it confirms its last event, or data.
   bool AckFlag = false;

@@ -24,18 +24,17 @@ struct Timings {
   Wait beforeModem{3000};     // after its port was opened
   Wait modemAnswer{10'000};   // to a command
   Wait modemRest{60'000};     // after three commands without an answer
-  Wait modemSilent{600'000};  // while it is to answer calls; then it is asked whether it can
-  Wait modemIdle{180'000};    // in a call that keeps others from calling; then it ends
+  Wait modemSilent{60'000};   // while it is to answer calls; then it is asked whether it can
+  Wait modemIdle{180'000};    // without a command in a call, while panels may want to call; then it ends
   Wait modemTold{30'000};     // likewise, after all that a panel has called for
   Wait modemConnect{60'000};  // from the dialling to the connection
   Wait settling{3000};        // from the connection to the first frame
   Wait modemPause{500};       // between two commands that it doesn't answer
   Wait modemSilence{1100};    // around the sign that brings it back from a call
   Wait afterHangUp{3000};
-  Wait betweenCalls{4000};
   Wait ring{2900};              // from one ringing to the next
   Wait beforeRinging{2000};     // after the dialling
   Wait ringStopped{9000};       // without another one: the caller has given up
-  Wait multiRingCall{110'000};  // all calls together, until the panel has answered
+  Wait multiRingCall{110'000};  // from the last dialling, until the panel has answered
   Wait callBackCall{140'000};
 };

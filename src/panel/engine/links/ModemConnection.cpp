@@ -27,7 +27,7 @@ TModemConnection::TModemConnection(Engine& engine, ModemPort& port, int panel, c
 
 // An answering machine takes the first call.
 void TModemConnection::LoadSettings() {
-  callsLeft_ = engine_.settings.calls + engine_.settings.defeatAnsweringMachine;
+  callsLeft_ = std::max(1, engine_.settings.calls) + engine_.settings.defeatAnsweringMachine;
   redials_ = 0;
   if (engine_.settings.defeatAnsweringMachine) port_.log("Answering Machine Defeat - ON");
   port_.log("NumCalls = %1, NumRings = %2", callsLeft_, engine_.settings.rings);
@@ -48,9 +48,11 @@ void TModemConnection::Dial() {
   port_.DialPanel(panel_);
 }
 
-// The call that the panel answers rings as long as it takes.
 void TModemConnection::Dialled() {
-  if (callsLeft_ != 1 || style_.callsBack) ScheduleRedial();
+  if (isToBeAnswered()) return;
+  const Timings& timings = engine_.options.timings;
+  endOfRing_.start(timings.ring * engine_.settings.rings + timings.beforeRinging);
+  port_.log("Redial in %1 seconds", endOfRing_.interval() / 1000);
 }
 
 // A panel may have an alarm to tell: the next call of one's own would cut it off.
@@ -62,32 +64,28 @@ void TModemConnection::answering() {
   called_ = 0;
 }
 
-void TModemConnection::ScheduleRedial() {
-  const Timings& timings = engine_.options.timings;
-  redial_.stop();
-  endOfRing_.start(timings.ring * engine_.settings.rings + timings.beforeRinging);
-  port_.log("Fudge Factor = %1", engine_.settings.redialTimeout);
-  port_.log("Redial in %1 seconds", endOfRing_.interval() / 1000);
-}
-
 void TModemConnection::EndOfRing() {
   if (port_.ModemIsConnected()) return;  // in the last moment
-  --callsLeft_;
-  port_.SetModemStatus(QString("End Of Ring: Hangup -- NumCalls = %1").arg(callsLeft_));
-  if (!style_.callsBack) {
-    port_.log("Start Hangup");
-    connect(
-        &port_, &ModemPort::hungUp, this, [this] { port_.log("End Hangup"); }, Qt::SingleShotConnection);
-  }
+  port_.SetModemStatus(QString("End Of Ring: Hangup -- NumCalls = %1").arg(callsLeft_ - 1));
   port_.HangupModem();
-  if (callsLeft_ != 0 || !style_.callsBack) return redial_.start(engine_.options.timings.betweenCalls);
+  unanswered();
+}
+
+void TModemConnection::unanswered() {
+  endOfRing_.stop();
+  if (!isToBeAnswered()) --callsLeft_;
+  if (callsLeft_ > 0) return callAgain();
   port_.expectCallBack(kAnswerAfter);
   port_.SetModemStatus("Waiting for ring...");
 }
 
+void TModemConnection::callAgain() {
+  giveUp_.start();  // anew: the pause isn't the panel's time
+  redial_.start(engine_.settings.betweenCalls);
+}
+
 void TModemConnection::Redial() {
-  const bool isTaken = port_.state() == TPort::State::HangingUp || port_.isRinging();
-  if (isTaken) return redial_.start(engine_.options.timings.modemPause);
+  if (!port_.CanDial() || port_.isRinging()) return redial_.start(engine_.options.timings.modemPause);
   if (redials_++ < engine_.settings.redialAttempts) Dial();
 }
 
@@ -97,13 +95,13 @@ void TModemConnection::Connected() {
   Log(isExpected ? "MODEM Connected OK" : "Unexpected MODEM Connection");
 }
 
-void TModemConnection::failed(ModemPort::Failure failure) {
-  if (failure == ModemPort::Failure::Busy) {
+void TModemConnection::failed(ModemPort::Word why) {
+  if (why == ModemPort::Word::Busy) {
     Log("MODEM BUSY");
     Hangup();
-  } else if (failure == ModemPort::Failure::TimedOut) {
+  } else if (why == ModemPort::Word::TimedOut || why == ModemPort::Word::NoCarrier) {
     Log("MODEM DIAL TIMED OUT");
-    ScheduleRedial();
+    unanswered();
   }
 }
 
@@ -130,5 +128,5 @@ void TModemConnection::Reconnect() {
   Log("Invalid MODEM Data (RX = TX). Hangup MODEM");
   LoadSettings();
   redials_ = -1;  // this one doesn't count
-  redial_.start(engine_.options.timings.betweenCalls);
+  callAgain();
 }

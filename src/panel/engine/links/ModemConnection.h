@@ -16,8 +16,9 @@ inline constexpr CallStyle TVariableRingConn{.giveUpAfter = &Timings::multiRingC
 inline constexpr CallStyle kAutoAnswer{.giveUpAfter = nullptr, .callsBack = false};  // any panel may call at any time
 inline constexpr CallStyle TCallBackConn{.giveUpAfter = &Timings::callBackCall, .callsBack = true};
 
-// The calls to one panel, from the operator's wish to the connection, and again when it turns out to be a bad one; or
-// the calls that come in.
+// What the operator wants of a modem: that it calls a panel, or that panels may call. The port makes each single call;
+// this decides whether another one follows. One that nobody answers is followed by the next after the system's pause,
+// as often as its settings say. It is over when somebody is connected, the line is busy, or the operator hangs up.
 class TModemConnection : public QObject {
   Q_OBJECT
 
@@ -35,11 +36,14 @@ class TModemConnection : public QObject {
   void LoadSettings();
   void Dialled();
   void answering();
-  void ScheduleRedial();
+  // The last call rings until the panel answers, or the modem gives up.
+  bool isToBeAnswered() const { return callsLeft_ == 1 && !style_.callsBack; }
   void EndOfRing();
+  void unanswered();
+  void callAgain();
   void Redial();
   void Connected();
-  void failed(ModemPort::Failure failure);
+  void failed(ModemPort::Word why);
   void stopTimers();
   void AbsoluteTimeout();
   void Reconnect();

@@ -11,30 +11,30 @@ constexpr int kEchoes = 2;
 constexpr int kShowNumberFor = 5;  // seconds
 constexpr int kSlowest = 300;      // bits a second, and what "CONNECT" alone means
 const QByteArray kReset = "ATZ";
-const QByteArray kAnswersInWords = "ATE1Q0X1V1\r";
+const QByteArray kAnswersInWords = "ATE1Q0V1\r";
 const QByteArray kHangUpRequest = QByteArray::fromHex("0104");
 
 // What modems add to their "CONNECT".
 const QRegularExpression kErrorCorrection(R"(ARQ|REL|LAP-?M|MNP|V\.?42)");
 const QRegularExpression kCompression(R"(V\.?42B|V\.?44|MNP ?5|CLASS ?5)", QRegularExpression::CaseInsensitiveOption);
 
-enum class Event { Ok, Connect, Busy, Voice, NoCarrier, NoDialTone, Error, Ring };
+using enum ModemPort::Word;
 
 // What modems say, what the operator reads, and what the log does.
-const struct ModemEvent {
-  Event event;
+const struct {
+  ModemPort::Word word;
   const char* line;  // how it begins
   const char* text;
   const char* logged = line;
-} kModemEvents[] = {
-    {Event::Ok, "OK", "MODEM OK"},
-    {Event::Connect, "CONNECT", "MODEM Connect", ">> MODEM is connected <<"},
-    {Event::Busy, "BUSY", "Dialled number is busy", "Line Busy"},
-    {Event::Voice, "VOICE", "Got voice line", "Voice Answered"},
-    {Event::NoCarrier, "NO CARRIER", "No Carrier"},
-    {Event::NoDialTone, "NO DIAL", "No dialtone", "No Dial Tone"},
-    {Event::Error, "ERROR", "MODEM Error"},
-    {Event::Ring, "RING", "Incomming Ring... ", "Ring"},
+} kWords[] = {
+    {Ok, "OK", "MODEM OK"},
+    {Connect, "CONNECT", "MODEM Connect", ">> MODEM is connected <<"},
+    {Busy, "BUSY", "Dialled number is busy", "Line Busy"},
+    {Voice, "VOICE", "Got voice line", "Voice Answered"},
+    {NoCarrier, "NO CARRIER", "No Carrier"},
+    {NoDialTone, "NO DIAL", "No dialtone", "No Dial Tone"},
+    {Error, "ERROR", "MODEM Error"},
+    {Ring, "RING", "Incomming Ring... ", "Ring"},
 };
 
 }  // namespace
@@ -46,9 +46,11 @@ ModemPort::ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPane
       status_("MODEM UNINITIALISED") {
   connect(&modem_, &ModemTransport::said, this, [this](const QString& line) { engine_.attempt([&] { said(line); }); });
   connect(this, &TPort::answered, this, [this] {
-    if (isHangUpWanted_ && !isWaiting()) beginHangUp();
+    if (hangUp_.isActive() && !isWaiting()) beginHangUp();
   });
   connect(&modem_, &Transport::broken, this, &ModemPort::lineBroke);
+  hangUp_.setSingleShot(true);
+  connect(&hangUp_, &QTimer::timeout, this, &ModemPort::beginHangUp);
   connect(&seconds_, &QTimer::timeout, this, &ModemPort::countDown);
   connect(&silence_, &QTimer::timeout, this, &ModemPort::askWhetherItHears);
   silence_.start(engine.options.timings.modemSilent);
@@ -59,7 +61,7 @@ ModemPort::ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPane
 void ModemPort::lineBroke() {
   isInCall_ = false;
   sendStrangersHome();
-  isHangUpWanted_ = false;
+  hangUp_.stop();
   engine_.site.shell.SetModemHangingUp(false);
   tell("Not initialised", false);
   if (std::exchange(isStopWanted_, false)) TPort::stop();
@@ -108,18 +110,15 @@ void ModemPort::InitModem(Wait pause) {
 void ModemPort::askWhetherItHears() {
   if (!answersCalls() || !mayDrive()) return;
   if (state() == State::Listening) InitModem(Wait(0));
-  if (isInCall_ && !isLent()) HangupModem();
+  if (isInCall_ && isHeard_ && !isLent()) HangupModem();
 }
 
 // Whoever has dialled may have gone home, and the alarms of all other places would find the line busy. The panel that
 // this one reaches calls by itself when it has something to tell.
 void ModemPort::endIdleCall() {
-  const bool isAwaited =
-      std::ranges::any_of(panels(), [](const auto& panel) { return panel->isOnModem() && !panel->isLoggedIn; });
   const bool isTelling =
       std::ranges::any_of(panels(), [](const auto& panel) { return panel->isInContact() && !panel->hasToldAll; });
-  isForgotten_ = !isTelling;
-  if (isInCall_ && isAwaited && !isTelling && answersCalls() && mayDrive() && !isLent()) HangupModem();
+  if (isInCall_ && !isTelling && answersCalls() && mayDrive() && !isLent()) HangupModem();
 }
 
 void ModemPort::tellDeaf() {
@@ -165,7 +164,7 @@ void ModemPort::deadlinePassed() {
     case State::Dialling:
       tell(dialledPanel_ != 0 ? "Connection attempt timed out" : "MODEM Answer Timeout");
       log(dialledPanel_ != 0 ? "Error -- Dial Timeout" : "Answer Timed Out");
-      return callFailed(Failure::TimedOut);
+      return callFailed(TimedOut);
     case State::Settling:
       setLamp(PortLamp::Open);
       enter(State::Ready);
@@ -188,58 +187,56 @@ void ModemPort::nextLine() {
 }
 
 void ModemPort::said(const QString& line) {
-  const auto found =
-      std::ranges::find_if(kModemEvents, [&](const ModemEvent& event) { return line.startsWith(event.line); });
-  if (found == std::end(kModemEvents)) return;
+  const auto found = std::ranges::find_if(kWords, [&](const auto& word) { return line.startsWith(word.line); });
+  if (found == std::end(kWords)) return;
+  const Word word = found->word;
   log(found->logged);
   silence_.start();
-  if (isInCall_ && found->event == Event::NoCarrier) {
-    tell("No Carrier");
-    modem_.setInCall(false);
-    if (state() == State::HangingUp) return script_.clear();  // the panel was quicker
-    isOver_ |= dialledPanel_ == 0;
-    return endCall();
-  }
+  if (isInCall_ && word == NoCarrier) return carrierLost();
   switch (state()) {
     case State::Initialising:
-      if (found->event != Event::Ok || !isAsked_) return;
-      if (!script_.empty()) return nextLine();
-      unanswered_ = 0;
-      isDeaf_ = false;
-      setLamp(PortLamp::Open);
-      enter(State::Listening);
-      return tell(found->text, true);
+      if (isAsked_ && (word == Ok || word == Error)) settingsTaken(word);
+      return;
     case State::Listening:
-      if (found->event == Event::Ring) return answersCalls() || callBackAfter_ > 0 ? rang() : tell(found->text);
-      if (found->event != Event::Connect) return;
+      if (word == Ring) return rang();
+      if (word != Connect) return;
       expectAnyPanel();  // the modem has answered by itself: its initialisation may say so
       break;
     case State::Dialling:
+      if (word == Ok || word == Ring) return;
       break;
     case State::HangingUp:
-      if (found->event != Event::Connect) return;
+      if (word != Connect) return;
       isInCall_ = true;  // it came through in the last moment
       modem_.setInCall(true);
       return beginHangUp();
     default:
       return;
   }
-  if (found->event == Event::Ok || found->event == Event::Ring) return;
   tell(found->text);
-  switch (found->event) {
-    case Event::Connect:
-      return carrierCame(line);
-    case Event::Busy:
-      return callFailed(Failure::Busy);
-    case Event::Voice:
-      return callFailed(Failure::Voice);
-    case Event::NoDialTone:
-      return callFailed(Failure::NoDialTone);
-    case Event::NoCarrier:
-      return callFailed(Failure::NoCarrier);
-    default:
-      return callFailed(Failure::Error);
-  }
+  word == Connect ? carrierCame(line) : callFailed(word);
+}
+
+// Many modems don't know all settings, and do well without them.
+void ModemPort::settingsTaken(Word answer) {
+  if (answer == Error)
+    engine_.tellOnce(QString("The modem of port %1 refuses \"%2\", and is used without it.")
+                         .arg(number)
+                         .arg(QString(script_.empty() ? kAnswersInWords : initialisation_).trimmed()));
+  if (!script_.empty()) return nextLine();
+  unanswered_ = 0;
+  isDeaf_ = false;
+  setLamp(PortLamp::Open);
+  enter(State::Listening);
+  tell("MODEM OK", true);
+}
+
+void ModemPort::carrierLost() {
+  tell("No Carrier");
+  modem_.setInCall(false);
+  if (state() == State::HangingUp) return script_.clear();  // the panel was quicker
+  isOver_ |= dialledPanel_ == 0;
+  endCall();
 }
 
 void ModemPort::awaitConnection() {
@@ -271,8 +268,8 @@ void ModemPort::carrierCame(const QString& line) {
   if (line.contains(kErrorCorrection)) tell("Got error correction");
   if (line.contains(kCompression)) tell("Got data compression");
   isInCall_ = true;
-  isHeard_ = isOver_ = isForgotten_ = false;
-  asked_ = 0;
+  isHeard_ = isOver_ = false;
+  lookForCaller();
   for (QTimer* timer : {&idle_, &quiet_}) timer->start(engine_.options.timings.modemIdle);
   modem_.setInCall(true);
   enter(State::Settling, engine_.options.timings.settling);
@@ -284,6 +281,7 @@ void ModemPort::SetAutoAnsRingCount(int rings) {
 }
 
 void ModemPort::rang() {
+  if (!answersCalls() && callBackAfter_ == 0) return tell("Incomming Ring... ");
   ringing_.setRemainingTime(engine_.options.timings.ringStopped);
   const bool answers = ++rings_ >= (callBackAfter_ > 0 ? callBackAfter_ : answerAfter_);
   tell(QString("Rings = %1").arg(rings_) + (answers ? " >>>> Answering..." : ""));
@@ -318,18 +316,18 @@ void ModemPort::UpdateNextPollTime(const TDrova& panel) {
   engine_.site.database.update("DROVA", {engine_.system, panel.number}, {{"DIALTIME", panel.dialTime}});
 }
 
-void ModemPort::callFailed(Failure failure) {
+void ModemPort::callFailed(Word why) {
   log("DrovaNo %1 Fail to Connect", dialledPanel_);
   // The status bar keeps the modem's own word for it.
-  if (failure == Failure::NoCarrier || failure == Failure::Error) SetModemStatus("Connection Failed");
-  if (failure == Failure::TimedOut || failure == Failure::Voice) {
-    const QString why = status_;
+  if (why == NoCarrier || why == Error) SetModemStatus("Connection Failed");
+  if (why == TimedOut || why == Voice) {
+    const QString text = status_;
     HangupModem();
-    tell(why);
+    tell(text);
   } else {
     enter(State::Listening);
   }
-  if (dialledPanel_ != 0) emit failed(failure);  // who has called may call again
+  if (dialledPanel_ != 0) emit failed(why);  // who has called may call again
 }
 
 // A call reaches the panels of one place. Who calls by himself is found out by asking all. One without a number may be
@@ -338,27 +336,29 @@ bool ModemPort::isReachable(const TDrova& panel) const {
   return panel.isOnModem() && (place_.isEmpty() || panel.place.isEmpty() || panel.place == place_);
 }
 
+// Nobody says who calls, so all are asked in turn: first who was in a call last, for one that was cut off calls again.
 // A call finds a free modem where a busy one hands it on, and comes to the wrong one when two have changed their names.
-// So all others are asked once, too, before the own ones have their next round. The first round is as quick as the line
-// allows: the caller hangs up when nobody talks to it. Nor does anybody rest until one has answered: a bad line may
-// have lost the answer.
+// So the panels of other modems are asked, too.
+void ModemPort::lookForCaller() {
+  asked_ = 0;
+  callers_.clear();
+  for (const auto& panel : panels())
+    if (panel->fitsRecord && isReachable(*panel)) callers_.push_back(panel.get());
+  if (dialledPanel_ == 0) std::ranges::copy(engine_.strangers(*this), std::back_inserter(callers_));
+  std::ranges::stable_sort(callers_, std::greater(), [this](const TDrova* panel) {
+    return std::pair(panel->number == dialledPanel_, panel->lastCall);
+  });
+}
+
+// The first round is as quick as the line allows: the caller hangs up when nobody talks to it.
 std::optional<Exchange> ModemPort::nextLogin() {
-  if (!isHeard_)
-    for (const auto& panel : panels()) panel->nextLogin = QDeadlineTimer(0);
-  auto login = TPort::nextLogin();
-  if (isHeard_ || dialledPanel_ != 0) return login;
-  const std::vector<TDrova*> strangers = engine_.strangers(*this);
-  const size_t all = panels().size() + strangers.size();
-  const size_t turn = asked_ % std::max<size_t>(1, all);
-  if (!strangers.empty() && (!login || turn >= panels().size())) {
-    // By number: the list gets shorter while another one is in a call.
-    const auto next = std::ranges::min_element(strangers, {}, [this](const TDrova* panel) {
-      return std::pair(panel->number <= lastStranger_, panel->number);
-    });
-    lastStranger_ = (*next)->number;
-    login = loginOf(**next);
-  }
-  if (login) login->isHurried = ++asked_ <= all && all > 1 && !isSlow_;
+  if (isHeard_) return TPort::nextLogin();
+  const auto next =
+      std::ranges::find(callers_, false, &TDrova::isLoggedIn);  // some may be in a call to their own modem
+  if (next == callers_.end()) return std::nullopt;
+  std::rotate(next, next + 1, callers_.end());
+  Exchange login = loginOf(*callers_.back());
+  login.isHurried = dialledPanel_ == 0 && !isSlow_ && callers_.size() > 1 && ++asked_ <= callers_.size();
   return login;
 }
 
@@ -376,17 +376,17 @@ void ModemPort::sendStrangersHome() {
 }
 
 void ModemPort::answerCame(const Exchange& exchange, const PanelFrame& frame) {
-  const TDrova& panel = *exchange.panel;
+  TDrova& panel = *exchange.panel;
   const bool isUsed = exchange.kind != Exchange::Kind::Poll;
-  const bool hasCalled = !std::exchange(isHeard_, true) && !engine_.isOperatorsCall(*this);
-  if (hasCalled) quiet_.setInterval(engine_.options.timings.modemTold);
-  if (isUsed) {
-    idle_.start();
-    isForgotten_ = false;
+  if (!std::exchange(isHeard_, true)) {
+    if (!engine_.isOperatorsCall(*this)) quiet_.setInterval(engine_.options.timings.modemTold);
+    for (const auto& other : panels()) other->nextLogin = QDeadlineTimer(0);  // a bad line may have lost their answers
   }
+  if (isUsed) idle_.start();
   if (isUsed || isEvent(frame)) quiet_.start();
   echoes_ = 0;
   silence_.start();
+  panel.lastCall = std::chrono::steady_clock::now();
   if (!place_.isEmpty()) return;
   welcome(panel);
   place_ = panel.place;
@@ -405,20 +405,19 @@ void ModemPort::echoCame(const PanelFrame& /*frame*/) {
     emit garbled();
 }
 
+// The exchange under way may end first, but a silent panel would hold it up for long.
 void ModemPort::HangupModem() {
-  if (!isInCall_ && state() != State::Dialling) {
-    if (state() == State::Listening) emit hungUp();
-    return;
-  }
-  isHangUpWanted_ = isOver_ = true;
-  if (!isWaiting()) beginHangUp();
+  if (hangUp_.isActive() || state() == State::HangingUp || !(isInCall_ || state() == State::Dialling)) return;
+  isOver_ = true;
+  engine_.site.shell.SetModemHangingUp(true);
+  tell("MODEM Hangup");
+  isWaiting() ? hangUp_.start(engine_.options.timings.lineAnswer) : beginHangUp();
 }
 
 void ModemPort::beginHangUp() {
   const Timings& timings = engine_.options.timings;
-  isHangUpWanted_ = false;
-  engine_.site.shell.SetModemHangingUp(true);
-  tell("MODEM Hangup");
+  hangUp_.stop();
+  log("Start Hangup");
   if (isInCall_) {
     const auto inContact = std::ranges::find_if(panels(), [](const auto& panel) { return panel->isLoggedIn; });
     if (inContact != panels().end())
@@ -434,7 +433,8 @@ void ModemPort::beginHangUp() {
 // Nobody is in contact any more.
 void ModemPort::endCall() {
   const bool wasInCall = std::exchange(isInCall_, false);
-  isHangUpWanted_ = false;
+  if (state() == State::HangingUp) log("End Hangup");
+  hangUp_.stop();
   modem_.setInCall(false);
   engine_.site.shell.SetModemHangingUp(false);
   setLamp(PortLamp::Open);
@@ -445,6 +445,5 @@ void ModemPort::endCall() {
   engine_.site.queue.showProgress();  // what is left waits for the next call
   sendStrangersHome();
   if (wasInCall && !isHeard_ && dialledPanel_ == 0) tellUnknownCaller();
-  emit hungUp();
   if (std::exchange(isStopWanted_, false)) TPort::stop();
 }

@@ -5,24 +5,27 @@
 #include "panel/engine/TPort.h"
 #include "panel/engine/links/ModemTransport.h"
 
-// A port whose panels are reached by telephone. Between calls it listens; during a call it works like any other port.
+// A port whose panels are reached by telephone. It gives the modem its settings, and then listens until it dials or is
+// called. As soon as both ends have agreed, it works like any other port, with the panels at the far end. A call ends
+// when the operator hangs up, when the carrier is lost, or when nobody has any use for it while panels may want to
+// call; then the port listens again. Whether a call that failed is repeated is TModemConnection's business.
 class ModemPort : public TPort {
   Q_OBJECT
 
  public:
   ModemPort(Engine& engine, const Row& row, std::optional<int> zeroPanel);
 
-  enum class Failure { Busy, Voice, NoCarrier, NoDialTone, TimedOut, Error };
+  // What the modem says; TimedOut: nothing.
+  enum class Word { Ok, Connect, Busy, Voice, NoCarrier, NoDialTone, Error, Ring, TimedOut };
 
   void DialPanel(int panel);
-  void HangupModem();                   // at the end of the exchange under way; ends with hungUp()
-  void SetAutoAnsRingCount(int rings);  // 0: calls aren't answered
+  void HangupModem();
+  void SetAutoAnsRingCount(int rings);                        // 0: calls aren't answered
   void expectCallBack(int rings) { callBackAfter_ = rings; }  // which is answered in any case; 0: not any more
 
   bool CanDial() const { return state() == State::Listening; }
   bool ModemIsConnected() const { return isInCall_; }
   bool isBusy() const { return isInCall_ || readiness() == ModemState::Initialising || state() == State::Dialling; }
-  bool isForgotten() const { return isInCall_ && isForgotten_; }  // whoever has dialled may have gone home
   bool answersCalls() const { return answerAfter_ > 0; }
   bool isRinging() const { return !ringing_.hasExpired(); }  // a caller who will be answered
   ModemState modemState() const { return {readiness(), CanDial(), answersCalls(), status_}; }
@@ -35,8 +38,7 @@ class ModemPort : public TPort {
   void dialled();
   void answering();
   void connected();
-  void failed(ModemPort::Failure failure);
-  void hungUp();
+  void failed(ModemPort::Word why);
   void garbled();  // the modem sends back what it gets
 
  protected:
@@ -61,8 +63,11 @@ class ModemPort : public TPort {
   void tellDeaf();
   void tellUnknownCaller();
   void said(const QString& line);
+  void settingsTaken(Word answer);
+  void carrierLost();
   void rang();
   void expectAnyPanel();
+  void lookForCaller();
   void welcome(const TDrova& caller);
   void sendStrangersHome();
   void awaitConnection();
@@ -70,7 +75,7 @@ class ModemPort : public TPort {
   void carrierCame(const QString& line);
   void lineBroke();
   ModemState::Readiness readiness() const;
-  void callFailed(Failure failure);
+  void callFailed(Word why);
   void beginHangUp();
   void nextLine();
   void endCall();
@@ -82,6 +87,7 @@ class ModemPort : public TPort {
   const QByteArray initialisation_;
   std::deque<Line> script_;
   QString status_;
+  QTimer hangUp_;   // wanted, but an answer may still come
   QTimer seconds_;  // while it waits for a connection
   QDeadlineTimer connection_;
   QTimer silence_;
@@ -95,15 +101,13 @@ class ModemPort : public TPort {
   int answerAfter_ = 0;
   int callBackAfter_ = 0;
   bool isInCall_ = false;
-  bool isForgotten_ = false;
   bool isSlow_ = false;   // a login and its answer take a second
   bool isHeard_ = false;  // somebody has answered in this call
   bool isOver_ = false;   // it has served its purpose: nobody is to look after its panels
-  bool isHangUpWanted_ = false;
   bool isStopWanted_ = false;
   int dialledPanel_ = 0;
-  QString place_;         // of the panels that the call reaches; empty: not known yet
-  size_t asked_ = 0;      // logins, while nobody has answered
-  int lastStranger_ = 0;  // that was asked
+  QString place_;                 // of the panels that the call reaches; empty: not known yet
+  std::vector<TDrova*> callers_;  // who may be at the other end, in the order in which they are asked
+  size_t asked_ = 0;
   int echoes_ = 0;
 };

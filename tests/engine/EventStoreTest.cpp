@@ -128,31 +128,52 @@ TEST_F(EventStoreTest, APassageThatAPanelKeptDoesNotTakeAUserBack) {
   struct Passage {
     int panel, minutesAgo, type = 147;
   };
-  constexpr int kReturned = 2, kWithoutRegion = 146;
+  constexpr int kReturned = 2, kReturnedToo = 4, kWithoutRegion = 146;
   const std::tuple<Passage, Passage, bool, int, const char*> cases[] = {
       {{1, 5}, {kReturned, 30}, false, 1, "he has gone on"},
-      {{1, 30}, {kReturned, 5}, true, kReturned, "it is the newer one"},
+      {{kReturnedToo, 30}, {kReturned, 5}, true, kReturned, "it is the newer one"},
+      {{kReturnedToo, 5}, {kReturned, 30}, false, kReturnedToo, "it is the older one"},
       {{1, 5}, {3, 60}, true, 3, "told at once, by a slow clock"},
-      {{1, -60}, {kReturned, 5}, true, kReturned, "the first clock is ahead"},
+      {{1, 60}, {kReturned, 5}, false, 1, "the first was told at once, by a slow clock"},
       {{kReturned, 5}, {kReturned, 60}, true, kReturned, "the clock was set back"},
       {{1, 5, kWithoutRegion}, {kReturned, 30}, true, 1, "the newer door leads to no region"}};
+  for (const char* table : {"USERS", "PASSAGES"})
+    for (const auto& [first, second, counts, lastDoor, why] : cases) {
+      for (const char* old : {"USERS", "PASSAGES"}) database_->remove(old, {1});
+      if (table == QString("USERS")) database_->insert(table, {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+      SharedCommit commits(site_.database);
+      EventStore events(site_, commits, 1000 * kEventBytes);
+      const auto enter = [&](const Passage& passage, int region) {
+        const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * passage.minutesAgo));
+        return events.StoreEvent(
+            passage.panel,
+            ByteWriter().number(stamp, 4).byte(passage.type).byte(17).byte(region).byte(0).word(7).data());
+      };
+      for (const int panel : {kReturned, kReturnedToo}) events.panelReturned(panel);
+      ASSERT_TRUE(enter(first, 3) && enter(second, 4));
+      const Row user = *database_->find(table, {1, 7});
+      EXPECT_EQ(user.integer("LSTDR_REGION"), counts ? 4 : 3) << table << ": " << why;
+      EXPECT_EQ(user.integer("LST_DROVA"), lastDoor) << table << ": " << why;
+    }
+}
+
+// The muster list goes by it.
+TEST_F(EventStoreTest, APassageHasTheTimeOfThisComputerWhereThePanelsClockIsWrong) {
   database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
-  for (const auto& [first, second, counts, lastDoor, why] : cases) {
-    const QDateTime start = QDateTime::currentDateTime();
-    SharedCommit commits(site_.database);
-    EventStore events(site_, commits, 1000 * kEventBytes);
-    const auto enter = [&](const Passage& passage, int region) {
-      const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * passage.minutesAgo));
-      return events.StoreEvent(
-          passage.panel, ByteWriter().number(stamp, 4).byte(passage.type).byte(17).byte(region).byte(0).word(7).data());
-    };
-    events.panelReturned(kReturned);
-    ASSERT_TRUE(enter(first, 3) && enter(second, 4));
-    const Row user = *database_->find("USERS", {1, 7});
-    EXPECT_EQ(user.integer("LSTDR_REGION"), counts ? 4 : 3) << why;
-    EXPECT_EQ(user.integer("LST_DROVA"), lastDoor) << why;
-    EXPECT_GE(user.dateTime("LSTDR_HEARD"), start) << "whatever the panel's clock shows";
-  }
+  constexpr int kMinute = 60;
+  for (const int ahead : {-90 * kMinute, 0, 90 * kMinute})
+    for (const int ago : {0, 30 * kMinute}) {
+      SharedCommit commits(site_.database);
+      EventStore events(site_, commits, 1000 * kEventBytes);
+      const QDateTime moment = QDateTime::currentDateTime().addSecs(-ago);
+      if (ago > 0) events.panelReturned(1);
+      events.clockShows(1, QDateTime::currentDateTime().addSecs(ahead));
+      const quint32 stamp = EncodePanelTime1990(moment.addSecs(ahead));
+      ASSERT_TRUE(events.StoreEvent(1, ByteWriter().number(stamp, 4).byte(147).byte(17).word(3).word(7).data()));
+      const Row user = *database_->find("USERS", {1, 7});
+      for (const char* field : {"LSTDR_TIME", "LSTDR_HEARD"})
+        EXPECT_LT(std::abs(user.dateTime(field).secsTo(moment)), kMinute) << field << ' ' << ahead << ' ' << ago;
+    }
 }
 
 // As when summer time has ended, and nobody has set the panels' clocks yet.
@@ -171,48 +192,29 @@ TEST_F(EventStoreTest, WrongClocksTakeNobodyBack) {
     EXPECT_EQ(regionAfter(2, 0, 0), 0);
     EXPECT_EQ(regionAfter(1, 3, 0), 3);
     events.panelReturned(2);
+    events.clockShows(2, QDateTime::currentDateTime().addSecs(60 * secondAhead));
     EXPECT_EQ(regionAfter(2, 0, -30), 3) << firstAhead << ' ' << secondAhead;
     EXPECT_EQ(regionAfter(2, 4, 1), 4) << firstAhead << ' ' << secondAhead;
   }
 }
 
-// Else somebody who has come in there stays outside on the muster list for the whole rush hour after a restart.
-TEST(LatePassagesTest, ABusyPanelWithASlowClockIsBelieved) {
-  constexpr int kBusy = 2;
-  LatePassages passages(std::chrono::milliseconds(300));
-  const auto counts = [&](int panel, int minutesAgo) {
-    const QDateTime time = QDateTime::currentDateTime().addSecs(-60 * minutesAgo);
-    const Row passage{{"DEVICENO", 7}, {"LSTDR_REGION", 3}, {"LST_DROVA", panel}, {"LSTDR_TIME", time}};
-    const bool isOutdated = passages.isOutdated(passage);
-    passages.reported(panel, time);
-    passages.eventStored(panel, isOutdated ? Row() : passage);
-    return !isOutdated;
-  };
-  passages.panelReturned(kBusy);
-  EXPECT_TRUE(counts(1, 0));
-  EXPECT_FALSE(counts(kBusy, 10)) << "it may have kept this";
-  EXPECT_TRUE(comesTrue([&] { return counts(1, 0) && counts(kBusy, 10); }));
-  EXPECT_FALSE(passages.isCatchingUp(kBusy));
-  passages.panelReturned(kBusy);
-  // On a line as slow as people come. Where this program stands still for long, the panel has paused.
-  for (QDeadlineTimer end(1000), pause(200); !end.hasExpired() && !pause.hasExpired(); QThread::msleep(10)) {
-    ASSERT_TRUE(counts(1, 0) && !counts(kBusy, 30));
-    pause.setRemainingTime(200);
-  }
-}
-
-TEST_F(EventStoreTest, APanelCatchesUpUntilItTellsNews) {
-  SharedCommit commits(site_.database);
-  EventStore events(site_, commits, 1000 * kEventBytes);
+// It is named beside the muster list until then. In a rush hour no panel pauses.
+TEST(LatePassagesTest, APanelThatWasAwayCatchesUpUntilItTellsNews) {
+  constexpr std::chrono::milliseconds kPause(300);
+  LatePassages passages(kPause);
   const auto isCatchingUpAfter = [&](int minutesAgo) {
-    const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * minutesAgo));
-    EXPECT_TRUE(events.StoreEvent(1, ByteWriter().number(stamp, 4).byte(147).byte(17).word(3).word(7).data()));
-    return events.isCatchingUp(1);
+    passages.reported(1, QDateTime::currentDateTime().addSecs(-60 * minutesAgo));
+    return passages.isCatchingUp(1);
   };
   EXPECT_FALSE(isCatchingUpAfter(30)) << "it was never away, so its clock is slow";
-  events.panelReturned(1);
-  EXPECT_TRUE(events.isCatchingUp(1) && isCatchingUpAfter(30));
-  EXPECT_FALSE(isCatchingUpAfter(0) || isCatchingUpAfter(30));
+  passages.panelReturned(1);
+  passages.clockShows(1, QDateTime::currentDateTime().addSecs(-60 * 10));
+  // Where this program stands still for long, the panel has paused.
+  for (QDeadlineTimer end(3 * kPause), pause(kPause); !end.hasExpired() && !pause.hasExpired(); QThread::msleep(10)) {
+    ASSERT_TRUE(isCatchingUpAfter(30) || pause.hasExpired());
+    pause.setRemainingTime(kPause);
+  }
+  EXPECT_TRUE(comesTrue([&] { return !isCatchingUpAfter(10); }));
 }
 
 TEST_F(EventStoreTest, ACardThatWasTurnedAwayWhileThePanelWasAwayIsNotTaught) {
@@ -237,7 +239,6 @@ TEST_F(EventStoreTest, ARestartForgetsNobodyWhoHasGoneOn) {
   const auto enter = [&](int panel, int minutesAgo, int region) {
     SharedCommit commits(site_.database);
     EventStore events(site_, commits, 1000 * kEventBytes);
-    events.recallPassages();
     events.panelReturned(panel);
     const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime().addSecs(-60 * minutesAgo));
     EXPECT_TRUE(

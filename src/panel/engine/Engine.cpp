@@ -32,7 +32,6 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
       prematureTerms(site, system) {
   attempt([this] { events.RepairEventTables(); });
   attempt([this] { events.expectRepetitions(); });
-  attempt([this] { events.recallPassages(); });
   addPorts();
   addPanels();
   connect(&site.database, &TMyDatabase::written, this, [this](const QString& table) {

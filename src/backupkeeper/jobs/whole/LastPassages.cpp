@@ -32,8 +32,9 @@ void LastPassages::read(const DatabaseAlias& alias, const QDateTime& since) {
   systems_ = systemsOf(database);
   const QString question = QString(R"(SELECT %1 FROM "%2" WHERE "LSTDR_HEARD" >= ?)")
                                .arg(Dialect::quoted(fieldNames(Schema::instance().table("PASSAGES"))));
-  Rows passages = database.select("PASSAGES", question.arg("PASSAGES"), {since});
-  std::ranges::move(database.select("USERS", question.arg("USERS"), {since}), std::back_inserter(passages));
+  const QDateTime first = since.addDays(-1);  // a panel may have told later what it had kept before the backup
+  Rows passages = database.select("PASSAGES", question.arg("PASSAGES"), {first});
+  std::ranges::move(database.select("USERS", question.arg("USERS"), {first}), std::back_inserter(passages));
   passages_ = std::move(passages);
 }
 

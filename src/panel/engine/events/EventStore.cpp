@@ -26,7 +26,6 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
   DecodedEvent event;
   try {
     event = decoder_.DecodeEvent(panel, record, isInternal);
-    if (passages_.isOutdated(event.passage)) event.passage = {};
     try {
       store(event);
     } catch (const DatabaseError& error) {
@@ -42,9 +41,9 @@ bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal
     failed(error);
     return false;
   }
-  if (!isInternal) passages_.reported(panel, event.row.dateTime("ALARMDATE"));
-  passages_.eventStored(panel, event.passage);  // at once: the next event of the turn may be the older one
-  const auto stored = [this, event, panel, isKept = isCatchingUp(panel)] {
+  const QDateTime time = event.row.dateTime("ALARMDATE");
+  if (!isInternal) passages_.reported(panel, time);
+  const auto stored = [this, event, panel, isKept = passages_.isKept(panel, time)] {
     failingSince_.invalidate();
     tell({});
     handOver(event, panel, isKept);
@@ -106,12 +105,33 @@ void EventStore::store(const DecodedEvent& event) {
   commits_.afterwards([this, source] { unconfirmed_.remove(source); }, undone);
 }
 
+std::optional<Row> EventStore::lastPassage(const QString& table, const QVariantList& user) const {
+  const QString sql = R"(SELECT "LST_DROVA", "LSTDR_TIME", "LSTDR_HEARD" FROM "%1"
+                         WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)";
+  const Rows found = site_.database.select(table, sql.arg(table), user);
+  return found.empty() ? std::nullopt : std::optional(found.front());
+}
+
+// The last door and the last region each have their moment, since not every door leads to a region. What a panel has
+// kept takes the place of neither if that is a newer one of another panel. Each panel tells its own in their order.
 void EventStore::storePassage(Row passage) {
-  passage.set("LSTDR_HEARD", QDateTime::currentDateTime());
+  constexpr int kClocksDiffer = 60;  // seconds
+  const int panel = passage.integer("LST_DROVA");
+  const QDateTime time = passage.dateTime("LSTDR_TIME"), moment = passages_.momentOf(panel, time);
+  if (std::abs(time.secsTo(moment)) > kClocksDiffer) passage.set("LSTDR_TIME", moment);
+  if (!passage.isNothing("LSTDR_REGION")) passage.set("LSTDR_HEARD", moment);
+
   const QVariantList key{passage.value("SYSTEMNO"), passage.value("DEVICENO")};
-  const Rows user = site_.database.select(
-      "USERS", R"(SELECT "LST_DROVA", "LSTDR_TIME" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)", key);
-  if (user.empty() || !site_.database.update("USERS", key, passages_.newsOf(passage, user.front())))
+  const auto user = lastPassage("USERS", key);
+  const Row last = user ? *user : lastPassage("PASSAGES", key).value_or(Row());
+  if (passages_.isCatchingUp(panel) && last.integer("LST_DROVA") != panel) {
+    if (last.dateTime("LSTDR_TIME") > moment)
+      for (const char* field : {"LST_DOOR", "LST_DOORSTR", "LSTDR_TIME", "LST_DROVA", "LST_DROVASTR"})
+        passage.remove(field);
+    if (last.dateTime("LSTDR_HEARD") > moment)
+      for (const char* field : {"LSTDR_REGION", "LST_REGIONSTR", "LSTDR_HEARD"}) passage.remove(field);
+  }
+  if (!user || !site_.database.update("USERS", key, passage))
     site_.database.upsert("PASSAGES", passage);  // until he has a record
 }
 
@@ -158,16 +178,6 @@ void EventStore::expectRepetitions() {
         !row.integer("INTERNAL") && !unconfirmed_.contains(source))
       unconfirmed_[source] = row.integer("ALARMNUMBER");
   isToExpect_ = false;
-}
-
-void EventStore::recallPassages() {
-  const QString newest = R"(SELECT "DROVANTEERNO", "ALARMNUMBER", "ALARMDATE", "ALARMDETAILS", "DATA1", "DATA5", "DATA6"
-                            FROM "ALARM" WHERE "SYSTEMNO" = ? ORDER BY "SYSTEMNO", "ALARMNUMBER")";
-  const QString passages = R"(SELECT * FROM (%1) "E" WHERE %2 ORDER BY "ALARMNUMBER" DESC)";  // the oldest first
-  for (const Row& event : site_.database.select(
-           "ALARM", passages.arg(site_.database.limited(newest, kRecalled), kIsPassage), {site_.system()}))
-    passages_.entered(event.integer("DATA5") + 256 * event.integer("DATA6"), event.integer("DROVANTEERNO"),
-                      event.dateTime("ALARMDATE"));
 }
 
 // What others want of an event, once it is safe. Their failure must not make the panel send it again.

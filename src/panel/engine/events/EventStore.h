@@ -31,15 +31,13 @@ class EventStore {
   // The program before this one may have ended between a commit and its confirmations. Those events come again.
   void expectRepetitions();
 
-  // Panels that are still away may tell of passages from before those that the program before this one has stored.
-  void recallPassages();
-
  private:
   bool retrieveLostAlarms();  // false: there were none
   void store(const DecodedEvent& event);
   void failed(const std::exception& error);
   void tell(const QString& saveError);
   void storePassage(Row passage);
+  std::optional<Row> lastPassage(const QString& table, const QVariantList& user) const;
   void changedAtPanel(const Row& event);
   int append(const DecodedEvent& event);
   bool isStoredAs(int number, const DecodedEvent& event);

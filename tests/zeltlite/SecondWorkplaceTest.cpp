@@ -55,18 +55,6 @@ TEST_F(SecondWorkplace, SaysThatTheEventsAreIgnored) {
   EXPECT_TRUE(comesTrue([&] { return notice->isVisible(); }));
 }
 
-TEST_F(SecondWorkplace, ShowsThePanelsStatesAgainWithTheLine) {
-  const auto hasStates = [&] { return form->find("TDrovaState") != nullptr; };
-  item("ViewAll").trigger();
-  EXPECT_FALSE(hasStates());
-  gate.reset();
-  ASSERT_TRUE(comesTrue(hasStates));
-  gate.emplace(*database, Workplace{"GATE", ""}).set("claim");
-  ASSERT_TRUE(comesTrue([&] { return !hasStates(); }));
-  gate.reset();
-  EXPECT_TRUE(comesTrue(hasStates));
-}
-
 TEST_F(SecondWorkplace, SavesNoSystem) {
   ASSERT_TRUE(form->open("TE_SystemFrm"));
   QApplication::processEvents();

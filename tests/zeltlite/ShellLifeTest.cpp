@@ -396,25 +396,6 @@ TEST_F(ShellLifeTest, AnEditorOpenedWhileTheLinesOfTheLastSystemCloseShowsTheNew
   EXPECT_THAT(form->find("TE_PortFrm")->windowTitle().toStdString(), testing::HasSubstr("(Way 2)"));
 }
 
-TEST_F(ShellLifeTest, MonitoringWindowsComeBackOnceTheSystemIsActiveAgain) {
-  addSystem(1, true);
-  open();
-  for (const char* window : {"TEventLogDlg", "TDrovaState", "TE_PortFrm"}) ASSERT_TRUE(form->open(window));
-  const QStringList inactive{"TEventLogDlg"};
-  const QStringList active{"TEventLogDlg", "TDrovaState"};
-  for (const auto& [isLive, expected] : {std::pair(false, inactive), std::pair(true, active)}) {
-    ASSERT_TRUE(form->CloseAllChildWindows(nullptr));
-    database->update("ALRMSYS", {1}, {{"LIVESYSTEM", isLive}});
-    form->ChangeSystem(1);
-    EXPECT_TRUE(comesTrue([&] {
-      QStringList shown;
-      for (const QString window : {"TEventLogDlg", "TDrovaState", "TCmdQueFrm", "TE_PortFrm"})
-        if (form->find(window)) shown += window;
-      return shown == expected;
-    })) << isLive;
-  }
-}
-
 TEST_F(ShellLifeTest, EndOfTheSessionAsksNothing) {
   open();
   form->open("TE_UserFrm");

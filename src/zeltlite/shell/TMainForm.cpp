@@ -304,14 +304,12 @@ void TMainForm::ViewAllClick() {
   const bool hasStates = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
   for (const QString window : {"TCmdQueFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
     if (!find(window) && (window != "TDrovaState" || hasStates)) open(window);
-  owesStates_ = site_.session.GlobalSystemLive && !hasStates;
   (*menus_)["ViewDebug"].setChecked(true);  // it has a mark only in debug mode
 }
 
 void TMainForm::ViewNoneClick() {
   for (const char* window : {"TCmdQueFrm", "TCmdQueIdleFrm", "TEventLogDlg", "TDrovaState", "TAlarmDlg"})
     if (QWidget* open = find(window)) open->close();
-  owesStates_ = false;
   (*menus_)["ViewDebug"].setChecked(false);
 }
 
@@ -353,7 +351,6 @@ void TMainForm::loggedOn(const Row& user) {
   statusPanels_[Operator]->setText(user.text("NAME"));
   attempt(&TMainForm::LogOperatorOn);
   setEnabled(true);
-  owesStates_ = false;
   isFirst ? showMaximized() : show();
   for (const QPointer<QWidget>& window : std::exchange(hiddenWindows_, {}))
     if (window) window->show();
@@ -436,12 +433,7 @@ void TMainForm::stopCommunications() {
 
 void TMainForm::showSystem() {
   const QString refusal = lineRefusal();
-  if (!refusal.isEmpty()) {
-    owesStates_ |= find("TDrovaState") != nullptr;
-    windows_->closeThoseThatNeedLine();
-  } else if (site_.session.GlobalSystemLive && state_ == State::LoggedOn && std::exchange(owesStates_, false)) {
-    open("TDrovaState", Opening::WithoutKeyboard);
-  }
+  if (!refusal.isEmpty()) windows_->closeThoseThatNeedLine();
   QString caption = "Morva";
   if (const auto system = site_.database.find("ALRMSYS", {site_.system()}))
     caption += QString(" - System %1 (%2) current State %3")
@@ -527,7 +519,6 @@ void TMainForm::followSystem(int system) {
 }
 
 void TMainForm::enterSystem() {
-  for (const QString& window : std::exchange(closedLists_, {})) open(window, Opening::WithoutKeyboard);
   showPendingAlarms();
   ResetAlarmNotify();
   site_.refresh.Send();
@@ -679,13 +670,7 @@ QRect TMainForm::GetMonitorWindowBounds(MonitorPlace place) const {
 }
 
 bool TMainForm::CloseAllChildWindows(QWidget* keep) {
-  QStringList lists;
-  for (const QString window : {"TCmdQueFrm", "TCmdQueIdleFrm", "TEventLogDlg", "TAlarmDlg"})
-    if (find(window)) lists += window;
-  const bool hadStates = find("TDrovaState");
   if (!windows_->closeAll(keep)) return false;
-  closedLists_ = lists;
-  owesStates_ |= hadStates;
   reports_->CloseReportWindows();
   badges_->CloseAllWindows();
   return true;

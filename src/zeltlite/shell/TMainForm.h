@@ -144,10 +144,8 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
 
   enum class State { Starting, LoggedOn, LoggedOff, Closing } state_ = State::Starting;
   bool isAskingToFollow_ = false;
-  bool owesStates_ = false;  // the panels' states were closed or withheld, and open once the line is ours
-  QStringList closedLists_;  // of the monitoring windows, those that open again with the next system
-  int loopLevel_ = 0;        // while nobody waits for a dialog
-  QTimer Timer2;             // the events of two seconds are shown at once
+  int loopLevel_ = 0;  // while nobody waits for a dialog
+  QTimer Timer2;       // the events of two seconds are shown at once
 
   ChildWindows* windows_;
   StatusStrip* strip_;

@@ -4,22 +4,18 @@
 
 #include "windows/widgets/Strokes.h"
 
-namespace {
-
-const QColor kInk("#2c4f7c"), kFaint("#b4bfcd");
-
-}  // namespace
-
 QIcon symbol(const char* strokes, const char* faint) {
+  QColor pale = ink();
+  pale.setAlphaF(0.35F);
   return drawnIcon([=](QPainter& painter) {
-    if (faint) drawStrokes(painter, faint, kFaint, 1.2);
-    drawStrokes(painter, strokes, kInk);
+    if (faint) drawStrokes(painter, faint, pale, 1.2);
+    drawStrokes(painter, strokes, ink());
   });
 }
 
 QIcon colourSymbol(const char* strokes, const QColor& colour) {
   return drawnIcon([&](QPainter& painter) {
-    drawStrokes(painter, strokes, kInk);
+    drawStrokes(painter, strokes, ink());
     painter.setPen(QPen(Qt::gray, 1));
     painter.setBrush(colour.isValid() ? QBrush(colour) : QBrush());
     painter.drawRect(2, 18, 20, 5);

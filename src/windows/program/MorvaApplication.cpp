@@ -38,6 +38,15 @@ void takeUtf8Locale() {
   qputenv("LC_CTYPE", "C.UTF-8");
 }
 
+// Qt keeps the colour of hints as it is on a light desktop, where a dark one doesn't name its own.
+QPalette withHints(const QPalette& desktop) {
+  QColor pale = desktop.color(QPalette::Text);
+  pale.setAlphaF(0.6F);
+  QPalette hints;
+  hints.setColor(QPalette::PlaceholderText, pale);
+  return hints;
+}
+
 int& beforeQt(int& argc) {
   // A program may outlive whoever read its output, as the automatic restore does. A warning must not end it then.
   std::signal(SIGPIPE, SIG_IGN);
@@ -51,6 +60,7 @@ int& beforeQt(int& argc) {
 
 MorvaApplication::MorvaApplication(int& argc, char** argv, const QString& name) : QApplication(beforeQt(argc), argv) {
   setStyle(new SuiteStyle);
+  setPalette(withHints(palette()));
   setApplicationName(name);
   setApplicationVersion(MORVA_VERSION);
   setWindowIcon(QIcon(":/data/morva.png"));

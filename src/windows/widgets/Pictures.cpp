@@ -59,6 +59,5 @@ const char* strokes(Picture picture) {
 }  // namespace
 
 QIcon icon(Picture picture) {
-  const QColor ink(picture == Picture::Delete ? "#a03024" : picture == Picture::Save ? "#1f6f43" : "#2c4f7c");
-  return drawnIcon([&](QPainter& painter) { drawStrokes(painter, strokes(picture), ink); });
+  return drawnIcon([&](QPainter& painter) { drawStrokes(painter, strokes(picture), ink()); });
 }

@@ -1,5 +1,6 @@
 #include "windows/widgets/Strokes.h"
 
+#include <QApplication>
 #include <QPainter>
 
 void drawStrokes(QPainter& painter, const char* strokes, const QColor& ink, double width) {
@@ -20,6 +21,10 @@ void drawStrokes(QPainter& painter, const char* strokes, const QColor& ink, doub
       points << QPointF(point.section(',', 0, 0).toDouble(), point.section(',', 1).toDouble());
     filled ? painter.drawPolygon(points) : painter.drawPolyline(points);
   }
+}
+
+QColor ink() {
+  return QApplication::palette().color(QPalette::ButtonText);
 }
 
 QIcon drawnIcon(const std::function<void(QPainter&)>& draw) {

@@ -130,13 +130,13 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->insert("ALUMENU", {{"USERID", 4}, {"CMD", 1}, {"NAME", "&File"}, {"ENABLED", false}});
 
   const JobResult result = run(restore);
-  EXPECT_THAT(result.told, Contains(Says("active again:\nJones (system 1, user 8)\n")))
-      << "a download would let him in";
-  EXPECT_THAT(result.told, Contains(Says("shut them out:\nSmith (system 1, user 7)")));
-  EXPECT_THAT(result.told, Contains(Says("until you add them again:\nDrovanteer 4 (system 1)\n")));
-  EXPECT_THAT(result.told, Contains(Says("have those of then again:\nBOB; EVE; FAY")));
-  EXPECT_THAT(result.told, Contains(Says("Vault Holdup"))) << "the backup doesn't have it, and nobody has answered it";
-  EXPECT_THAT(result.told, Not(Contains(Says("Mains Fail")))) << "Morva still lists it";
+  EXPECT_THAT(result.logged, Says("active again:\nJones (system 1, user 8)\n")) << "a download would let him in";
+  EXPECT_THAT(result.logged, Says("shut them out:\nSmith (system 1, user 7)"));
+  EXPECT_THAT(result.logged, Says("until you add them again:\nDrovanteer 4 (system 1)\n"));
+  EXPECT_THAT(result.logged, Says("have those of then again:\nBOB; EVE; FAY"));
+  EXPECT_THAT(result.logged, Says("Vault Holdup")) << "the backup doesn't have it, and nobody has answered it";
+  EXPECT_THAT(result.logged, Not(Says("Mains Fail"))) << "Morva still lists it";
+  EXPECT_THAT(result.told, Contains(Says("stands in the Job Log")));
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
   EXPECT_THAT(result.told.value(0), Says(kStartAgain)) << "nobody reads on for it";
   EXPECT_EQ(name(), "Harbour");
@@ -158,7 +158,7 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
 
   open()->remove("USERS", {});
   open()->remove("ALUSER", {2});
-  EXPECT_THAT(run(restore).told, Not(Contains(Says("again:")))) << "as into a new database";
+  EXPECT_THAT(run(restore).logged, Not(Says("again:"))) << "as into a new database";
   EXPECT_EQ(oldDatabases().size(), 2);
 }
 
@@ -167,13 +167,13 @@ TEST_P(WholeDatabaseTest, WhoHasComeSinceTheBackupStaysOnTheMusterList) {
   const Row inside{{"LSTDR_REGION", 5}, {"LSTDR_HEARD", QDateTime::currentDateTime()}};
   open()->update("USERS", {1, 7}, inside);
   open()->insert("USERS", Row(inside).set("SYSTEMNO", 1).set("DEVICENO", 9));
-  EXPECT_THAT(run(restore).told, Not(Contains(Says("muster list"))));
+  EXPECT_THAT(run(restore).logged, Not(Says("muster list")));
   EXPECT_EQ(open()->find("USERS", {1, 7}).value().integer("LSTDR_REGION"), 5);
   EXPECT_EQ(open()->find("PASSAGES", {1, 9}).value().integer("LSTDR_REGION"), 5) << "no upload has brought him yet";
 
   open()->update("USERS", {1, 7}, inside);
   rename("Another site");
-  EXPECT_THAT(run(restore).told, Contains(Says("muster list")));
+  EXPECT_THAT(run(restore).logged, Says("muster list"));
   EXPECT_TRUE(open()->find("USERS", {1, 7}).value().isNothing("LSTDR_REGION"));
 }
 

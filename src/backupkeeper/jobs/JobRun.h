@@ -15,6 +15,7 @@ struct JobResult {
   JobStatus status = JobStatus::Failed;
   QString error = {};     // why it isn't "Ok"; empty when it was aborted by the end of the program
   QStringList told = {};  // what else the operator must know, however it ended
+  QString logged = {};    // more to look up, in its line of the job log
   QString written = {};   // the archive or file that it has made, with its folder
 
   bool wasInterrupted() const { return status == JobStatus::Aborted && error.isEmpty(); }
@@ -37,6 +38,7 @@ class JobRun {
   // Shown in one box when the job has ended, behind its error if it has one. The same text stands once.
   void tell(const QString& text);
   void tellFirst(const QString& text);  // above what was told until now
+  void log(const QString& text) { result_.logged = text; }
   void wrote(const QString& file) { result_.written = file; }
 
   // Closes every connection of this program, the job's own too. Until the job ends only database() makes a new one;

@@ -24,8 +24,7 @@ QString JournalFilter(const TJob& job);
 
 inline const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
 
-// After an older state has come back: the Drovanteers know who was added, who was taken away, and what was programmed.
+// After an older state has come back: only the Drovanteers know who was added since then, and who was taken away.
 inline const QString kUploadUsersFirst =
-    "Upload the users (File, Upload from Drovanteer(s), Users) before you save or download any: otherwise those who "
-    "were taken away since then are let in again, and those who were added are shut out. Installer & Users "
-    "also keeps what else was programmed since then. But to undo a mistake, download: the Drovanteers still have it.";
+    "Upload the users of all Drovanteers at once (File, Upload from Drovanteer(s), Users), before anything is saved or "
+    "downloaded.";

@@ -97,6 +97,8 @@ QWidget* makeQueueView(TQueue& queue) {
 
 QWidget* makeLogView(TQueue& queue) {
   QTreeWidget* view = makeList("LV_JobLog", "Jobs that have ended are listed here.");
+  view->setUniformRowHeights(false);  // a restore has much to tell
+  view->setWordWrap(true);
   view->addAction("&Clear", &queue, &TQueue::ClearHistory);
   QObject::connect(&queue, &TQueue::changed, view, [view, &queue] { refreshLog(view, queue); });
   return page(view);

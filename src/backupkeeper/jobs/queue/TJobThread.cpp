@@ -83,6 +83,6 @@ void TJobThread::end(const TJob& job, JobResult result) {
   if (result.wasInterrupted())
     queue_.interrupt(job.Id, now());
   else
-    queue_.finish(job.Id, result.status, now(), result.error);
+    queue_.finish(job.Id, result.status, now(), (result.error + ' ' + result.logged).trimmed());
   emit ended(job, result);
 }

@@ -2,14 +2,14 @@
 
 #include "backupkeeper/jobs/JobTexts.h"
 #include "core/records/UserAccess.h"
+#include "database/DatabaseVersion.h"
 
 namespace {
 
 using SiteState = RestoreReport::SiteState;
 
-// Of each kind; all must fit a small screen.
 QString firstOf(const QStringList& all, const QString& between) {
-  constexpr int kMostListed = 5;
+  constexpr int kMostListed = 100;
   return (all.size() > kMostListed ? all.first(kMostListed) + QStringList("...") : all).join(between);
 }
 
@@ -135,21 +135,17 @@ QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) 
 RestoreReport::RestoreReport(const DatabaseAlias& alias)
     : alias_(alias), openAlarms_(openAlarms(alias)), before_(stateOf(alias)) {}
 
-QString RestoreReport::text(const QDateTime& made, const DatabaseVersion& version, bool isMusterKept) const {
+QString RestoreReport::text(bool isMusterKept) const {
   const std::optional<SiteState> restored = stateOf(alias_);
   const QString lostAlarms = alarmsOnlyIn(openAlarms_, openAlarms(alias_));
-  const QString start = (made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
-                                        : "The database is restored. The backup doesn't tell its date.") +
-                        '\n' + kUploadUsersFirst;
   const bool isKnown = before_ && restored && !before_->users.empty();
-  QStringList more;
+  QStringList lines;
   if (!isMusterKept && (!isKnown || hasMovedSince(*before_, *restored)))
-    more += "The muster list has people where they were then, until they pass another door.";
+    lines += "The muster list has people where they were then, until they pass another door.";
   if (!isKnown || before_->hasCommands)
-    more += "Commands that were waiting for the Drovanteers are not part of a backup.";
-  if (!isKnown) more += "Nor are repeating jobs: on a new computer set up the nightly backup again.";
-  if (!lostAlarms.isEmpty()) more << "These open alarms came since then, and are no longer listed:" << lostAlarms;
-  if (before_ && restored) more += whatIsTakenBack(*before_, *restored);
-  if (version.age == DatabaseVersion::Age::Older) more += "It is of an older version: Morva will offer to update it.";
-  return more.isEmpty() ? start : start + "\n\n" + more.join('\n');
+    lines += "Commands that were waiting for the Drovanteers are not part of a backup.";
+  if (!isKnown) lines += "Nor are repeating jobs: on a new computer set up the nightly backup again.";
+  if (!lostAlarms.isEmpty()) lines << "These open alarms came since then, and are no longer listed:" << lostAlarms;
+  if (before_ && restored) lines += whatIsTakenBack(*before_, *restored);
+  return lines.join('\n');
 }

@@ -4,16 +4,14 @@
 #include <optional>
 #include <set>
 
-#include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"
 
-// What a restore takes back, for the operator to read. Made before the database is replaced.
+// What a restore takes back, for the job log. Made before the database is replaced.
 class RestoreReport {
  public:
   explicit RestoreReport(const DatabaseAlias& alias);
 
-  // Afterwards.
-  QString text(const QDateTime& made, const DatabaseVersion& version, bool isMusterKept) const;
+  QString text(bool isMusterKept) const;  // afterwards
 
   struct Operator {
     QString password;  // its hash

@@ -132,8 +132,14 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy, keepIn);
-  const bool isMusterKept = passages.store(run.alias());
-  run.tellFirst(report.text(made, contents.version, isMusterKept));
+  run.log(report.text(passages.store(run.alias())));
+  if (!run.result().logged.isEmpty())
+    run.tell(
+        "What else is as it was then, such as who is let in again and which operators can log in again, stands in the "
+        "Job Log.");
+  run.tellFirst((made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
+                                : "The database is restored. The backup doesn't tell its date.") +
+                '\n' + kUploadUsersFirst);
   try {
     looseFiles.replaceAll(keepIn);
   } catch (const FileError& error) {

@@ -76,6 +76,16 @@ TEST_F(UpdateWindowTest, ErrorsAreShownAndTheProgramEndsAsFailed) {
   EXPECT_FALSE(isUpdated());
 }
 
+TEST_F(UpdateWindowTest, WhoHasTheDatabaseOpenElsewhereIsToldAlone) {
+  const TMyDatabase other(site);
+  open({"SINGLE_USER"});
+  auto& box = awaited<QMessageBox>();
+  EXPECT_TRUE(box.text().endsWith("End it, and try again.")) << box.text().toStdString();
+  findButton(&box, "OK")->click();
+  EXPECT_TRUE(closes());
+  EXPECT_TRUE(hasFailed);
+}
+
 TEST_F(UpdateWindowTest, ClosingStopsARunThatWaitsForAnAnswer) {
   shipGroups({"USERSCARDS|11|0|"});
   open({"SINGLE_USER"});

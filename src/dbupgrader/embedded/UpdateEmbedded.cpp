@@ -72,6 +72,7 @@ void attemptOnFile(UpdateContext& context, const std::function<void()>& work) {
       work();
     } catch (const NoSwap&) {
     } catch (const DatabaseError& error) {
+      if (error.kind() == DatabaseError::Kind::Busy) context.refuseInUse(error.message());
       if (error.kind() != DatabaseError::Kind::Damaged) throw;
       throw UpdateError(error.message() + ' ' + kRepairFirst);
     }

@@ -23,6 +23,8 @@ class DatabaseUpdate {
 
   Result RunDatabaseUpdate();
   const QStringList& errors() const { return context_.errorList(); }
+  // Why it failed, when others were at work on the site and it is as it was.
+  QString inUse() const { return context_.isPartlyNew ? QString() : context_.inUse(); }
 
  private:
   void ConnectDatabases();

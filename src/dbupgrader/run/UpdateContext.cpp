@@ -45,6 +45,11 @@ bool UpdateContext::attempt(const QString& errorPrefix, const std::function<void
   return false;
 }
 
+void UpdateContext::refuseInUse(const QString& why) {
+  inUse_ = why;
+  throw UpdateError(why);
+}
+
 void UpdateContext::showStep(qint64 done, qint64 total) {
   stopIfAsked();
   watcher_.showProgress(Gauge::Step, done, total);

@@ -34,6 +34,10 @@ class UpdateContext {
   // Runs a step. What it throws becomes an error line behind the prefix, and gives false.
   bool attempt(const QString& errorPrefix, const std::function<void()>& step);
 
+  // For a step that finds others at work on the site. Once they have ended, the same run succeeds.
+  [[noreturn]] void refuseInUse(const QString& why);
+  const QString& inUse() const { return inUse_; }  // that reason; empty: it was free
+
   // As often as you like. The first two also stop the run when that is asked for.
   void showStep(qint64 done, qint64 total);
   void showRecords(qint64 done, qint64 total);  // a total of 0 hides this gauge
@@ -69,4 +73,5 @@ class UpdateContext {
   const QString folder_;
   QStringList log_, progressList_, errorList_;
   int errorCount_ = 0;
+  QString inUse_;
 };

@@ -18,6 +18,6 @@ bool holdsSoon(UpdateContext& context, const std::function<bool()>& condition) {
 void requireAlone(UpdateContext& context, TMyDatabase& database) {
   QStringList others;
   if (!holdsSoon(context, [&] { return (others = otherAttachmentTexts(database)).isEmpty(); }))
-    throw UpdateError(
+    context.refuseInUse(
         QString("Other programs have the database open: %1. End them, and try again.").arg(others.join(", ")));
 }

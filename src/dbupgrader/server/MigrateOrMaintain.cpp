@@ -24,7 +24,7 @@ bool VerifyServerDatabase(UpdateContext& context, const DatabaseAlias& site) {
     check = checkServerDatabase(site, {.meanwhile = [&] { context.stopIfAsked(); }});
     return check.verdict != Verdict::InUse;
   });
-  if (!wasAlone) throw UpdateError("Another program has the database open. End it, and try again.");
+  if (!wasAlone) context.refuseInUse("Another program has the database open. End it, and try again.");
   if (check.verdict == Verdict::NotChecked) throw UpdateError("The database could not be verified. " + check.output);
   if (check.verdict == Verdict::Sound) return true;
   context.errorLine(check.output);

@@ -147,17 +147,17 @@ void TMorvaDatabaseUpdate::start(bool isMultiUser) {
   pStatus->clear();
   statusBar()->showMessage("Updating MORVA database please wait...");
   connect(&job_, &LongJob::finished, this, [this](const LongJob::Outcome& outcome) {
-    if (outcome.error) end(Result::Failed, {outcome.error->message()});
+    if (outcome.error) end(Result::Failed, {outcome.error->message()}, {});
   });
   job_.start([this, isMultiUser, folder = folder_](LongJob::Worker& worker) {
     WindowOperator watcher(worker, this);
     DatabaseUpdate update(watcher, isMultiUser, folder);
     const Result result = update.RunDatabaseUpdate();
-    worker.post([this, result, errors = update.errors()] { end(result, errors); });
+    worker.post([this, result, errors = update.errors(), inUse = update.inUse()] { end(result, errors, inUse); });
   });
 }
 
-void TMorvaDatabaseUpdate::end(Result result, const QStringList& errors) {
+void TMorvaDatabaseUpdate::end(Result result, const QStringList& errors, const QString& inUse) {
   isRunning_ = false;
   hasFailed_ = result != Result::Updated;
   statusBar()->showMessage(hasFailed_ ? "The database was not updated." : "Database update complete.");
@@ -174,6 +174,9 @@ void TMorvaDatabaseUpdate::end(Result result, const QStringList& errors) {
   };
   const MorvaApplication* application = MorvaApplication::instance();
   if (result != Result::Failed || (application && application->isEnding())) return closeIfDue();
+  if (!inUse.isEmpty())
+    return showBox(this, QMessageBox::Warning, "The database was not updated.\n\n" + inUse, QMessageBox::Ok,
+                   [closeIfDue](auto) { closeIfDue(); });
   auto* form = new TError_Form(errors, this);
   form->setAttribute(Qt::WA_DeleteOnClose);
   connect(form, &QDialog::finished, this, closeIfDue, Qt::QueuedConnection);

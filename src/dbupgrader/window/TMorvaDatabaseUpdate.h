@@ -34,7 +34,7 @@ class TMorvaDatabaseUpdate : public QMainWindow {
   QWidget* makeChoice();
   void offer(const KnownDatabases& known);
   void start(bool isMultiUser);
-  void end(DatabaseUpdate::Result result, const QStringList& errors);
+  void end(DatabaseUpdate::Result result, const QStringList& errors, const QString& inUse);
 
   bool& hasFailed_;
   const QString folder_;

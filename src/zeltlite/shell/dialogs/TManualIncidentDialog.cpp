@@ -24,7 +24,7 @@ TManualIncidentDialog::TManualIncidentDialog(Workspace& workspace) : workspace_(
   memo_ = new TMemo_M(kLength);
   memo_->setMinimumSize(360, 110);
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
-  buttons->addButton("&Add", QDialogButtonBox::AcceptRole);
+  QPushButton* addition = buttons->addButton("&Add", QDialogButtonBox::AcceptRole);
   connect(buttons, &QDialogButtonBox::accepted, this, [this] {
     if (add()) close();
   });
@@ -34,8 +34,9 @@ TManualIncidentDialog::TManualIncidentDialog(Workspace& workspace) : workspace_(
   });
   connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { workspace_.showHelp(kHelp); });
   auto* room = new QLabel;
-  const auto showRoom = [this, room] {
+  const auto showRoom = [this, room, addition] {
     room->setText(QString("%1 characters left").arg(kLength - memo_->toPlainText().size()));
+    addition->setEnabled(!memo_->toPlainText().trimmed().isEmpty());
   };
   connect(memo_, &QPlainTextEdit::textChanged, room, showRoom);
   showRoom();

@@ -51,7 +51,7 @@ QLineEdit* TOperatorFrm::addEdit(const char* name, bool isPassword) {
 }
 
 QString TOperatorFrm::name() const {
-  return EName->text();
+  return EName->text().trimmed();  // at the login nobody sees a blank at its end
 }
 
 QString TOperatorFrm::passwordHash() const {

@@ -185,9 +185,8 @@ TEST_F(DeskTest, WhoeverSavesWhileQuittingLearnsThatNoPanelHasItYet) {
   boxes.answers = {QMessageBox::Yes, QMessageBox::No};
   form->close();
   EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
-  EXPECT_THAT(
-      boxes.takeTexts().join('|').toStdString(),
-      testing::MatchesRegex("Record has Changed.*\\|A Drovanteer doesn't have the last changes of users yet.*"));
+  EXPECT_THAT(boxes.takeTexts().join('|').toStdString(),
+              testing::MatchesRegex("Record has Changed.*\\|Some panels may still let in people.*"));
   EXPECT_TRUE(form->find("TE_UserFrm"));
 }
 

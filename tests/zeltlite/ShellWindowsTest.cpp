@@ -37,7 +37,7 @@ TEST_F(ShellWindowsTest, OperatorGivesOnlyRightsThatHeHas) {
   QWidget* editor = form->open("TSecurityFrm");
   auto* rights = editor->findChild<QTreeWidget*>("rights");
   withDialog([](QDialog&) {
-    type("relief");
+    type(" relief ");
     press(Qt::Key_Tab);
     for (const char* confirmation : {"oben", "open"}) {
       type("open");
@@ -239,6 +239,9 @@ TEST_F(ShellWindowsTest, TitlesThatAnotherWorkplaceHasChangedStay) {
 TEST_F(ShellWindowsTest, IncidentIsNumberedLikeEveryEvent) {
   open();
   QWidget* dialog = form->open("TManualIncidentDialog");
+  type(" ");
+  EXPECT_FALSE(findButton(dialog, "Add")->isEnabled()) << "an empty one would stand in the log for good";
+  press(Qt::Key_Backspace);
   type("Gate found open");
   click(dialog, "Add");
   const Rows events = database->rows("ALARM", {form->site().system()});
@@ -280,8 +283,8 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
   EXPECT_EQ(form->site().queue.count(1), 0);
   const QString warnings = boxes.takeTexts().join(' ');
   EXPECT_TRUE(warnings.contains("Drovanteer 1 has no encryption key"));
-  EXPECT_TRUE(warnings.contains("Not all of Drovanteer 1 has been uploaded yet"));
-  EXPECT_TRUE(warnings.contains("the last ones are not let in for 6 minutes or more"));
+  EXPECT_TRUE(warnings.contains("Not yet uploaded from Drovanteer 1:"));
+  EXPECT_TRUE(warnings.contains("The last of the 400 users are not let in for 6 minutes or more."));
   item("InstallerUsers1").trigger();
   ASSERT_TRUE(comesTrue([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }));
   const Rows commands = database->rows("CMDQUE", {1});
@@ -326,26 +329,26 @@ TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
     database->update("DROVA", {1, 1}, {{"UNSEEN", QString("|%1|").arg(int(type))}});
   };
   open();
-  const auto warnings = [this] {
+  const auto isTold = [this] {
     boxes.answers = {QMessageBox::Cancel};
     item("InstallerUsers1").trigger();
     EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
-    const QString text = boxes.takeTexts().join(' ');
-    return std::tuple(text.contains("Not all of Drovanteer 1"), text.contains("may cut the panel off"),
-                      text.contains("The users of Drovanteer 1"));
+    return boxes.takeTexts().join(' ').contains("Not yet uploaded from Drovanteer 1:");
   };
-  neverUploaded(RecordType::User);
-  EXPECT_EQ(warnings(), std::tuple(false, true, true));
+  EXPECT_TRUE(isTold()) << "an editor has merely filled in its options";
   database->update("SYSOPT", {1, 1}, {{"TAG", false}});
-  neverUploaded(RecordType::DoorGroup);
-  EXPECT_EQ(warnings(), std::tuple(true, false, false));
+  EXPECT_FALSE(isTold());
+  for (const RecordType type : {RecordType::User, RecordType::DoorGroup}) {
+    neverUploaded(type);
+    EXPECT_TRUE(isTold()) << int(type);
+  }
   neverUploaded(RecordType::AreaGroup);
-  EXPECT_EQ(warnings(), std::tuple(false, false, false)) << "none are here, so the panel keeps its own";
+  EXPECT_FALSE(isTold()) << "none are here, so the panel keeps its own";
   EXPECT_EQ(panelsWithUnseen(form->site(), {{RecordType::AreaGroup}}), std::set{1}) << "a saved one would replace it";
   database->update("DROVA", {1, 1}, {{"UNSEEN", QVariant()}});
-  EXPECT_EQ(warnings(), std::tuple(false, false, false));
+  EXPECT_FALSE(isTold());
   TCommand(form->site(), RecordType::Area).UploadAll(1);
-  EXPECT_EQ(warnings(), std::tuple(true, false, false)) << "the upload is still to come";
+  EXPECT_TRUE(isTold()) << "the upload is still to come";
 }
 
 TEST_F(ShellWindowsTest, AnUploadTellsWhatAConvertedPanelMayNotHoldYet) {
@@ -359,7 +362,6 @@ TEST_F(ShellWindowsTest, AnUploadTellsWhatAConvertedPanelMayNotHoldYet) {
     EXPECT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
     const QString text = boxes.takeTexts().join(' ');
     EXPECT_EQ(text.contains("Drovanteer 1 was converted"), isConverted);
-    EXPECT_TRUE(text.contains("What a Drovanteer doesn't have is deleted here"));
   }
 }
 
@@ -370,7 +372,7 @@ TEST_F(ShellWindowsTest, FullDownloadOverwritesCommDevices) {
   open();
   boxes.answers = {QMessageBox::Ok};
   item("Installer3").trigger();
-  EXPECT_TRUE(comesTrue([this] { return boxes.texts.join("").contains("which may cut the panel off"); }));
+  EXPECT_TRUE(comesTrue([this] { return boxes.texts.join("").contains("Not yet uploaded from Drovanteer 1:"); }));
   ASSERT_TRUE(comesTrue([this] { return form->site().queue.count(1) > 0 && !isQueuingTransfer(form->site()); }));
   std::set<RequestType> requests;
   for (const Row& command : database->rows("CMDQUE", {1}))

@@ -99,49 +99,12 @@ const std::vector<PanelTransfer> kTransfers{
      "Are you sure you want to download all descriptions\nfrom Morva into the Drovanteer(s)?", kDescriptions},
 };
 
-QString unseenWarning(TDataModule1& site, Types types) {
-  const bool sendsUsers = std::erase(types, User) > 0;
-  const std::set<int> panels = panelsToUploadFirst(site, types);
-  const std::set<int> panelsOfUsers = sendsUsers ? panelsToUploadFirst(site, {{User}}) : std::set<int>();
-  const bool isAll = panels == panelsOfUsers;
-  QString warning;
-  if (!panels.empty())
-    warning = QString(
-                  "Not all of Drovanteer %1 has been uploaded yet. The download deletes the programming that is there "
-                  "and not here: %2 may be missing after it.\n\n")
-                  .arg(listed(panels), isAll ? "areas, inputs, groups or users" : "areas, inputs or groups");
-  if (!panelsOfUsers.empty() && !isAll)
-    warning += QString(
-                   "The users of Drovanteer %1 have not been uploaded yet. The download deletes those that are only "
-                   "there.\n\n")
-                   .arg(listed(panelsOfUsers));
-  return warning;
-}
-
-// Whoever opens the editors of these settings fills them in for all panels.
-QString defaultSettingsWarning(TDataModule1& site, const Types& types) {
-  std::set<int> panels;
+QString unseenWarning(TDataModule1& site, const Types& types) {
+  std::set<int> panels = panelsToUploadFirst(site, types);
   for (const RecordType type : types)
     if (isFilledIn(type)) panels.merge(panelsWithDefaults(site, recordType(type).table));
   if (panels.empty()) return {};
-  return QString(
-             "System options or communication settings of Drovanteer %1 have not been uploaded yet. The download "
-             "replaces them with the usual ones, or those of another panel that this is a copy of, which may cut the "
-             "panel off. To keep its own, first upload them with Ctrl+U in the editors under Drovanteer, System "
-             "Options and Communications.\n\n")
-      .arg(listed(panels));
-}
-
-// The new panel is empty until then, and only a backup would bring back what was converted.
-QString conversionWarning(TDataModule1& site) {
-  std::set<int> converted;
-  for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
-    if (!panel.boolean("SYNCHRONISED", true)) converted.insert(panel.integer("DROVANTEERNO"));
-  if (converted.empty()) return {};
-  return QString(
-             "Drovanteer %1 was converted, and has not been synchronised since. If its programming is still only here, "
-             "the upload deletes it.\n\n")
-      .arg(listed(converted));
+  return QString("Not yet uploaded from Drovanteer %1: what only they have is deleted.").arg(listed(panels));
 }
 
 // The panels are rid of all users before they get them one by one, at most one for each poll.
@@ -153,23 +116,29 @@ QString lockoutWarning(TDataModule1& site, const Types& types) {
   const auto pollRate = loadSystemSettings(site.database, site.system(), {}).pollRate;
   const auto minutes = std::chrono::duration_cast<std::chrono::minutes>(users * pollRate).count();
   if (minutes < kWorthTelling) return {};
-  return QString(
-             "The Drovanteers first forget all %1 users, and then get them one by one: the last ones are not let in "
-             "for %2 minutes or more.\n\n")
-      .arg(users)
-      .arg(minutes);
+  return QString("The last of the %1 users are not let in for %2 minutes or more.").arg(users).arg(minutes);
+}
+
+// The new panel is empty until then, and only a backup would bring back what was converted.
+QString conversionWarning(TDataModule1& site) {
+  std::set<int> converted;
+  for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
+    if (!panel.boolean("SYNCHRONISED", true)) converted.insert(panel.integer("DROVANTEERNO"));
+  if (converted.empty()) return {};
+  return QString("Drovanteer %1 was converted: its programming may be only here, and is deleted then.")
+      .arg(listed(converted));
 }
 
 }  // namespace
 
 QString PanelTransfer::warnings(TDataModule1& site) const {
-  if (direction == TransferDirection::Upload)
-    return conversionWarning(site) +
-           "What a Drovanteer doesn't have is deleted here. One that was exchanged needs a download instead.\n\n";
-  if (direction != TransferDirection::Download) return {};
-  const bool sendsKeys = std::ranges::count(types, IpConfiguration) > 0;
-  return unseenWarning(site, types) + defaultSettingsWarning(site, types) + lockoutWarning(site, types) +
-         (sendsKeys ? emptyIpKeyWarning(site) : QString());
+  QStringList sentences;
+  if (direction == TransferDirection::Upload) sentences += conversionWarning(site);
+  if (direction == TransferDirection::Download)
+    sentences << unseenWarning(site, types) << lockoutWarning(site, types)
+              << (std::ranges::count(types, IpConfiguration) > 0 ? emptyIpKeyWarning(site).trimmed() : "");
+  sentences.removeAll(QString());
+  return sentences.isEmpty() ? QString() : sentences.join(' ') + "\n\n";
 }
 
 void PanelTransfer::queue(TDataModule1& site, int panel) const {

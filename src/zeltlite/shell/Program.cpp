@@ -3,12 +3,14 @@
 #include <QFileInfo>
 #include <QLabel>
 #include <QProgressDialog>
+#include <QThread>
 #include <QTimer>
 
 #include "core/site/PanelCommunications.h"
 #include "core/work/RepairReport.h"
 #include "database/CreateDatabase.h"
 #include "database/DatabaseVersion.h"
+#include "database/engines/FirebirdDialect.h"
 #include "database/repair/ReplaceDatabase.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/ServerPlace.h"
@@ -40,7 +42,7 @@ const QString kRestoreQuestion =
     "(depending "
     "on the size of the database).";
 
-constexpr std::chrono::milliseconds kLookForLast{200};
+constexpr std::chrono::milliseconds kLookForLast{200}, kLookForServer{5000};
 
 }  // namespace
 
@@ -78,8 +80,31 @@ void Program::findDatabase() try {
           QMessageBox::Yes | QMessageBox::No,
           [this](QMessageBox::StandardButton answer) { answer == QMessageBox::Yes ? create() : application_.end(); });
 } catch (const std::exception& error) {
+  const auto* fault = dynamic_cast<const DatabaseError*>(&error);
+  if (fault && fault->kind() == DatabaseError::Kind::NoAnswer) return waitForServer(fault->message());
   if (!isRefusedLogin(error)) return fail(QString::fromUtf8(error.what()));
   askServerPassword("The database server refuses the login: it wants the password of its user SYSDBA.");
+}
+
+// After a power cut it may come later than this computer.
+void Program::waitForServer(const QString& why) {
+  auto* box = new QMessageBox(QMessageBox::Warning, "Warning", why + "\n\nMorva goes on by itself as soon as it does.",
+                              QMessageBox::Cancel);
+  box->setAttribute(Qt::WA_DeleteOnClose);
+  connect(box, &QDialog::rejected, this, [this] { application_.end(1); });
+  auto* wait = new LongJob(box);
+  connect(wait, &LongJob::finished, box, [this, box](const LongJob::Outcome& outcome) {
+    if (!outcome.succeeded()) return;
+    box->accept();
+    findDatabase();
+  });
+  wait->start([alias = alias_](LongJob::Worker& worker) {
+    while (!FirebirdDialect::answers(alias, kLookForServer)) {
+      worker.stopIfCancelled();
+      QThread::sleep(1);
+    }
+  });
+  box->open();
 }
 
 // On a new workplace, and when the server has another password now.

@@ -29,6 +29,7 @@ class Program : public QObject {
   void leaveItToTheFirst();
   bool CheckBDESettings();
   void findDatabase();
+  void waitForServer(const QString& why);
   void askServerPassword(const QString& why);
   void create();  // the database, unless there is one
   void checkVersion();

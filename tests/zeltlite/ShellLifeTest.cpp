@@ -73,7 +73,8 @@ TEST_F(ShellLifeTest, WrongPasswordAsksAgainAndCancelEnds) {
   start();
   logOn("guard", "wrong");
   ASSERT_TRUE(loginDialog());
-  EXPECT_EQ(loginDialog()->name(), "");
+  EXPECT_EQ(loginDialog()->name(), "GUARD");
+  EXPECT_TRUE(loginDialog()->findChild<QLabel*>("refusal"));
   EXPECT_FALSE(form->isVisible());
   EXPECT_FALSE(hasClosed);
   press(Qt::Key_Escape);
@@ -91,6 +92,53 @@ TEST_F(ShellLifeTest, TheLoginTellsWhetherTheDrovanteersAreWatched) {
   QTest::keyClick(form.get(), Qt::Key_L, Qt::ControlModifier);
   ASSERT_TRUE(loginDialog());
   EXPECT_FALSE(loginWarns()) << "they still are";
+}
+
+TEST_F(ShellLifeTest, WithPollBeforeLoginTheSiteIsWatchedBeforeSomebodyIsThere) {
+  addSystem(1, true);
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 2}});
+  TMorvaPreferences{.LogoutAtStartup = true}.Save(*database);
+  open();
+  form->site().queue.AddCommand({.request = RequestType::Open, .record = RecordType::Door, .panel = 2, .first = 7});
+  form.reset();
+  told.clear();
+
+  start();
+  EXPECT_TRUE(comesTrue([this] { return told == QStringList{"start 1"}; }));
+  EXPECT_EQ(database->rows("CMDQUE", {1}).size(), 0u) << "the door would open now";
+  ASSERT_TRUE(loginDialog());
+  EXPECT_FALSE(loginWarns());
+  press(Qt::Key_Escape);
+  ASSERT_TRUE(loginDialog()) << "that would end the watch";
+  form->site().events.AddInternalAlarm("Smoke");
+  EXPECT_TRUE(comesTrue(loginWarns));
+  EXPECT_THAT(boxes.texts, ElementsAre());
+
+  boxes.answers = {QMessageBox::Yes};
+  logOn();
+  EXPECT_TRUE(comesTrue([&] { return database->rows("CMDQUE", {1}).size() == 1; }));
+  EXPECT_TRUE(form->find("TAlarmDlg"));
+  EXPECT_THAT(told, ElementsAre("start 1"));
+}
+
+TEST_F(ShellLifeTest, TheLoginSaysWhatTheRedNoticesSay) {
+  addSystem(1, true);
+  open();
+  item("Logout1").trigger();
+  ASSERT_TRUE(loginDialog());
+  const auto says = [](const char* text) {
+    const auto* warning = loginDialog()->findChild<QLabel*>("warning");
+    return warning && warning->text() == text;
+  };
+  form->showSaveError("The disk is full");
+  EXPECT_TRUE(says("The disk is full"));
+  form->setPortLamp(3, PortLamp::Fault);
+  EXPECT_TRUE(says("The disk is full\nFault on port 3")) << "nobody sees its lamp";
+  form->showSaveError({});
+  form->setPortLamp(3, PortLamp::Open);
+  EXPECT_FALSE(loginWarns());
+  TMyDatabase(database.alias()).update("ALRMSYS", {1}, {{"IGNOREEVENTS", true}});
+  EXPECT_TRUE(comesTrue(loginWarns));
 }
 
 TEST_F(ShellLifeTest, TheLoginTellsOfAlarmsAndFailedCommandsAfterALogOff) {
@@ -188,8 +236,7 @@ TEST_F(ShellLifeTest, AHistoryWindowHoldsTheExitBackUntilItIsClosed) {
   EXPECT_TRUE(comesTrue([] { return !QApplication::activeWindow(); })) << "it comes to the front";
   WindowMessages::post(history, 1379, 0, 1770);
   ASSERT_TRUE(comesTrue([] { return !isStartedProgramRunning("histview"); }));
-  EXPECT_THAT(toldOnClosing(),
-              ElementsAre("Are you sure you want to quit?\n\nThe Drovanteers are not watched from here then."));
+  EXPECT_THAT(toldOnClosing(), ElementsAre("Are you sure you want to quit?"));
 
   history = 0;
   item("Custom1").trigger();
@@ -235,10 +282,10 @@ TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnly
     EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
     return boxes.takeTexts().join("").toStdString();
   };
-  EXPECT_THAT(questionAtTheEnd(), testing::StartsWith("Control commands that were not carried out yet: 1."));
+  EXPECT_THAT(questionAtTheEnd(), testing::StartsWith("Control commands are waiting: 1."));
   form->site().queue.AddCommand(
       {.request = RequestType::Delete, .record = RecordType::User, .panel = 2, .first = 3, .last = 3});
-  EXPECT_THAT(questionAtTheEnd(), testing::StartsWith("A Drovanteer doesn't have the last changes of users yet."));
+  EXPECT_THAT(questionAtTheEnd(), testing::StartsWith("Some panels may still let in people"));
   database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "DEVTYPE" = 10)");
 
   const auto restart = [this] {
@@ -548,12 +595,17 @@ TEST_F(ShellLifeTest, SystemListSwitchesTheLiveSystem) {
   activate(1);
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("You must deactivate system 1 first."));
 
-  form->open("TE_UserFrm");
-  type("new");
+  const auto isWatched = [this] { return database->find("ALRMSYS", {1})->boolean("LIVESYSTEM"); };
   boxes.answers = {QMessageBox::No};
   activate(0);
-  EXPECT_TRUE(database->find("ALRMSYS", {1})->boolean("LIVESYSTEM")) << "the operator wanted to go on working";
-  boxes.answers = {QMessageBox::Yes};
+  EXPECT_TRUE(boxes.takeTexts().join("").contains("make system 1 inactive?"));
+  EXPECT_TRUE(isWatched());
+  form->open("TE_UserFrm");
+  type("new");
+  boxes.answers = {QMessageBox::Yes, QMessageBox::No};
+  activate(0);
+  EXPECT_TRUE(isWatched()) << "the operator wanted to go on working";
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};
   activate(0);
   activate(1);
   EXPECT_EQ(form->windowTitle(), "Morva - System 2 (Site 2) current State Active");

@@ -46,6 +46,23 @@ TEST_F(WatchingProgram, StoresAPanelsAlarmAndBeepsOnceSomebodyHasLoggedIn) {
   EXPECT_TRUE(!OwnSoundServer::isInstalled() || loudspeaker.isHeard());
   program.terminate();
   EXPECT_EQ(program.awaitExitCode(), 0);
+
+  preferences.LogoutAtStartup = true;
+  preferences.Save(*database);
+  program.start("Zeltlite");
+  ASSERT_TRUE(comesTrue([] { return hasKeyboard("Morva"); }));
+  office.raiseAlarm(2);
+  EXPECT_TRUE(comesTrue([&] { return database->rows("ALARMAC", {1}).size() == 2; })) << "with Poll before login";
+}
+
+TEST_F(WatchingProgram, WaitsForAServerThatComesLater) {
+  TestServer server;
+  storeAlias(kMultiUserAlias, server.alias());
+  server.stop();
+  program.start("Zeltlite");
+  ASSERT_TRUE(comesTrue([] { return hasKeyboard("Warning"); }));
+  server.start();
+  EXPECT_TRUE(comesTrue([] { return hasKeyboard("Morva"); }));
 }
 
 TEST_F(WatchingProgram, StartsTheSchedulesOfBackups) {

@@ -74,6 +74,13 @@ void TPasswordDlg::setName(const QString& name) {
   if (!name.isEmpty()) Password->setFocus();
 }
 
+void TPasswordDlg::refuse(const QString& name) {
+  setName(name);
+  auto* refusal = boldLabel("Wrong user id or password.");
+  refusal->setObjectName("refusal");
+  findChild<QFormLayout*>()->addRow(refusal);
+}
+
 QString TPasswordDlg::name() const {
   return Name->text();
 }

@@ -15,6 +15,7 @@ class TPasswordDlg : public QDialog {
   void hideCancel();
   void warn(const QString& text);
   void setName(const QString& name);
+  void refuse(const QString& name);  // which was typed into the last one, with its password
   QString name() const;
   QString password() const;
 

@@ -93,25 +93,14 @@ int highestOrdinaryCommand(TMyDatabase& database) {
 
 // Who arms many areas, or shuts somebody out, and quits at once leaves some panels as they are.
 QString unsentOrders(TDataModule1& site) try {
-  QString text;
+  QStringList sentences;
   if (site.queue.isAnyUserWaiting(site.system()))
-    text =
-        "A Drovanteer doesn't have the last changes of users yet. Until Morva has sent them it goes on letting in whom "
-        "you have shut out.\n\n";
-  if (const int unsent = site.queue.waitingControls(site.system()); unsent > 0)
-    text += QString("Control commands that were not carried out yet: %1. %2 asks whether they still should be.\n\n")
-                .arg(QString::number(unsent), site.database.alias().isEmbedded()
-                                                  ? "The next start"
-                                                  : "Unless another computer goes on with them, the next start");
-  return text;
+    sentences += "Some panels may still let in people whom you have shut out.";
+  if (const int waiting = site.queue.waitingControls(site.system()); waiting > 0)
+    sentences += QString("Control commands are waiting: %1.").arg(waiting);
+  return sentences.isEmpty() ? QString() : sentences.join(' ') + "\n\n";
 } catch (const DatabaseError&) {
   return {};  // nobody is kept from leaving
-}
-
-bool hasStartsAndEnds(TDataModule1& site) try {
-  return site.queue.timedCount(site.system()) > 0;
-} catch (const DatabaseError&) {
-  return false;  // likewise
 }
 
 }  // namespace
@@ -120,9 +109,9 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
     : site_(database, *this),
       registry_(std::move(windows)),
       rights_(database, [this](const QString& line) { AddLine(line); }),
+      login_(database),
       communications_(makeCommunications(site_)),
-      claim_(site_, *communications_),
-      login_(database) {
+      claim_(site_, *communications_) {
   loopLevel_ = thread()->loopLevel();
   setWindowTitle("Morva");
   auto* centre = new QWidget(this);
@@ -140,9 +129,8 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
 
   alarms_ = new AlarmNotice(site_, this);
   connect(alarms_, &AlarmNotice::blink, strip_, &StatusStrip::showAlarm);
-  connect(alarms_, &AlarmNotice::blink, this, [this] {
-    if (state_ == State::LoggedOff) login_.warn(newsAtLogin());
-  });
+  connect(alarms_, &AlarmNotice::blink, this, &TMainForm::tellAtLogin);
+  connect(strip_, &StatusStrip::noticeChanged, this, &TMainForm::tellAtLogin);
   connect(alarms_, &AlarmNotice::beep, new Beeper(this), &Beeper::beep);
   connect(saveError_, &FaultBar::remind, this, [this](const QString& text, bool isNew) {
     QApplication::beep();
@@ -157,14 +145,15 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   connect(&site_.events, &EventLog::stored, this, noteEvents);
   connect(&site_.database, &TMyDatabase::changedElsewhere, this, noteEvents);
   connect(&site_.database, &TMyDatabase::answeringChanged, this, [this, noteEvents](bool isAnswering) {
-    strip_->showSilentServer(isAnswering ? QString() : site_.database.alias().host);
-    isAnswering ? noteEvents() : Timer2.stop();
-    if (isAnswering) site_.refresh.Send();  // others may have changed anything, and what failed here may still show
+    if (isAnswering) {
+      noteEvents();
+      site_.refresh.Send();  // others may have changed anything, and what failed here may still show
+    } else {
+      Timer2.stop();
+      refreshShell();
+    }
   });
-  connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, [this] {
-    strip_->showWhyNoAlarms(whyNoAlarms());
-    windows_->setHint(nextStep());
-  });
+  connect(&site_.refresh, &TStdRefreshMsgSender::refresh, this, &TMainForm::refreshShell);
 
   failedCommands_ = new TFailDialog("Failed Commands List", "Command/s Failed", this);
   readerUpdates_ = std::make_unique<ReaderUpdates>(site_, this);
@@ -175,11 +164,10 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
     connect(list, &TFailDialog::added, this, [this, list] { present(list); });
 
   new UsbPanelLink(*this, this);
-  const auto showClaim = [this] {
-    if (site_.database.isAnswering()) attempt(&TMainForm::showSystem);
-  };
-  connect(&claim_, &CommunicationsClaim::changed, this, showClaim);
-  connect(&site_.database, &TMyDatabase::answeringChanged, this, showClaim, Qt::QueuedConnection);
+  connect(&claim_, &CommunicationsClaim::changed, this, [this] {
+    if (!lineRefusal().isEmpty()) windows_->closeThoseThatNeedLine();
+    attempt(&TMainForm::refreshShell);
+  });
   connect(&claim_, &CommunicationsClaim::inherited, this, [this] { attempt(&TMainForm::askForOldControls); });
   // Queued, since it may ask a question, and the claim must be looked after meanwhile.
   connect(&claim_, &CommunicationsClaim::liveSystemChanged, this, &TMainForm::followSystem, Qt::QueuedConnection);
@@ -187,6 +175,7 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   connect(&login_, &OperatorLogin::loggedOn, this, &TMainForm::loggedOn);
   connect(&login_, &OperatorLogin::cancelled, this, &TMainForm::closed);
   setEnabled(false);  // until somebody has logged in
+  setWindowState(Qt::WindowMaximized);
 }
 
 // The windows go first: they use everything else.
@@ -323,10 +312,14 @@ void TMainForm::start() {
   site_.session.NonTimedCommandThreshold =
       std::max({kLeastThreshold, site_.preferences.CmdThreshold, highestOrdinaryCommand(site_.database)});
   chooseSystem();
-  // After a log-off they are watched, and the login looks the same.
-  const Row system = site_.database.find("ALRMSYS", {site_.system()}).value_or(Row());
-  login_.start(!site_.preferences.LogoutAtStartup,
-               system.boolean("LIVESYSTEM") ? "The Drovanteers are not watched from here until somebody logs in." : "");
+  loadLibraries();
+  if (site_.preferences.LogoutAtStartup) {
+    state_ = State::LoggedOff;
+    watch();
+    attempt(&TMainForm::showPendingAlarms);
+  }
+  attempt(&TMainForm::refreshShell);
+  login_.start(state_ == State::Starting);
 }
 
 void TMainForm::chooseSystem() {
@@ -342,24 +335,27 @@ void TMainForm::chooseSystem() {
 }
 
 void TMainForm::loggedOn(const Row& user) {
+  if (!rights_.load(user.integer("USERID"))) showBox(this, QMessageBox::Information, "Error in Menu permissions");
   site_.session.OperatorUserId = user.integer("USERID");
   site_.session.OperatorOptions = user.integer("OPTIONS");
-  if (state_ == State::Starting) loadLibraries();
-  ApplyMenuRights();
-  const bool isFirst = std::exchange(state_, State::LoggedOn) == State::Starting;
   site_.session.OperatorName = user.text("NAME");
-  statusPanels_[Operator]->setText(user.text("NAME"));
+  const bool isWatched = std::exchange(state_, State::LoggedOn) == State::LoggedOff;
   attempt(&TMainForm::LogOperatorOn);
+  attempt(&TMainForm::refreshShell);
   setEnabled(true);
-  isFirst ? showMaximized() : show();
+  show();
   for (const QPointer<QWidget>& window : std::exchange(hiddenWindows_, {}))
     if (window) window->show();
   activateWindow();
-  if (isFirst)
-    for (const auto step : {&TMainForm::RemoveHighTextWords, &TMainForm::StartComms, &TMainForm::UpdateQueueGauge})
-      attempt(step);
+  if (!isWatched) watch();
   attempt(&TMainForm::OpenStartupWindows);
   openNextBox();
+}
+
+// From the first login on; with "Poll before login" from the start of the program.
+void TMainForm::watch() {
+  for (const auto step : {&TMainForm::RemoveHighTextWords, &TMainForm::StartComms, &TMainForm::UpdateQueueGauge})
+    attempt(step);
 }
 
 // A database that is busy or full keeps nobody from the other steps: the operator gets to the alarms, and can leave.
@@ -392,11 +388,6 @@ void TMainForm::loadLibraries() {
     showBox(this, QMessageBox::Information, "Error Loading Reports DLL: " + *why);
 }
 
-void TMainForm::ApplyMenuRights() {
-  if (!rights_.load(site_.session.OperatorUserId)) showBox(this, QMessageBox::Information, "Error in Menu permissions");
-  menus_->enable(*this, registry_);
-}
-
 void TMainForm::StartComms() {
   watchForBrokenTransfers(site_);
   watchForLeftovers(site_);
@@ -412,41 +403,52 @@ void TMainForm::askForOldControls() {
   if (!site_.session.GlobalSystemLive || !lineRefusal().isEmpty()) return;
   const std::vector<QueuedCommand> controls = site_.queue.takeControls(system);
   if (controls.empty()) return;
-  const QString text = QString(
-                           "Control commands from earlier that were not carried out: %1. The first is \"%2\" for "
-                           "Drovanteer %3.")
-                           .arg(controls.size())
-                           .arg(controls.front().describe().trimmed())
-                           .arg(controls.front().panel);
-  const auto isAllowed = [this](const Command& control) { return mayControl(*this, control.record); };
-  if (!std::ranges::all_of(controls, isAllowed)) return showBox(this, QMessageBox::Information, text);
-  showBox(this, QMessageBox::Question, text + "\n\nCarry them out now?", QMessageBox::Yes | QMessageBox::No,
-          [this, system, controls](auto answer) {
-            if (answer == QMessageBox::Yes && system == site_.system())
-              site_.queue.AddCommands({controls.begin(), controls.end()});
-          });
+  const auto ask = [this, system, controls] {
+    if (system != site_.system()) return;
+    const QString text = QString(
+                             "Control commands from earlier that were not carried out: %1. The first is \"%2\" for "
+                             "Drovanteer %3.")
+                             .arg(controls.size())
+                             .arg(controls.front().describe().trimmed())
+                             .arg(controls.front().panel);
+    const auto isAllowed = [this](const Command& control) { return mayControl(*this, control.record); };
+    if (!std::ranges::all_of(controls, isAllowed)) return showBox(this, QMessageBox::Information, text);
+    showBox(this, QMessageBox::Question, text + "\n\nCarry them out now?", QMessageBox::Yes | QMessageBox::No,
+            [this, system, controls](auto answer) {
+              if (answer == QMessageBox::Yes && system == site_.system())
+                site_.queue.AddCommands({controls.begin(), controls.end()});
+            });
+  };
+  if (state_ == State::LoggedOn) return ask();
+  connect(&login_, &OperatorLogin::loggedOn, this, ask, Qt::SingleShotConnection);  // who may give them?
 }
 
 void TMainForm::stopCommunications() {
   claim_.stop([] {});
 }
 
-void TMainForm::showSystem() {
-  const QString refusal = lineRefusal();
-  if (!refusal.isEmpty()) windows_->closeThoseThatNeedLine();
+// While the server is silent, the rest stays as it was.
+void TMainForm::refreshShell() {
+  statusPanels_[Operator]->setText(site_.session.OperatorName);
+  menus_->enable(*this, registry_);
+  strip_->showWhyNoAlarms(whyNoAlarms());
+  if (!site_.database.isAnswering()) return;
   QString caption = "Morva";
   if (const auto system = site_.database.find("ALRMSYS", {site_.system()}))
     caption += QString(" - System %1 (%2) current State %3")
                    .arg(site_.system())
                    .arg(system->text("DESCRIPTION"), site_.session.GlobalSystemLive ? "Active" : "Inactive");
-  setWindowTitle(refusal.isEmpty() ? caption : caption + " - " + refusal);
-  strip_->showWhyNoAlarms(whyNoAlarms());
+  if (!lineRefusal().isEmpty()) caption += " - " + lineRefusal();
+  setWindowTitle(caption);
   windows_->setHint(nextStep());
 }
 
-// By somebody's choice, not by a fault. The Default System of the preferences needn't be the active one, and who takes
-// a system out for a backup of its log may forget it.
+// The Default System of the preferences needn't be the active one, and who takes a system out for a backup of its log
+// may forget it.
 QString TMainForm::whyNoAlarms() {
+  if (!site_.database.isAnswering())
+    return QString("No connection to the database on %1: no alarm can be stored or shown.")
+        .arg(site_.database.alias().host);
   const Rows active = site_.remembered.select(
       "ALRMSYS", R"(SELECT "SYSTEMNO", "IGNOREEVENTS" FROM "ALRMSYS" WHERE "LIVESYSTEM" = 'T')", {});
   if (active.empty()) return hasPanels() ? "No system is active: nobody watches the Drovanteers." : "";
@@ -455,6 +457,7 @@ QString TMainForm::whyNoAlarms() {
     return lineRefusal().isEmpty()
                ? QString("System %1 is active, but not open: nobody watches its Drovanteers.").arg(number)
                : "";
+  if (state_ == State::Starting) return "The Drovanteers are not watched from here until somebody logs in.";
   if (active.front().boolean("IGNOREEVENTS")) return "This system ignores its Drovanteers' events: no alarm is shown.";
   return hearsNoCalls() ? "Auto Answer is off: nobody hears the Drovanteers that call." : "";
 }
@@ -513,7 +516,6 @@ void TMainForm::followSystem(int system) {
   claim_.changeSystem(system, [this, system] {
     site_.preferences.DefaultSystem = system;
     LogToMessageWindow(QString("System %1 is the active system now.").arg(system));
-    if (state_ != State::LoggedOn) return;
     enterSystem();
   });
 }
@@ -546,10 +548,9 @@ void TMainForm::showPendingAlarms() {
 
 void TMainForm::showNewEvents() {
   // The list comes first, since it acts on what is new.
-  if (site_.alarms.hasNew() && state_ == State::LoggedOn && !find("TAlarmDlg"))
-    open("TAlarmDlg", Opening::WithoutKeyboard);
+  if (site_.alarms.hasNew() && !find("TAlarmDlg")) open("TAlarmDlg", Opening::WithoutKeyboard);
   site_.alarms.refresh();
-  strip_->showWhyNoAlarms(whyNoAlarms());  // another workplace may have chosen that
+  refreshShell();  // another workplace may have changed the system
 }
 
 void TMainForm::LogOff() {
@@ -564,24 +565,27 @@ void TMainForm::LogOff() {
     if (state_ != State::LoggedOff) return;
     LogOperatorOff();
     site_.session.OperatorName.clear();
-    statusPanels_[Operator]->clear();
+    attempt(&TMainForm::refreshShell);
     hide();
     for (QWidget* window : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
       if (window->isWindow() && window->isVisible()) {
         window->hide();
         hiddenWindows_ += window;
       }
-    login_.start(false, newsAtLogin());
+    tellAtLogin();
+    login_.start(false);
   });
 }
 
-// Nobody sees the lists and the lamp after a log-off, and the beep is off until somebody wants it. Who arms the areas
-// and goes home must still learn that one has refused.
-QString TMainForm::newsAtLogin() const {
-  QStringList news;
+// A guard trusts a clean login. So it says what the red notices say to whoever is logged in, and tells who has armed
+// the areas and goes home that one has refused.
+void TMainForm::tellAtLogin() {
+  QStringList news{saveError_->text()};
+  news += strip_->notices();
   if (alarms_->isPending()) news += "An alarm is pending. Log in to see it.";
   if (hiddenWindows_.contains(failedCommands_)) news += "Commands have failed. Log in to see them.";
-  return news.join('\n');
+  news.removeAll(QString());
+  login_.warn(news.join('\n'));
 }
 
 void TMainForm::closeEvent(QCloseEvent* event) {
@@ -592,11 +596,8 @@ void TMainForm::closeEvent(QCloseEvent* event) {
                    [](auto) { showHistoryReports(); });
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
   if (!windows_->mayCloseAll()) return;  // what is saved now may not be sent yet
-  const bool isWatching = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
-  const QString unsent = isWatching ? unsentOrders(site_) : QString();
-  const QString late = isWatching && hasStartsAndEnds(site_) ? ", and may let in people after their end date" : "";
-  const QString unwatched = isWatching ? "\n\nThe Drovanteers are not watched from here then" + late + '.' : QString();
-  showBox(this, QMessageBox::Question, unsent + "Are you sure you want to quit?" + unwatched,
+  const bool isSending = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
+  showBox(this, QMessageBox::Question, (isSending ? unsentOrders(site_) : "") + "Are you sure you want to quit?",
           QMessageBox::Yes | QMessageBox::No, [this](auto answer) {
             if (answer != QMessageBox::Yes) return;
             if (communications_->isModemBusy())
@@ -702,8 +703,7 @@ void TMainForm::showHelp(int topic, const QString& details) {
 void TMainForm::present(QWidget* window) {
   if (!isEnabled()) {
     if (!hiddenWindows_.contains(window)) hiddenWindows_ += window;
-    if (state_ == State::LoggedOff) login_.warn(newsAtLogin());
-    return;
+    return tellAtLogin();
   }
   window->show();
   window->raise();
@@ -745,6 +745,7 @@ void TMainForm::setPortLamp(int port, PortLamp lamp) {
 void TMainForm::showSaveError(const QString& text) {
   strip_->setWatching(text.isEmpty());
   saveError_->showFault(text);
+  tellAtLogin();
 }
 
 void TMainForm::DatabaseCorrupt(const QString& message) {

@@ -31,6 +31,9 @@ struct MenuItem;
 
 // The main window: menu, child windows, status strip. It owns the site and its communications, and is what windows and
 // the panel engine have around them.
+//
+// Three things change independently: who is logged in, which system is open and whether it is active, and whether the
+// line to the panels is ours. refreshShell() makes the window show what follows from them, whenever one has changed.
 class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   Q_OBJECT
 
@@ -114,10 +117,10 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void LogOperatorOn();
   void LogOperatorOff();
   void loadLibraries();
-  void ApplyMenuRights();
+  void watch();
   void StartComms();
   void askForOldControls();
-  void showSystem();
+  void refreshShell();
   QString whyNoAlarms();
   bool hearsNoCalls() const;
   bool hasPanels();
@@ -130,7 +133,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void showNewEvents();
   void showPendingAlarms();
   void LogOff();
-  QString newsAtLogin() const;
+  void tellAtLogin();
   void shutDown();
   void leave();
 
@@ -138,10 +141,12 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   StatusReplies replies_;
   WindowRegistry registry_;
   Rights rights_;
-  std::unique_ptr<PanelCommunications> communications_;
-  CommunicationsClaim claim_;
   OperatorLogin login_;
+  QList<QPointer<QWidget>> hiddenWindows_;               // beside the main window; they wait for the next operator
+  std::unique_ptr<PanelCommunications> communications_;  // tells the login of faults until it is gone
+  CommunicationsClaim claim_;
 
+  // Starting: nobody has logged in yet, and nothing is watched.
   enum class State { Starting, LoggedOn, LoggedOff, Closing } state_ = State::Starting;
   bool isAskingToFollow_ = false;
   int loopLevel_ = 0;  // while nobody waits for a dialog
@@ -158,7 +163,6 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   TFailDialog* failedCommands_;
   std::unique_ptr<ReaderUpdates> readerUpdates_;
   QPointer<TMessageForm> LogMessageForm;
-  QList<QPointer<QWidget>> hiddenWindows_;  // beside the main window; they wait for the next operator
-  QPointer<TDebugForm> trace_;              // in debug mode only, like the next
+  QPointer<TDebugForm> trace_;  // in debug mode only, like the next
   QPointer<TDebugFrm> debug_;
 };

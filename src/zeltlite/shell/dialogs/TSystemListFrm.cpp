@@ -50,6 +50,9 @@ void TSystemListFrm::changeState(int system) {
     becomesLive = false;
   }
   const QPointer self(this);
+  const QString question =
+      QString("Are you sure you want to make system %1 inactive? Nobody watches its Drovanteers then.").arg(system);
+  if (!becomesLive && (!confirmed(this, question, Buttons::NoByDefault) || !self)) return;
   if (!workspace_.CloseAllChildWindows(this) || !self) return;
   database.update("ALRMSYS", {system}, {{"LIVESYSTEM", becomesLive}});
   workspace_.ChangeSystem(system);

@@ -44,8 +44,6 @@ StatusStrip::StatusStrip(QWidget* parent) : QFrame(parent) {
   layout->setContentsMargins(4, 2, 4, 2);
   layout->setSpacing(6);
 
-  silentServer_ = redLabel("silentServer", this);
-  layout->addWidget(silentServer_);
   noAlarms_ = redLabel("noAlarms", this);
   layout->addWidget(noAlarms_);
 
@@ -102,23 +100,27 @@ void StatusStrip::showAlarm(bool lit) {
   Panel2->setText(lit ? "ALARM" : "");
 }
 
-void StatusStrip::showSilentServer(const QString& host) {
-  silentServer_->setText(QString("No connection to the database on %1: no alarm can be stored or shown.").arg(host));
-  silentServer_->setVisible(!host.isEmpty());
+void StatusStrip::showWhyNoAlarms(const QString& reason) {
+  setNotice(noAlarms_, reason);
 }
 
-// Nothing has failed, and whoever comes next can't know.
-void StatusStrip::showWhyNoAlarms(const QString& reason) {
-  noAlarms_->setText(reason);
-  noAlarms_->setVisible(!reason.isEmpty());
+void StatusStrip::setNotice(QLabel* notice, const QString& text) {
+  if (notice->text() == text) return;
+  notice->setText(text);
+  notice->setVisible(!text.isEmpty());
+  emit noticeChanged();
+}
+
+QStringList StatusStrip::notices() const {
+  return {noAlarms_->text(), faultsFrom(1)};
 }
 
 void StatusStrip::setPortLamp(int port, PortLamp lamp) {
   const PortLamp before = std::exchange(states_[port], lamp);
-  if (port >= 1 && port <= kPorts)
-    paintLamp(port);
-  else if ((before == PortLamp::Fault) != (lamp == PortLamp::Fault))
-    showFaultsWithoutLamp();
+  if (port >= 1 && port <= kPorts) paintLamp(port);
+  if ((before == PortLamp::Fault) == (lamp == PortLamp::Fault)) return;
+  setNotice(moreFaults_, faultsFrom(kPorts + 1));  // those without a lamp: a green row must not stand for a dead port
+  emit noticeChanged();
 }
 
 void StatusStrip::setWatching(bool isWatching) {
@@ -131,14 +133,12 @@ void StatusStrip::paintLamp(int port) {
   lamps_[port - 1]->setStyleSheet(QString("background: %1; border-radius: %2px").arg(colour(lamp)).arg(kLampWidth / 2));
 }
 
-// A row of green lamps must not stand for a site whose later ports are dead.
-void StatusStrip::showFaultsWithoutLamp() {
+QString StatusStrip::faultsFrom(int first) const {
   QList<int> ports = states_.keys(PortLamp::Fault);
-  ports.removeIf([](int port) { return port <= kPorts; });
-  moreFaults_->setVisible(!ports.isEmpty());
-  if (ports.isEmpty()) return;
+  ports.removeIf([first](int port) { return port < first; });
+  if (ports.isEmpty()) return {};
   const QString more = ports.size() > 1 ? QString(" and %1 more").arg(ports.size() - 1) : QString();
-  moreFaults_->setText(QString("Fault on port %1").arg(ports.front()) + more);
+  return QString("Fault on port %1").arg(ports.front()) + more;
 }
 
 bool StatusStrip::eventFilter(QObject* watched, QEvent* event) {

@@ -17,26 +17,27 @@ class StatusStrip : public QFrame {
 
   void showQueue(int waiting, const QString& sending);
   void showAlarm(bool lit);
-  void showSilentServer(const QString& host);  // empty: it answers
   void showWhyNoAlarms(const QString& reason);  // empty: they come
+  QStringList notices() const;                  // what is red here, in words; some may be empty
   void setPortLamp(int port, PortLamp lamp);
   void setWatching(bool isWatching);  // while no alarm can be stored, traffic is no reason for green
 
  signals:
   void queueDoubleClicked();
   void alarmDoubleClicked();
+  void noticeChanged();
 
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
   void paintLamp(int port);
-  void showFaultsWithoutLamp();
+  QString faultsFrom(int firstPort) const;
+  void setNotice(QLabel* notice, const QString& text);  // empty: hidden
 
   QMap<int, PortLamp> states_;
   bool isWatching_ = true;
   QLabel* moreFaults_;
-  QLabel* silentServer_;
   QLabel* noAlarms_;
   QLabel* lCommand;
   QProgressBar* gCmdQueStatus;

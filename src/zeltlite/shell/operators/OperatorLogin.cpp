@@ -12,9 +12,8 @@
 #include "windows/program/BringToFront.h"
 #include "zeltlite/shell/operators/TMasterPasswordDlg.h"
 
-void OperatorLogin::start(bool mayCancel, const QString& warning) {
+void OperatorLogin::start(bool mayCancel) {
   mayCancel_ = mayCancel;
-  warning_ = warning;
   if (hasOperators())
     ask();
   else
@@ -77,16 +76,16 @@ void OperatorLogin::askForMaster() {
   show(dialog, accepted, [this] { askForMaster(); });
 }
 
-void OperatorLogin::ask(const QString& name) {
+void OperatorLogin::ask(const QString& name, bool isWrong) {
   auto* dialog = new TPasswordDlg;
-  dialog->setName(name);
+  isWrong ? dialog->refuse(name) : dialog->setName(name);
   if (!mayCancel_) dialog->hideCancel();
   dialog->warn(warning_);
   const auto accepted = [this, dialog] {
     if (const auto user = FindOperator(database_, dialog->name(), dialog->password()))
       emit loggedOn(*user);
     else
-      ask();
+      ask(dialog->name(), true);
   };
   show(dialog, accepted, [this] { ask(); });
 }

@@ -16,8 +16,8 @@ class OperatorLogin : public QObject {
   explicit OperatorLogin(TMyDatabase& database) : database_(database) {}
   ~OperatorLogin() override { delete dialog_; }
 
-  void start(bool mayCancel, const QString& warning = {});
-  void warn(const QString& text);  // in the place of the last warning; empty: there is none any more
+  void start(bool mayCancel);
+  void warn(const QString& text);  // in the place of the last warning, here and in the next logins; empty: nothing
   void stop();                     // the program ends: asks no more
 
  signals:
@@ -27,7 +27,7 @@ class OperatorLogin : public QObject {
  private:
   bool hasOperators();
   void askForMaster();
-  void ask(const QString& name = {});
+  void ask(const QString& name = {}, bool isWrong = false);
   void show(QDialog* dialog, std::function<void()> accepted, std::function<void()> again);
 
   TMyDatabase& database_;

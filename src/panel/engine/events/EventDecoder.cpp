@@ -75,7 +75,8 @@ class Decoding {
   QString panel() { return panelName_ = device(DeviceText::Panel, panel_); }
   QString panelNumber() { return QString::number(panel_); }
   QString code() { return codeText_; }
-  QString name() { return site_.session.OperatorName; }
+  // Before somebody has logged in, the program tells by itself.
+  QString name() { return site_.session.OperatorName.isEmpty() ? "Morva" : site_.session.OperatorName; }
   QString system() { return QString::number(site_.system()); }
   QString number() { return QString::number(number_); }
   QString b5() { return QString::number(b(5)); }

@@ -3,6 +3,7 @@
 #include <QAction>
 #include <QBoxLayout>
 #include <QHeaderView>
+#include <QStyledItemDelegate>
 #include <QTreeWidget>
 
 #include "backupkeeper/jobs/JobRun.h"
@@ -13,6 +14,16 @@
 namespace {
 
 enum Column { Time, Action, Status, Run };
+
+// Qt gives a wrapped text the height of one line.
+struct WholeText : QStyledItemDelegate {
+  explicit WholeText(QTreeWidget* view) : QStyledItemDelegate(view) {}
+  QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    QStyleOptionViewItem cell = option;
+    cell.rect.setWidth(static_cast<QTreeWidget*>(parent())->columnWidth(index.column()));
+    return QStyledItemDelegate::sizeHint(cell, index);
+  }
+};
 
 QTreeWidget* makeList(const QString& name, const QString& whenEmpty) {
   auto* view = new QTreeWidget;
@@ -99,6 +110,8 @@ QWidget* makeLogView(TQueue& queue) {
   QTreeWidget* view = makeList("LV_JobLog", "Jobs that have ended are listed here.");
   view->setUniformRowHeights(false);  // a restore has much to tell
   view->setWordWrap(true);
+  view->setItemDelegateForColumn(Action, new WholeText(view));
+  QObject::connect(view->header(), &QHeaderView::sectionResized, view, &QTreeView::doItemsLayout, Qt::QueuedConnection);
   view->addAction("&Clear", &queue, &TQueue::ClearHistory);
   QObject::connect(&queue, &TQueue::changed, view, [view, &queue] { refreshLog(view, queue); });
   return page(view);

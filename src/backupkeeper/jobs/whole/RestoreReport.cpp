@@ -8,9 +8,9 @@ namespace {
 
 using SiteState = RestoreReport::SiteState;
 
-QString firstOf(const QStringList& all, const QString& between) {
+QString firstOf(const QStringList& all) {
   constexpr int kMostListed = 100;
-  return (all.size() > kMostListed ? all.first(kMostListed) + QStringList("...") : all).join(between);
+  return (all.size() > kMostListed ? all.first(kMostListed) + QStringList("...") : all).join(", ");
 }
 
 QStringList openAlarms(const DatabaseAlias& alias) try {
@@ -28,7 +28,7 @@ QStringList openAlarms(const DatabaseAlias& alias) try {
 QString alarmsOnlyIn(QStringList before, const QStringList& restored) {
   const QSet<QString> listed(restored.begin(), restored.end());
   before.removeIf([&](const QString& alarm) { return listed.contains(alarm); });
-  return firstOf(before, "\n");
+  return firstOf(before);
 }
 
 std::optional<SiteState> stateOf(const DatabaseAlias& alias) try {
@@ -59,7 +59,7 @@ QString panelsOnlyIn(const SiteState& before, const SiteState& restored) {
   for (const auto& panel : before.panelsInUse)
     if (!restored.panelsInUse.contains(panel))
       panels += QString("Drovanteer %1 (system %2)").arg(panel.second).arg(panel.first);
-  return firstOf(panels, "; ");
+  return firstOf(panels);
 }
 
 // The next download would let them in, also where an upload can't tell that they are gone. A number may have been given
@@ -90,7 +90,7 @@ QString usersWho(const SiteState& before, const SiteState& restored,
                  .arg(fullNameOf(row), QString::number(user.first), QString::number(user.second))
                  .trimmed();
   }
-  return firstOf(users, "; ");
+  return firstOf(users);
 }
 
 QString operatorsWhoCanMore(const SiteState& before, const SiteState& restored) {
@@ -102,7 +102,7 @@ QString operatorsWhoCanMore(const SiteState& before, const SiteState& restored) 
         !now.forbidden.contains(known->second.forbidden))
       names += name;
   }
-  return firstOf(names, "; ");
+  return firstOf(names);
 }
 
 bool hasMovedSince(const SiteState& before, const SiteState& restored) {
@@ -126,7 +126,7 @@ QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) 
        operatorsWhoCanMore(before, restored)}};
   QStringList lines;
   for (const auto& [text, list] : lists)
-    if (!list.isEmpty()) lines << text << list;
+    if (!list.isEmpty()) lines += QString(text) + ' ' + list + '.';
   return lines;
 }
 
@@ -145,7 +145,8 @@ QString RestoreReport::text(bool isMusterKept) const {
   if (!isKnown || before_->hasCommands)
     lines += "Commands that were waiting for the Drovanteers are not part of a backup.";
   if (!isKnown) lines += "Nor are repeating jobs: on a new computer set up the nightly backup again.";
-  if (!lostAlarms.isEmpty()) lines << "These open alarms came since then, and are no longer listed:" << lostAlarms;
+  if (!lostAlarms.isEmpty())
+    lines += QString("These open alarms came since then, and are no longer listed: %1.").arg(lostAlarms);
   if (before_ && restored) lines += whatIsTakenBack(*before_, *restored);
-  return lines.join('\n');
+  return lines.join(' ');
 }

@@ -11,7 +11,6 @@
 #include "core/work/InputHelp.h"
 #include "core/work/launchhistoryreport.h"
 #include "histview/EventGrid.h"
-#include "histview/LogReach.h"
 #include "histview/TEventReport.h"
 #include "histview/THistQryThread.h"
 #include "histview/THistorySrchDlg.h"
@@ -60,12 +59,6 @@ THistQryFrm::THistQryFrm(const QStringList& arguments)
       Qt::QueuedConnection);
 
   conditions_->setSystem(request_.system);
-  look_.start(site_.alias(), [this, system = request_.system](LongJob::Worker& worker) {
-    worker.post([this, reach = reachOfLog(worker, system)] {
-      reach_ = reach;
-      showSource();
-    });
-  });
   showState();
   bRestrict->setFocus();
   if (!request_.preset) return;
@@ -117,14 +110,9 @@ void THistQryFrm::showState() {
   DBGrid1->setCursor(busy ? Qt::BusyCursor : Qt::ArrowCursor);
   Gauge1->setValue(0);
   Gauge1->setVisible(busy);
-  showSource();
-}
-
-void THistQryFrm::showSource() {
-  const QString shown = events_.source().isLive() ? QString("Event log of system %1").arg(request_.system) + reach_
-                                                  : events_.source().backup;
+  const QString shown =
+      events_.source().isLive() ? QString("Event log of system %1").arg(request_.system) : events_.source().backup;
   sourceName_->setText(opening_.isRunning() ? "Opening " + openingFile_ : shown);
-  if (result_ && !isBusy()) hint_->setText(result_ == Result::Whole ? "No event matches.\n" + shown : "");
 }
 
 void THistQryFrm::showProgress(const LongJob::Progress& progress) {
@@ -152,6 +140,7 @@ void THistQryFrm::SetAndExecuteQuery(const QueryValues& values) {
 void THistQryFrm::queryEnded(const LongJob::Outcome& outcome) {
   result_ = outcome.error ? Result::Failed : outcome.cancelled ? Result::Cancelled : Result::Whole;
   QString count = QString::number(events_.rowCount());
+  hint_->setText(result_ == Result::Whole ? "No event matches." : "");
   if (result_ == Result::Cancelled) count += " (incomplete, the query was cancelled)";
   if (result_ == Result::Failed) {
     events_.clear();

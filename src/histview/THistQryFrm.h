@@ -46,18 +46,16 @@ class THistQryFrm : public QMainWindow {
   void tellCaller(int what, qint64 about) const;
   void tellError(const QString& text);
   void showState();
-  void showSource();
   void showProgress(const LongJob::Progress& progress);
 
   HistoryRequest request_;
   TMyDatabase site_;
   EventGridModel events_;
   QueryValues shown_;
-  std::optional<Result> result_;  // of the last query
-  QString reach_;                 // of the log
+  Result result_ = Result::Whole;
   QString openingFile_;
   std::optional<EventSource> opened_;  // until its job has ended
-  LongJob query_, opening_, look_;
+  LongJob query_, opening_;
   std::optional<InstanceLock> queryRuns_;
   WindowMessages messages_;
   PageWindows pages_{this};

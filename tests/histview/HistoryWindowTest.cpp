@@ -20,7 +20,6 @@
 #include "support/TestServer.h"
 #include "windows/lists/PickList.h"
 #include "windows/program/Box.h"
-#include "windows/widgets/EmptyHint.h"
 
 namespace {
 
@@ -52,7 +51,6 @@ class HistoryWindow : public testing::Test {
     window = std::make_unique<THistQryFrm>(("site 1 " + more).split(' '));
     window->show();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(window.get()));
-    ASSERT_TRUE(comesTrue([&] { return label("StatusBar1").contains("since"); }));
     finish();
   }
   void finish() {
@@ -149,30 +147,6 @@ TEST_F(HistoryWindow, RestrictsToAPickedDeviceAndShowsItsAction) {
   EXPECT_EQ(label(), "Record Count : 1");
   EXPECT_EQ(cell(0, 1) + ' ' + cell(0, 2), "01/01/2020 00:02:00 Gate forced");
   EXPECT_EQ(actionOf(0), "Call the yard|Guard sent");
-}
-
-TEST_F(HistoryWindow, TellsWhatTheLogMayLack) {
-  const auto nothingFound = [this] {
-    start();
-    search({.rows = {{{.text = "burglar"}}}});
-    return grid()->findChild<EmptyHint*>()->text().toStdString();
-  };
-  EXPECT_EQ(nothingFound(), "No event matches.\nEvent log of system 1 since 01/01/2020 00:01");
-  const auto done = [this](const QString& what, const QString& how, int day) {
-    database->insert("ALARM",
-                     {{"SYSTEMNO", 1},
-                      {"ALARMNUMBER", -10 - day},
-                      {"ALARMDATE", kBeforeTheEvents.addDays(day)},
-                      {"USERNAME", "System"},
-                      {"ALARMDETAILS", "Morva data " + what + " performed by System. Run Once. Success " + how}});
-  };
-  done("Restore", "Ok", 1);
-  done("purge", "Aborted", 2);
-  EXPECT_THAT(nothingFound(),
-              HasSubstr("before the restore of 02/01/2020 00:00 may be missing: Open shows those in Old"));
-  done("purge", "Ok", 3);
-  EXPECT_THAT(nothingFound(),
-              HasSubstr("before the purge of 04/01/2020 00:00 may be missing: Open shows those in its"));
 }
 
 TEST_F(HistoryWindow, OfTheEveningBeforeOffersTheNightToo) {

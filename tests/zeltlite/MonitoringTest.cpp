@@ -228,22 +228,6 @@ TEST_F(MonitoringTest, ChoosingAnAlarmDealtWithElsewhereOpensNoOther) {
   EXPECT_EQ(list->model()->rowCount(), 2);
 }
 
-TEST_F(MonitoringTest, AClickMeansTheAlarmThatWasThereWhenTheHandSetOut) {
-  const int gate = alarm("Gate forced");
-  site.alarms.refresh();
-  auto* list = static_cast<RowTable*>(workspace.open("TAlarmDlg"));
-  const QPoint place = list->visualRect(list->model()->index(0, 1)).center();
-  const int holdup = alarm("Holdup");
-  site.alarms.refresh();
-  const auto chosenByClick = [&] {
-    QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, place);
-    QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, place);
-    return site.alarms.current();
-  };
-  EXPECT_EQ(chosenByClick(), gate);
-  EXPECT_TRUE(comesTrue([&] { return chosenByClick() == holdup; }));
-}
-
 TEST_F(MonitoringTest, AWindowThatWasLeftGoesOnFromAnAlarmDealtWithElsewhere) {
   const int oldest = alarm("Gate forced");
   const int newest = alarm("Window broken");
@@ -404,8 +388,7 @@ TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
                              QDateTime::currentDateTime().addDays(1));
   auto* window = workspace.open("TCmdQueFrm");
   EXPECT_EQ(window->findChild<RowTable*>()->model()->rowCount(), 1);
-  window->findChild<RowTable*>()->setFocus();
-  press(Qt::Key_Delete);
+  click(window, "Delete");
   EXPECT_EQ(window->findChild<RowTable*>()->model()->rowCount(), 0);
   EXPECT_EQ(site.queue.count(1), 0);
   EXPECT_EQ(site.queue.timedCount(1), 1);
@@ -437,16 +420,16 @@ TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
 TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {
   for (int area : {1, 2, 3, 4})
     site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 1, .first = area});
-  auto* list = workspace.open("TCmdQueFrm")->findChild<RowTable*>();
-  list->setFocus();
+  const QWidget* window = workspace.open("TCmdQueFrm");
+  auto* list = window->findChild<RowTable*>();
   site.queue.remove(1, list->currentRow()->integer("COMMANDID"));  // it has been sent
   EXPECT_TRUE(comesTrue([&] { return list->model()->rowCount() == 3; }));
-  press(Qt::Key_Delete);
+  click(window, "Delete");
   EXPECT_EQ(site.queue.count(1), 3);
   list->goToFirst();
-  press(Qt::Key_Delete);
+  click(window, "Delete");
   EXPECT_TRUE(comesTrue([&] { return list->model()->rowCount() == 2; }));
-  press(Qt::Key_Delete);
+  click(window, "Delete");
   EXPECT_EQ(site.queue.count(1), 1);
 }
 

@@ -204,8 +204,6 @@ void RowTable::setRows(const TFlushTable& rows) {
 }
 
 void RowTable::refresh() {
-  constexpr int kGlance = 400;
-  std::vector<QVariantList> before = keysInSight();
   const int current = currentIndex().row();
   const QVariantList key = current >= 0 ? pages_->key(current) : QVariantList();
   int place = verticalScrollBar()->value();
@@ -217,26 +215,6 @@ void RowTable::refresh() {
   if (place > 0) place += found - current;
   if (found >= 0) setCurrentIndex(pages_->index(found, 0));
   verticalScrollBar()->setValue(place);
-  if (keysInSight() == before) return;
-  before_ = std::move(before);
-  unseen_.setRemainingTime(kGlance);
-}
-
-std::vector<QVariantList> RowTable::keysInSight() const {
-  std::vector<QVariantList> keys;
-  for (int i = std::max(0, rowAt(0)); i < pages_->rowCount() && rowViewportPosition(i) < viewport()->height(); ++i)
-    keys.push_back(pages_->key(i));
-  return keys;
-}
-
-// A new alarm pushes the others down. A hand that is on its way to one of them means that one.
-QModelIndex RowTable::indexAt(const QPoint& place) const {
-  const QModelIndex now = QTableView::indexAt(place);
-  const auto line = size_t(now.row() - rowAt(0));
-  if (unseen_.hasExpired() || !now.isValid() || line >= before_.size()) return now;
-  for (int i = 0; i < pages_->rowCount(); ++i)
-    if (pages_->key(i) == before_[line]) return pages_->index(i, now.column());
-  return {};
 }
 
 bool RowTable::isAtTop() const {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QDeadlineTimer>
 #include <QTableView>
 #include <functional>
 #include <optional>
@@ -72,7 +71,6 @@ class RowTable : public QTableView {
   void goTo(const QVariantList& place);
   void setStore(RowPages::Store store);
   std::optional<Row> currentRow() const;
-  QModelIndex indexAt(const QPoint& place) const override;
 
  signals:
   void chosen(const Row& row);
@@ -85,11 +83,8 @@ class RowTable : public QTableView {
 
  private:
   void step(int rows);
-  std::vector<QVariantList> keysInSight() const;
 
   RowPages* pages_;
-  std::vector<QVariantList> before_;  // in sight until the last refresh that moved them
-  QDeadlineTimer unseen_;             // until somebody can have seen what it has changed
   int growing_ = -1;  // column
   int growingWidth_ = 0;
 };

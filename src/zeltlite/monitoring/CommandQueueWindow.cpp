@@ -1,6 +1,5 @@
 #include "zeltlite/monitoring/CommandQueueWindow.h"
 
-#include <QShortcut>
 #include <QVBoxLayout>
 
 #include "base/Texts.h"
@@ -75,8 +74,6 @@ CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueV
   layout->setSpacing(0);
   layout->addWidget(tools);
   layout->addWidget(list_);
-  auto* removeKey = new QShortcut(QKeySequence::Delete, list_);
-  connect(removeKey, &QShortcut::activated, this, &CommandQueueWindow::remove);
   connect(&workspace.site().queue, &CommandQueue::changed, this, &CommandQueueWindow::refresh);
 }
 

@@ -268,11 +268,10 @@ TEST_F(MapsTest, TheMapFollowsANewAlarmAlsoForWhoMayNotSeeTheList) {
   openView();
   EXPECT_EQ(window->mapId(), 1);
   raise(RecordType::Input, 1);
-  EXPECT_EQ(itemsOf({40, 40}), "none") << "the hand was on its way to an icon of the map before";
   EXPECT_FALSE(form->find("TAlarmDlg"));
   EXPECT_EQ(window->mapId(), 2);
   EXPECT_EQ(view().highlighted(), (AlarmDevice{1, 1, 0}));
-  EXPECT_TRUE(comesTrue([this] { return itemsOf({40, 40}) != "none"; }));
+  EXPECT_NE(itemsOf({40, 40}), "none");
 }
 
 TEST_F(MapsTest, ABlinkRepaintsOnlyItsIcon) {
@@ -283,30 +282,6 @@ TEST_F(MapsTest, ABlinkRepaintsOnlyItsIcon) {
   Painted painted(view().viewport());
   // The first paints are those of the opening window.
   EXPECT_TRUE(comesTrue([&] { return std::exchange(painted.region, {}) == QRegion(20, 20, 15, 15); }));
-}
-
-// Two right clicks in a row missed the icon that they were meant for.
-TEST_F(MapsTest, ANewAlarmsMapWaitsUntilTheHandOnThisOneRests) {
-  addIcon(1, Input, 1, {20, 20});
-  addIcon(2, Input, 2, {40, 40});
-  openView();
-  QTest::mouseMove(view().viewport(), {60, 60});
-  QTest::mouseMove(view().viewport(), {50, 50});
-  ASSERT_TRUE(comesTrue([this] { return view().isInUse(); }));
-  raise(RecordType::Input, 2);
-  form->site().alarms.setCurrent(form->site().alarms.newest());
-  EXPECT_EQ(window->mapId(), 1);
-  EXPECT_TRUE(comesTrue([this] { return window->mapId() == 2; }));
-
-  raise(RecordType::Input, 1);
-  auto tremble = [this, x = 50]() mutable { QTest::mouseMove(view().viewport(), {x ^= 1, 50}); };
-  tremble();
-  form->site().alarms.setCurrent(form->site().alarms.newest());
-  EXPECT_EQ(window->mapId(), 2);
-  EXPECT_TRUE(comesTrue([&] {
-    tremble();
-    return window->mapId() == 1;
-  })) << "a mouse that never rests";
 }
 
 TEST_F(MapsTest, ThePaneAndTheMapButtonLeadToTheAlarmsIcons) {
@@ -405,7 +380,7 @@ TEST_F(MapsTest, LinksLeadOnAndADeadOneChangesNothing) {
   EXPECT_THAT(QToolTip::text().toStdString(), HasSubstr("Input: 1.1.1, Gate"));
 }
 
-TEST_F(MapsTest, OnlyTheEditWindowAsksAboutAnUnreadablePictureAndOnlyOnce) {
+TEST_F(MapsTest, OnlyTheEditWindowAsksAboutAMissingPictureAndOnlyOnce) {
   QFile picture(dataFile(DataFolder::Images, "ground.bmp"));
   ASSERT_TRUE(picture.resize(10));
   addIcon(1, Input, 1, {20, 20});
@@ -413,10 +388,19 @@ TEST_F(MapsTest, OnlyTheEditWindowAsksAboutAnUnreadablePictureAndOnlyOnce) {
   openView();
   raise(RecordType::Input, 1);
   EXPECT_TRUE(comesTrue([&] { return isRed({20, 20}); }));
-  EXPECT_THAT(labels().toStdString(), HasSubstr("ground.bmp"));
-  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  openEditor();
+  EXPECT_THAT(labels().toStdString(), HasSubstr("can't be read: ground.bmp"));
+
+  ASSERT_TRUE(picture.remove());
+  openView();
+  click("Last Record");
+  click("First Record");
+  EXPECT_THAT(labels().toStdString(), HasSubstr("Unable to locate map: ground.bmp"));
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty()) << "nobody offers to delete a map whose picture is there";
 
   openEditor();
+  click("Last Record");
+  click("First Record");
   ASSERT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty(); }));
   refresh();
   click("Next Record");
@@ -429,6 +413,18 @@ TEST_F(MapsTest, OnlyTheEditWindowAsksAboutAnUnreadablePictureAndOnlyOnce) {
   EXPECT_THAT(storedIcons(), ElementsAre("2: 0.1.-1 8 20,20"));
   EXPECT_EQ(window->mapId(), 2);
   EXPECT_TRUE(comesTrue([&] { return qobject_cast<TMapsFrm*>(form->find("TMapsFrm"))->mapId() == 2; }));
+}
+
+TEST_F(MapsTest, ThePlanOfALargeSiteCanBeRead) {
+  constexpr qint32 kSide = 8200;
+  constexpr int kHeader = 54, kSideInHeader = 18;
+  QFile plan(dataFile(DataFolder::Images, "ground.bmp"));
+  ASSERT_TRUE(QImage(1, 1, QImage::Format_RGB32).save(plan.fileName()));
+  ASSERT_TRUE(plan.open(QIODevice::ReadWrite) && plan.seek(kSideInHeader));
+  for (int i = 0; i < 2; ++i) plan.write(reinterpret_cast<const char*>(&kSide), sizeof kSide);
+  ASSERT_TRUE(plan.resize(kHeader + qint64(kSide) * kSide * 3));
+  plan.close();
+  EXPECT_EQ(readMapPicture(plan.fileName()).size(), QSize(kSide, kSide));
 }
 
 TEST_F(MapsTest, MenusOfferWhatTheKindHasAndTheOperatorMayDo) {

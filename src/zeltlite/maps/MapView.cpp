@@ -52,7 +52,7 @@ void MapView::setPicture(const QString& file) {
   const QFileInfo info(file);
   const FileState state = info.isFile() ? FileState{file, info.lastModified(), info.size()} : FileState();
   if (std::exchange(file_, state) == state) return;
-  picture_ = info.isFile() ? QPixmap::fromImage(QImage(file)) : QPixmap();
+  picture_ = QPixmap::fromImage(readMapPicture(file));
   fitScrollBars();
 }
 
@@ -118,11 +118,6 @@ void MapView::scrollTo(const QRect& place) {
 
 void MapView::scrollToCorner() {
   for (QScrollBar* bar : {horizontalScrollBar(), verticalScrollBar()}) bar->setValue(0);
-}
-
-void MapView::hasChangedByItself() {
-  constexpr int kGlance = 400;
-  unseen_.setRemainingTime(kGlance);
 }
 
 // Icons that a smaller picture has left outside can still be reached.
@@ -206,7 +201,6 @@ bool MapView::viewportEvent(QEvent* event) {
 }
 
 void MapView::mousePressEvent(QMouseEvent* event) {
-  if (!unseen_.hasExpired()) return;
   const QPoint position = pointOf(*event) + offset();
   const TMyShape* icon = iconAt(position);
   if (!icon || (press_ && event->button() != Qt::LeftButton && event->buttons().testFlag(Qt::LeftButton))) return;
@@ -223,8 +217,6 @@ void MapView::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void MapView::mouseMoveEvent(QMouseEvent* event) {
-  constexpr int kUntilRest = 1500;
-  inUse_.setRemainingTime(kUntilRest);
   const QPoint position = pointOf(*event) + offset();
   if (event->buttons().testFlag(Qt::LeftButton)) drag(position);
   viewport()->setCursor(iconAt(position) ? Qt::PointingHandCursor : Qt::ArrowCursor);

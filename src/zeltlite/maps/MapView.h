@@ -2,7 +2,6 @@
 
 #include <QAbstractScrollArea>
 #include <QDateTime>
-#include <QDeadlineTimer>
 #include <QTimer>
 #include <functional>
 
@@ -35,8 +34,6 @@ class MapView : public QAbstractScrollArea {
 
   void scrollTo(const QRect& place);
   void scrollToCorner();
-  bool isInUse() const { return !inUse_.hasExpired(); }  // a hand moves over it
-  void hasChangedByItself();  // a hand that is on its way means an icon of the map before
   QPoint toViewport(QPoint position) const { return position - offset(); }
 
  signals:
@@ -86,8 +83,6 @@ class MapView : public QAbstractScrollArea {
   std::vector<TMyShape> icons_;
   std::optional<AlarmDevice> highlighted_;
   std::optional<Press> press_;
-  QDeadlineTimer inUse_;
-  QDeadlineTimer unseen_;  // until somebody can have seen that this is another map
   bool isMovable_ = false;
   bool ShowingAlarmPicture = false;
   QTimer blinking_;

@@ -31,8 +31,7 @@ void showDefaultMap(Workspace& workspace) {
 }
 
 void ShowDeviceOnMap(Workspace& workspace, Opening opening) {
-  MapsViewFrm* window = ShowMaps(workspace, opening);
-  if (window) opening == Opening::WithKeyboard ? window->ShowAlarmDevice() : window->FollowAlarm();
+  if (MapsViewFrm* window = ShowMaps(workspace, opening)) window->ShowAlarmDevice();
 }
 
 QRect alarmOnScreen(Workspace& workspace) {

@@ -40,12 +40,8 @@ MapsViewFrm::MapsViewFrm(Workspace& workspace)
 
   connect(&site_.alarms, &PendingAlarms::changed, this, &MapsViewFrm::alarmsChanged);
   connect(&site_.alarms, &PendingAlarms::currentChanged, this, [this] {
-    if (!isSteering_) FollowAlarm();
+    if (!isSteering_) ShowAlarmDevice();
   });
-  constexpr int kMoment = 500;
-  later_.setSingleShot(true);
-  later_.setInterval(kMoment);
-  connect(&later_, &QTimer::timeout, this, &MapsViewFrm::FollowAlarm);
   // As a rule the alarm list leads to a new alarm, but not every operator may see it.
   connect(&site_.alarms, &PendingAlarms::added, this, [this] {
     if (!workspace_.allowed("TAlarmDlg")) site_.alarms.setCurrent(site_.alarms.newest());
@@ -98,16 +94,7 @@ void MapsViewFrm::selectCurrentAlarm() {
   selectRow(*alarms_, {site_.system(), current});
 }
 
-// Whoever is about to click an icon keeps his map until his hand rests. A mouse that trembles never does.
-void MapsViewFrm::FollowAlarm() {
-  constexpr int kPatience = 10;
-  if (later_.isActive()) return;
-  view_->isInUse() && ++waited_ < kPatience ? later_.start() : ShowAlarmDevice();
-}
-
 void MapsViewFrm::ShowAlarmDevice() {
-  later_.stop();
-  waited_ = 0;
   view_->RemoveHighlight();
   setStatus({});
   const int current = site_.alarms.current();
@@ -115,10 +102,7 @@ void MapsViewFrm::ShowAlarmDevice() {
   selectCurrentAlarm();
   const auto icon = iconOfAlarm(site_, current);
   const auto map = icon ? maps_.find(icon->integer("MAPID")) : std::nullopt;
-  if (map && map->id != mapId()) {
-    visit(map);
-    view_->hasChangedByItself();
-  }
+  if (map && map->id != mapId()) visit(map);
   shownAlarm_ = current;
   if (map)
     showIcon(deviceOfIcon(*icon), {icon->integer("MAPX"), icon->integer("MAPY")});

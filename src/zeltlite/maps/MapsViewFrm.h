@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QTimer>
-
 #include "zeltlite/maps/TMapsFrm.h"
 
 class AlarmTable;
@@ -15,7 +13,6 @@ class MapsViewFrm : public TMapsFrm {
 
   void MarkAlarmedDevices();
   void ShowAlarmDevice();  // of the current alarm
-  void FollowAlarm();      // the same, but not under somebody's hand
 
  private:
   QWidget* alarmPane();
@@ -33,7 +30,5 @@ class MapsViewFrm : public TMapsFrm {
   QLabel* title_;
   AlarmTable* alarms_;
   int shownAlarm_ = 0;       // the one that highlight and status are about
-  QTimer later_;
-  int waited_ = 0;           // moments
   bool isSteering_ = false;  // the pane or the current alarm is being moved from here
 };

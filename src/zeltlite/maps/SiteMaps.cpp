@@ -1,5 +1,7 @@
 #include "zeltlite/maps/SiteMaps.h"
 
+#include <QFileInfo>
+#include <QImageReader>
 #include <limits>
 
 #include "core/records/FreeNumbers.h"
@@ -24,6 +26,13 @@ QRect placeOf(const Row& icon) {
 }
 
 }  // namespace
+
+// The plan of a large site has more points than the toolkit reads of itself.
+QImage readMapPicture(const QString& file) {
+  constexpr int kMostMegabytes = 2048;
+  QImageReader::setAllocationLimit(kMostMegabytes);
+  return QFileInfo(file).isFile() ? QImage(file) : QImage();
+}
 
 TFlushTable SiteMaps::rows() const {
   TFlushTable maps(site_.database, "MAPS");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QImage>
 #include <QRect>
 #include <optional>
 #include <vector>
@@ -24,6 +25,8 @@ struct SiteMap {
   QString description;
   QString imageName;
 };
+
+QImage readMapPicture(const QString& file);  // null when it is missing or can't be read
 
 // The maps of the current system and their icons, as they are stored.
 class SiteMaps {

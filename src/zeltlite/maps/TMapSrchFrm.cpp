@@ -1,7 +1,6 @@
 #include "zeltlite/maps/TMapSrchFrm.h"
 
 #include <QBoxLayout>
-#include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -67,8 +66,7 @@ int TMapSrchFrm::SelectedMapId() const {
 void TMapSrchFrm::showCurrent() {
   const auto map = list_->currentRow();
   ok_->setEnabled(map.has_value());
-  const QString file = map ? dataFile(DataFolder::Images, map->text("IMAGENAME")) : QString();
-  const QImage picture = QFileInfo(file).isFile() ? QImage(file) : QImage();
+  const QImage picture = map ? readMapPicture(dataFile(DataFolder::Images, map->text("IMAGENAME"))) : QImage();
   if (picture.isNull()) return preview_->setText("<no image available>");
   preview_->setPixmap(fittedPicture(picture, kPreview, *this));
 }

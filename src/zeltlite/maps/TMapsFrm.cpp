@@ -1,5 +1,6 @@
 #include "zeltlite/maps/TMapsFrm.h"
 
+#include <QFileInfo>
 #include <QLabel>
 #include <QSplitter>
 #include <QStatusBar>
@@ -141,7 +142,9 @@ void TMapsFrm::load(const std::optional<SiteMap>& map) {
 void TMapsFrm::showPicture(const QString& name) {
   const QString file = dataFile(DataFolder::Images, name);
   view_->setPicture(file);
-  missing_ = view_->hasPicture() ? QString() : file;
-  fault_->setText(missing_.isEmpty() ? QString() : "Unable to locate map: " + name);
-  fault_->setToolTip(missing_);
+  const bool isThere = QFileInfo(file).isFile();
+  missing_ = isThere ? QString() : file;
+  const QString fault = isThere ? "This map's picture can't be read: " : "Unable to locate map: ";
+  fault_->setText(view_->hasPicture() || file.isEmpty() ? QString() : fault + name);
+  fault_->setToolTip(file);
 }

@@ -1,12 +1,14 @@
 #include <benchmark/benchmark.h>
 
 #include <QLineEdit>
+#include <QTabWidget>
 #include <QTest>
 #include <ctime>
 
 #include "core/work/transfers/Transfers.h"
 #include "windows/TestWorkspace.h"
 #include "windows/lists/PickList.h"
+#include "zeltlite/control/ControlKinds.h"
 #include "zeltlite/shell/PanelTransfers.h"
 
 // For how long the thread that polls stands still during long work on the largest site.
@@ -134,6 +136,43 @@ void PauseFindingNothing(benchmark::State& state) {
       state, [&] { QTest::keyClick(list.findChild<QLineEdit*>("Find"), 'x'); }, [&] { return list.isSearching(); });
 }
 
+// Selects all devices of a kind, then asks for their state and commands them.
+void controlAll(benchmark::State& state, const QString& key, const QString& table, int ofAPanel) {
+  LargestSite site;
+  site.windows.add(controlWindows());
+  site.data.session.GlobalSystemLive = true;  // else each command asks whether it may wait
+  for (int panel = 1; panel <= kPanels; ++panel)
+    site.panels.states.push_back({.panel = panel, .active = true, .onLine = true});
+  site.addRows(table, R"("DROVANTEERNO", "DEVICENO")", QString(R"(1 + "I" / %1, 1 + "I" % %1)").arg(ofAPanel),
+               kPanels * ofAPanel);
+  const QWidget* window = site.open(key);
+  const auto* pages = window->findChild<QTabWidget*>();
+  QList<QAbstractButton*> buttons = pages->widget(0)->findChildren<QAbstractButton*>();
+  buttons.removeIf([](const QAbstractButton* button) {
+    return !QStringList{"All", "Status", "Isolate", "Set", "Lock"}.contains(button->text().remove('&'));
+  });
+  const auto clickNext = [&] { buttons.takeFirst()->click(); };
+  watchPauses(state, clickNext, [&] {
+    const bool isBusy = !pages->isEnabled() || site.data.queue.findChild<Steps*>();
+    if (!isBusy && !buttons.isEmpty()) QTimer::singleShot(0, clickNext);
+    return isBusy || !buttons.isEmpty();
+  });
+  state.counters["commands"] = site.data.queue.count(1);
+}
+void PauseControllingAllInputs(benchmark::State& state) {
+  controlAll(state, "TCommand_Input", "INPUTS", kInputs);
+}
+void PauseControllingAllRelays(benchmark::State& state) {
+  controlAll(state, "TCommand_Relay", "RELAYMAP", 512);
+}
+// Nearly as many as commands can wait.
+void PauseControllingAllDoors(benchmark::State& state) {
+  controlAll(state, "TCommand_Door", "DOOR", 95);
+}
+void PauseControllingAllDGPs(benchmark::State& state) {
+  controlAll(state, "TCommand_DGP", "DGP", 31);
+}
+
 // For five seconds, in which twenty events want to be stored ten times a second.
 void PauseWhileAnotherProgramWrites(benchmark::State& state) {
   LargestSite site;
@@ -158,6 +197,10 @@ BENCHMARK(PauseUploadingAllUsers)->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK(PauseClearingTheQueue)->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK(PauseCountingTheQueue)->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK(PauseFindingNothing)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseControllingAllInputs)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseControllingAllRelays)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseControllingAllDoors)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK(PauseControllingAllDGPs)->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK(PauseWhileAnotherProgramWrites)->Unit(benchmark::kSecond)->Iterations(1);
 
 }  // namespace

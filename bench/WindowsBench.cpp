@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include <QPushButton>
+#include <QTabWidget>
 
 #include "windows/TestWorkspace.h"
 #include "windows/lists/RowTable.h"
@@ -86,30 +87,38 @@ BENCHMARK(OneNewAlarm)->Unit(benchmark::kMillisecond)->Iterations(500);
 struct ManyInputs : Desk {
   QWidget* window;
 
-  ManyInputs() {
+  explicit ManyInputs(int inputs) {
     data.session.GlobalSystemLive = true;  // else each command asks whether it may wait
-    for (int panel = 1; panel <= 100; ++panel)
+    for (int panel = 1; panel <= 1000; ++panel)
       panels.states.push_back({.panel = panel, .active = true, .onLine = true});
     addRows("INPUTS", R"("SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION")",
-            R"(1, 1 + "I" / 1000, 1 + "I" % 1000, 'Back door, ground floor')", 100'000);
+            R"(1, 1 + "I" / 1000, 1 + "I" % 1000, 'Back door, ground floor')", inputs);
     window = open("TCommand_Input");
   }
   void click(const QString& caption) {
     for (auto* button : window->findChildren<QPushButton*>())
       if (button->text() == caption && button->isVisible()) button->click();
-    QApplication::processEvents();
+    do QApplication::processEvents();
+    while (!window->findChild<QTabWidget*>()->isEnabled() || data.queue.findChild<Steps*>());
   }
 };
 
-void SelectHundredThousandInputs(benchmark::State& state) {
-  ManyInputs desk;
-  for (auto _ : state) desk.click("All");
+void selectInputs(benchmark::State& state, int inputs, int times) {
+  ManyInputs desk(inputs);
+  for (auto _ : state)
+    for (int i = 0; i < times; ++i) desk.click("All");
 }
-BENCHMARK(SelectHundredThousandInputs)->Unit(benchmark::kMillisecond)->Iterations(10);
+void SelectAMillionInputs(benchmark::State& state) {
+  selectInputs(state, 1'000'000, 1);
+}
+void SelectAThousandInputsAThousandTimes(benchmark::State& state) {
+  selectInputs(state, 1000, 1000);
+}
+BENCHMARK(SelectAMillionInputs)->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK(SelectAThousandInputsAThousandTimes)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 void IsolateNinetyThousandInputs(benchmark::State& state) {
-  ManyInputs desk;
-  desk.database->execute("INPUTS", R"(DELETE FROM "INPUTS" WHERE "DROVANTEERNO" > 90)", {});
+  ManyInputs desk(90'000);
   desk.click("All");
   for (auto _ : state) {
     desk.click("&Isolate");

@@ -46,6 +46,7 @@ const struct {
     {"FillAreaGroups", "BareAreaGroups", 0},
     {"ShowAreaGroup", "ShowArea", 0},
     {"ThousandNewAlarms", "OneNewAlarm", 2},
+    {"SelectAMillionInputs", "SelectAThousandInputsAThousandTimes", 1.5},
     {"EventsFromAFullSite", "EventsBare", 0},
     {"BytesToRecords", "BytesToRecordsBare", 0},
 };

@@ -246,7 +246,7 @@ TEST_F(ControlsTest, RangeDialogChecksWhenAccepted) {
   EXPECT_EQ(range->panel, 2);
   EXPECT_EQ(range->first, 7);
   EXPECT_EQ(range->last, 20);
-  EXPECT_THAT(boxes.texts, ElementsAre(QString("Please specify Range where From No > To No"),
+  EXPECT_THAT(boxes.texts, ElementsAre(QString("Please specify a range where From No isn't greater than To No"),
                                        QString("Area No. out of Range.\nAllowed Range 1 to 16 : 20")));
 }
 

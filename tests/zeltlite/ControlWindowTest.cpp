@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <QHeaderView>
+#include <QLabel>
 #include <QListView>
 #include <QMenu>
 #include <QPushButton>
@@ -189,11 +190,49 @@ TEST_F(ControlWindowTest, AfterACommandADoubleClickAtTheSamePlaceMeansTheSameAre
     click(window, command);
   }
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 2-2", "Area Disarm 2 0 2-2", "Area Status 2 0 2-2"));
+}
 
-  window->findChild<QTabWidget*>()->setCurrentIndex(0);
-  QTest::mouseClick(areas->viewport(), Qt::LeftButton, {}, areas->visualRect(areas->model()->index(0, 0)).center());
+TEST_F(ControlWindowTest, OnlyACommandThatChangesSomethingEndsASelection) {
+  TControlWindow* window = open("TCommand_Area");
+  const auto* areas = window->findChild<RowTable*>();
+  const auto clickArea = [&](int row) {
+    window->findChild<QTabWidget*>()->setCurrentIndex(0);
+    QTest::mouseClick(areas->viewport(), Qt::LeftButton, {}, areas->visualRect(areas->model()->index(row, 0)).center());
+  };
+  const auto heading = [&] {
+    for (const auto* label : window->findChildren<QLabel*>())
+      if (label->text().startsWith("Selected")) return label->text();
+    return QString();
+  };
+  click(window, "All");
+  click(window, "&Status");
+  queue();
+  clickArea(0);
+  EXPECT_EQ(heading(), "Selected: 3");
+  press(Qt::Key_Return);
+  click(window, "&Arm");
+  EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 2-2", "Area Arm 2 0 3-3"));
+  clickArea(0);
+  EXPECT_EQ(heading(), "Selected: 1");
+  clickArea(2);
+  press(Qt::Key_Return);
   click(window, "&Disarm");
-  EXPECT_THAT(queue(), ElementsAre()) << "whoever clicks another area doesn't mean the one before";
+  EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 1-1", "Area Disarm 2 0 3-3"));
+
+  click(window, "Clear All");
+  click(window, "&Arm");
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Double-click an area first."));
+}
+
+TEST_F(ControlWindowTest, EscapeClosesFromEveryControl) {
+  workspace.windows.add(panelWindows());
+  for (const char* key : {"TCommand_Lift", "TCommand_AutomationZone", "TCommand_DateTime"})
+    for (int tabs = 0; tabs < 8; ++tabs) {
+      const QWidget* window = workspace.open(key);
+      for (int i = 0; i < tabs; ++i) press(Qt::Key_Tab);
+      press(Qt::Key_Escape);
+      EXPECT_FALSE(window->isVisible()) << key << " after " << tabs << " tabs";
+    }
 }
 
 TEST_F(ControlWindowTest, DeletedRecordIsToldAndTheOthersGetTheirCommand) {
@@ -417,18 +456,6 @@ TEST_F(ControlWindowTest, AChosenTimeWaitsForNoPanel) {
   EXPECT_THAT(queue(), ElementsAre("Drovanteer Set 1 0 0-0", "Drovanteer Set 2 0 0-0"));
   press(Qt::Key_Space);
   EXPECT_THAT(queue(), IsEmpty()) << "a stray key sets it again, hours later";
-}
-
-TEST_F(ControlWindowTest, AClockThatIsFoundWrongIsSetAlone) {
-  workspace.windows.add(panelWindows());
-  QWidget* window = workspace.open("TCommand_DateTime");
-  for (const char* caption : {"All", "Re&call"}) click(window, caption);
-  queue();
-  window->findChild<RowTable*>()->setFocus();
-  press(Qt::Key_Down);
-  press(Qt::Key_Return);
-  click(window, "&Set");
-  EXPECT_THAT(queue(), ElementsAre("Drovanteer Set 2 0 0-0"));
 }
 
 TEST_F(ControlWindowTest, APanelWithoutZonesIsRefused) {

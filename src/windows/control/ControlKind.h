@@ -24,7 +24,6 @@ struct ControlTarget {
 
 // A panel's answer to a status request.
 struct TStatusRespType {
-  int Value = 0;  // record type
   int DrovaNo = 0;
   int DeviceNo = 0;
   int Status1 = 0;
@@ -82,8 +81,8 @@ struct ControlCommand {
 struct ControlKind {
   RecordType recordType = RecordType::Input;
   QString caption;
-  QString noun;         // one of them: "Door"
-  QString deletedNoun;  // as in "has been deleted elsewhere"; empty: the noun
+  QString noun;  // one of them: "Door"
+  QString one;   // of what is selected: "a door"
   QString statusPage = "Status";
   int helpTopic = 0;
   QString table;

@@ -1,6 +1,7 @@
 #include "windows/control/ControlParts.h"
 
 #include <QHeaderView>
+#include <QLabel>
 #include <QListView>
 #include <QPointer>
 #include <QPushButton>
@@ -30,6 +31,16 @@ QListView* selectionList(ControlSelection* selection) {
   removeKey->setContext(Qt::WidgetShortcut);
   QObject::connect(removeKey, &QShortcut::activated, list, removeCurrent);
   return list;
+}
+
+QLabel* selectionTitle(const QString& title, ControlSelection* selection) {
+  auto* label = new QLabel;
+  const auto count = [=] { label->setText(QString("%1: %2").arg(title).arg(selection->rowCount())); };
+  QObject::connect(selection, &ControlSelection::rowsInserted, label, count);
+  QObject::connect(selection, &ControlSelection::rowsRemoved, label, count);
+  QObject::connect(selection, &ControlSelection::modelReset, label, count);
+  count();
+  return label;
 }
 
 // Not in use, of another type than their record says, unplugged, behind a firmware transfer, or behind a modem without

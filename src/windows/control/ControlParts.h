@@ -6,6 +6,7 @@
 
 class ControlSelection;
 class QAbstractItemModel;
+class QLabel;
 class QListView;
 class QPushButton;
 class QTreeView;
@@ -16,6 +17,7 @@ class Workspace;
 
 // Shows a selection. A double click or Delete takes an entry out.
 QListView* selectionList(ControlSelection* selection);
+QLabel* selectionTitle(const QString& title, ControlSelection* selection);  // and how many the next command is for
 
 // While the system isn't active, or nobody tries to reach a panel, a command waits in the queue. It would open a door
 // or disarm an area on the day on which that changes, so the operator is asked first. A panel that merely doesn't

@@ -7,7 +7,9 @@
 
 #include "windows/control/ControlKind.h"
 
-// The devices that the next command is for, in the order of their numbers. Texts are made for what is on the screen.
+// The devices that the next command is for, in the order of their numbers. Once they were given one, the next click
+// begins a new selection with its device alone; in all other cases a double click toggles. Texts are made for what is
+// on the screen.
 class ControlSelection : public QAbstractListModel {
   Q_OBJECT
 
@@ -26,8 +28,8 @@ class ControlSelection : public QAbstractListModel {
 
   void add(const Entry& entry);  // once
   void remove(const ControlTarget& target);
-  void commandGiven() { isOld_ = true; }  // whatever is pointed at, toggled or merged next begins a new selection
-  void pointedAtAnother();
+  void commandGiven() { state_ = State::Commanded; }
+  void click(const ControlTarget& target);
   void toggle(const ControlTarget& target);
   void assign(std::vector<Entry> sorted);
   void merge(const std::vector<Entry>& more);  // those that it doesn't hold yet
@@ -37,9 +39,11 @@ class ControlSelection : public QAbstractListModel {
   QVariant data(const QModelIndex& index, int role) const override;
 
  private:
+  enum class State { Growing, Commanded, BegunByClick };
+
   std::vector<Entry>::const_iterator place(const ControlTarget& target) const;
 
   std::function<QString(const Entry&)> text_;
   std::vector<Entry> entries_;
-  bool isOld_ = false;  // a command was given to it, and it wasn't changed since
+  State state_ = State::Growing;
 };

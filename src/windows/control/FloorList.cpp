@@ -45,8 +45,13 @@ std::vector<ControlTarget> FloorList::floors() const {
   return floors;
 }
 
+std::optional<ControlTarget> FloorList::current() const {
+  if (!lift_ || !currentItem()) return std::nullopt;
+  return ControlTarget{lift_->panel, lift_->device, currentIndex().row() + 1};
+}
+
 void FloorList::chooseCurrent() {
-  if (lift_ && currentItem()) emit chosen({lift_->panel, lift_->device, currentIndex().row() + 1});
+  if (const auto floor = current()) emit chosen(*floor);
 }
 
 QString FloorList::describe(const ControlTarget& floor) const {

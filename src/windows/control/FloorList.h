@@ -16,6 +16,7 @@ class FloorList : public QTreeWidget {
 
   void showLift(const std::optional<ControlTarget>& lift);
   std::vector<ControlTarget> floors() const;
+  std::optional<ControlTarget> current() const;
   void chooseCurrent();
 
   QString describe(const ControlTarget& floor) const;  // as it stands in the selection

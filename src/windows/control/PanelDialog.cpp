@@ -9,6 +9,7 @@
 
 #include "base/ByteReader.h"
 #include "core/site/TDataModule1.h"
+#include "windows/EscapeKey.h"
 #include "windows/HelpKey.h"
 #include "windows/StatusReplies.h"
 #include "windows/Workspace.h"
@@ -63,7 +64,7 @@ PanelDialog::PanelDialog(Workspace& workspace, const PanelDialogSpec& spec)
 
   auto* layout = new QGridLayout(this);
   layout->addWidget(new QLabel("Drovanteers"), 0, 0);
-  layout->addWidget(new QLabel("Selected Drovanteers"), 0, 2);
+  layout->addWidget(selectionTitle("Selected Drovanteers", selection_), 0, 2);
   layout->addWidget(panels, 1, 0);
   layout->addLayout(choose, 1, 1);
   layout->addWidget(selected, 1, 2);
@@ -78,7 +79,7 @@ PanelDialog::PanelDialog(Workspace& workspace, const PanelDialogSpec& spec)
   connect(panels, &RowTable::chosen, this,
           [this](const Row& row) { selection_->toggle({row.integer("DROVANTEERNO")}); });
   connect(&workspace.site().refresh, &TStdRefreshMsgSender::refresh, panels, &RowTable::refresh);
-  withHelp(workspace, spec.helpTopic, this);
+  withHelp(workspace, spec.helpTopic, closedByEscape(this));
   if (spec.more) spec.more(*this);
   if (spec.question) {
     addButton("Re&call", [this] { recall(); });
@@ -142,7 +143,6 @@ void PanelDialog::QueueSelection(Command command) {
     commands.push_back(command);
   }
   workspace_.site().queue.AddCommands(commands);
-  selection_->commandGiven();
 }
 
 void PanelDialog::recall() {

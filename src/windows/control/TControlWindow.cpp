@@ -14,14 +14,17 @@
 #include <set>
 
 #include "base/ByteReader.h"
+#include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
+#include "windows/EscapeKey.h"
 #include "windows/HelpKey.h"
 #include "windows/StatusReplies.h"
 #include "windows/Workspace.h"
 #include "windows/control/ControlInputs.h"
 #include "windows/control/ControlParts.h"
 #include "windows/control/FloorList.h"
+#include "windows/control/QueueInSteps.h"
 #include "windows/control/StatusLines.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/RangeDialog.h"
@@ -64,8 +67,7 @@ RangeQuestion TDrovaRangeForm() {
           .title = "Drovanteer Range",
           .v8 = VFT_DROVANTEER,
           .drovanteer10 = VFT_DROVANTEER,
-          .panel = false,
-          .wrongOrder = "Please specify Range where \"From No\" > \"To No\""};
+          .panel = false};
 }
 
 // The same on both pages: the key that asks on one must not set a relay or secure a floor on the other.
@@ -73,10 +75,24 @@ QString statusCaption(const ControlKind& kind) {
   return kind.status.caption.isEmpty() ? "&Status" : kind.status.caption;
 }
 
+QString controlHelp(const ControlKind& kind) {
+  return QString(
+             "**To choose**, double-click %1; a second time takes it out again. *All* and *Add* take several. "
+             "A command is for all that are selected. After one that changes something, the next click begins "
+             "a new selection.\n\n"
+             "**What was done** stands in the event log. *Status* asks the Drovanteers, and their answers appear "
+             "on the page *%2*.")
+      .arg(kind.one, kind.statusPage);
+}
+
 }  // namespace
 
 TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
-    : workspace_(workspace), site_(workspace.site()), kind_(kind), pages_(new QTabWidget(this)) {
+    : workspace_(workspace),
+      site_(workspace.site()),
+      kind_(kind),
+      reading_(site_.database),
+      pages_(new QTabWidget(this)) {
   setWindowTitle(kind.caption);
   selection_ = new ControlSelection([this](const auto& entry) { return describe(entry); }, this);
   lines_ = new StatusLines(
@@ -86,7 +102,14 @@ TControlWindow::TControlWindow(Workspace& workspace, const ControlKind& kind)
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(pages_);
 
-  withHelp(workspace, kind.helpTopic, this);
+  // A million inputs take a second.
+  connect(&reading_, &Steps::progressed, this, [this] { pages_->setEnabled(false); });
+  connect(&reading_, &Steps::finished, this, [this](const LongJob::Outcome& outcome) {
+    if (!pages_->isEnabled()) list_->setFocus();
+    pages_->setEnabled(true);
+    if (outcome.error) tellFailure(site_.shell, *outcome.error);
+  });
+  withHelp(workspace, kind.helpTopic, closedByEscape(this), controlHelp(kind));
   const auto showAnew = [this] {
     descriptions_.clear();
     list_->refresh();
@@ -110,7 +133,7 @@ QWidget* TControlWindow::commandPage() {
 
   auto* layout = new QGridLayout(page);
   layout->addWidget(new QLabel(kind_.hasFloors ? kind_.noun : kind_.caption), 0, 0);
-  layout->addWidget(new QLabel("Selected"), 0, 2);
+  layout->addWidget(selectionTitle("Selected", selection_), 0, 2);
   layout->addWidget(deviceLists(), 1, 0);
   layout->addLayout(choose, 1, 1);
   QListView* selected = selectionList(selection_);
@@ -140,7 +163,9 @@ QWidget* TControlWindow::deviceLists() {
         "from a panel; \"Add\" also takes numbers without a record.",
         list_);
     connect(list_, &RowTable::chosen, this, [this](const Row& record) { selection_->toggle(targetOf(record)); });
-    connect(list_, &RowTable::clicked, selection_, &ControlSelection::pointedAtAnother);
+    connect(list_, &RowTable::clicked, this, [this] {
+      if (const auto record = list_->currentRow()) selection_->click(targetOf(*record));
+    });
     return list_;
   }
   const auto lift = [key](const Row& record) { return key(record) + " - " + record.text("DESCRIPTION"); };
@@ -151,7 +176,9 @@ QWidget* TControlWindow::deviceLists() {
   floors_ = new FloorList(site_);
   connect(list_, &RowTable::currentRowChanged, this, &TControlWindow::showFloors);
   connect(floors_, &FloorList::chosen, selection_, &ControlSelection::toggle);
-  connect(floors_, &FloorList::clicked, selection_, &ControlSelection::pointedAtAnother);
+  connect(floors_, &FloorList::clicked, this, [this] {
+    if (const auto floor = floors_->current()) selection_->click(*floor);
+  });
   auto* both = new QWidget;
   auto* layout = new QVBoxLayout(both);
   layout->setContentsMargins({});
@@ -196,8 +223,12 @@ QLayout* TControlWindow::commandButtons() {
   buttons->addStretch();
   buttons->addWidget(pushButton(statusCaption(kind_), this, [this] { requestStatus(); }));
   buttons->addWidget(pushButton("&Close", this, [this] { close(); }));
-  buttons->addWidget(pushButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
+  buttons->addWidget(pushButton("Help", this, [this] { showHelp(); }));
   return buttons;
+}
+
+void TControlWindow::showHelp() {
+  workspace_.showHelp(kind_.helpTopic, controlHelp(kind_));
 }
 
 QWidget* TControlWindow::statusPage() {
@@ -218,7 +249,7 @@ QWidget* TControlWindow::statusPage() {
   buttons->addWidget(filter_);
   buttons->addStretch();
   buttons->addWidget(pushButton(statusCaption(kind_), this, [this] { requestStatus(); }));
-  buttons->addWidget(pushButton("Help", this, [this] { workspace_.showHelp(kind_.helpTopic); }));
+  buttons->addWidget(pushButton("Help", this, [this] { showHelp(); }));
   auto* layout = new QVBoxLayout(page);
   layout->addWidget(answers_);
   layout->addLayout(buttons);
@@ -325,6 +356,7 @@ void TControlWindow::showFloors() {
 
 void TControlWindow::SelectDevice(int panel, int device) {
   const ControlTarget target{panel, kind_.digits > 0 ? device : 0};
+  reading_.cancel();
   selection_->clear();  // the next command must not reach what was selected before
   pages_->setCurrentIndex(0);
   if (site_.database.exists(kind_.table, keyOf(target))) selection_->add({target});
@@ -336,16 +368,16 @@ void TControlWindow::selectAll() {
     for (const ControlTarget& floor : floors_->floors()) entries.push_back({floor});
     return selection_->assign(std::move(entries));
   }
-  const auto one = byPanel_.number();
-  const QString device = kind_.digits > 0 ? R"(, "DEVICENO")" : "";
-  const Rows rows = site_.database.select(
-      kind_.table,
-      QString(R"(SELECT "DROVANTEERNO"%1 FROM "%2" WHERE "SYSTEMNO" = ? %3 ORDER BY "SYSTEMNO", "DROVANTEERNO"%1)")
-          .arg(device, kind_.table, one ? R"(AND "DROVANTEERNO" = ?)" : ""),
-      one ? QVariantList{site_.system(), *one} : QVariantList{site_.system()});
-  entries.reserve(rows.size());
-  for (const Row& row : rows) entries.push_back({targetOf(row)});
-  selection_->assign(std::move(entries));
+  TFlushTable all = devices();
+  all.setFields({"DROVANTEERNO"});
+  reading_.read([this, all, entries]() mutable {
+    constexpr int kPage = 1000;
+    const Rows page = all.next(kPage);
+    for (const Row& row : page) entries.push_back({targetOf(row)});
+    if (int(page.size()) == kPage) return true;
+    selection_->assign(std::move(entries));
+    return false;
+  });
 }
 
 void TControlWindow::addRange() {
@@ -439,16 +471,21 @@ void TControlWindow::send(const ControlCommand& command, std::span<const Control
   if (command.request != RequestType::Status)
     lines_->outdate([&](const auto& target) { return std::ranges::binary_search(targets, target); },
                     QString(command.caption).remove('&'));
-  if (commands.empty() || !site_.queue.AddCommands(commands)) return;
+  if (commands.empty() || !queueInSteps(site_, std::move(commands))) return;
   if (command.request == RequestType::Status) lines_->expect(targets);
   if (command.queued) command.queued(*this);
 }
 
 void TControlWindow::QueueSelection(const ControlCommand& command, std::optional<int> argument) {
+  // Of a million inputs no command can wait, and to look for deleted ones first would take a second.
+  CommandCount count;
+  count.add({.request = command.request, .record = kind_.recordType, .description = command.description},
+            selection_->rowCount());
+  if (!site_.queue.checkRoom(count)) return;
   const auto vanished = takeVanished();
   std::vector<ControlTarget> targets;
   for (const auto& entry : selection_->entries()) targets.push_back(entry.target);
-  selection_->commandGiven();
+  if (command.request != RequestType::Status) selection_->commandGiven();
   if (queue(command, targets, argument) && !vanished.empty()) tellVanished(vanished);
 }
 
@@ -462,7 +499,7 @@ void TControlWindow::tellVanished(const std::vector<ControlSelection::Entry>& va
     }
     messages += QString("Drovanteer %1 %2 %3 has been deleted elsewhere so it will be deleted from the selection list.")
                     .arg(entry.target.panel)
-                    .arg(kind_.deletedNoun.isEmpty() ? kind_.noun : kind_.deletedNoun, describe(entry));
+                    .arg(kind_.noun, describe(entry));
   }
   showInformation(this, messages.join('\n'));
 }
@@ -490,7 +527,7 @@ bool TControlWindow::askArgument(const ControlCommand& command, std::optional<in
 
 bool TControlWindow::isSomethingSelected() {
   if (!selection_->entries().empty()) return true;
-  showInformation(this, "Select what the command is for first: double click it in the list.");
+  showInformation(this, "Double-click " + kind_.one + " first.");
   return false;
 }
 
@@ -518,8 +555,8 @@ void TControlWindow::requestStatus() {
 
 void TControlWindow::ParseResponse(const QByteArray& reply) {
   ByteReader reader(reply);
-  TStatusRespType status{
-      .Value = reader.byte().value_or(0), .DrovaNo = reader.word().value_or(0), .DeviceNo = reader.word().value_or(0)};
+  reader.skip(1);
+  TStatusRespType status{.DrovaNo = reader.word().value_or(0), .DeviceNo = reader.word().value_or(0)};
   for (const ReplyField& field : kind_.reply) {
     const auto value = reader.number(field.bytes);
     if (!value) return;  // cut short on its way

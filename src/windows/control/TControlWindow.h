@@ -5,6 +5,7 @@
 #include <set>
 #include <span>
 
+#include "database/longwork/Steps.h"
 #include "windows/control/ControlKind.h"
 #include "windows/control/ControlSelection.h"
 
@@ -48,6 +49,7 @@ class TControlWindow : public QWidget {
   QWidget* filterBox();
   NumberFilter addFilter(QHBoxLayout* row, const QString& caption, const ValueKind& kind);
   QLayout* commandButtons();
+  void showHelp();
   QWidget* statusPage();
   QMenu* filterMenu();
   void openLineMenu(const QPoint& position);
@@ -81,6 +83,7 @@ class TControlWindow : public QWidget {
   const ControlKind& kind_;
   ControlSelection* selection_;
   StatusLines* lines_;
+  Steps reading_;                  // what "All" selects; meanwhile the pages are grey
   std::set<ControlTarget> asked_;  // for their state, the last time
   mutable QCache<qint64, QString> descriptions_{500};
 

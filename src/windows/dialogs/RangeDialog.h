@@ -27,7 +27,7 @@ struct RangeQuestion {
   bool controller = false;
   bool devices = true;
   bool all = false;
-  QString wrongOrder = "Please specify Range where From No > To No";
+  QString wrongOrder = "Please specify a range where From No isn't greater than To No";
 };
 
 // Asks for a panel and a range of its devices, before records are transferred or devices are controlled.

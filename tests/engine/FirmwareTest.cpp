@@ -206,6 +206,20 @@ TEST(FirmwareOfAPanelOfAnotherType, CanGoBack) {
   EXPECT_TRUE(engine.communications.SaveState().front().active);
 }
 
+TEST(FirmwareOfAPanelOfAnotherType, RaisesAnAlarmWhenItIsTheNewOne) {
+  sim::UdpLine line{loopback(2)};
+  line.add({.address = 3});
+  RunningEngine engine;
+  engine.addUdpPort(1);
+  engine.addPanel(3, 1, DialStyle::Udp);
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(3));
+  engine.database->update("DROVA", {1, 3}, {{"NODETYPE", 0}});
+  engine.communications.borrowLine(3)->firmwareChanged();
+  ASSERT_TRUE(comesTrue([&] { return !engine.shell.said.filter("has just been upgraded").isEmpty(); }));
+  EXPECT_EQ(engine.database->rows("ALARMAC", {1}).size(), 1U);
+}
+
 TEST(FirmwareThatWasBrokenOff, IsNotTakenForWholeAfterARestart) {
   RunningEngine engine;
   for (const bool isHalf : {true, false}) {
@@ -219,14 +233,18 @@ TEST(FirmwareThatWasBrokenOff, IsNotTakenForWholeAfterARestart) {
   }
 }
 
-TEST(FirmwareOfAHighPanel, IsRefusedInWordsOnlyWhenItIsWanted) {
+TEST(FirmwareOfThePanelWithTheHighestAddress, Arrives) {
+  sim::UdpLine line{loopback(2)};
+  line.add({.address = 1023});
   RunningEngine engine;
-  TCmdFirmwareUpload upload(engine.communications, engine.shell, 256);
-  upload.StartVersionRecall();
-  EXPECT_FALSE(upload.IsSupported());
-  EXPECT_THAT(engine.shell.said.filter("window: "), testing::IsEmpty());
-  upload.StartRollback();
-  EXPECT_THAT(engine.shell.said, testing::Contains("window: Firmware can be sent to Drovanteers 1 to 255 only."));
+  engine.addUdpPort(1);
+  engine.addPanel(1023, 1, DialStyle::Udp);
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(1023));
+  TCmdFirmwareUpload upload(engine.communications, engine.shell, 1023, {.nextQuery = 40ms});
+  upload.SetImage(kNewVersion, image());
+  upload.StartDownload();
+  EXPECT_TRUE(comesTrue([&] { return engine.shell.said.contains("window: Download successfully completed."); }));
 }
 
 }  // namespace

@@ -407,7 +407,12 @@ TEST_F(FirmwareWindow, SilenceAfterTheRestartIsNoSuccess) {
   window = &impatient;
   impatient.show();
   panel.firmware().restart = [&] { panel.vanish(); };
-  click(window, "Upgrade");
+  ASSERT_TRUE(comesTrue([&] { return !boxes.takeTexts().isEmpty(); }));
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  for (int asked = 0; asked < 2; ++asked) click(window, "Upgrade");
+  EXPECT_THAT(
+      boxes.takeTexts(),
+      testing::Each(QString("The Drovanteer reports no new firmware. Replace version V10-06.19251 by V10-06.01925?")));
   ASSERT_TRUE(comesTrue([&] { return text(window, "lblStatus").isEmpty(); }));
   EXPECT_EQ(text(window, "StatusBar"), "The installation was started. The Drovanteer has not answered yet.");
 }
@@ -459,6 +464,7 @@ TEST(FirmwareRestart, IsToldOnceOnUsbAndByModem) {
     return comesTrue([&] { return workspace.shell.said.filter("window: ").size() == count; });
   };
 
+  boxes.answers = {QMessageBox::Ok, QMessageBox::Yes};
   LiveControl::click(&window, "Upgrade");
   ASSERT_TRUE(told(1));
   panel.isGone = false;

@@ -177,8 +177,7 @@ void PanelContact::catchUp() {
 }
 
 void PanelContact::firmwareChanged(TDrova& panel) {
-  answers_->FirmwareUpgraded = true;
-  panel.fitsRecord = true;
+  panel.isUpgraded = panel.fitsRecord = true;
   askWhatItIs(panel);
 }
 
@@ -234,7 +233,10 @@ void PanelContact::deactivate(TDrova& panel) {
   panel.fitsRecord = false;
   engine_.site.shell.setPortLamp(engine_.portOf(panel).number, PortLamp::Fault);
   emit engine_.panelChanged(panel.number);
-  if (answers_->FirmwareUpgraded) {
+  const QString text =
+      QString("System %1 Drovanteer %2: Drovanteer type / feature mismatch").arg(engine_.system).arg(panel.number);
+  engine_.site.events.AddInternalAlarm(text);
+  if (panel.isUpgraded) {
     engine_.site.shell.showError(
         QString("System %1 Drovanteer %2 has just been upgraded. Please update the panel type via Main Menu Admin > "
                 "Drovanteer.\r\n\r\nNote that The Drovanteer has been deactivated.")
@@ -242,9 +244,6 @@ void PanelContact::deactivate(TDrova& panel) {
             .arg(panel.number));
     return;
   }
-  const QString text =
-      QString("System %1 Drovanteer %2: Drovanteer type / feature mismatch").arg(engine_.system).arg(panel.number);
-  engine_.site.events.AddInternalAlarm(text);
   engine_.site.shell.showError(text + ". The Drovanteer has been deactivated.\n\n" + remedyFor(engine_.site, panel));
 }
 

@@ -13,7 +13,6 @@ struct OperatorAnswers {
   enum Answer { NotAsked, Asked, Yes, No };
   Answer MigrationSyncAsked = NotAsked;
   bool MigrationNamesAsked = false;
-  bool FirmwareUpgraded = false;  // a panel may now be of another type than its record says
 };
 
 // What follows when a panel falls silent, answers again, and has told what it is.

@@ -29,7 +29,6 @@ enum Request : quint8 {
 enum Status { ImageDamaged = 7, ImageVerified = 8, Installing = 10, Installed = 17, InstallFailed = 18, WentBack = 19 };
 
 constexpr int kVersionBytes = 12;
-constexpr int kHighestPanel = 255;
 constexpr int kHighestBlock = 0xFFFF;
 constexpr char kSync = 0x5E;
 constexpr char kFirstSupported[] = "V10-02.02691";
@@ -87,11 +86,6 @@ QString TCmdFirmwareUpload::stateText(State state) {
   return found == std::end(kStateTexts) ? QString() : QString::fromLatin1(found->text);
 }
 
-QString TCmdFirmwareUpload::refusal(int panel) {
-  if (panel <= kHighestPanel) return {};
-  return QString("Firmware can be sent to Drovanteers 1 to %1 only.").arg(kHighestPanel);
-}
-
 TCmdFirmwareUpload::TCmdFirmwareUpload(PanelCommunications& communications, ShellServices& shell, int panel,
                                        const FirmwareTimings& timings)
     : communications_(communications), shell_(shell), panel_(panel), timings_(timings) {
@@ -141,10 +135,6 @@ void TCmdFirmwareUpload::stop() {
 
 void TCmdFirmwareUpload::begin(State first) {
   isRecall_ = first == RecallVersions;
-  if (const QString why = refusal(panel_); !why.isEmpty()) {
-    supported_ = false;
-    return fail(why);
-  }
   busy_ = false;
   retries_ = 0;
   block_ = 0;

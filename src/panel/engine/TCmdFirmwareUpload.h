@@ -60,7 +60,6 @@ class TCmdFirmwareUpload : public QObject {
     DialAfterRollback = 39,
   };
   static QString stateText(State state);  // empty: the one before stays
-  static QString refusal(int panel);      // why it can't get firmware; empty: it can
 
   TCmdFirmwareUpload(PanelCommunications& communications, ShellServices& shell, int panel,
                      const FirmwareTimings& timings = {});

@@ -40,7 +40,6 @@ class TCommunications : public PanelCommunications {
   void usbRemoved(int com) override;
 
   Engine* engine() const { return engine_.get(); }  // nullptr while nothing runs
-  void SetFirmwareUpgraded(bool value) { answers_->FirmwareUpgraded = value; }
 
  private:
   TDataModule1& site_;

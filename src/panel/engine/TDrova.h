@@ -91,8 +91,9 @@ class TDrova {
   NodeReport node;
   QString version;
   int build = -1;
-  bool isChecked = false;  // against its record
-  bool fitsRecord = true;  // if not, it isn't used until it gets other firmware
+  bool isChecked = false;   // against its record
+  bool fitsRecord = true;   // if not, it isn't used until it gets other firmware
+  bool isUpgraded = false;  // so it may be of another type now than its record says
 
   QDateTime lastSent;
   int polls = 0;

@@ -272,7 +272,14 @@ void TE_FirmwareUpgradeFrm::cancel() {
   recallVersions();
 }
 
+// The device starts whatever is in its other slot, which may be the firmware of years ago.
 void TE_FirmwareUpgradeFrm::upgrade() {
+  const QPointer<QWidget> self(this);
+  const bool isWanted = transfer_->LastStatus() == kImageVerified ||
+                        confirm(QString("The %1 reports no new firmware. Replace version %2 by %3?")
+                                    .arg(target_->device().name, Version1->text().remove('*'), Version2->text()),
+                                Buttons::NoByDefault);
+  if (!self || !isWanted) return;
   operation_ = Operation::Upgrade;
   progress_->reset();
   transfer_->StartUpgrade();
@@ -368,7 +375,6 @@ QString TE_FirmwareUpgradeFrm::statusText() const {
   const Upload::State state = transfer_->state();
   if (state != Upload::Idle) return news_.isEmpty() ? Upload::stateText(Upload::RecallVersions) : news_;
   if (!PanelActive() && news_ != kNoAnswerYet) return "Please ensure the Drovanteer panel is active.";
-  if (const QString refusal = Upload::refusal(target_->panel()); !refusal.isEmpty()) return refusal;
   if (!transfer_->IsSupported() && !target_->device().node(target_->number()))
     return "Unsupported version. You need to use Pelar firmware loader.";
   return news_.isEmpty() && transfer_->hasHalfAnImage() ? "The image in slot 2 is not whole. Send it again." : news_;

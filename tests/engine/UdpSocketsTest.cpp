@@ -3,6 +3,8 @@
 #include <QCoreApplication>
 #include <QSocketNotifier>
 #include <QThread>
+#include <atomic>
+#include <thread>
 
 #include "RunningEngine.h"
 #include "panel/engine/links/UdpTransport.h"
@@ -60,6 +62,29 @@ TEST(UdpSockets, DeliverNothingToAClosedPort) {
     ASSERT_TRUE(comesTrue([&] { return turns >= before + 2; }));
     EXPECT_EQ(events, 1) << isOpen;
   }
+}
+
+TEST(UdpSockets, LeaveTheProgramItsTimeInAFlood) {
+  const QHostAddress own(loopback(1)), theirs(loopback(2));
+  constexpr quint16 kPort = 3001;
+  UdpSockets sockets(own);
+  std::vector<std::unique_ptr<UdpTransport>> transports;  // many, so that reading takes longer than sending
+  for (int i = 0; i < 300; ++i) {
+    transports.push_back(std::make_unique<UdpTransport>(FrameFormat{.udp = true}, sockets, theirs.toString(), "3001"));
+    ASSERT_TRUE(transports.back()->open());
+  }
+  std::atomic<bool> isFlooding = true, isOver = false;
+  std::thread flood([&] {
+    QUdpSocket panel;
+    panel.bind(theirs, kPort);
+    for (const QDeadlineTimer longest(5s); !isOver && !longest.hasExpired();)
+      panel.writeDatagram(QByteArray(200, 'x'), own, kPort);
+    isFlooding = false;
+  });
+  QTest::qWait(300);
+  EXPECT_TRUE(isFlooding);
+  isOver = true;
+  flood.join();
 }
 
 // On a distant server an event takes longer than a turn, and a commit for each would double that.

@@ -8,6 +8,7 @@ namespace {
 
 // Then the sockets and the rest of the program have their turn.
 constexpr std::chrono::milliseconds kTurnOfAnswers{10};
+constexpr std::chrono::milliseconds kTurnOfReading{20};
 constexpr int kEventsGetMore = 3;  // times as long
 constexpr int kLeastAtOnce = 5;    // events: on a distant server a commit for each would take longer than they do
 constexpr size_t kMostWaiting = 10'000;
@@ -69,7 +70,9 @@ void UdpSockets::read(quint16 port) {
   QUdpSocket& socket = *sockets_.at(port).socket;
   std::array<char, kLongestDatagram> datagram;
   QHostAddress sender;
-  for (qint64 size; (size = socket.readDatagram(datagram.data(), datagram.size(), &sender)) >= 0;) {
+  const QDeadlineTimer turn(kTurnOfReading);  // what is left in a flood is announced again
+  for (qint64 size;
+       !turn.hasExpired() && (size = socket.readDatagram(datagram.data(), datagram.size(), &sender)) >= 0;) {
     for (UdpTransport* transport : transports_.values({port, sender}))
       if (const auto frame = transport->frameIn({datagram.data(), size})) {
         auto& waiting = isEvent(*frame) ? events_ : answers_;

@@ -56,7 +56,7 @@ void TickOfAFullSite(benchmark::State& state) {
   const auto& ports = site.engine.communications.engine()->ports();
   for (auto _ : state) {
     const QDateTime now = QDateTime::currentDateTime();
-    for (const auto& port : ports) port->step(now);
+    for (const auto& port : ports) port->beginRound(now);
   }
 }
 BENCHMARK(TickOfAFullSite)->Unit(benchmark::kMillisecond)->Iterations(200);

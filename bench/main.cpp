@@ -48,6 +48,8 @@ const struct {
     {"ThousandNewAlarms", "OneNewAlarm", 2},
     {"SelectAMillionInputs", "SelectAThousandInputsAThousandTimes", 1.5},
     {"EventsFromAFullSite", "EventsBare", 0},
+    {"alarmOnALine/Of4", "roundOfALine/Of4", 1.5},
+    {"alarmOnALine/Of16", "roundOfALine/Of16", 1.5},
     {"BytesToRecords", "BytesToRecordsBare", 0},
 };
 

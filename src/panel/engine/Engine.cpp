@@ -60,7 +60,7 @@ void Engine::addPorts() {
       ports_.push_back(std::make_unique<ModemPort>(*this, row, zeroPanel));
     else
       ports_.push_back(std::make_unique<TPort>(*this, row, zeroPanel));
-    if (!ports_.back()->isUdp()) lines_.push_back(ports_.back().get());
+    (ports_.back()->isUdp() ? network_ : lines_).push_back(ports_.back().get());
     connect(ports_.back().get(), &TPort::answered, this, [this] {
       // Not from here: who waits may open a modal window, or stop the engine, while the turn has more to do.
       if (!waiting_.empty()) QTimer::singleShot(0, this, &Engine::lookForIdle);
@@ -161,7 +161,6 @@ void Engine::readSettings() {
 }
 
 void Engine::tick() {
-  const bool isLate = std::exchange(tickIsLate_, QDeadlineTimer(settings.pollRate * 3 / 2)).hasExpired();
   if (areSettingsOld_) attempt([this] { readSettings(); });
   if (clock_.intervalAsDuration() != settings.pollRate) clock_.setInterval(settings.pollRate);
   events.catchUp();
@@ -169,54 +168,45 @@ void Engine::tick() {
   attempt([this] { timedUsers.changeStatus(QDateTime::currentDateTime()); });
   attempt([this] { prematureTerms.undo(QDateTime::currentDateTime()); });
   if (!waiting_.empty()) return lookForIdle();
-  next_ == 0 ? stepPorts() : stepPressingPorts(isLate);
-}
-
-// With a command for each of a thousand ports a round takes many seconds. Two things can't wait so long: the head of
-// the queue, where the operator's own commands go, and a line, whose alarms come only when it is polled.
-void Engine::stepPressingPorts(bool isLate) {
   const QDateTime now = QDateTime::currentDateTime();
-  commits.beginTurn();
-  attempt([&] { stepHeadOfQueue(now); });
-  const QDeadlineTimer turn(kTurn);
-  for (TPort* line : lines_)
-    attempt([&] {
-      if (isLate) line->pollAllNext();
-      if (!turn.hasExpired()) line->step(now);
-      if (isLate || turn.hasExpired()) line->poll();
-    });
-  commits.endTurn();
-  if (!lines_.empty()) std::ranges::rotate(lines_, lines_.begin() + 1);  // so that each gets time for its commands
-}
-
-void Engine::stepHeadOfQueue(const QDateTime& now) {
-  std::vector<int> ready;
-  for (const auto& port : ports_)
-    if (port->isUdp() && port->state() == TPort::State::Ready)
-      for (const auto& panel : port->panels())
-        if (panel->isInContact()) ready.push_back(panel->number);
-  if (const auto first = site.queue.next(system, ready, now)) portOf(*panel(first->panel)).step(now);
+  for (TPort* line : lines_) attempt([&] { line->beginRound(now); });
+  next_ == 0 ? stepNetwork() : stepHeadOfQueue(now);
 }
 
 // Many panels that answer all at once would send more than the socket holds, and each command writes to the disk.
-void Engine::stepPorts() {
+void Engine::stepNetwork() {
   const QDateTime now = QDateTime::currentDateTime();
   const QDeadlineTimer turn(turnOn(site.database));
   int sent = 0, logins = 0;
   commits.beginTurn();
-  while (next_ < ports_.size() && sent < kSentAtOnce && !turn.hasExpired()) {
-    TPort& port = *ports_[next_++];
+  while (next_ < network_.size() && sent < kSentAtOnce && !turn.hasExpired()) {
+    TPort& port = *network_[next_++];
     const bool wasWaiting = port.isWaiting();
-    attempt([&] { port.step(now); });
+    attempt([&] { port.beginRound(now); });
     sent += !wasWaiting && port.isWaiting();
     logins += !wasWaiting && port.isLoggingIn();
   }
   commits.endTurn();
   // A panel may keep its alarms until it has heard the computer, so all are called before the answers are written down.
-  sockets.holdAnswers(next_ < ports_.size() && logins > sent / 2);
-  if (next_ < ports_.size())
-    return QTimer::singleShot(sent < kSentAtOnce ? kPause.zero() : kPause, this, &Engine::stepPorts);
+  sockets.holdAnswers(next_ < network_.size() && logins > sent / 2);
+  if (next_ < network_.size())
+    return QTimer::singleShot(sent < kSentAtOnce ? kPause.zero() : kPause, this, &Engine::stepNetwork);
   next_ = 0;
+}
+
+// With a command for each of a thousand ports a round takes many seconds. The operator's own commands, which go to the
+// head of the queue, can't wait so long.
+void Engine::stepHeadOfQueue(const QDateTime& now) {
+  std::vector<int> ready;
+  for (const TPort* port : network_)
+    if (port->isFree())
+      for (const auto& panel : port->panels())
+        if (panel->isInContact()) ready.push_back(panel->number);
+  commits.beginTurn();
+  attempt([&] {
+    if (const auto first = site.queue.next(system, ready, now)) portOf(*panel(first->panel)).beginRound(now);
+  });
+  commits.endTurn();
 }
 
 void Engine::whenIdle(std::function<void()> then, std::chrono::milliseconds limit) {
@@ -236,7 +226,7 @@ void Engine::lookForIdle() {
 
 void Engine::stop() {
   clock_.stop();
-  next_ = ports_.size();
+  next_ = network_.size();
   calls.clear();
   events.stop();
   if (ports_.empty()) QTimer::singleShot(0, this, &Engine::stopped);

@@ -20,8 +20,12 @@
 #include "panel/engine/links/ModemConnection.h"
 #include "panel/engine/links/UdpTransport.h"
 
-// The communications of one live system, from start to stop: its ports, their panels, and the clock that lets each port
-// take its next step.
+// The communications of one live system, from start to stop. The engine has ports, and a port has panels. With each
+// tick of the Poll Rate every port begins a round, in which its panels have their turns (TPort).
+//
+// The others here serve all ports. Commands come from the queue and leave it when their panel has answered (TDrovaCmd);
+// events are stored (EventStore); whoever falls silent is missed, and asked what he is when he is back (PanelContact).
+// What the ports write in one go is one commit, and what relies on the disk follows it (SharedCommit).
 class Engine : public QObject {
   Q_OBJECT
 
@@ -85,9 +89,8 @@ class Engine : public QObject {
   void addPanels();
   void tick();
   void readSettings();
-  void stepPressingPorts(bool isLate);
+  void stepNetwork();
   void stepHeadOfQueue(const QDateTime& now);
-  void stepPorts();
   void lookForIdle();
   void failed(const std::exception& error);
 
@@ -96,10 +99,9 @@ class Engine : public QObject {
   QSet<QString> told_;
   QHash<QString, QDeadlineTimer> toldFailures_;  // not again before
   QTimer clock_;
-  QDeadlineTimer tickIsLate_;
-  size_t next_ = 0;  // port to take its step
+  std::vector<TPort*> lines_, network_;  // the same ports, by how their panels report
+  size_t next_ = 0;                      // port on the network to take its step
   std::vector<Waiting> waiting_;
   bool areSettingsOld_ = false;
-  std::vector<TPort*> lines_;  // the ports that aren't on the network
   QDeadlineTimer refreshComes_;
 };

@@ -19,6 +19,7 @@ struct Exchange {
   quint8 sequence = 0;        // UDP
   bool isRepetition = false;  // goes with the sequence byte of the frame before
   bool isHurried = false;     // others wait to be asked, and this one will be asked again
+  bool isGarbled = false;     // an answer came that can't be read
 
   // Of a command from the queue.
   std::optional<QueuedCommand> command;

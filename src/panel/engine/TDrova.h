@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QDeadlineTimer>
+#include <chrono>
 #include <optional>
 
 #include "core/records/CommsModes.h"
@@ -26,7 +27,11 @@ struct NodeReport {
   bool isKnown() const { return memoryKind != 5 && memorySize != 2; }
 };
 
-// A panel as the running engine sees it: how it is reached, whether it answers, and what it said about itself.
+// A panel as the running engine sees it. It begins silent; once it has answered a login it is in contact, until it
+// leaves several frames in a row unanswered. Then it is missed, and asked to log in again from time to time. A panel in
+// contact says what it is; if that isn't what its record says, it isn't used.
+//
+// How it is reached comes from the record. All else is what the port that it hangs on knows about it.
 class TDrova {
  public:
   TDrova(const Row& row, const QString& defaultSecurityPassword);
@@ -46,6 +51,7 @@ class TDrova {
   bool isInContact() const { return isLoggedIn && fitsRecord; }
   bool isSlow() const { return !slowUntil.hasExpired(); }
   bool isOnModem() const { return isDialled(style); }
+  bool hasMoreToTell() const { return isInContact() && !hasToldAll; }
 
   // Contact. A panel begins silent: its first answer is a return.
   bool isSilent = true;
@@ -53,13 +59,16 @@ class TDrova {
   std::optional<int> toldToWait;  // and that commands wait for it: the id of the latest about a user, or 0
   bool isLoggedIn = false;
   int refusedLogins = 0;
-  int unanswered = 0;               // frames in a row
-  QDeadlineTimer nextLogin{0};      // not before
-  QDeadlineTimer nextHeartbeat{0};  // UDP, and on a line while it doesn't answer
-  QDeadlineTimer slowUntil{0};      // the others on its port wait for its answers, or until one gets lost
-  QDeadlineTimer lateUntil{0};      // on a line: what was given up may still be answered
+  int unanswered = 0;           // frames in a row
+  QDeadlineTimer slowUntil{0};  // the others on its port wait for its answers, or until one gets lost
+  bool mayAnswerLate = false;   // on a line: what was given up
   QDateTime dialTime;
   std::chrono::steady_clock::time_point lastCall{};  // in which it answered
+
+  // Its turns on the port.
+  QDeadlineTimer due{0};                         // for the next one; Forever: with the next round
+  std::chrono::steady_clock::time_point served;  // when the last one began
+  QDeadlineTimer nextHeartbeat{0};               // UDP: it needs no poll before
 
   // The next header to it confirms its last event, or data.
   bool AckFlag = false;

@@ -11,8 +11,12 @@
 class Engine;
 class PortLog;
 
-// Carries out the command queue: takes the next row, lets its codec build the request, and deals with the panel's
-// answer. A row leaves the queue when the panel has done it, when it refuses, or after too many sends.
+// Carries out the command queue. When it is a panel's turn, its next row is taken, the row's codec builds the request,
+// and the panel's answer goes back to the codec. What that brings is stored together with what becomes of the row: it
+// leaves the queue, or goes on with its next records.
+//
+// A row also leaves when the panel refuses it, or after too many sends. While a panel is away its programming waits for
+// it, and all else, which was meant for now, is given up.
 class TDrovaCmd {
  public:
   explicit TDrovaCmd(Engine& engine);

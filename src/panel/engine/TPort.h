@@ -2,33 +2,31 @@
 
 #include <QObject>
 #include <QTimer>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
 
 #include "core/records/CommsModes.h"
 #include "core/site/ShellServices.h"
-#include "panel/engine/Exchange.h"
+#include "panel/engine/Conversation.h"
+#include "panel/engine/FirmwareLoan.h"
 #include "panel/engine/PortLog.h"
-#include "panel/engine/TDrova.h"
+#include "panel/engine/Turns.h"
 #include "panel/engine/links/Transport.h"
 
 class Engine;
 
-// One way out of the computer and the panels on it. It sends one frame at a time and waits for its answer; whatever
-// else takes time is a state with a deadline.
+// One way out of the computer and the panels on it. The port opens the way, and again when it breaks. While it is open
+// its panels have their turns: Turns says who is next, a silent panel gets a login, any other a poll, and after the
+// poll at most one command. The Conversation sends that and deals with the answer. A line goes on until nobody is due;
+// ports on the network, whose panels report by themselves, take a step with each tick of the Poll Rate.
 class TPort : public QObject, public TCommsInfo {
   Q_OBJECT
 
  public:
   enum class State {
-    Closed,    // waits before it is opened, again
-    Ready,     // the next step sends a frame
-    Gap,       // the frame waits until its sending is counted on disk, and the panel can take it
-    Awaiting,  // an answer
-    Hold,      // the panel's buffer is full
-    ReSync,    // silence, so that both ends find the step again
+    Closed,  // waits before it is opened, again
+    Ready,   // the panels have their turns
 
     // Of modems.
     Initialising,
@@ -43,26 +41,21 @@ class TPort : public QObject, public TCommsInfo {
 
   TPort(Engine& engine, const Row& row, std::optional<int> zeroPanel);
 
-  void add(std::unique_ptr<TDrova> panel) { panels_.push_back(std::move(panel)); }
+  void add(std::unique_ptr<TDrova> panel) { turns_.add(std::move(panel)); }
   std::unique_ptr<TDrova> take(const TDrova& panel);
-  const std::vector<std::unique_ptr<TDrova>>& panels() const { return panels_; }
+  const std::vector<std::unique_ptr<TDrova>>& panels() const { return turns_.panels(); }
 
   void open();
-  void step(const QDateTime& now);  // sends the next frame, if it is time for one
-  void poll();                      // a step that needs no database
-  void pollAllNext();               // to catch up: its panels are polled as fast as they answer, once each
-  virtual void stop();              // ends with stopped()
+  void beginRound(const QDateTime& now);  // with each tick
+  virtual void stop();                    // ends with stopped()
 
   // A USB panel gets a new COM number with every arrival.
   void plugIn(int com);
   void unplug();
 
-  // Lent to a firmware transfer, the port sends what it is given instead of commands, and the answers go there. In
-  // between it polls the other panels on a serial line, whose alarms come only so.
-  using Borrower = std::function<void(const PanelFrame& frame, bool isLate)>;
-  void lend(const TDrova& panel, Borrower answered);
-  bool isLent() const { return lent_ != nullptr; }
-  void sendLent(Exchange exchange);  // instead of one that is still waited for
+  void lend(const TDrova& panel, FirmwareLoan::Borrower answered);
+  bool isLent() const { return loan_.isOn(); }
+  void sendLent(Exchange request);  // instead of one that is still waited for
   void takeBack();
 
   // TCommsInfo: panels behind other panels
@@ -76,10 +69,10 @@ class TPort : public QObject, public TCommsInfo {
   bool serves(const TDrova& panel) const {
     return isOpen() && state_ != State::HangingUp && panel.fitsRecord && isReachable(panel);
   }
-  bool isWaiting() const { return state_ == State::Gap || state_ == State::Awaiting; }
-  // One from a panel that has been missed for a while would only hold the operator up.
-  bool isAnswerNear() const { return isWaiting() && !(isLoggingIn() && exchange_->panel->isMissed); }
-  bool isLoggingIn() const { return exchange_ && exchange_->kind == Exchange::Kind::Login; }
+  bool isFree() const { return state_ == State::Ready && talk_.isFree(); }
+  bool isWaiting() const { return talk_.isWaiting(); }
+  bool isAnswerNear() const { return talk_.isAnswerNear(); }
+  bool isLoggingIn() const { return talk_.isLoggingIn(); }
   bool isUdp() const { return mode == CommsMode::Udp; }
   bool isSteady() const { return isUdp() || mode == CommsMode::Direct; }  // its panels should always answer
 
@@ -106,11 +99,10 @@ class TPort : public QObject, public TCommsInfo {
   virtual bool isReachable(const TDrova& /*panel*/) const { return true; }
   virtual void answerCame(const Exchange& /*exchange*/, const PanelFrame& /*frame*/) {}
   virtual void echoCame(const PanelFrame& /*frame*/) {}
-  virtual std::optional<Exchange> nextLogin();
-  Exchange loginOf(TDrova& panel) const;
-  bool isStranger(const TDrova& panel) const;
+  virtual TDrova* nextPanel();  // nullptr: nobody is due
+  virtual Exchange loginOf(TDrova& panel);
 
-  void transmit(const HostFrame& frame, quint8 sequence = 0);  // and wait for nothing
+  void transmit(const HostFrame& frame) { talk_.transmit(frame); }  // and wait for nothing
   void setLamp(PortLamp lamp) const;
   void cutOffPanels();
 
@@ -119,46 +111,19 @@ class TPort : public QObject, public TCommsInfo {
   const std::unique_ptr<Transport> transport_;
 
  private:
+  friend class Conversation;
+
   void reopen();
   void disconnected();
   void endPluggingIn();
 
-  void pollOn();
+  void step(const QDateTime& now);
+  void hasEnded(const Exchange& exchange);
+  void goOn();
   std::optional<Exchange> nextExchange(const QDateTime& now);
-  std::optional<Exchange> nextCommand(const QDateTime& now);
-  std::optional<Exchange> nextPoll();
-  TDrova* nextDue(size_t& last, bool isToTell) const;
-  bool isDue(const TDrova& panel) const;
-  bool isPolled(const TDrova& panel) const;
-  void send();
-  void write();
-  Wait answerTime() const;
-  bool isGivenUpSoon(const Exchange& exchange) const;
-
-  void received(const PanelFrame& frame);
-  void takeEvent(TDrova& panel, const PanelFrame& frame);
-  bool isCopyOfConfirmed(TDrova& panel, const PanelFrame& frame) const;
-  bool isRepetition(const TDrova& panel, const PanelFrame& frame) const;
-  bool isLate(const PanelFrame& frame, quint8 sequence) const;
-  void tellUnknownRoute(const PanelFrame& frame);
-  void answeredLate(TDrova& panel) const;
-  void surprised(TDrova* panel, const PanelFrame& frame);
-  void takeAnswer(const Exchange& exchange, const PanelFrame& frame);
-  void takeLoginAnswer(TDrova& panel, const PanelFrame& frame);
-  void takePollAnswer(const Exchange& exchange, const PanelFrame& frame);
-  void takeCommandAnswer(const Exchange& exchange, const PanelFrame& frame);
-  bool isForTransfer(const Exchange& exchange) const;
-  void takeLentAnswer(const Exchange& exchange, const PanelFrame& frame);
-  void takeUnawaited(TDrova& panel, const PanelFrame& frame);
-  void timeIsUp();
-  void unanswered();
-  bool loginFailed(TDrova& panel);
-  void abandonExchange();
-  void StartReSyncPause(const TDrova& panel);
-
-  TDrova* panelAt(int address) const;
-
-  std::vector<std::unique_ptr<TDrova>> panels_;
+  std::optional<Exchange> commandFor(const TDrova& panel, const QDateTime& now);
+  Exchange pollOf(TDrova& panel) const;
+  bool isStranger(const TDrova& panel) const;
 
   const Row record_;
   int com_;  // 0: it has none, and opens nothing
@@ -166,24 +131,10 @@ class TPort : public QObject, public TCommsInfo {
   bool isUnopened_ = false;  // and its panels haven't been given up for that yet
   State state_ = State::Closed;
   QTimer deadline_;
-  std::optional<Exchange> exchange_;
-  quint8 sequence_ = 1;
-  Borrower lent_;
-  const TDrova* lentFor_ = nullptr;
-  std::optional<Exchange> lentLast_;  // kind and sequence byte of the transfer's request, once it is on the line
-  std::optional<Exchange> lentNext_;
-  QDeadlineTimer gap_{0};   // until a V8 panel can take the next frame
-  QDeadlineTimer soon_{0};  // a later answer is a slow one
 
-  // Whose turn it is.
-  bool isPollTurn_ = true;
-  size_t lastPolled_ = 0;
-  bool isTellersTurn_ = false;
-  size_t lastTeller_ = 0;
-  qsizetype owedPolls_ = 0;
-  QTimer betweenPolls_;
-  bool isTurnMissed_ = false;  // the port was busy
-  size_t lastLogin_ = 0;
-  int pollsSinceSilence_ = 0;
-  int owedCommands_ = 0;
+  Turns turns_;
+  const TDrova* polled_ = nullptr;  // has just answered: now it may get a command
+  QTimer pause_;
+  FirmwareLoan loan_;
+  Conversation talk_;
 };

@@ -350,15 +350,20 @@ void ModemPort::lookForCaller() {
   });
 }
 
-// The first round is as quick as the line allows: the caller hangs up when nobody talks to it.
-std::optional<Exchange> ModemPort::nextLogin() {
-  if (isHeard_) return TPort::nextLogin();
+TDrova* ModemPort::nextPanel() {
+  if (isHeard_) return TPort::nextPanel();
   const auto next =
       std::ranges::find(callers_, false, &TDrova::isLoggedIn);  // some may be in a call to their own modem
-  if (next == callers_.end()) return std::nullopt;
+  if (next == callers_.end()) return nullptr;
   std::rotate(next, next + 1, callers_.end());
-  Exchange login = loginOf(*callers_.back());
-  login.isHurried = dialledPanel_ == 0 && !isSlow_ && callers_.size() > 1 && ++asked_ <= callers_.size();
+  return callers_.back();
+}
+
+// The first round is as quick as the line allows: the caller hangs up when nobody talks to it.
+Exchange ModemPort::loginOf(TDrova& panel) {
+  Exchange login = TPort::loginOf(panel);
+  const bool isSearch = !isHeard_ && dialledPanel_ == 0 && callers_.size() > 1;
+  login.isHurried = isSearch && !isSlow_ && ++asked_ <= callers_.size();
   return login;
 }
 
@@ -380,7 +385,7 @@ void ModemPort::answerCame(const Exchange& exchange, const PanelFrame& frame) {
   const bool isUsed = exchange.kind != Exchange::Kind::Poll;
   if (!std::exchange(isHeard_, true)) {
     if (!engine_.isOperatorsCall(*this)) quiet_.setInterval(engine_.options.timings.modemTold);
-    for (const auto& other : panels()) other->nextLogin = QDeadlineTimer(0);  // a bad line may have lost their answers
+    for (const auto& other : panels()) other->due = QDeadlineTimer(0);  // a bad line may have lost their answers
   }
   if (isUsed) idle_.start();
   if (isUsed || isEvent(frame)) quiet_.start();

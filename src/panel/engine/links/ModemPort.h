@@ -47,7 +47,8 @@ class ModemPort : public TPort {
   void silenced() override;
   bool isReachable(const TDrova& panel) const override;
   void answerCame(const Exchange& exchange, const PanelFrame& frame) override;
-  std::optional<Exchange> nextLogin() override;
+  TDrova* nextPanel() override;
+  Exchange loginOf(TDrova& panel) override;
   void echoCame(const PanelFrame& frame) override;
 
  private:

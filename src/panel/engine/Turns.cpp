@@ -1,0 +1,45 @@
+#include "panel/engine/Turns.h"
+
+#include <algorithm>
+
+std::unique_ptr<TDrova> Turns::take(const TDrova& panel) {
+  const auto place = std::ranges::find(panels_, &panel, &std::unique_ptr<TDrova>::get);
+  auto taken = std::move(*place);
+  panels_.erase(place);
+  return taken;
+}
+
+void Turns::beginRound() {
+  for (const auto& panel : panels_)
+    if (panel->due.isForever()) panel->due = QDeadlineTimer(0);
+}
+
+TDrova* Turns::next(const Condition& mayBeAsked) {
+  const std::vector<TDrova*> all = due(mayBeAsked);
+  std::vector<TDrova*> tellers;
+  isForTellers_ = !isForTellers_;
+  if (isForTellers_) std::ranges::copy_if(all, std::back_inserter(tellers), &TDrova::hasMoreToTell);
+  return serve(tellers.empty() ? all : tellers);
+}
+
+std::vector<TDrova*> Turns::due(const Condition& condition) const {
+  std::vector<TDrova*> due;
+  for (const auto& panel : panels_)
+    if (panel->due.hasExpired() && (panel->isLoggedIn || nextTry_.hasExpired()) && condition(*panel))
+      due.push_back(panel.get());
+  return due;
+}
+
+TDrova* Turns::serve(const std::vector<TDrova*>& panels) {
+  if (panels.empty()) return nullptr;
+  TDrova* next = *std::ranges::min_element(panels, {}, &TDrova::served);
+  next->served = std::chrono::steady_clock::now();
+  next->due = QDeadlineTimer(QDeadlineTimer::Forever);
+  return next;
+}
+
+void Turns::wasSilent(const TDrova& panel) {
+  const auto isOther = [](const auto& other) { return other->isInContact(); };
+  if (std::ranges::any_of(panels_, isOther))
+    nextTry_ = QDeadlineTimer(std::chrono::steady_clock::now() - panel.served, Qt::PreciseTimer);
+}

@@ -11,8 +11,8 @@ namespace {
 
 constexpr quint8 kFirmware = 0x51;
 constexpr quint8 kVersion = 0x23;
-constexpr quint8 kVersionReply = 0x24;
-constexpr quint8 kDeviceAnswered = 0x6F;
+constexpr quint8 kVersionTold = 0x24;
+constexpr quint8 kAnswerOfDevice = 0x6F;
 
 // What a firmware request asks for: its first byte, and that of the reply.
 enum Request : quint8 {
@@ -291,8 +291,8 @@ void TCmdFirmwareUpload::answered(quint8 code, quint8 command, const QByteArray&
   const bool asksVersion = state_ == AwaitVersion || state_ == AwaitVersions;
   const State asked = asking(state_);
   const bool asksStatus = asked == AskDownload || asked == AskUpgrade || asked == AskRollback;
-  const bool isReply = code == RC_Data && (command == kFirmware || command == kVersionReply ||
-                                           (command == kDeviceAnswered && data.size() > 2 && data[2] == 1));
+  const bool isReply = code == RC_Data && (command == kFirmware || command == kVersionTold ||
+                                           (command == kAnswerOfDevice && data.size() > 2 && data[2] == 1));
   if (code != RC_Ack && !isReply) {
     if (isLate) return;
     if (asksVersion && code == RC_CommandNotSupported) {
@@ -315,14 +315,14 @@ void TCmdFirmwareUpload::answered(quint8 code, quint8 command, const QByteArray&
 
 // Statuses and versions show by themselves what they answer. No other late reply may pass for that to the next block.
 bool TCmdFirmwareUpload::isAskedFor(quint8 command, const QByteArray& data, bool isLate) const {
-  if (command == kVersionReply) return asked_.startsWith(char(kVersion));
+  if (command == kVersionTold) return asked_.startsWith(char(kVersion));
   for (const Request question : {TellStatus, TellVersions})
     if (command == kFirmware && data.startsWith(char(question))) return asked_ == request(question);
   return !isLate && (command == kFirmware || (state_ != AwaitVersion && state_ != AwaitVersions));
 }
 
 void TCmdFirmwareUpload::HandleReply(quint8 command, const QByteArray& data) {
-  if (command == kVersionReply) {
+  if (command == kVersionTold) {
     const QByteArray version = data.mid(1, kVersionBytes);
     const bool isOther = std::ranges::any_of(std::initializer_list<QByteArrayView>{"V8-", "R-", "L-", "RAS"},
                                              [&](QByteArrayView part) { return version.contains(part); });

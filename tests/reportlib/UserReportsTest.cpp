@@ -129,23 +129,6 @@ TEST_P(UserReportsTest, MusterAndLocationListEachUserOnce) {
   EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1, .more = {{"REGION", 4}}}), "3");
 }
 
-TEST_P(UserReportsTest, AWrongClockHidesNobodyInsideAndPutsNobodyOutside) {
-  struct Seen {
-    int user, byThePanel, byThisComputer;
-  };
-  for (const auto& [user, byThePanel, byThisComputer] : {Seen{1, 0, 60}, {2, 90, 0}, {3, 0, 0}})
-    add("USERS", user,
-        {{"FIRST_NAME", QString("<%1>").arg(user)},
-         {"LSTDR_REGION", 3},
-         {"LSTDR_TIME", at(byThePanel)},
-         {"LSTDR_HEARD", at(byThisComputer)}});
-  const std::tuple<QDateTime, bool, QString> cases[] = {
-      {at(50), false, "1 2"}, {at(50), true, "1"}, {{}, false, "1 2 3"}, {{}, true, ""}};
-  for (const auto& [from, outside, expected] : cases)
-    EXPECT_EQ(listed("DoMuster_Report", {.system = 1, .from = from, .more = {{"REGION", 3}, {"OUTSIDE", outside}}}),
-              expected);
-}
-
 // His last door may be another panel's, and lead to no region.
 TEST_P(UserReportsTest, ALocationIsNamedAsWhenTheUserCameThere) {
   for (const auto& [panel, name] : {std::pair(1, "Vault"), {2, "Canteen"}})

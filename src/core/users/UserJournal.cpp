@@ -19,7 +19,7 @@ void writeJournal(TMyDatabase& database, const Session& session, const Row& user
   for (const auto& [field, value] : user)
     entry.append(field == "LST_REGIONSTR" ? "LSTDR_REGIONSTR" : field, asMoment(value));
   if (!hasNewPicture) entry.remove("PICTURE");
-  entry.remove("LSTDR_HEARD");  // only the muster list asks for it
+  entry.remove("LSTDR_HEARD");  // only the engine asks for it
   QDateTime time = QDateTime::currentDateTime();
   while (database.exists("USRJRNL", {user.value("SYSTEMNO"), user.value("DEVICENO"), time})) time = time.addMSecs(1);
   entry.set("CHANGEDATE", time);

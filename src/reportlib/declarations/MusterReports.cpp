@@ -19,19 +19,17 @@ void walkUsers(const RowCondition& condition, const ReportSpec& spec, ReportData
 // Whoever was never seen counts as being in region 0.
 const QString kLastRegion = R"(COALESCE("LSTDR_REGION", 0))";
 
-// A passage has the time of its panel, whose clock may be wrong, and that at which this computer heard of it. One of
-// the two is enough here: nobody who is inside may be missing.
 RowCondition MusterInQuery(const ReportRun& run) {
   const int region = run.more.integer(TMusterDlg::kRegion);
   if (!run.from.isValid()) return {kLastRegion + " = ?", {region}};
-  return {kLastRegion + R"( = ? AND ("LSTDR_TIME" >= ? OR "LSTDR_HEARD" >= ?))", {region, run.from, run.from}};
+  return {kLastRegion + R"( = ? AND "LSTDR_TIME" >= ?)", {region, run.from}};
 }
 
-// Also those who were seen inside within the time. A clock that is ahead puts nobody else outside.
+// Also those who were seen inside within the time.
 RowCondition MusterOutQuery(const ReportRun& run) {
   RowCondition condition{kLastRegion + " <> ?", {run.more.integer(TMusterDlg::kRegion)}};
   if (run.from.isValid()) {
-    condition.sql = '(' + condition.sql + R"( OR COALESCE("LSTDR_HEARD", "LSTDR_TIME") >= ?))";
+    condition.sql = '(' + condition.sql + R"( OR "LSTDR_TIME" >= ?))";
     condition.values += run.from;
   }
   if (run.more.boolean(TMusterDlg::kWithoutRegion0)) condition.sql += " AND " + kLastRegion + " <> 0";

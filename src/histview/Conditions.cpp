@@ -5,21 +5,20 @@
 #include "histview/FoundEvents.h"
 
 using Number = DeviceType::Number;
-using Panel = DeviceType::Panel;
 using Type = RecordType;
 
 const std::array<DeviceType, 11> kDeviceTypes{{
     {"EventDescription"},
-    {"Input", Type::Input, Number::Device, Panel::Always, &TInputSrchlst, Type::Input},
-    {"Area", Type::Area, Number::Area, Panel::Always, &TAreaSrchlst, Type::Area},
-    {"Door", Type::Door, Number::Device, Panel::Always, &TDoorSrchlst, Type::Door},
-    {"Lift", Type::Floor, Number::Lift, Panel::Always, &TLiftsSrchLst, Type::Lift},  // a lift's events are of floors
-    {"Relay", Type::RelayMap, Number::Device, Panel::Always, &TRelaySrchlst, Type::RelayMap},
-    {"User", {}, Number::User, Panel::Never, &TUsersSrchlst, Type::User},
-    {"Manual", Type::ManualEvent, Number::None, Panel::Never, nullptr, Type::ManualEvent},
-    {"DGP", Type::Dgp, Number::Device, Panel::OfOneDevice, &TDGPSrchlst, Type::Dgp},
-    {"RAS", Type::ArmingStation, Number::Device, Panel::Always, &TRASSrchlst, Type::ArmingStation},
-    {"DoorRAS", Type::Door, Number::Device, Panel::Never, &TRASSrchlst},
+    {"Input", Type::Input, Number::Device, &TInputSrchlst, Type::Input},
+    {"Area", Type::Area, Number::Area, &TAreaSrchlst, Type::Area},
+    {"Door", Type::Door, Number::Device, &TDoorSrchlst, Type::Door},
+    {"Lift", Type::Floor, Number::Lift, &TLiftsSrchLst, Type::Lift},  // a lift's events are of floors
+    {"Relay", Type::RelayMap, Number::Device, &TRelaySrchlst, Type::RelayMap},
+    {"User", {}, Number::User, &TUsersSrchlst, Type::User},
+    {"Manual", Type::ManualEvent, Number::None, nullptr, Type::ManualEvent},
+    {"DGP", Type::Dgp, Number::Device, &TDGPSrchlst, Type::Dgp},
+    {"RAS", Type::ArmingStation, Number::Device, &TRASSrchlst, Type::ArmingStation},
+    {"DoorRAS", Type::Door, Number::Device, &TRASSrchlst},
 }};
 
 namespace {
@@ -86,12 +85,11 @@ DeviceReference referenceOf(const QString& text) {
 
 Sql isOfReferences(const FilterRow& row) {
   const DeviceType& type = kDeviceTypes.at(row.type);
-  const bool isRange = !row.to.isEmpty();
-  const DeviceReference first = referenceOf(row.from), last = isRange ? referenceOf(row.to) : first;
+  const DeviceReference first = referenceOf(row.from), last = row.to.isEmpty() ? first : referenceOf(row.to);
   // The sum keeps the engines from trying the key's index, which would read the whole system for each slice.
   Sql sql = between({R"("SYSTEMNO" + 0)"}, first.system, last.system);
-  if (type.panel == Panel::Always || (type.panel == Panel::OfOneDevice && !isRange))
-    sql.require(between({R"("DROVANTEERNO")"}, first.panel, last.panel));
+  const bool isOfPanel = type.number != Number::None && type.number != Number::User;
+  if (isOfPanel) sql.require(between({R"("DROVANTEERNO")"}, first.panel, last.panel));
   if (type.number == Number::Device) sql.require(between({R"("DEVNO")"}, first.device, last.device));
   if (type.number == Number::Area) sql.require(isOfAreas(first.device, last.device));
   if (type.number == Number::User) sql.require(isOfUsers(first.device, last.device));
@@ -125,9 +123,9 @@ void checkSeparators(const QString& date) {
               .arg(letter));
 }
 
-// No limit without a date.
+// No limit without a date and a time.
 QDateTime limitOf(const QString& date, const QString& time, QTime withoutTime, const char* refusal) {
-  if (date.isEmpty()) return {};
+  if (date.isEmpty() && time.isEmpty()) return {};
   checkSeparators(date);
   const QDate day = typedDate(date);
   const QTime hour = time.isEmpty() ? withoutTime : typedTime(time);

@@ -10,12 +10,10 @@
 // What a row of the query can ask for, and where events keep that.
 struct DeviceType {
   enum class Number { None, Device, Area, Lift, User };
-  enum class Panel { Never, OfOneDevice, Always };  // when the panel of a reference counts
 
   const char* name;
   std::optional<RecordType> ofEvents = {};  // their DEVTYPE
   Number number = Number::None;
-  Panel panel = Panel::Never;
   const SearchListInfo* list = nullptr;
   std::optional<RecordType> presetBy = {};  // on the command line
 };

@@ -124,8 +124,7 @@ TEST_P(UserReportsTest, MusterAndLocationListEachUserOnce) {
       Says("Outside Region 3, or seen there since " + at(30).toString("dd/MM/yyyy HH:mm:ss") + ", without region 0"));
   for (const int panel : {1, 2})
     database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 3}});
-  EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1}), "2 1");
-  add("REGION", 4, {{"DROVANTEERNO", 1}});
+  EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1}), "4 2 1 3") << "also where no region has a name";
   EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1, .more = {{"REGION", 4}}}), "3");
 }
 

@@ -88,13 +88,10 @@ class RegionPanels {
     }
   }
 
-  QList<int> numbers() const { return lowest_.keys(); }
-  bool contains(int number) const { return lowest_.contains(number); }
-
   // That of his last door. Where that led elsewhere, the name that the region had tells whose it is.
   int panelOf(const Row& user) const {
     const int number = user.integer("LSTDR_REGION"), last = user.integer("LST_DROVA");
-    const int usual = names_.contains({last, number}) ? last : lowest_[number];
+    const int usual = names_.contains({last, number}) ? last : lowest_.value(number, last);
     const QString name = user.text("LST_REGIONSTR");
     if (names_.value({last, number}) == name || isBehindLastDoor(number, user)) return usual;
     return byName_.value({number, name}, usual);
@@ -114,11 +111,6 @@ class RegionPanels {
 
 void locatedUsers(const ReportSpec& spec, ReportData& data, const EachRow& each) {
   const RegionPanels panels(data);
-  const QVariant chosen = data.run.more.value(TMusterDlg::kRegion);
-  QStringList regions;
-  for (const int number : panels.numbers())
-    if (chosen.isNull() || chosen == number) regions += QString::number(number);
-  if (regions.isEmpty()) return;
 
   // The users come by region, and in each they are listed by panel.
   std::map<int, std::map<int, Rows>> found;
@@ -128,10 +120,11 @@ void locatedUsers(const ReportSpec& spec, ReportData& data, const EachRow& each)
         for (Row& user : users) each(user.set("REGIONPANEL", panel));
   };
   const EachRow add = [&](const Row& user) {
-    const int region = user.integer("LSTDR_REGION");
-    if (panels.contains(region)) found[region][panels.panelOf(user)].push_back(user);  // else he has left meanwhile
+    found[user.integer("LSTDR_REGION")][panels.panelOf(user)].push_back(user);
   };
-  const RowCondition isThere{R"("LSTDR_REGION" IN ()" + regions.join(", ") + ')'};
+  const QVariant chosen = data.run.more.value(TMusterDlg::kRegion);
+  const RowCondition isThere =
+      chosen.isNull() ? RowCondition{R"("LSTDR_REGION" IS NOT NULL)"} : RowCondition{R"("LSTDR_REGION" = ?)", {chosen}};
   unknownUsers(isThere, data, add);
   walkUsers(isThere, spec, data, [&](const Row& user) {
     listBelow(user.integer("LSTDR_REGION"));

@@ -17,7 +17,8 @@
 
 namespace {
 
-// A site may have a quarter of a million regions. "All" is a row without fields.
+// A site may have a quarter of a million regions. The first row is "All", without fields, or region 0, which every site
+// has.
 class RegionTbl : public PagedRows<Row> {
  public:
   RegionTbl(TMyDatabase& database, int system, bool withAll, QObject* parent)
@@ -25,10 +26,7 @@ class RegionTbl : public PagedRows<Row> {
     regions_.setRange({system});
     Rows first = nextRegions(kPage);  // without any there is nothing to ask for, and no dialog
     const bool areAll = first.size() < kPage;
-    if (withAll)
-      first.insert(first.begin(), Row());
-    else if (first.empty())
-      first.push_back({{"DEVICENO", 0}});  // the one that every site has
+    first.insert(first.begin(), withAll ? Row() : Row{{"DEVICENO", 0}});
     replace(std::move(first), true, areAll);
   }
 
@@ -98,11 +96,6 @@ void TMusterDlg::addRegions(bool withAll) {
   connect(RegionList, &QComboBox::currentIndexChanged, regions, [regions](int index) {
     if (index == regions->rowCount() - 1) regions->fetchMore({});
   });
-  // Region 0 is outside. It mostly comes first, and whoever needs a muster list in a hurry takes what is chosen.
-  int inside = 0;
-  while (!withAll && inside < regions->rowCount() && regions->row(inside).integer("DEVICENO") == 0) ++inside;
-  hasInside_ = inside < regions->rowCount();
-  if (hasInside_) RegionList->setCurrentIndex(inside);
   addRow("&Region Number", RegionList);
   onPrint([=, this](ReportRun& run) {
     if (RegionList->currentIndex() < 0) return refuse(RegionList, "Please select a region.");
@@ -131,6 +124,7 @@ QString TMusterDlg::silence() const {
   return reasons.join(' ');
 }
 
+// Whoever needs a muster list in a hurry prints what is chosen: everybody who isn't in region 0 is inside.
 void TMusterDlg::addTimeAndSide() {
   auto* TimeEditBox = new TVEdit;
   TimeEditBox->setObjectName("TimeEditBox");
@@ -142,15 +136,12 @@ void TMusterDlg::addTimeAndSide() {
   auto* both = new QWidget;
   auto* row = new QHBoxLayout(both);
   row->setContentsMargins({});
-  for (TRadioGroup_M* selector : {InOutSelector, Region0Selector}) {
-    selector->setValue(0);
-    row->addWidget(selector, 1);
-  }
+  for (TRadioGroup_M* selector : {InOutSelector, Region0Selector}) row->addWidget(selector, 1);
   addRow(both);
   QRadioButton* outside = InOutSelector->findChildren<QRadioButton*>().last();
-  Region0Selector->setEnabled(false);
+  outside->setChecked(true);
+  Region0Selector->setValue(0);
   connect(outside, &QRadioButton::toggled, Region0Selector, &QWidget::setEnabled);
-  if (!hasInside_) outside->setChecked(true);  // who isn't in region 0 is inside
 
   onPrint([=, this](ReportRun& run) {
     const QString text = TimeEditBox->text().trimmed();

@@ -19,6 +19,4 @@ class TMusterDlg : public SelectionDialog {
   QString silence() const;
   void addRegions(bool withAll);
   void addTimeAndSide();
-
-  bool hasInside_ = true;  // a region other than 0
 };

@@ -45,6 +45,14 @@ TEST_F(LayoutTest, ARecordStaysOnOnePage) {
   EXPECT_THAT(counts("bottom"), ElementsAre(2, 2, 1));
 }
 
+TEST_F(LayoutTest, TallRecordsShareAPageAndSayOnTheNextWhoseTheyAre) {
+  const Section part = block({{"part", "N"}});
+  compose({.heading = "H", .record = {subheading(Value("N")), part, gap(70), part, gap(70), part, rule()}},
+          numbered(3));
+  EXPECT_THAT(counts("part"), ElementsAre(5, 4));
+  EXPECT_THAT(counts("n1") + counts("n2") + counts("n3"), ElementsAre(4, 0, 3, 2, 0, 4));
+}
+
 TEST_F(LayoutTest, ARecordTallerThanAPageIsSplitAndLosesNothing) {
   const Row row{{"N", QString("line\n").repeated(150)}};
   compose({.heading = "H", .record = {memo("Comments", "N")}}, {row, row});
@@ -71,6 +79,21 @@ TEST_F(LayoutTest, GroupsHaveHeadersAndMayBeginAPage) {
           rows);
   EXPECT_THAT(counts("user"), ElementsAre(1, 2, 1));
   EXPECT_THAT(counts("Department") + counts("Column"), Each(1));
+}
+
+TEST_F(LayoutTest, GroupHeadersStandOnEveryPage) {
+  Rows rows;
+  for (const int user : {1, 2})
+    for (int event = 0; event < 80; ++event) rows.push_back({{"N", QString("user%1").arg(user)}});
+  compose({.heading = "H",
+           .groups = {{fixed("All"), {subheading("Site")}}, {"N", {subheading(Value("N"))}}},
+           .record = {lines({{"Column", fixed("event")}})}},
+          rows);
+  EXPECT_EQ(total("event"), 160);
+  EXPECT_THAT(counts("Site"), ElementsAre(1, 1, 1, 1));
+  EXPECT_THAT(counts("user1"), ElementsAre(1, 1, 0, 0));
+  EXPECT_THAT(counts("user2"), ElementsAre(0, 1, 1, 1));
+  EXPECT_THAT(counts("Column"), ElementsAre(1, 2, 1, 1));
 }
 
 TEST_F(LayoutTest, RecordsStandSideBySide) {

@@ -2,6 +2,23 @@
 
 namespace report {
 
+namespace {
+
+// A record that goes on to the next page says there again whose it is, as its first band does. The rule at its end
+// never stands there alone.
+Bands withHead(Bands bands) {
+  if (bands.size() < 3 || !bands.front().headings.empty() || !bands.back().headings.empty()) return bands;
+  const Band end = std::move(bands.back());
+  bands.pop_back();
+  bands.back().add(end, {0, bands.back().height});
+  const auto head = std::make_shared<const Band>(std::move(bands.front()));
+  bands.erase(bands.begin());
+  for (Band& band : bands) band.headings.insert(band.headings.begin(), head);
+  return bands;
+}
+
+}  // namespace
+
 FieldUses Layout::fields() const {
   FieldUses all = together(record).fields;
   for (const Group& group : groups) all += group.key.fields + together(group.header).fields + group.newPage.fields;
@@ -11,9 +28,10 @@ FieldUses Layout::fields() const {
 Composer::Composer(const Layout& layout, ReportData& data, PageFile& file)
     : layout_(layout),
       data_(data),
-      width_(layout.paper.width() - 2 * layout.margin),
+      paper_(data.run.paper.isEmpty() ? layout.paper : data.run.paper),
+      width_(paper_.width() - 2 * layout.margin),
       pages_(
-          file, layout.paper, layout.margin, [this](int number) { return header(number); }, footer()) {
+          file, paper_, layout.margin, [this](int number) { return header(number); }, footer()) {
   if (!layout.title.isEmpty()) pages_.add({ofRun(layout.title)});
 }
 
@@ -50,11 +68,11 @@ Band Composer::footer() {
 }
 
 // Keys are compared as rows are sorted, without regard to case.
-Bands Composer::groupHeaders(const Record& record) {
+void Composer::beginGroups(const Record& record) {
   const bool isFirst = groupKeys_.isEmpty();
   bool changed = isFirst;
   groupKeys_.resize(layout_.groups.size());
-  Sections headers;
+  groupHeaders_.resize(layout_.groups.size());
   for (qsizetype i = 0; i < layout_.groups.size(); ++i) {
     const Group& group = layout_.groups[i];
     const QString key = group.key.show(record).text;
@@ -63,18 +81,21 @@ Bands Composer::groupHeaders(const Record& record) {
     if (!changed) continue;
     endRow();
     if (!isFirst && group.newPage.holds(record)) pages_.newPage();
-    headers += group.header;
+    groupHeaders_[i] = std::make_shared<const Band>(stacked(laidOut(group.header, record, width_)));
   }
-  return laidOut(headers, record, width_);
+}
+
+void Composer::addBelowGroups(Bands bands) {
+  if (bands.empty()) bands.emplace_back();  // a group shows also without records
+  for (Band& band : bands) band.headings.insert(band.headings.begin(), groupHeaders_.begin(), groupHeaders_.end());
+  pages_.add(bands);
 }
 
 void Composer::add(const Row& row) {
   data_.stopIfCancelled();
   const Record record = Record::of(row, data_);
-  Bands bands = groupHeaders(record);
-  if (layout_.across == 1) std::ranges::move(laidOut(layout_.record, record, width_), std::back_inserter(bands));
-  pages_.add(bands);
-  if (layout_.across > 1) addAcross(record);
+  beginGroups(record);
+  layout_.across > 1 ? addAcross(record) : addBelowGroups(withHead(laidOut(layout_.record, record, width_)));
 }
 
 void Composer::addAcross(const Record& record) {
@@ -85,7 +106,7 @@ void Composer::addAcross(const Record& record) {
 }
 
 void Composer::endRow() {
-  if (std::exchange(inRow_, 0) > 0) pages_.add({std::exchange(row_, {})});
+  if (std::exchange(inRow_, 0) > 0) addBelowGroups({std::exchange(row_, {})});
 }
 
 void Composer::finish() {

@@ -7,7 +7,8 @@
 
 namespace report {
 
-// Its header stands before the first record and wherever the key, or that of a group before it, changes.
+// Its header stands before the first record and wherever the key, or that of a group before it, changes, and again at
+// the top of every page.
 struct Group {
   Value key;
   Sections header;
@@ -46,16 +47,19 @@ class Composer {
   Band ofRun(const Sections& sections);
   Band header(int pageNumber);
   Band footer();
-  Bands groupHeaders(const Record& record);
+  void beginGroups(const Record& record);
+  void addBelowGroups(Bands bands);
   void addAcross(const Record& record);
   void endRow();
 
   const Layout& layout_;
   ReportData& data_;
+  const QSizeF paper_;
   const double width_;
   const QDateTime printed_ = QDateTime::currentDateTime();
   QHash<const void*, std::shared_ptr<const Band>> headings_;
   QStringList groupKeys_;
+  Headings groupHeaders_;
   Band row_;  // of records side by side
   int inRow_ = 0;
   Paginator pages_;

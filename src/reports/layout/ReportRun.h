@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <QSizeF>
 #include <limits>
 
 #include "database/Row.h"
@@ -24,7 +25,9 @@ struct ReportRun {
 
   QDateTime from = {}, to = {};  // not valid: no limit
   RowCondition condition = {};
-  Row more = {};  // what only one report asks, under names of its own
+  QSizeF paper = {};            // empty: as the report is laid out
+  bool leavesOutEmpty = false;  // else a report without records has a page with its headings
+  Row more = {};                // what only one report asks, under names of its own
 
   bool isByDepartment() const { return sortByDepartment || !department.isEmpty(); }
 };

@@ -299,7 +299,7 @@ Section lines(const Items& items) {
   return {fieldsOf(items), [columns](const Record& record, Sheet& sheet) {
             std::shared_ptr<const Band>& headings = sheet.headings[columns.get()];
             if (!headings) headings = std::make_shared<const Band>(headingsOf(*columns, sheet.width, record));
-            sheet.bands.emplace_back(lineOf(*columns, sheet.width, record)).headings = headings;
+            sheet.bands.emplace_back(lineOf(*columns, sheet.width, record)).headings = {headings};
           }};
 }
 

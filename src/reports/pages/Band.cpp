@@ -30,13 +30,18 @@ double Band::add(const Band& other, QPointF at) {
   return at.y() + other.height;
 }
 
+void Band::addHeadings(const Headings& wanted, const Headings& above) {
+  for (auto heading = std::ranges::mismatch(wanted, above).in1; heading != wanted.end(); ++heading)
+    add(**heading, {0, height});
+}
+
 Band stacked(const Bands& bands) {
   Band all;
-  const Band* headings = nullptr;
+  Headings above;
   for (const Band& band : bands) {
-    if (band.headings && band.headings.get() != headings) all.add(*band.headings, {0, all.height});
-    headings = band.headings.get();
+    all.addHeadings(band.headings, above);
     all.add(band, {0, all.height});
+    above = band.headings;
   }
   return all;
 }

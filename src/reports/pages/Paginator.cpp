@@ -15,7 +15,7 @@ Paginator::Paginator(PageFile& file, QSizeF paper, double margin, std::function<
 void Paginator::beginPage() {
   body_ = header_(++pageNumber_);
   top_ = body_.height;
-  headings_ = nullptr;
+  headings_.clear();
 }
 
 void Paginator::endPage() {
@@ -35,31 +35,32 @@ void Paginator::finish() {
   if (body_.height > top_ || pageNumber_ == 1) endPage();
 }
 
-double Paginator::heightOf(const Bands& bands, const Band* headings) const {
+double Paginator::heightOf(const Bands& bands, Headings above) const {
   double height = 0;
   for (const Band& band : bands) {
-    if (band.headings && band.headings.get() != headings) height += band.headings->height;
-    headings = band.headings.get();
+    const auto wanted = std::ranges::mismatch(band.headings, above).in1;
+    for (auto heading = wanted; heading != band.headings.end(); ++heading) height += (*heading)->height;
     height += band.height;
+    above = band.headings;
   }
   return height;
 }
 
 void Paginator::add(const Bands& record) {
-  const auto fitsOnlyNextPage = [this](const Bands& bands) {
-    return heightOf(bands, headings_.get()) > room() && heightOf(bands, nullptr) <= bottom_ - top_;
+  const auto fitsOnlyNextPage = [this](const Bands& bands, double most) {
+    return heightOf(bands, headings_) > room() && heightOf(bands, {}) <= most;
   };
-  if (fitsOnlyNextPage(record)) newPage();
+  const double page = bottom_ - top_;
+  if (fitsOnlyNextPage(record, page / 2)) newPage();
   for (const Band& band : record) {
-    if (fitsOnlyNextPage({Band{.height = band.height, .headings = band.headings}})) newPage();
+    if (fitsOnlyNextPage({Band{.height = band.height, .headings = band.headings}}, page)) newPage();
     place(band);
   }
 }
 
 void Paginator::place(const Band& band) {
-  const double headings = band.headings && band.headings != headings_ ? band.headings->height : 0;
-  if (headings + band.height > room()) return placeInPieces(band);
-  if (headings > 0) body_.add(*band.headings, {0, body_.height});
+  if (heightOf({band}, headings_) > room()) return placeInPieces(band);
+  body_.addHeadings(band.headings, headings_);
   headings_ = band.headings;
   body_.add(band, {0, body_.height});
 }
@@ -69,7 +70,7 @@ void Paginator::placeInPieces(Band band) {
   constexpr double kLeastRoom = 20;
   if (room() < kLeastRoom) newPage();
   while (true) {
-    if (band.headings && band.headings != headings_) body_.add(*band.headings, {0, body_.height});
+    body_.addHeadings(band.headings, headings_);
     headings_ = band.headings;
     Band fitting, rest{.headings = band.headings};
     double cut = band.height;

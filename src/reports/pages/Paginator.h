@@ -11,7 +11,7 @@ class Paginator {
  public:
   Paginator(PageFile& file, QSizeF paper, double margin, std::function<Band(int pageNumber)> header, Band footer);
 
-  // The bands of a record stay on one page, unless they are taller than a page.
+  // The bands of a record stay on one page, unless they are taller than half of one.
   void add(const Bands& record);
   void newPage();  // unless this one is still empty
   void finish();   // a report without records has one page
@@ -19,7 +19,7 @@ class Paginator {
  private:
   void beginPage();
   void endPage();
-  double heightOf(const Bands& bands, const Band* headings) const;
+  double heightOf(const Bands& bands, Headings above) const;
   void place(const Band& band);
   void placeInPieces(Band band);
   double room() const { return bottom_ - body_.height; }
@@ -32,7 +32,7 @@ class Paginator {
   const double bottom_;
 
   int pageNumber_ = 0;
-  Band body_;       // with the header
-  double top_ = 0;  // where the header ends
-  std::shared_ptr<const Band> headings_;
+  Band body_;          // with the header
+  double top_ = 0;     // where the header ends
+  Headings headings_;  // of the last band on the page
 };

@@ -33,6 +33,11 @@ void addUsers(TMyDatabase& database, int count) {
           count, {samplePhoto(150, 200)});
 }
 
+void addUsersWithCards(TMyDatabase& database, int count) {
+  addUsers(database, count);
+  addRows(database, "USERSCARDS", R"("RECTYPE", "DROVANTEERNO", "DEVICENO")", R"(1, 1, "I" + 1)", count);
+}
+
 void firstPage(benchmark::State& state, const char* entry, void (*fill)(TMyDatabase&, int), int count) {
   struct Enough {};
   const ReportSpec* spec = findReport(entry);
@@ -41,7 +46,8 @@ void firstPage(benchmark::State& state, const char* entry, void (*fill)(TMyDatab
   fill(*database, count);
   for (auto _ : state) {
     PageFile pages;
-    ReportData data(*database, {.system = 1}, [&] { return pages.count() > 0 ? throw Enough() : void(); });
+    const ReportRun run{.system = 1, .panel = spec->table == "USERS" ? 1 : 0};
+    ReportData data(*database, run, [&] { return pages.count() > 0 ? throw Enough() : void(); });
     try {
       runReport(*spec, data, pages);
     } catch (const Enough&) {
@@ -60,10 +66,18 @@ void ReportOfAllUsers(benchmark::State& state) {
 void ReportOfAHundredUsers(benchmark::State& state) {
   firstPage(state, "DoUser_Report", addUsers, 100);
 }
+void SummaryOfAllUsers(benchmark::State& state) {
+  firstPage(state, "DoUserSummary_Report", addUsersWithCards, 65'535);
+}
+void SummaryOfAHundredUsers(benchmark::State& state) {
+  firstPage(state, "DoUserSummary_Report", addUsersWithCards, 100);
+}
 BENCHMARK(ReportOfAMillionInputs)->Unit(benchmark::kMillisecond)->Iterations(200);
 BENCHMARK(ReportOfAHundredInputs)->Unit(benchmark::kMillisecond)->Iterations(200);
 BENCHMARK(ReportOfAllUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
 BENCHMARK(ReportOfAHundredUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
+BENCHMARK(SummaryOfAllUsers)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(SummaryOfAHundredUsers)->Unit(benchmark::kMillisecond)->Iterations(50);
 
 // One event in a thousand matches.
 void searchOfEvents(benchmark::State& state, bool inSlices) {

@@ -103,15 +103,13 @@ QString ownerOfCard(TMyDatabase& database, int system, int owner, int panel) {
 }
 
 QString otherOwnerOfCard(TMyDatabase& database, int system, const QString& rawCardData, int user) {
-  const Rows others = database.select(
-      "USERSCARDS",
-      database.limited(R"(SELECT "USERSCARDS"."DEVICENO", "USERSCARDS"."DROVANTEERNO" FROM "DROVA" JOIN "USERSCARDS"
-                          ON "USERSCARDS"."SYSTEMNO" = "DROVA"."SYSTEMNO"
-                          AND "USERSCARDS"."DROVANTEERNO" = "DROVA"."DROVANTEERNO"
-                          WHERE "DROVA"."SYSTEMNO" = ? AND "RAWCARDDATA" = ? AND "RECTYPE" = ? AND "STATUS" = ?
-                          AND "USERSCARDS"."DEVICENO" <> ?)",
-                       1),
-      {system, rawCardData, kActiveCard, int(CardStatus::Active), user});
+  // By the panels: else SQLite would begin with all cards of the system.
+  const QString sql = R"(SELECT "C"."DEVICENO", "C"."DROVANTEERNO" FROM "DROVA" "P" CROSS JOIN "USERSCARDS" "C"
+                         WHERE "C"."SYSTEMNO" = "P"."SYSTEMNO" AND "C"."DROVANTEERNO" = "P"."DROVANTEERNO"
+                         AND "P"."SYSTEMNO" = ? AND "RAWCARDDATA" = ? AND "RECTYPE" = ? AND "STATUS" = ?
+                         AND "C"."DEVICENO" <> ?)";
+  const Rows others = database.select("USERSCARDS", database.limited(sql, 1),
+                                      {system, rawCardData, kActiveCard, int(CardStatus::Active), user});
   return others.empty() ? QString()
                         : ownerOfCard(database, system, others.front().integer("DEVICENO"),
                                       others.front().integer("DROVANTEERNO"));

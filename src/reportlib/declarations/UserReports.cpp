@@ -79,9 +79,10 @@ bool doesgroupexist(const Record& user) {
   return groupOnPanelOfRun(user, kindOf(user.run())) == user.run().more.integer(TUserGroupSel::kNumber);
 }
 
+// STATUS stands in no index that begins with the system alone, which SQLite would read to its end for each user.
 bool hasCardWithPin(const Record& user) {
   const QString sql =
-      R"(SELECT "DEVICENO" FROM "USERSCARDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ? AND "PINCARDNO" <> '')";
+      R"(SELECT "STATUS" FROM "USERSCARDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ? AND "PINCARDNO" <> '')";
   TMyDatabase& database = user.data.database;
   return !database.select("USERSCARDS", database.limited(sql, 1), {user.value("SYSTEMNO"), user.value("DEVICENO")})
               .empty();

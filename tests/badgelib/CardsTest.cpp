@@ -127,6 +127,30 @@ TEST_F(CardsTest, AFieldThatSizesItselfGrowsFromItsAlignmentAndStaysOnTheCard) {
   EXPECT_NEAR(markOf(item, user).place.right(), 54, 0.01);
 }
 
+TEST_F(CardsTest, ALongNameIsPrintedWhole) {
+  const QString name = "De la Cruz Hernandez";
+  const std::pair<QSizeF, QString> cases[] = {
+      {{60, 4}, name}, {{21, 4}, name}, {{21, 9}, "De la Cruz|Hernandez"}, {{8, 20}, "De la Cruz|Hernandez"}};
+  for (const auto& [room, lines] : cases) {
+    CardLayout layout;
+    layout.bands[0].items = {{.place = {{1, 1}, room}, .text = name}};
+    QStringList printed;
+    for (const PageMark& mark : cardPage(layout, 0, {}).marks) {
+      printed += mark.text;
+      EXPECT_LE(mark.font.width(mark.text), room.width() + 0.01);
+      EXPECT_EQ(mark.font.points == 10, room.width() == 60 || room.height() == 9) << mark.font.points;
+    }
+    EXPECT_EQ(printed.join('|'), lines);
+  }
+}
+
+TEST_F(CardsTest, TheShapeOfACardDecidesHowItIsTurned) {
+  CardLayout typed{.width = 85.6, .length = 54, .isTwoSided = true}, chosen{.isLandscape = true, .isTwoSided = true};
+  EXPECT_EQ(cardJob(typed, {}, {}).printOptions, cardJob(chosen, {}, {}).printOptions);
+  EXPECT_TRUE(cardJob(typed, {}, {}).printOptions.contains("sides=two-sided-short-edge"));
+  EXPECT_TRUE(cardJob({.isTwoSided = true}, {}, {}).printOptions.contains("sides=two-sided-long-edge"));
+}
+
 TEST_F(CardsTest, APartOfAPictureIsDecodedAloneHoweverTheCameraWasHeld) {
   QImage image(1200, 800, QImage::Format_RGB32);
   for (int y = 0; y < image.height(); ++y)
@@ -199,6 +223,7 @@ TEST_F(CardsTest, Csv) {
   const QString text = "a,\"B\"\r\n\"Müller, \"\"M\"\"\r\nx\",2,more\r\n\r\n5\" nail";
   EXPECT_TRUE(rowsOfCsv(text.toLatin1()) == wanted);
   EXPECT_TRUE(rowsOfCsv("\xEF\xBB\xBF" + text.toUtf8()) == wanted);
+  EXPECT_EQ(rowsOfCsv("a\nO\x92Neil \x80").front().text("A"), QString::fromUtf8("O’Neil €"));
 }
 
 using CardDataTest = testing::TestWithParam<DatabaseAlias::Engine>;

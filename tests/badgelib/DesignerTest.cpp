@@ -281,7 +281,7 @@ TEST_F(DesignerTest, PrintIsForTheUserWhoseNumberIsShown) {
   }
   QTest::mouseClick(&number, Qt::LeftButton, {}, number.rect().center());
   QTest::keyClicks(&number, "8");  // in place of the 9
-  command("Print");
+  press(Qt::Key_P, Qt::ControlModifier);
   ASSERT_TRUE(comesTrue([&] { return printers.jobs().size() == 1; }));
   EXPECT_EQ(printers.paper(), "Ben Okafor Return <b>me");
 

@@ -1,5 +1,7 @@
 #include "badgelib/cards/CardPages.h"
 
+#include <QRegularExpression>
+
 #include "badgelib/cards/Expression.h"
 
 namespace {
@@ -48,15 +50,25 @@ void addBackground(Marks& marks, const QRectF& place, const QColor& colour, Kind
   if (colour.isValid()) marks.push_back({.kind = kind, .place = place, .colour = colour.rgb()});
 }
 
-// The first line always, and further ones as far as most of them has room.
+// A single line needs no height; of several, the last must have most of it. No word is broken.
+bool hasRoom(const PageFont& font, const QString& text, QSizeF room) {
+  const qsizetype lines = font.wrapped(text, room.width()).size();
+  const QStringList words = text.split(QRegularExpression("\\s"));
+  return lines == 1 ||
+         ((lines - 1) * font.lineHeight() + font.baseline() <= room.height() &&
+          std::ranges::all_of(words, [&](const QString& word) { return font.width(word) <= room.width(); }));
+}
+
+// A name is never cut: the letters get smaller until all words have room.
 void addText(Marks& marks, const CardItem& item, const QRectF& place, const QString& text) {
-  QRectF line(place.topLeft(), QSizeF(place.width(), item.font.lineHeight()));
-  for (const QString& words : item.font.wrapped(text, place.width())) {
+  PageFont font = item.font;
+  while (font.points > CardItem::kLeastPoints && !hasRoom(font, text, place.size())) font.points *= 0.96;
+  QRectF line(place.topLeft(), QSizeF(place.width(), font.lineHeight()));
+  for (const QString& words : font.wrapped(text, place.width())) {
     if (!words.isEmpty())
       marks.push_back(
-          {.place = line, .text = words, .font = item.font, .alignment = item.alignment, .colour = item.colour.rgb()});
+          {.place = line, .text = words, .font = font, .alignment = item.alignment, .colour = item.colour.rgb()});
     line.translate(0, line.height());
-    if (line.top() + item.font.baseline() > place.bottom()) return;
   }
 }
 
@@ -132,11 +144,15 @@ PageJob cardJob(const CardLayout& layout, const Row& user, const QString& title)
   const auto make = [layout, user](LongJob::Worker&, PageFile& pages) {
     for (int side = 0; side < layout.sides(); ++side) pages.append(cardPage(layout, side, user));
   };
-  const QString media = QString("media=Custom.%1x%2mm").arg(layout.width).arg(layout.length);
+  // However its size was typed: the printer takes cards upright.
+  const QSizeF card = layout.card().size();
+  const QString media = QString("media=Custom.%1x%2mm")
+                            .arg(std::min(card.width(), card.height()))
+                            .arg(std::max(card.width(), card.height()));
   QStringList options{"-o", media, "-o", "print-scaling=none"};
   // Its back belongs on the same card, whatever was chosen for reports. Of two options lp takes the last.
   if (layout.isTwoSided)
-    options << "-o" << (layout.isLandscape ? "sides=two-sided-short-edge" : "sides=two-sided-long-edge");
+    options << "-o" << (card.width() > card.height() ? "sides=two-sided-short-edge" : "sides=two-sided-long-edge");
   return {.title = title,
           .make = make,
           .printOptions = options,

@@ -4,10 +4,19 @@
 
 namespace {
 
+// Its code page is Latin-1 but for these, from 0x80 on.
+QString fromWindows(const QByteArray& content) {
+  constexpr char16_t kOwn[] = u"€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008DŽ\u008F\u0090‘’“”•–—˜™š›œ\u009DžŸ";
+  QString text = QString::fromLatin1(content);
+  for (QChar& letter : text)
+    if (letter >= QChar(0x80) && letter <= QChar(0x9F)) letter = kOwn[letter.unicode() - 0x80];
+  return text;
+}
+
 QString decoded(const QByteArray& content) {
   QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
   const QString text = utf8(content);
-  return utf8.hasError() ? QString::fromLatin1(content) : text;
+  return utf8.hasError() ? fromWindows(content) : text;
 }
 
 // Takes one line from the text; line breaks within quotes belong to their field.

@@ -36,6 +36,7 @@ TBadgeEditorFrm::TBadgeEditorFrm(const DesignerSpec& spec, TDataModuleBase& data
   layout->addLayout(top);
   layout->addWidget(designer_, 1);
   EUserNo->setHidden(spec.showsSample);
+  addActions(designer_->actions());  // their keys work beside it too
   setFocusProxy(designer_);
 
   connect(designer_, &QWidget::windowTitleChanged, this, &QWidget::setWindowTitle);

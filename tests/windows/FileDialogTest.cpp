@@ -49,25 +49,25 @@ TEST(FileDialogTest, TheDatabaseCanBeNeitherOpenedNorWrittenOver) {
   }
 }
 
-TEST(FileDialogTest, OnlyMaintenanceReplacesFilesOfAnotherKind) {
+TEST(FileDialogTest, EveryFileThatIsSavedHasItsEnding) {
   const QTemporaryDir folder;
   for (const char* name : {"settings.json", "Report.PDF"}) putFile(folder.filePath(name), "old");
-  const struct {
-    const char* name;
-    bool isMaintenance, isChosen;
-  } cases[] = {{"settings.json", false, false}, {"Report.PDF", false, true}, {"settings.json", true, true}};
-  BoxAnswers boxes;
-  for (const auto& [name, isMaintenance, isChosen] : cases) {
-    FileDialog dialog(nullptr, "Save", folder.path(), "PDF (*.pdf)");
+  const std::pair<const char*, const char*> cases[] = {{"Muster", "Muster.pdf"},
+                                                       {"Muster 29.12", "Muster 29.12.pdf"},
+                                                       {"settings.json", "settings.json.pdf"},
+                                                       {"Report.PDF", "Report.PDF"},
+                                                       {"list.txt", "list.txt"}};
+  for (const auto& [typed, saved] : cases) {
+    FileDialog dialog(nullptr, "Save", folder.path(), "PDF (*.pdf);;Text (*.txt)");
     dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix("pdf");
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
-    dialog.setOption(QFileDialog::ReadOnly, !isMaintenance);
     dialog.show();
-    dialog.findChild<QLineEdit*>("fileNameEdit")->setText(name);
+    dialog.findChild<QLineEdit*>("fileNameEdit")->setText(typed);
     dialog.findChild<QLineEdit*>("fileNameEdit")->setFocus();
     press(Qt::Key_Return);
-    EXPECT_EQ(boxes.takeTexts().size(), isChosen ? 0 : 1) << name;
-    EXPECT_EQ(dialog.isVisible(), !isChosen) << name;
+    EXPECT_FALSE(dialog.isVisible()) << typed;
+    EXPECT_EQ(dialog.selectedFiles(), QStringList{folder.filePath(saved)});
   }
 }
 

@@ -52,14 +52,17 @@ FileDialog::FileDialog(QWidget* parent, const QString& title, const QString& sta
 }
 
 void FileDialog::accept() {
-  const bool mayReplaceAny = acceptMode() == AcceptOpen || !testOption(ReadOnly);
-  for (const QString& path : selectedFiles()) {
-    const QFileInfo file(path);
-    if (isOpenHere(path)) return showWarning(this, file.fileName() + " is in use by this program.");
-    if (!mayReplaceAny && file.isFile() && !isOfKinds(nameFilters(), file))
-      return showWarning(this, file.fileName() + " is a file of another kind, and isn't replaced.");
-  }
+  if (acceptMode() == AcceptSave && !defaultSuffix().isEmpty()) addEnding();
+  for (const QString& path : selectedFiles())
+    if (isOpenHere(path)) return showWarning(this, QFileInfo(path).fileName() + " is in use by this program.");
   QFileDialog::accept();
+}
+
+// The base takes whatever follows a dot for one.
+void FileDialog::addEnding() {
+  const QFileInfo file(selectedFiles().value(0));
+  auto* name = findChild<QLineEdit*>("fileNameEdit");
+  if (!file.isDir() && !isOfKinds(nameFilters(), file)) name->setText(name->text() + '.' + defaultSuffix());
 }
 
 // What is typed takes the place of the proposed name.

@@ -7,8 +7,9 @@
 // takes the log for finished and deletes it, with every alarm from there on. So a file that this program has open can't
 // be chosen either, neither to be read nor to be written over.
 // Who may choose a photo or save a report may not therefore rename and delete files and folders, as Qt's dialog offers
-// it, nor replace a file of another kind, such as the settings: that and making new folders is for maintenance alone,
-// which takes the option ReadOnly away.
+// it: that and making new folders is for maintenance alone, which takes the option ReadOnly away.
+// With a default suffix, a name to save gets it unless it has one of the endings that are offered. So no file of
+// another kind is replaced, such as the settings.
 class FileDialog : public QFileDialog {
  public:
   // Begins in a folder, at a file that need not be there, or where the last one ended.
@@ -17,6 +18,9 @@ class FileDialog : public QFileDialog {
  protected:
   void accept() override;
   void showEvent(QShowEvent* event) override;
+
+ private:
+  void addEnding();
 };
 
 // Shows the dialog and deletes it. Empty when it is cancelled; its parent may have gone meanwhile.

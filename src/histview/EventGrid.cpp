@@ -1,6 +1,7 @@
 #include "histview/EventGrid.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -81,7 +82,15 @@ void EventGrid::resizeEvent(QResizeEvent* event) {
   showRows();
 }
 
+void EventGrid::copyRow() const {
+  QStringList texts;
+  for (int column = 0; column < events_.columnCount(); ++column)
+    texts += events_.index(current(), column).data().toString();
+  QGuiApplication::clipboard()->setText(texts.join('\t'));
+}
+
 void EventGrid::keyPressEvent(QKeyEvent* event) {
+  if (event->matches(QKeySequence::Copy) && current() >= 0) return copyRow();
   const int page = bar_->pageStep(), all = events_.rowCount();
   const QHash<int, int> steps{{Qt::Key_Up, -1},         {Qt::Key_Down, 1},    {Qt::Key_PageUp, -page},
                               {Qt::Key_PageDown, page}, {Qt::Key_Home, -all}, {Qt::Key_End, all}};

@@ -25,6 +25,7 @@ class EventGrid : public QTableView {
 
   void showRows();
   void goTo(int row);
+  void copyRow() const;
 
   const QAbstractItemModel& events_;
   RowsInSight* inSight_;

@@ -2,34 +2,38 @@
 
 #include "base/PanelTime.h"
 #include "core/archives/BackupReader.h"
-#include "database/CreateDatabase.h"
 #include "database/TMyDatabase.h"
+#include "database/engines/Dialect.h"
 #include "machine/files/UnnamedFile.h"
+
+static void copyEvents(LongJob::Worker& worker, BackupReader& reader, const QString& file) {
+  BackupTable copy(file, History::Events, BackupTable::Mode::Create);
+  copy.attach(reader.file());
+  const qint64 total = reader.table().count();
+  for (qint64 done = 0; done < total; worker.report(done, total)) {
+    worker.stopIfCancelled();
+    done += std::max(copy.copyEvents(reader.table(), done), 1);
+  }
+}
 
 EventSource EventSource::ofBackup(LongJob::Worker& worker, const QString& file) {
   BackupReader reader(worker, file);
   const auto folder = std::make_shared<const WorkFolder>();
   // With the index by date. Were the disk full, no event of the site could be stored.
-  requireRoom(folder->path(), reader.bytes() * 5 / 4);
+  requireRoom(folder->path(), QFileInfo(reader.file()).size() * 5 / 4);
   EventSource source{{.database = folder->file("events.db")}, {}, file, folder};
+  copyEvents(worker, reader, source.database.database);
+
   TMyDatabase copy(source.database);
   copy.execute("ALARM", "PRAGMA synchronous = OFF");  // nobody needs it after a power cut
-  createTable(copy, Schema::instance().table("ALARM"));
-
-  const qint64 total = reader.count();
-  qint64 done = 0;
-  for (Rows events; !(events = reader.next()).empty();) {
-    worker.stopIfCancelled();
-    Transaction transaction(copy);
-    for (Row& event : events) {
-      // The search goes by date, and would pass it over. It gets the date of a panel's unreadable time stamp.
-      if (!event.dateTime("ALARMDATE").isValid()) event.set("ALARMDATE", DecodePanelTime1990(0));
-      copy.insert("ALARM", event);
-      const int system = event.integer("SYSTEMNO");
-      if (!source.systems.endsWith(system)) source.systems += system;
-    }
-    transaction.commit();
-    worker.report(done += std::ssize(events), total);
-  }
+  // The search goes by date, and would pass over what is none. It gets the date of a panel's unreadable time stamp.
+  copy.execute("ALARM",
+               R"(UPDATE "ALARM" SET "ALARMDATE" = ?
+                  WHERE "ALARMDATE" IS NULL OR datetime("ALARMDATE") IS NOT substr("ALARMDATE", 1, 19))",
+               {DecodePanelTime1990(0)});
+  for (const QString& index : copy.dialect().createTable(Schema::instance().table("ALARM")).mid(1))
+    copy.execute("ALARM", index);
+  for (const Row& system : copy.select("ALARM", R"(SELECT DISTINCT "SYSTEMNO" FROM "ALARM" ORDER BY "SYSTEMNO")"))
+    source.systems += system.integer("SYSTEMNO");
   return source;
 }

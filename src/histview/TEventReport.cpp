@@ -34,7 +34,7 @@ PageJob TEventReport(const EventSource& source, std::shared_ptr<const FoundEvent
                      bool isComplete) {
   // With the source in it, a backup's copy stays until the pages are made.
   const auto make = [=](LongJob::Worker& worker, PageFile& pages) {
-    const Layout layout = layoutOf(query, isComplete);
+    const Layout layout = layoutOf(source.isLive() ? query : query + "\nBackup: " + source.backup, isComplete);
     ReportData data(worker.database(), {}, [&] { worker.stopIfCancelled(); });
     Composer composer(layout, data, pages);
     for (int place = 0; place < events->count(); ++place) {

@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 
+#include <QClipboard>
 #include <QComboBox>
 #include <QDirIterator>
 #include <QFileDialog>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QSignalSpy>
+#include <QSqlQuery>
 
 #include "histview/EventGrid.h"
 #include "histview/THistQryFrm.h"
@@ -211,6 +213,8 @@ TEST_F(HistoryWindow, TheGridHoldsOnlyTheRowsInSight) {
   for (const auto key : {Qt::Key_End, Qt::Key_Down, Qt::Key_Up}) QTest::keyClick(grid(), key);
   EXPECT_EQ(grid()->currentIndex().siblingAtColumn(2).data(), "Gate forced");
   EXPECT_EQ(actionOf(inSight - 2), "Call the yard|Guard sent");
+  QTest::keySequence(grid(), QKeySequence::Copy);
+  EXPECT_EQ(QGuiApplication::clipboard()->text(), "1\t01/01/2020 00:02:00\tGate forced");
 
   EXPECT_TRUE(grid()->scrollBar()->isVisible());
   grid()->scrollBar()->setValue(100);
@@ -280,6 +284,30 @@ TEST_F(HistoryWindow, ASplitBackupIsSearchedInAllItsSystems) {
   EXPECT_TRUE(comesTrue([&] { return !QFile::exists(first[0]); }));
   window.reset();
   EXPECT_TRUE(comesTrue([&] { return copies().isEmpty(); }));
+}
+
+TEST_F(HistoryWindow, ABackupIsReadWhateverTypesItsValuesHave) {
+  const TestPrinters printers;
+  const QString file = folder.filePath("old.db");
+  {
+    QSqlDatabase old = QSqlDatabase::addDatabase("QSQLITE", "old");
+    old.setDatabaseName(file);
+    ASSERT_TRUE(old.open());
+    QSqlQuery query(old);
+    for (const char* sql : {R"(CREATE TABLE "ALARM" ("SYSTEMNO", "ALARMNUMBER", "ALARMDATE", "DEVNO", "ALARMDETAILS"))",
+                            R"(INSERT INTO "ALARM" VALUES ('1', '-1', '2020-01-01 00:01:00.000', 'x', 5))",
+                            R"(INSERT INTO "ALARM" VALUES (1, -2, 'never', 1.5, x'4F6C64'))"})
+      ASSERT_TRUE(query.exec(sql)) << sql;
+  }
+  QSqlDatabase::removeDatabase("old");
+  start();
+  window->openBackup(file);
+  finish();
+  EXPECT_EQ(label(), "Record Count : 2");
+  EXPECT_EQ(cell(0, 1) + cell(0, 2) + cell(1, 2), "01/01/2020 00:01:005Old");
+  click("bPrint");
+  ASSERT_TRUE(comesTrue([&] { return !printers.jobs().isEmpty(); }));
+  EXPECT_TRUE(printers.paper().contains("Events: all Backup: " + file));
 }
 
 TEST_F(HistoryWindow, WhatCannotBeOpenedChangesNothing) {

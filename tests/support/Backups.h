@@ -27,8 +27,8 @@ inline Rows readBackup(const QString& file, History history = History::Events, Q
   Rows all;
   const LongJob::Outcome outcome = runJob({}, [&](LongJob::Worker& worker) {
     BackupReader reader(worker, file, history);
-    for (Rows rows; !(rows = reader.next()).empty();) all.insert(all.end(), rows.begin(), rows.end());
-    EXPECT_EQ(reader.count(), std::ssize(all));
+    for (Rows rows; !(rows = reader.table().next(1000)).empty();) all.insert(all.end(), rows.begin(), rows.end());
+    EXPECT_EQ(reader.table().count(), std::ssize(all));
   });
   if (refusal)
     *refusal = outcome.error ? outcome.error->message() : QString();

@@ -12,9 +12,8 @@ class BackupReader {
   // the worker its progress, and can be cancelled.
   BackupReader(LongJob::Worker& worker, const QString& file, History history = History::Events);
 
-  qint64 count() { return table_->count(); }
-  qint64 bytes() const { return QFileInfo(file_).size(); }  // of the table's file, unpacked where it had to be
-  Rows next() { return table_->next(historyTable(history_).chunk); }  // in key order; none at the end
+  BackupTable& table() { return *table_; }
+  const QString& file() const { return file_; }  // of the table, unpacked where it had to be
 
  private:
   void unpack(LongJob::Worker& worker, const QString& archive);

@@ -29,6 +29,15 @@ int BackupTable::copyChunk(const HistorySelection& selection, const QVariantList
   return run(SqliteDialect().limited(copy, table_.chunk), chunk.values).numRowsAffected();
 }
 
+int BackupTable::copyEvents(const BackupTable& source, qint64 behind) {
+  constexpr int kAtOnce = 20'000;
+  const QString copy = R"(INSERT INTO main."%1" SELECT %2 FROM source."%1" ORDER BY %3 LIMIT %4 OFFSET %5)";
+  return run(copy.arg(table_.name, source.typedColumns().join(", "), Dialect::quoted(table_.schema().key))
+                 .arg(kAtOnce)
+                 .arg(behind))
+      .numRowsAffected();
+}
+
 QVariantList BackupTable::lastKey() {
   const QStringList& fields = table_.schema().key;
   QSqlQuery last = run(QString(R"(SELECT %1 FROM main."%2" ORDER BY %3 LIMIT 1)")

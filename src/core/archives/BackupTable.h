@@ -15,6 +15,8 @@ class BackupTable : public TableFile {
   // or not at all. Gives how many rows that were.
   void attach(const QString& source);
   int copyChunk(const HistorySelection& selection, const QVariantList& behind);
+  // The same for events from outside, which may be of any type: the chunk behind so many rows.
+  int copyEvents(const BackupTable& source, qint64 behind);
   QVariantList lastKey();  // as it is stored, for copyChunk; empty without rows
 
  private:

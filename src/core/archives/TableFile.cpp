@@ -90,6 +90,14 @@ QStringList TableFile::fieldNames() const {
   return ::fieldNames(table_);
 }
 
+QStringList TableFile::typedColumns() const {
+  QStringList columns;
+  for (const FieldSchema& field : table_.fields)
+    columns += QString("CAST(%1 AS %2)")
+                   .arg(columns_.value(field.name, "NULL"), field.type == FieldType::Integer ? "INTEGER" : "TEXT");
+  return columns;
+}
+
 QSqlQuery TableFile::prepared(const QString& sql) {
   QSqlQuery query(connection_);
   query.setForwardOnly(true);

@@ -35,6 +35,7 @@ class TableFile {
   void require(const QStringList& fields, const QString& what) const;
   QSqlQuery run(const QString& sql, const QVariantList& values = {});
   QStringList fieldNames() const;
+  QStringList typedColumns() const;  // as the database would store them, whatever the file holds
   QString reversedKey() const;
 
  private:

@@ -21,6 +21,7 @@
 #include "windows/program/Box.h"
 #include "windows/program/BringToFront.h"
 #include "windows/program/Help.h"
+#include "windows/program/MorvaApplication.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
 #include "windows/widgets/Labels.h"
@@ -54,6 +55,8 @@ THistQryFrm::THistQryFrm(const QStringList& arguments)
   connect(&query_, &LongJob::finished, this, &THistQryFrm::queryEnded);
   connect(&opening_, &LongJob::finished, this, &THistQryFrm::openingEnded);
   connect(&messages_, &WindowMessages::received, this, &THistQryFrm::received);
+  if (const auto* program = MorvaApplication::instance())
+    connect(program, &MorvaApplication::sessionEnds, this, &THistQryFrm::endSession);
   connect(
       &events_, &EventGridModel::failed, this, [this](const QString& error) { tellError("Error: " + error); },
       Qt::QueuedConnection);
@@ -241,7 +244,20 @@ void THistQryFrm::closeEvent(QCloseEvent* event) {
   event->setAccepted(!isBusy());
   if (isBusy()) return showBox(this, QMessageBox::Warning, "Unable to close.\nHistory query still in progress.");
   pages_.closeAll();
+  if (pages_.isDelivering()) {  // then it closes by itself
+    event->ignore();
+    hide();
+    return void(connect(&pages_, &PageWindows::delivered, this, &QWidget::close));
+  }
   tellCaller(CHR_FORM_CLOSED, WindowMessages::ownHandle());
+}
+
+// The operator has logged off, or the computer goes down.
+void THistQryFrm::endSession() {
+  const auto end = [] { MorvaApplication::instance()->end(); };
+  pages_.closeAll();
+  hide();
+  pages_.isDelivering() ? void(connect(&pages_, &PageWindows::delivered, this, end)) : end();
 }
 
 void THistQryFrm::received(qint64 message, qint64, qint64 lParam) {

@@ -42,6 +42,7 @@ class THistQryFrm : public QMainWindow {
   void DBGrid1DblClick();
   void queryEnded(const LongJob::Outcome& outcome);
   void openingEnded(const LongJob::Outcome& outcome);
+  void endSession();
   void received(qint64 message, qint64 wParam, qint64 lParam);
   void tellCaller(int what, qint64 about) const;
   void tellError(const QString& text);

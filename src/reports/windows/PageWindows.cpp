@@ -69,7 +69,9 @@ void PageWindows::adopt(QWidget* window) {
 void PageWindows::closeAll() {
   questions_ = std::make_unique<QObject>();
   for (const QPointer<QWidget>& window : QList(windows_)) {
-    if (auto* dialog = qobject_cast<QDialog*>(window))
+    if (auto* delivery = qobject_cast<Delivery*>(window))
+      disconnect(delivery, &Delivery::refused, this, nullptr);  // which would open a preview
+    else if (auto* dialog = qobject_cast<QDialog*>(window))
       dialog->done(QDialog::Rejected);
     else if (window)
       window->close();
@@ -121,8 +123,16 @@ void PageWindows::printOrPreview(const PageJob& job) {
   });
 }
 
+bool PageWindows::isDelivering() const {
+  return std::ranges::any_of(windows_, [](const auto& window) { return qobject_cast<Delivery*>(window); });
+}
+
 Delivery* PageWindows::start(Delivery* delivery) {
   adopt(delivery);
+  const auto ended = [this] {
+    if (!isDelivering()) emit delivered();
+  };
+  connect(delivery, &QObject::destroyed, this, ended, Qt::QueuedConnection);
   delivery->show();
   return delivery;
 }

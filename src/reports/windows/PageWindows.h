@@ -38,7 +38,12 @@ class PageWindows : public QObject {
   void setUp(QWidget* from, std::function<void(const PrinterSetup&)> chosen = {});
 
   void adopt(QWidget* window);  // it closes with the others, and is deleted when it closes
-  void closeAll();              // and cancels their work
+  // What was sent to print or to a file goes on to its end.
+  void closeAll();
+  bool isDelivering() const;
+
+ signals:
+  void delivered();  // all that was sent
 
  private:
   Delivery* start(Delivery* delivery);

@@ -140,6 +140,10 @@ void walkRows(const ReportSpec& spec, ReportData& data, const EachRow& each) {
 
 void runReport(const ReportSpec& spec, ReportData& data, PageFile& pages) {
   report::Composer composer(spec.layout, data, pages);
-  (spec.rows ? spec.rows : walkRows)(spec, data, [&](const Row& row) { composer.add(row); });
-  composer.finish();
+  bool isEmpty = true;
+  (spec.rows ? spec.rows : walkRows)(spec, data, [&](const Row& row) {
+    isEmpty = false;
+    composer.add(row);
+  });
+  if (!isEmpty || !data.run.leavesOutEmpty) composer.finish();
 }

@@ -2,6 +2,7 @@
 #include <QComboBox>
 #include <QDateEdit>
 #include <QListWidget>
+#include <QRadioButton>
 
 #include "reportlib/InstalledLibrary.h"
 #include "reportlib/dialogs/TMusterDlg.h"
@@ -40,13 +41,6 @@ TEST_F(UserDialogsTest, TheMusterRefusesANegativeTimeAndNeedsNone) {
   control("TimeEditBox").clear();
   dialog()->accept();
   EXPECT_TRUE(prints("25 Okafor 3"));
-  EXPECT_TRUE(prints("Inside Region 3 (Hall)"));
-}
-
-TEST_F(UserDialogsTest, TheMusterBeginsWithARegionThatIsInside) {
-  workspace.database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 0}});
-  DoMuster_Report(1);
-  EXPECT_EQ(control<QComboBox>("RegionList").currentText(), "1.3 : Hall");
 }
 
 TEST_F(UserDialogsTest, TheMusterNamesTheRegionsOfAllPanelsWhosePeopleItLists) {
@@ -55,18 +49,21 @@ TEST_F(UserDialogsTest, TheMusterNamesTheRegionsOfAllPanelsWhosePeopleItLists) {
                                {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", region}, {"DESCRIPTION", name}});
   DoMuster_Report(1);
   control<QComboBox>("RegionList").setCurrentText("2.3 : Warehouse");
+  for (QRadioButton* side : dialog()->findChildren<QRadioButton*>())
+    if (side->text() == "Inside Region") side->click();
   dialog()->accept();
   EXPECT_TRUE(prints("Inside Region 3 (Warehouse, Hall)"));
 }
 
-TEST_F(UserDialogsTest, TheMusterListsWhoIsInsideAlsoWhereNoRegionHasAName) {
-  workspace.database->execute("REGION", R"(DELETE FROM "REGION")");
-  workspace.database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 26}, {"LAST_NAME", "Winter"}});
+TEST_F(UserDialogsTest, TheMusterPrintsEverybodyInsideAtOnce) {
+  for (const auto& [user, name, region] : {std::tuple(26, "Winter", QVariant()), {27, "Ames", 0}, {28, "Bell", 7}})
+    workspace.database->insert("USERS",
+                               {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"LAST_NAME", name}, {"LSTDR_REGION", region}});
   DoMuster_Report(1);
   dialog()->accept();
-  EXPECT_TRUE(prints("25 Okafor 3"));
-  EXPECT_TRUE(prints("Everybody inside"));
-  EXPECT_FALSE(printers.paper().contains("Winter"));
+  EXPECT_TRUE(prints("Everybody inside: Outside Region 0"));
+  EXPECT_TRUE(prints("25 Okafor 3 28 Bell 7")) << "region 7 has no name";
+  EXPECT_FALSE(printers.paper().contains("Winter") || printers.paper().contains("Ames"));
 }
 
 TEST_F(UserDialogsTest, TheMusterAsksNothingWhileItsRegionsCannotBeRead) {
@@ -180,20 +177,24 @@ TEST_F(UserDialogsTest, TheBatchOffersNoForbiddenReport) {
   EXPECT_TRUE(list->findItems("Users", Qt::MatchExactly).isEmpty());
 }
 
-TEST_F(UserDialogsTest, TheBatchAsksAndPrintsWhatIsTicked) {
+TEST_F(UserDialogsTest, TheBatchAsksAndPrintsWhatIsTickedOnThePrintersPaper) {
+  printers.script("lpoptions", "echo 'PageSize/Media Size: A4 *Letter Legal'");
   DoAll_Reports(1);
   auto* list = qApp->activeModalWidget()->findChild<QListWidget*>();
   ASSERT_EQ(list->count(), 42);
   list->actions().last()->trigger();
-  list->item(0)->setCheckState(Qt::Checked);
+  for (const int report : {0, 1, 21}) list->item(report)->setCheckState(Qt::Checked);
   qApp->removeEventFilter(&boxes);  // this box is answered once it has the keyboard
   press(Qt::Key_Return);
   QMessageBox* box = nullptr;
   ASSERT_TRUE(comesTrue([&] { return (box = qobject_cast<QMessageBox*>(qApp->activeModalWidget())) != nullptr; }));
   keyboard();
-  EXPECT_EQ(box->text(), "Print the following reports: \n\nUsers\n\nat printer:\nOffice");
-  box->button(QMessageBox::Ok)->click();
-  EXPECT_TRUE(prints("Okafor"));
+  EXPECT_EQ(box->text(), "Print the following reports: \n\nUsers, Area Groups, Door - Regions\n\nat printer:\nOffice");
+  qApp->installEventFilter(&boxes);
+  press(Qt::Key_Return);
+  EXPECT_EQ(nextBox(), "Nothing is stored for these reports:\n\nArea Groups");
+  EXPECT_TRUE(printers.paper().contains("Okafor") && printers.paper().contains("Hall"));
+  EXPECT_EQ(printers.sizes(), "612 x 792 pts (letter) 612 x 792 pts (letter)");
 }
 
 }  // namespace

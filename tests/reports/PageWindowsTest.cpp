@@ -197,6 +197,7 @@ TEST_F(PageWindowsTest, WhatASilentPrintServerHoldsUpIsShownOnTheScreen) {
   windows.printOrPreview(job("A", 1));
   EXPECT_TRUE(shows("Page 1 of 1"));
   EXPECT_TRUE(main.findChild<Delivery*>()) << "it may still be printed";
+  delete main.findChild<Delivery*>();
 }
 
 TEST_F(PageWindowsTest, WhatAStoppedPrinterKeepsIsShownOnTheScreen) {
@@ -234,14 +235,22 @@ TEST_F(PageWindowsTest, WithoutAPrinterOrAnAnswerThePreviewOpens) {
   }
 }
 
-TEST_F(PageWindowsTest, ClosingAllEndsTheWorkAndPrintsNothing) {
+TEST_F(PageWindowsTest, ClosingAllPrintsToItsEndWhatWasSent) {
   windows.preview(job("A", 1, Then::GoesOn));
-  windows.print({job("B", 1, Then::GoesOn), job("C", 1)}, {"Office"});
+  windows.print({job("B", 400), job("C", 1)}, {"Office"});
   ASSERT_TRUE(comesTrue([] { return temporaryFiles() == 2; }));
-  windows.printOrPreview(job("D", 1));
+  windows.printOrPreview(job("D", 1));  // nobody would see its preview
   windows.closeAll();
+  EXPECT_FALSE(main.findChild<TQRStandardPreview*>()->isVisible());
   EXPECT_TRUE(comesTrue([] { return temporaryFiles() == 0; }) && isDelivered());
-  EXPECT_EQ(printers.jobs(), QStringList());
+  EXPECT_TRUE(printers.paper().endsWith("B399 B400 C1"));
+}
+
+TEST_F(PageWindowsTest, JobsThatMakeNoPageAreNamedAtTheEnd) {
+  windows.print({job("A", 0), job("B", 1), job("C", 0)}, {"Office"});
+  ASSERT_TRUE(isDelivered());
+  EXPECT_EQ(printers.paper(), "B1");
+  EXPECT_TRUE(comesTrue([&] { return boxes.texts == QStringList{"Nothing is stored for these reports:\n\nA, C"}; }));
 }
 
 }  // namespace

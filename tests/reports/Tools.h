@@ -47,7 +47,9 @@ class TestPrinters {
     qputenv("PATH", folder_.path().toUtf8() + ':' + path_);
     script("lpstat",
            R"(if [ $1 = -e ]; then echo Hall; echo Office; else echo "system default destination: Office"; fi)");
-    script("lp", R"(cd "${0%/*}"; for file; do :; done; pdftotext -raw "$file" - >>paper; echo "$@" >>jobs)");
+    script(
+        "lp",
+        R"(cd "${0%/*}"; for file; do :; done; pdftotext -raw "$file" - >>paper; pdfinfo "$file" >>info; echo "$@" >>jobs)");
   }
   ~TestPrinters() { qputenv("PATH", path_); }
 
@@ -59,6 +61,10 @@ class TestPrinters {
   }
   QStringList jobs() const { return contentOf(folder_.filePath("jobs")).split('\n', Qt::SkipEmptyParts); }
   QString paper() const { return contentOf(folder_.filePath("paper")).simplified(); }
+  QString sizes() const {
+    QStringList lines = contentOf(folder_.filePath("info")).split('\n').filter("Page size:");
+    return lines.replaceInStrings("Page size:", "").join(' ').simplified();
+  }
 
  private:
   const QByteArray path_ = qgetenv("PATH");

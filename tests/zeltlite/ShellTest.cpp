@@ -142,8 +142,6 @@ TEST_F(ShellTest, TheRightToTheMusterListGivesNothingElse) {
   EXPECT_TRUE(form->allowed("DoMuster_Report"));
   for (const MenuItem& each : MainMenu::instance().popup())
     EXPECT_TRUE(each.opens.isEmpty() || !item(each.name).isEnabled()) << each.name.toStdString();
-  for (const char* inBatch : {"DoCommunications_Report", "DoDrovanteer_Report", "DoPorts_Report"})
-    EXPECT_FALSE(form->allowed(inBatch)) << inBatch;
 }
 
 TEST_F(ShellTest, KeyForLoggingOffNeedsTheRight) {

@@ -1,3 +1,5 @@
+#include "base/Export.h"
+#include "reportlib/Library.h"
 #include "reportlib/declarations/RecordKeys.h"
 
 using namespace report;
@@ -42,7 +44,7 @@ Section dialler() {
           {0, "Multi Break Alarms"}, {1, "Multi Break Rest."}, {2, "Terminate Direct Line"}, {3, "Network Command"},
           {4, "Comp. Via Modem"}, {5, "Common Open/Close"}, {6, "Tone Dialing"}, {7, "Disable Isolate Trigger Dialer"},
           {8, "Defeat Answering Machine"}, {11, "Line Fault Monitoring"}, {12, "Dial Comp. Alarms Instant."},
-          {13, "Dial Comp. Access Instant."}, {14, "Dial Events via Comp. Port"}, {15, "Dial Evnts via Modem"}})});
+          {13, "Dial Comp. Access Instant."}, {14, "Dial Events via Comp. Port"}, {15, "Dial Events via Modem"}})});
 }
 
 Items addresses(const QString& prefix) {
@@ -63,27 +65,11 @@ constexpr int kMobileDataModule = 4;
 }  // namespace
 
 // clang-format off
-extern const ReportSpec TComms_Rpt{
-    .entry = "DoCommunications_Report", .runner = "communications_report", .caption = "Communications Report",
-    .asks = kAsksPanel, .title = "Comms\\Mobile Data Report", .batch = {14, "Communications"}, .table = "COMMS",
-    .layout = {.heading = "Communications & Mobile Data Details", .legend = true, .generatedBy = false, .record = {
-        dialler(),
-        from(ofPanel("MOBDAT"), {
-            block({{"Session ID", "SESSIONID"}, {"Radio ID", "RADIOID"}, {"System Acc.", "SYSTEMACC"},
-                   {"Report Loss", "REPORTLOSS"}}, 2),
-            grid(numbers(1, 16), {{"Accounts", fieldsOf("ACCOUNTS%1", 1, 16)}}),
-            subheading("Radio Options"),
-            block({{"Enable Radio", TQRLed("ENABLERADIO")}, {"Use Computer Events", TQRLed("USECOMPEVENTS")}}),
-            subheading("Panel Link Radio"),
-            block({{"Report via Local Radio", lit(hasValue("PANELLINKRADIO") && is("PANELLINKRADIO", 0))},
-                   {"Report via Panel Link Radio", lit(!is("PANELLINKRADIO", 0))}})}),
-        rule()}}};
-
 extern const ReportSpec TSuComms_Rpt{
     .entry = "DoSuCommunications_Report", .runner = "Sucommunications_report", .trace = "doSucommunications_report",
     .prefix = "Communications_Report: ", .caption = "Communications Report", .asks = kAsksPanel,
-    .title = "Comms\\Mobile Data Report", .table = "COMMS",
-    .layout = {.heading = "Communications & Mobile Data Details", .legend = true, .record = {
+    .title = "Communications Report", .batch = {14, "Communications"}, .table = "COMMS",
+    .layout = {.heading = "Communications Details", .legend = true, .record = {
         dialler(),
         subheading("IP Configuration"),
         from(ofPanel("IPCFG"), {
@@ -109,7 +95,7 @@ extern const ReportSpec TCommDevices_Rpt{
                    {3, "QMxxxx WiFi, RS232 & Ethernet"}, {kMobileDataModule, "QM4417 Mobile Data Module"}})},
                {"Ethernet/NETBIOS Name:", "ETHERNETNAME"}}, 1),
         subheading("Modem Flags:"),
-        namedBits("MODEMFLAGS", {{0, "Monitor Rign"}, {1, "Enable Blind Dial"}, {2, "Line Fault Monitoring"}}),
+        namedBits("MODEMFLAGS", {{0, "Monitor Ring"}, {1, "Enable Blind Dial"}, {2, "Line Fault Monitoring"}}),
         subheading("Ethernet Flags:"),
         namedBits("ETHERNETFLAGS", {{0, "Enable Ethernet"}, {2, "Enable Ping"}}),
         block(addresses(""), 2),
@@ -137,3 +123,8 @@ extern const ReportSpec TCommPaths_Rpt{
                {"Interface:", interfaceOfPath()}}),
         rule()}}};
 // clang-format on
+
+// An older name of the same report.
+MORVA_EXPORT void DoCommunications_Report(int SystemNo) {
+  startReport(TSuComms_Rpt, {.system = SystemNo});
+}

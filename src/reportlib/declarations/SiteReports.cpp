@@ -1,35 +1,19 @@
+#include "base/Export.h"
+#include "core/records/CommsModes.h"
 #include "core/records/Panels.h"
+#include "reportlib/Library.h"
 #include "reportlib/declarations/RecordKeys.h"
 
 using namespace report;
 
 namespace {
 
-enum Cycle { Once, Hourly, FourHourly, Daily, Weekly };
-
-// The start of the stored calendar stands for no planned call.
-Value plannedCall(const QList<int>& cycles, const QString& format) {
-  return formatted("DIALTIME", format).when({{"DIALTIME", "CYCLE"}, [cycles](const Record& record) {
-                                               return cycles.contains(record.integer("CYCLE")) &&
-                                                      record.value("DIALTIME").toDateTime() >
-                                                          QDate(1899, 12, 30).startOfDay();
+// Of the last call. The start of the stored calendar stands for none.
+Value lastCall(const QString& format) {
+  return formatted("DIALTIME", format).when({{"DIALTIME"}, [](const Record& panel) {
+                                               return panel.value("DIALTIME").toDateTime() >
+                                                      QDate(1899, 12, 30).startOfDay();
                                              }});
-}
-
-Section panelAndItsLine() {
-  return block(panelKey() + Items{{"Type", either(Models::V8, fixed("V8"), fixed("V10"))},
-                                  item("Description", "DESCRIPTION").span(3),
-                                  item("Location", "LOCATION").span(3),
-                                  item("Phone No:", "PHONENO").span(3),
-                                  {"Route", "ROUTE"},
-                                  {"Port", "PORT"},
-                                  {"Address", "ADDRESS"}});
-}
-
-Section connectTime() {
-  return block({{"Connect Date", plannedCall({Once, Weekly}, "dd/MM/yyyy")},
-                {"Time", plannedCall({Once, Hourly, FourHourly, Daily, Weekly}, "HH:mm:ss")},
-                {"Duration", "CONNECTTIME"}});
 }
 
 Value commsPort() {
@@ -43,7 +27,13 @@ Section setbaudrate() {
   return oneOf("Baud Rate", "BAUDRATE", rates);
 }
 
-constexpr int kNetworkPort = 4;
+Codes lamps(const QStringList& names) {
+  Codes codes;
+  for (const QString& name : names) codes.emplace_back(int(codes.size()), name);
+  return codes;
+}
+
+const Condition kIsNetworkPort = is("COMMSMODE", int(CommsMode::Udp));
 
 }  // namespace
 
@@ -53,52 +43,40 @@ extern const ReportSpec TSystemRpt{
     .table = "ALRMSYS",
     .layout = {.heading = "System Details", .paper = Paper::Letter, .record = {
         block({{"System Number", "SYSTEMNO"}, item("Description", "DESCRIPTION").span(2),
-               {"Ignore Events", "IGNOREEVENTS"}, {"Poll Rate", "POLLRATE"},
-               {"Direct Poll Time Out", "DIRECTPOLLTIMEOUT"}, {"Modem Poll Time Out", "MODEMPOLLTIMEOUT"}}, 2),
-        rule()}}};
-
-extern const ReportSpec TDrova_Rpt{
-    .entry = "DoDrovanteer_Report", .runner = "drovanteer_report", .caption = "Drovanteer Report", .asks = kAsksPanel,
-    .title = "Drovanteer Report", .batch = {6, "Drovanteer"}, .table = "DROVA",
-    .layout = {.heading = "Drovanteer Details", .generatedBy = false, .record = {
-        panelAndItsLine(),
-        block({{"PABX Number", fixed({})}}),  // no longer stored
-        oneOf("Mode", "MODE", {{0, "None"}, {1, "Direct"}, {2, "Dial"}, {3, "Call Back"}}),
-        oneOf("Cycle", "CYCLE",
-              {{Once, "Once"}, {Hourly, "Hourly"}, {FourHourly, "4 Hourly"}, {Daily, "Daily"}, {Weekly, "Weekly"}}),
-        connectTime(),
+               {"Ignore Events", "IGNOREEVENTS"}, {"Poll Rate", "POLLRATE"}, {"Poll Timeout", "DIRECTPOLLTIMEOUT"}}, 2),
         rule()}}};
 
 extern const ReportSpec TSuDrova_Rpt{
     .entry = "DoSuDrovanteer_Report", .runner = "Sudrovanteer_report", .trace = "doSudrovanteer_report",
-    .caption = "Drovanteer Report", .asks = kAsksPanel, .title = "Drovanteer Report", .table = "DROVA",
+    .caption = "Drovanteer Report", .asks = kAsksPanel, .title = "Drovanteer Report", .batch = {6, "Drovanteer"},
+    .table = "DROVA",
     .layout = {.heading = "Drovanteer Details", .record = {
-        panelAndItsLine(),
-        oneOf("Mode", "MODE", {{0, "None"}, {2, "Dial"}, {4, "TCP"}, {1, "Direct"}, {3, "Call Back"}}),
-        connectTime(),
-        rule()}}};
-
-extern const ReportSpec TPortsRptFrm{
-    .entry = "DoPorts_Report", .runner = "ports_report", .caption = "Ports Report", .asks = kAsksRange,
-    .title = "Port Report", .batch = {7, "Ports"}, .table = "PORTS",
-    .layout = {.heading = "Port Details", .paper = Paper::Letter, .record = {
-        block({{"System No", "SYSTEMNO"}, {"Port No", "DEVICENO"}, {"Comms Port", commsPort()},
-               item("Machine Name", "MACHINENAME").span(3), item("Description", "DESCRIPTION").span(3)}),
-        setbaudrate(),
-        oneOf("Comms Mode", "COMMSMODE", {{0, "None"}, {1, "Direct"}, {2, "Via Modem"}, {3, "Card Programmer"}}, 4),
+        block(panelKey() + Items{
+            {"Type", either(Models::V8, fixed("V8"), fixed("V10"))}, item("Description", "DESCRIPTION").span(3),
+            item("Location", "LOCATION").span(3), item("Phone No:", "PHONENO").span(3),
+            {"Route", "ROUTE"}, {"Port", "PORT"}, {"Address", "ADDRESS"}}),
+        oneOf("Mode", "MODE", lamps({"None", "Direct", "Multi-Ring", "Call Back", "UDP/IP", "USB"}), 6),
+        block({{"Connect Date", lastCall("dd/MM/yyyy")}, {"Time", lastCall("HH:mm:ss")}}),
         rule()}}};
 
 extern const ReportSpec TSuPortsRptFrm{
     .entry = "DoSuPorts_Report", .runner = "Suports_report", .caption = "Ports Report", .asks = kAsksRange,
-    .title = "Port Report", .table = "PORTS",
+    .title = "Port Report", .batch = {7, "Ports"}, .table = "PORTS",
     .layout = {.heading = "Port Details", .paper = Paper::Letter, .record = {
-        block({{"System No", "SYSTEMNO"}, {"Port No", "DEVICENO"},
-               {"Comms Port", commsPort(), !is("COMMSMODE", kNetworkPort)},
+        block({{"System No", "SYSTEMNO"}, {"Port No", "DEVICENO"}, {"Comms Port", commsPort(), !kIsNetworkPort},
                item("Description", "DESCRIPTION").span(3)}),
-        setbaudrate().when(!is("COMMSMODE", kNetworkPort)),
-        oneOf("Comms Mode", "COMMSMODE",
-              {{0, "None"}, {1, "Direct"}, {2, "Via Modem"}, {3, "Card Programmer"}, {kNetworkPort, "TCP"}}, 4),
+        setbaudrate().when(!kIsNetworkPort),
+        oneOf("Comms Mode", "COMMSMODE", lamps({"None", "Direct", "Via Modem", "Card Programmer", "UDP/IP", "USB"}), 4),
         together({subheading("TCP/IP"), block({{"IP Address", "IP_ADDRESS"}, {"IP Port", "IP_PORT"}}, 1)})
-            .when(is("COMMSMODE", kNetworkPort)),
+            .when(kIsNetworkPort),
         rule()}}};
 // clang-format on
+
+// Older names of the same reports.
+MORVA_EXPORT void DoDrovanteer_Report(int SystemNo) {
+  startReport(TSuDrova_Rpt, {.system = SystemNo});
+}
+
+MORVA_EXPORT void DoPorts_Report(int SystemNo) {
+  startReport(TSuPortsRptFrm, {.system = SystemNo});
+}

@@ -91,23 +91,29 @@ QList<const ReportSpec*> TReportAllDialog::ticked() const {
 }
 
 void TReportAllDialog::confirmprinting(const PrinterSetup& printer) {
-  const QList<const ReportSpec*> reports = ticked();
-  showBox(this, QMessageBox::Question,
-          "Print the following reports: \n\n" + listOf(reports) + "\n\nat printer:\n" + printer.name(),
-          QMessageBox::Ok | QMessageBox::Cancel, [self = QPointer(this), reports, printer](auto answer) {
-            if (!self || !self->isVisible()) return;
-            self->accept();
-            if (answer == QMessageBox::Ok) self->print(reports, printer);
-          });
+  const QString text = "Print the following reports: \n\n" + listOf(ticked()) + "\n\nat printer:\n" + printer.name();
+  auto* box = new Box(QMessageBox::Question, "Confirm", text, QMessageBox::Ok | QMessageBox::Cancel, this);
+  box->setTextFormat(Qt::PlainText);
+  box->setAttribute(Qt::WA_DeleteOnClose);
+  connect(box, &QDialog::rejected, this, &QDialog::accept);
+  connect(box, &QDialog::accepted, this, [this, printer] {
+    if (printer.printer.isEmpty()) return print(printer, Paper::A4);
+    askPaper(this, printer.printer, [this, printer](QSizeF paper) { print(printer, paper); });
+  });
+  box->open();
 }
 
-void TReportAllDialog::print(const QList<const ReportSpec*>& reports, const PrinterSetup& printer) {
+void TReportAllDialog::print(const PrinterSetup& printer, QSizeF paper) {
+  accept();
   guarded("okbtnclick", {}, [&] {
     QList<PageJob> jobs;
-    for (const ReportSpec* report : reports) {
+    for (const ReportSpec* report : ticked()) {
       ReportRun run = report->batch.run;
       run.system = system_;
+      run.paper = paper;
+      run.leavesOutEmpty = true;
       jobs += pageJob(*report, run);
+      jobs.last().title = report->batch.caption;
     }
     pageWindows().print(jobs, printer);
   });

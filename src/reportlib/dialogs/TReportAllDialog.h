@@ -19,7 +19,7 @@ class TReportAllDialog : public QDialog {
   void tickAll(Qt::CheckState state);
   QList<const ReportSpec*> ticked() const;
   void confirmprinting(const PrinterSetup& printer);
-  void print(const QList<const ReportSpec*>& reports, const PrinterSetup& printer);
+  void print(const PrinterSetup& printer, QSizeF paper);
 
   const int system_;
   QList<const ReportSpec*> reports_;

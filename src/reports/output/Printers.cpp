@@ -1,6 +1,9 @@
 #include "reports/output/Printers.h"
 
 #include <QProcess>
+#include <QRegularExpression>
+
+#include "reports/pages/Page.h"
 
 namespace {
 
@@ -75,6 +78,15 @@ void askPrinters(QObject* context, std::function<void(const PrinterList&)> answe
   };
   ask("-e", [list](const QString& output) { list->names = output.simplified().split(' ', Qt::SkipEmptyParts); });
   ask("-d", [list](const QString& output) { list->usual = output.section("default destination: ", 1).trimmed(); });
+}
+
+void askPaper(QObject* context, const QString& printer, std::function<void(QSizeF)> answered) {
+  auto* tool =
+      new Tool(context, "lpoptions", {"-p", printer, "-l"}, [answered](const QString& options, const QString&) {
+        static const QRegularExpression letter("^PageSize.*\\*Letter", QRegularExpression::MultilineOption);
+        answered(options.contains(letter) ? Paper::Letter : Paper::A4);
+      });
+  QTimer::singleShot(kLongestQuestion, tool, &QProcess::kill);
 }
 
 void askIfStopped(QObject* context, const QString& printer, std::function<void(bool)> answered) {

@@ -29,6 +29,7 @@ struct PrinterSetup {
 // A print server that stays silent for some seconds has no printers.
 void askPrinters(QObject* context, std::function<void(const PrinterList&)> answered);
 const PrinterList& latestPrinters();  // the last answer in this program; none before the first
+void askPaper(QObject* context, const QString& printer, std::function<void(QSizeF paper)> answered);  // A4 or Letter
 void askIfStopped(QObject* context, const QString& printer, std::function<void(bool isStopped)> answered);
 // The error is empty when the printer has taken the file. The options are further arguments of lp.
 void sendToPrinter(QObject* context, const QString& pdf, const QString& title, const PrinterSetup& setup,

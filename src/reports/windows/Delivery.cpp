@@ -66,6 +66,8 @@ void Delivery::done(int result) {
   if (sending_) sending_.release()->deleteLater();
   counting_.stop();
   waitingForPrinter_.stop();
+  if (result == Accepted && !empty_.isEmpty())
+    showBox(parentWidget(), QMessageBox::Information, "Nothing is stored for these reports:\n\n" + empty_.join(", "));
   QDialog::done(result);
 }
 
@@ -100,6 +102,8 @@ void Delivery::made(const LongJob::Outcome& outcome) {
   if (outcome.error) {
     pages_->truncate(pagesBefore_);
     current_.tellFailure(*outcome.error, parentWidget());
+  } else if (pages_->count() == pagesBefore_) {
+    empty_ += current_.title;
   }
   if (outcome.error || !isForPrinter() || pages_->count() == 0) return takeNext();
   const auto& setup = std::get<PrinterSetup>(destination_);

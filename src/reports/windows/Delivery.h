@@ -11,7 +11,8 @@ class QLabel;
 class QProgressBar;
 
 // Brings pages to a printer, job after job, or all of them into one file, and shows how far that is. Not modal. Nothing
-// of a job that fails or is cancelled arrives; after a failure the next job goes on. It deletes itself at its end.
+// of a job that fails or is cancelled arrives; after a failure the next job goes on. Jobs that make no page are named
+// at its end, when it deletes itself.
 class Delivery : public QDialog {
   Q_OBJECT
 
@@ -44,6 +45,7 @@ class Delivery : public QDialog {
   const Destination destination_;
   std::shared_ptr<PageFile> pages_;
   int pagesBefore_ = 0;  // of earlier jobs in the same file
+  QStringList empty_;    // jobs without a page
   std::shared_ptr<class SpoolFile> spool_;
   std::unique_ptr<LongJob> making_ = std::make_unique<LongJob>(), writing_ = std::make_unique<LongJob>();
   std::unique_ptr<QObject> sending_ = std::make_unique<QObject>();

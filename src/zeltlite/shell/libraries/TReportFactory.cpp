@@ -6,14 +6,8 @@
 
 namespace {
 const QString kUsers = "DoUser_Report", kAlbum = "DoUserMug_Report", kJournal = "DoUserJournal_Report";
-// The album and the journal have no menu item of their own, nor have the reports that only the batch prints.
-const QHash<QString, QString> kBorrowedRights{
-    {kAlbum, kUsers},
-    {kJournal, kUsers},
-    {"DoCommunications_Report", "Drova1"},
-    {"DoDrovanteer_Report", "DrovanteerRptMenuItem"},
-    {"DoPorts_Report", "PortsRptMenuItem"},
-};
+// The album and the journal have no menu item of their own.
+const QHash<QString, QString> kBorrowedRights{{kAlbum, kUsers}, {kJournal, kUsers}};
 }  // namespace
 
 TReportFactory::TReportFactory(Workspace& workspace, QObject* parent) : QTimer(parent), workspace_(workspace) {

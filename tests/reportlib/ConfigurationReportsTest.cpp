@@ -80,7 +80,7 @@ TEST(ConfigurationReports, DevicesTurnTheirCodesIntoWords) {
       {Before06, {{"LED1AREA", 0}, {"LED3AREA", 5}}, {"Relay No", "Mapping: -- -- 5 --"}},
       {V8, {}, {"Relay Control Group"}, {"Mapping"}}});
   expectPrinted("DoDGP_Report", {
-      {V8, {{"POLLDGP", true}, {"DGPTYP", 2}}, {"● Polled Dgp Type Lift Controller", "○ Polled Dgp Type\n"}, {},
+      {V8, {{"POLLDGP", true}, {"DGPTYP", 2}}, {"● Poll DGP Type Lift Controller", "○ Poll DGP Type\n"}, {},
        {{"DGP", {{"DEVICENO", 2}, {"POLLDGP", false}, {"DGPTYP", 3}}}}}});
   expectPrinted("DoAutomationZone_Report", {
       {Newest, {{"CONTROLFLAGS", 0x91}, {"RAMPRATE", 16}, {"PROTOCOLTYPE", 2}},
@@ -98,15 +98,12 @@ TEST(ConfigurationReports, SystemOptionsNameTheZoneAndLeaveOutWhatTheModelLacks)
       {Newest, {{"TIMEZONE_VALUE", 6}}, {"Time Zone\n"}}});
 }
 
-TEST(ConfigurationReports, TheConnectTimeFollowsTheCycle) {
-  const QDateTime planned(QDate(2025, 3, 4), QTime(17, 6, 7));
-  expectPrinted("DoDrovanteer_Report", {
-      {V8, {{"CYCLE", 4}, {"DIALTIME", planned}}, {"Type V8", "● Weekly", "Date 04/03/2025 Time 17:06:07"}},
-      {Before06, {{"CYCLE", 2}, {"DIALTIME", planned}}, {"Type V10", "Connect Date Time 17:06:07"}},
-      {V8, {{"CYCLE", 5}, {"DIALTIME", planned}, {"MODE", 4}}, {"Connect Date Time Duration"}, {"●"}},
-      {V8, {{"CYCLE", 0}, {"DIALTIME", QDate(1899, 12, 30).startOfDay()}}, {"Connect Date Time Duration"}},
-      {V8, {{"CYCLE", 0}}, {"Connect Date Time Duration"}}});
-  expectPrinted("DoSuDrovanteer_Report", {{V8, {{"MODE", 4}}, {"○ Dial ● TCP ○ Direct"}, {"Cycle", "PABX"}}});
+TEST(ConfigurationReports, APanelTellsHowItIsReached) {
+  const QDateTime called(QDate(2025, 3, 4), QTime(17, 6, 7));
+  expectPrinted("DoSuDrovanteer_Report", {
+      {V8, {{"MODE", 2}, {"DIALTIME", called}}, {"Type V8", "● Multi-Ring ○", "Date 04/03/2025 Time 17:06:07"}},
+      {Before06, {{"MODE", 4}, {"DIALTIME", QDate(1899, 12, 30).startOfDay()}},
+       {"Type V10", "● UDP/IP ○ USB", "Connect Date Time\n"}}});
 }
 
 TEST(ConfigurationReports, DaylightSavingAndLockout) {
@@ -121,13 +118,10 @@ TEST(ConfigurationReports, DaylightSavingAndLockout) {
 }
 
 TEST(ConfigurationReports, CommunicationsHideTheirSecrets) {
-  expectPrinted("DoCommunications_Report", {
-      {V8, {{"ENCRYPTIONKEY", "abc"}, {"TESTCALLTIME", QTime(13, 5, 9)}, {"FORMAT", 9999}},
-       {"Time 01:05:09 PM Encryption Key ********\n", "Format\n", "○ Report via Local Radio ○ Report"}, {"abc"}},
-      {V8, {}, {"Time Encryption Key\n", "● Report via Local Radio ○"}, {}, {{"MOBDAT", {{"PANELLINKRADIO", 0}}}}},
-      {V8, {}, {"○ Report via Local Radio ●"}, {}, {{"MOBDAT", {{"PANELLINKRADIO", 2}}}}}});
   expectPrinted("DoSuCommunications_Report", {
-      {V8, {}, {"Gateway 10.20.30.40"}, {"Radio"},
+      {V8, {{"ENCRYPTIONKEY", "abc"}, {"TESTCALLTIME", QTime(13, 5, 9)}, {"FORMAT", 9999}},
+       {"Time 01:05:09 PM Encryption Key ********\n", "Format\n"}, {"abc"}},
+      {V8, {}, {"Time Encryption Key\n", "Gateway 10.20.30.40"}, {},
        {{"IPCFG", {{"GATEWAY_IP3", 10}, {"GATEWAY_IP2", 20}, {"GATEWAY_IP1", 30}, {"GATEWAY_IP0", 40}}}}}});
   const Row mobile{{"DEVICENO", 2}, {"EXPANDERTYPE", 4}, {"SIM_PIN2", "97531"}};
   expectPrinted("DoCommDevices_Report", {
@@ -154,7 +148,7 @@ TEST(ConfigurationReports, APortIsSerialOrOfTheNetwork) {
   const Row port{{"COMMSPORT", 2}, {"BAUDRATE", 0}, {"IP_ADDRESS", "10.0.0.9"}};
   expectPrinted("DoSuPorts_Report", {
       {V8, Row(port).set("COMMSMODE", 1), {"Comms Port 3", "● 300 ○ 600", "● Direct"}, {"10.0.0.9"}},
-      {V8, Row(port).set("COMMSMODE", 4), {"● TCP", "IP Address 10.0.0.9"}, {"Comms Port", "Baud"}}});
+      {V8, Row(port).set("COMMSMODE", 4), {"● UDP/IP", "IP Address 10.0.0.9"}, {"Comms Port", "Baud"}}});
 }
 
 TEST(ConfigurationReports, PanelLinksFindTheNamesOfTheirOwnPanel) {
@@ -178,7 +172,7 @@ TEST(ConfigurationReports, DoorsLiftsAndTheirGroups) {
   expectPrinted("DoLifts_Report", {
       {V8, {{"LANDING2", 1}, {"LANDING8", 0x80}}, {"00 ○ ○ ○ ○ ○ ○ ○ ○ ●\n", "60 ○ ○ ○ ○ ●\n"}}});
   expectPrinted("DoDoorGrp_Report", {
-      {V8, {}, {"1 : Keypad 2 : Days\n17 : Gate 26 : Soft\n18 : 0 :\n"}, {"Hidden"},
+      {V8, {}, {"1 : Keypad 2 : Days\n17 : Gate 26 : Soft\n18 Always\n"}, {"Hidden"},
        {{"DOORGRPI", {{"TIMEZONE", 2}}}, {"DOORGRPI", {{"SUBDEVNO", 17}, {"TIMEZONE", 26}}},
         {"DOORGRPI", {{"SUBDEVNO", 18}, {"TIMEZONE", 0}}}, {"RAS", {{"DESCRIPTION", "Keypad"}}},
         {"DOOR", {{"DESCRIPTION", "Hidden"}}}, {"DOOR", {{"DEVICENO", 17}, {"DESCRIPTION", "Gate"}}},
@@ -243,12 +237,12 @@ TEST(ConfigurationReports, SayWhatAnUploadedPanelHolds) {
     TCommand(engine.site, type).UploadAllDescriptions(3);
     ASSERT_TRUE(engine.isSettled(3));
   }
-  EXPECT_THAT(printed(*engine.database, "DoDGP_Report"), Says("● Polled Dgp Type Lift Controller"));
+  EXPECT_THAT(printed(*engine.database, "DoDGP_Report"), Says("● Poll DGP Type Lift Controller"));
   EXPECT_THAT(printed(*engine.database, "DoDoor_Report", {.system = 1, .first = 18, .last = 18}),
               AllOf(Says("Door Name Staff Entrance"), Says("Access Time 5 Shunt Time 30"), Not(Says("Server Room"))));
   EXPECT_THAT(printed(*engine.database, "DoLifts_Report"), AllOf(Says("Lift No. 21"), Says("Total Floors 12")));
   EXPECT_THAT(printed(*engine.database, "DoDoorGrp_Report"),
-              AllOf(Says("2 : Staff Keypad 0 :"), Says("19 : Server Room 0 :")));
+              AllOf(Says("2 : Staff Keypad Always"), Says("19 : Server Room Always")));
 }
 
 }  // namespace

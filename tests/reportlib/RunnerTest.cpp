@@ -87,10 +87,10 @@ TEST_P(RunnerTest, AnInputPrintsAsItsPanelsModelHasIt) {
          {"PRINTINPUTWHENUNSEALED", panel == 1}});
   }
   const auto of = [&](int panel) { return printed(*database, "DoInputs_Report", {.system = 1, .panel = panel}); };
-  EXPECT_THAT(of(1), AllOf(Says("Areas ● ○ ● ○"), Says("\nType\n"), Says("● Print input"), Not(Says("2nd"))));
-  EXPECT_THAT(of(2), AllOf(Says("\nArea 7\n"), Says("○ Print input"), Says("\n2nd Evnt Flg for Unseal 2nd Evnt"),
+  EXPECT_THAT(of(1), AllOf(Says("Areas ● ○ ● ○"), Says("\nType\n"), Says("● Print Input"), Not(Says("2nd"))));
+  EXPECT_THAT(of(2), AllOf(Says("\nArea 7\n"), Says("○ Print Input"), Says("\n2nd Event Flag for Unseal 2nd Event"),
                            Not(Says("2nd Prog Event"))));
-  EXPECT_THAT(of(3), AllOf(Says("Area Group 7"), Says("○ 2nd Evnt Flg for Unseal ● 2nd Evnt Flg for Isolate ○"),
+  EXPECT_THAT(of(3), AllOf(Says("Area Group 7"), Says("○ 2nd Event Flag for Unseal ● 2nd Event Flag for Isolate ○"),
                            Says("2nd Prog Event")));
 }
 

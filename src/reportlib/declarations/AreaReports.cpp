@@ -46,9 +46,9 @@ extern const ReportSpec TArea_Rpt{
                {"Isolate Event Flag", "ISOLATEEVENTNO"}, {"Secure Alarm", "SECUREALARMEVENTFLAG"},
                {"Access Alarm", "ACCESSALARMEVENTFLAG"}, {"Entry Timer Event", "ENTRYTIMEREVENTFLAG"},
                {"Exit Timer Event", "EXITTIMEREVENFLAG"}, {"Local Alarm Event", "LOCALALARMEVENTFLAG"},
-               {"Warning Timer Event", "WARNINGTIMEREVENTFLAG"}, {"Camara Event", "CAMERAEVENTFLAG"},
-               {"Pre Alarm Timer :", "PREALARMTIMEREVENTFLAG"}, {"Out of Hours TZ", "OUTOFHOURSTZ"},
-               {"Disarm Time", "TIMERACCESSTIME"}, {"Handover Area", "HANDOVERAREA"},
+               {"Warning Timer Event", "WARNINGTIMEREVENTFLAG"}, {"Camera Event", "CAMERAEVENTFLAG"},
+               {"Pre-Alarm Timer", "PREALARMTIMEREVENTFLAG"}, {"Out of Hours TZ", "OUTOFHOURSTZ"},
+               {"Disarm Time", "TIMERACCESSTIME"}, {"Perimeter Area", "HANDOVERAREA"},
                {"Global Area", lit(isGlobalArea())}}),
         rule()}}};
 
@@ -69,7 +69,7 @@ extern const ReportSpec TAlarmGroupRpt{
     .order = {"DEVICENO"},
     .layout = {.heading = "Alarm Group Details", .legend = true, .record = {
         deviceHead("Alarm Grp No", "Name"),
-        block({{"Time Zone", "TIMEZONE"}, {"Alternate Alarm Group", "ALTALARMGRP"}}),
+        block({{"Time Zone", duringTimeZone("TIMEZONE")}, {"Alternate Alarm Group", "ALTALARMGRP"}}),
         grid(numbers(1, 16), {{"Areas", bitsOf("AREA", 16)}}).when(Models::V8),
         areaOfAlarmGroup().when(Models::Drovanteer10),
         grid(numbers(1, 8), {{"Usr Cat", bitsOf("ALRMGRPFLAGS", 8, 8)}}),
@@ -82,9 +82,9 @@ extern const ReportSpec TAlarmGroupRpt{
         namedBits("MENUFLAGS", {
             {0, "1. Panel Status"}, {1, "2. Input Unsealed"}, {2, "3. Input in Alarm"}, {3, "4. Input Isolated"},
             {4, "5. History"}, {5, "6. Test Report"}, {6, "7. Dial For Service"}, {7, "8. Film Counters"},
-            {8, "9. Input text"}, {9, "10. Isolate"}, {10, "11 De-Isolate"}, {11, "12. Test Input"},
+            {8, "9. Input text"}, {9, "10. Isolate"}, {10, "11. De-Isolate"}, {11, "12. Test Input"},
             {12, "13. Start Auto Test"}, {13, "14. Program Users"}, {14, "15. Time & Date"},
-            {15, "16. De/Isolate RAS/DGP"}, {16, "17. En/Disable Service"}, {17, "18. Reset Camara"},
+            {15, "16. De/Isolate RAS/DGP"}, {16, "17. En/Disable Service"}, {17, "18. Reset Camera"},
             {18, "19. Installer Menu"}, {19, "20. Door & Lift Groups"}, {20, "21. Holidays"}, {21, "22. Open Door"},
             {22, "23. Unlock,Lock,Dis/Enable"}, {23, "24. Print History", !Condition(Models::Newest)},
             {23, "24. Automation Control", Models::Newest}}),

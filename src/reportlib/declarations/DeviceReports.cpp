@@ -22,12 +22,12 @@ extern const ReportSpec TArmingStationRpt{
     .layout = {.heading = "Arming Station Details", .legend = true, .record = {
         deviceHead("RAS No", "Name"),
         block({{"Area Alarm Group", "AREAGROUP"}, {"Menu Alarm Group", "MENUALARMGROUP"},
-               {"Door Event ", "DOOREVENTFLAG"},
+               {"Door Event", "DOOREVENTFLAG"},
                {either(Models::V8, fixed("Relay Control Group"), fixed("Relay No")), "RELAYCONTROLGROUP"},
-               {"Polled Ras", TQRBitLed("SPECIALFLAGS", 7)}}),
+               {"Poll RAS", TQRBitLed("SPECIALFLAGS", 7)}}),
         namedBits("RASFLAGS", {
             {0, "LCD Arming Station"}, {1, "Restrict to local Drovanteer"}, {2, "Reset without Code"},
-            {4, "Door Event On Alarm Codes"}, {5, "Toggle Keboard Control"}, {7, "Enter Key Opens Door Only"},
+            {4, "Door Event On Alarm Codes"}, {5, "Toggle Keyboard Control"}, {7, "Enter Key Opens Door Only"},
             {8, "Card Arms after 3 Badges"}, {9, "Restrict if Areas Secured"}, {10, "Code and Card"},
             {11, "Restrict User Category"}, {12, "Display Shunt on RAS"}, {13, "Arm/Disarm using one Key"},
             {14, "Card Auto Disarm"}, {15, "Card Always Arm/Disarm"}}),
@@ -38,8 +38,8 @@ extern const ReportSpec TDgp_Rpt{
     .entry = "DoDGP_Report", .runner = "dgp_report", .caption = "DGP Report", .asks = kAsksPanelAndRange,
     .title = "DGP Report", .batch = {15, "DGP"}, .table = "DGP",
     .layout = {.heading = "DGP Details", .legend = true, .record = {
-        deviceHead("Dgp No", "Name"),
-        block({{"Polled Dgp", TQRLed("POLLDGP")},
+        deviceHead("DGP No", "Name"),
+        block({{"Poll DGP", TQRLed("POLLDGP")},
                item("Type", coded("DGPTYP", {{0, "Standard"}, {1, "Door Controller"}, {2, "Lift Controller"}}))
                    .span(2)}),
         rule()}}};
@@ -49,7 +49,7 @@ extern const ReportSpec TmaprelaysRpt{
     .asks = kAsksPanelAndRange, .title = "Map Relay Report", .batch = {26, "Map Relays"}, .table = "RELAYMAP",
     .layout = {.heading = "Map Relays Details", .legend = true, .record = {
         deviceHead("Relay No."),
-        block({{"Mapped to Event Flag No.", "MAPTOEVENTFLAGNO"}, {"Time Zone.", "TIMEZONE"},
+        block({{"Mapped to Event Flag No.", "MAPTOEVENTFLAGNO"}, {"Time Zone", duringTimeZone("TIMEZONE")},
                item("Relay Inverted", TQRLed("RELAYINVERTED")).onNewRow(),
                {"Inactive During TimeZone", TQRLed("INACTIVEDURINGTZ")},
                item("Set Relay Text", "SETRELAYTEXT").span(3), item("Reset Relay Text", "RESETRELAYTEXT").span(3)}),
@@ -73,6 +73,6 @@ extern const ReportSpec TAutomationZoneRptFrm{
                {"Reset Output at Level (%)", "RESETEVENTFLAGATLEVEL"},
                {"Set Output at Level (%)", "SETEVENTFLAGATLEVEL"},
                item("Type", listed("PROTOCOLTYPE", "AUTOMATIONPROTOCOLTYPE")).span(2),
-               {"Bus No", "BUSNO"}, {"Group No", "GROUPNO"}, {"App No", "APPNO"}, {"RAS No", "RASNO"}}, 2),
+               {"Network No", "BUSNO"}, {"Group No", "GROUPNO"}, {"App No", "APPNO"}, {"RAS No", "RASNO"}}, 2),
         rule()}}};
 // clang-format on

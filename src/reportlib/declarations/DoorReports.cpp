@@ -56,7 +56,8 @@ QList<GridRow> landings() {
 
 Section members(const QString& table, const Label& heading, const Value& name) {
   const Value timeZone = joined({nameOf("TIMEZONE", "TIMEZONE"), nameOf("SOFTTZ", "TIMEZONE")}, " / ");
-  return details(table, {lines({{heading, numbered("SUBDEVNO", name)}, {"Timezone", numbered("TIMEZONE", timeZone)}})});
+  return details(table,
+                 {lines({{heading, numbered("SUBDEVNO", name)}, {"Timezone", duringTimeZone("TIMEZONE", timeZone)}})});
 }
 
 // Doors and arming stations share their numbers.
@@ -73,7 +74,7 @@ extern const ReportSpec TDoor_Rpt{
     .layout = {.heading = "Door Details", .legend = true, .record = {
         deviceHead("Door No.", "Door Name"),
         block({{"Alarm Group", "ALARMGRP"}, {"Access Time", "ACCESSTIME"}, {"Shunt Time", "SHUNTTIME"},
-               {"Override TZ", "OVERRIDETZ"}, {"Egress TZ", "EGRESSTZ"}, {"Region In", "REGIONIN"},
+               {"Override TZ", duringTimeZone("OVERRIDETZ")}, {"Egress TZ", duringTimeZone("EGRESSTZ")}, {"Region In", "REGIONIN"},
                {"Region Out", "REGIONOUT"}, {"Auth. RAS", "AUTHRAS"}, {"Low Security", "LOWSECURITY"},
                {"Anti Passback Time", "ANTIPASSBACKTIME"}, {"Random Event %", "RANDOMEVENT"}}),
         block({{"Card Format", listed("CARDFORMAT", "CARDTYPE")}, {"Shunt Option", listed("SHUNTOPTION", "SHUNTTYP")},
@@ -88,7 +89,7 @@ extern const ReportSpec TDoor_Rpt{
                {"Time to Trigger", "ACTIVETIME", Models::Newest}}),
         namedBits("FLAGS", {
             {0, "Door Report Open/Close"}, {1, "Report DOTL"}, {2, "Door Report Egress"}, {3, "Inhibit Override"},
-            {4, "Hold Door Unlocked"}, {5, "Report Force Door"}, {6, "Time & Attendance"},
+            {4, "Hold Door Unlocked"}, {5, "Report Forced Door"}, {6, "Time & Attendance"},
             {7, "Pulsed Lock/Unlock Relay"}}),
         beside(reader("In Reader", 0), reader("Out Reader", 5), 190.0 * 2 / 3),
         namedBits("V7FLAGS", {
@@ -104,7 +105,7 @@ extern const ReportSpec TDoorControllerRpt{
     .asks = kAsksPanelAndRange, .title = "Door Cntrl Report", .batch = {17, "Door - Controllers - Controller"},
     .table = "CONTRLR",
     .layout = {.heading = "Door Controller", .legend = true, .record = {
-        deviceHead("Controller No. ", "Door Name"),
+        deviceHead("Controller No.", "Name"),
         block({{"Relay Controller", "RELAYCONTROLLER"}, {"Region Count Limit", "REGIONCOUNTLIMIT"},
                item("Site No. One", "SITENUMBERONE").span(2), {"Offset", "SITENUMBERONEOFFSET"},
                item("Site No. Two", "SITENUMBERTWO").span(2), {"Offset", "SITENUMBERTWOOFFSET"}}),
@@ -140,7 +141,7 @@ extern const ReportSpec TFloor_Rpt{
     .title = "Floor Report", .batch = {20, "Door - Floor"}, .table = "FLOOR",
     .layout = {.heading = "Floor Details", .record = {
         lines({{"Sys No.", "SYSTEMNO"}, {"Drova No", "DROVANTEERNO"}, {"Floor No. ", "DEVICENO"},
-               item("Foor Name", "DESCRIPTION").width(4)})}}};
+               item("Floor Name", "DESCRIPTION").width(4)})}}};
 
 extern const ReportSpec TRegionRptFrm{
     .entry = "DoRegions_Report", .runner = "regions_report", .caption = "Region Report", .asks = kAsksRange,

@@ -119,6 +119,6 @@ FieldUses fieldsRead() {
 extern const ReportSpec TTextReportForm{
     .entry = "DoEventOccurance_Report", .title = "Event Frequency Report", .table = "EVNTDSC",
     .rows = printeventsanddetails, .reads = fieldsRead(), .makes = {"EVENT", "USES"},
-    .layout = {.heading = "Event Occurance Details", .paper = Paper::Letter, .record = {
+    .layout = {.heading = "Event Occurrence Details", .paper = Paper::Letter, .record = {
         subheading(Value("EVENT")), paragraph(Value("USES")).when(isSet("USES")), paragraph(QString(51, '_')), gap()}}};
 // clang-format on

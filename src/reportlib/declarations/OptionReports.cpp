@@ -40,7 +40,7 @@ Value printday(const QString& day) {
                 {2, "Last Sunday"},
                 {3, "Second Sunday"},
                 {4, "Third Sunday"},
-                {5, "Forth Sunday"}},
+                {5, "Fourth Sunday"}},
                "<undefined>");
 }
 
@@ -82,7 +82,7 @@ extern const ReportSpec TSysOptRpt{
             {20, "Display Alarms Instant on LCD"}, {21, "Siren Only After Report Fail"}, {22, "Financial Options"},
             {23, "Delay HoldUp Lockout"}}, 2),
         block({{"Time Before Alarm Reset", "TIMEBEFOREALARMISRESET"},
-               {"Alarm Group To Use When Reseting", "ALARMGROUPRESET"}, {"Custom RAS Display Text ", "CUSTOMRASTEXT"},
+               {"Alarm Group To Use When Resetting", "ALARMGROUPRESET"}, {"Custom RAS Display Text ", "CUSTOMRASTEXT"},
                {"Next Service Call Date", "SERVICEDATE"}, {"Next Service Call Text", "DESCRIPTION"}}, 1),
         rule()}}};
 
@@ -115,8 +115,8 @@ extern const ReportSpec TAlarmPrinterRpt{
     .layout = {.heading = "Alarm Printer Details", .legend = true, .record = {
         block(panelKey() + Items{item("Description", listed("PRINTERTYPE", "PRNTYPES")).span(3)}),
         namedBits("FLAGS", {
-            {0, "Real Time Printing"}, {1, "Alarm Events"}, {2, "Access Control Evenst"}, {3, "Dump Outside TZ"}}),
-        block({{"Relay to Effect Timezone", "PRINTDURINGTZ"}}),
+            {0, "Real Time Printing"}, {1, "Alarm Events"}, {2, "Access Control Events"}, {3, "Dump Outside TZ"}}),
+        block({{"Print During TZ", "PRINTDURINGTZ"}}),
         rule()}}};
 
 extern const ReportSpec TClockReport{
@@ -124,9 +124,9 @@ extern const ReportSpec TClockReport{
     .asks = kAsksPanel, .title = "Clock Correction Report", .table = "CLOCK",
     .layout = {.heading = "Clock Correction Details", .paper = Paper::Letter, .margin = 12.7, .record = {
         block(panelKey("System No :", "Drovanteer No :") + Items{{"Clock Correction :", "CLKCORRECTION"}}, 2),
-        subheading("Start Day Light Savings"),
+        subheading("Start Daylight Savings"),
         block({{"Start Day :", printday("SDAY")}, {"Start Month :", printmonth("SDAY", "SMONTH")}}, 2),
-        subheading("End Day Light Savings"),
+        subheading("End Daylight Savings"),
         block({{"End Day :", printday("EDAY")}, {"End Month :", printmonth("EDAY", "EMONTH")}}, 2),
         rule()}}};
 

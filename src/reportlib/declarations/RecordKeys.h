@@ -26,9 +26,13 @@ inline Value nameOf(const QString& table, const QString& numberField) {
   return ofDevice(table, numberField).value("DESCRIPTION");
 }
 
-// "17 : Main Entrance"
+// "17 : Main Entrance", and without a name "17".
 inline Value numbered(const QString& numberField, const Value& name) {
-  return joined({numberField, fixed(":"), name}, " ");
+  return joined({numberField, name}, " : ");
+}
+
+inline Value duringTimeZone(const QString& numberField, const Value& name = fixed({})) {
+  return either(hasValue(numberField) && is(numberField, 0), fixed("Always"), numbered(numberField, name));
 }
 
 }  // namespace report

@@ -43,13 +43,13 @@ extern const ReportSpec TTZToFollowRelaysRpt{
     .entry = "DoTZtoFollowRelays_Report", .runner = "tztofollowrelays_report", .caption = "Soft Time Zone Report",
     .asks = kAsksPanelAndRange, .title = "Soft Timezone Report", .batch = {29, "TZ to Follow Relay"}, .table = "SOFTTZ",
     .layout = {.heading = "Soft Time Zone Details", .legend = true, .record = {
-        deviceHead("Timezone No"), block({{"Relay to Effect Timezone", "RELAYTOEFFECTTZ"}}), rule()}}};
+        deviceHead("Timezone No"), block({{"Follows Relay No", "RELAYTOEFFECTTZ"}}), rule()}}};
 
 extern const ReportSpec TAuto_Acc_Sec_Rpt{
     .entry = "DoAutoAccessSecure_Report", .runner = "autoaccesssecure_report", .caption = "Auto Access/Secure Report",
     .asks = kAsksPanelAndRange, .title = "Access/Secure Report", .batch = {12, "Auto Access/Secure"}, .table = "AUTACC",
     .layout = {.heading = "Automatic Access / Secure Details", .legend = true, .record = {
         deviceHead("Prog No."),
-        block({{"Time Zone Number", "TIMEZONENO"}, {"Alarm Group Number", "ALARMGRPNO"}}),
+        block({{"Time Zone Number", duringTimeZone("TIMEZONENO")}, {"Alarm Group Number", "ALARMGRPNO"}}),
         rule()}}};
 // clang-format on

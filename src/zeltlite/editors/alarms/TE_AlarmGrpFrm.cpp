@@ -54,7 +54,7 @@ std::vector<BitBox> menus() {
                               "15. Time and Date",
                               "16. De/Isolate RAS/DGP",
                               "17. En/Disable Service",
-                              "18. Reset Camara",
+                              "18. Reset Camera",
                               "19. Installer Menu",
                               "20. Door and Lift Group",
                               "21. Holidays",

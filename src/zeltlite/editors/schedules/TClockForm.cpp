@@ -15,7 +15,7 @@ FieldSpec switchDay(const QString& column, const QString& label) {
                 {1, "First Sunday"},
                 {3, "Second Sunday"},
                 {4, "Third Sunday"},
-                {5, "Forth Sunday"},
+                {5, "Fourth Sunday"},
                 {2, "Last Sunday (4th or 5th)"}})
       .initially(kDisabled);
 }

@@ -96,6 +96,18 @@ TEST_P(DeclarationsTest, EveryReportPrintsRecordsOfEveryModelIntoAPdf) {
         EXPECT_TRUE(pdf.contains(withoutBlanks(mark.text))) << qPrintable(mark.text);
     }
 
+    for (const QSizeF& paper : {Paper::A4, Paper::Letter}) {  // of a batch
+      ReportRun run = sampleRun(*spec);
+      run.paper = paper;
+      ReportData others(*database, run);
+      PageFile onPaper;
+      runReport(*spec, others, onPaper);
+      for (int index = 0; index < onPaper.count(); ++index) {
+        EXPECT_EQ(onPaper.page(index).size, paper);
+        expectTidy(onPaper.page(index), spec->layout.margin);
+      }
+    }
+
     removeSampleRows(*database, *spec);
     runReport(*spec, data, empty);
     EXPECT_LE(empty.count(), 1);

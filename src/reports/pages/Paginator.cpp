@@ -47,14 +47,17 @@ double Paginator::heightOf(const Bands& bands, Headings above) const {
 }
 
 void Paginator::add(const Bands& record) {
+  constexpr double kOneLine = 5;  // such as a subheading, which stays with what follows
   const auto fitsOnlyNextPage = [this](const Bands& bands, double most) {
     return heightOf(bands, headings_) > room() && heightOf(bands, {}) <= most;
   };
   const double page = bottom_ - top_;
   if (fitsOnlyNextPage(record, page / 2)) newPage();
-  for (const Band& band : record) {
-    if (fitsOnlyNextPage({Band{.height = band.height, .headings = band.headings}}, page)) newPage();
-    place(band);
+  for (size_t i = 0; i < record.size(); ++i) {
+    const bool needsNext = record[i].height < kOneLine && i + 1 < record.size();
+    const double height = record[i].height + (needsNext ? record[i + 1].height : 0);
+    if (fitsOnlyNextPage({Band{.height = height, .headings = record[i].headings}}, page)) newPage();
+    place(record[i]);
   }
 }
 

@@ -24,6 +24,8 @@ void forgetNeverUploaded(TMyDatabase& database);
 
 bool isUnseen(const Row& panel, RecordType type);
 bool wasUploaded(const Row& panel, RecordType type);  // neither is sure for a site that is older than the field
+// Whether a download of this record may replace what nobody has seen here. An empty row: of one that isn't stored.
+bool mayHoldUnseen(const Row& panel, RecordType type, const Row& record);
 // Whether only its users are unseen, as after a restore: the panel may hold newer programming than the database.
 bool mayBeRestored(const Row& panel);
 void markSeen(TMyDatabase& database, int system, int panel, RecordType type);

@@ -137,7 +137,6 @@ struct EditorSpec {
   std::pair<int, int> notice = {0, 0};  // sent to other windows after a change
 
   std::function<void(TDataModule1&)> fill = {};  // adds the records that panels start with, on opening
-  bool fillsSettings = false;                    // the panels have their own: without a TAG it's neither read nor saved
   std::vector<RecordType> uploadsFirst = {};     // all of these, before the editor's own
   bool deletesBeforeDownload = true;             // false: "all" only overwrites, whatever the record type says
 

@@ -24,7 +24,7 @@ std::set<int> RecordTransfers::losesUnseen(const DeviceRange& range) const {
   if (range.all && spec_.deletesBeforeDownload) panels = panelsToUploadFirst(site, {{spec_.recordType}}, range.panel);
   if (range.all && belongsToControllers(spec_.recordType))
     panels.merge(panelsWithoutRecords(site, schema_.name, range.panel));
-  if (spec_.fillsSettings) {
+  if (isFilledIn(spec_.recordType)) {
     const bool isAnyNumber = range.all || isOnePerPanel();
     panels.merge(panelsWithDefaults(site, schema_.name,
                                     isAnyNumber ? std::nullopt : std::optional(NumberRange{range.first, range.last})));

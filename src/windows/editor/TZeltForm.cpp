@@ -152,8 +152,7 @@ QString TZeltForm::BuildCaption() const {
   QString text = spec_.caption + (isChangeLocked() || !keys_.isAdmitted() ? " - READ ONLY : " : " : ");
   if (keyEdit("DROVANTEERNO")) {
     text += QString("Drova %1").arg(panel());
-    if (const auto row = database().find("DROVA", {system(), panel()}); row && !row->text("DESCRIPTION").isEmpty())
-      text += " (" + row->text("DESCRIPTION") + ')';
+    if (const QString name = panelRecord(panel()).text("DESCRIPTION"); !name.isEmpty()) text += " (" + name + ')';
     if (keyEdit("DEVICENO")) text += " , ";
   }
   if (keyEdit("DEVICENO")) text += QString("No. %1").arg(keys_.value("DEVICENO"));
@@ -505,34 +504,23 @@ void TZeltForm::checkRecord() {
   ValidateRecord(record);
 }
 
-// The panel has settings of its own, which aren't shown: they were never uploaded, or are still to come.
-bool TZeltForm::isMerelyFilledIn() const {
-  return !isNew_ && spec_.fillsSettings && database().find(table(), key()).value_or(Row()).boolean("TAG", true);
+Row TZeltForm::panelRecord(int panel) const {
+  return database().find("DROVA", {system(), panel}).value_or(Row());
 }
 
-// Every panel has such settings. Whoever changes one of them before they were uploaded would empty all others. What is
-// saved while communications are stopped is sent when they start, and those that are filled in may cut off the panel.
-bool TZeltForm::hasUnseenSettings() {
-  const Row record = database().find("DROVA", {system(), panel()}).value_or(Row());
-  if (spec_.fillsSettings) return record.integer("MODE") > 0;
-  return site().shell.FindDrova(panel()) && !(keys_.isOnePerPanel() && wasUploaded(record, spec_.recordType));
+// That of the same number, unless it is there without anybody's doing.
+Row TZeltForm::recordOn(int panel) const {
+  if (keys_.isFixed(FixedRecords::Deleting)) return {};
+  QVariantList key = this->key();
+  if (const qsizetype place = schema_.key.indexOf("DROVANTEERNO"); place >= 0) key[place] = panel;
+  return database().find(table(), key).value_or(Row());
 }
 
-// The same for the first of many.
-std::set<int> TZeltForm::neverUploaded(std::set<int> panels) {
-  std::erase_if(panels, [this](int panel) { return !site().shell.FindDrova(panel); });
-  if (panels.empty()) return panels;
+// One question for the first of many: whoever has entered some here goes by these.
+bool TZeltForm::replacesUnseen(int panel, const Row& record) {
+  if (!mayHoldUnseen(panelRecord(panel), spec_.recordType, record)) return false;
   const int fixed = spec_.fixed ? spec_.fixed->numbers.last : -1;
-  const std::set<int> unseen = panelsWithUnseen(site(), {{spec_.recordType}});
-  std::erase_if(panels,
-                [&](int panel) { return !unseen.contains(panel) || hasOwnRecords(site(), table(), panel, fixed); });
-  return panels;
-}
-
-bool TZeltForm::replacesUnseen() {
-  if (isMerelyFilledIn()) return hasUnseenSettings();
-  const bool isFirst = isNew_ ? !replaces_ && !hasCome() && spec_.transfers : keys_.isFixed(FixedRecords::Deleting);
-  return isFirst && (keys_.isOnePerPanel() ? hasUnseenSettings() : !neverUploaded({panel()}).empty());
+  return keys_.isOnePerPanel() || isFilledIn(spec_.recordType) || !hasOwnRecords(site(), table(), panel, fixed);
 }
 
 // Empty where the stored record says the same of itself.
@@ -545,16 +533,15 @@ QStringList TZeltForm::doubts(const std::set<int>& panels) {
   const Row record = withKey(pages_->values(), schema_, key());
   QStringList all;
   for (const SaveDoubt& doubt : spec_.doubts) all += newIn(record, doubt);
-  if (replaces_ && !isForAll())
+  std::set<int> unseen;
+  for (const int each : panels)
+    if (replacesUnseen(each, recordOn(each))) unseen.insert(each);
+  if (replaces_ && !isForAll() && unseen.empty())
     all += QString("Drovanteer %1 has these settings already. Saving replaces them.").arg(panel());
   // A time zone that a panel lacks is never on there, and a group controls nothing: people would be shut out, or
   // couldn't disarm.
   if (const QString missing = missingReferences(spec_, changesToWrite(), site(), system(), panels); !missing.isEmpty())
     all += missing + "Until you add it under that number, this can't work there.";
-  std::set<int> unseen = panels;
-  unseen.erase(panel());
-  unseen = neverUploaded(unseen);
-  if (replacesUnseen()) unseen.insert(panel());
   const QString place = keys_.isOnePerPanel() ? "here" : QString("under number %1").arg(recordNumber());
   return all << notUploaded(unseen, "Saving replaces what it has " + place + '.');
 }
@@ -613,7 +600,7 @@ void TZeltForm::WriteRecord(const Row& changes) {
       if (!column.startsWith('_')) row.set(column, value);
   if (exists && !replaces_) keepUntouchedBits(spec_, *current, pages_->shown(), pages_->changes(), row);
   // Or a running upload would take it for gone.
-  if (spec_.fillsSettings || (exists && current->boolean("TAG"))) row.set("TAG", false);
+  if (isFilledIn(spec_.recordType) || (exists && current->boolean("TAG"))) row.set("TAG", false);
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   row = withKey(row, schema_, key());
   exists ? database().upsert(table(), row) : database().insert(table(), row);
@@ -636,7 +623,7 @@ void TZeltForm::writeOther(const QVariantList& key, Row fields) {
       if (!column.startsWith('_') && !fields.has(column)) fields.set(column, value);
   }
   if (schema_.field("MODIFIED")) fields.set("MODIFIED", true);
-  if (schema_.field("TAG") && (exists || spec_.fillsSettings)) fields.set("TAG", false);
+  if (schema_.field("TAG") && (exists || isFilledIn(spec_.recordType))) fields.set("TAG", false);
   database().upsert(table(), withKey(fields, schema_, key));
   transfers_.DownloadSavedRecord(key);
 }
@@ -648,8 +635,8 @@ void TZeltForm::NotifyRecordChanged(const QVariantList& key) {
 }
 
 QString TZeltForm::warningBeforeDelete() {
-  return isMerelyFilledIn() ? notUploaded({panel()}, "What it has here may be something else than is shown.")
-                            : QString();
+  const bool isUnseen = !isNew_ && mayHoldUnseen(panelRecord(panel()), spec_.recordType, recordOn(panel()));
+  return isUnseen ? notUploaded({panel()}, "What it has here may be something else than is shown.") : QString();
 }
 
 void TZeltForm::confirmDelete() {
@@ -765,7 +752,8 @@ QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const 
   if (!options.isRange && schema_.isKey("DROVANTEERNO")) remarks += "These are the records of all Drovanteers.";
   if (options.CreateNew) {
     remarks += QString("%1 of the records exist already.").arg(run.existing());
-    remarks += notUploaded(neverUploaded({options.PanelNo}), "New records replace what it has under their numbers.");
+    if (replacesUnseen(options.PanelNo, {}))
+      remarks += notUploaded({options.PanelNo}, "New records replace what it has under their numbers.");
   }
   if (spec_.words && fields.has(spec_.words->text))
     remarks += QString("All of them get the name \"%1\".").arg(stored().text(spec_.words->text));

@@ -48,7 +48,8 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual bool isFieldEnabled(const QString& /*column*/) const { return true; }
   virtual void buttonPressed(const QString& /*column*/) {}
   virtual void ValidateRecord(const Row& /*record*/) {}  // after the declared checks; may still change controls
-  virtual bool replacesUnseen();  // whether the panel has something in its place that was never uploaded
+  // Whether the panel may have something else in place of this record that was never uploaded.
+  virtual bool replacesUnseen(int panel, const Row& record);
   virtual QStringList doubts(const std::set<int>& panels);  // about saving it there; empty texts are none
   virtual void complete(Row& /*changes*/) {}                // adds columns that no control shows
   // Runs the transaction that stores the checked record. Long work that belongs to it goes before or after store();
@@ -64,7 +65,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual QVariantList newKey() const { return keys_.nextNewKey(); }
   virtual void HandleRefreshCode(int /*code*/) {}
   virtual QString BuildCaption() const;
-  virtual Row bulkFields(bool onlyModified);                     // what a bulk save copies; before the record is saved
+  virtual Row bulkFields(bool onlyModified);  // what a bulk save copies; before the record is saved
   // Asks what concerns them, before each bulk save. Tells what the question about all records is to mention.
   virtual QString confirmBulkFields(const Row& /*fields*/) { return {}; }
   virtual void writeOther(const QVariantList& key, Row fields);  // a record that isn't shown, as WriteRecord()
@@ -80,7 +81,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void mayChange() override;            // before New, Save and Delete; throws a Refusal
   virtual bool isChangeLocked() const;  // shows records without letting them be changed
   bool isAnySystemLive() const;
-  bool hasUnseenSettings();  // the panel, where each has some
+  Row panelRecord(int panel) const;  // of DROVA
 
   void ConfirmSaveChanges() final;  // asks what is to become of changes, before the record is replaced
   void SaveRecord();
@@ -131,8 +132,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   bool isForAll() const { return allPanels_ && allPanels_->isWanted(); }
   Row changesToWrite() const;
   QString newIn(const Row& record, const SaveDoubt& text);
-  bool isMerelyFilledIn() const;
-  std::set<int> neverUploaded(std::set<int> panels);
+  Row recordOn(int panel) const;
   void confirmDoubts(const std::set<int>& panels);
   void confirmDelete();
   void NotifyRecordChanged(const QVariantList& key);

@@ -1,5 +1,6 @@
 #include <QComboBox>
 
+#include "core/records/UnseenRecords.h"
 #include "core/users/UserGroups.h"
 #include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorsFixture.h"
@@ -56,7 +57,7 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
 }
 
 TEST_F(AccessEditorsTest, AControllerThatWasNeverUploadedIsNotEmptiedUnasked) {
-  workspace.shell.running[kNewest] = {};
+  database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   TZeltForm* form = open("TE_DoorCtrlrFrm");
   for (const int controller : {3, 4}) {
     add("DGP", kNewest, controller, {{"DGPTYP", 1}, {"POLLDGP", true}});

@@ -11,7 +11,6 @@ using testing::ElementsAre;
 using BulkSaveTest = EditorsTest;
 
 TEST_F(BulkSaveTest, GivesChangedFieldsToARangeOfRecords) {
-  workspace.shell.running[kV8] = {};
   database.update("DROVA", {1, kV8}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});  // the upload was broken off
   add("INPUTS", kV8, 1, {{"TAG", false}, {"TYPEDESC", 2}, {"TESTTYPE", 1}});
   add("INPUTS", kV8, 5, {{"TAG", false}, {"TYPEDESC", 2}, {"TESTTYPE", 2}});

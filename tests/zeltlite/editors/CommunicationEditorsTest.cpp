@@ -391,13 +391,9 @@ TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
     const QString table = recordType(type).table;
     show(editor, kNewest, 1);
     put("DESCRIPTION", "Lobby");
-    workspace.shell.running.clear();
-    for (const char* state : {"stopped: the queue is sent when they start", "running"}) {
-      boxes.answers = {QMessageBox::No};
-      EXPECT_TRUE(save().contains("Not all of Drovanteer 2 has been uploaded yet")) << "communications are " << state;
-      EXPECT_THAT(takeQueue(), IsEmpty());
-      workspace.shell.running[kNewest] = {};
-    }
+    boxes.answers = {QMessageBox::No};
+    EXPECT_TRUE(save().contains("Not all of Drovanteer 2 has been uploaded yet"));
+    EXPECT_THAT(takeQueue(), IsEmpty());
 
     MarkPendingChanges(database, 1, type, kNewest, 1);  // the panel is silent
     abandonUpload(database, 1, type, kNewest);

@@ -316,7 +316,6 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsAsksAboutItsUsersWhereItIsNew) {
 }
 
 TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsReplacesNoneUnaskedThatWasNeverUploaded) {
-  workspace.shell.running[kV8] = {};
   database.update("DROVA", {1, kV8}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
   click(form, "Create for all Drovanteers in System");

@@ -239,7 +239,6 @@ TEST_F(OptionEditorsTest, ThePanelLinkFlagStaysAndAnUnknownFlagOffersItsDescript
 }
 
 TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
-  workspace.shell.running[kV8] = {};
   TZeltForm* form = open("TE_TimersFrm");
   withDialog([](QDialog& dialog) { dialog.accept(); });
   EXPECT_EQ(run(form, EditorCommand::Download), "Nothing is transferred: Drovanteer 1 is not in use.");
@@ -275,7 +274,6 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   enter(form, "CLKCORRECTION", "5");
   EXPECT_EQ(save(form), "") << "the panel was asked, and has none";
 
-  workspace.shell.running[kBefore06] = {};
   database.update("DROVA", {1, kBefore06}, {{"MODE", 1}, {"UNSEEN", QVariant()}});  // as of a site that was updated
   forgetUsersOfPanels(database);                                                    // after a restore
   form->FindRecord(kBefore06, 0);
@@ -300,7 +298,6 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   enter(form, "ALARMGROUPRESET", "6");
   EXPECT_EQ(save(form), "");
 
-  workspace.shell.running[kNewest] = {};
   database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   form = open("TE_AreaGroupFrm");  // which makes a group of all areas
   enter(form, "DESCRIPTION", "Staff");
@@ -362,7 +359,6 @@ TEST_F(OptionEditorsTest, TheClockCorrectionGoesToAllPanelsThatAreNotRefused) {
   choose(form, "SMONTH", "October");
   enter(form, "CLKCORRECTION", "-119");
   click(form, "Create for All Drovanteers in System");
-  workspace.shell.running[kBefore06] = {};
   database.update("DROVA", {1, kBefore06}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
   boxes.answers = {QMessageBox::Yes, QMessageBox::No, QMessageBox::Yes};
   const QString said = save(form);

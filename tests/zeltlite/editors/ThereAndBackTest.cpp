@@ -7,6 +7,7 @@
 #include <set>
 #include <span>
 
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/Transfers.h"
 #include "engine/RunningEngine.h"
@@ -222,7 +223,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
                               {"IP_ADDRESS", loopback(2)},
                               {"IP_PORT", "3001"}});
     for (int panel : panels) {
-      database.update("DROVA", {1, panel}, {{"PORT", 1}, {"MODE", int(DialStyle::Udp)}});
+      database.update("DROVA", {1, panel}, {{"PORT", 1}, {"MODE", int(DialStyle::Udp)}, {"UNSEEN", kAllSeen}});
       simulated_[panel] = &line_.add({.address = panel, .model = workspace.data.model(panel)});
     }
     workspace.data.session.GlobalSystemLive = true;

@@ -1,3 +1,4 @@
+#include "core/records/UnseenRecords.h"
 #include "core/work/ExpanderDescription.h"
 #include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorEntry.h"
@@ -88,7 +89,9 @@ class TE_DoorCtrlrFrm : public TZeltForm {
   }
 
   // One that is at work has settings already. Without its polled stations and site numbers it would let nobody in.
-  bool replacesUnseen() override { return isPolled() && !database().exists(table(), key()) && hasUnseenSettings(); }
+  bool replacesUnseen(int panel, const Row& record) override {
+    return isPolled() && mayHoldUnseen(panelRecord(panel), RecordType::DoorController, record);
+  }
 
   QStringList doubts(const std::set<int>& panels) override {
     const QString notSent =

@@ -148,7 +148,6 @@ const EditorSpec kCommDevices{
     .models = Models::Drovanteer10,
     .without = {EditorCommand::New, EditorCommand::Delete},
     .fill = CreateDefaultCommDevices,
-    .fillsSettings = true,
     .deletesBeforeDownload = false,
     .pages = {kDevice, kEthernet, kWifi, {"GSM", {simCard(1), simCard(2)}}, kSerial, kUsb},
     .checks = checks(),

@@ -222,7 +222,6 @@ const EditorSpec kCommPaths{
     .models = Models::Drovanteer10,
     .downloadsAllInUse = true,
     .fill = CreateDefaultCommPaths,
-    .fillsSettings = true,
     .followers = backupsOfPath,
     .pages = {kMain, kConnectionControl, kFilter, kTestCalls, kDialSettings, kIpSettings, kEncryption, kAdvanced,
               kAuthentication},

@@ -62,8 +62,6 @@ class TPanelLinkForm : public TZeltForm {
  protected:
   void loaded() override { emptyDisabledPriorities(); }
   void panelShown() override;
-  // With the address 0 the panel may drop off the link.
-  bool replacesUnseen() override { return linkAddress().isNull(); }
   void complete(Row& changes) override;
   QString warningBeforeDelete() override;
   QVariantList newKey() const override;

@@ -11,13 +11,9 @@ class SharedOptionsForm : public TZeltForm {
 
  protected:
   // The row may have been made for the other options, while the panel's own of these were never uploaded.
-  bool replacesUnseen() override {
-    const Row row = database().find(table(), key()).value_or(Row());
-    const auto& fields = pages().fields();
+  bool replacesUnseen(int panel, const Row& row) override {
     const auto isUnknown = [&](const RecordField& field) { return row.isNothing(field.spec->name()); };
-    const auto stays = [](const RecordField& field) { return !field.isChanged(); };
-    if (isNew()) return TZeltForm::replacesUnseen();
-    return std::ranges::all_of(fields, isUnknown) && std::ranges::any_of(fields, stays) && hasUnseenSettings();
+    return std::ranges::all_of(pages().fields(), isUnknown) && TZeltForm::replacesUnseen(panel, {});
   }
 
   void WriteRecord(const Row& changes) override {

@@ -135,7 +135,6 @@ const EditorSpec kSystemOptions{
     .report = "DoSystemOptions_Report",
     .describedInCaption = false,  // that column is the text of the next service call
     .fill = SetDefaultSysOptFilm,
-    .fillsSettings = true,
     .words = WordsSpec{"EVENTTEXTDESC", {"EVENTTEXT"}},
     .pages = {firstPage(),
               {"System Options Part &2", {{"", {boxes("FLAGS", "", systemFlags(), 2).initially(defaultFlags)}}}},

@@ -130,13 +130,6 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
   EXPECT_EQ(stored("INPUTS", kNewest, 2).integer("TYPEDESC"), 3);
   EXPECT_EQ(stored("INPUTS", kNewest, 2).integer("AREAV10"), 200);
 
-  // Nor what it reports with its type: one of them is a smoke detector, the other would report a burglary.
-  database.update("INPUTS", {1, kNewest, 2}, {{"CONTACTID", 6}});
-  form->pages().setValue("TYPEDESC", 14);
-  bulkSave();
-  EXPECT_EQ(stored("INPUTS", kNewest, 2).integer("CONTACTID"), 6);
-  EXPECT_EQ(stored("INPUTS", kNewest, 3).integer("CONTACTID"), 5);
-
   form->pages().setValue("CONTACTID", 11);
   EXPECT_EQ(bulkSave([](QDialog& dialog) {
               dialog.findChildren<QRadioButton*>()[1]->click();

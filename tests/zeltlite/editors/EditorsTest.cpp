@@ -816,7 +816,7 @@ TEST_F(EditorsTest, AnInputThatBeginsToReportToAnAlarmGroupGetsTheFirst) {
   EXPECT_EQ(form->pages().number("ALARMGROUP"), 1);
 }
 
-TEST_F(EditorsTest, ASmokeDetectorReportsNoBurglary) {
+TEST_F(EditorsTest, ANewInputReportsWhatItsTypeSaysUntilTheInstallerChooses) {
   constexpr int kSecure = 2, kHoldup = 8, kFire = 14;
   constexpr int kSmoke = 6, kBurglary = 24, kFireAlarm = 5, kHoldupAlarm = 34;
   TZeltForm* form = open("TEd_InputFrm");
@@ -825,12 +825,15 @@ TEST_F(EditorsTest, ASmokeDetectorReportsNoBurglary) {
     return form->pages().number("CONTACTID");
   };
   EXPECT_EQ(contactWith(kHoldup), kHoldupAlarm);
+  EXPECT_EQ(contactWith(kSecure), kBurglary);
   EXPECT_EQ(contactWith(kFire), kFireAlarm);
   press(Qt::Key_F3);
   EXPECT_EQ(stored("INPUTS", kV8, 1).integer("CONTACTID"), kFireAlarm);
-  EXPECT_EQ(contactWith(kSecure), kBurglary);
+  EXPECT_EQ(contactWith(kSecure), kFireAlarm) << "a stored one is the installer's";
+  press(Qt::Key_F3);
+  form->New1Click(kV8);
   form->pages().setValue("CONTACTID", kSmoke);
-  EXPECT_EQ(contactWith(kFire), kSmoke) << "the operator has chosen it";
+  EXPECT_EQ(contactWith(kFire), kSmoke);
 }
 
 TEST_F(EditorsTest, AnInputThatReportsToNoAlarmGroupIsInAnArea) {

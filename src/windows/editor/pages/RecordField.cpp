@@ -91,9 +91,10 @@ void RecordField::followChange(const Shown& shown) {
   if (auto* key = dynamic_cast<KeyEdit*>(widget); key && look_.length != length) key->cutToLength();
 }
 
-void RecordField::showInstead(const QVariant& value) {
-  control->setValue(value);
+void RecordField::showInstead(const Row& values) {
+  control->load(values);
   showsOwnValue_ = true;
+  keepAsShown();
 }
 
 void RecordField::showLook(const Shown& shown) {

@@ -24,7 +24,7 @@ class RecordField {
   // The editor can lock the field, or disable it.
   void showState(const Shown& shown, bool readOnly, bool isAllowed);
   void followChange(const Shown& shown);  // the operator has changed a field that this one follows
-  void showInstead(const QVariant& value);
+  void showInstead(const Row& values);
 
   void keepAsShown() { asShown_ = values(); }
   const Row& asShown() const { return asShown_; }

@@ -23,7 +23,7 @@ void RecordName::shown(int panel) {
   const Row record = pages_.values();
   const bool isOfTemplate = record.integer(spec_.words.front()) >= kFirstTemplateName;
   const QString name = isOfTemplate ? QString() : nameOfWords(site_, panel, spec_, record);
-  if (!name.isEmpty() && name != pages_.text(spec_.text)) pages_.showInstead(spec_.text, name);
+  if (!name.isEmpty() && name != pages_.text(spec_.text)) pages_.showInstead({{spec_.text, name}});
   ofWords_ = pages_.text(spec_.text);
 }
 

@@ -213,10 +213,13 @@ void RecordPages::load(const Row& record) {
   for (Field& field : fields_) field.load(record, shown);
 }
 
-void RecordPages::showInstead(const QString& column, const QVariant& value) {
+void RecordPages::showInstead(const Row& wanted) {
   const QScopedValueRollback loading(loading_, true);
-  for (Field& field : fields_)
-    if (field.spec->name() == column) field.showInstead(value);
+  for (Field& field : fields_) {
+    if (!wanted.has(field.spec->name())) continue;
+    field.showInstead(wanted);
+    for (const auto& [column, value] : field.values()) shown_.set(column, typed(table_, column, value));
+  }
 }
 
 void RecordPages::keepAsShown() {

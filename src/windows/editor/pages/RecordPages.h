@@ -22,7 +22,8 @@ class RecordPages : public QTabWidget {
   PanelModel model() const { return model_; }
 
   void load(const Row& record);
-  void showInstead(const QString& column, const QVariant& value);  // of the stored one
+  // In place of the stored or default values, without the operator: no change to be asked about.
+  void showInstead(const Row& values);
   void keepAsShown();
   const Row& shown() const { return shown_; }
   Row values() const;        // every field, typed as the table has it

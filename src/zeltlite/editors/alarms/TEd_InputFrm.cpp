@@ -30,10 +30,10 @@ const char* areaColumn(PanelModel model) {
 
 constexpr int kNotUsed = 0;  // TYPEDESC
 constexpr int kSecureAlarmWithSiren = 1 << 1 | 1 << 14;
-constexpr int kBurglary = 24;  // CONTACTID
 
-// What an input of this type reports to a receiving centre, unless the operator chooses something else.
-int usualContact(int type) {
+// What a new input of this type reports to a receiving centre.
+int contactOf(int type) {
+  constexpr int kBurglary = 24;
   static const std::map<int, int> others{
       {8, 34},  {10, 34}, {11, 34},  // holdups
       {13, 32},                      // tamper
@@ -42,13 +42,6 @@ int usualContact(int type) {
   };
   const auto found = others.find(type);
   return found == others.end() ? kBurglary : found->second;
-}
-
-// What the input reports once it has this type: a smoke detector mustn't call the police for a burglary.
-int contactWithType(const Row& input, int type) {
-  const int contact = input.integer("CONTACTID");
-  const bool wasChosen = contact != 0 && contact != usualContact(input.integer("TYPEDESC"));
-  return wasChosen ? contact : usualContact(type);
 }
 
 // The desktop does with a file what its kind says, and would run a program.
@@ -171,19 +164,16 @@ class TEd_InputFrm : public TZeltForm {
   TEd_InputFrm(Workspace& workspace, const EditorSpec& spec);
 
  protected:
-  void loaded() override { hasGotArea_ = hasChosenContact_ = false; }
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
   Row bulkFields(bool onlyModified) override;
+  QString confirmBulkFields(const Row& fields) override;
   void writeOther(const QVariantList& key, Row fields) override;
 
  private:
   void reportToArea();
-  void followType();
   void chooseHelpFile();
 
-  bool hasGotArea_ = false;              // with its type; the operator didn't choose it
-  bool hasChosenContact_ = false;        // the operator
   std::map<QString, int> copiedEvents_;  // by a bulk save: bits by column
 };
 
@@ -197,10 +187,9 @@ TEd_InputFrm::TEd_InputFrm(Workspace& workspace, const EditorSpec& spec) : TZelt
 
 // An input that begins to report to an alarm group takes the one it had, else the first.
 void TEd_InputFrm::fieldChanged(const QString& column) {
-  if (column == "AREA" || column == "AREAGROUPTYPE") hasGotArea_ = false;
-  if (column == "CONTACTID") hasChosenContact_ = true;
   if (column != "TYPEDESC") return;
-  if (!hasChosenContact_) followType();
+  if (isNew() && !pages().field("CONTACTID").isChanged())
+    pages().showInstead({{"CONTACTID", contactOf(pages().number(column))}});
   refreshStates();
   auto* group = pages().control<TVEdit>("ALARMGROUP");
   if (!group->isEnabled()) return reportToArea();
@@ -210,15 +199,8 @@ void TEd_InputFrm::fieldChanged(const QString& column) {
 
 // In no area it may raise no alarm.
 void TEd_InputFrm::reportToArea() {
-  const char* area = areaColumn(model());
-  if (pages().values().integer(area) != 0) return;
-  pages().setValues({{area, 1}});
-  hasGotArea_ = true;
-}
-
-void TEd_InputFrm::followType() {
-  pages().setValue("CONTACTID", contactWithType(pages().shown(), pages().number("TYPEDESC")));
-  hasChosenContact_ = false;
+  if (pages().values().integer(areaColumn(model())) != 0) return;
+  pages().showInstead(model() == PanelModel::V8 ? Row{{"AREA", 1}} : Row{{"AREAGROUPTYPE", 0}, {"AREAV10", 1}});
 }
 
 // Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. So do areas.
@@ -229,23 +211,24 @@ Row TEd_InputFrm::bulkFields(bool onlyModified) {
   const Row changed = pages().changes();
   for (const QString& column : name.words + name.numbers + QStringList{name.text})
     if (!changed.has(column)) fields.remove(column);
-  if (onlyModified && hasGotArea_)
-    for (const char* column : {"AREA", "AREAGROUPTYPE", "AREAV10"}) fields.remove(column);
-  if (onlyModified && !hasChosenContact_) fields.remove("CONTACTID");
   for (const char* column : {"EVENTS", "SECONDEVENTFLAGS"})
     copiedEvents_[column] = onlyModified ? fields.integer(column) ^ pages().shown().integer(column) : ~0;
   return fields;
 }
 
-// Those that a bulk save gives another type mustn't end up in no area either, or report what they were before.
+QString TEd_InputFrm::confirmBulkFields(const Row& fields) {
+  const bool reportToAreas = fields.has("TYPEDESC") && !reportsToAlarmGroup(fields);
+  return reportToAreas ? "Inputs that would be in no area get area 1." : QString();
+}
+
 void TEd_InputFrm::writeOther(const QVariantList& key, Row fields) {
   const Row before = database().find(table(), key).value_or(Row());
   for (const auto& [column, copied] : copiedEvents_)
     if (fields.has(column) && !before.isEmpty())
       fields.set(column, (fields.integer(column) & copied) | (before.integer(column) & ~copied));
+  if (before.isEmpty() && fields.has("TYPEDESC") && !fields.has("CONTACTID"))
+    fields.set("CONTACTID", contactOf(fields.integer("TYPEDESC")));
   const bool getsOtherType = fields.has("TYPEDESC") && fields.integer("TYPEDESC") != before.integer("TYPEDESC");
-  if (getsOtherType && !fields.has("CONTACTID"))
-    fields.set("CONTACTID", contactWithType(before, fields.integer("TYPEDESC")));
   if (getsOtherType && !reportsToAlarmGroup(fields)) {
     const char* area = areaColumn(site().model(key[1].toInt()));
     if (!fields.has(area) && before.integer(area) == 0) fields.set(area, 1);

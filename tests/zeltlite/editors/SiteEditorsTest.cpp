@@ -412,7 +412,7 @@ TEST_F(SiteEditorsTest, APanelFitsItsPortAndHasItsFirstTimeZone) {
 
   // Its programming isn't sent from here.
   press(Qt::Key_D, Qt::ControlModifier);
-  EXPECT_TRUE(boxes.takeTexts().join('|').startsWith("Only the Drovanteer's description is sent."));
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
   EXPECT_THAT(takeQueue(), ElementsAre("1 2 3.16-16"));
 
   // Its model stays; a V8 panel can't become another one yet, and none goes back.

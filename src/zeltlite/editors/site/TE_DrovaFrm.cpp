@@ -134,6 +134,8 @@ class TE_DrovaFrm : public TZeltForm {
 extern const WindowSpec kPanelEditor = editor<TE_DrovaFrm>("TE_DrovaFrm", kPanels);
 
 TE_DrovaFrm::TE_DrovaFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
+  button(EditorCommand::Upload)->setToolTip("Upload only the description (Ctrl+U). The rest: File, Upload");
+  button(EditorCommand::Download)->setToolTip("Download only the description (Ctrl+D). The rest: File, Download");
   ListItems formats;
   for (const TKVZType& format : KVZFormats()) formats.push_back({format.Code, format.Name});
   pages().control<TComboBox_M>("KVZFORMAT")->setItems(formats);
@@ -342,15 +344,10 @@ bool TE_DrovaFrm::isAllowed(EditorCommand command) const {
 }
 
 void TE_DrovaFrm::carryOut(EditorCommand command) {
-  if (command == EditorCommand::Upload) {
-    transferDescriptions(RequestType::UploadDescription);
-    return inform(
-        "Only the Drovanteer's description is uploaded.\nFor the rest choose File, Upload from Drovanteer(s).");
-  }
+  if (command == EditorCommand::Upload) return transferDescriptions(RequestType::UploadDescription);
   if (command == EditorCommand::Download) {
     ConfirmSaveChanges();
-    transferDescriptions(RequestType::Download);
-    return inform("Only the Drovanteer's description is sent.\nFor the rest choose File, Download to Drovanteer(s).");
+    return transferDescriptions(RequestType::Download);
   }
   TZeltForm::carryOut(command);
 }

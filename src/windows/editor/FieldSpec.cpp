@@ -349,6 +349,10 @@ FieldSpec note(const QString& text) {
   return plain(FieldControl::Note, "_NOTE", text);
 }
 
+FieldSpec note(std::function<QString(const Shown&)> text) {
+  return note("").follows({}, [text = std::move(text)](const Shown& record) { return Look{.label = text(record)}; });
+}
+
 FieldSpec pushButton(const QString& name, const QString& text) {
   return plain(FieldControl::Button, name, text);
 }

@@ -693,6 +693,7 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
   const bool isAsking = isInStep();
   attempt([&] {
     if (kind == kCodedNotice) HandleRefreshCode(code);
+    refreshStates();  // which can go by other records
     const bool mustReload = kind == kCodedNotice && code == 0;
     if (IsModified()) {
       lostSystem_ |= isSystemDeleted();  // its number may be another system's when they are saved

@@ -10,22 +10,22 @@ constexpr int kDoorsOfEach = 4;
 constexpr int kInputsOfEach = 16;  // at least
 constexpr NumberRange kWithKnownInputs{1, 15};
 
+Row ofPanel(const Shown& device, const char* table, QVariantList number = {}) {
+  return device.database.find(table, QVariantList{device.value("SYSTEMNO"), device.value("DROVANTEERNO")} + number)
+      .value_or(Row());
+}
+
 // From the first input of an expander to that of the next. A newer panel that was a V8 may have kept its numbers.
 int inputNumbersOfEach(const Shown& device) {
   constexpr int kV8Numbering = 1 << 8;
   if (device.model == PanelModel::V8) return kInputsOfEach;
-  const auto options = device.database.find("SYSOPT", {device.value("SYSTEMNO"), device.value("DROVANTEERNO")});
-  const bool isAsOnV8 = device.model == PanelModel::Drovanteer10 && options && options->integer("FLAGS") & kV8Numbering;
+  const bool isAsOnV8 =
+      device.model == PanelModel::Drovanteer10 && ofPanel(device, "SYSOPT").integer("FLAGS") & kV8Numbering;
   return isAsOnV8 ? kInputsOfEach : 2 * kInputsOfEach;
 }
 
-Row expanderOf(const Row& device, int number, TDataModule1& site) {
-  return site.database.find("DGP", {site.system(), device.value("DROVANTEERNO"), number}).value_or(Row());
-}
-
-bool areExpandersKnown(const Row& device, TDataModule1& site) {
-  const auto panel = site.database.find("DROVA", {site.system(), device.value("DROVANTEERNO")});
-  return panel && wasUploaded(*panel, RecordType::Dgp);
+bool areExpandersKnown(const Shown& device) {
+  return wasUploaded(ofPanel(device, "DROVA"), RecordType::Dgp);
 }
 
 }  // namespace
@@ -41,20 +41,20 @@ QString noteAboutInputs(const Shown& expander) {
   return QString("Its inputs begin with %1.").arg(kFirstOfExpanders + (number - 1) * inputNumbersOfEach(expander));
 }
 
-QString doubtAboutExpanderOfInput(const Row& input, TDataModule1& site) {
-  const int place = input.integer("DEVICENO") - kFirstOfExpanders;
-  if (place < 0 || !areExpandersKnown(input, site)) return {};
-  const int numbers = inputNumbersOfEach(shownIn(site.database, site.model(input.integer("DROVANTEERNO")), input));
+QString noteAboutExpanderOfInput(const Shown& input) {
+  const int place = input.number("DEVICENO") - kFirstOfExpanders;
+  if (place < 0 || !areExpandersKnown(input)) return {};
+  const int numbers = inputNumbersOfEach(input);
   const int expander = place / numbers + 1;
   if (!kWithKnownInputs.contains(expander) || place % numbers >= kInputsOfEach) return {};
-  const auto isPolled = [&](int each) { return expanderOf(input, each, site).boolean("POLLDGP"); };
+  const auto isPolled = [&](int each) { return ofPanel(input, "DGP", {each}).boolean("POLLDGP"); };
   // Where each has only 16 numbers, a larger one goes on into those of the next.
   const bool isHeard = isPolled(expander) || (numbers == kInputsOfEach && isPolled(expander - 1));
-  return isHeard ? QString() : QString("This input is on DGP %1, which isn't polled.").arg(expander);
+  return isHeard ? QString() : QString("It never reports: DGP %1, which it is on, isn't polled.").arg(expander);
 }
 
-QString doubtAboutExpanderOfDoor(const Row& door, TDataModule1& site) {
-  const int expander = (door.integer("DEVICENO") - kFirstOfExpanders) / kDoorsOfEach + 1;
-  if (!areExpandersKnown(door, site) || isPolledController(expanderOf(door, expander, site))) return {};
-  return QString("This door is on DGP %1, which isn't a polled door controller.").arg(expander);
+QString noteAboutExpanderOfDoor(const Shown& door) {
+  const int expander = (door.number("DEVICENO") - kFirstOfExpanders) / kDoorsOfEach + 1;
+  if (!areExpandersKnown(door) || isPolledController(ofPanel(door, "DGP", {expander}))) return {};
+  return QString("It never opens: DGP %1, which it is on, isn't a polled door controller.").arg(expander);
 }

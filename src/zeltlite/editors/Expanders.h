@@ -7,7 +7,6 @@
 bool isPolledController(const Row& expander);    // of doors or lifts
 QString noteAboutInputs(const Shown& expander);  // with which number they begin
 
-// Nobody would hear of such an input, or open such a door. While the panel's expanders were never uploaded, nothing is
-// said.
-QString doubtAboutExpanderOfInput(const Row& input, TDataModule1& site);
-QString doubtAboutExpanderOfDoor(const Row& door, TDataModule1& site);
+// That the panel hears nothing of this input, or can't open this door. Empty while its expanders were never uploaded.
+QString noteAboutExpanderOfInput(const Shown& input);
+QString noteAboutExpanderOfDoor(const Shown& door);

@@ -104,9 +104,6 @@ TEST_F(CommunicationEditorsTest, V8Communications) {
   choose("TESTCALL", 1);
   EXPECT_EQ(save(), "Test Time cannot be blank");
   choose("TESTCALL", 0);
-  boxes.answers = {QMessageBox::Yes};
-  EXPECT_TRUE(save().startsWith("Without a format nothing is reported to the station."));
-  put("SECONDPHONE", "0301234567");
   EXPECT_EQ(save(), "");
   EXPECT_EQ(values(ofPanel("COMMS", 7), {"FIRSTPHONE", "COMPUTER", "NORINGS", "NOCALLS", "COMMSFLAGS"}),
             "0212P# 7 3 1 64");
@@ -312,18 +309,6 @@ TEST_F(CommunicationEditorsTest, NoTwoPathsWaitForEachOtherToFail) {
   put("TASKTOBACKUP", "6");
   EXPECT_EQ(save(), "Path 1 can't be the backup for path 6, which is its own backup: neither would report.");
   put("TASKTOBACKUP", "5");
-  EXPECT_EQ(save(), "");
-}
-
-TEST_F(CommunicationEditorsTest, APathThatIsSetUpButNotEnabledIsAskedAbout) {
-  show("TE_CommPathsFrm", kNewest, 1);  // that to the station, which panels begin with
-  put("DESCRIPTION", "Station");
-  EXPECT_EQ(save(), "");
-  put("FIRSTPHONE", "0301234567");
-  EXPECT_TRUE(save().startsWith("Path 1 is not enabled, so nothing is reported over it."));
-  click(form, "Enabled");
-  EXPECT_EQ(save(), "");
-  put("ACCOUNTNO", "1234");
   EXPECT_EQ(save(), "");
 }
 

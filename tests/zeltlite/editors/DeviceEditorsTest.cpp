@@ -146,20 +146,6 @@ TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
   EXPECT_FALSE(database.exists("CONTRLR", {1, kV8}));
 }
 
-// Detectors that nobody asks looked like finished work.
-TEST_F(DeviceEditorsTest, AnExpanderOrStationThatIsNotPolledIsTold) {
-  for (const auto& [editor, device] : {std::pair("TE_DGPFrm", "DGP"), {"TE_RasForm", "RAS"}}) {
-    TZeltForm* form = openAt(editor, kNewest, 14);
-    form->pages().setValues({{"DESCRIPTION", "Gate"}, {"AREAGROUP", 2}, {"MENUALARMGROUP", 2}, {"DGPTYP", 0}});
-    press(Qt::Key_F3);
-    EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("the panel ")));
-    EXPECT_FALSE(database.exists(device, {1, kNewest, 14}));
-    form->pages().setValues({{"POLLDGP", true}, {"SPECIALFLAGS", 0x80}});
-    press(Qt::Key_F3);
-    EXPECT_TRUE(database.exists(device, {1, kNewest, 14}));
-  }
-}
-
 TEST_F(DeviceEditorsTest, AnInputOrDoorWhoseExpanderIsNotPolledIsTold) {
   for (int panel : {kV8, kNewest, kTenBefore06}) database.update("DROVA", {1, panel}, {{"UNSEEN", unseenAtFirst()}});
   for (int panel : {kV8, kNewest}) markSeen(database, 1, panel, RecordType::Dgp);
@@ -168,7 +154,7 @@ TEST_F(DeviceEditorsTest, AnInputOrDoorWhoseExpanderIsNotPolledIsTold) {
   add("DGP", kNewest, 3, {{"POLLDGP", false}, {"DGPTYP", 1}});
   const struct {
     const char* editor;
-    int panel, number, expander;  // 0: it isn't asked about
+    int panel, number, expander;  // 0: nothing is told
   } cases[] = {
       {"TEd_InputFrm", kNewest, 16, 0},  {"TEd_InputFrm", kNewest, 17, 1},       {"TEd_InputFrm", kNewest, 49, 0},
       {"TEd_InputFrm", kNewest, 33, 0},  {"TEd_InputFrm", kNewest, 81, 3},       {"TEd_InputFrm", kNewest, 340, 11},
@@ -178,11 +164,13 @@ TEST_F(DeviceEditorsTest, AnInputOrDoorWhoseExpanderIsNotPolledIsTold) {
   for (const auto& [editor, panel, number, expander] : cases) {
     SCOPED_TRACE(QString("%1 %2.%3").arg(editor).arg(panel).arg(number).toStdString());
     TZeltForm* form = openAt(editor, panel, number);
-    form->pages().setValue("DESCRIPTION", "Gate");
-    press(Qt::Key_F3);
-    const QStringList asked = boxes.takeTexts().filter("is on DGP");
-    EXPECT_EQ(asked.size(), expander == 0 ? 0 : 1);
-    EXPECT_EQ(asked.filter(QString("DGP %1,").arg(expander)).size(), asked.size()) << asked.join('\n').toStdString();
+    const auto* note = static_cast<QLabel*>(form->pages().field("_NOTE").widget);
+    EXPECT_THAT(note->text(), expander == 0 ? Says("") : Says(QString("DGP %1, ").arg(expander)));
+    EXPECT_EQ(note->text().isEmpty(), expander == 0);
+    if (expander != 3) continue;
+    database.upsert("DGP", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 3}, {"POLLDGP", true}});
+    workspace.data.refresh.Send();
+    EXPECT_EQ(note->text(), "");
   }
 }
 
@@ -420,44 +408,6 @@ TEST_F(DeviceEditorsTest, AHolidaysLastDayComesAlongAndTimeZonesFollowIt) {
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 }
 
-TEST_F(DeviceEditorsTest, AHolidayInThePastIsAskedAboutUnlessItRecurs) {
-  TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
-  form->pages().setValues({{"HOLIDAYDATE", QDate(2020, 1, 1)}, {"DATEEND", QVariant()}, {"HOLIDAYTYPE", 1}});
-  pressAnswering(Qt::Key_F3, {QMessageBox::No});
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("already over")));
-  EXPECT_FALSE(database.exists("HOLIDAY", {1, kNewest, 1}));
-  form->pages().setValue("RECURRING", true);
-  press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
-  EXPECT_TRUE(database.exists("HOLIDAY", {1, kNewest, 1}));
-}
-
-TEST_F(DeviceEditorsTest, WhoeverChangesOrDeletesAHolidayLearnsWhichPanelsKeepIt) {
-  const QDate old(2080, 12, 24), moved(2080, 12, 27);
-  for (const int panel : {kV8, kNewest})
-    add("HOLIDAY", panel, 1, {{"HOLIDAYDATE", old}, {"DATEEND", old}, {"HOLIDAYTYPE", 1}});
-  TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
-  typeInto(form, "DESCRIPTION", "Christmas");
-  press(Qt::Key_F3);
-  EXPECT_THAT(workspace.shell.said, IsEmpty());
-  const auto isTold = Says("24/12/2080 is still as it was on Drovanteer 1.");
-  form->pages().setValue("DATEEND", moved);
-  press(Qt::Key_F3);
-  EXPECT_THAT(std::exchange(workspace.shell.said, {}), ElementsAre(isTold));
-  form->pages().setValue("HOLIDAYDATE", moved);
-  press(Qt::Key_F3);
-  EXPECT_THAT(workspace.shell.said, ElementsAre(isTold));
-  pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
-  EXPECT_EQ(workspace.shell.said.size(), 1) << "nobody else had the new day";
-  form->FindRecord(kV8, 1);
-  add("HOLIDAY", kNewest, 2, {{"HOLIDAYDATE", old}});
-  pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
-  EXPECT_THAT(workspace.shell.said.last(), Says("24/12/2080 is still as it was on Drovanteer 2."));
-  form->FindRecord(kV8, 9);  // which is only in the panel
-  pressAnswering(Qt::Key_F5, {QMessageBox::Yes});
-  EXPECT_EQ(workspace.shell.said.size(), 2);
-}
-
 TEST_F(DeviceEditorsTest, AreasAreOpenDayAndNightOnlyWhenTheOperatorSaysSo) {
   auto* form = open("TE_AutoAccSec");
   form->New1Click(kNewest);
@@ -519,9 +469,8 @@ TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   enter(form, "STARTTIME2", "22:00");
   enter(form, "ENDTIME2", "6:00");
   press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Period 2 ends before it begins.")));
-  typeInto(form, "ENDTIME2", "24:00");
-  press(Qt::Key_F3);
+  EXPECT_EQ(stored("TIMEZONE", kNewest, 1).time("ENDTIME2"), QTime(6, 0))
+      << "what it does past midnight, the panel knows";
 
   // As a panel sends a period that it doesn't use.
   add("TIMEZONE", kNewest, 2, {{"STARTTIME1", QTime(0, 0)}, {"ENDTIME1", QTime(0, 0)}, {"DAYS1", 0}});
@@ -540,25 +489,6 @@ TEST_F(DeviceEditorsTest, APeriodThatIsUsedHasBothTimes) {
   form->pages().setValues({{"ENDTIME2", QVariant()}, {"DAYS1", 0}});
   press(Qt::Key_F3);
   EXPECT_EQ(stored("TIMEZONE", kNewest, 2).integer("DAYS1"), 0) << "a period may be put out of use";
-}
-
-TEST_F(DeviceEditorsTest, ADailyTimeZoneThatIsOffOnANewHolidayIsTold) {
-  add("TIMEZONE", kNewest, 4, {{"DAYS1", 0x7F}});
-  add("TIMEZONE", kNewest, 5, {{"DAYS1", 0x7F}, {"DAYS2", 0x100}});
-  add("TIMEZONE", kNewest, 6, {{"DAYS1", 0x3E}});
-  TZeltForm* form = openAt("TE_HolidaysFrm", kNewest, 1);
-  form->pages().setValues({{"HOLIDAYDATE", QDate(2080, 12, 25)}, {"DATEEND", QDate(2080, 12, 25)}, {"HOLIDAYTYPE", 2}});
-  pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
-  EXPECT_THAT(boxes.takeTexts(),
-              ElementsAre(Says("Time zone 4 has all days of the week, but is off on this holiday.")));
-
-  form = openAt("TE_TimeZonesFrm", kNewest, 7);
-  form->pages().setValues({{"ENDTIME1", QTime(23, 59, 59)}, {"STARTTIME1", QTime(0, 0)}, {"DAYS1", 0x7F}});
-  press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Time zone 7 has all days of the week, but is off on holidays.")));
-  form->pages().setValue("DAYS1", 0x17F);
-  press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 }
 
 TEST_F(DeviceEditorsTest, HolidayTypesAreOneRecordAndShowInOpenEditors) {

@@ -377,27 +377,6 @@ TEST_F(OptionEditorsTest, TheClockCorrectionGoesToAllPanelsThatAreNotRefused) {
                                        download(RecordType::ClockCorrection, kBefore06)));
 }
 
-// Nobody is told of a clock that is wrong by an hour.
-TEST_F(OptionEditorsTest, HalfASummerTimeIsAskedAbout) {
-  TZeltForm* form = open("TClockForm");
-  const auto saved = [&](const char* column, const char* item) {
-    choose(form, column, item);
-    boxes.answers = {QMessageBox::No};
-    return save(form);
-  };
-  enter(form, "CLKCORRECTION", "5");
-  choose(form, "SMONTH", "March");
-  EXPECT_TRUE(saved("SDAY", "Last Sunday (4th or 5th)").startsWith("Summer time has a start, but no end."));
-  EXPECT_TRUE(saved("EDAY", "Last Sunday (4th or 5th)").startsWith("Summer time is from March to January."));
-  EXPECT_TRUE(saved("EMONTH", "March").startsWith("Summer time is from March to March."));
-  EXPECT_TRUE(of("CLOCK", kV8).isEmpty());
-  EXPECT_EQ(saved("EMONTH", "October"), "");
-  database.update("CLOCK", {1, kV8}, {{"EDAY", 0}});  // as a panel may have it
-  form->FindRecord(kV8, 0);
-  enter(form, "CLKCORRECTION", "6");
-  EXPECT_EQ(save(form), "");
-}
-
 TEST_F(OptionEditorsTest, AutomationZonesAreOfTheNewestPanels) {
   for (int zone : {1, 2, 3, 5}) add("AUTOMATIONZONE", kNewest, zone);
   TZeltForm* form = open("TE_AutomationZoneFrm");

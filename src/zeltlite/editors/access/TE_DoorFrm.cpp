@@ -103,7 +103,7 @@ std::vector<FieldSpec> areaRows() {
 
 const PageSpec kAccessOptions{
     "&Access Options",
-    {{"", {description("Door Name")}},
+    {{"", {description("Door Name"), note(noteAboutExpanderOfDoor)}},
      {"",
       {number("ACCESSTIME", "Access Time", VFT_TIMESEC).unit("s").initially(5),
        lookup("SHUNTOPTION", "Shunt Option", "SHUNTTYP"), duration("SHUNTTIME", "Shunt Time").initially(60),
@@ -228,7 +228,6 @@ const EditorSpec kDoors{
     .followers = followersOfDoor,
     .pages = {kAccessOptions, kEgressOptions, kAlarmControl, kReaderOptions, kHardwareOptions},
     .checks = {legalText("DESCRIPTION"), {"EGRESSTZ", faultOfEgress, true}},
-    .doubts = {doubtAboutExpanderOfDoor},
 };
 
 // Doors, four to each controller.

@@ -95,7 +95,7 @@ const EditorSpec kInputs{
                        {"TEXTWORDSA1", "TEXTWORDSA2", "TEXTWORDSA3", "TEXTWORDSA4"},
                        {"TEXTWORDSB1", "TEXTWORDSB2", "TEXTWORDSB3", "TEXTWORDSB4"}},
     .pages = {{"Input &Details",
-               {{"", {text("DESCRIPTION", "Input Name")}},
+               {{"", {text("DESCRIPTION", "Input Name"), note(noteAboutExpanderOfInput)}},
                 {"Text Words", textWords(), 8, {"Word", "No.", "Word", "No.", "Word", "No.", "Word", "No."}},
                 {"",
                  {lookup("TYPEDESC", "Input Type", "INTYPDES").initially(2),
@@ -155,7 +155,7 @@ const EditorSpec kInputs{
                   return reportsToAlarmGroup(record) && !hasGroup ? "Alarm Group cannot be blank" : "";
                 }},
                legalText("DESCRIPTION")},
-    .doubts = {doubtAboutArea, doubtAboutExpanderOfInput},
+    .doubts = {doubtAboutArea},
 };
 
 // Inputs: what they report to depends on their type and on the panel's model.

@@ -201,14 +201,6 @@ QString faultOfBackup(const Row& path, TDataModule1& site) {
       .arg(main);
 }
 
-// The usual paths to a station begin so, and whoever has given one its account and number takes it for ready.
-QString doubtAboutUse(const Row& path, TDataModule1&) {
-  const bool isSetUp =
-      path.integer("ACCOUNTNO") != 0 || !path.text("FIRSTPHONE").isEmpty() || path.integer("SEND_TO_IP3") != 0;
-  if (!isSetUp || path.integer("FORMAT") == NoFormat || path.boolean("CONNECTIONTYPE")) return {};
-  return QString("Path %1 is not enabled, so nothing is reported over it.").arg(path.integer("DEVICENO"));
-}
-
 const EditorSpec kCommPaths{
     .caption = "Comm Paths",
     .help = 97,
@@ -238,7 +230,6 @@ const EditorSpec kCommPaths{
                travelsAsTyped("PASSWORD2"),
                {"PASSWORD", passwordFault},
                {"TASKTOBACKUP", faultOfBackup, true}},
-    .doubts = {doubtAboutUse},
 };
 
 // The paths over which a Drovanteer10 reports. A path that gets its first format, or loses it, takes that format's

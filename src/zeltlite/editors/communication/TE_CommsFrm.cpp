@@ -6,7 +6,6 @@ using namespace fields;
 namespace {
 
 constexpr int kToneDialing = 1 << 6;
-constexpr int kNoFormat = 0;
 
 FieldSpec upTo(int maximum, const QString& column, const QString& label) {
   return number(column, label, range(label, 0, maximum));
@@ -66,12 +65,6 @@ const PageSpec kEvenMore{
       {boxes("DIALOPTIONS2", "",
              {{"Modem Answer Speed (0 = 300 baud, 1 = 2400 baud)", 0}, {"CID via Satellite Phone", 4}}, 1)}}}};
 
-// Whoever has entered the station's number takes the rest for ready.
-QString doubtAboutFormat(const Row& comms, TDataModule1&) {
-  if (comms.text("FIRSTPHONE").isEmpty() || comms.integer("FORMAT") != kNoFormat) return {};
-  return "Without a format nothing is reported to the station.";
-}
-
 const EditorSpec kV8Communications{
     .caption = "Communications",
     .help = 26,
@@ -84,7 +77,6 @@ const EditorSpec kV8Communications{
     .pages = {kCommunications, kMore, kEvenMore},
     .checks = {testCallHasTime(), canBeDialled("PABXPHONE"), canBeDialled("FIRSTPHONE"), canBeDialled("SECONDPHONE"),
                canBeDialled("SERVICEPHONE"), canBeDialled("CALLBACKPHONE"), canBeDialled("COMPUTERPHONE")},
-    .doubts = {doubtAboutFormat},
 };
 
 }  // namespace

@@ -24,11 +24,6 @@ QString faultOfControllerNumber(const Row& expander, TDataModule1& site) {
   return QString("DGP number for Door or Lift Controllers\nhas to be between %1").arg(isV8 ? "1-12" : "1-12 or 17-28");
 }
 
-QString doubtAboutPolling(const Row& expander, TDataModule1& /*site*/) {
-  return expander.boolean("POLLDGP") ? ""
-                                     : "Without \"Poll DGP\" the panel hears nothing from this one's inputs and doors.";
-}
-
 std::vector<Followers> followersOfExpander(const Shown& expander) {
   std::vector<Followers> all = devicesOfExpander(expander);
   all.push_back(mapsWithIcon(expander, RecordType::Dgp));
@@ -48,13 +43,9 @@ const EditorSpec kExpanders{
     .notice = {5000, kExpanderChanged},
     .followers = followersOfExpander,
     .pages = {{"",
-               {{"",
-                 {description("Description"), check("POLLDGP", "Poll DGP"),
-                  note("").follows({},
-                                   [](const Shown& expander) { return Look{.label = noteAboutInputs(expander)}; })}},
+               {{"", {description("Description"), check("POLLDGP", "Poll DGP"), note(noteAboutInputs)}},
                 {"", {radio("DGPTYP", "DGP Type", numbered({"Standard", "Door Controller", "Lift Controller"}), 3)}}}}},
     .checks = {legalText("DESCRIPTION"), {"DGPTYP", faultOfType}, {"DGPTYP", faultOfControllerNumber}},
-    .doubts = {doubtAboutPolling},
 };
 
 // Expanders. One that is a controller shares its name with that record.

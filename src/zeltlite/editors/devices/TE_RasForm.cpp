@@ -21,13 +21,6 @@ static std::vector<Followers> followersOfStation(const Shown& station) {
   return all;
 }
 
-static QString doubtAboutPolling(const Row& station, TDataModule1& /*site*/) {
-  constexpr int kPolled = 0x80;
-  return station.integer("SPECIALFLAGS") & kPolled
-             ? ""
-             : "Without \"Poll Ras\" the panel takes nothing that is typed or read there.";
-}
-
 const EditorSpec TE_RasForm{
     .caption = "Arming Station",
     .help = 40,
@@ -72,7 +65,6 @@ const EditorSpec TE_RasForm{
               {"RAS &LED Mapping", {{"", leds(), 2}}}},
     .checks = {legalText("DESCRIPTION"), notEmpty("AREAGROUP", "\"Area Alarm Group\" must be set."),
                notEmpty("MENUALARMGROUP", "\"Menu Alarm Group\" must be set.")},
-    .doubts = {doubtAboutPolling},
 };
 
 extern const WindowSpec kArmingStationEditor = editor("TE_RasForm", TE_RasForm);

@@ -5,11 +5,6 @@
 inline constexpr int kHolidayTypes = 8;
 inline constexpr int kFirstHolidayType = 7;  // the bit of type 1 in the days of a time zone
 
-bool isOver(const Row& holiday);
-
-// Whoever ticks all days of the week means every day. But on a holiday only its types count.
-bool isDailyButOff(const Row& timeZone, const Row& holiday, PanelModel model);
-
 // An editor whose boxes tell the names of the panel's holiday types, also when these are changed meanwhile.
 class HolidayTypeHints : public TZeltForm {
  public:

@@ -7,7 +7,7 @@ using namespace fields;
 namespace {
 
 constexpr int kDisabled = 0;
-constexpr int kJanuary = 1;  // which a new record begins with
+constexpr int kJanuary = 1;
 
 FieldSpec switchDay(const QString& column, const QString& label) {
   return combo(column, label,
@@ -34,15 +34,6 @@ SaveCheck hasMonth(const QString& column, const QString& label, const QString& o
           }};
 }
 
-// Whoever forgets the month leaves January. The clock is an hour wrong for months then, and doors open at other times.
-QString doubtAboutSummerTime(const Row& clock, TDataModule1&) {
-  const bool starts = clock.integer("SDAY") != kDisabled, ends = clock.integer("EDAY") != kDisabled;
-  if (starts != ends) return starts ? "Summer time has a start, but no end." : "Summer time has an end, but no start.";
-  const int first = clock.integer("SMONTH"), last = clock.integer("EMONTH");
-  if (!starts || (first != last && first != kJanuary && last != kJanuary)) return {};
-  return QString("Summer time is from %1 to %2.").arg(QLocale::c().monthName(first), QLocale::c().monthName(last));
-}
-
 const EditorSpec kClockCorrection{
     .caption = "Clock Correction",
     .help = 75,
@@ -55,7 +46,6 @@ const EditorSpec kClockCorrection{
                 {"Start Daylight Savings", {switchDay("SDAY", "Start Day"), month("SMONTH", "Start Month", "SDAY")}},
                 {"End Daylight Savings", {switchDay("EDAY", "End Day"), month("EMONTH", "End Month", "EDAY")}}}}},
     .checks = {hasMonth("SMONTH", "Start Month", "SDAY"), hasMonth("EMONTH", "End Month", "EDAY")},
-    .doubts = {doubtAboutSummerTime},
 };
 
 }  // namespace

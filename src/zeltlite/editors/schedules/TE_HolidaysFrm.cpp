@@ -1,4 +1,3 @@
-#include "base/Texts.h"
 #include "core/site/TDataModule1.h"
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/editors/EditorEntry.h"
@@ -42,25 +41,6 @@ QString faultOfDates(const Row& holiday, TDataModule1&) {
       .arg(end.toString("dd/MM/yyyy"), start.toString("dd/MM/yyyy"));
 }
 
-// Doors and areas would go by their time zones as on any other day.
-QString doubtAboutDay(const Row& holiday, TDataModule1&) {
-  const QDate last = holiday.isNothing("DATEEND") ? holiday.date("HOLIDAYDATE") : holiday.date("DATEEND");
-  return isOver(holiday) ? last.toString("dd/MM/yyyy") + " is already over. Please look at the year." : QString();
-}
-
-// The night guard would stand before shut doors at Christmas.
-QString doubtAboutTimeZones(const Row& holiday, TDataModule1& site) {
-  const int panel = holiday.integer("DROVANTEERNO");
-  std::set<int> off;
-  for (const Row& zone : site.database.rows("TIMEZONE", {site.system(), panel}))
-    if (isDailyButOff(zone, holiday, site.model(panel))) off.insert(zone.integer("DEVICENO"));
-  if (off.empty()) return {};
-  return QString(
-             "Time zone %1 has all days of the week, but is off on this holiday. Tick the holiday's type there too if "
-             "people are to get in.")
-      .arg(listed(off));
-}
-
 const EditorSpec kHolidays{
     .caption = "Holidays",
     .help = 48,
@@ -83,7 +63,6 @@ const EditorSpec kHolidays{
     .checks = {notEmpty("HOLIDAYDATE", "Start Date must be entered"),
                {"DATEEND", faultOfDates},
                legalText("DESCRIPTION")},
-    .doubts = {doubtAboutDay, doubtAboutTimeZones},
 };
 
 class TE_HolidaysFrm : public HolidayTypeHints {
@@ -114,31 +93,7 @@ class TE_HolidaysFrm : public HolidayTypeHints {
     if (isNew() && model() != PanelModel::V8 && holiday.integer("HOLIDAYTYPE") == 0) pages().setValue("HOLIDAYTYPE", 1);
   }
 
-  void complete(Row& /*changes*/) override { before_ = isNew() ? Row() : stored(); }
-  void saved(const Row& /*changes*/) override {
-    for (const QString date : {"HOLIDAYDATE", "DATEEND"})
-      if (before_.date(date) != stored().date(date)) return tellWhoKeeps(before_, date);
-  }
-  void deleted() override {
-    if (!isNew()) tellWhoKeeps(stored(), "HOLIDAYDATE");
-  }
-
  private:
-  // Whoever created a holiday for all easily takes it for changed or deleted everywhere, too.
-  void tellWhoKeeps(const Row& holiday, const QString& date) {
-    if (holiday.isEmpty() || isOver(holiday)) return;
-    std::set<int> others;
-    for (const Row& same : database().select(
-             table(), QString(R"(SELECT "DROVANTEERNO" FROM "HOLIDAY" WHERE "SYSTEMNO" = ? AND "%1" = ?)").arg(date),
-             {system(), holiday.date(date)}))
-      others.insert(same.integer("DROVANTEERNO"));
-    if (!others.empty())
-      site().shell.ShowMessageWindow(
-          QString("The holiday of %1 is still as it was on Drovanteer %2. Change it there too if need be.")
-              .arg(holiday.date("HOLIDAYDATE").toString("dd/MM/yyyy"), listed(others)));
-  }
-
-  Row before_;   // the save, as it was stored
   QDate given_;  // the last day, as it came along with the first
 };
 

@@ -44,16 +44,6 @@ std::vector<SaveCheck> checks() {
   return all;
 }
 
-QString doubtAboutHolidays(const Row& zone, TDataModule1& site) {
-  const int panel = zone.integer("DROVANTEERNO");
-  const auto isOff = [&](const Row& holiday) { return isDailyButOff(zone, holiday, site.model(panel)); };
-  if (std::ranges::none_of(site.database.rows("HOLIDAY", {site.system(), panel}), isOff)) return {};
-  return QString(
-             "Time zone %1 has all days of the week, but is off on holidays. Tick their types too if people are to "
-             "get in then.")
-      .arg(zone.integer("DEVICENO"));
-}
-
 const EditorSpec kTimeZones{
     .caption = "Time Zones",
     .help = 55,
@@ -72,7 +62,6 @@ const EditorSpec kTimeZones{
                {{"", {description("Description", 40)}},
                 {"", periods(), 3, {"Start", "End", "Days, then Holiday Types"}}}}},
     .checks = checks(),
-    .doubts = {doubtAboutHolidays},
 };
 
 // Time zones: up to eight periods, each with its days of the week and holiday types.
@@ -111,11 +100,6 @@ void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
       pages().setValue(end, kEndOfDay);
     else if (hasDays && begins == ends)
       throw Refusal{QString("Period %1 ends as soon as it begins.\nThe whole day is from 00:00 to 24:00.").arg(period),
-                    end};
-    else if (hasDays && hasNewTimes && begins > ends)
-      throw Refusal{QString("Period %1 ends before it begins.\nPast midnight two are needed: one until 24:00, and one "
-                            "from 00:00 on the days that follow.")
-                        .arg(period),
                     end};
     if (hasNewTimes && !hasDays && begins != ends)
       throw Refusal{QString("Period %1 needs its days or holiday types").arg(period), days};

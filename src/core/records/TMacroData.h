@@ -30,11 +30,8 @@ struct TMacroData {
 
 // V8 panels have 16 areas, and their controllers other values for them.
 namespace MacroValue {
-inline constexpr int EventFlag = 257;
 inline constexpr int V8AreaSecure = 513;
 inline constexpr int V8AreaInAlarm = 529;
-inline constexpr int TimeZone = 545;
-inline constexpr int DoorUnlocked = 609;  // the first of four kinds, each of the controller's four doors
 inline constexpr int Input = 769;
 inline constexpr int AreaSecure = 4091;
 inline constexpr int AreaInAlarm = 4190;

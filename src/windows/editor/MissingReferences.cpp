@@ -16,18 +16,12 @@ RecordType typeOfTimeZone(int number) {
 
 std::set<Reference> referencesIn(const EditorSpec& spec, const Row& changes) {
   std::set<Reference> all;
-  const auto add = [&](const FieldSpec& field, int number) {
-    if (field.look.list == &TTimeZoneSrchlst) all.emplace(typeOfTimeZone(number), number);
-    if (field.look.list == &TAlarmGrpSrchlst) all.emplace(RecordType::AlarmGroup, number);
-  };
   for (const FieldSpec* field : spec.allFields()) {
-    add(*field, changes.integer(field->name()));
+    const int number = changes.integer(field->name());
+    if (field->look.list == &TTimeZoneSrchlst) all.emplace(typeOfTimeZone(number), number);
+    if (field->look.list == &TAlarmGrpSrchlst) all.emplace(RecordType::AlarmGroup, number);
     if (field->control == FieldControl::AreaOrGroup)
-      all.emplace(changes.integer(field->name()) != 0 ? RecordType::AreaGroup : RecordType::Area,
-                  changes.integer(field->columns.back()));
-    for (size_t i = 0; i < field->detail.size(); ++i)
-      for (const QVariant& row : changes.value(field->name()).toList())
-        add(field->detail[i], row.toList().value(qsizetype(i)).toInt());
+      all.emplace(number != 0 ? RecordType::AreaGroup : RecordType::Area, changes.integer(field->columns.back()));
   }
   return all;
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/records/TMacroData.h"
 #include "database/TMyDatabase.h"
 
 Followers followersIn(const Shown& record, const QString& name, const char* table,
@@ -26,24 +25,6 @@ Followers usersOfGroup(const Shown& group, GroupKind kind) {
                                 group.number("DEVICENO"), kEnough)};
 }
 
-// The next device of its number would raise its alarms in this one's place.
-Followers mapsWithIcon(const Shown& device, RecordType type) {
-  Followers found{"Icons on Maps"};
-  const QString sql = R"(SELECT "MAPID" FROM "MAPLIST" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ? AND "DEVICENO" = ?
-                         AND "DEVTYPE" = ? ORDER BY "MAPID")";
-  const QVariantList key{device.value("SYSTEMNO"), device.value("DROVANTEERNO"), device.value("DEVICENO"), int(type)};
-  for (const Row& icon : device.database.select("MAPLIST", sql, key)) found.numbers += icon.integer("MAPID");
-  return found;
-}
-
-Followers macrosNaming(const Shown& record, const QList<int>& values) {
-  return followersIn(record, "Macros of Door Controllers", "CONTRLRM", [&](const Row& macro) {
-    for (int rule = 1; rule <= MacroKinds::kActivate; ++rule)
-      if (values.contains(macro.integer(ruleField(rule, "CALCVAL")))) return true;
-    return false;
-  });
-}
-
 std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
   return {followersBy(timeZone, "Door Groups", "DOORGRPI", {"TIMEZONE"}),
           followersBy(timeZone, "Floor Groups", "FLRGRPI", {"TIMEZONE"}),
@@ -55,8 +36,7 @@ std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
           followersBy(timeZone, "Comm Paths", "COMMPATH", {"TIMEZONE"}),
           followersBy(timeZone, "Automation Zones", "AUTOMATIONZONE", {"TZTOACTIVATEZONE", "TZTODISABLETRIGGER"}),
           followersBy(timeZone, "V8 Printer", "ALRMPRN", {"PRINTDURINGTZ"}),
-          followersBy(timeZone, "System Options", "SYSOPT", {"AREASEARCHTIMEZONE", "DECREMENTTESTDAYSDURINGTZ"}),
-          macrosNaming(timeZone, {MacroValue::TimeZone + timeZone.number("DEVICENO") - 1})};
+          followersBy(timeZone, "System Options", "SYSOPT", {"AREASEARCHTIMEZONE", "DECREMENTTESTDAYSDURINGTZ"})};
 }
 
 std::vector<Followers> groupsOfDoor(const Shown& door) {

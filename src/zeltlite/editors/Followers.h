@@ -10,8 +10,6 @@ Followers followersIn(const Shown& record, const QString& name, const char* tabl
 Followers followersBy(const Shown& record, const QString& name, const char* table,
                       const QStringList& columns);  // one of which holds its number
 Followers usersOfGroup(const Shown& group, GroupKind kind);
-Followers mapsWithIcon(const Shown& device, RecordType type);
-Followers macrosNaming(const Shown& record, const QList<int>& values);  // one of which stands for it in their rules
 
 std::vector<Followers> followersOfTimeZone(const Shown& timeZone);  // also a soft one
 std::vector<Followers> groupsOfDoor(const Shown& door);             // also an arming station

@@ -345,12 +345,6 @@ TEST_F(DeviceEditorsTest, WhatAPanelLacksIsAskedAboutBeforeARecordNamesIt) {
   form->pages().setValues({{"TIMEZONENO", 30}, {"ALARMGRPNO", 11}});  // soft time zones were never uploaded
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
-
-  add("RAS", kNewest, 1);
-  form = openAt("TInstall_DoorGroup", kNewest, 1);
-  form->pages().setValue("_DOORGRPI", QVariantList{QVariantList{1, 6}});
-  pressAnswering(Qt::Key_F3, {QMessageBox::No});
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Drovanteer 2 has no time zone 6.")));
 }
 
 TEST_F(DeviceEditorsTest, FixedAlarmGroupsAreLockedAndLendTheirNames) {

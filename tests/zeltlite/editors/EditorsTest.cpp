@@ -321,18 +321,6 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
     database.insert("DOORGRPI",
                     {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", 4}, {"SUBDEVNO", door}, {"TIMEZONE", 5}});
   add("AUTOMATIONZONE", kNewest, 3, {{"TZTOACTIVATEZONE", 5}});
-  constexpr int kZone5 = 549, kZone6 = 550, kFirstDoor = 609, kInput8 = 776, kArea3 = 4093;
-  for (const auto& [controller, rule, value] : {std::tuple(1, 2, kZone5),
-                                                {2, 2, kZone6},
-                                                {1, 5, kFirstDoor},
-                                                {2, 5, kFirstDoor},
-                                                {3, 1, kInput8},
-                                                {4, 1, kArea3}})
-    database.insert("CONTRLRM", {{"SYSTEMNO", 1},
-                                 {"DROVANTEERNO", kNewest},
-                                 {"DEVICENO", controller},
-                                 {"SUBDEVICENO", rule},
-                                 {QString("RULE%1_CALCVAL").arg(rule), value}});
   add("DOOR", kNewest, 17, {{"ALARMGRP", 12}, {"EGRESSTZ", 26}});
   add("AREA", kNewest, 18);
   add("REGION", kNewest, 5);
@@ -340,14 +328,6 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   database.insert("FLRGRPI", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"DEVICENO", 3}, {"SUBDEVNO", 2}});
   add("DOOR", kNewest, 21, {{"AREASPANEL_17_32", 2}, {"REGIONOUT", 5}, {"AUTHRAS", 3}});
   add("MCRLOGIC", kNewest, 6, {{"RULE5_EVNTRLY", 1}, {"RULE5_NUMBER", 8}});
-  for (const auto& [map, type, device] : {std::tuple(1, RecordType::Input, 8),
-                                          {2, RecordType::Input, 9},
-                                          {3, RecordType::ArmingStation, 3},
-                                          {4, RecordType::Dgp, 1},
-                                          {5, RecordType::RelayMap, 9}})
-    database.insert(
-        "MAPLIST",
-        {{"SYSTEMNO", 1}, {"MAPID", map}, {"DROVANTEERNO", kNewest}, {"DEVICENO", device}, {"DEVTYPE", int(type)}});
   UserGroups groups;
   groups.set(kNewest, GroupKind::Alarm, 12);
   groups.set(kNewest, GroupKind::Door, 4);
@@ -362,22 +342,20 @@ TEST_F(EditorsTest, DeletingNamesWhatGoesByTheRecord) {
   const QString uses = "Drovanteer %1 still uses it for:\n%2\n\nConfirm Delete";
   EXPECT_EQ(question("TE_AreaFrm", kV8, 3), uses.arg(kV8).arg("Inputs 5\nAlarm Groups 11\nTotal Disarm"));
   EXPECT_EQ(question("TE_UTextWordFrm", kV8, 900), uses.arg(kV8).arg("Inputs 6"));
-  EXPECT_EQ(
-      question("TE_AreaFrm", kNewest, 3),
-      uses.arg(kNewest).arg("Inputs 7\nAlarm Groups 14\nArea Groups 4\nArea Links 3\nMacros of Door Controllers 4"));
-  EXPECT_EQ(
-      question("TE_TimeZonesFrm", kNewest, 5),
-      uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2\nAutomation Zones 3\nMacros of Door Controllers 1"));
+  EXPECT_EQ(question("TE_AreaFrm", kNewest, 3),
+            uses.arg(kNewest).arg("Inputs 7\nAlarm Groups 14\nArea Groups 4\nArea Links 3"));
+  EXPECT_EQ(question("TE_TimeZonesFrm", kNewest, 5),
+            uses.arg(kNewest).arg("Door Groups 4\nAuto Access/Secure 2\nAutomation Zones 3"));
   for (const auto& [editor, number, followers] :
        {std::tuple("TE_SoftTzFrm", 26, "Doors 17"),
-        {"TE_MapRelaysFrm", 9, "Soft Time Zones 26\nIcons on Maps 5"},
-        {"TE_DoorFrm", 17, "Door Groups 4\nMacros of Door Controllers 1"},
-        {"TE_DGPFrm", 1, "Doors 17\nIcons on Maps 4"},
-        {"TE_RasForm", 3, "Doors 21\nInput Shunts 2\nIcons on Maps 3"},
+        {"TE_MapRelaysFrm", 9, "Soft Time Zones 26"},
+        {"TE_DoorFrm", 17, "Door Groups 4"},
+        {"TE_DGPFrm", 1, "Doors 17"},
+        {"TE_RasForm", 3, "Doors 21\nInput Shunts 2"},
         {"TE_AreaFrm", 18, "Doors 21"},
         {"TE_regionFrm", 5, "Doors 21"},
         {"TE_FloorFrm", 2, "Floor Groups 3"},
-        {"TEd_InputFrm", 8, "Input Shunts 2\nMacro Logic 6\nMacros of Door Controllers 3\nIcons on Maps 1"},
+        {"TEd_InputFrm", 8, "Input Shunts 2\nMacro Logic 6"},
         {"TE_CommPathsFrm", 1, "Backup Comm Paths 2"},
         {"TE_AreaGroupFrm", 3, "Inputs 8\nAlarm Groups 12\nArea Links 9\nVault"},
         {"TE_AlarmGrpFrm", 12, "Users 7\nDoors 17"},

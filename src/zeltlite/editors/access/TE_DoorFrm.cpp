@@ -1,5 +1,4 @@
 #include "base/CardFormats.h"
-#include "core/records/TMacroData.h"
 #include "database/TMyDatabase.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Expanders.h"
@@ -190,19 +189,6 @@ const PageSpec kHardwareOptions{
        pushButton("_CLEARALL", "Clear All Areas").onlyOn(Models::Drovanteer10)},
       2}}};
 
-// A macro that unlocks the door would unlock the next one of its number.
-std::vector<Followers> followersOfDoor(const Shown& door) {
-  QList<int> values;
-  for (int kind = 0; kind < 4; ++kind)
-    values += MacroValue::DoorUnlocked + kind * kDoorsOfController +
-              (door.number("DEVICENO") - kFirstDoor) % kDoorsOfController;
-  Followers macros = macrosNaming(door, values);
-  macros.numbers.removeIf([&](int controller) { return controller != controllerOf(door); });
-  std::vector<Followers> all = groupsOfDoor(door);
-  all.insert(all.end(), {macros, mapsWithIcon(door, RecordType::Door)});
-  return all;
-}
-
 // Without its time zone nobody would get out, nor outside of 0, which is always.
 QString faultOfEgress(const Row& door, TDataModule1&) {
   const int egress = door.integer("EGRESS");
@@ -225,7 +211,7 @@ const EditorSpec kDoors{
     .numberRefused = "Invalid Door Number Value",
     .allUsed = "All controls are currently used!\nPlease delete one or more entries if required.",
     .dependents = {{"DOORGRPI", "SUBDEVNO", RecordType::DoorGroup}},
-    .followers = followersOfDoor,
+    .followers = groupsOfDoor,
     .pages = {kAccessOptions, kEgressOptions, kAlarmControl, kReaderOptions, kHardwareOptions},
     .checks = {legalText("DESCRIPTION"), {"EGRESSTZ", faultOfEgress, true}},
 };

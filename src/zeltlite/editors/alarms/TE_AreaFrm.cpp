@@ -1,4 +1,3 @@
-#include "core/records/TMacroData.h"
 #include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Followers.h"
@@ -39,8 +38,6 @@ std::vector<Followers> followersOfArea(const Shown& area) {
   const auto isDoorOfArea = [&](const Row& door) {
     return door.integer(word) != kAllAreas && (door.integer(word) >> (number - first) & 1) != 0;
   };
-  const int secure = isV8 ? MacroValue::V8AreaSecure : MacroValue::AreaSecure;
-  const int inAlarm = isV8 ? MacroValue::V8AreaInAlarm : MacroValue::AreaInAlarm;
   return {followersIn(area, "Inputs", "INPUTS", reportsToArea),
           followersIn(area, "Comm Paths", "COMMPATH", isOfArea),
           followersIn(area, "Alarm Groups", "ALRMGRP", isForArea),
@@ -48,9 +45,7 @@ std::vector<Followers> followersOfArea(const Shown& area) {
           followersIn(area, "Area Links", "AREALK", isLinked),
           followersIn(area, "Doors", "DOOR", isDoorOfArea),
           followersIn(area, "Vault", "VAULT", isOfArea),
-          followersIn(area, "Total Disarm", "SYSOPT", isOfArea),
-          macrosNaming(area, {secure + number - 1, inAlarm + number - 1}),
-          mapsWithIcon(area, RecordType::Area)};
+          followersIn(area, "Total Disarm", "SYSOPT", isOfArea)};
 }
 
 const EditorSpec kAreas{

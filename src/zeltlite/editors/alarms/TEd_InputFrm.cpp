@@ -5,7 +5,6 @@
 #include <QUrl>
 #include <map>
 
-#include "core/records/TMacroData.h"
 #include "machine/files/Folders.h"
 #include "windows/dialogs/FileDialog.h"
 #include "windows/widgets/bound/TVEdit.h"
@@ -74,9 +73,7 @@ std::vector<Followers> followersOfInput(const Shown& input) {
     return macro.integer("RULE5_EVNTRLY") == 1 && macro.integer("RULE5_NUMBER") == number;
   };
   return {followersBy(input, "Input Shunts", "INPTSHNT", {"INPUTNOTOSHUNT"}),
-          followersIn(input, "Macro Logic", "MCRLOGIC", isActivated),
-          macrosNaming(input, {MacroValue::Input + input.number("DEVICENO") - 1}),
-          mapsWithIcon(input, RecordType::Input)};
+          followersIn(input, "Macro Logic", "MCRLOGIC", isActivated)};
 }
 
 const EditorSpec kInputs{

@@ -24,12 +24,6 @@ QString faultOfControllerNumber(const Row& expander, TDataModule1& site) {
   return QString("DGP number for Door or Lift Controllers\nhas to be between %1").arg(isV8 ? "1-12" : "1-12 or 17-28");
 }
 
-std::vector<Followers> followersOfExpander(const Shown& expander) {
-  std::vector<Followers> all = devicesOfExpander(expander);
-  all.push_back(mapsWithIcon(expander, RecordType::Dgp));
-  return all;
-}
-
 const EditorSpec kExpanders{
     .caption = "Data Gathering Panel",
     .help = 22,
@@ -41,7 +35,7 @@ const EditorSpec kExpanders{
     .numberMissing = "DGP must be entered",
     .allUsed = "All DGPs are currently used!\nPlease delete one or more entries if required.",
     .notice = {5000, kExpanderChanged},
-    .followers = followersOfExpander,
+    .followers = devicesOfExpander,
     .pages = {{"",
                {{"", {description("Description"), check("POLLDGP", "Poll DGP"), note(noteAboutInputs)}},
                 {"", {radio("DGPTYP", "DGP Type", numbered({"Standard", "Door Controller", "Lift Controller"}), 3)}}}}},

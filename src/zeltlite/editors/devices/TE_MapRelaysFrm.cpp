@@ -21,8 +21,7 @@ const EditorSpec TE_MapRelaysFrm{
     .allUsed = "All relays are currently used!\nPlease delete one or more entries if required.",
     .followers =
         [](const Shown& relay) {
-          return std::vector{followersBy(relay, "Soft Time Zones", "SOFTTZ", {"RELAYTOEFFECTTZ"}),
-                             mapsWithIcon(relay, RecordType::RelayMap)};
+          return std::vector{followersBy(relay, "Soft Time Zones", "SOFTTZ", {"RELAYTOEFFECTTZ"})};
         },
     .pages = {{"",
                {{"",

@@ -16,8 +16,7 @@ static std::vector<FieldSpec> leds() {
 static std::vector<Followers> followersOfStation(const Shown& station) {
   std::vector<Followers> all = groupsOfDoor(station);
   all.insert(all.end(), {followersBy(station, "Doors", "DOOR", {"AUTHRAS"}),
-                         followersBy(station, "Input Shunts", "INPTSHNT", {"RASDOORNO"}),
-                         mapsWithIcon(station, RecordType::ArmingStation)});
+                         followersBy(station, "Input Shunts", "INPTSHNT", {"RASDOORNO"})});
   return all;
 }
 

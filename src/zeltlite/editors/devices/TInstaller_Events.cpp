@@ -1,7 +1,6 @@
 #include <QHBoxLayout>
 #include <algorithm>
 
-#include "core/records/TMacroData.h"
 #include "core/work/TextWords.h"
 #include "core/work/transfers/Requests.h"
 #include "windows/WindowRegistry.h"
@@ -26,7 +25,7 @@ std::vector<Followers> followersOfEvent(TDataModule1& site, const Row& event) {
   const Shown flag = shownIn(site.database, site.model(event.integer("DROVANTEERNO")), event);
   const int number = event.integer("DEVICENO");
   if (number == 0) return {};  // none
-  std::vector<Followers> all{macrosNaming(flag, {MacroValue::EventFlag + number - 1})};
+  std::vector<Followers> all;
   for (const WindowSpec& window : editorWindows()) {
     std::vector<const FieldSpec*> fields = window.editor ? window.editor->allFields() : std::vector<const FieldSpec*>();
     std::erase_if(fields, [](const FieldSpec* field) { return !field->look.isEventFlag; });

@@ -156,7 +156,7 @@ QString TZeltForm::BuildCaption() const {
     if (keyEdit("DEVICENO")) text += " , ";
   }
   if (keyEdit("DEVICENO")) text += QString("No. %1").arg(keys_.value("DEVICENO"));
-  const QString description = isNew_ ? QString() : table_.row().text("DESCRIPTION");
+  const QString description = isNew() ? QString() : table_.row().text("DESCRIPTION");
   if (spec_.describedInCaption && !description.isEmpty()) text += " (" + description + ')';
   return text;
 }
@@ -206,7 +206,7 @@ bool TZeltForm::finishEdit() {
 
 bool TZeltForm::isAllowed(EditorCommand command) const {
   // Also a record that its own model can't do without may go, once the panel has been converted.
-  if (command == EditorCommand::Delete && !isNew_ && !keys_.isAdmitted()) return true;
+  if (command == EditorCommand::Delete && !isNew() && !keys_.isAdmitted()) return true;
   if (std::ranges::count(spec_.without, command) > 0) return false;
   switch (command) {
     case EditorCommand::Print:
@@ -243,7 +243,7 @@ void TZeltForm::carryOut(EditorCommand command) {
     case EditorCommand::Save:
       return SaveRecord();
     case EditorCommand::Cancel:
-      keys_.setStaysNew(spec_.cancelStaysNew && isNew_);
+      keys_.setStaysNew(spec_.cancelStaysNew && isNew());
       LoadRecord();
       return NotifyOtherForms();
     case EditorCommand::Delete:
@@ -311,7 +311,7 @@ bool TZeltForm::start() {
   if (spec_.fill) attempt([&] { spec_.fill(site()); });
   if (!attempt([&] { showFirst(); })) return false;
   layout()->activate();  // the main window asks for the size next
-  isNew_ ? startTyping() : keys_.focusNumber();
+  isNew() ? startTyping() : keys_.focusNumber();
   return true;
 }
 
@@ -328,7 +328,7 @@ void TZeltForm::New1Click(int panel) {
     mayChange();
     ConfirmSaveChanges();
     keys_.gotoPanel(panel);
-    if (!isNew_) ClearForNew();
+    if (!isNew()) ClearForNew();
   });
 }
 
@@ -340,9 +340,9 @@ void TZeltForm::FindRecord(int panel, int number) {
   });
 }
 
-void TZeltForm::show(const Row& record) {
+void TZeltForm::show(Target target, const Row& record) {
   interrupt();
-  lostSystem_ = false;
+  target_ = target;
   keys_.showKey();
   Row shown = record;
   detail_ = detail();
@@ -356,13 +356,13 @@ void TZeltForm::show(const Row& record) {
   setWindowTitle(BuildCaption());
 }
 
-void TZeltForm::showNew() {
+void TZeltForm::showNew(Target target) {
   pages_->setOwner(model(), keys_.asRow());
   Row record = pages_->defaults();
   const bool isOneRow = keys_.isOnePerPanel() && !spec_.rowsAreOneRecord;
   if (const auto replaced = isOneRow ? database().find(table(), key()) : std::nullopt)
     keepBitsWithoutBox(spec_, model(), *replaced, record);
-  show(record);
+  show(target, record);
 }
 
 // What depends on the panel that the record belongs to.
@@ -374,15 +374,14 @@ void TZeltForm::showPanel() {
 
 void TZeltForm::showCurrent() {
   if (table_.isEmpty()) return startNewAt(keys_.firstNewKey());
-  isNew_ = replaces_ = false;
   keys_.setKey(keyOf(schema_, table_.row()));
-  show(table_.row());
+  show(Target::Stored, table_.row());
 }
 
 Row TZeltForm::detail() const {
   Row all;
   for (const RecordPages::Field& field : pages_->fields())
-    if (field.spec->control == FieldControl::Detail && !isNew_)
+    if (field.spec->control == FieldControl::Detail && !isNew())
       all.append(field.spec->name(), loadDetail(database(), *field.spec, key()));
   return all;
 }
@@ -407,19 +406,20 @@ void TZeltForm::ClearForNew() {
 // The question comes first: where the server has gone meanwhile, the record before stays whole.
 void TZeltForm::startNewAt(const QVariantList& key) {
   const bool isStored = database().exists(table(), key);
-  isNew_ = true;
   keys_.setKey(key);
-  replaces_ = keys_.isOnePerPanel() && isStored;
-  showNew();
+  showNew(keys_.isOnePerPanel() && isStored ? Target::Replaces : Target::New);
 }
 
-// A panel's only record, by an upload for instance, while a new one was shown for it.
-bool TZeltForm::hasCome() const {
-  return isNew_ && !replaces_ && keys_.isOnePerPanel() && database().exists(table(), key());
+// An upload has brought the panel's only record while a new one was shown for it. What was typed changes that one.
+void TZeltForm::takeUploaded() {
+  Row typed = pages_->wholeChanges();
+  keepUntouchedBits(spec_, table_.row(), pages_->shown(), pages_->changes(), typed);
+  showCurrent();
+  pages_->setValues(typed);
 }
 
 void TZeltForm::newRecordMoved() {
-  replaces_ = false;
+  target_ = Target::New;
   pages_->setOwner(model(), keys_.asRow());
   pages_->takeDefaultsAnew([this] { showPanel(); });
   if (name_) name_->moved(panel());
@@ -441,7 +441,7 @@ void TZeltForm::settleChanges() {
 // changed in the record meanwhile can be shown now.
 void TZeltForm::dropChanges() {
   if (!IsModified()) return;
-  isNew_ ? showNew() : show(table_.row());
+  isNew() ? showNew(target_) : showCurrent();
   reloadLater_.start();
 }
 
@@ -468,7 +468,7 @@ void TZeltForm::ValidateEdits() {
     throw Stopped();
   };
   for (TVEdit* edit : keys_.edits()) check(edit);
-  for (TVEdit* edit : pages_->editsToCheck(isNew_)) check(edit);
+  for (TVEdit* edit : pages_->editsToCheck(isNew())) check(edit);
 }
 
 // Numbers and areas mean something else there, so what was typed might go to another input.
@@ -484,7 +484,7 @@ bool TZeltForm::isSystemDeleted() {
 
 // What was stored for a system that another workplace has deleted would belong to the next one of its number.
 void TZeltForm::checkSystemExists() {
-  if (lostSystem_ || isSystemDeleted())
+  if (target_ == Target::Lost || isSystemDeleted())
     throw Refusal{QString("System %1 has been deleted.\r\nPlease change to a different system first.").arg(system())};
 }
 
@@ -526,7 +526,7 @@ bool TZeltForm::replacesUnseen(int panel, const Row& record) {
 // Empty where the stored record says the same of itself.
 QString TZeltForm::newIn(const Row& record, const SaveDoubt& text) {
   const QString now = text(record, site());
-  return isNew_ || now != text(stored(), site()) ? now : QString();
+  return isNew() || now != text(stored(), site()) ? now : QString();
 }
 
 QStringList TZeltForm::doubts(const std::set<int>& panels) {
@@ -536,7 +536,7 @@ QStringList TZeltForm::doubts(const std::set<int>& panels) {
   std::set<int> unseen;
   for (const int each : panels)
     if (replacesUnseen(each, recordOn(each))) unseen.insert(each);
-  if (replaces_ && !isForAll() && unseen.empty())
+  if (target_ == Target::Replaces && !isForAll() && unseen.empty())
     all += QString("Drovanteer %1 has these settings already. Saving replaces them.").arg(panel());
   // A time zone that a panel lacks is never on there, and a group controls nothing: people would be shut out, or
   // couldn't disarm.
@@ -546,23 +546,18 @@ QStringList TZeltForm::doubts(const std::set<int>& panels) {
   return all << notUploaded(unseen, "Saving replaces what it has " + place + '.');
 }
 
-// One question about all of them. What the operator has answered isn't asked again in this window, unless New replaces
-// all settings of the panel.
 void TZeltForm::confirmDoubts(const std::set<int>& panels) {
-  const QStringList answered = answered_.value(panel());
-  QStringList open = doubts(panels);
-  open.removeIf([&](const QString& doubt) { return doubt.isEmpty() || answered.contains(doubt); });
-  if (open.isEmpty()) return;
-  if (!confirm(open.join("\n\n") + "\n\nSave anyway?", Buttons::NoByDefault)) throw Stopped();
-  if (!replaces_) answered_[panel()] += open;
+  QStringList all = doubts(panels);
+  all.removeAll(QString());
+  if (!all.isEmpty() && !confirm(all.join("\n\n") + "\n\nSave anyway?", Buttons::NoByDefault)) throw Stopped();
 }
 
 Row TZeltForm::changesToWrite() const {
-  const bool isWhole = isForAll() || (isNew_ && !hasCome());
-  return isWhole ? pages_->values() : isNew_ ? pages_->wholeChanges() : pages_->toWrite();
+  return isForAll() || isNew() ? pages_->values() : pages_->toWrite();
 }
 
 void TZeltForm::SaveRecord() {
+  if (target_ == Target::New && keys_.isOnePerPanel() && table_.find(key())) takeUploaded();
   checkRecord();
   const bool isForAll = this->isForAll();
   const std::vector<QVariantList> keys = isForAll ? allPanels_->askKeys(key()) : std::vector{key()};
@@ -570,7 +565,7 @@ void TZeltForm::SaveRecord() {
   for (const QVariantList& each : keys) panels.insert(withKey({}, schema_, each).integer("DROVANTEERNO"));
   confirmDoubts(panels);
   // While a question was open the record may have been deleted, or a system have gone live.
-  if (!isNew_) confirmIfDeleted(table(), key());
+  if (!isNew()) confirmIfDeleted(table(), key());
   mayChange();
   Row changes = changesToWrite();
   complete(changes);
@@ -592,13 +587,13 @@ void TZeltForm::SaveRecord() {
 
 // Writes only what the operator changed, so that an upload or another window's change in the same record stays.
 void TZeltForm::WriteRecord(const Row& changes) {
-  const auto current = !isNew_ || keys_.isOnePerPanel() ? database().find(table(), key()) : std::nullopt;
+  const auto current = target_ == Target::New ? std::nullopt : database().find(table(), key());
   const bool exists = current.has_value();
   Row row;
   for (const Row& part : {exists ? Row() : pages_->values(), changes})
     for (const auto& [column, value] : part)
       if (!column.startsWith('_')) row.set(column, value);
-  if (exists && !replaces_) keepUntouchedBits(spec_, *current, pages_->shown(), pages_->changes(), row);
+  if (exists && target_ == Target::Stored) keepUntouchedBits(spec_, *current, pages_->shown(), pages_->changes(), row);
   // Or a running upload would take it for gone.
   if (isFilledIn(spec_.recordType) || (exists && current->boolean("TAG"))) row.set("TAG", false);
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
@@ -635,12 +630,12 @@ void TZeltForm::NotifyRecordChanged(const QVariantList& key) {
 }
 
 QString TZeltForm::warningBeforeDelete() {
-  const bool isUnseen = !isNew_ && mayHoldUnseen(panelRecord(panel()), spec_.recordType, recordOn(panel()));
+  const bool isUnseen = !isNew() && mayHoldUnseen(panelRecord(panel()), spec_.recordType, recordOn(panel()));
   return isUnseen ? notUploaded({panel()}, "What it has here may be something else than is shown.") : QString();
 }
 
 void TZeltForm::confirmDelete() {
-  const Row record = withKey(isNew_ ? Row() : stored(), schema_, key());
+  const Row record = withKey(isNew() ? Row() : stored(), schema_, key());
   QString question = warningBeforeDelete();
   if (!question.isEmpty()) question += "\n\n";
   question += questionBeforeDelete(
@@ -696,14 +691,14 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
     refreshStates();  // which can go by other records
     const bool mustReload = kind == kCodedNotice && code == 0;
     if (IsModified()) {
-      lostSystem_ |= isSystemDeleted();  // its number may be another system's when they are saved
+      if (isSystemDeleted()) target_ = Target::Lost;  // its number may be another system's when they are saved
       return;
     }
     if (isAsking || keys_.isBeingTyped()) return reloadLater_.start();
-    if (hasCome() && GotoRecord(key())) return;
+    if (target_ == Target::New && keys_.isOnePerPanel() && GotoRecord(key())) return;
     // There was no record at all; an upload may have brought some.
     if (table_.isEmpty() && table_.first()) return showCurrent();
-    if (isNew_ || table_.isEmpty()) return;
+    if (isNew() || table_.isEmpty()) return;
     if (!database().exists(table(), key())) return setWindowTitle(BuildCaption() + " - DELETED");
     if (mustReload || pages_->model() != model() || table_.isChangedElsewhere() || detail() != detail_ ||
         windowTitle() != BuildCaption())
@@ -716,7 +711,7 @@ void TZeltForm::RefreshNotify(const QObject* sender, int kind, int code) {
 // Each row is read when it is wanted. One that was read ahead would be half shown when the server has gone since.
 void TZeltForm::move(EditorCommand command) {
   ConfirmSaveChanges();
-  const bool leadsBack = isNew_ && command == EditorCommand::Prior;  // to the record that was shown before
+  const bool leadsBack = isNew() && command == EditorCommand::Prior;  // to the record that was shown before
   const bool hasMoved = leadsBack                         ? false
                         : command == EditorCommand::First ? table_.first()
                         : command == EditorCommand::Prior ? !table_.prior(1).empty()
@@ -741,7 +736,7 @@ Row TZeltForm::bulkFields(bool onlyModified) {
   // A number that a list lacks shows as nothing. As nothing an input's type would be "Not Used".
   for (const RecordPages::Field& field : pages_->fields())
     if (const QString& name = field.spec->name();
-        field.spec->control == FieldControl::Combo && !isNew_ && !field.isChanged() && fields.has(name))
+        field.spec->control == FieldControl::Combo && !isNew() && !field.isChanged() && fields.has(name))
       fields.set(name, stored().value(name));
   return fields;
 }
@@ -781,7 +776,7 @@ void TZeltForm::BulkSave1Click() {
       return withKey(source, schema_, key());
     };
     const bool started = attempt([&] {
-      if (isNew_ || IsModified() || copied_.source != sourceOf(copied_.fields) ||
+      if (isNew() || IsModified() || copied_.source != sourceOf(copied_.fields) ||
           copied_.onlyModified != options.OnlyModified)
         copied_ = {.fields = bulkFields(options.OnlyModified)};
       const Row fields = copied_.fields;

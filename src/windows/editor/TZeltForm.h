@@ -37,7 +37,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   const EditorSpec& spec() const { return spec_; }
   RecordPages& pages() const { return *pages_; }
   TVEdit* keyEdit(const QString& column) const { return keys_.edit(column); }  // nullptr: no part of the key
-  bool isNew() const final { return isNew_; }
+  bool isNew() const final { return target_ == Target::New || target_ == Target::Replaces; }
   virtual bool IsModified() const;
 
  protected:
@@ -100,6 +100,14 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   bool eventFilter(QObject* object, QEvent* event) override;
 
  private:
+  // What the next save writes. It is settled when a record is shown.
+  enum class Target {
+    Stored,    // the changes, into the record that is stored under this key
+    New,       // a record that there isn't yet
+    Replaces,  // all of it, in place of a panel's only one
+    Lost,      // nothing: another workplace has deleted the system
+  };
+
   void connectFields();
   void connectRows(DetailRows& rows, const RowTexts& texts);
   bool isLocked() const;  // the shown record
@@ -110,14 +118,14 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void dropChanges();
 
   void showFirst();
-  void show(const Row& record);
-  void showNew();
+  void show(Target target, const Row& record);
+  void showNew(Target target);
   void showCurrent();
   void showPanel();
   Row detail() const;  // the rows that belong to the record, each table of them as one value
   void ClearForNew();
   void startNewAt(const QVariantList& key) final;
-  bool hasCome() const;
+  void takeUploaded();
   void newRecordMoved() final;
   void showWhetherSaved();
 
@@ -150,10 +158,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   RecordTransfers transfers_;
 
   Row detail_;  // as loaded
-  bool isNew_ = false;
-  bool replaces_ = false;             // the new record takes the place of a panel's only one
-  QHash<int, QStringList> answered_;  // doubts that the operator has answered, by panel
-  bool lostSystem_ = false;           // another workplace deleted it under the changes that are shown
+  Target target_ = Target::Stored;
   bool refreshing_ = false;
   struct {
     Row source;  // the key and the same fields of its record, as they were saved

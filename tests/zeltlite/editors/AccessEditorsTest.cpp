@@ -1,4 +1,5 @@
 #include <QComboBox>
+#include <QLabel>
 
 #include "core/records/UnseenRecords.h"
 #include "core/users/UserGroups.h"
@@ -31,15 +32,15 @@ TEST_F(AccessEditorsTest, AControllerIsNamedLikeItsExpanderAndTakesItsMacrosAlon
   form->FindRecord(kNewest, 3);
   EXPECT_EQ(form->pages().text("DESCRIPTION"), "East wing");
   enter(form, "DESCRIPTION", "West wing");
-  boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F3);
   EXPECT_EQ(stored("DGP", kNewest, 3).text("DESCRIPTION"), "West wing");
   EXPECT_EQ(stored("CONTRLR", kNewest, 3).integer("STARTINGAREANO"), 1);
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("DGP 3 is not a polled door or lift controller, so nothing is sent. "
-                                             "Save this again when it is.\n\nSave anyway?"));
+  const auto* note = static_cast<QLabel*>(form->pages().field("_NOTE").widget);
+  EXPECT_TRUE(note->text().startsWith("Nothing is sent: DGP 3 is not a polled door or lift controller."));
 
   database.update("DGP", {1, kNewest, 3}, {{"POLLDGP", true}});
   press(Qt::Key_F3);
+  EXPECT_EQ(note->text(), "");
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 
   add("CONTRLRM", kNewest, 3, {{"SUBDEVICENO", 1}});
@@ -133,9 +134,10 @@ TEST_F(AccessEditorsTest, ARuleIsShownFromItsValueAlone) {
   enter(form, "RULE4_NUMBER", "24");
   EXPECT_EQ(boxes.takeTexts().size(), 1);
   enter(form, "RULE4_NUMBER", "26");
-  boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F3);
-  EXPECT_TRUE(boxes.takeTexts().join("").startsWith("DGP 3 does not exist, so nothing is sent."));
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_EQ(static_cast<QLabel*>(form->pages().field("_NOTE").widget)->text(),
+            "Nothing is sent while there is no DGP 3. Save this again when there is.");
   const Row macro = *database.find("CONTRLRM", {1, kNewest, 3, 1});
   for (const auto& [field, value] : {std::pair("RULE1_CALCVAL", 4093),
                                      {"RULE2_CALCVAL", 700},

@@ -304,8 +304,7 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};
   EXPECT_TRUE(save(form).startsWith("Not all of Drovanteer 2 has been uploaded yet"));
   save(form);
-  enter(form, "DESCRIPTION", "Guards");
-  EXPECT_EQ(save(form), "") << "asked again";
+  EXPECT_EQ(stored("AREAGROUP", kNewest, 1).text("DESCRIPTION"), "Staff");
 
   add("DOORGRP", kNewest, 1);
   form = open("TInstall_DoorGroup");

@@ -710,10 +710,6 @@ TEST_F(UserEditorTest, NobodyIsReplacedUnaskedInAPanelWhoseUsersWereNeverUploade
   EXPECT_THAT(takeQueue(), IsEmpty());
   press(Qt::Key_F3);
   EXPECT_EQ(user(1).text("LAST_NAME"), "Jones");
-  boxes.takeTexts();
-  enter(form, "LAST_NAME", "Brown");
-  press(Qt::Key_F3);
-  EXPECT_THAT(boxes.takeTexts(), IsEmpty());  // he knows
 }
 
 TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNumberUnasked) {

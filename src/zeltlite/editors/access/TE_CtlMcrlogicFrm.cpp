@@ -29,6 +29,13 @@ Look numbersOfKind(int rule, const Shown& shown) {
   return kind ? Look{.kind = range(kind->Description, kind->GetLowValue(), kind->GetHighValue())} : Look{};
 }
 
+QString noteAboutSending(const Shown& macro) {
+  const int controller = macro.number("DEVICENO");
+  const bool exists = macro.database.exists("DGP", {macro.value("SYSTEMNO"), macro.value("DROVANTEERNO"), controller});
+  return exists ? QString()
+                : QString("Nothing is sent while there is no DGP %1. Save this again when there is.").arg(controller);
+}
+
 GroupSpec rules() {
   GroupSpec group{.caption = "Rules", .columns = 5, .headings = {"Kind", "Number", "Value", "", ""}};
   for (int rule = 1; rule <= kRules; ++rule) {
@@ -67,7 +74,7 @@ const EditorSpec kMacros{
                  {recordName("Controller Name", TDrCtrlrSrchlst, "DEVICENO"),
                   text("DESCRIPTION", "Description").neverSent(),
                   lookup("FUNCTIONTYP", "Function", "MCRFUNC").initially(0),
-                  number("DURATION", "Duration", VFT_GENERAL_0TO255)}},
+                  number("DURATION", "Duration", VFT_GENERAL_0TO255), note(noteAboutSending)}},
                 rules()}}},
 };
 
@@ -82,7 +89,6 @@ class TE_CtlMcrlogicFrm : public TZeltForm {
   void fieldChanged(const QString& column) override;
   void ValidateRecord(const Row& record) override;
   void complete(Row& changes) override;
-  QStringList doubts(const std::set<int>& panels) override;
   QString BuildCaption() const override {
     return TZeltForm::BuildCaption() + QString(" , Macro %1").arg(recordNumber());
   }
@@ -141,12 +147,6 @@ void TE_CtlMcrlogicFrm::ValidateRecord(const Row& record) {
 // The stored kind may be older than the value, so a changed value takes both of its parts along.
 void TE_CtlMcrlogicFrm::complete(Row& changes) {
   for (int rule = 1; rule <= kRules; ++rule) kinds(rule).mapRule(changes, rule);
-}
-
-QStringList TE_CtlMcrlogicFrm::doubts(const std::set<int>& panels) {
-  const QString notSent =
-      QString("DGP %1 does not exist, so nothing is sent. Save this again when it does.").arg(controller());
-  return TZeltForm::doubts(panels) << (database().exists("DGP", key().first(3)) ? QString() : notSent);
 }
 
 }  // namespace

@@ -20,10 +20,19 @@ FieldSpec stations(const QString& column) {
   return boxes(column, "", each, 8);
 }
 
+Row expanderOf(const Shown& controller) {
+  const QVariantList key{controller.value("SYSTEMNO"), controller.value("DROVANTEERNO"), controller.value("DEVICENO")};
+  return controller.database.find("DGP", key).value_or(Row());
+}
+
 // A new controller is an expander that mostly has its name already, and must not lose it.
-QVariant expandersDescription(const Shown& shown) {
-  const QVariantList key{shown.number("SYSTEMNO"), shown.number("DROVANTEERNO"), shown.number("DEVICENO")};
-  return shown.database.find("DGP", key).value_or(Row()).value("DESCRIPTION");
+QVariant expandersDescription(const Shown& controller) {
+  return expanderOf(controller).value("DESCRIPTION");
+}
+
+QString noteAboutSending(const Shown& controller) {
+  const QString text = "Nothing is sent: DGP %1 is not a polled door or lift controller. Save this again when it is.";
+  return isPolledController(expanderOf(controller)) ? QString() : text.arg(controller.number("DEVICENO"));
 }
 
 const EditorSpec kControllers{
@@ -43,7 +52,8 @@ const EditorSpec kControllers{
                  {text("DESCRIPTION", "Description")
                       .neverSent()
                       .initially(expandersDescription)
-                      .hint("Also that of the DGP with this number")}},
+                      .hint("Also that of the DGP with this number"),
+                  note(noteAboutSending)}},
                 {"Cards",
                  {text("SITENUMBERONE", "Site No. One", 10).digits(),
                   text("SITENUMBERTWO", "Site No. Two", 10).digits(),
@@ -91,12 +101,6 @@ class TE_DoorCtrlrFrm : public TZeltForm {
   // One that is at work has settings already. Without its polled stations and site numbers it would let nobody in.
   bool replacesUnseen(int panel, const Row& record) override {
     return isPolled() && mayHoldUnseen(panelRecord(panel), RecordType::DoorController, record);
-  }
-
-  QStringList doubts(const std::set<int>& panels) override {
-    const QString notSent =
-        "DGP %1 is not a polled door or lift controller, so nothing is sent. Save this again when it is.";
-    return TZeltForm::doubts(panels) << (isPolled() ? QString() : notSent.arg(recordNumber()));
   }
 
   // Its macros go along here, and would work on in the controller, unseen.

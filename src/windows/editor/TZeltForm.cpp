@@ -729,7 +729,7 @@ void TZeltForm::Search1Click() {
 
 // --- many records at once
 
-Row TZeltForm::bulkFields(bool onlyModified) {
+BulkCopy TZeltForm::bulkCopy(bool onlyModified) {
   Row fields;
   for (const auto& [column, value] : onlyModified ? pages_->wholeChanges() : pages_->values())
     if (!column.startsWith('_')) fields.set(column, value);
@@ -738,12 +738,12 @@ Row TZeltForm::bulkFields(bool onlyModified) {
     if (const QString& name = field.spec->name();
         field.spec->control == FieldControl::Combo && !isNew() && !field.isChanged() && fields.has(name))
       fields.set(name, stored().value(name));
-  return fields;
+  return {fields, [this](const QVariantList& key, const Row& fields) { writeOther(key, fields); }};
 }
 
 // Whoever thinks of one panel, or has corrected a name along with what he wants to copy, can still go back.
-QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, const BulkSave& run,
-                                          const QString& remark) {
+QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const BulkSave& run) {
+  const Row& fields = copied_.copy.fields;
   QStringList remarks;
   if (!options.isRange && schema_.isKey("DROVANTEERNO")) remarks += "These are the records of all Drovanteers.";
   if (options.CreateNew) {
@@ -753,7 +753,7 @@ QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const 
   }
   if (spec_.words && fields.has(spec_.words->text))
     remarks += QString("All of them get the name \"%1\".").arg(stored().text(spec_.words->text));
-  remarks << remark << "The one shown is saved already.";
+  remarks << copied_.copy.remark << "The one shown is saved already.";
   remarks.removeAll(QString());
   return QString(
              "Are you sure you would like to overwrite existing data?\r\n%1 records are affected.\r\n%2 "
@@ -776,21 +776,19 @@ void TZeltForm::BulkSave1Click() {
       return withKey(source, schema_, key());
     };
     const bool started = attempt([&] {
-      if (isNew() || IsModified() || copied_.source != sourceOf(copied_.fields) ||
+      if (isNew() || IsModified() || copied_.source != sourceOf(copied_.copy.fields) ||
           copied_.onlyModified != options.OnlyModified)
-        copied_ = {.fields = bulkFields(options.OnlyModified)};
-      const Row fields = copied_.fields;
-      const QString remark = confirmBulkFields(fields);
+        copied_ = {.copy = bulkCopy(options.OnlyModified)};
+      const BulkCopy copy = copied_.copy;
       SaveRecord();
-      copied_ = {sourceOf(fields), options.OnlyModified, fields};
-      if (fields.isEmpty()) {
+      copied_ = {sourceOf(copy.fields), options.OnlyModified, copy};
+      if (copy.fields.isEmpty()) {
         inform("No modifications were detected.");
         throw Stopped();
       }
-      run = std::make_unique<BulkSave>(site(), spec_, table(), key(), options, fields,
-                                       [this](const QVariantList& key, const Row& fields) { writeOther(key, fields); });
+      run = std::make_unique<BulkSave>(site(), spec_, table(), key(), options, copy.fields, copy.write);
       count = run->count();
-      if (!confirm(questionBeforeBulkSave(options, fields, *run, remark), Buttons::NoByDefault)) {
+      if (!confirm(questionBeforeBulkSave(options, *run), Buttons::NoByDefault)) {
         run.reset();
         throw Stopped();
       }

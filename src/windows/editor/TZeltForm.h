@@ -16,6 +16,13 @@
 struct BulkSaveOptions;
 class BulkSave;
 
+// What a bulk save gives to records that aren't shown.
+struct BulkCopy {
+  Row fields;
+  std::function<void(const QVariantList& key, Row fields)> write;  // into one of them, as WriteRecord() does
+  QString remark = {};                                             // for the question about all of them
+};
+
 // The editor of one kind of records, one at a time. An EditorSpec says what it shows and how it behaves; editors with
 // rules of their own derive from it and override some of the functions marked below.
 //
@@ -65,10 +72,9 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   virtual QVariantList newKey() const { return keys_.nextNewKey(); }
   virtual void HandleRefreshCode(int /*code*/) {}
   virtual QString BuildCaption() const;
-  virtual Row bulkFields(bool onlyModified);  // what a bulk save copies; before the record is saved
-  // Asks what concerns them, before each bulk save. Tells what the question about all records is to mention.
-  virtual QString confirmBulkFields(const Row& /*fields*/) { return {}; }
-  virtual void writeOther(const QVariantList& key, Row fields);  // a record that isn't shown, as WriteRecord()
+  virtual BulkCopy bulkCopy(bool onlyModified);  // of the shown record, before that is saved
+
+  void writeOther(const QVariantList& key, Row fields);  // a record that isn't shown, as WriteRecord()
 
   const QString& table() const { return schema_.name; }
   int system() const { return keys_.system(); }
@@ -144,8 +150,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void confirmDoubts(const std::set<int>& panels);
   void confirmDelete();
   void NotifyRecordChanged(const QVariantList& key);
-  QString questionBeforeBulkSave(const BulkSaveOptions& options, const Row& fields, const BulkSave& run,
-                                 const QString& remark);
+  QString questionBeforeBulkSave(const BulkSaveOptions& options, const BulkSave& run);
   void BulkSave1Click();
   void RefreshNotify(const QObject* sender, int kind, int code);
 
@@ -163,7 +168,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   struct {
     Row source;  // the key and the same fields of its record, as they were saved
     bool onlyModified = true;
-    Row fields;
+    BulkCopy copy;
   } copied_;  // by the last bulk save; forgotten when the record is saved alone
   QTimer reloadLater_;
   std::optional<AllPanelsSave> allPanels_;

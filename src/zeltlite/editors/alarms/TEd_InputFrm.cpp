@@ -56,6 +56,16 @@ QString doubtAboutArea(const Row& input, TDataModule1& site) {
   return QString("Input %1 is in no area, so it may raise no alarm.").arg(input.integer("DEVICENO"));
 }
 
+// Of an input that a bulk save gives another type, or makes.
+void fitToType(const Row& before, PanelModel model, Row& fields) {
+  const int type = fields.integer("TYPEDESC");
+  if (before.isEmpty() && !fields.has("CONTACTID")) fields.set("CONTACTID", contactOf(type));
+  if (type == before.integer("TYPEDESC") || reportsToAlarmGroup(fields)) return;
+  const char* area = areaColumn(model);
+  if (!fields.has(area) && before.integer(area) == 0) fields.set(area, 1);
+  fields.setNothing("ALARMGROUP");
+}
+
 std::vector<FieldSpec> textWords() {
   std::vector<FieldSpec> all;
   for (int i = 1; i <= 4; ++i) {
@@ -163,15 +173,11 @@ class TEd_InputFrm : public TZeltForm {
  protected:
   void fieldChanged(const QString& column) override;
   void buttonPressed(const QString& column) override;
-  Row bulkFields(bool onlyModified) override;
-  QString confirmBulkFields(const Row& fields) override;
-  void writeOther(const QVariantList& key, Row fields) override;
+  BulkCopy bulkCopy(bool onlyModified) override;
 
  private:
   void reportToArea();
   void chooseHelpFile();
-
-  std::map<QString, int> copiedEvents_;  // by a bulk save: bits by column
 };
 
 }  // namespace
@@ -200,38 +206,28 @@ void TEd_InputFrm::reportToArea() {
   pages().showInstead(model() == PanelModel::V8 ? Row{{"AREA", 1}} : Row{{"AREAGROUPTYPE", 0}, {"AREAV10", 1}});
 }
 
-// Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. So do areas.
-// And a name is no standard value: in an alarm nobody would know which detector it is.
-Row TEd_InputFrm::bulkFields(bool onlyModified) {
-  Row fields = TZeltForm::bulkFields(onlyModified);
+// Each event is a setting of its own: one that the operator left alone stays as the other inputs have it. And a name is
+// no standard value: in an alarm nobody would know which detector it is.
+BulkCopy TEd_InputFrm::bulkCopy(bool onlyModified) {
+  BulkCopy copy = TZeltForm::bulkCopy(onlyModified);
   const WordsSpec& name = *spec().words;
   const Row changed = pages().changes();
   for (const QString& column : name.words + name.numbers + QStringList{name.text})
-    if (!changed.has(column)) fields.remove(column);
+    if (!changed.has(column)) copy.fields.remove(column);
+  if (copy.fields.has("TYPEDESC") && !reportsToAlarmGroup(copy.fields))
+    copy.remark = "Inputs that would be in no area get area 1.";
+  std::map<QString, int> events;  // the bits that are copied, by column
   for (const char* column : {"EVENTS", "SECONDEVENTFLAGS"})
-    copiedEvents_[column] = onlyModified ? fields.integer(column) ^ pages().shown().integer(column) : ~0;
-  return fields;
-}
-
-QString TEd_InputFrm::confirmBulkFields(const Row& fields) {
-  const bool reportToAreas = fields.has("TYPEDESC") && !reportsToAlarmGroup(fields);
-  return reportToAreas ? "Inputs that would be in no area get area 1." : QString();
-}
-
-void TEd_InputFrm::writeOther(const QVariantList& key, Row fields) {
-  const Row before = database().find(table(), key).value_or(Row());
-  for (const auto& [column, copied] : copiedEvents_)
-    if (fields.has(column) && !before.isEmpty())
-      fields.set(column, (fields.integer(column) & copied) | (before.integer(column) & ~copied));
-  if (before.isEmpty() && fields.has("TYPEDESC") && !fields.has("CONTACTID"))
-    fields.set("CONTACTID", contactOf(fields.integer("TYPEDESC")));
-  const bool getsOtherType = fields.has("TYPEDESC") && fields.integer("TYPEDESC") != before.integer("TYPEDESC");
-  if (getsOtherType && !reportsToAlarmGroup(fields)) {
-    const char* area = areaColumn(site().model(key[1].toInt()));
-    if (!fields.has(area) && before.integer(area) == 0) fields.set(area, 1);
-    fields.setNothing("ALARMGROUP");
-  }
-  TZeltForm::writeOther(key, fields);
+    events[column] = onlyModified ? copy.fields.integer(column) ^ pages().shown().integer(column) : ~0;
+  copy.write = [this, events](const QVariantList& key, Row fields) {
+    const Row before = database().find(table(), key).value_or(Row());
+    for (const auto& [column, copied] : events)
+      if (fields.has(column) && !before.isEmpty())
+        fields.set(column, (fields.integer(column) & copied) | (before.integer(column) & ~copied));
+    if (fields.has("TYPEDESC")) fitToType(before, site().model(key[1].toInt()), fields);
+    writeOther(key, fields);
+  };
+  return copy;
 }
 
 // Operators write down here what to do when this input alarms.

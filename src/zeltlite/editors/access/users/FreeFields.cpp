@@ -58,10 +58,3 @@ Row FreeFields::values() const {
   for (const Field& field : fields_) all.append(field.column, field.edit->text());
   return all;
 }
-
-Row FreeFields::changes() const {
-  Row changed;
-  for (const auto& [column, value] : values())
-    if (value.toString() != loaded_.text(column)) changed.append(column, value);
-  return changed;
-}

@@ -15,7 +15,7 @@ class FreeFields : public QWidget {
   void showTitles(const Row& titles);  // of USRDEFLD
   void load(const Row& stored);        // of USRDEINF
   Row values() const;
-  Row changes() const;
+  const Row& loaded() const { return loaded_; }
 
  private:
   struct Field {

@@ -22,6 +22,14 @@ bool hasModule(const Row& panel) {
   return panel.boolean("KVZINSTALLED");
 }
 
+// Of what is stored. An upload brings zeros for no card.
+Row withoutZeros(const Row& stored) {
+  Row card;
+  for (const QString& field : kCardFields) card.append(field, stored.value(field));
+  if (rawDataOf(card) != card.text("RAWCARDDATA")) card.merge(cardOfRawData({}, {}));
+  return card;
+}
+
 bool isActive(const Row& card) {
   return CardStatus(card.integer("STATUS")) == CardStatus::Active;
 }
@@ -62,12 +70,13 @@ void PanelRows::readCards() {
                                       {site_.system(), UserGroups::kPanels});
   Rows cards = isNew_ ? Rows() : site_.database.rows("USERSCARDS", {site_.system(), user_, kActiveCard});
   std::map<int, Row> before = std::exchange(cards_, {});
-  for (Row& card : cards) {
-    const int panel = card.integer("DROVANTEERNO");
+  for (const Row& row : cards) {
+    const int panel = row.integer("DROVANTEERNO");
+    const Row card = withoutZeros(row);
     const auto typed = typed_.find(panel);
     const bool isAnother = rawDataOf(card) != rawDataOf(before[panel]);
     if (isAnother && typed != typed_.end() && isLost(typed->second)) dropTypedCard(panel);
-    cards_[panel] = std::move(card);
+    cards_[panel] = card;
   }
   if (panels == panels_) return showAll();
   beginResetModel();
@@ -100,38 +109,10 @@ int PanelRows::rowOf(int panel) const {
 
 // --- what is to be saved
 
-bool PanelRows::isModified() const try {
-  for (const auto& [panel, typed] : typed_)
-    for (const auto& [field, value] : typedCard(rowOf(panel)))
-      if (value.toString() != storedCard(panel).text(field)) return true;
-  return groups_ != loaded_;
-} catch (const UserRefusal&) {
-  return true;
-}
-
-UserGroups PanelRows::withChanges(UserGroups stored) const {
-  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
-    for (const GroupKind kind : kGroupKinds)
-      if (groups_.at(panel, kind) != loaded_.at(panel, kind)) stored.set(panel, kind, groups_.at(panel, kind));
-  return stored;
-}
-
-std::map<int, Row> PanelRows::changedCards() const {
-  std::map<int, Row> cards;
-  for (const auto& [panel, typed] : typed_) {
-    const Row card = typedCard(rowOf(panel));
-    const auto isSomething = [](const Row::Field& field) { return !field.second.isNull(); };
-    if (cards_.contains(panel) || std::ranges::any_of(card, isSomething)) cards[panel] = card;
-  }
-  return cards;
-}
-
-std::map<int, Row> PanelRows::allCards() const {
-  std::map<int, Row> cards;
-  for (const auto& [panel, card] : cards_)
-    for (const QString& field : kCardFields) cards[panel].set(field, card.value(field));
-  for (const auto& [panel, card] : changedCards()) cards[panel].merge(card);
-  return cards;
+std::map<int, Row> PanelRows::cards() const {
+  std::map<int, Row> all = cards_;
+  for (const auto& [panel, typed] : typed_) all[panel].merge(typedCard(rowOf(panel)));
+  return all;
 }
 
 std::set<int> PanelRows::panelsKeepingCard() const {
@@ -153,12 +134,9 @@ std::set<int> PanelRows::panelsWithoutCard() const {
   return without;
 }
 
-// Without the zeros that an upload brings for no card.
 Row PanelRows::storedCard(int panel) const {
   const auto found = cards_.find(panel);
-  Row card = found == cards_.end() ? Row() : found->second;
-  if (rawDataOf(card) != card.text("RAWCARDDATA")) card.merge(cardOfRawData({}, {}));
-  return card;
+  return found == cards_.end() ? Row() : found->second;
 }
 
 Row PanelRows::typedCard(int row) const {

@@ -27,14 +27,12 @@ class PanelRows : public QAbstractTableModel {
   int panelNumber(int row) const { return panel(row).integer("DROVANTEERNO"); }
   int rowOf(int panel) const;  // -1: there is none
 
-  bool isModified() const;
   const UserGroups& loadedGroups() const { return loaded_; }
   const UserGroups& groups() const { return groups_; }
-  UserGroups withChanges(UserGroups stored) const;  // only the bytes that the operator has changed
-  std::map<int, Row> changedCards() const;          // or a UserRefusal
-  std::map<int, Row> allCards() const;              // likewise
-  std::set<int> panelsKeepingCard() const;          // that was taken away on another
-  std::set<int> panelsWithoutCard() const;          // where he has groups
+  const std::map<int, Row>& loadedCards() const { return cards_; }  // by panel
+  std::map<int, Row> cards() const;                                 // or a UserRefusal, for one that is half typed
+  std::set<int> panelsKeepingCard() const;                          // that was taken away on another
+  std::set<int> panelsWithoutCard() const;                          // where he has groups
   Row asReplacement(int row, Row card) const;
 
   int rowCount(const QModelIndex& = {}) const override { return int(panels_.size()); }

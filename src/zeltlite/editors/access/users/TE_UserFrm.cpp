@@ -24,6 +24,9 @@
 #include "zeltlite/editors/access/users/FreeFields.h"
 #include "zeltlite/editors/access/users/PanelGrid.h"
 #include "zeltlite/editors/access/users/UserButtons.h"
+#include "zeltlite/editors/access/users/UserCopy.h"
+#include "zeltlite/editors/access/users/UserDraft.h"
+#include "zeltlite/editors/access/users/UserTerm.h"
 
 namespace {
 
@@ -87,25 +90,6 @@ Row withoutControls(const Row& fields) {
   return stored;
 }
 
-// At a start that is still to come he becomes active by himself.
-bool isExpiredInNewTerm(const Row& before, Row after) {
-  if (statusOf(before) != UserStatus::Expired || statusOf(after) != UserStatus::Expired) return false;
-  if (startOf(after) == startOf(before) && endOf(after) == endOf(before)) return false;
-  return getsGroups(after.set("STATUS", statusText(UserStatus::Active)), {}, false, QDateTime::currentDateTime());
-}
-
-// Whoever enters a last day means the whole of it: with 00:00 its user would stand before shut doors that day.
-QVariant endTimeOn(const QVariant& lastDay, const QVariant& time) {
-  if (lastDay.isNull()) return time.toTime() == kEndOfDay ? QVariant() : time;
-  return time.isNull() || time.toTime() == QTime(0, 0) ? QVariant(kEndOfDay) : time;
-}
-
-// Panels that know his dates keep him out after his end, and he stays Active here.
-bool hasEnded(const Row& user, UserStatus status = UserStatus::Active) {
-  const QDateTime end = endOf(user);
-  return statusOf(user) == status && end.isValid() && end <= QDateTime::currentDateTime();
-}
-
 // Users belong to the system. The declared page has what they are everywhere, the grid what they have on each panel.
 class TE_UserFrm : public TZeltForm, public CardTeacher {
  public:
@@ -144,11 +128,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void WriteRecord(const Row& changes) override;
   QString warningBeforeDelete() override;
   void DeleteShownRecord() override;
-  Row bulkFields(bool onlyModified) override;
-  QString confirmBulkFields(const Row& fields) override;
-  void writeOther(const QVariantList& key, Row fields) override;
-  Row withoutKept(Row fields) const;
-  bool mayLetInExpired(const Row& fields) const;
+  BulkCopy bulkCopy(bool onlyModified) override;
   void refusing(const std::function<void()>& work);
 
   bool finishEdit() override;
@@ -160,6 +140,8 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void teach(const QString& card);
 
   PanelRows& rows() const { return grid_->rows(); }
+  UserDraft loadedDraft() const { return {rows().loadedGroups(), rows().loadedCards(), freeFields_->loaded()}; }
+  UserDraft shownDraft() const { return {rows().groups(), rows().cards(), freeFields_->values()}; }
 
   PanelGrid* grid_ = new PanelGrid(site());
   FreeFields* freeFields_ = new FreeFields;
@@ -167,10 +149,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   UserButtons* buttons_ = new UserButtons(*this, [this] { settleChanges(); });
   QPushButton* Btn_KVZTeach = new QPushButton("KVZ Teach Mode");
   QLabel* shutOut_ = boldLabel("");
-  int pupil_ = 0;                                            // the user whom cards are taught to
-  std::optional<std::pair<UserGroups, UserGroups>> merged_;  // of a bulk save: before and after; none: they are copied
-  bool letsInExpired_ = false;                               // likewise
-  QStringList kept_;                                         // likewise: what those who are stored don't get
+  int pupil_ = 0;  // the user whom cards are taught to
 };
 
 // --- the window
@@ -387,7 +366,7 @@ void TE_UserFrm::showOthersChanges() {
     if (!QApplication::activePopupWidget()) showDepartments(pages().text("DEPARTMENT"));
     freeFields_->showTitles(database().find("USRDEFLD", {system()}).value_or(Row()));
     if (!grid_->isTypedInto()) rows().readCards();
-    if (!isNew() && freeFields_->changes().isEmpty())
+    if (!isNew() && freeFields_->values() == freeFields_->loaded())
       freeFields_->load(database().find("USRDEINF", key()).value_or(Row()));
   });
 }
@@ -399,8 +378,12 @@ void TE_UserFrm::fieldChanged(const QString& column) {
 
 // --- saving
 
-bool TE_UserFrm::IsModified() const {
-  return TZeltForm::IsModified() || grid_->isTypedInto() || rows().isModified() || !freeFields_->changes().isEmpty();
+bool TE_UserFrm::IsModified() const try {
+  if (TZeltForm::IsModified() || grid_->isTypedInto()) return true;
+  const UserChange change = changeOf(loadedDraft(), shownDraft(), {});
+  return !change.fields.isEmpty() || !change.cards.empty() || !change.freeFields.isEmpty();
+} catch (const UserRefusal&) {
+  return true;  // a card is half typed
 }
 
 // Of a new panel the rest is wanted too: an upload of the users brings no areas and alarm groups, by which they go.
@@ -443,7 +426,7 @@ QString TE_UserFrm::whoElseHasCard(const std::map<int, Row>& cards) const {
 }
 
 QStringList TE_UserFrm::doubtsAboutCards() const {
-  const std::map<int, Row> cards = rows().changedCards();
+  const std::map<int, Row> cards = changeOf(loadedDraft(), shownDraft(), {}).cards;
   const bool isGivenCard =
       std::ranges::any_of(cards, [](const auto& card) { return !rawDataOf(card.second).isEmpty(); });
   const Row user = pages().values();
@@ -476,13 +459,13 @@ void TE_UserFrm::WriteRecord(const Row& changes) {
   const auto user = database().find(table(), key());
   if (user && isNew()) throw Refusal{"There is already a record with this number.", "DEVICENO"};
   refusing([&] {
-    UserChange change{.number = recordNumber(),
-                      .fields = user || isNew() ? Row() : stored(),
-                      .cards = user ? rows().changedCards() : rows().allCards(),
-                      .freeFields = user ? freeFields_->changes() : freeFields_->values()};
-    change.fields.merge(withoutControls(changes));
-    change.fields.set("GROUPS",
-                      (user ? rows().withChanges(UserGroups(user->bytes("GROUPS"))) : rows().groups()).bytes());
+    const UserGroups groupsNow((user ? *user : Row()).bytes("GROUPS"));
+    UserChange change = changeOf(user ? loadedDraft() : UserDraft(), shownDraft(), groupsNow);
+    Row fields = user || isNew() ? Row() : stored();
+    fields.remove("GROUPS");
+    for (const Row& part : {change.fields, withoutControls(changes)}) fields.merge(part);
+    change.number = recordNumber();
+    change.fields = fields;
     storeUser(site(), change);
   });
 }
@@ -509,64 +492,29 @@ void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } cat
   throw Refusal{refusal.text(), kGrid};
 }
 
-Row TE_UserFrm::bulkFields(bool onlyModified) {
-  Row fields = TZeltForm::bulkFields(onlyModified);
-  for (const QString& column : BulkExclusions) fields.remove(column);
-  merged_ = onlyModified ? std::optional(std::pair(rows().loadedGroups(), rows().groups())) : std::nullopt;
-  if (!onlyModified || rows().groups() != rows().loadedGroups()) fields.set("GROUPS", rows().groups().bytes());
-  kept_ = kNames;
-  const Row changed = pages().changes();
+BulkCopy TE_UserFrm::bulkCopy(bool onlyModified) {
+  BulkCopy copy = TZeltForm::bulkCopy(onlyModified);
+  for (const QString& column : BulkExclusions) copy.fields.remove(column);
+  const UserGroups before = rows().loadedGroups(), after = rows().groups();
+  if (!onlyModified || after != before) copy.fields.set("GROUPS", after.bytes());
+  UserCopy user{.fields = copy.fields, .kept = kNames};
   for (const QString& column : kPersonal)
-    if (!changed.has(column)) kept_ += column;
-  return fields;
-}
-
-QString TE_UserFrm::confirmBulkFields(const Row& fields) {
-  letsInExpired_ =
-      mayLetInExpired(withoutKept(fields)) &&
+    if (!pages().changes().has(column)) user.kept += column;
+  if (onlyModified) {
+    user.groups = std::pair(before, after);
+    if (!panelsLosingGroups(before, after).empty()) copy.remark = "Users who have another group keep it.";
+  }
+  user.letsInExpired =
+      user.mayLetInExpired(site()) &&
       confirm("Some users have expired. Let in again those whose new dates include today?", Buttons::NoByDefault);
-  return merged_ && !panelsLosingGroups(merged_->first, merged_->second).empty()
-             ? "Users who have another group keep it."
-             : QString();
-}
-
-Row TE_UserFrm::withoutKept(Row fields) const {
-  for (const QString& column : kept_) fields.remove(column);
-  return fields;
-}
-
-// To copy the status instead would let in the lost ones too.
-bool TE_UserFrm::mayLetInExpired(const Row& fields) const {
-  const QStringList dates{"START_DATE", "START_TIME", "END_DATE", "END_TIME"};
-  if (fields.has("STATUS") || std::ranges::none_of(dates, [&](const QString& date) { return fields.has(date); }))
-    return false;
-  const QString expired = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ?
-                             AND ("STATUS" = ? OR ("STATUS" = ? AND "END_DATE" <= ?)))";
-  return !database()
-              .select("USERS", database().limited(expired, 1),
-                      {system(), statusText(UserStatus::Expired), statusText(UserStatus::Active), QDate::currentDate()})
-              .empty();
-}
-
-void TE_UserFrm::writeOther(const QVariantList& other, Row fields) try {
-  Row before = database().find(table(), other).value_or(Row());
-  if (before.isEmpty())
-    fields.set("STATUS", statusText(UserStatus::Active));
-  else
-    fields = withoutKept(fields);
-  if (fields.isEmpty()) throw Refusal{"Only new users are given a name."};
-  if (fields.has("END_DATE") && !fields.has("END_TIME"))
-    fields.set("END_TIME", endTimeOn(fields.value("END_DATE"), before.value("END_TIME")));
-  if (merged_ && fields.has("GROUPS"))
-    fields.set("GROUPS", MergeUserGroups(UserGroups(before.bytes("GROUPS")), merged_->first, merged_->second).bytes());
-  if (hasEnded(before)) before.set("STATUS", statusText(UserStatus::Expired));
-  Row after = before;
-  after.merge(fields);
-  if (isExpiredInNewTerm(before, after))
-    fields.set("STATUS", statusText(letsInExpired_ ? UserStatus::Active : UserStatus::Expired));
-  storeUser(site(), {.number = other.back().toInt(), .fields = fields, .isOneOfMany = true});
-} catch (const UserRefusal& refusal) {
-  throw Refusal{refusal.text()};
+  copy.write = [&site = site(), user](const QVariantList& key, const Row& fields) {
+    try {
+      user.giveTo(site, key.back().toInt(), fields);
+    } catch (const UserRefusal& refusal) {
+      throw Refusal{refusal.text()};
+    }
+  };
+  return copy;
 }
 
 // --- teach mode

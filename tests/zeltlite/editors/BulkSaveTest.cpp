@@ -163,4 +163,27 @@ TEST_F(BulkSaveTest, LeavesTheNamesAndTheEventsThatWereNotClicked) {
   }
 }
 
+TEST_F(BulkSaveTest, CancelEndsARunAndCloseTheDialog) {
+  constexpr int kInputs = 1000;
+  {
+    Transaction transaction(database);
+    for (int input = 1; input <= kInputs; ++input) add("INPUTS", kNewest, input, {{"TYPEDESC", 2}});
+    transaction.commit();
+  }
+  TZeltForm* form = open("TEd_InputFrm");
+  form->pages().setValue("TESTTYPE", 1);
+  boxes.answers = {QMessageBox::Yes, QMessageBox::Yes, QMessageBox::Ok};
+  withDialog([](QDialog& dialog) {
+    QAbstractButton *close = findButton(&dialog, "Close"), *cancel = findButton(&dialog, "Cancel");
+    EXPECT_TRUE(close->isEnabled() && !cancel->isEnabled());
+    findButton(&dialog, "Apply")->click();
+    EXPECT_TRUE(!close->isEnabled() && cancel->isEnabled());
+    cancel->click();
+    EXPECT_FALSE(dialog.isVisible());
+  });
+  click(form, "Bulk Save");
+  EXPECT_EQ(boxes.texts.value(1), "Cancel saving. Are you sure?");
+  EXPECT_EQ(stored("INPUTS", kNewest, kInputs).integer("TESTTYPE"), 0);
+}
+
 }  // namespace

@@ -45,7 +45,10 @@ TBulkSaveOptionsForm::TBulkSaveOptionsForm(TDataModule1& site, const EditorSpec&
   auto* choice = new QVBoxLayout(fields);
   choice->addWidget(onlyModified_);
   choice->addWidget(new QRadioButton("All standard field &values"));
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close | QDialogButtonBox::Cancel);
+  close_ = buttons->button(QDialogButtonBox::Close);
+  cancel_ = buttons->button(QDialogButtonBox::Cancel);
+  cancel_->setEnabled(false);
   apply_ = buttons->addButton("&Apply", QDialogButtonBox::AcceptRole);
   auto* all = new QVBoxLayout(this);
   for (QWidget* widget :
@@ -128,7 +131,8 @@ void TBulkSaveOptionsForm::apply() {
   const auto count = work_.start(ReadOptions());
   if (!count) return reject();
   for (QGroupBox* group : findChildren<QGroupBox*>()) group->setEnabled(false);
-  apply_->setEnabled(false);
+  for (QPushButton* button : {apply_, close_}) button->setEnabled(false);
+  cancel_->setEnabled(true);
   progress_->setMaximum(*count);
   progress_->show();
   goOn();

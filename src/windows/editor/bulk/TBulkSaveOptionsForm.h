@@ -60,6 +60,8 @@ class TBulkSaveOptionsForm : public QDialog {
   QCheckBox* createNew_;
   QRadioButton* onlyModified_;
   QPushButton* apply_;
+  QPushButton* close_;
+  QPushButton* cancel_;  // a run
   QProgressBar* progress_;
   QLabel* count_;
   Steps steps_;

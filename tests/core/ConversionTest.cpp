@@ -193,6 +193,7 @@ TEST_F(Conversion, RewritesWhatTheModelsHoldDifferently) {
   EXPECT_THAT(column("AREA", "ACCOUNTCODE"), ElementsAre(1234, 5678));
   EXPECT_EQ(row("COMMS").integer("DIALACC2", -1), 0);
   EXPECT_THAT(summary.text().toStdString(), HasSubstr("station number 12."));
+  EXPECT_THAT(column("COMMPATH", "STATIONNO"), testing::AllOf(testing::SizeIs(10), testing::Each(12)));
   EXPECT_THAT(summary.text().toStdString(), HasSubstr("reported its alarms by itself"));
   const struct {
     const char* table;
@@ -259,6 +260,7 @@ TEST_F(Conversion, OnlyRecordsThatNeedAGroupStayWithoutWhenNoneIsLeft) {
 TEST_F(Conversion, ToTheNewestFirmwareTouchesOnlyWordsAndPaths) {
   convert(PanelModel::Drovanteer10Before06);
   site.queue.AddCommand({.request = RequestType::Arm, .record = RecordType::Area, .panel = 2});
+  database->remove("COMMPATH", {1, 2});
   add("COMMPATH", 1, {{"LOCATION", 1}, {"LOCATIONSLOT", 3}, {"FORMAT", 1}, {"EVENTREPLYTIMEOUT", 0}});
   add("COMMPATH", 2, {{"LOCATION", 1}, {"LOCATIONSLOT", 3}, {"FORMAT", 2}, {"TIMEOUT", 9}, {"CONNECTIONTIMEOUT", 5}});
   add("COMMPATH", 3, {{"LOCATION", 2}, {"LOCATIONSLOT", 1}, {"FORMAT", 2}, {"TIMEOUT", 9}, {"ENCRYPTIONTYPE", 3}});

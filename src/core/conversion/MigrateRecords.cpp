@@ -120,6 +120,13 @@ void moveAccountsToAreas(Migration& migration) {
   });
 }
 
+// No field of an editor holds it.
+void giveStationToCommPaths(Migration& migration) {
+  if (migration.summary.station == 0) return;
+  CreateDefaultCommPaths(migration.site);
+  migration.updateAll("COMMPATH", QString(R"("STATIONNO" = %1)").arg(migration.summary.station));
+}
+
 }  // namespace
 
 void MigrateRecords(Migration& migration, InputNumbers inputs) {
@@ -137,6 +144,7 @@ void MigrateRecords(Migration& migration, InputNumbers inputs) {
   migrateArmingStations(migration);
   migration.updateAll("INPTSHNT", R"("RASDOORNO" = "DEVICENO")");  // on a V8 panel it belongs to that station anyway
   moveAccountsToAreas(migration);
+  giveStationToCommPaths(migration);
   // A V8 panel knows the first day alone. The last one may be left from before the holiday was moved there.
   migration.updateAll("HOLIDAY", R"("HOLIDAYTYPE" = 1, "DATEEND" = "HOLIDAYDATE", "RECURRING" = 'F')");
   migration.updateAll("CONTRLR", R"("STARTINGAREANO" = 1)");

@@ -107,8 +107,8 @@ QString ConversionSummary::text() const {
   }
   if (station != 0)
     notes += QString(
-                 "Account 1 began with the station number %1. Area 1 has the account without it; enter the station "
-                 "in the comm path.")
+                 "Account 1 began with the station number %1. Area 1 has the account without it, and the comm paths "
+                 "have the station.")
                  .arg(station);
   if (reported)
     notes +=

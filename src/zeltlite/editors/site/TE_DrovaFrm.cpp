@@ -3,6 +3,7 @@
 #include <QMenu>
 #include <QPointer>
 #include <QRegularExpression>
+#include <QToolButton>
 
 #include "base/CardFormats.h"
 #include "base/Texts.h"
@@ -307,9 +308,8 @@ void TE_DrovaFrm::WriteRecord(const Row& changes) {
     writePanel(changes);
   } catch (const DatabaseError& error) {
     if (!isConverting() || error.kind() == DatabaseError::Kind::Damaged) throw;
-    throw Refusal{
-        "Conversion to Drovanteer10 failed. Please restore your backup using backupkeeper.\r\n\r\nError details: " +
-        error.message() + "\r\n\r\nNothing has been changed."};
+    throw Refusal{"Conversion to Drovanteer10 failed.\r\n\r\nError details: " + error.message() +
+                  "\r\n\r\nNothing has been changed."};
   }
 }
 

@@ -508,9 +508,9 @@ Row TZeltForm::panelRecord(int panel) const {
   return database().find("DROVA", {system(), panel}).value_or(Row());
 }
 
-// That of the same number, unless it is there without anybody's doing.
+// That of the same number, unless the panel has it without anybody's doing.
 Row TZeltForm::recordOn(int panel) const {
-  if (keys_.isFixed(FixedRecords::Deleting)) return {};
+  if (!spec_.transfers || keys_.isFixed(FixedRecords::Deleting)) return {};
   QVariantList key = this->key();
   if (const qsizetype place = schema_.key.indexOf("DROVANTEERNO"); place >= 0) key[place] = panel;
   return database().find(table(), key).value_or(Row());

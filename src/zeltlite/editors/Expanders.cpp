@@ -35,10 +35,22 @@ bool isPolledController(const Row& expander) {
   return expander.boolean("POLLDGP") && (type == 1 || type == 2);
 }
 
+FieldValue nameIn(const char* table) {
+  return
+      [table](const Shown& device) { return ofPanel(device, table, {device.value("DEVICENO")}).value("DESCRIPTION"); };
+}
+
 QString noteAboutInputs(const Shown& expander) {
   const int number = expander.number("DEVICENO");
   if (!kWithKnownInputs.contains(number)) return {};
   return QString("Its inputs begin with %1.").arg(kFirstOfExpanders + (number - 1) * inputNumbersOfEach(expander));
+}
+
+QString noteAboutController(const Shown& controller) {
+  const int number = controller.number("DEVICENO");
+  if (isPolledController(ofPanel(controller, "DGP", {number}))) return {};
+  return QString("Nothing is sent: DGP %1 is not a polled door or lift controller. Save this again when it is.")
+      .arg(number);
 }
 
 QString noteAboutExpanderOfInput(const Shown& input) {

@@ -4,8 +4,12 @@
 
 // Which inputs and doors an expander has follows from its number.
 
-bool isPolledController(const Row& expander);    // of doors or lifts
+bool isPolledController(const Row& expander);  // of doors or lifts
+// A controller is an expander, and they share their name. A new record of the one begins with that of the other.
+FieldValue nameIn(const char* table);
 QString noteAboutInputs(const Shown& expander);  // with which number they begin
+
+QString noteAboutController(const Shown& controller);  // that nothing is sent to it
 
 // That the panel hears nothing of this input, or can't open this door. Empty while its expanders were never uploaded.
 QString noteAboutExpanderOfInput(const Shown& input);

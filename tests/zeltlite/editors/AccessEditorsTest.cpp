@@ -172,7 +172,7 @@ TEST_F(AccessEditorsTest, AMacroNeedsItsControllerAndGetsTheAreasOfItsModel) {
 }
 
 TEST_F(AccessEditorsTest, LiftsReachTheirControllerUpToTheLast) {
-  database.update("DROVA", {1, kNewest}, {{"MODE", 1}});
+  database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", kAllSeen}});
   add("LIFTS", kNewest, 128, {{"LASTFLOOR", 5}});
   TCommand(workspace.data, RecordType::Lift).DownloadAll(kNewest);
   EXPECT_THAT(takeQueue(), ElementsAre("1 17 2.128-128"));

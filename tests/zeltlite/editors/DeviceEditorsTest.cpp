@@ -143,6 +143,9 @@ TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
     press(Qt::Key_F4);
   }
   EXPECT_EQ(stored("CONTRLR", kNewest, 20).text("DESCRIPTION"), "Gate");
+  add("CONTRLR", kNewest, 21, {{"DESCRIPTION", "Yard"}});
+  form->FindRecord(kNewest, 21);
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Yard") << "or it would be emptied";
   EXPECT_FALSE(database.exists("CONTRLR", {1, kV8}));
 }
 
@@ -165,12 +168,12 @@ TEST_F(DeviceEditorsTest, AnInputOrDoorWhoseExpanderIsNotPolledIsTold) {
     SCOPED_TRACE(QString("%1 %2.%3").arg(editor).arg(panel).arg(number).toStdString());
     TZeltForm* form = openAt(editor, panel, number);
     const auto* note = static_cast<QLabel*>(form->pages().field("_NOTE").widget);
-    EXPECT_THAT(note->text(), expander == 0 ? Says("") : Says(QString("DGP %1, ").arg(expander)));
+    EXPECT_THAT(note->text(), Says(expander == 0 ? QString() : QString("DGP %1, ").arg(expander)));
     EXPECT_EQ(note->text().isEmpty(), expander == 0);
     if (expander != 3) continue;
     database.upsert("DGP", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 3}, {"POLLDGP", true}});
     workspace.data.refresh.Send();
-    EXPECT_EQ(note->text(), "");
+    EXPECT_TRUE(comesTrue([&] { return note->text().isEmpty(); }));
   }
 }
 
@@ -338,8 +341,7 @@ TEST_F(DeviceEditorsTest, WhatAPanelLacksIsAskedAboutBeforeARecordNamesIt) {
   EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("Drovanteer 2 has no alarm group 12.")));
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes});
   boxes.takeTexts();
-  form->New1Click(kNewest);
-  form->pages().setValues({{"TIMEZONENO", 5}, {"ALARMGRPNO", 12}});
+  typeInto(form, "DESCRIPTION", "Hall");
   press(Qt::Key_F3);
   EXPECT_THAT(boxes.takeTexts(), IsEmpty()) << "once is enough";
   form->pages().setValues({{"TIMEZONENO", 30}, {"ALARMGRPNO", 11}});  // soft time zones were never uploaded

@@ -20,21 +20,6 @@ FieldSpec stations(const QString& column) {
   return boxes(column, "", each, 8);
 }
 
-Row expanderOf(const Shown& controller) {
-  const QVariantList key{controller.value("SYSTEMNO"), controller.value("DROVANTEERNO"), controller.value("DEVICENO")};
-  return controller.database.find("DGP", key).value_or(Row());
-}
-
-// A new controller is an expander that mostly has its name already, and must not lose it.
-QVariant expandersDescription(const Shown& controller) {
-  return expanderOf(controller).value("DESCRIPTION");
-}
-
-QString noteAboutSending(const Shown& controller) {
-  const QString text = "Nothing is sent: DGP %1 is not a polled door or lift controller. Save this again when it is.";
-  return isPolledController(expanderOf(controller)) ? QString() : text.arg(controller.number("DEVICENO"));
-}
-
 const EditorSpec kControllers{
     .caption = "Door/Lift Controller",
     .help = 42,
@@ -51,9 +36,9 @@ const EditorSpec kControllers{
                {{"",
                  {text("DESCRIPTION", "Description")
                       .neverSent()
-                      .initially(expandersDescription)
+                      .initially(nameIn("DGP"))
                       .hint("Also that of the DGP with this number"),
-                  note(noteAboutSending)}},
+                  note(noteAboutController)}},
                 {"Cards",
                  {text("SITENUMBERONE", "Site No. One", 10).digits(),
                   text("SITENUMBERTWO", "Site No. Two", 10).digits(),

@@ -37,7 +37,9 @@ const EditorSpec kExpanders{
     .notice = {5000, kExpanderChanged},
     .followers = devicesOfExpander,
     .pages = {{"",
-               {{"", {description("Description"), check("POLLDGP", "Poll DGP"), note(noteAboutInputs)}},
+               {{"",
+                 {description("Description").initially(nameIn("CONTRLR")), check("POLLDGP", "Poll DGP"),
+                  note(noteAboutInputs)}},
                 {"", {radio("DGPTYP", "DGP Type", numbered({"Standard", "Door Controller", "Lift Controller"}), 3)}}}}},
     .checks = {legalText("DESCRIPTION"), {"DGPTYP", faultOfType}, {"DGPTYP", faultOfControllerNumber}},
 };

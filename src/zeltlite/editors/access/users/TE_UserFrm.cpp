@@ -4,7 +4,6 @@
 #include <QRegularExpression>
 
 #include "base/Texts.h"
-#include "base/TypedTime.h"
 #include "core/records/FreeNumbers.h"
 #include "core/records/UserAccess.h"
 #include "core/records/ValueKinds.h"
@@ -380,7 +379,7 @@ void TE_UserFrm::fieldChanged(const QString& column) {
 
 bool TE_UserFrm::IsModified() const try {
   if (TZeltForm::IsModified() || grid_->isTypedInto()) return true;
-  const UserChange change = changeOf(loadedDraft(), shownDraft(), {});
+  const UserChange change = changeOf(loadedDraft(), shownDraft());
   return !change.fields.isEmpty() || !change.cards.empty() || !change.freeFields.isEmpty();
 } catch (const UserRefusal&) {
   return true;  // a card is half typed
@@ -426,7 +425,7 @@ QString TE_UserFrm::whoElseHasCard(const std::map<int, Row>& cards) const {
 }
 
 QStringList TE_UserFrm::doubtsAboutCards() const {
-  const std::map<int, Row> cards = changeOf(loadedDraft(), shownDraft(), {}).cards;
+  const std::map<int, Row> cards = changeOf(loadedDraft(), shownDraft()).cards;
   const bool isGivenCard =
       std::ranges::any_of(cards, [](const auto& card) { return !rawDataOf(card.second).isEmpty(); });
   const Row user = pages().values();

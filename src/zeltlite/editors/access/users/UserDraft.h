@@ -13,4 +13,4 @@ struct UserDraft {
 
 // What was done to him meanwhile stays: of the groups that are stored now, only those that were changed here are
 // others.
-UserChange changeOf(const UserDraft& loaded, const UserDraft& shown, UserGroups stored);
+UserChange changeOf(const UserDraft& loaded, const UserDraft& shown, UserGroups stored = UserGroups());

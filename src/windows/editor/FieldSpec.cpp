@@ -350,7 +350,9 @@ FieldSpec note(const QString& text) {
 }
 
 FieldSpec note(std::function<QString(const Shown&)> text) {
-  return note("").follows({}, [text = std::move(text)](const Shown& record) { return Look{.label = text(record)}; });
+  return note("")
+      .follows({}, [text](const Shown& record) { return Look{.label = text(record)}; })
+      .shownWhen({{"", [text](const Shown& record) { return !text(record).isEmpty(); }}});
 }
 
 FieldSpec pushButton(const QString& name, const QString& text) {

@@ -216,7 +216,7 @@ FieldSpec hidden(const QString& column);  // not shown: for a default, a compute
 FieldSpec label(const QString& name, const QString& label);  // the editor's code says what it shows
 FieldSpec recordName(const QString& label, const SearchListInfo& list, const QString& column);  // a field or key part
 FieldSpec note(const QString& text);                             // explains the fields above it
-FieldSpec note(std::function<QString(const Shown&)> text);       // tells something of the shown record
+FieldSpec note(std::function<QString(const Shown&)> text);       // tells something of the shown record, if not empty
 FieldSpec pushButton(const QString& name, const QString& text);  // leads to TZeltForm::buttonPressed()
 
 }  // namespace fields

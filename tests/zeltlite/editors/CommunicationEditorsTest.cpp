@@ -288,6 +288,14 @@ TEST_F(CommunicationEditorsTest, APathKeepsItsKeyUntilTheOperatorChangesIt) {
       EXPECT_EQ(stored("COMMPATH", panel, 1).bytes("ENCRYPTION_KEY"), QByteArray("Key").leftJustified(length, '\0'));
       EXPECT_EQ(stored("COMMPATH", panel, 1).integer("KEYLENGTH", -1), length / 32);
     }
+    const QString key = "Twenty-four letters long";
+    text->setText(key);
+    EXPECT_EQ(save(), "");
+    EXPECT_EQ(stored("COMMPATH", panel, 1).bytes("ENCRYPTION_KEY"), key.toLatin1().leftJustified(32, '\0'));
+    choose("ENCRYPTIONTYPE", 1);
+    EXPECT_TRUE(comesTrue([this] { return boxes.takeTexts().join("").contains("was dropped"); }));
+    EXPECT_EQ(text->text(), key.left(16));
+    form->run(EditorCommand::Cancel);
   }
 }
 
@@ -328,6 +336,8 @@ TEST_F(CommunicationEditorsTest, FormatDefaultsAreChangesLikeAnyOther) {
   choose("ENCRYPTIONTYPE", 3);
   EXPECT_EQ(saved(2), "4 0 4 25 1112223334 1");
   takeQueue();
+  database.update("COMMPATH", {1, kNewest, 2}, {{"STATIONNO", 12}});  // which a converted panel had as a V8
+  form->FindRecord(kNewest, 2);
 
   EXPECT_EQ(choose("FORMAT", 0), applied);
   EXPECT_EQ(shown("DESCRIPTION"), "Spare");
@@ -337,7 +347,8 @@ TEST_F(CommunicationEditorsTest, FormatDefaultsAreChangesLikeAnyOther) {
   choose("FORMAT", 0);
   EXPECT_EQ(choose("FORMAT", 5), applied);
   EXPECT_EQ(choose("FORMAT", 5), "");
-  EXPECT_EQ(saved(2), "5 1 1 73 - 0");
+  EXPECT_EQ(saved(2), "5 1 1 73 - 1");
+  EXPECT_EQ(stored("COMMPATH", kNewest, 2).integer("STATIONNO"), 12);
 
   form->run(EditorCommand::New);
   EXPECT_TRUE(said().startsWith("All Comm Paths are currently used!"));
@@ -347,7 +358,7 @@ TEST_F(CommunicationEditorsTest, FormatDefaultsAreChangesLikeAnyOther) {
       values(form->pages().values(), {"FORMATFLAGS", "FILTEROPTION", "EVENTREPORTINGFLAGS", "CLIENT", "PASSWORD"}),
       "25 248 3 1 1112223334");
   EXPECT_EQ(choose("FORMAT", 10), applied);
-  EXPECT_EQ(saved(6), "10 - 2 25 1112223334 0");
+  EXPECT_EQ(saved(6), "10 - 2 25 1112223334 1");
 }
 
 TEST_F(CommunicationEditorsTest, PortsOfAPathFollowItsInterface) {
@@ -421,7 +432,7 @@ TEST_F(CommunicationEditorsTest, APathIsSentAsItIsShown) {
   EXPECT_EQ(values(stored("COMMPATH", kNewest, 1), columns), "0 5 7");
   choose("FORMAT", 0);
   EXPECT_EQ(save(), "");
-  EXPECT_EQ(values(stored("COMMPATH", kNewest, 1), columns), "3001 5 0");
+  EXPECT_EQ(values(stored("COMMPATH", kNewest, 1), columns), "3001 5 7");
 }
 
 TEST_F(CommunicationEditorsTest, AStoredSecretDoesNotShowAfterTypingIsTakenBack) {

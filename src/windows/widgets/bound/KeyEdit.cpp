@@ -56,9 +56,12 @@ void KeyEdit::setLength(int length, bool takesBytes) {
 }
 
 void KeyEdit::cutToLength() {
+  const bool isCut = std::any_of(bytes_.begin() + length_, bytes_.end(),
+                                 [](const TVEdit* edit) { return edit->number().value_or(0) != 0; });
   const QByteArray key = bytes();
   if (!stored_.isNull()) stored_ = key;
   showBytes(key);
+  if (isCut && tellCut_) tellCut_();
 }
 
 void KeyEdit::setValue(const QVariant& value) {

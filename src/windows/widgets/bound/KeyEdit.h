@@ -19,6 +19,7 @@ class KeyEdit : public QWidget, public BoundControl {
   int length() const { return length_; }
   void setLength(int length, bool takesBytes);
   void cutToLength();  // the operator has chosen it: what lies beyond is dropped
+  void whenCut(std::function<void()> tell) { tellCut_ = std::move(tell); }  // when there was anything
 
   void setValue(const QVariant& value) override;
   QVariant value() const override;
@@ -34,4 +35,5 @@ class KeyEdit : public QWidget, public BoundControl {
   int length_ = 0;
   QVariant stored_;
   bool isShowing_ = false;  // one side follows the other
+  std::function<void()> tellCut_;
 };

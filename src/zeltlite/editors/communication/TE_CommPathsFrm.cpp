@@ -1,5 +1,6 @@
 #include "core/work/defaults/DefaultRecords.h"
 #include "machine/secrets/DefaultSecurityPassword.h"
+#include "windows/widgets/bound/KeyEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Followers.h"
 #include "zeltlite/editors/communication/CommunicationRules.h"
@@ -62,7 +63,7 @@ const PageSpec kMain{
        secret("PASSWORD", "Computer Password", 10).digits().initially([](const Shown&) {
          return defaultSecurityPassword();
        }),
-       hidden("STATIONNO")}}}};  // only a format's defaults change it
+       hidden("STATIONNO")}}}};
 
 const PageSpec kConnectionControl{"Connection Control",
                                   {{"Options",
@@ -142,12 +143,12 @@ const PageSpec kIpSettings{"IP Settings",
 
 const PageSpec kEncryption{"Encryption Settings",
                            {{"",
-                             {lookup("ENCRYPTIONTYPE", "Encryption Type", "ENCRYPTIONTYPE"),
+                             {lookup("ENCRYPTIONTYPE", "Encryption Type", "ENCRYPTIONTYPE").initially(int(Standard)),
                               keyBytes("ENCRYPTION_KEY", "Key")
                                   .withText(kPanelsWithWords)
                                   .secret()
-                                  .when({is("KEYLENGTH", {LongKey})}, {.length = 32}),
-                              hidden("KEYLENGTH").initially(int(ShortKey))}}}};
+                                  .when({is("ENCRYPTIONTYPE", {Standard, Type3})}, {.length = 32}),
+                              hidden("KEYLENGTH").initially(int(LongKey))}}}};
 
 const PageSpec kAdvanced{"Advanced Settings",
                          {{"",
@@ -258,12 +259,19 @@ extern const WindowSpec kCommPathEditor = editor<TE_CommPathsFrm>("TE_CommPathsF
 TE_CommPathsFrm::TE_CommPathsFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   pages().setUsesScrollButtons(false);  // nine tabs, all in sight
   whenChosen(*this, "FORMAT", [this] { FormatChange(); });
+  const auto tellCut = [this] {
+    attempt([&] { inform("This encryption type has a key of 16 bytes. The rest of the key was dropped."); });
+  };
+  pages().control<KeyEdit>("ENCRYPTION_KEY")->whenCut([this, tellCut] {
+    QMetaObject::invokeMethod(this, tellCut, Qt::QueuedConnection);
+  });
 }
 
 void TE_CommPathsFrm::fieldChanged(const QString& column) {
   if (column == "LOCATION" && pages().value("LOCATIONSLOT").isNull()) pages().setValue("LOCATIONSLOT", kNoPort);
-  if (column == "ENCRYPTIONTYPE") {
-    const int type = pages().number(column, -1);
+  // A path that came with a shorter key keeps it until then.
+  if (column == "ENCRYPTIONTYPE" || column == "ENCRYPTION_KEY") {
+    const int type = pages().number("ENCRYPTIONTYPE", -1);
     pages().setValue("KEYLENGTH", int(type == Standard || type == Type3 ? LongKey : ShortKey));
   }
 }
@@ -286,5 +294,7 @@ void TE_CommPathsFrm::FormatChange() {
 
 void TE_CommPathsFrm::applyDefaults() {
   formatOfSettings_ = format_;
-  pages().setValues(commPathDefaults(database(), format_));
+  Row settings = commPathDefaults(database(), format_);
+  if (pages().number("STATIONNO") != 0) settings.remove("STATIONNO");  // which the panel had as a V8
+  pages().setValues(settings);
 }

@@ -20,7 +20,7 @@ struct WholeText : QStyledItemDelegate {
   explicit WholeText(QTreeWidget* view) : QStyledItemDelegate(view) {}
   QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
     QStyleOptionViewItem cell = option;
-    cell.rect.setWidth(static_cast<QTreeWidget*>(parent())->columnWidth(index.column()));
+    cell.rect = {0, 0, static_cast<QTreeWidget*>(parent())->columnWidth(index.column()), 1};
     return QStyledItemDelegate::sizeHint(cell, index);
   }
 };

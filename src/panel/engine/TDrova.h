@@ -63,7 +63,6 @@ class TDrova {
   QDeadlineTimer slowUntil{0};  // the others on its port wait for its answers, or until one gets lost
   bool mayAnswerLate = false;   // on a line: what was given up
   QDateTime dialTime;
-  std::chrono::steady_clock::time_point lastCall{};  // in which it answered
 
   // Its turns on the port.
   QDeadlineTimer due{0};                         // for the next one; Forever: with the next round

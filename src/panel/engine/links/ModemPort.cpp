@@ -116,8 +116,7 @@ void ModemPort::askWhetherItHears() {
 // Whoever has dialled may have gone home, and the alarms of all other places would find the line busy. The panel that
 // this one reaches calls by itself when it has something to tell.
 void ModemPort::endIdleCall() {
-  const bool isTelling =
-      std::ranges::any_of(panels(), [](const auto& panel) { return panel->isInContact() && !panel->hasToldAll; });
+  const bool isTelling = std::ranges::any_of(panels(), [](const auto& panel) { return panel->hasMoreToTell(); });
   if (isInCall_ && !isTelling && answersCalls() && mayDrive() && !isLent()) HangupModem();
 }
 
@@ -346,14 +345,14 @@ void ModemPort::lookForCaller() {
     if (panel->fitsRecord && isReachable(*panel)) callers_.push_back(panel.get());
   if (dialledPanel_ == 0) std::ranges::copy(engine_.strangers(*this), std::back_inserter(callers_));
   std::ranges::stable_sort(callers_, std::greater(), [this](const TDrova* panel) {
-    return std::pair(panel->number == dialledPanel_, panel->lastCall);
+    return std::pair(panel->number == dialledPanel_, panel->served);
   });
 }
 
+// Until somebody has answered. One that is in contact is in a call to its own modem.
 TDrova* ModemPort::nextPanel() {
   if (isHeard_) return TPort::nextPanel();
-  const auto next =
-      std::ranges::find(callers_, false, &TDrova::isLoggedIn);  // some may be in a call to their own modem
+  const auto next = std::ranges::find(callers_, false, &TDrova::isLoggedIn);
   if (next == callers_.end()) return nullptr;
   std::rotate(next, next + 1, callers_.end());
   return callers_.back();
@@ -391,7 +390,6 @@ void ModemPort::answerCame(const Exchange& exchange, const PanelFrame& frame) {
   if (isUsed || isEvent(frame)) quiet_.start();
   echoes_ = 0;
   silence_.start();
-  panel.lastCall = std::chrono::steady_clock::now();
   if (!place_.isEmpty()) return;
   welcome(panel);
   place_ = panel.place;

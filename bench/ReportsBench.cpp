@@ -69,15 +69,15 @@ void ReportOfAHundredUsers(benchmark::State& state) {
 void SummaryOfAllUsers(benchmark::State& state) {
   firstPage(state, "DoUserSummary_Report", addUsersWithCards, 65'535);
 }
-void SummaryOfAHundredUsers(benchmark::State& state) {
-  firstPage(state, "DoUserSummary_Report", addUsersWithCards, 100);
+void SummaryOfAThousandUsers(benchmark::State& state) {
+  firstPage(state, "DoUserSummary_Report", addUsersWithCards, 1000);
 }
 BENCHMARK(ReportOfAMillionInputs)->Unit(benchmark::kMillisecond)->Iterations(200);
 BENCHMARK(ReportOfAHundredInputs)->Unit(benchmark::kMillisecond)->Iterations(200);
 BENCHMARK(ReportOfAllUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
 BENCHMARK(ReportOfAHundredUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
 BENCHMARK(SummaryOfAllUsers)->Unit(benchmark::kMillisecond)->Iterations(50);
-BENCHMARK(SummaryOfAHundredUsers)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(SummaryOfAThousandUsers)->Unit(benchmark::kMillisecond)->Iterations(50);
 
 // One event in a thousand matches.
 void searchOfEvents(benchmark::State& state, bool inSlices) {

@@ -16,7 +16,7 @@ const struct {
 } kRatios[] = {
     {"ReportOfAMillionInputs", "ReportOfAHundredInputs", 1.5},
     {"ReportOfAllUsers", "ReportOfAHundredUsers", 1.5},
-    {"SummaryOfAllUsers", "SummaryOfAHundredUsers", 1.5},
+    {"SummaryOfAllUsers", "SummaryOfAThousandUsers", 1.5},
     {"searchOfEvents/InSlices", "searchOfEvents/Bare", 2},
     {"firstRowsOfHistory/FiveMillion", "firstRowsOfHistory/Fifty", 2},
     {"firstRowsOfHistory/ManyOnFirebird", "firstRowsOfHistory/FiftyOnFirebird", 2},

@@ -14,7 +14,6 @@
 #include "machine/programs/SessionEnd.h"
 #include "windows/program/Box.h"
 #include "windows/program/SuiteStyle.h"
-#include "windows/program/WakingKey.h"
 
 namespace {
 
@@ -65,7 +64,6 @@ MorvaApplication::MorvaApplication(int& argc, char** argv, const QString& name) 
   setApplicationVersion(MORVA_VERSION);
   setWindowIcon(QIcon(":/data/morva.png"));
   setQuitOnLastWindowClosed(false);  // between two steps, such as a log-off and the next login, no window is open
-  new WakingKey(this);
   connect(new SessionEnd(this), &SessionEnd::asked, this, &MorvaApplication::endSession);
 }
 

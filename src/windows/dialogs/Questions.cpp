@@ -16,7 +16,7 @@ int show(const QWidget* from, QMessageBox::Icon icon, const QString& title, cons
   Box box(icon, title, text, buttons, dialog ? dialog : from ? from->window() : nullptr);
   box.setTextFormat(Qt::PlainText);
   box.setDefaultButton(byDefault);
-  if (unexpected > 0) box.preferHarmless();
+  if (unexpected > 0) box.comesUnasked();
   if (buttons.testFlag(QMessageBox::Cancel))
     box.setEscapeButton(QMessageBox::Cancel);
   else if (buttons.testFlag(QMessageBox::No))

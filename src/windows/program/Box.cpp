@@ -22,7 +22,8 @@ bool isTold(const QString& text) {
 
 }  // namespace
 
-void Box::preferHarmless() {
+void Box::comesUnasked() {
+  takesLetters_ = false;
   for (const auto harmless : {Abort, No, Cancel})
     if (standardButtons().testFlag(harmless)) setDefaultButton(harmless);
 }
@@ -36,7 +37,7 @@ void Box::addAboveButtons(QWidget* widget) {
 
 void Box::keyPressEvent(QKeyEvent* event) {
   const bool isLetter = event->text().size() == 1 && event->text().front().isLetterOrNumber();
-  if (!isLetter || event->modifiers() & ~Qt::ShiftModifier) return QMessageBox::keyPressEvent(event);
+  if (takesLetters_ || !isLetter || event->modifiers() & ~Qt::ShiftModifier) return QMessageBox::keyPressEvent(event);
   setFocus();  // or the next space would press the button
 }
 
@@ -56,7 +57,7 @@ void showBox(QWidget* parent, QMessageBox::Icon icon, const QString& text, QMess
   if (!parent) parent = QApplication::activeModalWidget();  // such as the login, which stays on top
   auto* box = new Box(icon, captions.value(icon), text, buttons, parent);
   box->setTextFormat(Qt::PlainText);
-  box->preferHarmless();
+  box->comesUnasked();
   box->setAttribute(Qt::WA_DeleteOnClose);
   if (control) box->addAboveButtons(control);
   // Once: what follows from the answer may close all boxes, also this one.
@@ -78,6 +79,7 @@ void closeBoxes() {
 void guardOpenQuestion() {
   auto* box = dynamic_cast<Box*>(QApplication::activeModalWidget());
   if (!box) return;
+  box->comesUnasked();
   box->setFocus();
   for (auto* button : box->findChildren<QPushButton*>()) button->setDefault(false);
 }

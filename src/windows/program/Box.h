@@ -3,16 +3,20 @@
 #include <QMessageBox>
 #include <functional>
 
-// Qt's takes a letter without Alt for a button's key. This one doesn't, since somebody may be typing when it comes up.
+// Y and N answer its question. Where it comes unasked somebody may be typing: no letter answers it then, and Enter
+// doesn't agree.
 class Box : public QMessageBox {
  public:
   using QMessageBox::QMessageBox;
 
-  void preferHarmless();  // for Enter
+  void comesUnasked();
   void addAboveButtons(QWidget* widget);
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  bool takesLetters_ = true;
 };
 
 // A box for the operator that nobody waits for: the answer comes through the callback. Closed unanswered it is Cancel,
@@ -29,6 +33,6 @@ void openNextBox();
 // All of them, unanswered.
 void closeBoxes();
 
-// To be called when the keyboard comes to an open question while somebody types in another program. Neither Enter nor a
-// space answers it then.
+// To be called when the keyboard comes to an open question while somebody types in another program. Neither Enter, a
+// space nor a letter answers it then.
 void guardOpenQuestion();

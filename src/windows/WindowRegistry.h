@@ -20,7 +20,7 @@ struct WindowSpec {
   std::function<QWidget*(Workspace&)> create;
   bool single = false;  // opening it again brings the open one forward
   MonitorPlace place = MonitorPlace::Anywhere;
-  bool staysOnTop = false;   // above the others, which can be used meanwhile, also when it is a QDialog
+  bool staysOnTop = false;   // of a QDialog: the other windows can be used meanwhile
   QString permittedBy = {};  // a menu item; a window that no menu opens needs one, or nobody may open it
   bool needsLine = false;    // refused, and closed, while Workspace::lineRefusal() has a reason
   std::function<QString(Workspace&)> refusal = {};  // tells the operator why it can't open now; empty text: it can

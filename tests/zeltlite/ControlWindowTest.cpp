@@ -109,7 +109,7 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
   press(Qt::Key_Return);  // a second time takes it out again
   press(Qt::Key_Down);
   press(Qt::Key_Return);
-  click(window, "&Arm");
+  click(window, "Arm");
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 1-1", "Area Arm 2 0 3-3"));
   window->findChild<RowTable*>()->setFocus();
   press(Qt::Key_Return);  // only this one is meant now
@@ -141,7 +141,7 @@ TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) 
   window->findChild<RowTable*>()->setFocus();
   press(Qt::Key_Home);
   press(Qt::Key_Return);
-  click(window, "&Arm");
+  click(window, "Arm");
   EXPECT_EQ(lines(window)[1], "0001.0002.01|Hall 1|Not known since \"Arm\"");
   EXPECT_EQ(lines(window).size(), 6) << "the others are as they were";
   queue();
@@ -184,7 +184,7 @@ TEST_F(ControlWindowTest, AfterACommandADoubleClickAtTheSamePlaceMeansTheSameAre
   press(Qt::Key_Tab);
   ASSERT_TRUE(comesTrue([&] { return areas->model()->rowCount() == 3; }));
   const QPoint place = areas->visualRect(areas->model()->index(1, 0)).center();
-  for (const char* command : {"&Arm", "&Disarm", "&Status"}) {
+  for (const char* command : {"Arm", "&Disarm", "&Status"}) {
     QTest::mouseClick(areas->viewport(), Qt::LeftButton, {}, place);
     QTest::mouseDClick(areas->viewport(), Qt::LeftButton, {}, place);
     click(window, command);
@@ -210,7 +210,7 @@ TEST_F(ControlWindowTest, OnlyACommandThatChangesSomethingEndsASelection) {
   clickArea(0);
   EXPECT_EQ(heading(), "Selected: 3");
   press(Qt::Key_Return);
-  click(window, "&Arm");
+  click(window, "Arm");
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 2-2", "Area Arm 2 0 3-3"));
   clickArea(0);
   EXPECT_EQ(heading(), "Selected: 1");
@@ -220,7 +220,7 @@ TEST_F(ControlWindowTest, OnlyACommandThatChangesSomethingEndsASelection) {
   EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 1-1", "Area Disarm 2 0 3-3"));
 
   click(window, "Clear All");
-  click(window, "&Arm");
+  click(window, "Arm");
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Double-click an area first."));
 }
 
@@ -239,7 +239,7 @@ TEST_F(ControlWindowTest, DeletedRecordIsToldAndTheOthersGetTheirCommand) {
   TControlWindow* window = open("TCommand_Area");
   click(window, "All");
   workspace.database->remove("AREA", {1, 2, 2});
-  click(window, "&Arm");
+  click(window, "Arm");
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 1-1", "Area Arm 2 0 3-3"));
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("Drovanteer 2 Area 0001.0002.02 has been deleted elsewhere so it "
                                              "will be deleted from the selection list."));
@@ -265,7 +265,7 @@ TEST_F(ControlWindowTest, ADoubleClickBehindATurnOfTheWheelMeansTheAreaBelowIt) 
   const QPoint place = areas->visualRect(areas->model()->index(5, 0)).center();
   QTest::mouseClick(areas->viewport(), Qt::LeftButton, {}, place);
   QTest::mouseDClick(areas->viewport(), Qt::LeftButton, {}, place);
-  click(window, "&Arm");
+  click(window, "Arm");
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 6-6"));
 }
 
@@ -281,7 +281,7 @@ TEST_F(ControlWindowTest, RangeTakesNumbersWithoutARecord) {
     click(window, "Add...");
   };
   add("3", "5");
-  click(window, "&Arm");
+  click(window, "Arm");
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 3-3", "Area Arm 2 0 4-4", "Area Arm 2 0 5-5"));
   add("7", "7");
   click(window, "&Disarm");
@@ -375,7 +375,7 @@ TEST_F(ControlWindowTest, FloorsAreAskedForByLiftAndListedWhenSelected) {
   press(Qt::Key_Tab);
   ASSERT_TRUE(comesTrue([&] { return floors->topLevelItem(0)->text(0) == "1.2.21.1 - Lobby"; }));
   click(window, "Add");
-  click(window, "&Access");
+  click(window, "Acc&ess");
   EXPECT_THAT(queue(), ElementsAre("Lift Access 2 17 1-1", "Lift Access 2 17 2-2", "Lift Access 2 21 2-2"));
   click(window, "S&tatus");
   EXPECT_THAT(queue(), ElementsAre("Lift Status 2 0 17-17", "Lift Status 2 0 21-21"));

@@ -12,6 +12,7 @@
 #include "windows/widgets/bound/TAreasPanel.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/ShellFixture.h"
+#include "zeltlite/control/ControlKinds.h"
 
 namespace {
 
@@ -55,13 +56,14 @@ TEST_F(DeskTest, OtherWindowsDontLeadToAForbiddenEditor) {
 }
 
 TEST_F(DeskTest, ControlWindowStartsInItsListAndItsButtonsComeBeforeTheMenu) {
+  database->insert("DOOR", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 17}});
   open();
-  form->open("TCommand_Area");
+  form->open("TCommand_Door");
   EXPECT_TRUE(qobject_cast<RowTable*>(keyboard()));
   press(Qt::Key_Space);
   for (size_t commands = 1; commands <= 2; ++commands) {
     boxes.answers = {QMessageBox::Yes};  // the panel doesn't answer
-    press(Qt::Key_A, Qt::AltModifier);
+    press(Qt::Key_U, Qt::AltModifier);   // Unlock, or Users
     ASSERT_FALSE(qApp->activePopupWidget());
     EXPECT_TRUE(comesTrue([&] { return database->rows("CMDQUE", {1}).size() == 1; }));
     form->site().queue.removeAll(1);
@@ -73,7 +75,7 @@ TEST_F(DeskTest, ASpaceDoesntRepeatTheCommandThatWasClicked) {
   QWidget* control = form->open("TCommand_Area");
   press(Qt::Key_Space);
   boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};  // the panel doesn't answer
-  QTest::mouseClick(findButton(control, "&Arm"), Qt::LeftButton);
+  QTest::mouseClick(findButton(control, "Arm"), Qt::LeftButton);
   EXPECT_TRUE(comesTrue([this] { return database->rows("CMDQUE", {1}).size() == 1; }));
   form->site().queue.removeAll(1);
   press(Qt::Key_Space);
@@ -99,20 +101,25 @@ TEST_F(DeskTest, EnterAloneDeletesNothing) {
   EXPECT_TRUE(database->exists("AREA", {1, 1, 1}));
 }
 
-TEST_F(DeskTest, OnASmallScreenNothingIsCrushedAndTheAlarmListCoversNoToolbar) {
+TEST_F(DeskTest, YAndNAnswerAQuestion) {
+  qApp->removeEventFilter(&boxes);
+  open();
+  for (const Qt::Key key : {Qt::Key_Y, Qt::Key_N}) {
+    QTimer answer;
+    QObject::connect(&answer, &QTimer::timeout, [key] {
+      if (QWidget* box = qApp->activeModalWidget()) QTest::keyClick(box, key);
+    });
+    answer.start(300);  // longer than a button takes
+    EXPECT_EQ(confirmed(form.get(), "Delete?"), key == Qt::Key_Y);
+  }
+}
+
+TEST_F(DeskTest, OnASmallScreenNothingIsCrushedAndTheAlarmListStaysInSight) {
   openOnSmallScreen();
   auto* editor = static_cast<TZeltForm*>(form->open("TEd_InputFrm"));
-  const auto isWhole = [](const QWidget* widget) {
-    return widget->size().expandedTo(widget->minimumSizeHint()) == widget->size();
-  };
-  item("WindowTileItem").trigger();
   const QWidget* alarms = form->open("TAlarmDlg")->parentWidget();
-  const QSize readable = alarms->size();
   const auto check = [&](const char* when) {
-    EXPECT_TRUE(comesTrue([&] { return !onScreen(alarms).intersects(onScreen(editor->button(EditorCommand::Save))); }))
-        << when;
-    EXPECT_NEAR(alarms->height(), readable.height(), 5) << when;
-    EXPECT_TRUE(isWhole(editor)) << when;
+    EXPECT_EQ(editor->size().expandedTo(editor->minimumSizeHint()), editor->size()) << when;
     for (const auto* edit : editor->findChildren<TVEdit*>())
       EXPECT_TRUE(!edit->isVisible() || edit->height() >= edit->minimumSizeHint().height()) << when;
   };
@@ -132,15 +139,27 @@ TEST_F(DeskTest, OnASmallScreenNothingIsCrushedAndTheAlarmListCoversNoToolbar) {
   check("maximised");
 }
 
-TEST_F(DeskTest, AWindowThatIsChosenAgainStaysBehindTheAlarmList) {
+TEST_F(DeskTest, ANewAlarmBringsItsListForwardAndLeavesTheKeyboard) {
   open();
   const QWidget* alarms = form->open("TAlarmDlg")->parentWidget();
-  form->open("TEventLogDlg")->parentWidget()->showMaximized();
-  form->open("TEventLogDlg");
-  EXPECT_TRUE(comesTrue([&] {
-    const QWidget* inFront = alarms->parentWidget()->childAt(alarms->geometry().center());
-    return alarms->isAncestorOf(inFront);
-  }));
+  QWidget* editor = form->open("TE_AreaFrm");
+  const auto isInFront = [](const QWidget* frame, QPoint place) {
+    return frame->isAncestorOf(frame->parentWidget()->childAt(place));
+  };
+  const QPoint shared = alarms->geometry().center();
+  for (const bool isMaximised : {true, false}) {
+    isMaximised ? editor->parentWidget()->showMaximized() : editor->parentWidget()->showNormal();
+    if (!isMaximised) editor->parentWidget()->move(0, 0);
+    form->open("TE_AreaFrm");
+    const QWidget* typing = keyboard();
+    ASSERT_TRUE(comesTrue([&] { return isInFront(editor->parentWidget(), shared); }));
+    form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+    form->site().alarms.refresh();
+    EXPECT_TRUE(isInFront(alarms, shared));
+    EXPECT_EQ(keyboard(), typing);
+    QTest::mouseClick(editor, Qt::LeftButton, {}, {editor->width() - 3, editor->height() - 3});
+    EXPECT_TRUE(isInFront(editor->parentWidget(), shared)) << "where it was clicked";
+  }
 }
 
 // It became a part of the name of whoever was shown. But the rest of a name that is being typed is no number.
@@ -190,100 +209,37 @@ TEST_F(DeskTest, WhoeverSavesWhileQuittingLearnsThatNoPanelHasItYet) {
   EXPECT_TRUE(form->find("TE_UserFrm"));
 }
 
-TEST_F(DeskTest, TheWindowOfANewAlarmTakesNoClickThatIsMeantForTheWindowInUse) {
-  open();
-  form->site().preferences.AlarmRespCheck = true;
-  form->open("TAlarmDlg");
-  QWidget* areas = form->open("TCommand_Area");
-  ASSERT_TRUE(areas && comesTrue([&] { return areas->isAncestorOf(keyboard()); }));
-  form->site().events.append({{"ALARMDETAILS", "Door open"}}, true);
-  form->site().alarms.refresh();
-  const QWidget* response = form->find("TAlarmRespFrm");
-  ASSERT_TRUE(response);
-  const QWidget* arm = findButton(areas, "Arm");
-  const QRect target(arm->mapToGlobal(QPoint()), arm->size());
-  EXPECT_TRUE(comesTrue([&] { return !response->frameGeometry().intersects(target); }));
-}
-
-TEST_F(DeskTest, AResponseIsTypedForTheAlarmThatIsShown) {
+TEST_F(DeskTest, KeysGoToTheWindowThatHasTheKeyboardWhateverAlarmsCome) {
   open();
   PendingAlarms& alarms = form->site().alarms;
   form->site().preferences.AlarmRespCheck = true;
-  form->site().preferences.ViewAllWindows = true;
-  form->site().events.append({{"ALARMDETAILS", "Mains fail"}}, true);
-  item("Logout1").trigger();
-  logOn();
-  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmDlg") && form->isActiveWindow(); }));
-  const int older = form->site().events.append({{"ALARMDETAILS", "Door open"}}, true);
-  alarms.refresh();
-  const auto response = [this] { return form->find("TAlarmRespFrm"); };
-  form->open("TCommand_Area");
-  ASSERT_TRUE(comesTrue([&] { return qobject_cast<RowTable*>(keyboard()); }));
-  type("On a list");  // of devices, where spaces choose
-  EXPECT_TRUE(comesTrue([&] { return response()->isActiveWindow(); }));
-  response()->close();
-  EXPECT_EQ(alarms.response(older), "On a list (GUARD)");
-  form->find("TCommand_Area")->parentWidget()->close();
-  ASSERT_TRUE(comesTrue([&] { return !response() && qobject_cast<RowTable*>(keyboard()); }));
-  const int newer = form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
-  alarms.refresh();
-  type("Police called");
-  EXPECT_TRUE(comesTrue([&] { return response()->isActiveWindow(); }));
-  item("Logout1").trigger();
-  EXPECT_EQ(alarms.response(newer), "Police called (GUARD)");  // another may acknowledge the alarm
-}
-
-TEST_F(DeskTest, AKeyThatAnswersANewAlarmCommandsNothingBehindIt) {
-  for (const char* table : {"DOOR", "RELAYMAP"})
-    database->insert(table, {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 17}});
-  open();
-  form->site().preferences.AlarmRespCheck = true;
   form->open("TAlarmDlg");
-  for (const auto& [control, key] :
-       {std::pair{"TCommand_Area", Qt::Key_A}, {"TCommand_Door", Qt::Key_L}, {"TCommand_Relay", Qt::Key_R}}) {
-    form->open(control);
-    press(Qt::Key_Space);
-    form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
-    form->site().alarms.refresh();
-    press(Qt::Key_Down);  // the hand was on its way
-    QWidget* response = form->find("TAlarmRespFrm");
-    ASSERT_TRUE(comesTrue([response] { return findButton(response, "&Ack")->isEnabled(); }));
-    press(Qt::Key_Shift);                // wakes the screen
-    boxes.answers = {QMessageBox::Yes};  // the panel doesn't answer
-    press(key, Qt::AltModifier);
-    EXPECT_TRUE(comesTrue([response] { return response->isActiveWindow(); })) << control;
-    EXPECT_FALSE(form->site().alarms.isEmpty());
-    EXPECT_TRUE(database->rows("CMDQUE", {1}).empty()) << control;
-    response->close();
-  }
+  form->open("TCommand_Area");
+  const QWidget* list = keyboard();
+  const int number = form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
+  alarms.refresh();
+  QWidget* response = form->find("TAlarmRespFrm");
+  ASSERT_TRUE(response);
+  type("Hall");  // is looked for
+  EXPECT_EQ(keyboard(), list);
+  EXPECT_EQ(alarms.response(number), "");
+
+  response->activateWindow();
+  ASSERT_TRUE(comesTrue([&] { return response->isActiveWindow(); }));
+  type("Police called");
+  item("Logout1").trigger();
+  EXPECT_EQ(alarms.response(number), "Police called (GUARD)");  // another may acknowledge the alarm
 }
 
-// The keyboard was in the alarm list, and nothing was saved, though the editor lay in front.
-TEST_F(DeskTest, TheEditorInFrontIsSavedWhateverAlarmsCame) {
+// The window of an alarm comes without the keyboard.
+TEST_F(DeskTest, NoKeyThatAnswersAnAlarmGivesACommand) {
   open();
-  auto* editor = static_cast<TZeltForm*>(form->open("TE_AreaFrm"));
-  editor->FindRecord(1, 1);
-  editor->pages().setValue("DESCRIPTION", "Lobby");
-  QWidget* control = form->open("TCommand_Area");
-  auto* alarms = static_cast<RowTable*>(form->open("TAlarmDlg", Opening::WithoutKeyboard));
-  form->open("TAlarmDlg", Opening::WithoutKeyboard);  // another alarm
-  QCoreApplication::processEvents();
-  control->parentWidget()->close();
-  EXPECT_TRUE(comesTrue([&] { return editor->isAncestorOf(keyboard()); })) << "where he came from";
-
-  for (const char* name : {"Lobby", "Foyer"}) {
-    editor->pages().setValue("DESCRIPTION", name);
-    QTest::mouseClick(alarms->viewport(), Qt::LeftButton);
-    ASSERT_FALSE(editor->isAncestorOf(keyboard()));
-    press(Qt::Key_F3);
-    EXPECT_EQ(database->find("AREA", {1, 1, 1})->text("DESCRIPTION"), name);
-  }
-
-  const QWidget* next = form->open("TE_AreaFrm");
-  control = form->open("TCommand_Door");
-  form->open("TAlarmDlg", Opening::WithoutKeyboard);
-  control->parentWidget()->close();
-  EXPECT_TRUE(comesTrue([&] { return next->isAncestorOf(keyboard()); })) << "also after a look at the list";
+  QList<QKeySequence> answers{QKeySequence("Alt+R")};  // Response
+  for (const char* button : {"&Ack", "Ack A&ll"})
+    answers += findButton(form->open("TAlarmRespFrm"), button)->shortcut();
+  for (const WindowSpec& control : controlWindows())
+    for (const auto* button : form->open(control.key)->findChildren<QPushButton*>())
+      EXPECT_FALSE(answers.contains(button->shortcut())) << (control.key + ' ' + button->text()).toStdString();
 }
 
 TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {
@@ -292,7 +248,7 @@ TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {
   form->open("TAlarmDlg");
   QWidget* control = form->open("TCommand_Area");
   press(Qt::Key_Space);
-  findButton(control, "&Arm")->setFocus();
+  findButton(control, "Arm")->setFocus();
   form->showMinimized();
   ASSERT_TRUE(comesTrue([] { return !QApplication::activeWindow(); }));
   form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);

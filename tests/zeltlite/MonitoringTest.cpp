@@ -228,29 +228,23 @@ TEST_F(MonitoringTest, ChoosingAnAlarmDealtWithElsewhereOpensNoOther) {
   EXPECT_EQ(list->model()->rowCount(), 2);
 }
 
-TEST_F(MonitoringTest, AWindowThatWasLeftGoesOnFromAnAlarmDealtWithElsewhere) {
-  const int oldest = alarm("Gate forced");
-  const int newest = alarm("Window broken");
+TEST_F(MonitoringTest, ANewAlarmTakesThePlaceOfOneDealtWithElsewhereUnlessSomebodyWritesAboutIt) {
+  site.alarms.setCurrent(alarm("Gate forced"));
   site.alarms.refresh();
-  site.alarms.setCurrent(newest);
-  QWidget* window = workspace.open("TAlarmRespFrm");
-  auto* untilLeft = window->findChild<QTimer*>({}, Qt::FindDirectChildrenOnly);
-  untilLeft->setInterval(10);
-  site.database.remove("ALARMAC", {1, newest});  // at another workplace
-  site.alarms.refresh();
-  EXPECT_TRUE(comesTrue([&] { return site.alarms.current() == oldest; }));
-  EXPECT_FALSE(findButton(window, "&Ack")->isEnabled()) << "a click may be meant for the other one";
-
-  site.database.remove("ALARMAC", {1, oldest});
-  site.alarms.refresh();
-  ASSERT_TRUE(comesTrue([&] { return !untilLeft->isActive(); }));
-  untilLeft->setInterval(60'000);
   workspace.open("TAlarmDlg");
-  window->activateWindow();
-  ASSERT_TRUE(comesTrue([&] { return window->isActiveWindow(); }));
-  const int next = alarm("Smoke");
-  site.alarms.refresh();
-  EXPECT_EQ(site.alarms.current(), next) << "it doesn't wait for another minute";
+  QWidget* window = workspace.open("TAlarmRespFrm");
+  const auto comesAfterTheShownWasDealtWith = [&](const QString& text) {
+    site.database.remove("ALARMAC", {1, site.alarms.current()});  // at another workplace
+    const int next = alarm(text);
+    site.alarms.refresh();
+    return site.alarms.current() == next;
+  };
+  EXPECT_TRUE(comesAfterTheShownWasDealtWith("Window broken"));
+  QTest::mouseClick(findButton(window, "&Ack"), Qt::LeftButton);
+  EXPECT_FALSE(site.alarms.isEmpty()) << "nobody can have read it";
+  window->findChildren<QPlainTextEdit*>()[1]->setFocus();
+  type("Glass ");
+  EXPECT_FALSE(comesAfterTheShownWasDealtWith("Smoke"));
 }
 
 TEST_F(MonitoringTest, TwoWorkplacesAnswerOneAlarm) {

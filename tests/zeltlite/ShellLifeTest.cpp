@@ -676,9 +676,6 @@ TEST_F(ShellLifeTest, ASecondPressDoesNothingInTheNextWindow) {
   const auto pressAgain = [this](int moment) {
     qt_sendShortcutOverrideEvent(form->windowHandle(), moment, Qt::Key_A, Qt::AltModifier);
   };
-  send(closed, QEvent::ShortcutOverride, 5000);
-  for (const int moment : {5500, 6000}) pressAgain(moment);
-  EXPECT_FALSE(access->isDown());
   send(*access, QEvent::KeyRelease, 9000);
   pressAgain(9000);
   EXPECT_FALSE(access->isDown()) << "a held key that Qt hasn't recognised";
@@ -711,33 +708,6 @@ TEST_F(ShellLifeTest, ADoubleClickInAMenuLeavesTheKeyboardToTheWindowThatItOpens
   second.setTimestamp(std::numeric_limits<quint32>::max());
   QApplication::sendEvent(form->windowHandle(), &second);
   EXPECT_TRUE(opened->isAncestorOf(keyboard()));
-}
-
-// Whoever sees nothing happen clicks again, and the program gets to both clicks at once.
-TEST_F(ShellLifeTest, AClickThatHasWaitedDoesNothingInTheNextWindow) {
-  windows.add({.key = "TE_AreaFrm", .create = [](Workspace&) { return new QPushButton("&Access"); }});
-  open();
-  const auto now = [] { return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1); };
-  const auto beforeItCame = now() - 1;
-  auto* access = static_cast<QPushButton*>(form->open("TE_AreaFrm"));
-  const auto clickAt = [access](auto moment) {
-    QMouseEvent click(QEvent::MouseButtonPress, {5, 5}, access->mapToGlobal(QPointF(5, 5)), Qt::LeftButton,
-                      Qt::LeftButton, Qt::NoModifier);
-    click.setTimestamp(quint64(moment));
-    QApplication::sendEvent(access, &click);
-  };
-  clickAt(beforeItCame);
-  EXPECT_FALSE(access->isDown());
-
-  const QPointer<QWidget> inFront = form->open("TE_UserFrm");
-  QTest::qWait(10);
-  const auto beforeItWent = now() - 1;
-  inFront->close();
-  ASSERT_TRUE(comesTrue([&] { return !inFront; }));
-  clickAt(beforeItWent);
-  EXPECT_FALSE(access->isDown());
-  clickAt(now() + 1);
-  EXPECT_TRUE(access->isDown());
 }
 
 TEST_F(ShellLifeTest, AnotherAlarmLeavesTheKeyboardToTheResponse) {
@@ -800,12 +770,11 @@ TEST_F(ShellLifeTest, AnAlarmDealtWithElsewhereHidesNoNewOne) {
   PendingAlarms& alarms = form->site().alarms;
   form->site().events.AddInternalAlarm("Smoke");
   ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm"); }));
-  const auto* ack = findButton(form->find("TAlarmRespFrm"), "&Ack");
-  ASSERT_TRUE(comesTrue([ack] { return ack->isEnabled(); }));
   database->remove("ALARMAC", {1, alarms.newest()});
   form->site().events.AddInternalAlarm("Holdup");
   EXPECT_TRUE(comesTrue([&] { return alarms.current() == alarms.newest(); }));
-  EXPECT_FALSE(ack->isEnabled()) << "a click may be meant for the other one";
+  QTest::mouseClick(findButton(form->find("TAlarmRespFrm"), "&Ack"), Qt::LeftButton);
+  EXPECT_FALSE(alarms.isEmpty()) << "the click may be meant for the other one";
 }
 
 TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
@@ -831,23 +800,6 @@ TEST_F(ShellLifeTest, AllViewsShareTheWindowWithoutOverlap) {
   EXPECT_FALSE(item("EventLog").isChecked());
   item("ViewNone").trigger();
   EXPECT_TRUE(comesTrue([this] { return !form->find("TAlarmDlg") && !form->find("TCmdQueFrm"); }));
-}
-
-// It looked as if nothing had happened.
-TEST_F(ShellLifeTest, NoWindowOpensBehindThatOfAnAlarm) {
-  addSystem(1, true);
-  open();
-  form->resize(1280, 700);
-  QWidget* alarm = form->open("TAlarmRespFrm");
-  QWidget* list = form->open("TAlarmDlg")->parentWidget();
-  const auto bounds = [](const QWidget* window) { return QRect(window->mapToGlobal(QPoint()), window->size()); };
-  for (const QPoint place : {QPoint(0, 150), QPoint(600, 150)}) {
-    alarm->move(form->mapToGlobal(place));
-    QWidget* incident = form->open("TManualIncidentDialog")->parentWidget();
-    EXPECT_FALSE(bounds(incident).intersects(alarm->frameGeometry()));
-    EXPECT_FALSE(bounds(incident).intersects(bounds(list)));
-    delete incident;
-  }
 }
 
 TEST_F(ShellLifeTest, ReaderMovesToTheUpdatedOnes) {
@@ -947,6 +899,23 @@ TEST(TFailDialog, AFloodKeepsItsLastLinesAndSaysSo) {
   EXPECT_TRUE(comesTrue([&] { return list->viewport()->rect().intersects(list->visualItemRect(list->item(9999))); }));
 }
 
+// A panel that falls silent brings both.
+TEST_F(ShellLifeTest, FailedCommandsAndTheWindowOfAnAlarmAreBothSeen) {
+  open();
+  const auto* failures = form->findChild<TFailDialog*>();
+  for (const bool isAlarmFirst : {true, false}) {
+    if (!isAlarmFirst) form->AddFailedCommand("Arm Hall");
+    const QPointer<QWidget> alarm = form->open("TAlarmRespFrm", Opening::WithoutKeyboard);
+    if (isAlarmFirst) form->AddFailedCommand("Arm Hall");
+    EXPECT_TRUE(comesTrue([&] {
+      return failures->isVisible() && !failures->frameGeometry().intersects(alarm->frameGeometry());
+    })) << isAlarmFirst;
+    alarm->close();
+    form->findChild<TFailDialog*>()->close();
+    ASSERT_TRUE(comesTrue([&] { return !alarm; }));
+  }
+}
+
 TEST_F(ShellLifeTest, NoNewsHidesAQuestion) {
   addSystem(1, true);
   open();
@@ -983,69 +952,36 @@ TEST_F(ShellLifeTest, AnAlarmHidesNoQuestion) {
   EXPECT_EQ(QApplication::topLevelAt(question.geometry().center()), &question) << "nothing else takes a click";
 }
 
-TEST_F(ShellLifeTest, ANewAlarmComesInSightAlsoInAListThatIsScrolled) {
+TEST_F(ShellLifeTest, ANewAlarmComesInSightAndLeavesTheOneThatWasChosen) {
   open();
   PendingAlarms& alarms = form->site().alarms;
-  for (int i = 0; i < 20; ++i) form->site().events.AddInternalAlarm("Door left open");
-  alarms.refresh();
-  const std::vector<int> older = alarms.numbers();
-  auto* list = static_cast<RowTable*>(form->open("TAlarmDlg"));
-  const auto first = [list] { return list->model()->index(0, 1).data().toString(); };
-  QScrollBar* bar = list->verticalScrollBar();
-  const auto raiseBelow = [&](const QString& text) {
-    bar->setValue(bar->maximum());
-    form->site().events.AddInternalAlarm(text);
+  const auto raise = [&](int count) {
+    Transaction transaction(*database);
+    for (int i = 0; i < count; ++i) form->site().events.append({{"ALARMDETAILS", "Door left open"}}, true);
+    transaction.commit();
     alarms.refresh();
   };
-  raiseBelow("Smoke");
-  EXPECT_GT(bar->value(), 0) << "the operator may be reading there";
-  EXPECT_TRUE(comesTrue([&] { return bar->value() == 0; }));
-  EXPECT_EQ(first(), "Smoke");
-
-  raiseBelow("Fire");
-  raiseBelow("Holdup");
-  alarms.acknowledge(older, false);
-  EXPECT_EQ(list->model()->rowCount(), 3);
-  EXPECT_EQ(first(), "Holdup");
-
-  list->goToFirst();
-  raiseBelow("Gas");
-  EXPECT_EQ(list->currentIndex().row(), 0) << "Enter would choose an older one";
-}
-
-TEST_F(ShellLifeTest, ANewAlarmLeavesTheRowToWhomeverGoesThroughTheListByKeys) {
-  open();
-  PendingAlarms& alarms = form->site().alarms;
-  const auto raise = [&] {
-    form->site().events.AddInternalAlarm("Door left open");
-    alarms.refresh();
-  };
-  for (int i = 0; i < 20; ++i) raise();
   auto* list = static_cast<RowTable*>(form->open("TAlarmDlg"));
-  QTest::keyClick(list, Qt::Key_End);
-  raise();
-  for (int i = 0; i < 12; ++i) {
-    QTest::qWait(500);
-    QTest::keyClick(list, i % 2 == 0 ? Qt::Key_Up : Qt::Key_Down);
+  raise(450);
+  ASSERT_TRUE(list->currentRow()) << "Enter would do nothing";
+  const auto current = [list] { return list->currentRow()->integer("ALARMNUMBER"); };
+  const auto first = [list] { return static_cast<const RowPages*>(list->model())->row(0).integer("ALARMNUMBER"); };
+  for (const bool isScrolled : {false, true}) {
+    if (isScrolled) list->verticalScrollBar()->setValue(20);
+    raise(1);
+    EXPECT_TRUE(list->isAtTop());
+    EXPECT_EQ(current(), alarms.newest()) << "Enter would choose an older one";
   }
-  EXPECT_EQ(list->currentIndex().row(), 20);
-
-  for (const Qt::Key key : {Qt::Key_Home, Qt::Key_Down}) QTest::keyClick(list, key);
-  const int chosen = list->currentRow()->integer("ALARMNUMBER");
-  for (int i = 0; i < 20; ++i) raise();
-  EXPECT_EQ(list->currentRow()->integer("ALARMNUMBER"), chosen) << "they push it out of sight";
-}
-
-TEST_F(ShellLifeTest, TheAlarmListStaysInSightWhenTheWindowShrinks) {
-  open();
-  form->showNormal();
-  form->resize(1200, 700);
-  QWidget* frame = form->open("TAlarmDlg")->parentWidget();
-  ASSERT_TRUE(comesTrue([&] { return frame->parentWidget()->width() > 1100; }));
-  frame->move(frame->parentWidget()->rect().bottomRight() - frame->rect().bottomRight());
-  form->resize(900, 450);
-  EXPECT_TRUE(comesTrue([&] { return frame->parentWidget()->width() < 950; }));
-  EXPECT_TRUE(frame->parentWidget()->rect().contains(frame->geometry()));
+  for (const Qt::Key key : {Qt::Key_Down, Qt::Key_End}) {
+    QTest::keyClick(list, key);
+    const int chosen = current();
+    for (const int count : {1, 20}) {
+      raise(count);
+      EXPECT_TRUE(list->isAtTop());
+      EXPECT_EQ(first(), alarms.newest());
+      EXPECT_EQ(current(), chosen);
+    }
+  }
 }
 
 TEST_F(ShellLifeTest, AnAlarmClosesNoDropDownList) {
@@ -1071,9 +1007,10 @@ TEST_F(ShellLifeTest, AClickForWhatANewAlarmCoversDoesNotAcknowledgeIt) {
   auto* ack = findButton(form->open("TAlarmRespFrm", Opening::WithoutKeyboard), "&Ack");
   QTest::mouseClick(ack, Qt::LeftButton);
   EXPECT_FALSE(alarms.isEmpty());
-  ASSERT_TRUE(comesTrue([ack] { return ack->isEnabled(); }));
-  QTest::mouseClick(ack, Qt::LeftButton);
-  EXPECT_TRUE(alarms.isEmpty());
+  EXPECT_TRUE(comesTrue([&] {
+    QTest::mouseClick(ack, Qt::LeftButton);
+    return alarms.isEmpty();
+  }));
 }
 
 TEST_F(ShellLifeTest, UsbPanelIsFoundOnItsNewPort) {

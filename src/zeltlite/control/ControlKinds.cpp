@@ -7,6 +7,8 @@
 
 namespace {
 
+// No command has the letter of Ack, Ack All or Response: the window of an alarm comes without the keyboard.
+
 using Texts = std::vector<const char*>;
 using Status = TStatusRespType;
 
@@ -206,7 +208,7 @@ const ControlKind TCommand_Area{
                 bit("Entry Timer Active", &Status::Status1, 4), bit("Local Alarms Active", &Status::Status1, 5),
                 bit("Console Warning Active", &Status::Status1, 6), noBit("Area Accessed", &Status::Status1, 7),
                 bit("Area Secure", &Status::Status1, 7)},
-    .commands = {{"&Arm", "Area Arm", RequestType::Arm}, {"&Disarm", "Area Disarm", RequestType::Disarm}},
+    .commands = {{"Arm", "Area Arm", RequestType::Arm}, {"&Disarm", "Area Disarm", RequestType::Disarm}},
     .menuCommands = {andStatus("Arm", "Area Arm", RequestType::Arm),
                      andStatus("Disarm", "Area Disarm", RequestType::Disarm)},
     .status = {.description = "Area Status"},
@@ -231,8 +233,8 @@ const ControlKind TCommand_Input{
                 bit("Test Failed", &Status::Status1, 7)},
     .commands = {{"&Isolate", "Input Isolate", RequestType::Isolate},
                  {"&DeIsolate", "Input Deisolate", RequestType::Deisolate},
-                 {"&Reset", "Input Reset", RequestType::Reset},
-                 {"Reset &Ack", "Input Reset Ack", RequestType::ResetAcknowledge}},
+                 {"R&eset", "Input Reset", RequestType::Reset},
+                 {"Reset Ac&k", "Input Reset Ack", RequestType::ResetAcknowledge}},
     .menuCommands = {andStatus("Isolate", "Input Isolate", RequestType::Isolate),
                      andStatus("DeIsolate", "Input DeIsolate", RequestType::Deisolate),
                      andStatus("Reset", "Input Reset", RequestType::Reset),
@@ -262,7 +264,7 @@ const ControlKind TCommand_Door{
                 bit("Lock Fault", &Status::Status2, 2)},
     .commands = {{"&Open", "Door Open", RequestType::Open},
                  {"&Time Open", "Door Time Open", RequestType::Timed, kDoorOpenTime},
-                 {"&Lock", "Door Lock", RequestType::Lock},
+                 {"Loc&k", "Door Lock", RequestType::Lock},
                  {"&Unlock", "Door Unlock", RequestType::Unlock},
                  {"&Enable", "Door Enable", RequestType::Enable},
                  {"&Disable", "Door Disable", RequestType::Disable}},
@@ -291,7 +293,7 @@ const ControlKind TCommand_Relay{
                 bit("Inverted", &Status::Status1, 1),
                 {"Normal", std::not_fn(isActive)},
                 {"Active", isActive}},
-    .commands = {{"&Set", "Relay Set", RequestType::Set}, {"&Reset", "Relay Reset", RequestType::Reset}},
+    .commands = {{"&Set", "Relay Set", RequestType::Set}, {"R&eset", "Relay Reset", RequestType::Reset}},
     .menuCommands = {inItsOwnWord("SETRELAYTEXT", andStatus("Set", "Relay Set", RequestType::Set)),
                      inItsOwnWord("RESETRELAYTEXT", andStatus("Reset", "Relay Reset", RequestType::Reset))},
     .status = {.caption = "S&tatus", .description = "Relay Status"},
@@ -344,7 +346,7 @@ const ControlKind TCommand_Lift{
     .describe = describeFloor,
     .filters = {bit("Floor Accessed", &Status::Status1, 0), noBit("Floor Secure", &Status::Status1, 0),
                 bit("Call Button", &Status::Status1, 1), bit("Landed", &Status::Status1, 2)},
-    .commands = {{"&Access", "Lift Access", RequestType::Access}, {"&Secure", "Lift Secure", RequestType::Secure}},
+    .commands = {{"Acc&ess", "Lift Access", RequestType::Access}, {"&Secure", "Lift Secure", RequestType::Secure}},
     .menuCommands = {andStatus("Access", "Lift Access", RequestType::Access),
                      andStatus("Secure", "Lift Secure", RequestType::Secure)},
     .status = {.caption = "S&tatus", .description = "Lift Status"},

@@ -1,11 +1,9 @@
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 
-#include <QApplication>
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
-#include <QShortcutEvent>
 
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
@@ -13,11 +11,12 @@
 #include "database/TFlushTable.h"
 #include "windows/Workspace.h"
 #include "windows/dialogs/Questions.h"
-#include "windows/lists/RowTable.h"
 #include "windows/widgets/FittedPicture.h"
 #include "windows/widgets/Pictures.h"
 #include "windows/widgets/bound/TMemo_M.h"
 #include "zeltlite/maps/MapWindows.h"
+#include "zeltlite/shell/KeepClear.h"
+#include "zeltlite/shell/dialogs/TFailDialog.h"
 
 namespace {
 
@@ -34,27 +33,11 @@ QString dateText(const Row& alarm) {
   return alarm.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss");
 }
 
-// Shift and its like do nothing by themselves, and often wake a dark screen.
-bool isPress(const QEvent& event) {
-  if (event.type() != QEvent::KeyPress)
-    return event.type() == QEvent::MouseButtonPress || event.type() == QEvent::Shortcut;
-  const int key = static_cast<const QKeyEvent&>(event).key();
-  return key < Qt::Key_Shift || key > Qt::Key_ScrollLock;
-}
-
-// Where the operator works: another window, or a child of the main one.
-QRect placeOfWork(const QWidget* main) {
-  const QWidget* window = QApplication::focusWidget();
-  while (window && !window->isWindow() && !window->inherits("QMdiSubWindow")) window = window->parentWidget();
-  return window && window != main ? QRect(window->mapToGlobal(QPoint()), window->size()) : QRect();
-}
-
-int areaOf(const QRect& rect) {
-  return rect.isEmpty() ? 0 : rect.width() * rect.height();
-}
-
 constexpr int kPhotoWidth = 150;
 constexpr int kPhotoHeight = 180;
+
+constexpr int kMoment = 1000;
+constexpr int kGlance = 500;
 
 }  // namespace
 
@@ -122,11 +105,10 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   layout->addLayout(buttons);
 
   connect(ack_, &QPushButton::clicked, this, [this] {
-    if (const auto number = shownNumber(); number && unread_.hasExpired()) acknowledge({*number});
+    if (const auto number = shownNumber()) acknowledge({*number});
   });
   // An alarm stays that came while the operator wrote about the one that is shown: he may not have looked up.
   connect(ackAll_, &QPushButton::clicked, this, [this] {
-    if (!unread_.hasExpired()) return;
     std::vector<int> numbers = site_.alarms.numbers();
     std::erase_if(numbers, [this](int number) { return number < newestSeen_; });
     acknowledge(numbers);
@@ -135,23 +117,8 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
   connect(&site_.alarms, &PendingAlarms::changed, this, &TAlarmRespFrm::alarmsChanged);
   connect(&site_.alarms, &PendingAlarms::currentChanged, this, &TAlarmRespFrm::showAlarm);
-  constexpr int kMoment = 1000;
-  moment_.setSingleShot(true);
-  moment_.setInterval(kMoment);
-  connect(&moment_, &QTimer::timeout, this, &TAlarmRespFrm::enableButtons);
-  constexpr int kUntilLeft = 60'000;
-  left_.setSingleShot(true);
-  left_.setInterval(kUntilLeft);
-  // Whoever comes back is to find what is pending, and not what another workplace has dealt with.
-  connect(&left_, &QTimer::timeout, this, [this] {
-    if (!site_.alarms.isEmpty() && makesRoom()) goOn();
-  });
-  connect(response_, &QPlainTextEdit::textChanged, this, [this] {
-    if (isGone_) left_.start();
-  });
 
   showCount();
-  qApp->installEventFilter(this);
   const int current = site_.alarms.current();
   showAlarm(site_.alarms.find(current) ? current : site_.alarms.newest());
   response_->setFocus();
@@ -161,53 +128,24 @@ TAlarmRespFrm::~TAlarmRespFrm() {
   keepResponse();
 }
 
-// The window comes without the keyboard. Whoever types onto a list then means his response, and a space between two
-// words would choose something else there, for the next command.
-bool TAlarmRespFrm::takesText(const QObject* receiver, QKeyEvent* event) {
-  constexpr int kUntilItIsActive = 1000;
-  const bool isWithinText = typed_.isValid() && !typed_.hasExpired(kUntilItIsActive);
-  const bool isText = event->key() < Qt::Key_Escape &&
-                      !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) &&
-                      (event->key() != Qt::Key_Space || isWithinText);
-  if (!isText || !isVisible() || !qobject_cast<const RowTable*>(receiver) || QApplication::activeModalWidget())
-    return false;
-  typed_.start();
-  activateWindow();
-  response_->setFocus();
-  QCoreApplication::sendEvent(response_, event);
+// An alarm that another workplace has dealt with would hide all later ones, where nobody closes the window.
+bool TAlarmRespFrm::makeRoom() {
+  if (isPending() || response_->document()->isModified()) return false;
+  unread_.setRemainingTime(kMoment);
   return true;
 }
 
-// Where nobody closes the window, an alarm that another workplace has dealt with would hide all later ones. The active
-// window may be one that was left hours ago.
-bool TAlarmRespFrm::makesRoom() {
-  if (!isGone_ || (isActiveWindow() && left_.isActive())) return false;
-  moment_.start();
-  return true;
+bool TAlarmRespFrm::event(QEvent* event) {
+  if (event->type() == QEvent::WindowActivate) response_->setFocus();
+  return QDialog::event(event);
 }
 
 // A window that comes by itself may get a click that was meant for what it covers.
 void TAlarmRespFrm::showEvent(QShowEvent* event) {
   QDialog::showEvent(event);  // gives it its place
   if (event->spontaneous()) return;
-  isNews_ = testAttribute(Qt::WA_ShowWithoutActivating);
-  if (isNews_) moment_.start();
-  leaveAlarmInSight();
-  enableButtons();
-}
-
-// The keyboard is still elsewhere then. Who answers the window with one of its keys means this alarm, and would arm an
-// area, lock a door or reset a relay behind it; whoever has seen it and goes on with something else means that.
-bool TAlarmRespFrm::eventFilter(QObject* receiver, QEvent* event) {
-  if (event->type() == QEvent::KeyPress && takesText(receiver, static_cast<QKeyEvent*>(event))) return true;
-  static const QList<QKeySequence> answers{{"Alt+A"}, {"Alt+L"}, {"Alt+R"}};  // Ack, Ack All, Response
-  if (event->type() != QEvent::Shortcut || !answers.contains(static_cast<QShortcutEvent*>(event)->key())) {
-    if (isPress(*event) && !moment_.isActive()) isNews_ = false;
-    return false;
-  }
-  const bool isMeant = std::exchange(isNews_, false) && !isActiveWindow() && !QApplication::activeModalWidget();
-  if (isMeant) activateWindow();
-  return isMeant;
+  if (testAttribute(Qt::WA_ShowWithoutActivating)) unread_.setRemainingTime(kMoment);
+  leaveInSight();
 }
 
 // The response stays in sight until it can be stored.
@@ -228,30 +166,26 @@ void TAlarmRespFrm::showOnMap() {
   if (QWidget* main = parentWidget(); main->isMinimized())
     main->setWindowState(main->windowState() & ~Qt::WindowMinimized);
   ShowDeviceOnMap(workspace_, Opening::WithKeyboard);
-  leaveAlarmInSight();
+  leaveInSight();
 }
 
-// On the map, which lies behind this window. And one that comes by itself would take the click that was meant for what
-// it covers. The corner that it goes to mustn't hide the next alarm either.
-void TAlarmRespFrm::leaveAlarmInSight() {
-  const QRect icon = alarmOnScreen(workspace_);
-  const QRect work = isNews_ ? placeOfWork(parentWidget()) : QRect();
-  const QRect window = frameGeometry();
-  if (!window.intersects(icon) && !window.intersects(work)) return;
-  const QWidget* list = workspace_.find("TAlarmDlg");
-  const QRect alarms = list ? QRect(list->mapToGlobal(QPoint()), list->size()) : QRect();
-  const auto hides = [&](QPoint place) {
-    const QRect there(place, window.size());
-    return std::tuple(there.intersects(icon), areaOf(there & work), there.intersects(alarms));
-  };
-  const QRect places = screen()->availableGeometry().adjusted(0, 0, -window.width(), -window.height());
-  move(std::ranges::min({places.bottomRight(), places.bottomLeft(), places.topRight(), places.topLeft()}, {}, hides));
+// The alarm's icon on the map, and the commands that have failed.
+void TAlarmRespFrm::leaveInSight() {
+  std::vector<QRect> others{alarmOnScreen(workspace_)};
+  for (const auto* list : parentWidget()->findChildren<TFailDialog*>())
+    if (list->isVisible()) others.push_back(list->frameGeometry());
+  keepClearOf(*this, others);
 }
 
 // In another system the same number is another alarm.
 std::optional<int> TAlarmRespFrm::shownNumber() const {
   if (!alarm_ || alarm_->integer("SYSTEMNO") != site_.system()) return std::nullopt;
   return alarm_->integer("ALARMNUMBER");
+}
+
+bool TAlarmRespFrm::isPending() const {
+  const auto number = shownNumber();
+  return number && site_.alarms.find(*number);
 }
 
 bool TAlarmRespFrm::keepResponse() try {
@@ -286,10 +220,9 @@ void TAlarmRespFrm::showResponse(const QString& text) {
 void TAlarmRespFrm::showAlarm(int number) {
   if (shownNumber() == number) return;
   LogAlarmResponse();
-  isGone_ = false;
   alarm_ = site_.alarms.find(number);
   newestSeen_ = std::min(number, site_.alarms.newestTold());
-  enableButtons();
+  for (QWidget* button : {ack_, ackAll_}) button->setEnabled(alarm_.has_value());
   map_->setEnabled(alarm_ && workspace_.allowed("TMapsFrm"));
   response_->setEnabled(alarm_.has_value());
   const Row alarm = alarm_.value_or(Row());
@@ -305,10 +238,6 @@ void TAlarmRespFrm::showAlarm(int number) {
 void TAlarmRespFrm::showCount() {
   const int pending = site_.alarms.count();
   setWindowTitle("Alarm Acknowledgements" + (pending > 1 ? QString(" - %1 pending").arg(pending) : QString()));
-}
-
-void TAlarmRespFrm::enableButtons() {
-  for (QWidget* button : {ack_, ackAll_}) button->setEnabled(alarm_ && !moment_.isActive());
 }
 
 void TAlarmRespFrm::showUser(const Row& alarm) {
@@ -338,29 +267,25 @@ void TAlarmRespFrm::go(Place place) {
 }
 
 void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
+  if (!unread_.hasExpired()) return;
   storeResponse(response_->toPlainText());
   try {
     site_.alarms.acknowledge(numbers, site_.preferences.AllowAlarmAck);
   } catch (const DatabaseError& error) {
     site_.shell.ShowMessageWindow(QString("Database error in logging alarm response.\n%1").arg(error.what()));
   }
-  if (const auto number = shownNumber(); number && site_.alarms.find(*number)) return;
+  if (isPending()) return;
   goOn();
   // The second half of a double click would deal with the next alarm, which nobody has read. So would the clicks of
   // whoever got no answer at once from a busy server.
-  constexpr int kGlance = 500;
   unread_.setRemainingTime(kGlance);
 }
 
 // One that was dealt with elsewhere stays too, or the next key would deal with another that nobody has read.
 void TAlarmRespFrm::alarmsChanged() {
   showCount();
-  const auto number = shownNumber();
-  if (!number) return goOn();
-  const bool wasGone = std::exchange(isGone_, !site_.alarms.find(*number));
-  if (isGone_ == wasGone) return;
-  date_->setText(dateText(*alarm_) + (isGone_ ? " - no longer pending" : ""));
-  left_.start();
+  if (!shownNumber()) return goOn();
+  date_->setText(dateText(*alarm_) + (isPending() ? "" : " - no longer pending"));
 }
 
 // The oldest one comes next.

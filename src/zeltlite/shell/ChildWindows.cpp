@@ -25,15 +25,10 @@ namespace {
 constexpr int kMargin = 5;  // around monitoring windows
 constexpr int kCascadeStep = 24;
 constexpr int kCascadeLength = 8;
-constexpr int kHeadHeight = 60;  // caption and toolbar
 
 QWidget* frameOf(QWidget* window) {
   auto* frame = qobject_cast<QMdiSubWindow*>(window->parentWidget());
   return frame ? frame : window;
-}
-
-bool isOnTop(const QWidget* frame) {
-  return frame->windowFlags().testFlag(Qt::WindowStaysOnTopHint);
 }
 
 // A window is never crushed: where there is less room than it needs, the area scrolls.
@@ -47,13 +42,6 @@ void putInto(QWidget* frame, const QSize& wanted, const QRect& room, int steps =
   const QSize spare = room.size() - size;
   const int step = kCascadeStep * (steps % kCascadeLength);
   setBounds(frame, {room.topLeft() + QPoint(std::min(step, spare.width()), std::min(step, spare.height())), size});
-}
-
-// Nobody can scroll to what stays on top.
-void keepWithin(const QSize& room, QWidget* frame) {
-  if (frame->isMaximized() || frame->isMinimized()) return;
-  const QSize spare = (room - frame->size()).expandedTo({0, 0});
-  frame->move(std::min(frame->x(), spare.width()), std::min(frame->y(), spare.height()));
 }
 
 // Qt offers the keyboard to a window's first control alone. If that is grey, none of the window's keys would work.
@@ -90,36 +78,19 @@ class KeyboardStays : public QObject {
   QPointer<QWidget> focus_;
 };
 
-// The window that the operator sees as the one he works in, whichever has the keyboard.
-QMdiSubWindow* frontFrame(const QMdiArea& area) {
-  QMdiSubWindow* front = nullptr;
-  for (QMdiSubWindow* frame : area.subWindowList(QMdiArea::StackingOrder))
-    if (frame->isVisible() && !frame->isMinimized() && !isOnTop(frame)) front = frame;
-  return front;
-}
-
-// After a click on the alarm list it has the keyboard, and an editor may still lie in front. F3 did nothing then, and a
-// lost card went on opening doors.
-class KeysOfEditors : public QObject {
+// Qt only raises the window that becomes the active one. But that may lie below the alarm list, which has come by
+// itself.
+class ClickRaises : public QObject {
  public:
-  explicit KeysOfEditors(QMdiArea* area) : QObject(area), area_(*area) { qApp->installEventFilter(this); }
+  explicit ClickRaises(QObject* parent) : QObject(parent) { qApp->installEventFilter(this); }
 
  private:
   bool eventFilter(QObject* object, QEvent* event) override {
-    if (event->type() != QEvent::KeyPress) return false;
-    const auto& press = static_cast<const QKeyEvent&>(*event);
-    const bool isEditors = press.key() >= Qt::Key_F2 && press.key() <= Qt::Key_F9 && !press.modifiers();
-    const QMdiSubWindow* active = isEditors ? area_.activeSubWindow() : nullptr;
-    if (!active || !isOnTop(active) || active->isMaximized()) return false;
-    if (!active->isAncestorOf(qobject_cast<QWidget*>(object))) return false;
-    QMdiSubWindow* front = frontFrame(area_);
-    if (!front || !dynamic_cast<EditorWindow*>(front->widget())) return false;
-    area_.setActiveSubWindow(front);
-    QCoreApplication::sendEvent(front->widget(), event);
-    return true;
+    if (event->type() != QEvent::MouseButtonPress) return false;
+    for (auto* widget = qobject_cast<QWidget*>(object); widget; widget = widget->parentWidget())
+      if (qobject_cast<QMdiSubWindow*>(widget)) widget->raise();
+    return false;
   }
-
-  QMdiArea& area_;
 };
 
 // Nothing else takes a click.
@@ -144,19 +115,10 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   new AltKeys(this);
-  new KeysOfEditors(this);
+  new ClickRaises(this);
   new StrayPresses(this);
   wallpaper_.load(dataFile(DataFolder::Images, "largelogo.bmp"));
   connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);
-  connect(this, &QMdiArea::subWindowActivated, this, &ChildWindows::goOnBehindClosed);
-  // Maximised, what stays on top would hide the window that gets the keyboard.
-  connect(this, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* active) {
-    for (QMdiSubWindow* frame : subWindowList()) {
-      if (!active || frame == active || !isOnTop(frame) || !frame->isMaximized()) continue;
-      frame->showNormal();  // takes the keyboard
-      setActiveSubWindow(active);
-    }
-  });
 }
 
 ChildWindows::~ChildWindows() {
@@ -187,17 +149,12 @@ void ChildWindows::setHint(const QString& text) {
 void ChildWindows::resizeEvent(QResizeEvent* event) {
   QMdiArea::resizeEvent(event);
   placeMonitors();
-  for (const Open& open : open_) {
-    QWidget* frame = open.window ? frameOf(open.window) : nullptr;
-    if (frame && isOnTop(frame) && frame->geometry() != open.given) keepWithin(viewport()->size(), frame);
-  }
 }
 
-// What stays on top stays in sight.
+// The alarm list stays in sight.
 void ChildWindows::scrollContentsBy(int dx, int dy) {
   QMdiArea::scrollContentsBy(dx, dy);
-  for (QMdiSubWindow* frame : subWindowList())
-    if (isOnTop(frame)) frame->move(frame->pos() - QPoint(dx, dy));
+  if (QWidget* alarms = find("TAlarmDlg")) frameOf(alarms)->move(frameOf(alarms)->pos() - QPoint(dx, dy));
 }
 
 QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
@@ -228,15 +185,12 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
   } else {
     QMdiSubWindow* frame = addSubWindow(window);
     connect(window, &QObject::destroyed, frame, &QObject::deleteLater);
-    if (spec.staysOnTop) frame->setWindowFlag(Qt::WindowStaysOnTopHint);
     connect(frame, &QMdiSubWindow::windowStateChanged, this, &ChildWindows::placeMonitors, Qt::QueuedConnection);
     spec.place == MonitorPlace::Anywhere ? place(frame) : placeMonitors();
     frame->show();
     if (opening != Opening::WithoutKeyboard && !window->focusWidget()) focusFirstUsable(window);
-    if (spec.staysOnTop) makeRoomFor(frame);
     stays.reset();
     putInFront(frame);
-    if (opening == Opening::WithoutKeyboard && spec.staysOnTop) uninvited_ = frame;
   }
   emit openChanged(spec.key, true);
   return window;
@@ -252,31 +206,17 @@ void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
   std::optional<KeyboardStays> stays;
   if (opening == Opening::WithoutKeyboard) stays.emplace(*this);
   QWidget* frame = frameOf(window);
-  if (frame->isMinimized()) frame->showNormal();
+  // Maximised, one that comes by itself would hide the window that somebody types in.
+  const bool hidesAll = opening == Opening::WithoutKeyboard && frame->isMaximized() && frame != currentSubWindow();
+  if (frame->isMinimized() || hidesAll) frame->showNormal();
   frame->show();
   if (auto* child = qobject_cast<QMdiSubWindow*>(frame)) {
-    // The alarm list would be the next one when the operator closes his.
-    if (opening == Opening::WithKeyboard || !isOnTop(child) || !currentSubWindow()) setActiveSubWindow(child);
+    if (opening == Opening::WithKeyboard) setActiveSubWindow(child);
     stays.reset();
     return putInFront(child);
   }
   frame->raise();
   if (opening == Opening::WithKeyboard) frame->activateWindow();
-}
-
-// Whoever closes a window goes on in the one that he came from. The alarm list may have come in between by itself.
-void ChildWindows::goOnBehindClosed(QMdiSubWindow* active) {
-  const auto before = std::exchange(last_, active);
-  if (!active || active != uninvited_) return;
-  QMetaObject::invokeMethod(
-      this,
-      [this, before] {
-        if (currentSubWindow() != uninvited_) return;  // it only came, and the keyboard is back where it was
-        if (before && before->isVisible()) uninvited_ = nullptr;
-        QMdiSubWindow* front = frontFrame(*this);
-        if (uninvited_ && front && dynamic_cast<EditorWindow*>(front->widget())) setActiveSubWindow(front);
-      },
-      Qt::QueuedConnection);
 }
 
 // An alarm's map hides the event log, but no window that somebody may type in.
@@ -286,13 +226,7 @@ void ChildWindows::putInFront(QMdiSubWindow* frame) {
     return open.window && frameOf(open.window) == active && open.place != MonitorPlace::Anywhere;
   };
   if (active && active != frame && std::ranges::none_of(open_, isMonitor)) return;
-  raiseFrame(frame);
-}
-
-void ChildWindows::raiseFrame(QWidget* frame) {
   frame->raise();
-  for (QMdiSubWindow* other : subWindowList())
-    if (isOnTop(other)) other->raise();
 }
 
 bool ChildWindows::closeAll(QWidget* keep) {
@@ -312,7 +246,7 @@ bool ChildWindows::mayCloseAll(QWidget* keep) {
   for (const QPointer<QWidget>& window : asked) {
     auto* work = window == keep ? nullptr : dynamic_cast<UnsavedWork*>(window.data());
     if (!work) continue;
-    raiseFrame(frameOf(window));  // its question names no record
+    frameOf(window)->raise();  // its question names no record
     if (work->mayClose()) continue;
     if (window) BringFormForward(window);
     return false;
@@ -339,45 +273,16 @@ void ChildWindows::closeThoseThatNeedLine() {
     if (open.window && open.needsLine) frameOf(open.window)->close();
 }
 
-// Below the alarm list, which always stays in sight, or beside it; each a little further than the one before.
+// Below the alarm list or beside it, so that the pending alarms stay in sight; each a little further than the one
+// before.
 void ChildWindows::place(QWidget* frame) {
   const QRect area = viewport()->rect();
   const QRect alarms = GetMonitorWindowBounds(MonitorPlace::TopLeft);
   const QRect below = area.adjusted(kMargin, alarms.bottom() + kMargin, 0, 0);
   const QRect beside = area.adjusted(alarms.right() + 2 * kMargin, 0, 0, 0);
   const QSize wanted = frame->sizeHint();
-  const int steps = int(subWindowList().size() - 1);
-  // Too large for both: it has the list's place until the list comes.
-  const bool isListOpen = std::ranges::any_of(subWindowList(), isOnTop);
-  const QRect room = wanted.height() <= below.height()  ? below
-                     : wanted.width() <= beside.width() ? beside
-                     : isListOpen                       ? below
-                                                        : area;
-  putInto(frame, wanted, room, steps);
-  moveIntoSight(frame, room);
-}
-
-// These lie in front of all others. Whoever opens a small window behind them would see nothing happen.
-void ChildWindows::moveIntoSight(QWidget* frame, const QRect& room) const {
-  std::vector<QRect> covered;
-  for (const char* key : {"TAlarmDlg", "TAlarmRespFrm"})
-    if (QWidget* window = find(key)) {
-      const QWidget* other = frameOf(window);
-      covered.push_back(
-          other->frameGeometry().translated(other->isWindow() ? viewport()->mapFromGlobal(QPoint()) : QPoint()));
-    }
-  const auto hidden = [&](QPoint place) {
-    int pixels = 0;
-    for (const QRect& other : covered) {
-      const QRect part = other & QRect(place, frame->size());
-      pixels += part.width() * part.height();
-    }
-    return pixels;
-  };
-  const QRect places = room.adjusted(0, 0, 1 - frame->width(), 1 - frame->height());
-  if (places.isValid())
-    frame->move(std::ranges::min(
-        {frame->pos(), places.topLeft(), places.topRight(), places.bottomLeft(), places.bottomRight()}, {}, hidden));
+  const QRect room = wanted.height() <= below.height() ? below : wanted.width() <= beside.width() ? beside : area;
+  putInto(frame, wanted, room, int(subWindowList().size() - 1));
 }
 
 // Monitoring windows keep their part of the area, unless the operator has moved them.
@@ -391,34 +296,13 @@ void ChildWindows::placeMonitors() {
   }
 }
 
-// The toolbar of a maximised window can't give way, so what stays on top goes to the opposite corner.
 QRect ChildWindows::boundsOf(const Open& monitor) const {
   QRect bounds = GetMonitorWindowBounds(monitor.place);
-  if (isOnTop(frameOf(monitor.window)) && std::ranges::any_of(ordinaryFrames(), &QWidget::isMaximized))
-    bounds.moveBottomRight(GetMonitorWindowBounds(MonitorPlace::Whole).bottomRight());
   // What takes the whole area begins below the alarm list, which would hide a part of it.
   const auto isAlarmList = [](const Open& open) { return open.window && open.place == MonitorPlace::TopLeft; };
   if (monitor.place == MonitorPlace::Whole && std::ranges::any_of(open_, isAlarmList))
     bounds.setTop(GetMonitorWindowBounds(MonitorPlace::Middle).top());
   return bounds;
-}
-
-// Windows whose caption and toolbar it would cover begin below it.
-void ChildWindows::makeRoomFor(const QWidget* onTop) {
-  for (QMdiSubWindow* frame : ordinaryFrames()) {
-    QRect bounds = frame->geometry();
-    const QRect head(bounds.topLeft(), QSize(bounds.width(), kHeadHeight));
-    if (frame->isMaximized() || frame->isMinimized() || !head.intersects(onTop->geometry())) continue;
-    bounds.moveTop(onTop->geometry().bottom() + kMargin);
-    bounds.setBottom(std::min(bounds.bottom(), viewport()->rect().bottom()));
-    setBounds(frame, bounds);
-  }
-}
-
-QList<QMdiSubWindow*> ChildWindows::ordinaryFrames() const {
-  QList<QMdiSubWindow*> frames = subWindowList(StackingOrder);
-  frames.removeIf([](const QWidget* frame) { return frame->isHidden() || isOnTop(frame); });
-  return frames;
 }
 
 QRect ChildWindows::GetMonitorWindowBounds(MonitorPlace place) const {
@@ -446,25 +330,18 @@ QRect ChildWindows::GetMonitorWindowBounds(MonitorPlace place) const {
   return {qRound(bounds.x()), qRound(bounds.y()), qRound(bounds.width()), qRound(bounds.height())};
 }
 
-// What stays on top goes back to its place. Gives the room that is left for the others.
+// Gives the room that there is without scrolling.
 QRect ChildWindows::restoreAll() {
   for (QMdiSubWindow* frame : subWindowList(StackingOrder)) frame->showNormal();
   horizontalScrollBar()->setValue(0);
   verticalScrollBar()->setValue(0);
-  QRect room({}, maximumViewportSize() - QSize(verticalScrollBar()->sizeHint().width(), 0));
-  for (Open& open : open_) {
-    if (!open.window || open.place == MonitorPlace::Anywhere || !isOnTop(frameOf(open.window))) continue;
-    open.given = {};
-    room.setTop(std::max(room.top(), boundsOf(open).bottom() + kMargin));
-  }
-  placeMonitors();
-  return room;
+  return {{}, maximumViewportSize() - QSize(verticalScrollBar()->sizeHint().width(), 0)};
 }
 
 void ChildWindows::cascade() {
   const QRect room = restoreAll();
   int steps = 0;
-  for (QMdiSubWindow* frame : ordinaryFrames()) {
+  for (QMdiSubWindow* frame : subWindowList(StackingOrder)) {
     const int step = kCascadeStep * (steps++ % kCascadeLength);
     putInto(frame, frame->sizeHint().expandedTo(room.size() * 2 / 3), room.adjusted(step, step, 0, 0));
   }
@@ -473,7 +350,7 @@ void ChildWindows::cascade() {
 // In rows. Where a window needs more than its share, the others move on and the area scrolls.
 void ChildWindows::tile() {
   const QRect room = restoreAll();
-  const QList<QMdiSubWindow*> frames = ordinaryFrames();
+  const QList<QMdiSubWindow*> frames = subWindowList(StackingOrder);
   if (frames.isEmpty()) return;
   int widest = 1;
   for (const QWidget* frame : frames) widest = std::max(widest, frame->minimumSizeHint().width());

@@ -24,7 +24,7 @@ class ChildWindows : public QMdiArea {
   // Asks every window with unsaved work first; when the operator wants to stay in one, all stay.
   bool closeAll(QWidget* keep);
   bool mayCloseAll(QWidget* keep = nullptr);  // only asks
-  void discardAll(QWidget* keep = nullptr);  // without asking
+  void discardAll(QWidget* keep = nullptr);   // without asking
   void closeThoseThatNeedLine();
 
   QRect GetMonitorWindowBounds(MonitorPlace place) const;
@@ -52,20 +52,13 @@ class ChildWindows : public QMdiArea {
   };
 
   void putInFront(QMdiSubWindow* frame);
-  void raiseFrame(QWidget* frame);  // but not above what stays on top
-  void goOnBehindClosed(QMdiSubWindow* active);
   void place(QWidget* frame);
-  void moveIntoSight(QWidget* frame, const QRect& room) const;
   void placeMonitors();
   QRect boundsOf(const Open& monitor) const;
-  void makeRoomFor(const QWidget* onTop);
   QRect restoreAll();
-  QList<QMdiSubWindow*> ordinaryFrames() const;
 
   Workspace& workspace_;
   std::vector<Open> open_;
-  QPointer<QMdiSubWindow> last_;       // active
-  QPointer<QMdiSubWindow> uninvited_;  // came by itself, and nobody has gone to it since
   QPixmap wallpaper_;
   QString hint_;
 };

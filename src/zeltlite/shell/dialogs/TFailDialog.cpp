@@ -8,6 +8,9 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+#include "zeltlite/monitoring/TAlarmRespFrm.h"
+#include "zeltlite/shell/KeepClear.h"
+
 namespace {
 
 // Each new line has all of them laid out anew, and a download to panels that are away adds hundreds a second.
@@ -67,7 +70,8 @@ void TFailDialog::clear() {
   setWrapped(*ListBox1, true);
 }
 
-// Right of the middle, or it would hide the message there that tells why they failed.
+// Right of the middle, or it would hide the message there that tells why they failed. The window of an alarm often comes
+// for the same reason.
 void TFailDialog::showEvent(QShowEvent* event) {
   constexpr int kHalfMessage = 210;
   if (parentWidget() && !testAttribute(Qt::WA_Moved)) {
@@ -76,6 +80,8 @@ void TFailDialog::showEvent(QShowEvent* event) {
     move(std::min(middle.x() + kHalfMessage, right - width()), middle.y() - height() / 2);
   }
   QDialog::showEvent(event);
+  const auto* alarm = parentWidget() ? parentWidget()->findChild<TAlarmRespFrm*>() : nullptr;
+  if (alarm && alarm->isVisible()) keepClearOf(*this, {alarm->frameGeometry()});
 }
 
 void TFailDialog::reject() {

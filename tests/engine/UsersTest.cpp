@@ -9,7 +9,6 @@
 #include "core/users/UserGroups.h"
 #include "core/work/transfers/Requests.h"
 #include "machine/secrets/layoututil.h"
-#include "panel/engine/PrematureTerms.h"
 #include "panel/engine/TimedUsers.h"
 
 namespace {
@@ -197,62 +196,6 @@ TEST_P(UsersInPanels, AnEndThatWasPutOffDoesNotComeFromAPanelOutOfUse) {
   };
   EXPECT_EQ(statusAfter(3), UserStatus::Active);
   EXPECT_EQ(statusAfter(5), UserStatus::Expired);
-}
-
-TEST_P(UsersInPanels, AClockThatWasAheadIsForgivenWhenAPanelAgreesThatItIsRightNow) {
-  constexpr int kExpiredByHand = 8;
-  const QDateTime now = QDateTime::currentDateTime(), ahead = now.addYears(2);
-  const Row term{{"END_DATE", now.date().addYears(1)}};
-  makeUser();
-  save({kUser, term});
-  save({kExpiredByHand, term});
-  save({kExpiredByHand, {{"STATUS", statusText(UserStatus::Expired)}}});
-  PrematureTerms(site, 1).undo(ahead);
-  TimedUsers(site, 1).changeStatus(ahead);
-  site.queue.removeAll(1, 0, CommandQueue::Which::Timed);  // they were sent
-  site.queue.AddTimedCommand({.request = RequestType::Download,
-                              .record = RecordType::User,
-                              .panel = kNewer,
-                              .first = 9,
-                              .last = 9,
-                              .data = kMissedChange},
-                             ahead);
-  const auto statusAfterwards = [&](int user) {
-    PrematureTerms terms(site, 1);  // the program was started anew
-    for (int call = 0; call < 10; ++call) terms.undo(now);
-    return statusOf(*database->find("USERS", {1, user}));
-  };
-  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the clock may have fallen behind";
-  const auto log = [&](const QDateTime& time, int type) {
-    const Row event{
-        {"DROVANTEERNO", kV8}, {"ALARMDATE", time}, {"ALARMDETAILS", "?"}, {"DATA1", type}, {"INTERNAL", 0}};
-    return site.events.append(event, true);
-  };
-  constexpr int kInput = 69, kUnknownCard = 75;
-  site.alarms.acknowledge({log(now.addDays(-1), kInput)}, false);
-  log(now, kUnknownCard);
-  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "these go by the computer's clock";
-  panels[kNewer]->report(kInput, {});
-  ASSERT_TRUE(comesTrue([&] { return panels[kNewer]->waitingEvents() == 0; }));
-  const int later = log(now.addDays(1), kInput);
-  log(now, kInput);
-  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Expired) << "the panels may have been set by this clock";
-  database->remove("ALARM", {1, later});
-  constexpr int kAway = 3;
-  addPanel(kAway, kNewer, DialStyle::Udp);
-  site.queue.AddCommands(std::vector<Command>(2000, {.request = RequestType::Download, .panel = kAway}));
-  EXPECT_EQ(statusAfterwards(kUser), UserStatus::Active);
-  site.queue.removeAll(1, kAway);
-  database->remove("DROVA", {1, kAway});
-  EXPECT_EQ(statusAfterwards(kExpiredByHand), UserStatus::Expired);
-  carryOut();
-  EXPECT_EQ(groupsIn(kV8), "05000a");
-  EXPECT_TRUE(comesTrue([&] {
-    return std::ranges::none_of(database->rows("CMDQUE", {1}),
-                                [](const Row& row) { return row.text("DATASTR") == kMissedChange; });
-  }));
-  TimedUsers(site, 1).changeStatus(ahead);
-  EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Expired) << "he has an end again";
 }
 
 // One that is there but doesn't answer this goes on with the upload, and tells him as he was.

@@ -28,8 +28,7 @@ Engine::Engine(TDataModule1& site, const EngineOptions& options, int system, std
       events(site, commits, options.eventLogLimit),
       commands(*this),
       contact(*this, std::move(answers)),
-      timedUsers(site, system),
-      prematureTerms(site, system) {
+      timedUsers(site, system) {
   attempt([this] { events.RepairEventTables(); });
   attempt([this] { events.expectRepetitions(); });
   addPorts();
@@ -166,7 +165,7 @@ void Engine::tick() {
   events.catchUp();
   attempt([this] { contact.catchUp(); });
   attempt([this] { timedUsers.changeStatus(QDateTime::currentDateTime()); });
-  attempt([this] { prematureTerms.undo(QDateTime::currentDateTime()); });
+  attempt([this] { timedUsers.markHour(QDateTime::currentDateTime()); });
   if (!waiting_.empty()) return lookForIdle();
   const QDateTime now = QDateTime::currentDateTime();
   for (TPort* line : lines_) attempt([&] { line->beginRound(now); });

@@ -10,7 +10,6 @@
 #include "core/site/TDataModule1.h"
 #include "panel/engine/PanelContact.h"
 #include "panel/engine/PanelEngine.h"
-#include "panel/engine/PrematureTerms.h"
 #include "panel/engine/SharedCommit.h"
 #include "panel/engine/SystemSettings.h"
 #include "panel/engine/TDrovaCmd.h"
@@ -72,7 +71,6 @@ class Engine : public QObject {
   TDrovaCmd commands;
   PanelContact contact;
   TimedUsers timedUsers;
-  PrematureTerms prematureTerms;
   std::map<int, std::unique_ptr<TModemConnection>> calls;  // by port: what the operator wants of its modem
 
  signals:

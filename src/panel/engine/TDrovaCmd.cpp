@@ -649,7 +649,22 @@ void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {
 
 void TDrovaCmd::giveUpUnanswered(const QueuedCommand& command) {
   engine_.commits.join();
-  giveUp(command, engine_.timedUsers.keepIfMissed(command) ? sentLater(command) : unanswered(command));
+  giveUp(command, sendsMissedChange(command) ? sentLater(command) : unanswered(command));
+}
+
+// A user's change is sent once more, behind everything else. Without it a lost card would open the panel's doors for
+// good.
+bool TDrovaCmd::sendsMissedChange(const QueuedCommand& command) {
+  const bool isChange =
+      isOneOf(command.request, {RequestType::Download, RequestType::Delete}) || TimedUsers::isChange(command);
+  return isChange && command.record == RecordType::User && command.first != 0 && command.data != kMissedChange &&
+         engine_.site.queue.AddCommand({.request = RequestType::Download,
+                                        .record = RecordType::User,
+                                        .panel = command.panel,
+                                        .first = command.first,
+                                        .last = command.first,
+                                        .data = kMissedChange,
+                                        .description = "Missed Change of User"});
 }
 
 // Whoever arms an area must learn which one may be as it was.

@@ -65,6 +65,7 @@ class TDrovaCmd {
   void LogTimedDownload(const QueuedCommand& command);
   void giveUp(const QueuedCommand& command, const QString& why);
   void giveUpUnanswered(const QueuedCommand& command);
+  bool sendsMissedChange(const QueuedCommand& command);
   void giveUpOrders(TDrova& panel);
   bool giveUpOrder(const TDrova& panel);  // false: there is none
   void addFailedCommand(const QueuedCommand& command, const QString& why);

@@ -1,13 +1,16 @@
 #include "panel/engine/TimedUsers.h"
 
 #include "core/records/UserAccess.h"
+#include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/SendAhead.h"
+#include "core/work/transfers/LostTimedCommands.h"
 
 namespace {
 
 constexpr std::chrono::seconds kLookEvery{1};
 constexpr std::chrono::milliseconds kStep{30};
+constexpr int kHour = 3600;
 
 struct Change {
   RequestType request;
@@ -37,24 +40,7 @@ std::vector<UserOnPanel> expiriesDue(TMyDatabase& database, int system, const QD
 }  // namespace
 
 bool TimedUsers::isChange(const Command& command) {
-  return command.data == kMissedChange ||
-         std::ranges::any_of(kChanges, [&](const Change& change) { return change.isMadeBy(command); });
-}
-
-bool TimedUsers::keepIfMissed(const QueuedCommand& command) {
-  const bool isSaveOrDelete = command.request == RequestType::Download || command.request == RequestType::Delete;
-  if (command.record != RecordType::User || command.first == 0 || !(isSaveOrDelete || isChange(command))) return false;
-  // This one waits while its panel is away. So the panel is there, and would never answer it.
-  if (command.data == kMissedChange && command.due.isValid()) return false;
-  site_.queue.AddTimedCommand({.request = RequestType::Download,
-                               .record = RecordType::User,
-                               .panel = command.panel,
-                               .first = command.first,
-                               .last = command.first,
-                               .data = kMissedChange,
-                               .description = "Missed Change of User"},
-                              QDateTime::currentDateTime());
-  return true;
+  return std::ranges::any_of(kChanges, [&](const Change& change) { return change.isMadeBy(command); });
 }
 
 // After a failure the look begins anew.
@@ -76,6 +62,12 @@ void TimedUsers::changeStatus(const QDateTime& now) {
   doneUntil_ = look->until;
   site_.queue.showProgress();
   site_.refresh.Send();
+}
+
+void TimedUsers::markHour(const QDateTime& now) {
+  if (marked_.isValid() && std::abs(marked_.secsTo(now)) < kHour) return;
+  Marks(site_.database).set(kMarkOfClock, QString::number(system_), now.toUTC().toString(Qt::ISODate));
+  marked_ = now;
 }
 
 std::optional<TimedUsers::Look> TimedUsers::lookUntil(const QDateTime& now) {

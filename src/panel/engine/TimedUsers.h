@@ -16,12 +16,10 @@ class TimedUsers {
 
   static bool isChange(const Command& command);
 
-  // A user's download or delete that its panel doesn't answer becomes such a change, due at once. Else a lost card
-  // would open its doors for good. Whether it was one of these.
-  bool keepIfMissed(const QueuedCommand& command);
-
   // For a moment at most: when the term of thousands ends at once, the next calls go on with it.
   void changeStatus(const QDateTime& now);
+
+  void markHour(const QDateTime& now);  // for whoever must know later what was carried out
 
   // An activation that has waited until the user has expired as well.
   bool isOverdue(const QueuedCommand& command, const QDateTime& now) const;
@@ -40,4 +38,5 @@ class TimedUsers {
   QDateTime doneUntil_{QDate(1900, 1, 1), QTime(0, 0)};
   QDeadlineTimer nextLook_{0};
   std::optional<Look> unfinished_;
+  QDateTime marked_;
 };

@@ -104,11 +104,12 @@ void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
     transaction.commit();
     return renewLostTimedCommands(site);
   }
-  Command rest = completion.master == 0 ? takeOverOthers(site, completion) : Command(completion);
-  const bool goesOn = voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
+  const bool isFirstStep = completion.master == 0;
+  Command rest = isFirstStep ? takeOverOthers(site, completion) : Command(completion);
+  const bool mayVoid = !isFirstStep || isAnyConfirmed(site.database, completion);
+  const bool goesOn = mayVoid && voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
   transaction.commit();
   if (goesOn) return;
-  takeCardFormats(site);
   renewLostTimedCommands(site);
   site.refresh.Send();
 }

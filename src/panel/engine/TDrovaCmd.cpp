@@ -253,6 +253,10 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   Transaction transaction(engine_.commits.join());
   // Another workplace may just have marked the same records for an upload of its own.
   if (command.request == RequestType::UploadComplete && !isStillQueued(command)) request.changes.clear();
+  if (command.request == RequestType::UploadComplete && !isAnyConfirmed(engine_.site.database, command)) {
+    std::erase_if(request.changes, [](const RecordChange& change) { return change.kind != RecordChange::Add; });
+    ClearPendingChanges(engine_.site.database, command.system, command.record, command.panel);
+  }
   if (request.payload.isEmpty())
     engine_.site.queue.remove(command.system, command.id);
   else if (!isFree)
@@ -382,33 +386,9 @@ void TDrovaCmd::clockShows(int panel, const QDateTime& time) {
   engine_.events.clockShows(panel, time);
   if (std::abs(time.secsTo(QDateTime::currentDateTime())) <= kClocksDiffer) return void(wrongClocks_.erase(panel));
   if (!wrongClocks_.insert(panel).second) return;
-  giveUpUploads(panel);
   if (untoldClocks_.empty())
     QTimer::singleShot(kUntilClocksAreTold * engine_.options.timings.second, &engine_, [this] { tellWrongClocks(); });
   untoldClocks_.insert(panel);
-}
-
-// They have waited since before it came, as behind a modem. From an empty panel they would take all that is stored here
-// for gone. What was never read can't be lost.
-void TDrovaCmd::giveUpUploads(int panel) {
-  TDataModule1& site = engine_.site;
-  const QVariantList key{engine_.system, panel};
-  const auto record = site.database.find("DROVA", key);
-  if (!record || isUnseen(*record, RecordType::Area)) return;
-  engine_.commits.join();
-  bool isAny = false;
-  for (const Row& row : site.database.select(
-           "CMDQUE", R"(SELECT "COMMANDID", "REQTYPE", "DEVTYPE" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?)",
-           key)) {
-    const bool isClock = RecordType(row.integer("DEVTYPE")) == RecordType::Time;
-    if (isClock || !belongsToUpload(RequestType(row.integer("REQTYPE")))) continue;
-    site.queue.giveUp(engine_.system, row.integer("COMMANDID"));
-    isAny = true;
-  }
-  if (isAny)
-    site.shell.AddFailedCommand(QString("Drovanteer %1 was not uploaded: its date is wrong, so it may be a new one "
-                                        "without programming. If it is the old one, set its date and upload it again.")
-                                    .arg(panel));
 }
 
 void TDrovaCmd::tellWrongClocks() {

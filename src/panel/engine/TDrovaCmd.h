@@ -58,7 +58,6 @@ class TDrovaCmd {
   void carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next);
   void clockShows(int panel, const QDateTime& time);
   void tellWrongClocks();
-  void giveUpUploads(int panel);
   void tellOtherNames(int panel, const QStringList& names, bool isLast);
   void addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded);
   const PortLog& log(const QueuedCommand& command) const;

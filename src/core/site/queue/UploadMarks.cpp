@@ -14,6 +14,13 @@ RecordType completedAs(RecordType type) {
   return type == RecordType::DoorGroupLow || type == RecordType::DoorGroupHigh ? RecordType::DoorGroup : type;
 }
 
+// The number of the record that no panel lacks; 0: there is none.
+int inEveryPanel(RecordType type) {
+  constexpr int kAllAreas = 1, kServiceZone = 25;
+  if (type == RecordType::AreaGroup) return kAllAreas;
+  return type == RecordType::TimeZone || type == RecordType::SoftTimeZone ? kServiceZone : 0;
+}
+
 // The marked records of one panel, or of the whole system when the table knows no panels.
 struct Marked {
   Marked(int system, RecordType type, int panel) : table(recordType(completedAs(type)).table) {
@@ -56,12 +63,16 @@ void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int 
                    records.values);
 }
 
-bool isUploadOfAll(TMyDatabase& database, const QueuedCommand& upload) {
-  const QString ends = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVSTRTNO" = 0
-                          AND "DEVFNSHNO" = 0 AND "DEVTYPE" = ? AND "REQTYPE" = ?)";
+bool isAnyConfirmed(TMyDatabase& database, const QueuedCommand& completion) {
+  const RecordType type = completedAs(completion.record);
+  Marked records(completion.system, type, completion.panel);
+  if (!records.canBeMarked || !records.hasNumbers) return true;
+  const QString confirmed = QString(R"(SELECT "TAG" FROM "%1" %2 AND "DEVICENO" >= ? AND "DEVICENO" <> ?
+                                       AND "TAG" = 'F')")
+                                .arg(records.table, records.where);
   return !database
-              .select("CMDQUE", database.limited(ends, 1),
-                      {upload.system, upload.panel, int(completedAs(upload.record)), int(RequestType::UploadComplete)})
+              .select(records.table, database.limited(confirmed, 1),
+                      records.values + QVariantList{recordType(type).v8.first, inEveryPanel(type)})
               .empty();
 }
 

@@ -16,12 +16,13 @@ struct QueuedCommand;
 // Marks the records from this number on; with a master only its sub-records.
 void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int panel, int from, int master = 0);
 
-// Whether the end of an upload of all is still to come, which deals with what the panel doesn't have.
-bool isUploadOfAll(TMyDatabase& database, const QueuedCommand& upload);
+// Whether an upload of all has brought any record, but those that every panel has. One that was just put in the place
+// of another has no more, and what it lacks isn't gone.
+bool isAnyConfirmed(TMyDatabase& database, const QueuedCommand& completion);
 
-// The stored numbers from the upload's first to this one, or only those that are marked; with a master those of its
-// sub-records. At most as many as tell whether a panel's answer leaves some out.
-QList<int> storedRecords(TMyDatabase& database, const QueuedCommand& upload, int last, bool onlyMarked);
+// The marked numbers from the upload's first to this one; with a master those of its sub-records. At most as many as
+// tell whether a panel's answer leaves some out.
+QList<int> markedRecords(TMyDatabase& database, const QueuedCommand& upload, int last);
 
 // To mark all users takes seconds, so it can be done ahead of their upload, in pieces: from this number on. Returns
 // where the next piece begins, or 0. What is left then is up to MarkPendingChanges.

@@ -256,14 +256,12 @@ TEST(Replies, GroupItems) {
   for (const int door : {20, 21, 90}) rows.store("DOOR", device(door));
   for (const int door : {21, 22, 90}) rows.store("DOORGRPI", device(2, {{"SUBDEVNO", door}, {"TIMEZONE", 9}}));
 
-  // 22 doesn't exist any more, and its time zone 21 is no door; 90 belongs to the other half.
+  // 22 isn't stored here, and its time zone 21 is no door; 90 belongs to the other half.
   const auto outcome = answer({k10, RecordType::DoorGroupLow, Upload, 1, 8}, "7D 13 07 02 16 15 05 01 14 03", rows);
   EXPECT_EQ(outcome.lastDevice, 2);
-  EXPECT_EQ(items(rows, "DOORGRPI", 2), "5:1 20:3 90:9");
-  EXPECT_TRUE(outcome.remarks.join("").contains("Drovanteer 3, Door Group 2: Door 22 is left out"));
+  EXPECT_EQ(items(rows, "DOORGRPI", 2), "5:1 20:3 22:21 90:9");
   const auto high = answer({k10, RecordType::DoorGroupHigh, Upload, 1, 8}, "71 02", rows);
-  EXPECT_EQ(items(rows, "DOORGRPI", 2), "5:1 20:3");
-  EXPECT_TRUE(high.remarks.isEmpty());
+  EXPECT_EQ(items(rows, "DOORGRPI", 2), "5:1 20:3 22:21");
   ASSERT_EQ(high.followUps.size(), 1u);
   EXPECT_EQ(high.followUps[0].record, RecordType::DoorGroupLow);
 
@@ -277,12 +275,6 @@ TEST(Replies, GroupItems) {
   EXPECT_EQ(rows.show("FLOORGRP", {1, 3, 3}), "missing");
   EXPECT_EQ(items(rows, "FLRGRPI", 3), "");
   EXPECT_EQ(rows.show("FLOORGRP", {1, 3, 4}), "") << "no panel has an empty group";
-
-  // Nor has it one whose doors don't exist any more: they aren't sent.
-  rows.store("DOORGRP", device(6, {{"TAG", true}}));
-  rows.store("DOORGRPI", device(6, {{"SUBDEVNO", 22}, {"TIMEZONE", 1}}));
-  rows.apply(codecFor({k10, RecordType::DoorGroup, UploadComplete}, rows)->BuildCommand().changes);
-  EXPECT_EQ(rows.show("DOORGRP", {1, 3, 6}), "");
 }
 
 TEST(Replies, TimeZones) {

@@ -26,10 +26,4 @@ TEST(RepairReport, BoxAndEveryLogNameWhatWasLost) {
   const Row panel = *database->find("DROVA", {2, 1});
   EXPECT_TRUE(isUnseen(panel, RecordType::Input)) << "a download would delete those that are lost here";
   EXPECT_FALSE(isUnseen(panel, RecordType::Area));
-  forgetRecordsOfPanels(*database, "DOOR");
-  EXPECT_TRUE(isUnseen(*database->find("DROVA", {2, 1}), RecordType::DoorGroup)) << "sent without the lost doors";
-
-  database->update("CONFIG", {kVersionRow}, {{"DATA", "2.0"}});  // it is updated next
-  logRepair(*database, {.losses = {{"DOOR", 1}, {"CMDQUE", 1}}});
-  EXPECT_TRUE(timedCommandsLostSince(*database)) << "nobody's end would come any more";
 }

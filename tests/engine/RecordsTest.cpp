@@ -79,9 +79,6 @@ class RecordsOnTheirWay : public testing::Test {
     TCommand(engine_.site, groups.type).Upload(3, 0, 1, 5);
     ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
     EXPECT_TRUE(unseen(groups)) << "of an upload of some";
-    TCommand(engine_.site, groups.type).UploadAll(3);
-    ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
-    EXPECT_TRUE(unseen(groups)) << "of an upload without their doors";
     for (const RecordTypeInfo& info : recordTypes()) TCommand(engine_.site, info.type).UploadAll(3);
     ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
     for (const RecordTypeInfo& info : recordTypes()) EXPECT_FALSE(unseen(info)) << info.name;

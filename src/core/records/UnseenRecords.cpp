@@ -69,8 +69,6 @@ void forgetRecordsOfPanels(TMyDatabase& database, const QString& table) {
   const QString whole = ofParts.value(table, table);
   for (const RecordTypeInfo& info : recordTypes())
     if (whole == info.table && !isFilledIn(info.type)) forget(database, info.type);
-  const bool areDoors = table == "DOOR" || table == "RAS";
-  if (areDoors) forget(database, RecordType::DoorGroup);  // which is sent without doors that aren't here
 }
 
 void forgetNeverUploaded(TMyDatabase& database) {

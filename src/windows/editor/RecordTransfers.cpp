@@ -72,11 +72,6 @@ void RecordTransfers::UpDownLoadDialog(EditorCommand command) {
                                            .first = numbers.first,
                                            .last = numbers.last,
                                            .all = command == EditorCommand::Upload && isNoneHere(shown.panel)});
-  // A door group that came without its doors would lose them in the panel with the next change.
-  const bool lacksDoors =
-      command == EditorCommand::Upload && spec_.recordType == RecordType::DoorGroup &&
-      !panelsWithUnseen(window_.site(), {{RecordType::ArmingStation, RecordType::DoorController}}, range.panel).empty();
-  range.all |= lacksDoors;
   if (!range.all) keepToRecordType(range);
   if (range.all && range.panel > 0) requireInUse(window_, range.panel);
   if (command == EditorCommand::Download)

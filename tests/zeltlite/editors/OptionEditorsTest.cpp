@@ -305,12 +305,6 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   EXPECT_TRUE(save(form).startsWith("Not all of Drovanteer 2 has been uploaded yet"));
   save(form);
   EXPECT_EQ(stored("AREAGROUP", kNewest, 1).text("DESCRIPTION"), "Staff");
-
-  add("DOORGRP", kNewest, 1);
-  form = open("TInstall_DoorGroup");
-  withDialog([](QDialog& dialog) { dialog.accept(); });
-  run(form, EditorCommand::Upload);
-  EXPECT_TRUE(isQueuingTransfer(workspace.data)) << "This one alone would come without its doors.";
 }
 
 TEST_F(OptionEditorsTest, OnlyPrinterOptionsLeftOnAConvertedPanelCanBeDeleted) {

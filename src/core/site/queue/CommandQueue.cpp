@@ -96,14 +96,6 @@ QueuedCommand queued(const Row& row) {
   return command;
 }
 
-// An upload of door groups leaves out the doors that aren't known yet. A download would take them from the panel.
-bool lacksDoors(TMyDatabase& database, const QueuedCommand& upload) {
-  const QVariantList key{upload.system, upload.panel};
-  if (upload.record != RecordType::DoorGroup || !database.exists("DOORGRP", key)) return false;
-  const Row panel = database.find("DROVA", key).value_or(Row());
-  return isUnseen(panel, RecordType::ArmingStation) || isUnseen(panel, RecordType::Door);
-}
-
 // Once it is done, all records of this type that the panel has are known here. An upload of all users is completed only
 // when each panel has answered, which may take one that is away for months: each counts for itself.
 bool tellsOfAll(TMyDatabase& database, const QueuedCommand& command) {
@@ -115,8 +107,7 @@ bool tellsOfAll(TMyDatabase& database, const QueuedCommand& command) {
                         {command.system, command.panel, int(command.record), int(RequestType::UploadComplete)})
                 .empty();
   }
-  if (command.request == RequestType::UploadComplete)
-    return command.data != kGivenUpUpload && !lacksDoors(database, command);
+  if (command.request == RequestType::UploadComplete) return command.data != kGivenUpUpload;
   if (recordType(command.record).requests == RequestKind::Single) return command.request == RequestType::Download;
   return command.request == RequestType::Delete && command.first == 0 && command.last == 0;
 }

@@ -5,7 +5,6 @@
 #include <deque>
 
 #include "core/records/Panels.h"
-#include "core/records/UnseenRecords.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
@@ -21,22 +20,6 @@ const QString kHalfDone = " Repeat it: until then a Drovanteer may lack records 
 
 bool isOfUsers(const Transfer::Part& part, TransferDirection direction) {
   return part.type == RecordType::User && part.direction == direction;
-}
-
-// Door groups come without the doors that aren't known here, and the next change of a group would take these from it in
-// the panel.
-const std::vector<Transfer::Part> kDoorsOfGroups{{TransferDirection::Upload, RecordType::ArmingStation},
-                                                 {TransferDirection::Upload, RecordType::Dgp},
-                                                 {TransferDirection::Upload, RecordType::DoorController}};
-
-bool bringsGroupsWithoutDoors(const Transfer& transfer, const Row& panel) {
-  const auto uploads = [&](RecordType type) {
-    return std::ranges::any_of(transfer.parts, [=](const Transfer::Part& part) {
-      return part.type == type && part.direction == TransferDirection::Upload;
-    });
-  };
-  return uploads(RecordType::DoorGroup) && !uploads(RecordType::DoorController) &&
-         (isUnseen(panel, RecordType::ArmingStation) || isUnseen(panel, RecordType::DoorController));
 }
 
 // One transfer on its way into the queue. It goes twice through its pieces, a record type for a panel each: to count
@@ -86,8 +69,6 @@ class Course {
 void Course::plan() {
   for (const Row& panel : panels(site_.database, system_, transfer_.panel, PanelUse::InUse)) {
     const int number = panel.integer("DROVANTEERNO");
-    if (bringsGroupsWithoutDoors(transfer_, panel))
-      for (const Transfer::Part& part : kDoorsOfGroups) pieces_.push_back({number, &part});
     for (const Transfer::Part& part : transfer_.parts)
       if (!isOfUsers(part, TransferDirection::Upload)) pieces_.push_back({number, &part});
   }

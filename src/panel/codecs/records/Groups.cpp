@@ -1,4 +1,3 @@
-#include "base/Texts.h"
 #include "core/site/queue/UploadMarks.h"
 #include "panel/codecs/PanelFrame.h"
 #include "panel/codecs/RecordCodec.h"
@@ -15,13 +14,13 @@ class GroupCodec : public RecordCodec {
 
   Rows storedItems(int group) const { return rows_.rows(itemTable(), {panel_.system, panel_.number, group}); }
 
-  virtual bool isHeld(int /*group*/) const { return true; }  // a panel can have it as it is stored
+  virtual bool mayBeEmpty() const { return true; }
 
   CodecRequest DoComplete() override {
     CodecRequest request;
     for (const Row& group : rows_.rows(spec_.table, {panel_.system, panel_.number})) {
       const int number = group.integer("DEVICENO");
-      if (!group.boolean("TAG") || !isHeld(number)) continue;
+      if (!group.boolean("TAG") || (!mayBeEmpty() && storedItems(number).empty())) continue;
       for (const QString& table : {spec_.table, itemTable()})
         request.changes.push_back({.kind = RecordChange::Delete, .table = table, .row = deviceKey(number)});
     }
@@ -37,17 +36,13 @@ class AccessGroupCodec : public GroupCodec {
 
  protected:
   virtual bool isInRecord(int /*item*/) const { return true; }  // may stand in records of this code
-  virtual bool exists(int /*item*/) const { return true; }
-  virtual void leftOut(int /*group*/, int /*item*/) {}  // of what an upload brought, since it doesn't exist here
 
-  bool isHeld(int group) const override {
-    return std::ranges::any_of(storedItems(group), [&](const Row& item) { return exists(item.integer("SUBDEVNO")); });
-  }
+  bool mayBeEmpty() const override { return false; }
 
   QByteArray encode(const Row& group) override {
     ByteWriter items;
     for (const Row& item : storedItems(group.integer("DEVICENO")))
-      if (const int number = item.integer("SUBDEVNO"); isInRecord(number) && exists(number))
+      if (const int number = item.integer("SUBDEVNO"); isInRecord(number))
         items.byte(number).byte(item.integer("TIMEZONE"));
     return RecordCodec::encode(Row(group).set("ITEMS", items.data()));
   }
@@ -60,12 +55,8 @@ class AccessGroupCodec : public GroupCodec {
     QSet<int> confirmed;
     while (const auto item = items.byte()) {
       const auto timeZone = items.byte();
-      if (!exists(*item)) {
-        leftOut(number, *item);
-        continue;
-      }
       confirmed.insert(*item);
-      if (timeZone)
+      if (timeZone && isInRecord(*item))
         outcome.changes.push_back(
             {.table = itemTable(), .row = itemKey(number, *item).set("TIMEZONE", *timeZone).set("TAG", false)});
     }
@@ -93,12 +84,6 @@ class DoorGroupCodec : public AccessGroupCodec {
     CodecOutcome outcome = GroupCodec::ProcessResp(command, data);
     for (Command& next : outcome.followUps)
       next.record = next.request == RequestType::Upload ? RecordType::DoorGroup : RecordType::DoorGroupLow;
-    if (!unknownDoors_.empty())
-      outcome.remarks << QString(
-                             "WARNING : \r\nDrovanteer %1, Door Group %2: Door %3 is left out, since it is not "
-                             "stored here.\r\nUpload the doors, then the groups, before you change or download "
-                             "them: their users would be locked out there.")
-                             .arg(QString::number(panel_.number), listed(groupsWithThem_), listed(unknownDoors_));
     if (!brought_.empty()) emptyMissing(outcome.lastDevice, outcome);
     return outcome;
   }
@@ -137,17 +122,10 @@ class DoorGroupCodec : public AccessGroupCodec {
           number, [this](int door) { return !isInRecord(door); }, outcome);
   }
 
-  void leftOut(int group, int door) override {
-    if (door < 1 || door > kLastDoor) return;
-    groupsWithThem_.insert(group);
-    unknownDoors_.insert(door);
-  }
-
   bool isWhole() const { return spec_.record == RecordType::DoorGroup; }
   QString itemTable() const override { return "DOORGRPI"; }
-  bool isInRecord(int door) const override { return (door > 64) == (spec_.record == RecordType::DoorGroupHigh); }
-  bool exists(int door) const override {
-    return rows_.find(isArmingStation(door) ? "RAS" : "DOOR", {panel_.system, panel_.number, door}).has_value();
+  bool isInRecord(int door) const override {
+    return (spec_.record == RecordType::DoorGroupHigh ? NumberRange{65, 128} : NumberRange{1, 64}).contains(door);
   }
 
   CodecRequest upload() override {
@@ -190,8 +168,7 @@ class DoorGroupCodec : public AccessGroupCodec {
     return request;
   }
 
-  static constexpr int kLastDoor = 128;
-  std::set<int> brought_, groupsWithThem_, unknownDoors_;
+  std::set<int> brought_;
 };
 
 CodecSpec doorGroups(RecordType type, quint8 code) {

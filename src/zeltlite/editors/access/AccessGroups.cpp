@@ -23,7 +23,7 @@ PageSpec groupPage(const QString& table, const QString& places, const FieldSpec&
   return {"", {{"", {description("Description")}}, {"", {detail(table, places, {place, timeZone})}}}};
 }
 
-// A door that doesn't exist would be left out of the download without a word.
+// A mistyped number would open no door. But a panel may have groups with doors that aren't stored here.
 QString faultOfDoors(const Row& group, TDataModule1& site) {
   for (const QVariant& row : group.value("_DOORGRPI").toList()) {
     const int door = row.toList().front().toInt();
@@ -73,7 +73,7 @@ const EditorSpec TInstall_DoorGroup{
     .pages = {groupPage(
         "DOORGRPI", "Doors",
         reference("SUBDEVNO", "Door", {range("Door No.", 1, 64), range("Door No.", 1, 128)}, kDoorsAndStations))},
-    .checks = {legalText("DESCRIPTION"), {"_DOORGRPI", faultOfDoors}, haveTimeZones("_DOORGRPI", "Door")},
+    .checks = {legalText("DESCRIPTION"), {"_DOORGRPI", faultOfDoors, true}, haveTimeZones("_DOORGRPI", "Door")},
 };
 
 const EditorSpec TInstall_FloorGroup{

@@ -222,40 +222,20 @@ TEST_F(Users, APanelThatLetsInWhoIsShutOutIsTold) {
   }
 }
 
-// Panels that worked by themselves have given one number to two people. Whoever deletes one shuts out the other.
-TEST_F(Users, TwoPeopleOfOneNumberAreTold) {
-  const QByteArray atPanel1 = QByteArray("\3\0\5", 3).leftJustified(3072, '\0');
-  const auto told = [&](const QByteArray& name, const QByteArray& groups, const QString& unseen) {
+// Panels that worked by themselves have given one number to two people.
+TEST_F(Users, AnotherNameIsToldInAPanelsFirstUpload) {
+  const auto told = [&](const QByteArray& name, const QString& unseen) {
     rows_.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"UNSEEN", unseen}});
-    store(5, {{"FIRST_NAME", "Ann"}, {"LAST_NAME", "Winter"}, {"GROUPS", groups}});
-    const QByteArray reply = "17 05 00 05 00 02 00 00 00 00 00 00 00" + name.leftJustified(16, '\0').toHex();
-    return receive(reply).otherNames.join("");
+    store(5, {{"FIRST_NAME", "Ann"}, {"LAST_NAME", "Winterbottom-Hill"}});
+    const CodecOutcome outcome =
+        receive("17 05 00 05 00 02 00 00 00 00 00 00 00" + name.leftJustified(16, '\0').toHex());
+    EXPECT_TRUE(outcome.followUps.empty()) << "an upload only reads";
+    return outcome.otherNames.join("");
   };
-  EXPECT_EQ(told("Bob Hill", atPanel1, unseenAtFirst()), "5 (Bob Hill, not Ann Winter)");
-  EXPECT_EQ(told("Ann Hill", atPanel1, unseenAtFirst()), "5 (Ann Hill, not Ann Winter)");
-  for (const char* same : {"ANN WINTER", "Winter, Ann", "A. Winter", "Winter", "Dr. Ann Winters", "Ann Wint"})
-    EXPECT_EQ(told(same, atPanel1, unseenAtFirst()), "") << same;
-  EXPECT_EQ(told("Bob Hill", groups(3, 0, 5), unseenAtFirst()), "") << "no other panel has him";
-  EXPECT_EQ(told("Bob Hill", atPanel1, ""), "") << "renamed at the panel";
-}
-
-// Else the card of the one who had the number would open in the name of the one who has it now.
-TEST_F(Users, APanelThatWasAddedAgainIsSentWhoeverHasTheNumberOfADeletedUser) {
-  rows_.store("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"UNSEEN", unseenAtFirst()}});
-  store(5, {{"FIRST_NAME", "Ann"}, {"LAST_NAME", "Winter"}, {"GROUPS", groups(3, 0, 5)}});
-  const auto follow = [&](const QString& statusOfBob) {
-    rows_.store("USRJRNL", {{"SYSTEMNO", 1},
-                            {"DEVICENO", 5},
-                            {"CHANGEDATE", QDate(2020, 1, 1).startOfDay()},
-                            {"FIRST_NAME", "Bob"},
-                            {"LAST_NAME", "Hill"},
-                            {"STATUS", statusOfBob}});
-    return receive("17 05 00 07 00 02 00 00 00 00 00 00 00" + QByteArray("Bob Hill").leftJustified(16, '\0').toHex())
-        .followUps.size();
-  };
-  EXPECT_EQ(follow("2"), 1);
-  EXPECT_EQ(user(5, {"FIRST_NAME", "TAG"}) + " " + groupsOf(5), "FIRST_NAME=Ann TAG=false 030005");
-  EXPECT_EQ(follow("1"), 0) << "he is called otherwise here, but was never deleted";
+  EXPECT_EQ(told("Bob Hill", unseenAtFirst()), "5 (Bob Hill, not Ann Winterbottom-Hill)");
+  EXPECT_EQ(told("Ann Winterbottom", unseenAtFirst()), "") << "the panel has no room for more";
+  EXPECT_EQ(told("", unseenAtFirst()), "");
+  EXPECT_EQ(told("Bob Hill", ""), "") << "renamed at the panel";
 }
 
 TEST_F(Users, ACardThatIsLostOnOtherPanelsStaysSoOnOneThatWasAddedAgain) {

@@ -57,7 +57,7 @@ struct CodecOutcome {
   std::vector<Command> followUps;
   QList<QByteArray> statusReplies;  // for the control windows: record type, panel word, then the codec's own
   QStringList remarks;              // for the message window
-  QStringList otherNames;           // users whom the other panels call otherwise; told when the upload is done
+  QStringList otherNames;           // users who are called otherwise here; told when the upload is done
   QString error;  // the command counts as failed, for this reason; the changes are stored all the same
 };
 

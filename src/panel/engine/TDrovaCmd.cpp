@@ -600,8 +600,8 @@ void TDrovaCmd::tellOtherNames(int panel, const QStringList& names, bool isLast)
   if (all.isEmpty()) return;
   if (!isLast) return void(otherNames_.insert(panel, all.mid(0, kNamesTold + 1)));
   engine_.site.shell.LogToMessageWindow(
-      QString("Drovanteer %1 has other names than the other Drovanteers for users %2. Where a number belongs to two "
-              "people, give one of them a new one: here they are one, and who deletes him shuts out both.")
+      QString("Drovanteer %1 has other names for users than Morva had: %2. Where these are two people, the card of the "
+              "Drovanteer's opens there until you save the user here with his own.")
           .arg(QString::number(panel),
                all.mid(0, kNamesTold).join(", ") + (all.size() > kNamesTold ? " and others" : "")));
 }

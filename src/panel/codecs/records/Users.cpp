@@ -1,5 +1,3 @@
-#include <QRegularExpression>
-
 #include "base/CardFormats.h"
 #include "base/PanelTime.h"
 #include "core/records/UnseenRecords.h"
@@ -39,18 +37,6 @@ constexpr const char* kGroups[] = {"ALARMGROUP", "FLOORGROUP", "DOORGROUP"};
 QString nameOf(const Row& user) {
   const QString first = user.text("FIRST_NAME"), last = user.text("LAST_NAME");
   return first.isEmpty() ? last : first + ' ' + last;
-}
-
-// Each panel has it as somebody typed it there: in another order, with initials, or cut off.
-bool isSameName(const QString& one, const QString& other) {
-  static const QRegularExpression between("\\W+", QRegularExpression::UseUnicodePropertiesOption);
-  QStringList fewer = one.toLower().split(between, Qt::SkipEmptyParts);
-  QStringList more = other.toLower().split(between, Qt::SkipEmptyParts);
-  if (fewer.size() > more.size()) fewer.swap(more);
-  return std::ranges::all_of(fewer, [&](const QString& word) {
-    return std::ranges::any_of(more,
-                               [&](const QString& each) { return each.startsWith(word) || word.startsWith(each); });
-  });
 }
 
 QString undefinedAbove(quint32 number) {
@@ -134,8 +120,7 @@ class UserCodec : public RecordCodec {
   void receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn) const;
   CodecOutcome nobodyThere() const;
   QByteArray groupsWith(const Row& rights, const std::optional<Row>& old) const;
-  bool mayBeSomebodyElse(const Row& known, const QString& name) const;
-  bool isOfPredecessor(const ToldUser& told, const Row& known) const;
+  bool isCalledOtherwise(const Row& known, const QString& name) const;
   std::optional<Row> cardShutOutElsewhere(int number, QByteArrayView data) const;
   QString shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card, int number) const;
   static void setName(Row& user, const Row& old, const QString& name);
@@ -274,16 +259,6 @@ void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList
   if (!rights.has("DEVICENO")) return;
   const int number = outcome.lastDevice = rights.integer("DEVICENO");
   const auto old = user(number), oldCard = card(number);
-  if (old && isOfPredecessor(told, *old)) {
-    outcome.changes.push_back(
-        {.kind = RecordChange::Update, .table = "USERS", .row = userKey(number).set("TAG", false)});
-    outcome.followUps.push_back({.request = RequestType::Download,
-                                 .record = RecordType::User,
-                                 .panel = panel_.number,
-                                 .first = number,
-                                 .last = number});
-    return;
-  }
   const auto knownCard = oldCard || !told.pin ? oldCard : cardShutOutElsewhere(number, told.card);
   Row user = userKey(number).set("TAG", false);
   for (const char* field : {"USERTYPE", "USERTRACE", "CARDONLY", "PRIVILEGED", "LONGACCESS"})
@@ -309,7 +284,7 @@ void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList
 
   if (told.name) {
     const QString name = told.name->trimmed();
-    if (old && mayBeSomebodyElse(*old, name))
+    if (old && isCalledOtherwise(*old, name))
       outcome.otherNames << QString("%1 (%2, not %3)").arg(QString::number(number), name, nameOf(*old));
     setName(user, old.value_or(Row()), *told.name);
   }
@@ -349,23 +324,10 @@ QByteArray UserCodec::groupsWith(const Row& rights, const std::optional<Row>& ol
   return groups;
 }
 
-// Panels that worked by themselves until now have often given one number to two people.
-bool UserCodec::mayBeSomebodyElse(const Row& known, const QString& name) const {
-  if (isSameName(QString::fromLatin1(panelText(nameOf(known), kNameLength)), name)) return false;
-  QByteArray elsewhere = known.bytes("GROUPS");
-  elsewhere.remove(placeInGroups(), 3);
-  return elsewhere.count('\0') < elsewhere.size() && areUsersUnseen();
-}
-
-// Somebody else had the number, and was deleted here while this panel couldn't be told, as before it was added again.
-// His card must not open in the name of who has the number now.
-bool UserCodec::isOfPredecessor(const ToldUser& told, const Row& known) const {
-  const QString name = told.name.value_or(QString());
-  if (!areUsersUnseen() || isSameName(QString::fromLatin1(panelText(nameOf(known), kNameLength)), name)) return false;
-  return std::ranges::any_of(
-      rows_.rows("USRJRNL", {panel_.system, told.rights.value("DEVICENO")}), [&](const Row& saved) {
-        return ::statusOf(saved) == UserStatus::Void && !nameOf(saved).isEmpty() && isSameName(nameOf(saved), name);
-      });
+// In a panel's first upload. Panels that worked by themselves until now have often given one number to two people.
+bool UserCodec::isCalledOtherwise(const Row& known, const QString& name) const {
+  const QString knownName = QString::fromLatin1(panelText(nameOf(known), kNameLength)).trimmed();
+  return !name.isEmpty() && !knownName.isEmpty() && name != knownName && areUsersUnseen();
 }
 
 // Where a panel was deleted and added again, only the others know that its card is lost.

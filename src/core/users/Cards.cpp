@@ -72,14 +72,6 @@ Row cardOfRawData(const Row& panel, const QString& typed) {
           {"CARDNO", numbers ? QString::number(numbers->card) : kUndefinedNumber}};
 }
 
-QString cardFormatOf(const QString& raw) {
-  const int bits = bitCountOfCard(raw);
-  for (const TKVZType& format : KVZFormats())
-    if (bits != 0 && bitCount(format.Code) == bits && (!format.read || GetKVZFormat(format.Code, raw)))
-      return format.Code;
-  return {};
-}
-
 bool takesNumbers(const Row& panel) {
   return !SetKVZFormat(panel.text("KVZFORMAT"), {}).isEmpty();
 }

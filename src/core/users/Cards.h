@@ -11,8 +11,6 @@ inline const QString kUndefinedNumber = "<undefined>";
 Row cardOfNumbers(const Row& panel, const QString& siteCode, const QString& cardNumber);  // both empty: no card
 Row cardOfRawData(const Row& panel, const QString& typed);                                // empty or zeros: no card
 
-QString cardFormatOf(const QString& rawCardData);  // as a panel's KVZFORMAT; empty: none that is known
-
 bool takesNumbers(const Row& panel);  // the layout of its format is known
 QString rawDataOf(const Row& card);   // empty: there is no card
 std::optional<CardNumber> numbersOf(const Row& card);

@@ -6,10 +6,8 @@
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/queue/UploadMarks.h"
-#include "core/users/Cards.h"
 #include "core/users/UserGroups.h"
 #include "core/work/transfers/LostTimedCommands.h"
-#include "core/work/transfers/Transfers.h"
 
 namespace {
 
@@ -65,31 +63,6 @@ bool voidUsersOfStep(TMyDatabase& database, int system, Command& completion) {
   for (int piece = 0; piece < kPiecesOfStep && !end.hasExpired(); ++piece)
     if (!voidNextUsers(database, system, completion)) return false;
   return true;
-}
-
-// Panels don't tell their card format, and a new one has the usual one here. Where none of its cards is in that, they
-// tell it; another upload then brings the numbers that they have in theirs.
-void takeCardFormats(TDataModule1& site) {
-  const QString ofPanel = QString(R"(FROM "USERSCARDS" "C" WHERE "C"."SYSTEMNO" = "D"."SYSTEMNO"
-                                     AND "C"."DROVANTEERNO" = "D"."DROVANTEERNO" AND "C"."RECTYPE" = %1)")
-                              .arg(kActiveCard);
-  const QString otherCards = R"(SELECT "DROVANTEERNO",
-                                (SELECT MIN("C"."RAWCARDDATA") %1 AND "C"."RAWCARDDATA" > '1') AS "RAWCARDDATA"
-                                FROM "DROVA" "D" WHERE "SYSTEMNO" = ? AND "KVZFORMAT" = '27PELAR'
-                                AND NOT EXISTS (SELECT 1 %1 AND "C"."RAWCARDDATA" LIKE '27.%'))";
-  QList<int> panels;
-  Transaction transaction(site.database);
-  for (const Row& card : site.database.select("USERSCARDS", otherCards.arg(ofPanel), {site.system()})) {
-    const QString format = cardFormatOf(card.text("RAWCARDDATA"));
-    if (format.isEmpty()) continue;
-    panels += card.integer("DROVANTEERNO");
-    site.database.update("DROVA", {site.system(), panels.back()}, {{"KVZFORMAT", format}});
-    site.events.AddOperatorEvent(panels.back(),
-                                 QString("KVZ Format is now %1, like its cards").arg(findKVZFormat(format)->Name));
-  }
-  transaction.commit();
-  if (panels.empty()) return;
-  queueTransfer(TCommand(site, RecordType::User), TransferDirection::Upload, panels.size() == 1 ? panels.front() : 0);
 }
 
 }  // namespace

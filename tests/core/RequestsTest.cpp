@@ -209,18 +209,6 @@ TEST_F(RequestsTest, AfterAFailedUploadNothingCountsAsGone) {
   EXPECT_FALSE(hasOwnRecords(site, "AREA", 3, 0)) << "they may be a part of what the panel has";
 }
 
-// Whoever uploads one panel's users at a new site, to send them to the others, doesn't want theirs.
-TEST_F(RequestsTest, AllAreAskedForUsersWithOneOnlyWhereTheirsAreKnownFromBefore) {
-  for (const int panel : {1, 2, 3}) shell.running[panel].onLine = true;
-  forgetUsersOfPanels(*database);
-  for (const int asked : {1, 3}) {
-    TCommand(site, RecordType::User).UploadAll(1);
-    EXPECT_EQ(panelsAskedForUsers(*database, 1).size(), asked);
-    site.queue.removeAll(1);
-    database->insert("USERSCARDS", {{"SYSTEMNO", 1}, {"DEVICENO", asked}, {"RECTYPE", 0}, {"DROVANTEERNO", 2}});
-  }
-}
-
 TEST_F(RequestsTest, UsersGoToEveryPanelInUseAndGetTheirTimedCommands) {
   const QDateTime now = QDateTime::currentDateTime();
   database->update("DROVA", {1, 2}, {{"KVZINSTALLED", true}});

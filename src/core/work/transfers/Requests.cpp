@@ -93,7 +93,6 @@ CommandBatch TCommand::all(TransferDirection direction, int panel) {
 }
 
 void TCommand::uploadAll(int wanted) {
-  if (info_.requests == RequestKind::Users && areOthersOutdated(wanted)) wanted = 0;
   if (info_.requests == RequestKind::DoorsAndLifts) {
     uploadByExpanders(wanted);
   } else if (info_.requests == RequestKind::ControllerMacros) {
@@ -111,27 +110,6 @@ void TCommand::uploadAll(int wanted) {
       if (info_.requests != RequestKind::DoorGroups) add(RequestType::UploadComplete, panel, 0, 0, 0, {}, info_.table);
     }
   }
-}
-
-// After a restore, or in a copy, users may be stored for panels that have them no longer. Who was deleted since shows
-// only once all have been asked: each alone leaves open whether another one lets him in. But one that is away would
-// leave the upload without an end, and this panel's too.
-bool TCommand::areOthersOutdated(int panel) const {
-  if (panel == 0) return false;
-  const auto answers = [&](const Row& each) {
-    const int number = each.integer("DROVANTEERNO");
-    const auto running = site_.shell.FindDrova(number);
-    return number == panel || (running && running->onLine);
-  };
-  if (!std::ranges::all_of(panels(site_.database, site_.system(), 0, PanelUse::InUse), answers)) return false;
-  const QString withUsers = R"(SELECT "DROVANTEERNO", "UNSEEN" FROM "DROVA" "P"
-                               WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" <> ? AND "MODE" > 0
-                               AND EXISTS (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."SYSTEMNO" = "P"."SYSTEMNO"
-                                           AND "C"."DROVANTEERNO" = "P"."DROVANTEERNO"))";
-  const QSet<int> asked = panelsAskedForUsers(site_.database, site_.system());
-  return std::ranges::any_of(site_.database.select("DROVA", withUsers, {site_.system(), panel}), [&](const Row& other) {
-    return isUnseen(other, RecordType::User) && !asked.contains(other.integer("DROVANTEERNO"));
-  });
 }
 
 void TCommand::downloadAll(int wanted) {

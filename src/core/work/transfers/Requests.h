@@ -69,7 +69,6 @@ class TCommand {
   void add(RequestType request, int panel, int master, int first, int last, const QString& extra = {},
            const QString& data = {});
   void uploadAll(int panel);
-  bool areOthersOutdated(int panel) const;
   void downloadAll(int panel);
   void transferAllDescriptions(int panel, bool isUpload);
   void upload(int panel, int master, int first, int last);

@@ -48,49 +48,6 @@ TEST_F(CommandQueueTest, ANewCommandGoesBehindThoseOfItsKind) {
   EXPECT_EQ(queue.count(1), 2);
 }
 
-TEST_F(CommandQueueTest, AControlThatIsClickedAgainWaitsOnceUnlessSomethingElseFollowedIt) {
-  const auto area = [](RequestType request, int number) {
-    return Command{.request = request, .record = RecordType::Area, .panel = 3, .first = number, .last = number};
-  };
-  const Command arm = area(RequestType::Arm, 1);
-  const auto waitingAfter = [&](const std::vector<Command>& commands) {
-    EXPECT_TRUE(queue.AddCommands(commands));
-    return queue.count(1);
-  };
-  EXPECT_EQ(waitingAfter({arm, area(RequestType::Arm, 2)}), 2);
-  EXPECT_EQ(waitingAfter({arm, area(RequestType::Arm, 2)}), 2);
-  EXPECT_EQ(waitingAfter({arm, area(RequestType::Arm, 4)}), 3);
-  EXPECT_EQ(waitingAfter({area(RequestType::Disarm, 2)}), 4);
-  EXPECT_EQ(waitingAfter({arm}), 5);
-
-  // The panel may have obeyed it, and somebody there have disarmed the area since.
-  queue.countSend(*queue.find(1, 2'004));
-  EXPECT_EQ(waitingAfter({arm}), 6);
-
-  queue.clear(1, CommandQueue::Which::Ordinary);
-  queue.AddCommand(arm);
-  EXPECT_TRUE(comesTrue([&] { return !queue.isClearing(); }));
-  EXPECT_EQ(queue.count(1), 1);
-}
-
-TEST(CommandQueue, AnArmThatFollowsAnotherWorkplacesDisarmIsNoRepetition) {
-  TestDatabase database(DatabaseAlias::Engine::Firebird);
-  database->keepStatements();
-  ToldShell shell;
-  TDataModule1 site(*database, shell);
-  const Command arm{.request = RequestType::Arm, .record = RecordType::Area, .panel = 3, .first = 1, .last = 1};
-  site.queue.AddCommand(arm);
-  Connection other(database.alias());
-  other.open();
-  other.begin();
-  other.execute(R"(INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DROVANO", "DEVTYPE", "REQTYPE", "DEVSTRTNO")
-                   VALUES (1, 2001, 3, ?, ?, 1))",
-                {int(RecordType::Area), int(RequestType::Disarm)});
-  other.commit();
-  site.queue.AddCommand(arm);
-  EXPECT_TRUE(site.queue.find(1, 2'002));
-}
-
 TEST_F(CommandQueueTest, ALongQueueIsCountedAnewOnlyNowAndThenUnlessUploadsDependOnIt) {
   constexpr int kLong = 10'001;
   const auto addElsewhere = [&](int id, int panel, RequestType request) {

@@ -41,10 +41,6 @@ bool changesState(RequestType request) {
          (request >= RequestType::Open && request <= RequestType::Secure);
 }
 
-bool isSameKind(const Command& one, const Command& other) {
-  return one.request == other.request && one.record == other.record;
-}
-
 IdRange idRange(const Command& command, int threshold) {
   const auto request = command.request;
   const bool isControl = changesState(request) || request == RequestType::DrovanteerVersion ||
@@ -116,28 +112,6 @@ bool tellsOfAll(TMyDatabase& database, const QueuedCommand& command) {
 QString controlsOf(int panel) {
   return R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" >= ? AND "COMMANDID" <= ?)" +
          (panel == 0 ? QString() : QString(R"( AND "DROVANO" = %1)").arg(panel));
-}
-
-// Who clicks again because nothing seems to happen wants it once. A panel takes most of a second for each command, and
-// the door that he opens next would wait until all areas had been armed three times.
-std::vector<Command> withoutRepeated(TMyDatabase& database, int system, int firstId, std::vector<Command> commands) {
-  if (std::ranges::none_of(commands, changesState, &Command::request)) return commands;
-  const int onlyPanel = commands.front().panel == commands.back().panel ? commands.front().panel : 0;
-  const QString waitingControls = "SELECT * FROM " + controlsOf(onlyPanel) + R"( ORDER BY "COMMANDID")";
-  std::map<int, std::vector<QueuedCommand>> latest;  // by panel: those of one kind that nothing else follows
-  for (const Row& row : database.select("CMDQUE", waitingControls, {system, firstId, kControl.last})) {
-    const QueuedCommand waiting = queued(row);
-    auto& its = latest[waiting.panel];
-    if (!its.empty() && !isSameKind(its.back(), waiting)) its.clear();
-    its.push_back(waiting);
-  }
-  std::erase_if(commands, [&](const Command& command) {
-    return std::ranges::any_of(latest[command.panel], [&](const QueuedCommand& waiting) {
-      return waiting.sends == 0 && isSameKind(waiting, command) && waiting.master == command.master &&
-             waiting.first == command.first && waiting.last == command.last && waiting.data == command.data;
-    });
-  });
-  return commands;
 }
 
 // Timed commands have the ids above the threshold. Those from before it was raised, or of a workplace that runs since
@@ -369,18 +343,16 @@ bool CommandQueue::AddCommands(const std::vector<Command>& commands) {
   }
 }
 
-bool CommandQueue::insert(const std::vector<Command>& wanted) {
+bool CommandQueue::insert(const std::vector<Command>& commands) {
   const int system = session_.GlobalSystemNo;
   const int threshold = session_.NonTimedCommandThreshold;
-  const int firstControl = std::max(kControl.first, lastDoomed(system, kControl.first, kControl.last) + 1);
   Transaction transaction(database_);  // before it another workplace's last commands may be unseen
-  const std::vector<Command> commands = withoutRepeated(database_, system, firstControl, wanted);
   CommandCount count;
   for (const Command& command : commands)
     if (!goesAhead(command)) count.add(command);
-  if (commands.empty() || !checkRoom(count)) {
+  if (!checkRoom(count)) {
     transaction.commit();  // a rollback would have the whole queue counted anew
-    return commands.empty();
+    return false;
   }
   counts_.of(system);  // what was there before, so that the new ones count once
   std::map<IdRange, int> next;

@@ -580,26 +580,6 @@ TEST_F(RecordsOnTheirWay, AnImpossibleDateDeletesNothing) {
   EXPECT_EQ(engine_.database->rows("HOLIDAY", {1, 3}).size(), 2u);
 }
 
-// Otherwise what is only stored here would pass for confirmed.
-TEST_F(RecordsOnTheirWay, AnUploadOfSomeRecordsTellsWhichOfThemThePanelLacks) {
-  using enum RecordType;
-  for (const RecordType type : {Area, Input, ArmingStation, TimeZone, Holiday, User}) {
-    const QString table = recordType(type).table;
-    const Row access = type == User ? Row{{"GROUPS", QByteArray(9, 5)}} : Row();
-    for (const int number : {12, 14, 15}) store({table, number, access});
-    TCommand request(engine_.site, type);
-    for (const int number : {12, 15}) request.Download(3, 0, number, number);
-    ASSERT_TRUE(comesTrue([&] { return panel_.isLoggedIn() && engine_.site.queue.count(1) == 0; }));
-    for (const auto& [first, last] : {NumberRange{12, 12}, {14, 14}, {11, 16}}) request.Upload(3, 0, first, last);
-    ASSERT_TRUE(comesTrue([&] { return engine_.site.queue.count(1) == 0; }));
-    const QStringList failed = engine_.failed();
-    EXPECT_EQ(failed.size(), 2) << table.toStdString();
-    EXPECT_EQ(failed.filter(" doesn't have number 14: only").size(), 2) << failed.join('\n').toStdString();
-    EXPECT_EQ(engine_.database->rows(table, {1}).size(), 3u);
-    engine_.shell.said.clear();
-  }
-}
-
 // Three commands set the night light of a reader: read its record, write it back, see whether it took it.
 TEST_F(RecordsOnTheirWay, ReaderIsReadAndWrittenBack) {
   constexpr quint8 kReader = 0x16, kKeypad = 4;

@@ -27,7 +27,6 @@ constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls brea
 constexpr int kSendsAtOnce = 2;   // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr int kNamesTold = 100;
-constexpr int kNumbersTold = 10;
 constexpr size_t kToldSingly = 5;  // users whose changes wait for a panel
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
@@ -301,20 +300,8 @@ bool TDrovaCmd::leavesOutRecords(const QueuedCommand& command, const CodecOutcom
   });
   if (removesFromOthers) return true;
   const int last = std::min(outcome.lastDevice, command.last);
-  const QList<int> marked = storedRecords(engine_.site.database, command, last, true);
+  const QList<int> marked = markedRecords(engine_.site.database, command, last);
   return !std::ranges::all_of(marked, [&](int device) { return brought.contains(device); });
-}
-
-// An upload of all takes these away at its end. After one of some records they stay, and would pass for confirmed.
-QList<int> TDrovaCmd::onlyStoredHere(const QueuedCommand& command, const CodecOutcome& outcome, int last) const {
-  if (command.request != RequestType::Upload || command.data == kDeletedAtPanel || isFilledIn(command.record) ||
-      isUploadOfAll(engine_.site.database, command))
-    return {};
-  QList<int> numbers = storedRecords(engine_.site.database, command, last, false);
-  for (const RecordChange& change : outcome.changes)
-    if (change.table == recordType(command.record).table && change.row.has("TAG"))
-      numbers.removeAll(change.row.integer(Schema::instance().table(change.table).key.back()));
-  return numbers;
 }
 
 void TDrovaCmd::acknowledged(const Exchange& exchange) {
@@ -562,9 +549,6 @@ bool TDrovaCmd::isStillQueued(const QueuedCommand& command) const {
 void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next) {
   Transaction transaction(engine_.commits.join());
   const bool isQueued = isStillQueued(command);
-  const QList<int> missing = isQueued && next != kGivenUp
-                                 ? onlyStoredHere(command, outcome, next == kDone ? command.last : next - 1)
-                                 : QList<int>();
   keepWhatIsNewer(command, outcome.changes);
   if (isQueued || !isUpload(command.request)) records_.change(outcome.changes);
   if (isQueued) {
@@ -581,10 +565,6 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, in
   transaction.commit();
 
   if (next > kDone) log(command).goesOn(command, next);
-  if (!missing.isEmpty())
-    addFailedCommand(command, QString("%1 doesn't have number %2: only stored here")
-                                  .arg(DeviceTexts(engine_.site).text(DeviceText::Panel, command.panel, command.panel),
-                                       listedAtMost(kNumbersTold, missing)));
   for (const QByteArray& reply : outcome.statusReplies)
     engine_.commits.afterwards([this, reply] { engine_.site.shell.CommsResponse(reply); });
   for (const QString& remark : outcome.remarks) engine_.site.shell.LogToMessageWindow(remark);

@@ -47,7 +47,6 @@ class TDrovaCmd {
 
   bool isSaidOnce(const Exchange& exchange) const;
   bool leavesOutRecords(const QueuedCommand& command, const CodecOutcome& outcome) const;
-  QList<int> onlyStoredHere(const QueuedCommand& command, const CodecOutcome& outcome, int last) const;
   bool completesRecord(const QueuedCommand& command, const RecordChange& change) const;
   void keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const;
 

@@ -76,7 +76,7 @@ bool isAnyConfirmed(TMyDatabase& database, const QueuedCommand& completion) {
               .empty();
 }
 
-QList<int> storedRecords(TMyDatabase& database, const QueuedCommand& upload, int last, bool onlyMarked) {
+QList<int> markedRecords(TMyDatabase& database, const QueuedCommand& upload, int last) {
   Marked records(upload.system, upload.record, upload.panel);
   QList<int> numbers;
   if (!records.canBeMarked || !records.hasNumbers) return numbers;
@@ -85,9 +85,8 @@ QList<int> storedRecords(TMyDatabase& database, const QueuedCommand& upload, int
     records.where += R"( AND "DEVICENO" = ?)";
     records.values += upload.master;
   }
-  if (onlyMarked) records.where += R"( AND "TAG" = 'T')";
-  const QString select =
-      QString(R"(SELECT "%1" FROM "%2" %3 AND "%1" BETWEEN ? AND ?)").arg(number, records.table, records.where);
+  const QString select = QString(R"(SELECT "%1" FROM "%2" %3 AND "TAG" = 'T' AND "%1" BETWEEN ? AND ?)")
+                             .arg(number, records.table, records.where);
   for (const Row& row : database.select(records.table, database.limited(select, kMoreThanAnswerBrings),
                                         records.values + QVariantList{upload.first, last}))
     numbers += row.integer(number);

@@ -30,7 +30,7 @@ int markUsersAhead(TMyDatabase& database, int system, int from);
 
 // The data of a completion that is to take nothing for gone, and nothing for known.
 inline const QString kGivenUpUpload = "Given up";
-QString userCompletions(int system);  // the others of users, as a condition on CMDQUE
+QString userCompletions(int system);                               // the others of users, as a condition on CMDQUE
 QSet<int> panelsAskedForUsers(TMyDatabase& database, int system);  // by uploads that aren't complete
 
 // An upload failed or was given up: nobody knows what the panel has, so nothing may be taken for gone.

@@ -13,9 +13,7 @@ TDataModule1::TDataModule1(TMyDatabase& database, ShellServices& shell)
       remembered(database),
       queue(database, shell, session),
       events(database, shell, session),
-      alarms(*this) {
-  QObject::connect(&queue, &CommandQueue::uploadComplete, &commandComplete, &TStdSubject::Notify);
-}
+      alarms(*this) {}
 
 bool TDataModule1::IsMenuEnabled(int userId, int command) {
   const MenuItems& items = MainMenu::instance().items();

@@ -6,7 +6,6 @@
 #include "core/site/ShellServices.h"
 #include "core/site/TMorvaPreferences.h"
 #include "core/site/TStdRefreshMsgSender.h"
-#include "core/site/TStdSubject.h"
 #include "core/site/events/EventLog.h"
 #include "core/site/events/PendingAlarms.h"
 #include "core/site/queue/CommandQueue.h"
@@ -41,5 +40,4 @@ struct TDataModule1 {
   EventLog events;
   TStdRefreshMsgSender refresh;
   PendingAlarms alarms;
-  TStdSubject commandComplete;
 };

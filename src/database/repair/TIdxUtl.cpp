@@ -49,6 +49,6 @@ void TIdxUtl::RegenIndexes() {
     const bool isUpToDate = !found.indexes.contains(index);
     bool skip = isUpToDate;
     if (onInfoIdxRegen) onInfoIdxRegen(index, isUpToDate, skip);
-    if (!skip || RegenAll) remakeIndex(database, table, index);
+    if (!skip) remakeIndex(database, table, index);
   }
 }

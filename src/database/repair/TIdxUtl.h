@@ -14,7 +14,6 @@ class TIdxUtl : public QObject {
   explicit TIdxUtl(const DatabaseAlias& alias, QObject* parent = nullptr) : QObject(parent), alias_(alias) {}
 
   void SetTableName(const QString& name);  // throws ETUtilityError for a table that the suite doesn't have
-  bool RegenAll = false;                   // also the sound ones
 
   bool CheckIndexes();  // true: all are up to date
   void RegenIndexes();

@@ -8,7 +8,6 @@
 #include <atomic>
 #include <filesystem>
 
-#include "machine/DatabaseAliases.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
 #include "machine/files/UnnamedFile.h"
@@ -99,11 +98,6 @@ void RemoveLockFiles() {
     lock.unlock();
     QDir(folder.filePath()).removeRecursively();
   }
-}
-
-QString GetAliasPath(const QString& alias) {
-  const auto database = findAlias(alias);
-  return database && database->isEmbedded() ? QFileInfo(database->database).absolutePath() : QString();
 }
 
 double GetDiskFreeBytes(const QString& folder) {

@@ -243,7 +243,6 @@ void CommandQueue::tellChange() {
     telling_ = false;
     showProgress();
     emit changed();
-    if (std::exchange(hasCompleted_, false)) emit uploadComplete();
   });
 }
 
@@ -525,7 +524,6 @@ void CommandQueue::end(int system, int id, bool isDone) {
   const auto command = find(system, id);
   if (!command) return;
   counts_.of(system);
-  hasCompleted_ |= command->request == RequestType::UploadComplete;
   if (isDone && tellsOfAll(database_, *command)) markSeen(database_, system, command->panel, command->record);
   if (!isDone && belongsToUpload(command->request)) abandonUpload(database_, system, command->record, command->panel);
   database_.remove("CMDQUE", {system, id});

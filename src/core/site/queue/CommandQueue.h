@@ -133,8 +133,7 @@ class CommandQueue : public QObject {
 
  signals:
   void clearingBegins(CommandQueue::Which which);
-  void changed();         // once for a burst, also when another program changed the queue
-  void uploadComplete();  // a panel's records of one type have been read
+  void changed();  // once for a burst, also when another program changed the queue
 
  private:
   // Ids whose commands are being cleared away.
@@ -167,5 +166,4 @@ class CommandQueue : public QObject {
   Steps clearing_{database_};
   quint64 changes_ = 1;
   bool telling_ = false;
-  bool hasCompleted_ = false;
 };

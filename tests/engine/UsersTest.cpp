@@ -3,7 +3,6 @@
 #include "RunningEngine.h"
 #include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
-#include "core/site/queue/CommandsAhead.h"
 #include "core/users/Cards.h"
 #include "core/users/StoreUser.h"
 #include "core/users/UserGroups.h"
@@ -423,7 +422,6 @@ TEST_P(UsersBehindATransfer, ADeletionGoesAheadAndSparesTheNextHolderOfTheNumber
   deleteUser(site, kUser);
   ASSERT_TRUE(comeToHold(""));
   storeUser(site, {kUser, user});
-  ASSERT_TRUE(comeToHold("05000a05000a"));
   goOn();
   EXPECT_EQ(groupsIn(kV8) + groupsIn(kNewer), "05000a05000a");
 }
@@ -440,7 +438,8 @@ TEST_P(UsersBehindATransfer, ALostCardOfAnotherWorkplaceOutlastsARestartAndAnAbs
   EXPECT_TRUE(comeToHold("000000000000"));
 }
 
-TEST_P(UsersBehindATransfer, NobodyIsLetInByAGroupThatIsStillToBeSent) {
+// Nobody else: the group by which he is let in may wait behind the transfer.
+TEST_P(UsersBehindATransfer, OnlyWhoeverLosesSomethingGoesAhead) {
   for (const int panel : {kV8, kNewer}) TCommand(site, RecordType::DoorGroup).Download(panel, 0, 5, 5);
   UserGroups groups(database->find("USERS", {1, kUser})->bytes("GROUPS"));
   const auto goAhead = [&](const UserChange& change) {
@@ -463,7 +462,7 @@ TEST_P(UsersBehindATransfer, NobodyIsLetInByAGroupThatIsStillToBeSent) {
 }
 
 // It takes minutes until a thousand panels are told.
-TEST_P(UsersBehindATransfer, ThePanelsThatLetHimInAreToldFirst) {
+TEST_P(UsersBehindATransfer, OnlyPanelsThatLetHimInAreToldAhead) {
   constexpr int kLeaver = 8;
   UserGroups groups;
   groups.set(kNewer, GroupKind::Alarm, 5);
@@ -473,20 +472,7 @@ TEST_P(UsersBehindATransfer, ThePanelsThatLetHimInAreToldFirst) {
   QList<int> told;
   for (const Row& command : database->rows("CMDQUE", {1}))
     if (command.text("DATASTR") == kAhead) told += command.integer("DROVANO");
-  EXPECT_EQ(told, QList({kNewer, kV8, kNewer, kV8}));
-}
-
-TEST_P(UsersBehindATransfer, GapsAheadAreUsedAndALackOfThemIsTold) {
-  const auto leaveFor9 = [&](int id) {
-    database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", id}, {"DROVANO", 9}, {"DATASTR", kAhead}});
-  };
-  leaveFor9(100'001);
-  leaveFor9(129'999);
-  database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 129'997}, {"DROVANO", kV8}, {"DATASTR", kAhead}});
-  for (int save = 0; save < 2; ++save) storeUser(site, cardsAre(CardStatus::Lost));
-  for (const auto& [id, panel] : {std::pair(100'000, kNewer), {100'002, kNewer}, {129'998, kV8}})
-    EXPECT_EQ(site.queue.find(1, id).value_or(QueuedCommand()).panel, panel) << id;
-  EXPECT_THAT(failed().join('|').toStdString(), testing::HasSubstr("on 1 Drovanteer(s) user 7 changes only after"));
+  EXPECT_EQ(told, QList({kNewer, kNewer}));
 }
 
 INSTANTIATE_TEST_SUITE_P(WithoutDates, UsersBehindATransfer, testing::Values(false));

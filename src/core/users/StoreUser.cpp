@@ -8,7 +8,6 @@
 #include "core/records/UserDescription.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/Cards.h"
-#include "core/users/SendAhead.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
 #include "core/users/UserJournal.h"
@@ -34,6 +33,20 @@ Row differences(const Row& stored, const Row& wanted) {
 // Panels take user 0 for all of them.
 void checkNumber(int number) {
   if (number < 1) throw UserRefusal("User numbers begin at 1.");
+}
+
+// A shut-out user has none that count.
+UserGroups groupsInForce(const Row& user) {
+  return UserGroups(getsGroups(user, {}, false, QDateTime::currentDateTime()) ? user.bytes("GROUPS") : QByteArray());
+}
+
+// A lost card must not open doors for the hour that a transfer may take.
+void sendAhead(TDataModule1& site, int user, const std::set<int>& panelsWithLosses) {
+  std::vector<Command> commands;
+  for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
+    if (const int number = panel.integer("DROVANTEERNO"); panelsWithLosses.contains(number))
+      commands.push_back(urgentDownload(user, number));
+  site.queue.AddCommands(commands);
 }
 
 class Save {
@@ -88,8 +101,8 @@ void Save::run() {
     writeJournal(database_, site_.session, user, changed.has("PICTURE"));
   if (!download()) throw UserRefusal(kQueueIsFull);
   if (change_.isOneOfMany) return;
-  panelsWithLosses_.merge(panelsLosingGroups(UserGroups(before_.bytes("GROUPS")), UserGroups(user.bytes("GROUPS"))));
-  sendUserAhead(site_, change_.number, panelsWithLosses_);
+  panelsWithLosses_.merge(panelsLosingGroups(groupsInForce(before_), groupsInForce(user)));
+  sendAhead(site_, change_.number, panelsWithLosses_);
 }
 
 // GROUPS is always whole: a user without it is never downloaded.
@@ -188,7 +201,8 @@ bool Save::storeCard(const Row& panel, const Row& user, bool hasNewPin) {
   if (changed.isEmpty()) return false;
   checkCard(panel, stored, changed);
   if ((changed.has("RAWCARDDATA") && !rawDataOf(stored).isEmpty()) ||
-      (changed.has("PINCARDNO") && !stored.text("PINCARDNO").isEmpty()))
+      (changed.has("PINCARDNO") && !stored.text("PINCARDNO").isEmpty()) ||
+      (changed.has("STATUS") && CardStatus(stored.integer("STATUS")) == CardStatus::Active))
     panelsWithLosses_.insert(number);
   if (changed.has("STATUS")) changed.set("STATUSCHANGE", QDateTime::currentDateTime());
   database_.upsert("USERSCARDS", withKey(changed).set("RECTYPE", kActiveCard).set("DROVANTEERNO", number));
@@ -251,16 +265,14 @@ void deleteUser(TDataModule1& site, int number) {
   if (user) writeJournal(site.database, site.session, user->set("STATUS", statusText(UserStatus::Void)), false);
   for (const char* table : {"USERS", "USERSCARDS", "USRDEINF"}) site.database.remove(table, key);
   removeTimedCommands(site, number);
-  const UserGroups groups(user.value_or(Row()).bytes("GROUPS"));
-  std::set<int> panelsWithLosses;
   std::vector<Command> commands;
-  for (const Row& row : panels(site.database, site.system(), 0, PanelUse::InUse)) {
-    const int panel = row.integer("DROVANTEERNO");
-    if (groups.hasAnyOn(panel)) panelsWithLosses.insert(panel);
-    commands.push_back(
-        {.request = RequestType::Delete, .record = RecordType::User, .panel = panel, .first = number, .last = number});
-  }
+  for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
+    commands.push_back({.request = RequestType::Delete,
+                        .record = RecordType::User,
+                        .panel = panel.integer("DROVANTEERNO"),
+                        .first = number,
+                        .last = number});
   if (!site.queue.AddCommands(commands)) throw UserRefusal(kQueueIsFull);
-  sendUserAhead(site, number, panelsWithLosses);
+  sendAhead(site, number, panelsLosingGroups(UserGroups(user.value_or(Row()).bytes("GROUPS")), UserGroups()));
   transaction.commit();
 }

@@ -10,7 +10,6 @@
 #include "base/Texts.h"
 #include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
-#include "core/site/queue/CommandsAhead.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserUpload.h"
 #include "core/work/transfers/LostTimedCommands.h"

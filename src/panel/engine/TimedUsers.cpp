@@ -3,8 +3,8 @@
 #include "core/records/UserAccess.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
-#include "core/users/SendAhead.h"
 #include "core/work/transfers/LostTimedCommands.h"
+#include "core/work/transfers/UserDownloads.h"
 
 namespace {
 
@@ -24,17 +24,19 @@ constexpr Change kVoiding{RequestType::VoidUser, RequestType::VoidUserKvz, "2"};
 constexpr Change kExpiry{RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz, "4"};
 constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};
 
-// Of a greater number the rest waits its turn: queueing them would hold up alarms, and leave no room for a lost card.
+// Timed commands wait until nothing else does. Of a greater number the rest waits its turn: queueing them would hold up alarms, and leave no room for a lost card.
 constexpr int kMostExpiriesAhead = 5000;
 
-std::vector<UserOnPanel> expiriesDue(TMyDatabase& database, int system, const QDateTime& from, const QDateTime& until) {
-  const QString due = R"(SELECT "DEVSTRTNO", "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
-                         AND "SENDDATETIME" BETWEEN ? AND ? AND "REQTYPE" IN (?, ?))";
-  std::vector<UserOnPanel> found;
+std::vector<Command> expiriesAhead(TMyDatabase& database, int system, const QDateTime& from, const QDateTime& until) {
+  const QString due = R"(SELECT "DEVSTRTNO", "DROVANO" FROM "CMDQUE" "C" WHERE "SYSTEMNO" = ?
+                         AND "SENDDATETIME" BETWEEN ? AND ? AND "REQTYPE" IN (?, ?)
+                         AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE "P"."SYSTEMNO" = "C"."SYSTEMNO"
+                                     AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0))";
+  std::vector<Command> commands;
   for (const Row& row : database.select("CMDQUE", database.limited(due, kMostExpiriesAhead),
                                         {system, from, until, int(kExpiry.request), int(kExpiry.requestKvz)}))
-    found.push_back({row.integer("DEVSTRTNO"), row.integer("DROVANO")});
-  return found;
+    commands.push_back(urgentDownload(row.integer("DEVSTRTNO"), row.integer("DROVANO")));
+  return commands;
 }
 
 }  // namespace
@@ -56,7 +58,7 @@ void TimedUsers::changeStatus(const QDateTime& now) {
     hasMore = look->due.next();
   } while (hasMore && !end.hasExpired());
   if (!hasMore && site_.system() == system_)
-    sendExpiredAhead(site_, expiriesDue(site_.database, system_, doneUntil_, look->until));
+    site_.queue.AddCommands(expiriesAhead(site_.database, system_, doneUntil_, look->until));
   transaction.commit();
   if (hasMore) return void(unfinished_.emplace(std::move(*look)));
   doneUntil_ = look->until;

@@ -5,10 +5,10 @@
 #include <array>
 
 #include "core/records/UnseenRecords.h"
+#include "core/records/UserAccess.h"
 #include "core/site/Failures.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
-#include "core/site/queue/CommandsAhead.h"
 #include "core/site/queue/QueueRecount.h"
 #include "core/site/queue/UploadMarks.h"
 #include "database/TMyDatabase.h"
@@ -26,7 +26,6 @@ struct IdRange {
 constexpr IdRange kUrgent{1, 1'999};
 constexpr IdRange kControl{2'000, 99'999};
 constexpr IdRange kStatus{100'000, 139'999};
-constexpr IdRange kAheadIds{kStatus.first, 129'999};  // the rest is left to status requests
 constexpr int kFirstOther = 140'000;
 constexpr size_t kInsertedTogether = 3;  // commands; for fewer the long statement isn't worth preparing
 constexpr int kClearedAtOnce = 500;
@@ -44,7 +43,8 @@ bool changesState(RequestType request) {
 IdRange idRange(const Command& command, int threshold) {
   const auto request = command.request;
   const bool isControl = changesState(request) || request == RequestType::DrovanteerVersion ||
-                         command.record == RecordType::Time || command.record == RecordType::SecurityPassword;
+                         command.record == RecordType::Time || command.record == RecordType::SecurityPassword ||
+                         (command.record == RecordType::User && command.data == kAhead);
   if (isControl) return kControl;
   if (request == RequestType::HangupConnection || request == RequestType::GetNodeType) return kUrgent;
   if (request == RequestType::Status) return kStatus;
@@ -347,21 +347,14 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   const int threshold = session_.NonTimedCommandThreshold;
   Transaction transaction(database_);  // before it another workplace's last commands may be unseen
   CommandCount count;
-  for (const Command& command : commands)
-    if (!goesAhead(command)) count.add(command);
+  for (const Command& command : commands) count.add(command);
   if (!checkRoom(count)) {
     transaction.commit();  // a rollback would have the whole queue counted anew
     return false;
   }
   counts_.of(system);  // what was there before, so that the new ones count once
   std::map<IdRange, int> next;
-  std::optional<IdsAhead> ahead;
-  const auto takeId = [&](const Command& command) -> std::optional<int> {
-    if (goesAhead(command)) {
-      const auto [first, last] = kAheadIds;
-      if (!ahead) ahead.emplace(database_, system, std::max(first, lastDoomed(system, first, last) + 1), last);
-      return ahead->take(command.panel);
-    }
+  const auto takeId = [&](const Command& command) {
     const IdRange range = idRange(command, threshold);
     if (!next.contains(range)) next[range] = NextCommandId(command).value();
     return next[range]++;
@@ -369,8 +362,7 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   std::vector<QueuedCommand> queued;
   std::vector<QVariantList> rows;
   for (const Command& command : commands) {
-    const int id = takeId(command).value_or(0);
-    if (id == 0) continue;
+    const int id = takeId(command);
     rows.push_back({system, id, command.describe().left(60), int(command.record), int(command.request), command.panel,
                     command.master, command.first, command.last, command.data.left(20)});
     queued.push_back({{.request = command.request, .record = command.record, .panel = command.panel}, system, id});
@@ -378,11 +370,6 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   insertRows(database_, rows);
   transaction.commit();
   for (const QueuedCommand& command : queued) counts_.added(command);
-  if (queued.size() < commands.size())
-    shell_.AddFailedCommand(QString("Too many urgent changes are waiting: on %1 Drovanteer(s) user %2 changes only "
-                                    "after the rest of the command queue.")
-                                .arg(commands.size() - queued.size())
-                                .arg(commands.front().first));
   rowsChanged();
   return true;
 }

@@ -233,6 +233,13 @@ bool DownloadUsers(TDataModule1& site, int panel, int first, int last) {
   }
 }
 
+Command urgentDownload(int user, int panel) {
+  Command command = userCommand(RequestType::Download, panel, user);
+  command.data = kAhead;
+  command.description = "Urgent Download of User";
+  return command;
+}
+
 bool downloadNextUserWithDates(TDataModule1& site, int& next) {
   constexpr int kLookedAt = 50;
   Download download(site);

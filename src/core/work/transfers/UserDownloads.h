@@ -4,6 +4,7 @@
 #include <QHash>
 
 class CommandCount;
+struct Command;
 struct TDataModule1;
 
 // Sends users to the panels in use: one panel, or all with panel 0; users first to last, or all of them when one of
@@ -11,6 +12,10 @@ struct TDataModule1;
 // any. Panels that don't keep the times between which a user is valid get a timed command for each instead.
 // False when they weren't queued, which has been told. Inside a transaction a database error is the caller's.
 bool DownloadUsers(TDataModule1& site, int panel, int first, int last);
+
+// For a panel on which he has just lost a card, a PIN, a group or his term. It goes among the controls, and is only ever a
+// second command: the first keeps its place in the queue, so the panel ends up as it would have without.
+Command urgentDownload(int user, int panel);
 
 // A piece for Steps that sends the users who have a start or an end, from this number on; false after the last. A
 // UserRefusal when too many commands are waiting.

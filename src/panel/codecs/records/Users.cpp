@@ -2,7 +2,6 @@
 #include "base/PanelTime.h"
 #include "core/records/UnseenRecords.h"
 #include "core/records/UserAccess.h"
-#include "core/site/queue/CommandsAhead.h"
 #include "core/users/Cards.h"
 #include "core/users/UserGroups.h"
 #include "machine/secrets/layoututil.h"
@@ -90,7 +89,7 @@ class UserCodec : public RecordCodec {
   bool isV8() const { return panel_.model == PanelModel::V8; }
   quint8 code() const { return panel_.running && !panel_.hasUserMemory ? kPlain : kWithCard; }
 
-  bool mayBeDeletion() const { return command_.data == kMissedChange || goesAhead(command_); }
+  bool mayBeDeletion() const { return command_.data == kMissedChange || command_.data == kAhead; }
   bool keepsPeriod(quint8 code) const {
     return isToldPeriod(rows_.find("ALRMSYS", {panel_.system}), panel_.model, code == kWithCard);
   }

@@ -6,7 +6,6 @@
 
 #include "core/records/CommsModes.h"
 #include "core/site/TDataModule1.h"
-#include "core/site/queue/QueueCounts.h"
 #include "database/engines/Connection.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
@@ -19,6 +18,10 @@ struct CommandQueueTest : testing::Test {
   ToldShell shell;
   TDataModule1 site{*database, shell};
   CommandQueue& queue = site.queue;
+
+  void addPanels(const std::vector<int>& panels) {
+    for (const int panel : panels) database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}});
+  }
 };
 
 TEST_F(CommandQueueTest, KindOfCommandDecidesTheIdAndLowIdsComeFirst) {
@@ -46,94 +49,6 @@ TEST_F(CommandQueueTest, ANewCommandGoesBehindThoseOfItsKind) {
   EXPECT_EQ(queue.NextCommandId({}), 140'003);
   EXPECT_EQ(queue.count(1, 1), 1);
   EXPECT_EQ(queue.count(1), 2);
-}
-
-TEST_F(CommandQueueTest, ALongQueueIsCountedAnewOnlyNowAndThenUnlessUploadsDependOnIt) {
-  constexpr int kLong = 10'001;
-  const auto addElsewhere = [&](int id, int panel, RequestType request) {
-    database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", id}, {"DROVANO", panel}, {"REQTYPE", int(request)}});
-    emit database->changedElsewhere();
-  };
-  queue.AddCommands(std::vector<Command>(kLong, {.request = RequestType::Download, .panel = 1}));
-  addElsewhere(200'000, 2, RequestType::Download);
-  EXPECT_EQ(queue.count(1), kLong);
-  EXPECT_TRUE(comesTrue([&] { return queue.count(1) == kLong + 1; }));
-
-  // An upload that wasn't counted isn't sent before all that came with it is known.
-  addElsewhere(139'999, 1, RequestType::Upload);
-  addElsewhere(200'001, 3, RequestType::Upload);
-  queue.remove(1, 140'000);
-  EXPECT_FALSE(queue.next(1, {1}, QDateTime::currentDateTime()));
-  EXPECT_TRUE(queue.isUploadWaiting(1, RecordType::Input, 3));
-  addElsewhere(200'002, 3, RequestType::Download);
-  EXPECT_EQ(queue.count(1, 3), 2);
-}
-
-TEST_F(CommandQueueTest, ALongQueueIsNeverCountedInOneGo) {
-  constexpr int kOfEach = 5'001, kLastPanel = 1024;
-  for (const int panel : {1, kLastPanel})
-    queue.AddCommands(std::vector<Command>(kOfEach, {.request = RequestType::Download, .panel = panel}));
-  database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "COMMANDID" IN (140000, 150000))");
-  {
-    const Transaction undone(*database);
-    database->remove("REGION", {});
-  }
-  EXPECT_EQ(queue.count(1), 2 * kOfEach) << "a rollback that left the queue alone";
-
-  emit database->changedElsewhere();
-  QCoreApplication::processEvents();
-  EXPECT_EQ(queue.count(1, 1), kOfEach - 1);
-  EXPECT_EQ(queue.count(1, kLastPanel), kOfEach);
-  EXPECT_TRUE(comesTrue([&] { return queue.count(1, kLastPanel) == kOfEach - 1; }));
-}
-
-TEST_F(CommandQueueTest, ManyTimedCommandsAreNotCountedWheneverAnotherWorkplaceWrites) {
-  constexpr int kMany = 10'001, kFirst = 600'000;
-  const auto addTimedElsewhere = [&](int panel, int first, int last, const QDate& due) {
-    Transaction transaction(*database);
-    for (int id = first; id <= last; ++id)
-      database->insert("CMDQUE", {{"SYSTEMNO", 1},
-                                  {"COMMANDID", id},
-                                  {"DROVANO", panel},
-                                  {"REQTYPE", int(RequestType::Download)},
-                                  {"SENDDATETIME", due.startOfDay()}});
-    transaction.commit();
-    emit database->changedElsewhere();
-  };
-  addTimedElsewhere(1, kFirst, kFirst + kMany - 1, QDate(2999, 1, 1));
-  ASSERT_EQ(queue.timedCount(1), kMany);
-
-  addTimedElsewhere(2, kFirst + kMany, kFirst + kMany, QDate(2001, 1, 1));
-  EXPECT_EQ(queue.timedCount(1), kMany);
-  database->insert("CMDQUE",
-                   {{"SYSTEMNO", 1}, {"COMMANDID", 150'000}, {"DROVANO", 3}, {"REQTYPE", int(RequestType::Download)}});
-  emit database->changedElsewhere();
-  EXPECT_EQ(queue.next(1, {3}, QDateTime::currentDateTime())->id, 150'000) << "a door may be waiting for it";
-  EXPECT_EQ(queue.count(1), 1);
-  EXPECT_TRUE(comesTrue([&] { return queue.next(1, {2}, QDateTime::currentDateTime()).has_value(); }));
-
-  database->remove("CMDQUE", {1, 150'000});
-  emit database->changedElsewhere();
-  EXPECT_FALSE(queue.next(1, {3}, QDateTime::currentDateTime()));
-}
-
-// Or everything would be counted anew whenever another workplace writes, as long as an upload waits for a panel.
-TEST_F(CommandQueueTest, OnlyAnUploadThatWasUnknownMakesTheCountsOfOtherPanelsOld) {
-  const auto addUpload = [&](int id, RecordType type = RecordType::Input) {
-    database->insert("CMDQUE", {{"SYSTEMNO", 1},
-                                {"COMMANDID", id},
-                                {"DROVANO", 3},
-                                {"DEVTYPE", int(type)},
-                                {"REQTYPE", int(RequestType::Upload)}});
-  };
-  addUpload(150'000);
-  QueueCounts counts(*database, site.session);
-  EXPECT_EQ(counts.ordinary(1), 1);
-  EXPECT_TRUE(counts.recount(1, 3, 3));
-  addUpload(2'000, RecordType::Time);  // of a panel that has returned
-  EXPECT_TRUE(counts.recount(1, 3, 3));
-  addUpload(150'001);
-  EXPECT_FALSE(counts.recount(1, 3, 3));
 }
 
 TEST(CommandQueueOnFirebird, ManyCommandsAtOnceAreStoredLikeOne) {
@@ -225,6 +140,7 @@ TEST_F(CommandQueueTest, ATimedCommandExistsOnceAndWaitsForItsTimeAndForTheOther
 TEST_F(CommandQueueTest, ATimedCommandStillWaitsAfterAStartWithAHigherThreshold) {
   const QDateTime now = QDateTime::currentDateTime();
   database->insert("ALRMSYS", {{"SYSTEMNO", 1}});
+  addPanels({3});
   for (const int user : {4, 5}) {
     const Command activation{.request = RequestType::ActivateUser, .panel = 3, .first = user};
     const int id = queue.AddTimedCommand(activation, now.addDays(user));
@@ -244,7 +160,8 @@ TEST_F(CommandQueueTest, ATimedCommandStillWaitsAfterAStartWithAHigherThreshold)
   }
 }
 
-TEST_F(CommandQueueTest, KnowsItsStateWithoutAskingAlsoAfterARollbackAndAnotherProgramsWork) {
+TEST_F(CommandQueueTest, KnowsWhatIsNextAfterARollbackAndAnotherProgramsWork) {
+  addPanels({3, 4});
   queue.AddCommand({.panel = 3});
   EXPECT_EQ(queue.count(1), 1);
   {
@@ -259,10 +176,19 @@ TEST_F(CommandQueueTest, KnowsItsStateWithoutAskingAlsoAfterARollbackAndAnotherP
   TDataModule1 otherSite(other, shell);
   otherSite.queue.removeAll(1);
   EXPECT_TRUE(comesTrue([&] { return queue.count(1) == 0; }));
+  otherSite.queue.AddCommand({.panel = 4});
+  EXPECT_TRUE(comesTrue([&] { return queue.next(1, {3, 4}, QDateTime::currentDateTime()).has_value(); }));
+}
+
+TEST_F(CommandQueueTest, OfALongQueueOnlyThatIsKnown) {
+  queue.AddCommands(std::vector<Command>(CommandQueue::kMostCounted + 5, {.panel = 1}));
+  EXPECT_EQ(queue.count(1), CommandQueue::kMostCounted + 1);
+  EXPECT_EQ(queue.count(1, 2), 0);
 }
 
 // A new user often gets the number of one who was just deleted there.
 TEST_F(CommandQueueTest, WhatAnotherWorkplaceQueuedAMomentAgoGoesFirst) {
+  addPanels({3});
   const Command user{.record = RecordType::User, .panel = 3, .first = 7, .last = 7};
   const auto as = [&](RequestType request) {
     Command command = user;
@@ -291,7 +217,7 @@ TEST_F(CommandQueueTest, ABurstIsOneNoticeAndTheStripSaysWhatIsSentFirst) {
   queue.AddCommand({.request = RequestType::Download, .panel = 3});
   queue.AddCommand({.request = RequestType::DownloadDescription, .panel = 3});
   EXPECT_TRUE(changed.wait());
-  EXPECT_EQ(shell.queueShown, "2 Sending : DownLoad Input  from Drova (3) ");
+  EXPECT_EQ(shell.queueShown, "2 Sending : DownLoad Input  to Drova (3) ");
   queue.remove(1, 140'000);
   EXPECT_TRUE(changed.wait());
   EXPECT_EQ(shell.queueShown, "1 Sending : Download Description Input  to Drova (3) ");

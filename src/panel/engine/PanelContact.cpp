@@ -147,7 +147,7 @@ void PanelContact::loggedIn(TDrova& panel) {
   if (hasStartedAnew && panel.node.isKnown()) unasked_.insert(panel.number);
   if (!std::exchange(panel.isSilent, false)) return;
   panel.isMissed = false;
-  panel.toldToWait.reset();
+  panel.isToldToWait = false;
   panel.unanswered = 0;
   engine_.events.panelReturned(panel.number);
   unasked_.insert(panel.number);

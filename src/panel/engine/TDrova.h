@@ -55,8 +55,8 @@ class TDrova {
 
   // Contact. A panel begins silent: its first answer is a return.
   bool isSilent = true;
-  bool isMissed = false;          // the operator has been told that it doesn't respond
-  std::optional<int> toldToWait;  // and that commands wait for it: the id of the latest about a user, or 0
+  bool isMissed = false;      // the operator has been told that it doesn't respond
+  bool isToldToWait = false;  // and that changes wait for it
   bool isLoggedIn = false;
   int refusedLogins = 0;
   int unanswered = 0;           // frames in a row

@@ -26,7 +26,6 @@ constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls brea
 constexpr int kSendsAtOnce = 2;   // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr int kNamesTold = 100;
-constexpr size_t kToldSingly = 5;  // users whose changes wait for a panel
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 const QString kUnanswered = "Max Retries all failed";
@@ -108,17 +107,6 @@ std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand
       site.database.select("CMDQUE", site.database.limited(behind.arg(programming.join(", ")), 1),
                            {waiting.system, waiting.panel, waiting.id, site.session.NonTimedCommandThreshold});
   return found.empty() ? std::nullopt : site.queue.find(waiting.system, found.front().integer("COMMANDID"));
-}
-
-// The last changes of users that wait for the panel, the latest first. What goes ahead is there twice.
-Rows latestUsers(TDataModule1& site, int panel, int atMost) {
-  const QString waiting = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                             AND "COMMANDID" <= ? AND "DEVTYPE" = ? AND "REQTYPE" IN (?, ?)
-                             AND ("DATASTR" IS NULL OR "DATASTR" <> ?)
-                             ORDER BY "SYSTEMNO" DESC, "DROVANO" DESC, "COMMANDID" DESC)";
-  return site.database.select("CMDQUE", site.database.limited(waiting, atMost),
-                              {site.system(), panel, site.session.NonTimedCommandThreshold, int(RecordType::User),
-                               int(RequestType::Download), int(RequestType::Delete), kAhead});
 }
 
 // Most often the panel is only read. Then one question serves for all records of an answer.
@@ -414,9 +402,8 @@ void TDrovaCmd::sendAgainUncounted(const Exchange& exchange) {
 // of sends: it may be what silences the panel.
 bool TDrovaCmd::loginUnanswered(TDrova& panel) {
   auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
-  if (!command) panel.toldToWait.reset();
   if (command && waitsForPanel(*command)) {
-    if (panel.isMissed) tellWaiting(*command, panel);
+    if (panel.isMissed) tellWaiting(panel);
     command = firstBehind(engine_.site, *command);
   }
   if (!command) return false;
@@ -455,32 +442,23 @@ bool TDrovaCmd::giveUpOrder(const TDrova& panel) {
   return true;
 }
 
-// Once, and then of users only: whoever is shut out meanwhile is still let in there, and the operator must know it. But
-// a download of all users is one line.
-void TDrovaCmd::tellWaiting(const QueuedCommand& next, TDrova& panel) {
-  CommandQueue& queue = engine_.site.queue;
-  Rows users = latestUsers(engine_.site, panel.number, kToldSingly + 1);
-  const int latest = users.empty() ? 0 : users.front().integer("COMMANDID");
-  const std::optional<int> before = std::exchange(panel.toldToWait, latest);
-  const int told = before.value_or(next.id);
-  if (told <= latest)  // else the queue was cleared, or its ids were given anew
-    std::erase_if(users, [=](const Row& user) { return user.integer("COMMANDID") <= told; });
-  const bool areMany = users.size() > kToldSingly;
-  if (!before || areMany) addFailedCommand(next, sentLater(next, queue.count(engine_.system, panel.number) - 1));
-  if (areMany) return;
-  for (const Row& user : users | std::views::reverse)
-    if (const auto command = queue.find(engine_.system, user.integer("COMMANDID")))
-      addFailedCommand(*command, sentLater(*command));
+void TDrovaCmd::tellWaiting(TDrova& panel) {
+  if (std::exchange(panel.isToldToWait, true)) return;
+  engine_.site.shell.AddFailedCommand(
+      noAnswer(panel.number) +
+      QString(": %1 change(s) will be sent later. Until then whoever they shut out is still let "
+              "in there")
+          .arg(engine_.site.queue.count(engine_.system, panel.number)));
 }
 
-QString TDrovaCmd::sentLater(const Command& command, int others) const {
-  QString text = "No answer from " + DeviceTexts(engine_.site).text(DeviceText::Panel, command.panel, command.panel) +
-                 ", will be sent later";
-  if (others > 0) text += QString(" with %1 more").arg(others);
-  if (command.record != RecordType::User || command.first == 0) return text;
+QString TDrovaCmd::noAnswer(int panel) const {
+  return "No answer from " + DeviceTexts(engine_.site).text(DeviceText::Panel, panel, panel);
+}
+
+QString TDrovaCmd::sentLater(const Command& command) const {
   const Row user = engine_.site.database.find("USERS", {engine_.system, command.first}).value_or(Row());
-  return text + QString(". Until then user %1 keeps the old access there")
-                    .arg(QString::number(command.first) + DeviceTexts::inBrackets(fullNameOf(user)));
+  return noAnswer(command.panel) + QString(", will be sent later. Until then user %1 keeps the old access there")
+                                       .arg(QString::number(command.first) + DeviceTexts::inBrackets(fullNameOf(user)));
 }
 
 // What the panel acknowledged last may not have found room any more.

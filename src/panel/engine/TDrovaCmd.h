@@ -38,8 +38,9 @@ class TDrovaCmd {
   void pollAcknowledged(TDrova& panel);  // a panel whose buffer was full has room again
 
  private:
-  void tellWaiting(const QueuedCommand& next, TDrova& panel);
-  QString sentLater(const Command& command, int others = 0) const;
+  void tellWaiting(TDrova& panel);
+  QString noAnswer(int panel) const;
+  QString sentLater(const Command& command) const;  // the change of a user
   QString unanswered(const QueuedCommand& command) const;
   bool isExhausted(const QueuedCommand& command, const TDrova& panel);
   std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);

@@ -9,7 +9,6 @@
 #include "core/site/Failures.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
-#include "core/site/queue/QueueRecount.h"
 #include "core/site/queue/UploadMarks.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
@@ -29,10 +28,9 @@ constexpr IdRange kStatus{100'000, 139'999};
 constexpr int kFirstOther = 140'000;
 constexpr size_t kInsertedTogether = 3;  // commands; for fewer the long statement isn't worth preparing
 constexpr int kClearedAtOnce = 500;
-constexpr int kMovedAtMost = 250'000;   // commands; that takes a second or two, on a server ten
-constexpr int kCountedAtOnce = 10'000;  // commands; a longer queue is counted in stretches
-constexpr int kLongQueue = 100;         // commands
-constexpr int kTellInLongQueue = 200;   // milliseconds; showing each change would take longer than sending it
+constexpr int kMovedAtMost = 250'000;  // commands; that takes a second or two, on a server ten
+constexpr int kLongQueue = 100;        // commands
+constexpr int kTellInLongQueue = 200;  // milliseconds; showing each change would take longer than sending it
 
 // It opens, arms, isolates and so on.
 bool changesState(RequestType request) {
@@ -155,17 +153,6 @@ void moveDown(TMyDatabase& database, int system, const Rows& commands, int free)
                      {free + int(i), system, idAt(i)});
 }
 
-// Not every rollback: one that has left the queue alone is no reason to count it.
-void whenChangeIsUndone(TMyDatabase& database, QObject* context, const std::function<void()>& then) {
-  const auto isChanged = std::make_shared<bool>(false);
-  QObject::connect(&database, &TMyDatabase::written, context,
-                   [=](const QString& table) { *isChanged |= table == "CMDQUE"; });
-  QObject::connect(&database, &TMyDatabase::committed, context, [=] { *isChanged = false; });
-  QObject::connect(&database, &TMyDatabase::rolledBack, context, [=, &database] {
-    if (std::exchange(*isChanged, *isChanged && database.InTransaction())) then();
-  });
-}
-
 // One row, or none. Behind the ordinary commands come the starts and ends of users that are due: until his panel is
 // told, somebody is let in there after his last day. A panel out of use isn't told at all.
 Rows firstToSend(TMyDatabase& database, const Session& session) {
@@ -195,28 +182,9 @@ void CommandCount::add(const Command& command, int howMany) {
 }
 
 CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Session& session)
-    : database_(database), shell_(shell), session_(session), counts_(database, session) {
-  whenChangeIsUndone(database, this, [this] { forget(); });
-  // What an upload deletes and overwrites depends on the counts, so they don't lag behind while one waits.
-  const auto known = [this](int panel) { return counts_.known(session_.GlobalSystemNo, panel); };
-  auto* recount = new QueueRecount(this, known, [this](int first, int last) {
-    const int system = session_.GlobalSystemNo;
-    if (!counts_.isKnown(system)) return false;
-    const bool isCounted = counts_.recount(system, first, last);
-    if (!isCounted) counts_.forgetAll();
-    rowsChanged();
-    return isCounted;
-  });
-  connect(&database, &TMyDatabase::changedElsewhere, this, [this, recount] {
-    const int system = session_.GlobalSystemNo;
-    if (!counts_.isKnown(system)) return forget();
-    const bool hasFew = count(system) <= kCountedAtOnce;
-    if (hasFew && (timedCount(system) <= kCountedAtOnce || !counts_.recountOrdinary(system))) return forget();
-    if (!hasFew && counts_.isAnyUploadWaiting(system)) return forget();
-    counts_.forgetOthers(system);
-    recount->ask();
-    rowsChanged();
-  });
+    : database_(database), shell_(shell), session_(session) {
+  connect(&database, &TMyDatabase::rolledBack, this, &CommandQueue::forget);
+  connect(&database, &TMyDatabase::changedElsewhere, this, &CommandQueue::forget);
   connect(&clearing_, &Steps::finished, this, [this](const LongJob::Outcome& outcome) {
     doomed_.clear();
     rowsChanged();
@@ -225,7 +193,8 @@ CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Se
 }
 
 void CommandQueue::forget() {
-  counts_.forgetAll();
+  heads_.reset();
+  due_.reset();
   rowsChanged();
 }
 
@@ -237,9 +206,7 @@ void CommandQueue::rowsChanged() {
 void CommandQueue::tellChange() {
   if (telling_) return;
   telling_ = true;
-  int known = 0;
-  if (counts_.isKnown(session_.GlobalSystemNo)) known = count(session_.GlobalSystemNo);
-  QTimer::singleShot(known < kLongQueue ? 0 : kTellInLongQueue, this, [this] {
+  QTimer::singleShot(shown_ < kLongQueue ? 0 : kTellInLongQueue, this, [this] {
     telling_ = false;
     showProgress();
     emit changed();
@@ -249,14 +216,15 @@ void CommandQueue::tellChange() {
 void CommandQueue::showProgress() {
   try {
     const Rows first = firstToSend(database_, session_);
+    shown_ = first.empty() ? 0 : count(session_.GlobalSystemNo);
     if (first.empty()) return shell_.showQueue(0, {});
     const QString description = first.front().text("DESCRIPTION");
     // Behind a modem it may take until somebody dials, and until then a lost card opens doors there.
     const auto panel = shell_.FindDrova(first.front().integer("DROVANO"));
     const QString state = panel && panel->onLine ? "Sending : " : "Waiting : ";
-    shell_.showQueue(count(session_.GlobalSystemNo), state + description +
-                                                         (description.contains("Download") ? " to " : " from ") +
-                                                         "Drova (" + first.front().text("DROVANO") + ") ");
+    shell_.showQueue(shown_, state + description +
+                                 (description.contains("Download", Qt::CaseInsensitive) ? " to " : " from ") +
+                                 "Drova (" + first.front().text("DROVANO") + ") ");
   } catch (const DatabaseError&) {
     // The strip shows the state after the next change.
   }
@@ -297,7 +265,7 @@ bool CommandQueue::hasRoomForMany(RecordType record) {
 // end of the range the gaps are closed, in the order of sending, if that makes room.
 bool CommandQueue::closeGaps(int first, int last, int howMany) {
   const int system = session_.GlobalSystemNo;
-  const int waiting = count(system);
+  const int waiting = count(system, 0, kMovedAtMost + 1);
   if (isClearing() || waiting > kMovedAtMost || waiting > last - first + 1 - howMany) return false;
   Transaction transaction(database_);
   const Rows commands = database_.select("CMDQUE",
@@ -306,8 +274,7 @@ bool CommandQueue::closeGaps(int first, int last, int howMany) {
                                          {system, first, last});
   moveDown(database_, system, commands, first);
   transaction.commit();
-  counts_.forget(system);
-  rowsChanged();
+  forget();
   return true;
 }
 
@@ -348,28 +315,26 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   Transaction transaction(database_);  // before it another workplace's last commands may be unseen
   CommandCount count;
   for (const Command& command : commands) count.add(command);
-  if (!checkRoom(count)) {
-    transaction.commit();  // a rollback would have the whole queue counted anew
-    return false;
-  }
-  counts_.of(system);  // what was there before, so that the new ones count once
+  if (!checkRoom(count)) return false;
   std::map<IdRange, int> next;
   const auto takeId = [&](const Command& command) {
     const IdRange range = idRange(command, threshold);
     if (!next.contains(range)) next[range] = NextCommandId(command).value();
     return next[range]++;
   };
-  std::vector<QueuedCommand> queued;
   std::vector<QVariantList> rows;
+  QHash<int, int> firstIds;  // by panel
   for (const Command& command : commands) {
     const int id = takeId(command);
     rows.push_back({system, id, command.describe().left(60), int(command.record), int(command.request), command.panel,
                     command.master, command.first, command.last, command.data.left(20)});
-    queued.push_back({{.request = command.request, .record = command.record, .panel = command.panel}, system, id});
+    if (const int first = firstIds.value(command.panel); first == 0 || id < first) firstIds[command.panel] = id;
   }
   insertRows(database_, rows);
   transaction.commit();
-  for (const QueuedCommand& command : queued) counts_.added(command);
+  if (heads_ && served_ == system)
+    for (const auto& [panel, id] : firstIds.asKeyValueRange())
+      if (Head& head = (*heads_)[panel]; head.id == 0 || id < head.id) head.id = id;
   rowsChanged();
   return true;
 }
@@ -378,7 +343,6 @@ int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) 
   const int system = session_.GlobalSystemNo;
   const int threshold = session_.NonTimedCommandThreshold;
   Transaction transaction(database_);
-  counts_.of(system);
   const Rows same =
       database_.select("CMDQUE",
                        R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
@@ -405,60 +369,107 @@ int CommandQueue::AddTimedCommand(const Command& command, const QDateTime& due) 
                                 {"SENDDATETIME", due}});
   }
   transaction.commit();
-  if (same.empty())
-    counts_.added({{.panel = command.panel}, system, id, 0, due});
-  else
-    counts_.of(system)[command.panel].isCurrent = false;
+  due_.reset();
   rowsChanged();
   return id;
 }
 
 std::optional<QueuedCommand> CommandQueue::next(int system, const std::vector<int>& wanted, const QDateTime& now) {
+  if (std::exchange(served_, system) != system) {
+    heads_.reset();
+    due_.reset();
+  }
   const auto ordinary = nextOrdinary(system, wanted);
   return ordinary ? ordinary : nextTimed(system, wanted, now);
 }
 
+// One question for all panels: after another workplace's change a thousand would take a server longer than a tick.
+CommandQueue::Heads& CommandQueue::heads(int system) {
+  if (heads_) return *heads_;
+  const QString first = database_.limited(R"(SELECT "COMMANDID" FROM "CMDQUE" "C" WHERE "C"."SYSTEMNO" = "P"."SYSTEMNO"
+                                             AND "C"."DROVANO" = "P"."DROVANTEERNO"
+                                             ORDER BY "C"."SYSTEMNO", "C"."DROVANO", "C"."COMMANDID")",
+                                          1);
+  heads_.emplace();
+  for (const Row& row : database_.select(
+           "CMDQUE",
+           QString(R"(SELECT "DROVANTEERNO", (%1) AS "COMMANDID" FROM "DROVA" "P" WHERE "SYSTEMNO" = ?)").arg(first),
+           {system}))
+    if (const int id = row.integer("COMMANDID"); id != 0) (*heads_)[row.integer("DROVANTEERNO")].id = id;
+  return *heads_;
+}
+
 std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::vector<int>& wanted) {
-  int lowest = 0;
-  int its = 0;
-  for (int panel : wanted)
-    if (const QueueCounts::Waiting& waiting = counts_.current(system, panel);
-        waiting.lowest != 0 && waiting.heldBackAt != changes_ && !lastDoomed(system, waiting.lowest, waiting.lowest) &&
-        (lowest == 0 || waiting.lowest < lowest)) {
-      lowest = waiting.lowest;
-      its = panel;
+  Heads& heads = this->heads(system);
+  int panel = 0, lowest = 0;
+  for (const int each : wanted)
+    if (const auto head = heads.constFind(each); head != heads.constEnd() && head->heldBackAt != changes_ &&
+                                                 !lastDoomed(system, head->id, head->id) &&
+                                                 (lowest == 0 || head->id < lowest)) {
+      lowest = head->id;
+      panel = each;
     }
   if (lowest == 0) return std::nullopt;
-  const auto command = firstUpTo(system, its, lowest);
-  if (command && command->id < lowest) {  // another workplace has queued it since the last count
-    counts_.of(system)[its].lowest = command->id;
-    return nextOrdinary(system, wanted);
-  }
-  if (command && command->due.isValid()) {
+  const auto command = first(system, panel);
+  if (!command) {
+    heads.remove(panel);
+  } else if (command->due.isValid()) {
     const int threshold = session_.NonTimedCommandThreshold;
     keepTimedAbove(database_, system, threshold, highestId(system, threshold + 1, INT_MAX));
     forget();
-    return nextOrdinary(system, wanted);
+  } else if (command->id != lowest) {
+    heads[panel].id = command->id;
+  } else if (!waitsForUploads(*command)) {
+    return command;
+  } else if (const auto other = firstThatNeedNotWait(system, panel)) {
+    return other;
+  } else {
+    heads[panel].heldBackAt = changes_;
   }
-  if (!command || (isUpload(command->request) && counts_.of(system)[its].uploads[command->record] <= 0)) {
-    // Another program has removed or added it since the last count.
-    counts_.forget(system);
-    return std::nullopt;
-  }
-  if (command->request != RequestType::UploadComplete || !isUploadWaiting(system, command->record, its)) return command;
-  if (const auto other = firstThatNeedNotWait(system, its)) return other;
-  counts_.of(system)[its].heldBackAt = changes_;
   return nextOrdinary(system, wanted);
 }
 
-std::optional<QueuedCommand> CommandQueue::firstUpTo(int system, int panel, int id) {
+std::optional<QueuedCommand> CommandQueue::first(int system, int panel) {
   const Rows first = database_.select("CMDQUE",
                                       database_.limited(R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ?
                                                            AND "DROVANO" = ? AND "COMMANDID" <= ?
                                                            ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")",
                                                         1),
-                                      {system, panel, id});
+                                      {system, panel, session_.NonTimedCommandThreshold});
   return first.empty() ? std::nullopt : std::optional(queued(first.front()));
+}
+
+// The completion of users waits for those of all panels: each panel that has one asks the same.
+bool CommandQueue::waitsForUploads(const QueuedCommand& command) {
+  if (command.request != RequestType::UploadComplete) return false;
+  if (command.record != RecordType::User) return isUploadWaiting(command.system, command.record, command.panel);
+  if (userUploads_.first != changes_) userUploads_ = {changes_, isUploadWaiting(command.system, RecordType::User, 0)};
+  return userUploads_.second;
+}
+
+// Controllers are known once their doors and lifts are, which are asked for behind everything else.
+bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const {
+  QStringList types, requests;
+  for (const RecordType each : uploadedWith(type)) types += QString::number(int(each));
+  if (type == RecordType::DoorController)
+    for (const RecordType each : {RecordType::Door, RecordType::Lift}) types += QString::number(int(each));
+  for (const RequestType request : kUploads) requests += QString::number(int(request));
+  QString uploads = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "REQTYPE" IN (%1)
+                               AND "DEVTYPE" IN (%2))")
+                        .arg(requests.join(", "), types.join(", "));
+  if (panel != 0 && type != RecordType::User) uploads += QString(R"( AND "DROVANO" = %1)").arg(panel);
+  return !database_.select("CMDQUE", database_.limited(uploads, 1), {system}).empty();
+}
+
+int CommandQueue::countOf(int system, const char* sideOfThreshold, int atMost, int panel) const {
+  const QString commands =
+      QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" %1 ?)").arg(sideOfThreshold) +
+      (panel == 0 ? QString() : QString(R"( AND "DROVANO" = %1)").arg(panel));
+  return database_
+      .select("CMDQUE", R"(SELECT COUNT(*) AS "HOWMANY" FROM ()" + database_.limited(commands, atMost) + R"() "C")",
+              {system, session_.NonTimedCommandThreshold})
+      .front()
+      .integer("HOWMANY");
 }
 
 // Past a completion that has to wait: what is to be sent comes first, then other completions.
@@ -469,15 +480,15 @@ std::optional<QueuedCommand> CommandQueue::firstThatNeedNotWait(int system, int 
   const Rows toSend = database_.select("CMDQUE", database_.limited(select.arg("<>"), 1), values);
   if (!toSend.empty()) return queued(toSend.front());
   for (const Row& row : database_.select("CMDQUE", select.arg("="), values))
-    if (const QueuedCommand command = queued(row); !isUploadWaiting(system, command.record, panel)) return command;
+    if (const QueuedCommand command = queued(row); !waitsForUploads(command)) return command;
   return std::nullopt;
 }
 
 std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vector<int>& wanted, const QDateTime& now) {
   if (lastDoomed(system, session_.TimedCommandBase(), INT_MAX)) return std::nullopt;
-  for (int panel : wanted) {
-    const QDateTime due = counts_.current(system, panel).due;
-    if (!due.isValid() || due > now) continue;
+  std::set<int>& due = panelsWithDue(system, now);
+  for (const int panel : wanted) {
+    if (!due.contains(panel)) continue;
     const Rows found = database_.select(
         "CMDQUE",
         database_.limited(R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "COMMANDID" > ?
@@ -485,8 +496,23 @@ std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vect
                           1),
         {system, panel, session_.NonTimedCommandThreshold, now});
     if (!found.empty()) return queued(found.front());
+    due.erase(panel);
   }
   return std::nullopt;
+}
+
+std::set<int>& CommandQueue::panelsWithDue(int system, const QDateTime& now) {
+  if (due_ && due_->since <= now && !(due_->until.isValid() && due_->until <= now)) return due_->panels;
+  due_ = {.since = now};
+  for (const Row& row : database_.select(
+           "CMDQUE", R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" <= ?)",
+           {system, now}))
+    due_->panels.insert(row.integer("DROVANO"));
+  const QString next = R"(SELECT "SENDDATETIME" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ?
+                          ORDER BY "SYSTEMNO", "SENDDATETIME")";
+  for (const Row& row : database_.select("CMDQUE", database_.limited(next, 1), {system, now}))
+    due_->until = row.dateTime("SENDDATETIME");
+  return due_->panels;
 }
 
 std::optional<QueuedCommand> CommandQueue::find(int system, int id) {
@@ -510,13 +536,11 @@ void CommandQueue::end(int system, int id, bool isDone) {
   Transaction transaction(database_);
   const auto command = find(system, id);
   if (!command) return;
-  counts_.of(system);
   if (isDone && tellsOfAll(database_, *command)) markSeen(database_, system, command->panel, command->record);
   if (!isDone && belongsToUpload(command->request)) abandonUpload(database_, system, command->record, command->panel);
   database_.remove("CMDQUE", {system, id});
   forgetUserCommand(*command);
   transaction.commit();
-  counts_.removed(*command);
   rowsChanged();
 }
 
@@ -551,13 +575,11 @@ void CommandQueue::removeAll(int system, int panel, Which which) {
   database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE")" + where, values);
   if (which != Which::Ordinary) database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS")" + place, placeValues);
   transaction.commit();
-  counts_.forget(system);
   rowsChanged();
 }
 
 void CommandQueue::removeUserCompletions(int system) {
   database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" )" + userCompletions(system));
-  counts_.forget(system);
   rowsChanged();
 }
 
@@ -577,7 +599,6 @@ void CommandQueue::removeDue(int system, int panel, const QDateTime& after, cons
       "USERCMDS", R"(DELETE FROM "USERCMDS")" + ofPanel + R"("START_CMD_ID" IS NULL AND "END_CMD_ID" IS NULL)", place);
   database_.execute("CMDQUE", "DELETE FROM " + due, values);
   transaction.commit();
-  counts_.forget(system);
   rowsChanged();
 }
 
@@ -597,7 +618,6 @@ void CommandQueue::clear(int system, Which which) {
 // From the end: what a killed program leaves is the queue as it would have been sent, only shorter.
 bool CommandQueue::clearSome() {
   Doomed& ids = doomed_.front();
-  counts_.of(ids.system);
   std::vector<QueuedCommand> commands;
   for (const Row& row : database_.select(
            "CMDQUE",
@@ -620,7 +640,6 @@ bool CommandQueue::clearSome() {
   database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)",
                     {ids.system, lowest, ids.last});
 
-  for (const QueuedCommand& command : commands) counts_.removed(command);
   rowsChanged();
   ids.last = lowest - 1;
   if (ids.last < ids.first) doomed_.erase(doomed_.begin());
@@ -628,7 +647,6 @@ bool CommandQueue::clearSome() {
 }
 
 int CommandQueue::waitingControls(int system, int panel) const {
-  if ((panel == 0 ? count(system) : count(system, panel)) == 0) return 0;
   int waiting = 0;
   for (const Row& row : database_.select(
            "CMDQUE", R"(SELECT "REQTYPE", COUNT(*) AS "HOWMANY" FROM )" + controlsOf(panel) + R"( GROUP BY "REQTYPE")",
@@ -641,7 +659,6 @@ std::vector<QueuedCommand> CommandQueue::takeControls(int system, int panel) {
   std::vector<QueuedCommand> controls;
   std::set<int> requests;
   Transaction transaction(database_);
-  counts_.of(system);
   const QString inRange = controlsOf(panel);
   const QVariantList range{system, kControl.first, kControl.last};
   for (const Row& row : database_.select("CMDQUE", "SELECT * FROM " + inRange + R"( ORDER BY "COMMANDID")", range))
@@ -652,7 +669,6 @@ std::vector<QueuedCommand> CommandQueue::takeControls(int system, int panel) {
   for (const int request : requests)
     database_.execute("CMDQUE", "DELETE FROM " + inRange + R"( AND "REQTYPE" = ?)", range + QVariantList{request});
   transaction.commit();
-  for (const QueuedCommand& control : controls) counts_.removed(control);
   if (!controls.empty()) rowsChanged();
   return controls;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <QHash>
 #include <QObject>
 #include <map>
 #include <optional>
@@ -8,7 +9,6 @@
 #include <vector>
 
 #include "core/records/RecordTypes.h"
-#include "core/site/queue/QueueCounts.h"
 #include "database/Row.h"
 #include "database/longwork/Steps.h"
 
@@ -54,8 +54,11 @@ class CommandCount {
   int total_ = 0;
 };
 
-// The only writer of CMDQUE. Lower ids are sent first; the kind of a command decides the range that its id comes from.
-// Counts and lowest ids are known without asking the database.
+// What the panels are still to be asked and told: a table, CMDQUE, and this is its only writer. Each panel gets its
+// commands in the order of their ids. The kind of a command decides the range that its id comes from: the operator's
+// own ones go before status requests, and those before transfers. Timed commands have the highest ids; a panel gets
+// those that are due when nothing else waits for it. A command stays in the table until it is done or given up, so none
+// is lost when a program ends.
 class CommandQueue : public QObject {
   Q_OBJECT
 
@@ -101,9 +104,7 @@ class CommandQueue : public QObject {
   void finishClearing() { clearing_.finish(); }  // before the program ends
 
   // Whether an upload, or description upload, of this type still waits for the panel (0: any). Users are the system's.
-  bool isUploadWaiting(int system, RecordType type, int panel) const {
-    return counts_.isUploadWaiting(system, type, panel);
-  }
+  bool isUploadWaiting(int system, RecordType type, int panel) const;
 
   // Whether a change of this record, by name or otherwise, still has to reach the panel. Records of a master's are
   // known by both numbers. What a panel has once is sent under various ones (0: any).
@@ -119,9 +120,12 @@ class CommandQueue : public QObject {
   std::set<int> panelsToProgram(int system) const;
   std::set<int> usersToDelete(int system) const;  // whom some panel still knows
 
-  int count(int system) const { return counts_.ordinary(system); }  // ordinary commands
-  int count(int system, int panel) const { return counts_.of(system).value(panel).count; }
-  int timedCount(int system) const { return counts_.timed(system); }
+  // The ordinary commands of a panel (0: of all), or the timed ones. Of a longer queue only that it is longer.
+  static constexpr int kMostCounted = 10'000;
+  int count(int system, int panel = 0, int atMost = kMostCounted + 1) const {
+    return countOf(system, "<=", atMost, panel);
+  }
+  int timedCount(int system) const { return countOf(system, ">", kMostCounted + 1); }
 
   // The id that the next command of this kind gets; nothing when its range can't take so many more.
   std::optional<int> NextCommandId(const Command& command, int howMany = 1);
@@ -143,10 +147,27 @@ class CommandQueue : public QObject {
     int last;
   };
 
+  // Where to look for a panel's first ordinary command: it has this id or a higher one.
+  struct Head {
+    int id = 0;
+    quint64 heldBackAt = 0;  // the change after which there were only completions that wait for others
+  };
+  using Heads = QHash<int, Head>;  // by panel; for the others nothing waits
+
+  // Panels that may have timed commands whose time has come. Holds until that of the next one, if there is any.
+  struct Due {
+    std::set<int> panels;
+    QDateTime since, until;
+  };
+
+  Heads& heads(int system);
   std::optional<QueuedCommand> nextOrdinary(int system, const std::vector<int>& panels);
-  std::optional<QueuedCommand> firstUpTo(int system, int panel, int id);
+  std::optional<QueuedCommand> first(int system, int panel);
+  bool waitsForUploads(const QueuedCommand& command);
   std::optional<QueuedCommand> firstThatNeedNotWait(int system, int panel);
   std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now);
+  int countOf(int system, const char* sideOfThreshold, int atMost, int panel = 0) const;
+  std::set<int>& panelsWithDue(int system, const QDateTime& now);
   bool insert(const std::vector<Command>& commands);
   void end(int system, int id, bool isDone);
   void forgetUserCommand(const QueuedCommand& command);
@@ -161,7 +182,11 @@ class CommandQueue : public QObject {
   TMyDatabase& database_;
   ShellServices& shell_;
   const Session& session_;
-  mutable QueueCounts counts_;
+  int served_ = 0;  // the system that the next two are about
+  std::optional<Heads> heads_;
+  std::optional<Due> due_;
+  std::pair<quint64, bool> userUploads_;  // after which change any waited
+  int shown_ = 0;                         // commands
   std::vector<Doomed> doomed_;
   Steps clearing_{database_};
   quint64 changes_ = 1;

@@ -5,6 +5,8 @@
 #include <QLabel>
 #include <QProgressBar>
 
+#include "core/site/queue/CommandQueue.h"
+
 namespace {
 
 constexpr int kHeight = 26;
@@ -92,7 +94,10 @@ void StatusStrip::showQueue(int waiting, const QString& sending) {
   // The gauge fills with what came in since the queue was last empty.
   gCmdQueStatus->setMaximum(waiting ? std::max(gCmdQueStatus->maximum(), waiting) : 1);
   gCmdQueStatus->setValue(waiting);
-  gCmdQueStatus->setFormat(waiting ? "%v waiting" : "");
+  const bool areMore = waiting > CommandQueue::kMostCounted;
+  gCmdQueStatus->setFormat(areMore   ? QString("%1+ waiting").arg(CommandQueue::kMostCounted)
+                           : waiting ? "%v waiting"
+                                     : "");
   lCommand->setText(sending);
 }
 

@@ -5,6 +5,7 @@
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 #include "core/records/UnseenRecords.h"
+#include "core/site/Marks.h"
 #include "core/work/transfers/Transfers.h"
 #include "panel/engine/Engine.h"
 
@@ -81,6 +82,18 @@ QString remedyFor(TDataModule1& site, const TDrova& panel) {
                "conversion."
              : "Make the system inactive, and delete the Drovanteer in Admin, Drovanteer. Then add it anew with "
                "the right Drovanteer Type.";
+}
+
+// To all panels that keep names.
+void sendNames(TDataModule1& site) {
+  Transfer transfer{.queued = [&site] {
+    site.database.execute("DROVA", R"(UPDATE "DROVA" SET "DOWNLOADEDNAMES" = 'T' WHERE "SYSTEMNO" = ? AND "MODE" > 0
+                                      AND "DOWNLOADEDNAMES" = 'F' AND "NODETYPE" = 2)",
+                          {site.system()});
+  }};
+  for (const RecordType type : typesWithDescriptions())
+    transfer.parts.push_back({TransferDirection::DownloadDescriptions, type});
+  queueTransfer(site, transfer);
 }
 
 }  // namespace
@@ -288,18 +301,17 @@ void PanelContact::Synchronise(int panel) {
 }
 
 void PanelContact::offerNames(int panel) {
-  const auto record = engine_.site.database.find("DROVA", {engine_.system, panel});
-  const bool isWanted = record && !record->boolean("DOWNLOADEDNAMES", true) && engine_.site.GetNodeType(panel) == 2;
-  if (!isWanted || !engine_.site.shell.allowed("DownloadDescriptions")) return;
-  if (std::exchange(answers_->MigrationNamesAsked, true)) return;
-  engine_.site.shell.ask("Do you wish to download descriptions (entity names) to Drovanteer10 (post V10-06) panels?",
-                         [engine = QPointer(&engine_), panel](bool yes) {
-                           if (!engine || !yes) return;
-                           Transfer transfer{.queued = [&site = engine->site, panel] {
-                             site.database.update("DROVA", {site.system(), panel}, {{"DOWNLOADEDNAMES", true}});
-                           }};
-                           for (const RecordType type : typesWithDescriptions())
-                             transfer.parts.push_back({TransferDirection::DownloadDescriptions, type});
-                           queueTransfer(engine->site, transfer);
-                         });
+  TDataModule1& site = engine_.site;
+  const auto record = site.database.find("DROVA", {engine_.system, panel});
+  const bool isWanted = record && !record->boolean("DOWNLOADEDNAMES", true) && site.GetNodeType(panel) == 2;
+  if (!isWanted || !site.shell.allowed("DownloadDescriptions")) return;
+  const QString system = QString::number(engine_.system);
+  if (Marks(site.database).find(kNamesRefused, system) || std::exchange(answers_->MigrationNamesAsked, true)) return;
+  site.shell.ask("Do you wish to download descriptions (entity names) to Drovanteer10 (post V10-06) panels?",
+                 [engine = QPointer(&engine_), system](bool yes) {
+                   if (!engine) return;
+                   engine->attempt([&] {
+                     yes ? sendNames(engine->site) : Marks(engine->site.database).set(kNamesRefused, system);
+                   });
+                 });
 }

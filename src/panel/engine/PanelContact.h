@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QString>
 #include <memory>
 #include <set>
 #include <vector>
@@ -14,6 +15,9 @@ struct OperatorAnswers {
   Answer MigrationSyncAsked = NotAsked;
   bool MigrationNamesAsked = false;
 };
+
+// A mark of the system whose operator doesn't want the names that a conversion has brought to be sent.
+inline const QString kNamesRefused = "names refused";
 
 // What follows when a panel falls silent, answers again, and has told what it is.
 class PanelContact {

@@ -206,6 +206,11 @@ bool TCommunications::isEngaged() const {
   return isModemBusy() || (engine_ && std::ranges::any_of(engine_->ports(), &TPort::isLent));
 }
 
+void TCommunications::resetMigrationNamesAsked() {
+  answers_->MigrationNamesAsked = false;
+  Marks(site_.database).remove(kNamesRefused, QString::number(site_.system()));
+}
+
 void TCommunications::usbArrived(int com) {
   if (!isRunning()) return;
   for (const auto& port : engine_->ports())

@@ -35,7 +35,7 @@ class TCommunications : public PanelCommunications {
   bool isModemBusy() const override;
   bool isEngaged() const override;
   void resetMigrationSyncAsked() override { answers_->MigrationSyncAsked = OperatorAnswers::NotAsked; }
-  void resetMigrationNamesAsked() override { answers_->MigrationNamesAsked = false; }
+  void resetMigrationNamesAsked() override;
   void usbArrived(int com) override;
   void usbRemoved(int com) override;
 

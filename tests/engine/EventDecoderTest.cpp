@@ -105,7 +105,7 @@ INSTANTIATE_TEST_SUITE_P(
         Case{kPanel, 209, "0200008000", "Drova 3 (Depot) Automation Zone On Zone 2 Level 50% (128)", 71, 2},
         Case{kV8Panel, 203, "39000500", "Drova 2 User Added at RAS: Misc 57 Ras 5", 38, 5},
         Case{kV8Panel, 208, "1A000500", "Drova 2 Time Zone Added: Misc 43 Ras 5", 38, 5},
-        Case{kPanel, 254, "010200FF", "Ann: Drova 3 (Depot) Dial Attempt Fail Count 255 Comm Path 2", 68, 0},
+        Case{kPanel, 254, "010200FF", "Drova 3 (Depot) Dial Attempt Fail Count 255 Comm Path 2", 68, 0},
         Case{kPanel, 255, "1A010007", "Drova 3 (Depot) Auto Test Call Comm Path 1 User 7 (Eve Stone)", 37, 1},
         Case{kPanel, 255, "010C00", "Ann: Drova 3 (Depot) Area Changed: 12", -1, 0, true},
         Case{kPanel, 255, "C8", "Ann: Drova 3 (Depot) Drovanteer Not Responding:", 2, 16, true}));

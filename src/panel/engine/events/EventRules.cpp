@@ -92,10 +92,10 @@ const std::vector<EventRule> kPanelEvents{
 };
 
 const std::vector<EventRule> kStatusEvents{
-    {{1}, kCommPath, None, "{name}: {panel} Dial Attempt Fail Count {b8} {path b6}", Models::Drovanteer10},
-    {{0, {2, 4}, 10}, kCommPath, None, "{name}: {panel} {code} {path b6}", Models::Drovanteer10},
-    {{{5, 9}}, -1, None, "{name}: {panel} {code}", Models::Drovanteer10},
-    {{{0, 8}}, -1, None, "{name}: {panel} {code}", Models::V8},
+    {{1}, kCommPath, None, "{panel} Dial Attempt Fail Count {b8} {path b6}", Models::Drovanteer10},
+    {{0, {2, 4}, 10}, kCommPath, None, "{panel} {code} {path b6}", Models::Drovanteer10},
+    {{{5, 9}}, -1, None, "{panel} {code}", Models::Drovanteer10},
+    {{{0, 8}}, -1, None, "{panel} {code}", Models::V8},
 };
 
 const std::vector<EventRule> kSpecialEvents{

@@ -51,6 +51,7 @@ void StoredRecords::change(const std::vector<RecordChange>& changes) {
         settings += '"' + field + "\" = ?";
         values += value;
       }
+    if (change.kind == RecordChange::Update && settings.empty()) continue;
     QStringList conditions;
     for (qsizetype i = 0; i < key.size(); ++i) conditions += '"' + table.key[i] + "\" = ?";
     if (change.unconfirmed) conditions += isUnconfirmed(table);

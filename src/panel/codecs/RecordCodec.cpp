@@ -362,7 +362,7 @@ void RecordCodec::nameEvent(int event, const QString& name, CodecOutcome& outcom
 QList<int> RecordCodec::eventsOf(const Row& record) const {
   QList<int> events;
   for (const QString& field : eventFields(record))
-    if (record.has(field)) events << record.integer(field);
+    if (const int event = record.integer(field)) events << event;
   return events;
 }
 

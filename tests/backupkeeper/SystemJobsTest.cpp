@@ -151,12 +151,13 @@ TEST_F(ExportArchiveTest, UsersWhoExpiredSinceTheExportAreStillToBeCancelled) {
   EXPECT_THAT(run(importAs({2})).told,
               ElementsAre(Says("System 2 is as it was on " + exported.toString(kDateAndTime))));
   EXPECT_TRUE(isUnseen(open()->find("DROVA", {2, 1}).value_or(Row()), RecordType::User));
-  EXPECT_EQ(open()->find("MAINTENANCE", {"untimed", "2"})->text("DATA"), exported.toString(Qt::ISODate));
+  const auto lostSince = [this](int system) { return timedCommandsLostSince(*open(), system)->ends.toSecsSinceEpoch(); };
+  EXPECT_EQ(lostSince(2), exported.toSecsSinceEpoch());
   const QDateTime lastRun = exported.addSecs(3600);  // of a system 3 that was deleted for the import
   const auto database = open();
   Marks(*database).set(kMarkOfClock, "3", lastRun.toUTC().toString(Qt::ISODate));
   run(importAs({3}));
-  EXPECT_EQ(open()->find("MAINTENANCE", {"untimed", "3"})->text("DATA"), lastRun.toString(Qt::ISODate));
+  EXPECT_EQ(lostSince(3), lastRun.toSecsSinceEpoch());
 }
 
 TEST_F(ExportArchiveTest, JsonGoesToTheFileOfTheJob) {

@@ -149,7 +149,7 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
     const auto database = open();
     EXPECT_FALSE(database->exists("CMDQUE", {}) || database->exists("USERCMDS", {}));
     EXPECT_FALSE(database->find("INPUTS", {1, 1, 1}).value().boolean("TAG"));
-    EXPECT_TRUE(timedCommandsLostSince(*database));
+    EXPECT_TRUE(timedCommandsLostSince(*database, 1));
     EXPECT_TRUE(isJustRestored(*database)) << "who took the wrong backup may be no operator in it";
     for (const Row& panel : database->rows("DROVA", {1}))
       EXPECT_TRUE(isUnseen(panel, RecordType::User)) << "its users may have changed since the backup";
@@ -179,6 +179,8 @@ TEST_P(WholeDatabaseTest, WhoHasComeSinceTheBackupStaysOnTheMusterList) {
 
 // Those that the panels got at their time would bring back old cards, and users who were deleted since.
 TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
+  const int now = QDate::currentDate().year();
+  Marks(*open()).set(kMarkOfClock, "1", QDateTime::currentDateTimeUtc().toString(Qt::ISODate));
   run(backup);
   QTemporaryDir folder;
   const QString entry = server ? "morva.gbk" : "morva.db";
@@ -186,26 +188,22 @@ TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
   forge({{"FullBackup.cfg", "24/12/2020 18:00:05"}, {entry, fileContent(folder.filePath(entry))}});
   const auto lostSince = [&] {
     run(restore);
-    const LostSince lost = timedCommandsLostSince(*open()).value();
-    return std::pair(lost.time.date().year(), lost.ofPanels.value(1).value(1).date().year());
+    const LostSince lost = timedCommandsLostSince(*open(), 1).value();
+    return std::pair(lost.starts.date().year(), lost.ends.date().year());
   };
-  const auto lostWithPanelOf = [&](int mode, int active = 0) {
-    const QDateTime due = QDate(2019, 5, 1).startOfDay();
-    for (const int system : {1, 2}) {  // the second is a copy of the first
-      open()->upsert("ALRMSYS", {{"SYSTEMNO", system}, {"LIVESYSTEM", system == active}});
-      open()->upsert("DROVA", {{"SYSTEMNO", system}, {"DROVANTEERNO", 1}, {"MODE", system == 1 ? mode : 1}});
-      if (system != active)
-        open()->upsert("CMDQUE", {{"SYSTEMNO", system}, {"COMMANDID", 1}, {"DROVANO", 1}, {"SENDDATETIME", due}});
-    }
+  const auto lostWithPanelOf = [&](int mode) {
+    open()->upsert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", mode}});
+    open()->upsert("CMDQUE", {{"SYSTEMNO", 1},
+                              {"COMMANDID", 1},
+                              {"DROVANO", 1},
+                              {"SENDDATETIME", QDate(2019, 5, 1).startOfDay()}});
     return lostSince();
   };
-  const int now = QDate::currentDate().year();
-  EXPECT_EQ(lostWithPanelOf(1, 2), std::pair(now, 0)) << "the copy is active, and has sent it";
-  EXPECT_EQ(lostWithPanelOf(0), std::pair(now, 0)) << "nobody sends it to a panel out of use";
-  EXPECT_EQ(lostWithPanelOf(1), std::pair(now, 2019)) << "it was away before the backup; the others have got it";
+  EXPECT_EQ(lostWithPanelOf(0), std::pair(now, now)) << "nobody sends it to a panel out of use";
+  EXPECT_EQ(lostWithPanelOf(1), std::pair(now, 2019)) << "it was away, and still lets in whoever has expired";
   EXPECT_EQ(lostSince(), std::pair(now, 2019)) << "Morva hasn't run since the last restore";
-  open()->remove("USERS", {});
-  EXPECT_EQ(lostSince(), std::pair(2020, 0)) << "nobody knows, since this one was only made for the restore";
+  open()->remove("MAINTENANCE", {});
+  EXPECT_EQ(lostSince(), std::pair(2020, 2020)) << "nobody knows, since this one was only made for the restore";
 }
 
 TEST_P(WholeDatabaseTest, ARuinedOrMissingDatabaseIsRestored) {
@@ -413,7 +411,7 @@ TEST_F(SingleUserTest, AnOlderDatabaseNeedOnlyBeUndamaged) {
 
   EXPECT_THAT(run(restore).told, Contains(Says("24/12/2020 18:00:05")));
   EXPECT_EQ(checkDatabaseVersion(alias).stored, 1.5);
-  EXPECT_TRUE(timedCommandsLostSince(*open()));
+  EXPECT_TRUE(timedCommandsLostSince(*open(), 1));
   EXPECT_TRUE(isUnseen(open()->find("DROVA", {1, 1}).value(), RecordType::User));
 }
 
@@ -425,7 +423,7 @@ TEST_F(SingleUserTest, WithoutAnArchiveOnlyCommandsAndPastEventsGo) {
   EXPECT_EQ(name(), "Harbour");
   EXPECT_THAT(events(), ElementsAre(2));
   EXPECT_FALSE(open()->exists("CMDQUE", {}));
-  EXPECT_TRUE(timedCommandsLostSince(*open()));
+  EXPECT_TRUE(timedCommandsLostSince(*open(), 1));
 
   putFile(alias.database, QByteArray(50'000, 'x'));
   EXPECT_THAT(perform(renewWithoutArchive).error, Says("Nothing can be read"));
@@ -482,7 +480,7 @@ TEST_F(MultiUserTest, AnOlderBackupIsRestoredWhateverItLacks) {
   run(restore);
   EXPECT_EQ(name(), "Harbour");
   EXPECT_FALSE(open()->exists("CMDQUE", {}));
-  EXPECT_TRUE(timedCommandsLostSince(*open()));
+  EXPECT_TRUE(timedCommandsLostSince(*open(), 1));
 }
 
 TEST_F(MultiUserTest, WhatWasWrittenSinceTheCopyKeepsTheOldFileLive) {

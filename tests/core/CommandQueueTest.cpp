@@ -25,6 +25,7 @@ struct CommandQueueTest : testing::Test {
 };
 
 TEST_F(CommandQueueTest, KindOfCommandDecidesTheIdAndLowIdsComeFirst) {
+  addPanels({3, 4});
   EXPECT_EQ(queue.NextCommandId({.request = RequestType::Upload}), 140'000);
   EXPECT_EQ(queue.NextCommandId({.request = RequestType::Status}), 100'000);
   EXPECT_EQ(queue.NextCommandId({.request = RequestType::Arm}), 2'000);
@@ -124,6 +125,7 @@ TEST(CommandQueueOnServer, MakesRoomBetweenThoseThatWaitWithFewStatements) {
 }
 
 TEST_F(CommandQueueTest, ATimedCommandExistsOnceAndWaitsForItsTimeAndForTheOthers) {
+  addPanels({3});
   const QDateTime now = QDateTime::currentDateTime();
   const Command command{.request = RequestType::ActivateUser, .record = RecordType::User, .panel = 3, .first = 5};
   const int id = queue.AddTimedCommand(command, now.addDays(1));

@@ -256,26 +256,22 @@ TEST_F(UsersTest, APeriodAlsoHoldsAtAnHourThatSummerTimeLeavesOut) {
 
 TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   const QDate today = QDate::currentDate();
-  for (const auto& [user, end] : {std::pair(7, -20), {8, -3}, {900, 9}})
+  for (const auto& [user, end] : {std::pair(7, -20), {8, -12}, {900, 9}})
     storeUser(site, {user, withDoors({kPlain}).set("END_DATE", today.addDays(end))});
   storeUser(site, {9, withDoors({kPlain}).set("START_DATE", today.addDays(-10))});  // he may have been shut out since
   site.queue.removeAll(1);
   renewLostTimedCommands(site);
   EXPECT_THAT(queued(true), IsEmpty()) << "not without the mark";
 
-  LostSince lost = today.addDays(-10).startOfDay().addSecs(3600);
-  lost.ofPanels = {{1, {{kNewer, today.addDays(-30).startOfDay()}}}, {2, {{kPlain, today.addDays(-30).startOfDay()}}}};
-  markTimedCommandsLost(*database, lost);
-  site.session.GlobalSystemNo = 2;
+  LostSince lost = today.addDays(-9).startOfDay();
+  markTimedCommandsLost(*database, 1, lost);
+  lost.ends = today.addDays(-15).startOfDay();
+  markTimedCommandsLost(*database, 1, lost);
   renewLostTimedCommands(site);
-  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database); }));
-  EXPECT_EQ(site.system(), 2);
-  site.session.GlobalSystemNo = 1;
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
   EXPECT_THAT(queued(true),
-              testing::UnorderedElementsAre("2.7 Cancel Expired User (KVZ)", "2.9 Activate User (KVZ)",
-                                            "1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)",
-                                            "1.900 Cancel Expired User", "2.900 Cancel Expired User (KVZ)"))
-      << "panel 2 was away when 7 ended and 9 began, and so was panel 1, but of another system";
+              testing::UnorderedElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)",
+                                            "1.900 Cancel Expired User", "2.900 Cancel Expired User (KVZ)"));
 }
 
 TEST_F(UsersTest, TimedCommandsThatARepairHasLostComeBack) {
@@ -287,7 +283,7 @@ TEST_F(UsersTest, TimedCommandsThatARepairHasLostComeBack) {
   database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SENDDATETIME" IS NOT NULL AND "DROVANO" = ?)", {kNewer});
   logRepair(*database, {.oldFile = {}, .losses = {{"CMDQUE", 1}}});
   renewLostTimedCommands(site);
-  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database); }));
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
   EXPECT_THAT(queued(true), testing::UnorderedElementsAreArray(
                                 waiting + QStringList{"1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)"}));
 }
@@ -296,11 +292,6 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
   const QDate today = QDate::currentDate();
   for (const auto& [user, end] : {std::pair(6, -6), {7, -20}, {8, -3}, {900, 9}})
     storeUser(site, {user, withDoors({kPlain}).set("END_DATE", today.addDays(end))});
-  database->insert("ALARM", {{"SYSTEMNO", 1},
-                             {"ALARMNUMBER", 1},
-                             {"DROVANTEERNO", kPlain},
-                             {"ALARMDATE", today.addDays(-8).startOfDay()},
-                             {"INTERNAL", 0}});
   Marks(*database).set(kMarkOfClock, "1", today.addDays(-4).startOfDay().toUTC().toString(Qt::ISODate));
   site.queue.AddTimedCommand(
       {.request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = kPlain, .first = 6, .last = 6},
@@ -310,16 +301,13 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
                      {.target = {2}, .asOf = today.addDays(-10).startOfDay()});
   };
   ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
-  database->update("DROVA", {2, kPlain}, {{"UNSEEN", QVariant()}});  // as if it had been made on that day
   site.session.GlobalSystemNo = 2;
   renewLostTimedCommands(site);
-  EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), testing::Contains(kPlain)) << "system 1 went on with them";
-  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {"untimed"}); }));
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 2); }));
   QStringList expiring;
   for (const Row& timed : database->rows("USERCMDS", {2}))
     expiring += timed.text("DROVANO") + '.' + timed.text("DEVICENO");
-  EXPECT_THAT(expiring, ElementsAre("1.6", "1.8", "1.900", "2.8", "2.900"))
-      << "panel 1 was away when 6 ended; panel 2 was told, and he may have another end by now";
+  EXPECT_THAT(expiring, ElementsAre("1.6", "1.8", "1.900", "2.6", "2.8", "2.900")) << "a panel was away when 6 ended";
 }
 
 // One system of these panels is active, and another one later.
@@ -339,11 +327,13 @@ struct UsersOfACopy : UsersTest {
     };
     ASSERT_TRUE(runJob(database.alias(), copy).succeeded());
   }
+  void ran(int system, const QDateTime& last) {
+    Marks(*database).set(kMarkOfClock, QString::number(system), last.toUTC().toString(Qt::ISODate));
+  }
   static QDateTime ago(int days) { return QDateTime::currentDateTime().addDays(-days); }
   // Since the other one is active. What was to come within nine days has fallen due.
   void letAWeekPass() {
-    database->execute("MAINTENANCE", R"(UPDATE "MAINTENANCE" SET "DATA" = ? WHERE "KIND" = 'resting')",
-                      {ago(7).toString(Qt::ISODate)});
+    ran(1, ago(7));
     database->execute("CMDQUE", R"(UPDATE "CMDQUE" SET "SENDDATETIME" = ? WHERE "SENDDATETIME" BETWEEN ? AND ?)",
                       {ago(4), ago(7), ago(-8)});
   }
@@ -358,12 +348,8 @@ TEST_F(UsersOfACopy, WhatItHasToldThePanelsIsNotToldAgainByTheOriginal) {
   store(8, 3);
   activate(2);
   letAWeekPass();
-  constexpr int kClockIsAhead = 30;
-  database->insert("ALARM", {{"SYSTEMNO", 2},
-                             {"ALARMNUMBER", 1},
-                             {"DROVANTEERNO", kPlain},
-                             {"ALARMDATE", ago(-kClockIsAhead)},
-                             {"INTERNAL", 0}});
+  constexpr int kClockWasAhead = 30;
+  ran(2, ago(-kClockWasAhead));
   database->insert("CMDQUE", {{"SYSTEMNO", 2}, {"COMMANDID", 500'000}, {"DROVANO", kPlain}, {"SENDDATETIME", ago(5)}});
   activate(1);
   EXPECT_THAT(queued(true).filter(".7 "),
@@ -379,11 +365,11 @@ TEST_F(UsersOfACopy, WhatTheOriginalHasToldThePanelsIsNotToldAgainByACopyThatWas
   copy();
   site.session.GlobalSystemNo = 2;
   renewLostTimedCommands(site);
-  ASSERT_TRUE(comesTrue([&] { return !database->exists("MAINTENANCE", {"untimed"}); }));
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 2); }));
   EXPECT_EQ(database->rows("CMDQUE", {2}).size(), 2u);
   letAWeekPass();
   database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SYSTEMNO" = 1)");
-  Marks(*database).set(kMarkOfClock, "1", ago(0).toUTC().toString(Qt::ISODate));
+  ran(1, ago(0));
   activate(2);
   EXPECT_EQ(database->rows("CMDQUE", {2}).size(), 0u);
 }
@@ -394,7 +380,7 @@ TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {
   site.queue.removeAll(1, 0, CommandQueue::Which::Ordinary);
   deleteUser(site, 7);
   for (const char* table : {"USERS", "USERSCARDS", "USRDEINF"}) EXPECT_FALSE(database->exists(table, {1, 7})) << table;
-  EXPECT_THAT(queued(false), ElementsAre("1.7 Delete Users", "2.7 Delete Users"));
+  EXPECT_THAT(queued(false), ElementsAre("1.7 Urgent Download of User", "1.7 Delete Users", "2.7 Delete Users"));
   EXPECT_THAT(queued(true), ElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)"));
   EXPECT_EQ(database->rows("USERCMDS", {1}).size(), 2u);
   EXPECT_EQ(statusOf(database->rows("USRJRNL", {1, 7}).back()), UserStatus::Void);
@@ -488,6 +474,7 @@ TEST_F(UsersTest, CardsOfARemovedPanelBecomeVoidEachTime) {
 // The others would wait for a call to each panel behind a modem.
 TEST_F(UsersTest, OfAllPanelsCompletionsTheFirstServesForAll) {
   database->upsert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"STATUS", "1"}, {"TAG", true}});
+  database->upsert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 8}, {"STATUS", "1"}, {"TAG", false}});
   for (const int panel : {kPlain, kNewer})
     site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = panel});
   completeUserUpload(site, site.queue.next(1, {kNewer}, QDateTime::currentDateTime()).value());
@@ -532,6 +519,39 @@ TEST_F(UsersTest, AnotherCardLetsInWhoWasLostAndTheOldOneOpensNowhere) {
   const Row inOtherFormat = cardOfNumbers(panel(kUnused), "12", "10").set("STATUS", int(CardStatus::Active));
   save({}, {{kNewer, inOtherFormat}, {kUnused, inOtherFormat}});
   EXPECT_EQ(save({}, {{kNewer, numbered(12, 10)}}), "10 10 Lost Active 1") << "it is the same one";
+}
+
+TEST_F(UsersTest, WhoeverAPanelAlreadyHadExpiresThereToo) {
+  storeUser(site, {7, withDoors({kPlain}).set("END_DATE", QDate(2050, 1, 1))});
+  storeUser(site, {8, withDoors({kPlain}).set("START_DATE", QDate(2050, 1, 1))});
+  database->update("USERS", {1, 8}, {{"START_DATE", QDate(2020, 1, 1)}});  // due, but the panel is away
+  site.queue.removeAll(1, kNewer);                                         // as of one that was just added
+  moveTimedCommands(site, 8);                                              // an upload has brought that start
+  markTimedCommandsLost(*database, 1, QDateTime::currentDateTime());
+  site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = kNewer});
+  completeUserUpload(site, site.queue.next(1, {kNewer}, QDateTime::currentDateTime()).value());
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
+  EXPECT_THAT(queued(true),
+              ElementsAre("1.7 Cancel Expired User", "1.8 Activate User", "2.7 Cancel Expired User (KVZ)"));
+
+  // Another panel has been away since yesterday, or Morva ended.
+  const QStringList before = queued(true);
+  const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+  storeUser(site, {9, withDoors({kPlain}).set("START_DATE", QDate::currentDate()).set("STATUS", "4")});
+  markTimedCommandsLost(*database, 1, yesterday);
+  renewLostTimedCommands(site);
+  EXPECT_THAT(panelsWithUnseen(site, {{RecordType::User}}), IsEmpty());
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
+  EXPECT_EQ(queued(true), before) << "nobody lets in again who was made Expired meanwhile";
+}
+
+TEST_F(UsersTest, AStartIsAWaitingChangeOnlyWhenItIsDue) {
+  for (const int days : {1, -1}) {
+    site.queue.AddTimedCommand(
+        {.request = RequestType::ActivateUser, .record = RecordType::User, .panel = kPlain, .first = 7, .last = 7},
+        QDateTime::currentDateTime().addDays(days));
+    EXPECT_EQ(site.queue.isChangeWaiting(1, RecordType::User, kPlain, 7), days < 0);
+  }
 }
 
 }  // namespace

@@ -82,7 +82,7 @@ TEST_F(EmbeddedUpdateTest, AfterARestoreTheUsersOfThePanelsCountAsNotUploaded) {
   sql({"INSERT INTO DROVA (SYSTEMNO, DROVANTEERNO) VALUES (1, 1)"});
   {
     TMyDatabase restored(site);
-    markTimedCommandsLost(restored, QDateTime::currentDateTime());
+    noteRestore(restored);
   }
   ASSERT_EQ(update(), Result::Updated) << errors;
   EXPECT_TRUE(isUnseen(TMyDatabase(site).find("DROVA", {1, 1}).value(), RecordType::User));
@@ -111,7 +111,7 @@ TEST_F(EmbeddedUpdateTest, UsersWhomAnOlderVersionHasUploadedExpireAtAllPanels) 
   TDataModule1 running{updated, shell};
   running.session.GlobalSystemNo = 1;
   renewLostTimedCommands(running);
-  EXPECT_TRUE(comesTrue([&] { return !updated.exists("MAINTENANCE", {}); }));
+  EXPECT_TRUE(comesTrue([&] { return !timedCommandsLostSince(updated, 1); }));
   EXPECT_THAT(answer("SELECT DEVSTRTNO, SENDDATETIME FROM CMDQUE"), ElementsAre("7 2090-01-01 00:00:00.000"));
 }
 

@@ -245,21 +245,14 @@ TEST_F(NetworkFaults, ADownloadGoesOnWhenThePanelIsBackThatFellSilentInTheMiddle
   areas.DownloadAll(3);
   areas.Upload(3, 0, 1, 1);
   ASSERT_TRUE(comesTrue([&] { return failed().size() == 3; }));
-  EXPECT_EQ(failed().filter("will be sent later with ").size(), 1);
-  for (const int user : {7, 8})
-    database->insert("USERS",
-                     {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"FIRST_NAME", "Ann"}, {"GROUPS", QByteArray(6, 0)}});
+  EXPECT_EQ(failed().filter("change(s) will be sent later. Until then whoever they shut out").size(), 1);
   areas.Download(3, 0, 1, 1);  // said already
-  DownloadUsers(site, 3, 7, 8);
-  ASSERT_TRUE(comesTrue([&] { return failed().size() == 5; }));
-  EXPECT_THAT(failed()[3].toStdString(), HasSubstr("will be sent later. Until then user 7 (Ann) keeps the old access"));
-  EXPECT_THAT(failed()[4].toStdString(), HasSubstr("user 8 (Ann)"));
   const int timeOuts = communications.SaveState().front().timeOuts;
   ASSERT_TRUE(comesTrue([&] { return communications.SaveState().front().timeOuts > timeOuts + 5; }));
   panel.comeBack();
   ASSERT_TRUE(isSettled(3));
   for (int area = 1; area <= kAreas; ++area) EXPECT_TRUE(panel.records().find(kAreaCode, area)) << area;
-  EXPECT_EQ(failed().size(), 5);
+  EXPECT_EQ(failed().size(), 3);
 }
 
 // Its site would be unguarded for good.
@@ -275,7 +268,7 @@ TEST_F(NetworkFaults, ARecordThatRestartsThePanelIsGivenUp) {
   });
   TCommand(site, RecordType::Area).DownloadAll(3);
   ASSERT_TRUE(comesTrue([&] {
-    if (communications.engine()->panel(3)->toldToWait) panel.comeBack();
+    if (communications.engine()->panel(3)->isToldToWait) panel.comeBack();
     return site.queue.count(1) == 0 || restarts > 10;
   }));
   EXPECT_EQ(restarts, 4);

@@ -241,7 +241,7 @@ TEST_F(TableRepairTest, ClearsTheQueuesOfAllSystems) {
   database.reopen();
   EXPECT_FALSE(database->exists("CMDQUE", {}));
   EXPECT_FALSE(database->exists("USERCMDS", {}));
-  EXPECT_TRUE(timedCommandsLostSince(*database)) << "or no user's end would come";
+  EXPECT_TRUE(timedCommandsLostSince(*database, 1)) << "or no user's end would come";
 }
 
 TEST_F(TableRepairTest, SavesAndClearsItsLog) {

@@ -503,7 +503,7 @@ TEST_F(ShellLifeTest, WindowsStayWhileADialogGoesOnWorking) {
 TEST_F(ShellLifeTest, TimedCommandsAreQueuedAgainAfterARestore) {
   markTimedCommandsLost(*database, QDateTime::currentDateTime());
   open();
-  EXPECT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database); }));
+  EXPECT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
 }
 
 TEST_F(ShellLifeTest, DefaultSystemThatIsGoneGivesWayToTheLiveOne) {

@@ -274,7 +274,9 @@ void Course::copy(CopiedRows& rows, const Tables& tables, const SystemWork::Copy
     unmark();
     SystemWork::checkTarget(database_, place_);
     database_.insert(place_.table(), rows.ownRow());
-    if (!place_.isPanel()) markTimedCommandsLost(marks_, place_.system, copy.asOf);
+    if (!place_.isPanel())
+      markTimedCommandsLost(database_, place_.system,
+                            std::max(copy.asOf, lastRun(marks_, place_.system).value_or(copy.asOf)));
   });
   runOrErase();
 }

@@ -103,12 +103,9 @@ void CommunicationsClaim::noteActivation(int system) try {
   const bool isNoted = activation && activation->data.toInt() == system;
   const bool isLive = site_.database.find("ALRMSYS", {system}).value_or(Row()).boolean("LIVESYSTEM");
   if (isLive && !isNoted) {
-    forgetTimedCommandsOfRest(site_, system);
+    dropTimedCommandsToldElsewhere(site_, system);
     // It gives them other users from now on.
-    for (const int other : systemsWithSamePanels(site_.database, system)) {
-      forgetUsersOfPanels(site_.database, other);
-      noteRest(marks_, other);
-    }
+    for (const int other : systemsWithSamePanels(site_.database, system)) forgetUsersOfPanels(site_.database, other);
     marks_.set(kActivation, {}, QString::number(system));
   }
   if (!isLive && isNoted) marks_.remove(kActivation);

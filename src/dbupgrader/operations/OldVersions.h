@@ -10,6 +10,8 @@ void FlushBlankUserImages(UpdateContext& context, TMyDatabase& database);
 
 inline constexpr double kFirstWithUnseen = 2.55;
 
+inline constexpr double kFirstWithMarkOfLostCommands = 2.56;
+
 inline constexpr double kFirstWithCardPins = 2.5;
 void CopyPinCodesToCards(UpdateContext& context, TMyDatabase& database);
 void LoadInputHelpDocs(UpdateContext& context, TMyDatabase& database);

@@ -27,13 +27,15 @@ void runGroups(UpdateContext& context, TMyDatabase& database, const TConfig& con
   }
 }
 
-// Earlier versions kept no note of what was never uploaded. And their uploads queued no starts and ends of users: where
-// panels can't be told the dates, nobody would expire.
+// Earlier versions kept no note of what was never uploaded.
 void makeUpForUploads(UpdateContext&, TMyDatabase& database) {
   forgetNeverUploaded(database);
-  if (timedCommandsLostSince(database)) return;  // after a restore all are queued anew
-  for (const Row& system : database.select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS" WHERE "LIVESYSTEM" = 'T')"))
-    markTimedCommandsLost(database, system.integer("SYSTEMNO"));
+}
+
+// Earlier versions queued none for what an upload brought, or noted in another way that some were lost: where panels
+// can't be told the dates, nobody would expire.
+void lookForTimedCommands(UpdateContext&, TMyDatabase& database) {
+  markTimedCommandsLost(database, QDateTime::currentDateTime());
 }
 
 void runStepsForOldVersions(UpdateContext& context, TMyDatabase& database) {
@@ -42,6 +44,7 @@ void runStepsForOldVersions(UpdateContext& context, TMyDatabase& database) {
   if (context.flushesImages) step(FlushBlankUserImages);
   context.showOverall(95);
   if (context.currentVersion < kFirstWithUnseen) step(makeUpForUploads);
+  if (context.currentVersion < kFirstWithMarkOfLostCommands) step(lookForTimedCommands);
   if (context.currentVersion >= kFirstWithCardPins) return;
   step(CopyPinCodesToCards);
   step(LoadInputHelpDocs);
@@ -68,7 +71,7 @@ void updateContents(UpdateContext& context, TMyDatabase& database) {
     addMissingShippedRows(database, ReadConfigVersion(database) != context.updates.target);
     runGroups(context, database, *config);
     runStepsForOldVersions(context, database);
-    if (timedCommandsLostSince(database)) forgetUsersOfPanels(database);  // a restored old backup can't say that
+    if (isJustRestored(database)) forgetUsersOfPanels(database);  // a restored old backup can't say that
     context.showOverall(98);
     recordVersion(context, database, *config);
     context.stopIfAsked();

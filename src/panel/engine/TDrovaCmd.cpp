@@ -575,7 +575,7 @@ void TDrovaCmd::addStartsAndEnds(int panel, const std::vector<RecordChange>& upl
     hasNewDates = true;
   }
   addLackingTimedCommands(engine_.site, panel, users);
-  if (hasNewDates) markTimedCommandsLost(engine_.site);
+  if (hasNewDates) markTimedCommandsLost(engine_.site.database, engine_.system, QDateTime::currentDateTime());
 }
 
 void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {

@@ -46,28 +46,16 @@ QString makeKeepFolder(const QString& beside) {
   return dated;
 }
 
-// The timed commands that panels in use haven't got. All others would come to them a second time, with the cards and
-// dates of the backup: they would let in whoever was deleted since, and shut out whoever was given a later end. Where
-// Morva hasn't run since an earlier restore, those are missing that this one lost. What waits in an inactive system,
-// the active one has told the panels that both have, as a copy and its original do.
-LostSince unsentSince(const DatabaseAlias& alias, const QDateTime& made) try {
-  if (!checkDatabaseVersion(alias).stored) return made;
+// The timed commands that the site has told since the backup would come a second time, with the dates of then: they
+// would let in whoever was deleted since.
+LostSince untoldSince(const DatabaseAlias& alias, const QDateTime& made) try {
+  LostSince untold = made;
+  if (!checkDatabaseVersion(alias).stored) return untold;
   TMyDatabase database(alias);
-  if (!database.exists("USERS", {})) return made;  // it was only made for the restore
-  LostSince lost = timedCommandsLostSince(database).value_or(QDateTime::currentDateTime());
-  int active = 0;
-  for (const Row& system : database.select("ALRMSYS", R"(SELECT "SYSTEMNO", "LIVESYSTEM" FROM "ALRMSYS")")) {
-    const int number = system.integer("SYSTEMNO");
-    lost.ofPanels[number].insert(lackingSince(database, lost.time, number));
-    if (system.boolean("LIVESYSTEM")) active = number;
-  }
-  const Rows told = panels(database, active, 0, PanelUse::InUse);
-  for (const int other : systemsWithSamePanels(database, active)) {
-    for (const Row& panel : told) lost.ofPanels[other].remove(panel.integer("DROVANTEERNO"));
-    lost.ofPanels[other].insert(lost.ofPanels.value(active));
-  }
-  lost.time = std::max(made, lost.time);
-  return lost;
+  for (const Row& system : database.rows("ALRMSYS"))
+    if (const auto told = toldUntil(database, system.integer("SYSTEMNO")); told && told->starts > untold.starts)
+      untold = *told;
+  return untold;
 } catch (const DatabaseError&) {
   return made;
 }
@@ -122,8 +110,7 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   RoomNeeded room;
   room.add(keepIn, looseFiles.replacedBytes());
   room.add(dataFolder(), looseFiles.unpackedBytes());
-  const LostSince lostSince = unsentSince(run.alias(), made.isValid() ? made : QDateTime::currentDateTime());
-  edition->prepare(copy, lostSince, keepIn, room);
+  edition->prepare(copy, untoldSince(run.alias(), made.isValid() ? made : QDateTime::currentDateTime()), keepIn, room);
   run.worker().stopIfCancelled();
 
   const MainProgramKeptOut keptOut(run);

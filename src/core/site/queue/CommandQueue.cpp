@@ -390,13 +390,13 @@ CommandQueue::Heads& CommandQueue::heads(int system) {
                                              AND "C"."DROVANO" = "P"."DROVANTEERNO"
                                              ORDER BY "C"."SYSTEMNO", "C"."DROVANO", "C"."COMMANDID")",
                                           1);
-  heads_.emplace();
+  Heads heads;
   for (const Row& row : database_.select(
            "CMDQUE",
            QString(R"(SELECT "DROVANTEERNO", (%1) AS "COMMANDID" FROM "DROVA" "P" WHERE "SYSTEMNO" = ?)").arg(first),
            {system}))
-    if (const int id = row.integer("COMMANDID"); id != 0) (*heads_)[row.integer("DROVANTEERNO")].id = id;
-  return *heads_;
+    if (const int id = row.integer("COMMANDID"); id != 0) heads[row.integer("DROVANTEERNO")].id = id;
+  return heads_.emplace(std::move(heads));
 }
 
 std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::vector<int>& wanted) {
@@ -503,16 +503,16 @@ std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vect
 
 std::set<int>& CommandQueue::panelsWithDue(int system, const QDateTime& now) {
   if (due_ && due_->since <= now && !(due_->until.isValid() && due_->until <= now)) return due_->panels;
-  due_ = {.since = now};
+  Due due{.panels = {}, .since = now, .until = {}};
   for (const Row& row : database_.select(
            "CMDQUE", R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" <= ?)",
            {system, now}))
-    due_->panels.insert(row.integer("DROVANO"));
+    due.panels.insert(row.integer("DROVANO"));
   const QString next = R"(SELECT "SENDDATETIME" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ?
                           ORDER BY "SYSTEMNO", "SENDDATETIME")";
   for (const Row& row : database_.select("CMDQUE", database_.limited(next, 1), {system, now}))
-    due_->until = row.dateTime("SENDDATETIME");
-  return due_->panels;
+    due.until = row.dateTime("SENDDATETIME");
+  return due_.emplace(std::move(due)).panels;
 }
 
 std::optional<QueuedCommand> CommandQueue::find(int system, int id) {
@@ -583,20 +583,24 @@ void CommandQueue::removeUserCompletions(int system) {
   rowsChanged();
 }
 
-void CommandQueue::removeDue(int system, int panel, const QDateTime& after, const QDateTime& until, int otherSystem) {
-  const QString due = R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "SENDDATETIME" > ? AND "SENDDATETIME" <= ?
-                         AND EXISTS (SELECT "DEVICENO" FROM "USRJRNL" "J" WHERE "J"."SYSTEMNO" = ?
-                                     AND "J"."DEVICENO" = "CMDQUE"."DEVSTRTNO"))";
-  const QVariantList place{system, panel}, values = place + QVariantList{after, until, otherSystem};
-  const QString ofPanel = R"( WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND )";
+void CommandQueue::removeDue(int system, int otherSystem, const QDateTime& after, const QDateTime& until) {
+  const QString due = R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ? AND "SENDDATETIME" <= ?
+      AND EXISTS (SELECT 1 FROM "USRJRNL" "O" WHERE "O"."SYSTEMNO" = ? AND "O"."DEVICENO" = "CMDQUE"."DEVSTRTNO")
+      AND EXISTS (SELECT 1 FROM "DROVA" "O" WHERE "O"."SYSTEMNO" = ? AND "O"."DROVANTEERNO" = "CMDQUE"."DROVANO"
+                  AND "O"."MODE" > 0)
+      AND NOT EXISTS (SELECT 1 FROM "CMDQUE" "O" WHERE "O"."SYSTEMNO" = ? AND "O"."DROVANO" = "CMDQUE"."DROVANO"
+                      AND "O"."SENDDATETIME" <= ?))";
+  const QVariantList values{system, after, until, otherSystem, otherSystem, otherSystem, until};
   Transaction transaction(database_);
   for (const QString field : {"START_CMD_ID", "END_CMD_ID"})
-    database_.execute("USERCMDS",
-                      QString(R"(UPDATE "USERCMDS" SET "%1" = NULL %2 "%1" IN (SELECT "COMMANDID" FROM %3))")
-                          .arg(field, ofPanel, due),
-                      place + values);
-  database_.execute(
-      "USERCMDS", R"(DELETE FROM "USERCMDS")" + ofPanel + R"("START_CMD_ID" IS NULL AND "END_CMD_ID" IS NULL)", place);
+    database_.execute(
+        "USERCMDS",
+        QString(R"(UPDATE "USERCMDS" SET "%1" = NULL WHERE "SYSTEMNO" = ? AND "%1" IN (SELECT "COMMANDID" FROM %2))")
+            .arg(field, due),
+        QVariantList{system} + values);
+  database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "START_CMD_ID" IS NULL
+                                   AND "END_CMD_ID" IS NULL)",
+                    {system});
   database_.execute("CMDQUE", "DELETE FROM " + due, values);
   transaction.commit();
   rowsChanged();

@@ -95,8 +95,8 @@ class CommandQueue : public QObject {
   void removeAll(int system, int panel = 0, Which which = Which::All);
   // Of an upload that one of them has completed for all. Behind a modem each would wait for a call.
   void removeUserCompletions(int system);
-  // Timed commands of a panel that fell due in this time, about users whom another system knows too.
-  void removeDue(int system, int panel, const QDateTime& after, const QDateTime& until, int otherSystem);
+  // Timed commands that fell due in this time, which another system has told the same panels about the same users.
+  void removeDue(int system, int otherSystem, const QDateTime& after, const QDateTime& until);
 
   // Removes a queue of any length, in steps. What waits now is no longer sent; what comes meanwhile stays.
   void clear(int system, Which which);

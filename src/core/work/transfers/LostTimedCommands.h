@@ -1,57 +1,47 @@
 #pragma once
 
 #include <QDateTime>
-#include <QHash>
 #include <optional>
 
 class Marks;
 class TMyDatabase;
 struct TDataModule1;
 
-// What fell due later is still to be sent. Panels that were away have a moment of their own, as have those of systems
-// that weren't active.
+// Panels that can't be told a user's dates get a timed command for his start and one for his end. The dates are the
+// truth: where some of these commands are lost, or were never made, a mark says since when, and the main program queues
+// what the dates ask for. A restore, a repair, a copy and an upload of users leave such a mark, in CONFIG, which every
+// version of the database has.
 struct LostSince {
-  LostSince(const QDateTime& time) : time(time) {}
+  LostSince(const QDateTime& time) : starts(time), ends(time) {}
 
-  QDateTime time;
-  QHash<int, QHash<int, QDateTime>> ofPanels;  // by system and panel
+  QDateTime starts, ends;
 };
 
-// A database that comes back without its command queue has lost the users' timed starts and ends too, and nobody would
-// expire. So it carries a mark, in CONFIG, which every version has.
+// Of one system, or of all; the earlier time counts.
+void markTimedCommandsLost(TMyDatabase& database, int system, const LostSince& since);
 void markTimedCommandsLost(TMyDatabase& database, const LostSince& since);
-std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database);  // nothing without the mark
+std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database, int system);  // nothing without the mark
 
 // The same where a repair, or whoever emptied the queue, has cost some of them while nothing was sent.
 void markTimedCommandsLostAtRest(TMyDatabase& database);
 
-// The mark also tells that a restore has left it. Then nobody has logged in to the main program since.
+// A restore notes itself until somebody has logged in to the main program.
 void noteRestore(TMyDatabase& database);
 bool isJustRestored(TMyDatabase& database);
 
-// For each panel in use that hasn't got all timed commands that fell due until then: the second before the oldest it
-// lacks.
-QHash<int, QDateTime> lackingSince(TMyDatabase& database, const QDateTime& until, int system);
-
-// The same for one system, which was copied or imported. What fell due while an earlier one of its number still ran was
-// sent by that, and may have been changed since.
-void markTimedCommandsLost(Marks& marks, int system, const QDateTime& since);
-
 // Of each system: when it last ran, to the hour, in UTC. It outlasts the system.
 inline const QString kMarkOfClock = "clock";
+std::optional<QDateTime> lastRun(Marks& marks, int system);
+std::optional<QDateTime> lastRun(TMyDatabase& database);  // of any
 
-// The same for the current system, where an upload of users has brought dates that its other panels weren't sent.
-void markTimedCommandsLost(TDataModule1& site);
-void markTimedCommandsLost(TMyDatabase& database, int system);
+// What fell due before has been told by this system. But a panel that was away still lets in whoever has expired since.
+// Nothing when the system never ran.
+std::optional<LostSince> toldUntil(TMyDatabase& database, int system);
 
-// While another system with the same panels is active, that one tells them its users' starts and ends. Once this one is
-// active again, what fell due meanwhile isn't sent: it may have been changed there. But panels that were away get it,
-// and so do all of whom that system never knew.
-void noteRest(Marks& marks, int system);  // the other one is active from now on
-void forgetTimedCommandsOfRest(TDataModule1& site, int system);
-
-// For the main program, at its start and when the system changes. It queues them anew, for all systems where it finds
-// the database's mark, and for the current one where it finds that one's. That goes on in steps while the site lives,
-// and last removes the mark. A failure is told, and leaves the mark for the next start. Where a copy has rested since
-// an earlier day, the users of its panels are unknown from now on.
+// For the main program, at its start and when the current system changes. Goes on in steps while the site lives, and
+// last removes the mark. A failure is told, and leaves the mark for the next start.
 void renewLostTimedCommands(TDataModule1& site);
+
+// Before a system becomes active. What fell due while another one with the same panels was active isn't sent: that one
+// has told it, perhaps with later dates.
+void dropTimedCommandsToldElsewhere(TDataModule1& site, int system);

@@ -55,8 +55,8 @@ const std::array kTimedCommands{TimedCommand{"START_CMD_ID", activationDue, "Act
 
 class Download {
  public:
-  explicit Download(TDataModule1& site, const QDateTime& now = QDateTime::currentDateTime(), bool sendsUsers = true)
-      : site_(site), system_(site.system()), now_(now), sendsUsers_(sendsUsers) {}
+  explicit Download(TDataModule1& site, const LostSince& since = QDateTime::currentDateTime(), bool sendsUsers = true)
+      : site_(site), system_(site.system()), since_(since), sendsUsers_(sendsUsers) {}
 
   bool run(int panel, int first, int last);
   std::vector<UserPanel> userPanels(const Rows& panels) const;
@@ -69,12 +69,12 @@ class Download {
  private:
   std::vector<UserPanel> idlePanelsWithTimedCommands(int first, int last) const;
   void rememberTimedUsers(const std::vector<UserPanel>& panels, const Rows& users);
-  bool isAhead(const QDateTime& due, const Row& user) const;
+  bool isAhead(const TimedCommand& timed, const QDateTime& due, const Row& user) const;
   void updateTimedCommands(const UserPanel& panel, const Row& user);
 
   TDataModule1& site_;
   const int system_;
-  const QDateTime now_;
+  const LostSince since_;
   const bool sendsUsers_;                     // beside their timed commands
   std::set<std::pair<int, int>> timedUsers_;  // panel and user that have a row in USERCMDS
 };
@@ -140,8 +140,8 @@ void Download::removeTimed(int id, int panel, int user) {
 
 // The computer that talks to the panels may be behind this one. It would let him in until an end that is over here, and
 // nobody would tell the panels when it is over there.
-bool Download::isAhead(const QDateTime& due, const Row& user) const {
-  return now_ < due ||
+bool Download::isAhead(const TimedCommand& timed, const QDateTime& due, const Row& user) const {
+  return (timed.request == RequestType::ActivateUser ? since_.starts : since_.ends) < due ||
          (statusOf(user) == UserStatus::Active && QDateTime::currentDateTime() < due.addSecs(kClocksDiffer));
 }
 
@@ -160,7 +160,7 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
     // An expiry that still waits for its panel stays: the panel may never answer this download. So does a start without
     // a download.
     const bool stillWaits = idBefore != 0 && (!sendsUsers_ || timed.request == RequestType::DownloadUserExpiry);
-    if (due.isValid() && (isAhead(due, user) || stillWaits))
+    if (due.isValid() && (isAhead(timed, due, user) || stillWaits))
       id = site_.queue.AddTimedCommand({.request = panel.hasMemoryModule ? timed.requestKvz : timed.request,
                                         .record = RecordType::User,
                                         .panel = panel.number,
@@ -289,9 +289,8 @@ bool TimedCommandsOfAll::takeNextUsers() {
   if (users.empty()) return false;
   const bool isAnyoneExpired =
       std::ranges::any_of(users, [](const Row& user) { return statusOf(user) == UserStatus::Expired; });
-  QDateTime since = since_;
-  for (const QDateTime& ofPanel : std::as_const(sinceOfPanels_)) since = std::min(since, ofPanel);
-  if (std::ranges::any_of(users, [&](const Row& user) { return since < startOf(user) || since < endOf(user); }))
+  const auto isMeant = [this](const Row& user) { return since_.starts < startOf(user) || since_.ends < endOf(user); };
+  if (std::ranges::any_of(users, isMeant))
     for (const UserPanel& panel : download.panelsInUse(0))
       if (!panel.isToldPeriod || isAnyoneExpired) panels_ += panel.number;
   first_ = last_ + 1;
@@ -302,12 +301,11 @@ bool TimedCommandsOfAll::takeNextUsers() {
 // Each piece reads its users anew: they may have been edited since the last.
 bool TimedCommandsOfAll::queueMore() {
   if (panels_.isEmpty()) return takeNextUsers();
-  Download download(*site_, sinceOfPanels_.value(panels_.first(), since_));
+  Download download(*site_, since_);
   Rows users = download.users(first_, last_);
-  if (wereEditedSince_)
-    for (Row& user : users)
-      if (statusOf(user) == UserStatus::Expired && startOf(user) <= QDateTime::currentDateTime())
-        user.setNothing("START_DATE");
+  for (Row& user : users)
+    if (statusOf(user) == UserStatus::Expired && startOf(user) <= QDateTime::currentDateTime())
+      user.setNothing("START_DATE");  // he may be meant to stay so
   for (const UserPanel& panel : download.panelsInUse(panels_.first())) download.addLackingTimedCommands(panel, users);
   panels_.removeFirst();
   return true;

@@ -1,7 +1,8 @@
 #pragma once
 
-#include <QDateTime>
-#include <QHash>
+#include <QList>
+
+#include "core/work/transfers/LostTimedCommands.h"
 
 class CommandCount;
 struct Command;
@@ -13,8 +14,8 @@ struct TDataModule1;
 // False when they weren't queued, which has been told. Inside a transaction a database error is the caller's.
 bool DownloadUsers(TDataModule1& site, int panel, int first, int last);
 
-// For a panel on which he has just lost a card, a PIN, a group or his term. It goes among the controls, and is only ever a
-// second command: the first keeps its place in the queue, so the panel ends up as it would have without.
+// For a panel on which he has just lost a card, a PIN, a group or his term. It goes among the controls, and is only
+// ever a second command: the first keeps its place in the queue, so the panel ends up as it would have without.
 Command urgentDownload(int user, int panel);
 
 // A piece for Steps that sends the users who have a start or an end, from this number on; false after the last. A
@@ -27,14 +28,11 @@ void removeTimedCommands(TDataModule1& site, int user);
 void addLackingTimedCommands(TDataModule1& site, int panel, const QList<int>& users);
 void moveTimedCommands(TDataModule1& site, int user);  // those that there are, after an upload has brought other dates
 
-// The timed commands alone, for every panel in use, as all users' dates ask for them now; as after a restore, in
-// pieces. What fell due after `since` is queued too, and so goes at once; panels that were away may have a moment of
-// their own. But where users were edited since then, whoever is Expired after his start may be meant to.
+// The timed commands that panels in use lack, as all users' dates ask for them now, in pieces. What fell due since the
+// given times is queued too, and so goes at once.
 class TimedCommandsOfAll {
  public:
-  TimedCommandsOfAll(TDataModule1& site, const QDateTime& since, const QHash<int, QDateTime>& sinceOfPanels = {},
-                     bool wereEditedSince = false)
-      : site_(&site), since_(since), sinceOfPanels_(sinceOfPanels), wereEditedSince_(wereEditedSince) {}
+  TimedCommandsOfAll(TDataModule1& site, const LostSince& since) : site_(&site), since_(since) {}
 
   bool queueMore();  // inside a transaction; false after the last
 
@@ -42,9 +40,7 @@ class TimedCommandsOfAll {
   bool takeNextUsers();
 
   TDataModule1* site_;
-  QDateTime since_;
-  QHash<int, QDateTime> sinceOfPanels_;
-  bool wereEditedSince_;
+  LostSince since_;
   int first_ = 0, last_ = 0;  // user numbers
   QList<int> panels_;         // that still wait for these users
 };

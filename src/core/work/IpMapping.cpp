@@ -23,9 +23,9 @@ Rows passThroughPanels(TMyDatabase& database, int system) {
 }
 
 // Lives until it has told how it went.
-class Transfer : public QObject {
+class TextForPort : public QObject {
  public:
-  Transfer(const Row& port, const QByteArray& text, int rest, std::function<void(const QString&)> done)
+  TextForPort(const Row& port, const QByteArray& text, int rest, std::function<void(const QString&)> done)
       : rest_(std::clamp(rest, 0, kLongestRest)), done_(std::move(done)) {
     port_.setPortName(comPortDevice(comNumber(port)));
     port_.setBaudRate(baudRate(port));
@@ -80,7 +80,7 @@ QByteArray ipMapping(TMyDatabase& database, int system) {
 void SendIpMapping(TMyDatabase& database, int system, int rest, std::function<void(const QString& error)> done) {
   for (const Row& panel : passThroughPanels(database, system))
     if (const auto port = database.find("PORTS", {system, panel.value("PORT")}); port && comNumber(*port) > 0) {
-      new Transfer(*port, ipMapping(database, system), rest, std::move(done));
+      new TextForPort(*port, ipMapping(database, system), rest, std::move(done));
       return;
     }
   done("No panel behind the pass-through interface has a serial port");

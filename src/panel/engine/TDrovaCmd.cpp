@@ -29,15 +29,15 @@ constexpr int kNamesTold = 100;
 constexpr std::chrono::milliseconds kLongestTurn{10};
 constexpr int kFailedLineLength = 255;
 const QString kUnanswered = "Max Retries all failed";
-constexpr int kClocksDiffer = 26 * 3600;  // seconds, at most: panels may stand in any time zone
-constexpr int kUntilClocksAreTold = 10;   // seconds; after a power cut there may be hundreds
-constexpr int kLongestData = 255;         // after the command byte: a frame has one byte for the length
+constexpr int kMostTimeZonesDiffer = 26 * 3600;  // seconds, at most: panels may stand in any time zone
+constexpr int kUntilClocksAreTold = 10;          // seconds; after a power cut there may be hundreds
+constexpr int kLongestData = 255;                // after the command byte: a frame has one byte for the length
 
 constexpr quint8 kNodeReply = 0x7A;
-constexpr quint8 kVersionReply = 0x24;
+constexpr quint8 kVersionAnswer = 0x24;
 constexpr quint8 kReaderReply = 0x16;
 constexpr quint8 kTimeReply = 0x18;
-constexpr quint8 kDeviceAnswered = 0x6F;  // one behind the panel, in place of an acknowledgement
+constexpr quint8 kAnsweredFromBehind = 0x6F;  // one behind the panel, in place of an acknowledgement
 
 bool isOneOf(RequestType request, std::initializer_list<RequestType> types) {
   return std::ranges::find(types, request) != types.end();
@@ -63,7 +63,7 @@ bool isState(const Command& command) {
 
 // The answer to an earlier request may have been long under way.
 bool isLate(const Command& command, quint8 reply, const CodecOutcome& outcome) {
-  if (!outcome.understood) return reply != kDeviceAnswered || isUpload(command.request);
+  if (!outcome.understood) return reply != kAnsweredFromBehind || isUpload(command.request);
   if (!isQuestion(command)) return !outcome.changes.empty();
   return isUpload(command.request) && outcome.lastDevice > 0 && outcome.lastDevice < command.first;
 }
@@ -335,7 +335,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   if (!isDoubtful) exchange.panel->withoutData = 0;
   log(command)("A RESPONSE %1: %2 to %3 ", outcome.understood ? "TRUE" : "FALSE", outcome.lastDevice, command.last);
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
-  if (frame.command == kVersionReply) exchange.panel->ApplyVersionReply(frame.data);
+  if (frame.command == kVersionAnswer) exchange.panel->ApplyVersionReply(frame.data);
   if (frame.command == kTimeReply)
     clockShows(command.panel, DecodePanelTime1990(ByteReader(frame.data).number(4).value_or(0)));
   if (frame.command == kReaderReply) exchange.panel->reader = outcome.statusReplies.value(0);
@@ -358,7 +358,8 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
 // people be turned away whose time hasn't come there.
 void TDrovaCmd::clockShows(int panel, const QDateTime& time) {
   engine_.events.clockShows(panel, time);
-  if (std::abs(time.secsTo(QDateTime::currentDateTime())) <= kClocksDiffer) return void(wrongClocks_.erase(panel));
+  if (std::abs(time.secsTo(QDateTime::currentDateTime())) <= kMostTimeZonesDiffer)
+    return void(wrongClocks_.erase(panel));
   if (!wrongClocks_.insert(panel).second) return;
   if (untoldClocks_.empty())
     QTimer::singleShot(kUntilClocksAreTold * engine_.options.timings.second, &engine_, [this] { tellWrongClocks(); });

@@ -15,7 +15,7 @@ namespace {
 constexpr int kBetweenTransfers = 60;  // milliseconds; other writers get their turn
 constexpr std::chrono::seconds kLookEvery{3};
 constexpr const char* kName = "Transfers";
-const QString kMark = "transfer";  // while one is queued in part; its data says how far
+const QString kTransferMark = "transfer";  // while one is queued in part; its data says how far
 const QString kHalfDone = " Repeat it: until then a Drovanteer may lack records or users.";
 
 bool isOfUsers(const Transfer::Part& part, TransferDirection direction) {
@@ -24,9 +24,10 @@ bool isOfUsers(const Transfer::Part& part, TransferDirection direction) {
 
 // One transfer on its way into the queue. It goes twice through its pieces, a record type for a panel each: to count
 // their commands, and to queue them.
-class Course {
+class TransferCourse {
  public:
-  Course(TDataModule1& site, Transfer transfer) : site_(site), system_(site.system()), transfer_(std::move(transfer)) {}
+  TransferCourse(TDataModule1& site, Transfer transfer)
+      : site_(site), system_(site.system()), transfer_(std::move(transfer)) {}
 
   bool countMore();
   bool fits() { return site_.queue.checkRoom(count_, CommandQueue::kLeftToOthers); }
@@ -66,7 +67,7 @@ class Course {
 
 // An upload of users is one piece for all panels. Their marks are the system's: the first panel to finish would find
 // no other upload waiting, and make the users of all others Void.
-void Course::plan() {
+void TransferCourse::plan() {
   for (const Row& panel : panels(site_.database, system_, transfer_.panel, PanelUse::InUse)) {
     const int number = panel.integer("DROVANTEERNO");
     for (const Transfer::Part& part : transfer_.parts)
@@ -77,13 +78,13 @@ void Course::plan() {
   isPlanned_ = true;
 }
 
-CommandBatch Course::batch(const Piece& piece) const {
+CommandBatch TransferCourse::batch(const Piece& piece) const {
   TCommand request(site_, piece.part->type);
   if (!piece.part->deleteFirst) request.SetDeleteFirst(false);
   return request.all(piece.part->direction, piece.panel);
 }
 
-bool Course::countMore() {
+bool TransferCourse::countMore() {
   if (!isPlanned_) plan();
   if (next_ == pieces_.size()) {
     next_ = 0;
@@ -101,7 +102,7 @@ bool Course::countMore() {
 }
 
 // Whether it is done.
-bool Course::queuePiece(const Piece& piece) {
+bool TransferCourse::queuePiece(const Piece& piece) {
   const std::runtime_error noRoom("The command queue is full.");
   if (isOfUsers(*piece.part, TransferDirection::Upload) && nextMarked_ != 0) {
     nextMarked_ = markUsersAhead(site_.database, system_, nextMarked_);
@@ -118,7 +119,7 @@ bool Course::queuePiece(const Piece& piece) {
   return !users_;
 }
 
-bool Course::queueMore() {
+bool TransferCourse::queueMore() {
   if (site_.system() != system_) throw std::runtime_error("The system was changed.");
   if (next_ == pieces_.size()) {
     if (transfer_.queued) transfer_.queued();
@@ -130,7 +131,7 @@ bool Course::queueMore() {
   return true;
 }
 
-QString Course::howFar() const {
+QString TransferCourse::howFar() const {
   const QString text = QString("A transfer of system %1 ").arg(system_);
   if (!isBegun_) return text + "was not queued.";
   if (next_ == pieces_.size()) return text + "may not have been queued to its end.";
@@ -163,7 +164,7 @@ class Transfers : public QObject {
   void lookForBrokenOnes();
 
   TDataModule1& site_;
-  std::deque<Course> courses_;
+  std::deque<TransferCourse> courses_;
   Steps steps_{site_.database};
   QTimer turn_;
   Marks marks_{site_.database};
@@ -207,22 +208,22 @@ void Transfers::begin() {
 
 // The mark is stored with the commands, so that a kill can't leave "Delete Users" without its users in silence.
 bool Transfers::queueMore() {
-  Course& course = courses_.front();
+  TransferCourse& course = courses_.front();
   course.begin();
   if (markedPanel_ != course.panelInHand() || renewal_.hasExpired()) {
-    marks_.set(kMark, subject_, course.howFar());
+    marks_.set(kTransferMark, subject_, course.howFar());
     markedPanel_ = course.panelInHand();
     renewal_.setRemainingTime(kLookEvery);
   }
   if (course.queueMore()) return true;
-  marks_.remove(kMark, subject_);
+  marks_.remove(kTransferMark, subject_);
   markedPanel_.reset();
   return false;
 }
 
 void Transfers::stepsEnded(const LongJob::Outcome& outcome) {
   if (outcome.cancelled) return;
-  Course& course = courses_.front();
+  TransferCourse& course = courses_.front();
   std::optional<DatabaseError> error = outcome.error;
   try {
     if (!error && !std::exchange(isQueuing_, true) && course.fits())
@@ -275,19 +276,19 @@ void Transfers::tell(const QString& text) {
 }
 
 void Transfers::removeMark() try {
-  if (std::exchange(markedPanel_, std::nullopt)) marks_.remove(kMark, subject_);
+  if (std::exchange(markedPanel_, std::nullopt)) marks_.remove(kTransferMark, subject_);
 } catch (const DatabaseError&) {
   // It is found later, and gets into the event log then.
 }
 
 void Transfers::lookForBrokenOnes() try {
-  for (const Mark& mark : marks_.all(kMark)) {
+  for (const Mark& mark : marks_.all(kTransferMark)) {
     if (marks_.isOwn(mark) ? markedPanel_.has_value() : marks_.stillRuns(mark)) continue;
     const QString text = mark.data + " It was broken off." + kHalfDone;
     Transaction transaction(site_.database);
-    const bool isUntold = marks_.find(kMark, mark.subject).has_value();
+    const bool isUntold = marks_.find(kTransferMark, mark.subject).has_value();
     if (isUntold) site_.events.AddSystemEvent(text);
-    marks_.remove(kMark, mark.subject);
+    marks_.remove(kTransferMark, mark.subject);
     transaction.commit();
     if (isUntold) site_.shell.AddFailedCommand(text);
   }

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr NumberRange kSoftZones{25, 41};
+constexpr NumberRange kZonesOfRelays{25, 41};
 
 // When it begins and ends, and on which days: bits 0 to 6 Sunday to Saturday, then the holiday types. Panels of the
 // older model take the first eight bits alone, others leave the eighth bit of the first byte out.
@@ -27,7 +27,7 @@ class TimeZoneCodec : public RecordCodec {
     if (!panel_.running) return true;
     switch (panel_.reportedType) {
       case 10:
-        return !kSoftZones.contains(command_.first);
+        return !kZonesOfRelays.contains(command_.first);
       case 0:
       case 6:
       case 7:
@@ -60,7 +60,7 @@ class TimeZoneCodec : public RecordCodec {
 
   // Soft time zones have theirs in the same reply.
   void receivedDescription(int device, const QString& text, CodecOutcome& outcome) override {
-    if (!kSoftZones.contains(device)) RecordCodec::receivedDescription(device, text, outcome);
+    if (!kZonesOfRelays.contains(device)) RecordCodec::receivedDescription(device, text, outcome);
   }
 };
 

@@ -444,12 +444,10 @@ TEST(Requests, CommPaths) {
 TEST(Requests, DoorGroupsInTwoHalves) {
   StoredRows rows;
   rows.store("DOORGRP", device(2));
-  rows.store("RAS", device(5));
-  for (const int door : {20, 90}) rows.store("DOOR", device(door));
   for (const auto& [door, zone] : {std::pair(5, 1), {20, 3}, {70, 4}, {90, 0}})
     rows.store("DOORGRPI", device(2, {{"SUBDEVNO", door}, {"TIMEZONE", zone}}));
   EXPECT_EQ(sent({k10, RecordType::DoorGroupLow, Download, 2}, rows), "13 05 02 05 01 14 03");
-  EXPECT_EQ(sent({k10, RecordType::DoorGroupHigh, Download, 2}, rows), "71 03 02 5A 00");
+  EXPECT_EQ(sent({k10, RecordType::DoorGroupHigh, Download, 2}, rows), "71 05 02 46 04 5A 00");
   EXPECT_EQ(sent({k10, RecordType::DoorGroup, Download, 2}, rows), "+13/1:2-2 +66/1:2-2 +13/44:2-2");
 
   rows.store("FLOORGRP", device(3));

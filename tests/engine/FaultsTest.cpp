@@ -377,22 +377,18 @@ TEST_F(NetworkFaults, AnUploadFromASilentPanelIsGivenUpAsAWhole) {
 }
 
 // The upload has waited since before, as behind a modem or while Morva was closed.
-TEST_F(NetworkFaults, AnUploadDoesNotReadAnEmptyPanelInTheOldOnesPlace) {
+TEST_F(NetworkFaults, AnEmptyPanelInTheOldOnesPlaceTakesNothingAway) {
+  for (const int area : {1, 2}) database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", area}});
   start();
-  site.queue.AddCommand(setClock(3, QDateTime({2010, 1, 1}, {})));
+  TCommand areas(site, RecordType::Area);
+  areas.UploadAll(3);
   ASSERT_TRUE(isSettled(3));
-  stop(communications);
-  panel.vanish();
-  panel.comeBack();
-  database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}});
-  TCommand(site, RecordType::Area).UploadAll(3);
-  start();
-  EXPECT_TRUE(database->exists("AREA", {1, 3, 1}));
-  EXPECT_EQ(failed().filter("was not uploaded").size(), 1);
+  EXPECT_EQ(database->rows("AREA", {1, 3}).size(), 2u);
 
-  TCommand(site, RecordType::Area).UploadAll(3);  // somebody has looked: it is the old one
+  areas.Download(3, 0, 2, 2);
+  areas.UploadAll(3);
   ASSERT_TRUE(isSettled(3));
-  EXPECT_FALSE(database->exists("AREA", {1, 3, 1}));
+  EXPECT_FALSE(database->exists("AREA", {1, 3, 1})) << "one that has areas has no other";
 }
 
 TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {

@@ -97,6 +97,9 @@ class RecordsOfV8Panels : public RecordsOnTheirWay {
 // A panel that stays silent may have him.
 TEST_F(RecordsOnTheirWay, AUserIsVoidOnlyWhenAllPanelsHaveDeniedHim) {
   store({"USERS", 77, {{"STATUS", "1"}}});
+  store({"USERS", 78, {{"STATUS", "1"}, {"GROUPS", QByteArray(9, 5)}}});
+  TCommand(engine_.site, RecordType::User).Download(3, 0, 78, 78);
+  carryOut();
   const auto status = [this] { return engine_.database->find("USERS", {1, 77})->text("STATUS"); };
   engine_.addPanel(4, 2, DialStyle::Udp);
   TCommand(engine_.site, RecordType::User).UploadAll(0);

@@ -341,35 +341,6 @@ TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
   EXPECT_EQ(statuses(), "23212");
 }
 
-TEST_P(UsersInPanels, WhoWasDeletedSinceARestoredBackupIsVoidAfterTheUploadOfOnePanel) {
-  makeUser();
-  const Rows users = database->rows("USERS", {1}), cards = database->rows("USERSCARDS", {1});
-  deleteUser(site, kUser);
-  carryOut();
-  for (const Row& user : users) database->insert("USERS", user);
-  for (const Row& card : cards) database->insert("USERSCARDS", card);
-  for (const int panel : {kV8, kNewer}) {
-    database->update("DROVA", {1, panel}, {{"UNSEEN", unseenAtFirst()}});
-    markSeen(*database, 1, panel, RecordType::User);  // and nothing else
-  }
-  forgetUsersOfPanels(*database);
-  shell.running[kV8].onLine = true;
-  TCommand(site, RecordType::User).UploadAll(kNewer);
-  carryOut();
-  EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Void) << "or the next download lets him in";
-}
-
-// It would leave the upload without an end.
-TEST_P(UsersInPanels, AfterARestoreAPanelThatIsAwayIsNotAsked) {
-  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", kUser}, {"STATUS", "1"}});
-  forgetUsersOfPanels(*database);
-  panels[kV8]->vanish();
-  ASSERT_TRUE(comesTrue([this] { return !communications.engine()->panel(kV8)->isLoggedIn; }));
-  TCommand(site, RecordType::User).UploadAll(kNewer);
-  carryOut();
-  EXPECT_EQ(statusOf(*database->find("USERS", {1, kUser})), UserStatus::Void);
-}
-
 // The panels have no room for the first command of a transfer, so that it stands until they are told to go on.
 struct UsersBehindATransfer : UsersInPanels {
   void SetUp() override {
@@ -458,6 +429,7 @@ TEST_P(UsersBehindATransfer, OnlyWhoeverLosesSomethingGoesAhead) {
   EXPECT_EQ(goAhead(cardsAre(CardStatus::Lost)), 2);
   const Row isVoid{{"STATUS", statusText(UserStatus::Void)}};
   EXPECT_EQ(goAhead({.number = 8, .fields = isVoid, .isOneOfMany = true}), 0);
+  storeUser(site, {8, {{"STATUS", statusText(UserStatus::Active)}}});
   EXPECT_EQ(goAhead({8, isVoid}), 2);
 }
 

@@ -230,6 +230,7 @@ TEST_F(TableRepairTest, ADamagedOlderDatabaseKeepsItsOwnTablesAndFieldsForTheUpd
 
 TEST_F(TableRepairTest, ClearsTheQueuesOfAllSystems) {
   for (const int system : {1, 7}) {
+    database->upsert("ALRMSYS", {{"SYSTEMNO", system}});
     database->insert("CMDQUE", {{"SYSTEMNO", system}, {"COMMANDID", 600'000}, {"DROVANO", 1}});
     database->insert("USERCMDS", {{"SYSTEMNO", system}, {"DROVANO", 1}, {"DEVICENO", 5}});
   }

@@ -24,7 +24,7 @@ TEST(TextWordsTest, ADescriptionIsWordsAndTheirNumbers) {
   EXPECT_EQ(told(ParseDescription("ZONE 300")), "ZONE|300|");
   EXPECT_EQ(told(ParseDescription("'NORTH WING' 2")), "NORTH WING=2|");
   EXPECT_EQ(told(ParseDescription("ZONE 5", 1, 0)), "ZONE|No more numbers allowed");
-  EXPECT_EQ(told(ParseDescription(" A  B C D E F")), "A|B|C|D|No more words allowed");
+  EXPECT_EQ(told(ParseDescription(" A  B C D E F")), "A|B|C|D|" + kNoMoreWords);
   EXPECT_EQ(told(ParseDescription("")), "");
   EXPECT_EQ(told(ParseDescription("'' DOOR ' '")), "DOOR|");
 }

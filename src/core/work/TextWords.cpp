@@ -43,7 +43,7 @@ DescriptionWords ParseDescription(const QString& text, int mostWords, int mostNu
       return true;
     }
     if (token.remove('\'').trimmed().isEmpty()) return true;
-    if (int(found.words.size()) == mostWords) return found.remark = "No more words allowed", false;
+    if (int(found.words.size()) == mostWords) return found.remark = kNoMoreWords, false;
     found.words.push_back({token, {}});
     return true;
   };

@@ -27,6 +27,8 @@ QString GetTextWordText(TMyDatabase& database, int system, int panel, int word, 
 using FindRow = std::function<std::optional<Row>(const QString& table, const QVariantList& key)>;
 QString GetTextWordText(const FindRow& find, int system, int panel, int word, const QString& suffix = {});
 
+inline const QString kNoMoreWords = "No more words allowed.\nBetween apostrophes several count as one: 'Paint Store'";
+
 struct DescribedWord {
   QString word;    // without quotes
   QString number;  // that follows it, or empty

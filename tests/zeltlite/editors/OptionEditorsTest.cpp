@@ -104,12 +104,14 @@ TEST_F(OptionEditorsTest, OffsetsAreFoldedIntoWhatThePanelHolds) {
 
 TEST_F(OptionEditorsTest, WrongSystemOptionsAreRefusedInTheirOwnWords) {
   TZeltForm* form = open("TE_SystemOptionFrm");
-  const std::array<const char*, 3> cases[] = {{"OFFSETA", "6o", "Invalid Offset"},
-                                              {"OFFSETA", "-65537", "Invalid Offset - Valid Range: -65536 to 65536"},
-                                              {"FILMLOW", "10000", "Invalid value in \"Film Low\" field"},
-                                              {"NO_PREFIXDIGITS", "5", "Invalid value in \"No.Prefix Digits\" field"},
-                                              {"EVENTTEXT", "1000", "Invalid value in \"Event Text\" field"},
-                                              {"EVENTTEXTDESC", "FRONT DOOR", "No more words allowed"}};
+  const std::array<const char*, 3> cases[] = {
+      {"OFFSETA", "6o", "Invalid Offset"},
+      {"OFFSETA", "-65537", "Invalid Offset - Valid Range: -65536 to 65536"},
+      {"FILMLOW", "10000", "Invalid value in \"Film Low\" field"},
+      {"NO_PREFIXDIGITS", "5", "Invalid value in \"No.Prefix Digits\" field"},
+      {"EVENTTEXT", "1000", "Invalid value in \"Event Text\" field"},
+      {"EVENTTEXTDESC", "FRONT DOOR",
+       "No more words allowed.\nBetween apostrophes several count as one: 'Paint Store'"}};
   for (const auto& [column, typed, message] : cases) {
     enter(form, column, typed);
     EXPECT_EQ(told(), message);

@@ -273,7 +273,8 @@ TEST_F(ShellWindowsTest, FullDownloadAsksAndEndsWithTheCommunications) {
   database->insert("DROVA",
                    {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 1}, {"UNSEEN", unseenAtFirst()}});
   database->insert("COMMS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
-  database->insert("IPCFG", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"ENCRYPTION_KEY", QByteArray(16, '\0')}});
+  database->insert(
+      "IPCFG", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"CID_CS1_IP3", 10}, {"ENCRYPTION_KEY", QByteArray(16, '\0')}});
   database->update("ALRMSYS", {1}, {{"POLLRATE", 1000}});
   for (int user = 1; user <= 400; ++user) database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}});
   open();

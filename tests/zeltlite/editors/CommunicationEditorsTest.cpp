@@ -4,6 +4,7 @@
 #include <QScopeGuard>
 #include <QTemporaryDir>
 
+#include "core/records/UnseenRecords.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/site/rights/MainMenu.h"
 #include "core/work/transfers/Transfers.h"
@@ -142,8 +143,7 @@ TEST_F(CommunicationEditorsTest, WhatMayCutAPanelOffIsSentOnlyAfterAWarning) {
     const char* warning;
   } steps[] = {{"TPanelLinkForm", EditorCommand::Save, "Not all of Drovanteer 1 has been uploaded yet"},
                {"TPanelLinkForm", EditorCommand::Delete, "link address 0"},
-               {"TIpConfigForm", EditorCommand::Save, "Drovanteer 1 has no encryption key"},
-               {"TIpConfigForm", EditorCommand::Download, "Drovanteer 1 has no encryption key"},
+               {"TIpConfigForm", EditorCommand::Save, "begins with 0"},
                {"TIpConfigForm", EditorCommand::Delete, "0.0.0.1"}};
   for (const auto& [editor, command, warning] : steps) {
     SCOPED_TRACE(warning);
@@ -158,6 +158,32 @@ TEST_F(CommunicationEditorsTest, WhatMayCutAPanelOffIsSentOnlyAfterAWarning) {
     EXPECT_TRUE(comesTrue([&] { return !isQueuingTransfer(workspace.data); }));
     EXPECT_EQ(takeQueue().size(), 1);
   }
+}
+
+// An upload doesn't bring the key by which the panel reaches its station, and a download takes it away.
+TEST_F(CommunicationEditorsTest, AMissingKeyIsAskedAboutOnceWhereThereIsAStation) {
+  const QString question = "Drovanteer 1 has no encryption key";
+  database.update("DROVA", {1, kV8}, {{"MODE", 1}, {"UNSEEN", kAllSeen}});
+  show("TIpConfigForm", kV8, 0);
+  form->pages().setValues({{"DROVANTEER_IP3", 10}});
+  EXPECT_EQ(save(), "");
+  const auto download = [&] {
+    withDialog([](QDialog& dialog) { dialog.accept(); });
+    form->run(EditorCommand::Download);
+    return said();
+  };
+  form->pages().setValues({{"CID_CS2_IP3", 10}});
+  EXPECT_TRUE(save().contains(question));
+  form->run(EditorCommand::Cancel);
+  database.update("IPCFG", {1, kV8}, {{"CID_CS2_IP3", 10}});  // by an upload
+  EXPECT_TRUE(download().contains(question));
+  form->FindRecord(kV8, 0);
+  put("PORTNUMBER", "3002");
+  boxes.answers = {QMessageBox::Yes};
+  EXPECT_TRUE(save().contains(question));
+  put("PORTNUMBER", "3003");
+  EXPECT_EQ(save(), "");
+  EXPECT_EQ(download(), "");
 }
 
 TEST_F(CommunicationEditorsTest, EventMapOffersAreasOnlyForTypesThatHaveThem) {

@@ -1,9 +1,15 @@
 #include "core/work/transfers/EmptyIpKeys.h"
 
+#include <algorithm>
+#include <array>
+
 #include "core/site/TDataModule1.h"
 
-bool isEmptyKey(const QByteArray& key) {
-  return key.count('\0') == key.size();
+bool lacksKey(const Row& configuration) {
+  constexpr std::array kStations{"CID_CS1_IP3", "CID_CS2_IP3", "CID_CS3_IP3"};
+  const QByteArray key = configuration.bytes("ENCRYPTION_KEY");
+  return !configuration.isNothing("ENCRYPTION_KEY") && key.count('\0') == key.size() &&
+         std::ranges::any_of(kStations, [&](const char* station) { return configuration.integer(station) != 0; });
 }
 
 QString emptyIpKeyWarning(const QList<int>& panels) {
@@ -21,7 +27,6 @@ QString emptyIpKeyWarning(const QList<int>& panels) {
 QString emptyIpKeyWarning(TDataModule1& site) {
   QList<int> panels;
   for (const Row& row : site.database.rows("IPCFG", {site.system()}))
-    if (const int panel = row.integer("DROVANTEERNO"); site.isV8(panel) && isEmptyKey(row.bytes("ENCRYPTION_KEY")))
-      panels += panel;
+    if (const int panel = row.integer("DROVANTEERNO"); site.isV8(panel) && lacksKey(row)) panels += panel;
   return emptyIpKeyWarning(panels);
 }

@@ -67,6 +67,13 @@ std::vector<SaveCheck> nothingIsBlank() {
   return checks;
 }
 
+// A new record starts without an address.
+QString doubtAboutAddress(const Row& configuration, TDataModule1&) {
+  return configuration.integer("DROVANTEER_IP3") != 0
+             ? ""
+             : "With an IP address that begins with 0 the Drovanteer can't be reached over the network.";
+}
+
 const EditorSpec kIpConfiguration{
     .caption = "IP Configuration",
     .help = 1000,
@@ -78,6 +85,7 @@ const EditorSpec kIpConfiguration{
     .deletesBeforeDownload = false,
     .pages = {{"Communications", {kAddresses, kConnection, kProtocol, kKey}}, {"Event Flags", {kEventFlags}}},
     .checks = nothingIsBlank(),
+    .doubts = {doubtAboutAddress},
 };
 
 // The network settings of a V8 panel. Only Save makes a row: one of mere defaults would take the panel's address away
@@ -119,13 +127,9 @@ void TIpConfigForm::fieldChanged(const QString& column) {
                                         : "Event Reply Timeout must be within the range of 0 and 255");
 }
 
-// A new record starts without an address, and nobody sees that the hidden bytes of a key are all zeros.
+// Nobody sees that the hidden bytes of a key are all zeros.
 QStringList TIpConfigForm::doubts(const std::set<int>& panels) {
-  QStringList all = TZeltForm::doubts(panels);
-  if (pages().number("DROVANTEER_IP3") == 0)
-    all += "With an IP address that begins with 0 the Drovanteer can't be reached over the network.";
-  if (isEmptyKey(pages().value("ENCRYPTION_KEY").toByteArray())) all += emptyIpKeyWarning({panel()}).trimmed();
-  return all;
+  return TZeltForm::doubts(panels) << (lacksKey(pages().values()) ? emptyIpKeyWarning({panel()}).trimmed() : QString());
 }
 
 void TIpConfigForm::carryOut(EditorCommand command) {
@@ -147,6 +151,7 @@ QString TIpConfigForm::warningBeforeDelete() {
 void TIpConfigForm::complete(Row& changes) {
   const bool isChanged = changes.has("ETHERNET_TIMEOUT") || changes.has("MINS");
   if (isChanged && pages().number("ETHERNET_TIMEOUT") == 0) changes.set("MINS", false);
+  if (lacksKey(pages().values())) changes.setNothing("ENCRYPTION_KEY");  // which was asked about
 }
 
 // The first V8 panel without a row.

@@ -55,6 +55,7 @@ TEST(JobLineTest, FurtherFieldsComeBack) {
   job.runDay = 31, job.endDay = 30, job.eventSystem = 7;
   job.format = ExportFormat::Json;
   job.OutFile = "n.panel";
+  job.ForceExit = true;
   EXPECT_TRUE(LoadFromString(SaveToString(job)) == job);
 }
 

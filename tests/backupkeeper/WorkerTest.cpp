@@ -243,6 +243,23 @@ TEST(OtherWorkplacesTest, AClientKeepsADeleteOffAndTheLauncherIsStartedAgainAllT
   EXPECT_EQ(systemctl.told(), "stop start") << "only what was stopped here";
 }
 
+TEST(OtherWorkplacesTest, AForcedDeleteAsksThemToEndAndWaitsUntilTheyHave) {
+  const TestServer server;
+  TMyDatabase database(server.alias());
+  addSystems(database);
+  OtherClient client(server.alias());
+  ASSERT_TRUE(comesTrue([&] { return !GetClientList(database).isEmpty(); }));
+  QTimer look;
+  QObject::connect(&look, &QTimer::timeout, [&] {
+    if (Marks(database).find("shut down", computerName())) client.leave();
+  });
+  look.start(300);  // later than a job that only refuses would wait
+
+  const JobResult result = runJob({.kind = JobKind::Delete, .SystemNo = 1, .ForceExit = true}, server.alias());
+  EXPECT_EQ(result.error, "");
+  EXPECT_FALSE(database.exists("ALRMSYS", {1}));
+}
+
 TEST(OtherWorkplacesTest, AShutDownIsMeantForThoseWhoRunOnThatComputerAtTheTime) {
   TestDatabase workplace;
   TMyDatabase keeper(workplace.alias());

@@ -358,7 +358,8 @@ TEST_F(TabsTest, OnAServerTheWizardWaitsForTheClientsAndCanAskThemToGo) {
   form->showTab(JobKind::Purge);
   click("cbPForceExit");
   click("bStart");
-  EXPECT_TRUE(takeJob().BackupFirst);
+  const TJob purge = takeJob();
+  EXPECT_TRUE(purge.BackupFirst && purge.ForceExit);
   client.leave();
   form.reset();
 }

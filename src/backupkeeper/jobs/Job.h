@@ -40,6 +40,7 @@ struct TJob {
   WallTime UpTo = {};                   // of a purge
   bool BackupFirst = false;
   bool ReduceSize = false;
+  bool ForceExit = false;  // the workplaces that are connected when it runs are asked to end
 
   // Of an import or a copy. The panels are 0 for a whole system.
   int SourceSystemNo = 0, SourcePanelNo = 0, NewSystemNo = 0, NewPanelNo = 0;

@@ -29,8 +29,13 @@ QString realText(double number) {
 
 // What follows the kind's own fields. Any of them may be missing.
 QStringList furtherFields(const TJob& job) {
-  return {nameOf(job.Status), QString::number(job.runDay), job.format == ExportFormat::Json ? "JSON" : "",
-          job.OutFile,        QString::number(job.endDay), QString::number(job.eventSystem)};
+  return {nameOf(job.Status),
+          QString::number(job.runDay),
+          job.format == ExportFormat::Json ? "JSON" : "",
+          job.OutFile,
+          QString::number(job.endDay),
+          QString::number(job.eventSystem),
+          job.ForceExit ? "Y" : ""};
 }
 
 void readFurtherFields(TJob& job, const QStringList& fields) {
@@ -46,6 +51,7 @@ void readFurtherFields(TJob& job, const QStringList& fields) {
   job.OutFile = fields.value(3);
   job.endDay = number(4, 31);
   job.eventSystem = number(5, std::numeric_limits<int>::max());
+  job.ForceExit = fields.value(6) == "Y";
 }
 
 }  // namespace

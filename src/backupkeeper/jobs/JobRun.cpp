@@ -5,6 +5,7 @@
 #include "backupkeeper/jobs/JobChecks.h"
 #include "backupkeeper/jobs/JobKinds.h"
 #include "backupkeeper/jobs/OtherPrograms.h"
+#include "core/site/ShutDownRequests.h"
 #include "core/site/events/OfflineEvent.h"
 #include "database/DatabaseVersion.h"
 #include "machine/programs/InstanceLock.h"
@@ -39,9 +40,10 @@ void follow(JobRun& run, const std::function<void()>& step) try { step(); } catc
 }
 
 // Nobody watches the site until the job has ended, so it hurries. On a server others could come unseen.
-void stopOthers(JobRun& run, std::chrono::milliseconds pause) {
+void stopOthers(const TJob& job, JobRun& run, std::chrono::milliseconds pause) {
   if (isMultiUser(run.alias())) StopLauncherService();
-  refuseWhileOthersRun(run, pause);
+  if (job.ForceExit) askOthersToEnd(run);
+  refuseWhileOthersRun(run, pause, job.ForceExit ? ShutDownRequests::kNotice : std::chrono::seconds());
   if (!isMultiUser(run.alias())) run.worker().pauseOnlyBeside([] { return InstanceLock::isTaken(kMainProgramRuns); });
 }
 
@@ -102,7 +104,7 @@ JobResult Execute(const TJob& job, LongJob::Worker& worker, const DatabaseAlias&
   return withRun(worker, alias, [&](JobRun& run) {
     bool hasBegun = !spec.needsOthersStopped;
     perform(run, [&] {
-      if (spec.needsOthersStopped) stopOthers(run, pause);
+      if (spec.needsOthersStopped) stopOthers(job, run, pause);
       hasBegun = true;
       check(job, run);
       checkFolder(job);

@@ -1,8 +1,10 @@
 #include "backupkeeper/jobs/OtherPrograms.h"
 
 #include <QDeadlineTimer>
+#include <QSet>
 #include <QThread>
 
+#include "core/site/ShutDownRequests.h"
 #include "database/server/Attachments.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/programs/InstanceLock.h"
@@ -10,7 +12,7 @@
 
 namespace {
 
-constexpr int kTries = 4;
+constexpr int kPauses = 3;
 
 QString stoppedNote() {
   return dataFile(DataFolder::Itself, "MorvaLauncher.stopped");
@@ -38,11 +40,17 @@ QStringList GetClientList(TMyDatabase& database) {
   return otherAttachmentTexts(database);
 }
 
-void refuseWhileOthersRun(JobRun& run, std::chrono::milliseconds pause) {
-  for (int attempt = 1;; ++attempt) {
+void askOthersToEnd(JobRun& run) {
+  QSet<QString> computers;
+  for (const Attachment& other : otherAttachments(run.database())) computers += other.host;
+  for (const QString& computer : computers) requestShutDown(run.database(), computer, "The System Maintenance Utility");
+}
+
+void refuseWhileOthersRun(JobRun& run, std::chrono::milliseconds pause, std::chrono::milliseconds notice) {
+  for (const QDeadlineTimer end(notice + kPauses * pause);;) {
     const QString refusal = whoStillRuns(run);
     if (refusal.isEmpty()) return;
-    if (attempt == kTries) throw JobError(refusal);
+    if (end.hasExpired()) throw JobError(refusal);
     run.worker().report("Waiting for Morva to end");
     for (const QDeadlineTimer next(pause); !next.hasExpired(); QThread::msleep(20)) run.worker().stopIfCancelled();
   }

@@ -226,7 +226,7 @@ void TBackupkeeper_Form::execute(Task& task) {
   const bool takesData = specOf(task.tab->spec().kind).onlyReads;
   if (takesData) logCreation(task.tab->draft(), kSystem);
   TJob job = task.tab->job();
-  if (task.wizard && task.tab->skipsWizard()) return queueGuarded(job);
+  if (job.ForceExit) return queueGuarded(job);
   if (task.wizard) {
     task.page->setCurrentWidget(task.wizard);
     enableExecute();

@@ -1,6 +1,5 @@
 #include "backupkeeper/window/JobTab.h"
 
-#include <QCheckBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -218,11 +217,6 @@ void JobTab::checkArchiveToRead() const try {
     throw JobRefusal(spec_.file->invalid);
 } catch (const FileError& error) {
   throw JobRefusal(spec_.file->invalid + "\n\n" + QString::fromUtf8(error.what()));
-}
-
-bool JobTab::skipsWizard() const {
-  const auto* box = findChild<QCheckBox*>(spec_.forceExit);
-  return box && box->isChecked();
 }
 
 QString JobTab::proposedName(const TJob& job) const {

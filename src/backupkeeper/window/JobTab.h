@@ -26,7 +26,6 @@ class JobTab : public QWidget {
 
   TJob draft() const;  // as far as it makes sense yet
   TJob job();          // checked; throws a JobRefusal, and puts the keyboard where the fault is
-  bool skipsWizard() const;
 
   void choose(const QString& path);  // as by Browse; throws a JobRefusal
   void refresh();                    // what depends on other controls

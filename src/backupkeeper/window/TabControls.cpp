@@ -183,9 +183,9 @@ TabControl check(const QString& name, const QString& text, bool TJob::*field, bo
 }
 
 TabControl forceExit(const QString& name) {
-  return {.name = name,
-          .make = [](JobTab&) { return new QCheckBox("Force Shut Down of Clients"); },
-          .isMultiUserOnly = true};
+  TabControl control = check(name, "Force Shut Down of Clients", &TJob::ForceExit);
+  control.isMultiUserOnly = true;
+  return control;
 }
 
 TabControl historyKind(const QStringList& names) {

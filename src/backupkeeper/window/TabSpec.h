@@ -54,8 +54,7 @@ struct TabSpec {
   QString warning = {}, note = {};
   QString multiUserNote = {};  // where that differs
 
-  // Of a kind that needs the others stopped: the box that skips the wizard, and the wizard's word for the programs.
-  QString forceExit = {}, clients = {};
+  QString clients = {};  // of a kind that needs the others stopped: the wizard's word for them
 };
 
 const std::vector<TabSpec>& tabSpecs();

@@ -53,18 +53,18 @@ TabSpec backupTab() {
   return {.caption = "Backup",
           .kind = JobKind::Backup,
           .file = {{"L_FileName", "Archive File", kJournalHint, "BackupDir"}},
-          .groups = {
-              {Left, "Details", {systemList("CB_BSystemNo", &TJob::SystemNo), start("dtpExecDate", "dtpExecTime")}},
-              {Left, "Type", {historyKind({"RB_BckEvents", "RB_BckJrnls", "RB_BckBoth"})}},
-              {Left,
-               "Select Start and End Date for Backup",
-               {moment("cSDate", "cSTime", "Start:", &TJob::FromTime, {1, 0}, {0, 0}).enabledIf(hasOwnSpan),
-                moment("cEDate", "cETime", "End:", &TJob::ToTime, {}, {23, 59, 59}).enabledIf(hasOwnSpan),
-                check("CB_All", "All History", &TJob::AllHistory).enabledIf(runsOnce)}},
-              {Right, "Options", {runList("CB_BRun"), check("cbCompress", "Compress (Zip) ", &TJob::Compress, true)}},
-              {Right,
-               "Compression Options",
-               {packLevel("tbPackLevel").enabledIf(compresses), volumeSize("CB_VolumeSize").enabledIf(compresses)}}},
+          .groups =
+              {{Left, "Details", {systemList("CB_BSystemNo", &TJob::SystemNo), start("dtpExecDate", "dtpExecTime")}},
+               {Left, "Type", {historyKind({"RB_BckEvents", "RB_BckJrnls", "RB_BckBoth"})}},
+               {Left,
+                "Select Start and End Date for Backup",
+                {moment("cSDate", "cSTime", "Start:", &TJob::FromTime, {1, 0}, {0, 0}).enabledIf(hasOwnSpan),
+                 moment("cEDate", "cETime", "End:", &TJob::ToTime, {}, {23, 59, 59}).enabledIf(hasOwnSpan),
+                 check("CB_All", "All History", &TJob::AllHistory).enabledIf(runsOnce)}},
+               {Right, "Options", {runList("CB_BRun"), check("cbCompress", "Compress (Zip) ", &TJob::Compress, true)}},
+               {Right,
+                "Compression Options",
+                {packLevel("tbPackLevel").enabledIf(compresses), volumeSize("CB_VolumeSize").enabledIf(compresses)}}},
           .note = "Note: This saves events and user journals only. \"DB Backup\" saves the whole database."};
 }
 
@@ -98,7 +98,6 @@ TabSpec deleteTab() {
           .warning =
               "Warning: This will remove the system or drovanteer specified from Morva. A system export is "
               "recommended before performing this action.",
-          .forceExit = "cbDForceExit",
           .clients = "All Morva Clients"};
 }
 
@@ -123,7 +122,6 @@ TabSpec purgeTab() {
           .warning =
               "Warning: This will remove the MORVA event history or user journal records up until the date and time "
               "specified. A backup of the selected type is recommended before performing this action",
-          .forceExit = "cbPForceExit",
           .clients = "All MORVA Clients"};
 }
 

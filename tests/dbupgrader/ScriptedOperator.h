@@ -26,7 +26,7 @@ struct ScriptedOperator : UpdateOperator {
     questions += ("password " + whyAgain).trimmed();
     return passwords.isEmpty() ? std::nullopt : std::optional(passwords.takeFirst());
   }
-  std::optional<CardChoice> askCardOptions() override {
+  std::optional<CardChoice> askCardOptions(const QString&) override {
     questions += "cards";
     return cardChoice;
   }

@@ -45,7 +45,7 @@ class UpdateWindowTest : public OldSite {
 };
 
 TEST_F(UpdateWindowTest, StartAsksForTheCardsAndUpdatesOnce) {
-  sql({"INSERT INTO DROVA (SYSTEMNO, DROVANTEERNO) VALUES (1, 1)",
+  sql({"INSERT INTO DROVA (SYSTEMNO, DROVANTEERNO, KVZFORMAT) VALUES (1, 1, '27PELAR')",
        "INSERT INTO USERS (SYSTEMNO, DEVICENO) VALUES (1, 1)"});
   shipGroups({"USERSCARDS|11|0|"});
   open({"other", DebugAccessCode()});
@@ -54,7 +54,7 @@ TEST_F(UpdateWindowTest, StartAsksForTheCardsAndUpdatesOnce) {
   QTest::mouseClick(findButton(window.get(), "Start"), Qt::LeftButton);
   EXPECT_FALSE(qobject_cast<QPushButton*>(window->focusWidget())) << "a stray space would press Cancel";
   auto& cards = awaited<TCardSelectDlg>();
-  cards.findChild<QComboBox*>()->setCurrentText("27Pelar");
+  EXPECT_EQ(cards.findChild<QComboBox*>()->currentText(), "27Pelar");
   findButton(&cards, "OK")->click();
   ASSERT_TRUE(comesTrue([&] { return window->statusBar()->currentMessage() == "Database update complete."; }));
   EXPECT_FALSE(hasFailed);

@@ -38,6 +38,16 @@ bool save(UpdateContext& context, const QString& name, const QStringList& lines,
   return false;
 }
 
+// Old tables may not tell.
+QString cardFormatOfPanels(const DatabaseAlias& site) try {
+  TMyDatabase database(site);
+  const Rows panels =
+      database.select("DROVA", database.limited(R"(SELECT "KVZFORMAT" FROM "DROVA" WHERE "KVZFORMAT" <> '')", 1));
+  return panels.empty() ? QString() : panels.front().text("KVZFORMAT");
+} catch (const DatabaseError&) {
+  return {};
+}
+
 }  // namespace
 
 // The setting DbAlias may give the site's database a name of its own.
@@ -159,7 +169,7 @@ void DatabaseUpdate::askQuestions() {
   const double version = context_.currentVersion;
   const auto wantsCards = [&](const UpdateGroup& group) { return group.type == kCardDataType && group.isDue(version); };
   if (std::ranges::any_of(context_.updates.groups, wantsCards))
-    context_.cardChoice = context_.watcher().askCardOptions();
+    context_.cardChoice = context_.watcher().askCardOptions(cardFormatOfPanels(site_));
   if (!context_.isMultiUser && version < kFirstWithoutBlankImages && version != kUnknownVersion)
     context_.flushesImages = context_.watcher().askToFlushImages(
         QString::asprintf("Morva update has determined a database version < %.2f\n"

@@ -23,6 +23,6 @@ class UpdateOperator {
 
   // Nothing: he declines.
   virtual std::optional<QString> askMasterPassword(const QString& whyAgain) = 0;
-  virtual std::optional<CardChoice> askCardOptions() = 0;
+  virtual std::optional<CardChoice> askCardOptions(const QString& format) = 0;  // that the site's panels have
   virtual bool askToFlushImages(const QString& question) = 0;
 };

@@ -11,13 +11,14 @@
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/Labels.h"
 
-TCardSelectDlg::TCardSelectDlg(QWidget* parent)
+TCardSelectDlg::TCardSelectDlg(const QString& format, QWidget* parent)
     : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint),
       cbOverwrite(new QCheckBox("Overwrite existing KVZ data?")),
       ComboBox1(new QComboBox) {
   setWindowTitle("Card Options");
   offerHelp(this, kUpdateHelp);
-  for (const TKVZType& format : KVZFormats()) ComboBox1->addItem(format.Name, format.Code);
+  for (const TKVZType& type : KVZFormats()) ComboBox1->addItem(type.Name, type.Code);
+  ComboBox1->setCurrentIndex(std::max(0, ComboBox1->findData(format, Qt::UserRole, Qt::MatchFixedString)));
   auto* type = new QGroupBox("Card Type");
   (new QVBoxLayout(type))->addWidget(ComboBox1);
   type->setMinimumWidth(380);

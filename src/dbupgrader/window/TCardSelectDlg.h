@@ -11,7 +11,7 @@ class TCardSelectDlg : public QDialog {
   Q_OBJECT
 
  public:
-  explicit TCardSelectDlg(QWidget* parent);
+  TCardSelectDlg(const QString& format, QWidget* parent);
   CardChoice choice() const;
 
  private:

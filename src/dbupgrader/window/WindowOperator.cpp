@@ -55,9 +55,10 @@ std::optional<QString> WindowOperator::askMasterPassword(const QString& whyAgain
   });
 }
 
-std::optional<CardChoice> WindowOperator::askCardOptions() {
-  return ask<std::optional<CardChoice>>(
-      [window = window_](auto answer) { openDialog(new TCardSelectDlg(window), &TCardSelectDlg::choice, answer); });
+std::optional<CardChoice> WindowOperator::askCardOptions(const QString& format) {
+  return ask<std::optional<CardChoice>>([window = window_, format](auto answer) {
+    openDialog(new TCardSelectDlg(format, window), &TCardSelectDlg::choice, answer);
+  });
 }
 
 bool WindowOperator::askToFlushImages(const QString& question) {

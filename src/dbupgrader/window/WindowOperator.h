@@ -17,7 +17,7 @@ class WindowOperator : public UpdateOperator {
   bool wantsToStop() override { return worker_.isCancelled(); }
 
   std::optional<QString> askMasterPassword(const QString& whyAgain) override;
-  std::optional<CardChoice> askCardOptions() override;
+  std::optional<CardChoice> askCardOptions(const QString& format) override;
   bool askToFlushImages(const QString& question) override;
 
  private:

@@ -19,19 +19,6 @@ constexpr int kLogLines = 100, kLogLineLength = 120;
 constexpr int kWidth = 520;
 constexpr int kToFrontEvery = 400;  // milliseconds
 
-QGroupBox* accountBox() {
-  auto* box = new QGroupBox("Server Account");
-  auto* form = new QFormLayout(box);
-  form->addRow(paragraph("No account is needed: Morva has no hub server that would run under one."));
-  for (const char* caption : {"Domain Name", "User Name", "Password", "Confirm Password"}) {
-    auto* edit = new QLineEdit;
-    form->addRow(caption, edit);
-    edit->setEnabled(false);
-    form->labelForField(edit)->setEnabled(false);
-  }
-  return box;
-}
-
 void addShareRow(QFormLayout& form, const SuiteShare& share, const QString& folder) {
   form.addRow(share.name(), paragraph(folder));
   if (const QString refusal = shareRefusal(folder); !refusal.isEmpty()) {
@@ -68,7 +55,6 @@ TAccountsetterForm::TAccountsetterForm(bool& hasFailed)
   connect(buttons, &QDialogButtonBox::accepted, this, &TAccountsetterForm::apply);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   auto* column = new QVBoxLayout(this);
-  column->addWidget(accountBox());
   column->addWidget(sharesBox());
   column->addStretch();
   column->addWidget(buttons);

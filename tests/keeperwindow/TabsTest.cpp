@@ -62,7 +62,7 @@ struct TabsTest : KeeperFixture {
 TEST_F(TabsTest, ARepeatingBackupTakesThePeriodBeforeItsRun) {
   EXPECT_EQ(the<QComboBox>("CB_BSystemNo").currentText(), "2  (Works)");
   the<QDateEdit>("cEDate").setDate({2025, 1, 6});
-  EXPECT_EQ(text("L_FileName"), folder.filePath("bck_050125060125.db"));
+  EXPECT_EQ(text("L_FileName"), folder.filePath("bck_050125060125.zip"));
   the<QDateEdit>("dtpExecDate").setDate({2025, 3, 31});
   the<QTimeEdit>("dtpExecTime").setTime({2, 30});
   pick("CB_BRun", "Monthly");
@@ -94,11 +94,12 @@ TEST_F(TabsTest, WhatWouldSpoilABackupIsRefused) {
     the<QComboBox>("CB_VolumeSize").setEditText(size);
     EXPECT_EQ(refusal(), kBadVolumeSize) << size;
   }
-  click("cbCompress");
   JobTab& tab = form->showTab(JobKind::Backup);
   EXPECT_THROW(tab.choose(folder.filePath("1st")), JobRefusal);
   QDir(folder.path()).mkdir("a;b");
   tab.choose(folder.filePath("a;b/My_1"));
+  EXPECT_EQ(text("L_FileName"), folder.filePath("a;b/My_1.zip"));
+  click("cbCompress");
   EXPECT_EQ(text("L_FileName"), folder.filePath("a;b/My_1.db"));
   EXPECT_TRUE(refusal().contains("can't hold a \";\""));
   the<QDateEdit>("cEDate").setDate({2025, 1, 4});

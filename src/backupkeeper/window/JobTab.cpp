@@ -25,7 +25,7 @@ struct FileType {
 };
 
 FileType fileType(const TJob& job) {
-  if (job.kind == JobKind::Backup) return {".db", "Database Files (*.db)"};
+  if (job.kind == JobKind::Backup && !job.Compress) return {".db", "Database Files (*.db)"};
   if (job.format == ExportFormat::Morva) return {".zip", "Zip Files (*.zip *.ZIP)"};
   return job.PanelNo ? FileType{".panel", "panel Files (*.panel)"} : FileType{".system", "system Files (*.system)"};
 }
@@ -220,11 +220,12 @@ void JobTab::checkArchiveToRead() const try {
 }
 
 QString JobTab::proposedName(const TJob& job) const {
-  return spec_.file->isRead() ? QString() : specOf(job.kind).archiveName(job) + fileType(job).ending;
+  return spec_.file->isRead() ? QString() : specOf(job.kind).archiveName(job);
 }
 
 QString JobTab::shownPath(const TJob& job) const {
-  return chosen_.isEmpty() ? folders_.folder(spec_.file->folderSetting) + proposedName(job) : chosen_;
+  const QString path = chosen_.isEmpty() ? folders_.folder(spec_.file->folderSetting) + proposedName(job) : chosen_;
+  return spec_.file->isRead() ? path : path + fileType(job).ending;
 }
 
 void JobTab::browse() try {
@@ -245,7 +246,7 @@ void JobTab::choose(const QString& path) {
 
 void JobTab::chooseToWrite(const QFileInfo& file) {
   if (!isArchiveName(file.baseName())) throw JobRefusal(kBadFileName);
-  chosen_ = file.absoluteDir().filePath(file.baseName() + fileType(draft()).ending);
+  chosen_ = file.absoluteDir().filePath(file.baseName());
   folders_.keep(spec_.file->folderSetting, file.absolutePath());
 }
 

@@ -25,7 +25,7 @@ struct WholeText : QStyledItemDelegate {
   }
 };
 
-QTreeWidget* makeList(const QString& name, const QString& whenEmpty) {
+QTreeWidget* makeList(const QString& name) {
   auto* view = new QTreeWidget;
   view->setObjectName(name);
   view->setHeaderLabels({"Date/Time", "Action", "Status", "Run"});
@@ -38,7 +38,6 @@ QTreeWidget* makeList(const QString& name, const QString& whenEmpty) {
   for (const auto& [column, longest] :
        {std::pair{Time, "88/88/8888 88:88:88"}, {Status, "Suspended"}, {Run, "Half Yearly"}})
     view->setColumnWidth(column, view->fontMetrics().horizontalAdvance(longest + QString("MM")));
-  new EmptyHint(whenEmpty, view);
   return view;
 }
 
@@ -88,7 +87,8 @@ QWidget* page(QWidget* view) {
 }  // namespace
 
 QWidget* makeQueueView(TQueue& queue) {
-  QTreeWidget* view = makeList("LV_JobQueue", "No job is waiting. Fill in one of the other tabs and press Execute.");
+  QTreeWidget* view = makeList("LV_JobQueue");
+  auto* hint = new EmptyHint({}, view);
   const auto offer = [view](const QString& text, std::function<void(int id)> change) {
     view->addAction(text, view, [=] {
       try {
@@ -102,12 +102,17 @@ QWidget* makeQueueView(TQueue& queue) {
   offer("Resume", [&queue](int id) { queue.SetStatus(id, JobStatus::Waiting); });
   offer("Delete", [&queue](int id) { queue.CancelJob(id); });
   offer("Clear", [&queue](int) { queue.ClearAll(); });
-  QObject::connect(&queue, &TQueue::changed, view, [view, &queue] { RefreshView(view, queue); });
+  QObject::connect(&queue, &TQueue::changed, view, [=, &queue] {
+    RefreshView(view, queue);
+    hint->setText(queue.history().isEmpty() ? "No job is waiting. Fill in one of the other tabs and press Execute."
+                                            : "Done: see Job Log");
+  });
   return page(view);
 }
 
 QWidget* makeLogView(TQueue& queue) {
-  QTreeWidget* view = makeList("LV_JobLog", "Jobs that have ended are listed here.");
+  QTreeWidget* view = makeList("LV_JobLog");
+  new EmptyHint("Jobs that have ended are listed here.", view);
   view->setUniformRowHeights(false);  // a restore has much to tell
   view->setWordWrap(true);
   view->setItemDelegateForColumn(Action, new WholeText(view));

@@ -124,7 +124,9 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -4}, {"ALARMDETAILS", "Vault Holdup"}});
   open()->remove("USERS", {1, 8});
   open()->update("USERS", {1, 7}, {{"END_DATE", QDate(2050, 1, 1)}});
-  open()->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 4}, {"MODE", 1}});
+  open()->update("ALRMSYS", {1}, {{"LIVESYSTEM", true}});
+  for (const int system : {1, 2})  // the second isn't active, so nobody has watched its panel
+    open()->insert("DROVA", {{"SYSTEMNO", system}, {"DROVANTEERNO", 4}, {"MODE", 1}});
   open()->remove("ALUSER", {2});
   open()->update("ALUSER", {3}, {{"PASSWD", "second"}});
   open()->insert("ALUMENU", {{"USERID", 4}, {"CMD", 1}, {"NAME", "&File"}, {"ENABLED", false}});
@@ -239,6 +241,13 @@ TEST_P(WholeDatabaseTest, AlarmsAreStoredDuringABackup) {
   EXPECT_GT(stored, 0);
 }
 
+TEST_P(WholeDatabaseTest, ABackupNamesTheFilesThatItLacks) {
+  for (const QString& file : {loose[0], loose[2]}) QFile::remove(data.filePath(file));
+  const JobResult result = run(backup);
+  EXPECT_THAT(result.told, ElementsAre(Says("data folder: Images/plän.bmp, InputHelp/fire.")));
+  EXPECT_EQ(result.logged, result.told.value(0));
+}
+
 TEST_P(WholeDatabaseTest, ABackupWithoutATableFails) {
   open()->execute("VAULT", R"(DROP TABLE "VAULT")");
   EXPECT_THAT(run(backup, JobStatus::Failed).error,
@@ -301,10 +310,14 @@ TEST_P(WholeDatabaseTest, WhateverBefallsARestoreTheOldDatabaseIsLiveOrKept) {
       if (name() == "Harbour") {
         ASSERT_THAT(oldDatabases(), Not(IsEmpty()));
         EXPECT_EQ(nameIn(oldDatabases().last()), "Later");
+        const bool isPutAway = !kept(QFileInfo(alias.database).fileName()).isEmpty();
+        for (const QString& file : isPutAway ? loose : QStringList())
+          EXPECT_EQ(fileContent(data.filePath(file)), file.toUtf8());
       } else {
         EXPECT_EQ(name(), "Later");
       }
       for (const QString& file : oldDatabases()) QFile::remove(file);
+      for (const QString& file : loose) putFile(data.filePath(file), "later");
       rename("Later");
     });
   }

@@ -3,6 +3,9 @@
 #include <QFileInfo>
 #include <algorithm>
 
+#include "backupkeeper/jobs/JobRun.h"
+#include "core/archives/LooseFiles.h"
+
 namespace {
 
 BackupTarget namedTarget(const TJob& job) {
@@ -45,4 +48,14 @@ QStringList filesInTheWay(const TJob& job) {
 
 void confirmReplacing(TJob& job) {
   for (const QString& file : filesInTheWay(job)) job.confirmed[file] = QFileInfo(file).lastModified();
+}
+
+void tellWhatIsMissing(const LeavingFiles& files, JobRun& run) {
+  constexpr int kMostListed = 100;
+  const QStringList missing = files.missing();
+  if (missing.isEmpty()) return;
+  const QString text = "The archive lacks these files, which are not in this computer's data folder: " +
+                       missing.mid(0, kMostListed).join(", ") + (missing.size() > kMostListed ? ", ..." : ".");
+  run.tell(text);
+  run.log(text);
 }

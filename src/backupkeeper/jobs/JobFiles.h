@@ -3,6 +3,9 @@
 #include "backupkeeper/jobs/Job.h"
 #include "core/archives/BackupTarget.h"
 
+class JobRun;
+class LeavingFiles;
+
 // Where a job writes. It replaces only the files that the operator has confirmed, and only as they were then;
 // otherwise it takes the next free name (NAME_2, NAME_3 ...). So ask when the job runs.
 
@@ -15,3 +18,6 @@ QString jsonTarget(const TJob& job);
 // What bears the job's name now, and what it takes to let the job replace that.
 QStringList filesInTheWay(const TJob& job);
 void confirmReplacing(TJob& job);
+
+// Names the files that an archive lacks, to the operator and in the log.
+void tellWhatIsMissing(const LeavingFiles& files, JobRun& run);

@@ -65,6 +65,14 @@ QString LeavingFiles::take(const LooseKind& kind, const QString& stored) {
   return paths_[{kind.table, name}];
 }
 
+QStringList LeavingFiles::missing() const {
+  QStringList files;
+  for (const auto& [name, path] : paths_.asKeyValueRange())
+    if (path.isEmpty()) files += looseKindOf(name.first)->folderName + '/' + name.second;
+  files.sort();
+  return files;
+}
+
 void LeavingFiles::add(const LooseKind& kind, const QFileInfo& file) {
   if (added_.contains(file.filePath())) return;
   added_ += file.filePath();

@@ -35,6 +35,7 @@ class LeavingFiles {
   Row take(const LooseKind& kind, const Row& row);
 
   const std::vector<ZipSource>& sources() const { return sources_; }
+  QStringList missing() const;  // of the files that rows name, each with its folder
 
  private:
   void add(const LooseKind& kind, const QFileInfo& file);

@@ -36,10 +36,9 @@ QString WriteExportConfig(JobRun& run, SnapshotSource& source) {
 }
 
 // The snapshot ends before the packing begins.
-std::vector<ZipSource> collect(JobRun& run, const Place& place) {
+std::vector<ZipSource> collect(JobRun& run, const Place& place, LeavingFiles& loose) {
   SnapshotSource source(run.alias(), place);
   const Tables tables = copiedTables(source.snapshot());
-  LeavingFiles loose(ownEntriesOfExport());
   std::vector<ZipSource> files{{WriteExportConfig(run, source)}};
   for (const TableSchema* table : tables) {
     run.worker().report("Table : " + table->name);
@@ -51,8 +50,10 @@ std::vector<ZipSource> collect(JobRun& run, const Place& place) {
 }
 
 void ZipExport(const TJob& job, JobRun& run, const Place& place) {
-  const std::vector<ZipSource> files = collect(run, place);
+  LeavingFiles loose(ownEntriesOfExport());
+  const std::vector<ZipSource> files = collect(run, place, loose);
   run.wrote(writeArchive(run.worker(), archiveTarget(job), files));
+  tellWhatIsMissing(loose, run);
 }
 
 void ExportJson(const TJob& job, JobRun& run, const Place& place) {

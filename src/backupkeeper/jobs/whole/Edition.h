@@ -43,7 +43,8 @@ class Edition {
   virtual void requireReplaceable() {}
   virtual Contents verify(const QString& copy) = 0;
   virtual void prepare(const QString& copy, const LostSince& lost, const QString& keepIn, RoomNeeded& room) = 0;
-  virtual void swap(const QString& copy, const QString& keepIn) = 0;
+  virtual void swap(const QString& copy) = 0;
+  virtual void putOldAway(const QString& /*keepIn*/) {}  // last: it takes long, and nothing waits for it
 
   virtual void reduceSize() = 0;
   virtual void repairIndexes() {}

@@ -170,7 +170,7 @@ void MultiUserEdition::prepare(const QString& copy, const LostSince& lost, const
   refuseWhileOthersAreConnected();
 }
 
-void MultiUserEdition::swap(const QString&, const QString&) {
+void MultiUserEdition::swap(const QString&) {
   if (const QString oldFile = swap_->replaceAny(); !oldFile.isEmpty())
     run_.tell("The old database is kept as " + oldFile + '.');
 }

@@ -15,7 +15,7 @@ class MultiUserEdition : public Edition {
   void requireReplaceable() override;
   Contents verify(const QString& copy) override;
   void prepare(const QString& copy, const LostSince& lost, const QString& keepIn, RoomNeeded& room) override;
-  void swap(const QString& copy, const QString& keepIn) override;
+  void swap(const QString& copy) override;
   void reduceSize() override;
   void repairIndexes() override;
 

@@ -35,6 +35,8 @@ std::optional<SiteState> stateOf(const DatabaseAlias& alias) try {
   if (!checkDatabaseVersion(alias).stored) return std::nullopt;
   TMyDatabase database(alias);
   SiteState state;
+  for (const Row& system : database.select("ALRMSYS", R"(SELECT "SYSTEMNO", "LIVESYSTEM" FROM "ALRMSYS")"))
+    if (system.boolean("LIVESYSTEM")) state.activeSystem = system.integer("SYSTEMNO");
   for (const Row& panel :
        database.select("DROVA", R"(SELECT "SYSTEMNO", "DROVANTEERNO" FROM "DROVA" WHERE "MODE" > 0)"))
     state.panelsInUse.emplace(panel.integer("SYSTEMNO"), panel.integer("DROVANTEERNO"));
@@ -54,10 +56,10 @@ std::optional<SiteState> stateOf(const DatabaseAlias& alias) try {
   return std::nullopt;
 }
 
-QString panelsOnlyIn(const SiteState& before, const SiteState& restored) {
+QString watchedOnlyIn(const SiteState& before, const SiteState& restored) {
   QStringList panels;
   for (const auto& panel : before.panelsInUse)
-    if (!restored.panelsInUse.contains(panel))
+    if (panel.first == before.activeSystem && !restored.panelsInUse.contains(panel))
       panels += QString("Drovanteer %1 (system %2)").arg(panel.second).arg(panel.first);
   return firstOf(panels);
 }
@@ -116,7 +118,7 @@ bool hasMovedSince(const SiteState& before, const SiteState& restored) {
 QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) {
   const std::pair<const char*, QString> lists[] = {
       {"These Drovanteers were added since then. Nobody watches them until you add them again:",
-       panelsOnlyIn(before, restored)},
+       watchedOnlyIn(before, restored)},
       {"These users were deleted, shut out or renamed since then, and are active again:",
        usersWho(before, restored, isActiveAgain)},
       {"These have their status, start and end of then again, which may shut them out:",

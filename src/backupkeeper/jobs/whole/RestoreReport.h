@@ -19,6 +19,7 @@ class RestoreReport {
   };
   // By system and number, or by name.
   struct SiteState {
+    int activeSystem = 0;
     std::set<std::pair<int, int>> panelsInUse = {};
     std::map<std::pair<int, int>, Row> users = {};
     std::map<QString, Operator> operators = {};

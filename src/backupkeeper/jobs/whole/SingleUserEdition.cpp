@@ -153,27 +153,26 @@ void SingleUserEdition::prepare(const QString& file, const LostSince& lost, cons
   for (const char* part : kParts) room.add(keepIn, QFileInfo(liveFile() + part).size());
 }
 
-void SingleUserEdition::swap(const QString& copy, const QString& keepIn) {
-  const QString oldFile = datedPath(liveFile() + '.');
-  replaceDatabase(run_.alias(), {.keepAs = oldFile, .mayBeDamaged = true},
+void SingleUserEdition::swap(const QString& copy) {
+  oldFile_ = datedPath(liveFile() + '.');
+  replaceDatabase(run_.alias(), {.keepAs = oldFile_, .mayBeDamaged = true},
                   [&](QSqlDatabase&, const DatabaseAlias& fresh) { copyToDisk(copy, fresh.database, fresh.database); });
-  putAway(oldFile, keepIn);
 }
 
 // Only after the swap: a program that copies a file loses its lock on it.
-void SingleUserEdition::putAway(const QString& oldFile, const QString& keepIn) {
-  if (std::ranges::none_of(kParts, [&](const char* part) { return QFile::exists(oldFile + part); })) return;
+void SingleUserEdition::putOldAway(const QString& keepIn) {
+  if (std::ranges::none_of(kParts, [&](const char* part) { return QFile::exists(oldFile_ + part); })) return;
   const QString kept = keepIn + '/' + QFileInfo(liveFile()).fileName();
   run_.worker().report("Putting the old database away");
   try {
     for (const char* part : kParts)
-      if (QFile::exists(oldFile + part)) copyToDisk(oldFile + part, kept + part, liveFile());
+      if (QFile::exists(oldFile_ + part)) copyToDisk(oldFile_ + part, kept + part, liveFile());
   } catch (const FileError& error) {
     for (const char* part : kParts) QFile::remove(kept + part);  // without its log it would pass for whole
     return run_.tell(QString("The old database could not be moved to %1. %2\nIt stays as %3.")
-                         .arg(keepIn, QString::fromUtf8(error.what()), oldFile));
+                         .arg(keepIn, QString::fromUtf8(error.what()), oldFile_));
   }
-  for (const char* part : kParts) QFile::remove(oldFile + part);
+  for (const char* part : kParts) QFile::remove(oldFile_ + part);
   run_.tell("The old database is kept in " + keepIn + '.');
 }
 

@@ -11,7 +11,8 @@ class SingleUserEdition : public Edition {
   DatabaseVersion backUp(const QString& copy, LeavingFiles& looseFiles) override;
   Contents verify(const QString& copy) override;
   void prepare(const QString& copy, const LostSince& lost, const QString& keepIn, RoomNeeded& room) override;
-  void swap(const QString& copy, const QString& keepIn) override;
+  void swap(const QString& copy) override;
+  void putOldAway(const QString& keepIn) override;
   void reduceSize() override;
 
  private:
@@ -19,5 +20,6 @@ class SingleUserEdition : public Edition {
   DatabaseVersion check(TMyDatabase& copy);
   QStringList faultsOfTables(TMyDatabase& copy);
   void takeLooseFiles(TMyDatabase& copy, const LooseKind& kind, LeavingFiles& looseFiles);
-  void putAway(const QString& oldFile, const QString& keepIn);
+
+  QString oldFile_;  // where the swap has left the old database
 };

@@ -60,6 +60,14 @@ LostSince untoldSince(const DatabaseAlias& alias, const QDateTime& made) try {
   return made;
 }
 
+QString replaceFiles(ArrivingFiles& files, const QString& keepIn) try {
+  files.replaceAll(keepIn);
+  return {};
+} catch (const FileError& error) {
+  return "The database is restored, but not all of its card layouts, help files and maps are. " +
+         QString::fromUtf8(error.what());
+}
+
 // When the program last wrote to it.
 QDateTime lastChangeOf(const QString& database) {
   return std::max(QFileInfo(database).lastModified(), QFileInfo(database + "-wal").lastModified());
@@ -90,6 +98,7 @@ void backUpDatabase(const TJob& job, JobRun& run) {
   std::vector<ZipSource> files{{description}, {copy}};
   files.insert(files.end(), looseFiles.sources().begin(), looseFiles.sources().end());
   run.wrote(writeArchive(run.worker(), archiveTarget(job), files));
+  tellWhatIsMissing(looseFiles, run);
 }
 
 void restoreDatabase(const TJob& job, JobRun& run) {
@@ -118,7 +127,8 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   const LastPassages passages(run.alias(), made);
   run.takeDatabase();
   run.worker().report("Replacing the database");
-  edition->swap(copy, keepIn);
+  edition->swap(copy);
+  const QString failure = replaceFiles(looseFiles, keepIn);
   run.log(report.text(passages.store(run.alias())));
   if (!run.result().logged.isEmpty())
     run.tell(
@@ -127,12 +137,8 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   run.tellFirst((made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
                                 : "The database is restored. The backup doesn't tell its date.") +
                 '\n' + kUploadUsersFirst);
-  try {
-    looseFiles.replaceAll(keepIn);
-  } catch (const FileError& error) {
-    throw JobError("The database is restored, but not all of its card layouts, help files and maps are. " +
-                   QString::fromUtf8(error.what()));
-  }
+  edition->putOldAway(keepIn);
+  if (!failure.isEmpty()) throw JobError(failure);
 }
 
 void renewWithoutArchive(JobRun& run) {

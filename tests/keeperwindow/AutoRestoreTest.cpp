@@ -109,6 +109,19 @@ TEST_F(AutoRestoreTest, AFailureIsShownAndNoOtherJobComesBeforeIt) {
   EXPECT_EQ(shownTab(), "DB Restore");
 }
 
+TEST_F(AutoRestoreTest, TheRightIsAskedForUnlessMorvaItselfWantsItsBackup) {
+  backUp("Good");
+  database.close();
+  start();
+  EXPECT_EQ(logins.asked, 1);
+  EXPECT_TRUE(form->queue().IsEmpty());
+
+  restore->start(true);
+  ASSERT_TRUE(comesTrue([&] { return isOver; }));
+  EXPECT_EQ(logins.asked, 1);
+  EXPECT_EQ(form->queue().history().value(0).value(2), "Ok");
+}
+
 TEST_F(AutoRestoreTest, WithoutABackupTheHistoryIsGivenUpOnlyAfterYes) {
   database->insert("ALARM", {{"SYSTEMNO", 1}, {"ALARMNUMBER", 5}});
   database.close();
@@ -145,8 +158,8 @@ TEST_F(AutoRestoreTest, ASecondStartHandsItToTheOneThatRunsTheSchedules) {
 
   ruinDatabase();
   EXPECT_EQ(BuiltProgram("backupkeeper", {"AutoRestore"}).awaitExitCode(), 0);
-  ASSERT_TRUE(comesTrue([&] { return jobLog().contains("Restore;"); }));
-  EXPECT_TRUE(jobLog().contains("Restore;Ok;Once;"));
+  ASSERT_TRUE(comesTrue([&] { return jobLog().contains("Restore: "); }));
+  EXPECT_TRUE(jobLog().endsWith(";Ok;Once;\r\n")) << jobLog().toStdString();
   EXPECT_TRUE(isSiteBack());
 
   first.terminate();

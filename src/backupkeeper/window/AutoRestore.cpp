@@ -18,8 +18,9 @@ AutoRestore::AutoRestore(TBackupkeeper_Form& window) : window_(window) {
   connect(&window.queue(), &TQueue::changed, this, &AutoRestore::leaveIfWithdrawn, Qt::QueuedConnection);
 }
 
-void AutoRestore::start() {
+void AutoRestore::start(bool isForMainProgram) {
   if (std::exchange(isUnderWay_, true)) return;
+  isForMainProgram_ = isForMainProgram;
   window_.reserveWorker(0);
   window_.showAndRaise();
   window_.showTab(JobKind::Restore);
@@ -28,7 +29,9 @@ void AutoRestore::start() {
   isPermitted() ? restoreNewest() : leave();
 }
 
-bool AutoRestore::isPermitted() try { return window_.mayReplaceDatabase(); } catch (const DatabaseError& error) {
+bool AutoRestore::isPermitted() try {
+  return isForMainProgram_ || window_.mayReplaceDatabase();
+} catch (const DatabaseError& error) {
   window_.report({.error = error.message()});
   return false;
 }
@@ -104,7 +107,8 @@ void AutoRestore::succeed(const QString& text, const JobResult& result) {
           [this](auto) { end(); });
 }
 
-void AutoRestore::fail(const JobResult& result) {
+void AutoRestore::fail(JobResult result) {
+  if (isForMainProgram_) result.told += "Nobody sees alarms until the database is restored and Morva runs again.";
   window_.report(result);
   leave();
 }

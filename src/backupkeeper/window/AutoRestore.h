@@ -10,7 +10,9 @@ class AutoRestore : public QObject {
  public:
   explicit AutoRestore(TBackupkeeper_Form& window);
 
-  void start();  // nothing while it is under way
+  // Nothing while it is under way. It asks for the right to maintain the site, unless the main program has asked for
+  // it.
+  void start(bool isForMainProgram = false);
 
  signals:
   void over();  // with nothing left to do here; not after a failure, which leaves the window on DB Restore
@@ -27,12 +29,12 @@ class AutoRestore : public QObject {
   void ask(const QString& question, void (AutoRestore::*yes)(), void (AutoRestore::*no)());
   void renew();
   void succeed(const QString& text, const JobResult& result);
-  void fail(const JobResult& result);
+  void fail(JobResult result);
   void leave();
   void end();
 
   TBackupkeeper_Form& window_;
-  bool isUnderWay_ = false;
+  bool isUnderWay_ = false, isForMainProgram_ = false;
   QStringList archives_;  // still to be tried, the newest last
   int job_ = 0;
 };

@@ -16,9 +16,14 @@
 
 namespace {
 
-const QByteArray kAutoRestore = "AutoRestore", kGiveWayToNewer = "GiveWayToNewer";
+const QString kAutoRestore = "AutoRestore";
+const QByteArray kGiveWayToNewer = "GiveWayToNewer";
 constexpr std::chrono::seconds kServerPatience{10};
 constexpr std::chrono::seconds kLookForTheSite{5};
+
+bool isAutoRestore(const QString& wish) {
+  return wish == kAutoRestore || wish == kRestoreDamaged;
+}
 
 // After a kill in the midst of a swap nobody could connect.
 JobResult putOnline(const DatabaseAlias& alias) try {
@@ -61,7 +66,7 @@ void KeeperProgram::start() {
 }
 
 void KeeperProgram::leaveItToTheFirst() {
-  if (argument_ == kAutoRestore && InstanceLock::ask(kKeeperRuns, kAutoRestore)) return application_.end();
+  if (isAutoRestore(argument_) && InstanceLock::ask(kKeeperRuns, argument_.toUtf8())) return application_.end();
   showBox(nullptr, QMessageBox::Information,
           "backupkeeper is already running. If hidden, please left-click the icon in the System Tray.", QMessageBox::Ok,
           [this](auto) { application_.end(); });
@@ -76,15 +81,15 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
   connect(
       backupkeeperApp.get(), &InstanceLock::asked, this,
       [this](const QByteArray& wish) {
-        if (wish == kAutoRestore) autoRestore_->start();
+        if (isAutoRestore(wish)) autoRestore_->start(wish == kRestoreDamaged);
         if (wish == kGiveWayToNewer) giveWayToNewer();
         if (wish == kForSchedules.toUtf8()) form_->hasWork() ? form_->leaveTheScreen() : end();
       },
       Qt::QueuedConnection);
-  if (argument_ == kAutoRestore) {
+  if (isAutoRestore(argument_)) {
     // One that was running before stays, for the sake of its schedules.
     connect(autoRestore_.get(), &AutoRestore::over, this, &KeeperProgram::end);
-    return autoRestore_->start();
+    return autoRestore_->start(argument_ == kRestoreDamaged);
   }
   if (argument_ == "hide")
     form_->putAway();

@@ -11,7 +11,7 @@ class TBackupkeeper_Form;
 struct DatabaseAlias;
 
 // The course of backupkeeper, from the checks at its start to its end. Its first argument may be "hide",
-// "AutoRestore" or kForSchedules.
+// "AutoRestore", kRestoreDamaged or kForSchedules.
 class KeeperProgram : public QObject {
  public:
   explicit KeeperProgram(MorvaApplication& application);

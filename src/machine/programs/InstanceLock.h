@@ -11,6 +11,10 @@ inline const QString kKeeperRuns = "backupkeeperApp";
 // menu, which asks for the right. As a wish, it makes a running one go on so, or end when no job waits.
 inline const QString kForSchedules = "schedules";
 
+// Starts its Auto-Restore for a main program that has found the database damaged. The site's own latest backups come
+// back without the right that "AutoRestore" asks for: whoever is on duty can't wait for somebody who has it.
+inline const QString kRestoreDamaged = "RestoreDamaged";
+
 // Held beside the main program's own name for as long as a restore keeps that program out.
 inline const QString kRestoreRuns = "MorvaRestore";
 

@@ -264,7 +264,7 @@ void Program::obeyShutDownRequests() {
 }
 
 void Program::LaunchAutoRestore() {
-  if (const auto why = startProgram("backupkeeper", {"AutoRestore"}))
+  if (const auto why = startProgram("backupkeeper", {kRestoreDamaged}))
     return fail("Unable to launch Auto-Restore - " + *why);
   application_.end();
 }

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "core/users/StoreUser.h"
 #include "core/users/UserGroups.h"
 #include "windows/TestWorkspace.h"
 #include "windows/editor/TZeltForm.h"
@@ -68,6 +69,31 @@ void SaveUserWithNewPin(benchmark::State& state) {
   }
 }
 
+// As a bulk save does it, of which this many came before.
+void saveUsers(benchmark::State& state, int panels, bool areInUse, int before = 0) {
+  Site site;
+  site.addRows("DROVA", R"("DROVANTEERNO", "MODE")", R"("I" + 1, ?)", panels, {int(areInUse)});
+  site.addUsers(before + int(state.max_iterations));
+  int user = 0;
+  const auto saveNext = [&] {
+    storeUser(site.data, {.number = ++user, .fields = {{"DEPARTMENT", "Office"}}, .isOneOfMany = true});
+  };
+  while (user < before) saveNext();
+  for (auto _ : state) saveNext();
+}
+void SaveUsersOfManyPanels(benchmark::State& state) {
+  saveUsers(state, 1023, false);
+}
+void SaveUsersOfThreePanels(benchmark::State& state) {
+  saveUsers(state, 3, false);
+}
+void SaveUsersBehindTwoHundred(benchmark::State& state) {
+  saveUsers(state, 1023, true, 200);
+}
+void SaveFirstUsers(benchmark::State& state) {
+  saveUsers(state, 1023, true);
+}
+
 void OpenUserJournal(benchmark::State& state) {
   Site site;
   site.addRows("USRJRNL", R"("DEVICENO", "CHANGEDATE", "OPERATORNAME", "LAST_NAME", "STATUS")",
@@ -82,6 +108,10 @@ BENCHMARK(NextUser)->Name("NextOfAllUsers")->Arg(65'535)->Unit(benchmark::kMilli
 BENCHMARK(NextUser)->Name("NextOfTenUsers")->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(50);
 BENCHMARK(SaveUserWithNewPin)->Name("SaveOneOfAllUsers")->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(50);
 BENCHMARK(SaveUserWithNewPin)->Name("SaveOneOfTenUsers")->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK(SaveUsersOfManyPanels)->Unit(benchmark::kMillisecond)->Iterations(500);
+BENCHMARK(SaveUsersOfThreePanels)->Unit(benchmark::kMillisecond)->Iterations(500);
+BENCHMARK(SaveUsersBehindTwoHundred)->Unit(benchmark::kMillisecond)->Iterations(30);
+BENCHMARK(SaveFirstUsers)->Unit(benchmark::kMillisecond)->Iterations(30);
 BENCHMARK(OpenUserJournal)->Name("JournalOfAMillion")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->Iterations(30);
 BENCHMARK(OpenUserJournal)->Name("JournalOfFifty")->Arg(50)->Unit(benchmark::kMillisecond)->Iterations(30);
 

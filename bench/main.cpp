@@ -43,6 +43,8 @@ const struct {
     {"UserEditorOfAllUsers", "UserEditorOfTen", 1.5},
     {"NextOfAllUsers", "NextOfTenUsers", 1.5},
     {"SaveOneOfAllUsers", "SaveOneOfTenUsers", 1.5},
+    {"SaveUsersOfManyPanels", "SaveUsersOfThreePanels", 1.5},
+    {"SaveUsersBehindTwoHundred", "SaveFirstUsers", 0},
     {"JournalOfAMillion", "JournalOfFifty", 2},
     {"FillAreaGroups", "BareAreaGroups", 0},
     {"ShowAreaGroup", "ShowArea", 0},

@@ -3,7 +3,6 @@
 #include <array>
 #include <set>
 
-#include "core/records/Panels.h"
 #include "core/records/UserAccess.h"
 #include "core/records/UserRefusal.h"
 #include "core/site/Failures.h"
@@ -59,7 +58,7 @@ class Download {
       : site_(site), system_(site.system()), since_(since), sendsUsers_(sendsUsers) {}
 
   bool run(int panel, int first, int last);
-  std::vector<UserPanel> userPanels(const Rows& panels) const;
+  std::vector<UserPanel> userPanels(const QString& which, const QVariantList& values = {}) const;
   std::vector<UserPanel> panelsInUse(int panel) const;
   Rows users(int first, int last, int atMost = kLastUser) const;
   void updateTimedCommands(const std::vector<UserPanel>& panels, const Rows& users);
@@ -79,10 +78,15 @@ class Download {
   std::set<std::pair<int, int>> timedUsers_;  // panel and user that have a row in USERCMDS
 };
 
-std::vector<UserPanel> Download::userPanels(const Rows& panels) const {
+// Each user is sent to all panels, so of these no more is read than that takes.
+std::vector<UserPanel> Download::userPanels(const QString& which, const QVariantList& values) const {
   const auto system = site_.database.find("ALRMSYS", {system_});
   std::vector<UserPanel> found;
-  for (const Row& row : panels) {
+  for (const Row& row : site_.database.select("DROVA",
+                                              R"(SELECT "DROVANTEERNO", "KVZINSTALLED" FROM "DROVA" "P"
+                                                 WHERE "SYSTEMNO" = ? AND )" +
+                                                  which + R"( ORDER BY "SYSTEMNO", "DROVANTEERNO")",
+                                              QVariantList{system_} + values)) {
     const int number = row.integer("DROVANTEERNO");
     const bool hasModule = row.boolean("KVZINSTALLED");
     found.push_back({number, hasModule, isToldPeriod(system, site_.model(number), hasModule)});
@@ -91,18 +95,17 @@ std::vector<UserPanel> Download::userPanels(const Rows& panels) const {
 }
 
 std::vector<UserPanel> Download::panelsInUse(int panel) const {
-  return userPanels(panels(site_.database, system_, panel, PanelUse::InUse));
+  const QString inUse = R"("MODE" > 0)";
+  return panel == 0 ? userPanels(inUse) : userPanels(inUse + R"( AND "DROVANTEERNO" = ?)", {panel});
 }
 
 // A panel out of use is sent nothing. But a timed command that is left from before sets the user's status when its time
 // comes, so it must follow his dates too.
 std::vector<UserPanel> Download::idlePanelsWithTimedCommands(int first, int last) const {
-  return userPanels(site_.database.select(
-      "DROVA",
-      R"(SELECT "DROVANTEERNO", "KVZINSTALLED" FROM "DROVA" "P" WHERE "SYSTEMNO" = ? AND COALESCE("MODE", 0) <= 0
-         AND EXISTS (SELECT 1 FROM "USERCMDS" "C" WHERE "C"."SYSTEMNO" = "P"."SYSTEMNO"
-                     AND "C"."DROVANO" = "P"."DROVANTEERNO" AND "C"."DEVICENO" BETWEEN ? AND ?))",
-      {system_, first, last}));
+  return userPanels(R"(COALESCE("MODE", 0) <= 0
+                       AND EXISTS (SELECT 1 FROM "USERCMDS" "C" WHERE "C"."SYSTEMNO" = "P"."SYSTEMNO"
+                                   AND "C"."DROVANO" = "P"."DROVANTEERNO" AND "C"."DEVICENO" BETWEEN ? AND ?))",
+                    {first, last});
 }
 
 Rows Download::users(int first, int last, int atMost) const {
@@ -278,8 +281,7 @@ void moveTimedCommands(TDataModule1& site, int user) {
   for (const Row& timed :
        site.database.select("USERCMDS", R"(SELECT "DROVANO" FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)",
                             {site.system(), user}))
-    download.updateTimedCommands(download.userPanels(panels(site.database, site.system(), timed.integer("DROVANO"))),
-                                 found);
+    download.updateTimedCommands(download.userPanels(R"("DROVANTEERNO" = ?)", {timed.integer("DROVANO")}), found);
 }
 
 bool TimedCommandsOfAll::takeNextUsers() {

@@ -103,7 +103,8 @@ struct ControlWindowTest : testing::Test {
 TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) {
   TControlWindow* window = open("TCommand_Area");
   window->findChild<RowTable*>()->setFocus();
-  press(Qt::Key_Space);
+  press(Qt::Key_Return);
+  press(Qt::Key_Space);  // belongs to a name that is looked for
   press(Qt::Key_Down);
   press(Qt::Key_Return);
   press(Qt::Key_Return);  // a second time takes it out again
@@ -367,7 +368,7 @@ TEST_F(ControlWindowTest, FloorsAreAskedForByLiftAndListedWhenSelected) {
   TControlWindow* window = open("TCommand_Lift");
   auto* floors = window->findChild<FloorList*>();
   floors->setFocus();
-  press(Qt::Key_Space);
+  press(Qt::Key_Return);
   press(Qt::Key_Down);
   click(window, "Add");
   window->findChildren<QLineEdit*>().back()->setFocus();

@@ -172,7 +172,7 @@ TEST_F(LiveControl, ClockIsSetAndRecalled) {
   click(window, "&Set");
   EXPECT_THAT(boxes.takeTexts(), ElementsAre("At least one drovanteer must be selected"));
   window->findChild<QTableView*>()->setFocus();
-  press(Qt::Key_Space);
+  press(Qt::Key_Return);
   click(window, "User Defined Time");
   window->findChild<QDateEdit*>()->setDate({2054, 1, 1});
   window->findChild<QTimeEdit*>()->setTime({7, 30, 0});

@@ -66,6 +66,6 @@ QString FloorList::nameOf(const ControlTarget& floor) const {
 }
 
 void FloorList::keyPressEvent(QKeyEvent* event) {
-  const bool chooses = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->key() == Qt::Key_Space;
+  const bool chooses = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
   chooses ? chooseCurrent() : QTreeWidget::keyPressEvent(event);
 }

@@ -7,7 +7,7 @@
 
 struct TDataModule1;
 
-// All floors that a lift can have, programmed or not. Double click, Enter and Space choose one.
+// All floors that a lift can have, programmed or not. Double click and Enter choose one.
 class FloorList : public QTreeWidget {
   Q_OBJECT
 

@@ -264,6 +264,10 @@ void RowTable::step(int rows) {
   if (row >= 0 && row < pages_->rowCount()) setCurrentIndex(pages_->index(row, 0));
 }
 
+void RowTable::chooseCurrent() {
+  if (const auto row = currentRow()) emit chosen(*row);
+}
+
 std::optional<Row> RowTable::currentRow() const {
   if (!currentIndex().isValid()) return std::nullopt;
   return pages_->row(currentIndex().row());
@@ -282,9 +286,9 @@ void RowTable::resizeEvent(QResizeEvent* event) {
 }
 
 void RowTable::keyPressEvent(QKeyEvent* event) {
-  const bool chooses = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->key() == Qt::Key_Space;
-  if (chooses && event->modifiers().testFlag(Qt::ControlModifier) == false && currentIndex().isValid())
-    emit chosen(pages_->row(currentIndex().row()));
+  const bool chooses = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+  if (chooses && !event->modifiers().testFlag(Qt::ControlModifier) && currentIndex().isValid())
+    chooseCurrent();
   else if (event->matches(QKeySequence::MoveToStartOfLine) || event->matches(QKeySequence::MoveToStartOfDocument))
     goToFirst();
   else if (event->matches(QKeySequence::MoveToEndOfLine) || event->matches(QKeySequence::MoveToEndOfDocument))

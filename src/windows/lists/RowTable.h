@@ -52,7 +52,7 @@ class RowPages : public PagedRows<Row> {
   Store store_;
 };
 
-// A read-only list of such rows. Double click, Enter and Space choose one.
+// A read-only list of such rows. Double click and Enter choose one; letters and spaces look for a text.
 class RowTable : public QTableView {
   Q_OBJECT
 
@@ -71,6 +71,7 @@ class RowTable : public QTableView {
   void goTo(const QVariantList& place);
   void setStore(RowPages::Store store);
   std::optional<Row> currentRow() const;
+  void chooseCurrent();
 
  signals:
   void chosen(const Row& row);

@@ -1,5 +1,7 @@
 #include "zeltlite/monitoring/AlarmTable.h"
 
+#include <QShortcut>
+
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
 #include "windows/widgets/EmptyHint.h"
@@ -21,6 +23,7 @@ AlarmTable::AlarmTable(Workspace& workspace)
     : RowTable(pendingRows(workspace.site()), {{"Date", "ALARMDATE", 150}, {"Description", "ALARMDETAILS", 200, true}}),
       workspace_(workspace) {
   new EmptyHint("No alarm is pending.", this);
+  new QShortcut(Qt::Key_Space, this, this, &RowTable::chooseCurrent, Qt::WidgetShortcut);
   connect(this, &RowTable::chosen, this, [this](const Row& alarm) {
     PendingAlarms& alarms = workspace_.site().alarms;
     const int number = alarm.integer("ALARMNUMBER");

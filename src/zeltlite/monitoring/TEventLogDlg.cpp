@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <QHeaderView>
 #include <QMenu>
+#include <QShortcut>
 
 #include "core/site/TDataModule1.h"
 #include "core/work/InputHelp.h"
@@ -52,6 +53,7 @@ TEventLogDlg::TEventLogDlg(Workspace& workspace)
   connect(&site.database, &TMyDatabase::changedElsewhere, this, lookSoon);
   connect(&newEvents_, &QTimer::timeout, this, &RowTable::followNew);
   connect(&site.refresh, &TStdRefreshMsgSender::refresh, this, &RowTable::refresh);
+  new QShortcut(Qt::Key_Space, this, this, &RowTable::chooseCurrent, Qt::WidgetShortcut);
   connect(this, &RowTable::chosen, this, [this](const Row& event) {
     TDataModule1& site = workspace_.site();
     const Row whole = site.database.find("ALARM", {site.system(), event.integer("ALARMNUMBER")}).value_or(Row());

@@ -116,7 +116,7 @@ TEST_F(MonitoringTest, ResponsesAreKeptWhateverTheOperatorDoesNext) {
   site.alarms.setCurrent(newest);
   auto* window = static_cast<QDialog*>(workspace.open("TAlarmRespFrm"));
   EXPECT_THAT(window->windowTitle().toStdString(), testing::EndsWith("2 pending"));
-  window->findChildren<QPlainTextEdit*>()[1]->setFocus();
+  QTest::mouseClick(window->findChildren<QPlainTextEdit*>()[0]->viewport(), Qt::LeftButton);  // the instructions
   QGuiApplication::clipboard()->clear();
   press(Qt::Key_V, Qt::ControlModifier);  // nothing to paste
   type("Guard sent");

@@ -64,6 +64,7 @@ TAlarmRespFrm::TAlarmRespFrm(Workspace& workspace)
   photo_->setFrameShape(QFrame::StyledPanel);
   photo_->setWordWrap(true);
   help_->setReadOnly(true);
+  help_->setFocusPolicy(Qt::TabFocus);  // what is typed after a click on it is the response
   help_->setPlaceholderText("There are no instructions for this alarm.");
   response_->setPlaceholderText("What has been done about it");
 

@@ -60,7 +60,7 @@ TEST_F(DeskTest, ControlWindowStartsInItsListAndItsButtonsComeBeforeTheMenu) {
   open();
   form->open("TCommand_Door");
   EXPECT_TRUE(qobject_cast<RowTable*>(keyboard()));
-  press(Qt::Key_Space);
+  press(Qt::Key_Return);
   for (size_t commands = 1; commands <= 2; ++commands) {
     boxes.answers = {QMessageBox::Yes};  // the panel doesn't answer
     press(Qt::Key_U, Qt::AltModifier);   // Unlock, or Users
@@ -73,7 +73,7 @@ TEST_F(DeskTest, ControlWindowStartsInItsListAndItsButtonsComeBeforeTheMenu) {
 TEST_F(DeskTest, ASpaceDoesntRepeatTheCommandThatWasClicked) {
   open();
   QWidget* control = form->open("TCommand_Area");
-  press(Qt::Key_Space);
+  press(Qt::Key_Return);
   boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};  // the panel doesn't answer
   QTest::mouseClick(findButton(control, "Arm"), Qt::LeftButton);
   EXPECT_TRUE(comesTrue([this] { return database->rows("CMDQUE", {1}).size() == 1; }));
@@ -104,14 +104,17 @@ TEST_F(DeskTest, EnterAloneDeletesNothing) {
 TEST_F(DeskTest, YAndNAnswerAQuestion) {
   qApp->removeEventFilter(&boxes);
   open();
-  for (const Qt::Key key : {Qt::Key_Y, Qt::Key_N}) {
-    QTimer answer;
-    QObject::connect(&answer, &QTimer::timeout, [key] {
-      if (QWidget* box = qApp->activeModalWidget()) QTest::keyClick(box, key);
-    });
-    answer.start(300);  // longer than a button takes
-    EXPECT_EQ(confirmed(form.get(), "Delete?"), key == Qt::Key_Y);
-  }
+  Qt::Key key = Qt::Key_N;
+  QTimer answer;
+  QObject::connect(&answer, &QTimer::timeout, [&key] {
+    if (QWidget* box = qApp->activeModalWidget()) QTest::keyClick(box, key);
+  });
+  answer.start(300);  // longer than a button takes
+  EXPECT_FALSE(confirmed(form.get(), "Delete?"));
+  key = Qt::Key_Y;
+  EXPECT_TRUE(confirmed(form.get(), "Delete?"));
+  form->close();
+  EXPECT_TRUE(comesTrue([this] { return !form->isVisible(); }));
 }
 
 TEST_F(DeskTest, OnASmallScreenNothingIsCrushedAndTheAlarmListStaysInSight) {
@@ -247,7 +250,7 @@ TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {
   form->site().preferences.MaximizeCheck = true;
   form->open("TAlarmDlg");
   QWidget* control = form->open("TCommand_Area");
-  press(Qt::Key_Space);
+  press(Qt::Key_Return);
   findButton(control, "Arm")->setFocus();
   form->showMinimized();
   ASSERT_TRUE(comesTrue([] { return !QApplication::activeWindow(); }));

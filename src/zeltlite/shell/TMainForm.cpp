@@ -490,7 +490,7 @@ QString TMainForm::nextStep() const {
 void TMainForm::OpenStartupWindows() {
   showPendingAlarms();
   if (site_.preferences.ViewAllWindows) ViewAllClick();
-  if (find("TAlarmDlg")) open("TAlarmDlg");  // what is typed there when an alarm comes is its response
+  if (find("TAlarmDlg")) open("TAlarmDlg");  // Enter opens the newest alarm
   if (site_.preferences.ShowMap) showDefaultMap(*this);
 }
 
@@ -597,13 +597,10 @@ void TMainForm::closeEvent(QCloseEvent* event) {
   if (!allowed("FileExitItem")) return showBox(this, QMessageBox::Warning, "Permission to exit Morva denied!");
   if (!windows_->mayCloseAll()) return;  // what is saved now may not be sent yet
   const bool isSending = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
-  showBox(this, QMessageBox::Question, (isSending ? unsentOrders(site_) : "") + "Are you sure you want to quit?",
-          QMessageBox::Yes | QMessageBox::No, [this](auto answer) {
-            if (answer != QMessageBox::Yes) return;
-            if (communications_->isModemBusy())
-              return showBox(this, QMessageBox::Warning, "Please hang up the modem first");
-            if (CloseAllChildWindows(nullptr)) shutDown();
-          });
+  const QString orders = isSending ? unsentOrders(site_) : QString();
+  if (!confirmed(this, orders + "Are you sure you want to quit?", Buttons::NoByDefault)) return;
+  if (communications_->isModemBusy()) return showWarning(this, "Please hang up the modem first");
+  if (CloseAllChildWindows(nullptr)) shutDown();
 }
 
 void TMainForm::endSession() {

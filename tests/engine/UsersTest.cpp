@@ -388,6 +388,14 @@ TEST_P(UsersBehindATransfer, AnExpiryGoesAhead) {
   EXPECT_TRUE(comeToHold("00000005000a"));
 }
 
+// With a full range of ids neither a lost card nor any other control could follow.
+TEST_P(UsersBehindATransfer, AnExpiryThatWaitsForItsPanelGoesAheadOnceHoweverOftenTheProgramStarts) {
+  panels[kV8]->vanish();
+  planOnV8(RequestType::DownloadUserExpiryKvz, QDateTime::currentDateTime().addSecs(-60));
+  for (int start = 0; start < 3; ++start) TimedUsers(site, 1).changeStatus(QDateTime::currentDateTime());
+  EXPECT_EQ(waitingAhead(), 1);
+}
+
 TEST_P(UsersBehindATransfer, ADeletionGoesAheadAndSparesTheNextHolderOfTheNumber) {
   const Row user{{"GROUPS", database->find("USERS", {1, kUser})->value("GROUPS")}};
   deleteUser(site, kUser);

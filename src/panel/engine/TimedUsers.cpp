@@ -24,17 +24,21 @@ constexpr Change kVoiding{RequestType::VoidUser, RequestType::VoidUserKvz, "2"};
 constexpr Change kExpiry{RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz, "4"};
 constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};
 
-// Timed commands wait until nothing else does. Of a greater number the rest waits its turn: queueing them would hold up alarms, and leave no room for a lost card.
+// Timed commands wait until nothing else does. Of a greater number the rest waits its turn: queueing them would hold up
+// alarms, and leave no room for a lost card. Those of a panel that is away may have been queued at an earlier start.
 constexpr int kMostExpiriesAhead = 5000;
 
 std::vector<Command> expiriesAhead(TMyDatabase& database, int system, const QDateTime& from, const QDateTime& until) {
   const QString due = R"(SELECT "DEVSTRTNO", "DROVANO" FROM "CMDQUE" "C" WHERE "SYSTEMNO" = ?
                          AND "SENDDATETIME" BETWEEN ? AND ? AND "REQTYPE" IN (?, ?)
                          AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE "P"."SYSTEMNO" = "C"."SYSTEMNO"
-                                     AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0))";
+                                     AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0)
+                         AND NOT EXISTS (SELECT 1 FROM "CMDQUE" "A" WHERE "A"."SYSTEMNO" = "C"."SYSTEMNO"
+                                         AND "A"."DROVANO" = "C"."DROVANO" AND "A"."DEVSTRTNO" = "C"."DEVSTRTNO"
+                                         AND "A"."DEVTYPE" = "C"."DEVTYPE" AND "A"."DATASTR" = ?))";
   std::vector<Command> commands;
   for (const Row& row : database.select("CMDQUE", database.limited(due, kMostExpiriesAhead),
-                                        {system, from, until, int(kExpiry.request), int(kExpiry.requestKvz)}))
+                                        {system, from, until, int(kExpiry.request), int(kExpiry.requestKvz), kAhead}))
     commands.push_back(urgentDownload(row.integer("DEVSTRTNO"), row.integer("DROVANO")));
   return commands;
 }

@@ -5,6 +5,7 @@
 #include "RunningEngine.h"
 #include "base/PanelTime.h"
 #include "core/records/UserAccess.h"
+#include "core/users/StoreUser.h"
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/UserDownloads.h"
 
@@ -389,6 +390,16 @@ TEST_F(NetworkFaults, AnEmptyPanelInTheOldOnesPlaceTakesNothingAway) {
   areas.UploadAll(3);
   ASSERT_TRUE(isSettled(3));
   EXPECT_FALSE(database->exists("AREA", {1, 3, 1})) << "one that has areas has no other";
+}
+
+TEST_F(NetworkFaults, AnEmptyPanelMakesNobodyVoidThoughAUserIsSavedDuringItsUpload) {
+  for (const int user : {5, 7})
+    database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"STATUS", "1"}, {"GROUPS", QByteArray(12, 0)}});
+  start();
+  TCommand(site, RecordType::User).UploadAll(3);
+  storeUser(site, {7, {{"LAST_NAME", "Smith"}}});
+  ASSERT_TRUE(isSettled(3));
+  for (const int user : {5, 7}) EXPECT_EQ(database->find("USERS", {1, user})->text("STATUS"), "1") << user;
 }
 
 TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {

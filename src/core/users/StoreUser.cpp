@@ -93,8 +93,8 @@ void Save::run() {
   const std::set<int> panels = panelsWithNewGroups(UserGroups(user.bytes("GROUPS")));
   if (!changed.isEmpty()) database_.upsert("USERS", withKey(changed));
   if (before_.isEmpty()) database_.remove("PASSAGES", key_);
-  // He is sent to panels now, so an upload that is under way must not take him for gone.
-  if (before_.boolean("TAG")) database_.update("USERS", key_, {{"TAG", false}});
+  // He is sent to panels now, so an upload that is under way must not take him for gone, nor for found there.
+  if (before_.boolean("TAG")) database_.update("USERS", key_, {{"TAG", {}}});
   const bool hasOtherCards = storeCards(user, panels, changed.has("PINCARDNO"));
   const bool hasOtherFreeFields = storeFreeFields();
   if (!changed.isEmpty() || hasOtherCards || hasOtherFreeFields)

@@ -585,6 +585,14 @@ void TZeltForm::SaveRecord() {
   if (isForAll) allPanels_->tellRemarks();
 }
 
+// Or a running upload would take it for gone. It doesn't count as confirmed: of a panel without any, all records stay.
+void TZeltForm::takeOutOfUpload(Row& row, const std::optional<Row>& stored) const {
+  if (isFilledIn(spec_.recordType))
+    row.set("TAG", false);
+  else if (stored && stored->boolean("TAG"))
+    row.setNothing("TAG");
+}
+
 // Writes only what the operator changed, so that an upload or another window's change in the same record stays.
 void TZeltForm::WriteRecord(const Row& changes) {
   const auto current = target_ == Target::New ? std::nullopt : database().find(table(), key());
@@ -594,8 +602,7 @@ void TZeltForm::WriteRecord(const Row& changes) {
     for (const auto& [column, value] : part)
       if (!column.startsWith('_')) row.set(column, value);
   if (exists && target_ == Target::Stored) keepUntouchedBits(spec_, *current, pages_->shown(), pages_->changes(), row);
-  // Or a running upload would take it for gone.
-  if (isFilledIn(spec_.recordType) || (exists && current->boolean("TAG"))) row.set("TAG", false);
+  takeOutOfUpload(row, current);
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   row = withKey(row, schema_, key());
   exists ? database().upsert(table(), row) : database().insert(table(), row);
@@ -610,15 +617,15 @@ void TZeltForm::WriteRecord(const Row& changes) {
 
 // A new record starts as New would make it: without its type, an input would be "Not Used".
 void TZeltForm::writeOther(const QVariantList& key, Row fields) {
-  const bool exists = database().exists(table(), key);
-  if (!exists) {
+  const auto stored = database().find(table(), key);
+  if (!stored) {
     const Row keyFields = withKey({}, schema_, key);
     const PanelModel model = site().models.model(system(), keyFields.integer("DROVANTEERNO"));
     for (const auto& [column, value] : pages_->defaults(model, keyFields))
       if (!column.startsWith('_') && !fields.has(column)) fields.set(column, value);
   }
   if (schema_.field("MODIFIED")) fields.set("MODIFIED", true);
-  if (schema_.field("TAG") && (exists || isFilledIn(spec_.recordType))) fields.set("TAG", false);
+  takeOutOfUpload(fields, stored);
   database().upsert(table(), withKey(fields, schema_, key));
   transfers_.DownloadSavedRecord(key);
 }

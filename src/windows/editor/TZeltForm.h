@@ -145,6 +145,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void checkRecord();
   bool isForAll() const { return allPanels_ && allPanels_->isWanted(); }
   Row changesToWrite() const;
+  void takeOutOfUpload(Row& row, const std::optional<Row>& stored) const;
   QString newIn(const Row& record, const SaveDoubt& text);
   Row recordOn(int panel) const;
   void confirmDoubts(const std::set<int>& panels);

@@ -111,14 +111,14 @@ TEST_F(EditorsTest, AnAreaDoesntBecomeTheGroupOfThatNumber) {
   EXPECT_EQ(stored("INPUTS", kNewest, 1).integer("AREAV10"), 7);
 }
 
-TEST_F(EditorsTest, ARecordThatIsSavedDuringAnUploadIsNotTakenForGone) {
+TEST_F(EditorsTest, ARecordThatIsSavedDuringAnUploadIsNeitherGoneNorConfirmed) {
   for (int relay : {4, 5, 6}) add("RELAYMAP", kV8, relay);
   TZeltForm* form = open("TE_MapRelaysFrm");
   MarkPendingChanges(database, 1, RecordType::RelayMap, kV8, 1);
   typeInto(form, "TIMEZONE", "7");
   press(Qt::Key_F3);
   EXPECT_EQ(stored("RELAYMAP", kV8, 4).integer("TIMEZONE"), 7);
-  EXPECT_FALSE(stored("RELAYMAP", kV8, 4).boolean("TAG"));
+  EXPECT_TRUE(stored("RELAYMAP", kV8, 4).isNothing("TAG"));
   EXPECT_TRUE(stored("RELAYMAP", kV8, 5).boolean("TAG"));
 }
 

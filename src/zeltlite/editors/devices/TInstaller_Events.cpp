@@ -220,7 +220,7 @@ void TInstaller_Events::store(const Row& stored, Row& row) {
     complain(kIllegalCharactersMessage);
     row.setNothing("DESCRIPTION");
   }
-  row.set("TAG", false);  // or a running upload would take it for gone
+  row.setNothing("TAG");  // or a running upload would take it for gone
   const bool isMoved = !stored.isEmpty() && keyOf(stored) != keyOf(row);
   const bool isNew = stored.isEmpty() && keyOf(row) != nameless_;
   Transaction transaction(database());

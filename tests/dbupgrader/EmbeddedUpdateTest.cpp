@@ -115,6 +115,16 @@ TEST_F(EmbeddedUpdateTest, UsersWhomAnOlderVersionHasUploadedExpireAtAllPanels) 
   EXPECT_THAT(answer("SELECT DEVSTRTNO, SENDDATETIME FROM CMDQUE"), ElementsAre("7 2090-01-01 00:00:00.000"));
 }
 
+// 0 means none, and earlier versions made one for each panel.
+TEST_F(EmbeddedUpdateTest, EventFlag0OfEarlierVersionsGoes) {
+  for (const char* version : {"2.5", "2.55"}) {
+    stamp(version);
+    sql({"INSERT OR REPLACE INTO EVNTDSC (SYSTEMNO, DROVANTEERNO, DEVICENO) VALUES (1, 1, 0), (1, 1, 1), (1, 2, 0)"});
+    ASSERT_EQ(update(QCoreApplication::applicationDirPath()), Result::Updated) << errors;
+    EXPECT_THAT(answer("SELECT DROVANTEERNO, DEVICENO FROM EVNTDSC"), ElementsAre("1 1")) << version;
+  }
+}
+
 TEST_F(EmbeddedUpdateTest, RenamedTablesAndFieldsKeepTheirValuesAndDroppedOnesAreNamed) {
   sql({"INSERT INTO MAPS (SYSTEMNO, MAPID, DESCRIPTION, IMAGENAME) VALUES (1, 4, 'Hall', 'hall.bmp')",
        "ALTER TABLE MAPS RENAME TO PLANS", "ALTER TABLE PLANS RENAME COLUMN DESCRIPTION TO TITLE",

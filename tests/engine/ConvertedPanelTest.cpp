@@ -56,4 +56,31 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
   EXPECT_EQ(panel.records().description(0x31, 1), "Main Hall");
 }
 
+TEST(ConvertedPanel, NamesThatWereRefusedAreOfferedAgainOnlyAfterTheNextConversion) {
+  RunningEngine engine;
+  engine.addUdpPort(1);
+  sim::UdpLine line(loopback(2));
+  for (const int panel : {2, 3}) {
+    line.add({.address = panel});
+    engine.addPanel(panel, 1, DialStyle::Udp, {{"DOWNLOADEDNAMES", false}});
+  }
+  const auto questionsOfRun = [&](bool answer) {
+    engine.shell.said.clear();
+    engine.shell.answer = answer;
+    TCommunications communications(engine.site, engine.options);
+    communications.start(1);
+    EXPECT_TRUE(comesTrue([&] {
+      const auto isKnown = [&](int panel) { return communications.FindDrova(panel)->build > 0; };
+      return isKnown(2) && isKnown(3) && engine.site.queue.count(1) == 0;
+    }));
+    stop(communications);
+    return engine.shell.said.filter("entity names").size();
+  };
+  EXPECT_EQ(questionsOfRun(false), 1);
+  EXPECT_EQ(questionsOfRun(true), 0);
+  engine.communications.resetMigrationNamesAsked();
+  EXPECT_EQ(questionsOfRun(true), 1);
+  for (const int panel : {2, 3}) EXPECT_TRUE(engine.database->find("DROVA", {1, panel})->boolean("DOWNLOADEDNAMES"));
+}
+
 }  // namespace

@@ -563,14 +563,35 @@ TEST_F(RecordsOnTheirWay, MacrosOutlastAnUploadRightBehindTheirDownload) {
 // A panel has names for some event flags only. The others stay here as long as they are in use.
 TEST_F(RecordsOnTheirWay, AnEventFlagInUseKeepsItsName) {
   store({"EVNTFLGS", 0, {{"SIRENEVENTFLAG", 12}}});
-  TCommand(engine_.site, RecordType::EventFlags).DownloadAll(3);
+  store({"RAS", 1});
+  for (const RecordType type : {RecordType::EventFlags, RecordType::ArmingStation})
+    TCommand(engine_.site, type).DownloadAll(3);
   carryOut();
   for (const int flag : {12, 13}) store({"EVNTDSC", flag, {{"DESCRIPTION", "Siren"}}});
-  for (const RecordType type : {RecordType::EventFlagName, RecordType::EventFlags})
+  for (const RecordType type : {RecordType::EventFlagName, RecordType::EventFlags, RecordType::ArmingStation})
     TCommand(engine_.site, type).UploadAll(3);
   carryOut();
   EXPECT_TRUE(engine_.database->exists("EVNTDSC", {1, 3, 12}));
   EXPECT_FALSE(engine_.database->exists("EVNTDSC", {1, 3, 13}));
+  EXPECT_FALSE(engine_.database->exists("EVNTDSC", {1, 3, 0})) << "that is none";
+}
+
+// What is missing of a record keeps its value, and the others come whole.
+TEST_F(RecordsOnTheirWay, ADoorTriggerThatIsCutOffKeepsItsValues) {
+  constexpr quint8 kTrigger = 0x76;
+  for (const int station : {1, 2}) store({"RAS", station, {{"DOOREVENTFLAG2", 7}, {"ACTIVETIME", 300}}});
+  TCommand(engine_.site, RecordType::ArmingStation).DownloadAll(3);
+  carryOut();
+  panel_.records().put(kTrigger, 1, QByteArray::fromHex("01"));
+  panel_.records().put(kTrigger, 2, QByteArray::fromHex("0209"));
+  for (const int station : {1, 2}) TCommand(engine_.site, RecordType::ArmingStation).Upload(3, 0, station, station);
+  carryOut();
+  const auto trigger = [&](int station) {
+    const Row row = engine_.database->find("RAS", {1, 3, station}).value_or(Row());
+    return std::pair(row.integer("DOOREVENTFLAG2"), row.integer("ACTIVETIME"));
+  };
+  EXPECT_EQ(trigger(1), std::pair(7, 300));
+  EXPECT_EQ(trigger(2), std::pair(9, 300));
 }
 
 // A holiday that doesn't exist is told. What else the upload would have said isn't known, so nothing goes.

@@ -266,7 +266,7 @@ CodecOutcome RecordCodec::ProcessDoorEventFlagTriggerReply(const std::vector<QBy
     if (!record.has("DEVICENO")) continue;
     outcome.understood = true;
     outcome.lastDevice = record.integer("DEVICENO");
-    if (record.has("DOOREVENTFLAG2")) AddNewEvents({record.integer("DOOREVENTFLAG2")}, outcome);
+    AddNewEvents({record.integer("DOOREVENTFLAG2")}, outcome);
     outcome.changes.push_back(
         {.kind = RecordChange::Update, .table = isArmingStation(outcome.lastDevice) ? "RAS" : "DOOR", .row = record});
   }
@@ -352,7 +352,7 @@ void RecordCodec::sendAgain(std::vector<Command>& followUps, RecordType type,
 }
 
 void RecordCodec::nameEvent(int event, const QString& name, CodecOutcome& outcome) {
-  if (namedEvents_.contains(event)) return;
+  if (event == 0 || namedEvents_.contains(event)) return;
   namedEvents_.insert(event);
   outcome.changes.push_back({.kind = RecordChange::Add,
                              .table = "EVNTDSC",
@@ -361,8 +361,7 @@ void RecordCodec::nameEvent(int event, const QString& name, CodecOutcome& outcom
 
 QList<int> RecordCodec::eventsOf(const Row& record) const {
   QList<int> events;
-  for (const QString& field : eventFields(record))
-    if (const int event = record.integer(field)) events << event;
+  for (const QString& field : eventFields(record)) events << record.integer(field);
   return events;
 }
 

@@ -49,6 +49,8 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
 
   EXPECT_FALSE(isUnseen(*engine.database->find("DROVA", {1, 3}), RecordType::User));
 
+  EXPECT_EQ(engine.database->find("COMMPATH", {1, 3, 1})->integer("STATIONNO"), 12);
+
   const Row input = *engine.database->find("INPUTS", {1, 3, 49});
   EXPECT_FALSE(panel.records().find(0x30, 33));
   EXPECT_TRUE(panel.records().find(0x30, 49));

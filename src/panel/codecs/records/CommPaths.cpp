@@ -13,7 +13,7 @@ const RecordLayout kReporting = {
     numbers("TASKTOBACKUP", "FORMAT", "SUBFORMAT", "FORMATFLAGS", "FILTEROPTION", "EVENTREPORTINGFLAGS"),
     areaPair(),
     number("TIMEZONE"),
-    number("STATIONNO").bytes(2),
+    number("STATIONNO").bytes(2).keepOn(0),  // a converted panel lacks the one that it had as a V8
     number("ACCOUNTNO").bytes(3),
     numbers("MESSAGERETRIES", "EVENTREPLYTIMEOUT"),
     number("TIMEOUT").bytes(2),

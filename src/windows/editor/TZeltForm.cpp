@@ -637,7 +637,7 @@ void TZeltForm::NotifyRecordChanged(const QVariantList& key) {
 }
 
 QString TZeltForm::warningBeforeDelete() {
-  const bool isUnseen = !isNew() && mayHoldUnseen(panelRecord(panel()), spec_.recordType, recordOn(panel()));
+  const bool isUnseen = mayHoldUnseen(panelRecord(panel()), spec_.recordType, recordOn(panel()));
   return isUnseen ? notUploaded({panel()}, "What it has here may be something else than is shown.") : QString();
 }
 

@@ -256,6 +256,8 @@ TEST_F(OptionEditorsTest, SettingsThatWereNeverUploadedAreNotEmptiedUnasked) {
   boxes.answers = {QMessageBox::No};
   EXPECT_TRUE(save(areas).startsWith("Not all of Drovanteer 1 has been uploaded yet"));
   EXPECT_TRUE(stored("AREA", kV8, 1).isEmpty());
+  boxes.answers = {QMessageBox::No};
+  EXPECT_TRUE(run(areas, EditorCommand::Delete).startsWith("Not all of Drovanteer 1 has been uploaded yet"));
 
   enter(form, "SIRENTIME", "5");
   boxes.answers = {QMessageBox::No, QMessageBox::Yes};

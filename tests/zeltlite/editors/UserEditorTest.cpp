@@ -710,6 +710,10 @@ TEST_F(UserEditorTest, NobodyIsReplacedUnaskedInAPanelWhoseUsersWereNeverUploade
   EXPECT_THAT(takeQueue(), IsEmpty());
   press(Qt::Key_F3);
   EXPECT_EQ(user(1).text("LAST_NAME"), "Jones");
+  boxes.takeTexts();
+  boxes.answers = {QMessageBox::No};
+  press(Qt::Key_F5);
+  EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), HasSubstr("Whoever has this number there is deleted"));
 }
 
 TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNumberUnasked) {

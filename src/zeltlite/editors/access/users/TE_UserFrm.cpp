@@ -469,14 +469,17 @@ void TE_UserFrm::WriteRecord(const Row& changes) {
   });
 }
 
-// Nobody would look for him in a fire.
+// Nobody would look for him in a fire. And his number may be somebody else's on a panel that nobody has asked.
 QString TE_UserFrm::warningBeforeDelete() {
+  const QString unseen = usersNotUploaded(panelsWithUnseen(site(), {{RecordType::User}}),
+                                          "Whoever has this number there is deleted, and not let in any more.");
   const Row user = database().find(table(), key()).value_or(Row());
-  if (user.integer("LSTDR_REGION") == 0) return {};
+  if (user.integer("LSTDR_REGION") == 0) return unseen;
   return QString(
              "This user was last seen in region %1 (%2). Once deleted he is missing on the muster list, even if he is "
              "still there.")
-      .arg(user.text("LSTDR_REGION"), user.dateTime("LSTDR_TIME").toString("dd/MM/yyyy HH:mm:ss"));
+             .arg(user.text("LSTDR_REGION"), user.dateTime("LSTDR_TIME").toString("dd/MM/yyyy HH:mm:ss")) +
+         (unseen.isEmpty() ? "" : "\n\n") + unseen;
 }
 
 void TE_UserFrm::DeleteShownRecord() {

@@ -90,6 +90,29 @@ void insertBare(benchmark::State& state, Engine engine) {
   }
 }
 
+// Each user has his card on the first panel. The others are empty, and cost their own rows alone.
+void copyUsers(benchmark::State& state, int panels) {
+  TestDatabase site;
+  Transaction transaction(*site);
+  site->upsert("ALRMSYS", {{"SYSTEMNO", 2}});
+  for (int panel = 1; panel <= panels; ++panel) site->insert("DROVA", {{"SYSTEMNO", 2}, {"DROVANTEERNO", panel}});
+  for (int user = 1; user <= 10'000; ++user) {
+    site->insert("USERS", {{"SYSTEMNO", 2}, {"DEVICENO", user}, {"GROUPS", QByteArray(3, 1).leftJustified(3072, 0)}});
+    site->insert("USERSCARDS", {{"SYSTEMNO", 2},
+                                {"DEVICENO", user},
+                                {"RECTYPE", 0},
+                                {"DROVANTEERNO", 1},
+                                {"SITECODE", "25"},
+                                {"CARDNO", QString::number(user)},
+                                {"PINCARDNO", "1"}});
+  }
+  transaction.commit();
+  const TJob job{.kind = JobKind::Copy, .SystemNo = 2, .SourceSystemNo = 2, .NewSystemNo = 3};
+  for (auto _ : state)
+    if (const JobResult result = runJob(job, site.alias()); result.status != JobStatus::Ok)
+      state.SkipWithError(qPrintable(result.error));
+}
+
 const auto registered = [] {
   const auto add = [](const std::string& name, auto work, auto... values) {
     benchmark::RegisterBenchmark(name.c_str(), work, values...)
@@ -105,6 +128,8 @@ const auto registered = [] {
     add("ExportASystem" + where, runBesideEvents, JobKind::Export, engine);
     add("DeleteASystem" + where, runBesideEvents, JobKind::Delete, engine);
   }
+  add("CopyUsersOfManyPanels", copyUsers, 1024);
+  add("CopyUsersOfThreePanels", copyUsers, 3);
   return true;
 }();
 

@@ -40,6 +40,7 @@ const struct {
     {"ImportASystem", "InsertASystemBare", 5},
     {"CopyASystemOnAServer", "InsertASystemBareOnAServer", 5},
     {"ImportASystemOnAServer", "InsertASystemBareOnAServer", 5},
+    {"CopyUsersOfManyPanels", "CopyUsersOfThreePanels", 2},
     {"UserEditorOfAllUsers", "UserEditorOfTen", 1.5},
     {"NextOfAllUsers", "NextOfTenUsers", 1.5},
     {"SaveOneOfAllUsers", "SaveOneOfTenUsers", 1.5},

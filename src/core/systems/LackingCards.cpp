@@ -1,24 +1,22 @@
 #include "core/systems/LackingCards.h"
 
-#include "core/users/UserFunctions.h"
+#include "core/records/Panels.h"
 #include "database/TMyDatabase.h"
 
 namespace {
 
 constexpr int kLookingAhead = 200;  // milliseconds at most
 constexpr size_t kPiecesAhead = 200;
-constexpr int kUsersOfLook = 500;
+constexpr int kUsersOfLook = 50;
 constexpr int kFilledInAtOnce = 10;
 
 }  // namespace
 
-Row LackingCards::nextPanel() const {
-  if (place_.isPanel()) return panel_.isEmpty() ? ownRow_ : Row();
-  const QString sql = R"(SELECT * FROM "DROVA" WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" > ?
-                         ORDER BY "SYSTEMNO", "DROVANTEERNO")";
-  const Rows found =
-      database_.select("DROVA", database_.limited(sql, 1), {place_.system, panel_.integer("DROVANTEERNO")});
-  return found.empty() ? Row() : found.front();
+void LackingCards::readPanels() {
+  for (const Row& panel : place_.isPanel() ? Rows{ownRow_} : panels(database_, place_.system)) {
+    const int number = panel.integer("DROVANTEERNO");
+    panels_[number] = {panel, siteCodeOfCards(database_, panel)};
+  }
 }
 
 std::optional<int> LackingCards::nextUser() const {
@@ -29,24 +27,22 @@ std::optional<int> LackingCards::nextUser() const {
 }
 
 void LackingCards::lookAhead() {
+  if (panels_.empty()) readPanels();
   for (const QDeadlineTimer end(kLookingAhead); !isAllSeen_ && lacking_.size() < kPiecesAhead && !end.hasExpired();) {
-    const std::optional<int> first = panel_.isEmpty() ? std::nullopt : nextUser();
-    if (!first) {
-      panel_ = nextPanel();
-      lookedTo_ = 0;
-      isAllSeen_ = panel_.isEmpty();
-      continue;
-    }
+    const std::optional<int> first = panels_.empty() ? std::nullopt : nextUser();
+    isAllSeen_ = !first;
+    if (isAllSeen_) return;
     lookedTo_ = std::min(*first, INT_MAX - kUsersOfLook) + kUsersOfLook;
-    const QList<int> users = usersLackingCards(database_, panel_, *first, lookedTo_);
-    for (qsizetype i = 0; i < users.size(); i += kFilledInAtOnce)
-      lacking_.push_back({panel_, users[i], users.mid(i, kFilledInAtOnce).last()});
+    for (const auto& [panel, users] : usersLackingCards(database_, panels_, *first, lookedTo_))
+      for (qsizetype i = 0; i < users.size(); i += kFilledInAtOnce)
+        lacking_.push_back({panel, users[i], users.mid(i, kFilledInAtOnce).last()});
   }
 }
 
 AfterPiece LackingCards::buildSome() {
   if (lacking_.empty()) return isAllSeen_ ? AfterPiece::Done : AfterPiece::NeedsPreparing;
-  BuildUserCards(database_, lacking_.front().panel, lacking_.front().first, lacking_.front().last);
+  const auto [panel, first, last] = lacking_.front();
+  BuildUserCards(database_, panels_.at(panel).record, first, last);
   lacking_.pop_front();
   return AfterPiece::More;
 }

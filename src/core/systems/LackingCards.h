@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "core/records/UnfinishedPlaces.h"
+#include "core/users/UserFunctions.h"
 #include "database/longwork/PreparedSteps.h"
 
 // Gives every user of the system a card on every panel of a new place. Most have come with theirs, so those who lack
@@ -18,17 +19,17 @@ class LackingCards {
 
  private:
   struct Users {
-    Row panel;
+    int panel;
     int first, last;
   };
 
-  Row nextPanel() const;
+  void readPanels();
   std::optional<int> nextUser() const;
 
   TMyDatabase& database_;
   const Place place_;
   const Row ownRow_;
-  Row panel_;         // that is being looked through
+  std::map<int, PanelWithCards> panels_;
   int lookedTo_ = 0;  // user
   bool isAllSeen_ = false;
   std::deque<Users> lacking_;

@@ -49,10 +49,6 @@ Row completed(TMyDatabase& database, const Row& panel, const QString& siteCode, 
   return card;
 }
 
-QString siteCodeOf(TMyDatabase& database, const Row& panel) {
-  return QString::number(GetPanelSiteCode(database, panel.integer("SYSTEMNO"), panel.integer("DROVANTEERNO")).toUInt());
-}
-
 // A row for each user who has a card or a group on the panel; without RECTYPE when he has no card.
 Rows cardsOfUsers(TMyDatabase& database, const Row& panel, int first, int last) {
   const QString ofUsers = R"(SELECT "U"."DEVICENO", "C"."RECTYPE", "C"."SITECODE", "C"."CARDNO", "C"."RAWCARDDATA",
@@ -152,7 +148,7 @@ QList<int> takeCardsIntoModule(TMyDatabase& database, const Row& panel) {
                                AND "OTHER"."PINCARDNO" = "USERSCARDS"."PINCARDNO"
                                AND "OTHER"."DEVICENO" < "USERSCARDS"."DEVICENO") ORDER BY "DEVICENO")";
   Transaction transaction(database);
-  if (const QString siteCode = siteCodeOf(database, panel); siteCode != "0")
+  if (const QString siteCode = siteCodeOfCards(database, panel); siteCode != "0")
     database.execute("USERSCARDS",
                      R"(UPDATE "USERSCARDS" SET "SITECODE" = ? WHERE "SYSTEMNO" = ? AND "DROVANTEERNO" = ?
                         AND "RECTYPE" = ? AND "CARDNO" <> '' AND ("RAWCARDDATA" IS NULL OR "RAWCARDDATA" = ''))",
@@ -184,6 +180,10 @@ QString GetPanelSiteCode(TMyDatabase& database, int system, int panel) {
   return code.isEmpty() ? "0" : code;
 }
 
+QString siteCodeOfCards(TMyDatabase& database, const Row& panel) {
+  return QString::number(GetPanelSiteCode(database, panel.integer("SYSTEMNO"), panel.integer("DROVANTEERNO")).toUInt());
+}
+
 void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser, int lastUser) {
   Transaction transaction(database);
   QString ofRemovedPanel = R"("SYSTEMNO" = ? AND "RECTYPE" = ? AND "DEVICENO" BETWEEN ? AND ? AND NOT EXISTS
@@ -205,7 +205,7 @@ void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser, 
 
 void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last) {
   const int system = panel.integer("SYSTEMNO");
-  const QString siteCode = siteCodeOf(database, panel);
+  const QString siteCode = siteCodeOfCards(database, panel);
   Transaction transaction(database);
   for (const Row& stored : cardsOfUsers(database, panel, first, last)) {
     const int user = stored.integer("DEVICENO");
@@ -219,19 +219,40 @@ void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last
   transaction.commit();
 }
 
-QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last) {
-  const QString siteCode = siteCodeOf(database, panel);
-  QList<int> users;
-  for (const Row& stored : cardsOfUsers(database, panel, first, last))
-    if (stored.isNothing("RECTYPE") || completed(database, panel, siteCode, stored) != stored)
-      users += stored.integer("DEVICENO");
-  return users;
+std::map<int, QList<int>> usersLackingCards(TMyDatabase& database, const std::map<int, PanelWithCards>& panels,
+                                            int first, int last) {
+  const int lowest = panels.begin()->first, highest = panels.rbegin()->first;
+  const int system = panels.begin()->second.record.integer("SYSTEMNO");
+  std::map<int, std::map<int, Row>> cards;  // by user and panel
+  for (Row& card : database.select("USERSCARDS", R"(SELECT "DEVICENO", "DROVANTEERNO", "RECTYPE", "SITECODE", "CARDNO",
+                                                    "RAWCARDDATA", "PINCARDNO" FROM "USERSCARDS" WHERE "SYSTEMNO" = ?
+                                                    AND "DEVICENO" BETWEEN ? AND ? AND "RECTYPE" = ?
+                                                    AND "DROVANTEERNO" BETWEEN ? AND ?)",
+                                   {system, first, last, kActiveCard, lowest, highest})) {
+    const int panel = card.integer("DROVANTEERNO");
+    cards[card.integer("DEVICENO")][panel] = std::move(card);
+  }
+  std::map<int, QList<int>> lacking;
+  for (const Row& user : database.select("USERS", R"(SELECT "DEVICENO", "GROUPS" FROM "USERS" WHERE "SYSTEMNO" = ?
+                                                     AND "DEVICENO" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "DEVICENO")",
+                                         {system, first, last})) {
+    const int number = user.integer("DEVICENO");
+    const UserGroups groups(user.bytes("GROUPS"));
+    const std::map<int, Row>& stored = cards[number];
+    for (const auto& [panel, site] : panels) {
+      const auto card = stored.find(panel);
+      if (card == stored.end() ? groups.hasAnyOn(panel)
+                               : completed(database, site.record, site.siteCode, card->second) != card->second)
+        lacking[panel] += number;
+    }
+  }
+  return lacking;
 }
 
 int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
                         const std::function<void(qint64 done, qint64 total)>& progress) {
   const int system = panel.integer("SYSTEMNO"), number = panel.integer("DROVANTEERNO");
-  const QString siteCode = siteCodeOf(database, panel);
+  const QString siteCode = siteCodeOfCards(database, panel);
   Transaction transaction(database);
   const QString withoutCard = R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS" "U" WHERE "SYSTEMNO" = ? AND %1
                                  AND NOT EXISTS (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."DROVANTEERNO" = ?

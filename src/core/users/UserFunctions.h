@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 
 #include "database/Row.h"
 
@@ -30,6 +31,7 @@ QList<int> takeCardsIntoModule(TMyDatabase& database, const Row& panel);
 
 int GetNextCardId(TMyDatabase& database, int system, int user);          // among the user's own
 QString GetPanelSiteCode(TMyDatabase& database, int system, int panel);  // "0" when it has none
+QString siteCodeOfCards(TMyDatabase& database, const Row& panel);        // the same without leading zeros
 
 // Their cards become void, and replace those that were voided earlier under the same panel number. A panel that is just
 // being made doesn't count as removed.
@@ -39,8 +41,13 @@ void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser =
 // stored yet: the card of their number under the panel's site code, and their PIN. What a row holds stays, and a card
 // that was taken away doesn't come back.
 void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int last = 65'535);
-// Those of them whose card it would make or change.
-QList<int> usersLackingCards(TMyDatabase& database, const Row& panel, int first, int last);
+// Those of them whose card it would make or change, by panel. One pass over the users serves all panels.
+struct PanelWithCards {
+  Row record;  // of DROVA
+  QString siteCode;
+};
+std::map<int, QList<int>> usersLackingCards(TMyDatabase& database, const std::map<int, PanelWithCards>& panels,
+                                            int first, int last);
 
 // The same for those users alone who have no card on the panel. The cards are numbered from nextCardId on; it gives the
 // number after the last. When `progress` throws, none is stored.

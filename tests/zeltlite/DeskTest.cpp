@@ -257,7 +257,9 @@ TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {
   form->site().events.append({{"ALARMDETAILS", "Holdup"}}, true);
   form->site().alarms.refresh();
   ASSERT_TRUE(comesTrue([this] { return form->isActiveWindow(); }));
-  EXPECT_TRUE(comesTrue([this] { return form->find("TAlarmDlg")->hasFocus(); }));
+  type("Dear John,\r");
+  EXPECT_FALSE(form->find("TAlarmRespFrm")) << "the rest would become the alarm's response";
+  EXPECT_TRUE(database->rows("CMDQUE", {1}).empty());
 }
 
 TEST_F(DeskTest, NorDoesHeAnswerAnOpenQuestion) {

@@ -59,7 +59,10 @@ void TAlarmDlg::bringProgramToFront() {
   window()->setWindowState(window()->windowState() & ~Qt::WindowMinimized);
   window()->raise();
   if (QApplication::activeWindow()) return;  // somebody types there
-  workspace_.open("TAlarmDlg");              // what is still typed for another program gives no command here
+  // What is still typed for another program gives no command here, nor opens the alarm and becomes its response.
+  // Queued, since the alarm's map, which comes next, gives the keyboard back to the list.
+  workspace_.open("TAlarmDlg");
+  QMetaObject::invokeMethod(window(), qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
   guardOpenQuestion();
   bringToFront(window());
   QApplication::alert(window());  // on another virtual desktop nothing else tells of it

@@ -11,7 +11,6 @@ namespace {
 
 constexpr int kLookForOtherWriters = 1000;  // milliseconds
 constexpr int kSharedReading = 100;         // milliseconds
-constexpr int kLastingReading = 500;        // milliseconds, until it is asked whether others have written
 constexpr int kRestAfterBusy = 1000;        // milliseconds
 constexpr int kReconnectEvery = 2000;       // milliseconds
 constexpr int kLongestBeginning = 15'000;   // milliseconds: a writer is refused after half a second
@@ -61,10 +60,6 @@ TMyDatabase::TMyDatabase(const DatabaseAlias& alias, QObject* parent)
 
 TMyDatabase::~TMyDatabase() {
   while (depth_ > 0) RollbackTrans();
-}
-
-void TMyDatabase::keepStatements() {
-  isLasting_ = !dialect_->keepsStatements();
 }
 
 QSqlDatabase& TMyDatabase::connection() {
@@ -121,13 +116,7 @@ void TMyDatabase::reconnect() {
 // On a server even reading needs a transaction, and beginning one costs more than most questions. So questions share
 // one for a moment, unless somebody in this program has written since.
 void TMyDatabase::beginReading() {
-  const int longest = isLasting_ ? kLastingReading : kSharedReading;
-  if (isReading_ && (reading_.hasExpired(longest) || readingSince_ != writtenByProgram)) {
-    if (isLasting_)
-      dataVersion();  // which ends it only when others have written
-    else
-      endReading();
-  }
+  if (isReading_ && (reading_.hasExpired(kSharedReading) || readingSince_ != writtenByProgram)) endReading();
   if (isReading_) return;
   readingSince_ = writtenByProgram;
   call(&Connection::beginReading);
@@ -139,26 +128,6 @@ void TMyDatabase::endReading() {
   if (!isReading_) return;
   isReading_ = false;
   call(&Connection::endReading);
-}
-
-// The engine's own. The transaction that questions share ends when it doesn't show what others have written since.
-QVariant TMyDatabase::dataVersion() {
-  if (!isLasting_) {
-    endReading();
-    return call(&Connection::dataVersion);
-  }
-  if (!isReading_) beginReading();
-  const quint64 written = writtenByProgram;
-  try {
-    const auto [latest, isShown] = call(&Connection::dataVersionWithin);
-    if (!isShown) endReading();
-    reading_.start();
-    readingSince_ = written;
-    return latest;
-  } catch (const DatabaseError&) {
-    endReading();  // or every question to come would fail with it
-    throw;
-  }
 }
 
 void TMyDatabase::beforeStatement() {
@@ -292,11 +261,8 @@ void TMyDatabase::StartTrans() {
   if (depth_ == 0) {
     refuseWhileResting();
     if (isLost_) reconnect();
-    if (!isLasting_) endReading();
-    const quint64 written = writtenByProgram;
-    call(std::exchange(isReading_, false) ? &Connection::beginWithin : &Connection::begin,
-         QDeadlineTimer(kLongestBeginning));
-    readingSince_ = written;
+    endReading();
+    call(&Connection::begin, QDeadlineTimer(kLongestBeginning));
   } else {
     run("SAVEPOINT step" + QString::number(depth_));
   }
@@ -318,21 +284,18 @@ void TMyDatabase::CommitTrans(bool isTold) {
   commit(isTold);
   depth_ = 0;
   ++writtenByProgram;
-  ++readingSince_;
-  reading_.start();
   emit committed();
 }
 
 // A server that falls silent now may have got the word, or may still get it. If it stores the work, that is noticed as
 // another's change.
 void TMyDatabase::commit(bool isTold) {
-  const bool keepsVersion = isLasting_ && !isTold;
-  if (keepsVersion) call(&Connection::keepVersionWithin);
+  const bool isCounted = dialect_->countsOwnWrites();
+  if (isCounted && !isTold) run(dialect_->keepVersion());
   const bool wasLost = isLost_;
   try {
-    call(isLasting_ ? &Connection::commitWithin : &Connection::commit);
-    if (dialect_->countsOwnWrites() && !keepsVersion) version_ = version_.toLongLong() + 1;
-    isReading_ = isLasting_;
+    call(&Connection::commit);
+    if (isCounted && isTold) version_ = version_.toLongLong() + 1;
   } catch (const DatabaseError& error) {
     if (wasLost || !isLost_) throw;
     throw DatabaseError(DatabaseError::Kind::Unconfirmed,
@@ -365,7 +328,8 @@ void TMyDatabase::lookForOtherWriters() {
   if (isLost_) reconnect();
   QVariant version;
   try {
-    version = dataVersion();
+    endReading();
+    version = call(&Connection::dataVersion);
   } catch (const DatabaseError&) {
     return;
   }

@@ -18,9 +18,10 @@ class Connection;
 class Dialect;
 class ServerLine;
 
-// One connection to the suite's database, the same on SQLite and on Firebird. It converts between rows and what the
-// engine stores by the schema, and it reads every answer to its end before it returns. A connection belongs to the
-// thread that made it.
+// One connection to the suite's database. It reads and writes rows by their keys, the same on SQLite and on Firebird,
+// and returns an answer when it has all of it. What belongs together is written in one Transaction: all of it is
+// stored, or nothing. One writes at a time, the next one waits for half a second; readers never wait. Signals tell who
+// shows rows that they have changed, here or elsewhere. A connection belongs to the thread that made it.
 //
 // No call waits without end for a server (see ServerLine). Once it is silent, every call fails at once as NoAnswer,
 // until a new connection stands; that is made in the background.
@@ -35,11 +36,6 @@ class TMyDatabase : public QObject {
   ~TMyDatabase() override;
 
   const DatabaseAlias& alias() const { return alias_; }
-
-  // For the connection that the panels' events go through. On a server its transactions leave their statements to the
-  // next one, which saves half of the ways there and back. To change the tables themselves, the suite's other programs
-  // may then have to wait for some seconds, and a foreign tool until another connection writes.
-  void keepStatements();
 
   // Rows by key. A key is given by the values of the table's key fields in their order; a shorter list is a prefix.
   std::optional<Row> find(const QString& table, const QVariantList& key);
@@ -95,7 +91,6 @@ class TMyDatabase : public QObject {
   void reconnect();
   void beginReading();
   void endReading();
-  QVariant dataVersion();
   void commit(bool isTold);
   void beforeStatement();
   void run(const QString& sql);
@@ -115,7 +110,6 @@ class TMyDatabase : public QObject {
   std::optional<DatabaseError> busy_;  // the last one, and how long it stands for the answer
   QDeadlineTimer rest_;
   quint64 restingSince_ = 0;
-  bool isLasting_ = false;
   bool isReading_ = false;  // in a transaction that questions share
   QElapsedTimer reading_;
   quint64 readingSince_ = 0;

@@ -108,7 +108,6 @@ TEST_F(SilentServerTest, AWriterWhoseTimeIsUpBeforeHeAsksIsRefusedAsWell) {
 }
 
 TEST_F(SilentServerTest, AMomentInWhichItStandsStillIsOverWithIt) {
-  database->keepStatements();
   for (int i = 1; i <= 5; ++i) {
     ASSERT_FALSE(database->exists("REGION", {1, 1, i}));
     server.pause();

@@ -150,10 +150,9 @@ TEST(BusyDatabaseTest, AfterOneBusyWritersAreRefusedForAMomentWithoutAsking) {
   EXPECT_TRUE(refusals > 0 || surelyResting.hasExpired());
 }
 
-TEST_P(TMyDatabaseTest, ShowsWhatOthersWriteAlsoWhereItKeepsItsStatements) {
+TEST_P(TMyDatabaseTest, ShowsWhatOthersWrite) {
   TestDatabase database(GetParam());
   TMyDatabase other(database.alias());
-  database->keepStatements();
   database->insert("REGION", kRegion);
   const auto name = [](TMyDatabase& asked) { return asked.find("REGION", {1, 1, 1})->text("DESCRIPTION"); };
   const auto rename = [](TMyDatabase& by, const QString& text) {
@@ -175,7 +174,6 @@ TEST_P(TMyDatabaseTest, ShowsWhatOthersWriteAlsoWhereItKeepsItsStatements) {
 
 TEST_P(TMyDatabaseTest, AnswersAnewAfterEachChange) {
   TestDatabase database(GetParam());
-  database->keepStatements();
   const auto named = [&] {  // regions of panels that exist
     return database
         ->select("REGION", R"(SELECT "DEVICENO" FROM "REGION" "R" WHERE "DESCRIPTION" = ? AND EXISTS
@@ -224,7 +222,6 @@ TEST_P(TMyDatabaseTest, NoticesWhatOthersWrite) {
 TEST(TMyDatabase, ASignOfLifeOnAServerIsSeenAndDisturbsNobody) {
   TestDatabase database(DatabaseAlias::Engine::Firebird);
   TMyDatabase other(database.alias());
-  for (TMyDatabase* each : {&*database, &other}) each->keepStatements();
   int told = 0;
   for (TMyDatabase* each : {&*database, &other})
     QObject::connect(each, &TMyDatabase::changedElsewhere, [&] { ++told; });

@@ -4,7 +4,6 @@
 #include <QUuid>
 
 constexpr int kKeptStatements = 300;
-constexpr int kMostCommits = 1000;  // of one transaction: the engine keeps what was there before the first
 constexpr size_t kRowsOfPage = 100;
 constexpr qsizetype kBytesOfPage = 500'000;  // of pictures and documents
 
@@ -77,13 +76,11 @@ void Connection::finish(Statement& statement) const {
 }
 
 Rows Connection::read(const TableSchema& table, const QString& sql, const QVariantList& values) {
-  if (auto known = answers_.find(sql, values)) return *std::move(known);
   Statement& statement = run(sql, values);
   learnColumns(statement, table);
   Rows rows;
   while (statement.query.next()) rows.push_back(currentRow(statement));
   finish(statement);
-  if (!dialect_->keepsStatements()) answers_.add(sql, values, rows);
   return rows;
 }
 
@@ -110,13 +107,7 @@ Rows Connection::nextPage(int walk) {
   return rows;
 }
 
-void Connection::execute(const QString& sql, const QVariantList& stored) {
-  answers_.forgetChanged(sql);
-  run(sql, stored).query.finish();
-}
-
 int Connection::change(const QString& sql, const QVariantList& stored) {
-  answers_.forgetChanged(sql);
   QSqlQuery& query = run(sql, stored).query;
   // Firebird's driver complains aloud when it is asked this after a change of the structure, and a block has no answer.
   const bool hasRows = !sql.startsWith(u"CREATE ") && !sql.startsWith(u"ALTER ") && !sql.startsWith(u"DROP ") &&
@@ -155,38 +146,6 @@ void Connection::rollback() {
   dialect_->rollback(driver_);
 }
 
-Connection::Version Connection::dataVersionWithin() {
-  QSqlQuery& query = run(dialect_->lastingTransaction().dataVersions, {}).query;
-  if (!query.next()) throw dialect_->error(query.lastError());
-  const bool isShown = query.value(0).toBool();
-  const QVariant latest = query.value(1);
-  query.finish();
-  return {latest, isShown && commits_ < kMostCommits};
-}
-
-void Connection::beginWithin() {
-  const QDeadlineTimer limit(Dialect::kBusyTimeout);
-  try {
-    return dialect_->within(driver_, limit,
-                            [this] { run(dialect_->lastingTransaction().beginWriting, {}).query.finish(); });
-  } catch (const DatabaseError& error) {
-    rollback();
-    if (error.kind() != DatabaseError::Kind::Busy || limit.hasExpired()) throw;
-  }
-  dialect_->begin(driver_, limit);
-}
-
-void Connection::keepVersionWithin() {
-  run(dialect_->lastingTransaction().keepVersion, {}).query.finish();
-}
-
-void Connection::commitWithin() {
-  run(dialect_->lastingTransaction().commit, {}).query.finish();
-  ++commits_;
-}
-
 void Connection::transactionEnded() {
-  answers_.clear();
   if (!dialect_->keepsStatements()) statements_.clear();
-  commits_ = 0;
 }

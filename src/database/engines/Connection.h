@@ -6,7 +6,6 @@
 #include <memory>
 
 #include "database/Row.h"
-#include "database/engines/Answers.h"
 #include "database/engines/Dialect.h"
 
 // The driver's connection with its prepared statements: all that TMyDatabase asks of an engine. It is opened, used and
@@ -21,7 +20,7 @@ class Connection {
 
   Rows read(const TableSchema& table, const QString& sql, const QVariantList& stored);
   int change(const QString& sql, const QVariantList& stored);  // how many rows
-  void execute(const QString& sql, const QVariantList& stored = {});
+  void execute(const QString& sql, const QVariantList& stored = {}) { run(sql, stored).query.finish(); }
   QVariant dataVersion();
 
   // An answer that is fetched a page at a time, within one transaction. The walk is told by its number.
@@ -34,16 +33,6 @@ class Connection {
   void begin();
   void commit();
   void rollback();
-
-  // The same within a transaction that lasts. It begins by beginReading(), or when it can't go on.
-  struct Version {
-    QVariant latest;
-    bool isShown = false;  // by the transaction, which may go on
-  };
-  Version dataVersionWithin();
-  void beginWithin();
-  void keepVersionWithin();  // the transaction that is open isn't told others as a change
-  void commitWithin();
 
   QSqlDatabase& driver() { return driver_; }
 
@@ -70,6 +59,4 @@ class Connection {
   QHash<QString, std::shared_ptr<Statement>> statements_;
   QHash<int, std::shared_ptr<Statement>> walks_;
   int lastWalk_ = 0;
-  Answers answers_;  // of an engine that is far away
-  int commits_ = 0;  // of the transaction that lasts
 };

@@ -3,7 +3,6 @@
 #include <QDateTime>
 #include <QDeadlineTimer>
 #include <QSqlError>
-#include <functional>
 #include <memory>
 
 #include "database/DatabaseError.h"
@@ -38,19 +37,10 @@ class Dialect {
   // A SELECT whose answer changes when others write. On a server it counts the transactions of all, ours too.
   virtual QString dataVersion() const = 0;
   virtual bool countsOwnWrites() const { return false; }
+  virtual QString keepVersion() const { return {}; }  // takes the open transaction out of that count
 
   // Whether a prepared statement outlives the transaction that it ran in, and reading alone needs none.
   virtual bool keepsStatements() const { return true; }
-
-  // What lets one transaction serve many pieces of work, where statements end with it.
-  struct LastingTransaction {
-    QString dataVersions;  // SELECT: whether the transaction shows all that is stored by now, and the latest version
-    QString beginWriting;  // fails as busy when others have written since the transaction began
-    QString keepVersion;   // what has been written since then doesn't count as a change
-    QString commit;
-  };
-  virtual LastingTransaction lastingTransaction() const { return {}; }
-  virtual void within(QSqlDatabase&, const QDeadlineTimer&, const std::function<void()>& call) const { call(); }
 
   virtual bool isConnectionLost(const DatabaseError&) const { return false; }
 

@@ -313,32 +313,13 @@ void FirebirdDialect::begin(QSqlDatabase& connection, const QDeadlineTimer& limi
   for (;;) {
     if (!connection.transaction()) throw error(connection.lastError());
     try {
-      return within(connection, limit, [&] { run(connection, kTakeTurn); });
+      const CallLimit callLimit(connection, limit);
+      return run(connection, kTakeTurn);
     } catch (const DatabaseError& error) {
       connection.rollback();
       if (error.kind() != DatabaseError::Kind::Busy || limit.hasExpired()) throw;
     }
   }
-}
-
-void FirebirdDialect::within(QSqlDatabase& connection, const QDeadlineTimer& limit,
-                             const std::function<void()>& call) const {
-  const CallLimit callLimit(connection, limit);
-  call();
-}
-
-Dialect::LastingTransaction FirebirdDialect::lastingTransaction() const {
-  return {.dataVersions = R"(EXECUTE BLOCK RETURNS ("IS_SHOWN" INTEGER, "VERSION" BIGINT) AS
-                             DECLARE "SHOWN" BIGINT; DECLARE "LATEST" BIGINT; BEGIN
-                               SELECT "TURN" FROM "WRITERS" INTO "SHOWN";
-                               IN AUTONOMOUS TRANSACTION DO SELECT "TURN" FROM "WRITERS" INTO "LATEST";
-                               "IS_SHOWN" = IIF("SHOWN" = "LATEST", 1, 0);
-                               "VERSION" = BIN_AND("LATEST", 4294967295);
-                               SUSPEND;
-                             END)",
-          .beginWriting = kTakeTurn,
-          .keepVersion = R"(UPDATE "WRITERS" SET "TURN" = "TURN" + 4294967295)",
-          .commit = "COMMIT RETAIN"};
 }
 
 // When a commit fails, the driver forgets the transaction. It would live on, and keep every writer waiting.

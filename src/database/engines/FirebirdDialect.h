@@ -47,9 +47,8 @@ class FirebirdDialect : public Dialect {
   void rollback(QSqlDatabase& connection) const override;
   QString dataVersion() const override { return R"(SELECT BIN_AND("TURN", 4294967295) FROM "WRITERS")"; }
   bool countsOwnWrites() const override { return true; }
+  QString keepVersion() const override { return R"(UPDATE "WRITERS" SET "TURN" = "TURN" + 4294967295)"; }
   bool keepsStatements() const override { return false; }
-  LastingTransaction lastingTransaction() const override;
-  void within(QSqlDatabase& connection, const QDeadlineTimer& limit, const std::function<void()>& call) const override;
   bool isConnectionLost(const DatabaseError& error) const override;
   DatabaseError::Kind kind(const QSqlError& error) const override;
 };

@@ -220,7 +220,6 @@ void Program::checkDatabase() {
 void Program::openSite() try {
   database_.emplace(alias_);
   if (alias_.isEmbedded()) removeUnfinished(alias_);
-  database_->keepStatements();
   form_ = std::make_unique<TMainForm>(*database_, allWindows(),
                                       [](TDataModule1& site) { return makePanelCommunications(site); });
   connect(form_.get(), &TMainForm::closed, this, &Program::end, Qt::QueuedConnection);

@@ -416,6 +416,7 @@ TEST_F(SingleUserTest, VolumesAreRestoredUnlessOneIsMissing) {
 TEST_F(SingleUserTest, AnOlderDatabaseNeedOnlyBeUndamaged) {
   TestDatabase older(DatabaseAlias::Engine::SQLite);
   older->update("CONFIG", {kVersionRow}, {{"DATA", "1.5"}});
+  older->insert("ALRMSYS", {{"SYSTEMNO", 1}});
   older->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});
   for (const char* table : {"USERCMDS", "MAPS", "VAULT"}) older->execute(table, QString("DROP TABLE %1").arg(table));
   older.close();

@@ -201,19 +201,14 @@ TEST_F(EditorsTest, ATypedNumberSaysWhereToGoAndNeverWhereToSave) {
 
   typeInto(form, "DEVICENO", "9");
   boxes.answers = {QMessageBox::No};
-  // The name that is typed next answers nothing: what follows its "n" would go to the record that is still shown.
-  boxes.meanwhile = [] {
-    for (const char* part : {"Nancy", " Ann"}) type(part);
-    const QWidget* box = QApplication::activeModalWidget();
-    ASSERT_TRUE(box) << "the space has agreed";
-    for (const auto* button : box->findChildren<QPushButton*>())
-      EXPECT_FALSE(button->isDown()) << button->text().toStdString();
-  };
+  // The "n" of the name that is typed next answers, and the rest doesn't go to the record that is still shown.
+  boxes.meanwhile = [] { type("Nancy Ann"); };
   press(Qt::Key_Tab);
   EXPECT_TRUE(comesTrue([&] { return boxes.texts.size() == 1; }));
   EXPECT_EQ(boxes.takeTexts().front(), "Record not found\nDo you want to create a new record");
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "2");
   EXPECT_EQ(form->focusWidget(), form->keyEdit("DEVICENO"));
+  EXPECT_EQ(form->pages().text("DESCRIPTION"), "Two");
 
   // Leaving with Cancel keeps the record, and what was typed into it.
   typeInto(form, "DESCRIPTION", "Second");

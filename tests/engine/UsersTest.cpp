@@ -319,6 +319,7 @@ TEST_P(UsersInPanels, WhoeverWasDeletedAtAPanelIsNotLetInThereByHisNextSave) {
 }
 
 TEST_P(UsersInPanels, AnUploadVoidsOnlyThoseWhomNoPanelLetsIn) {
+  makeUser();  // an upload that brings nobody makes nobody void
   constexpr int kFirst = 101, kLost = 102, kOfOtherPanel = 103, kSaved = 104, kLast = 2200;
   UserGroups groups;
   groups.set(kV8, GroupKind::Door, 5);

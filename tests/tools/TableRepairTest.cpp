@@ -35,8 +35,9 @@ class TableRepairTest : public ToolTest {
 
   // The lines of the report that follows, as "table level message", or the text of the box in its place.
   std::vector<std::string> outcomeOf(const QString& caption) {
+    if (QStringList{"Start", "Rebuild", "Rebuild, no Verify"}.contains(caption))
+      QTimer::singleShot(0, [] { answerBox(QMessageBox::Yes); });
     findButton(window.get(), caption)->click();
-    if (QStringList{"Start", "Rebuild", "Rebuild, no Verify"}.contains(caption)) answerBox(QMessageBox::Yes);
     if (!comesTrue([] { return QApplication::activeModalWidget(); })) return {};
     QWidget* report = QApplication::activeModalWidget();
     auto* grid = report->findChild<QTreeWidget*>();
@@ -66,7 +67,7 @@ TEST_F(TableRepairTest, TheProgramRepairsDamagedPages) {
   database.close();
   program.start("tablerepair");
   press(kCaption, "alt+s");
-  pressUntilGone("Warning", "alt+y");
+  pressUntilGone("Confirm", "y");
   press("Verify Report", "Escape");
   press(kCaption, "alt+c");
   EXPECT_EQ(program.awaitExitCode(), 0);
@@ -254,8 +255,10 @@ TEST_F(TableRepairTest, SavesAndClearsItsLog) {
     dialog->findChild<QLineEdit*>("fileNameEdit")->setText(folder.filePath("batch"));
     static_cast<QDialog*>(dialog)->accept();
   });
+  QString question;
+  QTimer::singleShot(100, [&] { question = answerBox(QMessageBox::Yes); });
   findButton(window.get(), "Save Batch Log")->click();
-  EXPECT_EQ(answerBox(QMessageBox::Yes), "Do you want to clear the message log?");
+  EXPECT_EQ(question, "Do you want to clear the message log?");
   EXPECT_EQ(fileContent(folder.filePath("batch.txt")).toStdString(), log + '\n');
   EXPECT_EQ(logOf(*window), "");
 }

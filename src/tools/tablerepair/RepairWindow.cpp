@@ -17,6 +17,7 @@
 #include "windows/EscapeKey.h"
 #include "windows/WithinScreen.h"
 #include "windows/dialogs/FileDialog.h"
+#include "windows/dialogs/Questions.h"
 #include "windows/program/Box.h"
 #include "windows/program/BringToFront.h"
 #include "windows/program/Help.h"
@@ -116,9 +117,7 @@ QWidget* RepairWindow::buttons(bool isExpert) {
 }
 
 void RepairWindow::askAndStart(const QString& question, Task task) {
-  showBox(this, QMessageBox::Warning, question, QMessageBox::Yes | QMessageBox::No, [this, task](auto answer) {
-    if (answer == QMessageBox::Yes) start(task);
-  });
+  if (confirmed(this, question, Buttons::NoByDefault)) start(task);
 }
 
 void RepairWindow::start(Task task) {
@@ -188,8 +187,5 @@ void RepairWindow::saveLog() {
   WholeFile file(chosen);
   if (!file.open(QFile::WriteOnly) || file.write(ListBoxStatus->toPlainText().toUtf8() + '\n') < 0 || !file.commit())
     return showBox(this, QMessageBox::Critical, file.fileName() + " can't be written: " + file.errorString());
-  showBox(this, QMessageBox::Question, "Do you want to clear the message log?", QMessageBox::Yes | QMessageBox::No,
-          [this](auto answer) {
-            if (answer == QMessageBox::Yes) ListBoxStatus->clear();
-          });
+  if (confirmed(this, "Do you want to clear the message log?", Buttons::NoByDefault)) ListBoxStatus->clear();
 }

@@ -95,9 +95,10 @@ TEST_F(TabsTest, WhatWouldSpoilABackupIsRefused) {
     EXPECT_EQ(refusal(), kBadVolumeSize) << size;
   }
   JobTab& tab = form->showTab(JobKind::Backup);
-  EXPECT_THROW(tab.choose(folder.filePath("1st")), JobRefusal);
+  for (const char* name : {"1st", "Site v1.2", "Site v1.2.zip"})
+    EXPECT_THROW(tab.choose(folder.filePath(name)), JobRefusal) << name;
   QDir(folder.path()).mkdir("a;b");
-  tab.choose(folder.filePath("a;b/My_1"));
+  tab.choose(folder.filePath("a;b/My_1.ZIP"));
   EXPECT_EQ(text("L_FileName"), folder.filePath("a;b/My_1.zip"));
   click("cbCompress");
   EXPECT_EQ(text("L_FileName"), folder.filePath("a;b/My_1.db"));

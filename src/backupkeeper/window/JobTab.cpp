@@ -245,8 +245,11 @@ void JobTab::choose(const QString& path) {
 }
 
 void JobTab::chooseToWrite(const QFileInfo& file) {
-  if (!isArchiveName(file.baseName())) throw JobRefusal(kBadFileName);
-  chosen_ = file.absoluteDir().filePath(file.baseName());
+  const QString ending = fileType(draft()).ending;
+  QString name = file.fileName();
+  if (name.endsWith(ending, Qt::CaseInsensitive)) name.chop(ending.size());
+  if (!isArchiveName(name)) throw JobRefusal(kBadFileName);
+  chosen_ = file.absoluteDir().filePath(name);
   folders_.keep(spec_.file->folderSetting, file.absolutePath());
 }
 

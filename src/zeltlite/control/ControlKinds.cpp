@@ -21,7 +21,7 @@ const Texts AreaStatusTexts{"Alarm Active",      "UnSealed Inputs",     "Isolate
                             "Entry Time Active", "Local Alarms Active", "Console Warning Active", "Area Accessed"};
 
 const Texts DoorStatus1Texts{"Door Disabled", "Door Unlocked", "Door Timed Unlocked", "Door Open",
-                             "Door opened",   "Door Forced",   "Door Open To Long",   "Shunting"};
+                             "Door opened",   "Door Forced",   "Door Open Too Long",  "Shunting"};
 const Texts DoorStatus2Texts{"Reader Fault", "Reader Tamper", "Lock Fault"};
 
 const Texts InputLatchedTexts{"", "Tamper", "Active", "Sealed", "Night Holdup", "Local Alarm", "", "Input Isolated"};
@@ -259,7 +259,7 @@ const ControlKind TCommand_Door{
     .filters = {bit("Disabled", &Status::Status1, 0), bit("Unlocked", &Status::Status1, 1),
                 bit("Timed Unlocked", &Status::Status1, 2), bit("Open", &Status::Status1, 3),
                 bit("Opened", &Status::Status1, 4), bit("Forced", &Status::Status1, 5),
-                bit("Open To Long", &Status::Status1, 6), bit("Shunting", &Status::Status1, 7),
+                bit("Open Too Long", &Status::Status1, 6), bit("Shunting", &Status::Status1, 7),
                 bit("Reader Fault", &Status::Status2, 0), bit("Reader Tamper", &Status::Status2, 1),
                 bit("Lock Fault", &Status::Status2, 2)},
     .commands = {{"&Open", "Door Open", RequestType::Open},

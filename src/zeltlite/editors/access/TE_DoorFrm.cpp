@@ -37,7 +37,7 @@ FieldSpec timeZone(const QString& column, const QString& label) {
 
 FieldSpec region(const QString& column, const QString& label) {
   return reference(column, label, VFT_REGION_NODISABLE, TRegionSrchlst)
-      .hint("Click Right Mouse Button or Double Click to Select an Region : Range " +
+      .hint("Click Right Mouse Button or Double Click to Select a Region : Range " +
             ValueKind(VFT_REGION_NODISABLE).rangeText())
       .unit("0 = outside");
 }

@@ -14,7 +14,7 @@ const EditorSpec TE_UserCatFrm{
     .report = "DoUserCategory_Report",
     .numberLabel = "Category No",
     .number = VFT_USERCAT,
-    .allUsed = "All catergories are currently used!\nPlease delete one or more entries if required.",
+    .allUsed = "All categories are currently used!\nPlease delete one or more entries if required.",
     .uploadsFirst = {RecordType::TextWord},
     .words = WordsSpec{"DESCRIPTION", {"TEXTWORD"}},
     .pages = {{"",

@@ -54,7 +54,7 @@ const GroupSpec kEventFlags{"",
                             {number("LINK_FAIL", "Ethernet Link Fail", VFT_PL_EVENT_FLAG),
                              number("CID_SITE_FAIL", "Ethernet CID Site Fail", VFT_PL_EVENT_FLAG),
                              number("HEARTBEAT_FAIL", "Ethernet Heartbeat Fail", VFT_PL_EVENT_FLAG),
-                             number("HARDWARE_FAIL", "Enthernet Hardware Fail", VFT_PL_EVENT_FLAG)}};
+                             number("HARDWARE_FAIL", "Ethernet Hardware Fail", VFT_PL_EVENT_FLAG)}};
 
 std::vector<SaveCheck> nothingIsBlank() {
   std::vector<SaveCheck> checks;

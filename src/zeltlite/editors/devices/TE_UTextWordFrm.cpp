@@ -26,7 +26,7 @@ const EditorSpec kTextWords{
     .number = {VFT_TEXTWORD_PROG, VFT_TEXTWORD_PROG_V10},
     .allUsed = "All text numbers are currently used!\nPlease delete one or more entries if required.",
     .models = kPanelsWithWords,
-    .wrongModel = "Text Words programmimg is not required for Drovanteer10 panel which supports descriptions.",
+    .wrongModel = "Text Words programming is not required for Drovanteer10 panel which supports descriptions.",
     .notice = {5000, 0},
     .followers = recordsNamedBy,
     .pages = {{"", {{"", {text("DESCRIPTION", "Text Word")}}}}},

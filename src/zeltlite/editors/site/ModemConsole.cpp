@@ -59,7 +59,7 @@ ModemConsole::ModemConsole(Workspace& workspace)
   connect(autoAnswer_, &QPushButton::clicked, this, &ModemConsole::ArmAutoAnswer);
   initialisation_.setSingleShot(true);
   connect(&initialisation_, &QTimer::timeout, this, [this] {
-    if (!isReady_ && enableAutoAnswer_->isChecked()) refuseAutoAnswer("Unable Initialise MODEM.");
+    if (!isReady_ && enableAutoAnswer_->isChecked()) refuseAutoAnswer("Unable to initialise MODEM.");
   });
 }
 
@@ -119,7 +119,7 @@ int ModemConsole::panelToCall() const {
 void ModemConsole::AutoAnsCbClick(bool on) {
   if (!on) return ArmAutoAnswer(false);
   if (!workspace_.communications().modemState(port_))
-    return refuseAutoAnswer(QString("Port %1 not been set up to use a MODEM").arg(port_));
+    return refuseAutoAnswer(QString("Port %1 has not been set up to use a MODEM").arg(port_));
   if (!isReady_) initialisation_.start(kInitialisationLimit);
   enableButtons();
 }

@@ -407,7 +407,7 @@ void TE_DrovaFrm::askAboutConversion() {
               Buttons::NoByDefault));
   if (isToNewest)
     goOnIf(
-        confirm("Morva is going to migrate text words to descriptions.\r\nIt cannot rollback.\r\nDrovanteer10  panel "
+        confirm("Morva is going to migrate text words to descriptions.\r\nIt cannot rollback.\r\nDrovanteer10 panel "
                 "needs to run firmware V10-05-4730 or later.\r\nAre you sure you want to proceed?",
                 Buttons::NoByDefault));
   const Answer keepsNumbers = isFromV8 && isToNewest ? askAboutInputNumbers() : Answer::No;

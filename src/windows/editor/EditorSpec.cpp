@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Texts.h"
+#include "core/records/UnseenRecords.h"
 #include "core/work/TextWords.h"
 #include "windows/widgets/bound/AreaOrGroupEdit.h"
 
@@ -28,10 +29,9 @@ QString questionBeforeDelete(int panel, const std::vector<Followers>& followers)
   return uses + "Confirm Delete";
 }
 
-QString notUploaded(const std::set<int>& panels, const QString& consequence, const QString& upload) {
+QString notUploaded(const std::set<int>& panels, const QString& upload, const QString& consequence) {
   if (panels.empty()) return {};
-  return QString("Not all of Drovanteer %1 has been uploaded yet (File, Upload from Drovanteer(s), %2).\n%3")
-      .arg(listed(panels), upload, consequence);
+  return QString("Not all of Drovanteer %1 has been uploaded yet (%2).\n%3").arg(listed(panels), upload, consequence);
 }
 
 std::vector<const FieldSpec*> EditorSpec::allFields() const {
@@ -40,6 +40,13 @@ std::vector<const FieldSpec*> EditorSpec::allFields() const {
     for (const GroupSpec& group : page.groups)
       for (const FieldSpec& field : group.fields) all.push_back(&field);
   return all;
+}
+
+// Settings that every panel has are uploaded alone. From a panel that has taken the place of a V8 one, an upload of all
+// would bring its empty memory in place of what was converted.
+QString EditorSpec::notUploaded(const std::set<int>& panels, const QString& consequence) const {
+  return ::notUploaded(panels, isFilledIn(recordType) ? "Ctrl+U" : "File, Upload from Drovanteer(s), Installer & Users",
+                       consequence);
 }
 
 QString EditorSpec::faultOfNumbers(const Row& fields, const Shown& record) const {

@@ -73,9 +73,8 @@ struct Followers {
 };
 QString questionBeforeDelete(int panel, const std::vector<Followers>& followers);  // names them
 
-// That these panels may have what nobody has seen, and what becomes of it. Empty without panels.
-QString notUploaded(const std::set<int>& panels, const QString& consequence,
-                    const QString& upload = "Installer & Users");
+// That these panels may have what nobody has seen, how it is uploaded, and what becomes of it. Empty without panels.
+QString notUploaded(const std::set<int>& panels, const QString& upload, const QString& consequence);
 
 // A panel that gets a record which was typed for another.
 struct OtherPanel {
@@ -152,6 +151,7 @@ struct EditorSpec {
   std::vector<SaveDoubt> doubts = {};
 
   std::vector<const FieldSpec*> allFields() const;
+  QString notUploaded(const std::set<int>& panels, const QString& consequence) const;
 
   // Why a number among these fields is out of range in that record, or an empty text: for records that aren't shown.
   QString faultOfNumbers(const Row& fields, const Shown& record) const;

@@ -75,7 +75,7 @@ void RecordTransfers::UpDownLoadDialog(EditorCommand command) {
   if (!range.all) keepToRecordType(range);
   if (range.all && range.panel > 0) requireInUse(window_, range.panel);
   if (command == EditorCommand::Download)
-    if (const QString unseen = notUploaded(losesUnseen(range), "The download replaces what it has of this kind.");
+    if (const QString unseen = spec_.notUploaded(losesUnseen(range), "The download replaces what it has of this kind.");
         !unseen.isEmpty() && !window_.confirm(unseen + "\n\nDownload anyway?", Buttons::NoByDefault))
       throw Stopped();
   // By the same road as the editor's own, so that they stay ahead.

@@ -543,7 +543,7 @@ QStringList TZeltForm::doubts(const std::set<int>& panels) {
   if (const QString missing = missingReferences(spec_, changesToWrite(), site(), system(), panels); !missing.isEmpty())
     all += missing + "Until you add it under that number, this can't work there.";
   const QString place = keys_.isOnePerPanel() ? "here" : QString("under number %1").arg(recordNumber());
-  return all << notUploaded(unseen, "Saving replaces what it has " + place + '.');
+  return all << spec_.notUploaded(unseen, "Saving replaces what it has " + place + '.');
 }
 
 void TZeltForm::confirmDoubts(const std::set<int>& panels) {
@@ -638,7 +638,7 @@ void TZeltForm::NotifyRecordChanged(const QVariantList& key) {
 
 QString TZeltForm::warningBeforeDelete() {
   const bool isUnseen = mayHoldUnseen(panelRecord(panel()), spec_.recordType, recordOn(panel()));
-  return isUnseen ? notUploaded({panel()}, "What it has here may be something else than is shown.") : QString();
+  return isUnseen ? spec_.notUploaded({panel()}, "What it has here may be something else than is shown.") : QString();
 }
 
 void TZeltForm::confirmDelete() {
@@ -756,7 +756,7 @@ QString TZeltForm::questionBeforeBulkSave(const BulkSaveOptions& options, const 
   if (options.CreateNew) {
     remarks += QString("%1 of the records exist already.").arg(run.existing());
     if (replacesUnseen(options.PanelNo, {}))
-      remarks += notUploaded({options.PanelNo}, "New records replace what it has under their numbers.");
+      remarks += spec_.notUploaded({options.PanelNo}, "New records replace what it has under their numbers.");
   }
   if (spec_.words && fields.has(spec_.words->text))
     remarks += QString("All of them get the name \"%1\".").arg(stored().text(spec_.words->text));

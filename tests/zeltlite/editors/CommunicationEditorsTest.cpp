@@ -414,7 +414,7 @@ TEST_F(CommunicationEditorsTest, WhatWasOnlyFilledInIsSentAfterAQuestion) {
     show(editor, kNewest, 1);
     put("DESCRIPTION", "Lobby");
     boxes.answers = {QMessageBox::No};
-    EXPECT_TRUE(save().contains("Not all of Drovanteer 2 has been uploaded yet"));
+    EXPECT_TRUE(save().contains("Not all of Drovanteer 2 has been uploaded yet (Ctrl+U).")) << "not all of it";
     EXPECT_THAT(takeQueue(), IsEmpty());
 
     MarkPendingChanges(database, 1, type, kNewest, 1);  // the panel is silent

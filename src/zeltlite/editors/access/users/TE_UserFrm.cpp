@@ -388,7 +388,8 @@ bool TE_UserFrm::IsModified() const try {
 // Of a new panel the rest is wanted too: an upload of the users brings no areas and alarm groups, by which they go.
 QString TE_UserFrm::usersNotUploaded(const std::set<int>& panels, const QString& consequence) const {
   const bool lacksDoors = !panelsWithUnseen(site(), {{RecordType::DoorController}}).empty();
-  return notUploaded(panels, consequence, lacksDoors ? "Installer & Users" : "Users");
+  return notUploaded(
+      panels, QString("File, Upload from Drovanteer(s), ") + (lacksDoors ? "Installer & Users" : "Users"), consequence);
 }
 
 // Not among the declared checks, which a bulk save asks too: panels hold most users without a name.

@@ -165,7 +165,7 @@ TEST_F(DeskTest, ANewAlarmBringsItsListForwardAndLeavesTheKeyboard) {
   }
 }
 
-// It became a part of the name of whoever was shown. But the rest of a name that is being typed is no number.
+// But the rest of a name that is being typed is no number.
 TEST_F(DeskTest, ANumberIsTypedAlsoIntoAnEditorThatIsChosenAgain) {
   database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"FIRST_NAME", "Ann"}});
   open();
@@ -278,7 +278,7 @@ TEST_F(DeskTest, NorDoesHeAnswerAnOpenQuestion) {
   askYesNoCancel(form.get(), "Save changes?");
 }
 
-// It went to whichever window had been opened first. There the key of Ack, pressed once more, armed the selected areas.
+// In another window the key of Ack, pressed once more, could be that of a command.
 TEST_F(DeskTest, AfterTheLastAlarmTheKeyboardIsWhereItWasBefore) {
   open();
   form->open("TCommand_Area");

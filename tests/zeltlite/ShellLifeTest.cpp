@@ -857,7 +857,7 @@ TEST_F(ShellLifeTest, TheModemConsoleFollowsTheCommunications) {
   EXPECT_EQ(console->findChild<QLabel*>()->text(), "No Carrier");
 }
 
-// Nothing else would ever bring them there, such as the card that somebody has lost.
+// Only a call brings them there.
 TEST_F(ShellLifeTest, DialCallsThePanelsThatCommandsWaitFor) {
   addSystem(1, true);
   for (const int panel : {1, 2, 3, 4})

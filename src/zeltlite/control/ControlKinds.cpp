@@ -7,7 +7,8 @@
 
 namespace {
 
-// No command has the letter of Ack, Ack All or Response: the window of an alarm comes without the keyboard.
+// No command has the letter of Ack, Ack All or Response: an alarm's window comes up without taking the keyboard, and
+// Alt with that letter would give the command.
 
 using Texts = std::vector<const char*>;
 using Status = TStatusRespType;

@@ -154,7 +154,7 @@ bool TE_FirmwareUpgradeFrm::mayClose() {
   return isInstalling || !transfer_->Busy() || mayClose();  // it may have begun to install meanwhile
 }
 
-// The toolbar.
+// --- the toolbar
 
 bool TE_FirmwareUpgradeFrm::finishEdit() {
   return target_->finishEdits();
@@ -169,8 +169,9 @@ void TE_FirmwareUpgradeFrm::carryOut(EditorCommand command) {
   command == EditorCommand::Search ? target_->search() : target_->move(command);
 }
 
-// The target. Each has a transfer of its own, so that nothing that one device told is taken for another's.
+// --- the target
 
+// Each has a transfer of its own, so that nothing that one device told is taken for another's.
 void TE_FirmwareUpgradeFrm::AttachTransfer() {
   transfer_.reset();
   isSameVersion_ = false;
@@ -197,7 +198,7 @@ void TE_FirmwareUpgradeFrm::panelChanged(int panel) {
   isAtRest ? recallVersions() : UpdateButtons();
 }
 
-// The image.
+// --- the image
 
 void TE_FirmwareUpgradeFrm::browse() {
   const QPointer<QWidget> self(this);
@@ -245,7 +246,7 @@ void TE_FirmwareUpgradeFrm::CheckSameVersion() {
   throw Stopped();
 }
 
-// The operations.
+// --- the operations
 
 void TE_FirmwareUpgradeFrm::download(Operation operation) {
   if (operation_ == operation) return cancel();
@@ -309,8 +310,9 @@ void TE_FirmwareUpgradeFrm::recallVersions() {
   UpdateButtons();
 }
 
-// What is shown. An outcome passes at once into a recall of the versions, so its text is kept.
+// --- what is shown
 
+// An outcome passes at once into a recall of the versions, so its text is kept.
 void TE_FirmwareUpgradeFrm::transferChanged() {
   const Upload::State state = transfer_->state();
   if (operation_ == Operation::None) return UpdateButtons();

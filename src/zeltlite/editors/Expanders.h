@@ -5,7 +5,9 @@
 // Which inputs and doors an expander has follows from its number.
 
 bool isPolledController(const Row& expander);  // of doors or lifts
-// A controller is an expander, and they share their name. A new record of the one begins with that of the other.
+
+// A controller is an expander, and the two records have one name. A new record begins with that of the other, and a
+// save gives its own to the other.
 FieldValue nameIn(const char* table);
 QString noteAboutInputs(const Shown& expander);  // with which number they begin
 

@@ -3,7 +3,7 @@
 #include "core/users/UserGroups.h"
 #include "windows/editor/EditorSpec.h"
 
-// Who goes by a record: for EditorSpec::followers.
+// Who goes by a record, for EditorSpec::followers. The next record of its number would inherit them.
 
 Followers followersIn(const Shown& record, const QString& name, const char* table,
                       const std::function<bool(const Row&)>& follows);

@@ -397,7 +397,6 @@ TEST_F(UserEditorTest, WhatIsTypedAfterANumberWasTakenElsewhereIsTheNextNumber) 
   EXPECT_EQ(user(2).text("FIRST_NAME"), "Jo");
 }
 
-// Somebody whom an upload had brought was overwritten.
 TEST_F(UserEditorTest, PreviousLeadsFromANewUserToTheOneBefore) {
   for (const int number : {1, 2}) addUser(number, "Smith");
   openEditor();
@@ -414,7 +413,7 @@ TEST_F(UserEditorTest, ANewUserStaysWhereNoneWasKnownBefore) {
   EXPECT_EQ(form->keyEdit("DEVICENO")->number(), 2);
 }
 
-// The log said that the new one had come in, when it was the other.
+// What that panel still reports of him would be said of the next.
 TEST_F(UserEditorTest, NobodyGetsTheNumberOfAUserWhomAPanelStillKnows) {
   addUser(1, "Smith");
   addUser(2, "Jones");
@@ -427,7 +426,6 @@ TEST_F(UserEditorTest, NobodyGetsTheNumberOfAUserWhomAPanelStillKnows) {
   EXPECT_EQ(form->keyEdit("DEVICENO")->number(), 1);
 }
 
-// Somebody else's groups and cards stood below the number.
 TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedIsThatUsers) {
   addUser(1, "Smith");
   addUser(2, "Jones");
@@ -460,7 +458,7 @@ TEST_F(UserEditorTest, WhatIsClickedAfterANumberWasTypedIsThatUsers) {
   EXPECT_TRUE(comesTrue([this] { return form->pages().value("LAST_NAME") == "Jones"; }));
 }
 
-// All keys wait in a row then, and those after the number went to the user who was shown before.
+// All keys wait in a row then.
 TEST_F(UserEditorTest, WhatIsTypedWhileTheProgramIsBusyGoesToTheUserOfThatNumber) {
   addUser(1, "Smith");
   addUser(2, "Jones");

@@ -60,8 +60,8 @@ ValueKind SetEditRangeOf16(const QString& kind, int before) {
   return range(kind, before + 1, before + kWiresOfController);
 }
 
-// Relays can be chosen from the panel's list only where it has those of controllers too. Elsewhere its first relay, the
-// siren, would be the lock of the controller's first door.
+// The relays of a V8 panel's controllers are among its own, and can be chosen from their list. On newer panels relay 1
+// of that list is the siren, and relay 1 of a controller the lock of its first door.
 FieldSpec wire(const QString& column, const QString& label, const QString& kind, const SearchListInfo* v8List) {
   return number(column, label, SetEditRangeOf16(kind, 0)).follows({}, [=](const Shown& door) {
     return Look{.kind = SetEditRangeOf16(kind, wiresBefore(door)),

@@ -3,8 +3,7 @@
 
 using namespace fields;
 
-// Panels know regions only by the numbers that their doors name. Whoever is in one that isn't stored here is on no list
-// of a region.
+// Panels know regions only by the numbers that their doors name. A record gives such a number a name.
 const EditorSpec TE_regionFrm{
     .caption = "Region",
     .help = 52,

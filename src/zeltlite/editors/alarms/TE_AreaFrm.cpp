@@ -9,8 +9,7 @@ namespace {
 constexpr int kGlobalAreas = 32;  // as many as the panel link has bits for
 constexpr const char* kGlobalArea = "_GLOBALAREA";
 
-// Whoever has the area in a group could also disarm the next one of its number, and so would a link. Groups of all
-// areas are meant for that one too.
+// Groups that have all areas aren't named: they are meant for the next one of its number, too.
 std::vector<Followers> followersOfArea(const Shown& area) {
   constexpr int kAllAreas = 0xFFFF;
   constexpr int kGroupOfAll = 1;

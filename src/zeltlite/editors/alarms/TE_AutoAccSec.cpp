@@ -2,7 +2,7 @@
 
 using namespace fields;
 
-// The panel takes none for the 24 hour time zone, and would never secure its areas.
+// An empty time zone travels as number 0, which is always: the areas would never be armed.
 static QString doubtAboutTimeZone(const Row& program, TDataModule1&) {
   if (program.integer("TIMEZONENO") != 0 || program.integer("ALARMGRPNO") == 0) return {};
   return QString("With time zone 0, or none, program %1 gives access day and night.").arg(program.integer("DEVICENO"));

@@ -77,7 +77,6 @@ std::vector<FieldSpec> textWords() {
   return all;
 }
 
-// They would silence the next detector of this number, or let it unlock a door.
 std::vector<Followers> followersOfInput(const Shown& input) {
   const auto isActivated = [number = input.number("DEVICENO")](const Row& macro) {
     return macro.integer("RULE5_EVNTRLY") == 1 && macro.integer("RULE5_NUMBER") == number;

@@ -172,7 +172,7 @@ QString passwordFault(const Row& path, TDataModule1&) {
   return path.text("PASSWORD").isEmpty() ? QString() : securityPasswordFault(path.text("PASSWORD"));
 }
 
-// An empty one would travel as 0, which Ethernet can't use. The panel's own 0 stops no save.
+// An empty one would travel as 0, which Ethernet can't use.
 SaveCheck hasPortOnEthernet(const QString& column) {
   return {column, [column](const Row& path, TDataModule1& site) {
             const auto lacksPort = [&](const Row& row) {
@@ -269,7 +269,7 @@ TE_CommPathsFrm::TE_CommPathsFrm(Workspace& workspace, const EditorSpec& spec) :
 
 void TE_CommPathsFrm::fieldChanged(const QString& column) {
   if (column == "LOCATION" && pages().value("LOCATIONSLOT").isNull()) pages().setValue("LOCATIONSLOT", kNoPort);
-  // A path that came with a shorter key keeps it until then.
+  // The length follows the type. A path that is stored with another length keeps it until type or key are changed.
   if (column == "ENCRYPTIONTYPE" || column == "ENCRYPTION_KEY") {
     const int type = pages().number("ENCRYPTIONTYPE", -1);
     pages().setValue("KEYLENGTH", int(type == Standard || type == Type3 ? LongKey : ShortKey));

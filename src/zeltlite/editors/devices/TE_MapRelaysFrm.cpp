@@ -3,7 +3,7 @@
 
 using namespace fields;
 
-// Nothing travels as 0, which is always: a siren would never sound.
+// An empty time zone travels as number 0, which is always: a siren would never sound.
 static QString faultOfTimeZone(const Row& relay, TDataModule1&) {
   if (!relay.boolean("INACTIVEDURINGTZ") || relay.integer("TIMEZONE") != 0) return {};
   return QString("Relay %1 would never switch: it is inactive during time zone 0, or none, which is always.")

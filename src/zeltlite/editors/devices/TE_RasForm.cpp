@@ -12,7 +12,6 @@ static std::vector<FieldSpec> leds() {
   return all;
 }
 
-// The next station of its number, elsewhere, could open a door or silence a detector in its place.
 static std::vector<Followers> followersOfStation(const Shown& station) {
   std::vector<Followers> all = groupsOfDoor(station);
   all.insert(all.end(), {followersBy(station, "Doors", "DOOR", {"AUTHRAS"}),

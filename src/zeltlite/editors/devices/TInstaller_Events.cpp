@@ -115,7 +115,7 @@ void TInstaller_Events::New1Click(int panel) {
   panel == 0 ? run(EditorCommand::New) : static_cast<void>(attempt([&] { insert(panel); }));
 }
 
-// The next key must not change or delete another row than the one that was deleted elsewhere.
+// When the current row was deleted elsewhere, none becomes current: the next key would change or delete that.
 void TInstaller_Events::reload() {
   const Row before = grid_->current();
   grid_->reload();

@@ -188,7 +188,7 @@ TE_SystemOptionFrm::TE_SystemOptionFrm(Workspace& workspace, const EditorSpec& s
   }
 }
 
-// An upload from these panels brings only the number of the word.
+// These panels have a word or no text. An upload brings only its number, and leaves the old text.
 void TE_SystemOptionFrm::loaded() {
   if (kPanelsWithWords.testFlag(model()))
     pages().setValue("EVENTTEXTDESC", nameOfWords(site(), panel(), *spec().words, pages().values()));

@@ -78,8 +78,7 @@ class TE_HolidaysFrm : public HolidayTypeHints {
     given_ = end == holiday.date("HOLIDAYDATE") ? end : QDate();
   }
 
-  // The last day comes along, or each new holiday would be refused at first. It does so again when the first one is
-  // corrected: a wrong year would make a holiday of a year. One that the operator has chosen stays.
+  // The last day moves along with the first, and the holiday keeps its length. One that the operator has chosen stays.
   void fieldChanged(const QString& column) override {
     const QDate first = pages().value("HOLIDAYDATE").toDate(), end = pages().value("DATEEND").toDate();
     if (column != "HOLIDAYDATE" || !first.isValid() || (end >= first && end != given_)) return;

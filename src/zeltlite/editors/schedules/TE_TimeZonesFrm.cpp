@@ -85,9 +85,8 @@ void TE_TimeZonesFrm::ShowHolidayTypeHints() {
     pages().control<TAreasPanel>("DAYS" + QString::number(period))->SetHints(hints);
 }
 
-// Who lets a period end at 00:00 or 23:59 means the end of the day. Sent like that, it would be over before it begins,
-// or a minute early: doors would lock and areas arm until the period of the next day. Periods that a panel doesn't use
-// come from it with 00:00 for both times, and whoever ticks days there has forgotten these.
+// An end at 00:00 or 23:59 means the end of the day. Panels send 00:00 for both times of a period that they don't use:
+// with days it needs times of its own.
 void TE_TimeZonesFrm::ValidateRecord(const Row& zone) {
   const QTime midnight(0, 0), lastMinute(23, 59);
   const Row changes = pages().changes();

@@ -49,7 +49,7 @@ ModemConsole::ModemConsole(Workspace& workspace)
   grid->addWidget(enableAutoAnswer_, 1, 0, 1, 2);
   grid->addWidget(autoAnswer_, 1, 2, Qt::AlignLeft);
   grid->setColumnStretch(2, 1);
-  // Or a stray space would end the answering that was just begun.
+  // A click leaves the keyboard where it is: a stray space would press the button again.
   for (QWidget* control : std::initializer_list<QWidget*>{dial_, hangUp_, enableAutoAnswer_, autoAnswer_})
     control->setFocusPolicy(Qt::TabFocus);
 
@@ -82,7 +82,7 @@ void ModemConsole::showSystem(int system, bool live) {
   enableButtons();
 }
 
-// Dialling needs no end of the answering: whoever had to switch that off would forget it, and miss the panels' alarms.
+// The modem can dial while it answers calls, so that nobody has to switch that off, and on again.
 void ModemConsole::enableButtons() {
   const bool answering = enableAutoAnswer_->isChecked();
   dial_->setEnabled(isReady_ && !hangingUp_);
@@ -91,7 +91,7 @@ void ModemConsole::enableButtons() {
   autoAnswer_->setText(autoAnswer_->isChecked() ? "Auto Answer ON" : "Auto Ans&wer");
 }
 
-// While one of them is broken, the others still call.
+// One is enough: the others may be broken.
 bool ModemConsole::isAnyModemReady() const {
   const PanelCommunications& communications = workspace_.communications();
   return std::ranges::any_of(communications.SaveState(), [&](const PanelState& panel) {
@@ -100,8 +100,8 @@ bool ModemConsole::isAnyModemReady() const {
   });
 }
 
-// Only a call brings commands to a panel. Those that some wait for have their turns; one whose modem can't dial, or is
-// in a long call, would keep it. When there are no others, the modem says why it can't.
+// Only a call brings commands to a panel. Of the panels that some wait for, the one that was called longest ago; those
+// whose modem can't dial now come last. When nothing waits, the first that is reached by modem.
 int ModemConsole::panelToCall() const {
   TDataModule1& site = workspace_.site();
   const PanelCommunications& communications = workspace_.communications();

@@ -72,8 +72,9 @@ TE_DepartmentFrm::TE_DepartmentFrm(Workspace& workspace, const EditorSpec& spec)
   pages().control<TVEdit>(kCardFile)->setMaxLength(kLongestLayoutPath);
 }
 
-// Users know their department by its name, so they follow it: else they would lose their card layout, and be missing
-// from its muster list. They go first, so that a renaming that was broken off shows, and is finished by doing it again.
+// Users have the name of their department, so a renaming gives them the new one, unless another department still has
+// the old one. They go first: when the renaming breaks off, the department shows its old name, and saving again
+// finishes it.
 void TE_DepartmentFrm::aroundStoring(const std::function<void()>& store) {
   const QString before = isNew() ? QString() : database().find(table(), key()).value_or(Row()).text("DESCRIPTION");
   const QString after = pages().text("DESCRIPTION");
@@ -97,7 +98,6 @@ void TE_DepartmentFrm::aroundStoring(const std::function<void()>& store) {
   }
 }
 
-// The users stay with that one.
 bool TE_DepartmentFrm::hasNamesake(const QString& name) const {
   return std::ranges::any_of(database().rows(table(), {system()}), [&](const Row& department) {
     return department.integer("DEVICENO") != recordNumber() && department.text("DESCRIPTION") == name;

@@ -378,7 +378,7 @@ bool TE_DrovaFrm::isConverting() const {
   return isModelStored() && shownModel() && isConversion(modelOfNodeType(stored().integer("NODETYPE")), *shownModel());
 }
 
-// The newer panels always keep their users' cards themselves.
+// A newer panel keeps its users' cards itself, in this format.
 void TE_DrovaFrm::checkCardFormat() {
   auto* formats = pages().control<TComboBox_M>("KVZFORMAT");
   if (formats->currentIndex() >= 0 && pages().value("KVZINSTALLED").toBool()) return;

@@ -136,7 +136,7 @@ void TE_PortFrm::ValidateRecord(const Row& record) {
     throw Stopped();
 }
 
-// The first port to open a line would keep the others from their panels. All USB ports follow the one plug.
+// A serial line belongs to one port, and there is one USB plug.
 void TE_PortFrm::checkOtherPorts(CommsMode mode, int com) const {
   for (const Row& port : database().rows("PORTS", {system()})) {
     const auto other = CommsMode(port.integer("COMMSMODE"));

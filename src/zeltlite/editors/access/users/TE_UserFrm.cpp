@@ -178,7 +178,7 @@ void TE_UserFrm::arrangeDetails() {
   page->addWidget(photo, 1, Qt::AlignTop);
 }
 
-// A panel that is away still knows whom this number belonged to. What it has to tell of him would be said of the next.
+// A number is free once all panels have deleted its last user: what they still tell of him would be said of the next.
 QVariantList TE_UserFrm::newKey() const {
   const QVariantList key = TZeltForm::newKey();
   const std::set<int> leaving = site().queue.usersToDelete(system());
@@ -319,7 +319,7 @@ void TE_UserFrm::loaded() {
   showWhetherShutOut();
 }
 
-// The panels' rows have the status of his cards alone.
+// His status and dates stand on another page than his groups and cards.
 void TE_UserFrm::showWhetherShutOut() {
   const Row user = pages().values();
   const bool isShutOut = statusOf(user) != UserStatus::Active || hasEnded(user);
@@ -406,14 +406,14 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
     pages().setValue("STATUS", int(UserStatus::Active));
 }
 
-// Numbers are given anew. Empty while this one still is the shown person's, or nobody's.
+// Numbers are given anew: who has the shown one by now, when it isn't the shown person.
 QString TE_UserFrm::whoElseHasNumber() const {
   const auto now = database().find(table(), key());
   if (!now || fullNameOf(*now) == (isNew() ? QString() : fullNameOf(stored()))) return {};
   return QString("User %1 was changed meanwhile: he is %2 now.").arg(QString::number(recordNumber()), fullNameOf(*now));
 }
 
-// On other panels: on those of the cards it is refused.
+// Who has one of these cards on another panel. Where he has it on the same one, the save is refused.
 QString TE_UserFrm::whoElseHasCard(const std::map<int, Row>& cards) const {
   QString other;
   for (const auto& [panel, card] : cards) {

@@ -9,7 +9,7 @@ static Row without(const QStringList& columns, Row fields) {
   return fields;
 }
 
-// To copy the status instead would let in the lost ones too.
+// New dates alone let nobody in who has expired. A copied status would, and the lost ones too.
 bool UserCopy::mayLetInExpired(TDataModule1& site) const {
   const Row given = without(kept, fields);
   const QStringList dates{"START_DATE", "START_TIME", "END_DATE", "END_TIME"};

@@ -9,7 +9,6 @@
 #include <QTemporaryDir>
 #include <set>
 
-#include "ShellFixture.h"
 #include "engine/RunningEngine.h"
 #include "machine/zip/Zip.h"
 #include "support/FindButton.h"
@@ -17,6 +16,7 @@
 #include "windows/control/ResultLines.h"
 #include "windows/control/StatusLines.h"
 #include "windows/lists/RowTable.h"
+#include "zeltlite/ShellFixture.h"
 #include "zeltlite/control/FirmwareDevices.h"
 #include "zeltlite/control/TE_FirmwareUpgradeFrm.h"
 #include "zeltlite/shell/dialogs/TFailDialog.h"

@@ -6,14 +6,13 @@
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTreeWidget>
-
-#include <QMenu>
 
 #include "core/site/Marks.h"
 #include "core/work/transfers/LostTimedCommands.h"

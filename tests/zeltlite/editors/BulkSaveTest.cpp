@@ -49,7 +49,7 @@ TEST_F(BulkSaveTest, GivesChangedFieldsToARangeOfRecords) {
 }
 
 TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
-  for (int panel : {3, 4}) database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", 1}});
+  for (int panel : {3, 4}) addPanel(panel, 1);
   add("TXTWRD", kV8, 900, {{"DESCRIPTION", "xyzzy"}});
   add("TXTWRD", 3, 900, {{"DESCRIPTION", "plugh"}});
   add("TXTWRD", 3, 901, {{"DESCRIPTION", "xyzzy"}});

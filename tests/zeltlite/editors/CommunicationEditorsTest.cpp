@@ -18,8 +18,6 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr int kBefore06 = 3;
-
 struct CommunicationEditorsTest : EditorsTest {
   TZeltForm* form = nullptr;
 
@@ -28,9 +26,6 @@ struct CommunicationEditorsTest : EditorsTest {
     addPanel(kBefore06, 0);
   }
 
-  void addPanel(int panel, int nodeType) {
-    database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", nodeType}});
-  }
   void show(const QString& editor, int panel, int number) {
     form = open(editor);
     form->FindRecord(panel, number);

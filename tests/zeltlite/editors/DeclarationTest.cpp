@@ -288,7 +288,7 @@ TEST_F(DeclarationTest, ARecordIsCreatedForAllPanelsOrForNone) {
                    {number("TIMEZONE", "Zone", VFT_TZ_ASSIGNMENT), areas("AREA", "Areas").onlyOn(Models::V8),
                     number("AREAV10", "Area", VFT_AREA_V10).onlyOn(Models::Drovanteer10).initially(4),
                     fields::boxes("ALRMGRPFLAGS", "", {{"Both", 0}, bit("Old", 3).on(Models::V8)}, 2)}}}}}};
-  for (int panel : {3, 4}) database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", 2}});
+  for (int panel : {3, 4}) addPanel(panel, 2);
   add("ALRMGRP", kNewest, 11, {{"AREAV10", 7}, {"ALRMGRPFLAGS", 0x100}});
   add("ALRMGRP", 4, 11);
   TZeltForm* form = open(groups);

@@ -14,14 +14,12 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr int kTenBefore06 = 3;
-
 MATCHER_P(Says, part, "") {
   return arg.contains(part);
 }
 
 struct DeviceEditorsTest : EditorsTest {
-  DeviceEditorsTest() { database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kTenBefore06}, {"NODETYPE", 0}}); }
+  DeviceEditorsTest() { addPanel(kBefore06, 0); }
 
   TZeltForm* openAt(const QString& key, int panel, int number) {
     TZeltForm* form = open(key);
@@ -150,7 +148,7 @@ TEST_F(DeviceEditorsTest, ControllersHaveTheirOwnNumbersAndTheExpandersName) {
 }
 
 TEST_F(DeviceEditorsTest, AnInputOrDoorWhoseExpanderIsNotPolledIsTold) {
-  for (int panel : {kV8, kNewest, kTenBefore06}) database.update("DROVA", {1, panel}, {{"UNSEEN", unseenAtFirst()}});
+  for (int panel : {kV8, kNewest, kBefore06}) database.update("DROVA", {1, panel}, {{"UNSEEN", unseenAtFirst()}});
   for (int panel : {kV8, kNewest}) markSeen(database, 1, panel, RecordType::Dgp);
   add("DGP", kV8, 1, {{"POLLDGP", true}, {"DGPTYP", 1}});
   add("DGP", kNewest, 2, {{"POLLDGP", true}, {"DGPTYP", 0}});
@@ -159,11 +157,11 @@ TEST_F(DeviceEditorsTest, AnInputOrDoorWhoseExpanderIsNotPolledIsTold) {
     const char* editor;
     int panel, number, expander;  // 0: nothing is told
   } cases[] = {
-      {"TEd_InputFrm", kNewest, 16, 0},  {"TEd_InputFrm", kNewest, 17, 1},       {"TEd_InputFrm", kNewest, 49, 0},
-      {"TEd_InputFrm", kNewest, 33, 0},  {"TEd_InputFrm", kNewest, 81, 3},       {"TEd_InputFrm", kNewest, 340, 11},
-      {"TEd_InputFrm", kNewest, 600, 0}, {"TEd_InputFrm", kV8, 17, 0},           {"TEd_InputFrm", kV8, 33, 0},
-      {"TEd_InputFrm", kV8, 49, 3},      {"TEd_InputFrm", kTenBefore06, 340, 0}, {"TE_DoorFrm", kV8, 20, 0},
-      {"TE_DoorFrm", kV8, 21, 2},        {"TE_DoorFrm", kNewest, 21, 2},         {"TE_DoorFrm", kNewest, 81, 17}};
+      {"TEd_InputFrm", kNewest, 16, 0},  {"TEd_InputFrm", kNewest, 17, 1},    {"TEd_InputFrm", kNewest, 49, 0},
+      {"TEd_InputFrm", kNewest, 33, 0},  {"TEd_InputFrm", kNewest, 81, 3},    {"TEd_InputFrm", kNewest, 340, 11},
+      {"TEd_InputFrm", kNewest, 600, 0}, {"TEd_InputFrm", kV8, 17, 0},        {"TEd_InputFrm", kV8, 33, 0},
+      {"TEd_InputFrm", kV8, 49, 3},      {"TEd_InputFrm", kBefore06, 340, 0}, {"TE_DoorFrm", kV8, 20, 0},
+      {"TE_DoorFrm", kV8, 21, 2},        {"TE_DoorFrm", kNewest, 21, 2},      {"TE_DoorFrm", kNewest, 81, 17}};
   for (const auto& [editor, panel, number, expander] : cases) {
     SCOPED_TRACE(QString("%1 %2.%3").arg(editor).arg(panel).arg(number).toStdString());
     TZeltForm* form = openAt(editor, panel, number);
@@ -243,12 +241,12 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsGetsEachPanelsOwnWordAndNoAreaUn
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::Yes});
   EXPECT_THAT(boxes.takeTexts(), ElementsAre(Says("not programmed for users"), Says("\"Alarm System Control\""),
                                              Says("not copied to Drovanteer 1.")));
-  for (int panel : {kV8, kNewest, kTenBefore06}) EXPECT_EQ(stored("ALRMGRP", panel, 11).integer("ALRMGRPFLAGS"), 0x20);
+  for (int panel : {kV8, kNewest, kBefore06}) EXPECT_EQ(stored("ALRMGRP", panel, 11).integer("ALRMGRPFLAGS"), 0x20);
   EXPECT_EQ(stored("ALRMGRP", kV8, 11).integer("TEXTWORD"), 901);
   EXPECT_EQ(stored("ALRMGRP", kV8, 11).integer("AREA"), 0);
-  EXPECT_EQ(stored("ALRMGRP", kTenBefore06, 11).integer("TEXTWORD"), 600);
-  EXPECT_EQ(stored("ALRMGRP", kTenBefore06, 11).integer("AREAV10"), 2);
-  EXPECT_EQ(stored("TXTWRD", kTenBefore06, 600).text("DESCRIPTION"), "Night Porters");
+  EXPECT_EQ(stored("ALRMGRP", kBefore06, 11).integer("TEXTWORD"), 600);
+  EXPECT_EQ(stored("ALRMGRP", kBefore06, 11).integer("AREAV10"), 2);
+  EXPECT_EQ(stored("TXTWRD", kBefore06, 600).text("DESCRIPTION"), "Night Porters");
 
   // A panel without a free word number: nothing is written anywhere.
   for (int word = 902; word <= 999; ++word) add("TXTWRD", kV8, word, {{"DESCRIPTION", QString("W%1").arg(word)}});
@@ -292,7 +290,7 @@ TEST_F(DeviceEditorsTest, AnAlarmGroupThatCannotDisarmItsAreasIsAskedAbout) {
 
 TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsAsksAboutItsUsersWhereItIsNew) {
   UserGroups groups;
-  groups.set(kTenBefore06, GroupKind::Alarm, 11);
+  groups.set(kBefore06, GroupKind::Alarm, 11);
   database.insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"GROUPS", groups.bytes()}});
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
   click(form, "Create for all Drovanteers in System");
@@ -300,7 +298,7 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsAsksAboutItsUsersWhereItIsNew) {
   EXPECT_THAT(boxes.takeTexts().last(), Says("of Drovanteer 1-3 already, and get what it allows now: 7\n"));
   EXPECT_FALSE(database.exists("ALRMGRP", {1, kNewest, 11}));
 
-  add("ALRMGRP", kTenBefore06, 11);
+  add("ALRMGRP", kBefore06, 11);
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::Yes});
   EXPECT_TRUE(database.exists("ALRMGRP", {1, kNewest, 11}));
   EXPECT_THAT(boxes.takeTexts().filter("allows"), IsEmpty());
@@ -317,10 +315,10 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsReplacesNoneUnaskedThatWasNeverU
 
 // Such a time zone is never on: nobody of the group could disarm, and nobody get in.
 TEST_F(DeviceEditorsTest, WhatAPanelLacksIsAskedAboutBeforeARecordNamesIt) {
-  for (int panel : {kV8, kNewest, kTenBefore06}) {
+  for (int panel : {kV8, kNewest, kBefore06}) {
     database.update("DROVA", {1, panel}, {{"UNSEEN", unseenAtFirst()}});
     for (RecordType type : {RecordType::TimeZone, RecordType::AlarmGroup, RecordType::AreaGroup})
-      if (panel != kTenBefore06 || type == RecordType::AreaGroup) markSeen(database, 1, panel, type);
+      if (panel != kBefore06 || type == RecordType::AreaGroup) markSeen(database, 1, panel, type);
   }
   add("TIMEZONE", kNewest, 5);
   add("AREAGROUP", kNewest, 7);
@@ -379,12 +377,12 @@ TEST_F(DeviceEditorsTest, HolidayForAllPanelsFitsEachModel) {
             "V8 panels have a holiday for each single day.\nOn Drovanteer 1 this one is only on 24/12/2030. Please add "
             "the other days there.");
   EXPECT_EQ(held(kV8), std::tuple(first, 0, false));
-  EXPECT_EQ(held(kTenBefore06), std::tuple(last, 6, true));
+  EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
 
   form->FindRecord(kV8, 1);
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::Yes, QMessageBox::No});
   EXPECT_EQ(held(kNewest), std::tuple(first, 1, false));
-  EXPECT_EQ(held(kTenBefore06), std::tuple(last, 6, true));
+  EXPECT_EQ(held(kBefore06), std::tuple(last, 6, true));
 }
 
 TEST_F(DeviceEditorsTest, AHolidaysLastDayComesAlongAndTimeZonesFollowIt) {

@@ -13,6 +13,7 @@
 
 inline constexpr int kV8 = 1;
 inline constexpr int kNewest = 2;
+inline constexpr int kBefore06 = 3;  // in some tests
 
 // A system with a V8 panel and one of the newest.
 struct EditorsTest : testing::Test {
@@ -41,6 +42,9 @@ struct EditorsTest : testing::Test {
     return form;
   }
 
+  void addPanel(int panel, int nodeType) {
+    database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", nodeType}});
+  }
   void add(const QString& table, int panel, int number, const Row& more = {}) {
     Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", number}};
     row.merge(more);

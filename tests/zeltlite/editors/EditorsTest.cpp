@@ -747,7 +747,7 @@ TEST_F(EditorsTest, ANameIsTurnedIntoTheWordsOfOlderPanels) {
 
 TEST_F(EditorsTest, ANewRecordsNameIsMadeOfTheWordsOfThePanelThatItMovesTo) {
   constexpr int kOtherV8 = 4;
-  database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kOtherV8}, {"NODETYPE", 1}});
+  addPanel(kOtherV8, 1);
   add("TXTWRD", kV8, 900, {{"DESCRIPTION", "Xyzzy"}});
   add("TXTWRD", kOtherV8, 900, {{"DESCRIPTION", "Plugh"}});
   add("TXTWRD", kOtherV8, 901, {{"DESCRIPTION", "Xyzzy"}});

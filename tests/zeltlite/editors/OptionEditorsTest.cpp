@@ -17,9 +17,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 
 struct OptionEditorsTest : EditorsTest {
-  static constexpr int kBefore06 = 3;
-
-  OptionEditorsTest() { database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kBefore06}, {"NODETYPE", 0}}); }
+  OptionEditorsTest() { addPanel(kBefore06, 0); }
 
   void give(const QString& table, int panel, Row row) {
     database.upsert(table, row.set("SYSTEMNO", 1).set("DROVANTEERNO", panel));

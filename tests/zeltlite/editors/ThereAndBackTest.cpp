@@ -20,7 +20,6 @@
 // again when the record has been taken away and uploaded. MORVA_PICTURES names a folder for pictures of every page.
 namespace {
 
-constexpr int kBefore06 = 3;
 constexpr int kDescriptionLength = 30;  // that travels
 constexpr int kLongestText = 40;
 constexpr int kPhoneDigits = 10;
@@ -200,7 +199,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
   ThereAndBack() {
     workspace.shell.answer = false;
     workspace.forbidden += workspace.editorOf("EVNTDSC");  // or each event flag would open it
-    database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kBefore06}, {"NODETYPE", 0}});
+    addPanel(kBefore06, 0);
   }
   ~ThereAndBack() override {
     bool isStopped = false;

@@ -174,15 +174,11 @@ QString passwordFault(const Row& path, TDataModule1&) {
 
 // An empty one would travel as 0, which Ethernet can't use.
 SaveCheck hasPortOnEthernet(const QString& column) {
-  return {column, [column](const Row& path, TDataModule1& site) {
-            const auto lacksPort = [&](const Row& row) {
-              return row.integer("LOCATIONSLOT") == kEthernetPort && row.integer(column) == 0;
-            };
-            const QVariantList key{path.value("SYSTEMNO"), path.value("DROVANTEERNO"), path.value("DEVICENO")};
-            return lacksPort(path) && !lacksPort(site.database.find("COMMPATH", key).value_or(Row()))
-                       ? "Port number cannot be blank"
-                       : "";
-          }};
+  const auto fault = [column](const Row& path, TDataModule1&) {
+    const bool lacksPort = path.integer("LOCATIONSLOT") == kEthernetPort && path.integer(column) == 0;
+    return lacksPort ? "Port number cannot be blank" : "";
+  };
+  return {column, fault, true};
 }
 
 // They report nothing while the path that they stand in for hasn't failed.

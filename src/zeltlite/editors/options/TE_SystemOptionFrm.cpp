@@ -156,7 +156,6 @@ class TE_SystemOptionFrm : public TZeltForm {
  protected:
   void loaded() override;
   void ValidateRecord(const Row& record) override;
-  void complete(Row& changes) override;
   QString warningBeforeDelete() override;
 
  private:
@@ -190,12 +189,8 @@ TE_SystemOptionFrm::TE_SystemOptionFrm(Workspace& workspace, const EditorSpec& s
 
 // These panels have a word or no text. An upload brings only its number, and leaves the old text.
 void TE_SystemOptionFrm::loaded() {
-  if (kPanelsWithWords.testFlag(model()))
-    pages().setValue("EVENTTEXTDESC", nameOfWords(site(), panel(), *spec().words, pages().values()));
-}
-
-void TE_SystemOptionFrm::complete(Row& changes) {
-  if (kPanelsWithWords.testFlag(model())) changes.set("EVENTTEXTDESC", pages().value("EVENTTEXTDESC"));
+  if (kPanelsWithWords.testFlag(model()) && pages().number("EVENTTEXT") == 0)
+    pages().showInstead({{"EVENTTEXTDESC", QVariant()}});
 }
 
 QString TE_SystemOptionFrm::warningBeforeDelete() {

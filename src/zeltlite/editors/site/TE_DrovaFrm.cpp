@@ -56,7 +56,7 @@ const EditorSpec kPanels{
            {"", {radio("MODE", "Mode", numbered({"None", "Direct", "Multi-Ring", "Call Back", "UDP/IP", "USB"}), 3)}},
            {"",
             {text("PORT", "Port", 3).digits(),
-             text("ADDRESS", "Address", 4).locked().hint("Computer Address = Drovanteer Number (Read Only Field)"),
+             panelNumber("ADDRESS", "Address").hint("Computer Address = Drovanteer Number (Read Only Field)"),
              text("ROUTE", "Route Address", 5),
              combo("AUTHENTICATIONMETHOD", "Authentication", numbered({"Security Password", "Path Authentication"}))
                  .initially(0),
@@ -90,7 +90,6 @@ class TE_DrovaFrm : public TZeltForm {
 
  protected:
   void loaded() override;
-  void panelShown() override;
   void fieldChanged(const QString& column) override;
   bool isFieldEnabled(const QString& column) const override;
   void ValidateRecord(const Row& record) override;
@@ -187,11 +186,6 @@ void TE_DrovaFrm::showCardFormat() {
   const QString code = isNew() ? pages().text("KVZFORMAT") : stored().text("KVZFORMAT");
   const int place = formats->findData(code, Qt::UserRole, Qt::MatchFixedString);
   formats->setCurrentIndex(place < 0 ? kUsualFormatsPlace : place);
-}
-
-// The address that the panel listens to is its number.
-void TE_DrovaFrm::panelShown() {
-  pages().setValue("ADDRESS", panel());
 }
 
 void TE_DrovaFrm::fieldChanged(const QString& column) {
@@ -291,7 +285,6 @@ void TE_DrovaFrm::checkPort(const Row& record) {
 }
 
 void TE_DrovaFrm::complete(Row& changes) {
-  changes.set("ADDRESS", panel());
   if (isNew()) changes.set("UNSEEN", unseenAtFirst());
   if (const QString format = pages().text("KVZFORMAT"); !isNew() && format != stored().text("KVZFORMAT"))
     changes.set("KVZFORMAT", format);

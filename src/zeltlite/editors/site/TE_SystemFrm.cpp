@@ -27,10 +27,6 @@ namespace {
 constexpr int kLeastPollTimeout = 20;
 constexpr int kPollsOfHeartbeat = 500;
 
-// What a system works with that doesn't say otherwise; saved with its next change.
-const Row kWhenEmpty{{"POLLRATE", 200}, {"DIRECTPOLLTIMEOUT", 30}, {"REDIALTIMEOUT", 14},
-                     {"NUMCALLS", 1},   {"NUMRINGS", 3},           {"REDIALATTEMPTSLIMIT", 3}};
-
 const EditorSpec kSystems{
     .caption = "System",
     .help = 35,
@@ -48,12 +44,12 @@ const EditorSpec kSystems{
                  {text("DESCRIPTION", "Description", 40), check("LIVESYSTEM", "Active System"),
                   check("DEFAULTSYSTEM", "Default System")}},
                 {"Polling",
-                 {number("POLLRATE", "Poll Rate", VFT_POLL_RATE).unit("ms").initially(200),
+                 {number("POLLRATE", "Poll Rate", VFT_POLL_RATE).unit("ms").whenEmpty(200),
                   text("DIRECTPOLLTIMEOUT", "Poll Timeout", 3)
                       .digits()
                       .unit("Seconds")
                       .hint("Enter a value 20 or above")
-                      .initially(30),
+                      .whenEmpty(30),
                   number("COMMANDTIMEOUT", "Command Timeout", VFT_COMMAND_TIMEOUT).unit("Seconds").initially(15),
                   label("_HEARTBEATTIMEOUT", "Heartbeat Timeout").unit("Seconds"),
                   check("IGNOREEVENTS", "Ignore Drovanteer events"),
@@ -62,10 +58,10 @@ const EditorSpec kSystems{
                       .button("Send", {is("QUORVAFLO", {1}), is("LIVESYSTEM", {0})})},
                  2},
                 {"Dial Options",
-                 {text("NUMRINGS", "Number of Rings", 2).digits().initially(3),
-                  text("NUMCALLS", "Number Of Calls", 2).digits().initially(1),
-                  text("REDIALATTEMPTSLIMIT", "Maximum Redial Attempts", 2).digits().initially(5),
-                  text("REDIALTIMEOUT", "Redial Timeout Between Calls", 2).digits().initially(14),
+                 {text("NUMRINGS", "Number of Rings", 2).digits().whenEmpty(3),
+                  text("NUMCALLS", "Number Of Calls", 2).digits().whenEmpty(1),
+                  text("REDIALATTEMPTSLIMIT", "Maximum Redial Attempts", 2).digits().initially(5).whenEmpty(3),
+                  text("REDIALTIMEOUT", "Redial Timeout Between Calls", 2).digits().whenEmpty(14),
                   check("ANSMACDEFEAT", "Answering Machine Defeat")},
                  2}}}},
     .checks = {legalText("DESCRIPTION")},
@@ -145,13 +141,9 @@ int TE_SystemFrm::panelCount() const {
 }
 
 void TE_SystemFrm::loaded() {
-  if (!isNew()) {
-    for (const auto& [column, value] : kWhenEmpty)
-      if (stored().isNothing(column)) pages().setValue(column, value);
-    // Only a panel that is alone can have the address 0.
-    if (stored().boolean("ZEROADDRESS") && panelCount() > 1)
-      database().update("ALRMSYS", key(), {{"ZEROADDRESS", false}});
-  }
+  // Only a panel that is alone can have the address 0.
+  if (!isNew() && stored().boolean("ZEROADDRESS") && panelCount() > 1)
+    database().update("ALRMSYS", key(), {{"ZEROADDRESS", false}});
   fieldChanged("POLLRATE");
   showModem();
 }
@@ -249,9 +241,6 @@ bool TE_SystemFrm::lacksUsbPanel() const {
 
 void TE_SystemFrm::complete(Row& changes) {
   if (isSavedInactive_) changes.set("LIVESYSTEM", false);
-  if (isNew()) return;
-  for (const auto& [column, value] : kWhenEmpty)
-    if (stored().isNothing(column) && !changes.has(column)) changes.set(column, value);
 }
 
 // At most one system is live.

@@ -1,6 +1,6 @@
 #include "zeltlite/control/TE_FirmwareUpgradeFrm.h"
 
-#include <QFormLayout>
+#include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QPointer>

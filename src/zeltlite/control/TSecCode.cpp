@@ -9,7 +9,7 @@
 #include "windows/control/ControlKind.h"
 #include "windows/lists/RowTable.h"
 #include "windows/widgets/EmptyHint.h"
-#include "zeltlite/editors/site/SecurityPasswordFault.h"
+#include "zeltlite/editors/SecurityPasswordFault.h"
 
 namespace {
 

@@ -5,8 +5,7 @@
 
 namespace {
 
-constexpr int kFirstOfExpanders = 17;  // input, and door
-constexpr int kDoorsOfEach = 4;
+constexpr int kFirstInput = 17;    // of expander 1
 constexpr int kInputsOfEach = 16;  // at least
 constexpr NumberRange kWithKnownInputs{1, 15};
 
@@ -40,10 +39,15 @@ FieldValue nameIn(const char* table) {
       [table](const Shown& device) { return ofPanel(device, table, {device.value("DEVICENO")}).value("DESCRIPTION"); };
 }
 
+void copyName(TMyDatabase& database, const char* from, const char* to, const QVariantList& key) {
+  const Row named = database.find(from, key).value_or(Row());
+  database.update(to, key, {{"DESCRIPTION", named.value("DESCRIPTION")}});
+}
+
 QString noteAboutInputs(const Shown& expander) {
   const int number = expander.number("DEVICENO");
   if (!kWithKnownInputs.contains(number)) return {};
-  return QString("Its inputs begin with %1.").arg(kFirstOfExpanders + (number - 1) * inputNumbersOfEach(expander));
+  return QString("Its inputs begin with %1.").arg(kFirstInput + (number - 1) * inputNumbersOfEach(expander));
 }
 
 QString noteAboutController(const Shown& controller) {
@@ -54,7 +58,7 @@ QString noteAboutController(const Shown& controller) {
 }
 
 QString noteAboutExpanderOfInput(const Shown& input) {
-  const int place = input.number("DEVICENO") - kFirstOfExpanders;
+  const int place = input.number("DEVICENO") - kFirstInput;
   if (place < 0 || !areExpandersKnown(input)) return {};
   const int numbers = inputNumbersOfEach(input);
   const int expander = place / numbers + 1;
@@ -66,7 +70,7 @@ QString noteAboutExpanderOfInput(const Shown& input) {
 }
 
 QString noteAboutExpanderOfDoor(const Shown& door) {
-  const int expander = (door.number("DEVICENO") - kFirstOfExpanders) / kDoorsOfEach + 1;
+  const int expander = expanderOf(door.number("DEVICENO"));
   if (!areExpandersKnown(door) || isPolledController(ofPanel(door, "DGP", {expander}))) return {};
   return QString("It never opens: DGP %1, which it is on, isn't a polled door controller.").arg(expander);
 }

@@ -4,13 +4,20 @@
 
 // Which inputs and doors an expander has follows from its number.
 
+inline constexpr int kFirstDoor = 17;  // of expander 1; likewise the first lift
+inline constexpr int kDoorsOfExpander = 4;
+constexpr int expanderOf(int doorOrLift) {
+  return (doorOrLift - kFirstDoor) / kDoorsOfExpander + 1;
+}
+
 bool isPolledController(const Row& expander);  // of doors or lifts
 
 // A controller is an expander, and the two records have one name. A new record begins with that of the other, and a
 // save gives its own to the other.
 FieldValue nameIn(const char* table);
-QString noteAboutInputs(const Shown& expander);  // with which number they begin
+void copyName(TMyDatabase& database, const char* from, const char* to, const QVariantList& key);
 
+QString noteAboutInputs(const Shown& expander);        // with which number they begin
 QString noteAboutController(const Shown& controller);  // that nothing is sent to it
 
 // That the panel hears nothing of this input, or can't open this door. Empty while its expanders were never uploaded.

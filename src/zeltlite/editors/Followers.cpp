@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/TMyDatabase.h"
+#include "zeltlite/editors/Expanders.h"
 
 Followers followersIn(const Shown& record, const QString& name, const char* table,
                       const std::function<bool(const Row&)>& follows) {
@@ -44,10 +45,8 @@ std::vector<Followers> groupsOfDoor(const Shown& door) {
 }
 
 std::vector<Followers> devicesOfExpander(const Shown& expander) {
-  constexpr int kFirst = 17;
-  constexpr int kOfEach = 4;
   const auto isConnected = [number = expander.number("DEVICENO")](const Row& device) {
-    return (device.integer("DEVICENO") - kFirst) / kOfEach + 1 == number;
+    return expanderOf(device.integer("DEVICENO")) == number;
   };
   return {followersIn(expander, "Doors", "DOOR", isConnected), followersIn(expander, "Lifts", "LIFTS", isConnected)};
 }

@@ -1,7 +1,7 @@
 #include "core/records/ArmingStationNumbers.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Followers.h"
-#include "zeltlite/editors/access/UsersOfGroup.h"
+#include "zeltlite/editors/GroupEditor.h"
 
 // Door groups and floor groups: where their users may go, each place in its time zone.
 
@@ -48,14 +48,6 @@ Followers liftsOfGroup(const Shown& group) {
   return followersBy(group, "Lifts", "LIFTS", {"LIFTOVERRIDEGRP", "LIFTSECURITYGRP"});
 }
 
-template <GroupKind kind>
-struct GroupEditor : TZeltForm {
-  using TZeltForm::TZeltForm;
-  QStringList doubts(const std::set<int>& panels) override {
-    return TZeltForm::doubts(panels) << doubtAboutUsers(site(), kind, recordNumber(), panels);
-  }
-};
-
 }  // namespace
 
 const EditorSpec TInstall_DoorGroup{
@@ -96,7 +88,5 @@ const EditorSpec TInstall_FloorGroup{
     .checks = {legalText("DESCRIPTION"), haveTimeZones("_FLRGRPI", "Floor")},
 };
 
-extern const WindowSpec kDoorGroupEditor =
-    editor<GroupEditor<GroupKind::Door>>("TInstall_DoorGroup", TInstall_DoorGroup);
-extern const WindowSpec kFloorGroupEditor =
-    editor<GroupEditor<GroupKind::Floor>>("TInstall_FloorGroup", TInstall_FloorGroup);
+extern const WindowSpec kDoorGroupEditor = editor<GroupEditor>("TInstall_DoorGroup", TInstall_DoorGroup);
+extern const WindowSpec kFloorGroupEditor = editor<GroupEditor>("TInstall_FloorGroup", TInstall_FloorGroup);

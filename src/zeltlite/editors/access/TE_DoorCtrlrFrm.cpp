@@ -1,5 +1,4 @@
 #include "core/records/UnseenRecords.h"
-#include "core/work/ExpanderDescription.h"
 #include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Expanders.h"
@@ -80,7 +79,7 @@ class TE_DoorCtrlrFrm : public TZeltForm {
  protected:
   void WriteRecord(const Row& changes) override {
     TZeltForm::WriteRecord(changes);
-    describeExpanderAndController(database(), key(), database().find(table(), key())->value("DESCRIPTION"));
+    copyName(database(), "CONTRLR", "DGP", key());
   }
 
   // One that is at work has settings already. Without its polled stations and site numbers it would let nobody in.

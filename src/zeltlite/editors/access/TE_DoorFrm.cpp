@@ -8,8 +8,6 @@ using namespace fields;
 
 namespace {
 
-constexpr int kFirstDoor = 17;
-constexpr int kDoorsOfController = 4;
 constexpr int kWiresOfController = 16;  // inputs, and as many relays
 constexpr int kAreasOfWord = 16;
 constexpr int kLastArea = 99;
@@ -47,13 +45,9 @@ FieldSpec options(const QString& column, std::vector<BitBox> all, int inRow) {
   return boxes(column, "", std::move(all), inRow).keptByNew();
 }
 
-int controllerOf(const Shown& door) {
-  return (door.number("DEVICENO") - kFirstDoor) / kDoorsOfController + 1;
-}
-
 // V8 panels number the inputs and relays of all controllers through, from 17; newer ones those of each from 1.
 int wiresBefore(const Shown& door) {
-  return door.model == PanelModel::V8 ? controllerOf(door) * kWiresOfController : 0;
+  return door.model == PanelModel::V8 ? expanderOf(door.number("DEVICENO")) * kWiresOfController : 0;
 }
 
 ValueKind SetEditRangeOf16(const QString& kind, int before) {
@@ -80,7 +74,7 @@ FieldSpec input(const QString& column, const QString& label) {
 // The usual wiring: the controller's first door has this wire, and each further door the one so many on.
 FieldValue usualWire(int first, int step) {
   return [=](const Shown& door) {
-    return wiresBefore(door) + first + step * ((door.number("DEVICENO") - kFirstDoor) % kDoorsOfController);
+    return wiresBefore(door) + first + step * ((door.number("DEVICENO") - kFirstDoor) % kDoorsOfExpander);
   };
 }
 

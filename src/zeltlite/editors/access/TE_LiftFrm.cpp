@@ -1,4 +1,5 @@
 #include "zeltlite/editors/EditorEntry.h"
+#include "zeltlite/editors/Expanders.h"
 
 using namespace fields;
 
@@ -21,8 +22,8 @@ QString faultOfFloors(const Row& lift, TDataModule1&) {
 
 // New offers the first free number, whose controller may have doors only.
 QString faultOfController(const Row& lift, TDataModule1& site) {
-  constexpr int kFirstLift = 17, kLiftsOfController = 4, kDoorsOnly = 1;
-  const int expander = (lift.integer("DEVICENO") - kFirstLift) / kLiftsOfController + 1;
+  constexpr int kDoorsOnly = 1;
+  const int expander = expanderOf(lift.integer("DEVICENO"));
   const Row stored = site.database.find("DGP", {site.system(), lift.value("DROVANTEERNO"), expander}).value_or(Row());
   if ((stored.integer("DGPTYP") & 0x0F) != kDoorsOnly) return {};
   return QString("DGP %1, which has this number, is a door controller. Lifts need a lift controller.").arg(expander);

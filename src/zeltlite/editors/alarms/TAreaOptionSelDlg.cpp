@@ -5,8 +5,8 @@
 
 #include "windows/widgets/Buttons.h"
 
-TAreaOptionSelDlg::TAreaOptionSelDlg(QWidget* owner, const QString& caption, const Row& options) : QDialog(owner) {
-  setWindowTitle(caption);
+TAreaOptionSelDlg::TAreaOptionSelDlg(QWidget* owner, const Row& options) : QDialog(owner) {
+  setWindowTitle("Area Options");
   auto* all = new QVBoxLayout(this);
   for (const AreaOption& option : kAreaOptions) {
     auto* box = boxes_.emplace_back(new QCheckBox(option.caption));
@@ -14,8 +14,7 @@ TAreaOptionSelDlg::TAreaOptionSelDlg(QWidget* owner, const QString& caption, con
     box->setChecked(options.boolean(option.column));
     all->addWidget(box);
   }
-  auto* buttons = dialogButtons(this);
-  all->addWidget(buttons);
+  all->addWidget(dialogButtons(this));
 }
 
 Row TAreaOptionSelDlg::options() const {

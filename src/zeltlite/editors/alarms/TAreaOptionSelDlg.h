@@ -18,7 +18,7 @@ inline constexpr AreaOption kAreaOptions[] = {
 // Asks for the options that several areas of a group get at once.
 class TAreaOptionSelDlg : public QDialog {
  public:
-  TAreaOptionSelDlg(QWidget* owner, const QString& caption, const Row& options);
+  TAreaOptionSelDlg(QWidget* owner, const Row& options);
 
   Row options() const;
 

@@ -3,7 +3,7 @@
 #include "core/work/defaults/DefaultRecords.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Followers.h"
-#include "zeltlite/editors/access/UsersOfGroup.h"
+#include "zeltlite/editors/GroupEditor.h"
 
 using namespace fields;
 
@@ -161,9 +161,9 @@ const EditorSpec kAlarmGroups{
 };
 
 // Alarm groups: what people and doors may do, with which areas and when.
-class TE_AlarmGrpFrm : public TZeltForm {
+class TE_AlarmGrpFrm : public GroupEditor {
  public:
-  using TZeltForm::TZeltForm;
+  using GroupEditor::GroupEditor;
 
  protected:
   // The areas of a fixed group are the template's, whatever is stored.
@@ -179,10 +179,6 @@ class TE_AlarmGrpFrm : public TZeltForm {
     if (isNew() && !(flags >> AlarmGroupOption::ForUsers & 1) &&
         confirm("Alarm Group is not programmed for users.\nWould you like to assign this alarm group to users?"))
       pages().setValue("ALRMGRPFLAGS", flags | 1 << AlarmGroupOption::ForUsers);
-  }
-
-  QStringList doubts(const std::set<int>& panels) override {
-    return TZeltForm::doubts(panels) << doubtAboutUsers(site(), GroupKind::Alarm, recordNumber(), panels);
   }
 };
 

@@ -70,7 +70,7 @@ class TE_AreaGroupFrm : public TZeltForm {
     const QPointer<DetailRows> areas = pages().control<DetailRows>(kMembers);
     if (areas->selectedRows().empty()) areas->select(0);
     const Rows selected = areas->selectedRows();
-    TAreaOptionSelDlg dialog(window(), "Area Options", selected.size() == 1 ? selected.front() : Row());
+    TAreaOptionSelDlg dialog(window(), selected.size() == 1 ? selected.front() : Row());
     if (dialog.exec() == QDialog::Accepted && areas) areas->changeSelected(dialog.options());
   }
 };

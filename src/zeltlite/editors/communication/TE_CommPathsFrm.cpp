@@ -3,8 +3,8 @@
 #include "windows/widgets/bound/KeyEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Followers.h"
+#include "zeltlite/editors/SecurityPasswordFault.h"
 #include "zeltlite/editors/communication/CommunicationRules.h"
-#include "zeltlite/editors/site/SecurityPasswordFault.h"
 
 using namespace fields;
 

@@ -1,4 +1,3 @@
-#include "core/work/ExpanderDescription.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Expanders.h"
 #include "zeltlite/editors/Followers.h"
@@ -52,7 +51,7 @@ class TE_DGPFrm : public TZeltForm {
  protected:
   void WriteRecord(const Row& changes) override {
     TZeltForm::WriteRecord(changes);
-    describeExpanderAndController(database(), key(), database().find(table(), key())->value("DESCRIPTION"));
+    copyName(database(), "DGP", "CONTRLR", key());
   }
 };
 

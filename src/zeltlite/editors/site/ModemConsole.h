@@ -20,7 +20,6 @@ class ModemConsole : public QGroupBox, public ModemDisplay {
 
   void showSystem(int system, bool live);  // offers only what the system's ports can do
   void setRings(int rings) { rings_ = rings; }
-  void HangUpClick();
 
   void ShowModemStatus(const QString& text) override;
   void SetModemState(bool enableDial, const QString& text) override;
@@ -30,6 +29,7 @@ class ModemConsole : public QGroupBox, public ModemDisplay {
   void enableButtons();
   int panelToCall() const;
   bool isAnyModemReady() const;
+  void HangUpClick();
   void AutoAnsCbClick(bool on);
   void refuseAutoAnswer(const QString& why);
   void ArmAutoAnswer(bool on);

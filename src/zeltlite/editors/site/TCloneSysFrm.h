@@ -4,7 +4,6 @@
 
 class QCheckBox;
 class QComboBox;
-class QLineEdit;
 class TVEdit;
 struct TDataModule1;
 

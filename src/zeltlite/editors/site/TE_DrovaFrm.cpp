@@ -23,7 +23,7 @@
 #include "windows/widgets/bound/TRadioGroup_M.h"
 #include "windows/widgets/bound/TVEdit.h"
 #include "zeltlite/editors/EditorEntry.h"
-#include "zeltlite/editors/site/SecurityPasswordFault.h"
+#include "zeltlite/editors/SecurityPasswordFault.h"
 #include "zeltlite/editors/site/TSysOp.h"
 
 using namespace fields;

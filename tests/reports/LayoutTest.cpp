@@ -64,9 +64,10 @@ TEST_F(LayoutTest, ARecordTallerThanAPageIsSplitAndLosesNothing) {
 }
 
 TEST_F(LayoutTest, ColumnHeadingsStandOnEveryPage) {
-  const auto members = [](const Record&) { return numbered(130); };
-  compose({.heading = "H", .record = {subheading("Group"), details({}, members, {}, {lines({{"Column", "N"}})})}},
-          {{}});
+  for (int area = 1; area <= 130; ++area)
+    database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", area}, {"DESCRIPTION", "name"}});
+  const Section areas = details("AREA", {lines({{"Column", "DESCRIPTION"}})}, {"SYSTEMNO"});
+  compose({.heading = "H", .record = {subheading("Group"), areas}}, {{{"SYSTEMNO", 1}}});
   EXPECT_THAT(counts("Column"), ElementsAre(1, 1, 1));
   EXPECT_EQ(total("n"), 130);
 }

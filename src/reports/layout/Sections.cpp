@@ -349,21 +349,11 @@ Section beside(const Sections& leftSections, const Sections& rightSections, doub
 }
 
 Section details(const QString& table, const Sections& sections, const QStringList& key) {
-  const auto rows = [=](const Record& record) {
-    QVariantList prefix;
-    for (const QString& field : key) prefix += record.value(field);
-    return record.data.database.rows(table, prefix);
-  };
-  return details(key, rows, table, sections);
-}
-
-Section details(const QStringList& fields, std::function<Rows(const Record&)> rows, const QString& table,
-                const Sections& sections) {
   const Section each = together(sections);
-  FieldUses there = inTable(table, each.fields);
-  there.removeIf([](const FieldUse& use) { return use.table.isEmpty(); });
-  return {uses(fields) + there, [=](const Record& record, Sheet& sheet) {
-            for (const Row& row : rows(record)) {
+  return {uses(key) + inTable(table, each.fields), [=](const Record& record, Sheet& sheet) {
+            QVariantList prefix;
+            for (const QString& field : key) prefix += record.value(field);
+            for (const Row& row : record.data.database.rows(table, prefix)) {
               record.data.stopIfCancelled();
               each.lay(record.with(row), sheet);
             }

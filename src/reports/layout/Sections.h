@@ -90,9 +90,6 @@ Section beside(const Sections& left, const Sections& right, double rightWidth);
 // The sections once for every row of the table whose key begins with these fields of the record.
 Section details(const QString& table, const Sections& sections,
                 const QStringList& key = {"SYSTEMNO", "DROVANTEERNO", "DEVICENO"});
-// The same for rows that code finds or makes from these fields. Without a table their fields are the code's own.
-Section details(const QStringList& fields, std::function<Rows(const Record&)> rows, const QString& table,
-                const Sections& sections);
 Section from(const Related& related, const Sections& sections);  // the sections for the related row
 
 }  // namespace report

@@ -122,6 +122,8 @@ TEST_P(UserReportsTest, MusterAndLocationListEachUserOnce) {
   EXPECT_THAT(
       printed(*database, "DoMuster_Report", outside),
       Says("Outside Region 3, or seen there since " + at(30).toString("dd/MM/yyyy HH:mm:ss") + ", without region 0"));
+  const ReportRun orJustLeft{.system = 1, .from = at(30), .more = {{"REGION", 0}, {"OUTSIDE", true}}};
+  EXPECT_THAT(printed(*database, "DoMuster_Report", orJustLeft), testing::Not(Says("Everybody inside")));
   for (const int panel : {1, 2})
     database->insert("REGION", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 3}});
   EXPECT_EQ(listed("DoUsersByRegion_Report", {.system = 1}), "4 2 1 3") << "also where no region has a name";

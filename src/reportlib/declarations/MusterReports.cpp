@@ -66,7 +66,8 @@ void musteredUsers(const ReportSpec& spec, ReportData& data, const EachRow& each
 QString whoIsMustered(const ReportRun& run) {
   const bool isOutside = run.more.boolean(TMusterDlg::kOutside);
   QString text = (isOutside ? "Outside Region " : "Inside Region ") + run.more.text(TMusterDlg::kRegion);
-  if (isOutside && run.more.integer(TMusterDlg::kRegion) == 0) text.prepend("Everybody inside: ");
+  const bool isEverybodyInside = isOutside && run.more.integer(TMusterDlg::kRegion) == 0 && !run.from.isValid();
+  if (isEverybodyInside) text.prepend("Everybody inside: ");
   if (const QString name = run.more.text(TMusterDlg::kRegionName); !name.isEmpty()) text += " (" + name + ')';
   if (run.from.isValid())
     text += (isOutside ? ", or seen there since " : ", seen there since ") + run.from.toString("dd/MM/yyyy HH:mm:ss");

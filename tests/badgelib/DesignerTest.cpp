@@ -236,12 +236,13 @@ TEST_F(DesignerTest, AnotherSizeKeepsEverythingOnTheCard) {
   open(twoSidedCard("_MEMBER"));
   command("Layout");
   QWidget* dialog = qApp->activeModalWidget();
+  type("60");  // in place of the width that stands there
   dialog->findChild<QComboBox*>()->setCurrentText("Landscape");
   static_cast<QDialog*>(dialog)->accept();
   command("Save Card Layout");
   const CardLayout saved = readLayout(file("Card.QR"));
-  EXPECT_EQ(saved.bandPlace(1), QRectF(5, 5, 75.6, 44));
-  EXPECT_EQ(saved.bands[0].items[0].place, QRectF(5, 29, 44, 25));
+  EXPECT_EQ(saved.bandPlace(1), QRectF(5, 5, 75.6, 50));
+  EXPECT_EQ(saved.bands[0].items[0].place, QRectF(5, 35, 44, 25));
 }
 
 TEST_F(DesignerTest, AChildBandTakesTheFootOfItsBand) {

@@ -52,6 +52,7 @@ LayoutSettingsDialog::LayoutSettingsDialog(const CardLayout& layout, QWidget* pa
   grid->addWidget(fault, 1, 0);
   grid->addWidget(buttons, 1, 1);
   connect(orientation_, &QComboBox::currentIndexChanged, this, check);
+  measures_.front().second->selectAll();
 }
 
 CardLayout LayoutSettingsDialog::chosen() const {

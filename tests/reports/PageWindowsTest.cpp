@@ -246,6 +246,12 @@ TEST_F(PageWindowsTest, ClosingAllPrintsToItsEndWhatWasSent) {
   EXPECT_TRUE(printers.paper().endsWith("B399 B400 C1"));
 }
 
+TEST_F(PageWindowsTest, WhatWasSentIsPrintedAlsoWhenItsOwnerHasGone) {
+  std::make_unique<PageWindows>(&main)->print({job("A", 2), job("B", 1)}, {"Office"});
+  EXPECT_TRUE(isDelivered());
+  EXPECT_EQ(printers.paper(), "A1 A2 B1");
+}
+
 TEST_F(PageWindowsTest, JobsThatMakeNoPageAreNamedAtTheEnd) {
   windows.print({job("A", 0), job("B", 1), job("C", 0)}, {"Office"});
   ASSERT_TRUE(isDelivered());

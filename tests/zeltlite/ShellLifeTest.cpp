@@ -11,6 +11,7 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QSemaphore>
 #include <QSignalSpy>
 #include <QTreeWidget>
 
@@ -20,6 +21,7 @@
 #include "machine/programs/InstanceLock.h"
 #include "machine/programs/Programs.h"
 #include "machine/programs/WindowMessages.h"
+#include "reports/windows/Delivery.h"
 #include "support/FindButton.h"
 #include "support/RemoveAlias.h"
 #include "support/TestServer.h"
@@ -267,6 +269,18 @@ TEST_F(ShellLifeTest, ClosingNeedsTheRightAndAYes) {
   EXPECT_TRUE(comesTrue([this] { return hasClosed; }));
   EXPECT_EQ(newestEvent(), "OPERATOR: GUARD, Logged off PC");
   EXPECT_THAT(told, ElementsAre("start 1", "stop"));
+}
+
+TEST_F(ShellLifeTest, WhoQuitsIsToldThatAReportIsStillBeingPrinted) {
+  addSystem(1, true);
+  open();
+  const auto make = [](LongJob::Worker& worker, PageFile&) {
+    for (QSemaphore never;; never.tryAcquire(1, 5)) worker.stopIfCancelled();
+  };
+  new Delivery({{.title = "Areas", .make = make}}, {}, PrinterSetup{"Office"}, form.get());
+  form->close();
+  EXPECT_TRUE(comesTrue([] { return !qApp->activeModalWidget(); }));
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("A report is still being printed.\n\nAre you sure you want to quit?"));
 }
 
 TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnlyWhenSomebodyWantsIt) {

@@ -57,7 +57,8 @@ QWidget* showIn(QMdiArea& area, QWidget* preview) {
 PageWindows::PageWindows(QWidget* mainWindow) : mainWindow_(mainWindow) {}
 
 PageWindows::~PageWindows() {
-  for (const QPointer<QWidget>& window : std::exchange(windows_, {})) delete window.data();
+  for (const QPointer<QWidget>& window : std::exchange(windows_, {}))
+    if (!mainWindow_ || !qobject_cast<Delivery*>(window)) delete window.data();
 }
 
 void PageWindows::adopt(QWidget* window) {

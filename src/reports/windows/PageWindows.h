@@ -16,7 +16,7 @@ class PageWindows : public QObject {
  public:
   // Where the main window has an area for child windows, previews open in it, so that they cover no alarm.
   explicit PageWindows(QWidget* mainWindow);
-  ~PageWindows() override;
+  ~PageWindows() override;  // what was sent to print or to a file goes on until the main window goes
 
   QWidget* mainWindow() const { return mainWindow_; }
 

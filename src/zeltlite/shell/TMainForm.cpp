@@ -22,6 +22,7 @@
 #include "core/work/transfers/Transfers.h"
 #include "machine/programs/InstanceLock.h"
 #include "machine/programs/Programs.h"
+#include "reports/windows/Delivery.h"
 #include "windows/Listeners.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/dialogs/TMessageForm.h"
@@ -598,7 +599,8 @@ void TMainForm::closeEvent(QCloseEvent* event) {
   if (!windows_->mayCloseAll()) return;  // what is saved now may not be sent yet
   const bool isSending = site_.session.GlobalSystemLive && lineRefusal().isEmpty();
   const QString orders = isSending ? unsentOrders(site_) : QString();
-  if (!confirmed(this, orders + "Are you sure you want to quit?", Buttons::NoByDefault)) return;
+  const QString printing = findChild<Delivery*>() ? "A report is still being printed.\n\n" : "";
+  if (!confirmed(this, orders + printing + "Are you sure you want to quit?", Buttons::NoByDefault)) return;
   if (communications_->isModemBusy()) return showWarning(this, "Please hang up the modem first");
   if (CloseAllChildWindows(nullptr)) shutDown();
 }

@@ -88,28 +88,37 @@ void MigrateEventsBare(benchmark::State& state) {
   QSqlDatabase::removeDatabase("bare");
 }
 
-// On a panel with a memory module, where each card is looked for among those of the others. Twice the users are to take
-// twice the time.
-void AddMissingCardsOnAServer(benchmark::State& state) {
+// Of systems on a server whose users all have a group on the first panel. It has a memory module, so each card is
+// looked for among those of the others.
+void addMissingCards(benchmark::State& state, int systems, int users, int panels) {
   const TestServer server;
   TMyDatabase database(server.alias());
-  database.execute("USERS", QString(R"(EXECUTE BLOCK AS DECLARE N INTEGER = 0; BEGIN WHILE (N < %1) DO BEGIN N = N + 1;
-                                       INSERT INTO "USERS" ("SYSTEMNO", "DEVICENO", "GROUPS")
-                                       VALUES (1, :N, x'000001'); END END)")
-                                .arg(state.range()));
-  database.insert("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"SITECODEA", "25"}});
-  const Row panel{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}};
-  for (auto _ : state) AddMissingUserCards(database, panel, 1);
-  if (database.rows("USERSCARDS", {1, 1}).at(0).isNothing("RAWCARDDATA")) state.SkipWithError("No card was built");
+  const QString addUsers = R"(EXECUTE BLOCK AS DECLARE N INTEGER = 0; BEGIN WHILE (N < %1) DO BEGIN N = N + 1;
+                              INSERT INTO "USERS" ("SYSTEMNO", "DEVICENO", "GROUPS") VALUES (%2, :N, x'000001'); END END)";
+  Transaction transaction(database);
+  for (int system = 1; system <= systems; ++system) {
+    database.execute("USERS", addUsers.arg(users).arg(system));
+    database.insert("SYSOPT", {{"SYSTEMNO", system}, {"DROVANTEERNO", 1}, {"SITECODEA", "25"}});
+    for (int panel = 1; panel <= panels; ++panel)
+      database.insert("DROVA",
+                      {{"SYSTEMNO", system}, {"DROVANTEERNO", panel}, {"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}});
+  }
+  transaction.commit();
+  for (auto _ : state)
+    for (int system = 1; system <= systems; ++system) AddMissingUserCards(database, system, [](int, int) {});
+  const Rows cards = database.rows("USERSCARDS", {systems, users});
+  if (cards.empty() || cards.front().isNothing("RAWCARDDATA")) state.SkipWithError("No card was built");
 }
 
 }  // namespace
 
 BENCHMARK(MigrateEvents)->Unit(benchmark::kMillisecond)->Iterations(1)->UseRealTime();
 BENCHMARK(MigrateEventsBare)->Unit(benchmark::kMillisecond)->Iterations(1)->UseRealTime();
-BENCHMARK(AddMissingCardsOnAServer)
-    ->Arg(4000)
-    ->Arg(16'000)
+BENCHMARK_CAPTURE(addMissingCards, OfALargeSystem, 1, 16'000, 1024)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->UseRealTime();
+BENCHMARK_CAPTURE(addMissingCards, OfEightSmallOnes, 8, 2000, 3)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1)
     ->UseRealTime();

@@ -12,13 +12,6 @@ constexpr int kFilledInAtOnce = 10;
 
 }  // namespace
 
-void LackingCards::readPanels() {
-  for (const Row& panel : place_.isPanel() ? Rows{ownRow_} : panels(database_, place_.system)) {
-    const int number = panel.integer("DROVANTEERNO");
-    panels_[number] = {panel, siteCodeOfCards(database_, panel)};
-  }
-}
-
 std::optional<int> LackingCards::nextUser() const {
   const QString sql = R"(SELECT "DEVICENO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" > ?
                          ORDER BY "SYSTEMNO", "DEVICENO")";
@@ -27,7 +20,8 @@ std::optional<int> LackingCards::nextUser() const {
 }
 
 void LackingCards::lookAhead() {
-  if (panels_.empty()) readPanels();
+  if (panels_.empty())
+    panels_ = panelsWithCards(database_, place_.isPanel() ? Rows{ownRow_} : panels(database_, place_.system));
   for (const QDeadlineTimer end(kLookingAhead); !isAllSeen_ && lacking_.size() < kPiecesAhead && !end.hasExpired();) {
     const std::optional<int> first = panels_.empty() ? std::nullopt : nextUser();
     isAllSeen_ = !first;

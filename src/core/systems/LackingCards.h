@@ -23,7 +23,6 @@ class LackingCards {
     int first, last;
   };
 
-  void readPanels();
   std::optional<int> nextUser() const;
 
   TMyDatabase& database_;

@@ -72,6 +72,34 @@ Row newCard(TMyDatabase& database, const Row& panel, const Row& user, int cardId
           {"STATUS", int(CardStatus::Active)}};
 }
 
+// Calls `work` for each of these panels where one of the users first to last has a card or a group; nullptr: no card.
+void forEachPlace(TMyDatabase& database, const std::map<int, PanelWithCards>& panels, int first, int last,
+                  const std::function<void(const Row& user, const PanelWithCards& panel, const Row* card)>& work) {
+  const int lowest = panels.begin()->first, highest = panels.rbegin()->first;
+  const int system = panels.begin()->second.record.integer("SYSTEMNO");
+  std::map<int, std::map<int, Row>> cards;  // by user and panel
+  for (Row& card : database.select("USERSCARDS", R"(SELECT "DEVICENO", "DROVANTEERNO", "RECTYPE", "SITECODE", "CARDNO",
+                                                    "RAWCARDDATA", "PINCARDNO" FROM "USERSCARDS" WHERE "SYSTEMNO" = ?
+                                                    AND "DEVICENO" BETWEEN ? AND ? AND "RECTYPE" = ?
+                                                    AND "DROVANTEERNO" BETWEEN ? AND ?)",
+                                   {system, first, last, kActiveCard, lowest, highest})) {
+    const int panel = card.integer("DROVANTEERNO");
+    cards[card.integer("DEVICENO")][panel] = std::move(card);
+  }
+  for (const Row& user : database.select("USERS", R"(SELECT "DEVICENO", "PINCARDNO", "GROUPS" FROM "USERS"
+                                                     WHERE "SYSTEMNO" = ? AND "DEVICENO" BETWEEN ? AND ?
+                                                     ORDER BY "SYSTEMNO", "DEVICENO")",
+                                         {system, first, last})) {
+    const UserGroups groups(user.bytes("GROUPS"));
+    const std::map<int, Row>& stored = cards[user.integer("DEVICENO")];
+    for (const auto& [number, panel] : panels) {
+      const auto card = stored.find(number);
+      if (card != stored.end() || groups.hasAnyOn(number))
+        work(user, panel, card == stored.end() ? nullptr : &card->second);
+    }
+  }
+}
+
 Row numberAndPinOf(TMyDatabase& database, int system, int user) {
   const QString question = R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)";
   return database.select("USERS", question, {system, user}).front();
@@ -219,55 +247,44 @@ void BuildUserCards(TMyDatabase& database, const Row& panel, int first, int last
   transaction.commit();
 }
 
+std::map<int, PanelWithCards> panelsWithCards(TMyDatabase& database, const Rows& panels) {
+  std::map<int, PanelWithCards> found;
+  for (const Row& panel : panels) found[panel.integer("DROVANTEERNO")] = {panel, siteCodeOfCards(database, panel)};
+  return found;
+}
+
 std::map<int, QList<int>> usersLackingCards(TMyDatabase& database, const std::map<int, PanelWithCards>& panels,
                                             int first, int last) {
-  const int lowest = panels.begin()->first, highest = panels.rbegin()->first;
-  const int system = panels.begin()->second.record.integer("SYSTEMNO");
-  std::map<int, std::map<int, Row>> cards;  // by user and panel
-  for (Row& card : database.select("USERSCARDS", R"(SELECT "DEVICENO", "DROVANTEERNO", "RECTYPE", "SITECODE", "CARDNO",
-                                                    "RAWCARDDATA", "PINCARDNO" FROM "USERSCARDS" WHERE "SYSTEMNO" = ?
-                                                    AND "DEVICENO" BETWEEN ? AND ? AND "RECTYPE" = ?
-                                                    AND "DROVANTEERNO" BETWEEN ? AND ?)",
-                                   {system, first, last, kActiveCard, lowest, highest})) {
-    const int panel = card.integer("DROVANTEERNO");
-    cards[card.integer("DEVICENO")][panel] = std::move(card);
-  }
   std::map<int, QList<int>> lacking;
-  for (const Row& user : database.select("USERS", R"(SELECT "DEVICENO", "GROUPS" FROM "USERS" WHERE "SYSTEMNO" = ?
-                                                     AND "DEVICENO" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "DEVICENO")",
-                                         {system, first, last})) {
-    const int number = user.integer("DEVICENO");
-    const UserGroups groups(user.bytes("GROUPS"));
-    const std::map<int, Row>& stored = cards[number];
-    for (const auto& [panel, site] : panels) {
-      const auto card = stored.find(panel);
-      if (card == stored.end() ? groups.hasAnyOn(panel)
-                               : completed(database, site.record, site.siteCode, card->second) != card->second)
-        lacking[panel] += number;
-    }
-  }
+  forEachPlace(database, panels, first, last, [&](const Row& user, const PanelWithCards& panel, const Row* card) {
+    if (!card || completed(database, panel.record, panel.siteCode, *card) != *card)
+      lacking[panel.record.integer("DROVANTEERNO")] += user.integer("DEVICENO");
+  });
   return lacking;
 }
 
-int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
-                        const std::function<void(qint64 done, qint64 total)>& progress) {
-  const int system = panel.integer("SYSTEMNO"), number = panel.integer("DROVANTEERNO");
-  const QString siteCode = siteCodeOfCards(database, panel);
-  Transaction transaction(database);
-  const QString withoutCard = R"(SELECT "DEVICENO", "PINCARDNO" FROM "USERS" "U" WHERE "SYSTEMNO" = ? AND %1
-                                 AND NOT EXISTS (SELECT 1 FROM "USERSCARDS" "C" WHERE "C"."DROVANTEERNO" = ?
-                                  AND "C"."SYSTEMNO" = "U"."SYSTEMNO" AND "C"."DEVICENO" = "U"."DEVICENO"
-                                  AND "C"."RECTYPE" = ?)
-                                 ORDER BY "DEVICENO")";
-  const Rows users =
-      database.select("USERS", withoutCard.arg(hasGroupsOn(database, number)), {system, number, kActiveCard});
-  for (qint64 done = 0; const Row& user : users) {
-    if (progress) progress(done++, qint64(users.size()));
-    Row card = completed(database, panel, siteCode, newCard(database, panel, user, nextCardId++));
-    database.insert("USERSCARDS", card.set("SYSTEMNO", system).set("DROVANTEERNO", number));
+void AddMissingUserCards(TMyDatabase& database, int system, const std::function<void(int done, int total)>& progress) {
+  constexpr int kUsersAtOnce = 50;
+  const auto highest = [&](const QString& table, const QString& field) {
+    const QString question = R"(SELECT MAX("%1") AS "%1" FROM "%2" WHERE "SYSTEMNO" = ?)";
+    return database.select(table, question.arg(field, table), {system}).front().integer(field);
+  };
+  const std::map<int, PanelWithCards> panels = panelsWithCards(database, database.rows("DROVA", {system}));
+  const int users = panels.empty() ? 0 : std::min(highest("USERS", "DEVICENO"), kLastUser);
+  int cardId = highest("USERSCARDS", "CARDID");
+  for (int first = 1; first <= users; first += kUsersAtOnce) {
+    progress(first - 1, users);
+    Transaction transaction(database);
+    forEachPlace(database, panels, first, first + kUsersAtOnce - 1,
+                 [&](const Row& user, const PanelWithCards& panel, const Row* card) {
+                   if (card) return;
+                   Row added = completed(database, panel.record, panel.siteCode,
+                                         newCard(database, panel.record, user, ++cardId));
+                   added.set("SYSTEMNO", system).set("DROVANTEERNO", panel.record.value("DROVANTEERNO"));
+                   database.insert("USERSCARDS", added);
+                 });
+    transaction.commit();
   }
-  transaction.commit();
-  return nextCardId;
 }
 
 // The steps go through all 16-bit numbers, so one of four digits does come. Four equal digits are too easily guessed.

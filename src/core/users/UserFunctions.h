@@ -11,6 +11,7 @@ class TMyDatabase;
 // programs can use it too.
 
 inline constexpr int kNobody = -1;
+inline constexpr int kLastUser = 65'535;
 
 // Another user who has this card on the panel. One that was re-assigned is no longer his, nor is one of a removed panel
 // that had the same number.
@@ -35,24 +36,25 @@ QString siteCodeOfCards(TMyDatabase& database, const Row& panel);        // the 
 
 // Their cards become void, and replace those that were voided earlier under the same panel number. A panel that is just
 // being made doesn't count as removed.
-void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser = 1, int lastUser = 65'535);
+void MarkCardsOfRemovedPanels(TMyDatabase& database, int system, int firstUser = 1, int lastUser = kLastUser);
 
 // Gives the users first to last what they lack on a panel where they have groups, and whose row of DROVA need not be
 // stored yet: the card of their number under the panel's site code, and their PIN. What a row holds stays, and a card
 // that was taken away doesn't come back.
-void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int last = 65'535);
-// Those of them whose card it would make or change, by panel. One pass over the users serves all panels.
+void BuildUserCards(TMyDatabase& database, const Row& panel, int first = 1, int last = kLastUser);
+
+// The same for many panels of a system, in one pass over its users.
 struct PanelWithCards {
   Row record;  // of DROVA
   QString siteCode;
 };
+std::map<int, PanelWithCards> panelsWithCards(TMyDatabase& database, const Rows& panels);  // by number
+// The users first to last whose card BuildUserCards would make or change, by panel.
 std::map<int, QList<int>> usersLackingCards(TMyDatabase& database, const std::map<int, PanelWithCards>& panels,
                                             int first, int last);
-
-// The same for those users alone who have no card on the panel. The cards are numbered from nextCardId on; it gives the
-// number after the last. When `progress` throws, none is stored.
-int AddMissingUserCards(TMyDatabase& database, const Row& panel, int nextCardId,
-                        const std::function<void(qint64 done, qint64 total)>& progress = {});
+// Gives the system's users a card on each panel where they have groups and no card. These are numbered on from the
+// system's highest. `progress` may throw: what is stored by then stays.
+void AddMissingUserCards(TMyDatabase& database, int system, const std::function<void(int done, int total)>& progress);
 
 QString PinCardNumber(int user);  // four digits that follow from the number alone
 QString EncodePinText(const QString& text);

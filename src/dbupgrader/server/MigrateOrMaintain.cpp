@@ -1,7 +1,5 @@
 #include "dbupgrader/server/MigrateOrMaintain.h"
 
-#include <QScopeGuard>
-
 #include "core/users/UserFunctions.h"
 #include "database/TMyDatabase.h"
 #include "database/server/ServerTools.h"
@@ -45,25 +43,14 @@ void SetServerDatabaseOptions(UpdateContext& context, const DatabaseAlias& site)
   }
 }
 
-void addMissingCards(UpdateContext& context, TMyDatabase& database, int system) {
-  const QString highest = R"(SELECT MAX("CARDID") AS "CARDID" FROM "USERSCARDS" WHERE "SYSTEMNO" = ?)";
-  int nextCardId = database.select("USERSCARDS", highest, {system}).front().integer("CARDID") + 1;
-  const Rows panels = database.rows("DROVA", {system});
-  const auto showUsers = [&](qint64 done, qint64 total) { context.showRecords(done, total); };
-  const auto hide = qScopeGuard([&] { context.showRecords(0, 0); });
-  for (qint64 done = 0; const Row& panel : panels) {
-    context.showStep(done++, qint64(panels.size()));
-    nextCardId = AddMissingUserCards(database, panel, nextCardId, showUsers);
-  }
-}
-
 void correctUserCards(UpdateContext& context, TMyDatabase& database) {
   context.progressLine("Started correcting user cards info");
+  const auto showUsers = [&](int done, int total) { context.showStep(done, total); };
   context.attempt("Failed to correct user cards. ", [&] {
     for (const Row& row : database.rows("ALRMSYS")) {
       const int system = row.integer("SYSTEMNO");
       context.attempt(QString("Failed to add missing user cards for SystemNo: %1. ").arg(system),
-                      [&] { addMissingCards(context, database, system); });
+                      [&] { AddMissingUserCards(database, system, showUsers); });
       context.attempt(QString("Failed to remove extra user cards for SystemNo: %1. ").arg(system),
                       [&] { MarkCardsOfRemovedPanels(database, system); });
     }

@@ -7,10 +7,10 @@
 #include "core/records/UserRefusal.h"
 #include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
+#include "core/users/UserFunctions.h"
 
 namespace {
 
-constexpr int kLastUser = 65'535;
 constexpr int kQueuedAtOnce = 2000;
 constexpr int kTimedUsersOfPiece = 50;
 constexpr int kDatedUsersOfPiece = 5;    // a distant server is asked half a dozen times for each

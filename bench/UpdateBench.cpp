@@ -35,19 +35,29 @@ void updateAMillionEvents(benchmark::State& state, bool logDiffers) {
   if (context.hasErrors()) state.SkipWithError(qPrintable(context.errorList().last()));
 }
 
-void UpdateAMillionEventsBare(benchmark::State& state) {
+// A copy that is checked, with the log in a new table or as it is.
+void updateBare(benchmark::State& state, bool logDiffers) {
   TestDatabase site(DatabaseAlias::Engine::SQLite);
   fillLog(*site);
   site.close();
   site.reopen();
+  const DatabaseAlias fresh{.database = site.alias().database + ".copy"};
+  QStringList statements{R"(ALTER TABLE "ALARM" RENAME TO "OLD")"};
+  statements += SqliteDialect().createTable(Schema::instance().table("ALARM"));
+  statements.insert(2, R"(INSERT INTO "ALARM" SELECT * FROM "OLD")");
+  statements.insert(3, R"(DROP TABLE "OLD")");
   for (auto _ : state) {
-    SqliteDialect::ask(site->connection(), "VACUUM INTO ?", {site.alias().database + ".copy"});
-    SqliteDialect::ask(site->connection(), "PRAGMA integrity_check");
+    SqliteDialect::ask(site->connection(), "VACUUM INTO ?", {fresh.database});
+    TMyDatabase copy(fresh);
+    for (const QString& statement : logDiffers ? statements : QStringList())
+      SqliteDialect::ask(copy.connection(), statement);
+    SqliteDialect::ask(copy.connection(), "PRAGMA integrity_check");
   }
 }
 
 BENCHMARK_CAPTURE(updateAMillionEvents, LogStays, false)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(updateAMillionEvents, LogAnew, true)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(UpdateAMillionEventsBare)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(updateBare, LogStays, false)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(updateBare, LogAnew, true)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "core/users/StoreUser.h"
 #include "core/users/UserGroups.h"
+#include "database/engines/SqliteDialect.h"
 #include "windows/TestWorkspace.h"
 #include "windows/editor/TZeltForm.h"
 #include "zeltlite/editors/Editors.h"
@@ -33,6 +34,7 @@ struct Site : TestWorkspace {
   TZeltForm& editor() { return *static_cast<TZeltForm*>(open("TE_UserFrm")); }
 
   void timeOpening(benchmark::State& state, const QString& key) {
+    delete open(key)->parentWidget();  // the program's first window takes longer
     for (auto _ : state) {
       QWidget* window = open(key);
       state.PauseTiming();
@@ -69,9 +71,13 @@ void SaveUserWithNewPin(benchmark::State& state) {
   }
 }
 
-// As a bulk save does it, of which this many came before.
+// As a bulk save does it, of which this many came before. The size of a block decides what three indexes of the queue
+// cost, so it is that of a site.
 void saveUsers(benchmark::State& state, int panels, bool areInUse, int before = 0) {
   Site site;
+  for (const char* statement :
+       {"PRAGMA journal_mode = DELETE", "PRAGMA page_size = 32768", "VACUUM", "PRAGMA journal_mode = WAL"})
+    SqliteDialect::ask(site.database->connection(), statement);
   site.addRows("DROVA", R"("DROVANTEERNO", "MODE")", R"("I" + 1, ?)", panels, {int(areInUse)});
   site.addUsers(before + int(state.max_iterations));
   int user = 0;

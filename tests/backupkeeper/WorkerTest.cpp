@@ -260,6 +260,29 @@ TEST(OtherWorkplacesTest, AForcedDeleteAsksThemToEndAndWaitsUntilTheyHave) {
   EXPECT_FALSE(database.exists("ALRMSYS", {1}));
 }
 
+// Whatever becomes of the job, somebody must start them again.
+TEST(OtherWorkplacesTest, AForcedDeleteThatComesToNothingTellsThatNobodySeesAlarms) {
+  const TestServer server;
+  TMyDatabase database(server.alias());
+  addSystems(database);
+  const OtherClient client(server.alias());
+  ASSERT_TRUE(comesTrue([&] { return !GetClientList(database).isEmpty(); }));
+  QTimer look;
+  JobResult result;
+  LongJob thread;
+  QSignalSpy finished(&thread, &LongJob::finished);
+  QObject::connect(&look, &QTimer::timeout, [&] {
+    if (Marks(database).find("shut down", computerName())) thread.cancel();
+  });
+  look.start(20);
+  thread.start(server.alias(), [&](LongJob::Worker& worker) {
+    result = Execute({.kind = JobKind::Delete, .SystemNo = 1, .ForceExit = true}, worker, server.alias());
+  });
+  ASSERT_TRUE(finished.wait(kPatience));
+  EXPECT_EQ(result.status, JobStatus::Aborted);
+  EXPECT_THAT(result.told, ElementsAre(kStartMorvaAgain));
+}
+
 TEST(OtherWorkplacesTest, AShutDownIsMeantForThoseWhoRunOnThatComputerAtTheTime) {
   TestDatabase workplace;
   TMyDatabase keeper(workplace.alias());

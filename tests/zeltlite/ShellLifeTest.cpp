@@ -244,6 +244,14 @@ TEST_F(ShellLifeTest, AHistoryWindowHoldsTheExitBackUntilItIsClosed) {
   ASSERT_TRUE(comesTrue([&] { return history != 0; }));
   item("Logout1").trigger();
   EXPECT_TRUE(comesTrue([] { return !isStartedProgramRunning("histview"); })) << "it ends at log-off";
+
+  history = 0;
+  logOn();
+  ASSERT_TRUE(comesTrue([&] { return item("Custom1").isEnabled(); }));
+  item("Custom1").trigger();
+  ASSERT_TRUE(comesTrue([&] { return history != 0; }));
+  form->endSession();
+  EXPECT_TRUE(comesTrue([] { return !isStartedProgramRunning("histview"); })) << "and when Morva is told to end";
   removeAlias(kSingleUserAlias);
 }
 

@@ -44,6 +44,7 @@ void stopOthers(const TJob& job, JobRun& run, std::chrono::milliseconds pause) {
   if (isMultiUser(run.alias())) StopLauncherService();
   if (job.ForceExit) askOthersToEnd(run);
   refuseWhileOthersRun(run, pause, job.ForceExit ? ShutDownRequests::kNotice : std::chrono::seconds());
+  run.tell(kStartMorvaAgain);
   if (!isMultiUser(run.alias())) run.worker().pauseOnlyBeside([] { return InstanceLock::isTaken(kMainProgramRuns); });
 }
 
@@ -113,9 +114,7 @@ JobResult Execute(const TJob& job, LongJob::Worker& worker, const DatabaseAlias&
     worker.report(0, 0);  // what follows has a way of its own to go
     if (hasBegun) follow(run, [&] { logEnd(job, run); });
     if (run.result().status == JobStatus::Ok && spec.afterwards) follow(run, [&] { spec.afterwards(job, run); });
-    if (!spec.needsOthersStopped) return;
-    follow(run, StartLauncherService);
-    if (hasBegun) run.tellFirst(kStartMorvaAgain);
+    if (spec.needsOthersStopped) follow(run, StartLauncherService);
   });
 }
 

@@ -41,6 +41,7 @@ QStringList GetClientList(TMyDatabase& database) {
 }
 
 void askOthersToEnd(JobRun& run) {
+  run.tell(kStartMorvaAgain);  // also when the job then comes to nothing
   QSet<QString> computers;
   for (const Attachment& other : otherAttachments(run.database())) computers += other.host;
   for (const QString& computer : computers) requestShutDown(run.database(), computer, "The System Maintenance Utility");

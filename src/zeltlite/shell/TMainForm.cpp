@@ -612,6 +612,7 @@ void TMainForm::endSession() {
   windows_->discardAll();
   reports_->CloseReportWindows();
   badges_->CloseAllWindows();
+  endStartedPrograms("histview");  // it keeps the database open, which a purge or a restore needs for itself
   shutDown();
 }
 

@@ -11,6 +11,7 @@
 #include "backupkeeper/jobs/whole/WholeDatabaseJobs.h"
 #include "core/archives/OutsideArchive.h"
 #include "core/records/UnseenRecords.h"
+#include "core/records/UserAccess.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/transfers/LostTimedCommands.h"
@@ -112,6 +113,8 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -3}, {"ALARMDETAILS", "Mains Fail"}});
   for (const auto& [number, name] : {std::pair(1, "ANN"), {2, "BOB"}, {3, "EVE"}, {4, "FAY"}})
     open()->insert("ALUSER", {{"USERID", number}, {"NAME", name}, {"PASSWD", "first"}});
+  open()->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 9}, {"LAST_NAME", "Young"}, {"STATUS", "1"}});
+  open()->insert("USERSCARDS", {{"SYSTEMNO", 1}, {"DEVICENO", 9}, {"RECTYPE", 0}, {"DROVANTEERNO", 1}, {"STATUS", 1}});
   EXPECT_EQ(run(backup).written, archive);
   EXPECT_THAT(OutsideArchive(archive).lines("FullBackup.cfg").value(),
               ElementsAre(Says(QDate::currentDate().toString("/yyyy ")), "System Maintanence Operator",
@@ -123,6 +126,7 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   QFile::remove(data.filePath(loose[2]));
   open()->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -4}, {"ALARMDETAILS", "Vault Holdup"}});
   open()->remove("USERS", {1, 8});
+  open()->update("USERSCARDS", {1, 9, 0, 1}, {{"STATUS", int(CardStatus::Lost)}});
   open()->update("USERS", {1, 7}, {{"END_DATE", QDate(2050, 1, 1)}});
   open()->update("ALRMSYS", {1}, {{"LIVESYSTEM", true}});
   for (const int system : {1, 2})  // the second isn't active, so nobody has watched its panel
@@ -132,7 +136,8 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   open()->insert("ALUMENU", {{"USERID", 4}, {"CMD", 1}, {"NAME", "&File"}, {"ENABLED", false}});
 
   const JobResult result = run(restore);
-  EXPECT_THAT(result.logged, Says("active again: Jones (system 1, user 8).")) << "a download would let him in";
+  EXPECT_THAT(result.logged, Says("let in again: Jones (system 1, user 8), Young (system 1, user 9)."))
+      << "a download would let him in";
   EXPECT_THAT(result.logged, Says("shut them out: Smith (system 1, user 7)."));
   EXPECT_THAT(result.logged, Says("until you add them again: Drovanteer 4 (system 1)."));
   EXPECT_THAT(result.logged, Says("have those of then again: BOB, EVE, FAY."));
@@ -195,10 +200,9 @@ TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
   };
   const auto lostWithPanelOf = [&](int mode) {
     open()->upsert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", mode}});
-    open()->upsert("CMDQUE", {{"SYSTEMNO", 1},
-                              {"COMMANDID", 1},
-                              {"DROVANO", 1},
-                              {"SENDDATETIME", QDate(2019, 5, 1).startOfDay()}});
+    open()->upsert(
+        "CMDQUE",
+        {{"SYSTEMNO", 1}, {"COMMANDID", 1}, {"DROVANO", 1}, {"SENDDATETIME", QDate(2019, 5, 1).startOfDay()}});
     return lostSince();
   };
   EXPECT_EQ(lostWithPanelOf(0), std::pair(now, now)) << "nobody sends it to a panel out of use";

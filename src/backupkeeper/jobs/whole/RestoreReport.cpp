@@ -7,6 +7,7 @@
 namespace {
 
 using SiteState = RestoreReport::SiteState;
+using User = RestoreReport::User;
 
 QString firstOf(const QStringList& all) {
   constexpr int kMostListed = 100;
@@ -43,7 +44,13 @@ std::optional<SiteState> stateOf(const DatabaseAlias& alias) try {
   for (const Row& user : database.select("USERS", R"(SELECT "SYSTEMNO", "DEVICENO", "FIRST_NAME", "LAST_NAME", "STATUS",
                                                      "START_DATE", "START_TIME", "END_DATE", "END_TIME", "LSTDR_REGION"
                                                      FROM "USERS")"))
-    state.users[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = user;
+    state.users[{user.integer("SYSTEMNO"), user.integer("DEVICENO")}] = User{user};
+  for (const Row& card : database.select("USERSCARDS", R"(SELECT DISTINCT "SYSTEMNO", "DEVICENO", "RAWCARDDATA"
+                                                          FROM "USERSCARDS" WHERE "RECTYPE" = ? AND "STATUS" = ?)",
+                                         {kActiveCard, int(CardStatus::Active)}))
+    if (const auto user = state.users.find({card.integer("SYSTEMNO"), card.integer("DEVICENO")});
+        user != state.users.end())
+      user->second.cards += card.text("RAWCARDDATA");
   QHash<int, QSet<QString>> forbidden;
   for (const Row& right : database.select("ALUMENU", R"(SELECT "USERID", "NAME" FROM "ALUMENU" WHERE "ENABLED" = 'F')"))
     forbidden[right.integer("USERID")] += right.text("NAME").remove('&');  // another letter may be marked
@@ -66,15 +73,16 @@ QString watchedOnlyIn(const SiteState& before, const SiteState& restored) {
 
 // The next download would let them in, also where an upload can't tell that they are gone. A number may have been given
 // to somebody else since.
-bool isActiveAgain(const Row& before, const Row& restored) {
+bool isActiveAgain(const User& before, const User& restored) {
   const QDateTime end = endOf(restored);
-  const bool wasActive = statusOf(before) == UserStatus::Active && fullNameOf(before) == fullNameOf(restored);
+  const bool wasActive = statusOf(before) == UserStatus::Active && fullNameOf(before) == fullNameOf(restored) &&
+                         before.cards.contains(restored.cards);
   return statusOf(restored) == UserStatus::Active && !wasActive &&
          !(end.isValid() && end <= QDateTime::currentDateTime());
 }
 
 // It may shut these out, and most panels can't tell their dates.
-bool hasOldTerm(const Row& before, const Row& restored) {
+bool hasOldTerm(const User& before, const User& restored) {
   return statusOf(before) == UserStatus::Active && !isActiveAgain(before, restored) &&
          (statusOf(restored) != UserStatus::Active || startOf(before) != startOf(restored) ||
           endOf(before) != endOf(restored));
@@ -82,12 +90,12 @@ bool hasOldTerm(const Row& before, const Row& restored) {
 
 // A database without users was only made for the restore.
 QString usersWho(const SiteState& before, const SiteState& restored,
-                 bool (*isMeant)(const Row& before, const Row& restored)) {
+                 bool (*isMeant)(const User& before, const User& restored)) {
   QStringList users;
   if (before.users.empty()) return {};
   for (const auto& [user, row] : restored.users) {
     const auto known = before.users.find(user);
-    if (!isMeant(known == before.users.end() ? Row() : known->second, row)) continue;
+    if (!isMeant(known == before.users.end() ? User() : known->second, row)) continue;
     users += QString("%1 (system %2, user %3)")
                  .arg(fullNameOf(row), QString::number(user.first), QString::number(user.second))
                  .trimmed();
@@ -119,7 +127,7 @@ QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) 
   const std::pair<const char*, QString> lists[] = {
       {"These Drovanteers were added since then. Nobody watches them until you add them again:",
        watchedOnlyIn(before, restored)},
-      {"These users were deleted, shut out or renamed since then, and are active again:",
+      {"These users were deleted, shut out or renamed since then, or lost a card, and are let in again:",
        usersWho(before, restored, isActiveAgain)},
       {"These have their status, start and end of then again, which may shut them out:",
        usersWho(before, restored, hasOldTerm)},

@@ -17,11 +17,14 @@ class RestoreReport {
     QString password;  // its hash
     QSet<QString> forbidden;
   };
+  struct User : Row {
+    QSet<QString> cards = {};  // that aren't shut out
+  };
   // By system and number, or by name.
   struct SiteState {
     int activeSystem = 0;
     std::set<std::pair<int, int>> panelsInUse = {};
-    std::map<std::pair<int, int>, Row> users = {};
+    std::map<std::pair<int, int>, User> users = {};
     std::map<QString, Operator> operators = {};
     bool hasCommands = false;  // those that wait for their time come again by themselves
   };

@@ -15,7 +15,6 @@ constexpr int kCrcBytes = 2;
 constexpr quint8 kTypeBits = 0x0F;
 constexpr quint8 kAcknowledge = 0x10;
 constexpr quint8 kFromComputer = 0x20;
-constexpr quint8 kFlagBits = 0x3F;  // the header's first byte without the address
 constexpr quint8 kUdpAddressBits = 0x7F;
 
 // The route 1234 travels as 01 23 4F: a zero, the digits, then F.

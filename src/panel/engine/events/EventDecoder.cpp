@@ -13,7 +13,6 @@ constexpr int kRecordLength = 12;
 constexpr int kStatusType = 254;
 constexpr int kSpecialType = 255;
 constexpr int kCardTypes[] = {75, 76};
-constexpr int kExpansionBusType = 252;
 constexpr int kNameLength = 40;
 
 const QString kAnyEvent = "{panel} {code} {operator}";

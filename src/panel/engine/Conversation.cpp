@@ -128,7 +128,7 @@ Conversation::Wait Conversation::answerTime() const {
   if (exchange_->kind == Exchange::Kind::Command)
     return port_.isSteady() && !TDrovaCmd::isLastSend(*exchange_->command) ? std::min(whole, timings.lineCommand)
                                                                            : whole;
-  return port_.isUdp() && port_.panels().size() == 1 ? whole : std::min(whole, timings.lineAnswer);
+  return port_.isUdp() && isAlone() ? whole : std::min(whole, timings.lineAnswer);
 }
 
 // Nobody on the line is polled meanwhile. So it lasts no longer than an answer may take.
@@ -154,26 +154,38 @@ void Conversation::received(const PanelFrame& frame) {
   TDrova* panel = panelAt(frame.panel);
   if (!frame.intact) return cameDamaged(panel);
   if (frame.isRouted() && frame.panel < 0) tellUnknownRoute(frame);
-  const bool isUdp = port_.isUdp();
-  const bool isExpected = awaited() && panel == exchange_->panel;
-  if (isExpected && isCopyOfConfirmed(*panel, frame))
-    panel->mayHoldEvent = true;
-  else if (isEvent(frame) && panel && (isUdp || isExpected))
-    takeEvent(*panel, frame);
-  const bool isAwaited = isExpected && !isLate(frame, exchange_->sequence);
-  if (!isAwaited && panel && port_.loan_.isFor(*panel) && !isEvent(frame)) return takeUnawaited(*panel, frame);
-  if (isUdp && (!isAwaited || isEvent(frame))) {
-    if (panel && panel->unanswered > 0 && !isEvent(frame)) answeredLate(*panel);  // its next answer is waited for
-    return;
-  }
-  if (!isExpected) return surprised(panel, frame);
-  const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
-  if (bringsRecords && exchange_->kind == Exchange::Kind::Poll && !isUdp) return;  // late ones; its answer follows
+  if (!port_.isUdp()) return heardOnLine(panel, frame);
+  if (panel) heardOnNetwork(*panel, frame);
+}
 
-  if (soon_.hasExpired()) answeredLate(*panel);
-  if (panel->unanswered == 0) panel->mayAnswerLate = false;
+// There an event is an answer like any other.
+void Conversation::heardOnLine(TDrova* panel, const PanelFrame& frame) {
+  const bool isAwaited = awaited() && panel == exchange_->panel;
+  if (!isAwaited && panel && port_.loan_.isFor(*panel) && !isEvent(frame)) return takeUnawaited(*panel, frame);
+  if (!isAwaited) return surprised(panel, frame);
+  const bool bringsRecords = frame.code == RC_Data && !isEvent(frame);
+  if (bringsRecords && exchange_->kind == Exchange::Kind::Poll) return;  // late ones; its answer follows
+  if (isCopyOfConfirmed(*panel, frame))
+    panel->mayHoldEvent = true;
+  else if (isEvent(frame))
+    takeEvent(*panel, frame);
+  answered(frame);
+}
+
+// There events come by themselves, and whatever was asked still waits for its answer.
+void Conversation::heardOnNetwork(TDrova& panel, const PanelFrame& frame) {
+  if (isEvent(frame)) return takeEvent(panel, frame);
+  if (awaited() && exchange_->panel == &panel && !isLate(frame, exchange_->sequence)) return answered(frame);
+  if (port_.loan_.isFor(panel)) return takeUnawaited(panel, frame);
+  if (panel.unanswered > 0) answeredLate(panel);  // its next answer is waited for
+}
+
+void Conversation::answered(const PanelFrame& frame) {
+  TDrova& panel = *exchange_->panel;
+  if (soon_.hasExpired()) answeredLate(panel);
+  if (panel.unanswered == 0) panel.mayAnswerLate = false;
   const Exchange exchange = end();
-  panel->unanswered = 0;
+  panel.unanswered = 0;
   port_.log.answered(exchange, frame);
   port_.answerCame(exchange, frame);
   engine_.attempt([&] { takeAnswer(exchange, frame); });
@@ -274,10 +286,10 @@ void Conversation::takeEvent(TDrova& panel, const PanelFrame& frame) {
   });
 }
 
-// On a line the answer to the frame that confirmed an event shows that this won't come again. What still looks like it
-// is a late copy, or another one, which does.
+// The answer to the frame that confirmed an event shows that this won't come again. What still looks like it is a late
+// copy, or another one, which does.
 bool Conversation::isCopyOfConfirmed(TDrova& panel, const PanelFrame& frame) const {
-  if (port_.isUdp() || !exchange_->frame.acknowledge) return false;
+  if (!exchange_->frame.acknowledge) return false;
   return std::exchange(panel.eventRecord, {}) == frame.data && isEvent(frame);
 }
 
@@ -376,29 +388,36 @@ void Conversation::unanswered() {
   panel.slowUntil = QDeadlineTimer(0);
   panel.mayAnswerLate = !port_.isUdp();
   if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
-  panel.due.setRemainingTime(pauseAfter(exchange));
+  panel.due.setRemainingTime(exchange.kind == Exchange::Kind::Login ? pauseAfterLogin(panel) : pauseAfter(exchange));
   port_.hasEnded(exchange);
 }
 
-// Until a panel that hasn't answered is asked again. A single frame may have got lost; should the panel only be slow,
-// its answer comes before the next poll on a line.
-Conversation::Wait Conversation::pauseAfter(const Exchange& unanswered) {
-  const SystemSettings& settings = engine_.settings;
-  TDrova& panel = *unanswered.panel;
-  const bool isAlone = port_.panels().size() == 1;
-  const Wait whileExpected = isAlone ? Wait(0) : settings.commandTimeOut;
-  if (unanswered.kind == Exchange::Kind::Login) {
-    port_.turns_.wasSilent(panel);
-    // A silent panel that is alone on its line is tried at once, one on the network while the operator wants something.
-    const bool isWanted = loginFailed(panel);
-    if (port_.isUdp() ? isWanted : isAlone) return Wait(0);
-    const bool isGone = port_.isSteady() ? panel.isMissed : panel.isSilent;
-    return isGone ? settings.panelTimeOut : whileExpected;
-  }
+// Until a silent panel is tried again. One that is alone on its line is tried at once, one on the network while the
+// operator wants something of it.
+Conversation::Wait Conversation::pauseAfterLogin(TDrova& panel) {
+  port_.turns_.wasSilent(panel);
+  const bool isWanted = loginFailed(panel);
+  if (port_.isUdp() ? isWanted : isAlone()) return Wait(0);
+  const bool isGone = port_.isSteady() ? panel.isMissed : panel.isSilent;
+  return isGone ? engine_.settings.panelTimeOut : whileExpected();
+}
+
+// Until a panel in contact is asked again. A single frame may have got lost. Should the panel only be slow, its answer
+// comes before the next poll on a line.
+Conversation::Wait Conversation::pauseAfter(const Exchange& unanswered) const {
+  const TDrova& panel = *unanswered.panel;
   const bool isFirst = panel.unanswered == 1;
   if (unanswered.isGarbled || !panel.isLoggedIn) return Wait(0);
-  if (port_.isUdp()) return isFirst ? Wait(0) : whileExpected;
-  return isFirst ? 2 * engine_.options.timings.lineAnswer : settings.panelTimeOut;
+  if (port_.isUdp()) return isFirst ? Wait(0) : whileExpected();
+  return isFirst ? 2 * engine_.options.timings.lineAnswer : engine_.settings.panelTimeOut;
+}
+
+bool Conversation::isAlone() const {
+  return port_.panels().size() == 1;
+}
+
+Conversation::Wait Conversation::whileExpected() const {
+  return isAlone() ? Wait(0) : engine_.settings.commandTimeOut;
 }
 
 // Whether a command waits for the panel. Those for a panel behind a modem wait until a call reaches it.

@@ -59,6 +59,9 @@ class Conversation : public QObject {
   Wait answerTime() const;
   void StartReSyncPause(const TDrova& panel);
 
+  void heardOnLine(TDrova* panel, const PanelFrame& frame);
+  void heardOnNetwork(TDrova& panel, const PanelFrame& frame);
+  void answered(const PanelFrame& frame);
   void cameDamaged(TDrova* panel);
   void tellUnknownRoute(const PanelFrame& frame);
   void surprised(TDrova* panel, const PanelFrame& frame);
@@ -78,7 +81,10 @@ class Conversation : public QObject {
 
   void timeIsUp();
   void unanswered();
-  Wait pauseAfter(const Exchange& unanswered);
+  Wait pauseAfterLogin(TDrova& panel);
+  Wait pauseAfter(const Exchange& unanswered) const;
+  Wait whileExpected() const;
+  bool isAlone() const;  // the panel, on its port
   bool loginFailed(TDrova& panel);
 
   Engine& engine_;

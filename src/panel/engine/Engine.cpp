@@ -145,7 +145,7 @@ void Engine::tellOnce(const QString& text) {
   site.shell.LogToMessageWindow(text);
 }
 
-// Windows that reload after each command of a large transfer would take more time than the commands.
+// During a large transfer the windows reload once a second, not after each command.
 void Engine::BroadcastRefresh() {
   TStdRefreshMsgSender* windows = &site.refresh;
   if (site.queue.count(system) < kLongQueue) return windows->Send();
@@ -172,7 +172,8 @@ void Engine::tick() {
   next_ == 0 ? stepNetwork() : stepHeadOfQueue(now);
 }
 
-// Many panels that answer all at once would send more than the socket holds, and each command writes to the disk.
+// The ports on the network take their step a hundred at a time: the answers of all panels at once would be more than
+// the socket holds.
 void Engine::stepNetwork() {
   const QDateTime now = QDateTime::currentDateTime();
   const QDeadlineTimer turn(turnOn(site.database));
@@ -193,8 +194,8 @@ void Engine::stepNetwork() {
   next_ = 0;
 }
 
-// With a command for each of a thousand ports a round takes many seconds. The operator's own commands, which go to the
-// head of the queue, can't wait so long.
+// With a thousand ports a round can last many seconds. Each tick meanwhile sends the first command of the whole queue:
+// there stand those that the operator waits for.
 void Engine::stepHeadOfQueue(const QDateTime& now) {
   std::vector<int> ready;
   for (const TPort* port : network_)

@@ -58,7 +58,7 @@ constexpr RecordType kDownloaded[] = {TextWord,
                                       EventFlagName,
                                       AutomationZone};
 
-// From before a restart. The ids of these questions don't suffice to ask a thousand panels twice.
+// A question that waits since before a restart isn't queued twice: there are only a thousand ids for them.
 bool waitsUnsent(TDataModule1& site, const Command& question) {
   return !site.database
               .select("CMDQUE",
@@ -125,8 +125,7 @@ void PanelContact::lost(TDrova& panel) {
   emit engine_.panelChanged(panel.number);
 }
 
-// Its control commands were given while it could be reached, and aren't given up while nobody can try it. Nobody has
-// agreed to a door that opens hours later.
+// Its control commands wait until it is back, however long. So the operator is told, who may delete them.
 void PanelContact::cutOff(TDrova& panel) {
   if (panel.isLoggedIn) lost(panel);
   if (const int waiting = engine_.site.queue.waitingControls(engine_.system, panel.number))
@@ -138,8 +137,7 @@ void PanelContact::cutOff(TDrova& panel) {
             .arg(waiting));
 }
 
-// An alarm after each of those would teach the operators to take the real ones lightly. But one that hasn't said yet
-// that it has no more to tell was cut off.
+// It isn't missed, and no alarm is raised, if it has said that it has no more to tell. Otherwise it was cut off.
 void PanelContact::hungUp(TDrova& panel) {
   if (!std::exchange(panel.hasToldAll, false) || !std::exchange(panel.isLoggedIn, false)) return;
   panel.isSilent = true;
@@ -170,7 +168,7 @@ void PanelContact::loggedIn(TDrova& panel) {
   emit engine_.panelChanged(panel.number);
 }
 
-// With the queue go the questions that a panel hasn't answered yet.
+// The questions that a panel hasn't answered yet go too, and are asked again.
 void PanelContact::queueIsCleared() {
   for (const auto& port : engine_.ports())
     for (const auto& panel : port->panels()) {
@@ -212,7 +210,7 @@ void PanelContact::askWhatItIs(TDrova& panel) {
   engine_.site.queue.AddCommands(questions);
 }
 
-// With the rest of the turn: a commit for each of a thousand new panels would hold up the alarms.
+// Within the turn's shared commit, since a thousand panels may tell it at once.
 void PanelContact::storeType(const TDrova& panel) {
   if (panel.isChecked || panel.isSilent || engine_.site.isV8(panel.number)) return;
   const QVariantList key{engine_.system, panel.number};
@@ -233,7 +231,7 @@ void PanelContact::check(TDrova& panel) {
   if (!isV8) offerSynchronisation(panel.number);
 }
 
-// Its doors go by the module's users, and take no notice of the others.
+// Its doors go by the users in the module alone.
 void PanelContact::tellUnknownUsers(const TDrova& panel) {
   engine_.site.shell.LogToMessageWindow(
       QString("Drovanteer %1 has a KVZ, though its record says no: it lets in people whom Morva doesn't know, and whom "
@@ -287,8 +285,7 @@ void PanelContact::offerSynchronisation(int panel) {
       });
 }
 
-// The new panel has no users of its own yet. Whoever was told to upload them before a download would make all of the
-// site's void.
+// The new panel has no users of its own yet, so nothing has to be uploaded before they are sent to it.
 void PanelContact::Synchronise(int panel) {
   Transfer transfer{.panel = panel, .queued = [&site = engine_.site, panel] {
                       site.database.update("DROVA", {site.system(), panel}, {{"SYNCHRONISED", true}});

@@ -56,7 +56,7 @@ bool isQuestion(const Command& command) {
                                    AlarmBufferRecord, AccessBuffer, AccessBufferRecord});
 }
 
-// The operator waits for it, and doesn't notice when one of many is missing.
+// A control window shows it. That one is missing has to be told.
 bool isState(const Command& command) {
   return command.request == RequestType::Status;
 }
@@ -354,8 +354,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
     log(command)("TDrovaCmd.ProcessResp success where LastDevNo=FDevFnsh (deleting cmd)");
 }
 
-// A panel that has taken the place of another one starts at some date of its own: by that its doors would open, and
-// people be turned away whose time hasn't come there.
+// Its doors and users go by this clock, and a panel that has just been fitted may begin at any date.
 void TDrovaCmd::clockShows(int panel, const QDateTime& time) {
   engine_.events.clockShows(panel, time);
   if (std::abs(time.secsTo(QDateTime::currentDateTime())) <= kMostTimeZonesDiffer)
@@ -416,8 +415,8 @@ bool TDrovaCmd::loginUnanswered(TDrova& panel) {
   return true;
 }
 
-// They are for now. One after the other a hundred would take hours, and doors would open whenever the panel is back. An
-// upload would read the empty panel that has taken its place, and take all that is stored here for gone.
+// Orders are meant for now, so all of them are given up together. So are uploads: when the panel answers again, an
+// empty one may have taken its place.
 void TDrovaCmd::giveUpOrders(TDrova& panel) {
   Transaction transaction(engine_.commits.join());
   for (const QueuedCommand& control : engine_.site.queue.takeControls(engine_.system, panel.number))
@@ -551,8 +550,7 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, in
   if (!outcome.changes.empty()) engine_.BroadcastRefresh();
 }
 
-// Once for each upload: where panels have numbered their users by themselves, all may differ, and a remark on each
-// answer would cover the alarms for hours.
+// In one remark at the end of the upload: where panels have numbered their users by themselves, all names may differ.
 void TDrovaCmd::tellOtherNames(int panel, const QStringList& names, bool isLast) {
   const QStringList all = otherNames_.take(panel) + names;
   if (all.isEmpty()) return;
@@ -564,7 +562,7 @@ void TDrovaCmd::tellOtherNames(int panel, const QStringList& names, bool isLast)
                all.mid(0, kNamesTold).join(", ") + (all.size() > kNamesTold ? " and others" : "")));
 }
 
-// Of users whom the panel can't keep out by itself. New dates are told to the others when all are uploaded.
+// The timed commands of uploaded users. New dates are told to the other panels when all users are uploaded.
 void TDrovaCmd::addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded) {
   QList<int> users;
   bool hasNewDates = false;
@@ -590,8 +588,7 @@ void TDrovaCmd::giveUpUnanswered(const QueuedCommand& command) {
   giveUp(command, sendsMissedChange(command) ? sentLater(command) : unanswered(command));
 }
 
-// A user's change is sent once more, behind everything else. Without it a lost card would open the panel's doors for
-// good.
+// A user's change may have taken a card away, so it is sent once more, behind everything else.
 bool TDrovaCmd::sendsMissedChange(const QueuedCommand& command) {
   const bool isChange =
       isOneOf(command.request, {RequestType::Download, RequestType::Delete}) || TimedUsers::isChange(command);
@@ -605,7 +602,7 @@ bool TDrovaCmd::sendsMissedChange(const QueuedCommand& command) {
                                         .description = "Missed Change of User"});
 }
 
-// Whoever arms an area must learn which one may be as it was.
+// With the device's name: it may still be as it was.
 QString TDrovaCmd::unanswered(const QueuedCommand& command) const {
   const QString table = recordType(command.record).table;
   if (table.isEmpty()) return kUnanswered;

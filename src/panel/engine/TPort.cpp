@@ -178,8 +178,8 @@ void TPort::setLamp(PortLamp lamp) const {
 
 void TPort::beginRound(const QDateTime& now) {
   if (!mayDrive()) return;
-  // Here and not at the opening: a thousand ports have one socket, and an event for each by itself takes a server
-  // longer than the others wait for this program.
+  // Each port in its turn, not all at once: a thousand of them have one socket, and each panel that is missed is an
+  // event to be stored.
   if (std::exchange(isUnopened_, false))
     for (const auto& panel : panels()) engine_.contact.lost(*panel);
   turns_.beginRound();

@@ -24,8 +24,8 @@ constexpr Change kVoiding{RequestType::VoidUser, RequestType::VoidUserKvz, "2"};
 constexpr Change kExpiry{RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz, "4"};
 constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};
 
-// Timed commands wait until nothing else does. Of a greater number the rest waits its turn: queueing them would hold up
-// alarms, and leave no room for a lost card. Those of a panel that is away may have been queued at an earlier start.
+// Timed commands wait until nothing else does. But an expiry takes a right away, so it also goes ahead of all others,
+// once; of very many that end together, the first ones.
 constexpr int kMostExpiriesAhead = 5000;
 
 std::vector<Command> expiriesAhead(TMyDatabase& database, int system, const QDateTime& from, const QDateTime& until) {

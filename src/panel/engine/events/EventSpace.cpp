@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int kCountedEvery = 1000;       // events
+constexpr int kCountedEvery = 1000;  // events
 constexpr std::chrono::hours kLookForGapsEvery{1};
 constexpr int kLookAtDiskEvery = 10'000;  // milliseconds
 constexpr int kFresh = 24 * 3600;         // seconds
@@ -107,8 +107,8 @@ bool EventSpace::isDatabaseHere() {
   return isDatabaseHere_;
 }
 
-// Others may have filled the disk while the log is short. Then a few events would push out an alarm that nobody has
-// seen yet, the one about the disk included.
+// While the disk is full an open alarm stays for a day, even if it is the oldest event of a short log: nobody may have
+// seen it yet.
 bool EventSpace::isOldestAFreshAlarm() {
   const Rows oldest = site_.database.select("ALARMAC", R"(SELECT "ALARMDATE" FROM "ALARMAC" WHERE "SYSTEMNO" = ?
       AND "ALARMNUMBER" = (SELECT MAX("ALARMNUMBER") FROM "ALARM" WHERE "SYSTEMNO" = ?))",

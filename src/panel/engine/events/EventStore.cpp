@@ -12,7 +12,6 @@ namespace {
 constexpr int kBusyInSilence = 1000;  // milliseconds; then alarms are late
 constexpr int kCatchUpAtOnce = 10;    // milliseconds
 constexpr int kLastMoment = 2000;     // events: one of each panel, and the suite's own
-constexpr int kRecalled = 20'000;     // events: a day of a busy site
 
 // Events about what was changed at an arming station.
 constexpr int kClockSet = 66, kUserAdded = 203, kUserDeleted = 205;
@@ -135,8 +134,8 @@ void EventStore::storePassage(Row passage) {
     site_.database.upsert("PASSAGES", passage);  // until he has a record
 }
 
-// A date that is wrong now is told at once. And other panels still have a user who was deleted at one: an upload of all
-// wouldn't tell, and his next save would let him in there again.
+// Who sets the clock may set it wrong, so it is read. A user who was deleted there is asked for: when the panel denies
+// him he loses his groups of that panel here, too, and his next save doesn't let him in there again.
 void EventStore::changedAtPanel(const Row& event) {
   const int panel = event.integer("DROVANTEERNO"), type = event.integer("DATA1");
   if (type == kClockSet) site_.queue.AddCommand({.record = RecordType::Time, .panel = panel});
@@ -156,9 +155,9 @@ int EventStore::append(const DecodedEvent& event) {
   return site_.events.append(event.row, event.alarm == DecodedEvent::Alarm::Yes);
 }
 
-// The panel repeats an event that the server may have stored in silence. Whoever holds the write lock can tell. Its
-// text may name another operator by now. An alarm that has been dealt with is raised anew, though: the panel's clock
-// may stand still.
+// A server may have stored an event without saying so, and the panel repeats it then. The text isn't compared: it may
+// name another operator by now. An alarm that was dealt with since counts as a new one, for the panel's clock may stand
+// still.
 bool EventStore::isStoredAs(int number, const DecodedEvent& event) {
   constexpr std::array kCompared{"DROVANTEERNO", "ALARMDATE", "DEVNO", "DATA1", "DATA2", "DATA3",
                                  "DATA4",        "DATA5",     "DATA6", "DATA7", "DATA8"};
@@ -180,8 +179,8 @@ void EventStore::expectRepetitions() {
   isToExpect_ = false;
 }
 
-// What others want of an event, once it is safe. Their failure must not make the panel send it again.
-// Nor must a card that was turned away while the panel was out of reach pass for the one that is being taught.
+// What others want of an event, once it is safe. Their failure must not make the panel send it again. A card that the
+// panel saw while it was out of reach isn't the one that is being taught.
 void EventStore::handOver(const DecodedEvent& event, int panel, bool isKept) try {
   if (event.alarm == DecodedEvent::Alarm::Report) site_.shell.AddFailedCommand({});
   if (!event.unknown.isEmpty()) site_.shell.LogToMessageWindow(event.unknown);

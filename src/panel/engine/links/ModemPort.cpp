@@ -105,16 +105,16 @@ void ModemPort::InitModem(Wait pause) {
   enter(State::Initialising, pause);
 }
 
-// One that has lost its power says nothing, and hears no panel that calls. When it is back, it lacks its settings.
-// During a call it is silent, too, but the panels aren't.
+// A modem that has lost its power hears no panel that calls, and has forgotten its settings. So one that has long been
+// silent is given them anew. In a call it is silent, too, but its panels aren't: if they are, the call ends.
 void ModemPort::askWhetherItHears() {
   if (!answersCalls() || !mayDrive()) return;
   if (state() == State::Listening) InitModem(Wait(0));
   if (isInCall_ && isHeard_ && !isLent()) HangupModem();
 }
 
-// Whoever has dialled may have gone home, and the alarms of all other places would find the line busy. The panel that
-// this one reaches calls by itself when it has something to tell.
+// While panels may call, nobody keeps the line busy for nothing. The panel at the other end calls by itself when it has
+// something to tell.
 void ModemPort::endIdleCall() {
   const bool isTelling = std::ranges::any_of(panels(), [](const auto& panel) { return panel->hasMoreToTell(); });
   if (isInCall_ && !isTelling && answersCalls() && mayDrive() && !isLent()) HangupModem();
@@ -127,8 +127,7 @@ void ModemPort::tellDeaf() {
       QString("The modem of port %1 doesn't answer. Drovanteers that call are not heard.").arg(number));
 }
 
-// It may have had an alarm to tell. The record of one that calls another modem than its own looks right: it can be
-// called from both.
+// It may have had an alarm to tell.
 void ModemPort::tellUnknownCaller() {
   engine_.site.events.AddInternalAlarm(
       QString("Somebody called the modem of port %1, and none of its Drovanteers answered.").arg(number));
@@ -336,8 +335,7 @@ bool ModemPort::isReachable(const TDrova& panel) const {
 }
 
 // Nobody says who calls, so all are asked in turn: first who was in a call last, for one that was cut off calls again.
-// A call finds a free modem where a busy one hands it on, and comes to the wrong one when two have changed their names.
-// So the panels of other modems are asked, too.
+// The panels of other modems are asked, too, for a busy line may hand on their calls.
 void ModemPort::lookForCaller() {
   asked_ = 0;
   callers_.clear();

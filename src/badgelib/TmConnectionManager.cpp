@@ -77,7 +77,7 @@ void TmConnectionManager::IssueCard(int SystemNo, int UserNo) {
   windows_.preview(cardJob(LoadCardLayout(file), *user, QFileInfo(file).fileName()));
 }
 
-// The main program has asked the designer before, together with its editors; for a client it asks by itself.
+// The main program has already asked whether to save the layout; for a client the designer asks now.
 void TmConnectionManager::CloseAllWindows() {
   if (BadgeEditorFrm && workspace_) BadgeEditorFrm->discard();
   windows_.closeAll();

@@ -19,14 +19,14 @@ static void copyEvents(LongJob::Worker& worker, BackupReader& reader, const QStr
 EventSource EventSource::ofBackup(LongJob::Worker& worker, const QString& file) {
   BackupReader reader(worker, file);
   const auto folder = std::make_shared<const WorkFolder>();
-  // With the index by date. Were the disk full, no event of the site could be stored.
+  // For the copy and its index by date. It must not fill the disk: then no event of the site could be stored.
   requireRoom(folder->path(), QFileInfo(reader.file()).size() * 5 / 4);
   EventSource source{{.database = folder->file("events.db")}, {}, file, folder};
   copyEvents(worker, reader, source.database.database);
 
   TMyDatabase copy(source.database);
   copy.execute("ALARM", "PRAGMA synchronous = OFF");  // nobody needs it after a power cut
-  // The search goes by date, and would pass over what is none. It gets the date of a panel's unreadable time stamp.
+  // The search goes by date, and would pass over events without one. They get that of an unreadable time stamp.
   copy.execute("ALARM",
                R"(UPDATE "ALARM" SET "ALARMDATE" = ?
                   WHERE "ALARMDATE" IS NULL OR datetime("ALARMDATE") IS NOT substr("ALARMDATE", 1, 19))",

@@ -133,7 +133,7 @@ void THistQryFrm::SetAndExecuteQuery(const QueryValues& values) {
   events_.clear();
   InfoLabel->setText("Record Count : 0");
   hint_->setText("Searching...");
-  // Every run of the main program counts its ids from 0, so the name may be taken. That stops nothing.
+  // The name may be taken, since every run of the main program counts its ids from 0. The query runs all the same.
   queryRuns_.emplace(QString("CustHistRpt_%1").arg(request_.instance));
   tellCaller(CHR_QUERY_STARTED, request_.instance);
   query_.start(events_.source().database, thread);

@@ -140,7 +140,7 @@ void THistorySrchDlg::setToday() {
   for (QLineEdit* edit : {EFromDate, EToDate}) edit->setText(today_);
 }
 
-// Whoever looks in the morning, in a window of the evening before, wants the night's events too.
+// In a window that has stayed open overnight, an end that was yesterday's "today" becomes today.
 void THistorySrchDlg::showEvent(QShowEvent* event) {
   const QString today = QDate::currentDate().toString("dd/MM/yyyy");
   if (EToDate->text() == std::exchange(today_, today)) EToDate->setText(today);

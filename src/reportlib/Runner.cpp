@@ -27,7 +27,7 @@ void narrow(TFlushTable& cursor, const ReportRun& run) {
   QStringList conditions;
   cursor.setRange(prefixOf(table, run));
   if (table.isKey("DEVICENO") && (run.first > 0 || run.last < ReportRun::kLastNumber)) {
-    // The index must not search for the lower end, but for the cursor's place: else every step begins there again.
+    // With "+ 0" the index goes on from the cursor's place, and doesn't search from the lower end at every step.
     conditions += R"("DEVICENO" + 0 >= ? AND "DEVICENO" <= ?)";
     values << run.first << run.last;
   }
@@ -91,9 +91,9 @@ struct Place {
   Row row;
 };
 
-// No index has these orders, and a sort by the database would hold one read open for all of it. Rows with photos and
-// the like are read once more: all of them at once would take too much memory. On a distant server that takes its time,
-// and the muster list is wanted in a hurry, so small rows are kept.
+// No index has these orders, and a sort by the database would keep one read open for the whole report. So the keys are
+// sorted here. Small rows are kept with them; those with photos or memos would take too much memory, and are read again
+// one by one.
 void walkSorted(ReportData& data, const TableSchema& table, const QStringList& order, const QStringList& fields,
                 const EachRow& each) {
   const QStringList sortKey = order + table.key;

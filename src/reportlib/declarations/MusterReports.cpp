@@ -25,7 +25,7 @@ RowCondition MusterInQuery(const ReportRun& run) {
   return {kLastRegion + R"( = ? AND "LSTDR_TIME" >= ?)", {region, run.from}};
 }
 
-// Also those who were seen inside within the time.
+// Also those who were seen in the region within the time.
 RowCondition MusterOutQuery(const ReportRun& run) {
   RowCondition condition{kLastRegion + " <> ?", {run.more.integer(TMusterDlg::kRegion)}};
   if (run.from.isValid()) {
@@ -89,7 +89,7 @@ class RegionPanels {
     }
   }
 
-  // That of his last door. Where that led elsewhere, the name that the region had tells whose it is.
+  // The panel of the user's last door. Where that door leads elsewhere, the name that the region had tells its panel.
   int panelOf(const Row& user) const {
     const int number = user.integer("LSTDR_REGION"), last = user.integer("LST_DROVA");
     const int usual = names_.contains({last, number}) ? last : lowest_.value(number, last);

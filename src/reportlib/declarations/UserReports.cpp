@@ -79,7 +79,7 @@ bool doesgroupexist(const Record& user) {
   return groupOnPanelOfRun(user, kindOf(user.run())) == user.run().more.integer(TUserGroupSel::kNumber);
 }
 
-// STATUS stands in no index that begins with the system alone, which SQLite would read to its end for each user.
+// It selects STATUS, which the index of PINs lacks: else SQLite would read that index to its end for each user.
 bool hasCardWithPin(const Record& user) {
   const QString sql =
       R"(SELECT "STATUS" FROM "USERSCARDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ? AND "PINCARDNO" <> '')";

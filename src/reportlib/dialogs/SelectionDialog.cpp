@@ -48,7 +48,7 @@ SelectionDialog::SelectionDialog(Workspace& workspace, const QString& heading, c
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
   buttons->button(QDialogButtonBox::Ok)->setText("&Print");
   buttons->button(QDialogButtonBox::Ok)->setDefault(true);
-  // A click on it leaves no edit, which would complain of its text.
+  // A click on it doesn't take the keyboard from an edit, which would then complain of its text.
   buttons->button(QDialogButtonBox::Cancel)->setFocusPolicy(Qt::TabFocus);
   auto* layout = new QVBoxLayout(this);
   layout->setSpacing(12);
@@ -164,7 +164,7 @@ void SelectionDialog::beforePrint(std::function<void()> fillIn) {
   });
 }
 
-// Beside the window: a million inputs have no index that begins with their number.
+// On a thread of its own: there may be a million inputs, and no index begins with their number.
 void SelectionDialog::setreportdialogminmax(const QString& table, QLineEdit* from, QLineEdit* to) {
   const auto show = [from, to](int first, int last) {
     for (const auto& [edit, number] : {std::pair(from, first), std::pair(to, last)}) {

@@ -124,7 +124,7 @@ QString TMusterDlg::silence() const {
   return reasons.join(' ');
 }
 
-// Whoever needs a muster list in a hurry prints what is chosen: everybody who isn't in region 0 is inside.
+// It opens on everybody inside, who are all that aren't in region 0: in a hurry Print at once is right.
 void TMusterDlg::addTimeAndSide() {
   auto* TimeEditBox = new TVEdit;
   TimeEditBox->setObjectName("TimeEditBox");

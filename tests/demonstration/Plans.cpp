@@ -1,7 +1,8 @@
 #include "Plans.h"
 
-#include <QImage>
+#include <QGuiApplication>
 #include <QPainter>
+#include <QScreen>
 
 #include "core/site/TDataModule1.h"
 #include "machine/files/Folders.h"
@@ -86,8 +87,16 @@ const Plan kPlans[] = {
       {Area, 3, 2, {725, 285}},          {Link, 0, 1, {60, 14}, "To the head office"}}},
 };
 
-QImage draw(const Plan& plan) {
-  QImage sheet(kSheet, QImage::Format_RGB32);
+// As large as the window of the maps shows it on this screen.
+QTransform scaleOfPlans() {
+  constexpr QSize kAround(30, 300);
+  const QSize screen = QGuiApplication::primaryScreen()->availableSize();
+  const QSize room = (QSize(screen.width(), screen.height() * 4 / 5) - kAround).expandedTo(kSheet);
+  return QTransform::fromScale(double(room.width()) / kSheet.width(), double(room.height()) / kSheet.height());
+}
+
+QImage draw(const Plan& plan, const QTransform& scale) {
+  QImage sheet(scale.mapRect(QRect({}, kSheet)).size(), QImage::Format_RGB32);
   sheet.fill(0xE6EDE0);
   QPainter painter(&sheet);
   QFont font = painter.font();
@@ -96,10 +105,11 @@ QImage draw(const Plan& plan) {
   painter.setPen(QPen(QColor(0x4A5560), 4, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
   for (const Room& room : plan.rooms) {
     painter.setBrush(QColor(room.floor));
-    painter.drawRect(room.walls);
-    painter.drawText(room.walls.topLeft() + QPoint(12, 24), room.name);
+    const QRect walls = scale.mapRect(room.walls);
+    painter.drawRect(walls);
+    painter.drawText(walls.topLeft() + QPoint(12, 24), room.name);
   }
-  for (const Icon& icon : plan.icons) painter.drawText(icon.middle + QPoint(kIconSize, 5), icon.label);
+  for (const Icon& icon : plan.icons) painter.drawText(scale.map(icon.middle) + QPoint(kIconSize, 5), icon.label);
   return sheet;
 }
 
@@ -107,13 +117,14 @@ QImage draw(const Plan& plan) {
 
 void createPlans(TDataModule1& site) {
   SiteMaps maps(site);
+  const QTransform scale = scaleOfPlans();
   for (const Plan& plan : kPlans) {
-    draw(plan).save(dataFile(DataFolder::Images, plan.file));
+    draw(plan, scale).save(dataFile(DataFolder::Images, plan.file));
     const int map = maps.store({.description = plan.description, .imageName = plan.file});
     for (const Icon& icon : plan.icons) {
       const IconKind* kind = iconKind(icon.shape);
       QRect place(0, 0, kIconSize, kIconSize);
-      place.moveCenter(icon.middle);
+      place.moveCenter(scale.map(icon.middle));
       maps.add({kind, map, {icon.panel, icon.number, kind->DevType}, place});
     }
   }

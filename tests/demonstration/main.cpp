@@ -1,8 +1,6 @@
 #include <QCommandLineParser>
 #include <QDataStream>
 #include <QDir>
-#include <QGuiApplication>
-#include <QProcess>
 #include <QSaveFile>
 #include <QTextStream>
 
@@ -17,7 +15,6 @@
 #include "machine/DatabaseAliases.h"
 #include "machine/Settings.h"
 #include "machine/TRegistryKey.h"
-#include "machine/programs/SessionEnd.h"
 #include "machine/secrets/DefaultSecurityPassword.h"
 #include "machine/secrets/OperatorPassword.h"
 #include "panel/Demonstration.h"
@@ -25,12 +22,17 @@
 #include "panel/engine/TDrova.h"
 #include "panel/engine/TPort.h"
 #include "support/ToldShell.h"
+#include "windows/program/MorvaApplication.h"
+#include "zeltlite/AllWindows.h"
+#include "zeltlite/shell/Program.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 
 constexpr int kPanels = 3;
+constexpr quint16 kPort = 3001;
+constexpr int kFirstAlarm = 6;  // the detector in the archive
 constexpr char kOperator[] = "GUARD";
 const QString kPanelNames[kPanels] = {"Head Office", "Warehouse", "Workshop"};
 
@@ -67,14 +69,15 @@ void addLift(TMyDatabase& database) {
 // A live system with a port for each panel and one operator who may do everything.
 void createSite(TMyDatabase& database) {
   Transaction transaction(database);
-  database.upsert("ALRMSYS", {{"SYSTEMNO", 1}, {"DESCRIPTION", "Demonstration"}, {"LIVESYSTEM", true}});
+  database.upsert("ALRMSYS",
+                  {{"SYSTEMNO", 1}, {"DESCRIPTION", "Demonstration"}, {"LIVESYSTEM", true}, {"POLLRATE", 50}});
   for (int panel = 1; panel <= kPanels; ++panel) {
     database.insert("PORTS", {{"SYSTEMNO", 1},
                               {"DEVICENO", panel},
                               {"DESCRIPTION", kPanelNames[panel - 1]},
                               {"COMMSMODE", int(CommsMode::Udp)},
                               {"IP_ADDRESS", addressOf(panel)},
-                              {"IP_PORT", "3001"}});
+                              {"IP_PORT", kPort}});
     database.insert("DROVA", {{"SYSTEMNO", 1},
                               {"DROVANTEERNO", panel},
                               {"DESCRIPTION", kPanelNames[panel - 1]},
@@ -99,7 +102,7 @@ void createSite(TMyDatabase& database) {
   ToldShell nobody;
   TDataModule1 site(database, nobody);
   site.preferences.Load(database);
-  site.preferences.ViewAllWindows = true;
+  site.preferences.ViewAllWindows = site.preferences.ShowMap = site.preferences.ShowMapOnAlarmCheck = true;
   site.preferences.PrintPreviewOn = true;  // trying the reports out must use no paper
   site.preferences.Save(database);
   for (const RecordType type :
@@ -112,10 +115,22 @@ void createSite(TMyDatabase& database) {
   transaction.commit();
 }
 
+// The live events stand beside the alarms, and the plan of the site takes the rest.
+WindowRegistry windows() {
+  WindowRegistry windows = allWindows();
+  for (const auto& [key, place] :
+       {std::pair("TEventLogDlg", MonitorPlace::TopRight), {"TDrovaState", MonitorPlace::Middle}}) {
+    WindowSpec window = *windows.find(key);
+    window.place = place;
+    windows.add(window);
+  }
+  return windows;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
-  QGuiApplication application(argc, argv);  // the plans have lettering
+  MorvaApplication application(argc, argv);
   QCommandLineParser options;
   options.setApplicationDescription("The main program on a site of three simulated panels.");
   options.addHelpOption();
@@ -146,13 +161,14 @@ int main(int argc, char** argv) {
   std::vector<std::unique_ptr<sim::Demonstration>> buildings;
   try {
     for (int panel = 1; panel <= kPanels; ++panel) {
-      lines.push_back(std::make_unique<sim::UdpLine>(addressOf(panel)));
+      lines.push_back(std::make_unique<sim::UdpLine>(addressOf(panel), kPort));
       panels.push_back(&lines.back()->add(settingsOf(panel, alias)));
       buildings.push_back(std::make_unique<sim::Demonstration>(*panels.back(), panel - 1));
       buildings.back()->live(20s);
     }
   } catch (const std::runtime_error& error) {
-    QTextStream(stderr) << "Simulated panels already run on this machine: " << error.what() << Qt::endl;
+    QTextStream(stderr) << "Another demonstration runs, or a Morva that watches panels on the network: " << error.what()
+                        << Qt::endl;
     return 1;
   }
 
@@ -161,14 +177,15 @@ int main(int argc, char** argv) {
     for (sim::SimulatedPanel* panel : panels) panel->load(in);
   }
 
+  // The computer begins to call with the first login.
+  const auto raiseFirstAlarm = [&] { buildings.front()->raiseAlarm(kFirstAlarm); };
+  QObject::connect(
+      panels.front(), &sim::SimulatedPanel::heard, &application,
+      [&] { QTimer::singleShot(5s, &application, raiseFirstAlarm); }, Qt::SingleShotConnection);
+
   QTextStream(stdout) << "\nLog in as " << kOperator << " with the password " << kOperator << ".\n" << Qt::endl;
-  QProcess program;
-  program.setProcessChannelMode(QProcess::ForwardedChannels);
-  QObject::connect(&program, &QProcess::finished, &application, &QCoreApplication::exit);
-  const SessionEnd sessionEnd;
-  QObject::connect(&sessionEnd, &SessionEnd::asked, &program, &QProcess::terminate);
-  program.start(QDir(QCoreApplication::applicationDirPath()).filePath("Zeltlite"), {});
-  const int code = application.exec();
+  Program program(application, windows());
+  const int code = application.run([&] { program.start(); });
   if (QSaveFile file(memory); file.open(QFile::WriteOnly)) {
     QDataStream out(&file);
     for (const sim::SimulatedPanel* panel : panels) panel->save(out);

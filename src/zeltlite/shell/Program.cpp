@@ -25,7 +25,6 @@
 #include "windows/dialogs/TPwd_Form.h"
 #include "windows/program/Box.h"
 #include "windows/program/MorvaApplication.h"
-#include "zeltlite/AllWindows.h"
 #include "zeltlite/shell/EngineSettings.h"
 #include "zeltlite/shell/dialogs/TCheckIndicies_Form.h"
 
@@ -46,7 +45,8 @@ constexpr std::chrono::milliseconds kLookForLast{200}, kLookForServer{5000};
 
 }  // namespace
 
-Program::Program(MorvaApplication& application) : application_(application) {
+Program::Program(MorvaApplication& application, WindowRegistry windows)
+    : application_(application), windows_(std::move(windows)) {
   connect(&application, &MorvaApplication::DatabaseCorrupt, this, &Program::DatabaseCorrupt);
   connect(&application, &MorvaApplication::sessionEnds, this, &Program::endSession);
 }
@@ -220,7 +220,7 @@ void Program::checkDatabase() {
 void Program::openSite() try {
   database_.emplace(alias_);
   if (alias_.isEmbedded()) removeUnfinished(alias_);
-  form_ = std::make_unique<TMainForm>(*database_, allWindows(),
+  form_ = std::make_unique<TMainForm>(*database_, windows_,
                                       [](TDataModule1& site) { return makePanelCommunications(site); });
   connect(form_.get(), &TMainForm::closed, this, &Program::end, Qt::QueuedConnection);
   connect(MorvaMainApp.get(), &InstanceLock::startedAgain, form_.get(), &TMainForm::ShowAndRestore);

@@ -19,7 +19,7 @@ class Program : public QObject {
   Q_OBJECT
 
  public:
-  explicit Program(MorvaApplication& application);
+  Program(MorvaApplication& application, WindowRegistry windows);
   ~Program() override;
 
   void start();
@@ -50,6 +50,7 @@ class Program : public QObject {
   void end();
 
   MorvaApplication& application_;
+  const WindowRegistry windows_;
   std::unique_ptr<InstanceLock> MorvaMainApp;
   QDeadlineTimer lastMayEnd_{std::chrono::seconds(5)};
   DatabaseAlias alias_;

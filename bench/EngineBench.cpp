@@ -13,11 +13,6 @@ namespace {
 
 constexpr int kPanels = 1023;
 
-QString address(int panel) {
-  const QHostAddress first(loopback(2).section('.', 0, 1) + ".100.1");
-  return QHostAddress(first.toIPv4Address() + quint32(panel) - 1).toString();
-}
-
 struct FullSite {
   enum class Panels { Here, InAnotherProgram };
 
@@ -29,14 +24,10 @@ struct FullSite {
     engine.database->update("ALRMSYS", {1}, {{"POLLRATE", 50}});
     Transaction transaction(*engine.database);
     for (int panel = 1; panel <= kPanels; ++panel) {
-      engine.database->insert("PORTS", {{"SYSTEMNO", 1},
-                                        {"DEVICENO", panel},
-                                        {"COMMSMODE", int(CommsMode::Udp)},
-                                        {"IP_ADDRESS", address(panel)},
-                                        {"IP_PORT", "3001"}});
+      engine.addUdpPort(panel);
       engine.addPanel(panel, panel, DialStyle::Udp);
       if (place != Panels::Here) continue;
-      lines.push_back(std::make_unique<sim::UdpLine>(address(panel)));
+      lines.push_back(std::make_unique<sim::UdpLine>(loopback(1 + panel)));
       lines.back()->add({.address = panel});
     }
     transaction.commit();
@@ -140,7 +131,7 @@ void MemoryOverAMillionEvents(benchmark::State& state) {
   QProcess panels;
   panels.setStandardOutputFile(QProcess::nullDevice());
   panels.start(QCoreApplication::applicationDirPath() + "/panelsimulator",
-               {"--panels", QString::number(kPanels), "--address", address(1), "--load", "5000"});
+               {"--panels", QString::number(kPanels), "--port", QString::number(sim::freePort()), "--load", "5000"});
   FullSite site(FullSite::Panels::InAnotherProgram);
   int events = 0;
   QObject::connect(&site.engine.site.events, &EventLog::stored, [&] { ++events; });

@@ -151,7 +151,9 @@ TEST_F(ExportArchiveTest, UsersWhoExpiredSinceTheExportAreStillToBeCancelled) {
   EXPECT_THAT(run(importAs({2})).told,
               ElementsAre(Says("System 2 is as it was on " + exported.toString(kDateAndTime))));
   EXPECT_TRUE(isUnseen(open()->find("DROVA", {2, 1}).value_or(Row()), RecordType::User));
-  const auto lostSince = [this](int system) { return timedCommandsLostSince(*open(), system)->ends.toSecsSinceEpoch(); };
+  const auto lostSince = [this](int system) {
+    return timedCommandsLostSince(*open(), system)->ends.toSecsSinceEpoch();
+  };
   EXPECT_EQ(lostSince(2), exported.toSecsSinceEpoch());
   const QDateTime lastRun = exported.addSecs(3600);  // of a system 3 that was deleted for the import
   const auto database = open();
@@ -320,7 +322,7 @@ TEST_P(BesideAPanelTest, EveryAlarmIsStoredWhileSystemsAreBackedUpExportedImport
   for (int user = 3; user < 200; ++user)
     engine.database->insert("USERS", {{"SYSTEMNO", 2}, {"DEVICENO", user}, {"PICTURE", QByteArray(30'000, 'p')}});
   users.commit();
-  sim::UdpLine line(loopback(2));
+  sim::UdpLine line;
   sim::SimulatedPanel& panel = line.add({.address = 3});
   line.repeatEventsEvery(30ms);
   engine.communications.start(1);

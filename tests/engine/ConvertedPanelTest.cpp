@@ -15,7 +15,7 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
   engine.addUdpPort(1);
   const Row ofRestoredSite{{"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}, {"UNSEEN", unseenWithUsers(Row())}};
   engine.addPanel(2, 1, DialStyle::Udp, ofRestoredSite);
-  sim::UdpLine line(loopback(2));
+  sim::UdpLine line;
   line.add({.address = 2});
   sim::SimulatedPanel& panel = line.add({.address = 3});
   const auto wasAsked = [&] {
@@ -61,7 +61,7 @@ TEST(ConvertedPanel, GoesLiveAndGetsItsProgramming) {
 TEST(ConvertedPanel, NamesThatWereRefusedAreOfferedAgainOnlyAfterTheNextConversion) {
   RunningEngine engine;
   engine.addUdpPort(1);
-  sim::UdpLine line(loopback(2));
+  sim::UdpLine line;
   for (const int panel : {2, 3}) {
     line.add({.address = panel});
     engine.addPanel(panel, 1, DialStyle::Udp, {{"DOWNLOADEDNAMES", false}});

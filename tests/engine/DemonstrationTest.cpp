@@ -27,7 +27,7 @@ class Demonstration : public testing::TestWithParam<PanelModel> {
     return isDone();
   }
 
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   sim::Demonstration office{line.add({.address = 3, .model = GetParam()}), 0};
   RunningEngine engine;
 };

@@ -60,7 +60,7 @@ struct NetworkFaults : testing::Test, RunningEngine {
   }
   void refuseNothing() { ASSERT_TRUE(QSqlQuery(database->connection()).exec("DROP TRIGGER FULL")); }
 
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   sim::SimulatedPanel& panel = line.add({.address = 3});
 };
 
@@ -80,8 +80,8 @@ struct UserOfTwoPanels : NetworkFaults {
 TEST(UdpTurns, NeitherAnswersNorEventsWaitForTheOthers) {
   constexpr int kFlood = 40;
   for (const bool isStorm : {false, true}) {
-    UdpSockets sockets{QHostAddress(loopback(1))};
-    UdpTransport transport({.udp = true}, sockets, loopback(2), "3001");
+    UdpSockets sockets{QHostAddress::LocalHost};
+    UdpTransport transport({.udp = true}, sockets, loopback(2), QString::number(sim::freePort()));
     ASSERT_TRUE(transport.open());
     QList<bool> kinds;
     QObject::connect(&transport, &Transport::received, [&](const PanelFrame& frame) {
@@ -93,7 +93,7 @@ TEST(UdpTurns, NeitherAnswersNorEventsWaitForTheOthers) {
     const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
     for (int i = 0; i <= kFlood; ++i)
       panel.writeDatagram(sim::encode((i < kFlood) == isStorm ? event : sim::PanelFrame{}, sim::Wire::Udp),
-                          QHostAddress(loopback(1)), 3001);
+                          QHostAddress::LocalHost, sim::freePort());
     ASSERT_TRUE(comesTrue([&] { return kinds.size() > kFlood; }));
     EXPECT_LT(kinds.indexOf(!isStorm), kFlood / 2);
   }

@@ -46,7 +46,7 @@ class FirmwareTransfer : public testing::TestWithParam<TransferCase> {
     const DialStyle style = GetParam().style;
     if (style == DialStyle::Udp) {
       engine_.addUdpPort(1);
-      line_ = std::make_unique<sim::UdpLine>(loopback(2));
+      line_ = std::make_unique<sim::UdpLine>();
     } else {
       auto line = std::make_unique<sim::SerialLine>();
       engine_.addSerialPort(1, *line, style == DialStyle::Usb ? CommsMode::Usb : CommsMode::Direct);
@@ -191,7 +191,7 @@ TEST(FirmwareOverALine, ArrivesWholeWhenItIsBegunAnew) {
 
 // An upgrade has made it another type than its record says. Here the record stands for the panel, and changes back.
 TEST(FirmwareOfAPanelOfAnotherType, CanGoBack) {
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   sim::SimulatedPanel& panel = line.add({.address = 3});
   RunningEngine engine;
   engine.addUdpPort(1);
@@ -207,7 +207,7 @@ TEST(FirmwareOfAPanelOfAnotherType, CanGoBack) {
 }
 
 TEST(FirmwareOfAPanelOfAnotherType, RaisesAnAlarmWhenItIsTheNewOne) {
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   line.add({.address = 3});
   RunningEngine engine;
   engine.addUdpPort(1);
@@ -234,7 +234,7 @@ TEST(FirmwareThatWasBrokenOff, IsNotTakenForWholeAfterARestart) {
 }
 
 TEST(FirmwareOfThePanelWithTheHighestAddress, Arrives) {
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   line.add({.address = 1023});
   RunningEngine engine;
   engine.addUdpPort(1);

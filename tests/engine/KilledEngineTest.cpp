@@ -8,7 +8,6 @@
 namespace {
 
 constexpr char kDatabase[] = "KILLED_ENGINE_DATABASE";
-constexpr char kAddress[] = "KILLED_ENGINE_ADDRESS";
 
 // The program that the test starts and kills: its own, told by the environment.
 void runUntilKilled() {
@@ -17,8 +16,7 @@ void runUntilKilled() {
   TMyDatabase database(alias);
   ToldShell shell;
   TDataModule1 site(database, shell);
-  TCommunications communications(site,
-                                 {.ownAddress = QHostAddress(qEnvironmentVariable(kAddress)), .timings = inAHurry()});
+  TCommunications communications(site, {.ownAddress = QHostAddress::LocalHost, .timings = inAHurry()});
   communications.start(1);
   QCoreApplication::exec();
 }
@@ -29,7 +27,7 @@ TEST(KilledEngine, LosesNoEvent) {
   RunningEngine site;  // its own engine never starts
   site.addUdpPort(1);
   site.addPanel(1, 1, DialStyle::Udp);
-  sim::UdpLine line(loopback(2));
+  sim::UdpLine line;
   line.repeatEventsEvery(20ms);
   sim::SimulatedPanel& panel = line.add();
 
@@ -41,7 +39,6 @@ TEST(KilledEngine, LosesNoEvent) {
 
   QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
   environment.insert(kDatabase, site.database.alias().database);
-  environment.insert(kAddress, loopback(1));
   for (int kill = 0; kill <= kKills; ++kill) {
     QProcess program;
     program.setProcessEnvironment(environment);

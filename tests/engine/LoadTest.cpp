@@ -76,7 +76,7 @@ TEST(Load, TheProgramGoesOnWhileItMissesAllPanelsOfANetworkPortThatIsTaken) {
   constexpr int kPanels = 60;
   RunningEngine engine;
   QUdpSocket otherProgram;
-  ASSERT_TRUE(otherProgram.bind(engine.options.ownAddress, 3001, QUdpSocket::DontShareAddress));
+  ASSERT_TRUE(otherProgram.bind(engine.options.ownAddress, sim::freePort(), QUdpSocket::DontShareAddress));
   for (int panel = 1; panel <= kPanels; ++panel) {
     engine.addUdpPort(panel);
     engine.addPanel(panel, panel, DialStyle::Udp);

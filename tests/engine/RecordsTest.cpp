@@ -85,7 +85,7 @@ class RecordsOnTheirWay : public testing::Test {
   }
 
   RunningEngine engine_;
-  sim::UdpLine line_{loopback(2)};
+  sim::UdpLine line_;
   sim::SimulatedPanel& panel_;
 };
 

@@ -11,10 +11,18 @@
 
 using namespace std::chrono_literals;
 
-// Addresses of this machine that no other test program uses: the engine has the first, panels the others.
+// Addresses of this machine: the computer has the first, panels the others.
 inline QString loopback(int number) {
-  const qint64 process = QCoreApplication::applicationPid();
-  return QString("127.%1.%2.%3").arg(process >> 8 & 255).arg(process & 255).arg(number);
+  return QHostAddress(0x7F00'0000 + quint32(number)).toString();
+}
+
+// The port through which the computer reaches the panels at address number + 1.
+inline Row udpPort(int number = 1) {
+  return {{"SYSTEMNO", 1},
+          {"DEVICENO", number},
+          {"COMMSMODE", int(CommsMode::Udp)},
+          {"IP_ADDRESS", loopback(1 + number)},
+          {"IP_PORT", sim::freePort()}};
 }
 
 // A second of the system's settings lasts 20 milliseconds.
@@ -58,13 +66,7 @@ struct RunningEngine {
   }
   ~RunningEngine() { stop(communications); }
 
-  void addUdpPort(int number) {
-    database->insert("PORTS", {{"SYSTEMNO", 1},
-                               {"DEVICENO", number},
-                               {"COMMSMODE", int(CommsMode::Udp)},
-                               {"IP_ADDRESS", loopback(1 + number)},
-                               {"IP_PORT", "3001"}});
-  }
+  void addUdpPort(int number) { database->insert("PORTS", udpPort(number)); }
   // The COM number is the port's, its device the line's.
   void addSerialPort(int number, const sim::SerialLine& line, CommsMode mode = CommsMode::Direct) {
     devices[number] = line.path();
@@ -103,7 +105,7 @@ struct RunningEngine {
   ToldShell shell;
   TDataModule1 site{*database, shell};
   EngineOptions options{
-      .ownAddress = QHostAddress(loopback(1)),
+      .ownAddress = QHostAddress::LocalHost,
       .comDevice = [this](int com) { return devices[com]; },
       .timings = timings,
   };

@@ -26,15 +26,23 @@ struct FirstDatagramVanishes : QObject {
   int socket = -1;
 };
 
-TEST(UdpSockets, ListenOnAfterADatagramThatWasNotThere) {
-  const QHostAddress own(loopback(1)), theirs(loopback(2));
-  QUdpSocket panel;
-  ASSERT_TRUE(panel.bind(theirs));
-  const quint16 port = panel.localPort();
-  UdpSockets sockets(own);
-  UdpTransport transport({}, sockets, theirs.toString(), QString::number(port));
-  ASSERT_TRUE(transport.open());
+// A panel on the network, and the computer's way to it.
+struct UdpSocketsTest : testing::Test {
+  UdpSocketsTest() { EXPECT_TRUE(panel.bind(theirs) && transport.open()); }
 
+  void sendEvent() {
+    const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
+    panel.writeDatagram(sim::encode(event, sim::Wire::Udp), own, port);
+  }
+
+  const QHostAddress own = QHostAddress::LocalHost, theirs{loopback(2)};
+  const quint16 port = sim::freePort();
+  QUdpSocket panel;
+  UdpSockets sockets{own};
+  UdpTransport transport{{.udp = true}, sockets, theirs.toString(), QString::number(port)};
+};
+
+TEST_F(UdpSocketsTest, ListenOnAfterADatagramThatWasNotThere) {
   FirstDatagramVanishes kernel;
   panel.writeDatagram("damaged", own, port);
   ASSERT_TRUE(comesTrue([&] { return kernel.socket >= 0; }));
@@ -43,19 +51,12 @@ TEST(UdpSockets, ListenOnAfterADatagramThatWasNotThere) {
 }
 
 // The panel sends it again, to whoever has the line then.
-TEST(UdpSockets, DeliverNothingToAClosedPort) {
-  const QHostAddress own(loopback(1)), theirs(loopback(2));
-  QUdpSocket panel;
-  ASSERT_TRUE(panel.bind(theirs));
-  UdpSockets sockets(own);
-  UdpTransport transport({.udp = true}, sockets, theirs.toString(), QString::number(panel.localPort()));
-  ASSERT_TRUE(transport.open());
+TEST_F(UdpSocketsTest, DeliverNothingToAClosedPort) {
   int events = 0, turns = 0;
   QObject::connect(&transport, &Transport::received, [&] { ++events; });
   QObject::connect(&sockets, &UdpSockets::turnEnds, [&] { ++turns; });
-  const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
   for (const bool isOpen : {true, false}) {
-    panel.writeDatagram(sim::encode(event, sim::Wire::Udp), own, panel.localPort());
+    sendEvent();
     sockets.afterAnswers(transport, [] {});  // takes what has arrived
     if (!isOpen) transport.close();
     const int before = turns;
@@ -64,21 +65,19 @@ TEST(UdpSockets, DeliverNothingToAClosedPort) {
   }
 }
 
-TEST(UdpSockets, LeaveTheProgramItsTimeInAFlood) {
-  const QHostAddress own(loopback(1)), theirs(loopback(2));
-  constexpr quint16 kPort = 3001;
-  UdpSockets sockets(own);
+TEST_F(UdpSocketsTest, LeaveTheProgramItsTimeInAFlood) {
   std::vector<std::unique_ptr<UdpTransport>> transports;  // many, so that reading takes longer than sending
   for (int i = 0; i < 300; ++i) {
-    transports.push_back(std::make_unique<UdpTransport>(FrameFormat{.udp = true}, sockets, theirs.toString(), "3001"));
+    transports.push_back(
+        std::make_unique<UdpTransport>(FrameFormat{.udp = true}, sockets, theirs.toString(), QString::number(port)));
     ASSERT_TRUE(transports.back()->open());
   }
   std::atomic<bool> isFlooding = true, isOver = false;
   std::thread flood([&] {
-    QUdpSocket panel;
-    panel.bind(theirs, kPort);
+    QUdpSocket flooding;
+    flooding.bind(theirs);
     for (const QDeadlineTimer longest(5s); !isOver && !longest.hasExpired();)
-      panel.writeDatagram(QByteArray(200, 'x'), own, kPort);
+      flooding.writeDatagram(QByteArray(200, 'x'), own, port);
     isFlooding = false;
   });
   QTest::qWait(300);
@@ -88,21 +87,14 @@ TEST(UdpSockets, LeaveTheProgramItsTimeInAFlood) {
 }
 
 // On a distant server an event takes longer than a turn, and a commit for each would double that.
-TEST(UdpSockets, HandOverSeveralEventsAtOnceHoweverLongTheyTake) {
-  const QHostAddress own(loopback(1)), theirs(loopback(2));
-  QUdpSocket panel;
-  ASSERT_TRUE(panel.bind(theirs));
-  UdpSockets sockets(own);
-  UdpTransport transport({.udp = true}, sockets, theirs.toString(), QString::number(panel.localPort()));
-  ASSERT_TRUE(transport.open());
+TEST_F(UdpSocketsTest, HandOverSeveralEventsAtOnceHoweverLongTheyTake) {
   int events = 0, most = 0;
   QObject::connect(&transport, &Transport::received, [&] {
     ++events;
     QThread::msleep(50);
   });
   QObject::connect(&sockets, &UdpSockets::turnEnds, [&] { most = std::max(most, std::exchange(events, 0)); });
-  const sim::PanelFrame event{.code = sim::PanelFrame::Data, .command = 0x0F, .data = QByteArray(12, 1)};
-  for (int i = 0; i < 4; ++i) panel.writeDatagram(sim::encode(event, sim::Wire::Udp), own, panel.localPort());
+  for (int i = 0; i < 4; ++i) sendEvent();
   sockets.afterAnswers(transport, [] {});  // takes what has arrived
   EXPECT_TRUE(comesTrue([&] { return most == 4; }));
 }

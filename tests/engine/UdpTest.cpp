@@ -19,7 +19,7 @@ class Udp : public testing::Test {
   }
 
   RunningEngine engine_;
-  sim::UdpLine line_{loopback(2)};
+  sim::UdpLine line_;
   sim::SimulatedPanel& panel_ = line_.add({.address = 3});
 };
 
@@ -40,7 +40,7 @@ TEST(UdpPanel, TellsTheSameAlarmAfterEachLossOfPower) {
   engine.addPanel(3, 1, DialStyle::Udp);
   engine.communications.start(1);
   for (const int losses : {1, 2}) {
-    sim::UdpLine line{loopback(2)};
+    sim::UdpLine line;
     line.repeatEventsEvery(30ms);
     sim::SimulatedPanel& panel = line.add({.address = 3});
     ASSERT_TRUE(comesTrue([&] { return panel.isLoggedIn(); }));
@@ -58,7 +58,7 @@ TEST(UdpPanel, GetsItsCommandsWhileOthersBehindItsAddressHaveNoPower) {
     engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 30}, {"COMMANDTIMEOUT", commandTimeOut}});
     engine.addUdpPort(1);
     for (const int panel : {3, 4, 5, 6}) engine.addPanel(panel, 1, DialStyle::Udp);
-    sim::UdpLine line{loopback(2)};
+    sim::UdpLine line;
     sim::SimulatedPanel& panel = line.add({.address = 3});
     if (isSlow) panel.misbehave({.fault = Fault::Slow, .times = -1});
     engine.communications.start(1);
@@ -73,7 +73,7 @@ TEST(UdpPanel, GetsItsCommandsBeforeAnotherBehindItsAddressIsMissed) {
   RunningEngine engine(timings);
   engine.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 30}, {"COMMANDTIMEOUT", 10'000}});
   engine.addUdpPort(1);
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   for (const int panel : {3, 4}) {
     engine.addPanel(panel, 1, DialStyle::Udp);
     line.add({.address = panel});
@@ -191,7 +191,7 @@ TEST_F(Udp, OffersToSynchronise) {
 
 // A lost card went on opening its doors.
 TEST(PanelWithAModule, IsToldWhereItsRecordSaysNo) {
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   for (const int panel : {3, 4}) line.add({.address = panel, .model = PanelModel::V8});
   RunningEngine engine;
   engine.addUdpPort(1);
@@ -215,7 +215,7 @@ class PanelOfAnotherType : public testing::TestWithParam<TypeCase> {};
 
 // What a panel says of itself is held against its record.
 TEST_P(PanelOfAnotherType, IsNotUsed) {
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   const sim::SimulatedPanel& panel = line.add({.address = 3, .model = GetParam().model});
   RunningEngine engine;
   engine.addUdpPort(1);

@@ -17,7 +17,7 @@ constexpr quint8 kUserWithCard = 0x1D;
 
 // One user on a V8 panel and a newer one, both with a memory module. The parameter: the option to send dates.
 struct UsersInPanels : testing::TestWithParam<bool>, RunningEngine {
-  sim::UdpLine lines[2] = {sim::UdpLine(loopback(2)), sim::UdpLine(loopback(3))};
+  sim::UdpLine lines[2] = {sim::UdpLine(), sim::UdpLine(loopback(3))};
   std::map<int, sim::SimulatedPanel*> panels;
 
   void SetUp() override {

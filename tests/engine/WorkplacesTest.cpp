@@ -62,11 +62,7 @@ class OtherProgram {
 struct TwoWorkplaces {
   explicit TwoWorkplaces(const DatabaseAlias& alias) : database(alias) {
     database.insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 20}});
-    database.insert("PORTS", {{"SYSTEMNO", 1},
-                              {"DEVICENO", 1},
-                              {"COMMSMODE", int(CommsMode::Udp)},
-                              {"IP_ADDRESS", loopback(2)},
-                              {"IP_PORT", "3001"}});
+    database.insert("PORTS", udpPort());
     database.insert(
         "DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"PORT", 1}, {"MODE", int(DialStyle::Udp)}, {"NODETYPE", 2}});
     TCommunications unused(site, {});
@@ -101,7 +97,7 @@ struct TwoWorkplaces {
   TMyDatabase database;
   ToldShell shell;
   TDataModule1 site{database, shell};
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   sim::SimulatedPanel& panel = line.add({.address = 1});
   QStringList senders;  // of all frames, each time that it is another
   QList<sim::HostFrame> commands;

@@ -32,7 +32,7 @@ TEST_P(Conditions, EachTypeFindsItsOwnOfWhatPanelsReport) {
   RunningEngine engine;
   qputenv("MORVA_TEST_ENGINE", usual);
   ASSERT_EQ(engine.database.alias().engine, GetParam());
-  sim::UdpLine oldLine(loopback(2)), newLine(loopback(3));
+  sim::UdpLine oldLine, newLine(loopback(3));
   sim::SimulatedPanel& v8 = oldLine.add({.address = kV8, .model = PanelModel::V8});
   sim::SimulatedPanel& newest = newLine.add({.address = kNewest});
   for (const int port : {1, 2}) engine.addUdpPort(port);

@@ -30,6 +30,16 @@ void PanelLine::receive(QByteArrayView bytes) {
   }
 }
 
+// All programs hold theirs on the same address, so that each has another.
+quint16 freePort() {
+  static const QUdpSocket* const held = [] {
+    auto* socket = new QUdpSocket;
+    socket->bind(QHostAddress("127.255.255.254"));
+    return socket;
+  }();
+  return held->localPort();
+}
+
 UdpLine::UdpLine(const QString& address, quint16 port) : PanelLine(Wire::Udp) {
   if (!socket_.bind(QHostAddress(address), port, QUdpSocket::DontShareAddress))
     throw std::runtime_error(QString("%1:%2: %3").arg(address).arg(port).arg(socket_.errorString()).toStdString());

@@ -29,11 +29,14 @@ class PanelLine : public QObject {
   std::vector<std::unique_ptr<SimulatedPanel>> panels_;
 };
 
+// A UDP port that this program has to itself on every address of this machine.
+quint16 freePort();
+
 // A network address of its own: 127.0.0.2, 127.0.0.3 and so on leave 127.0.0.1 to the computer. Events go to where the
 // computer was heard last.
 class UdpLine : public PanelLine {
  public:
-  explicit UdpLine(const QString& address = "127.0.0.2", quint16 port = 3001);
+  explicit UdpLine(const QString& address = "127.0.0.2", quint16 port = freePort());
 
   const QHostAddress& computer() const { return computer_; }  // that was heard last
   void repeatEventsEvery(std::chrono::milliseconds interval) { repeat_.setInterval(interval); }

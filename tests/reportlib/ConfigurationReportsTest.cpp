@@ -226,7 +226,7 @@ TEST(ConfigurationReports, SayWhatAnUploadedPanelHolds) {
   RunningEngine engine;
   engine.addUdpPort(1);
   engine.addPanel(3, 1, DialStyle::Udp);
-  sim::UdpLine line(loopback(2));
+  sim::UdpLine line;
   const sim::Demonstration office(line.add({.address = 3, .model = PanelModel::Drovanteer10}), 0);
   engine.communications.start(1);
   ASSERT_TRUE(engine.isSettled(3));

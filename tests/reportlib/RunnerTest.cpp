@@ -107,7 +107,7 @@ TEST(UploadedPanel, PrintsWhatItHolds) {
   RunningEngine engine;
   engine.addUdpPort(1);
   engine.addPanel(3, 1, DialStyle::Udp, {{"NODETYPE", 1}});
-  sim::UdpLine line(loopback(2));
+  sim::UdpLine line;
   const sim::Demonstration office(line.add({.address = 3, .model = PanelModel::V8}), 0);
   engine.communications.start(1);
   for (const RecordType type : {RecordType::TextWord, RecordType::Input}) {

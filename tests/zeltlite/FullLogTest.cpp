@@ -85,17 +85,13 @@ TEST(FullLogTest, OnlyMaintenanceReplacesABackup) {
 
 struct FullLogOfPanels : ShellFixture {
   QTemporaryDir folder;
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
 
   ~FullLogOfPanels() override { form.reset(); }
 
   void startWith(int nodeType) {
     database->insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 5}});
-    database->insert("PORTS", {{"SYSTEMNO", 1},
-                               {"DEVICENO", 1},
-                               {"COMMSMODE", int(CommsMode::Udp)},
-                               {"IP_ADDRESS", loopback(2)},
-                               {"IP_PORT", "3001"}});
+    database->insert("PORTS", udpPort());
     database->insert("DROVA", {{"SYSTEMNO", 1},
                                {"DROVANTEERNO", 1},
                                {"DESCRIPTION", "Quay"},
@@ -104,7 +100,7 @@ struct FullLogOfPanels : ShellFixture {
                                {"NODETYPE", nodeType}});
     addGuard();
     form = std::make_unique<TMainForm>(*database, windows, [](TDataModule1& site) {
-      return makePanelCommunications(site, {.ownAddress = QHostAddress(loopback(1)), .timings = inAHurry()});
+      return makePanelCommunications(site, {.ownAddress = QHostAddress::LocalHost, .timings = inAHurry()});
     });
     form->start();
     logOn();

@@ -34,7 +34,7 @@ constexpr quint8 kFirmwareCommand = 0x51;
 
 // The main window with two panels on the network, each on a port of its own.
 struct LiveControl : ShellFixture {
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   sim::UdpLine otherLine{loopback(3)};
   sim::SimulatedPanel& panel = line.add({.address = 1});
   sim::SimulatedPanel& other = otherLine.add({.address = 2, .version = "V10-06.20000"});
@@ -42,11 +42,7 @@ struct LiveControl : ShellFixture {
   void SetUp() override {
     database->insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 20}});
     for (const int number : {1, 2}) {
-      database->insert("PORTS", {{"SYSTEMNO", 1},
-                                 {"DEVICENO", number},
-                                 {"COMMSMODE", int(CommsMode::Udp)},
-                                 {"IP_ADDRESS", loopback(1 + number)},
-                                 {"IP_PORT", "3001"}});
+      database->insert("PORTS", udpPort(number));
       database->insert("DROVA", {{"SYSTEMNO", 1},
                                  {"DROVANTEERNO", number},
                                  {"DESCRIPTION", number == 1 ? "Quay" : "Mill"},
@@ -58,7 +54,7 @@ struct LiveControl : ShellFixture {
     addGuard();
     form = std::make_unique<TMainForm>(*database, windows, [](TDataModule1& site) {
       return makePanelCommunications(
-          site, {.ownAddress = QHostAddress(loopback(1)), .timings = {.second = 100ms, .beforeReopening = 20ms}});
+          site, {.ownAddress = QHostAddress::LocalHost, .timings = {.second = 100ms, .beforeReopening = 20ms}});
     });
     form->start();
     logOn();

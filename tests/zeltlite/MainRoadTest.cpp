@@ -35,11 +35,11 @@ constexpr quint8 kAreaRecord = 0x31, kUserRecord = 0x1D, kUnknownCard = 75;
 struct MainRoad : testing::Test {
   TestDatabase database;
   BoxAnswers boxes;
-  sim::UdpLine line{loopback(2)};
+  sim::UdpLine line;
   sim::SimulatedPanel& panel = line.add({.address = 1});
   sim::Demonstration office{panel, 0};
   TMainForm form{*database, allWindows(), [](TDataModule1& site) {
-                   return makePanelCommunications(site, {.ownAddress = QHostAddress(loopback(1)),
+                   return makePanelCommunications(site, {.ownAddress = QHostAddress::LocalHost,
                                                          .timings = {.second = 20ms, .beforeReopening = 20ms}});
                  }};
 
@@ -103,7 +103,7 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   fill(port, "DESCRIPTION", "Network");
   click(port, "UDP/IP");
   fill(port, "IP_ADDRESS", loopback(2));
-  fill(port, "IP_PORT", "3001");
+  fill(port, "IP_PORT", QString::number(sim::freePort()));
   press(Qt::Key_F3);
   press(Qt::Key_Escape);
   TZeltForm* drova = edit("Drovanteer1", "TE_DrovaFrm");
@@ -195,11 +195,7 @@ TEST_F(MainRoad, AConvertedPanelIsOfferedItsProgrammingAlsoAfterANoAboutAnother)
     database->insert("DROVA", row.set("SECPASSWD", QString::fromLatin1(panel.settings().code)));
   };
   database->upsert("ALRMSYS", {{"SYSTEMNO", 1}, {"DESCRIPTION", "Harbour"}, {"POLLRATE", 50}, {"LIVESYSTEM", false}});
-  database->insert("PORTS", {{"SYSTEMNO", 1},
-                             {"DEVICENO", 1},
-                             {"COMMSMODE", int(CommsMode::Udp)},
-                             {"IP_ADDRESS", loopback(2)},
-                             {"IP_PORT", "3001"}});
+  database->insert("PORTS", udpPort());
   addPanel(1, {{"NODETYPE", 2}, {"SYNCHRONISED", false}, {"DOWNLOADEDNAMES", false}});
   ASSERT_NO_FATAL_FAILURE(startAndLogIn());
   boxes.answers = {No, No};

@@ -182,22 +182,18 @@ struct MapsTest : ShellFixture {
 };
 
 TEST_F(MapsTest, AnAlarmOfAPanelBlinksIsFoundAndIsAcknowledgedFromItsIcon) {
-  sim::UdpLine line(loopback(2));
+  sim::UdpLine line;
   sim::SimulatedPanel& panel = line.add({.address = 1});
   sim::Demonstration office(panel, 0);
   database->update("ALRMSYS", {1}, {{"LIVESYSTEM", true}, {"POLLRATE", 50}});
-  database->insert("PORTS", {{"SYSTEMNO", 1},
-                             {"DEVICENO", 1},
-                             {"COMMSMODE", int(CommsMode::Udp)},
-                             {"IP_ADDRESS", loopback(2)},
-                             {"IP_PORT", "3001"}});
+  database->insert("PORTS", udpPort());
   database->update("DROVA", {1, 1}, {{"PORT", 1}, {"MODE", int(DialStyle::Udp)}});
   const QPoint far(2700, 1800);
   addIcon(2, Input, 1, far);
   addIcon(2, Input, 2, far + QPoint(30, 0));
   form = std::make_unique<TMainForm>(*database, windows, [](TDataModule1& site) {
     return makePanelCommunications(
-        site, {.ownAddress = QHostAddress(loopback(1)), .timings = {.second = 20ms, .beforeReopening = 20ms}});
+        site, {.ownAddress = QHostAddress::LocalHost, .timings = {.second = 20ms, .beforeReopening = 20ms}});
   });
   form->start();
   logOn();

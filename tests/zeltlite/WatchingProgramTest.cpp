@@ -20,16 +20,12 @@ using WatchingProgram = ToolTest;
 
 TEST_F(WatchingProgram, StoresAPanelsAlarmAndBeepsOnceSomebodyHasLoggedIn) {
   OwnSoundServer loudspeaker;
-  sim::UdpLine line(loopback(2));
+  sim::UdpLine line;
   sim::SimulatedPanel& panel = line.add({.address = 1});
   sim::Demonstration office(panel, 0);
-  Settings().setText("Communications", "OwnAddress", loopback(1));
+  Settings().setText("Communications", "OwnAddress", "127.0.0.1");
   database->insert("ALRMSYS", {{"SYSTEMNO", 1}, {"LIVESYSTEM", true}, {"POLLRATE", 50}});
-  database->insert("PORTS", {{"SYSTEMNO", 1},
-                             {"DEVICENO", 1},
-                             {"COMMSMODE", int(CommsMode::Udp)},
-                             {"IP_ADDRESS", loopback(2)},
-                             {"IP_PORT", "3001"}});
+  database->insert("PORTS", udpPort());
   database->insert("DROVA",
                    {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"PORT", 1}, {"MODE", int(DialStyle::Udp)}, {"NODETYPE", 2}});
   database->insert("ALUSER", {{"USERID", 1}, {"NAME", "ANN"}, {"PASSWD", HashOperatorPassword("KEY")}, {"OPTIONS", 0}});

@@ -9,14 +9,10 @@ const QByteArray kOwnTimers(21, 5);
 
 // Panels can be added only while no system is active, and their editors stand open then.
 TEST_F(EditorsTest, APanelKeepsItsTimersWhenOneIsEnteredBeforeTheSystemIsActive) {
-  sim::UdpLine line(loopback(2));
+  sim::UdpLine line;
   sim::SimulatedPanel& panel = line.add({.address = kV8, .model = PanelModel::V8});
   panel.records().put(kTimersCode, 0, kOwnTimers);
-  database.insert("PORTS", {{"SYSTEMNO", 1},
-                            {"DEVICENO", 1},
-                            {"COMMSMODE", int(CommsMode::Udp)},
-                            {"IP_ADDRESS", loopback(2)},
-                            {"IP_PORT", "3001"}});
+  database.insert("PORTS", udpPort());
   database.update("DROVA", {1, kV8}, {{"PORT", 1}, {"MODE", int(DialStyle::Udp)}, {"UNSEEN", unseenAtFirst()}});
 
   TZeltForm* form = open("TE_TimersFrm");
@@ -28,7 +24,7 @@ TEST_F(EditorsTest, APanelKeepsItsTimersWhenOneIsEnteredBeforeTheSystemIsActive)
 
   database.update("ALRMSYS", {1}, {{"LIVESYSTEM", true}, {"POLLRATE", 5}});
   workspace.data.session.GlobalSystemLive = true;
-  TCommunications communications(workspace.data, {.ownAddress = QHostAddress(loopback(1)), .timings = inAHurry()});
+  TCommunications communications(workspace.data, {.ownAddress = QHostAddress::LocalHost, .timings = inAHurry()});
   communications.start(1);
   const auto isDone = [&] { return comesTrue([&] { return workspace.data.queue.count(1) == 0; }); };
   EXPECT_TRUE(comesTrue([&] { return panel.isLoggedIn(); }) && isDone());

@@ -216,11 +216,7 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
 
   void connectPanels(const std::vector<int>& panels) {
     database.update("ALRMSYS", {1}, {{"LIVESYSTEM", true}, {"POLLRATE", 5}});
-    database.insert("PORTS", {{"SYSTEMNO", 1},
-                              {"DEVICENO", 1},
-                              {"COMMSMODE", int(CommsMode::Udp)},
-                              {"IP_ADDRESS", loopback(2)},
-                              {"IP_PORT", "3001"}});
+    database.insert("PORTS", udpPort());
     for (int panel : panels) {
       database.update("DROVA", {1, panel}, {{"PORT", 1}, {"MODE", int(DialStyle::Udp)}, {"UNSEEN", kAllSeen}});
       simulated_[panel] = &line_.add({.address = panel, .model = workspace.data.model(panel)});
@@ -364,9 +360,9 @@ class ThereAndBack : public EditorsTest, public testing::WithParamInterface<QStr
   const EditorSpec& spec_ = *workspace.windows.find(GetParam())->editor;
   WalkNotes notes_ = walkNotesOf(GetParam());
   QString further_;  // in the names of pictures
-  sim::UdpLine line_{loopback(2)};
+  sim::UdpLine line_;
   std::map<int, sim::SimulatedPanel*> simulated_;
-  TCommunications communications_{workspace.data, {.ownAddress = QHostAddress(loopback(1)), .timings = patient()}};
+  TCommunications communications_{workspace.data, {.ownAddress = QHostAddress::LocalHost, .timings = patient()}};
 };
 
 TEST_P(ThereAndBack, Walk) {

@@ -477,14 +477,14 @@ bool TMainForm::hasPanels() {
 // What a new site lacks until its panels answer.
 QString TMainForm::nextStep() const {
   const int system = site_.system();
-  if (!site_.database.exists("ALRMSYS", {system})) return "There is no system yet: File, Open / System makes one.";
-  if (!site_.database.exists("PORTS", {system})) return "No way leads to a Drovanteer yet: Admin, Ports adds one.";
+  if (!site_.database.exists("ALRMSYS", {system})) return "Next: make a system (File, Open / System).";
+  if (!site_.database.exists("PORTS", {system})) return "Next: add a port (Admin, Ports).";
   const QString inUse = R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ? AND "MODE" > 0)";
   if (site_.database.select("DROVA", site_.database.limited(inUse, 1), {system}).empty())
-    return "No Drovanteer is in use yet: Admin, Drovanteer adds one, with its port and mode.";
-  if (!site_.session.GlobalSystemLive) return "The system is not active: File, Open / System activates it.";
+    return "Next: add a Drovanteer, with its port and mode (Admin, Drovanteer).";
+  if (!site_.session.GlobalSystemLive) return "Next: activate the system (File, Open / System).";
   if (!site_.database.exists("AREA", {system}))
-    return "What the Drovanteers hold isn't here yet: File, Upload from Drovanteer(s) fetches it.";
+    return "Next: fetch what the Drovanteers hold (File, Upload from Drovanteer(s)).";
   return {};
 }
 

@@ -14,7 +14,7 @@ class MapView : public QAbstractScrollArea {
  public:
   explicit MapView(std::function<QString(const TMyShape&)> hint);
 
-  void setMovable(bool movable) { isMovable_ = movable; }
+  void makeMovable() { isMovable_ = true; }
   void setEmptyText(const QString& text);  // tells why there is nothing to see
 
   // A file is read once, until it changes. Without a readable one the icons stand on a plain ground.

@@ -56,7 +56,7 @@ MapsEditFrm::MapsEditFrm(Workspace& workspace)
   middle_->addWidget(page);
 
   closedByEscape(this);
-  view_->setMovable(true);
+  view_->makeMovable();
   connect(view_, &MapView::pressed, this, [this] { PressedOnIcon = true; });
   connect(view_, &MapView::moved, this, [this](const TMyShape& icon) { write([&] { maps_.move(icon); }); });
   visitFirst();

@@ -32,10 +32,6 @@ void TDebugForm::AddLine(const QString& text) {
   Memo1->appendPlainText(QString("%1 : %2").arg(++LineCount).arg(text.left(kLineLength)));
 }
 
-void TDebugForm::AddLines(const QStringList& lines) {
-  for (const QString& line : lines) AddLine(line);
-}
-
 void TDebugForm::PauseButtonClick() {
   Paused = !Paused;
   if (!Paused) Memo1->appendPlainText("-------------------");

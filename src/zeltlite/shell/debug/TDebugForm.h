@@ -1,10 +1,8 @@
 #pragma once
 
-#include <QStringList>
 #include <QWidget>
 
 class QPlainTextEdit;
-class QPushButton;
 
 // The trace window of the debug mode: a numbered running log.
 class TDebugForm : public QWidget {
@@ -15,7 +13,6 @@ class TDebugForm : public QWidget {
 
   QSize sizeHint() const override { return {600, 320}; }
   void AddLine(const QString& text);
-  void AddLines(const QStringList& lines);
 
  private:
   void PauseButtonClick();

@@ -137,8 +137,8 @@ void ChildWindows::paintEvent(QPaintEvent* event) {
   large.setPointSizeF(large.pointSizeF() * 1.5);
   painter.setFont(large);
   painter.setPen(Qt::white);
-  // In the corner that the editors leave free, since it tells what follows while one of them is open.
-  painter.drawText(viewport()->rect().marginsRemoved({12, 12, 12, 12}), Qt::AlignRight | Qt::AlignBottom, hint_);
+  // Below the menus that it names. Editors leave this place to the alarm list.
+  painter.drawText(viewport()->rect().marginsRemoved({12, 12, 12, 12}), hint_);
 }
 
 void ChildWindows::setHint(const QString& text) {

@@ -140,7 +140,7 @@ TEST_F(WorkerTest, AJobThatNeverEndsIsToldEachDay) {
 }
 
 TEST_F(WorkerTest, TheEndOfTheSessionAbortsTheJobAndBeginsNoOther) {
-  const InstanceLock mainProgram("MorvaMainApp");  // for which the purge waits
+  const InstanceLock mainProgram(kMainProgramRuns);  // for which the purge waits
   queue.AddJob({.kind = JobKind::Purge, .SystemNo = 1});
   queue.AddJob(fullBackup(folder.path()));
   QObject::connect(&worker, &TJobThread::progressed, &worker, &TJobThread::stop);
@@ -170,7 +170,7 @@ TEST_F(WorkerTest, AJobIsCheckedAgainWhenItRuns) {
 }
 
 TEST_F(WorkerTest, NothingIsDeletedBesideTheMainProgram) {
-  const InstanceLock mainProgram("MorvaMainApp");
+  const InstanceLock mainProgram(kMainProgramRuns);
   const JobResult result = runJob({.kind = JobKind::Delete, .SystemNo = 1}, database.alias());
   EXPECT_EQ(result.status, JobStatus::Failed);
   EXPECT_EQ(result.error, "Morva is still running. It must be shut down before performing this operation.");

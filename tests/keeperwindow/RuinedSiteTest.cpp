@@ -20,10 +20,10 @@ struct RuinedSiteTest : KeptSiteOnEngine {
     for (const QString& file : loose) putFile(data.filePath(file), file.toUtf8());
   }
   void TearDown() override {
-    if (const auto left = InstanceLock::holderOf("backupkeeperApp"); left > 0) ::kill(pid_t(*left), SIGKILL);
+    if (const auto left = InstanceLock::holderOf(kKeeperRuns); left > 0) ::kill(pid_t(*left), SIGKILL);
   }
 
-  static bool isKeeperRunning() { return InstanceLock::isTaken("backupkeeperApp"); }
+  static bool isKeeperRunning() { return InstanceLock::isTaken(kKeeperRuns); }
 
   void ruinAndSayYes(const QByteArray& ruin) {
     putFile(alias.database, ruin);
@@ -54,7 +54,7 @@ TEST_P(RuinedSiteTest, YesBringsItBackAndTheKeeperThatWasPutAwayStays) {
   ASSERT_TRUE(comesTrue([&] { return fileContent(data.filePath("JobHistory.txt")).contains(";Ok;"); }));
   ASSERT_NO_FATAL_FAILURE(ruinAndSayYes(fileContent(alias.database).left(65'536)));
   ASSERT_TRUE(comesTrue([] { return !hasKeyboard("Information"); }));
-  EXPECT_EQ(InstanceLock::holderOf("backupkeeperApp"), keeper.processId());
+  EXPECT_EQ(InstanceLock::holderOf(kKeeperRuns), keeper.processId());
 }
 
 INSTANTIATE_TEST_SUITE_P(Engines, RuinedSiteTest, kEngines, engineName);

@@ -39,7 +39,8 @@ void follow(JobRun& run, const std::function<void()>& step) try { step(); } catc
 } catch (...) {  // cancelled
 }
 
-// Nobody watches the site until the job has ended, so it hurries. On a server others could come unseen.
+// Nobody watches the site until the job has ended. So it makes no pauses for others, unless somebody has started Morva
+// again; on a server, where programs of other computers may come, it makes them all the same.
 void stopOthers(const TJob& job, JobRun& run, std::chrono::milliseconds pause) {
   if (isMultiUser(run.alias())) StopLauncherService();
   if (job.ForceExit) askOthersToEnd(run);
@@ -60,7 +61,7 @@ void check(const TJob& job, JobRun& run) try {
 
 void logEnd(const TJob& job, JobRun& run) {
   const QString text = specOf(job.kind).performed.arg(nameOf(job.Period), nameOf(run.result().status));
-  // What a restore leaves may be no database that this version can write to; nor is that news to its operator.
+  // A restored database may be of an older version, into which no event can be written.
   const bool isRestore = job.kind == JobKind::Restore;
   for (int attempt = 1;; ++attempt) {
     try {
@@ -111,7 +112,7 @@ JobResult Execute(const TJob& job, LongJob::Worker& worker, const DatabaseAlias&
       checkFolder(job);
       spec.work(job, run);
     });
-    worker.report(0, 0);  // what follows has a way of its own to go
+    worker.report(0, 0);  // the gauge begins anew
     if (hasBegun) follow(run, [&] { logEnd(job, run); });
     if (run.result().status == JobStatus::Ok && spec.afterwards) follow(run, [&] { spec.afterwards(job, run); });
     if (spec.needsOthersStopped) follow(run, StartLauncherService);

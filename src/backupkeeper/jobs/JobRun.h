@@ -23,9 +23,9 @@ struct JobResult {
 
 // What the work of a kind has at hand, on the job's thread.
 //
-// The frame (Execute) has seen to what is common: the others are stopped where the kind needs that, the job's folder is
-// there, and its system and panel exist. Afterwards it writes the event,
-// starts what it stopped and removes the work folder. Work that returns is "Ok"; work that throws has "Failed".
+// Execute() does what all kinds have in common. Before the work it stops the other programs, where the kind needs that,
+// and checks that the job's folder, system and panel are there. After it, it writes the event, starts what it has
+// stopped and removes the work folder. Work that returns is "Ok"; work that throws has "Failed".
 class JobRun {
  public:
   JobRun(LongJob::Worker& worker, DatabaseAlias alias) : worker_(worker), alias_(std::move(alias)) {}

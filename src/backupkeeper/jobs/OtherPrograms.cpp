@@ -31,7 +31,7 @@ QString whoStillRuns(JobRun& run) {
 
 }  // namespace
 
-// A further workplace only has the alias.
+// The server stands in the setting ServerName, or, at a further workplace, only in the alias.
 bool isServerComputer() {
   return isThisComputer(onServerOfSettings({}).host) && isThisComputer(siteDatabase().host);
 }

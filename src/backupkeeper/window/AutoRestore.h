@@ -10,8 +10,7 @@ class AutoRestore : public QObject {
  public:
   explicit AutoRestore(TBackupkeeper_Form& window);
 
-  // Nothing while it is under way. It asks for the right to maintain the site, unless the main program has asked for
-  // it.
+  // Nothing while it is under way. It asks for somebody who may maintain the site, except for the main program.
   void start(bool isForMainProgram = false);
 
  signals:

@@ -25,7 +25,7 @@ bool isAutoRestore(const QString& wish) {
   return wish == kAutoRestore || wish == kRestoreDamaged;
 }
 
-// After a kill in the midst of a swap nobody could connect.
+// A swap that was killed leaves the database shut down.
 JobResult putOnline(const DatabaseAlias& alias) try {
   finishInterruptedSwap(alias);
   return {};
@@ -100,8 +100,8 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
   nextLook_.start(kLookForTheSite);
 }
 
-// Sitting in the tray it is easily forgotten when the site moves to a server or back, or when that gets another
-// password, and would never back it up again.
+// This program may run for months. When the site moves to a server or back, or the server gets another password, it
+// starts anew; else it would never back the site up again.
 void KeeperProgram::followTheSite() try {
   const DatabaseAlias site = siteDatabase(), &known = form_->site().alias();
   const bool isSame = placeOf(site) == placeOf(known) && site.password == known.password;

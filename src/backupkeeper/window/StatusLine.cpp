@@ -66,7 +66,7 @@ void StatusLine::resizeEvent(QResizeEvent* event) {
   fitText();
 }
 
-// A job's description ends with its system.
+// Shortened in its middle, since a job's description ends with the system.
 void StatusLine::fitText() {
   step_->setText(step_->fontMetrics().elidedText(text_, Qt::ElideMiddle, step_->width()));
 }

@@ -287,7 +287,7 @@ TabControl newSystem(const QString& name) {
   return {name, "New System No :", [](JobTab&) { return edit(9); }, read, &TJob::NewSystemNo, {}, {}, true};
 }
 
-// That it is no number is told after what is wrong with the system: checkTarget knows it by the -1.
+// A text that is no number becomes -1, which checkTarget refuses: what is wrong with the system is told first.
 TabControl newPanel(const QString& name) {
   const auto read = [](QWidget* row, TJob& job) {
     if (typed(row).isEmpty()) throw JobRefusal("You must enter a new drovanteer number!");

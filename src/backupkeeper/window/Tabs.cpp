@@ -37,7 +37,7 @@ TabControl start(const QString& date, const QString& time) {
   return moment(date, time, "Auto Start On:", &TJob::RunTime);
 }
 
-// The names of its edits begin alike.
+// The names of its edits begin with the prefix.
 TabGroup target(const QString& title, const QString& prefix) {
   return {Right,
           title,

@@ -85,7 +85,8 @@ void CopyTemplateTable(TMyDatabase& database, const TableSchema& table) {
   transaction.commit();
 }
 
-// The old table is the one that is renamed: a table counts as sound only with the very statement that makes it.
+// The old table is renamed, and never the new one: its statement, as the database keeps it, would no longer be the
+// schema's, by which a table is known to be sound.
 void CopyRecordsByField(UpdateContext& context, TMyDatabase& database, const TableSchema& table,
                         const QString& storedName) {
   context.ShowStatus("Copying the rows of " + storedName + "...");

@@ -29,7 +29,8 @@ bool hasNothingToDo(const UpdateContext& context, QSqlDatabase& database, const 
          number(database, R"(SELECT COUNT(*) FROM "CONFIG" WHERE "ID" = ?)", {kVersionRow}) > 0;
 }
 
-// The copy, and each table that is made anew beside its old self and the journal of its going.
+// For the copy, and twice for each table that is made anew: the new one stands beside the old one, and the journal
+// keeps the old one until the commit.
 qint64 roomNeeded(QSqlDatabase& database, const Findings& findings) {
   qint64 bytes = (number(database, "PRAGMA page_count") - number(database, "PRAGMA freelist_count")) *
                  number(database, "PRAGMA page_size");

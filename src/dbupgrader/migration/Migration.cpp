@@ -78,8 +78,8 @@ void proveArchive(const QString& archive, const QString& original) {
     throw UpdateError(archive + " doesn't unpack to the database.");
 }
 
-// Whoever goes back to it finds other users in the panels than it has, and is to upload them first. An older database
-// has no field for that.
+// Whoever goes back to the old database must upload the users first: the panels will have got others by then. An older
+// one has no field for that.
 void noteThatUsersWillChange(const QString& copy) try {
   TMyDatabase database({.database = copy});
   forgetUsersOfPanels(database);

@@ -3,6 +3,8 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include "core/records/UnseenRecords.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "database/TMyDatabase.h"
 #include "dbupgrader/operations/EachRow.h"
 #include "dbupgrader/run/UpdateContext.h"
@@ -26,7 +28,18 @@ void FlushBlankUserImages(UpdateContext& context, TMyDatabase& database) {
   database.execute("USERS", R"(UPDATE "USERS" SET "PICTURE" = NULL WHERE LENGTH("PICTURE") < ?)", {kSmallestPhoto});
 }
 
-// Where somebody else already has a card with the PIN, the empty one is meant: else either would pass for the other.
+// These versions kept no note of what was never uploaded.
+void makeUpForUploads(UpdateContext&, TMyDatabase& database) {
+  forgetNeverUploaded(database);
+}
+
+// These versions queued no timed commands for what an upload brought, or noted in another way that some were lost.
+// Where panels can't be told the dates, nobody would expire.
+void lookForTimedCommands(UpdateContext&, TMyDatabase& database) {
+  markTimedCommandsLost(database, QDateTime::currentDateTime());
+}
+
+// But for a PIN that somebody else's card has on the same panel: either would pass for the other.
 void CopyPinCodesToCards(UpdateContext& context, TMyDatabase& database) {
   const auto step = announced(context, "Copying pincodes from Users to userscards");
   database.execute("USERSCARDS", R"(UPDATE "USERSCARDS" SET "PINCARDNO" =

@@ -34,7 +34,7 @@ void ReloadTableData(const GroupWork& work) {
   CopyTemplateTable(work.database, work.table());
 }
 
-// A server can't set a table aside. There the steps before the groups have compared every table already.
+// Not on a server, which can't rename a table. There every table has been compared before the groups.
 void RebuildTableFromTemplate(const GroupWork& work) {
   const TableSchema& table = work.table();
   if (!isMultiUser(work.database.alias())) CopyRecordsByField(work.context, work.database, table, table.name);
@@ -46,7 +46,7 @@ void ExecuteUpdateSql(const GroupWork& work) {
   work.database.execute(table ? table->name : "TABLES", work.group.argument);
 }
 
-// "NAME type subtype size size". The structure has come from the schema, and a repair would drop any other field.
+// "NAME type subtype size size". The schema has given the table all its fields, and a repair would drop any other.
 void AddFieldToTable(const GroupWork& work) {
   const QStringList parts = work.group.argument.split(' ');
   for (int i = 1; i <= 4; ++i) number(parts.value(i), i < 4 ? 0xFFFF : 0xFF);
@@ -82,7 +82,7 @@ void EncryptTableField(const GroupWork& work) {
   work.context.ShowStatus("Finished Encryption of " + work.group.table);
 }
 
-// "MASTER;fields;name". As with fields, only the schema brings links.
+// "MASTER;fields;name". Links, too, have come from the schema.
 void AddReferentialIntegrity(const GroupWork& work) {
   const QStringList parts = work.group.argument.split(';');
   const QString master = Schema::instance().table(parts.first()).name, name = parts.value(2).trimmed();

@@ -81,7 +81,7 @@ DatabaseUpdate::Result DatabaseUpdate::RunDatabaseUpdate() {
   } catch (const UpdateStopped&) {
     context_.progressLine("The update was stopped.");
   }
-  // No block of the script runs again: what the old version stores from now on would be missing in the new tables.
+  // A block of the script runs once: what programs of the old version store after it never reaches the new tables.
   if (result != Result::Updated && context_.isPartlyNew) {
     context_.errorLine("Parts of the database are new already. Don't use it before an update has succeeded.");
     result = Result::Failed;

@@ -27,17 +27,6 @@ void runGroups(UpdateContext& context, TMyDatabase& database, const TConfig& con
   }
 }
 
-// Earlier versions kept no note of what was never uploaded.
-void makeUpForUploads(UpdateContext&, TMyDatabase& database) {
-  forgetNeverUploaded(database);
-}
-
-// Earlier versions queued none for what an upload brought, or noted in another way that some were lost: where panels
-// can't be told the dates, nobody would expire.
-void lookForTimedCommands(UpdateContext&, TMyDatabase& database) {
-  markTimedCommandsLost(database, QDateTime::currentDateTime());
-}
-
 void runStepsForOldVersions(UpdateContext& context, TMyDatabase& database) {
   const auto step = [&](auto function) { context.attempt("ERROR(1) : ", [&] { function(context, database); }); };
   context.showOverall(90);
@@ -71,7 +60,7 @@ void updateContents(UpdateContext& context, TMyDatabase& database) {
     addMissingShippedRows(database, ReadConfigVersion(database) != context.updates.target);
     runGroups(context, database, *config);
     runStepsForOldVersions(context, database);
-    if (isJustRestored(database)) forgetUsersOfPanels(database);  // a restored old backup can't say that
+    if (isJustRestored(database)) forgetUsersOfPanels(database);  // the backup had no field for that
     context.showOverall(98);
     recordVersion(context, database, *config);
     context.stopIfAsked();

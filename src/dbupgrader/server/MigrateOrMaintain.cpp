@@ -65,11 +65,12 @@ void rebuildIndexes(UpdateContext& context, TMyDatabase& database) {
   context.progressLine("Ending Index Update");
 }
 
-// The version comes last. Whatever is committed before it harms no program of the old version, and isn't done twice.
-// The server keeps nobody out meanwhile, and a program of the old version that has come would go on under the new one.
+// The version is written last. What is committed before it harms no program of the old version, and a second run passes
+// it over. The server keeps nobody out meanwhile. So before the version it is asked again who is connected: a program
+// of the old version would go on working on the new one.
 void update(UpdateContext& context, TMyDatabase& database) {
   ServerStructure structure(context, database);
-  // A script that met only half of the structure might leave blocks marked as finished that have done nothing.
+  // The script needs the whole structure: each of its blocks runs once, and on half of it might find nothing to do.
   if (!context.attempt("Failed Structure Update. ", [&] { structure.complete(); })) return;
   context.showOverall(30);
   requireAlone(context, database);

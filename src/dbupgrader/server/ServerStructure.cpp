@@ -56,7 +56,7 @@ void ServerStructure::complete() {
       createTable(database_, table);
     }
   }
-  // The indexes of a table that waits for the script would be in its way; they come with the repair of all.
+  // A table that the script still has to change gets its indexes afterwards, when all are rebuilt.
   const QMap<QString, Table> after = read();
   for (const TableSchema& table : tables)
     if (differences(table, after[table.name]).isEmpty()) TDM_IndexRepair(database_).RunIndexScript(table);
@@ -94,10 +94,11 @@ QString ServerStructure::anyCaseText(int width) {
   return name;
 }
 
-// A new field can't be written before its commit. The old one stays, so a mark keeps its values from coming back into
-// a field that somebody has emptied since. It names the version from which on it counts: until the update has
-// succeeded, programs of the old version write the old field, and all is copied anew, unless the script may have
-// changed the copy.
+// Gives a renamed field the values of the old one, which stays in the table. That is done once, and a mark notes it
+// with the version that this update leads to: later it would fill fields that somebody has emptied since. When the
+// update fails, programs of the old version go on writing the old field. So the next run copies all anew, unless the
+// script has begun and may have changed the copy. The server takes values for a new field only after the commit that
+// has made it.
 void ServerStructure::copyRenamedFields(const TableSchema& table, const Table& stored) {
   for (const QString& old : stored.keys()) {
     const QString now = context_.mapping.field(table.name, old), subject = table.name + '.' + old;

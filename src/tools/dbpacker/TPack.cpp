@@ -42,7 +42,7 @@ TPack::Packed TPack::Execute(LongJob::Worker& worker, const DatabaseAlias& alias
   Packed packed;
   replaceDatabase(alias, {}, [&](QSqlDatabase& old, const DatabaseAlias& fresh) {
     packed.before = QFileInfo(alias.database).size();
-    // A copy may pass over damage without a word, and no old file is kept.
+    // Packing may pass over damage without a word, and no old file is kept.
     if (!fileDamage(old).isEmpty())
       throw DatabaseError(Kind::Damaged, "The database is damaged. Run tablerepair first");
     worker.stopIfCancelled();

@@ -11,9 +11,9 @@ WallTime PreviousRunDate(RunPeriod period, const WallTime& time, int ownDay = 0)
 // The job as it runs now: one that makes up for missed runs is named after today.
 TJob asRunAt(TJob job, const WallTime& now);
 
-// The schedule of a clock that was far ahead, now that it is set back: else nothing would run until it is there again.
-// Should this clock be the wrong one, a single run makes up for it. So jobs that run for every period are left alone,
-// as is one that has never run: its time is the operator's own.
+// After the clock was far ahead and has been set back: the job with the next time of its schedule, which would
+// otherwise wait until the clock is there again. Only for jobs whose one run makes up for all that were missed, since
+// this clock may be the wrong one. A job that has never run keeps the time that its operator has chosen.
 TJob broughtBackTo(const WallTime& now, TJob job);
 
 // The run that follows one that has ended with its Status; none after "Once".

@@ -33,8 +33,8 @@ void TJobThread::stop() {
   thread_.cancel();
 }
 
-// In the hour that comes twice, schedules wait for its second pass: until then events may still get a time inside the
-// span of an event backup, and be in none. All kinds wait, so that no purge overtakes its backup.
+// In autumn an hour comes twice, and schedules run in its second pass. An event backup in the first would lack those
+// events of the second whose times lie in its span. All kinds wait, so that no purge overtakes its backup.
 std::optional<TJob> TJobThread::dueJob() const {
   return queue_.NextDueJob(now(), [this](const TJob& job) {
     return mayRun_(job) && (job.Period == RunPeriod::Once || job.RunTime < WallTime::earliestFrom(clock_()));
@@ -54,7 +54,7 @@ void TJobThread::poll() {
   }
 }
 
-// Whoever uses a network share that is away may have to wait until it is back.
+// A job that uses a network share hangs for as long as that is away.
 void TJobThread::tellIfStuck() {
   if (clock_() < started_.addDays(1)) return;
   started_ = clock_();

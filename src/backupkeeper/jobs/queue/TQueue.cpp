@@ -164,7 +164,7 @@ void TQueue::LoadQueue() {
     try {
       TJob job = LoadFromString(line);
       checkFields(job);
-      // Who knows how long it has lain there, and what the database has gained since.
+      // It may have waited for long, and would take back all that the database has gained since.
       if (job.kind == JobKind::Restore && !isExecuting(job)) job.Status = JobStatus::Suspended;
       insert(job);
     } catch (const JobError& error) {

@@ -28,7 +28,7 @@ int numberIn(const OutsideArchive& archive, const QString& line, const ValueKind
   return number;
 }
 
-// Its fields would be dropped without a word.
+// A newer version may have fields that this one doesn't know, and they would be lost without a word.
 void refuseNewerVersion(const OutsideArchive& archive, const QString& line) {
   const auto version = versionFromText(line.section('(', 1).section(')', 0, 0));
   if (version && *version > neededDatabaseVersion())

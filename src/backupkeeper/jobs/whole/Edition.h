@@ -64,7 +64,7 @@ class Edition {
 // program is left the mark to queue the timed ones again. It may be of an older version.
 void forgetCommands(TMyDatabase& database, const LostSince& since);
 
-// The same for a backup, since when the panels may have got other users.
+// The same for a database out of a backup: the panels may have got other users since.
 void makeRestoredFit(TMyDatabase& database, const LostSince& lost);
 
 // The stem with the date and time of now, and with "_2", "_3" ... where that is taken.

@@ -145,7 +145,7 @@ Edition::Contents MultiUserEdition::check(const Answers& structure) {
   return contents;
 }
 
-// A database that can't tell is left to the shutdown, which fails for anybody.
+// When the database can't be asked, its shutdown tells: that fails while anybody is connected.
 void MultiUserEdition::refuseWhileOthersAreConnected() const {
   QStringList others;
   try {
@@ -175,7 +175,7 @@ void MultiUserEdition::swap(const QString&) {
     run_.tell("The old database is kept as " + oldFile + '.');
 }
 
-// Damage that the check finds is no reason to stop: whatever the backup can't read fails it.
+// Damage is no reason to stop here: the copy fails if there is anything that it can't read.
 void MultiUserEdition::reduceSize() {
   ServerSwap swap(run_.worker(), run_.alias());
   run_.takeDatabase();
@@ -186,7 +186,7 @@ void MultiUserEdition::reduceSize() {
   swap.replaceUnchanged();
 }
 
-// It would wait for whoever uses an index, and keep him waiting: so not once another program has started.
+// Rebuilding an index waits for the programs that use it, and they wait for it. So it ends when another one connects.
 void MultiUserEdition::repairIndexes() {
   run_.takeDatabase();
   run_.worker().report("Rebuilding the indexes");

@@ -81,14 +81,14 @@ bool isActiveAgain(const User& before, const User& restored) {
          !(end.isValid() && end <= QDateTime::currentDateTime());
 }
 
-// It may shut these out, and most panels can't tell their dates.
+// Their dates of then may shut them out, and most panels can't tell those of now.
 bool hasOldTerm(const User& before, const User& restored) {
   return statusOf(before) == UserStatus::Active && !isActiveAgain(before, restored) &&
          (statusOf(restored) != UserStatus::Active || startOf(before) != startOf(restored) ||
           endOf(before) != endOf(restored));
 }
 
-// A database without users was only made for the restore.
+// Nobody when there were no users before: on a new computer the database was only made for the restore.
 QString usersWho(const SiteState& before, const SiteState& restored,
                  bool (*isMeant)(const User& before, const User& restored)) {
   QStringList users;

@@ -35,8 +35,8 @@ QString noteOf(const DatabaseAlias& live) {
   return live.database + ".swapping";
 }
 
-// At once for everybody: a workplace that got into one that is open to a single user would keep it from ever being put
-// online again.
+// For everybody. The server can also leave it open to a single user; but a workplace that connects as that one keeps
+// the database from being put online again.
 void shutDown(const DatabaseAlias& database) {
   const ToolResult gfix = runGfix(database, {"-shut", "full", "-attach", "0"});
   if (gfix.output.contains("shutdown unsuccessful")) throw DatabaseInUse();
@@ -64,7 +64,7 @@ bool isSameFile(const QString& one, const QString& other) {
   return std::filesystem::equivalent(one.toStdString(), other.toStdString(), missing);
 }
 
-// Every writer takes a turn.
+// A number that rises with every transaction that writes.
 QVariant turnOf(const DatabaseAlias& alias) {
   TMyDatabase database(alias);
   return database.select("CONFIG", R"(SELECT "TURN" FROM "WRITERS")").at(0).value("TURN");
@@ -130,8 +130,8 @@ void ServerSwap::create(const QString& backup) {
   askEveryTable(fresh_);
 }
 
-// Nothing can be asked of a database that is shut down, and until then a workplace can come, write and go. So the old
-// file is asked again under its new name, while the new one is still shut down and nobody reaches either.
+// A workplace can write until the moment of the shutdown, and then the database can't be asked. So the old file is put
+// online under its new name, where no workplace looks for it, and asked there before the new one is put online.
 void ServerSwap::replaceUnchanged() {
   const DatabaseAlias old = withFile(live_, beside(live_, "old"));
   const QVariant copiedTurn = turnOf(fresh_);
@@ -159,8 +159,8 @@ QString ServerSwap::replaceAny() {
   return QFile::exists(oldFile) ? oldFile : QString();
 }
 
-// The server has just made the new file with the same login. So what fails now is the file's fault, and then nobody
-// else is connected to it either; unless it was shut down, perhaps around a connection.
+// False when the file is missing or damaged, and then nobody is connected to it. The login is right, since the server
+// has just made the new file with it. Whatever else keeps the database from being opened is thrown.
 bool ServerSwap::canBeOpened() const try {
   TMyDatabase database(live_);
   return true;

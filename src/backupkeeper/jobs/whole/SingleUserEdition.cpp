@@ -35,7 +35,7 @@ qint64 bytesInUse(TMyDatabase& database) {
   return (number("page_count") - number("freelist_count")) * number("page_size");
 }
 
-// The engine would end by putting the whole copy on the disk at once, with the site's alarms waiting behind it.
+// The copy goes to the disk bit by bit. The engine would write it all at the end, and hold up the site's alarms.
 void copyGently(TMyDatabase& live, const QString& file) {
   // The copy would get the block size that this connection has asked for, not the one that the database has.
   live.execute("CONFIG", "PRAGMA page_size = " + texts(live, "PRAGMA page_size").first());
@@ -86,7 +86,7 @@ DatabaseVersion SingleUserEdition::backUp(const QString& file, LeavingFiles& loo
   for (const char* table : {"CMDQUE", "USERCMDS"}) copy.remove(table, {});
   for (const LooseKind& kind : looseKinds()) takeLooseFiles(copy, kind, looseFiles);
   transaction.commit();
-  // On closing, a failure to take the log in would pass in silence, and the archive would lack what stands there.
+  // Takes the log into the file, which alone goes into the archive. Closing would do that, but not tell when it fails.
   copy.select("CONFIG", "PRAGMA wal_checkpoint(TRUNCATE)");
   return version;
 }

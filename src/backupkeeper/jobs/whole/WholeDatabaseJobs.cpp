@@ -46,8 +46,8 @@ QString makeKeepFolder(const QString& beside) {
   return dated;
 }
 
-// The timed commands that the site has told since the backup would come a second time, with the dates of then: they
-// would let in whoever was deleted since.
+// From when on the restored database has to send its timed commands. Those that the panels have been sent since the
+// backup aren't sent again: with the dates of then they would let in whoever was deleted since.
 LostSince untoldSince(const DatabaseAlias& alias, const QDateTime& made) try {
   LostSince untold = made;
   if (!checkDatabaseVersion(alias).stored) return untold;

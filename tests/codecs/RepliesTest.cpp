@@ -416,7 +416,7 @@ TEST(Replies, ASmallRecordThatMakesTheRowOfSystemOptionsGivesItTheDefaults) {
   }
 }
 
-// Else each later download would ask about them again.
+// Later downloads don't ask about them again.
 TEST(Replies, FilledInSettingsThatThePanelHasTakenAreItsOwn) {
   StoredRows rows;
   rows.store("SYSOPT", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}});

@@ -126,7 +126,7 @@ TEST_F(Users, APanelThatGotNoPinTakesNoneAway) {
   EXPECT_EQ(rows_.find("USERS", {1, 300})->text("PINCARDNO"), pin);
 }
 
-// Else he would be shown as Void, while the panel lets him in.
+// The panel has him now, whatever an upload has found before.
 TEST_F(Users, WhoIsSentIsNotTakenForGone) {
   store(300, {{"TAG", true}});
   rows_.apply(codecFor({k10, RecordType::User, Download, 300}, rows_)->BuildCommand().changes);

@@ -198,7 +198,7 @@ TEST_F(EventStoreTest, WrongClocksTakeNobodyBack) {
   }
 }
 
-// It is named beside the muster list until then. In a rush hour no panel pauses.
+// News don't keep it from having caught up, however fast they come.
 TEST(LatePassagesTest, APanelThatWasAwayCatchesUpUntilItTellsNews) {
   constexpr std::chrono::milliseconds kPause(300);
   LatePassages passages(kPause);

@@ -231,7 +231,7 @@ TEST_F(UserOfTwoPanels, WhatAPanelKeptLeavesAUserInHisNewerRegion) {
   EXPECT_EQ(database->find("USERS", {1, 7})->integer("LSTDR_REGION"), 3);
 }
 
-// What asks or opens isn't kept, not even behind it.
+// Whatever asks or opens is given up, also behind the download.
 TEST_F(NetworkFaults, ADownloadGoesOnWhenThePanelIsBackThatFellSilentInTheMiddle) {
   constexpr int kAreas = 30;
   for (int area = 1; area <= kAreas; ++area)
@@ -256,7 +256,7 @@ TEST_F(NetworkFaults, ADownloadGoesOnWhenThePanelIsBackThatFellSilentInTheMiddle
   EXPECT_EQ(failed().size(), 3);
 }
 
-// Its site would be unguarded for good.
+// Each time the panel is away for a while.
 TEST_F(NetworkFaults, ARecordThatRestartsThePanelIsGivenUp) {
   for (const int area : {1, 2, 3}) database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", area}});
   start();
@@ -277,7 +277,7 @@ TEST_F(NetworkFaults, ARecordThatRestartsThePanelIsGivenUp) {
   EXPECT_TRUE(panel.records().find(kAreaCode, 3));
 }
 
-// It would pass for what the panel kept from before he was elsewhere.
+// A panel that has just come back tells by its own clock when he passed. This one is half an hour behind.
 TEST_F(UserOfTwoPanels, WhoPassesAPanelWithASlowClockRightAfterARestartIsThere) {
   start();
   ASSERT_TRUE(isSettled(4));
@@ -636,7 +636,7 @@ TEST_F(LineFaults, NoDataToADescriptionUploadIsNoReasonToPause) {
   EXPECT_THAT(shell.said.filter("Re-Sync"), IsEmpty());
 }
 
-// That he is gone is what the panel was asked.
+// The panel is asked whether he is gone, and "No Data" says so.
 TEST_F(LineFaults, AUserWhoWasDeletedAtThePanelIsNoFailedCommand) {
   database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"STATUS", "1"}, {"GROUPS", QByteArray(9, 5)}});
   communications.start(1);

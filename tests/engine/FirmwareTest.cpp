@@ -167,7 +167,7 @@ TEST_P(SecondInstallation, IsNotJudgedByTheFirst) {
 
 INSTANTIATE_TEST_SUITE_P(Panel, SecondInstallation, testing::Values(TransferCase{.name = "Again", .answer = 5s}));
 
-// On a line the answer to the first transfer looks like one to the second, which was then a block ahead of the panel.
+// On a line the answer to the first transfer looks like one to the second.
 TEST(FirmwareOverALine, ArrivesWholeWhenItIsBegunAnew) {
   sim::SerialLine line;
   sim::SimulatedPanel& panel = line.add();

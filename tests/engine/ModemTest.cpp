@@ -68,7 +68,7 @@ TEST_F(Modem, CallsAPanelAndHangsUp) {
   EXPECT_TRUE(engine_.database->find("DROVA", {1, 1})->dateTime("DIALTIME").isValid());
 }
 
-// Otherwise the alarms of the others are fetched only if they happen to be asked first.
+// One call serves them all.
 TEST_F(Modem, ReachesAllPanelsOfAPlaceHoweverTheirNumberIsWritten) {
   engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "55-51234"}});
   engine_.addPanel(3, 1, DialStyle::MultiRing);
@@ -216,7 +216,6 @@ TEST_F(Modem, WorksForAPanelAlsoWhileItAsksManyOthersWhetherTheyAreThere) {
   EXPECT_TRUE(engine_.isSettled(1));
 }
 
-// Such as a panel that was given the port of another modem: calling it works from there, too.
 TEST_F(Modem, TellsThatSomebodyCalledWhomItDoesNotKnow) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.setAutoAnswer(true, 1);
@@ -338,7 +337,7 @@ TEST_F(Modem, PassesOverNoCallerOfAnotherModemWhileThatOneGetsACallToo) {
   EXPECT_THAT(asked.first(2), ElementsAre(4, 5));
 }
 
-// One of them answers for itself, and nobody asks for the others any more.
+// The first that answers shows which place has called.
 TEST_F(Modem, FetchesTheAlarmsOfAllPanelsAtThePlaceThatCallsWhateverTheirPort) {
   sim::ModemLine other;
   engine_.addSerialPort(2, other, CommsMode::Modem);
@@ -385,7 +384,7 @@ struct PatientModem : Modem {
   PatientModem() : Modem(inAHurryWith(&Timings::lineAnswer, 2s)) {}
 };
 
-// A late answer would count only for the modem's own panels.
+// A login and its answer take a second there.
 TEST_F(PatientModem, GivesACallerTimeToAnswerOnASlowLine) {
   sim::ModemLine other;
   engine_.database->update("ALRMSYS", {1}, {{"COMMANDTIMEOUT", 100}});
@@ -443,7 +442,7 @@ struct SharedModem : Modem {
   SharedModem() : Modem(inAHurryWith(&Timings::modemIdle, 500ms)) {}
 };
 
-// Who has dialled forgets to hang up, and the panels of all other places would find the line busy.
+// The panels of other places need the line.
 TEST_F(SharedModem, EndsACallThatNobodyUsesAnyMoreAlsoWherePeopleComeAndGo) {
   engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
   start(DialStyle::MultiRing, 1);
@@ -511,7 +510,6 @@ TEST_F(Modem, TheLogDoesNotTakeWhoCallsForThePanelThatWasDialledBefore) {
   EXPECT_THAT(connections, ElementsAre("Port No 1: MODEM Connected OK", "DrovaNo 1 - Port No 1: MODEM Connected OK"));
 }
 
-// Nobody would know any more whom to dial again.
 TEST_F(Modem, StopsDiallingWhenItIsToAnswer) {
   start(DialStyle::MultiRing, 1);
   line_.nextCalls({Call::RingsOnly});
@@ -594,7 +592,7 @@ TEST_F(Modem, GoesOnShowingThatSomebodySpeaks) {
   EXPECT_EQ(state().ModemStatusText, "Got voice line");
 }
 
-// Otherwise the system could never be made inactive, to put its port right.
+// To put its port right the system must be made inactive, which waits for a modem that is busy.
 TEST(DeadModem, KeepsNobodyWaitingForGood) {
   RunningEngine engine;
   sim::SerialLine line;
@@ -604,7 +602,7 @@ TEST(DeadModem, KeepsNobodyWaitingForGood) {
   EXPECT_FALSE(engine.communications.isModemBusy());
 }
 
-// Otherwise the modem takes everything that follows for data, until the panel hangs up.
+// A modem in a call takes whatever follows for data.
 TEST(SlowModem, HangsUpACallThatComesThroughInTheLastMoment) {
   Timings timings = inAHurry();
   timings.afterHangUp = 1s;
@@ -656,7 +654,7 @@ TEST_F(Modem, HangsUpWhileAFirmwareTransferGetsNoAnswer) {
   EXPECT_TRUE(comesTrue([this] { return !line_.isConnected(); }));
 }
 
-// Otherwise no system would be watched any more.
+// The next system starts only when this one has stopped.
 TEST_F(Modem, EndsACallAlsoWhenAnotherProgramMayTalkToThePanels) {
   start(DialStyle::MultiRing, 1);
   for (const bool isStopping : {false, true}) {
@@ -705,7 +703,7 @@ TEST_F(Modem, TellsThatADoorOpensWithTheNextCall) {
   }
 }
 
-// But not when a record ends every call: the others behind it would wait for good.
+// But a record that ends every call is given up.
 TEST_F(Modem, ADownloadOutlastsCallsThatBreakOff) {
   constexpr quint8 kArea = 0x31;
   constexpr int kBrokenCalls = 5;

@@ -343,8 +343,6 @@ TEST_F(RecordsOnTheirWay, DoorGroupsFindTheirDoors) {
   for (const Stored& record : records) EXPECT_EQ(engine_.database->rows(record.table, {1, 3}).size(), 1u);
 }
 
-// Whoever begins with the users of a panel gets their groups with the doors, which the next change would take from
-// them.
 TEST_F(RecordsOnTheirWay, DoorGroupsBringDoorsThatWereNeverUploaded) {
   const std::vector<Stored> records{{"DGP", 1, {{"DGPTYP", 1}, {"POLLDGP", true}}},
                                     {"RAS", 1},
@@ -364,7 +362,7 @@ TEST_F(RecordsOnTheirWay, DoorGroupsBringDoorsThatWereNeverUploaded) {
   EXPECT_EQ(engine_.database->rows("DOORGRPI", {1, 3, 1}).size(), 2u);
 }
 
-// With its name alone, an input would be "Not Used" in the panel after the next change here, and a group have no doors.
+// A record of which only the name is known can't be sent back after a change.
 TEST_F(RecordsOnTheirWay, NamesOfUnknownRecordsBringTheRecords) {
   const std::vector<Stored> records{{"INPUTS", 8, {{"DESCRIPTION", "Safe"}, {"TYPEDESC", 2}}},
                                     {"INPUTS", 9, {{"DESCRIPTION", "Vault"}, {"TYPEDESC", 3}}},
@@ -389,8 +387,8 @@ TEST_F(RecordsOnTheirWay, NamesOfUnknownRecordsBringTheRecords) {
         << table.toStdString() << ' ' << number;
 }
 
-// Doors up to 64 and those above are separate records. An installer took the group all of one kind, so that no answer
-// names it: kept here, they would let people in again with the next download.
+// Doors up to 64 and those above are separate records. A group without doors of one kind has none there, and no answer
+// names it.
 TEST_F(RecordsOnTheirWay, DoorGroupsLoseTheDoorsOfAHalfThatIsGone) {
   constexpr int kLow = 0x13, kHigh = 0x71;
   for (const int door : {17, 100}) store({"DOOR", door});
@@ -502,7 +500,7 @@ TEST_F(RecordsOnTheirWay, AChangeOfWhatTravelsApartStaysDuringAnUpload) {
   EXPECT_EQ(stored("CONTRLR", 1, "DESCRIPTION"), "Name 9");
 }
 
-// They come behind the records, at a first upload long after. A change that is sent without them would delete them.
+// Names and event flags of doors come behind the records, at a first upload long after.
 TEST_F(RecordsOnTheirWay, ARecordThatIsChangedBeforeItsNameHasComeKeepsIt) {
   const Row hall{{"DESCRIPTION", "Hall"}, {"DOOREVENTFLAG2", 7}, {"ACTIVETIME", 9}};
   store({"RAS", 5, hall});

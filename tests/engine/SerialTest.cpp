@@ -46,7 +46,7 @@ TEST_F(Serial, ASilentPanelDoesNotHoldUpTheOthers) {
   EXPECT_THAT(engine_.failed(), ElementsAre("failed: Arm Areas  :- Max Retries all failed : 1:1-1"));
 }
 
-// Nor does one that loses its power later, in the time that it has for an answer, also when it was slow long ago.
+// One that was slow long ago has no more time for its answer than others.
 TEST_F(PatientSerial, AlarmsComeWhileAnotherPanelIsGivenTimeToAnswer) {
   engine_.database->update("ALRMSYS", {1}, {{"DIRECTPOLLTIMEOUT", 10'000}});
   sim::SimulatedPanel& other = line_.add({.address = 1});
@@ -122,7 +122,7 @@ TEST_F(PatientSerial, AlarmsComeSoonAfterACommandWithoutAnswerOrData) {
   }
 }
 
-// The others can't have their turns then: it would never get a word in.
+// While its answer is waited for, the others have no turns.
 TEST_F(Serial, ASlowPanelBringsItsAlarmsToo) {
   sim::SimulatedPanel& slow = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
@@ -145,7 +145,7 @@ TEST_F(Serial, AnEventInTheMiddleOfACommand) {
   EXPECT_THAT(engine_.failed(), ElementsAre());
 }
 
-// The alarm may be the last of them. An input that never rests mustn't keep the commands away that would isolate it.
+// The alarm may be the last of them. And an input that never rests is isolated by a command.
 TEST_F(Serial, ManyEventsComeInOneGoAndLeaveTimeForCommands) {
   sim::SimulatedPanel& other = line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
@@ -185,7 +185,7 @@ TEST_F(Serial, AnUploadFromOnePanelHoldsUpNeitherTheOthersNorItsEvents) {
   EXPECT_GE(panel_.confirmedEvents(), 20);
 }
 
-// As while another program writes to the database. What isn't caught opens a box each time.
+// As while another program writes to the database.
 TEST_F(PatientSerial, ACommandThatCannotBeCountedIsTriedAgainAlsoWhileEventsCome) {
   line_.add({.address = 1});
   ASSERT_TRUE(engine_.isSettled(1) && engine_.isSettled(2));
@@ -352,7 +352,8 @@ TEST(SerialPort, CommandsAndFirmwareReachTheOnlyPanelThatAnswers) {
   EXPECT_LE(timeOuts() - before, 100) << "each takes seconds";
 }
 
-// A door would open minutes later, when the panel has its power back, and an alarm would wait. Reports don't.
+// What is ordered is given up soon, and isn't carried out when the panel has its power back. Who waits for a quiet line
+// doesn't wait for it.
 TEST(SerialPort, NeverRestsWhileItsOnlyPanelIsSilent) {
   RunningEngine engine;
   sim::SerialLine line;
@@ -440,7 +441,7 @@ TEST(SerialPort, ReadsWhatHasArrivedBeforeAnAnswerIsGivenUp) {
   EXPECT_EQ(received, 1);
 }
 
-// Who holds on to it until the next poll finds the adapter under another name.
+// While the port is held, an adapter that comes back gets another name.
 TEST(SerialPort, TellsAtOnceThatItsAdapterWasPulledOut) {
   sim::SerialLine line;
   TSerialPort port({}, line.path(), 9600);

@@ -57,7 +57,7 @@ TEST_F(TurnsOfFour, EverySecondIsForAPanelWithMoreToTell) {
   EXPECT_GE(std::ranges::count(served, 2), 20);
 }
 
-// A dozen of them would take all of the line's time.
+// However many are silent, they take half of the line's time at most.
 TEST_F(TurnsOfFour, AfterATryOfASilentPanelTheOthersHaveTheLineForAsLong) {
   for (const int silent : {3, 4}) panel(silent).isLoggedIn = false;
   EXPECT_THAT(next(3), ElementsAre(1, 2, 3));

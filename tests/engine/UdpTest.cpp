@@ -189,7 +189,7 @@ TEST_F(Udp, OffersToSynchronise) {
   EXPECT_TRUE(engine_.isSettled(3));
 }
 
-// A lost card went on opening its doors.
+// Its doors go by the users in the module, whom this program doesn't send then.
 TEST(PanelWithAModule, IsToldWhereItsRecordSaysNo) {
   sim::UdpLine line;
   for (const int panel : {3, 4}) line.add({.address = panel, .model = PanelModel::V8});

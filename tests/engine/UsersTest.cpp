@@ -174,7 +174,7 @@ TEST_P(UsersInPanels, TheTermOfThousandsEndsInStepsAndForAllOfThem) {
   EXPECT_EQ(expired(), kUsers);
 }
 
-// Were he Expired, the dates of the next term would make him Active.
+// New dates make an Expired user Active again, but not a Lost one.
 TEST_P(UsersInPanels, ALostUserIsStillLostAfterHisEnd) {
   makeUser();
   const QDateTime end = QDateTime::currentDateTime().addSecs(2);
@@ -197,7 +197,7 @@ TEST_P(UsersInPanels, AnEndThatWasPutOffDoesNotComeFromAPanelOutOfUse) {
   EXPECT_EQ(statusAfter(5), UserStatus::Expired);
 }
 
-// One that is there but doesn't answer this goes on with the upload, and tells him as he was.
+// Whether it is away, or only doesn't answer this. The upload behind the change tells him as he was.
 TEST_P(UsersInPanels, APanelThatMissedItLearnsOfALostCardAndADeletedUser) {
   sim::SimulatedPanel& panel = *panels[kNewer];
   for (const bool isAway : {true, false}) {
@@ -263,7 +263,7 @@ TEST_P(UsersInPanels, WhoeverIsUploadedExpires) {
   EXPECT_EQ(database->rows("CMDQUE", {1}).at(0).dateTime("SENDDATETIME").date().year(), 2050);
 }
 
-// An answer holds a few users, and a remark on each would cover the alarms for hours.
+// An answer holds only a few users.
 TEST_P(UsersInPanels, OtherNamesAreToldOnceForAnUpload) {
   constexpr int kLast = 30;
   UserGroups groups;
@@ -389,7 +389,7 @@ TEST_P(UsersBehindATransfer, AnExpiryGoesAhead) {
   EXPECT_TRUE(comeToHold("00000005000a"));
 }
 
-// With a full range of ids neither a lost card nor any other control could follow.
+// It takes one of the few ids that controls have.
 TEST_P(UsersBehindATransfer, AnExpiryThatWaitsForItsPanelGoesAheadOnceHoweverOftenTheProgramStarts) {
   panels[kV8]->vanish();
   planOnV8(RequestType::DownloadUserExpiryKvz, QDateTime::currentDateTime().addSecs(-60));

@@ -189,7 +189,7 @@ TEST(Workplaces, WhatOneSavesWhileTheOtherUploadsItStays) {
   EXPECT_EQ(site.database.find("AREA", {1, 1, 1})->integer("EXITTIME"), 60);
 }
 
-// What waits for the panels then is from a time that nobody here knows.
+// If so, what waits for the panels is from a time that nobody here knows.
 TEST(Workplaces, KnowWhetherTheOneBeforeHadEndedWhenTheyStarted) {
   for (const bool runsOn : {false, true}) {
     TestDatabase database;

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "RunningEngine.h"
-#include "panel/engine/TCmdFirmwareUpload.h"
+#include "panel/engine/firmware/TCmdFirmwareUpload.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "core/users/UserGroups.h"
 #include "core/work/transfers/Requests.h"
 #include "machine/secrets/layoututil.h"
-#include "panel/engine/TimedUsers.h"
+#include "panel/engine/commands/TimedUsers.h"
 
 namespace {
 

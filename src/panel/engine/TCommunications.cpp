@@ -2,7 +2,7 @@
 
 #include "core/site/Marks.h"
 #include "machine/Settings.h"
-#include "panel/engine/links/FirmwareLine.h"
+#include "panel/engine/firmware/FirmwareLine.h"
 
 namespace {
 

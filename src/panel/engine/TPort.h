@@ -9,9 +9,9 @@
 #include "core/records/CommsModes.h"
 #include "core/site/ShellServices.h"
 #include "panel/engine/Conversation.h"
-#include "panel/engine/FirmwareLoan.h"
 #include "panel/engine/PortLog.h"
 #include "panel/engine/Turns.h"
+#include "panel/engine/firmware/FirmwareLoan.h"
 #include "panel/engine/links/Transport.h"
 
 class Engine;

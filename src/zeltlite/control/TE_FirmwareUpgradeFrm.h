@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "machine/devices/TFileHandling.h"
-#include "panel/engine/TCmdFirmwareUpload.h"
+#include "panel/engine/firmware/TCmdFirmwareUpload.h"
 #include "zeltlite/control/ToolbarWindow.h"
 
 class FirmwareTarget;

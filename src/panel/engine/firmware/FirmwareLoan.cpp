@@ -1,4 +1,4 @@
-#include "panel/engine/FirmwareLoan.h"
+#include "panel/engine/firmware/FirmwareLoan.h"
 
 void FirmwareLoan::begin(const TDrova& panel, Borrower answered) {
   panel_ = &panel;

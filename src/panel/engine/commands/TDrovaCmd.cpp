@@ -1,4 +1,4 @@
-#include "panel/engine/TDrovaCmd.h"
+#include "panel/engine/commands/TDrovaCmd.h"
 
 #include <QTimer>
 #include <array>

@@ -1,4 +1,4 @@
-#include "panel/engine/StoredRecords.h"
+#include "panel/engine/commands/StoredRecords.h"
 
 #include "core/records/UnseenRecords.h"
 #include "database/TMyDatabase.h"

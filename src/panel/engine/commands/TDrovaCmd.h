@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "panel/engine/Exchange.h"
-#include "panel/engine/StoredRecords.h"
+#include "panel/engine/commands/StoredRecords.h"
 
 class Engine;
 class PortLog;

@@ -1,4 +1,4 @@
-#include "panel/engine/TCmdFirmwareUpload.h"
+#include "panel/engine/firmware/TCmdFirmwareUpload.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,4 +1,4 @@
-#include "panel/engine/TimedUsers.h"
+#include "panel/engine/commands/TimedUsers.h"
 
 #include "core/records/UserAccess.h"
 #include "core/site/Marks.h"

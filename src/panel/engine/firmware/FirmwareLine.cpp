@@ -1,4 +1,4 @@
-#include "panel/engine/links/FirmwareLine.h"
+#include "panel/engine/firmware/FirmwareLine.h"
 
 namespace {
 

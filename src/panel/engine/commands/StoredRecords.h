@@ -16,7 +16,5 @@ class StoredRecords : public RowSource {
   void change(const std::vector<RecordChange>& changes);
 
  private:
-  int next(const RecordChange& change) const;
-
   TMyDatabase& database_;
 };

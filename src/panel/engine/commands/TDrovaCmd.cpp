@@ -16,6 +16,7 @@
 #include "core/work/transfers/UserDownloads.h"
 #include "panel/codecs/RecordCodec.h"
 #include "panel/engine/Engine.h"
+#include "panel/engine/commands/UploadAnswers.h"
 #include "panel/engine/events/DeviceTexts.h"
 
 namespace {
@@ -107,24 +108,6 @@ std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand
       site.database.select("CMDQUE", site.database.limited(behind.arg(programming.join(", ")), 1),
                            {waiting.system, waiting.panel, waiting.id, site.session.NonTimedCommandThreshold});
   return found.empty() ? std::nullopt : site.queue.find(waiting.system, found.front().integer("COMMANDID"));
-}
-
-// Most often the panel is only read. Then one question serves for all records of an answer.
-bool isAnythingToSend(TDataModule1& site, const QueuedCommand& upload) {
-  const QString others = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                                    AND "REQTYPE" NOT IN (%1, %2, %3, %4)
-                                    ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")")
-                             .arg(int(RequestType::Upload))
-                             .arg(int(RequestType::UploadDescription))
-                             .arg(int(RequestType::UploadDoorTrigger))
-                             .arg(int(RequestType::UploadComplete));
-  return !site.database.select("CMDQUE", site.database.limited(others, 1), {upload.system, upload.panel}).empty();
-}
-
-// The second event flags of arming stations and doors come in one reply.
-RecordType typeOf(const Command& command, int device) {
-  if (command.request != RequestType::UploadDoorTrigger) return command.record;
-  return isArmingStation(device) ? RecordType::ArmingStation : RecordType::Door;
 }
 
 QString named(const Command& command) {
@@ -276,21 +259,6 @@ bool TDrovaCmd::isSaidOnce(const Exchange& exchange) const {
   return isFirst;
 }
 
-bool TDrovaCmd::leavesOutRecords(const QueuedCommand& command, const CodecOutcome& outcome) const {
-  if (!isUpload(command.request)) return false;
-  const QString table = recordType(uploadedWith(command.record).front()).table;
-  QSet<int> brought;
-  for (const RecordChange& change : outcome.changes)
-    if (change.table == table) brought += change.row.integer(Schema::instance().table(table).key.back());
-  const bool removesFromOthers = std::ranges::any_of(outcome.changes, [&](const RecordChange& change) {
-    return change.kind == RecordChange::Delete && !brought.contains(change.row.integer("DEVICENO"));
-  });
-  if (removesFromOthers) return true;
-  const int last = std::min(outcome.lastDevice, command.last);
-  const QList<int> marked = markedRecords(engine_.site.database, command, last);
-  return !std::ranges::all_of(marked, [&](int device) { return brought.contains(device); });
-}
-
 void TDrovaCmd::acknowledged(const Exchange& exchange) {
   // On the network an acknowledgement bears the number of its request.
   const bool isSure = !isQuestion(*exchange.command) || engine_.portOf(*exchange.panel).isUdp();
@@ -331,7 +299,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
         "\r\nYou should assume the command was unable to be performed.");
     return;
   }
-  const bool isDoubtful = leavesOutRecords(command, outcome) && isSaidOnce(exchange);
+  const bool isDoubtful = leavesOutRecords(engine_.site.database, command, outcome) && isSaidOnce(exchange);
   if (!isDoubtful) exchange.panel->withoutData = 0;
   log(command)("A RESPONSE %1: %2 to %3 ", outcome.understood ? "TRUE" : "FALSE", outcome.lastDevice, command.last);
   if (frame.command == kNodeReply) exchange.panel->node.read(frame.data);
@@ -470,48 +438,6 @@ void TDrovaCmd::pollAcknowledged(TDrova& panel) {
     engine_.site.queue.AddCommand(*last);
 }
 
-// Names, and the event flags of doors, come behind their records. Where nothing of them is known here yet, nobody can
-// have changed it, and a download without them would take them from the panel.
-bool TDrovaCmd::completesRecord(const QueuedCommand& command, const RecordChange& change) const {
-  using enum RequestType;
-  if (!isOneOf(command.request, {UploadDescription, UploadDoorTrigger})) return false;
-  const QStringList& key = Schema::instance().table(change.table).key;
-  QVariantList values;
-  for (const QString& field : key) values += change.row.value(field);
-  const auto stored = records_.find(change.table, values);
-  return stored && std::ranges::all_of(change.row, [&](const Row::Field& field) {
-           return key.contains(field.first) || field.first == "TAG" || stored->isNothing(field.first);
-         });
-}
-
-// A record that was changed here during its upload is still to be sent, and the panel answered with the value before.
-// Of that answer only the confirmation counts.
-void TDrovaCmd::keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const {
-  if (!isUpload(command.request) && command.request != RequestType::UploadDoorTrigger) return;
-  const CommandQueue& queue = engine_.site.queue;
-  QString table = recordType(uploadedWith(command.record).front()).table;
-  if (table.isEmpty() && !changes.empty()) table = changes.back().table;  // it shares the row of another type
-  if (table.isEmpty() || !isAnythingToSend(engine_.site, command)) return;
-  const QStringList& key = Schema::instance().table(table).key;
-  const int master = key.size() > 3 ? command.master : 0;
-  QHash<int, bool> isNewer;
-  std::erase_if(changes, [&](RecordChange& change) {
-    const QStringList& changedKey = Schema::instance().table(change.table).key;
-    const bool isAlike = changedKey.size() >= key.size() && changedKey.first(key.size()) == key;
-    const bool isMeant = change.table == table || (isAlike && change.kind != RecordChange::Add);
-    if (!isMeant || !change.row.has(key.back())) return false;
-    const int device = key.back() == "DROVANTEERNO" ? 0 : change.row.integer(key.back());
-    if (!isNewer.contains(device))
-      isNewer[device] = queue.isChangeWaiting(command.system, typeOf(command, device), command.panel, device, master);
-    if (!isNewer[device] || completesRecord(command, change)) return false;
-    if (change.kind != RecordChange::Store || !change.row.has("TAG")) return true;
-    Row confirmed{{"TAG", change.row.value("TAG")}};
-    for (const QString& field : changedKey) confirmed.set(field, change.row.value(field));
-    change = {.kind = RecordChange::Update, .table = change.table, .row = confirmed};
-    return false;
-  });
-}
-
 // The operator may have cleared the queue while the command was on the line, and another may have its id by now.
 bool TDrovaCmd::isStillQueued(const QueuedCommand& command) const {
   const auto identity = [](const QueuedCommand& row) {
@@ -526,7 +452,7 @@ bool TDrovaCmd::isStillQueued(const QueuedCommand& command) const {
 void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next) {
   Transaction transaction(engine_.commits.join());
   const bool isQueued = isStillQueued(command);
-  keepWhatIsNewer(command, outcome.changes);
+  keepWhatIsNewer(engine_.site, command, outcome.changes);
   if (isQueued || !isUpload(command.request)) records_.change(outcome.changes);
   if (isQueued) {
     if (next == kDone)

@@ -47,9 +47,6 @@ class TDrovaCmd {
   PanelFacts facts(const TDrova& panel) const;
 
   bool isSaidOnce(const Exchange& exchange) const;
-  bool leavesOutRecords(const QueuedCommand& command, const CodecOutcome& outcome) const;
-  bool completesRecord(const QueuedCommand& command, const RecordChange& change) const;
-  void keepWhatIsNewer(const QueuedCommand& command, std::vector<RecordChange>& changes) const;
 
   // What becomes of the row: it goes on with the next device, or leaves the queue.
   static constexpr int kDone = 0;

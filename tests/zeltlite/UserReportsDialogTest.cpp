@@ -19,15 +19,6 @@ class UserReportsDialog : public testing::Test {
                                          {"ALARMDETAILS", "Front door"}});
   }
 
-  void expectOnlyLine(const QString& text, const QString& fromDate = {}, TUserReportsDialog* window = nullptr) {
-    if (!window) window = workspace.show(new TUserReportsDialog(workspace));
-    if (!fromDate.isEmpty()) {
-      window->findChild<QLineEdit*>("EFromDate")->setText(fromDate);
-      window->findChild<QLineEdit*>("EFromTime")->setText("00:00:00");
-    }
-    expectLines({text}, window);
-  }
-
   void expectLines(const QStringList& expected, TUserReportsDialog* window) {
     QTest::keyClicks(window->findChild<QLineEdit*>("EUserFrom"), "7\r");
     const QAbstractItemModel* lines = window->findChild<QTableView*>("Memo1")->model();
@@ -46,7 +37,7 @@ class UserReportsDialog : public testing::Test {
 TEST_F(UserReportsDialog, ListsTheMovementsOfTheUserThatWasTypedLast) {
   addMovement(9, QDateTime(QDate(2020, 1, 2), QTime(8, 0)));
   auto* window = workspace.show(new TUserReportsDialog(workspace));
-  for (int i = 0; i < 2; ++i) expectOnlyLine("02/01/2020 08:00:00      Front door", {}, window);
+  for (int i = 0; i < 2; ++i) expectLines({"02/01/2020 08:00:00      Front door"}, window);
 }
 
 // In Chile the clock goes from midnight of this day to 01:00.
@@ -54,7 +45,10 @@ TEST_F(UserReportsDialog, BeginsAtAMidnightThatSummerTimeLeavesOut) {
   const InTimeZone zone("America/Santiago");
   addMovement(9, QDateTime(QDate(2026, 9, 5), QTime(8, 0)));
   addMovement(8, QDateTime(QDate(2026, 9, 6), QTime(8, 0)));
-  expectOnlyLine("06/09/2026 08:00:00      Front door", "06/09/2026");
+  auto* window = workspace.show(new TUserReportsDialog(workspace));
+  window->findChild<QLineEdit*>("EFromDate")->setText("06/09/2026");
+  window->findChild<QLineEdit*>("EFromTime")->setText("00:00:00");
+  expectLines({"06/09/2026 08:00:00      Front door"}, window);
 }
 
 TEST_F(UserReportsDialog, TakesDaysThatAreTypedWhole) {
@@ -80,7 +74,7 @@ TEST_F(UserReportsDialog, GoesOnToThePresentInAWindowOfTheEveningBefore) {
   const InTimeZone after("Pacific/Kiritimati");
   const QDateTime time = QDateTime::currentDateTime().addSecs(-3600);
   addMovement(9, time);
-  expectOnlyLine(time.toString("dd/MM/yyyy HH:mm:ss") + "      Front door", {}, window);
+  expectLines({time.toString("dd/MM/yyyy HH:mm:ss") + "      Front door"}, window);
 }
 
 }  // namespace

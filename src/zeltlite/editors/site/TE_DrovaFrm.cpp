@@ -35,6 +35,12 @@ constexpr int kUsualFormatsPlace = 1;  // its place in the list
 constexpr int kStations = 16;          // teach devices up to this number are arming stations, the others doors
 constexpr int kPanelDescription = 16;  // the expander number under which a panel's own description travels
 
+ListItems cardFormats() {
+  ListItems items;
+  for (const TKVZType& format : KVZFormats()) items.push_back({format.Code, format.Name});
+  return items;
+}
+
 const EditorSpec kPanels{
     .caption = "Drovanteer",
     .help = 50,
@@ -71,7 +77,7 @@ const EditorSpec kPanels{
              note("KVZ Teach Device identifies the number given to a RAS or Door which will be used to read the card "
                   "data for direct input into selected Raw Card Data fields of a currently displayed user.")}},
            {"",
-            {combo("KVZFORMAT", "KVZ Format", {}).keptByNew(),
+            {combo("KVZFORMAT", "KVZ Format", cardFormats()).keptByNew(),
              note("KVZ Format describes how the card data for this Drovanteer is organised into its Sitecode and Card "
                   "No. constituent parts.")}}}}},
     .checks = {legalText("DESCRIPTION"),
@@ -136,9 +142,6 @@ extern const WindowSpec kPanelEditor = editor<TE_DrovaFrm>("TE_DrovaFrm", kPanel
 TE_DrovaFrm::TE_DrovaFrm(Workspace& workspace, const EditorSpec& spec) : TZeltForm(workspace, spec) {
   button(EditorCommand::Upload)->setToolTip("Upload only the description (Ctrl+U). The rest: File, Upload");
   button(EditorCommand::Download)->setToolTip("Download only the description (Ctrl+D). The rest: File, Download");
-  ListItems formats;
-  for (const TKVZType& format : KVZFormats()) formats.push_back({format.Code, format.Name});
-  pages().control<TComboBox_M>("KVZFORMAT")->setItems(formats);
   // The format is the last thing that the conversion of a V8 panel needs.
   connect(
       pages().control<TComboBox_M>("KVZFORMAT"), &QComboBox::activated, this,

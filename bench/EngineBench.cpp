@@ -95,7 +95,7 @@ void AlarmUntilStored(benchmark::State& state, std::optional<RequestType> reques
   while (data.queue.count(1) != 0) QTest::qWait(20);
 
   int stored = 0;
-  QObject::connect(&data.events, &EventLog::alarmStored, [&] { ++stored; });
+  QObject::connect(&data.events, &EventLog::stored, [&](int, int, bool isAlarm) { stored += isAlarm; });
   double longest = 0;
   for (auto _ : state) {
     while (request && data.queue.count(1) < 2 * kInputs * kPanels) queueForAll(*request);

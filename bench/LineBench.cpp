@@ -32,7 +32,7 @@ void alarmOnALine(benchmark::State& state, int panels) {
     QTest::qWait(20);
 
   bool isStored = false;
-  QObject::connect(&engine.site.events, &EventLog::alarmStored, [&] { isStored = true; });
+  QObject::connect(&engine.site.events, &EventLog::stored, [&](int, int, bool isAlarm) { isStored |= isAlarm; });
   QList<double> waits;
   for (auto _ : state) {
     QTest::qWait(QRandomGenerator::global()->bounded(1000));

@@ -59,9 +59,10 @@ TEST_F(DefaultRecordsTest, EveryPanelGetsWhatItsModelNeeds) {
   EXPECT_NE(path(1, 8).integer("FORMAT"), path(1, 7).integer("FORMAT"));
   EXPECT_EQ(database->find("SYSOPT", {1, 2})->integer("FLAGS"), 552);
 
-  AddDoorEventFlagNames(site, 0x1802, 1);
-  EXPECT_EQ(database->rows("EVNTDSC", {1, 1}).size(), 2);
-  EXPECT_EQ(database->find("EVNTDSC", {1, 1, 13})->text("DESCRIPTION"), "Event Flag 13 Access Alarm");
+  const std::vector<EventDescription> names = doorEventFlagNames(0x1802);
+  ASSERT_EQ(names.size(), 2);
+  EXPECT_EQ(names[1].number, 13);
+  EXPECT_EQ(names[1].text, "Event Flag 13 Access Alarm");
 
   EXPECT_EQ(NextCardId(*database), 1);
   database->insert("USERSCARDS",

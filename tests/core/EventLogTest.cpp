@@ -37,7 +37,7 @@ TEST_F(EventLogTest, OperatorEventsNameTheirPanel) {
 }
 
 TEST_F(EventLogTest, AnAlarmIsNewsOnlyWhenItIsOnDisk) {
-  QSignalSpy alarms(&events, &EventLog::alarmStored);
+  QSignalSpy alarms(&events, &EventLog::stored);
   {
     Transaction transaction(*database);
     events.AddInternalAlarm("Undone");

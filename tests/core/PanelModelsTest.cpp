@@ -17,19 +17,17 @@ TEST(PanelModelsTest, TheStoredModelCountsAtOnceWhoeverChangesIt) {
   struct Case {
     QVariant stored;
     int nodeType;
-    int v8;
     PanelModel model;
   };
-  const Case cases[] = {{2, 2, 0, PanelModel::Drovanteer10},
-                        {0, 0, 0, PanelModel::Drovanteer10Before06},
-                        {1, 1, 1, PanelModel::V8},
-                        {5, 5, 5, PanelModel::V8},
-                        {QVariant(), 2, 0, PanelModel::Drovanteer10}};
+  const Case cases[] = {{2, 2, PanelModel::Drovanteer10},
+                        {0, 0, PanelModel::Drovanteer10Before06},
+                        {1, 1, PanelModel::V8},
+                        {5, 5, PanelModel::V8},
+                        {QVariant(), 2, PanelModel::Drovanteer10}};
   EXPECT_EQ(models.GetNodeType(1, 7), 2);
   for (const Case& each : cases) {
     store(*database, 7, each.stored);
     EXPECT_EQ(models.GetNodeType(1, 7), each.nodeType);
-    EXPECT_EQ(models.IsDrovanteerV8(1, 7), each.v8);
     EXPECT_EQ(models.model(1, 7), each.model);
   }
 

@@ -112,10 +112,11 @@ TEST_F(RequestsTest, EachRecordTypeQueuesWhatItsRulesSay) {
       {[&] { command(RecordType::ControllerMacro).Download(1, 3, 1, 48); }, {"1/3 7-7 DownLoad CTRLMACRO"}},
       // descriptions exist on current panels only
       {[&] { command(RecordType::Vault).DownloadDescription(1, 0, 5, 3); }, {}},
-      {[&] { command(RecordType::Dgp).DownloadAllDescriptions(0); },
+      {[&] { command(RecordType::Dgp).all(TransferDirection::DownloadDescriptions, 0).queue(site); },
        {"1/0 3-3 Download Description DGP", "1/0 4-4 Download Description DGP",
         "1/0 16-16 Download Panel Descript DGP"}},
-      {[&] { command(RecordType::Area).UploadAllDescriptions(0); }, {"1/0 1-99 Upload Description Areas"}},
+      {[&] { command(RecordType::Area).all(TransferDirection::UploadDescriptions, 0).queue(site); },
+       {"1/0 1-99 Upload Description Areas"}},
       // of a communication path the last part's turn depends on the panel's firmware
       {[&] { command(RecordType::CommPath).Download(1, 0, 2, 2); },
        {"1/0 2-0 DownLoad Comm Path Sub-header 0", "1/0 2-1 DownLoad Comm Path Sub-header 1",

@@ -127,8 +127,7 @@ TEST_F(SearchListsTest, ListsWithRulesOfTheirOwn) {
 
   TSearchList users(*database, TUsersSrchlst);
   EXPECT_EQ(find(users, {"jo"})->device, 3);
-  users.SetIndexFields({"SYSTEMNO", "LAST_NAME"});
-  EXPECT_EQ(users.after(users.first(1).front(), 5).back().name, "Zander Ann");
+  EXPECT_EQ(users.after(users.first(1).front(), 5).back().name, "Jo");
   users.SetSystemNo(1);
   users.SetPanelNo(2);
   EXPECT_THAT(descriptions(users.first(9)), ElementsAre("1. .2    - Abel"));

@@ -43,7 +43,7 @@ TEST_F(EventStoreTest, AFullDiskIsToldOnceAfterEachLoadOfThePreferences) {
     database_->remove("ALARMAC", {});
     QObject listener;
     int alarms = 0;
-    QObject::connect(&site_.events, &EventLog::alarmStored, &listener, [&] { ++alarms; });
+    QObject::connect(&site_.events, &EventLog::stored, &listener, [&](int, int, bool isAlarm) { alarms += isAlarm; });
     SharedCommit commits(site_.database);
     EventStore events(site_, commits, 1000 * kEventBytes);
     ASSERT_TRUE(store(events, 1));
@@ -70,7 +70,7 @@ TEST_F(EventStoreTest, TheAlarmsOfATurnShareOneCommitAndAreToldAfterIt) {
   EventStore events(site_, commits, 1000 * kEventBytes);
   QString order;
   const QObject listener;
-  QObject::connect(&site_.events, &EventLog::alarmStored, &listener, [&] { order += "told "; });
+  QObject::connect(&site_.events, &EventLog::stored, &listener, [&] { order += "told "; });
   QObject::connect(&*database_, &TMyDatabase::committed, &listener, [&] { order += "commit "; });
   commits.beginTurn();
   for (int input = 1; input <= 3; ++input) ASSERT_TRUE(store(events, input));

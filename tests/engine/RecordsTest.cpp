@@ -375,7 +375,8 @@ TEST_F(RecordsOnTheirWay, NamesOfUnknownRecordsBringTheRecords) {
   for (const RecordType type : kTypes) TCommand(engine_.site, type).DownloadAll(3);
   carryOut();
   for (const Stored& record : records) engine_.database->execute(record.table, "DELETE FROM " + record.table, {});
-  for (const RecordType type : kTypes) TCommand(engine_.site, type).UploadAllDescriptions(3);
+  for (const RecordType type : kTypes)
+    TCommand(engine_.site, type).all(TransferDirection::UploadDescriptions, 3).queue(engine_.site);
   carryOut();
   for (const auto& [table, number, fields] : records)
     EXPECT_TRUE(std::ranges::any_of(engine_.database->rows(table, {1, 3, number}),

@@ -234,7 +234,7 @@ TEST(ConfigurationReports, SayWhatAnUploadedPanelHolds) {
   for (const RecordType type : {Dgp, ArmingStation, Door, Lift, DoorGroup}) {
     TCommand(engine.site, type).UploadAll(3);
     ASSERT_TRUE(engine.isSettled(3));
-    TCommand(engine.site, type).UploadAllDescriptions(3);
+    TCommand(engine.site, type).all(TransferDirection::UploadDescriptions, 3).queue(engine.site);
     ASSERT_TRUE(engine.isSettled(3));
   }
   EXPECT_THAT(printed(*engine.database, "DoDGP_Report"), Says("● Poll DGP Type Lift Controller"));

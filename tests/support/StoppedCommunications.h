@@ -14,7 +14,6 @@ class StoppedCommunications : public PanelCommunications {
   std::optional<RunningPanel> FindDrova(int) const override { return {}; }
   bool PortExists(int) const override { return false; }
   bool PortUsesCom(int, int) const override { return false; }
-  int DrovaCount() const override { return 0; }
   std::vector<PanelState> SaveState() const override { return {}; }
   void StoreEvent(int, const QByteArray&) override {}
   void Dial(int) override {}

@@ -48,9 +48,6 @@ class ToldShell : public ShellServices {
     const auto found = running.find(panel);
     return found == running.end() ? std::nullopt : std::optional(found->second);
   }
-  bool PortExists(int) const override { return !running.empty(); }
-  void WaitForResponses(std::function<void()> then) override { then(); }
-  void HangupModem() override { said += "hang up"; }
   bool teaches = false;
   bool isTeaching() const override { return teaches; }
   void AssignTeachCardData(const QString& card, int, int, bool, const QString&, const QString&) override {

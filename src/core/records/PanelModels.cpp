@@ -20,11 +20,6 @@ int PanelModels::GetNodeType(int system, int panel) const {
   return nodeTypes_.value({system, panel}, kNewest);
 }
 
-int PanelModels::IsDrovanteerV8(int system, int panel) const {
-  const int nodeType = GetNodeType(system, panel);
-  return nodeType == kNewest ? 0 : nodeType;
-}
-
 void PanelModels::load() const {
   try {
     QHash<std::pair<int, int>, int> read;

@@ -17,7 +17,6 @@ class PanelModels : public QObject {
 
   // 2, 0 or 1 (or another number, which counts as V8); 2 for an unknown panel, or when none was ever read.
   int GetNodeType(int system, int panel) const;
-  int IsDrovanteerV8(int system, int panel) const;  // the number when it is neither 0 nor 2, else 0
   PanelModel model(int system, int panel) const { return modelOfNodeType(GetNodeType(system, panel)); }
 
  private:

@@ -32,13 +32,6 @@ struct TSearchList::Conditions {
 
 TSearchList::TSearchList(TMyDatabase& database, const SearchListInfo& info) : database_(database), info_(&info) {
   keys_ = *info.source ? QStringList{"DEVICENO", "DESCRIPTION"} : Schema::instance().table(info.table).key;
-  order_ = keys_;
-}
-
-void TSearchList::SetIndexFields(const QStringList& fields) {
-  order_ = fields;
-  for (const QString& key : keys_)
-    if (!order_.contains(key)) order_ += key;
 }
 
 TSearchList::Conditions TSearchList::filter() const {
@@ -57,8 +50,8 @@ TSearchList::Conditions TSearchList::filter() const {
 // The rows that equal a place in their first fields and lie beyond it in the next one. Nothing sorts before all values.
 TSearchList::Conditions TSearchList::beyond(Direction direction, const QVariantList& from, qsizetype level) const {
   Conditions conditions;
-  for (qsizetype i = 0; i < level; ++i) conditions.addEqual(order_[i], from[i]);
-  const QString field = Dialect::quoted(order_[level]);
+  for (qsizetype i = 0; i < level; ++i) conditions.addEqual(keys_[i], from[i]);
+  const QString field = Dialect::quoted(keys_[level]);
   const QVariant& value = from[level];
   if (direction == Direction::Forward)
     value.isNull() ? conditions.add(field + " IS NOT NULL") : conditions.add(field + " > ?", {value});
@@ -69,7 +62,7 @@ TSearchList::Conditions TSearchList::beyond(Direction direction, const QVariantL
 
 QString TSearchList::order(Direction direction) const {
   QStringList fields;
-  for (const QString& field : order_) fields += Dialect::quoted(field) + (direction == Direction::Back ? " DESC" : "");
+  for (const QString& field : keys_) fields += Dialect::quoted(field) + (direction == Direction::Back ? " DESC" : "");
   return " ORDER BY " + fields.join(", ");
 }
 
@@ -77,9 +70,7 @@ QString TSearchList::order(Direction direction) const {
 Rows TSearchList::select(Direction direction, const Conditions& conditions, int count, const QString& around,
                          const QVariantList& aroundValues) const {
   const QString text = *info_->text ? info_->text : "''";
-  QStringList columns;
-  for (const QString& field : order_) columns += Dialect::quoted(field);
-  QString sql = "SELECT " + columns.join(", ") + ", " + text + R"( AS "NAME" FROM )" +
+  QString sql = "SELECT " + Dialect::quoted(keys_) + ", " + text + R"( AS "NAME" FROM )" +
                 (*info_->source ? info_->source : Dialect::quoted(Schema::tableName(info_->table))) + R"( "L")";
   if (!conditions.parts.isEmpty()) sql += " WHERE " + conditions.parts.join(" AND ");
   sql += order(direction);
@@ -140,7 +131,7 @@ SearchRow TSearchList::searchRow(const Row& row) const {
                   .device = row.integer("DEVICENO"),
                   .subDevice = row.integer("SUBDEVICENO"),
                   .name = row.text("NAME")};
-  for (const QString& field : order_) found.position += row.value(field);
+  for (const QString& field : keys_) found.position += row.value(field);
 
   const bool hasPanel = *info_->source || keys_.contains("DROVANTEERNO");
   QString key = QString::number(found.system);

@@ -104,11 +104,6 @@ class TSearchList {
   void SetSystemNo(int number) { system_ = number; }
   void SetPanelNo(int number) { panel_ = number; }
   void SetDeviceNo(int number) { device_ = number; }
-  int GetSystemNo() const { return system_; }
-  int GetPanelNo() const { return panel_; }
-
-  // Sorts by other fields than the key; the key still decides between equal ones.
-  void SetIndexFields(const QStringList& fields);
 
   SearchRows first(int count) const { return read(Direction::Forward, {}, count); }
   SearchRows last(int count) const { return read(Direction::Back, {}, count); }
@@ -141,8 +136,7 @@ class TSearchList {
 
   TMyDatabase& database_;
   const SearchListInfo* info_;
-  QStringList keys_;
-  QStringList order_;
+  QStringList keys_;  // which it is sorted by
   int system_ = 0;
   int panel_ = 0;
   int device_ = 0;

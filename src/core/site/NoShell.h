@@ -25,9 +25,6 @@ class NoShell : public ShellServices {
   void SetModemStatusDial(bool, const QString&) override {}
   void SetModemHangingUp(bool) override {}
   std::optional<RunningPanel> FindDrova(int) const override { return {}; }
-  bool PortExists(int) const override { return false; }
-  void WaitForResponses(std::function<void()> then) override { then(); }
-  void HangupModem() override {}
   bool isTeaching() const override { return false; }
   void AssignTeachCardData(const QString&, int, int, bool, const QString&, const QString&) override {}
 };

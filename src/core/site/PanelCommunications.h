@@ -56,10 +56,9 @@ class BorrowedLine {
   virtual Kind kind() const = 0;
   virtual bool isOpen() const = 0;  // false: the port is gone; borrow anew
   virtual void logIn() = 0;
-  virtual void send(
-      const QByteArray& payload) = 0;  // command byte and data; an earlier request isn't waited for any more
-  virtual void firmwareChanged() = 0;  // the panel may be of another type now, and is asked
-  virtual void sendAgain() = 0;        // the last request, as a repetition that the panel knows as such
+  virtual void send(const QByteArray& payload) = 0;  // command byte and data; an earlier request is given up
+  virtual void firmwareChanged() = 0;                // the panel may be of another type now, and is asked
+  virtual void sendAgain() = 0;                      // the last request, as a repetition that the panel knows as such
 
   // Every answer to the last request, however long it took and in however many frames it comes; and the data that
   // answer an earlier one, as late.
@@ -86,7 +85,6 @@ class PanelCommunications : public QObject {
   virtual std::optional<RunningPanel> FindDrova(int panel) const = 0;
   virtual bool PortExists(int port) const = 0;
   virtual bool PortUsesCom(int port, int com) const = 0;
-  virtual int DrovaCount() const = 0;
   virtual std::vector<PanelState> SaveState() const = 0;
   virtual bool storesEvents() const { return true; }  // false: not now, as while the disk is full
 

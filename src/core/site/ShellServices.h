@@ -51,11 +51,7 @@ class ShellServices {
   virtual void SetModemStatusDial(bool enableDial, const QString& text) = 0;
   virtual void SetModemHangingUp(bool hangingUp) = 0;
 
-  // The running engine, for those below it.
   virtual std::optional<RunningPanel> FindDrova(int panel) const = 0;  // nothing while communications are stopped
-  virtual bool PortExists(int port) const = 0;
-  virtual void WaitForResponses(std::function<void()> then) = 0;  // polling pauses until no reply is outstanding
-  virtual void HangupModem() = 0;
 
   // The user editor's teach mode: cards that a reader sees go to the selected user.
   virtual bool isTeaching() const = 0;

@@ -22,13 +22,8 @@ struct TDataModule1 {
   PanelModel model(int panel) const { return models.model(system(), panel); }
   bool isV8(int panel) const { return model(panel) == PanelModel::V8; }
 
-  // An operator's right to a command of the main menu.
-  bool IsMenuEnabled(int userId, int command);
-  void RefreshAlarmActions();
-
   // Tells the operator when it isn't so. The panel is what was typed for one.
   bool CheckDrovanteerExists(int system, const QString& panel);
-  bool HasActiveModemPort(int system);  // some panel of the system is reached by a modem that is in use now
 
   TMyDatabase& database;
   ShellServices& shell;

@@ -95,10 +95,6 @@ bool TCommunications::PortUsesCom(int port, int com) const {
   return found && !found->isUdp() && found->com() == com;
 }
 
-int TCommunications::DrovaCount() const {
-  return int(SaveState().size());
-}
-
 std::vector<PanelState> TCommunications::SaveState() const {
   std::vector<PanelState> states;
   if (!isRunning()) return states;

@@ -20,7 +20,6 @@ class TCommunications : public PanelCommunications {
   std::optional<RunningPanel> FindDrova(int panel) const override;
   bool PortExists(int port) const override;
   bool PortUsesCom(int port, int com) const override;
-  int DrovaCount() const override;
   std::vector<PanelState> SaveState() const override;
   bool storesEvents() const override { return !isRunning() || !engine_->events.isFailing(); }
   void StoreEvent(int panel, const QByteArray& record) override;

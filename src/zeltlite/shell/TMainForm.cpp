@@ -219,7 +219,7 @@ void TMainForm::createMenus() {
           },
           panel);
     });
-  menus_->on(BadgeLibrary::kEditor, [this] { WaitForResponses([this] { badges_->DisplayCardEditor(); }); });
+  menus_->on(BadgeLibrary::kEditor, [this] { communications_->whenIdle([this] { badges_->DisplayCardEditor(); }); });
   menus_->on("Logout1", [this] { LogOff(); });
   menus_->on("FileExitItem", [this] { close(); });
   menus_->on("WindowCascadeItem", [this] { windows_->cascade(); });
@@ -650,7 +650,7 @@ bool TMainForm::allowed(const QString& what) const {
 
 QWidget* TMainForm::open(const QString& key, Opening opening) {
   if (TReportFactory::isReport(key) && allowed(key))
-    WaitForResponses([this, key] { reports_->StartSystemReport(key); });
+    communications_->whenIdle([this, key] { reports_->StartSystemReport(key); });
   const WindowSpec* window = registry_.find(key);
   if (!window || !allowed(key)) return nullptr;
   QString refusal = window->needsLine ? lineRefusal() : QString();

@@ -86,9 +86,6 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void SetModemStatusDial(bool enableDial, const QString& text) override;
   void SetModemHangingUp(bool hangingUp) override;
   std::optional<RunningPanel> FindDrova(int panel) const override { return communications_->FindDrova(panel); }
-  bool PortExists(int port) const override { return communications_->PortExists(port); }
-  void WaitForResponses(std::function<void()> then) override { communications_->whenIdle(std::move(then)); }
-  void HangupModem() override { communications_->HangupModem(); }
   bool isTeaching() const override;
   void AssignTeachCardData(const QString& card, int user, int panel, bool fromAccessEvent, const QString& panelName,
                            const QString& userText) override;

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int kConnectionType = 27;  // DEVTYPE of what is told about modems and connections
-
 // The fields that an event and its pending alarm have in common.
 Row pendingAlarm(const Row& event) {
   Row pending;
@@ -83,8 +81,7 @@ void EventLog::tell() {
   if (database_.InTransaction()) return;
   bool isAlarm = false;
   for (const Stored& event : std::exchange(untold_, {})) {
-    emit stored(event.system, event.number);
-    if (event.isAlarm) emit alarmStored(event.system, event.number);
+    emit stored(event.system, event.number, event.isAlarm);
     isAlarm |= event.isAlarm;
   }
   try {
@@ -174,7 +171,7 @@ int EventLog::AddOperatorEvent(int panel, const QString& text) {
   }
   Row event = computerEvent(details);
   event.merge({{"DROVANTEERNO", 0},
-               {"DEVTYPE", kConnectionType},
+               {"DEVTYPE", int(RecordType::Comms)},
                {"USERNAME", session_.OperatorName},
                {"DATA5", session_.OperatorUserId & 0xFF},
                {"DATA6", session_.OperatorUserId >> 8 & 0xFF}});

@@ -32,8 +32,7 @@ class EventLog : public QObject {
   int AddOperatorEvent(int panel, const QString& text);  // of modems, connections and cards
 
  signals:
-  void stored(int system, int number);       // after the commit
-  void alarmStored(int system, int number);  // likewise
+  void stored(int system, int number, bool isAlarm);  // after the commit
 
  private:
   struct Stored {

@@ -3,13 +3,13 @@
 #include <QSet>
 #include <algorithm>
 
+#include "core/records/AlarmGroupOptions.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/defaults/PanelFilling.h"
 #include "machine/secrets/DefaultSecurityPassword.h"
 
 namespace {
 
-constexpr size_t kAlarmGroups = 10;
 constexpr size_t kAlarmGroupsWithRights = 3;  // of panels with area groups; the others are spare there
 constexpr int kMasterGroupFlags = 2621395;
 constexpr size_t kCommDevices = 4;
@@ -91,7 +91,7 @@ void CreateDefaultAlarmGroups(TDataModule1& site) {
   PanelFilling filling(site);
   const Rows shipped = site.database.rows("ALARMDEF");
   for (const PanelModelSet models : {Models::V8, Models::Drovanteer10})
-    for (size_t i = 0; i < std::min(shipped.size(), kAlarmGroups); ++i) {
+    for (size_t i = 0; i < std::min<size_t>(shipped.size(), kFixedAlarmGroups); ++i) {
       const Row group = alarmGroup(shipped, i, models != Models::V8);
       filling.setAnew("ALRMGRP", group, filling.without("ALRMGRP", group, models));
     }
@@ -168,22 +168,11 @@ void SetDefaultSysOptFilm(TDataModule1& site) {
   filling.write();
 }
 
-void AddEventDescriptions(TDataModule1& site, int panel, const std::vector<EventDescription>& descriptions) {
-  PanelFilling filling(site);
-  for (const EventDescription& description : descriptions)
-    filling.add("EVNTDSC", {{"DEVICENO", description.number}, {"DESCRIPTION", description.text}}, {panel});
-  filling.write();
-}
-
 std::vector<EventDescription> doorEventFlagNames(int flags) {
   std::vector<EventDescription> names;
   for (const auto& [number, meaning] : kDoorEventFlags)
     if (flags >> (number - 1) & 1) names.push_back({number, QString("Event Flag %1 %2").arg(number).arg(meaning)});
   return names;
-}
-
-void AddDoorEventFlagNames(TDataModule1& site, int flags, int panel) {
-  AddEventDescriptions(site, panel, doorEventFlagNames(flags));
 }
 
 int NextCardId(TMyDatabase& database) {

@@ -32,8 +32,6 @@ struct EventDescription {
   QString text;
 };
 std::vector<EventDescription> doorEventFlagNames(int flags);  // of the set flags that have a fixed meaning
-void AddEventDescriptions(TDataModule1& site, int panel, const std::vector<EventDescription>& descriptions);
-void AddDoorEventFlagNames(TDataModule1& site, int flags, int panel);
 
 // The number of the next card. Take it and store the card in one transaction. Errors are thrown: a made-up number would
 // give a card to two people.

@@ -14,7 +14,6 @@ namespace {
 
 constexpr int kDoorsPerController = 4;
 constexpr int kFirstDoor = 17;
-constexpr int kHighestPath = 10;
 constexpr int kCommPathUser = 5;       // the last part of a path; 4 was never used
 constexpr int kPanelDescription = 16;  // the expander number under which a panel's own description travels
 constexpr int kSteps = 3;              // level of the debug log
@@ -140,14 +139,6 @@ void TCommand::DeleteDescription(int panel, int master, int first, int last) {
   queue();
 }
 
-void TCommand::UploadAllDescriptions(int panel) {
-  queue(all(TransferDirection::UploadDescriptions, panel));
-}
-
-void TCommand::DownloadAllDescriptions(int panel) {
-  queue(all(TransferDirection::DownloadDescriptions, panel));
-}
-
 void TCommand::transferAllDescriptions(int wanted, bool isUpload) {
   const auto [first, last] = info_.drovanteer10;
   for (int panel : panelsInUse(wanted)) {
@@ -267,8 +258,9 @@ void TCommand::deleteBeforeDownload(int panel) {
     }
   } else if (info_.requests == RequestKind::CommPaths) {
     // Without any, nobody has read or made them yet, as after a conversion. The panel would report to nobody.
-    const std::vector<int> stored = existing(panel, 1, kHighestPath);
-    for (int path = 1; path <= kHighestPath && !stored.empty(); ++path)
+    const auto [first, last] = info_.drovanteer10;
+    const std::vector<int> stored = existing(panel, first, last);
+    for (int path = first; path <= last && !stored.empty(); ++path)
       if (std::ranges::count(stored, path) == 0) add(RequestType::Delete, panel, 0, path, path, "Delete Comm Path");
   } else if (deleteFirst_ && !lacksSettings(panel)) {
     add(RequestType::Delete, panel, 0, 0, 0);

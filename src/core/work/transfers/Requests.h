@@ -49,8 +49,6 @@ class TCommand {
   void UploadDescription(int panel, int master, int first, int last);
   void DownloadDescription(int panel, int master, int first, int last);
   void DeleteDescription(int panel, int master, int first, int last);
-  void UploadAllDescriptions(int panel);
-  void DownloadAllDescriptions(int panel);
 
   CommandBatch all(TransferDirection direction, int panel);  // without queuing it; not for a download of users
 

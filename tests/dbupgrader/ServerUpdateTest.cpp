@@ -7,6 +7,7 @@
 #include "dbupgrader/ServerSite.h"
 #include "dbupgrader/server/UpdateScript.h"
 #include "machine/ServerPlace.h"
+#include "machine/secrets/layoututil.h"
 #include "support/OtherClient.h"
 
 using namespace testing;
@@ -188,10 +189,11 @@ TEST_F(ServerUpdateTest, MissingCardRowsGetTheirUsersPinsAndThoseOfRemovedPanels
         {{"SYSTEMNO", 1}, {"DEVICENO", 2}, {"RECTYPE", 1}, {"DROVANTEERNO", 1}, {"CARDID", 7}, {"STATUS", 5}});
   }
   ASSERT_EQ(updateMultiUser(), Result::Updated) << errors;
-  EXPECT_THAT(answer("SELECT DEVICENO, DROVANTEERNO, RECTYPE, CARDID, STATUS, SITECODE, CARDNO, PINCARDNO "
-                     "FROM USERSCARDS ORDER BY 1, 2, 3"),
-              ElementsAre("1 1 0 41 2 - - -", "1 9 1 49 5 - - -", "2 1 0 50 1 0 2 own", "2 1 1 7 5 - - -",
-                          "1001 1 0 51 1 0 1001 real", "1002 1 0 52 1 0 1002 " + EncodePinText(PinCardNumber(1002))));
+  EXPECT_THAT(
+      answer("SELECT DEVICENO, DROVANTEERNO, RECTYPE, CARDID, STATUS, SITECODE, CARDNO, PINCARDNO "
+             "FROM USERSCARDS ORDER BY 1, 2, 3"),
+      ElementsAre("1 1 0 41 2 - - -", "1 9 1 49 5 - - -", "2 1 0 50 1 0 2 own", "2 1 1 7 5 - - -",
+                  "1001 1 0 51 1 0 1001 real", "1002 1 0 52 1 0 1002 " + EncodeOperatorPassword(PinCardNumber(1002))));
 }
 
 TEST_F(ServerUpdateTest, AConnectedWorkplaceIsNamedAndNothingChanges) {

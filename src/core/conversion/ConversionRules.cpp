@@ -49,17 +49,16 @@ CategoryRights CategoryAreaRights(const Row& alarmGroup, const Rows& categories,
     rights.time |= hasArea(*found, kCategoryMasks[alternate].time, area);
     rights.armResetOnly = hasArea(*found, kCategoryMasks[alternate].armReset, area);
   }
-  rights.anyCategory = selected > 0;
   rights.armResetOnly &= selected == 1;
   return rights;
 }
 
 int AreaFlagsFromV8(const Row& alarmGroup, const CategoryRights& category, int area) {
   if (!hasArea(alarmGroup, "AREA", area) || !hasOption(alarmGroup, AlarmControl)) return 0;
-  int rights = category.anyCategory && category.time ? AreaRight::Time : 0;
+  int rights = category.time ? AreaRight::Time : 0;
   if (hasOption(alarmGroup, ResetOnly)) return rights | AreaRight::Reset;
   if (!hasOption(alarmGroup, DisarmOnly)) rights |= AreaRight::Arm | AreaRight::Reset;
-  const bool categoryForbids = category.anyCategory && !category.time && category.armResetOnly;
+  const bool categoryForbids = !category.time && category.armResetOnly;
   if (!hasOption(alarmGroup, ArmAndResetOnly) && !categoryForbids) rights |= AreaRight::Disarm;
   return rights;
 }

@@ -13,7 +13,6 @@ inline constexpr int kV8Inputs = 256;
 
 // What the user categories of an alarm group say about an area.
 struct CategoryRights {
-  bool anyCategory = false;
   bool time = false;
   bool armResetOnly = false;
 };

@@ -1,12 +1,11 @@
 #include "core/conversion/Migration.h"
 
+#include "database/TableFields.h"
+
 void Migration::changeEach(const QString& table, const std::function<Row(const Row& record)>& change) {
   for (const Row& record : rows(table)) {
     const Row fields = change(record);
-    if (fields.isEmpty()) continue;
-    QVariantList recordKey;
-    for (const QString& field : Schema::instance().table(table).key) recordKey += record.value(field);
-    site.database.update(table, recordKey, fields);
+    if (!fields.isEmpty()) site.database.update(table, keyOf(Schema::instance().table(table), record), fields);
   }
 }
 

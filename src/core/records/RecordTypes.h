@@ -85,6 +85,11 @@ enum class RecordType : quint8 {
   Reader
 };
 
+// Door groups travel in two halves.
+constexpr RecordType wholeOf(RecordType type) {
+  return type == RecordType::DoorGroupLow || type == RecordType::DoorGroupHigh ? RecordType::DoorGroup : type;
+}
+
 // What to do with it: the REQTYPE of a queue row.
 enum class RequestType : quint8 {
   Upload = 0,

@@ -12,11 +12,6 @@ QString entry(RecordType type) {
   return QString("|%1|").arg(int(type));
 }
 
-// Its door groups are read in two halves.
-RecordType wholeOf(RecordType type) {
-  return type == RecordType::DoorGroupLow || type == RecordType::DoorGroupHigh ? RecordType::DoorGroup : type;
-}
-
 // The controllers are read with what belongs to them.
 QString entryOf(RecordType type) {
   return entry(belongsToControllers(type) ? RecordType::DoorController : wholeOf(type));

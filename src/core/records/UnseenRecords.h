@@ -5,17 +5,16 @@
 class Row;
 class TMyDatabase;
 
-// What a panel holds of a record type is unknown here until it was uploaded, or cleared for a download of all: such a
-// download would delete it unseen. The types that are unknown stand in the panel's record, in the field UNSEEN.
+// What a panel holds of a record type is unknown here until that was uploaded, or cleared for a download of all. Such a
+// download would delete it unseen. The unknown types stand in the panel's record, in the field UNSEEN.
 
-// Of a panel that was just added, and of one whose users may be others than those of its system: it was copied or
-// imported, or its system is as it was some time ago, or was copied while another one is live, or another one
-// with the same panels has been live since, or somebody changed them at the panel itself.
-QString unseenAtFirst();
+QString unseenAtFirst();              // of a panel that was just added
 inline const QString kAllSeen = "|";  // an empty text would be stored as nothing, and that says that nobody knows
-QString unseenWithUsers(const Row& panel);
-// The same for its panels at once, or one of them; 0: all there are.
-void forgetUsersOfPanels(TMyDatabase& database, int system = 0, int panel = 0);
+
+// A panel's users become unknown when they may be others than those of its system: by a copy, an import or a restore,
+// while another system with the same panels is live, and when somebody changes them at the panel itself.
+QString unseenWithUsers(const Row& panel);                                       // UNSEEN with the users added
+void forgetUsersOfPanels(TMyDatabase& database, int system = 0, int panel = 0);  // 0: all there are
 // Where a repair has lost some of a table's records, which the panels still have.
 void forgetRecordsOfPanels(TMyDatabase& database, const QString& table);
 // For the panels of a site that is older than the field. All have timers: where these are missing here, so may be

@@ -35,8 +35,8 @@ bool getsGroups(const Row& user, const std::optional<Row>& card, bool panelIsTol
 // Void or Lost. He stays so when his start comes, and at his end too: once Expired, new dates would let him in again.
 bool isShutOut(const Row& user);
 
-// The data of downloads that send the user as he is by then, or delete him if he is gone. Where he has lost a right he is
-// sent once ahead of the transfers. A change that its panel has missed is sent once more.
+// The data of downloads that send the user as he is by then, or delete him if he is gone. Where he has lost a right he
+// is sent once ahead of the transfers. A change that its panel has missed is sent once more.
 inline const QString kAhead = "Ahead", kMissedChange = "Missed";
 
 // The data of an upload of one user who was deleted at the panel itself. If he isn't there, he isn't let in there.

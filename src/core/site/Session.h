@@ -15,8 +15,6 @@ struct Session {
   // False from the moment that another program might take over the communications: no frame may leave or be taken.
   std::function<bool()> mayDrive = [] { return true; };
 
-  int historyReports = 0;  // history query programs started so far
-
   bool DebugMode = false;  // the program was started with the debug access code
 
   // Command ids below are for commands to be sent at once, those above for timed ones.

@@ -41,7 +41,7 @@ void buildPlainCard(const QString& siteCode, Row& card) {
   if (!hasSiteCode(card)) card.set("SITECODE", siteCode);
   card.set("CARDNO", QString::number(user));
   if (user > kLastUserWithPin && card.text("PINCARDNO").isEmpty())
-    card.set("PINCARDNO", EncodePinText(PinCardNumber(user)));
+    card.set("PINCARDNO", EncodeOperatorPassword(PinCardNumber(user)));
 }
 
 Row completed(TMyDatabase& database, const Row& panel, const QString& siteCode, Row card) {
@@ -293,8 +293,4 @@ QString PinCardNumber(int user) {
   do value = quint16(value * 25'173u + 13'849u);
   while (value > 9999 || value % 1111 == 0);
   return QString("%1").arg(value, 4, 10, QChar('0'));
-}
-
-QString EncodePinText(const QString& text) {
-  return EncodeOperatorPassword(text);
 }

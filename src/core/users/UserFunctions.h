@@ -57,4 +57,3 @@ std::map<int, QList<int>> usersLackingCards(TMyDatabase& database, const std::ma
 void AddMissingUserCards(TMyDatabase& database, int system, const std::function<void(int done, int total)>& progress);
 
 QString PinCardNumber(int user);  // four digits that follow from the number alone
-QString EncodePinText(const QString& text);

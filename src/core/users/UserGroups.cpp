@@ -36,7 +36,6 @@ QString mayBeInGroup(const TMyDatabase& database, const std::set<int>& panels, G
 
 }  // namespace
 
-// A stored value may end before this panel.
 std::set<int> panelsLosingGroups(const UserGroups& before, const UserGroups& after) {
   std::set<int> losing;
   for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
@@ -45,6 +44,7 @@ std::set<int> panelsLosingGroups(const UserGroups& before, const UserGroups& aft
   return losing;
 }
 
+// A stored value may end before this panel.
 QString hasGroupsOn(const TMyDatabase& database, int panel) {
   return partOfGroups(database, UserGroups::place(panel, GroupKind::Alarm), 3) + " > x'000000'";
 }

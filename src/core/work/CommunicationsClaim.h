@@ -79,7 +79,7 @@ class CommunicationsClaim : public QObject {
   std::optional<Mark> found_;  // the claim, at the first look
   int halts_ = 0;              // that are under way
   int next_ = 0;               // system that was chosen last; 0: none
-  int run_ = 0;    // another number with every start and stop
+  int run_ = 0;                // another number with every start and stop
 
   std::chrono::milliseconds renewed_{0};  // since the computer's start
   bool hasLapsed_ = false;                // stays until the claim is taken anew

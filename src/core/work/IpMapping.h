@@ -14,6 +14,6 @@ QByteArray ipMapping(TMyDatabase& database, int system);
 // rested for so many milliseconds, two seconds at most, so that others may open it; with a text when it failed.
 void SendIpMapping(TMyDatabase& database, int system, int rest, std::function<void(const QString& error)> done);
 
-// Before this program begins to poll the panels of the current system. Tells the pass-through interface
-// of a live system where the panels are; then() runs when the serial port is free again, at once when there is none.
+// Before this program begins to poll the panels of the current system: if that is live, the interface is told where
+// they are. then() runs when the serial port is free again, at once when there is none.
 void SetSystemRange(TDataModule1& site, std::function<void()> then);

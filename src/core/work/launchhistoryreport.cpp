@@ -6,17 +6,18 @@
 #include "machine/programs/WindowMessages.h"
 
 void launchhistoryreport(TDataModule1& site, HistoryOf what, const QList<int>& numbers) {
+  static int started = 0;
   QStringList arguments{siteAlias(),
                         QString::number(site.system()),
                         QString::number(int(what)),
                         site.preferences.PrintPreviewOn ? "true" : "false",
                         QString::number(WindowMessages::ownHandle()),
-                        QString::number(site.session.historyReports)};
+                        QString::number(started)};
   for (int number : numbers) arguments += QString::number(number);
   if (const auto why = startProgram("histview", arguments))
     site.shell.showError("Unable to launch Custom Report Process - " + *why);
   else
-    ++site.session.historyReports;
+    ++started;
 }
 
 void showHistoryReports() {

@@ -3,7 +3,6 @@
 #include <QFileInfo>
 #include <QImage>
 
-#include "core/users/UserFunctions.h"
 #include "database/TMyDatabase.h"
 #include "database/engines/Dialect.h"
 #include "dbupgrader/embedded/Structure.h"
@@ -13,6 +12,7 @@
 #include "machine/ServerPlace.h"
 #include "machine/files/Folders.h"
 #include "machine/files/UnnamedFile.h"
+#include "machine/secrets/layoututil.h"
 
 namespace {
 
@@ -77,7 +77,7 @@ void EncryptTableField(const GroupWork& work) {
     throw UpdateError(QString("%1.%2 is no field that is kept scrambled.").arg(work.table().name, field));
   work.context.ShowStatus("Starting Encryption of " + work.group.table);
   changeEachRow(work.context, work.database, work.table(), field, [&](const QString& pin) {
-    return Row{{field, EncodePinText(pin)}};
+    return Row{{field, EncodeOperatorPassword(pin)}};
   });
   work.context.ShowStatus("Finished Encryption of " + work.group.table);
 }

@@ -10,10 +10,6 @@ constexpr int kMarkedAtOnce = 250;
 constexpr int kMoreThanAnswerBrings = 256;  // records: it has fewer bytes
 const QString kUnmarked = R"( AND ("TAG" IS NULL OR "TAG" <> 'T'))";
 
-RecordType completedAs(RecordType type) {
-  return type == RecordType::DoorGroupLow || type == RecordType::DoorGroupHigh ? RecordType::DoorGroup : type;
-}
-
 // The number of the record that no panel lacks; 0: there is none.
 int inEveryPanel(RecordType type) {
   constexpr int kAllAreas = 1, kServiceZone = 25;
@@ -23,7 +19,7 @@ int inEveryPanel(RecordType type) {
 
 // The marked records of one panel, or of the whole system when the table knows no panels.
 struct Marked {
-  Marked(int system, RecordType type, int panel) : table(recordType(completedAs(type)).table) {
+  Marked(int system, RecordType type, int panel) : table(recordType(wholeOf(type)).table) {
     const TableSchema* schema = table.isEmpty() ? nullptr : Schema::instance().find(table);
     canBeMarked = schema && schema->field("TAG");
     if (!canBeMarked) return;
@@ -45,7 +41,7 @@ struct Marked {
 }  // namespace
 
 QList<RecordType> uploadedWith(RecordType type) {
-  if (completedAs(type) == RecordType::DoorGroup)
+  if (wholeOf(type) == RecordType::DoorGroup)
     return {RecordType::DoorGroup, RecordType::DoorGroupLow, RecordType::DoorGroupHigh};
   return {type};
 }
@@ -64,7 +60,7 @@ void MarkPendingChanges(TMyDatabase& database, int system, RecordType type, int 
 }
 
 bool isAnyConfirmed(TMyDatabase& database, const QueuedCommand& completion) {
-  const RecordType type = completedAs(completion.record);
+  const RecordType type = wholeOf(completion.record);
   Marked records(completion.system, type, completion.panel);
   if (!records.canBeMarked || !records.hasNumbers) return true;
   const QString confirmed = QString(R"(SELECT "TAG" FROM "%1" %2 AND "DEVICENO" >= ? AND "DEVICENO" <> ?
@@ -150,7 +146,7 @@ void leaveEndToNextUpload(TMyDatabase& database, int system, RecordType type, in
     database.execute("CMDQUE",
                      R"(UPDATE "CMDQUE" SET "DATASTR" = ? WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVSTRTNO" = 0
                         AND "DEVFNSHNO" = 0 AND "DEVTYPE" = ? AND "REQTYPE" = ?)",
-                     {kGivenUpUpload, system, panel, int(completedAs(type)), int(RequestType::UploadComplete)});
+                     {kGivenUpUpload, system, panel, int(wholeOf(type)), int(RequestType::UploadComplete)});
 }
 
 // To take the marks off all users would last seconds: they stay, without effect.

@@ -45,7 +45,7 @@ bool belongsToUpload(RequestType request);  // given up, these leave open what t
 // and not know of it yet: it would take all of them for gone.
 void leaveEndToNextUpload(TMyDatabase& database, int system, RecordType type, int panel);
 
-// Nothing may be taken for gone then.
+// Gives an upload up: the records that it hasn't confirmed stay.
 void abandonUpload(TMyDatabase& database, int system, RecordType type, int panel);
 // Before a panel goes with its commands: an upload of users that still waits for it can't be completed by the others.
 void abandonUploadOfUsers(TMyDatabase& database, int system, int panel);

@@ -15,3 +15,9 @@ inline QVariantList keyOf(const TableSchema& table, const Row& row) {
   for (const QString& field : table.key) key += row.value(field);
   return key;
 }
+
+// The row with this key, or with the first parts of one.
+inline Row withKey(Row row, const TableSchema& table, const QVariantList& key) {
+  for (qsizetype i = 0; i < key.size(); ++i) row.set(table.key[i], key[i]);
+  return row;
+}

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <QRect>
 #include <QString>
 
 class PanelCommunications;
 class QWidget;
 class StatusReplies;
-enum class MonitorPlace;
 enum class RecordType : quint8;
 struct TDataModule1;
 
@@ -37,7 +35,6 @@ class Workspace {
   virtual QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) = 0;
   virtual QWidget* find(const QString& key) const = 0;       // the newest open one, or nullptr
   virtual QString editorOf(const QString& table) const = 0;  // its key, without opening it; empty: there is none
-  virtual QRect GetMonitorWindowBounds(MonitorPlace place) const = 0;
   // The help page of a topic. The details, as Markdown, are what the window can say of itself: its fields and ranges.
   virtual void showHelp(int topic, const QString& details = {}) = 0;
 

@@ -58,7 +58,6 @@ class TestWorkspace : public Workspace {
   }
   QWidget* find(const QString& key) const override { return open_.value(key); }
   QString editorOf(const QString& table) const override { return windows.editorOf(table); }
-  QRect GetMonitorWindowBounds(MonitorPlace) const override { return area_.rect(); }
   void showHelp(int topic, const QString& = {}) override { said += QString("help %1").arg(topic); }
   bool CloseAllChildWindows(QWidget* keep) override {
     const auto windows = area_.subWindowList();

@@ -1,6 +1,13 @@
 #include "badgelib/cards/CardLayout.h"
 
-#include "windows/widgets/bound/TmZeltUserImage.h"
+#include <cmath>
+
+// The photo of a user is a tenth higher than wide. The longer side of what was asked for gives way.
+static QSize fittedPhoto(QSize asked) {
+  if (asked.isEmpty()) return asked;
+  if (asked.width() < asked.height()) return {asked.width(), int(std::lround(asked.width() * 1.1))};
+  return {int(std::lround(asked.height() / 1.1)), asked.height()};
+}
 
 QRectF CardLayout::bandPlace(int side) const {
   const CardBand& band = bands[side];
@@ -43,5 +50,5 @@ QRectF keptWithin(QRectF place, const QRectF& card) {
 
 QSizeF photoSize(QSizeF asked) {
   constexpr double kSteps = 100;  // in a millimetre
-  return QSizeF(TmZeltUserImage::fitted((asked * kSteps).toSize())) / kSteps;
+  return QSizeF(fittedPhoto((asked * kSteps).toSize())) / kSteps;
 }

@@ -1,9 +1,9 @@
 #include "windows/control/ControlInputs.h"
 
 #include <QFormLayout>
-#include <QLabel>
 #include <QSlider>
 
+#include "windows/widgets/Labels.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 ControlInputs::ControlInputs(const std::vector<ControlInput>& inputs) {
@@ -16,10 +16,7 @@ QWidget* ControlInputs::slider(const ControlInput& input) {
   auto* slider = new QSlider(Qt::Horizontal);
   slider->setRange(0, 100);
   slider->setAccessibleName(input.label);
-  auto* position = new QLabel("100%");
-  QFont bold = position->font();
-  bold.setBold(true);
-  position->setFont(bold);
+  auto* position = boldLabel("100%");
   position->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
   position->setMinimumWidth(position->sizeHint().width());
   const auto showPosition = [position](int value) { position->setText(QString("%1%").arg(value)); };

@@ -3,7 +3,7 @@
 #include <QSize>
 #include <algorithm>
 
-#include "windows/lists/RowTable.h"
+#include "windows/lists/LineHeight.h"
 
 std::vector<ControlSelection::Entry>::const_iterator ControlSelection::place(const ControlTarget& target) const {
   return std::ranges::lower_bound(entries_, target, {}, &Entry::target);

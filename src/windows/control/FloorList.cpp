@@ -3,7 +3,7 @@
 #include <QKeyEvent>
 
 #include "core/site/TDataModule1.h"
-#include "windows/lists/RowTable.h"
+#include "windows/lists/LineHeight.h"
 
 namespace {
 

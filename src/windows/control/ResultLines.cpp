@@ -3,7 +3,7 @@
 #include <QSize>
 #include <algorithm>
 
-#include "windows/lists/RowTable.h"
+#include "windows/lists/LineHeight.h"
 
 void ResultLines::prepend(const QStringList& cells) {
   beginInsertRows({}, 0, 0);

@@ -3,7 +3,7 @@
 #include <QSize>
 #include <algorithm>
 
-#include "windows/lists/RowTable.h"
+#include "windows/lists/LineHeight.h"
 
 constexpr int kState = 2;  // column
 

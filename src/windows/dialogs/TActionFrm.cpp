@@ -1,12 +1,11 @@
 #include "windows/dialogs/TActionFrm.h"
 
-#include <QDialogButtonBox>
-#include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
 
 #include "database/Row.h"
+#include "windows/widgets/Labels.h"
 
 TActionFrm::TActionFrm(const Row& event, const QString& help, QWidget* parent) : QDialog(parent) {
   setWindowTitle("Action taken");
@@ -18,16 +17,13 @@ TActionFrm::TActionFrm(const Row& event, const QString& help, QWidget* parent) :
     memo->setReadOnly(true);
     return memo;
   };
-  auto* details = new QLabel(event.text("ALARMDETAILS"));
-  details->setTextFormat(Qt::PlainText);
-  details->setWordWrap(true);
   auto* close = new QPushButton("&Close");
   close->setDefault(true);
   connect(close, &QPushButton::clicked, this, &QDialog::accept);
 
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(new QLabel("Date : " + event.dateTime("ALARMDATE").toString("dd/MM/yyyy HH:mm:ss")));
-  layout->addWidget(details);
+  layout->addWidget(paragraph(event.text("ALARMDETAILS")));
   layout->addWidget(new QLabel("Help Action"));
   layout->addWidget(memo(help, "There are no instructions for this event."));
   layout->addWidget(new QLabel("Response"));

@@ -16,11 +16,7 @@ TPasswordDlg::TPasswordDlg(const QString& caption, const QString& banner, QWidge
   setWindowTitle(caption);
   setWindowModality(Qt::ApplicationModal);
 
-  auto* heading = new QLabel(banner, this);
-  QFont font = heading->font();
-  font.setPointSizeF(font.pointSizeF() * 1.5);
-  font.setBold(true);
-  heading->setFont(font);
+  auto* heading = boldLabel(banner, 1.5);
   heading->setAlignment(Qt::AlignCenter);
 
   Name = new QLineEdit(this);

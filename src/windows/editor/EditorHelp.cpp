@@ -99,8 +99,7 @@ QString editorHelp(const EditorSpec& spec) {
       addField(field->look.label, *field);
   text +=
       "\n**Keys:** F2 new, F3 save, F4 cancel, F5 delete, F6 first, F7 previous, F8 next, F9 last record; Ctrl+F "
-      "search, "
-      "Ctrl+U upload, Ctrl+D download; Escape closes.\n\n";
+      "search, Ctrl+U upload, Ctrl+D download; Escape closes.\n\n";
   text += spec.transfers ? "Saving and deleting also queue the change for the panel.\n"
                          : "These settings stay on this computer.\n";
   return text;

@@ -42,9 +42,9 @@ class EditorWindow : public QWidget, public RecordWindow, public UnsavedWork {
   // A step of the operator. False when it ended early; the operator knows why.
   bool attempt(const std::function<void()>& step);
   bool isInStep() const { return steps_ > 0; }  // while a question is open, for one
-  bool confirm(
-      const QString& question,
-      Buttons buttons = Buttons::YesNo);  // throws Stopped when the window is gone afterwards, as the next three
+
+  // These throw Stopped when the window is gone afterwards.
+  bool confirm(const QString& question, Buttons buttons = Buttons::YesNo);
   void inform(const QString& text);
   void complain(const QString& text);
   void settle(bool modified, const QString& question, const std::function<void()>& save);

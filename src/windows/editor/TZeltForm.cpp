@@ -32,11 +32,6 @@ TableSchema schemaOf(const EditorSpec& spec) {
   return schema;
 }
 
-Row withKey(Row row, const TableSchema& table, const QVariantList& key) {
-  for (qsizetype i = 0; i < key.size(); ++i) row.set(table.key[i], key[i]);
-  return row;
-}
-
 // A new record in place of a panel's only one: such bits belong to other editors, or to the panel.
 void keepBitsWithoutBox(const EditorSpec& spec, PanelModel model, const Row& replaced, Row& record) {
   QHash<QString, quint32> withBox;
@@ -102,7 +97,7 @@ void TZeltForm::connectFields() {
   });
   // A tab leaves the keyboard in the number, and the page would be that of the record before.
   for (TVEdit* edit : keys_.edits()) connect(pages_, &RecordPages::currentChanged, edit, &TVEdit::finishLater);
-  for (const RecordPages::Field& field : pages_->fields()) {
+  for (const RecordField& field : pages_->fields()) {
     if (field.button)
       connect(field.button, &QAbstractButton::clicked, this,
               [this, name = field.spec->name()] { attempt([&] { buttonPressed(name); }); });
@@ -272,16 +267,7 @@ void TZeltForm::PrintRecords() {
 bool TZeltForm::eventFilter(QObject* object, QEvent* event) {
   if (event->type() == QEvent::FocusIn)
     if (auto* edit = dynamic_cast<TVEdit*>(object); edit && isAncestorOf(edit)) references_.entered(*edit);
-  if (spec_.f12TurnsPages && turnsPage(object, event)) return true;
   return EditorWindow::eventFilter(object, event);
-}
-
-bool TZeltForm::turnsPage(QObject* object, QEvent* event) {
-  if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_F12) return false;
-  auto* widget = qobject_cast<QWidget*>(object);
-  if (!widget || !isAncestorOf(widget)) return false;
-  pages_->setCurrentIndex((pages_->currentIndex() + 1) % pages_->count());
-  return true;
 }
 
 bool TZeltForm::mayClose() {
@@ -380,7 +366,7 @@ void TZeltForm::showCurrent() {
 
 Row TZeltForm::detail() const {
   Row all;
-  for (const RecordPages::Field& field : pages_->fields())
+  for (const RecordField& field : pages_->fields())
     if (field.spec->control == FieldControl::Detail && !isNew())
       all.append(field.spec->name(), loadDetail(database(), *field.spec, key()));
   return all;
@@ -606,7 +592,7 @@ void TZeltForm::WriteRecord(const Row& changes) {
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   row = withKey(row, schema_, key());
   exists ? database().upsert(table(), row) : database().insert(table(), row);
-  for (const RecordPages::Field& field : pages_->fields()) {
+  for (const RecordField& field : pages_->fields()) {
     if (field.spec->control != FieldControl::Detail) continue;
     if (!exists) database().remove(field.spec->detailTable, key());  // left behind by an earlier record of this number
     storeDetail(database(), *field.spec, key(), exists ? pages_->shown().value(field.spec->name()) : QVariant(),
@@ -656,7 +642,7 @@ void TZeltForm::DeleteShownRecord() {
   for (const Dependent& dependent : spec_.dependents)
     for (int owner : removeDependents(database(), dependent, key()))
       if (dependent.sentAnew) TCommand(site(), *dependent.sentAnew).Download(panel(), 0, owner, owner);
-  for (const RecordPages::Field& field : pages_->fields())
+  for (const RecordField& field : pages_->fields())
     if (field.spec->control == FieldControl::Detail) database().remove(field.spec->detailTable, key());
   transfers_.recordDeleted(key());
 }
@@ -741,7 +727,7 @@ BulkCopy TZeltForm::bulkCopy(bool onlyModified) {
   for (const auto& [column, value] : onlyModified ? pages_->wholeChanges() : pages_->values())
     if (!column.startsWith('_')) fields.set(column, value);
   // A number that a list lacks shows as nothing. As nothing an input's type would be "Not Used".
-  for (const RecordPages::Field& field : pages_->fields())
+  for (const RecordField& field : pages_->fields())
     if (const QString& name = field.spec->name();
         field.spec->control == FieldControl::Combo && !isNew() && !field.isChanged() && fields.has(name))
       fields.set(name, stored().value(name));

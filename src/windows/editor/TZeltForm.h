@@ -85,7 +85,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   const Row& stored() const { return table_.row(); }  // the row as loaded; not for a new record
 
   void mayChange() override;            // before New, Save and Delete; throws a Refusal
-  virtual bool isChangeLocked() const;  // shows records without letting them be changed
+  bool isChangeLocked() const;  // shows records without letting them be changed
   bool isAnySystemLive() const;
   Row panelRecord(int panel) const;  // of DROVA
 
@@ -118,7 +118,6 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   void connectRows(DetailRows& rows, const RowTexts& texts);
   bool isLocked() const;  // the shown record
   bool hasFocusInFields() const final { return pages_->isAncestorOf(focusWidget()); }
-  bool turnsPage(QObject* object, QEvent* event);
 
   void settleChanges();
   void dropChanges();

@@ -7,7 +7,8 @@
 #include <QStyledItemDelegate>
 #include <algorithm>
 
-#include "database/Schema.h"
+#include "database/TableFields.h"
+#include "windows/widgets/StoredColor.h"
 
 namespace {
 
@@ -22,11 +23,6 @@ QString display(const QVariant& value) {
     default:
       return value.toString();
   }
-}
-
-// Colours are stored with blue in the highest byte.
-QColor colorOf(int stored) {
-  return {stored & 0xFF, stored >> 8 & 0xFF, stored >> 16 & 0xFF};
 }
 
 constexpr QColor kSelected(0xC0, 0xC0, 0xC0);
@@ -53,10 +49,6 @@ struct OwnColours : QStyledItemDelegate {
 };
 
 }  // namespace
-
-int lineHeight() {
-  return QFontMetrics(QApplication::font()).height() + 6;
-}
 
 RowPages::RowPages(const TFlushTable& rows, std::vector<RowColumn> columns, QObject* parent)
     : PagedRows(kRowsOfPage, parent), columns_(std::move(columns)) {
@@ -122,9 +114,7 @@ Rows RowPages::readBelow(int count) {
 }
 
 QVariantList RowPages::key(int index) const {
-  QVariantList key;
-  for (const QString& field : source_->table().key) key.append(row(index).value(field));
-  return key;
+  return keyOf(source_->table(), row(index));
 }
 
 QVariant RowPages::data(const QModelIndex& index, int role) const {
@@ -133,8 +123,9 @@ QVariant RowPages::data(const QModelIndex& index, int role) const {
   const RowColumn& column = columns_[size_t(index.column())];
   if (role == Qt::EditRole) return row.value(column.field);
   if (role == Qt::DisplayRole) return column.text ? column.text(row) : display(row.value(column.field));
-  if (const int color = row.integer("COLOR"); role == Qt::ForegroundRole && color != 0 && isReadable(colorOf(color)))
-    return colorOf(color);
+  if (const int color = row.integer("COLOR");
+      role == Qt::ForegroundRole && color != 0 && isReadable(colorOfStored(color)))
+    return colorOfStored(color);
   return {};
 }
 
@@ -252,6 +243,12 @@ void RowTable::goTo(const QVariantList& place) {
   const int row = pages_->loadAround(place);
   setCurrentIndex(pages_->index(row, 0));
   scrollTo(currentIndex(), PositionAtCenter);
+}
+
+void RowTable::select(const QVariantList& key) {
+  for (int row = 0; row < pages_->rowCount(); ++row)
+    if (pages_->key(row) == key) return setCurrentIndex(pages_->index(row, 0));
+  goTo(key);
 }
 
 void RowTable::setStore(RowPages::Store store) {

@@ -6,9 +6,8 @@
 #include <vector>
 
 #include "database/TFlushTable.h"
+#include "windows/lists/LineHeight.h"
 #include "windows/lists/PagedRows.h"
-
-int lineHeight();  // of a row in any list
 
 struct RowColumn {
   QString title;
@@ -69,6 +68,7 @@ class RowTable : public QTableView {
   void goToNext() { step(1); }
   void goToLast();
   void goTo(const QVariantList& place);
+  void select(const QVariantList& key);  // while its row is among those held, the list moves no further than it must
   void setStore(RowPages::Store store);
   std::optional<Row> currentRow() const;
   void chooseCurrent();

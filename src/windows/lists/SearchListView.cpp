@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "windows/lists/PagedRows.h"
-#include "windows/lists/RowTable.h"
+#include "windows/lists/LineHeight.h"
 
 namespace {
 constexpr int kPage = 100;

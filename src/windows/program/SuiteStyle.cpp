@@ -13,7 +13,7 @@
 #include <QSlider>
 #include <QTreeView>
 
-#include "windows/lists/RowTable.h"
+#include "windows/lists/LineHeight.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <QLineEdit>
 
-// Brings the operator back to a control whose value was refused: what he types next takes its place.
+// Gives a control the keyboard, mostly since its value was refused: what is typed next takes its place.
 inline void typeAnew(QWidget* control) {
   control->setFocus();
   if (auto* edit = qobject_cast<QLineEdit*>(control)) edit->selectAll();

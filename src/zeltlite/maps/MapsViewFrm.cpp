@@ -7,7 +7,6 @@
 
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
-#include "windows/lists/SelectRow.h"
 #include "windows/widgets/RecordTools.h"
 #include "zeltlite/maps/IconMenu.h"
 #include "zeltlite/monitoring/AlarmTable.h"
@@ -91,7 +90,7 @@ void MapsViewFrm::selectCurrentAlarm() {
   const int current = site_.alarms.current();
   if (alarms_->currentRow().value_or(Row()).integer("ALARMNUMBER") == current) return;
   alarms_->goToFirst();
-  selectRow(*alarms_, {site_.system(), current});
+  alarms_->select({site_.system(), current});
 }
 
 void MapsViewFrm::ShowAlarmDevice() {

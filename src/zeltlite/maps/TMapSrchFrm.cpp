@@ -8,7 +8,6 @@
 #include "core/site/TDataModule1.h"
 #include "machine/files/Folders.h"
 #include "windows/lists/RowTable.h"
-#include "windows/lists/SelectRow.h"
 #include "windows/widgets/Buttons.h"
 #include "windows/widgets/EmptyHint.h"
 #include "windows/widgets/FittedPicture.h"
@@ -77,5 +76,5 @@ void TMapSrchFrm::find(const QString& start) {
   if (maps.empty()) return;
   const auto found = std::ranges::find_if(
       maps, [&](const SiteMap& map) { return map.description.startsWith(start, Qt::CaseInsensitive); });
-  selectRow(*list_, {site_.system(), found == maps.end() ? maps.back().id : found->id});
+  list_->select({site_.system(), found == maps.end() ? maps.back().id : found->id});
 }

@@ -5,7 +5,6 @@
 
 #include "core/site/TDataModule1.h"
 #include "windows/Workspace.h"
-#include "windows/lists/SelectRow.h"
 #include "windows/program/Box.h"
 #include "windows/program/BringToFront.h"
 #include "zeltlite/maps/MapWindows.h"
@@ -35,7 +34,7 @@ void TAlarmDlg::showNewest() {
   goToFirst();
   while (pages->canFetchMore({}) && pages->row(pages->rowCount() - 1).integer("ALARMNUMBER") < chosen)
     pages->fetchMore({});
-  ::selectRow(*this, {workspace_.site().system(), chosen});
+  select({workspace_.site().system(), chosen});
   scrollToTop();
 }
 

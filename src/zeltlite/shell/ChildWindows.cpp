@@ -13,7 +13,6 @@
 #include <utility>
 
 #include "machine/files/Folders.h"
-#include "windows/WindowRegistry.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/editor/TZeltForm.h"
 #include "windows/program/Box.h"

@@ -5,9 +5,8 @@
 #include <QPointer>
 #include <vector>
 
+#include "windows/WindowRegistry.h"
 #include "windows/Workspace.h"
-
-struct WindowSpec;
 
 // The windows inside the main window: opens them by their key, finds them again, places and closes them.
 class ChildWindows : public QMdiArea {

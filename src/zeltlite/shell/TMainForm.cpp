@@ -666,10 +666,6 @@ QWidget* TMainForm::find(const QString& key) const {
   return windows_->find(key);
 }
 
-QRect TMainForm::GetMonitorWindowBounds(MonitorPlace place) const {
-  return windows_->GetMonitorWindowBounds(place);
-}
-
 bool TMainForm::CloseAllChildWindows(QWidget* keep) {
   if (!windows_->closeAll(keep)) return false;
   reports_->CloseReportWindows();

@@ -61,7 +61,6 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   QWidget* open(const QString& key, Opening opening = Opening::WithKeyboard) override;
   QWidget* find(const QString& key) const override;
   QString editorOf(const QString& table) const override { return registry_.editorOf(table); }
-  QRect GetMonitorWindowBounds(MonitorPlace place) const override;
   void showHelp(int topic, const QString& details = {}) override;
   bool CloseAllChildWindows(QWidget* keep) override;
   void ChangeSystem(int system) override;

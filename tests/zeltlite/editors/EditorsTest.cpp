@@ -849,13 +849,7 @@ TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
     return rows;
   };
 
-  static const EditorSpec twoPages = [&] {
-    EditorSpec spec = *workspace.windows.find("TInstall_DoorGroup")->editor;
-    spec.f12TurnsPages = true;
-    spec.pages.push_back({"Notes", {{"", {fields::note("Something to turn to.")}}}});
-    return spec;
-  }();
-  TZeltForm* form = open(twoPages);
+  TZeltForm* form = open(*workspace.windows.find("TInstall_DoorGroup")->editor);
   EXPECT_EQ(form->windowTitle(), "Door Groups");
   // Tab goes from the description through the doors; the last row is for the next one.
   const auto goTo = [&](int tabs) {
@@ -891,12 +885,6 @@ TEST_F(EditorsTest, RowsOfARecordAreStoredAndDeletedWithIt) {
   EXPECT_TRUE(comesTrue([&] { return form->pages().values().value("_DOORGRPI").toList().size() == 3; }));
 
   goTo(1);
-  press(Qt::Key_F12);
-  EXPECT_EQ(form->pages().currentIndex(), 1);
-  form->keyEdit("DEVICENO")->setFocus();
-  press(Qt::Key_F12);
-  EXPECT_EQ(form->pages().currentIndex(), 0);
-
   press(Qt::Key_F2);
   EXPECT_TRUE(form->pages().values().value("_DOORGRPI").toList().isEmpty());
   press(Qt::Key_F4);

@@ -3,6 +3,7 @@
 #include <QPointer>
 
 #include "core/records/Panels.h"
+#include "database/TableFields.h"
 #include "windows/editor/EditorWindow.h"
 
 AllPanelsSave::AllPanelsSave(EditorWindow& window, const EditorSpec& spec, const TableSchema& schema)
@@ -32,8 +33,7 @@ Row AllPanelsSave::fitted(const Row& shown, int from, const QVariantList& key) {
   TDataModule1& site = window_.site();
   const int panel = key[1].toInt();
   const Row stored = site.database.find(schema_.name, key).value_or(Row());
-  Row before = stored;
-  for (qsizetype i = 0; i < key.size(); ++i) before.set(schema_.key[i], key[i]);
+  const Row before = withKey(stored, schema_, key);
 
   Row record;
   for (const auto& [column, value] : shown)

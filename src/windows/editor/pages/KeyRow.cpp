@@ -6,9 +6,11 @@
 #include <algorithm>
 
 #include "core/records/FreeNumbers.h"
+#include "database/TableFields.h"
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/pages/FieldControls.h"
 #include "windows/lists/PickList.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TComboBox_M.h"
 #include "windows/widgets/bound/TVEdit.h"
 
@@ -44,9 +46,7 @@ bool KeyRow::isOnePerPanel() const {
 }
 
 Row KeyRow::asRow() const {
-  Row row;
-  for (qsizetype i = 0; i < key_.size(); ++i) row.set(schema_.key[i], key_[i]);
-  return row;
+  return withKey({}, schema_, key_);
 }
 
 QVariantList KeyRow::keyOf(int panel, int number) const {
@@ -99,8 +99,7 @@ void KeyRow::addNames(TVEdit& edit) {
 
 void KeyRow::focusNumber() {
   if (names_) return names_->setFocus();
-  edits_.back()->setFocus();
-  edits_.back()->selectAll();
+  typeAnew(edits_.back());
 }
 
 TVEdit* KeyRow::edit(const QString& column) const {
@@ -174,8 +173,7 @@ QVariantList KeyRow::withFreeNumber(const QVariantList& prefix) const {
 // They went by a record that was deleted since.
 bool KeyRow::hasFollowers(const QVariantList& key) const {
   if (!spec_.leaves) return false;
-  Row record;
-  for (qsizetype i = 0; i < key.size(); ++i) record.set(schema_.key[i], key[i]);
+  const Row record = withKey({}, schema_, key);
   const PanelModel model = window_.site().model(record.integer("DROVANTEERNO"));
   return std::ranges::any_of(spec_.leaves(shownIn(window_.database(), model, record)),
                              [](const Followers& some) { return !some.numbers.isEmpty(); });

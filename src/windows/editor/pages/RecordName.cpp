@@ -5,6 +5,7 @@
 #include "windows/editor/EditorWindow.h"
 #include "windows/editor/pages/RecordPages.h"
 #include "windows/editor/pages/TWordEdit.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 QString nameOfWords(TDataModule1& site, int panel, const WordsSpec& spec, const Row& record) {
@@ -46,8 +47,7 @@ void RecordName::nameChanged(int panel, QWidget* from) {
   const auto words = LookupWords(site_, panel, description, from);
   if (!edit) throw Stopped();
   if (!words) {
-    edit->setFocus();
-    edit->selectAll();
+    typeAnew(edit);
     throw Stopped();
   }
   for (qsizetype i = 0; i < spec_.words.size(); ++i) {

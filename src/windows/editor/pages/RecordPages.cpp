@@ -145,7 +145,7 @@ QWidget* RecordPages::createGroup(const GroupSpec& group, int labelWidth) {
 }
 
 void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSpec& spec, bool isTable) {
-  Field& field = fields_.emplace_back(
+  RecordField& field = fields_.emplace_back(
       spec, table_, database_, [this](TVEdit& edit, const SearchListInfo& list) { emit pickWanted(edit, list); });
   auto* cell = new QHBoxLayout;
   cell->setSpacing(6);
@@ -182,8 +182,8 @@ void RecordPages::addField(QGridLayout& grid, int row, int column, const FieldSp
   if (field.control) field.control->whenChanged([this, &spec] { fieldChanged(spec); });
 }
 
-const RecordPages::Field& RecordPages::field(const QString& column) const {
-  for (const Field& field : fields_)
+const RecordField& RecordPages::field(const QString& column) const {
+  for (const RecordField& field : fields_)
     if (field.spec->columns.contains(column)) return field;
   throw std::logic_error("No control for " + column.toStdString());
 }
@@ -207,15 +207,15 @@ void RecordPages::load(const Row& record) {
   Row followed = record;
   followed.merge(key_);
   const Shown shown = shownIn(database_, model_, followed);
-  for (const Field& field : fields_)
+  for (const RecordField& field : fields_)
     if (field.spec->inPlaceOfNothing && followed.isNothing(field.spec->name()))
       followed.set(field.spec->name(), field.spec->inPlaceOfNothing(shown));
-  for (Field& field : fields_) field.load(record, shown);
+  for (RecordField& field : fields_) field.load(record, shown);
 }
 
 void RecordPages::showInstead(const Row& wanted) {
   const QScopedValueRollback loading(loading_, true);
-  for (Field& field : fields_) {
+  for (RecordField& field : fields_) {
     if (!wanted.has(field.spec->name())) continue;
     field.showInstead(wanted);
     for (const auto& [column, value] : field.values()) shown_.set(column, typed(table_, column, value));
@@ -224,12 +224,12 @@ void RecordPages::showInstead(const Row& wanted) {
 
 void RecordPages::keepAsShown() {
   shown_ = values();
-  for (Field& field : fields_) field.keepAsShown();
+  for (RecordField& field : fields_) field.keepAsShown();
 }
 
 Row RecordPages::values() const {
   Row controls;
-  for (const Field& field : fields_)
+  for (const RecordField& field : fields_)
     if (field.control) field.control->store(controls);
   Row record;
   record.reserve(size_t(controls.size()));
@@ -245,7 +245,7 @@ Row RecordPages::changes() const {
 }
 
 bool RecordPages::isModified() const {
-  const auto isUnreadable = [](const Field& field) {
+  const auto isUnreadable = [](const RecordField& field) {
     auto* date = dynamic_cast<TED_DateTime*>(field.widget);
     return date && !date->isValid();
   };
@@ -258,7 +258,7 @@ Row RecordPages::wholeChanges() const {
   const Row all = values();
   const Row changed = changes();
   Row whole = changed;
-  for (const Field& field : fields_) {
+  for (const RecordField& field : fields_) {
     const QStringList& columns = field.spec->columns;
     if (field.spec->boxes.empty() &&
         std::ranges::any_of(columns, [&](const auto& column) { return changed.has(column); }))
@@ -270,7 +270,7 @@ Row RecordPages::wholeChanges() const {
 Row RecordPages::toWrite() const {
   const Row all = values();
   Row wanted = wholeChanges();
-  for (const Field& field : fields_)
+  for (const RecordField& field : fields_)
     if (field.showsOwnValue())
       for (const QString& column : field.spec->columns)
         if (all.value(column) != loaded_.value(column)) wanted.set(column, all.value(column));
@@ -280,13 +280,13 @@ Row RecordPages::toWrite() const {
 QVariant RecordPages::value(const QString& column) const {
   if (key_.has(column)) return key_.value(column);
   Row record;
-  for (const Field& field : fields_)
+  for (const RecordField& field : fields_)
     if (field.control && field.spec->columns.contains(column)) field.control->store(record);
   return record.has(column) ? record.value(column) : loaded_.value(column);
 }
 
 void RecordPages::setValue(const QString& column, const QVariant& value) {
-  const Field& first = field(column);
+  const RecordField& first = field(column);
   if (first.spec->name() == column && first.spec->boxes.empty())
     first.control->setValue(value);
   else
@@ -296,7 +296,7 @@ void RecordPages::setValue(const QString& column, const QVariant& value) {
 void RecordPages::setValues(const Row& wanted) {
   Row record = values();
   record.merge(wanted);
-  for (const Field& field : fields_)
+  for (const RecordField& field : fields_)
     if (field.control &&
         std::ranges::any_of(field.spec->columns, [&](const QString& column) { return wanted.has(column); }))
       field.control->load(record);
@@ -311,7 +311,7 @@ Shown RecordPages::now() const {
 // A default can go by the key, and by the defaults of the fields before it.
 Row RecordPages::defaults(PanelModel model, const Row& key) const {
   Row record = key;
-  for (const Field& field : fields_) {
+  for (const RecordField& field : fields_) {
     const FieldSpec& spec = *field.spec;
     Row values = spec.isKeptByNew ? field.asShown() : spec.defaultIn(shownIn(database_, model, record));
     if (spec.isKeptByNew && !spec.boxes.empty())
@@ -323,20 +323,20 @@ Row RecordPages::defaults(PanelModel model, const Row& key) const {
 
 void RecordPages::takeDefaultsAnew(const std::function<void()>& showStates) {
   const Row record = defaults();
-  std::vector<Field*> untouched;
+  std::vector<RecordField*> untouched;
   QStringList touched;
-  for (Field& field : fields_)
+  for (RecordField& field : fields_)
     if (field.isChanged())
       touched += field.spec->columns;
     else
       untouched.push_back(&field);
   {
     const QScopedValueRollback loading(loading_, true);
-    for (Field* field : untouched)
+    for (RecordField* field : untouched)
       if (field->spec->initial || field->spec->inPlaceOfNothing) field->load(record, now());
   }
   showStates();
-  for (Field* field : untouched) field->keepAsShown();
+  for (RecordField* field : untouched) field->keepAsShown();
   for (const auto& [column, value] : values())
     if (!touched.contains(column)) shown_.set(column, value);
 }
@@ -347,7 +347,7 @@ void RecordPages::fieldChanged(const FieldSpec& spec) {
   if (loading_) return;
   {
     const QScopedValueRollback loading(loading_, true);
-    for (Field& field : fields_)
+    for (RecordField& field : fields_)
       if (follows(*field.spec, spec)) field.followChange(now());
   }
   emit changed(spec.name());
@@ -355,13 +355,13 @@ void RecordPages::fieldChanged(const FieldSpec& spec) {
 
 void RecordPages::showStates(bool readOnly, const std::function<bool(const QString& column)>& isEnabled) {
   const QScopedValueRollback loading(loading_, true);
-  for (Field& field : fields_) field.showState(now(), readOnly, isEnabled(field.spec->name()));
+  for (RecordField& field : fields_) field.showState(now(), readOnly, isEnabled(field.spec->name()));
   hideEmptyFrames();
 }
 
 void RecordPages::hideEmptyFrames() {
   for (const Frame& frame : frames_) {
-    const auto isShown = [](const Field& field) { return !field.widget->isHidden(); };
+    const auto isShown = [](const RecordField& field) { return !field.widget->isHidden(); };
     const bool visible = frame.first == frame.end ||
                          std::any_of(fields_.begin() + long(frame.first), fields_.begin() + long(frame.end), isShown);
     if (const int page = indexOf(frame.widget); page < 0)
@@ -373,10 +373,10 @@ void RecordPages::hideEmptyFrames() {
 
 std::vector<TVEdit*> RecordPages::editsToCheck(bool isNew) const {
   std::vector<const FieldSpec*> changed;
-  for (const Field& field : fields_)
+  for (const RecordField& field : fields_)
     if (field.isChanged()) changed.push_back(field.spec);
   std::vector<TVEdit*> edits;
-  for (const Field& field : fields_) {
+  for (const RecordField& field : fields_) {
     const auto concerns = [&](const FieldSpec* other) { return other == field.spec || follows(*field.spec, *other); };
     for (TVEdit* edit : field.editsToCheck(isNew || std::ranges::any_of(changed, concerns))) edits.push_back(edit);
   }

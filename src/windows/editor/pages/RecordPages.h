@@ -13,8 +13,6 @@ class RecordPages : public QTabWidget {
   Q_OBJECT
 
  public:
-  using Field = RecordField;
-
   RecordPages(const std::vector<PageSpec>& pages, const TableSchema& table, TMyDatabase& database);
 
   // Whose record is shown next; ranges, defaults and states go by it.
@@ -38,8 +36,8 @@ class RecordPages : public QTabWidget {
   // shows what follows from that.
   void takeDefaultsAnew(const std::function<void()>& showStates);
 
-  const std::vector<Field>& fields() const { return fields_; }
-  const Field& field(const QString& column) const;  // the first that has it
+  const std::vector<RecordField>& fields() const { return fields_; }
+  const RecordField& field(const QString& column) const;  // the first that has it
   template <class Control>
   Control* control(const QString& column) const {
     return dynamic_cast<Control*>(field(column).widget);
@@ -80,7 +78,7 @@ class RecordPages : public QTabWidget {
 
   const TableSchema& table_;
   TMyDatabase& database_;
-  std::vector<Field> fields_;
+  std::vector<RecordField> fields_;
   std::vector<Frame> frames_;
   PanelModel model_ = PanelModel::Drovanteer10;
   Row key_;

@@ -9,6 +9,7 @@
 #include "windows/editor/pages/KeyRow.h"
 #include "windows/editor/rows/DetailRows.h"
 #include "windows/lists/PickList.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TAreasPanel.h"
 
 using namespace std::chrono_literals;
@@ -19,13 +20,13 @@ RecordReferences::RecordReferences(EditorWindow& window, KeyRow& keys, RecordPag
     window_.attempt([&] { pickReference(edit, list); });
   });
   QObject::connect(&pages_, &RecordPages::changed, &window_, [this](const QString& column) {
-    for (const RecordPages::Field& field : pages_.fields())
+    for (const RecordField& field : pages_.fields())
       if (field.spec->followed.contains(column)) window_.attempt([&] { showRecordName(field); });
   });
-  for (const RecordPages::Field& field : pages_.fields()) connectField(field);
+  for (const RecordField& field : pages_.fields()) connectField(field);
 }
 
-void RecordReferences::connectField(const RecordPages::Field& field) {
+void RecordReferences::connectField(const RecordField& field) {
   if (auto* edit = dynamic_cast<TVEdit*>(field.widget))
     QObject::connect(edit, &TVEdit::left, &window_, [this, edit, &field] {
       if (!field.look().isEventFlag) return;
@@ -62,8 +63,7 @@ void RecordReferences::pickReference(TVEdit& edit, const SearchListInfo& list) {
   if (!field) throw Stopped();
   const bool hasDevices = *list.source || Schema::instance().table(list.table).isKey("DEVICENO");
   field->setNumber(hasDevices ? row.device : row.panel);
-  field->setFocus();
-  field->selectAll();
+  typeAnew(field);
   field->finish();
 }
 
@@ -77,14 +77,14 @@ void RecordReferences::assignDetail(DetailRows& rows) {
 // --- names
 
 void RecordReferences::showNames() {
-  for (const RecordPages::Field& field : pages_.fields()) {
+  for (const RecordField& field : pages_.fields()) {
     showRecordName(field);
     if (auto* rows = dynamic_cast<DetailRows*>(field.widget)) rows->showNames();
   }
   ShowAreaNames();
 }
 
-void RecordReferences::showRecordName(const RecordPages::Field& field) {
+void RecordReferences::showRecordName(const RecordField& field) {
   if (field.spec->control != FieldControl::RecordName) return;
   const int number = pages_.number(field.spec->followed.front(), -1);
   static_cast<QLabel*>(field.widget)->setText(number < 0 ? QString() : nameOf(*field.look().list, number));
@@ -106,7 +106,7 @@ QString RecordReferences::nameOf(SearchListInfo info, int number) const {
 // Boxes of areas tell the area's name, and are grey where the panel has no such area.
 void RecordReferences::ShowAreaNames() {
   std::optional<Rows> areas;
-  for (const RecordPages::Field& field : pages_.fields()) {
+  for (const RecordField& field : pages_.fields()) {
     if (field.spec->firstArea == 0) continue;
     if (!areas) areas = window_.database().rows("AREA", {keys_.system(), keys_.panel()});
     QHash<int, QString> names;

@@ -22,11 +22,11 @@ class RecordReferences {
   bool pickForLastEntered();  // false when that edit has nothing to pick
 
  private:
-  void connectField(const RecordPages::Field& field);
+  void connectField(const RecordField& field);
   void pickReference(TVEdit& edit, const SearchListInfo& list);
   void assignDetail(DetailRows& rows);
   QString nameOf(SearchListInfo list, int number) const;
-  void showRecordName(const RecordPages::Field& field);
+  void showRecordName(const RecordField& field);
   void ShowAreaNames();
   void CheckEventFlagDescribed(int number);
   void openRecord(const QString& table, int number);

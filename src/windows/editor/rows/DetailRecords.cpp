@@ -1,6 +1,7 @@
 #include "windows/editor/rows/DetailRecords.h"
 
 #include "database/TMyDatabase.h"
+#include "database/TableFields.h"
 #include "database/engines/Dialect.h"
 
 QVariant loadDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key) {
@@ -15,16 +16,14 @@ QVariant loadDetail(TMyDatabase& database, const FieldSpec& detail, const QVaria
 
 void storeDetail(TMyDatabase& database, const FieldSpec& detail, const QVariantList& key, const QVariant& before,
                  const QVariant& after) {
-  const QStringList& columns = Schema::instance().table(detail.detailTable).key;
+  const TableSchema& table = Schema::instance().table(detail.detailTable);
   QHash<int, QVariantList> left;
   for (const QVariant& row : before.toList()) left.insert(row.toList().front().toInt(), row.toList());
   for (const QVariant& value : after.toList()) {
     const QVariantList fields = value.toList();
     const QVariantList old = left.take(fields.front().toInt());
     if (fields == old) continue;
-    Row row;
-    for (qsizetype i = 0; i < key.size(); ++i) row.set(columns[i], key[i]);
-    row.set(columns.back(), fields.front());
+    Row row = withKey({}, table, key).set(table.key.back(), fields.front());
     for (qsizetype i = 1; i < fields.size(); ++i)
       if (old.isEmpty() || fields[i] != old[i]) row.set(detail.detail[size_t(i)].name(), fields[i]);
     database.upsert(detail.detailTable, row);

@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "database/TMyDatabase.h"
+#include "windows/widgets/TypeAnew.h"
 #include "windows/widgets/bound/TVEdit.h"
 
 namespace {
@@ -174,8 +175,7 @@ void DetailRows::numberTyped(size_t line) {
   for (size_t other = 0; other < shown_; ++other)
     if (other != line && edit->number() && numberEdit(other)->number() == edit->number()) {
       edit->setValue(lines_[line].number);
-      edit->setFocus();
-      edit->selectAll();
+      typeAnew(edit);
       emit numberTaken();
       return;
     }

@@ -33,7 +33,7 @@ bool isOnTurnedPage(const QWidget* widget) {
 
 }  // namespace
 
-TVEdit::TVEdit(const ValueKind& kind, ValueUse use, QWidget* parent) : QLineEdit(parent), use_(use) {
+TVEdit::TVEdit(const ValueKind& kind, ValueUse use) : use_(use) {
   SetValidateNo(kind);
   connect(this, &QLineEdit::textChanged, this, [this] { tellChange(); });
   connect(this, &QLineEdit::textEdited, this, [this] { isFresh_ = false; });

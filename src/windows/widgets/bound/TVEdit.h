@@ -15,7 +15,7 @@ class TVEdit : public QLineEdit, public BoundControl {
   Q_OBJECT
 
  public:
-  explicit TVEdit(const ValueKind& kind = VFT_NONE, ValueUse use = ValueUse::Plain, QWidget* parent = nullptr);
+  explicit TVEdit(const ValueKind& kind = VFT_NONE, ValueUse use = ValueUse::Plain);
 
   const ValueKind& kind() const { return kind_; }
   void SetValidateNo(const ValueKind& kind);  // keeps the width that an earlier kind needed

@@ -1,8 +1,10 @@
-#include "windows/widgets/TTxtColor.h"
+#include "windows/widgets/bound/TTxtColor.h"
 
 #include <QColorDialog>
 #include <QPainter>
 #include <QPointer>
+
+#include "windows/widgets/StoredColor.h"
 
 namespace {
 

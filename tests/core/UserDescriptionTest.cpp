@@ -1,4 +1,4 @@
-#include "core/records/UserDescription.h"
+#include "core/users/UserDescription.h"
 
 #include <gtest/gtest.h>
 

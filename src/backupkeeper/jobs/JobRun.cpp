@@ -6,7 +6,7 @@
 #include "backupkeeper/jobs/JobKinds.h"
 #include "backupkeeper/jobs/OtherPrograms.h"
 #include "core/site/ShutDownRequests.h"
-#include "core/site/events/OfflineEvent.h"
+#include "core/site/events/EventLog.h"
 #include "database/DatabaseVersion.h"
 #include "machine/programs/InstanceLock.h"
 

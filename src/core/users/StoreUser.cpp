@@ -5,9 +5,9 @@
 
 #include "core/records/Panels.h"
 #include "core/records/UserAccess.h"
-#include "core/records/UserDescription.h"
 #include "core/site/TDataModule1.h"
 #include "core/users/Cards.h"
+#include "core/users/UserDescription.h"
 #include "core/users/UserFunctions.h"
 #include "core/users/UserGroups.h"
 #include "core/users/UserJournal.h"

@@ -1,7 +1,7 @@
 #include "core/work/RepairReport.h"
 
 #include "core/records/UnseenRecords.h"
-#include "core/site/events/OfflineEvent.h"
+#include "core/site/events/EventLog.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "database/DatabaseVersion.h"
 #include "database/TMyDatabase.h"

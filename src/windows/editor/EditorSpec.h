@@ -128,8 +128,8 @@ struct EditorSpec {
   std::vector<EditorCommand> without = {};  // neither button nor key
   bool lockedWhileLive = false;             // what a running engine uses can't be changed
   bool describedInCaption = true;
-  bool keyInCaption = true;        // false: the caption stays as it is
-  bool downloadsAllInUse = false;  // Download offers the panel's first to last number, not the shown one
+  bool keyInCaption = true;             // false: the caption stays as it is
+  bool downloadsAllInUse = false;       // Download offers the panel's first to last number, not the shown one
   bool cancelStaysNew = false;          // after a cancelled new record, an unknown number starts the next one unasked
   bool logsChanges = true;              // in the event log
   std::pair<int, int> notice = {0, 0};  // sent to other windows after a change

@@ -84,7 +84,7 @@ class TZeltForm : public EditorWindow, private KeyedRecord {
   PanelModel model() const { return keys_.model(); }
   const Row& stored() const { return table_.row(); }  // the row as loaded; not for a new record
 
-  void mayChange() override;            // before New, Save and Delete; throws a Refusal
+  void mayChange() override;    // before New, Save and Delete; throws a Refusal
   bool isChangeLocked() const;  // shows records without letting them be changed
   bool isAnySystemLive() const;
   Row panelRecord(int panel) const;  // of DROVA

@@ -3,8 +3,8 @@
 #include <QKeyEvent>
 #include <algorithm>
 
-#include "windows/lists/PagedRows.h"
 #include "windows/lists/LineHeight.h"
+#include "windows/lists/PagedRows.h"
 
 namespace {
 constexpr int kPage = 100;

@@ -1,6 +1,6 @@
 #include "backupkeeper/jobs/queue/SiteLink.h"
 
-#include "core/site/events/OfflineEvent.h"
+#include "core/site/events/EventLog.h"
 #include "core/site/rights/Operators.h"
 #include "core/site/rights/Rights.h"
 #include "core/work/transfers/LostTimedCommands.h"

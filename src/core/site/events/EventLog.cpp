@@ -4,7 +4,6 @@
 
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
-#include "core/site/events/OfflineEvent.h"
 #include "database/TMyDatabase.h"
 #include "database/server/BatchInsert.h"
 

@@ -31,8 +31,7 @@ TEST(ConversionRules, RightsOfAnArea) {
       {0x0000A, 0, Arm | Reset},
       {0x80002, 0, Disarm},
       {0x00102, 1, Arm | Reset},
-      {0x00302, 1, kAll},         // arm and reset only counts of a
-                                  // single category
+      {0x00302, 1, kAll},         // "arm and reset only" counts of a single category
       {0x00102, 2, kAll | Time},  // and not beside the time
       {0x08002, 0, kAll},         // a category without a record
   };

@@ -91,7 +91,7 @@ const Plan kPlans[] = {
 QTransform scaleOfPlans() {
   constexpr QSize kAround(30, 300);
   const QSize screen = QGuiApplication::primaryScreen()->availableSize();
-  const QSize room = (QSize(screen.width(), screen.height() * 4 / 5) - kAround).expandedTo(kSheet);
+  const QSize room = QSize(screen.width(), screen.height() * 4 / 5) - kAround;
   return QTransform::fromScale(double(room.width()) / kSheet.width(), double(room.height()) / kSheet.height());
 }
 

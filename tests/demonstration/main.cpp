@@ -6,6 +6,7 @@
 
 #include "Plans.h"
 #include "StaffCards.h"
+#include "core/records/CommsModes.h"
 #include "core/records/UnseenRecords.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/rights/Rights.h"
@@ -19,8 +20,6 @@
 #include "machine/secrets/OperatorPassword.h"
 #include "panel/Demonstration.h"
 #include "panel/PanelLine.h"
-#include "panel/engine/TDrova.h"
-#include "panel/engine/TPort.h"
 #include "support/ToldShell.h"
 #include "windows/program/MorvaApplication.h"
 #include "zeltlite/AllWindows.h"

@@ -15,7 +15,6 @@
 #include "machine/DatabaseAliases.h"
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
-#include "machine/TRegistryKey.h"
 #include "machine/files/Folders.h"
 #include "machine/programs/InstanceLock.h"
 #include "machine/programs/Programs.h"

@@ -129,7 +129,7 @@ TAlarmRespFrm::~TAlarmRespFrm() {
   keepResponse();
 }
 
-// An alarm that another workplace has dealt with would hide all later ones, where nobody closes the window.
+// A new alarm takes the place of one that another workplace has dealt with, unless somebody writes about that.
 bool TAlarmRespFrm::makeRoom() {
   if (isPending() || response_->document()->isModified()) return false;
   unread_.setRemainingTime(kMoment);
@@ -141,7 +141,7 @@ bool TAlarmRespFrm::event(QEvent* event) {
   return QDialog::event(event);
 }
 
-// A window that comes by itself may get a click that was meant for what it covers.
+// When it has come by itself, clicks don't count for a moment: they were meant for what it covers.
 void TAlarmRespFrm::showEvent(QShowEvent* event) {
   QDialog::showEvent(event);  // gives it its place
   if (event->spontaneous()) return;
@@ -277,12 +277,11 @@ void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
   }
   if (isPending()) return;
   goOn();
-  // The second half of a double click would deal with the next alarm, which nobody has read. So would the clicks of
-  // whoever got no answer at once from a busy server.
+  // Clicks don't count for a moment, such as the second half of a double click: nobody has read the next alarm yet.
   unread_.setRemainingTime(kGlance);
 }
 
-// One that was dealt with elsewhere stays too, or the next key would deal with another that nobody has read.
+// An alarm that was dealt with elsewhere stays too, so that the next key doesn't go to one that nobody has read.
 void TAlarmRespFrm::alarmsChanged() {
   showCount();
   if (!shownNumber()) return goOn();

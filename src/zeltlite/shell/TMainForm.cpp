@@ -59,7 +59,7 @@ constexpr int kFirstPassingTextWord = 1000;
 constexpr int kLeastThreshold = 500'000;
 constexpr std::chrono::milliseconds kLookAgain{50};
 
-// Also those with work in hand, which would refuse to be closed, or ask.
+// Also dialogs with work in hand, which would refuse or ask if they were closed.
 void endDialogs() {
   if (QWidget* menu = QApplication::activePopupWidget()) menu->close();
   closeBoxes();
@@ -69,7 +69,7 @@ void endDialogs() {
   }
 }
 
-// One that was exchanged needs everything, and the others are in service.
+// A download can go to one panel alone, such as one that was exchanged.
 QComboBox* panelChoice(TDataModule1& site) {
   const Rows inUse = panels(site.database, site.system(), 0, PanelUse::InUse);
   if (inUse.size() < 2) return nullptr;
@@ -82,7 +82,7 @@ QComboBox* panelChoice(TDataModule1& site) {
   return choice;
 }
 
-// A lowered threshold counts when the queue has been sent: a command above it would wait for a time that it hasn't.
+// A lowered threshold counts once the commands above it have been sent: they would be taken for timed ones.
 int highestOrdinaryCommand(TMyDatabase& database) {
   const QString highest = R"(SELECT MAX("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
                              WHERE "SYSTEMNO" = ? AND "SENDDATETIME" IS NULL)";
@@ -92,7 +92,7 @@ int highestOrdinaryCommand(TMyDatabase& database) {
   return id;
 }
 
-// Who arms many areas, or shuts somebody out, and quits at once leaves some panels as they are.
+// What operators have ordered and some panels haven't got yet. They won't while the program is ended.
 QString unsentOrders(TDataModule1& site) try {
   QStringList sentences;
   if (site.queue.isAnyUserWaiting(site.system()))
@@ -397,8 +397,8 @@ void TMainForm::StartComms() {
   renewLostTimedCommands(site_);
 }
 
-// They were meant for the moment in which somebody gave them: a door would open on the next morning. While another
-// computer talks to the panels they are its own, or it has just ended and they are still wanted.
+// A control command holds for the moment in which it was given. One that is left over, such as to open a door, is
+// carried out only after a question. While another computer talks to the panels, they are that one's.
 void TMainForm::askForOldControls() {
   const int system = site_.system();
   if (!site_.session.GlobalSystemLive || !lineRefusal().isEmpty()) return;
@@ -444,8 +444,7 @@ void TMainForm::refreshShell() {
   windows_->setHint(nextStep());
 }
 
-// The Default System of the preferences needn't be the active one, and who takes a system out for a backup of its log
-// may forget it.
+// Why no alarm would be shown now; empty when they are.
 QString TMainForm::whyNoAlarms() {
   if (!site_.database.isAnswering())
     return QString("No connection to the database on %1: no alarm can be stored or shown.")
@@ -578,8 +577,7 @@ void TMainForm::LogOff() {
   });
 }
 
-// A guard trusts a clean login. So it says what the red notices say to whoever is logged in, and tells who has armed
-// the areas and goes home that one has refused.
+// The login says what the red notices say to whoever is logged in, and that alarms are pending or commands have failed.
 void TMainForm::tellAtLogin() {
   QStringList news{saveError_->text()};
   news += strip_->notices();

@@ -70,8 +70,7 @@ void TFailDialog::clear() {
   setWrapped(*ListBox1, true);
 }
 
-// Right of the middle, or it would hide the message there that tells why they failed. The window of an alarm often comes
-// for the same reason.
+// Right of the middle, where the message stands that tells why they failed, and clear of an alarm's window.
 void TFailDialog::showEvent(QShowEvent* event) {
   constexpr int kHalfMessage = 210;
   if (parentWidget() && !testAttribute(Qt::WA_Moved)) {

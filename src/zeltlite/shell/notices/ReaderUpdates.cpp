@@ -3,7 +3,7 @@
 #include "base/ByteReader.h"
 #include "core/site/TDataModule1.h"
 
-// With the panel: each has a station 1, and one that took the update must not clear another that didn't.
+// With the panel, since each has a station 1.
 static QString GetRasText(TDataModule1& site, int panel, int station) {
   const auto row = site.database.find("RAS", {site.system(), panel, station});
   const QString text = QString("Drovanteer %1 Ras %2").arg(panel).arg(station);

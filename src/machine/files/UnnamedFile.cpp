@@ -11,9 +11,8 @@
 #include <QUuid>
 #include <optional>
 
-#include "machine/files/WriteBehind.h"
-
 #include "machine/files/Folders.h"
+#include "machine/files/WriteBehind.h"
 
 namespace {
 

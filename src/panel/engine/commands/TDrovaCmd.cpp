@@ -144,6 +144,8 @@ bool TDrovaCmd::isLastSend(const QueuedCommand& command) {
   return command.sends >= kSends;
 }
 
+// Sending.
+
 std::optional<Exchange> TDrovaCmd::NextCommand(std::vector<int> panels, const QDateTime& now) {
   CommandQueue& queue = engine_.site.queue;
   if (engine_.site.system() != engine_.system) return std::nullopt;  // it is being changed; the engine stops soon
@@ -249,6 +251,8 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   exchange.frame = {.type = MessageType::Data, .panel = panel.address, .payload = request.payload};
   return exchange;
 }
+
+// Answers.
 
 // The answer to an earlier request may pass for that to a question. So a panel has to say twice that it has nothing to
 // tell, or not all that is stored here: what an upload doesn't find is deleted.
@@ -366,69 +370,6 @@ void TDrovaCmd::sendAgainUncounted(const Exchange& exchange) {
   exchange.panel->sending = {.command = exchange.command->id, .isFree = true};
 }
 
-// Programming waits for the panel: were it given up, the panel would work with half of a download. It keeps its count
-// of sends: it may be what silences the panel.
-bool TDrovaCmd::loginUnanswered(TDrova& panel) {
-  auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
-  if (command && waitsForPanel(*command)) {
-    if (panel.isMissed) tellWaiting(panel);
-    command = firstBehind(engine_.site, *command);
-  }
-  if (!command) return false;
-  if (panel.sending.command != command->id) panel.sending = {.command = command->id};
-  if (command->sends + ++panel.sending.logins < (panel.isMissed ? kSendsWhenMissed : kSends)) return true;
-  giveUpUnanswered(*command);
-  panel.sending = {};
-  giveUpOrders(panel);
-  return true;
-}
-
-// Orders are meant for now, so all of them are given up together. So are uploads: when the panel answers again, an
-// empty one may have taken its place.
-void TDrovaCmd::giveUpOrders(TDrova& panel) {
-  Transaction transaction(engine_.commits.join());
-  for (const QueuedCommand& control : engine_.site.queue.takeControls(engine_.system, panel.number))
-    addFailedCommand(control, unanswered(control));
-  const QDeadlineTimer turn(kLongestTurn);
-  bool hasMore = true;
-  while (hasMore && !turn.hasExpired()) hasMore = giveUpOrder(panel);
-  transaction.commit();
-  if (!hasMore) return;
-  QTimer::singleShot(kLongestTurn, &engine_, [this, &panel] {
-    if (!panel.isLoggedIn) engine_.attempt([&] { giveUpOrders(panel); });
-  });
-}
-
-bool TDrovaCmd::giveUpOrder(const TDrova& panel) {
-  auto order = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
-  if (order && waitsForPanel(*order)) order = firstBehind(engine_.site, *order);
-  if (!order || (isQuestion(*order) && !isUpload(order->request))) return false;
-  if (order->request == RequestType::UploadComplete)
-    engine_.site.queue.giveUp(order->system, order->id);
-  else
-    giveUpUnanswered(*order);
-  return true;
-}
-
-void TDrovaCmd::tellWaiting(TDrova& panel) {
-  if (std::exchange(panel.isToldToWait, true)) return;
-  engine_.site.shell.AddFailedCommand(
-      noAnswer(panel.number) +
-      QString(": %1 change(s) will be sent later. Until then whoever they shut out is still let "
-              "in there")
-          .arg(engine_.site.queue.count(engine_.system, panel.number)));
-}
-
-QString TDrovaCmd::noAnswer(int panel) const {
-  return "No answer from " + DeviceTexts(engine_.site).text(DeviceText::Panel, panel, panel);
-}
-
-QString TDrovaCmd::sentLater(const Command& command) const {
-  const Row user = engine_.site.database.find("USERS", {engine_.system, command.first}).value_or(Row());
-  return noAnswer(command.panel) + QString(", will be sent later. Until then user %1 keeps the old access there")
-                                       .arg(QString::number(command.first) + DeviceTexts::inBrackets(fullNameOf(user)));
-}
-
 // What the panel acknowledged last may not have found room any more.
 void TDrovaCmd::pollAcknowledged(TDrova& panel) {
   if (!std::exchange(panel.isBufferFull, false)) return;
@@ -503,6 +444,8 @@ void TDrovaCmd::addStartsAndEnds(int panel, const std::vector<RecordChange>& upl
   if (hasNewDates) markTimedCommandsLost(engine_.site.database, engine_.system, QDateTime::currentDateTime());
 }
 
+// What is given up.
+
 void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {
   engine_.commits.join();
   if (isStillQueued(command)) engine_.site.queue.giveUp(command.system, command.id);
@@ -526,6 +469,69 @@ bool TDrovaCmd::sendsMissedChange(const QueuedCommand& command) {
                                         .last = command.first,
                                         .data = kMissedChange,
                                         .description = "Missed Change of User"});
+}
+
+// Programming waits for the panel: were it given up, the panel would work with half of a download. It keeps its count
+// of sends: it may be what silences the panel.
+bool TDrovaCmd::loginUnanswered(TDrova& panel) {
+  auto command = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
+  if (command && waitsForPanel(*command)) {
+    if (panel.isMissed) tellWaiting(panel);
+    command = firstBehind(engine_.site, *command);
+  }
+  if (!command) return false;
+  if (panel.sending.command != command->id) panel.sending = {.command = command->id};
+  if (command->sends + ++panel.sending.logins < (panel.isMissed ? kSendsWhenMissed : kSends)) return true;
+  giveUpUnanswered(*command);
+  panel.sending = {};
+  giveUpOrders(panel);
+  return true;
+}
+
+// Orders are meant for now, so all of them are given up together. So are uploads: when the panel answers again, an
+// empty one may have taken its place.
+void TDrovaCmd::giveUpOrders(TDrova& panel) {
+  Transaction transaction(engine_.commits.join());
+  for (const QueuedCommand& control : engine_.site.queue.takeControls(engine_.system, panel.number))
+    addFailedCommand(control, unanswered(control));
+  const QDeadlineTimer turn(kLongestTurn);
+  bool hasMore = true;
+  while (hasMore && !turn.hasExpired()) hasMore = giveUpOrder(panel);
+  transaction.commit();
+  if (!hasMore) return;
+  QTimer::singleShot(kLongestTurn, &engine_, [this, &panel] {
+    if (!panel.isLoggedIn) engine_.attempt([&] { giveUpOrders(panel); });
+  });
+}
+
+bool TDrovaCmd::giveUpOrder(const TDrova& panel) {
+  auto order = engine_.site.queue.next(engine_.system, {panel.number}, QDateTime::currentDateTime());
+  if (order && waitsForPanel(*order)) order = firstBehind(engine_.site, *order);
+  if (!order || (isQuestion(*order) && !isUpload(order->request))) return false;
+  if (order->request == RequestType::UploadComplete)
+    engine_.site.queue.giveUp(order->system, order->id);
+  else
+    giveUpUnanswered(*order);
+  return true;
+}
+
+void TDrovaCmd::tellWaiting(TDrova& panel) {
+  if (std::exchange(panel.isToldToWait, true)) return;
+  engine_.site.shell.AddFailedCommand(
+      noAnswer(panel.number) +
+      QString(": %1 change(s) will be sent later. Until then whoever they shut out is still let "
+              "in there")
+          .arg(engine_.site.queue.count(engine_.system, panel.number)));
+}
+
+QString TDrovaCmd::noAnswer(int panel) const {
+  return "No answer from " + DeviceTexts(engine_.site).text(DeviceText::Panel, panel, panel);
+}
+
+QString TDrovaCmd::sentLater(const Command& command) const {
+  const Row user = engine_.site.database.find("USERS", {engine_.system, command.first}).value_or(Row());
+  return noAnswer(command.panel) + QString(", will be sent later. Until then user %1 keeps the old access there")
+                                       .arg(QString::number(command.first) + DeviceTexts::inBrackets(fullNameOf(user)));
 }
 
 // With the device's name: it may still be as it was.

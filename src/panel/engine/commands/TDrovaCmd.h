@@ -38,32 +38,32 @@ class TDrovaCmd {
   void pollAcknowledged(TDrova& panel);  // a panel whose buffer was full has room again
 
  private:
-  void tellWaiting(TDrova& panel);
-  QString noAnswer(int panel) const;
-  QString sentLater(const Command& command) const;  // the change of a user
-  QString unanswered(const QueuedCommand& command) const;
+  const PortLog& log(const QueuedCommand& command) const;
   bool isExhausted(const QueuedCommand& command, const TDrova& panel);
-  std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
   PanelFacts facts(const TDrova& panel) const;
-
-  bool isSaidOnce(const Exchange& exchange) const;
+  std::optional<Exchange> build(const QueuedCommand& command, TDrova& panel);
 
   // What becomes of the row: it goes on with the next device, or leaves the queue.
   static constexpr int kDone = 0;
   static constexpr int kGivenUp = -1;
-  bool isStillQueued(const QueuedCommand& command) const;
-  void carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next);
+  bool isSaidOnce(const Exchange& exchange) const;
+  void LogTimedDownload(const QueuedCommand& command);
   void clockShows(int panel, const QDateTime& time);
   void tellWrongClocks();
+  bool isStillQueued(const QueuedCommand& command) const;
+  void carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next);
   void tellOtherNames(int panel, const QStringList& names, bool isLast);
   void addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded);
-  const PortLog& log(const QueuedCommand& command) const;
-  void LogTimedDownload(const QueuedCommand& command);
+
   void giveUp(const QueuedCommand& command, const QString& why);
   void giveUpUnanswered(const QueuedCommand& command);
   bool sendsMissedChange(const QueuedCommand& command);
   void giveUpOrders(TDrova& panel);
   bool giveUpOrder(const TDrova& panel);  // false: there is none
+  void tellWaiting(TDrova& panel);
+  QString noAnswer(int panel) const;
+  QString sentLater(const Command& command) const;  // the change of a user
+  QString unanswered(const QueuedCommand& command) const;
   void addFailedCommand(const QueuedCommand& command, const QString& why);
 
   Engine& engine_;

@@ -66,13 +66,6 @@ void insertShippedRows(TMyDatabase& database, const TableSchema& table) {
     if (isEmpty || !database.exists(table.name, keyOf(table, row))) database.insert(table.name, row);
 }
 
-void createTables(TMyDatabase& database) {
-  Transaction transaction(database);
-  forEveryTable(database, createTable);
-  forEveryTable(database, insertShippedRows);
-  transaction.commit();
-}
-
 bool databaseExists(const DatabaseAlias& alias) {
   return alias.isEmbedded() ? QFile::exists(alias.database) : FirebirdDialect::exists(alias);
 }
@@ -82,6 +75,7 @@ void createDatabase(const DatabaseAlias& alias) {
   if (databaseExists(alias)) return;
   placeDatabase(alias, [](const DatabaseAlias& fresh) {
     TMyDatabase database(fresh);
-    createTables(database);
+    forEveryTable(database, createTable);
+    forEveryTable(database, insertShippedRows);
   });
 }

@@ -36,7 +36,6 @@ TableSchema readTable(const QString& name, const QJsonObject& json) {
       if (!order.contains(field)) order += field;
     table.indexes.push_back({it.key(), order});
   }
-  const QStringList serverOnly = texts(json["serverOnly"]);
   const QJsonObject fields = json["fields"].toObject();
   for (auto it = fields.begin(); it != fields.end(); ++it) {
     const QStringList words = it.value().toString().split(' ');
@@ -45,7 +44,6 @@ TableSchema readTable(const QString& name, const QJsonObject& json) {
         {.name = it.key(),
          .type = type,
          .width = words.value(1).toInt(),
-         .serverOnly = serverOnly.contains(it.key()),
          .anyCase = type == FieldType::Text && sortedBy.contains(it.key()) && !table.isKey(it.key())});
   }
   const QJsonObject links = json["links"].toObject();

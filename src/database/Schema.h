@@ -10,8 +10,7 @@ enum class FieldType { Integer, Text, Memo, Boolean, Date, Time, DateTime, Blob 
 struct FieldSchema {
   QString name;
   FieldType type = FieldType::Text;
-  int width = 0;  // of a text, in characters
-  bool serverOnly = false;
+  int width = 0;         // of a text, in characters
   bool anyCase = false;  // compared and sorted without regard to case: texts that an index sorts by
 };
 

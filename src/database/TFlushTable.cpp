@@ -39,15 +39,9 @@ struct TFlushTable::Condition {
 };
 
 TFlushTable::TFlushTable(TMyDatabase& database, const QString& table, const QStringList& order)
-    : database_(database), table_(Schema::instance().table(table)) {
-  setOrder(order);
-}
-
-void TFlushTable::setOrder(const QStringList& fields) {
-  order_ = fields;
+    : database_(database), table_(Schema::instance().table(table)), order_(order) {
   for (const QString& field : table_.key)
     if (!order_.contains(field)) order_ += field;
-  setRange({});
 }
 
 void TFlushTable::setRange(const QVariantList& equal) {

@@ -15,15 +15,15 @@ struct TableSchema;
 //   events.setRange({system});
 //   while (events.next()) show(events.row());
 //
-// A new cursor, and one with a new order, range or filter, stands on no row: next() then goes to the first one, prior()
-// to the last. Every move answers whether there was such a row; when there was none, the cursor stays where it is.
+// A new cursor, and one with a new range or filter, stands on no row: next() then goes to the first one, prior() to the
+// last. Every move answers whether there was such a row; when there was none, the cursor stays where it is.
 class TFlushTable {
  public:
+  // Without an order it has the key's; one that isn't unique is completed by the key.
   TFlushTable(TMyDatabase& database, const QString& table, const QStringList& order = {});
 
   const TableSchema& table() const { return table_; }
 
-  void setOrder(const QStringList& fields);  // empty: the key's; an order that isn't unique is completed by the key
   void setRange(const QVariantList& equal);  // only rows with these values in the first fields of the order
   void setRange(const QVariantList& equal, const QVariant& from, const QVariant& to);  // and the next field within
   void setFilter(const QString& condition, const QVariantList& values = {});           // SQL, as in TMyDatabase::select

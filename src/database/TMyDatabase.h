@@ -132,7 +132,7 @@ class Transaction {
     open_ = false;
   }
 
-  // For a sign of life, which others look for by themselves. They would read all that their windows show anew.
+  // For a sign of life, which others look for by themselves. Told of a change, they would read anew all that they show.
   void commitUntold() {
     database_.CommitTrans(false);
     open_ = false;

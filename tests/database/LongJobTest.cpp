@@ -1,11 +1,11 @@
 #include "database/longwork/LongJob.h"
 
+#include <gtest/gtest.h>
+
 #include <QEventLoop>
 #include <QFile>
 #include <QSemaphore>
 #include <QThread>
-
-#include <gtest/gtest.h>
 
 #include "database/repair/ReplaceDatabase.h"
 #include "support/Engines.h"

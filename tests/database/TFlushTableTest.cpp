@@ -35,10 +35,10 @@ TEST_P(TFlushTableTest, WalksAnOrderWithEmptyFieldsBothWays) {
   EXPECT_EQ(walk(table, &TFlushTable::prior), (std::vector{4, 5, 3, 1}));
   table.setRange({1}, {}, kNoon);
   EXPECT_EQ(walk(table, &TFlushTable::next), std::vector{4});
-  table.setOrder({});
-  table.setRange({1}, 2, 4);
-  table.setFilter(R"("SENDDATETIME" IS NOT NULL)");
-  EXPECT_EQ(walk(table, &TFlushTable::prior), (std::vector{4, 2}));
+  TFlushTable byKey(*database, "CMDQUE");
+  byKey.setRange({1}, 2, 4);
+  byKey.setFilter(R"("SENDDATETIME" IS NOT NULL)");
+  EXPECT_EQ(walk(byKey, &TFlushTable::prior), (std::vector{4, 2}));
 }
 
 TEST_P(TFlushTableTest, WalksFarByPages) {

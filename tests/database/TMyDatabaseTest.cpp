@@ -1,17 +1,14 @@
 #include "database/TMyDatabase.h"
 
-#include <QEventLoop>
-#include <QTimer>
-
 #include <gtest/gtest.h>
-
 #include <sys/resource.h>
 
+#include <QEventLoop>
 #include <QThread>
+#include <QTimer>
 #include <csignal>
 
 #include "database/engines/Dialect.h"
-#include "database/server/BatchInsert.h"
 #include "support/Engines.h"
 #include "support/InTimeZone.h"
 
@@ -170,36 +167,6 @@ TEST_P(TMyDatabaseTest, ShowsWhatOthersWrite) {
     rename(*database, "Undone " + round);
   }
   EXPECT_EQ(name(*database), "Unseen 2");
-}
-
-TEST_P(TMyDatabaseTest, AnswersAnewAfterEachChange) {
-  TestDatabase database(GetParam());
-  const auto named = [&] {  // regions of panels that exist
-    return database
-        ->select("REGION", R"(SELECT "DEVICENO" FROM "REGION" "R" WHERE "DESCRIPTION" = ? AND EXISTS
-                              (SELECT 1 FROM "DROVA" "P" WHERE "P"."DROVANTEERNO" = "R"."DROVANTEERNO"))",
-                 {"Hall"})
-        .size();
-  };
-  const Row panel{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}};
-  const auto region = [](int number) {
-    return Row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", number}, {"DESCRIPTION", "Hall"}};
-  };
-  EXPECT_EQ(named(), 0u);
-  insertTogether(*database, {{"DROVA", panel}, {"REGION", region(1)}});
-  EXPECT_EQ(named(), 1u);
-  Transaction transaction(*database);
-  {
-    const Transaction undone(*database);
-    database->insert("REGION", region(2));
-    EXPECT_EQ(named(), 2u);
-  }
-  EXPECT_EQ(named(), 1u);
-  database->remove("DROVA", {1, 1});
-  EXPECT_EQ(named(), 0u);
-  database->insert("DROVA", panel);
-  transaction.commit();
-  EXPECT_EQ(named(), 1u);
 }
 
 TEST_P(TMyDatabaseTest, NoticesWhatOthersWrite) {

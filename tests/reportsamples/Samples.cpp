@@ -77,7 +77,7 @@ void addSampleRows(TMyDatabase& database, const ReportSpec& spec) {
     for (const SamplePanel& panel : kPanels) {
       Row row;
       for (const FieldSchema& field : table.fields)
-        if (!field.serverOnly) row.set(field.name, sampleValue(field, panel, table.isKey(field.name)));
+        row.set(field.name, sampleValue(field, panel, table.isKey(field.name)));
       for (const report::FieldUse& use : fields)
         if (use.table == name && !use.list.isEmpty() && panel.numbers != 1 && !table.isKey(use.field))
           row.set(use.field, codeOfLongestText(database, use.list));

@@ -1,7 +1,8 @@
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include "BesideEvents.h"
+#include "ManyRows.h"
+#include "Memory.h"
 #include "core/archives/Backup.h"
 #include "core/site/TDataModule1.h"
 #include "database/engines/SqliteDialect.h"
@@ -15,20 +16,16 @@ struct MillionEvents {
   QTemporaryDir folder;
 
   MillionEvents() {
-    database->execute("ALARM", R"(INSERT INTO "ALARM" ("SYSTEMNO", "ALARMNUMBER", "DROVANTEERNO", "ALARMDATE", "DATA1",
-        "DATA2", "DATA3", "DATA4", "DATA5", "DATA6", "DATA7", "DATA8", "DROVANAME", "DEVNO", "DEVTYPE", "ACTION", "COLOR",
-        "ALARMDETAILS", "DEVNAME", "USERNAME", "INTERNAL") WITH RECURSIVE "N"("I") AS
-        (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < 1000000)
-        SELECT 1, -"I", 1 + "I" % 50, STRFTIME('%Y-%m-%d %H:%M:%f', 1600000000 + 30 * "I", 'unixepoch'),
+    addRows(*database, "ALARM",
+            R"("ALARMNUMBER", "DROVANTEERNO", "ALARMDATE", "DATA1", "DATA2", "DATA3", "DATA4", "DATA5",
+                "DATA6", "DATA7", "DATA8", "DROVANAME", "DEVNO", "DEVTYPE", "ACTION", "COLOR", "ALARMDETAILS", "DEVNAME",
+                "USERNAME", "INTERNAL")",
+            R"(-1 - "I", 1 + "I" % 50, STRFTIME('%Y-%m-%d %H:%M:%f', 1600000000 + 30 * "I", 'unixepoch'),
                130, 0, 3, 0, "I" % 256, 0, 0, 0, 'Harbour office', 3, 4, NULL, 0,
-               'Access granted at door 3 (Back door) to user ' || ("I" % 5000), 'Back door', 'ANN MILLER', 0 FROM "N")");
+               'Access granted at door 3 (Back door) to user ' || ("I" % 5000), 'Back door', 'ANN MILLER', 0)",
+            1'000'000);
   }
 };
-
-double heapMegabytes() {
-  const auto heap = mallinfo2();
-  return double(heap.uordblks + heap.hblkhd) / 1e6;
-}
 
 // Until the file is on disk, read back and named.
 void BackUpAMillion(benchmark::State& state) {

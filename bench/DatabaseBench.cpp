@@ -1,10 +1,14 @@
 #include <benchmark/benchmark.h>
 
+#include <QSqlError>
 #include <QSqlQuery>
 
+#include "ManyRows.h"
 #include "core/site/TDataModule1.h"
 #include "database/TFlushTable.h"
+#include "database/engines/FirebirdDialect.h"
 #include "support/TestDatabase.h"
+#include "support/TestServer.h"
 #include "support/ToldShell.h"
 
 // The database layer and its heaviest users, beside prepared, forward-only statements with the same columns and
@@ -133,14 +137,50 @@ void AppendEventBare(benchmark::State& state) {
 }
 BENCHMARK(AppendEventBare);
 
+// On a server beside the program.
+void AppendEventOnAServer(benchmark::State& state) {
+  const TestServer server;
+  TMyDatabase database(server.alias());
+  ToldShell shell;
+  TDataModule1 site(database, shell);
+  for (auto _ : state) site.events.append(kEvent);
+}
+BENCHMARK(AppendEventOnAServer)->Unit(benchmark::kMillisecond)->Iterations(1000)->UseRealTime();
+
+void AppendEventOnAServerBare(benchmark::State& state) {
+  const TestServer server;
+  {
+    QSqlDatabase connection = QSqlDatabase::addDatabase("QIBASE", "bare");
+    FirebirdDialect().open(connection, server.alias());
+    const auto run = [&](const QString& sql, const QVariantList& values = {}) {
+      QSqlQuery query(connection);
+      query.prepare(sql);
+      for (const QVariant& value : values) query.addBindValue(value);
+      if (!query.exec()) state.SkipWithError(qPrintable(query.lastError().text()));
+      return query.isSelect() && query.next() ? query.value(0) : QVariant();
+    };
+    for (auto _ : state) {
+      connection.transaction();
+      run(R"(UPDATE "WRITERS" SET "TURN" = "TURN" + 1)");
+      const int number = run(R"(SELECT "ALARMNUMBER" FROM "ALARM" WHERE "SYSTEMNO" = ?
+                                ORDER BY "SYSTEMNO", "ALARMNUMBER" ROWS 1)",
+                             {1})
+                             .toInt();
+      run(R"(INSERT INTO "ALARM" ("DROVANTEERNO", "ALARMDETAILS", "DATA1", "DATA2", "SYSTEMNO", "ALARMDATE",
+             "ALARMNUMBER") VALUES (?, ?, ?, ?, ?, ?, ?))",
+          {1, "Door forced: back door", 1, 2, 1, QDateTime::currentDateTime(), number - 1});
+      connection.commit();
+    }
+  }
+  QSqlDatabase::removeDatabase("bare");
+}
+BENCHMARK(AppendEventOnAServerBare)->Unit(benchmark::kMillisecond)->Iterations(1000)->UseRealTime();
+
 // A page of the event list, by date. The events of a thousand or a million rows.
 struct Events {
   explicit Events(int count) {
-    site.database->execute("ALARM",
-                           R"(INSERT INTO "ALARM" ("SYSTEMNO", "ALARMNUMBER", "ALARMDATE", "ALARMDETAILS")
-                              WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < ?)
-                              SELECT 1, -n, datetime(1700000000 + n, 'unixepoch') || '.000', 'Door forced' FROM numbers)",
-                           {count});
+    addRows(*site.database, "ALARM", R"("ALARMNUMBER", "ALARMDATE", "ALARMDETAILS")",
+            R"(-1 - "I", DATETIME(1700000001 + "I", 'unixepoch') || '.000', 'Door forced')", count);
     table.setRange({1});
   }
   Site site;
@@ -165,30 +205,12 @@ void lastPage(benchmark::State& state, int count) {
   for (auto _ : state) benchmark::DoNotOptimize(events.table.preceding(kPage));
 }
 
-void FirstPageOfAMillion(benchmark::State& state) {
-  firstPage(state, 1'000'000);
-}
-void FirstPageOfAThousand(benchmark::State& state) {
-  firstPage(state, 1'000);
-}
-void NextPageOfAMillion(benchmark::State& state) {
-  nextPage(state, 1'000'000);
-}
-void NextPageOfAThousand(benchmark::State& state) {
-  nextPage(state, 1'000);
-}
-void LastPageOfAMillion(benchmark::State& state) {
-  lastPage(state, 1'000'000);
-}
-void LastPageOfAThousand(benchmark::State& state) {
-  lastPage(state, 1'000);
-}
-BENCHMARK(FirstPageOfAMillion);
-BENCHMARK(FirstPageOfAThousand);
-BENCHMARK(NextPageOfAMillion);
-BENCHMARK(NextPageOfAThousand);
-BENCHMARK(LastPageOfAMillion);
-BENCHMARK(LastPageOfAThousand);
+BENCHMARK_CAPTURE(firstPage, OfAMillion, 1'000'000);
+BENCHMARK_CAPTURE(firstPage, OfAThousand, 1'000);
+BENCHMARK_CAPTURE(nextPage, OfAMillion, 1'000'000);
+BENCHMARK_CAPTURE(nextPage, OfAThousand, 1'000);
+BENCHMARK_CAPTURE(lastPage, OfAMillion, 1'000'000);
+BENCHMARK_CAPTURE(lastPage, OfAThousand, 1'000);
 
 void PanelModelAsked(benchmark::State& state) {
   Site site;

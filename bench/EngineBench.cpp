@@ -1,10 +1,10 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
-#include <unistd.h>
 
 #include <QElapsedTimer>
 #include <QProcess>
 
+#include "Memory.h"
 #include "engine/RunningEngine.h"
 
 // A site of as many panels as there are addresses, each on the network with a port of its own.
@@ -119,12 +119,6 @@ void alarmRuns(benchmark::internal::Benchmark* runs) {
 BENCHMARK_CAPTURE(AlarmUntilStored, Idle, std::nullopt)->Apply(alarmRuns);
 BENCHMARK_CAPTURE(AlarmUntilStored, DuringADownload, RequestType::Download)->Apply(alarmRuns);
 BENCHMARK_CAPTURE(AlarmUntilStored, DuringAnUpload, RequestType::Upload)->Apply(alarmRuns);
-
-double residentMegabytes() {
-  QFile pages("/proc/self/statm");
-  if (!pages.open(QFile::ReadOnly)) return 0;
-  return pages.readAll().split(' ').value(1).toDouble() * double(sysconf(_SC_PAGESIZE)) / 1e6;
-}
 
 // What the program occupies after the first hundred thousand events, and after a million.
 void MemoryOverAMillionEvents(benchmark::State& state) {

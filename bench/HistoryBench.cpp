@@ -1,10 +1,10 @@
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <QElapsedTimer>
 #include <QEventLoop>
 #include <QLabel>
 
+#include "Memory.h"
 #include "histview/THistQryFrm.h"
 #include "machine/DatabaseAliases.h"
 #include "support/TestDatabase.h"
@@ -93,18 +93,13 @@ HISTORY(textInHistory, Bare, Engine::SQLite, 5'000'000, true)->Iterations(2);
 HISTORY(textInHistory, SearchedOnFirebird, Engine::Firebird, 500'000, false)->Iterations(3);
 HISTORY(textInHistory, BareOnFirebird, Engine::Firebird, 500'000, true)->Iterations(3);
 
-double heapInUse() {
-  const auto heap = mallinfo2();
-  return double(heap.uordblks + heap.hblkhd);
-}
-
 // All events go into the grid while the site stores 3000 new ones.
 void wholeHistory(benchmark::State& state, bool withQuery) {
   TestDatabase& log = logOf(Engine::SQLite, 5'000'000);
   log.reopen();  // which empties the write-ahead log
   Window window(log);
   for (auto _ : state) {
-    const double before = heapInUse();
+    const double before = heapMegabytes();
     int stored = 0;
     qint64 longest = 0;
     QElapsedTimer pause;
@@ -120,7 +115,7 @@ void wholeHistory(benchmark::State& state, bool withQuery) {
     window.runUntil([&] { return stored == 3000 && !window.isBusy(); });
     state.counters["write-ahead MB"] = double(QFileInfo(log.alias().database + "-wal").size()) / 1e6;
     state.counters["longest pause ms"] = double(longest);
-    if (withQuery) state.counters["bytes an event"] = (heapInUse() - before) / window.found();
+    if (withQuery) state.counters["bytes an event"] = 1e6 * (heapMegabytes() - before) / window.found();
     log->remove("ALARM", {2});
   }
 }

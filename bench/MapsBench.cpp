@@ -32,14 +32,8 @@ void markMap(benchmark::State& state, int alarms) {
   FullMap desk(alarms);
   for (auto _ : state) desk.window->MarkAlarmedDevices();
 }
-void MarkMapWithTenThousandAlarms(benchmark::State& state) {
-  markMap(state, 10'000);
-}
-void MarkMapWithTenAlarms(benchmark::State& state) {
-  markMap(state, 10);
-}
-BENCHMARK(MarkMapWithTenThousandAlarms)->Unit(benchmark::kMillisecond)->Iterations(200);
-BENCHMARK(MarkMapWithTenAlarms)->Unit(benchmark::kMillisecond)->Iterations(200);
+BENCHMARK_CAPTURE(markMap, WithTenThousandAlarms, 10'000)->Unit(benchmark::kMillisecond)->Iterations(200);
+BENCHMARK_CAPTURE(markMap, WithTenAlarms, 10)->Unit(benchmark::kMillisecond)->Iterations(200);
 
 void RefreshMap(benchmark::State& state) {
   FullMap desk(10);

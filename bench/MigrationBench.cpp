@@ -1,8 +1,9 @@
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <QSqlError>
 
+#include "ManyRows.h"
+#include "Memory.h"
 #include "core/users/UserFunctions.h"
 #include "database/DatabaseVersion.h"
 #include "database/engines/FirebirdDialect.h"
@@ -24,20 +25,15 @@ struct SiteBesideAServer {
 
   SiteBesideAServer() {
     site->insert("ALRMSYS", {{"SYSTEMNO", 1}});
-    site->execute("ALARM", R"(INSERT INTO "ALARM" ("SYSTEMNO", "ALARMNUMBER", "DROVANTEERNO", "ALARMDATE", "DATA1",
-        "DATA2", "DROVANAME", "DEVNO", "DEVTYPE", "COLOR", "ALARMDETAILS", "DEVNAME", "USERNAME", "INTERNAL")
-        WITH RECURSIVE "N"("I") AS (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?)
-        SELECT 1, -"I", 1 + "I" % 50, STRFTIME('%Y-%m-%d %H:%M:%f', 1590000000 + 30 * "I", 'unixepoch'), 130, "I" % 256,
+    addRows(
+        *site, "ALARM", R"("ALARMNUMBER", "DROVANTEERNO", "ALARMDATE", "DATA1", "DATA2", "DROVANAME", "DEVNO",
+                "DEVTYPE", "COLOR", "ALARMDETAILS", "DEVNAME", "USERNAME", "INTERNAL")",
+        R"(-1 - "I", 1 + "I" % 50, STRFTIME('%Y-%m-%d %H:%M:%f', 1590000000 + 30 * "I", 'unixepoch'), 130, "I" % 256,
                'Harbour office', 3, 4, 0, 'Access granted at door 3 (Back door) to user ' || ("I" % 5000), 'Back door',
-               'ANN MILLER', 0 FROM "N")",
-                  {kEvents});
+               'ANN MILLER', 0)",
+        kEvents);
   }
 };
-
-double heapMegabytes() {
-  const auto heap = mallinfo2();
-  return double(heap.uordblks + heap.hblkhd) / 1e6;
-}
 
 struct MemoryWatcher : ScriptedOperator {
   void showProgress(Gauge, qint64 done, qint64) override {

@@ -5,6 +5,7 @@
 #include <QTest>
 #include <ctime>
 
+#include "ManyRows.h"
 #include "core/work/transfers/Transfers.h"
 #include "windows/TestWorkspace.h"
 #include "windows/lists/PickList.h"
@@ -22,28 +23,21 @@ struct LargestSite : TestWorkspace {
   LargestSite() {
     data.session.NonTimedCommandThreshold = 3'000'000;
     database->remove("DROVA", {1});
-    addRows("DROVA", R"("DROVANTEERNO", "MODE", "NODETYPE")", R"(1 + "I", 1, 2)", kPanels);
+    addRows(*database, "DROVA", R"("DROVANTEERNO", "MODE", "NODETYPE")", R"(1 + "I", 1, 2)", kPanels);
   }
 
-  void addRows(const QString& table, const QString& fields, const QString& values, int count) {
-    database->execute(table,
-                      QString(R"(INSERT INTO "%1" ("SYSTEMNO", %2) WITH RECURSIVE "N"("I") AS
-                                 (SELECT 0 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" + 1 < ?) SELECT 1, %3 FROM "N")")
-                          .arg(table, fields, values),
-                      {count});
-  }
   void addInputs() {
-    addRows("INPUTS", R"("DROVANTEERNO", "DEVICENO", "DESCRIPTION")",
+    addRows(*database, "INPUTS", R"("DROVANTEERNO", "DEVICENO", "DESCRIPTION")",
             R"(1 + "I" / 1008, 1 + "I" % 1008, 'Back door, ground floor')", kPanels * kInputs);
   }
   void addUsers() {
-    addRows("USERS", R"("DEVICENO", "GROUPS", "END_DATE", "TAG")", R"(1 + "I", RANDOMBLOB(3072), '2999-01-01', 'F')",
-            65'535);
+    addRows(*database, "USERS", R"("DEVICENO", "GROUPS", "END_DATE", "TAG")",
+            R"(1 + "I", RANDOMBLOB(3072), '2999-01-01', 'F')", 65'535);
   }
   void addCommands() {
-    addRows("CMDQUE", R"("COMMANDID", "DROVANO", "DEVSTRTNO", "DEVFNSHNO", "DEVTYPE", "REQTYPE", "DESCRIPTION")",
-            R"(140000 + "I", 1 + "I" / 1008, 1 + "I" % 1008, 1 + "I" % 1008, 0, 1, 'DownLoad Input ')",
-            kPanels * kInputs);
+    addRows(
+        *database, "CMDQUE", R"("COMMANDID", "DROVANO", "DEVSTRTNO", "DEVFNSHNO", "DEVTYPE", "REQTYPE", "DESCRIPTION")",
+        R"(140000 + "I", 1 + "I" / 1008, 1 + "I" % 1008, 1 + "I" % 1008, 0, 1, 'DownLoad Input ')", kPanels * kInputs);
   }
 };
 
@@ -143,8 +137,8 @@ void controlAll(benchmark::State& state, const QString& key, const QString& tabl
   site.data.session.GlobalSystemLive = true;  // else each command asks whether it may wait
   for (int panel = 1; panel <= kPanels; ++panel)
     site.panels.states.push_back({.panel = panel, .active = true, .onLine = true});
-  site.addRows(table, R"("DROVANTEERNO", "DEVICENO")", QString(R"(1 + "I" / %1, 1 + "I" % %1)").arg(ofAPanel),
-               kPanels * ofAPanel);
+  addRows(*site.database, table, R"("DROVANTEERNO", "DEVICENO")",
+          QString(R"(1 + "I" / %1, 1 + "I" % %1)").arg(ofAPanel), kPanels * ofAPanel);
   const QWidget* window = site.open(key);
   const auto* pages = window->findChild<QTabWidget*>();
   QList<QAbstractButton*> buttons = pages->widget(0)->findChildren<QAbstractButton*>();
@@ -159,19 +153,11 @@ void controlAll(benchmark::State& state, const QString& key, const QString& tabl
   });
   state.counters["commands"] = site.data.queue.count(1);
 }
-void PauseControllingAllInputs(benchmark::State& state) {
-  controlAll(state, "TCommand_Input", "INPUTS", kInputs);
-}
-void PauseControllingAllRelays(benchmark::State& state) {
-  controlAll(state, "TCommand_Relay", "RELAYMAP", 512);
-}
+BENCHMARK_CAPTURE(controlAll, Inputs, "TCommand_Input", "INPUTS", kInputs)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK_CAPTURE(controlAll, Relays, "TCommand_Relay", "RELAYMAP", 512)->Unit(benchmark::kSecond)->Iterations(1);
 // Nearly as many as commands can wait.
-void PauseControllingAllDoors(benchmark::State& state) {
-  controlAll(state, "TCommand_Door", "DOOR", 95);
-}
-void PauseControllingAllDGPs(benchmark::State& state) {
-  controlAll(state, "TCommand_DGP", "DGP", 31);
-}
+BENCHMARK_CAPTURE(controlAll, Doors, "TCommand_Door", "DOOR", 95)->Unit(benchmark::kSecond)->Iterations(1);
+BENCHMARK_CAPTURE(controlAll, DGPs, "TCommand_DGP", "DGP", 31)->Unit(benchmark::kSecond)->Iterations(1);
 
 // For five seconds, in which twenty events want to be stored ten times a second.
 void PauseWhileAnotherProgramWrites(benchmark::State& state) {
@@ -197,10 +183,6 @@ BENCHMARK(PauseUploadingAllUsers)->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK(PauseClearingTheQueue)->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK(PauseCountingTheQueue)->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK(PauseFindingNothing)->Unit(benchmark::kSecond)->Iterations(1);
-BENCHMARK(PauseControllingAllInputs)->Unit(benchmark::kSecond)->Iterations(1);
-BENCHMARK(PauseControllingAllRelays)->Unit(benchmark::kSecond)->Iterations(1);
-BENCHMARK(PauseControllingAllDoors)->Unit(benchmark::kSecond)->Iterations(1);
-BENCHMARK(PauseControllingAllDGPs)->Unit(benchmark::kSecond)->Iterations(1);
 BENCHMARK(PauseWhileAnotherProgramWrites)->Unit(benchmark::kSecond)->Iterations(1);
 
 }  // namespace

@@ -4,6 +4,8 @@
 #include <QMainWindow>
 #include <QTest>
 
+#include "ManyRows.h"
+#include "Memory.h"
 #include "core/archives/EventWalk.h"
 #include "reportlib/Runner.h"
 #include "reports/windows/PageWindows.h"
@@ -13,15 +15,6 @@
 // A report shows its first page at once, and holds up nothing while it is made.
 
 namespace {
-
-void addRows(TMyDatabase& database, const QString& table, const QString& fields, const QString& values, int count,
-             const QVariantList& bound = {}) {
-  database.execute(table,
-                   QString(R"(INSERT INTO "%1" ("SYSTEMNO", %2) WITH RECURSIVE "N"("I") AS
-                              (SELECT 0 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" + 1 < ?) SELECT 1, %3 FROM "N")")
-                       .arg(table, fields, values),
-                   QVariantList{count} + bound);
-}
 
 void addInputs(TMyDatabase& database, int count) {
   addRows(database, "INPUTS", R"("DROVANTEERNO", "DEVICENO", "DESCRIPTION", "TYPEDESC")",
@@ -38,7 +31,7 @@ void addUsersWithCards(TMyDatabase& database, int count) {
   addRows(database, "USERSCARDS", R"("RECTYPE", "DROVANTEERNO", "DEVICENO")", R"(1, 1, "I" + 1)", count);
 }
 
-void firstPage(benchmark::State& state, const char* entry, void (*fill)(TMyDatabase&, int), int count) {
+void firstPageOfReport(benchmark::State& state, const char* entry, void (*fill)(TMyDatabase&, int), int count) {
   struct Enough {};
   const ReportSpec* spec = findReport(entry);
   if (!spec) return state.SkipWithError("There is no such report");
@@ -54,30 +47,14 @@ void firstPage(benchmark::State& state, const char* entry, void (*fill)(TMyDatab
     }
   }
 }
-void ReportOfAMillionInputs(benchmark::State& state) {
-  firstPage(state, "DoInputs_Report", addInputs, 1'000'000);
-}
-void ReportOfAHundredInputs(benchmark::State& state) {
-  firstPage(state, "DoInputs_Report", addInputs, 100);
-}
-void ReportOfAllUsers(benchmark::State& state) {
-  firstPage(state, "DoUser_Report", addUsers, 65'535);
-}
-void ReportOfAHundredUsers(benchmark::State& state) {
-  firstPage(state, "DoUser_Report", addUsers, 100);
-}
-void SummaryOfAllUsers(benchmark::State& state) {
-  firstPage(state, "DoUserSummary_Report", addUsersWithCards, 65'535);
-}
-void SummaryOfAThousandUsers(benchmark::State& state) {
-  firstPage(state, "DoUserSummary_Report", addUsersWithCards, 1000);
-}
-BENCHMARK(ReportOfAMillionInputs)->Unit(benchmark::kMillisecond)->Iterations(200);
-BENCHMARK(ReportOfAHundredInputs)->Unit(benchmark::kMillisecond)->Iterations(200);
-BENCHMARK(ReportOfAllUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
-BENCHMARK(ReportOfAHundredUsers)->Unit(benchmark::kMillisecond)->Iterations(200);
-BENCHMARK(SummaryOfAllUsers)->Unit(benchmark::kMillisecond)->Iterations(50);
-BENCHMARK(SummaryOfAThousandUsers)->Unit(benchmark::kMillisecond)->Iterations(50);
+
+#define FIRST_PAGE(...) BENCHMARK_CAPTURE(firstPageOfReport, __VA_ARGS__)->Unit(benchmark::kMillisecond)
+FIRST_PAGE(OfAMillionInputs, "DoInputs_Report", addInputs, 1'000'000)->Iterations(200);
+FIRST_PAGE(OfAHundredInputs, "DoInputs_Report", addInputs, 100)->Iterations(200);
+FIRST_PAGE(OfAllUsers, "DoUser_Report", addUsers, 65'535)->Iterations(200);
+FIRST_PAGE(OfAHundredUsers, "DoUser_Report", addUsers, 100)->Iterations(200);
+FIRST_PAGE(OfAllInShort, "DoUserSummary_Report", addUsersWithCards, 65'535)->Iterations(50);
+FIRST_PAGE(OfAThousandInShort, "DoUserSummary_Report", addUsersWithCards, 1000)->Iterations(50);
 
 // One event in a thousand matches.
 void searchOfEvents(benchmark::State& state, bool inSlices) {
@@ -96,11 +73,6 @@ void searchOfEvents(benchmark::State& state, bool inSlices) {
 }
 BENCHMARK_CAPTURE(searchOfEvents, InSlices, true)->Unit(benchmark::kMillisecond)->Iterations(3);
 BENCHMARK_CAPTURE(searchOfEvents, Bare, false)->Unit(benchmark::kMillisecond)->Iterations(3);
-
-double residentMegabytes() {
-  QFile status("/proc/self/statm");
-  return status.open(QFile::ReadOnly) ? status.readAll().split(' ').value(1).toDouble() * 4 / 1024 : 0;
-}
 
 // The longest time between two ticks of a timer on the window's thread, with a preview that is being filled and
 // without.

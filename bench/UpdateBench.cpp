@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "ManyRows.h"
 #include "database/DatabaseVersion.h"
 #include "database/engines/SqliteDialect.h"
 #include "dbupgrader/ScriptedOperator.h"
@@ -12,11 +13,12 @@ namespace {
 constexpr double kOldVersion = 2.5;
 
 void fillLog(TMyDatabase& database) {
-  database.execute("ALARM", R"(INSERT INTO "ALARM" ("SYSTEMNO", "ALARMNUMBER", "DROVANTEERNO", "ALARMDATE", "DROVANAME",
-      "DEVNO", "DEVTYPE", "ALARMDETAILS", "DEVNAME", "USERNAME") WITH RECURSIVE "N"("I") AS
-      (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < 1000000)
-      SELECT 1, -"I", 1 + "I" % 50, STRFTIME('%Y-%m-%d %H:%M:%f', 1600000000 + 30 * "I", 'unixepoch'), 'Harbour office',
-             3, 4, 'Access granted at door 3 (Back door) to user ' || ("I" % 5000), 'Back door', 'ANN MILLER' FROM "N")");
+  addRows(
+      database, "ALARM", R"("ALARMNUMBER", "DROVANTEERNO", "ALARMDATE", "DROVANAME", "DEVNO", "DEVTYPE", "ALARMDETAILS",
+              "DEVNAME", "USERNAME")",
+      R"(-1 - "I", 1 + "I" % 50, STRFTIME('%Y-%m-%d %H:%M:%f', 1600000000 + 30 * "I", 'unixepoch'), 'Harbour office',
+             3, 4, 'Access granted at door 3 (Back door) to user ' || ("I" % 5000), 'Back door', 'ANN MILLER')",
+      1'000'000);
 }
 
 void updateAMillionEvents(benchmark::State& state, bool logDiffers) {

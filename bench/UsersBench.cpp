@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "ManyRows.h"
 #include "core/users/StoreUser.h"
 #include "core/users/UserGroups.h"
 #include "database/engines/SqliteDialect.h"
@@ -17,19 +18,12 @@ struct Site : TestWorkspace {
     database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"KVZINSTALLED", true}});
   }
 
-  void addRows(const QString& table, const QString& fields, const QString& values, int count,
-               const QVariantList& more = {}) {
-    database->execute(table,
-                      QString(R"(INSERT INTO "%1" ("SYSTEMNO", %2) WITH RECURSIVE "N"("I") AS
-                                 (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?) SELECT 1, %3 FROM "N")")
-                          .arg(table, fields, values),
-                      QVariantList{count} + more);
-  }
   void addUsers(int count) {
-    addRows("USERS", R"("DEVICENO", "LAST_NAME", "STATUS", "GROUPS")", R"("I", 'Smith', '1', ?)", count,
+    addRows(*database, "USERS", R"("DEVICENO", "LAST_NAME", "STATUS", "GROUPS")", R"(1 + "I", 'Smith', '1', ?)", count,
             {UserGroups().bytes()});
-    addRows("USERSCARDS", R"("DEVICENO", "RECTYPE", "DROVANTEERNO", "STATUS", "CARDID", "RAWCARDDATA", "PINCARDNO")",
-            R"("I", 0, 1, 1, "I", '26.' || "I", 'pin ' || "I")", count);
+    addRows(*database, "USERSCARDS",
+            R"("DEVICENO", "RECTYPE", "DROVANTEERNO", "STATUS", "CARDID", "RAWCARDDATA", "PINCARDNO")",
+            R"(1 + "I", 0, 1, 1, 1 + "I", '26.' || (1 + "I"), 'pin ' || (1 + "I"))", count);
   }
   TZeltForm& editor() { return *static_cast<TZeltForm*>(open("TE_UserFrm")); }
 
@@ -78,7 +72,7 @@ void saveUsers(benchmark::State& state, int panels, bool areInUse, int before = 
   for (const char* statement :
        {"PRAGMA journal_mode = DELETE", "PRAGMA page_size = 32768", "VACUUM", "PRAGMA journal_mode = WAL"})
     SqliteDialect::ask(site.database->connection(), statement);
-  site.addRows("DROVA", R"("DROVANTEERNO", "MODE")", R"("I" + 1, ?)", panels, {int(areInUse)});
+  addRows(*site.database, "DROVA", R"("DROVANTEERNO", "MODE")", R"("I" + 2, ?)", panels, {int(areInUse)});
   site.addUsers(before + int(state.max_iterations));
   int user = 0;
   const auto saveNext = [&] {
@@ -87,24 +81,10 @@ void saveUsers(benchmark::State& state, int panels, bool areInUse, int before = 
   while (user < before) saveNext();
   for (auto _ : state) saveNext();
 }
-void SaveUsersOfManyPanels(benchmark::State& state) {
-  saveUsers(state, 1023, false);
-}
-void SaveUsersOfThreePanels(benchmark::State& state) {
-  saveUsers(state, 3, false);
-}
-void SaveUsersBehindTwoHundred(benchmark::State& state) {
-  saveUsers(state, 1023, true, 200);
-}
-void SaveFirstUsers(benchmark::State& state) {
-  saveUsers(state, 1023, true);
-}
-
 void OpenUserJournal(benchmark::State& state) {
   Site site;
-  site.addRows("USRJRNL", R"("DEVICENO", "CHANGEDATE", "OPERATORNAME", "LAST_NAME", "STATUS")",
-               R"("I" / 20 + 1, '2026-03-09 07:05:' || ("I" % 20 + 10) || '.000', 'Ann', 'Smith', '1')",
-               int(state.range()));
+  addRows(*site.database, "USRJRNL", R"("DEVICENO", "CHANGEDATE", "OPERATORNAME", "LAST_NAME", "STATUS")",
+          R"("I" / 20 + 1, '2026-03-09 07:05:' || ("I" % 20 + 10) || '.000', 'Ann', 'Smith', '1')", int(state.range()));
   site.timeOpening(state, "TE_CrdJnlFrm");
 }
 
@@ -114,10 +94,10 @@ BENCHMARK(NextUser)->Name("NextOfAllUsers")->Arg(65'535)->Unit(benchmark::kMilli
 BENCHMARK(NextUser)->Name("NextOfTenUsers")->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(50);
 BENCHMARK(SaveUserWithNewPin)->Name("SaveOneOfAllUsers")->Arg(65'535)->Unit(benchmark::kMillisecond)->Iterations(50);
 BENCHMARK(SaveUserWithNewPin)->Name("SaveOneOfTenUsers")->Arg(10)->Unit(benchmark::kMillisecond)->Iterations(50);
-BENCHMARK(SaveUsersOfManyPanels)->Unit(benchmark::kMillisecond)->Iterations(500);
-BENCHMARK(SaveUsersOfThreePanels)->Unit(benchmark::kMillisecond)->Iterations(500);
-BENCHMARK(SaveUsersBehindTwoHundred)->Unit(benchmark::kMillisecond)->Iterations(30);
-BENCHMARK(SaveFirstUsers)->Unit(benchmark::kMillisecond)->Iterations(30);
+BENCHMARK_CAPTURE(saveUsers, OfManyPanels, 1023, false)->Unit(benchmark::kMillisecond)->Iterations(500);
+BENCHMARK_CAPTURE(saveUsers, OfThreePanels, 3, false)->Unit(benchmark::kMillisecond)->Iterations(500);
+BENCHMARK_CAPTURE(saveUsers, BehindTwoHundred, 1023, true, 200)->Unit(benchmark::kMillisecond)->Iterations(30);
+BENCHMARK_CAPTURE(saveUsers, TheFirst, 1023, true)->Unit(benchmark::kMillisecond)->Iterations(30);
 BENCHMARK(OpenUserJournal)->Name("JournalOfAMillion")->Arg(1'000'000)->Unit(benchmark::kMillisecond)->Iterations(30);
 BENCHMARK(OpenUserJournal)->Name("JournalOfFifty")->Arg(50)->Unit(benchmark::kMillisecond)->Iterations(30);
 

@@ -3,6 +3,7 @@
 #include <QPushButton>
 #include <QTabWidget>
 
+#include "ManyRows.h"
 #include "windows/TestWorkspace.h"
 #include "windows/lists/RowTable.h"
 #include "zeltlite/control/ControlKinds.h"
@@ -26,16 +27,9 @@ struct Desk : TestWorkspace {
     return window;
   }
 
-  void addRows(const QString& table, const QString& fields, const QString& values, int count) {
-    database->execute(table,
-                      QString(R"(INSERT INTO "%1" (%2) WITH RECURSIVE "N"("I") AS
-                                 (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?) SELECT %3 FROM "N")")
-                          .arg(table, fields, values),
-                      {count});
-  }
   void addEvents(int count) {
-    addRows("ALARM", R"("SYSTEMNO", "ALARMNUMBER", "ALARMDATE", "ALARMDETAILS", "COLOR")",
-            R"(1, -"I", '2026-03-09 07:05:00.000', 'Door Opened: Door 17', 0)", count);
+    addRows(*database, "ALARM", R"("ALARMNUMBER", "ALARMDATE", "ALARMDETAILS", "COLOR")",
+            R"(-1 - "I", '2026-03-09 07:05:00.000', 'Door Opened: Door 17', 0)", count);
   }
 };
 
@@ -49,14 +43,8 @@ void openLog(benchmark::State& state, int events) {
     state.ResumeTiming();
   }
 }
-void LogOfFiveMillion(benchmark::State& state) {
-  openLog(state, 5'000'000);
-}
-void LogOfFifty(benchmark::State& state) {
-  openLog(state, 50);
-}
-BENCHMARK(LogOfFiveMillion)->Unit(benchmark::kMillisecond)->Iterations(100);
-BENCHMARK(LogOfFifty)->Unit(benchmark::kMillisecond)->Iterations(100);
+BENCHMARK_CAPTURE(openLog, OfFiveMillion, 5'000'000)->Unit(benchmark::kMillisecond)->Iterations(100);
+BENCHMARK_CAPTURE(openLog, OfFifty, 50)->Unit(benchmark::kMillisecond)->Iterations(100);
 
 // From stored alarms to lists that show them.
 void showAlarms(benchmark::State& state, int alarms) {
@@ -75,14 +63,8 @@ void showAlarms(benchmark::State& state, int alarms) {
     QApplication::processEvents();
   }
 }
-void ThousandNewAlarms(benchmark::State& state) {
-  showAlarms(state, 1000);
-}
-void OneNewAlarm(benchmark::State& state) {
-  showAlarms(state, 1);
-}
-BENCHMARK(ThousandNewAlarms)->Unit(benchmark::kMillisecond)->Iterations(50);
-BENCHMARK(OneNewAlarm)->Unit(benchmark::kMillisecond)->Iterations(500);
+BENCHMARK_CAPTURE(showAlarms, AThousand, 1000)->Unit(benchmark::kMillisecond)->Iterations(50);
+BENCHMARK_CAPTURE(showAlarms, One, 1)->Unit(benchmark::kMillisecond)->Iterations(500);
 
 struct ManyInputs : Desk {
   QWidget* window;
@@ -91,8 +73,8 @@ struct ManyInputs : Desk {
     data.session.GlobalSystemLive = true;  // else each command asks whether it may wait
     for (int panel = 1; panel <= 1000; ++panel)
       panels.states.push_back({.panel = panel, .active = true, .onLine = true});
-    addRows("INPUTS", R"("SYSTEMNO", "DROVANTEERNO", "DEVICENO", "DESCRIPTION")",
-            R"(1, 1 + "I" / 1000, 1 + "I" % 1000, 'Back door, ground floor')", inputs);
+    addRows(*database, "INPUTS", R"("DROVANTEERNO", "DEVICENO", "DESCRIPTION")",
+            R"(1 + "I" / 1000, 1 + "I" % 1000, 'Back door, ground floor')", inputs);
     window = open("TCommand_Input");
   }
   void click(const QString& caption) {
@@ -108,14 +90,8 @@ void selectInputs(benchmark::State& state, int inputs, int times) {
   for (auto _ : state)
     for (int i = 0; i < times; ++i) desk.click("All");
 }
-void SelectAMillionInputs(benchmark::State& state) {
-  selectInputs(state, 1'000'000, 1);
-}
-void SelectAThousandInputsAThousandTimes(benchmark::State& state) {
-  selectInputs(state, 1000, 1000);
-}
-BENCHMARK(SelectAMillionInputs)->Unit(benchmark::kMillisecond)->Iterations(5);
-BENCHMARK(SelectAThousandInputsAThousandTimes)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK_CAPTURE(selectInputs, AMillion, 1'000'000, 1)->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK_CAPTURE(selectInputs, AThousandTimesAThousand, 1000, 1000)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 void IsolateNinetyThousandInputs(benchmark::State& state) {
   ManyInputs desk(90'000);

@@ -65,8 +65,8 @@ void SaveUserWithNewPin(benchmark::State& state) {
   }
 }
 
-// As a bulk save does it, of which this many came before. The size of a block decides what three indexes of the queue
-// cost, so it is that of a site.
+// As a bulk save does it, of which this many came before. The commands of each go into blocks all over the queue's
+// indexes, so these have the size that a site's have.
 void saveUsers(benchmark::State& state, int panels, bool areInUse, int before = 0) {
   Site site;
   for (const char* statement :
@@ -81,6 +81,7 @@ void saveUsers(benchmark::State& state, int panels, bool areInUse, int before = 
   while (user < before) saveNext();
   for (auto _ : state) saveNext();
 }
+
 void OpenUserJournal(benchmark::State& state) {
   Site site;
   addRows(*site.database, "USRJRNL", R"("DEVICENO", "CHANGEDATE", "OPERATORNAME", "LAST_NAME", "STATUS")",

@@ -37,7 +37,7 @@ void updateAMillionEvents(benchmark::State& state, bool logDiffers) {
   if (context.hasErrors()) state.SkipWithError(qPrintable(context.errorList().last()));
 }
 
-// A copy that is checked, with the log in a new table or as it is.
+// The database is checked, copied with the log in a new table or as it is, and the copy is checked.
 void updateBare(benchmark::State& state, bool logDiffers) {
   TestDatabase site(DatabaseAlias::Engine::SQLite);
   fillLog(*site);
@@ -49,6 +49,7 @@ void updateBare(benchmark::State& state, bool logDiffers) {
   statements.insert(2, R"(INSERT INTO "ALARM" SELECT * FROM "OLD")");
   statements.insert(3, R"(DROP TABLE "OLD")");
   for (auto _ : state) {
+    SqliteDialect::ask(site->connection(), "PRAGMA integrity_check");
     SqliteDialect::ask(site->connection(), "VACUUM INTO ?", {fresh.database});
     TMyDatabase copy(fresh);
     for (const QString& statement : logDiffers ? statements : QStringList())

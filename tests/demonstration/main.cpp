@@ -141,12 +141,12 @@ int main(int argc, char** argv) {
 
   const DatabaseAlias alias{.database = folder.absoluteFilePath("morva.db")};
   TRegistryKey().Write("DatabasePath", folder.absolutePath());
+  storeAlias(kSingleUserAlias, alias);
   if (checkDatabaseVersion(alias).age == DatabaseVersion::Age::Older) {
     QTextStream(stdout) << "The demonstration's site is of an older version, and is made anew." << Qt::endl;
     for (const char* part : {"-wal", "-shm", "-panels", ""}) QFile::remove(alias.database + part);
   }
   if (!QFile::exists(alias.database)) {
-    storeAlias(kSingleUserAlias, alias);
     Settings().setText("Communications", "OwnAddress", "127.0.0.1");
     createDatabase(alias);
     TMyDatabase database(alias);

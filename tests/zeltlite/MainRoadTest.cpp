@@ -3,6 +3,7 @@
 
 #include <QAction>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -17,6 +18,7 @@
 #include "support/FindButton.h"
 #include "support/V8Programming.h"
 #include "windows/TestWorkspace.h"
+#include "windows/dialogs/HelpWindow.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "windows/editor/TZeltForm.h"
 #include "windows/lists/RowTable.h"
@@ -79,6 +81,12 @@ struct MainRoad : testing::Test {
     press(Qt::Key_Return);
     ASSERT_TRUE(comesTrue([&] { return form.isActiveWindow(); }));
   }
+  // Where the main window sends an operator whose site doesn't work yet.
+  std::string nextStep() {
+    for (const QLabel* label : form.findChildren<QLabel*>())
+      if (label->isVisible() && label->text().startsWith("Next: ")) return label->text().section('(', 1).toStdString();
+    return {};
+  }
   void switchActiveSystem() {
     click(edit("System1", "TE_SystemFrm"), "Active System");
     press(Qt::Key_F3);
@@ -95,10 +103,12 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   ASSERT_NO_FATAL_FAILURE(startAndLogIn());
 
   // A site, the way to its panel, the panel.
+  EXPECT_EQ(nextStep(), "File, Open / System).");
   TZeltForm* system = edit("System1", "TE_SystemFrm");
   fill(system, "DESCRIPTION", "Harbour");
   fill(system, "POLLRATE", "50");
   press(Qt::Key_F3);
+  EXPECT_EQ(nextStep(), "Admin, Ports).");
   TZeltForm* port = edit("Ports1", "TE_PortFrm");
   fill(port, "DESCRIPTION", "Network");
   click(port, "UDP/IP");
@@ -106,6 +116,7 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   fill(port, "IP_PORT", QString::number(sim::freePort()));
   press(Qt::Key_F3);
   press(Qt::Key_Escape);
+  EXPECT_EQ(nextStep(), "Admin, Drovanteer).");
   TZeltForm* drova = edit("Drovanteer1", "TE_DrovaFrm");
   fill(drova, "DESCRIPTION", "Quay");
   auto* model = dynamic_cast<QComboBox*>(drova->pages().field("NODETYPE").widget);
@@ -118,7 +129,9 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
 
   // It goes live, and everything that the panel knows is fetched.
+  EXPECT_EQ(nextStep(), "File, Open / System).");
   switchActiveSystem();
+  EXPECT_EQ(nextStep(), "File, Upload from Drovanteer(s)).");
   ASSERT_TRUE(comesTrue([&] { return panel.isLoggedIn(); }));
   boxes.answers = {QMessageBox::Ok};
   choose("Installer2");
@@ -126,6 +139,7 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   ASSERT_TRUE(comesTrue([&] { return !isQueuingTransfer(form.site()) && form.site().queue.count(1) == 0; }));
   EXPECT_EQ(database->find("AREA", {1, 1, 2})->text("DESCRIPTION"), "Server Room");
   EXPECT_EQ(boxes.takeTexts().size(), 1);
+  EXPECT_TRUE(comesTrue([&] { return nextStep().empty(); }));
 
   // A changed area arrives.
   const auto before = panel.records().find(kAreaRecord, 1);
@@ -186,6 +200,8 @@ TEST_F(MainRoad, FromTheFirstStartToTheLogOff) {
   ASSERT_TRUE(comesTrue([&] { return form.isActiveWindow(); }));
   EXPECT_THAT(log(), Contains("OPERATOR: PELAR MASTER, Logged off PC"));
   EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  QTest::keyClick(&form, Qt::Key_F1);
+  EXPECT_TRUE(form.findChild<HelpWindow*>());
 }
 
 TEST_F(MainRoad, AConvertedPanelIsOfferedItsProgrammingAlsoAfterANoAboutAnother) {

@@ -132,17 +132,6 @@ void ChildWindows::paintEvent(QPaintEvent* event) {
   QRect place = wallpaper_.rect();
   place.moveCenter(viewport()->rect().center());
   painter.drawPixmap(place, wallpaper_);
-  QFont large = font();
-  large.setPointSizeF(large.pointSizeF() * 1.5);
-  painter.setFont(large);
-  painter.setPen(Qt::white);
-  // Below the menus that it names. Editors leave this place to the alarm list.
-  painter.drawText(viewport()->rect().marginsRemoved({12, 12, 12, 12}), hint_);
-}
-
-void ChildWindows::setHint(const QString& text) {
-  hint_ = text;
-  viewport()->update();
 }
 
 void ChildWindows::resizeEvent(QResizeEvent* event) {

@@ -28,8 +28,6 @@ class ChildWindows : public QMdiArea {
 
   QRect GetMonitorWindowBounds(MonitorPlace place) const;
 
-  void setHint(const QString& text);  // stands on the empty area
-
   void cascade();
   void tile();
   void minimizeAll();
@@ -59,5 +57,4 @@ class ChildWindows : public QMdiArea {
   Workspace& workspace_;
   std::vector<Open> open_;
   QPixmap wallpaper_;
-  QString hint_;
 };

@@ -30,6 +30,7 @@
 #include "windows/program/BringToFront.h"
 #include "windows/program/Help.h"
 #include "windows/program/MorvaApplication.h"
+#include "windows/widgets/Labels.h"
 #include "zeltlite/control/ControlKinds.h"
 #include "zeltlite/maps/MapWindows.h"
 #include "zeltlite/shell/ChildWindows.h"
@@ -119,6 +120,9 @@ TMainForm::TMainForm(TMyDatabase& database, WindowRegistry windows, const MakeCo
   auto* layout = new QVBoxLayout(centre);
   layout->setContentsMargins({});
   layout->setSpacing(0);
+  // Below the menus that it names, where no window can hide it.
+  layout->addWidget(nextStep_ = boldLabel({}, 1.3));
+  nextStep_->setMargin(6);
   layout->addWidget(windows_ = new ChildWindows(*this, centre), 1);
   layout->addWidget(saveError_ = new FaultBar(centre));
   layout->addWidget(strip_ = new StatusStrip(centre));
@@ -253,6 +257,11 @@ bool TMainForm::event(QEvent* event) {
   if (event->type() != QEvent::StatusTip) return QMainWindow::event(event);
   statusPanels_[Hint]->setText(static_cast<QStatusTipEvent*>(event)->tip());
   return true;
+}
+
+// The windows inside have F1 for themselves.
+void TMainForm::keyPressEvent(QKeyEvent* event) {
+  event->matches(QKeySequence::HelpContents) ? showHelp(kMainHelp) : QMainWindow::keyPressEvent(event);
 }
 
 // The open windows stand below the fixed items of the Window menu.
@@ -441,7 +450,9 @@ void TMainForm::refreshShell() {
                    .arg(system->text("DESCRIPTION"), site_.session.GlobalSystemLive ? "Active" : "Inactive");
   if (!lineRefusal().isEmpty()) caption += " - " + lineRefusal();
   setWindowTitle(caption);
-  windows_->setHint(nextStep());
+  const QString step = nextStep();
+  nextStep_->setText(step);
+  nextStep_->setHidden(step.isEmpty());
 }
 
 // Why no alarm would be shown now; empty when they are.

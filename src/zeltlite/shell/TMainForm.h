@@ -94,6 +94,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
 
  protected:
   bool event(QEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
 
  private:
@@ -150,6 +151,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
 
   ChildWindows* windows_;
   StatusStrip* strip_;
+  QLabel* nextStep_;
   FaultBar* saveError_;
   Menus* menus_;
   TReportFactory* reports_;

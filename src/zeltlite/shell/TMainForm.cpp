@@ -493,7 +493,7 @@ QString TMainForm::nextStep() const {
   if (site_.database.select("DROVA", site_.database.limited(inUse, 1), {system}).empty())
     return "Next: add a Drovanteer, with its port and mode (Admin, Drovanteer).";
   if (!site_.session.GlobalSystemLive) return "Next: activate the system (File, Open / System).";
-  if (!site_.database.exists("AREA", {system}))
+  if (!site_.database.exists("AREA", {system}) && !site_.queue.isUploadWaiting(system, RecordType::Area, 0))
     return "Next: fetch what the Drovanteers hold (File, Upload from Drovanteer(s)).";
   return {};
 }

@@ -250,13 +250,13 @@ TEST_F(TableRepairTest, SavesAndClearsItsLog) {
   open({"AREA"});
   outcomeOf("Verify Only");
   const std::string log = logOf(*window);
-  QTimer::singleShot(0, [this] {
+  QString question;
+  QTimer::singleShot(0, [&] {
     auto* dialog = window->findChild<QFileDialog*>();
     dialog->findChild<QLineEdit*>("fileNameEdit")->setText(folder.filePath("batch"));
     static_cast<QDialog*>(dialog)->accept();
+    QTimer::singleShot(0, [&] { question = answerBox(QMessageBox::Yes); });
   });
-  QString question;
-  QTimer::singleShot(100, [&] { question = answerBox(QMessageBox::Yes); });
   findButton(window.get(), "Save Batch Log")->click();
   EXPECT_EQ(question, "Do you want to clear the message log?");
   EXPECT_EQ(fileContent(folder.filePath("batch.txt")).toStdString(), log + '\n');

@@ -1,10 +1,10 @@
 #include "core/conversion/Migration.h"
+#include "core/records/ExpanderNumbers.h"
 #include "core/records/TMacroData.h"
 #include "core/work/defaults/DefaultRecords.h"
 
 namespace {
 
-constexpr int kV8Numbering = 1 << 8;  // in the FLAGS of the system options
 constexpr int kStation = 10'000;      // DIALACC1 is a station and an account, SSAAAA
 constexpr int kMacroActsOnInput = 1;  // RULE5_EVNTRLY of the panel's own macros
 
@@ -32,7 +32,7 @@ void keepV8Numbering(Migration& migration) {
   Row options = stored ? Row() : defaults;
   const int flags = stored.value_or(defaults).integer("FLAGS", defaults.integer("FLAGS"));
   options.merge(
-      {{"SYSTEMNO", migration.site.system()}, {"DROVANTEERNO", migration.panel}, {"FLAGS", flags | kV8Numbering}});
+      {{"SYSTEMNO", migration.site.system()}, {"DROVANTEERNO", migration.panel}, {"FLAGS", flags | 1 << kV8Numbering}});
   database.upsert("SYSOPT", options);
 }
 

@@ -1,3 +1,5 @@
+#include "core/records/AreaWords.h"
+#include "core/records/ExpanderNumbers.h"
 #include "reportlib/declarations/RecordKeys.h"
 
 using namespace report;
@@ -6,24 +8,21 @@ namespace {
 
 // A V8 panel numbers the inputs of all controllers through: the first one, with the doors 17 to 20, has 17 to 32.
 GridColumns controllerInputs() {
-  constexpr int kInputs = 16, kFirstDoor = 17, kDoors = 4;
+  constexpr int kInputs = 16;
   GridColumns columns;
   for (int input = 1; input <= kInputs; ++input)
     columns += GridColumn{computed({"DEVICENO"}, [input](const Record& door) {
-      const int controller = std::max((door.integer("DEVICENO") - kFirstDoor) / kDoors + 1, 1);
+      const int controller = std::max(expanderOf(door.integer("DEVICENO")), 1);
       return QString::number(door.model == PanelModel::V8 ? controller * kInputs + input : input);
     })};
   return columns;
 }
 
 Value moreAreas() {
-  constexpr int kFirst = 17, kLast = 99, kInField = 16;
-  const QStringList fields{"AREASPANEL_17_32", "AREASPANEL_33_48", "AREASPANEL_49_64",
-                           "AREASPANEL_65_80", "AREASPANEL_81_96", "AREASPANEL_97_99"};
-  return computed(fields, [fields](const Record& record) {
+  return computed(kAreaWords.mid(1), [](const Record& record) {
     QStringList areas;
-    for (int area = kFirst; area <= kLast; ++area)
-      if (record.bit(fields[(area - kFirst) / kInField], (area - kFirst) % kInField)) areas += QString::number(area);
+    for (int area = kAreasOfWord + 1; area <= kLastArea; ++area)
+      if (record.bit(kAreaWords[(area - 1) / kAreasOfWord], (area - 1) % kAreasOfWord)) areas += QString::number(area);
     return areas.join(' ');
   });
 }

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "core/records/AreaWords.h"
+
 namespace {
 
-constexpr int kAreasOfWord = 16;
-constexpr int kLastArea = 99;
 constexpr int kTypedPhone = 20;  // longer than a panel dials, which a save refuses: cut it would reach nobody
 constexpr int kKeyBytes = 16;
 

@@ -14,12 +14,11 @@ Row ofPanel(const Shown& device, const char* table, QVariantList number = {}) {
       .value_or(Row());
 }
 
-// From the first input of an expander to that of the next. A newer panel that was a V8 may have kept its numbers.
+// From the first input of an expander to that of the next.
 int inputNumbersOfEach(const Shown& device) {
-  constexpr int kV8Numbering = 1 << 8;
   if (device.model == PanelModel::V8) return kInputsOfEach;
   const bool isAsOnV8 =
-      device.model == PanelModel::Drovanteer10 && ofPanel(device, "SYSOPT").integer("FLAGS") & kV8Numbering;
+      device.model == PanelModel::Drovanteer10 && ofPanel(device, "SYSOPT").integer("FLAGS") & 1 << kV8Numbering;
   return isAsOnV8 ? kInputsOfEach : 2 * kInputsOfEach;
 }
 

@@ -1,14 +1,9 @@
 #pragma once
 
+#include "core/records/ExpanderNumbers.h"
 #include "windows/editor/EditorSpec.h"
 
 // Which inputs and doors an expander has follows from its number.
-
-inline constexpr int kFirstDoor = 17;  // of expander 1; likewise the first lift
-inline constexpr int kDoorsOfExpander = 4;
-constexpr int expanderOf(int doorOrLift) {
-  return (doorOrLift - kFirstDoor) / kDoorsOfExpander + 1;
-}
 
 bool isPolledController(const Row& expander);  // of doors or lifts
 

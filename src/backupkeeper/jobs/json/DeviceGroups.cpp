@@ -1,4 +1,6 @@
 #include "backupkeeper/jobs/json/JsonGroups.h"
+#include "core/records/AreaWords.h"
+#include "core/records/ExpanderNumbers.h"
 
 namespace json {
 namespace {
@@ -14,7 +16,7 @@ Item RelativeRef(Name name, const QString& field, int (*expander)(int number)) {
 }
 
 int DoorDgp(int door) {
-  return door >= 17 && door <= 80 ? (door - 13) / 4 : 17;
+  return door >= kFirstDoor && door <= 80 ? expanderOf(door) : 17;
 }
 
 Item ofDoorsDgp(Name name, const QString& field) {
@@ -253,9 +255,7 @@ Group AddDoor() {
                    typed("authoriseras", "AUTHRAS"),
                    typed("dooreventflag", "DOOREVENTFLAG2"),
                    typed("triggerduration", "ACTIVETIME")};
-  const Item areas = AddBitMappings(0, {"AREAS", "AREASPANEL_17_32", "AREASPANEL_33_48", "AREASPANEL_49_64",
-                                        "AREASPANEL_65_80", "AREASPANEL_81_96", "AREASPANEL_97_99"});
-  return {"doors", "DOOR", 6, {device("mv_door", door), list({areas})}};
+  return {"doors", "DOOR", 6, {device("mv_door", door), list({AddBitMappings(0, kAreaWords)})}};
 }
 
 Group AddFloor() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/records/ExpanderNumbers.h"
 #include "core/records/Panels.h"
 #include "core/records/UnseenRecords.h"
 #include "core/site/Failures.h"
@@ -12,15 +13,9 @@
 
 namespace {
 
-constexpr int kDoorsPerController = 4;
-constexpr int kFirstDoor = 17;
 constexpr int kCommPathUser = 5;       // the last part of a path; 4 was never used
 constexpr int kPanelDescription = 16;  // the expander number under which a panel's own description travels
 constexpr int kSteps = 3;              // level of the debug log
-
-int expanderOf(int door) {
-  return (door - kFirstDoor) / kDoorsPerController + 1;
-}
 
 // Transfers of all doors, lifts or macros go by the expanders: the installer sees which of them were taken.
 QString lineOfExpander(const Command& command) {
@@ -220,8 +215,8 @@ void TCommand::transferCommPaths(RequestType request, int panel, int first, int 
 void TCommand::uploadByExpanders(int panel) {
   for (const Expander& expander : controllers(panel)) {
     if (info_.type == RecordType::Lift ? expander.type != 2 : expander.type != 1 && expander.type != 2) continue;
-    const int first = kFirstDoor + (expander.number - 1) * kDoorsPerController;
-    add(RequestType::Upload, expander.panel, 0, first, first + kDoorsPerController - 1);
+    const int first = kFirstDoor + (expander.number - 1) * kDoorsOfExpander;
+    add(RequestType::Upload, expander.panel, 0, first, first + kDoorsOfExpander - 1);
   }
 }
 

@@ -1,10 +1,10 @@
+#include "core/records/ExpanderNumbers.h"
 #include "panel/codecs/RecordCodec.h"
 
 namespace {
 
-// Doors from 17 on are connected to expanders, four to each.
 int doorExpander(const QueuedCommand& command) {
-  return command.first > 16 ? (command.first - 13) / 4 : 0;
+  return expanderOf(command.first);
 }
 
 BitPart flag(int bit, int from) {

@@ -1,10 +1,11 @@
+#include "core/records/ExpanderNumbers.h"
 #include "panel/codecs/RecordCodec.h"
 
 namespace {
 
-// Four lifts are connected to each expander. A delete names it, for the lift may be gone.
+// A delete names it, for the lift may be gone.
 int liftExpander(const QueuedCommand& command) {
-  return command.request == RequestType::Delete ? command.master : (command.first - 13) / 4;
+  return command.request == RequestType::Delete ? command.master : expanderOf(command.first);
 }
 
 class LiftCodec : public RecordCodec {

@@ -1,4 +1,5 @@
 #include "base/CardFormats.h"
+#include "core/records/AreaWords.h"
 #include "database/TMyDatabase.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Expanders.h"
@@ -9,17 +10,7 @@ using namespace fields;
 namespace {
 
 constexpr int kWiresOfController = 16;  // inputs, and as many relays
-constexpr int kAreasOfWord = 16;
-constexpr int kLastArea = 99;
 constexpr int kUsualCardFormat = 2;
-
-const QStringList kAreaWords{"AREAS",
-                             "AREASPANEL_17_32",
-                             "AREASPANEL_33_48",
-                             "AREASPANEL_49_64",
-                             "AREASPANEL_65_80",
-                             "AREASPANEL_81_96",
-                             "AREASPANEL_97_99"};
 
 enum Egress { InTimeZone = 2, OutsideTimeZone };
 

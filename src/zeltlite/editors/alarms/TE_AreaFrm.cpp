@@ -1,3 +1,4 @@
+#include "core/records/AreaWords.h"
 #include "core/work/transfers/Requests.h"
 #include "zeltlite/editors/EditorEntry.h"
 #include "zeltlite/editors/Followers.h"
@@ -32,10 +33,9 @@ std::vector<Followers> followersOfArea(const Shown& area) {
     const bool linksAny = link.integer("AREAS") != 0 || link.integer("AREAV10") != 0;
     return linksAny && (link.integer("DEVICENO") == number || isOfArea(link));
   };
-  const int first = (number - 1) / 16 * 16 + 1;  // of the sixteen areas in a word
-  const QString word = first == 1 ? "AREAS" : QString("AREASPANEL_%1_%2").arg(first).arg(std::min(first + 15, 99));
   const auto isDoorOfArea = [&](const Row& door) {
-    return door.integer(word) != kAllAreas && (door.integer(word) >> (number - first) & 1) != 0;
+    const int areas = door.integer(kAreaWords[(number - 1) / kAreasOfWord]);
+    return areas != kAllAreas && (areas >> (number - 1) % kAreasOfWord & 1) != 0;
   };
   return {followersIn(area, "Inputs", "INPUTS", reportsToArea),
           followersIn(area, "Comm Paths", "COMMPATH", isOfArea),

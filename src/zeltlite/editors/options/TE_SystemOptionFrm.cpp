@@ -1,3 +1,4 @@
+#include "core/records/ExpanderNumbers.h"
 #include "core/work/TextWords.h"
 #include "core/work/defaults/DefaultRecords.h"
 #include "windows/widgets/bound/AreaOrGroupEdit.h"
@@ -13,7 +14,6 @@ constexpr const char* kOffsets[] = {"OFFSETA", "OFFSETB"};
 constexpr int kSiteCodeDigits = 6;
 constexpr int kOffsetLength = 6;
 constexpr int kEventTextLength = 16;
-constexpr int kV8Numbering = 8;  // the bit
 constexpr const char* kOffsetOutOfRange = "Invalid Offset - Valid Range: -65536 to 65536";
 
 // Card numbers wrap around at 65536, so each offset has a twin that fits the panel's 15 bits and a sign.

@@ -286,11 +286,9 @@ void ChildWindows::placeMonitors() {
 
 QRect ChildWindows::boundsOf(const Open& monitor) const {
   QRect bounds = GetMonitorWindowBounds(monitor.place);
-  // What takes the whole area leaves its top to the alarm list and the window beside that.
-  const auto isAtTop = [](const Open& open) {
-    return open.window && (open.place == MonitorPlace::TopLeft || open.place == MonitorPlace::TopRight);
-  };
-  if (monitor.place == MonitorPlace::Whole && std::ranges::any_of(open_, isAtTop))
+  // What takes the whole area begins below the alarm list, which would hide a part of it.
+  const auto isAlarmList = [](const Open& open) { return open.window && open.place == MonitorPlace::TopLeft; };
+  if (monitor.place == MonitorPlace::Whole && std::ranges::any_of(open_, isAlarmList))
     bounds.setTop(GetMonitorWindowBounds(MonitorPlace::Middle).top());
   return bounds;
 }

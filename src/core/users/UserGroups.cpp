@@ -13,7 +13,8 @@ const GroupKindInfo& groupKind(GroupKind kind) {
 }
 
 bool UserGroups::hasAnyOn(int panel) const {
-  return std::ranges::any_of(kGroupKinds, [&](GroupKind kind) { return at(panel, kind) != 0; });
+  const bool hasPlace = panel >= 1 && panel <= kPanels;  // a stored panel may have any number
+  return hasPlace && std::ranges::any_of(kGroupKinds, [&](GroupKind kind) { return at(panel, kind) != 0; });
 }
 
 namespace {
@@ -66,7 +67,7 @@ QList<int> usersInGroup(TMyDatabase& database, int system, const std::set<int>& 
 
 std::optional<QByteArray> groupsWithout(const QByteArray& stored, int panel) {
   UserGroups groups(stored);
-  if (panel < 1 || panel > UserGroups::kPanels || !groups.hasAnyOn(panel)) return std::nullopt;
+  if (!groups.hasAnyOn(panel)) return std::nullopt;
   for (const GroupKind kind : kGroupKinds) groups.set(panel, kind, 0);
   return groups.bytes().left(stored.size());
 }

@@ -13,8 +13,7 @@ const GroupKindInfo& groupKind(GroupKind kind) {
 }
 
 bool UserGroups::hasAnyOn(int panel) const {
-  const bool hasPlace = panel >= 1 && panel <= kPanels;  // a stored panel may have any number
-  return hasPlace && std::ranges::any_of(kGroupKinds, [&](GroupKind kind) { return at(panel, kind) != 0; });
+  return std::ranges::any_of(kGroupKinds, [&](GroupKind kind) { return at(panel, kind) != 0; });
 }
 
 namespace {

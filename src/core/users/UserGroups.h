@@ -26,7 +26,10 @@ class UserGroups {
 
   explicit UserGroups(const QByteArray& stored = {}) : bytes_(stored.leftJustified(3 * kPanels, '\0', true)) {}
 
-  int at(int panel, GroupKind kind) const { return quint8(bytes_[place(panel, kind)]); }
+  // A stored panel may have any number; one without a place has no groups.
+  int at(int panel, GroupKind kind) const {
+    return panel >= 1 && panel <= kPanels ? quint8(bytes_[place(panel, kind)]) : 0;
+  }
   void set(int panel, GroupKind kind, int group) { bytes_[place(panel, kind)] = char(group); }
   bool hasAnyOn(int panel) const;
   const QByteArray& bytes() const { return bytes_; }

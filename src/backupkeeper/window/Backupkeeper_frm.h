@@ -31,7 +31,6 @@ class TBackupkeeper_Form : public QWidget {
   JobTab& showTab(JobKind kind);
   void makeTrayIcon();
   bool hasTrayIcon() const { return trayIcon_; }
-  bool hasWork() const { return worker_.Busy() || !queue_.IsEmpty(); }
   void showAndRaise();
   void putAway();  // into the tray; where there is none it is minimised
   void leaveTheScreen();

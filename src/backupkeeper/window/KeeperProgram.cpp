@@ -83,7 +83,7 @@ void KeeperProgram::open(const DatabaseAlias& alias) {
       [this](const QByteArray& wish) {
         if (isAutoRestore(wish)) autoRestore_->start(wish == kRestoreDamaged);
         if (wish == kGiveWayToNewer) giveWayToNewer();
-        if (wish == kForSchedules.toUtf8()) form_->hasWork() ? form_->leaveTheScreen() : end();
+        if (wish == kForSchedules.toUtf8()) form_->queue().IsEmpty() ? end() : form_->leaveTheScreen();
       },
       Qt::QueuedConnection);
   if (isAutoRestore(argument_)) {

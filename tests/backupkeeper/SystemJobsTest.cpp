@@ -152,7 +152,7 @@ TEST_F(ExportArchiveTest, UsersWhoExpiredSinceTheExportAreStillToBeCancelled) {
               ElementsAre(Says("System 2 is as it was on " + exported.toString(kDateAndTime))));
   EXPECT_TRUE(isUnseen(open()->find("DROVA", {2, 1}).value_or(Row()), RecordType::User));
   const auto lostSince = [this](int system) {
-    return timedCommandsLostSince(*open(), system)->ends.toSecsSinceEpoch();
+    return timedCommandsLostSince(*open(), system)->time.toSecsSinceEpoch();
   };
   EXPECT_EQ(lostSince(2), exported.toSecsSinceEpoch());
   const QDateTime lastRun = exported.addSecs(3600);  // of a system 3 that was deleted for the import

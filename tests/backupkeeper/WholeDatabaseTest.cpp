@@ -184,32 +184,57 @@ TEST_P(WholeDatabaseTest, WhoHasComeSinceTheBackupStaysOnTheMusterList) {
   EXPECT_TRUE(open()->find("USERS", {1, 7}).value().isNothing("LSTDR_REGION"));
 }
 
-// Those that the panels got at their time would bring back old cards, and users who were deleted since.
-TEST_P(WholeDatabaseTest, OnlyTimedCommandsThatNoPanelGotAreQueuedAgain) {
-  const int now = QDate::currentDate().year();
-  Marks(*open()).set(kMarkOfClock, "1", QDateTime::currentDateTimeUtc().toString(Qt::ISODate));
+// What they were told since the backup would come a second time, with the dates of then.
+TEST_P(WholeDatabaseTest, EachPanelIsToldOnlyWhatItHasMissed) {
+  const auto ago = [](int days) { return QDate::currentDate().addDays(-days).startOfDay(); };
+  const int inContact = 3, away = 5;
+  for (const auto& [system, panel] : {std::pair(1, inContact), {1, away}, {2, inContact}}) {
+    open()->upsert("ALRMSYS", {{"SYSTEMNO", system}});
+    open()->insert("DROVA", {{"SYSTEMNO", system},
+                             {"DROVANTEERNO", panel},
+                             {"DESCRIPTION", QString("Of system %1").arg(system)},
+                             {"NODETYPE", 1},
+                             {"MODE", 1}});
+  }
+  for (const int system : {1, 2})
+    for (const auto& [user, field, date] :
+         {std::tuple(11, "END_DATE", 9), {12, "END_DATE", 3}, {13, "START_DATE", 3}, {14, "END_DATE", 1}})
+      open()->insert("USERS", {{"SYSTEMNO", system},
+                               {"DEVICENO", user},
+                               {"STATUS", "1"},
+                               {"GROUPS", QByteArray(1, 5)},
+                               {field, ago(date).date()}});
   run(backup);
   QTemporaryDir folder;
   const QString entry = server ? "morva.gbk" : "morva.db";
   unzipFiles(archive, folder.path());
-  forge({{"FullBackup.cfg", "24/12/2020 18:00:05"}, {entry, fileContent(folder.filePath(entry))}});
-  const auto lostSince = [&] {
-    run(restore);
-    const LostSince lost = timedCommandsLostSince(*open(), 1).value();
-    return std::pair(lost.starts.date().year(), lost.ends.date().year());
+  const QString made = ago(12).toString("dd/MM/yyyy HH:mm:ss");
+  forge({{"FullBackup.cfg", made.toUtf8()}, {entry, fileContent(folder.filePath(entry))}});
+
+  const auto queuedAgain = [&] {
+    const auto database = open();
+    ToldShell shell;
+    TDataModule1 site(*database, shell);
+    QStringList commands;
+    for (const int system : {1, 2}) {
+      site.session.GlobalSystemNo = system;
+      renewLostTimedCommands(site);
+      EXPECT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, system); }));
+      for (const Row& timed : database->rows("USERCMDS", {system}))
+        commands += QString("%1.%2 %3").arg(system).arg(timed.integer("DROVANO")).arg(timed.integer("DEVICENO"));
+    }
+    return commands;
   };
-  const auto lostWithPanelOf = [&](int mode) {
-    open()->upsert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", mode}});
-    open()->upsert(
-        "CMDQUE",
-        {{"SYSTEMNO", 1}, {"COMMANDID", 1}, {"DROVANO", 1}, {"SENDDATETIME", QDate(2019, 5, 1).startOfDay()}});
-    return lostSince();
-  };
-  EXPECT_EQ(lostWithPanelOf(0), std::pair(now, now)) << "nobody sends it to a panel out of use";
-  EXPECT_EQ(lostWithPanelOf(1), std::pair(now, 2019)) << "it was away, and still lets in whoever has expired";
-  EXPECT_EQ(lostSince(), std::pair(now, 2019)) << "Morva hasn't run since the last restore";
-  open()->remove("MAINTENANCE", {});
-  EXPECT_EQ(lostSince(), std::pair(2020, 2020)) << "nobody knows, since this one was only made for the restore";
+  for (const auto& [system, days] : {std::pair(1, 0), {2, 7}})  // the second wasn't active in this week
+    Marks(*open()).set(kMarkOfClock, QString::number(system), ago(days).toUTC().toString(Qt::ISODate));
+  open()->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 500'000}, {"DROVANO", away}, {"SENDDATETIME", ago(4)}});
+  run(restore);
+  run(restore);  // Morva hasn't run since the first
+  EXPECT_THAT(queuedAgain(), ElementsAre("1.5 12", "1.5 13", "1.5 14", "2.3 12", "2.3 13", "2.3 14"));
+
+  putFile(alias.database, "ruined");
+  run(restore);
+  EXPECT_EQ(queuedAgain().size(), 12) << "all that has come since the backup";
 }
 
 TEST_P(WholeDatabaseTest, ARuinedOrMissingDatabaseIsRestored) {

@@ -258,20 +258,20 @@ TEST_F(UsersTest, LostTimedCommandsComeBackWithThoseThatFellDueMeanwhile) {
   const QDate today = QDate::currentDate();
   for (const auto& [user, end] : {std::pair(7, -20), {8, -12}, {900, 9}})
     storeUser(site, {user, withDoors({kPlain}).set("END_DATE", today.addDays(end))});
-  storeUser(site, {9, withDoors({kPlain}).set("START_DATE", today.addDays(-10))});  // he may have been shut out since
+  storeUser(site, {9, withDoors({kPlain}).set("START_DATE", today.addDays(-10))});
   site.queue.removeAll(1);
   renewLostTimedCommands(site);
   EXPECT_THAT(queued(true), IsEmpty()) << "not without the mark";
 
-  LostSince lost = today.addDays(-9).startOfDay();
-  markTimedCommandsLost(*database, 1, lost);
-  lost.ends = today.addDays(-15).startOfDay();
-  markTimedCommandsLost(*database, 1, lost);
+  ToldUntil told = today.addDays(-9).startOfDay();
+  told.ofPanels[kPlain] = today.addDays(-12).startOfDay();  // it was away then
+  markTimedCommandsLost(*database, 1, told);
+  markTimedCommandsLost(*database, 1, today.startOfDay());
   renewLostTimedCommands(site);
   ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
   EXPECT_THAT(queued(true),
-              testing::UnorderedElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)",
-                                            "1.900 Cancel Expired User", "2.900 Cancel Expired User (KVZ)"));
+              testing::UnorderedElementsAre("1.8 Cancel Expired User", "1.9 Activate User", "1.900 Cancel Expired User",
+                                            "2.900 Cancel Expired User (KVZ)"));
 }
 
 TEST_F(UsersTest, TimedCommandsThatARepairHasLostComeBack) {
@@ -307,7 +307,7 @@ TEST_F(UsersTest, TheUsersOfACopiedSystemExpireOnceItIsTheCurrentOne) {
   QStringList expiring;
   for (const Row& timed : database->rows("USERCMDS", {2}))
     expiring += timed.text("DROVANO") + '.' + timed.text("DEVICENO");
-  EXPECT_THAT(expiring, ElementsAre("1.6", "1.8", "1.900", "2.6", "2.8", "2.900")) << "a panel was away when 6 ended";
+  EXPECT_THAT(expiring, ElementsAre("1.6", "1.8", "1.900", "2.8", "2.900")) << "panel 1 was away when 6 ended";
 }
 
 // One system of these panels is active, and another one later.
@@ -524,15 +524,16 @@ TEST_F(UsersTest, AnotherCardLetsInWhoWasLostAndTheOldOneOpensNowhere) {
 TEST_F(UsersTest, WhoeverAPanelAlreadyHadExpiresThereToo) {
   storeUser(site, {7, withDoors({kPlain}).set("END_DATE", QDate(2050, 1, 1))});
   storeUser(site, {8, withDoors({kPlain}).set("START_DATE", QDate(2050, 1, 1))});
-  database->update("USERS", {1, 8}, {{"START_DATE", QDate(2020, 1, 1)}});  // due, but the panel is away
-  site.queue.removeAll(1, kNewer);                                         // as of one that was just added
-  moveTimedCommands(site, 8);                                              // an upload has brought that start
+  database->update("USERS", {1, 8}, {{"START_DATE", QDate(2020, 1, 1)}});        // due, but the panel is away
+  site.queue.removeAll(1, kNewer);                                               // as of one that was just added
+  moveTimedCommands(site, 8);                                                    // an upload has brought that start
+  storeUser(site, {6, withDoors({kPlain}).set("END_DATE", QDate(2021, 1, 1))});  // and this end, of another panel
   markTimedCommandsLost(*database, 1, QDateTime::currentDateTime());
   site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = kNewer});
   completeUserUpload(site, site.queue.next(1, {kNewer}, QDateTime::currentDateTime()).value());
   ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
-  EXPECT_THAT(queued(true),
-              ElementsAre("1.7 Cancel Expired User", "1.8 Activate User", "2.7 Cancel Expired User (KVZ)"));
+  EXPECT_THAT(queued(true), testing::UnorderedElementsAre("1.6 Cancel Expired User", "1.7 Cancel Expired User",
+                                                          "1.8 Activate User", "2.7 Cancel Expired User (KVZ)"));
 
   // Another panel has been away since yesterday, or Morva ended.
   const QStringList before = queued(true);

@@ -246,6 +246,20 @@ TEST_F(TableRepairTest, ClearsTheQueuesOfAllSystems) {
   EXPECT_TRUE(timedCommandsLostSince(*database, 1)) << "or no user's end would come";
 }
 
+TEST_F(TableRepairTest, AClearedQueueLeavesKnownWhichPanelWasAway) {
+  const QDateTime since = QDate::currentDate().addDays(-3).startOfDay();
+  database->upsert("ALRMSYS", {{"SYSTEMNO", 1}});
+  markRun(*database, 1);
+  database->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 600'000}, {"DROVANO", 5}, {"SENDDATETIME", since}});
+  database.close();
+  open();
+  work(*window, "Clear Cmd Que");
+  database.reopen();
+  const ToldUntil told = timedCommandsLostSince(*database, 1).value();
+  EXPECT_EQ(told.of(5), since);
+  EXPECT_GT(told.of(1), since);
+}
+
 TEST_F(TableRepairTest, SavesAndClearsItsLog) {
   open({"AREA"});
   outcomeOf("Verify Only");

@@ -276,7 +276,7 @@ void Course::copy(CopiedRows& rows, const Tables& tables, const SystemWork::Copy
     database_.insert(place_.table(), rows.ownRow());
     if (!place_.isPanel())
       markTimedCommandsLost(database_, place_.system,
-                            std::max(copy.asOf, lastRun(marks_, place_.system).value_or(copy.asOf)));
+                            std::max(copy.asOf, lastRun(database_, place_.system).value_or(copy.asOf)));
   });
   runOrErase();
 }

@@ -68,9 +68,9 @@ void TableRepair::clearCommandQueue() {
   const Session session;
   CommandQueue queue(database, shell, session);
   Transaction transaction(database);
+  markTimedCommandsLostAtRest(database);  // first, since what still waits tells which panels were away
   for (const Row& row : database.select("CMDQUE", R"(SELECT DISTINCT "SYSTEMNO" FROM "CMDQUE")"))
     queue.removeAll(row.integer("SYSTEMNO"));
-  markTimedCommandsLostAtRest(database);
   transaction.commit();
   emit logged("The command queue is empty.");
   emit logged("Download all users to all Drovanteers: those that weren't told yet still let in lost cards.");

@@ -66,7 +66,7 @@ void Edition::refuseAsDamaged(const QStringList& faults) {
   throw JobError("The database in the backup is damaged:\n" + listed(faults));
 }
 
-void forgetCommands(TMyDatabase& database, const LostSince& since) {
+void forgetCommands(TMyDatabase& database) {
   const bool isOlder = checkDatabaseVersion(database).age == DatabaseVersion::Age::Older;
   const auto change = [&](const QString& table, const QString& statement) {
     changeWhatIsThere(isOlder, [&] { database.execute(table, statement.arg(Dialect::quoted(table))); });
@@ -74,12 +74,11 @@ void forgetCommands(TMyDatabase& database, const LostSince& since) {
   Transaction transaction(database);
   for (const char* table : {"CMDQUE", "USERCMDS"}) change(table, "DELETE FROM %1");
   for (const QString& table : tablesWithUploadMarks()) change(table, R"(UPDATE %1 SET "TAG" = 'F' WHERE "TAG" = 'T')");
-  markTimedCommandsLost(database, since);
   transaction.commit();
 }
 
-void makeRestoredFit(TMyDatabase& database, const LostSince& lost) {
-  forgetCommands(database, lost);
+void makeRestoredFit(TMyDatabase& database) {
+  forgetCommands(database);
   noteRestore(database);
   const bool isOlder = checkDatabaseVersion(database).age == DatabaseVersion::Age::Older;
   changeWhatIsThere(isOlder, [&] { forgetUsersOfPanels(database); });

@@ -4,7 +4,6 @@
 
 #include "backupkeeper/jobs/JobRun.h"
 #include "core/archives/LooseFiles.h"
-#include "core/work/transfers/LostTimedCommands.h"
 #include "database/DatabaseVersion.h"
 
 // The entries of a full backup beside its loose files: the description, and the database of one edition.
@@ -31,6 +30,8 @@ class Edition {
     std::vector<std::pair<const LooseKind*, QString>> looseNames = {};
   };
 
+  using Change = std::function<void(TMyDatabase& restored)>;
+
   static std::unique_ptr<Edition> of(JobRun& run);
   virtual ~Edition() = default;
 
@@ -42,7 +43,8 @@ class Edition {
   // A restore, in this order. Only swap() changes the site, and only for that must the main program have ended.
   virtual void requireReplaceable() {}
   virtual Contents verify(const QString& copy) = 0;
-  virtual void prepare(const QString& copy, const LostSince& lost, const QString& keepIn, RoomNeeded& room) = 0;
+  virtual void prepare(const QString& copy, const QString& keepIn, RoomNeeded& room) = 0;
+  virtual void complete(const QString& copy, const Change& change) = 0;  // with what is known last
   virtual void swap(const QString& copy) = 0;
   virtual void putOldAway(const QString& /*keepIn*/) {}  // last: it takes long, and nothing waits for it
 
@@ -60,12 +62,12 @@ class Edition {
   JobRun& run_;
 };
 
-// Makes a database that has lost its command queue fit to run on: nothing waits for a command any more, and the main
-// program is left the mark to queue the timed ones again. It may be of an older version.
-void forgetCommands(TMyDatabase& database, const LostSince& since);
+// Makes a database that has lost its command queue fit to run on: nothing waits for a command any more. It may be of an
+// older version.
+void forgetCommands(TMyDatabase& database);
 
 // The same for a database out of a backup: the panels may have got other users since.
-void makeRestoredFit(TMyDatabase& database, const LostSince& lost);
+void makeRestoredFit(TMyDatabase& database);
 
 // The stem with the date and time of now, and with "_2", "_3" ... where that is taken.
 QString datedPath(const QString& stem);

@@ -158,16 +158,22 @@ void MultiUserEdition::refuseWhileOthersAreConnected() const {
                    others.join('\n'));
 }
 
-void MultiUserEdition::prepare(const QString& copy, const LostSince& lost, const QString&, RoomNeeded& room) {
+void MultiUserEdition::prepare(const QString& copy, const QString&, RoomNeeded& room) {
   const qint64 size = QFileInfo(proof()).size();
   removeInPieces(proof());
   room.add(swap_->folder(), size);
   refuseWhileOthersAreConnected();
   swap_->create(copy);
-  TMyDatabase fresh(swap_->fresh());
-  makeRestoredFit(fresh, lost);
-  if (checkDatabaseVersion(fresh).age == DatabaseVersion::Age::Same) CommunicationsClaim::forget(fresh);
+  complete(copy, [](TMyDatabase& fresh) {
+    makeRestoredFit(fresh);
+    if (checkDatabaseVersion(fresh).age == DatabaseVersion::Age::Same) CommunicationsClaim::forget(fresh);
+  });
   refuseWhileOthersAreConnected();
+}
+
+void MultiUserEdition::complete(const QString&, const Change& change) {
+  TMyDatabase fresh(swap_->fresh());
+  change(fresh);
 }
 
 void MultiUserEdition::swap(const QString&) {

@@ -14,7 +14,8 @@ class MultiUserEdition : public Edition {
   DatabaseVersion backUp(const QString& copy, LeavingFiles& looseFiles) override;
   void requireReplaceable() override;
   Contents verify(const QString& copy) override;
-  void prepare(const QString& copy, const LostSince& lost, const QString& keepIn, RoomNeeded& room) override;
+  void prepare(const QString& copy, const QString& keepIn, RoomNeeded& room) override;
+  void complete(const QString& copy, const Change& change) override;
   void swap(const QString& copy) override;
   void reduceSize() override;
   void repairIndexes() override;

@@ -143,14 +143,16 @@ Edition::Contents SingleUserEdition::verify(const QString& file) try {
   refuseAsDamaged({error.message()});
 }
 
-void SingleUserEdition::prepare(const QString& file, const LostSince& lost, const QString& keepIn, RoomNeeded& room) {
-  {
-    OpenCopy copy(file);
-    makeRestoredFit(copy, lost);
-    copy.select("CONFIG", "PRAGMA wal_checkpoint(TRUNCATE)");
-  }
+void SingleUserEdition::prepare(const QString& file, const QString& keepIn, RoomNeeded& room) {
+  complete(file, makeRestoredFit);
   room.add(QFileInfo(liveFile()).path(), QFileInfo(file).size());
   for (const char* part : kParts) room.add(keepIn, QFileInfo(liveFile() + part).size());
+}
+
+void SingleUserEdition::complete(const QString& file, const Change& change) {
+  OpenCopy copy(file);
+  change(copy);
+  copy.select("CONFIG", "PRAGMA wal_checkpoint(TRUNCATE)");
 }
 
 void SingleUserEdition::swap(const QString& copy) {

@@ -10,7 +10,8 @@ class SingleUserEdition : public Edition {
   QString entry() const override { return kSingleUserEntry; }
   DatabaseVersion backUp(const QString& copy, LeavingFiles& looseFiles) override;
   Contents verify(const QString& copy) override;
-  void prepare(const QString& copy, const LostSince& lost, const QString& keepIn, RoomNeeded& room) override;
+  void prepare(const QString& copy, const QString& keepIn, RoomNeeded& room) override;
+  void complete(const QString& copy, const Change& change) override;
   void swap(const QString& copy) override;
   void putOldAway(const QString& keepIn) override;
   void reduceSize() override;

@@ -46,18 +46,14 @@ QString makeKeepFolder(const QString& beside) {
   return dated;
 }
 
-// From when on the restored database has to send its timed commands. Those that the panels have been sent since the
-// backup aren't sent again: with the dates of then they would let in whoever was deleted since.
-LostSince untoldSince(const DatabaseAlias& alias, const QDateTime& made) try {
-  LostSince untold = made;
-  if (!checkDatabaseVersion(alias).stored) return untold;
+// What the panels have been told since the backup isn't told again: with the dates of then it would let in whoever was
+// deleted since. Nothing when the database can't tell.
+std::map<int, ToldUntil> toldUntil(const DatabaseAlias& alias) try {
+  if (!checkDatabaseVersion(alias).stored) return {};
   TMyDatabase database(alias);
-  for (const Row& system : database.rows("ALRMSYS"))
-    if (const auto told = toldUntil(database, system.integer("SYSTEMNO")); told && told->starts > untold.starts)
-      untold = *told;
-  return untold;
+  return toldUntil(database);
 } catch (const DatabaseError&) {
-  return made;
+  return {};
 }
 
 QString replaceFiles(ArrivingFiles& files, const QString& keepIn) try {
@@ -119,12 +115,15 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   RoomNeeded room;
   room.add(keepIn, looseFiles.replacedBytes());
   room.add(dataFolder(), looseFiles.unpackedBytes());
-  edition->prepare(copy, untoldSince(run.alias(), made.isValid() ? made : QDateTime::currentDateTime()), keepIn, room);
+  edition->prepare(copy, keepIn, room);
   run.worker().stopIfCancelled();
 
   const MainProgramKeptOut keptOut(run);
   const RestoreReport report(run.alias());
   const LastPassages passages(run.alias(), made);
+  edition->complete(copy, [&](TMyDatabase& restored) {
+    markTimedCommandsLost(restored, made.isValid() ? made : QDateTime::currentDateTime(), toldUntil(run.alias()));
+  });
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy);
@@ -156,7 +155,8 @@ void renewWithoutArchive(JobRun& run) {
   const auto beforeSwap = [&](TMyDatabase& fresh, const Renewed& renewed) {
     fresh.execute("ALARM", R"(DELETE FROM "ALARM" WHERE ("SYSTEMNO", "ALARMNUMBER") NOT IN
                               (SELECT "SYSTEMNO", "ALARMNUMBER" FROM "ALARMAC"))");
-    forgetCommands(fresh, since);
+    markTimedCommandsLost(fresh, since, toldUntil(fresh));
+    forgetCommands(fresh);
     if (const Renewed lost = withoutWhatWasToGo(renewed); !lost.losses.empty()) logRepair(fresh, lost);
   };
   const Renewed renewed = withoutWhatWasToGo(renewDatabase(run.alias(), {progress, beforeSwap}));

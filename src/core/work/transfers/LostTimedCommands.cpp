@@ -9,8 +9,20 @@
 
 namespace {
 
-// IDs in CONFIG. That of a system's mark is its number below the first.
+// IDs in CONFIG. That of a system's mark is its number below the first; those of its panels follow each other.
 constexpr int kRestored = -100;
+constexpr int kFirstOfPanels = -1'000'000;
+constexpr int kPanelsOfSystem = 2000;
+
+const QString kMarks = R"("CONFIG" WHERE ("ID" = ? OR "ID" BETWEEN ? AND ?))";
+
+int idOfPanel(int system, int panel) {
+  return kFirstOfPanels - system * kPanelsOfSystem - panel;
+}
+
+QVariantList idsOf(int system) {
+  return {kRestored - system, idOfPanel(system, kPanelsOfSystem - 1), idOfPanel(system, 1)};
+}
 
 // By plain statements, since an older database may lack other fields.
 void setNote(TMyDatabase& database, int id, const QString& description, const QString& data = {}) {
@@ -23,36 +35,90 @@ QString noteOf(TMyDatabase& database, int id) {
   return notes.empty() ? QString() : notes.front().text("DATA");
 }
 
-// Of what waited until then nothing is later than now, though the computer's clock may have been ahead.
-QDateTime timeOf(const Mark& clock) {
-  return std::min(QDateTime::fromString(clock.data, Qt::ISODate).toLocalTime(), QDateTime::currentDateTime());
+void unmark(TMyDatabase& database, int system) {
+  database.execute("CONFIG", "DELETE FROM " + kMarks, idsOf(system));
+}
+
+void mark(TMyDatabase& database, int system, const ToldUntil& told) {
+  const QString description = "TimedCommandsLost";
+  Transaction transaction(database);
+  unmark(database, system);
+  setNote(database, kRestored - system, description,
+          told.time.toString(Qt::ISODate) + ' ' +
+              QDateTime::currentDateTime().toString(Qt::ISODateWithMs));  // which tells one mark from another
+  for (const auto& [panel, time] : told.ofPanels.asKeyValueRange())
+    setNote(database, idOfPanel(system, panel), description, time.toString(Qt::ISODate));
+  transaction.commit();
+}
+
+// Another system with the same panels, as a copy and its original are, may have told them later. One that never ran has
+// told them nothing itself.
+ToldUntil withToldElsewhere(TMyDatabase& database, int system, ToldUntil told) {
+  QHash<int, QDateTime> elsewhere;
+  for (const int other : systemsWithSamePanels(database, system)) {
+    if (!lastRun(database, other)) continue;
+    const ToldUntil byOther = toldUntil(database, other).value();
+    for (const Row& panel : panels(database, other, 0, PanelUse::InUse)) {
+      QDateTime& latest = elsewhere[panel.integer("DROVANTEERNO")];
+      latest = std::max(latest, byOther.of(panel.integer("DROVANTEERNO")));
+    }
+  }
+  const bool hasRun = lastRun(database, system).has_value();
+  for (const auto& [panel, time] : elsewhere.asKeyValueRange())
+    told.ofPanels[panel] = hasRun ? std::max(told.of(panel), time) : time;
+  return told;
 }
 
 }  // namespace
 
-void markTimedCommandsLost(TMyDatabase& database, int system, const LostSince& since) {
-  LostSince lost = since;
-  if (const auto before = timedCommandsLostSince(database, system)) {
-    lost.starts = std::min(lost.starts, before->starts);
-    lost.ends = std::min(lost.ends, before->ends);
+std::optional<ToldUntil> toldUntil(TMyDatabase& database, int system) {
+  std::optional<ToldUntil> told = timedCommandsLostSince(database, system);
+  if (const auto run = lastRun(database, system); run && !told) told = *run;
+  if (!told) return told;
+  const QString waiting = R"(SELECT "DROVANO", MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE"
+                             WHERE "SYSTEMNO" = ? AND "SENDDATETIME" < ? GROUP BY "DROVANO")";
+  for (const Row& oldest : database.select("CMDQUE", waiting, {system, told->time})) {
+    const int panel = oldest.integer("DROVANO");
+    told->ofPanels[panel] = std::min(told->of(panel), oldest.dateTime("SENDDATETIME"));
   }
-  setNote(database, kRestored - system, "TimedCommandsLost",
-          QStringList{lost.starts.toString(Qt::ISODate), lost.ends.toString(Qt::ISODate),
-                      QDateTime::currentDateTime().toString(Qt::ISODateWithMs)}
-              .join(' '));  // the last tells one mark from another
+  return told;
 }
 
-void markTimedCommandsLost(TMyDatabase& database, const LostSince& since) {
-  for (const Row& system : database.select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS")"))
-    markTimedCommandsLost(database, system.integer("SYSTEMNO"), since);
+std::map<int, ToldUntil> toldUntil(TMyDatabase& database) {
+  std::map<int, ToldUntil> all;
+  for (const Row& row : database.select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS")"))
+    if (const auto told = toldUntil(database, row.integer("SYSTEMNO"))) all.emplace(row.integer("SYSTEMNO"), *told);
+  return all;
 }
 
-std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database, int system) {
-  const QStringList times = noteOf(database, kRestored - system).split(' ');
-  if (times.size() < 2) return std::nullopt;
-  LostSince since = QDateTime::fromString(times.front(), Qt::ISODate);
-  since.ends = QDateTime::fromString(times.value(1), Qt::ISODate);
-  return since;
+void markTimedCommandsLost(TMyDatabase& database, int system, const ToldUntil& told) {
+  ToldUntil earlier = told;
+  if (const auto before = timedCommandsLostSince(database, system)) {
+    for (const int panel : before->ofPanels.keys() + told.ofPanels.keys())
+      earlier.ofPanels[panel] = std::min(told.of(panel), before->of(panel));
+    earlier.time = std::min(told.time, before->time);
+  }
+  mark(database, system, earlier);
+}
+
+void markTimedCommandsLost(TMyDatabase& database, const QDateTime& toldOthers, const std::map<int, ToldUntil>& told) {
+  for (const Row& row : database.select("ALRMSYS", R"(SELECT "SYSTEMNO" FROM "ALRMSYS")")) {
+    const int system = row.integer("SYSTEMNO");
+    if (const auto known = told.find(system); known != told.end())
+      mark(database, system, known->second);
+    else
+      markTimedCommandsLost(database, system, toldOthers);
+  }
+}
+
+std::optional<ToldUntil> timedCommandsLostSince(TMyDatabase& database, int system) {
+  const QString ofSystem = noteOf(database, kRestored - system);
+  if (ofSystem.isEmpty()) return std::nullopt;
+  ToldUntil told = QDateTime::fromString(ofSystem.section(' ', 0, 0), Qt::ISODate);
+  for (const Row& row : database.select("CONFIG", R"(SELECT "ID", "DATA" FROM )" + kMarks, idsOf(system)))
+    if (const int panel = idOfPanel(system, 0) - row.integer("ID"); panel > 0)
+      told.ofPanels[panel] = QDateTime::fromString(row.text("DATA"), Qt::ISODate);
+  return told;
 }
 
 // Who still has a row in USERCMDS would pass for one whose commands wait.
@@ -61,7 +127,7 @@ void markTimedCommandsLostAtRest(TMyDatabase& database) {
       (SELECT 1 FROM "CMDQUE" "C" WHERE "C"."SYSTEMNO" = "USERCMDS"."SYSTEMNO" AND "C"."COMMANDID" = "%1")))";
   database.execute("USERCMDS",
                    R"(DELETE FROM "USERCMDS" WHERE )" + isLost.arg("START_CMD_ID") + " OR " + isLost.arg("END_CMD_ID"));
-  markTimedCommandsLost(database, lastRun(database).value_or(QDateTime::currentDateTime()));
+  markTimedCommandsLost(database, QDateTime::currentDateTime(), toldUntil(database));
 }
 
 void noteRestore(TMyDatabase& database) {
@@ -72,34 +138,16 @@ bool isJustRestored(TMyDatabase& database) {
   return !database.select("CONFIG", R"(SELECT "ID" FROM "CONFIG" WHERE "ID" = ?)", {kRestored}).empty();
 }
 
-std::optional<QDateTime> lastRun(Marks& marks, int system) {
-  const auto mark = marks.find(kMarkOfClock, QString::number(system));
-  return mark ? std::optional(timeOf(*mark)) : std::nullopt;
+void markRun(TMyDatabase& database, int system) {
+  Marks(database).set(kMarkOfClock, QString::number(system), QDateTime::currentDateTimeUtc().toString(Qt::ISODate));
 }
 
-std::optional<LostSince> toldUntil(TMyDatabase& database, int system) {
-  Marks marks(database);
-  const auto run = lastRun(marks, system);
-  if (!run) return std::nullopt;
-  LostSince told = *run;
-  if (const auto lost = timedCommandsLostSince(database, system)) {  // as after a restore, if it hasn't run since
-    told.starts = std::max(told.starts, lost->starts);
-    told.ends = std::min(told.ends, lost->ends);
-  }
-  const QString oldest = R"(SELECT "SENDDATETIME" FROM "CMDQUE" "C" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" <= ?
-                            AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE "P"."SYSTEMNO" = "C"."SYSTEMNO"
-                                        AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0)
-                            ORDER BY "SYSTEMNO", "SENDDATETIME")";
-  for (const Row& waiting : database.select("CMDQUE", database.limited(oldest, 1), {system, told.ends}))
-    told.ends = waiting.dateTime("SENDDATETIME").addSecs(-1);
-  return told;
-}
-
-std::optional<QDateTime> lastRun(TMyDatabase& database) {
-  std::optional<QDateTime> last;
-  if (checkDatabaseVersion(database).age == DatabaseVersion::Age::Older) return last;  // it may have no marks
-  for (const Mark& clock : Marks(database).all(kMarkOfClock)) last = std::max(last, std::optional(timeOf(clock)));
-  return last;
+// Of what waited until then nothing is later than now, though the computer's clock may have been ahead.
+std::optional<QDateTime> lastRun(TMyDatabase& database, int system) {
+  if (checkDatabaseVersion(database).age == DatabaseVersion::Age::Older) return std::nullopt;  // it may have no marks
+  const auto clock = Marks(database).find(kMarkOfClock, QString::number(system));
+  if (!clock) return std::nullopt;
+  return std::min(QDateTime::fromString(clock->data, Qt::ISODate).toLocalTime(), QDateTime::currentDateTime());
 }
 
 // Whoever asks again while that is being done may have a new reason, so it begins anew.
@@ -107,13 +155,8 @@ void renewLostTimedCommands(TDataModule1& site) {
   TMyDatabase& database = site.database;
   const int system = site.system();
   if (isJustRestored(database)) database.remove("CONFIG", {kRestored});
-  std::optional<LostSince> lost = timedCommandsLostSince(database, system);
-  if (!lost) return;
-  for (const int other : systemsWithSamePanels(database, system))  // as a copy and its original have
-    if (const auto told = toldUntil(database, other)) {
-      lost->starts = std::max(lost->starts, told->starts);
-      lost->ends = std::max(lost->ends, told->ends);
-    }
+  if (!timedCommandsLostSince(database, system)) return;
+  const ToldUntil told = withToldElsewhere(database, system, toldUntil(database, system).value());
   const QString name = "Timed commands";
   delete site.queue.findChild<Steps*>(name);
   auto* steps = new Steps(database, &site.queue);
@@ -125,18 +168,17 @@ void renewLostTimedCommands(TDataModule1& site) {
                   "The users' timed starts and ends could not be queued again. Morva tries again at its next start.");
   });
   const QString mark = noteOf(database, kRestored - system);
-  steps->write([&site, system, mark, all = TimedCommandsOfAll(site, *lost)]() mutable {
+  steps->write([&site, system, mark, all = TimedCommandsOfAll(site, told)]() mutable {
     if (site.system() != system) return false;  // it goes on when this system is the current one again
     if (all.queueMore()) return true;
-    if (noteOf(site.database, kRestored - system) == mark) site.database.remove("CONFIG", {kRestored - system});
+    if (noteOf(site.database, kRestored - system) == mark) unmark(site.database, system);
     return false;
   });
 }
 
 void dropTimedCommandsToldElsewhere(TDataModule1& site, int system) {
-  Marks marks(site.database);
-  const QDateTime since = lastRun(marks, system).value_or(QDate(1900, 1, 1).startOfDay());
+  const QDateTime since = lastRun(site.database, system).value_or(QDate(1900, 1, 1).startOfDay());
   for (const int other : systemsWithSamePanels(site.database, system))
-    if (const auto until = lastRun(marks, other); until && since < *until)
+    if (const auto until = lastRun(site.database, other); until && since < *until)
       site.queue.removeDue(system, other, since, *until);
 }

@@ -1,42 +1,49 @@
 #pragma once
 
 #include <QDateTime>
+#include <QHash>
+#include <map>
 #include <optional>
 
-class Marks;
 class TMyDatabase;
 struct TDataModule1;
 
 // Panels that can't be told a user's dates get a timed command for his start and one for his end. The dates are the
-// truth: where some of these commands are lost, or were never made, a mark says since when, and the main program queues
-// what the dates ask for. A restore, a repair, a copy and an upload of users leave such a mark, in CONFIG, which every
-// version of the database has.
-struct LostSince {
-  LostSince(const QDateTime& time) : starts(time), ends(time) {}
+// truth: where some of these commands are lost, or were never made, a mark says until when each panel has been told,
+// and the main program queues what the dates ask for from then on. A restore, a repair, a copy and an upload of users
+// leave such a mark, in CONFIG, which every version of the database has.
 
-  QDateTime starts, ends;
+// Until when a system's panels have been told of starts and ends: until the oldest timed command fell due that still
+// waits for the panel or, when none waits, until the system last ran.
+struct ToldUntil {
+  ToldUntil(const QDateTime& time) : time(time) {}
+
+  QDateTime of(int panel) const { return ofPanels.value(panel, time); }
+
+  QDateTime time;
+  QHash<int, QDateTime> ofPanels;  // where it is another, as of one that was away
 };
 
-// Of one system, or of all; the earlier time counts.
-void markTimedCommandsLost(TMyDatabase& database, int system, const LostSince& since);
-void markTimedCommandsLost(TMyDatabase& database, const LostSince& since);
-std::optional<LostSince> timedCommandsLostSince(TMyDatabase& database, int system);  // nothing without the mark
+std::optional<ToldUntil> toldUntil(TMyDatabase& database, int system);  // nothing when the system never ran
+std::map<int, ToldUntil> toldUntil(TMyDatabase& database);              // of all systems
 
-// The same where a repair, or whoever emptied the queue, has cost some of them while nothing was sent.
+// Of one system the earlier time counts. Of all: those that are known, and one time for the others.
+void markTimedCommandsLost(TMyDatabase& database, int system, const ToldUntil& told);
+void markTimedCommandsLost(TMyDatabase& database, const QDateTime& toldOthers,
+                           const std::map<int, ToldUntil>& told = {});
+std::optional<ToldUntil> timedCommandsLostSince(TMyDatabase& database, int system);  // nothing without the mark
+
+// The same where a repair, or whoever empties the queue, costs some of them while nothing is sent.
 void markTimedCommandsLostAtRest(TMyDatabase& database);
 
 // A restore notes itself until somebody has logged in to the main program.
 void noteRestore(TMyDatabase& database);
 bool isJustRestored(TMyDatabase& database);
 
-// Of each system: when it last ran, to the hour, in UTC. It outlasts the system.
+// Of each system: when it last ran, in UTC. Written once an hour and when it stops. It outlasts the system.
 inline const QString kMarkOfClock = "clock";
-std::optional<QDateTime> lastRun(Marks& marks, int system);
-std::optional<QDateTime> lastRun(TMyDatabase& database);  // of any
-
-// What fell due before has been told by this system. But a panel that was away still lets in whoever has expired since.
-// Nothing when the system never ran.
-std::optional<LostSince> toldUntil(TMyDatabase& database, int system);
+void markRun(TMyDatabase& database, int system);
+std::optional<QDateTime> lastRun(TMyDatabase& database, int system);
 
 // For the main program, at its start and when the current system changes. Goes on in steps while the site lives, and
 // last removes the mark. A failure is told, and leaves the mark for the next start.

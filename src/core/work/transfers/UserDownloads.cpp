@@ -54,8 +54,8 @@ const std::array kTimedCommands{TimedCommand{"START_CMD_ID", activationDue, "Act
 
 class Download {
  public:
-  explicit Download(TDataModule1& site, const LostSince& since = QDateTime::currentDateTime(), bool sendsUsers = true)
-      : site_(site), system_(site.system()), since_(since), sendsUsers_(sendsUsers) {}
+  explicit Download(TDataModule1& site, const QDateTime& toldUntil = {}, bool sendsUsers = true)
+      : site_(site), system_(site.system()), toldUntil_(toldUntil), sendsUsers_(sendsUsers) {}
 
   bool run(int panel, int first, int last);
   std::vector<UserPanel> userPanels(const QString& which, const QVariantList& values = {}) const;
@@ -68,12 +68,12 @@ class Download {
  private:
   std::vector<UserPanel> idlePanelsWithTimedCommands(int first, int last) const;
   void rememberTimedUsers(const std::vector<UserPanel>& panels, const Rows& users);
-  bool isAhead(const TimedCommand& timed, const QDateTime& due, const Row& user) const;
+  bool isAhead(const QDateTime& due, const Row& user) const;
   void updateTimedCommands(const UserPanel& panel, const Row& user);
 
   TDataModule1& site_;
   const int system_;
-  const LostSince since_;
+  const QDateTime toldUntil_;                 // not valid: until now
   const bool sendsUsers_;                     // beside their timed commands
   std::set<std::pair<int, int>> timedUsers_;  // panel and user that have a row in USERCMDS
 };
@@ -143,9 +143,10 @@ void Download::removeTimed(int id, int panel, int user) {
 
 // The computer that talks to the panels may be behind this one. It would let him in until an end that is over here, and
 // nobody would tell the panels when it is over there.
-bool Download::isAhead(const TimedCommand& timed, const QDateTime& due, const Row& user) const {
-  return (timed.request == RequestType::ActivateUser ? since_.starts : since_.ends) < due ||
-         (statusOf(user) == UserStatus::Active && QDateTime::currentDateTime() < due.addSecs(kClocksDiffer));
+bool Download::isAhead(const QDateTime& due, const Row& user) const {
+  if (toldUntil_.isValid()) return toldUntil_ <= due;
+  const int behind = statusOf(user) == UserStatus::Active ? kClocksDiffer : 0;
+  return QDateTime::currentDateTime() < due.addSecs(behind);
 }
 
 // Commands that the user's new dates no longer need go first: else they would later change whoever has the number then.
@@ -163,7 +164,7 @@ void Download::updateTimedCommands(const UserPanel& panel, const Row& user) {
     // An expiry that still waits for its panel stays: the panel may never answer this download. So does a start without
     // a download.
     const bool stillWaits = idBefore != 0 && (!sendsUsers_ || timed.request == RequestType::DownloadUserExpiry);
-    if (due.isValid() && (isAhead(timed, due, user) || stillWaits))
+    if (due.isValid() && (isAhead(due, user) || stillWaits))
       id = site_.queue.AddTimedCommand({.request = panel.hasMemoryModule ? timed.requestKvz : timed.request,
                                         .record = RecordType::User,
                                         .panel = panel.number,
@@ -276,7 +277,7 @@ void addLackingTimedCommands(TDataModule1& site, int panel, const QList<int>& us
 }
 
 void moveTimedCommands(TDataModule1& site, int user) {
-  Download download(site, QDateTime::currentDateTime(), false);
+  Download download(site, {}, false);
   const Rows found = download.users(user, user);
   for (const Row& timed :
        site.database.select("USERCMDS", R"(SELECT "DROVANO" FROM "USERCMDS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)",
@@ -291,7 +292,8 @@ bool TimedCommandsOfAll::takeNextUsers() {
   if (users.empty()) return false;
   const bool isAnyoneExpired =
       std::ranges::any_of(users, [](const Row& user) { return statusOf(user) == UserStatus::Expired; });
-  const auto isMeant = [this](const Row& user) { return since_.starts < startOf(user) || since_.ends < endOf(user); };
+  const QDateTime first = std::ranges::min(told_.ofPanels.values() + QList{told_.time});
+  const auto isMeant = [&](const Row& user) { return first <= startOf(user) || first <= endOf(user); };
   if (std::ranges::any_of(users, isMeant))
     for (const UserPanel& panel : download.panelsInUse(0))
       if (!panel.isToldPeriod || isAnyoneExpired) panels_ += panel.number;
@@ -303,7 +305,7 @@ bool TimedCommandsOfAll::takeNextUsers() {
 // Each piece reads its users anew: they may have been edited since the last.
 bool TimedCommandsOfAll::queueMore() {
   if (panels_.isEmpty()) return takeNextUsers();
-  Download download(*site_, since_);
+  Download download(*site_, told_.of(panels_.first()));
   Rows users = download.users(first_, last_);
   for (Row& user : users)
     if (statusOf(user) == UserStatus::Expired && startOf(user) <= QDateTime::currentDateTime())

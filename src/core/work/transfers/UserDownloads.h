@@ -28,11 +28,11 @@ void removeTimedCommands(TDataModule1& site, int user);
 void addLackingTimedCommands(TDataModule1& site, int panel, const QList<int>& users);
 void moveTimedCommands(TDataModule1& site, int user);  // those that there are, after an upload has brought other dates
 
-// The timed commands that panels in use lack, as all users' dates ask for them now, in pieces. What fell due since the
-// given times is queued too, and so goes at once.
+// The timed commands that panels in use lack, as all users' dates ask for them now, in pieces. What fell due since a
+// panel was last told is queued too, and so goes at once.
 class TimedCommandsOfAll {
  public:
-  TimedCommandsOfAll(TDataModule1& site, const LostSince& since) : site_(&site), since_(since) {}
+  TimedCommandsOfAll(TDataModule1& site, const ToldUntil& told) : site_(&site), told_(told) {}
 
   bool queueMore();  // inside a transaction; false after the last
 
@@ -40,7 +40,7 @@ class TimedCommandsOfAll {
   bool takeNextUsers();
 
   TDataModule1* site_;
-  LostSince since_;
+  ToldUntil told_;
   int first_ = 0, last_ = 0;  // user numbers
   QList<int> panels_;         // that still wait for these users
 };

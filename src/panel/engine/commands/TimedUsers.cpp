@@ -1,7 +1,6 @@
 #include "panel/engine/commands/TimedUsers.h"
 
 #include "core/records/UserAccess.h"
-#include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "core/work/transfers/UserDownloads.h"
@@ -72,7 +71,7 @@ void TimedUsers::changeStatus(const QDateTime& now) {
 
 void TimedUsers::markHour(const QDateTime& now) {
   if (marked_.isValid() && std::abs(marked_.secsTo(now)) < kHour) return;
-  Marks(site_.database).set(kMarkOfClock, QString::number(system_), now.toUTC().toString(Qt::ISODate));
+  markRun(site_.database, system_);
   marked_ = now;
 }
 

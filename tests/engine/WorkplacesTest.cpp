@@ -5,7 +5,9 @@
 #include <csignal>
 #include <thread>
 
+#include "core/site/Marks.h"
 #include "core/work/CommunicationsClaim.h"
+#include "core/work/transfers/LostTimedCommands.h"
 #include "core/work/transfers/Requests.h"
 #include "engine/RunningEngine.h"
 #include "support/BuiltFile.h"
@@ -255,6 +257,53 @@ TEST(Workplaces, AreToldWhenTheWatchIsEndedElsewhere) {
   ASSERT_TRUE(comesTrue([&] { return communications.isRunning(); }));
   set(false);
   EXPECT_TRUE(comesTrue([&] { return told() == 1; }));
+}
+
+// Panel 1 was away when the term of user 7 ended, and still lets him in. Panel 2 has been told that of user 8.
+TEST(Workplaces, AMinuteWithACopyOfTheSystemLosesAndRepeatsNoEnd) {
+  RunningEngine site;
+  const auto ago = [](int minutes) { return QDateTime::currentDateTimeUtc().addSecs(-60 * minutes); };
+  for (const int panel : {1, 2}) {
+    site.addUdpPort(panel);
+    site.addPanel(panel, panel, DialStyle::Udp);
+  }
+  for (const char* table : {"ALRMSYS", "PORTS", "DROVA"})
+    for (Row row : site.database->rows(table, {1})) site.database->insert(table, row.set("SYSTEMNO", 2));
+  for (const auto& [system, user] : {std::pair(1, 8), {2, 7}})
+    site.database->insert("USRJRNL", {{"SYSTEMNO", system}, {"DEVICENO", user}, {"CHANGEDATE", ago(90)}});
+  const auto expire = [&](int system, int panel, int user) {
+    site.site.session.GlobalSystemNo = system;
+    return site.site.queue.AddTimedCommand({.request = RequestType::DownloadUserExpiry,
+                                            .record = RecordType::User,
+                                            .panel = panel,
+                                            .first = user,
+                                            .last = user},
+                                           ago(30).toLocalTime());
+  };
+  const int told = expire(2, 2, 8), waiting = expire(1, 1, 7);
+
+  CommunicationsClaim claim(site.site, site.communications, {"DESK", ""}, 20ms);
+  claim.start();
+  const auto runs = [&](int system) {
+    return comesTrue([&] { return Marks(*site.database).find(kMarkOfClock, QString::number(system)).has_value(); });
+  };
+  ASSERT_TRUE(runs(1)) << "the system that is open";
+  Marks(*site.database).set(kMarkOfClock, "1", ago(50).toString(Qt::ISODate));  // the next one comes in ten minutes
+  for (const int system : {2, 1}) {
+    site.database->execute("ALRMSYS", R"(UPDATE "ALRMSYS" SET "LIVESYSTEM" = 'F')");
+    site.database->update("ALRMSYS", {system}, {{"LIVESYSTEM", true}});
+    claim.noteActivation(system);
+    bool isChanged = false;
+    claim.changeSystem(system, [&] { isChanged = true; });
+    ASSERT_TRUE(comesTrue([&] { return isChanged; }));
+    ASSERT_TRUE(runs(system));
+  }
+  EXPECT_TRUE(site.database->exists("CMDQUE", {1, waiting}));
+  EXPECT_FALSE(site.database->exists("CMDQUE", {2, told}));
+
+  Marks(*site.database).remove(kMarkOfClock, "1");
+  claim.stop([] {});
+  EXPECT_TRUE(runs(1)) << "until Morva ends";
 }
 
 TEST(Workplaces, AreToldWhenTheOneThatWatchesCantStoreWhatItHears) {

@@ -103,6 +103,7 @@ void CommunicationsClaim::noteActivation(int system) try {
   const bool isNoted = activation && activation->data.toInt() == system;
   const bool isLive = site_.database.find("ALRMSYS", {system}).value_or(Row()).boolean("LIVESYSTEM");
   if (isLive && !isNoted) {
+    if (isDriving_) markRun(site_.database, site_.system());  // until now
     dropTimedCommandsToldElsewhere(site_, system);
     // It gives them other users from now on.
     for (const int other : systemsWithSamePanels(site_.database, system)) forgetUsersOfPanels(site_.database, other);

@@ -1,6 +1,7 @@
 #include "panel/engine/Engine.h"
 
 #include "core/records/Panels.h"
+#include "core/work/transfers/LostTimedCommands.h"
 
 namespace {
 
@@ -226,6 +227,7 @@ void Engine::lookForIdle() {
 
 void Engine::stop() {
   clock_.stop();
+  attempt([this] { markRun(site.database, system); });
   next_ = network_.size();
   calls.clear();
   events.stop();

@@ -5,6 +5,7 @@
 #include "backupkeeper/RunJob.h"
 #include "backupkeeper/jobs/JobFiles.h"
 #include "backupkeeper/jobs/JobKinds.h"
+#include "backupkeeper/jobs/JobTexts.h"
 #include "backupkeeper/jobs/queue/RecentBackups.h"
 #include "backupkeeper/jobs/queue/Schedule.h"
 #include "backupkeeper/jobs/queue/TQueue.h"
@@ -152,11 +153,13 @@ TEST_F(QueueTest, AfterAKillOnlyWhatIsHarmlessRunsAgain) {
     queue->SetStatus(id, JobStatus::Executing);
   queue->SetStatus(add(JobKind::Delete, at(5, 5)), JobStatus::Suspended);
   add(JobKind::Restore, at(5, 6));
+  write(kRestoreReport, "These users are let in again: Jones.");
   restart(at(5, 7));
   restart(at(5, 7));
   EXPECT_THAT(waiting(), ElementsAre("6 01/05 Waiting", "3 05/05 Suspended", "7 06/05 Suspended", "1 10/05 Waiting"));
   EXPECT_EQ(queue->history().size(), 4);
   EXPECT_EQ(contents("JobHistory.txt").count(";Aborted;"), 4);
+  EXPECT_EQ(contents("JobHistory.txt").count("let in again: Jones"), 1) << "a second restore couldn't tell any more";
   EXPECT_THAT(runDue(at(5, 7)), ElementsAre("fullBck_070525"));
   ASSERT_EQ(troubles.size(), 1);
   EXPECT_TRUE(troubles[0].contains("ended in the midst of a restore"));

@@ -5,6 +5,7 @@
 #include "backupkeeper/KeptSite.h"
 #include "backupkeeper/Mishaps.h"
 #include "backupkeeper/WatchedTool.h"
+#include "backupkeeper/jobs/JobTexts.h"
 #include "backupkeeper/jobs/whole/Edition.h"
 #include "backupkeeper/jobs/whole/MainProgramKeptOut.h"
 #include "backupkeeper/jobs/whole/ServerSwap.h"
@@ -420,6 +421,24 @@ TEST_F(SingleUserTest, BadArchivesChangeNothing) {
   EXPECT_THAT(run(restore, JobStatus::Failed).error, Says("Invalid Restore Zip File"));
   EXPECT_EQ(name(), "Harbour");
   EXPECT_FALSE(QFile::exists(archives.filePath("OldDBBackup")));
+}
+
+// It is done again then, and finds only the restored database.
+TEST_F(SingleUserTest, AKilledRestoreLosesNeitherTheMusterListNorWhoIsLetInAgain) {
+  run(backup);
+  const QString report = data.filePath(kRestoreReport);
+  const auto letTimePass = [&] {
+    open()->update("USERS", {1, 7}, {{"LSTDR_REGION", 5}, {"LSTDR_HEARD", QDateTime::currentDateTime()}});
+    open()->remove("USERS", {1, 8});
+    QFile::remove(report);
+  };
+  letTimePass();
+  atEveryStep(Mishap::Kill, restore, [&](bool) {
+    if (!open()->exists("USERS", {1, 8})) return;
+    EXPECT_EQ(open()->find("USERS", {1, 7}).value().integer("LSTDR_REGION"), 5);
+    EXPECT_THAT(QString(fileContent(report)), Says("let in again: Jones"));
+    letTimePass();
+  });
 }
 
 TEST_F(SingleUserTest, TheBlockSizeComesBack) {

@@ -22,6 +22,10 @@ QString AlarmFilter(const TJob& job);
 QString AlarmDeleteFilter(const TJob& job);
 QString JournalFilter(const TJob& job);
 
+// A file in the data folder, from before the database is exchanged until the restore is in the job log: what it takes
+// back.
+inline const QString kRestoreReport = "RestoreReport.txt";
+
 inline const QString kDateAndTime = "dd/MM/yyyy HH:mm:ss";
 
 // After an older state has come back: only the Drovanteers know who was added since then, and who was taken away.

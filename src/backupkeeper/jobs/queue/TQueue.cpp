@@ -4,6 +4,7 @@
 
 #include "backupkeeper/jobs/JobChecks.h"
 #include "backupkeeper/jobs/JobKinds.h"
+#include "backupkeeper/jobs/JobTexts.h"
 #include "backupkeeper/jobs/queue/Schedule.h"
 #include "machine/files/UnnamedFile.h"
 
@@ -69,14 +70,23 @@ void TQueue::finish(int id, JobStatus status, const WallTime& now, const QString
   AddToHistory(job, status, reason);
   if (const auto next = Reschedule(job, now)) insert(*next);
   publish();
+  if (job.kind == JobKind::Restore) QFile::remove(QDir(folder_).filePath(kRestoreReport));
 }
 
 void TQueue::interrupt(int id, const WallTime& now) {
   TJob& job = *find(id);
+  if (job.kind == JobKind::Restore) return finish(id, JobStatus::Aborted, now, whatRestoreTakesBack());
   if (!specOf(job.kind).onlyReads) return finish(id, JobStatus::Aborted, now);
   AddToHistory(job, JobStatus::Aborted);
   job.Status = JobStatus::Waiting;
   publish();
+}
+
+QString TQueue::whatRestoreTakesBack() const try {
+  const QStringList lines = read(kRestoreReport);
+  return lines.isEmpty() ? QString() : "If the database is the restored one: " + lines.join(' ');
+} catch (const FileError&) {
+  return {};
 }
 
 void TQueue::clockWasSetBack(const WallTime& now) {

@@ -49,6 +49,7 @@ class TQueue : public QObject {
   std::vector<TJob>::iterator findIdle(int id);
   TJob RemoveJob(int id);
   int insert(TJob job);
+  QString whatRestoreTakesBack() const;
   void AddToHistory(TJob job, JobStatus status, const QString& reason = {});
   void publish();
 

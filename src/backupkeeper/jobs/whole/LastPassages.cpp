@@ -6,8 +6,8 @@
 
 namespace {
 
-bool canTell(const DatabaseAlias& alias) {
-  return checkDatabaseVersion(alias).age == DatabaseVersion::Age::Same;
+bool canTell(auto& database) {
+  return checkDatabaseVersion(database).age == DatabaseVersion::Age::Same;
 }
 
 QHash<int, QString> systemsOf(TMyDatabase& database) {
@@ -39,14 +39,12 @@ void LastPassages::read(const DatabaseAlias& alias, const QDateTime& since) {
 }
 
 // The backup may be that of another site.
-bool LastPassages::store(const DatabaseAlias& restored) const try {
-  if (!passages_ || !canTell(restored)) return false;
-  TMyDatabase database(restored);
-  if (systemsOf(database) != systems_) return false;
-  Transaction transaction(database);
+bool LastPassages::store(TMyDatabase& restored) const try {
+  if (!passages_ || !canTell(restored) || systemsOf(restored) != systems_) return false;
+  Transaction transaction(restored);
   for (const Row& passage : *passages_)
-    if (!database.update("USERS", {passage.value("SYSTEMNO"), passage.value("DEVICENO")}, passage))
-      database.upsert("PASSAGES", passage);  // until he has a record
+    if (!restored.update("USERS", {passage.value("SYSTEMNO"), passage.value("DEVICENO")}, passage))
+      restored.upsert("PASSAGES", passage);  // until he has a record
   transaction.commit();
   return true;
 } catch (const DatabaseError&) {

@@ -8,7 +8,7 @@ class LastPassages {
  public:
   LastPassages(const DatabaseAlias& alias, const QDateTime& since);
 
-  bool store(const DatabaseAlias& restored) const;  // false: the list is as it was at the time of the backup
+  bool store(TMyDatabase& restored) const;  // false: the list is as it was at the time of the backup
 
  private:
   void read(const DatabaseAlias& alias, const QDateTime& since);

@@ -142,12 +142,11 @@ QStringList whatIsTakenBack(const SiteState& before, const SiteState& restored) 
 
 }  // namespace
 
-RestoreReport::RestoreReport(const DatabaseAlias& alias)
-    : alias_(alias), openAlarms_(openAlarms(alias)), before_(stateOf(alias)) {}
+RestoreReport::RestoreReport(const DatabaseAlias& alias) : openAlarms_(openAlarms(alias)), before_(stateOf(alias)) {}
 
-QString RestoreReport::text(bool isMusterKept) const {
-  const std::optional<SiteState> restored = stateOf(alias_);
-  const QString lostAlarms = alarmsOnlyIn(openAlarms_, openAlarms(alias_));
+QString RestoreReport::text(const DatabaseAlias& alias, bool isMusterKept) const {
+  const std::optional<SiteState> restored = stateOf(alias);
+  const QString lostAlarms = alarmsOnlyIn(openAlarms_, openAlarms(alias));
   const bool isKnown = before_ && restored && !before_->users.empty();
   QStringList lines;
   if (!isMusterKept && (!isKnown || hasMovedSince(*before_, *restored)))

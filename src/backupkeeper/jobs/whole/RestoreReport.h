@@ -11,7 +11,7 @@ class RestoreReport {
  public:
   explicit RestoreReport(const DatabaseAlias& alias);
 
-  QString text(bool isMusterKept) const;  // afterwards
+  QString text(const DatabaseAlias& restored, bool isMusterKept) const;
 
   struct Operator {
     QString password;  // its hash
@@ -30,7 +30,6 @@ class RestoreReport {
   };
 
  private:
-  const DatabaseAlias alias_;
   const QStringList openAlarms_;
   const std::optional<SiteState> before_;  // nothing when the database can't tell
 };

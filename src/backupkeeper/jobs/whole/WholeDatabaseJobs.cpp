@@ -121,14 +121,18 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   const MainProgramKeptOut keptOut(run);
   const RestoreReport report(run.alias());
   const LastPassages passages(run.alias(), made);
+  QString takenBack;
   edition->complete(copy, [&](TMyDatabase& restored) {
     markTimedCommandsLost(restored, made.isValid() ? made : QDateTime::currentDateTime(), toldUntil(run.alias()));
+    takenBack = report.text(restored.alias(), passages.store(restored));
   });
+  writeToDisk(QDir(dataFolder()).filePath(kRestoreReport), takenBack.toUtf8(),
+              run.alias().isEmbedded() ? run.alias().database : QString());
   run.takeDatabase();
   run.worker().report("Replacing the database");
   edition->swap(copy);
+  run.log(takenBack);
   const QString failure = replaceFiles(looseFiles, keepIn);
-  run.log(report.text(passages.store(run.alias())));
   if (!run.result().logged.isEmpty())
     run.tell(
         "What else is as it was then, such as who is let in again and which operators can log in again, stands in the "

@@ -103,9 +103,11 @@ TEST_F(ShellLifeTest, WithPollBeforeLoginTheSiteIsWatchedBeforeSomebodyIsThere) 
   form->site().queue.AddCommand({.request = RequestType::Open, .record = RecordType::Door, .panel = 2, .first = 7});
   form.reset();
   told.clear();
+  noteRestore(*database);
 
   start();
   EXPECT_TRUE(comesTrue([this] { return told == QStringList{"start 1"}; }));
+  EXPECT_TRUE(isJustRestored(*database)) << "nobody may be an operator in it";
   EXPECT_EQ(database->rows("CMDQUE", {1}).size(), 0u) << "the door would open now";
   ASSERT_TRUE(loginDialog());
   EXPECT_FALSE(loginWarns());
@@ -118,6 +120,7 @@ TEST_F(ShellLifeTest, WithPollBeforeLoginTheSiteIsWatchedBeforeSomebodyIsThere) 
   boxes.answers = {QMessageBox::Yes};
   logOn();
   EXPECT_TRUE(comesTrue([&] { return database->rows("CMDQUE", {1}).size() == 1; }));
+  EXPECT_FALSE(isJustRestored(*database));
   EXPECT_TRUE(form->find("TAlarmDlg"));
   EXPECT_THAT(told, ElementsAre("start 1"));
 }

@@ -384,6 +384,7 @@ void TMainForm::UpdateQueueGauge() {
 
 void TMainForm::LogOperatorOn() {
   site_.events.AddSystemEvent("OPERATOR: " + site_.session.OperatorName + ", Logged onto PC");
+  forgetRestore(site_.database);
 }
 
 void TMainForm::LogOperatorOff() try {

@@ -138,6 +138,10 @@ bool isJustRestored(TMyDatabase& database) {
   return !database.select("CONFIG", R"(SELECT "ID" FROM "CONFIG" WHERE "ID" = ?)", {kRestored}).empty();
 }
 
+void forgetRestore(TMyDatabase& database) {
+  if (isJustRestored(database)) database.remove("CONFIG", {kRestored});
+}
+
 void markRun(TMyDatabase& database, int system) {
   Marks(database).set(kMarkOfClock, QString::number(system), QDateTime::currentDateTimeUtc().toString(Qt::ISODate));
 }
@@ -154,7 +158,6 @@ std::optional<QDateTime> lastRun(TMyDatabase& database, int system) {
 void renewLostTimedCommands(TDataModule1& site) {
   TMyDatabase& database = site.database;
   const int system = site.system();
-  if (isJustRestored(database)) database.remove("CONFIG", {kRestored});
   if (!timedCommandsLostSince(database, system)) return;
   const ToldUntil told = withToldElsewhere(database, system, toldUntil(database, system).value());
   const QString name = "Timed commands";

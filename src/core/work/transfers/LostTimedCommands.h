@@ -39,6 +39,7 @@ void markTimedCommandsLostAtRest(TMyDatabase& database);
 // A restore notes itself until somebody has logged in to the main program.
 void noteRestore(TMyDatabase& database);
 bool isJustRestored(TMyDatabase& database);
+void forgetRestore(TMyDatabase& database);
 
 // Of each system: when it last ran, in UTC. Written once an hour and when it stops. It outlasts the system.
 inline const QString kMarkOfClock = "clock";

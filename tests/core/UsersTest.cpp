@@ -374,6 +374,19 @@ TEST_F(UsersOfACopy, WhatTheOriginalHasToldThePanelsIsNotToldAgainByACopyThatWas
   EXPECT_EQ(database->rows("CMDQUE", {2}).size(), 0u);
 }
 
+TEST_F(UsersOfACopy, ThatRanInBetweenItHasNotToldAPanelThatWasAway) {
+  copy();
+  store(7, -4);
+  ran(1, ago(0));
+  ran(2, ago(2));
+  ToldUntil told = ago(0);
+  told.ofPanels[kPlain] = ago(6);
+  markTimedCommandsLost(*database, 1, told);
+  renewLostTimedCommands(site);
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
+  EXPECT_THAT(queued(true), ElementsAre("1.7 Cancel Expired User"));
+}
+
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {
   for (const int user : {7, 8})
     storeUser(site, {user, withDoors({kPlain}).set("END_DATE", QDate(2050, 1, 1)), {}, {{"FIELDDESCRIPTION1", "x"}}});

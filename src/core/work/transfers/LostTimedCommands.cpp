@@ -51,19 +51,20 @@ void mark(TMyDatabase& database, int system, const ToldUntil& told) {
   transaction.commit();
 }
 
-// Another system with the same panels, as a copy and its original are, may have told them later. One that never ran has
-// told them nothing itself.
+// Another system with the same panels, as a copy and its original are, may have told them since this one ran. One that
+// never ran has told them nothing itself.
 ToldUntil withToldElsewhere(TMyDatabase& database, int system, ToldUntil told) {
+  const bool hasRun = lastRun(database, system).has_value();
   QHash<int, QDateTime> elsewhere;
   for (const int other : systemsWithSamePanels(database, system)) {
-    if (!lastRun(database, other)) continue;
+    const auto run = lastRun(database, other);
+    if (!run || (hasRun && *run <= told.time)) continue;
     const ToldUntil byOther = toldUntil(database, other).value();
     for (const Row& panel : panels(database, other, 0, PanelUse::InUse)) {
       QDateTime& latest = elsewhere[panel.integer("DROVANTEERNO")];
       latest = std::max(latest, byOther.of(panel.integer("DROVANTEERNO")));
     }
   }
-  const bool hasRun = lastRun(database, system).has_value();
   for (const auto& [panel, time] : elsewhere.asKeyValueRange())
     told.ofPanels[panel] = hasRun ? std::max(told.of(panel), time) : time;
   return told;

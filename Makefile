@@ -9,18 +9,21 @@ run: packages
 demo: packages
 	@scripts/run demonstration build/demonstration
 
+# What was configured in another folder is configured anew.
+configure = @cmake --preset $(1) >build.log 2>&1 || cmake --fresh --preset $(1) >build.log 2>&1 || { cat build.log; exit 1; }
+
 test: build test-server
 	@ctest --preset default
 
 build: packages
-	@cmake --preset default >build.log 2>&1 || { cat build.log; exit 1; }
+	$(call configure,default)
 	@cmake --build --preset default --target $(TARGETS)
 
 bench: build test-server
 	@build/bin/bench
 
 check-memory: test-server
-	@cmake --preset sanitize >build.log 2>&1 || { cat build.log; exit 1; }
+	$(call configure,sanitize)
 	@cmake --build --preset sanitize
 	@scripts/with-sanitizers build-sanitize/reports ctest --preset sanitize
 

@@ -29,10 +29,9 @@
 // An alarm that came late has waited in one of these places. The port's log (PortLog, in debug mode) has a line for
 // each step, with its time:
 //
-//   at the panel, for its turn      until "Poll Drova 3". On a line or in a call one panel is asked after the other:
-//   the
-//                                   lines before say who had his turn (Turns), and "TimeOut" whose answer was waited
-//                                   for (Conversation::answerTime)
+//   at the panel, for its turn      until "Poll Drova 3". On a line or in a call one panel is asked after the
+//                                   other: the lines before say who had his turn (Turns), and "TimeOut" whose answer
+//                                   was waited for (Conversation::answerTime)
 //   at the panel, out of reach      until "Drovanteer Back On Line"; "can't be opened" tells that it was the port
 //   here, for the disk              from "Recv 5e .. 0f" to "Send ACK", on a line to the next frame with "Ack"
 class Engine : public QObject {

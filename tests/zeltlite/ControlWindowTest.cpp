@@ -214,15 +214,15 @@ TEST_F(ControlWindowTest, OnlyACommandThatChangesSomethingEndsASelection) {
   click(window, "Arm");
   EXPECT_THAT(queue(), ElementsAre("Area Arm 2 0 2-2", "Area Arm 2 0 3-3"));
   clickArea(0);
-  EXPECT_EQ(heading(), "Selected: 1");
+  click(window, "&Disarm");
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Double-click an area first."));
+  EXPECT_THAT(queue(), IsEmpty())
+      << "a click selects nothing, and whoever clicks another area doesn't mean the last ones";
   clickArea(2);
   press(Qt::Key_Return);
+  clickArea(0);
   click(window, "&Disarm");
-  EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 1-1", "Area Disarm 2 0 3-3"));
-
-  click(window, "Clear All");
-  click(window, "Arm");
-  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Double-click an area first."));
+  EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 3-3"));
 }
 
 TEST_F(ControlWindowTest, EscapeClosesFromEveryControl) {

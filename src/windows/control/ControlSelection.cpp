@@ -22,7 +22,7 @@ std::set<int> ControlSelection::panels() const {
 
 void ControlSelection::add(const Entry& entry) {
   if (contains(entry.target)) return;
-  state_ = State::Growing;
+  wasCommanded_ = false;
   const auto before = place(entry.target);
   const int row = int(before - entries_.begin());
   beginInsertRows({}, row, row);
@@ -32,7 +32,7 @@ void ControlSelection::add(const Entry& entry) {
 
 void ControlSelection::remove(const ControlTarget& target) {
   if (!contains(target)) return;
-  state_ = State::Growing;
+  wasCommanded_ = false;
   const auto found = place(target);
   const int row = int(found - entries_.begin());
   beginRemoveRows({}, row, row);
@@ -40,27 +40,24 @@ void ControlSelection::remove(const ControlTarget& target) {
   endRemoveRows();
 }
 
-void ControlSelection::click(const ControlTarget& target) {
-  const bool begins = state_ == State::Commanded;
-  if (begins) assign({Entry{target}});
-  state_ = begins ? State::BegunByClick : State::Growing;
+void ControlSelection::dropCommanded() {
+  if (wasCommanded_) clear();
 }
 
 void ControlSelection::toggle(const ControlTarget& target) {
-  if (state_ == State::Commanded) clear();
-  const bool isSecondClick = std::exchange(state_, State::Growing) == State::BegunByClick && contains(target);
-  if (!isSecondClick) contains(target) ? remove(target) : add({target});
+  dropCommanded();
+  contains(target) ? remove(target) : add({target});
 }
 
 void ControlSelection::assign(std::vector<Entry> sorted) {
   beginResetModel();
-  state_ = State::Growing;
+  wasCommanded_ = false;
   entries_ = std::move(sorted);
   endResetModel();
 }
 
 void ControlSelection::merge(const std::vector<Entry>& more) {
-  if (state_ == State::Commanded) clear();
+  dropCommanded();
   std::vector<Entry> all = entries_;
   for (const Entry& entry : more)
     if (!contains(entry.target)) all.push_back(entry);

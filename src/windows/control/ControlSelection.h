@@ -7,9 +7,9 @@
 
 #include "windows/control/ControlKind.h"
 
-// The devices that the next command is for, in the order of their numbers. Once they were given one, the next click
-// begins a new selection with its device alone; in all other cases a double click toggles. Texts are made for what is
-// on the screen.
+// The devices that the next command is for, in the order of their numbers. A double click toggles one, and a single
+// click selects nothing. Once they were given a command, whatever is clicked or added next drops them first: who clicks
+// another door doesn't mean the ones before. Texts are made for what is on the screen.
 class ControlSelection : public QAbstractListModel {
   Q_OBJECT
 
@@ -28,8 +28,8 @@ class ControlSelection : public QAbstractListModel {
 
   void add(const Entry& entry);  // once
   void remove(const ControlTarget& target);
-  void commandGiven() { state_ = State::Commanded; }
-  void click(const ControlTarget& target);
+  void commandGiven() { wasCommanded_ = true; }
+  void dropCommanded();
   void toggle(const ControlTarget& target);
   void assign(std::vector<Entry> sorted);
   void merge(const std::vector<Entry>& more);  // those that it doesn't hold yet
@@ -39,11 +39,9 @@ class ControlSelection : public QAbstractListModel {
   QVariant data(const QModelIndex& index, int role) const override;
 
  private:
-  enum class State { Growing, Commanded, BegunByClick };
-
   std::vector<Entry>::const_iterator place(const ControlTarget& target) const;
 
   std::function<QString(const Entry&)> text_;
   std::vector<Entry> entries_;
-  State state_ = State::Growing;
+  bool wasCommanded_ = false;  // and not changed since
 };

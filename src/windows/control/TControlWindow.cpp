@@ -78,7 +78,7 @@ QString statusCaption(const ControlKind& kind) {
 QString controlHelp(const ControlKind& kind) {
   return QString(
              "**To choose**, double-click %1; a second time takes it out again. *All* and *Add* take several. "
-             "A command is for all that are selected. After one that changes something, the next click begins "
+             "A command is for all that are selected. After one that changes something, the next double click begins "
              "a new selection.\n\n"
              "**What was done** stands in the event log. *Status* asks the Drovanteers, and their answers appear "
              "on the page *%2*.")
@@ -163,9 +163,7 @@ QWidget* TControlWindow::deviceLists() {
         "from a panel; \"Add\" also takes numbers without a record.",
         list_);
     connect(list_, &RowTable::chosen, this, [this](const Row& record) { selection_->toggle(targetOf(record)); });
-    connect(list_, &RowTable::clicked, this, [this] {
-      if (const auto record = list_->currentRow()) selection_->click(targetOf(*record));
-    });
+    connect(list_, &RowTable::clicked, selection_, &ControlSelection::dropCommanded);
     return list_;
   }
   const auto lift = [key](const Row& record) { return key(record) + " - " + record.text("DESCRIPTION"); };
@@ -176,9 +174,7 @@ QWidget* TControlWindow::deviceLists() {
   floors_ = new FloorList(site_);
   connect(list_, &RowTable::currentRowChanged, this, &TControlWindow::showFloors);
   connect(floors_, &FloorList::chosen, selection_, &ControlSelection::toggle);
-  connect(floors_, &FloorList::clicked, this, [this] {
-    if (const auto floor = floors_->current()) selection_->click(*floor);
-  });
+  connect(floors_, &FloorList::clicked, selection_, &ControlSelection::dropCommanded);
   auto* both = new QWidget;
   auto* layout = new QVBoxLayout(both);
   layout->setContentsMargins({});

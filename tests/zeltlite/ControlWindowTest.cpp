@@ -225,6 +225,19 @@ TEST_F(ControlWindowTest, OnlyACommandThatChangesSomethingEndsASelection) {
   EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 3-3"));
 }
 
+TEST_F(ControlWindowTest, ClocksThatWereSetAreNotSetAgainWithTheNext) {
+  workspace.windows.add(panelWindows());
+  QWidget* window = workspace.open("TCommand_DateTime");
+  auto* panels = window->findChild<RowTable*>();
+  for (int row : {0, 1}) {
+    const QPoint place = panels->visualRect(panels->model()->index(row, 0)).center();
+    QTest::mouseClick(panels->viewport(), Qt::LeftButton, {}, place);
+    QTest::mouseDClick(panels->viewport(), Qt::LeftButton, {}, place);
+    click(window, "&Set");
+  }
+  EXPECT_THAT(queue(), ElementsAre("Drovanteer Set 1 0 0-0", "Drovanteer Set 2 0 0-0"));
+}
+
 TEST_F(ControlWindowTest, EscapeClosesFromEveryControl) {
   workspace.windows.add(panelWindows());
   for (const char* key : {"TCommand_Lift", "TCommand_AutomationZone", "TCommand_DateTime"})

@@ -78,6 +78,7 @@ PanelDialog::PanelDialog(Workspace& workspace, const PanelDialogSpec& spec)
 
   connect(panels, &RowTable::chosen, this,
           [this](const Row& row) { selection_->toggle({row.integer("DROVANTEERNO")}); });
+  connect(panels, &RowTable::clicked, selection_, &ControlSelection::dropCommanded);
   connect(&workspace.site().refresh, &TStdRefreshMsgSender::refresh, panels, &RowTable::refresh);
   withHelp(workspace, spec.helpTopic, closedByEscape(this));
   if (spec.more) spec.more(*this);
@@ -143,6 +144,7 @@ void PanelDialog::QueueSelection(Command command) {
     commands.push_back(command);
   }
   workspace_.site().queue.AddCommands(commands);
+  if (command.request == RequestType::Download) selection_->commandGiven();  // to read ends no selection
 }
 
 void PanelDialog::recall() {

@@ -206,6 +206,21 @@ TEST_F(ShellWindowsTest, PreferencesThatAnotherWorkplaceHasSetStay) {
   EXPECT_EQ(others.DefaultSystem, 2);
 }
 
+TEST_F(ShellWindowsTest, EnterInThePreferencesIsOkUnlessAnotherButtonHasTheKeyboard) {
+  open();
+  const auto toggleMap = [this](bool cancels) {
+    QWidget* dialog = form->open("TPreferencesForm");
+    dialog->findChild<QCheckBox*>("ShowMap")->toggle();
+    dialog->findChild<QCheckBox*>("AlarmRespCheck")->setFocus();
+    if (cancels) findButton(dialog, "Cancel")->setFocus();
+    press(Qt::Key_Return);
+    EXPECT_TRUE(comesTrue([this] { return !form->find("TPreferencesForm"); }));
+    return form->site().preferences.ShowMap;
+  };
+  EXPECT_TRUE(toggleMap(false));
+  EXPECT_TRUE(toggleMap(true));
+}
+
 TEST_F(ShellWindowsTest, EventKindBecomesAnAlarmAndBack) {
   open();
   QWidget* dialog = form->open("TAlarmSelectDlg");

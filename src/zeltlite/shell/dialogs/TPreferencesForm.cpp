@@ -5,6 +5,7 @@
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -70,6 +71,7 @@ TPreferencesForm::TPreferencesForm(Workspace& workspace) : workspace_(workspace)
   exclude(BeepContinuousCheck, BeepCheck);
 
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help, this);
+  for (QAbstractButton* button : buttons->buttons()) static_cast<QPushButton*>(button)->setAutoDefault(true);
   connect(buttons, &QDialogButtonBox::accepted, this, &TPreferencesForm::OKClick);
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
   connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { workspace_.showHelp(kHelp); });
@@ -129,6 +131,12 @@ bool TPreferencesForm::refuse(const QString& key, const QString& why) {
   typeAnew(edit);
   showError(this, why);
   return false;
+}
+
+// Enter is "OK", unless another button has the keyboard.
+void TPreferencesForm::keyPressEvent(QKeyEvent* event) {
+  const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+  isEnter ? OKClick() : QWidget::keyPressEvent(event);
 }
 
 void TPreferencesForm::OKClick() {

@@ -17,6 +17,9 @@ class TPreferencesForm : public QWidget {
 
   explicit TPreferencesForm(Workspace& workspace);
 
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
  private:
   QWidget* createPage(int page);
   bool validate();

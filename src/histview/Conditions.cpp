@@ -44,14 +44,21 @@ Sql isNoneOf(const QString& field, const QVariantList& numbers) {
           numbers};
 }
 
+// V8 panels have whom somebody added, changed or deleted at an arming station in other bytes. The event's text tells.
+const Sql kUserOfEvent{
+    R"(CASE WHEN "DATA1" BETWEEN 203 AND 205
+             AND "ALARMDETAILS" || ' ' LIKE '% Misc ' || ("DATA3" * 256 + "DATA2") || ' %'
+            THEN "DATA3" * 256 + "DATA2" ELSE "DATA6" * 256 + "DATA5" END)"};
+
 // Other events have something else in the two bytes of the user.
 Sql isOfUsers(int first, int last) {
-  constexpr int kOperatorsConnection = 27, kBoard = 33, kUnknownCard = 75, kCard = 76, kZoneOn = 209, kZoneOff = 210,
-                kDialCount = 254;
-  constexpr int kProgrammedItem = int(Type::Log), kOperatorsIncident = int(Type::ManualEvent);
-  Sql sql = between({R"("DATA6" * 256 + "DATA5")"}, first, last);
-  sql.require(isNoneOf("DEVTYPE", {kOperatorsConnection, kOperatorsIncident, kProgrammedItem}));
-  sql.require(isNoneOf("DATA1", {kBoard, kUnknownCard, kCard, kZoneOn, kZoneOff, kDialCount}));
+  constexpr int kOperatorsConnection = 27, kBoard = 33, kUnknownCard = 75, kCard = 76, kDoorGroup = 206,
+                kFloorGroup = 207, kTimeZone = 208, kZoneOn = 209, kZoneOff = 210, kDialCount = 254;
+  constexpr int kOperatorsIncident = int(Type::ManualEvent);
+  Sql sql = between(kUserOfEvent, first, last);
+  sql.require(isNoneOf("DEVTYPE", {kOperatorsConnection, kOperatorsIncident}));
+  sql.require(isNoneOf(
+      "DATA1", {kBoard, kUnknownCard, kCard, kDoorGroup, kFloorGroup, kTimeZone, kZoneOn, kZoneOff, kDialCount}));
   return sql;
 }
 

@@ -57,7 +57,8 @@ TEST_P(Conditions, EachTypeFindsItsOwnOfWhatPanelsReport) {
       {"dgp-old", &v8, 15, "090004"},           {"dgp-new", &newest, 15, "040009"},
       {"board", &newest, 33, "1000002C00"},     {"ras-old", &v8, 13, "090006"},
       {"ras-new", &newest, 13, "060009"},       {"zone", &newest, 209, "0100002C00"},
-      {"item", &newest, 203, "0100002C00"},     {"dials", &newest, 254, "0101002C00"}};
+      {"added", &newest, 203, "0100002C00"},    {"deleted", &v8, 205, "2C000100FF"},
+      {"group", &newest, 206, "0100002C00"},    {"dials", &newest, 254, "0101002C00"}};
   for (const auto& [text, panel, type, data] : reports) {
     const int before = panel->confirmedEvents();
     panel->report(type, QByteArray::fromHex(data));
@@ -92,8 +93,8 @@ TEST_P(Conditions, EachTypeFindsItsOwnOfWhatPanelsReport) {
                                                  {{Dgp, "1.2.3", "1.3.5"}, "dgp-new dgp-old"},
                                                  {{Ras, "1.2.6", "1.3.6"}, "ras-new ras-old"},
                                                  {{Ras, "1.2.9", "1.3.9"}, ""},
-                                                 {{User}, "area-new area-old door-new door-old"},
-                                                 {{User, "1.0.44"}, "area-old door-new"},
+                                                 {{User}, "added area-new area-old deleted door-new door-old"},
+                                                 {{User, "1.0.44"}, "added area-old deleted door-new"},
                                                  {{User, "1.0.200", "1.0.300"}, "area-new door-old"},
                                                  {{User, "1.0.45", "1.0.299"}, ""},
                                                  {{Manual}, "manual"}};

@@ -22,7 +22,7 @@ struct Release {
 // Every version that there has been. Lines are only ever added.
 const std::vector<Release> kReleases{
     {2.5, "c7fcec364dd793bc"},  {2.51, "0fb95e28fd0eb7b9"}, {2.52, "aa5b291e374ec7b4"}, {2.53, "c15c86fdbeeb7b45"},
-    {2.54, "017b92407a3561a7"}, {2.55, "65b3f38db9f23b63"}, {2.56, "77fc3072dce791ee"},
+    {2.54, "017b92407a3561a7"}, {2.55, "65b3f38db9f23b63"}, {2.56, "77fc3072dce791ee"}, {2.57, "a20b5afce4165bbf"},
 };
 
 // Of the data files as they are with this version in them: it fits no other, so it can't be renewed alone.

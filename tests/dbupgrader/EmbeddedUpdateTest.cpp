@@ -125,6 +125,24 @@ TEST_F(EmbeddedUpdateTest, EventFlag0OfEarlierVersionsGoes) {
   }
 }
 
+// Defaults for new panels that a later version ships otherwise reach older sites, too.
+TEST_F(EmbeddedUpdateTest, ShippedDefaultsBecomeThoseOfANewDatabase) {
+  const DatabaseAlias made{.database = folder.filePath("made.db")};
+  createDatabase(made);
+  TMyDatabase today(made);
+  for (const char* version : {"2.5", "2.56"}) {
+    stamp(version);
+    sql({"UPDATE COMMPATHDEF SET KEYLENGTH = 0", "UPDATE COMMPATHFORMATDEFAULTS SET KEYLENGTH = 0"});
+    ASSERT_EQ(update(QCoreApplication::applicationDirPath()), Result::Updated) << errors;
+    TMyDatabase updated(site);
+    for (const char* table : {"ALARMDEF", "COMMDEVICEDEF", "COMMPATHDEF", "COMMPATHFORMATDEFAULTS"})
+      for (const Row& row : today.rows(table, {}))
+        for (const auto& [field, value] : row)
+          EXPECT_EQ(updated.find(table, {1, 1, row.value("DEVICENO")}).value_or(Row()).value(field), value)
+              << version << table << qPrintable(field);
+  }
+}
+
 TEST_F(EmbeddedUpdateTest, RenamedTablesAndFieldsKeepTheirValuesAndDroppedOnesAreNamed) {
   sql({"INSERT INTO MAPS (SYSTEMNO, MAPID, DESCRIPTION, IMAGENAME) VALUES (1, 4, 'Hall', 'hall.bmp')",
        "ALTER TABLE MAPS RENAME TO PLANS", "ALTER TABLE PLANS RENAME COLUMN DESCRIPTION TO TITLE",

@@ -1,6 +1,7 @@
 #include "machine/Settings.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <QDir>
@@ -37,9 +38,16 @@ class SettingsTest : public testing::Test {
 };
 
 TEST_F(SettingsTest, FirstUseMakesAFileForOwnerAndGroupAlone) {
-  EXPECT_FALSE(TRegistryKey().Value("DatabasePath").isEmpty());
-  EXPECT_EQ(QFile::permissions(path_) & (QFile::ReadOther | QFile::WriteOther | QFile::WriteGroup), 0);
-  EXPECT_TRUE(QFile::permissions(path_).testFlags(QFile::ReadOwner | QFile::ReadGroup));
+  for (const auto& [mask, groupMayWrite] : {std::pair{022, false}, {002, true}}) {
+    const mode_t usual = ::umask(mask);
+    EXPECT_FALSE(TRegistryKey().Value("DatabasePath").isEmpty());
+    ::umask(usual);
+    const auto permissions = QFile::permissions(path_);
+    EXPECT_EQ(permissions & (QFile::ReadOther | QFile::WriteOther), 0);
+    EXPECT_EQ(permissions.testFlag(QFile::WriteGroup), groupMayWrite);
+    EXPECT_TRUE(permissions.testFlags(QFile::ReadOwner | QFile::ReadGroup));
+    QFile::remove(path_);
+  }
 }
 
 TEST_F(SettingsTest, KeysAreFoundAsPathsInAnyCase) {

@@ -142,6 +142,21 @@ TEST_F(PageWindowsTest, ThePreviewPrintsAsSetUpAndSaves) {
   EXPECT_TRUE(printers.jobs()[1].startsWith("-d Hall -t B -n 1 ")) << "the printer stays, copies and pages don't";
 }
 
+TEST_F(PageWindowsTest, MetafilesReplaceNoneOfTheirNamesUnasked) {
+  const QString old = folder.filePath("card-2.wmf");
+  ASSERT_TRUE(QFile(old).open(QFile::WriteOnly));
+  windows.preview(job("A", 3));
+  ASSERT_TRUE(comesTrue([&] { return isEnabled("Save"); }));
+  main.findChild<QAction*>("Save")->trigger();
+  boxes.answers = {QMessageBox::No, QMessageBox::Yes};
+  nameFile("card.wmf");
+  EXPECT_EQ(boxes.takeTexts(), QStringList{"Already there: card-2.wmf\nDo you want to replace what is there?"});
+  EXPECT_TRUE(main.findChild<QFileDialog*>()->isVisible());
+  press(Qt::Key_Return);
+  EXPECT_TRUE(comesTrue([&] { return !contentOf(old).isEmpty(); }) && isDelivered());
+  EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList({"card-1.wmf", "card-2.wmf", "card-3.wmf"}));
+}
+
 TEST_F(PageWindowsTest, APreviewWithAWindowOfItsOwnAsksForTheFileInFrontOfThat) {
   QMainWindow list;
   PageWindows ofList(&list);

@@ -66,18 +66,34 @@ TEST_F(SavePagesTest, EveryPageIsAMetafileThatAnotherProgramReads) {
 
 TEST_F(SavePagesTest, AFullDiskIsAnErrorAndKeepsTheOldFile) {
   const QString old = contentOf(save("a", PageFormat::Text));
-  int failures = 0;
+  QStringList failures;
   for (const PageFormat format : {PageFormat::Pdf, PageFormat::Text, PageFormat::Rtf, PageFormat::Wmf}) {
     const FullDisk full;
     try {
       save("a", format);
-    } catch (const std::runtime_error&) {
-      ++failures;
+    } catch (const std::runtime_error& error) {
+      failures += error.what();
     }
   }
-  EXPECT_EQ(failures, 4);
+  EXPECT_EQ(failures.size(), 4);
+  EXPECT_EQ(failures.filter("Unknown error"), QStringList());
   EXPECT_EQ(files(), QStringList{"a"});
   EXPECT_EQ(contentOf(folder.filePath("a")), old);
+}
+
+TEST_F(SavePagesTest, AFullDiskKeepsAllOldMetafiles) {
+  const QString first = contentOf(save("a.wmf", PageFormat::Wmf).replace(".wmf", "-1.wmf"));
+  const Page second = pages.page(1);
+  pages.truncate(0);
+  for (int i = 0; i < 2; ++i) pages.append(second);
+  std::optional<FullDisk> full;
+  const auto fillDisk = [&](int done, int) {
+    if (done == 1) full.emplace();
+  };
+  EXPECT_THROW(savePages(pages, {folder.filePath("a.wmf"), PageFormat::Wmf}, fillDisk), std::runtime_error);
+  full.reset();
+  EXPECT_EQ(files(), (QStringList{"a-1.wmf", "a-2.wmf"}));
+  EXPECT_TRUE(contentOf(folder.filePath("a-1.wmf")) == first);
 }
 
 TEST_F(SavePagesTest, StoppingLeavesNoFile) {

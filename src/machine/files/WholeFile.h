@@ -8,7 +8,14 @@ class WholeFile : public QSaveFile {
  public:
   using QSaveFile::QSaveFile;
 
-  bool commit() { return flush() && QSaveFile::commit(); }
+  // A full disk may take a part at first; only the next attempt is told why not more. QSaveFile forgets it on closing.
+  bool commit() {
+    const bool isWritten = flush() || flush();
+    const QString why = errorString();
+    if (isWritten && QSaveFile::commit()) return true;
+    if (error() == NoError) setErrorString(why);
+    return false;
+  }
 
  protected:
   qint64 writeData(const char* data, qint64 size) override {

@@ -15,7 +15,10 @@ struct SaveRequest {
   QFileDevice::Permissions permissions = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
 };
 
-// Writes the whole file or none, and leaves an old one as it was when it fails; then it throws. A metafile holds one
-// page: of several, each gets its number behind the name. `step` is called before every page, and may throw to stop.
+// A metafile holds one page: of several, each gets its number behind the name.
+QStringList filesOf(const SaveRequest& request, int pages);
+
+// Writes all files or none, and leaves old ones as they were when it fails; then it throws. `step` is called before
+// every page, and may throw to stop.
 void savePages(const PageFile& pages, const SaveRequest& request,
                const std::function<void(int done, int total)>& step = {});

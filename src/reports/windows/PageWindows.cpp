@@ -147,7 +147,7 @@ void PageWindows::print(const QList<PageJob>& jobs, const PrinterSetup& setup, s
     start(new Delivery(jobs, made, destination, mainWindow_));
   };
   if (!setup.printer.isEmpty()) return deliver(setup);
-  askFile(from ? from : mainWindow_.data(), jobs.size() == 1 ? jobs.first().title : "Reports", {PageFormat::Pdf},
+  askFile(from ? from : mainWindow_.data(), jobs.size() == 1 ? jobs.first().title : "Reports", {PageFormat::Pdf}, 0,
           [=](SaveRequest request) {
             request.firstPage = setup.firstPage;
             request.lastPage = setup.lastPage;
@@ -156,12 +156,12 @@ void PageWindows::print(const QList<PageJob>& jobs, const PrinterSetup& setup, s
 }
 
 void PageWindows::save(QWidget* from, const PageJob& job, std::shared_ptr<PageFile> made) {
-  askFile(from, job.title, {PageFormat::Pdf, PageFormat::Text, PageFormat::Rtf, PageFormat::Wmf},
+  askFile(from, job.title, {PageFormat::Pdf, PageFormat::Text, PageFormat::Rtf, PageFormat::Wmf}, made->count(),
           [=, this](const SaveRequest& request) { start(new Delivery({job}, made, request, mainWindow_)); });
 }
 
 // Before the window that it is for: else that would go behind the main window, and the dialog may get no keyboard.
-void PageWindows::askFile(QWidget* from, const QString& title, const QList<PageFormat>& formats,
+void PageWindows::askFile(QWidget* from, const QString& title, const QList<PageFormat>& formats, int pages,
                           std::function<void(SaveRequest)> chosen) {
   auto* dialog = new FileDialog(from ? from->window() : nullptr, "Save " + title, folder_);
   QStringList filters;
@@ -173,13 +173,16 @@ void PageWindows::askFile(QWidget* from, const QString& title, const QList<PageF
   dialog->selectFile(QString(title).replace(QRegularExpression(R"([/\\.])"), " "));
   connect(dialog, &QFileDialog::filterSelected, dialog,
           [dialog](const QString& filter) { dialog->setDefaultSuffix(typeOfFilter(filter).suffix); });
-  connect(dialog, &QFileDialog::fileSelected, this, [=, this](const QString& path) {
-    const QFileInfo file(path);
+  const auto requestFor = [=](const QString& path) {
     PageFormat format = typeOfFilter(dialog->selectedNameFilter()).format;
     for (const FileType& type : kFileTypes)
-      if (formats.contains(type.format) && file.suffix().toLower() == type.suffix) format = type.format;
-    folder_ = file.path();
-    chosen({.path = path, .format = format, .title = title});
+      if (formats.contains(type.format) && QFileInfo(path).suffix().toLower() == type.suffix) format = type.format;
+    return SaveRequest{.path = path, .format = format, .title = title};
+  };
+  dialog->filesOf = [=](const QString& path) { return filesOf(requestFor(path), pages); };
+  connect(dialog, &QFileDialog::fileSelected, this, [=, this](const QString& path) {
+    folder_ = QFileInfo(path).path();
+    chosen(requestFor(path));
   });
   adopt(dialog);
   dialog->open();

@@ -48,7 +48,7 @@ class PageWindows : public QObject {
  private:
   Delivery* start(Delivery* delivery);
   std::optional<PrinterSetup> setupOf(const QObject* window) const;
-  void askFile(QWidget* from, const QString& title, const QList<PageFormat>& formats,
+  void askFile(QWidget* from, const QString& title, const QList<PageFormat>& formats, int pages,
                std::function<void(SaveRequest)> chosen);
 
   QPointer<QWidget> mainWindow_;

@@ -55,7 +55,25 @@ void FileDialog::accept() {
   if (acceptMode() == AcceptSave && !defaultSuffix().isEmpty()) addEnding();
   for (const QString& path : selectedFiles())
     if (isOpenHere(path)) return showWarning(this, QFileInfo(path).fileName() + " is in use by this program.");
+  if (const QString chosen = selectedFiles().value(0); filesOf && !QFileInfo(chosen).isDir()) {
+    const QStringList files = filesOf(chosen);
+    if (files.size() > 1 && !mayReplace(files)) return;
+    setOption(DontConfirmOverwrite, files.size() > 1);
+  }
   QFileDialog::accept();
+}
+
+// The base asks for the chosen name alone.
+bool FileDialog::mayReplace(const QStringList& files) {
+  constexpr qsizetype kNamed = 3;
+  QStringList old;
+  for (const QString& file : files)
+    if (QFile::exists(file)) old += QFileInfo(file).fileName();
+  if (old.isEmpty()) return true;
+  const QString names = old.mid(0, kNamed).join(", ") + (old.size() > kNamed ? " ..." : "");
+  const QPointer open(this);
+  return confirmed(this, "Already there: " + names + "\nDo you want to replace what is there?", Buttons::NoByDefault) &&
+         open;
 }
 
 // The base takes whatever follows a dot for one.

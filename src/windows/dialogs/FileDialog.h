@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFileDialog>
+#include <functional>
 
 // Lets the operator choose a file or folder, and opens none of those that it lists. Qt's own dialog does, to tell their
 // kind. But a program that closes a file in which it has a database open loses its locks on it: the next one to leave
@@ -15,12 +16,15 @@ class FileDialog : public QFileDialog {
   // Begins in a folder, at a file that need not be there, or where the last one ended.
   FileDialog(QWidget* parent, const QString& title, const QString& start, const QString& filter = {});
 
+  std::function<QStringList(const QString&)> filesOf;  // that will be written for a chosen name, if it isn't that alone
+
  protected:
   void accept() override;
   void showEvent(QShowEvent* event) override;
 
  private:
   void addEnding();
+  bool mayReplace(const QStringList& files);
 };
 
 // Shows the dialog and deletes it. Empty when it is cancelled; its parent may have gone meanwhile.

@@ -770,6 +770,30 @@ TEST_F(ShellLifeTest, AlarmIsSeenAndHeard) {
   EXPECT_EQ(beeps, before);
 }
 
+TEST_F(ShellLifeTest, RedWordsAreReadOnADarkDesktop) {
+  const auto brightness = [](QRgb colour) {
+    const auto linear = [](int part) { return std::pow((part / 255. + 0.055) / 1.055, 2.4); };
+    return 0.2126 * linear(qRed(colour)) + 0.7152 * linear(qGreen(colour)) + 0.0722 * linear(qBlue(colour));
+  };
+  const QPalette usual = QApplication::palette();
+  QApplication::setPalette(QPalette(QColor(0x31, 0x36, 0x3b)));
+  addSystem(1, true);
+  open();
+  form->open("TE_SystemFrm")->findChild<QCheckBox*>("IGNOREEVENTS")->click();
+  form->site().events.AddInternalAlarm("Smoke");
+  for (const char* name : {"Unsaved", "Panel2"}) {
+    auto* label = form->findChild<QLabel*>(name);
+    ASSERT_TRUE(comesTrue([&] { return !label->text().isEmpty(); })) << name;
+    const QImage image = label->grab().toImage();
+    double text = 0;
+    for (int x = 0; x < image.width(); ++x)
+      for (int y = 0; y < image.height(); ++y) text = std::max(text, brightness(image.pixel(x, y)));
+    const double ground = brightness(label->palette().color(QPalette::Window).rgb());
+    EXPECT_GE((text + 0.05) / (ground + 0.05), 4.5) << name;
+  }
+  QApplication::setPalette(usual);
+}
+
 TEST_F(ShellLifeTest, AlarmLeavesAllWindowsUsable) {
   open();
   form->site().preferences.AlarmRespCheck = true;

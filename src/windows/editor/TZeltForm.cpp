@@ -130,13 +130,12 @@ void TZeltForm::showWhetherSaved() {
   const char* const text = "Not saved";
   QLabel* unsaved = boldLabel(text);
   unsaved->setObjectName("Unsaved");
-  unsaved->setStyleSheet("color: #c62828");
   unsaved->setMinimumWidth(unsaved->sizeHint().width());
   unsaved->clear();
   toolbar()->addWidget(unsaved);
   auto* timer = new QTimer(this);
   connect(timer, &QTimer::timeout, this, [=, this] {
-    if (isVisible()) unsaved->setText(IsModified() ? text : "");
+    if (isVisible()) setRedText(*unsaved, IsModified() ? text : "");
   });
   timer->start(kMoment);
 }

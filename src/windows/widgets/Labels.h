@@ -23,6 +23,14 @@ inline QLabel* paragraph(const QString& text) {
   return label;
 }
 
+// Red letters, for a light desktop or a dark one.
+inline void setRedText(QLabel& label, const QString& text) {
+  if (label.text() == text) return;
+  const bool isDark = label.palette().color(QPalette::Window).lightness() < 128;
+  label.setStyleSheet(isDark ? "color: #ff8a80" : "color: #c62828");
+  label.setText(text);
+}
+
 // A bar that can't be overlooked.
 inline QLabel* warningBar(const QString& text = {}) {
   auto* label = paragraph(text);

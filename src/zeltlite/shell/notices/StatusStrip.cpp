@@ -6,6 +6,7 @@
 #include <QProgressBar>
 
 #include "core/site/queue/CommandQueue.h"
+#include "windows/widgets/Labels.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ StatusStrip::StatusStrip(QWidget* parent) : QFrame(parent) {
   Panel2->setAlignment(Qt::AlignCenter);
   Panel2->setFrameShape(QFrame::StyledPanel);
   Panel2->setFixedWidth(64);
-  Panel2->setStyleSheet("color: #c62828; font-weight: bold");
+  emphasize(*Panel2);
   Panel2->setToolTip("Double Click for Alarms");
   layout->addWidget(Panel2);
 
@@ -102,7 +103,7 @@ void StatusStrip::showQueue(int waiting, const QString& sending) {
 }
 
 void StatusStrip::showAlarm(bool lit) {
-  Panel2->setText(lit ? "ALARM" : "");
+  setRedText(*Panel2, lit ? "ALARM" : "");
 }
 
 void StatusStrip::showWhyNoAlarms(const QString& reason) {

@@ -44,15 +44,15 @@ void keepBitsWithoutBox(const EditorSpec& spec, PanelModel model, const Row& rep
       record.set(bits.key(), int((record.integer(bits.key()) & *bits) | (replaced.integer(bits.key()) & ~*bits)));
 }
 
-// Each box is a setting of its own. Those that the operator left alone stay as they are stored now.
-void keepUntouchedBits(const EditorSpec& spec, const Row& stored, const Row& shown, const Row& changes, Row& record) {
+// Each box is a setting of its own. Those that neither the operator nor a rule has changed stay as they are stored now.
+void keepUntouchedBits(const EditorSpec& spec, const Row& stored, const Row& before, const Row& changes, Row& record) {
   QStringList columns;
   for (const FieldSpec* field : spec.allFields())
     if (field->control == FieldControl::Boxes) columns += field->columns;
   columns.removeDuplicates();
   for (const QString& column : columns) {
     if (!changes.has(column)) continue;
-    const int touched = record.integer(column) ^ shown.integer(column);
+    const int touched = record.integer(column) ^ before.integer(column);
     record.set(column, (record.integer(column) & touched) | (stored.integer(column) & ~touched));
   }
 }
@@ -586,7 +586,7 @@ void TZeltForm::WriteRecord(const Row& changes) {
   for (const Row& part : {exists ? Row() : pages_->values(), changes})
     for (const auto& [column, value] : part)
       if (!column.startsWith('_')) row.set(column, value);
-  if (exists && target_ == Target::Stored) keepUntouchedBits(spec_, *current, pages_->shown(), pages_->changes(), row);
+  if (exists && target_ == Target::Stored) keepUntouchedBits(spec_, *current, stored(), pages_->changes(), row);
   takeOutOfUpload(row, current);
   if (schema_.field("MODIFIED")) row.set("MODIFIED", true);
   row = withKey(row, schema_, key());

@@ -7,6 +7,7 @@
 #include "core/records/UnseenRecords.h"
 #include "core/site/queue/UploadMarks.h"
 #include "core/users/UserGroups.h"
+#include "windows/widgets/bound/TAreasPanel.h"
 #include "zeltlite/editors/EditorsFixture.h"
 
 namespace {
@@ -816,7 +817,9 @@ TEST_F(EditorsTest, AnInputThatReportsToNoAlarmGroupIsInAnArea) {
     form->FindRecord(panel, 1);
     form->pages().setValue("TYPEDESC", 2);
     EXPECT_EQ(form->pages().values().integer(area), 1) << area;
+    if (panel == kV8) form->pages().control<TAreasPanel>(area)->box(1)->click();
     press(Qt::Key_F3);
+    EXPECT_EQ(stored("INPUTS", panel, 1).integer(area), panel == kV8 ? 0b11 : 1) << area;
     form->New1Click(panel);
     EXPECT_EQ(form->pages().values().integer(area), 1) << area;
     form->pages().setValues({{area, 0}});

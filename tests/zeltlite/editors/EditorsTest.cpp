@@ -808,6 +808,16 @@ TEST_F(EditorsTest, ANewInputReportsWhatItsTypeSaysUntilTheInstallerChooses) {
   form->New1Click(kV8);
   form->pages().setValue("CONTACTID", kSmoke);
   EXPECT_EQ(contactWith(kFire), kSmoke);
+  enter(form, "DEVICENO", "8");
+  EXPECT_EQ(form->pages().number("CONTACTID"), kSmoke);
+  press(Qt::Key_F3);
+
+  form->New1Click(kV8);
+  EXPECT_EQ(contactWith(kHoldup), kHoldupAlarm);
+  for (const auto& [key, number] : {std::pair("DEVICENO", 9), {"DROVANTEERNO", kNewest}}) {
+    enter(form, key, QString::number(number));
+    EXPECT_EQ(form->pages().number("CONTACTID"), kHoldupAlarm) << key;
+  }
 }
 
 TEST_F(EditorsTest, AnInputThatReportsToNoAlarmGroupIsInAnArea) {

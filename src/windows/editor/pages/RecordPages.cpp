@@ -322,7 +322,7 @@ Row RecordPages::defaults(PanelModel model, const Row& key) const {
 }
 
 void RecordPages::takeDefaultsAnew(const std::function<void()>& showStates) {
-  const Row record = defaults();
+  Row record = defaults();
   std::vector<RecordField*> untouched;
   QStringList touched;
   for (RecordField& field : fields_)
@@ -332,8 +332,11 @@ void RecordPages::takeDefaultsAnew(const std::function<void()>& showStates) {
       untouched.push_back(&field);
   {
     const QScopedValueRollback loading(loading_, true);
-    for (RecordField* field : untouched)
-      if (field->spec->initial || field->spec->inPlaceOfNothing) field->load(record, now());
+    for (RecordField* field : untouched) {
+      if (!field->spec->initial && !field->spec->inPlaceOfNothing) continue;
+      if (field->spec->boxes.empty()) record.merge(field->spec->defaultIn(now()));  // which can go by what was typed
+      field->load(record, now());
+    }
   }
   showStates();
   for (RecordField* field : untouched) field->keepAsShown();

@@ -105,7 +105,9 @@ const EditorSpec kInputs{
                 {"Text Words", textWords(), 8, {"Word", "No.", "Word", "No.", "Word", "No.", "Word", "No."}},
                 {"",
                  {lookup("TYPEDESC", "Input Type", "INTYPDES").initially(2),
-                  lookup("CONTACTID", "Contact ID", "CONTACT").initially(24),
+                  lookup("CONTACTID", "Contact ID", "CONTACT").initially([](const Shown& input) {
+                    return contactOf(input.number("TYPEDESC"));
+                  }),
                   lookup("TESTTYPE", "Test Type", "TESTTYP").initially(0),
                   number("TESTEDWITHINDAYS", "Test Input Within No. of Days", VFT_TIMESEC).on(Models::Drovanteer10)}},
                 {"Areas Assigned",

@@ -32,6 +32,7 @@ struct TMacroData {
 namespace MacroValue {
 inline constexpr int V8AreaSecure = 513;
 inline constexpr int V8AreaInAlarm = 529;
+inline constexpr int TimeZone = 545;
 inline constexpr int Input = 769;
 inline constexpr int AreaSecure = 4091;
 inline constexpr int AreaInAlarm = 4190;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/records/TMacroData.h"
 #include "database/TMyDatabase.h"
 #include "zeltlite/editors/Expanders.h"
 
@@ -38,6 +39,18 @@ std::vector<Followers> followersOfTimeZone(const Shown& timeZone) {
           followersBy(timeZone, "Automation Zones", "AUTOMATIONZONE", {"TZTOACTIVATEZONE", "TZTODISABLETRIGGER"}),
           followersBy(timeZone, "V8 Printer", "ALRMPRN", {"PRINTDURINGTZ"}),
           followersBy(timeZone, "System Options", "SYSOPT", {"AREASEARCHTIMEZONE", "DECREMENTTESTDAYSDURINGTZ"})};
+}
+
+std::vector<Followers> whateverNamesTimeZone(const Shown& timeZone) {
+  const int value = MacroValue::TimeZone + timeZone.number("DEVICENO") - 1;
+  const auto namesIt = [value](const Row& macro) {
+    for (int rule = 1; rule < MacroKinds::kActivate; ++rule)
+      if (macro.integer(ruleField(rule, "CALCVAL")) == value) return true;
+    return false;
+  };
+  std::vector<Followers> all = followersOfTimeZone(timeZone);
+  all.push_back(followersIn(timeZone, "Macros of Door Controllers", "CONTRLRM", namesIt));
+  return all;
 }
 
 std::vector<Followers> groupsOfDoor(const Shown& door) {

@@ -11,6 +11,7 @@ Followers followersBy(const Shown& record, const QString& name, const char* tabl
                       const QStringList& columns);  // one of which holds its number
 Followers usersOfGroup(const Shown& group, GroupKind kind);
 
-std::vector<Followers> followersOfTimeZone(const Shown& timeZone);  // also a soft one
-std::vector<Followers> groupsOfDoor(const Shown& door);             // also an arming station
-std::vector<Followers> devicesOfExpander(const Shown& expander);    // also its record as a controller
+std::vector<Followers> followersOfTimeZone(const Shown& timeZone);    // also a soft one
+std::vector<Followers> whateverNamesTimeZone(const Shown& timeZone);  // also macros, which the delete doesn't ask about
+std::vector<Followers> groupsOfDoor(const Shown& door);               // also an arming station
+std::vector<Followers> devicesOfExpander(const Shown& expander);      // also its record as a controller

@@ -368,8 +368,13 @@ TEST_F(EditorsTest, WhatWentByADeletedRecordDoesNotGoByTheNextNewOne) {
   add("LIFTS", kNewest, 17, {{"LIFTOVERRIDEGRP", 2}});
   database.insert("SYSOPT",
                   {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"AREASEARCHTIMEZONE", 4}, {"ALARMGROUPRESET", 12}});
-  for (const auto& [editor, offered] :
-       {std::pair("TE_TimeZonesFrm", 5), {"TE_AlarmGrpFrm", 13}, {"TE_AreaGroupFrm", 3}, {"TInstall_FloorGroup", 3}}) {
+  constexpr int kInZone5 = 549, kInZone26 = 570;
+  add("CONTRLRM", kNewest, 1, {{"SUBDEVICENO", 1}, {"RULE1_CALCVAL", kInZone26}, {"RULE4_CALCVAL", kInZone5}});
+  for (const auto& [editor, offered] : {std::pair("TE_TimeZonesFrm", 6),
+                                        {"TE_SoftTzFrm", 27},
+                                        {"TE_AlarmGrpFrm", 13},
+                                        {"TE_AreaGroupFrm", 3},
+                                        {"TInstall_FloorGroup", 3}}) {
     TZeltForm* form = open(editor);
     form->FindRecord(kNewest, 1);
     form->New1Click();

@@ -20,7 +20,7 @@ const EditorSpec TE_SoftTzFrm{
                           "Soft Time Zone 25 can not be deleted.",
                           "Soft Time Zone 25 is read-only."},
     .followers = followersOfTimeZone,
-    .leaves = followersOfTimeZone,
+    .leaves = whateverNamesTimeZone,
     .pages = {{"",
                {{"",
                  {description("Description"),

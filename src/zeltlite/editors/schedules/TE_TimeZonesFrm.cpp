@@ -57,7 +57,7 @@ const EditorSpec kTimeZones{
     .fill = [](TDataModule1& site) { CreateDefaultTimeZone(site.database, site.system()); },
     .fixed = FixedRecords{{0, 0}, FixedRecords::Transferring, "Time Zone 0 can not be deleted."},
     .followers = followersOfTimeZone,
-    .leaves = followersOfTimeZone,
+    .leaves = whateverNamesTimeZone,
     .pages = {{"",
                {{"", {description("Description", 40)}},
                 {"", periods(), 3, {"Start", "End", "Days, then Holiday Types"}}}}},

@@ -212,6 +212,17 @@ TEST_F(AccessEditorsTest, AGroupTakesOnlyDoorsThatExistEachInItsTimeZone) {
   EXPECT_THAT(saveWith(65, QVariant()), ElementsAre("Door 65 needs a time zone"));
   EXPECT_THAT(saveWith(65), IsEmpty());
   EXPECT_EQ(database.rows("DOORGRPI").size(), 2u);
+
+  add("DOORGRPI", kNewest, 1, {{"SUBDEVNO", 30}, {"TIMEZONE", 0}});  // which the panel has, as an upload has told
+  form->FindRecord(kNewest, 1);
+  enter(form, "DESCRIPTION", "Staff");
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  EXPECT_EQ(stored("DOORGRP", kNewest, 1).text("DESCRIPTION"), "Staff");
+  EXPECT_EQ(database.rows("DOORGRPI").size(), 3u);
+  form->pages().setValue("_DOORGRPI", QVariantList{QVariantList{30, 0}, QVariantList{31, 0}});
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), ElementsAre("Door 31 does not exist"));
 }
 
 TEST_F(AccessEditorsTest, AFloorIsOnlyAName) {

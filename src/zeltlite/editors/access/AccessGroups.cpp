@@ -23,12 +23,13 @@ PageSpec groupPage(const QString& table, const QString& places, const FieldSpec&
   return {"", {{"", {description("Description")}}, {"", {detail(table, places, {place, timeZone})}}}};
 }
 
-// A mistyped number would open no door. But a panel may have groups with doors that aren't stored here.
+// A mistyped number would open no door. But a panel may have groups with doors that aren't stored here: these stay.
 QString faultOfDoors(const Row& group, TDataModule1& site) {
+  const QVariantList panel{site.system(), group.integer("DROVANTEERNO")};
   for (const QVariant& row : group.value("_DOORGRPI").toList()) {
     const int door = row.toList().front().toInt();
-    if (!site.database.exists(isArmingStation(door) ? "RAS" : "DOOR",
-                              {site.system(), group.integer("DROVANTEERNO"), door}))
+    if (!site.database.exists(isArmingStation(door) ? "RAS" : "DOOR", panel + QVariantList{door}) &&
+        !site.database.exists("DOORGRPI", panel + QVariantList{group.integer("DEVICENO"), door}))
       return QString("Door %1 does not exist").arg(door);
   }
   return {};
@@ -65,7 +66,7 @@ const EditorSpec TInstall_DoorGroup{
     .pages = {groupPage(
         "DOORGRPI", "Doors",
         reference("SUBDEVNO", "Door", {range("Door No.", 1, 64), range("Door No.", 1, 128)}, kDoorsAndStations))},
-    .checks = {legalText("DESCRIPTION"), {"_DOORGRPI", faultOfDoors, true}, haveTimeZones("_DOORGRPI", "Door")},
+    .checks = {legalText("DESCRIPTION"), {"_DOORGRPI", faultOfDoors}, haveTimeZones("_DOORGRPI", "Door")},
 };
 
 const EditorSpec TInstall_FloorGroup{

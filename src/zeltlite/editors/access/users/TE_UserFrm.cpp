@@ -445,9 +445,9 @@ QStringList TE_UserFrm::doubts(const std::set<int>& panels) {
   QStringList all = TZeltForm::doubts(panels);
   if (!isNew()) all += whoElseHasNumber();
   refusing([&] { all += doubtsAboutCards(); });
-  return all << usersNotUploaded(unseen,
-                                 "Whoever has this number there is replaced, and not let in any more." +
-                                     QString(isNew() ? "" : " A card that was taken away since then opens again."));
+  return all << usersNotUploaded(
+             unseen, "Whoever has this number there is replaced, and not let in any more." +
+                         QString(isNew() ? "" : " A card that is shown here, but was taken away there, opens again."));
 }
 
 void TE_UserFrm::complete(Row& changes) {

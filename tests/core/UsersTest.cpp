@@ -496,7 +496,7 @@ TEST_F(UsersTest, OfAllPanelsCompletionsTheFirstServesForAll) {
 }
 
 // The lost card opened the other buildings again as soon as he was Active.
-TEST_F(UsersTest, AnotherCardLetsInWhoWasLostAndTheOldOneOpensNowhere) {
+TEST_F(UsersTest, AnotherCardReplacesAllThatALostUserHadAndTheOldOneOpensNowhere) {
   database->update("DROVA", {1, kUnused}, {{"MODE", 1}});
   const auto save = [&](const Row& fields, const std::map<int, Row>& cards) {
     storeUser(site, {7, fields, cards});
@@ -516,7 +516,7 @@ TEST_F(UsersTest, AnotherCardLetsInWhoWasLostAndTheOldOneOpensNowhere) {
   EXPECT_EQ(save({}, {{kNewer, next}}), "8 8 Active Active 1") << "he is shut out of one panel only";
   EXPECT_EQ(save({}, {{kNewer, numbered(12, 2)}}), "2 2 Active Active 1") << "the old one may be lost";
   EXPECT_EQ(save(lost, {}), "2 2 Active Active 3");
-  EXPECT_EQ(save({}, {{kNewer, numbered(12, 3)}}), "3 3 Lost Active 1");
+  EXPECT_EQ(save({}, {{kNewer, numbered(12, 3)}}), "3 3 Lost Active 3");
   EXPECT_EQ(save(lost, {{kNewer, numbered(12, 4)}}), "4 4 Lost Active 3") << "as the operator has chosen";
 
   storeUser(site, {8, withDoors({kUnused}), {{kUnused, numbered(12, 5)}}});

@@ -81,7 +81,6 @@ class Save {
   const QVariantList key_;
   const Row before_;  // empty: he is new
   std::map<int, Row> cards_;
-  bool isLetInAgain_ = false;
   std::set<int> panelsWithLosses_;
 };
 
@@ -110,7 +109,6 @@ Row Save::wantedFields() const {
   Row wanted;
   if (before_.isEmpty()) wanted = {{"STATUS", statusText(UserStatus::Active)}, {"LAYOUTCODE", "1"}};
   wanted.merge(change_.fields);
-  if (isLetInAgain_) wanted.set("STATUS", statusText(UserStatus::Active));
   if (before_.isEmpty()) wanted.merge(database_.find("PASSAGES", key_).value_or(Row()));
   Row user = before_;
   user.merge(wanted);
@@ -137,7 +135,7 @@ std::set<int> Save::panelsWithNewGroups(const UserGroups& groups) const {
 }
 
 // Another card takes the place of the one before on every panel that had it, or the old one would go on opening there.
-// Whoever was Lost himself has lost all that he had, and is let in again.
+// Whoever was Lost himself has lost all that he had.
 void Save::replaceCards() {
   std::map<int, Row> others;
   for (Row& card : database_.rows("USERSCARDS", key_ + QVariantList{kActiveCard}))
@@ -154,7 +152,6 @@ void Save::replaceCards() {
   for (const auto& [panel, card] : others)
     for (const auto& [old, next] : replaced)
       if (isSameCard(card, wasLost ? card : old) || isSameCard(card, next)) replaceCard(panel, card, next);
-  isLetInAgain_ = wasLost && !replaced.empty() && !change_.fields.has("STATUS");
 }
 
 // Where the panel can't take the next one, the old one is lost. Whoever is shut out there for another reason stays so.

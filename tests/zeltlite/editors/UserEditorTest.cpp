@@ -308,6 +308,43 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
   EXPECT_EQ(form->pages().number("STATUS"), int(UserStatus::Active));
 }
 
+TEST_F(UserEditorTest, ALostUserIsLetInAgainOnlyAsTheWindowShows) {
+  const auto numbered = [&](int number) { return BuildRawCard26({12, quint32(number)}); };
+  const Row lost = doors(0, 1).set("STATUS", statusText(UserStatus::Lost));
+  addUser(1, "Smith", lost, {{kNewest, cardOfRawData({}, card)}});
+  openEditor();
+  const auto* warning = form->findChild<QLabel*>("ShutOut");
+  const auto turnsActive = [this] {
+    return comesTrue([this] { return form->pages().number("STATUS") == int(UserStatus::Active); });
+  };
+  typeIntoCell(kNewest, RawData, numbered(346));
+  press(Qt::Key_Return);
+  EXPECT_TRUE(turnsActive());
+  EXPECT_EQ(warning->text(), "");
+  EXPECT_EQ(statusOf(user(1)), UserStatus::Lost);
+  form->pages().setValue("STATUS", int(UserStatus::Lost));
+  typeIntoCell(kNewest, DoorGroup, "2");
+  press(Qt::Key_F3);
+  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), numbered(346));
+  EXPECT_EQ(statusOf(user(1)), UserStatus::Lost);
+
+  typeIntoCell(kNewest, RawData, numbered(348));
+  press(Qt::Key_F3);
+  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), numbered(348));
+  EXPECT_EQ(statusOf(user(1)), UserStatus::Lost) << "as the window said until then";
+  EXPECT_TRUE(turnsActive());
+  press(Qt::Key_F4);
+
+  goTo(kNewest, Panel);
+  click(form, "KVZ Teach Mode");
+  teach(numbered(347));
+  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), numbered(347));
+  EXPECT_EQ(statusOf(user(1)), UserStatus::Lost);
+  EXPECT_TRUE(turnsActive());
+  press(Qt::Key_F3);
+  EXPECT_EQ(statusOf(user(1)), UserStatus::Active);
+}
+
 TEST_F(UserEditorTest, WhoeverGivesAwayACardThatOpensForAnotherIsTold) {
   database.update("DROVA", {1, kV8}, {{"KVZINSTALLED", true}, {"KVZFORMAT", "26WIEG"}});
   addUser(1, "Smith", {}, {{kNewest, cardOfRawData({}, card)}});

@@ -273,4 +273,6 @@ void PanelRows::typeCard(int row, int column, const QString& text) {
   card.set(fieldOf(column), text);
   dropTypedCard(panelNumber(row));
   typed_[panelNumber(row)].merge(card);
+  const Row next = shownCard(row);
+  if (!rawDataOf(next).isEmpty() && !isSameCard(next, storedCard(panelNumber(row)))) emit cardReplaced();
 }

@@ -11,6 +11,8 @@ struct TDataModule1;
 // What a user has on each panel of the system, a row for each: his groups and his card, as they are stored, and over
 // them what the operator has typed. Nothing is refused before it is to be saved.
 class PanelRows : public QAbstractTableModel {
+  Q_OBJECT
+
  public:
   enum Column { Panel, AlarmGroup, DoorGroup, FloorGroup, SiteCode, CardNo, RawData, Status, kColumns };
   static std::optional<GroupKind> groupOf(int column);
@@ -41,6 +43,9 @@ class PanelRows : public QAbstractTableModel {
   QVariant data(const QModelIndex& index, int role) const override;
   Qt::ItemFlags flags(const QModelIndex& index) const override;
   bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
+
+ signals:
+  void cardReplaced();  // another one was typed
 
  private:
   Row storedCard(int panel) const;

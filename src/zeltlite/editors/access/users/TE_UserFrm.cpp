@@ -115,6 +115,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void showDepartments(const QString& chosen);
   void showPin();
   void showWhetherShutOut();
+  void letInAgain();
   void showOthersChanges();
 
   QString usersNotUploaded(const std::set<int>& panels, const QString& consequence) const;
@@ -218,6 +219,7 @@ QWidget* TE_UserFrm::createCardPage() {
   below->addStretch(1);
 
   connect(&rows(), &PanelRows::dataChanged, this, &TE_UserFrm::showWhetherShutOut);
+  connect(&rows(), &PanelRows::cardReplaced, this, &TE_UserFrm::letInAgain, Qt::QueuedConnection);
   const auto pick = [this] { attempt([&] { pickGroup(); }); };
   connect(grid_, &PanelGrid::pickWanted, this, pick);
   connect(choose, &QPushButton::clicked, this, pick);
@@ -329,6 +331,13 @@ void TE_UserFrm::showWhetherShutOut() {
                     : !hasGroups       ? "Nothing lets this user in without a group."
                     : !lacking.empty() ? QString("No card and no PIN for Drovanteer %1.").arg(listed(lacking))
                                        : "");
+}
+
+// Another card is meant to let in who was lost. Whoever doesn't want that sees it before it is saved: the key that ends
+// the typing of the card may be that of the save, which then stores the card alone.
+void TE_UserFrm::letInAgain() {
+  const bool isLost = !isNew() && statusOf(stored()) == UserStatus::Lost && !pages().changes().has("STATUS");
+  if (isLost) pages().setValue("STATUS", int(UserStatus::Active));
 }
 
 // A user keeps his department's name, also when there is no such department any more.
@@ -570,7 +579,7 @@ void TE_UserFrm::teach(const QString& card) {
   for (const auto& [panel, fields] : change.cards) rows().dropTypedCard(panel);
   grid_->dropEdit();
   rows().readCards();
-  if (!IsModified()) LoadRecord();  // the card may have let him in again
+  letInAgain();
   NotifyOtherForms();
   if (const QString other = whoElseHasCard(change.cards); !other.isEmpty()) site().shell.ShowMessageWindow(other);
 }

@@ -101,14 +101,22 @@ TEST_F(ShellLifeTest, WithPollBeforeLoginTheSiteIsWatchedBeforeSomebodyIsThere) 
   TMorvaPreferences{.LogoutAtStartup = true}.Save(*database);
   open();
   form->site().queue.AddCommand({.request = RequestType::Open, .record = RecordType::Door, .panel = 2, .first = 7});
-  form.reset();
-  told.clear();
+  form->site().queue.AddCommand({.request = RequestType::Download, .record = RecordType::Area, .panel = 2});
+  const auto next = [this] {
+    const auto command = form->site().queue.next(1, {2}, QDateTime::currentDateTime());
+    return command ? command->request : RequestType::Upload;
+  };
   noteRestore(*database);
 
-  start();
-  EXPECT_TRUE(comesTrue([this] { return told == QStringList{"start 1"}; }));
-  EXPECT_TRUE(isJustRestored(*database)) << "nobody may be an operator in it";
-  EXPECT_EQ(database->rows("CMDQUE", {1}).size(), 0u) << "the door would open now";
+  for (int starts = 0; starts < 2; ++starts) {
+    form.reset();
+    told.clear();
+    start();
+    EXPECT_TRUE(comesTrue([this] { return told == QStringList{"start 1"}; }));
+    EXPECT_TRUE(isJustRestored(*database)) << "nobody may be an operator in it";
+    EXPECT_EQ(next(), RequestType::Download) << "the door would open now";
+    EXPECT_EQ(form->site().queue.takeControls(1, 2).size(), 0u) << "as when the panel is silent";
+  }
   ASSERT_TRUE(loginDialog());
   EXPECT_FALSE(loginWarns());
   press(Qt::Key_Escape);
@@ -119,7 +127,7 @@ TEST_F(ShellLifeTest, WithPollBeforeLoginTheSiteIsWatchedBeforeSomebodyIsThere) 
 
   boxes.answers = {QMessageBox::Yes};
   logOn();
-  EXPECT_TRUE(comesTrue([&] { return database->rows("CMDQUE", {1}).size() == 1; }));
+  EXPECT_TRUE(comesTrue([&] { return next() == RequestType::Open; }));
   EXPECT_FALSE(isJustRestored(*database));
   EXPECT_TRUE(form->find("TAlarmDlg"));
   EXPECT_THAT(told, ElementsAre("start 1"));
@@ -351,7 +359,13 @@ TEST_F(ShellLifeTest, ControlCommandsThatStillWaitAtTheEndAreCarriedOutLaterOnly
   open();
   EXPECT_TRUE(comesTrue([&] { return !boxes.texts.isEmpty() && !qApp->activeModalWidget(); }));
   EXPECT_THAT(boxes.takeTexts().join("").toStdString(), testing::EndsWith("for Drovanteer 2."));
-  EXPECT_EQ(database->rows("CMDQUE", {1}).size(), 1u);
+  EXPECT_EQ(form->site().queue.count(1), 1) << "it waits for somebody who may give it";
+  database->execute("ALUMENU", R"(UPDATE "ALUMENU" SET "ENABLED" = 'T')");
+  const auto nextOperator = [this] {
+    item("Logout1").trigger();
+    logOn();
+  };
+  isAskedAfter(nextOperator, QMessageBox::Yes);
 }
 
 TEST_F(ShellLifeTest, AnswerCountsOnceAlsoWhenItClosesAllWindows) {

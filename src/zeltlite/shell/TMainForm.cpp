@@ -15,6 +15,7 @@
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
 #include "core/records/Panels.h"
+#include "core/site/queue/HeldControls.h"
 #include "core/site/rights/Operators.h"
 #include "core/systems/Leftovers.h"
 #include "core/work/launchhistoryreport.h"
@@ -83,10 +84,12 @@ QComboBox* panelChoice(TDataModule1& site) {
   return choice;
 }
 
-// A lowered threshold counts once the commands above it have been sent: they would be taken for timed ones.
+// A lowered threshold counts once the commands above it have been sent: they would be taken for timed ones. Held
+// control commands stay above it.
 int highestOrdinaryCommand(TMyDatabase& database) {
   const QString highest = R"(SELECT MAX("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
-                             WHERE "SYSTEMNO" = ? AND "SENDDATETIME" IS NULL)";
+                             WHERE "SYSTEMNO" = ? AND "SENDDATETIME" IS NULL AND COALESCE("REQTYPE", 0) NOT IN ()" +
+                          controlRequests() + ')';
   int id = 0;
   for (const Row& system : database.rows("ALRMSYS"))
     id = std::max(id, database.select("CMDQUE", highest, {system.value("SYSTEMNO")}).front().integer("COMMANDID"));
@@ -357,7 +360,7 @@ void TMainForm::loggedOn(const Row& user) {
   for (const QPointer<QWidget>& window : std::exchange(hiddenWindows_, {}))
     if (window) window->show();
   activateWindow();
-  if (!isWatched) watch();
+  isWatched ? attempt(&TMainForm::askAboutHeldControls) : watch();
   attempt(&TMainForm::OpenStartupWindows);
   openNextBox();
 }
@@ -410,28 +413,29 @@ void TMainForm::StartComms() {
 // A control command holds for the moment in which it was given. One that is left over, such as to open a door, is
 // carried out only after a question. While another computer talks to the panels, they are that one's.
 void TMainForm::askForOldControls() {
-  const int system = site_.system();
   if (!site_.session.GlobalSystemLive || !lineRefusal().isEmpty()) return;
-  const std::vector<QueuedCommand> controls = site_.queue.takeControls(system);
+  holdControls(site_);
+  askAboutHeldControls();
+}
+
+// They wait until somebody who may give them has answered.
+void TMainForm::askAboutHeldControls() {
+  if (state_ != State::LoggedOn || !site_.session.GlobalSystemLive || !lineRefusal().isEmpty()) return;
+  const std::vector<QueuedCommand> controls = heldControls(site_);
   if (controls.empty()) return;
-  const auto ask = [this, system, controls] {
-    if (system != site_.system()) return;
-    const QString text = QString(
-                             "Control commands from earlier that were not carried out: %1. The first is \"%2\" for "
-                             "Drovanteer %3.")
-                             .arg(controls.size())
-                             .arg(controls.front().describe().trimmed())
-                             .arg(controls.front().panel);
-    const auto isAllowed = [this](const Command& control) { return mayControl(*this, control.record); };
-    if (!std::ranges::all_of(controls, isAllowed)) return showBox(this, QMessageBox::Information, text);
-    showBox(this, QMessageBox::Question, text + "\n\nCarry them out now?", QMessageBox::Yes | QMessageBox::No,
-            [this, system, controls](auto answer) {
-              if (answer == QMessageBox::Yes && system == site_.system())
-                site_.queue.AddCommands({controls.begin(), controls.end()});
-            });
-  };
-  if (state_ == State::LoggedOn) return ask();
-  connect(&login_, &OperatorLogin::loggedOn, this, ask, Qt::SingleShotConnection);  // who may give them?
+  const QString text = QString(
+                           "Control commands from earlier that were not carried out: %1. The first is \"%2\" for "
+                           "Drovanteer %3.")
+                           .arg(controls.size())
+                           .arg(controls.front().describe().trimmed())
+                           .arg(controls.front().panel);
+  const auto isAllowed = [this](const Command& control) { return mayControl(*this, control.record); };
+  if (!std::ranges::all_of(controls, isAllowed)) return showBox(this, QMessageBox::Information, text);
+  showBox(this, QMessageBox::Question, text + "\n\nCarry them out now?", QMessageBox::Yes | QMessageBox::No,
+          [this, system = site_.system()](auto answer) {
+            const bool isAnswered = answer == QMessageBox::Yes || answer == QMessageBox::No;
+            if (isAnswered && system == site_.system()) settleHeldControls(site_, answer == QMessageBox::Yes);
+          });
 }
 
 void TMainForm::stopCommunications() {

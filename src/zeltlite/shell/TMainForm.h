@@ -117,6 +117,7 @@ class TMainForm : public QMainWindow, public Workspace, public ShellServices {
   void watch();
   void StartComms();
   void askForOldControls();
+  void askAboutHeldControls();
   void refreshShell();
   QString whyNoAlarms();
   bool hearsNoCalls() const;

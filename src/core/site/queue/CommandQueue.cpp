@@ -9,6 +9,7 @@
 #include "core/site/Failures.h"
 #include "core/site/Session.h"
 #include "core/site/ShellServices.h"
+#include "core/site/queue/HeldControls.h"
 #include "core/site/queue/UploadMarks.h"
 #include "database/TMyDatabase.h"
 #include "database/TableFields.h"
@@ -31,12 +32,6 @@ constexpr int kClearedAtOnce = 500;
 constexpr int kMovedAtMost = 250'000;  // commands; that takes a second or two, on a server ten
 constexpr int kLongQueue = 100;        // commands
 constexpr int kTellInLongQueue = 200;  // milliseconds; showing each change would take longer than sending it
-
-// It opens, arms, isolates and so on.
-bool changesState(RequestType request) {
-  return (request >= RequestType::Arm && request <= RequestType::Deisolate) ||
-         (request >= RequestType::Open && request <= RequestType::Secure);
-}
 
 IdRange idRange(const Command& command, int threshold) {
   const auto request = command.request;

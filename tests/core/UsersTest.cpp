@@ -3,6 +3,7 @@
 #include "core/records/UserAccess.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
+#include "core/site/queue/UploadMarks.h"
 #include "core/systems/SystemWork.h"
 #include "core/users/Cards.h"
 #include "core/users/RawCardUpdate.h"
@@ -490,6 +491,7 @@ TEST_F(UsersTest, OfAllPanelsCompletionsTheFirstServesForAll) {
   database->upsert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 8}, {"STATUS", "1"}, {"TAG", false}});
   for (const int panel : {kPlain, kNewer})
     site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = panel});
+  for (const int panel : {kPlain, kNewer}) noteUsersFound(*database, 1, panel);
   completeUserUpload(site, site.queue.next(1, {kNewer}, QDateTime::currentDateTime()).value());
   EXPECT_EQ(statusOf(*database->find("USERS", {1, 7})), UserStatus::Void);
   EXPECT_EQ(site.queue.count(1), 0);

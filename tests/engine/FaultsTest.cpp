@@ -6,6 +6,7 @@
 #include "base/PanelTime.h"
 #include "core/records/UserAccess.h"
 #include "core/users/StoreUser.h"
+#include "core/users/UserGroups.h"
 #include "core/work/transfers/Requests.h"
 #include "core/work/transfers/UserDownloads.h"
 
@@ -389,6 +390,10 @@ TEST_F(NetworkFaults, AnEmptyPanelInTheOldOnesPlaceTakesNothingAway) {
   areas.Download(3, 0, 2, 2);
   areas.UploadAll(3);
   ASSERT_TRUE(isSettled(3));
+  EXPECT_EQ(database->rows("AREA", {1, 3}).size(), 2u) << "the one that it has was only just sent";
+
+  areas.UploadAll(3);
+  ASSERT_TRUE(isSettled(3));
   EXPECT_FALSE(database->exists("AREA", {1, 3, 1})) << "one that has areas has no other";
 }
 
@@ -400,6 +405,32 @@ TEST_F(NetworkFaults, AnEmptyPanelMakesNobodyVoidThoughAUserIsSavedDuringItsUplo
   storeUser(site, {7, {{"LAST_NAME", "Smith"}}});
   ASSERT_TRUE(isSettled(3));
   for (const int user : {5, 7}) EXPECT_EQ(database->find("USERS", {1, user})->text("STATUS"), "1") << user;
+}
+
+// His change had waited since before, and is sent first.
+TEST_F(UserOfTwoPanels, AnEmptyPanelMakesNobodyVoidWhateverTheOtherHas) {
+  constexpr int kOfEmptyPanel = 5, kGone = 6, kChanged = 7, kLast = 8;
+  for (const auto& [user, panel] : {std::pair(kOfEmptyPanel, 4), {kGone, 3}, {kChanged, 3}, {kLast, 3}}) {
+    UserGroups groups;
+    groups.set(panel, GroupKind::Door, 5);
+    database->upsert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"STATUS", "1"}, {"GROUPS", groups.bytes()}});
+  }
+  start();
+  ASSERT_TRUE(isSettled(4));
+  TCommand users(site, RecordType::User);
+  users.Download(3, 0, kChanged, kLast);
+  ASSERT_TRUE(isSettled(3));
+
+  for (const int code : {0x17, 0x1D}) other.misbehave({.fault = Fault::Refusal, .times = -1, .command = quint8(code)});
+  users.Download(4, 0, kChanged, kChanged);
+  users.UploadAll(0);
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1, 3) == 1; })) << "its completion waits for the other panel";
+  other.behave();
+  ASSERT_TRUE(isSettled(4));
+  QString statuses;
+  for (const int user : {kOfEmptyPanel, kGone, kChanged, kLast})
+    statuses += database->find("USERS", {1, user})->text("STATUS");
+  EXPECT_EQ(statuses, "1211");
 }
 
 TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {

@@ -14,54 +14,61 @@ namespace {
 constexpr int kUsersOfPiece = 100;
 constexpr int kPiecesOfStep = 20;
 constexpr std::chrono::milliseconds kTimeOfStep{50};
-const QString kNotOfAll = "One panel";  // the data of a completion: others weren't asked
+
+// Each panel that was asked has a completion. Whichever comes first does the work for all, and they stay until it is
+// done: they tell which panels have users.
+struct Upload {
+  Upload(TMyDatabase& database, int system);
+
+  int lastUser = 0;         // that has been looked at
+  bool hasUsers = false;    // from any panel
+  QList<int> silentPanels;  // in use; they weren't asked, or know nobody, as after they were added or replaced
+};
+
+Upload::Upload(TMyDatabase& database, int system) {
+  QSet<int> found;
+  for (const Row& row : database.select(
+           "CMDQUE", R"(SELECT "DROVANO", "MASTERDEVNO", "DATASTR" FROM "CMDQUE" )" + userCompletions(system))) {
+    lastUser = std::max(lastUser, row.integer("MASTERDEVNO"));
+    if (row.text("DATASTR") == kUsersFound) found += row.integer("DROVANO");
+  }
+  hasUsers = !found.isEmpty();
+  for (const Row& panel : panels(database, system, 0, PanelUse::InUse))
+    if (const int number = panel.integer("DROVANTEERNO"); !found.contains(number)) silentPanels += number;
+}
 
 // Alarm group 1 is what panels tell for none.
-bool isLetInElsewhere(const UserGroups& groups, int asked) {
-  for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
-    if (panel != asked && (groups.at(panel, GroupKind::Door) || groups.at(panel, GroupKind::Floor) ||
-                           groups.at(panel, GroupKind::Alarm) > 1))
-      return true;
-  return false;
+bool isLetInBy(const UserGroups& groups, int panel) {
+  return groups.at(panel, GroupKind::Door) || groups.at(panel, GroupKind::Floor) ||
+         groups.at(panel, GroupKind::Alarm) > 1;
 }
 
-// A panel that was just added knows nobody. That says nothing about the users of the others.
-bool isGone(const Row& user, const Command& completion) {
-  return user.boolean("TAG") && !isShutOut(user) &&
-         !(completion.data == kNotOfAll && isLetInElsewhere(UserGroups(user.bytes("GROUPS")), completion.panel));
+bool isGone(const Row& user, const Upload& upload) {
+  if (!user.boolean("TAG") || isShutOut(user)) return false;
+  const UserGroups groups(user.bytes("GROUPS"));
+  return std::ranges::none_of(upload.silentPanels, [&](int panel) { return isLetInBy(groups, panel); });
 }
 
-// Each panel that was asked has a completion, and the first does the work of all.
-Command takeOverOthers(TDataModule1& site, const QueuedCommand& completion) {
-  Command all = completion;
-  const QSet<int> asked = panelsAskedForUsers(site.database, completion.system) + QSet{completion.panel};
-  const Rows inUse = panels(site.database, completion.system, 0, PanelUse::InUse);
-  const auto isAsked = [&](const Row& panel) { return asked.contains(panel.integer("DROVANTEERNO")); };
-  if (asked.size() == 1 || !std::ranges::all_of(inUse, isAsked)) all.data = kNotOfAll;
-  site.queue.removeUserCompletions(completion.system);
-  return all;
-}
-
-// The master of a completion is the last user that has been looked at. Whether there are more.
-bool voidNextUsers(TMyDatabase& database, int system, Command& completion) {
+// Whether there are more.
+bool voidNextUsers(TMyDatabase& database, int system, Upload& upload) {
   const Rows users = database.select("USERS",
                                      database.limited(R"(SELECT "DEVICENO", "STATUS", "TAG", "GROUPS" FROM "USERS"
                                                          WHERE "SYSTEMNO" = ? AND "DEVICENO" > ?
                                                          ORDER BY "SYSTEMNO", "DEVICENO")",
                                                       kUsersOfPiece),
-                                     {system, completion.master});
+                                     {system, upload.lastUser});
   for (const Row& user : users) {
-    completion.master = user.integer("DEVICENO");
-    if (isGone(user, completion))
-      database.update("USERS", {system, completion.master}, {{"STATUS", statusText(UserStatus::Void)}});
+    upload.lastUser = user.integer("DEVICENO");
+    if (isGone(user, upload))
+      database.update("USERS", {system, upload.lastUser}, {{"STATUS", statusText(UserStatus::Void)}});
   }
   return int(users.size()) == kUsersOfPiece;
 }
 
-bool voidUsersOfStep(TMyDatabase& database, int system, Command& completion) {
+bool voidUsersOfStep(TMyDatabase& database, int system, Upload& upload) {
   const QDeadlineTimer end(kTimeOfStep);
   for (int piece = 0; piece < kPiecesOfStep && !end.hasExpired(); ++piece)
-    if (!voidNextUsers(database, system, completion)) return false;
+    if (!voidNextUsers(database, system, upload)) return false;
   return true;
 }
 
@@ -71,16 +78,20 @@ void completeUserUpload(TDataModule1& site, const QueuedCommand& completion) {
   Transaction transaction(site.database);
   // Another workplace may just have marked all users for an upload of its own.
   const auto latest = site.queue.find(completion.system, completion.id);
+  Upload upload(site.database, completion.system);
   site.queue.remove(completion.system, completion.id);
   if (!latest) return transaction.commit();
   if (latest->data == kGivenUpUpload) {
     transaction.commit();
     return renewLostTimedCommands(site);
   }
-  const bool isFirstStep = completion.master == 0;
-  Command rest = isFirstStep ? takeOverOthers(site, completion) : Command(completion);
-  const bool mayVoid = !isFirstStep || isAnyConfirmed(site.database, completion);
-  const bool goesOn = mayVoid && voidUsersOfStep(site.database, completion.system, rest) && site.queue.AddCommand(rest);
+  bool goesOn = upload.hasUsers && voidUsersOfStep(site.database, completion.system, upload);
+  if (goesOn) {
+    Command rest = *latest;
+    rest.master = upload.lastUser;
+    goesOn = site.queue.AddCommand(rest);
+  }
+  if (!goesOn) site.queue.removeUserCompletions(completion.system);
   transaction.commit();
   if (goesOn) return;
   renewLostTimedCommands(site);

@@ -17,6 +17,18 @@ int inEveryPanel(RecordType type) {
   return type == RecordType::TimeZone || type == RecordType::SoftTimeZone ? kServiceZone : 0;
 }
 
+// Of this type's uploads that aren't given up, as a condition on CMDQUE. Users are the system's; panel by panel, so
+// that an index serves.
+QString completions(int system, RecordType type, int panel) {
+  const QString all = QString(R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = %1)").arg(system);
+  return QString(R"(WHERE "SYSTEMNO" = %1 AND "DROVANO" IN (%2) AND "DEVSTRTNO" = 0 AND "DEVFNSHNO" = 0
+                    AND "DEVTYPE" = %3 AND "REQTYPE" = %4 AND ("DATASTR" IS NULL OR "DATASTR" <> '%5'))")
+      .arg(QString::number(system), type == RecordType::User ? all : QString::number(panel))
+      .arg(int(wholeOf(type)))
+      .arg(int(RequestType::UploadComplete))
+      .arg(kGivenUpUpload);
+}
+
 // The marked records of one panel, or of the whole system when the table knows no panels.
 struct Marked {
   Marked(int system, RecordType type, int panel) : table(recordType(wholeOf(type)).table) {
@@ -29,9 +41,18 @@ struct Marked {
       values += panel;
     }
     hasNumbers = schema->field("DEVICENO");
+    number = schema->key.back();
+  }
+
+  // Of those with a master only his.
+  void ofMaster(int master) {
+    if (number == "DEVICENO") return;
+    where += R"( AND "DEVICENO" = ?)";
+    values += master;
   }
 
   QString table;
+  QString number;
   QString where = R"( WHERE "SYSTEMNO" = ?)";
   QVariantList values;
   bool canBeMarked = false;
@@ -76,16 +97,39 @@ QList<int> markedRecords(TMyDatabase& database, const QueuedCommand& upload, int
   Marked records(upload.system, upload.record, upload.panel);
   QList<int> numbers;
   if (!records.canBeMarked || !records.hasNumbers) return numbers;
-  const QString number = Schema::instance().table(records.table).key.back();
-  if (number != "DEVICENO") {
-    records.where += R"( AND "DEVICENO" = ?)";
-    records.values += upload.master;
-  }
+  records.ofMaster(upload.master);
   const QString select = QString(R"(SELECT "%1" FROM "%2" %3 AND "TAG" = 'T' AND "%1" BETWEEN ? AND ?)")
-                             .arg(number, records.table, records.where);
+                             .arg(records.number, records.table, records.where);
   for (const Row& row : database.select(records.table, database.limited(select, kMoreThanAnswerBrings),
                                         records.values + QVariantList{upload.first, last}))
-    numbers += row.integer(number);
+    numbers += row.integer(records.number);
+  return numbers;
+}
+
+void takeOutOfUpload(TMyDatabase& database, const QueuedCommand& sent) {
+  Marked records(sent.system, sent.record, sent.panel);
+  if (!records.canBeMarked || !records.hasNumbers || isFilledIn(sent.record)) return;
+  records.ofMaster(sent.master);
+  // Another panel may have confirmed a user already.
+  const QString isInUpload = sent.record == RecordType::User ? R"("TAG" IS NOT NULL)" : R"("TAG" = 'T')";
+  database.execute(records.table,
+                   QString(R"(UPDATE "%1" SET "TAG" = NULL %2 AND "%3" BETWEEN ? AND ? AND %4
+                              AND EXISTS (SELECT 1 FROM "CMDQUE" %5))")
+                       .arg(records.table, records.where, records.number, isInUpload,
+                            completions(sent.system, sent.record, sent.panel)),
+                   records.values + QVariantList{sent.first, sent.last});
+}
+
+QSet<int> takenOutOfUpload(TMyDatabase& database, const QueuedCommand& upload, const QStringList& among) {
+  Marked records(upload.system, upload.record, upload.panel);
+  QSet<int> numbers;
+  if (!records.canBeMarked || !records.hasNumbers || isFilledIn(upload.record) || among.isEmpty()) return numbers;
+  records.ofMaster(upload.master);
+  const QString select = QString(R"(SELECT "%1" FROM "%2" %3 AND "TAG" IS NULL AND "%1" IN (%4)
+                                    AND EXISTS (SELECT 1 FROM "CMDQUE" %5))")
+                             .arg(records.number, records.table, records.where, among.join(", "),
+                                  completions(upload.system, upload.record, upload.panel));
+  for (const Row& row : database.select(records.table, select, records.values)) numbers += row.integer(records.number);
   return numbers;
 }
 
@@ -103,15 +147,8 @@ int markUsersAhead(TMyDatabase& database, int system, int from) {
   return next;
 }
 
-// Panel by panel, so that an index serves.
 QString userCompletions(int system) {
-  return QString(R"(WHERE "SYSTEMNO" = %1 AND "DROVANO" IN (SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = %1)
-                    AND "DEVSTRTNO" = 0 AND "DEVFNSHNO" = 0 AND "DEVTYPE" = %2 AND "REQTYPE" = %3
-                    AND ("DATASTR" IS NULL OR "DATASTR" <> '%4'))")
-      .arg(system)
-      .arg(int(RecordType::User))
-      .arg(int(RequestType::UploadComplete))
-      .arg(kGivenUpUpload);
+  return completions(system, RecordType::User, 0);
 }
 
 QSet<int> panelsAskedForUsers(TMyDatabase& database, int system) {
@@ -140,13 +177,14 @@ bool belongsToUpload(RequestType request) {
 }
 
 void leaveEndToNextUpload(TMyDatabase& database, int system, RecordType type, int panel) {
-  if (type == RecordType::User)
-    database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "DATASTR" = ? )" + userCompletions(system), {kGivenUpUpload});
-  else
-    database.execute("CMDQUE",
-                     R"(UPDATE "CMDQUE" SET "DATASTR" = ? WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVSTRTNO" = 0
-                        AND "DEVFNSHNO" = 0 AND "DEVTYPE" = ? AND "REQTYPE" = ?)",
-                     {kGivenUpUpload, system, panel, int(wholeOf(type)), int(RequestType::UploadComplete)});
+  database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "DATASTR" = ? )" + completions(system, type, panel),
+                   {kGivenUpUpload});
+}
+
+void noteUsersFound(TMyDatabase& database, int system, int panel) {
+  database.execute("CMDQUE",
+                   R"(UPDATE "CMDQUE" SET "DATASTR" = ? )" + userCompletions(system) + R"( AND "DROVANO" = ?)",
+                   {kUsersFound, panel});
 }
 
 // To take the marks off all users would last seconds: they stay, without effect.

@@ -24,12 +24,20 @@ bool isAnyConfirmed(TMyDatabase& database, const QueuedCommand& completion);
 // tell whether a panel's answer leaves some out.
 QList<int> markedRecords(TMyDatabase& database, const QueuedCommand& upload, int last);
 
+// What is saved or sent while such an upload runs loses its mark and isn't confirmed: it isn't gone, and that the panel
+// has it says nothing of what it had.
+void takeOutOfUpload(TMyDatabase& database, const QueuedCommand& sent);
+QSet<int> takenOutOfUpload(TMyDatabase& database, const QueuedCommand& upload, const QStringList& among);
+
 // To mark all users takes seconds, so it can be done ahead of their upload, in pieces: from this number on. Returns
 // where the next piece begins, or 0. What is left then is up to MarkPendingChanges.
 int markUsersAhead(TMyDatabase& database, int system, int from);
 
 // The data of a completion that is to take nothing for gone, and nothing for known.
 inline const QString kGivenUpUpload = "Given up";
+// That of users whose panel has told of any.
+inline const QString kUsersFound = "Users found";
+void noteUsersFound(TMyDatabase& database, int system, int panel);
 QString userCompletions(int system);                               // the others of users, as a condition on CMDQUE
 QSet<int> panelsAskedForUsers(TMyDatabase& database, int system);  // by uploads that aren't complete
 

@@ -235,6 +235,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
   if (command.sends == 0) {
     if (panel.withoutData == command.id) panel.withoutData = 0;  // that was said to an earlier row of this id
     records_.change(request.changes);
+    if (waitsForPanel(command)) takeOutOfUpload(engine_.site.database, command);
     engine_.site.queue.AddCommands(request.followUps);  // last, since ids may change
   }
   transaction.commit();
@@ -394,6 +395,7 @@ void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, in
   Transaction transaction(engine_.commits.join());
   const bool isQueued = isStillQueued(command);
   keepWhatIsNewer(engine_.site, command, outcome.changes);
+  if (isQueued && isUpload(command.request)) noteWhatIsFound(engine_.site.database, command, outcome.changes);
   if (isQueued || !isUpload(command.request)) records_.change(outcome.changes);
   if (isQueued) {
     if (next == kDone)

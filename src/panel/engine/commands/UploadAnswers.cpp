@@ -93,3 +93,18 @@ void keepWhatIsNewer(TDataModule1& site, const QueuedCommand& command, std::vect
     return !confirmation;
   });
 }
+
+void noteWhatIsFound(TMyDatabase& database, const QueuedCommand& command, std::vector<RecordChange>& changes) {
+  const QString table = recordType(uploadedWith(command.record).front()).table;
+  if (table.isEmpty()) return;
+  const QString& number = Schema::instance().table(table).key.back();
+  const auto isConfirmed = [&](const RecordChange& change) { return change.table == table && change.row.has("TAG"); };
+  QStringList confirmed;
+  for (const RecordChange& change : changes)
+    if (isConfirmed(change)) confirmed += change.row.text(number);
+  const QSet<int> others = takenOutOfUpload(database, command, confirmed);
+  for (RecordChange& change : changes)
+    if (isConfirmed(change) && others.contains(change.row.integer(number))) change.row.remove("TAG");
+  if (command.record == RecordType::User && std::ranges::any_of(changes, isConfirmed))
+    noteUsersFound(database, command.system, command.panel);
+}

@@ -222,6 +222,20 @@ TEST_F(Users, APanelThatLetsInWhoIsShutOutIsTold) {
   }
 }
 
+TEST_F(Users, NobodyIsCalledDeletedWhoseNumberAnotherHad) {
+  for (const auto& [day, name] : {std::pair(1, "Smith"), {2, "Jones"}})  // as she was called later
+    rows_.store("USRJRNL", {{"SYSTEMNO", 1},
+                            {"DEVICENO", 5},
+                            {"CHANGEDATE", QDate(2026, 1, day).startOfDay()},
+                            {"FIRST_NAME", "Maria"},
+                            {"LAST_NAME", name}});
+  for (const auto& [name, remarks] : {std::pair("Ada Winter", 0), {"Maria Smith", 1}, {"", 1}}) {
+    rows_.apply({{.kind = RecordChange::Delete, .table = "USERS", .row = {{"SYSTEMNO", 1}, {"DEVICENO", 5}}}});
+    const QByteArray told = QByteArray(name).leftJustified(16, '\0').toHex();
+    EXPECT_EQ(receive("17 05 00 05 00 02 00 00 00 00 00 00 00" + told).remarks.size(), remarks) << name;
+  }
+}
+
 // Panels that worked by themselves have given one number to two people.
 TEST_F(Users, AnotherNameIsToldInAPanelsFirstUpload) {
   const auto told = [&](const QByteArray& name, const QString& unseen) {

@@ -119,9 +119,9 @@ class UserCodec : public RecordCodec {
   void receive(const ToldUser& told, CodecOutcome& outcome, QStringList& stillLetIn) const;
   CodecOutcome nobodyThere() const;
   QByteArray groupsWith(const Row& rights, const std::optional<Row>& old) const;
-  bool isCalledOtherwise(const Row& known, const QString& name) const;
+  static bool isCalledOtherwise(const Row& known, const QString& name);
   std::optional<Row> cardShutOutElsewhere(int number, QByteArrayView data) const;
-  QString shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card, int number) const;
+  QString shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card, const ToldUser& told) const;
   static void setName(Row& user, const Row& old, const QString& name);
   void setPeriod(Row& user, const Row& old, QByteArrayView period, CodecOutcome& outcome) const;
   void storeCard(int number, const QString& code, QByteArrayView card, CardStatus status, CodecOutcome& outcome) const;
@@ -274,7 +274,7 @@ void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList
   if (rights.has("ALARMGROUP") && !staysAsItIs) {
     user.set("GROUPS", groupsWith(rights, old));
     const bool isLetIn = isAllowed && !(wasToldPeriod && isOutside(told.period));
-    const QString shutOut = isLetIn ? shutOutAs(old, knownCard, number) : QString();
+    const QString shutOut = isLetIn ? shutOutAs(old, knownCard, told) : QString();
     if (!shutOut.isEmpty()) stillLetIn << QString("%1 (%2)").arg(QString::number(number), shutOut);
     if (isAllowed && status == statusText(UserStatus::Void)) status = statusText(UserStatus::Active);
   }
@@ -283,7 +283,7 @@ void UserCodec::receive(const ToldUser& told, CodecOutcome& outcome, QStringList
 
   if (told.name) {
     const QString name = told.name->trimmed();
-    if (old && isCalledOtherwise(*old, name))
+    if (old && isCalledOtherwise(*old, name) && areUsersUnseen())
       outcome.otherNames << QString("%1 (%2, not %3)").arg(QString::number(number), name, nameOf(*old));
     setName(user, old.value_or(Row()), *told.name);
   }
@@ -323,10 +323,10 @@ QByteArray UserCodec::groupsWith(const Row& rights, const std::optional<Row>& ol
   return groups;
 }
 
-// In a panel's first upload. Panels that worked by themselves until now have often given one number to two people.
-bool UserCodec::isCalledOtherwise(const Row& known, const QString& name) const {
+// Panels that worked by themselves until now have often given one number to two people.
+bool UserCodec::isCalledOtherwise(const Row& known, const QString& name) {
   const QString knownName = QString::fromLatin1(panelText(nameOf(known), kNameLength)).trimmed();
-  return !name.isEmpty() && !knownName.isEmpty() && name != knownName && areUsersUnseen();
+  return !name.isEmpty() && !knownName.isEmpty() && name != knownName;
 }
 
 // Where a panel was deleted and added again, only the others know that its card is lost.
@@ -343,11 +343,15 @@ std::optional<Row> UserCodec::cardShutOutElsewhere(int number, QByteArrayView da
 
 // His name, and why the operator takes him for shut out; empty when he doesn't. Whom no operator has ever saved is only
 // coming in, as in the first uploads of a site: until another panel tells his groups he may be Void.
-QString UserCodec::shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card, int number) const {
+QString UserCodec::shutOutAs(const std::optional<Row>& old, const std::optional<Row>& card,
+                             const ToldUser& told) const {
   const UserStatus status = old ? ::statusOf(*old) : UserStatus::Void;
   if (status == UserStatus::Void) {
-    const Rows saved = rows_.rows("USRJRNL", {panel_.system, number});
-    return saved.empty() ? QString() : nameOf(saved.back()) + (old ? ", Void until now" : ", deleted until now");
+    const Rows saved = rows_.rows("USRJRNL", {panel_.system, told.rights.value("DEVICENO")});
+    const QString name = told.name.value_or(QString()).trimmed();
+    const auto isAnother = [&](const Row& user) { return !old && isCalledOtherwise(user, name); };
+    if (std::ranges::all_of(saved, isAnother)) return {};
+    return nameOf(saved.back()) + (old ? ", Void until now" : ", deleted until now");
   }
   const CardStatus cardStatus = card ? CardStatus(card->integer("STATUS")) : CardStatus::Active;
   const QDateTime now = QDateTime::currentDateTime();

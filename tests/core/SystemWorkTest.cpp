@@ -132,6 +132,13 @@ TEST_P(SystemWorkTest, TheOriginalNoLongerKnowsTheUsersOfItsPanelsOnceACopyIsAct
   CommunicationsClaim(site, panels).noteActivation(7);
   EXPECT_FALSE(areUsersKnown(1));
   EXPECT_TRUE(areUsersKnown(7) && areUsersKnown(8) && areUsersKnown(9));
+
+  // Another program has switched it off.
+  database->update("ALRMSYS", {7}, {{"LIVESYSTEM", false}});
+  EXPECT_EQ(copy({7}, {.target = {10}}), "");
+  database->update("ALRMSYS", {7}, {{"LIVESYSTEM", true}});
+  CommunicationsClaim(site, panels).noteActivation(7);
+  EXPECT_FALSE(areUsersKnown(10));
 }
 
 TEST_P(SystemWorkTest, ADeletedSystemLeavesNothingAndTakesNothingElse) {

@@ -102,11 +102,12 @@ void CommunicationsClaim::noteActivation(int system) try {
   const auto activation = marks_.find(kActivation);
   const bool isNoted = activation && activation->data.toInt() == system;
   const bool isLive = site_.database.find("ALRMSYS", {system}).value_or(Row()).boolean("LIVESYSTEM");
+  // It gives them other users from now on. A copy may have been made since it was active before.
+  if (isLive)
+    for (const int other : systemsWithSamePanels(site_.database, system)) forgetUsersOfPanels(site_.database, other);
   if (isLive && !isNoted) {
     if (isDriving_) markRun(site_.database, site_.system());  // until now
     dropTimedCommandsToldElsewhere(site_, system);
-    // It gives them other users from now on.
-    for (const int other : systemsWithSamePanels(site_.database, system)) forgetUsersOfPanels(site_.database, other);
     marks_.set(kActivation, {}, QString::number(system));
   }
   if (!isLive && isNoted) marks_.remove(kActivation);

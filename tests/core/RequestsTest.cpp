@@ -198,6 +198,13 @@ TEST_F(RequestsTest, UsersAreReadFromAllPanelsBeforeAnyoneIsMissed) {
   EXPECT_EQ(runNext(1), RequestType::UploadComplete);
 }
 
+TEST_F(RequestsTest, NobodyWaitsForAPanelOutOfUse) {
+  TCommand(site, RecordType::User).UploadAll(0);
+  for (const int panel : {1, 2}) EXPECT_EQ(runNext(panel), RequestType::Upload);
+  database->update("DROVA", {1, 3}, {{"MODE", 0}});
+  EXPECT_EQ(runNext(1), RequestType::UploadComplete);
+}
+
 TEST_F(RequestsTest, AfterAFailedUploadNothingCountsAsGone) {
   store("AREA", 1, {1, 2});
   store("AREA", 3, {1, 2});

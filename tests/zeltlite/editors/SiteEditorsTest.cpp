@@ -4,6 +4,8 @@
 
 #include "core/records/UnfinishedPlaces.h"
 #include "core/site/Marks.h"
+#include "core/site/queue/UploadMarks.h"
+#include "core/work/transfers/Requests.h"
 #include "windows/dialogs/TMessageForm.h"
 #include "windows/editor/rows/RecordGrid.h"
 #include "zeltlite/editors/EditorsFixture.h"
@@ -339,6 +341,21 @@ TEST_F(SiteEditorsTest, NumbersOfUnfinishedSystemsAndPanelsAreTaken) {
   TZeltForm* systems = open("TE_SystemFrm");
   press(Qt::Key_F2);
   expectTaken(systems, "SYSTEMNO", {{2}}, "3");
+}
+
+// When it is used again, the upload would bring back who was deleted meanwhile.
+TEST_F(SiteEditorsTest, APanelThatGoesOutOfUseIsNoLongerUploaded) {
+  database.insert("PORTS", {{"SYSTEMNO", 1}, {"DEVICENO", 1}, {"COMMSMODE", 1}});
+  for (const int panel : {kV8, kNewest})
+    database.update("DROVA", {1, panel}, {{"PORT", 1}, {"MODE", 1}, {"SECPASSWD", "1234567890"}});
+  TCommand(workspace.data, RecordType::User).UploadAll(0);
+  TZeltForm* form = open("TE_DrovaFrm");
+  form->pages().setValue("MODE", 0);
+  press(Qt::Key_F3);
+  EXPECT_THAT(boxes.takeTexts(), IsEmpty());
+  QStringList waiting;
+  for (const Row& command : database.rows("CMDQUE", {1})) waiting += command.text("DROVANO") + command.text("DATASTR");
+  EXPECT_THAT(waiting, ElementsAre("2", "2" + kGivenUpUpload)) << "the other's upload makes nobody void";
 }
 
 TEST_F(SiteEditorsTest, TheWrongTypeOfANewPanelIsCorrectedUnasked) {

@@ -751,6 +751,18 @@ TEST_F(UserEditorTest, NobodyIsReplacedUnaskedInAPanelWhoseUsersWereNeverUploade
   EXPECT_THAT(boxes.takeTexts().value(0).toStdString(), HasSubstr("Whoever has this number there is deleted"));
 }
 
+TEST_F(UserEditorTest, NobodyIsUploadedFromAPanelOutOfUse) {
+  addUser(1, "Smith");
+  openEditor();
+  for (const int mode : {1, 0}) {
+    database.update("DROVA", {1, kV8}, {{"MODE", mode}});
+    withDialog([](QDialog& dialog) { dialog.accept(); });
+    form->run(EditorCommand::Upload);
+    EXPECT_EQ(takeQueue().size(), mode);
+    EXPECT_EQ(boxes.takeTexts().size(), 1 - mode);
+  }
+}
+
 TEST_F(UserEditorTest, WhatIsMeantForADeletedUserDoesNotGoToTheNextHolderOfTheNumberUnasked) {
   addUser(1, "Smith", doors(1, 0));
   openEditor();

@@ -450,7 +450,9 @@ bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const
     for (const RecordType each : {RecordType::Door, RecordType::Lift}) types += QString::number(int(each));
   for (const RequestType request : kUploads) requests += QString::number(int(request));
   QString uploads = QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "REQTYPE" IN (%1)
-                               AND "DEVTYPE" IN (%2))")
+                               AND "DEVTYPE" IN (%2) AND EXISTS (SELECT 1 FROM "DROVA" "P"
+                               WHERE "P"."SYSTEMNO" = "CMDQUE"."SYSTEMNO" AND "P"."DROVANTEERNO" = "DROVANO"
+                               AND "P"."MODE" > 0))")
                         .arg(requests.join(", "), types.join(", "));
   if (panel != 0 && type != RecordType::User) uploads += QString(R"( AND "DROVANO" = %1)").arg(panel);
   return !database_.select("CMDQUE", database_.limited(uploads, 1), {system}).empty();
@@ -571,6 +573,16 @@ void CommandQueue::removeAll(int system, int panel, Which which) {
   if (which != Which::Ordinary) database_.execute("USERCMDS", R"(DELETE FROM "USERCMDS")" + place, placeValues);
   transaction.commit();
   rowsChanged();
+}
+
+void CommandQueue::giveUpUploads(int system, int panel) {
+  Transaction transaction(database_);
+  for (const Row& row : database_.select("CMDQUE",
+                                         R"(SELECT "COMMANDID", "REQTYPE" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
+                                            AND "DROVANO" = ? ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")",
+                                         {system, panel}))
+    if (belongsToUpload(RequestType(row.integer("REQTYPE")))) giveUp(system, row.integer("COMMANDID"));
+  transaction.commit();
 }
 
 void CommandQueue::removeUserCompletions(int system) {

@@ -93,6 +93,7 @@ class CommandQueue : public QObject {
   void giveUp(int system, int id) { end(system, id, false); }
   enum class Which { All, Ordinary, Timed };
   void removeAll(int system, int panel = 0, Which which = Which::All);
+  void giveUpUploads(int system, int panel);  // of one that goes out of use; later it may hold something else
   // Of an upload that one of them has completed for all. Behind a modem each would wait for a call.
   void removeUserCompletions(int system);
   // Timed commands that fell due in this time, which another system has told the same panels about the same users.
@@ -104,6 +105,7 @@ class CommandQueue : public QObject {
   void finishClearing() { clearing_.finish(); }  // before the program ends
 
   // Whether an upload, or description upload, of this type still waits for the panel (0: any). Users are the system's.
+  // Nobody knows when one that is out of use will answer, so it doesn't count.
   bool isUploadWaiting(int system, RecordType type, int panel) const;
 
   // Whether a change of this record, by name or otherwise, still has to reach the panel. Records of a master's are

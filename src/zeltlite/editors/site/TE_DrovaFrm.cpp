@@ -314,6 +314,8 @@ void TE_DrovaFrm::writePanel(Row changes) {
   if (isConverting()) changes.remove("NODETYPE");  // the conversion goes by the stored one
   TZeltForm::WriteRecord(changes);
   const auto mode = DialStyle(pages().number("MODE"));
+  if (mode == DialStyle::None && !isNew() && stored().integer("MODE") > 0)
+    site().queue.giveUpUploads(system(), panel());
   const int port = pages().number("PORT");
   if (mode != DialStyle::None && port > 0)
     database().execute("DROVA",

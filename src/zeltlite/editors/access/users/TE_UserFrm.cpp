@@ -260,6 +260,9 @@ void TE_UserFrm::transferUsers(EditorCommand command) {
   const DeviceRange range =
       askTransfer(command, {.v8 = VFT_KVZ_USER, .drovanteer10 = VFT_KVZ_USER},
                   {.panel = grid_->currentPanel(), .first = recordNumber(), .last = recordNumber()});
+  // It would bring back long afterwards who was deleted meanwhile.
+  if (command == EditorCommand::Upload && range.panel != 0 && panelRecord(range.panel).integer("MODE") <= 0)
+    throw Refusal{QString("Drovanteer %1 is out of use: its Mode is \"None\".").arg(range.panel)};
   if (const std::set<int> unseen = panelsToUploadFirst(site(), {{RecordType::User}}, range.panel);
       command == EditorCommand::Download && range.all && !unseen.empty() &&
       !confirm(usersNotUploaded(unseen, "The download deletes users who are only there.\n\nDownload anyway?"),

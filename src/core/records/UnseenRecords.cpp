@@ -85,9 +85,9 @@ bool wasUploaded(const Row& panel, RecordType type) {
   return !panel.isNothing(kField) && !panel.text(kField).startsWith(kOfOlderSite) && !isUnseen(panel, type);
 }
 
-// It doesn't matter whether the panel is talked to just now: what is queued is sent as soon as it is.
+// It doesn't matter whether the panel is in use, or talked to just now: what is queued is sent as soon as it is.
 bool mayHoldUnseen(const Row& panel, RecordType type, const Row& record) {
-  if (panel.integer("MODE") == 0 || recordType(type).requests == RequestKind::None) return false;
+  if (panel.isEmpty() || recordType(type).requests == RequestKind::None) return false;
   if (isFilledIn(type)) return record.boolean("TAG", true);
   if (type == RecordType::PanelLink) return record.isNothing("LINKADDRESS");  // which only the panel knows
   return record.isEmpty() && !wasUploaded(panel, type);

@@ -90,6 +90,7 @@ TEST_F(BulkSaveTest, FitsEachValueToItsRecord) {
   EXPECT_EQ(stored("INPUTS", kV8, 1).text("DESCRIPTION"), "xyzzy");
 
   // Another panel may have no such group, and its inputs would be in no area.
+  database.execute("DROVA", R"(UPDATE "DROVA" SET "UNSEEN" = NULL)");
   database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 5}, {"NODETYPE", 2}, {"UNSEEN", unseenAtFirst()}});
   markSeen(database, 1, 5, RecordType::AreaGroup);
   add("INPUTS", 5, 1, {{"TYPEDESC", 2}, {"AREAV10", 3}});

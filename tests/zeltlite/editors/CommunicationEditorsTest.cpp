@@ -379,7 +379,9 @@ TEST_F(CommunicationEditorsTest, FormatDefaultsAreChangesLikeAnyOther) {
       values(form->pages().values(), {"FORMATFLAGS", "FILTEROPTION", "EVENTREPORTINGFLAGS", "CLIENT", "PASSWORD"}),
       "25 248 3 1 1112223334");
   EXPECT_EQ(choose("FORMAT", 10), applied);
-  EXPECT_EQ(saved(6), "10 - 2 25 1112223334 1");
+  boxes.answers = {QMessageBox::Yes};
+  EXPECT_THAT(save().toStdString(), testing::HasSubstr("uploaded yet")) << "the panel has one";
+  EXPECT_EQ(values(stored("COMMPATH", kNewest, 6), columns), "10 - 2 25 1112223334 1");
 }
 
 TEST_F(CommunicationEditorsTest, PortsOfAPathFollowItsInterface) {

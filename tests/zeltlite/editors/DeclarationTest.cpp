@@ -374,8 +374,8 @@ TEST_F(DeclarationTest, SettingsTakeOnlyWhatCanBeSent) {
                                                   .when({is("KEYLENGTH", {1})}, {.length = 32}),
                                               hidden("KEYLENGTH")}}}}}};
   const QByteArray binary = "ab\x01" + QByteArray(29, 'c');
-  add("COMMPATH", kNewest, 1, {{"ENCRYPTION_KEY", binary}, {"KEYLENGTH", 1}});
-  add("COMMPATH", kNewest, 2, {{"ENCRYPTION_KEY", QByteArray("Word\0\0", 6)}});
+  add("COMMPATH", kNewest, 1, {{"ENCRYPTION_KEY", binary}, {"KEYLENGTH", 1}, {"TAG", false}});
+  add("COMMPATH", kNewest, 2, {{"ENCRYPTION_KEY", QByteArray("Word\0\0", 6)}, {"TAG", false}});
   TZeltForm* form = open(paths);
   auto* key = form->pages().control<KeyEdit>("ENCRYPTION_KEY");
   EXPECT_EQ(key->textEdit()->text(), "");

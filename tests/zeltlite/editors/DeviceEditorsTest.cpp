@@ -261,6 +261,7 @@ TEST_F(DeviceEditorsTest, AlarmGroupForAllPanelsGetsEachPanelsOwnWordAndNoAreaUn
 
 // Its people would stand before the keypad while the siren sounds.
 TEST_F(DeviceEditorsTest, AnAlarmGroupThatCannotDisarmItsAreasIsAskedAbout) {
+  add("AREA", kNewest, 3);
   TZeltForm* form = openAt("TE_AlarmGrpFrm", kNewest, 11);
   form->pages().setValue("AREAV10", 3);
   pressAnswering(Qt::Key_F3, {QMessageBox::Yes, QMessageBox::No});

@@ -5,6 +5,7 @@
 
 #include <QPushButton>
 
+#include "core/records/UnseenRecords.h"
 #include "support/FindButton.h"
 #include "windows/TestWorkspace.h"
 #include "windows/editor/TZeltForm.h"
@@ -24,12 +25,22 @@ struct EditorsTest : testing::Test {
   EditorsTest() {
     workspace.windows.add(editorWindows());
     database.insert("ALRMSYS", {{"SYSTEMNO", 1}, {"DESCRIPTION", "Bank"}, {"LIVESYSTEM", false}});
-    database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"NODETYPE", 1}, {"DESCRIPTION", "Vaults"}});
-    database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", kNewest}, {"NODETYPE", 2}, {"DESCRIPTION", "Offices"}});
+    database.insert(
+        "DROVA",
+        {{"SYSTEMNO", 1}, {"DROVANTEERNO", kV8}, {"NODETYPE", 1}, {"DESCRIPTION", "Vaults"}, {"UNSEEN", kAllSeen}});
+    database.insert("DROVA", {{"SYSTEMNO", 1},
+                              {"DROVANTEERNO", kNewest},
+                              {"NODETYPE", 2},
+                              {"DESCRIPTION", "Offices"},
+                              {"UNSEEN", kAllSeen}});
   }
 
   TZeltForm* open(const QString& key) {
     auto* form = dynamic_cast<TZeltForm*>(workspace.open(key));
+    for (const QString table : kFilledInTables)  // as if uploaded
+      database.execute(table, QString(R"(UPDATE "%1" SET "TAG" = 'F' WHERE "TAG" IS NULL AND "DROVANTEERNO" IN
+                                         (SELECT "DROVANTEERNO" FROM "DROVA" WHERE "MODE" IS NULL))")
+                                  .arg(table));
     EXPECT_TRUE(form) << key.toStdString();
     return form;
   }
@@ -43,7 +54,7 @@ struct EditorsTest : testing::Test {
   }
 
   void addPanel(int panel, int nodeType) {
-    database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", nodeType}});
+    database.insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"NODETYPE", nodeType}, {"UNSEEN", kAllSeen}});
   }
   void add(const QString& table, int panel, int number, const Row& more = {}) {
     Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", number}};

@@ -103,6 +103,7 @@ TEST_F(EditorsTest, SavingWritesOnlyWhatTheOperatorChanged) {
 }
 
 TEST_F(EditorsTest, AnAreaDoesntBecomeTheGroupOfThatNumber) {
+  add("AREA", kNewest, 7);
   add("INPUTS", kNewest, 1, {{"TYPEDESC", 2}, {"AREAGROUPTYPE", 0}, {"AREAV10", 5}});
   TZeltForm* form = open("TEd_InputFrm");
   form->pages().setValues({{"AREAV10", 7}});
@@ -114,6 +115,7 @@ TEST_F(EditorsTest, AnAreaDoesntBecomeTheGroupOfThatNumber) {
 
 TEST_F(EditorsTest, ARecordThatIsSavedDuringAnUploadIsNeitherGoneNorConfirmed) {
   for (int relay : {4, 5, 6}) add("RELAYMAP", kV8, relay);
+  add("TIMEZONE", kV8, 7);
   TZeltForm* form = open("TE_MapRelaysFrm");
   MarkPendingChanges(database, 1, RecordType::RelayMap, kV8, 1);
   typeInto(form, "TIMEZONE", "7");
@@ -484,6 +486,7 @@ TEST_F(EditorsTest, ATypedNumberReplacesTheShownOne) {
   EXPECT_EQ(form->keyEdit("DEVICENO")->text(), "1");
 
   // Likewise in a field that all records get the same value in.
+  add("TIMEZONE", kV8, 5);
   press(Qt::Key_F6);
   form->pages().field("TIMEZONE").widget->setFocus();
   for (int relay : {1, 2, 3}) {

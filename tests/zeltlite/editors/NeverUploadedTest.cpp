@@ -7,13 +7,14 @@ namespace {
 constexpr quint8 kTimersCode = 0x35;
 const QByteArray kOwnTimers(21, 5);
 
-// Panels can be added only while no system is active, and their editors stand open then.
+// Panels can be added only while no system is active, and their editors stand open then. How it is reached may be
+// entered last.
 TEST_F(EditorsTest, APanelKeepsItsTimersWhenOneIsEnteredBeforeTheSystemIsActive) {
   sim::UdpLine line;
   sim::SimulatedPanel& panel = line.add({.address = kV8, .model = PanelModel::V8});
   panel.records().put(kTimersCode, 0, kOwnTimers);
   database.insert("PORTS", udpPort());
-  database.update("DROVA", {1, kV8}, {{"PORT", 1}, {"MODE", int(DialStyle::Udp)}, {"UNSEEN", unseenAtFirst()}});
+  database.update("DROVA", {1, kV8}, {{"PORT", 1}, {"UNSEEN", unseenAtFirst()}});
 
   TZeltForm* form = open("TE_TimersFrm");
   enter(form, "SIRENTIME", "9");
@@ -22,6 +23,7 @@ TEST_F(EditorsTest, APanelKeepsItsTimersWhenOneIsEnteredBeforeTheSystemIsActive)
   EXPECT_TRUE(boxes.takeTexts().join("").startsWith("Not all of Drovanteer 1 has been uploaded yet"));
   form->run(EditorCommand::Cancel);
 
+  database.update("DROVA", {1, kV8}, {{"MODE", int(DialStyle::Udp)}});
   database.update("ALRMSYS", {1}, {{"LIVESYSTEM", true}, {"POLLRATE", 5}});
   workspace.data.session.GlobalSystemLive = true;
   TCommunications communications(workspace.data, {.ownAddress = QHostAddress::LocalHost, .timings = inAHurry()});

@@ -163,7 +163,12 @@ constexpr SharedField kSharedFields[] = {{"TE_CustRasFrm", "CUSTOMRASTEXT", Reco
 
 TEST_F(OptionEditorsTest, AnEditorOfTheSharedRowChangesAndQueuesOnlyItsOwn) {
   give("SYSOPT", kV8,
-       {{"FLAGS", 1}, {"SITECODEA", "123"}, {"SERVICEDATE", QDate(2030, 1, 2)}, {"TIMEBEFOREALARMISRESET", 3}});
+       {{"FLAGS", 1},
+        {"SITECODEA", "123"},
+        {"SERVICEDATE", QDate(2030, 1, 2)},
+        {"TIMEBEFOREALARMISRESET", 3},
+        {"TAG", false}});
+  add("ALRMGRP", kV8, 12);
   for (const auto& [editor, column, type] : kSharedFields) {
     SCOPED_TRACE(editor);
     Row before = of("SYSOPT", kV8);
@@ -182,6 +187,7 @@ TEST_F(OptionEditorsTest, ASharedRowThatIsMadeGetsTheDefaultOptions) {
   for (int panel = 0; const auto& [editor, column, type] : kSharedFields) {
     TZeltForm* form = open(editor);
     form->FindRecord(++panel, 0);
+    add("ALRMGRP", panel, 12);
     enter(form, column, "12");
     EXPECT_EQ(save(form), "");
     EXPECT_EQ(of("SYSOPT", panel).integer("FLAGS"), panel == kV8 ? 552 : 568) << editor;

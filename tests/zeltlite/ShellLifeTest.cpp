@@ -733,6 +733,32 @@ TEST_F(ShellLifeTest, ASecondPressDoesNothingInTheNextWindow) {
   EXPECT_TRUE(access->isDown());
 }
 
+// As the mouse sends them: the screen's own window gets a press of its own before each double click.
+TEST_F(ShellLifeTest, TheSecondOfTwoClicksBelongsToTheWindowOfTheFirst) {
+  windows.add({.key = "TE_AreaFrm", .create = [](Workspace&) { return new QPushButton("&Access"); }});
+  open();
+  auto* access = static_cast<QPushButton*>(form->open("TE_AreaFrm"));
+  const QSignalSpy pressed(access, &QPushButton::pressed);
+  const QPoint place = access->mapToGlobal(access->rect().center());
+  const auto click = [place](const QWidget& widget, int moment) {
+    const QPoint inside = widget.window()->mapFromGlobal(place);
+    for (const bool isDown : {true, false})
+      qt_handleMouseEvent(widget.window()->windowHandle(), inside, place, isDown ? Qt::LeftButton : Qt::NoButton,
+                          Qt::LeftButton, isDown ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease, {}, moment);
+  };
+  QDialog question(form.get());
+  question.setGeometry(QRect(place - QPoint(50, 50), QSize(100, 100)));
+  question.open();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
+  click(question, 10'000'000);
+  question.close();
+  click(*access, 10'000'100);
+  EXPECT_EQ(pressed.size(), 0);
+  click(*access, 10'010'000);
+  click(*access, 10'010'100);
+  EXPECT_EQ(pressed.size(), 2);
+}
+
 TEST_F(ShellLifeTest, ADoubleClickInAMenuLeavesTheKeyboardToTheWindowThatItOpens) {
   windows.add({.key = "TE_AreaFrm", .create = [](Workspace&) { return new QPushButton("&Access"); }});
   open();

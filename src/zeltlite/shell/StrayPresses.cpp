@@ -25,7 +25,8 @@ StrayPresses::StrayPresses(QObject* parent) : QObject(parent) {
 bool StrayPresses::eventFilter(QObject* receiver, QEvent* event) {
   switch (event->type()) {
     case QEvent::MouseButtonPress:
-      clicked_ = windowOf(receiver, static_cast<QMouseEvent&>(*event));
+      // The screen's own window is sent one before each double click, too.
+      if (receiver->isWidgetType()) clicked_ = windowOf(receiver, static_cast<QMouseEvent&>(*event));
       return false;
     case QEvent::MouseButtonDblClick: {
       const QWidget* window = windowOf(receiver, static_cast<QMouseEvent&>(*event));

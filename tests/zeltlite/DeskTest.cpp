@@ -120,7 +120,7 @@ TEST_F(DeskTest, YAndNAnswerAQuestion) {
 TEST_F(DeskTest, OnASmallScreenNothingIsCrushedAndTheAlarmListStaysInSight) {
   openOnSmallScreen();
   auto* editor = static_cast<TZeltForm*>(form->open("TEd_InputFrm"));
-  const QWidget* alarms = form->open("TAlarmDlg")->parentWidget();
+  QWidget* alarms = form->open("TAlarmDlg")->parentWidget();
   const auto check = [&](const char* when) {
     EXPECT_EQ(editor->size().expandedTo(editor->minimumSizeHint()), editor->size()) << when;
     for (const auto* edit : editor->findChildren<TVEdit*>())
@@ -140,6 +140,10 @@ TEST_F(DeskTest, OnASmallScreenNothingIsCrushedAndTheAlarmListStaysInSight) {
   check("cascaded");
   editor->parentWidget()->showMaximized();
   check("maximised");
+  editor->parentWidget()->close();
+  alarms->move(form->findChild<QMdiArea*>()->viewport()->rect().bottomRight() - QPoint(200, 60));
+  form->resize(800, 400);
+  EXPECT_TRUE(comesTrue([&] { return alarms->parentWidget()->rect().contains(alarms->geometry()); }, 5000));
 }
 
 TEST_F(DeskTest, ANewAlarmBringsItsListForwardAndLeavesTheKeyboard) {

@@ -43,6 +43,12 @@ void putInto(QWidget* frame, const QSize& wanted, const QRect& room, int steps =
   setBounds(frame, {room.topLeft() + QPoint(std::min(step, spare.width()), std::min(step, spare.height())), size});
 }
 
+// Nobody can scroll to what doesn't scroll.
+void keepWithin(const QSize& room, QWidget* frame) {
+  const QSize spare = (room - frame->size()).expandedTo({0, 0});
+  frame->move(std::min(frame->x(), spare.width()), std::min(frame->y(), spare.height()));
+}
+
 // Qt offers the keyboard to a window's first control alone. If that is grey, none of the window's keys would work.
 void focusFirstUsable(QWidget* window) {
   for (QWidget* control = window->nextInFocusChain(); control != window; control = control->nextInFocusChain())
@@ -137,6 +143,7 @@ void ChildWindows::paintEvent(QPaintEvent* event) {
 void ChildWindows::resizeEvent(QResizeEvent* event) {
   QMdiArea::resizeEvent(event);
   placeMonitors();
+  if (QWidget* alarms = find("TAlarmDlg")) keepWithin(viewport()->size(), frameOf(alarms));
 }
 
 // The alarm list stays in sight.

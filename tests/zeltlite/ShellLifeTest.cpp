@@ -1040,6 +1040,20 @@ TEST_F(ShellLifeTest, AnAlarmHidesNoQuestion) {
   EXPECT_EQ(QApplication::topLevelAt(question.geometry().center()), &question) << "nothing else takes a click";
 }
 
+TEST_F(ShellLifeTest, AfterAQuestionTheKeyboardIsWhereItWasWhateverAlarmsCame) {
+  open();
+  form->site().preferences.AlarmRespCheck = true;
+  const QWidget* editor = form->open("TE_UserFrm");
+  QDialog question(form.get());
+  question.open();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
+  form->site().events.AddInternalAlarm("Smoke");
+  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmRespFrm"); }));
+  ASSERT_TRUE(QTest::qWaitForWindowExposed(form->find("TAlarmRespFrm")));
+  question.close();
+  EXPECT_TRUE(comesTrue([&] { return form->isActiveWindow() && keyboard() == editor; }, 5000));
+}
+
 TEST_F(ShellLifeTest, ANewAlarmComesInSightAndLeavesTheOneThatWasChosen) {
   open();
   PendingAlarms& alarms = form->site().alarms;

@@ -16,6 +16,7 @@
 #include "windows/dialogs/Questions.h"
 #include "windows/editor/TZeltForm.h"
 #include "windows/program/Box.h"
+#include "windows/program/BringToFront.h"
 #include "zeltlite/shell/AltKeys.h"
 #include "zeltlite/shell/StrayPresses.h"
 
@@ -83,6 +84,23 @@ class KeyboardStays : public QObject {
   QPointer<QWidget> focus_;
 };
 
+// Whoever closes a dialog goes on in the window that it belongs to. A window manager may prefer the one of an alarm
+// that has come meanwhile.
+class KeyboardReturns : public QObject {
+ public:
+  explicit KeyboardReturns(QObject* parent) : QObject(parent) { qApp->installEventFilter(this); }
+
+ private:
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (event->type() != QEvent::Hide || event->spontaneous()) return false;
+    const auto* dialog = qobject_cast<QDialog*>(object);
+    if (!dialog || !dialog->parentWidget() || dialog->windowHandle() != QGuiApplication::focusWindow()) return false;
+    QWidget* owner = dialog->parentWidget()->window();
+    if (owner->isVisible() && !owner->isMinimized()) bringToFront(owner);
+    return false;
+  }
+};
+
 // Qt only raises the window that becomes the active one. But that may lie below the alarm list, which has come by
 // itself.
 class ClickRaises : public QObject {
@@ -121,6 +139,7 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   new AltKeys(this);
   new ClickRaises(this);
+  new KeyboardReturns(this);
   new StrayPresses(this);
   wallpaper_.load(dataFile(DataFolder::Images, "largelogo.bmp"));
   connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);

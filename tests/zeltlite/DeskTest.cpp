@@ -167,6 +167,15 @@ TEST_F(DeskTest, ANewAlarmBringsItsListForwardAndLeavesTheKeyboard) {
     QTest::mouseClick(editor, Qt::LeftButton, {}, {editor->width() - 3, editor->height() - 3});
     EXPECT_TRUE(isInFront(editor->parentWidget(), shared)) << "where it was clicked";
   }
+
+  database->insert("ALARMAC", {{"SYSTEMNO", 2}, {"ALARMNUMBER", -1}, {"ALARMDETAILS", "Smoke"}});
+  addSystem(2, false);
+  form->find("TAlarmDlg")->parentWidget()->close();
+  ASSERT_TRUE(comesTrue([this] { return !form->find("TAlarmDlg"); }));
+  editor->parentWidget()->showMaximized();
+  form->ChangeSystem(2);
+  ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmDlg"); }));
+  EXPECT_TRUE(isInFront(form->find("TAlarmDlg")->parentWidget(), shared)) << "those of the next system";
 }
 
 // But the rest of a name that is being typed is no number.
@@ -264,6 +273,9 @@ TEST_F(DeskTest, WhoTypesInAnotherProgramWhenAnAlarmComesGivesNoCommand) {
   type("Dear John,\r");
   EXPECT_FALSE(form->find("TAlarmRespFrm")) << "the rest would become the alarm's response";
   EXPECT_TRUE(database->rows("CMDQUE", {1}).empty());
+
+  findButton(form->open("TAlarmRespFrm"), "&Ack")->click();
+  EXPECT_TRUE(comesTrue([&] { return control->isAncestorOf(keyboard()); }, 5000)) << "where he goes on afterwards";
 }
 
 TEST_F(DeskTest, NorDoesHeAnswerAnOpenQuestion) {
@@ -318,6 +330,34 @@ TEST_F(DeskTest, WhatAnAlarmBringsNeverHidesTheWindowThatSomebodyTypesIn) {
     const QWidget* map = form->open("TMapsFrm", Opening::WithoutKeyboard)->parentWidget();
     EXPECT_TRUE(log->isAncestorOf(keyboard()));
     EXPECT_TRUE(map->isAncestorOf(log->parentWidget()->childAt(log->geometry().center())));
+  }
+}
+
+TEST_F(DeskTest, ClosingAWindowLeadsBackToTheOneBeforeWhateverAlarmsHaveBrought) {
+  open();
+  QWidget* editor = form->open("TE_AreaFrm")->parentWidget();
+  editor->showMaximized();
+  const auto isInFront = [editor](const QWidget* frame, const QWidget* other) {
+    return frame->isAncestorOf(editor->parentWidget()->childAt(other->geometry().center()));
+  };
+  for (const bool isMinimised : {false, true}) {
+    QWidget* control = form->open("TCommand_Area")->parentWidget();
+    if (isMinimised) form->showMinimized();
+    ASSERT_TRUE(comesTrue([&] { return isMinimised == !QApplication::activeWindow(); }));
+    form->site().events.AddInternalAlarm("Smoke");
+    ASSERT_TRUE(comesTrue([this] { return form->find("TAlarmDlg") && !form->site().alarms.hasNew(); }));
+    QWidget* alarms = form->find("TAlarmDlg")->parentWidget();
+    QWidget* map = form->open("TMapsFrm", Opening::WithoutKeyboard)->parentWidget();
+    if (isMinimised) form->showMaximized();
+    ASSERT_TRUE(comesTrue([this] { return form->isActiveWindow(); }));
+    EXPECT_TRUE(control->isAncestorOf(keyboard())) << isMinimised;
+    control->close();
+    EXPECT_TRUE(editor->isAncestorOf(keyboard())) << isMinimised;
+    EXPECT_TRUE(isInFront(alarms, alarms)) << isMinimised;
+    EXPECT_TRUE(isInFront(editor, map)) << isMinimised;
+    alarms->close();
+    map->close();
+    ASSERT_TRUE(comesTrue([this] { return !form->find("TCommand_Area") && !form->find("TMapsFrm"); }));
   }
 }
 

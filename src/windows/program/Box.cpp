@@ -76,6 +76,11 @@ void closeBoxes() {
     if (box) box->reject();
 }
 
+void keepQuestionInFront() {
+  QWidget* question = QApplication::activeModalWidget();
+  if (question && question->isActiveWindow()) question->raise();
+}
+
 void guardOpenQuestion() {
   auto* box = dynamic_cast<Box*>(QApplication::activeModalWidget());
   if (!box) return;

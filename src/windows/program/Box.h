@@ -33,6 +33,10 @@ void openNextBox();
 // All of them, unanswered.
 void closeBoxes();
 
+// To be called when another window has come: nothing else takes a click. Xfce gives the keyboard to whatever is raised,
+// so a question that doesn't have it stays where it is.
+void keepQuestionInFront();
+
 // To be called when the keyboard comes to an open question while somebody types in another program. Neither Enter, a
 // space nor a letter answers it then.
 void guardOpenQuestion();

@@ -43,10 +43,9 @@ void TAlarmDlg::alarmAdded() {
   PendingAlarms& alarms = workspace_.site().alarms;
   if (currentIndex().row() > 0) showNewest();
   workspace_.open("TAlarmDlg", Opening::WithoutKeyboard);
-  parentWidget()->raise();
   if (preferences.MaximizeCheck) bringProgramToFront();
   auto* response = qobject_cast<TAlarmRespFrm*>(workspace_.find("TAlarmRespFrm"));
-  if (response && preferences.AlarmRespCheck) response->raise();  // from behind another program, such as the history
+  if (response && preferences.AlarmRespCheck) response->comeForward();
   if (response && !response->makeRoom()) return;
   alarms.setCurrent(alarms.newest());
   if (preferences.ShowMapOnAlarmCheck && alarms.hasMap(alarms.current()))
@@ -55,13 +54,13 @@ void TAlarmDlg::alarmAdded() {
 }
 
 void TAlarmDlg::bringProgramToFront() {
-  window()->setWindowState(window()->windowState() & ~Qt::WindowMinimized);
-  window()->raise();
-  if (QApplication::activeWindow()) return;  // somebody types there
-  // What is still typed for another program gives no command here, nor opens the alarm and becomes its response.
-  // Queued, since the alarm's map, which comes next, gives the keyboard back to the list.
-  workspace_.open("TAlarmDlg");
-  QMetaObject::invokeMethod(window(), qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
+  // Somebody types there, or in a dialog, which lies above it.
+  const QWidget* active = QApplication::activeWindow();
+  while (active && active->windowType() == Qt::Dialog && active->parentWidget())
+    active = active->parentWidget()->window();
+  if (active == window() && !active->isMinimized()) return;
+  // What is still typed for another program gives no command here, nor becomes the alarm's response.
+  window()->setFocus();
   guardOpenQuestion();
   bringToFront(window());
   QApplication::alert(window());  // on another virtual desktop nothing else tells of it

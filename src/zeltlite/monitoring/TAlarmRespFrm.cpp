@@ -1,5 +1,6 @@
 #include "zeltlite/monitoring/TAlarmRespFrm.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -134,6 +135,14 @@ bool TAlarmRespFrm::makeRoom() {
   if (isPending() || response_->document()->isModified()) return false;
   unread_.setRemainingTime(kMoment);
   return true;
+}
+
+// From behind another program, such as the history. On Xfce a window that is only raised gets the keyboard, too.
+void TAlarmRespFrm::comeForward() {
+  if (QApplication::activeWindow() || response_->document()->isModified()) return;
+  hide();
+  setAttribute(Qt::WA_ShowWithoutActivating);
+  show();
 }
 
 bool TAlarmRespFrm::event(QEvent* event) {

@@ -22,7 +22,8 @@ class TAlarmRespFrm : public QDialog {
   explicit TAlarmRespFrm(Workspace& workspace);
   ~TAlarmRespFrm() override;
 
-  bool makeRoom();  // for a new alarm; false: somebody is dealing with the one that is shown
+  void comeForward();  // without the keyboard
+  bool makeRoom();     // for a new alarm; false: somebody is dealing with the one that is shown
 
  private:
   enum class Place { First, Previous, Next, Last };

@@ -9,7 +9,6 @@
 #include <QShortcut>
 #include <QtMath>
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "machine/files/Folders.h"
@@ -44,7 +43,7 @@ void putInto(QWidget* frame, const QSize& wanted, const QRect& room, int steps =
   setBounds(frame, {room.topLeft() + QPoint(std::min(step, spare.width()), std::min(step, spare.height())), size});
 }
 
-// Nobody can scroll to what doesn't scroll.
+// For the alarm list, which doesn't scroll: nobody could scroll to it.
 void keepWithin(const QSize& room, QWidget* frame) {
   const QSize spare = (room - frame->size()).expandedTo({0, 0});
   frame->move(std::min(frame->x(), spare.width()), std::min(frame->y(), spare.height()));
@@ -58,31 +57,12 @@ void focusFirstUsable(QWidget* window) {
       return control->setFocus();
 }
 
-// Gives the keyboard back to whoever had it when this was made, and doesn't notice. An edit would forget what is
-// selected, take half a number for the whole, and begin a hidden PIN anew with the next digit.
-class KeyboardStays : public QObject {
- public:
-  explicit KeyboardStays(QMdiArea& area) : area_(area), active_(area.currentSubWindow()), focus_(qApp->focusWidget()) {
-    if (focus_) focus_->installEventFilter(this);
-  }
-  ~KeyboardStays() override {
-    if (active_) area_.setActiveSubWindow(active_);
-    if (!focus_) return;
-    focus_->setFocus(Qt::OtherFocusReason);
-    focus_->removeEventFilter(this);
-    QFocusEvent lost(QEvent::FocusOut, Qt::OtherFocusReason);
-    if (!focus_->hasFocus()) QCoreApplication::sendEvent(focus_, &lost);
-  }
-
- private:
-  bool eventFilter(QObject*, QEvent* event) override {
-    return event->type() == QEvent::FocusOut || event->type() == QEvent::FocusIn;
-  }
-
-  QMdiArea& area_;
-  QPointer<QMdiSubWindow> active_;
-  QPointer<QWidget> focus_;
-};
+// Qt gives the keyboard to a window inside whenever it shows it, unless it is grey.
+void showInside(QWidget* frame, Opening opening) {
+  frame->setEnabled(opening == Opening::WithKeyboard);
+  frame->showNormal();
+  frame->setEnabled(true);
+}
 
 // Whoever closes a dialog goes on in the window that it belongs to. A window manager may prefer the one of an alarm
 // that has come meanwhile.
@@ -116,11 +96,6 @@ class ClickRaises : public QObject {
   }
 };
 
-// Nothing else takes a click.
-void keepQuestionInFront() {
-  if (QWidget* question = QApplication::activeModalWidget()) question->raise();
-}
-
 // An open question is closed as if nobody had answered it.
 void closeQuestions() {
   closeBoxes();
@@ -133,7 +108,7 @@ void closeQuestions() {
 }  // namespace
 
 ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(parent), workspace_(workspace) {
-  setActivationOrder(ActivationHistoryOrder);  // closing a window leads back to where the operator came from
+  setActivationOrder(ActivationHistoryOrder);  // of Ctrl+Tab
   setOption(DontMaximizeSubWindowOnActivation);
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
@@ -141,6 +116,11 @@ ChildWindows::ChildWindows(Workspace& workspace, QWidget* parent) : QMdiArea(par
   new ClickRaises(this);
   new KeyboardReturns(this);
   new StrayPresses(this);
+  connect(this, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* frame) {
+    if (!frame) return;
+    used_.removeAll(frame);
+    used_ += frame;
+  });
   wallpaper_.load(dataFile(DataFolder::Images, "largelogo.bmp"));
   connect(new QShortcut(QKeySequence("Ctrl+F4"), this), &QShortcut::activated, this, &QMdiArea::closeActiveSubWindow);
 }
@@ -149,6 +129,35 @@ ChildWindows::~ChildWindows() {
   for (const Open& open : std::exchange(open_, {}))
     if (open.window) delete frameOf(open.window);
   qDeleteAll(subWindowList());  // those that were closing
+}
+
+// The window in use stays the active one while Morva is minimised or another program is used. Qt would give the
+// keyboard to the one that has come last.
+bool ChildWindows::eventFilter(QObject* object, QEvent* event) {
+  const bool isHiding = event->spontaneous() && (event->type() == QEvent::Hide || event->type() == QEvent::Show);
+  if (isHiding && object->isWidgetType() && (object == this || isAncestorOf(static_cast<QWidget*>(object))))
+    return true;
+  return event->type() != QEvent::ApplicationDeactivate && QMdiArea::eventFilter(object, event);
+}
+
+// Whoever closes a window goes on in the one that he came from. Qt would take the newest, also when it has come by
+// itself.
+bool ChildWindows::viewportEvent(QEvent* event) {
+  if (event->type() != QEvent::ChildRemoved) return QMdiArea::viewportEvent(event);
+  const QObject* closed = static_cast<QChildEvent*>(event)->child();
+  used_.removeIf([closed](const auto& frame) { return !frame || frame == closed; });
+  QList<QMdiSubWindow*> stack = subWindowList(StackingOrder);
+  stack.removeIf([closed](const QObject* frame) { return frame == closed; });
+  {
+    const QSignalBlocker blocker(this);
+    QMdiArea::viewportEvent(event);
+  }
+  QMdiSubWindow* next = used_.isEmpty() ? nullptr : used_.last();
+  setActiveSubWindow(next);
+  // Also when nobody has had the keyboard since an alarm brought Morva to the front.
+  if (!isAncestorOf(window()->focusWidget())) (next ? next : window())->setFocus();
+  if (!stack.isEmpty()) stack.last()->raise();
+  return false;
 }
 
 void ChildWindows::paintEvent(QPaintEvent* event) {
@@ -179,9 +188,6 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     if (editor && !editor->isNew() && !editor->IsModified()) focusFirstUsable(window);
     return window;
   }
-  std::optional<KeyboardStays> stays;
-  if (opening == Opening::WithoutKeyboard) stays.emplace(*this);
-
   QWidget* window = spec.create(workspace_);
   if (!window) return nullptr;
   window->setAttribute(Qt::WA_DeleteOnClose);
@@ -201,9 +207,8 @@ QWidget* ChildWindows::open(const WindowSpec& spec, Opening opening) {
     connect(window, &QObject::destroyed, frame, &QObject::deleteLater);
     connect(frame, &QMdiSubWindow::windowStateChanged, this, &ChildWindows::placeMonitors, Qt::QueuedConnection);
     spec.place == MonitorPlace::Anywhere ? place(frame) : placeMonitors();
-    frame->show();
-    if (opening != Opening::WithoutKeyboard && !window->focusWidget()) focusFirstUsable(window);
-    stays.reset();
+    showInside(frame, opening);
+    if (opening == Opening::WithKeyboard && !window->focusWidget()) focusFirstUsable(window);
     putInFront(frame);
   }
   emit openChanged(spec.key, true);
@@ -217,30 +222,30 @@ QWidget* ChildWindows::find(const QString& key) const {
 }
 
 void ChildWindows::BringFormForward(QWidget* window, Opening opening) {
-  std::optional<KeyboardStays> stays;
-  if (opening == Opening::WithoutKeyboard) stays.emplace(*this);
   QWidget* frame = frameOf(window);
+  if (frame == currentSubWindow()) opening = Opening::WithKeyboard;  // it has it already
   // Maximised, one that comes by itself would hide the window that somebody types in.
-  const bool hidesAll = opening == Opening::WithoutKeyboard && frame->isMaximized() && frame != currentSubWindow();
-  if (frame->isMinimized() || hidesAll) frame->showNormal();
+  const bool hidesAll = opening == Opening::WithoutKeyboard && frame->isMaximized();
+  if (frame->isMinimized() || hidesAll) showInside(frame, opening);
   frame->show();
   if (auto* child = qobject_cast<QMdiSubWindow*>(frame)) {
     if (opening == Opening::WithKeyboard) setActiveSubWindow(child);
-    stays.reset();
     return putInFront(child);
   }
   frame->raise();
   if (opening == Opening::WithKeyboard) frame->activateWindow();
 }
 
-// An alarm's map hides the event log, but no window that somebody may type in.
+// An alarm's map hides the event log, but no window that somebody may type in. The alarm list comes above all.
 void ChildWindows::putInFront(QMdiSubWindow* frame) {
-  const QMdiSubWindow* active = currentSubWindow();
+  QMdiSubWindow* active = currentSubWindow();
   const auto isMonitor = [active](const Open& open) {
     return open.window && frameOf(open.window) == active && open.place != MonitorPlace::Anywhere;
   };
-  if (active && active != frame && std::ranges::none_of(open_, isMonitor)) return;
-  frame->raise();
+  const bool isTypedIn = active && active != frame && std::ranges::none_of(open_, isMonitor);
+  isTypedIn ? frame->stackUnder(active) : frame->raise();
+  const QWidget* alarms = find("TAlarmDlg");
+  if (alarms && frame != active && !alarms->parentWidget()->isMaximized()) alarms->parentWidget()->raise();
 }
 
 bool ChildWindows::closeAll(QWidget* keep) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QMdiArea>
+#include <QMdiSubWindow>
 #include <QPixmap>
 #include <QPointer>
 #include <vector>
@@ -36,6 +37,8 @@ class ChildWindows : public QMdiArea {
   void openChanged(const QString& key, bool open);
 
  private:
+  bool eventFilter(QObject* object, QEvent* event) override;
+  bool viewportEvent(QEvent* event) override;
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
   void scrollContentsBy(int dx, int dy) override;
@@ -56,5 +59,6 @@ class ChildWindows : public QMdiArea {
 
   Workspace& workspace_;
   std::vector<Open> open_;
+  QList<QPointer<QMdiSubWindow>> used_;  // in the order of use
   QPixmap wallpaper_;
 };

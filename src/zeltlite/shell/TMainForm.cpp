@@ -716,8 +716,7 @@ void TMainForm::present(QWidget* window) {
     return tellAtLogin();
   }
   window->show();
-  window->raise();
-  if (QWidget* question = QApplication::activeModalWidget()) question->raise();  // nothing else takes a click
+  keepQuestionInFront();
 }
 
 // What fails at each of many panels would cover the alarms with windows, and use up the memory.

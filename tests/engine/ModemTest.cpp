@@ -337,6 +337,26 @@ TEST_F(Modem, PassesOverNoCallerOfAnotherModemWhileThatOneGetsACallToo) {
   EXPECT_THAT(asked.first(2), ElementsAre(4, 5));
 }
 
+// On a line that is slow or long it comes when the next one has been asked.
+TEST_F(Modem, FetchesTheAlarmOfACallerWhoseAnswerToTheLoginIsLate) {
+  sim::ModemLine other;
+  engine_.addSerialPort(2, other, CommsMode::Modem);
+  for (const int panel : {2, 3}) engine_.addPanel(panel, panel - 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  panel_.vanish();
+  for (const int panel : {2, 3}) {
+    sim::SimulatedPanel& caller = line_.add({.address = panel});
+    caller.misbehave({.fault = sim::Fault::Slow, .times = -1, .pauses = 3});
+    caller.report(0, QByteArray::fromHex("0C000100"));
+    line_.ring();
+    ASSERT_TRUE(comesTrue([&] { return caller.waitingEvents() == 0; })) << panel;
+    caller.vanish();
+    line_.loseCarrier();
+    ASSERT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  }
+}
+
 // The first that answers shows which place has called.
 TEST_F(Modem, FetchesTheAlarmsOfAllPanelsAtThePlaceThatCallsWhateverTheirPort) {
   sim::ModemLine other;

@@ -144,7 +144,7 @@ void Conversation::StartReSyncPause(const TDrova& panel) {
 TDrova* Conversation::panelAt(int address) const {
   if (awaited() && exchange_->panel->address == address) return exchange_->panel;
   const auto found = std::ranges::find(port_.panels(), address, [](const auto& panel) { return panel->address; });
-  return found == port_.panels().end() ? nullptr : found->get();
+  return found == port_.panels().end() ? port_.strangerAt(address) : found->get();
 }
 
 void Conversation::received(const PanelFrame& frame) {
@@ -222,6 +222,7 @@ void Conversation::surprised(TDrova* panel, const PanelFrame& frame) {
   if (panel) panel->due = QDeadlineTimer(0);  // it needs no more time to answer
   if (panel && !panel->isLoggedIn && frame.code == RC_Ack) {
     answeredLate(*panel);
+    port_.answerCame({.kind = Exchange::Kind::Login, .panel = panel}, frame);
     return takeLoginAnswer(*panel, frame);
   }
   const bool isCopy = panel && panel->AckFlag && panel->eventRecord == frame.data;

@@ -99,7 +99,8 @@ class TPort : public QObject, public TCommsInfo {
   virtual bool isReachable(const TDrova& /*panel*/) const { return true; }
   virtual void answerCame(const Exchange& /*exchange*/, const PanelFrame& /*frame*/) {}
   virtual void echoCame(const PanelFrame& /*frame*/) {}
-  virtual TDrova* nextPanel();  // nullptr: nobody is due
+  virtual TDrova* strangerAt(int /*address*/) const { return nullptr; }  // a panel of another modem that was asked here
+  virtual TDrova* nextPanel();                                           // nullptr: nobody is due
   virtual Exchange loginOf(TDrova& panel);
 
   void transmit(const HostFrame& frame) { talk_.transmit(frame); }  // and wait for nothing

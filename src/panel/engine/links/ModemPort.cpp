@@ -356,6 +356,13 @@ TDrova* ModemPort::nextPanel() {
   return callers_.back();
 }
 
+// Its answer may come when the next one has been asked.
+TDrova* ModemPort::strangerAt(int address) const {
+  const auto isThere = [&](const TDrova* panel) { return panel->address == address; };
+  const auto found = std::find_if(callers_.rbegin(), callers_.rend(), isThere);
+  return isHeard_ || found == callers_.rend() ? nullptr : *found;
+}
+
 // The first round is as quick as the line allows: the caller hangs up when nobody talks to it.
 Exchange ModemPort::loginOf(TDrova& panel) {
   Exchange login = TPort::loginOf(panel);

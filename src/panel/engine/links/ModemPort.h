@@ -50,6 +50,7 @@ class ModemPort : public TPort {
   TDrova* nextPanel() override;
   Exchange loginOf(TDrova& panel) override;
   void echoCame(const PanelFrame& frame) override;
+  TDrova* strangerAt(int address) const override;
 
  private:
   // What is written one after the other, each with the pause that it needs.

@@ -352,6 +352,27 @@ TEST(SerialPort, CommandsAndFirmwareReachTheOnlyPanelThatAnswers) {
   EXPECT_LE(timeOuts() - before, 100) << "each takes seconds";
 }
 
+// As by a cut line. Each costs the time of many polls.
+TEST(SerialPort, PanelsThatFallSilentTogetherLeaveTheOthersHalfOfTheTime) {
+  constexpr int kPanels = 5, kLost = -200;
+  Timings timings = inAHurry();
+  timings.lineAnswer = 200ms;
+  RunningEngine engine(timings);
+  sim::SerialLine line;
+  engine.addSerialPort(1, line);
+  for (int panel = 1; panel <= kPanels; ++panel) {
+    line.add({.address = panel});
+    engine.addPanel(panel, 1, DialStyle::Direct);
+  }
+  engine.communications.start(1);
+  for (int panel = 1; panel <= kPanels; ++panel) ASSERT_TRUE(engine.isSettled(panel));
+  for (size_t i = 1; i < kPanels; ++i) line.panels()[i]->vanish();
+  int polls = 0;
+  QObject::connect(line.panels().front().get(), &sim::SimulatedPanel::heard, [&] { ++polls; });
+  ASSERT_TRUE(comesTrue([&] { return engine.events().count(kLost) == kPanels - 1; }));
+  EXPECT_GE(polls, 25);
+}
+
 // What is ordered is given up soon, and isn't carried out when the panel has its power back. Who waits for a quiet line
 // doesn't wait for it.
 TEST(SerialPort, NeverRestsWhileItsOnlyPanelIsSilent) {

@@ -61,8 +61,7 @@ TEST_F(TurnsOfFour, EverySecondIsForAPanelWithMoreToTell) {
 TEST_F(TurnsOfFour, AfterATryOfASilentPanelTheOthersHaveTheLineForAsLong) {
   for (const int silent : {3, 4}) panel(silent).isLoggedIn = false;
   EXPECT_THAT(next(3), ElementsAre(1, 2, 3));
-  panel(3).served -= 100ms;
-  turns.wasSilent(panel(3));
+  turns.wasSilent(100ms);
   for (int round = 0; round < 3; ++round) {
     turns.beginRound();
     EXPECT_THAT(next(3), ElementsAre(1, 2, 0));
@@ -70,7 +69,7 @@ TEST_F(TurnsOfFour, AfterATryOfASilentPanelTheOthersHaveTheLineForAsLong) {
   EXPECT_TRUE(comesTrue([this] { return next() == 4; }));
 
   for (const int gone : {1, 2}) panel(gone).isLoggedIn = false;
-  turns.wasSilent(panel(4));  // nobody else needs the line
+  turns.wasSilent(100ms);  // nobody else needs the line
   turns.beginRound();
   EXPECT_EQ(next(), 3);
 }

@@ -389,6 +389,7 @@ void Conversation::unanswered() {
   panel.slowUntil = QDeadlineTimer(0);
   panel.mayAnswerLate = !port_.isUdp();
   if (++panel.unanswered >= kSilentAfter) engine_.contact.lost(panel);
+  port_.turns_.wasSilent(deadline_.intervalAsDuration());
   panel.due.setRemainingTime(exchange.kind == Exchange::Kind::Login ? pauseAfterLogin(panel) : pauseAfter(exchange));
   port_.hasEnded(exchange);
 }
@@ -396,7 +397,6 @@ void Conversation::unanswered() {
 // Until a silent panel is tried again. One that is alone on its line is tried at once, one on the network while the
 // operator wants something of it.
 Conversation::Wait Conversation::pauseAfterLogin(TDrova& panel) {
-  port_.turns_.wasSilent(panel);
   const bool isWanted = loginFailed(panel);
   if (port_.isUdp() ? isWanted : isAlone()) return Wait(0);
   const bool isGone = port_.isSteady() ? panel.isMissed : panel.isSilent;

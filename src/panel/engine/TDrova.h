@@ -50,6 +50,7 @@ class TDrova {
 
   bool isInContact() const { return isLoggedIn && fitsRecord; }
   bool isSlow() const { return !slowUntil.hasExpired(); }
+  bool isAnswering() const { return isInContact() && (unanswered == 0 || isSlow()); }
   bool isOnModem() const { return isDialled(style); }
   bool hasMoreToTell() const { return isInContact() && !hasToldAll; }
 

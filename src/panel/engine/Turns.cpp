@@ -25,7 +25,7 @@ TDrova* Turns::next(const Condition& mayBeAsked) {
 std::vector<TDrova*> Turns::due(const Condition& condition) const {
   std::vector<TDrova*> due;
   for (const auto& panel : panels_)
-    if (panel->due.hasExpired() && (panel->isLoggedIn || nextTry_.hasExpired()) && condition(*panel))
+    if (panel->due.hasExpired() && (panel->isAnswering() || nextTry_.hasExpired()) && condition(*panel))
       due.push_back(panel.get());
   return due;
 }
@@ -38,8 +38,7 @@ TDrova* Turns::serve(const std::vector<TDrova*>& panels) {
   return next;
 }
 
-void Turns::wasSilent(const TDrova& panel) {
-  const auto isOther = [](const auto& other) { return other->isInContact(); };
-  if (std::ranges::any_of(panels_, isOther))
-    nextTry_ = QDeadlineTimer(std::chrono::steady_clock::now() - panel.served, Qt::PreciseTimer);
+void Turns::wasSilent(std::chrono::milliseconds time) {
+  const auto isAnswering = [](const auto& panel) { return panel->isAnswering(); };
+  if (std::ranges::any_of(panels_, isAnswering)) nextTry_ = QDeadlineTimer(time, Qt::PreciseTimer);
 }

@@ -22,8 +22,8 @@ class Turns {
   const std::vector<std::unique_ptr<TDrova>>& panels() const { return panels_; }
 
   void beginRound();
-  TDrova* next(const Condition& mayBeAsked);  // nullptr: nobody is due
-  void wasSilent(const TDrova& panel);        // in the turn that it has just had
+  TDrova* next(const Condition& mayBeAsked);       // nullptr: nobody is due
+  void wasSilent(std::chrono::milliseconds time);  // the panel that was asked last
 
  private:
   std::vector<TDrova*> due(const Condition& condition) const;

@@ -190,6 +190,31 @@ TEST_F(Modem, AsksFirstWhoWasInACallLast) {
   EXPECT_THAT(asked.first(2), ElementsAre(4, 2));
 }
 
+// A caller hangs up before all of many panels have been asked, and calls again.
+TEST_F(Modem, AsksLastWhomItHasJustAskedInVain) {
+  constexpr int kAskedInACall = 4;
+  for (int panel = 2; panel <= 6; ++panel) {
+    engine_.addPanel(panel, 1, DialStyle::MultiRing);
+    line_.add({.address = panel});
+  }
+  start(DialStyle::MultiRing, 1);
+  engine_.communications.setAutoAnswer(true, 1);
+  std::vector<int> asked;
+  for (const auto& panel : line_.panels()) {
+    panel->misbehave({.times = -1});
+    QObject::connect(panel.get(), &sim::SimulatedPanel::heard, [&, number = panel->settings().address] {
+      asked.push_back(number);
+      if (asked.size() % kAskedInACall == 0) line_.loseCarrier();
+    });
+  }
+  for (size_t calls = 1; calls <= 3; ++calls) {
+    line_.ring();
+    ASSERT_TRUE(comesTrue([&] { return asked.size() == calls * kAskedInACall; }));
+    ASSERT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  }
+  EXPECT_THAT(asked, ElementsAre(1, 2, 3, 4, 5, 6, 1, 2, 3, 4, 5, 6));
+}
+
 // An alarm panel hangs up when nobody talks to it, and the others may each have a long time to answer.
 TEST_F(Modem, SoonFindsOutWhichOfItsPanelsCalls) {
   engine_.database->update("ALRMSYS", {1}, {{"COMMANDTIMEOUT", 9999}});

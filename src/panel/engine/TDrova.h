@@ -66,9 +66,10 @@ class TDrova {
   QDateTime dialTime;
 
   // Its turns on the port.
-  QDeadlineTimer due{0};                         // for the next one; Forever: with the next round
-  std::chrono::steady_clock::time_point served;  // when the last one began
-  QDeadlineTimer nextHeartbeat{0};               // UDP: it needs no poll before
+  QDeadlineTimer due{0};                              // for the next one; Forever: with the next round
+  std::chrono::steady_clock::time_point served;       // when the last one began
+  std::chrono::steady_clock::time_point askedInVain;  // whether it has called, since any other had
+  QDeadlineTimer nextHeartbeat{0};                    // UDP: it needs no poll before
 
   // The next header to it confirms its last event, or data.
   bool AckFlag = false;

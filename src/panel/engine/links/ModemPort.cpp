@@ -335,6 +335,7 @@ bool ModemPort::isReachable(const TDrova& panel) const {
 }
 
 // Nobody says who calls, so all are asked in turn: first who was in a call last, for one that was cut off calls again.
+// But a caller hangs up before many have been asked. So whoever was asked in vain comes last when he calls again.
 // The panels of other modems are asked, too, for a busy line may hand on their calls.
 void ModemPort::lookForCaller() {
   asked_ = 0;
@@ -343,7 +344,7 @@ void ModemPort::lookForCaller() {
     if (panel->fitsRecord && isReachable(*panel)) callers_.push_back(panel.get());
   if (dialledPanel_ == 0) std::ranges::copy(engine_.strangers(*this), std::back_inserter(callers_));
   std::ranges::stable_sort(callers_, std::greater(), [this](const TDrova* panel) {
-    return std::pair(panel->number == dialledPanel_, panel->served);
+    return std::tuple(panel->number == dialledPanel_, -panel->askedInVain.time_since_epoch(), panel->served);
   });
 }
 
@@ -352,6 +353,7 @@ TDrova* ModemPort::nextPanel() {
   if (isHeard_) return TPort::nextPanel();
   const auto next = std::ranges::find(callers_, false, &TDrova::isLoggedIn);
   if (next == callers_.end()) return nullptr;
+  (*next)->askedInVain = std::chrono::steady_clock::now();
   std::rotate(next, next + 1, callers_.end());
   return callers_.back();
 }
@@ -388,6 +390,7 @@ void ModemPort::answerCame(const Exchange& exchange, const PanelFrame& frame) {
   TDrova& panel = *exchange.panel;
   const bool isUsed = exchange.kind != Exchange::Kind::Poll;
   if (!std::exchange(isHeard_, true)) {
+    for (TDrova* asked : callers_) asked->askedInVain = {};
     if (!engine_.isOperatorsCall(*this)) quiet_.setInterval(engine_.options.timings.modemTold);
     for (const auto& other : panels()) other->due = QDeadlineTimer(0);  // a bad line may have lost their answers
   }

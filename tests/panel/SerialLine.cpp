@@ -156,9 +156,12 @@ void ModemLine::configure(const QByteArray& command) {
     echo_ = true;
     results_ = 4;
   }
+  const QByteArray settings = command.startsWith("ATZ") ? stored_ : command;
+  if (settings.contains("Q0") || settings.contains("Q1")) isQuiet_ = settings.contains("Q1");
+  if (settings.contains("V0") || settings.contains("V1")) usesWords_ = settings.contains("V1");
   if (command.contains("E0") || command.contains("E1")) echo_ = command.contains("E1");
   if (const qsizetype results = command.indexOf('X'); results >= 0) results_ = command.mid(results + 1, 1).toInt();
-  say("OK");
+  if (!isQuiet_) say(usesWords_ ? "OK" : "0");
 }
 
 // What its settings don't let it tell, it finds out as with nobody at the other end.

@@ -48,7 +48,8 @@ class ModemLine : public SerialLine {
   void answer();                                                          // that call, without being told to
   void loseCarrier();
   void setPower(bool isOn) { isOn_ = isOn; }
-  void setSpeed(int speed) { speed_ = speed; }  // that it tells
+  void setSpeed(int speed) { speed_ = speed; }                            // that it tells
+  void storeSettings(const QByteArray& settings) { stored_ = settings; }  // for ATZ, such as "V0"
   bool isConnected() const { return state_ == State::Connected || state_ == State::Escaped; }
   const QList<QByteArray>& commands() const { return commands_; }  // since the beginning, such as "ATDT5551234"
 
@@ -73,6 +74,9 @@ class ModemLine : public SerialLine {
   int speed_ = 9600;
   bool echo_ = true;
   int results_ = 4;  // the X of its settings: what it tells of a call
+  bool isQuiet_ = false;
+  bool usesWords_ = true;
+  QByteArray stored_;
   QByteArray typed_;
   QList<QByteArray> commands_;
   std::vector<Call> calls_;

@@ -151,7 +151,8 @@ void ModemPort::deadlinePassed() {
       if (state() == State::Closed) tellDeaf();
       return;
     case State::Initialising:
-      if (!std::exchange(isAsked_, true)) return nextLine();
+      // Until it is told to answer in words, it may do so in numbers, or not at all.
+      if (!std::exchange(isAsked_, true) || !script_.empty()) return nextLine();
       tell("MODEM ERROR - Command Timeout");
       InitModem(++unanswered_ % kInitialisations == 0 ? engine_.options.timings.modemRest : Wait(0));
       if (unanswered_ == kInitialisations) tellDeaf();

@@ -496,17 +496,20 @@ struct SharedModem : Modem {
   SharedModem() : Modem(inAHurryWith(&Timings::modemIdle, 500ms)) {}
 };
 
-// The panels of other places need the line.
+// The panels of other places need the line, or the computer that lent it.
 TEST_F(SharedModem, EndsACallThatNobodyUsesAnyMoreAlsoWherePeopleComeAndGo) {
   engine_.addPanel(2, 1, DialStyle::MultiRing, {{"PHONENO", "5555678"}});
   start(DialStyle::MultiRing, 1);
-  engine_.communications.setAutoAnswer(true, 1);
-  engine_.communications.Dial(1);
-  ASSERT_TRUE(engine_.isSettled(1));
   QTimer people;
   QObject::connect(&people, &QTimer::timeout, [this] { panel_.report(0, QByteArray::fromHex("0C000100")); });
-  people.start(200ms);
-  EXPECT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); }));
+  for (const bool answers : {true, false}) {
+    engine_.communications.setAutoAnswer(answers, 1);
+    engine_.communications.Dial(1);
+    ASSERT_TRUE(engine_.isSettled(1));
+    people.start(200ms);
+    EXPECT_TRUE(comesTrue([this] { return !engine_.communications.isModemBusy(); })) << answers;
+    people.stop();
+  }
 }
 
 struct CalledModem : Modem {

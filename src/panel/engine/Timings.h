@@ -25,7 +25,7 @@ struct Timings {
   Wait modemAnswer{10'000};   // to a command
   Wait modemRest{60'000};     // after three commands without an answer
   Wait modemSilent{60'000};   // while it is to answer calls; then it is asked whether it can
-  Wait modemIdle{180'000};    // without a command in a call, while panels may want to call; then it ends
+  Wait modemIdle{180'000};    // without a command in a call; then it ends
   Wait modemTold{30'000};     // likewise, after all that a panel has called for
   Wait modemConnect{60'000};  // from the dialling to the connection
   Wait settling{3000};        // from the connection to the first frame

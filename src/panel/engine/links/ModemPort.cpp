@@ -113,11 +113,11 @@ void ModemPort::askWhetherItHears() {
   if (isInCall_ && isHeard_ && !isLent()) HangupModem();
 }
 
-// While panels may call, nobody keeps the line busy for nothing. The panel at the other end calls by itself when it has
-// something to tell.
+// Nobody keeps the line busy for nothing: panels may want to call, or another computer to have the lines back. The
+// panel at the other end calls by itself when it has something to tell.
 void ModemPort::endIdleCall() {
   const bool isTelling = std::ranges::any_of(panels(), [](const auto& panel) { return panel->hasMoreToTell(); });
-  if (isInCall_ && !isTelling && answersCalls() && mayDrive() && !isLent()) HangupModem();
+  if (isInCall_ && !isTelling && mayDrive() && !isLent()) HangupModem();
 }
 
 void ModemPort::tellDeaf() {

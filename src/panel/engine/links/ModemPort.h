@@ -7,8 +7,8 @@
 
 // A port whose panels are reached by telephone. It gives the modem its settings, and then listens until it dials or is
 // called. As soon as both ends have agreed, it works like any other port, with the panels at the far end. A call ends
-// when the operator hangs up, when the carrier is lost, or when nobody has any use for it while panels may want to
-// call; then the port listens again. Whether a call that failed is repeated is TModemConnection's business.
+// when the operator hangs up, when the carrier is lost, or when nobody has any use for it; then the port listens
+// again. Whether a call that failed is repeated is TModemConnection's business.
 class ModemPort : public TPort {
   Q_OBJECT
 

@@ -278,20 +278,29 @@ TEST_F(NetworkFaults, ARecordThatRestartsThePanelIsGivenUp) {
   EXPECT_TRUE(panel.records().find(kAreaCode, 3));
 }
 
-// A panel that has just come back tells by its own clock when he passed. This one is half an hour behind.
-TEST_F(UserOfTwoPanels, WhoPassesAPanelWithASlowClockRightAfterARestartIsThere) {
+// A panel that has just come back tells by its own clock when he passed, and may tell it before that clock is known.
+// This one is half an hour behind.
+TEST_F(UserOfTwoPanels, WhoPassesAPanelWithASlowClockDuringOrRightAfterARestartIsThere) {
   start();
   ASSERT_TRUE(isSettled(4));
   site.queue.AddCommand(setClock(4, QDateTime::currentDateTime().addSecs(-1800)));
-  panel.report(147, QByteArray::fromHex("1103000700"));
-  ASSERT_TRUE(comesTrue([&] { return events().count(147) == 1 && site.queue.count(1) == 0; }));
-  communications.stop([] {});
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1) == 0; }));
+  const QDateTime before = QDateTime::currentDateTime().addSecs(-60);
   panel.vanish();
-  communications.start(1);
-  ASSERT_TRUE(isSettled(4));
-  other.report(147, QByteArray::fromHex("1104000700"));
-  ASSERT_TRUE(comesTrue([&] { return events().count(147) == 2; }));
-  EXPECT_EQ(database->find("USERS", {1, 7})->integer("LSTDR_REGION"), 4);
+  for (const int region : {4, 5}) {
+    database->update("USERS", {1, 7}, {{"LST_DROVA", 3}, {"LSTDR_TIME", before}, {"LSTDR_HEARD", before}});
+    const bool isDuring = region == 4;
+    const auto pass = [&] {
+      other.report(147, QByteArray::fromHex("11") + char(region) + QByteArray::fromHex("000700"));
+    };
+    communications.stop([] {});
+    if (isDuring) pass();
+    communications.start(1);
+    ASSERT_TRUE(isSettled(4));
+    if (!isDuring) pass();
+    ASSERT_TRUE(comesTrue([&] { return other.waitingEvents() == 0; }));
+    EXPECT_EQ(database->find("USERS", {1, 7})->integer("LSTDR_REGION"), region);
+  }
 }
 
 // After a power cut hundreds of panels may begin at a date of their own. One in another time zone is right.

@@ -111,11 +111,23 @@ std::optional<Row> EventStore::lastPassage(const QString& table, const QVariantL
   return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
+// What it told before was taken to bear the right time.
+void EventStore::clockShows(int panel, const QDateTime& time) {
+  passages_.clockShows(panel, time);
+  if (!doubtful_.contains(panel)) return;
+  panelReturned(panel);
+  Transaction transaction(commits_.join());
+  for (const Row& passage : doubtful_.value(panel)) storePassage(passage);
+  transaction.commit();
+  doubtful_.remove(panel);
+}
+
 // The last door and the last region each have their moment, since not every door leads to a region. What a panel has
 // kept takes the place of neither if that is a newer one of another panel. Each panel tells its own in their order.
 void EventStore::storePassage(Row passage) {
   constexpr int kClocksDiffer = 60;  // seconds
   const int panel = passage.integer("LST_DROVA");
+  if (passages_.isCatchingUp(panel) && !passages_.isClockKnown(panel)) doubtful_[panel].push_back(passage);
   const QDateTime time = passage.dateTime("LSTDR_TIME"), moment = passages_.momentOf(panel, time);
   if (std::abs(time.secsTo(moment)) > kClocksDiffer) passage.set("LSTDR_TIME", moment);
   if (!passage.isNothing("LSTDR_REGION")) passage.set("LSTDR_HEARD", moment);

@@ -18,7 +18,7 @@ class EventStore {
   // False: it isn't stored. In a turn it is on disk only when the shared commit says so.
   bool StoreEvent(int panel, const QByteArray& record, bool isInternal = false);
   void panelReturned(int panel) { passages_.panelReturned(panel); }  // what it tells next may be old
-  void clockShows(int panel, const QDateTime& time) { passages_.clockShows(panel, time); }
+  void clockShows(int panel, const QDateTime& time);                 // now
   bool isCatchingUp(int panel) const { return passages_.isCatchingUp(panel); }
 
   // No panel repeats the suite's own events, so those that can't be stored now are kept for catchUp().
@@ -50,6 +50,7 @@ class EventStore {
   const EventDecoder decoder_;
   EventSpace space_;
   LatePassages passages_;
+  QHash<int, Rows> doubtful_;  // by panel: passages that it told before its clock was known
   std::deque<std::pair<int, QByteArray>> unstored_;
   QElapsedTimer failingSince_;
   QString saveError_;

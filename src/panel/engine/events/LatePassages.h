@@ -18,6 +18,7 @@ class LatePassages {
   void reported(int panel, const QDateTime& time);
 
   bool isCatchingUp(int panel) const { return !catchingUp_.value(panel).hasExpired(); }
+  bool isClockKnown(int panel) const { return behind_.contains(panel); }
   QDateTime momentOf(int panel, const QDateTime& time) const;
   bool isKept(int panel, const QDateTime& time) const;  // it didn't happen just now
 

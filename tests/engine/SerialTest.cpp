@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <QThread>
+
 #include "RunningEngine.h"
 #include "base/ByteWriter.h"
 #include "base/PanelTime.h"
@@ -239,6 +241,18 @@ TEST_F(Serial, ADamagedAnswerOrAnEchoIsNone) {
     ASSERT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; })) << int(fault);
   }
   EXPECT_EQ(engine_.events().count(0), 5);
+}
+
+// The program has stood still until the time for it was up.
+TEST_F(Serial, ADamagedAnswerThatIsReadTooLateDoesNotStopTheLine) {
+  ASSERT_TRUE(engine_.isSettled(2));
+  QObject::connect(&panel_, &sim::SimulatedPanel::heard, [&, heard = 0]() mutable {
+    if (++heard > 5) return;
+    panel_.misbehave({.fault = Fault::BadCheckSum});
+    QThread::msleep(500);
+  });
+  panel_.report(0, QByteArray::fromHex("0C000100"));
+  EXPECT_TRUE(comesTrue([&] { return panel_.waitingEvents() == 0; }));
 }
 
 TEST_F(Serial, AnUnpluggedLineComesBack) {

@@ -198,6 +198,7 @@ void Conversation::cameDamaged(TDrova* panel) {
   if (panel) ++panel->errors;
   if (!awaited() || port_.isUdp()) return;
   exchange_->isGarbled = true;
+  if (!deadline_.isActive()) return;  // its time is up, and it is given up at once
   deadline_.start(std::min(Wait(deadline_.remainingTime()), engine_.options.timings.brokenFrame));
 }
 

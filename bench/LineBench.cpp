@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 #include <QRandomGenerator>
 
+#include "core/work/transfers/Requests.h"
 #include "engine/RunningEngine.h"
 
 // Panels that share a serial line tell their events only when they are asked.
@@ -19,8 +20,8 @@ struct RealLine : sim::SerialLine {
   }
 };
 
-// From a panel's alarm until it is stored, while nothing else happens.
-void alarmOnALine(benchmark::State& state, int panels) {
+// From a panel's alarm until it is stored, while nothing else happens, or while another one gets a download.
+void alarmOnALine(benchmark::State& state, int panels, int areas = 0) {
   RealLine line(panels);
   RunningEngine engine{Timings()};
   engine.database->update("ALRMSYS", {1}, {{"POLLRATE", 200}});
@@ -31,6 +32,15 @@ void alarmOnALine(benchmark::State& state, int panels) {
   while (!std::ranges::all_of(engine.communications.SaveState(), isKnown) || engine.site.queue.count(1) != 0)
     QTest::qWait(20);
 
+  for (int area = 1; area <= areas; ++area)
+    engine.database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", area}});
+  if (areas > 0) TCommand(engine.site, RecordType::Area).DownloadAll(1);
+  int commands = 0;
+  QObject::connect(line.panels().front().get(), &sim::SimulatedPanel::heard,
+                   [&](const sim::HostFrame& request) { commands += request.kind == sim::HostFrame::Command; });
+  QElapsedTimer downloading;
+  downloading.start();
+
   bool isStored = false;
   QObject::connect(&engine.site.events, &EventLog::stored, [&](int, int, bool isAlarm) { isStored |= isAlarm; });
   QList<double> waits;
@@ -39,11 +49,12 @@ void alarmOnALine(benchmark::State& state, int panels) {
     isStored = false;
     QElapsedTimer waited;
     waited.start();
-    line.panels()[size_t(waits.size()) * 7 % size_t(panels)]->report(0, QByteArray::fromHex("01000100"));
+    line.panels()[1 + size_t(waits.size()) * 7 % size_t(panels - 1)]->report(0, QByteArray::fromHex("01000100"));
     while (!isStored) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     waits += double(waited.nsecsElapsed()) / 1e9;
     state.SetIterationTime(waits.last());
   }
+  if (areas > 0) state.counters["command_ms"] = double(downloading.elapsed()) / std::max(1, commands);
   std::ranges::sort(waits);
   state.counters["median_ms"] = waits[waits.size() / 2] * 1000;
   state.counters["longest_ms"] = waits.last() * 1000;
@@ -73,6 +84,7 @@ void roundRuns(benchmark::internal::Benchmark* runs) {
 }
 BENCHMARK_CAPTURE(alarmOnALine, Of4, 4)->Apply(alarmRuns);
 BENCHMARK_CAPTURE(alarmOnALine, Of16, 16)->Apply(alarmRuns);
+BENCHMARK_CAPTURE(alarmOnALine, Of16BesideADownload, 16, 250)->Apply(alarmRuns);
 BENCHMARK_CAPTURE(roundOfALine, Of4, 4)->Apply(roundRuns);
 BENCHMARK_CAPTURE(roundOfALine, Of16, 16)->Apply(roundRuns);
 

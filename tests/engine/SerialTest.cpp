@@ -366,6 +366,28 @@ TEST(SerialPort, CommandsAndFirmwareReachTheOnlyPanelThatAnswers) {
   EXPECT_LE(timeOuts() - before, 100) << "each takes seconds";
 }
 
+// But the others are asked in between, for their alarms.
+TEST(SerialPort, ADownloadToOneOfManyPanelsIsQuickerThanItsTurns) {
+  constexpr int kPanels = 16, kCommands = 25;
+  RunningEngine engine(patient());
+  sim::SerialLine line;
+  int polls = 0;
+  engine.addSerialPort(1, line);
+  for (int panel = 1; panel <= kPanels; ++panel) {
+    engine.addPanel(panel, 1, DialStyle::Direct);
+    QObject::connect(&line.add({.address = panel}), &sim::SimulatedPanel::heard,
+                     [&](const sim::HostFrame& request) { polls += request.kind == sim::HostFrame::Poll; });
+  }
+  engine.communications.start(1);
+  for (int panel = 1; panel <= kPanels; ++panel) ASSERT_TRUE(engine.isSettled(panel));
+  for (int input = 1; input <= kCommands; ++input)
+    engine.site.queue.AddCommand(
+        {.request = RequestType::Status, .record = RecordType::Input, .panel = 1, .first = input, .last = input});
+  polls = 0;
+  ASSERT_TRUE(comesTrue([&] { return engine.site.queue.count(1) == 0; }));
+  EXPECT_THAT(polls, testing::AllOf(testing::Gt(2 * kCommands), testing::Lt(7 * kCommands)));
+}
+
 // As by a cut line. Each costs the time of many polls.
 TEST(SerialPort, PanelsThatFallSilentTogetherLeaveTheOthersHalfOfTheTime) {
   constexpr int kPanels = 5, kLost = -200;

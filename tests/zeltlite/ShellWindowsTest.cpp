@@ -337,6 +337,22 @@ TEST_F(ShellWindowsTest, AFullDownloadCanLeaveTheOtherPanelsAlone) {
   EXPECT_EQ(panelsReached("All"), (std::set{1, 4}));
 }
 
+// On a serial line they get their users one after the other.
+TEST_F(ShellWindowsTest, FullDownloadTellsHowLongUsersAreShutOut) {
+  addSystem(1, false);
+  database->update("ALRMSYS", {1}, {{"POLLRATE", 200}});
+  for (int panel = 1; panel <= 16; ++panel)
+    database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"PORT", 1}, {"MODE", 1}, {"NODETYPE", 2}});
+  for (int user = 1; user <= 2000; ++user) database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}});
+  open();
+  boxes.answers = {QMessageBox::Cancel};
+  item("Users4").trigger();
+  ASSERT_TRUE(comesTrue([this] { return !boxes.texts.isEmpty(); }));
+  EXPECT_TRUE(
+      boxes.takeTexts().join(' ').contains("The last of the 2000 users are not let in for 106 minutes or more, or for "
+                                           "13 if only one Drovanteer gets them."));
+}
+
 TEST_F(ShellWindowsTest, FullDownloadTellsWhatThePanelLosesUnseen) {
   addSystem(1, false);
   database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"MODE", 1}, {"NODETYPE", 2}});

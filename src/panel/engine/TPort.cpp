@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr int kMostPollsAlone = 4;  // in a row, without a command while any waits
+
 std::unique_ptr<Transport> makeTransport(Engine& engine, const Row& row, const FrameFormat& format) {
   const auto mode = CommsMode(row.integer("COMMSMODE"));
   if (mode == CommsMode::Udp)
@@ -205,7 +207,7 @@ void TPort::goOn() {
 std::optional<Exchange> TPort::nextExchange(const QDateTime& now) {
   if (isLent() && mode != CommsMode::Direct) return loan_.takeRequest();
   if (const TDrova* panel = std::exchange(polled_, nullptr))
-    if (auto command = commandFor(*panel, now)) return command;
+    if (auto command = commandAfterPoll(*panel, now)) return command;
   while (TDrova* panel = nextPanel()) {
     if (loan_.isFor(*panel)) return loan_.takeRequest();
     if (!panel->isLoggedIn) return loginOf(*panel);
@@ -237,9 +239,27 @@ Exchange TPort::pollOf(TDrova& panel) const {
           .frame = {.type = fetchesEvents ? MessageType::Poll : MessageType::Heartbeat, .panel = panel.address}};
 }
 
+// Whether its next answer is sure to be that to the next frame.
+bool TPort::isInStep(const TDrova& panel) {
+  return panel.isInContact() && panel.unanswered == 0 && !panel.mayAnswerLate;
+}
+
 std::optional<Exchange> TPort::commandFor(const TDrova& panel, const QDateTime& now) {
-  const bool isInStep = panel.isInContact() && panel.unanswered == 0 && !panel.mayAnswerLate;
-  return isInStep && !isLent() ? engine_.commands.NextCommand({panel.number}, now) : std::nullopt;
+  return isInStep(panel) && !isLent() ? engine_.commands.NextCommand({panel.number}, now) : std::nullopt;
+}
+
+// For the panel that was polled. On a line with many panels a download would be slow that way, so another command
+// follows the fourth poll without any. It isn't for a panel that needs time to answer: the others would wait for that
+// too often.
+std::optional<Exchange> TPort::commandAfterPoll(const TDrova& polled, const QDateTime& now) {
+  auto command = commandFor(polled, now);
+  const bool isForAnother = !command && !isUdp() && !isLent() && ++pollsAlone_ >= kMostPollsAlone;
+  if (command || isForAnother) pollsAlone_ = 0;
+  if (!isForAnother) return command;
+  std::vector<int> panels;
+  for (const auto& panel : this->panels())
+    if (isInStep(*panel) && !panel->isSlow() && !panel->isBufferFull) panels.push_back(panel->number);
+  return engine_.commands.NextCommand(std::move(panels), now);
 }
 
 // One of another modem, which is asked whether it has called here.

@@ -18,8 +18,9 @@ class Engine;
 
 // One way out of the computer and the panels on it. The port opens the way, and again when it breaks. While it is open
 // its panels have their turns: Turns says who is next, a silent panel gets a login, any other a poll, and after the
-// poll at most one command. The Conversation sends that and deals with the answer. A line goes on until nobody is due;
-// ports on the network, whose panels report by themselves, take a step with each tick of the Poll Rate.
+// poll at most one command; on a line with many panels one may go to another of them. The Conversation sends that and
+// deals with the answer. A line goes on until nobody is due; ports on the network, whose panels report by themselves,
+// take a step with each tick of the Poll Rate.
 class TPort : public QObject, public TCommsInfo {
   Q_OBJECT
 
@@ -122,7 +123,9 @@ class TPort : public QObject, public TCommsInfo {
   void hasEnded(const Exchange& exchange);
   void goOn();
   std::optional<Exchange> nextExchange(const QDateTime& now);
+  static bool isInStep(const TDrova& panel);
   std::optional<Exchange> commandFor(const TDrova& panel, const QDateTime& now);
+  std::optional<Exchange> commandAfterPoll(const TDrova& polled, const QDateTime& now);
   Exchange pollOf(TDrova& panel) const;
   bool isStranger(const TDrova& panel) const;
 
@@ -135,6 +138,7 @@ class TPort : public QObject, public TCommsInfo {
 
   Turns turns_;
   const TDrova* polled_ = nullptr;  // has just answered: now it may get a command
+  int pollsAlone_ = 0;              // in a row, without a command
   QTimer pause_;
   FirmwareLoan loan_;
   Conversation talk_;

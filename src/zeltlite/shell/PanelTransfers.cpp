@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Texts.h"
+#include "core/records/CommsModes.h"
 #include "core/records/Panels.h"
 #include "core/records/UnseenRecords.h"
 #include "core/site/TDataModule1.h"
@@ -107,16 +108,32 @@ QString unseenWarning(TDataModule1& site, const Types& types) {
   return QString("Not yet uploaded from Drovanteer %1: what only they have is deleted.").arg(listed(panels));
 }
 
-// The panels are rid of all users before they get them one by one, at most one for each poll.
+// The panels of a serial line are polled one after the other.
+int mostOnALine(TDataModule1& site) {
+  std::map<int, int> lines;
+  int most = 1;
+  for (const Row& panel : panels(site.database, site.system(), 0, PanelUse::InUse))
+    if (DialStyle(panel.integer("MODE")) == DialStyle::Direct) most = std::max(most, ++lines[panel.integer("PORT")]);
+  return most;
+}
+
+// The panels are rid of all users before they get them one by one: one for each poll of theirs. On a line a single
+// panel gets one with every fourth poll of any.
 QString lockoutWarning(TDataModule1& site, const Types& types) {
   constexpr int kWorthTelling = 5;
+  constexpr std::chrono::milliseconds kPoll{100}, kCommand{100};  // on a line, with their answers
   if (std::ranges::count(types, User) == 0) return {};
   const QString count = R"(SELECT COUNT(*) AS "N" FROM "USERS" WHERE "SYSTEMNO" = ?)";
   const int users = site.database.select("USERS", count, {site.system()}).front().integer("N");
   const auto pollRate = loadSystemSettings(site.database, site.system(), {}).pollRate;
-  const auto minutes = std::chrono::duration_cast<std::chrono::minutes>(users * pollRate).count();
-  if (minutes < kWorthTelling) return {};
-  return QString("The last of the %1 users are not let in for %2 minutes or more.").arg(users).arg(minutes);
+  const auto minutes = [users](auto each) { return std::chrono::floor<std::chrono::minutes>(users * each).count(); };
+  const int sharing = mostOnALine(site);
+  const auto forAll = minutes(std::max(pollRate, sharing * (kPoll + kCommand)));
+  const auto forOne = minutes(std::max(pollRate, sharing * kPoll) / ((sharing + 3) / 4));
+  if (forAll < kWorthTelling) return {};
+  const QString text = QString("The last of the %1 users are not let in for %2 minutes or more").arg(users).arg(forAll);
+  if (forOne == forAll) return text + '.';
+  return text + QString(", or for %1 if only one Drovanteer gets them.").arg(std::max<qint64>(1, forOne));
 }
 
 // The new panel is empty until then, and only a backup would bring back what was converted.

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <QSignalSpy>
 #include <QSysInfo>
@@ -201,10 +202,19 @@ TEST(ServerComputerTest, IsKnownByItsNameWithoutThePort) {
     TRegistryKey().Write("ServerName", name);
     EXPECT_EQ(isServerComputer(), isThis) << name.toStdString();
   }
+  EXPECT_EQ(otherPlaceOfRestore(), "on the computer 192.0.2.1");
   TRegistryKey().Write("ServerName", {});
   storeAlias(kMultiUserAlias, {.engine = DatabaseAlias::Engine::Firebird, .database = "/a.fdb", .host = "192.0.2.1"});
   EXPECT_FALSE(isServerComputer()) << "a workplace, whose backups would lack the site's maps";
   removeAlias(kMultiUserAlias);
+}
+
+TEST(ServerComputerTest, ADamagedSiteIsRestoredUnderTheAccountOfItsSchedules) {
+  EXPECT_EQ(otherPlaceOfRestore(), "");
+  if (::seteuid(65534) != 0) GTEST_SKIP() << "Only root can be somebody else";
+  const InstanceLock keeper(kKeeperRuns);
+  ASSERT_EQ(::seteuid(0), 0);
+  EXPECT_TRUE(otherPlaceOfRestore().startsWith("under the account nobody"));
 }
 
 // A systemctl whose service runs, and that notes what it is told.

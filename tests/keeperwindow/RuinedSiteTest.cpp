@@ -59,12 +59,53 @@ TEST_P(RuinedSiteTest, YesBringsItBackAndTheKeeperThatWasPutAwayStays) {
 
 INSTANTIATE_TEST_SUITE_P(Engines, RuinedSiteTest, kEngines, engineName);
 
-struct LateServerTest : KeptSite {
-  LateServerTest() : KeptSite(DatabaseAlias::Engine::Firebird) {}
+struct ServerSiteTest : KeptSite {
+  ServerSiteTest() : KeptSite(DatabaseAlias::Engine::Firebird) {}
+
+  // The server can still open the database, but nobody can read its systems.
+  void ruinSystems() {
+    constexpr int kPageSize = 16'384, kPointerPage = 4;
+    const Rows pages = open()->select("CONFIG", QString(R"(
+        SELECT P.RDB$PAGE_NUMBER AS "PAGE" FROM RDB$PAGES P JOIN RDB$RELATIONS R ON R.RDB$RELATION_ID = P.RDB$RELATION_ID
+        WHERE R.RDB$RELATION_NAME = 'ALRMSYS' AND P.RDB$PAGE_TYPE = %1)")
+                                                    .arg(kPointerPage));
+    server->stop();
+    QFile file(alias.database);
+    ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek(kPageSize * pages.at(0).integer("PAGE")));
+    file.write(QByteArray(kPageSize, '\xFF'));
+    file.close();
+    server->start();
+  }
 };
 
+// Each workplace has found the damage, and asks.
+TEST_F(ServerSiteTest, AfterAYesAllWorkplacesWatchAgain) {
+  addRecentFullBackup(run(job(JobKind::FullBackup, "full")).written);
+  BuiltProgram other, morva;
+  auto environment = QProcessEnvironment::systemEnvironment();
+  environment.insert("MORVA_SETTINGS", archives.filePath("other.json"));
+  ASSERT_TRUE(QFile::copy(Settings::file(), environment.value("MORVA_SETTINGS")));
+  other.setProcessEnvironment(environment);
+  other.start("Zeltlite");
+  ASSERT_TRUE(comesTrue([] { return hasKeyboard("Morva"); }));
+  ASSERT_NO_FATAL_FAILURE(ruinSystems());
+  ASSERT_TRUE(comesTrue([] { return hasKeyboard("Warning"); }));
+
+  morva.start("Zeltlite");
+  ASSERT_TRUE(comesTrue([&] {
+    return RunCaptured("xdotool", {"getactivewindow", "getwindowpid"}).output == QString::number(morva.processId()) &&
+           hasKeyboard("Warning");
+  }));
+  ASSERT_NO_FATAL_FAILURE(pressUntilGone("Warning", "alt+y"));
+  EXPECT_EQ(morva.awaitExitCode(), 0);
+  ASSERT_NO_FATAL_FAILURE(pressUntilGone("Information", "Return"));
+  EXPECT_TRUE(comesTrue([] { return hasKeyboard("Morva"); }));
+  EXPECT_FALSE(other.hasEnded());
+  EXPECT_EQ(open()->find("ALRMSYS", {1}).value().text("DESCRIPTION"), "Harbour");
+}
+
 // As after a restart of the computer that they share. Nobody may be there to start the keeper again.
-TEST_F(LateServerTest, TheSchedulesGoOnWhenItHasCome) {
+TEST_F(ServerSiteTest, TheSchedulesGoOnWhenTheServerHasCome) {
   putFile(data.filePath("JobQueue.txt"), QString("6;DB Backup;night;%1;45352;Y;1;0;0;").arg(archives.path()).toUtf8());
   server->stop();
   BuiltProgram keeper("backupkeeper", {"hide"});

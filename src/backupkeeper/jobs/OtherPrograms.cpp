@@ -36,6 +36,14 @@ bool isServerComputer() {
   return isThisComputer(onServerOfSettings({}).host) && isThisComputer(siteDatabase().host);
 }
 
+// A program of another account takes no wishes from this one, and only one can run.
+QString otherPlaceOfRestore() {
+  for (const QString& host : {onServerOfSettings({}).host, siteDatabase().host})
+    if (!isThisComputer(host)) return "on the computer " + host;
+  if (!InstanceLock::isOthers(kKeeperRuns)) return {};
+  return "under the account " + InstanceLock::accountOf(kKeeperRuns) + " of this computer, where backupkeeper runs";
+}
+
 QStringList GetClientList(TMyDatabase& database) {
   return otherAttachmentTexts(database);
 }

@@ -5,6 +5,9 @@
 
 bool isServerComputer();
 
+// Where the site's database can be restored, as "on the computer ..."; empty when that is here.
+QString otherPlaceOfRestore();
+
 // The other programs that are connected to the multi-user database, each as "host - program".
 QStringList GetClientList(TMyDatabase& database);
 

@@ -66,7 +66,8 @@ void AutoRestore::leaveIfWithdrawn() {
 
 void AutoRestore::offerOlder(const QString& failure) {
   if (!archives_.isEmpty())
-    return ask(failure + "\n\nDo you want to restore the backup before it?\n" + archives_.last(),
+    return ask(failure + (isForMainProgram_ ? "\n\n" + kUnwatchedUntilRestored : QString()) +
+                   "\n\nDo you want to restore the backup before it?\n" + archives_.last(),
                &AutoRestore::restoreNewest, &AutoRestore::leave);
   const bool areAllGone =
       std::ranges::none_of(recentFullBackups(), [](const QString& file) { return QFile::exists(file); });
@@ -108,7 +109,7 @@ void AutoRestore::succeed(const QString& text, const JobResult& result) {
 }
 
 void AutoRestore::fail(JobResult result) {
-  if (isForMainProgram_) result.told += "Nobody sees alarms until the database is restored and Morva runs again.";
+  if (isForMainProgram_) result.told += kUnwatchedUntilRestored;
   window_.report(result);
   leave();
 }

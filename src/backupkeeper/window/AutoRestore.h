@@ -2,6 +2,10 @@
 
 #include "backupkeeper/window/Backupkeeper_frm.h"
 
+// For the operator whose main program has ended with its database damaged.
+inline const QString kUnwatchedUntilRestored =
+    "Nobody sees alarms until the database is restored and Morva runs again.";
+
 // The conversation after the main program has found its database corrupt: the newest full backup, then the ones before
 // it; without any, a new database of what can still be read. No other job runs meanwhile.
 class AutoRestore : public QObject {

@@ -43,6 +43,9 @@ KeeperProgram::KeeperProgram(MorvaApplication& application)
 KeeperProgram::~KeeperProgram() = default;
 
 void KeeperProgram::start() {
+  if (const QString place = argument_ == kRestoreDamaged ? otherPlaceOfRestore() : QString(); !place.isEmpty())
+    return application_.fail("The database is NOT restored: that can only be done " + place +
+                             ".\nStart Morva there, and answer Yes.\n\n" + kUnwatchedUntilRestored);
   // At login the desktop may start it as well as Morva, and nobody has asked for a window.
   const bool isUnasked = argument_ == "hide" || argument_ == kForSchedules;
   if (isUnasked && InstanceLock::isTaken(kKeeperRuns)) {

@@ -50,3 +50,13 @@ ServerCheck ServerCheck::of(const ToolResult& gfix) {
 ServerCheck checkServerDatabase(const DatabaseAlias& database, ToolOptions options) {
   return ServerCheck::of(runGfix(database, {"-v", "-full"}, std::move(options)));
 }
+
+QString creationOf(const DatabaseAlias& database, ToolOptions options) {
+  static const QRegularExpression date(R"(Creation date\s+(.*\S))");
+  const QString services = QString("%1/%2:service_mgr").arg(database.host).arg(database.port);
+  const QString header =
+      runLoggedIn("fbsvcmgr", {services, "action_db_stats", "dbname", database.database, "sts_hdr_pages"}, database,
+                  std::move(options))
+          .output;
+  return header.contains("full shutdown") ? QString() : date.match(header).captured(1);
+}

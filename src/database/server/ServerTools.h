@@ -29,3 +29,7 @@ struct ServerCheck {
   static ServerCheck of(const ToolResult& gfix);
 };
 ServerCheck checkServerDatabase(const DatabaseAlias& database, ToolOptions options = {});
+
+// When the file was made, which tells a restored database from the one before. The server reads it without a connection
+// to the database, which would keep that from being restored. Empty while it can't be read or is shut down.
+QString creationOf(const DatabaseAlias& database, ToolOptions options = {});

@@ -1,5 +1,6 @@
 #include "machine/programs/InstanceLock.h"
 
+#include <pwd.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -78,6 +79,13 @@ std::optional<qint64> InstanceLock::holderOf(const QString& name) {
 bool InstanceLock::isOthers(const QString& name) {
   const auto holder = call(name);
   return holder && !isSameUser(holder);
+}
+
+QString InstanceLock::accountOf(const QString& name) {
+  const auto holder = call(name);
+  if (!holder) return {};
+  const passwd* account = getpwuid(holder->uid);
+  return account ? QString::fromLocal8Bit(account->pw_name) : QString::number(holder->uid);
 }
 
 bool InstanceLock::ask(const QString& name, const QByteArray& wish) {

@@ -43,6 +43,7 @@ class InstanceLock : public QObject {
 
   // Whether a program of another user has it, whose windows can't be seen here.
   static bool isOthers(const QString& name);
+  static QString accountOf(const QString& name);  // under which the program that has it runs
 
   // Hands a wish to the program that has the name. False when there is none, or it is another user's, which won't take
   // it.

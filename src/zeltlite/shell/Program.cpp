@@ -12,6 +12,7 @@
 #include "database/DatabaseVersion.h"
 #include "database/engines/FirebirdDialect.h"
 #include "database/repair/ReplaceDatabase.h"
+#include "database/server/ServerTools.h"
 #include "machine/DatabaseAliases.h"
 #include "machine/ServerPlace.h"
 #include "machine/Settings.h"
@@ -317,24 +318,57 @@ void Program::repair() {
   });
 }
 
-// Asks first and ends then, in any case: nothing may write into this database any more.
+// Asks first and ends then, in any case: nothing may write into this database any more. One on a server can't be
+// restored while a workplace is connected, so there the database is let go of before the question.
 void Program::DatabaseCorrupt(const QString& reason) {
   if (std::exchange(isDamaged_, true)) return;
   if (form_) form_->stopCommunications();
   const QString text = reason + "\n\n\nThe comms have been disabled.";
+  if (alias_.isEmbedded()) return offerRemedies(text);
+  afterClosing_ = [this, text] {
+    isEnding_ = false;
+    offerRemedies(text);
+    awaitRestore();
+  };
+  QTimer::singleShot(0, this, &Program::endSession);  // whoever has met the damage must return first
+}
+
+void Program::offerRemedies(const QString& text) {
   offer(text + kRestoreQuestion, &Program::LaunchAutoRestore, [this, text] {
     const auto giveUp = [this, text] {
       showBox(boxParent(), QMessageBox::Critical, text + "\n\n\nPlease use backupkeeper to restore the database.",
-              QMessageBox::Ok, [this](auto) { endSession(); });
+              QMessageBox::Ok, [this](auto) {
+                if (isDamaged_) endSession();
+              });
     };
     // One bad page may cost less than a backup that is a week old.
     alias_.engine == DatabaseAlias::Engine::SQLite ? offer(text + kRepairQuestion, &Program::repair, giveUp) : giveUp();
   });
 }
 
+// The answer may be given at another workplace, and nobody sit at this one.
+void Program::awaitRestore() {
+  auto* wait = new LongJob(this);
+  connect(wait, &LongJob::finished, this, [this, wait](const LongJob::Outcome& outcome) {
+    wait->deleteLater();
+    if (!outcome.succeeded()) return;
+    isDamaged_ = false;
+    closeBoxes();
+    findDatabase();
+  });
+  wait->start([alias = alias_](LongJob::Worker& worker) {
+    const ToolOptions cancellable{.meanwhile = [&] { worker.stopIfCancelled(); }};
+    const QString damaged = creationOf(alias, cancellable);
+    for (QString now; now.isEmpty() || now == damaged; now = creationOf(alias, cancellable)) {
+      worker.stopIfCancelled();
+      QThread::sleep(1);
+    }
+  });
+}
+
 void Program::offer(const QString& question, void (Program::*remedy)(), std::function<void()> otherwise) {
   showBox(boxParent(), QMessageBox::Warning, question, QMessageBox::Yes | QMessageBox::No, [=, this](auto answer) {
-    if (isEnding_) return;
+    if (isEnding_ || !isDamaged_) return;
     if (answer != QMessageBox::Yes) return otherwise();
     afterClosing_ = [=, this] { (this->*remedy)(); };
     endSession();

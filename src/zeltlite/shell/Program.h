@@ -44,6 +44,8 @@ class Program : public QObject {
   void checkVersionAgain(bool isAnswering);
   void obeyShutDownRequests();
   void DatabaseCorrupt(const QString& reason);
+  void offerRemedies(const QString& text);
+  void awaitRestore();
   void offer(const QString& question, void (Program::*remedy)(), std::function<void()> otherwise);
   QWidget* boxParent() const;
   void endSession();

@@ -2,6 +2,7 @@
 #include <QListWidget>
 #include <QTreeWidget>
 
+#include "core/records/UnseenRecords.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "support/SmashPages.h"
 #include "tools/ToolTest.h"
@@ -97,8 +98,12 @@ TEST_F(TableRepairTest, APageThatWasWrittenInPartIsPassedOnce) {
   EXPECT_THAT(report, ElementsAre("ALARM " + std::to_string(kEvents - eventsLeft()) + " records were lost"));
 }
 
-TEST_F(TableRepairTest, StoppedWorkStillTellsItsLosses) {
-  smashPages(database, "ALARM");
+TEST_F(TableRepairTest, StoppedWorkTellsItsLossesAndSoDoesTheNextRepair) {
+  constexpr int kUsers = 500;
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"UNSEEN", ""}});
+  for (int user = 1; user <= kUsers; ++user)
+    database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", user}, {"GROUPS", QByteArray(300, 1)}});
+  smashPages(database, "USERS");
   database.close();
   LongJob job;
   QStringList report;
@@ -108,12 +113,25 @@ TEST_F(TableRepairTest, StoppedWorkStillTellsItsLosses) {
     QObject::connect(&repair, &TableRepair::found, [&](const std::vector<Finding>& findings) {
       for (const Finding& finding : findings) report += finding.message;
     });
-    repair.run(TableRepair::Task::VerifyAndRebuild, {"ALARM", "AREA"});
+    repair.run(TableRepair::Task::VerifyAndRebuild, {"USERS", "VAULT"});
   });
   ASSERT_TRUE(comesTrue([&] { return !job.isRunning(); }));
   ASSERT_FALSE(report.isEmpty());
-  EXPECT_EQ(report.first(), QString("%1 records were lost").arg(kEvents - eventsLeft()));
+  database.reopen();
+  const QString lost = QString("%1 records").arg(kUsers - database->rows("USERS").size());
+  EXPECT_EQ(report.first(), lost + " were lost");
   EXPECT_EQ(report.last(), "The work was not finished");
+  EXPECT_TRUE(isUnseen(database->find("DROVA", {1, 1}).value(), RecordType::User)) << "a download would delete them";
+
+  database.close();
+  open();
+  EXPECT_THAT(outcomeOf("Start"), ElementsAre("USERS " + lost.toStdString() + " were lost"));
+  EXPECT_THAT(logOf(*window), HasSubstr("RECORDS WERE LOST"));
+  EXPECT_THAT(outcomeOf("Start"), ElementsAre(kNoErrors));
+  database.reopen();
+  const Rows log = database->select("ALARM", R"(SELECT "ALARMDETAILS" FROM "ALARM" WHERE "ALARMDETAILS" LIKE 'Data%')");
+  ASSERT_EQ(log.size(), 1u);
+  EXPECT_EQ(log.front().text("ALARMDETAILS"), "Database repair: USERS lost " + lost);
 }
 
 TEST_F(TableRepairTest, VerifyingReportsEveryDamagedTableAndChangesNothing) {

@@ -123,7 +123,10 @@ void TTUtility::Rebuild() {
     if (copy.isWhole && isReadable(before, table, "sqlite_autoindex_" + table_ + "_1"))
       database.execute(table_, "DROP TABLE " + Dialect::quoted(backup));
   }
-  if (isMissing || lost_ != 0) insertShippedRows(database, table);
+  if (isMissing || lost_ != 0) {
+    insertShippedRows(database, table);
+    noteLoss(database, isMissing ? std::nullopt : lost_);
+  }
   transaction.commit();
   emit OnInfoRebuild({.percent = 100});
 }

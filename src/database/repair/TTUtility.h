@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <atomic>
+#include <functional>
 #include <optional>
 
 #include "database/DatabaseError.h"
@@ -58,6 +59,9 @@ class TTUtility : public QObject {
   void SetTableName(const QString& name);  // throws ETUtilityError for a table that the suite doesn't have
   const QString& TableName() const { return table_; }
   bool AlwaysRebuild = false;  // also when the verification finds nothing
+
+  // Called within the transaction that rebuilds a table, when records are lost; nothing: not known how many.
+  std::function<void(TMyDatabase& database, std::optional<int> lost)> noteLoss = [](TMyDatabase&, auto) {};
 
   int Verify();
   // Without asking for the level. The old table stays under a name with "_" unless all of it was copied.

@@ -2,6 +2,7 @@
 
 #include <QScopeGuard>
 
+#include "core/site/Marks.h"
 #include "core/site/NoShell.h"
 #include "core/site/Session.h"
 #include "core/site/queue/CommandQueue.h"
@@ -18,8 +19,9 @@ namespace {
 
 using Kind = DatabaseError::Kind;
 
-constexpr int kDamagedPages = 2, kOtherStructure = 3, kDamagedFile = 4;
+constexpr int kDamagedPages = 2, kDamagedFile = 4;
 const QString kWholeFile = "(file)";
+const QString kMarkOfLoss = "RepairLoss";  // of a table that was rebuilt, until the whole repair is done
 
 QString verifyStatus(int level) {
   return "Verifying Status          : " + (level == 0 ? "Table OK" : QString("Table Damaged (Level %1)").arg(level));
@@ -91,18 +93,14 @@ void TableRepair::verifyOnly() {
 void TableRepair::repair(Task task) {
   if (task == Task::RebuildOnly) emit logged("STARTING REBUILD ONLY PROCESSING OF THE BATCH");
   TUtilityVerReb.AlwaysRebuild = task == Task::AlwaysRebuild;
+  attempt(kWholeFile, [this] { readStoredLosses(); });
   forEachTable([&] {
-    if (task == Task::RebuildOnly)
-      repairTable(task);
-    else if (!attempt(table_.name, [&] { repairTable(task); }))
-      suspects_.insert(table_.name);
+    if (!attempt(table_.name, [&] { repairTable(task); })) suspects_.insert(table_.name);
   });
   // Pages that belong to no table, and those of a table that was set aside, aren't seen by the tables' checks.
   const bool isAll = batch_.size() == qsizetype(Schema::instance().tables().size());
   if (!needsRenewal_ && (isAll || !suspects_.empty())) needsRenewal_ = hasFileDamage();
-  const bool isRenewed = needsRenewal_ && attempt(kWholeFile, [this] { renew(); });
-  if (!isRenewed && !losses_.empty())
-    attempt(kWholeFile, [this] { logInEvents(worker_.database(), {.losses = losses_}); });
+  attempt(kWholeFile, [this] { needsRenewal_ ? renew() : logRemaining(worker_.database(), {}); });
   verifyAgain();
 }
 
@@ -111,6 +109,12 @@ void TableRepair::repairTable(Task task) {
   bool wasRebuilt = false;
   const QObject meanwhile;
   connect(&TUtilityVerReb, &TTUtility::rebuilt, &meanwhile, [&] { wasRebuilt = true; });
+  std::optional<LostRecords> loss;
+  bool isStored = true;
+  TUtilityVerReb.noteLoss = [&](TMyDatabase& database, std::optional<int> count) {
+    loss = {table_.name, count};
+    isStored = storeLoss(database, *loss);
+  };
   if (task == Task::RebuildOnly) {
     emit logged("Rebuilding " + table_.name);
     TUtilityVerReb.Rebuild();
@@ -120,8 +124,8 @@ void TableRepair::repairTable(Task task) {
   const int level = TUtilityVerReb.ErrorLevel();
   if (level > 0 || wasRebuilt) suspects_.insert(table_.name);
   needsRenewal_ |= level == kDamagedPages || level == kDamagedFile;
-  const bool wasMissing = level == kOtherStructure && table_.records < 0;
-  if (wasRebuilt) noteLoss({table_.name, wasMissing ? std::nullopt : TUtilityVerReb.lostRecords()});
+  if (loss) losses_.push_back(*loss);
+  if (!isStored) unlogged_.push_back(*loss);
   if (level != kDamagedFile) checkIndexes();
 }
 
@@ -133,17 +137,24 @@ void TableRepair::renew() {
     worker_.report(table);
     worker_.report(percent, 100);
   };
-  const auto logAllLosses = [this](TMyDatabase& fresh, Renewed renewed) {
-    renewed.losses.insert(renewed.losses.begin(), losses_.begin(), losses_.end());
-    logInEvents(fresh, renewed);
-  };
-  const RenewalSteps steps{.progress = progress, .beforeSwap = logAllLosses};
+  const auto log = [this](TMyDatabase& fresh, const Renewed& renewed) { logRemaining(fresh, renewed); };
+  const RenewalSteps steps{.progress = progress, .beforeSwap = log};
   Renewed renewed = isOlder_ ? renewOlderDatabase(alias_, steps) : renewDatabase(alias_, steps);
-  for (const LostRecords& loss : renewed.losses) noteLoss(loss);
+  losses_.insert(losses_.end(), renewed.losses.begin(), renewed.losses.end());
   renewed.losses = losses_;
   emit logged(repairResult(renewed));
   findings_.clear();  // of a file that is gone
   TUtilityVerReb.clearErrors();
+}
+
+// Last: what isn't in the log yet.
+void TableRepair::logRemaining(TMyDatabase& database, Renewed renewed) {
+  renewed.losses.insert(renewed.losses.begin(), unlogged_.begin(), unlogged_.end());
+  const bool isRenewedWithoutLoss = !renewed.oldFile.isEmpty() && losses_.empty();
+  if (!renewed.losses.empty() || isRenewedWithoutLoss) logInEvents(database, renewed);
+  if (isOlder_) return;
+  Marks marks(database);
+  for (const Mark& mark : marks.all(kMarkOfLoss)) marks.remove(mark.kind, mark.subject);
 }
 
 // The event log of an older version may not take today's events, which must not keep its database from being repaired.
@@ -222,8 +233,23 @@ bool TableRepair::hasFileDamage() {
   return !damage.isEmpty() || needsRenewal_;
 }
 
-void TableRepair::noteLoss(const LostRecords& loss) {
-  if (loss.count != 0) losses_.push_back(loss);
+// At once, in the transaction that rebuilds the table: after a kill the next repair would find nothing wrong with it.
+// False when that needs a table which isn't repaired yet, or which an older version lacks.
+bool TableRepair::storeLoss(TMyDatabase& database, const LostRecords& loss) try {
+  Transaction transaction(database);
+  logRepair(database, {.losses = {loss}});
+  Marks(database).set(kMarkOfLoss, loss.table, loss.count ? QString::number(*loss.count) : QString());
+  transaction.commit();
+  return true;
+} catch (const DatabaseError& error) {
+  if (error.kind() != Kind::Other) throw;
+  return false;
+}
+
+void TableRepair::readStoredLosses() {
+  if (isOlder_) return;
+  for (const Mark& mark : Marks(worker_.database()).all(kMarkOfLoss))
+    losses_.push_back({mark.subject, mark.data.isEmpty() ? std::nullopt : std::optional(mark.data.toInt())});
 }
 
 std::vector<Finding> TableRepair::report() const {

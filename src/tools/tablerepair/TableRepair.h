@@ -49,6 +49,7 @@ class TableRepair : public QObject {
   void repair(Task task);
   void repairTable(Task task);
   void renew();
+  void logRemaining(TMyDatabase& database, Renewed renewed);
   void logInEvents(TMyDatabase& database, const Renewed& renewed);
   void verifyAgain();
 
@@ -57,7 +58,8 @@ class TableRepair : public QObject {
   bool isOutdated();
   void checkIndexes();
   bool hasFileDamage();
-  void noteLoss(const LostRecords& loss);
+  bool storeLoss(TMyDatabase& database, const LostRecords& loss);
+  void readStoredLosses();
   std::vector<Finding> report() const;
 
   LongJob::Worker& worker_;
@@ -68,6 +70,6 @@ class TableRepair : public QObject {
   bool isOlder_ = false;
   bool needsRenewal_ = false;  // damaged pages stay in a file, whatever is done to its tables
   std::set<QString> suspects_;
-  std::vector<LostRecords> losses_;
+  std::vector<LostRecords> losses_, unlogged_;
   std::vector<Finding> findings_;  // beside the utility's errors and the losses
 };

@@ -290,13 +290,15 @@ TEST_P(WholeDatabaseTest, NothingIsSwappedUnderAnotherProgram) {
   rename("Later");
   const auto other = open();
   other->exists("ALARM", {});
+  const JobResult refused = run(restore, JobStatus::Failed);
+  EXPECT_THAT(refused.told, Not(Contains(Says(kStartAgain)))) << "it hadn't run";
   if (server) {
     // Only the shutdown notices a second connection of this very program.
-    EXPECT_THAT(run(restore, JobStatus::Failed).error, Says("still have applications connected"));
+    EXPECT_THAT(refused.error, Says("still have applications connected"));
     EXPECT_THAT(perform([](JobRun& run) { tidyAfterDeleting({.ReduceSize = true}, run); }).told,
                 ElementsAre(Says("still have applications connected")));
   } else {
-    EXPECT_THAT(run(restore, JobStatus::Failed).error, Says("Another program has the database"));
+    EXPECT_THAT(refused.error, Says("Another program has the database"));
     EXPECT_THAT(perform([](JobRun& run) { tidyAfterDeleting({.ReduceSize = true}, run); }).told,
                 ElementsAre(Says("Another program has the database")));
   }
@@ -603,6 +605,23 @@ TEST_F(LateWriterTest, NorDoesAKillBehindTheRenameOnceTheKeeperHasStartedAgain) 
   EXPECT_EQ(name(), "Late");
   keeper.terminate();
   keeper.waitForFinished();
+}
+
+TEST_F(MultiUserTest, ARestoreIsDoneAlsoWhenTheServerDiesDuringTheExchange) {
+  run(backup);
+  rename("Later");
+  {
+    const WatchedTool gfix(
+        "gfix", QString(R"([ "$1" = -shut ] && { "$tool" "$@"; kill -9 %1; exit 0; })").arg(server->processId()));
+    const JobResult result = run(restore);
+    EXPECT_THAT(result.told, Contains(Says("the database server has failed")));
+    EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
+  }
+  server->stop();
+  server->start();
+  EXPECT_EQ(name(), "Harbour");
+  finishInterruptedSwap(alias);  // as the next start does
+  EXPECT_EQ(nameIn(oldDatabases().value(0)), "Later");
 }
 
 TEST_F(MultiUserTest, ASwapNeedsTheServersOwnComputer) {

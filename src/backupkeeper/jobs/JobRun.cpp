@@ -88,6 +88,7 @@ void JobRun::tell(const QString& text) {
 }
 
 void JobRun::tellFirst(const QString& text) {
+  result_.told.removeAll(text);
   result_.told.prepend(text);
 }
 

@@ -20,7 +20,7 @@ MainProgramKeptOut::MainProgramKeptOut(JobRun& run, std::chrono::seconds limit) 
 }
 
 MainProgramKeptOut::Reminder::~Reminder() {
-  run.tellFirst(kStartMorvaAgain);
+  if (asked != 0) run.tellFirst(kStartMorvaAgain);
 }
 
 bool MainProgramKeptOut::takeName() {
@@ -33,7 +33,9 @@ bool MainProgramKeptOut::takeName() {
 
 // To kill(), 0 would mean all processes of our own group.
 void MainProgramKeptOut::askToEnd(qint64 process) {
-  if (process <= 0 || std::exchange(asked_, process) == process) return;
-  if (::kill(pid_t(process), SIGTERM) != 0 && errno == EPERM)
+  if (process <= 0 || reminder_.asked == process) return;
+  if (::kill(pid_t(process), SIGTERM) == 0)
+    reminder_.asked = process;
+  else if (errno == EPERM)
     throw JobError("Morva runs under another account, and can't be ended from here. Shut it down, and try again.");
 }

@@ -7,7 +7,7 @@
 
 // Ends this site's main program as the end of a session would, and holds its name for as long as this lives; one that
 // starts meanwhile says why it can't. It is never killed: when it hasn't ended in time, that is a JobError. However the
-// job ends, the operator is told to start it again.
+// job ends, the operator is then told to start it again.
 class MainProgramKeptOut {
  public:
   explicit MainProgramKeptOut(JobRun& run, std::chrono::seconds limit = std::chrono::seconds(30));
@@ -16,13 +16,13 @@ class MainProgramKeptOut {
   struct Reminder {
     ~Reminder();
     JobRun& run;
+    qint64 asked = 0;  // the process
   };
 
   bool takeName();
   void askToEnd(qint64 process);
 
-  const Reminder reminder_;
+  Reminder reminder_;
   const InstanceLock reason_{kRestoreRuns};
   std::optional<InstanceLock> name_;
-  qint64 asked_ = 0;
 };

@@ -177,8 +177,7 @@ void MultiUserEdition::complete(const QString&, const Change& change) {
 }
 
 void MultiUserEdition::swap(const QString&) {
-  if (const QString oldFile = swap_->replaceAny(); !oldFile.isEmpty())
-    run_.tell("The old database is kept as " + oldFile + '.');
+  for (const QString& text : swap_->replaceAny()) run_.tell(text);
 }
 
 // Damage is no reason to stop here: the copy fails if there is anything that it can't read.

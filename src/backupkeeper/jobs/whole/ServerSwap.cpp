@@ -149,14 +149,23 @@ void ServerSwap::replaceUnchanged() {
   });
 }
 
-QString ServerSwap::replaceAny() {
+QStringList ServerSwap::replaceAny() {
   const QString oldFile = datedPath(live_.database + '.');
   const bool isOpen = canBeOpened();
-  underNote(oldFile, [&] {
-    if (isOpen) shutDown(live_);
-    takeName(oldFile);
-  });
-  return QFile::exists(oldFile) ? oldFile : QString();
+  QStringList told;
+  try {
+    underNote(oldFile, [&] {
+      if (isOpen) shutDown(live_);
+      takeName(oldFile);
+    });
+  } catch (const std::exception& error) {
+    // Once it has the name the new file is in use as soon as the server runs: only the old one is still shut down.
+    if (QFile::exists(fresh_.database)) throw;
+    told += "The backup is in place, but the database server has failed meanwhile. Start that first.\n" +
+            QString::fromUtf8(error.what());
+  }
+  if (QFile::exists(oldFile)) told += "The old database is kept as " + oldFile + '.';
+  return told;
 }
 
 // False when the file is missing or damaged, and then nobody is connected to it. The login is right, since the server

@@ -19,8 +19,8 @@ class ServerSwap {
   void create(const QString& backup);  // the new file, of which every table is then asked
 
   // These need all connections closed.
-  void replaceUnchanged();  // only if nobody has written since the backup was made; an earlier old file goes
-  QString replaceAny();     // also one that is missing or damaged. Gives the old file's dated name, if there is one.
+  void replaceUnchanged();   // only if nobody has written since the backup was made; an earlier old file goes
+  QStringList replaceAny();  // also one that is missing or damaged. Gives what the operator must know.
 
  private:
   bool canBeOpened() const;

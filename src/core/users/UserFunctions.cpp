@@ -78,10 +78,11 @@ void forEachPlace(TMyDatabase& database, const std::map<int, PanelWithCards>& pa
   const int lowest = panels.begin()->first, highest = panels.rbegin()->first;
   const int system = panels.begin()->second.record.integer("SYSTEMNO");
   std::map<int, std::map<int, Row>> cards;  // by user and panel
+  // With the plus SQLite goes by the users. By the panels it would read all cards of the system.
   for (Row& card : database.select("USERSCARDS", R"(SELECT "DEVICENO", "DROVANTEERNO", "RECTYPE", "SITECODE", "CARDNO",
                                                     "RAWCARDDATA", "PINCARDNO" FROM "USERSCARDS" WHERE "SYSTEMNO" = ?
                                                     AND "DEVICENO" BETWEEN ? AND ? AND "RECTYPE" = ?
-                                                    AND "DROVANTEERNO" BETWEEN ? AND ?)",
+                                                    AND +"DROVANTEERNO" BETWEEN ? AND ?)",
                                    {system, first, last, kActiveCard, lowest, highest})) {
     const int panel = card.integer("DROVANTEERNO");
     cards[card.integer("DEVICENO")][panel] = std::move(card);

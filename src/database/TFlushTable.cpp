@@ -86,12 +86,12 @@ QVariantList TFlushTable::fitted(const QVariantList& values) const {
   return fitting;
 }
 
-TFlushTable::Condition TFlushTable::range() const {
+TFlushTable::Condition TFlushTable::range(const std::optional<Interval>& interval) const {
   Condition condition;
   for (qsizetype i = 0; i < equal_.size(); ++i) condition.equal(order_[i], equal_[i]);
-  if (interval_) {
+  if (interval) {
     const QString& field = order_[equal_.size()];
-    const auto& [from, to] = *interval_;
+    const auto& [from, to] = *interval;
     if (!from.isNull()) condition.add(field, " >= ?", from);
     if (!to.isNull()) condition.add(field, " <= ?", to);
     if (from.isNull() && to.isNull()) condition.add(field, " IS NOT NULL");
@@ -99,6 +99,12 @@ TFlushTable::Condition TFlushTable::range() const {
   if (!filter_.isEmpty()) condition.parts += '(' + filter_ + ')';
   condition.values += filterValues_;
   return condition;
+}
+
+bool TFlushTable::isWithinInterval(const QVariant& value) const {
+  const auto& [from, to] = *interval_;
+  return !value.isNull() && (from.isNull() || QVariant::compare(value, from) >= 0) &&
+         (to.isNull() || QVariant::compare(to, value) >= 0);
 }
 
 Rows TFlushTable::read(const Condition& condition, Direction direction, int count) {
@@ -118,6 +124,11 @@ Rows TFlushTable::read(const Condition& condition, Direction direction, int coun
 // The rows past a place. They differ from it first in the last field, then in the one before, and so on: one query for
 // each, which an index answers without looking at any other row. An empty field comes before all values.
 Rows TFlushTable::beyond(const QVariantList& place, Direction direction, int count) {
+  // Of a place within the interval only the limit ahead is asked. With the other one too, SQLite would begin there, or
+  // go by another index, and pass all rows up to the place once more.
+  std::optional<Interval> ahead = interval_;
+  const bool isWithin = interval_ && isWithinInterval(place.value(equal_.size()));
+  if (isWithin) (direction == Direction::Forward ? ahead->first : ahead->second).clear();
   Rows found;
   const auto append = [&](const Condition& condition) {
     if (int(found.size()) == count) return;
@@ -125,7 +136,7 @@ Rows TFlushTable::beyond(const QVariantList& place, Direction direction, int cou
     std::move(more.begin(), more.end(), std::back_inserter(found));
   };
   for (qsizetype differing = place.size() - 1; differing >= equal_.size(); --differing) {
-    Condition same = range();
+    Condition same = range(isWithin && differing > equal_.size() ? std::nullopt : ahead);
     for (qsizetype i = equal_.size(); i < differing; ++i) same.equal(order_[i], place[i]);
     const QString& field = order_[differing];
     const QVariant& value = place[differing];
@@ -153,11 +164,11 @@ void TFlushTable::standOn(const Row& row) {
 }
 
 bool TFlushTable::first() {
-  return take(read(range(), Direction::Forward, 1));
+  return take(read(range(interval_), Direction::Forward, 1));
 }
 
 bool TFlushTable::last() {
-  return take(read(range(), Direction::Backward, 1));
+  return take(read(range(interval_), Direction::Backward, 1));
 }
 
 bool TFlushTable::next() {
@@ -192,7 +203,7 @@ Rows TFlushTable::move(Direction direction, int count) {
 
 bool TFlushTable::find(const QVariantList& wanted) {
   const QVariantList values = fitted(wanted);
-  Condition condition = range();
+  Condition condition = range(interval_);
   for (qsizetype i = 0; i < values.size(); ++i) condition.equal(order_[i], values[i]);
   return take(read(condition, Direction::Forward, 1));
 }
@@ -202,7 +213,7 @@ bool TFlushTable::findNearest(const QVariantList& wanted) {
 }
 
 Rows TFlushTable::past(Direction direction, int count) {
-  return place_.isEmpty() ? read(range(), direction, count) : beyond(place_, direction, count);
+  return place_.isEmpty() ? read(range(interval_), direction, count) : beyond(place_, direction, count);
 }
 
 const Row& TFlushTable::row() const {

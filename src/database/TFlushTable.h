@@ -63,10 +63,12 @@ class TFlushTable {
   enum class Mode { Browse, Edit, Insert };
   enum class Direction { Forward, Backward };
   struct Condition;
+  using Interval = std::pair<QVariant, QVariant>;  // nothing: no limit on that side
 
   Rows read(const Condition& condition, Direction direction, int count);
   Rows beyond(const QVariantList& place, Direction direction, int count);
-  Condition range() const;
+  Condition range(const std::optional<Interval>& interval) const;
+  bool isWithinInterval(const QVariant& value) const;
   bool move(Direction direction);
   Rows move(Direction direction, int count);
   Rows past(Direction direction, int count);
@@ -82,7 +84,7 @@ class TFlushTable {
   QStringList order_;
   QStringList fields_;
   QVariantList equal_;
-  std::optional<std::pair<QVariant, QVariant>> interval_;
+  std::optional<Interval> interval_;
   QString filter_;
   QVariantList filterValues_;
 

@@ -39,6 +39,10 @@ TEST_P(TFlushTableTest, WalksAnOrderWithEmptyFieldsBothWays) {
   byKey.setRange({1}, 2, 4);
   byKey.setFilter(R"("SENDDATETIME" IS NOT NULL)");
   EXPECT_EQ(walk(byKey, &TFlushTable::prior), (std::vector{4, 2}));
+  byKey.setFilter({});
+  EXPECT_TRUE(byKey.findNearest({1, 0}));
+  EXPECT_EQ(byKey.row().integer("COMMANDID"), 2) << "the range's first";
+  EXPECT_EQ(walk(byKey, &TFlushTable::next), (std::vector{3, 4}));
 }
 
 TEST_P(TFlushTableTest, WalksFarByPages) {

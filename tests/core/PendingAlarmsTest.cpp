@@ -8,6 +8,7 @@
 #include "core/site/events/AlarmedDevices.h"
 #include "support/TestServer.h"
 #include "support/ToldShell.h"
+#include "support/Waiting.h"
 
 namespace {
 
@@ -117,6 +118,25 @@ TEST_F(PendingAlarmsTest, ChangesOfOtherRecordsHideNoNewAlarm) {
   EXPECT_EQ(added, 2);
 }
 
+TEST_F(PendingAlarmsTest, OthersAreStoredWhileThousandsAreAcknowledged) {
+  constexpr int kAlarms = 5000, kInputs = 50;
+  {
+    Transaction transaction(*database);
+    for (int i = 0; i < kAlarms; ++i) alarm(3, 1 + i % kInputs);
+    transaction.commit();
+  }
+  alarms.refresh();
+  bool isDone = false;
+  alarms.acknowledge(alarms.numbers(), true, [&] { isDone = true; });
+  EXPECT_FALSE(isDone);
+  const int late = alarm(4, 1);
+  ASSERT_TRUE(comesTrue([&] { return isDone; }));
+  EXPECT_EQ(alarms.count(), 1);
+  EXPECT_EQ(alarms.newest(), late);
+  EXPECT_EQ(database->rows("ALARM", {1}).size(), 2u * kAlarms + 1);
+  EXPECT_EQ(queue().size(), size_t(kInputs));
+}
+
 // Until they are gone no other alarm is stored, and each statement may take long.
 TEST(PendingAlarmsOnServer, ManyAreAcknowledgedWithFewStatements) {
   constexpr int kAlarms = 230;
@@ -135,8 +155,8 @@ TEST(PendingAlarmsOnServer, ManyAreAcknowledgedWithFewStatements) {
   int statements = 0;
   QObject::connect(&database, &TMyDatabase::written, &site.refresh, [&] { ++statements; });
   site.alarms.acknowledge(numbers, true);
+  ASSERT_TRUE(comesTrue([&] { return site.alarms.isEmpty(); }));
   EXPECT_LT(statements, kAlarms / 5);
-  EXPECT_TRUE(site.alarms.isEmpty());
   EXPECT_EQ(site.queue.count(1), kAlarms);
   const Rows log = database.rows("ALARM", {1});  // the newest first
   ASSERT_EQ(log.size(), 2 * kAlarms);

@@ -193,6 +193,15 @@ TEST_F(MonitoringTest, AckAllAlsoTakesAnAlarmThatCameWithTheLastClick) {
   }));
 }
 
+TEST_F(MonitoringTest, AckAllOfHundredsLeavesNoneToAcknowledge) {
+  for (int i = 0; i < 300; ++i) alarm("Gate forced");
+  site.alarms.refresh();
+  const QWidget* window = workspace.open("TAlarmRespFrm");
+  QTest::mouseClick(findButton(window, "Ack A&ll"), Qt::LeftButton);
+  EXPECT_TRUE(comesTrue([&] { return !window->isVisible(); }));
+  EXPECT_TRUE(site.alarms.isEmpty());
+}
+
 TEST_F(MonitoringTest, AnAlarmDealtWithElsewhereMakesNoOtherTakeItsPlaceUnseen) {
   const int oldest = alarm("Gate forced");
   const int newest = alarm("Window broken");

@@ -279,11 +279,18 @@ void TAlarmRespFrm::go(Place place) {
 void TAlarmRespFrm::acknowledge(const std::vector<int>& numbers) {
   if (!unread_.hasExpired()) return;
   storeResponse(response_->toPlainText());
+  const auto then = [form = QPointer(this)] {
+    if (form) form->acknowledged();
+  };
   try {
-    site_.alarms.acknowledge(numbers, site_.preferences.AllowAlarmAck);
+    site_.alarms.acknowledge(numbers, site_.preferences.AllowAlarmAck, then);
   } catch (const DatabaseError& error) {
     site_.shell.ShowMessageWindow(QString("Database error in logging alarm response.\n%1").arg(error.what()));
+    then();
   }
+}
+
+void TAlarmRespFrm::acknowledged() {
   if (isPending()) return;
   goOn();
   // Clicks don't count for a moment, such as the second half of a double click: nobody has read the next alarm yet.

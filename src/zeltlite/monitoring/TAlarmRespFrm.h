@@ -44,6 +44,7 @@ class TAlarmRespFrm : public QDialog {
   void showResponse(const QString& text);
   bool keepResponse();
   void acknowledge(const std::vector<int>& numbers);
+  void acknowledged();
   void showOnMap();
   void leaveInSight();
   void alarmsChanged();

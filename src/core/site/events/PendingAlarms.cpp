@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "core/site/Failures.h"
 #include "core/site/TDataModule1.h"
 #include "core/site/events/AlarmedDevices.h"
 
@@ -133,24 +134,47 @@ QString PendingAlarms::storeResponse(int system, int number, const QString& know
   return all;
 }
 
-void PendingAlarms::acknowledge(const std::vector<int>& numbers, bool resetInputs) {
+void PendingAlarms::acknowledge(const std::vector<int>& numbers, bool resetInputs, const std::function<void()>& then) {
   constexpr size_t kAtOnce = 100;
-  Transaction transaction(site_.database);
-  Rows responses;
-  std::vector<Command> resets;
-  std::set<std::pair<int, int>> inputs;  // each once: with a loose contact it has hundreds of alarms
-  for (size_t first = 0; first < numbers.size(); first += kAtOnce) {
-    QVariantList key{site_.system()};
-    for (size_t i = first; i < std::min(first + kAtOnce, numbers.size()); ++i) key += numbers[i];
+  using Inputs = std::set<std::pair<int, int>>;
+  auto acknowledgeMore = [this, numbers, resetInputs, system = site_.system(),
+                          name = site_.session.OperatorName.toUpper(), done = size_t(0), known = Inputs()]() mutable {
+    if (site_.system() != system) throw std::runtime_error("The system was changed.");
+    const size_t end = std::min(done + kAtOnce, numbers.size());
+    QVariantList key{system};
+    for (size_t i = done; i < end; ++i) key += numbers[i];
+    Rows responses;
+    std::vector<Command> resets;
+    Inputs inputs;  // each once: with a loose contact it has hundreds of alarms
     for (const Row& alarm : take(site_.database, key)) {
-      responses.push_back(responseTo(alarm).set("USERNAME", site_.session.OperatorName.toUpper()));
-      if (resetInputs && isInputOfPanel(site_, alarm) &&
-          inputs.emplace(alarm.integer("DROVANTEERNO"), alarm.integer("DEVNO")).second)
+      responses.push_back(responseTo(alarm).set("USERNAME", name));
+      const std::pair input(alarm.integer("DROVANTEERNO"), alarm.integer("DEVNO"));
+      if (resetInputs && isInputOfPanel(site_, alarm) && !known.contains(input) && inputs.insert(input).second)
         resets.push_back(inputReset(alarm));
     }
+    site_.events.appendAll(responses);
+    site_.queue.AddCommands(resets);
+    known.merge(inputs);
+    done = end;
+    return done < numbers.size();
+  };
+  if (numbers.size() > kAtOnce) return inSteps(acknowledgeMore, then);
+  if (!numbers.empty()) {
+    Transaction transaction(site_.database);
+    acknowledgeMore();
+    transaction.commit();
   }
-  site_.events.appendAll(responses);
-  site_.queue.AddCommands(resets);
-  transaction.commit();
   tellChange();
+  then();
+}
+
+void PendingAlarms::inSteps(const Steps::Piece& acknowledgeMore, const std::function<void()>& then) {
+  auto* steps = new Steps(site_.database, this);
+  connect(steps, &Steps::finished, this, [this, steps, then](const LongJob::Outcome& outcome) {
+    steps->deleteLater();
+    if (outcome.error) tellFailure(site_.shell, *outcome.error, "Not all alarms were acknowledged.");
+    tellChange();
+    then();
+  });
+  steps->write(acknowledgeMore);
 }

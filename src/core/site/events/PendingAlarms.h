@@ -6,6 +6,7 @@
 
 #include "core/records/RecordTypes.h"
 #include "database/Row.h"
+#include "database/longwork/Steps.h"
 
 struct TDataModule1;
 
@@ -40,9 +41,11 @@ class PendingAlarms : public QObject {
   // what is stored.
   QString storeResponse(int system, int number, const QString& known, const QString& text);
 
-  // Deals with these alarms, all or none: each leaves the list, a response event stands in the log, and an input gets
-  // its reset acknowledged at the panel if resetInputs says so. Alarms that are no longer pending are passed over.
-  void acknowledge(const std::vector<int>& numbers, bool resetInputs);
+  // Deals with these alarms: each leaves the list, a response event stands in the log, and an input gets its reset
+  // acknowledged at the panel if resetInputs says so. Alarms that are no longer pending are passed over. Up to a
+  // hundred are done on return, or none. More go on in steps, so that a new alarm needn't wait for them.
+  void acknowledge(
+      const std::vector<int>& numbers, bool resetInputs, const std::function<void()>& then = [] {});
   std::vector<int> numbers() const;  // the newest first, without those that refresh() hasn't told of yet
 
  signals:
@@ -53,6 +56,7 @@ class PendingAlarms : public QObject {
  private:
   bool isNew(int newest) const;
   void tellChange();
+  void inSteps(const Steps::Piece& acknowledgeMore, const std::function<void()>& then);
 
   TDataModule1& site_;
   int current_ = 0;

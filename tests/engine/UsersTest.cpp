@@ -397,6 +397,16 @@ TEST_P(UsersBehindATransfer, AnExpiryThatWaitsForItsPanelGoesAheadOnceHoweverOft
   EXPECT_EQ(waitingAhead(), 1);
 }
 
+TEST_P(UsersBehindATransfer, WhoeverGetsAnotherGroupLosesTheOldOne) {
+  UserGroups groups(database->find("USERS", {1, kUser})->bytes("GROUPS"));
+  for (const int panel : {kV8, kNewer}) {
+    database->insert("DOORGRP", {{"SYSTEMNO", 1}, {"DROVANTEERNO", panel}, {"DEVICENO", 6}});
+    groups.set(panel, GroupKind::Door, 6);
+  }
+  storeUser(site, {kUser, {{"GROUPS", groups.bytes()}}});
+  EXPECT_TRUE(comeToHold("06000a06000a"));
+}
+
 TEST_P(UsersBehindATransfer, ADeletionGoesAheadAndSparesTheNextHolderOfTheNumber) {
   const Row user{{"GROUPS", database->find("USERS", {1, kUser})->value("GROUPS")}};
   deleteUser(site, kUser);

@@ -40,8 +40,15 @@ std::set<int> panelsLosingGroups(const UserGroups& before, const UserGroups& aft
   std::set<int> losing;
   for (int panel = 1; panel <= UserGroups::kPanels; ++panel)
     for (const GroupKind kind : kGroupKinds)
-      if (before.at(panel, kind) != 0 && after.at(panel, kind) == 0) losing.insert(panel);
+      if (before.at(panel, kind) != 0 && after.at(panel, kind) != before.at(panel, kind)) losing.insert(panel);
   return losing;
+}
+
+bool isAnyGroupTaken(const UserGroups& before, const UserGroups& after) {
+  return std::ranges::any_of(panelsLosingGroups(before, after), [&](int panel) {
+    return std::ranges::any_of(
+        kGroupKinds, [&](GroupKind kind) { return before.at(panel, kind) != 0 && after.at(panel, kind) == 0; });
+  });
 }
 
 // A stored value may end before this panel.

@@ -42,8 +42,9 @@ class UserGroups {
   QByteArray bytes_;
 };
 
-// Where a group of before is gone without another in its place.
+// Where a group of before is gone.
 std::set<int> panelsLosingGroups(const UserGroups& before, const UserGroups& after);
+bool isAnyGroupTaken(const UserGroups& before, const UserGroups& after);  // without another in its place
 
 // SQL on the field GROUPS: whether the user has any on this panel.
 QString hasGroupsOn(const TMyDatabase& database, int panel);

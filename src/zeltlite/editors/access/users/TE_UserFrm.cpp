@@ -517,7 +517,7 @@ BulkCopy TE_UserFrm::bulkCopy(bool onlyModified) {
     if (!pages().changes().has(column)) user.kept += column;
   if (onlyModified) {
     user.groups = std::pair(before, after);
-    if (!panelsLosingGroups(before, after).empty()) copy.remark = "Users who have another group keep it.";
+    if (isAnyGroupTaken(before, after)) copy.remark = "Users who have another group keep it.";
   }
   user.letsInExpired =
       user.mayLetInExpired(site()) &&

@@ -302,6 +302,18 @@ TEST_F(TransfersTest, GoAPanelAtATimeButTheUploadOfUsersIsOneStep) {
   EXPECT_THAT(shell.said, IsEmpty());
 }
 
+// As after the last one was deleted, and the command that should have told it was cleared.
+TEST_F(TransfersTest, WhereNobodyIsLeftADownloadOfAllUsersEmptiesThePanels) {
+  database->update("DROVA", {1, 2}, {{"KVZINSTALLED", true}});
+  TCommand(site, RecordType::User).Download(0, 0, 5, 5);
+  EXPECT_THAT(queued(), IsEmpty());
+  const auto emptiesIt = ElementsAre("2/0 0-0 Delete Users", "2/0 0-0 DLComplete Users");
+  TCommand(site, RecordType::User).DownloadAll(2);
+  EXPECT_THAT(queued(), emptiesIt);
+  run({{{Download, RecordType::User}}, 2});
+  EXPECT_THAT(queued(), emptiesIt);
+}
+
 TEST_F(TransfersTest, ManyUsersAreQueuedWholeOrNotAtAll) {
   database->update("DROVA", {1, 1}, {{"KVZINSTALLED", true}});
   database->insert("TIMERS", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}});

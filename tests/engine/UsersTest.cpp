@@ -221,6 +221,20 @@ TEST_P(UsersInPanels, APanelThatMissedItLearnsOfALostCardAndADeletedUser) {
   }
 }
 
+TEST_P(UsersInPanels, AnUnheardDeletionOfAllIsRepeatedBeforeTheOthersFollow) {
+  constexpr int kLeaver = 9;
+  makeUser();
+  QByteArray leaver = held(kNewer);
+  leaver[0] = kLeaver;
+  panels[kNewer]->records().write(kUserWithCard, leaver);
+  ASSERT_TRUE(panels[kNewer]->records().find(kUserWithCard, kLeaver));
+  panels[kNewer]->misbehave({.fault = sim::Fault::Deaf, .times = 4, .command = kUserWithCard});
+  TCommand(site, RecordType::User).DownloadAll(0);
+  carryOut();
+  EXPECT_FALSE(panels[kNewer]->records().find(kUserWithCard, kLeaver));
+  EXPECT_EQ(groupsIn(kNewer), "05000a");
+}
+
 TEST_P(UsersInPanels, AnUploadAheadOfAnActivationThatIsDueTakesNoGroups) {
   makeUser();
   save({kUser, {{"START_DATE", QDate(2050, 1, 1)}}});

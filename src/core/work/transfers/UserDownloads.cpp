@@ -200,7 +200,7 @@ bool Download::run(int panel, int first, int last) {
   if (all) std::tie(first, last) = std::pair(1, kLastUser);
   const auto targets = panelsInUse(panel);
   const Rows found = users(std::max(first, 1), last);
-  if (found.empty()) return true;
+  if (found.empty() && !all) return true;
 
   std::vector<Command> commands;
   if (all)
@@ -330,7 +330,7 @@ bool UserDownload::countUsers(int& next, int& count) const {
 }
 
 void UserDownload::countCommands(int users, CommandCount& count) const {
-  if (users == 0) return;
+  if (users == 0 && !isOfAll_) return;
   for (const UserPanel& panel : Download(site_).panelsInUse(panel_))
     count.add(userCommand(RequestType::Download, panel_), users + (isOfAll_ ? 1 + panel.hasMemoryModule : 0));
 }
@@ -353,7 +353,7 @@ UserDownload::Result UserDownload::queueMore() {
     return Result::More;
   }
   const Rows users = download.users(next_, last_, kQueuedAtOnce);
-  if (next_ == first_ && users.empty()) return Result::Done;
+  if (next_ == first_ && users.empty() && !isOfAll_) return Result::Done;
   const int next = after(users, kQueuedAtOnce);
   std::vector<Command> commands;
   if (isOfAll_ && next_ == first_) commands.push_back(userCommand(RequestType::Delete, panel_));

@@ -23,8 +23,8 @@ namespace {
 
 constexpr int kSends = 4;
 constexpr int kSendsWhenMissed = 2;
-constexpr int kSendsInCalls = 8;  // of programming, by modem or USB: calls break off, and it may be what ends them
-constexpr int kSendsAtOnce = 2;   // then a refused command waits before it is sent again
+constexpr int kManySends = 8;    // of programming, by modem or USB: calls break off, and it may be what ends them
+constexpr int kSendsAtOnce = 2;  // then a refused command waits before it is sent again
 constexpr int kDoneInOneStep = 16;
 constexpr int kNamesTold = 100;
 constexpr std::chrono::milliseconds kLongestTurn{10};
@@ -95,6 +95,11 @@ bool waitsForPanel(const Command& command) {
   const bool isProgramming = std::ranges::count(kProgramming, command.request) > 0 &&
                              command.record != RecordType::Time && command.record != RecordType::SecurityPassword;
   return isProgramming || TimedUsers::isChange(command);
+}
+
+// Repeated behind the users who follow it, it would take them away again. So it is sent more often in its place.
+bool deletesAllUsers(const Command& command) {
+  return command.record == RecordType::User && command.request == RequestType::Delete && command.first == 0;
 }
 
 // The panel's first command behind this one that doesn't wait for it.
@@ -180,7 +185,8 @@ const PortLog& TDrovaCmd::log(const QueuedCommand& command) const {
 bool TDrovaCmd::isExhausted(const QueuedCommand& command, const TDrova& panel) {
   const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
   const bool outlastsCalls = waitsForPanel(command) && !engine_.portOf(panel).isSteady();
-  if (isFree || command.sends < (isSentOnce(command) ? 1 : outlastsCalls ? kSendsInCalls : kSends)) return false;
+  const int sends = isSentOnce(command) ? 1 : outlastsCalls || deletesAllUsers(command) ? kManySends : kSends;
+  if (isFree || command.sends < sends) return false;
   isSentOnce(command) ? giveUp(command, "Note that failed without retries") : giveUpUnanswered(command);
   return true;
 }

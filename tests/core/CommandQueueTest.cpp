@@ -6,6 +6,7 @@
 
 #include "core/records/CommsModes.h"
 #include "core/site/TDataModule1.h"
+#include "core/work/transfers/UserDownloads.h"
 #include "database/engines/Connection.h"
 #include "support/TestDatabase.h"
 #include "support/ToldShell.h"
@@ -42,6 +43,29 @@ TEST_F(CommandQueueTest, KindOfCommandDecidesTheIdAndLowIdsComeFirst) {
   queue.remove(1, next->id);
   EXPECT_EQ(queue.next(1, {3}, QDateTime::currentDateTime())->request, RequestType::Upload);
   EXPECT_FALSE(queue.next(1, {4}, QDateTime::currentDateTime()));
+}
+
+TEST_F(CommandQueueTest, WhoeverLosesARightIsSentAheadOfTransfersAndBehindTheOperatorsCommands) {
+  addPanels({3, 4});
+  const QDateTime now = QDateTime::currentDateTime();
+  const auto plan = [&](RequestType request, int panel, const QDateTime& due) {
+    queue.AddTimedCommand({.request = request, .record = RecordType::User, .panel = panel, .first = 5, .last = 5}, due);
+  };
+  queue.AddCommand({.request = RequestType::Download, .panel = 4, .description = "Transfer"});
+  plan(RequestType::ActivateUser, 4, now.addSecs(-60));
+  plan(RequestType::DownloadUserExpiry, 4, now.addSecs(-60));
+  plan(RequestType::DownloadUserExpiryKvz, 4, now.addDays(1));
+  EXPECT_TRUE(queue.next(1, {4, 3}, now));
+  queue.AddCommand(urgentDownload(7, 3));
+  queue.AddCommand({.request = RequestType::Status, .panel = 3, .description = "Status"});
+  queue.AddCommand({.request = RequestType::Arm, .panel = 3, .description = "Arm"});
+  QStringList sent;
+  while (const auto command = queue.next(1, {4, 3}, now)) {
+    sent += command->describe().trimmed();
+    queue.remove(1, command->id);
+  }
+  EXPECT_EQ(sent.join(", "),
+            "Arm, Status, Urgent Download of User, Download User Expiry Users, Transfer, Activate User Users");
 }
 
 TEST_F(CommandQueueTest, ANewCommandGoesBehindThoseOfItsKind) {

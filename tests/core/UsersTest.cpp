@@ -394,8 +394,9 @@ TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {
   site.queue.removeAll(1, 0, CommandQueue::Which::Ordinary);
   deleteUser(site, 7);
   for (const char* table : {"USERS", "USERSCARDS", "USRDEINF"}) EXPECT_FALSE(database->exists(table, {1, 7})) << table;
-  EXPECT_THAT(queued(false), ElementsAre("1.7 Urgent Download of User", "1.7 Delete Users", "2.7 Delete Users"));
-  EXPECT_THAT(queued(true), ElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)"));
+  EXPECT_THAT(queued(false), ElementsAre("1.7 Delete Users", "2.7 Delete Users"));
+  EXPECT_THAT(queued(true),
+              ElementsAre("1.8 Cancel Expired User", "2.8 Cancel Expired User (KVZ)", "1.7 Urgent Download of User"));
   EXPECT_EQ(database->rows("USERCMDS", {1}).size(), 2u);
   EXPECT_EQ(statusOf(database->rows("USRJRNL", {1, 7}).back()), UserStatus::Void);
   EXPECT_NE(refusalOf([&] { deleteUser(site, 0); }), "");

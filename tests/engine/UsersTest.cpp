@@ -396,19 +396,12 @@ TEST_P(UsersBehindATransfer, ALostCardGoesAheadAndNothingOlderBringsItBack) {
   EXPECT_EQ(groupsIn(kV8) + groupsIn(kNewer), "000000000000");
 }
 
-TEST_P(UsersBehindATransfer, AnExpiryGoesAhead) {
+TEST_P(UsersBehindATransfer, AnExpiryGoesAheadAndIsSentOnce) {
   const QDateTime end = QDateTime::currentDateTime().addSecs(1);
   database->update("USERS", {1, kUser}, {{"END_DATE", end.date()}, {"END_TIME", end.time()}});
   planOnV8(RequestType::DownloadUserExpiryKvz, end);
   EXPECT_TRUE(comeToHold("00000005000a"));
-}
-
-// It takes one of the few ids that controls have.
-TEST_P(UsersBehindATransfer, AnExpiryThatWaitsForItsPanelGoesAheadOnceHoweverOftenTheProgramStarts) {
-  panels[kV8]->vanish();
-  planOnV8(RequestType::DownloadUserExpiryKvz, QDateTime::currentDateTime().addSecs(-60));
-  for (int start = 0; start < 3; ++start) TimedUsers(site, 1).changeStatus(QDateTime::currentDateTime());
-  EXPECT_EQ(waitingAhead(), 1);
+  EXPECT_TRUE(comesTrue([&] { return site.queue.timedCount(1) == 0; }));
 }
 
 TEST_P(UsersBehindATransfer, WhoeverGetsAnotherGroupLosesTheOldOne) {

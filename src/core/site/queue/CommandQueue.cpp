@@ -27,25 +27,35 @@ constexpr IdRange kUrgent{1, 1'999};
 constexpr IdRange kControl{2'000, 99'999};
 constexpr IdRange kStatus{100'000, 139'999};
 constexpr int kFirstOther = 140'000;
+
+// Of timed commands that are due, those that go ahead of the transfers, in this order: what a user has lost by an
+// operator's save, then the ends of terms.
+constexpr std::array kTakeRightsAway{RequestType::Download, RequestType::DownloadUserExpiry,
+                                     RequestType::DownloadUserExpiryKvz};
+
 constexpr size_t kInsertedTogether = 3;  // commands; for fewer the long statement isn't worth preparing
 constexpr int kClearedAtOnce = 500;
 constexpr int kMovedAtMost = 250'000;  // commands; that takes a second or two, on a server ten
 constexpr int kLongQueue = 100;        // commands
 constexpr int kTellInLongQueue = 200;  // milliseconds; showing each change would take longer than sending it
 
+bool goesAhead(const Command& command) {
+  return command.record == RecordType::User && command.data == kAhead;
+}
+
 IdRange idRange(const Command& command, int threshold) {
   const auto request = command.request;
+  if (goesAhead(command)) return {threshold + 1, INT_MAX};
   const bool isControl = changesState(request) || request == RequestType::DrovanteerVersion ||
-                         command.record == RecordType::Time || command.record == RecordType::SecurityPassword ||
-                         (command.record == RecordType::User && command.data == kAhead);
+                         command.record == RecordType::Time || command.record == RecordType::SecurityPassword;
   if (isControl) return kControl;
   if (request == RequestType::HangupConnection || request == RequestType::GetNodeType) return kUrgent;
   if (request == RequestType::Status) return kStatus;
   return {kFirstOther, threshold - 1};
 }
 
-const QStringList kInserted{"SYSTEMNO", "COMMANDID",   "DESCRIPTION", "DEVTYPE",   "REQTYPE",
-                            "DROVANO",  "MASTERDEVNO", "DEVSTRTNO",   "DEVFNSHNO", "DATASTR"};
+const QStringList kInserted{"SYSTEMNO",    "COMMANDID", "DESCRIPTION", "DEVTYPE", "REQTYPE",     "DROVANO",
+                            "MASTERDEVNO", "DEVSTRTNO", "DEVFNSHNO",   "DATASTR", "SENDDATETIME"};
 
 // One by one a server takes a second for the inputs of a panel, and they must be queued in one go.
 void insertTogether(TMyDatabase& database, const std::vector<QVariantList>& commands) {
@@ -169,7 +179,7 @@ QString Command::describe() const {
 }
 
 void CommandCount::add(const Command& command, int howMany) {
-  if (howMany == 0) return;
+  if (howMany == 0 || goesAhead(command)) return;  // for these there is always room
   OfRange& range = ranges_[idRange(command, INT_MAX).first];
   if (range.count == 0) range.first = command;
   range.count += howMany;
@@ -322,14 +332,19 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   for (const Command& command : commands) {
     const int id = takeId(command);
     rows.push_back({system, id, command.describe().left(60), int(command.record), int(command.request), command.panel,
-                    command.master, command.first, command.last, command.data.left(20)});
-    if (const int first = firstIds.value(command.panel); first == 0 || id < first) firstIds[command.panel] = id;
+                    command.master, command.first, command.last, command.data.left(20),
+                    goesAhead(command) ? QDateTime::currentDateTime().addSecs(-kClocksDiffer) : QVariant()});
+    if (goesAhead(command)) {
+      if (due_ && served_ == system) due_->add(command.panel, command.request);
+    } else if (const int first = firstIds.value(command.panel); first == 0 || id < first) {
+      firstIds[command.panel] = id;
+    }
   }
   insertRows(database_, rows);
-  transaction.commit();
   if (heads_ && served_ == system)
     for (const auto& [panel, id] : firstIds.asKeyValueRange())
       if (Head& head = (*heads_)[panel]; head.id == 0 || id < head.id) head.id = id;
+  transaction.commit();
   rowsChanged();
   return true;
 }
@@ -375,6 +390,9 @@ std::optional<QueuedCommand> CommandQueue::next(int system, const std::vector<in
     due_.reset();
   }
   const auto ordinary = nextOrdinary(system, wanted);
+  if (ordinary && ordinary->id < kFirstOther) return ordinary;
+  for (const RequestType request : kTakeRightsAway)
+    if (const auto urgent = nextTimed(system, wanted, now, request)) return urgent;
   return ordinary ? ordinary : nextTimed(system, wanted, now);
 }
 
@@ -481,15 +499,18 @@ std::optional<QueuedCommand> CommandQueue::firstThatNeedNotWait(int system, int 
   return std::nullopt;
 }
 
-std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vector<int>& wanted, const QDateTime& now) {
+std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vector<int>& wanted, const QDateTime& now,
+                                                     std::optional<RequestType> request) {
   if (lastDoomed(system, session_.TimedCommandBase(), INT_MAX)) return std::nullopt;
-  std::set<int>& due = panelsWithDue(system, now);
+  std::set<int>& due = panelsWithDue(system, now)[request];
+  const QString ofRequest = request ? QString(R"( AND "REQTYPE" = %1)").arg(int(*request)) : QString();
   for (const int panel : wanted) {
     if (!due.contains(panel)) continue;
     const Rows found = database_.select(
         "CMDQUE",
         database_.limited(R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "COMMANDID" > ?
-                             AND "SENDDATETIME" <= ? ORDER BY "SENDDATETIME", "COMMANDID")",
+                             AND "SENDDATETIME" <= ?)" +
+                              ofRequest + R"( ORDER BY "SENDDATETIME", "COMMANDID")",
                           1),
         {system, panel, session_.NonTimedCommandThreshold, now});
     if (!found.empty()) return queued(found.front());
@@ -498,13 +519,14 @@ std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vect
   return std::nullopt;
 }
 
-std::set<int>& CommandQueue::panelsWithDue(int system, const QDateTime& now) {
+CommandQueue::PanelsWithDue& CommandQueue::panelsWithDue(int system, const QDateTime& now) {
   if (due_ && due_->since <= now && !(due_->until.isValid() && due_->until <= now)) return due_->panels;
   Due due{.panels = {}, .since = now, .until = {}};
   for (const Row& row : database_.select(
-           "CMDQUE", R"(SELECT DISTINCT "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" <= ?)",
+           "CMDQUE",
+           R"(SELECT DISTINCT "DROVANO", "REQTYPE" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" <= ?)",
            {system, now}))
-    due.panels.insert(row.integer("DROVANO"));
+    due.add(row.integer("DROVANO"), RequestType(row.integer("REQTYPE")));
   const QString next = R"(SELECT "SENDDATETIME" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ?
                           ORDER BY "SYSTEMNO", "SENDDATETIME")";
   for (const Row& row : database_.select("CMDQUE", database_.limited(next, 1), {system, now}))

@@ -57,8 +57,8 @@ class CommandCount {
 // What the panels are still to be asked and told: a table, CMDQUE, and this is its only writer. Each panel gets its
 // commands in the order of their ids. The kind of a command decides the range that its id comes from: the operator's
 // own ones go before status requests, and those before transfers. Timed commands have the highest ids; a panel gets
-// those that are due when nothing else waits for it. A command stays in the table until it is done or given up, so none
-// is lost when a program ends.
+// those that are due when nothing else waits for it, but ahead of transfers what takes a right from a user. A command
+// stays in the table until it is done or given up, so none is lost when a program ends.
 class CommandQueue : public QObject {
   Q_OBJECT
 
@@ -71,6 +71,9 @@ class CommandQueue : public QObject {
   bool AddCommand(const Command& command) { return AddCommands({command}); }
   bool AddCommands(const std::vector<Command>& commands);
 
+  // The computer that talks to the panels may be behind this one.
+  static constexpr int kClocksDiffer = 2 * 3600;  // seconds, at most: summer time alone makes an hour
+
   // What work on many records leaves to others: with a full queue nobody could take away a lost card.
   static constexpr int kLeftToOthers = 50'000;
 
@@ -82,7 +85,8 @@ class CommandQueue : public QObject {
   int AddTimedCommand(const Command& command, const QDateTime& due);
 
   // For the engine, which serves one system. The next command of any of these panels: the lowest id, and when there is
-  // no ordinary one, the first timed one that is due. "ULComplete" is passed over while its uploads wait.
+  // no ordinary one, the first timed one that is due. What takes a right away comes before a transfer. "ULComplete" is
+  // passed over while its uploads wait.
   std::optional<QueuedCommand> next(int system, const std::vector<int>& panels, const QDateTime& now);
   std::optional<QueuedCommand> find(int system, int id);
   int countSend(const QueuedCommand& command);  // the new number of sends
@@ -157,9 +161,15 @@ class CommandQueue : public QObject {
   using Heads = QHash<int, Head>;  // by panel; for the others nothing waits
 
   // Panels that may have timed commands whose time has come. Holds until that of the next one, if there is any.
+  using PanelsWithDue = std::map<std::optional<RequestType>, std::set<int>>;  // nothing: of any request
   struct Due {
-    std::set<int> panels;
+    PanelsWithDue panels;
     QDateTime since, until;
+
+    void add(int panel, RequestType request) {
+      panels[request].insert(panel);
+      panels[std::nullopt].insert(panel);
+    }
   };
 
   Heads& heads(int system);
@@ -167,9 +177,10 @@ class CommandQueue : public QObject {
   std::optional<QueuedCommand> first(int system, int panel);
   bool waitsForUploads(const QueuedCommand& command);
   std::optional<QueuedCommand> firstThatNeedNotWait(int system, int panel);
-  std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now);
+  std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now,
+                                         std::optional<RequestType> request = {});
   int countOf(int system, const char* sideOfThreshold, int atMost, int panel = 0) const;
-  std::set<int>& panelsWithDue(int system, const QDateTime& now);
+  PanelsWithDue& panelsWithDue(int system, const QDateTime& now);
   bool insert(const std::vector<Command>& commands);
   void end(int system, int id, bool isDone);
   void forgetUserCommand(const QueuedCommand& command);

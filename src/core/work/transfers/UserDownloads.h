@@ -14,8 +14,8 @@ struct TDataModule1;
 // False when they weren't queued, which has been told. Inside a transaction a database error is the caller's.
 bool DownloadUsers(TDataModule1& site, int panel, int first, int last);
 
-// For a panel on which he has just lost a card, a PIN, a group or his term. It goes among the controls, and is only
-// ever a second command: the first keeps its place in the queue, so the panel ends up as it would have without.
+// For a panel on which he has just lost a card, a PIN or a group. It goes ahead of the transfers, and is only ever a
+// second command: the first keeps its place in the queue, so the panel ends up as it would have without.
 Command urgentDownload(int user, int panel);
 
 // A piece for Steps that sends the users who have a start or an end, from this number on; false after the last. A

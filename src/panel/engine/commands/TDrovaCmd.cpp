@@ -102,16 +102,15 @@ bool deletesAllUsers(const Command& command) {
   return command.record == RecordType::User && command.request == RequestType::Delete && command.first == 0;
 }
 
-// The panel's first command behind this one that doesn't wait for it.
+// The panel's first ordinary command that doesn't wait for it, as this one does.
 std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand& waiting) {
   QStringList programming;
   for (const RequestType request : kProgramming) programming += QString::number(int(request));
   const QString behind = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
-                            AND "COMMANDID" BETWEEN ? AND ? AND "REQTYPE" NOT IN (%1)
+                            AND "COMMANDID" <= ? AND "REQTYPE" NOT IN (%1)
                             ORDER BY "SYSTEMNO", "DROVANO", "COMMANDID")";
-  const Rows found =
-      site.database.select("CMDQUE", site.database.limited(behind.arg(programming.join(", ")), 1),
-                           {waiting.system, waiting.panel, waiting.id, site.session.NonTimedCommandThreshold});
+  const Rows found = site.database.select("CMDQUE", site.database.limited(behind.arg(programming.join(", ")), 1),
+                                          {waiting.system, waiting.panel, site.session.NonTimedCommandThreshold});
   return found.empty() ? std::nullopt : site.queue.find(waiting.system, found.front().integer("COMMANDID"));
 }
 

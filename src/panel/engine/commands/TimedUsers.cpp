@@ -3,7 +3,6 @@
 #include "core/records/UserAccess.h"
 #include "core/site/TDataModule1.h"
 #include "core/work/transfers/LostTimedCommands.h"
-#include "core/work/transfers/UserDownloads.h"
 
 namespace {
 
@@ -23,25 +22,6 @@ constexpr Change kVoiding{RequestType::VoidUser, RequestType::VoidUserKvz, "2"};
 constexpr Change kExpiry{RequestType::DownloadUserExpiry, RequestType::DownloadUserExpiryKvz, "4"};
 constexpr Change kChanges[] = {kActivation, kVoiding, kExpiry};
 
-// Timed commands wait until nothing else does. But an expiry takes a right away, so it also goes ahead of all others,
-// once; of very many that end together, the first ones.
-constexpr int kMostExpiriesAhead = 5000;
-
-std::vector<Command> expiriesAhead(TMyDatabase& database, int system, const QDateTime& from, const QDateTime& until) {
-  const QString due = R"(SELECT "DEVSTRTNO", "DROVANO" FROM "CMDQUE" "C" WHERE "SYSTEMNO" = ?
-                         AND "SENDDATETIME" BETWEEN ? AND ? AND "REQTYPE" IN (?, ?)
-                         AND EXISTS (SELECT 1 FROM "DROVA" "P" WHERE "P"."SYSTEMNO" = "C"."SYSTEMNO"
-                                     AND "P"."DROVANTEERNO" = "C"."DROVANO" AND "P"."MODE" > 0)
-                         AND NOT EXISTS (SELECT 1 FROM "CMDQUE" "A" WHERE "A"."SYSTEMNO" = "C"."SYSTEMNO"
-                                         AND "A"."DROVANO" = "C"."DROVANO" AND "A"."DEVSTRTNO" = "C"."DEVSTRTNO"
-                                         AND "A"."DEVTYPE" = "C"."DEVTYPE" AND "A"."DATASTR" = ?))";
-  std::vector<Command> commands;
-  for (const Row& row : database.select("CMDQUE", database.limited(due, kMostExpiriesAhead),
-                                        {system, from, until, int(kExpiry.request), int(kExpiry.requestKvz), kAhead}))
-    commands.push_back(urgentDownload(row.integer("DEVSTRTNO"), row.integer("DROVANO")));
-  return commands;
-}
-
 }  // namespace
 
 bool TimedUsers::isChange(const Command& command) {
@@ -60,8 +40,6 @@ void TimedUsers::changeStatus(const QDateTime& now) {
     changeStatusBy(look->due.row().integer("COMMANDID"), now);
     hasMore = look->due.next();
   } while (hasMore && !end.hasExpired());
-  if (!hasMore && site_.system() == system_)
-    site_.queue.AddCommands(expiriesAhead(site_.database, system_, doneUntil_, look->until));
   transaction.commit();
   if (hasMore) return void(unfinished_.emplace(std::move(*look)));
   doneUntil_ = look->until;
@@ -97,13 +75,12 @@ void TimedUsers::changeStatusBy(int commandId, const QDateTime& now) {
                          {change->status, system_, command->first, change->status});
 }
 
+// By his own dates: an end goes ahead of the transfers, and so leaves the queue before a start that is older.
 bool TimedUsers::isOverdue(const QueuedCommand& command, const QDateTime& now) const {
-  return kActivation.isMadeBy(command) && command.due.isValid() &&
-         !site_.database
-              .select("CMDQUE",
-                      R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVSTRTNO" = ?
-                         AND "DEVFNSHNO" = ? AND "REQTYPE" IN (?, ?) AND "SENDDATETIME" BETWEEN ? AND ?)",
-                      {system_, command.panel, command.first, command.last, int(kExpiry.request),
-                       int(kExpiry.requestKvz), command.due, now})
-              .empty();
+  if (!kActivation.isMadeBy(command) || !command.due.isValid()) return false;
+  const Rows user = site_.database.select(
+      "USERS", R"(SELECT "END_DATE", "END_TIME" FROM "USERS" WHERE "SYSTEMNO" = ? AND "DEVICENO" = ?)",
+      {system_, command.first});
+  const QDateTime end = user.empty() ? QDateTime() : endOf(user.front());
+  return end.isValid() && command.due <= end && end <= now;
 }

@@ -130,6 +130,32 @@ TEST_F(CommandQueueTest, ManyThatWaitForAPanelLeaveRoomWhereThoseForOthersWere) 
   EXPECT_EQ(queue.NextCommandId({}), 140'000 + kWaiting);
 }
 
+// As with a bulk save on a large site, when some panels have been away for weeks: no alarm is stored while ids change.
+TEST_F(CommandQueueTest, RoomIsMadeALittleAtATime) {
+  constexpr int kRoom = 40'000, kWaiting = 9'000, kPanels = 60, kAway = 1, kSaves = 500;
+  site.session.NonTimedCommandThreshold = 140'000 + kRoom + CommandQueue::kLeftToOthers;
+  database->execute("CMDQUE", R"(WITH RECURSIVE "N"("I") AS (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?)
+                                 INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DROVANO", "DEVSTRTNO")
+                                 SELECT 1, 140000 + 2 * "I", ?, "I" FROM "N")",
+                    {kWaiting, kAway});
+  int statements = 0, most = 0;
+  QObject::connect(&*database, &TMyDatabase::written, &site.refresh, [&] { ++statements; });
+  std::vector<Command> commands(kPanels);
+  for (int save = 1; save <= kSaves; ++save) {
+    for (int panel = 1; panel <= kPanels; ++panel) commands[panel - 1] = {.panel = panel, .first = kWaiting + save};
+    statements = 0;
+    ASSERT_TRUE(queue.hasRoomForMany(RecordType::User) && queue.AddCommands(commands)) << save;
+    most = std::max(most, statements);
+    if (save % 20 == 0) database->execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "DROVANO" > ?)", {kAway});
+  }
+  EXPECT_LT(most, 10 * kPanels);
+  int before = 0;
+  for (const Row& row : database->select(
+           "CMDQUE", R"(SELECT "DEVSTRTNO" FROM "CMDQUE" WHERE "DROVANO" = ? ORDER BY "COMMANDID")", {kAway}))
+    EXPECT_EQ(row.integer("DEVSTRTNO"), ++before);
+  EXPECT_EQ(before, kWaiting + kSaves);
+}
+
 // No alarm is stored meanwhile, and each statement may take long.
 TEST(CommandQueueOnServer, MakesRoomBetweenThoseThatWaitWithFewStatements) {
   constexpr int kCommands = 6000;

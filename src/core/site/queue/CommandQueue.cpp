@@ -150,10 +150,12 @@ constexpr auto kMoveOnServer = R"(EXECUTE BLOCK ("SYSTEM" INTEGER = ?, "FIRST_ID
 void moveDown(TMyDatabase& database, int system, const Rows& commands, int free) {
   constexpr size_t kPiece = 2000;
   const auto idAt = [&](size_t place) { return commands[std::min(place, commands.size() - 1)].integer("COMMANDID"); };
+  size_t i = 0;
+  while (i < commands.size() && idAt(i) == free + int(i)) ++i;  // no gap is below these
   const bool isOnServer = database.alias().engine == DatabaseAlias::Engine::Firebird;
-  for (size_t i = 0; isOnServer && i < commands.size(); i += kPiece)
+  for (; isOnServer && i < commands.size(); i += kPiece)
     database.execute("CMDQUE", kMoveOnServer, {system, idAt(i), idAt(i + kPiece - 1), free + int(i)});
-  for (size_t i = 0; !isOnServer && i < commands.size(); ++i)
+  for (; !isOnServer && i < commands.size(); ++i)
     database.execute("CMDQUE", R"(UPDATE "CMDQUE" SET "COMMANDID" = ? WHERE "SYSTEMNO" = ? AND "COMMANDID" = ?)",
                      {free + int(i), system, idAt(i)});
 }
@@ -266,8 +268,33 @@ bool CommandQueue::hasRoomForMany(RecordType record) {
   return NextCommandId({.request = RequestType::Download, .record = record}, kLeftToOthers).has_value();
 }
 
-// What waits for a panel that is away keeps its ids for weeks, while all that is sent to others comes above it. At the
-// end of the range the gaps are closed, in the order of sending, if that makes room.
+// What waits for a panel that is away keeps its ids for weeks, while all that is sent to others comes above it. So once
+// half of the room above is used, whoever queues commands moves some of the first into the gaps, in the order of
+// sending, and the more the less room is left: no alarm waits for long, and the gaps are closed before the range ends.
+void CommandQueue::closeSomeGaps(int first, int last, int highest, int added) {
+  constexpr int kMovedAtOnce = 5000;
+  const int system = session_.GlobalSystemNo;
+  Gaps& gaps = gaps_[first];
+  if (gaps.system != system || highest < gaps.closedBelow) gaps = {system, first, first};
+  const int end = first == kFirstOther ? last - kLeftToOthers : last;
+  const int room = end - highest;
+  if (isClearing() || room > (end - gaps.closedBelow) / 2) return;
+  const qint64 pace = 2 + (highest - gaps.next) / std::max(1, room);
+  const int howMany = int(std::min<qint64>(kMovedAtOnce, pace * added));
+  const QString following = R"(SELECT "COMMANDID", "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
+                               AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")";
+  const Rows commands = database_.select("CMDQUE", database_.limited(following, howMany), {system, gaps.next, last});
+  moveDown(database_, system, commands, gaps.next);
+  for (const Row& command : commands) {
+    const int id = gaps.next++;
+    if (!heads_ || served_ != system) continue;
+    if (const auto head = heads_->find(command.integer("DROVANO")); head != heads_->end() && id < head->id)
+      head->id = id;
+  }
+  if (int(commands.size()) < howMany) gaps = {system, first, gaps.next};
+}
+
+// At the end of the range, as where many commands are queued together, all gaps are closed at once if that makes room.
 bool CommandQueue::closeGaps(int first, int last, int howMany) {
   const int system = session_.GlobalSystemNo;
   const int waiting = count(system, 0, kMovedAtMost + 1);
@@ -344,6 +371,7 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
   if (heads_ && served_ == system)
     for (const auto& [panel, id] : firstIds.asKeyValueRange())
       if (Head& head = (*heads_)[panel]; head.id == 0 || id < head.id) head.id = id;
+  for (const auto& [range, id] : next) closeSomeGaps(range.first, range.last, id - 1, int(commands.size()));
   transaction.commit();
   rowsChanged();
   return true;

@@ -172,6 +172,13 @@ class CommandQueue : public QObject {
     }
   };
 
+  // How far the gaps between the ids of a range are closed.
+  struct Gaps {
+    int system = 0;
+    int next = 0;         // this id gets the first command from here on
+    int closedBelow = 0;  // by the last time that all were
+  };
+
   Heads& heads(int system);
   std::optional<QueuedCommand> nextOrdinary(int system, const std::vector<int>& panels);
   std::optional<QueuedCommand> first(int system, int panel);
@@ -184,6 +191,7 @@ class CommandQueue : public QObject {
   bool insert(const std::vector<Command>& commands);
   void end(int system, int id, bool isDone);
   void forgetUserCommand(const QueuedCommand& command);
+  void closeSomeGaps(int first, int last, int highest, int added);
   bool closeGaps(int first, int last, int howMany);
   int highestId(int system, int first, int last);
   int lastDoomed(int system, int first, int last) const;
@@ -198,6 +206,7 @@ class CommandQueue : public QObject {
   int served_ = 0;  // the system that the next two are about
   std::optional<Heads> heads_;
   std::optional<Due> due_;
+  std::map<int, Gaps> gaps_;              // by the range's first id
   std::pair<quint64, bool> userUploads_;  // after which change any waited
   int shown_ = 0;                         // commands
   std::vector<Doomed> doomed_;

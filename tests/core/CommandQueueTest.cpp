@@ -134,13 +134,16 @@ TEST_F(CommandQueueTest, ManyThatWaitForAPanelLeaveRoomWhereThoseForOthersWere) 
 TEST_F(CommandQueueTest, RoomIsMadeALittleAtATime) {
   constexpr int kRoom = 40'000, kWaiting = 9'000, kPanels = 60, kAway = 1, kSaves = 500;
   site.session.NonTimedCommandThreshold = 140'000 + kRoom + CommandQueue::kLeftToOthers;
-  database->execute("CMDQUE", R"(WITH RECURSIVE "N"("I") AS (SELECT 1 UNION ALL SELECT "I" + 1 FROM "N" WHERE "I" < ?)
-                                 INSERT INTO "CMDQUE" ("SYSTEMNO", "COMMANDID", "DROVANO", "DEVSTRTNO")
-                                 SELECT 1, 140000 + 2 * "I", ?, "I" FROM "N")",
-                    {kWaiting, kAway});
+  std::vector<Command> commands;
+  for (int change = 1; change <= kWaiting; ++change) {
+    commands.push_back({.panel = kAway, .first = change});
+    commands.push_back({.panel = kPanels});
+  }
+  ASSERT_TRUE(queue.AddCommands(commands));
+  queue.removeAll(1, kPanels);
   int statements = 0, most = 0;
   QObject::connect(&*database, &TMyDatabase::written, &site.refresh, [&] { ++statements; });
-  std::vector<Command> commands(kPanels);
+  commands.resize(kPanels);
   for (int save = 1; save <= kSaves; ++save) {
     for (int panel = 1; panel <= kPanels; ++panel) commands[panel - 1] = {.panel = panel, .first = kWaiting + save};
     statements = 0;

@@ -149,7 +149,7 @@ TEST_F(UserEditorTest, AUserIsMadeWithGroupsCardPinAndFreeFields) {
 
   boxes.answers = {QMessageBox::Yes};
   press(Qt::Key_F5);
-  EXPECT_THAT(takeQueue(), ElementsAre("1 10 1.1-1", "1 10 2.1-1", "3 10 1.1-1", "3 10 2.1-1"));
+  EXPECT_THAT(takeQueue(), ElementsAre("3 10 1.1-1", "3 10 2.1-1", "1 10 1.1-1", "1 10 2.1-1"));
   EXPECT_TRUE(form->isNew());
   EXPECT_EQ(grid->currentIndex(), grid->rows().index(0, AlarmGroup));
 }

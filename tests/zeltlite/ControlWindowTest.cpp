@@ -16,6 +16,7 @@
 #include "support/FindButton.h"
 #include "windows/TestWorkspace.h"
 #include "windows/control/FloorList.h"
+#include "windows/control/QueueInSteps.h"
 #include "windows/control/StatusLines.h"
 #include "windows/lists/RowTable.h"
 #include "zeltlite/control/ControlKinds.h"
@@ -99,6 +100,25 @@ struct ControlWindowTest : testing::Test {
     workspace.replies().deliver(bytes.data());
   }
 };
+
+TEST_F(ControlWindowTest, WhatIsGivenWhileThousandsAreQueuedComesBehindThem) {
+  constexpr int kPanels = 40, kAreas = 50;
+  TDataModule1& site = workspace.data;
+  QObject::connect(&*workspace.database, &TMyDatabase::written, &site.queue, [] { QThread::usleep(200); });
+  std::vector<Command> commands;
+  for (int panel = 1; panel <= kPanels; ++panel)
+    for (int area = 1; area <= kAreas; ++area)
+      commands.push_back(
+          {.request = RequestType::Disarm, .record = RecordType::Area, .panel = panel, .first = area, .last = area});
+  EXPECT_TRUE(queueInSteps(site, commands));
+  ASSERT_LT(site.queue.count(1), kPanels * kAreas);
+  for (const RequestType request : {RequestType::Arm, RequestType::Isolate})
+    EXPECT_TRUE(queueInSteps(site, {{.request = request, .record = RecordType::Area, .panel = kPanels, .first = 1}}));
+  EXPECT_TRUE(comesTrue([&] { return site.queue.count(1) == kPanels * kAreas + 2; }));
+  const Rows queued = workspace.database->rows("CMDQUE", {1});
+  EXPECT_EQ(queued[queued.size() - 2].integer("REQTYPE"), int(RequestType::Arm));
+  EXPECT_EQ(queued.back().integer("REQTYPE"), int(RequestType::Isolate));
+}
 
 TEST_F(ControlWindowTest, ArmsWhatWasChosenWithKeysAndShowsWhatThePanelAnswers) {
   TControlWindow* window = open("TCommand_Area");

@@ -7,6 +7,7 @@
 #include "machine/programs/Programs.h"
 #include "windows/Workspace.h"
 #include "windows/control/ControlParts.h"
+#include "windows/control/QueueInSteps.h"
 #include "windows/control/TControlWindow.h"
 #include "windows/dialogs/Questions.h"
 #include "windows/editor/RecordWindow.h"
@@ -17,12 +18,12 @@ void queue(Workspace& workspace, const AlarmDevice& device, RequestType request,
            const QWidget* from) {
   if (const QString refusal = workspace.lineRefusal(); !refusal.isEmpty()) return showInformation(from, refusal);
   if (!mayBeQueued(workspace, from, {device.panel})) return;
-  workspace.site().queue.AddCommand({.request = request,
-                                     .record = RecordType(device.type),
-                                     .panel = device.panel,
-                                     .first = device.number,
-                                     .last = device.number,
-                                     .description = description});
+  queueInSteps(workspace.site(), {{.request = request,
+                                   .record = RecordType(device.type),
+                                   .panel = device.panel,
+                                   .first = device.number,
+                                   .last = device.number,
+                                   .description = description}});
 }
 
 void control(Workspace& workspace, const TMyShape& icon) {

@@ -269,7 +269,7 @@ bool CommandQueue::hasRoomForMany(RecordType record) {
 }
 
 // What waits for a panel that is away keeps its ids for weeks, while all that is sent to others comes above it. So once
-// half of the room above is used, whoever queues commands moves some of the first into the gaps, in the order of
+// a quarter of the room above is used, whoever queues commands moves some of the first into the gaps, in the order of
 // sending, and the more the less room is left: no alarm waits for long, and the gaps are closed before the range ends.
 void CommandQueue::closeSomeGaps(int first, int last, int highest, int added) {
   constexpr int kMovedAtOnce = 5000;
@@ -278,7 +278,7 @@ void CommandQueue::closeSomeGaps(int first, int last, int highest, int added) {
   if (gaps.system != system || highest < gaps.closedBelow) gaps = {system, first, first};
   const int end = first == kFirstOther ? last - kLeftToOthers : last;
   const int room = end - highest;
-  if (isClearing() || room > (end - gaps.closedBelow) / 2) return;
+  if (isClearing() || room > (end - gaps.closedBelow) / 4 * 3) return;
   const qint64 pace = 2 + (highest - gaps.next) / std::max(1, room);
   const int howMany = int(std::min<qint64>(kMovedAtOnce, pace * added));
   const QString following = R"(SELECT "COMMANDID", "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ?

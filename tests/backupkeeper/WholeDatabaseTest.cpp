@@ -229,6 +229,11 @@ TEST_P(WholeDatabaseTest, EachPanelIsToldOnlyWhatItHasMissed) {
   for (const auto& [system, days] : {std::pair(1, 0), {2, 7}})  // the second wasn't active in this week
     Marks(*open()).set(kMarkOfClock, QString::number(system), ago(days).toUTC().toString(Qt::ISODate));
   open()->insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", 500'000}, {"DROVANO", away}, {"SENDDATETIME", ago(4)}});
+  open()->insert("CMDQUE", {{"SYSTEMNO", 1},
+                            {"COMMANDID", 500'001},
+                            {"DROVANO", inContact},
+                            {"SENDDATETIME", ago(2)},
+                            {"DATASTR", kAhead}});  // takes a card from somebody
   run(restore);
   run(restore);  // Morva hasn't run since the first
   EXPECT_THAT(queuedAgain(), ElementsAre("1.5 12", "1.5 13", "1.5 14", "2.3 12", "2.3 13", "2.3 14"));

@@ -9,6 +9,7 @@
 #include "core/work/CommunicationsClaim.h"
 #include "core/work/transfers/LostTimedCommands.h"
 #include "core/work/transfers/Requests.h"
+#include "core/work/transfers/UserDownloads.h"
 #include "engine/RunningEngine.h"
 #include "support/BuiltFile.h"
 #include "support/StoppedCommunications.h"
@@ -281,6 +282,7 @@ TEST(Workplaces, AMinuteWithACopyOfTheSystemLosesAndRepeatsNoEnd) {
                                            ago(30).toLocalTime());
   };
   const int told = expire(2, 2, 8), waiting = expire(1, 1, 7);
+  ASSERT_TRUE(site.site.queue.AddCommand(urgentDownload(8, 2))) << "as when he loses a card";
 
   CommunicationsClaim claim(site.site, site.communications, {"DESK", ""}, 20ms);
   claim.start();

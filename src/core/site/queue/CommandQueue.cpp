@@ -641,12 +641,14 @@ void CommandQueue::removeUserCompletions(int system) {
 }
 
 void CommandQueue::removeDue(int system, int otherSystem, const QDateTime& after, const QDateTime& until) {
-  const QString due = R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ? AND "SENDDATETIME" <= ?
+  const QString due = QString(R"("CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ? AND "SENDDATETIME" <= ?
+      AND COALESCE("DATASTR", '') <> '%1'
       AND EXISTS (SELECT 1 FROM "USRJRNL" "O" WHERE "O"."SYSTEMNO" = ? AND "O"."DEVICENO" = "CMDQUE"."DEVSTRTNO")
       AND EXISTS (SELECT 1 FROM "DROVA" "O" WHERE "O"."SYSTEMNO" = ? AND "O"."DROVANTEERNO" = "CMDQUE"."DROVANO"
                   AND "O"."MODE" > 0)
       AND NOT EXISTS (SELECT 1 FROM "CMDQUE" "O" WHERE "O"."SYSTEMNO" = ? AND "O"."DROVANO" = "CMDQUE"."DROVANO"
-                      AND "O"."SENDDATETIME" <= ?))";
+                      AND "O"."SENDDATETIME" <= ? AND COALESCE("O"."DATASTR", '') <> '%1'))")
+                          .arg(kAhead);
   const QVariantList values{system, after, until, otherSystem, otherSystem, otherSystem, until};
   Transaction transaction(database_);
   for (const QString field : {"START_CMD_ID", "END_CMD_ID"})

@@ -1,6 +1,7 @@
 #include "core/work/transfers/LostTimedCommands.h"
 
 #include "core/records/Panels.h"
+#include "core/records/UserAccess.h"
 #include "core/site/Failures.h"
 #include "core/site/Marks.h"
 #include "core/site/TDataModule1.h"
@@ -77,8 +78,9 @@ std::optional<ToldUntil> toldUntil(TMyDatabase& database, int system) {
   if (const auto run = lastRun(database, system); run && !told) told = *run;
   if (!told) return told;
   const QString waiting = R"(SELECT "DROVANO", MIN("SENDDATETIME") AS "SENDDATETIME" FROM "CMDQUE"
-                             WHERE "SYSTEMNO" = ? AND "SENDDATETIME" < ? GROUP BY "DROVANO")";
-  for (const Row& oldest : database.select("CMDQUE", waiting, {system, told->time})) {
+                             WHERE "SYSTEMNO" = ? AND "SENDDATETIME" < ? AND COALESCE("DATASTR", '') <> ?
+                             GROUP BY "DROVANO")";
+  for (const Row& oldest : database.select("CMDQUE", waiting, {system, told->time, kAhead})) {
     const int panel = oldest.integer("DROVANO");
     told->ofPanels[panel] = std::min(told->of(panel), oldest.dateTime("SENDDATETIME"));
   }

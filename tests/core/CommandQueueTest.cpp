@@ -45,7 +45,7 @@ TEST_F(CommandQueueTest, KindOfCommandDecidesTheIdAndLowIdsComeFirst) {
   EXPECT_FALSE(queue.next(1, {4}, QDateTime::currentDateTime()));
 }
 
-TEST_F(CommandQueueTest, WhoeverLosesARightIsSentAheadOfTransfersAndBehindTheOperatorsCommands) {
+TEST_F(CommandQueueTest, WhoeverLosesARightIsSentAheadOfAllButTheOperatorsCommands) {
   addPanels({3, 4});
   const QDateTime now = QDateTime::currentDateTime();
   const auto plan = [&](RequestType request, int panel, const QDateTime& due) {
@@ -65,7 +65,7 @@ TEST_F(CommandQueueTest, WhoeverLosesARightIsSentAheadOfTransfersAndBehindTheOpe
     queue.remove(1, command->id);
   }
   EXPECT_EQ(sent.join(", "),
-            "Arm, Status, Urgent Download of User, Download User Expiry Users, Transfer, Activate User Users");
+            "Arm, Urgent Download of User, Download User Expiry Users, Status, Transfer, Activate User Users");
 }
 
 TEST_F(CommandQueueTest, ANewCommandGoesBehindThoseOfItsKind) {

@@ -28,8 +28,8 @@ constexpr IdRange kControl{2'000, 99'999};
 constexpr IdRange kStatus{100'000, 139'999};
 constexpr int kFirstOther = 140'000;
 
-// Of timed commands that are due, those that go ahead of the transfers, in this order: what a user has lost by an
-// operator's save, then the ends of terms.
+// Of timed commands that are due, those that go ahead of status requests and transfers, in this order: what a user has
+// lost by an operator's save, then the ends of terms.
 constexpr std::array kTakeRightsAway{RequestType::Download, RequestType::DownloadUserExpiry,
                                      RequestType::DownloadUserExpiryKvz};
 
@@ -418,7 +418,7 @@ std::optional<QueuedCommand> CommandQueue::next(int system, const std::vector<in
     due_.reset();
   }
   const auto ordinary = nextOrdinary(system, wanted);
-  if (ordinary && ordinary->id < kFirstOther) return ordinary;
+  if (ordinary && ordinary->id < kStatus.first) return ordinary;
   for (const RequestType request : kTakeRightsAway)
     if (const auto urgent = nextTimed(system, wanted, now, request)) return urgent;
   return ordinary ? ordinary : nextTimed(system, wanted, now);

@@ -57,8 +57,8 @@ class CommandCount {
 // What the panels are still to be asked and told: a table, CMDQUE, and this is its only writer. Each panel gets its
 // commands in the order of their ids. The kind of a command decides the range that its id comes from: the operator's
 // own ones go before status requests, and those before transfers. Timed commands have the highest ids; a panel gets
-// those that are due when nothing else waits for it, but ahead of transfers what takes a right from a user. A command
-// stays in the table until it is done or given up, so none is lost when a program ends.
+// those that are due when nothing else waits for it, but what takes a right from a user right after the operator's own
+// ones. A command stays in the table until it is done or given up, so none is lost when a program ends.
 class CommandQueue : public QObject {
   Q_OBJECT
 
@@ -85,8 +85,8 @@ class CommandQueue : public QObject {
   int AddTimedCommand(const Command& command, const QDateTime& due);
 
   // For the engine, which serves one system. The next command of any of these panels: the lowest id, and when there is
-  // no ordinary one, the first timed one that is due. What takes a right away comes before a transfer. "ULComplete" is
-  // passed over while its uploads wait.
+  // no ordinary one, the first timed one that is due. What takes a right away comes before status requests and
+  // transfers. "ULComplete" is passed over while its uploads wait.
   std::optional<QueuedCommand> next(int system, const std::vector<int>& panels, const QDateTime& now);
   std::optional<QueuedCommand> find(int system, int id);
   int countSend(const QueuedCommand& command);  // the new number of sends

@@ -434,6 +434,12 @@ TEST_F(UserOfTwoPanels, AnEmptyPanelMakesNobodyVoidWhateverTheOtherHas) {
   users.Download(4, 0, kChanged, kChanged);
   users.UploadAll(0);
   ASSERT_TRUE(comesTrue([&] { return site.queue.count(1, 3) == 1; })) << "its completion waits for the other panel";
+  panel.vanish();  // it has answered, so a silent moment changes nothing
+  users.Download(3, 0, kLast, kLast);
+  const int timeOuts = communications.SaveState().front().timeOuts;
+  ASSERT_TRUE(comesTrue([&] { return communications.SaveState().front().timeOuts > timeOuts + 5; }));
+  panel.comeBack();
+  ASSERT_TRUE(comesTrue([&] { return site.queue.count(1, 3) == 1; }));
   other.behave();
   ASSERT_TRUE(isSettled(4));
   QString statuses;

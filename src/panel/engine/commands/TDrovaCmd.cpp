@@ -102,9 +102,10 @@ bool deletesAllUsers(const Command& command) {
   return command.record == RecordType::User && command.request == RequestType::Delete && command.first == 0;
 }
 
-// The panel's first ordinary command that doesn't wait for it, as this one does.
+// The panel's first ordinary command that doesn't wait for it, as this one does. The end of an upload sends nothing,
+// and may wait for other panels.
 std::optional<QueuedCommand> firstBehind(TDataModule1& site, const QueuedCommand& waiting) {
-  QStringList programming;
+  QStringList programming{QString::number(int(RequestType::UploadComplete))};
   for (const RequestType request : kProgramming) programming += QString::number(int(request));
   const QString behind = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ?
                             AND "COMMANDID" <= ? AND "REQTYPE" NOT IN (%1)

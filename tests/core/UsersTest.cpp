@@ -498,6 +498,20 @@ TEST_F(UsersTest, OfAllPanelsCompletionsTheFirstServesForAll) {
   EXPECT_EQ(site.queue.count(1), 0);
 }
 
+TEST_F(UsersTest, AnUploadMakesNobodyVoidWhomOnlyAPanelOutOfUseLetsIn) {
+  for (const auto& [user, panel] : {std::pair(7, kUnused), {8, kPlain}})
+    database->upsert("USERS", {{"SYSTEMNO", 1},
+                               {"DEVICENO", user},
+                               {"STATUS", "1"},
+                               {"GROUPS", withDoors({panel}).value("GROUPS")},
+                               {"TAG", true}});
+  site.queue.AddCommand({.request = RequestType::UploadComplete, .record = RecordType::User, .panel = kPlain});
+  noteUsersFound(*database, 1, kPlain);
+  completeUserUpload(site, site.queue.next(1, {kPlain}, QDateTime::currentDateTime()).value());
+  EXPECT_EQ(statusOf(*database->find("USERS", {1, 7})), UserStatus::Active);
+  EXPECT_EQ(statusOf(*database->find("USERS", {1, 8})), UserStatus::Void);
+}
+
 // The lost card opened the other buildings again as soon as he was Active.
 TEST_F(UsersTest, AnotherCardReplacesAllThatALostUserHadAndTheOldOneOpensNowhere) {
   database->update("DROVA", {1, kUnused}, {{"MODE", 1}});

@@ -22,7 +22,7 @@ struct Upload {
 
   int lastUser = 0;         // that has been looked at
   bool hasUsers = false;    // from any panel
-  QList<int> silentPanels;  // in use; they weren't asked, or know nobody, as after they were added or replaced
+  QList<int> silentPanels;  // they weren't asked, or know nobody, as after they were added or replaced
 };
 
 Upload::Upload(TMyDatabase& database, int system) {
@@ -33,7 +33,7 @@ Upload::Upload(TMyDatabase& database, int system) {
     if (row.text("DATASTR") == kUsersFound) found += row.integer("DROVANO");
   }
   hasUsers = !found.isEmpty();
-  for (const Row& panel : panels(database, system, 0, PanelUse::InUse))
+  for (const Row& panel : panels(database, system))
     if (const int number = panel.integer("DROVANTEERNO"); !found.contains(number)) silentPanels += number;
 }
 

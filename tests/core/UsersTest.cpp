@@ -388,6 +388,16 @@ TEST_F(UsersOfACopy, ThatRanInBetweenItHasNotToldAPanelThatWasAway) {
   EXPECT_THAT(queued(true), ElementsAre("1.7 Cancel Expired User"));
 }
 
+// The version before wrote the time of the starts, that of the ends and when it did.
+TEST_F(UsersTest, EndsThatAnOlderVersionHasNotedAsLostComeBack) {
+  const auto daysAgo = [](int days) { return QDateTime::currentDateTime().addDays(-days).toString(Qt::ISODate); };
+  storeUser(site, {7, withDoors({kPlain}).set("END_DATE", QDate::currentDate().addDays(-10))});
+  database->insert("CONFIG", {{"ID", -101}, {"DATA", QStringList{daysAgo(0), daysAgo(20), daysAgo(0)}.join(' ')}});
+  renewLostTimedCommands(site);
+  ASSERT_TRUE(comesTrue([&] { return !timedCommandsLostSince(*database, 1); }));
+  EXPECT_THAT(queued(true), ElementsAre("1.7 Cancel Expired User", "2.7 Cancel Expired User (KVZ)"));
+}
+
 TEST_F(UsersTest, ADeletedUserLeavesOnlyHisJournal) {
   for (const int user : {7, 8})
     storeUser(site, {user, withDoors({kPlain}).set("END_DATE", QDate(2050, 1, 1)), {}, {{"FIELDDESCRIPTION1", "x"}}});

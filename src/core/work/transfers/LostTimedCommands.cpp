@@ -117,7 +117,8 @@ void markTimedCommandsLost(TMyDatabase& database, const QDateTime& toldOthers, c
 std::optional<ToldUntil> timedCommandsLostSince(TMyDatabase& database, int system) {
   const QString ofSystem = noteOf(database, kRestored - system);
   if (ofSystem.isEmpty()) return std::nullopt;
-  ToldUntil told = QDateTime::fromString(ofSystem.section(' ', 0, 0), Qt::ISODate);
+  const auto time = [&](int part) { return QDateTime::fromString(ofSystem.section(' ', part, part), Qt::ISODate); };
+  ToldUntil told = std::min(time(0), time(1));  // older versions noted starts and ends apart
   for (const Row& row : database.select("CONFIG", R"(SELECT "ID", "DATA" FROM )" + kMarks, idsOf(system)))
     if (const int panel = idOfPanel(system, 0) - row.integer("ID"); panel > 0)
       told.ofPanels[panel] = QDateTime::fromString(row.text("DATA"), Qt::ISODate);

@@ -356,6 +356,11 @@ TEST_F(SiteEditorsTest, APanelThatGoesOutOfUseIsNoLongerUploaded) {
   QStringList waiting;
   for (const Row& command : database.rows("CMDQUE", {1})) waiting += command.text("DROVANO") + command.text("DATASTR");
   EXPECT_THAT(waiting, ElementsAre("2", "2" + kGivenUpUpload)) << "the other's upload makes nobody void";
+
+  workspace.data.queue.AddCommand({.request = RequestType::Upload, .record = RecordType::User, .panel = kV8});
+  form->pages().setValue("MODE", 1);
+  press(Qt::Key_F3);
+  EXPECT_EQ(workspace.data.queue.count(1, kV8), 0) << "an older version had left it";
 }
 
 TEST_F(SiteEditorsTest, TheWrongTypeOfANewPanelIsCorrectedUnasked) {

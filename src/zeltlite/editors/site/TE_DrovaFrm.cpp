@@ -314,7 +314,8 @@ void TE_DrovaFrm::writePanel(Row changes) {
   if (isConverting()) changes.remove("NODETYPE");  // the conversion goes by the stored one
   TZeltForm::WriteRecord(changes);
   const auto mode = DialStyle(pages().number("MODE"));
-  if (mode == DialStyle::None && !isNew() && stored().integer("MODE") > 0)
+  const bool goesOutOfUse = mode == DialStyle::None && !isNew() && stored().integer("MODE") > 0;
+  if (goesOutOfUse || comesIntoUse_)  // older versions left them waiting until it was used again
     site().queue.giveUpUploads(system(), panel());
   const int port = pages().number("PORT");
   if (mode != DialStyle::None && port > 0)

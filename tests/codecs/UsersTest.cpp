@@ -236,6 +236,18 @@ TEST_F(Users, NobodyIsCalledDeletedWhoseNumberAnotherHad) {
   }
 }
 
+TEST_F(Users, OfTwoDeletedUsersWithOneNumberTheOneThatThePanelHasIsNamed) {
+  for (const auto& [day, name] : {std::pair(1, "Maria"), {2, "Bob"}})
+    rows_.store("USRJRNL", {{"SYSTEMNO", 1},
+                            {"DEVICENO", 5},
+                            {"CHANGEDATE", QDate(2026, 1, day).startOfDay()},
+                            {"FIRST_NAME", name},
+                            {"LAST_NAME", "Lee"}});
+  const QByteArray maria = QByteArray("Maria Lee").leftJustified(16, '\0').toHex();
+  EXPECT_THAT(receive("17 05 00 05 00 02 00 00 00 00 00 00 00" + maria).remarks.join("").toStdString(),
+              testing::HasSubstr("5 (Maria Lee, deleted until now)"));
+}
+
 // Panels that worked by themselves have given one number to two people.
 TEST_F(Users, AnotherNameIsToldInAPanelsFirstUpload) {
   const auto told = [&](const QByteArray& name, const QString& unseen) {

@@ -349,9 +349,10 @@ QString UserCodec::shutOutAs(const std::optional<Row>& old, const std::optional<
   if (status == UserStatus::Void) {
     const Rows saved = rows_.rows("USRJRNL", {panel_.system, told.rights.value("DEVICENO")});
     const QString name = told.name.value_or(QString()).trimmed();
-    const auto isAnother = [&](const Row& user) { return !old && isCalledOtherwise(user, name); };
-    if (std::ranges::all_of(saved, isAnother)) return {};
-    return nameOf(saved.back()) + (old ? ", Void until now" : ", deleted until now");
+    const auto isHe = [&](const Row& user) { return old || !isCalledOtherwise(user, name); };
+    const auto last = std::find_if(saved.rbegin(), saved.rend(), isHe);
+    if (last == saved.rend()) return {};
+    return nameOf(*last) + (old ? ", Void until now" : ", deleted until now");
   }
   const CardStatus cardStatus = card ? CardStatus(card->integer("STATUS")) : CardStatus::Active;
   const QDateTime now = QDateTime::currentDateTime();

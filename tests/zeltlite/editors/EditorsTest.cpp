@@ -829,6 +829,7 @@ TEST_F(EditorsTest, ANewInputReportsWhatItsTypeSaysUntilTheInstallerChooses) {
 }
 
 TEST_F(EditorsTest, AnInputThatReportsToNoAlarmGroupIsInAnArea) {
+  add("AREA", kNewest, 1);
   for (const auto& [panel, area] : {std::pair(kV8, "AREA"), std::pair(kNewest, "AREAV10")}) {
     add("INPUTS", panel, 1, {{"TYPEDESC", 6}, {"ALARMGROUP", 1}});
     auto* form = open("TEd_InputFrm");

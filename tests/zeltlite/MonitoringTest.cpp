@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
+#include "core/site/queue/HeldControls.h"
 #include "support/FindButton.h"
 #include "windows/TestWorkspace.h"
 #include "windows/lists/RowTable.h"
@@ -418,6 +419,19 @@ TEST_F(MonitoringTest, QueueViewersShowAndClearOnlyTheirCommands) {
         {.request = RequestType::Download, .record = RecordType::Input, .panel = 2, .first = input, .last = input});
   clear("TCmdQueFrm");
   EXPECT_EQ(workspace.shell.said.filter("Programming was cleared that Drovanteer 2 hasn't got").size(), 1);
+}
+
+TEST_F(MonitoringTest, ACommandThatIsHeldBackCanBeFoundAndDeleted) {
+  site.queue.AddCommand({.request = RequestType::Open, .record = RecordType::Door, .panel = 1, .first = 1, .last = 1});
+  site.queue.AddTimedCommand({.request = RequestType::Upload, .panel = 1, .first = 1, .last = 1},
+                             QDateTime::currentDateTime().addDays(1));
+  holdControls(site);
+  const QWidget* window = workspace.open("TCmdQueFrm");
+  EXPECT_EQ(window->findChild<RowTable*>()->model()->rowCount(), 1);
+  EXPECT_EQ(workspace.open("TCmdQueIdleFrm")->findChild<RowTable*>()->model()->rowCount(), 1);
+  click(window, "Delete");
+  EXPECT_TRUE(heldControls(site).empty());
+  EXPECT_EQ(site.queue.timedCount(1), 1);
 }
 
 TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {

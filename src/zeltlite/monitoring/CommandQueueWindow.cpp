@@ -40,10 +40,10 @@ TFlushTable timedCommands(TDataModule1& site) {
   return commands;
 }
 
+// Also those that are held back until somebody has answered whether they are still wanted.
 TFlushTable ordinaryCommands(TDataModule1& site) {
-  TFlushTable commands(site.database, "CMDQUE");
-  commands.setRange({site.system()});
-  commands.setFilter(R"("COMMANDID" <= ?)", {site.session.NonTimedCommandThreshold});
+  TFlushTable commands(site.database, "CMDQUE", {"SYSTEMNO", "SENDDATETIME"});
+  commands.setRange({site.system(), {}});
   return commands;
 }
 

@@ -311,38 +311,70 @@ TEST_F(UserEditorTest, ALostCardIsLostOnEveryPanelUntilAnotherTakesItsPlace) {
 TEST_F(UserEditorTest, ALostUserIsLetInAgainOnlyAsTheWindowShows) {
   const auto numbered = [&](int number) { return BuildRawCard26({12, quint32(number)}); };
   const Row lost = doors(0, 1).set("STATUS", statusText(UserStatus::Lost));
-  addUser(1, "Smith", lost, {{kNewest, cardOfRawData({}, card)}});
+  addUser(1, "Smith", lost, {{kNewest, cardOfRawData({{"KVZFORMAT", "26WIEG"}}, card)}});
   openEditor();
   const auto* warning = form->findChild<QLabel*>("ShutOut");
-  const auto turnsActive = [this] {
-    return comesTrue([this] { return form->pages().number("STATUS") == int(UserStatus::Active); });
+  const auto status = [this] {
+    QApplication::processEvents();
+    return UserStatus(form->pages().number("STATUS"));
   };
-  typeIntoCell(kNewest, RawData, numbered(346));
-  press(Qt::Key_Return);
-  EXPECT_TRUE(turnsActive());
+  const auto enterCard = [&](int number) {
+    typeIntoCell(kNewest, CardNo, QString::number(number));
+    press(Qt::Key_Return);
+  };
+  enterCard(346);
+  EXPECT_EQ(status(), UserStatus::Active);
   EXPECT_EQ(warning->text(), "");
   EXPECT_EQ(statusOf(user(1)), UserStatus::Lost);
+  enterCard(345);
+  EXPECT_EQ(status(), UserStatus::Lost) << "that was a typing mistake";
+  EXPECT_FALSE(form->IsModified());
+  enterCard(346);
   form->pages().setValue("STATUS", int(UserStatus::Lost));
+  enterCard(347);
   typeIntoCell(kNewest, DoorGroup, "2");
   press(Qt::Key_F3);
-  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), numbered(346));
-  EXPECT_EQ(statusOf(user(1)), UserStatus::Lost);
-
-  typeIntoCell(kNewest, RawData, numbered(348));
-  press(Qt::Key_F3);
-  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), numbered(348));
-  EXPECT_EQ(statusOf(user(1)), UserStatus::Lost) << "as the window said until then";
-  EXPECT_TRUE(turnsActive());
-  press(Qt::Key_F4);
+  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), numbered(347));
+  EXPECT_EQ(statusOf(user(1)), UserStatus::Lost) << "as the operator has chosen";
 
   goTo(kNewest, Panel);
   click(form, "KVZ Teach Mode");
-  teach(numbered(347));
-  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), numbered(347));
+  teach(numbered(348));
+  EXPECT_EQ(rawDataOf(cardOf(1, kNewest)), numbered(348));
   EXPECT_EQ(statusOf(user(1)), UserStatus::Lost);
-  EXPECT_TRUE(turnsActive());
+  EXPECT_EQ(status(), UserStatus::Active);
+  typeIntoCell(kNewest, DoorGroup, "1");
   press(Qt::Key_F3);
   EXPECT_EQ(statusOf(user(1)), UserStatus::Active);
+}
+
+TEST_F(UserEditorTest, NoSaveLetsInALostUserBeforeTheWindowHasShownIt) {
+  const Row lost = doors(0, 1).set("STATUS", statusText(UserStatus::Lost));
+  addUser(1, "Smith", lost, {{kNewest, cardOfRawData({{"KVZFORMAT", "26WIEG"}}, card)}});
+  database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});  // which is asked about
+  openEditor();
+  const auto close = [this] { form->mayClose(); };
+  for (const std::function<void()>& save :
+       std::initializer_list<std::function<void()>>{[] { press(Qt::Key_F3); }, [] { press(Qt::Key_F8); }, close}) {
+    typeIntoCell(kNewest, CardNo, "346");
+    boxes.answers = {QMessageBox::Yes, QMessageBox::Yes, QMessageBox::Yes};
+    save();
+    EXPECT_THAT(boxes.takeTexts().join(" ").toStdString(), HasSubstr("from Lost to Active"));
+    EXPECT_EQ(statusOf(user(1)), UserStatus::Lost);
+    EXPECT_EQ(form->focusWidget(), form->pages().field("STATUS").widget);
+    EXPECT_EQ(form->pages().number("STATUS"), int(UserStatus::Active));
+    press(Qt::Key_F4);
+  }
+
+  // A card is held to the reader while the question is open.
+  goTo(kNewest, Panel);
+  click(form, "KVZ Teach Mode");
+  typeInto(form, "LAST_NAME", "Smythe");
+  boxes.answers = {QMessageBox::Yes};
+  boxes.meanwhile = [&] { teach(BuildRawCard26({12, 347})); };
+  press(Qt::Key_F3);
+  EXPECT_EQ(user(1).text("LAST_NAME"), "Smythe");
+  EXPECT_EQ(statusOf(user(1)), UserStatus::Lost);
 }
 
 TEST_F(UserEditorTest, WhoeverGivesAwayACardThatOpensForAnotherIsTold) {

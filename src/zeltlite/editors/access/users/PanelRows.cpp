@@ -134,6 +134,17 @@ std::set<int> PanelRows::panelsWithoutCard() const {
   return without;
 }
 
+// The same numbers are the same card, also once the panel's card format has been put right.
+bool PanelRows::hasNewCard() const {
+  return std::ranges::any_of(typed_, [this](const auto& typed) {
+    const Row card = shownCard(rowOf(typed.first));
+    const auto numbers = numbersOf(card);
+    return !rawDataOf(card).isEmpty() && std::ranges::none_of(cards_, [&](const auto& stored) {
+      return isSameCard(card, stored.second) || (numbers && numbers == numbersOf(stored.second));
+    });
+  });
+}
+
 Row PanelRows::storedCard(int panel) const {
   const auto found = cards_.find(panel);
   return found == cards_.end() ? Row() : found->second;
@@ -273,6 +284,4 @@ void PanelRows::typeCard(int row, int column, const QString& text) {
   card.set(fieldOf(column), text);
   dropTypedCard(panelNumber(row));
   typed_[panelNumber(row)].merge(card);
-  const Row next = shownCard(row);
-  if (!rawDataOf(next).isEmpty() && !isSameCard(next, storedCard(panelNumber(row)))) emit cardReplaced();
 }

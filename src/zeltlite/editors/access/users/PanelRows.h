@@ -11,8 +11,6 @@ struct TDataModule1;
 // What a user has on each panel of the system, a row for each: his groups and his card, as they are stored, and over
 // them what the operator has typed. Nothing is refused before it is to be saved.
 class PanelRows : public QAbstractTableModel {
-  Q_OBJECT
-
  public:
   enum Column { Panel, AlarmGroup, DoorGroup, FloorGroup, SiteCode, CardNo, RawData, Status, kColumns };
   static std::optional<GroupKind> groupOf(int column);
@@ -35,6 +33,7 @@ class PanelRows : public QAbstractTableModel {
   std::map<int, Row> cards() const;                                 // or a UserRefusal, for one that is half typed
   std::set<int> panelsKeepingCard() const;                          // that was taken away on another
   std::set<int> panelsWithoutCard() const;                          // where he has groups
+  bool hasNewCard() const;                                          // one was typed that he has nowhere yet
   Row asReplacement(int row, Row card) const;
 
   int rowCount(const QModelIndex& = {}) const override { return int(panels_.size()); }
@@ -43,9 +42,6 @@ class PanelRows : public QAbstractTableModel {
   QVariant data(const QModelIndex& index, int role) const override;
   Qt::ItemFlags flags(const QModelIndex& index) const override;
   bool setData(const QModelIndex& index, const QVariant& value, int role = Qt::EditRole) override;
-
- signals:
-  void cardReplaced();  // another one was typed
 
  private:
   Row storedCard(int panel) const;

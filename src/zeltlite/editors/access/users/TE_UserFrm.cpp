@@ -115,7 +115,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void showDepartments(const QString& chosen);
   void showPin();
   void showWhetherShutOut();
-  void letInAgain();
+  bool letInAgain();
   void showOthersChanges();
 
   QString usersNotUploaded(const std::set<int>& panels, const QString& consequence) const;
@@ -149,7 +149,9 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   UserButtons* buttons_ = new UserButtons(*this, [this] { settleChanges(); });
   QPushButton* Btn_KVZTeach = new QPushButton("KVZ Teach Mode");
   QLabel* shutOut_ = boldLabel("");
-  int pupil_ = 0;  // the user whom cards are taught to
+  int pupil_ = 0;                // the user whom cards are taught to
+  bool hasBeenTaught_ = false;   // since he is shown
+  bool isStatusChosen_ = false;  // by the operator
 };
 
 // --- the window
@@ -219,7 +221,9 @@ QWidget* TE_UserFrm::createCardPage() {
   below->addStretch(1);
 
   connect(&rows(), &PanelRows::dataChanged, this, &TE_UserFrm::showWhetherShutOut);
-  connect(&rows(), &PanelRows::cardReplaced, this, &TE_UserFrm::letInAgain, Qt::QueuedConnection);
+  connect(&rows(), &PanelRows::dataChanged, this, [this] {
+    if (!isInStep()) letInAgain();  // nobody sees it behind the question of a save
+  });
   const auto pick = [this] { attempt([&] { pickGroup(); }); };
   connect(grid_, &PanelGrid::pickWanted, this, pick);
   connect(choose, &QPushButton::clicked, this, pick);
@@ -242,7 +246,7 @@ bool TE_UserFrm::finishEdit() {
 }
 
 bool TE_UserFrm::mayClose() {
-  grid_->finishEdit();
+  attempt([this] { grid_->finishEdit(); });  // a step, like every other that can lead to a save
   datesOption_->finishDownloads();
   return TZeltForm::mayClose();
 }
@@ -310,6 +314,7 @@ void TE_UserFrm::pickGroup() {
 // --- showing a user
 
 void TE_UserFrm::loaded() {
+  hasBeenTaught_ = isStatusChosen_ = false;
   if (isNew() || recordNumber() != pupil_) Btn_KVZTeach->setChecked(false);
   showDepartments(isNew() ? QString() : stored().text("DEPARTMENT"));
   showPin();
@@ -336,11 +341,15 @@ void TE_UserFrm::showWhetherShutOut() {
                                        : "");
 }
 
-// Another card is meant to let in who was lost. Whoever doesn't want that sees it before it is saved: the key that ends
-// the typing of the card may be that of the save, which then stores the card alone.
-void TE_UserFrm::letInAgain() {
-  const bool isLost = !isNew() && statusOf(stored()) == UserStatus::Lost && !pages().changes().has("STATUS");
-  if (isLost) pages().setValue("STATUS", int(UserStatus::Active));
+// Another card is meant to let in who was lost, unless the operator has chosen his status. True when it turns to Active
+// only now: then no save goes on before that was seen.
+bool TE_UserFrm::letInAgain() {
+  if (isNew() || isStatusChosen_ || statusOf(stored()) != UserStatus::Lost) return false;
+  const UserStatus status = hasBeenTaught_ || rows().hasNewCard() ? UserStatus::Active : UserStatus::Lost;
+  if (pages().number("STATUS") == int(status)) return false;
+  pages().setValue("STATUS", int(status));
+  isStatusChosen_ = false;
+  return status == UserStatus::Active;
 }
 
 // A user keeps his department's name, also when there is no such department any more.
@@ -383,6 +392,7 @@ void TE_UserFrm::showOthersChanges() {
 }
 
 void TE_UserFrm::fieldChanged(const QString& column) {
+  if (column == "STATUS") isStatusChosen_ = true;
   if (column == "END_DATE") pages().setValue("END_TIME", endTimeOn(pages().value(column), pages().value("END_TIME")));
   showWhetherShutOut();
 }
@@ -406,6 +416,8 @@ QString TE_UserFrm::usersNotUploaded(const std::set<int>& panels, const QString&
 
 // Not among the declared checks, which a bulk save asks too: panels hold most users without a name.
 void TE_UserFrm::ValidateRecord(const Row& record) {
+  if (letInAgain())
+    throw Refusal{"The new card turns this user's status from Lost to Active. Save again if that is right.", "STATUS"};
   if (fullNameOf(record).isEmpty()) throw Refusal{"A user needs a first or a last name.", "FIRST_NAME"};
   if (pages().changes().text(kPin).contains(QRegularExpression("[^0-9]")))
     throw Refusal{"A PIN is up to ten digits.", kPin};
@@ -581,8 +593,8 @@ void TE_UserFrm::teach(const QString& card) {
   Btn_KVZTeach->setChecked(false);  // the next card at that reader may be a stranger's
   for (const auto& [panel, fields] : change.cards) rows().dropTypedCard(panel);
   grid_->dropEdit();
+  hasBeenTaught_ = true;
   rows().readCards();
-  letInAgain();
   NotifyOtherForms();
   if (const QString other = whoElseHasCard(change.cards); !other.isEmpty()) site().shell.ShowMessageWindow(other);
 }

@@ -656,6 +656,20 @@ TEST_F(UserEditorTest, ABulkSaveOfAllStandardValuesLeavesEverybodyWhoHeIs) {
   EXPECT_EQ(groupsOf(2), groupsOf(1));
 }
 
+TEST_F(UserEditorTest, ABulkSaveLetsInNoOtherLostUserWithTheNewCardOfOne) {
+  const Row lost = doors(0, 1).set("STATUS", statusText(UserStatus::Lost));
+  addUser(1, "Smith", lost, {{kNewest, cardOfRawData({{"KVZFORMAT", "26WIEG"}}, card)}});
+  addUser(2, "Jones", lost);
+  openEditor();
+  typeIntoCell(kNewest, CardNo, "346");
+  press(Qt::Key_Return);
+  typeIntoCell(kNewest, DoorGroup, "2");
+  bulkSave(1, 2, Copied::Changes);
+  EXPECT_EQ(groupsOf(2), groupsOf(1));
+  EXPECT_EQ(statusOf(user(1)), UserStatus::Active);
+  EXPECT_EQ(statusOf(user(2)), UserStatus::Lost);
+}
+
 TEST_F(UserEditorTest, ABulkSaveLeavesRoomInTheQueueForALostCardAndTellsWhereToGoOn) {
   constexpr int kUsers = 300;  // more than one step takes
   for (int number = 1; number <= kUsers; ++number) addUser(number, "Smith");

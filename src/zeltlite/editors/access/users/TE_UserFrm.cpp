@@ -522,6 +522,7 @@ void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } cat
 BulkCopy TE_UserFrm::bulkCopy(bool onlyModified) {
   BulkCopy copy = TZeltForm::bulkCopy(onlyModified);
   for (const QString& column : BulkExclusions) copy.fields.remove(column);
+  if (!isStatusChosen_) copy.fields.remove("STATUS");  // a new card lets in its own user alone
   const UserGroups before = rows().loadedGroups(), after = rows().groups();
   if (!onlyModified || after != before) copy.fields.set("GROUPS", after.bytes());
   UserCopy user{.fields = copy.fields, .kept = kNames};

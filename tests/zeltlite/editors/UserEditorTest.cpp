@@ -670,6 +670,29 @@ TEST_F(UserEditorTest, ABulkSaveLetsInNoOtherLostUserWithTheNewCardOfOne) {
   EXPECT_EQ(statusOf(user(2)), UserStatus::Lost);
 }
 
+TEST_F(UserEditorTest, ABulkSaveLetsInNoLostUserAfterARefusedSaveOfAnExpiredOne) {
+  addUser(1, "Smith", {{"STATUS", statusText(UserStatus::Expired)}, {"END_DATE", QDate(2020, 1, 1)}});
+  addUser(2, "Jones", doors(0, 1).set("STATUS", statusText(UserStatus::Lost)));
+  database.update("DROVA", {1, kNewest}, {{"MODE", 1}, {"UNSEEN", unseenAtFirst()}});
+  openEditor();
+  enter(form, "END_DATE", "01/01/2050");
+  boxes.answers = {QMessageBox::No};
+  press(Qt::Key_F3);
+  EXPECT_EQ(statusOf(user(1)), UserStatus::Expired);
+  database.update("DROVA", {1, kNewest}, {{"UNSEEN", kAllSeen}});
+  withDialog([&](QDialog& dialog) {
+    dialog.findChildren<QRadioButton*>()[1]->click();
+    dialog.findChildren<TVEdit*>()[1]->setNumber(1);
+    dialog.findChildren<TVEdit*>()[2]->setNumber(2);
+    boxes.answers = {QMessageBox::Yes, QMessageBox::Yes};  // also to letting in the expired
+    press(Qt::Key_Return);
+    EXPECT_TRUE(comesTrue([&] { return !dialog.isVisible(); }));
+  });
+  click(form, "Bulk Save");
+  EXPECT_EQ(user(2).date("END_DATE"), QDate(2050, 1, 1));
+  EXPECT_EQ(statusOf(user(2)), UserStatus::Lost);
+}
+
 TEST_F(UserEditorTest, ABulkSaveLeavesRoomInTheQueueForALostCardAndTellsWhereToGoOn) {
   constexpr int kUsers = 300;  // more than one step takes
   for (int number = 1; number <= kUsers; ++number) addUser(number, "Smith");

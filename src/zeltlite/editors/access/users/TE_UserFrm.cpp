@@ -115,6 +115,7 @@ class TE_UserFrm : public TZeltForm, public CardTeacher {
   void showDepartments(const QString& chosen);
   void showPin();
   void showWhetherShutOut();
+  void turnStatus(UserStatus status);
   bool letInAgain();
   void showOthersChanges();
 
@@ -341,14 +342,19 @@ void TE_UserFrm::showWhetherShutOut() {
                                        : "");
 }
 
+// Without the operator: it holds for this user alone.
+void TE_UserFrm::turnStatus(UserStatus status) {
+  pages().setValue("STATUS", int(status));
+  isStatusChosen_ = false;
+}
+
 // Another card is meant to let in who was lost, unless the operator has chosen his status. True when it turns to Active
 // only now: then no save goes on before that was seen.
 bool TE_UserFrm::letInAgain() {
   if (isNew() || isStatusChosen_ || statusOf(stored()) != UserStatus::Lost) return false;
   const UserStatus status = hasBeenTaught_ || rows().hasNewCard() ? UserStatus::Active : UserStatus::Lost;
   if (pages().number("STATUS") == int(status)) return false;
-  pages().setValue("STATUS", int(status));
-  isStatusChosen_ = false;
+  turnStatus(status);
   return status == UserStatus::Active;
 }
 
@@ -427,7 +433,7 @@ void TE_UserFrm::ValidateRecord(const Row& record) {
   if (isLetIn && hasEnded(pages().values()))
     throw Refusal{"The end is already over, so this user would never be let in.", "END_DATE"};
   if (!isNew() && hasEnded(stored(), UserStatus::Expired) && isExpiredInNewTerm(stored(), record))
-    pages().setValue("STATUS", int(UserStatus::Active));
+    turnStatus(UserStatus::Active);
 }
 
 // Numbers are given anew: who has the shown one by now, when it isn't the shown person.
@@ -522,7 +528,7 @@ void TE_UserFrm::refusing(const std::function<void()>& work) try { work(); } cat
 BulkCopy TE_UserFrm::bulkCopy(bool onlyModified) {
   BulkCopy copy = TZeltForm::bulkCopy(onlyModified);
   for (const QString& column : BulkExclusions) copy.fields.remove(column);
-  if (!isStatusChosen_) copy.fields.remove("STATUS");  // a new card lets in its own user alone
+  if (!isStatusChosen_) copy.fields.remove("STATUS");
   const UserGroups before = rows().loadedGroups(), after = rows().groups();
   if (!onlyModified || after != before) copy.fields.set("GROUPS", after.bytes());
   UserCopy user{.fields = copy.fields, .kept = kNames};

@@ -238,6 +238,12 @@ TEST_P(WholeDatabaseTest, EachPanelIsToldOnlyWhatItHasMissed) {
   run(restore);  // Morva hasn't run since the first
   EXPECT_THAT(queuedAgain(), ElementsAre("1.5 12", "1.5 13", "1.5 14", "2.3 12", "2.3 13", "2.3 14"));
 
+  for (const int system : {1, 2}) markRun(*open(), system);
+  open()->remove("CMDQUE", {});
+  open()->remove("DROVA", {1, away});  // by mistake, and soon after the backup
+  run(restore);
+  EXPECT_THAT(queuedAgain(), ElementsAre("1.5 11", "1.5 12", "1.5 13", "1.5 14"));
+
   putFile(alias.database, "ruined");
   run(restore);
   EXPECT_EQ(queuedAgain().size(), 12) << "all that has come since the backup";

@@ -46,12 +46,26 @@ QString makeKeepFolder(const QString& beside) {
   return dated;
 }
 
+// By a plain statement, since an older database may lack other fields.
+QSet<int> panelsInUse(TMyDatabase& database, int system) {
+  QSet<int> numbers;
+  for (const Row& panel :
+       database.select("DROVA", R"(SELECT "DROVANTEERNO" FROM "DROVA" WHERE "SYSTEMNO" = ? AND "MODE" > 0)", {system}))
+    numbers += panel.integer("DROVANTEERNO");
+  return numbers;
+}
+
 // What the panels have been told since the backup isn't told again: with the dates of then it would let in whoever was
-// deleted since. Nothing when the database can't tell.
-std::map<int, ToldUntil> toldUntil(const DatabaseAlias& alias) try {
+// deleted since. The replaced database knows that of the panels that it has in use; for others the time of the backup
+// counts. Nothing when it can't tell.
+std::map<int, ToldUntil> toldUntil(const DatabaseAlias& alias, TMyDatabase& restored, const QDateTime& made) try {
   if (!checkDatabaseVersion(alias).stored) return {};
   TMyDatabase database(alias);
-  return toldUntil(database);
+  std::map<int, ToldUntil> all = toldUntil(database);
+  for (auto& [system, told] : all)
+    for (const int panel : panelsInUse(restored, system) - panelsInUse(database, system))
+      told.ofPanels[panel] = std::min(told.of(panel), made);
+  return all;
 } catch (const DatabaseError&) {
   return {};
 }
@@ -123,7 +137,8 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   const LastPassages passages(run.alias(), made);
   QString takenBack;
   edition->complete(copy, [&](TMyDatabase& restored) {
-    markTimedCommandsLost(restored, made.isValid() ? made : QDateTime::currentDateTime(), toldUntil(run.alias()));
+    const QDateTime toldOthers = made.isValid() ? made : QDateTime::currentDateTime();
+    markTimedCommandsLost(restored, toldOthers, toldUntil(run.alias(), restored, toldOthers));
     takenBack = report.text(restored.alias(), passages.store(restored));
   });
   writeToDisk(QDir(dataFolder()).filePath(kRestoreReport), takenBack.toUtf8(),

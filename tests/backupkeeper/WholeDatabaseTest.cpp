@@ -146,7 +146,8 @@ TEST_P(WholeDatabaseTest, TheSiteComesBackAndWhatItReplacesIsKept) {
   EXPECT_THAT(result.logged, Not(Says("Mains Fail"))) << "Morva still lists it";
   EXPECT_THAT(result.told, Contains(Says("stands in the Job Log")));
   EXPECT_THAT(result.told, Contains(Says("is now as it was on")));
-  EXPECT_THAT(result.told.value(0), Says(kStartAgain)) << "nobody reads on for it";
+  EXPECT_THAT(result.told.value(0), Says("If Morva isn't running, start it")) << "nobody reads on for it";
+  EXPECT_THAT(result.told, Not(Contains(Says(kStartAgain)))) << "it hadn't run";
   EXPECT_EQ(name(), "Harbour");
   EXPECT_THAT(events(), ElementsAre(3, 2, 1));
   for (const QString& file : loose) EXPECT_EQ(fileContent(data.filePath(file)), file.toUtf8());
@@ -392,7 +393,7 @@ TEST_P(WholeDatabaseTest, TheMainProgramIsAskedToEndButNeverKilled) {
 
   UnseenProgram again("Zeltlite");
   ASSERT_TRUE(comesTrue(isConnected));
-  run(restore);
+  EXPECT_THAT(run(restore).told.value(0), Says(kStartAgain));
   ASSERT_NE(again.awaitExitCode(), -1);
 }
 

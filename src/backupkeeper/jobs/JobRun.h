@@ -59,6 +59,7 @@ class JobRun {
 std::mutex& databaseDoor();
 
 inline const QString kStartMorvaAgain = "Morva must be started again. Until then nobody sees alarms.";
+inline const QString kStartMorvaUnlessItRuns = "If Morva isn't running, start it. Until then nobody sees alarms.";
 inline const QString kEventNotSaved = "Failed to save event to Morva database.";
 
 // Runs a job from its first check to its event. Throws nothing. The pause is that of refuseWhileOthersRun.

@@ -15,8 +15,8 @@ constexpr int kColumns = 4;
 
 const QString kCutShort =
     "This program ended in the midst of a restore. The database may be the old one or the restored one, and may lack "
-    "some card layouts, help files and maps: please restore again.\n\n"
-    "If Morva isn't running, start it. Until then nobody sees alarms.";
+    "some card layouts, help files and maps: please restore again.\n\n" +
+    kStartMorvaUnlessItRuns;
 
 bool isExecuting(const TJob& job) {
   return job.Status == JobStatus::Executing;

@@ -12,6 +12,8 @@ class MainProgramKeptOut {
  public:
   explicit MainProgramKeptOut(JobRun& run, std::chrono::seconds limit = std::chrono::seconds(30));
 
+  bool hasEndedMorva() const { return reminder_.asked != 0; }  // false: it wasn't running
+
  private:
   struct Reminder {
     ~Reminder();

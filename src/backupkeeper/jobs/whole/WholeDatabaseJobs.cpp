@@ -155,7 +155,7 @@ void restoreDatabase(const TJob& job, JobRun& run) {
   run.tellFirst((made.isValid() ? "The database is now as it was on " + made.toString(kDateAndTime) + '.'
                                 : "The database is restored. The backup doesn't tell its date.") +
                 '\n' + kUploadUsersFirst);
-  run.tellFirst(kStartMorvaAgain);  // it may have ended by itself
+  if (!keptOut.hasEndedMorva()) run.tellFirst(kStartMorvaUnlessItRuns);  // it may have ended by itself
   edition->putOldAway(keepIn);
   if (!failure.isEmpty()) throw JobError(failure);
 }
@@ -181,7 +181,7 @@ void renewWithoutArchive(JobRun& run) {
   };
   const Renewed renewed = withoutWhatWasToGo(renewDatabase(run.alias(), {progress, beforeSwap}));
   run.tell(renewed.losses.empty() ? "The old database was kept as\n" + renewed.oldFile : repairResult(renewed));
-  run.tellFirst(kStartMorvaAgain);
+  if (!keptOut.hasEndedMorva()) run.tellFirst(kStartMorvaUnlessItRuns);
 }
 
 void tidyAfterDeleting(const TJob& job, JobRun& run) {

@@ -165,6 +165,24 @@ TEST_F(QueueTest, AfterAKillOnlyWhatIsHarmlessRunsAgain) {
   EXPECT_TRUE(troubles[0].contains("ended in the midst of a restore"));
 }
 
+TEST_F(QueueTest, WhatARestoreTakesBackIsKeptUntilTheJobLogHasIt) {
+  for (const bool endsMeanwhile : {false, true}) {
+    const int id = add(JobKind::Restore, at(5, 1));
+    queue->SetStatus(id, JobStatus::Executing);
+    write(kRestoreReport, "These users are let in again: Jones.");
+    QFile::remove(folder.filePath("JobHistory.txt"));
+    ASSERT_TRUE(QDir(folder.path()).mkpath("JobHistory.txt/in the way"));
+    queue->finish(id, JobStatus::Ok, at(5, 1), "These users are let in again: Jones.");
+    EXPECT_TRUE(contents(kRestoreReport).contains("Jones"));
+
+    ASSERT_TRUE(QDir(folder.filePath("JobHistory.txt")).removeRecursively());
+    endsMeanwhile ? restart(at(5, 1)) : queue->save();
+    EXPECT_EQ(contents("JobHistory.txt").count("let in again: Jones"), 1);
+    EXPECT_FALSE(QFile::exists(folder.filePath(kRestoreReport))) << "or the next restore would pass for this one";
+    queue->ClearHistory();
+  }
+}
+
 TEST_F(QueueTest, AJobThatIsBeingExecutedStays) {
   const int running = add(JobKind::Export, at(5, 1)), other = add(JobKind::Export, at(5, 2), RunPeriod::Daily);
   add(JobKind::Delete, at(5, 3));

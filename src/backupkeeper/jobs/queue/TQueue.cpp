@@ -70,7 +70,6 @@ void TQueue::finish(int id, JobStatus status, const WallTime& now, const QString
   AddToHistory(job, status, reason);
   if (const auto next = Reschedule(job, now)) insert(*next);
   publish();
-  if (job.kind == JobKind::Restore) QFile::remove(QDir(folder_).filePath(kRestoreReport));
 }
 
 void TQueue::interrupt(int id, const WallTime& now) {
@@ -203,6 +202,8 @@ void TQueue::SaveHistory() {
   for (const QStringList& row : std::as_const(history_)) lines += row.join(';') + ';';
   write(kHistoryFile, lines);
   isHistorySaved_ = true;
+  const auto isRestoring = [](const TJob& job) { return job.kind == JobKind::Restore && isExecuting(job); };
+  if (std::ranges::none_of(jobs_, isRestoring)) QFile::remove(QDir(folder_).filePath(kRestoreReport));
 }
 
 void TQueue::SaveQueue() {

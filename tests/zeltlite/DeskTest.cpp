@@ -359,6 +359,15 @@ TEST_F(DeskTest, ClosingAWindowLeadsBackToTheOneBeforeWhateverAlarmsHaveBrought)
     map->close();
     ASSERT_TRUE(comesTrue([this] { return !form->find("TCommand_Area") && !form->find("TMapsFrm"); }));
   }
+
+  // Nor does its map hide where the keyboard goes when no alarm is left.
+  QWidget* control = form->open("TCommand_Area")->parentWidget();
+  QWidget* alarms = form->open("TAlarmDlg")->parentWidget();
+  form->open("TMapsFrm", Opening::WithoutKeyboard);
+  ASSERT_FALSE(isInFront(control, control));
+  alarms->close();
+  EXPECT_TRUE(control->isAncestorOf(keyboard()));
+  EXPECT_TRUE(isInFront(control, control));
 }
 
 // Otherwise the changes go to the record that was shown before.

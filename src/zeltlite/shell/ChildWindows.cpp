@@ -156,7 +156,8 @@ bool ChildWindows::viewportEvent(QEvent* event) {
   setActiveSubWindow(next);
   // Also when nobody has had the keyboard since an alarm brought Morva to the front.
   if (!isAncestorOf(window()->focusWidget())) (next ? next : window())->setFocus();
-  if (!stack.isEmpty()) stack.last()->raise();
+  const QWidget* alarms = find("TAlarmDlg");
+  if (alarms && !stack.isEmpty() && stack.last() == alarms->parentWidget()) stack.last()->raise();
   return false;
 }
 

@@ -245,6 +245,32 @@ TEST_F(ControlWindowTest, OnlyACommandThatChangesSomethingEndsASelection) {
   EXPECT_THAT(queue(), ElementsAre("Area Disarm 2 0 3-3"));
 }
 
+TEST_F(ControlWindowTest, AnArrowKeyEndsTheSelectionOfACommandToo) {
+  struct Case {
+    QString window, table, command;
+  };
+  for (int lift : {17, 21}) store("LIFTS", 2, lift, "Lift");
+  workspace.windows.add(panelWindows());
+  for (const Case& each : {Case{"TCommand_Area", "AREA", "Arm"},
+                           {"TCommand_Lift", "LIFTS", "Acc&ess"},
+                           {"TCommand_DateTime", "DROVA", "&Set"}}) {
+    QWidget* window = workspace.open(each.window);
+    auto* devices = window->findChild<RowTable*>();
+    auto* floors = window->findChild<FloorList*>();
+    floors ? floors->chooseCurrent() : devices->chooseCurrent();
+    click(window, each.command);
+    workspace.database->execute(each.table, QString(R"(UPDATE "%1" SET "DESCRIPTION" = 'New')").arg(each.table));
+    devices->refresh();
+    click(window, each.command);
+    EXPECT_EQ(queue().size(), 2) << each.command.toStdString() << " once more";
+    devices->setFocus();
+    press(Qt::Key_Down);
+    click(window, each.command);
+    EXPECT_EQ(boxes.takeTexts().size(), 1) << "nothing is selected";
+    EXPECT_THAT(queue(), IsEmpty()) << each.command.toStdString();
+  }
+}
+
 TEST_F(ControlWindowTest, ClocksThatWereSetAreNotSetAgainWithTheNext) {
   workspace.windows.add(panelWindows());
   QWidget* window = workspace.open("TCommand_DateTime");

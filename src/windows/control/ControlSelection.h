@@ -8,8 +8,8 @@
 #include "windows/control/ControlKind.h"
 
 // The devices that the next command is for, in the order of their numbers. A double click toggles one, and a single
-// click selects nothing. Once they were given a command, whatever is clicked or added next drops them first: who clicks
-// another door doesn't mean the ones before. Texts are made for what is on the screen.
+// click selects nothing. Once they were given a command, whatever is highlighted, clicked or added next drops them
+// first: who clicks another door doesn't mean the ones before. Texts are made for what is on the screen.
 class ControlSelection : public QAbstractListModel {
   Q_OBJECT
 

@@ -79,6 +79,7 @@ PanelDialog::PanelDialog(Workspace& workspace, const PanelDialogSpec& spec)
   connect(panels, &RowTable::chosen, this,
           [this](const Row& row) { selection_->toggle({row.integer("DROVANTEERNO")}); });
   connect(panels, &RowTable::clicked, selection_, &ControlSelection::dropCommanded);
+  connect(panels, &RowTable::currentRecordChanged, selection_, &ControlSelection::dropCommanded);
   connect(&workspace.site().refresh, &TStdRefreshMsgSender::refresh, panels, &RowTable::refresh);
   withHelp(workspace, spec.helpTopic, closedByEscape(this));
   if (spec.more) spec.more(*this);

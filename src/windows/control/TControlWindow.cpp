@@ -164,6 +164,7 @@ QWidget* TControlWindow::deviceLists() {
         list_);
     connect(list_, &RowTable::chosen, this, [this](const Row& record) { selection_->toggle(targetOf(record)); });
     connect(list_, &RowTable::clicked, selection_, &ControlSelection::dropCommanded);
+    connect(list_, &RowTable::currentRecordChanged, selection_, &ControlSelection::dropCommanded);
     return list_;
   }
   const auto lift = [key](const Row& record) { return key(record) + " - " + record.text("DESCRIPTION"); };
@@ -175,6 +176,8 @@ QWidget* TControlWindow::deviceLists() {
   connect(list_, &RowTable::currentRowChanged, this, &TControlWindow::showFloors);
   connect(floors_, &FloorList::chosen, selection_, &ControlSelection::toggle);
   connect(floors_, &FloorList::clicked, selection_, &ControlSelection::dropCommanded);
+  connect(floors_, &FloorList::currentItemChanged, selection_, &ControlSelection::dropCommanded);
+  connect(list_, &RowTable::currentRecordChanged, selection_, &ControlSelection::dropCommanded);
   auto* both = new QWidget;
   auto* layout = new QVBoxLayout(both);
   layout->setContentsMargins({});

@@ -6,6 +6,7 @@
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <algorithm>
+#include <utility>
 
 #include "database/TableFields.h"
 #include "windows/widgets/StoredColor.h"
@@ -272,7 +273,10 @@ std::optional<Row> RowTable::currentRow() const {
 
 void RowTable::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
   QTableView::currentChanged(current, previous);
+  const QVariantList key = current.isValid() ? pages_->key(current.row()) : currentKey_;
+  const bool isAnother = std::exchange(currentKey_, key) != key;
   emit currentRowChanged();
+  if (isAnother) emit currentRecordChanged();
 }
 
 void RowTable::resizeEvent(QResizeEvent* event) {

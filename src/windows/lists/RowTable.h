@@ -76,6 +76,7 @@ class RowTable : public QTableView {
  signals:
   void chosen(const Row& row);
   void currentRowChanged();
+  void currentRecordChanged();  // not when the list was only read anew
 
  protected:
   void keyPressEvent(QKeyEvent* event) override;
@@ -86,6 +87,7 @@ class RowTable : public QTableView {
   void step(int rows);
 
   RowPages* pages_;
+  QVariantList currentKey_;
   int growing_ = -1;  // column
   int growingWidth_ = 0;
 };

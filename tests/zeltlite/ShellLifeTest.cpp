@@ -10,6 +10,7 @@
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QScrollBar>
 #include <QSemaphore>
 #include <QSignalSpy>
@@ -815,7 +816,7 @@ TEST_F(ShellLifeTest, RedWordsAreReadOnADarkDesktop) {
     const auto linear = [](int part) { return std::pow((part / 255. + 0.055) / 1.055, 2.4); };
     return 0.2126 * linear(qRed(colour)) + 0.7152 * linear(qGreen(colour)) + 0.0722 * linear(qBlue(colour));
   };
-  const QPalette usual = QApplication::palette();
+  const auto restored = qScopeGuard([usual = QApplication::palette()] { QApplication::setPalette(usual); });
   QApplication::setPalette(QPalette(QColor(0x31, 0x36, 0x3b)));
   addSystem(1, true);
   open();
@@ -831,7 +832,6 @@ TEST_F(ShellLifeTest, RedWordsAreReadOnADarkDesktop) {
     const double ground = brightness(label->palette().color(QPalette::Window).rgb());
     EXPECT_GE((text + 0.05) / (ground + 0.05), 4.5) << name;
   }
-  QApplication::setPalette(usual);
 }
 
 TEST_F(ShellLifeTest, AlarmLeavesAllWindowsUsable) {

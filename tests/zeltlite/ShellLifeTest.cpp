@@ -1025,6 +1025,21 @@ TEST_F(ShellLifeTest, NoNewsHidesAQuestion) {
   EXPECT_TRUE(comesOnTop(&question));
 }
 
+TEST_F(ShellLifeTest, MoreNewsComesBeforeWhatHidItsWindowAndLeavesTheKeyboard) {
+  open();
+  form->open("TE_UserFrm");
+  form->LogToMessageWindow("first");
+  const QWidget* news = form->findChild<TMessageForm*>();
+  const auto inFront = [news] { return QApplication::topLevelAt(news->geometry().center()); };
+  ASSERT_TRUE(comesTrue([&] { return inFront() == news; }));
+  form->ShowMessageWindow("Disk full");
+  ASSERT_TRUE(comesTrue([&] { return inFront() && inFront() != news && inFront() != form.get(); }));
+  form->LogToMessageWindow("second");
+  EXPECT_TRUE(comesTrue([&] { return inFront() == news; }));
+  type("Anna");
+  EXPECT_EQ(static_cast<QLineEdit*>(form->find("TE_UserFrm"))->text(), "Anna");
+}
+
 TEST_F(ShellLifeTest, AnAlarmHidesNoQuestion) {
   open();
   form->site().preferences.AlarmRespCheck = true;

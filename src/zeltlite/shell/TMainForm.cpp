@@ -71,6 +71,14 @@ void endDialogs() {
   }
 }
 
+// By another dialog, in which nobody works.
+bool isCovered(const QWidget& window) {
+  if (!window.testAttribute(Qt::WA_Mapped)) return false;
+  if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) return false;
+  const auto* inFront = qobject_cast<QDialog*>(QApplication::topLevelAt(window.geometry().center()));
+  return inFront && inFront != &window && !inFront->isActiveWindow();
+}
+
 // A download can go to one panel alone, such as one that was exchanged.
 QComboBox* panelChoice(TDataModule1& site) {
   const Rows inUse = panels(site.database, site.system(), 0, PanelUse::InUse);
@@ -715,6 +723,7 @@ void TMainForm::present(QWidget* window) {
     if (!hiddenWindows_.contains(window)) hiddenWindows_ += window;
     return tellAtLogin();
   }
+  if (isCovered(*window)) window->hide();  // and comes anew: raised, it would get the keyboard under Xfce
   window->show();
   keepQuestionInFront();
 }

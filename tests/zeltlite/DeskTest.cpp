@@ -370,6 +370,20 @@ TEST_F(DeskTest, ClosingAWindowLeadsBackToTheOneBeforeWhateverAlarmsHaveBrought)
   EXPECT_TRUE(isInFront(control, control));
 }
 
+// What is typed there would open the newest alarm and become its response.
+TEST_F(DeskTest, ClosingAWindowDoesntLeadToTheAlarmListThatTheLoginHasOpened) {
+  database->insert("ALARMAC", {{"SYSTEMNO", 1}, {"ALARMNUMBER", -1}, {"ALARMDETAILS", "Smoke"}});
+  open();
+  const auto hasKeyboard = [this] { return form->find("TAlarmDlg")->isAncestorOf(keyboard()); };
+  EXPECT_TRUE(hasKeyboard()) << "Enter opens the newest alarm";
+  form->open("TE_AreaFrm")->parentWidget()->close();
+  EXPECT_FALSE(hasKeyboard());
+
+  QTest::mouseClick(static_cast<RowTable*>(form->find("TAlarmDlg"))->viewport(), Qt::LeftButton);
+  form->open("TE_AreaFrm")->parentWidget()->close();
+  EXPECT_TRUE(hasKeyboard()) << "where the operator came from";
+}
+
 // Otherwise the changes go to the record that was shown before.
 TEST_F(DeskTest, ANumberThatAnAlarmInterruptsIsStillTaken) {
   database->insert("AREA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 1}, {"DEVICENO", 2}, {"DESCRIPTION", "Vault"}});

@@ -27,6 +27,9 @@ class ChildWindows : public QMdiArea {
   void discardAll(QWidget* keep = nullptr);   // without asking
   void closeThoseThatNeedLine();
 
+  // Closing a window leads back to none that is open now: the login has opened them, not the operator.
+  void forgetUse() { used_.clear(); }
+
   QRect GetMonitorWindowBounds(MonitorPlace place) const;
 
   void cascade();

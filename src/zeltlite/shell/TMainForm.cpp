@@ -515,6 +515,7 @@ void TMainForm::OpenStartupWindows() {
   showPendingAlarms();
   if (site_.preferences.ViewAllWindows) ViewAllClick();
   if (find("TAlarmDlg")) open("TAlarmDlg");  // Enter opens the newest alarm
+  windows_->forgetUse();
   if (site_.preferences.ShowMap) showDefaultMap(*this);
 }
 

@@ -119,6 +119,27 @@ TEST_F(NetworkFaults, AnExceptionIsToldAndTheRestGoesOn) {
   EXPECT_THAT(shell.said, ElementsAre("log: ERROR in the communications : full", "corrupt: torn"));
 }
 
+// As where somebody clicks through a site's areas: the queue makes room, and ids change.
+TEST_F(NetworkFaults, WhatIsOnTheLineIsSentOnceWhileOthersQueueMore) {
+  start();
+  for (int id = 30'000; id < 30'010; ++id)
+    database->insert("CMDQUE", {{"SYSTEMNO", 1},
+                                {"COMMANDID", id},
+                                {"DROVANO", 9},
+                                {"DEVTYPE", int(RecordType::Area)},
+                                {"REQTYPE", int(RequestType::Arm)}});
+  int heard = 0;
+  QObject::connect(&panel, &sim::SimulatedPanel::heard, [&](const sim::HostFrame& request) {
+    if (request.kind != sim::HostFrame::Command || request.command != 0x02 || ++heard > 1) return;
+    Command other = arm(1);
+    other.panel = 9;
+    site.queue.AddCommands(std::vector<Command>(10, other));
+  });
+  site.queue.AddCommand(arm(2));
+  ASSERT_TRUE(comesTrue([&] { return heard > 0 && site.queue.count(1, 3) == 0; }));
+  EXPECT_EQ(heard, 1);
+}
+
 TEST_F(NetworkFaults, ARecordTooLongForAFrameIsAFailedCommand) {
   start();
   Row row{{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"DEVICENO", 1}};

@@ -567,6 +567,21 @@ std::optional<QueuedCommand> CommandQueue::find(int system, int id) {
   return row ? std::optional(queued(*row)) : std::nullopt;
 }
 
+int CommandQueue::idNow(const QueuedCommand& command) {
+  const auto identity = [](const QueuedCommand& row) {
+    return std::tie(row.request, row.record, row.panel, row.master, row.first, row.last, row.data, row.sends, row.due);
+  };
+  const auto isSame = [&](const QueuedCommand& row) { return identity(row) == identity(command); };
+  if (const auto row = find(command.system, command.id); row && isSame(*row)) return command.id;
+  const QString like = R"(SELECT * FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "DROVANO" = ? AND "DEVSTRTNO" = ?
+                          AND "DEVFNSHNO" = ? AND "DEVTYPE" = ? AND "REQTYPE" = ? ORDER BY "COMMANDID")";
+  const QVariantList values{command.system, command.panel,       command.first,
+                            command.last,   int(command.record), int(command.request)};
+  for (const Row& row : database_.select("CMDQUE", like, values))
+    if (isSame(queued(row))) return row.integer("COMMANDID");
+  return 0;
+}
+
 int CommandQueue::countSend(const QueuedCommand& command) {
   const int sends = command.sends + 1;
   database_.update("CMDQUE", {command.system, command.id}, {{"TRANSCOUNT", sends}});
@@ -574,8 +589,8 @@ int CommandQueue::countSend(const QueuedCommand& command) {
   return sends;
 }
 
-void CommandQueue::advance(const QueuedCommand& command, int first) {
-  database_.update("CMDQUE", {command.system, command.id}, {{"DEVSTRTNO", first}, {"TRANSCOUNT", 0}});
+void CommandQueue::advance(int system, int id, int first) {
+  database_.update("CMDQUE", {system, id}, {{"DEVSTRTNO", first}, {"TRANSCOUNT", 0}});
   tellChange();
 }
 

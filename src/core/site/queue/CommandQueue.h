@@ -89,8 +89,10 @@ class CommandQueue : public QObject {
   // transfers. "ULComplete" is passed over while its uploads wait.
   std::optional<QueuedCommand> next(int system, const std::vector<int>& panels, const QDateTime& now);
   std::optional<QueuedCommand> find(int system, int id);
+  // Ids change when room is made. 0: it has been removed, or sent again.
+  int idNow(const QueuedCommand& command);
   int countSend(const QueuedCommand& command);  // the new number of sends
-  void advance(const QueuedCommand& command, int first);
+  void advance(int system, int id, int first);
   // It is done; or it failed or isn't wanted any more, and what its upload didn't confirm stays stored. Both also take
   // a timed command's id out of USERCMDS.
   void remove(int system, int id) { end(system, id, true); }

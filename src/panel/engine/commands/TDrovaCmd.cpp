@@ -228,8 +228,7 @@ std::optional<Exchange> TDrovaCmd::build(const QueuedCommand& command, TDrova& p
 
   const bool isFree = wasSentLast(command, panel) && panel.sending.isFree;
   Transaction transaction(engine_.commits.join());
-  // Another workplace may just have marked the same records for an upload of its own.
-  if (command.request == RequestType::UploadComplete && !isStillQueued(command)) request.changes.clear();
+  if (engine_.site.queue.idNow(command) != command.id) return std::nullopt;  // another workplace has just changed it
   if (command.request == RequestType::UploadComplete && !isAnyConfirmed(engine_.site.database, command)) {
     std::erase_if(request.changes, [](const RecordChange& change) { return change.kind != RecordChange::Add; });
     ClearPendingChanges(engine_.site.database, command.system, command.record, command.panel);
@@ -302,7 +301,7 @@ void TDrovaCmd::replied(const Exchange& exchange, const PanelFrame& frame) {
   } catch (const DatabaseError&) {
     throw;
   } catch (const std::exception& error) {
-    if (isStillQueued(command)) engine_.site.queue.giveUp(command.system, command.id);
+    if (const int id = engine_.site.queue.idNow(command)) engine_.site.queue.giveUp(command.system, id);
     log(command).failed(command, QString::fromUtf8(error.what()));
     engine_.site.shell.ShowMessageWindow(
         "ERROR : " + QString::fromUtf8(error.what()) +
@@ -355,11 +354,11 @@ void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
   const QueuedCommand& command = *exchange.command;
   TDrova& panel = *exchange.panel;
   if (code == RC_BufferFull) {
-    panel.sending = {.command = command.id, .isFree = true};
+    sendAgainUncounted(exchange);
     panel.isBufferFull = true;
   } else if (code == RC_ImmediateRetry || code == RC_Reconnect) {
     const bool waits = command.sends >= kSendsAtOnce && !engine_.site.isV8(panel.number);
-    panel.sending = {.command = command.id};
+    panel.sending = {.command = engine_.site.queue.idNow(command)};
     if (!waits) return;
     log(command).waitsForRetry(command);
     panel.sending.notBefore.setRemainingTime(engine_.settings.commandTimeOut);
@@ -374,7 +373,7 @@ void TDrovaCmd::refused(const Exchange& exchange, quint8 code) {
 }
 
 void TDrovaCmd::sendAgainUncounted(const Exchange& exchange) {
-  exchange.panel->sending = {.command = exchange.command->id, .isFree = true};
+  exchange.panel->sending = {.command = engine_.site.queue.idNow(*exchange.command), .isFree = true};
 }
 
 // What the panel acknowledged last may not have found room any more.
@@ -386,30 +385,22 @@ void TDrovaCmd::pollAcknowledged(TDrova& panel) {
     engine_.site.queue.AddCommand(*last);
 }
 
-// The operator may have cleared the queue while the command was on the line, and another may have its id by now.
-bool TDrovaCmd::isStillQueued(const QueuedCommand& command) const {
-  const auto identity = [](const QueuedCommand& row) {
-    return std::tie(row.request, row.record, row.panel, row.master, row.first, row.last, row.data, row.sends, row.due);
-  };
-  const auto queued = engine_.site.queue.find(command.system, command.id);
-  return queued && identity(*queued) == identity(command);
-}
-
 // One transaction for all that an answer brings; then others are told. What another workplace has saved or queued until
-// now shows only within it.
+// now shows only within it. The operator may have cleared the queue while the command was on the line.
 void TDrovaCmd::carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next) {
   Transaction transaction(engine_.commits.join());
-  const bool isQueued = isStillQueued(command);
+  const int id = engine_.site.queue.idNow(command);
+  const bool isQueued = id != 0;
   keepWhatIsNewer(engine_.site, command, outcome.changes);
   if (isQueued && isUpload(command.request)) noteWhatIsFound(engine_.site.database, command, outcome.changes);
   if (isQueued || !isUpload(command.request)) records_.change(outcome.changes);
   if (isQueued) {
     if (next == kDone)
-      engine_.site.queue.remove(command.system, command.id);
+      engine_.site.queue.remove(command.system, id);
     else if (next == kGivenUp)
-      engine_.site.queue.giveUp(command.system, command.id);
+      engine_.site.queue.giveUp(command.system, id);
     else
-      engine_.site.queue.advance(command, next);
+      engine_.site.queue.advance(command.system, id, next);
     if (command.record == RecordType::User && isUpload(command.request))
       addStartsAndEnds(command.panel, outcome.changes);
     engine_.site.queue.AddCommands(outcome.followUps);  // last, since ids may change
@@ -456,7 +447,7 @@ void TDrovaCmd::addStartsAndEnds(int panel, const std::vector<RecordChange>& upl
 
 void TDrovaCmd::giveUp(const QueuedCommand& command, const QString& why) {
   engine_.commits.join();
-  if (isStillQueued(command)) engine_.site.queue.giveUp(command.system, command.id);
+  if (const int id = engine_.site.queue.idNow(command)) engine_.site.queue.giveUp(command.system, id);
   addFailedCommand(command, why);
 }
 

@@ -50,7 +50,6 @@ class TDrovaCmd {
   void LogTimedDownload(const QueuedCommand& command);
   void clockShows(int panel, const QDateTime& time);
   void tellWrongClocks();
-  bool isStillQueued(const QueuedCommand& command) const;
   void carryOut(const QueuedCommand& command, CodecOutcome& outcome, int next);
   void tellOtherNames(int panel, const QStringList& names, bool isLast);
   void addStartsAndEnds(int panel, const std::vector<RecordChange>& uploaded);

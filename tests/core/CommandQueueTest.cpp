@@ -57,6 +57,7 @@ TEST_F(CommandQueueTest, WhoeverLosesARightIsSentAheadOfAllButTheOperatorsComman
   plan(RequestType::DownloadUserExpiryKvz, 4, now.addDays(1));
   EXPECT_TRUE(queue.next(1, {4, 3}, now));
   queue.AddCommand(urgentDownload(7, 3));
+  EXPECT_TRUE(queue.next(1, {3}, now.addDays(-1))) << "by a clock that is behind";
   queue.AddCommand({.request = RequestType::Status, .panel = 3, .description = "Status"});
   queue.AddCommand({.request = RequestType::Arm, .panel = 3, .description = "Arm"});
   QStringList sent;

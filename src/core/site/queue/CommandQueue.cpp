@@ -33,6 +33,8 @@ constexpr int kFirstOther = 140'000;
 constexpr std::array kTakeRightsAway{RequestType::Download, RequestType::DownloadUserExpiry,
                                      RequestType::DownloadUserExpiryKvz};
 
+const QDateTime kLongDue = QDate(2000, 1, 1).startOfDay();  // by the clock of whichever computer talks to the panels
+
 constexpr size_t kInsertedTogether = 3;  // commands; for fewer the long statement isn't worth preparing
 constexpr int kClearedAtOnce = 500;
 constexpr int kMovedAtMost = 250'000;  // commands; that takes a second or two, on a server ten
@@ -360,7 +362,7 @@ bool CommandQueue::insert(const std::vector<Command>& commands) {
     const int id = takeId(command);
     rows.push_back({system, id, command.describe().left(60), int(command.record), int(command.request), command.panel,
                     command.master, command.first, command.last, command.data.left(20),
-                    goesAhead(command) ? QDateTime::currentDateTime().addSecs(-kClocksDiffer) : QVariant()});
+                    goesAhead(command) ? kLongDue : QVariant()});
     if (goesAhead(command)) {
       if (due_ && served_ == system) due_->add(command.panel, command.request);
     } else if (const int first = firstIds.value(command.panel); first == 0 || id < first) {

@@ -71,9 +71,6 @@ class CommandQueue : public QObject {
   bool AddCommand(const Command& command) { return AddCommands({command}); }
   bool AddCommands(const std::vector<Command>& commands);
 
-  // The computer that talks to the panels may be behind this one.
-  static constexpr int kClocksDiffer = 2 * 3600;  // seconds, at most: summer time alone makes an hour
-
   // What work on many records leaves to others: with a full queue nobody could take away a lost card.
   static constexpr int kLeftToOthers = 50'000;
 

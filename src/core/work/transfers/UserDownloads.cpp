@@ -13,7 +13,8 @@ namespace {
 
 constexpr int kQueuedAtOnce = 2000;
 constexpr int kTimedUsersOfPiece = 50;
-constexpr int kDatedUsersOfPiece = 5;  // a distant server is asked half a dozen times for each
+constexpr int kDatedUsersOfPiece = 5;    // a distant server is asked half a dozen times for each
+constexpr int kClocksDiffer = 2 * 3600;  // seconds, at most: summer time alone makes an hour
 
 Command userCommand(RequestType request, int panel, int user = 0) {
   return {.request = request, .record = RecordType::User, .panel = panel, .first = user, .last = user};
@@ -144,7 +145,7 @@ void Download::removeTimed(int id, int panel, int user) {
 // nobody would tell the panels when it is over there.
 bool Download::isAhead(const QDateTime& due, const Row& user) const {
   if (toldUntil_.isValid()) return toldUntil_ <= due;
-  const int behind = statusOf(user) == UserStatus::Active ? CommandQueue::kClocksDiffer : 0;
+  const int behind = statusOf(user) == UserStatus::Active ? kClocksDiffer : 0;
   return QDateTime::currentDateTime() < due.addSecs(behind);
 }
 

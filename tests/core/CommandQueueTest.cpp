@@ -216,6 +216,31 @@ TEST_F(CommandQueueTest, ATimedCommandStillWaitsAfterAStartWithAHigherThreshold)
   }
 }
 
+// Whether the panels' computer or another workplace is the first that goes by it.
+TEST_F(CommandQueueTest, WithAHigherThresholdALostCardStillGoesAheadAndAnEndRemainsItsUsers) {
+  constexpr int kRoom = 100;
+  addPanels({3, 4});
+  const QDateTime now = QDateTime::currentDateTime();
+  site.session.NonTimedCommandThreshold = 140'000 + kRoom + CommandQueue::kLeftToOthers;
+  queue.AddCommands(std::vector<Command>(kRoom, {.panel = 3}));
+  queue.AddCommand(urgentDownload(7, 3));
+  const Command end{.request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = 3, .first = 5};
+  const int id = queue.AddTimedCommand(end, now.addDays(1));
+  database->insert("USERCMDS", {{"SYSTEMNO", 1}, {"DROVANO", 3}, {"DEVICENO", 5}, {"END_CMD_ID", id}});
+  int threshold = site.session.NonTimedCommandThreshold;
+  for (const bool isQueuing : {false, true}) {
+    TDataModule1 started{*database, shell};
+    started.session.NonTimedCommandThreshold = threshold += 2 * kRoom;
+    for (int i = 0; isQueuing && i < kRoom; ++i) ASSERT_TRUE(started.queue.AddCommand({.panel = 4}));
+    const auto next = started.queue.next(1, {3, 4}, now);
+    ASSERT_TRUE(next);
+    EXPECT_EQ(next->request, RequestType::Download) << isQueuing;
+    const int endId = database->find("USERCMDS", {1, 3, 5})->integer("END_CMD_ID");
+    EXPECT_GT(endId, threshold) << isQueuing;
+    EXPECT_TRUE(queue.find(1, endId) && queue.find(1, endId)->first == 5) << isQueuing;
+  }
+}
+
 TEST_F(CommandQueueTest, KnowsWhatIsNextAfterARollbackAndAnotherProgramsWork) {
   addPanels({3, 4});
   queue.AddCommand({.panel = 3});

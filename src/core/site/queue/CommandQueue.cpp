@@ -283,9 +283,7 @@ void CommandQueue::closeSomeGaps(int first, int last, int highest, int added) {
   if (isClearing() || room > (end - gaps.closedBelow) / 4 * 3) return;
   const qint64 pace = 2 + (highest - gaps.next) / std::max(1, room);
   const int howMany = int(std::min<qint64>(kMovedAtOnce, pace * added));
-  const QString following = R"(SELECT "COMMANDID", "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
-                               AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")";
-  const Rows commands = database_.select("CMDQUE", database_.limited(following, howMany), {system, gaps.next, last});
+  const Rows commands = commandsBetween(gaps.next, last, howMany);
   moveDown(database_, system, commands, gaps.next);
   for (const Row& command : commands) {
     const int id = gaps.next++;
@@ -296,17 +294,30 @@ void CommandQueue::closeSomeGaps(int first, int last, int highest, int added) {
   if (int(commands.size()) < howMany) gaps = {system, first, gaps.next};
 }
 
+void CommandQueue::raiseTimed(int system) {
+  const int threshold = session_.NonTimedCommandThreshold;
+  keepTimedAbove(database_, system, threshold, highestId(system, threshold + 1, INT_MAX));
+  forget();
+}
+
+// In the order of sending. Timed ones aren't among them.
+Rows CommandQueue::commandsBetween(int first, int last, int atMost) {
+  const QString commands = R"(SELECT "COMMANDID", "DROVANO", "SENDDATETIME" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
+                              AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")";
+  const int system = session_.GlobalSystemNo;
+  Rows found = database_.select("CMDQUE", database_.limited(commands, atMost), {system, first, last});
+  if (std::ranges::all_of(found, [](const Row& row) { return row.isNothing("SENDDATETIME"); })) return found;
+  raiseTimed(system);
+  return commandsBetween(first, last, atMost);
+}
+
 // At the end of the range, as where many commands are queued together, all gaps are closed at once if that makes room.
 bool CommandQueue::closeGaps(int first, int last, int howMany) {
   const int system = session_.GlobalSystemNo;
   const int waiting = count(system, 0, kMovedAtMost + 1);
   if (isClearing() || waiting > kMovedAtMost || waiting > last - first + 1 - howMany) return false;
   Transaction transaction(database_);
-  const Rows commands = database_.select("CMDQUE",
-                                         R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ?
-                                            AND "COMMANDID" BETWEEN ? AND ? ORDER BY "SYSTEMNO", "COMMANDID")",
-                                         {system, first, last});
-  moveDown(database_, system, commands, first);
+  moveDown(database_, system, commandsBetween(first, last, kMovedAtMost), first);
   transaction.commit();
   forget();
   return true;
@@ -457,9 +468,7 @@ std::optional<QueuedCommand> CommandQueue::nextOrdinary(int system, const std::v
   if (!command) {
     heads.remove(panel);
   } else if (command->due.isValid()) {
-    const int threshold = session_.NonTimedCommandThreshold;
-    keepTimedAbove(database_, system, threshold, highestId(system, threshold + 1, INT_MAX));
-    forget();
+    raiseTimed(system);
   } else if (command->id != lowest) {
     heads[panel].id = command->id;
   } else if (!waitsForUploads(*command)) {
@@ -552,11 +561,15 @@ std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vect
 CommandQueue::PanelsWithDue& CommandQueue::panelsWithDue(int system, const QDateTime& now) {
   if (due_ && due_->since <= now && !(due_->until.isValid() && due_->until <= now)) return due_->panels;
   Due due{.panels = {}, .since = now, .until = {}};
-  for (const Row& row : database_.select(
-           "CMDQUE",
-           R"(SELECT DISTINCT "DROVANO", "REQTYPE" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" <= ?)",
-           {system, now}))
+  bool isAnyBelow = false;
+  for (const Row& row : database_.select("CMDQUE",
+                                         R"(SELECT "DROVANO", "REQTYPE", MIN("COMMANDID") AS "COMMANDID" FROM "CMDQUE"
+                                            WHERE "SYSTEMNO" = ? AND "SENDDATETIME" <= ? GROUP BY "DROVANO", "REQTYPE")",
+                                         {system, now})) {
     due.add(row.integer("DROVANO"), RequestType(row.integer("REQTYPE")));
+    isAnyBelow |= row.integer("COMMANDID") <= session_.NonTimedCommandThreshold;
+  }
+  if (isAnyBelow) raiseTimed(system);
   const QString next = R"(SELECT "SENDDATETIME" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "SENDDATETIME" > ?
                           ORDER BY "SYSTEMNO", "SENDDATETIME")";
   for (const Row& row : database_.select("CMDQUE", database_.limited(next, 1), {system, now}))

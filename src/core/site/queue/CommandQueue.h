@@ -190,6 +190,8 @@ class CommandQueue : public QObject {
   bool insert(const std::vector<Command>& commands);
   void end(int system, int id, bool isDone);
   void forgetUserCommand(const QueuedCommand& command);
+  void raiseTimed(int system);
+  Rows commandsBetween(int first, int last, int atMost);
   void closeSomeGaps(int first, int last, int highest, int added);
   bool closeGaps(int first, int last, int howMany);
   int highestId(int system, int first, int last);

@@ -69,6 +69,19 @@ TEST_F(CommandQueueTest, WhoeverLosesARightIsSentAheadOfAllButTheOperatorsComman
             "Arm, Urgent Download of User, Download User Expiry Users, Status, Transfer, Activate User Users");
 }
 
+TEST_F(CommandQueueTest, ALostCardGoesAheadAlsoWhileTheTimedCommandsAreCleared) {
+  addPanels({3});
+  const QDateTime now = QDateTime::currentDateTime();
+  queue.AddCommand({.panel = 3});
+  queue.AddCommands(std::vector<Command>(20'000, urgentDownload(6, 3)));
+  queue.clear(1, CommandQueue::Which::Timed);
+  queue.AddCommand(urgentDownload(7, 3));
+  ASSERT_TRUE(queue.isClearing());
+  EXPECT_EQ(queue.next(1, {3}, now)->first, 7);
+  queue.finishClearing();
+  EXPECT_EQ(queue.next(1, {3}, now)->first, 7);
+}
+
 TEST_F(CommandQueueTest, ANewCommandGoesBehindThoseOfItsKind) {
   queue.AddCommands({{.panel = 1}, {.panel = 2}, {.panel = 1}});
   queue.remove(1, 140'000);

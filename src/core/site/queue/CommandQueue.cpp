@@ -196,7 +196,7 @@ CommandQueue::CommandQueue(TMyDatabase& database, ShellServices& shell, const Se
   connect(&database, &TMyDatabase::changedElsewhere, this, &CommandQueue::forget);
   connect(&clearing_, &Steps::finished, this, [this](const LongJob::Outcome& outcome) {
     doomed_.clear();
-    rowsChanged();
+    forget();
     if (outcome.error) tellFailure(shell_, *outcome.error, "The command queue could not be cleared.");
   });
 }
@@ -540,7 +540,8 @@ std::optional<QueuedCommand> CommandQueue::firstThatNeedNotWait(int system, int 
 
 std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vector<int>& wanted, const QDateTime& now,
                                                      std::optional<RequestType> request) {
-  if (lastDoomed(system, session_.TimedCommandBase(), INT_MAX)) return std::nullopt;
+  const int below =
+      std::max(session_.NonTimedCommandThreshold, lastDoomed(system, session_.TimedCommandBase(), INT_MAX));
   std::set<int>& due = panelsWithDue(system, now)[request];
   const QString ofRequest = request ? QString(R"( AND "REQTYPE" = %1)").arg(int(*request)) : QString();
   for (const int panel : wanted) {
@@ -551,7 +552,7 @@ std::optional<QueuedCommand> CommandQueue::nextTimed(int system, const std::vect
                              AND "SENDDATETIME" <= ?)" +
                               ofRequest + R"( ORDER BY "SENDDATETIME", "COMMANDID")",
                           1),
-        {system, panel, session_.NonTimedCommandThreshold, now});
+        {system, panel, below, now});
     if (!found.empty()) return queued(found.front());
     due.erase(panel);
   }

@@ -82,6 +82,19 @@ TEST_F(CommandQueueTest, ALostCardGoesAheadAlsoWhileTheTimedCommandsAreCleared) 
   EXPECT_EQ(queue.next(1, {3}, now)->first, 7);
 }
 
+TEST_F(CommandQueueTest, WhoeverLosesARightIsLetInUntilHisPanelIsTold) {
+  database->insert("DROVA", {{"SYSTEMNO", 1}, {"DROVANTEERNO", 3}, {"MODE", int(DialStyle::MultiRing)}});
+  const Command end{.request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = 3};
+  const QDateTime now = QDateTime::currentDateTime();
+  queue.AddTimedCommand(end, now.addDays(1));
+  EXPECT_FALSE(queue.isAnyUserWaiting(1));
+  queue.AddTimedCommand(end, now);
+  EXPECT_TRUE(queue.isAnyUserWaiting(1));
+  queue.removeAll(1);
+  queue.AddCommand(urgentDownload(7, 3));
+  EXPECT_TRUE(queue.isAnyUserWaiting(1));
+}
+
 TEST_F(CommandQueueTest, ANewCommandGoesBehindThoseOfItsKind) {
   queue.AddCommands({{.panel = 1}, {.panel = 2}, {.panel = 1}});
   queue.remove(1, 140'000);

@@ -469,6 +469,18 @@ TEST_F(UserOfTwoPanels, AnEmptyPanelMakesNobodyVoidWhateverTheOtherHas) {
   EXPECT_EQ(statuses, "1211");
 }
 
+TEST_F(NetworkFaults, AnEndThatWaitsForAPanelCountsAsAChange) {
+  start();
+  panel.vanish();
+  const QDateTime end = QDateTime::currentDateTime().addSecs(-60);
+  database->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}, {"GROUPS", QByteArray(12, 2)}});
+  site.queue.AddTimedCommand(
+      {.request = RequestType::DownloadUserExpiry, .record = RecordType::User, .panel = 3, .first = 7, .last = 7}, end);
+  const auto told = [&] { return failed().filter("change(s) will be sent later"); };
+  ASSERT_TRUE(comesTrue([&] { return !told().isEmpty(); }));
+  EXPECT_THAT(told().front().toStdString(), HasSubstr(": 1 change(s)"));
+}
+
 TEST_F(NetworkFaults, AUserExpiresWhileHisPanelIsAway) {
   const QDateTime end = QDateTime::currentDateTime().addSecs(-60);
   database->insert("USERS", {{"SYSTEMNO", 1},

@@ -87,8 +87,8 @@ void CommandQueueWindow::refresh() {
 
 void CommandQueueWindow::clear() {
   TDataModule1& site = workspace_.site();
-  const bool hadUsers =
-      view_.timed ? site.queue.timedCount(site.system()) > 0 : site.queue.isAnyUserWaiting(site.system());
+  const bool hadUsers = view_.timed ? site.queue.timedCount(site.system()) > 0
+                                    : site.queue.isAnyUserWaiting(site.system(), CommandQueue::Which::Ordinary);
   const std::set<int> unprogrammed = view_.timed ? std::set<int>() : site.queue.panelsToProgram(site.system());
   site.queue.clear(site.system(), view_.timed ? CommandQueue::Which::Timed : CommandQueue::Which::Ordinary);
   QStringList lost;

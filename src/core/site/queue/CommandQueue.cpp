@@ -162,8 +162,12 @@ void moveDown(TMyDatabase& database, int system, const Rows& commands, int free)
                      {free + int(i), system, idAt(i)});
 }
 
+// A panel out of use isn't told at all.
+const QString kIsDue = R"("SENDDATETIME" <= ? AND EXISTS (SELECT 1 FROM "DROVA" WHERE
+    "DROVA"."SYSTEMNO" = "CMDQUE"."SYSTEMNO" AND "DROVANTEERNO" = "DROVANO" AND "MODE" > 0))";
+
 // One row, or none. Behind the ordinary commands come the starts and ends of users that are due: until his panel is
-// told, somebody is let in there after his last day. A panel out of use isn't told at all.
+// told, somebody is let in there after his last day.
 Rows firstToSend(TMyDatabase& database, const Session& session) {
   const auto first = [&](const QString& which, const QVariant& limit) {
     const QString commands = R"(SELECT "DESCRIPTION", "DROVANO" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND )";
@@ -171,9 +175,7 @@ Rows firstToSend(TMyDatabase& database, const Session& session) {
   };
   const Rows ordinary = first(R"("COMMANDID" <= ? ORDER BY "SYSTEMNO", "COMMANDID")", session.NonTimedCommandThreshold);
   if (!ordinary.empty()) return ordinary;
-  return first(R"("SENDDATETIME" <= ? AND EXISTS (SELECT 1 FROM "DROVA" WHERE "DROVA"."SYSTEMNO" = "CMDQUE"."SYSTEMNO"
-                  AND "DROVANTEERNO" = "DROVANO" AND "MODE" > 0) ORDER BY "SYSTEMNO", "SENDDATETIME")",
-               QDateTime::currentDateTime());
+  return first(kIsDue + R"( ORDER BY "SYSTEMNO", "SENDDATETIME")", QDateTime::currentDateTime());
 }
 
 }  // namespace
@@ -515,13 +517,25 @@ bool CommandQueue::isUploadWaiting(int system, RecordType type, int panel) const
   return !database_.select("CMDQUE", database_.limited(uploads, 1), {system}).empty();
 }
 
-int CommandQueue::countOf(int system, const char* sideOfThreshold, int atMost, int panel) const {
-  const QString commands =
-      QString(R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" %1 ?)").arg(sideOfThreshold) +
-      (panel == 0 ? QString() : QString(R"( AND "DROVANO" = %1)").arg(panel));
+int CommandQueue::count(int system, int panel, int atMost) const {
+  return countOf(system, R"("COMMANDID" <= ?)", session_.NonTimedCommandThreshold, atMost, panel);
+}
+
+int CommandQueue::timedCount(int system) const {
+  return countOf(system, R"("SENDDATETIME" IS NOT NULL AND "COMMANDID" > ?)", session_.NonTimedCommandThreshold,
+                 kMostCounted + 1);
+}
+
+int CommandQueue::dueCount(int system, int panel) const {
+  return countOf(system, R"("SENDDATETIME" <= ?)", QDateTime::currentDateTime(), kMostCounted + 1, panel);
+}
+
+int CommandQueue::countOf(int system, const QString& which, const QVariant& limit, int atMost, int panel) const {
+  const QString commands = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND )" + which +
+                           (panel == 0 ? QString() : QString(R"( AND "DROVANO" = %1)").arg(panel));
   return database_
       .select("CMDQUE", R"(SELECT COUNT(*) AS "HOWMANY" FROM ()" + database_.limited(commands, atMost) + R"() "C")",
-              {system, session_.NonTimedCommandThreshold})
+              {system, limit})
       .front()
       .integer("HOWMANY");
 }
@@ -767,14 +781,17 @@ std::vector<QueuedCommand> CommandQueue::takeControls(int system, int panel) {
   return controls;
 }
 
-bool CommandQueue::isAnyUserWaiting(int system) const {
-  const QString changes = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" <= ?
-                             AND "DEVTYPE" = ? AND "REQTYPE" IN (?, ?))";
-  return !database_
-              .select("CMDQUE", database_.limited(changes, 1),
-                      {system, session_.NonTimedCommandThreshold, int(RecordType::User), int(RequestType::Download),
-                       int(RequestType::Delete)})
-              .empty();
+bool CommandQueue::isAnyUserWaiting(int system, Which which) const {
+  const auto isAny = [&](const QString& where, const QVariantList& values) {
+    const QString commands = R"(SELECT "COMMANDID" FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND )" + where;
+    return !database_.select("CMDQUE", database_.limited(commands, 1), QVariantList{system} + values).empty();
+  };
+  const auto& [download, expiry, expiryKvz] = kTakeRightsAway;
+  return isAny(R"("COMMANDID" <= ? AND "DEVTYPE" = ? AND "REQTYPE" IN (?, ?))",
+               {session_.NonTimedCommandThreshold, int(RecordType::User), int(RequestType::Download),
+                int(RequestType::Delete)}) ||
+         (which == Which::All && isAny(R"("REQTYPE" IN (?, ?, ?) AND )" + kIsDue,
+                                       {int(download), int(expiry), int(expiryKvz), QDateTime::currentDateTime()}));
 }
 
 std::set<int> CommandQueue::panelsToProgram(int system) const {

@@ -120,17 +120,16 @@ class CommandQueue : public QObject {
   std::vector<QueuedCommand> takeControls(int system, int panel = 0);  // they leave the queue
 
   // What is lost when the ordinary commands go: changes of users, and the panels that other records of theirs are still
-  // to be sent to.
-  bool isAnyUserWaiting(int system) const;
+  // to be sent to. With the timed ones, whoever has lost a right that a panel still gives him.
+  bool isAnyUserWaiting(int system, Which which = Which::All) const;
   std::set<int> panelsToProgram(int system) const;
   std::set<int> usersToDelete(int system) const;  // whom some panel still knows
 
   // The ordinary commands of a panel (0: of all), or the timed ones. Of a longer queue only that it is longer.
   static constexpr int kMostCounted = 10'000;
-  int count(int system, int panel = 0, int atMost = kMostCounted + 1) const {
-    return countOf(system, "<=", atMost, panel);
-  }
-  int timedCount(int system) const { return countOf(system, ">", kMostCounted + 1); }
+  int count(int system, int panel = 0, int atMost = kMostCounted + 1) const;
+  int timedCount(int system) const;
+  int dueCount(int system, int panel) const;  // timed ones whose time has come
 
   // The id that the next command of this kind gets; nothing when its range can't take so many more.
   std::optional<int> NextCommandId(const Command& command, int howMany = 1);
@@ -185,7 +184,7 @@ class CommandQueue : public QObject {
   std::optional<QueuedCommand> firstThatNeedNotWait(int system, int panel);
   std::optional<QueuedCommand> nextTimed(int system, const std::vector<int>& panels, const QDateTime& now,
                                          std::optional<RequestType> request = {});
-  int countOf(int system, const char* sideOfThreshold, int atMost, int panel = 0) const;
+  int countOf(int system, const QString& which, const QVariant& limit, int atMost, int panel = 0) const;
   PanelsWithDue& panelsWithDue(int system, const QDateTime& now);
   bool insert(const std::vector<Command>& commands);
   void end(int system, int id, bool isDone);

@@ -520,7 +520,8 @@ void TDrovaCmd::tellWaiting(TDrova& panel) {
       noAnswer(panel.number) +
       QString(": %1 change(s) will be sent later. Until then whoever they shut out is still let "
               "in there")
-          .arg(engine_.site.queue.count(engine_.system, panel.number)));
+          .arg(engine_.site.queue.count(engine_.system, panel.number) +
+               engine_.site.queue.dueCount(engine_.system, panel.number)));
 }
 
 QString TDrovaCmd::noAnswer(int panel) const {

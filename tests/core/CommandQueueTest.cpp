@@ -6,6 +6,7 @@
 
 #include "core/records/CommsModes.h"
 #include "core/site/TDataModule1.h"
+#include "core/site/queue/HeldControls.h"
 #include "core/work/transfers/UserDownloads.h"
 #include "database/engines/Connection.h"
 #include "support/TestDatabase.h"
@@ -93,6 +94,29 @@ TEST_F(CommandQueueTest, WhoeverLosesARightIsLetInUntilHisPanelIsTold) {
   queue.removeAll(1);
   queue.AddCommand(urgentDownload(7, 3));
   EXPECT_TRUE(queue.isAnyUserWaiting(1));
+}
+
+TEST_F(CommandQueueTest, HeldControlsOutlastAClearedQueueAndEachAnswerSettlesItsOwn) {
+  addPanels({3});
+  const auto open = [&](int door) {
+    queue.AddCommand({.request = RequestType::Open, .record = RecordType::Door, .panel = 3, .first = door});
+    holdControls(site);
+    return heldControls(site);
+  };
+  const std::vector<QueuedCommand> first = open(1);
+  queue.AddTimedCommand({.panel = 3}, QDateTime::currentDateTime());
+  queue.clear(1, CommandQueue::Which::Timed);
+  queue.finishClearing();
+  EXPECT_EQ(queue.timedCount(1), 0);
+  const std::vector<QueuedCommand> both = open(2);
+  ASSERT_EQ(both.size(), 2);
+
+  // Each question settles the commands that it named.
+  settleHeldControls(site, first, true);
+  settleHeldControls(site, both, false);
+  EXPECT_TRUE(heldControls(site).empty());
+  EXPECT_EQ(queue.waitingControls(1), 1);
+  EXPECT_EQ(queue.next(1, {3}, QDateTime::currentDateTime())->first, 1);
 }
 
 TEST_F(CommandQueueTest, ANewCommandGoesBehindThoseOfItsKind) {

@@ -440,9 +440,9 @@ void TMainForm::askAboutHeldControls() {
   const auto isAllowed = [this](const Command& control) { return mayControl(*this, control.record); };
   if (!std::ranges::all_of(controls, isAllowed)) return showBox(this, QMessageBox::Information, text);
   showBox(this, QMessageBox::Question, text + "\n\nCarry them out now?", QMessageBox::Yes | QMessageBox::No,
-          [this, system = site_.system()](auto answer) {
+          [this, controls, system = site_.system()](auto answer) {
             const bool isAnswered = answer == QMessageBox::Yes || answer == QMessageBox::No;
-            if (isAnswered && system == site_.system()) settleHeldControls(site_, answer == QMessageBox::Yes);
+            if (isAnswered && system == site_.system()) settleHeldControls(site_, controls, answer == QMessageBox::Yes);
           });
 }
 

@@ -723,17 +723,20 @@ void CommandQueue::clear(int system, Which which) {
   if (!doomed_.empty() && !isClearing()) clearing_.write([this] { return clearSome(); });
 }
 
-// From the end: what a killed program leaves is the queue as it would have been sent, only shorter.
+// From the end: what a killed program leaves is the queue as it would have been sent, only shorter. Held controls,
+// which are among the timed commands and have no time, stay: somebody is being asked about them.
 bool CommandQueue::clearSome() {
   Doomed& ids = doomed_.front();
+  const bool areTimed = ids.first > session_.NonTimedCommandThreshold;
+  const QString where = QString(R"(WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)") +
+                        (areTimed ? R"( AND "SENDDATETIME" IS NOT NULL)" : "");
   std::vector<QueuedCommand> commands;
   for (const Row& row : database_.select(
            "CMDQUE",
-           database_.limited(
-               R"(SELECT "SYSTEMNO", "COMMANDID", "DROVANO", "DEVTYPE", "REQTYPE", "DEVSTRTNO" FROM "CMDQUE"
-                                WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?
-                                ORDER BY "SYSTEMNO" DESC, "COMMANDID" DESC)",
-               kClearedAtOnce),
+           database_.limited(R"(SELECT "SYSTEMNO", "COMMANDID", "DROVANO", "DEVTYPE", "REQTYPE", "DEVSTRTNO"
+                                FROM "CMDQUE" )" +
+                                 where + R"( ORDER BY "SYSTEMNO" DESC, "COMMANDID" DESC)",
+                             kClearedAtOnce),
            {ids.system, ids.first, ids.last}))
     commands.push_back(queued(row));
   const int lowest = int(commands.size()) < kClearedAtOnce ? ids.first : commands.back().id;
@@ -745,8 +748,7 @@ bool CommandQueue::clearSome() {
     forgetUserCommand(command);
   }
   for (const auto& [type, panel] : uploads) abandonUpload(database_, ids.system, type, panel);
-  database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" WHERE "SYSTEMNO" = ? AND "COMMANDID" BETWEEN ? AND ?)",
-                    {ids.system, lowest, ids.last});
+  database_.execute("CMDQUE", R"(DELETE FROM "CMDQUE" )" + where, {ids.system, lowest, ids.last});
 
   rowsChanged();
   ids.last = lowest - 1;

@@ -54,7 +54,7 @@ class CommandCount {
   int total_ = 0;
 };
 
-// What the panels are still to be asked and told: a table, CMDQUE, and this is its only writer. Each panel gets its
+// What the panels are still to be asked and told: a table, CMDQUE, that only this folder writes. Each panel gets its
 // commands in the order of their ids. The kind of a command decides the range that its id comes from: the operator's
 // own ones go before status requests, and those before transfers. Timed commands have the highest ids; a panel gets
 // those that are due when nothing else waits for it, but what takes a right from a user right after the operator's own

@@ -47,11 +47,16 @@ std::vector<QueuedCommand> heldControls(TDataModule1& site) {
   return controls;
 }
 
-void settleHeldControls(TDataModule1& site, bool areWanted) try {
+void settleHeldControls(TDataModule1& site, const std::vector<QueuedCommand>& controls, bool areWanted) try {
   Transaction transaction(site.database);
-  const std::vector<QueuedCommand> controls = heldControls(site);
-  site.database.execute("CMDQUE", "DELETE FROM " + heldCommands(), place(site));
-  if (areWanted && !site.queue.AddCommands({controls.begin(), controls.end()})) return;
+  std::vector<Command> held;
+  for (const QueuedCommand& control : controls) {
+    const int id = site.queue.idNow(control);
+    if (id <= site.session.NonTimedCommandThreshold) continue;  // an answer to an earlier question has settled it
+    site.database.remove("CMDQUE", {site.system(), id});
+    held.push_back(control);
+  }
+  if (areWanted && !site.queue.AddCommands(held)) return;
   transaction.commit();
 } catch (const DatabaseError& error) {
   tellFailure(site.shell, error);

@@ -14,4 +14,4 @@ QString controlRequests();               // these, as a list for SQL
 // Of the current system.
 void holdControls(TDataModule1& site);  // those that wait now
 std::vector<QueuedCommand> heldControls(TDataModule1& site);
-void settleHeldControls(TDataModule1& site, bool areWanted);
+void settleHeldControls(TDataModule1& site, const std::vector<QueuedCommand>& controls, bool areWanted);

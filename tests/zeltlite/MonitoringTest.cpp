@@ -448,6 +448,14 @@ TEST_F(MonitoringTest, DeleteRemovesOnlyTheCommandThatWasSelected) {
   EXPECT_TRUE(comesTrue([&] { return list->model()->rowCount() == 2; }));
   click(window, "Delete");
   EXPECT_EQ(site.queue.count(1), 1);
+
+  // The queue has made room: another command has the id.
+  const int id = list->currentRow()->integer("COMMANDID");
+  site.queue.remove(1, id);
+  site.database.insert("CMDQUE", {{"SYSTEMNO", 1}, {"COMMANDID", id}, {"DROVANO", 2}});
+  EXPECT_TRUE(comesTrue([&] { return !list->currentRow(); }));
+  click(window, "Delete");
+  EXPECT_EQ(site.queue.count(1), 1);
 }
 
 TEST_F(MonitoringTest, APanelThatIsOutOfUseIsListedAsSuch) {

@@ -1,6 +1,8 @@
 #include "zeltlite/monitoring/CommandQueueWindow.h"
 
 #include <QVBoxLayout>
+#include <algorithm>
+#include <array>
 
 #include "base/Texts.h"
 #include "core/site/TDataModule1.h"
@@ -77,12 +79,14 @@ CommandQueueWindow::CommandQueueWindow(Workspace& workspace, const CommandQueueV
   connect(&workspace.site().queue, &CommandQueue::changed, this, &CommandQueueWindow::refresh);
 }
 
-// Once the selected command has been sent, Delete must not remove the one that took its place.
+// Once the selected command has been sent, Delete must not remove the one that took its place, or its id.
 void CommandQueueWindow::refresh() {
-  const auto selected = list_->currentRow();
+  const Row selected = list_->currentRow().value_or(Row());
   list_->refresh();
   const auto now = list_->currentRow();
-  if (now && now->integer("COMMANDID") != selected.value_or(Row()).integer("COMMANDID")) list_->setCurrentIndex({});
+  const auto isOther = [&](const char* field) { return now->integer(field) != selected.integer(field); };
+  if (now && std::ranges::any_of(std::array{"COMMANDID", "DROVANO", "DEVTYPE", "REQTYPE", "DEVFNSHNO"}, isOther))
+    list_->setCurrentIndex({});
 }
 
 void CommandQueueWindow::clear() {

@@ -198,6 +198,22 @@ TEST_F(EventStoreTest, WrongClocksTakeNobodyBack) {
   }
 }
 
+// Its clock may be asked for behind a download.
+TEST_F(EventStoreTest, APanelThatTellsItsClockLateTakesNobodyBack) {
+  constexpr std::chrono::milliseconds kPause(100);
+  database_->insert("USERS", {{"SYSTEMNO", 1}, {"DEVICENO", 7}});
+  SharedCommit commits(site_.database);
+  EventStore events(site_, commits, 1000 * kEventBytes, LatePassages(kPause));
+  events.panelReturned(1);
+  for (const int region : {3, 4}) {
+    const quint32 stamp = EncodePanelTime1990(QDateTime::currentDateTime());
+    ASSERT_TRUE(events.StoreEvent(1, ByteWriter().number(stamp, 4).byte(147).byte(17).word(region).word(7).data()));
+    ASSERT_TRUE(comesTrue([&] { return !events.isCatchingUp(1); }));
+  }
+  events.clockShows(1, QDateTime::currentDateTime());
+  EXPECT_EQ(database_->find("USERS", {1, 7})->integer("LSTDR_REGION"), 4);
+}
+
 // News don't keep it from having caught up, however fast they come.
 TEST(LatePassagesTest, APanelThatWasAwayCatchesUpUntilItTellsNews) {
   constexpr std::chrono::milliseconds kPause(300);

@@ -18,8 +18,8 @@ constexpr int kClockSet = 66, kUserAdded = 203, kUserDeleted = 205;
 
 }  // namespace
 
-EventStore::EventStore(TDataModule1& site, SharedCommit& commits, qint64 limit)
-    : site_(site), commits_(commits), decoder_(site), space_(site, limit) {}
+EventStore::EventStore(TDataModule1& site, SharedCommit& commits, qint64 limit, const LatePassages& passages)
+    : site_(site), commits_(commits), decoder_(site), space_(site, limit), passages_(passages) {}
 
 bool EventStore::StoreEvent(int panel, const QByteArray& record, bool isInternal) {
   DecodedEvent event;
@@ -122,12 +122,22 @@ void EventStore::clockShows(int panel, const QDateTime& time) {
   doubtful_.remove(panel);
 }
 
+// Where he is told to be now, none of the panel's older passages can take him back.
+void EventStore::settle(const Row& passage) {
+  const auto doubtful = doubtful_.find(passage.integer("LST_DROVA"));
+  if (doubtful == doubtful_.end() || passage.isNothing("LSTDR_REGION")) return;
+  std::erase_if(*doubtful, [&](const Row& old) { return old.value("DEVICENO") == passage.value("DEVICENO"); });
+}
+
 // The last door and the last region each have their moment, since not every door leads to a region. What a panel has
 // kept takes the place of neither if that is a newer one of another panel. Each panel tells its own in their order.
 void EventStore::storePassage(Row passage) {
   constexpr int kClocksDiffer = 60;  // seconds
   const int panel = passage.integer("LST_DROVA");
-  if (passages_.isCatchingUp(panel) && !passages_.isClockKnown(panel)) doubtful_[panel].push_back(passage);
+  if (!passages_.isCatchingUp(panel))
+    settle(passage);
+  else if (!passages_.isClockKnown(panel))
+    doubtful_[panel].push_back(passage);
   const QDateTime time = passage.dateTime("LSTDR_TIME"), moment = passages_.momentOf(panel, time);
   if (std::abs(time.secsTo(moment)) > kClocksDiffer) passage.set("LSTDR_TIME", moment);
   if (!passage.isNothing("LSTDR_REGION")) passage.set("LSTDR_HEARD", moment);

@@ -13,7 +13,7 @@
 // While events can't be stored the operator is told so: panels repeat theirs, and the suite's own wait here.
 class EventStore {
  public:
-  EventStore(TDataModule1& site, SharedCommit& commits, qint64 limit);
+  EventStore(TDataModule1& site, SharedCommit& commits, qint64 limit, const LatePassages& passages = LatePassages());
 
   // False: it isn't stored. In a turn it is on disk only when the shared commit says so.
   bool StoreEvent(int panel, const QByteArray& record, bool isInternal = false);
@@ -38,6 +38,7 @@ class EventStore {
   void store(const DecodedEvent& event);
   void failed(const std::exception& error);
   void tell(const QString& saveError);
+  void settle(const Row& passage);
   void storePassage(Row passage);
   std::optional<Row> lastPassage(const QString& table, const QVariantList& user) const;
   void changedAtPanel(const Row& event);

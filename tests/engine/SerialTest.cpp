@@ -409,6 +409,31 @@ TEST(SerialPort, PanelsThatFallSilentTogetherLeaveTheOthersHalfOfTheTime) {
   EXPECT_GE(polls, 25);
 }
 
+// Beside panels that are gone, each of which takes seconds.
+TEST(SerialPort, AnAlarmWhoseFrameIsDamagedWaitsForNoDeadPanel) {
+  constexpr int kPanels = 9, kLost = -200;
+  Timings timings = inAHurry();
+  timings.lineAnswer = 200ms;
+  RunningEngine engine(timings);
+  sim::SerialLine line;
+  engine.addSerialPort(1, line);
+  for (int panel = 1; panel <= kPanels; ++panel) engine.addPanel(panel, 1, DialStyle::Direct);
+  sim::SimulatedPanel& panel = line.add();
+  engine.communications.start(1);
+  ASSERT_TRUE(engine.isSettled(1));
+  ASSERT_TRUE(comesTrue([&] { return engine.events().count(kLost) == kPanels - 1; }));
+  const auto timeOuts = [&] {
+    int count = 0;
+    for (int dead = 2; dead <= kPanels; ++dead) count += engine.communications.engine()->panel(dead)->timeOuts;
+    return count;
+  };
+  panel.misbehave({.fault = Fault::BadCheckSum});
+  const int before = timeOuts();
+  panel.report(0, QByteArray::fromHex("0C000100"));
+  ASSERT_TRUE(comesTrue([&] { return panel.waitingEvents() == 0; }));
+  EXPECT_LE(timeOuts() - before, 3);
+}
+
 // What is ordered is given up soon, and isn't carried out when the panel has its power back. Who waits for a quiet line
 // doesn't wait for it.
 TEST(SerialPort, NeverRestsWhileItsOnlyPanelIsSilent) {

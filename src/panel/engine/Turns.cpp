@@ -23,10 +23,13 @@ TDrova* Turns::next(const Condition& mayBeAsked) {
 }
 
 std::vector<TDrova*> Turns::due(const Condition& condition) const {
-  std::vector<TDrova*> due;
+  std::vector<TDrova*> due, silent;
   for (const auto& panel : panels_)
-    if (panel->due.hasExpired() && (panel->isAnswering() || nextTry_.hasExpired()) && condition(*panel))
-      due.push_back(panel.get());
+    if (panel->due.hasExpired() && condition(*panel)) (panel->isAnswering() ? due : silent).push_back(panel.get());
+  if (!nextTry_.hasExpired()) return due;
+  const bool isAnyInContact = std::ranges::any_of(silent, &TDrova::isInContact);
+  std::ranges::copy_if(silent, std::back_inserter(due),
+                       [=](const TDrova* panel) { return panel->isInContact() || !isAnyInContact; });
   return due;
 }
 

@@ -134,15 +134,6 @@ TEST_F(Modem, IsUsedAlsoWhenItRefusesASetting) {
   EXPECT_TRUE(engine_.isSettled(1));
 }
 
-// They may let it answer in numbers, or not at all, until it is told otherwise.
-TEST_F(Modem, IsUsedWhateverSettingsItHasStored) {
-  line_.storeSettings("V0");
-  start(DialStyle::MultiRing, 1);
-  line_.storeSettings("Q1");
-  engine_.communications.start(1);
-  EXPECT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
-}
-
 TEST_F(Modem, AnswersAPanelThatCalls) {
   start(DialStyle::MultiRing, 1);
   engine_.communications.setAutoAnswer(true, 2);
@@ -432,6 +423,19 @@ TEST_F(SettlingModem, KeepsACallThatConnectsJustBeforeItsRingingEnds) {
   engine_.communications.Dial(1);
   ASSERT_TRUE(engine_.isSettled(1));
   EXPECT_EQ(dials(), 1);
+}
+
+struct UnhurriedModem : Modem {
+  UnhurriedModem() : Modem(inAHurryWith(&Timings::modemAnswer, 10min)) {}
+};
+
+// They may let it answer in numbers, or not at all, until it is told otherwise.
+TEST_F(UnhurriedModem, IsUsedWhateverSettingsItHasStored) {
+  line_.storeSettings("V0");
+  start(DialStyle::MultiRing, 1);
+  line_.storeSettings("Q1");
+  engine_.communications.start(1);
+  EXPECT_TRUE(comesTrue([this] { return engine_.shell.said.count("modem: MODEM OK") == 2; }));
 }
 
 struct PatientModem : Modem {

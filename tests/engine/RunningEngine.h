@@ -36,6 +36,7 @@ inline Timings inAHurry() {
           .afterClosing = 1ms,
           .beforeReopening = 20ms,
           .beforeModem = 1ms,
+          .modemReset = 200ms,
           .modemAnswer = 200ms,
           .modemRest = 300ms,
           .modemConnect = 1s,

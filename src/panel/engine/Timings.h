@@ -22,7 +22,8 @@ struct Timings {
 
   // Modems.
   Wait beforeModem{3000};     // after its port was opened
-  Wait modemAnswer{10'000};   // to a command
+  Wait modemReset{3000};      // to its first command; it may have been set not to answer that
+  Wait modemAnswer{10'000};   // to another
   Wait modemRest{60'000};     // after three commands without an answer
   Wait modemSilent{60'000};   // while it is to answer calls; then it is asked whether it can
   Wait modemIdle{180'000};    // without a command in a call; then it ends

@@ -99,8 +99,9 @@ void ModemPort::opened() {
 }
 
 void ModemPort::InitModem(Wait pause) {
-  const Wait answer = engine_.options.timings.modemAnswer;
-  script_ = {{(initialisation_.isEmpty() ? kReset : initialisation_) + '\r', answer}, {kAnswersInWords, answer}};
+  const Timings& timings = engine_.options.timings;
+  script_ = {{(initialisation_.isEmpty() ? kReset : initialisation_) + '\r', timings.modemReset},
+             {kAnswersInWords, timings.modemAnswer}};
   isAsked_ = false;
   enter(State::Initialising, pause);
 }

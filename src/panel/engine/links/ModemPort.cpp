@@ -114,8 +114,8 @@ void ModemPort::askWhetherItHears() {
   if (isInCall_ && isHeard_ && !isLent()) HangupModem();
 }
 
-// Nobody keeps the line busy for nothing: panels may want to call, or another computer to have the lines back. The
-// panel at the other end calls by itself when it has something to tell.
+// Nobody keeps the line busy for nothing: panels may want to call, or another computer to have the lines back. What the
+// panel at the other end has to tell later it calls for, and is heard if calls are answered here.
 void ModemPort::endIdleCall() {
   const bool isTelling = std::ranges::any_of(panels(), [](const auto& panel) { return panel->hasMoreToTell(); });
   if (isInCall_ && !isTelling && mayDrive() && !isLent()) HangupModem();
